@@ -1,0 +1,35 @@
+// Pixels with their resolution, and the device-independent form in which they are stored.
+#pragma once
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/base/types.h"
+
+namespace vr {
+
+class Bitmap {
+ public:
+  Bitmap(int width, int height);                   // white; throws bad_alloc beyond 1 GB
+  int width() const { return width_; }
+  int height() const { return height_; }
+  uint32_t* row(int y) { return pixels_.data() + size_t(y) * width_; }  // 0xAARRGGBB, the top row first
+  const uint32_t* row(int y) const { return pixels_.data() + size_t(y) * width_; }
+  int dpiX = 96, dpiY = 96;
+
+ private:
+  int width_, height_;
+  std::vector<uint32_t> pixels_;
+};
+
+// A DIB: header, colours, rows from the bottom. A file has 14 bytes before it.
+std::optional<Bitmap> readDib(std::string_view bytes);
+std::string writeDib(const Bitmap&, int bitsPerPixel = 24);
+std::optional<Bitmap> readBitmapFile(std::string_view bytes);
+std::string writeBitmapFile(const Bitmap&, int bitsPerPixel = 24);
+std::string writePng(const Bitmap&);
+
+}  // namespace vr

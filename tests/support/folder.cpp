@@ -1,0 +1,68 @@
+#include "support/folder.h"
+
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <stdexcept>
+
+namespace fs = std::filesystem;
+
+TestFolder::TestFolder() {
+  char name[] = "/tmp/vr-files-XXXXXX";
+  if (!mkdtemp(name)) throw std::runtime_error("no temporary folder");
+  path = name;
+}
+TestFolder::~TestFolder() {
+  std::error_code ignored;
+  fs::remove_all(path, ignored);
+}
+
+std::string readFile(const std::string& path) {
+  std::ifstream file(path, std::ios::binary);
+  if (!file) throw std::runtime_error("cannot read " + path);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
+
+void writeFile(const std::string& path, std::string_view bytes) {
+  std::ofstream file(path, std::ios::binary);
+  file.write(bytes.data(), std::streamsize(bytes.size()));
+  if (!file.flush()) throw std::runtime_error("cannot write " + path);
+}
+
+static fs::path programFolder() {
+  return fs::read_symlink("/proc/self/exe").parent_path();  // build/NAME/bin
+}
+std::string sourceFolder() {
+  return programFolder().parent_path().parent_path().parent_path();
+}
+std::string modulePath(std::string_view name) {
+  return programFolder() / "modules" / (std::string(name) + ".so");
+}
+
+std::string outputOf(const std::vector<std::string>& arguments) {
+  int ends[2];
+  if (pipe(ends)) throw std::runtime_error("no pipe");
+  pid_t child = fork();
+  if (!child) {
+    dup2(ends[1], 1);
+    dup2(ends[1], 2);
+    close(ends[0]);
+    std::vector<char*> argv;
+    for (auto& a : arguments) argv.push_back(const_cast<char*>(a.c_str()));
+    argv.push_back(nullptr);
+    execvp(argv[0], argv.data());
+    _exit(127);
+  }
+  close(ends[1]);
+  std::string output;
+  char buffer[4096];
+  for (ssize_t n; (n = read(ends[0], buffer, sizeof buffer)) > 0;) output.append(buffer, size_t(n));
+  close(ends[0]);
+  int status = 0;
+  waitpid(child, &status, 0);
+  if (status) throw std::runtime_error(arguments[0] + " failed: " + output);
+  return output;
+}

@@ -1,0 +1,22 @@
+#define DOCTEST_CONFIG_IMPLEMENT
+#include <doctest/doctest.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <filesystem>
+
+// Every test program works on its own settings and without a screen, however it is started.
+int main(int argc, char** argv) {
+  char home[] = "/tmp/vr-test-XXXXXX";
+  if (!mkdtemp(home)) return 2;
+  setenv("XDG_CONFIG_HOME", home, 1);
+  setenv("XDG_RUNTIME_DIR", home, 1);
+  setenv("QT_QPA_PLATFORM", "offscreen", 0);
+  setenv("LC_ALL", "C.UTF-8", 1);
+  setenv("TZ", "UTC", 1);
+  doctest::Context context(argc, argv);
+  int result = context.run();
+  std::error_code ignored;
+  std::filesystem::remove_all(home, ignored);
+  return result;
+}
