@@ -8,6 +8,7 @@
 
 #include "platform/base/text.h"
 #include "platform/system/file.h"
+#include "platform/system/names.h"
 
 namespace vr {
 
@@ -131,7 +132,7 @@ bool matchesPattern(std::string_view name, std::string_view pattern) {
     } else if (p < pattern.size() && pattern[p] == '?') {
       nextCharacter(name, n);
       ++p;
-    } else if (p < pattern.size() && lower(pattern[p]) == lower(name[n])) {
+    } else if (p < pattern.size() && lowerLetter(pattern[p]) == lowerLetter(name[n])) {
       ++n, ++p;
     } else if (star != std::string_view::npos) {
       n = ++behindStar;

@@ -12,6 +12,7 @@
 #include <thread>
 
 #include "platform/system/file.h"
+#include "platform/system/names.h"
 
 extern char** environ;
 
@@ -73,9 +74,7 @@ std::optional<int> Program::exitCode() const {
 
 // Mail programs would send any file that an address names as an attachment.
 static bool isHarmlessAddress(const std::string& target) {
-  std::string lower = target;
-  for (char& c : lower)
-    if (c >= 'A' && c <= 'Z') c |= 32;
+  std::string lower = lowerName(target);
   for (char c : target)
     if (uint8_t(c) <= 0x20 || c == 0x7F) return false;
   if (lower.starts_with("mailto:")) return lower.find("attach") == lower.npos;
@@ -118,6 +117,11 @@ std::string userName() {
 std::string homeFolder() {
   auto named = environmentVariable("HOME");
   return named && named->starts_with('/') ? *named : fromUserRecord(&passwd::pw_dir);
+}
+
+std::string settingsFolder() {
+  auto named = environmentVariable("XDG_CONFIG_HOME");
+  return named && named->starts_with('/') ? *named : homeFolder() + "/.config";
 }
 
 uint64_t availableMemory() {

@@ -10,6 +10,7 @@
 #include <thread>
 
 #include "platform/system/file.h"
+#include "platform/system/names.h"
 #include "platform/system/program.h"
 #include "platform/system/registry_file.h"
 
@@ -65,10 +66,7 @@ class RegistryFile {
   Pending* pending = nullptr;  // of the innermost open change
 
  private:
-  static std::string userPath() {
-    auto folder = environmentVariable("XDG_CONFIG_HOME");
-    return (folder && folder->starts_with('/') ? *folder : homeFolder() + "/.config") + kUserFile;
-  }
+  static std::string userPath() { return settingsFolder() + kUserFile; }
   static bool sameState(const struct stat& a, const struct stat& b) {
     return a.st_ino == b.st_ino && a.st_dev == b.st_dev && a.st_size == b.st_size &&
            a.st_mtim.tv_sec == b.st_mtim.tv_sec && a.st_mtim.tv_nsec == b.st_mtim.tv_nsec;
@@ -129,7 +127,7 @@ void forEachKey(RegistryRoot root, std::string_view key, Use use) {
 
 void addOnce(std::vector<std::string>& names, const std::string& name) {
   for (auto& known : names)
-    if (lowerAscii(known) == lowerAscii(name)) return;
+    if (equalNames(known, name)) return;
   names.push_back(name);
 }
 
@@ -179,7 +177,7 @@ bool registryKeyExists(RegistryRoot root, std::string_view key) {
 std::vector<std::string> registryKeys(RegistryRoot root, std::string_view key) {
   std::vector<std::string> names;
   forEachKey(root, key, [&](const RegistryTree& tree, const std::string& path) {
-    std::string start = lowerAscii(path) + "\\";
+    std::string start = lowerName(path) + "\\";
     for (auto k = tree.keys.lower_bound(start); k != tree.keys.end() && k->first.starts_with(start); ++k)
       if (k->first.find('\\', start.size()) == std::string::npos)
         addOnce(names, k->second.path.substr(start.size()));
@@ -280,7 +278,7 @@ void RegistryChange::set(std::string_view key, std::string_view name, RegistryVa
 }
 
 bool RegistryChange::removeValue(std::string_view key, std::string_view name) {
-  auto found = impl_->own.tree.keys.find(lowerAscii(pathIn(impl_->root, key)));
+  auto found = impl_->own.tree.keys.find(lowerName(pathIn(impl_->root, key)));
   if (found == impl_->own.tree.keys.end()) return false;
   RegistryEntry* entry = found->second.find(name);
   if (!entry) return false;
@@ -289,7 +287,7 @@ bool RegistryChange::removeValue(std::string_view key, std::string_view name) {
 }
 
 bool RegistryChange::removeKey(std::string_view key) {
-  std::string path = lowerAscii(pathIn(impl_->root, key));
+  std::string path = lowerName(pathIn(impl_->root, key));
   auto& keys = impl_->own.tree.keys;
   bool existed = keys.erase(path);
   auto first = keys.lower_bound(path + "\\"), end = first;
