@@ -455,9 +455,6 @@ std::optional<std::string> GetLocaleInfo(LCID id, uint32_t item) {
 }
 
 std::optional<std::string> internationalSetting(std::string_view name) {
-  auto same = [](char a, char b) {
-    return (a | 32) == (b | 32);
-  };  // letters and digits only
   for (auto& named : kNamedItems)
     if (equalNames(named.name, name)) return GetLocaleInfo(LOCALE_USER_DEFAULT, named.item);
   return {};

@@ -137,9 +137,7 @@ uint64_t availableMemory() {
 
 // Desktops name the user's folders in a file of lines such as XDG_DOCUMENTS_DIR="$HOME/Documents".
 static std::string desktopFolder(const std::string& name) {
-  auto settings = environmentVariable("XDG_CONFIG_HOME");
-  std::ifstream file((settings && !settings->empty() ? *settings : homeFolder() + "/.config") +
-                     "/user-dirs.dirs");
+  std::ifstream file(settingsFolder() + "/user-dirs.dirs");
   std::string start = "XDG_" + name + "_DIR=\"";
   for (std::string line; std::getline(file, line);) {
     if (!line.starts_with(start) || line.find('"', start.size()) == line.npos) continue;
