@@ -39,7 +39,7 @@ TEST_CASE("values change their type: rounded half to even, refused beyond the ra
       {CURRENCY{-25000}, VT_I4, "-2"},
       {decimal("7.50"), VT_I8, "8"},
       {1.00005, VT_CY, "1"},
-      {1.00015, VT_CY, "1.0002"},
+      {1.00025, VT_CY, "1.0002"},
       {decimal("0.00015"), VT_CY, "0.0002"},
       {0.1, VT_DECIMAL, "0.1"},
       {decimal("79228162514264337593543950335"), VT_R8, "7.92281625142643E+28"},
@@ -141,7 +141,7 @@ TEST_CASE("numbers and dates are read and written by the settings of a country")
     Variant v(c.text);
     CAPTURE(c.text);
     CHECK(v.changeType(VT_DATE, c.lcid) == S_OK);
-    CHECK(v.date == doctest::Approx(c.date).epsilon(1e-12));
+    CHECK(v.dblVal == doctest::Approx(c.date).epsilon(1e-12));
     CHECK(v.changeType(VT_BSTR, c.lcid) == S_OK);
     CHECK(v.text() == c.written);
   }
