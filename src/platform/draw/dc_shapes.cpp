@@ -246,7 +246,7 @@ static void drawInBox(CDC::State& s, Rect r, Build build) {
   }
   build(line, at);
   // Where the line covers what is below it, the area may reach under it. Elsewhere the two must not meet.
-  RectF inner = at;
+  RectF ignored, inner = line.isRect(ignored) ? box : at;
   if (s.v.rop2 != R2_COPYPEN) inner = {at.left + width / 2, at.top + width / 2, at.right - width / 2, at.bottom - width / 2};
   if (inner.right > inner.left && inner.bottom > inner.top) {
     build(area, inner);
