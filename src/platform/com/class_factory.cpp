@@ -49,7 +49,7 @@ class ClassObject : public Parts<CCmdTarget, IClassFactory> {
     return outer ? CLASS_E_NOAGGREGATION : entry_.create(iid, out);
   } catch (const std::bad_alloc&) {
     return E_OUTOFMEMORY;
-  } catch (const CException&) {
+  } catch (const std::exception&) {
     return E_FAIL;
   }
   HRESULT LockServer(int32_t lock) override {

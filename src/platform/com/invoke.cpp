@@ -103,6 +103,7 @@ class Arguments {
     for (uint16_t i = held_; i; i = previous_[i - 1]) {
       VARIANT* to = given_[i - 1];
       if (!(declared_[i - 1].flags & ArgOut) || !to || !(to->vt & VT_BYREF)) continue;
+      if (VarType base = declared_[i - 1].type & ~VT_BYREF; base != VT_VARIANT) values_[i - 1].vt = base;
       if (HRESULT h = VariantStoreInd(to, &values_[i - 1]); failed(h)) return h;
     }
     return S_OK;
@@ -232,7 +233,7 @@ HRESULT callMember(const Type& type, void* self, uint16_t member, VARIANT* slots
   return e.status;
 } catch (const std::bad_alloc&) {
   return E_OUTOFMEMORY;
-} catch (const CException&) {
+} catch (const std::exception&) {
   return E_FAIL;
 }
 

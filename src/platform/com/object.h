@@ -19,7 +19,8 @@ namespace vr {
 // reference. The last reference may go on any thread, and deletes the object unless an owner keeps it.
 //
 // An owner that uses the object beside its clients calls Keep() before anybody else sees it, and LetGo()
-// where it would delete it: whoever lets go last, on whichever thread, deletes the object.
+// where it would delete it: whoever lets go last, on whichever thread, deletes the object. An object on the
+// stack keeps itself.
 class CCmdTarget : public CObject {
  public:
   CCmdTarget() = default;
@@ -50,7 +51,9 @@ class CCmdTarget : public CObject {
 
   void Keep() { ++keepers_; }
   void LetGo() {
-    if (--keepers_ == 0) delete this;
+    if (--keepers_) return;
+    keepers_ = kEnding;
+    delete this;
   }
 
  protected:
@@ -61,6 +64,7 @@ class CCmdTarget : public CObject {
   virtual void OnFinalRelease() { LetGo(); }
 
  private:
+  static constexpr uint32_t kEnding = 1u << 30;       // a destructor may hand its object out once more
   std::atomic<uint32_t> references_{0}, keepers_{0};  // all clients together are one keeper
 };
 

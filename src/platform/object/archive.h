@@ -60,9 +60,13 @@ class CArchive {
   template <class T>
   T Read() {
     static_assert(std::is_arithmetic_v<T>);
-    T v;
-    ReadBytes(&v, sizeof v);
-    return v;
+    if constexpr (std::is_same_v<T, bool>) {
+      return Read<uint8_t>() != 0;  // no other byte may become a bool
+    } else {
+      T v;
+      ReadBytes(&v, sizeof v);
+      return v;
+    }
   }
   void WriteCount(uint32_t);
   uint32_t ReadCount();  // never more than the bytes that are left

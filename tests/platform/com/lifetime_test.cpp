@@ -164,6 +164,22 @@ TEST_CASE("an owned object outlives its clients until the owner lets go") {
   CHECK(Shape::alive == 0);
 }
 
+TEST_CASE("an object that says farewell in its destructor ends once") {
+  struct Farewell : Parts<CCmdTarget, IPropertyNotifySink> {
+    int& ends;
+    explicit Farewell(int& e) : ends(e) {}
+    ~Farewell() {
+      ++ends;
+      static_cast<void>(ComPtr<IPropertyNotifySink>(this)->OnChanged(0));
+    }
+    HRESULT OnChanged(int32_t) override { return S_OK; }
+    HRESULT OnRequestEdit(int32_t) override { return S_OK; }
+  };
+  int ends = 0;
+  { ComPtr<IPropertyNotifySink> client(new Farewell(ends)); }
+  CHECK(ends == 1);
+}
+
 TEST_CASE("sinks come and go while they are called") {
   auto* object = new Shape;
   ComPtr<IShape> shape(object);
