@@ -9,8 +9,6 @@
 namespace vr {
 namespace {
 
-constexpr Rect kEverything{-(1 << 28), -(1 << 28), 1 << 28, 1 << 28};
-
 // Logical units an inch of the modes that fix them; their y axis points upwards.
 constexpr struct {
   int mode, unitsPerInch;
@@ -277,11 +275,17 @@ Point CDC::SetBrushOrg(Point p) {
 // Clipping
 
 Boxes CDC::State::clipBoxes() const {
-  return v.clip ? v.clip->boxes : Boxes{kEverything};
+  return v.clip ? v.clip->boxes : Boxes{everything()};
+}
+Rect CDC::State::everything() const {
+  constexpr int32_t kFar = 1 << 28;
+  if (info.technology == DeviceInfo::Recording) return {-kFar, -kFar, kFar, kFar};
+  return {-info.margin.x, -info.margin.y, std::max(info.size.cx, info.paper.cx), std::max(info.size.cy, info.paper.cy)};
 }
 void CDC::State::clipTo(Boxes boxes) {
   auto clip = v.clip ? std::make_shared<Clip>(*v.clip) : std::make_shared<Clip>();
   clip->boxes = std::move(boxes);
+  if (clip->boxes.empty()) clip->paths.clear();
   v.clip = std::move(clip);
 }
 DrawTarget& CDC::State::out() {
@@ -309,8 +313,8 @@ void CDC::ExcludeClipRect(Rect r) {
   s_->clipTo(without(s_->clipBoxes(), wholeUnits(s_->device(r))));
 }
 void CDC::IntersectClipPath(const Path& path) {
-  auto clip = s_->v.clip ? std::make_shared<Clip>(*s_->v.clip) : std::make_shared<Clip>(Clip{{kEverything}, {}});
-  clip->paths.emplace_back().add(path, s_->toDevice);
+  auto clip = s_->v.clip ? std::make_shared<Clip>(*s_->v.clip) : std::make_shared<Clip>(Clip{{s_->everything()}, {}});
+  clip->paths.push_back(s_->device(path));
   s_->v.clip = std::move(clip);
 }
 void CDC::SelectClipRects(const std::vector<Rect>& rects) {

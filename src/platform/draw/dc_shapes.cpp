@@ -83,6 +83,14 @@ Fill CDC::State::fillOf(const Brush& brush) const {
   return f;
 }
 
+Path CDC::State::device(const Path& logical) const {
+  Path result;
+  result.add(logical, toDevice);
+  if (result.isUpright())
+    for (PointF& p : result.points) p = onUnit(p);
+  return result;
+}
+
 void CDC::State::fill(const Path& area, const Brush& brush, int rop2) {
   if (brush.style == BrushStyle::Null || rop2 == R2_NOP || area.empty()) return;
   Fill f = fillOf(brush);
@@ -129,7 +137,7 @@ void CDC::State::stroke(const Path& line) {
   s.operation = v.rop2;
   if (s.width > 1 || info.technology == DeviceInfo::Recording) {
     s.end = kEnds[int(v.pen.end)];
-    s.join = kJoins[int(v.pen.join)];
+    s.join = v.pen.style == PenStyle::InsideFrame ? Stroke::Miter : kJoins[int(v.pen.join)];
   } else {
     s.miterLimit = 2;  // a square corner is whole, a sharp one does not grow a thorn
   }
@@ -207,11 +215,7 @@ void CDC::Polygon(const std::vector<Point>& points) {
 }
 
 void CDC::DrawPath(const Path& logical, bool fill, bool stroke) {
-  Path area;
-  area.add(logical, s_->toDevice);
-  if (RectF box; area.isRect(box)) {
-    for (PointF& p : area.points) p = s_->onUnit(p);
-  }
+  Path area = s_->device(logical);
   if (fill) s_->fill(area, s_->v.brush, s_->v.rop2);
   if (!stroke) return;
   for (PointF& p : area.points) p = p + s_->middle();

@@ -54,7 +54,8 @@ Rect Metafile::bounds() const {
 
 Size Metafile::size() const {
   MetafileFrame frame{Bytes(bytes_)};
-  return {int32_t(frame.width() * kPerInch / frame.dpiX + 0.5), int32_t(frame.height() * kPerInch / frame.dpiY + 0.5)};
+  return {limited(int64_t(frame.width() * kPerInch / frame.dpiX + 0.5)),
+          limited(int64_t(frame.height() * kPerInch / frame.dpiY + 0.5))};
 }
 
 std::string Metafile::oldFormat() const {

@@ -72,6 +72,18 @@ bool Path::isRect(RectF& box) const {
   return true;
 }
 
+bool Path::isUpright() const {
+  const PointF *next = points.data(), *start = next;
+  auto alongAxis = [](PointF a, PointF b) { return a.x == b.x || a.y == b.y; };
+  for (Verb verb : verbs) {
+    if (verb == Curve || (verb == Line && !alongAxis(next[-1], *next)) || (verb == Close && !alongAxis(next[-1], *start)))
+      return false;
+    if (verb == Move) start = next;
+    next += verb != Close;
+  }
+  return true;
+}
+
 RectF Path::bounds() const {
   if (points.empty()) return {};
   RectF r{points[0].x, points[0].y, points[0].x, points[0].y};

@@ -62,6 +62,7 @@ struct Path {
   void addEllipse(const RectF& box);
   void add(const Path&, const Transform&);
   bool isRect(RectF& box) const;  // one rectangle with upright sides: most areas are
+  bool isUpright() const;         // every side runs along an axis
   RectF bounds() const;           // of all points, those that steer curves too
 };
 
