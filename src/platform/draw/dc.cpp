@@ -12,7 +12,8 @@ namespace {
 // Logical units an inch of the modes that fix them; their y axis points upwards.
 constexpr struct {
   int mode, unitsPerInch;
-} kFixedModes[] = {{MM_LOMETRIC, 254}, {MM_HIMETRIC, 2540}, {MM_LOENGLISH, 100}, {MM_HIENGLISH, 1000}, {MM_TWIPS, 1440}};
+} kFixedModes[] = {
+    {MM_LOMETRIC, 254}, {MM_HIMETRIC, 2540}, {MM_LOENGLISH, 100}, {MM_HIENGLISH, 1000}, {MM_TWIPS, 1440}};
 
 // Measures only.
 struct NoTarget : DrawTarget {
@@ -93,23 +94,40 @@ DrawTarget& CDC::target() const {
 int CDC::GetDeviceCaps(int index) const {
   constexpr int kRasterCaps = 0x7E99;  // copies, stretches and takes device-independent bitmaps
   const DeviceInfo& d = s_->info;
-  auto millimetres = [](int units, int dpi) { return rounded(units * 25.4 / dpi); };
+  auto millimetres = [](int units, int dpi) {
+    return rounded(units * 25.4 / dpi);
+  };
   switch (index) {
-    case TECHNOLOGY: return d.technology;
-    case HORZSIZE: return millimetres(d.size.cx, d.dpiX);
-    case VERTSIZE: return millimetres(d.size.cy, d.dpiY);
-    case HORZRES: return d.size.cx;
-    case VERTRES: return d.size.cy;
-    case BITSPIXEL: return d.bitsPerPixel;
-    case PLANES: return 1;
-    case NUMCOLORS: return d.bitsPerPixel > 8 ? -1 : 1 << d.bitsPerPixel;
-    case RASTERCAPS: return kRasterCaps;
-    case LOGPIXELSX: return d.dpiX;
-    case LOGPIXELSY: return d.dpiY;
-    case PHYSICALWIDTH: return d.paper.cx;
-    case PHYSICALHEIGHT: return d.paper.cy;
-    case PHYSICALOFFSETX: return d.margin.x;
-    case PHYSICALOFFSETY: return d.margin.y;
+    case TECHNOLOGY:
+      return d.technology;
+    case HORZSIZE:
+      return millimetres(d.size.cx, d.dpiX);
+    case VERTSIZE:
+      return millimetres(d.size.cy, d.dpiY);
+    case HORZRES:
+      return d.size.cx;
+    case VERTRES:
+      return d.size.cy;
+    case BITSPIXEL:
+      return d.bitsPerPixel;
+    case PLANES:
+      return 1;
+    case NUMCOLORS:
+      return d.bitsPerPixel > 8 ? -1 : 1 << d.bitsPerPixel;
+    case RASTERCAPS:
+      return kRasterCaps;
+    case LOGPIXELSX:
+      return d.dpiX;
+    case LOGPIXELSY:
+      return d.dpiY;
+    case PHYSICALWIDTH:
+      return d.paper.cx;
+    case PHYSICALHEIGHT:
+      return d.paper.cy;
+    case PHYSICALOFFSETX:
+      return d.margin.x;
+    case PHYSICALOFFSETY:
+      return d.margin.y;
   }
   return 0;
 }
@@ -186,23 +204,19 @@ static void keepSquare(CDC::State::Values& v) {
   }
 }
 
-Size CDC::SetWindowExt(Size size) {
-  auto& v = s_->v;
-  Size previous = v.windowExt;
-  if (v.mapMode < MM_ISOTROPIC || !size.cx || !size.cy) return previous;
-  v.windowExt = size;
-  keepSquare(v);
-  s_->mappingChanged();
+static Size setExtent(CDC::State& s, Size CDC::State::Values::*which, Size size) {
+  Size previous = s.v.*which;
+  if (s.v.mapMode < MM_ISOTROPIC || !size.cx || !size.cy) return previous;  // fixed modes keep their scale
+  s.v.*which = size;
+  keepSquare(s.v);
+  s.mappingChanged();
   return previous;
 }
+Size CDC::SetWindowExt(Size size) {
+  return setExtent(*s_, &State::Values::windowExt, size);
+}
 Size CDC::SetViewportExt(Size size) {
-  auto& v = s_->v;
-  Size previous = v.viewportExt;
-  if (v.mapMode < MM_ISOTROPIC || !size.cx || !size.cy) return previous;
-  v.viewportExt = size;
-  keepSquare(v);
-  s_->mappingChanged();
-  return previous;
+  return setExtent(*s_, &State::Values::viewportExt, size);
 }
 Transform CDC::SetWorldTransform(const Transform& world) {
   Transform previous = std::exchange(s_->v.world, world);
@@ -280,7 +294,8 @@ Boxes CDC::State::clipBoxes() const {
 Rect CDC::State::everything() const {
   constexpr int32_t kFar = 1 << 28;
   if (info.technology == DeviceInfo::Recording) return {-kFar, -kFar, kFar, kFar};
-  return {-info.margin.x, -info.margin.y, std::max(info.size.cx, info.paper.cx), std::max(info.size.cy, info.paper.cy)};
+  return {-info.margin.x, -info.margin.y, std::max(info.size.cx, info.paper.cx),
+          std::max(info.size.cy, info.paper.cy)};
 }
 void CDC::State::clipTo(Boxes boxes) {
   auto clip = v.clip ? std::make_shared<Clip>(*v.clip) : std::make_shared<Clip>();
@@ -313,7 +328,8 @@ void CDC::ExcludeClipRect(Rect r) {
   s_->clipTo(without(s_->clipBoxes(), wholeUnits(s_->device(r))));
 }
 void CDC::IntersectClipPath(const Path& path) {
-  auto clip = s_->v.clip ? std::make_shared<Clip>(*s_->v.clip) : std::make_shared<Clip>(Clip{{s_->everything()}, {}});
+  auto clip =
+      s_->v.clip ? std::make_shared<Clip>(*s_->v.clip) : std::make_shared<Clip>(Clip{{s_->everything()}, {}});
   clip->paths.push_back(s_->device(path));
   s_->v.clip = std::move(clip);
 }

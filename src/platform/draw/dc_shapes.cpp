@@ -167,8 +167,8 @@ Point CDC::GetCurrentPosition() const {
   return s_->v.position;
 }
 
-// A thin line covers its first unit but not its last, so that the next one can begin there: its middle line moves half
-// a unit back along its longer axis.
+// A thin line covers its first unit but not its last, so that the next one can begin there: its middle line
+// moves half a unit back along its longer axis.
 static void strokeLine(CDC::State& s, const Point* points, size_t count) {
   bool upright = s.info.technology == DeviceInfo::Display;
   for (size_t i = 1; upright && i < count; ++i)
@@ -222,10 +222,12 @@ void CDC::DrawPath(const Path& logical, bool fill, bool stroke) {
   s_->stroke(area);
 }
 
-// Shapes in a box. The line runs inside it: right and bottom lie outside. Without a line the area is a unit smaller.
+// Shapes in a box. The line runs inside it: right and bottom lie outside. Without a line the area is a unit
+// smaller.
 template <class Build>
 static void drawInBox(CDC::State& s, Rect r, Build build) {
-  RectF box = s.isUpright() ? s.device(r) : RectF{double(r.left), double(r.top), double(r.right), double(r.bottom)};
+  RectF box =
+      s.isUpright() ? s.device(r) : RectF{double(r.left), double(r.top), double(r.right), double(r.bottom)};
   if (box.right <= box.left || box.bottom <= box.top) return;
   const Pen& pen = s.v.pen;
   Path area, line;
@@ -251,7 +253,8 @@ static void drawInBox(CDC::State& s, Rect r, Build build) {
   build(line, at);
   // Where the line covers what is below it, the area may reach under it. Elsewhere the two must not meet.
   RectF ignored, inner = line.isRect(ignored) ? box : at;
-  if (s.v.rop2 != R2_COPYPEN) inner = {at.left + width / 2, at.top + width / 2, at.right - width / 2, at.bottom - width / 2};
+  if (s.v.rop2 != R2_COPYPEN)
+    inner = {at.left + width / 2, at.top + width / 2, at.right - width / 2, at.bottom - width / 2};
   if (inner.right > inner.left && inner.bottom > inner.top) {
     build(area, inner);
     s.fill(area, s.v.brush, s.v.rop2);
@@ -343,7 +346,8 @@ static void invertFrame(CDC::State& s, const RectF& outer, Size frame) {
   f.operation = R2_NOT;
   f.cell = s.cell();
   std::copy_n(kHalf, 8, f.pattern);
-  double x = std::min(frame.cx * f.cell, outer.width() / 2), y = std::min(frame.cy * f.cell, outer.height() / 2);
+  double x = std::min(frame.cx * f.cell, outer.width() / 2),
+         y = std::min(frame.cy * f.cell, outer.height() / 2);
   RectF inner{outer.left + x, outer.top + y, outer.right - x, outer.bottom - y};
   s.fill({outer.left, outer.top, outer.right, inner.top}, f);
   s.fill({outer.left, inner.bottom, outer.right, outer.bottom}, f);
@@ -379,7 +383,8 @@ void CDC::DrawBitmap(const Bitmap& bitmap, Rect to, Rect from, uint32_t operatio
   if (part != from) {  // only what is there, where it belongs
     double x = double(to.width()) / from.width(), y = double(to.height()) / from.height();
     to = {int32_t(to.left + (part.left - from.left) * x), int32_t(to.top + (part.top - from.top) * y),
-          int32_t(to.right - (from.right - part.right) * x), int32_t(to.bottom - (from.bottom - part.bottom) * y)};
+          int32_t(to.right - (from.right - part.right) * x),
+          int32_t(to.bottom - (from.bottom - part.bottom) * y)};
   }
   Transform place{double(to.width()), 0, 0, double(to.height()), double(to.left), double(to.top)};
   place = place.then(s_->toDevice);

@@ -99,7 +99,8 @@ const DeviceFont& CDC::State::font() {
     return PointF{v.place.a * w.x + v.place.c * w.y, v.place.b * w.x + v.place.d * w.y};
   };
   double angle = v.font.escapement * std::numbers::pi / 1800;
-  PointF along = turned({std::cos(angle), -std::sin(angle)}), down = turned({std::sin(angle), std::cos(angle)});
+  PointF along = turned({std::cos(angle), -std::sin(angle)}),
+         down = turned({std::sin(angle), std::cos(angle)});
   double length = std::hypot(along.x, along.y), height = std::hypot(down.x, down.y);
   if (length > 0 && height > 0) {
     f.along = along * (1 / length);
@@ -164,17 +165,27 @@ Size CDC::GetTextExtentEx(std::string_view text, std::vector<int32_t>& ends) con
 
 TEXTMETRIC CDC::GetTextMetrics() const {
   // Families in the high four bits; the low ones: 1 varying widths, 2 outlines, 4 TrueType.
-  enum : uint8_t { Varying = 1, Outlines = 2, TrueType = 4, Roman = 0x10, Swiss = 0x20, Modern = 0x30, Decorative = 0x50 };
+  enum : uint8_t {
+    Varying = 1,
+    Outlines = 2,
+    TrueType = 4,
+    Roman = 0x10,
+    Swiss = 0x20,
+    Modern = 0x30,
+    Decorative = 0x50
+  };
   const DeviceFont& font = s_->font();
   const FontFace& face = *font.choice.face;
   const LOGFONT& wanted = s_->v.font;
-  double unitY = font.em / face.unitsPerEm / s_->scaleY, unitX = font.em * font.stretch / face.unitsPerEm / s_->scaleX;
+  double unitY = font.em / face.unitsPerEm / s_->scaleY,
+         unitX = font.em * font.stretch / face.unitsPerEm / s_->scaleX;
   TEXTMETRIC m;
   m.ascent = whole(face.ascent * unitY);
   m.height = cellHeight(*s_, font);
   m.descent = m.height - m.ascent;
   m.internalLeading = std::max(0, m.height - whole(face.unitsPerEm * unitY));
-  int outside = face.lineGap - (face.ascent + face.descent - face.typographicAscent - face.typographicDescent);
+  int outside =
+      face.lineGap - (face.ascent + face.descent - face.typographicAscent - face.typographicDescent);
   m.externalLeading = whole(std::max(0, outside) * unitY);
   m.aveCharWidth = whole(face.averageWidth * unitX);
   m.maxCharWidth = whole(face.maximumWidth * unitX);
@@ -183,11 +194,15 @@ TEXTMETRIC CDC::GetTextMetrics() const {
   m.italic = wanted.italic, m.underlined = wanted.underline, m.struckOut = wanted.strikeOut;
   m.charSet = wanted.charSet;
   m.pitchAndFamily = uint8_t(Outlines | TrueType | (face.fixedPitch ? 0 : Varying) |
-                             (face.symbols ? Decorative : face.fixedPitch ? Modern : face.serif ? Roman : Swiss));
+                             (face.symbols      ? Decorative
+                              : face.fixedPitch ? Modern
+                              : face.serif      ? Roman
+                                                : Swiss));
   return m;
 }
 
-bool CDC::ExtTextOut(Point at, uint32_t options, const Rect* box, std::string_view text, const int32_t* advances) {
+bool CDC::ExtTextOut(Point at, uint32_t options, const Rect* box, std::string_view text,
+                     const int32_t* advances) {
   State& s = *s_;
   const State::Values& v = s.v;
   const DeviceFont& font = s.font();
@@ -282,7 +297,8 @@ bool CDC::ExtTextOut(Point at, uint32_t options, const Rect* box, std::string_vi
   }
 
   const FontFace& face = *font.choice.face;
-  auto line = [&](int position, int thickness) {  // position: its upper edge above the baseline, in the font's units
+  auto line = [&](int position,
+                  int thickness) {  // position: its upper edge above the baseline, in the font's units
     double thick = std::max(1.0, s.onUnit({0, thickness * font.em / face.unitsPerEm}).y);
     double top = s.onUnit({0, -position * font.em / face.unitsPerEm}).y;
     s.fill(band(-top, top + thick), {BrushStyle::Solid, v.textColor}, R2_COPYPEN);

@@ -8,15 +8,16 @@
 namespace vr {
 namespace {
 
-// Fonts of our own, in the order in which they help out for missing characters. Every machine has them, so that
-// reports look alike everywhere.
-constexpr const char* kOwnFolders[] = {"/usr/share/fonts/truetype/liberation", "/usr/share/fonts/truetype/liberation2",
+// Fonts of our own, in the order in which they help out for missing characters. Every machine has them, so
+// that reports look alike everywhere.
+constexpr const char* kOwnFolders[] = {"/usr/share/fonts/truetype/liberation",
+                                       "/usr/share/fonts/truetype/liberation2",
                                        "/usr/share/fonts/truetype/crosextra"};
 constexpr std::string_view kSans = "Liberation Sans", kSerif = "Liberation Serif", kMono = "Liberation Mono",
                            kNarrow = "Liberation Sans Narrow", kCarlito = "Carlito", kCaladea = "Caladea";
 
-// What stands for the names that reports use, whether or not a font of that name is installed too: a page must not
-// break differently on a machine that has it.
+// What stands for the names that reports use, whether or not a font of that name is installed too: a page
+// must not break differently on a machine that has it.
 struct Substitute {
   std::string_view name, family;
 };
@@ -70,21 +71,11 @@ constexpr struct {
   uint16_t codePage;
   std::string_view script;
 } kCharSets[] = {
-    {0, 0, 1252, "Western"},
-    {1, 238, 1250, "Central European"},
-    {2, 204, 1251, "Cyrillic"},
-    {3, 161, 1253, "Greek"},
-    {4, 162, 1254, "Turkish"},
-    {5, 177, 1255, "Hebrew"},
-    {6, 178, 1256, "Arabic"},
-    {7, 186, 1257, "Baltic"},
-    {8, 163, 1258, "Vietnamese"},
-    {16, 222, 874, "Thai"},
-    {17, 128, 932, "Japanese"},
-    {18, 134, 936, "CHINESE_GB2312"},
-    {19, 129, 949, "Hangul"},
-    {20, 136, 950, "CHINESE_BIG5"},
-    {21, 130, 1361, "Hangul(Johab)"},
+    {0, 0, 1252, "Western"},  {1, 238, 1250, "Central European"}, {2, 204, 1251, "Cyrillic"},
+    {3, 161, 1253, "Greek"},  {4, 162, 1254, "Turkish"},          {5, 177, 1255, "Hebrew"},
+    {6, 178, 1256, "Arabic"}, {7, 186, 1257, "Baltic"},           {8, 163, 1258, "Vietnamese"},
+    {16, 222, 874, "Thai"},   {17, 128, 932, "Japanese"},         {18, 134, 936, "CHINESE_GB2312"},
+    {19, 129, 949, "Hangul"}, {20, 136, 950, "CHINESE_BIG5"},     {21, 130, 1361, "Hangul(Johab)"},
     {31, 2, 1252, "Symbol"},
 };
 
@@ -103,7 +94,8 @@ bool isFontFile(const std::filesystem::path& path) {
 std::vector<std::string> systemFolders() {
   std::vector<std::string> folders = {"/usr/share/fonts", "/usr/local/share/fonts"};
   const char* home = getenv("HOME");
-  if (home && *home == '/') folders.insert(folders.end(), {home + std::string("/.local/share/fonts"), home + std::string("/.fonts")});
+  if (home && *home == '/')
+    folders.insert(folders.end(), {home + std::string("/.local/share/fonts"), home + std::string("/.fonts")});
   return folders;
 }
 
@@ -141,7 +133,8 @@ const FontFace* closest(const std::vector<const FontFace*>& faces, int weight, b
     bool wrongSide = (f->weight >= kBoldWeight) != (weight >= kBoldWeight);
     return std::tuple(f->italic != italic, wrongSide, std::abs(f->weight - weight));
   };
-  return *std::min_element(faces.begin(), faces.end(), [&](auto* a, auto* b) { return distance(a) < distance(b); });
+  return *std::min_element(faces.begin(), faces.end(),
+                           [&](auto* a, auto* b) { return distance(a) < distance(b); });
 }
 
 class Catalog {
@@ -178,7 +171,8 @@ class Catalog {
     auto* faces = font.faceName.empty() ? nullptr : family(font.faceName);
     if (!faces) faces = familyLike(font.pitchAndFamily);
     const FontFace* face = closest(*faces, font.weight ? font.weight : 400, font.italic);
-    return found->second = {face, font.weight >= kBoldWeight && face->weight < kBoldWeight, font.italic && !face->italic};
+    return found->second = {face, font.weight >= kBoldWeight && face->weight < kBoldWeight,
+                            font.italic && !face->italic};
   }
 
   const FontFace* fallback(char32_t c, const FontFace& like) {

@@ -35,8 +35,12 @@ void Path::addArc(const RectF& box, double start, double sweep) {
   constexpr double kQuarter = std::numbers::pi / 2;
   PointF centre{(box.left + box.right) / 2, (box.top + box.bottom) / 2};
   double rx = box.width() / 2, ry = box.height() / 2;
-  auto at = [&](double angle) { return PointF{centre.x + rx * std::cos(angle), centre.y - ry * std::sin(angle)}; };
-  auto along = [&](double angle) { return PointF{-rx * std::sin(angle), -ry * std::cos(angle)}; };
+  auto at = [&](double angle) {
+    return PointF{centre.x + rx * std::cos(angle), centre.y - ry * std::sin(angle)};
+  };
+  auto along = [&](double angle) {
+    return PointF{-rx * std::sin(angle), -ry * std::cos(angle)};
+  };
   if (verbs.empty() || verbs.back() == Close)
     moveTo(at(start));
   else
@@ -74,9 +78,12 @@ bool Path::isRect(RectF& box) const {
 
 bool Path::isUpright() const {
   const PointF *next = points.data(), *start = next;
-  auto alongAxis = [](PointF a, PointF b) { return a.x == b.x || a.y == b.y; };
+  auto alongAxis = [](PointF a, PointF b) {
+    return a.x == b.x || a.y == b.y;
+  };
   for (Verb verb : verbs) {
-    if (verb == Curve || (verb == Line && !alongAxis(next[-1], *next)) || (verb == Close && !alongAxis(next[-1], *start)))
+    if (verb == Curve || (verb == Line && !alongAxis(next[-1], *next)) ||
+        (verb == Close && !alongAxis(next[-1], *start)))
       return false;
     if (verb == Move) start = next;
     next += verb != Close;
@@ -97,8 +104,12 @@ void flatten(const Path& path, const Transform& transform, LineSink& to, double 
   PointF p[4], start;  // p[3]: where the path stands
   for (Path::Verb verb : path.verbs) {
     switch (verb) {
-      case Path::Move: to.moveTo(start = p[3] = transform(*next++)); break;
-      case Path::Line: to.lineTo(p[3] = transform(*next++)); break;
+      case Path::Move:
+        to.moveTo(start = p[3] = transform(*next++));
+        break;
+      case Path::Line:
+        to.lineTo(p[3] = transform(*next++));
+        break;
       case Path::Curve:
         p[0] = p[3];
         for (int i = 1; i < 4; ++i) p[i] = transform(*next++);

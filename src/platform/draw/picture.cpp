@@ -18,7 +18,8 @@ using namespace std::literals;
 constexpr uint64_t kPixelsPerByte = 8256;
 bool isPlausible(uint64_t width, uint64_t height, std::string_view file) {
   constexpr uint64_t kLargestSide = 1 << 20;
-  return width && height && width <= kLargestSide && height <= kLargestSide && width * height / kPixelsPerByte <= file.size();
+  return width && height && width <= kLargestSide && height <= kLargestSide &&
+         width * height / kPixelsPerByte <= file.size();
 }
 
 std::optional<Bitmap> readPng(std::string_view file) {
@@ -43,8 +44,11 @@ struct JpegReader {
   JpegReader() {
     jpeg.err = jpeg_std_error(&errors);
     jpeg.client_data = this;
-    errors.error_exit = [](j_common_ptr p) { std::longjmp(static_cast<JpegReader*>(p->client_data)->failed, 1); };
-    errors.output_message = [](j_common_ptr) {};
+    errors.error_exit = [](j_common_ptr p) {
+      std::longjmp(static_cast<JpegReader*>(p->client_data)->failed, 1);
+    };
+    errors.output_message = [](j_common_ptr) {
+    };
   }
   ~JpegReader() { jpeg_destroy_decompress(&jpeg); }
 
@@ -75,7 +79,9 @@ struct JpegReader {
   // Four inks are stored inverted: 255 is no ink.
   static uint32_t fromInks(uint32_t inks) {
     uint32_t black = inks >> 24;
-    auto light = [&](int shift) { return (inks >> shift & 0xFF) * black / 255; };
+    auto light = [&](int shift) {
+      return (inks >> shift & 0xFF) * black / 255;
+    };
     return 0xFF000000 | light(0) << 16 | light(8) << 8 | light(16);
   }
 };
@@ -106,20 +112,24 @@ std::optional<Bitmap> readTiff(std::string_view file) {
     auto* s = static_cast<TiffSource*>(h);
     return s->at = offset + (whence == SEEK_CUR ? s->at : whence == SEEK_END ? s->file.size() : 0);
   };
-  std::unique_ptr<TIFFOpenOptions, void (*)(TIFFOpenOptions*)> options(TIFFOpenOptionsAlloc(), TIFFOpenOptionsFree);
-  auto silent = [](TIFF*, void*, const char*, const char*, va_list) { return 1; };
+  std::unique_ptr<TIFFOpenOptions, void (*)(TIFFOpenOptions*)> options(TIFFOpenOptionsAlloc(),
+                                                                       TIFFOpenOptionsFree);
+  auto silent = [](TIFF*, void*, const char*, const char*, va_list) {
+    return 1;
+  };
   TIFFOpenOptionsSetMaxSingleMemAlloc(options.get(), kMostMemory);
   TIFFOpenOptionsSetErrorHandlerExtR(options.get(), silent, nullptr);
   TIFFOpenOptionsSetWarningHandlerExtR(options.get(), silent, nullptr);
   std::unique_ptr<TIFF, void (*)(TIFF*)> tiff(
       TIFFClientOpenExt(
           "picture", "rm", &source, read, [](thandle_t, void*, tmsize_t) -> tmsize_t { return 0; }, seek,
-          [](thandle_t) { return 0; }, [](thandle_t h) -> toff_t { return static_cast<TiffSource*>(h)->file.size(); },
-          nullptr, nullptr, options.get()),
+          [](thandle_t) { return 0; },
+          [](thandle_t h) -> toff_t { return static_cast<TiffSource*>(h)->file.size(); }, nullptr, nullptr,
+          options.get()),
       TIFFClose);
   uint32_t width = 0, height = 0;
-  if (!tiff || !TIFFGetField(tiff.get(), TIFFTAG_IMAGEWIDTH, &width) || !TIFFGetField(tiff.get(), TIFFTAG_IMAGELENGTH, &height) ||
-      !isPlausible(width, height, file))
+  if (!tiff || !TIFFGetField(tiff.get(), TIFFTAG_IMAGEWIDTH, &width) ||
+      !TIFFGetField(tiff.get(), TIFFTAG_IMAGELENGTH, &height) || !isPlausible(width, height, file))
     return {};
   Bitmap result{int(width), int(height)};
   if (!TIFFReadRGBAImageOriented(tiff.get(), width, height, result.row(0), ORIENTATION_TOPLEFT, 0)) return {};
@@ -129,9 +139,11 @@ std::optional<Bitmap> readTiff(std::string_view file) {
   float x = 0, y = 0;
   uint16_t unit = RESUNIT_INCH;
   TIFFGetFieldDefaulted(tiff.get(), TIFFTAG_RESOLUTIONUNIT, &unit);
-  if (TIFFGetField(tiff.get(), TIFFTAG_XRESOLUTION, &x) && TIFFGetField(tiff.get(), TIFFTAG_YRESOLUTION, &y)) {
+  if (TIFFGetField(tiff.get(), TIFFTAG_XRESOLUTION, &x) &&
+      TIFFGetField(tiff.get(), TIFFTAG_YRESOLUTION, &y)) {
     double inches = unit == RESUNIT_CENTIMETER ? 2.54 : 1;
-    if (x >= 1 && x < 1e5 && y >= 1 && y < 1e5) result.dpiX = int(x * inches + 0.5), result.dpiY = int(y * inches + 0.5);
+    if (x >= 1 && x < 1e5 && y >= 1 && y < 1e5)
+      result.dpiX = int(x * inches + 0.5), result.dpiY = int(y * inches + 0.5);
   }
   return result;
 }

@@ -3,6 +3,8 @@
 #include <cmath>
 #include <numbers>
 
+#include "platform/draw/bitmap.h"
+
 namespace vr {
 
 std::vector<Outline> outlinesOf(const Path& path, double tolerance) {
@@ -21,6 +23,13 @@ std::vector<Outline> outlinesOf(const Path& path, double tolerance) {
   flatten(path, {}, sink, tolerance);
   std::erase_if(sink.outlines, [](const Outline& o) { return o.points.size() < 2; });
   return std::move(sink.outlines);
+}
+
+std::string RecordingTarget::patternDib(const Brush& brush) {
+  Bitmap pattern(8, 8);
+  for (int y = 0; y < 8; ++y)
+    for (int x = 0; x < 8; ++x) pattern.row(y)[x] = brush.pattern[y] >> (7 - x) & 1 ? 0xFFFFFFFF : 0xFF000000;
+  return writeDib(pattern, 1);
 }
 
 void RecordingTarget::setPen(const PenRecord& pen) {

@@ -27,9 +27,10 @@ Boxes without(const Boxes& boxes, const Rect& r) {
       continue;
     }
     // What is left: bands above and below the hole, pieces to its left and right.
-    for (const Rect& rest : {Rect{box.left, box.top, box.right, hole.top}, Rect{box.left, hole.top, hole.left, hole.bottom},
-                             Rect{hole.right, hole.top, box.right, hole.bottom},
-                             Rect{box.left, hole.bottom, box.right, box.bottom}})
+    for (const Rect& rest :
+         {Rect{box.left, box.top, box.right, hole.top}, Rect{box.left, hole.top, hole.left, hole.bottom},
+          Rect{hole.right, hole.top, box.right, hole.bottom},
+          Rect{box.left, hole.bottom, box.right, box.bottom}})
       if (!rest.empty()) result.push_back(rest);
   }
   return result;

@@ -14,7 +14,8 @@ std::string numbers(int size, std::initializer_list<uint32_t> values) {
     for (int i = 0; i < size; ++i) result += char(v >> (8 * i));
   return result;
 }
-std::string header(int32_t width, int32_t height, uint32_t bits, uint32_t compression = 0, uint32_t colors = 0) {
+std::string header(int32_t width, int32_t height, uint32_t bits, uint32_t compression = 0,
+                   uint32_t colors = 0) {
   return numbers(4, {40, uint32_t(width), uint32_t(height)}) + numbers(2, {1, bits}) +
          numbers(4, {compression, 0, 0, 0, colors, 0});
 }
@@ -32,11 +33,13 @@ TEST_CASE("device-independent bitmaps of every kind are read") {
       {"4 bits", header(3, 2, 4, 0, 4) + kFour + "\x01\x20\0\0\x32\x10\0\0"s, ".gr\n#rg\n"},
       {"8 bits", header(2, 2, 8, 0, 4) + kFour + "\0\1\0\0\2\3\0\0"s, "g.\n#r\n"},
       {"16 bits", header(2, 1, 16) + numbers(2, {0x7C00, 0x001F}), "rb\n"},
-      {"16 bits with masks", header(2, 1, 16, 3) + numbers(4, {0xF800, 0x07E0, 0x001F}) + numbers(2, {0xF800, 0x07E0}), "rg\n"},
+      {"16 bits with masks",
+       header(2, 1, 16, 3) + numbers(4, {0xF800, 0x07E0, 0x001F}) + numbers(2, {0xF800, 0x07E0}), "rg\n"},
       {"24 bits", header(1, 1, 24) + "\0\0\xFF\0"s, "r\n"},
       {"32 bits", header(1, 2, 32) + numbers(4, {0x0000FF, 0x00FF00}), "g\nb\n"},
       {"the top row first", header(1, -2, 32) + numbers(4, {0x0000FF, 0x00FF00}), "b\ng\n"},
-      {"old header", numbers(4, {12}) + numbers(2, {2, 1, 1, 1}) + "\0\0\xFF\0\xFF\0"s + "\x40\0\0\0"s, "rg\n"},
+      {"old header", numbers(4, {12}) + numbers(2, {2, 1, 1, 1}) + "\0\0\xFF\0\xFF\0"s + "\x40\0\0\0"s,
+       "rg\n"},
       {"runs", header(4, 2, 8, 1, 4) + kFour + "\4\1\0\0\0\3\1\2\3\0\1\0\0\1"s, "rg.#\nrrrr\n"},
       {"a step within runs", header(4, 2, 8, 1, 4) + kFour + "\1\1\0\2\1\1\2\2\0\1"s, "##gg\nr###\n"},
       {"runs of 4 bits", header(4, 1, 4, 2, 4) + kFour + "\4\x12\0\1"s, "rgrg\n"},

@@ -8,9 +8,14 @@ TEST_CASE("mapping modes bring logical units to pixels of 1/96 inch") {
     Point logical, device;
   } cases[] = {
       {MM_TEXT, {7, -3}, {7, -3}},
-      {MM_TWIPS, {15, -15}, {1, 1}},      {MM_TWIPS, {7, 7}, {0, 0}},         {MM_TWIPS, {8, -8}, {1, 1}},
-      {MM_TWIPS, {1440, 1440}, {96, -96}}, {MM_LOMETRIC, {254, -254}, {96, 96}}, {MM_HIMETRIC, {2540, -1270}, {96, 48}},
-      {MM_LOENGLISH, {100, -50}, {96, 48}}, {MM_HIENGLISH, {1000, -250}, {96, 24}},
+      {MM_TWIPS, {15, -15}, {1, 1}},
+      {MM_TWIPS, {7, 7}, {0, 0}},
+      {MM_TWIPS, {8, -8}, {1, 1}},
+      {MM_TWIPS, {1440, 1440}, {96, -96}},
+      {MM_LOMETRIC, {254, -254}, {96, 96}},
+      {MM_HIMETRIC, {2540, -1270}, {96, 48}},
+      {MM_LOENGLISH, {100, -50}, {96, 48}},
+      {MM_HIENGLISH, {1000, -250}, {96, 24}},
   };
   CDC dc = CDC::forMeasuring();
   for (auto& c : cases) {

@@ -1,5 +1,6 @@
-#include "drawing.h"
 #include "platform/draw/metafile.h"
+
+#include "drawing.h"
 
 using namespace vr;
 using namespace std::literals;
@@ -72,7 +73,8 @@ constexpr uint32_t operator""_f(long double v) {
 
 // A picture of 8 x 6 pixels on a device of ten dots a millimetre.
 Metafile foreign(const std::string& records) {
-  std::string header = numbers({0, 0, 7, 5, 0, 0, 80, 60, 0x464D4520, 0x10000, 0, 0, 9, 0, 0, 0, 2540, 2540, 254, 254});
+  std::string header =
+      numbers({0, 0, 7, 5, 0, 0, 80, 60, 0x464D4520, 0x10000, 0, 0, 9, 0, 0, 0, 2540, 2540, 254, 254});
   return *Metafile::read(record(1, header) + records + record(14, numbers({0, 0, 20})));
 }
 
@@ -82,6 +84,27 @@ const std::string kBox = numbers({0, 0, 7, 5});
 
 }  // namespace
 
+TEST_CASE("text keeps its letters and places in both formats") {
+  Metafile metafile = recorded([](CDC& dc) {
+    dc.SetBkOpaque(false);
+    dc.SelectFont(fontOf("Arial", -12));
+    dc.TextOut({2, 3}, "aöЖΩ");
+  });
+  CDC measuring = CDC::forMeasuring();
+  measuring.SelectFont(fontOf("Arial", -1200));
+  for (const Metafile& played : {metafile, *Metafile::read(metafile.oldFormat(), kFrame)}) {
+    auto notes = std::make_shared<Notes>();
+    CDC(notes).PlayMetafile(played, {0, 0, 2400, 1200});
+    std::u32string text;
+    for (auto& run : notes->runs) text += run.text;
+    CHECK(text == U"aöЖΩ");
+    CHECK(notes->runs[0].size == doctest::Approx(1200).epsilon(0.01));
+    CHECK(notes->runs[0].origin.x == doctest::Approx(200).epsilon(0.02));
+    CHECK(notes->runs.back().origin.x + notes->runs.back().width ==
+          doctest::Approx(200 + measuring.GetTextExtent("aöЖΩ").cx).epsilon(0.01));
+  }
+}
+
 TEST_CASE("metafiles of other programs play too") {
   struct {
     const char* what;
@@ -90,28 +113,41 @@ TEST_CASE("metafiles of other programs play too") {
   } cases[] = {
       {"a rectangle: right and bottom lie inside", kRedBrush + record(43, numbers({1, 1, 5, 3})),
        "........\n.#####..\n.#rrr#..\n.#####..\n........\n........\n"},
-      {"a polygon of 16 bits", kNullPen + kRedBrush + record(86, kBox + numbers({4}) + numbers({1, 1, 4, 1, 4, 3, 1, 3}, 2)),
+      {"a polygon of 16 bits",
+       kNullPen + kRedBrush + record(86, kBox + numbers({4}) + numbers({1, 1, 4, 1, 4, 3, 1, 3}, 2)),
        "........\n.rrr....\n.rrr....\n........\n........\n........\n"},
-      {"two polygons, one a hole", kNullPen + kRedBrush + record(8, kBox + numbers({2, 8, 4, 4, 0, 0, 6, 0, 6, 5, 0, 5, 2, 1, 4, 1, 4, 4, 2, 4})),
+      {"two polygons, one a hole",
+       kNullPen + kRedBrush +
+           record(8, kBox + numbers({2, 8, 4, 4, 0, 0, 6, 0, 6, 5, 0, 5, 2, 1, 4, 1, 4, 4, 2, 4})),
        "rrrrrr..\nrr..rr..\nrr..rr..\nrr..rr..\nrrrrrr..\n........\n"},
-      {"a path", kNullPen + kRedBrush + record(59, "") + record(27, numbers({0, 0})) + record(54, numbers({3, 0})) +
-                     record(6, kBox + numbers({2, 3, 2, 0, 2})) + record(61, "") + record(60, "") + record(62, kBox),
+      {"a path",
+       kNullPen + kRedBrush + record(59, "") + record(27, numbers({0, 0})) + record(54, numbers({3, 0})) +
+           record(6, kBox + numbers({2, 3, 2, 0, 2})) + record(61, "") + record(60, "") + record(62, kBox),
        "rrr.....\nrrr.....\n........\n........\n........\n........\n"},
-      {"a clip path", kRedBrush + record(59, "") + record(43, numbers({0, 0, 2, 1})) + record(60, "") + record(67, numbers({1})) +
-                          kNullPen + record(43, numbers({0, 0, 7, 5})),
+      {"a clip path",
+       kRedBrush + record(59, "") + record(43, numbers({0, 0, 2, 1})) + record(60, "") +
+           record(67, numbers({1})) + kNullPen + record(43, numbers({0, 0, 7, 5})),
        "rrr.....\nrrr.....\n........\n........\n........\n........\n"},
-      {"a scaled and moved world", kNullPen + kRedBrush + record(35, numbers({2.0_f, 0, 0, 2.0_f, 1.0_f, 0})) +
-                                       record(3, kBox + numbers({4, 0, 0, 2, 0, 2, 2, 0, 2})),
+      {"a scaled and moved world",
+       kNullPen + kRedBrush + record(35, numbers({2.0_f, 0, 0, 2.0_f, 1.0_f, 0})) +
+           record(3, kBox + numbers({4, 0, 0, 2, 0, 2, 2, 0, 2})),
        ".rrrr...\n.rrrr...\n.rrrr...\n.rrrr...\n........\n........\n"},
-      {"a window in other units", kNullPen + kRedBrush + record(17, numbers({8})) + record(9, numbers({800, 600})) +
-                                      record(11, numbers({8, 6})) + record(3, kBox + numbers({4, 0, 0, 300, 0, 300, 100, 0, 100})),
+      {"a window in other units",
+       kNullPen + kRedBrush + record(17, numbers({8})) + record(9, numbers({800, 600})) +
+           record(11, numbers({8, 6})) + record(3, kBox + numbers({4, 0, 0, 300, 0, 300, 100, 0, 100})),
        "rrr.....\n........\n........\n........\n........\n........\n"},
-      {"saved and restored, never below the start", kNullPen + kRedBrush + record(33, "") + record(30, numbers({0, 0, 1, 1})) + record(34, numbers({uint32_t(-1)})) +
-                                                       record(34, numbers({uint32_t(-1)})) + record(3, kBox + numbers({4, 0, 0, 2, 0, 2, 2, 0, 2})),
+      {"saved and restored, never below the start",
+       kNullPen + kRedBrush + record(33, "") + record(30, numbers({0, 0, 1, 1})) +
+           record(34, numbers({uint32_t(-1)})) + record(34, numbers({uint32_t(-1)})) +
+           record(3, kBox + numbers({4, 0, 0, 2, 0, 2, 2, 0, 2})),
        "rr......\nrr......\n........\n........\n........\n........\n"},
-      {"a brush on an area", kRedBrush + record(76, kBox + numbers({2, 1, 3, 2, 0x00F00021, 0, 0, 1.0_f, 0, 0, 1.0_f, 0, 0, 0, 0, 0, 0, 0, 0})),
+      {"a brush on an area",
+       kRedBrush + record(76, kBox + numbers({2, 1, 3, 2, 0x00F00021, 0, 0, 1.0_f, 0, 0, 1.0_f, 0, 0, 0, 0, 0,
+                                              0, 0, 0})),
        "........\n..rrr...\n..rrr...\n........\n........\n........\n"},
-      {"a region", kRedBrush + record(75, numbers({64, 5, 32, 1, 2, 32, 0, 0, 8, 6, 0, 0, 1, 6, 3, 0, 4, 6})) + kNullPen + record(43, numbers({0, 0, 7, 1})),
+      {"a region",
+       kRedBrush + record(75, numbers({64, 5, 32, 1, 2, 32, 0, 0, 8, 6, 0, 0, 1, 6, 3, 0, 4, 6})) + kNullPen +
+           record(43, numbers({0, 0, 7, 1})),
        "r..r....\n........\n........\n........\n........\n........\n"},
   };
   for (auto& c : cases) {
@@ -123,7 +159,8 @@ TEST_CASE("metafiles of other programs play too") {
 TEST_CASE("a placeable metafile knows its size") {
   std::string placeable = numbers({0x9AC6CDD7}) + numbers({0, 0, 0, 1440, 720, 1440, 0, 0, 0}, 2);
   std::string records = numbers({1, 9, 0x300, 40, 0, 1, 5, 0, 0}, 2) +
-                        numbers({7, 0, 0x2FC, 0, 0xFF, 0, 0}, 2) + numbers({4, 0, 0x12D, 0}, 2) +  // a red brush
+                        numbers({7, 0, 0x2FC, 0, 0xFF, 0, 0}, 2) +
+                        numbers({4, 0, 0x12D, 0}, 2) +  // a red brush
                         numbers({8, 0, 0x2FA, 5, 0, 0, 0, 0}, 2) + numbers({4, 0, 0x12D, 1}, 2) +  // no pen
                         numbers({7, 0, 0x41B, 720, 720, 0, 0}, 2) + numbers({3, 0, 0}, 2);
   auto metafile = Metafile::read(placeable + records);
@@ -142,7 +179,8 @@ TEST_CASE("damaged metafiles end early and harm nothing") {
         if (auto metafile = Metafile::read(tried, kFrame)) played(*metafile);
     }
   }
-  for (const char* bytes : {"", "\1\0\0\0", "no metafile at all, but long enough to hold a header or even more than that, "
-                                            "as the enhanced ones have 88 bytes at least"})
+  for (const char* bytes : {"", "\1\0\0\0",
+                            "no metafile at all, but long enough to hold a header or even more than that, "
+                            "as the enhanced ones have 88 bytes at least"})
     CHECK(!Metafile::read(bytes));
 }

@@ -2,7 +2,6 @@
 #include <thread>
 
 #include "drawing.h"
-#include "platform/draw/target.h"
 
 using namespace vr;
 
@@ -42,7 +41,8 @@ TEST_CASE("the list of fonts holds the usual names in order, with their characte
   auto find = [&](std::string_view name) {
     return std::find_if(families.begin(), families.end(), [&](auto& f) { return f.name == name; });
   };
-  CHECK(std::is_sorted(families.begin(), families.end(), [](auto& a, auto& b) { return toupper(a.name[0]) < toupper(b.name[0]); }));
+  CHECK(std::is_sorted(families.begin(), families.end(),
+                       [](auto& a, auto& b) { return toupper(a.name[0]) < toupper(b.name[0]); }));
   for (const char* name : {"Arial", "Times New Roman", "Courier New", "Liberation Sans"}) {
     auto family = find(name);
     REQUIRE(family != families.end());
@@ -59,9 +59,15 @@ TEST_CASE("widths are the font's own, without kerning") {
   struct {
     const char *face, *text;
     int32_t width;  // of 2048 an em
-  } cases[] = {{"Arial", "", 0},          {"Arial", " ", 569},          {"Arial", "A", 1366},
-               {"Arial", "AVAVA", 6830},  {"Arial", "W", 1933},         {"Times New Roman", "i", 569},
-               {"Courier New", "i", 1229}, {"Courier New", "iWi", 3687}, {"Arial", "€ä", 1139 + 1139},
+  } cases[] = {{"Arial", "", 0},
+               {"Arial", " ", 569},
+               {"Arial", "A", 1366},
+               {"Arial", "AVAVA", 6830},
+               {"Arial", "W", 1933},
+               {"Times New Roman", "i", 569},
+               {"Courier New", "i", 1229},
+               {"Courier New", "iWi", 3687},
+               {"Arial", "€ä", 1139 + 1139},
                {"Arial", "a\r\nb", 1139 * 2}};  // what steers takes no room
   CDC dc = CDC::forMeasuring();
   for (auto& c : cases) {
@@ -107,7 +113,8 @@ TEST_CASE("ends are given for each byte, and threads agree on them") {
 TEST_CASE("heights name the em or the cell") {
   struct {
     int32_t wanted, height, ascent, descent, internalLeading;
-  } cases[] = {{-2048, 2288, 1854, 434, 240}, {2288, 2288, 1854, 434, 240}, {-13, 15, 12, 3, 2}, {16, 16, 13, 3, 2}};
+  } cases[] = {
+      {-2048, 2288, 1854, 434, 240}, {2288, 2288, 1854, 434, 240}, {-13, 15, 12, 3, 2}, {16, 16, 13, 3, 2}};
   CDC dc = CDC::forMeasuring();
   for (auto& c : cases) {
     CAPTURE(c.wanted);
@@ -126,39 +133,6 @@ TEST_CASE("heights name the em or the cell") {
   CHECK(dc.GetTextMetrics().pitchAndFamily == 0x36);
   CHECK(dc.GetTextMetrics().aveCharWidth == 1229);
 }
-
-namespace {
-
-// Notes what a target is given.
-struct Notes : DrawTarget {
-  struct Run {
-    std::string face;
-    std::u32string text;
-    PointF origin, direction;
-    std::vector<double> positions;
-    double size, width;
-  };
-  explicit Notes(int dpi = 96, DeviceInfo::Technology kind = DeviceInfo::Printer) {
-    info.technology = kind;
-    info.dpiX = info.dpiY = dpi;
-    info.size = {10000, 10000};
-  }
-  const DeviceInfo& device() const override { return info; }
-  void setClip(const Clip* clip) override { clips += clip != nullptr; }
-  void fill(const Path& area, const Fill&) override { fills.push_back(area.bounds()); }
-  void stroke(const Path&, const Stroke&) override {}
-  void text(const GlyphRun& r) override {
-    runs.push_back({r.face->family, {r.characters.begin(), r.characters.end()}, r.origin, r.direction,
-                    {r.positions.begin(), r.positions.end()}, r.size, r.width});
-  }
-  void picture(const Bitmap&, Rect, const Transform&, uint32_t) override {}
-  DeviceInfo info;
-  std::vector<Run> runs;
-  std::vector<RectF> fills;
-  int clips = 0;
-};
-
-}  // namespace
 
 TEST_CASE("text stands where its alignment puts it") {
   struct {
@@ -230,7 +204,8 @@ TEST_CASE("text in a box: lines, tabs, marks and dots") {
     const char* text;
     uint32_t format;
     std::vector<std::u32string> lines;
-  } cases[] = {  // ten characters find room
+  } cases[] = {
+      // ten characters find room
       {"one two three", DT_WORDBREAK, {U"one two", U"three"}},
       {"one two three", 0, {U"one two three"}},
       {"one\r\ntwo\nthree", 0, {U"one", U"two", U"three"}},
