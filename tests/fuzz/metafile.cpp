@@ -1,4 +1,4 @@
-// Metafiles and bitmaps as they come from files and the clipboard: read, play, write again.
+// Metafiles and pictures as they come from files and the clipboard: read, play, write again.
 #include "platform/draw/metafile.h"
 
 #include "platform/draw/bitmap.h"
@@ -8,7 +8,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   using namespace vr;
   std::string_view bytes(reinterpret_cast<const char*>(data), size);
   if (auto dib = readDib(bytes)) writeDib(*dib, 8);
-  readBitmapFile(bytes);
+  readPicture(bytes);
   if (auto metafile = Metafile::read(bytes)) {
     auto page = std::make_shared<Bitmap>(64, 64);
     CDC::onBitmap(page).PlayMetafile(*metafile, {0, 0, 64, 64});

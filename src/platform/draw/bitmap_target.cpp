@@ -170,6 +170,16 @@ class BitmapTarget : public DrawTarget {
     }
   }
 
+  void copy(const Bitmap& picture, const Rect& from, Point to) {  // pixel by pixel
+    Point back = from.topLeft() - to;
+    for (const Rect& box : intersected(boxes_, from.moved(to - from.topLeft())))
+      for (int y = box.top; y < box.bottom; ++y) {
+        uint32_t* row = bitmap_->row(y);
+        const uint32_t* above = picture.row(y + back.y) + back.x;
+        for (int x = box.left; x < box.right; ++x) row[x] = mixed(row[x], above[x] | kOpaque, above[x] >> 24);
+      }
+  }
+
   void makeMask(const std::vector<Path>& paths) {
     Rect all{0, 0, info_.size.cx, info_.size.cy};
     mask_.assign(size_t(all.right) * size_t(all.bottom), 255);
@@ -275,6 +285,10 @@ void BitmapTarget::picture(const Bitmap& picture, Rect from, const Transform& to
     Bitmap copy = picture;
     return this->picture(copy, from, to, operation);
   }
+  if (operation == SRCCOPY && mask_.empty() &&
+      to == Transform{double(from.width()), 0, 0, double(from.height()), to.e, to.f} &&
+      isWhole({to.e, to.f, to.e, to.f}))
+    return copy(picture, from, outwards({to.e, to.f, to.e, to.f}).topLeft());
   Path unit, area;
   unit.addRect({0, 0, 1, 1});
   area.add(unit, to);

@@ -1,6 +1,7 @@
 #include <new>
 
 #include "drawing.h"
+#include "support/folder.h"
 
 using namespace vr;
 using namespace std::literals;
@@ -102,6 +103,18 @@ TEST_CASE("picture files are known by their first bytes") {
   bitmap.row(0)[1] = 0xFFFF0000, bitmap.row(1)[2] = 0xFF0000FF;
   CHECK(asText(*readPicture(writePng(bitmap))) == ".r.\n..b\n");
   CHECK(asText(*readPicture(writeBitmapFile(bitmap))) == ".r.\n..b\n");
+  std::string tiff = readFile(sourceFolder() + "/tests/fuzz/metafile.seeds/small.tif");
+  CHECK(asText(*readPicture(tiff)) == "rbr\nrrr\n");
+  CHECK(readPicture(tiff)->dpiX == 200);
+  std::string preview =
+      "\xC5\xD0\xD3\xC6" + std::string(16, '\0') + numbers(4, {28, uint32_t(tiff.size())}) + tiff;
+  CHECK(asText(*readPicture(preview)) == "rbr\nrrr\n");
+  std::string jpeg = readFile(sourceFolder() + "/tests/fuzz/metafile.seeds/small.jpg");
+  auto photo = readPicture(jpeg);
+  REQUIRE(photo);
+  CHECK(photo->dpiX == 300);
+  CHECK((photo->row(0)[0] & 0xFFF0F0F0) == 0xFFF00000);  // red, nearly
+  CHECK(*photo->jpeg == jpeg);
   struct {
     std::string bytes;
     bool known;
