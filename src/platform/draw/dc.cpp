@@ -288,8 +288,8 @@ Point CDC::SetBrushOrg(Point p) {
 
 // Clipping
 
-Boxes CDC::State::clipBoxes() const {
-  return v.clip ? v.clip->boxes : Boxes{everything()};
+Boxes CDC::State::boxesOf(const Clip* clip) const {
+  return clip ? clip->boxes : Boxes{everything()};
 }
 Rect CDC::State::everything() const {
   constexpr int32_t kFar = 1 << 28;
@@ -322,10 +322,10 @@ void CDC::IntersectClipRect(Rect r) {
     path.addRect({double(r.left), double(r.top), double(r.right), double(r.bottom)});
     return IntersectClipPath(path);
   }
-  s_->clipTo(intersected(s_->clipBoxes(), wholeUnits(s_->device(r))));
+  s_->clipTo(intersected(s_->boxesOf(s_->v.clip.get()), wholeUnits(s_->device(r))));
 }
 void CDC::ExcludeClipRect(Rect r) {
-  s_->clipTo(without(s_->clipBoxes(), wholeUnits(s_->device(r))));
+  s_->clipTo(without(s_->boxesOf(s_->v.clip.get()), wholeUnits(s_->device(r))));
 }
 void CDC::IntersectClipPath(const Path& path) {
   auto clip =
@@ -337,7 +337,7 @@ void CDC::SelectClipRects(const std::vector<Rect>& rects) {
   s_->v.clip = rects.empty() ? nullptr : std::make_shared<Clip>(Clip{regionOf(rects), {}});
 }
 std::vector<Rect> CDC::GetClipRects() const {
-  return intersected(s_->clipBoxes(), Rect{0, 0, s_->info.size.cx, s_->info.size.cy});
+  return intersected(s_->boxesOf(s_->v.clip.get()), Rect{0, 0, s_->info.size.cx, s_->info.size.cy});
 }
 Rect CDC::GetClipBox() const {
   Rect box = boundsOf(GetClipRects());

@@ -47,16 +47,6 @@ Path rectPath(const RectF& r) {
   return path;
 }
 
-void addRoundRect(Path& path, const RectF& r, double width, double height) {
-  constexpr double kQuarter = std::numbers::pi / 2;
-  double w = std::min(width, r.width()), h = std::min(height, r.height());
-  path.addArc({r.right - w, r.top, r.right, r.top + h}, kQuarter, -kQuarter);
-  path.addArc({r.right - w, r.bottom - h, r.right, r.bottom}, 0, -kQuarter);
-  path.addArc({r.left, r.bottom - h, r.left + w, r.bottom}, -kQuarter, -kQuarter);
-  path.addArc({r.left, r.top, r.left + w, r.top + h}, -2 * kQuarter, -kQuarter);
-  path.close();
-}
-
 }  // namespace
 
 double CDC::State::cell() const {
@@ -268,7 +258,7 @@ void CDC::Rectangle(Rect r) {
 void CDC::RoundRect(Rect r, Size corner) {
   double w = std::abs(corner.cx), h = std::abs(corner.cy);
   if (s_->isUpright()) w *= s_->scaleX, h *= s_->scaleY;
-  drawInBox(*s_, r, [=](Path& path, const RectF& box) { addRoundRect(path, box, w, h); });
+  drawInBox(*s_, r, [=](Path& path, const RectF& box) { path.addRoundRect(box, w, h); });
 }
 void CDC::Ellipse(Rect r) {
   drawInBox(*s_, r, [](Path& path, const RectF& box) { path.addEllipse(box); });

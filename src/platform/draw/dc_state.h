@@ -71,7 +71,7 @@ struct CDC::State {
   const DeviceFont& font();
   double cell() const;               // side of a pattern's cell
   Fill fillOf(const Brush&) const;
-  Boxes clipBoxes() const;
+  Boxes boxesOf(const Clip*) const;  // null: everything
   Rect everything() const;           // that can be drawn on
   void clipTo(Boxes);
   DrawTarget& out();                 // the target, with its clip set

@@ -46,7 +46,6 @@ struct Spacing {
       : character(s.v.characterExtra * s.scaleX),
         space(s.v.justifiedSpaces ? double(s.v.spaceExtra) / s.v.justifiedSpaces * s.scaleX : 0) {}
   double after(char32_t c) const { return c == ' ' ? character + space : character; }
-  bool none() const { return !character && !space; }
 };
 
 // Calls with each character's end: the bytes up to it and the distance from the start in device units.
@@ -245,10 +244,8 @@ bool CDC::ExtTextOut(Point at, uint32_t options, const Rect* box, std::string_vi
   origin = origin - font.along * back + font.down * lower;
   if (updates) {
     double moved = (v.align & TA_CENTER) == TA_CENTER ? 0 : v.align & TA_RIGHT ? -width : width;
-    s.v.position = DPtoLP([&] {
-      PointF p = s.device(at) + font.along * moved;
-      return Point{whole(p.x), whole(p.y)};
-    }());
+    PointF end = s.device(at) + font.along * moved;
+    s.v.position = DPtoLP({whole(end.x), whole(end.y)});
   }
 
   // A band along the text, from one height above the baseline to another.
@@ -271,7 +268,7 @@ bool CDC::ExtTextOut(Point at, uint32_t options, const Rect* box, std::string_vi
   if (box && options & ETO_CLIPPED) {
     RectF b = s.device(*box);
     Rect edge{whole(b.left), whole(b.top), whole(b.right), whole(b.bottom)};
-    if (!inside(edge)) s.clipTo(intersected(s.clipBoxes(), edge));
+    if (!inside(edge)) s.clipTo(intersected(s.boxesOf(clip.get()), edge));
   }
   if (v.opaque && width > 0) s.fill(band(ascent, descent), {BrushStyle::Solid, v.backColor}, R2_COPYPEN);
 
@@ -297,8 +294,8 @@ bool CDC::ExtTextOut(Point at, uint32_t options, const Rect* box, std::string_vi
   }
 
   const FontFace& face = *font.choice.face;
-  auto line = [&](int position,
-                  int thickness) {  // position: its upper edge above the baseline, in the font's units
+  // Its upper edge above the baseline, in the font's units.
+  auto line = [&](int position, int thickness) {
     double thick = std::max(1.0, s.onUnit({0, thickness * font.em / face.unitsPerEm}).y);
     double top = s.onUnit({0, -position * font.em / face.unitsPerEm}).y;
     s.fill(band(-top, top + thick), {BrushStyle::Solid, v.textColor}, R2_COPYPEN);

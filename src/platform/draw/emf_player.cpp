@@ -99,7 +99,7 @@ class EmfPlayer : EmfShapes {
   void offsetClip(const Bytes& r) {
     PointF by = s_.device(pointAt(r, 8)) - s_.device(Point{});
     Boxes moved;
-    for (const Rect& b : s_.clipBoxes())
+    for (const Rect& b : s_.boxesOf(s_.v.clip.get()))
       moved.push_back(b.moved({limited(std::llround(by.x)), limited(std::llround(by.y))}));
     s_.clipTo(std::move(moved));
   }
@@ -126,13 +126,10 @@ class EmfPlayer : EmfShapes {
     uint32_t mode = r.u32(12);
     if (mode == emf::Copy) s_.v.clip = outerClip_;
     if (mode == emf::Copy && !r.u32(8)) return;
-    Boxes region = regionAt(r, 16, s_.v.place), boxes = s_.clipBoxes();
+    Boxes region = regionAt(r, 16, s_.v.place), boxes = s_.boxesOf(s_.v.clip.get());
     if (mode == emf::Copy || mode == emf::And) return s_.clipTo(intersected(boxes, region));
     if (mode == emf::Or) {
-      CDC::State::Values now = s_.v;
-      s_.v.clip = outerClip_;
-      region = intersected(s_.clipBoxes(), region);
-      s_.v = now;
+      region = intersected(s_.boxesOf(outerClip_.get()), region);
       for (const Rect& b : region) boxes = united(std::move(boxes), b);
     } else {
       for (const Rect& b : region) boxes = without(boxes, b);
@@ -290,8 +287,8 @@ class EmfPlayer : EmfShapes {
     dc_.DrawBitmap(*bitmap, area(r, 24, 32), area(r, 44, 100));
   }
   void stretchDIBits(const Bytes& r) { drawDib(r, area(r, 24, 72), area(r, 32, 40), r.u32(68)); }
-  void setDIBitsToDevice(
-      const Bytes& r) {  // as large as its pixels on the device that the metafile was made for
+  // As large as its pixels are on the device that the metafile was made for.
+  void setDIBitsToDevice(const Bytes& r) {
     double x = double(s_.v.windowExt.cx) / s_.v.viewportExt.cx,
            y = double(s_.v.windowExt.cy) / s_.v.viewportExt.cy;
     Rect from = area(r, 32, 40);

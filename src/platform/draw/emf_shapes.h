@@ -142,8 +142,9 @@ class EmfShapes : protected MetafileStage {
   }
   void roundRect(const Bytes& r) {
     Path path;
-    path.addRect(exact(shapeAt(r)));
-    outline(path, [&] { dc_.RoundRect(shapeAt(r), {limited(r.i32(24)), limited(r.i32(28))}); });
+    Size corner{limited(r.i32(24)), limited(r.i32(28))};
+    path.addRoundRect(exact(shapeAt(r)), std::abs(corner.cx), std::abs(corner.cy));
+    outline(path, [&] { dc_.RoundRect(shapeAt(r), corner); });
   }
   void ellipse(const Bytes& r) {
     Path path;

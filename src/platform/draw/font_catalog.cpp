@@ -4,6 +4,7 @@
 #include <tuple>
 
 #include "platform/base/error.h"
+#include "platform/system/names.h"
 
 namespace vr {
 namespace {
@@ -79,15 +80,8 @@ constexpr struct {
     {31, 2, 1252, "Symbol"},
 };
 
-std::string lowered(std::string_view name) {
-  std::string key(name);
-  for (char& c : key)
-    if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
-  return key;
-}
-
 bool isFontFile(const std::filesystem::path& path) {
-  std::string extension = lowered(path.extension().native());
+  std::string extension = lowerName(path.extension().native());
   return extension == ".ttf" || extension == ".otf" || extension == ".ttc" || extension == ".otc";
 }
 
@@ -114,7 +108,7 @@ class Faces {
       for (auto& face : FontFace::open(path)) all_.push_back(std::move(face));
   }
   void index() {
-    for (auto& face : all_) families_[lowered(face->family)].push_back(face.get());
+    for (auto& face : all_) families_[lowerName(face->family)].push_back(face.get());
   }
   const std::vector<const FontFace*>* family(const std::string& key) const {
     auto found = families_.find(key);
@@ -145,10 +139,10 @@ class Catalog {
   }
 
   const std::vector<const FontFace*>* family(std::string_view name) {
-    std::string key = lowered(name.substr(name.starts_with('@')));  // @: turned for vertical text
+    std::string key = lowerName(name.substr(name.starts_with('@')));  // @: turned for vertical text
     for (auto& row : kSubstitutes)
-      if (key == lowered(row.name))
-        if (auto* faces = own_.family(lowered(row.family))) return faces;
+      if (equalNames(key, row.name))
+        if (auto* faces = own_.family(lowerName(row.family))) return faces;
     if (auto* faces = own_.family(key)) return faces;
     return system().family(key);
   }
@@ -157,7 +151,7 @@ class Catalog {
     enum { Pitch = 3, Fixed = 1, Family = 0xF0, Roman = 0x10, Modern = 0x30 };
     bool fixed = (pitchAndFamily & Pitch) == Fixed || (pitchAndFamily & Family) == Modern;
     auto ours = fixed ? kMono : (pitchAndFamily & Family) == Roman ? kSerif : kSans;
-    if (auto* faces = own_.family(lowered(ours))) return faces;
+    if (auto* faces = own_.family(lowerName(ours))) return faces;
     for (const Faces* faces : {&std::as_const(own_), &system()})
       if (!faces->families().empty()) return &faces->families().begin()->second;
     throw CResourceException("no font is installed: fonts-liberation");
@@ -200,7 +194,7 @@ class Catalog {
 
   const FontFace* findFallback(char32_t c, bool bold, bool italic) {
     for (auto family : {kSans, kSerif, kMono, kCarlito, kCaladea})
-      if (auto* faces = own_.family(lowered(family)))
+      if (auto* faces = own_.family(lowerName(family)))
         if (auto* face = closest(*faces, bold ? 700 : 400, italic); face->letter(c).glyph) return face;
     const FontFace* any = nullptr;
     for (auto& face : system().all()) {
@@ -238,11 +232,11 @@ FontChoice chooseFace(const LOGFONT& font) {
 }
 
 std::string faceNameFor(const LOGFONT& font) {
-  std::string key = lowered(font.faceName);
+  std::string key = lowerName(font.faceName);
   for (auto& row : kSubstitutes)
-    if (key == lowered(row.name)) return std::string(row.name);
+    if (equalNames(key, row.name)) return std::string(row.name);
   std::string family = chooseFace(font).face->family;
-  if (key == lowered(family)) return family;
+  if (equalNames(key, family)) return family;
   for (auto& row : kUsualNames)
     if (row.family == family) return std::string(row.name);
   return family;
@@ -256,8 +250,8 @@ std::vector<FontFamily> fontFamilies() {
   Catalog& catalog = Catalog::the();
   std::map<std::string, FontFamily> found;
   for (auto& row : kSubstitutes)
-    if (auto* faces = catalog.own().family(lowered(row.family)))
-      found.emplace(lowered(row.name), describe(std::string(row.name), *closest(*faces, 400, false)));
+    if (auto* faces = catalog.own().family(lowerName(row.family)))
+      found.emplace(lowerName(row.name), describe(std::string(row.name), *closest(*faces, 400, false)));
   for (auto* faces : {&catalog.own(), &catalog.system()})
     for (auto& [key, family] : faces->families()) {
       auto* regular = closest(family, 400, false);

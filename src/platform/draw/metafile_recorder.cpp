@@ -230,9 +230,7 @@ class EmfWriter : public RecordingTarget {
     size_t start = begin(emf::ExtCreateFont);
     numbers({FontHandle, uint32_t(-std::max(1, fine(f.em))), uint32_t(fine(f.width)), uint32_t(f.escapement),
              uint32_t(f.escapement), uint32_t(f.font.weight)});
-    for (uint8_t v : {uint8_t(f.font.italic), uint8_t(0), uint8_t(0), f.font.charSet, f.font.outPrecision,
-                      f.font.clipPrecision, f.font.quality, f.font.pitchAndFamily})
-      append(bytes_, v, 1);
+    bytes_ += fontBytes(f.font);
     std::u16string face = toUtf16(f.font.faceName).substr(0, kFaceUnits - 1);
     for (char16_t c : face) append(bytes_, c, 2);
     bytes_.resize(start + kRecordSize, '\0');

@@ -188,9 +188,7 @@ class OldWriter : public RecordingTarget {
     size_t start = begin(wmf::CreateFont);
     words({word(-std::max(1.0, f.em)), word(f.width), word(f.escapement), word(f.escapement),
            word(f.font.weight)});
-    for (uint8_t v : {uint8_t(f.font.italic), uint8_t(0), uint8_t(0), f.font.charSet, f.font.outPrecision,
-                      f.font.clipPrecision, f.font.quality, f.font.pitchAndFamily})
-      append(bytes_, v, 1);
+    bytes_ += fontBytes(f.font);
     bytes_ += toCodePage(f.font.faceName).substr(0, kMostFace) + '\0';
     end(start);
     selectNew(FontKind);

@@ -59,6 +59,16 @@ void Path::addEllipse(const RectF& box) {
   close();
 }
 
+void Path::addRoundRect(const RectF& r, double cornerWidth, double cornerHeight) {
+  constexpr double kQuarter = std::numbers::pi / 2;
+  double w = std::min(cornerWidth, r.width()), h = std::min(cornerHeight, r.height());
+  addArc({r.right - w, r.top, r.right, r.top + h}, kQuarter, -kQuarter);
+  addArc({r.right - w, r.bottom - h, r.right, r.bottom}, 0, -kQuarter);
+  addArc({r.left, r.bottom - h, r.left + w, r.bottom}, -kQuarter, -kQuarter);
+  addArc({r.left, r.top, r.left + w, r.top + h}, -2 * kQuarter, -kQuarter);
+  close();
+}
+
 void Path::add(const Path& other, const Transform& transform) {
   verbs.insert(verbs.end(), other.verbs.begin(), other.verbs.end());
   points.reserve(points.size() + other.points.size());

@@ -32,6 +32,11 @@ std::string RecordingTarget::patternDib(const Brush& brush) {
   return writeDib(pattern, 1);
 }
 
+std::string RecordingTarget::fontBytes(const LOGFONT& f) {
+  return {char(f.italic),       char(f.underline),     char(f.strikeOut), char(f.charSet),
+          char(f.outPrecision), char(f.clipPrecision), char(f.quality),   char(f.pitchAndFamily)};
+}
+
 void RecordingTarget::setPen(const PenRecord& pen) {
   if (pen_ == pen) return;
   writePen(pen);

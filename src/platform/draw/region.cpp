@@ -43,7 +43,13 @@ Boxes united(Boxes boxes, const Rect& r) {
   return boxes;
 }
 
-Boxes regionOf(const std::vector<Rect>& anyRects) {
+Boxes regionOf(std::vector<Rect> anyRects) {
+  std::erase_if(anyRects, [](const Rect& r) { return r.empty(); });
+  // Stored regions come in rows from the top, each from the left.
+  auto overlaps = [](const Rect& a, const Rect& b) {
+    return b.top < a.bottom && (b.top != a.top || b.bottom != a.bottom || b.left < a.right);
+  };
+  if (std::adjacent_find(anyRects.begin(), anyRects.end(), overlaps) == anyRects.end()) return anyRects;
   Boxes result;
   for (const Rect& r : anyRects) result = united(std::move(result), r);
   return result;

@@ -49,9 +49,8 @@ class Stroker : public LineSink {
 
  private:
   void finish(bool closed) {
-    bool onlyTheRest =
-        std::exchange(closed_, false) && line_.size() < 2;  // the start of what was just closed
-    if (line_.empty() || onlyTheRest) return;
+    bool afterClosing = std::exchange(closed_, false);  // the line holds the start of what was just closed
+    if (line_.size() < (afterClosing ? 2 : 1)) return;
     if (period_ > 0)
       dash();
     else
@@ -87,7 +86,7 @@ class Stroker : public LineSink {
     PointF a = turnedLeft(in) * (half_ * side), b = turnedLeft(out) * (half_ * side);
     if (stroke_.join == Stroke::Rounded) return sector(at, a * (1 / half_), std::atan2(turn, ahead));
     double reach =
-        (1 + ahead) / 2;  // the square of the cosine of half the angle; the tip lies width / cosine away
+        (1 + ahead) / 2;  // the cosine of half the angle, squared: the tip lies width / cosine away
     if (stroke_.join == Stroke::Miter && reach * stroke_.miterLimit * stroke_.miterLimit >= 1)
       polygon({at, at + a, at + (a + b) * (0.5 / reach), at + b});
     else
