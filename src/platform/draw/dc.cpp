@@ -98,36 +98,21 @@ int CDC::GetDeviceCaps(int index) const {
     return rounded(units * 25.4 / dpi);
   };
   switch (index) {
-    case TECHNOLOGY:
-      return d.technology;
-    case HORZSIZE:
-      return millimetres(d.size.cx, d.dpiX);
-    case VERTSIZE:
-      return millimetres(d.size.cy, d.dpiY);
-    case HORZRES:
-      return d.size.cx;
-    case VERTRES:
-      return d.size.cy;
-    case BITSPIXEL:
-      return d.bitsPerPixel;
-    case PLANES:
-      return 1;
-    case NUMCOLORS:
-      return d.bitsPerPixel > 8 ? -1 : 1 << d.bitsPerPixel;
-    case RASTERCAPS:
-      return kRasterCaps;
-    case LOGPIXELSX:
-      return d.dpiX;
-    case LOGPIXELSY:
-      return d.dpiY;
-    case PHYSICALWIDTH:
-      return d.paper.cx;
-    case PHYSICALHEIGHT:
-      return d.paper.cy;
-    case PHYSICALOFFSETX:
-      return d.margin.x;
-    case PHYSICALOFFSETY:
-      return d.margin.y;
+    case TECHNOLOGY: return d.technology;
+    case HORZSIZE: return millimetres(d.size.cx, d.dpiX);
+    case VERTSIZE: return millimetres(d.size.cy, d.dpiY);
+    case HORZRES: return d.size.cx;
+    case VERTRES: return d.size.cy;
+    case BITSPIXEL: return d.bitsPerPixel;
+    case PLANES: return 1;
+    case NUMCOLORS: return d.bitsPerPixel > 8 ? -1 : 1 << d.bitsPerPixel;
+    case RASTERCAPS: return kRasterCaps;
+    case LOGPIXELSX: return d.dpiX;
+    case LOGPIXELSY: return d.dpiY;
+    case PHYSICALWIDTH: return d.paper.cx;
+    case PHYSICALHEIGHT: return d.paper.cy;
+    case PHYSICALOFFSETX: return d.margin.x;
+    case PHYSICALOFFSETY: return d.margin.y;
   }
   return 0;
 }

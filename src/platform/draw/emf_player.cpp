@@ -161,14 +161,10 @@ class EmfPlayer : EmfShapes {
       return select(Brush{BrushStyle::Solid, rgb(grey, grey, grey)});
     }
     switch (handle) {
-      case emf::NullBrush:
-        return select(Brush{BrushStyle::Null});
-      case emf::WhitePen:
-        return select(Pen{PenStyle::Solid, 0, rgb(255, 255, 255)});
-      case emf::BlackPen:
-        return select(Pen{PenStyle::Solid, 0});
-      case emf::NullPen:
-        return select(Pen{PenStyle::Null});
+      case emf::NullBrush: return select(Brush{BrushStyle::Null});
+      case emf::WhitePen: return select(Pen{PenStyle::Solid, 0, rgb(255, 255, 255)});
+      case emf::BlackPen: return select(Pen{PenStyle::Solid, 0});
+      case emf::NullPen: return select(Pen{PenStyle::Null});
     }
     if (auto found = objects_.find(handle); found != objects_.end()) select(found->second);
   }

@@ -114,12 +114,8 @@ void flatten(const Path& path, const Transform& transform, LineSink& to, double 
   PointF p[4], start;  // p[3]: where the path stands
   for (Path::Verb verb : path.verbs) {
     switch (verb) {
-      case Path::Move:
-        to.moveTo(start = p[3] = transform(*next++));
-        break;
-      case Path::Line:
-        to.lineTo(p[3] = transform(*next++));
-        break;
+      case Path::Move: to.moveTo(start = p[3] = transform(*next++)); break;
+      case Path::Line: to.lineTo(p[3] = transform(*next++)); break;
       case Path::Curve:
         p[0] = p[3];
         for (int i = 1; i < 4; ++i) p[i] = transform(*next++);

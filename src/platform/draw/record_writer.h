@@ -40,7 +40,7 @@ class RecordingTarget : public DrawTarget {
   virtual void writeLine(const Points&) = 0;
   virtual void writeText(const GlyphRun&) = 0;
 
-  static std::string patternDib(const Brush&);  // 8 x 8 pixels of 1 bit
+  static std::string patternDib(const Brush&);   // 8 x 8 pixels of 1 bit
   static std::string fontBytes(const LOGFONT&);  // what follows the weight: eight fields of a byte each
 
   void setMode(Mode, uint32_t value);

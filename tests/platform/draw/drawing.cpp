@@ -8,24 +8,12 @@ std::string asText(const Bitmap& bitmap) {
     for (int x = 0; x < bitmap.width(); ++x) {
       char c = '+';
       switch (bitmap.row(y)[x] & 0xFFFFFF) {
-        case 0x000000:
-          c = '#';
-          break;
-        case 0xFFFFFF:
-          c = '.';
-          break;
-        case 0xFF0000:
-          c = 'r';
-          break;
-        case 0x00FF00:
-          c = 'g';
-          break;
-        case 0x0000FF:
-          c = 'b';
-          break;
-        case 0xFFFF00:
-          c = 'y';
-          break;
+        case 0x000000: c = '#'; break;
+        case 0xFFFFFF: c = '.'; break;
+        case 0xFF0000: c = 'r'; break;
+        case 0x00FF00: c = 'g'; break;
+        case 0x0000FF: c = 'b'; break;
+        case 0xFFFF00: c = 'y'; break;
       }
       text += c;
     }
