@@ -48,7 +48,7 @@ void drawFonts(CDC& dc) {
   }
   dc.SetTextColor(rgb(170, 170, 170));
   dc.SelectFont(font("Arial", 60, 700, 450));
-  dc.TextOut({3 * kInch, 7 * kInch}, "Sample");
+  dc.TextOut({3 * kInch, 5 * kInch}, "Sample");
   dc.SetTextColor({});
 }
 
@@ -57,7 +57,7 @@ void drawTable(CDC& dc) {
     const char* country;
     int32_t sales;
   } kRows[] = {{"Germany", 4210}, {"Greece", 1875}, {"Ireland", 960}, {"Sweden", 3320}};
-  int32_t y = 8 * kInch;
+  int32_t y = 6 * kInch;
   dc.SelectFont(font("Arial", 11));
   for (auto& row : kRows) {
     drawLine(dc, y, 10, rgb(150, 150, 150));
@@ -77,7 +77,7 @@ Bitmap landscape() {
   for (int y = 0; y < picture.height(); ++y)
     for (int x = 0; x < picture.width(); ++x) {
       int dx = x - 240, dy = y - 60;
-      bool sun = dx * dx + dy * dy < 900, hill = y > 130 + (x - 100) * (x - 100) / 600;
+      bool sun = dx * dx + dy * dy<900, hill = y> 130 + (x - 100) * (x - 100) / 600;
       picture.row(y)[x] = hill ? 0xFF3C8C46 : sun ? 0xFFFFDC50 : 0xFF78AAC8 + uint32_t(y / 4) * 0x010101;
     }
   return picture;

@@ -14,7 +14,8 @@ namespace vr {
 namespace {
 
 using Clock = std::chrono::steady_clock;
-constexpr auto kPatience = std::chrono::seconds(20);  // a server that does not answer must not hold us for ever
+constexpr auto kPatience =
+    std::chrono::seconds(20);  // a server that does not answer must not hold us for ever
 constexpr auto kFresh = std::chrono::seconds(10);
 
 // What a program prints, in English; nothing when it is missing, fails or takes too long.
@@ -72,8 +73,8 @@ std::vector<std::string> wordsOf(std::string_view text, std::string_view separat
 
 // The names that printers give their usual trays, and the numbers that reports have for them.
 constexpr std::pair<const char*, int16_t> kTrays[] = {
-    {"Upper", 1},  {"Lower", 2},   {"Middle", 3},         {"Manual", 4},    {"ManualFeed", 4}, {"Envelope", 5},
-    {"Auto", 7},   {"Tractor", 8}, {"LargeCapacity", 11}, {"Cassette", 14},
+    {"Upper", 1},    {"Lower", 2}, {"Middle", 3},  {"Manual", 4},         {"ManualFeed", 4},
+    {"Envelope", 5}, {"Auto", 7},  {"Tractor", 8}, {"LargeCapacity", 11}, {"Cassette", 14},
 };
 
 }  // namespace
@@ -90,24 +91,32 @@ std::vector<std::string> systemPrinters() {
   return names;
 }
 
-// One line for each thing that can be chosen: "InputSlot/Media Source: *Auto Upper Lower", the star marks the default.
+// One line for each thing that can be chosen: "InputSlot/Media Source: *Auto Upper Lower", the star marks the
+// default.
 std::vector<std::pair<int16_t, std::string>> systemPaperSources(const std::string& printer) {
   std::vector<std::pair<int16_t, std::string>> sources;
   for (auto& line : wordsOf(outputOf({"lpoptions", "-p", printer, "-l"}).value_or(""), "\n")) {
     size_t colon = line.find(": ");
     if (!line.starts_with("InputSlot") || colon == line.npos) continue;
     for (auto& name : wordsOf(std::string_view(line).substr(colon + 2), " *")) {
-      auto tray = std::find_if(std::begin(kTrays), std::end(kTrays), [&](auto& row) { return name == row.first; });
-      sources.emplace_back(tray != std::end(kTrays) ? tray->second : int16_t(DMBIN_USER + sources.size()), name);
+      auto tray =
+          std::find_if(std::begin(kTrays), std::end(kTrays), [&](auto& row) { return name == row.first; });
+      sources.emplace_back(tray != std::end(kTrays) ? tray->second : int16_t(DMBIN_USER + sources.size()),
+                           name);
     }
   }
   return sources;
 }
 
-bool printOnSystem(const std::string& printer, const std::string& title, const DEVMODE& mode, const std::string& pdf) {
+bool printOnSystem(const std::string& printer, const std::string& title, const DEVMODE& mode,
+                   const std::string& pdf) {
   std::vector<std::string> arguments = {"lp", "-d", printer, "-t", title, "-n", std::to_string(mode.copies)};
-  auto option = [&](const std::string& text) { arguments.insert(arguments.end(), {"-o", text}); };
-  auto millimetres = [](int twips) { return std::to_string((twips * 254 + 7200) / 14400); };
+  auto option = [&](const std::string& text) {
+    arguments.insert(arguments.end(), {"-o", text});
+  };
+  auto millimetres = [](int twips) {
+    return std::to_string((twips * 254 + 7200) / 14400);
+  };
   DEVMODE upright = mode;
   upright.orientation = DMORIENT_PORTRAIT;
   Size paper = paperTwips(upright);

@@ -9,6 +9,7 @@ namespace vr {
 
 std::vector<std::string> systemPrinters();  // as of the last seconds
 std::vector<std::pair<int16_t, std::string>> systemPaperSources(const std::string& printer);
-bool printOnSystem(const std::string& printer, const std::string& title, const DEVMODE&, const std::string& pdf);
+bool printOnSystem(const std::string& printer, const std::string& title, const DEVMODE&,
+                   const std::string& pdf);
 
 }  // namespace vr

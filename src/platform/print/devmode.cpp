@@ -1,14 +1,12 @@
-// The settings of a printer as they are stored. All numbers are little-endian, texts are in code page 1252 and end
-// with a 0 byte.
+// The settings of a printer as they are stored. All numbers are little-endian, texts are in code page 1252
+// and end with a 0 byte.
 //
 //     0  device name    32 bytes
 //    32  specVersion    u16
 //    34  driverVersion  u16
-//    36  size           u16   of everything but the driver's bytes; 148 here, others in old and in newer files
-//    38  driver's bytes u16   their count; they follow at `size`
-//    40  fields         u32   a bit for each field that counts
-//    44  13 numbers     i16   orientation ... collate
-//    70  form name      32 bytes
+//    36  size           u16   of everything but the driver's bytes; 148 here, others in old and in newer
+//    files 38  driver's bytes u16   their count; they follow at `size` 40  fields         u32   a bit for
+//    each field that counts 44  13 numbers     i16   orientation ... collate 70  form name      32 bytes
 //   102  logPixels      u16
 //   104  9 numbers      u32   of displays and of colour management
 //   140  reserved
@@ -139,8 +137,8 @@ void DEVMODE::take(const DEVMODE& other) {
   fields |= other.fields;
 }
 
-// Three offsets from the start, to the driver, the device and the port, and whether it is the default printer (u16
-// each); then the texts. Spare bytes follow, as the dialogs that read it expect them.
+// Three offsets from the start, to the driver, the device and the port, and whether it is the default printer
+// (u16 each); then the texts. Spare bytes follow, as the dialogs that read it expect them.
 std::string DEVNAMES::toBytes() const {
   constexpr size_t kSpare = 32;
   std::string head, texts;

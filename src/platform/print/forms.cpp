@@ -1,4 +1,5 @@
-// Paper as reports name it: by number. The names are stored with a report, so they are the same in every language.
+// Paper as reports name it: by number. The names are stored with a report, so they are the same in every
+// language.
 #include "platform/print/printer.h"
 
 namespace vr {
@@ -97,7 +98,9 @@ const std::vector<PaperForm>& paperForms() {
   static const std::vector<PaperForm> forms = [] {
     std::vector<PaperForm> all;
     for (auto& f : kForms)
-      all.push_back({f.id, f.name, {f.width.tenthsOfMillimetre, f.height.tenthsOfMillimetre},
+      all.push_back({f.id,
+                     f.name,
+                     {f.width.tenthsOfMillimetre, f.height.tenthsOfMillimetre},
                      {f.width.twips, f.height.twips}});
     return all;
   }();

@@ -62,7 +62,8 @@ PdfFont::PdfFont(const FontFace& face, int number)
 }
 
 const PdfFont::Glyph& PdfFont::add(uint32_t index, char32_t character) {
-  if (index >= glyphs_.size()) glyphs_.resize(std::max<size_t>(index + 1, std::min<size_t>(index * 2, 1 << 16)));
+  if (index >= glyphs_.size())
+    glyphs_.resize(std::max<size_t>(index + 1, std::min<size_t>(index * 2, 1 << 16)));
   Glyph& glyph = glyphs_[index];
   FT_UInt code = index;
   if (ownNumbers_) FT_Get_CID_From_Glyph_Index(ownNumbers_.get(), index, &code);
@@ -71,7 +72,8 @@ const PdfFont::Glyph& PdfFont::add(uint32_t index, char32_t character) {
   glyph.width = face_.advance(index) * 1000.0 / face_.unitsPerEm;
   for (char byte : {char(code >> 8), char(code)}) {
     if (byte == '(' || byte == ')' || byte == '\\') glyph.escaped[glyph.length++] = '\\';
-    if (byte == '\r') glyph.escaped[glyph.length++] = '\\', byte = 'r';  // a reader would take it for a line's end
+    if (byte == '\r')
+      glyph.escaped[glyph.length++] = '\\', byte = 'r';  // a reader would take it for a line's end
     glyph.escaped[glyph.length++] = byte;
   }
   return glyph;
@@ -79,20 +81,21 @@ const PdfFont::Glyph& PdfFont::add(uint32_t index, char32_t character) {
 
 // The font file with the used glyphs at their old places, and no tables that a page does not need.
 std::string PdfFont::subset() const {
-  std::unique_ptr<hb_subset_input_t, decltype(&hb_subset_input_destroy)> input(hb_subset_input_create_or_fail(),
-                                                                               hb_subset_input_destroy);
+  std::unique_ptr<hb_subset_input_t, decltype(&hb_subset_input_destroy)> input(
+      hb_subset_input_create_or_fail(), hb_subset_input_destroy);
   if (!input) return {};
-  hb_subset_input_set_flags(input.get(), HB_SUBSET_FLAGS_RETAIN_GIDS | HB_SUBSET_FLAGS_NO_HINTING |
-                                             HB_SUBSET_FLAGS_NOTDEF_OUTLINE);
+  hb_subset_input_set_flags(
+      input.get(), HB_SUBSET_FLAGS_RETAIN_GIDS | HB_SUBSET_FLAGS_NO_HINTING | HB_SUBSET_FLAGS_NOTDEF_OUTLINE);
   hb_set_t* wanted = hb_subset_input_glyph_set(input.get());
   for (size_t i = 0; i < glyphs_.size(); ++i)
     if (glyphs_[i].length) hb_set_add(wanted, hb_codepoint_t(i));
   hb_set_t* dropped = hb_subset_input_set(input.get(), HB_SUBSET_SETS_DROP_TABLE_TAG);
-  for (const char* tag : {"GSUB", "GPOS", "GDEF", "BASE", "JSTF", "MATH", "cmap", "name", "OS/2", "post", "kern", "fvar",
-                          "gvar", "avar", "cvar", "HVAR", "VVAR", "MVAR", "STAT", "vhea", "vmtx", "VORG", "DSIG", "gasp"})
+  for (const char* tag :
+       {"GSUB", "GPOS", "GDEF", "BASE", "JSTF", "MATH", "cmap", "name", "OS/2", "post", "kern", "fvar",
+        "gvar", "avar", "cvar", "HVAR", "VVAR", "MVAR", "STAT", "vhea", "vmtx", "VORG", "DSIG", "gasp"})
     hb_set_add(dropped, hb_tag_from_string(tag, 4));
-  std::unique_ptr<hb_face_t, decltype(&hb_face_destroy)> part(hb_subset_or_fail(face_.harfbuzz(), input.get()),
-                                                              hb_face_destroy);
+  std::unique_ptr<hb_face_t, decltype(&hb_face_destroy)> part(
+      hb_subset_or_fail(face_.harfbuzz(), input.get()), hb_face_destroy);
   if (!part) return {};
   return postScript_ ? postScriptTable(part.get()) : bytesOf(hb_face_reference_blob(part.get()));
 }
@@ -129,14 +132,18 @@ bool PdfFont::write(PdfWriter& to) const {
   std::string file = subset();
   if (file.empty()) return false;
   int fileNumber = to.newNumber(), descriptor = to.newNumber(), glyphs = to.newNumber(), map = to.newNumber();
-  to.writeStream(fileNumber, postScript_ ? "/Subtype/CIDFontType0C" : "/Length1 " + std::to_string(file.size()), file);
+  to.writeStream(fileNumber,
+                 postScript_ ? "/Subtype/CIDFontType0C" : "/Length1 " + std::to_string(file.size()), file);
   to.writeStream(map, "", characterMap());
 
   std::string name = "/" + subsetTag(glyphs_) + asName(face_.postScriptName);
-  auto thousandths = [&](double units) { return std::to_string(int(units * 1000 / face_.unitsPerEm)); };
-  int flags = Symbolic | (face_.fixedPitch ? FixedPitch : 0) | (face_.serif ? Serif : 0) | (face_.italic ? Italic : 0);
-  std::string text = "<</Type/FontDescriptor/FontName" + name + "/Flags " + std::to_string(flags) + "/FontBBox[" +
-                     thousandths(face_.box.left) + ' ' + thousandths(face_.box.bottom) + ' ' +
+  auto thousandths = [&](double units) {
+    return std::to_string(int(units * 1000 / face_.unitsPerEm));
+  };
+  int flags = Symbolic | (face_.fixedPitch ? FixedPitch : 0) | (face_.serif ? Serif : 0) |
+              (face_.italic ? Italic : 0);
+  std::string text = "<</Type/FontDescriptor/FontName" + name + "/Flags " + std::to_string(flags) +
+                     "/FontBBox[" + thousandths(face_.box.left) + ' ' + thousandths(face_.box.bottom) + ' ' +
                      thousandths(face_.box.right) + ' ' + thousandths(face_.box.top) + "]/ItalicAngle ";
   appendNumber(text, face_.italicAngle);
   text += "/Ascent " + thousandths(face_.ascent) + "/Descent " + thousandths(-face_.descent) + "/CapHeight " +
@@ -144,20 +151,24 @@ bool PdfFont::write(PdfWriter& to) const {
           (postScript_ ? "/FontFile3 " : "/FontFile2 ") + reference(fileNumber) + ">>";
   to.writeObject(descriptor, text);
 
-  text = "<</Type/Font/Subtype/" + std::string(postScript_ ? "CIDFontType0" : "CIDFontType2/CIDToGIDMap/Identity") +
-         "/BaseFont" + name + "/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>/FontDescriptor " +
+  text = "<</Type/Font/Subtype/" +
+         std::string(postScript_ ? "CIDFontType0" : "CIDFontType2/CIDToGIDMap/Identity") + "/BaseFont" +
+         name + "/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>/FontDescriptor " +
          reference(descriptor) + "/W[";
   int next = -1;
   for (auto& glyph : glyphs_) {
     if (!glyph.length) continue;
-    if (glyph.code != next) text += (next < 0 ? "" : "]") + std::to_string(glyph.code) + '[';
-    else text += ' ';
+    if (glyph.code != next)
+      text += (next < 0 ? "" : "]") + std::to_string(glyph.code) + '[';
+    else
+      text += ' ';
     appendNumber(text, glyph.width);
     next = glyph.code + 1;
   }
   to.writeObject(glyphs, text + (next < 0 ? "]>>" : "]]>>"));
-  to.writeObject(number, "<</Type/Font/Subtype/Type0/BaseFont" + name + "/Encoding/Identity-H/DescendantFonts[" +
-                             reference(glyphs) + "]/ToUnicode " + reference(map) + ">>");
+  to.writeObject(number, "<</Type/Font/Subtype/Type0/BaseFont" + name +
+                             "/Encoding/Identity-H/DescendantFonts[" + reference(glyphs) + "]/ToUnicode " +
+                             reference(map) + ">>");
   return true;
 }
 

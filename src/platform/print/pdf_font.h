@@ -1,4 +1,5 @@
-// A font in a PDF: glyphs by their numbers in the font file, only those that are used, and the characters they stand for.
+// A font in a PDF: glyphs by their numbers in the font file, only those that are used, and the characters
+// they stand for.
 #pragma once
 #include <memory>
 #include <string>
@@ -16,14 +17,15 @@ class PdfFont {
  public:
   struct Glyph {
     char32_t character = 0;
-    uint16_t code = 0;       // its number; in fonts that number characters of their own, that
-    double width = 0;        // thousandths of an em
-    char escaped[4];         // the code as it stands between brackets
-    uint8_t length = 0;      // of that; 0: not used yet
+    uint16_t code = 0;   // its number; in fonts that number characters of their own, that
+    double width = 0;    // thousandths of an em
+    char escaped[4];     // the code as it stands between brackets
+    uint8_t length = 0;  // of that; 0: not used yet
   };
 
   PdfFont(const FontFace&, int number);
-  // The glyph for a character. It may stand for another one already: then the text must say its characters itself.
+  // The glyph for a character. It may stand for another one already: then the text must say its characters
+  // itself.
   const Glyph& use(uint32_t glyph, char32_t character) {
     return glyph < glyphs_.size() && glyphs_[glyph].length ? glyphs_[glyph] : add(glyph, character);
   }

@@ -43,8 +43,12 @@ struct Jpeg {
 
 // Segments: FF, a kind, a length (u16, with itself). The one with the size comes before the pixels.
 std::optional<Jpeg> readHead(std::string_view bytes) {
-  auto u8 = [&](size_t at) { return at < bytes.size() ? int(uint8_t(bytes[at])) : 0; };
-  auto u16 = [&](size_t at) { return u8(at) << 8 | u8(at + 1); };
+  auto u8 = [&](size_t at) {
+    return at < bytes.size() ? int(uint8_t(bytes[at])) : 0;
+  };
+  auto u16 = [&](size_t at) {
+    return u8(at) << 8 | u8(at + 1);
+  };
   enum { Start = 0xFFD8, Baseline = 0xFFC0, Progressive = 0xFFC2, Adobe = 0xFFEE, Pixels = 0xFFDA };
   Jpeg found;
   if (u16(0) != Start) return {};
@@ -60,7 +64,8 @@ std::optional<Jpeg> readHead(std::string_view bytes) {
     if (kind == Pixels || length < 2) break;
     at += 2 + size_t(length);
   }
-  bool usable = found.width && found.height && (found.components == 1 || found.components == 3 || found.components == 4);
+  bool usable = found.width && found.height &&
+                (found.components == 1 || found.components == 3 || found.components == 4);
   return usable ? std::optional(found) : std::nullopt;
 }
 
@@ -112,8 +117,10 @@ int addJpeg(PdfWriter& to, std::string_view bytes) {
   digest.add(bytes);
   int& number = to.known(digest.key());
   if (number) return number;
-  std::string entries =
-      entriesOf(jpeg->width, jpeg->height, jpeg->components == 1 ? "Gray" : jpeg->components == 3 ? "RGB" : "CMYK");
+  std::string entries = entriesOf(jpeg->width, jpeg->height,
+                                  jpeg->components == 1   ? "Gray"
+                                  : jpeg->components == 3 ? "RGB"
+                                                          : "CMYK");
   if (jpeg->components == 4 && jpeg->inverted) entries += "/Decode[1 0 1 0 1 0 1 0]";
   number = to.newNumber();
   to.writeStream(number, entries + "/Filter/DCTDecode", bytes);

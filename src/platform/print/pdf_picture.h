@@ -1,4 +1,5 @@
-// Pictures in a PDF. Each answers the number of its object, 0 when it cannot be a picture. The same one is written once.
+// Pictures in a PDF. Each answers the number of its object, 0 when it cannot be a picture. The same one is
+// written once.
 #pragma once
 #include <string_view>
 

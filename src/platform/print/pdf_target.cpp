@@ -10,8 +10,8 @@ namespace {
 
 constexpr double kThinnest = 1 / 300.0;  // inches; a thinner line is hard to see on paper
 
-// What a raster operation becomes on a page, which cannot be asked for the colours below. Exact for black and white;
-// operations that need the inverse of what is below just paint.
+// What a raster operation becomes on a page, which cannot be asked for the colours below. Exact for black and
+// white; operations that need the inverse of what is below just paint.
 struct Operation {
   enum Paint : uint8_t { Nothing, Own, Inverse, Black, White } paint;
   const char* blend = "Normal";
@@ -39,9 +39,10 @@ const Operation& operationOf(int r2) {
 }
 Color painted(Operation::Paint paint, Color c) {
   constexpr uint32_t kWhite = 0xFFFFFF;
-  return paint == Operation::Own ? c : Color(paint == Operation::Inverse ? ~uint32_t(c) & kWhite
-                                             : paint == Operation::White ? kWhite
-                                                                         : 0);
+  return paint == Operation::Own ? c
+                                 : Color(paint == Operation::Inverse ? ~uint32_t(c) & kWhite
+                                         : paint == Operation::White ? kWhite
+                                                                     : 0);
 }
 const char* blendOf(uint32_t rasterOperation) {
   return rasterOperation == SRCAND      ? "Multiply"
@@ -82,7 +83,8 @@ char32_t plain(char32_t c) {
 
 }  // namespace
 
-PdfTarget::PdfTarget(PdfWriter& to, const DeviceInfo& device) : to_(to), device_(device), point_(72.0 / device.dpiX) {}
+PdfTarget::PdfTarget(PdfWriter& to, const DeviceInfo& device)
+    : to_(to), device_(device), point_(72.0 / device.dpiX) {}
 
 void PdfTarget::beginPage() {
   open_ = true;
@@ -118,7 +120,8 @@ void PdfTarget::endPage() {
 }
 
 void PdfTarget::setClip(const Clip* clip) {
-  if (clip ? clip_ && clip->paths.empty() && clip_->paths.empty() && clip->boxes == clip_->boxes : !clip_) return;
+  if (clip ? clip_ && clip->paths.empty() && clip_->paths.empty() && clip->boxes == clip_->boxes : !clip_)
+    return;
   clip_ = clip ? std::optional(*clip) : std::nullopt;
   clipWritten_ = false;
 }
@@ -213,10 +216,13 @@ void PdfTarget::setBlend(const char* mode) {
 // Patterns are placed on the page, not in the units of the drawing. All that repeat alike are one object.
 void PdfTarget::setPattern(const Fill& fill) {
   double side = 8 * fill.cell, cell = fill.cell * point_;
-  auto offset = [&](double origin, int margin) { return std::fmod(std::fmod(origin + margin, side) + side, side) * point_; };
-  std::string content, entries =
-                           "/Type/Pattern/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 8 8]/XStep 8/YStep 8"
-                           "/Resources<<>>/Matrix[";
+  auto offset = [&](double origin, int margin) {
+    return std::fmod(std::fmod(origin + margin, side) + side, side) * point_;
+  };
+  std::string content,
+      entries =
+          "/Type/Pattern/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 8 8]/XStep 8/YStep 8"
+          "/Resources<<>>/Matrix[";
   appendNumber(entries, cell, 5);
   appendNumber(entries += " 0 0 ", -cell, 5);
   appendNumber(entries += ' ', offset(fill.origin.x, device_.margin.x), 3);
@@ -244,7 +250,9 @@ void PdfTarget::drawHatch(const Path& path, const Fill& fill) {
   area = {std::max(area.left, -double(device_.margin.x)), std::max(area.top, -double(device_.margin.y)),
           std::min(area.right, double(device_.paper.cx)), std::min(area.bottom, double(device_.paper.cy))};
   double side = std::max(8 * fill.cell, 1.0), height = area.height();
-  auto firstFrom = [&](double least, double any) { return any + std::ceil((least - any) / side) * side; };
+  auto firstFrom = [&](double least, double any) {
+    return any + std::ceil((least - any) / side) * side;
+  };
   auto line = [&](double x1, double y1, double x2, double y2) {
     numbers(x1, y1);
     content_ += "m ";
@@ -357,12 +365,13 @@ void PdfTarget::placeText(const GlyphRun& run) {
 void PdfTarget::writeGlyphs(PdfFont& font, const GlyphRun& run) {
   double unit = 1000 / (run.size * run.stretch), tolerance = device_.dpiX / 1440.0 * unit, pen = 0;
   size_t start = content_.size();
-  bool sameCharacters = true;
+  // Readers put letters together by lines and columns; those of a slanted text come apart.
+  bool readable = run.direction.x == 0 || run.direction.y == 0;
   content_ += "[(";
   for (size_t i = 0; i < run.glyphs.size(); ++i) {
     char32_t character = plain(run.characters[i]);
     auto& glyph = font.use(run.glyphs[i], character);
-    sameCharacters = sameCharacters && glyph.character == character;
+    readable = readable && glyph.character == character;
     double wanted = run.positions[i] * unit;
     if (std::abs(wanted - pen) > tolerance) {
       content_ += ')';
@@ -374,7 +383,7 @@ void PdfTarget::writeGlyphs(PdfFont& font, const GlyphRun& run) {
     pen += glyph.width;
   }
   content_ += ")]TJ ";
-  if (sameCharacters) return;
+  if (readable) return;
   std::string text;
   for (char32_t character : run.characters) appendCharacter(text, plain(character));
   content_.insert(start, "/Span<</ActualText" + pdfText(text) + ">>BDC ");

@@ -1,5 +1,5 @@
-// The pages of a PDF as something to draw on. A page's operators count in the device's units, y downwards, so that the
-// numbers in the file are those of the drawing.
+// The pages of a PDF as something to draw on. A page's operators count in the device's units, y downwards, so
+// that the numbers in the file are those of the drawing.
 #pragma once
 #include <set>
 #include <string>
@@ -41,8 +41,8 @@ class PdfTarget final : public DrawTarget {
     bool bold = false;
   };
 
-  bool ready(bool forText = false);                 // to draw; false where nothing would show
-  void use(const char* kind, int object);           // writes the name by which operators call an object
+  bool ready(bool forText = false);        // to draw; false where nothing would show
+  void use(const char* kind, int object);  // writes the name by which operators call an object
   void number(double value, int decimals = 1) { appendNumber(content_, value, decimals), content_ += ' '; }
   void numbers(double x, double y) { number(x), number(y); }
   void matrix(const Transform&);
@@ -59,7 +59,7 @@ class PdfTarget final : public DrawTarget {
 
   PdfWriter& to_;
   DeviceInfo device_;
-  double point_;             // a device unit in points
+  double point_;  // a device unit in points
   bool open_ = false;
   std::string content_;
   std::set<std::pair<std::string_view, int>> used_;
@@ -67,8 +67,8 @@ class PdfTarget final : public DrawTarget {
   std::optional<Clip> clip_;
   bool clipWritten_ = false, blended_ = false;
   bool inText_ = false, upright_ = false;
-  PointF line_;              // where the upright text's line begins
-  int replacement_ = 0;      // for the next picture
+  PointF line_;          // where the upright text's line begins
+  int replacement_ = 0;  // for the next picture
 };
 
 }  // namespace vr

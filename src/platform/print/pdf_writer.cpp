@@ -13,7 +13,8 @@
 namespace vr {
 namespace {
 
-// The text of pages packs quickly to nearly the same size; pictures and fonts come once and are worth more time.
+// The text of pages packs quickly to nearly the same size; pictures and fonts come once and are worth more
+// time.
 constexpr int kQuick = 1, kThorough = 6;
 constexpr uint64_t kFarthest = 9'999'999'999;  // an offset has ten digits
 constexpr std::string_view kProducer = "Vantrel Reports";
@@ -145,8 +146,8 @@ int PdfWriter::finish(std::string_view title) {
   writeObject(pageList_, list + "]>>");
   int catalogue = newNumber(), information = newNumber();
   writeObject(catalogue, "<</Type/Catalog/Pages " + reference(pageList_) + ">>");
-  writeObject(information, "<</Title" + pdfText(title) + "/Producer" + pdfText(kProducer) + "/CreationDate" + now() +
-                               ">>");
+  writeObject(information, "<</Title" + pdfText(title) + "/Producer" + pdfText(kProducer) + "/CreationDate" +
+                               now() + ">>");
 
   uint64_t start = file_.size();
   if (start > kFarthest) return EFBIG;
@@ -157,9 +158,9 @@ int PdfWriter::finish(std::string_view title) {
   }
   std::string id = guidText(newGuid());
   std::erase_if(id, [](char c) { return !isxdigit(uint8_t(c)); });
-  file_.write(table + "trailer\n<</Size " + std::to_string(offsets_.size()) + "/Root " + reference(catalogue) +
-              "/Info " + reference(information) + "/ID[<" + id + "><" + id + ">]>>\nstartxref\n" +
-              std::to_string(start) + "\n%%EOF\n");
+  file_.write(table + "trailer\n<</Size " + std::to_string(offsets_.size()) + "/Root " +
+              reference(catalogue) + "/Info " + reference(information) + "/ID[<" + id + "><" + id +
+              ">]>>\nstartxref\n" + std::to_string(start) + "\n%%EOF\n");
   return 0;
 }
 

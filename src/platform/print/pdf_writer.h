@@ -1,7 +1,9 @@
-// Writes a PDF from front to back. What is complete goes to the file at once, so the number of pages costs no memory.
+// Writes a PDF from front to back. What is complete goes to the file at once, so the number of pages costs no
+// memory.
 //
 //   %PDF-1.4
-//   N 0 obj VALUE endobj   in the order in which things end: contents and pages, pictures, patterns; then the fonts,
+//   N 0 obj VALUE endobj   in the order in which things end: contents and pages, pictures, patterns; then the
+//   fonts,
 //                          the list of pages, the information and the catalogue
 //   xref                   where each object begins
 //   trailer
@@ -20,9 +22,9 @@ struct libdeflate_compressor;
 namespace vr {
 
 void appendNumber(std::string& to, double value, int decimals = 2);  // as short as it can be: 12, .5, -3.25
-void appendHex(std::string& to, std::u16string_view units);         // <0041>
-std::string pdfText(std::string_view text);                         // for people, as the value of an entry
-std::string reference(int number);                                  // 12 0 R
+void appendHex(std::string& to, std::u16string_view units);          // <0041>
+std::string pdfText(std::string_view text);                          // for people, as the value of an entry
+std::string reference(int number);                                   // 12 0 R
 
 class PdfWriter {
  public:
@@ -33,7 +35,8 @@ class PdfWriter {
   void writeObject(int number, std::string_view value);
   // Entries: of the stream's dictionary. The data are packed, unless the entries name the filter that did it.
   void writeStream(int number, std::string_view entries, std::string_view data);
-  // The number of what is written once, however often it is asked for; 0: the caller writes it and notes its number.
+  // The number of what is written once, however often it is asked for; 0: the caller writes it and notes its
+  // number.
   int& known(std::string_view key);
 
   PdfFont& font(const FontFace&);

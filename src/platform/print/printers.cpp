@@ -48,7 +48,8 @@ int16_t usualPaper() {
 
 const PaperForm* formOf(const DEVMODE& mode) {
   for (auto& form : paperForms())
-    if (mode.fields & DM_PAPERSIZE ? form.id == mode.paperSize : (mode.fields & DM_FORMNAME) && form.name == mode.formName)
+    if (mode.fields & DM_PAPERSIZE ? form.id == mode.paperSize
+                                   : (mode.fields & DM_FORMNAME) && form.name == mode.formName)
       return &form;
   return nullptr;
 }
@@ -113,7 +114,8 @@ DEVMODE mergeSettings(const std::string& printer, const DEVMODE& wanted) {
   const Driver& driver = driverOf(printer);
   DEVMODE mode;
   mode.deviceName = printer;
-  mode.fields = DM_ORIENTATION | DM_PAPERSIZE | DM_FORMNAME | DM_PRINTQUALITY | DM_YRESOLUTION | driver.fields;
+  mode.fields =
+      DM_ORIENTATION | DM_PAPERSIZE | DM_FORMNAME | DM_PRINTQUALITY | DM_YRESOLUTION | driver.fields;
   mode.printQuality = mode.yResolution = kPageDpi;
   mode.color = DMCOLOR_COLOR;
   mode.defaultSource = DMBIN_AUTO;
@@ -154,7 +156,7 @@ DeviceInfo pageOf(const std::string& printer, const DEVMODE& mode) {
 }
 
 CDC printerInformation(const std::string& printer, const DEVMODE& mode) {
-  return CDC(std::make_shared<PageMeasures>(pageOf(printer, mode)));
+  return CDC(std::make_shared<PageMeasures>(pageOf(printer, mergeSettings(printer, mode))));
 }
 
 }  // namespace vr

@@ -32,7 +32,8 @@ int WholeFile::create(const std::string& path) {
   folder_ = target.parent_path();
   struct stat old {};
   bool exists = !stat(path_.c_str(), &old);
-  if (exists && !S_ISREG(old.st_mode)) return S_ISDIR(old.st_mode) ? EISDIR : EACCES;  // never replace a device
+  if (exists && !S_ISREG(old.st_mode))
+    return S_ISDIR(old.st_mode) ? EISDIR : EACCES;  // never replace a device
   if (exists && access(path_.c_str(), W_OK)) return errno;
 
   descriptor_ = open(folder_.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0666);
@@ -73,7 +74,8 @@ void WholeFile::flush() {
 int WholeFile::giveName() {
   if (temporary_.empty()) {
     std::string name = besideName(folder_);
-    if (linkat(AT_FDCWD, ownName(descriptor_).c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW)) return errno;
+    if (linkat(AT_FDCWD, ownName(descriptor_).c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW))
+      return errno;
     temporary_ = name;
   }
   if (rename(temporary_.c_str(), path_.c_str())) return errno;

@@ -1,5 +1,5 @@
-// A file that appears under its name only when it is whole. Until then it has no name, or one beside its own: what was
-// there before stays, and a program that dies leaves nothing.
+// A file that appears under its name only when it is whole. Until then it has no name, or one beside its own:
+// what was there before stays, and a program that dies leaves nothing.
 #pragma once
 #include <cstdint>
 #include <string>

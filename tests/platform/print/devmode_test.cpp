@@ -28,13 +28,13 @@ TEST_CASE("settings are stored byte for byte") {
     const char* value;
   };
   constexpr Row rows[] = {
-      {0, 6, "42fc726f0000"},  // the name, in code page 1252
+      {0, 6, "42fc726f0000"},                // the name, in code page 1252
       {32, 12, "010400009400040003000100"},  // versions, sizes, fields
-      {44, 6, "020009000000"},  // orientation, paper size
-      {58, 2, "fcff"},  // print quality
-      {70, 4, "41340000"},  // form name
-      {136, 4, "04030201"},  // dither type
-      {148, 4, "006f776e"},  // the driver's own
+      {44, 6, "020009000000"},               // orientation, paper size
+      {58, 2, "fcff"},                       // print quality
+      {70, 4, "41340000"},                   // form name
+      {136, 4, "04030201"},                  // dither type
+      {148, 4, "006f776e"},                  // the driver's own
   };
   for (auto& row : rows) CHECK(hex(std::string_view(bytes).substr(row.offset, row.length)) == row.value);
   CHECK(DEVMODE::fromBytes(bytes) == mode);
@@ -91,9 +91,9 @@ TEST_CASE("paper sizes in twips") {
     Size twips;
   };
   constexpr Row rows[] = {
-      {1, {12240, 15840}},  {3, {15840, 24480}},  {4, {24480, 15840}},  {8, {16839, 23814}},  {9, {11907, 16839}},
-      {12, {14175, 20071}}, {15, {12190, 15592}}, {27, {6237, 12474}},  {35, {9979, 7087}},   {43, {5670, 8391}},
-      {48, {12240, 15840}},  // nobody's number: letter
+      {1, {12240, 15840}},  {3, {15840, 24480}},  {4, {24480, 15840}},  {8, {16839, 23814}},
+      {9, {11907, 16839}},  {12, {14175, 20071}}, {15, {12190, 15592}}, {27, {6237, 12474}},
+      {35, {9979, 7087}},   {43, {5670, 8391}},   {48, {12240, 15840}},  // nobody's number: letter
       {52, {16833, 25920}}, {53, {13348, 18273}}, {66, {23814, 33679}}, {68, {18257, 25231}},
   };
   for (auto& row : rows) {
