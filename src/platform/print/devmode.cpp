@@ -80,8 +80,8 @@ struct Reader {
     for (size_t i = 0; i < sizeof(T); ++i) number |= uint64_t(uint8_t(part[i])) << 8 * i;
     value = T(number);
   }
-  std::string name(size_t length) {
-    std::string_view part = take(length);
+  std::string name(size_t length) {  // the last byte is its end, whatever it holds
+    std::string_view part = take(length).substr(0, length - 1);
     return fromCodePage(part.substr(0, part.find('\0')));
   }
 };

@@ -79,13 +79,14 @@ const PdfFont::Glyph& PdfFont::add(uint32_t index, char32_t character) {
   return glyph;
 }
 
-// The font file with the used glyphs at their old places, and no tables that a page does not need.
+// The font file with the used glyphs under their old numbers, and no tables that a page does not need.
 std::string PdfFont::subset() const {
   std::unique_ptr<hb_subset_input_t, decltype(&hb_subset_input_destroy)> input(
       hb_subset_input_create_or_fail(), hb_subset_input_destroy);
   if (!input) return {};
-  hb_subset_input_set_flags(
-      input.get(), HB_SUBSET_FLAGS_RETAIN_GIDS | HB_SUBSET_FLAGS_NO_HINTING | HB_SUBSET_FLAGS_NOTDEF_OUTLINE);
+  unsigned flags = HB_SUBSET_FLAGS_NO_HINTING | HB_SUBSET_FLAGS_NOTDEF_OUTLINE;
+  if (!ownNumbers_) flags |= HB_SUBSET_FLAGS_RETAIN_GIDS;  // places are what the codes name
+  hb_subset_input_set_flags(input.get(), flags);
   hb_set_t* wanted = hb_subset_input_glyph_set(input.get());
   for (size_t i = 0; i < glyphs_.size(); ++i)
     if (glyphs_[i].length) hb_set_add(wanted, hb_codepoint_t(i));

@@ -14,7 +14,7 @@ constexpr double kThinnest = 1 / 300.0;  // inches; a thinner line is hard to se
 // white; operations that need the inverse of what is below just paint.
 struct Operation {
   enum Paint : uint8_t { Nothing, Own, Inverse, Black, White } paint;
-  const char* blend = "Normal";
+  std::string_view blend = "Normal";
 };
 constexpr Operation kOperations[] = {
     {Operation::Black},                  // R2_BLACK
@@ -44,7 +44,7 @@ Color painted(Operation::Paint paint, Color c) {
                                          : paint == Operation::White ? kWhite
                                                                      : 0);
 }
-const char* blendOf(uint32_t rasterOperation) {
+std::string_view blendOf(uint32_t rasterOperation) {
   return rasterOperation == SRCAND      ? "Multiply"
          : rasterOperation == SRCPAINT  ? "Screen"
          : rasterOperation == SRCINVERT ? "Difference"
@@ -120,8 +120,8 @@ void PdfTarget::endPage() {
 }
 
 void PdfTarget::setClip(const Clip* clip) {
-  if (clip ? clip_ && clip->paths.empty() && clip_->paths.empty() && clip->boxes == clip_->boxes : !clip_)
-    return;
+  bool onlyBoxes = clip && clip_ && clip->paths.empty() && clip_->paths.empty();
+  if (onlyBoxes ? clip->boxes == clip_->boxes : !clip && !clip_) return;
   clip_ = clip ? std::optional(*clip) : std::nullopt;
   clipWritten_ = false;
 }
@@ -189,7 +189,6 @@ void PdfTarget::setFill(Color color) {
 }
 
 void PdfTarget::setStroke(Color color, double width) {
-  width = std::max(width, device_.dpiX * kThinnest);
   if (color != state_.stroke) appendColor(content_, state_.stroke = color, " G ", " RG ");
   if (width != state_.width) number(state_.width = width), content_ += "w ";
 }
@@ -203,7 +202,7 @@ void PdfTarget::setLine(const Stroke& line) {
   if (dashes != state_.dashes) content_ += state_.dashes = dashes;
 }
 
-void PdfTarget::setBlend(const char* mode) {
+void PdfTarget::setBlend(std::string_view mode) {
   if (state_.blend == mode) return;
   state_.blend = mode;
   blended_ = true;
@@ -229,8 +228,9 @@ void PdfTarget::setPattern(const Fill& fill) {
   appendNumber(entries += ' ', device_.paper.cy * point_ - offset(fill.origin.y, device_.margin.y), 3);
   entries += ']';
   appendColor(content, fill.color, " g ", " rg ");
-  content += "8 0 0 -8 0 8 cm BI/IM true/W 8/H 8/BPC 1/D[1 0]ID ";
-  content.append(reinterpret_cast<const char*>(fill.pattern), sizeof fill.pattern).append("\nEI");
+  content += "8 0 0 -8 0 8 cm BI/IM true/W 8/H 8/BPC 1/D[1 0]/F/AHx ID ";
+  for (uint8_t row : fill.pattern) appendHex(content, row, 2);
+  content += "> EI";
   int& object = to_.known(entries + content);
   if (!object) to_.writeStream(object = to_.newNumber(), entries, content);
   if (object == state_.pattern) return;
@@ -298,7 +298,7 @@ void PdfTarget::stroke(const Path& path, const Stroke& line) {
   auto& operation = operationOf(line.operation);
   if (path.empty() || operation.paint == Operation::Nothing || !ready()) return;
   setBlend(operation.blend);
-  setStroke(painted(operation.paint, line.color), line.width);
+  setStroke(painted(operation.paint, line.color), std::max(line.width, device_.dpiX * kThinnest));
   setLine(line);
   outline(path);
   content_ += "S ";

@@ -32,7 +32,7 @@ class PdfTarget final : public DrawTarget {
   struct State {
     Color fill{}, stroke{};
     int pattern = 0;  // its object; 0: fills are solid
-    const char* blend = "Normal";
+    std::string_view blend = "Normal";
     double width = 1;
     int end = 0, join = 0;
     std::string dashes = "[]0 d ";
@@ -50,7 +50,7 @@ class PdfTarget final : public DrawTarget {
   void setFill(Color);
   void setStroke(Color, double width);
   void setLine(const Stroke&);
-  void setBlend(const char* mode);
+  void setBlend(std::string_view mode);
   void setPattern(const Fill&);
   void drawHatch(const Path&, const Fill&);
   void setFont(const PdfFont&, const GlyphRun&);

@@ -47,10 +47,13 @@ void appendNumber(std::string& to, double value, int decimals) {
   to.append(text, end);
 }
 
+void appendHex(std::string& to, uint32_t value, int digits) {
+  while (digits--) to += "0123456789ABCDEF"[value >> 4 * digits & 15];
+}
+
 void appendHex(std::string& to, std::u16string_view units) {
   to += '<';
-  for (char16_t unit : units)
-    for (int shift = 12; shift >= 0; shift -= 4) to += "0123456789ABCDEF"[unit >> shift & 15];
+  for (char16_t unit : units) appendHex(to, unit, 4);
   to += '>';
 }
 

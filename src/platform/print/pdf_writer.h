@@ -22,9 +22,10 @@ struct libdeflate_compressor;
 namespace vr {
 
 void appendNumber(std::string& to, double value, int decimals = 2);  // as short as it can be: 12, .5, -3.25
-void appendHex(std::string& to, std::u16string_view units);          // <0041>
-std::string pdfText(std::string_view text);                          // for people, as the value of an entry
-std::string reference(int number);                                   // 12 0 R
+void appendHex(std::string& to, uint32_t value, int digits);
+void appendHex(std::string& to, std::u16string_view units);  // <0041>
+std::string pdfText(std::string_view text);                  // for people, as the value of an entry
+std::string reference(int number);                           // 12 0 R
 
 class PdfWriter {
  public:

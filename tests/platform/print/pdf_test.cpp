@@ -150,6 +150,26 @@ TEST_CASE("a page looks as it was drawn") {
   }
 }
 
+TEST_CASE("what was selected holds on the next page") {
+  TestFolder folder;
+  PrintJob job("PDF", folder / "pages.pdf", a4());
+  REQUIRE_FALSE(job.StartDoc("two"));
+  CDC& first = job.StartPage();
+  first.SelectFont(font("Courier New", 300));
+  first.SetTextColor(rgb(255, 0, 0));
+  first.SelectClipRects({{0, 0, 3000, 3000}});
+  REQUIRE_FALSE(job.EndPage());
+  CDC& second = job.StartPage();
+  second.TextOut({1000, 1000}, "ABC");
+  second.FillSolidRect({2500, 2000, 4000, 2500}, rgb(0, 0, 255));
+  REQUIRE_FALSE(job.EndDoc());
+  CHECK(contains(outputOf({"pdffonts", "-f", "2", job.path()}), "LiberationMono"));
+  outputOf({"qpdf", job.path(), "--pages", ".", "2", "--", folder / "second.pdf"});
+  Picture page(folder / "second.pdf");
+  CHECK(page.at(2900, 2200) == 0x0000FF);
+  CHECK(page.at(3100, 2200) == 0xFFFFFF);
+}
+
 TEST_CASE("a JPEG picture keeps its bytes") {
   TestFolder folder;
   std::string path = onePage(folder, [](CDC& dc) {

@@ -51,7 +51,7 @@ TEST_CASE("settings become what a printer can do") {
     CHECK(mode.orientation == DMORIENT_PORTRAIT);
     CHECK(mode.copies == 1);
     CHECK(mode.scale == 100);
-    CHECK_FALSE(mode.fields & (DM_COPIES | DM_SCALE));
+    CHECK((mode.fields & (DM_COPIES | DM_SCALE)) == 0);
   }
 }
 
