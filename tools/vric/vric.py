@@ -451,19 +451,19 @@ def write_errors(res, writer):
     """Every named text becomes a constant: error::memoryFull."""
     names = {}
     for path in sorted(pathlib.Path(res).rglob("*.res")):
-        if len(path.relative_to(res).parts) > 1 and path.relative_to(res).parts[0] == "languages":
-            continue
+        if any(re.fullmatch(r"[a-z]{2}(-[A-Z]{2})?", folder) for folder in path.relative_to(res).parts[:-1]):
+            continue  # a translation
         inside = False
-        for number, line in enumerate(path.read_text(encoding="utf-8").splitlines(), 1):
-            if line[:1] not in (" ", "", "#"):
+        for number, line in enumerate(path.read_text(encoding="utf-8-sig").splitlines(), 1):
+            if line[:1] not in (" ", "\t", "", "#"):
                 inside = line.split()[0] == "strings"
-            found = inside and re.match(r"\s+(\d+)\s+([a-z]\w*)\s+(?:(?:c|plain)\s+)?\"", line)
-            if found and found[2] not in ("c", "plain"):
-                if names.setdefault(found[2], (found[1],))[0] != found[1]:
-                    raise Fault(f"{path.name}:{number}: {found[2]} names {names[found[2]][0]} already")
+            found = inside and re.match(r"\s+(\d+)\s+([\w\s]*)\"", line)
+            for name in found[2].split() if found else ():
+                if name not in ("c", "plain") and names.setdefault(name, found[1]) != found[1]:
+                    raise Fault(f"{path.name}:{number}: {name} names {names[name]} already")
     lines = ["// Error codes are the ids of their texts.", "#pragma once", '#include "platform/base/error.h"', "",
              "namespace vr::error {", ""]
-    lines += [f"inline constexpr ErrorCode {name}{{{id[0]}}};" for name, id in sorted(names.items(), key=lambda i: int(i[1][0]))]
+    lines += [f"inline constexpr ErrorCode {name}{{{id}}};" for name, id in sorted(names.items(), key=lambda i: int(i[1]))]
     writer.write("errors.h", "\n".join(lines + ["", "}  // namespace vr::error", ""]))
 
 
