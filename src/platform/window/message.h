@@ -52,7 +52,7 @@ inline constexpr intptr_t DLGC_WANTARROWS = 1, DLGC_WANTTAB = 2, DLGC_WANTALLKEY
                           DLGC_WANTCHARS = 0x80, DLGC_STATIC = 0x100, DLGC_BUTTON = 0x2000;
 inline constexpr uint16_t DC_HASDEFID = 0x534B;  // the high word of DM_GETDEFID's answer
 // letters and digits are their own characters
-inline constexpr uint16_t VK_BACK = 0x08, VK_TAB = 0x09, VK_RETURN = 0x0D, VK_SHIFT = 0x10, VK_CONTROL = 0x11,
+inline constexpr uint16_t VK_LBUTTON = 1, VK_RBUTTON = 2, VK_BACK = 0x08, VK_TAB = 0x09, VK_RETURN = 0x0D, VK_SHIFT = 0x10, VK_CONTROL = 0x11,
                           VK_MENU = 0x12, VK_PAUSE = 0x13, VK_CAPITAL = 0x14, VK_ESCAPE = 0x1B,
                           VK_SPACE = 0x20, VK_PRIOR = 0x21, VK_NEXT = 0x22, VK_END = 0x23, VK_HOME = 0x24,
                           VK_LEFT = 0x25, VK_UP = 0x26, VK_RIGHT = 0x27, VK_DOWN = 0x28, VK_INSERT = 0x2D,
