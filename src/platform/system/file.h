@@ -33,8 +33,9 @@ class CFile {
   virtual void Open(const std::string& path, uint32_t flags);
   // Makes a new file as makeTemporaryFile does; GetFilePath tells its name.
   void OpenTemporary(const std::string& folder, std::string_view prefix, uint32_t flags);
-  virtual size_t Read(void*, size_t);       // 0 at the end
-  virtual void Write(const void*, size_t);  // all or a failure
+  void Attach(int descriptor, const std::string& path, uint32_t flags);  // takes it over, without sharing
+  virtual size_t Read(void*, size_t);                                    // 0 at the end
+  virtual void Write(const void*, size_t);                               // all or a failure
   virtual uint64_t Seek(int64_t offset, SeekPosition from);
   virtual uint64_t GetPosition() const;
   virtual uint64_t GetLength() const;
@@ -42,13 +43,14 @@ class CFile {
   virtual void Flush();  // to the disk
   virtual void Close();
   virtual void Abort() noexcept;  // closes without a word about failures
-  bool IsOpen() const { return impl_ != nullptr; }
+  virtual bool IsOpen() const { return impl_ != nullptr; }
   virtual void LockRange(uint64_t position, uint64_t count);
   virtual void UnlockRange(uint64_t position, uint64_t count);
   const std::string& GetFilePath() const;
 
  private:
   struct Impl;
+  Impl& opened() const;
   std::unique_ptr<Impl> impl_;
 };
 
@@ -64,11 +66,14 @@ class CMemFile : public CFile {  // grows in memory
   void SetLength(uint64_t) override;
   void Flush() override {}
   void Close() override {}
+  bool IsOpen() const override { return true; }
   std::string data;
 
  private:
   uint64_t position_ = 0;
 };
+
+[[noreturn]] void throwFileError(const std::string& path, int osError);  // a CFileException, from errno
 
 // A file of which nobody else knows the name yet: made exclusively, readable by its owner only. Its name is
 // the prefix, four hexadecimal digits and the extension. Throws when 100 names in a row are taken (osError is

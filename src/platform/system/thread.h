@@ -71,18 +71,21 @@ class WindowPump {
 };
 void setWindowPump(WindowPump*);  // of the calling thread; null: none
 
-// A thread that runs from its construction. It is ready for waits once it has ended.
-class Thread : public CSyncObject {
+// A thread that runs from its construction. An exception that leaves the body ends the process.
+class Thread {
  public:
   Thread(const std::string& name, std::function<void()> body);  // throws std::bad_alloc when none can be made
-  ~Thread() override;                                           // waits for the end
+  ~Thread();                                                    // waits for the end
+  Thread(const Thread&) = delete;
   uint32_t id() const { return id_; }
+  CSyncObject& ended() { return ended_; }
   bool raisePriority();  // one step above normal; false where the system does not allow it
 
  private:
-  struct Body;
-  std::shared_ptr<Body> body_;
-  uint32_t id_;
+  struct Running;
+  CEvent ended_{true};
+  std::unique_ptr<Running> running_;
+  uint32_t id_ = 0;
 };
 
 // Each thread has a queue, from the moment it has a number. Messages are in the order of posting.
@@ -102,6 +105,7 @@ class ThreadSlot {
 
  private:
   struct Store;
+  const size_t place_;
   std::shared_ptr<Store> store_;
 };
 template <class T>

@@ -6,6 +6,8 @@
 
 #include "platform/com/basics.h"
 
+struct timespec;
+
 namespace vr {
 
 using FILETIME = uint64_t;  // 100 ns since 1601-01-01 UTC
@@ -16,6 +18,7 @@ struct SYSTEMTIME {
 };
 
 FILETIME now();
+FILETIME fileTime(const timespec&);
 SYSTEMTIME localNow();
 uint32_t GetTickCount();  // milliseconds; starts again from 0 after 49.7 days
 
