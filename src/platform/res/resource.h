@@ -88,7 +88,7 @@ struct DialogLayout {
   std::vector<Rect> controls;  // as in the template
 };
 // Lays a dialog out again: with the measured widths of its present texts, or for another size. Lists and what
-// fills its row take the room. No size: as small as its texts allow.
+// fills its row take the room. {}: as large as its contents ask for.
 DialogLayout layoutDialog(const DialogTemplate&, Size units, const MeasureText& = estimatedTextWidth);
 
 struct MenuItem {
