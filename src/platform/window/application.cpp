@@ -127,10 +127,20 @@ bool needApplication() {
 }
 
 void inWindowThread(std::function<void()> f, bool wait) {
-  QObject* to = office;
+  QObject* to = office ? office.load() : qApp;
   if (!to) return;
   if (wait && QThread::currentThread() == to->thread()) return f();
-  QMetaObject::invokeMethod(to, std::move(f), wait ? Qt::BlockingQueuedConnection : Qt::QueuedConnection);
+  std::exception_ptr thrown;
+  auto guarded = [&] {
+    try {
+      f();
+    } catch (...) {
+      thrown = std::current_exception();
+    }
+  };
+  if (!wait) return void(QMetaObject::invokeMethod(to, std::move(f), Qt::QueuedConnection));
+  QMetaObject::invokeMethod(to, guarded, Qt::BlockingQueuedConnection);
+  if (thrown) std::rethrow_exception(thrown);
 }
 
 void PumpMessages() {

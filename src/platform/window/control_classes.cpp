@@ -6,10 +6,10 @@
 
 namespace vr {
 
-extern const ControlClass kStaticClass, kEditClass, kButtonClass, kListBoxClass, kComboBoxClass;
+extern const ControlClass kPlainClass, kStaticClass, kEditClass, kButtonClass, kListBoxClass, kComboBoxClass;
 
 static const ControlClass* const kClasses[] = {
-    &kStaticClass, &kEditClass, &kButtonClass, &kListBoxClass, &kComboBoxClass,
+    &kPlainClass, &kStaticClass, &kEditClass, &kButtonClass, &kListBoxClass, &kComboBoxClass,
 };
 
 namespace {

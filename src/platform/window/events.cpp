@@ -8,6 +8,7 @@
 #include <QPalette>
 #include <QWidget>
 
+#include "platform/base/text.h"
 #include "platform/window/controls.h"
 #include "platform/window/internal.h"
 #include "platform/window/keys.h"
@@ -72,7 +73,7 @@ bool Peer::deliver(QEvent* e) {
     case QEvent::Hide: return fact(e, {WM_SHOWWINDOW, 0});
     case QEvent::WindowActivate: return isWindow() ? fact(e, {WM_ACTIVATE, 1}) : host_->handle(e);
     case QEvent::WindowDeactivate: return isWindow() ? fact(e, {WM_ACTIVATE, 0}) : host_->handle(e);
-    case QEvent::FocusIn: return hasKeys() ? fact(e, {WM_SETFOCUS}) : host_->handle(e);
+    case QEvent::FocusIn: return fact(e, {WM_SETFOCUS});
     case QEvent::FocusOut: return fact(e, {WM_KILLFOCUS});
     case QEvent::Leave: return fact(e, {WM_MOUSELEAVE});
     default: return host_->handle(e);
@@ -80,14 +81,14 @@ bool Peer::deliver(QEvent* e) {
 }
 
 bool Peer::fact(QEvent* e, const Msg& m) {
-  Event event{e, true, host_->handle(e)};
+  Event event{e, host_, true, host_->handle(e)};
   Msg told = m;
   told.event = &event;
   send(told);
   return event.result;
 }
 bool Peer::offer(QEvent* e, const Msg& m) {
-  Event event{e};
+  Event event{e, host_};
   Msg offered = m;
   offered.event = &event;
   send(offered);
@@ -106,7 +107,7 @@ bool Peer::preTranslate(Msg m) {
 }
 
 bool Peer::mouse(QEvent* e) {
-  Event event{e};
+  Event event{e, host_};
   auto* p = static_cast<QSinglePointEvent*>(e);
   QPoint at = p->position().toPoint();
   uintptr_t keys = mouseKeys(p->buttons(), p->modifiers());
@@ -139,26 +140,39 @@ bool Peer::mouse(QEvent* e) {
 
 // One key of the toolkit is up to two messages: the key, and the character that it types. The widget acts once.
 bool Peer::key(QEvent* e) {
-  auto* k = static_cast<QKeyEvent*>(e);
-  if (!hasKeys()) return host_->handle(e);  // the toolkit hands on what a control within has ignored
-  bool down = e->type() == QEvent::KeyPress;
-  uint16_t code = keyCode(*k);
-  bool system = (k->modifiers() & Qt::AltModifier && !(k->modifiers() & Qt::ControlModifier)) || code == VK_F10;
-  std::string typed = down ? fromQt(k->text()) : "";
-  Event event{e};
+  // The toolkit also hands on what a control within has ignored.
+  if (QApplication::focusWidget() != widget) return host_->handle(e);
+  return keyboardOf()->key(*static_cast<QKeyEvent*>(e), *host_);
+}
+bool Peer::key(QKeyEvent& e, Host& host) {
+  bool down = e.type() == QEvent::KeyPress;
+  uint16_t code = keyCode(e);
+  bool system = (e.modifiers() & Qt::AltModifier && !(e.modifiers() & Qt::ControlModifier)) || code == VK_F10;
+  std::string typed = down ? fromQt(e.text()) : "";
+  Event event{&e, &host};
   Msg m{down ? system ? WM_SYSKEYDOWN : WM_KEYDOWN : system ? WM_SYSKEYUP : WM_KEYUP, code,
-        1 | (k->isAutoRepeat() ? 0x40000000 : 0) | (system ? 0x20000000 : 0), &event};
+        1 | (e.isAutoRepeat() ? 0x40000000 : 0) | (system ? 0x20000000 : 0), &event};
   if (preTranslate(m)) return true;
-  bool wanted = wantsKey(code);
-  if (!wanted) return host_->handle(e);
+  if (!wantsKey(code)) return host.handle(&e);
   event.used = !typed.empty() && actsOnCharacters;
   send(m);
   event.used = !actsOnCharacters;
-  size_t at = 0;
-  while (object && at < typed.size())
+  for (size_t at = 0; object && at < typed.size();)
     send({system ? WM_SYSCHAR : WM_CHAR, nextCharacter(typed, at), 1, &event});
-  if (isDialogKey(code)) e->accept();  // it was not for the dialog
+  if (isDialogKey(code)) e.accept();  // it was not for the dialog
   return event.result;
+}
+
+// A key that a program sends works like one of the user's.
+intptr_t Peer::typeKey(const Msg& m) {
+  if (!host_) return 0;
+  std::string typed;
+  if (m.id == WM_CHAR) appendCharacter(typed, char32_t(m.wParam));
+  int key = m.id == WM_CHAR ? (typed == "\r" ? Qt::Key_Return : typed == "\b" ? Qt::Key_Backspace : 0)
+                            : toolkitKey(uint16_t(m.wParam));
+  QKeyEvent e(m.id == WM_KEYUP ? QEvent::KeyRelease : QEvent::KeyPress, key, Qt::NoModifier, qt(typed));
+  host_->handle(&e);
+  return 0;
 }
 
 // A dialog keeps the keys that move within it, unless the control says that it wants them.

@@ -44,6 +44,8 @@
 class QColor;
 class QEvent;
 class QEventLoop;
+class QImage;
+class QKeyEvent;
 class QRect;
 class QString;
 class QWidget;
@@ -59,8 +61,10 @@ struct Creation {             // what a window is made from
 };
 
 // The toolkit's event behind a message.
+struct Host;
 struct Event {
   QEvent* toolkit;
+  Host* host;         // whose widget acts on it
   bool used = false;  // the widget has seen to it
   bool result = true;
 };
@@ -105,10 +109,17 @@ struct Peer : std::enable_shared_from_this<Peer> {
   virtual void act(const Msg&, Event&);
   virtual std::string text() const;              // WM_GETTEXT
   virtual void setText(std::string_view);        // WM_SETTEXT
+  virtual void invalidate(Rect);
   virtual void styleChanged(uint32_t before) {}  // ModifyStyle: `style` has its new value
+  virtual void owns(QWidget* dialog) {}          // before a window of its own, which it owns, is shown
   virtual void ended() {}                        // after WM_NCDESTROY
+  // As the user does, with all notifications: a row of a list, tree, table or tab. For scripts; false: impossible.
+  virtual bool choose(int row) { return false; }
+  virtual int rowOf(std::string_view text) const { return -1; }
   virtual void focusChanged(bool has) {}         // after the widget has seen to it: XN_SETFOCUS, XN_KILLFOCUS
-  virtual bool hasKeys() const;                  // whether the keyboard is its own, not a part's
+  virtual Peer* keyboardOf() { return this; }    // who gets the messages of the keys that reach the widget
+  virtual void made() {}                         // the window is there; before WM_CREATE
+  virtual void namesField(QWidget*) {}           // it carries the access key of this field, which follows it
   virtual uint32_t colorKind() const { return 0; }  // CTLCOLOR_: asks its parent for colours; 0: it does not
 
   // To the object, from slots and events of the toolkit. An exception waits until the toolkit's frames are left, and
@@ -132,9 +143,14 @@ struct Peer : std::enable_shared_from_this<Peer> {
   void destroy() { destroy(false); }  // WM_DESTROY and WM_NCDESTROY, to its children too; the widget goes
 
   bool deliver(QEvent*);  // from the widgets
+  void paint(CDC& dc) {
+    if (object) object->OnPaint(dc);
+  }
   void widgetDies();
 
  protected:
+  virtual void dropWidget(bool atOnce);  // the window is gone
+  void attached(QWidget*, QWidget* client, Host*);
   template <class W, class... More>
   Hosted<W>* attach(const Creation& c, More&&... more) {
     auto* w = new Hosted<W>(std::forward<More>(more)..., c.parent);
@@ -148,7 +164,6 @@ struct Peer : std::enable_shared_from_this<Peer> {
  private:
   friend class CWnd;
   friend std::shared_ptr<Peer> createWindow(std::shared_ptr<Peer>, const Creation&, CWnd*);
-  void attached(QWidget*, QWidget* client, Host*);
   void objectDies();
   void destroy(bool withParent);
   void process(const Msg&);
@@ -157,6 +172,8 @@ struct Peer : std::enable_shared_from_this<Peer> {
   bool offer(QEvent*, const Msg&);
   bool mouse(QEvent*);
   bool key(QEvent*);
+  bool key(QKeyEvent&, Host&);
+  intptr_t typeKey(const Msg&);
   bool wantsKey(uint16_t key);
   bool preTranslate(Msg);
   void takeColors();
@@ -245,6 +262,20 @@ class HostedWidget<W, true> : public HostedWidget<W, false> {
   }
 };
 
+// A window that can be modal: dialogs, also the toolkit's own (files, fonts), and sheets. Its end is safe also when its
+// object is gone by then.
+struct ModalPeer : Peer {
+  using Peer::Peer;
+  int run();               // shows it until finish() or its destruction; the window is gone afterwards
+  void finish(int result);
+  void ended() override { finish(-1); }
+  bool finished = false;
+  int result = -1;
+
+ private:
+  QEventLoop* loop_ = nullptr;
+};
+
 // A class of windows, found by name without case.
 struct ControlClass {
   std::string_view name;
@@ -277,12 +308,14 @@ std::shared_ptr<Peer> createWindow(std::shared_ptr<Peer>, const Creation&, CWnd*
 
 // ---- the toolkit as such
 bool needApplication();  // makes the application when the host has none; false: no windows are possible here
-void inWindowThread(std::function<void()>, bool wait);  // lost when there are no windows
+// From any thread. Lost when there are no windows; when it waits, what is thrown comes out here.
+void inWindowThread(std::function<void()>, bool wait);
 QString qt(std::string_view);
 std::string fromQt(const QString&);
 Rect rectOf(const QRect&);
 QRect qt(const Rect&);
 Color fromQt(const QColor&);
 QColor qt(Color);
+QImage qt(const Bitmap&);  // shares the pixels
 
 }  // namespace vr

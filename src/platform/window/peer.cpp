@@ -9,6 +9,7 @@
 #include <mutex>
 
 #include "platform/window/internal.h"
+#include "platform/window/style.h"
 
 namespace vr {
 
@@ -128,6 +129,7 @@ std::shared_ptr<Peer> createWindow(std::shared_ptr<Peer> p, const Creation& c, C
   p->host_->peer = p.get();
   p->host_->owned = p;
   p->bind(object ? object : p->own.get());
+  p->made();
   if (!c.text.empty()) quietly(*p, [&] { p->setText(c.text); });
   if (c.style & WS_DISABLED) p->widget->setEnabled(false);
   if (p->object->SendMessage(WM_CREATE) != -1 && p->object) return p;
@@ -170,15 +172,17 @@ void Peer::destroy(bool withParent) {
     std::lock_guard hold(registry().lock);
     registry().windows.erase(handle);
   }
-  if (!withParent && !widgetDying_) {
-    widget->hide();
-    if (frames.toolkit)
-      widget->deleteLater();
-    else
-      delete widget;
-  }
+  if (!withParent && !widgetDying_) dropWidget(!frames.toolkit);
   ended();
   if (was) guarded([&]() -> intptr_t { return was->PostNcDestroy(), 0; });
+}
+
+void Peer::dropWidget(bool atOnce) {
+  widget->hide();
+  if (atOnce)
+    delete widget;
+  else
+    widget->deleteLater();
 }
 
 void Peer::widgetDies() {
@@ -252,7 +256,7 @@ intptr_t Peer::sendParent(const Msg& m) {
 }
 
 void Peer::act(const Msg&, Event& e) {
-  if (host_) e.result = host_->handle(e.toolkit);
+  if (host_) e.result = e.host->handle(e.toolkit);
 }
 void Peer::process(const Msg& m) {
   if (!std::exchange(m.event->used, true)) act(m, *m.event);
