@@ -149,7 +149,6 @@ TEST_CASE("other threads post and send to windows that come and go") {
     threads.emplace_back([&] {
       while (!stop) {
         PostMessage(target, WM_USER + 1);
-        if (CWnd* none = nullptr; none) ++answered;
         std::this_thread::yield();
       }
     });
@@ -159,7 +158,8 @@ TEST_CASE("other threads post and send to windows that come and go") {
     REQUIRE(w.Create(nullptr, {0, 0, 10, 10}, 0));
     target = w.handle();
     handles.push_back(w.handle());
-    PumpMessages();
+    do PumpMessages();
+    while (!i && !w.heard);  // until the threads run
     heard += w.heard;
   }
   Echo last;
