@@ -31,6 +31,7 @@ class DialogWidget : public QDialog {
  protected:
   void keyPressEvent(QKeyEvent* e) override {
     uint16_t key = keyCode(*e);
+    if (!isWindow()) return e->ignore();  // a page leaves these to the dialog around it
     if (key == VK_RETURN || key == VK_ESCAPE || key == VK_F1) return pressed(key);
     QWidget::keyPressEvent(e);
   }
@@ -40,11 +41,13 @@ struct DialogPeer : ModalPeer {
   Hosted<DialogWidget>* dialog;
   DialogTemplate form;
   std::vector<std::weak_ptr<Peer>> controls;  // as in the template
+  std::vector<Rect> places;                   // where the template's rules put them
   double unitX, unitY;                        // pixels of a dialog unit
   uint16_t defaultId = 0;
 
   DialogPeer(const Creation& c, const DialogTemplate& t) : ModalPeer(c), form(t) {
     dialog = attach<DialogWidget>(c);
+    if (style & WS_CHILD) dialog->setWindowFlags(Qt::Widget);
     dialog->pressed = [this](uint16_t key) { this->key(key); };
     isDialog = true;
     className = "#32770";
@@ -65,14 +68,42 @@ struct DialogPeer : ModalPeer {
     return layoutDialog(form, units, [this](std::string_view t) { return widthInUnits(t); });
   }
 
+  // Controls that the program has moved stay where they are.
   void place(const DialogLayout& l) {
-    for (size_t i = 0; i < controls.size() && i < l.controls.size(); ++i)
-      if (auto c = controls[i].lock(); c && c->widget) c->widget->setGeometry(qt(pixels(l.controls[i])));
+    places.resize(l.controls.size());
+    for (size_t i = 0; i < controls.size(); ++i) {
+      Rect to = pixels(l.controls[i]), before = std::exchange(places[i], to);
+      auto c = controls[i].lock();
+      if (c && c->widget && (before.empty() || c->widget->geometry() == qt(before))) c->widget->setGeometry(qt(to));
+    }
+  }
+  void setSize(Size units) {
+    Rect size = pixels({0, 0, units.cx, units.cy});
+    if (!form.resizable && isWindow()) return dialog->setFixedSize(size.width(), size.height());
+    dialog->resize(size.width(), size.height());
+    if (!form.resizable) return;
+    Size least = layout({}).units;
+    Rect smallest = pixels({0, 0, least.cx, least.cy});
+    dialog->setMinimumSize(smallest.width(), smallest.height());
+  }
+  // The program may have given controls longer texts.
+  void fitTexts() {
+    bool changed = false;
+    for (size_t i = 0; i < controls.size(); ++i) {
+      auto c = controls[i].lock();
+      auto& known = form.controls[i].text;
+      if (!c || !c->object || (c->className != "STATIC" && c->className != "BUTTON")) continue;
+      std::string now = c->text();
+      changed |= now != known;
+      known = now;
+    }
+    if (!changed) return;
+    DialogLayout l = layout(form.units);
+    setSize(l.units);
+    place(l);
   }
 
   void makeControls() {
-    DialogLayout l = layout(form.units);
-    Rect size = pixels({0, 0, l.units.cx, l.units.cy});
     for (auto& t : form.controls) {
       auto [k, controlStyle, controlExStyle] = styleOf(t);
       if (!k) throw CResourceException("dialog " + std::to_string(form.id) + ": unknown control class \"" + t.windowClass + "\"");
@@ -80,18 +111,9 @@ struct DialogPeer : ModalPeer {
       if (c && !(controlStyle & WS_VISIBLE)) c->widget->hide();
       controls.push_back(c);
     }
+    DialogLayout l = layout(form.units);
+    setSize(l.units);
     place(l);
-    if (form.resizable) {
-      dialog->resize(size.width(), size.height());
-      dialog->setSizeGripEnabled(false);
-      Size least = layout({}).units;
-      Rect smallest = pixels({0, 0, least.cx, least.cy});
-      dialog->setMinimumSize(smallest.width(), smallest.height());
-    } else if (isWindow()) {
-      dialog->setFixedSize(size.width(), size.height());
-    } else {
-      dialog->resize(size.width(), size.height());
-    }
     connectNeighbours();
   }
 
@@ -116,9 +138,13 @@ struct DialogPeer : ModalPeer {
     }
   }
 
+  bool laysOut() const {
+    auto* d = dynamic_cast<CDialog*>(object);
+    return d && d->LaysOutControls();
+  }
   void act(const Msg& m, Event& e) override {
     Peer::act(m, e);
-    if (m.id != WM_SIZE || !form.resizable || !widget) return;
+    if (m.id != WM_SIZE || !form.resizable || !widget || !laysOut()) return;
     place(layout({int(dialog->width() / unitX), int(dialog->height() / unitY)}));
   }
 
@@ -239,7 +265,8 @@ static DialogPeer* peerOf(const CDialog* d) {
 std::shared_ptr<Peer> CDialog::makeWindow(CWnd* parent) {
   const DialogTemplate* t = own_ ? own_.get() : resources().dialog(template_);
   if (!t) throw CResourceException("dialog " + std::to_string(template_) + " is missing");
-  Creation c{parent ? Peer::of(parent)->client : nullptr, 0, t->caption, WS_POPUP | WS_CAPTION | WS_SYSMENU};
+  Creation c{parent ? Peer::of(parent)->client : nullptr, childId_, t->caption,
+             isChild_ ? WS_CHILD : WS_POPUP | WS_CAPTION | WS_SYSMENU, isChild_ ? WS_EX_CONTROLPARENT : 0};
   auto p = std::make_shared<DialogPeer>(c, *t);
   if (!createWindow(p, c, this)) return nullptr;
   p->makeControls();
@@ -252,13 +279,22 @@ static std::shared_ptr<Peer> open(std::shared_ptr<Peer> p) {
   auto* d = dynamic_cast<DialogPeer*>(p.get());
   bool focusFree = p->object->SendMessage(WM_INITDIALOG) != 0;
   if (!p->object) return nullptr;
-  if (d && focusFree) d->focusFirst();
+  if (!d) return p;
+  d->fitTexts();
+  if (focusFree && d->isWindow()) d->focusFirst();
   return p;
 }
 
 bool CDialog::Create(CWnd* parent) {
   if (peer_ || !needApplication()) return false;
   return open(makeWindow(parent ? parent : parentWindow_)) != nullptr;
+}
+
+bool CDialog::CreateChild(CWnd* parent, uint16_t id) {
+  if (!parent || !*parent) return false;
+  isChild_ = true;
+  childId_ = id;
+  return Create(parent);
 }
 
 int CDialog::DoModal() {

@@ -69,7 +69,9 @@ bool Peer::deliver(QEvent* e) {
       return fact(e, {WM_SIZE, SIZE_MINIMIZED});
     }
     case QEvent::Move: return fact(e, {WM_MOVE, 0, pair(widget->x(), widget->y())});
-    case QEvent::Show: return fact(e, {WM_SHOWWINDOW, 1});
+    case QEvent::Show:
+      if (isWindow()) limitSize();
+      return fact(e, {WM_SHOWWINDOW, 1});
     case QEvent::Hide: return fact(e, {WM_SHOWWINDOW, 0});
     case QEvent::WindowActivate: return isWindow() ? fact(e, {WM_ACTIVATE, 1}) : host_->handle(e);
     case QEvent::WindowDeactivate: return isWindow() ? fact(e, {WM_ACTIVATE, 0}) : host_->handle(e);
@@ -78,6 +80,17 @@ bool Peer::deliver(QEvent* e) {
     case QEvent::Leave: return fact(e, {WM_MOUSELEAVE});
     default: return host_->handle(e);
   }
+}
+
+void Peer::limitSize() {
+  QSize frame = widget->frameGeometry().size() - widget->size();
+  auto withFrame = [&](QSize s) { return Size{s.width() + frame.width(), s.height() + frame.height()}; };
+  const MINMAXINFO before{withFrame(widget->minimumSize()), withFrame(widget->maximumSize())};
+  MINMAXINFO limits = before;
+  send(WM_GETMINMAXINFO, 0, intptr_t(&limits));
+  auto inside = [&](Size s) { return QSize(s.cx, s.cy) - frame; };
+  if (!(limits.minTrackSize == before.minTrackSize)) widget->setMinimumSize(inside(limits.minTrackSize));
+  if (!(limits.maxTrackSize == before.maxTrackSize)) widget->setMaximumSize(inside(limits.maxTrackSize));
 }
 
 bool Peer::fact(QEvent* e, const Msg& m) {

@@ -179,6 +179,7 @@ struct Peer : std::enable_shared_from_this<Peer> {
   Peer* dialog() const;
   bool preTranslate(Msg);
   void takeColors();
+  void limitSize();
   Host* host_ = nullptr;
   Peer* parent_ = nullptr;
   std::vector<Peer*> children_;

@@ -66,6 +66,10 @@ struct NotifyHeader {  // WM_NOTIFY's lParam begins with it
   int32_t code;
 };
 
+struct MINMAXINFO {  // WM_GETMINMAXINFO's lParam: sizes of a window of its own, with its frame
+  Size minTrackSize, maxTrackSize;
+};
+
 struct Event;  // the toolkit's event behind a message; the default processing lets the control act on it
 struct Msg {
   uint32_t id = 0;

@@ -267,8 +267,10 @@ void CWnd::MoveWindow(Rect r) {
   throughToolkit([w = peer_->widget, r] {
     if (!w->isWindow()) return w->setGeometry(qt(r));
     QSize frame = w->frameGeometry().size() - w->size();
+    QSize size = QSize(r.width(), r.height()) - frame;
     w->move(r.left, r.top);
-    w->resize(QSize(r.width(), r.height()) - frame);
+    if (w->minimumSize() == w->maximumSize()) w->setFixedSize(size);  // fixed for the user only
+    w->resize(size);
   });
 }
 void CWnd::CenterWindow(CWnd* over) {

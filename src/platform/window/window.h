@@ -146,19 +146,18 @@ class CDialog : public CWnd {
   ~CDialog() override;
   virtual int DoModal();              // without a display: IDCANCEL, unless a script drives it
   virtual bool Create(CWnd* parent);  // modeless
+  bool CreateChild(CWnd* parent, uint16_t id = 0);  // within the parent, as a page or a control
   using CWnd::Create;
   void EndDialog(int result);
   bool UpdateData(bool save = true);  // false: a control refused its value, and the user was told
   uint16_t templateId() const { return template_; }
   Rect MapDialogRect(Rect units) const;  // to pixels
-  void NextDlgCtrl() const;
-  void PrevDlgCtrl() const;
-  void GotoDlgCtrl(CWnd*);
   uint16_t GetDefID() const;  // the button that Enter presses; 0: none
   void SetDefID(uint16_t button);
 
  protected:
   intptr_t OnMessage(const Msg&) override;
+  virtual bool LaysOutControls() const { return true; }  // by the template's rules; false: the class moves them
   virtual void DoDataExchange(CDataExchange&) {}  // window/data_exchange.h
   virtual bool OnInitDialog();                    // false: the focus is set already
   virtual void OnOK();
@@ -172,6 +171,8 @@ class CDialog : public CWnd {
   std::unique_ptr<DialogTemplate> own_;
   CWnd* parentWindow_;
   HWND parentHandle_;  // the parent may be gone when the dialog opens
+  bool isChild_ = false;
+  uint16_t childId_ = 0;
 };
 
 }  // namespace vr
