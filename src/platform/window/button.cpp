@@ -29,8 +29,8 @@ struct ButtonPeer : Peer {
       case BS_AUTORADIOBUTTON: button = attach<QRadioButton>(c); break;
       default: {
         auto* push = attach<QPushButton>(c);
+        push->setAutoDefault(false);
         push->setDefault(kind() == BS_DEFPUSHBUTTON);
-        push->setAutoDefault(kind() != BS_OWNERDRAW);
         button = push;
       }
     }
@@ -43,6 +43,7 @@ struct ButtonPeer : Peer {
   void setText(std::string_view t) override { button->setText(qt(t)); }
   uint32_t colorKind() const override { return kind() <= BS_DEFPUSHBUTTON || kind() == BS_OWNERDRAW ? 0 : CTLCOLOR_STATIC; }
   void focusChanged(bool has) override {
+    if (auto* d = dialog(); d && kind() <= BS_DEFPUSHBUTTON) d->showDefault(has ? this : nullptr);
     if (style & BS_NOTIFY) notifyParent(has ? BN_SETFOCUS : BN_KILLFOCUS);
   }
 

@@ -87,7 +87,7 @@ ControlMade styleOf(const ControlTemplate& t) {
   for (auto& w : kWords)
     if (t.style & w.word && (w.windowClass.empty() || w.windowClass == name))
       made.style = (made.style & ~w.remove) | w.add;
-  made.controlClass = findControlClass(name);
+  made.controlClass = name.empty() ? nullptr : findControlClass(name);
   return made;
 }
 

@@ -58,8 +58,9 @@ struct DialogPeer : ModalPeer {
   }
 
   Rect pixels(Rect u) const {
-    return {int(std::lround(u.left * unitX)), int(std::lround(u.top * unitY)), int(std::lround(u.right * unitX)),
-            int(std::lround(u.bottom * unitY))};
+    int left = int(std::lround(u.left * unitX)), top = int(std::lround(u.top * unitY));
+    // The size is never less than what a text was measured at.
+    return {left, top, left + int(std::ceil(u.width() * unitX)), top + int(std::ceil(u.height() * unitY))};
   }
   int widthInUnits(std::string_view text) const {
     return int(std::ceil(QFontMetricsF(dialog->font()).horizontalAdvance(qt(text)) / unitX));
@@ -191,10 +192,10 @@ struct DialogPeer : ModalPeer {
     }
     send(WM_COMMAND, id);
   }
-  void setDefault(uint16_t id) {
-    defaultId = id;
+  // The button with the focus stands out in place of the default one, since Enter presses it.
+  void showDefault(Peer* focused) override {
     for (Peer* c : children())
-      if (auto* b = qobject_cast<QPushButton*>(c->widget)) b->setDefault(c->id == id);
+      if (auto* b = qobject_cast<QPushButton*>(c->widget)) b->setDefault(focused ? c == focused : defaultId && c->id == defaultId);
   }
   void focusFirst() {
     for (Peer* c : children()) {
@@ -208,7 +209,10 @@ struct DialogPeer : ModalPeer {
   intptr_t answer(const Msg& m) override {
     switch (m.id) {
       case DM_GETDEFID: return defaultId ? intptr_t(DC_HASDEFID) << 16 | defaultId : 0;
-      case DM_SETDEFID: setDefault(uint16_t(m.wParam)); return 1;
+      case DM_SETDEFID:
+        defaultId = uint16_t(m.wParam);
+        showDefault(nullptr);
+        return 1;
       case WM_CLOSE: command(IDCANCEL); return 0;
     }
     return Peer::answer(m);

@@ -191,7 +191,7 @@ intptr_t Peer::typeKey(const Msg& m) {
   return 0;
 }
 
-Peer* Peer::dialog() const {  // the one that it is a control of
+Peer* Peer::dialog() const {
   for (const Peer* p = this; !p->isWindow() && p->parent_; p = p->parent_)
     if (p->parent_->isDialog) return p->parent_;
   return nullptr;

@@ -111,7 +111,9 @@ struct Peer : std::enable_shared_from_this<Peer> {
   virtual void setText(std::string_view);        // WM_SETTEXT
   virtual void invalidate(Rect);
   virtual void styleChanged(uint32_t before) {}  // ModifyStyle: `style` has its new value
-  virtual bool moveFrom(Peer& control, bool forward) { return false; }  // a dialog, by the arrow keys
+  // Of a dialog: the arrow keys in a control, and the push button that looks like the default one.
+  virtual bool moveFrom(Peer& control, bool forward) { return false; }
+  virtual void showDefault(Peer* focused) {}
   virtual void owns(QWidget* dialog) {}          // before a window of its own, which it owns, is shown
   virtual void ended() {}                        // after WM_NCDESTROY
   // As the user does, with all notifications: a row of a list, tree, table or tab. For scripts; false: impossible.
@@ -135,6 +137,7 @@ struct Peer : std::enable_shared_from_this<Peer> {
 
   Peer* parent() const { return parent_; }  // of a window of its own: its owner
   const std::vector<Peer*>& children() const { return children_; }  // in tab order, and the windows that it owns
+  Peer* dialog() const;    // whose control it is
   bool isWindow() const;                                            // one of its own, not a child
   static Peer* of(const QWidget*);      // null for widgets that are no windows of ours
   static Peer* around(const QWidget*);  // the same, or that of the nearest widget around it
@@ -176,7 +179,6 @@ struct Peer : std::enable_shared_from_this<Peer> {
   bool key(QKeyEvent&, Host&);
   intptr_t typeKey(const Msg&);
   bool wantsKey(uint16_t key);
-  Peer* dialog() const;
   bool preTranslate(Msg);
   void takeColors();
   void limitSize();
