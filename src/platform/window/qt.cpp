@@ -3,6 +3,7 @@
 #include "platform/window/qt.h"
 
 #include <QApplication>
+#include <QScreen>
 #include <QWindow>
 
 #include "platform/window/internal.h"
@@ -33,7 +34,9 @@ struct ForeignPeer : HostPeer {
   QWindow* window;
   ForeignPeer(QWidget* standIn, QWindow* w) : HostPeer({}, standIn), window(w) { w->setParent(nullptr); }
   void owns(QWidget* dialog) override {
-    widget->setGeometry(window->geometry());
+    // Often the toolkit does not know the place of a window that is not its own.
+    QRect place = window->geometry();
+    widget->setGeometry(place.isEmpty() ? widget->screen()->availableGeometry() : place);
     dialog->winId();
     dialog->windowHandle()->setTransientParent(window);
   }
