@@ -9,7 +9,8 @@
 
 namespace vr {
 
-// A program of its own runs its windows by GetMessage (system/thread.h); within a host the host's loop serves them.
+// A program of its own runs its windows by GetMessage (system/thread.h); within a host the host's loop serves
+// them.
 void PumpMessages();  // serves what waits, without waiting
 // Called whenever a loop has nothing to do; false: not again until something has happened.
 void onIdle(std::function<bool()>);

@@ -2,8 +2,9 @@
 // messages, so that a program's subclass sees whatever is done to its control.
 //
 // Texts in messages are UTF-8: `const char*` when they go to a control, `std::string*` when one comes back
-// (the answer is its length in bytes). Positions within texts count characters. Edits of several lines have "\r\n"
-// between them. Lists always hold texts, also when a program draws them; what else it knows of a row is its data.
+// (the answer is its length in bytes). Positions within texts count characters. Edits of several lines have
+// "\r\n" between them. Lists always hold texts, also when a program draws them; what else it knows of a row
+// is its data.
 //
 // A program's changes are no notifications, but for an edit's text: EN_CHANGE comes whoever changed it.
 #pragma once
@@ -21,9 +22,9 @@ class CDC;
 
 inline constexpr uint32_t EM_GETSEL = 0x00B0, EM_SETSEL = 0x00B1, EM_SCROLLCARET = 0x00B7,
                           EM_GETMODIFY = 0x00B8, EM_SETMODIFY = 0x00B9, EM_GETLINECOUNT = 0x00BA,
-                          EM_LINEINDEX = 0x00BB, EM_REPLACESEL = 0x00C2,
-                          EM_LIMITTEXT = 0x00C5, EM_UNDO = 0x00C7,
-                          EM_LINEFROMCHAR = 0x00C9, EM_SETPASSWORDCHAR = 0x00CC, EM_SETREADONLY = 0x00CF, EM_GETPASSWORDCHAR = 0x00D2, EM_GETLIMITTEXT = 0x00D5,
+                          EM_LINEINDEX = 0x00BB, EM_REPLACESEL = 0x00C2, EM_LIMITTEXT = 0x00C5,
+                          EM_UNDO = 0x00C7, EM_LINEFROMCHAR = 0x00C9, EM_SETPASSWORDCHAR = 0x00CC,
+                          EM_SETREADONLY = 0x00CF, EM_GETPASSWORDCHAR = 0x00D2, EM_GETLIMITTEXT = 0x00D5,
                           BM_GETCHECK = 0x00F0, BM_SETCHECK = 0x00F1, BM_GETSTATE = 0x00F2,
                           BM_SETSTATE = 0x00F3, BM_SETSTYLE = 0x00F4, BM_CLICK = 0x00F5, BM_GETIMAGE = 0x00F6,
                           BM_SETIMAGE = 0x00F7, STM_SETIMAGE = 0x0172, STM_GETIMAGE = 0x0173,
@@ -54,7 +55,8 @@ inline constexpr uint32_t EM_GETSEL = 0x00B0, EM_SETSEL = 0x00B1, EM_SCROLLCARET
 inline constexpr int LB_ERR = -1, CB_ERR = -1;
 inline constexpr int BST_UNCHECKED = 0, BST_CHECKED = 1, BST_INDETERMINATE = 2, BST_PUSHED = 4, BST_FOCUS = 8;
 
-// ---- lists and buttons that a program draws: their own class first (DrawItem; false leaves it to the parent)
+// ---- lists and buttons that a program draws: their own class first (DrawItem; false leaves it to the
+// parent)
 inline constexpr uint32_t ODT_MENU = 1, ODT_LISTBOX = 2, ODT_COMBOBOX = 3, ODT_BUTTON = 4, ODT_STATIC = 5;
 inline constexpr uint32_t ODA_DRAWENTIRE = 1, ODA_SELECT = 2, ODA_FOCUS = 4;
 inline constexpr uint32_t ODS_SELECTED = 1, ODS_GRAYED = 2, ODS_DISABLED = 4, ODS_CHECKED = 8,

@@ -48,7 +48,9 @@ struct DialogPeer : ModalPeer {
   DialogPeer(const Creation& c, const DialogTemplate& t) : ModalPeer(c), form(t) {
     dialog = attach<DialogWidget>(c);
     if (style & WS_CHILD) dialog->setWindowFlags(Qt::Widget);
-    dialog->pressed = [this](uint16_t key) { this->key(key); };
+    dialog->pressed = [this](uint16_t key) {
+      this->key(key);
+    };
     isDialog = true;
     className = "#32770";
     QFontMetricsF metrics(dialog->font());
@@ -75,7 +77,8 @@ struct DialogPeer : ModalPeer {
     for (size_t i = 0; i < controls.size(); ++i) {
       Rect to = pixels(l.controls[i]), before = std::exchange(places[i], to);
       auto c = controls[i].lock();
-      if (c && c->widget && (before.empty() || c->widget->geometry() == qt(before))) c->widget->setGeometry(qt(to));
+      if (c && c->widget && (before.empty() || c->widget->geometry() == qt(before)))
+        c->widget->setGeometry(qt(to));
     }
   }
   void setSize(Size units) {
@@ -107,7 +110,9 @@ struct DialogPeer : ModalPeer {
   void makeControls() {
     for (auto& t : form.controls) {
       auto [k, controlStyle, controlExStyle] = styleOf(t);
-      if (!k) throw CResourceException("dialog " + std::to_string(form.id) + ": unknown control class \"" + t.windowClass + "\"");
+      if (!k)
+        throw CResourceException("dialog " + std::to_string(form.id) + ": unknown control class \"" +
+                                 t.windowClass + "\"");
       auto c = createControl(*k, {dialog, t.id, t.text, controlStyle, controlExStyle});
       if (c && !(controlStyle & WS_VISIBLE)) c->widget->hide();
       controls.push_back(c);
@@ -118,8 +123,8 @@ struct DialogPeer : ModalPeer {
     connectNeighbours();
   }
 
-  // What controls mean to those that follow them: labels and group boxes carry the access key of the next field, radio
-  // buttons exclude each other up to the next group.
+  // What controls mean to those that follow them: labels and group boxes carry the access key of the next
+  // field, radio buttons exclude each other up to the next group.
   void connectNeighbours() {
     QWidget* before = nullptr;
     QButtonGroup* group = nullptr;
@@ -166,7 +171,8 @@ struct DialogPeer : ModalPeer {
     std::vector<Peer*> group;
     bool here = false;
     for (Peer* c : children()) {
-      if (c->className != control.className || (c->style ^ control.style) & BS_TYPEMASK & ~BS_DEFPUSHBUTTON) continue;
+      if (c->className != control.className || (c->style ^ control.style) & BS_TYPEMASK & ~BS_DEFPUSHBUTTON)
+        continue;
       if (c->style & WS_GROUP) {
         if (here) break;
         group.clear();
@@ -195,7 +201,8 @@ struct DialogPeer : ModalPeer {
   // The button with the focus stands out in place of the default one, since Enter presses it.
   void showDefault(Peer* focused) override {
     for (Peer* c : children())
-      if (auto* b = qobject_cast<QPushButton*>(c->widget)) b->setDefault(focused ? c == focused : defaultId && c->id == defaultId);
+      if (auto* b = qobject_cast<QPushButton*>(c->widget))
+        b->setDefault(focused ? c == focused : defaultId && c->id == defaultId);
   }
   void focusFirst() {
     for (Peer* c : children()) {
@@ -208,12 +215,15 @@ struct DialogPeer : ModalPeer {
 
   intptr_t answer(const Msg& m) override {
     switch (m.id) {
-      case DM_GETDEFID: return defaultId ? intptr_t(DC_HASDEFID) << 16 | defaultId : 0;
+      case DM_GETDEFID:
+        return defaultId ? intptr_t(DC_HASDEFID) << 16 | defaultId : 0;
       case DM_SETDEFID:
         defaultId = uint16_t(m.wParam);
         showDefault(nullptr);
         return 1;
-      case WM_CLOSE: command(IDCANCEL); return 0;
+      case WM_CLOSE:
+        command(IDCANCEL);
+        return 0;
     }
     return Peer::answer(m);
   }
@@ -228,9 +238,10 @@ int ModalPeer::run() {
     if (parent()) parent()->owns(widget);
     widget->show();
     // Nothing to do: the controls may follow what their commands allow now.
-    QObject::connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, &loop, [this, &loop] {
-      if (loop_ == &loop && !QApplication::activePopupWidget()) send(WM_KICKIDLE);
-    });
+    QObject::connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, &loop,
+                     [this, &loop] {
+                       if (loop_ == &loop && !QApplication::activePopupWidget()) send(WM_KICKIDLE);
+                     });
     ScriptRun::begin(*this);
     struct End {
       ModalPeer& p;
@@ -309,7 +320,8 @@ int CDialog::DoModal() {
     return result;
   }
   CWnd* parent = parentHandle_ ? windowFrom(parentHandle_) : parentWindow_;
-  if (Peer* open = Peer::around(QApplication::activeModalWidget()); open && (!parent || !*parent)) parent = open->object;
+  if (Peer* open = Peer::around(QApplication::activeModalWidget()); open && (!parent || !*parent))
+    parent = open->object;
   if (parent) parent = parent->GetTopLevelParent();
 
   auto p = std::dynamic_pointer_cast<ModalPeer>(open(makeWindow(parent)));
@@ -333,9 +345,14 @@ void CDialog::SetDefID(uint16_t button) {
 
 intptr_t CDialog::OnMessage(const Msg& m) {
   switch (m.key()) {
-    case WM_INITDIALOG: return OnInitDialog();
-    case command(IDOK): OnOK(); return 0;
-    case command(IDCANCEL): OnCancel(); return 0;
+    case WM_INITDIALOG:
+      return OnInitDialog();
+    case command(IDOK):
+      OnOK();
+      return 0;
+    case command(IDCANCEL):
+      OnCancel();
+      return 0;
     case WM_HELP:
       if (SendMessage(WM_COMMANDHELP)) return 1;
       break;

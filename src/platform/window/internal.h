@@ -75,13 +75,15 @@ bool belongsToContent(QEvent*);  // of a scrolled widget: comes to its viewport
 struct Peer;
 struct Host {
   virtual bool handle(QEvent*) = 0;  // as the widget does by itself
-  Peer* peer = nullptr;         // once the window is made
-  std::shared_ptr<Peer> owned;  // the same, as its owner
+  Peer* peer = nullptr;              // once the window is made
+  std::shared_ptr<Peer> owned;       // the same, as its owner
 };
 template <class W, bool area>
 class HostedWidget;
 template <class W>
-constexpr bool isScrollArea = sizeof(W) && requires(W w) { w.viewport(); };  // the class must be complete
+constexpr bool isScrollArea = sizeof(W) && requires(W w) {
+  w.viewport();
+};  // the class must be complete
 template <class W>
 using Hosted = HostedWidget<W, isScrollArea<W>>;
 
@@ -98,52 +100,56 @@ struct Peer : std::enable_shared_from_this<Peer> {
   const uint16_t id;
   uint32_t style, exStyle;
   std::string_view className;
-  int quiet = 0;                // > 0: a program changes the control, which is no notification
-  bool isDialog = false;          // keeps Tab, Enter, Escape and arrows from its controls, unless they want them
-  bool letsMouseThrough = false;  // what it leaves of the mouse goes to the window around it, as with static texts
+  int quiet = 0;          // > 0: a program changes the control, which is no notification
+  bool isDialog = false;  // keeps Tab, Enter, Escape and arrows from its controls, unless they want them
+  bool letsMouseThrough =
+      false;  // what it leaves of the mouse goes to the window around it, as with static texts
   bool actsOnCharacters = false;  // a printable key acts at WM_CHAR; else at WM_KEYDOWN
 
-  // What the window does when its object leaves a message to it. The base answers what all windows know: texts,
-  // fonts, focus, and so on. Messages that come from the toolkit go to act() instead.
+  // What the window does when its object leaves a message to it. The base answers what all windows know:
+  // texts, fonts, focus, and so on. Messages that come from the toolkit go to act() instead.
   virtual intptr_t answer(const Msg&);
   virtual void act(const Msg&, Event&);
-  virtual std::string text() const;              // WM_GETTEXT
-  virtual void setText(std::string_view);        // WM_SETTEXT
+  virtual std::string text() const;        // WM_GETTEXT
+  virtual void setText(std::string_view);  // WM_SETTEXT
   virtual void invalidate(Rect);
   virtual void styleChanged(uint32_t before) {}  // ModifyStyle: `style` has its new value
   // Of a dialog: the arrow keys in a control, and the push button that looks like the default one.
   virtual bool moveFrom(Peer& control, bool forward) { return false; }
   virtual void showDefault(Peer* focused) {}
-  virtual void owns(QWidget* dialog) {}          // before a window of its own, which it owns, is shown
-  virtual void ended() {}                        // after WM_NCDESTROY
-  // As the user does, with all notifications: a row of a list, tree, table or tab. For scripts; false: impossible.
+  virtual void owns(QWidget* dialog) {}  // before a window of its own, which it owns, is shown
+  virtual void ended() {}                // after WM_NCDESTROY
+  // As the user does, with all notifications: a row of a list, tree, table or tab. For scripts; false:
+  // impossible.
   virtual bool choose(int row) { return false; }
   virtual int rowOf(std::string_view text) const { return -1; }
-  virtual void focusChanged(bool has) {}         // after the widget has seen to it: XN_SETFOCUS, XN_KILLFOCUS
-  virtual Peer* keyboardOf() { return this; }    // who gets the messages of the keys that reach the widget
-  virtual void made() {}                         // the window is there; before WM_CREATE
-  virtual void namesField(QWidget*) {}           // it carries the access key of this field, which follows it
+  virtual void focusChanged(bool has) {}       // after the widget has seen to it: XN_SETFOCUS, XN_KILLFOCUS
+  virtual Peer* keyboardOf() { return this; }  // who gets the messages of the keys that reach the widget
+  virtual void made() {}                       // the window is there; before WM_CREATE
+  virtual void namesField(QWidget*) {}         // it carries the access key of this field, which follows it
   virtual uint32_t colorKind() const { return 0; }  // CTLCOLOR_: asks its parent for colours; 0: it does not
 
-  // To the object, from slots and events of the toolkit. An exception waits until the toolkit's frames are left, and
-  // goes on in the caller then.
+  // To the object, from slots and events of the toolkit. An exception waits until the toolkit's frames are
+  // left, and goes on in the caller then.
   intptr_t send(const Msg&);
   intptr_t send(uint32_t id, uintptr_t w = 0, intptr_t l = 0) { return send(Msg{id, w, l}); }
-  // Notifications go to the control itself (OnChildNotify) and then to its parent. None while `quiet`. The window may
-  // be gone afterwards: `if (!notifyParent(...)) return;`
+  // Notifications go to the control itself (OnChildNotify) and then to its parent. None while `quiet`. The
+  // window may be gone afterwards: `if (!notifyParent(...)) return;`
   bool notifyParent(uint16_t code);                            // WM_COMMAND
   intptr_t notifyParent(NotifyHeader& message, int32_t code);  // WM_NOTIFY; fills in the header
   intptr_t sendParent(const Msg&);  // WM_HSCROLL, WM_DRAWITEM ...; the control sees it first
 
   Peer* parent() const { return parent_; }  // of a window of its own: its owner
-  const std::vector<Peer*>& children() const { return children_; }  // in tab order, and the windows that it owns
-  Peer* dialog() const;    // whose control it is
-  bool isWindow() const;                                            // one of its own, not a child
+  const std::vector<Peer*>& children() const {
+    return children_;
+  }                                     // in tab order, and the windows that it owns
+  Peer* dialog() const;                 // whose control it is
+  bool isWindow() const;                // one of its own, not a child
   static Peer* of(const QWidget*);      // null for widgets that are no windows of ours
   static Peer* around(const QWidget*);  // the same, or that of the nearest widget around it
   static Peer* of(const CWnd* w) { return w ? w->peer_ : nullptr; }
   static Peer* of(HWND);
-  void bind(CWnd* to);  // `to` answers the messages from now on
+  void bind(CWnd* to);                // `to` answers the messages from now on
   void destroy() { destroy(false); }  // WM_DESTROY and WM_NCDESTROY, to its children too; the widget goes
 
   bool deliver(QEvent*);  // from the widgets
@@ -267,11 +273,11 @@ class HostedWidget<W, true> : public HostedWidget<W, false> {
   }
 };
 
-// A window that can be modal: dialogs, also the toolkit's own (files, fonts), and sheets. Its end is safe also when its
-// object is gone by then.
+// A window that can be modal: dialogs, also the toolkit's own (files, fonts), and sheets. Its end is safe
+// also when its object is gone by then.
 struct ModalPeer : Peer {
   using Peer::Peer;
-  int run();               // shows it until finish() or its destruction; the window is gone afterwards
+  int run();  // shows it until finish() or its destruction; the window is gone afterwards
   void finish(int result);
   void ended() override { finish(-1); }
   bool finished = false;
@@ -305,8 +311,8 @@ struct ControlMade {
 ControlMade styleOf(
     const ControlTemplate&);  // the class and the WS_ and class styles that a template's kind means
 
-// Makes a window of the class and binds `object` to it, or an object of the class when there is none. WM_CREATE is
-// sent; null when that answers -1.
+// Makes a window of the class and binds `object` to it, or an object of the class when there is none.
+// WM_CREATE is sent; null when that answers -1.
 std::shared_ptr<Peer> createControl(const ControlClass&, const Creation&, CWnd* object = nullptr);
 // The same for a peer that was made already: `createWindow(std::make_shared<FilePeer>(c), c, this)`.
 std::shared_ptr<Peer> createWindow(std::shared_ptr<Peer>, const Creation&, CWnd* object);

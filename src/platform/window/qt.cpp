@@ -1,5 +1,5 @@
-// Windows of the host as parents of ours. A host's window has a peer without messages: it only hears when the widget
-// goes, and our windows in it with it.
+// Windows of the host as parents of ours. A host's window has a peer without messages: it only hears when the
+// widget goes, and our windows in it with it.
 #include "platform/window/qt.h"
 
 #include <QApplication>
@@ -28,8 +28,8 @@ struct HostPeer : Peer {
   }
   void dropWidget(bool) override { delete watch; }  // the widget is the host's
 };
-// A window of another toolkit. Our dialogs need a widget to belong to: this one is never shown, and lies where the
-// host's window is.
+// A window of another toolkit. Our dialogs need a widget to belong to: this one is never shown, and lies
+// where the host's window is.
 struct ForeignPeer : HostPeer {
   QWindow* window;
   ForeignPeer(QWidget* standIn, QWindow* w) : HostPeer({}, standIn), window(w) { w->setParent(nullptr); }

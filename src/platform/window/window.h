@@ -113,8 +113,8 @@ class CWnd : public CCmdTarget {
   void Invalidate();
   void InvalidateRect(Rect);
   void UpdateWindow();
-  void ScrollWindow(int dx, int dy);                   // the content, with the windows in it
-  void SetScrollInfo(int bar, const SCROLLINFO&);      // the window's own bars (window/scroll.h)
+  void ScrollWindow(int dx, int dy);               // the content, with the windows in it
+  void SetScrollInfo(int bar, const SCROLLINFO&);  // the window's own bars (window/scroll.h)
   SCROLLINFO GetScrollInfo(int bar) const;
   void SetRedraw(bool on) { SendMessage(WM_SETREDRAW, on); }
   uint32_t SetTimer(uint32_t id, uint32_t milliseconds);  // WM_TIMER with the id
@@ -144,20 +144,22 @@ class CDialog : public CWnd {
   explicit CDialog(uint16_t templateId, CWnd* parent = nullptr);
   explicit CDialog(DialogTemplate, CWnd* parent = nullptr);  // made by the program
   ~CDialog() override;
-  virtual int DoModal();              // without a display: IDCANCEL, unless a script drives it
-  virtual bool Create(CWnd* parent);  // modeless
+  virtual int DoModal();                            // without a display: IDCANCEL, unless a script drives it
+  virtual bool Create(CWnd* parent);                // modeless
   bool CreateChild(CWnd* parent, uint16_t id = 0);  // within the parent, as a page or a control
   using CWnd::Create;
   void EndDialog(int result);
   bool UpdateData(bool save = true);  // false: a control refused its value, and the user was told
   uint16_t templateId() const { return template_; }
   Rect MapDialogRect(Rect units) const;  // to pixels
-  uint16_t GetDefID() const;  // the button that Enter presses; 0: none
+  uint16_t GetDefID() const;             // the button that Enter presses; 0: none
   void SetDefID(uint16_t button);
 
  protected:
   intptr_t OnMessage(const Msg&) override;
-  virtual bool LaysOutControls() const { return true; }  // by the template's rules; false: the class moves them
+  virtual bool LaysOutControls() const {
+    return true;
+  }                                               // by the template's rules; false: the class moves them
   virtual void DoDataExchange(CDataExchange&) {}  // window/data_exchange.h
   virtual bool OnInitDialog();                    // false: the focus is set already
   virtual void OnOK();

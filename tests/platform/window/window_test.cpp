@@ -132,6 +132,6 @@ TEST_CASE("nobody to ask" * doctest::skip()) {
 }
 TEST_CASE("without a display questions count as Cancel") {
   for (const char* display : {"DISPLAY=", "DISPLAY=:4711"})  // none, and one that is gone
-    CHECK_NOTHROW(outputOf({"/usr/bin/env", "QT_QPA_PLATFORM=", "WAYLAND_DISPLAY=", display, std::filesystem::read_symlink("/proc/self/exe"), "-ns",
-                            "-tc=nobody to ask"}));
+    CHECK_NOTHROW(outputOf({"/usr/bin/env", "QT_QPA_PLATFORM=", "WAYLAND_DISPLAY=", display,
+                            std::filesystem::read_symlink("/proc/self/exe"), "-ns", "-tc=nobody to ask"}));
 }
