@@ -237,6 +237,8 @@ int ModalPeer::run() {
     widget->setWindowModality(Qt::ApplicationModal);
     if (parent()) parent()->owns(widget);
     widget->show();
+    if (auto* d = qobject_cast<QDialog*>(widget))  // the toolkit's own end by themselves
+      QObject::connect(d, &QDialog::finished, &loop, [this](int r) { finish(r ? IDOK : IDCANCEL); });
     // Nothing to do: the controls may follow what their commands allow now.
     QObject::connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, &loop,
                      [this, &loop] {

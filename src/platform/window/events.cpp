@@ -184,7 +184,7 @@ bool Peer::key(QKeyEvent& e, Host& host) {
   bool down = e.type() == QEvent::KeyPress;
   uint16_t code = keyCode(e);
   bool system = (e.modifiers() & Qt::AltModifier && !(e.modifiers() & Qt::ControlModifier)) || code == VK_F10;
-  std::string typed = down ? fromQt(e.text()) : "";
+  std::string typed = down && code != VK_DELETE ? fromQt(e.text()) : "";
   Event event{&e, &host};
   Msg m{down     ? system ? WM_SYSKEYDOWN : WM_KEYDOWN
         : system ? WM_SYSKEYUP
@@ -238,9 +238,10 @@ bool Peer::wantsKey(uint16_t key) {
 void Peer::takeColors() {
   uint32_t kind = colorKind();
   if (!kind || !parent_) return;
-  bool field = kind == CTLCOLOR_EDIT || kind == CTLCOLOR_LISTBOX;
+  bool field = kind == CTLCOLOR_EDIT || kind == CTLCOLOR_LISTBOX || className == "EDIT";
   auto text = field ? QPalette::Text : QPalette::WindowText, back = field ? QPalette::Base : QPalette::Window;
   QPalette normal = QApplication::palette(widget), now = widget->palette();
+  if (field && kind == CTLCOLOR_STATIC) normal.setColor(back, normal.color(QPalette::Window));  // read only
   const ControlColors standard{handle, kind, fromQt(normal.color(QPalette::Active, text)),
                                fromQt(normal.color(QPalette::Active, back))};
   ControlColors c = standard;

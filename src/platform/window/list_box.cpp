@@ -9,7 +9,6 @@ namespace vr {
 ListPeer::ListPeer(const Creation& c, Rows* ofCombo)
     : Peer(c), ownRows(*this, ODT_LISTBOX, c.style & LBS_SORT), rows(ofCombo ? *ofCombo : ownRows) {
   list = attach<QListView>(c);
-  actsOnCharacters = true;
   if (!ofCombo) {
     rows.model = new QStandardItemModel(list);
     rows.drawn = style & (LBS_OWNERDRAWFIXED | LBS_OWNERDRAWVARIABLE);
@@ -75,6 +74,17 @@ bool ListPeer::choose(int row) {
 }
 int ListPeer::rowOf(std::string_view text) const {
   return rows.find(text, -1, true);
+}
+
+// The parent may act on a key first: -2 when that is all, else the row that the key is about, or -1.
+void ListPeer::act(const Msg& m, Event& e) {
+  if (m.id == WM_KEYDOWN && parent()) {
+    uintptr_t caret = uint16_t(std::max(0, list->currentIndex().row()));
+    intptr_t row = sendParent({WM_VKEYTOITEM, m.wParam | caret << 16, intptr_t(handle)});
+    if (row == -2 || !widget) return;
+    if (row >= 0 && row < rows.count()) setCurrent(int(row));
+  }
+  Peer::act(m, e);
 }
 
 std::optional<RowMessage> ListPeer::rowMessage(uint32_t id) {

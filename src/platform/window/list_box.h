@@ -16,6 +16,7 @@ struct ListPeer : Peer {
 
   ListPeer(const Creation&, Rows* ofCombo);
   intptr_t answer(const Msg&) override;
+  void act(const Msg&, Event&) override;
   void focusChanged(bool has) override;
   bool choose(int row) override;
   int rowOf(std::string_view text) const override;

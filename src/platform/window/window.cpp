@@ -385,6 +385,8 @@ intptr_t Peer::answer(const Msg& m) {
     }
     case WM_QUERYENDSESSION:
       return 1;
+    case WM_VKEYTOITEM:
+      return -1;
     case WM_SYSCOMMAND:
       if ((m.wParam & 0xFFF0) == SC_CLOSE && object) object->SendMessage(WM_CLOSE);
       return 0;

@@ -245,3 +245,34 @@ TEST_CASE("a program draws the rows of its list, and its button") {
   list.UpdateWindow();
   CHECK(list.rows == "x y* ");
 }
+
+TEST_CASE("a dialog may act on the keys of its lists") {
+  useDialogs("dialog 100 \"List\" 100x80\n  list 101\n  button 1 \"OK\"\n");
+  struct D : CDialog {
+    D() : CDialog(100) {}
+    intptr_t OnMessage(const Msg& m) override {
+      if (m.id != WM_VKEYTOITEM) return CDialog::OnMessage(m);
+      if (uint16_t(m.wParam) == VK_DELETE) return item<CListBox>(101)->DeleteString(int(m.wParam >> 16)), -2;
+      return -1;
+    }
+    bool OnInitDialog() override {
+      for (auto* t : {"a", "b", "c", "d"}) item<CListBox>(101)->AddString(t);
+      return true;
+    }
+  } d;
+  auto rows = [](std::string wanted) {
+    return [=](CDialog& f) {
+      CHECK(rowsOf(*f.item<CListBox>(101)) == wanted);
+      return true;
+    };
+  };
+  DialogScript(100)
+      .keys("c")
+      .expect(rows("a b c* d "))
+      .keys("{Delete}")
+      .expect(rows("a b d* "))
+      .press(IDOK)
+      .queue();
+  d.DoModal();
+  CHECK(DialogScript::failures() == "");
+}
