@@ -148,11 +148,6 @@ struct DialogPeer : ModalPeer {
     auto* d = dynamic_cast<CDialog*>(object);
     return d && d->LaysOutControls();
   }
-  void act(const Msg& m, Event& e) override {
-    Peer::act(m, e);
-    if (m.id != WM_SIZE || !form.resizable || !widget || !laysOut()) return;
-    place(layout({int(dialog->width() / unitX), int(dialog->height() / unitY)}));
-  }
 
   // ---- keyboard
 
@@ -215,6 +210,10 @@ struct DialogPeer : ModalPeer {
 
   intptr_t answer(const Msg& m) override {
     switch (m.id) {
+      case WM_SIZE:
+        if (form.resizable && m.wParam != SIZE_MINIMIZED && laysOut())
+          place(layout({int(dialog->width() / unitX), int(dialog->height() / unitY)}));
+        return 0;
       case DM_GETDEFID:
         return defaultId ? intptr_t(DC_HASDEFID) << 16 | defaultId : 0;
       case DM_SETDEFID:

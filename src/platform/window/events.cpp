@@ -67,15 +67,14 @@ bool Peer::deliver(QEvent* e) {
       return true;
 
     case QEvent::Resize: {
-      if (!isWindow() || !widget->isMinimized()) {
-        bool result = host_->handle(e);
-        if (client)
-          send(WM_SIZE, widget->isMaximized() ? SIZE_MAXIMIZED : SIZE_RESTORED,
-               pair(client->width(), client->height()));
-        return result;
-      }
-      return fact(e, {WM_SIZE, SIZE_MINIMIZED});
+      bool result = host_->handle(e);
+      if (client && !widget->isMinimized())
+        send(WM_SIZE, widget->isMaximized() ? SIZE_MAXIMIZED : SIZE_RESTORED,
+             pair(client->width(), client->height()));
+      return result;
     }
+    case QEvent::WindowStateChange:
+      return widget->isMinimized() ? fact(e, {WM_SIZE, SIZE_MINIMIZED}) : host_->handle(e);
     case QEvent::Move:
       return fact(e, {WM_MOVE, 0, pair(widget->x(), widget->y())});
     case QEvent::Show:
@@ -88,9 +87,8 @@ bool Peer::deliver(QEvent* e) {
     case QEvent::WindowDeactivate:
       return isWindow() ? fact(e, {WM_ACTIVATE, 0}) : host_->handle(e);
     case QEvent::FocusIn:
-      return fact(e, {WM_SETFOCUS});
     case QEvent::FocusOut:
-      return fact(e, {WM_KILLFOCUS});
+      return focus(static_cast<QFocusEvent&>(*e));
     case QEvent::Leave:
       return fact(e, {WM_MOUSELEAVE});
     default:
@@ -114,11 +112,19 @@ void Peer::limitSize() {
 }
 
 bool Peer::fact(QEvent* e, const Msg& m) {
-  Event event{e, host_, true, host_->handle(e)};
-  Msg told = m;
-  told.event = &event;
-  send(told);
-  return event.result;
+  bool result = host_->handle(e);
+  send(m);
+  return result;
+}
+bool Peer::focus(QFocusEvent& e) {
+  bool result = host_->handle(&e);
+  // A menu or drop-down list leaves the focus where it is, and the toolkit tells some changes twice.
+  static HWND holder;
+  bool popup = e.lostFocus() && (e.reason() == Qt::PopupFocusReason || QApplication::activePopupWidget());
+  if (keyboardOf() != this || popup || (holder == handle) == e.gotFocus()) return result;
+  holder = e.gotFocus() ? handle : 0;
+  send(e.gotFocus() ? WM_SETFOCUS : WM_KILLFOCUS);
+  return result;
 }
 bool Peer::offer(QEvent* e, const Msg& m) {
   Event event{e, host_};

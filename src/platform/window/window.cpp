@@ -383,6 +383,10 @@ intptr_t Peer::answer(const Msg& m) {
       widget->setWindowIcon(b ? QIcon(QPixmap::fromImage(qt(*b))) : QIcon());
       return 0;
     }
+    case WM_SETFOCUS:
+    case WM_KILLFOCUS:
+      focusChanged(m.id == WM_SETFOCUS);
+      return 0;
     case WM_QUERYENDSESSION:
       return 1;
     case WM_VKEYTOITEM:
