@@ -253,8 +253,7 @@ int ModalPeer::run() {
     } end{*this};
     runLoop(loop);
   }
-  destroy();
-  rethrowPending();
+  throughToolkit([&] { destroy(); });
   return result;
 }
 void ModalPeer::finish(int r) {

@@ -32,7 +32,7 @@ struct PlainPeer : Peer {
 
   explicit PlainPeer(const Creation& c) : Peer(c) {
     area = attach<Area>(c);
-    area->setFocusPolicy(Qt::StrongFocus);
+    area->setFocusPolicy(isWindow() || style & WS_TABSTOP ? Qt::StrongFocus : Qt::NoFocus);
     client->setAttribute(Qt::WA_OpaquePaintEvent);
     styleChanged(0);
     for (auto* bar : {area->horizontalScrollBar(), area->verticalScrollBar()})
