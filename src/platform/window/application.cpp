@@ -235,17 +235,12 @@ int GetSystemMetrics(int index) {
   if (QScreen* screen = screenIsHere() ? QGuiApplication::primaryScreen() : nullptr) {
     QSize all = screen->size(), free = screen->availableSize();
     switch (index) {
-      case SM_CXSCREEN:
-        return all.width();
-      case SM_CYSCREEN:
-        return all.height();
-      case SM_CXFULLSCREEN:
-        return free.width();
-      case SM_CYFULLSCREEN:
-        return free.height();
+      case SM_CXSCREEN: return all.width();
+      case SM_CYSCREEN: return all.height();
+      case SM_CXFULLSCREEN: return free.width();
+      case SM_CYFULLSCREEN: return free.height();
       case SM_CXVSCROLL:
-      case SM_CYHSCROLL:
-        return QApplication::style()->pixelMetric(QStyle::PM_ScrollBarExtent);
+      case SM_CYHSCROLL: return QApplication::style()->pixelMetric(QStyle::PM_ScrollBarExtent);
     }
   }
   for (auto& m : kMetrics)

@@ -32,10 +32,8 @@ bool belongsToContent(QEvent* e) {
     case QEvent::MouseButtonDblClick:
     case QEvent::MouseMove:
     case QEvent::Wheel:
-    case QEvent::ContextMenu:
-      return true;
-    default:
-      return false;
+    case QEvent::ContextMenu: return true;
+    default: return false;
   }
 }
 
@@ -47,15 +45,11 @@ bool Peer::deliver(QEvent* e) {
     case QEvent::MouseButtonRelease:
     case QEvent::MouseButtonDblClick:
     case QEvent::MouseMove:
-    case QEvent::Wheel:
-      return mouse(e);
+    case QEvent::Wheel: return mouse(e);
     case QEvent::KeyPress:
-    case QEvent::KeyRelease:
-      return key(e);
+    case QEvent::KeyRelease: return key(e);
 
-    case QEvent::Paint:
-      takeColors();
-      return offer(e, {WM_PAINT});
+    case QEvent::Paint: takeColors(); return offer(e, {WM_PAINT});
     case QEvent::ContextMenu: {
       auto* c = static_cast<QContextMenuEvent*>(e);
       bool byKey = c->reason() == QContextMenuEvent::Keyboard;  // which has no place
@@ -75,24 +69,17 @@ bool Peer::deliver(QEvent* e) {
     }
     case QEvent::WindowStateChange:
       return widget->isMinimized() ? fact(e, {WM_SIZE, SIZE_MINIMIZED}) : host_->handle(e);
-    case QEvent::Move:
-      return fact(e, {WM_MOVE, 0, pair(widget->x(), widget->y())});
+    case QEvent::Move: return fact(e, {WM_MOVE, 0, pair(widget->x(), widget->y())});
     case QEvent::Show:
       if (isWindow()) limitSize();
       return fact(e, {WM_SHOWWINDOW, 1});
-    case QEvent::Hide:
-      return fact(e, {WM_SHOWWINDOW, 0});
-    case QEvent::WindowActivate:
-      return isWindow() ? fact(e, {WM_ACTIVATE, 1}) : host_->handle(e);
-    case QEvent::WindowDeactivate:
-      return isWindow() ? fact(e, {WM_ACTIVATE, 0}) : host_->handle(e);
+    case QEvent::Hide: return fact(e, {WM_SHOWWINDOW, 0});
+    case QEvent::WindowActivate: return isWindow() ? fact(e, {WM_ACTIVATE, 1}) : host_->handle(e);
+    case QEvent::WindowDeactivate: return isWindow() ? fact(e, {WM_ACTIVATE, 0}) : host_->handle(e);
     case QEvent::FocusIn:
-    case QEvent::FocusOut:
-      return focus(static_cast<QFocusEvent&>(*e));
-    case QEvent::Leave:
-      return fact(e, {WM_MOUSELEAVE});
-    default:
-      return host_->handle(e);
+    case QEvent::FocusOut: return focus(static_cast<QFocusEvent&>(*e));
+    case QEvent::Leave: return fact(e, {WM_MOUSELEAVE});
+    default: return host_->handle(e);
   }
 }
 
@@ -158,9 +145,7 @@ bool Peer::mouse(QEvent* e) {
            pair(int(w->globalPosition().x()), int(w->globalPosition().y())), &event};
       break;
     }
-    case QEvent::MouseMove:
-      m.id = WM_MOUSEMOVE;
-      break;
+    case QEvent::MouseMove: m.id = WM_MOUSEMOVE; break;
     default: {
       int kind = e->type() == QEvent::MouseButtonPress ? 0 : e->type() == QEvent::MouseButtonRelease ? 1 : 2;
       uint32_t first = p->button() == Qt::LeftButton     ? WM_LBUTTONDOWN

@@ -39,12 +39,9 @@ struct ListPeer : Peer {
 template <class List>
 bool ownItem(List& l, const Msg& m) {
   switch (m.id) {
-    case WM_DRAWITEM:
-      return l.DrawItem(*reinterpret_cast<DRAWITEMSTRUCT*>(m.lParam));
-    case WM_MEASUREITEM:
-      return l.MeasureItem(*reinterpret_cast<MEASUREITEMSTRUCT*>(m.lParam));
-    case WM_DELETEITEM:
-      return l.DeleteItem(*reinterpret_cast<DELETEITEMSTRUCT*>(m.lParam));
+    case WM_DRAWITEM: return l.DrawItem(*reinterpret_cast<DRAWITEMSTRUCT*>(m.lParam));
+    case WM_MEASUREITEM: return l.MeasureItem(*reinterpret_cast<MEASUREITEMSTRUCT*>(m.lParam));
+    case WM_DELETEITEM: return l.DeleteItem(*reinterpret_cast<DELETEITEMSTRUCT*>(m.lParam));
   }
   return false;
 }

@@ -81,12 +81,8 @@ struct PlainPeer : Peer {
       }
       case WM_KEYDOWN:
       case WM_KEYUP:
-      case WM_CHAR:
-        e.toolkit->ignore();
-        return;  // the area would scroll
-      case WM_MOUSEWHEEL:
-        e.toolkit->ignore();
-        return;
+      case WM_CHAR: e.toolkit->ignore(); return;  // the area would scroll
+      case WM_MOUSEWHEEL: e.toolkit->ignore(); return;
     }
     Peer::act(m, e);
   }

@@ -166,6 +166,8 @@ class CDialog : public CWnd {
 
  private:
   friend struct DialogPeer;
+  std::shared_ptr<Peer> open(CWnd* parent);
+  CWnd* owner() const;
   uint16_t template_;
   std::unique_ptr<DialogTemplate> own_;
   CWnd* parentWindow_;

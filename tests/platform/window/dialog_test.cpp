@@ -24,9 +24,7 @@ class AlertDialog : public CDialog {
         updateOk();
         return 0;
       case command(kName, EN_CHANGE):
-      case command(kEnabled):
-        updateOk();
-        return 0;
+      case command(kEnabled): updateOk(); return 0;
     }
     return CDialog::OnMessage(m);
   }
@@ -61,16 +59,13 @@ class AlertsDialog : public CDialog {
  protected:
   intptr_t OnMessage(const Msg& m) override {
     switch (m.key()) {
-      case command(kList, LBN_SELCHANGE):
-        chosen += list.GetText(list.GetCurSel()) + ";";
-        return 0;
+      case command(kList, LBN_SELCHANGE): chosen += list.GetText(list.GetCurSel()) + ";"; return 0;
       case command(kNew): {
         AlertDialog d(this);
         if (d.DoModal() == IDOK) list.AddString(d.name);
         return 0;
       }
-      case command(kDelete):
-        throw CResourceException("no rights");
+      case command(kDelete): throw CResourceException("no rights");
     }
     return CDialog::OnMessage(m);
   }

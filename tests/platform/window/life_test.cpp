@@ -213,3 +213,21 @@ TEST_CASE("what a posted message throws is not lost in the host's loop") {
   CHECK(w);
   onLostException({});
 }
+
+TEST_CASE("a dialog that cannot be made leaves nothing behind, and can be tried again") {
+  useTestDialogs();
+  struct Reluctant : CDialog {
+    Reluctant() : CDialog(kAlert) {}
+    int tries = 0;
+    bool OnInitDialog() override {
+      if (!tries++) throw CResourceException("not yet");
+      return CDialog::OnInitDialog();
+    }
+  } d;
+  CHECK_THROWS_AS(d.DoModal(), CResourceException);
+  CHECK(!d);
+  DialogScript(kAlert).press(IDCANCEL).queue();
+  CHECK(d.DoModal() == IDCANCEL);
+  CHECK(DialogScript::failures() == "");
+  CHECK_THROWS_AS(CDialog(1).DoModal(), CResourceException);  // no such template
+}
