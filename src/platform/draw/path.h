@@ -1,0 +1,58 @@
+// Outlines in device units, with fractions.
+#pragma once
+#include <cstdint>
+#include <vector>
+
+#include "platform/base/types.h"
+
+namespace vr {
+
+struct PointF {
+  double x = 0, y = 0;
+  constexpr bool operator==(const PointF&) const = default;
+  constexpr PointF operator+(PointF o) const { return {x + o.x, y + o.y}; }
+  constexpr PointF operator-(PointF o) const { return {x - o.x, y - o.y}; }
+  constexpr PointF operator*(double f) const { return {x * f, y * f}; }
+};
+struct RectF {
+  double left = 0, top = 0, right = 0, bottom = 0;
+  constexpr bool operator==(const RectF&) const = default;
+  constexpr double width() const { return right - left; }
+  constexpr double height() const { return bottom - top; }
+};
+
+// x' = a x + c y + e, y' = b x + d y + f: the six numbers in the order in which a PDF and a metafile name
+// them.
+struct Transform {
+  double a = 1, b = 0, c = 0, d = 1, e = 0, f = 0;
+  constexpr bool operator==(const Transform&) const = default;
+  constexpr PointF operator()(PointF p) const { return {a * p.x + c * p.y + e, b * p.x + d * p.y + f}; }
+  constexpr double determinant() const { return a * d - b * c; }
+  constexpr Transform then(const Transform& o) const {  // this one first
+    return {o.a * a + o.c * b, o.b * a + o.d * b,       o.a * c + o.c * d,
+            o.b * c + o.d * d, o.a * e + o.c * f + o.e, o.b * e + o.d * f + o.f};
+  }
+};
+
+struct Path {
+  enum Verb : uint8_t { Move, Line, Curve, Close };  // take 1, 1, 3 and 0 points; a curve is a cubic one
+  std::vector<Verb> verbs;
+  std::vector<PointF> points;
+
+  bool empty() const { return verbs.empty(); }
+  void clear() {
+    verbs.clear();
+    points.clear();
+  }
+  void moveTo(PointF p) { verbs.push_back(Move), points.push_back(p); }
+  void lineTo(PointF p) { verbs.push_back(Line), points.push_back(p); }
+  void curveTo(PointF control1, PointF control2, PointF end) {
+    verbs.push_back(Curve);
+    points.insert(points.end(), {control1, control2, end});
+  }
+  void close() { verbs.push_back(Close); }
+  void addRect(const RectF&);
+  bool isRect(RectF& box) const;  // one rectangle with upright sides: most areas are
+};
+
+}  // namespace vr

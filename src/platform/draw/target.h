@@ -1,0 +1,93 @@
+// What a device context draws on: a window, a bitmap, a printed page, a recording.
+//
+// CDC keeps the state (mapping, pens, brushes, fonts, clip region) and does once what all targets share:
+// background boxes, underlines, dashes, fallback fonts, alignment, ends of lines. A target gets finished
+// primitives and keeps nothing between two calls but the clip.
+//
+// Coordinates are device units, y downwards. The unit (x, y) covers the square from x to x + 1: areas end
+// between units, a line of width 1 runs through their middle. Fractions come up wherever the drawing has
+// them; a screen may round them, a page keeps them.
+//
+// A window needs no target of its own: bitmapTarget draws on pixels that the toolkit then shows.
+#pragma once
+#include <memory>
+#include <optional>
+#include <span>
+
+#include "platform/draw/dc.h"
+#include "platform/draw/font_face.h"
+#include "platform/draw/path.h"
+
+namespace vr {
+
+struct DeviceInfo {
+  enum Technology : int { Display = 1, Printer = 2, Metafile = 5 } technology = Display;
+  int dpiX = 96, dpiY = 96;
+  Size size;              // what can be drawn on, in device units
+  Size paper;             // the whole page of a printer; {} for others
+  Point margin;           // where the drawable part begins on the page
+  int bitsPerPixel = 32;
+};
+
+// How an area is painted: solid, or with a pattern of 8 x 8 cells that repeats in both directions.
+struct Fill {
+  Color color{};                // of the pattern's bits that are set, or of everything
+  Color back{};                 // of the other bits, if opaque
+  bool solid = true, opaque = true;
+  bool evenOdd = true;          // what counts as inside; false: by winding number
+  uint8_t pattern[8] = {};      // the top row and the left bit first
+  int hatch = -1;               // the same as lines, for targets that draw finer than cells: as in Brush; -1: none
+  PointF origin;                // the corner of one pattern
+  double cell = 1;              // side of a cell in device units
+  int operation = R2_COPYPEN;   // most others need the pixels below; a page may copy in their place
+};
+
+struct Stroke {
+  Color color{};
+  double width = 1;                // in device units
+  std::span<const double> dashes;  // line, gap, line, gap ... in device units; none: solid
+  enum End : uint8_t { Flat, Square, Round } end = Flat;
+  enum Join : uint8_t { Miter, Bevel, Rounded } join = Miter;
+  int operation = R2_COPYPEN;
+};
+
+// Glyphs of one face on one baseline, each for one character. Fallback fonts make runs of their own.
+struct GlyphRun {
+  const FontFace* face = nullptr;
+  double size = 0;                    // height of an em in device units
+  double stretch = 1;                 // width of glyphs in proportion to their natural one
+  PointF origin;                      // where the baseline begins
+  PointF direction{1, 0};             // of the baseline, length 1; {0, -1}: the text runs upwards
+  double width = 0;                   // of the run along the baseline
+  std::span<const uint32_t> glyphs;
+  std::span<const double> positions;  // of each glyph along the baseline, from the origin
+  std::span<const char32_t> characters;
+  Color color{};
+  double slant = 0;                   // for a face without italics: x grows by slant * height above the baseline
+  double embolden = 0;                // for a face without a bold: outlines are stroked too, this wide
+  const LOGFONT* font = nullptr;      // as it was selected, in logical units
+};
+
+// What can be seen: the points inside one of the boxes and inside every path. No boxes: nothing.
+struct Clip {
+  std::vector<Rect> boxes;            // do not overlap
+  std::vector<Path> paths;            // by winding number; only metafiles bring them
+};
+
+struct DrawTarget {
+  virtual ~DrawTarget() = default;
+  virtual const DeviceInfo& device() const = 0;
+  virtual void setClip(const Clip*) = 0;  // in place of the one before; null: everything
+  virtual void fill(const Path&, const Fill&) = 0;
+  virtual void stroke(const Path&, const Stroke&) = 0;
+  virtual void text(const GlyphRun&) = 0;
+  // The part `from` of the picture in the place to which `to` brings the square from (0, 0), the picture's
+  // upper left corner, to (1, 1). Half transparent pixels mix. Operations other than SRCCOPY need the pixels
+  // below.
+  virtual void picture(const Bitmap&, Rect from, const Transform& to, uint32_t operation) = 0;
+  virtual std::optional<Color> pixel(Point) const { return {}; }
+};
+
+std::shared_ptr<DrawTarget> bitmapTarget(std::shared_ptr<Bitmap>);
+
+}  // namespace vr
