@@ -15,14 +15,24 @@
 namespace vr {
 
 // Base of every object that a client can hold. The count starts at 0: engine code uses the object without a
-// reference. The last reference may go on any thread.
+// reference. The last reference may go on any thread, and deletes the object unless an owner keeps it.
+//
+// An owner that uses the object beside its clients calls Keep() before anybody else sees it, and LetGo() where it
+// would delete it: whoever lets go last, on whichever thread, deletes the object.
 class CCmdTarget : public CObject {
  public:
   CCmdTarget() = default;
   CCmdTarget(const CCmdTarget&) = delete;
   CCmdTarget& operator=(const CCmdTarget&) = delete;
 
-  virtual uint32_t ExternalAddRef() { return ++references_; }
+  virtual uint32_t ExternalAddRef() {
+    uint32_t now = ++references_;
+    if (now == 1) {
+      Keep();
+      OnFirstReference();
+    }
+    return now;
+  }
   virtual uint32_t ExternalRelease() {
     uint32_t left = --references_;
     if (!left) OnFinalRelease();
@@ -37,35 +47,56 @@ class CCmdTarget : public CObject {
   }
   uint32_t RefCount() const { return references_; }
 
+  void Keep() { ++keepers_; }
+  void LetGo() {
+    if (--keepers_ == 0) delete this;
+  }
+
  protected:
   virtual void* findPart(const GUID&) { return nullptr; }  // without a reference
-  virtual void OnFinalRelease() { delete this; }
+  // A client holds the object again, or none does any more. They come in pairs, but with several threads the next
+  // pair may begin before the last one ended. The object lives until OnFinalRelease calls the base's.
+  virtual void OnFirstReference() {}
+  virtual void OnFinalRelease() { LetGo(); }
 
  private:
-  std::atomic<uint32_t> references_{0};
+  std::atomic<uint32_t> references_{0}, keepers_{0};  // all clients together are one keeper
 };
 
-// What Dual<I> needs of I: `static const Type type`, which the interface compiler writes.
-template <class I>
-class Dual : public I, public ISupportErrorInfo {
+// A dispatch interface without functions of its own: its table calls another interface of the same object. The owner's
+// findPart hands it out as IDispatch where it is the object's only one.
+template <class D>
+class DispatchOver : public D {
  public:
-  using Interface = I;
   HRESULT GetTypeInfoCount(uint32_t* count) override {
     if (!count) return E_POINTER;
     *count = 1;
     return S_OK;
   }
   HRESULT GetTypeInfo(uint32_t index, uint32_t, ITypeInfo** info) override {
-    return index ? DISP_E_BADINDEX : typeInfo(I::type, info);
+    return index ? DISP_E_BADINDEX : typeInfo(D::type, info);
   }
   HRESULT GetIDsOfNames(const GUID&, const char16_t* const* names, uint32_t count, uint32_t, int32_t* ids) override {
-    return idsOfNames(I::type, names, count, ids);
+    return idsOfNames(D::type, names, count, ids);
   }
   HRESULT Invoke(int32_t id, const GUID&, uint32_t, uint16_t flags, DISPPARAMS* args, VARIANT* result,
                  EXCEPINFO* exception, uint32_t* badArgument) override {
-    return invoke(I::type, static_cast<I*>(this), id, flags, args, result, exception, badArgument);
+    return invoke(D::type, dispatchTarget(), id, flags, args, result, exception, badArgument);
   }
+
+ protected:
+  virtual void* dispatchTarget() = 0;
+};
+
+// What Dual<I> needs of I: `static const Type type`, which the interface compiler writes.
+template <class I>
+class Dual : public DispatchOver<I>, public ISupportErrorInfo {
+ public:
+  using Interface = I;
   HRESULT InterfaceSupportsErrorInfo(const GUID& iid) override { return iid == I::iid ? S_OK : S_FALSE; }
+
+ protected:
+  void* dispatchTarget() override { return static_cast<I*>(this); }
 };
 
 namespace detail {

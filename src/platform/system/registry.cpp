@@ -1,0 +1,353 @@
+#include "platform/system/registry.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <chrono>
+#include <mutex>
+#include <thread>
+
+#include "platform/system/file.h"
+#include "platform/system/program.h"
+#include "platform/system/registry_file.h"
+
+namespace vr {
+namespace {
+
+constexpr auto kPatience = std::chrono::seconds(10);  // with others who change a file
+constexpr char kFile[] = "/vantrel-reports/registry.txt";
+constexpr const char* kRoots[] = {"HKEY_CLASSES_ROOT", "HKEY_CURRENT_USER", "HKEY_LOCAL_MACHINE"};
+constexpr char kMachineClasses[] = "SOFTWARE\\Classes\\";
+
+struct Content {
+  RegistryTree tree;
+  std::vector<std::string> faults;
+  struct stat status = {};  // of the file that was read; all 0: there was none
+  int error = 0;            // it is there, but could not be read
+};
+
+struct Pending {  // what an open change has made
+  RegistryTree tree;
+  bool differs = false;
+};
+
+// A file, as it was when somebody last looked. Readers share what was read and never wait for a change to be
+// written.
+class RegistryFile {
+ public:
+  explicit RegistryFile(bool machine) : machine_(machine) {}
+
+  std::string path() {
+    std::lock_guard lock(mutex_);
+    if (path_.empty()) path_ = machine_ ? std::string("/etc/xdg") + kFile : userPath();
+    return path_;
+  }
+  void setPath(const std::string& path) {
+    std::lock_guard lock(mutex_);
+    path_ = path;
+    content_ = nullptr;
+  }
+  std::shared_ptr<const Content> content() {
+    std::string from = path();
+    std::lock_guard lock(mutex_);
+    struct stat status = {};
+    if (stat(from.c_str(), &status)) status = {};
+    if (!content_ || !sameState(content_->status, status)) content_ = load(from);
+    return content_;
+  }
+  uint32_t rights() const { return machine_ ? 0644 : 0600; }
+  uint32_t folderRights() const { return machine_ ? 0755 : 0700; }
+
+  std::recursive_timed_mutex changing;
+  Pending* pending = nullptr;  // of the innermost open change
+
+ private:
+  static std::string userPath() {
+    auto folder = environmentVariable("XDG_CONFIG_HOME");
+    return (folder && folder->starts_with('/') ? *folder : homeFolder() + "/.config") + kFile;
+  }
+  static bool sameState(const struct stat& a, const struct stat& b) {
+    return a.st_ino == b.st_ino && a.st_dev == b.st_dev && a.st_size == b.st_size &&
+           a.st_mtim.tv_sec == b.st_mtim.tv_sec && a.st_mtim.tv_nsec == b.st_mtim.tv_nsec;
+  }
+  static std::shared_ptr<const Content> load(const std::string& path) {
+    auto content = std::make_shared<Content>();
+    int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    std::string text;
+    if (file >= 0 && !fstat(file, &content->status)) {
+      text.resize(size_t(content->status.st_size));
+      ssize_t size = read(file, text.data(), text.size());
+      if (size < 0) content->error = errno;
+      text.resize(size_t(std::max<ssize_t>(size, 0)));
+    } else if (errno != ENOENT && errno != ENOTDIR) {
+      content->error = errno;
+      if (stat(path.c_str(), &content->status)) content->status = {};
+    }
+    if (file >= 0) close(file);
+    if (content->error) content->faults.push_back(path + ": the file cannot be read");
+    content->tree = readRegistry(text, path, content->faults);
+    return content;
+  }
+
+  const bool machine_;
+  std::mutex mutex_;
+  std::string path_;
+  std::shared_ptr<const Content> content_;
+};
+
+RegistryFile& fileOf(RegistryRoot root) {
+  static auto* user =
+      new RegistryFile(false);  // never destroyed: settings are also read while the process ends
+  static auto* machine = new RegistryFile(true);
+  return root == HKEY_LOCAL_MACHINE ? *machine : *user;
+}
+
+// Paths are joined by single backslashes, with none at either end.
+std::string pathIn(RegistryRoot root, std::string_view key) {
+  std::string path = kRoots[root];
+  while (!key.empty()) {
+    std::string_view part = key.substr(0, key.find('\\'));
+    key.remove_prefix(std::min(part.size() + 1, key.size()));
+    if (!part.empty()) path.append("\\").append(part);
+  }
+  return path;
+}
+
+// Where a key is read: HKEY_CLASSES_ROOT in two places.
+template <class Use>
+void forEachKey(RegistryRoot root, std::string_view key, Use use) {
+  auto visit = [&](RegistryRoot in, std::string_view path) {
+    auto content = fileOf(in).content();
+    return use(content->tree, pathIn(in, path));
+  };
+  if (visit(root, key) || root != HKEY_CLASSES_ROOT) return;
+  visit(HKEY_LOCAL_MACHINE, kMachineClasses + std::string(key));
+}
+
+void addOnce(std::vector<std::string>& names, const std::string& name) {
+  for (auto& known : names)
+    if (lowerAscii(known) == lowerAscii(name)) return;
+  names.push_back(name);
+}
+
+void makeFolders(const std::string& path, uint32_t rights) {
+  for (size_t slash = path.find('/', 1); slash != path.npos; slash = path.find('/', slash + 1)) {
+    std::string folder = path.substr(0, slash);
+    if (mkdir(folder.c_str(), rights) && errno != EEXIST && access(folder.c_str(), F_OK))
+      throwFileError(folder, errno);
+  }
+}
+
+}  // namespace
+
+std::optional<RegistryValue> registryValue(RegistryRoot root, std::string_view key, std::string_view name) {
+  std::optional<RegistryValue> value;
+  forEachKey(root, key, [&](const RegistryTree& tree, const std::string& path) {
+    const RegistryKey* found = tree.find(path);
+    const RegistryEntry* entry = found ? found->find(name) : nullptr;
+    if (entry) value = entry->value;
+    return entry != nullptr;
+  });
+  return value;
+}
+
+std::optional<std::string> registryText(RegistryRoot root, std::string_view key, std::string_view name) {
+  auto value = registryValue(root, key, name);
+  if (!value) return {};
+  if (auto* text = std::get_if<std::string>(&*value)) return std::move(*text);
+  if (auto* expandable = std::get_if<ExpandableText>(&*value)) return expandEnvironment(expandable->text);
+  return {};
+}
+
+std::optional<uint32_t> registryNumber(RegistryRoot root, std::string_view key, std::string_view name) {
+  auto value = registryValue(root, key, name);
+  auto* number = value ? std::get_if<uint32_t>(&*value) : nullptr;
+  return number ? std::optional(*number) : std::nullopt;
+}
+
+bool registryKeyExists(RegistryRoot root, std::string_view key) {
+  bool exists = false;
+  forEachKey(root, key, [&](const RegistryTree& tree, const std::string& path) {
+    return exists = tree.find(path) != nullptr;
+  });
+  return exists;
+}
+
+std::vector<std::string> registryKeys(RegistryRoot root, std::string_view key) {
+  std::vector<std::string> names;
+  forEachKey(root, key, [&](const RegistryTree& tree, const std::string& path) {
+    std::string start = lowerAscii(path) + "\\";
+    for (auto k = tree.keys.lower_bound(start); k != tree.keys.end() && k->first.starts_with(start); ++k)
+      if (k->first.find('\\', start.size()) == std::string::npos)
+        addOnce(names, k->second.path.substr(start.size()));
+    return false;
+  });
+  return names;
+}
+
+std::vector<std::string> registryValues(RegistryRoot root, std::string_view key) {
+  std::vector<std::string> names;
+  forEachKey(root, key, [&](const RegistryTree& tree, const std::string& path) {
+    if (const RegistryKey* found = tree.find(path))
+      for (auto& entry : found->entries)
+        if (entry.value) addOnce(names, entry.name);
+    return false;
+  });
+  return names;
+}
+
+struct RegistryChange::Impl {
+  RegistryRoot root;
+  RegistryFile& file;
+  std::unique_lock<std::recursive_timed_mutex> turn;  // among threads
+  CFile lock;                                         // among processes
+  Pending own;
+  Pending* outer = nullptr;
+};
+
+RegistryChange::RegistryChange(RegistryRoot root) : impl_(new Impl{root, fileOf(root), {}, {}, {}}) {
+  RegistryFile& file = impl_->file;
+  std::string path = file.path();
+  impl_->turn = std::unique_lock(file.changing, kPatience);
+  if (!impl_->turn) throwFileError(path, EAGAIN);
+  impl_->outer = file.pending;
+  if (impl_->outer) {
+    impl_->own = *impl_->outer;
+  } else {
+    makeFolders(path, file.folderRights());
+    int lock = open((path + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, file.rights());
+    if (lock < 0) throwFileError(path, errno);
+    impl_->lock.Attach(lock, path, CFile::modeReadWrite);
+    auto end = std::chrono::steady_clock::now() + kPatience;
+    for (;;) {
+      try {
+        impl_->lock.LockRange(0, 1);
+        break;
+      } catch (const CFileException& e) {
+        if (e.cause != CFileException::lockViolation || std::chrono::steady_clock::now() > end) throw;
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+      }
+    }
+    auto content = file.content();
+    if (content->error) throwFileError(path, content->error);  // or its settings would be lost
+    impl_->own.tree = content->tree;
+  }
+  file.pending = &impl_->own;
+}
+
+RegistryChange::~RegistryChange() {
+  impl_->file.pending = impl_->outer;
+}
+
+std::optional<RegistryValue> RegistryChange::value(std::string_view key, std::string_view name) const {
+  const RegistryKey* found = impl_->own.tree.find(pathIn(impl_->root, key));
+  const RegistryEntry* entry = found ? found->find(name) : nullptr;
+  return entry ? entry->value : std::nullopt;
+}
+
+void RegistryChange::makeKey(std::string_view key) {
+  std::string path = pathIn(impl_->root, key);
+  // The file has a line for each key.
+  if (std::any_of(path.begin(), path.end(), [](char c) { return uint8_t(c) < 0x20; }))
+    throwFileError(path, EINVAL);
+  if (impl_->own.tree.find(path)) return;
+  impl_->own.tree.make(path);
+  impl_->own.differs = true;
+}
+
+void RegistryChange::set(std::string_view key, std::string_view name, RegistryValue value) {
+  makeKey(key);
+  RegistryKey& changed = impl_->own.tree.make(pathIn(impl_->root, key));
+  RegistryEntry* entry = changed.find(name);
+  if (entry && entry->value == value) return;
+  impl_->own.differs = true;
+  if (entry)
+    entry->value = std::move(value);
+  else
+    changed.entries.push_back({std::string(name), std::move(value), {}});
+}
+
+bool RegistryChange::removeValue(std::string_view key, std::string_view name) {
+  auto found = impl_->own.tree.keys.find(lowerAscii(pathIn(impl_->root, key)));
+  if (found == impl_->own.tree.keys.end()) return false;
+  RegistryEntry* entry = found->second.find(name);
+  if (!entry) return false;
+  found->second.entries.erase(found->second.entries.begin() + (entry - found->second.entries.data()));
+  return impl_->own.differs = true;
+}
+
+bool RegistryChange::removeKey(std::string_view key) {
+  std::string path = lowerAscii(pathIn(impl_->root, key));
+  auto& keys = impl_->own.tree.keys;
+  bool existed = keys.erase(path);
+  auto first = keys.lower_bound(path + "\\"), end = first;
+  while (end != keys.end() && end->first.starts_with(path + "\\")) ++end;
+  keys.erase(first, end);
+  impl_->own.differs |= existed;
+  return existed;
+}
+
+void RegistryChange::commit() {
+  Pending& own = impl_->own;
+  if (!own.differs) return;
+  if (impl_->outer) {
+    *impl_->outer = own;
+  } else {
+    replaceFile(impl_->file.path(), writeRegistry(own.tree), impl_->file.rights());
+    own.differs = false;
+  }
+}
+
+void setRegistryValue(RegistryRoot root, std::string_view key, std::string_view name, RegistryValue value) {
+  RegistryChange change(root);
+  change.set(key, name, std::move(value));
+  change.commit();
+}
+bool removeRegistryValue(RegistryRoot root, std::string_view key, std::string_view name) {
+  RegistryChange change(root);
+  if (!change.removeValue(key, name)) return false;
+  change.commit();
+  return true;
+}
+bool removeRegistryKey(RegistryRoot root, std::string_view key) {
+  RegistryChange change(root);
+  if (!change.removeKey(key)) return false;
+  change.commit();
+  return true;
+}
+
+std::vector<std::string> registryFaults() {
+  std::vector<std::string> faults;
+  for (RegistryRoot root : {HKEY_CURRENT_USER, HKEY_LOCAL_MACHINE}) {
+    auto content = fileOf(root).content();
+    faults.insert(faults.end(), content->faults.begin(), content->faults.end());
+  }
+  return faults;
+}
+
+std::string expandEnvironment(std::string_view text) {
+  std::string result;
+  while (!text.empty()) {
+    size_t first = text.find('%'), last = first == text.npos ? first : text.find('%', first + 1);
+    if (last == text.npos) break;
+    result += text.substr(0, first);
+    auto value = environmentVariable(std::string(text.substr(first + 1, last - first - 1)).c_str());
+    if (!value) {  // the second % may begin a name
+      result += text.substr(first, last - first);
+      text.remove_prefix(last);
+      continue;
+    }
+    result += *value;
+    text.remove_prefix(last + 1);
+  }
+  return result.append(text);
+}
+
+void useRegistryFiles(const std::string& user, const std::string& machine) {
+  fileOf(HKEY_CURRENT_USER).setPath(user);
+  fileOf(HKEY_LOCAL_MACHINE).setPath(machine);
+}
+
+}  // namespace vr

@@ -1,0 +1,131 @@
+#include "platform/system/share_lock.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <chrono>
+#include <random>
+#include <thread>
+
+namespace vr {
+namespace {
+
+// One byte for each of the four modes, twice: an opener first claims its modes, then looks whom it disturbs,
+// then settles. Bytes are only ever locked shared, so read-only files will do and openers of one mode never
+// meet; that somebody holds a byte is seen by asking whether it could be locked alone.
+//
+//   kEndOfData + 0..3   claimed: reads, writes, deniesReading, deniesWriting
+//   kEndOfData + 4..7   settled: the same
+//
+// Of two who come at once at least one sees the other's claim; it steps back and tries again. Only a settled
+// opener refuses another, so two that come together are never both sent away.
+constexpr int kModes = 4;
+constexpr off_t kClaimed = off_t(kEndOfData), kSettled = kClaimed + kModes;
+constexpr auto kPatience = std::chrono::seconds(2);
+
+bool lockByte(int descriptor, short type, off_t at, off_t count = 1) {
+  struct flock lock = {};
+  lock.l_type = type;
+  lock.l_whence = SEEK_SET;
+  lock.l_start = at;
+  lock.l_len = count;
+  return fcntl(descriptor, F_OFD_SETLK, &lock) == 0;
+}
+
+bool lockModes(int descriptor, uint8_t mode, off_t first) {
+  for (int i = 0; i < kModes; ++i)
+    if (mode >> i & 1 && !lockByte(descriptor, F_RDLCK, first + i)) return false;
+  return true;
+}
+
+bool heldByOthers(int descriptor, uint8_t modes, off_t first) {
+  for (int i = 0; i < kModes; ++i) {
+    struct flock lock = {};
+    lock.l_type = F_WRLCK;
+    lock.l_whence = SEEK_SET;
+    lock.l_start = first + i;
+    lock.l_len = 1;
+    if (modes >> i & 1 && fcntl(descriptor, F_OFD_GETLK, &lock) == 0 && lock.l_type != F_UNLCK) return true;
+  }
+  return false;
+}
+
+constexpr uint8_t conflictsOf(uint8_t mode) {  // reading meets deniesReading, and so on: two places apart
+  return uint8_t((mode << 2 | mode >> 2) & 15);
+}
+
+}  // namespace
+
+ShareLock& ShareLock::operator=(ShareLock&& other) noexcept {
+  if (this == &other) return *this;
+  release();
+  descriptor_ = std::exchange(other.descriptor_, -1);
+  owner_ = other.owner_;
+  mode_ = std::exchange(other.mode_, 0);
+  return *this;
+}
+
+bool ShareLock::acquire(int descriptor, uint8_t mode) {
+  release();
+  uint8_t conflicts = conflictsOf(mode);
+  auto until = std::chrono::steady_clock::now() + kPatience;
+  for (;;) {
+    bool canLock = lockModes(descriptor, mode, kClaimed);
+    if (!canLock) {  // network and user-space file systems may have no locks
+      lockByte(descriptor, F_UNLCK, kClaimed, 2 * kModes);
+      return true;
+    }
+    bool crowded = heldByOthers(descriptor, conflicts, kClaimed);
+    if (heldByOthers(descriptor, conflicts, kSettled)) break;
+    if (!crowded) {
+      lockModes(descriptor, mode, kSettled);
+      lockByte(descriptor, F_UNLCK, kClaimed, kModes);
+      descriptor_ = descriptor;
+      owner_ = getpid();
+      mode_ = mode;
+      return true;
+    }
+    if (std::chrono::steady_clock::now() > until) break;
+    lockByte(descriptor, F_UNLCK, kClaimed, kModes);
+    thread_local std::minstd_rand random{std::random_device{}()};
+    std::this_thread::sleep_for(std::chrono::microseconds(50 + random() % 1000));
+  }
+  lockByte(descriptor, F_UNLCK, kClaimed, kModes);
+  return false;
+}
+
+void ShareLock::release() {
+  // Said aloud and not left to close(): a child that is just being started may still hold the description.
+  if (descriptor_ >= 0 && owner_ == getpid()) lockByte(descriptor_, F_UNLCK, kClaimed, 2 * kModes);
+  descriptor_ = -1;
+  mode_ = 0;
+}
+
+int openShared(const std::string& path, int flags, uint32_t rights, uint8_t mode, ShareLock& lock) {
+  for (int attempt = 0; attempt < 100; ++attempt) {
+    int descriptor = open(path.c_str(), (flags & ~O_TRUNC) | O_CLOEXEC, rights);
+    if (descriptor < 0) return -1;
+    auto fail = [&](int error) {
+      lock.release();
+      close(descriptor);
+      errno = error;
+      return -1;
+    };
+    struct stat opened, named;
+    if (fstat(descriptor, &opened)) return fail(errno);
+    if (!S_ISREG(opened.st_mode)) return descriptor;  // a device or a pipe is nobody's alone
+    if (!lock.acquire(descriptor, mode)) return fail(EBUSY);
+    if (stat(path.c_str(), &named) || named.st_ino != opened.st_ino || named.st_dev != opened.st_dev) {
+      fail(EBUSY);  // replaced or removed between open and lock
+      continue;
+    }
+    if (flags & O_TRUNC && opened.st_size && ftruncate(descriptor, 0)) return fail(errno);
+    return descriptor;
+  }
+  errno = EBUSY;
+  return -1;
+}
+
+}  // namespace vr
