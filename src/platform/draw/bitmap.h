@@ -19,7 +19,7 @@ class Bitmap {
   uint32_t* row(int y) { return pixels_.data() + size_t(y) * width_; }  // 0xAARRGGBB, the top row first
   const uint32_t* row(int y) const { return pixels_.data() + size_t(y) * width_; }
   int dpiX = 96, dpiY = 96;
-  // The JPEG file that these very pixels came from, if any: a PDF carries it as it is. Whoever changes pixels drops it.
+  // The JPEG file that these very pixels came from, if any: a PDF carries it as it is. Who changes pixels drops it.
   std::shared_ptr<const std::string> jpeg;
 
  private:
@@ -29,7 +29,8 @@ class Bitmap {
 
 // A DIB: header, colours, rows from the bottom. A file has 14 bytes before it.
 std::optional<Bitmap> readDib(std::string_view bytes);
-std::string writeDib(const Bitmap&, int bitsPerPixel = 24);
+std::optional<Bitmap> readDib(std::string_view header, std::string_view rows);  // where the two lie apart
+std::string writeDib(const Bitmap&, int bitsPerPixel = 24);  // 1, 4, 8: exact when there are no more colours than that
 std::optional<Bitmap> readBitmapFile(std::string_view bytes);
 std::string writeBitmapFile(const Bitmap&, int bitsPerPixel = 24);
 std::string writePng(const Bitmap&);

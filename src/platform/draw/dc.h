@@ -6,14 +6,19 @@
 #include <vector>
 
 #include "platform/draw/font.h"
+#include "platform/draw/path.h"
 
 namespace vr {
 
 enum class PenStyle : uint8_t { Solid, Dash, Dot, DashDot, DashDotDot, Null, InsideFrame };
+enum class PenEnd : uint8_t { Round, Square, Flat };  // of lines wider than a pixel
+enum class PenJoin : uint8_t { Round, Bevel, Miter };
 struct Pen {
   PenStyle style = PenStyle::Solid;
   int32_t width = 1;  // logical; 0: one pixel
   Color color{};
+  PenEnd end = PenEnd::Round;
+  PenJoin join = PenJoin::Round;
   bool operator==(const Pen&) const = default;
 };
 enum class BrushStyle : uint8_t { Solid, Null, Hatched, Pattern };
@@ -33,8 +38,9 @@ enum : uint32_t {
 };
 enum : uint32_t {
   DT_LEFT = 0, DT_TOP = 0, DT_CENTER = 1, DT_RIGHT = 2, DT_VCENTER = 4, DT_BOTTOM = 8, DT_WORDBREAK = 0x10,
-  DT_SINGLELINE = 0x20, DT_EXPANDTABS = 0x40, DT_NOCLIP = 0x100, DT_CALCRECT = 0x400, DT_NOPREFIX = 0x800,
-  DT_END_ELLIPSIS = 0x8000
+  DT_SINGLELINE = 0x20, DT_EXPANDTABS = 0x40, DT_TABSTOP = 0x80,  // with it, bits 8 to 15 are characters a tab
+  DT_NOCLIP = 0x100, DT_EXTERNALLEADING = 0x200, DT_CALCRECT = 0x400, DT_NOPREFIX = 0x800, DT_EDITCONTROL = 0x2000,
+  DT_PATH_ELLIPSIS = 0x4000, DT_END_ELLIPSIS = 0x8000, DT_WORD_ELLIPSIS = 0x40000, DT_HIDEPREFIX = 0x100000
 };
 enum : int {  // raster operations for pens and fills
   R2_BLACK = 1, R2_NOTMERGEPEN, R2_MASKNOTPEN, R2_NOTCOPYPEN, R2_MASKPENNOT, R2_NOT, R2_XORPEN, R2_NOTMASKPEN,
@@ -42,6 +48,7 @@ enum : int {  // raster operations for pens and fills
 };
 enum : uint32_t {
   SRCCOPY = 0x00CC0020, SRCPAINT = 0x00EE0086, SRCAND = 0x008800C6, SRCINVERT = 0x00660046, DSTINVERT = 0x00550009,
+  NOTSRCCOPY = 0x00330008, NOTSRCERASE = 0x001100A6, SRCERASE = 0x00440328, MERGEPAINT = 0x00BB0226,
   PATCOPY = 0x00F00021, PATINVERT = 0x005A0049, BLACKNESS = 0x00000042, WHITENESS = 0x00FF0062
 };
 enum : int {  // GetDeviceCaps
@@ -58,7 +65,7 @@ struct DrawTarget;
 
 class CDC {
  public:
-  explicit CDC(std::shared_ptr<DrawTarget>);
+  explicit CDC(std::shared_ptr<DrawTarget>);  // one context at a time on a target
   CDC(CDC&&) noexcept;
   virtual ~CDC();
   static CDC onBitmap(std::shared_ptr<Bitmap>);
@@ -73,6 +80,7 @@ class CDC {
   Size SetWindowExt(Size);
   Point SetViewportOrg(Point);
   Size SetViewportExt(Size);
+  Transform SetWorldTransform(const Transform&);  // before the mapping mode
   Point LPtoDP(Point) const;
   Point DPtoLP(Point) const;
   int SaveDC();
@@ -81,35 +89,50 @@ class CDC {
   Pen SelectPen(const Pen&);
   Brush SelectBrush(const Brush&);
   LOGFONT SelectFont(const LOGFONT&);
+  const Pen& GetPen() const;
+  const Brush& GetBrush() const;
   const LOGFONT& GetFont() const;
+  std::string GetTextFace() const;                         // the name of the font that is really used
   Color SetTextColor(Color);
+  Color GetTextColor() const;
   Color SetBkColor(Color);
+  Color GetBkColor() const;
   bool SetBkOpaque(bool);
   uint32_t SetTextAlign(uint32_t);
+  void SetTextJustification(int32_t extra, int32_t spaces);  // extra width, shared by so many spaces
+  int32_t SetTextCharacterExtra(int32_t);
   int SetROP2(int);
-  Point SetBrushOrg(Point);
+  bool SetWindingFill(bool);                               // inside a polygon is what its lines go around
+  Point SetBrushOrg(Point);                                // device units
 
   Point MoveTo(Point);
+  Point GetCurrentPosition() const;
   void LineTo(Point);  // without its end point
   void Polyline(const std::vector<Point>&);
   void Polygon(const std::vector<Point>&);
+  void DrawPath(const Path&, bool fill, bool stroke = true);  // logical units, with fractions
   void Rectangle(Rect);
   void RoundRect(Rect, Size corner);
   void Ellipse(Rect);
   void Arc(Rect, Point start, Point end);
   void Pie(Rect, Point start, Point end);
+  void Chord(Rect, Point start, Point end);
   void FillRect(Rect, const Brush&);
   void FillSolidRect(Rect, Color);
   void FrameRect(Rect, const Brush&);
   void InvertRect(Rect);
   void DrawFocusRect(Rect);
+  // A frame that follows the mouse: inverts the new one and takes back the last. Drawn twice it is gone.
+  void DrawDragRect(const Rect* box, Size frame, const Rect* lastBox, Size lastFrame);
   void PatBlt(Rect, uint32_t rasterOperation);
   Color SetPixel(Point, Color);
   Color GetPixel(Point) const;
 
   void IntersectClipRect(Rect);
   void ExcludeClipRect(Rect);
-  void SelectClipRects(const std::vector<Rect>&);  // none: everything
+  void IntersectClipPath(const Path&);             // by winding number
+  void SelectClipRects(const std::vector<Rect>&);  // device units, as regions are; none: everything
+  std::vector<Rect> GetClipRects() const;          // device units
   Rect GetClipBox() const;
   bool RectVisible(Rect) const;
 
@@ -117,6 +140,9 @@ class CDC {
   bool ExtTextOut(Point, uint32_t options, const Rect* box, std::string_view, const int32_t* advances = nullptr);
   bool TextOut(Point p, std::string_view text) { return ExtTextOut(p, 0, nullptr, text); }
   int DrawText(std::string_view, Rect& box, uint32_t format);  // answers the height
+  // Tabs go to the next of the stops, counted from the origin; one stop repeats, none: every eight average characters.
+  Size TabbedTextOut(Point, std::string_view, const std::vector<int32_t>& stops, int32_t origin);
+  Size GetTabbedTextExtent(std::string_view, const std::vector<int32_t>& stops) const;
   Size GetTextExtent(std::string_view) const;
   Size GetTextExtentEx(std::string_view, std::vector<int32_t>& ends) const;  // the width up to and with each byte
   TEXTMETRIC GetTextMetrics() const;
@@ -125,8 +151,8 @@ class CDC {
   void PlayMetafile(const Metafile&, Rect to);
   DrawTarget& target() const;
 
+  struct State;  // dc_state.h
  private:
-  struct State;
   std::unique_ptr<State> s_;
 };
 

@@ -35,6 +35,7 @@ struct FontFamily {
   std::vector<uint8_t> charSets;
 };
 std::vector<FontFamily> fontFamilies();        // by name, without case; the substituted names too
-std::string substituteFor(std::string_view faceName);  // the family that is used in its place; itself when it is there
+std::string substituteFor(std::string_view faceName);  // the family whose files are used for it
+std::string_view scriptName(uint8_t charSet);          // "Greek"; empty for others than those of fontFamilies
 
 }  // namespace vr

@@ -28,6 +28,10 @@ struct Transform {
   constexpr bool operator==(const Transform&) const = default;
   constexpr PointF operator()(PointF p) const { return {a * p.x + c * p.y + e, b * p.x + d * p.y + f}; }
   constexpr double determinant() const { return a * d - b * c; }
+  constexpr Transform inverse() const {  // the determinant is not 0
+    double n = determinant();
+    return {d / n, -b / n, -c / n, a / n, (c * f - d * e) / n, (b * e - a * f) / n};
+  }
   constexpr Transform then(const Transform& o) const {  // this one first
     return {o.a * a + o.c * b, o.b * a + o.d * b,       o.a * c + o.c * d,
             o.b * c + o.d * d, o.a * e + o.c * f + o.e, o.b * e + o.d * f + o.f};
@@ -52,7 +56,24 @@ struct Path {
   }
   void close() { verbs.push_back(Close); }
   void addRect(const RectF&);
+  // A part of the ellipse in the box, from an angle over a sweep: radians, counter-clockwise as seen, 0 to the right.
+  // Joins a path that is open already with a line.
+  void addArc(const RectF& box, double start, double sweep);
+  void addEllipse(const RectF& box);
+  void add(const Path&, const Transform&);
   bool isRect(RectF& box) const;  // one rectangle with upright sides: most areas are
+  RectF bounds() const;           // of all points, those that steer curves too
 };
+
+// Visits a path as straight lines; a curve leaves its chord by no more than tolerance. The transform comes first.
+struct LineSink {
+  virtual void moveTo(PointF) = 0;
+  virtual void lineTo(PointF) = 0;
+  virtual void close() = 0;
+
+ protected:
+  ~LineSink() = default;
+};
+void flatten(const Path&, const Transform&, LineSink&, double tolerance = 0.1);
 
 }  // namespace vr

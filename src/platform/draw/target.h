@@ -48,6 +48,7 @@ struct Stroke {
   std::span<const double> dashes;  // line, gap, line, gap ... in device units; none: solid
   enum End : uint8_t { Flat, Square, Round } end = Flat;
   enum Join : uint8_t { Miter, Bevel, Rounded } join = Miter;
+  double miterLimit = 10;          // longer corners, in proportion to the width, are cut off
   int operation = R2_COPYPEN;
 };
 

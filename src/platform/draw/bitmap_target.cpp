@@ -1,0 +1,246 @@
+// Draws on the pixels of a bitmap. Works without a display and in any thread.
+#include <cmath>
+
+#include "platform/draw/bitmap.h"
+#include "platform/draw/raster.h"
+#include "platform/draw/region.h"
+#include "platform/draw/target.h"
+
+namespace vr {
+namespace {
+
+constexpr uint32_t kOpaque = 0xFF000000;
+
+constexpr double limited(double v, double low, double high) {  // what is no number becomes low
+  return std::max(low, std::min(v, high));
+}
+
+constexpr uint32_t pixelOf(Color c) {
+  return kOpaque | uint32_t(redOf(c)) << 16 | uint32_t(greenOf(c)) << 8 | blueOf(c);
+}
+
+constexpr uint32_t mixed(uint32_t below, uint32_t above, uint32_t amount) {  // amount: 0 to 255
+  if (amount == 255) return above;
+  uint32_t a = amount + (amount >> 7), b = 256 - a;
+  uint32_t redBlue = ((above & 0xFF00FF) * a + (below & 0xFF00FF) * b) >> 8 & 0xFF00FF;
+  uint32_t green = ((above >> 8 & 0xFF00FF) * a + (below >> 8 & 0xFF00FF) * b) & 0xFF00FF00;
+  return redBlue | green;
+}
+
+// A raster operation's table has a bit for each combination of brush * 4 + picture * 2 + present; without a picture, of
+// brush * 2 + present.
+template <int Inputs>
+uint32_t combined(uint32_t table, uint32_t brush, uint32_t picture, uint32_t present) {
+  uint32_t result = 0;
+  for (uint32_t row = 0; row < 1u << Inputs; ++row) {
+    if (!(table >> row & 1)) continue;
+    uint32_t bits = row & 1 ? present : ~present;
+    if (Inputs == 3) bits &= row & 2 ? picture : ~picture;
+    bits &= row & (Inputs == 3 ? 4 : 2) ? brush : ~brush;
+    result |= bits;
+  }
+  return result | kOpaque;
+}
+
+class BitmapTarget : public DrawTarget {
+ public:
+  explicit BitmapTarget(std::shared_ptr<Bitmap> bitmap) : bitmap_(std::move(bitmap)) {
+    info_.dpiX = bitmap_->dpiX, info_.dpiY = bitmap_->dpiY;
+    info_.size = {bitmap_->width(), bitmap_->height()};
+    BitmapTarget::setClip(nullptr);
+  }
+  const DeviceInfo& device() const override { return info_; }
+
+  void setClip(const Clip* clip) override {
+    Rect all{0, 0, info_.size.cx, info_.size.cy};
+    boxes_ = clip ? intersected(clip->boxes, all) : Boxes{all};
+    mask_.clear();
+    if (clip && !clip->paths.empty() && !boxes_.empty()) makeMask(clip->paths);
+  }
+
+  void fill(const Path& area, const Fill& f) override {
+    if (RectF r; f.solid && f.operation == R2_COPYPEN && mask_.empty() && area.isRect(r) && isWhole(r)) return fillRect(r, f);
+    RectF around = area.bounds();
+    paint(around, f.operation == R2_COPYPEN, f.evenOdd, [&](Raster& raster) { raster.add(area); }, f);
+  }
+
+  void stroke(const Path& line, const Stroke& s) override {
+    RectF around = line.bounds();
+    double margin = s.width * std::max(1.0, s.miterLimit) + 1;
+    around = {around.left - margin, around.top - margin, around.right + margin, around.bottom + margin};
+    Fill f;
+    f.color = s.color;
+    f.operation = s.operation;
+    paint(around, s.operation == R2_COPYPEN, false, [&](Raster& raster) { raster.addStroke(line, s); }, f);
+  }
+
+  void text(const GlyphRun& run) override {
+    double scale = run.size / run.face->unitsPerEm, reach = run.size * 2 * std::max(1.0, run.stretch);
+    PointF across{-run.direction.y, run.direction.x};  // downwards from the baseline
+    PointF end = run.origin + run.direction * run.width;
+    RectF around{std::min(run.origin.x, end.x) - reach, std::min(run.origin.y, end.y) - reach,
+                 std::max(run.origin.x, end.x) + reach, std::max(run.origin.y, end.y) + reach};
+    auto draw = [&](Raster& raster) {
+      for (size_t i = 0; i < run.glyphs.size(); ++i) {
+        const Path& outline = run.face->outline(run.glyphs[i]);
+        if (outline.empty()) continue;
+        PointF at = run.origin + run.direction * run.positions[i];
+        PointF x = run.direction * (scale * run.stretch), up = across * -scale + x * run.slant;
+        Transform place{x.x, x.y, up.x, up.y, at.x, at.y};
+        raster.add(outline, place);
+        if (!run.embolden) continue;
+        Path placed;
+        placed.add(outline, place);
+        Stroke s;
+        s.width = run.embolden;
+        s.join = Stroke::Rounded;
+        raster.addStroke(placed, s);
+      }
+    };
+    Fill f;
+    f.color = run.color;
+    paint(around, true, false, draw, f);
+  }
+
+  void picture(const Bitmap&, Rect from, const Transform& to, uint32_t operation) override;
+
+  std::optional<Color> pixel(Point p) const override {
+    if (!Rect{0, 0, info_.size.cx, info_.size.cy}.contains(p)) return {};
+    uint32_t c = bitmap_->row(p.y)[p.x];
+    return rgb(uint8_t(c >> 16), uint8_t(c >> 8), uint8_t(c));
+  }
+
+ private:
+  static bool isWhole(const RectF& r) {
+    return r.left == std::floor(r.left) && r.top == std::floor(r.top) && r.right == std::floor(r.right) &&
+           r.bottom == std::floor(r.bottom);
+  }
+  static Rect outwards(const RectF& r) {
+    auto whole = [](double v) { return int32_t(limited(v, -1e9, 1e9)); };
+    return {whole(std::floor(r.left)), whole(std::floor(r.top)), whole(std::ceil(r.right)), whole(std::ceil(r.bottom))};
+  }
+
+  void fillRect(const RectF& r, const Fill& f) {
+    for (const Rect& box : intersected(boxes_, outwards(r)))
+      for (int y = box.top; y < box.bottom; ++y)
+        std::fill(bitmap_->row(y) + box.left, bitmap_->row(y) + box.right, pixelOf(f.color));
+  }
+
+  void makeMask(const std::vector<Path>& paths) {
+    Rect all{0, 0, info_.size.cx, info_.size.cy};
+    mask_.assign(size_t(all.right) * size_t(all.bottom), 255);
+    for (const Path& path : paths) {
+      std::vector<uint8_t> inside(mask_.size());
+      Raster raster(all);
+      raster.add(path);
+      raster.sweep(false, Raster::Smooth, [&](int y, int x, int count, const uint8_t* coverage) {
+        size_t at = size_t(y) * size_t(all.right) + size_t(x);
+        for (int i = 0; i < count; ++i) inside[at + size_t(i)] = uint8_t(mask_[at + size_t(i)] * coverage[i] / 255);
+      });
+      mask_ = std::move(inside);
+    }
+  }
+  uint32_t visible(int y, int x, uint32_t coverage) const {
+    return mask_.empty() ? coverage : coverage * mask_[size_t(y) * size_t(info_.size.cx) + size_t(x)] / 255;
+  }
+
+  template <class Draw>
+  void paint(const RectF& around, bool smooth, bool evenOdd, Draw draw, const Fill& f) {
+    for (const Rect& box : intersected(boxes_, outwards(around))) {
+      Raster raster(box);
+      draw(raster);
+      raster.sweep(evenOdd, smooth ? Raster::Smooth : Raster::Whole,
+                   [&](int y, int x, int count, const uint8_t* coverage) { paintRun(y, x, count, coverage, f); });
+    }
+  }
+
+  void paintRun(int y, int x, int count, const uint8_t* coverage, const Fill& f) {
+    uint32_t* row = bitmap_->row(y);
+    uint32_t color = pixelOf(f.color), back = pixelOf(f.back);
+    auto cell = [&](double distance) { return unsigned(int64_t(std::floor(distance / f.cell))) % 8; };
+    uint8_t pattern = f.solid ? 0xFF : f.pattern[cell(y + 0.5 - f.origin.y)];
+    for (int i = 0; i < count; ++i) {
+      uint32_t& at = row[x + i];
+      bool set = f.solid || pattern >> (7 - cell(x + i + 0.5 - f.origin.x)) & 1;
+      if (!set && !f.opaque) continue;
+      uint32_t above = set ? color : back;
+      if (f.operation != R2_COPYPEN) above = combined<2>(uint32_t(f.operation - 1), above, 0, at);
+      at = mixed(at, above, visible(y, x + i, coverage[i]));
+    }
+  }
+
+  std::shared_ptr<Bitmap> bitmap_;
+  DeviceInfo info_;
+  Boxes boxes_;
+  std::vector<uint8_t> mask_;  // of clip paths, a byte a pixel; empty without them
+};
+
+// Reads a picture where a pixel of the target falls: the nearest pixel, or the average of those that one covers.
+class Sampler {
+ public:
+  Sampler(const Bitmap& bitmap, const Rect& from, const Transform& to) : bitmap_(bitmap), from_(from) {
+    Transform unit = to.inverse();
+    back_ = unit.then({double(from.width()), 0, 0, double(from.height()), double(from.left), double(from.top)});
+    stepX_ = std::max(std::abs(back_.a), std::abs(back_.c));
+    stepY_ = std::max(std::abs(back_.b), std::abs(back_.d));
+  }
+  uint32_t at(int x, int y) const {
+    PointF p = back_({x + 0.5, y + 0.5});
+    if (stepX_ <= 1 && stepY_ <= 1) return bitmap_.row(row(p.y))[column(p.x)];
+    int left = column(p.x - stepX_ / 2), right = column(p.x + stepX_ / 2 - 1e-6);
+    int top = row(p.y - stepY_ / 2), bottom = row(p.y + stepY_ / 2 - 1e-6);
+    // A picture that shrinks to a few points needs no more than a sample of what each one covers.
+    int skipX = 1 + (right - left) / kMostSamples, skipY = 1 + (bottom - top) / kMostSamples;
+    uint64_t sum[4] = {}, count = 0;
+    for (int sy = top; sy <= bottom; sy += skipY)
+      for (int sx = left; sx <= right; sx += skipX, ++count) {
+        uint32_t c = bitmap_.row(sy)[sx];
+        for (int i = 0; i < 4; ++i) sum[i] += c >> (8 * i) & 0xFF;
+      }
+    uint32_t result = 0;
+    for (int i = 0; i < 4; ++i) result |= uint32_t((sum[i] + count / 2) / count) << (8 * i);
+    return result;
+  }
+
+ private:
+  static constexpr int kMostSamples = 16;
+  int column(double x) const { return int(limited(std::floor(x), from_.left, from_.right - 1)); }
+  int row(double y) const { return int(limited(std::floor(y), from_.top, from_.bottom - 1)); }
+  const Bitmap& bitmap_;
+  Rect from_;
+  Transform back_;
+  double stepX_, stepY_;
+};
+
+void BitmapTarget::picture(const Bitmap& picture, Rect from, const Transform& to, uint32_t operation) {
+  if (&picture == bitmap_.get()) {  // a copy within itself must not read what it wrote
+    Bitmap copy = picture;
+    return this->picture(copy, from, to, operation);
+  }
+  Path unit, area;
+  unit.addRect({0, 0, 1, 1});
+  area.add(unit, to);
+  Sampler sampler(picture, from, to);
+  for (const Rect& box : intersected(boxes_, outwards(area.bounds()))) {
+    Raster raster(box);
+    raster.add(area);
+    raster.sweep(false, operation == SRCCOPY ? Raster::Smooth : Raster::Whole,
+                 [&](int y, int x, int count, const uint8_t* coverage) {
+                   uint32_t* row = bitmap_->row(y);
+                   for (int i = x; i < x + count; ++i) {
+                     uint32_t above = sampler.at(i, y), alpha = above >> 24;
+                     if (operation != SRCCOPY) above = combined<3>(operation >> 16, kOpaque, above, row[i]), alpha = 255;
+                     uint32_t amount = visible(y, i, coverage[i - x]) * alpha / 255;
+                     row[i] = mixed(row[i], above | kOpaque, amount);
+                   }
+                 });
+  }
+}
+
+}  // namespace
+
+std::shared_ptr<DrawTarget> bitmapTarget(std::shared_ptr<Bitmap> bitmap) {
+  return std::make_shared<BitmapTarget>(std::move(bitmap));
+}
+
+}  // namespace vr

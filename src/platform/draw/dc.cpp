@@ -1,0 +1,329 @@
+#include "platform/draw/dc.h"
+
+#include <cmath>
+#include <mutex>
+
+#include "platform/draw/bitmap.h"
+#include "platform/draw/dc_state.h"
+
+namespace vr {
+namespace {
+
+constexpr Rect kEverything{-(1 << 28), -(1 << 28), 1 << 28, 1 << 28};
+
+// Logical units an inch of the modes that fix them; their y axis points upwards.
+constexpr struct {
+  int mode, unitsPerInch;
+} kFixedModes[] = {{MM_LOMETRIC, 254}, {MM_HIMETRIC, 2540}, {MM_LOENGLISH, 100}, {MM_HIENGLISH, 1000}, {MM_TWIPS, 1440}};
+
+// Measures only.
+struct NoTarget : DrawTarget {
+  explicit NoTarget(int dpi) { info_.dpiX = info_.dpiY = dpi, info_.size = {1920, 1080}; }
+  const DeviceInfo& device() const override { return info_; }
+  void setClip(const Clip*) override {}
+  void fill(const Path&, const Fill&) override {}
+  void stroke(const Path&, const Stroke&) override {}
+  void text(const GlyphRun&) override {}
+  void picture(const Bitmap&, Rect, const Transform&, uint32_t) override {}
+  DeviceInfo info_;
+};
+
+struct Handles {
+  std::mutex lock;
+  std::unordered_map<HDC, CDC*> contexts;
+  HDC last = 0;
+  static Handles& the() {
+    static Handles& handles = *new Handles;
+    return handles;
+  }
+};
+
+// Halves count upwards, also those that the factors of a mapping miss by a hair.
+double wholeUnit(double v) {
+  return std::floor(v + 0.5 + 1e-7);
+}
+int32_t rounded(double v) {
+  return int32_t(std::clamp(wholeUnit(v), double(INT32_MIN), double(INT32_MAX)));
+}
+
+}  // namespace
+
+CDC::CDC(std::shared_ptr<DrawTarget> target) : s_(std::make_unique<State>()) {
+  s_->info = target->device();
+  s_->target = std::move(target);
+}
+
+CDC::CDC(CDC&& other) noexcept : s_(std::move(other.s_)) {
+  if (!s_ || !s_->handle) return;
+  std::lock_guard guard(Handles::the().lock);
+  Handles::the().contexts[s_->handle] = this;
+}
+
+CDC::~CDC() {
+  if (!s_ || !s_->handle) return;
+  std::lock_guard guard(Handles::the().lock);
+  Handles::the().contexts.erase(s_->handle);
+}
+
+CDC CDC::onBitmap(std::shared_ptr<Bitmap> bitmap) {
+  return CDC(bitmapTarget(std::move(bitmap)));
+}
+CDC CDC::forMeasuring(int dpi) {
+  return CDC(std::make_shared<NoTarget>(dpi));
+}
+
+HDC CDC::handle() {
+  if (s_->handle) return s_->handle;
+  Handles& handles = Handles::the();
+  std::lock_guard guard(handles.lock);
+  s_->handle = ++handles.last;
+  handles.contexts[s_->handle] = this;
+  return s_->handle;
+}
+CDC* CDC::from(HDC handle) {
+  Handles& handles = Handles::the();
+  std::lock_guard guard(handles.lock);
+  auto found = handles.contexts.find(handle);
+  return found == handles.contexts.end() ? nullptr : found->second;
+}
+
+DrawTarget& CDC::target() const {
+  return *s_->target;
+}
+
+int CDC::GetDeviceCaps(int index) const {
+  constexpr int kRasterCaps = 0x7E99;  // copies, stretches and takes device-independent bitmaps
+  const DeviceInfo& d = s_->info;
+  auto millimetres = [](int units, int dpi) { return rounded(units * 25.4 / dpi); };
+  switch (index) {
+    case TECHNOLOGY: return d.technology;
+    case HORZSIZE: return millimetres(d.size.cx, d.dpiX);
+    case VERTSIZE: return millimetres(d.size.cy, d.dpiY);
+    case HORZRES: return d.size.cx;
+    case VERTRES: return d.size.cy;
+    case BITSPIXEL: return d.bitsPerPixel;
+    case PLANES: return 1;
+    case NUMCOLORS: return d.bitsPerPixel > 8 ? -1 : 1 << d.bitsPerPixel;
+    case RASTERCAPS: return kRasterCaps;
+    case LOGPIXELSX: return d.dpiX;
+    case LOGPIXELSY: return d.dpiY;
+    case PHYSICALWIDTH: return d.paper.cx;
+    case PHYSICALHEIGHT: return d.paper.cy;
+    case PHYSICALOFFSETX: return d.margin.x;
+    case PHYSICALOFFSETY: return d.margin.y;
+  }
+  return 0;
+}
+
+// Mapping
+
+void CDC::State::mappingChanged() {
+  double x = double(v.viewportExt.cx) / v.windowExt.cx, y = double(v.viewportExt.cy) / v.windowExt.cy;
+  Transform page{x, 0, 0, y, v.viewportOrg.x - v.windowOrg.x * x, v.viewportOrg.y - v.windowOrg.y * y};
+  toDevice = v.world.then(page).then(v.place);
+  scaleX = std::hypot(toDevice.a, toDevice.b);
+  scaleY = std::hypot(toDevice.c, toDevice.d);
+  deviceFont.reset();
+}
+
+PointF CDC::State::onUnit(PointF p) const {
+  return info.technology == DeviceInfo::Display ? PointF{wholeUnit(p.x), wholeUnit(p.y)} : p;
+}
+
+RectF CDC::State::device(const Rect& r) const {
+  PointF a = onUnit(device(r.topLeft())), b = onUnit(device(Point{r.right, r.bottom}));
+  return {std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)};
+}
+
+Rect CDC::State::logical(const Rect& r) const {
+  if (!toDevice.determinant()) return {};
+  Transform back = toDevice.inverse();
+  Path corners;
+  corners.addRect({double(r.left), double(r.top), double(r.right), double(r.bottom)});
+  Path result;
+  result.add(corners, back);
+  RectF box = result.bounds();
+  return {rounded(box.left), rounded(box.top), rounded(box.right), rounded(box.bottom)};
+}
+
+int CDC::SetMapMode(int mode) {
+  auto& v = s_->v;
+  int previous = std::exchange(v.mapMode, mode);
+  if (mode == MM_TEXT) v.windowExt = v.viewportExt = {1, 1};
+  for (auto& row : kFixedModes) {
+    if (row.mode != mode) continue;
+    v.windowExt = {row.unitsPerInch, row.unitsPerInch};
+    v.viewportExt = {s_->info.dpiX, -s_->info.dpiY};
+  }
+  s_->mappingChanged();
+  return previous;
+}
+int CDC::GetMapMode() const {
+  return s_->v.mapMode;
+}
+
+Point CDC::SetWindowOrg(Point p) {
+  std::swap(s_->v.windowOrg, p);
+  s_->mappingChanged();
+  return p;
+}
+Point CDC::SetViewportOrg(Point p) {
+  std::swap(s_->v.viewportOrg, p);
+  s_->mappingChanged();
+  return p;
+}
+
+// In the isotropic mode a logical unit is as high as it is wide: the larger side of the viewport gives way.
+static void keepSquare(CDC::State::Values& v, const DeviceInfo& d) {
+  if (v.mapMode != MM_ISOTROPIC) return;
+  double x = std::abs(double(v.viewportExt.cx) / v.windowExt.cx / d.dpiX),
+         y = std::abs(double(v.viewportExt.cy) / v.windowExt.cy / d.dpiY);
+  if (x > y) {
+    int32_t side = std::max(1, rounded(std::abs(v.viewportExt.cx) * y / x));
+    v.viewportExt.cx = v.viewportExt.cx < 0 ? -side : side;
+  } else if (y > x) {
+    int32_t side = std::max(1, rounded(std::abs(v.viewportExt.cy) * x / y));
+    v.viewportExt.cy = v.viewportExt.cy < 0 ? -side : side;
+  }
+}
+
+Size CDC::SetWindowExt(Size size) {
+  auto& v = s_->v;
+  Size previous = v.windowExt;
+  if (v.mapMode < MM_ISOTROPIC || !size.cx || !size.cy) return previous;
+  v.windowExt = size;
+  keepSquare(v, s_->info);
+  s_->mappingChanged();
+  return previous;
+}
+Size CDC::SetViewportExt(Size size) {
+  auto& v = s_->v;
+  Size previous = v.viewportExt;
+  if (v.mapMode < MM_ISOTROPIC || !size.cx || !size.cy) return previous;
+  v.viewportExt = size;
+  keepSquare(v, s_->info);
+  s_->mappingChanged();
+  return previous;
+}
+Transform CDC::SetWorldTransform(const Transform& world) {
+  Transform previous = std::exchange(s_->v.world, world);
+  s_->mappingChanged();
+  return previous;
+}
+
+Point CDC::LPtoDP(Point p) const {
+  PointF d = s_->device(p);
+  return {rounded(d.x), rounded(d.y)};
+}
+Point CDC::DPtoLP(Point p) const {
+  if (!s_->toDevice.determinant()) return p;
+  PointF l = s_->toDevice.inverse()({double(p.x), double(p.y)});
+  return {rounded(l.x), rounded(l.y)};
+}
+
+int CDC::SaveDC() {
+  s_->saved.push_back(s_->v);
+  return int(s_->saved.size());
+}
+bool CDC::RestoreDC(int saved) {
+  int count = int(s_->saved.size()), index = saved < 0 ? count + saved : saved - 1;
+  if (index < 0 || index >= count) return false;
+  s_->v = std::move(s_->saved[size_t(index)]);
+  s_->saved.resize(size_t(index));
+  s_->mappingChanged();
+  return true;
+}
+
+// What is selected
+
+Pen CDC::SelectPen(const Pen& pen) {
+  return std::exchange(s_->v.pen, pen);
+}
+const Pen& CDC::GetPen() const {
+  return s_->v.pen;
+}
+Brush CDC::SelectBrush(const Brush& brush) {
+  return std::exchange(s_->v.brush, brush);
+}
+const Brush& CDC::GetBrush() const {
+  return s_->v.brush;
+}
+Color CDC::SetTextColor(Color c) {
+  return std::exchange(s_->v.textColor, c);
+}
+Color CDC::GetTextColor() const {
+  return s_->v.textColor;
+}
+Color CDC::SetBkColor(Color c) {
+  return std::exchange(s_->v.backColor, c);
+}
+Color CDC::GetBkColor() const {
+  return s_->v.backColor;
+}
+bool CDC::SetBkOpaque(bool opaque) {
+  return std::exchange(s_->v.opaque, opaque);
+}
+int CDC::SetROP2(int operation) {
+  return std::exchange(s_->v.rop2, std::clamp<int>(operation, R2_BLACK, R2_WHITE));
+}
+bool CDC::SetWindingFill(bool winding) {
+  return std::exchange(s_->v.winding, winding);
+}
+Point CDC::SetBrushOrg(Point p) {
+  return std::exchange(s_->v.brushOrg, p);
+}
+
+// Clipping
+
+Boxes CDC::State::clipBoxes() const {
+  return v.clip ? v.clip->boxes : Boxes{kEverything};
+}
+void CDC::State::clipTo(Boxes boxes) {
+  auto clip = v.clip ? std::make_shared<Clip>(*v.clip) : std::make_shared<Clip>();
+  clip->boxes = std::move(boxes);
+  v.clip = std::move(clip);
+}
+DrawTarget& CDC::State::out() {
+  if (!clipIsSent || sentClip != v.clip) {
+    target->setClip(v.clip.get());
+    sentClip = v.clip;
+    clipIsSent = true;
+  }
+  return *target;
+}
+
+static Rect wholeUnits(const RectF& r) {
+  return {rounded(r.left), rounded(r.top), rounded(r.right), rounded(r.bottom)};
+}
+
+void CDC::IntersectClipRect(Rect r) {
+  if (!s_->isUpright()) {
+    Path path;
+    path.addRect({double(r.left), double(r.top), double(r.right), double(r.bottom)});
+    return IntersectClipPath(path);
+  }
+  s_->clipTo(intersected(s_->clipBoxes(), wholeUnits(s_->device(r))));
+}
+void CDC::ExcludeClipRect(Rect r) {
+  s_->clipTo(without(s_->clipBoxes(), wholeUnits(s_->device(r))));
+}
+void CDC::IntersectClipPath(const Path& path) {
+  auto clip = s_->v.clip ? std::make_shared<Clip>(*s_->v.clip) : std::make_shared<Clip>(Clip{{kEverything}, {}});
+  clip->paths.emplace_back().add(path, s_->toDevice);
+  s_->v.clip = std::move(clip);
+}
+void CDC::SelectClipRects(const std::vector<Rect>& rects) {
+  s_->v.clip = rects.empty() ? nullptr : std::make_shared<Clip>(Clip{regionOf(rects), {}});
+}
+std::vector<Rect> CDC::GetClipRects() const {
+  return intersected(s_->clipBoxes(), Rect{0, 0, s_->info.size.cx, s_->info.size.cy});
+}
+Rect CDC::GetClipBox() const {
+  Rect box = boundsOf(GetClipRects());
+  return box.empty() ? Rect{} : s_->logical(box);
+}
+bool CDC::RectVisible(Rect r) const {
+  return !intersected(GetClipRects(), wholeUnits(s_->device(r))).empty();
+}
+
+}  // namespace vr

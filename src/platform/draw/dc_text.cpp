@@ -1,0 +1,296 @@
+// Measuring and drawing text.
+#include <cmath>
+#include <numbers>
+
+#include "platform/base/text.h"
+#include "platform/draw/dc_state.h"
+
+namespace vr {
+namespace {
+
+constexpr double kDefaultCell = 16.0 / 96;  // inches; what a font without a height gets
+constexpr double kSlant = 0.2126;           // of a face that lacks an italic: 12 degrees
+constexpr double kBold = 1.0 / 32;          // ems that outlines of a face without a bold grow by
+
+struct Glyph {
+  const FontFace* face;  // null: nothing to draw
+  uint16_t glyph;
+  double advance;  // ems
+};
+
+// Characters that only steer how a text is set.
+constexpr bool isInvisible(char32_t c) {
+  return c < ' ' || (c >= 0x7F && c < 0xA0) || (c >= 0x200B && c < 0x2010) || (c >= 0x202A && c < 0x202F) ||
+         (c >= 0x2060 && c < 0x2070) || (c >= 0xFE00 && c < 0xFE10) || c == 0xFEFF;
+}
+
+Glyph glyphOf(const FontFace& face, char32_t c) {
+  FontFace::Letter letter = face.letter(c);
+  const FontFace* drawn = &face;
+  if (!letter.glyph) {
+    if (isInvisible(c)) return {nullptr, 0, 0};
+    if (auto* other = fallbackFace(c, face)) {
+      drawn = other;
+      letter = other->letter(c);
+    } else {
+      letter.advance = uint16_t(face.advance(0));
+    }
+  }
+  return {drawn, letter.glyph, letter.advance / double(drawn->unitsPerEm)};
+}
+
+// What SetTextCharacterExtra and SetTextJustification add, in device units.
+struct Spacing {
+  double character, space;
+  explicit Spacing(const CDC::State& s)
+      : character(s.v.characterExtra * s.scaleX),
+        space(s.v.justifiedSpaces ? double(s.v.spaceExtra) / s.v.justifiedSpaces * s.scaleX : 0) {}
+  double after(char32_t c) const { return c == ' ' ? character + space : character; }
+  bool none() const { return !character && !space; }
+};
+
+// Calls with each character's end: the bytes up to it and the distance from the start in device units.
+template <class Visit>
+double measure(const CDC::State& s, const DeviceFont& font, std::string_view text, Visit visit) {
+  const FontFace& face = *font.choice.face;
+  Spacing spacing(s);
+  double scale = font.em * font.stretch, extra = 0, others = 0;
+  int64_t units = 0;  // whole numbers add up alike everywhere
+  for (size_t at = 0; at < text.size();) {
+    char32_t c = uint8_t(text[at]);
+    if (c < 0x80)
+      ++at;
+    else
+      c = nextCharacter(text, at);
+    if (FontFace::Letter letter = face.letter(c); letter.glyph)
+      units += letter.advance;
+    else
+      others += glyphOf(face, c).advance;
+    extra += spacing.after(c);
+    visit(at, (units / double(face.unitsPerEm) + others) * scale + extra);
+  }
+  return (units / double(face.unitsPerEm) + others) * scale + extra;
+}
+
+int32_t whole(double v) {
+  return int32_t(std::clamp(std::floor(v + 0.5), -2e9, 2e9));
+}
+
+}  // namespace
+
+const DeviceFont& CDC::State::font() {
+  if (deviceFont) return *deviceFont;
+  DeviceFont f;
+  f.choice = chooseFace(v.font);
+  const FontFace& face = *f.choice.face;
+  double units = face.unitsPerEm, cellUnits = face.ascent + face.descent;
+  double pageX = std::abs(double(v.viewportExt.cx) / v.windowExt.cx),
+         pageY = std::abs(double(v.viewportExt.cy) / v.windowExt.cy);
+  double em = v.font.height < 0   ? -double(v.font.height) * pageY
+              : v.font.height > 0 ? v.font.height * units / cellUnits * pageY
+                                  : kDefaultCell * info.dpiY * units / cellUnits;
+  // Text stands upright whatever way the axes of the page point; it turns with its own angle and the world.
+  double mirrorX = double(v.viewportExt.cx) / v.windowExt.cx < 0 ? -1 : 1,
+         mirrorY = double(v.viewportExt.cy) / v.windowExt.cy < 0 ? -1 : 1;
+  auto turned = [&](PointF p) {
+    PointF w = PointF{v.world.a * p.x * mirrorX + v.world.c * p.y * mirrorY,
+                      v.world.b * p.x * mirrorX + v.world.d * p.y * mirrorY};
+    w = {w.x * mirrorX, w.y * mirrorY};
+    return PointF{v.place.a * w.x + v.place.c * w.y, v.place.b * w.x + v.place.d * w.y};
+  };
+  double angle = v.font.escapement * std::numbers::pi / 1800;
+  PointF along = turned({std::cos(angle), -std::sin(angle)}), down = turned({std::sin(angle), std::cos(angle)});
+  double length = std::hypot(along.x, along.y), height = std::hypot(down.x, down.y);
+  if (length > 0 && height > 0) {
+    f.along = along * (1 / length);
+    f.down = down * (1 / height);
+    f.stretch = length / height;
+    em *= height;
+  }
+  if (v.font.width) {
+    double natural = face.averageWidth / units * em / height;
+    f.stretch *= std::abs(double(v.font.width)) * pageX / std::max(natural, 1e-9);
+  }
+  f.em = em;
+  f.ascent = face.ascent / units * em;
+  f.descent = face.descent / units * em;
+  return deviceFont.emplace(f);
+}
+
+LOGFONT CDC::SelectFont(const LOGFONT& font) {
+  if (font == s_->v.font) return font;
+  s_->deviceFont.reset();
+  return std::exchange(s_->v.font, font);
+}
+const LOGFONT& CDC::GetFont() const {
+  return s_->v.font;
+}
+std::string CDC::GetTextFace() const {
+  return faceNameFor(s_->v.font);
+}
+uint32_t CDC::SetTextAlign(uint32_t align) {
+  return std::exchange(s_->v.align, align);
+}
+void CDC::SetTextJustification(int32_t extra, int32_t spaces) {
+  s_->v.spaceExtra = extra;
+  s_->v.justifiedSpaces = spaces;
+}
+int32_t CDC::SetTextCharacterExtra(int32_t extra) {
+  return std::exchange(s_->v.characterExtra, extra);
+}
+
+static int32_t cellHeight(const CDC::State& s, const DeviceFont& font) {
+  if (s.v.font.height > 0) return s.v.font.height;
+  return whole(font.ascent / s.scaleY) + whole(font.descent / s.scaleY);
+}
+
+Size CDC::GetTextExtent(std::string_view text) const {
+  const DeviceFont& font = s_->font();
+  double width = measure(*s_, font, text, [](size_t, double) {});
+  return {whole(width / s_->scaleX), cellHeight(*s_, font)};
+}
+
+Size CDC::GetTextExtentEx(std::string_view text, std::vector<int32_t>& ends) const {
+  ends.resize(text.size());
+  double toLogical = 1 / s_->scaleX;
+  size_t from = 0;
+  const DeviceFont& font = s_->font();
+  double width = measure(*s_, font, text, [&](size_t to, double end) {
+    int32_t position = whole(end * toLogical);
+    while (from < to) ends[from++] = position;
+  });
+  return {whole(width * toLogical), cellHeight(*s_, font)};
+}
+
+TEXTMETRIC CDC::GetTextMetrics() const {
+  // Families in the high four bits; the low ones: 1 varying widths, 2 outlines, 4 TrueType.
+  enum : uint8_t { Varying = 1, Outlines = 2, TrueType = 4, Roman = 0x10, Swiss = 0x20, Modern = 0x30, Decorative = 0x50 };
+  const DeviceFont& font = s_->font();
+  const FontFace& face = *font.choice.face;
+  const LOGFONT& wanted = s_->v.font;
+  double unitY = font.em / face.unitsPerEm / s_->scaleY, unitX = font.em * font.stretch / face.unitsPerEm / s_->scaleX;
+  TEXTMETRIC m;
+  m.ascent = whole(face.ascent * unitY);
+  m.height = cellHeight(*s_, font);
+  m.descent = m.height - m.ascent;
+  m.internalLeading = std::max(0, m.height - whole(face.unitsPerEm * unitY));
+  int outside = face.lineGap - (face.ascent + face.descent - face.typographicAscent - face.typographicDescent);
+  m.externalLeading = whole(std::max(0, outside) * unitY);
+  m.aveCharWidth = whole(face.averageWidth * unitX);
+  m.maxCharWidth = whole(face.maximumWidth * unitX);
+  m.weight = font.choice.embolden ? 700 : face.weight;
+  m.firstChar = 0x1E, m.lastChar = 0xFF, m.defaultChar = 0x1F, m.breakChar = ' ';
+  m.italic = wanted.italic, m.underlined = wanted.underline, m.struckOut = wanted.strikeOut;
+  m.charSet = wanted.charSet;
+  m.pitchAndFamily = uint8_t(Outlines | TrueType | (face.fixedPitch ? 0 : Varying) |
+                             (face.symbols ? Decorative : face.fixedPitch ? Modern : face.serif ? Roman : Swiss));
+  return m;
+}
+
+bool CDC::ExtTextOut(Point at, uint32_t options, const Rect* box, std::string_view text, const int32_t* advances) {
+  State& s = *s_;
+  const State::Values& v = s.v;
+  const DeviceFont& font = s.font();
+  if (box && options & ETO_OPAQUE) FillSolidRect(*box, v.backColor);
+  if (text.empty()) return true;
+
+  // Where each glyph stands along the baseline.
+  auto& t = s.text;
+  t.glyphs.resize(text.size()), t.positions.resize(text.size()), t.characters.resize(text.size());
+  t.faces.resize(text.size());
+  size_t count = 0;
+  double width = 0, scale = font.em * font.stretch;
+  int64_t given = 0;
+  Spacing spacing(s);
+  for (size_t i = 0; i < text.size();) {
+    size_t first = i;
+    char32_t c = uint8_t(text[i]);
+    if (c < 0x80)
+      ++i;
+    else
+      c = nextCharacter(text, i);
+    Glyph g = glyphOf(*font.choice.face, c);
+    if (g.face) {
+      t.glyphs[count] = g.glyph, t.positions[count] = width, t.characters[count] = c, t.faces[count] = g.face;
+      ++count;
+    }
+    if (advances)
+      width = double(given += advances[first]) * s.scaleX;
+    else
+      width += g.advance * scale + spacing.after(c);
+  }
+
+  // Where the baseline begins: the point given is a corner, a middle or an end of it.
+  bool updates = v.align & TA_UPDATECP;
+  if (updates) at = v.position;
+  PointF origin = s.onUnit(s.device(at));
+  double back = (v.align & TA_CENTER) == TA_CENTER ? width / 2 : v.align & TA_RIGHT ? width : 0;
+  double ascent = s.onUnit({0, font.ascent}).y, descent = s.onUnit({0, font.descent}).y;
+  double lower = (v.align & TA_BASELINE) == TA_BASELINE ? 0 : v.align & TA_BOTTOM ? -descent : ascent;
+  origin = origin - font.along * back + font.down * lower;
+  if (updates) {
+    double moved = (v.align & TA_CENTER) == TA_CENTER ? 0 : v.align & TA_RIGHT ? -width : width;
+    s.v.position = DPtoLP([&] {
+      PointF p = s.device(at) + font.along * moved;
+      return Point{whole(p.x), whole(p.y)};
+    }());
+  }
+
+  // A band along the text, from one height above the baseline to another.
+  auto band = [&](double above, double below) {
+    Path p;
+    PointF a = origin - font.down * above, b = origin + font.down * below, end = font.along * width;
+    p.moveTo(a), p.lineTo(a + end), p.lineTo(b + end), p.lineTo(b), p.close();
+    return p;
+  };
+  auto inside = [&](const Rect& r) {  // all four corners of the text
+    for (PointF end : {PointF{}, font.along * width})
+      for (PointF side : {font.down * -ascent, font.down * descent}) {
+        PointF p = origin + end + side;
+        if (p.x < r.left || p.x > r.right || p.y < r.top || p.y > r.bottom) return false;
+      }
+    return true;
+  };
+
+  std::shared_ptr<const Clip> clip = v.clip;
+  if (box && options & ETO_CLIPPED) {
+    RectF b = s.device(*box);
+    Rect edge{whole(b.left), whole(b.top), whole(b.right), whole(b.bottom)};
+    if (!inside(edge)) s.clipTo(intersected(s.clipBoxes(), edge));
+  }
+  if (v.opaque && width > 0) s.fill(band(ascent, descent), {BrushStyle::Solid, v.backColor}, R2_COPYPEN);
+
+  GlyphRun run;
+  run.size = font.em;
+  run.stretch = font.stretch;
+  run.direction = font.along;
+  run.color = v.textColor;
+  run.slant = font.choice.slant ? kSlant : 0;
+  run.embolden = font.choice.embolden ? font.em * kBold : 0;
+  run.font = &v.font;
+  for (size_t from = 0, to = 0; from < count; from = to) {
+    while (to < count && t.faces[to] == t.faces[from]) ++to;
+    double start = t.positions[from], end = to < count ? t.positions[to] : width;
+    for (size_t i = from; i < to; ++i) t.positions[i] -= start;
+    run.face = t.faces[from];
+    run.origin = origin + font.along * start;
+    run.width = end - start;
+    run.glyphs = {&t.glyphs[from], to - from};
+    run.positions = {&t.positions[from], to - from};
+    run.characters = {&t.characters[from], to - from};
+    s.out().text(run);
+  }
+
+  const FontFace& face = *font.choice.face;
+  auto line = [&](int position, int thickness) {  // position: its upper edge above the baseline, in the font's units
+    double thick = std::max(1.0, s.onUnit({0, thickness * font.em / face.unitsPerEm}).y);
+    double top = s.onUnit({0, -position * font.em / face.unitsPerEm}).y;
+    s.fill(band(-top, top + thick), {BrushStyle::Solid, v.textColor}, R2_COPYPEN);
+  };
+  if (v.font.underline && width > 0) line(face.underlinePosition, face.underlineThickness);
+  if (v.font.strikeOut && width > 0) line(face.strikeOutPosition, face.strikeOutThickness);
+  s.v.clip = clip;
+  return true;
+}
+
+}  // namespace vr

@@ -1,0 +1,288 @@
+#include "platform/draw/font_catalog.h"
+
+#include <filesystem>
+#include <tuple>
+
+#include "platform/base/error.h"
+
+namespace vr {
+namespace {
+
+// Fonts of our own, in the order in which they help out for missing characters. Every machine has them, so that
+// reports look alike everywhere.
+constexpr const char* kOwnFolders[] = {"/usr/share/fonts/truetype/liberation", "/usr/share/fonts/truetype/liberation2",
+                                       "/usr/share/fonts/truetype/crosextra"};
+constexpr std::string_view kSans = "Liberation Sans", kSerif = "Liberation Serif", kMono = "Liberation Mono",
+                           kNarrow = "Liberation Sans Narrow", kCarlito = "Carlito", kCaladea = "Caladea";
+
+// What stands for the names that reports use, whether or not a font of that name is installed too: a page must not
+// break differently on a machine that has it.
+struct Substitute {
+  std::string_view name, family;
+};
+constexpr Substitute kSubstitutes[] = {
+    {"Arial", kSans},
+    {"Arial Narrow", kNarrow},
+    {"Book Antiqua", kSerif},
+    {"Bookman Old Style", kSerif},
+    {"Calibri", kCarlito},
+    {"Cambria", kCaladea},
+    {"Candara", kCarlito},
+    {"Century", kSerif},
+    {"Century Gothic", kSans},
+    {"Century Schoolbook", kSerif},
+    {"Consolas", kMono},
+    {"Constantia", kCaladea},
+    {"Corbel", kCarlito},
+    {"Courier", kMono},
+    {"Courier New", kMono},
+    {"Fixedsys", kMono},
+    {"Garamond", kSerif},
+    {"Georgia", kSerif},
+    {"Helv", kSans},
+    {"Helvetica", kSans},
+    {"Helvetica Narrow", kNarrow},
+    {"Lucida Console", kMono},
+    {"Lucida Sans Unicode", kSans},
+    {"Microsoft Sans Serif", kSans},
+    {"MS Sans Serif", kSans},
+    {"MS Serif", kSerif},
+    {"MS Shell Dlg", kSans},
+    {"MS Shell Dlg 2", kSans},
+    {"Palatino Linotype", kSerif},
+    {"Segoe UI", kSans},
+    {"Small Fonts", kSans},
+    {"System", kSans},
+    {"Tahoma", kSans},
+    {"Terminal", kMono},
+    {"Times", kSerif},
+    {"Times New Roman", kSerif},
+    {"Tms Rmn", kSerif},
+    {"Trebuchet MS", kSans},
+    {"Verdana", kSans},
+};
+
+// Under these names our fonts stand in for those that are missing.
+constexpr Substitute kUsualNames[] = {{"Arial", kSans}, {"Times New Roman", kSerif}, {"Courier New", kMono}};
+
+constexpr struct {
+  uint8_t codePageBit, charSet;
+  std::string_view script;
+} kCharSets[] = {
+    {0, 0, "Western"},
+    {1, 238, "Central European"},
+    {2, 204, "Cyrillic"},
+    {3, 161, "Greek"},
+    {4, 162, "Turkish"},
+    {5, 177, "Hebrew"},
+    {6, 178, "Arabic"},
+    {7, 186, "Baltic"},
+    {8, 163, "Vietnamese"},
+    {16, 222, "Thai"},
+    {17, 128, "Japanese"},
+    {18, 134, "CHINESE_GB2312"},
+    {19, 129, "Hangul"},
+    {20, 136, "CHINESE_BIG5"},
+    {21, 130, "Hangul(Johab)"},
+    {31, 2, "Symbol"},
+};
+
+std::string lowered(std::string_view name) {
+  std::string key(name);
+  for (char& c : key)
+    if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
+  return key;
+}
+
+bool isFontFile(const std::filesystem::path& path) {
+  std::string extension = lowered(path.extension().native());
+  return extension == ".ttf" || extension == ".otf" || extension == ".ttc" || extension == ".otc";
+}
+
+std::vector<std::string> systemFolders() {
+  std::vector<std::string> folders = {"/usr/share/fonts", "/usr/local/share/fonts"};
+  const char* home = getenv("HOME");
+  if (home && *home == '/') folders.insert(folders.end(), {home + std::string("/.local/share/fonts"), home + std::string("/.fonts")});
+  return folders;
+}
+
+// Families by their name in small letters.
+class Faces {
+ public:
+  void scan(const std::string& folder) {
+    std::vector<std::string> files;
+    std::error_code error;
+    std::filesystem::recursive_directory_iterator file(
+        folder, std::filesystem::directory_options::skip_permission_denied, error);
+    for (; !error && file != std::filesystem::recursive_directory_iterator(); file.increment(error))
+      if (isFontFile(file->path())) files.push_back(file->path());
+    std::sort(files.begin(), files.end());
+    for (auto& path : files)
+      for (auto& face : FontFace::open(path)) all_.push_back(std::move(face));
+  }
+  void index() {
+    for (auto& face : all_) families_[lowered(face->family)].push_back(face.get());
+  }
+  const std::vector<const FontFace*>* family(const std::string& key) const {
+    auto found = families_.find(key);
+    return found == families_.end() ? nullptr : &found->second;
+  }
+  const std::vector<std::unique_ptr<FontFace>>& all() const { return all_; }
+  const auto& families() const { return families_; }
+
+ private:
+  std::vector<std::unique_ptr<FontFace>> all_;
+  std::map<std::string, std::vector<const FontFace*>> families_;
+};
+
+const FontFace* closest(const std::vector<const FontFace*>& faces, int weight, bool italic) {
+  auto distance = [&](const FontFace* f) {
+    bool wrongSide = (f->weight >= kBoldWeight) != (weight >= kBoldWeight);
+    return std::tuple(f->italic != italic, wrongSide, std::abs(f->weight - weight));
+  };
+  return *std::min_element(faces.begin(), faces.end(), [&](auto* a, auto* b) { return distance(a) < distance(b); });
+}
+
+class Catalog {
+ public:
+  static Catalog& the() {
+    static Catalog& catalog = *new Catalog;  // outlives everything that draws while the program ends
+    return catalog;
+  }
+
+  const std::vector<const FontFace*>* family(std::string_view name) {
+    std::string key = lowered(name.substr(name.starts_with('@')));  // @: turned for vertical text
+    for (auto& row : kSubstitutes)
+      if (key == lowered(row.name))
+        if (auto* faces = own_.family(lowered(row.family))) return faces;
+    if (auto* faces = own_.family(key)) return faces;
+    return system().family(key);
+  }
+
+  const std::vector<const FontFace*>* familyLike(uint8_t pitchAndFamily) {
+    enum { Pitch = 3, Fixed = 1, Family = 0xF0, Roman = 0x10, Modern = 0x30 };
+    bool fixed = (pitchAndFamily & Pitch) == Fixed || (pitchAndFamily & Family) == Modern;
+    auto ours = fixed ? kMono : (pitchAndFamily & Family) == Roman ? kSerif : kSans;
+    if (auto* faces = own_.family(lowered(ours))) return faces;
+    for (const Faces* faces : {&std::as_const(own_), &system()})
+      if (!faces->families().empty()) return &faces->families().begin()->second;
+    throw CResourceException("no font is installed: fonts-liberation");
+  }
+
+  FontChoice choose(const LOGFONT& font) {
+    std::tuple key(font.faceName, font.weight, font.italic, font.pitchAndFamily);
+    std::lock_guard guard(lock_);
+    auto [found, isNew] = chosen_.try_emplace(key);
+    if (!isNew && found->second.face) return found->second;
+    auto* faces = font.faceName.empty() ? nullptr : family(font.faceName);
+    if (!faces) faces = familyLike(font.pitchAndFamily);
+    const FontFace* face = closest(*faces, font.weight ? font.weight : 400, font.italic);
+    return found->second = {face, font.weight >= kBoldWeight && face->weight < kBoldWeight, font.italic && !face->italic};
+  }
+
+  const FontFace* fallback(char32_t c, const FontFace& like) {
+    bool bold = like.weight >= kBoldWeight;
+    std::lock_guard guard(lock_);
+    auto [found, isNew] = fallbacks_.try_emplace({c, bold, like.italic});
+    if (isNew) found->second = findFallback(c, bold, like.italic);
+    return found->second;
+  }
+
+  const Faces& own() const { return own_; }
+  const Faces& system() {
+    std::call_once(scanned_, [this] {
+      for (auto& folder : systemFolders()) system_.scan(folder);
+      system_.index();
+    });
+    return system_;
+  }
+
+ private:
+  Catalog() {
+    for (auto* folder : kOwnFolders) own_.scan(folder);
+    own_.index();
+  }
+
+  const FontFace* findFallback(char32_t c, bool bold, bool italic) {
+    for (auto family : {kSans, kSerif, kMono, kCarlito, kCaladea})
+      if (auto* faces = own_.family(lowered(family)))
+        if (auto* face = closest(*faces, bold ? 700 : 400, italic); face->letter(c).glyph) return face;
+    const FontFace* any = nullptr;
+    for (auto& face : system().all()) {
+      if (!face->letter(c).glyph) continue;
+      if ((face->weight >= kBoldWeight) == bold && face->italic == italic) return face.get();
+      if (!any) any = face.get();
+    }
+    return any;
+  }
+
+  Faces own_, system_;
+  std::once_flag scanned_;
+  std::mutex lock_;
+  std::map<std::tuple<std::string, int32_t, bool, uint8_t>, FontChoice> chosen_;
+  std::map<std::tuple<char32_t, bool, bool>, const FontFace*> fallbacks_;
+};
+
+FontFamily describe(std::string name, const FontFace& face) {
+  enum { Fixed = 1, Variable = 2, Roman = 0x10, Swiss = 0x20, Modern = 0x30, Decorative = 0x50 };
+  FontFamily family{std::move(name)};
+  family.pitchAndFamily = uint8_t((face.fixedPitch ? Fixed : Variable) | (face.symbols      ? Decorative
+                                                                          : face.fixedPitch ? Modern
+                                                                          : face.serif      ? Roman
+                                                                                            : Swiss));
+  for (auto& row : kCharSets)
+    if (face.codePages >> row.codePageBit & 1) family.charSets.push_back(row.charSet);
+  if (family.charSets.empty()) family.charSets.push_back(0);
+  return family;
+}
+
+}  // namespace
+
+FontChoice chooseFace(const LOGFONT& font) {
+  return Catalog::the().choose(font);
+}
+
+std::string faceNameFor(const LOGFONT& font) {
+  std::string key = lowered(font.faceName);
+  for (auto& row : kSubstitutes)
+    if (key == lowered(row.name)) return std::string(row.name);
+  std::string family = chooseFace(font).face->family;
+  if (key == lowered(family)) return family;
+  for (auto& row : kUsualNames)
+    if (row.family == family) return std::string(row.name);
+  return family;
+}
+
+const FontFace* fallbackFace(char32_t c, const FontFace& like) {
+  return Catalog::the().fallback(c, like);
+}
+
+std::vector<FontFamily> fontFamilies() {
+  Catalog& catalog = Catalog::the();
+  std::map<std::string, FontFamily> found;
+  for (auto& row : kSubstitutes)
+    if (auto* faces = catalog.own().family(lowered(row.family)))
+      found.emplace(lowered(row.name), describe(std::string(row.name), *closest(*faces, 400, false)));
+  for (auto* faces : {&catalog.own(), &catalog.system()})
+    for (auto& [key, family] : faces->families()) {
+      auto* regular = closest(family, 400, false);
+      found.emplace(key, describe(regular->family, *regular));
+    }
+  std::vector<FontFamily> result;
+  for (auto& [key, family] : found) result.push_back(std::move(family));
+  return result;
+}
+
+std::string substituteFor(std::string_view faceName) {
+  LOGFONT font;
+  font.faceName = faceName;
+  return chooseFace(font).face->family;
+}
+
+std::string_view scriptName(uint8_t charSet) {
+  for (auto& row : kCharSets)
+    if (row.charSet == charSet) return row.script;
+  return {};
+}
+
+}  // namespace vr
