@@ -21,21 +21,26 @@ inline constexpr LCID LOCALE_USER_DEFAULT = 0x400, LOCALE_SYSTEM_DEFAULT = 0x800
 
 // clang-format off
 enum LocaleItem : uint32_t {
-  LOCALE_ILANGUAGE = 0x1, LOCALE_SLANGUAGE = 0x2, LOCALE_SABBREVLANGNAME = 0x3, LOCALE_SLIST = 0xC,
-  LOCALE_IMEASURE = 0xD, LOCALE_SDECIMAL = 0xE, LOCALE_STHOUSAND = 0xF, LOCALE_SGROUPING = 0x10, LOCALE_IDIGITS = 0x11,
-  LOCALE_ILZERO = 0x12, LOCALE_SCURRENCY = 0x14, LOCALE_SINTLSYMBOL = 0x15, LOCALE_SMONDECIMALSEP = 0x16,
-  LOCALE_SMONTHOUSANDSEP = 0x17, LOCALE_ICURRDIGITS = 0x19, LOCALE_ICURRENCY = 0x1B, LOCALE_INEGCURR = 0x1C,
-  LOCALE_SDATE = 0x1D, LOCALE_STIME = 0x1E, LOCALE_SSHORTDATE = 0x1F, LOCALE_SLONGDATE = 0x20, LOCALE_IDATE = 0x21,
-  LOCALE_ITIME = 0x23, LOCALE_S1159 = 0x28, LOCALE_S2359 = 0x29,
-  LOCALE_SDAYNAME1 = 0x2A,           // seven, from Monday
-  LOCALE_SABBREVDAYNAME1 = 0x31,
-  LOCALE_SMONTHNAME1 = 0x38,         // twelve
-  LOCALE_SABBREVMONTHNAME1 = 0x44,
+  LOCALE_ILANGUAGE = 0x1, LOCALE_SLANGUAGE = 0x2,
+  LOCALE_SABBREVLANGNAME = 0x3,  // three letters: "ENU", "DEU"
+  LOCALE_SLIST = 0xC,
+  LOCALE_IMEASURE = 0xD,         // 0: metric
+  LOCALE_SDECIMAL = 0xE, LOCALE_STHOUSAND = 0xF, LOCALE_SGROUPING = 0x10, LOCALE_IDIGITS = 0x11, LOCALE_ILZERO = 0x12,
+  LOCALE_SCURRENCY = 0x14, LOCALE_SINTLSYMBOL = 0x15, LOCALE_SMONDECIMALSEP = 0x16, LOCALE_SMONTHOUSANDSEP = 0x17,
+  LOCALE_ICURRDIGITS = 0x19,
+  LOCALE_ICURRENCY = 0x1B,       // 0 $1  1 1$  2 $ 1  3 1 $
+  LOCALE_INEGCURR = 0x1C,        // 0 ($1) to 15 (1 $)
+  LOCALE_SDATE = 0x1D, LOCALE_STIME = 0x1E, LOCALE_SSHORTDATE = 0x1F, LOCALE_SLONGDATE = 0x20,
+  LOCALE_IDATE = 0x21,           // 0: month, day, year  1: day, month, year  2: year, month, day
+  LOCALE_ITIME = 0x23,           // 0: of 12 hours
+  LOCALE_S1159 = 0x28, LOCALE_S2359 = 0x29,
+  LOCALE_SDAYNAME1 = 0x2A, LOCALE_SABBREVDAYNAME1 = 0x31,     // seven each, from Monday
+  LOCALE_SMONTHNAME1 = 0x38, LOCALE_SABBREVMONTHNAME1 = 0x44, // twelve each
   LOCALE_SNEGATIVESIGN = 0x51, LOCALE_STIMEFORMAT = 0x1003, LOCALE_ICALENDARTYPE = 0x1009,
   LOCALE_IFIRSTDAYOFWEEK = 0x100C,   // 0: Monday
-  LOCALE_IFIRSTWEEKOFYEAR = 0x100D,  // the one with 1 January, 1: the first full one, 2: with four days
-  LOCALE_INEGNUMBER = 0x1010,        // 0 (1.1)  1 -1.1  2 - 1.1  3 1.1-  4 1.1 -
-  LOCALE_NOUSEROVERRIDE = 0x80000000  // added: not the user's own replacements
+  LOCALE_IFIRSTWEEKOFYEAR = 0x100D,  // 0: with 1 January  1: the first full one  2: with four days of the year
+  LOCALE_INEGNUMBER = 0x1010,        // 0 (1)  1 -1  2 - 1  3 1-  4 1 -
+  LOCALE_NOUSEROVERRIDE = 0x80000000 // joined: without the user's own replacements
 };
 // clang-format on
 std::optional<std::string> GetLocaleInfo(LCID, uint32_t item);
@@ -71,15 +76,15 @@ std::optional<std::string> GetDateFormat(LCID, const SYSTEMTIME&, std::string_vi
                                          uint32_t calendar = 0);
 std::optional<std::string> GetTimeFormat(LCID, const SYSTEMTIME&, std::string_view picture = {});
 
-// Comparing follows a dictionary: hyphens and apostrophes count only between texts that are equal otherwise.
+// Texts are ordered as in a dictionary: hyphens and apostrophes count only between texts that are equal
+// without them.
 enum CompareFlags : uint32_t {
   NORM_IGNORECASE = 1,
-  NORM_IGNORENONSPACE = 2,
   NORM_IGNOREKANATYPE = 0x10000,
   NORM_IGNOREWIDTH = 0x20000
 };
 int CompareString(LCID, uint32_t flags, std::string_view a, std::string_view b);  // below 0, 0, above 0
-std::string sortKey(LCID, uint32_t flags, std::string_view);  // keys compare by bytes as their texts do
+std::string sortKey(LCID, uint32_t flags, std::string_view);  // keys compare by their bytes as the texts do
 
 // One character becomes one character, the same everywhere.
 std::string toUpper(std::string_view);

@@ -1,0 +1,184 @@
+// Comparing texts as the user's language orders them, and the letters' case.
+#include <unicode/uchar.h>
+#include <unicode/ucol.h>
+#include <unicode/unorm2.h>
+
+#include "platform/base/text.h"
+#include "platform/system/region.h"
+
+namespace vr {
+
+Region::~Region() {
+  for (UCollator* collator : collators_)
+    if (collator) ucol_close(collator);
+}
+
+const UCollator* Region::collator(bool withCase) const {
+  std::call_once(opened_[withCase], [&] {
+    UErrorCode status = U_ZERO_ERROR;
+    UCollator* collator = ucol_open(collation.c_str(), &status);
+    if (U_FAILURE(status)) return;
+    ucol_setStrength(collator, withCase ? UCOL_TERTIARY : UCOL_SECONDARY);
+    collators_[withCase] = collator;
+  });
+  return collators_[withCase];
+}
+
+namespace {
+
+// Kana and full or half width forms begin with these bytes or later ones. Their kinds and widths are told
+// apart only where case is too, so texts that hold them are compared once more with all differences after
+// letter case is gone.
+bool mayHaveForms(std::string_view text) {
+  return std::any_of(text.begin(), text.end(), [](char c) { return uint8_t(c) >= 0xE3; });
+}
+
+std::string withoutWidths(std::string_view text) {
+  std::u16string result;
+  UErrorCode status = U_ZERO_ERROR;
+  const UNormalizer2* normalizer = unorm2_getNFKCInstance(&status);
+  std::u16string wide = toUtf16(text);
+  auto isForm = [](char16_t c) {
+    return c >= 0xFF00 || c == 0x3000;
+  };
+  for (size_t at = 0; at < wide.size();) {
+    size_t end = at;
+    while (end < wide.size() && isForm(wide[end]) == isForm(wide[at])) ++end;
+    if (isForm(wide[at])) {  // together, since a half-width voice mark joins the letter before it
+      std::u16string narrow((end - at) * 4, u'\0');
+      int32_t length = unorm2_normalize(normalizer, &wide[at], int32_t(end - at), narrow.data(),
+                                        int32_t(narrow.size()), &status);
+      result.append(narrow, 0, U_FAILURE(status) ? 0 : size_t(length));
+    } else {
+      result.append(wide, at, end - at);
+    }
+    at = end;
+  }
+  return fromUtf16(result);
+}
+
+std::string withoutKinds(std::string_view text) {  // Katakana becomes Hiragana
+  std::string result;
+  for (size_t at = 0; at < text.size();) {
+    char32_t c = nextCharacter(text, at);
+    appendCharacter(result, c >= 0x30A1 && c <= 0x30F6 ? c - 0x60 : c);
+  }
+  return result;
+}
+
+std::string prepared(std::string_view text, uint32_t flags) {
+  std::string result(text);
+  if (flags & NORM_IGNOREWIDTH) result = withoutWidths(result);
+  if (flags & NORM_IGNOREKANATYPE) result = withoutKinds(result);
+  return result;
+}
+
+// Texts and keys are compared in these steps, each only if the one before it finds no difference.
+//   1  letters and accents; with case, also case and forms
+//   2  without case: kana kinds and widths; a text without any comes first
+class Comparer {
+ public:
+  Comparer(const Region& region, uint32_t flags)
+      : main_(region.collator(!(flags & NORM_IGNORECASE))),
+        all_(region.collator(true)),
+        ignoresCase_(flags & NORM_IGNORECASE) {}
+
+  int compare(std::string_view a, std::string_view b) const {
+    int order = collate(main_, a, b);
+    if (order || !ignoresCase_) return order;
+    bool first = mayHaveForms(a), second = mayHaveForms(b);
+    return first && second ? collate(all_, toLower(a), toLower(b)) : first - second;
+  }
+  std::string key(std::string_view text) const {
+    std::string result = collationKey(main_, text);
+    return ignoresCase_ && mayHaveForms(text) ? result + collationKey(all_, toLower(text)) : result;
+  }
+
+ private:
+  static int collate(const UCollator* collator, std::string_view a, std::string_view b) {
+    if (!collator) return a.compare(b);
+    UErrorCode status = U_ZERO_ERROR;
+    return ucol_strcollUTF8(collator, a.data(), int32_t(a.size()), b.data(), int32_t(b.size()), &status);
+  }
+  static std::string collationKey(const UCollator* collator, std::string_view text) {
+    if (!collator) return std::string(text) + '\0';
+    std::u16string wide = toUtf16(text);
+    std::string key(text.size() * 3 + 16, '\0');
+    for (;;) {
+      int32_t length = ucol_getSortKey(collator, wide.data(), int32_t(wide.size()),
+                                       reinterpret_cast<uint8_t*>(key.data()), int32_t(key.size()));
+      bool fits = size_t(length) <= key.size();
+      key.resize(size_t(length));
+      if (fits) return key;  // with the zero byte that ends it
+    }
+  }
+
+  const UCollator *main_, *all_;
+  bool ignoresCase_;
+};
+
+constexpr std::string_view kLightMarks = "-'";
+
+bool hasLightMarks(std::string_view text) {
+  return text.find_first_of(kLightMarks) != text.npos;
+}
+std::string withoutLightMarks(std::string_view text) {
+  std::string result(text);
+  std::erase_if(result, [](char c) { return kLightMarks.find(c) != kLightMarks.npos; });
+  return result;
+}
+
+std::shared_ptr<const Region> regionForTexts(LCID id) {
+  auto region = regionOf(id);
+  return region ? region : regionOf(LOCALE_USER_DEFAULT);
+}
+
+}  // namespace
+
+int CompareString(LCID id, uint32_t flags, std::string_view a, std::string_view b) {
+  if (a == b) return 0;
+  if (flags & (NORM_IGNOREWIDTH | NORM_IGNOREKANATYPE) && (mayHaveForms(a) || mayHaveForms(b)))
+    return CompareString(id, flags & NORM_IGNORECASE, prepared(a, flags), prepared(b, flags));
+  auto region = regionForTexts(id);
+  Comparer comparer(*region, flags);
+  bool first = hasLightMarks(a), second = hasLightMarks(b);
+  if (!first && !second) return comparer.compare(a, b);
+  int order = comparer.compare(withoutLightMarks(a), withoutLightMarks(b));
+  return order ? order : first && second ? comparer.compare(a, b) : first - second;
+}
+
+std::string sortKey(LCID id, uint32_t flags, std::string_view text) {
+  if (flags & (NORM_IGNOREWIDTH | NORM_IGNOREKANATYPE) && mayHaveForms(text))
+    return sortKey(id, flags & NORM_IGNORECASE, prepared(text, flags));
+  auto region = regionForTexts(id);
+  Comparer comparer(*region, flags);
+  if (!hasLightMarks(text)) return comparer.key(text);
+  return comparer.key(withoutLightMarks(text)) + comparer.key(text);
+}
+
+template <class Change>
+static std::string changed(std::string_view text, Change change) {
+  std::string result;
+  result.reserve(text.size());
+  for (size_t at = 0; at < text.size();) appendCharacter(result, char32_t(change(nextCharacter(text, at))));
+  return result;
+}
+
+std::string toUpper(std::string_view text) {
+  return changed(text, [](char32_t c) {
+    return c < 0x80 ? (c >= 'a' && c <= 'z' ? c - 32 : c) : char32_t(u_toupper(UChar32(c)));
+  });
+}
+std::string toLower(std::string_view text) {
+  return changed(text, [](char32_t c) {
+    return c < 0x80 ? (c >= 'A' && c <= 'Z' ? c + 32 : c) : char32_t(u_tolower(UChar32(c)));
+  });
+}
+bool IsCharAlpha(char32_t c) {
+  return u_isalpha(UChar32(c));
+}
+bool IsCharAlphaNumeric(char32_t c) {
+  return u_isalnum(UChar32(c));
+}
+
+}  // namespace vr

@@ -1,0 +1,88 @@
+#include "platform/system/library.h"
+
+#include <dlfcn.h>
+
+#include "platform/system/file.h"
+#include "platform/system/registry.h"
+
+namespace vr {
+
+constexpr std::string_view kPrefix = "lib", kExtension = ".so";
+
+static std::string folderPart(std::string_view path) {
+  return std::string(path.substr(0, path.rfind('/') + 1));
+}
+
+std::string modulePath() {
+  Dl_info info;
+  if (!dladdr(reinterpret_cast<void*>(&modulePath), &info)) return {};
+  char* path = realpath(info.dli_fname, nullptr);
+  std::string result = path ? path : "";
+  free(path);
+  return result;
+}
+
+std::string moduleFolder() {
+  std::string path = modulePath();
+  return path.substr(0, path.rfind('/'));
+}
+
+std::vector<std::string> libraryFolders() {
+  std::vector<std::string> folders = {moduleFolder()};
+  auto listed = registryValue(HKEY_LOCAL_MACHINE, "SOFTWARE\\Vantrel Reports", "LibraryFolders");
+  if (auto* more = listed ? std::get_if<std::vector<std::string>>(&*listed) : nullptr)
+    for (auto& folder : *more)
+      if (folder.starts_with('/')) folders.push_back(folder);
+  return folders;
+}
+
+std::string libraryTitle(std::string_view path) {
+  path.remove_prefix(path.find_last_of("/\\") + 1);  // npos + 1 is 0
+  std::string title(path);
+  for (char& c : title)
+    if (c >= 'A' && c <= 'Z') c |= 32;
+  bool isOurs = title.ends_with(kExtension);
+  if (isOurs || title.ends_with(".dll")) title.erase(title.rfind('.'));
+  if (isOurs && title.starts_with(kPrefix)) title.erase(0, kPrefix.size());
+  return title;
+}
+
+std::vector<std::string> findLibraries(std::string_view pattern) {
+  std::string wanted = libraryTitle(pattern);
+  std::vector<std::string> paths;
+  for (auto& folder : libraryFolders())
+    for (auto& name : filesIn(folder, "*.so"))
+      if (matchesPattern(libraryTitle(name), wanted)) paths.push_back(folder + "/" + name);
+  return paths;
+}
+
+std::string findLibrary(std::string_view name) {
+  std::string title = libraryTitle(name), folder = folderPart(name);
+  if (title.empty()) return {};
+  for (auto& allowed : libraryFolders()) {
+    if (!folder.empty() && !sameFile(folder, allowed)) continue;
+    for (auto prefix : {std::string_view(), kPrefix}) {
+      std::string path = allowed + "/" + std::string(prefix) + title + std::string(kExtension);
+      if (fileExists(path)) return path;
+    }
+  }
+  return {};
+}
+
+Library::Library(std::string_view name) : path_(findLibrary(name)) {
+  if (path_.empty()) {
+    error_ = std::string(name) + ": not found";
+    return;
+  }
+  void* handle = dlopen(path_.c_str(), RTLD_NOW | RTLD_LOCAL);
+  if (handle)
+    handle_ = std::shared_ptr<void>(handle, dlclose);
+  else
+    error_ = dlerror();
+}
+
+void* Library::find(const char* name) const {
+  return handle_ ? dlsym(handle_.get(), name) : nullptr;
+}
+
+}  // namespace vr

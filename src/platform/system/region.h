@@ -1,0 +1,35 @@
+// The settings of one locale, as gathered from the system's locale data and the user's own replacements.
+#pragma once
+#include <array>
+#include <memory>
+#include <mutex>
+#include <unordered_map>
+
+#include "platform/system/locale.h"
+
+struct UCollator;
+
+namespace vr {
+
+struct Region {
+  std::string name;  // of the locale data, for dates and for comparing
+  std::string collation;
+  LCID id = 0;
+  std::unordered_map<uint32_t, std::string> items;
+  std::array<std::string, 12> monthsInDates;  // "2 января", where the month alone is "январь"
+  std::string era;
+
+  const std::string& item(uint32_t i) const;
+  const UCollator* collator(bool withCase) const;
+  Region() = default;
+  Region(const Region&) = delete;
+  ~Region();
+
+ private:
+  mutable std::once_flag opened_[2];
+  mutable UCollator* collators_[2] = {};
+};
+
+std::shared_ptr<const Region> regionOf(LCID);  // null for one that nobody knows
+
+}  // namespace vr
