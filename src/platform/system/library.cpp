@@ -43,7 +43,7 @@ std::string libraryTitle(std::string_view path) {
     if (c >= 'A' && c <= 'Z') c |= 32;
   bool isOurs = title.ends_with(kExtension);
   if (isOurs || title.ends_with(".dll")) title.erase(title.rfind('.'));
-  if (isOurs && title.starts_with(kPrefix)) title.erase(0, kPrefix.size());
+  if (isOurs && title.size() > kPrefix.size() && title.starts_with(kPrefix)) title.erase(0, kPrefix.size());
   return title;
 }
 

@@ -6,6 +6,7 @@
 #include <unicode/ulocdata.h>
 #include <unicode/unum.h>
 
+#include <atomic>
 #include <shared_mutex>
 
 #include "platform/base/text.h"
@@ -409,6 +410,7 @@ std::shared_ptr<const Region> makeRegionOf(LCID id) {
 }
 
 struct Regions {
+  std::atomic<uint32_t> version{0};
   std::shared_mutex mutex;
   std::unordered_map<LCID, std::shared_ptr<const Region>> known;
 };
@@ -461,6 +463,10 @@ std::optional<std::string> internationalSetting(std::string_view name) {
   return {};
 }
 
+uint32_t regionVersion() {
+  return regions().version;
+}
+
 LCID userLocale() {
   return cachedRegion(LOCALE_USER_DEFAULT)->id;
 }
@@ -468,6 +474,7 @@ LCID userLocale() {
 void reloadRegionalSettings() {
   std::lock_guard lock(regions().mutex);
   regions().known.clear();
+  ++regions().version;
 }
 
 }  // namespace vr

@@ -31,5 +31,6 @@ struct Region {
 };
 
 std::shared_ptr<const Region> regionOf(LCID);  // null for one that nobody knows
+uint32_t regionVersion();                      // another one: the settings were read anew
 
 }  // namespace vr

@@ -17,7 +17,8 @@ namespace vr {
 namespace {
 
 constexpr auto kPatience = std::chrono::seconds(10);  // with others who change a file
-constexpr char kFile[] = "/vantrel-reports/registry.txt";
+constexpr char kUserFile[] = "/vantrel-reports/registry.txt";
+constexpr char kMachineFile[] = "/etc/xdg/vantrel-reports/registry.txt";
 constexpr const char* kRoots[] = {"HKEY_CLASSES_ROOT", "HKEY_CURRENT_USER", "HKEY_LOCAL_MACHINE"};
 constexpr char kMachineClasses[] = "SOFTWARE\\Classes\\";
 
@@ -41,7 +42,7 @@ class RegistryFile {
 
   std::string path() {
     std::lock_guard lock(mutex_);
-    if (path_.empty()) path_ = machine_ ? std::string("/etc/xdg") + kFile : userPath();
+    if (path_.empty()) path_ = machine_ ? kMachineFile : userPath();
     return path_;
   }
   void setPath(const std::string& path) {
@@ -66,7 +67,7 @@ class RegistryFile {
  private:
   static std::string userPath() {
     auto folder = environmentVariable("XDG_CONFIG_HOME");
-    return (folder && folder->starts_with('/') ? *folder : homeFolder() + "/.config") + kFile;
+    return (folder && folder->starts_with('/') ? *folder : homeFolder() + "/.config") + kUserFile;
   }
   static bool sameState(const struct stat& a, const struct stat& b) {
     return a.st_ino == b.st_ino && a.st_dev == b.st_dev && a.st_size == b.st_size &&
@@ -205,6 +206,14 @@ struct RegistryChange::Impl {
   CFile lock;                                         // among processes
   Pending own;
   Pending* outer = nullptr;
+  bool open = false;
+
+  void end() {
+    if (!std::exchange(open, false)) return;
+    file.pending = outer;
+    lock.Abort();
+    turn.unlock();
+  }
 };
 
 RegistryChange::RegistryChange(RegistryRoot root) : impl_(new Impl{root, fileOf(root), {}, {}, {}}) {
@@ -235,10 +244,11 @@ RegistryChange::RegistryChange(RegistryRoot root) : impl_(new Impl{root, fileOf(
     impl_->own.tree = content->tree;
   }
   file.pending = &impl_->own;
+  impl_->open = true;
 }
 
 RegistryChange::~RegistryChange() {
-  impl_->file.pending = impl_->outer;
+  impl_->end();
 }
 
 std::optional<RegistryValue> RegistryChange::value(std::string_view key, std::string_view name) const {
@@ -290,14 +300,14 @@ bool RegistryChange::removeKey(std::string_view key) {
 }
 
 void RegistryChange::commit() {
-  Pending& own = impl_->own;
-  if (!own.differs) return;
-  if (impl_->outer) {
-    *impl_->outer = own;
-  } else {
-    replaceFile(impl_->file.path(), writeRegistry(own.tree), impl_->file.rights());
-    own.differs = false;
+  if (!impl_->open) throwFileError(impl_->file.path(), EBADF);
+  if (impl_->own.differs) {
+    if (impl_->outer)
+      *impl_->outer = impl_->own;
+    else
+      replaceFile(impl_->file.path(), writeRegistry(impl_->own.tree), impl_->file.rights());
   }
+  impl_->end();
 }
 
 void setRegistryValue(RegistryRoot root, std::string_view key, std::string_view name, RegistryValue value) {
