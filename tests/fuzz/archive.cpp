@@ -35,7 +35,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   while (archive.BytesLeft()) {
     try {  // goes on after a failure, as careless callers do
       nodes.push_back(archive.ReadOwned<Node>());
-      if (nodes.back() && nodes.back()->neighbour) static_cast<void>(typeid(*nodes.back()->neighbour).name());
+      if (Node* node = nodes.back().get(); node && node->neighbour) dynamic_cast<Node&>(*node->neighbour).name += 'x';
     } catch (const CArchiveException&) {
     }
   }

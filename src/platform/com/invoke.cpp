@@ -93,7 +93,7 @@ class Arguments {
   HRESULT handBack() {  // what the method wrote into our places goes into the client's
     for (uint16_t i = held_; i; i = previous_[i - 1]) {
       VARIANT* to = given_[i - 1];
-      if (!(declared_[i - 1].type & VT_BYREF) || !to || !(to->vt & VT_BYREF)) continue;
+      if (!(declared_[i - 1].flags & ArgOut) || !to || !(to->vt & VT_BYREF)) continue;
       if (HRESULT h = VariantStoreInd(to, &values_[i - 1]); failed(h)) return h;
     }
     return S_OK;

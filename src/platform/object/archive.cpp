@@ -66,7 +66,7 @@ CArchive::CArchive(CFile& file, Mode mode, CObject* document, bool textInMemory)
 CArchive::~CArchive() {
   try {
     Flush();
-  } catch (const CException&) {
+  } catch (...) {
   }
 }
 
