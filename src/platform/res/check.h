@@ -1,0 +1,12 @@
+// Faults that show only when everything is read: for tests, not for the running system.
+#pragma once
+#include "platform/res/resource.h"
+
+namespace vr {
+
+// Controls that overlap or leave their dialog or frame, one line each. Those that share a place may overlap.
+std::vector<std::string> misplacedControls(const DialogTemplate&);
+// What is wrong with a text's placeholders, or nothing.
+std::string placeholderFault(std::string_view text, TextForm);
+
+}  // namespace vr

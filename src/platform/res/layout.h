@@ -1,0 +1,58 @@
+// How a dialog's controls share its room.
+//
+//   block   rows, one below the other, and perhaps a column at the right beside them all
+//   row     places, side by side; rows that line up have their columns in common
+//   place   parts that share it: usually one; of several, the program shows one at a time
+//   part    a control, a block, a frame around a block, or an empty space
+#pragma once
+#include <cstdint>
+#include <vector>
+
+#include "platform/res/resource.h"
+
+namespace vr {
+
+enum class Across : uint8_t {
+  Keep,    // as wide as it needs
+  Button,  // as wide as the widest button of its column
+  Take,    // as wide as its place
+  Grow     // the same, and the place takes what the row has left
+};
+enum class LineUp : uint8_t { Alone, Labels, Choices, Inputs, Buttons, Count };
+enum class Align : uint8_t { Left, Center, Right };
+
+struct LayoutPart;
+struct LayoutRow {
+  std::vector<std::vector<LayoutPart>> places;
+  Align align = Align::Left;
+  bool alone = false;  // asked not to line up
+  LineUp lineUp = LineUp::Alone;
+  int indent = 0;
+  int gap = 4;    // between its places
+  int below = 3;  // to the next row
+};
+struct LayoutPart {
+  int control = -1;  // its number in the template; -1: nothing to see
+  Size least;        // whatever its text
+  Size textRoom;     // around its text
+  bool showsText = false;
+  bool wraps = false;
+  Across across = Across::Keep;
+  bool growsDown = false;
+
+  bool isBlock = false;
+  Rect margins;
+  std::vector<LayoutRow> rows;
+  std::vector<LayoutPart> side;  // the column beside all rows: one or none
+
+  struct {  // while it is being laid out
+    Size least;
+    bool growsAcross = false, growsDown = false;
+    Rect units;
+  } found;
+};
+struct LayoutRules {
+  LayoutPart dialog;
+};
+
+}  // namespace vr
