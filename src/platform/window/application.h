@@ -9,11 +9,8 @@
 
 namespace vr {
 
-// A program of our own runs its windows with this until PostQuitMessage; within a host the host's loop serves
-// them.
-int RunMessageLoop();
-void PostQuitMessage(int result);
-bool PumpMessages();  // serves what waits, without waiting; false after PostQuitMessage
+// A program of its own runs its windows by GetMessage (system/thread.h); within a host the host's loop serves them.
+void PumpMessages();  // serves what waits, without waiting
 // Called whenever a loop has nothing to do; false: not again until something has happened.
 void onIdle(std::function<bool()>);
 // What happens to an exception that leaves a window's message while no call of ours is below it. The first

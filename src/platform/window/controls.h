@@ -2,7 +2,10 @@
 // messages, so that a program's subclass sees whatever is done to its control.
 //
 // Texts in messages are UTF-8: `const char*` when they go to a control, `std::string*` when one comes back
-// (the answer is its length in bytes). Positions within texts count characters.
+// (the answer is its length in bytes). Positions within texts count characters. Edits of several lines have "\r\n"
+// between them. Lists always hold texts, also when a program draws them; what else it knows of a row is its data.
+//
+// A program's changes are no notifications, but for an edit's text: EN_CHANGE comes whoever changed it.
 #pragma once
 #include <string>
 #include <string_view>
@@ -18,10 +21,9 @@ class CDC;
 
 inline constexpr uint32_t EM_GETSEL = 0x00B0, EM_SETSEL = 0x00B1, EM_SCROLLCARET = 0x00B7,
                           EM_GETMODIFY = 0x00B8, EM_SETMODIFY = 0x00B9, EM_GETLINECOUNT = 0x00BA,
-                          EM_LINEINDEX = 0x00BB, EM_LINELENGTH = 0x00C1, EM_REPLACESEL = 0x00C2,
-                          EM_GETLINE = 0x00C4, EM_LIMITTEXT = 0x00C5, EM_CANUNDO = 0x00C6, EM_UNDO = 0x00C7,
-                          EM_LINEFROMCHAR = 0x00C9, EM_SETPASSWORDCHAR = 0x00CC, EM_EMPTYUNDOBUFFER = 0x00CD,
-                          EM_SETREADONLY = 0x00CF, EM_GETPASSWORDCHAR = 0x00D2, EM_GETLIMITTEXT = 0x00D5,
+                          EM_LINEINDEX = 0x00BB, EM_REPLACESEL = 0x00C2,
+                          EM_LIMITTEXT = 0x00C5, EM_UNDO = 0x00C7,
+                          EM_LINEFROMCHAR = 0x00C9, EM_SETPASSWORDCHAR = 0x00CC, EM_SETREADONLY = 0x00CF, EM_GETPASSWORDCHAR = 0x00D2, EM_GETLIMITTEXT = 0x00D5,
                           BM_GETCHECK = 0x00F0, BM_SETCHECK = 0x00F1, BM_GETSTATE = 0x00F2,
                           BM_SETSTATE = 0x00F3, BM_SETSTYLE = 0x00F4, BM_CLICK = 0x00F5, BM_GETIMAGE = 0x00F6,
                           BM_SETIMAGE = 0x00F7, STM_SETIMAGE = 0x0172, STM_GETIMAGE = 0x0173,
@@ -49,10 +51,10 @@ inline constexpr uint32_t EM_GETSEL = 0x00B0, EM_SETSEL = 0x00B1, EM_SCROLLCARET
                           LB_GETANCHORINDEX = 0x019D, LB_SETCARETINDEX = 0x019E, LB_GETCARETINDEX = 0x019F,
                           LB_SETITEMHEIGHT = 0x01A0, LB_GETITEMHEIGHT = 0x01A1, LB_FINDSTRINGEXACT = 0x01A2,
                           LB_ITEMFROMPOINT = 0x01A9;
-inline constexpr int LB_ERR = -1, LB_ERRSPACE = -2, CB_ERR = -1, CB_ERRSPACE = -2;
+inline constexpr int LB_ERR = -1, CB_ERR = -1;
 inline constexpr int BST_UNCHECKED = 0, BST_CHECKED = 1, BST_INDETERMINATE = 2, BST_PUSHED = 4, BST_FOCUS = 8;
 
-// ---- lists and buttons that their parent, or their own class, draws
+// ---- lists and buttons that a program draws: their own class first (DrawItem; false leaves it to the parent)
 inline constexpr uint32_t ODT_MENU = 1, ODT_LISTBOX = 2, ODT_COMBOBOX = 3, ODT_BUTTON = 4, ODT_STATIC = 5;
 inline constexpr uint32_t ODA_DRAWENTIRE = 1, ODA_SELECT = 2, ODA_FOCUS = 4;
 inline constexpr uint32_t ODS_SELECTED = 1, ODS_GRAYED = 2, ODS_DISABLED = 4, ODS_CHECKED = 8,
@@ -78,14 +80,6 @@ struct DELETEITEMSTRUCT {  // WM_DELETEITEM, when an item with data goes
   HWND window = 0;
   uintptr_t data = 0;
 };
-struct COMPAREITEMSTRUCT {  // WM_COMPAREITEM: sorted lists that hold data instead of texts
-  uint32_t type = 0, control = 0;
-  HWND window = 0;
-  int32_t item1 = -1;
-  uintptr_t data1 = 0;
-  int32_t item2 = -1;
-  uintptr_t data2 = 0;
-};
 // WM_CTLCOLOR's lParam: before it is drawn a control asks its parent for its colours.
 inline constexpr uint32_t CTLCOLOR_EDIT = 1, CTLCOLOR_LISTBOX = 0x0002, CTLCOLOR_BTN = 0x0003,
                           CTLCOLOR_DLG = 0x0004, CTLCOLOR_SCROLLBAR = 0x0005, CTLCOLOR_STATIC = 0x0006;
@@ -109,7 +103,7 @@ class CButton : public CWnd {
   int GetState() { return int(SendMessage(BM_GETSTATE)); }
   void SetState(bool pushed) { SendMessage(BM_SETSTATE, pushed); }
   void SetBitmap(const Bitmap* b) { SendMessage(BM_SETIMAGE, 0, intptr_t(b)); }
-  virtual void DrawItem(DRAWITEMSTRUCT&) {}  // BS_OWNERDRAW
+  virtual bool DrawItem(DRAWITEMSTRUCT&) { return false; }  // BS_OWNERDRAW
 
  protected:
   bool OnChildNotify(const Msg&, intptr_t&) override;
@@ -128,13 +122,11 @@ class CEdit : public CWnd {
   int GetLineCount() { return int(SendMessage(EM_GETLINECOUNT)); }
   int LineIndex(int line = -1) { return int(SendMessage(EM_LINEINDEX, uintptr_t(line))); }
   int LineFromChar(int position = -1) { return int(SendMessage(EM_LINEFROMCHAR, uintptr_t(position))); }
-  std::string GetLine(int line);
   void Cut() { SendMessage(WM_CUT); }
   void Copy() { SendMessage(WM_COPY); }
   void Paste() { SendMessage(WM_PASTE); }
   void Clear() { SendMessage(WM_CLEAR); }
-  bool CanUndo() { return SendMessage(EM_CANUNDO) != 0; }
-  bool Undo() { return SendMessage(EM_UNDO) != 0; }
+  void Undo() { SendMessage(EM_UNDO); }
 };
 
 class CListBox : public CWnd {
@@ -174,10 +166,9 @@ class CListBox : public CWnd {
   void SetTabStops(const std::vector<int>& dialogUnits);
   void SetHorizontalExtent(int pixels) { SendMessage(LB_SETHORIZONTALEXTENT, uintptr_t(pixels)); }
   void SetColumnWidth(int pixels) { SendMessage(LB_SETCOLUMNWIDTH, uintptr_t(pixels)); }
-  virtual void DrawItem(DRAWITEMSTRUCT&) {}
-  virtual void MeasureItem(MEASUREITEMSTRUCT&) {}
-  virtual void DeleteItem(DELETEITEMSTRUCT&) {}
-  virtual int CompareItem(const COMPAREITEMSTRUCT&) { return 0; }
+  virtual bool DrawItem(DRAWITEMSTRUCT&) { return false; }
+  virtual bool MeasureItem(MEASUREITEMSTRUCT&) { return false; }
+  virtual bool DeleteItem(DELETEITEMSTRUCT&) { return false; }
 
  protected:
   int ask(uint32_t id, uintptr_t w = 0, intptr_t l = 0) const {
@@ -219,10 +210,9 @@ class CComboBox : public CWnd {
   void SetHorizontalExtent(int pixels) { SendMessage(CB_SETHORIZONTALEXTENT, uintptr_t(pixels)); }
   CEdit* edit() const;  // the field within; null in a drop-down list
   CListBox* dropDownList() const;
-  virtual void DrawItem(DRAWITEMSTRUCT&) {}
-  virtual void MeasureItem(MEASUREITEMSTRUCT&) {}
-  virtual void DeleteItem(DELETEITEMSTRUCT&) {}
-  virtual int CompareItem(const COMPAREITEMSTRUCT&) { return 0; }
+  virtual bool DrawItem(DRAWITEMSTRUCT&) { return false; }
+  virtual bool MeasureItem(MEASUREITEMSTRUCT&) { return false; }
+  virtual bool DeleteItem(DELETEITEMSTRUCT&) { return false; }
 
  protected:
   int ask(uint32_t id, uintptr_t w = 0, intptr_t l = 0) const {

@@ -14,8 +14,7 @@ inline constexpr uint32_t WM_CREATE = 0x0001, WM_DESTROY = 0x0002, WM_MOVE = 0x0
                           WM_SYSCOLORCHANGE = 0x0015, WM_SHOWWINDOW = 0x0018, WM_CTLCOLOR = 0x0019,
                           WM_CANCELMODE = 0x001F, WM_SETCURSOR = 0x0020, WM_GETMINMAXINFO = 0x0024,
                           WM_DRAWITEM = 0x002B, WM_MEASUREITEM = 0x002C, WM_DELETEITEM = 0x002D,
-                          WM_VKEYTOITEM = 0x002E, WM_SETFONT = 0x0030, WM_GETFONT = 0x0031,
-                          WM_COMPAREITEM = 0x0039, WM_NOTIFY = 0x004E, WM_HELP = 0x0053,
+                          WM_VKEYTOITEM = 0x002E, WM_SETFONT = 0x0030, WM_GETFONT = 0x0031, WM_NOTIFY = 0x004E, WM_HELP = 0x0053,
                           WM_CONTEXTMENU = 0x007B, WM_SETICON = 0x0080, WM_NCDESTROY = 0x0082,
                           WM_GETDLGCODE = 0x0087, WM_KEYFIRST = 0x0100, WM_KEYDOWN = 0x0100,
                           WM_KEYUP = 0x0101, WM_CHAR = 0x0102, WM_SYSKEYDOWN = 0x0104, WM_SYSKEYUP = 0x0105,
@@ -52,7 +51,7 @@ inline constexpr intptr_t DLGC_WANTARROWS = 1, DLGC_WANTTAB = 2, DLGC_WANTALLKEY
                           DLGC_WANTCHARS = 0x80, DLGC_STATIC = 0x100, DLGC_BUTTON = 0x2000;
 inline constexpr uint16_t DC_HASDEFID = 0x534B;  // the high word of DM_GETDEFID's answer
 // letters and digits are their own characters
-inline constexpr uint16_t VK_BACK = 0x08, VK_TAB = 0x09, VK_RETURN = 0x0D, VK_SHIFT = 0x10, VK_CONTROL = 0x11,
+inline constexpr uint16_t VK_LBUTTON = 1, VK_RBUTTON = 2, VK_BACK = 0x08, VK_TAB = 0x09, VK_RETURN = 0x0D, VK_SHIFT = 0x10, VK_CONTROL = 0x11,
                           VK_MENU = 0x12, VK_PAUSE = 0x13, VK_CAPITAL = 0x14, VK_ESCAPE = 0x1B,
                           VK_SPACE = 0x20, VK_PRIOR = 0x21, VK_NEXT = 0x22, VK_END = 0x23, VK_HOME = 0x24,
                           VK_LEFT = 0x25, VK_UP = 0x26, VK_RIGHT = 0x27, VK_DOWN = 0x28, VK_INSERT = 0x2D,

@@ -27,6 +27,7 @@ class DialogScript {
   DialogScript& resize(Size pixels);
   DialogScript& expect(std::function<bool(CDialog&)>);
   DialogScript& step(std::string whatItDoes, std::function<bool(CDialog&)>);  // false: a failure
+  void run(CDialog&) const;  // at once, in an open modeless dialog
   void queue();
 
   // Message boxes: the button that the user chooses in the next one whose text holds this part.

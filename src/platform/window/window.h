@@ -23,8 +23,10 @@ namespace vr {
 
 class Bitmap;
 class CDC;
+struct CDataExchange;
 struct DialogTemplate;
 struct LOGFONT;
+struct SCROLLINFO;
 struct Peer;  // the toolkit's side
 enum class CursorKind : uint8_t {
   Arrow,
@@ -111,6 +113,9 @@ class CWnd : public CCmdTarget {
   void Invalidate();
   void InvalidateRect(Rect);
   void UpdateWindow();
+  void ScrollWindow(int dx, int dy);                   // the content, with the windows in it
+  void SetScrollInfo(int bar, const SCROLLINFO&);      // the window's own bars (window/scroll.h)
+  SCROLLINFO GetScrollInfo(int bar) const;
   void SetRedraw(bool on) { SendMessage(WM_SETREDRAW, on); }
   uint32_t SetTimer(uint32_t id, uint32_t milliseconds);  // WM_TIMER with the id
   void KillTimer(uint32_t id);
@@ -143,6 +148,7 @@ class CDialog : public CWnd {
   virtual bool Create(CWnd* parent);  // modeless
   using CWnd::Create;
   void EndDialog(int result);
+  bool UpdateData(bool save = true);  // false: a control refused its value, and the user was told
   uint16_t templateId() const { return template_; }
   Rect MapDialogRect(Rect units) const;  // to pixels
   void NextDlgCtrl() const;
@@ -153,8 +159,9 @@ class CDialog : public CWnd {
 
  protected:
   intptr_t OnMessage(const Msg&) override;
-  virtual bool OnInitDialog() { return true; }  // false: the focus is set already
-  virtual void OnOK() { EndDialog(IDOK); }
+  virtual void DoDataExchange(CDataExchange&) {}  // window/data_exchange.h
+  virtual bool OnInitDialog();                    // false: the focus is set already
+  virtual void OnOK();
   virtual void OnCancel() { EndDialog(IDCANCEL); }
   // Makes the dialog's window and its controls. A dialog of the toolkit (files, fonts) makes its own instead.
   virtual std::shared_ptr<Peer> makeWindow(CWnd* parent);
@@ -164,6 +171,7 @@ class CDialog : public CWnd {
   uint16_t template_;
   std::unique_ptr<DialogTemplate> own_;
   CWnd* parentWindow_;
+  HWND parentHandle_;  // the parent may be gone when the dialog opens
 };
 
 }  // namespace vr

@@ -1,0 +1,4 @@
+// Dialogs that tests of windows open.
+#pragma once
+
+void useTestDialogs();
