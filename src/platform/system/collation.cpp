@@ -14,15 +14,16 @@ Region::~Region() {
 }
 
 const UCollator* Region::collator(bool withCase) const {
-  std::call_once(opened_[withCase], [&] {
-    UErrorCode status = U_ZERO_ERROR;
-    UCollator* collator = ucol_open(collation.c_str(), &status);
-    if (U_FAILURE(status)) return;
-    ucol_setStrength(collator,
-                     withCase ? UCOL_QUATERNARY : UCOL_SECONDARY);  // the fourth: kinds of kana in Japanese
-    collators_[withCase] = collator;
-  });
-  return collators_[withCase];
+  auto& made = collators_[withCase];
+  if (UCollator* collator = made.load(std::memory_order_acquire)) return collator;
+  std::lock_guard lock(opening_);
+  if (made) return made;
+  UErrorCode status = U_ZERO_ERROR;
+  UCollator* collator = ucol_open(collation.c_str(), &status);
+  if (U_FAILURE(status)) return nullptr;
+  // The fourth strength tells the kinds of kana apart in Japanese.
+  ucol_setStrength(collator, withCase ? UCOL_QUATERNARY : UCOL_SECONDARY);
+  return made = collator;
 }
 
 namespace {
@@ -118,14 +119,17 @@ class Comparer {
   bool ignoresCase_;
 };
 
-constexpr std::string_view kLightMarks = "-'";
-
+bool isLightMark(char c) {
+  return c == '-' || c == '\'';
+}
 bool hasLightMarks(std::string_view text) {
-  return text.find_first_of(kLightMarks) != text.npos;
+  for (char c : text)
+    if (isLightMark(c)) return true;
+  return false;
 }
 std::string withoutLightMarks(std::string_view text) {
   std::string result(text);
-  std::erase_if(result, [](char c) { return kLightMarks.find(c) != kLightMarks.npos; });
+  std::erase_if(result, isLightMark);
   return result;
 }
 

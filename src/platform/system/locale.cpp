@@ -10,6 +10,7 @@
 #include <shared_mutex>
 
 #include "platform/base/text.h"
+#include "platform/system/names.h"
 #include "platform/system/program.h"
 #include "platform/system/region.h"
 #include "platform/system/registry.h"
@@ -454,12 +455,8 @@ std::optional<std::string> GetLocaleInfo(LCID id, uint32_t item) {
 }
 
 std::optional<std::string> internationalSetting(std::string_view name) {
-  auto same = [](char a, char b) {
-    return (a | 32) == (b | 32);
-  };  // letters and digits only
   for (auto& named : kNamedItems)
-    if (std::equal(named.name.begin(), named.name.end(), name.begin(), name.end(), same))
-      return GetLocaleInfo(LOCALE_USER_DEFAULT, named.item);
+    if (equalNames(named.name, name)) return GetLocaleInfo(LOCALE_USER_DEFAULT, named.item);
   return {};
 }
 

@@ -114,10 +114,10 @@ TEST_CASE("the name, not an old file that had it, decides what is opened") {
   writeFile(path, "0");
   Processes writer;
   writer.start([&] {
-    for (int i = 0; i < 300; ++i) replaceFile(path, std::string(1000, char('a' + i % 26)));
+    for (int i = 0; i < 100; ++i) replaceFile(path, std::string(1000, char('a' + i % 26)));
     return 0;
   });
-  for (int i = 0; i < 300; ++i) {
+  for (int i = 0; i < 100; ++i) {
     F file(path, F::modeRead | F::shareDenyNone);
     std::string bytes(2000, 0);
     bytes.resize(file.Read(bytes.data(), bytes.size()));

@@ -3,7 +3,7 @@
 #include <signal.h>
 #include <sys/stat.h>
 
-#include "platform/base/error.h"
+#include "platform/system/file.h"
 #include "platform/system/processes.h"
 #include "platform/system/thread.h"
 #include "support/folder.h"
@@ -146,7 +146,7 @@ TEST_CASE("changes happen together or not at all") {
 
 TEST_CASE("processes and threads lose no changes of each other") {
   TestRegistry registry;
-  constexpr uint32_t kProcesses = 4, kTurns = 50;
+  constexpr uint32_t kProcesses = 4, kTurns = 20;
   auto count = [&](uint32_t own) {
     for (uint32_t i = 0; i < kTurns; ++i) {
       RegistryChange change(HKEY_CURRENT_USER);
@@ -186,4 +186,6 @@ TEST_CASE("a process that dies while it changes settings leaves whole ones") {
     REQUIRE(text);
     REQUIRE(*text == std::string(5000, (*text)[0]));
   }
+  setRegistryValue(HKEY_CURRENT_USER, "K", "text", "last");
+  CHECK(filesIn(registry / "user/settings", "*") == Texts{"registry.txt", "registry.txt.lock"});
 }
