@@ -57,16 +57,16 @@ double secondsOf(Call call) {  // the best of several runs
 
 }  // namespace
 
-const Type ITarget::type{.iid = ITarget::iid,
-                         .name = textAt(kTexts, "ITarget"),
-                         .kind = TypeDual,
-                         .count = std::size(kMembers),
-                         .members = kMembers,
-                         .call = [](void* self, uint16_t, VARIANT* a) {
-                           return static_cast<ITarget*>(self)->Place(a[0].lVal, a[1].dblVal, a[2].lVal);
-                         },
-                         .library = &kLibrary,
-                         .index = kIndex.slots};
+const Type ITarget::type{
+    .iid = ITarget::iid,
+    .name = textAt(kTexts, "ITarget"),
+    .kind = TypeDual,
+    .count = std::size(kMembers),
+    .members = kMembers,
+    .call = [](void* self, uint16_t,
+               VARIANT* a) { return static_cast<ITarget*>(self)->Place(a[0].lVal, a[1].dblVal, a[2].lVal); },
+    .library = &kLibrary,
+    .index = kIndex.slots};
 
 int main() {
   Target called;
@@ -85,7 +85,9 @@ int main() {
   if (!library) return fprintf(stderr, "%s\n", dlerror()), 1;
   auto prepare = reinterpret_cast<decltype(&ffi_prep_cif)>(dlsym(library, "ffi_prep_cif"));
   auto call = reinterpret_cast<decltype(&ffi_call)>(dlsym(library, "ffi_call"));
-  auto type = [&](const char* name) { return static_cast<ffi_type*>(dlsym(library, name)); };
+  auto type = [&](const char* name) {
+    return static_cast<ffi_type*>(dlsym(library, name));
+  };
   ffi_type* types[] = {type("ffi_type_pointer"), type("ffi_type_sint32"), type("ffi_type_double"),
                        type("ffi_type_sint32")};
   ffi_cif signature;

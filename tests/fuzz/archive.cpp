@@ -1,4 +1,5 @@
-// Reads objects, texts and counts from damaged archives. A leak or a second death of an object is a fault too.
+// Reads objects, texts and counts from damaged archives. A leak or a second death of an object is a fault
+// too.
 #include "platform/object/archive.h"
 
 #include <vector>
@@ -35,7 +36,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   while (archive.BytesLeft()) {
     try {  // goes on after a failure, as careless callers do
       nodes.push_back(archive.ReadOwned<Node>());
-      if (Node* node = nodes.back().get(); node && node->neighbour) dynamic_cast<Node&>(*node->neighbour).name += 'x';
+      if (Node* node = nodes.back().get(); node && node->neighbour)
+        dynamic_cast<Node&>(*node->neighbour).name += 'x';
     } catch (const CArchiveException&) {
     }
   }

@@ -28,7 +28,8 @@ constexpr ClassEntry creatable(std::string_view name, const GUID& clsid) {
   return {name, clsid, createObject<T>};
 }
 
-void registerClasses(std::span<const ClassEntry>);  // constant tables; a later entry for a class replaces the earlier
+void registerClasses(
+    std::span<const ClassEntry>);  // constant tables; a later entry for a class replaces the earlier
 void revokeClasses(std::span<const ClassEntry>);
 
 // Classes of this process come first, then those of libraries that the registry names:

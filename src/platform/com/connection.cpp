@@ -22,16 +22,15 @@ std::atomic<uint32_t> lastCookie{0};
 
 HRESULT CConnectionPoint::QueryInterface(const GUID& iid, void** out) {
   if (!out) return E_POINTER;
-  *out = iid == IUnknown::iid || iid == IConnectionPoint::iid ? static_cast<IConnectionPoint*>(this) : nullptr;
+  *out =
+      iid == IUnknown::iid || iid == IConnectionPoint::iid ? static_cast<IConnectionPoint*>(this) : nullptr;
   if (!*out) return E_NOINTERFACE;
   AddRef();
   return S_OK;
 }
 
 HRESULT CConnectionPoint::GetConnectionInterface(GUID* iid) {
-  if (!iid) return E_POINTER;
-  *iid = iid_;
-  return S_OK;
+  return answer(iid_, iid);
 }
 
 HRESULT CConnectionPoint::GetConnectionPointContainer(IConnectionPointContainer** out) {
@@ -116,7 +115,8 @@ namespace {
 HRESULT findPoint(IUnknown* source, const GUID& iid, ComPtr<IConnectionPoint>& point) {
   if (!source) return E_POINTER;
   ComPtr<IConnectionPointContainer> container;
-  if (HRESULT h = source->QueryInterface(IConnectionPointContainer::iid, container.outVoid()); failed(h)) return h;
+  if (HRESULT h = source->QueryInterface(IConnectionPointContainer::iid, container.outVoid()); failed(h))
+    return h;
   return container->FindConnectionPoint(iid, point.out());
 }
 

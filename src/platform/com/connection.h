@@ -1,4 +1,5 @@
-// Events: a connectable object has connection points, one for each interface through which it calls its clients.
+// Events: a connectable object has connection points, one for each interface through which it calls its
+// clients.
 //
 //   class Doc : public Parts<CCmdTarget, Dual<IDoc>, Connectable> {
 //     CConnectionPoint changes_{*this, IPropertyNotifySink::iid};
@@ -21,8 +22,9 @@ class CConnectionPoint : public IConnectionPoint {
   virtual ~CConnectionPoint() = default;
   CConnectionPoint(const CConnectionPoint&) = delete;
 
-  // Calls the sinks that are advised when it begins, in their order; one that is unadvised meanwhile is left out.
-  // Sinks may advise and unadvise while they are called, from any thread. The first failure ends it and is answered.
+  // Calls the sinks that are advised when it begins, in their order; one that is unadvised meanwhile is left
+  // out. Sinks may advise and unadvise while they are called, from any thread. The first failure ends it and
+  // is answered.
   template <class I, class Call>
   HRESULT notify(Call call) {
     if (auto sinks = currentSinks())
@@ -45,7 +47,7 @@ class CConnectionPoint : public IConnectionPoint {
 
  protected:
   virtual void OnAdvise(bool advised) {}
-  virtual int GetMaxConnections() { return -1; }  // no limit
+  virtual int GetMaxConnections() { return -1; }     // no limit
   virtual void* QuerySinkInterface(IUnknown* sink);  // counted; the interface that notify calls
 
  private:

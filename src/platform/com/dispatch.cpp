@@ -30,8 +30,8 @@ HRESULT callMember(IDispatch* object, int32_t id, uint16_t flags, std::initializ
                     {GUID(), description.text(), source.text(), helpFile.text(), exception.helpContext});
 }
 
-HRESULT callMember(IDispatch* object, std::string_view name, uint16_t flags, std::initializer_list<Variant> args,
-                   Variant* result) {
+HRESULT callMember(IDispatch* object, std::string_view name, uint16_t flags,
+                   std::initializer_list<Variant> args, Variant* result) {
   int32_t id;
   if (HRESULT h = findMember(object, name, id); failed(h)) return h;
   return callMember(object, id, flags, args, result);

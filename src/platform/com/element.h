@@ -1,4 +1,5 @@
-// A value of a VARIANT's type as it lies in memory: in an array, where a reference points, inside the VARIANT.
+// A value of a VARIANT's type as it lies in memory: in an array, where a reference points, inside the
+// VARIANT.
 #pragma once
 #include "platform/com/basics.h"
 

@@ -11,7 +11,8 @@ namespace vr {
 template <class I, class Item, class Out, void (*handOut)(const Item&, Out&)>
 class Enumerator : public Parts<CCmdTarget, I> {
  public:
-  explicit Enumerator(std::vector<Item> items, size_t position = 0) : items_(std::move(items)), position_(position) {}
+  explicit Enumerator(std::vector<Item> items, size_t position = 0)
+      : items_(std::move(items)), position_(position) {}
 
   HRESULT Next(uint32_t count, Out* out, uint32_t* got) override {
     if (got) *got = 0;

@@ -9,19 +9,11 @@ namespace {
 class StoredError : public Parts<CCmdTarget, IErrorInfo> {
  public:
   explicit StoredError(const ErrorInfo& info) : info_(info) {}
-  HRESULT GetGUID(GUID* iid) override {
-    if (!iid) return E_POINTER;
-    *iid = info_.iid;
-    return S_OK;
-  }
+  HRESULT GetGUID(GUID* iid) override { return answer(info_.iid, iid); }
   HRESULT GetSource(BSTR* text) override { return copy(info_.source, text); }
   HRESULT GetDescription(BSTR* text) override { return copy(info_.description, text); }
   HRESULT GetHelpFile(BSTR* text) override { return copy(info_.helpFile, text); }
-  HRESULT GetHelpContext(uint32_t* context) override {
-    if (!context) return E_POINTER;
-    *context = info_.helpContext;
-    return S_OK;
-  }
+  HRESULT GetHelpContext(uint32_t* context) override { return answer(info_.helpContext, context); }
 
  private:
   static HRESULT copy(const std::string& from, BSTR* to) {

@@ -14,7 +14,7 @@ struct ErrorInfo {
 };
 ComPtr<IErrorInfo> createErrorInfo(const ErrorInfo&);
 HRESULT raiseError(HRESULT status, const ErrorInfo&);  // makes it the thread's and answers the status
-ErrorInfo takeErrorInfo();                             // the thread's, which is cleared; empty when there is none
+ErrorInfo takeErrorInfo();  // the thread's, which is cleared; empty when there is none
 void clearErrorInfo();
 
 }  // namespace vr

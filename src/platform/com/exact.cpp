@@ -49,7 +49,8 @@ std::optional<Exact> Exact::read(std::string_view text) {
     e.negative = text[0] == '-';
     text.remove_prefix(1);
   }
-  int decimals = 0, exponent = 0, dropped = 0;  // dropped: the first digit beyond 96 bits, and whether more follow
+  int decimals = 0, exponent = 0,
+      dropped = 0;  // dropped: the first digit beyond 96 bits, and whether more follow
   bool point = false, any = false, more = false, full = false;
   size_t at = 0;
   for (; at < text.size(); ++at) {
@@ -132,7 +133,8 @@ std::optional<DECIMAL> Exact::decimal() const {
 }
 
 double Exact::number() const {
-  if (digits < (uint64_t(1) << 53) && scale <= 22) {  // both are exact as double, so that one division rounds once
+  if (digits < (uint64_t(1) << 53) &&
+      scale <= 22) {  // both are exact as double, so that one division rounds once
     constexpr double kPowers[] = {1e0,  1e1,  1e2,  1e3,  1e4,  1e5,  1e6,  1e7,  1e8,  1e9,  1e10, 1e11,
                                   1e12, 1e13, 1e14, 1e15, 1e16, 1e17, 1e18, 1e19, 1e20, 1e21, 1e22};
     double v = double(uint64_t(digits)) / kPowers[scale];

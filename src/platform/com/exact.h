@@ -20,7 +20,8 @@ struct Exact {  // digits / 10^scale
   static Exact of(CURRENCY);
   static Exact of(const DECIMAL&);
   static std::optional<Exact> of(double, int digits);  // to so many digits; none beyond 96 bits
-  static std::optional<Exact> read(std::string_view);  // "-12.5", "1e3"; none beyond 96 bits and for other texts
+  static std::optional<Exact> read(
+      std::string_view);  // "-12.5", "1e3"; none beyond 96 bits and for other texts
 
   // With another number of decimals, rounded half to even; none when more than 96 bits are needed.
   std::optional<Exact> withScale(int) const;
@@ -28,8 +29,8 @@ struct Exact {  // digits / 10^scale
   std::optional<uint64_t> unsignedInteger() const;
   std::optional<CURRENCY> currency() const;
   std::optional<DECIMAL> decimal() const;
-  double number() const;      // the nearest
-  std::string text() const;   // "-12.5", without closing zeros
+  double number() const;     // the nearest
+  std::string text() const;  // "-12.5", without closing zeros
 };
 
 }  // namespace vr

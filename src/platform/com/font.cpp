@@ -20,7 +20,8 @@ constexpr Arg kArgs[] = {
     {0, VT_BYREF | VT_BOOL, 0, ArgOut | ArgResult}, {at("value"), VT_BOOL, 0, ArgIn},
     {0, VT_BYREF | VT_I2, 0, ArgOut | ArgResult},   {at("value"), VT_I2, 0, ArgIn},
 };
-constexpr Member kMembers[] = {  // in the order of IFont's functions
+constexpr Member kMembers[] = {
+    // in the order of IFont's functions
     {at("Name"), DISPID_FONT_NAME, 0, 0, 1, MemberGet},
     {at("Name"), DISPID_FONT_NAME, 1, 1, 1, MemberPut},
     {at("Size"), DISPID_FONT_SIZE, 2, 2, 1, MemberGet},
@@ -71,7 +72,8 @@ HRESULT call(void* self, uint16_t member, VARIANT* args) {
 }
 
 const Type* const kTypes[] = {&IFontDisp::type};
-constexpr TypeLibrary kLibrary{.name = at("StdFont"), .major = 2, .count = 1, .texts = kTexts, .args = kArgs, .types = kTypes};
+constexpr TypeLibrary kLibrary{
+    .name = at("StdFont"), .major = 2, .count = 1, .texts = kTexts, .args = kArgs, .types = kTypes};
 
 class StdFont : public Parts<CCmdTarget, IFont, DispatchOver<IFontDisp>, Connectable> {
  public:
@@ -85,24 +87,26 @@ class StdFont : public Parts<CCmdTarget, IFont, DispatchOver<IFontDisp>, Connect
   HRESULT put_Name(BSTR name) override {
     return SysStringLen(name) ? put(font_.name, textOf(name), DISPID_FONT_NAME) : E_INVALIDARG;
   }
-  HRESULT get_Size(CURRENCY* out) override { return get(font_.size, out); }
+  HRESULT get_Size(CURRENCY* out) override { return answer(font_.size, out); }
   HRESULT put_Size(CURRENCY size) override {
     return size.value > 0 ? put(font_.size, size, DISPID_FONT_SIZE) : E_INVALIDARG;
   }
-  HRESULT get_Bold(int32_t* out) override { return get(font_.weight >= kBoldFrom, out); }
+  HRESULT get_Bold(int32_t* out) override { return answer(font_.weight >= kBoldFrom, out); }
   HRESULT put_Bold(int32_t bold) override {
     if (!bold == (font_.weight < kBoldFrom)) return S_OK;
     return put(font_.weight, bold ? kBold : kNormal, DISPID_FONT_BOLD);
   }
-  HRESULT get_Italic(int32_t* out) override { return get(font_.italic, out); }
+  HRESULT get_Italic(int32_t* out) override { return answer(font_.italic, out); }
   HRESULT put_Italic(int32_t on) override { return put(font_.italic, on != 0, DISPID_FONT_ITALIC); }
-  HRESULT get_Underline(int32_t* out) override { return get(font_.underline, out); }
+  HRESULT get_Underline(int32_t* out) override { return answer(font_.underline, out); }
   HRESULT put_Underline(int32_t on) override { return put(font_.underline, on != 0, DISPID_FONT_UNDER); }
-  HRESULT get_Strikethrough(int32_t* out) override { return get(font_.strikethrough, out); }
-  HRESULT put_Strikethrough(int32_t on) override { return put(font_.strikethrough, on != 0, DISPID_FONT_STRIKE); }
-  HRESULT get_Weight(int16_t* out) override { return get(font_.weight, out); }
+  HRESULT get_Strikethrough(int32_t* out) override { return answer(font_.strikethrough, out); }
+  HRESULT put_Strikethrough(int32_t on) override {
+    return put(font_.strikethrough, on != 0, DISPID_FONT_STRIKE);
+  }
+  HRESULT get_Weight(int16_t* out) override { return answer(font_.weight, out); }
   HRESULT put_Weight(int16_t weight) override { return put(font_.weight, weight, DISPID_FONT_WEIGHT); }
-  HRESULT get_Charset(int16_t* out) override { return get(font_.charset, out); }
+  HRESULT get_Charset(int16_t* out) override { return answer(font_.charset, out); }
   HRESULT put_Charset(int16_t charset) override { return put(font_.charset, charset, DISPID_FONT_CHARSET); }
 
   HRESULT Clone(IFont** out) override {
@@ -116,19 +120,10 @@ class StdFont : public Parts<CCmdTarget, IFont, DispatchOver<IFontDisp>, Connect
   }
 
  protected:
-  void* findPart(const GUID& iid) override {
-    return Parts::findPart(iid == IDispatch::iid ? IFontDisp::iid : iid);
-  }
   void* dispatchTarget() override { return static_cast<IFont*>(this); }
   std::vector<CConnectionPoint*> connectionPoints() override { return {&changes_}; }
 
  private:
-  template <class T, class Out>
-  static HRESULT get(const T& value, Out* out) {
-    if (!out) return E_POINTER;
-    *out = value;
-    return S_OK;
-  }
   template <class T>
   HRESULT put(T& field, T value, int32_t id) {
     if (field == value) return S_OK;

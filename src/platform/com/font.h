@@ -1,4 +1,5 @@
-// The standard font object, as clients set and receive it: IFont, IFontDisp, and IPropertyNotifySink for its changes.
+// The standard font object, as clients set and receive it: IFont, IFontDisp, and IPropertyNotifySink for its
+// changes.
 #pragma once
 #include <string>
 
@@ -7,9 +8,9 @@
 
 namespace vr {
 
-inline constexpr int32_t DISPID_FONT_NAME = 0, DISPID_FONT_SIZE = 2, DISPID_FONT_BOLD = 3, DISPID_FONT_ITALIC = 4,
-                         DISPID_FONT_UNDER = 5, DISPID_FONT_STRIKE = 6, DISPID_FONT_WEIGHT = 7,
-                         DISPID_FONT_CHARSET = 8;
+inline constexpr int32_t DISPID_FONT_NAME = 0, DISPID_FONT_SIZE = 2, DISPID_FONT_BOLD = 3,
+                         DISPID_FONT_ITALIC = 4, DISPID_FONT_UNDER = 5, DISPID_FONT_STRIKE = 6,
+                         DISPID_FONT_WEIGHT = 7, DISPID_FONT_CHARSET = 8;
 
 struct FONTDESC {
   std::string name = "MS Sans Serif";

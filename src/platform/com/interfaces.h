@@ -17,8 +17,9 @@ struct ISupportErrorInfo : IUnknown {
   static constexpr GUID iid{"DF0B3D60-548F-101B-8E65-08002B2BD119"};
   virtual HRESULT InterfaceSupportsErrorInfo(const GUID&) = 0;
 };
-HRESULT SetErrorInfo(uint32_t reserved, IErrorInfo*);   // the thread's; null clears it
-HRESULT GetErrorInfo(uint32_t reserved, IErrorInfo**);  // hands it over and clears it; S_FALSE when there is none
+HRESULT SetErrorInfo(uint32_t reserved, IErrorInfo*);  // the thread's; null clears it
+HRESULT GetErrorInfo(uint32_t reserved,
+                     IErrorInfo**);  // hands it over and clears it; S_FALSE when there is none
 
 struct IClassFactory : IUnknown {
   static constexpr GUID iid{"00000001-0000-0000-C000-000000000046"};
@@ -58,7 +59,8 @@ struct IConnectionPointContainer : IUnknown {
   virtual HRESULT EnumConnectionPoints(IEnumConnectionPoints**) = 0;
   virtual HRESULT FindConnectionPoint(const GUID&, IConnectionPoint**) = 0;
 };
-inline constexpr HRESULT CONNECT_E_NOCONNECTION = hresult(0x80040200), CONNECT_E_ADVISELIMIT = hresult(0x80040201),
+inline constexpr HRESULT CONNECT_E_NOCONNECTION = hresult(0x80040200),
+                         CONNECT_E_ADVISELIMIT = hresult(0x80040201),
                          CONNECT_E_CANNOTCONNECT = hresult(0x80040202),
                          CLASS_E_NOAGGREGATION = hresult(0x80040110),
                          CLASS_E_CLASSNOTAVAILABLE = hresult(0x80040111),

@@ -1,4 +1,5 @@
-// IDispatch by table: finds the member, gives every declared argument a slot of its type, calls, hands back results.
+// IDispatch by table: finds the member, gives every declared argument a slot of its type, calls, hands back
+// results.
 #include "platform/base/error.h"
 #include "platform/base/text.h"
 #include "platform/com/error_info.h"
@@ -8,7 +9,8 @@
 namespace vr {
 namespace {
 
-constexpr int32_t kNameId = -800, kNameAlias = int32_t(0x80010000);  // hosts ask for an object's name by the alias
+constexpr int32_t kNameId = -800,
+                  kNameAlias = int32_t(0x80010000);  // hosts ask for an object's name by the alias
 
 const char* nameIn(const Type& type, uint32_t offset) {
   return type.library->texts + offset;
@@ -36,15 +38,18 @@ const Member* findMember(const Type& type, uint32_t hash, bool byName, Visit vis
 }
 
 const Member* findMember(const Type& type, int32_t id, uint16_t flags) {
-  constexpr uint8_t kFlagOf[] = {DISPATCH_METHOD, DISPATCH_PROPERTYGET, DISPATCH_PROPERTYPUT, DISPATCH_PROPERTYPUTREF};
-  return findMember(type, idHash(id), false, [=](const Member& m) { return m.id == id && flags & kFlagOf[m.kind]; });
+  constexpr uint8_t kFlagOf[] = {DISPATCH_METHOD, DISPATCH_PROPERTYGET, DISPATCH_PROPERTYPUT,
+                                 DISPATCH_PROPERTYPUTREF};
+  return findMember(type, idHash(id), false,
+                    [=](const Member& m) { return m.id == id && flags & kFlagOf[m.kind]; });
 }
 
-// The arguments of one call. A slot borrows what the client gave when the types agree; else `held` owns a converted
-// value, or the place that the method fills before the client's own place gets it.
+// The arguments of one call. A slot borrows what the client gave when the types agree; else `held` owns a
+// converted value, or the place that the method fills before the client's own place gets it.
 class Arguments {
  public:
-  Arguments(const Type& type, const Member& member) : type_(type), declared_(type.library->args + member.firstArg) {
+  Arguments(const Type& type, const Member& member)
+      : type_(type), declared_(type.library->args + member.firstArg) {
     count_ = member.args;
     inputs_ = count_ - (count_ && declared_[count_ - 1].flags & ArgResult);
   }
@@ -59,7 +64,8 @@ class Arguments {
   HRESULT bind(const DISPPARAMS& given, uint32_t* badArgument) {
     uint32_t positional = given.cArgs - given.cNamedArgs;
     if (given.cNamedArgs > given.cArgs || given.cArgs > inputs_) return DISP_E_BADPARAMCOUNT;
-    for (uint32_t i = 0; i < inputs_; ++i) given_[i] = i < positional ? &given.rgvarg[given.cArgs - 1 - i] : nullptr;
+    for (uint32_t i = 0; i < inputs_; ++i)
+      given_[i] = i < positional ? &given.rgvarg[given.cArgs - 1 - i] : nullptr;
     for (uint32_t i = 0; i < given.cNamedArgs; ++i) {
       int32_t id = given.rgdispidNamedArgs[i];
       uint32_t at = id == DISPID_PROPERTYPUT ? inputs_ - 1 : uint32_t(id);
@@ -77,7 +83,8 @@ class Arguments {
     return S_OK;
   }
 
-  // The method writes its result straight into the client's VARIANT, which gets its type when the call succeeded.
+  // The method writes its result straight into the client's VARIANT, which gets its type when the call
+  // succeeded.
   void bindResult(VARIANT* result) {
     VariantInit(result);
     if (count_ == inputs_) return;
@@ -88,7 +95,9 @@ class Arguments {
   void nameResult(VARIANT* result) const {
     if (count_ > inputs_ && resultType() != VT_VARIANT) result->vt = resultType();
   }
-  VarType resultType() const { return count_ > inputs_ ? declared_[inputs_].type & ~VT_BYREF : VarType(VT_EMPTY); }
+  VarType resultType() const {
+    return count_ > inputs_ ? declared_[inputs_].type & ~VT_BYREF : VarType(VT_EMPTY);
+  }
 
   HRESULT handBack() {  // what the method wrote into our places goes into the client's
     for (uint16_t i = held_; i; i = previous_[i - 1]) {
@@ -100,7 +109,9 @@ class Arguments {
   }
 
  private:
-  static bool isMissing(const VARIANT& v) { return v.vt == VT_ERROR && v.scode == int32_t(DISP_E_PARAMNOTFOUND); }
+  static bool isMissing(const VARIANT& v) {
+    return v.vt == VT_ERROR && v.scode == int32_t(DISP_E_PARAMNOTFOUND);
+  }
   static HRESULT refuse(HRESULT h, uint32_t index, uint32_t* badArgument) {
     if (badArgument) *badArgument = index;
     return h;
@@ -135,7 +146,8 @@ class Arguments {
     VARIANT& value = hold(i);
     if (arg.flags & ArgPreset) {
       Variant preset = base == VT_BSTR ? Variant(nameIn(type_, uint32_t(arg.preset))) : Variant(arg.preset);
-      if (HRESULT h = VariantChangeType(&value, &preset, 0, base == VT_VARIANT ? VarType(VT_I4) : base); failed(h))
+      if (HRESULT h = VariantChangeType(&value, &preset, 0, base == VT_VARIANT ? VarType(VT_I4) : base);
+          failed(h))
         return h;
     } else if (base == VT_VARIANT) {
       value.vt = VT_ERROR;
@@ -158,9 +170,9 @@ class Arguments {
     }
     VARIANT& value = hold(i);
     if (arg.flags & ArgIn || !(arg.type & VT_BYREF)) {
-      HRESULT h = base == VT_VARIANT                         ? VariantCopyInd(&value, &from)
+      HRESULT h = base == VT_VARIANT                          ? VariantCopyInd(&value, &from)
                   : base == VT_DISPATCH || base == VT_UNKNOWN ? askFor(wanted, base, from, value)
-                                                             : VariantChangeType(&value, &from, 0, base);
+                                                              : VariantChangeType(&value, &from, 0, base);
       if (failed(h)) return h;
     } else if (base != VT_VARIANT) {
       value.decVal = {};
@@ -260,10 +272,12 @@ HRESULT invoke(const Type& type, void* self, int32_t id, uint16_t flags, DISPPAR
   Arguments arguments(type, *member);
 
   // report.Sections(1): a property without arguments answers a collection, whose default member takes them.
-  if (member->kind == MemberGet && given->cArgs && !arguments.inputs() && arguments.resultType() == VT_DISPATCH) {
+  if (member->kind == MemberGet && given->cArgs && !arguments.inputs() &&
+      arguments.resultType() == VT_DISPATCH) {
     Variant collection;
     DISPPARAMS none{};
-    if (HRESULT h = invoke(type, self, id, DISPATCH_PROPERTYGET, &none, &collection, exception, badArgument); failed(h))
+    if (HRESULT h = invoke(type, self, id, DISPATCH_PROPERTYGET, &none, &collection, exception, badArgument);
+        failed(h))
       return h;
     if (!collection.pdispVal) return DISP_E_BADPARAMCOUNT;
     return collection.pdispVal->Invoke(DISPID_VALUE, GUID(), 0, flags, given, result, exception, badArgument);

@@ -14,7 +14,8 @@ constexpr char kTexts[] = "\0StdPicture\0IPictureDisp\0Handle\0Type\0Width\0Heig
 consteval uint32_t at(std::string_view name) {
   return textAt(kTexts, name);
 }
-constexpr Arg kArgs[] = {{0, VT_BYREF | VT_I4, 0, ArgOut | ArgResult}, {0, VT_BYREF | VT_I2, 0, ArgOut | ArgResult}};
+constexpr Arg kArgs[] = {{0, VT_BYREF | VT_I4, 0, ArgOut | ArgResult},
+                         {0, VT_BYREF | VT_I2, 0, ArgOut | ArgResult}};
 constexpr Member kMembers[] = {
     {at("Handle"), 0, 0, 0, 1, MemberGet},
     {at("Type"), 3, 1, 1, 1, MemberGet},
@@ -42,15 +43,16 @@ std::atomic<uint32_t> lastHandle{0};
 class StdPicture : public Parts<CCmdTarget, IPicture, DispatchOver<IPictureDisp>> {
  public:
   using Content = std::variant<std::monostate, Bitmap, Metafile>;
-  explicit StdPicture(Content content) : content_(std::move(content)), handle_(content_.index() ? ++lastHandle : 0) {}
+  explicit StdPicture(Content content)
+      : content_(std::move(content)), handle_(content_.index() ? ++lastHandle : 0) {}
 
-  HRESULT get_Handle(uint32_t* out) override { return get(handle_, out); }
+  HRESULT get_Handle(uint32_t* out) override { return answer(handle_, out); }
   HRESULT get_Type(int16_t* out) override {
     constexpr int16_t kTypeOf[] = {PICTYPE_NONE, PICTYPE_BITMAP, PICTYPE_ENHMETAFILE};
-    return get(kTypeOf[content_.index()], out);
+    return answer(kTypeOf[content_.index()], out);
   }
-  HRESULT get_Width(int32_t* out) override { return get(size().cx, out); }
-  HRESULT get_Height(int32_t* out) override { return get(size().cy, out); }
+  HRESULT get_Width(int32_t* out) override { return answer(size().cx, out); }
+  HRESULT get_Height(int32_t* out) override { return answer(size().cy, out); }
 
   HRESULT SaveAsFile(IStream* stream, int32_t* size) override {
     if (!stream) return E_POINTER;
@@ -75,18 +77,9 @@ class StdPicture : public Parts<CCmdTarget, IPicture, DispatchOver<IPictureDisp>
   }
 
  protected:
-  void* findPart(const GUID& iid) override {
-    return Parts::findPart(iid == IDispatch::iid ? IPictureDisp::iid : iid);
-  }
   void* dispatchTarget() override { return static_cast<IPicture*>(this); }
 
  private:
-  template <class T>
-  static HRESULT get(T value, T* out) {
-    if (!out) return E_POINTER;
-    *out = value;
-    return S_OK;
-  }
   Size size() const {  // hundredths of a millimetre
     if (auto* bitmap = std::get_if<Bitmap>(&content_))
       return {MulDiv(bitmap->width(), kHundredthsOfMillimetre, bitmap->dpiX),

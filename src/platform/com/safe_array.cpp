@@ -53,7 +53,8 @@ HRESULT SafeArrayDestroy(SAFEARRAY* array) {
   if (array->locks) return DISP_E_ARRAYISLOCKED;
   std::unique_ptr<SAFEARRAY> owned(array);
   if (ownsPointer(array->type) || array->type == VT_VARIANT)
-    for (uint64_t i = 0; i < array->count; ++i) freeElement(array->type, array->data.get() + i * array->elementSize);
+    for (uint64_t i = 0; i < array->count; ++i)
+      freeElement(array->type, array->data.get() + i * array->elementSize);
   return S_OK;
 }
 
@@ -65,7 +66,8 @@ HRESULT SafeArrayCopy(const SAFEARRAY* from, SAFEARRAY** to) {
   if (!copy) return E_OUTOFMEMORY;
   HRESULT result = S_OK;
   try {
-    for (uint64_t at = 0, end = from->count * from->elementSize; at < end && succeeded(result); at += from->elementSize)
+    for (uint64_t at = 0, end = from->count * from->elementSize; at < end && succeeded(result);
+         at += from->elementSize)
       result = copyElement(from->type, copy->data.get() + at, from->data.get() + at);
   } catch (const std::bad_alloc&) {
     result = E_OUTOFMEMORY;
@@ -117,8 +119,7 @@ HRESULT SafeArrayPutElement(SAFEARRAY* array, const int32_t* indices, const void
   char* element = array->at(indices);
   if (!element) return DISP_E_BADINDEX;
   alignas(8) char old[16], copy[16];
-  if (HRESULT h = copyElement(array->type, copy, ownsPointer(array->type) ? &value : value);
-      failed(h))
+  if (HRESULT h = copyElement(array->type, copy, ownsPointer(array->type) ? &value : value); failed(h))
     return h;
   memcpy(old, element, array->elementSize);
   memcpy(element, copy, array->elementSize);

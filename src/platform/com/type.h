@@ -1,11 +1,12 @@
-// The tables from which a dual interface answers IDispatch. They are generated, constant and free of relocations in
-// their rows; a host can also build them while the program runs (type_builder.h). What only the tables' own files
-// need stands in type_table.h.
+// The tables from which a dual interface answers IDispatch. They are generated, constant and free of
+// relocations in their rows; a host can also build them while the program runs (type_builder.h). What only
+// the tables' own files need stands in type_table.h.
 #pragma once
 #include "platform/com/basics.h"
 
 namespace vr {
 
+// clang-format off
 enum : uint8_t { ArgIn = 1, ArgOut = 2, ArgResult = 4, ArgOptional = 8, ArgPreset = 16 };
 struct Arg {           // ref: what an interface or enumeration type means: 1 + its index in the library's types
   uint32_t name;       // offset into the library's texts
@@ -52,6 +53,8 @@ struct TypeLibrary {
   const Arg* args;
   const Type* const* types;
 };
+
+// clang-format on
 
 struct ITypeLib;
 HRESULT idsOfNames(const Type&, const char16_t* const* names, uint32_t count, int32_t* ids);

@@ -13,7 +13,8 @@ struct TypeBuilder::Tables {
   std::vector<uint16_t> index;
   std::vector<const Type*> types, parts, events;
   std::vector<ComPtr<ITypeInfo>> meant;  // keeps the types of other libraries
-  Type interface{}, coclass{};
+  Type interface {
+  }, coclass{};
   TypeLibrary library{};
 
   uint32_t text(std::string_view t) {
@@ -33,7 +34,9 @@ struct TypeBuilder::Tables {
   void add(const ArgumentDescription& d) {
     int32_t preset = 0;
     if (d.flags & ArgPreset)
-      preset = d.preset.vt == VT_BSTR ? int32_t(text(d.preset.text())) : d.preset.vt == VT_I4 ? d.preset.lVal : 0;
+      preset = d.preset.vt == VT_BSTR ? int32_t(text(d.preset.text()))
+               : d.preset.vt == VT_I4 ? d.preset.lVal
+                                      : 0;
     args.push_back({text(d.name), d.type, reference(d.meaning.get()), d.flags, preset});
   }
 };
@@ -56,7 +59,8 @@ std::shared_ptr<TypeBuilder::Tables> TypeBuilder::tables(std::string_view classN
   t->types = {&t->interface, &t->coclass};
   for (auto& m : members_) {
     bool answers = m.result.type != VT_VOID;
-    if (t->args.size() > UINT16_MAX || t->members.size() >= UINT16_MAX) throw std::length_error("too many members");
+    if (t->args.size() > UINT16_MAX || t->members.size() >= UINT16_MAX)
+      throw std::length_error("too many members");
     t->members.push_back({t->text(m.name), m.id, uint16_t(t->members.size()), uint16_t(t->args.size()),
                           uint8_t(m.arguments.size() + answers), m.kind, m.flags});
     for (auto& a : m.arguments) t->add(a);
@@ -86,7 +90,8 @@ std::shared_ptr<const Type> TypeBuilder::build() const {
   return {t, &t->interface};
 }
 
-std::shared_ptr<const Type> TypeBuilder::buildClass(std::string_view name, const GUID& clsid, ITypeInfo* events) const {
+std::shared_ptr<const Type> TypeBuilder::buildClass(std::string_view name, const GUID& clsid,
+                                                    ITypeInfo* events) const {
   auto t = tables(name);
   t->parts = {&t->interface, nullptr};
   if (events) {

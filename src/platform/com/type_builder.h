@@ -1,4 +1,5 @@
-// Types whose members are found while the program runs. What was built stays as it is; to change it, build again.
+// Types whose members are found while the program runs. What was built stays as it is; to change it, build
+// again.
 #pragma once
 #include "platform/com/type_info.h"
 
@@ -17,7 +18,8 @@ class TypeBuilder {
 
   std::shared_ptr<const Type> build() const;
   // A class with this interface, and another one through which it calls its clients.
-  std::shared_ptr<const Type> buildClass(std::string_view name, const GUID& clsid, ITypeInfo* events = nullptr) const;
+  std::shared_ptr<const Type> buildClass(std::string_view name, const GUID& clsid,
+                                         ITypeInfo* events = nullptr) const;
 
  private:
   struct Tables;

@@ -52,7 +52,8 @@ class TypeDescription : public Parts<CCmdTarget, ITypeInfo> {
   const Type& table() override { return *type_; }
 
   HRESULT GetTypeAttr(TypeAttributes& out) override {
-    out = {name(type_->name), type_->iid, type_->kind, type_->count, lengthOf(type_->parts) + lengthOf(type_->events)};
+    out = {name(type_->name), type_->iid, type_->kind, type_->count,
+           lengthOf(type_->parts) + lengthOf(type_->events)};
     return S_OK;
   }
 
@@ -60,7 +61,8 @@ class TypeDescription : public Parts<CCmdTarget, ITypeInfo> {
     if (!type_->members || index >= type_->count) return TYPE_E_ELEMENTNOTFOUND;
     const Member& m = type_->members[index];
     bool dispatch = type_->kind != TypeVtable;
-    out = {name(m.name), m.id, m.kind, m.flags, uint16_t(m.slot + (dispatch ? kDispatchSlots : kUnknownSlots))};
+    out = {name(m.name), m.id, m.kind, m.flags,
+           uint16_t(m.slot + (dispatch ? kDispatchSlots : kUnknownSlots))};
     out.result.type = VT_VOID;
     for (uint32_t i = 0; i < m.args; ++i) {
       const Arg& arg = type_->library->args[m.firstArg + i];
@@ -90,8 +92,8 @@ class TypeDescription : public Parts<CCmdTarget, ITypeInfo> {
   HRESULT GetIDsOfNames(const char16_t* const* names, uint32_t count, int32_t* ids) override {
     return idsOfNames(*type_, names, count, ids);
   }
-  HRESULT Invoke(void* self, int32_t id, uint16_t flags, DISPPARAMS* args, VARIANT* result, EXCEPINFO* exception,
-                 uint32_t* badArgument) override {
+  HRESULT Invoke(void* self, int32_t id, uint16_t flags, DISPPARAMS* args, VARIANT* result,
+                 EXCEPINFO* exception, uint32_t* badArgument) override {
     return invoke(*type_, self, id, flags, args, result, exception, badArgument);
   }
 
@@ -110,7 +112,8 @@ class TypeDescription : public Parts<CCmdTarget, ITypeInfo> {
     ArgumentDescription d{name(arg.name), arg.type, arg.flags};
     if (arg.ref) d.meaning = describeType(beside(type_, type_->library->types[arg.ref - 1]));
     if (arg.flags & ArgPreset)
-      d.preset = (arg.type & ~VT_BYREF) == VT_BSTR ? Variant(name(uint32_t(arg.preset))) : Variant(arg.preset);
+      d.preset =
+          (arg.type & ~VT_BYREF) == VT_BSTR ? Variant(name(uint32_t(arg.preset))) : Variant(arg.preset);
     return d;
   }
 

@@ -10,30 +10,31 @@
 
 namespace vr {
 
-inline constexpr HRESULT TYPE_E_ELEMENTNOTFOUND = hresult(0x8002802B), TYPE_E_CANTLOADLIBRARY = hresult(0x80029C4A);
+inline constexpr HRESULT TYPE_E_ELEMENTNOTFOUND = hresult(0x8002802B),
+                         TYPE_E_CANTLOADLIBRARY = hresult(0x80029C4A);
 
 struct TypeAttributes {
   std::string name;
   GUID guid;
-  uint8_t kind;                // TypeDual ...
-  uint32_t members;            // functions of an interface, values of an enumeration
-  uint32_t parts;              // interfaces of a coclass, those of its events behind the others
+  uint8_t kind;      // TypeDual ...
+  uint32_t members;  // functions of an interface, values of an enumeration
+  uint32_t parts;    // interfaces of a coclass, those of its events behind the others
 };
 struct ArgumentDescription {
   std::string name;
-  VarType type;                // with VT_BYREF where the member takes a pointer
-  uint8_t flags;               // ArgIn ...
-  ComPtr<ITypeInfo> meaning;   // the interface or enumeration that it stands for, or null
-  Variant preset;              // empty when there is none
+  VarType type;               // with VT_BYREF where the member takes a pointer
+  uint8_t flags;              // ArgIn ...
+  ComPtr<ITypeInfo> meaning;  // the interface or enumeration that it stands for, or null
+  Variant preset;             // empty when there is none
 };
 struct MemberDescription {
   std::string name;
   int32_t id;
-  uint8_t kind;                // MemberCall ...
-  uint8_t flags;               // MemberHidden ...
-  uint16_t slot;               // in the interface's table of functions, IUnknown's first included
+  uint8_t kind;   // MemberCall ...
+  uint8_t flags;  // MemberHidden ...
+  uint16_t slot;  // in the interface's table of functions, IUnknown's first included
   std::vector<ArgumentDescription> arguments;  // without the result
-  ArgumentDescription result;  // type VT_VOID: none
+  ArgumentDescription result;                  // type VT_VOID: none
 };
 
 struct ITypeInfo : IUnknown {

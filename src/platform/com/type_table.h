@@ -15,8 +15,9 @@
 
 namespace vr {
 
-// Two hash tables of a type's members, by id and by name without case. A slot holds 1 + the member's index; members
-// of one id or name (a property's get and put) follow one another in slot order; 0 ends the search.
+// Two hash tables of a type's members, by id and by name without case. A slot holds 1 + the member's index;
+// members of one id or name (a property's get and put) follow one another in slot order; 0 ends the search.
+// tools/vric/vric.py makes the same tables.
 constexpr uint32_t memberSlots(size_t members) {  // in each of the two tables
   return uint32_t(std::bit_ceil(2 * members + 1));
 }

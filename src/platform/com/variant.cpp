@@ -171,7 +171,8 @@ constexpr IntegerType kIntegers[] = {
     {VT_UI8, 0, UINT64_MAX},
 };
 const IntegerType* integerType(VarType type) {
-  auto found = std::find_if(std::begin(kIntegers), std::end(kIntegers), [=](auto& t) { return t.type == type; });
+  auto found =
+      std::find_if(std::begin(kIntegers), std::end(kIntegers), [=](auto& t) { return t.type == type; });
   return found == std::end(kIntegers) ? nullptr : found;
 }
 
@@ -304,8 +305,8 @@ HRESULT convert(const VARIANT& from, uint16_t flags, VarType type, uint32_t lcid
     if (from.punkVal) static_cast<void>(from.punkVal->QueryInterface(IDispatch::iid, object.outVoid()));
     Variant value;
     if (!object || flags & VARIANT_NOVALUEPROP ||
-        failed(callMember(object.get(), DISPID_VALUE, DISPATCH_PROPERTYGET, {}, &value)) || value.vt == VT_DISPATCH ||
-        value.vt == VT_UNKNOWN)
+        failed(callMember(object.get(), DISPID_VALUE, DISPATCH_PROPERTYGET, {}, &value)) ||
+        value.vt == VT_DISPATCH || value.vt == VT_UNKNOWN)
       return DISP_E_TYPEMISMATCH;
     return VariantChangeType(&to, &value, flags, type, lcid);
   }

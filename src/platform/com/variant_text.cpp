@@ -12,7 +12,8 @@ std::string setting(LCID lcid, uint32_t item) {
   return GetLocaleInfo(lcid ? lcid : LOCALE_USER_DEFAULT, item).value_or("");
 }
 
-constexpr std::string_view kSpaces[] = {" ", "\t", "\u00A0", "\u202F"};  // the last two stand in formats of many countries
+constexpr std::string_view kSpaces[] = {" ", "\t", "\u00A0",
+                                        "\u202F"};  // the last two stand in formats of many countries
 
 bool dropFront(std::string_view& text, std::string_view token) {
   if (token.empty() || !text.starts_with(token)) return false;
@@ -43,9 +44,11 @@ std::string realText(double value, int digits) {
   if (last[-1] == '.') --last;
   int exponent = 0, told = int(last - text) - (*text == '-') - (last - text > 2 + (*text == '-'));
   std::from_chars(e[1] == '+' ? e + 2 : e + 1, end, exponent);
-  if (exponent >= digits || told - 1 - exponent > digits) return std::string(text, last) + 'E' + std::string(e + 1, end);
+  if (exponent >= digits || told - 1 - exponent > digits)
+    return std::string(text, last) + 'E' + std::string(e + 1, end);
   return std::string(text, std::to_chars(text, text + sizeof text, value, std::chars_format::fixed,
-                                         std::max(told - 1 - exponent, 0)).ptr);
+                                         std::max(told - 1 - exponent, 0))
+                               .ptr);
 }
 
 std::optional<double> realFromText(std::string_view plain) {
@@ -59,7 +62,8 @@ std::optional<double> realFromText(std::string_view plain) {
 }
 
 std::string localNumber(std::string plain, LCID lcid) {
-  if (size_t point = plain.find('.'); point != plain.npos) plain.replace(point, 1, setting(lcid, LOCALE_SDECIMAL));
+  if (size_t point = plain.find('.'); point != plain.npos)
+    plain.replace(point, 1, setting(lcid, LOCALE_SDECIMAL));
   return plain;
 }
 
@@ -82,7 +86,8 @@ std::optional<std::string> plainNumber(std::string_view text, LCID lcid) {
       more = false;
   }
   for (bool more = true; more;) {
-    if (std::any_of(std::begin(kSpaces), std::end(kSpaces), [&](auto s) { return dropBack(text, s); })) continue;
+    if (std::any_of(std::begin(kSpaces), std::end(kSpaces), [&](auto s) { return dropBack(text, s); }))
+      continue;
     if (open && !close && dropBack(text, ")"))
       close = true;
     else if (dropBack(text, "-"))

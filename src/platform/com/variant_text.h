@@ -12,7 +12,8 @@ namespace vr {
 std::string realText(double, int digits);  // plain; so many digits at most
 std::optional<double> realFromText(std::string_view plain);
 std::string localNumber(std::string plain, LCID);
-std::optional<std::string> plainNumber(std::string_view text, LCID);  // reads signs, groups and currency symbols
+std::optional<std::string> plainNumber(std::string_view text,
+                                       LCID);  // reads signs, groups and currency symbols
 
 std::string dateText(DATE, LCID);  // without a time at midnight, without a date on 1899-12-30
 std::optional<DATE> dateFromText(std::string_view, LCID);

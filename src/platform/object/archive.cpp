@@ -16,8 +16,8 @@ bool isAscii(std::string_view text) {
   return std::all_of(text.begin(), text.end(), [](char c) { return uint8_t(c) < 0x80; });
 }
 
-// Objects are read and written within one another. Half of the thread's stack may go into that; the rest is for
-// those who use and free what was read.
+// Objects are read and written within one another. Half of the thread's stack may go into that; the rest is
+// for those who use and free what was read.
 void checkStack() {
   static thread_local const char* limit = [] {
     pthread_attr_t attributes;
@@ -57,8 +57,12 @@ struct CArchive::Objects {
 };
 
 CArchive::CArchive(CFile& file, Mode mode, CObject* document, bool textInMemory)
-    : file_(file), mode_(mode), textInMemory_(textInMemory), document_(document),
-      buffer_(std::make_unique_for_overwrite<char[]>(kBufferSize)), objects_(std::make_unique<Objects>()) {
+    : file_(file),
+      mode_(mode),
+      textInMemory_(textInMemory),
+      document_(document),
+      buffer_(std::make_unique_for_overwrite<char[]>(kBufferSize)),
+      objects_(std::make_unique<Objects>()) {
   next_ = buffer_.get();
   end_ = mode == store ? next_ + kBufferSize : next_;
 }
@@ -73,7 +77,8 @@ CArchive::~CArchive() {
 void CArchive::Flush() {
   char* start = buffer_.get();
   if (mode_ == store) {
-    size_t size = size_t(std::exchange(next_, start) - start);  // first: what cannot be written is not tried again
+    size_t size =
+        size_t(std::exchange(next_, start) - start);  // first: what cannot be written is not tried again
     if (size) file_.Write(start, size);
   } else if (int64_t unread = end_ - next_) {
     next_ = end_ = start;
@@ -135,7 +140,8 @@ void CArchive::WriteCount(uint32_t count) {
 uint32_t CArchive::ReadCount() {
   uint32_t count = Read<uint16_t>();
   if (count == 0xFFFF) count = Read<uint32_t>();
-  if (count > size_t(end_ - next_) && count > BytesLeft()) throw CArchiveException(CArchiveException::endOfFile);
+  if (count > size_t(end_ - next_) && count > BytesLeft())
+    throw CArchiveException(CArchiveException::endOfFile);
   return count;
 }
 
@@ -180,7 +186,8 @@ std::string CArchive::ReadString() {
   bool wide = false;
   uint64_t length = readLength(wide);
   uint64_t size = wide ? length * 2 : length;
-  if (size > size_t(end_ - next_) && size > BytesLeft()) throw CArchiveException(CArchiveException::endOfFile);
+  if (size > size_t(end_ - next_) && size > BytesLeft())
+    throw CArchiveException(CArchiveException::endOfFile);
   if (wide) {
     std::u16string units(length, 0);
     ReadBytes(units.data(), size);
@@ -198,7 +205,8 @@ void CArchive::writeTag(uint32_t number, bool isClass) {
 }
 
 void CArchive::WriteClass(const ArchivedClass& row) {
-  if (auto known = objects_->stored.find(&row); known != objects_->stored.end()) return writeTag(known->second, true);
+  if (auto known = objects_->stored.find(&row); known != objects_->stored.end())
+    return writeTag(known->second, true);
   Write(kNewClass);
   Write(uint16_t(row.schema & ~versionedSchema));
   Write(uint16_t(row.name.size()));
@@ -269,7 +277,8 @@ void* CArchive::readObjectOf(void* (*cast)(CObject*), Accept accept) {
   const ArchivedClass* row = ReadClass(&tag);
   if (!row) {
     if (!tag) return nullptr;
-    if (accept == New || tag >= loaded.size() || !loaded[tag].object) throw CArchiveException(CArchiveException::badIndex);
+    if (accept == New || tag >= loaded.size() || !loaded[tag].object)
+      throw CArchiveException(CArchiveException::badIndex);
     void* known = cast(loaded[tag].object);
     if (!known) throw CArchiveException(CArchiveException::badClass);
     return known;

@@ -1,4 +1,5 @@
-// The class library's archive: numbers in little-endian, counted texts, objects with their classes, each once.
+// The class library's archive: numbers in little-endian, counted texts, objects with their classes, each
+// once.
 //
 //   text      length, bytes in code page 1252; or FF FFFE, length, UTF-16
 //   length    1 byte | FF 2 bytes | FF FFFF 4 bytes
@@ -10,8 +11,8 @@
 //             8000 | tag                            one that came before
 //   tag       2 bytes | 7FFF 4 bytes, where a class sets the highest bit
 //
-// Objects and classes are numbered together from 1, as they come. Forged data throw CArchiveException with the cause,
-// and never make it allocate more than there are bytes, or fill the stack.
+// Objects and classes are numbered together from 1, as they come. Forged data throw CArchiveException with
+// the cause, and never make it allocate more than there are bytes, or fill the stack.
 #pragma once
 #include <bit>
 #include <cstring>
@@ -49,8 +50,8 @@ class CArchive {
     memcpy(to, next_, size);
     next_ += size;
   }
-  size_t ReadSome(void*, size_t);      // as many as there are
-  uint64_t BytesLeft();                // when loading; counts are checked against it
+  size_t ReadSome(void*, size_t);  // as many as there are
+  uint64_t BytesLeft();            // when loading; counts are checked against it
   template <class T>
   void Write(T v) {
     static_assert(std::is_arithmetic_v<T> && std::endian::native == std::endian::little);
@@ -64,14 +65,14 @@ class CArchive {
     return v;
   }
   void WriteCount(uint32_t);
-  uint32_t ReadCount();                // never more than the bytes that are left
+  uint32_t ReadCount();  // never more than the bytes that are left
   void WriteString(std::string_view);
   std::string ReadString();
 
   void WriteObject(const CObject*);
-  // A new object belongs to the caller; one that came before is only referred to. An object of another class throws
-  // badClass. Who knows which of the two must come says so, since a forged file could make an object die twice, or
-  // never: the other one throws badIndex.
+  // A new object belongs to the caller; one that came before is only referred to. An object of another class
+  // throws badClass. Who knows which of the two must come says so, since a forged file could make an object
+  // die twice, or never: the other one throws badIndex.
   template <class T = CObject>
   T* ReadObject() {
     return readObject<T>(Any);
@@ -86,8 +87,9 @@ class CArchive {
   }
   void WriteClass(const ArchivedClass&);
   const ArchivedClass* ReadClass(uint32_t* objectTag = nullptr);
-  void MapObject(const CObject*);      // a reference to an object that the owner writes itself, such as the document
-  uint32_t objectSchema();             // of the object that is being read, for versionedSchema; asked once
+  void MapObject(
+      const CObject*);      // a reference to an object that the owner writes itself, such as the document
+  uint32_t objectSchema();  // of the object that is being read, for versionedSchema; asked once
 
  private:
   struct Objects;

@@ -11,7 +11,8 @@ struct Invoked {
   EXCEPINFO exception{};
 };
 // Arguments in reverse, the named ones first, as IDispatch has them.
-Invoked call(IDispatch& object, int32_t id, uint16_t flags, std::vector<Variant> args, std::vector<int32_t> named = {}) {
+Invoked call(IDispatch& object, int32_t id, uint16_t flags, std::vector<Variant> args,
+             std::vector<int32_t> named = {}) {
   Invoked r;
   std::vector<VARIANT> plain(args.begin(), args.end());
   DISPPARAMS given{plain.data(), named.data(), uint32_t(plain.size()), uint32_t(named.size())};
@@ -58,7 +59,7 @@ TEST_CASE("arguments reach the method by position, by name, omitted and converte
       {0x66, {"2.5", 20.5, int16_t(10)}, {}, "Move 10 20 2.5"},  // 20.5 rounds to the even number
       {0x66, {10, 20}, {0, 1}, "Move 10 20 1"},
       {0x66, {0.5, 20, 10}, {2}, "Move 10 20 0.5"},
-      {0x67, {"a"}, {}, "Label a 10 90"},        // an omitted VARIANT arrives as the error that says so
+      {0x67, {"a"}, {}, "Label a 10 90"},  // an omitted VARIANT arrives as the error that says so
       {0x67, {45, missing, "a"}, {}, "Label a 10 45"},
       {0x67, {45, 3.5, "a"}, {}, "Label a 5 45"},  // a VARIANT passes as it is
       {0x67, {"x", 12}, {}, "Label 12 8 90"},

@@ -1,7 +1,10 @@
 // Who lets go last, on whichever thread, ends an object; and only once.
 #include <thread>
 
+#include "platform/base/guid.h"
+#include "platform/system/registry.h"
 #include "shape.h"
+#include "support/folder.h"
 
 using namespace vr;
 
@@ -86,6 +89,28 @@ TEST_CASE("a client creates an object, calls it by name, listens to it and lets 
   CHECK(CoCreateInstance(clsid, listener.get(), IUnknown::iid, shape.outVoid()) == CLASS_E_NOAGGREGATION);
   revokeClasses(kClasses);
   CHECK(createInstance(clsid, shape) == REGDB_E_CLASSNOTREG);
+}
+
+TEST_CASE("components of other libraries are created by what the registry says") {
+  TestFolder folder;
+  useRegistryFiles(folder / "user.txt", folder / "machine.txt");
+  constexpr GUID clsid{"C3234CD7-0265-11D3-B7B3-00A0C9A4144A"};
+  ComPtr<IPropertyNotifySink> component;
+  CHECK(createInstance(clsid, component) == REGDB_E_CLASSNOTREG);
+  std::string key = "CLSID\\" + guidText(clsid) + "\\InprocServer32";
+  setRegistryValue(HKEY_CLASSES_ROOT, key, "", "NOTHERE.DLL");
+  CHECK(createInstance(clsid, component) == CO_E_DLLNOTFOUND);
+
+  std::string path = modulePath("outside_server");
+  setRegistryValue(HKEY_LOCAL_MACHINE, "SOFTWARE\\Vantrel Reports", "LibraryFolders",
+                   std::vector{path.substr(0, path.rfind('/'))});
+  setRegistryValue(HKEY_CLASSES_ROOT, key, "", "OUTSIDE_SERVER.DLL");
+  setRegistryValue(HKEY_CLASSES_ROOT, "Outside.Server\\CLSID", "", guidText(clsid));
+  GUID found;
+  CHECK(CLSIDFromProgID("Outside.Server", &found) == S_OK);
+  CHECK(createInstance(found, component) == S_OK);
+  CHECK(component->OnChanged(7) == S_OK);
+  useRegistryFiles("", "");
 }
 
 TEST_CASE("owner and client let go at the same moment: the object ends once") {

@@ -1,6 +1,7 @@
 #include "platform/com/picture.h"
 
 #include "platform/com/dispatch.h"
+#include "platform/com/object.h"
 #include "platform/draw/dc.h"
 #include "platform/storage/storage.h"
 
@@ -19,6 +20,22 @@ Metafile redMetafile() {
   recorder.dc().FillSolidRect({0, 0, 96, 48}, kRed);
   return recorder.finish();
 }
+
+struct Written : Parts<CCmdTarget, IStream> {
+  std::string bytes;
+  HRESULT Write(const void* from, uint32_t size, uint32_t*) override {
+    bytes.append(static_cast<const char*>(from), size);
+    return S_OK;
+  }
+  HRESULT Read(void*, uint32_t, uint32_t*) override { return E_NOTIMPL; }
+  HRESULT Seek(int64_t, int, uint64_t*) override { return E_NOTIMPL; }
+  HRESULT SetSize(uint64_t) override { return E_NOTIMPL; }
+  HRESULT CopyTo(IStream&, uint64_t, uint64_t*, uint64_t*) override { return E_NOTIMPL; }
+  HRESULT Commit(uint32_t) override { return E_NOTIMPL; }
+  HRESULT Revert() override { return E_NOTIMPL; }
+  HRESULT Stat(StorageStat&) override { return E_NOTIMPL; }
+  HRESULT Clone(ComPtr<IStream>&) override { return E_NOTIMPL; }
+};
 
 }  // namespace
 
@@ -49,6 +66,17 @@ TEST_CASE("a picture tells its size and draws itself, whatever it was made of") 
   }
   CHECK(!OleLoadPicture("neither bitmap nor metafile"));
   CHECK(cases[0].picture->Render(0, {0, 0, 1, 1}) == E_INVALIDARG);
+}
+
+TEST_CASE("a picture is saved as the file that it could have come from") {
+  for (auto& file : {writeBitmapFile(redBitmap()), redMetafile().bytes()}) {
+    auto* written = new Written;
+    ComPtr<IStream> stream(written);
+    int32_t size = 0;
+    CHECK(OleLoadPicture(file)->SaveAsFile(stream.get(), &size) == S_OK);
+    CHECK(size == int32_t(file.size()));
+    CHECK(written->bytes == file);
+  }
 }
 
 TEST_CASE("an empty picture draws nothing") {

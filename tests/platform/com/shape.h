@@ -22,7 +22,8 @@ class Shape : public vr::Parts<vr::CCmdTarget, vr::Dual<IShape>, vr::Dual<IShape
   }
   vr::HRESULT put_Name(vr::BSTR text) override {
     if (vr::textOf(text) == "taken")
-      return vr::raiseError(vr::hresult(0x80047AB2), {IShape::iid, "Invalid Name.", "Shapes", "shapes.hlp", 7});
+      return vr::raiseError(vr::hresult(0x80047AB2),
+                            {IShape::iid, "Invalid Name.", "Shapes", "shapes.hlp", 7});
     if (vr::textOf(text) == "thrown") throw vr::COleDispatchException(5, "Thrown.");
     if (vr::textOf(text) == "unbuilt") return vr::E_NOTIMPL;
     name = vr::textOf(text);
@@ -70,7 +71,8 @@ class Shape : public vr::Parts<vr::CCmdTarget, vr::Dual<IShape>, vr::Dual<IShape
   vr::HRESULT get_Item(vr::VARIANT index, IShape** result) override {
     *result = nullptr;
     vr::Variant number;
-    if (failed(vr::VariantChangeType(&number, &index, 0, vr::VT_I4)) || number.lVal != 1) return vr::DISP_E_BADINDEX;
+    if (failed(vr::VariantChangeType(&number, &index, 0, vr::VT_I4)) || number.lVal != 1)
+      return vr::DISP_E_BADINDEX;
     *result = this;
     AddRef();
     return vr::S_OK;

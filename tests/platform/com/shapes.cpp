@@ -39,10 +39,10 @@ constexpr Arg kArgs[] = {
 
 // name, id, slot, first argument, arguments, kind, flags
 constexpr Member kShape[] = {
-    {at("Name"), -800, 0, 0, 1, MemberGet},      {at("Name"), -800, 1, 1, 1, MemberPut},
-    {at("Kind"), 0x65, 2, 2, 1, MemberGet},      {at("Kind"), 0x65, 3, 3, 1, MemberPut},
-    {at("Move"), 0x66, 4, 4, 4, MemberCall},     {at("Label"), 0x67, 5, 8, 3, MemberCall},
-    {at("Join"), 0x68, 6, 11, 1, MemberCall},    {at("Measure"), 0x69, 7, 12, 3, MemberCall},
+    {at("Name"), -800, 0, 0, 1, MemberGet},    {at("Name"), -800, 1, 1, 1, MemberPut},
+    {at("Kind"), 0x65, 2, 2, 1, MemberGet},    {at("Kind"), 0x65, 3, 3, 1, MemberPut},
+    {at("Move"), 0x66, 4, 4, 4, MemberCall},   {at("Label"), 0x67, 5, 8, 3, MemberCall},
+    {at("Join"), 0x68, 6, 11, 1, MemberCall},  {at("Measure"), 0x69, 7, 12, 3, MemberCall},
     {at("Parent"), 0x64, 8, 15, 1, MemberGet},
 };
 constexpr auto kShapeIndex = indexOf(kShape, kTexts);
@@ -82,7 +82,8 @@ constexpr Member kEvents[] = {{at("Moved"), 1, 0, 4, 2, MemberCall}};
 constexpr EnumMember kKinds[] = {{at("shapeLine"), 1}, {at("shapeBox"), 2}};
 const Type* const kInterfaces[] = {&IShape::type, nullptr};
 const Type* const kSources[] = {&IShapeEvents::type, nullptr};
-const Type* const kTypes[] = {&IShape::type, &IShapes::type, &IShapeEvents::type, &ShapeKindType, &ShapeClass};
+const Type* const kTypes[] = {&IShape::type, &IShapes::type, &IShapeEvents::type, &ShapeKindType,
+                              &ShapeClass};
 
 }  // namespace
 
@@ -108,8 +109,11 @@ const Type IShapeEvents::type{.iid = IShapeEvents::iid,
                               .count = std::size(kEvents),
                               .members = kEvents,
                               .library = &ShapeLibrary};
-const Type ShapeKindType{
-    .name = at("ShapeKind"), .kind = TypeEnum, .count = std::size(kKinds), .values = kKinds, .library = &ShapeLibrary};
+const Type ShapeKindType{.name = at("ShapeKind"),
+                         .kind = TypeEnum,
+                         .count = std::size(kKinds),
+                         .values = kKinds,
+                         .library = &ShapeLibrary};
 const Type ShapeClass{.iid = {"5D1F8A10-7C41-4E0B-9C55-3A1E5A9B0004"},
                       .name = at("Shape"),
                       .kind = TypeCoClass,

@@ -39,10 +39,11 @@ TEST_CASE("a client lists what an object can do") {
   ComPtr<IShape> shape(new Shape);
   ComPtr<ITypeInfo> type;
   CHECK(shape->GetTypeInfo(0, 0, type.out()) == S_OK);
-  CHECK(membersOf(*type) == std::vector<std::string>{
-                                "get Name() 8", "put Name(Name 8)", "get Kind() ShapeKind", "put Kind(kind ShapeKind)",
-                                "Move(left 3, top 3, scale 5=1) 3", "Label(text 8, style 12?, angle 3=90)",
-                                "Join(other IShape)", "Measure(exact 11, unit 8) 5", "get Parent() IShapes"});
+  CHECK(membersOf(*type) ==
+        std::vector<std::string>{"get Name() 8", "put Name(Name 8)", "get Kind() ShapeKind",
+                                 "put Kind(kind ShapeKind)", "Move(left 3, top 3, scale 5=1) 3",
+                                 "Label(text 8, style 12?, angle 3=90)", "Join(other IShape)",
+                                 "Measure(exact 11, unit 8) 5", "get Parent() IShapes"});
 
   ComPtr<ITypeLib> library;
   uint32_t index = 9;
@@ -79,13 +80,17 @@ TEST_CASE("a type gets members while the program runs") {
   CHECK(typeInfo(IShapeEvents::type, events.out()) == S_OK);
   TypeBuilder builder("IDrawing", {"5D1F8A10-7C41-4E0B-9C55-3A1E5A9B0009"});
   builder.addAll(*shapes);
-  builder.add({.name = "Größe", .id = 1000, .kind = MemberGet, .result = {"", VT_BYREF | VT_DISPATCH, ArgOut | ArgResult, shape}});
+  builder.add({.name = "Größe",
+               .id = 1000,
+               .kind = MemberGet,
+               .result = {"", VT_BYREF | VT_DISPATCH, ArgOut | ArgResult, shape}});
   CHECK(builder.remove(0xa1));
   CHECK(!builder.remove(0xa1));
   ComPtr<ITypeInfo> drawing = describeType(builder.buildClass("Drawing", newGuid(), events.get())), type;
   CHECK(drawing->GetRefTypeOfImplType(0, type) == S_OK);
   drawing = shape = shapes = nullptr;  // the type keeps what it refers to
-  CHECK(membersOf(*type) == std::vector<std::string>{"get Item(index 12) IShape", "get _NewEnum() 13", "get Größe() IShape"});
+  CHECK(membersOf(*type) ==
+        std::vector<std::string>{"get Item(index 12) IShape", "get _NewEnum() 13", "get Größe() IShape"});
   const char16_t* names[] = {u"GRößE"};
   int32_t id = 0;
   CHECK(type->GetIDsOfNames(names, 1, &id) == S_OK);

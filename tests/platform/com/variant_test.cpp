@@ -1,9 +1,9 @@
 #include "platform/com/variant.h"
 
-#include "platform/com/safe_array.h"
 #include "platform/com/exact.h"
-#include "platform/system/locale.h"
 #include "platform/com/font.h"
+#include "platform/com/safe_array.h"
+#include "platform/system/locale.h"
 #include "shape.h"
 
 using namespace vr;
@@ -67,11 +67,21 @@ TEST_CASE("values change their type: rounded half to even, refused beyond the ra
     VarType type;
     HRESULT status;
   } refused[] = {
-      {256, VT_UI1, kOverflow},          {-1, VT_UI4, kOverflow},        {32767.5, VT_I2, kOverflow},
-      {9.3e18, VT_I8, kOverflow},        {1e39, VT_R4, kOverflow},       {1e15, VT_CY, kOverflow},
-      {1e30, VT_DECIMAL, kOverflow},     {3e6, VT_DATE, kOverflow},      {"1e400", VT_R8, kOverflow},
-      {"twelve", VT_I4, kMismatch},      {"", VT_I4, kMismatch},         {"maybe", VT_BOOL, kMismatch},
-      {Variant::null(), VT_I4, kMismatch}, {Variant::missing(), VT_BSTR, kMismatch}, {1, VT_DISPATCH, kMismatch},
+      {256, VT_UI1, kOverflow},
+      {-1, VT_UI4, kOverflow},
+      {32767.5, VT_I2, kOverflow},
+      {9.3e18, VT_I8, kOverflow},
+      {1e39, VT_R4, kOverflow},
+      {1e15, VT_CY, kOverflow},
+      {1e30, VT_DECIMAL, kOverflow},
+      {3e6, VT_DATE, kOverflow},
+      {"1e400", VT_R8, kOverflow},
+      {"twelve", VT_I4, kMismatch},
+      {"", VT_I4, kMismatch},
+      {"maybe", VT_BOOL, kMismatch},
+      {Variant::null(), VT_I4, kMismatch},
+      {Variant::missing(), VT_BSTR, kMismatch},
+      {1, VT_DISPATCH, kMismatch},
       {1, 99, DISP_E_BADVARTYPE},
   };
   for (auto& c : refused) {
@@ -107,9 +117,12 @@ TEST_CASE("numbers and dates are read and written by the settings of a country")
     const char* text;
     double number;
   } numbers[] = {
-      {LOCALE_ENGLISH_US, " 1,234.50 ", 1234.5}, {LOCALE_ENGLISH_US, "($12.25)", -12.25},
-      {LOCALE_ENGLISH_US, "12-", -12},           {LOCALE_ENGLISH_US, "1.5e3", 1500},
-      {kGerman, "1.234,5", 1234.5},              {kGerman, "-12,25 €", -12.25},
+      {LOCALE_ENGLISH_US, " 1,234.50 ", 1234.5},
+      {LOCALE_ENGLISH_US, "($12.25)", -12.25},
+      {LOCALE_ENGLISH_US, "12-", -12},
+      {LOCALE_ENGLISH_US, "1.5e3", 1500},
+      {kGerman, "1.234,5", 1234.5},
+      {kGerman, "-12,25 €", -12.25},
       {kFrench, "1 234,5", 1234.5},
   };
   for (auto& c : numbers) {

@@ -39,7 +39,8 @@ struct Versioned : CObject {
   }
 };
 
-constexpr ArchivedClass kClasses[] = {archived<Shape>("Shape"), archived<Circle>("Circle", 2), archived<Dot>("Dot"),
+constexpr ArchivedClass kClasses[] = {archived<Shape>("Shape"), archived<Circle>("Circle", 2),
+                                      archived<Dot>("Dot"),
                                       archived<Versioned>("Versioned", versionedSchema | 3)};
 const bool registered = (registerArchivedClasses(kClasses), true);
 
@@ -98,7 +99,9 @@ TEST_CASE("stored texts are bytes of code page 1252; in memory they keep every c
     const char *text, *fromFile;
   } cases[] = {{"Größe €", "Größe €"}, {"Ελλάς", "?????"}, {"\U0001D11E?", "??"}};
   for (auto& c : cases) {
-    auto read = [](CArchive& a) { return a.ReadString(); };
+    auto read = [](CArchive& a) {
+      return a.ReadString();
+    };
     CHECK(loaded(stored([&](CArchive& a) { a.WriteString(c.text); }), read) == c.fromFile);
     CHECK(loaded(stored([&](CArchive& a) { a.WriteString(c.text); }, true), read) == c.text);
   }
@@ -120,9 +123,8 @@ TEST_CASE("an object is stored once, with its class before the first of it") {
   for (int i = 0; i < 3; ++i) circle.parts.emplace_back(new Shape)->name = std::string(300, char('a' + i));
   circle.parts[0]->neighbour = &circle;
   circle.neighbour = circle.parts[2].get();
-  std::unique_ptr<Shape> copy =
-      loaded(stored([&](CArchive& archive) { archive.WriteObject(&circle); }),
-             [](CArchive& archive) { return archive.ReadOwned<Shape>(); });
+  std::unique_ptr<Shape> copy = loaded(stored([&](CArchive& archive) { archive.WriteObject(&circle); }),
+                                       [](CArchive& archive) { return archive.ReadOwned<Shape>(); });
   REQUIRE(dynamic_cast<Circle*>(copy.get()));
   CHECK(copy->parts[2]->name == circle.parts[2]->name);
   CHECK(copy->parts[0]->neighbour == copy.get());
@@ -136,11 +138,12 @@ TEST_CASE("numbers beyond 0x7FFE take 32 bits") {
     for (auto& d : dots) archive.WriteObject(&d);
     archive.WriteObject(&dots[0x7FFC]);  // number 0x7FFE
     archive.WriteObject(&dots[0x7FFD]);
-    archive.WriteClass(kClasses[1]);     // class 0x8001
+    archive.WriteClass(kClasses[1]);  // class 0x8001
     archive.WriteClass(kClasses[1]);
   });
-  std::string end = bytes({0xFE, 0x7F, 0xFF, 0x7F, 0xFF, 0x7F, 0, 0}) +
-                    bytes({0xFF, 0xFF, 2, 0, 6, 0, 'C', 'i', 'r', 'c', 'l', 'e', 0xFF, 0x7F, 1, 0x80, 0, 0x80});
+  std::string end =
+      bytes({0xFE, 0x7F, 0xFF, 0x7F, 0xFF, 0x7F, 0, 0}) +
+      bytes({0xFF, 0xFF, 2, 0, 6, 0, 'C', 'i', 'r', 'c', 'l', 'e', 0xFF, 0x7F, 1, 0x80, 0, 0x80});
   CHECK(data.substr(data.size() - end.size()) == end);
   loaded(data, [&](CArchive& archive) {
     std::vector<std::unique_ptr<CObject>> copies;
@@ -169,12 +172,14 @@ TEST_CASE("unknown, foreign and damaged objects are refused with their cause") {
       {"a name that no class has", object(std::string(200, 'x'), 0), CArchiveException::badClass},
       {"an object that never came", bytes({7, 0}), CArchiveException::badIndex},
       {"a class that never came", bytes({7, 0x80}), CArchiveException::badIndex},
-      {"the class's number as an object", object("Shape", 0, bytes({0, 0, 0, 1, 0})), CArchiveException::badIndex},
+      {"the class's number as an object", object("Shape", 0, bytes({0, 0, 0, 1, 0})),
+       CArchiveException::badIndex},
       {"a text beyond the end", object("Shape", 0, bytes({0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF})),
        CArchiveException::endOfFile},
       {"more parts than bytes", object("Shape", 0, bytes({0, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0, 0})),
        CArchiveException::endOfFile},
-      {"a part that is its own whole", object("Shape", 0, bytes({0, 1, 0, 2, 0, 0, 0})), CArchiveException::badIndex},
+      {"a part that is its own whole", object("Shape", 0, bytes({0, 1, 0, 2, 0, 0, 0})),
+       CArchiveException::badIndex},
       {"nothing", "", CArchiveException::endOfFile},
   };
   for (auto& c : cases) {
@@ -212,7 +217,9 @@ TEST_CASE("a million objects within one another do not overflow the stack of any
   std::string data = bytes({0xFF, 0xFF, 0, 0, 5, 0}) + "Shape";
   for (int i = 0; i < 1000000; ++i) data += bytes({0, 1, 0, 1, 0x80});
   int cause = 0;
-  auto read = [&] { cause = causeOf(data, [](CArchive& a) { return a.ReadOwned<Shape>(); }); };
+  auto read = [&] {
+    cause = causeOf(data, [](CArchive& a) { return a.ReadOwned<Shape>(); });
+  };
   read();
   CHECK(cause == CArchiveException::genericException);
   std::thread(read).join();
