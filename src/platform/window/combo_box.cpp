@@ -67,7 +67,7 @@ struct ComboPeer : Peer {
   Peer* keyboardOf() override { return field ? field : this; }
   std::string text() const override { return fromQt(combo->currentText()); }
   void setText(std::string_view t) override {
-    if (field) combo->setEditText(qt(t));
+    if (field) quietly(*this, [&] { combo->setEditText(qt(t)); });
   }
   bool choose(int row) override {
     if (row < 0 || row >= rows.count()) return false;

@@ -1,5 +1,5 @@
 // Which control each name and each word of a dialog template means.
-#include <strings.h>
+#include <cctype>
 
 #include "platform/window/controls.h"
 #include "platform/window/internal.h"
@@ -21,6 +21,7 @@ struct Kind {
 constexpr Kind kKinds[] = {
     {ControlKind::Text, "STATIC", SS_LEFT, 0},
     {ControlKind::Picture, "STATIC", SS_BITMAP, 0},
+    {ControlKind::Line, "STATIC", SS_ETCHEDHORZ, 0},
     {ControlKind::Edit, "EDIT", ES_AUTOHSCROLL | WS_TABSTOP, WS_EX_CLIENTEDGE},
     {ControlKind::Button, "BUTTON", BS_PUSHBUTTON | WS_TABSTOP, 0},
     {ControlKind::Check, "BUTTON", BS_AUTOCHECKBOX | WS_TABSTOP, 0},
@@ -40,9 +41,12 @@ constexpr Word kWords[] = {
     {"", StyleHidden, 0, WS_VISIBLE},
     {"", StyleNewGroup, WS_GROUP, 0},
     {"", StyleNoTab, 0, WS_TABSTOP},
+    {"", StyleBorder, WS_BORDER, 0},
     {"STATIC", StyleRight, SS_RIGHT, 0},
     {"STATIC", StyleCenter, SS_CENTER, 0},
     {"STATIC", StyleOwnerDraw, SS_OWNERDRAW, SS_TYPEMASK},
+    {"STATIC", StyleVertical, SS_ETCHEDVERT, SS_TYPEMASK},
+    {"STATIC", StyleIcon, SS_ICON, SS_TYPEMASK},
     {"STATIC", StyleNoPrefix, SS_NOPREFIX, 0},
     {"EDIT", StyleReadOnly, ES_READONLY, 0},
     {"EDIT", StyleMultiline, ES_MULTILINE | ES_AUTOVSCROLL | ES_WANTRETURN | WS_VSCROLL, ES_AUTOHSCROLL},
@@ -61,7 +65,7 @@ constexpr Word kWords[] = {
 };
 
 bool sameName(std::string_view a, std::string_view b) {
-  return a.size() == b.size() && !strncasecmp(a.data(), b.data(), a.size());
+  return std::ranges::equal(a, b, {}, toupper, toupper);
 }
 }  // namespace
 

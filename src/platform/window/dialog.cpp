@@ -8,6 +8,7 @@
 #include <QFontMetricsF>
 #include <QKeyEvent>
 #include <QPushButton>
+#include <QRadioButton>
 #include <QThread>
 #include <cmath>
 
@@ -133,6 +134,27 @@ struct DialogPeer : ModalPeer {
       command(defaultId ? defaultId : IDOK);
     }
   }
+  // To the next button of its kind, and round. Radio buttons are chosen by that, within their group.
+  bool moveFrom(Peer& control, bool forward) override {
+    std::vector<Peer*> group;
+    bool here = false;
+    for (Peer* c : children()) {
+      if (c->className != control.className || (c->style ^ control.style) & BS_TYPEMASK & ~BS_DEFPUSHBUTTON) continue;
+      if (c->style & WS_GROUP) {
+        if (here) break;
+        group.clear();
+      }
+      if (c == &control || (c->widget->isEnabled() && !c->widget->isHidden())) group.push_back(c);
+      here |= c == &control;
+    }
+    auto at = std::ranges::find(group, &control);
+    if (at == group.end() || group.size() < 2) return false;
+    Peer* to = group[(size_t(at - group.begin()) + (forward ? 1 : group.size() - 1)) % group.size()];
+    to->widget->setFocus(Qt::TabFocusReason);
+    if (auto* radio = qobject_cast<QRadioButton*>(to->widget)) radio->click();
+    return true;
+  }
+
   // As if the button had been pressed; a dialog may know the command without having the button.
   void command(uint16_t id) {
     for (Peer* c : children()) {

@@ -98,7 +98,9 @@ struct LinePeer : EditPeer {
     line->setEchoMode(style & ES_PASSWORD ? QLineEdit::Password : QLineEdit::Normal);
     line->setAlignment((style & ES_CENTER ? Qt::AlignHCenter : style & ES_RIGHT ? Qt::AlignRight : Qt::AlignLeft) |
                        Qt::AlignVCenter);
-    QObject::connect(line, &QLineEdit::textChanged, line, [this] { changed(); });
+    // A combo box puts the chosen row into its field; that is no change of the text.
+    bool inCombo = parent() && parent()->className == "COMBOBOX";
+    QObject::connect(line, inCombo ? &QLineEdit::textEdited : &QLineEdit::textChanged, line, [this] { changed(); });
   }
 
   std::string text() const override { return fromQt(line->text()); }

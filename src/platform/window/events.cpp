@@ -153,7 +153,10 @@ bool Peer::key(QKeyEvent& e, Host& host) {
   Msg m{down ? system ? WM_SYSKEYDOWN : WM_KEYDOWN : system ? WM_SYSKEYUP : WM_KEYUP, code,
         1 | (e.isAutoRepeat() ? 0x40000000 : 0) | (system ? 0x20000000 : 0), &event};
   if (preTranslate(m)) return true;
-  if (!wantsKey(code)) return host.handle(&e);
+  if (!wantsKey(code)) {
+    bool arrow = code >= VK_LEFT && code <= VK_DOWN, forward = code == VK_RIGHT || code == VK_DOWN;
+    return (arrow && (!down || dialog()->moveFrom(*this, forward))) || host.handle(&e);
+  }
   event.used = !typed.empty() && actsOnCharacters;
   send(m);
   event.used = !actsOnCharacters;
@@ -175,11 +178,15 @@ intptr_t Peer::typeKey(const Msg& m) {
   return 0;
 }
 
+Peer* Peer::dialog() const {  // the one that it is a control of
+  for (const Peer* p = this; !p->isWindow() && p->parent_; p = p->parent_)
+    if (p->parent_->isDialog) return p->parent_;
+  return nullptr;
+}
+
 // A dialog keeps the keys that move within it, unless the control says that it wants them.
 bool Peer::wantsKey(uint16_t key) {
-  bool inDialog = false;
-  for (Peer* p = this; p && !inDialog; p = p->isWindow() ? nullptr : p->parent_) inDialog = p != this && p->isDialog;
-  if (!isDialogKey(key) || !inDialog) return true;
+  if (!isDialogKey(key) || !dialog()) return true;
   intptr_t wants = send(WM_GETDLGCODE, key);
   if (wants & DLGC_WANTALLKEYS) return true;
   if (key == VK_TAB) return wants & DLGC_WANTTAB;
@@ -194,10 +201,12 @@ void Peer::takeColors() {
   bool field = kind == CTLCOLOR_EDIT || kind == CTLCOLOR_LISTBOX;
   auto text = field ? QPalette::Text : QPalette::WindowText, back = field ? QPalette::Base : QPalette::Window;
   QPalette normal = QApplication::palette(widget), now = widget->palette();
-  const ControlColors standard{handle, kind, fromQt(normal.color(text)), fromQt(normal.color(back))};
+  const ControlColors standard{handle, kind, fromQt(normal.color(QPalette::Active, text)),
+                               fromQt(normal.color(QPalette::Active, back))};
   ControlColors c = standard;
   sendParent({WM_CTLCOLOR, kind, intptr_t(&c)});
-  if (!widget || (qt(c.text) == now.color(text) && qt(c.background) == now.color(back))) return;
+  auto has = [&](QPalette::ColorRole role, Color wanted) { return fromQt(now.color(QPalette::Active, role)) == wanted; };
+  if (!widget || (has(text, c.text) && has(back, c.background))) return;
   for (auto group : {QPalette::Active, QPalette::Inactive}) {
     now.setColor(group, text, qt(c.text));
     now.setColor(group, back, qt(c.background));

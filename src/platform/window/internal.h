@@ -81,7 +81,7 @@ struct Host {
 template <class W, bool area>
 class HostedWidget;
 template <class W>
-constexpr bool isScrollArea = requires(W w) { w.viewport(); };
+constexpr bool isScrollArea = sizeof(W) && requires(W w) { w.viewport(); };  // the class must be complete
 template <class W>
 using Hosted = HostedWidget<W, isScrollArea<W>>;
 
@@ -111,6 +111,7 @@ struct Peer : std::enable_shared_from_this<Peer> {
   virtual void setText(std::string_view);        // WM_SETTEXT
   virtual void invalidate(Rect);
   virtual void styleChanged(uint32_t before) {}  // ModifyStyle: `style` has its new value
+  virtual bool moveFrom(Peer& control, bool forward) { return false; }  // a dialog, by the arrow keys
   virtual void owns(QWidget* dialog) {}          // before a window of its own, which it owns, is shown
   virtual void ended() {}                        // after WM_NCDESTROY
   // As the user does, with all notifications: a row of a list, tree, table or tab. For scripts; false: impossible.
@@ -175,6 +176,7 @@ struct Peer : std::enable_shared_from_this<Peer> {
   bool key(QKeyEvent&, Host&);
   intptr_t typeKey(const Msg&);
   bool wantsKey(uint16_t key);
+  Peer* dialog() const;
   bool preTranslate(Msg);
   void takeColors();
   Host* host_ = nullptr;

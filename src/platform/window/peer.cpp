@@ -139,7 +139,7 @@ std::shared_ptr<Peer> createWindow(std::shared_ptr<Peer> p, const Creation& c, C
 std::shared_ptr<Peer> createControl(const ControlClass& k, const Creation& c, CWnd* object) {
   auto p = k.peer(c);
   p->className = k.name;
-  p->own = k.object();
+  if (!object) p->own = k.object();
   return createWindow(std::move(p), c, object);
 }
 
@@ -159,7 +159,10 @@ void Peer::destroy(bool withParent) {
   dying_ = true;
   auto keep = shared_from_this();
   if (!widgetDying_ && isWindow()) widget->hide();
-  send(WM_DESTROY);
+  if (object)
+    send(WM_DESTROY);
+  else
+    answer({WM_DESTROY});  // the object went first
   std::vector<std::shared_ptr<Peer>> within;
   for (Peer* c : children_) within.push_back(c->shared_from_this());
   for (auto& c : within) c->destroy(true);
@@ -247,10 +250,9 @@ intptr_t Peer::notifyParent(NotifyHeader& n, int32_t code) {
   return sendParent({WM_NOTIFY, id, intptr_t(&n)});
 }
 intptr_t Peer::sendParent(const Msg& m) {
-  if (!object) return 0;
   return guarded([&]() -> intptr_t {
     intptr_t answer = 0;
-    if (object->OnChildNotify(m, answer)) return answer;
+    if (object && object->OnChildNotify(m, answer)) return answer;
     return parent_ ? parent_->send(m) : 0;
   });
 }

@@ -75,6 +75,12 @@ void type(QWindow* to, int key, Qt::KeyboardModifiers modifiers, const QString& 
   throughToolkit([&] {
     qt_handleKeyEvent(to, QEvent::KeyPress, key, modifiers, text);
     qt_handleKeyEvent(to, QEvent::KeyRelease, key, modifiers, text);
+    // A button that was pressed by its access key stays down for a moment, for people to see it.
+    auto down = [] {
+      auto buttons = QApplication::activeWindow() ? QApplication::activeWindow()->findChildren<QAbstractButton*>() : QList<QAbstractButton*>();
+      return std::ranges::any_of(buttons, [](auto* b) { return b->isDown(); });
+    };
+    while (down()) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
   });
 }
 
@@ -211,26 +217,33 @@ bool ScriptRun::waiting() {
   return !queue().scripts.empty() || !queue().answers.empty();
 }
 
-void ScriptRun::begin(ModalPeer& p) {
-  if (!nobodyThere()) return;
-  QTimer::singleShot(0, p.widget, [&p] {
-    messageFromToolkit([keep = p.shared_from_this(), &p]() -> intptr_t {
-      auto* d = dynamic_cast<CDialog*>(p.object);
-      if (!d || p.finished) return 0;
-      Queue& q = queue();
-      if (q.scripts.empty() || q.scripts.front().id_ != d->templateId()) {
-        q.fail("dialog " + std::to_string(d->templateId()) + " was not expected");
-      } else {
-        DialogScript s = std::move(q.scripts.front());
-        q.scripts.pop_front();
-        size_t before = q.failures.size();
-        s.run(*d);
-        if (!p.finished && q.failures.size() == before) q.fail("dialog " + std::to_string(s.id_) + " was left open");
-      }
-      if (!p.finished) p.finish(IDCANCEL);
-      return 0;
-    });
+static intptr_t runNext(ModalPeer& p) {
+  auto* d = dynamic_cast<CDialog*>(p.object);
+  if (!d) return 0;
+  Queue& q = queue();
+  if (q.scripts.empty() || q.scripts.front().templateId() != d->templateId()) {
+    q.fail("dialog " + std::to_string(d->templateId()) + " was not expected");
+  } else {
+    DialogScript s = std::move(q.scripts.front());
+    q.scripts.pop_front();
+    size_t before = q.failures.size();
+    s.run(*d);
+    if (!p.finished && q.failures.size() == before) q.fail("dialog " + std::to_string(s.templateId()) + " was left open");
+  }
+  if (!p.finished) p.finish(IDCANCEL);
+  return 0;
+}
+
+// Keys need the active window, and it takes a moment until the new one is.
+static void runWhenActive(ModalPeer& p, int tries) {
+  QTimer::singleShot(tries ? 1 : 0, p.widget, [&p, tries] {
+    if (p.finished) return;
+    if (!p.widget->isActiveWindow() && tries < 500) return runWhenActive(p, tries + 1);
+    messageFromToolkit([&p, keep = p.shared_from_this()] { return runNext(p); });
   });
+}
+void ScriptRun::begin(ModalPeer& p) {
+  if (nobodyThere()) runWhenActive(p, 0);
 }
 
 std::optional<int> ScriptRun::answerTo(std::string_view message) {

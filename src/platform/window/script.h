@@ -27,6 +27,7 @@ class DialogScript {
   DialogScript& resize(Size pixels);
   DialogScript& expect(std::function<bool(CDialog&)>);
   DialogScript& step(std::string whatItDoes, std::function<bool(CDialog&)>);  // false: a failure
+  uint16_t templateId() const { return id_; }
   void run(CDialog&) const;  // at once, in an open modeless dialog
   void queue();
 
@@ -36,7 +37,6 @@ class DialogScript {
   static std::string failures();
 
  private:
-  friend struct ScriptRun;
   struct Step {
     std::string name;
     std::function<bool(CDialog&)> run;

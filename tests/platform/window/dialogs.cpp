@@ -15,7 +15,10 @@ dialog 16866 "Create Alerts" 205x182
 )";
 
 void useTestDialogs() {
+  useDialogs(kScript);
+}
+void useDialogs(std::string_view script) {
   vr::Resources r;
-  r.add(kScript, "test.res");
+  r.add(script, "test.res");
   vr::useResources(std::move(r));
 }
