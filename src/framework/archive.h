@@ -15,15 +15,15 @@
 
 namespace vr {
 
-class QMDoc;
+class QMDocBase;
 
 class QMArchive : public CArchive {
  public:
   // textInMemory: texts keep all characters, for undo and clipboard; files have code page 1252.
-  QMArchive(QMFileBase&, Mode, QMDoc* = nullptr, bool textInMemory = false);
+  QMArchive(QMFileBase&, Mode, QMDocBase* = nullptr, bool textInMemory = false);
   ~QMArchive();
   ErrorCode Close();  // with the side streams; without it, errors of what is not written yet are lost
-  QMDoc* GetDocument() const { return document_; }
+  QMDocBase* GetDocument() const { return document_; }
   // Null when the document has none (loading), or none can be made (storing).
   QMArchive* GetSlipStream(uint16_t id);
 
@@ -76,7 +76,7 @@ class QMArchive : public CArchive {
   ErrorCode take(T& v) {
     return guarded([&] { v = Read<T>(); });
   }
-  QMDoc* document_;
+  QMDocBase* document_;
   std::map<uint16_t, std::unique_ptr<SlipStream>> slipStreams_;
 };
 

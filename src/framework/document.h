@@ -9,22 +9,18 @@
 // A save never leaves half a file: it is written beside the old one, which it then replaces in one step,
 // together with the storages of all subdocuments.
 #pragma once
-#include <map>
 #include <string>
-#include <unordered_map>
 
 #include "framework/com_object.h"
 #include "framework/date.h"
+#include "framework/document_base.h"
 #include "framework/error.h"
 #include "framework/file.h"
-#include "platform/ole/document.h"
 
 namespace vr {
 
 class QMChangeData;
 class QMCommand;
-class QMDoc;
-class QMNamedObjectWithProxy;
 class SummaryInfo;
 
 // Shows a document. While it is added, it keeps the document.
@@ -47,14 +43,14 @@ class QMErrorSink {
   ~QMErrorSink() = default;
 };
 
-class QMDoc : public COleDocument {
+class QMDoc : public QMDocBase {
  public:
   enum OpenMode {
     OpenToEdit = 1,
     OpenToRead,
-    OpenLocked,
+    OpenLocked,  // others may not write
     OpenWithoutData
-  };  // OpenLocked: others may not write
+  };
 
   QMDoc();
   QMDoc(QMDoc& parent, uint32_t number);  // 0: the next free one. The parent owns it
@@ -65,8 +61,8 @@ class QMDoc : public COleDocument {
   // privateCopy: the file is free at once, and only an explicit save writes it. Without a path: the attached
   // storage.
   virtual ErrorCode OpenDocumentFile(const std::string& path, OpenMode, bool privateCopy = false);
-  ErrorCode OpenDocumentEx(const std::string& path, OpenMode,
-                           bool privateCopy = false);  // also offers to update links
+  // The same; then links that are to be updated are offered for it.
+  ErrorCode OpenDocumentEx(const std::string& path, OpenMode, bool privateCopy = false);
   bool IsReadOnly() const;
 
   // ---- A host's storage
@@ -77,10 +73,10 @@ class QMDoc : public COleDocument {
 
   // ---- Saving. `argument` reaches WriteContents.
   virtual ErrorCode SaveDocumentFile(const std::string& path, intptr_t argument = 0);  // empty: where it is
-  ErrorCode SaveToPath(const std::string& path,
-                       intptr_t argument = 0);  // for clients: another path gets a copy
-  virtual ErrorCode DoSaveEx(const std::string& path, bool replace,
-                             intptr_t argument = 0);  // replace: it moves there
+  // For clients: another path gets a copy.
+  ErrorCode SaveToPath(const std::string& path, intptr_t argument = 0);
+  // replace: the document moves there.
+  virtual ErrorCode DoSaveEx(const std::string& path, bool replace, intptr_t argument = 0);
   virtual ErrorCode DoFileSave();
   std::string PromptForSaveName(const std::string& proposed, uint32_t titleId);  // empty: cancelled
   virtual std::string GetDefaultSaveName(bool replace) const;
@@ -105,18 +101,9 @@ class QMDoc : public COleDocument {
   virtual ErrorCode SaveTSLV(QMTSLVStream&);
   ErrorCode LoadTSLV(QMTSLVStream&);
 
-  // ---- Streams
-  // Null when it cannot be had. With CFile::modeCreate it is made.
-  std::unique_ptr<QMOleStreamFile> OpenStreamFile(uint32_t id, uint32_t openFlags,
-                                                  std::string_view baseName = {}, IStorage* = nullptr);
-  static bool MakeStreamName(std::string& name, std::string_view baseName, uint32_t id);  // false: too long
-  bool StreamExists(uint32_t id, std::string_view baseName = {}, IStorage* = nullptr) const;
-  bool DestroyStream(uint32_t id, std::string_view baseName = {});
-  uint32_t GetNextStreamId() const { return nextStreamId_; }
-
   // ---- Subdocuments
-  QMDoc* GetParentDocument() const { return parent_; }
-  QMDoc& GetRootDocument();
+  QMDoc* GetParentDocument() const { return static_cast<QMDoc*>(QMDocBase::GetParentDocument()); }
+  QMDoc& GetRootDocument() { return static_cast<QMDoc&>(QMDocBase::GetRootDocument()); }
   uint32_t GetSubdocumentNumber() const { return number_; }
   const std::vector<Kept<QMDoc>>& GetSubdocuments() const { return subdocuments_; }
   QMDoc* CreateSubdocument();  // with a storage of its own; null: see ReportError. Also: OpenSubdocument
@@ -126,12 +113,6 @@ class QMDoc : public COleDocument {
   ErrorCode LoadSubdocuments(bool withoutData);
   ErrorCode SaveSubdocuments(intptr_t argument);
   virtual void DiscardContents();
-
-  // ---- Names
-  bool RegisterNamedObject(QMNamedObjectWithProxy&);
-  bool UnregisterNamedObject(QMNamedObjectWithProxy&);
-  QMNamedObjectWithProxy* FindNamedObject(std::string_view) const;  // in any letter case
-  uint32_t NextKindNumber(uint16_t kind);
 
   // ---- Changes. The root document keeps the commands of all.
   virtual void SetModified(bool modified, bool keepDate = false);
@@ -179,10 +160,6 @@ class QMDoc : public COleDocument {
   virtual void ExtensionHookB() {}
   virtual bool ExtensionHookC() { return true; }
 
-  // A client of a subdocument holds the root document too.
-  uint32_t ExternalAddRef() override;
-  uint32_t ExternalRelease() override;
-
   DateTime modificationDate;
   bool savePreview = false;
   bool askToSave = true;                // when a changed root document is closed
@@ -194,8 +171,7 @@ class QMDoc : public COleDocument {
   virtual std::string GetFileExtension() const { return {}; }                         // ".rpt"
 
  private:
-  QMDoc* const parent_ = nullptr;
-  uint32_t number_ = 0, nextNumber_ = 1, nextStreamId_ = 1;
+  uint32_t number_ = 0, nextNumber_ = 1;
   std::vector<Kept<QMDoc>> subdocuments_;
   std::string path_, title_, substituteName_;
   bool modified_ = false, embedded_ = false, linksUpdated_ = false;
@@ -204,8 +180,6 @@ class QMDoc : public COleDocument {
   QMErrorSink* errorSink_ = nullptr;
   QMOwnerArray<QMCommand> commands_;
   int32_t currentCommand_ = -1;  // the last that is done; -1: none
-  std::unordered_map<uint16_t, uint32_t> kindNumbers_;
-  std::map<std::string, QMNamedObjectWithProxy*, std::less<>> names_;  // in small letters
 };
 
 }  // namespace vr

@@ -10,12 +10,12 @@ namespace vr {
 
 // The format itself. read fills a buffer and answers how many bytes there were, 0 at the end; write answers
 // whether it could. Damaged data answer error::memoryFull, as they always have.
-using ReadBytes = std::function<size_t(void*, size_t)>;
-using WriteBytes = std::function<bool(const void*, size_t)>;
+using ByteSource = std::function<size_t(void*, size_t)>;
+using ByteSink = std::function<bool(const void*, size_t)>;
 enum class ImplodeLiterals : uint8_t { Plain, Coded };
-ErrorCode implode(const ReadBytes&, const WriteBytes&, ImplodeLiterals = ImplodeLiterals::Plain,
+ErrorCode implode(const ByteSource&, const ByteSink&, ImplodeLiterals = ImplodeLiterals::Plain,
                   int windowSize = 4096);
-ErrorCode explode(const ReadBytes&, const WriteBytes&);
+ErrorCode explode(const ByteSource&, const ByteSink&);
 
 class QMCompressedStream : public QMObject {
  public:

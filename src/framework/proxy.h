@@ -7,7 +7,7 @@
 
 namespace vr {
 
-class QMDoc;
+class QMDocBase;
 class QMObjectWithProxy;
 
 class QMProxy : public QMDualObject {
@@ -23,7 +23,7 @@ class QMProxy : public QMDualObject {
   static QMObjectWithProxy* FromUnknown(IUnknown*);  // null for others, and when the object is gone
 
  private:
-  QMDoc* const document_;
+  QMDocBase* const document_;
   QMObjectWithProxy* object_;
 };
 
@@ -35,8 +35,8 @@ class QMObjectWithProxy : public QMObjectWithDependencies {
   QMObjectWithProxy& operator=(const QMObjectWithProxy&) { return *this; }
   ~QMObjectWithProxy() override;
 
-  virtual QMDoc* GetDocument() const = 0;  // also: GetProxyParent
-  QMProxy* GetProxy();                     // made on first use; null when it cannot be made
+  virtual QMDocBase* GetDocument() const = 0;  // also: GetProxyParent
+  QMProxy* GetProxy();                         // made on first use; null when it cannot be made
   HRESULT QueryInterface(const GUID& iid, void** out);
   void* GetInterface(const GUID& iid, bool addRef);
   IDispatch* GetIDispatch(bool addRef);
@@ -60,7 +60,7 @@ class QMNamedObjectWithProxy : public QMObjectWithProxy {
   const std::string& GetName();            // one without a name gets one: "Text3"
   virtual bool SetName(std::string_view);  // false: not valid, or taken
   bool IsValidName(std::string_view) const;
-  bool RegisterName(QMDoc* nameSpace = nullptr);  // usually that of its document
+  bool RegisterName(QMDocBase* nameSpace = nullptr);  // usually that of its document
   void UnregisterName();
 
   ErrorCode SerializeEx(QMArchive&) override;  // the name and the dispatch id, in side stream 257
@@ -76,9 +76,9 @@ class QMNamedObjectWithProxy : public QMObjectWithProxy {
   void MakeDefaultName();
 
  private:
-  friend class QMDoc;
+  friend class QMDocBase;
   std::string name_;
-  QMDoc* nameSpace_ = nullptr;
+  QMDocBase* nameSpace_ = nullptr;
 };
 
 }  // namespace vr

@@ -23,7 +23,7 @@
 
 namespace vr {
 
-class QMDoc;
+class QMDocBase;
 
 enum SaveFormat : uint16_t { OlderFormat = 0x701, CurrentFormat = 0x801 };
 
@@ -38,7 +38,7 @@ class QMTSLVStream : public QMObject {
   ErrorCode Flush();                  // also puts the file where the stream stands
   ErrorCode Rewind();
 
-  QMDoc* document = nullptr;  // gives loaders the definition and its names
+  QMDocBase* document = nullptr;  // gives loaders the definition and its names
   const uint16_t DefaultVersion;
   uint16_t SaveFormat;  // who writes records asks for it
   bool PrefixStrings = false, ForceVersion = false, MaskRecords = false, AllowShortLengths = true;
