@@ -5,7 +5,7 @@
 
 #include "platform/base/guid.h"
 #include "platform/system/library.h"
-#include "platform/system/locale.h"
+#include "platform/system/names.h"
 #include "platform/system/registry.h"
 
 namespace vr {
@@ -110,8 +110,7 @@ HRESULT CoCreateInstance(const GUID& clsid, IUnknown* outer, const GUID& iid, vo
 
 HRESULT CLSIDFromProgID(std::string_view name, GUID* clsid) {
   if (!clsid) return E_POINTER;
-  std::string wanted = toLower(name);
-  if (const ClassEntry* entry = classes().find([&](auto& e) { return toLower(e.name) == wanted; })) {
+  if (const ClassEntry* entry = classes().find([&](auto& e) { return equalNames(e.name, name); })) {
     *clsid = entry->clsid;
     return S_OK;
   }

@@ -16,12 +16,6 @@ const char* nameIn(const Type& type, uint32_t offset) {
   return type.library->texts + offset;
 }
 
-bool sameName(const char* a, const char* b) {
-  for (; lowerAscii(*a) == lowerAscii(*b); ++a, ++b)
-    if (!*a) return true;
-  return false;
-}
-
 // Calls visit with each member that the id or name may mean, in slot order, until it answers true.
 template <class Visit>
 const Member* findMember(const Type& type, uint32_t hash, bool byName, Visit visit) {
@@ -247,14 +241,14 @@ HRESULT idsOfNames(const Type& type, const char16_t* const* names, uint32_t coun
   const Arg* args = type.library->args;
   uint32_t found = 0;
   findMember(type, nameHash(name.c_str()), true, [&](const Member& m) {
-    if (!sameName(nameIn(type, m.name), name.c_str())) return false;
+    if (!equalNames(nameIn(type, m.name), name)) return false;
     ids[0] = m.id;
     found = 1;
     for (uint32_t i = 1; i < count; ++i) {
       std::string argument = fromUtf16(names[i]);
       for (uint8_t a = 0; a < m.args && ids[i] == DISPID_UNKNOWN; ++a)
         if (!(args[m.firstArg + a].flags & ArgResult) &&
-            sameName(nameIn(type, args[m.firstArg + a].name), argument.c_str()))
+            equalNames(nameIn(type, args[m.firstArg + a].name), argument))
           ids[i] = a;
       found += ids[i] != DISPID_UNKNOWN;
     }

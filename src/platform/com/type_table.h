@@ -12,6 +12,7 @@
 #include <string_view>
 
 #include "platform/com/type.h"
+#include "platform/system/names.h"
 
 namespace vr {
 
@@ -24,12 +25,9 @@ constexpr uint32_t memberSlots(size_t members) {  // in each of the two tables
 constexpr uint32_t idHash(int32_t id) {
   return uint32_t(id) * 0x9E3779B1 >> 12;
 }
-constexpr uint8_t lowerAscii(char c) {
-  return uint8_t(c >= 'A' && c <= 'Z' ? c | 32 : c);
-}
 constexpr uint32_t nameHash(const char* text) {
   uint32_t hash = 0;
-  for (; *text; ++text) hash = (hash ^ lowerAscii(*text)) * 0x01000193;
+  for (; *text; ++text) hash = (hash ^ uint8_t(lowerLetter(*text))) * 0x01000193;
   return hash ^ hash >> 15;
 }
 constexpr void fillMemberIndex(const Member* members, size_t count, const char* texts, uint16_t* slots) {

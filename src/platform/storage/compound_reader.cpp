@@ -44,8 +44,8 @@ class Reader {
   }
 
  private:
-  uint64_t placeOf(uint32_t sector,
-                   uint64_t needed = kToItsEnd) const {  // the file's last sector may be cut short
+  // The file's last sector may be cut short, behind the bytes that are needed of it.
+  uint64_t placeOf(uint32_t sector, uint64_t needed = kToItsEnd) const {
     uint64_t place = (uint64_t(sector) + 1) * sectors_.unit;
     if (place + std::min<uint64_t>(needed, sectors_.unit) > size_) fail(STG_E_DOCFILECORRUPT);
     return place;
@@ -132,10 +132,8 @@ class Reader {
     pieces_.follow(start, size, [&](uint64_t at, uint32_t piece) {
       uint64_t inMini = uint64_t(piece) * kMiniSector;
       if (inMini + std::min<uint64_t>(kMiniSector, size - at) > miniSize_) fail(STG_E_DOCFILECORRUPT);
-      auto run = std::upper_bound(miniRuns_.begin(), miniRuns_.end(), inMini,
-                                  [](uint64_t p, const Run& r) { return p < r.start; }) -
-                 1;
-      addToRuns(runs, at, run->place + (inMini - run->start));
+      const Run& run = *runAt(miniRuns_, inMini);
+      addToRuns(runs, at, run.place + (inMini - run.start));
     });
     return runs;
   }

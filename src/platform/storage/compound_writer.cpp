@@ -52,7 +52,7 @@ struct Layout {
 // Writes one piece after the other through one buffer. Zeros become holes in the file.
 class Output {
  public:
-  Output(DataFile& to, const Layout& layout) : to_(to), layout_(layout) {}
+  Output(DataFile& to, const Layout& layout) : to_(to), layout_(layout) { to.setSize(layout.size()); }
 
   template <class Fill>
   void add(uint64_t size, Fill fill) {  // fill(where to, position in the piece, size) for each part
@@ -72,12 +72,6 @@ class Output {
     uint64_t end = inUnits(position_ + used_, unit) * unit;
     add(end - position_ - used_, [&](char* to, uint64_t, size_t part) { memset(to, with, part); });
   }
-  void finish() {
-    flush();
-    to_.setSize(layout_.size());
-  }
-
- private:
   void flush() {
     bool isHole = isZero(buffer_, used_);
     size_t before =
@@ -89,6 +83,7 @@ class Output {
     used_ = 0;
   }
 
+ private:
   DataFile& to_;
   const Layout& layout_;
   uint64_t position_ = 0;
@@ -131,7 +126,7 @@ class Writer {
       output->add(&unused, sizeof unused);
     writeMiniFat(*output, layout);
     writeFat(*output, layout);
-    output->finish();
+    output->flush();
     return places(layout);
   }
 
@@ -237,7 +232,8 @@ class Writer {
       ++sector;
     };
     for (uint64_t count : layout.chains) {
-      for (uint64_t end = sector + count; sector + 1 < end;) add(layout.sectorAt(sector + 1));
+      uint64_t last = sector + count - 1;
+      while (sector < last) add(layout.sectorAt(sector + 1));
       add(EndOfChain);
     }
     for (uint32_t i = 0; i < layout.fatSectors; ++i) add(FatSector);

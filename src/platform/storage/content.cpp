@@ -4,6 +4,13 @@
 
 namespace vr {
 
+Runs::const_iterator runAt(const Runs& runs, uint64_t position) {
+  auto next = [](uint64_t p, const Run& run) {
+    return p < run.start;
+  };
+  return std::upper_bound(runs.begin(), runs.end(), position, next) - 1;
+}
+
 bool isZero(const char* bytes, size_t size) {
   return !size || (!bytes[0] && !memcmp(bytes, bytes + 1, size - 1));
 }
@@ -64,9 +71,7 @@ void Content::readFile(uint64_t at, char* to, size_t size) const {
   size_t known = at < fileSize_ ? size_t(std::min<uint64_t>(size, fileSize_ - at)) : 0;
   memset(to + known, 0, size - known);
   if (!known) return;
-  auto run =
-      std::upper_bound(runs_.begin(), runs_.end(), at, [](uint64_t p, const Run& r) { return p < r.start; });
-  for (--run; known; ++run) {
+  for (auto run = runAt(runs_, at); known; ++run) {
     uint64_t end = run + 1 == runs_.end() ? fileSize_ : run[1].start;
     size_t part = size_t(std::min<uint64_t>(known, end - at));
     file_->read(run->place + (at - run->start), to, part);

@@ -14,9 +14,10 @@ struct Run {       // bytes that lie together in a file, up to the next run
   uint64_t place;  // in the file
 };
 using Runs = std::vector<Run>;
+Runs::const_iterator runAt(const Runs&, uint64_t position);
 bool isZero(const char* bytes, size_t size);
-void addToRuns(Runs&, uint64_t start,
-               uint64_t place);  // joins what lies together; start is where the last run ends
+// start: where the last run ends. The two become one if they lie together.
+void addToRuns(Runs&, uint64_t start, uint64_t place);
 
 class Content {
  public:

@@ -34,32 +34,24 @@ FileCalls fileCalls = {openFile, pwrite, fsync, linkFile, rename};
 
 HRESULT statusOf(int osError, HRESULT otherwise) {
   switch (osError) {
-    case ENOENT:
-      return STG_E_FILENOTFOUND;
+    case ENOENT: return STG_E_FILENOTFOUND;
     case ENOTDIR:
     case ENAMETOOLONG:
-    case ELOOP:
-      return STG_E_PATHNOTFOUND;
+    case ELOOP: return STG_E_PATHNOTFOUND;
     case EMFILE:
-    case ENFILE:
-      return STG_E_TOOMANYOPENFILES;
+    case ENFILE: return STG_E_TOOMANYOPENFILES;
     case EACCES:
     case EPERM:
     case EROFS:
     case EISDIR:
     case ETXTBSY:
-    case ENXIO:
-      return STG_E_ACCESSDENIED;
-    case ENOMEM:
-      return STG_E_INSUFFICIENTMEMORY;
-    case EEXIST:
-      return STG_E_FILEALREADYEXISTS;
-    case EBUSY:
-      return STG_E_SHAREVIOLATION;
+    case ENXIO: return STG_E_ACCESSDENIED;
+    case ENOMEM: return STG_E_INSUFFICIENTMEMORY;
+    case EEXIST: return STG_E_FILEALREADYEXISTS;
+    case EBUSY: return STG_E_SHAREVIOLATION;
     case ENOSPC:
     case EDQUOT:
-    case EFBIG:
-      return STG_E_MEDIUMFULL;
+    case EFBIG: return STG_E_MEDIUMFULL;
   }
   return otherwise;
 }

@@ -45,8 +45,7 @@ HRESULT create(const std::string& path, uint32_t mode, Root& root) {
     writeCompoundFile(root.table, Directory::kRoot, to);
   };
   HRESULT status = STG_E_FILENOTFOUND;
-  for (int tries = 0; status == STG_E_FILENOTFOUND && tries < 100;
-       ++tries) {  // the name may become free meanwhile
+  for (int tries = 0; status == STG_E_FILENOTFOUND && tries < 100; ++tries) {  // names come and go
     root.target = TargetFile::createNew(path, mode, writeEmpty);
     if (root.target) return S_OK;
     if (!(mode & (STGM_CREATE | STGM_CONVERT))) return STG_E_FILEALREADYEXISTS;

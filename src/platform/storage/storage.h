@@ -1,11 +1,11 @@
 // Structured storage: a file that holds storages and streams, as folders hold folders and files.
 //
-// A transacted root writes nothing into its file before Commit, which puts a whole new file in its place. A direct one
-// does so at the latest when it is released; only Commit tells whether it worked.
+// A transacted root writes nothing into its file before Commit, which puts a whole new file in its place. A
+// direct one does so at the latest when it is released; only Commit tells whether it worked.
 //
-// An element is open once at a time: whoever opens it again gets STG_E_ACCESSDENIED until the first one lets go. When
-// its parent is released or reverted, or the element is destroyed, it answers STG_E_REVERTED. Each object is used by one
-// thread at a time; different ones of a root may be used at the same time.
+// An element is open once at a time: whoever opens it again gets STG_E_ACCESSDENIED until the first one lets
+// go. When its parent is released or reverted, or the element is destroyed, it answers STG_E_REVERTED. Each
+// object is used by one thread at a time; different ones of a root may be used at the same time.
 #pragma once
 #include <string>
 #include <string_view>

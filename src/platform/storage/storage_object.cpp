@@ -1,23 +1,12 @@
 #include "platform/storage/storage_object.h"
 
-#include <ctime>
-
 #include "platform/base/text.h"
 #include "platform/storage/compound_file.h"
 #include "platform/storage/copy_elements.h"
 #include "platform/storage/stream_object.h"
+#include "platform/system/time.h"
 
 namespace vr {
-namespace {
-
-int64_t now() {  // 100 ns since 1601
-  timespec time;
-  clock_gettime(CLOCK_REALTIME, &time);
-  return (time.tv_sec + 11644473600) * 10000000 + time.tv_nsec / 100;
-}
-
-}  // namespace
-
 StorageObject::StorageObject(Root root, uint32_t mode)
     : Opened(std::move(root.volume), mode),
       home_(this),
@@ -60,7 +49,7 @@ Directory& StorageObject::change() {
   std::shared_ptr<Directory>& table = home_->table_;
   if (table.use_count() > 1) table = std::make_shared<Directory>(*table);
   home_->changed_ = true;
-  (*table)[place()].modified = now();
+  (*table)[place()].modified = int64_t(now());
   return *table;
 }
 
@@ -95,7 +84,7 @@ Directory::Id StorageObject::create(std::string_view name, uint32_t mode, std::s
     endElement(old);
     table.remove(old);
   }
-  if (!content) entry.created = entry.modified = now();
+  if (!content) entry.created = entry.modified = int64_t(now());
   entry.content = std::move(content);
   return table.add(place(), std::move(entry));
 }

@@ -23,16 +23,10 @@ HRESULT PositionedStream::Seek(int64_t move, int origin, uint64_t* position) {
   if (failed(end.status)) return end.status;
   uint64_t from = 0;
   switch (origin) {
-    case STREAM_SEEK_SET:
-      break;
-    case STREAM_SEEK_CUR:
-      from = position_;
-      break;
-    case STREAM_SEEK_END:
-      from = end.value;
-      break;
-    default:
-      return STG_E_INVALIDFUNCTION;
+    case STREAM_SEEK_SET: break;
+    case STREAM_SEEK_CUR: from = position_; break;
+    case STREAM_SEEK_END: from = end.value; break;
+    default: return STG_E_INVALIDFUNCTION;
   }
   int64_t target;
   if (__builtin_add_overflow(int64_t(from), move, &target) || target < 0) return STG_E_INVALIDFUNCTION;

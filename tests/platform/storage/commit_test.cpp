@@ -239,3 +239,20 @@ TEST_CASE("the new file stands where the old one stood, with its rights") {
   CHECK((status.st_mode & 07777) == 0640);
   if (!geteuid()) CHECK((status.st_uid == 1234 && status.st_gid == 2345));
 }
+
+TEST_CASE("who may not replace a file opens it only to read") {
+  TestFolder files;
+  put(*createFile(files / "a"), "s", "1");
+  CHECK(chmod((files / "a").c_str(), 0666) == 0);
+  CHECK(chmod(files.path.c_str(), 0555) == 0);
+  pid_t child = inChild([&] {
+    if (!geteuid() && setuid(65534)) throw 0;
+    ComPtr<IStorage> root;
+    if (StgOpenStorage(files / "a", kEdit, root) != STG_E_ACCESSDENIED) throw 1;
+    if (contentsOf(files / "a") != "s=1") throw 2;
+  });
+  int status = -1;
+  waitpid(child, &status, 0);
+  CHECK(status == 0);
+  CHECK(chmod(files.path.c_str(), 0755) == 0);
+}

@@ -1,3 +1,6 @@
+#include <stdexcept>
+#include <thread>
+
 #include "contents.h"
 #include "support/folder.h"
 
@@ -283,6 +286,31 @@ TEST_CASE("elements are copied, moved and renamed") {
   expect(root->RenameElement("c", "C"));
   expect(root->DestroyElement("copy"));
   CHECK(contents(*root) == "C=3");
+}
+
+TEST_CASE("several threads work on one root, each with its own stream") {
+  TestFolder files;
+  WithoutSync quick;
+  auto root = createFile(files / "a", kEdit);
+  std::vector<std::thread> threads;
+  for (char name = 'a'; name < 'e'; ++name) {
+    ComPtr<IStream> stream;
+    expect(root->CreateStream(std::string(1, name), kReadWrite, stream));
+    threads.emplace_back([name, stream = std::move(stream)]() mutable {
+      std::string bytes(700, name), found(700, 0);
+      for (int i = 0; i < 200; ++i) {
+        expect(stream->Write(bytes.data(), 700));
+        expect(stream->Seek(-700, STREAM_SEEK_CUR));
+        expect(stream->Read(found.data(), 700));
+        if (found != bytes) throw std::runtime_error("another stream's bytes");
+      }
+      stream = nullptr;  // lets go here, while the others go on
+    });
+  }
+  for (int i = 0; i < 50; ++i) expect(root->Commit());
+  for (auto& thread : threads) thread.join();
+  expect(root->Commit());
+  CHECK(contentsOf(files / "a") == "a=140000*a b=140000*b c=140000*c d=140000*d");
 }
 
 TEST_CASE("an element is open once") {
