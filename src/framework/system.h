@@ -38,6 +38,10 @@ std::string QMGetSpecialFolderPath(int folder);  // 5: the user's documents; emp
 std::string QMGetPersonalFolder();
 bool QMSpecialFolderAccessible(int folder, int access);  // as access(2) has it
 
+constexpr uint32_t QMGetAvailableMemory() {  // bytes, for those who grow by it: never a reason not to
+  return 0x100000;
+}
+
 // A picture of the resources in the system's present colours. Null when there is none.
 std::optional<Bitmap> QMLoadSysColorBitmap(std::string_view resourceName);
 
