@@ -1,7 +1,7 @@
 #include "framework/document_base.h"
 
-#include "framework/file.h"
-#include "framework/proxy.h"
+#include <algorithm>
+
 #include "platform/base/text.h"
 #include "platform/system/locale.h"
 
@@ -11,18 +11,6 @@ bool QMDocBase::MakeStreamName(std::string& name, std::string_view baseName, uin
   constexpr size_t kLongest = 32;
   name = std::string(baseName.empty() ? "Binary Data" : baseName) + " " + std::to_string(id) + "l";
   return characterCount(name) <= kLongest;
-}
-
-std::unique_ptr<QMOleStreamFile> QMDocBase::OpenStreamFile(uint32_t id, uint32_t openFlags,
-                                                           std::string_view baseName, IStorage* storage) {
-  if (id >= nextStreamId) nextStreamId = id + 1;
-  if (!storage) storage = rootStorage.get();
-  std::string name;
-  if (!MakeStreamName(name, baseName, id) || !storage) return nullptr;
-  auto file = std::make_unique<QMOleStreamFile>();
-  ErrorCode e = openFlags & CFile::modeCreate ? file->CreateStream(*storage, name, openFlags)
-                                              : file->OpenStream(*storage, name, openFlags);
-  return e ? nullptr : std::move(file);
 }
 
 bool QMDocBase::StreamExists(uint32_t id, std::string_view baseName, IStorage* storage) const {
@@ -39,8 +27,8 @@ bool QMDocBase::DestroyStream(uint32_t id, std::string_view baseName) {
   return MakeStreamName(name, baseName, id) && rootStorage && rootStorage->DestroyElement(name) == S_OK;
 }
 
-bool QMDocBase::RegisterNamedObject(QMNamedObjectWithProxy& object) {
-  return names_.try_emplace(toLower(object.GetName()), &object).first->second == &object;
+bool QMDocBase::RegisterNamedObject(std::string_view name, QMNamedObjectWithProxy& object) {
+  return names_.try_emplace(toLower(name), &object).first->second == &object;
 }
 
 bool QMDocBase::UnregisterNamedObject(std::string_view name) {

@@ -35,7 +35,7 @@ class QMDocBase : public COleDocument {
   uint32_t nextStreamId = 1;  // above all that were opened
 
   // ---- Names count in any letter case.
-  bool RegisterNamedObject(QMNamedObjectWithProxy&);  // false: another object has the name
+  bool RegisterNamedObject(std::string_view name, QMNamedObjectWithProxy&);  // false: another one has it
   bool UnregisterNamedObject(std::string_view name);
   QMNamedObjectWithProxy* FindNamedObject(std::string_view name) const;
   uint32_t NextKindNumber(uint16_t kind);  // 1, 2, 3, ... for default names

@@ -86,7 +86,8 @@ class QMFile : public QMFileImpl {
 // A stream of a compound file. Its storage must outlive it.
 class QMOleStreamFile : public QMFileImpl {
  public:
-  explicit QMOleStreamFile(ComPtr<IStream> = nullptr);
+  QMOleStreamFile();
+  explicit QMOleStreamFile(ComPtr<IStream>);
   ~QMOleStreamFile() override;
   ErrorCode CreateStream(IStorage&, std::string_view name, uint32_t openFlags);
   ErrorCode OpenStream(IStorage&, std::string_view name, uint32_t openFlags);

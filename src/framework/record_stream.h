@@ -25,17 +25,17 @@ namespace vr {
 
 class QMDocBase;
 
-enum SaveFormat : uint16_t { OlderFormat = 0x701, CurrentFormat = 0x801 };
+enum : uint16_t { OlderFormat = 0x701, CurrentFormat = 0x801 };
 
 class QMTSLVStream : public QMObject {
  public:
   static constexpr uint16_t kEndOfContents = 101;  // the usual stop tag
 
   QMTSLVStream(QMFileBase*, uint16_t defaultVersion, uint16_t saveFormat = CurrentFormat);
-  QMTSLVStream(std::unique_ptr<QMFileBase>, uint16_t defaultVersion, uint16_t saveFormat = CurrentFormat);
   ~QMTSLVStream() override;           // without Flush, errors of what is not written yet are lost
   ErrorCode AttachFile(QMFileBase*);  // flushes first; null: none any more
-  ErrorCode Flush();                  // also puts the file where the stream stands
+  ErrorCode TakeFile(std::unique_ptr<QMFileBase>);  // the same; the file ends with the stream
+  ErrorCode Flush();                                // also puts the file where the stream stands
   ErrorCode Rewind();
 
   QMDocBase* document = nullptr;  // gives loaders the definition and its names

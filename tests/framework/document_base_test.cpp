@@ -64,6 +64,21 @@ TEST_CASE("A client of a document within others holds the root, which goes last"
   CHECK(ends == "MIR");
 }
 
+TEST_CASE("A name belongs to one object, in any letter case") {
+  QMDocBase document;
+  char places[2];  // the document only remembers where they are
+  auto& a = reinterpret_cast<QMNamedObjectWithProxy&>(places[0]);
+  auto& b = reinterpret_cast<QMNamedObjectWithProxy&>(places[1]);
+  CHECK(document.RegisterNamedObject("Größe1", a));
+  CHECK(document.RegisterNamedObject("GRÖSSE2", b));
+  CHECK(document.RegisterNamedObject("größe1", a));
+  CHECK(!document.RegisterNamedObject("GRÖßE1", b));
+  CHECK(document.FindNamedObject("gRößE1") == &a);
+  CHECK(document.UnregisterNamedObject("GRÖßE1"));
+  CHECK(!document.UnregisterNamedObject("Größe1"));
+  CHECK(!document.FindNamedObject("Größe1"));
+}
+
 TEST_CASE("Default names are numbered by kind") {
   QMDocBase document;
   CHECK(document.NextKindNumber(4) == 1);
