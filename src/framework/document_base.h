@@ -7,7 +7,7 @@
 #include <string_view>
 #include <unordered_map>
 
-#include "framework/error_codes.h"
+#include "errors.h"
 #include "platform/ole/document.h"
 
 namespace vr {

@@ -11,7 +11,7 @@
 #include <type_traits>
 #include <utility>
 
-#include "framework/error_codes.h"
+#include "errors.h"
 
 namespace vr {
 

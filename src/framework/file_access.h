@@ -3,7 +3,7 @@
 #include <map>
 #include <string>
 
-#include "framework/error_codes.h"
+#include "errors.h"
 
 namespace vr {
 

@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-#include "framework/error_codes.h"
+#include "errors.h"
 
 namespace vr {
 

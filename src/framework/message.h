@@ -11,7 +11,7 @@
 #include <string_view>
 #include <variant>
 
-#include "framework/error_codes.h"
+#include "errors.h"
 
 namespace vr {
 

@@ -3,7 +3,7 @@
 #pragma once
 #include <string_view>
 
-#include "framework/error_codes.h"
+#include "errors.h"
 #include "platform/res/resource.h"
 
 namespace vr {

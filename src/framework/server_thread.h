@@ -3,7 +3,7 @@
 #pragma once
 #include <functional>
 
-#include "framework/error_codes.h"
+#include "errors.h"
 
 namespace vr {
 
