@@ -1,0 +1,105 @@
+// Which control each name and each word of a dialog template means.
+#include <cctype>
+#include <deque>
+
+#include "platform/window/controls.h"
+#include "platform/window/internal.h"
+
+namespace vr {
+
+extern const ControlClass kPlainClass, kStaticClass, kEditClass, kButtonClass, kListBoxClass, kComboBoxClass;
+
+static const ControlClass* const kClasses[] = {
+    &kPlainClass, &kStaticClass, &kEditClass, &kButtonClass, &kListBoxClass, &kComboBoxClass,
+};
+
+namespace {
+struct Kind {
+  ControlKind kind;
+  std::string_view windowClass;
+  uint32_t style, exStyle;
+};
+constexpr Kind kKinds[] = {
+    {ControlKind::Text, "STATIC", SS_LEFT, 0},
+    {ControlKind::Picture, "STATIC", SS_BITMAP, 0},
+    {ControlKind::Line, "STATIC", SS_ETCHEDHORZ, 0},
+    {ControlKind::Edit, "EDIT", ES_AUTOHSCROLL | WS_TABSTOP, WS_EX_CLIENTEDGE},
+    {ControlKind::Button, "BUTTON", BS_PUSHBUTTON | WS_TABSTOP, 0},
+    {ControlKind::Check, "BUTTON", BS_AUTOCHECKBOX | WS_TABSTOP, 0},
+    {ControlKind::Radio, "BUTTON", BS_AUTORADIOBUTTON, 0},
+    {ControlKind::Group, "BUTTON", BS_GROUPBOX, 0},
+    {ControlKind::List, "LISTBOX", LBS_NOTIFY | WS_VSCROLL | WS_TABSTOP, WS_EX_CLIENTEDGE},
+    {ControlKind::Combo, "COMBOBOX", CBS_DROPDOWN | CBS_AUTOHSCROLL | WS_VSCROLL | WS_TABSTOP, 0},
+    {ControlKind::DropList, "COMBOBOX", CBS_DROPDOWNLIST | WS_VSCROLL | WS_TABSTOP, 0},
+};
+
+struct Word {  // what a word of a template adds to the style of a class; no class: to every one
+  std::string_view windowClass;
+  uint32_t word, add, remove;
+};
+constexpr Word kWords[] = {
+    {"", StyleDisabled, WS_DISABLED, 0},
+    {"", StyleHidden, 0, WS_VISIBLE},
+    {"", StyleNewGroup, WS_GROUP, 0},
+    {"", StyleNoTab, 0, WS_TABSTOP},
+    {"", StyleBorder, WS_BORDER, 0},
+    {"STATIC", StyleRight, SS_RIGHT, 0},
+    {"STATIC", StyleCenter, SS_CENTER, 0},
+    {"STATIC", StyleOwnerDraw, SS_OWNERDRAW, SS_TYPEMASK},
+    {"STATIC", StyleVertical, SS_ETCHEDVERT, SS_TYPEMASK},
+    {"STATIC", StyleIcon, SS_ICON, SS_TYPEMASK},
+    {"STATIC", StyleNoPrefix, SS_NOPREFIX, 0},
+    {"EDIT", StyleReadOnly, ES_READONLY, 0},
+    {"EDIT", StyleMultiline, ES_MULTILINE | ES_AUTOVSCROLL | ES_WANTRETURN | WS_VSCROLL, ES_AUTOHSCROLL},
+    {"EDIT", StylePassword, ES_PASSWORD, 0},
+    {"EDIT", StyleNumber, ES_NUMBER, 0},
+    {"EDIT", StyleRight, ES_RIGHT, 0},
+    {"EDIT", StyleCenter, ES_CENTER, 0},
+    {"BUTTON", StyleDefault, BS_DEFPUSHBUTTON, 0},
+    {"BUTTON", StyleThreeState, BS_AUTO3STATE, BS_TYPEMASK},
+    {"BUTTON", StyleOwnerDraw, BS_OWNERDRAW, BS_TYPEMASK},
+    {"LISTBOX", StyleSorted, LBS_SORT, 0},
+    {"LISTBOX", StyleMultiselect, LBS_EXTENDEDSEL, 0},
+    {"LISTBOX", StyleOwnerDraw, LBS_OWNERDRAWFIXED, 0},
+    {"COMBOBOX", StyleSorted, CBS_SORT, 0},
+    {"COMBOBOX", StyleOwnerDraw, CBS_OWNERDRAWFIXED, 0},
+};
+
+bool sameName(std::string_view a, std::string_view b) {
+  return std::ranges::equal(a, b, {}, toupper, toupper);
+}
+}  // namespace
+
+static std::deque<ControlClass>& registered() {
+  static std::deque<ControlClass> all;
+  return all;
+}
+void RegisterWindowClass(std::string_view name, std::unique_ptr<CWnd> (*make)()) {
+  static std::deque<std::string> names;
+  if (!findControlClass(name)) registered().push_back({names.emplace_back(name), kPlainClass.peer, make});
+}
+const ControlClass* findControlClass(std::string_view name) {
+  for (auto* c : kClasses)
+    if (sameName(c->name, name)) return c;
+  for (auto& c : registered())
+    if (sameName(c.name, name)) return &c;
+  return nullptr;
+}
+
+ControlMade styleOf(const ControlTemplate& t) {
+  ControlMade made{nullptr, WS_CHILD | WS_VISIBLE, 0};
+  std::string_view name = t.windowClass;
+  for (auto& k : kKinds) {
+    if (k.kind != t.kind) continue;
+    name = k.windowClass;
+    made.style |= k.style;
+    made.exStyle |= k.exStyle;
+  }
+  for (auto& w : kWords)
+    if (t.style & w.word && (w.windowClass.empty() || w.windowClass == name))
+      made.style = (made.style & ~w.remove) | w.add;
+  made.controlClass = name.empty() ? nullptr : findControlClass(name);
+  return made;
+}
+
+}  // namespace vr

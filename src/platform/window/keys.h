@@ -1,0 +1,13 @@
+// Keys as messages name them.
+#pragma once
+#include <cstdint>
+
+class QKeyEvent;
+
+namespace vr {
+
+uint16_t keyCode(const QKeyEvent&);  // a VK_ code; 0 for keys that have none
+int toolkitKey(uint16_t keyCode);
+bool isDialogKey(uint16_t keyCode);  // Tab, Enter, Escape, arrows
+
+}  // namespace vr

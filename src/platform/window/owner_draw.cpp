@@ -1,0 +1,32 @@
+#include "platform/window/owner_draw.h"
+
+#include <QPainter>
+#include <QWidget>
+
+#include "platform/draw/bitmap.h"
+#include "platform/draw/dc.h"
+#include "platform/window/internal.h"
+
+namespace vr {
+
+void drawItem(Peer& p, QPainter& to, const QRect& box, DRAWITEMSTRUCT item) {
+  if (box.isEmpty()) return;
+  auto pixels = std::make_shared<Bitmap>(box.width(), box.height());
+  QColor ground = p.widget->palette().color(p.client->backgroundRole());
+  for (int y = 0; y < box.height(); ++y) std::fill_n(pixels->row(y), box.width(), ground.rgba());
+  CDC dc = CDC::onBitmap(pixels);
+  dc.SetViewportOrg({-box.x(), -box.y()});
+  item.control = p.id;
+  item.window = p.handle;
+  item.dc = &dc;
+  item.box = rectOf(box);
+  p.sendParent({WM_DRAWITEM, p.id, intptr_t(&item)});
+  to.drawImage(box, qt(*pixels));
+}
+
+void drawWhole(Peer& p, uint32_t type, uint32_t state) {
+  QPainter to(p.client);
+  drawItem(p, to, p.client->rect(), {.type = type, .action = ODA_DRAWENTIRE, .state = state});
+}
+
+}  // namespace vr

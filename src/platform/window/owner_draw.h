@@ -1,0 +1,18 @@
+// Controls and rows that a program draws.
+#pragma once
+#include "platform/window/controls.h"
+
+class QPainter;
+class QRect;
+
+namespace vr {
+
+struct Peer;
+
+// Has the program draw into `box` of the control, by WM_DRAWITEM; `item` brings what it is about.
+void drawItem(Peer&, QPainter&, const QRect& box, DRAWITEMSTRUCT item);
+void drawWhole(Peer&, uint32_t type, uint32_t state);  // in its WM_PAINT
+
+std::string withoutMarks(std::string_view);  // "&Name" as it is shown without an access key
+
+}  // namespace vr

@@ -1,0 +1,144 @@
+// Windows that draw themselves, and drawing on windows outside of their painting.
+//
+// A window keeps its pixels. What is invalid is drawn anew by OnPaint; everything else is only shown again.
+// So a drag's outline can be drawn over the content, and taken away, at any time.
+#include <QAbstractScrollArea>
+#include <QPaintEvent>
+#include <QPainter>
+#include <QScrollBar>
+
+#include "platform/draw/bitmap.h"
+#include "platform/draw/target.h"
+#include "platform/window/client_dc.h"
+#include "platform/window/controls.h"
+#include "platform/window/internal.h"
+#include "platform/window/scroll.h"
+
+namespace vr {
+
+namespace {
+class Area : public QAbstractScrollArea {
+ public:
+  using QAbstractScrollArea::QAbstractScrollArea;
+
+ protected:
+  void scrollContentsBy(int, int) override {}  // the program scrolls
+};
+
+struct PlainPeer : Peer {
+  Hosted<Area>* area;
+  std::shared_ptr<Bitmap> pixels;
+  QRegion invalid;
+
+  explicit PlainPeer(const Creation& c) : Peer(c) {
+    area = attach<Area>(c);
+    area->setFocusPolicy(isWindow() || style & WS_TABSTOP ? Qt::StrongFocus : Qt::NoFocus);
+    client->setAttribute(Qt::WA_OpaquePaintEvent);
+    styleChanged(0);
+    for (auto* bar : {area->horizontalScrollBar(), area->verticalScrollBar()})
+      sendScrolling(bar, *this, false);
+  }
+
+  void styleChanged(uint32_t) override {
+    bool edge = style & WS_BORDER || exStyle & (WS_EX_CLIENTEDGE | WS_EX_STATICEDGE);
+    area->setFrameStyle(edge && !isWindow() ? QFrame::StyledPanel | QFrame::Sunken : QFrame::NoFrame);
+    area->setHorizontalScrollBarPolicy(style & WS_HSCROLL ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAlwaysOff);
+    area->setVerticalScrollBarPolicy(style & WS_VSCROLL ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAlwaysOff);
+  }
+
+  void invalidate(Rect r) override {
+    invalid += qt(r);
+    client->update(qt(r));
+  }
+
+  void makeRoom() {
+    QSize now = client->size().expandedTo({1, 1});
+    if (pixels && pixels->width() == now.width() && pixels->height() == now.height()) return;
+    pixels = std::make_shared<Bitmap>(now.width(), now.height());
+    invalid = QRect(QPoint(0, 0), now);
+  }
+
+  void drawInvalid() {
+    makeRoom();
+    if (invalid.isEmpty()) return;
+    QRegion now = std::exchange(invalid, {});
+    CDC dc = CDC::onBitmap(pixels);
+    std::vector<Rect> boxes;
+    for (const QRect& r : now) boxes.push_back(rectOf(r));
+    dc.SelectClipRects(boxes);
+    if (object) object->SendMessage(WM_ERASEBKGND, uintptr_t(&dc));
+    paint(dc);
+  }
+
+  void act(const Msg& m, Event& e) override {
+    switch (m.id) {
+      case WM_PAINT: {
+        drawInvalid();
+        if (!widget) return;
+        QPainter p(client);
+        for (const QRect& r : static_cast<QPaintEvent*>(e.toolkit)->region()) p.drawImage(r, qt(*pixels), r);
+        return;
+      }
+      case WM_KEYDOWN:
+      case WM_KEYUP:
+      case WM_CHAR: e.toolkit->ignore(); return;  // the area would scroll
+      case WM_MOUSEWHEEL: e.toolkit->ignore(); return;
+    }
+    Peer::act(m, e);
+  }
+
+  intptr_t answer(const Msg& m) override {
+    if (m.id == WM_ERASEBKGND) {
+      auto& dc = *reinterpret_cast<CDC*>(m.wParam);
+      dc.FillSolidRect(rectOf(client->rect()), GetSysColor(COLOR_WINDOW));
+      return 1;
+    }
+    return Peer::answer(m);
+  }
+
+  void scroll(int dx, int dy) {
+    makeRoom();
+    Bitmap& b = *pixels;
+    auto moved = std::make_shared<Bitmap>(b.width(), b.height());
+    int from = std::max(0, -dx), count = b.width() - std::abs(dx);
+    for (int y = 0; y < b.height() && count > 0; ++y)
+      if (int to = y + dy; to >= 0 && to < b.height())
+        std::copy_n(b.row(y) + from, count, moved->row(to) + std::max(0, dx));
+    pixels = moved;
+    QRect all = client->rect();
+    invalid = invalid.translated(dx, dy).united(QRegion(all) - QRegion(all.translated(dx, dy)));
+    for (Peer* c : children())
+      if (!c->isWindow()) c->widget->move(c->widget->pos() + QPoint(dx, dy));
+    client->update();
+  }
+};
+}  // namespace
+
+extern const ControlClass kPlainClass{"", makePeer<PlainPeer>, makeObject<CWnd>};
+
+void CWnd::ScrollWindow(int dx, int dy) {
+  if (auto* p = dynamic_cast<PlainPeer*>(peer_)) p->scroll(dx, dy);
+}
+void CWnd::SetScrollInfo(int bar, const SCROLLINFO& i) {
+  if (auto* p = dynamic_cast<PlainPeer*>(peer_))
+    setScrollInfo(bar == SB_HORZ ? p->area->horizontalScrollBar() : p->area->verticalScrollBar(), i);
+}
+SCROLLINFO CWnd::GetScrollInfo(int bar) const {
+  auto* p = dynamic_cast<PlainPeer*>(peer_);
+  return p ? scrollInfo(bar == SB_HORZ ? p->area->horizontalScrollBar() : p->area->verticalScrollBar())
+           : SCROLLINFO{};
+}
+
+// Other windows belong to the toolkit: there one can measure, and what is drawn is lost.
+static std::shared_ptr<Bitmap> pixelsOf(Peer* p) {
+  auto* plain = dynamic_cast<PlainPeer*>(p);
+  if (!plain) return std::make_shared<Bitmap>(1, 1);
+  plain->makeRoom();
+  return plain->pixels;
+}
+CClientDC::CClientDC(CWnd& w) : CDC(bitmapTarget(pixelsOf(Peer::of(&w)))), window_(w.handle()) {}
+CClientDC::~CClientDC() {
+  if (Peer* p = Peer::of(window_)) p->client->update();
+}
+
+}  // namespace vr

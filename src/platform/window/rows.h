@@ -1,0 +1,56 @@
+// The rows of list boxes and combo boxes: what both do with them, and how they are drawn.
+#pragma once
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "platform/window/controls.h"
+
+class QAbstractItemView;
+class QModelIndex;
+class QStandardItemModel;
+
+namespace vr {
+
+struct Peer;
+
+// What LB_ and CB_ messages have in common.
+enum class RowMessage : uint8_t {
+  Add,
+  Insert,
+  Delete,
+  Reset,
+  Count,
+  Text,
+  TextLength,
+  Data,
+  SetData,
+  Find,
+  FindExact
+};
+
+class Rows {
+ public:
+  Rows(Peer& control, uint32_t type, bool sorted) : control_(control), type_(type), sorted_(sorted) {}
+  QStandardItemModel* model = nullptr;  // the widget's
+  std::vector<int> tabs;                // in dialog units
+  int extent = 0;                       // the width that a program wants for the rows
+  int height = 0;                       // that it has set or measured; 0: the font's
+  bool drawn = false;                   // by the program
+
+  int count() const;
+  int find(std::string_view, int after, bool whole) const;
+  intptr_t answer(RowMessage, const Msg&);
+  void showIn(QAbstractItemView*);  // draws the rows there
+  void deleted(int row);            // WM_DELETEITEM
+  void allDeleted();
+  int measured(int row);
+  DRAWITEMSTRUCT item(int row, uint32_t state) const;
+
+ private:
+  Peer& control_;
+  uint32_t type_;
+  bool sorted_;
+};
+
+}  // namespace vr

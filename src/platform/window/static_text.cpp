@@ -1,0 +1,93 @@
+// Texts, pictures and lines that only show something.
+#include <QLabel>
+#include <QMouseEvent>
+#include <QPixmap>
+
+#include "platform/draw/bitmap.h"
+#include "platform/window/controls.h"
+#include "platform/window/internal.h"
+#include "platform/window/owner_draw.h"
+
+namespace vr {
+
+namespace {
+struct StaticPeer : Peer {
+  Hosted<QLabel>* label;
+  std::string text_;
+  QWidget* field = nullptr;  // that the text names
+
+  explicit StaticPeer(const Creation& c) : Peer(c) {
+    label = attach<QLabel>(c);
+    label->setTextFormat(Qt::PlainText);
+    letsMouseThrough = !(style & SS_NOTIFY);
+    styleChanged(0);
+  }
+
+  uint32_t kind() const { return style & SS_TYPEMASK; }
+  bool isPicture() const { return kind() == SS_BITMAP || kind() == SS_ICON; }
+
+  void styleChanged(uint32_t) override {
+    auto across = kind() == SS_CENTER  ? Qt::AlignHCenter
+                  : kind() == SS_RIGHT ? Qt::AlignRight
+                                       : Qt::AlignLeft;
+    label->setAlignment(isPicture() && style & SS_CENTERIMAGE ? Qt::AlignCenter : across | Qt::AlignTop);
+    label->setWordWrap(kind() <= SS_RIGHT);
+    if (kind() == SS_ETCHEDHORZ) label->setFrameStyle(QFrame::HLine | QFrame::Sunken);
+    if (kind() == SS_ETCHEDVERT) label->setFrameStyle(QFrame::VLine | QFrame::Sunken);
+    if (kind() == SS_ETCHEDFRAME) label->setFrameStyle(QFrame::StyledPanel | QFrame::Sunken);
+    if (style & SS_SUNKEN) label->setFrameStyle(QFrame::Panel | QFrame::Sunken);
+  }
+
+  std::string text() const override { return text_; }
+  // A picture's text is its number or name among the resources.
+  void setText(std::string_view t) override {
+    text_ = t;
+    if (!isPicture()) return show();
+    const std::string* file = resources().file(kind() == SS_ICON ? FileKind::Icon : FileKind::Picture, t);
+    QPixmap picture;
+    if (file) picture.loadFromData(reinterpret_cast<const uchar*>(file->data()), uint32_t(file->size()));
+    label->setPixmap(picture);
+  }
+  void namesField(QWidget* w) override {
+    if (style & SS_NOPREFIX || isPicture()) return;
+    field = w;
+    label->setBuddy(w);
+    show();
+  }
+  // Without a field the toolkit would show the mark itself.
+  void show() {
+    bool marked = !(style & SS_NOPREFIX) && !field;
+    label->setText(marked ? qt(withoutMarks(text_)) : qt(text_));
+  }
+
+  uint32_t colorKind() const override { return CTLCOLOR_STATIC; }
+
+  void act(const Msg& m, Event& e) override {
+    if (m.id == WM_PAINT && kind() == SS_OWNERDRAW) return drawWhole(*this, ODT_STATIC, 0);
+    if (m.id == WM_LBUTTONUP && style & SS_NOTIFY) return void(notifyParent(STN_CLICKED));
+    if (m.id == WM_LBUTTONDBLCLK && style & SS_NOTIFY) return void(notifyParent(STN_DBLCLK));
+    Peer::act(m, e);
+  }
+
+  intptr_t answer(const Msg& m) override {
+    if (m.id == WM_GETDLGCODE) return DLGC_STATIC;
+    if (m.id != STM_SETIMAGE) return Peer::answer(m);
+    auto* b = reinterpret_cast<const Bitmap*>(m.lParam);
+    label->setPixmap(b ? QPixmap::fromImage(qt(*b)) : QPixmap());
+    return 0;
+  }
+};
+}  // namespace
+
+extern const ControlClass kStaticClass{"STATIC", makePeer<StaticPeer>, makeObject<CStatic>};
+
+std::string withoutMarks(std::string_view t) {
+  std::string shown;
+  for (size_t i = 0; i < t.size(); ++i) {
+    if (t[i] == '&' && i + 1 < t.size()) ++i;
+    shown += t[i];
+  }
+  return shown;
+}
+
+}  // namespace vr

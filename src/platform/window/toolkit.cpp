@@ -1,0 +1,34 @@
+// Values as the toolkit has them.
+#include <QColor>
+#include <QImage>
+#include <QRect>
+#include <QString>
+
+#include "platform/draw/bitmap.h"
+#include "platform/window/internal.h"
+
+namespace vr {
+
+QString qt(std::string_view t) {
+  return QString::fromUtf8(t.data(), qsizetype(t.size()));
+}
+std::string fromQt(const QString& t) {
+  return t.toStdString();
+}
+QRect qt(const Rect& r) {
+  return {r.left, r.top, r.width(), r.height()};
+}
+Rect rectOf(const QRect& r) {
+  return {r.x(), r.y(), r.x() + r.width(), r.y() + r.height()};
+}
+QColor qt(Color c) {
+  return {redOf(c), greenOf(c), blueOf(c)};
+}
+Color fromQt(const QColor& c) {
+  return rgb(uint8_t(c.red()), uint8_t(c.green()), uint8_t(c.blue()));
+}
+QImage qt(const Bitmap& b) {
+  return QImage(reinterpret_cast<const uchar*>(b.row(0)), b.width(), b.height(), QImage::Format_ARGB32);
+}
+
+}  // namespace vr

@@ -1,0 +1,124 @@
+// Dialogs under the keyboard.
+#include "platform/window/controls.h"
+#include "platform/window/dialogs.h"
+#include "platform/window/script.h"
+#include "support/test_pch.h"
+
+using namespace vr;
+
+static const char kForm[] = R"(
+dialog 100 "Form" 240x120
+  text "&Name:"    edit 101
+  text "&Comment:" edit 102 multiline h30
+  group "&Order"   radio 103 "&Up"  radio 104 "&Down"
+  text "&Kind:"    droplist 105
+  check 106 "&Enabled"
+  right  button 1 "OK" default  button 2 "Cancel"  button 107 "&More"  button 57670 "&Help"
+)";
+
+namespace {
+struct Form : CDialog {
+  Form() : CDialog(100) {}
+  std::string log;
+  bool wantsEnter = false;
+  intptr_t OnMessage(const Msg& m) override {
+    switch (m.key()) {
+      case command(107): log += "more "; return 0;
+      case command(57670): log += "help button "; return 0;
+      case WM_COMMANDHELP: log += "help "; return 1;
+    }
+    return CDialog::OnMessage(m);
+  }
+  bool OnInitDialog() override {
+    for (auto* t : {"Apples", "Bananas", "Cherries"}) item<CComboBox>(105)->AddString(t);
+    return CDialog::OnInitDialog();
+  }
+};
+std::string state(Form& f) {
+  std::string s = f.log;
+  s += "name=" + f.GetDlgItem(101)->GetWindowText() + " comment=" + f.GetDlgItem(102)->GetWindowText();
+  for (uint16_t id : {103, 104, 106}) s += f.item<CButton>(id)->GetCheck() ? " " + std::to_string(id) : "";
+  if (int row = f.item<CComboBox>(105)->GetCurSel(); row >= 0)
+    s += " " + f.item<CComboBox>(105)->GetLBText(row);
+  return s + " focus=" + std::to_string(CWnd::GetFocus() ? CWnd::GetFocus()->GetDlgCtrlID() : 0);
+}
+}  // namespace
+
+TEST_CASE("keys move, type and press as people expect") {
+  useDialogs(kForm);
+  struct Case {
+    std::string keys, state;  // no state: the dialog has ended
+    int result;
+  };
+  for (auto& c : {
+           Case{"Ann{Tab}line 1{Enter}line 2", "name=Ann comment=line 1\r\nline 2 focus=102", 0},
+           Case{"{Tab}{Tab}{Down}", "name= comment= 104 focus=104", 0},
+           Case{"{Shift+Tab}", "name= comment= focus=57670", 0},
+           Case{"{Alt+K}{Down}{Down}", "name= comment= Bananas focus=105", 0},
+           Case{"{Alt+K}c", "name= comment= Cherries focus=105", 0},
+           Case{"{Alt+O}{Space}", "name= comment= 103 focus=103", 0},
+           Case{"{Alt+E}", "name= comment= 106 focus=106", 0},
+           Case{"{Shift+Tab}{Enter}", "help button name= comment= focus=57670", 0},  // not the default button
+           Case{"{Tab}{Tab}{Up}{Right}", "name= comment= 103 focus=103", 0},
+           Case{"{Alt+M}", "more name= comment= focus=101", 0},
+           Case{"{F1}", "help name= comment= focus=101", 0},
+           Case{"abc{Left}{Backspace}{Shift+Home}{Delete}", "name=c comment= focus=101", 0},
+           Case{"{Enter}", "", IDOK},  // the default button
+           Case{"{Escape}", "", IDCANCEL},
+       }) {
+    CAPTURE(c.keys);
+    Form f;
+    std::string found;
+    DialogScript s(100);
+    s.keys(c.keys);
+    if (!c.state.empty()) s.expect([&](CDialog&) { return found = state(f), true; }).press(IDCANCEL);
+    s.queue();
+    int result = f.DoModal();
+    if (!c.state.empty())
+      CHECK(found == c.state);
+    else
+      CHECK(result == c.result);
+    CHECK(DialogScript::failures() == "");
+  }
+}
+
+TEST_CASE("a control's object sees keys first, and says which it wants") {
+  useDialogs(kForm);
+  struct Filter : CEdit {  // digits only; Tab types a blank
+    std::string seen;
+    intptr_t OnMessage(const Msg& m) override {
+      if (m.id == WM_GETDLGCODE) return DLGC_WANTTAB | DLGC_WANTCHARS;
+      if (m.id == WM_KEYDOWN && m.wParam == VK_TAB) return ReplaceSel(" "), 0;
+      if (m.id == WM_CHAR) {
+        seen += char(m.wParam);
+        if (m.wParam < '0' || m.wParam > '9') return 0;
+      }
+      return CEdit::OnMessage(m);
+    }
+    bool PreTranslateMessage(const Msg& m) override { return m.id == WM_KEYDOWN && m.wParam == 'Q'; }
+  };
+  Form f;
+  Filter filter;
+  DialogScript(100)
+      .expect([&](CDialog& d) { return filter.SubclassDlgItem(101, d); })
+      .keys("1a2{Tab}q3")
+      .expect([&](CDialog&) { return filter.GetWindowText() == "12 3" && filter.seen == "1a2\t3"; })
+      .press(IDCANCEL)
+      .queue();
+  f.DoModal();
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("the default button can change") {
+  useDialogs(kForm);
+  Form f;
+  DialogScript(100)
+      .expect([&](CDialog& d) { return d.GetDefID() == IDOK; })
+      .expect([&](CDialog& d) { return d.SetDefID(107), d.GetDefID() == 107; })
+      .keys("{Enter}")
+      .expect([&](CDialog&) { return f.log == "more "; })
+      .press(IDCANCEL)
+      .queue();
+  f.DoModal();
+  CHECK(DialogScript::failures() == "");
+}

@@ -1,0 +1,233 @@
+// Windows that go at the worst moments.
+#include <thread>
+
+#include "platform/system/thread.h"
+#include "platform/window/application.h"
+#include "platform/window/controls.h"
+#include "platform/window/dialogs.h"
+#include "platform/window/script.h"
+#include "support/test_pch.h"
+
+using namespace vr;
+
+namespace {
+constexpr uint16_t kAlert = 16867, kName = 17706, kCondition = 17710;
+constexpr uint32_t kDoIt = WM_APP;
+
+struct Dialog : CDialog {
+  explicit Dialog(std::function<void(Dialog&)> onCondition, CWnd* parent = nullptr)
+      : CDialog(kAlert, parent), act(std::move(onCondition)) {}
+  std::function<void(Dialog&)> act;
+  intptr_t OnMessage(const Msg& m) override {
+    if (m.key() == command(kCondition)) {
+      act(*this);
+      return 0;
+    }
+    return CDialog::OnMessage(m);
+  }
+};
+
+struct Window : CWnd {
+  std::vector<uint32_t> heard;
+  bool* gone = nullptr;
+  ~Window() override {
+    if (gone) *gone = true;
+  }
+  intptr_t OnMessage(const Msg& m) override {
+    heard.push_back(m.id);
+    if (m.id == kDoIt) {
+      delete this;
+      return 1;
+    }
+    return CWnd::OnMessage(m);
+  }
+  int count(uint32_t id) const { return int(std::count(heard.begin(), heard.end(), id)); }
+};
+}  // namespace
+
+TEST_CASE("whatever a button's handler does to its dialog, the dialog ends once") {
+  useTestDialogs();
+  struct Case {
+    const char* what;
+    std::function<void(Dialog&)> act;
+    int result;
+  };
+  for (auto& c : {
+           Case{"ends it", [](Dialog& d) { d.EndDialog(7); }, 7},
+           Case{"destroys its window", [](Dialog& d) { d.DestroyWindow(); }, -1},
+           Case{"destroys the button",
+                [](Dialog& d) { d.GetDlgItem(kCondition)->DestroyWindow(), d.EndDialog(8); }, 8},
+           Case{"ends it twice", [](Dialog& d) { d.EndDialog(9), d.EndDialog(10); }, 9},
+           Case{"destroys it and ends it", [](Dialog& d) { d.DestroyWindow(), d.EndDialog(9); }, -1},
+       }) {
+    CAPTURE(c.what);
+    DialogScript(kAlert).press(kCondition).queue();
+    Dialog d(c.act);
+    CHECK(d.DoModal() == c.result);
+    CHECK(!d);
+    CHECK(DialogScript::failures() == "");
+  }
+}
+
+TEST_CASE("a dialog may delete its own object") {
+  useTestDialogs();
+  DialogScript(kAlert).press(kCondition).queue();
+  auto* d = new Dialog([](Dialog& self) { delete &self; });
+  CHECK(d->DoModal() == -1);
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("a window may delete itself in its own message") {
+  bool gone = false;
+  auto* w = new Window;
+  w->gone = &gone;
+  REQUIRE(w->Create(nullptr, {0, 0, 100, 100}, 0));
+  Window child;
+  REQUIRE(child.Create(w, {0, 0, 10, 10}, 5));
+  HWND handle = w->handle(), childHandle = child.handle();
+  CHECK(w->SendMessage(kDoIt) == 1);
+  CHECK(gone);
+  CHECK(!windowFrom(handle));
+  CHECK(!windowFrom(childHandle));
+  CHECK(child.count(WM_DESTROY) == 1);
+  CHECK(!child);
+}
+
+TEST_CASE("what a message throws comes out of the dialog, through dialogs above it") {
+  useTestDialogs();
+  DialogScript(kAlert).press(kCondition).queue();
+  DialogScript(kAlert).press(kCondition).queue();
+  Dialog outer([](Dialog& self) {
+    Dialog inner([](Dialog&) { throw CResourceException("lost"); }, &self);
+    inner.DoModal();
+  });
+  CHECK_THROWS_WITH_AS(outer.DoModal(), "lost", CResourceException);
+  CHECK(!outer);
+  CHECK(DialogScript::failures() == "");
+
+  // One who catches it keeps the dialog.
+  DialogScript(kAlert).press(kCondition).press(IDOK).queue();
+  Dialog brave([](Dialog& self) {
+    struct Thrower : CEdit {
+      bool OnChildNotify(const Msg&, intptr_t&) override { throw CUserException(); }
+    } edit;
+    edit.SubclassDlgItem(kName, self);
+    CHECK_THROWS_AS(edit.SetWindowText("new"), CUserException);
+  });
+  CHECK(brave.DoModal() == IDOK);
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("a parent that goes takes its dialog along") {
+  useTestDialogs();
+  Window parent;
+  REQUIRE(parent.Create(nullptr, {0, 0, 100, 100}, 0));
+  DialogScript(kAlert).press(kCondition).queue();
+  Dialog d([&](Dialog&) { parent.DestroyWindow(); }, &parent);
+  CHECK(d.DoModal() == -1);
+  CHECK(DialogScript::failures() == "");
+
+  // One that was gone before counts as none.
+  auto* early = new Window;
+  REQUIRE(early->Create(nullptr, {0, 0, 100, 100}, 0));
+  Dialog orphan([](Dialog&) {}, early);
+  delete early;
+  DialogScript(kAlert).press(IDCANCEL).queue();
+  CHECK(orphan.DoModal() == IDCANCEL);
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("other threads post and send to windows that come and go") {
+  std::atomic<HWND> target{0};
+  std::atomic<bool> stop{false};
+  std::atomic<int> answered{0};
+  struct Echo : CWnd {
+    int heard = 0;
+    intptr_t OnMessage(const Msg& m) override {
+      return m.id == WM_USER + 1 ? ++heard, 42 : CWnd::OnMessage(m);
+    }
+  };
+  std::vector<HWND> handles;
+  std::vector<std::thread> threads;
+  for (int i = 0; i < 3; ++i)
+    threads.emplace_back([&] {
+      while (!stop) {
+        PostMessage(target, WM_USER + 1);
+        std::this_thread::yield();
+      }
+    });
+  int heard = 0;
+  for (int i = 0; i < 200; ++i) {
+    Echo w;
+    REQUIRE(w.Create(nullptr, {0, 0, 10, 10}, 0));
+    target = w.handle();
+    handles.push_back(w.handle());
+    do PumpMessages();
+    while (!i && !w.heard);  // until the threads run
+    heard += w.heard;
+  }
+  Echo last;
+  REQUIRE(last.Create(nullptr, {0, 0, 10, 10}, 0));
+  std::thread sender([&] { answered = int(last.SendMessage(WM_USER + 1)); });
+  while (!answered) PumpMessages();
+  stop = true;
+  for (auto& t : threads) t.join();
+  sender.join();
+  PumpMessages();
+  CHECK(answered == 42);
+  CHECK(heard > 0);
+  CHECK(std::is_sorted(handles.begin(), handles.end()));
+  CHECK(std::adjacent_find(handles.begin(), handles.end()) == handles.end());
+}
+
+TEST_CASE("another thread's question is asked by the thread that has the windows") {
+  useTestDialogs();
+  PumpMessages();
+  DialogScript(kAlert).press(kCondition).queue();
+  int result = 0;
+  Thread worker("worker", [&] { result = Dialog([](Dialog& d) { d.EndDialog(7); }).DoModal(); });
+  CHECK(waitServingWindows({&worker.ended()}, 10000) == 0);
+  CHECK(result == 7);
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("what a posted message throws is not lost in the host's loop") {
+  struct Thrower : CWnd {
+    intptr_t OnMessage(const Msg& m) override {
+      if (m.id == kDoIt) throw CResourceException("posted");
+      return CWnd::OnMessage(m);
+    }
+  } w;
+  REQUIRE(w.Create(nullptr, {0, 0, 10, 10}, 0));
+  std::string caught;
+  onLostException([&](std::exception_ptr e) {
+    try {
+      std::rethrow_exception(e);
+    } catch (const std::exception& x) {
+      caught += x.what();
+    }
+  });
+  w.PostMessage(kDoIt);
+  PumpMessages();
+  CHECK(caught == "posted");
+  CHECK(w);
+  onLostException({});
+}
+
+TEST_CASE("a dialog that cannot be made leaves nothing behind, and can be tried again") {
+  useTestDialogs();
+  struct Reluctant : CDialog {
+    Reluctant() : CDialog(kAlert) {}
+    int tries = 0;
+    bool OnInitDialog() override {
+      if (!tries++) throw CResourceException("not yet");
+      return CDialog::OnInitDialog();
+    }
+  } d;
+  CHECK_THROWS_AS(d.DoModal(), CResourceException);
+  CHECK(!d);
+  DialogScript(kAlert).press(IDCANCEL).queue();
+  CHECK(d.DoModal() == IDCANCEL);
+  CHECK(DialogScript::failures() == "");
+  CHECK_THROWS_AS(CDialog(1).DoModal(), CResourceException);  // no such template
+}
