@@ -132,11 +132,25 @@ class DialogReader {
   }
 
  private:
+  // Blocks within blocks are read within each other.
+  class Level {
+   public:
+    Level(int& depth, const Place& place) : depth_(depth) {
+      if (depth == kDeepest) fail(place, "blocks within blocks go too deep");
+      ++depth_;
+    }
+    ~Level() { --depth_; }
+
+   private:
+    int& depth_;
+  };
+
   void readRows(LayoutPart& block, int indent) {
     while (lines_.below(indent)) readRow(block, lines_.take());
   }
 
   void readRow(LayoutPart& block, Line line) {
+    Level level(depth_, line.place);
     LayoutRow row;
     bool beside = false, instead = false;
     while (true) {
@@ -182,7 +196,8 @@ class DialogReader {
         above = {};
         above.places.push_back({std::move(block)});
       }
-      above.places[0].push_back(blockOf(std::move(row)));
+      bool isOne = row.places.size() == 1 && row.places[0].size() == 1 && row.align == Align::Left;
+      above.places[0].push_back(isOne ? std::move(row.places[0][0]) : blockOf(std::move(row)));
     } else {
       block.rows.push_back(std::move(row));
     }
@@ -218,12 +233,7 @@ class DialogReader {
   }
 
   LayoutPart readPart(Line& line) {
-    struct Depth {
-      explicit Depth(int& d) : depth(d) { ++depth; }
-      ~Depth() { --depth; }
-      int& depth;
-    } depth(depth_);
-    if (depth_ > kDeepest) fail(line.place, "blocks within blocks go too deep");
+    Level level(depth_, line.place);
     if (line.takeWord("(")) {
       LayoutRow row;
       readPlaces(row, line, true);
@@ -264,7 +274,6 @@ class DialogReader {
   }
 
   LayoutPart readControl(const Kind& kind, Line& line) {
-    int number = int(dialog_.controls.size());
     if (dialog_.controls.size() == kMostControls) fail(line.place, "a dialog has at most 1000 controls");
     Place place = line.place;
     ControlTemplate control;
@@ -273,16 +282,14 @@ class DialogReader {
     GivenSize given = readAttributes(control, line);
     if (control.kind == ControlKind::Custom && control.windowClass.empty())
       fail(place, "the class of the custom control is missing");
-    if (control.id != 0xFFFF) {
-      for (size_t i = 0; i < dialog_.controls.size(); ++i)
-        if (dialog_.controls[i].id == control.id)
-          fail(place,
-               "control " + std::to_string(control.id) + " stands in " + nameOf(places_[i]) + " already");
-    }
+    for (size_t i = 0; i < places_.size(); ++i)
+      if (control.id != 0xFFFF && dialog_.controls[i].id == control.id)
+        fail(place,
+             "control " + std::to_string(control.id) + " stands in " + nameOf(places_[i]) + " already");
     if (control.kind == ControlKind::Radio) beginChoice(control, place);
 
     LayoutPart part = partOf(kind, control, given);
-    part.control = number;
+    part.control = int(dialog_.controls.size());
     if (part.across == Across::Grow) control.style |= StyleFillWidth;
     if (part.growsDown) control.style |= StyleFillHeight;
     dialog_.controls.push_back(std::move(control));
@@ -378,9 +385,8 @@ class DialogReader {
   }
 
   // ---- what follows from the order in which controls stand
-  ControlKind kindOf(const std::vector<LayoutPart>& place) const {
-    int control = place[0].control;
-    return control < 0 ? ControlKind::Group : dialog_.controls[size_t(control)].kind;
+  ControlKind kindOf(const LayoutPart& part) const {
+    return part.control < 0 ? ControlKind::Group : dialog_.controls[size_t(part.control)].kind;
   }
   static bool isInput(ControlKind kind) {
     constexpr ControlKind kInputs[] = {ControlKind::Edit,  ControlKind::Combo, ControlKind::DropList,
@@ -397,13 +403,14 @@ class DialogReader {
       joinUnits(row);
       row.lineUp = lineUpOf(row);
       if (row.places.size() > 1) continue;
-      LayoutPart& only = row.places[0][0];
-      if (kindOf(row.places[0]) == ControlKind::Text) {
-        only.wraps = true;
-        bool labels = &row != &block.rows.back() && isInput(kindOf((&row + 1)->places[0]));
-        if (labels) row.below = kLabelGap;
+      for (auto& part : row.places[0]) {  // alone in its row
+        bool isSpace = part.control < 0 && !part.isBlock;
+        if (isSpace) part.growsDown = part.across == Across::Grow;
+        if (kindOf(part) == ControlKind::Text) part.wraps |= row.align == Align::Left;
       }
-      if (only.control < 0 && !only.isBlock && only.across == Across::Grow) only.growsDown = true;
+      bool isLabel = &row != &block.rows.back() && kindOf(row.places[0][0]) == ControlKind::Text &&
+                     isInput(kindOf((&row + 1)->places[0][0]));
+      if (isLabel) row.below = kLabelGap;
     }
     for (auto& side : block.side) arrange(side);
   }
@@ -411,11 +418,11 @@ class DialogReader {
   // another input is that one's label.
   void joinUnits(LayoutRow& row) {
     for (size_t i = 1; i < row.places.size(); ++i) {
-      ControlKind kind = kindOf(row.places[i]);
+      ControlKind kind = kindOf(row.places[i][0]);
       bool spin = kind == ControlKind::Spin;
       bool unit = kind == ControlKind::Text && row.places[i][0].across != Across::Grow &&
-                  (i + 1 == row.places.size() || !isInput(kindOf(row.places[i + 1])));
-      if ((!spin && !unit) || !isInput(kindOf(row.places[i - 1]))) continue;
+                  (i + 1 == row.places.size() || !isInput(kindOf(row.places[i + 1][0])));
+      if ((!spin && !unit) || !isInput(kindOf(row.places[i - 1][0]))) continue;
       if (spin) dialog_.controls[size_t(row.places[i][0].control)].style |= StyleAutoSpin;
       LayoutRow inner;
       inner.gap = spin ? 0 : kUnitGap;
@@ -430,7 +437,7 @@ class DialogReader {
   LineUp lineUpOf(const LayoutRow& row) const {
     const LayoutPart& first = row.places[0][0];
     if (row.alone || row.align != Align::Left || first.isBlock) return LineUp::Alone;
-    ControlKind kind = first.control < 0 ? ControlKind::Text : kindOf(row.places[0]);
+    ControlKind kind = first.control < 0 ? ControlKind::Text : kindOf(first);
     if (kind == ControlKind::Button) return LineUp::Buttons;
     if (row.places.size() == 1) return LineUp::Alone;
     if (kind == ControlKind::Text) return LineUp::Labels;

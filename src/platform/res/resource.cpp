@@ -243,12 +243,12 @@ struct Resources::Data {
     return file.read.get();
   }
   template <auto entries, class Key>
-  static auto find(Data* data, const Key& key) {
+  static auto find(Data* data, const Key& key) -> decltype(data->ask((data->*entries).at(key))) {
     for (; data; data = data->fallback.get()) {
       auto found = (data->*entries).find(key);
       if (found != (data->*entries).end()) return data->ask(found->second);
     }
-    return decltype(data->ask((data->*entries).begin()->second)){};
+    return nullptr;
   }
 };
 
@@ -265,10 +265,12 @@ void Resources::add(std::string_view script, std::string_view fileName) {
 
 void Resources::addFolder(const std::string& folder) {
   std::vector<std::string> paths;
-  for (fs::recursive_directory_iterator i(folder), end; i != end; ++i) {
-    if (i->is_directory() && isLanguage(i->path().filename().string())) i.disable_recursion_pending();
+  std::error_code error;
+  for (fs::recursive_directory_iterator i(folder, error), end; !error && i != end; i.increment(error)) {
+    if (isLanguage(i->path().filename().string())) i.disable_recursion_pending();
     if (i->path().extension() == ".res") paths.push_back(i->path());
   }
+  if (error) throw CResourceException(folder + ": the folder cannot be read");
   std::sort(paths.begin(), paths.end());
   for (auto& path : paths) {
     auto bytes = bytesOf(path);

@@ -127,12 +127,11 @@ class Resources {
   const DialogTemplate* dialog(uint16_t id) const;
   const MenuTemplate* menu(uint16_t id) const;
   const std::vector<Accelerator>* accelerators(uint16_t id) const;
-  std::optional<std::string> text(uint32_t id) const;           // "no text" is not the empty text
-  std::optional<std::string_view> textView(uint32_t id) const;  // the same without a copy
-  const std::string* picture(uint16_t id) const;                // a picture file's bytes
-  const std::string* file(FileKind,
-                          std::string_view idOrName) const;  // the same by name: "FFNEWFORMULA", "16470"
-  uint32_t version() const;                                  // version 8.5.0.1 is 0x08050001; 0: none
+  std::optional<std::string> text(uint32_t id) const;                  // "no text" is not the empty text
+  std::optional<std::string_view> textView(uint32_t id) const;         // the same without a copy
+  const std::string* picture(uint16_t id) const;                       // a picture file's bytes
+  const std::string* file(FileKind, std::string_view idOrName) const;  // "16470", "FFNEWFORMULA"
+  uint32_t version() const;  // version 8.5.0.1 is 0x08050001; 0: none
 
   std::vector<TextEntry> texts() const;    // by id, without the fallback's
   std::vector<std::string> check() const;  // reads everything; one line a fault

@@ -70,6 +70,8 @@ TEST_CASE("where controls stand follows from how they are written") {
        {"11.left = 12.left", "11.left = 13.left", "11.right = 14.right", "13.right < 14.left"}},
       {"  text 10 \"A\" edit 11\n  or list 12\n  check 13 \"B\"",
        {"12.left = 10.left", "12.right = 11.right", "11.top = 12.top", "13.top > 12.bottom"}},
+      {"  group 10 \"A\"\n    check 11 \"One\"\n    check 12 \"Two\"\n  or group 20 \"B\"",
+       {"10.top = 20.top", "10.bottom = 20.bottom", "10.right = 20.right", "10.width = 186"}},
       {"  radio 10 \"All\"\n  indent check 11 \"Some\"", {"10.left = 7", "11.left = 19"}},
       {"  center button 10 \"OK\"", {"10.left = 75", "10.top = 7"}},
       {"  button 10 \"A\" space fill button 11 \"B\"\n  space fill\n  button 12 \"C\"",
@@ -119,7 +121,7 @@ TEST_CASE("no control overlaps another, leaves its dialog or cuts its text") {
   Resources r;
   r.add(readFile(sourceFolder() + "/tests/platform/res/dialogs.res"), "dialogs.res");
   CHECK(r.check() == std::vector<std::string>{});
-  for (uint16_t id : {16867, 16866, 16655, 16739, 16689, 16547, 16577, 4099, 16394}) {
+  for (uint16_t id : {16867, 16866, 16655, 16739, 16689, 16547, 16577, 4099, 16394, 103, 22744, 16571}) {
     for (int widerBy : {0, 50, 100})
       for (Size size : {Size{}, Size{1, 1}, Size{200, 400}, Size{500, 300}}) {
         CAPTURE(id);

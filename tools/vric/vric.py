@@ -1,0 +1,500 @@
+#!/usr/bin/env python3
+"""Compiles the object model (model/*.vri) into C++ interface headers and dispatch tables, and the names of texts
+(res/**/*.res) into error constants. docs/model.md describes the language.
+
+    vric.py MODEL RES OUT     writes OUT/model/*.h, OUT/model/*.cpp and OUT/errors.h; unchanged files stay untouched
+    vric.py --number MODEL    gives each member name that has no id yet the next free one, in MODEL/ids.vri
+"""
+import pathlib
+import re
+import sys
+import uuid
+
+OWN_IDS = 0x100000  # ids of our own choice begin here
+NAMESPACE = uuid.UUID("5d1f8a10-7c41-4e0b-9c55-3a1e5a9b0a00")  # for GUIDs of our own
+
+
+class Fault(Exception):
+    pass
+
+
+class Value:
+    """A type that an argument can have: how C++ writes it, its VARIANT type, and where a VARIANT holds it."""
+
+    def __init__(self, cpp, vt, field, ref=None, cast=None):
+        self.cpp, self.vt, self.field, self.ref, self.cast = cpp, vt, field, ref, cast
+
+
+PLAIN = {
+    "BSTR": Value("BSTR", "VT_BSTR", "bstrVal"),
+    "byte": Value("uint8_t", "VT_UI1", "bVal"),
+    "short": Value("int16_t", "VT_I2", "iVal"),
+    "long": Value("int32_t", "VT_I4", "lVal"),
+    "int": Value("int32_t", "VT_INT", "lVal"),
+    "ulong": Value("uint32_t", "VT_UI4", "ulVal"),
+    "OLE_COLOR": Value("uint32_t", "VT_I4", "ulVal"),  # clients write &HFFFFFFFF as -1
+    "float": Value("float", "VT_R4", "fltVal"),
+    "double": Value("double", "VT_R8", "dblVal"),
+    "VARIANT_BOOL": Value("VARIANT_BOOL", "VT_BOOL", "boolVal"),
+    "DATE": Value("DATE", "VT_DATE", "date"),
+    "CURRENCY": Value("CURRENCY", "VT_CY", "cyVal"),
+    "VARIANT": Value("VARIANT", "VT_VARIANT", None),
+    "IUnknown": Value("IUnknown*", "VT_UNKNOWN", "punkVal"),
+    "IDispatch": Value("IDispatch*", "VT_DISPATCH", "pdispVal"),
+}
+
+GUID = r"\{([0-9A-Fa-f]{8}-[0-9A-Fa-f]{4}-[0-9A-Fa-f]{4}-[0-9A-Fa-f]{4}-[0-9A-Fa-f]{12})\}"
+HEAD = re.compile(rf"(library|enum|run|dual|events|vtable|coclass|import)\s+(\w+)\s*(?:{GUID})?\s*(own)?\s*(.*)")
+MEMBER = re.compile(r"(prop|ref|get|put|putref|call)\s+(\w+)\s*(?:\((.*)\))?\s*([^()]*)$")
+
+
+class Declaration:
+    def __init__(self, kind, name, guid, rest, place):
+        self.kind, self.name, self.guid, self.rest, self.place = kind, name, guid, rest, place
+        self.lines = []   # (place, text)
+        self.members = []
+        self.values = []
+        self.file = place.split(":")[0]
+
+
+class Argument:
+    def __init__(self, name, type_name, flags, preset=None, reference=False):
+        self.name, self.type_name, self.flags, self.preset, self.reference = name, type_name, flags, preset, reference
+
+
+class Member:
+    def __init__(self, name, kind, arguments, place):
+        self.name, self.kind, self.arguments, self.place = name, kind, arguments, place
+        self.id = None
+
+    @property
+    def method(self):
+        plain = self.name.lstrip("_")
+        return {"call": plain, "get": "get_" + plain, "put": "put_" + plain, "putref": "putref_" + plain}[self.kind]
+
+
+def logical_lines(path):
+    """Lines without comments; a line with open parentheses goes on in the next."""
+    pending, start = "", 0
+    for number, line in enumerate(path.read_text(encoding="utf-8").splitlines(), 1):
+        line = re.sub(r"\s+#.*|^#.*", "", line).rstrip()
+        if pending:
+            line = pending + " " + line.strip()
+        elif not line:
+            continue
+        else:
+            start = number
+        pending = line if line.count("(") > line.count(")") else ""
+        if not pending:
+            yield f"{path.name}:{start}", line
+    if pending:
+        raise Fault(f"{path.name}:{start}: a parenthesis stays open")
+
+
+class Model:
+    def __init__(self, folder):
+        self.folder = pathlib.Path(folder)
+        self.ids = {}
+        self.declarations = {}
+        self.order = []
+        for path in sorted(self.folder.glob("*.vri")):
+            self.read(path)
+        for d in self.order:
+            if d.kind == "enum":
+                self.read_values(d)
+            elif d.kind in ("dual", "events", "vtable"):
+                d.members = self.members_of(d, d.lines, [d.name])
+
+    def read(self, path):
+        current = None
+        for place, line in logical_lines(path):
+            if line[0] != " ":
+                if line == "ids":
+                    current = "ids"
+                    continue
+                found = HEAD.fullmatch(line)
+                if not found:
+                    raise Fault(f"{place}: not a declaration: {line}")
+                kind, name, guid, own, rest = found.groups()
+                if name in self.declarations:
+                    raise Fault(f"{place}: {name} stands already in {self.declarations[name].place}")
+                if kind not in ("run",) and not guid:
+                    if not own and kind != "enum":
+                        raise Fault(f"{place}: {name} has no GUID; write own for one of our choice")
+                    guid = str(uuid.uuid5(NAMESPACE, name))
+                current = Declaration(kind, name, (guid or "").upper(), rest, place)
+                self.declarations[name] = current
+                self.order.append(current)
+            elif current == "ids":
+                words = line.split()
+                if len(words) not in (2, 3) or (len(words) == 3 and words[2] != "own"):
+                    raise Fault(f"{place}: not a name and its id: {line.strip()}")
+                if words[0] in self.ids:
+                    raise Fault(f"{place}: {words[0]} has an id already")
+                self.ids[words[0]] = int(words[1], 0)
+            elif current:
+                current.lines.append((place, line.strip()))
+            else:
+                raise Fault(f"{place}: belongs to no declaration")
+
+    def read_values(self, d):
+        next_value = 0
+        for place, line in d.lines:
+            words = line.split()
+            if len(words) > 3 or (len(words) == 3 and words[2] != "own"):
+                raise Fault(f"{place}: not a name and its value: {line}")
+            value = int(words[1], 0) if len(words) > 1 and words[1] != "own" else next_value
+            next_value = value + 1
+            d.values.append((words[0], value))
+
+    def argument(self, text, place):
+        """[out|inout] name[?] [Type] [= preset]; a type that is left out is VARIANT"""
+        preset = None
+        if "=" in text:
+            text, preset = (part.strip() for part in text.split("=", 1))
+        words = text.split()
+        flags = ["ArgIn"]
+        if words and words[0] in ("out", "inout"):
+            flags = ["ArgOut"] if words.pop(0) == "out" else ["ArgIn", "ArgOut"]
+        if not words or len(words) > 2:
+            raise Fault(f"{place}: not an argument: {text}")
+        name = words[0]
+        if name.endswith("?"):
+            name = name[:-1]
+            flags.append("ArgOptional")
+        if preset is not None:
+            flags.append("ArgPreset")
+        type_name = words[1] if len(words) > 1 else "VARIANT"
+        return Argument(name, type_name, flags, preset, "ArgOut" in flags)
+
+    def members_of(self, d, lines, stack):
+        members = []
+        for place, line in lines:
+            if line.startswith("use "):
+                found = re.fullmatch(r"use\s+(\w+)(?:\s+but\s+(.*))?", line)
+                run = self.declarations.get(found[1]) if found else None
+                if not run or run.kind != "run":
+                    raise Fault(f"{place}: no such run: {line}")
+                if run.name in stack:
+                    raise Fault(f"{place}: {run.name} uses itself")
+                without = {w for w in re.split(r"[,\s]+", found[2] or "") if w}
+                taken = self.members_of(d, run.lines, stack + [run.name])
+                for name in without - {m.name for m in taken}:
+                    raise Fault(f"{place}: {run.name} has no {name}")
+                members += [Member(m.name, m.kind, m.arguments, m.place) for m in taken if m.name not in without]
+                continue
+            found = MEMBER.fullmatch(line)
+            if not found:
+                raise Fault(f"{place}: not a member: {line}")
+            kind, name, arguments, result = found.groups()
+            arguments = [self.argument(a.strip(), place) for a in (arguments or "").split(",") if a.strip()]
+            result = result.strip()
+            if kind != "call" and not result:
+                raise Fault(f"{place}: {name} has no type")
+            for one in {"prop": ("get", "put"), "ref": ("get", "putref")}.get(kind, (kind,)):
+                own = list(arguments)
+                if one in ("call", "get") and result:
+                    own.append(Argument("result", result, ["ArgOut", "ArgResult"], None, True))
+                elif one in ("put", "putref"):
+                    own.append(Argument("value", result, ["ArgIn"]))
+                members.append(Member(name, one, own, place))
+        return members
+
+    def check(self):
+        for d in self.order:
+            taken = {}
+            for m in d.members:
+                for a in m.arguments:
+                    self.value(a.type_name, m.place)
+                if d.kind == "vtable":
+                    continue
+                if m.name not in self.ids:
+                    raise Fault(f"{m.place}: {m.name} has no id; run tools/vric/vric.py --number model")
+                m.id = self.ids[m.name]
+                if taken.setdefault(m.id, m.name) != m.name:
+                    raise Fault(f"{m.place}: {d.name} has the id {m.id:#x} for both {taken[m.id]} and {m.name}")
+            seen = set()
+            for m in d.members:
+                if m.method in seen:
+                    raise Fault(f"{m.place}: {d.name} has {m.method} twice")
+                seen.add(m.method)
+
+    def value(self, name, place):
+        if name in PLAIN:
+            return PLAIN[name]
+        if name.endswith("[]"):
+            inner = self.value(name[:-2], place)
+            return Value("SAFEARRAY*", "VT_ARRAY | " + inner.vt, "parray")
+        if name.endswith("*"):  # only for functions that no table calls
+            inner = self.value(name[:-1], place)
+            return Value(inner.cpp + "*", "VT_BYREF | " + inner.vt, "byref")
+        d = self.declarations.get(name)
+        if not d or d.kind in ("run", "coclass", "library"):
+            raise Fault(f"{place}: unknown type {name}")
+        if d.kind == "enum":
+            return Value(d.name, "VT_I4", "lVal", d, d.name)
+        if d.kind == "vtable":
+            return Value(d.name + "*", "VT_UNKNOWN", "punkVal", d, f"static_cast<{d.name}*>")
+        return Value(d.name + "*", "VT_DISPATCH", "pdispVal", d, f"static_cast<{d.name}*>")
+
+
+def id_hash(i):
+    return (i & 0xFFFFFFFF) * 0x9E3779B1 % 2**32 >> 12
+
+
+def name_hash(name):
+    h = 0
+    for c in name.encode():
+        h = (h ^ (c | 32 if 65 <= c <= 90 else c)) * 0x01000193 % 2**32
+    return h ^ h >> 15
+
+
+def member_index(members):
+    """The tables that type_table.h describes."""
+    size = 1 << (2 * len(members)).bit_length()
+    slots = [0] * (2 * size)
+    for i, m in enumerate(members):
+        for start, h in ((0, id_hash(m.id)), (size, name_hash(m.name))):
+            at = h & (size - 1)
+            while slots[start + at]:
+                at = (at + 1) & (size - 1)
+            slots[start + at] = i + 1
+    return slots
+
+
+class Writer:
+    def __init__(self, model, out):
+        self.model, self.out = model, pathlib.Path(out)
+        self.texts, self.offsets = ["", ], {"": 0}
+        self.length = 1
+        library = [d for d in model.order if d.kind == "library"]
+        if len(library) != 1:
+            raise Fault("the model needs one library")
+        self.library = library[0]
+        private = lambda d: d.kind == "vtable" and "private" in d.rest.split()
+        self.types = [d for d in model.order if d.kind in ("dual", "events", "vtable", "enum", "coclass") and not private(d)]
+        self.imports = [d for d in model.order if d.kind == "import"]
+        self.ref = {d.name: i + 1 for i, d in enumerate(self.types + self.imports)}
+
+    def text(self, name):
+        if name not in self.offsets:
+            self.offsets[name] = self.length
+            self.texts.append(name)
+            self.length += len(name.encode()) + 1
+        return self.offsets[name]
+
+    def write(self, name, content):
+        path = self.out / name
+        path.parent.mkdir(parents=True, exist_ok=True)
+        if not path.exists() or path.read_text(encoding="utf-8") != content:
+            path.write_text(content, encoding="utf-8")
+
+    def parameter(self, a, place):
+        v = self.model.value(a.type_name, place)
+        return f"{v.cpp}{'*' if a.reference else ''} {a.name}"
+
+    def header(self, d):
+        used = [self.model.value(a.type_name.rstrip("*[]"), m.place).ref for m in d.members for a in m.arguments]
+        structs = sorted({u.name for u in used if u and u.kind != "enum" and u is not d})
+        enums = sorted({u.name for u in used if u and u.kind == "enum"})
+        base = "IUnknown" if d.kind == "vtable" else "IDispatch"
+        lines = ["#pragma once", '#include "platform/com/type.h"', "", "namespace vr {", ""]
+        lines += [f"enum {e} : int32_t;" for e in enums] + [f"struct {s};" for s in structs]
+        lines += ["", f"struct {d.name} : {base} {{", f'  static constexpr GUID iid{{"{d.guid}"}};']
+        if "private" not in d.rest.split():
+            lines.append("  static const Type type;")
+        if d.kind != "events":
+            for m in d.members:
+                lines.append(f"  virtual HRESULT {m.method}({', '.join(self.parameter(a, m.place) for a in m.arguments)}) = 0;")
+            lines += ["", " protected:", f"  ~{d.name}() = default;"]
+        lines += ["};", "", "}  // namespace vr", ""]
+        self.write(f"model/{d.name}.h", "\n".join(lines))
+
+    def enums(self):
+        lines = ["#pragma once", "#include <cstdint>", "", "namespace vr {", ""]
+        for d in self.model.order:
+            if d.kind == "enum":
+                values = ", ".join(f"{n} = {v}" if v < 2**31 else f"{n} = int32_t({v:#x})" for n, v in d.values)
+                lines.append(f"enum {d.name} : int32_t {{ {values} }};")
+        self.write("model/enums.h", "\n".join(lines + ["", "}  // namespace vr", ""]))
+
+    def passed(self, i, a, place):
+        """The argument as the method takes it, out of its VARIANT."""
+        v = self.model.value(a.type_name, place)
+        if a.reference:
+            return f"static_cast<{v.cpp}*>(a[{i}].byref)"
+        if not v.field:
+            return f"a[{i}]"
+        return f"{v.cast}(a[{i}].{v.field})" if v.cast else f"a[{i}].{v.field}"
+
+    def tables(self, file, types):
+        """The tables of one model file. args: rows of the library's argument table, shared by equal lists."""
+        lines = ['#include "model/library.h"', '#include "model/enums.h"']
+        lines += [f'#include "model/{d.name}.h"' for d in types if d.kind in ("dual", "events", "vtable")]
+        imported = sorted({self.model.value(a.type_name.rstrip("*[]"), m.place).ref.name for d in types for m in d.members
+                           for a in m.arguments if getattr(self.model.value(a.type_name.rstrip("*[]"), m.place).ref, "kind", "") in
+                           ("dual", "vtable", "events")} - {d.name for d in types})
+        lines += [f'#include "model/{name}.h"' for name in imported]
+        lines += ['#include "platform/com/interfaces.h"', "", "namespace vr {", "namespace {", ""]
+        definitions = []
+        for d in types:
+            fields = [f'.iid = {{"{d.guid}"}}', f".name = {self.text(d.name)}"]
+            kind = {"dual": "TypeDual", "events": "TypeDispatch", "vtable": "TypeVtable", "enum": "TypeEnum",
+                    "coclass": "TypeCoClass"}[d.kind]
+            fields.append(f".kind = {kind}")
+            if d.values:
+                rows = ", ".join(f"{{{self.text(n)}, int32_t({v})}}" for n, v in d.values)
+                lines.append(f"constexpr EnumMember k{d.name}[] = {{{rows}}};")
+                fields += [f".count = {len(d.values)}", f".values = k{d.name}"]
+            if d.members:
+                rows = []
+                for slot, m in enumerate(d.members):
+                    kind = {"call": "MemberCall", "get": "MemberGet", "put": "MemberPut", "putref": "MemberPutRef"}[m.kind]
+                    flags = ", MemberRestricted" if m.name.startswith("_") else ""
+                    rows.append(f"{{{self.text(m.name)}, {m.id or 0}, {slot}, {self.arguments(m)}, {len(m.arguments)}, {kind}{flags}}}")
+                lines.append(f"constexpr Member k{d.name}[] = {{\n    " + ",\n    ".join(rows) + "};")
+                fields += [f".count = {len(d.members)}", f".members = k{d.name}"]
+            if d.kind == "dual" and d.members:
+                lines.append(f"HRESULT call{d.name}(void* self, uint16_t member, VARIANT* a) {{")
+                lines.append(f"  {d.name}& o = *static_cast<{d.name}*>(self);\n  switch (member) {{")
+                for i, m in enumerate(d.members):
+                    passed = ", ".join(self.passed(j, a, m.place) for j, a in enumerate(m.arguments))
+                    lines.append(f"    case {i}: return o.{m.method}({passed});")
+                lines.append("  }\n  return E_UNEXPECTED;\n}")
+                fields.append(f".call = call{d.name}")
+            if d.kind == "coclass":
+                parts = {"parts": [], "events": []}
+                for part in d.rest.split(","):
+                    words = part.split()
+                    where = "events" if words[:1] == ["events"] else "parts"
+                    target = self.model.declarations.get(words[-1]) if words else None
+                    if not target or target.kind not in ("dual", "vtable", "events"):
+                        raise Fault(f"{d.place}: {d.name} has no interface {part.strip()}")
+                    parts[where].append(target)
+                for where, list_ in parts.items():
+                    if list_:
+                        names = ", ".join(f"&{t.name}::type" for t in list_)
+                        lines.append(f"const Type* const k{d.name}_{where}[] = {{{names}, nullptr}};")
+                        fields.append(f".{where} = k{d.name}_{where}")
+                lines[1:1] = [f'#include "model/{t.name}.h"' for l in parts.values() for t in l]
+            fields.append(".library = &modelLibrary")
+            if d.members and d.kind != "vtable":
+                lines.append(f"constexpr uint16_t k{d.name}Index[] = {{{', '.join(map(str, member_index(d.members)))}}};")
+                fields.append(f".index = k{d.name}Index")
+            order = ["iid", "name", "kind", "count", "members", "values", "parts", "call", "library", "index", "events"]
+            fields.sort(key=lambda f: order.index(f[1:].split()[0]))
+            owner = f"{d.name}::type" if d.kind in ("dual", "events", "vtable") else f"type{d.name}"
+            definitions.append(f"const Type {owner}{{{', '.join(fields)}}};")
+        lines += ["", "}  // namespace", ""] + definitions + ["", "}  // namespace vr", ""]
+        self.write(f"model/{file}.cpp", "\n".join(lines))
+
+    def arguments(self, m):
+        rows = []
+        for a in m.arguments:
+            v = self.model.value(a.type_name, m.place)
+            flags = " | ".join(a.flags)
+            preset = "0"
+            if a.preset is not None:
+                preset = str(self.text(a.preset.strip('"'))) if a.type_name == "BSTR" else \
+                    str({"true": -1, "false": 0}.get(a.preset, a.preset))
+                if v.ref and v.ref.kind == "enum" and not re.fullmatch(r"-?\d+", preset):
+                    preset = str(dict(v.ref.values)[a.preset])
+            ref = self.ref.get(v.ref.name, 0) if v.ref else 0
+            rows.append(f"{{{self.text('' if a.name == 'result' else a.name)}, {'VT_BYREF | ' if a.reference else ''}{v.vt}, {ref}, {flags}, {preset}}}")
+        if not rows:
+            return 0
+        key = tuple(rows)
+        if key not in self.lists:
+            self.lists[key] = len(self.rows)
+            self.rows += rows
+        return self.lists[key]
+
+    def run(self):
+        self.rows, self.lists = [], {}
+        files = {}
+        for d in self.types:
+            files.setdefault(d.file, []).append(d)
+        for d in self.model.order:
+            if d.kind in ("dual", "events", "vtable"):
+                self.header(d)
+        self.enums()
+        for file in sorted(p.name for p in self.model.folder.glob("*.vri")):
+            self.tables(file[:-4], files.get(file, []))
+        self.write_library()
+
+    def write_library(self):
+        lines = ["// The whole object model, for type information and registration.", "#pragma once",
+                 '#include "platform/com/type.h"', "", "namespace vr {", "", "extern const TypeLibrary modelLibrary;"]
+        lines += [f"extern const Type type{d.name};" for d in self.types if d.kind in ("enum", "coclass")]
+        self.write("model/library.h", "\n".join(lines + ["", "}  // namespace vr", ""]))
+        lines = ['#include "model/library.h"'] + [f'#include "model/{d.name}.h"' for d in self.types if d.kind in ("dual", "events", "vtable")]
+        lines += ["", "namespace vr {", "namespace {", ""]
+        name = self.text(self.library.name)
+        imported = [(d, self.text(d.name)) for d in self.imports]
+        texts = "\n    ".join(f'"{t}\\0"' for t in self.texts)
+        lines.append(f"constexpr char kTexts[] =\n    {texts};")
+        lines.append("constexpr Arg kArgs[] = {\n    " + ",\n    ".join(self.rows or ["{}"]) + "};")
+        for d, offset in imported:
+            lines.append(f'constexpr Type k{d.name}{{.iid = {{"{d.guid}"}}, .name = {offset}, .kind = TypeDispatch, .library = &modelLibrary}};')
+        types = [f"&{d.name}::type" if d.kind in ("dual", "events", "vtable") else f"&type{d.name}" for d in self.types]
+        types += [f"&k{d.name}" for d in self.imports]
+        lines.append("const Type* const kTypes[] = {\n    " + ",\n    ".join(types) + "};")
+        major, minor = self.library.rest.split(".")
+        lines += ["", "}  // namespace", "",
+                  f'const TypeLibrary modelLibrary{{.id = {{"{self.library.guid}"}}, .name = {name}, .major = {major}, .minor = {minor},',
+                  f"                               .count = {len(self.types)}, .texts = kTexts, .args = kArgs, .types = kTypes}};",
+                  "", "}  // namespace vr", ""]
+        self.write("model/tables.cpp", "\n".join(lines))
+
+
+def write_errors(res, writer):
+    """Every named text becomes a constant: error::memoryFull."""
+    names = {}
+    for path in sorted(pathlib.Path(res).rglob("*.res")):
+        if len(path.relative_to(res).parts) > 1 and path.relative_to(res).parts[0] == "languages":
+            continue
+        inside = False
+        for number, line in enumerate(path.read_text(encoding="utf-8").splitlines(), 1):
+            if line[:1] not in (" ", "", "#"):
+                inside = line.split()[0] == "strings"
+            found = inside and re.match(r"\s+(\d+)\s+([a-z]\w*)\s+(?:(?:c|plain)\s+)?\"", line)
+            if found and found[2] not in ("c", "plain"):
+                if names.setdefault(found[2], (found[1],))[0] != found[1]:
+                    raise Fault(f"{path.name}:{number}: {found[2]} names {names[found[2]][0]} already")
+    lines = ["// Error codes are the ids of their texts.", "#pragma once", '#include "platform/base/error.h"', "",
+             "namespace vr::error {", ""]
+    lines += [f"inline constexpr ErrorCode {name}{{{id[0]}}};" for name, id in sorted(names.items(), key=lambda i: int(i[1][0]))]
+    writer.write("errors.h", "\n".join(lines + ["", "}  // namespace vr::error", ""]))
+
+
+def number(folder):
+    model = Model(folder)
+    wanted = []
+    for d in model.order:
+        if d.kind != "vtable":
+            wanted += [m.name for m in d.members if m.name not in model.ids]
+    wanted = list(dict.fromkeys(wanted))
+    free = max([OWN_IDS - 1] + [i for i in model.ids.values() if i >= OWN_IDS]) + 1
+    with open(pathlib.Path(folder) / "ids.vri", "a", encoding="utf-8") as ids:
+        for i, name in enumerate(wanted):
+            ids.write(f"  {name} {free + i:#x} own\n")
+    print(f"{len(wanted)} names numbered")
+
+
+def main():
+    try:
+        if len(sys.argv) == 3 and sys.argv[1] == "--number":
+            number(sys.argv[2])
+        elif len(sys.argv) == 4:
+            model = Model(sys.argv[1])
+            model.check()
+            writer = Writer(model, sys.argv[3])
+            writer.run()
+            write_errors(sys.argv[2], writer)
+        else:
+            sys.exit(__doc__)
+    except Fault as fault:
+        sys.exit(f"{fault}")
+
+
+main()
