@@ -201,10 +201,12 @@ void Peer::takeColors() {
   bool field = kind == CTLCOLOR_EDIT || kind == CTLCOLOR_LISTBOX;
   auto text = field ? QPalette::Text : QPalette::WindowText, back = field ? QPalette::Base : QPalette::Window;
   QPalette normal = QApplication::palette(widget), now = widget->palette();
-  const ControlColors standard{handle, kind, fromQt(normal.color(text)), fromQt(normal.color(back))};
+  const ControlColors standard{handle, kind, fromQt(normal.color(QPalette::Active, text)),
+                               fromQt(normal.color(QPalette::Active, back))};
   ControlColors c = standard;
   sendParent({WM_CTLCOLOR, kind, intptr_t(&c)});
-  if (!widget || (qt(c.text) == now.color(text) && qt(c.background) == now.color(back))) return;
+  auto has = [&](QPalette::ColorRole role, Color wanted) { return fromQt(now.color(QPalette::Active, role)) == wanted; };
+  if (!widget || (has(text, c.text) && has(back, c.background))) return;
   for (auto group : {QPalette::Active, QPalette::Inactive}) {
     now.setColor(group, text, qt(c.text));
     now.setColor(group, back, qt(c.background));

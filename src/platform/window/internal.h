@@ -81,7 +81,7 @@ struct Host {
 template <class W, bool area>
 class HostedWidget;
 template <class W>
-constexpr bool isScrollArea = requires(W w) { w.viewport(); };
+constexpr bool isScrollArea = sizeof(W) && requires(W w) { w.viewport(); };  // the class must be complete
 template <class W>
 using Hosted = HostedWidget<W, isScrollArea<W>>;
 

@@ -9,7 +9,7 @@ class QModelIndex;
 namespace vr {
 
 struct ListPeer : Peer {
-  Hosted<QListView>* list;
+  QListView* list;
   Rows ownRows;
   Rows& rows;
   int anchor = 0;
