@@ -26,8 +26,7 @@ struct StatusPeer : Peer {
       p->setTextFormat(Qt::PlainText);
       p->setFrameStyle(QFrame::Panel | QFrame::Sunken);
       p->setAttribute(Qt::WA_TransparentForMouseEvents);
-      p->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
-      if (w) p->setFixedWidth(w);
+      w ? p->setFixedWidth(w) : p->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
       line->addWidget(p, w ? 0 : 1);
       p->show();
       panes.push_back(p);
