@@ -12,6 +12,15 @@ Bitmap::Bitmap(int width, int height) : width_(width), height_(height) {
   pixels_.assign(size_t(width) * size_t(height), 0xFFFFFFFF);
 }
 
+Bitmap partOf(const Bitmap& whole, Rect part) {
+  Bitmap result(part.width(), part.height());
+  result.dpiX = whole.dpiX, result.dpiY = whole.dpiY;
+  if (result.width() == whole.width() && result.height() == whole.height()) result.jpeg = whole.jpeg;
+  for (int y = 0; y < result.height(); ++y)
+    std::copy_n(whole.row(part.top + y) + part.left, result.width(), result.row(y));
+  return result;
+}
+
 static bool isTransparent(const Bitmap& bitmap) {
   auto lets = [](uint32_t c) { return c >> 24 != 0xFF; };
   for (int y = 0; y < bitmap.height(); ++y)

@@ -27,9 +27,12 @@ class Bitmap {
   std::vector<uint32_t> pixels_;
 };
 
+Bitmap partOf(const Bitmap&, Rect);  // must lie within
+
 // A DIB: header, colours, rows from the bottom. A file has 14 bytes before it.
 std::optional<Bitmap> readDib(std::string_view bytes);
-std::optional<Bitmap> readDib(std::string_view header, std::string_view rows);  // where the two lie apart
+// Where header and rows lie apart. keepAlpha: the fourth byte of 32 bits counts.
+std::optional<Bitmap> readDib(std::string_view header, std::string_view rows, bool keepAlpha = false);
 std::string writeDib(const Bitmap&, int bitsPerPixel = 24);  // 1, 4, 8: exact when there are no more colours than that
 std::optional<Bitmap> readBitmapFile(std::string_view bytes);
 std::string writeBitmapFile(const Bitmap&, int bitsPerPixel = 24);

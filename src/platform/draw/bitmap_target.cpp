@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "platform/draw/bitmap.h"
+#include "platform/draw/glyph_masks.h"
 #include "platform/draw/raster.h"
 #include "platform/draw/region.h"
 #include "platform/draw/target.h"
@@ -65,6 +66,9 @@ class BitmapTarget : public DrawTarget {
   }
 
   void stroke(const Path& line, const Stroke& s) override {
+    if (RectF r; s.dashes.empty() && s.join == Stroke::Miter && s.operation == R2_COPYPEN && mask_.empty() && line.isRect(r) &&
+                 frame(r, s))
+      return;
     RectF around = line.bounds();
     double margin = s.width * std::max(1.0, s.miterLimit) + 1;
     around = {around.left - margin, around.top - margin, around.right + margin, around.bottom + margin};
@@ -75,31 +79,24 @@ class BitmapTarget : public DrawTarget {
   }
 
   void text(const GlyphRun& run) override {
-    double scale = run.size / run.face->unitsPerEm, reach = run.size * 2 * std::max(1.0, run.stretch);
-    PointF across{-run.direction.y, run.direction.x};  // downwards from the baseline
+    constexpr double kLargestKept = 64;  // pixels an em
+    if (run.direction == PointF{1, 0} && run.size <= kLargestKept && run.stretch < 4) return textFromMasks(run);
+    double reach = run.size * 2 * std::max(1.0, run.stretch);
     PointF end = run.origin + run.direction * run.width;
     RectF around{std::min(run.origin.x, end.x) - reach, std::min(run.origin.y, end.y) - reach,
                  std::max(run.origin.x, end.x) + reach, std::max(run.origin.y, end.y) + reach};
-    auto draw = [&](Raster& raster) {
-      for (size_t i = 0; i < run.glyphs.size(); ++i) {
-        const Path& outline = run.face->outline(run.glyphs[i]);
-        if (outline.empty()) continue;
-        PointF at = run.origin + run.direction * run.positions[i];
-        PointF x = run.direction * (scale * run.stretch), up = across * -scale + x * run.slant;
-        Transform place{x.x, x.y, up.x, up.y, at.x, at.y};
-        raster.add(outline, place);
-        if (!run.embolden) continue;
-        Path placed;
-        placed.add(outline, place);
-        Stroke s;
-        s.width = run.embolden;
-        s.join = Stroke::Rounded;
-        raster.addStroke(placed, s);
-      }
-    };
     Fill f;
     f.color = run.color;
-    paint(around, true, false, draw, f);
+    paint(around, true, false, [&](Raster& raster) {
+      Transform place = glyphPlace(run);
+      for (size_t i = 0; i < run.glyphs.size(); ++i) {
+        PointF at = run.origin + run.direction * run.positions[i];
+        place.e = at.x, place.f = at.y;
+        Path outline;
+        outline.add(run.face->outline(run.glyphs[i]), place);
+        addGlyph(raster, run, outline);
+      }
+    }, f);
   }
 
   void picture(const Bitmap&, Rect from, const Transform& to, uint32_t operation) override;
@@ -120,10 +117,44 @@ class BitmapTarget : public DrawTarget {
     return {whole(std::floor(r.left)), whole(std::floor(r.top)), whole(std::ceil(r.right)), whole(std::ceil(r.bottom))};
   }
 
+  // A frame whose sides cover whole pixels.
+  bool frame(const RectF& r, const Stroke& s) {
+    double half = s.width / 2;
+    RectF outer{r.left - half, r.top - half, r.right + half, r.bottom + half};
+    RectF inner{r.left + half, r.top + half, r.right - half, r.bottom - half};
+    if (!isWhole(outer) || !isWhole(inner) || inner.right < inner.left || inner.bottom < inner.top) return false;
+    Fill f;
+    f.color = s.color;
+    fillRect({outer.left, outer.top, outer.right, inner.top}, f);
+    fillRect({outer.left, inner.bottom, outer.right, outer.bottom}, f);
+    fillRect({outer.left, inner.top, inner.left, inner.bottom}, f);
+    fillRect({inner.right, inner.top, outer.right, inner.bottom}, f);
+    return true;
+  }
+
   void fillRect(const RectF& r, const Fill& f) {
     for (const Rect& box : intersected(boxes_, outwards(r)))
       for (int y = box.top; y < box.bottom; ++y)
         std::fill(bitmap_->row(y) + box.left, bitmap_->row(y) + box.right, pixelOf(f.color));
+  }
+
+  void textFromMasks(const GlyphRun& run) {
+    constexpr double kSteps = 4;  // places within a pixel
+    Fill f;
+    f.color = run.color;
+    for (size_t i = 0; i < run.glyphs.size(); ++i) {
+      PointF at{limited(run.origin.x + run.positions[i], -1e8, 1e8), limited(run.origin.y, -1e8, 1e8)};
+      at = {std::floor(at.x * kSteps + 0.5) / kSteps, std::floor(at.y * kSteps + 0.5) / kSteps};
+      Point pixel{int32_t(std::floor(at.x)), int32_t(std::floor(at.y))};
+      const GlyphMask& mask = glyphMask(run, i, {at.x - pixel.x, at.y - pixel.y});
+      Rect place = mask.box.moved(pixel);
+      for (const Rect& box : boxes_) {
+        Rect seen = box.intersected(place);
+        for (int y = seen.top; y < seen.bottom; ++y)
+          paintRun(y, seen.left, seen.width(),
+                   &mask.coverage[size_t(y - place.top) * size_t(place.width()) + size_t(seen.left - place.left)], f);
+      }
+    }
   }
 
   void makeMask(const std::vector<Path>& paths) {
@@ -157,6 +188,14 @@ class BitmapTarget : public DrawTarget {
   void paintRun(int y, int x, int count, const uint8_t* coverage, const Fill& f) {
     uint32_t* row = bitmap_->row(y);
     uint32_t color = pixelOf(f.color), back = pixelOf(f.back);
+    if (f.solid && f.operation == R2_COPYPEN && mask_.empty()) {
+      for (int i = 0, end; i < count; i = end) {
+        for (end = i; end < count && coverage[end] == 255;) ++end;
+        std::fill(row + x + i, row + x + end, color);
+        if (end < count) row[x + end] = mixed(row[x + end], color, coverage[end]), ++end;
+      }
+      return;
+    }
     auto cell = [&](double distance) { return unsigned(int64_t(std::floor(distance / f.cell))) % 8; };
     uint8_t pattern = f.solid ? 0xFF : f.pattern[cell(y + 0.5 - f.origin.y)];
     for (int i = 0; i < count; ++i) {

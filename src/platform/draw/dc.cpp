@@ -51,6 +51,7 @@ int32_t rounded(double v) {
 CDC::CDC(std::shared_ptr<DrawTarget> target) : s_(std::make_unique<State>()) {
   s_->info = target->device();
   s_->target = std::move(target);
+  s_->v.dpiX = s_->info.dpiX, s_->v.dpiY = s_->info.dpiY;
 }
 
 CDC::CDC(CDC&& other) noexcept : s_(std::move(other.s_)) {
@@ -153,7 +154,7 @@ int CDC::SetMapMode(int mode) {
   for (auto& row : kFixedModes) {
     if (row.mode != mode) continue;
     v.windowExt = {row.unitsPerInch, row.unitsPerInch};
-    v.viewportExt = {s_->info.dpiX, -s_->info.dpiY};
+    v.viewportExt = {v.dpiX, -v.dpiY};
   }
   s_->mappingChanged();
   return previous;
@@ -174,10 +175,10 @@ Point CDC::SetViewportOrg(Point p) {
 }
 
 // In the isotropic mode a logical unit is as high as it is wide: the larger side of the viewport gives way.
-static void keepSquare(CDC::State::Values& v, const DeviceInfo& d) {
+static void keepSquare(CDC::State::Values& v) {
   if (v.mapMode != MM_ISOTROPIC) return;
-  double x = std::abs(double(v.viewportExt.cx) / v.windowExt.cx / d.dpiX),
-         y = std::abs(double(v.viewportExt.cy) / v.windowExt.cy / d.dpiY);
+  double x = std::abs(double(v.viewportExt.cx) / v.windowExt.cx / v.dpiX),
+         y = std::abs(double(v.viewportExt.cy) / v.windowExt.cy / v.dpiY);
   if (x > y) {
     int32_t side = std::max(1, rounded(std::abs(v.viewportExt.cx) * y / x));
     v.viewportExt.cx = v.viewportExt.cx < 0 ? -side : side;
@@ -192,7 +193,7 @@ Size CDC::SetWindowExt(Size size) {
   Size previous = v.windowExt;
   if (v.mapMode < MM_ISOTROPIC || !size.cx || !size.cy) return previous;
   v.windowExt = size;
-  keepSquare(v, s_->info);
+  keepSquare(v);
   s_->mappingChanged();
   return previous;
 }
@@ -201,7 +202,7 @@ Size CDC::SetViewportExt(Size size) {
   Size previous = v.viewportExt;
   if (v.mapMode < MM_ISOTROPIC || !size.cx || !size.cy) return previous;
   v.viewportExt = size;
-  keepSquare(v, s_->info);
+  keepSquare(v);
   s_->mappingChanged();
   return previous;
 }

@@ -98,13 +98,25 @@ void CDC::State::fill(const RectF& r, const Fill& f) {
 }
 
 double CDC::State::penWidth() const {
-  double width = std::max(1.0, v.pen.width * scaleX);
-  return info.technology == DeviceInfo::Display ? std::floor(width + 0.5) : width;
+  constexpr double kWidest = 1e6;
+  double width = std::clamp(std::abs(double(v.pen.width)) * scaleX, 0.0, kWidest);
+  if (info.technology == DeviceInfo::Recording) return width;
+  return std::max(1.0, info.technology == DeviceInfo::Display ? std::floor(width + 0.5) : width);
 }
 
 PointF CDC::State::middle() const {
+  if (info.technology == DeviceInfo::Recording) return {};
   bool even = info.technology == DeviceInfo::Display && int64_t(penWidth()) % 2 == 0;
   return even ? PointF{} : PointF{0.5, 0.5};
+}
+
+// In a recording a unit may become many; there the box counts.
+double CDC::State::lastUnit() const {
+  return info.technology == DeviceInfo::Recording ? 0 : 1;
+}
+RectF CDC::State::lineIn(const RectF& box) const {
+  PointF m = middle();
+  return {box.left + m.x, box.top + m.y, box.right - lastUnit() + m.x, box.bottom - lastUnit() + m.y};
 }
 
 void CDC::State::stroke(const Path& line) {
@@ -115,7 +127,7 @@ void CDC::State::stroke(const Path& line) {
   s.color = v.pen.color;
   s.width = penWidth();
   s.operation = v.rop2;
-  if (s.width > 1) {
+  if (s.width > 1 || info.technology == DeviceInfo::Recording) {
     s.end = kEnds[int(v.pen.end)];
     s.join = kJoins[int(v.pen.join)];
   } else {
@@ -132,6 +144,7 @@ void CDC::State::stroke(const Path& line) {
     double unit = std::max(cell(), s.width / 3);
     std::transform(row.lengths, row.lengths + row.count, lengths, [unit](double l) { return l * unit; });
     s.dashes = {lengths, size_t(row.count)};
+    s.style = row.style;
     s.end = Stroke::Flat;
   }
   out().stroke(line, s);
@@ -161,7 +174,7 @@ static void strokeLine(CDC::State& s, const Point* points, size_t count) {
     double longer = std::max(std::abs(way.x), std::abs(way.y));
     return longer ? way * (0.5 / longer) : PointF{};
   };
-  bool thin = s.penWidth() <= 1;
+  bool thin = s.penWidth() <= 1 && s.info.technology != DeviceInfo::Recording;
   Path& path = s.path;
   path.clear();
   path.moveTo(at(0) - (thin ? half(at(0), at(1)) : PointF{}));
@@ -220,21 +233,20 @@ static void drawInBox(CDC::State& s, Rect r, Build build) {
     return s.stroke(area);
   }
   if (pen.style == PenStyle::Null) {
-    --box.right, --box.bottom;
+    box.right -= s.lastUnit(), box.bottom -= s.lastUnit();
     if (box.right <= box.left || box.bottom <= box.top) return;
     build(area, box);
     return s.fill(area, s.v.brush, s.v.rop2);
   }
   double width = s.penWidth();
-  PointF middle = s.middle();
-  RectF at{box.left + middle.x, box.top + middle.y, box.right - 1 + middle.x, box.bottom - 1 + middle.y};
+  RectF at = s.lineIn(box);
   if (pen.style == PenStyle::InsideFrame && width > 1) {
     double half = std::min({width, box.width(), box.height()}) / 2;
     at = {box.left + half, box.top + half, box.right - half, box.bottom - half};
   }
   build(line, at);
   // Where the line covers what is below it, the area may reach under it. Elsewhere the two must not meet.
-  RectF inner = at;
+  RectF ignored, inner = line.isRect(ignored) ? box : at;
   if (s.v.rop2 != R2_COPYPEN) inner = {at.left + width / 2, at.top + width / 2, at.right - width / 2, at.bottom - width / 2};
   if (inner.right > inner.left && inner.bottom > inner.top) {
     build(area, inner);
@@ -259,8 +271,7 @@ enum class ArcKind { Open, Chord, Pie };
 static void drawArc(CDC::State& s, Rect r, Point start, Point end, ArcKind kind) {
   RectF box = s.device(r);
   if (box.right <= box.left || box.bottom <= box.top) return;
-  PointF middle = s.middle();
-  box = {box.left + middle.x, box.top + middle.y, box.right - 1 + middle.x, box.bottom - 1 + middle.y};
+  box = s.lineIn(box);
   PointF centre{(box.left + box.right) / 2, (box.top + box.bottom) / 2};
   auto angle = [&](Point p) {
     PointF d = s.device(p) - centre;

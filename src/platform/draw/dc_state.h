@@ -23,6 +23,7 @@ struct CDC::State {
     int mapMode = MM_TEXT;
     Point windowOrg, viewportOrg;
     Size windowExt{1, 1}, viewportExt{1, 1};
+    int dpiX = 96, dpiY = 96;          // of the page that mapping modes measure
     Transform world, place;
     Pen pen;
     Brush brush;
@@ -78,6 +79,8 @@ struct CDC::State {
   void stroke(const Path&);          // device units, with the selected pen
   double penWidth() const;           // device units
   PointF middle() const;             // from a unit's corner to where a line of the pen's width runs
+  double lastUnit() const;           // what a box's right and bottom lie beyond the line
+  RectF lineIn(const RectF& box) const;  // where the line of a shape in a box runs
 };
 
 }  // namespace vr

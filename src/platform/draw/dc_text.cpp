@@ -88,7 +88,7 @@ const DeviceFont& CDC::State::font() {
          pageY = std::abs(double(v.viewportExt.cy) / v.windowExt.cy);
   double em = v.font.height < 0   ? -double(v.font.height) * pageY
               : v.font.height > 0 ? v.font.height * units / cellUnits * pageY
-                                  : kDefaultCell * info.dpiY * units / cellUnits;
+                                  : kDefaultCell * v.dpiY * units / cellUnits;
   // Text stands upright whatever way the axes of the page point; it turns with its own angle and the world.
   double mirrorX = double(v.viewportExt.cx) / v.windowExt.cx < 0 ? -1 : 1,
          mirrorY = double(v.viewportExt.cy) / v.windowExt.cy < 0 ? -1 : 1;

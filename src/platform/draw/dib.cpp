@@ -12,6 +12,7 @@
 #include <new>
 
 #include "platform/draw/bitmap.h"
+#include "platform/draw/bytes.h"
 
 namespace vr {
 namespace {
@@ -21,14 +22,8 @@ constexpr size_t kShortHeader = 12, kHeader = 40, kFileHeader = 14;
 constexpr double kMetresPerInch = 0.0254;
 constexpr uint32_t kOpaque = 0xFF000000;
 
-uint32_t number(std::string_view bytes, size_t at, int size) {  // 0 beyond the end
-  uint32_t result = 0;
-  for (int i = 0; i < size; ++i)
-    if (at + size_t(i) < bytes.size()) result |= uint32_t(uint8_t(bytes[at + size_t(i)])) << (8 * i);
-  return result;
-}
-void append(std::string& to, uint32_t value, int size) {
-  for (int i = 0; i < size; ++i) to += char(value >> (8 * i));
+uint32_t number(std::string_view bytes, size_t at, int size) {
+  return Bytes(bytes).u(at, size);
 }
 
 // One colour's bits within a pixel, stretched to 8.
@@ -263,9 +258,10 @@ std::optional<Bitmap> readDib(std::string_view bytes) {
   return readRows(dib, bytes.substr(dib.size));
 }
 
-std::optional<Bitmap> readDib(std::string_view header, std::string_view rows) {
+std::optional<Bitmap> readDib(std::string_view header, std::string_view rows, bool keepAlpha) {
   Dib dib;
   if (!dib.readHeader(header)) return {};
+  if (keepAlpha && dib.bits == 32) dib.masks[3] = kOpaque;
   return readRows(dib, rows);
 }
 

@@ -34,8 +34,9 @@ struct FontFamily {
   bool scalable = true;
   std::vector<uint8_t> charSets;
 };
-std::vector<FontFamily> fontFamilies();        // by name, without case; the substituted names too
+std::vector<FontFamily> fontFamilies();                // by name, without case; the substituted names too
 std::string substituteFor(std::string_view faceName);  // the family whose files are used for it
 std::string_view scriptName(uint8_t charSet);          // "Greek"; empty for others than those of fontFamilies
+uint32_t codePageOf(uint8_t charSet);                  // of texts stored in bytes; 1252 for those that have none
 
 }  // namespace vr

@@ -67,24 +67,25 @@ constexpr Substitute kUsualNames[] = {{"Arial", kSans}, {"Times New Roman", kSer
 
 constexpr struct {
   uint8_t codePageBit, charSet;
+  uint16_t codePage;
   std::string_view script;
 } kCharSets[] = {
-    {0, 0, "Western"},
-    {1, 238, "Central European"},
-    {2, 204, "Cyrillic"},
-    {3, 161, "Greek"},
-    {4, 162, "Turkish"},
-    {5, 177, "Hebrew"},
-    {6, 178, "Arabic"},
-    {7, 186, "Baltic"},
-    {8, 163, "Vietnamese"},
-    {16, 222, "Thai"},
-    {17, 128, "Japanese"},
-    {18, 134, "CHINESE_GB2312"},
-    {19, 129, "Hangul"},
-    {20, 136, "CHINESE_BIG5"},
-    {21, 130, "Hangul(Johab)"},
-    {31, 2, "Symbol"},
+    {0, 0, 1252, "Western"},
+    {1, 238, 1250, "Central European"},
+    {2, 204, 1251, "Cyrillic"},
+    {3, 161, 1253, "Greek"},
+    {4, 162, 1254, "Turkish"},
+    {5, 177, 1255, "Hebrew"},
+    {6, 178, 1256, "Arabic"},
+    {7, 186, 1257, "Baltic"},
+    {8, 163, 1258, "Vietnamese"},
+    {16, 222, 874, "Thai"},
+    {17, 128, 932, "Japanese"},
+    {18, 134, 936, "CHINESE_GB2312"},
+    {19, 129, 949, "Hangul"},
+    {20, 136, 950, "CHINESE_BIG5"},
+    {21, 130, 1361, "Hangul(Johab)"},
+    {31, 2, 1252, "Symbol"},
 };
 
 std::string lowered(std::string_view name) {
@@ -277,6 +278,12 @@ std::string substituteFor(std::string_view faceName) {
   LOGFONT font;
   font.faceName = faceName;
   return chooseFace(font).face->family;
+}
+
+uint32_t codePageOf(uint8_t charSet) {
+  for (auto& row : kCharSets)
+    if (row.charSet == charSet) return row.codePage;
+  return 1252;
 }
 
 std::string_view scriptName(uint8_t charSet) {

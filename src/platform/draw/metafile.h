@@ -13,7 +13,9 @@ namespace vr {
 class CDC;
 class Metafile {
  public:
-  static std::optional<Metafile> read(std::string_view bytes);  // enhanced, old or placeable
+  // Enhanced, old or placeable. An old one does not know its size: the clipboard and files carry it beside it, in
+  // hundredths of a millimetre.
+  static std::optional<Metafile> read(std::string_view bytes, Size sizeOfOldOne = {});
   const std::string& bytes() const { return bytes_; }           // as an enhanced metafile
   Rect bounds() const;                                          // device units
   Size size() const;                                            // hundredths of a millimetre
@@ -27,7 +29,8 @@ class Metafile {
 
 class MetafileRecorder {
  public:
-  explicit MetafileRecorder(Size hundredthsOfMillimetre, std::string_view description = {});
+  // dpi: how finely the context measures. What is drawn in logical units keeps fractions of that anyway.
+  explicit MetafileRecorder(Size hundredthsOfMillimetre, std::string_view description = {}, int dpi = 96);
   ~MetafileRecorder();
   CDC& dc();
   Metafile finish();

@@ -87,6 +87,31 @@ void Raster::addRow(const Edge& e, int y) {
   }
 }
 
+void Raster::visitRow(int y, bool evenOdd, Mode mode, std::vector<uint8_t>& coverage, const Visit& visit) const {
+  double sum = 0;
+  int end = std::min(last_, bounds_.width()), visible = -1;  // where the present run began
+  for (int x = first_, next; x < end; x = next) {
+    sum += cells_[size_t(x)];
+    double inside = std::abs(sum);
+    if (evenOdd) {
+      inside = std::fmod(inside, 2.0);
+      if (inside > 1) inside = 2 - inside;
+    }
+    if (mode == Whole) inside = inside >= 0.499;
+    uint8_t covered = uint8_t(std::min(inside, 1.0) * 255 + 0.5);
+    for (next = x + 1; next < end && cells_[size_t(next)] == 0;) ++next;  // nothing changes
+    if (covered) {
+      std::memset(&coverage[size_t(x)], covered, size_t(next - x));
+      if (visible < 0) visible = x;
+    }
+    if (visible >= 0 && (!covered || next == end)) {
+      int to = covered ? next : x;
+      visit(y, bounds_.left + visible, to - visible, &coverage[size_t(visible)]);
+      visible = -1;
+    }
+  }
+}
+
 void Raster::sweep(bool evenOdd, Mode mode, const Visit& visit) {
   if (bounds_.empty() || edges_.empty()) return;
   std::sort(edges_.begin(), edges_.end(), [](const Edge& a, const Edge& b) { return a.y0 < b.y0; });
@@ -102,28 +127,10 @@ void Raster::sweep(bool evenOdd, Mode mode, const Visit& visit) {
     first_ = width, last_ = 0;
     for (const Edge* e : active) addRow(*e, y);
     std::erase_if(active, [y](const Edge* e) { return e->y1 <= y + 1; });
-    double sum = 0;
-    int end = std::min(last_, width), from = first_;
-    for (int x = first_; x <= end; ++x) {
-      uint8_t covered = 0;
-      if (x < end) {
-        sum += cells_[size_t(x)];
-        double inside = std::abs(sum);
-        if (evenOdd) {
-          inside = std::fmod(inside, 2.0);
-          if (inside > 1) inside = 2 - inside;
-        }
-        if (mode == Whole)
-          covered = inside >= 0.499 ? 255 : 0;
-        else
-          covered = uint8_t(std::min(inside, 1.0) * 255 + 0.5);
-      }
-      coverage[size_t(x)] = covered;
-      if (covered) continue;
-      if (x > from) visit(y, bounds_.left + from, x - from, &coverage[size_t(from)]);
-      from = x + 1;
+    if (first_ <= last_) {
+      visitRow(y, evenOdd, mode, coverage, visit);
+      std::fill(cells_.begin() + first_, cells_.begin() + std::min(last_, width) + 2, 0.f);
     }
-    std::fill(cells_.begin() + first_, cells_.begin() + std::min(last_, width) + 2, 0.f);
     ++y;
   }
 }

@@ -27,6 +27,7 @@ class Raster {
   };
   void addEdge(PointF, PointF);
   void addRow(const Edge&, int y);
+  void visitRow(int y, bool evenOdd, Mode, std::vector<uint8_t>& coverage, const Visit&) const;
   Rect bounds_;
   std::vector<Edge> edges_;
   std::vector<float> cells_;

@@ -21,7 +21,9 @@
 namespace vr {
 
 struct DeviceInfo {
-  enum Technology : int { Display = 1, Printer = 2, Metafile = 5 } technology = Display;
+  // A display gets whole units where sides are upright. A recording gets lines where they were asked for; others, where
+  // they run through the middle of units.
+  enum Technology : int { Display = 1, Printer = 2, Recording = 5 } technology = Display;
   int dpiX = 96, dpiY = 96;
   Size size;              // what can be drawn on, in device units
   Size paper;             // the whole page of a printer; {} for others
@@ -44,7 +46,8 @@ struct Fill {
 
 struct Stroke {
   Color color{};
-  double width = 1;                // in device units
+  PenStyle style = PenStyle::Solid;  // what the dashes are, for recordings
+  double width = 1;                // in device units; in recordings 0 is the thinnest line
   std::span<const double> dashes;  // line, gap, line, gap ... in device units; none: solid
   enum End : uint8_t { Flat, Square, Round } end = Flat;
   enum Join : uint8_t { Miter, Bevel, Rounded } join = Miter;

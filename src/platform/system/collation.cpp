@@ -14,14 +14,16 @@ Region::~Region() {
 }
 
 const UCollator* Region::collator(bool withCase) const {
-  std::call_once(opened_[withCase], [&] {
-    UErrorCode status = U_ZERO_ERROR;
-    UCollator* collator = ucol_open(collation.c_str(), &status);
-    if (U_FAILURE(status)) return;
-    ucol_setStrength(collator, withCase ? UCOL_TERTIARY : UCOL_SECONDARY);
-    collators_[withCase] = collator;
-  });
-  return collators_[withCase];
+  auto& made = collators_[withCase];
+  if (UCollator* collator = made.load(std::memory_order_acquire)) return collator;
+  std::lock_guard lock(opening_);
+  if (made) return made;
+  UErrorCode status = U_ZERO_ERROR;
+  UCollator* collator = ucol_open(collation.c_str(), &status);
+  if (U_FAILURE(status)) return nullptr;
+  // The fourth strength tells the kinds of kana apart in Japanese.
+  ucol_setStrength(collator, withCase ? UCOL_QUATERNARY : UCOL_SECONDARY);
+  return made = collator;
 }
 
 namespace {
@@ -117,20 +119,34 @@ class Comparer {
   bool ignoresCase_;
 };
 
-constexpr std::string_view kLightMarks = "-'";
-
+bool isLightMark(char c) {
+  return c == '-' || c == '\'';
+}
 bool hasLightMarks(std::string_view text) {
-  return text.find_first_of(kLightMarks) != text.npos;
+  for (char c : text)
+    if (isLightMark(c)) return true;
+  return false;
 }
 std::string withoutLightMarks(std::string_view text) {
   std::string result(text);
-  std::erase_if(result, [](char c) { return kLightMarks.find(c) != kLightMarks.npos; });
+  std::erase_if(result, isLightMark);
   return result;
 }
 
-std::shared_ptr<const Region> regionForTexts(LCID id) {
-  auto region = regionOf(id);
-  return region ? region : regionOf(LOCALE_USER_DEFAULT);
+// Sorting compares the same way millions of times, so each thread keeps the region that it used last.
+const Region& regionForTexts(LCID id) {
+  thread_local struct {
+    LCID id = UINT32_MAX;
+    uint32_t version = 0;
+    std::shared_ptr<const Region> region;
+  } last;
+  uint32_t version = regionVersion();
+  if (last.id == id && last.version == version) return *last.region;
+  last.region = regionOf(id);
+  if (!last.region) last.region = regionOf(LOCALE_USER_DEFAULT);
+  last.id = id;
+  last.version = version;
+  return *last.region;
 }
 
 }  // namespace
@@ -139,8 +155,7 @@ int CompareString(LCID id, uint32_t flags, std::string_view a, std::string_view 
   if (a == b) return 0;
   if (flags & (NORM_IGNOREWIDTH | NORM_IGNOREKANATYPE) && (mayHaveForms(a) || mayHaveForms(b)))
     return CompareString(id, flags & NORM_IGNORECASE, prepared(a, flags), prepared(b, flags));
-  auto region = regionForTexts(id);
-  Comparer comparer(*region, flags);
+  Comparer comparer(regionForTexts(id), flags);
   bool first = hasLightMarks(a), second = hasLightMarks(b);
   if (!first && !second) return comparer.compare(a, b);
   int order = comparer.compare(withoutLightMarks(a), withoutLightMarks(b));
@@ -150,8 +165,7 @@ int CompareString(LCID id, uint32_t flags, std::string_view a, std::string_view 
 std::string sortKey(LCID id, uint32_t flags, std::string_view text) {
   if (flags & (NORM_IGNOREWIDTH | NORM_IGNOREKANATYPE) && mayHaveForms(text))
     return sortKey(id, flags & NORM_IGNORECASE, prepared(text, flags));
-  auto region = regionForTexts(id);
-  Comparer comparer(*region, flags);
+  Comparer comparer(regionForTexts(id), flags);
   if (!hasLightMarks(text)) return comparer.key(text);
   return comparer.key(withoutLightMarks(text)) + comparer.key(text);
 }

@@ -81,7 +81,10 @@ void CFile::OpenTemporary(const std::string& folder, std::string_view prefix, ui
   impl_.reset();
   TemporaryFile made = makeTemporaryFile(folder, prefix);
   Attach(made.descriptor, made.path, flags);
-  if (!impl_->lock.acquire(made.descriptor, shareMode(flags))) throwFileError(made.path, EBUSY);
+  if (impl_->lock.acquire(made.descriptor, shareMode(flags))) return;
+  Abort();
+  unlink(made.path.c_str());
+  throwFileError(made.path, EBUSY);
 }
 
 void CFile::Attach(int descriptor, const std::string& path, uint32_t flags) {
@@ -143,8 +146,8 @@ void CFile::SetLength(uint64_t length) {
 
 void CFile::Flush() {
   Impl& file = opened();
-  if (fsync(file.descriptor) && errno != EINVAL && errno != EROFS)
-    file.fail();  // pipes and devices have no disk
+  if (!fsync(file.descriptor) || errno == EINVAL || errno == EROFS) return;  // pipes and devices have no disk
+  file.fail();
 }
 
 void CFile::Close() {

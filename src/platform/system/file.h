@@ -99,7 +99,8 @@ void renameFile(const std::string& from, const std::string& to);
 void copyFile(const std::string& from, const std::string& to);  // over an existing one
 
 // Puts a new whole file into the place of the one at path, which keeps its rights: other processes see the
-// old bytes or the new ones, also after a crash. A symbolic link stays one.
+// old bytes or the new ones, also after a crash. What a crash leaves is called NAME~1a2b.new. A symbolic link
+// stays one.
 void replaceFile(const std::string& path, std::string_view bytes, uint32_t rightsOfNewFile = 0666);
 
 // "*" stands for any text, "?" for one character; ASCII letter case does not count.

@@ -8,6 +8,7 @@
 
 #include "platform/base/text.h"
 #include "platform/system/file.h"
+#include "platform/system/names.h"
 
 namespace vr {
 
@@ -95,7 +96,8 @@ void replaceFile(const std::string& path, std::string_view bytes, uint32_t right
   std::string folder = folderOf(target);
   struct stat old;
   bool replaces = !stat(target.c_str(), &old);
-  TemporaryFile made = makeNewFile(folder, "~vr", ".new", replaces ? 0600 : rightsOfNewFile);
+  std::string start = target.substr(target.rfind('/') + 1) + "~";
+  TemporaryFile made = makeNewFile(folder, start, ".new", replaces ? 0600 : rightsOfNewFile);
   CFile file;
   try {
     file.Attach(made.descriptor, made.path, CFile::modeReadWrite);
@@ -111,18 +113,14 @@ void replaceFile(const std::string& path, std::string_view bytes, uint32_t right
     unlink(made.path.c_str());
     throw;
   }
-  int opened =
-      open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);  // so that the name survives a power cut
-  if (opened < 0) return;
+  int opened = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  if (opened < 0) return;  // it may be writable only; then the new name may not survive a power cut
   fsync(opened);
   close(opened);
 }
 
 bool matchesPattern(std::string_view name, std::string_view pattern) {
   if (pattern == "*.*") pattern = "*";  // as ever, also for names without a point
-  auto lower = [](char c) {
-    return c >= 'A' && c <= 'Z' ? char(c | 32) : c;
-  };
   size_t n = 0, p = 0, star = std::string_view::npos, behindStar = 0;
   while (n < name.size()) {
     if (p < pattern.size() && pattern[p] == '*') {
@@ -131,7 +129,7 @@ bool matchesPattern(std::string_view name, std::string_view pattern) {
     } else if (p < pattern.size() && pattern[p] == '?') {
       nextCharacter(name, n);
       ++p;
-    } else if (p < pattern.size() && lower(pattern[p]) == lower(name[n])) {
+    } else if (p < pattern.size() && lowerLetter(pattern[p]) == lowerLetter(name[n])) {
       ++n, ++p;
     } else if (star != std::string_view::npos) {
       n = ++behindStar;

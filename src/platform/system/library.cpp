@@ -3,6 +3,7 @@
 #include <dlfcn.h>
 
 #include "platform/system/file.h"
+#include "platform/system/names.h"
 #include "platform/system/registry.h"
 
 namespace vr {
@@ -38,12 +39,10 @@ std::vector<std::string> libraryFolders() {
 
 std::string libraryTitle(std::string_view path) {
   path.remove_prefix(path.find_last_of("/\\") + 1);  // npos + 1 is 0
-  std::string title(path);
-  for (char& c : title)
-    if (c >= 'A' && c <= 'Z') c |= 32;
+  std::string title = lowerName(path);
   bool isOurs = title.ends_with(kExtension);
   if (isOurs || title.ends_with(".dll")) title.erase(title.rfind('.'));
-  if (isOurs && title.starts_with(kPrefix)) title.erase(0, kPrefix.size());
+  if (isOurs && title.size() > kPrefix.size() && title.starts_with(kPrefix)) title.erase(0, kPrefix.size());
   return title;
 }
 

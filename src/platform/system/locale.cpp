@@ -6,9 +6,11 @@
 #include <unicode/ulocdata.h>
 #include <unicode/unum.h>
 
+#include <atomic>
 #include <shared_mutex>
 
 #include "platform/base/text.h"
+#include "platform/system/names.h"
 #include "platform/system/program.h"
 #include "platform/system/region.h"
 #include "platform/system/registry.h"
@@ -409,6 +411,7 @@ std::shared_ptr<const Region> makeRegionOf(LCID id) {
 }
 
 struct Regions {
+  std::atomic<uint32_t> version{0};
   std::shared_mutex mutex;
   std::unordered_map<LCID, std::shared_ptr<const Region>> known;
 };
@@ -452,13 +455,13 @@ std::optional<std::string> GetLocaleInfo(LCID id, uint32_t item) {
 }
 
 std::optional<std::string> internationalSetting(std::string_view name) {
-  auto same = [](char a, char b) {
-    return (a | 32) == (b | 32);
-  };  // letters and digits only
   for (auto& named : kNamedItems)
-    if (std::equal(named.name.begin(), named.name.end(), name.begin(), name.end(), same))
-      return GetLocaleInfo(LOCALE_USER_DEFAULT, named.item);
+    if (equalNames(named.name, name)) return GetLocaleInfo(LOCALE_USER_DEFAULT, named.item);
   return {};
+}
+
+uint32_t regionVersion() {
+  return regions().version;
 }
 
 LCID userLocale() {
@@ -468,6 +471,7 @@ LCID userLocale() {
 void reloadRegionalSettings() {
   std::lock_guard lock(regions().mutex);
   regions().known.clear();
+  ++regions().version;
 }
 
 }  // namespace vr

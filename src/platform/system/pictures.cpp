@@ -17,22 +17,22 @@ constexpr char kKoreanEra[] = "단기";
 
 struct CalendarKind {
   CalendarId id;
-  const char* type;      // as ICU names it
-  const char* language;  // of month and day names that are not the locale's
+  const char* type;  // as ICU names it
+  LCID names;        // whose months and days it has; 0: the locale's own
 };
 constexpr CalendarKind kCalendars[] = {
-    {CAL_GREGORIAN, "gregorian", ""},
-    {CAL_GREGORIAN_US, "gregorian", "en"},
-    {CAL_JAPAN, "japanese", ""},
-    {CAL_TAIWAN, "roc", ""},
-    {CAL_KOREA, "gregorian", ""},
-    {CAL_HIJRI, "islamic-civil", ""},
-    {CAL_THAI, "buddhist", ""},
-    {CAL_HEBREW, "hebrew;numbers=hebr", ""},
-    {CAL_GREGORIAN_ME_FRENCH, "gregorian", "fr"},
-    {CAL_GREGORIAN_ARABIC, "gregorian", "ar"},
-    {CAL_GREGORIAN_XLIT_ENGLISH, "gregorian", "en"},
-    {CAL_GREGORIAN_XLIT_FRENCH, "gregorian", "fr"},
+    {CAL_GREGORIAN, "gregorian", 0},
+    {CAL_GREGORIAN_US, "gregorian", 0x409},
+    {CAL_JAPAN, "japanese", 0},
+    {CAL_TAIWAN, "roc", 0},
+    {CAL_KOREA, "gregorian", 0},
+    {CAL_HIJRI, "islamic-civil;numbers=latn", 0},
+    {CAL_THAI, "buddhist", 0},
+    {CAL_HEBREW, "hebrew;numbers=hebr", 0},
+    {CAL_GREGORIAN_ME_FRENCH, "gregorian", 0x40C},
+    {CAL_GREGORIAN_ARABIC, "gregorian", 0x401},
+    {CAL_GREGORIAN_XLIT_ENGLISH, "gregorian", 0x409},
+    {CAL_GREGORIAN_XLIT_FRENCH, "gregorian", 0x40C},
 };
 
 // Which calendars a language has besides the Gregorian one, and whether one of them is the usual one.
@@ -159,7 +159,7 @@ std::vector<Calendar> calendarsOf(LCID id) {
                     },
                     "@calendar=" + type.substr(0, type.find(';')));
     if (calendar == CAL_KOREA) name = kKoreanEra;
-    if (*kind.language) name += " (" + display(uloc_getDisplayLanguage, kind.language) + ")";
+    if (kind.names) name += " (" + display(uloc_getDisplayLanguage, regionOf(kind.names)->name) + ")";
     calendars.push_back({calendar, name});
   }
   return calendars;
@@ -175,6 +175,7 @@ std::optional<std::string> GetDateFormat(LCID id, const SYSTEMTIME& t, std::stri
   const CalendarKind& kind = kCalendars[calendar - 1];
   if (calendar == CAL_KOREA) return gregorian(*region, t, picture, kKoreanYears, kKoreanEra);
   if (kind.type != std::string_view("gregorian")) return inCalendar(*region, t, picture, kind);
+  if (kind.names) region = regionOf(kind.names);
   return gregorian(*region, t, picture, 0, region->era);
 }
 

@@ -12,6 +12,7 @@
 #include <thread>
 
 #include "platform/system/file.h"
+#include "platform/system/names.h"
 
 extern char** environ;
 
@@ -73,9 +74,7 @@ std::optional<int> Program::exitCode() const {
 
 // Mail programs would send any file that an address names as an attachment.
 static bool isHarmlessAddress(const std::string& target) {
-  std::string lower = target;
-  for (char& c : lower)
-    if (c >= 'A' && c <= 'Z') c |= 32;
+  std::string lower = lowerName(target);
   for (char c : target)
     if (uint8_t(c) <= 0x20 || c == 0x7F) return false;
   if (lower.starts_with("mailto:")) return lower.find("attach") == lower.npos;
@@ -120,6 +119,11 @@ std::string homeFolder() {
   return named && named->starts_with('/') ? *named : fromUserRecord(&passwd::pw_dir);
 }
 
+std::string settingsFolder() {
+  auto named = environmentVariable("XDG_CONFIG_HOME");
+  return named && named->starts_with('/') ? *named : homeFolder() + "/.config";
+}
+
 uint64_t availableMemory() {
   std::ifstream figures("/proc/meminfo");
   for (std::string name, unit; figures >> name;) {
@@ -133,9 +137,7 @@ uint64_t availableMemory() {
 
 // Desktops name the user's folders in a file of lines such as XDG_DOCUMENTS_DIR="$HOME/Documents".
 static std::string desktopFolder(const std::string& name) {
-  auto settings = environmentVariable("XDG_CONFIG_HOME");
-  std::ifstream file((settings && !settings->empty() ? *settings : homeFolder() + "/.config") +
-                     "/user-dirs.dirs");
+  std::ifstream file(settingsFolder() + "/user-dirs.dirs");
   std::string start = "XDG_" + name + "_DIR=\"";
   for (std::string line; std::getline(file, line);) {
     if (!line.starts_with(start) || line.find('"', start.size()) == line.npos) continue;

@@ -16,7 +16,7 @@ class Program {
   // in PATH.
   explicit Program(const std::vector<std::string>& arguments, const std::string& folder = {});
   explicit operator bool() const { return state_ != nullptr; }  // whether it was started
-  CSyncObject& ended() const;
+  CSyncObject& ended() const;                                   // only of a started one
   std::optional<int> exitCode() const;  // once it has ended; 128 and the signal's number when it was killed
 
  private:
@@ -32,7 +32,8 @@ std::optional<std::string> environmentVariable(const char* name);
 std::string computerName();
 std::string userName();
 std::string homeFolder();
-uint64_t availableMemory();  // bytes that can still be had without swapping
+std::string settingsFolder();  // the XDG configuration folder
+uint64_t availableMemory();    // bytes that can still be had without swapping
 
 enum class SpecialFolder { Desktop = 0, Documents = 5, Favorites = 6, Recent = 8 };
 std::string specialFolder(SpecialFolder);  // empty when there is none

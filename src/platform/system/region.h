@@ -1,6 +1,7 @@
 // The settings of one locale, as gathered from the system's locale data and the user's own replacements.
 #pragma once
 #include <array>
+#include <atomic>
 #include <memory>
 #include <mutex>
 #include <unordered_map>
@@ -26,10 +27,11 @@ struct Region {
   ~Region();
 
  private:
-  mutable std::once_flag opened_[2];
-  mutable UCollator* collators_[2] = {};
+  mutable std::mutex opening_;
+  mutable std::atomic<UCollator*> collators_[2] = {};  // made when first asked for
 };
 
 std::shared_ptr<const Region> regionOf(LCID);  // null for one that nobody knows
+uint32_t regionVersion();                      // another one: the settings were read anew
 
 }  // namespace vr

@@ -10,14 +10,17 @@
 #include <thread>
 
 #include "platform/system/file.h"
+#include "platform/system/names.h"
 #include "platform/system/program.h"
 #include "platform/system/registry_file.h"
+#include "platform/system/share_lock.h"
 
 namespace vr {
 namespace {
 
 constexpr auto kPatience = std::chrono::seconds(10);  // with others who change a file
-constexpr char kFile[] = "/vantrel-reports/registry.txt";
+constexpr char kUserFile[] = "/vantrel-reports/registry.txt";
+constexpr char kMachineFile[] = "/etc/xdg/vantrel-reports/registry.txt";
 constexpr const char* kRoots[] = {"HKEY_CLASSES_ROOT", "HKEY_CURRENT_USER", "HKEY_LOCAL_MACHINE"};
 constexpr char kMachineClasses[] = "SOFTWARE\\Classes\\";
 
@@ -41,7 +44,7 @@ class RegistryFile {
 
   std::string path() {
     std::lock_guard lock(mutex_);
-    if (path_.empty()) path_ = machine_ ? std::string("/etc/xdg") + kFile : userPath();
+    if (path_.empty()) path_ = machine_ ? kMachineFile : userPath();
     return path_;
   }
   void setPath(const std::string& path) {
@@ -64,13 +67,10 @@ class RegistryFile {
   Pending* pending = nullptr;  // of the innermost open change
 
  private:
-  static std::string userPath() {
-    auto folder = environmentVariable("XDG_CONFIG_HOME");
-    return (folder && folder->starts_with('/') ? *folder : homeFolder() + "/.config") + kFile;
-  }
+  static std::string userPath() { return settingsFolder() + kUserFile; }
   static bool sameState(const struct stat& a, const struct stat& b) {
     return a.st_ino == b.st_ino && a.st_dev == b.st_dev && a.st_size == b.st_size &&
-           a.st_mtim.tv_sec == b.st_mtim.tv_sec && a.st_mtim.tv_nsec == b.st_mtim.tv_nsec;
+           a.st_ctim.tv_sec == b.st_ctim.tv_sec && a.st_ctim.tv_nsec == b.st_ctim.tv_nsec;
   }
   static std::shared_ptr<const Content> load(const std::string& path) {
     auto content = std::make_shared<Content>();
@@ -128,7 +128,7 @@ void forEachKey(RegistryRoot root, std::string_view key, Use use) {
 
 void addOnce(std::vector<std::string>& names, const std::string& name) {
   for (auto& known : names)
-    if (lowerAscii(known) == lowerAscii(name)) return;
+    if (equalNames(known, name)) return;
   names.push_back(name);
 }
 
@@ -138,6 +138,24 @@ void makeFolders(const std::string& path, uint32_t rights) {
     if (mkdir(folder.c_str(), rights) && errno != EEXIST && access(folder.c_str(), F_OK))
       throwFileError(folder, errno);
   }
+}
+
+int waitForLock(const std::string& path, ShareLock& lock) {
+  constexpr uint8_t kAlone = ShareLock::writes | ShareLock::deniesWriting;
+  auto end = std::chrono::steady_clock::now() + kPatience;
+  for (;;) {
+    int file = openShared(path, O_RDWR | O_CREAT, 0600, kAlone, lock);
+    if (file >= 0) return file;
+    if (errno != EBUSY || std::chrono::steady_clock::now() > end) throwFileError(path, errno);
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+}
+
+// Nobody else writes now, so what others began and did not finish is nobody's.
+void removeLeftovers(const std::string& path) {
+  size_t name = path.rfind('/') + 1;
+  std::string folder = path.substr(0, name);
+  for (auto& left : filesIn(folder, path.substr(name) + "~*.new")) unlink((folder + left).c_str());
 }
 
 }  // namespace
@@ -178,7 +196,7 @@ bool registryKeyExists(RegistryRoot root, std::string_view key) {
 std::vector<std::string> registryKeys(RegistryRoot root, std::string_view key) {
   std::vector<std::string> names;
   forEachKey(root, key, [&](const RegistryTree& tree, const std::string& path) {
-    std::string start = lowerAscii(path) + "\\";
+    std::string start = lowerName(path) + "\\";
     for (auto k = tree.keys.lower_bound(start); k != tree.keys.end() && k->first.starts_with(start); ++k)
       if (k->first.find('\\', start.size()) == std::string::npos)
         addOnce(names, k->second.path.substr(start.size()));
@@ -202,12 +220,22 @@ struct RegistryChange::Impl {
   RegistryRoot root;
   RegistryFile& file;
   std::unique_lock<std::recursive_timed_mutex> turn;  // among threads
-  CFile lock;                                         // among processes
+  int lockFile = -1;
+  ShareLock lock;  // among processes
   Pending own;
   Pending* outer = nullptr;
+  bool open = false;
+
+  ~Impl() { end(); }
+  void end() {
+    if (std::exchange(open, false)) file.pending = outer;
+    lock.release();
+    if (lockFile >= 0) close(std::exchange(lockFile, -1));
+    if (turn) turn.unlock();
+  }
 };
 
-RegistryChange::RegistryChange(RegistryRoot root) : impl_(new Impl{root, fileOf(root), {}, {}, {}}) {
+RegistryChange::RegistryChange(RegistryRoot root) : impl_(new Impl{root, fileOf(root)}) {
   RegistryFile& file = impl_->file;
   std::string path = file.path();
   impl_->turn = std::unique_lock(file.changing, kPatience);
@@ -217,29 +245,16 @@ RegistryChange::RegistryChange(RegistryRoot root) : impl_(new Impl{root, fileOf(
     impl_->own = *impl_->outer;
   } else {
     makeFolders(path, file.folderRights());
-    int lock = open((path + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, file.rights());
-    if (lock < 0) throwFileError(path, errno);
-    impl_->lock.Attach(lock, path, CFile::modeReadWrite);
-    auto end = std::chrono::steady_clock::now() + kPatience;
-    for (;;) {
-      try {
-        impl_->lock.LockRange(0, 1);
-        break;
-      } catch (const CFileException& e) {
-        if (e.cause != CFileException::lockViolation || std::chrono::steady_clock::now() > end) throw;
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
-      }
-    }
+    impl_->lockFile = waitForLock(path + ".lock", impl_->lock);
     auto content = file.content();
     if (content->error) throwFileError(path, content->error);  // or its settings would be lost
     impl_->own.tree = content->tree;
   }
   file.pending = &impl_->own;
+  impl_->open = true;
 }
 
-RegistryChange::~RegistryChange() {
-  impl_->file.pending = impl_->outer;
-}
+RegistryChange::~RegistryChange() = default;
 
 std::optional<RegistryValue> RegistryChange::value(std::string_view key, std::string_view name) const {
   const RegistryKey* found = impl_->own.tree.find(pathIn(impl_->root, key));
@@ -270,7 +285,7 @@ void RegistryChange::set(std::string_view key, std::string_view name, RegistryVa
 }
 
 bool RegistryChange::removeValue(std::string_view key, std::string_view name) {
-  auto found = impl_->own.tree.keys.find(lowerAscii(pathIn(impl_->root, key)));
+  auto found = impl_->own.tree.keys.find(lowerName(pathIn(impl_->root, key)));
   if (found == impl_->own.tree.keys.end()) return false;
   RegistryEntry* entry = found->second.find(name);
   if (!entry) return false;
@@ -279,7 +294,7 @@ bool RegistryChange::removeValue(std::string_view key, std::string_view name) {
 }
 
 bool RegistryChange::removeKey(std::string_view key) {
-  std::string path = lowerAscii(pathIn(impl_->root, key));
+  std::string path = lowerName(pathIn(impl_->root, key));
   auto& keys = impl_->own.tree.keys;
   bool existed = keys.erase(path);
   auto first = keys.lower_bound(path + "\\"), end = first;
@@ -290,14 +305,15 @@ bool RegistryChange::removeKey(std::string_view key) {
 }
 
 void RegistryChange::commit() {
-  Pending& own = impl_->own;
-  if (!own.differs) return;
-  if (impl_->outer) {
-    *impl_->outer = own;
-  } else {
-    replaceFile(impl_->file.path(), writeRegistry(own.tree), impl_->file.rights());
-    own.differs = false;
+  if (!impl_->open) throwFileError(impl_->file.path(), EBADF);
+  if (impl_->own.differs && impl_->outer) {
+    *impl_->outer = impl_->own;
+  } else if (impl_->own.differs) {
+    std::string path = impl_->file.path();
+    replaceFile(path, writeRegistry(impl_->own.tree), impl_->file.rights());
+    removeLeftovers(path);
   }
+  impl_->end();
 }
 
 void setRegistryValue(RegistryRoot root, std::string_view key, std::string_view name, RegistryValue value) {

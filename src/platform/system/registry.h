@@ -47,7 +47,7 @@ class RegistryChange {
   void makeKey(std::string_view key);
   bool removeValue(std::string_view key, std::string_view name);  // false: there was none
   bool removeKey(std::string_view key);                           // with all keys in it
-  void commit();
+  void commit();                                                  // ends it
 
  private:
   struct Impl;

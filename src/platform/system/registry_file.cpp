@@ -3,6 +3,7 @@
 #include <charconv>
 
 #include "platform/base/text.h"
+#include "platform/system/names.h"
 
 namespace vr {
 namespace {
@@ -151,34 +152,21 @@ struct ValueWriter {
 
 }  // namespace
 
-static char lowerAscii(char c) {
-  return c >= 'A' && c <= 'Z' ? char(c | 32) : c;
-}
-std::string lowerAscii(std::string_view text) {
-  std::string lower(text);
-  for (char& c : lower) c = lowerAscii(c);
-  return lower;
-}
-
 RegistryEntry* RegistryKey::find(std::string_view name) {
-  auto same = [](char a, char b) {
-    return lowerAscii(a) == lowerAscii(b);
-  };
   for (auto& entry : entries)
-    if (entry.value && std::equal(entry.name.begin(), entry.name.end(), name.begin(), name.end(), same))
-      return &entry;
+    if (entry.value && equalNames(entry.name, name)) return &entry;
   return nullptr;
 }
 
 const RegistryKey* RegistryTree::find(std::string_view path) const {
-  auto found = keys.find(lowerAscii(path));
+  auto found = keys.find(lowerName(path));
   return found == keys.end() ? nullptr : &found->second;
 }
 
 RegistryKey& RegistryTree::make(std::string_view path) {
   for (size_t end = path.find('\\'); end != path.npos; end = path.find('\\', end + 1))
-    keys.try_emplace(lowerAscii(path.substr(0, end)), RegistryKey{std::string(path.substr(0, end)), {}});
-  return keys.try_emplace(lowerAscii(path), RegistryKey{std::string(path), {}}).first->second;
+    keys.try_emplace(lowerName(path.substr(0, end)), RegistryKey{std::string(path.substr(0, end)), {}});
+  return keys.try_emplace(lowerName(path), RegistryKey{std::string(path), {}}).first->second;
 }
 
 RegistryTree readRegistry(std::string_view text, const std::string& path, std::vector<std::string>& faults) {

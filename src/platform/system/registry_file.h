@@ -38,6 +38,5 @@ struct RegistryTree {
 
 RegistryTree readRegistry(std::string_view text, const std::string& path, std::vector<std::string>& faults);
 std::string writeRegistry(const RegistryTree&);
-std::string lowerAscii(std::string_view);
 
 }  // namespace vr

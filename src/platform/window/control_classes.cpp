@@ -116,7 +116,7 @@ ControlMade styleOf(const ControlTemplate& t) {
     if (t.style & w.word && (w.windowClass.empty() || w.windowClass == name))
       made.style = (made.style & ~w.remove) | w.add;
   if (t.kind == ControlKind::List && t.style & StyleCheckItems) name = "CHECKLISTBOX";
-  made.controlClass = findControlClass(name);
+  made.controlClass = name.empty() ? nullptr : findControlClass(name);
   return made;
 }
 

@@ -31,6 +31,7 @@ class DialogWidget : public QDialog {
  protected:
   void keyPressEvent(QKeyEvent* e) override {
     uint16_t key = keyCode(*e);
+    if (!isWindow()) return e->ignore();  // a page leaves these to the dialog around it
     if (key == VK_RETURN || key == VK_ESCAPE || key == VK_F1) return pressed(key);
     QWidget::keyPressEvent(e);
   }
@@ -40,12 +41,16 @@ struct DialogPeer : ModalPeer {
   Hosted<DialogWidget>* dialog;
   DialogTemplate form;
   std::vector<std::weak_ptr<Peer>> controls;  // as in the template
+  std::vector<Rect> places;                   // where the template's rules put them
   double unitX, unitY;                        // pixels of a dialog unit
   uint16_t defaultId = 0;
 
   DialogPeer(const Creation& c, const DialogTemplate& t) : ModalPeer(c), form(t) {
     dialog = attach<DialogWidget>(c);
-    dialog->pressed = [this](uint16_t key) { this->key(key); };
+    if (style & WS_CHILD) dialog->setWindowFlags(Qt::Widget);
+    dialog->pressed = [this](uint16_t key) {
+      this->key(key);
+    };
     isDialog = true;
     className = "#32770";
     QFontMetricsF metrics(dialog->font());
@@ -55,8 +60,9 @@ struct DialogPeer : ModalPeer {
   }
 
   Rect pixels(Rect u) const {
-    return {int(std::lround(u.left * unitX)), int(std::lround(u.top * unitY)), int(std::lround(u.right * unitX)),
-            int(std::lround(u.bottom * unitY))};
+    int left = int(std::lround(u.left * unitX)), top = int(std::lround(u.top * unitY));
+    // The size is never less than what a text was measured at.
+    return {left, top, left + int(std::ceil(u.width() * unitX)), top + int(std::ceil(u.height() * unitY))};
   }
   int widthInUnits(std::string_view text) const {
     return int(std::ceil(QFontMetricsF(dialog->font()).horizontalAdvance(qt(text)) / unitX));
@@ -65,38 +71,60 @@ struct DialogPeer : ModalPeer {
     return layoutDialog(form, units, [this](std::string_view t) { return widthInUnits(t); });
   }
 
+  // Controls that the program has moved stay where they are.
   void place(const DialogLayout& l) {
-    for (size_t i = 0; i < controls.size() && i < l.controls.size(); ++i)
-      if (auto c = controls[i].lock(); c && c->widget) c->widget->setGeometry(qt(pixels(l.controls[i])));
+    places.resize(l.controls.size());
+    for (size_t i = 0; i < controls.size(); ++i) {
+      Rect to = pixels(l.controls[i]), before = std::exchange(places[i], to);
+      auto c = controls[i].lock();
+      if (c && c->widget && (before.empty() || c->widget->geometry() == qt(before)))
+        c->widget->setGeometry(qt(to));
+    }
+  }
+  void setSize(Size units) {
+    Rect size = pixels({0, 0, units.cx, units.cy});
+    if (!form.resizable && isWindow()) return dialog->setFixedSize(size.width(), size.height());
+    dialog->resize(size.width(), size.height());
+    if (!form.resizable) return;
+    Size least = layout({}).units;
+    Rect smallest = pixels({0, 0, least.cx, least.cy});
+    dialog->setMinimumSize(smallest.width(), smallest.height());
+  }
+  // The program may have given controls longer texts.
+  void fitTexts() {
+    bool changed = false;
+    for (size_t i = 0; i < controls.size(); ++i) {
+      auto c = controls[i].lock();
+      auto& known = form.controls[i].text;
+      if (!c || !c->object || (c->className != "STATIC" && c->className != "BUTTON")) continue;
+      std::string now = c->text();
+      changed |= now != known;
+      known = now;
+    }
+    if (!changed) return;
+    DialogLayout l = layout(form.units);
+    setSize(l.units);
+    place(l);
   }
 
   void makeControls() {
-    DialogLayout l = layout(form.units);
-    Rect size = pixels({0, 0, l.units.cx, l.units.cy});
     for (auto& t : form.controls) {
       auto [k, controlStyle, controlExStyle] = styleOf(t);
-      if (!k) throw CResourceException("dialog " + std::to_string(form.id) + ": unknown control class \"" + t.windowClass + "\"");
+      if (!k)
+        throw CResourceException("dialog " + std::to_string(form.id) + ": unknown control class \"" +
+                                 t.windowClass + "\"");
       auto c = createControl(*k, {dialog, t.id, t.text, controlStyle, controlExStyle});
       if (c && !(controlStyle & WS_VISIBLE)) c->widget->hide();
       controls.push_back(c);
     }
+    DialogLayout l = layout(form.units);
+    setSize(l.units);
     place(l);
-    if (form.resizable) {
-      dialog->resize(size.width(), size.height());
-      dialog->setSizeGripEnabled(false);
-      Size least = layout({}).units;
-      Rect smallest = pixels({0, 0, least.cx, least.cy});
-      dialog->setMinimumSize(smallest.width(), smallest.height());
-    } else if (isWindow()) {
-      dialog->setFixedSize(size.width(), size.height());
-    } else {
-      dialog->resize(size.width(), size.height());
-    }
     connectNeighbours();
   }
 
-  // What controls mean to those that follow them: labels and group boxes carry the access key of the next field, radio
-  // buttons exclude each other up to the next group.
+  // What controls mean to those that follow them: labels and group boxes carry the access key of the next
+  // field, radio buttons exclude each other up to the next group.
   void connectNeighbours() {
     QWidget* before = nullptr;
     QButtonGroup* group = nullptr;
@@ -116,9 +144,13 @@ struct DialogPeer : ModalPeer {
     }
   }
 
+  bool laysOut() const {
+    auto* d = dynamic_cast<CDialog*>(object);
+    return d && d->LaysOutControls();
+  }
   void act(const Msg& m, Event& e) override {
     Peer::act(m, e);
-    if (m.id != WM_SIZE || !form.resizable || !widget) return;
+    if (m.id != WM_SIZE || !form.resizable || !widget || !laysOut()) return;
     place(layout({int(dialog->width() / unitX), int(dialog->height() / unitY)}));
   }
 
@@ -139,7 +171,8 @@ struct DialogPeer : ModalPeer {
     std::vector<Peer*> group;
     bool here = false;
     for (Peer* c : children()) {
-      if (c->className != control.className || (c->style ^ control.style) & BS_TYPEMASK & ~BS_DEFPUSHBUTTON) continue;
+      if (c->className != control.className || (c->style ^ control.style) & BS_TYPEMASK & ~BS_DEFPUSHBUTTON)
+        continue;
       if (c->style & WS_GROUP) {
         if (here) break;
         group.clear();
@@ -165,10 +198,11 @@ struct DialogPeer : ModalPeer {
     }
     send(WM_COMMAND, id);
   }
-  void setDefault(uint16_t id) {
-    defaultId = id;
+  // The button with the focus stands out in place of the default one, since Enter presses it.
+  void showDefault(Peer* focused) override {
     for (Peer* c : children())
-      if (auto* b = qobject_cast<QPushButton*>(c->widget)) b->setDefault(c->id == id);
+      if (auto* b = qobject_cast<QPushButton*>(c->widget))
+        b->setDefault(focused ? c == focused : defaultId && c->id == defaultId);
   }
   void focusFirst() {
     for (Peer* c : children()) {
@@ -181,9 +215,15 @@ struct DialogPeer : ModalPeer {
 
   intptr_t answer(const Msg& m) override {
     switch (m.id) {
-      case DM_GETDEFID: return defaultId ? intptr_t(DC_HASDEFID) << 16 | defaultId : 0;
-      case DM_SETDEFID: setDefault(uint16_t(m.wParam)); return 1;
-      case WM_CLOSE: command(IDCANCEL); return 0;
+      case DM_GETDEFID:
+        return defaultId ? intptr_t(DC_HASDEFID) << 16 | defaultId : 0;
+      case DM_SETDEFID:
+        defaultId = uint16_t(m.wParam);
+        showDefault(nullptr);
+        return 1;
+      case WM_CLOSE:
+        command(IDCANCEL);
+        return 0;
     }
     return Peer::answer(m);
   }
@@ -197,10 +237,13 @@ int ModalPeer::run() {
     widget->setWindowModality(Qt::ApplicationModal);
     if (parent()) parent()->owns(widget);
     widget->show();
+    if (auto* d = qobject_cast<QDialog*>(widget))  // the toolkit's own end by themselves
+      QObject::connect(d, &QDialog::finished, &loop, [this](int r) { finish(r ? IDOK : IDCANCEL); });
     // Nothing to do: the controls may follow what their commands allow now.
-    QObject::connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, &loop, [this, &loop] {
-      if (loop_ == &loop && !QApplication::activePopupWidget()) send(WM_KICKIDLE);
-    });
+    QObject::connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, &loop,
+                     [this, &loop] {
+                       if (loop_ == &loop && !QApplication::activePopupWidget()) send(WM_KICKIDLE);
+                     });
     ScriptRun::begin(*this);
     struct End {
       ModalPeer& p;
@@ -239,7 +282,8 @@ static DialogPeer* peerOf(const CDialog* d) {
 std::shared_ptr<Peer> CDialog::makeWindow(CWnd* parent) {
   const DialogTemplate* t = own_ ? own_.get() : resources().dialog(template_);
   if (!t) throw CResourceException("dialog " + std::to_string(template_) + " is missing");
-  Creation c{parent ? Peer::of(parent)->client : nullptr, 0, t->caption, WS_POPUP | WS_CAPTION | WS_SYSMENU};
+  Creation c{parent ? Peer::of(parent)->client : nullptr, childId_, t->caption,
+             isChild_ ? WS_CHILD : WS_POPUP | WS_CAPTION | WS_SYSMENU, isChild_ ? WS_EX_CONTROLPARENT : 0};
   auto p = std::make_shared<DialogPeer>(c, *t);
   if (!createWindow(p, c, this)) return nullptr;
   p->makeControls();
@@ -252,13 +296,22 @@ static std::shared_ptr<Peer> open(std::shared_ptr<Peer> p) {
   auto* d = dynamic_cast<DialogPeer*>(p.get());
   bool focusFree = p->object->SendMessage(WM_INITDIALOG) != 0;
   if (!p->object) return nullptr;
-  if (d && focusFree) d->focusFirst();
+  if (!d) return p;
+  d->fitTexts();
+  if (focusFree && d->isWindow()) d->focusFirst();
   return p;
 }
 
 bool CDialog::Create(CWnd* parent) {
   if (peer_ || !needApplication()) return false;
   return open(makeWindow(parent ? parent : parentWindow_)) != nullptr;
+}
+
+bool CDialog::CreateChild(CWnd* parent, uint16_t id) {
+  if (!parent || !*parent) return false;
+  isChild_ = true;
+  childId_ = id;
+  return Create(parent);
 }
 
 int CDialog::DoModal() {
@@ -269,7 +322,8 @@ int CDialog::DoModal() {
     return result;
   }
   CWnd* parent = parentHandle_ ? windowFrom(parentHandle_) : parentWindow_;
-  if (Peer* open = Peer::around(QApplication::activeModalWidget()); open && (!parent || !*parent)) parent = open->object;
+  if (Peer* open = Peer::around(QApplication::activeModalWidget()); open && (!parent || !*parent))
+    parent = open->object;
   if (parent) parent = parent->GetTopLevelParent();
 
   auto p = std::dynamic_pointer_cast<ModalPeer>(open(makeWindow(parent)));
@@ -293,9 +347,14 @@ void CDialog::SetDefID(uint16_t button) {
 
 intptr_t CDialog::OnMessage(const Msg& m) {
   switch (m.key()) {
-    case WM_INITDIALOG: return OnInitDialog();
-    case command(IDOK): OnOK(); return 0;
-    case command(IDCANCEL): OnCancel(); return 0;
+    case WM_INITDIALOG:
+      return OnInitDialog();
+    case command(IDOK):
+      OnOK();
+      return 0;
+    case command(IDCANCEL):
+      OnCancel();
+      return 0;
     case WM_HELP:
       if (SendMessage(WM_COMMANDHELP)) return 1;
       break;

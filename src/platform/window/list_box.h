@@ -16,6 +16,7 @@ struct ListPeer : Peer {
 
   ListPeer(const Creation&, Rows* ofCombo);
   intptr_t answer(const Msg&) override;
+  void act(const Msg&, Event&) override;
   void focusChanged(bool has) override;
   bool choose(int row) override;
   int rowOf(std::string_view text) const override;
@@ -37,9 +38,12 @@ struct ListPeer : Peer {
 template <class List>
 bool ownItem(List& l, const Msg& m) {
   switch (m.id) {
-    case WM_DRAWITEM: return l.DrawItem(*reinterpret_cast<DRAWITEMSTRUCT*>(m.lParam));
-    case WM_MEASUREITEM: return l.MeasureItem(*reinterpret_cast<MEASUREITEMSTRUCT*>(m.lParam));
-    case WM_DELETEITEM: return l.DeleteItem(*reinterpret_cast<DELETEITEMSTRUCT*>(m.lParam));
+    case WM_DRAWITEM:
+      return l.DrawItem(*reinterpret_cast<DRAWITEMSTRUCT*>(m.lParam));
+    case WM_MEASUREITEM:
+      return l.MeasureItem(*reinterpret_cast<MEASUREITEMSTRUCT*>(m.lParam));
+    case WM_DELETEITEM:
+      return l.DeleteItem(*reinterpret_cast<DELETEITEMSTRUCT*>(m.lParam));
   }
   return false;
 }

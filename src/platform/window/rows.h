@@ -18,7 +18,19 @@ struct Peer;
 int compareTexts(const QString&, const QString&);  // as sorted controls do: in the user's order, without case
 
 // What LB_ and CB_ messages have in common.
-enum class RowMessage : uint8_t { Add, Insert, Delete, Reset, Count, Text, TextLength, Data, SetData, Find, FindExact };
+enum class RowMessage : uint8_t {
+  Add,
+  Insert,
+  Delete,
+  Reset,
+  Count,
+  Text,
+  TextLength,
+  Data,
+  SetData,
+  Find,
+  FindExact
+};
 
 class Rows {
  public:

@@ -24,8 +24,8 @@ CWnd::~CWnd() {
 bool CWnd::Create(CWnd* parent, Rect r, uint16_t id) {
   return CreateEx(0, windowClass(), {}, parent ? WS_CHILD | WS_VISIBLE : WS_OVERLAPPEDWINDOW, r, parent, id);
 }
-bool CWnd::CreateEx(uint32_t exStyle, std::string_view windowClass, std::string_view text, uint32_t style, Rect r,
-                    CWnd* parent, uint16_t id) {
+bool CWnd::CreateEx(uint32_t exStyle, std::string_view windowClass, std::string_view text, uint32_t style,
+                    Rect r, CWnd* parent, uint16_t id) {
   if (peer_ || (parent && !*parent) || !needApplication()) return false;
   const ControlClass* k = findControlClass(windowClass);
   if (!k) return false;
@@ -141,7 +141,8 @@ std::string_view CWnd::GetClassName() const {
 uint32_t CWnd::GetStyle() const {
   if (!peer_) return 0;
   uint32_t now = peer_->widget->isHidden() ? 0 : WS_VISIBLE;
-  if (!peer_->widget->testAttribute(Qt::WA_ForceDisabled)) return (peer_->style & ~(WS_VISIBLE | WS_DISABLED)) | now;
+  if (!peer_->widget->testAttribute(Qt::WA_ForceDisabled))
+    return (peer_->style & ~(WS_VISIBLE | WS_DISABLED)) | now;
   return (peer_->style & ~WS_VISIBLE) | WS_DISABLED | now;
 }
 uint32_t CWnd::GetExStyle() const {
@@ -179,10 +180,11 @@ void CWnd::SetIcon(const Bitmap* b) {
 }
 void CWnd::SetCursor(CursorKind kind) {
   static constexpr Qt::CursorShape kShapes[] = {
-      Qt::ArrowCursor,   Qt::CrossCursor, Qt::WaitCursor,  Qt::IBeamCursor, Qt::SizeAllCursor,
-      Qt::SizeHorCursor, Qt::SizeVerCursor, Qt::SizeFDiagCursor, Qt::SizeBDiagCursor, Qt::PointingHandCursor,
-      Qt::ForbiddenCursor, Qt::WhatsThisCursor};
-  if (peer_ && peer_->client->cursor().shape() != kShapes[int(kind)]) peer_->client->setCursor(kShapes[int(kind)]);
+      Qt::ArrowCursor,     Qt::CrossCursor,        Qt::WaitCursor,      Qt::IBeamCursor,
+      Qt::SizeAllCursor,   Qt::SizeHorCursor,      Qt::SizeVerCursor,   Qt::SizeFDiagCursor,
+      Qt::SizeBDiagCursor, Qt::PointingHandCursor, Qt::ForbiddenCursor, Qt::WhatsThisCursor};
+  if (peer_ && peer_->client->cursor().shape() != kShapes[int(kind)])
+    peer_->client->setCursor(kShapes[int(kind)]);
 }
 void CWnd::Invalidate() {
   if (peer_) InvalidateRect(GetClientRect());
@@ -267,8 +269,10 @@ void CWnd::MoveWindow(Rect r) {
   throughToolkit([w = peer_->widget, r] {
     if (!w->isWindow()) return w->setGeometry(qt(r));
     QSize frame = w->frameGeometry().size() - w->size();
+    QSize size = QSize(r.width(), r.height()) - frame;
     w->move(r.left, r.top);
-    w->resize(QSize(r.width(), r.height()) - frame);
+    if (w->minimumSize() == w->maximumSize()) w->setFixedSize(size);  // fixed for the user only
+    w->resize(size);
   });
 }
 void CWnd::CenterWindow(CWnd* over) {
@@ -322,7 +326,8 @@ void CWnd::KillTimer(uint32_t id) {
 
 static QFont toolkitFont(const LOGFONT& f) {
   QFont q(qt(f.faceName));
-  if (f.height) q.setPixelSize(f.height < 0 ? -f.height : std::max(1, f.height * 7 / 8));  // a cell is higher than an em
+  if (f.height)
+    q.setPixelSize(f.height < 0 ? -f.height : std::max(1, f.height * 7 / 8));  // a cell is higher than an em
   q.setWeight(QFont::Weight(f.weight ? std::clamp(f.weight, 1, 1000) : 400));
   q.setItalic(f.italic);
   q.setUnderline(f.underline);
@@ -354,31 +359,47 @@ void Peer::invalidate(Rect r) {
 intptr_t Peer::answer(const Msg& m) {
   if (!widget) return 0;
   switch (m.id) {
-    case WM_SETTEXT: setText(m.lParam ? reinterpret_cast<const char*>(m.lParam) : ""); return 1;
-    case WM_GETTEXTLENGTH: return intptr_t(text().size());
+    case WM_SETTEXT:
+      setText(m.lParam ? reinterpret_cast<const char*>(m.lParam) : "");
+      return 1;
+    case WM_GETTEXTLENGTH:
+      return intptr_t(text().size());
     case WM_GETTEXT: {
       auto& to = *reinterpret_cast<std::string*>(m.lParam);
       to = text();
       return intptr_t(to.size());
     }
-    case WM_SETFONT: widget->setFont(toolkitFont(*reinterpret_cast<const LOGFONT*>(m.lParam))); return 0;
-    case WM_GETFONT: *reinterpret_cast<LOGFONT*>(m.lParam) = logicalFont(widget->font()); return 1;
-    case WM_SETREDRAW: widget->setUpdatesEnabled(m.wParam); return 0;
+    case WM_SETFONT:
+      widget->setFont(toolkitFont(*reinterpret_cast<const LOGFONT*>(m.lParam)));
+      return 0;
+    case WM_GETFONT:
+      *reinterpret_cast<LOGFONT*>(m.lParam) = logicalFont(widget->font());
+      return 1;
+    case WM_SETREDRAW:
+      widget->setUpdatesEnabled(m.wParam);
+      return 0;
     case WM_SETICON: {
       auto* b = reinterpret_cast<const Bitmap*>(m.lParam);
       widget->setWindowIcon(b ? QIcon(QPixmap::fromImage(qt(*b))) : QIcon());
       return 0;
     }
-    case WM_QUERYENDSESSION: return 1;
+    case WM_QUERYENDSESSION:
+      return 1;
+    case WM_VKEYTOITEM:
+      return -1;
     case WM_SYSCOMMAND:
       if ((m.wParam & 0xFFF0) == SC_CLOSE && object) object->SendMessage(WM_CLOSE);
       return 0;
-    case WM_CLOSE: destroy(); return 0;
+    case WM_CLOSE:
+      destroy();
+      return 0;
     case WM_HELP:  // nobody helped: those around may
-    case WM_COMMANDHELP: return parent_ && parent_->object ? parent_->object->SendMessage(m.id, m.wParam, m.lParam) : 0;
+    case WM_COMMANDHELP:
+      return parent_ && parent_->object ? parent_->object->SendMessage(m.id, m.wParam, m.lParam) : 0;
     case WM_KEYDOWN:
     case WM_KEYUP:
-    case WM_CHAR: return typeKey(m);
+    case WM_CHAR:
+      return typeKey(m);
   }
   return 0;
 }

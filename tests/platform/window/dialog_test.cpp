@@ -1,13 +1,13 @@
 #include "platform/window/controls.h"
-#include "platform/window/script.h"
 #include "platform/window/dialogs.h"
+#include "platform/window/script.h"
 #include "support/test_pch.h"
 
 using namespace vr;
 
 namespace {
-constexpr uint16_t kAlerts = 16866, kAlert = 16867, kList = 17716, kNew = 17720, kDelete = 17709, kName = 17706,
-                   kCondition = 17710, kEnabled = 17273;
+constexpr uint16_t kAlerts = 16866, kAlert = 16867, kList = 17716, kNew = 17720, kDelete = 17709,
+                   kName = 17706, kCondition = 17710, kEnabled = 17273;
 
 // OK only with a name and, when enabled, a condition.
 class AlertDialog : public CDialog {
@@ -19,9 +19,14 @@ class AlertDialog : public CDialog {
  protected:
   intptr_t OnMessage(const Msg& m) override {
     switch (m.key()) {
-      case command(kCondition): condition = true; updateOk(); return 0;
+      case command(kCondition):
+        condition = true;
+        updateOk();
+        return 0;
       case command(kName, EN_CHANGE):
-      case command(kEnabled): updateOk(); return 0;
+      case command(kEnabled):
+        updateOk();
+        return 0;
     }
     return CDialog::OnMessage(m);
   }
@@ -56,13 +61,16 @@ class AlertsDialog : public CDialog {
  protected:
   intptr_t OnMessage(const Msg& m) override {
     switch (m.key()) {
-      case command(kList, LBN_SELCHANGE): chosen += list.GetText(list.GetCurSel()) + ";"; return 0;
+      case command(kList, LBN_SELCHANGE):
+        chosen += list.GetText(list.GetCurSel()) + ";";
+        return 0;
       case command(kNew): {
         AlertDialog d(this);
         if (d.DoModal() == IDOK) list.AddString(d.name);
         return 0;
       }
-      case command(kDelete): throw CResourceException("no rights");
+      case command(kDelete):
+        throw CResourceException("no rights");
     }
     return CDialog::OnMessage(m);
   }

@@ -54,7 +54,8 @@ TEST_CASE("whatever a button's handler does to its dialog, the dialog ends once"
   for (auto& c : {
            Case{"ends it", [](Dialog& d) { d.EndDialog(7); }, 7},
            Case{"destroys its window", [](Dialog& d) { d.DestroyWindow(); }, -1},
-           Case{"destroys the button", [](Dialog& d) { d.GetDlgItem(kCondition)->DestroyWindow(), d.EndDialog(8); }, 8},
+           Case{"destroys the button",
+                [](Dialog& d) { d.GetDlgItem(kCondition)->DestroyWindow(), d.EndDialog(8); }, 8},
            Case{"ends it twice", [](Dialog& d) { d.EndDialog(9), d.EndDialog(10); }, 9},
            Case{"destroys it and ends it", [](Dialog& d) { d.DestroyWindow(), d.EndDialog(9); }, -1},
        }) {
@@ -141,7 +142,9 @@ TEST_CASE("other threads post and send to windows that come and go") {
   std::atomic<int> answered{0};
   struct Echo : CWnd {
     int heard = 0;
-    intptr_t OnMessage(const Msg& m) override { return m.id == WM_USER + 1 ? ++heard, 42 : CWnd::OnMessage(m); }
+    intptr_t OnMessage(const Msg& m) override {
+      return m.id == WM_USER + 1 ? ++heard, 42 : CWnd::OnMessage(m);
+    }
   };
   std::vector<HWND> handles;
   std::vector<std::thread> threads;
@@ -149,7 +152,6 @@ TEST_CASE("other threads post and send to windows that come and go") {
     threads.emplace_back([&] {
       while (!stop) {
         PostMessage(target, WM_USER + 1);
-        if (CWnd* none = nullptr; none) ++answered;
         std::this_thread::yield();
       }
     });
@@ -159,7 +161,8 @@ TEST_CASE("other threads post and send to windows that come and go") {
     REQUIRE(w.Create(nullptr, {0, 0, 10, 10}, 0));
     target = w.handle();
     handles.push_back(w.handle());
-    PumpMessages();
+    do PumpMessages();
+    while (!i && !w.heard);  // until the threads run
     heard += w.heard;
   }
   Echo last;

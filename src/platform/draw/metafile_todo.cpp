@@ -1,2 +1,0 @@
-#include "platform/draw/dc.h"
-namespace vr{ void CDC::PlayMetafile(const Metafile&, Rect){} }

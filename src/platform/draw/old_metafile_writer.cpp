@@ -1,0 +1,218 @@
+// Writes old metafiles: an enhanced one plays on a target that records in the old form.
+#include <cmath>
+
+#include "platform/base/text.h"
+#include "platform/draw/bitmap.h"
+#include "platform/draw/bytes.h"
+#include "platform/draw/old_metafile.h"
+#include "platform/draw/record_writer.h"
+#include "platform/draw/region.h"
+
+namespace vr {
+namespace {
+
+constexpr int kPerInch = 2540;  // hundredths of a millimetre
+constexpr double kLargest = 32000;
+
+uint16_t word(double v) {
+  return uint16_t(int16_t(std::clamp(std::floor(v + 0.5), -32767.0, 32767.0)));
+}
+
+class OldWriter : public RecordingTarget {
+ public:
+  // As many units an inch as coordinates of 16 bits allow.
+  explicit OldWriter(Size frame) {
+    double inches = std::max({frame.cx, frame.cy, 1}) / double(kPerInch);
+    info_.technology = DeviceInfo::Recording;
+    info_.dpiX = info_.dpiY = std::clamp(int(kLargest / inches), 1, 1440);
+    info_.size = {std::max(1, MulDiv(frame.cx, info_.dpiX, kPerInch)), std::max(1, MulDiv(frame.cy, info_.dpiY, kPerInch))};
+    constexpr uint16_t kInMemory = 1, kHeaderWords = 9, kVersion = 0x300, kAnisotropic = 8, kBaseline = 24;
+    for (uint16_t w : {kInMemory, kHeaderWords, kVersion}) append(bytes_, w, 2);
+    bytes_.resize(wmf::kHeaderSize, '\0');
+    record(wmf::SetMapMode, {kAnisotropic});
+    record(wmf::SetWindowOrg, {0, 0});
+    record(wmf::SetWindowExt, {word(info_.size.cy), word(info_.size.cx)});
+    record(wmf::SetTextAlign, {kBaseline});
+    record(wmf::SaveDC, {});
+  }
+
+  std::string finish() {
+    record(wmf::RestoreDC, {uint16_t(-1)});
+    record(wmf::EndOfFile, {});
+    put(bytes_, 6, uint32_t(bytes_.size() / 2), 4);
+    put(bytes_, 10, kPlaces, 2);
+    put(bytes_, 12, longest_, 4);
+    return std::move(bytes_);
+  }
+
+  // The clip can only shrink, so every new one starts from the state that was saved at the beginning.
+  void setClip(const Clip* clip) override {
+    record(wmf::RestoreDC, {uint16_t(-1)});
+    record(wmf::SaveDC, {});
+    forget();
+    if (!clip) return;
+    Rect bounds = boundsOf(clip->boxes);
+    rect(wmf::IntersectClipRect, bounds);
+    Boxes holes{bounds};
+    for (const Rect& box : clip->boxes) holes = without(holes, box);
+    for (const Rect& hole : holes) rect(wmf::ExcludeClipRect, hole);
+  }
+
+  void picture(const Bitmap& whole, Rect from, const Transform& to, uint32_t operation) override {
+    Bitmap bitmap = partOf(whole, from);
+    for (int y = 0; y < bitmap.height(); ++y)  // there is nothing half transparent: mix with white
+      for (uint32_t *c = bitmap.row(y), *end = c + bitmap.width(); c < end; ++c) {
+        uint32_t alpha = *c >> 24;
+        auto mixed = [&](int shift) { return ((*c >> shift & 0xFF) * alpha + 255 * (255 - alpha)) / 255 << shift; };
+        if (alpha != 255) *c = 0xFF000000 | mixed(16) | mixed(8) | mixed(0);
+      }
+    PointF a = to({0, 0}), b = to({1, 1});
+    size_t start = begin(wmf::StretchDib);
+    uint16_t x = word(a.x), y = word(a.y);
+    append(bytes_, operation, 4);
+    words({0, uint16_t(bitmap.height()), uint16_t(bitmap.width()), 0, 0, uint16_t(word(b.y) - y), uint16_t(word(b.x) - x), y, x});
+    bytes_ += writeDib(bitmap);
+    end(start);
+  }
+
+ private:
+  static constexpr uint16_t kPlaces = 4;  // for a pen, a brush, a font, and the next one of them
+  enum Kind { PenKind, BrushKind, FontKind, Kinds };
+
+  size_t begin(wmf::Function function) {
+    size_t start = bytes_.size();
+    append(bytes_, 0, 4);
+    append(bytes_, function, 2);
+    return start;
+  }
+  void end(size_t start) {
+    if (bytes_.size() % 2) bytes_ += '\0';
+    uint32_t length = uint32_t((bytes_.size() - start) / 2);
+    put(bytes_, start, length, 4);
+    longest_ = std::max(longest_, length);
+  }
+  void words(std::initializer_list<uint16_t> values) {
+    for (uint16_t v : values) append(bytes_, v, 2);
+  }
+  void record(wmf::Function function, std::initializer_list<uint16_t> values) {
+    size_t start = begin(function);
+    words(values);
+    end(start);
+  }
+  void rect(wmf::Function function, const Rect& r) {
+    record(function, {word(r.bottom), word(r.right), word(r.top), word(r.left)});
+  }
+
+  // A new object takes the first free place. The one that it replaces goes when it is not selected any more.
+  void selectNew(Kind kind) {
+    uint16_t place = 0;
+    while (used_[place]) ++place;
+    used_[place] = true;
+    record(wmf::SelectObject, {place});
+    if (place_[kind]) {
+      record(wmf::DeleteObject, {*place_[kind]});
+      used_[*place_[kind]] = false;
+    }
+    place_[kind] = place;
+  }
+
+  void writePen(const PenRecord& pen) override {
+    size_t start = begin(wmf::CreatePen);
+    words({uint16_t(pen.style), word(pen.width), 0});
+    append(bytes_, uint32_t(pen.color), 4);
+    end(start);
+    selectNew(PenKind);
+  }
+  void writeBrush(const Brush& brush) override {
+    constexpr uint16_t kStyles[] = {0, 1, 2}, kPatternStyle = 3;
+    if (brush.style == BrushStyle::Pattern) {
+      Bitmap pattern(8, 8);
+      for (int y = 0; y < 8; ++y)
+        for (int x = 0; x < 8; ++x) pattern.row(y)[x] = brush.pattern[y] >> (7 - x) & 1 ? 0xFFFFFFFF : 0xFF000000;
+      size_t start = begin(wmf::DibCreatePatternBrush);
+      words({kPatternStyle, 0});
+      bytes_ += writeDib(pattern, 1);
+      end(start);
+    } else {
+      size_t start = begin(wmf::CreateBrush);
+      words({kStyles[int(brush.style)]});
+      append(bytes_, uint32_t(brush.color), 4);
+      words({brush.hatch});
+      end(start);
+    }
+    selectNew(BrushKind);
+  }
+  void writeFont(const FontRecord& f) override {
+    constexpr size_t kMostFace = 31;
+    charSet_ = f.font.charSet;
+    size_t start = begin(wmf::CreateFont);
+    words({word(-std::max(1.0, f.em)), word(f.width), word(f.escapement), word(f.escapement), word(f.font.weight)});
+    for (uint8_t v : {uint8_t(f.font.italic), uint8_t(0), uint8_t(0), f.font.charSet, f.font.outPrecision,
+                      f.font.clipPrecision, f.font.quality, f.font.pitchAndFamily})
+      append(bytes_, v, 1);
+    bytes_ += toCodePage(f.font.faceName).substr(0, kMostFace) + '\0';
+    end(start);
+    selectNew(FontKind);
+  }
+  void writeMode(Mode mode, uint32_t value) override {
+    constexpr wmf::Function kFunctions[] = {wmf::SetRop2, wmf::SetPolyFillMode, wmf::SetBkMode, wmf::SetTextColor,
+                                            wmf::SetBkColor};
+    size_t start = begin(kFunctions[mode]);
+    append(bytes_, value, mode >= TextColor ? 4 : 2);
+    end(start);
+  }
+
+  static uint16_t countOf(const Points& points) { return uint16_t(std::min<size_t>(points.size(), UINT16_MAX)); }
+  void corners(const Points& points) {
+    for (size_t i = 0; i < countOf(points); ++i) words({word(points[i].x), word(points[i].y)});
+  }
+  void writePolygons(const std::vector<Points>& polygons) override {
+    size_t start = begin(polygons.size() == 1 ? wmf::Polygon : wmf::PolyPolygon);
+    if (polygons.size() > 1) words({uint16_t(polygons.size())});
+    for (auto& p : polygons) words({countOf(p)});
+    for (auto& p : polygons) corners(p);
+    end(start);
+  }
+  void writeLine(const Points& points) override {
+    size_t start = begin(wmf::Polyline);
+    words({countOf(points)});
+    corners(points);
+    end(start);
+  }
+
+  void writeText(const GlyphRun& run) override {
+    std::string text;
+    std::vector<uint16_t> advances;
+    for (size_t i = 0; i < run.characters.size(); ++i) {
+      std::string character;
+      appendCharacter(character, run.characters[i]);
+      text += toCodePage(character, codePageOf(charSet_));
+      double next = i + 1 < run.positions.size() ? run.positions[i + 1] : run.width;
+      if (advances.size() < text.size()) advances.push_back(uint16_t(word(next) - word(run.positions[i])));
+      advances.resize(text.size());
+    }
+    size_t start = begin(wmf::ExtTextOut);
+    words({word(run.origin.y), word(run.origin.x), uint16_t(text.size()), 0});
+    bytes_ += text;
+    if (text.size() % 2) bytes_ += '\0';
+    for (uint16_t advance : advances) append(bytes_, advance, 2);
+    end(start);
+  }
+
+  std::string bytes_;
+  uint32_t longest_ = 0;
+  bool used_[kPlaces] = {};
+  std::optional<uint16_t> place_[Kinds];
+  uint8_t charSet_ = 0;
+};
+
+}  // namespace
+
+std::string writeOldMetafile(const Metafile& metafile) {
+  auto target = std::make_shared<OldWriter>(metafile.size());
+  CDC dc(target);
+  dc.PlayMetafile(metafile, {0, 0, dc.GetDeviceCaps(HORZRES), dc.GetDeviceCaps(VERTRES)});
+  return target->finish();
+}
+
+}  // namespace vr

@@ -1,0 +1,107 @@
+#include "platform/draw/record_writer.h"
+
+#include <cmath>
+#include <numbers>
+
+namespace vr {
+
+std::vector<Outline> outlinesOf(const Path& path, double tolerance) {
+  struct Sink : LineSink {
+    std::vector<Outline> outlines;
+    void moveTo(PointF p) override { outlines.push_back({{p}}); }
+    void lineTo(PointF p) override {
+      if (outlines.empty() || outlines.back().closed) outlines.push_back({{start()}});
+      outlines.back().points.push_back(p);
+    }
+    void close() override {
+      if (!outlines.empty()) outlines.back().closed = true;
+    }
+    PointF start() const { return outlines.empty() ? PointF{} : outlines.back().points[0]; }
+  } sink;
+  flatten(path, {}, sink, tolerance);
+  std::erase_if(sink.outlines, [](const Outline& o) { return o.points.size() < 2; });
+  return std::move(sink.outlines);
+}
+
+void RecordingTarget::setPen(const PenRecord& pen) {
+  if (pen_ == pen) return;
+  writePen(pen);
+  pen_ = pen;
+}
+void RecordingTarget::setBrush(const Brush& brush) {
+  if (brush_ == brush) return;
+  writeBrush(brush);
+  brush_ = brush;
+}
+void RecordingTarget::setMode(Mode mode, uint32_t value) {
+  if (modes_[mode] == value) return;
+  writeMode(mode, value);
+  modes_[mode] = value;
+}
+void RecordingTarget::forget() {
+  pen_.reset(), brush_.reset(), font_.reset();
+  for (auto& mode : modes_) mode.reset();
+}
+
+static double toleranceFor(const DeviceInfo& info) {
+  constexpr double kInches = 1.0 / 4800;  // finer than what printers show
+  return info.dpiX * kInches;
+}
+
+void RecordingTarget::fill(const Path& area, const Fill& f) {
+  std::vector<Points> polygons;
+  for (auto& outline : outlinesOf(area, toleranceFor(info_))) polygons.push_back(std::move(outline.points));
+  if (polygons.empty()) return;
+  Brush brush{BrushStyle::Solid, f.color};
+  if (f.hatch >= 0) {
+    brush.style = BrushStyle::Hatched;
+    brush.hatch = uint8_t(f.hatch);
+    setMode(Background, f.opaque ? Opaque : Transparent);
+    if (f.opaque) setMode(BackColor, uint32_t(f.back));
+  } else if (!f.solid) {
+    brush = {BrushStyle::Pattern};
+    std::transform(f.pattern, f.pattern + 8, brush.pattern, [](uint8_t row) { return uint8_t(~row); });
+    setMode(TextColor, uint32_t(f.color));
+    setMode(BackColor, uint32_t(f.back));
+  }
+  setPen({});
+  setBrush(brush);
+  setMode(Filling, f.evenOdd ? EvenOdd : WindingNumber);
+  setMode(RasterOperation, uint32_t(f.operation));
+  writePolygons(polygons);
+}
+
+void RecordingTarget::stroke(const Path& path, const Stroke& s) {
+  constexpr PenEnd kEnds[] = {PenEnd::Flat, PenEnd::Square, PenEnd::Round};
+  constexpr PenJoin kJoins[] = {PenJoin::Miter, PenJoin::Bevel, PenJoin::Round};
+  setPen({s.style, s.width, s.color, kEnds[s.end], kJoins[s.join]});
+  setMode(RasterOperation, uint32_t(s.operation));
+  setMode(Background, Transparent);  // what lies between dashes comes as a line of its own
+  for (auto& outline : outlinesOf(path, toleranceFor(info_))) {
+    if (outline.closed) {
+      setBrush({BrushStyle::Null});
+      writePolygons({outline.points});
+    } else {
+      writeLine(outline.points);
+    }
+  }
+}
+
+void RecordingTarget::text(const GlyphRun& run) {
+  FontRecord font{*run.font, run.size};
+  font.font.underline = font.font.strikeOut = false;  // they come as areas
+  font.font.height = font.font.width = 0;
+  font.escapement = int(std::lround(std::atan2(-run.direction.y, run.direction.x) * 1800 / std::numbers::pi));
+  font.font.escapement = font.font.orientation = 0;
+  if (std::abs(run.stretch - 1) > 1e-3)
+    font.width = run.face->averageWidth * run.size * run.stretch / run.face->unitsPerEm;
+  if (font_ != font) {
+    writeFont(font);
+    font_ = font;
+  }
+  setMode(TextColor, uint32_t(run.color));
+  setMode(Background, Transparent);
+  writeText(run);
+}
+
+}  // namespace vr

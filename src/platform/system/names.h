@@ -1,0 +1,22 @@
+// Names of keys, files and libraries ignore the case of ASCII letters, whatever the language.
+#pragma once
+#include <algorithm>
+#include <string>
+#include <string_view>
+
+namespace vr {
+
+constexpr char lowerLetter(char c) {
+  return c >= 'A' && c <= 'Z' ? char(c | 32) : c;
+}
+constexpr bool equalNames(std::string_view a, std::string_view b) {
+  return std::equal(a.begin(), a.end(), b.begin(), b.end(),
+                    [](char x, char y) { return lowerLetter(x) == lowerLetter(y); });
+}
+inline std::string lowerName(std::string_view name) {
+  std::string lower(name);
+  for (char& c : lower) c = lowerLetter(c);
+  return lower;
+}
+
+}  // namespace vr
