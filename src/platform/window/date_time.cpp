@@ -5,6 +5,7 @@
 #include <QLineEdit>
 
 #include "platform/system/locale.h"
+#include "platform/window/controls.h"
 #include "platform/window/internal.h"
 
 namespace vr {
@@ -99,6 +100,15 @@ struct DatePeer : Peer {
     return true;
   }
 
+  // As somebody types it, but in a form that does not depend on the regional settings.
+  bool typed(const QString& t) {
+    QDate d = QDate::fromString(t.left(10), Qt::ISODate);
+    QTime at = QTime::fromString(d.isValid() ? t.mid(11) : t, Qt::ISODate);
+    if (d.isValid()) field->setDate(d);
+    if (at.isValid()) field->setTime(at);
+    return d.isValid() || at.isValid();
+  }
+
   void color(int what, Color c) {
     QCalendarWidget* calendar = field->calendarWidget();
     if (!calendar) return;
@@ -120,6 +130,7 @@ struct DatePeer : Peer {
   intptr_t answer(const Msg& m) override {
     switch (m.id) {
       case WM_GETDLGCODE: return DLGC_WANTARROWS | DLGC_WANTCHARS;
+      case EM_REPLACESEL: return typed(qt(reinterpret_cast<const char*>(m.lParam)));
       case DTM_GETSYSTEMTIME: *reinterpret_cast<SYSTEMTIME*>(m.lParam) = moment(date, time); return 0;
       case DTM_SETSYSTEMTIME: return put(*reinterpret_cast<const SYSTEMTIME*>(m.lParam));
       case DTM_GETRANGE: *reinterpret_cast<TimeRange*>(m.lParam) = range; return 0;

@@ -46,6 +46,7 @@ struct HotKeyPeer : Peer {
     if (with & HOTKEYF_ALT) m |= Qt::AltModifier;
     field->setText(code ? QKeySequence(QKeyCombination(m, Qt::Key(toolkitKey(code)))).toString(QKeySequence::NativeText) : QString());
   }
+  std::string text() const override { return fromQt(field->text()); }
   intptr_t answer(const Msg& m) override {
     switch (m.id) {
       case WM_GETDLGCODE: return DLGC_WANTARROWS | DLGC_WANTCHARS;

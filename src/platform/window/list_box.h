@@ -20,6 +20,7 @@ struct ListPeer : Peer {
   void focusChanged(bool has) override;
   bool choose(int row) override;
   int rowOf(std::string_view text) const override;
+  Rect spot(int row, Spot) override;
   uint32_t colorKind() const override { return CTLCOLOR_LISTBOX; }
 
  private:

@@ -5,6 +5,7 @@
 #include "platform/window/header_peer.h"
 #include "platform/window/item_view.h"
 #include "platform/window/rows.h"
+#include "platform/window/script_run.h"
 #include "platform/window/table_view.h"
 
 namespace vr {
@@ -138,9 +139,11 @@ struct TablePeer : ItemViewPeer {
       if (fromQt(items->index(i, 0).data().toString()) == text) return i;
     return -1;
   }
-  bool choose(int item) override {
-    if (there(item)) table->setCurrentIndex(items->index(item, 0));
-    return there(item);
+  bool choose(int item) override { return there(item) && clickOn(*this, spot(item, Spot::Text)); }
+  Rect spot(int item, Spot s) override {
+    QModelIndex i = items->index(item, 0);
+    table->scrollTo(i);
+    return rectOf(placeOf(i, s == Spot::Check ? ItemPart::State : ItemPart::Text));
   }
 
   // ---- what the user does

@@ -11,9 +11,18 @@
 
 namespace vr {
 
+namespace {
+// As the user drags it there.
+bool drag(QAbstractSlider* s, int to) {
+  if (to < s->minimum() || to > s->maximum()) return false;
+  s->setSliderDown(true);
+  s->setSliderPosition(to);
+  s->setSliderDown(false);
+  return true;
+}
+
 // ---- scroll bars
 
-namespace {
 class Bar : public QScrollBar {
  public:
   using QScrollBar::QScrollBar;
@@ -52,6 +61,7 @@ struct ScrollPeer : Peer {
     bar->setContextMenuPolicy(Qt::NoContextMenu);
     sendScrolling(bar, *this, true);
   }
+  bool choose(int position) override { return drag(bar, position); }
 
   void act(const Msg& m, Event& e) override {
     bool press = m.id == WM_LBUTTONDOWN || m.id == WM_LBUTTONDBLCLK;
@@ -100,6 +110,7 @@ struct SliderPeer : Peer {
     QObject::connect(slider, &QSlider::actionTriggered, slider, [s = slider] { s->setValue(s->sliderPosition()); });
     sendScrolling(slider, *this, true);
   }
+  bool choose(int position) override { return drag(slider, position); }
   intptr_t answer(const Msg& m) override {
     int value = int(m.lParam);
     switch (m.id) {

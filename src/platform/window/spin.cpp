@@ -8,6 +8,7 @@
 #include "platform/window/event_filter.h"
 #include "platform/window/internal.h"
 #include "platform/window/range_controls.h"
+#include "platform/window/script_run.h"
 
 namespace vr {
 
@@ -52,6 +53,11 @@ struct SpinPeer : Peer {
       step(key == Qt::Key_Up ? 1 : -1);
       return true;
     });
+  }
+
+  bool choose(int arrow) override {
+    int half = client->height() / 2;
+    return (arrow == 0 || arrow == 1) && clickOn(*this, {0, arrow * half, client->width(), (arrow + 1) * half});
   }
 
   int current() const {  // what was typed counts

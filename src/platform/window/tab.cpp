@@ -113,7 +113,7 @@ struct TabPeer : Peer {
   bool choose(int i) override {
     if (i < 0 || i >= tabs->count()) return false;
     change(i);
-    return !object || current == i;
+    return true;
   }
 
   intptr_t answer(const Msg& m) override {

@@ -59,11 +59,13 @@ QRect TableView::cellOf(int row) const {
   return {QPoint(place.x() * cell_.width(), place.y() * cell_.height()), cell_};
 }
 int TableView::rowsInSight() const {
+  settle();
   return flow == TableFlow::Rows ? viewport()->height() / cell_.height()
                                  : std::max(1, viewport()->height() / cell_.height()) * std::max(1, viewport()->width() / cell_.width());
 }
 
 QRect TableView::visualRect(const QModelIndex& i) const {
+  settle();
   if (!i.isValid()) return {};
   QRect r = cellOf(i.row()).translated(-horizontalOffset(), -verticalOffset());
   if (flow != TableFlow::Rows) return i.column() ? QRect() : r;
@@ -72,6 +74,7 @@ QRect TableView::visualRect(const QModelIndex& i) const {
   return r;
 }
 int TableView::rowAt(QPoint p) const {
+  settle();
   p += QPoint(horizontalOffset(), verticalOffset());
   int x = p.x() / cell_.width(), y = p.y() / cell_.height();
   if (p.x() < 0 || p.y() < 0) return -1;
@@ -109,6 +112,7 @@ void TableView::scrollContentsBy(int, int) {
   viewport()->update();
 }
 void TableView::scrollTo(const QModelIndex& i, ScrollHint) {
+  settle();
   if (!i.isValid()) return;
   QRect cell = cellOf(i.row());
   auto show = [](QScrollBar* bar, int at) {  // lines

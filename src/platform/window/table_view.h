@@ -53,6 +53,7 @@ class TableView : public QAbstractItemView {
 
  private:
   int count() const { return model() ? model()->rowCount() : 0; }
+  void settle() const { const_cast<TableView*>(this)->executeDelayedItemsLayout(); }  // what waits to be laid out
   int inLine() const;  // cells of a column or row
   QRect cellOf(int row) const;  // in the content
   QStyleOptionViewItem option() const;

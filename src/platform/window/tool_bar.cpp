@@ -1,6 +1,7 @@
 #include "platform/window/tool_bar.h"
 
 #include <QHelpEvent>
+#include <QMouseEvent>
 #include <QStyleOptionToolButton>
 #include <QStylePainter>
 #include <QToolTip>
@@ -15,8 +16,26 @@ namespace vr {
 namespace {
 constexpr int kSeparator = 8;
 
+class Buttons : public QWidget {
+ public:
+  using QWidget::QWidget;
+  std::function<void(QEvent::Type, QPoint)> mouse;
+
+ protected:
+  void mousePressEvent(QMouseEvent* e) override { tell(e); }
+  void mouseMoveEvent(QMouseEvent* e) override { tell(e); }
+  void mouseReleaseEvent(QMouseEvent* e) override { tell(e); }
+  void mouseDoubleClickEvent(QMouseEvent* e) override { tell(e); }
+  void leaveEvent(QEvent*) override { mouse(QEvent::MouseMove, {-1, -1}); }
+
+ private:
+  void tell(QMouseEvent* e) {
+    if (e->button() != Qt::RightButton) mouse(e->type(), e->position().toPoint());
+  }
+};
+
 struct ToolBarPeer : Peer {
-  QWidget* bar;
+  Hosted<Buttons>* bar;
   std::vector<TBBUTTON> buttons;
   std::vector<QRect> places;  // of the same; empty: hidden
   CImageList images;
@@ -24,7 +43,8 @@ struct ToolBarPeer : Peer {
   int over = -1, held = -1;  // under the mouse; where it was pressed
 
   explicit ToolBarPeer(const Creation& c) : Peer(c) {
-    bar = attach<QWidget>(c);
+    bar = attach<Buttons>(c);
+    bar->mouse = [this](QEvent::Type what, QPoint p) { mouse(what, p); };
     new EventFilter(bar, [this](QEvent* e) {
       if (e->type() != QEvent::ToolTip) return false;
       auto* h = static_cast<QHelpEvent*>(e);
@@ -78,16 +98,13 @@ struct ToolBarPeer : Peer {
 
   // ---- what the user does
 
-  void act(const Msg& m, Event& e) override {
-    if (m.id == WM_PAINT) return draw();
-    Peer::act(m, e);
-    if (!widget) return;
-    QPoint p(m.point().x, m.point().y);
-    if (m.id == WM_MOUSEMOVE || m.id == WM_MOUSELEAVE) over = m.id == WM_MOUSEMOVE ? at(p) : -1;
-    if (m.id == WM_LBUTTONDOWN || m.id == WM_LBUTTONDBLCLK) held = usable(at(p)) ? at(p) : -1;
-    if (m.id == WM_MOUSEMOVE || m.id == WM_MOUSELEAVE || m.id == WM_LBUTTONDOWN || m.id == WM_LBUTTONDBLCLK) bar->update();
-    if (m.id == WM_LBUTTONUP)
-      if (int was = std::exchange(held, -1); was >= 0 && was == at(p)) choose(was);
+  void act(const Msg& m, Event& e) override { m.id == WM_PAINT ? draw() : Peer::act(m, e); }
+  void mouse(QEvent::Type what, QPoint p) {
+    over = at(p);
+    bar->update();
+    if (what == QEvent::MouseMove) return;
+    int was = std::exchange(held, what == QEvent::MouseButtonRelease || !usable(over) ? -1 : over);
+    if (what == QEvent::MouseButtonRelease && was >= 0 && was == over) choose(was);
   }
   bool choose(int i) override {
     if (i >= int(buttons.size()) || !usable(i)) return false;

@@ -11,6 +11,7 @@
 #include "platform/window/event_filter.h"
 #include "platform/window/item_view.h"
 #include "platform/window/keys.h"
+#include "platform/window/script_run.h"
 #include "platform/window/tree_model.h"
 
 namespace vr {
@@ -58,6 +59,7 @@ struct TreePeer : ItemViewPeer {
   TreeModel* items;
   Caret* caretModel;
   HTREEITEM dropTarget = 0, pressed = 0;
+  bool clicking = false;
   QPoint pressPoint;
   QTimer* editSoon;  // a second click on the caret edits it, unless it becomes a double click
 
@@ -317,10 +319,13 @@ struct TreePeer : ItemViewPeer {
       if (fromQt(n->text) == text) return row;
     return -1;
   }
-  bool choose(int row) override {
-    TreeNode* n = row < 0 ? nullptr : visibleAt(row);
-    if (n) tree->scrollTo(items->indexOf(n));
-    return n && moveCaret(n, TVC_BYMOUSE);
+  bool choose(int row) override { return row >= 0 && visibleAt(row) && clickOn(*this, spot(row, Spot::Text)); }
+  Rect spot(int row, Spot s) override {
+    QModelIndex i = items->indexOf(visibleAt(row));
+    tree->scrollTo(i);
+    if (s != Spot::Expander) return rectOf(placeOf(i, s == Spot::Check ? ItemPart::State : ItemPart::Text));
+    QRect r = tree->visualRect(i);
+    return rectOf(QRect(r.left() - tree->indentation(), r.top(), tree->indentation(), r.height()));
   }
 
   HTREEITEM next(uint32_t code, HTREEITEM of) const {
@@ -417,12 +422,14 @@ struct TreePeer : ItemViewPeer {
     TreeNode* n;
     uint32_t where = hit(pressPoint = e.position().toPoint(), n);
     pressed = where & TVHT_ONITEM ? n->handle : 0;
-    if (where == TVHT_ONITEMBUTTON && e.button() == Qt::LeftButton) expand(n->handle, TVE_TOGGLE, true);
+    clicking = where != TVHT_ONITEMBUTTON;
+    if (!clicking && e.button() == Qt::LeftButton) expand(n->handle, TVE_TOGGLE, true);
   }
   void move(QMouseEvent& e) {
     TreeNode* n = items->find(pressed);
     if (!n || !e.buttons() || (e.position().toPoint() - pressPoint).manhattanLength() < QApplication::startDragDistance()) return;
     pressed = 0;
+    clicking = false;
     if (style & TVS_DISABLEDRAGDROP) return;
     NMTREEVIEW m{{}, 0, {}, told(n), {pressPoint.x(), pressPoint.y()}};
     notifyParent(m, e.buttons() & Qt::LeftButton ? TVN_BEGINDRAG : TVN_BEGINRDRAG);
@@ -431,7 +438,7 @@ struct TreePeer : ItemViewPeer {
     QPoint at = e.position().toPoint();
     HTREEITEM h = std::exchange(pressed, 0);
     bool left = e.button() == Qt::LeftButton;
-    if (!left && e.button() != Qt::RightButton) return;
+    if (!std::exchange(clicking, false) || (!left && e.button() != Qt::RightButton)) return;
     if (click(left ? NM_CLICK : NM_RCLICK, at) || !left || !object) return;
     TreeNode *n, *was = caret();
     uint32_t where = hit(at, n);
