@@ -36,8 +36,7 @@ class ItemDelegate : public QStyledItemDelegate {
   QWidget* createEditor(QWidget* parent, const QStyleOptionViewItem&, const QModelIndex& i) const override {
     auto made = createControl(*findControlClass("EDIT"), {parent});
     auto* line = qobject_cast<QLineEdit*>(made->widget);
-    line->setFrame(false);
-    line->setAutoFillBackground(true);
+    line->setTextMargins(-2, 0, 0, 0);  // the text stays where it is
     quietly(*made, [&] { line->setText(i.data().toString()); });
     peer_.editor = made;
     editing_ = i;
@@ -52,7 +51,7 @@ class ItemDelegate : public QStyledItemDelegate {
   }
   void updateEditorGeometry(QWidget* w, const QStyleOptionViewItem& o, const QModelIndex& i) const override {
     QRect text = peer_.placeOf(i, ItemPart::Text), row = o.rect;
-    w->setGeometry(text.left(), row.top(), row.right() - text.left(), row.height());
+    w->setGeometry(text.left() - 1, row.top() - 2, row.right() - text.left() + 1, row.height() + 4);
   }
 
   // What is cut off is shown in full under the mouse.

@@ -134,21 +134,21 @@ struct TipPeer : Peer {
   void setText(std::string_view t) override { label->setText(qt(t)); }
 
   intptr_t answer(const Msg& m) override {
-    auto& info = *reinterpret_cast<const TOOLINFO*>(m.lParam);
+    auto* info = reinterpret_cast<const TOOLINFO*>(m.lParam);
     switch (m.id) {
       case TTM_ACTIVATE:
         active = m.wParam;
         if (!active) leave();
         return 0;
-      case TTM_ADDTOOL: add(info); return 1;
-      case TTM_DELTOOL: drop(info.window, info.id); return 0;
+      case TTM_ADDTOOL: add(*info); return 1;
+      case TTM_DELTOOL: drop(info->window, info->id); return 0;
       case TTM_UPDATETIPTEXT:
-        if (Tool* t = find(info.window, info.id)) t->text = info.text;
-        if (label->isVisible()) label->setText(qt(info.text)), label->adjustSize();
+        if (Tool* t = find(info->window, info->id)) t->text = info->text;
+        if (label->isVisible()) label->setText(qt(info->text)), label->adjustSize();
         return 0;
       case TTM_RELAYEVENT: relay(*reinterpret_cast<const Msg*>(m.lParam)); return 0;
       case TTM_TRACKACTIVATE:
-        if (Tool* t = find(info.window, info.id); t && m.wParam)
+        if (Tool* t = find(info->window, info->id); t && m.wParam)
           pop(*t);
         else
           hide();

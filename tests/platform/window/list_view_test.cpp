@@ -20,20 +20,20 @@ struct Alerts : CDialog {
 
   void tell(std::string what) { heard += (heard.empty() ? "" : " ") + what; }
   intptr_t OnMessage(const Msg& m) override {
-    auto& n = *reinterpret_cast<NMLISTVIEW*>(m.lParam);
-    auto& label = *reinterpret_cast<NMLVDISPINFO*>(m.lParam);
+    auto* n = reinterpret_cast<NMLISTVIEW*>(m.lParam);
+    auto* label = reinterpret_cast<NMLVDISPINFO*>(m.lParam);
     switch (m.key()) {
       case notify(kList, LVN_ITEMCHANGED): {
-        uint32_t changed = n.newState ^ n.oldState;
-        std::string item = (n.newState ? "+" : "-") + list->GetItemText(n.item);
+        uint32_t changed = n->newState ^ n->oldState;
+        std::string item = (n->newState ? "+" : "-") + list->GetItemText(n->item);
         if (changed & LVIS_SELECTED) tell(item);
         if (changed & LVIS_STATEIMAGEMASK) tell("check" + item);
         return 0;
       }
-      case notify(kList, NM_DBLCLK): tell("double:" + std::to_string(n.item) + "," + std::to_string(n.subItem)); return 0;
-      case notify(kList, LVN_COLUMNCLICK): tell("column:" + std::to_string(n.subItem)); return 0;
-      case notify(kList, LVN_BEGINLABELEDIT): return label.item.text == "Late";
-      case notify(kList, LVN_ENDLABELEDIT): return !label.cancelled && !label.item.text.empty();
+      case notify(kList, NM_DBLCLK): tell("double:" + std::to_string(n->item) + "," + std::to_string(n->subItem)); return 0;
+      case notify(kList, LVN_COLUMNCLICK): tell("column:" + std::to_string(n->subItem)); return 0;
+      case notify(kList, LVN_BEGINLABELEDIT): return label->item.text == "Late";
+      case notify(kList, LVN_ENDLABELEDIT): return !label->cancelled && !label->item.text.empty();
     }
     return CDialog::OnMessage(m);
   }

@@ -24,29 +24,29 @@ struct Shop : CDialog {
     return !refused.empty() && what.starts_with(refused);
   }
   intptr_t OnMessage(const Msg& m) override {
-    auto& n = *reinterpret_cast<NMTREEVIEW*>(m.lParam);
-    auto& label = *reinterpret_cast<NMTVDISPINFO*>(m.lParam);
+    auto* n = reinterpret_cast<NMTREEVIEW*>(m.lParam);
+    auto* label = reinterpret_cast<NMTVDISPINFO*>(m.lParam);
     switch (m.key()) {
-      case notify(kTree, TVN_SELCHANGING): return tell("leave:" + name(n.oldItem));
-      case notify(kTree, TVN_SELCHANGED): return tell("caret:" + name(n.newItem));
+      case notify(kTree, TVN_SELCHANGING): return tell("leave:" + name(n->oldItem));
+      case notify(kTree, TVN_SELCHANGED): return tell("caret:" + name(n->newItem));
       case notify(kTree, TVN_ITEMEXPANDING):
-        if (n.newItem.item == nuts && !tree->GetChildItem(nuts))
+        if (n->newItem.item == nuts && !tree->GetChildItem(nuts))
           for (auto* t : {"Almond", "Walnut"}) {
             tree->InsertItem(t, nuts);
             tree->Expand(nuts, TVE_EXPAND);  // as a program may that fills branches piece by piece
           }
-        return tell((n.action == TVE_EXPAND ? "opening:" : "closing:") + name(n.newItem));
-      case notify(kTree, TVN_ITEMEXPANDED): return tell((n.action == TVE_EXPAND ? "open:" : "closed:") + name(n.newItem));
-      case notify(kTree, NM_CLICK): return tell("click:" + name(n.newItem));
-      case notify(kTree, NM_DBLCLK): return tell("double:" + name(n.newItem));
-      case notify(kTree, NM_RCLICK): return tell("right:" + name(n.newItem));
-      case notify(kTree, TVN_BEGINDRAG): return tell("drag:" + name(n.newItem));
+        return tell((n->action == TVE_EXPAND ? "opening:" : "closing:") + name(n->newItem));
+      case notify(kTree, TVN_ITEMEXPANDED): return tell((n->action == TVE_EXPAND ? "open:" : "closed:") + name(n->newItem));
+      case notify(kTree, NM_CLICK): return tell("click:" + name(n->newItem));
+      case notify(kTree, NM_DBLCLK): return tell("double:" + name(n->newItem));
+      case notify(kTree, NM_RCLICK): return tell("right:" + name(n->newItem));
+      case notify(kTree, TVN_BEGINDRAG): return tell("drag:" + name(n->newItem));
       case notify(kTree, TVN_BEGINLABELEDIT):
         tree->GetEditControl()->LimitText(5);
-        return tell("edit:" + label.item.text);
+        return tell("edit:" + label->item.text);
       case notify(kTree, TVN_ENDLABELEDIT):
-        tell(label.cancelled ? "kept" : "new:" + label.item.text);
-        return label.item.text != "bad";
+        tell(label->cancelled ? "kept" : "new:" + label->item.text);
+        return label->item.text != "bad";
     }
     return CDialog::OnMessage(m);
   }
