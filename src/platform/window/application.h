@@ -20,7 +20,8 @@ void onLostException(std::function<void(std::exception_ptr)>);
 
 bool hasDisplay();  // false: there is nobody to ask, and questions count as Cancel
 void MessageBeep();
-void Wait(bool on);  // the hourglass for the whole program; counted
+void Wait(bool on);        // the hourglass for the whole program; counted
+void ShowCursor(bool on);  // counted, too
 
 inline constexpr int COLOR_SCROLLBAR = 0, COLOR_BACKGROUND = 1, COLOR_ACTIVECAPTION = 2, COLOR_MENU = 4,
                      COLOR_WINDOW = 5, COLOR_WINDOWFRAME = 6, COLOR_MENUTEXT = 7, COLOR_WINDOWTEXT = 8,

@@ -19,18 +19,14 @@ struct ButtonPeer : Peer {
 
   explicit ButtonPeer(const Creation& c) : Peer(c) {
     switch (kind()) {
-      case BS_AUTOCHECKBOX:
-        button = attach<QCheckBox>(c);
-        break;
+      case BS_AUTOCHECKBOX: button = attach<QCheckBox>(c); break;
       case BS_AUTO3STATE: {
         auto* box = attach<QCheckBox>(c);
         box->setTristate();
         button = box;
         break;
       }
-      case BS_AUTORADIOBUTTON:
-        button = attach<QRadioButton>(c);
-        break;
+      case BS_AUTORADIOBUTTON: button = attach<QRadioButton>(c); break;
       default: {
         auto* push = attach<QPushButton>(c);
         push->setAutoDefault(false);
@@ -79,26 +75,19 @@ struct ButtonPeer : Peer {
 
   intptr_t answer(const Msg& m) override {
     switch (m.id) {
-      case BM_GETCHECK:
-        return check();
-      case BM_SETCHECK:
-        return quietly(*this, [&] { setCheck(int(m.wParam)); });
+      case BM_GETCHECK: return check();
+      case BM_SETCHECK: return quietly(*this, [&] { setCheck(int(m.wParam)); });
       case BM_GETSTATE:
         return check() | (button->isDown() ? BST_PUSHED : 0) | (button->hasFocus() ? BST_FOCUS : 0);
-      case BM_SETSTATE:
-        button->setDown(m.wParam);
-        return 0;
-      case BM_CLICK:
-        button->click();
-        return 0;
+      case BM_SETSTATE: button->setDown(m.wParam); return 0;
+      case BM_CLICK: button->click(); return 0;
       case BM_SETIMAGE: {
         auto* b = reinterpret_cast<const Bitmap*>(m.lParam);
         button->setIcon(b ? QIcon(QPixmap::fromImage(qt(*b))) : QIcon());
         if (b) button->setIconSize({b->width(), b->height()});
         return 0;
       }
-      case WM_GETDLGCODE:
-        return DLGC_BUTTON | (kind() == BS_AUTORADIOBUTTON ? DLGC_RADIOBUTTON : 0);
+      case WM_GETDLGCODE: return DLGC_BUTTON | (kind() == BS_AUTORADIOBUTTON ? DLGC_RADIOBUTTON : 0);
     }
     return Peer::answer(m);
   }

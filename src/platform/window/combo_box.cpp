@@ -137,18 +137,10 @@ struct ComboPeer : Peer {
 
   intptr_t fieldSays(const Msg& m) {
     switch (m.code()) {
-      case EN_UPDATE:
-        notifyParent(CBN_EDITUPDATE);
-        break;
-      case EN_CHANGE:
-        notifyParent(CBN_EDITCHANGE);
-        break;
-      case EN_SETFOCUS:
-        notifyParent(CBN_SETFOCUS);
-        break;
-      case EN_KILLFOCUS:
-        notifyParent(CBN_KILLFOCUS);
-        break;
+      case EN_UPDATE: notifyParent(CBN_EDITUPDATE); break;
+      case EN_CHANGE: notifyParent(CBN_EDITCHANGE); break;
+      case EN_SETFOCUS: notifyParent(CBN_SETFOCUS); break;
+      case EN_KILLFOCUS: notifyParent(CBN_KILLFOCUS); break;
     }
     return 0;
   }
@@ -156,8 +148,7 @@ struct ComboPeer : Peer {
   intptr_t answerCombo(const Msg& m) {
     int row = int(m.wParam);
     switch (m.id) {
-      case CB_GETCURSEL:
-        return combo->currentIndex();
+      case CB_GETCURSEL: return combo->currentIndex();
       case CB_SETCURSEL:
         combo->setCurrentIndex(row < rows.count() ? row : -1);
         return row >= 0 && row < rows.count() ? row : CB_ERR;
@@ -166,11 +157,8 @@ struct ComboPeer : Peer {
         if (found >= 0) combo->setCurrentIndex(found);
         return found;
       }
-      case CB_SHOWDROPDOWN:
-        m.wParam ? combo->showPopup() : combo->hidePopup();
-        return 1;
-      case CB_GETDROPPEDSTATE:
-        return combo->view()->isVisible();
+      case CB_SHOWDROPDOWN: m.wParam ? combo->showPopup() : combo->hidePopup(); return 1;
+      case CB_GETDROPPEDSTATE: return combo->view()->isVisible();
       case CB_GETDROPPEDCONTROLRECT: {
         QWidget* popup = combo->view()->window();
         QRect box(combo->mapToGlobal(QPoint(0, 0)), combo->size());
@@ -180,16 +168,10 @@ struct ComboPeer : Peer {
         *reinterpret_cast<Rect*>(m.lParam) = rectOf(box.adjusted(0, 0, 0, std::max(0, height)));
         return 1;
       }
-      case CB_SETDROPPEDWIDTH:
-        combo->view()->setMinimumWidth(row);
-        return row;
-      case CB_GETDROPPEDWIDTH:
-        return std::max(combo->width(), combo->view()->minimumWidth());
-      case CB_GETHORIZONTALEXTENT:
-        return rows.extent;
-      case CB_SETHORIZONTALEXTENT:
-        rows.extent = row;
-        return 0;
+      case CB_SETDROPPEDWIDTH: combo->view()->setMinimumWidth(row); return row;
+      case CB_GETDROPPEDWIDTH: return std::max(combo->width(), combo->view()->minimumWidth());
+      case CB_GETHORIZONTALEXTENT: return rows.extent;
+      case CB_SETHORIZONTALEXTENT: rows.extent = row; return 0;
       case CB_GETITEMHEIGHT:
         return rows.count() ? combo->view()->sizeHintForRow(0) : combo->fontMetrics().height();
       case CB_SETITEMHEIGHT:

@@ -148,11 +148,6 @@ struct DialogPeer : ModalPeer {
     auto* d = dynamic_cast<CDialog*>(object);
     return d && d->LaysOutControls();
   }
-  void act(const Msg& m, Event& e) override {
-    Peer::act(m, e);
-    if (m.id != WM_SIZE || !form.resizable || !widget || !laysOut()) return;
-    place(layout({int(dialog->width() / unitX), int(dialog->height() / unitY)}));
-  }
 
   // ---- keyboard
 
@@ -215,15 +210,16 @@ struct DialogPeer : ModalPeer {
 
   intptr_t answer(const Msg& m) override {
     switch (m.id) {
-      case DM_GETDEFID:
-        return defaultId ? intptr_t(DC_HASDEFID) << 16 | defaultId : 0;
+      case WM_SIZE:
+        if (form.resizable && m.wParam != SIZE_MINIMIZED && laysOut())
+          place(layout({int(dialog->width() / unitX), int(dialog->height() / unitY)}));
+        return 0;
+      case DM_GETDEFID: return defaultId ? intptr_t(DC_HASDEFID) << 16 | defaultId : 0;
       case DM_SETDEFID:
         defaultId = uint16_t(m.wParam);
         showDefault(nullptr);
         return 1;
-      case WM_CLOSE:
-        command(IDCANCEL);
-        return 0;
+      case WM_CLOSE: command(IDCANCEL); return 0;
     }
     return Peer::answer(m);
   }
@@ -254,8 +250,7 @@ int ModalPeer::run() {
     } end{*this};
     runLoop(loop);
   }
-  destroy();
-  rethrowPending();
+  throughToolkit([&] { destroy(); });
   return result;
 }
 void ModalPeer::finish(int r) {
@@ -282,7 +277,8 @@ static DialogPeer* peerOf(const CDialog* d) {
 std::shared_ptr<Peer> CDialog::makeWindow(CWnd* parent) {
   const DialogTemplate* t = own_ ? own_.get() : resources().dialog(template_);
   if (!t) throw CResourceException("dialog " + std::to_string(template_) + " is missing");
-  Creation c{parent ? Peer::of(parent)->client : nullptr, childId_, t->caption,
+  Peer* owner = Peer::of(parent);
+  Creation c{owner ? owner->client : nullptr, childId_, t->caption,
              isChild_ ? WS_CHILD : WS_POPUP | WS_CAPTION | WS_SYSMENU, isChild_ ? WS_EX_CONTROLPARENT : 0};
   auto p = std::make_shared<DialogPeer>(c, *t);
   if (!createWindow(p, c, this)) return nullptr;
@@ -290,21 +286,31 @@ std::shared_ptr<Peer> CDialog::makeWindow(CWnd* parent) {
   return p;
 }
 
-// Makes the window and lets the object fill it. Null when it did not come to that.
-static std::shared_ptr<Peer> open(std::shared_ptr<Peer> p) {
+// Makes the window and lets the object fill it. Null when it did not come to that; what throws meanwhile
+// leaves no window behind.
+std::shared_ptr<Peer> CDialog::open(CWnd* parent) {
+  std::shared_ptr<Peer> p;
+  bool focusFree = false;
+  try {
+    p = makeWindow(parent);
+    if (p && p->object) focusFree = p->object->SendMessage(WM_INITDIALOG) != 0;
+  } catch (...) {
+    if (p || peer_) (p ? p.get() : peer_)->destroy();
+    throw;
+  }
   if (!p || !p->object) return nullptr;
-  auto* d = dynamic_cast<DialogPeer*>(p.get());
-  bool focusFree = p->object->SendMessage(WM_INITDIALOG) != 0;
-  if (!p->object) return nullptr;
-  if (!d) return p;
-  d->fitTexts();
-  if (focusFree && d->isWindow()) d->focusFirst();
+  if (auto* d = dynamic_cast<DialogPeer*>(p.get())) {
+    d->fitTexts();
+    if (focusFree && d->isWindow()) d->focusFirst();
+  }
   return p;
+}
+CWnd* CDialog::owner() const {
+  return parentHandle_ ? windowFrom(parentHandle_) : parentWindow_;
 }
 
 bool CDialog::Create(CWnd* parent) {
-  if (peer_ || !needApplication()) return false;
-  return open(makeWindow(parent ? parent : parentWindow_)) != nullptr;
+  return !peer_ && needApplication() && open(parent ? parent : owner());
 }
 
 bool CDialog::CreateChild(CWnd* parent, uint16_t id) {
@@ -321,12 +327,12 @@ int CDialog::DoModal() {
     if (qApp && QThread::currentThread() != qApp->thread()) inWindowThread([&] { result = DoModal(); }, true);
     return result;
   }
-  CWnd* parent = parentHandle_ ? windowFrom(parentHandle_) : parentWindow_;
-  if (Peer* open = Peer::around(QApplication::activeModalWidget()); open && (!parent || !*parent))
-    parent = open->object;
+  CWnd* parent = owner();
+  if (Peer* modal = Peer::around(QApplication::activeModalWidget()); modal && (!parent || !*parent))
+    parent = modal->object;
   if (parent) parent = parent->GetTopLevelParent();
 
-  auto p = std::dynamic_pointer_cast<ModalPeer>(open(makeWindow(parent)));
+  auto p = std::dynamic_pointer_cast<ModalPeer>(open(parent));
   return p ? p->run() : -1;
 }
 void CDialog::EndDialog(int result) {
@@ -347,14 +353,9 @@ void CDialog::SetDefID(uint16_t button) {
 
 intptr_t CDialog::OnMessage(const Msg& m) {
   switch (m.key()) {
-    case WM_INITDIALOG:
-      return OnInitDialog();
-    case command(IDOK):
-      OnOK();
-      return 0;
-    case command(IDCANCEL):
-      OnCancel();
-      return 0;
+    case WM_INITDIALOG: return OnInitDialog();
+    case command(IDOK): OnOK(); return 0;
+    case command(IDCANCEL): OnCancel(); return 0;
     case WM_HELP:
       if (SendMessage(WM_COMMANDHELP)) return 1;
       break;

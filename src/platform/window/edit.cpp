@@ -70,31 +70,21 @@ struct EditPeer : Peer {
         if (start < 0) return select({selection().end, selection().end}), 1;
         return select({toToolkit(content(), start), toToolkit(content(), end)}), 1;
       }
-      case EM_REPLACESEL:
-        insert(withoutLineEnds(reinterpret_cast<const char*>(m.lParam)));
-        return 0;
-      case EM_GETMODIFY:
-        return modified();
-      case EM_SETMODIFY:
-        setModified(m.wParam);
-        return 0;
-      case EM_LIMITTEXT:
-        limit = int(m.wParam);
-        return 0;
-      case EM_GETLIMITTEXT:
-        return limit;
+      case EM_REPLACESEL: insert(withoutLineEnds(reinterpret_cast<const char*>(m.lParam))); return 0;
+      case EM_GETMODIFY: return modified();
+      case EM_SETMODIFY: setModified(m.wParam); return 0;
+      case EM_LIMITTEXT: limit = int(m.wParam); return 0;
+      case EM_GETLIMITTEXT: return limit;
       case EM_SETREADONLY:
         style = m.wParam ? style | ES_READONLY : style & ~ES_READONLY;
         setReadOnly(m.wParam);
         return 1;
-      case EM_UNDO:
-        return onClipboard(WM_UNDO);
+      case EM_UNDO: return onClipboard(WM_UNDO);
       case WM_CUT:
       case WM_COPY:
       case WM_PASTE:
       case WM_CLEAR:
-      case WM_UNDO:
-        return onClipboard(m.id);
+      case WM_UNDO: return onClipboard(m.id);
     }
     return Peer::answer(m);
   }
@@ -137,40 +127,26 @@ struct LinePeer : EditPeer {
   void setModified(bool on) override { line->setModified(on); }
   intptr_t onClipboard(uint32_t message) override {
     switch (message) {
-      case WM_CUT:
-        line->cut();
-        break;
-      case WM_COPY:
-        line->copy();
-        break;
-      case WM_PASTE:
-        line->paste();
-        break;
-      case WM_CLEAR:
-        line->del();
-        break;
-      case WM_UNDO:
-        line->undo();
-        break;
+      case WM_CUT: line->cut(); break;
+      case WM_COPY: line->copy(); break;
+      case WM_PASTE: line->paste(); break;
+      case WM_CLEAR: line->del(); break;
+      case WM_UNDO: line->undo(); break;
     }
     return 1;
   }
 
   intptr_t answer(const Msg& m) override {
     switch (m.id) {
-      case WM_GETDLGCODE:
-        return DLGC_WANTARROWS | DLGC_WANTCHARS | DLGC_HASSETSEL;
-      case EM_GETLINECOUNT:
-        return 1;
+      case WM_GETDLGCODE: return DLGC_WANTARROWS | DLGC_WANTCHARS | DLGC_HASSETSEL;
+      case EM_GETLINECOUNT: return 1;
       case EM_LINEINDEX:
-      case EM_LINEFROMCHAR:
-        return 0;
+      case EM_LINEFROMCHAR: return 0;
       case EM_SETPASSWORDCHAR:
         style = m.wParam ? style | ES_PASSWORD : style & ~ES_PASSWORD;
         line->setEchoMode(m.wParam ? QLineEdit::Password : QLineEdit::Normal);
         return 0;
-      case EM_GETPASSWORDCHAR:
-        return style & ES_PASSWORD ? '*' : 0;
+      case EM_GETPASSWORDCHAR: return style & ES_PASSWORD ? '*' : 0;
     }
     return EditPeer::answer(m);
   }
@@ -209,21 +185,11 @@ struct LinesPeer : EditPeer {
   void setModified(bool on) override { lines->document()->setModified(on); }
   intptr_t onClipboard(uint32_t message) override {
     switch (message) {
-      case WM_CUT:
-        lines->cut();
-        break;
-      case WM_COPY:
-        lines->copy();
-        break;
-      case WM_PASTE:
-        lines->paste();
-        break;
-      case WM_CLEAR:
-        lines->textCursor().removeSelectedText();
-        break;
-      case WM_UNDO:
-        lines->undo();
-        break;
+      case WM_CUT: lines->cut(); break;
+      case WM_COPY: lines->copy(); break;
+      case WM_PASTE: lines->paste(); break;
+      case WM_CLEAR: lines->textCursor().removeSelectedText(); break;
+      case WM_UNDO: lines->undo(); break;
     }
     return 1;
   }
@@ -235,8 +201,7 @@ struct LinesPeer : EditPeer {
         // Enter belongs to the dialog unless the style says otherwise.
         return DLGC_WANTARROWS | DLGC_WANTCHARS | DLGC_HASSETSEL |
                (m.wParam == VK_RETURN && style & ES_WANTRETURN ? DLGC_WANTALLKEYS : 0);
-      case EM_GETLINECOUNT:
-        return d->blockCount();
+      case EM_GETLINECOUNT: return d->blockCount();
       case EM_LINEINDEX: {
         QTextBlock b = int(m.wParam) < 0 ? lines->textCursor().block() : d->findBlockByNumber(int(m.wParam));
         return b.isValid() ? fromToolkit(content(), b.position()) : -1;
@@ -245,9 +210,7 @@ struct LinesPeer : EditPeer {
         int at = int(m.wParam) < 0 ? selection().start : toToolkit(content(), int(m.wParam));
         return d->findBlock(at).blockNumber();
       }
-      case EM_SCROLLCARET:
-        lines->ensureCursorVisible();
-        return 1;
+      case EM_SCROLLCARET: lines->ensureCursorVisible(); return 1;
     }
     return EditPeer::answer(m);
   }

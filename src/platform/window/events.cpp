@@ -32,10 +32,8 @@ bool belongsToContent(QEvent* e) {
     case QEvent::MouseButtonDblClick:
     case QEvent::MouseMove:
     case QEvent::Wheel:
-    case QEvent::ContextMenu:
-      return true;
-    default:
-      return false;
+    case QEvent::ContextMenu: return true;
+    default: return false;
   }
 }
 
@@ -47,15 +45,11 @@ bool Peer::deliver(QEvent* e) {
     case QEvent::MouseButtonRelease:
     case QEvent::MouseButtonDblClick:
     case QEvent::MouseMove:
-    case QEvent::Wheel:
-      return mouse(e);
+    case QEvent::Wheel: return mouse(e);
     case QEvent::KeyPress:
-    case QEvent::KeyRelease:
-      return key(e);
+    case QEvent::KeyRelease: return key(e);
 
-    case QEvent::Paint:
-      takeColors();
-      return offer(e, {WM_PAINT});
+    case QEvent::Paint: takeColors(); return offer(e, {WM_PAINT});
     case QEvent::ContextMenu: {
       auto* c = static_cast<QContextMenuEvent*>(e);
       bool byKey = c->reason() == QContextMenuEvent::Keyboard;  // which has no place
@@ -67,34 +61,25 @@ bool Peer::deliver(QEvent* e) {
       return true;
 
     case QEvent::Resize: {
-      if (!isWindow() || !widget->isMinimized()) {
-        bool result = host_->handle(e);
-        if (client)
-          send(WM_SIZE, widget->isMaximized() ? SIZE_MAXIMIZED : SIZE_RESTORED,
-               pair(client->width(), client->height()));
-        return result;
-      }
-      return fact(e, {WM_SIZE, SIZE_MINIMIZED});
+      bool result = host_->handle(e);
+      if (client && !widget->isMinimized())
+        send(WM_SIZE, widget->isMaximized() ? SIZE_MAXIMIZED : SIZE_RESTORED,
+             pair(client->width(), client->height()));
+      return result;
     }
-    case QEvent::Move:
-      return fact(e, {WM_MOVE, 0, pair(widget->x(), widget->y())});
+    case QEvent::WindowStateChange:
+      return widget->isMinimized() ? fact(e, {WM_SIZE, SIZE_MINIMIZED}) : host_->handle(e);
+    case QEvent::Move: return fact(e, {WM_MOVE, 0, pair(widget->x(), widget->y())});
     case QEvent::Show:
       if (isWindow()) limitSize();
       return fact(e, {WM_SHOWWINDOW, 1});
-    case QEvent::Hide:
-      return fact(e, {WM_SHOWWINDOW, 0});
-    case QEvent::WindowActivate:
-      return isWindow() ? fact(e, {WM_ACTIVATE, 1}) : host_->handle(e);
-    case QEvent::WindowDeactivate:
-      return isWindow() ? fact(e, {WM_ACTIVATE, 0}) : host_->handle(e);
+    case QEvent::Hide: return fact(e, {WM_SHOWWINDOW, 0});
+    case QEvent::WindowActivate: return isWindow() ? fact(e, {WM_ACTIVATE, 1}) : host_->handle(e);
+    case QEvent::WindowDeactivate: return isWindow() ? fact(e, {WM_ACTIVATE, 0}) : host_->handle(e);
     case QEvent::FocusIn:
-      return fact(e, {WM_SETFOCUS});
-    case QEvent::FocusOut:
-      return fact(e, {WM_KILLFOCUS});
-    case QEvent::Leave:
-      return fact(e, {WM_MOUSELEAVE});
-    default:
-      return host_->handle(e);
+    case QEvent::FocusOut: return focus(static_cast<QFocusEvent&>(*e));
+    case QEvent::Leave: return fact(e, {WM_MOUSELEAVE});
+    default: return host_->handle(e);
   }
 }
 
@@ -114,11 +99,19 @@ void Peer::limitSize() {
 }
 
 bool Peer::fact(QEvent* e, const Msg& m) {
-  Event event{e, host_, true, host_->handle(e)};
-  Msg told = m;
-  told.event = &event;
-  send(told);
-  return event.result;
+  bool result = host_->handle(e);
+  send(m);
+  return result;
+}
+bool Peer::focus(QFocusEvent& e) {
+  bool result = host_->handle(&e);
+  // A menu or drop-down list leaves the focus where it is, and the toolkit tells some changes twice.
+  static HWND holder;
+  bool popup = e.lostFocus() && (e.reason() == Qt::PopupFocusReason || QApplication::activePopupWidget());
+  if (keyboardOf() != this || popup || (holder == handle) == e.gotFocus()) return result;
+  holder = e.gotFocus() ? handle : 0;
+  send(e.gotFocus() ? WM_SETFOCUS : WM_KILLFOCUS);
+  return result;
 }
 bool Peer::offer(QEvent* e, const Msg& m) {
   Event event{e, host_};
@@ -152,9 +145,7 @@ bool Peer::mouse(QEvent* e) {
            pair(int(w->globalPosition().x()), int(w->globalPosition().y())), &event};
       break;
     }
-    case QEvent::MouseMove:
-      m.id = WM_MOUSEMOVE;
-      break;
+    case QEvent::MouseMove: m.id = WM_MOUSEMOVE; break;
     default: {
       int kind = e->type() == QEvent::MouseButtonPress ? 0 : e->type() == QEvent::MouseButtonRelease ? 1 : 2;
       uint32_t first = p->button() == Qt::LeftButton     ? WM_LBUTTONDOWN

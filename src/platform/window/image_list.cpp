@@ -11,11 +11,7 @@ std::optional<Bitmap> LoadBitmap(std::string_view idOrName, FileKind kind) {
   const std::string* file = resources().file(kind, idOrName);
   QImage picture;
   if (!file || !picture.loadFromData(reinterpret_cast<const uchar*>(file->data()), int(file->size()))) return {};
-  picture.convertTo(QImage::Format_ARGB32);
-  Bitmap b(picture.width(), picture.height());
-  for (int y = 0; y < b.height(); ++y)
-    std::copy_n(reinterpret_cast<const uint32_t*>(picture.constScanLine(y)), b.width(), b.row(y));
-  return b;
+  return fromQt(picture);
 }
 
 struct CImageList::Images {

@@ -44,6 +44,7 @@
 class QColor;
 class QEvent;
 class QEventLoop;
+class QFocusEvent;
 class QImage;
 class QKeyEvent;
 class QRect;
@@ -183,6 +184,7 @@ struct Peer : std::enable_shared_from_this<Peer> {
   void process(const Msg&);
   intptr_t guarded(const std::function<intptr_t()>&);  // a message within the toolkit's frames
   bool fact(QEvent*, const Msg&);
+  bool focus(QFocusEvent&);
   bool offer(QEvent*, const Msg&);
   bool mouse(QEvent*);
   bool key(QEvent*);
@@ -333,5 +335,6 @@ QRect qt(const Rect&);
 Color fromQt(const QColor&);
 QColor qt(Color);
 QImage qt(const Bitmap&);  // shares the pixels
+Bitmap fromQt(const QImage&);
 
 }  // namespace vr

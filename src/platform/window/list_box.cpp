@@ -125,14 +125,12 @@ intptr_t ListPeer::answerList(const Msg& m) {
   int row = int(m.wParam);
   bool there = row >= 0 && row < rows.count();
   switch (m.id) {
-    case LB_GETCURSEL:
-      return current();
+    case LB_GETCURSEL: return current();
     case LB_SETCURSEL:
       if (multiple() || row >= rows.count()) return LB_ERR;
       setCurrent(row);
       return there ? row : LB_ERR;
-    case LB_GETSEL:
-      return there ? selected(row) : LB_ERR;
+    case LB_GETSEL: return there ? selected(row) : LB_ERR;
     case LB_SETSEL: {  // the row in lParam, -1 for all
       int which = int(m.lParam);
       if (!multiple() || which >= rows.count()) return LB_ERR;
@@ -148,8 +146,7 @@ intptr_t ListPeer::answerList(const Msg& m) {
       if (!multiple()) return LB_ERR;
       select(row, int(m.lParam), row <= int(m.lParam));
       return 0;
-    case LB_GETSELCOUNT:
-      return multiple() ? list->selectionModel()->selectedRows().size() : LB_ERR;
+    case LB_GETSELCOUNT: return multiple() ? list->selectionModel()->selectedRows().size() : LB_ERR;
     case LB_GETSELITEMS: {
       auto* to = reinterpret_cast<int*>(m.lParam);
       int n = 0;
@@ -162,21 +159,16 @@ intptr_t ListPeer::answerList(const Msg& m) {
       if (found >= 0) setCurrent(found);
       return found;
     }
-    case LB_GETTOPINDEX:
-      return std::max(0, list->indexAt({1, 1}).row());
+    case LB_GETTOPINDEX: return std::max(0, list->indexAt({1, 1}).row());
     case LB_SETTOPINDEX:
       if (there) list->scrollTo(index(row), QListView::PositionAtTop);
       return there ? 0 : LB_ERR;
-    case LB_GETCARETINDEX:
-      return std::max(0, list->currentIndex().row());
+    case LB_GETCARETINDEX: return std::max(0, list->currentIndex().row());
     case LB_SETCARETINDEX:
       if (there) list->selectionModel()->setCurrentIndex(index(row), QItemSelectionModel::NoUpdate);
       return there ? 0 : LB_ERR;
-    case LB_GETANCHORINDEX:
-      return anchor;
-    case LB_SETANCHORINDEX:
-      anchor = row;
-      return 0;
+    case LB_GETANCHORINDEX: return anchor;
+    case LB_SETANCHORINDEX: anchor = row; return 0;
     case LB_GETITEMRECT:
       if (!there) return LB_ERR;
       *reinterpret_cast<Rect*>(m.lParam) = rectOf(list->visualRect(index(row)));
@@ -201,15 +193,12 @@ intptr_t ListPeer::answerList(const Msg& m) {
       list->doItemsLayout();
       return 1;
     }
-    case LB_GETHORIZONTALEXTENT:
-      return rows.extent;
+    case LB_GETHORIZONTALEXTENT: return rows.extent;
     case LB_SETHORIZONTALEXTENT:
       rows.extent = row;
       list->doItemsLayout();
       return 0;
-    case LB_SETCOLUMNWIDTH:
-      list->setGridSize({row, list->sizeHintForRow(0)});
-      return 0;
+    case LB_SETCOLUMNWIDTH: list->setGridSize({row, list->sizeHintForRow(0)}); return 0;
   }
   return LB_ERR;
 }

@@ -19,6 +19,7 @@ struct ListPeer : Peer {
   void act(const Msg&, Event&) override;
   void focusChanged(bool has) override;
   bool choose(int row) override;
+  Peer* keyboardOf() override { return &rows == &ownRows ? this : parent()->keyboardOf(); }
   int rowOf(std::string_view text) const override;
   Rect spot(int row, Spot) override;
   uint32_t colorKind() const override { return CTLCOLOR_LISTBOX; }
@@ -39,12 +40,9 @@ struct ListPeer : Peer {
 template <class List>
 bool ownItem(List& l, const Msg& m) {
   switch (m.id) {
-    case WM_DRAWITEM:
-      return l.DrawItem(*reinterpret_cast<DRAWITEMSTRUCT*>(m.lParam));
-    case WM_MEASUREITEM:
-      return l.MeasureItem(*reinterpret_cast<MEASUREITEMSTRUCT*>(m.lParam));
-    case WM_DELETEITEM:
-      return l.DeleteItem(*reinterpret_cast<DELETEITEMSTRUCT*>(m.lParam));
+    case WM_DRAWITEM: return l.DrawItem(*reinterpret_cast<DRAWITEMSTRUCT*>(m.lParam));
+    case WM_MEASUREITEM: return l.MeasureItem(*reinterpret_cast<MEASUREITEMSTRUCT*>(m.lParam));
+    case WM_DELETEITEM: return l.DeleteItem(*reinterpret_cast<DELETEITEMSTRUCT*>(m.lParam));
   }
   return false;
 }

@@ -263,7 +263,6 @@ void Peer::act(const Msg&, Event& e) {
 }
 void Peer::process(const Msg& m) {
   if (!std::exchange(m.event->used, true)) act(m, *m.event);
-  if (m.id == WM_SETFOCUS || m.id == WM_KILLFOCUS) focusChanged(m.id == WM_SETFOCUS);
 }
 
 }  // namespace vr

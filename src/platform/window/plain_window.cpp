@@ -32,7 +32,7 @@ struct PlainPeer : Peer {
 
   explicit PlainPeer(const Creation& c) : Peer(c) {
     area = attach<Area>(c);
-    area->setFocusPolicy(Qt::StrongFocus);
+    area->setFocusPolicy(isWindow() || style & WS_TABSTOP ? Qt::StrongFocus : Qt::NoFocus);
     client->setAttribute(Qt::WA_OpaquePaintEvent);
     styleChanged(0);
     for (auto* bar : {area->horizontalScrollBar(), area->verticalScrollBar()})
@@ -81,12 +81,8 @@ struct PlainPeer : Peer {
       }
       case WM_KEYDOWN:
       case WM_KEYUP:
-      case WM_CHAR:
-        e.toolkit->ignore();
-        return;  // the area would scroll
-      case WM_MOUSEWHEEL:
-        e.toolkit->ignore();
-        return;
+      case WM_CHAR: e.toolkit->ignore(); return;  // the area would scroll
+      case WM_MOUSEWHEEL: e.toolkit->ignore(); return;
     }
     Peer::act(m, e);
   }

@@ -63,8 +63,7 @@ intptr_t Rows::answer(RowMessage what, const Msg& m) {
       allDeleted();
       model->removeRows(0, count());
       return 0;
-    case RowMessage::Count:
-      return count();
+    case RowMessage::Count: return count();
     case RowMessage::Text:
     case RowMessage::TextLength: {
       if (!there) return LB_ERR;
@@ -73,14 +72,11 @@ intptr_t Rows::answer(RowMessage what, const Msg& m) {
       if (what == RowMessage::Text) *reinterpret_cast<std::string*>(m.lParam) = std::move(t);
       return length;
     }
-    case RowMessage::Data:
-      return there ? intptr_t(model->index(row, 0).data(kData).toULongLong()) : LB_ERR;
+    case RowMessage::Data: return there ? intptr_t(model->index(row, 0).data(kData).toULongLong()) : LB_ERR;
     case RowMessage::SetData:
       return there && model->setData(model->index(row, 0), qulonglong(m.lParam), kData) ? 0 : LB_ERR;
-    case RowMessage::Find:
-      return find(text(), row, false);
-    case RowMessage::FindExact:
-      return find(text(), row, true);
+    case RowMessage::Find: return find(text(), row, false);
+    case RowMessage::FindExact: return find(text(), row, true);
   }
   return LB_ERR;
 }

@@ -359,55 +359,42 @@ void Peer::invalidate(Rect r) {
 intptr_t Peer::answer(const Msg& m) {
   if (!widget) return 0;
   switch (m.id) {
-    case WM_SETTEXT:
-      setText(m.lParam ? reinterpret_cast<const char*>(m.lParam) : "");
-      return 1;
-    case WM_GETTEXTLENGTH:
-      return intptr_t(text().size());
+    case WM_SETTEXT: setText(m.lParam ? reinterpret_cast<const char*>(m.lParam) : ""); return 1;
+    case WM_GETTEXTLENGTH: return intptr_t(text().size());
     case WM_GETTEXT: {
       auto& to = *reinterpret_cast<std::string*>(m.lParam);
       to = text();
       return intptr_t(to.size());
     }
-    case WM_SETFONT:
-      widget->setFont(toolkitFont(*reinterpret_cast<const LOGFONT*>(m.lParam)));
-      return 0;
-    case WM_GETFONT:
-      *reinterpret_cast<LOGFONT*>(m.lParam) = logicalFont(widget->font());
-      return 1;
-    case WM_SETREDRAW:
-      widget->setUpdatesEnabled(m.wParam);
-      return 0;
+    case WM_SETFONT: widget->setFont(toolkitFont(*reinterpret_cast<const LOGFONT*>(m.lParam))); return 0;
+    case WM_GETFONT: *reinterpret_cast<LOGFONT*>(m.lParam) = logicalFont(widget->font()); return 1;
+    case WM_SETREDRAW: widget->setUpdatesEnabled(m.wParam); return 0;
     case WM_SETICON: {
       auto* b = reinterpret_cast<const Bitmap*>(m.lParam);
       widget->setWindowIcon(b ? QIcon(QPixmap::fromImage(qt(*b))) : QIcon());
       return 0;
     }
-    case WM_QUERYENDSESSION:
-      return 1;
-    case WM_VKEYTOITEM:
-      return -1;
+    case WM_SETFOCUS:
+    case WM_KILLFOCUS: focusChanged(m.id == WM_SETFOCUS); return 0;
+    case WM_QUERYENDSESSION: return 1;
+    case WM_VKEYTOITEM: return -1;
     case WM_SYSCOMMAND:
       if ((m.wParam & 0xFFF0) == SC_CLOSE && object) object->SendMessage(WM_CLOSE);
       return 0;
-    case WM_CLOSE:
-      destroy();
-      return 0;
+    case WM_CLOSE: destroy(); return 0;
     case WM_HELP:  // nobody helped: those around may
     case WM_COMMANDHELP:
       return parent_ && parent_->object ? parent_->object->SendMessage(m.id, m.wParam, m.lParam) : 0;
     case WM_KEYDOWN:
     case WM_KEYUP:
-    case WM_CHAR:
-      return typeKey(m);
+    case WM_CHAR: return typeKey(m);
     case WM_MOUSEMOVE:
     case WM_LBUTTONDOWN:
     case WM_LBUTTONUP:
     case WM_LBUTTONDBLCLK:
     case WM_RBUTTONDOWN:
     case WM_RBUTTONUP:
-    case WM_RBUTTONDBLCLK:
-      return moveMouse(m);
+    case WM_RBUTTONDBLCLK: return moveMouse(m);
   }
   return 0;
 }

@@ -132,6 +132,9 @@ class CWnd : public CCmdTarget {
 };
 CWnd* windowFrom(HWND);                                                // null when it is gone
 void PostMessage(HWND, uint32_t id, uintptr_t w = 0, intptr_t l = 0);  // lost when it is gone
+// A class of plain windows for templates' custom controls and CreateEx: `make` gives each its object. The
+// first one of a name stays.
+void RegisterWindowClass(std::string_view name, std::unique_ptr<CWnd> (*make)());
 HWND adoptHostWindow(uint64_t nativeId);  // a host's own window as a parent for ours
 
 class CDialog : public CWnd {
@@ -163,6 +166,8 @@ class CDialog : public CWnd {
 
  private:
   friend struct DialogPeer;
+  std::shared_ptr<Peer> open(CWnd* parent);
+  CWnd* owner() const;
   uint16_t template_;
   std::unique_ptr<DialogTemplate> own_;
   CWnd* parentWindow_;

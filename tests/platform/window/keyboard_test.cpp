@@ -23,15 +23,9 @@ struct Form : CDialog {
   bool wantsEnter = false;
   intptr_t OnMessage(const Msg& m) override {
     switch (m.key()) {
-      case command(107):
-        log += "more ";
-        return 0;
-      case command(57670):
-        log += "help button ";
-        return 0;
-      case WM_COMMANDHELP:
-        log += "help ";
-        return 1;
+      case command(107): log += "more "; return 0;
+      case command(57670): log += "help button "; return 0;
+      case WM_COMMANDHELP: log += "help "; return 1;
     }
     return CDialog::OnMessage(m);
   }
