@@ -31,8 +31,12 @@ struct TablePeer : ItemViewPeer {
     createWindow(h, {table}, nullptr);
     table->begin(head->header, items);
     table->setSelectionBehavior(TableView::SelectRows);
-    table->clicked = [this](int32_t code, QPoint at) { click(code, at); };
-    table->checked = [this](QPoint at) { return toggleCheckAt(at); };
+    table->clicked = [this](int32_t code, QPoint at) {
+      click(code, at);
+    };
+    table->checked = [this](QPoint at) {
+      return toggleCheckAt(at);
+    };
     table->spacePressed = [this] {
       if (checkBoxes && current() >= 0) toggleCheck(current());
     };
@@ -51,12 +55,16 @@ struct TablePeer : ItemViewPeer {
 
   void styleChanged(uint32_t) override {
     uint32_t kind = style & LVS_TYPEMASK;
-    table->flow = kind == LVS_REPORT ? TableFlow::Rows : kind == LVS_LIST ? TableFlow::Down : TableFlow::Across;
+    table->flow = kind == LVS_REPORT ? TableFlow::Rows
+                  : kind == LVS_LIST ? TableFlow::Down
+                                     : TableFlow::Across;
     table->imagesAbove = kind == LVS_ICON;
     table->showsHeader = !(style & LVS_NOCOLUMNHEADER);
     table->wholeRows = extended & LVS_EX_FULLROWSELECT;
-    table->setSelectionMode(style & LVS_SINGLESEL ? TableView::SingleSelection : TableView::ExtendedSelection);
-    table->setEditTriggers(style & LVS_EDITLABELS ? TableView::SelectedClicked | TableView::EditKeyPressed : TableView::NoEditTriggers);
+    table->setSelectionMode(style & LVS_SINGLESEL ? TableView::SingleSelection
+                                                  : TableView::ExtendedSelection);
+    table->setEditTriggers(style & LVS_EDITLABELS ? TableView::SelectedClicked | TableView::EditKeyPressed
+                                                  : TableView::NoEditTriggers);
     head->header->setSectionsMovable(extended & LVS_EX_HEADERDRAGDROP);
     alwaysShowsSelection = style & LVS_SHOWSELALWAYS;
     checkBoxes = extended & LVS_EX_CHECKBOXES || style & LVS_CHECKBOXES;
@@ -113,7 +121,9 @@ struct TablePeer : ItemViewPeer {
     int at = std::clamp(i.item, 0, count());
     if (style & LVS_SORTASCENDING) {
       at = 0;
-      for (QString text = qt(i.text); at < count() && compareTexts(items->index(at, 0).data().toString(), text) <= 0;) ++at;
+      for (QString text = qt(i.text);
+           at < count() && compareTexts(items->index(at, 0).data().toString(), text) <= 0;)
+        ++at;
     }
     items->insertRow(at, {.state = checkBoxes ? 1u << 12 : 0});
     take(at, i);
@@ -160,7 +170,8 @@ struct TablePeer : ItemViewPeer {
     for (int i : rows) tell(i, before, now);
   }
   void click(int32_t code, QPoint at) {
-    int item = table->rowAt(at), column = table->flow == TableFlow::Rows ? table->header->logicalIndexAt(at.x()) : 0;
+    int item = table->rowAt(at),
+        column = table->flow == TableFlow::Rows ? table->header->logicalIndexAt(at.x()) : 0;
     NMLISTVIEW n{{}, item, column, 0, 0, there(item) ? row(item).data : 0, {at.x(), at.y()}};
     notifyParent(n, code);
   }
@@ -209,7 +220,8 @@ struct TablePeer : ItemViewPeer {
     if (m.id == WM_NOTIFY) {  // from the header
       auto& n = *reinterpret_cast<NMHEADER*>(m.lParam);
       NMLISTVIEW click{{}, -1, n.item};
-      return head && n.from == head->handle && n.code == HDN_ITEMCLICK ? notifyParent(click, LVN_COLUMNCLICK) : 0;
+      return head && n.from == head->handle && n.code == HDN_ITEMCLICK ? notifyParent(click, LVN_COLUMNCLICK)
+                                                                       : 0;
     }
     if (m.id < LVM_GETIMAGELIST || m.id > LVM_GETEXTENDEDLISTVIEWSTYLE) return ItemViewPeer::answer(m);
     if (m.id == LVM_EDITLABEL) {
@@ -234,7 +246,8 @@ struct TablePeer : ItemViewPeer {
       case LVM_SETITEMSTATE: {
         auto& i = *reinterpret_cast<const LVITEM*>(m.lParam);
         if (item >= count()) return 0;
-        for (int each = std::max(0, item); each < (item < 0 ? count() : item + 1); ++each) take(each, {.mask = LVIF_STATE, .state = i.state, .stateMask = i.stateMask});
+        for (int each = std::max(0, item); each < (item < 0 ? count() : item + 1); ++each)
+          take(each, {.mask = LVIF_STATE, .state = i.state, .stateMask = i.stateMask});
         return 1;
       }
       case LVM_DELETEITEM:
@@ -267,7 +280,9 @@ struct TablePeer : ItemViewPeer {
       case LVM_INSERTCOLUMN: return head->insert(item, *reinterpret_cast<const HDITEM*>(m.lParam));
       case LVM_DELETECOLUMN: return head->remove(item);
       case LVM_GETHEADER: return head->handle;
-      case LVM_GETCOLUMNWIDTH: return table->flow == TableFlow::Rows ? head->header->sectionSize(item) : table->visualRect(items->index(0, 0)).width();
+      case LVM_GETCOLUMNWIDTH:
+        return table->flow == TableFlow::Rows ? head->header->sectionSize(item)
+                                              : table->visualRect(items->index(0, 0)).width();
       case LVM_SETCOLUMNWIDTH:
         if (table->flow == TableFlow::Rows)
           head->header->resizeSection(item, widthOf(item, int(m.lParam)));
@@ -283,7 +298,9 @@ struct TablePeer : ItemViewPeer {
         return 0;
       }
       case LVM_GETIMAGELIST:
-        *reinterpret_cast<CImageList*>(m.lParam) = m.wParam == LVSIL_STATE ? stateImages : m.wParam == LVSIL_SMALL ? small : large;
+        *reinterpret_cast<CImageList*>(m.lParam) = m.wParam == LVSIL_STATE   ? stateImages
+                                                   : m.wParam == LVSIL_SMALL ? small
+                                                                             : large;
         return 0;
       case LVM_GETEXTENDEDLISTVIEWSTYLE: return extended;
       case LVM_SETEXTENDEDLISTVIEWSTYLE: {  // wParam: which of them, 0 for all
