@@ -102,28 +102,30 @@ struct TablePeer : ItemViewPeer {
     }
     if (i.mask & LVIF_IMAGE && !i.subItem) r.image = i.image;
     if (i.mask & LVIF_PARAM) r.data = i.data;
-    if (i.mask & LVIF_STATE) setState(item, i.state, i.stateMask);
+    if (i.mask & LVIF_STATE) setState(item, item, i.state, i.stateMask);
     items->changed(item);
   }
-  void setState(int item, uint32_t state, uint32_t mask) {
+  void setState(int first, int last, uint32_t state, uint32_t mask) {
     constexpr uint32_t kKept = LVIS_CUT | LVIS_DROPHILITED | LVIS_STATEIMAGEMASK;
-    row(item).state = (row(item).state & ~(mask & kKept)) | (state & mask & kKept);
+    for (int i = first; i <= last; ++i)
+      row(i).state = (row(i).state & ~(mask & kKept)) | (state & mask & kKept);
     auto* s = table->selectionModel();
-    QModelIndex i = items->index(item, 0);
-    if (mask & LVIS_FOCUSED && state & LVIS_FOCUSED) s->setCurrentIndex(i, QItemSelectionModel::NoUpdate);
+    QItemSelection all(items->index(first, 0), items->index(last, 0));
+    if (mask & state & LVIS_FOCUSED) s->setCurrentIndex(all[0].topLeft(), QItemSelectionModel::NoUpdate);
     if (!(mask & LVIS_SELECTED)) return;
     auto how = !(state & LVIS_SELECTED) ? QItemSelectionModel::Deselect
                : style & LVS_SINGLESEL  ? QItemSelectionModel::ClearAndSelect
                                         : QItemSelectionModel::Select;
-    s->select(i, how | QItemSelectionModel::Rows);
+    s->select(all, how | QItemSelectionModel::Rows);
   }
   int insert(const LVITEM& i) {
     int at = std::clamp(i.item, 0, count());
     if (style & LVS_SORTASCENDING) {
-      at = 0;
-      for (QString text = qt(i.text);
-           at < count() && compareTexts(items->index(at, 0).data().toString(), text) <= 0;)
-        ++at;
+      QString text = qt(i.text);
+      auto after = std::ranges::partition_point(items->rows, [&](auto& r) {
+        return compareTexts(r.texts.empty() ? QString() : r.texts[0], text) <= 0;
+      });
+      at = int(after - items->rows.begin());
     }
     items->insertRow(at, {.state = checkBoxes ? 1u << 12 : 0});
     take(at, i);
@@ -245,9 +247,9 @@ struct TablePeer : ItemViewPeer {
       }
       case LVM_SETITEMSTATE: {
         auto& i = *reinterpret_cast<const LVITEM*>(m.lParam);
-        if (item >= count()) return 0;
-        for (int each = std::max(0, item); each < (item < 0 ? count() : item + 1); ++each)
-          take(each, {.mask = LVIF_STATE, .state = i.state, .stateMask = i.stateMask});
+        if (item >= count() || !count()) return 0;
+        setState(std::max(0, item), item < 0 ? count() - 1 : item, i.state, i.stateMask);
+        table->viewport()->update();
         return 1;
       }
       case LVM_DELETEITEM:

@@ -58,7 +58,7 @@ struct ScrollPeer : Peer {
   Hosted<Bar>* bar;
   explicit ScrollPeer(const Creation& c) : Peer(c) {
     bar = attach<Bar>(c, c.style & SBS_VERT ? Qt::Vertical : Qt::Horizontal);
-    bar->setFocusPolicy(Qt::StrongFocus);
+    bar->setFocusPolicy(style & WS_TABSTOP ? Qt::StrongFocus : Qt::ClickFocus);
     bar->setContextMenuPolicy(Qt::NoContextMenu);
     sendScrolling(bar, *this, true);
   }
