@@ -149,6 +149,19 @@ class Model:
             next_value = value + 1
             d.values.append((words[0], value))
 
+    def arguments(self, text, place):
+        """The list in a member's parentheses; `use Run` stands for the arguments that follow that run's name."""
+        found = []
+        for part in filter(None, (part.strip() for part in text.split(","))):
+            if part.startswith("use "):
+                run = self.declarations.get(part[4:].strip())
+                if not run or run.kind != "run" or not re.fullmatch(r"\(.+\)", run.rest):
+                    raise Fault(f"{place}: no such run of arguments: {part}")
+                found += [self.argument(a.strip(), run.place) for a in run.rest[1:-1].split(",")]
+            else:
+                found.append(self.argument(part, place))
+        return found
+
     def argument(self, text, place):
         """[out|inout] name[?] [Type] [= preset]; a type that is left out is VARIANT"""
         preset = None
@@ -189,7 +202,7 @@ class Model:
             if not found:
                 raise Fault(f"{place}: not a member: {line}")
             kind, name, arguments, result = found.groups()
-            arguments = [self.argument(a.strip(), place) for a in (arguments or "").split(",") if a.strip()]
+            arguments = self.arguments(arguments or "", place)
             result = result.strip()
             if kind != "call" and not result:
                 raise Fault(f"{place}: {name} has no type")
