@@ -30,7 +30,12 @@ class QMModuleApp {
   void SetThreadSafe(bool);  // once, at engine start
   bool IsThreadSafe() const { return engineThreadSafe; }
 
-  void AddLibrary(QMLibrary&);
+  // The calling thread's data (thread_data.h) come by themselves; for a thread that goes on or stops using
+  // the engine.
+  void CreateThreadData();   // keeps what there is, but for the current error
+  void DestroyThreadData();  // also: DeleteThreadData
+
+  void AddLibrary(QMLibrary&);  // a loaded one
   void RemoveLibrary(QMLibrary&);
 
   ErrorCode LoadResourceLibrary(std::string_view baseName, uint32_t expectedVersion, uint16_t language = 0);
@@ -44,16 +49,21 @@ class QMModuleApp {
   void* GetProcessValue(uint16_t key) const;  // null: none
   bool RemoveProcessValue(uint16_t key);
 
-  virtual bool PreTranslateMessage(const Msg&) { return false; }
+  virtual bool PreTranslateMessage(const Msg&) {
+    return false;
+  }                                                     // also gets what is posted to the thread itself
   virtual bool OnIdle(int32_t count) { return false; }  // true: there is more to do
-  bool PumpMessage();                                   // false: the thread shall quit
-  void PumpMessages();                                  // all that wait
+  bool PumpMessage();   // serves windows until something is posted to the thread; false: it shall quit
+  void PumpMessages();  // all that wait, but for the message to quit
   void RunIdle();
 
  protected:
   virtual bool InitModule() { return true; }
 
  private:
+  friend bool QMRunIdleUntilMessage();
+  void idleUntilMessage();
+  QMLibrary* takeLastLibrary();  // null: there is none left
   mutable std::mutex mutex_;
   QMPtrArray<QMLibrary> libraries_;
   std::unordered_map<uint16_t, Resources> resourceModules_;
@@ -61,6 +71,8 @@ class QMModuleApp {
 };
 
 QMModuleApp* QMGetModuleApp();  // null before the library has started
-bool QMRunIdleUntilMessage();   // serves one message, or idles until one comes; whether one waits
+// A step of a long operation: serves the windows and one message, or idles until one comes. Whether more
+// wait.
+bool QMRunIdleUntilMessage();
 
 }  // namespace vr

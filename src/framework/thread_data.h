@@ -17,6 +17,7 @@ class QMThreadData {
 
   const uint32_t threadId;  // of the thread that it was made for
   QMErrorInfoPtr currentError;
+  std::vector<const void*> heldLocks;  // by its guards (lock.h)
 
   template <class T>
   T& local() {  // made on first use
