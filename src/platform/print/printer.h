@@ -11,22 +11,56 @@
 namespace vr {
 
 enum : uint32_t {  // DEVMODE::fields
-  DM_ORIENTATION = 1, DM_PAPERSIZE = 2, DM_PAPERLENGTH = 4, DM_PAPERWIDTH = 8, DM_SCALE = 0x10, DM_COPIES = 0x100,
-  DM_DEFAULTSOURCE = 0x200, DM_PRINTQUALITY = 0x400, DM_COLOR = 0x800, DM_DUPLEX = 0x1000, DM_YRESOLUTION = 0x2000,
-  DM_TTOPTION = 0x4000, DM_COLLATE = 0x8000, DM_FORMNAME = 0x10000
+  DM_ORIENTATION = 1,
+  DM_PAPERSIZE = 2,
+  DM_PAPERLENGTH = 4,
+  DM_PAPERWIDTH = 8,
+  DM_SCALE = 0x10,
+  DM_COPIES = 0x100,
+  DM_DEFAULTSOURCE = 0x200,
+  DM_PRINTQUALITY = 0x400,
+  DM_COLOR = 0x800,
+  DM_DUPLEX = 0x1000,
+  DM_YRESOLUTION = 0x2000,
+  DM_TTOPTION = 0x4000,
+  DM_COLLATE = 0x8000,
+  DM_FORMNAME = 0x10000,
+  DM_ICMMETHOD = 0x800000,
+  DM_ICMINTENT = 0x1000000,
+  DM_MEDIATYPE = 0x2000000,
+  DM_DITHERTYPE = 0x4000000
 };
 enum : int16_t { DMORIENT_PORTRAIT = 1, DMORIENT_LANDSCAPE = 2 };
-struct DEVMODE {  // stored in reports byte for byte: toBytes, fromBytes
-  std::string deviceName;           // up to 31 bytes
+enum : int16_t { DMPAPER_LETTER = 1, DMPAPER_A4 = 9, DMPAPER_USER = 256 };  // paperForms() has them all
+enum : int16_t { DMBIN_AUTO = 7, DMBIN_USER = 256 };                        // from 256 on: the printer's own
+enum : int16_t { DMCOLOR_MONOCHROME = 1, DMCOLOR_COLOR = 2 };
+enum : int16_t { DMDUP_SIMPLEX = 1, DMDUP_VERTICAL = 2, DMDUP_HORIZONTAL = 3 };
+struct DEVMODE {           // stored in reports byte for byte: toBytes, fromBytes
+  std::string deviceName;  // up to 31 bytes
   uint16_t specVersion = 0x401, driverVersion = 0;
+  uint16_t size = 148;  // of the stored form without driverExtra
   uint32_t fields = 0;
-  int16_t orientation = DMORIENT_PORTRAIT, paperSize = 0, paperLength = 0, paperWidth = 0;  // tenths of a millimetre
-  int16_t scale = 100, copies = 1, defaultSource = 0, printQuality = 0, color = 0, duplex = 1, yResolution = 0,
-          ttOption = 0, collate = 0;
+  int16_t orientation = DMORIENT_PORTRAIT, paperSize = 0, paperLength = 0,
+          paperWidth = 0;  // tenths of a millimetre
+  int16_t scale = 100, copies = 1, defaultSource = 0, printQuality = 0, color = 0, duplex = 1,
+          yResolution = 0, ttOption = 0, collate = 0;
   std::string formName;
-  std::string driverExtra;          // the driver's own bytes, kept as they are
+  uint16_t logPixels = 0;  // this and the next five describe displays
+  uint32_t bitsPerPel = 0, pelsWidth = 0, pelsHeight = 0, displayFlags = 0, displayFrequency = 0;
+  uint32_t icmMethod = 0, icmIntent = 0, mediaType = 0, ditherType = 0;
+  std::string reserved;     // what follows up to size, kept as it is
+  std::string driverExtra;  // the driver's own bytes, kept as they are
   std::string toBytes() const;
   static std::optional<DEVMODE> fromBytes(std::string_view);
+  void take(const DEVMODE& other);  // the fields that it says it has, with their bits
+  bool operator==(const DEVMODE&) const = default;
+};
+struct DEVNAMES {  // a printer's names as dialogs and old reports carry them
+  std::string driver, device, port;
+  bool isDefault = false;
+  std::string toBytes() const;
+  static std::optional<DEVNAMES> fromBytes(std::string_view);
+  bool operator==(const DEVNAMES&) const = default;
 };
 struct PrinterInfo {
   std::string name, driver, port;
@@ -36,30 +70,43 @@ struct PaperForm {
   int16_t id;
   std::string name;
   Size tenthsOfMillimetre;
+  Size twips;  // exact for forms in inches
 };
 std::vector<PrinterInfo> printers();
 std::optional<PrinterInfo> defaultPrinter();
 void setDefaultPrinter(const std::string& name);
+const std::vector<PaperForm>& paperForms();  // what any printer knows, by id
 std::vector<PaperForm> paperForms(const std::string& printer);
 std::vector<std::pair<int16_t, std::string>> paperSources(const std::string& printer);
 std::optional<DEVMODE> printerDefaults(const std::string& printer);
 DEVMODE mergeSettings(const std::string& printer, const DEVMODE& wanted);  // what the printer can do of it
-CDC printerInformation(const std::string& printer, const DEVMODE&);        // measures for the printer's page
+Size paperTwips(const DEVMODE&);  // as it is turned; letter when nothing is said
+CDC printerInformation(const std::string& printer,
+                       const DEVMODE&);  // measures for the printer's page; any thread
 
-// One job. Nothing appears under the port's name before EndDoc has succeeded.
+// One job, which may print several documents after each other. Nothing appears under the port's name before
+// EndDoc has succeeded.
+//
+// A port that is a folder takes a new file with the job's title as its name. An empty port is the printer's
+// own.
 class PrintJob {
  public:
   PrintJob(const std::string& printer, const std::string& port, const DEVMODE&);
-  ~PrintJob();                       // aborts an unfinished job
+  ~PrintJob();  // aborts an unfinished job
   ErrorCode StartDoc(const std::string& title);
-  CDC& StartPage();
-  ErrorCode EndPage();
-  ErrorCode EndDoc();
+  CDC& StartPage();     // the same context for all pages of a document: it keeps what was selected
+  ErrorCode EndPage();  // a failure ends the job without a trace
+  ErrorCode EndDoc();   // a document without pages leaves nothing
   void AbortDoc();
+  const std::string& path() const;  // the file that EndDoc has written; empty when it went to another printer
 
  private:
   struct State;
   std::unique_ptr<State> s_;
 };
+
+// A JPEG picture onto a printed page with its bytes as they are: sharper and smaller than its pixels. False
+// where the context is no such page, or the bytes are no such picture: draw the pixels then.
+bool drawJpeg(CDC&, std::string_view bytes, Rect to);
 
 }  // namespace vr

@@ -1,0 +1,15 @@
+// The system's printers, through the programs that come with them. Without these there are none.
+#pragma once
+#include <string>
+#include <vector>
+
+#include "platform/print/printer.h"
+
+namespace vr {
+
+std::vector<std::string> systemPrinters();  // as of the last seconds
+std::vector<std::pair<int16_t, std::string>> systemPaperSources(const std::string& printer);
+bool printOnSystem(const std::string& printer, const std::string& title, const DEVMODE&,
+                   const std::string& pdf);
+
+}  // namespace vr

@@ -1,0 +1,164 @@
+#include <unistd.h>
+
+#include "platform/base/text.h"
+#include "platform/draw/bitmap.h"
+#include "platform/print/cups.h"
+#include "platform/print/device.h"
+#include "platform/print/pdf_target.h"
+#include "platform/system/file.h"
+
+namespace vr {
+namespace {
+
+// The texts of file errors follow each other in the order of CFileException's causes.
+ErrorCode codeOf(int cause) {
+  constexpr uint32_t kFileErrors = 14529;
+  return kFileErrors + uint32_t(cause);
+}
+
+// A name after the title that the folder does not have yet.
+std::string newFileIn(const std::string& folder, const std::string& title) {
+  constexpr size_t kLongest = 200;
+  std::string name = title.substr(0, characterStart(title, kLongest));
+  for (char& c : name)
+    if (c == '/' || uint8_t(c) < ' ') c = '_';
+  if (name.empty() || name[0] == '.') name = "Report" + name;
+  std::string path = folder + "/" + name + ".pdf";
+  for (int i = 2; fileExists(path); ++i) path = folder + "/" + name + " (" + std::to_string(i) + ").pdf";
+  return path;
+}
+
+// On its way into a file.
+struct Document {
+  Document(std::unique_ptr<WholeFile> to, const DeviceInfo& page)
+      : file(std::move(to)), writer(*file), target(std::make_shared<PdfTarget>(writer, page)), dc(target) {}
+  std::unique_ptr<WholeFile> file;
+  PdfWriter writer;
+  std::shared_ptr<PdfTarget> target;
+  CDC dc;
+  int pages = 0;
+};
+
+}  // namespace
+
+struct PrintJob::State {
+  std::string printer, port;
+  DEVMODE mode;
+  std::string title, path;
+  std::unique_ptr<Document> document;  // the last one stays: the caller may still hold its context
+  std::optional<CDC> nowhere;          // for pages without a document
+  bool documentIsOpen = false, pageIsOpen = false;
+
+  bool spools() const { return printer != kPdfPrinter; }
+  ErrorCode start();
+  ErrorCode finish();
+  void abandon();
+  ErrorCode fail(int osError) {
+    abandon();
+    return codeOf(CFileException::causeOf(osError));
+  }
+};
+
+ErrorCode PrintJob::State::start() {
+  if (spools()) {
+    TemporaryFile spool = makeTemporaryFile();
+    close(spool.descriptor);
+    path = spool.path;
+  } else {
+    auto status = fileStatus(port);
+    path = status && status->isFolder ? newFileIn(port, title) : port;
+  }
+  auto file = std::make_unique<WholeFile>();
+  if (int osError = file->create(path)) return fail(osError);
+  document = std::make_unique<Document>(std::move(file), pageOf(printer, mode));
+  documentIsOpen = true;
+  return 0;
+}
+
+ErrorCode PrintJob::State::finish() {
+  if (!document->pages) return abandon(), 0;
+  int osError = document->writer.finish(title);
+  if (!osError) osError = document->file->finish();
+  if (osError) return fail(osError);
+  documentIsOpen = false;
+  if (!spools()) return 0;
+  bool printed = printOnSystem(printer, title, mode, path);
+  abandon();
+  return printed ? ErrorCode(0) : codeOf(CFileException::hardIO);
+}
+
+void PrintJob::State::abandon() {
+  documentIsOpen = pageIsOpen = false;
+  if (document) {
+    document->target->discardPage();
+    document->file->abandon();
+  }
+  if (spools()) unlink(path.c_str());
+  path.clear();
+}
+
+PrintJob::PrintJob(const std::string& printer, const std::string& port, const DEVMODE& mode)
+    : s_(std::make_unique<State>()) {
+  s_->printer = printer;
+  s_->port = port;
+  s_->mode = mergeSettings(printer, mode);
+}
+PrintJob::~PrintJob() {
+  AbortDoc();
+}
+
+ErrorCode PrintJob::StartDoc(const std::string& title) try {
+  AbortDoc();
+  s_->title = title;
+  s_->path.clear();
+  auto all = printers();
+  auto printer = std::find_if(all.begin(), all.end(), [&](auto& p) { return p.name == s_->printer; });
+  if (printer == all.end()) return codeOf(CFileException::fileNotFound);
+  if (s_->port.empty()) s_->port = printer->port;
+  return s_->start();
+} catch (const CFileException& e) {
+  return codeOf(e.cause);
+}
+
+CDC& PrintJob::StartPage() {
+  if (!s_->documentIsOpen) {
+    if (!s_->nowhere) s_->nowhere.emplace(printerInformation(s_->printer, s_->mode));
+    return *s_->nowhere;
+  }
+  if (!std::exchange(s_->pageIsOpen, true)) s_->document->target->beginPage();
+  return s_->document->dc;
+}
+
+ErrorCode PrintJob::EndPage() {
+  if (!s_->pageIsOpen) return codeOf(CFileException::invalidFile);
+  s_->pageIsOpen = false;
+  s_->document->target->endPage();
+  ++s_->document->pages;
+  int osError = s_->document->file->error();
+  return osError ? s_->fail(osError) : ErrorCode(0);
+}
+
+ErrorCode PrintJob::EndDoc() {
+  if (!s_->documentIsOpen) return codeOf(CFileException::invalidFile);
+  if (s_->pageIsOpen)
+    if (auto e = EndPage()) return e;
+  return s_->finish();
+}
+
+void PrintJob::AbortDoc() {
+  if (s_->documentIsOpen) s_->abandon();
+}
+
+const std::string& PrintJob::path() const {
+  return s_->path;
+}
+
+bool drawJpeg(CDC& dc, std::string_view bytes, Rect to) {
+  auto* page = dynamic_cast<PdfTarget*>(&dc.target());
+  if (!page || !page->replacePicture(bytes)) return false;
+  dc.DrawBitmap(Bitmap(1, 1), to, {0, 0, 1, 1});
+  page->keepPicture();  // should nothing have been drawn
+  return true;
+}
+
+}  // namespace vr

@@ -1,0 +1,64 @@
+// Writes a PDF from front to back. What is complete goes to the file at once, so the number of pages costs no
+// memory.
+//
+//   %PDF-1.4
+//   N 0 obj VALUE endobj   in the order in which things end: contents and pages, pictures, patterns; then the
+//   fonts,
+//                          the list of pages, the information and the catalogue
+//   xref                   where each object begins
+//   trailer
+#pragma once
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/print/pdf_font.h"
+#include "platform/print/whole_file.h"
+
+struct libdeflate_compressor;
+
+namespace vr {
+
+void appendNumber(std::string& to, double value, int decimals = 2);  // as short as it can be: 12, .5, -3.25
+void appendHex(std::string& to, uint32_t value, int digits);
+void appendHex(std::string& to, std::u16string_view units);  // <0041>
+std::string pdfText(std::string_view text);                  // for people, as the value of an entry
+std::string reference(int number);                           // 12 0 R
+
+class PdfWriter {
+ public:
+  explicit PdfWriter(WholeFile&);
+  ~PdfWriter();
+
+  int newNumber();  // of an object that follows
+  void writeObject(int number, std::string_view value);
+  // Entries: of the stream's dictionary. The data are packed, unless the entries name the filter that did it.
+  void writeStream(int number, std::string_view entries, std::string_view data);
+  // The number of what is written once, however often it is asked for; 0: the caller writes it and notes its
+  // number.
+  int& known(std::string_view key);
+
+  PdfFont& font(const FontFace&);
+  // Width and height in points. Resources: the entries of their dictionary.
+  void addPage(double width, double height, std::string_view resources, std::string_view content);
+  [[nodiscard]] int finish(std::string_view title);  // 0 or errno
+
+ private:
+  using Packer = std::unique_ptr<libdeflate_compressor, void (*)(libdeflate_compressor*)>;
+  void begin(int number);
+  std::string_view pack(Packer&, std::string_view);
+  void writePacked(int number, std::string_view entries, std::string_view data);
+
+  WholeFile& file_;
+  std::vector<uint64_t> offsets_{0};  // by object number; there is no object 0
+  std::vector<int> pages_;
+  std::map<std::string, int, std::less<>> known_;
+  std::map<const FontFace*, std::unique_ptr<PdfFont>> fonts_;
+  Packer quick_, thorough_;
+  std::string packed_;
+  int pageList_;
+};
+
+}  // namespace vr

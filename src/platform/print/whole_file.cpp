@@ -1,0 +1,104 @@
+#include "platform/print/whole_file.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdlib>
+#include <filesystem>
+#include <random>
+
+namespace vr {
+namespace {
+
+constexpr size_t kBuffer = 1 << 18;
+
+std::string besideName(const std::string& folder) {
+  static thread_local std::random_device random;
+  return folder + "/.~vr" + std::to_string(uint64_t(random()) << 32 | random());
+}
+std::string ownName(int descriptor) {
+  return "/proc/self/fd/" + std::to_string(descriptor);
+}
+
+}  // namespace
+
+int WholeFile::create(const std::string& path) {
+  std::error_code ignored;
+  std::filesystem::path target = std::filesystem::weakly_canonical(path, ignored);  // a link stays a link
+  if (ignored || target.empty()) return ENOENT;
+  path_ = target;
+  folder_ = target.parent_path();
+  struct stat old {};
+  bool exists = !stat(path_.c_str(), &old);
+  if (exists && !S_ISREG(old.st_mode))
+    return S_ISDIR(old.st_mode) ? EISDIR : EACCES;  // never replace a device
+  if (exists && access(path_.c_str(), W_OK)) return errno;
+
+  descriptor_ = open(folder_.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0666);
+  if (descriptor_ >= 0 && access(ownName(descriptor_).c_str(), F_OK)) close(std::exchange(descriptor_, -1));
+  if (descriptor_ < 0) {  // a file system that knows no nameless files
+    temporary_ = besideName(folder_);
+    descriptor_ = open(temporary_.c_str(), O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0666);
+    if (descriptor_ < 0) return temporary_.clear(), errno;
+  }
+  if (exists) {
+    if (fchown(descriptor_, old.st_uid, old.st_gid)) old.st_mode &= 0777;  // not ours to give away
+    if (fchmod(descriptor_, old.st_mode & 07777)) return errno;
+  }
+  buffer_.reserve(kBuffer);
+  return 0;
+}
+
+void WholeFile::write(std::string_view bytes) {
+  size_ += bytes.size();
+  if (error_) return;
+  if (buffer_.size() + bytes.size() > kBuffer) flush();
+  buffer_ += bytes;
+  if (buffer_.size() > kBuffer) flush();
+}
+
+void WholeFile::flush() {
+  for (std::string_view left = buffer_; !left.empty() && !error_;) {
+    ssize_t written = ::write(descriptor_, left.data(), left.size());
+    if (written >= 0) {
+      left.remove_prefix(size_t(written));
+    } else if (errno != EINTR) {
+      error_ = errno;
+    }
+  }
+  buffer_.clear();
+}
+
+int WholeFile::giveName() {
+  if (temporary_.empty()) {
+    std::string name = besideName(folder_);
+    if (linkat(AT_FDCWD, ownName(descriptor_).c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW))
+      return errno;
+    temporary_ = name;
+  }
+  if (rename(temporary_.c_str(), path_.c_str())) return errno;
+  temporary_.clear();
+  return 0;
+}
+
+int WholeFile::finish() {
+  flush();
+  if (!error_ && fsync(descriptor_)) error_ = errno;
+  if (!error_) error_ = giveName();
+  int result = error_;
+  abandon();
+  if (!result) {  // the new name lasts too
+    int folder = open(folder_.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (folder >= 0) fsync(folder), close(folder);
+  }
+  return result;
+}
+
+void WholeFile::abandon() {
+  if (descriptor_ >= 0) close(std::exchange(descriptor_, -1));
+  if (!temporary_.empty()) unlink(std::exchange(temporary_, {}).c_str());
+}
+
+}  // namespace vr

@@ -1,0 +1,35 @@
+// A file that appears under its name only when it is whole. Until then it has no name, or one beside its own:
+// what was there before stays, and a program that dies leaves nothing.
+#pragma once
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+namespace vr {
+
+class WholeFile {
+ public:
+  WholeFile() = default;
+  ~WholeFile() { abandon(); }
+  WholeFile(const WholeFile&) = delete;
+  WholeFile& operator=(const WholeFile&) = delete;
+
+  // Each answers 0 or errno. A failed write is remembered: nothing more is written, and finish answers it.
+  [[nodiscard]] int create(const std::string& path);
+  void write(std::string_view);
+  [[nodiscard]] int finish();  // on the disk and under its name
+  void abandon();
+
+  uint64_t size() const { return size_; }
+  int error() const { return error_; }
+
+ private:
+  void flush();
+  int giveName();
+
+  std::string path_, folder_, temporary_, buffer_;
+  int descriptor_ = -1, error_ = 0;
+  uint64_t size_ = 0;
+};
+
+}  // namespace vr

@@ -1,0 +1,152 @@
+// Where a job's file appears, and that it appears whole or not at all.
+#include <doctest/doctest.h>
+#include <signal.h>
+#include <sys/resource.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <filesystem>
+
+#include "platform/draw/bitmap.h"
+#include "platform/print/printer.h"
+#include "support/folder.h"
+
+using namespace vr;
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr uint32_t kFileNotFound = 14531, kAccessDenied = 14534, kInvalidHandle = 14535, kDiskFull = 14542;
+
+ErrorCode printPages(PrintJob& job, int count, const std::string& title = "Report") {
+  if (auto e = job.StartDoc(title)) return e;
+  for (int i = 0; i < count; ++i) {
+    job.StartPage().TextOut({1000, 1000}, "page " + std::to_string(i));
+    if (auto e = job.EndPage()) return e;
+  }
+  return job.EndDoc();
+}
+
+// More than any buffer holds.
+void drawNoise(CDC& dc) {
+  Bitmap noise(600, 600);
+  uint32_t state = 1;
+  for (int y = 0; y < noise.height(); ++y)
+    for (int x = 0; x < noise.width(); ++x)
+      noise.row(y)[x] = 0xFF000000 | (state = state * 1664525 + 1013904223) >> 8;
+  dc.DrawBitmap(noise, {0, 0, 9000, 9000}, {0, 0, noise.width(), noise.height()});
+}
+
+std::vector<std::string> namesIn(const std::string& folder) {
+  std::vector<std::string> names;
+  for (auto& entry : fs::directory_iterator(folder)) names.push_back(entry.path().filename());
+  std::sort(names.begin(), names.end());
+  return names;
+}
+
+}  // namespace
+
+TEST_CASE("a job that fails leaves the old file and nothing else") {
+  TestFolder folder;
+  std::string path = folder / "report.pdf";
+  writeFile(path, "old");
+  auto check = [&] {
+    CHECK(readFile(path) == "old");
+    CHECK(namesIn(folder.path) == std::vector<std::string>{"report.pdf"});
+  };
+  SUBCASE("aborted") {
+    PrintJob job("PDF", path, {});
+    REQUIRE_FALSE(job.StartDoc("x"));
+    CDC& dc = job.StartPage();
+    drawNoise(dc);
+    job.AbortDoc();
+    dc.TextOut({0, 0}, "after the end");
+    CHECK(job.EndPage().value == kInvalidHandle);
+    CHECK(job.EndDoc().value == kInvalidHandle);
+    check();
+    CHECK_FALSE(printPages(job, 1));  // the job can begin again
+    CHECK(readFile(path).starts_with("%PDF"));
+  }
+  SUBCASE("forgotten") {
+    {
+      PrintJob job("PDF", path, {});
+      REQUIRE_FALSE(job.StartDoc("x"));
+      drawNoise(job.StartPage());
+    }
+    check();
+  }
+  SUBCASE("on a full disk") {
+    struct rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    auto handler = signal(SIGXFSZ, SIG_IGN);
+    struct rlimit small = {500'000, before.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &small);
+    PrintJob job("PDF", path, {});
+    REQUIRE_FALSE(job.StartDoc("x"));
+    drawNoise(job.StartPage());
+    uint32_t error = job.EndPage().value;
+    setrlimit(RLIMIT_FSIZE, &before);
+    signal(SIGXFSZ, handler);
+    CHECK(error == kDiskFull);
+    CHECK(job.EndDoc().value == kInvalidHandle);
+    check();
+  }
+  SUBCASE("killed") {
+    pid_t child = fork();
+    if (!child) {
+      PrintJob job("PDF", path, {});
+      if (!job.StartDoc("x")) drawNoise(job.StartPage());
+      kill(getpid(), SIGKILL);
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    CHECK(WIFSIGNALED(status));
+    check();
+  }
+  SUBCASE("without a page") {
+    PrintJob job("PDF", path, {});
+    CHECK_FALSE(printPages(job, 0));
+    CHECK(job.path().empty());
+    check();
+  }
+}
+
+TEST_CASE("a port that is no file") {
+  TestFolder folder;
+  mkfifo((folder / "pipe").c_str(), 0600);
+  struct Row {
+    std::string port;
+    uint32_t error;
+  };
+  const Row rows[] = {{folder / "missing/report.pdf", kFileNotFound}, {folder / "pipe", kAccessDenied}};
+  for (auto& row : rows) {
+    PrintJob job("PDF", row.port, {});
+    CHECK(printPages(job, 1).value == row.error);
+  }
+  CHECK(namesIn(folder.path) == std::vector<std::string>{"pipe"});
+  PrintJob nobody("No such printer", folder / "a.pdf", {});
+  CHECK(printPages(nobody, 1).value == kFileNotFound);
+}
+
+TEST_CASE("a folder takes files named after their titles") {
+  TestFolder folder;
+  for (const char* title : {"Sales", "Sales", "a/b", "", ".hidden"}) {
+    PrintJob job("PDF", folder.path, {});
+    CHECK_FALSE(printPages(job, 1, title));
+  }
+  CHECK(namesIn(folder.path) ==
+        std::vector<std::string>{"Report.hidden.pdf", "Report.pdf", "Sales (2).pdf", "Sales.pdf", "a_b.pdf"});
+}
+
+TEST_CASE("a file keeps its rights, a link stays one") {
+  TestFolder folder;
+  writeFile(folder / "real.pdf", "old");
+  fs::permissions(folder / "real.pdf", fs::perms(0640));
+  fs::create_symlink("real.pdf", folder / "link.pdf");
+  PrintJob job("PDF", folder / "link.pdf", {});
+  CHECK_FALSE(printPages(job, 1));
+  CHECK(fs::is_symlink(folder / "link.pdf"));
+  CHECK(readFile(folder / "real.pdf").starts_with("%PDF"));
+  CHECK(fs::status(folder / "real.pdf").permissions() == fs::perms(0640));
+}

@@ -1,0 +1,69 @@
+// Printers of the system, with programs that stand for the real ones: they note their arguments and keep the
+// file.
+#include <doctest/doctest.h>
+
+#include <cstdlib>
+#include <filesystem>
+
+#include "platform/print/printer.h"
+#include "support/folder.h"
+
+using namespace vr;
+
+namespace {
+
+struct Programs : TestFolder {
+  Programs() {
+    write("lpstat", "[ \"$1\" = -e ] && printf 'Office\\nPDF\\nLabel_2\\n'");
+    write("lpoptions",
+          "echo 'PageSize/Media Size: Letter *A4'; echo 'InputSlot/Media Source: *Auto Upper Photo'");
+    write("lp", "printf '%s\\n' \"$@\" >" + path + "/arguments; for last; do :; done; cat \"$last\" >" +
+                    path + "/printed; [ ! -e " + path + "/broken ]");
+    setenv("PATH", (path + ":" + getenv("PATH")).c_str(), 1);
+    setenv("TMPDIR", (path + "/spool").c_str(), 1);
+    std::filesystem::create_directory(*this / "spool");
+  }
+  void write(const std::string& name, const std::string& script) {
+    writeFile(*this / name, "#!/bin/sh\n" + script + "\n");
+    std::filesystem::permissions(*this / name, std::filesystem::perms(0700));
+  }
+};
+
+}  // namespace
+
+TEST_CASE("printers of the system") {
+  Programs programs;
+  std::string names;
+  for (auto& printer : printers()) names += printer.name + (printer.isDefault ? "* " : " ");
+  CHECK(names == "PDF* Office Label_2 ");
+  setDefaultPrinter("Office");
+  CHECK(defaultPrinter()->name == "Office");
+  using Sources = std::vector<std::pair<int16_t, std::string>>;
+  CHECK(paperSources("Office") == Sources{{DMBIN_AUTO, "Auto"}, {1, "Upper"}, {DMBIN_USER + 2, "Photo"}});
+
+  DEVMODE mode;
+  mode.fields = DM_PAPERSIZE | DM_ORIENTATION | DM_COPIES | DM_DUPLEX | DM_DEFAULTSOURCE | DM_COLOR;
+  mode.paperSize = DMPAPER_A4;
+  mode.orientation = DMORIENT_LANDSCAPE;
+  mode.copies = 3;
+  mode.duplex = DMDUP_VERTICAL;
+  mode.defaultSource = DMBIN_USER + 2;
+  mode.color = DMCOLOR_MONOCHROME;
+  CHECK(printerInformation("Office", mode).GetDeviceCaps(PHYSICALOFFSETX) == 360);
+  PrintJob job("Office", "", mode);
+  auto print = [&] {
+    if (auto e = job.StartDoc("-d Title; $(x)")) return e;
+    job.StartPage().TextOut({0, 0}, "on paper");
+    return job.EndDoc();
+  };
+  CHECK_FALSE(print());
+  CHECK(readFile(programs / "arguments")
+            .starts_with(
+                "-d\nOffice\n-t\n-d Title; $(x)\n-n\n3\n-o\nmedia=custom_210x297mm_210x297mm\n-o\n"
+                "sides=two-sided-long-edge\n-o\nprint-color-mode=monochrome\n-o\nInputSlot=Photo\n--\n/"));
+  CHECK(outputOf({"pdftotext", programs / "printed", "-"}).starts_with("on paper"));
+
+  writeFile(programs / "broken", "");
+  CHECK(print().value == 14539);
+  CHECK(std::filesystem::is_empty(programs / "spool"));
+}
