@@ -13,10 +13,12 @@
 namespace {
 
 std::vector<std::string> texts() {
-  constexpr const char* kWords[] = {"Region",  "Customer number", "1,234.56",   "Größe",        "2000-02-29", "Total of all orders",
-                                    "Quarter", "%",               "Straße 12a", "Pending since"};
+  constexpr const char* kWords[] = {"Region",     "Customer number",     "1,234.56", "Größe",
+                                    "2000-02-29", "Total of all orders", "Quarter",  "%",
+                                    "Straße 12a", "Pending since"};
   std::vector<std::string> result;
-  for (int i = 0; i < 20000; ++i) result.push_back(std::string(kWords[i % 10]) + " " + std::to_string(i * 7919 % 100000));
+  for (int i = 0; i < 20000; ++i)
+    result.push_back(std::string(kWords[i % 10]) + " " + std::to_string(i * 7919 % 100000));
   return result;
 }
 
@@ -61,5 +63,6 @@ int main(int argc, char** argv) {
     std::fprintf(stderr, "the widths differ: %.0f and %.0f\n", ourWidth, peerWidth);
     return 1;
   }
-  std::printf("bench text_measure ratio %.1f (ours %.4f s, QFontMetricsF %.4f s)\n", peers / ours, ours, peers);
+  std::printf("bench text_measure ratio %.1f (ours %.4f s, QFontMetricsF %.4f s)\n", peers / ours, ours,
+              peers);
 }

@@ -2,7 +2,8 @@
 """Compiles the object model (model/*.vri) into C++ interface headers and dispatch tables, and the names of texts
 (res/**/*.res) into error constants. docs/model.md describes the language.
 
-    vric.py MODEL RES OUT     writes OUT/model/*.h, OUT/model/*.cpp and OUT/errors.h; unchanged files stay untouched
+    vric.py MODEL OUT         writes OUT/model/*.h and OUT/model/*.cpp; unchanged files stay untouched
+    vric.py --texts RES OUT   writes OUT/errors.h and OUT/text_ids.h
     vric.py --number MODEL    gives each member name that has no id yet the next free one, in MODEL/ids.vri
 """
 import pathlib
@@ -10,6 +11,7 @@ import re
 import sys
 import uuid
 
+ERROR_IDS = ((14336, 14911), (28672, 31684))  # texts that are error codes
 OWN_IDS = 0x100000  # ids of our own choice begin here
 NAMESPACE = uuid.UUID("5d1f8a10-7c41-4e0b-9c55-3a1e5a9b0a00")  # for GUIDs of our own
 
@@ -147,6 +149,19 @@ class Model:
             next_value = value + 1
             d.values.append((words[0], value))
 
+    def arguments(self, text, place):
+        """The list in a member's parentheses; `use Run` stands for the arguments that follow that run's name."""
+        found = []
+        for part in filter(None, (part.strip() for part in text.split(","))):
+            if part.startswith("use "):
+                run = self.declarations.get(part[4:].strip())
+                if not run or run.kind != "run" or not re.fullmatch(r"\(.+\)", run.rest):
+                    raise Fault(f"{place}: no such run of arguments: {part}")
+                found += [self.argument(a.strip(), run.place) for a in run.rest[1:-1].split(",")]
+            else:
+                found.append(self.argument(part, place))
+        return found
+
     def argument(self, text, place):
         """[out|inout] name[?] [Type] [= preset]; a type that is left out is VARIANT"""
         preset = None
@@ -187,7 +202,7 @@ class Model:
             if not found:
                 raise Fault(f"{place}: not a member: {line}")
             kind, name, arguments, result = found.groups()
-            arguments = [self.argument(a.strip(), place) for a in (arguments or "").split(",") if a.strip()]
+            arguments = self.arguments(arguments or "", place)
             result = result.strip()
             if kind != "call" and not result:
                 raise Fault(f"{place}: {name} has no type")
@@ -262,6 +277,12 @@ def member_index(members):
     return slots
 
 
+def write_changed(path, content):
+    path.parent.mkdir(parents=True, exist_ok=True)
+    if not path.exists() or path.read_text(encoding="utf-8") != content:
+        path.write_text(content, encoding="utf-8")
+
+
 class Writer:
     def __init__(self, model, out):
         self.model, self.out = model, pathlib.Path(out)
@@ -284,10 +305,7 @@ class Writer:
         return self.offsets[name]
 
     def write(self, name, content):
-        path = self.out / name
-        path.parent.mkdir(parents=True, exist_ok=True)
-        if not path.exists() or path.read_text(encoding="utf-8") != content:
-            path.write_text(content, encoding="utf-8")
+        write_changed(self.out / name, content)
 
     def parameter(self, a, place):
         v = self.model.value(a.type_name, place)
@@ -448,23 +466,29 @@ class Writer:
 
 
 def write_errors(res, writer):
-    """Every named text becomes a constant: error::memoryFull."""
+    """Every named text becomes a constant: error::memoryFull, textId::untitled."""
     names = {}
     for path in sorted(pathlib.Path(res).rglob("*.res")):
-        if len(path.relative_to(res).parts) > 1 and path.relative_to(res).parts[0] == "languages":
-            continue
+        if any(re.fullmatch(r"[a-z]{2}(-[A-Z]{2})?", folder) for folder in path.relative_to(res).parts[:-1]):
+            continue  # a translation
         inside = False
-        for number, line in enumerate(path.read_text(encoding="utf-8").splitlines(), 1):
-            if line[:1] not in (" ", "", "#"):
+        for number, line in enumerate(path.read_text(encoding="utf-8-sig").splitlines(), 1):
+            if line[:1] not in (" ", "\t", "", "#"):
                 inside = line.split()[0] == "strings"
-            found = inside and re.match(r"\s+(\d+)\s+([a-z]\w*)\s+(?:(?:c|plain)\s+)?\"", line)
-            if found and found[2] not in ("c", "plain"):
-                if names.setdefault(found[2], (found[1],))[0] != found[1]:
-                    raise Fault(f"{path.name}:{number}: {found[2]} names {names[found[2]][0]} already")
+            found = inside and re.match(r"\s+(\d+)\s+([\w\s]*)\"", line)
+            for name in found[2].split() if found else ():
+                if name not in ("c", "plain") and names.setdefault(name, found[1]) != found[1]:
+                    raise Fault(f"{path.name}:{number}: {name} names {names[name]} already")
+    ids = sorted(((int(i), name) for name, i in names.items()))
+    codes = [(i, name) for i, name in ids if any(first <= i <= last for first, last in ERROR_IDS)]
     lines = ["// Error codes are the ids of their texts.", "#pragma once", '#include "platform/base/error.h"', "",
              "namespace vr::error {", ""]
-    lines += [f"inline constexpr ErrorCode {name}{{{id[0]}}};" for name, id in sorted(names.items(), key=lambda i: int(i[1][0]))]
-    writer.write("errors.h", "\n".join(lines + ["", "}  // namespace vr::error", ""]))
+    lines += [f"inline constexpr ErrorCode {name}{{{i}}};" for i, name in codes]
+    writer("errors.h", "\n".join(lines + ["", "}  // namespace vr::error", ""]))
+    lines = ["// Ids of captions, prompts, names and other texts that are no errors.", "#pragma once", "#include <cstdint>", "",
+             "namespace vr::textId {", ""]
+    lines += [f"inline constexpr uint32_t {name} = {i};" for i, name in ids if (i, name) not in codes]
+    writer("text_ids.h", "\n".join(lines + ["", "}  // namespace vr::textId", ""]))
 
 
 def number(folder):
@@ -485,12 +509,12 @@ def main():
     try:
         if len(sys.argv) == 3 and sys.argv[1] == "--number":
             number(sys.argv[2])
-        elif len(sys.argv) == 4:
+        elif len(sys.argv) == 4 and sys.argv[1] == "--texts":
+            write_errors(sys.argv[2], lambda name, content: write_changed(pathlib.Path(sys.argv[3]) / name, content))
+        elif len(sys.argv) == 3:
             model = Model(sys.argv[1])
             model.check()
-            writer = Writer(model, sys.argv[3])
-            writer.run()
-            write_errors(sys.argv[2], writer)
+            Writer(model, sys.argv[2]).run()
         else:
             sys.exit(__doc__)
     except Fault as fault:

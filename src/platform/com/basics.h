@@ -1,11 +1,11 @@
-// What generated headers need of COM. Includes nothing but <cstdint>, because every interface header pays for it.
+// What generated headers need of COM. Includes only <cstdint>, because every interface header pays for it.
 #pragma once
 #include <cstdint>
 
 namespace vr {
 
 // A COM status. A type of its own, so that an ErrorCode cannot leave an automation method unconverted.
-enum class [[nodiscard]] HRESULT : int32_t {};
+enum class [[nodiscard]] HRESULT : int32_t;
 constexpr HRESULT hresult(uint32_t v) {
   return HRESULT(int32_t(v));
 }
@@ -61,20 +61,21 @@ struct IDispatch;
 using BSTR = char16_t*;  // length in front, null is the empty text; see Bstr
 using VARIANT_BOOL = int16_t;
 inline constexpr VARIANT_BOOL VARIANT_TRUE = -1, VARIANT_FALSE = 0;
-using DATE = double;            // days since 1899-12-30
+using DATE = double;  // days since 1899-12-30
 struct CURRENCY {
-  int64_t value;                // ten-thousandths
+  int64_t value;  // ten-thousandths
   constexpr bool operator==(const CURRENCY&) const = default;
 };
-struct DECIMAL {                // value / 10^scale; the first two bytes belong to a VARIANT's type
+struct DECIMAL {  // value / 10^scale; the first two bytes belong to a VARIANT's type
   uint16_t reserved;
-  uint8_t scale, sign;          // sign: 0x80 negative
+  uint8_t scale, sign;  // sign: 0x80 negative
   uint32_t high;
   uint64_t low;
 };
-struct SAFEARRAY;               // see safe_array.h
+struct SAFEARRAY;  // see safe_array.h
 
 using VarType = uint16_t;
+// clang-format off
 enum : VarType {
   VT_EMPTY = 0, VT_NULL = 1, VT_I2 = 2, VT_I4 = 3, VT_R4 = 4, VT_R8 = 5, VT_CY = 6, VT_DATE = 7, VT_BSTR = 8,
   VT_DISPATCH = 9, VT_ERROR = 10, VT_BOOL = 11, VT_VARIANT = 12, VT_UNKNOWN = 13, VT_DECIMAL = 14, VT_I1 = 16,
@@ -100,6 +101,7 @@ struct VARIANT {  // plain, as it crosses interfaces; code holds a Variant (vari
     DECIMAL decVal;
   };
 };
+// clang-format on
 
 struct DISPPARAMS {  // arguments last to first; the named ones lead, with their ids
   VARIANT* rgvarg;
@@ -112,23 +114,31 @@ struct EXCEPINFO {
   uint32_t helpContext;
   HRESULT scode;
 };
-enum : uint16_t { DISPATCH_METHOD = 1, DISPATCH_PROPERTYGET = 2, DISPATCH_PROPERTYPUT = 4, DISPATCH_PROPERTYPUTREF = 8 };
+enum : uint16_t {
+  DISPATCH_METHOD = 1,
+  DISPATCH_PROPERTYGET = 2,
+  DISPATCH_PROPERTYPUT = 4,
+  DISPATCH_PROPERTYPUTREF = 8
+};
 inline constexpr int32_t DISPID_VALUE = 0, DISPID_UNKNOWN = -1, DISPID_PROPERTYPUT = -3, DISPID_NEWENUM = -4;
-inline constexpr HRESULT DISP_E_UNKNOWNINTERFACE = hresult(0x80020001), DISP_E_MEMBERNOTFOUND = hresult(0x80020003),
-                         DISP_E_PARAMNOTFOUND = hresult(0x80020004), DISP_E_TYPEMISMATCH = hresult(0x80020005),
-                         DISP_E_UNKNOWNNAME = hresult(0x80020006), DISP_E_NONAMEDARGS = hresult(0x80020007),
-                         DISP_E_BADVARTYPE = hresult(0x80020008), DISP_E_EXCEPTION = hresult(0x80020009),
-                         DISP_E_OVERFLOW = hresult(0x8002000A), DISP_E_BADINDEX = hresult(0x8002000B),
-                         DISP_E_ARRAYISLOCKED = hresult(0x8002000D), DISP_E_BADPARAMCOUNT = hresult(0x8002000E),
-                         DISP_E_PARAMNOTOPTIONAL = hresult(0x8002000F), DISP_E_DIVBYZERO = hresult(0x80020012);
+inline constexpr HRESULT DISP_E_UNKNOWNINTERFACE = hresult(0x80020001),
+                         DISP_E_MEMBERNOTFOUND = hresult(0x80020003),
+                         DISP_E_PARAMNOTFOUND = hresult(0x80020004),
+                         DISP_E_TYPEMISMATCH = hresult(0x80020005), DISP_E_UNKNOWNNAME = hresult(0x80020006),
+                         DISP_E_NONAMEDARGS = hresult(0x80020007), DISP_E_BADVARTYPE = hresult(0x80020008),
+                         DISP_E_EXCEPTION = hresult(0x80020009), DISP_E_OVERFLOW = hresult(0x8002000A),
+                         DISP_E_BADINDEX = hresult(0x8002000B), DISP_E_ARRAYISLOCKED = hresult(0x8002000D),
+                         DISP_E_BADPARAMCOUNT = hresult(0x8002000E),
+                         DISP_E_PARAMNOTOPTIONAL = hresult(0x8002000F),
+                         DISP_E_DIVBYZERO = hresult(0x80020012);
 
 struct ITypeInfo;
 struct IDispatch : IUnknown {
   static constexpr GUID iid{"00020400-0000-0000-C000-000000000046"};
   virtual HRESULT GetTypeInfoCount(uint32_t* count) = 0;
   virtual HRESULT GetTypeInfo(uint32_t index, uint32_t lcid, ITypeInfo** info) = 0;
-  virtual HRESULT GetIDsOfNames(const GUID& reserved, const char16_t* const* names, uint32_t count, uint32_t lcid,
-                                int32_t* ids) = 0;
+  virtual HRESULT GetIDsOfNames(const GUID& reserved, const char16_t* const* names, uint32_t count,
+                                uint32_t lcid, int32_t* ids) = 0;
   virtual HRESULT Invoke(int32_t id, const GUID& reserved, uint32_t lcid, uint16_t flags, DISPPARAMS* args,
                          VARIANT* result, EXCEPINFO* exception, uint32_t* badArgument) = 0;
 

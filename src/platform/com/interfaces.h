@@ -17,8 +17,9 @@ struct ISupportErrorInfo : IUnknown {
   static constexpr GUID iid{"DF0B3D60-548F-101B-8E65-08002B2BD119"};
   virtual HRESULT InterfaceSupportsErrorInfo(const GUID&) = 0;
 };
-HRESULT SetErrorInfo(uint32_t reserved, IErrorInfo*);   // the thread's; null clears it
-HRESULT GetErrorInfo(uint32_t reserved, IErrorInfo**);  // hands it over and clears it; S_FALSE when there is none
+HRESULT SetErrorInfo(uint32_t reserved, IErrorInfo*);  // the thread's; null clears it
+HRESULT GetErrorInfo(uint32_t reserved,
+                     IErrorInfo**);  // hands it over and clears it; S_FALSE when there is none
 
 struct IClassFactory : IUnknown {
   static constexpr GUID iid{"00000001-0000-0000-C000-000000000046"};
@@ -58,11 +59,18 @@ struct IConnectionPointContainer : IUnknown {
   virtual HRESULT EnumConnectionPoints(IEnumConnectionPoints**) = 0;
   virtual HRESULT FindConnectionPoint(const GUID&, IConnectionPoint**) = 0;
 };
-inline constexpr HRESULT CONNECT_E_NOCONNECTION = hresult(0x80040200), CONNECT_E_ADVISELIMIT = hresult(0x80040201),
+inline constexpr HRESULT CONNECT_E_NOCONNECTION = hresult(0x80040200),
+                         CONNECT_E_ADVISELIMIT = hresult(0x80040201),
                          CONNECT_E_CANNOTCONNECT = hresult(0x80040202),
                          CLASS_E_NOAGGREGATION = hresult(0x80040110),
                          CLASS_E_CLASSNOTAVAILABLE = hresult(0x80040111),
-                         REGDB_E_CLASSNOTREG = hresult(0x80040154);
+                         REGDB_E_CLASSNOTREG = hresult(0x80040154), CO_E_DLLNOTFOUND = hresult(0x800401F8);
+
+struct IPropertyNotifySink : IUnknown {
+  static constexpr GUID iid{"9BFBBC02-EFF1-101A-84ED-00AA00341D07"};
+  virtual HRESULT OnChanged(int32_t id) = 0;
+  virtual HRESULT OnRequestEdit(int32_t id) = 0;  // S_FALSE: it must not change now
+};
 
 struct IEnumVARIANT : IUnknown {
   static constexpr GUID iid{"00020404-0000-0000-C000-000000000046"};
@@ -121,19 +129,23 @@ struct IFont : IUnknown {
   virtual HRESULT Clone(IFont**) = 0;
   virtual HRESULT IsEqual(IFont*) = 0;
 };
+struct Type;
 struct IFontDisp : IDispatch {
   static constexpr GUID iid{"BEF6E003-A874-101A-8BBA-00AA00300CAB"};
+  static const Type type;
 };
 struct IPicture : IUnknown {
   static constexpr GUID iid{"7BF80980-BF32-101A-8BBB-00AA00300CAB"};
-  virtual HRESULT get_Handle(uint32_t*) = 0;  // serial number of the picture, see draw/picture.h
+  virtual HRESULT get_Handle(uint32_t*) = 0;  // serial number of the picture; 0: empty
   virtual HRESULT get_Type(int16_t*) = 0;     // 0 none, 1 bitmap, 2 metafile, 3 icon, 4 enhanced metafile
   virtual HRESULT get_Width(int32_t*) = 0;    // hundredths of a millimetre
   virtual HRESULT get_Height(int32_t*) = 0;
   virtual HRESULT SaveAsFile(IStream*, int32_t* size) = 0;
+  virtual HRESULT Render(HDC, const Rect& to) = 0;  // the whole picture, in the context's logical units
 };
 struct IPictureDisp : IDispatch {
   static constexpr GUID iid{"7BF80981-BF32-101A-8BBB-00AA00300CAB"};
+  static const Type type;
 };
 
 }  // namespace vr

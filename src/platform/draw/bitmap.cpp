@@ -22,7 +22,9 @@ Bitmap partOf(const Bitmap& whole, Rect part) {
 }
 
 static bool isTransparent(const Bitmap& bitmap) {
-  auto lets = [](uint32_t c) { return c >> 24 != 0xFF; };
+  auto lets = [](uint32_t c) {
+    return c >> 24 != 0xFF;
+  };
   for (int y = 0; y < bitmap.height(); ++y)
     if (std::any_of(bitmap.row(y), bitmap.row(y) + bitmap.width(), lets)) return true;
   return false;

@@ -38,4 +38,8 @@ std::optional<Bitmap> readBitmapFile(std::string_view bytes);
 std::string writeBitmapFile(const Bitmap&, int bitsPerPixel = 24);
 std::string writePng(const Bitmap&);
 
+// Picture files: BMP, TIFF, JPEG, PNG, and EPS files with a TIFF preview.
+bool isPicture(std::string_view file);  // by the first bytes
+std::optional<Bitmap> readPicture(std::string_view file);
+
 }  // namespace vr

@@ -28,8 +28,8 @@ constexpr uint32_t mixed(uint32_t below, uint32_t above, uint32_t amount) {  // 
   return redBlue | green;
 }
 
-// A raster operation's table has a bit for each combination of brush * 4 + picture * 2 + present; without a picture, of
-// brush * 2 + present.
+// A raster operation's table has a bit for each combination of brush * 4 + picture * 2 + present; without a
+// picture, of brush * 2 + present.
 template <int Inputs>
 uint32_t combined(uint32_t table, uint32_t brush, uint32_t picture, uint32_t present) {
   uint32_t result = 0;
@@ -60,14 +60,16 @@ class BitmapTarget : public DrawTarget {
   }
 
   void fill(const Path& area, const Fill& f) override {
-    if (RectF r; f.solid && f.operation == R2_COPYPEN && mask_.empty() && area.isRect(r) && isWhole(r)) return fillRect(r, f);
+    if (RectF r; f.solid && f.operation == R2_COPYPEN && mask_.empty() && area.isRect(r) && isWhole(r))
+      return fillRect(r, f);
     RectF around = area.bounds();
-    paint(around, f.operation == R2_COPYPEN, f.evenOdd, [&](Raster& raster) { raster.add(area); }, f);
+    paint(
+        around, f.operation == R2_COPYPEN, f.evenOdd, [&](Raster& raster) { raster.add(area); }, f);
   }
 
   void stroke(const Path& line, const Stroke& s) override {
-    if (RectF r; s.dashes.empty() && s.join == Stroke::Miter && s.operation == R2_COPYPEN && mask_.empty() && line.isRect(r) &&
-                 frame(r, s))
+    if (RectF r; s.dashes.empty() && s.join == Stroke::Miter && s.operation == R2_COPYPEN && mask_.empty() &&
+                 line.isRect(r) && frame(r, s))
       return;
     RectF around = line.bounds();
     double margin = s.width * std::max(1.0, s.miterLimit) + 1;
@@ -75,28 +77,33 @@ class BitmapTarget : public DrawTarget {
     Fill f;
     f.color = s.color;
     f.operation = s.operation;
-    paint(around, s.operation == R2_COPYPEN, false, [&](Raster& raster) { raster.addStroke(line, s); }, f);
+    paint(
+        around, s.operation == R2_COPYPEN, false, [&](Raster& raster) { raster.addStroke(line, s); }, f);
   }
 
   void text(const GlyphRun& run) override {
     constexpr double kLargestKept = 64;  // pixels an em
-    if (run.direction == PointF{1, 0} && run.size <= kLargestKept && run.stretch < 4) return textFromMasks(run);
+    if (run.direction == PointF{1, 0} && run.size <= kLargestKept && run.stretch < 4)
+      return textFromMasks(run);
     double reach = run.size * 2 * std::max(1.0, run.stretch);
     PointF end = run.origin + run.direction * run.width;
     RectF around{std::min(run.origin.x, end.x) - reach, std::min(run.origin.y, end.y) - reach,
                  std::max(run.origin.x, end.x) + reach, std::max(run.origin.y, end.y) + reach};
     Fill f;
     f.color = run.color;
-    paint(around, true, false, [&](Raster& raster) {
-      Transform place = glyphPlace(run);
-      for (size_t i = 0; i < run.glyphs.size(); ++i) {
-        PointF at = run.origin + run.direction * run.positions[i];
-        place.e = at.x, place.f = at.y;
-        Path outline;
-        outline.add(run.face->outline(run.glyphs[i]), place);
-        addGlyph(raster, run, outline);
-      }
-    }, f);
+    paint(
+        around, true, false,
+        [&](Raster& raster) {
+          Transform place = glyphPlace(run);
+          for (size_t i = 0; i < run.glyphs.size(); ++i) {
+            PointF at = run.origin + run.direction * run.positions[i];
+            place.e = at.x, place.f = at.y;
+            Path outline;
+            outline.add(run.face->outline(run.glyphs[i]), place);
+            addGlyph(raster, run, outline);
+          }
+        },
+        f);
   }
 
   void picture(const Bitmap&, Rect from, const Transform& to, uint32_t operation) override;
@@ -113,8 +120,11 @@ class BitmapTarget : public DrawTarget {
            r.bottom == std::floor(r.bottom);
   }
   static Rect outwards(const RectF& r) {
-    auto whole = [](double v) { return int32_t(limited(v, -1e9, 1e9)); };
-    return {whole(std::floor(r.left)), whole(std::floor(r.top)), whole(std::ceil(r.right)), whole(std::ceil(r.bottom))};
+    auto whole = [](double v) {
+      return int32_t(limited(v, -1e9, 1e9));
+    };
+    return {whole(std::floor(r.left)), whole(std::floor(r.top)), whole(std::ceil(r.right)),
+            whole(std::ceil(r.bottom))};
   }
 
   // A frame whose sides cover whole pixels.
@@ -122,7 +132,8 @@ class BitmapTarget : public DrawTarget {
     double half = s.width / 2;
     RectF outer{r.left - half, r.top - half, r.right + half, r.bottom + half};
     RectF inner{r.left + half, r.top + half, r.right - half, r.bottom - half};
-    if (!isWhole(outer) || !isWhole(inner) || inner.right < inner.left || inner.bottom < inner.top) return false;
+    if (!isWhole(outer) || !isWhole(inner) || inner.right < inner.left || inner.bottom < inner.top)
+      return false;
     Fill f;
     f.color = s.color;
     fillRect({outer.left, outer.top, outer.right, inner.top}, f);
@@ -151,10 +162,22 @@ class BitmapTarget : public DrawTarget {
       for (const Rect& box : boxes_) {
         Rect seen = box.intersected(place);
         for (int y = seen.top; y < seen.bottom; ++y)
-          paintRun(y, seen.left, seen.width(),
-                   &mask.coverage[size_t(y - place.top) * size_t(place.width()) + size_t(seen.left - place.left)], f);
+          paintRun(
+              y, seen.left, seen.width(),
+              &mask.coverage[size_t(y - place.top) * size_t(place.width()) + size_t(seen.left - place.left)],
+              f);
       }
     }
+  }
+
+  void copy(const Bitmap& picture, const Rect& from, Point to) {  // pixel by pixel
+    Point back = from.topLeft() - to;
+    for (const Rect& box : intersected(boxes_, from.moved(to - from.topLeft())))
+      for (int y = box.top; y < box.bottom; ++y) {
+        uint32_t* row = bitmap_->row(y);
+        const uint32_t* above = picture.row(y + back.y) + back.x;
+        for (int x = box.left; x < box.right; ++x) row[x] = mixed(row[x], above[x] | kOpaque, above[x] >> 24);
+      }
   }
 
   void makeMask(const std::vector<Path>& paths) {
@@ -166,7 +189,8 @@ class BitmapTarget : public DrawTarget {
       raster.add(path);
       raster.sweep(false, Raster::Smooth, [&](int y, int x, int count, const uint8_t* coverage) {
         size_t at = size_t(y) * size_t(all.right) + size_t(x);
-        for (int i = 0; i < count; ++i) inside[at + size_t(i)] = uint8_t(mask_[at + size_t(i)] * coverage[i] / 255);
+        for (int i = 0; i < count; ++i)
+          inside[at + size_t(i)] = uint8_t(mask_[at + size_t(i)] * coverage[i] / 255);
       });
       mask_ = std::move(inside);
     }
@@ -180,8 +204,9 @@ class BitmapTarget : public DrawTarget {
     for (const Rect& box : intersected(boxes_, outwards(around))) {
       Raster raster(box);
       draw(raster);
-      raster.sweep(evenOdd, smooth ? Raster::Smooth : Raster::Whole,
-                   [&](int y, int x, int count, const uint8_t* coverage) { paintRun(y, x, count, coverage, f); });
+      raster.sweep(
+          evenOdd, smooth ? Raster::Smooth : Raster::Whole,
+          [&](int y, int x, int count, const uint8_t* coverage) { paintRun(y, x, count, coverage, f); });
     }
   }
 
@@ -196,7 +221,9 @@ class BitmapTarget : public DrawTarget {
       }
       return;
     }
-    auto cell = [&](double distance) { return unsigned(int64_t(std::floor(distance / f.cell))) % 8; };
+    auto cell = [&](double distance) {
+      return unsigned(int64_t(std::floor(distance / f.cell))) % 8;
+    };
     uint8_t pattern = f.solid ? 0xFF : f.pattern[cell(y + 0.5 - f.origin.y)];
     for (int i = 0; i < count; ++i) {
       uint32_t& at = row[x + i];
@@ -214,12 +241,14 @@ class BitmapTarget : public DrawTarget {
   std::vector<uint8_t> mask_;  // of clip paths, a byte a pixel; empty without them
 };
 
-// Reads a picture where a pixel of the target falls: the nearest pixel, or the average of those that one covers.
+// Reads a picture where a pixel of the target falls: the nearest pixel, or the average of those that one
+// covers.
 class Sampler {
  public:
   Sampler(const Bitmap& bitmap, const Rect& from, const Transform& to) : bitmap_(bitmap), from_(from) {
     Transform unit = to.inverse();
-    back_ = unit.then({double(from.width()), 0, 0, double(from.height()), double(from.left), double(from.top)});
+    back_ =
+        unit.then({double(from.width()), 0, 0, double(from.height()), double(from.left), double(from.top)});
     stepX_ = std::max(std::abs(back_.a), std::abs(back_.c));
     stepY_ = std::max(std::abs(back_.b), std::abs(back_.d));
   }
@@ -256,6 +285,10 @@ void BitmapTarget::picture(const Bitmap& picture, Rect from, const Transform& to
     Bitmap copy = picture;
     return this->picture(copy, from, to, operation);
   }
+  if (operation == SRCCOPY && mask_.empty() &&
+      to == Transform{double(from.width()), 0, 0, double(from.height()), to.e, to.f} &&
+      isWhole({to.e, to.f, to.e, to.f}))
+    return copy(picture, from, outwards({to.e, to.f, to.e, to.f}).topLeft());
   Path unit, area;
   unit.addRect({0, 0, 1, 1});
   area.add(unit, to);
@@ -268,7 +301,8 @@ void BitmapTarget::picture(const Bitmap& picture, Rect from, const Transform& to
                    uint32_t* row = bitmap_->row(y);
                    for (int i = x; i < x + count; ++i) {
                      uint32_t above = sampler.at(i, y), alpha = above >> 24;
-                     if (operation != SRCCOPY) above = combined<3>(operation >> 16, kOpaque, above, row[i]), alpha = 255;
+                     if (operation != SRCCOPY)
+                       above = combined<3>(operation >> 16, kOpaque, above, row[i]), alpha = 255;
                      uint32_t amount = visible(y, i, coverage[i - x]) * alpha / 255;
                      row[i] = mixed(row[i], above | kOpaque, amount);
                    }

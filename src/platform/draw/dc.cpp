@@ -9,12 +9,11 @@
 namespace vr {
 namespace {
 
-constexpr Rect kEverything{-(1 << 28), -(1 << 28), 1 << 28, 1 << 28};
-
 // Logical units an inch of the modes that fix them; their y axis points upwards.
 constexpr struct {
   int mode, unitsPerInch;
-} kFixedModes[] = {{MM_LOMETRIC, 254}, {MM_HIMETRIC, 2540}, {MM_LOENGLISH, 100}, {MM_HIENGLISH, 1000}, {MM_TWIPS, 1440}};
+} kFixedModes[] = {
+    {MM_LOMETRIC, 254}, {MM_HIMETRIC, 2540}, {MM_LOENGLISH, 100}, {MM_HIENGLISH, 1000}, {MM_TWIPS, 1440}};
 
 // Measures only.
 struct NoTarget : DrawTarget {
@@ -95,7 +94,9 @@ DrawTarget& CDC::target() const {
 int CDC::GetDeviceCaps(int index) const {
   constexpr int kRasterCaps = 0x7E99;  // copies, stretches and takes device-independent bitmaps
   const DeviceInfo& d = s_->info;
-  auto millimetres = [](int units, int dpi) { return rounded(units * 25.4 / dpi); };
+  auto millimetres = [](int units, int dpi) {
+    return rounded(units * 25.4 / dpi);
+  };
   switch (index) {
     case TECHNOLOGY: return d.technology;
     case HORZSIZE: return millimetres(d.size.cx, d.dpiX);
@@ -188,23 +189,19 @@ static void keepSquare(CDC::State::Values& v) {
   }
 }
 
-Size CDC::SetWindowExt(Size size) {
-  auto& v = s_->v;
-  Size previous = v.windowExt;
-  if (v.mapMode < MM_ISOTROPIC || !size.cx || !size.cy) return previous;
-  v.windowExt = size;
-  keepSquare(v);
-  s_->mappingChanged();
+static Size setExtent(CDC::State& s, Size CDC::State::Values::*which, Size size) {
+  Size previous = s.v.*which;
+  if (s.v.mapMode < MM_ISOTROPIC || !size.cx || !size.cy) return previous;  // fixed modes keep their scale
+  s.v.*which = size;
+  keepSquare(s.v);
+  s.mappingChanged();
   return previous;
 }
+Size CDC::SetWindowExt(Size size) {
+  return setExtent(*s_, &State::Values::windowExt, size);
+}
 Size CDC::SetViewportExt(Size size) {
-  auto& v = s_->v;
-  Size previous = v.viewportExt;
-  if (v.mapMode < MM_ISOTROPIC || !size.cx || !size.cy) return previous;
-  v.viewportExt = size;
-  keepSquare(v);
-  s_->mappingChanged();
-  return previous;
+  return setExtent(*s_, &State::Values::viewportExt, size);
 }
 Transform CDC::SetWorldTransform(const Transform& world) {
   Transform previous = std::exchange(s_->v.world, world);
@@ -276,12 +273,19 @@ Point CDC::SetBrushOrg(Point p) {
 
 // Clipping
 
-Boxes CDC::State::clipBoxes() const {
-  return v.clip ? v.clip->boxes : Boxes{kEverything};
+Boxes CDC::State::boxesOf(const Clip* clip) const {
+  return clip ? clip->boxes : Boxes{everything()};
+}
+Rect CDC::State::everything() const {
+  constexpr int32_t kFar = 1 << 28;
+  if (info.technology == DeviceInfo::Recording) return {-kFar, -kFar, kFar, kFar};
+  return {-info.margin.x, -info.margin.y, std::max(info.size.cx, info.paper.cx),
+          std::max(info.size.cy, info.paper.cy)};
 }
 void CDC::State::clipTo(Boxes boxes) {
   auto clip = v.clip ? std::make_shared<Clip>(*v.clip) : std::make_shared<Clip>();
   clip->boxes = std::move(boxes);
+  if (clip->boxes.empty()) clip->paths.clear();
   v.clip = std::move(clip);
 }
 DrawTarget& CDC::State::out() {
@@ -303,21 +307,22 @@ void CDC::IntersectClipRect(Rect r) {
     path.addRect({double(r.left), double(r.top), double(r.right), double(r.bottom)});
     return IntersectClipPath(path);
   }
-  s_->clipTo(intersected(s_->clipBoxes(), wholeUnits(s_->device(r))));
+  s_->clipTo(intersected(s_->boxesOf(s_->v.clip.get()), wholeUnits(s_->device(r))));
 }
 void CDC::ExcludeClipRect(Rect r) {
-  s_->clipTo(without(s_->clipBoxes(), wholeUnits(s_->device(r))));
+  s_->clipTo(without(s_->boxesOf(s_->v.clip.get()), wholeUnits(s_->device(r))));
 }
 void CDC::IntersectClipPath(const Path& path) {
-  auto clip = s_->v.clip ? std::make_shared<Clip>(*s_->v.clip) : std::make_shared<Clip>(Clip{{kEverything}, {}});
-  clip->paths.emplace_back().add(path, s_->toDevice);
+  auto clip =
+      s_->v.clip ? std::make_shared<Clip>(*s_->v.clip) : std::make_shared<Clip>(Clip{{s_->everything()}, {}});
+  clip->paths.push_back(s_->device(path));
   s_->v.clip = std::move(clip);
 }
 void CDC::SelectClipRects(const std::vector<Rect>& rects) {
   s_->v.clip = rects.empty() ? nullptr : std::make_shared<Clip>(Clip{regionOf(rects), {}});
 }
 std::vector<Rect> CDC::GetClipRects() const {
-  return intersected(s_->clipBoxes(), Rect{0, 0, s_->info.size.cx, s_->info.size.cy});
+  return intersected(s_->boxesOf(s_->v.clip.get()), Rect{0, 0, s_->info.size.cx, s_->info.size.cy});
 }
 Rect CDC::GetClipBox() const {
   Rect box = boundsOf(GetClipRects());

@@ -123,8 +123,10 @@ class Breaker {
 std::string shortened(const CDC& dc, std::string_view text, int32_t width, uint32_t format) {
   size_t tail = format & DT_PATH_ELLIPSIS ? text.find_last_of("/\\") : text.npos;
   std::string end(kDots);
-  if (tail != text.npos) end += text.substr(tail);
-  else tail = text.size();
+  if (tail != text.npos)
+    end += text.substr(tail);
+  else
+    tail = text.size();
   std::vector<int32_t> ends;
   dc.GetTextExtentEx(text.substr(0, tail), ends);
   int32_t room = width - dc.GetTextExtent(end).cx;
@@ -155,7 +157,8 @@ int CDC::DrawText(std::string_view given, Rect& box, uint32_t format) {
 
   if (format & DT_CALCRECT) {
     int32_t width = 0;
-    for (const Line& line : lines) width = std::max(width, breaker.widthOf(text.substr(line.from, line.length)));
+    for (const Line& line : lines)
+      width = std::max(width, breaker.widthOf(text.substr(line.from, line.length)));
     box.right = box.left + width;
     box.bottom = box.top + height * down;
     return height;
@@ -177,8 +180,10 @@ int CDC::DrawText(std::string_view given, Rect& box, uint32_t format) {
       width = breaker.widthOf(shown);
     }
     int32_t x = box.left;
-    if (format & DT_CENTER) x += (box.width() - width) / 2;
-    else if (format & DT_RIGHT) x += box.width() - width;
+    if (format & DT_CENTER)
+      x += (box.width() - width) / 2;
+    else if (format & DT_RIGHT)
+      x += box.width() - width;
     walkTabs(*this, shown, usedTabs, 0, [&](std::string_view piece, int32_t at) {
       if (!piece.empty()) ExtTextOut({x + at, y}, options, &box, piece);
     });
@@ -186,7 +191,8 @@ int CDC::DrawText(std::string_view given, Rect& box, uint32_t format) {
     if (marked.underlined >= line.from && mark < shown.size() && !(format & DT_HIDEPREFIX)) {
       size_t end = mark;
       nextCharacter(shown, end);
-      int32_t from = x + breaker.widthOf(shown.substr(0, mark)), to = x + breaker.widthOf(shown.substr(0, end));
+      int32_t from = x + breaker.widthOf(shown.substr(0, mark)),
+              to = x + breaker.widthOf(shown.substr(0, end));
       int32_t thick = std::max(1, int32_t(s_->cell() / s_->scaleY));
       int32_t under = y + (metrics.ascent + thick) * down;
       FillSolidRect({from, under, to, under + thick * down}, s_->v.textColor);

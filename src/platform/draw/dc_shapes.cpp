@@ -47,16 +47,6 @@ Path rectPath(const RectF& r) {
   return path;
 }
 
-void addRoundRect(Path& path, const RectF& r, double width, double height) {
-  constexpr double kQuarter = std::numbers::pi / 2;
-  double w = std::min(width, r.width()), h = std::min(height, r.height());
-  path.addArc({r.right - w, r.top, r.right, r.top + h}, kQuarter, -kQuarter);
-  path.addArc({r.right - w, r.bottom - h, r.right, r.bottom}, 0, -kQuarter);
-  path.addArc({r.left, r.bottom - h, r.left + w, r.bottom}, -kQuarter, -kQuarter);
-  path.addArc({r.left, r.top, r.left + w, r.top + h}, -2 * kQuarter, -kQuarter);
-  path.close();
-}
-
 }  // namespace
 
 double CDC::State::cell() const {
@@ -81,6 +71,14 @@ Fill CDC::State::fillOf(const Brush& brush) const {
     std::transform(brush.pattern, brush.pattern + 8, f.pattern, [](uint8_t row) { return uint8_t(~row); });
   }
   return f;
+}
+
+Path CDC::State::device(const Path& logical) const {
+  Path result;
+  result.add(logical, toDevice);
+  if (result.isUpright())
+    for (PointF& p : result.points) p = onUnit(p);
+  return result;
 }
 
 void CDC::State::fill(const Path& area, const Brush& brush, int rop2) {
@@ -129,7 +127,7 @@ void CDC::State::stroke(const Path& line) {
   s.operation = v.rop2;
   if (s.width > 1 || info.technology == DeviceInfo::Recording) {
     s.end = kEnds[int(v.pen.end)];
-    s.join = kJoins[int(v.pen.join)];
+    s.join = v.pen.style == PenStyle::InsideFrame ? Stroke::Miter : kJoins[int(v.pen.join)];
   } else {
     s.miterLimit = 2;  // a square corner is whole, a sharp one does not grow a thorn
   }
@@ -159,8 +157,8 @@ Point CDC::GetCurrentPosition() const {
   return s_->v.position;
 }
 
-// A thin line covers its first unit but not its last, so that the next one can begin there: its middle line moves half
-// a unit back along its longer axis.
+// A thin line covers its first unit but not its last, so that the next one can begin there: its middle line
+// moves half a unit back along its longer axis.
 static void strokeLine(CDC::State& s, const Point* points, size_t count) {
   bool upright = s.info.technology == DeviceInfo::Display;
   for (size_t i = 1; upright && i < count; ++i)
@@ -207,21 +205,19 @@ void CDC::Polygon(const std::vector<Point>& points) {
 }
 
 void CDC::DrawPath(const Path& logical, bool fill, bool stroke) {
-  Path area;
-  area.add(logical, s_->toDevice);
-  if (RectF box; area.isRect(box)) {
-    for (PointF& p : area.points) p = s_->onUnit(p);
-  }
+  Path area = s_->device(logical);
   if (fill) s_->fill(area, s_->v.brush, s_->v.rop2);
   if (!stroke) return;
   for (PointF& p : area.points) p = p + s_->middle();
   s_->stroke(area);
 }
 
-// Shapes in a box. The line runs inside it: right and bottom lie outside. Without a line the area is a unit smaller.
+// Shapes in a box. The line runs inside it: right and bottom lie outside. Without a line the area is a unit
+// smaller.
 template <class Build>
 static void drawInBox(CDC::State& s, Rect r, Build build) {
-  RectF box = s.isUpright() ? s.device(r) : RectF{double(r.left), double(r.top), double(r.right), double(r.bottom)};
+  RectF box =
+      s.isUpright() ? s.device(r) : RectF{double(r.left), double(r.top), double(r.right), double(r.bottom)};
   if (box.right <= box.left || box.bottom <= box.top) return;
   const Pen& pen = s.v.pen;
   Path area, line;
@@ -247,7 +243,8 @@ static void drawInBox(CDC::State& s, Rect r, Build build) {
   build(line, at);
   // Where the line covers what is below it, the area may reach under it. Elsewhere the two must not meet.
   RectF ignored, inner = line.isRect(ignored) ? box : at;
-  if (s.v.rop2 != R2_COPYPEN) inner = {at.left + width / 2, at.top + width / 2, at.right - width / 2, at.bottom - width / 2};
+  if (s.v.rop2 != R2_COPYPEN)
+    inner = {at.left + width / 2, at.top + width / 2, at.right - width / 2, at.bottom - width / 2};
   if (inner.right > inner.left && inner.bottom > inner.top) {
     build(area, inner);
     s.fill(area, s.v.brush, s.v.rop2);
@@ -261,7 +258,7 @@ void CDC::Rectangle(Rect r) {
 void CDC::RoundRect(Rect r, Size corner) {
   double w = std::abs(corner.cx), h = std::abs(corner.cy);
   if (s_->isUpright()) w *= s_->scaleX, h *= s_->scaleY;
-  drawInBox(*s_, r, [=](Path& path, const RectF& box) { addRoundRect(path, box, w, h); });
+  drawInBox(*s_, r, [=](Path& path, const RectF& box) { path.addRoundRect(box, w, h); });
 }
 void CDC::Ellipse(Rect r) {
   drawInBox(*s_, r, [](Path& path, const RectF& box) { path.addEllipse(box); });
@@ -339,7 +336,8 @@ static void invertFrame(CDC::State& s, const RectF& outer, Size frame) {
   f.operation = R2_NOT;
   f.cell = s.cell();
   std::copy_n(kHalf, 8, f.pattern);
-  double x = std::min(frame.cx * f.cell, outer.width() / 2), y = std::min(frame.cy * f.cell, outer.height() / 2);
+  double x = std::min(frame.cx * f.cell, outer.width() / 2),
+         y = std::min(frame.cy * f.cell, outer.height() / 2);
   RectF inner{outer.left + x, outer.top + y, outer.right - x, outer.bottom - y};
   s.fill({outer.left, outer.top, outer.right, inner.top}, f);
   s.fill({outer.left, inner.bottom, outer.right, outer.bottom}, f);
@@ -375,7 +373,8 @@ void CDC::DrawBitmap(const Bitmap& bitmap, Rect to, Rect from, uint32_t operatio
   if (part != from) {  // only what is there, where it belongs
     double x = double(to.width()) / from.width(), y = double(to.height()) / from.height();
     to = {int32_t(to.left + (part.left - from.left) * x), int32_t(to.top + (part.top - from.top) * y),
-          int32_t(to.right - (from.right - part.right) * x), int32_t(to.bottom - (from.bottom - part.bottom) * y)};
+          int32_t(to.right - (from.right - part.right) * x),
+          int32_t(to.bottom - (from.bottom - part.bottom) * y)};
   }
   Transform place{double(to.width()), 0, 0, double(to.height()), double(to.left), double(to.top)};
   place = place.then(s_->toDevice);

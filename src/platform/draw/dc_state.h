@@ -63,6 +63,7 @@ struct CDC::State {
   PointF device(PointF p) const { return toDevice(p); }
   PointF device(Point p) const { return toDevice({double(p.x), double(p.y)}); }
   RectF device(const Rect&) const;   // upright; on whole units of a display
+  Path device(const Path&) const;    // likewise where all its sides are upright
   PointF onUnit(PointF) const;       // a display has no fractions
   Rect logical(const Rect& device) const;
   bool isUpright() const { return toDevice.b == 0 && toDevice.c == 0; }
@@ -70,7 +71,8 @@ struct CDC::State {
   const DeviceFont& font();
   double cell() const;               // side of a pattern's cell
   Fill fillOf(const Brush&) const;
-  Boxes clipBoxes() const;
+  Boxes boxesOf(const Clip*) const;  // null: everything
+  Rect everything() const;           // that can be drawn on
   void clipTo(Boxes);
   DrawTarget& out();                 // the target, with its clip set
 

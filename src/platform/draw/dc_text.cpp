@@ -46,7 +46,6 @@ struct Spacing {
       : character(s.v.characterExtra * s.scaleX),
         space(s.v.justifiedSpaces ? double(s.v.spaceExtra) / s.v.justifiedSpaces * s.scaleX : 0) {}
   double after(char32_t c) const { return c == ' ' ? character + space : character; }
-  bool none() const { return !character && !space; }
 };
 
 // Calls with each character's end: the bytes up to it and the distance from the start in device units.
@@ -99,7 +98,8 @@ const DeviceFont& CDC::State::font() {
     return PointF{v.place.a * w.x + v.place.c * w.y, v.place.b * w.x + v.place.d * w.y};
   };
   double angle = v.font.escapement * std::numbers::pi / 1800;
-  PointF along = turned({std::cos(angle), -std::sin(angle)}), down = turned({std::sin(angle), std::cos(angle)});
+  PointF along = turned({std::cos(angle), -std::sin(angle)}),
+         down = turned({std::sin(angle), std::cos(angle)});
   double length = std::hypot(along.x, along.y), height = std::hypot(down.x, down.y);
   if (length > 0 && height > 0) {
     f.along = along * (1 / length);
@@ -164,17 +164,27 @@ Size CDC::GetTextExtentEx(std::string_view text, std::vector<int32_t>& ends) con
 
 TEXTMETRIC CDC::GetTextMetrics() const {
   // Families in the high four bits; the low ones: 1 varying widths, 2 outlines, 4 TrueType.
-  enum : uint8_t { Varying = 1, Outlines = 2, TrueType = 4, Roman = 0x10, Swiss = 0x20, Modern = 0x30, Decorative = 0x50 };
+  enum : uint8_t {
+    Varying = 1,
+    Outlines = 2,
+    TrueType = 4,
+    Roman = 0x10,
+    Swiss = 0x20,
+    Modern = 0x30,
+    Decorative = 0x50
+  };
   const DeviceFont& font = s_->font();
   const FontFace& face = *font.choice.face;
   const LOGFONT& wanted = s_->v.font;
-  double unitY = font.em / face.unitsPerEm / s_->scaleY, unitX = font.em * font.stretch / face.unitsPerEm / s_->scaleX;
+  double unitY = font.em / face.unitsPerEm / s_->scaleY,
+         unitX = font.em * font.stretch / face.unitsPerEm / s_->scaleX;
   TEXTMETRIC m;
   m.ascent = whole(face.ascent * unitY);
   m.height = cellHeight(*s_, font);
   m.descent = m.height - m.ascent;
   m.internalLeading = std::max(0, m.height - whole(face.unitsPerEm * unitY));
-  int outside = face.lineGap - (face.ascent + face.descent - face.typographicAscent - face.typographicDescent);
+  int outside =
+      face.lineGap - (face.ascent + face.descent - face.typographicAscent - face.typographicDescent);
   m.externalLeading = whole(std::max(0, outside) * unitY);
   m.aveCharWidth = whole(face.averageWidth * unitX);
   m.maxCharWidth = whole(face.maximumWidth * unitX);
@@ -183,11 +193,15 @@ TEXTMETRIC CDC::GetTextMetrics() const {
   m.italic = wanted.italic, m.underlined = wanted.underline, m.struckOut = wanted.strikeOut;
   m.charSet = wanted.charSet;
   m.pitchAndFamily = uint8_t(Outlines | TrueType | (face.fixedPitch ? 0 : Varying) |
-                             (face.symbols ? Decorative : face.fixedPitch ? Modern : face.serif ? Roman : Swiss));
+                             (face.symbols      ? Decorative
+                              : face.fixedPitch ? Modern
+                              : face.serif      ? Roman
+                                                : Swiss));
   return m;
 }
 
-bool CDC::ExtTextOut(Point at, uint32_t options, const Rect* box, std::string_view text, const int32_t* advances) {
+bool CDC::ExtTextOut(Point at, uint32_t options, const Rect* box, std::string_view text,
+                     const int32_t* advances) {
   State& s = *s_;
   const State::Values& v = s.v;
   const DeviceFont& font = s.font();
@@ -230,10 +244,8 @@ bool CDC::ExtTextOut(Point at, uint32_t options, const Rect* box, std::string_vi
   origin = origin - font.along * back + font.down * lower;
   if (updates) {
     double moved = (v.align & TA_CENTER) == TA_CENTER ? 0 : v.align & TA_RIGHT ? -width : width;
-    s.v.position = DPtoLP([&] {
-      PointF p = s.device(at) + font.along * moved;
-      return Point{whole(p.x), whole(p.y)};
-    }());
+    PointF end = s.device(at) + font.along * moved;
+    s.v.position = DPtoLP({whole(end.x), whole(end.y)});
   }
 
   // A band along the text, from one height above the baseline to another.
@@ -256,7 +268,7 @@ bool CDC::ExtTextOut(Point at, uint32_t options, const Rect* box, std::string_vi
   if (box && options & ETO_CLIPPED) {
     RectF b = s.device(*box);
     Rect edge{whole(b.left), whole(b.top), whole(b.right), whole(b.bottom)};
-    if (!inside(edge)) s.clipTo(intersected(s.clipBoxes(), edge));
+    if (!inside(edge)) s.clipTo(intersected(s.boxesOf(clip.get()), edge));
   }
   if (v.opaque && width > 0) s.fill(band(ascent, descent), {BrushStyle::Solid, v.backColor}, R2_COPYPEN);
 
@@ -282,7 +294,8 @@ bool CDC::ExtTextOut(Point at, uint32_t options, const Rect* box, std::string_vi
   }
 
   const FontFace& face = *font.choice.face;
-  auto line = [&](int position, int thickness) {  // position: its upper edge above the baseline, in the font's units
+  // Its upper edge above the baseline, in the font's units.
+  auto line = [&](int position, int thickness) {
     double thick = std::max(1.0, s.onUnit({0, thickness * font.em / face.unitsPerEm}).y);
     double top = s.onUnit({0, -position * font.em / face.unitsPerEm}).y;
     s.fill(band(-top, top + thick), {BrushStyle::Solid, v.textColor}, R2_COPYPEN);

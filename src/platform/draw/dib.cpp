@@ -1,7 +1,8 @@
 // Device-independent bitmaps. Numbers are little-endian.
 //
 //   header     12 bytes   size, width and height (16 bits each), planes, bits a pixel; or
-//              40 bytes   size, width, height (negative: the top row comes first), planes, bits a pixel, compression,
+//              40 bytes   size, width, height (negative: the top row comes first), planes, bits a pixel,
+//              compression,
 //                         bytes of the rows, pixels a metre across and down, colours, important colours
 //              longer     the same, then masks for red, green, blue and alpha
 //   masks      12 bytes   after a 40 byte header with compression 3: red, green, blue; with 6 alpha too
@@ -46,17 +47,18 @@ struct Dib {
   int32_t width = 0, height = 0;
   bool topDown = false;
   uint32_t bits = 0, compression = Plain;
-  uint32_t masks[4] = {};                // red, green, blue, alpha
+  uint32_t masks[4] = {};  // red, green, blue, alpha
   uint32_t pixelsPerMetre[2] = {};
-  std::vector<uint32_t> colors;          // 0xFFRRGGBB
-  size_t size = 0;                       // of header, masks and colours
+  std::vector<uint32_t> colors;  // 0xFFRRGGBB
+  size_t size = 0;               // of header, masks and colours
 
   bool readHeader(std::string_view bytes) {
     uint32_t headerSize = number(bytes, 0, 4), colorCount = 0;
     if (headerSize > bytes.size()) return false;
     size = headerSize;
     if (headerSize == kShortHeader) {
-      width = int32_t(number(bytes, 4, 2)), height = int32_t(number(bytes, 6, 2)), bits = number(bytes, 10, 2);
+      width = int32_t(number(bytes, 4, 2)), height = int32_t(number(bytes, 6, 2)),
+      bits = number(bytes, 10, 2);
     } else if (headerSize >= kHeader) {
       width = int32_t(number(bytes, 4, 4));
       int64_t rows = int32_t(number(bytes, 8, 4));
@@ -69,7 +71,8 @@ struct Dib {
     } else {
       return false;
     }
-    return width > 0 && height > 0 && isKnown() && readColors(bytes, headerSize == kShortHeader ? 3 : 4, colorCount);
+    return width > 0 && height > 0 && isKnown() &&
+           readColors(bytes, headerSize == kShortHeader ? 3 : 4, colorCount);
   }
 
   size_t stride() const { return (size_t(width) * bits + 31) / 32 * 4; }
@@ -89,7 +92,7 @@ struct Dib {
   bool isKnown() const {
     constexpr struct {
       uint32_t bits, compression;
-    } kForms[] = {{1, Plain}, {4, Plain},  {8, Plain},  {16, Plain}, {24, Plain},
+    } kForms[] = {{1, Plain},  {4, Plain}, {8, Plain}, {16, Plain}, {24, Plain},
                   {32, Plain}, {8, Runs8}, {4, Runs4}, {16, Masks}, {32, Masks}};
     return std::any_of(std::begin(kForms), std::end(kForms),
                        [this](auto& form) { return form.bits == bits && form.compression == compression; });
@@ -128,8 +131,8 @@ void readMaskedRow(const Dib& dib, std::string_view bytes, uint32_t* to) {
 }
 
 // Pairs of bytes: a count and a colour (with 4 bits a pixel two colours in turn); or 0 and
-//   0 the end of the row, 1 the end, 2 a step by the next two bytes, 3 and more: so many pixels as they are, filled up
-//   to an even number of bytes.
+//   0 the end of the row, 1 the end, 2 a step by the next two bytes, 3 and more: so many pixels as they are,
+//   filled up to an even number of bytes.
 void readRuns(const Dib& dib, std::string_view bytes, Bitmap& to) {
   int32_t x = 0, y = 0;
   auto put = [&](uint8_t color) {
@@ -137,7 +140,9 @@ void readRuns(const Dib& dib, std::string_view bytes, Bitmap& to) {
     if (x < dib.width && y < dib.height) to.row(row)[x] = dib.colors[color];
     ++x;
   };
-  auto half = [&](uint8_t pair, int i) { return uint8_t(i % 2 ? pair & 15 : pair >> 4); };
+  auto half = [&](uint8_t pair, int i) {
+    return uint8_t(i % 2 ? pair & 15 : pair >> 4);
+  };
   bool small = dib.bits == 4;
   for (size_t at = 0; at + 1 < bytes.size() && y < dib.height;) {
     uint8_t count = uint8_t(bytes[at]), value = uint8_t(bytes[at + 1]);
@@ -167,8 +172,9 @@ std::optional<Bitmap> readRows(const Dib& dib, std::string_view rows) {
   constexpr uint64_t kPixelsPerByte = 128;
   bool runs = dib.compression == Runs8 || dib.compression == Runs4;
   uint64_t pixels = uint64_t(dib.width) * uint64_t(dib.height);
-  uint64_t needed = runs ? pixels / kPixelsPerByte  // the last row may lack what it is filled up with
-                         : uint64_t(dib.stride()) * uint64_t(dib.height - 1) + (uint64_t(dib.width) * dib.bits + 7) / 8;
+  uint64_t needed =
+      runs ? pixels / kPixelsPerByte  // the last row may lack what it is filled up with
+           : uint64_t(dib.stride()) * uint64_t(dib.height - 1) + (uint64_t(dib.width) * dib.bits + 7) / 8;
   if (needed > rows.size()) return {};
   std::optional<Bitmap> result;
   try {
@@ -218,7 +224,9 @@ class Palette {
       colors_ = {kOpaque, 0xFFFFFFFF};
     } else {
       for (int i = 0; i < steps * steps * steps; ++i) {
-        auto level = [&](int n) { return uint32_t(n % steps * 255 / (steps - 1)); };
+        auto level = [&](int n) {
+          return uint32_t(n % steps * 255 / (steps - 1));
+        };
         colors_.push_back(kOpaque | level(i / steps / steps) << 16 | level(i / steps) << 8 | level(i));
       }
       for (uint32_t grey = 1; colors_.size() < most; ++grey)

@@ -24,7 +24,8 @@ class EmfPlayer : EmfShapes {
       uint32_t size = head.u32(4);
       if (size < 8 || size > file.size() - at || head.u32(0) == emf::EndOfFile) return;
       for (const Handler& handler : handlers())
-        if (handler.type == head.u32(0) && size >= handler.smallest) (this->*handler.play)(Bytes(file.substr(at, size)));
+        if (handler.type == head.u32(0) && size >= handler.smallest)
+          (this->*handler.play)(Bytes(file.substr(at, size)));
       at += size;
     }
   }
@@ -85,7 +86,10 @@ class EmfPlayer : EmfShapes {
     enum { Identity = 1, Before = 2, After = 3, Set = 4 };
     Transform given = transformAt(r, 8), world = s_.v.world;
     uint32_t how = r.u32(32);
-    Transform result = how == Before ? given.then(world) : how == After ? world.then(given) : how == Set ? given : Transform{};
+    Transform result = how == Before  ? given.then(world)
+                       : how == After ? world.then(given)
+                       : how == Set   ? given
+                                      : Transform{};
     constexpr double kLargest = 1e9;
     for (double n : {result.a, result.b, result.c, result.d, result.e, result.f})
       if (!(std::abs(n) < kLargest)) return;
@@ -95,7 +99,8 @@ class EmfPlayer : EmfShapes {
   void offsetClip(const Bytes& r) {
     PointF by = s_.device(pointAt(r, 8)) - s_.device(Point{});
     Boxes moved;
-    for (const Rect& b : s_.clipBoxes()) moved.push_back(b.moved({limited(std::llround(by.x)), limited(std::llround(by.y))}));
+    for (const Rect& b : s_.boxesOf(s_.v.clip.get()))
+      moved.push_back(b.moved({limited(std::llround(by.x)), limited(std::llround(by.y))}));
     s_.clipTo(std::move(moved));
   }
   void excludeClipRect(const Bytes& r) { dc_.ExcludeClipRect(rectAt(r, 8)); }
@@ -108,7 +113,8 @@ class EmfPlayer : EmfShapes {
     if (at + kHeader > r.size() || count > (r.size() - at - kHeader) / 16) return {};
     auto device = [&](const Rect& b) {
       PointF p = s_.onUnit(to(exact(b.topLeft()))), q = s_.onUnit(to({double(b.right), double(b.bottom)}));
-      return Rect{limited(std::llround(p.x)), limited(std::llround(p.y)), limited(std::llround(q.x)), limited(std::llround(q.y))}
+      return Rect{limited(std::llround(p.x)), limited(std::llround(p.y)), limited(std::llround(q.x)),
+                  limited(std::llround(q.y))}
           .normalized();
     };
     if (count > kMost) return {device(rectAt(r, at + 16))};
@@ -120,13 +126,10 @@ class EmfPlayer : EmfShapes {
     uint32_t mode = r.u32(12);
     if (mode == emf::Copy) s_.v.clip = outerClip_;
     if (mode == emf::Copy && !r.u32(8)) return;
-    Boxes region = regionAt(r, 16, s_.v.place), boxes = s_.clipBoxes();
+    Boxes region = regionAt(r, 16, s_.v.place), boxes = s_.boxesOf(s_.v.clip.get());
     if (mode == emf::Copy || mode == emf::And) return s_.clipTo(intersected(boxes, region));
     if (mode == emf::Or) {
-      CDC::State::Values now = s_.v;
-      s_.v.clip = outerClip_;
-      region = intersected(s_.clipBoxes(), region);
-      s_.v = now;
+      region = intersected(s_.boxesOf(outerClip_.get()), region);
       for (const Rect& b : region) boxes = united(std::move(boxes), b);
     } else {
       for (const Rect& b : region) boxes = without(boxes, b);
@@ -166,7 +169,9 @@ class EmfPlayer : EmfShapes {
     if (auto found = objects_.find(handle); found != objects_.end()) select(found->second);
   }
   void deleteObject(const Bytes& r) { objects_.erase(r.u32(8)); }
-  void createPen(const Bytes& r) { objects_[r.u32(8)] = penOf(r.u32(12) & emf::PenStyleMask, r.i32(16), colorAt(r, 24)); }
+  void createPen(const Bytes& r) {
+    objects_[r.u32(8)] = penOf(r.u32(12) & emf::PenStyleMask, r.i32(16), colorAt(r, 24));
+  }
   void extCreatePen(const Bytes& r) {
     constexpr PenEnd kEnds[] = {PenEnd::Round, PenEnd::Square, PenEnd::Flat, PenEnd::Round};
     constexpr PenJoin kJoins[] = {PenJoin::Round, PenJoin::Bevel, PenJoin::Miter, PenJoin::Round};
@@ -197,7 +202,8 @@ class EmfPlayer : EmfShapes {
   // Text
 
   void text(const Bytes& r, size_t at, bool wide) {  // at: the fields from the point on
-    uint32_t count = r.u32(at + 8), offset = r.u32(at + 12), options = r.u32(at + 16), advancesAt = r.u32(at + 36);
+    uint32_t count = r.u32(at + 8), offset = r.u32(at + 12), options = r.u32(at + 16),
+             advancesAt = r.u32(at + 36);
     if (collecting_ || count > r.size()) return;
     std::string_view bytes = r.part(offset, size_t(count) * (wide ? 2 : 1));
     std::vector<int32_t> advances;
@@ -206,7 +212,8 @@ class EmfPlayer : EmfShapes {
       for (uint32_t i = 0; i < count; ++i) advances.push_back(limited(r.i32(advancesAt + i * step)));
     show(pointAt(r, at), options, rectAt(r, at + 20), bytes, wide, advances);
   }
-  void show(Point at, uint32_t options, const Rect& box, std::string_view bytes, bool wide, const std::vector<int32_t>& advances) {
+  void show(Point at, uint32_t options, const Rect& box, std::string_view bytes, bool wide,
+            const std::vector<int32_t>& advances) {
     if (!wide) return drawText(at, options, box, bytes, advances);
     std::u16string units;
     for (size_t i = 0; i < bytes.size(); i += 2) {
@@ -232,13 +239,15 @@ class EmfPlayer : EmfShapes {
     size_t at = options & emf::NoBox ? 36 : 52;
     bool wide = !(options & emf::SmallCharacters);
     if (collecting_ || count > r.size()) return;
-    show(pointAt(r, 8), options, options & emf::NoBox ? Rect{} : rectAt(r, 36), r.part(at, size_t(count) * (wide ? 2 : 1)), wide, {});
+    show(pointAt(r, 8), options, options & emf::NoBox ? Rect{} : rectAt(r, 36),
+         r.part(at, size_t(count) * (wide ? 2 : 1)), wide, {});
   }
 
   // Pictures
 
   static Rect area(const Bytes& r, size_t at, size_t sizeAt) {
-    return limitedRect(r.i32(at), r.i32(at + 4), int64_t(r.i32(at)) + r.i32(sizeAt), int64_t(r.i32(at + 4)) + r.i32(sizeAt + 4));
+    return limitedRect(r.i32(at), r.i32(at + 4), int64_t(r.i32(at)) + r.i32(sizeAt),
+                       int64_t(r.i32(at + 4)) + r.i32(sizeAt + 4));
   }
   static std::string_view blockAt(const Bytes& r, size_t at) { return r.part(r.u32(at), r.u32(at + 4)); }
 
@@ -257,7 +266,9 @@ class EmfPlayer : EmfShapes {
     for (int y = 0; y < bitmap->height(); ++y)
       for (uint32_t *c = bitmap->row(y), *end = c + bitmap->width(); c < end; ++c) {
         uint32_t alpha = *c >> 24;  // the colours were weakened by it
-        auto full = [&](int shift) { return alpha ? std::min((*c >> shift & 0xFF) * 255 / alpha, 255u) << shift : 0; };
+        auto full = [&](int shift) {
+          return alpha ? std::min((*c >> shift & 0xFF) * 255 / alpha, 255u) << shift : 0;
+        };
         *c = alpha * constant / 255 << 24 | full(16) | full(8) | full(0);
       }
     dc_.DrawBitmap(*bitmap, area(r, 24, 32), area(r, 44, 100));
@@ -267,17 +278,19 @@ class EmfPlayer : EmfShapes {
     if (!bitmap) return;
     Color hole = colorAt(r, 40);
     uint32_t skipped = 0xFF000000 | uint32_t(redOf(hole)) << 16 | uint32_t(greenOf(hole)) << 8 | blueOf(hole);
-    for (int y = 0; y < bitmap->height(); ++y) std::replace(bitmap->row(y), bitmap->row(y) + bitmap->width(), skipped, 0u);
+    for (int y = 0; y < bitmap->height(); ++y)
+      std::replace(bitmap->row(y), bitmap->row(y) + bitmap->width(), skipped, 0u);
     dc_.DrawBitmap(*bitmap, area(r, 24, 32), area(r, 44, 100));
   }
-  void stretchDIBits(const Bytes& r) {
-    drawDib(r, area(r, 24, 72), area(r, 32, 40), r.u32(68));
-  }
-  void setDIBitsToDevice(const Bytes& r) {  // as large as its pixels on the device that the metafile was made for
-    double x = double(s_.v.windowExt.cx) / s_.v.viewportExt.cx, y = double(s_.v.windowExt.cy) / s_.v.viewportExt.cy;
+  void stretchDIBits(const Bytes& r) { drawDib(r, area(r, 24, 72), area(r, 32, 40), r.u32(68)); }
+  // As large as its pixels are on the device that the metafile was made for.
+  void setDIBitsToDevice(const Bytes& r) {
+    double x = double(s_.v.windowExt.cx) / s_.v.viewportExt.cx,
+           y = double(s_.v.windowExt.cy) / s_.v.viewportExt.cy;
     Rect from = area(r, 32, 40);
     Point at = pointAt(r, 24);
-    Rect to = limitedRect(at.x, at.y, at.x + std::llround(from.width() * x), at.y + std::llround(from.height() * y));
+    Rect to = limitedRect(at.x, at.y, at.x + std::llround(from.width() * x),
+                          at.y + std::llround(from.height() * y));
     drawDib(r, to, from, SRCCOPY);
   }
   void drawDib(const Bytes& r, Rect to, Rect part, uint32_t operation) {
@@ -290,15 +303,23 @@ class EmfPlayer : EmfShapes {
     constexpr int kSteps = 64;
     uint32_t corners = r.u32(24), count = r.u32(28), mode = r.u32(32);
     size_t first = 36 + size_t(std::min<uint32_t>(corners, uint32_t(r.size() / 16))) * 16;
-    auto corner = [&](uint32_t i) { return 36 + 16 * size_t(std::min(i, corners)); };
-    auto level = [&](uint32_t i, int color) { return r.u8(corner(i) + 9 + 2 * size_t(color)); };
+    auto corner = [&](uint32_t i) {
+      return 36 + 16 * size_t(std::min(i, corners));
+    };
+    auto level = [&](uint32_t i, int color) {
+      return r.u8(corner(i) + 9 + 2 * size_t(color));
+    };
     if (!corners || mode >= Triangles || count > r.size() / 8) return;
     for (uint32_t i = 0; i < count; ++i) {
       uint32_t a = r.u32(first + 8 * i), b = r.u32(first + 8 * i + 4);
       Point p = pointAt(r, corner(a)), q = pointAt(r, corner(b));
       for (int step = 0; step < kSteps; ++step) {
-        auto between = [&](int32_t from, int32_t to, int n) { return int32_t(from + (int64_t(to) - from) * n / kSteps); };
-        auto mixed = [&](int color) { return uint8_t(between(level(a, color), level(b, color), step)); };
+        auto between = [&](int32_t from, int32_t to, int n) {
+          return int32_t(from + (int64_t(to) - from) * n / kSteps);
+        };
+        auto mixed = [&](int color) {
+          return uint8_t(between(level(a, color), level(b, color), step));
+        };
         Rect band = mode == Across ? Rect{between(p.x, q.x, step), p.y, between(p.x, q.x, step + 1), q.y}
                                    : Rect{p.x, between(p.y, q.y, step), q.x, between(p.y, q.y, step + 1)};
         dc_.FillSolidRect(band, rgb(mixed(0), mixed(1), mixed(2)));

@@ -14,7 +14,9 @@ class EmfShapes : protected MetafileStage {
   EmfShapes(CDC& dc, CDC::State& state) : MetafileStage(dc), s_(state), outerClip_(state.v.clip) {}
 
   static Point pointAt(const Bytes& r, size_t at) { return {limited(r.i32(at)), limited(r.i32(at + 4))}; }
-  static Rect rectAt(const Bytes& r, size_t at) { return limitedRect(r.i32(at), r.i32(at + 4), r.i32(at + 8), r.i32(at + 12)); }
+  static Rect rectAt(const Bytes& r, size_t at) {
+    return limitedRect(r.i32(at), r.i32(at + 4), r.i32(at + 8), r.i32(at + 12));
+  }
   // Right and bottom of shapes lie inside.
   static Rect shapeAt(const Bytes& r) {
     Rect b = rectAt(r, 8).normalized();
@@ -30,7 +32,9 @@ class EmfShapes : protected MetafileStage {
       draw();
   }
   static PointF exact(Point p) { return {double(p.x), double(p.y)}; }
-  static RectF exact(const Rect& r) { return {double(r.left), double(r.top), double(r.right), double(r.bottom)}; }
+  static RectF exact(const Rect& r) {
+    return {double(r.left), double(r.top), double(r.right), double(r.bottom)};
+  }
 
   // A line that goes on from where the last one ended.
   void continueTo(const Path& path, Point end) {
@@ -60,7 +64,8 @@ class EmfShapes : protected MetafileStage {
     if (points.empty()) return path;
     path.moveTo(exact(points[0]));
     if (kind & Curves)
-      for (size_t i = 1; i + 2 < points.size(); i += 3) path.curveTo(exact(points[i]), exact(points[i + 1]), exact(points[i + 2]));
+      for (size_t i = 1; i + 2 < points.size(); i += 3)
+        path.curveTo(exact(points[i]), exact(points[i + 1]), exact(points[i + 2]));
     else
       for (size_t i = 1; i < points.size(); ++i) path.lineTo(exact(points[i]));
     if (kind & Closed) path.close();
@@ -137,8 +142,9 @@ class EmfShapes : protected MetafileStage {
   }
   void roundRect(const Bytes& r) {
     Path path;
-    path.addRect(exact(shapeAt(r)));
-    outline(path, [&] { dc_.RoundRect(shapeAt(r), {limited(r.i32(24)), limited(r.i32(28))}); });
+    Size corner{limited(r.i32(24)), limited(r.i32(28))};
+    path.addRoundRect(exact(shapeAt(r)), std::abs(corner.cx), std::abs(corner.cy));
+    outline(path, [&] { dc_.RoundRect(shapeAt(r), corner); });
   }
   void ellipse(const Bytes& r) {
     Path path;
@@ -167,7 +173,8 @@ class EmfShapes : protected MetafileStage {
     path.addArc(b, from, sweep);
     PointF end = path.points.back();
     if (Kind == PieArc || Kind == ChordArc) path.close();
-    if (Kind == ArcFromLine) return continueTo(path, {limited(std::llround(end.x)), limited(std::llround(end.y))});
+    if (Kind == ArcFromLine)
+      return continueTo(path, {limited(std::llround(end.x)), limited(std::llround(end.y))});
     outline(path, [&] { dc_.DrawPath(path, Kind != OpenArc); });
   }
   void angleArc(const Bytes& r) {

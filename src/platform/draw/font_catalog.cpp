@@ -4,19 +4,21 @@
 #include <tuple>
 
 #include "platform/base/error.h"
+#include "platform/system/names.h"
 
 namespace vr {
 namespace {
 
-// Fonts of our own, in the order in which they help out for missing characters. Every machine has them, so that
-// reports look alike everywhere.
-constexpr const char* kOwnFolders[] = {"/usr/share/fonts/truetype/liberation", "/usr/share/fonts/truetype/liberation2",
+// Fonts of our own, in the order in which they help out for missing characters. Every machine has them, so
+// that reports look alike everywhere.
+constexpr const char* kOwnFolders[] = {"/usr/share/fonts/truetype/liberation",
+                                       "/usr/share/fonts/truetype/liberation2",
                                        "/usr/share/fonts/truetype/crosextra"};
 constexpr std::string_view kSans = "Liberation Sans", kSerif = "Liberation Serif", kMono = "Liberation Mono",
                            kNarrow = "Liberation Sans Narrow", kCarlito = "Carlito", kCaladea = "Caladea";
 
-// What stands for the names that reports use, whether or not a font of that name is installed too: a page must not
-// break differently on a machine that has it.
+// What stands for the names that reports use, whether or not a font of that name is installed too: a page
+// must not break differently on a machine that has it.
 struct Substitute {
   std::string_view name, family;
 };
@@ -70,40 +72,24 @@ constexpr struct {
   uint16_t codePage;
   std::string_view script;
 } kCharSets[] = {
-    {0, 0, 1252, "Western"},
-    {1, 238, 1250, "Central European"},
-    {2, 204, 1251, "Cyrillic"},
-    {3, 161, 1253, "Greek"},
-    {4, 162, 1254, "Turkish"},
-    {5, 177, 1255, "Hebrew"},
-    {6, 178, 1256, "Arabic"},
-    {7, 186, 1257, "Baltic"},
-    {8, 163, 1258, "Vietnamese"},
-    {16, 222, 874, "Thai"},
-    {17, 128, 932, "Japanese"},
-    {18, 134, 936, "CHINESE_GB2312"},
-    {19, 129, 949, "Hangul"},
-    {20, 136, 950, "CHINESE_BIG5"},
-    {21, 130, 1361, "Hangul(Johab)"},
+    {0, 0, 1252, "Western"},  {1, 238, 1250, "Central European"}, {2, 204, 1251, "Cyrillic"},
+    {3, 161, 1253, "Greek"},  {4, 162, 1254, "Turkish"},          {5, 177, 1255, "Hebrew"},
+    {6, 178, 1256, "Arabic"}, {7, 186, 1257, "Baltic"},           {8, 163, 1258, "Vietnamese"},
+    {16, 222, 874, "Thai"},   {17, 128, 932, "Japanese"},         {18, 134, 936, "CHINESE_GB2312"},
+    {19, 129, 949, "Hangul"}, {20, 136, 950, "CHINESE_BIG5"},     {21, 130, 1361, "Hangul(Johab)"},
     {31, 2, 1252, "Symbol"},
 };
 
-std::string lowered(std::string_view name) {
-  std::string key(name);
-  for (char& c : key)
-    if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
-  return key;
-}
-
 bool isFontFile(const std::filesystem::path& path) {
-  std::string extension = lowered(path.extension().native());
+  std::string extension = lowerName(path.extension().native());
   return extension == ".ttf" || extension == ".otf" || extension == ".ttc" || extension == ".otc";
 }
 
 std::vector<std::string> systemFolders() {
   std::vector<std::string> folders = {"/usr/share/fonts", "/usr/local/share/fonts"};
   const char* home = getenv("HOME");
-  if (home && *home == '/') folders.insert(folders.end(), {home + std::string("/.local/share/fonts"), home + std::string("/.fonts")});
+  if (home && *home == '/')
+    folders.insert(folders.end(), {home + std::string("/.local/share/fonts"), home + std::string("/.fonts")});
   return folders;
 }
 
@@ -122,7 +108,7 @@ class Faces {
       for (auto& face : FontFace::open(path)) all_.push_back(std::move(face));
   }
   void index() {
-    for (auto& face : all_) families_[lowered(face->family)].push_back(face.get());
+    for (auto& face : all_) families_[lowerName(face->family)].push_back(face.get());
   }
   const std::vector<const FontFace*>* family(const std::string& key) const {
     auto found = families_.find(key);
@@ -141,7 +127,8 @@ const FontFace* closest(const std::vector<const FontFace*>& faces, int weight, b
     bool wrongSide = (f->weight >= kBoldWeight) != (weight >= kBoldWeight);
     return std::tuple(f->italic != italic, wrongSide, std::abs(f->weight - weight));
   };
-  return *std::min_element(faces.begin(), faces.end(), [&](auto* a, auto* b) { return distance(a) < distance(b); });
+  return *std::min_element(faces.begin(), faces.end(),
+                           [&](auto* a, auto* b) { return distance(a) < distance(b); });
 }
 
 class Catalog {
@@ -152,10 +139,10 @@ class Catalog {
   }
 
   const std::vector<const FontFace*>* family(std::string_view name) {
-    std::string key = lowered(name.substr(name.starts_with('@')));  // @: turned for vertical text
+    std::string key = lowerName(name.substr(name.starts_with('@')));  // @: turned for vertical text
     for (auto& row : kSubstitutes)
-      if (key == lowered(row.name))
-        if (auto* faces = own_.family(lowered(row.family))) return faces;
+      if (equalNames(key, row.name))
+        if (auto* faces = own_.family(lowerName(row.family))) return faces;
     if (auto* faces = own_.family(key)) return faces;
     return system().family(key);
   }
@@ -164,7 +151,7 @@ class Catalog {
     enum { Pitch = 3, Fixed = 1, Family = 0xF0, Roman = 0x10, Modern = 0x30 };
     bool fixed = (pitchAndFamily & Pitch) == Fixed || (pitchAndFamily & Family) == Modern;
     auto ours = fixed ? kMono : (pitchAndFamily & Family) == Roman ? kSerif : kSans;
-    if (auto* faces = own_.family(lowered(ours))) return faces;
+    if (auto* faces = own_.family(lowerName(ours))) return faces;
     for (const Faces* faces : {&std::as_const(own_), &system()})
       if (!faces->families().empty()) return &faces->families().begin()->second;
     throw CResourceException("no font is installed: fonts-liberation");
@@ -178,7 +165,8 @@ class Catalog {
     auto* faces = font.faceName.empty() ? nullptr : family(font.faceName);
     if (!faces) faces = familyLike(font.pitchAndFamily);
     const FontFace* face = closest(*faces, font.weight ? font.weight : 400, font.italic);
-    return found->second = {face, font.weight >= kBoldWeight && face->weight < kBoldWeight, font.italic && !face->italic};
+    return found->second = {face, font.weight >= kBoldWeight && face->weight < kBoldWeight,
+                            font.italic && !face->italic};
   }
 
   const FontFace* fallback(char32_t c, const FontFace& like) {
@@ -206,7 +194,7 @@ class Catalog {
 
   const FontFace* findFallback(char32_t c, bool bold, bool italic) {
     for (auto family : {kSans, kSerif, kMono, kCarlito, kCaladea})
-      if (auto* faces = own_.family(lowered(family)))
+      if (auto* faces = own_.family(lowerName(family)))
         if (auto* face = closest(*faces, bold ? 700 : 400, italic); face->letter(c).glyph) return face;
     const FontFace* any = nullptr;
     for (auto& face : system().all()) {
@@ -244,11 +232,11 @@ FontChoice chooseFace(const LOGFONT& font) {
 }
 
 std::string faceNameFor(const LOGFONT& font) {
-  std::string key = lowered(font.faceName);
+  std::string key = lowerName(font.faceName);
   for (auto& row : kSubstitutes)
-    if (key == lowered(row.name)) return std::string(row.name);
+    if (equalNames(key, row.name)) return std::string(row.name);
   std::string family = chooseFace(font).face->family;
-  if (key == lowered(family)) return family;
+  if (equalNames(key, family)) return family;
   for (auto& row : kUsualNames)
     if (row.family == family) return std::string(row.name);
   return family;
@@ -262,8 +250,8 @@ std::vector<FontFamily> fontFamilies() {
   Catalog& catalog = Catalog::the();
   std::map<std::string, FontFamily> found;
   for (auto& row : kSubstitutes)
-    if (auto* faces = catalog.own().family(lowered(row.family)))
-      found.emplace(lowered(row.name), describe(std::string(row.name), *closest(*faces, 400, false)));
+    if (auto* faces = catalog.own().family(lowerName(row.family)))
+      found.emplace(lowerName(row.name), describe(std::string(row.name), *closest(*faces, 400, false)));
   for (auto* faces : {&catalog.own(), &catalog.system()})
     for (auto& [key, family] : faces->families()) {
       auto* regular = closest(family, 400, false);

@@ -12,7 +12,7 @@ struct FontChoice {
   bool embolden = false, slant = false;  // the face lacks it
   bool operator==(const FontChoice&) const = default;
 };
-FontChoice chooseFace(const LOGFONT&);  // throws CResourceException when no font is installed at all
+FontChoice chooseFace(const LOGFONT&);    // throws CResourceException when no font is installed at all
 std::string faceNameFor(const LOGFONT&);  // the name by which people know the font that is used: "Arial"
 // A face that has the character, like the one that lacks it; null when there is none.
 const FontFace* fallbackFace(char32_t, const FontFace& like);

@@ -32,11 +32,17 @@ hb_draw_funcs_t* drawFunctions() {
   static hb_draw_funcs_t* const functions = [] {
     hb_draw_funcs_t* f = hb_draw_funcs_create();
     hb_draw_funcs_set_move_to_func(
-        f, [](auto*, void* to, auto*, float x, float y, void*) { static_cast<Path*>(to)->moveTo({x, y}); }, nullptr,
-        nullptr);
+        f,
+        [](auto*, void* to, auto*, float x, float y, void*) {
+          static_cast<Path*>(to)->moveTo({x, y});
+        },
+        nullptr, nullptr);
     hb_draw_funcs_set_line_to_func(
-        f, [](auto*, void* to, auto*, float x, float y, void*) { static_cast<Path*>(to)->lineTo({x, y}); }, nullptr,
-        nullptr);
+        f,
+        [](auto*, void* to, auto*, float x, float y, void*) {
+          static_cast<Path*>(to)->lineTo({x, y});
+        },
+        nullptr, nullptr);
     hb_draw_funcs_set_cubic_to_func(
         f,
         [](auto*, void* to, auto*, float ax, float ay, float bx, float by, float x, float y, void*) {
@@ -68,7 +74,8 @@ std::vector<std::unique_ptr<FontFace>> FontFace::open(const std::string& path) {
   unsigned count = std::min(hb_face_count(blob), 64u);
   for (unsigned i = 0; i < count; ++i) {
     std::unique_ptr<hb_face_t, Free> face(hb_face_create(blob, i));
-    Table trueType(face.get(), HB_TAG('g', 'l', 'y', 'f')), postScript(face.get(), HB_TAG('C', 'F', 'F', ' '));
+    Table trueType(face.get(), HB_TAG('g', 'l', 'y', 'f')),
+        postScript(face.get(), HB_TAG('C', 'F', 'F', ' '));
     if (hb_face_get_glyph_count(face.get()) && !(trueType.empty() && postScript.empty()))
       faces.emplace_back(new FontFace(std::move(face)));
   }

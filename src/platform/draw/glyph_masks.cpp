@@ -18,7 +18,8 @@ struct Key {
 struct KeyHash {
   size_t operator()(const Key& k) const {
     size_t hash = std::hash<const void*>()(k.face) ^ k.glyph;
-    for (float f : {k.size, k.stretch, k.slant, k.embolden, k.x, k.y}) hash = hash * 0x9E3779B97F4A7C15 + std::hash<float>()(f);
+    for (float f : {k.size, k.stretch, k.slant, k.embolden, k.x, k.y})
+      hash = hash * 0x9E3779B97F4A7C15 + std::hash<float>()(f);
     return hash;
   }
 };
@@ -32,14 +33,16 @@ GlyphMask draw(const GlyphRun& run, size_t i, PointF fraction) {
   if (outline.empty()) return mask;
   RectF b = outline.bounds();
   double margin = run.embolden;
-  mask.box = {int32_t(std::floor(b.left - margin)), int32_t(std::floor(b.top - margin)), int32_t(std::ceil(b.right + margin)),
-              int32_t(std::ceil(b.bottom + margin))};
+  mask.box = {int32_t(std::floor(b.left - margin)), int32_t(std::floor(b.top - margin)),
+              int32_t(std::ceil(b.right + margin)), int32_t(std::ceil(b.bottom + margin))};
   if (mask.box.empty()) return {};
   mask.coverage.resize(size_t(mask.box.width()) * size_t(mask.box.height()));
   Raster raster(mask.box);
   addGlyph(raster, run, outline);
   raster.sweep(false, Raster::Smooth, [&](int y, int x, int count, const uint8_t* coverage) {
-    std::copy_n(coverage, count, &mask.coverage[size_t(y - mask.box.top) * size_t(mask.box.width()) + size_t(x - mask.box.left)]);
+    std::copy_n(
+        coverage, count,
+        &mask.coverage[size_t(y - mask.box.top) * size_t(mask.box.width()) + size_t(x - mask.box.left)]);
   });
   return mask;
 }
@@ -64,8 +67,8 @@ void addGlyph(Raster& raster, const GlyphRun& run, const Path& outline) {
 
 const GlyphMask& glyphMask(const GlyphRun& run, size_t i, PointF fraction) {
   thread_local std::unordered_map<Key, GlyphMask, KeyHash> masks;
-  Key key{run.face,           run.glyphs[i],      float(run.size),    float(run.stretch), float(run.slant),
-          float(run.embolden), float(fraction.x), float(fraction.y)};
+  Key key{run.face,         run.glyphs[i],       float(run.size),   float(run.stretch),
+          float(run.slant), float(run.embolden), float(fraction.x), float(fraction.y)};
   auto found = masks.find(key);
   if (found != masks.end()) return found->second;
   if (masks.size() >= kMostMasks) masks.clear();

@@ -1,4 +1,5 @@
-// Glyphs of upright text as covered pixels, kept for each thread: a page shows the same few hundred again and again.
+// Glyphs of upright text as covered pixels, kept for each thread: a page shows the same few hundred again and
+// again.
 #pragma once
 #include "platform/draw/target.h"
 
@@ -10,8 +11,8 @@ struct GlyphMask {
 };
 
 class Raster;
-Transform glyphPlace(const GlyphRun&);                           // from the font's units to pixels, at (0, 0)
-void addGlyph(Raster&, const GlyphRun&, const Path& placed);     // made bold if the run asks for it
+Transform glyphPlace(const GlyphRun&);                        // from the font's units to pixels, at (0, 0)
+void addGlyph(Raster&, const GlyphRun&, const Path& placed);  // made bold if the run asks for it
 // A run's i-th glyph with its origin at the given fraction of a pixel.
 const GlyphMask& glyphMask(const GlyphRun&, size_t i, PointF fraction);
 

@@ -13,8 +13,9 @@ Rect rectAt(const Bytes& file, size_t at) {
 }
 
 bool isEnhanced(const Bytes& file) {
-  return file.size() >= emf::SmallestHeader && file.u32(0) == emf::Header && file.u32(emf::Signature) == emf::kSignature &&
-         file.u32(4) >= emf::SmallestHeader && file.u32(4) <= file.size();
+  return file.size() >= emf::SmallestHeader && file.u32(0) == emf::Header &&
+         file.u32(emf::Signature) == emf::kSignature && file.u32(4) >= emf::SmallestHeader &&
+         file.u32(4) <= file.size();
 }
 
 }  // namespace
@@ -22,7 +23,8 @@ bool isEnhanced(const Bytes& file) {
 MetafileFrame::MetafileFrame(const Bytes& file) {
   constexpr double kLeast = 10, kMost = 100000;
   auto resolution = [&](size_t offset) {
-    double units = file.i32(emf::DeviceSize + offset), hundredths = file.i32(emf::DeviceMillimetres + offset) * 100.0;
+    double units = file.i32(emf::DeviceSize + offset),
+           hundredths = file.i32(emf::DeviceMillimetres + offset) * 100.0;
     if (file.u32(4) >= emf::HeaderSize && file.i32(emf::DeviceMicrometres + offset) > 0)
       hundredths = file.i32(emf::DeviceMicrometres + offset) / 10.0;
     double dpi = hundredths > 0 ? units * kPerInch / hundredths : 0;
@@ -33,10 +35,11 @@ MetafileFrame::MetafileFrame(const Bytes& file) {
   Rect frame = rectAt(file, emf::Frame);
   if (frame.empty()) {  // some writers know only what they drew on
     Rect drawn = rectAt(file, emf::Bounds);
-    static_cast<RectF&>(*this) = {double(drawn.left), double(drawn.top), drawn.right + 1.0, drawn.bottom + 1.0};
+    static_cast<RectF&>(*this) = {double(drawn.left), double(drawn.top), drawn.right + 1.0,
+                                  drawn.bottom + 1.0};
   } else {
-    static_cast<RectF&>(*this) = {frame.left * x / kPerInch, frame.top * y / kPerInch, frame.right * x / kPerInch,
-                                  frame.bottom * y / kPerInch};
+    static_cast<RectF&>(*this) = {frame.left * x / kPerInch, frame.top * y / kPerInch,
+                                  frame.right * x / kPerInch, frame.bottom * y / kPerInch};
   }
 }
 
@@ -54,7 +57,8 @@ Rect Metafile::bounds() const {
 
 Size Metafile::size() const {
   MetafileFrame frame{Bytes(bytes_)};
-  return {int32_t(frame.width() * kPerInch / frame.dpiX + 0.5), int32_t(frame.height() * kPerInch / frame.dpiY + 0.5)};
+  return {limited(int64_t(frame.width() * kPerInch / frame.dpiX + 0.5)),
+          limited(int64_t(frame.height() * kPerInch / frame.dpiY + 0.5))};
 }
 
 std::string Metafile::oldFormat() const {

@@ -12,7 +12,7 @@
 namespace vr {
 namespace {
 
-constexpr int kFine = 16;  // logical units a device unit, so that fractions survive
+constexpr int kFine = 16;       // logical units a device unit, so that fractions survive
 constexpr int kPerInch = 2540;  // hundredths of a millimetre
 
 int32_t fine(double v) {
@@ -27,7 +27,9 @@ bool weakenTransparent(Bitmap& bitmap) {
       uint32_t alpha = *c >> 24;
       if (alpha == 0xFF) continue;
       any = true;
-      auto weak = [&](int shift) { return ((*c >> shift & 0xFF) * alpha + 127) / 255 << shift; };
+      auto weak = [&](int shift) {
+        return ((*c >> shift & 0xFF) * alpha + 127) / 255 << shift;
+      };
       *c = alpha << 24 | weak(16) | weak(8) | weak(0);
     }
   return any;
@@ -38,8 +40,7 @@ class EmfWriter : public RecordingTarget {
   EmfWriter(Size frame, std::string_view description, int dpi) : frame_(frame) {
     info_.technology = DeviceInfo::Recording;
     info_.dpiX = info_.dpiY = dpi;
-    info_.size = {std::max(1, MulDiv(frame.cx, dpi, kPerInch)),
-                  std::max(1, MulDiv(frame.cy, dpi, kPerInch))};
+    info_.size = {std::max(1, MulDiv(frame.cx, dpi, kPerInch)), std::max(1, MulDiv(frame.cy, dpi, kPerInch))};
     writeHeader(toUtf16(description));
     constexpr uint32_t kAnisotropic = 8, kBaseline = 24;
     record(emf::SetMapMode, {kAnisotropic});
@@ -97,7 +98,8 @@ class EmfWriter : public RecordingTarget {
     }
     std::string dib = writeDib(bitmap, mixes ? 32 : 24);
     constexpr uint32_t kHeader = 40;
-    uint32_t rows = uint32_t(dib.size()) - kHeader, w = uint32_t(bitmap.width()), h = uint32_t(bitmap.height());
+    uint32_t rows = uint32_t(dib.size()) - kHeader, w = uint32_t(bitmap.width()),
+             h = uint32_t(bitmap.height());
     Path square;
     square.addRect({0, 0, 1, 1});
     Path area;
@@ -143,30 +145,38 @@ class EmfWriter : public RecordingTarget {
     numbers(values);
     end(start);
   }
-  void rect(const Rect& r) { numbers({uint32_t(r.left), uint32_t(r.top), uint32_t(r.right), uint32_t(r.bottom)}); }
+  void rect(const Rect& r) {
+    numbers({uint32_t(r.left), uint32_t(r.top), uint32_t(r.right), uint32_t(r.bottom)});
+  }
   void point(PointF p) { numbers({uint32_t(fine(p.x)), uint32_t(fine(p.y))}); }
 
   // Notes where something is drawn; answers it in whole units, right and bottom inside.
   Rect grow(const RectF& r) {
-    auto whole = [](double v) { return int32_t(std::clamp(v, -1e9, 1e9)); };
-    Rect box{whole(std::floor(r.left)), whole(std::floor(r.top)), whole(std::ceil(r.right)), whole(std::ceil(r.bottom))};
+    auto whole = [](double v) {
+      return int32_t(std::clamp(v, -1e9, 1e9));
+    };
+    Rect box{whole(std::floor(r.left)), whole(std::floor(r.top)), whole(std::ceil(r.right)),
+             whole(std::ceil(r.bottom))};
     box.right = std::max(box.right, box.left + 1), box.bottom = std::max(box.bottom, box.top + 1);
     drawn_ = drawn_.united(box);
     return {box.left, box.top, box.right - 1, box.bottom - 1};
   }
   static RectF around(const Points& points, RectF r) {
-    for (PointF p : points) r = {std::min(r.left, p.x), std::min(r.top, p.y), std::max(r.right, p.x), std::max(r.bottom, p.y)};
+    for (PointF p : points)
+      r = {std::min(r.left, p.x), std::min(r.top, p.y), std::max(r.right, p.x), std::max(r.bottom, p.y)};
     return r;
   }
 
   void writeHeader(std::u16string description) {
-    if (!description.empty()) description += std::u16string(2, u'\0');  // program and title, each ends with a zero
+    if (!description.empty())
+      description += std::u16string(2, u'\0');  // program and title, each ends with a zero
     size_t start = begin(emf::Header);
     rect({});
     rect({0, 0, frame_.cx, frame_.cy});
     numbers({emf::kSignature, emf::kVersion, 0, 0, HandleCount, uint32_t(description.size()),
              description.empty() ? 0u : uint32_t(emf::HeaderSize), 0});
-    // The device that it is made for is a hundred inches wide and high, so that its resolution comes out exactly.
+    // The device that it is made for is a hundred inches wide and high, so that its resolution comes out
+    // exactly.
     constexpr uint32_t kInches = 100, kMillimetres = 2540;
     numbers({uint32_t(info_.dpiX) * kInches, uint32_t(info_.dpiY) * kInches, kMillimetres, kMillimetres});
     numbers({0, 0, 0, kMillimetres * 1000, kMillimetres * 1000});
@@ -200,10 +210,7 @@ class EmfWriter : public RecordingTarget {
     if (brush.style == BrushStyle::Null) return record(emf::SelectObject, {emf::NullBrush});
     constexpr uint32_t kHatched = 2;
     if (brush.style == BrushStyle::Pattern) {
-      Bitmap pattern(8, 8);
-      for (int y = 0; y < 8; ++y)
-        for (int x = 0; x < 8; ++x) pattern.row(y)[x] = brush.pattern[y] >> (7 - x) & 1 ? 0xFFFFFFFF : 0xFF000000;
-      std::string dib = writeDib(pattern, 1);
+      std::string dib = patternDib(brush);
       constexpr uint32_t kHeader = 48, kData = 32;
       size_t start = begin(emf::CreateMonoBrush);
       numbers({BrushHandle, 0, kData, kHeader, kData + kHeader, uint32_t(dib.size()) - kHeader});
@@ -223,9 +230,7 @@ class EmfWriter : public RecordingTarget {
     size_t start = begin(emf::ExtCreateFont);
     numbers({FontHandle, uint32_t(-std::max(1, fine(f.em))), uint32_t(fine(f.width)), uint32_t(f.escapement),
              uint32_t(f.escapement), uint32_t(f.font.weight)});
-    for (uint8_t v : {uint8_t(f.font.italic), uint8_t(0), uint8_t(0), f.font.charSet, f.font.outPrecision,
-                      f.font.clipPrecision, f.font.quality, f.font.pitchAndFamily})
-      append(bytes_, v, 1);
+    bytes_ += fontBytes(f.font);
     std::u16string face = toUtf16(f.font.faceName).substr(0, kFaceUnits - 1);
     for (char16_t c : face) append(bytes_, c, 2);
     bytes_.resize(start + kRecordSize, '\0');
@@ -235,7 +240,8 @@ class EmfWriter : public RecordingTarget {
   }
 
   void writeMode(Mode mode, uint32_t value) override {
-    constexpr emf::Type kTypes[] = {emf::SetRop2, emf::SetPolyFillMode, emf::SetBkMode, emf::SetTextColor, emf::SetBkColor};
+    constexpr emf::Type kTypes[] = {emf::SetRop2, emf::SetPolyFillMode, emf::SetBkMode, emf::SetTextColor,
+                                    emf::SetBkColor};
     record(kTypes[mode], {value});
   }
 

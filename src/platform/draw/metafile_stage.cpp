@@ -31,7 +31,9 @@ Brush MetafileStage::brushOf(const std::optional<Bitmap>& dib) {
       twoColors = twoColors && (*c == kBlack || *c == kWhite);
       for (int i = 0; i < 3; ++i) sum[i] += *c >> (8 * i) & 0xFF;
     }
-  if (!twoColors) return {BrushStyle::Solid, rgb(uint8_t(sum[2] / count), uint8_t(sum[1] / count), uint8_t(sum[0] / count))};
+  if (!twoColors)
+    return {BrushStyle::Solid,
+            rgb(uint8_t(sum[2] / count), uint8_t(sum[1] / count), uint8_t(sum[0] / count))};
   Brush brush{BrushStyle::Pattern};
   for (int y = 0; y < 8; ++y)
     for (int x = 0; x < 8; ++x) brush.pattern[y] |= uint8_t((dib->row(y)[x] == kWhite) << (7 - x));
@@ -58,10 +60,12 @@ void MetafileStage::drawText(Point at, uint32_t options, const Rect& box, std::u
     size_t start = characterStart(text, text.size() - 1);
     perByte[start] = limited(int64_t(advances[first]) + (pair ? advances[i] : 0));
   }
-  dc_.ExtTextOut(at, options & (ETO_OPAQUE | ETO_CLIPPED), &box, text, advances.empty() ? nullptr : perByte.data());
+  dc_.ExtTextOut(at, options & (ETO_OPAQUE | ETO_CLIPPED), &box, text,
+                 advances.empty() ? nullptr : perByte.data());
 }
 
-void MetafileStage::drawPicture(const std::optional<Bitmap>& bitmap, Rect to, Rect part, bool fromBelow, uint32_t operation) {
+void MetafileStage::drawPicture(const std::optional<Bitmap>& bitmap, Rect to, Rect part, bool fromBelow,
+                                uint32_t operation) {
   if (!bitmap) return;
   if (fromBelow) part = {part.left, bitmap->height() - part.bottom, part.right, bitmap->height() - part.top};
   dc_.DrawBitmap(*bitmap, to, part, operation);

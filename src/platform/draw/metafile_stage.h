@@ -16,14 +16,16 @@ class MetafileStage {
   using Object = std::variant<std::monostate, Pen, Brush, LOGFONT>;
   void select(const Object&);
 
-  static Pen penOf(uint32_t style, int32_t width, Color);         // as the system numbers styles
+  static Pen penOf(uint32_t style, int32_t width, Color);  // as the system numbers styles
   static Brush brushOf(uint32_t style, Color, uint32_t hatch);
   // Patterns of black and white stay, others become their average colour.
   static Brush brushOf(const std::optional<Bitmap>&);
 
   // Text as it was stored, an advance for each of its units if there are any.
-  void drawText(Point at, uint32_t options, const Rect& box, std::string_view bytes, const std::vector<int32_t>& advances);
-  void drawText(Point at, uint32_t options, const Rect& box, std::u16string_view, const std::vector<int32_t>& advances);
+  void drawText(Point at, uint32_t options, const Rect& box, std::string_view bytes,
+                const std::vector<int32_t>& advances);
+  void drawText(Point at, uint32_t options, const Rect& box, std::u16string_view,
+                const std::vector<int32_t>& advances);
 
   // fromBelow: the part counts from the picture's lower edge.
   void drawPicture(const std::optional<Bitmap>&, Rect to, Rect part, bool fromBelow, uint32_t operation);

@@ -8,9 +8,9 @@
 namespace vr {
 namespace {
 
-constexpr int kPerInch = 2540;       // hundredths of a millimetre
-constexpr int kUsualUnits = 1440;    // an inch, where nothing is said
-constexpr int kResolution = 1440;    // of the recording
+constexpr int kPerInch = 2540;     // hundredths of a millimetre
+constexpr int kUsualUnits = 1440;  // an inch, where nothing is said
+constexpr int kResolution = 1440;  // of the recording
 
 struct Record {
   uint16_t function = 0;
@@ -18,9 +18,12 @@ struct Record {
   size_t words = 0;
 
   int16_t word(size_t i) const { return parameters.i16(2 * i); }
+  uint16_t count(size_t i) const { return parameters.u16(2 * i); }
   Point point(size_t i) const { return {word(i + 1), word(i)}; }  // stored as y, x
   Size size(size_t i) const { return {word(i + 1), word(i)}; }
-  Rect rect(size_t i) const { return {word(i + 3), word(i + 2), word(i + 1), word(i)}; }  // bottom, right, top, left
+  Rect rect(size_t i) const {
+    return {word(i + 3), word(i + 2), word(i + 1), word(i)};
+  }  // bottom, right, top, left
   Color color(size_t i) const { return Color(parameters.u32(2 * i) & 0xFFFFFF); }
 };
 
@@ -40,55 +43,18 @@ class OldPlayer : MetafileStage {
  public:
   explicit OldPlayer(CDC& dc) : MetafileStage(dc) {}
 
-  void play(const Record& r) {
-    switch (r.function) {
-      case wmf::SetBkMode: dc_.SetBkOpaque(r.word(0) != 1); break;
-      case wmf::SetRop2: dc_.SetROP2(r.word(0)); break;
-      case wmf::SetPolyFillMode: dc_.SetWindingFill(r.word(0) == 2); break;
-      case wmf::SetTextAlign: dc_.SetTextAlign(uint16_t(r.word(0))); break;
-      case wmf::SetTextCharExtra: dc_.SetTextCharacterExtra(r.word(0)); break;
-      case wmf::SetTextJustification: dc_.SetTextJustification(r.word(1), r.word(0)); break;
-      case wmf::SetBkColor: dc_.SetBkColor(r.color(0)); break;
-      case wmf::SetTextColor: dc_.SetTextColor(r.color(0)); break;
-      case wmf::SetWindowOrg: dc_.SetWindowOrg(origin_ = r.point(0)); break;
-      case wmf::OffsetWindowOrg: dc_.SetWindowOrg(origin_ = origin_ + r.point(0)); break;
-      case wmf::SetWindowExt: dc_.SetWindowExt(r.size(0)); break;
-      case wmf::SaveDC: save(); break;
-      case wmf::RestoreDC: restore(r.word(0)); break;
-      case wmf::ExcludeClipRect: dc_.ExcludeClipRect(r.rect(0)); break;
-      case wmf::IntersectClipRect: dc_.IntersectClipRect(r.rect(0)); break;
-      case wmf::MoveTo: dc_.MoveTo(r.point(0)); break;
-      case wmf::LineTo: dc_.LineTo(r.point(0)); break;
-      case wmf::Rectangle: dc_.Rectangle(r.rect(0)); break;
-      case wmf::Ellipse: dc_.Ellipse(r.rect(0)); break;
-      case wmf::RoundRect: dc_.RoundRect(r.rect(2), r.size(0)); break;
-      case wmf::Arc: dc_.Arc(r.rect(4), r.point(2), r.point(0)); break;
-      case wmf::Pie: dc_.Pie(r.rect(4), r.point(2), r.point(0)); break;
-      case wmf::Chord: dc_.Chord(r.rect(4), r.point(2), r.point(0)); break;
-      case wmf::SetPixel: dc_.SetPixel(r.point(2), r.color(0)); break;
-      case wmf::Polygon: dc_.Polygon(points(r, 1, uint16_t(r.word(0)))); break;
-      case wmf::Polyline: dc_.Polyline(points(r, 1, uint16_t(r.word(0)))); break;
-      case wmf::PolyPolygon: polyPolygon(r); break;
-      case wmf::TextOut: textOut(r); break;
-      case wmf::ExtTextOut: extTextOut(r); break;
-      case wmf::PatBlt: dc_.PatBlt(area(r, 2), r.parameters.u32(0)); break;
-      case wmf::DibBitBlt: picture(r, {.corner = 2, .partSize = 4, .place = 4, .picture = 8}); break;
-      case wmf::DibStretchBlt: picture(r, {.corner = 4, .partSize = 2, .place = 6, .picture = 10}); break;
-      case wmf::StretchDib: picture(r, {.corner = 5, .partSize = 3, .place = 7, .picture = 11, .fromBelow = true}); break;
-      case wmf::SetDibToDev: picture(r, {.corner = 3, .partSize = 5, .place = 5, .picture = 9, .fromBelow = true}); break;
-      case wmf::SelectObject: selectObject(uint16_t(r.word(0))); break;
-      case wmf::DeleteObject: deleteObject(uint16_t(r.word(0))); break;
-      case wmf::CreatePen: add(penOf(uint16_t(r.word(0)), r.word(1), r.color(3))); break;
-      case wmf::CreateBrush: add(brushOf(uint16_t(r.word(0)), r.color(1), uint16_t(r.word(3)))); break;
-      case wmf::CreateFont: add(font(r)); break;
-      case wmf::DibCreatePatternBrush: add(patternBrush(r)); break;
-      case wmf::CreatePatternBrush: add(Brush{BrushStyle::Null}); break;
-      case wmf::CreateRegion:
-      case wmf::CreatePalette: add({}); break;  // they take a place among the objects
-    }
+  void play(const Record& record) {
+    for (const Handler& handler : kHandlers)
+      if (handler.function == record.function) return handler.play(*this, record);
   }
 
  private:
+  struct Handler {
+    wmf::Function function;
+    void (*play)(OldPlayer&, const Record&);
+  };
+  static const Handler kHandlers[43];
+
   static std::vector<Point> points(const Record& r, size_t first, size_t count) {
     if (r.parameters.size() < 2 * first || count > (r.parameters.size() - 2 * first) / 4) return {};
     std::vector<Point> result(count);
@@ -96,10 +62,10 @@ class OldPlayer : MetafileStage {
     return result;
   }
   void polyPolygon(const Record& r) {
-    size_t count = uint16_t(r.word(0)), first = 1 + count;
+    size_t count = r.count(0), first = 1 + count;
     Path path;
     for (size_t i = 0; i < count; ++i) {
-      std::vector<Point> polygon = points(r, first, uint16_t(r.word(1 + i)));
+      std::vector<Point> polygon = points(r, first, r.count(1 + i));
       if (polygon.empty()) return;
       path.moveTo({double(polygon[0].x), double(polygon[0].y)});
       for (size_t k = 1; k < polygon.size(); ++k) path.lineTo({double(polygon[k].x), double(polygon[k].y)});
@@ -117,12 +83,12 @@ class OldPlayer : MetafileStage {
   }
 
   void textOut(const Record& r) {
-    size_t length = uint16_t(r.word(0)), after = 1 + (length + 1) / 2;
+    size_t length = r.count(0), after = 1 + (length + 1) / 2;
     drawText(r.point(after), 0, {}, r.parameters.part(2, length), {});
   }
   void extTextOut(const Record& r) {
-    size_t length = uint16_t(r.word(2)), first = 4;
-    uint32_t options = uint16_t(r.word(3));
+    size_t length = r.count(2), first = 4;
+    uint32_t options = r.count(3);
     Rect box;
     if (options & (ETO_OPAQUE | ETO_CLIPPED)) {  // here in the usual order
       box = {r.word(4), r.word(5), r.word(6), r.word(7)};
@@ -153,7 +119,6 @@ class OldPlayer : MetafileStage {
     drawPicture(readDib(dib), area(r, at.place), {corner.x, corner.y, corner.x + size.cx, corner.y + size.cy},
                 at.fromBelow && Bytes(dib).i32(8) > 0, operation);
   }
-  static Brush patternBrush(const Record& r) { return brushOf(readDib(r.parameters.from(4))); }
 
   static LOGFONT font(const Record& r) {
     LOGFONT f;
@@ -195,6 +160,53 @@ class OldPlayer : MetafileStage {
   int depth_ = 0;
 };
 
+// Regions and palettes do nothing here, but they take a place among the objects.
+const OldPlayer::Handler OldPlayer::kHandlers[] = {
+    {wmf::SetBkMode, [](OldPlayer& p, const Record& r) { p.dc_.SetBkOpaque(r.word(0) != 1); }},
+    {wmf::SetRop2, [](OldPlayer& p, const Record& r) { p.dc_.SetROP2(r.word(0)); }},
+    {wmf::SetPolyFillMode, [](OldPlayer& p, const Record& r) { p.dc_.SetWindingFill(r.word(0) == 2); }},
+    {wmf::SetTextAlign, [](OldPlayer& p, const Record& r) { p.dc_.SetTextAlign(r.count(0)); }},
+    {wmf::SetTextCharExtra, [](OldPlayer& p, const Record& r) { p.dc_.SetTextCharacterExtra(r.word(0)); }},
+    {wmf::SetTextJustification, [](OldPlayer& p, const Record& r) { p.dc_.SetTextJustification(r.word(1), r.word(0)); }},
+    {wmf::SetBkColor, [](OldPlayer& p, const Record& r) { p.dc_.SetBkColor(r.color(0)); }},
+    {wmf::SetTextColor, [](OldPlayer& p, const Record& r) { p.dc_.SetTextColor(r.color(0)); }},
+    {wmf::SetWindowOrg, [](OldPlayer& p, const Record& r) { p.dc_.SetWindowOrg(p.origin_ = r.point(0)); }},
+    {wmf::OffsetWindowOrg, [](OldPlayer& p, const Record& r) { p.dc_.SetWindowOrg(p.origin_ = p.origin_ + r.point(0)); }},
+    {wmf::SetWindowExt, [](OldPlayer& p, const Record& r) { p.dc_.SetWindowExt(r.size(0)); }},
+    {wmf::SaveDC, [](OldPlayer& p, const Record& r) { p.save(); }},
+    {wmf::RestoreDC, [](OldPlayer& p, const Record& r) { p.restore(r.word(0)); }},
+    {wmf::ExcludeClipRect, [](OldPlayer& p, const Record& r) { p.dc_.ExcludeClipRect(r.rect(0)); }},
+    {wmf::IntersectClipRect, [](OldPlayer& p, const Record& r) { p.dc_.IntersectClipRect(r.rect(0)); }},
+    {wmf::MoveTo, [](OldPlayer& p, const Record& r) { p.dc_.MoveTo(r.point(0)); }},
+    {wmf::LineTo, [](OldPlayer& p, const Record& r) { p.dc_.LineTo(r.point(0)); }},
+    {wmf::Rectangle, [](OldPlayer& p, const Record& r) { p.dc_.Rectangle(r.rect(0)); }},
+    {wmf::Ellipse, [](OldPlayer& p, const Record& r) { p.dc_.Ellipse(r.rect(0)); }},
+    {wmf::RoundRect, [](OldPlayer& p, const Record& r) { p.dc_.RoundRect(r.rect(2), r.size(0)); }},
+    {wmf::Arc, [](OldPlayer& p, const Record& r) { p.dc_.Arc(r.rect(4), r.point(2), r.point(0)); }},
+    {wmf::Pie, [](OldPlayer& p, const Record& r) { p.dc_.Pie(r.rect(4), r.point(2), r.point(0)); }},
+    {wmf::Chord, [](OldPlayer& p, const Record& r) { p.dc_.Chord(r.rect(4), r.point(2), r.point(0)); }},
+    {wmf::SetPixel, [](OldPlayer& p, const Record& r) { p.dc_.SetPixel(r.point(2), r.color(0)); }},
+    {wmf::Polygon, [](OldPlayer& p, const Record& r) { p.dc_.Polygon(points(r, 1, r.count(0))); }},
+    {wmf::Polyline, [](OldPlayer& p, const Record& r) { p.dc_.Polyline(points(r, 1, r.count(0))); }},
+    {wmf::PolyPolygon, [](OldPlayer& p, const Record& r) { p.polyPolygon(r); }},
+    {wmf::TextOut, [](OldPlayer& p, const Record& r) { p.textOut(r); }},
+    {wmf::ExtTextOut, [](OldPlayer& p, const Record& r) { p.extTextOut(r); }},
+    {wmf::PatBlt, [](OldPlayer& p, const Record& r) { p.dc_.PatBlt(area(r, 2), r.parameters.u32(0)); }},
+    {wmf::DibBitBlt, [](OldPlayer& p, const Record& r) { p.picture(r, {.corner = 2, .partSize = 4, .place = 4, .picture = 8}); }},
+    {wmf::DibStretchBlt, [](OldPlayer& p, const Record& r) { p.picture(r, {.corner = 4, .partSize = 2, .place = 6, .picture = 10}); }},
+    {wmf::StretchDib, [](OldPlayer& p, const Record& r) { p.picture(r, {.corner = 5, .partSize = 3, .place = 7, .picture = 11, .fromBelow = true}); }},
+    {wmf::SetDibToDev, [](OldPlayer& p, const Record& r) { p.picture(r, {.corner = 3, .partSize = 5, .place = 5, .picture = 9, .fromBelow = true}); }},
+    {wmf::SelectObject, [](OldPlayer& p, const Record& r) { p.selectObject(r.count(0)); }},
+    {wmf::DeleteObject, [](OldPlayer& p, const Record& r) { p.deleteObject(r.count(0)); }},
+    {wmf::CreatePen, [](OldPlayer& p, const Record& r) { p.add(penOf(r.count(0), r.word(1), r.color(3))); }},
+    {wmf::CreateBrush, [](OldPlayer& p, const Record& r) { p.add(brushOf(r.count(0), r.color(1), r.count(3))); }},
+    {wmf::CreateFont, [](OldPlayer& p, const Record& r) { p.add(font(r)); }},
+    {wmf::DibCreatePatternBrush, [](OldPlayer& p, const Record& r) { p.add(brushOf(readDib(r.parameters.from(4)))); }},
+    {wmf::CreatePatternBrush, [](OldPlayer& p, const Record& r) { p.add(Brush{BrushStyle::Null}); }},
+    {wmf::CreateRegion, [](OldPlayer& p, const Record& r) { p.add({}); }},
+    {wmf::CreatePalette, [](OldPlayer& p, const Record& r) { p.add({}); }},
+};
+
 }  // namespace
 
 std::optional<Metafile> readOldMetafile(std::string_view bytes, Size size) {
@@ -204,7 +216,8 @@ std::optional<Metafile> readOldMetafile(std::string_view bytes, Size size) {
     window = {all.i16(6), all.i16(8), all.i16(10), all.i16(12)};
     int units = all.u16(14) ? all.u16(14) : kUsualUnits;
     if (!size.cx || !size.cy)
-      size = {MulDiv(std::abs(window.width()), kPerInch, units), MulDiv(std::abs(window.height()), kPerInch, units)};
+      size = {MulDiv(std::abs(window.width()), kPerInch, units),
+              MulDiv(std::abs(window.height()), kPerInch, units)};
     bytes = all.from(wmf::kPlaceableSize);
   }
   Bytes file(bytes);
@@ -214,12 +227,14 @@ std::optional<Metafile> readOldMetafile(std::string_view bytes, Size size) {
     forEachRecord(bytes, [&](const Record& r) {
       if (window.width()) return;
       if (r.function == wmf::SetWindowOrg) origin = r.point(0);
-      if (r.function == wmf::SetWindowExt) window = {origin.x, origin.y, origin.x + r.size(0).cx, origin.y + r.size(0).cy};
+      if (r.function == wmf::SetWindowExt)
+        window = {origin.x, origin.y, origin.x + r.size(0).cx, origin.y + r.size(0).cy};
     });
     if (!window.width() || !window.height()) window = {0, 0, kUsualUnits, kUsualUnits};
   }
   if (!size.cx || !size.cy)
-    size = {MulDiv(std::abs(window.width()), kPerInch, kUsualUnits), MulDiv(std::abs(window.height()), kPerInch, kUsualUnits)};
+    size = {MulDiv(std::abs(window.width()), kPerInch, kUsualUnits),
+            MulDiv(std::abs(window.height()), kPerInch, kUsualUnits)};
   constexpr int32_t kLargest = 1000000;  // ten metres
   size = {std::clamp(std::abs(size.cx), 1, kLargest), std::clamp(std::abs(size.cy), 1, kLargest)};
 

@@ -18,6 +18,24 @@ uint16_t word(double v) {
   return uint16_t(int16_t(std::clamp(std::floor(v + 0.5), -32767.0, 32767.0)));
 }
 
+std::string bytesOf(char32_t c, uint8_t charSet) {
+  std::string character;
+  appendCharacter(character, c);
+  return toCodePage(character, codePageOf(charSet));
+}
+
+// The present one if it has the character, else one that does.
+uint8_t charSetFor(char32_t c, uint8_t present) {
+  constexpr uint8_t kWestern = 0, kCentralEuropean = 238, kCyrillic = 204, kGreek = 161, kTurkish = 162,
+                    kBaltic = 186, kHebrew = 177, kArabic = 178, kJapanese = 128, kKorean = 129,
+                    kChinese = 134;
+  if (c < 0x80) return present;
+  for (uint8_t charSet : {present, kWestern, kCentralEuropean, kCyrillic, kGreek, kTurkish, kBaltic, kHebrew,
+                          kArabic, kJapanese, kKorean, kChinese})
+    if (bytesOf(c, charSet) != "?") return charSet;
+  return present;
+}
+
 class OldWriter : public RecordingTarget {
  public:
   // As many units an inch as coordinates of 16 bits allow.
@@ -25,7 +43,8 @@ class OldWriter : public RecordingTarget {
     double inches = std::max({frame.cx, frame.cy, 1}) / double(kPerInch);
     info_.technology = DeviceInfo::Recording;
     info_.dpiX = info_.dpiY = std::clamp(int(kLargest / inches), 1, 1440);
-    info_.size = {std::max(1, MulDiv(frame.cx, info_.dpiX, kPerInch)), std::max(1, MulDiv(frame.cy, info_.dpiY, kPerInch))};
+    info_.size = {std::max(1, MulDiv(frame.cx, info_.dpiX, kPerInch)),
+                  std::max(1, MulDiv(frame.cy, info_.dpiY, kPerInch))};
     constexpr uint16_t kInMemory = 1, kHeaderWords = 9, kVersion = 0x300, kAnisotropic = 8, kBaseline = 24;
     for (uint16_t w : {kInMemory, kHeaderWords, kVersion}) append(bytes_, w, 2);
     bytes_.resize(wmf::kHeaderSize, '\0');
@@ -58,19 +77,44 @@ class OldWriter : public RecordingTarget {
     for (const Rect& hole : holes) rect(wmf::ExcludeClipRect, hole);
   }
 
+  // Texts are bytes in the font's character set: a text in several scripts becomes several.
+  void text(const GlyphRun& run) override {
+    LOGFONT font = *run.font;
+    std::vector<uint8_t> charSets;
+    for (char32_t c : run.characters) charSets.push_back(font.charSet = charSetFor(c, font.charSet));
+    for (size_t from = 0, to = 0; from < charSets.size(); from = to) {
+      while (to < charSets.size() && charSets[to] == charSets[from]) ++to;
+      double start = run.positions[from], end = to < charSets.size() ? run.positions[to] : run.width;
+      std::vector<double> positions;
+      for (size_t i = from; i < to; ++i) positions.push_back(run.positions[i] - start);
+      GlyphRun part = run;
+      part.origin = run.origin + run.direction * start;
+      part.width = end - start;
+      part.positions = positions;
+      part.glyphs = run.glyphs.subspan(from, to - from);
+      part.characters = run.characters.subspan(from, to - from);
+      font.charSet = charSets[from];
+      part.font = &font;
+      RecordingTarget::text(part);
+    }
+  }
+
   void picture(const Bitmap& whole, Rect from, const Transform& to, uint32_t operation) override {
     Bitmap bitmap = partOf(whole, from);
     for (int y = 0; y < bitmap.height(); ++y)  // there is nothing half transparent: mix with white
       for (uint32_t *c = bitmap.row(y), *end = c + bitmap.width(); c < end; ++c) {
         uint32_t alpha = *c >> 24;
-        auto mixed = [&](int shift) { return ((*c >> shift & 0xFF) * alpha + 255 * (255 - alpha)) / 255 << shift; };
+        auto mixed = [&](int shift) {
+          return ((*c >> shift & 0xFF) * alpha + 255 * (255 - alpha)) / 255 << shift;
+        };
         if (alpha != 255) *c = 0xFF000000 | mixed(16) | mixed(8) | mixed(0);
       }
     PointF a = to({0, 0}), b = to({1, 1});
     size_t start = begin(wmf::StretchDib);
     uint16_t x = word(a.x), y = word(a.y);
     append(bytes_, operation, 4);
-    words({0, uint16_t(bitmap.height()), uint16_t(bitmap.width()), 0, 0, uint16_t(word(b.y) - y), uint16_t(word(b.x) - x), y, x});
+    words({0, uint16_t(bitmap.height()), uint16_t(bitmap.width()), 0, 0, uint16_t(word(b.y) - y),
+           uint16_t(word(b.x) - x), y, x});
     bytes_ += writeDib(bitmap);
     end(start);
   }
@@ -126,12 +170,9 @@ class OldWriter : public RecordingTarget {
   void writeBrush(const Brush& brush) override {
     constexpr uint16_t kStyles[] = {0, 1, 2}, kPatternStyle = 3;
     if (brush.style == BrushStyle::Pattern) {
-      Bitmap pattern(8, 8);
-      for (int y = 0; y < 8; ++y)
-        for (int x = 0; x < 8; ++x) pattern.row(y)[x] = brush.pattern[y] >> (7 - x) & 1 ? 0xFFFFFFFF : 0xFF000000;
       size_t start = begin(wmf::DibCreatePatternBrush);
       words({kPatternStyle, 0});
-      bytes_ += writeDib(pattern, 1);
+      bytes_ += patternDib(brush);
       end(start);
     } else {
       size_t start = begin(wmf::CreateBrush);
@@ -144,25 +185,25 @@ class OldWriter : public RecordingTarget {
   }
   void writeFont(const FontRecord& f) override {
     constexpr size_t kMostFace = 31;
-    charSet_ = f.font.charSet;
     size_t start = begin(wmf::CreateFont);
-    words({word(-std::max(1.0, f.em)), word(f.width), word(f.escapement), word(f.escapement), word(f.font.weight)});
-    for (uint8_t v : {uint8_t(f.font.italic), uint8_t(0), uint8_t(0), f.font.charSet, f.font.outPrecision,
-                      f.font.clipPrecision, f.font.quality, f.font.pitchAndFamily})
-      append(bytes_, v, 1);
+    words({word(-std::max(1.0, f.em)), word(f.width), word(f.escapement), word(f.escapement),
+           word(f.font.weight)});
+    bytes_ += fontBytes(f.font);
     bytes_ += toCodePage(f.font.faceName).substr(0, kMostFace) + '\0';
     end(start);
     selectNew(FontKind);
   }
   void writeMode(Mode mode, uint32_t value) override {
-    constexpr wmf::Function kFunctions[] = {wmf::SetRop2, wmf::SetPolyFillMode, wmf::SetBkMode, wmf::SetTextColor,
-                                            wmf::SetBkColor};
+    constexpr wmf::Function kFunctions[] = {wmf::SetRop2, wmf::SetPolyFillMode, wmf::SetBkMode,
+                                            wmf::SetTextColor, wmf::SetBkColor};
     size_t start = begin(kFunctions[mode]);
     append(bytes_, value, mode >= TextColor ? 4 : 2);
     end(start);
   }
 
-  static uint16_t countOf(const Points& points) { return uint16_t(std::min<size_t>(points.size(), UINT16_MAX)); }
+  static uint16_t countOf(const Points& points) {
+    return uint16_t(std::min<size_t>(points.size(), UINT16_MAX));
+  }
   void corners(const Points& points) {
     for (size_t i = 0; i < countOf(points); ++i) words({word(points[i].x), word(points[i].y)});
   }
@@ -184,9 +225,7 @@ class OldWriter : public RecordingTarget {
     std::string text;
     std::vector<uint16_t> advances;
     for (size_t i = 0; i < run.characters.size(); ++i) {
-      std::string character;
-      appendCharacter(character, run.characters[i]);
-      text += toCodePage(character, codePageOf(charSet_));
+      text += bytesOf(run.characters[i], run.font->charSet);
       double next = i + 1 < run.positions.size() ? run.positions[i + 1] : run.width;
       if (advances.size() < text.size()) advances.push_back(uint16_t(word(next) - word(run.positions[i])));
       advances.resize(text.size());
@@ -203,7 +242,6 @@ class OldWriter : public RecordingTarget {
   uint32_t longest_ = 0;
   bool used_[kPlaces] = {};
   std::optional<uint16_t> place_[Kinds];
-  uint8_t charSet_ = 0;
 };
 
 }  // namespace

@@ -35,8 +35,12 @@ void Path::addArc(const RectF& box, double start, double sweep) {
   constexpr double kQuarter = std::numbers::pi / 2;
   PointF centre{(box.left + box.right) / 2, (box.top + box.bottom) / 2};
   double rx = box.width() / 2, ry = box.height() / 2;
-  auto at = [&](double angle) { return PointF{centre.x + rx * std::cos(angle), centre.y - ry * std::sin(angle)}; };
-  auto along = [&](double angle) { return PointF{-rx * std::sin(angle), -ry * std::cos(angle)}; };
+  auto at = [&](double angle) {
+    return PointF{centre.x + rx * std::cos(angle), centre.y - ry * std::sin(angle)};
+  };
+  auto along = [&](double angle) {
+    return PointF{-rx * std::sin(angle), -ry * std::cos(angle)};
+  };
   if (verbs.empty() || verbs.back() == Close)
     moveTo(at(start));
   else
@@ -55,6 +59,16 @@ void Path::addEllipse(const RectF& box) {
   close();
 }
 
+void Path::addRoundRect(const RectF& r, double cornerWidth, double cornerHeight) {
+  constexpr double kQuarter = std::numbers::pi / 2;
+  double w = std::min(cornerWidth, r.width()), h = std::min(cornerHeight, r.height());
+  addArc({r.right - w, r.top, r.right, r.top + h}, kQuarter, -kQuarter);
+  addArc({r.right - w, r.bottom - h, r.right, r.bottom}, 0, -kQuarter);
+  addArc({r.left, r.bottom - h, r.left + w, r.bottom}, -kQuarter, -kQuarter);
+  addArc({r.left, r.top, r.left + w, r.top + h}, -2 * kQuarter, -kQuarter);
+  close();
+}
+
 void Path::add(const Path& other, const Transform& transform) {
   verbs.insert(verbs.end(), other.verbs.begin(), other.verbs.end());
   points.reserve(points.size() + other.points.size());
@@ -69,6 +83,21 @@ bool Path::isRect(RectF& box) const {
   bool downFirst = a.x == b.x && b.y == c.y && c.x == d.x && d.y == a.y;
   if (!acrossFirst && !downFirst) return false;
   box = {std::min(a.x, c.x), std::min(a.y, c.y), std::max(a.x, c.x), std::max(a.y, c.y)};
+  return true;
+}
+
+bool Path::isUpright() const {
+  const PointF *next = points.data(), *start = next;
+  auto alongAxis = [](PointF a, PointF b) {
+    return a.x == b.x || a.y == b.y;
+  };
+  for (Verb verb : verbs) {
+    if (verb == Curve || (verb == Line && !alongAxis(next[-1], *next)) ||
+        (verb == Close && !alongAxis(next[-1], *start)))
+      return false;
+    if (verb == Move) start = next;
+    next += verb != Close;
+  }
   return true;
 }
 

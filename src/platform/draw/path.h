@@ -60,8 +60,10 @@ struct Path {
   // Joins a path that is open already with a line.
   void addArc(const RectF& box, double start, double sweep);
   void addEllipse(const RectF& box);
+  void addRoundRect(const RectF& box, double cornerWidth, double cornerHeight);
   void add(const Path&, const Transform&);
   bool isRect(RectF& box) const;  // one rectangle with upright sides: most areas are
+  bool isUpright() const;         // every side runs along an axis
   RectF bounds() const;           // of all points, those that steer curves too
 };
 

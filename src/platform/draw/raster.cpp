@@ -4,9 +4,9 @@
 
 namespace vr {
 
-// Each edge adds to a row's cells the area that it has on its right, signed by its direction. Summed up from the left
-// this gives the winding number of each pixel, with fractions where edges cross it. Cells hold the differences from
-// one pixel to the next.
+// Each edge adds to a row's cells the area that it has on its right, signed by its direction. Summed up from
+// the left this gives the winding number of each pixel, with fractions where edges cross it. Cells hold the
+// differences from one pixel to the next.
 
 void Raster::addEdge(PointF a, PointF b) {
   if (a.y == b.y) return;
@@ -87,7 +87,8 @@ void Raster::addRow(const Edge& e, int y) {
   }
 }
 
-void Raster::visitRow(int y, bool evenOdd, Mode mode, std::vector<uint8_t>& coverage, const Visit& visit) const {
+void Raster::visitRow(int y, bool evenOdd, Mode mode, std::vector<uint8_t>& coverage,
+                      const Visit& visit) const {
   double sum = 0;
   int end = std::min(last_, bounds_.width()), visible = -1;  // where the present run began
   for (int x = first_, next; x < end; x = next) {

@@ -3,6 +3,8 @@
 #include <cmath>
 #include <numbers>
 
+#include "platform/draw/bitmap.h"
+
 namespace vr {
 
 std::vector<Outline> outlinesOf(const Path& path, double tolerance) {
@@ -21,6 +23,18 @@ std::vector<Outline> outlinesOf(const Path& path, double tolerance) {
   flatten(path, {}, sink, tolerance);
   std::erase_if(sink.outlines, [](const Outline& o) { return o.points.size() < 2; });
   return std::move(sink.outlines);
+}
+
+std::string RecordingTarget::patternDib(const Brush& brush) {
+  Bitmap pattern(8, 8);
+  for (int y = 0; y < 8; ++y)
+    for (int x = 0; x < 8; ++x) pattern.row(y)[x] = brush.pattern[y] >> (7 - x) & 1 ? 0xFFFFFFFF : 0xFF000000;
+  return writeDib(pattern, 1);
+}
+
+std::string RecordingTarget::fontBytes(const LOGFONT& f) {
+  return {char(f.italic),       char(f.underline),     char(f.strikeOut), char(f.charSet),
+          char(f.outPrecision), char(f.clipPrecision), char(f.quality),   char(f.pitchAndFamily)};
 }
 
 void RecordingTarget::setPen(const PenRecord& pen) {

@@ -1,5 +1,5 @@
-// What both kinds of metafiles have in common when they are written: the pen, brush, font and modes that a primitive
-// needs are recorded when they change.
+// What both kinds of metafiles have in common when they are written: the pen, brush, font and modes that a
+// primitive needs are recorded when they change.
 #pragma once
 #include "platform/draw/target.h"
 
@@ -39,6 +39,9 @@ class RecordingTarget : public DrawTarget {
   virtual void writePolygons(const std::vector<Points>&) = 0;
   virtual void writeLine(const Points&) = 0;
   virtual void writeText(const GlyphRun&) = 0;
+
+  static std::string patternDib(const Brush&);   // 8 x 8 pixels of 1 bit
+  static std::string fontBytes(const LOGFONT&);  // what follows the weight: eight fields of a byte each
 
   void setMode(Mode, uint32_t value);
   void forget();  // nothing of what was selected holds any more

@@ -27,9 +27,10 @@ Boxes without(const Boxes& boxes, const Rect& r) {
       continue;
     }
     // What is left: bands above and below the hole, pieces to its left and right.
-    for (const Rect& rest : {Rect{box.left, box.top, box.right, hole.top}, Rect{box.left, hole.top, hole.left, hole.bottom},
-                             Rect{hole.right, hole.top, box.right, hole.bottom},
-                             Rect{box.left, hole.bottom, box.right, box.bottom}})
+    for (const Rect& rest :
+         {Rect{box.left, box.top, box.right, hole.top}, Rect{box.left, hole.top, hole.left, hole.bottom},
+          Rect{hole.right, hole.top, box.right, hole.bottom},
+          Rect{box.left, hole.bottom, box.right, box.bottom}})
       if (!rest.empty()) result.push_back(rest);
   }
   return result;
@@ -42,7 +43,13 @@ Boxes united(Boxes boxes, const Rect& r) {
   return boxes;
 }
 
-Boxes regionOf(const std::vector<Rect>& anyRects) {
+Boxes regionOf(std::vector<Rect> anyRects) {
+  std::erase_if(anyRects, [](const Rect& r) { return r.empty(); });
+  // Stored regions come in rows from the top, each from the left.
+  auto overlaps = [](const Rect& a, const Rect& b) {
+    return b.top < a.bottom && (b.top != a.top || b.bottom != a.bottom || b.left < a.right);
+  };
+  if (std::adjacent_find(anyRects.begin(), anyRects.end(), overlaps) == anyRects.end()) return anyRects;
   Boxes result;
   for (const Rect& r : anyRects) result = united(std::move(result), r);
   return result;

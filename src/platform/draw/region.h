@@ -11,7 +11,7 @@ Boxes intersected(const Boxes&, const Rect&);
 Boxes intersected(const Boxes&, const Boxes&);
 Boxes without(const Boxes&, const Rect&);
 Boxes united(Boxes, const Rect&);
-Boxes regionOf(const std::vector<Rect>& anyRects);  // they may overlap
+Boxes regionOf(std::vector<Rect> anyRects);  // they may overlap
 Rect boundsOf(const Boxes&);
 
 }  // namespace vr

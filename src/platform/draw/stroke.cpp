@@ -1,5 +1,5 @@
-// Lines as areas: a box for each straight piece, with corners and ends. All go around the same way, so that the winding
-// number covers where they overlap.
+// Lines as areas: a box for each straight piece, with corners and ends. All go around the same way, so that
+// the winding number covers where they overlap.
 #include <cmath>
 #include <numbers>
 
@@ -24,7 +24,8 @@ constexpr double dot(PointF a, PointF b) {
 
 class Stroker : public LineSink {
  public:
-  Stroker(const Stroke& stroke, const Rect& bounds, Path& to) : stroke_(stroke), half_(stroke.width / 2), to_(to) {
+  Stroker(const Stroke& stroke, const Rect& bounds, Path& to)
+      : stroke_(stroke), half_(stroke.width / 2), to_(to) {
     double margin = stroke.width * std::max(1.0, stroke.miterLimit) + 1;
     near_ = {bounds.left - margin, bounds.top - margin, bounds.right + margin, bounds.bottom + margin};
     for (double length : stroke.dashes) period_ += length;
@@ -48,8 +49,8 @@ class Stroker : public LineSink {
 
  private:
   void finish(bool closed) {
-    bool onlyTheRest = std::exchange(closed_, false) && line_.size() < 2;  // the start of what was just closed
-    if (line_.empty() || onlyTheRest) return;
+    bool afterClosing = std::exchange(closed_, false);  // the line holds the start of what was just closed
+    if (line_.size() < (afterClosing ? 2 : 1)) return;
     if (period_ > 0)
       dash();
     else
@@ -84,7 +85,8 @@ class Stroker : public LineSink {
     double side = turn > 0 ? 1 : -1;  // of the outer corner
     PointF a = turnedLeft(in) * (half_ * side), b = turnedLeft(out) * (half_ * side);
     if (stroke_.join == Stroke::Rounded) return sector(at, a * (1 / half_), std::atan2(turn, ahead));
-    double reach = (1 + ahead) / 2;  // the square of the cosine of half the angle; the tip lies width / cosine away
+    double reach =
+        (1 + ahead) / 2;  // the cosine of half the angle, squared: the tip lies width / cosine away
     if (stroke_.join == Stroke::Miter && reach * stroke_.miterLimit * stroke_.miterLimit >= 1)
       polygon({at, at + a, at + (a + b) * (0.5 / reach), at + b});
     else
@@ -137,7 +139,8 @@ class Stroker : public LineSink {
       for (double at = 0, end = (to - from) * length; at < end;) {
         size_t index = 0;
         double rest = phase;
-        while (index + 1 < stroke_.dashes.size() && rest >= stroke_.dashes[index]) rest -= stroke_.dashes[index++];
+        while (index + 1 < stroke_.dashes.size() && rest >= stroke_.dashes[index])
+          rest -= stroke_.dashes[index++];
         double step = std::min(std::max(stroke_.dashes[index] - rest, 1e-3), end - at);
         if (index % 2) {
           lift();

@@ -1,6 +1,11 @@
 // Structured storage: a file that holds storages and streams, as folders hold folders and files.
 //
-// A transacted root writes nothing into its file before Commit, which puts a whole new file in its place.
+// A transacted root writes nothing into its file before Commit, which puts a whole new file in its place. A
+// direct one does so at the latest when it is released; only Commit tells whether it worked.
+//
+// An element is open once at a time: whoever opens it again gets STG_E_ACCESSDENIED until the first one lets
+// go. When its parent is released or reverted, or the element is destroyed, it answers STG_E_REVERTED. Each
+// object is used by one thread at a time; different ones of a root may be used at the same time.
 #pragma once
 #include <string>
 #include <string_view>
@@ -11,18 +16,30 @@
 namespace vr {
 
 enum : uint32_t {
-  STGM_READ = 0, STGM_WRITE = 1, STGM_READWRITE = 2, STGM_SHARE_EXCLUSIVE = 0x10, STGM_SHARE_DENY_WRITE = 0x20,
-  STGM_SHARE_DENY_READ = 0x30, STGM_SHARE_DENY_NONE = 0x40, STGM_CREATE = 0x1000, STGM_TRANSACTED = 0x10000,
-  STGM_CONVERT = 0x20000, STGM_DELETEONRELEASE = 0x4000000
+  STGM_READ = 0,
+  STGM_WRITE = 1,
+  STGM_READWRITE = 2,
+  STGM_SHARE_EXCLUSIVE = 0x10,
+  STGM_SHARE_DENY_WRITE = 0x20,
+  STGM_SHARE_DENY_READ = 0x30,
+  STGM_SHARE_DENY_NONE = 0x40,
+  STGM_CREATE = 0x1000,
+  STGM_TRANSACTED = 0x10000,
+  STGM_CONVERT = 0x20000,
+  STGM_PRIORITY = 0x40000,
+  STGM_DELETEONRELEASE = 0x4000000
 };
 enum : uint32_t { STGC_DEFAULT = 0, STGC_OVERWRITE = 1, STGC_ONLYIFCURRENT = 2 };
 enum : int { STREAM_SEEK_SET, STREAM_SEEK_CUR, STREAM_SEEK_END };
-inline constexpr HRESULT STG_E_INVALIDFUNCTION = hresult(0x80030001), STG_E_FILENOTFOUND = hresult(0x80030002),
-                         STG_E_PATHNOTFOUND = hresult(0x80030003), STG_E_TOOMANYOPENFILES = hresult(0x80030004),
-                         STG_E_ACCESSDENIED = hresult(0x80030005), STG_E_INSUFFICIENTMEMORY = hresult(0x80030008),
+inline constexpr HRESULT STG_S_CONVERTED = hresult(0x00030200), STG_E_INVALIDFUNCTION = hresult(0x80030001),
+                         STG_E_FILENOTFOUND = hresult(0x80030002), STG_E_PATHNOTFOUND = hresult(0x80030003),
+                         STG_E_TOOMANYOPENFILES = hresult(0x80030004),
+                         STG_E_ACCESSDENIED = hresult(0x80030005),
+                         STG_E_INSUFFICIENTMEMORY = hresult(0x80030008),
                          STG_E_SEEKERROR = hresult(0x80030019), STG_E_WRITEFAULT = hresult(0x8003001D),
                          STG_E_READFAULT = hresult(0x8003001E), STG_E_SHAREVIOLATION = hresult(0x80030020),
-                         STG_E_LOCKVIOLATION = hresult(0x80030021), STG_E_FILEALREADYEXISTS = hresult(0x80030050),
+                         STG_E_LOCKVIOLATION = hresult(0x80030021),
+                         STG_E_FILEALREADYEXISTS = hresult(0x80030050),
                          STG_E_MEDIUMFULL = hresult(0x80030070), STG_E_INVALIDHEADER = hresult(0x800300FB),
                          STG_E_INVALIDNAME = hresult(0x800300FC), STG_E_INVALIDFLAG = hresult(0x800300FF),
                          STG_E_INUSE = hresult(0x80030100), STG_E_NOTCURRENT = hresult(0x80030101),
@@ -34,6 +51,7 @@ struct StorageStat {
   uint64_t size = 0;
   GUID clsid;
   int64_t modified = 0, created = 0;  // 100 ns since 1601; 0: none
+  uint32_t mode = 0;                  // STGM_*, of an open one
 };
 
 struct IStream : IUnknown {
@@ -42,7 +60,8 @@ struct IStream : IUnknown {
   virtual HRESULT Write(const void*, uint32_t size, uint32_t* done = nullptr) = 0;
   virtual HRESULT Seek(int64_t move, int origin, uint64_t* position = nullptr) = 0;
   virtual HRESULT SetSize(uint64_t) = 0;
-  virtual HRESULT CopyTo(IStream& to, uint64_t size, uint64_t* read = nullptr, uint64_t* written = nullptr) = 0;
+  virtual HRESULT CopyTo(IStream& to, uint64_t size, uint64_t* read = nullptr,
+                         uint64_t* written = nullptr) = 0;
   virtual HRESULT Commit(uint32_t flags = STGC_DEFAULT) = 0;
   virtual HRESULT Revert() = 0;
   virtual HRESULT Stat(StorageStat&) = 0;
@@ -67,11 +86,12 @@ struct IStorage : IUnknown {
 };
 
 HRESULT StgIsStorageFile(const std::string& path);  // S_FALSE: another kind of file
-HRESULT StgCreateDocfile(const std::string& path, uint32_t mode, ComPtr<IStorage>& out);  // no path: temporary
+// Without a path it is temporary. STGM_CONVERT: an old file becomes the stream "CONTENTS" (STG_S_CONVERTED).
+HRESULT StgCreateDocfile(const std::string& path, uint32_t mode, ComPtr<IStorage>& out);
 HRESULT StgOpenStorage(const std::string& path, uint32_t mode, ComPtr<IStorage>& out);
-HRESULT StgCreateInMemory(ComPtr<IStorage>& out);                         // for the clipboard and tests
-HRESULT StgOpenInMemory(std::string bytes, ComPtr<IStorage>& out);        // a whole compound file
-HRESULT StgBytes(IStorage& root, std::string& bytes);                     // what it would be as a file
+HRESULT StgCreateInMemory(ComPtr<IStorage>& out);                   // for the clipboard and tests
+HRESULT StgOpenInMemory(std::string bytes, ComPtr<IStorage>& out);  // a whole compound file
+HRESULT StgBytes(IStorage& root, std::string& bytes);               // what it would be as a file
 ComPtr<IStream> CreateStreamInMemory(std::string bytes = {});
 
 }  // namespace vr

@@ -67,7 +67,8 @@ struct Pump : WindowPump {
     QTimer limit;
     limit.setSingleShot(true);
     if (milliseconds != kForever) limit.start(int(std::min<uint32_t>(milliseconds, INT32_MAX)));
-    auto wait = woken.exchange(false) || !milliseconds ? QEventLoop::AllEvents : QEventLoop::WaitForMoreEvents;
+    auto wait =
+        woken.exchange(false) || !milliseconds ? QEventLoop::AllEvents : QEventLoop::WaitForMoreEvents;
     QAbstractEventDispatcher::instance()->processEvents(wait);
   }
   void wake() override {
@@ -84,7 +85,8 @@ std::vector<std::function<bool()>>& idleWork() {
 }
 void workIdly() {
   bool more = false;
-  for (size_t i = 0; i < idleWork().size(); ++i) more |= bool(messageFromToolkit([i] { return idleWork()[i](); }));
+  for (size_t i = 0; i < idleWork().size(); ++i)
+    more |= bool(messageFromToolkit([i] { return idleWork()[i](); }));
   if (more) QAbstractEventDispatcher::instance()->wakeUp();
 }
 
@@ -99,7 +101,8 @@ std::atomic<QObject*> office;  // lives in the toolkit's thread; what other thre
 void settleIn() {
   static Pump pump;
   setWindowPump(&pump);
-  QObject::connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, qApp, workIdly);
+  QObject::connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, qApp,
+                   workIdly);
   QObject::connect(qApp, &QGuiApplication::commitDataRequest, qApp, askWindows, Qt::DirectConnection);
   office = new QObject;
 }
@@ -154,12 +157,18 @@ void onIdle(std::function<bool()> work) {
 void MessageBeep() {
   if (needApplication()) QApplication::beep();
 }
-void Wait(bool on) {
+static void overrideCursor(bool on, Qt::CursorShape shape) {
   if (!needApplication()) return;
   if (on)
-    QApplication::setOverrideCursor(Qt::WaitCursor);
+    QApplication::setOverrideCursor(shape);
   else
     QApplication::restoreOverrideCursor();
+}
+void Wait(bool on) {
+  overrideCursor(on, Qt::WaitCursor);
+}
+void ShowCursor(bool on) {
+  overrideCursor(!on, Qt::BlankCursor);
 }
 
 // ---- what the screen looks like
@@ -200,32 +209,39 @@ struct Metric {
   int index, value;
 };
 constexpr Metric kMetrics[] = {
-    {SM_CYCAPTION, 24},   {SM_CXBORDER, 1},   {SM_CYBORDER, 1},   {SM_CXDLGFRAME, 3}, {SM_CYDLGFRAME, 3},
-    {SM_CXICON, 32},      {SM_CYICON, 32},    {SM_CXFRAME, 4},    {SM_CYFRAME, 4},    {SM_CXDOUBLECLK, 4},
-    {SM_CYDOUBLECLK, 4},  {SM_CXEDGE, 2},     {SM_CYEDGE, 2},     {SM_CXSMICON, 16},  {SM_CYSMICON, 16},
-    {SM_CXDRAG, 4},       {SM_CYDRAG, 4},     {SM_CXVSCROLL, 16}, {SM_CYHSCROLL, 16}, {SM_DBCSENABLED, 0},
+    {SM_CXSCREEN, 1024}, {SM_CYSCREEN, 768},  {SM_CXFULLSCREEN, 1024}, {SM_CYFULLSCREEN, 768},
+    {SM_CYCAPTION, 24},  {SM_CXBORDER, 1},    {SM_CYBORDER, 1},        {SM_CXDLGFRAME, 3},
+    {SM_CYDLGFRAME, 3},  {SM_CXICON, 32},     {SM_CYICON, 32},         {SM_CXFRAME, 4},
+    {SM_CYFRAME, 4},     {SM_CXDOUBLECLK, 4}, {SM_CYDOUBLECLK, 4},     {SM_CXEDGE, 2},
+    {SM_CYEDGE, 2},      {SM_CXSMICON, 16},   {SM_CYSMICON, 16},       {SM_CXDRAG, 4},
+    {SM_CYDRAG, 4},      {SM_CXVSCROLL, 16},  {SM_CYHSCROLL, 16},      {SM_DBCSENABLED, 0},
 };
 }  // namespace
+
+// The engine asks from its own threads, too, and where there is no screen.
+static bool screenIsHere() {
+  return qobject_cast<QApplication*>(QCoreApplication::instance()) &&
+         QThread::currentThread() == qApp->thread();
+}
 
 Color GetSysColor(int index) {
   for (auto& c : kColors)
     if (c.index == index)
-      return qobject_cast<QApplication*>(QCoreApplication::instance()) ? fromQt(QApplication::palette().color(c.group, c.role))
-                                                                       : c.standard;
+      return screenIsHere() ? fromQt(QApplication::palette().color(c.group, c.role)) : c.standard;
   return Color{};
 }
 
 int GetSystemMetrics(int index) {
-  auto* app = qobject_cast<QApplication*>(QCoreApplication::instance());
-  QScreen* screen = app ? QGuiApplication::primaryScreen() : nullptr;
-  switch (index) {
-    case SM_CXSCREEN: return screen ? screen->size().width() : 1024;
-    case SM_CYSCREEN: return screen ? screen->size().height() : 768;
-    case SM_CXFULLSCREEN: return screen ? screen->availableSize().width() : 1024;
-    case SM_CYFULLSCREEN: return screen ? screen->availableSize().height() : 768;
-    case SM_CXVSCROLL:
-    case SM_CYHSCROLL:
-      if (app) return QApplication::style()->pixelMetric(QStyle::PM_ScrollBarExtent);
+  if (QScreen* screen = screenIsHere() ? QGuiApplication::primaryScreen() : nullptr) {
+    QSize all = screen->size(), free = screen->availableSize();
+    switch (index) {
+      case SM_CXSCREEN: return all.width();
+      case SM_CYSCREEN: return all.height();
+      case SM_CXFULLSCREEN: return free.width();
+      case SM_CYFULLSCREEN: return free.height();
+      case SM_CXVSCROLL:
+      case SM_CYHSCROLL: return QApplication::style()->pixelMetric(QStyle::PM_ScrollBarExtent);
+    }
   }
   for (auto& m : kMetrics)
     if (m.index == index) return m.value;

@@ -9,18 +9,19 @@
 
 namespace vr {
 
-// A program of its own runs its windows by GetMessage (system/thread.h); within a host the host's loop serves them.
+// A program of its own runs its windows by GetMessage (system/thread.h); within a host the host's loop serves
+// them.
 void PumpMessages();  // serves what waits, without waiting
 // Called whenever a loop has nothing to do; false: not again until something has happened.
 void onIdle(std::function<bool()>);
-// What happens to an exception that leaves a window's message while no call of ours is below it. The first
-// takes what the toolkit's or host's own loop delivered; without one a line goes to the standard error
-// output.
+// Takes what a message throws while the host's own loop runs, so that nobody else can. Without it, a line
+// goes to the standard error output.
 void onLostException(std::function<void(std::exception_ptr)>);
 
 bool hasDisplay();  // false: there is nobody to ask, and questions count as Cancel
 void MessageBeep();
-void Wait(bool on);  // the hourglass for the whole program; counted
+void Wait(bool on);        // the hourglass for the whole program; counted
+void ShowCursor(bool on);  // counted, too
 
 inline constexpr int COLOR_SCROLLBAR = 0, COLOR_BACKGROUND = 1, COLOR_ACTIVECAPTION = 2, COLOR_MENU = 4,
                      COLOR_WINDOW = 5, COLOR_WINDOWFRAME = 6, COLOR_MENUTEXT = 7, COLOR_WINDOWTEXT = 8,

@@ -41,7 +41,9 @@ struct ButtonPeer : Peer {
   uint32_t kind() const { return style & BS_TYPEMASK; }
   std::string text() const override { return fromQt(button->text()); }
   void setText(std::string_view t) override { button->setText(qt(t)); }
-  uint32_t colorKind() const override { return kind() <= BS_DEFPUSHBUTTON || kind() == BS_OWNERDRAW ? 0 : CTLCOLOR_STATIC; }
+  uint32_t colorKind() const override {
+    return kind() <= BS_DEFPUSHBUTTON || kind() == BS_OWNERDRAW ? 0 : CTLCOLOR_STATIC;
+  }
   void focusChanged(bool has) override {
     if (auto* d = dialog(); d && kind() <= BS_DEFPUSHBUTTON) d->showDefault(has ? this : nullptr);
     if (style & BS_NOTIFY) notifyParent(has ? BN_SETFOCUS : BN_KILLFOCUS);
@@ -49,17 +51,21 @@ struct ButtonPeer : Peer {
 
   void act(const Msg& m, Event& e) override {
     if (m.id != WM_PAINT || kind() != BS_OWNERDRAW) return Peer::act(m, e);
-    drawWhole(*this, ODT_BUTTON, (button->isDown() ? ODS_SELECTED : 0) | (button->isEnabled() ? 0 : ODS_DISABLED) |
-                                     (button->hasFocus() ? ODS_FOCUS : 0));
+    drawWhole(*this, ODT_BUTTON,
+              (button->isDown() ? ODS_SELECTED : 0) | (button->isEnabled() ? 0 : ODS_DISABLED) |
+                  (button->hasFocus() ? ODS_FOCUS : 0));
   }
 
   int check() const {
-    if (auto* box = qobject_cast<QCheckBox*>(button)) return box->checkState() == Qt::PartiallyChecked ? BST_INDETERMINATE : box->isChecked();
+    if (auto* box = qobject_cast<QCheckBox*>(button))
+      return box->checkState() == Qt::PartiallyChecked ? BST_INDETERMINATE : box->isChecked();
     return button->isChecked();
   }
   void setCheck(int state) {
     if (auto* box = qobject_cast<QCheckBox*>(button))
-      return box->setCheckState(state == BST_INDETERMINATE ? Qt::PartiallyChecked : state ? Qt::Checked : Qt::Unchecked);
+      return box->setCheckState(state == BST_INDETERMINATE ? Qt::PartiallyChecked
+                                : state                    ? Qt::Checked
+                                                           : Qt::Unchecked);
     // A group lets nobody clear its chosen button.
     QButtonGroup* group = button->group();
     if (group && !state) group->setExclusive(false);
@@ -71,7 +77,8 @@ struct ButtonPeer : Peer {
     switch (m.id) {
       case BM_GETCHECK: return check();
       case BM_SETCHECK: return quietly(*this, [&] { setCheck(int(m.wParam)); });
-      case BM_GETSTATE: return check() | (button->isDown() ? BST_PUSHED : 0) | (button->hasFocus() ? BST_FOCUS : 0);
+      case BM_GETSTATE:
+        return check() | (button->isDown() ? BST_PUSHED : 0) | (button->hasFocus() ? BST_FOCUS : 0);
       case BM_SETSTATE: button->setDown(m.wParam); return 0;
       case BM_CLICK: button->click(); return 0;
       case BM_SETIMAGE: {
@@ -86,7 +93,8 @@ struct ButtonPeer : Peer {
   }
 };
 
-// Its access key leads to the field behind it: the controls that it frames are its neighbours, not its children.
+// Its access key leads to the field behind it: the controls that it frames are its neighbours, not its
+// children.
 class Frame : public QGroupBox {
  public:
   using QGroupBox::QGroupBox;

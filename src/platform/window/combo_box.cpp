@@ -1,5 +1,5 @@
-// Combo boxes: a field or the chosen row, and a list that drops down. Field and list are windows of their own, so
-// programs can subclass them; the field has the keyboard.
+// Combo boxes: a field or the chosen row, and a list that drops down. Field and list are windows of their
+// own, so programs can subclass them; the field has the keyboard.
 #include <QAbstractItemView>
 #include <QComboBox>
 #include <QLineEdit>
@@ -42,7 +42,9 @@ struct ComboPeer : Peer {
     rows.model = qobject_cast<QStandardItemModel*>(combo->model());
     rows.drawn = style & (CBS_OWNERDRAWFIXED | CBS_OWNERDRAWVARIABLE);
     combo->setInsertPolicy(QComboBox::NoInsert);
-    combo->dropped = [this](bool open) { notifyParent(open ? CBN_DROPDOWN : CBN_CLOSEUP); };
+    combo->dropped = [this](bool open) {
+      notifyParent(open ? CBN_DROPDOWN : CBN_CLOSEUP);
+    };
     QObject::connect(combo, &QComboBox::activated, combo, [this] {
       if (notifyParent(CBN_SELENDOK)) notifyParent(CBN_SELCHANGE);
     });
@@ -90,15 +92,24 @@ struct ComboPeer : Peer {
     int row = combo->currentIndex();
     QRect box = combo->style()->subControlRect(QStyle::CC_ComboBox, &o, QStyle::SC_ComboBoxEditField, combo);
     if (row < 0) return;
-    drawItem(*this, p, box, rows.item(row, ODS_COMBOBOXEDIT | (combo->isEnabled() ? 0 : ODS_DISABLED) | (combo->hasFocus() ? ODS_FOCUS : 0)));
+    drawItem(*this, p, box,
+             rows.item(row, ODS_COMBOBOXEDIT | (combo->isEnabled() ? 0 : ODS_DISABLED) |
+                                (combo->hasFocus() ? ODS_FOCUS : 0)));
   }
 
   static std::optional<RowMessage> rowMessage(uint32_t id) {
     static constexpr std::pair<uint32_t, RowMessage> kMessages[] = {
-        {CB_ADDSTRING, RowMessage::Add},       {CB_INSERTSTRING, RowMessage::Insert}, {CB_DELETESTRING, RowMessage::Delete},
-        {CB_RESETCONTENT, RowMessage::Reset},  {CB_GETCOUNT, RowMessage::Count},      {CB_GETLBTEXT, RowMessage::Text},
-        {CB_GETLBTEXTLEN, RowMessage::TextLength}, {CB_GETITEMDATA, RowMessage::Data}, {CB_SETITEMDATA, RowMessage::SetData},
-        {CB_FINDSTRING, RowMessage::Find},     {CB_FINDSTRINGEXACT, RowMessage::FindExact}};
+        {CB_ADDSTRING, RowMessage::Add},
+        {CB_INSERTSTRING, RowMessage::Insert},
+        {CB_DELETESTRING, RowMessage::Delete},
+        {CB_RESETCONTENT, RowMessage::Reset},
+        {CB_GETCOUNT, RowMessage::Count},
+        {CB_GETLBTEXT, RowMessage::Text},
+        {CB_GETLBTEXTLEN, RowMessage::TextLength},
+        {CB_GETITEMDATA, RowMessage::Data},
+        {CB_SETITEMDATA, RowMessage::SetData},
+        {CB_FINDSTRING, RowMessage::Find},
+        {CB_FINDSTRINGEXACT, RowMessage::FindExact}};
     for (auto& [message, what] : kMessages)
       if (message == id) return what;
     return {};
@@ -117,7 +128,8 @@ struct ComboPeer : Peer {
       std::string typed = field ? text() : "";
       intptr_t answer = rows.answer(*what, m);
       if (!count && rows.count() && before < 0) combo->setCurrentIndex(-1);
-      if (*what == RowMessage::Delete && rows.count() < count && before == int(m.wParam)) combo->setCurrentIndex(-1);
+      if (*what == RowMessage::Delete && rows.count() < count && before == int(m.wParam))
+        combo->setCurrentIndex(-1);
       if (field && *what != RowMessage::Reset && rows.count() != count) combo->setEditText(qt(typed));
       return answer;
     });
@@ -150,7 +162,9 @@ struct ComboPeer : Peer {
       case CB_GETDROPPEDCONTROLRECT: {
         QWidget* popup = combo->view()->window();
         QRect box(combo->mapToGlobal(QPoint(0, 0)), combo->size());
-        int height = popup->isVisible() ? popup->height() : std::min(rows.count(), combo->maxVisibleItems()) * combo->view()->sizeHintForRow(0);
+        int height = popup->isVisible() ? popup->height()
+                                        : std::min(rows.count(), combo->maxVisibleItems()) *
+                                              combo->view()->sizeHintForRow(0);
         *reinterpret_cast<Rect*>(m.lParam) = rectOf(box.adjusted(0, 0, 0, std::max(0, height)));
         return 1;
       }
@@ -158,17 +172,23 @@ struct ComboPeer : Peer {
       case CB_GETDROPPEDWIDTH: return std::max(combo->width(), combo->view()->minimumWidth());
       case CB_GETHORIZONTALEXTENT: return rows.extent;
       case CB_SETHORIZONTALEXTENT: rows.extent = row; return 0;
-      case CB_GETITEMHEIGHT: return rows.count() ? combo->view()->sizeHintForRow(0) : combo->fontMetrics().height();
+      case CB_GETITEMHEIGHT:
+        return rows.count() ? combo->view()->sizeHintForRow(0) : combo->fontMetrics().height();
       case CB_SETITEMHEIGHT:
         if (row >= 0) rows.height = int(m.lParam);
         return 0;
       case CB_GETTOPINDEX:
-      case CB_SETTOPINDEX: return list->object->SendMessage(m.id == CB_GETTOPINDEX ? LB_GETTOPINDEX : LB_SETTOPINDEX, m.wParam);
+      case CB_SETTOPINDEX:
+        return list->object->SendMessage(m.id == CB_GETTOPINDEX ? LB_GETTOPINDEX : LB_SETTOPINDEX, m.wParam);
       case CB_LIMITTEXT:
       case CB_GETEDITSEL:
-        return field ? field->object->SendMessage(m.id == CB_LIMITTEXT ? EM_LIMITTEXT : EM_GETSEL, m.wParam, m.lParam) : CB_ERR;
+        return field ? field->object->SendMessage(m.id == CB_LIMITTEXT ? EM_LIMITTEXT : EM_GETSEL, m.wParam,
+                                                  m.lParam)
+                     : CB_ERR;
       case CB_SETEDITSEL:  // both in lParam
-        return field ? field->object->SendMessage(EM_SETSEL, uintptr_t(int16_t(m.lParam)), int16_t(m.lParam >> 16)) : CB_ERR;
+        return field ? field->object->SendMessage(EM_SETSEL, uintptr_t(int16_t(m.lParam)),
+                                                  int16_t(m.lParam >> 16))
+                     : CB_ERR;
     }
     return CB_ERR;
   }

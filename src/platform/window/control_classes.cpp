@@ -1,5 +1,6 @@
 // Which control each name and each word of a dialog template means.
 #include <cctype>
+#include <deque>
 
 #include "platform/window/controls.h"
 #include "platform/window/internal.h"
@@ -69,9 +70,19 @@ bool sameName(std::string_view a, std::string_view b) {
 }
 }  // namespace
 
+static std::deque<ControlClass>& registered() {
+  static std::deque<ControlClass> all;
+  return all;
+}
+void RegisterWindowClass(std::string_view name, std::unique_ptr<CWnd> (*make)()) {
+  static std::deque<std::string> names;
+  if (!findControlClass(name)) registered().push_back({names.emplace_back(name), kPlainClass.peer, make});
+}
 const ControlClass* findControlClass(std::string_view name) {
   for (auto* c : kClasses)
     if (sameName(c->name, name)) return c;
+  for (auto& c : registered())
+    if (sameName(c.name, name)) return &c;
   return nullptr;
 }
 

@@ -2,8 +2,9 @@
 // messages, so that a program's subclass sees whatever is done to its control.
 //
 // Texts in messages are UTF-8: `const char*` when they go to a control, `std::string*` when one comes back
-// (the answer is its length in bytes). Positions within texts count characters. Edits of several lines have "\r\n"
-// between them. Lists always hold texts, also when a program draws them; what else it knows of a row is its data.
+// (the answer is its length in bytes). Positions within texts count characters. Edits of several lines have
+// "\r\n" between them. Lists always hold texts, also when a program draws them; what else it knows of a row
+// is its data.
 //
 // A program's changes are no notifications, but for an edit's text: EN_CHANGE comes whoever changed it.
 #pragma once
@@ -21,22 +22,20 @@ class CDC;
 
 inline constexpr uint32_t EM_GETSEL = 0x00B0, EM_SETSEL = 0x00B1, EM_SCROLLCARET = 0x00B7,
                           EM_GETMODIFY = 0x00B8, EM_SETMODIFY = 0x00B9, EM_GETLINECOUNT = 0x00BA,
-                          EM_LINEINDEX = 0x00BB, EM_REPLACESEL = 0x00C2,
-                          EM_LIMITTEXT = 0x00C5, EM_UNDO = 0x00C7,
-                          EM_LINEFROMCHAR = 0x00C9, EM_SETPASSWORDCHAR = 0x00CC, EM_SETREADONLY = 0x00CF, EM_GETPASSWORDCHAR = 0x00D2, EM_GETLIMITTEXT = 0x00D5,
+                          EM_LINEINDEX = 0x00BB, EM_REPLACESEL = 0x00C2, EM_LIMITTEXT = 0x00C5,
+                          EM_UNDO = 0x00C7, EM_LINEFROMCHAR = 0x00C9, EM_SETPASSWORDCHAR = 0x00CC,
+                          EM_SETREADONLY = 0x00CF, EM_GETPASSWORDCHAR = 0x00D2, EM_GETLIMITTEXT = 0x00D5,
                           BM_GETCHECK = 0x00F0, BM_SETCHECK = 0x00F1, BM_GETSTATE = 0x00F2,
-                          BM_SETSTATE = 0x00F3, BM_SETSTYLE = 0x00F4, BM_CLICK = 0x00F5, BM_GETIMAGE = 0x00F6,
-                          BM_SETIMAGE = 0x00F7, STM_SETIMAGE = 0x0172, STM_GETIMAGE = 0x0173,
-                          CB_GETEDITSEL = 0x0140, CB_LIMITTEXT = 0x0141, CB_SETEDITSEL = 0x0142,
-                          CB_ADDSTRING = 0x0143, CB_DELETESTRING = 0x0144, CB_DIR = 0x0145,
-                          CB_GETCOUNT = 0x0146, CB_GETCURSEL = 0x0147, CB_GETLBTEXT = 0x0148,
+                          BM_SETSTATE = 0x00F3, BM_CLICK = 0x00F5, BM_SETIMAGE = 0x00F7,
+                          STM_SETIMAGE = 0x0172, CB_GETEDITSEL = 0x0140, CB_LIMITTEXT = 0x0141,
+                          CB_SETEDITSEL = 0x0142, CB_ADDSTRING = 0x0143, CB_DELETESTRING = 0x0144,
+                          CB_DIR = 0x0145, CB_GETCOUNT = 0x0146, CB_GETCURSEL = 0x0147, CB_GETLBTEXT = 0x0148,
                           CB_GETLBTEXTLEN = 0x0149, CB_INSERTSTRING = 0x014A, CB_RESETCONTENT = 0x014B,
                           CB_FINDSTRING = 0x014C, CB_SELECTSTRING = 0x014D, CB_SETCURSEL = 0x014E,
                           CB_SHOWDROPDOWN = 0x014F, CB_GETITEMDATA = 0x0150, CB_SETITEMDATA = 0x0151,
                           CB_GETDROPPEDCONTROLRECT = 0x0152, CB_SETITEMHEIGHT = 0x0153,
-                          CB_GETITEMHEIGHT = 0x0154, CB_SETEXTENDEDUI = 0x0155, CB_GETEXTENDEDUI = 0x0156,
-                          CB_GETDROPPEDSTATE = 0x0157, CB_FINDSTRINGEXACT = 0x0158, CB_GETTOPINDEX = 0x015B,
-                          CB_SETTOPINDEX = 0x015C, CB_GETHORIZONTALEXTENT = 0x015D,
+                          CB_GETITEMHEIGHT = 0x0154, CB_GETDROPPEDSTATE = 0x0157, CB_FINDSTRINGEXACT = 0x0158,
+                          CB_GETTOPINDEX = 0x015B, CB_SETTOPINDEX = 0x015C, CB_GETHORIZONTALEXTENT = 0x015D,
                           CB_SETHORIZONTALEXTENT = 0x015E, CB_GETDROPPEDWIDTH = 0x015F,
                           CB_SETDROPPEDWIDTH = 0x0160, LB_ADDSTRING = 0x0180, LB_INSERTSTRING = 0x0181,
                           LB_DELETESTRING = 0x0182, LB_SELITEMRANGEEX = 0x0183, LB_RESETCONTENT = 0x0184,
@@ -54,7 +53,7 @@ inline constexpr uint32_t EM_GETSEL = 0x00B0, EM_SETSEL = 0x00B1, EM_SCROLLCARET
 inline constexpr int LB_ERR = -1, CB_ERR = -1;
 inline constexpr int BST_UNCHECKED = 0, BST_CHECKED = 1, BST_INDETERMINATE = 2, BST_PUSHED = 4, BST_FOCUS = 8;
 
-// ---- lists and buttons that a program draws: their own class first (DrawItem; false leaves it to the parent)
+// ---- controls that a program draws: their own class (DrawItem), or else their parent
 inline constexpr uint32_t ODT_MENU = 1, ODT_LISTBOX = 2, ODT_COMBOBOX = 3, ODT_BUTTON = 4, ODT_STATIC = 5;
 inline constexpr uint32_t ODA_DRAWENTIRE = 1, ODA_SELECT = 2, ODA_FOCUS = 4;
 inline constexpr uint32_t ODS_SELECTED = 1, ODS_GRAYED = 2, ODS_DISABLED = 4, ODS_CHECKED = 8,
@@ -81,8 +80,8 @@ struct DELETEITEMSTRUCT {  // WM_DELETEITEM, when an item with data goes
   uintptr_t data = 0;
 };
 // WM_CTLCOLOR's lParam: before it is drawn a control asks its parent for its colours.
-inline constexpr uint32_t CTLCOLOR_EDIT = 1, CTLCOLOR_LISTBOX = 0x0002, CTLCOLOR_BTN = 0x0003,
-                          CTLCOLOR_DLG = 0x0004, CTLCOLOR_SCROLLBAR = 0x0005, CTLCOLOR_STATIC = 0x0006;
+inline constexpr uint32_t CTLCOLOR_EDIT = 1, CTLCOLOR_LISTBOX = 2, CTLCOLOR_BTN = 3, CTLCOLOR_DLG = 4,
+                          CTLCOLOR_SCROLLBAR = 5, CTLCOLOR_STATIC = 6;
 struct ControlColors {
   HWND window = 0;
   uint32_t kind = 0;
@@ -92,7 +91,7 @@ struct ControlColors {
 class CStatic : public CWnd {
  public:
   std::string_view windowClass() const override { return "STATIC"; }
-  void SetBitmap(const Bitmap* b) { SendMessage(STM_SETIMAGE, 0, intptr_t(b)); }  // the control keeps a copy
+  void SetBitmap(const Bitmap* b) { SendMessage(STM_SETIMAGE, 0, intptr_t(b)); }  // it keeps a copy
 };
 
 class CButton : public CWnd {

@@ -6,7 +6,9 @@ namespace vr {
 
 CWnd& CDataExchange::control(uint16_t id) {
   CWnd* c = dialog.GetDlgItem(id);
-  if (!c) throw CResourceException("dialog " + std::to_string(dialog.templateId()) + " has no control " + std::to_string(id));
+  if (!c)
+    throw CResourceException("dialog " + std::to_string(dialog.templateId()) + " has no control " +
+                             std::to_string(id));
   last = c->handle();
   return *c;
 }

@@ -13,9 +13,10 @@ namespace vr {
 
 struct CDataExchange {
   CDialog& dialog;
-  bool save;                 // from the controls to the members; else the other way
+  bool save;                   // from the controls to the members; else the other way
   CWnd& control(uint16_t id);  // the one that is exchanged now; throws CResourceException when it is missing
-  [[noreturn]] void Fail();  // after the user was told: the control gets the focus, and UpdateData answers false
+  // After the user was told: the control gets the focus, and UpdateData answers false.
+  [[noreturn]] void Fail();
   HWND last = 0;
 };
 

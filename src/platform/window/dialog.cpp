@@ -48,7 +48,9 @@ struct DialogPeer : ModalPeer {
   DialogPeer(const Creation& c, const DialogTemplate& t) : ModalPeer(c), form(t) {
     dialog = attach<DialogWidget>(c);
     if (style & WS_CHILD) dialog->setWindowFlags(Qt::Widget);
-    dialog->pressed = [this](uint16_t key) { this->key(key); };
+    dialog->pressed = [this](uint16_t key) {
+      this->key(key);
+    };
     isDialog = true;
     className = "#32770";
     QFontMetricsF metrics(dialog->font());
@@ -75,7 +77,8 @@ struct DialogPeer : ModalPeer {
     for (size_t i = 0; i < controls.size(); ++i) {
       Rect to = pixels(l.controls[i]), before = std::exchange(places[i], to);
       auto c = controls[i].lock();
-      if (c && c->widget && (before.empty() || c->widget->geometry() == qt(before))) c->widget->setGeometry(qt(to));
+      if (c && c->widget && (before.empty() || c->widget->geometry() == qt(before)))
+        c->widget->setGeometry(qt(to));
     }
   }
   void setSize(Size units) {
@@ -107,7 +110,9 @@ struct DialogPeer : ModalPeer {
   void makeControls() {
     for (auto& t : form.controls) {
       auto [k, controlStyle, controlExStyle] = styleOf(t);
-      if (!k) throw CResourceException("dialog " + std::to_string(form.id) + ": unknown control class \"" + t.windowClass + "\"");
+      if (!k)
+        throw CResourceException("dialog " + std::to_string(form.id) + ": unknown control class \"" +
+                                 t.windowClass + "\"");
       auto c = createControl(*k, {dialog, t.id, t.text, controlStyle, controlExStyle});
       if (c && !(controlStyle & WS_VISIBLE)) c->widget->hide();
       controls.push_back(c);
@@ -118,8 +123,8 @@ struct DialogPeer : ModalPeer {
     connectNeighbours();
   }
 
-  // What controls mean to those that follow them: labels and group boxes carry the access key of the next field, radio
-  // buttons exclude each other up to the next group.
+  // What controls mean to those that follow them: labels and group boxes carry the access key of the next
+  // field, radio buttons exclude each other up to the next group.
   void connectNeighbours() {
     QWidget* before = nullptr;
     QButtonGroup* group = nullptr;
@@ -143,11 +148,6 @@ struct DialogPeer : ModalPeer {
     auto* d = dynamic_cast<CDialog*>(object);
     return d && d->LaysOutControls();
   }
-  void act(const Msg& m, Event& e) override {
-    Peer::act(m, e);
-    if (m.id != WM_SIZE || !form.resizable || !widget || !laysOut()) return;
-    place(layout({int(dialog->width() / unitX), int(dialog->height() / unitY)}));
-  }
 
   // ---- keyboard
 
@@ -166,7 +166,8 @@ struct DialogPeer : ModalPeer {
     std::vector<Peer*> group;
     bool here = false;
     for (Peer* c : children()) {
-      if (c->className != control.className || (c->style ^ control.style) & BS_TYPEMASK & ~BS_DEFPUSHBUTTON) continue;
+      if (c->className != control.className || (c->style ^ control.style) & BS_TYPEMASK & ~BS_DEFPUSHBUTTON)
+        continue;
       if (c->style & WS_GROUP) {
         if (here) break;
         group.clear();
@@ -195,7 +196,8 @@ struct DialogPeer : ModalPeer {
   // The button with the focus stands out in place of the default one, since Enter presses it.
   void showDefault(Peer* focused) override {
     for (Peer* c : children())
-      if (auto* b = qobject_cast<QPushButton*>(c->widget)) b->setDefault(focused ? c == focused : defaultId && c->id == defaultId);
+      if (auto* b = qobject_cast<QPushButton*>(c->widget))
+        b->setDefault(focused ? c == focused : defaultId && c->id == defaultId);
   }
   void focusFirst() {
     for (Peer* c : children()) {
@@ -208,6 +210,10 @@ struct DialogPeer : ModalPeer {
 
   intptr_t answer(const Msg& m) override {
     switch (m.id) {
+      case WM_SIZE:
+        if (form.resizable && m.wParam != SIZE_MINIMIZED && laysOut())
+          place(layout({int(dialog->width() / unitX), int(dialog->height() / unitY)}));
+        return 0;
       case DM_GETDEFID: return defaultId ? intptr_t(DC_HASDEFID) << 16 | defaultId : 0;
       case DM_SETDEFID:
         defaultId = uint16_t(m.wParam);
@@ -227,10 +233,13 @@ int ModalPeer::run() {
     widget->setWindowModality(Qt::ApplicationModal);
     if (parent()) parent()->owns(widget);
     widget->show();
+    if (auto* d = qobject_cast<QDialog*>(widget))  // the toolkit's own end by themselves
+      QObject::connect(d, &QDialog::finished, &loop, [this](int r) { finish(r ? IDOK : IDCANCEL); });
     // Nothing to do: the controls may follow what their commands allow now.
-    QObject::connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, &loop, [this, &loop] {
-      if (loop_ == &loop && !QApplication::activePopupWidget()) send(WM_KICKIDLE);
-    });
+    QObject::connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, &loop,
+                     [this, &loop] {
+                       if (loop_ == &loop && !QApplication::activePopupWidget()) send(WM_KICKIDLE);
+                     });
     ScriptRun::begin(*this);
     struct End {
       ModalPeer& p;
@@ -241,8 +250,7 @@ int ModalPeer::run() {
     } end{*this};
     runLoop(loop);
   }
-  destroy();
-  rethrowPending();
+  throughToolkit([&] { destroy(); });
   return result;
 }
 void ModalPeer::finish(int r) {
@@ -269,7 +277,8 @@ static DialogPeer* peerOf(const CDialog* d) {
 std::shared_ptr<Peer> CDialog::makeWindow(CWnd* parent) {
   const DialogTemplate* t = own_ ? own_.get() : resources().dialog(template_);
   if (!t) throw CResourceException("dialog " + std::to_string(template_) + " is missing");
-  Creation c{parent ? Peer::of(parent)->client : nullptr, childId_, t->caption,
+  Peer* owner = Peer::of(parent);
+  Creation c{owner ? owner->client : nullptr, childId_, t->caption,
              isChild_ ? WS_CHILD : WS_POPUP | WS_CAPTION | WS_SYSMENU, isChild_ ? WS_EX_CONTROLPARENT : 0};
   auto p = std::make_shared<DialogPeer>(c, *t);
   if (!createWindow(p, c, this)) return nullptr;
@@ -277,21 +286,31 @@ std::shared_ptr<Peer> CDialog::makeWindow(CWnd* parent) {
   return p;
 }
 
-// Makes the window and lets the object fill it. Null when it did not come to that.
-static std::shared_ptr<Peer> open(std::shared_ptr<Peer> p) {
+// Makes the window and lets the object fill it. Null when it did not come to that; what throws meanwhile
+// leaves no window behind.
+std::shared_ptr<Peer> CDialog::open(CWnd* parent) {
+  std::shared_ptr<Peer> p;
+  bool focusFree = false;
+  try {
+    p = makeWindow(parent);
+    if (p && p->object) focusFree = p->object->SendMessage(WM_INITDIALOG) != 0;
+  } catch (...) {
+    if (p || peer_) (p ? p.get() : peer_)->destroy();
+    throw;
+  }
   if (!p || !p->object) return nullptr;
-  auto* d = dynamic_cast<DialogPeer*>(p.get());
-  bool focusFree = p->object->SendMessage(WM_INITDIALOG) != 0;
-  if (!p->object) return nullptr;
-  if (!d) return p;
-  d->fitTexts();
-  if (focusFree && d->isWindow()) d->focusFirst();
+  if (auto* d = dynamic_cast<DialogPeer*>(p.get())) {
+    d->fitTexts();
+    if (focusFree && d->isWindow()) d->focusFirst();
+  }
   return p;
+}
+CWnd* CDialog::owner() const {
+  return parentHandle_ ? windowFrom(parentHandle_) : parentWindow_;
 }
 
 bool CDialog::Create(CWnd* parent) {
-  if (peer_ || !needApplication()) return false;
-  return open(makeWindow(parent ? parent : parentWindow_)) != nullptr;
+  return !peer_ && needApplication() && open(parent ? parent : owner());
 }
 
 bool CDialog::CreateChild(CWnd* parent, uint16_t id) {
@@ -308,11 +327,12 @@ int CDialog::DoModal() {
     if (qApp && QThread::currentThread() != qApp->thread()) inWindowThread([&] { result = DoModal(); }, true);
     return result;
   }
-  CWnd* parent = parentHandle_ ? windowFrom(parentHandle_) : parentWindow_;
-  if (Peer* open = Peer::around(QApplication::activeModalWidget()); open && (!parent || !*parent)) parent = open->object;
+  CWnd* parent = owner();
+  if (Peer* modal = Peer::around(QApplication::activeModalWidget()); modal && (!parent || !*parent))
+    parent = modal->object;
   if (parent) parent = parent->GetTopLevelParent();
 
-  auto p = std::dynamic_pointer_cast<ModalPeer>(open(makeWindow(parent)));
+  auto p = std::dynamic_pointer_cast<ModalPeer>(open(parent));
   return p ? p->run() : -1;
 }
 void CDialog::EndDialog(int result) {

@@ -47,7 +47,9 @@ struct EditPeer : Peer {
     }
     if (style & ES_NUMBER && (m.wParam < '0' || m.wParam > '9')) return MessageBeep();
     auto& key = *static_cast<QKeyEvent*>(e.toolkit);
-    QString typed = style & ES_UPPERCASE ? key.text().toUpper() : style & ES_LOWERCASE ? key.text().toLower() : key.text();
+    QString typed = style & ES_UPPERCASE   ? key.text().toUpper()
+                    : style & ES_LOWERCASE ? key.text().toLower()
+                                           : key.text();
     QKeyEvent changed(key.type(), key.key(), key.modifiers(), typed);
     e.toolkit = &changed;
     Peer::act(m, e);
@@ -96,11 +98,14 @@ struct LinePeer : EditPeer {
     line->setMaxLength(1 << 30);
     line->setReadOnly(style & ES_READONLY);
     line->setEchoMode(style & ES_PASSWORD ? QLineEdit::Password : QLineEdit::Normal);
-    line->setAlignment((style & ES_CENTER ? Qt::AlignHCenter : style & ES_RIGHT ? Qt::AlignRight : Qt::AlignLeft) |
+    line->setAlignment((style & ES_CENTER  ? Qt::AlignHCenter
+                        : style & ES_RIGHT ? Qt::AlignRight
+                                           : Qt::AlignLeft) |
                        Qt::AlignVCenter);
     // A combo box puts the chosen row into its field; that is no change of the text.
     bool inCombo = parent() && parent()->className == "COMBOBOX";
-    QObject::connect(line, inCombo ? &QLineEdit::textEdited : &QLineEdit::textChanged, line, [this] { changed(); });
+    QObject::connect(line, inCombo ? &QLineEdit::textEdited : &QLineEdit::textChanged, line,
+                     [this] { changed(); });
   }
 
   std::string text() const override { return fromQt(line->text()); }

@@ -1,7 +1,7 @@
 // The toolkit's events as messages.
 //
-// What has happened already (a new size, the focus) is told after the widget has seen to it. Mouse, keys and painting
-// are offered first: the widget acts when the object hands the message to the default processing.
+// What has happened already (a new size, the focus) is told after the widget has seen to it. Mouse, keys and
+// painting are offered first: the widget acts when the object hands the message to the default processing.
 #include <QApplication>
 #include <QContextMenuEvent>
 #include <QKeyEvent>
@@ -61,13 +61,14 @@ bool Peer::deliver(QEvent* e) {
       return true;
 
     case QEvent::Resize: {
-      if (!isWindow() || !widget->isMinimized()) {
-        bool result = host_->handle(e);
-        if (client) send(WM_SIZE, widget->isMaximized() ? SIZE_MAXIMIZED : SIZE_RESTORED, pair(client->width(), client->height()));
-        return result;
-      }
-      return fact(e, {WM_SIZE, SIZE_MINIMIZED});
+      bool result = host_->handle(e);
+      if (client && !widget->isMinimized())
+        send(WM_SIZE, widget->isMaximized() ? SIZE_MAXIMIZED : SIZE_RESTORED,
+             pair(client->width(), client->height()));
+      return result;
     }
+    case QEvent::WindowStateChange:
+      return widget->isMinimized() ? fact(e, {WM_SIZE, SIZE_MINIMIZED}) : host_->handle(e);
     case QEvent::Move: return fact(e, {WM_MOVE, 0, pair(widget->x(), widget->y())});
     case QEvent::Show:
       if (isWindow()) limitSize();
@@ -75,8 +76,8 @@ bool Peer::deliver(QEvent* e) {
     case QEvent::Hide: return fact(e, {WM_SHOWWINDOW, 0});
     case QEvent::WindowActivate: return isWindow() ? fact(e, {WM_ACTIVATE, 1}) : host_->handle(e);
     case QEvent::WindowDeactivate: return isWindow() ? fact(e, {WM_ACTIVATE, 0}) : host_->handle(e);
-    case QEvent::FocusIn: return fact(e, {WM_SETFOCUS});
-    case QEvent::FocusOut: return fact(e, {WM_KILLFOCUS});
+    case QEvent::FocusIn:
+    case QEvent::FocusOut: return focus(static_cast<QFocusEvent&>(*e));
     case QEvent::Leave: return fact(e, {WM_MOUSELEAVE});
     default: return host_->handle(e);
   }
@@ -84,21 +85,33 @@ bool Peer::deliver(QEvent* e) {
 
 void Peer::limitSize() {
   QSize frame = widget->frameGeometry().size() - widget->size();
-  auto withFrame = [&](QSize s) { return Size{s.width() + frame.width(), s.height() + frame.height()}; };
+  auto withFrame = [&](QSize s) {
+    return Size{s.width() + frame.width(), s.height() + frame.height()};
+  };
   const MINMAXINFO before{withFrame(widget->minimumSize()), withFrame(widget->maximumSize())};
   MINMAXINFO limits = before;
   send(WM_GETMINMAXINFO, 0, intptr_t(&limits));
-  auto inside = [&](Size s) { return QSize(s.cx, s.cy) - frame; };
+  auto inside = [&](Size s) {
+    return QSize(s.cx, s.cy) - frame;
+  };
   if (!(limits.minTrackSize == before.minTrackSize)) widget->setMinimumSize(inside(limits.minTrackSize));
   if (!(limits.maxTrackSize == before.maxTrackSize)) widget->setMaximumSize(inside(limits.maxTrackSize));
 }
 
 bool Peer::fact(QEvent* e, const Msg& m) {
-  Event event{e, host_, true, host_->handle(e)};
-  Msg told = m;
-  told.event = &event;
-  send(told);
-  return event.result;
+  bool result = host_->handle(e);
+  send(m);
+  return result;
+}
+bool Peer::focus(QFocusEvent& e) {
+  bool result = host_->handle(&e);
+  // A menu or drop-down list leaves the focus where it is, and the toolkit tells some changes twice.
+  static HWND holder;
+  bool popup = e.lostFocus() && (e.reason() == Qt::PopupFocusReason || QApplication::activePopupWidget());
+  if (keyboardOf() != this || popup || (holder == handle) == e.gotFocus()) return result;
+  holder = e.gotFocus() ? handle : 0;
+  send(e.gotFocus() ? WM_SETFOCUS : WM_KILLFOCUS);
+  return result;
 }
 bool Peer::offer(QEvent* e, const Msg& m) {
   Event event{e, host_};
@@ -135,8 +148,8 @@ bool Peer::mouse(QEvent* e) {
     case QEvent::MouseMove: m.id = WM_MOUSEMOVE; break;
     default: {
       int kind = e->type() == QEvent::MouseButtonPress ? 0 : e->type() == QEvent::MouseButtonRelease ? 1 : 2;
-      uint32_t first = p->button() == Qt::LeftButton    ? WM_LBUTTONDOWN
-                       : p->button() == Qt::RightButton ? WM_RBUTTONDOWN
+      uint32_t first = p->button() == Qt::LeftButton     ? WM_LBUTTONDOWN
+                       : p->button() == Qt::RightButton  ? WM_RBUTTONDOWN
                        : p->button() == Qt::MiddleButton ? WM_MBUTTONDOWN
                                                          : 0;
       if (!first) return host_->handle(e);
@@ -151,7 +164,8 @@ bool Peer::mouse(QEvent* e) {
   return event.result || !letsMouseThrough;
 }
 
-// One key of the toolkit is up to two messages: the key, and the character that it types. The widget acts once.
+// One key of the toolkit is up to two messages: the key, and the character that it types. The widget acts
+// once.
 bool Peer::key(QEvent* e) {
   // The toolkit also hands on what a control within has ignored.
   if (QApplication::focusWidget() != widget) return host_->handle(e);
@@ -161,10 +175,12 @@ bool Peer::key(QKeyEvent& e, Host& host) {
   bool down = e.type() == QEvent::KeyPress;
   uint16_t code = keyCode(e);
   bool system = (e.modifiers() & Qt::AltModifier && !(e.modifiers() & Qt::ControlModifier)) || code == VK_F10;
-  std::string typed = down ? fromQt(e.text()) : "";
+  std::string typed = down && code != VK_DELETE ? fromQt(e.text()) : "";
   Event event{&e, &host};
-  Msg m{down ? system ? WM_SYSKEYDOWN : WM_KEYDOWN : system ? WM_SYSKEYUP : WM_KEYUP, code,
-        1 | (e.isAutoRepeat() ? 0x40000000 : 0) | (system ? 0x20000000 : 0), &event};
+  Msg m{down     ? system ? WM_SYSKEYDOWN : WM_KEYDOWN
+        : system ? WM_SYSKEYUP
+                 : WM_KEYUP,
+        code, 1 | (e.isAutoRepeat() ? 0x40000000 : 0) | (system ? 0x20000000 : 0), &event};
   if (preTranslate(m)) return true;
   if (!wantsKey(code)) {
     bool arrow = code >= VK_LEFT && code <= VK_DOWN, forward = code == VK_RIGHT || code == VK_DOWN;
@@ -184,7 +200,9 @@ intptr_t Peer::typeKey(const Msg& m) {
   if (!host_) return 0;
   std::string typed;
   if (m.id == WM_CHAR) appendCharacter(typed, char32_t(m.wParam));
-  int key = m.id == WM_CHAR ? (typed == "\r" ? Qt::Key_Return : typed == "\b" ? Qt::Key_Backspace : 0)
+  int key = m.id == WM_CHAR ? (typed == "\r"   ? Qt::Key_Return
+                               : typed == "\b" ? Qt::Key_Backspace
+                                               : 0)
                             : toolkitKey(uint16_t(m.wParam));
   QKeyEvent e(m.id == WM_KEYUP ? QEvent::KeyRelease : QEvent::KeyPress, key, Qt::NoModifier, qt(typed));
   host_->handle(&e);
@@ -211,14 +229,17 @@ bool Peer::wantsKey(uint16_t key) {
 void Peer::takeColors() {
   uint32_t kind = colorKind();
   if (!kind || !parent_) return;
-  bool field = kind == CTLCOLOR_EDIT || kind == CTLCOLOR_LISTBOX;
+  bool field = kind == CTLCOLOR_EDIT || kind == CTLCOLOR_LISTBOX || className == "EDIT";
   auto text = field ? QPalette::Text : QPalette::WindowText, back = field ? QPalette::Base : QPalette::Window;
   QPalette normal = QApplication::palette(widget), now = widget->palette();
+  if (field && kind == CTLCOLOR_STATIC) normal.setColor(back, normal.color(QPalette::Window));  // read only
   const ControlColors standard{handle, kind, fromQt(normal.color(QPalette::Active, text)),
                                fromQt(normal.color(QPalette::Active, back))};
   ControlColors c = standard;
   sendParent({WM_CTLCOLOR, kind, intptr_t(&c)});
-  auto has = [&](QPalette::ColorRole role, Color wanted) { return fromQt(now.color(QPalette::Active, role)) == wanted; };
+  auto has = [&](QPalette::ColorRole role, Color wanted) {
+    return fromQt(now.color(QPalette::Active, role)) == wanted;
+  };
   if (!widget || (has(text, c.text) && has(back, c.background))) return;
   for (auto group : {QPalette::Active, QPalette::Inactive}) {
     now.setColor(group, text, qt(c.text));

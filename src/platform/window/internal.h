@@ -4,8 +4,8 @@
 // A control is a peer over a widget. The widget's own behaviour is the window's default processing, so a
 // program's object sees each message first and may keep it from the control:
 //
-//   toolkit event -> Peer::deliver -> CWnd::WindowProc -> ... -> DefWindowProc -> the widget's own event
-//   handler SendMessage   ->                  CWnd::WindowProc -> ... -> DefWindowProc -> Peer::answer
+//   toolkit event -> Peer::deliver -> WindowProc -> ... -> DefWindowProc -> Peer::act -> the widget's own
+//   SendMessage                    -> WindowProc -> ... -> DefWindowProc -> Peer::answer
 //
 // What a control's file holds:
 //
@@ -13,8 +13,7 @@
 //     Hosted<QSlider>* slider;
 //     explicit SliderPeer(const Creation& c) : Peer(c) {
 //       slider = attach<QSlider>(c);
-//       QObject::connect(slider, &QSlider::valueChanged, slider, [this] { notifyParent(NM_RELEASEDCAPTURE);
-//       });
+//       QObject::connect(slider, &QSlider::valueChanged, slider, [this] { sendParent({WM_HSCROLL, ...}); });
 //     }
 //     intptr_t answer(const Msg& m) override {
 //       switch (m.id) {
@@ -24,7 +23,8 @@
 //       return Peer::answer(m);
 //     }
 //   };
-//   const ControlClass kSliderClass{"msctls_trackbar32", makePeer<SliderPeer>, makeObject<CSliderCtrl>};
+//   extern const ControlClass kSliderClass{"msctls_trackbar32", makePeer<SliderPeer>,
+//                                          makeObject<CSliderCtrl>};
 //
 // and a row in control_classes.cpp. Widgets own their peers: `this` is good in a slot for as long as the
 // widget lives.
@@ -44,6 +44,7 @@
 class QColor;
 class QEvent;
 class QEventLoop;
+class QFocusEvent;
 class QImage;
 class QKeyEvent;
 class QRect;
@@ -75,13 +76,15 @@ bool belongsToContent(QEvent*);  // of a scrolled widget: comes to its viewport
 struct Peer;
 struct Host {
   virtual bool handle(QEvent*) = 0;  // as the widget does by itself
-  Peer* peer = nullptr;         // once the window is made
-  std::shared_ptr<Peer> owned;  // the same, as its owner
+  Peer* peer = nullptr;              // once the window is made
+  std::shared_ptr<Peer> owned;       // the same, as its owner
 };
 template <class W, bool area>
 class HostedWidget;
-template <class W>
-constexpr bool isScrollArea = sizeof(W) && requires(W w) { w.viewport(); };  // the class must be complete
+template <class W>  // which must be complete
+constexpr bool isScrollArea = sizeof(W) && requires(W w) {
+  w.viewport();
+};
 template <class W>
 using Hosted = HostedWidget<W, isScrollArea<W>>;
 
@@ -98,63 +101,66 @@ struct Peer : std::enable_shared_from_this<Peer> {
   const uint16_t id;
   uint32_t style, exStyle;
   std::string_view className;
-  int quiet = 0;                // > 0: a program changes the control, which is no notification
-  bool isDialog = false;          // keeps Tab, Enter, Escape and arrows from its controls, unless they want them
-  bool letsMouseThrough = false;  // what it leaves of the mouse goes to the window around it, as with static texts
+  int quiet = 0;                  // > 0: a program changes the control, which is no notification
+  bool isDialog = false;          // keeps Tab, Enter, Escape, arrows from its controls unless they want them
+  bool letsMouseThrough = false;  // as static texts do: what it ignores goes to the window around it
   bool actsOnCharacters = false;  // a printable key acts at WM_CHAR; else at WM_KEYDOWN
 
-  // What the window does when its object leaves a message to it. The base answers what all windows know: texts,
-  // fonts, focus, and so on. Messages that come from the toolkit go to act() instead.
-  virtual intptr_t answer(const Msg&);
-  virtual void act(const Msg&, Event&);
-  virtual std::string text() const;              // WM_GETTEXT
-  virtual void setText(std::string_view);        // WM_SETTEXT
-  virtual void invalidate(Rect);
-  virtual void styleChanged(uint32_t before) {}  // ModifyStyle: `style` has its new value
-  // Of a dialog: the arrow keys in a control, and the push button that looks like the default one.
-  virtual bool moveFrom(Peer& control, bool forward) { return false; }
-  virtual void showDefault(Peer* focused) {}
-  virtual void owns(QWidget* dialog) {}          // before a window of its own, which it owns, is shown
-  virtual void ended() {}                        // after WM_NCDESTROY
-  // As the user does, with all notifications: a row of a list, tree, table or tab. For scripts; false: impossible.
-  virtual bool choose(int row) { return false; }
-  virtual int rowOf(std::string_view text) const { return -1; }
-  virtual void focusChanged(bool has) {}         // after the widget has seen to it: XN_SETFOCUS, XN_KILLFOCUS
-  virtual Peer* keyboardOf() { return this; }    // who gets the messages of the keys that reach the widget
-  virtual void made() {}                         // the window is there; before WM_CREATE
-  virtual void namesField(QWidget*) {}           // it carries the access key of this field, which follows it
+  // ---- what a class of windows does when its object leaves a message to it
+  virtual intptr_t answer(const Msg&);              // a program's. The base answers what all windows know
+  virtual void act(const Msg&, Event&);             // the toolkit's: the widget does what it does by itself
+  virtual std::string text() const;                 // WM_GETTEXT
+  virtual void setText(std::string_view);           // WM_SETTEXT
+  virtual void invalidate(Rect);                    // InvalidateRect
+  virtual void styleChanged(uint32_t before) {}     // ModifyStyle: `style` has its new value
+  virtual void focusChanged(bool has) {}            // to tell the parent
   virtual uint32_t colorKind() const { return 0; }  // CTLCOLOR_: asks its parent for colours; 0: it does not
 
-  // To the object, from slots and events of the toolkit. An exception waits until the toolkit's frames are left, and
-  // goes on in the caller then.
+  // ---- moments
+  virtual void made() {}                 // the window is there; before WM_CREATE
+  virtual void ended() {}                // after WM_NCDESTROY
+  virtual void owns(QWidget* dialog) {}  // before a window of its own, which it owns, is shown
+
+  // ---- its part in a dialog
+  virtual Peer* keyboardOf() { return this; }  // who gets the messages of the keys that reach the widget
+  virtual void namesField(QWidget*) {}         // it carries the access key of this field, which follows it
+  // A script's user chooses a row of a list, tree, table or tab, with all notifications. False: impossible.
+  virtual bool choose(int row) { return false; }
+  virtual int rowOf(std::string_view text) const { return -1; }
+  // Of the dialog: the arrow keys in a control, and the push button that looks like the default one.
+  virtual bool moveFrom(Peer& control, bool forward) { return false; }
+  virtual void showDefault(Peer* focused) {}
+
+  // ---- messages to the object, from slots and events of the toolkit
+  // An exception waits until the toolkit's frames are left, and goes on in the caller then.
   intptr_t send(const Msg&);
   intptr_t send(uint32_t id, uintptr_t w = 0, intptr_t l = 0) { return send(Msg{id, w, l}); }
-  // Notifications go to the control itself (OnChildNotify) and then to its parent. None while `quiet`. The window may
-  // be gone afterwards: `if (!notifyParent(...)) return;`
+  // Notifications go to the control itself (OnChildNotify) and then to its parent. None while `quiet`. The
+  // window may be gone afterwards: `if (!notifyParent(...)) return;`
   bool notifyParent(uint16_t code);                            // WM_COMMAND
   intptr_t notifyParent(NotifyHeader& message, int32_t code);  // WM_NOTIFY; fills in the header
-  intptr_t sendParent(const Msg&);  // WM_HSCROLL, WM_DRAWITEM ...; the control sees it first
+  intptr_t sendParent(const Msg&);                             // WM_HSCROLL, WM_DRAWITEM ...
+  void paint(CDC& dc) {
+    if (object) object->OnPaint(dc);
+  }
 
-  Peer* parent() const { return parent_; }  // of a window of its own: its owner
-  const std::vector<Peer*>& children() const { return children_; }  // in tab order, and the windows that it owns
-  Peer* dialog() const;    // whose control it is
+  // ---- family
+  Peer* parent() const { return parent_; }                          // of a window of its own: its owner
+  const std::vector<Peer*>& children() const { return children_; }  // in tab order, and the windows it owns
+  Peer* dialog() const;                                             // whose control it is
   bool isWindow() const;                                            // one of its own, not a child
   static Peer* of(const QWidget*);      // null for widgets that are no windows of ours
   static Peer* around(const QWidget*);  // the same, or that of the nearest widget around it
   static Peer* of(const CWnd* w) { return w ? w->peer_ : nullptr; }
   static Peer* of(HWND);
-  void bind(CWnd* to);  // `to` answers the messages from now on
-  void destroy() { destroy(false); }  // WM_DESTROY and WM_NCDESTROY, to its children too; the widget goes
 
-  bool deliver(QEvent*);  // from the widgets
-  void paint(CDC& dc) {
-    if (object) object->OnPaint(dc);
-  }
+  // ---- life
+  void bind(CWnd* to);                // `to` answers the messages from now on
+  void destroy() { destroy(false); }  // WM_DESTROY and WM_NCDESTROY, to its children too; the widget goes
+  bool deliver(QEvent*);              // from the widgets
   void widgetDies();
 
  protected:
-  virtual void dropWidget(bool atOnce);  // the window is gone
-  void attached(QWidget*, QWidget* client, Host*);
   template <class W, class... More>
   Hosted<W>* attach(const Creation& c, More&&... more) {
     auto* w = new Hosted<W>(std::forward<More>(more)..., c.parent);
@@ -164,6 +170,8 @@ struct Peer : std::enable_shared_from_this<Peer> {
       attached(w, w, w);
     return w;
   }
+  void attached(QWidget*, QWidget* client, Host*);
+  virtual void dropWidget(bool atOnce);  // the window is gone
 
  private:
   friend class CWnd;
@@ -173,6 +181,7 @@ struct Peer : std::enable_shared_from_this<Peer> {
   void process(const Msg&);
   intptr_t guarded(const std::function<intptr_t()>&);  // a message within the toolkit's frames
   bool fact(QEvent*, const Msg&);
+  bool focus(QFocusEvent&);
   bool offer(QEvent*, const Msg&);
   bool mouse(QEvent*);
   bool key(QEvent*);
@@ -267,11 +276,11 @@ class HostedWidget<W, true> : public HostedWidget<W, false> {
   }
 };
 
-// A window that can be modal: dialogs, also the toolkit's own (files, fonts), and sheets. Its end is safe also when its
-// object is gone by then.
+// A window that can be modal: dialogs, also the toolkit's own (files, fonts), and sheets. Its end is safe
+// also when its object is gone by then.
 struct ModalPeer : Peer {
   using Peer::Peer;
-  int run();               // shows it until finish() or its destruction; the window is gone afterwards
+  int run();  // shows it until finish() or its destruction; the window is gone afterwards
   void finish(int result);
   void ended() override { finish(-1); }
   bool finished = false;
@@ -305,8 +314,8 @@ struct ControlMade {
 ControlMade styleOf(
     const ControlTemplate&);  // the class and the WS_ and class styles that a template's kind means
 
-// Makes a window of the class and binds `object` to it, or an object of the class when there is none. WM_CREATE is
-// sent; null when that answers -1.
+// Makes a window of the class and binds `object` to it, or an object of the class when there is none.
+// WM_CREATE is sent; null when that answers -1.
 std::shared_ptr<Peer> createControl(const ControlClass&, const Creation&, CWnd* object = nullptr);
 // The same for a peer that was made already: `createWindow(std::make_shared<FilePeer>(c), c, this)`.
 std::shared_ptr<Peer> createWindow(std::shared_ptr<Peer>, const Creation&, CWnd* object);

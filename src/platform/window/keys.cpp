@@ -14,43 +14,21 @@ struct Key {
 };
 // The first row of a code is the key that a script presses. Letters and digits are the same in both.
 constexpr Key kKeys[] = {
-    {VK_BACK, Qt::Key_Backspace},
-    {VK_TAB, Qt::Key_Tab},
-    {VK_TAB, Qt::Key_Backtab},
-    {VK_RETURN, Qt::Key_Return},
-    {VK_RETURN, Qt::Key_Enter},
-    {VK_SHIFT, Qt::Key_Shift},
-    {VK_CONTROL, Qt::Key_Control},
-    {VK_MENU, Qt::Key_Alt},
-    {VK_PAUSE, Qt::Key_Pause},
-    {VK_CAPITAL, Qt::Key_CapsLock},
-    {VK_ESCAPE, Qt::Key_Escape},
-    {VK_SPACE, Qt::Key_Space},
-    {VK_PRIOR, Qt::Key_PageUp},
-    {VK_NEXT, Qt::Key_PageDown},
-    {VK_END, Qt::Key_End},
-    {VK_HOME, Qt::Key_Home},
-    {VK_LEFT, Qt::Key_Left},
-    {VK_UP, Qt::Key_Up},
-    {VK_RIGHT, Qt::Key_Right},
-    {VK_DOWN, Qt::Key_Down},
-    {VK_INSERT, Qt::Key_Insert},
-    {VK_DELETE, Qt::Key_Delete},
-    {0xBA, Qt::Key_Semicolon},
-    {0xBB, Qt::Key_Plus},
-    {0xBB, Qt::Key_Equal},
-    {0xBC, Qt::Key_Comma},
-    {0xBD, Qt::Key_Minus},
-    {0xBE, Qt::Key_Period},
-    {0xBF, Qt::Key_Slash},
-    {0xDB, Qt::Key_BracketLeft},
-    {0xDC, Qt::Key_Backslash},
-    {0xDD, Qt::Key_BracketRight},
-    {0xDE, Qt::Key_Apostrophe},
+    {VK_BACK, Qt::Key_Backspace},   {VK_TAB, Qt::Key_Tab},        {VK_TAB, Qt::Key_Backtab},
+    {VK_RETURN, Qt::Key_Return},    {VK_RETURN, Qt::Key_Enter},   {VK_SHIFT, Qt::Key_Shift},
+    {VK_CONTROL, Qt::Key_Control},  {VK_MENU, Qt::Key_Alt},       {VK_PAUSE, Qt::Key_Pause},
+    {VK_CAPITAL, Qt::Key_CapsLock}, {VK_ESCAPE, Qt::Key_Escape},  {VK_SPACE, Qt::Key_Space},
+    {VK_PRIOR, Qt::Key_PageUp},     {VK_NEXT, Qt::Key_PageDown},  {VK_END, Qt::Key_End},
+    {VK_HOME, Qt::Key_Home},        {VK_LEFT, Qt::Key_Left},      {VK_UP, Qt::Key_Up},
+    {VK_RIGHT, Qt::Key_Right},      {VK_DOWN, Qt::Key_Down},      {VK_INSERT, Qt::Key_Insert},
+    {VK_DELETE, Qt::Key_Delete},    {0xBA, Qt::Key_Semicolon},    {0xBB, Qt::Key_Plus},
+    {0xBB, Qt::Key_Equal},          {0xBC, Qt::Key_Comma},        {0xBD, Qt::Key_Minus},
+    {0xBE, Qt::Key_Period},         {0xBF, Qt::Key_Slash},        {0xDB, Qt::Key_BracketLeft},
+    {0xDC, Qt::Key_Backslash},      {0xDD, Qt::Key_BracketRight}, {0xDE, Qt::Key_Apostrophe},
 };
 constexpr Key kNumberPad[] = {
-    {VK_MULTIPLY, Qt::Key_Asterisk}, {VK_ADD, Qt::Key_Plus},       {VK_SUBTRACT, Qt::Key_Minus},
-    {VK_DECIMAL, Qt::Key_Period},    {VK_DECIMAL, Qt::Key_Comma},  {VK_DIVIDE, Qt::Key_Slash},
+    {VK_MULTIPLY, Qt::Key_Asterisk}, {VK_ADD, Qt::Key_Plus},      {VK_SUBTRACT, Qt::Key_Minus},
+    {VK_DECIMAL, Qt::Key_Period},    {VK_DECIMAL, Qt::Key_Comma}, {VK_DIVIDE, Qt::Key_Slash},
 };
 }  // namespace
 
@@ -87,8 +65,10 @@ int16_t GetKeyState(int key) {
   auto modifiers = QGuiApplication::queryKeyboardModifiers();
   auto buttons = QGuiApplication::mouseButtons();
   bool down = (key == VK_SHIFT && modifiers & Qt::ShiftModifier) ||
-              (key == VK_CONTROL && modifiers & Qt::ControlModifier) || (key == VK_MENU && modifiers & Qt::AltModifier) ||
-              (key == VK_LBUTTON && buttons & Qt::LeftButton) || (key == VK_RBUTTON && buttons & Qt::RightButton);
+              (key == VK_CONTROL && modifiers & Qt::ControlModifier) ||
+              (key == VK_MENU && modifiers & Qt::AltModifier) ||
+              (key == VK_LBUTTON && buttons & Qt::LeftButton) ||
+              (key == VK_RBUTTON && buttons & Qt::RightButton);
   return down ? -128 : 0;
 }
 

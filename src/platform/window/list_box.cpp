@@ -9,7 +9,6 @@ namespace vr {
 ListPeer::ListPeer(const Creation& c, Rows* ofCombo)
     : Peer(c), ownRows(*this, ODT_LISTBOX, c.style & LBS_SORT), rows(ofCombo ? *ofCombo : ownRows) {
   list = attach<QListView>(c);
-  actsOnCharacters = true;
   if (!ofCombo) {
     rows.model = new QStandardItemModel(list);
     rows.drawn = style & (LBS_OWNERDRAWFIXED | LBS_OWNERDRAWVARIABLE);
@@ -23,13 +22,16 @@ ListPeer::ListPeer(const Creation& c, Rows* ofCombo)
     list->setFlow(QListView::TopToBottom);
     list->setWrapping(true);
   }
-  if (multiple()) list->setSelectionMode(style & LBS_EXTENDEDSEL ? QListView::ExtendedSelection : QListView::MultiSelection);
+  if (multiple())
+    list->setSelectionMode(style & LBS_EXTENDEDSEL ? QListView::ExtendedSelection
+                                                   : QListView::MultiSelection);
   if (style & LBS_NOSEL) list->setSelectionMode(QListView::NoSelection);
   if (!ofCombo) listen();
 }
 
 void ListPeer::listen() {
-  QObject::connect(list->selectionModel(), &QItemSelectionModel::selectionChanged, list, [this] { notifyParent(LBN_SELCHANGE); });
+  QObject::connect(list->selectionModel(), &QItemSelectionModel::selectionChanged, list,
+                   [this] { notifyParent(LBN_SELCHANGE); });
   QObject::connect(list, &QListView::doubleClicked, list, [this] { notifyParent(LBN_DBLCLK); });
 }
 
@@ -74,12 +76,30 @@ int ListPeer::rowOf(std::string_view text) const {
   return rows.find(text, -1, true);
 }
 
+// The parent may act on a key first: -2 when that is all, else the row that the key is about, or -1.
+void ListPeer::act(const Msg& m, Event& e) {
+  if (m.id == WM_KEYDOWN && parent()) {
+    uintptr_t caret = uint16_t(std::max(0, list->currentIndex().row()));
+    intptr_t row = sendParent({WM_VKEYTOITEM, m.wParam | caret << 16, intptr_t(handle)});
+    if (row == -2 || !widget) return;
+    if (row >= 0 && row < rows.count()) setCurrent(int(row));
+  }
+  Peer::act(m, e);
+}
+
 std::optional<RowMessage> ListPeer::rowMessage(uint32_t id) {
   static constexpr std::pair<uint32_t, RowMessage> kMessages[] = {
-      {LB_ADDSTRING, RowMessage::Add},       {LB_INSERTSTRING, RowMessage::Insert}, {LB_DELETESTRING, RowMessage::Delete},
-      {LB_RESETCONTENT, RowMessage::Reset},  {LB_GETCOUNT, RowMessage::Count},      {LB_GETTEXT, RowMessage::Text},
-      {LB_GETTEXTLEN, RowMessage::TextLength}, {LB_GETITEMDATA, RowMessage::Data},  {LB_SETITEMDATA, RowMessage::SetData},
-      {LB_FINDSTRING, RowMessage::Find},     {LB_FINDSTRINGEXACT, RowMessage::FindExact}};
+      {LB_ADDSTRING, RowMessage::Add},
+      {LB_INSERTSTRING, RowMessage::Insert},
+      {LB_DELETESTRING, RowMessage::Delete},
+      {LB_RESETCONTENT, RowMessage::Reset},
+      {LB_GETCOUNT, RowMessage::Count},
+      {LB_GETTEXT, RowMessage::Text},
+      {LB_GETTEXTLEN, RowMessage::TextLength},
+      {LB_GETITEMDATA, RowMessage::Data},
+      {LB_SETITEMDATA, RowMessage::SetData},
+      {LB_FINDSTRING, RowMessage::Find},
+      {LB_FINDSTRINGEXACT, RowMessage::FindExact}};
   for (auto& [message, what] : kMessages)
     if (message == id) return what;
   return {};
@@ -154,7 +174,9 @@ intptr_t ListPeer::answerList(const Msg& m) {
       int nearest = i.isValid() ? i.row() : std::max(0, rows.count() - 1);
       return nearest | (outside ? 0x10000 : 0);
     }
-    case LB_GETITEMHEIGHT: return rows.count() ? list->sizeHintForRow(std::max(0, row)) : std::max(rows.measured(0), list->fontMetrics().height());
+    case LB_GETITEMHEIGHT:
+      return rows.count() ? list->sizeHintForRow(std::max(0, row))
+                          : std::max(rows.measured(0), list->fontMetrics().height());
     case LB_SETITEMHEIGHT:
       rows.height = int(m.lParam);
       list->doItemsLayout();

@@ -16,8 +16,10 @@ struct ListPeer : Peer {
 
   ListPeer(const Creation&, Rows* ofCombo);
   intptr_t answer(const Msg&) override;
+  void act(const Msg&, Event&) override;
   void focusChanged(bool has) override;
   bool choose(int row) override;
+  Peer* keyboardOf() override { return &rows == &ownRows ? this : parent()->keyboardOf(); }
   int rowOf(std::string_view text) const override;
   uint32_t colorKind() const override { return CTLCOLOR_LISTBOX; }
 

@@ -1,7 +1,7 @@
 // The life of windows, and the way of messages between the toolkit and their objects.
 //
-// A window may go at any moment, in any of its own messages. So whoever works for one holds its peer, a widget is
-// deleted only when none of the toolkit's frames is below, and the toolkit may delete it first.
+// A window may go at any moment, in any of its own messages. So whoever works for one holds its peer, a
+// widget is deleted only when none of the toolkit's frames is below, and the toolkit may delete it first.
 #include <QApplication>
 #include <QEventLoop>
 #include <QWidget>
@@ -29,11 +29,12 @@ HWND newHandle() {
   return ++registry().last;
 }
 
-// The toolkit's frames cannot be unwound. An exception that reaches one waits here until it is below the frame.
+// The toolkit's frames cannot be unwound. An exception that reaches one waits here until it is below the
+// frame.
 struct Frames {
-  int toolkit = 0;            // messages that the toolkit is waiting for
-  int calls = 0;              // calls of ours into it, since the innermost loop began
-  QEventLoop* loop = nullptr; // the innermost of our loops
+  int toolkit = 0;             // messages that the toolkit is waiting for
+  int calls = 0;               // calls of ours into it, since the innermost loop began
+  QEventLoop* loop = nullptr;  // the innermost of our loops
   std::exception_ptr pending;
   std::function<void(std::exception_ptr)> lost;
 } frames;
@@ -262,7 +263,6 @@ void Peer::act(const Msg&, Event& e) {
 }
 void Peer::process(const Msg& m) {
   if (!std::exchange(m.event->used, true)) act(m, *m.event);
-  if (m.id == WM_SETFOCUS || m.id == WM_KILLFOCUS) focusChanged(m.id == WM_SETFOCUS);
 }
 
 }  // namespace vr

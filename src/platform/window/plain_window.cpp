@@ -1,7 +1,7 @@
 // Windows that draw themselves, and drawing on windows outside of their painting.
 //
-// A window keeps its pixels. What is invalid is drawn anew by OnPaint; everything else is only shown again. So
-// a drag's outline can be drawn over the content, and taken away, at any time.
+// A window keeps its pixels. What is invalid is drawn anew by OnPaint; everything else is only shown again.
+// So a drag's outline can be drawn over the content, and taken away, at any time.
 #include <QAbstractScrollArea>
 #include <QPaintEvent>
 #include <QPainter>
@@ -32,10 +32,11 @@ struct PlainPeer : Peer {
 
   explicit PlainPeer(const Creation& c) : Peer(c) {
     area = attach<Area>(c);
-    area->setFocusPolicy(Qt::StrongFocus);
+    area->setFocusPolicy(isWindow() || style & WS_TABSTOP ? Qt::StrongFocus : Qt::NoFocus);
     client->setAttribute(Qt::WA_OpaquePaintEvent);
     styleChanged(0);
-    for (auto* bar : {area->horizontalScrollBar(), area->verticalScrollBar()}) sendScrolling(bar, *this, false);
+    for (auto* bar : {area->horizontalScrollBar(), area->verticalScrollBar()})
+      sendScrolling(bar, *this, false);
   }
 
   void styleChanged(uint32_t) override {
@@ -124,7 +125,8 @@ void CWnd::SetScrollInfo(int bar, const SCROLLINFO& i) {
 }
 SCROLLINFO CWnd::GetScrollInfo(int bar) const {
   auto* p = dynamic_cast<PlainPeer*>(peer_);
-  return p ? scrollInfo(bar == SB_HORZ ? p->area->horizontalScrollBar() : p->area->verticalScrollBar()) : SCROLLINFO{};
+  return p ? scrollInfo(bar == SB_HORZ ? p->area->horizontalScrollBar() : p->area->verticalScrollBar())
+           : SCROLLINFO{};
 }
 
 // Other windows belong to the toolkit: there one can measure, and what is drawn is lost.

@@ -1,4 +1,5 @@
-// Places in a text: a program counts characters, and "\r\n" between lines; the toolkit counts units of UTF-16.
+// Places in a text: a program counts characters, and "\r\n" between lines; the toolkit counts units of
+// UTF-16.
 #pragma once
 #include <string>
 #include <string_view>

@@ -1,8 +1,9 @@
-// Windows of the host as parents of ours. A host's window has a peer without messages: it only hears when the widget
-// goes, and our windows in it with it.
+// Windows of the host as parents of ours. A host's window has a peer without messages: it only hears when the
+// widget goes, and our windows in it with it.
 #include "platform/window/qt.h"
 
 #include <QApplication>
+#include <QScreen>
 #include <QWindow>
 
 #include "platform/window/internal.h"
@@ -27,13 +28,15 @@ struct HostPeer : Peer {
   }
   void dropWidget(bool) override { delete watch; }  // the widget is the host's
 };
-// A window of another toolkit. Our dialogs need a widget to belong to: this one is never shown, and lies where the
-// host's window is.
+// A window of another toolkit. Our dialogs need a widget to belong to: this one is never shown, and lies
+// where the host's window is.
 struct ForeignPeer : HostPeer {
   QWindow* window;
   ForeignPeer(QWidget* standIn, QWindow* w) : HostPeer({}, standIn), window(w) { w->setParent(nullptr); }
   void owns(QWidget* dialog) override {
-    widget->setGeometry(window->geometry());
+    // Often the toolkit does not know the place of a window that is not its own.
+    QRect place = window->geometry();
+    widget->setGeometry(place.isEmpty() ? widget->screen()->availableGeometry() : place);
     dialog->winId();
     dialog->windowHandle()->setTransientParent(window);
   }

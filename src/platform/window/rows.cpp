@@ -24,7 +24,8 @@ int Rows::find(std::string_view text, int after, bool whole) const {
   for (int n = count(), i = 0; i < n; ++i) {
     int row = (std::max(after, -1) + 1 + i) % n;
     QString t = model->index(row, 0).data().toString();
-    if (whole ? !t.compare(wanted, Qt::CaseInsensitive) : t.startsWith(wanted, Qt::CaseInsensitive)) return row;
+    if (whole ? !t.compare(wanted, Qt::CaseInsensitive) : t.startsWith(wanted, Qt::CaseInsensitive))
+      return row;
   }
   return -1;
 }
@@ -32,7 +33,9 @@ int Rows::find(std::string_view text, int after, bool whole) const {
 intptr_t Rows::answer(RowMessage what, const Msg& m) {
   int row = int(m.wParam);
   bool there = row >= 0 && row < count();
-  auto text = [&] { return reinterpret_cast<const char*>(m.lParam); };
+  auto text = [&] {
+    return reinterpret_cast<const char*>(m.lParam);
+  };
   switch (what) {
     case RowMessage::Add:
     case RowMessage::Insert: {
@@ -79,11 +82,15 @@ intptr_t Rows::answer(RowMessage what, const Msg& m) {
 }
 
 DRAWITEMSTRUCT Rows::item(int row, uint32_t state) const {
-  return {.type = type_, .item = row, .action = ODA_DRAWENTIRE, .state = state,
+  return {.type = type_,
+          .item = row,
+          .action = ODA_DRAWENTIRE,
+          .state = state,
           .data = uintptr_t(model->index(row, 0).data(kData).toULongLong())};
 }
 void Rows::deleted(int row) {
-  DELETEITEMSTRUCT d{type_, control_.id, row, control_.handle, uintptr_t(model->index(row, 0).data(kData).toULongLong())};
+  DELETEITEMSTRUCT d{type_, control_.id, row, control_.handle,
+                     uintptr_t(model->index(row, 0).data(kData).toULongLong())};
   if (d.data) control_.sendParent({WM_DELETEITEM, control_.id, intptr_t(&d)});
 }
 void Rows::allDeleted() {
@@ -99,7 +106,8 @@ int Rows::measured(int row) {
 namespace {
 class RowDelegate : public QStyledItemDelegate {
  public:
-  RowDelegate(Peer& control, Rows& r, QObject* parent) : QStyledItemDelegate(parent), control_(control), rows_(r) {}
+  RowDelegate(Peer& control, Rows& r, QObject* parent)
+      : QStyledItemDelegate(parent), control_(control), rows_(r) {}
 
   QSize sizeHint(const QStyleOptionViewItem& o, const QModelIndex& i) const override {
     QSize s = QStyledItemDelegate::sizeHint(o, i);
@@ -112,7 +120,8 @@ class RowDelegate : public QStyledItemDelegate {
     QStyleOptionViewItem o = option;
     initStyleOption(&o, i);
     if (rows_.drawn) {
-      uint32_t state = (o.state & QStyle::State_Selected ? ODS_SELECTED : 0) | (o.state & QStyle::State_HasFocus ? ODS_FOCUS : 0) |
+      uint32_t state = (o.state & QStyle::State_Selected ? ODS_SELECTED : 0) |
+                       (o.state & QStyle::State_HasFocus ? ODS_FOCUS : 0) |
                        (o.state & QStyle::State_Enabled ? 0 : ODS_DISABLED);
       return drawItem(control_, *p, o.rect, rows_.item(i.row(), state));
     }

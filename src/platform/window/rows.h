@@ -15,7 +15,19 @@ namespace vr {
 struct Peer;
 
 // What LB_ and CB_ messages have in common.
-enum class RowMessage : uint8_t { Add, Insert, Delete, Reset, Count, Text, TextLength, Data, SetData, Find, FindExact };
+enum class RowMessage : uint8_t {
+  Add,
+  Insert,
+  Delete,
+  Reset,
+  Count,
+  Text,
+  TextLength,
+  Data,
+  SetData,
+  Find,
+  FindExact
+};
 
 class Rows {
  public:

@@ -16,8 +16,8 @@
 
 // The toolkit's own way for keys of tests: with access keys and shortcuts, like those of the keyboard.
 QT_BEGIN_NAMESPACE
-Q_GUI_EXPORT void qt_handleKeyEvent(QWindow*, QEvent::Type, int key, Qt::KeyboardModifiers, const QString& text = {},
-                                    bool repeated = false, ushort count = 1);
+Q_GUI_EXPORT void qt_handleKeyEvent(QWindow*, QEvent::Type, int key, Qt::KeyboardModifiers,
+                                    const QString& text = {}, bool repeated = false, ushort count = 1);
 QT_END_NAMESPACE
 
 namespace vr {
@@ -55,8 +55,8 @@ void click(CWnd& control) {
   if (qobject_cast<QCheckBox*>(to) || qobject_cast<QRadioButton*>(to)) at.setX(8);
   for (auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
     if (!control || Peer::of(to) != p) return;
-    QMouseEvent e(type, at, to->mapToGlobal(at), Qt::LeftButton, type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton,
-                  Qt::NoModifier);
+    QMouseEvent e(type, at, to->mapToGlobal(at), Qt::LeftButton,
+                  type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, Qt::NoModifier);
     throughToolkit([&] { QApplication::sendEvent(to, &e); });
   }
 }
@@ -66,9 +66,10 @@ struct NamedKey {
   uint16_t code;
 };
 constexpr NamedKey kNamedKeys[] = {
-    {"Tab", VK_TAB},     {"Enter", VK_RETURN}, {"Escape", VK_ESCAPE},   {"Backspace", VK_BACK}, {"Delete", VK_DELETE},
-    {"Insert", VK_INSERT}, {"Left", VK_LEFT},  {"Right", VK_RIGHT},     {"Up", VK_UP},          {"Down", VK_DOWN},
-    {"Home", VK_HOME},   {"End", VK_END},      {"PageUp", VK_PRIOR},    {"PageDown", VK_NEXT},  {"Space", VK_SPACE},
+    {"Tab", VK_TAB},       {"Enter", VK_RETURN},  {"Escape", VK_ESCAPE}, {"Backspace", VK_BACK},
+    {"Delete", VK_DELETE}, {"Insert", VK_INSERT}, {"Left", VK_LEFT},     {"Right", VK_RIGHT},
+    {"Up", VK_UP},         {"Down", VK_DOWN},     {"Home", VK_HOME},     {"End", VK_END},
+    {"PageUp", VK_PRIOR},  {"PageDown", VK_NEXT}, {"Space", VK_SPACE},
 };
 
 void type(QWindow* to, int key, Qt::KeyboardModifiers modifiers, const QString& text) {
@@ -77,7 +78,9 @@ void type(QWindow* to, int key, Qt::KeyboardModifiers modifiers, const QString& 
     qt_handleKeyEvent(to, QEvent::KeyRelease, key, modifiers, text);
     // A button that was pressed by its access key stays down for a moment, for people to see it.
     auto down = [] {
-      auto buttons = QApplication::activeWindow() ? QApplication::activeWindow()->findChildren<QAbstractButton*>() : QList<QAbstractButton*>();
+      auto buttons = QApplication::activeWindow()
+                         ? QApplication::activeWindow()->findChildren<QAbstractButton*>()
+                         : QList<QAbstractButton*>();
       return std::ranges::any_of(buttons, [](auto* b) { return b->isDown(); });
     };
     while (down()) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
@@ -95,25 +98,32 @@ bool typeAll(std::string_view keys) {
       char32_t c = nextCharacter(keys, at);
       appendCharacter(one, c);
       QString text = qt(one);
-      type(to, c < 128 ? text.toUpper()[0].unicode() : 0, c < 128 && isupper(int(c)) ? Qt::ShiftModifier : Qt::NoModifier, text);
+      type(to, c < 128 ? text.toUpper()[0].unicode() : 0,
+           c < 128 && isupper(int(c)) ? Qt::ShiftModifier : Qt::NoModifier, text);
       continue;
     }
     std::string_view name = keys.substr(at + 1, end - at - 1);
     at = end + 1;
     Qt::KeyboardModifiers modifiers;
-    for (auto [prefix, m] : {std::pair{"Shift+", Qt::ShiftModifier}, {"Ctrl+", Qt::ControlModifier}, {"Alt+", Qt::AltModifier}})
+    for (auto [prefix, m] :
+         {std::pair{"Shift+", Qt::ShiftModifier}, {"Ctrl+", Qt::ControlModifier}, {"Alt+", Qt::AltModifier}})
       if (name.starts_with(prefix)) {
         modifiers |= m;
         name.remove_prefix(strlen(prefix));
       }
     uint16_t code = name.size() == 1 ? uint16_t(toupper(name[0])) : 0;
-    if (name.size() > 1 && name[0] == 'F' && isdigit(name[1])) code = uint16_t(VK_F1 + atoi(name.data() + 1) - 1);
+    if (name.size() > 1 && name[0] == 'F' && isdigit(name[1]))
+      code = uint16_t(VK_F1 + atoi(name.data() + 1) - 1);
     for (auto& k : kNamedKeys)
       if (k.name == name) code = k.code;
     if (!code) return false;
     int key = toolkitKey(code);
     if (code == VK_TAB && modifiers & Qt::ShiftModifier) key = Qt::Key_Backtab;
-    QString text = code == VK_TAB ? "\t" : code == VK_RETURN ? "\r" : code == VK_SPACE ? " " : code == VK_BACK ? "\b" : QString();
+    QString text = code == VK_TAB      ? "\t"
+                   : code == VK_RETURN ? "\r"
+                   : code == VK_SPACE  ? " "
+                   : code == VK_BACK   ? "\b"
+                                       : QString();
     if (name.size() == 1 && modifiers == Qt::ControlModifier) text = QChar(code & 0x1F);
     type(to, key, modifiers, text);
   }
@@ -208,7 +218,8 @@ void DialogScript::run(CDialog& d) const {
   HWND window = d.handle();
   std::string name = "dialog " + std::to_string(id_) + ": ";
   for (auto& s : steps_) {
-    if (!windowFrom(window) || !d.IsWindowVisible()) return vr::queue().fail(name + "closed before \"" + s.name + "\"");
+    if (!windowFrom(window) || !d.IsWindowVisible())
+      return vr::queue().fail(name + "closed before \"" + s.name + "\"");
     if (!s.run(d)) return vr::queue().fail(name + "cannot " + s.name);
   }
 }
@@ -228,7 +239,8 @@ static intptr_t runNext(ModalPeer& p) {
     q.scripts.pop_front();
     size_t before = q.failures.size();
     s.run(*d);
-    if (!p.finished && q.failures.size() == before) q.fail("dialog " + std::to_string(s.templateId()) + " was left open");
+    if (!p.finished && q.failures.size() == before)
+      q.fail("dialog " + std::to_string(s.templateId()) + " was left open");
   }
   if (!p.finished) p.finish(IDCANCEL);
   return 0;

@@ -9,8 +9,8 @@ namespace vr {
 
 void sendScrolling(QAbstractSlider* s, Peer& p, bool toParent) {
   auto tell = [s, &p, toParent](uint16_t code, int position) {
-    Msg m{s->orientation() == Qt::Horizontal ? WM_HSCROLL : WM_VSCROLL, code | uintptr_t(uint16_t(position)) << 16,
-          toParent ? intptr_t(p.handle) : 0};
+    Msg m{s->orientation() == Qt::Horizontal ? WM_HSCROLL : WM_VSCROLL,
+          code | uintptr_t(uint16_t(position)) << 16, toParent ? intptr_t(p.handle) : 0};
     toParent ? p.sendParent(m) : p.send(m);
   };
   QObject::connect(s, &QAbstractSlider::actionTriggered, s, [s, tell](int action) {

@@ -27,7 +27,9 @@ struct StaticPeer : Peer {
   bool isPicture() const { return kind() == SS_BITMAP || kind() == SS_ICON; }
 
   void styleChanged(uint32_t) override {
-    auto across = kind() == SS_CENTER ? Qt::AlignHCenter : kind() == SS_RIGHT ? Qt::AlignRight : Qt::AlignLeft;
+    auto across = kind() == SS_CENTER  ? Qt::AlignHCenter
+                  : kind() == SS_RIGHT ? Qt::AlignRight
+                                       : Qt::AlignLeft;
     label->setAlignment(isPicture() && style & SS_CENTERIMAGE ? Qt::AlignCenter : across | Qt::AlignTop);
     label->setWordWrap(kind() <= SS_RIGHT);
     if (kind() == SS_ETCHEDHORZ) label->setFrameStyle(QFrame::HLine | QFrame::Sunken);

@@ -25,18 +25,16 @@ inline constexpr uint32_t ES_LEFT = 0, ES_CENTER = 1, ES_RIGHT = 2, ES_MULTILINE
                           ES_LOWERCASE = 0x10, ES_PASSWORD = 0x20, ES_AUTOVSCROLL = 0x40,
                           ES_AUTOHSCROLL = 0x80, ES_NOHIDESEL = 0x100, ES_READONLY = 0x800,
                           ES_WANTRETURN = 0x1000, ES_NUMBER = 0x2000;
-inline constexpr uint32_t BS_PUSHBUTTON = 0, BS_DEFPUSHBUTTON = 1, BS_AUTOCHECKBOX = 3,
-                          BS_AUTO3STATE = 6, BS_GROUPBOX = 7,
-                          BS_AUTORADIOBUTTON = 9, BS_OWNERDRAW = 0xB, BS_TYPEMASK = 0xF, BS_LEFTTEXT = 0x20,
-                          BS_ICON = 0x40, BS_BITMAP = 0x80, BS_LEFT = 0x100, BS_RIGHT = 0x200,
-                          BS_CENTER = 0x300, BS_TOP = 0x400, BS_BOTTOM = 0x800, BS_VCENTER = 0xC00,
-                          BS_PUSHLIKE = 0x1000, BS_NOTIFY = 0x4000, BS_FLAT = 0x8000;
-inline constexpr uint32_t LBS_NOTIFY = 1, LBS_SORT = 2, LBS_MULTIPLESEL = 8,
-                          LBS_OWNERDRAWFIXED = 0x10, LBS_OWNERDRAWVARIABLE = 0x20, 
-                          LBS_USETABSTOPS = 0x80, LBS_NOINTEGRALHEIGHT = 0x100, LBS_MULTICOLUMN = 0x200,
-                          LBS_WANTKEYBOARDINPUT = 0x400, LBS_EXTENDEDSEL = 0x800, LBS_NOSEL = 0x4000;
+inline constexpr uint32_t BS_PUSHBUTTON = 0, BS_DEFPUSHBUTTON = 1, BS_AUTOCHECKBOX = 3, BS_AUTO3STATE = 6,
+                          BS_GROUPBOX = 7, BS_AUTORADIOBUTTON = 9, BS_OWNERDRAW = 0xB, BS_TYPEMASK = 0xF,
+                          BS_LEFTTEXT = 0x20, BS_ICON = 0x40, BS_BITMAP = 0x80, BS_LEFT = 0x100,
+                          BS_RIGHT = 0x200, BS_CENTER = 0x300, BS_TOP = 0x400, BS_BOTTOM = 0x800,
+                          BS_VCENTER = 0xC00, BS_PUSHLIKE = 0x1000, BS_NOTIFY = 0x4000, BS_FLAT = 0x8000;
+inline constexpr uint32_t LBS_NOTIFY = 1, LBS_SORT = 2, LBS_MULTIPLESEL = 8, LBS_OWNERDRAWFIXED = 0x10,
+                          LBS_OWNERDRAWVARIABLE = 0x20, LBS_USETABSTOPS = 0x80, LBS_NOINTEGRALHEIGHT = 0x100,
+                          LBS_MULTICOLUMN = 0x200, LBS_EXTENDEDSEL = 0x800, LBS_NOSEL = 0x4000;
 inline constexpr uint32_t CBS_DROPDOWN = 2, CBS_DROPDOWNLIST = 3, CBS_OWNERDRAWFIXED = 0x10,
                           CBS_OWNERDRAWVARIABLE = 0x20, CBS_AUTOHSCROLL = 0x40, CBS_SORT = 0x100,
-                           CBS_NOINTEGRALHEIGHT = 0x400;
+                          CBS_NOINTEGRALHEIGHT = 0x400;
 
 }  // namespace vr

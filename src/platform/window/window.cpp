@@ -24,8 +24,8 @@ CWnd::~CWnd() {
 bool CWnd::Create(CWnd* parent, Rect r, uint16_t id) {
   return CreateEx(0, windowClass(), {}, parent ? WS_CHILD | WS_VISIBLE : WS_OVERLAPPEDWINDOW, r, parent, id);
 }
-bool CWnd::CreateEx(uint32_t exStyle, std::string_view windowClass, std::string_view text, uint32_t style, Rect r,
-                    CWnd* parent, uint16_t id) {
+bool CWnd::CreateEx(uint32_t exStyle, std::string_view windowClass, std::string_view text, uint32_t style,
+                    Rect r, CWnd* parent, uint16_t id) {
   if (peer_ || (parent && !*parent) || !needApplication()) return false;
   const ControlClass* k = findControlClass(windowClass);
   if (!k) return false;
@@ -141,7 +141,8 @@ std::string_view CWnd::GetClassName() const {
 uint32_t CWnd::GetStyle() const {
   if (!peer_) return 0;
   uint32_t now = peer_->widget->isHidden() ? 0 : WS_VISIBLE;
-  if (!peer_->widget->testAttribute(Qt::WA_ForceDisabled)) return (peer_->style & ~(WS_VISIBLE | WS_DISABLED)) | now;
+  if (!peer_->widget->testAttribute(Qt::WA_ForceDisabled))
+    return (peer_->style & ~(WS_VISIBLE | WS_DISABLED)) | now;
   return (peer_->style & ~WS_VISIBLE) | WS_DISABLED | now;
 }
 uint32_t CWnd::GetExStyle() const {
@@ -179,10 +180,11 @@ void CWnd::SetIcon(const Bitmap* b) {
 }
 void CWnd::SetCursor(CursorKind kind) {
   static constexpr Qt::CursorShape kShapes[] = {
-      Qt::ArrowCursor,   Qt::CrossCursor, Qt::WaitCursor,  Qt::IBeamCursor, Qt::SizeAllCursor,
-      Qt::SizeHorCursor, Qt::SizeVerCursor, Qt::SizeFDiagCursor, Qt::SizeBDiagCursor, Qt::PointingHandCursor,
-      Qt::ForbiddenCursor, Qt::WhatsThisCursor};
-  if (peer_ && peer_->client->cursor().shape() != kShapes[int(kind)]) peer_->client->setCursor(kShapes[int(kind)]);
+      Qt::ArrowCursor,     Qt::CrossCursor,        Qt::WaitCursor,      Qt::IBeamCursor,
+      Qt::SizeAllCursor,   Qt::SizeHorCursor,      Qt::SizeVerCursor,   Qt::SizeFDiagCursor,
+      Qt::SizeBDiagCursor, Qt::PointingHandCursor, Qt::ForbiddenCursor, Qt::WhatsThisCursor};
+  if (peer_ && peer_->client->cursor().shape() != kShapes[int(kind)])
+    peer_->client->setCursor(kShapes[int(kind)]);
 }
 void CWnd::Invalidate() {
   if (peer_) InvalidateRect(GetClientRect());
@@ -324,7 +326,8 @@ void CWnd::KillTimer(uint32_t id) {
 
 static QFont toolkitFont(const LOGFONT& f) {
   QFont q(qt(f.faceName));
-  if (f.height) q.setPixelSize(f.height < 0 ? -f.height : std::max(1, f.height * 7 / 8));  // a cell is higher than an em
+  if (f.height)
+    q.setPixelSize(f.height < 0 ? -f.height : std::max(1, f.height * 7 / 8));  // a cell is higher than an em
   q.setWeight(QFont::Weight(f.weight ? std::clamp(f.weight, 1, 1000) : 400));
   q.setItalic(f.italic);
   q.setUnderline(f.underline);
@@ -371,13 +374,17 @@ intptr_t Peer::answer(const Msg& m) {
       widget->setWindowIcon(b ? QIcon(QPixmap::fromImage(qt(*b))) : QIcon());
       return 0;
     }
+    case WM_SETFOCUS:
+    case WM_KILLFOCUS: focusChanged(m.id == WM_SETFOCUS); return 0;
     case WM_QUERYENDSESSION: return 1;
+    case WM_VKEYTOITEM: return -1;
     case WM_SYSCOMMAND:
       if ((m.wParam & 0xFFF0) == SC_CLOSE && object) object->SendMessage(WM_CLOSE);
       return 0;
     case WM_CLOSE: destroy(); return 0;
     case WM_HELP:  // nobody helped: those around may
-    case WM_COMMANDHELP: return parent_ && parent_->object ? parent_->object->SendMessage(m.id, m.wParam, m.lParam) : 0;
+    case WM_COMMANDHELP:
+      return parent_ && parent_->object ? parent_->object->SendMessage(m.id, m.wParam, m.lParam) : 0;
     case WM_KEYDOWN:
     case WM_KEYUP:
     case WM_CHAR: return typeKey(m);

@@ -7,8 +7,8 @@
 //     return CDialog::OnMessage(m);
 //   }
 //
-// A window has one object, which may be deleted at any time: the window goes with it, also in its own
-// message.
+// A window has one object, which may be deleted at any time, also in its own message: the window goes too.
+// Windows belong to the thread that first made one; other threads post and send.
 #pragma once
 #include <atomic>
 #include <memory>
@@ -53,21 +53,18 @@ class CWnd : public CCmdTarget {
   ~CWnd() override;
   HWND handle() const { return handle_; }  // 0 when there is no window
   explicit operator bool() const { return peer_ != nullptr; }
-  virtual std::string_view windowClass() const {
-    return {};
-  }  // the control that Create makes; none: a plain window
+  // What Create makes: a control's class, or none for a plain window.
+  virtual std::string_view windowClass() const { return {}; }
   virtual bool Create(CWnd* parent, Rect, uint16_t id);  // a child, or a window of its own without a parent
   // With styles (window/style.h), and of any class.
   bool CreateEx(uint32_t exStyle, std::string_view windowClass, std::string_view text, uint32_t style, Rect,
                 CWnd* parent, uint16_t id);
   virtual bool DestroyWindow();
 
-  intptr_t SendMessage(uint32_t id, uintptr_t w = 0,
-                       intptr_t l = 0);  // from any thread; others wait for the answer
-  void PostMessage(uint32_t id, uintptr_t w = 0, intptr_t l = 0);  // from any thread
+  intptr_t SendMessage(uint32_t id, uintptr_t w = 0, intptr_t l = 0);
+  void PostMessage(uint32_t id, uintptr_t w = 0, intptr_t l = 0);
   virtual intptr_t WindowProc(const Msg& m) { return OnMessage(m); }
-  // Keys and mouse, before the window that they are for: it is asked first, then those around it. True:
-  // taken.
+  // Keys and mouse on their way to a window: it is asked first, then those around it. True takes them away.
   virtual bool PreTranslateMessage(const Msg&) { return false; }
 
   CWnd* GetDlgItem(uint16_t id) const;  // never a temporary: a control has one object
@@ -113,8 +110,8 @@ class CWnd : public CCmdTarget {
   void Invalidate();
   void InvalidateRect(Rect);
   void UpdateWindow();
-  void ScrollWindow(int dx, int dy);                   // the content, with the windows in it
-  void SetScrollInfo(int bar, const SCROLLINFO&);      // the window's own bars (window/scroll.h)
+  void ScrollWindow(int dx, int dy);               // the content, with the windows in it
+  void SetScrollInfo(int bar, const SCROLLINFO&);  // the window's own bars (window/scroll.h)
   SCROLLINFO GetScrollInfo(int bar) const;
   void SetRedraw(bool on) { SendMessage(WM_SETREDRAW, on); }
   uint32_t SetTimer(uint32_t id, uint32_t milliseconds);  // WM_TIMER with the id
@@ -122,10 +119,9 @@ class CWnd : public CCmdTarget {
 
  protected:
   virtual intptr_t OnMessage(const Msg& m) { return DefWindowProc(m); }
-  virtual void OnPaint(CDC&) {}  // a window of our own; controls paint themselves
-  virtual bool OnChildNotify(const Msg&, intptr_t&) {
-    return false;
-  }                                // a control sees its notification first
+  virtual void OnPaint(CDC&) {}  // of plain windows; controls paint themselves
+  // A control sees what it tells its parent first. True: the parent does not hear of it.
+  virtual bool OnChildNotify(const Msg&, intptr_t& answer) { return false; }
   virtual void PostNcDestroy() {}  // the last call; may delete the object
   intptr_t DefWindowProc(const Msg&);
   friend struct Peer;
@@ -134,9 +130,11 @@ class CWnd : public CCmdTarget {
  private:
   std::atomic<HWND> handle_{0};  // other threads post by it
 };
-CWnd* windowFrom(HWND);  // null when it is gone
-void PostMessage(HWND, uint32_t id, uintptr_t w = 0,
-                 intptr_t l = 0);         // from any thread; lost when it is gone
+CWnd* windowFrom(HWND);                                                // null when it is gone
+void PostMessage(HWND, uint32_t id, uintptr_t w = 0, intptr_t l = 0);  // lost when it is gone
+// A class of plain windows for templates' custom controls and CreateEx: `make` gives each its object. The
+// first one of a name stays.
+void RegisterWindowClass(std::string_view name, std::unique_ptr<CWnd> (*make)());
 HWND adoptHostWindow(uint64_t nativeId);  // a host's own window as a parent for ours
 
 class CDialog : public CWnd {
@@ -144,20 +142,21 @@ class CDialog : public CWnd {
   explicit CDialog(uint16_t templateId, CWnd* parent = nullptr);
   explicit CDialog(DialogTemplate, CWnd* parent = nullptr);  // made by the program
   ~CDialog() override;
-  virtual int DoModal();              // without a display: IDCANCEL, unless a script drives it
-  virtual bool Create(CWnd* parent);  // modeless
+  virtual int DoModal();                            // without a display: IDCANCEL, unless a script drives it
+  virtual bool Create(CWnd* parent);                // modeless
   bool CreateChild(CWnd* parent, uint16_t id = 0);  // within the parent, as a page or a control
   using CWnd::Create;
   void EndDialog(int result);
   bool UpdateData(bool save = true);  // false: a control refused its value, and the user was told
   uint16_t templateId() const { return template_; }
   Rect MapDialogRect(Rect units) const;  // to pixels
-  uint16_t GetDefID() const;  // the button that Enter presses; 0: none
+  uint16_t GetDefID() const;             // the button that Enter presses; 0: none
   void SetDefID(uint16_t button);
 
  protected:
   intptr_t OnMessage(const Msg&) override;
-  virtual bool LaysOutControls() const { return true; }  // by the template's rules; false: the class moves them
+  // When its size changes: by the template's rules. False: the class moves them itself.
+  virtual bool LaysOutControls() const { return true; }
   virtual void DoDataExchange(CDataExchange&) {}  // window/data_exchange.h
   virtual bool OnInitDialog();                    // false: the focus is set already
   virtual void OnOK();
@@ -167,6 +166,8 @@ class CDialog : public CWnd {
 
  private:
   friend struct DialogPeer;
+  std::shared_ptr<Peer> open(CWnd* parent);
+  CWnd* owner() const;
   uint16_t template_;
   std::unique_ptr<DialogTemplate> own_;
   CWnd* parentWindow_;

@@ -15,7 +15,8 @@ struct Parent : CWnd {
   std::string heard;
   intptr_t OnMessage(const Msg& m) override {
     if (m.id == WM_COMMAND) heard += std::to_string(m.code()) + " ";
-    if (m.id == WM_DELETEITEM) heard += "-" + std::to_string(reinterpret_cast<DELETEITEMSTRUCT*>(m.lParam)->data) + " ";
+    if (m.id == WM_DELETEITEM)
+      heard += "-" + std::to_string(reinterpret_cast<DELETEITEMSTRUCT*>(m.lParam)->data) + " ";
     return CWnd::OnMessage(m);
   }
   std::string take() { return std::exchange(heard, ""); }
@@ -49,15 +50,24 @@ TEST_CASE("a list box") {
            Case{0, [](CListBox& l) { return l.SetCurSel(2), l.DeleteString(1); }, 3, "b a* C "},
            Case{0, [](CListBox& l) { return l.DeleteString(4); }, LB_ERR, "b d a C "},
            Case{0, [](CListBox& l) { return l.SetCurSel(4); }, LB_ERR, "b d a C "},
-           Case{0, [](CListBox& l) { return l.SetCurSel(1), l.SetCurSel(-1), l.GetCurSel(); }, -1, "b d a C "},
+           Case{0, [](CListBox& l) { return l.SetCurSel(1), l.SetCurSel(-1), l.GetCurSel(); }, -1,
+                "b d a C "},
            Case{0, [](CListBox& l) { return l.SelectString(-1, "c"); }, 3, "b d a C* "},
            Case{0, [](CListBox& l) { return l.FindString(0, "b"); }, 0, "b d a C "},  // round, to itself
            Case{0, [](CListBox& l) { return l.FindStringExact(-1, "bb"); }, LB_ERR, "b d a C "},
-           Case{0, [](CListBox& l) { return l.SetSel(1); }, LB_ERR, "b d a C "},      // one row at a time
-           Case{LBS_EXTENDEDSEL, [](CListBox& l) { return l.SelItemRange(true, 1, 2), l.GetSelCount(); }, 2, "b d* a* C "},
-           Case{LBS_EXTENDEDSEL, [](CListBox& l) { return l.SetSel(-1), l.SetSel(1, false), l.GetSelItems().back(); }, 3, "b* d a* C* "},
-           Case{LBS_EXTENDEDSEL, [](CListBox& l) { return l.SetSel(-1), l.SendMessage(LB_SELITEMRANGEEX, 3, 1), l.GetSelCount(); }, 1, "b* d a C "},
-           Case{0, [](CListBox& l) { return l.SetItemData(2, 77), l.AddString("x"), int(l.GetItemData(2)); }, 77, "b d a C x "},
+           Case{0, [](CListBox& l) { return l.SetSel(1); }, LB_ERR, "b d a C "},  // one row at a time
+           Case{LBS_EXTENDEDSEL, [](CListBox& l) { return l.SelItemRange(true, 1, 2), l.GetSelCount(); }, 2,
+                "b d* a* C "},
+           Case{LBS_EXTENDEDSEL,
+                [](CListBox& l) { return l.SetSel(-1), l.SetSel(1, false), l.GetSelItems().back(); }, 3,
+                "b* d a* C* "},
+           Case{LBS_EXTENDEDSEL,
+                [](CListBox& l) {
+                  return l.SetSel(-1), l.SendMessage(LB_SELITEMRANGEEX, 3, 1), l.GetSelCount();
+                },
+                1, "b* d a C "},
+           Case{0, [](CListBox& l) { return l.SetItemData(2, 77), l.AddString("x"), int(l.GetItemData(2)); },
+                77, "b d a C x "},
            Case{0, [](CListBox& l) { return l.SetItemData(2, 77), l.ResetContent(), l.GetCount(); }, 0, ""},
        }) {
     CListBox list;
@@ -80,12 +90,23 @@ TEST_CASE("a combo box") {
   for (auto& c : {
            Case{CBS_DROPDOWNLIST, [](CComboBox& b) { return b.GetCurSel(); }, -1, "b d a ", ""},
            Case{CBS_DROPDOWNLIST, [](CComboBox& b) { return b.SetCurSel(1); }, 1, "b d* a ", "d"},
-           Case{CBS_DROPDOWNLIST, [](CComboBox& b) { return b.SetCurSel(1), b.InsertString(0, "z"), b.GetCurSel(); }, 2, "z b d* a ", "d"},
-           Case{CBS_DROPDOWNLIST, [](CComboBox& b) { return b.SetCurSel(1), b.DeleteString(1), b.GetCurSel(); }, -1, "b a ", ""},
-           Case{CBS_DROPDOWN, [](CComboBox& b) { return b.SetWindowText("new"), b.GetCurSel(); }, -1, "b d a ", "new"},
-           Case{CBS_DROPDOWN, [](CComboBox& b) { return b.SetWindowText("new"), b.AddString("x"), b.GetCurSel(); }, -1, "b d a x ", "new"},
+           Case{CBS_DROPDOWNLIST,
+                [](CComboBox& b) { return b.SetCurSel(1), b.InsertString(0, "z"), b.GetCurSel(); }, 2,
+                "z b d* a ", "d"},
+           Case{CBS_DROPDOWNLIST,
+                [](CComboBox& b) { return b.SetCurSel(1), b.DeleteString(1), b.GetCurSel(); }, -1, "b a ",
+                ""},
+           Case{CBS_DROPDOWN, [](CComboBox& b) { return b.SetWindowText("new"), b.GetCurSel(); }, -1,
+                "b d a ", "new"},
+           Case{CBS_DROPDOWN,
+                [](CComboBox& b) { return b.SetWindowText("new"), b.AddString("x"), b.GetCurSel(); }, -1,
+                "b d a x ", "new"},
            Case{CBS_DROPDOWN, [](CComboBox& b) { return b.SelectString(-1, "A"); }, 2, "b d a* ", "a"},
-           Case{CBS_DROPDOWN, [](CComboBox& b) { return b.SetWindowText("word"), b.SetEditSel(1, -1), b.edit()->ReplaceSel("ait"), 0; }, 0, "b d a ", "wait"},
+           Case{CBS_DROPDOWN,
+                [](CComboBox& b) {
+                  return b.SetWindowText("word"), b.SetEditSel(1, -1), b.edit()->ReplaceSel("ait"), 0;
+                },
+                0, "b d a ", "wait"},
            Case{CBS_DROPDOWN | CBS_SORT, [](CComboBox& b) { return b.AddString("c"); }, 2, "a b c d ", ""},
        }) {
     CComboBox box;
@@ -113,12 +134,17 @@ TEST_CASE("an edit") {
            Case{0, [](CEdit& e) { e.SetSel(4, 5), e.ReplaceSel("nd"); }, "Größnd €", changed, 6, 6},
            Case{0, [](CEdit& e) { e.SetSel(2, 4), e.SetSel(-1, 0); }, "Größe €", "", 4, 4},
            Case{0, [](CEdit& e) { e.SetSel(5, -1), e.Clear(); }, "Größe", changed, 5, 5},
-           Case{ES_MULTILINE, [](CEdit& e) { e.SetWindowText("a\r\nb𝄞c"), e.SetSel(4, 5); }, "a\r\nb𝄞c", changed, 4, 5},
-           Case{ES_MULTILINE, [](CEdit& e) { e.SetWindowText("a\r\nb"), e.SetSel(e.LineIndex(1), -1), e.ReplaceSel("1\r\n2"); },
+           Case{ES_MULTILINE, [](CEdit& e) { e.SetWindowText("a\r\nb𝄞c"), e.SetSel(4, 5); }, "a\r\nb𝄞c",
+                changed, 4, 5},
+           Case{ES_MULTILINE,
+                [](CEdit& e) {
+                  e.SetWindowText("a\r\nb"), e.SetSel(e.LineIndex(1), -1), e.ReplaceSel("1\r\n2");
+                },
                 "a\r\n1\r\n2", changed + changed, 7, 7},
        }) {
     CEdit edit;
-    REQUIRE(edit.CreateEx(0, "EDIT", "Größe €", WS_CHILD | WS_VISIBLE | c.style, {0, 0, 100, 20}, &parent, 5));
+    REQUIRE(
+        edit.CreateEx(0, "EDIT", "Größe €", WS_CHILD | WS_VISIBLE | c.style, {0, 0, 100, 20}, &parent, 5));
     CHECK(parent.take() == "");
     c.act(edit);
     int start = 0, end = 0;
@@ -142,9 +168,11 @@ dialog 100 "Controls" 200x150
     D() : CDialog(100) {}
     std::string heard;
     intptr_t OnMessage(const Msg& m) override {
-      bool focus = m.code() == EN_SETFOCUS || m.code() == EN_KILLFOCUS || m.key() == command(104, LBN_SETFOCUS) || m.key() == command(104, LBN_KILLFOCUS) ||
+      bool focus = m.code() == EN_SETFOCUS || m.code() == EN_KILLFOCUS ||
+                   m.key() == command(104, LBN_SETFOCUS) || m.key() == command(104, LBN_KILLFOCUS) ||
                    (m.control() <= 103 && (m.code() == CBN_SETFOCUS || m.code() == CBN_KILLFOCUS));
-      if (m.id == WM_COMMAND && m.control() != IDOK && !focus) heard += std::to_string(m.control()) + ":" + std::to_string(m.code()) + " ";
+      if (m.id == WM_COMMAND && m.control() != IDOK && !focus)
+        heard += std::to_string(m.control()) + ":" + std::to_string(m.code()) + " ";
       return CDialog::OnMessage(m);
     }
     bool OnInitDialog() override {
@@ -165,17 +193,27 @@ dialog 100 "Controls" 200x150
     };
   };
   DialogScript(100)
-      .keys("a").expect(heard("101:1024 101:768 "))
-      .setText(102, "new").expect(heard("102:6 102:5 "))
-      .select(102, "y").expect(heard("102:9 102:1 "))
-      .select(103, 2).expect(heard("103:9 103:1 "))
-      .select(104, 1).expect(heard("104:1 "))
-      .press(105).press(105).expect(heard("105:0 105:0 "))
+      .keys("a")
+      .expect(heard("101:1024 101:768 "))
+      .setText(102, "new")
+      .expect(heard("102:6 102:5 "))
+      .select(102, "y")
+      .expect(heard("102:9 102:1 "))
+      .select(103, 2)
+      .expect(heard("103:9 103:1 "))
+      .select(104, 1)
+      .expect(heard("104:1 "))
+      .press(105)
+      .press(105)
+      .expect(heard("105:0 105:0 "))
       .expect([](CDialog& f) { return f.item<CButton>(105)->GetCheck() == BST_CHECKED; })
-      .press(106).expect(heard("106:0 "))
-      .expect([](CDialog& f) { return f.item<CButton>(106)->GetCheck() && !f.item<CButton>(107)->GetCheck(); })
+      .press(106)
+      .expect(heard("106:0 "))
+      .expect(
+          [](CDialog& f) { return f.item<CButton>(106)->GetCheck() && !f.item<CButton>(107)->GetCheck(); })
       .expect([](CDialog& f) { return f.GetDlgItem(108)->SetFocus(), true; })
-      .keys("1x2").expect([](CDialog& f) { return f.GetDlgItem(108)->GetWindowText() == "12"; })
+      .keys("1x2")
+      .expect([](CDialog& f) { return f.GetDlgItem(108)->GetWindowText() == "12"; })
       .press(IDOK)
       .queue();
   d.DoModal();
@@ -197,7 +235,8 @@ TEST_CASE("a program draws the rows of its list, and its button") {
       return true;
     }
   } list;
-  REQUIRE(list.CreateEx(0, "LISTBOX", "", WS_CHILD | WS_VISIBLE | LBS_OWNERDRAWFIXED, {0, 0, 100, 100}, &parent, 5));
+  REQUIRE(list.CreateEx(0, "LISTBOX", "", WS_CHILD | WS_VISIBLE | LBS_OWNERDRAWFIXED, {0, 0, 100, 100},
+                        &parent, 5));
   for (auto* t : {"x", "y"}) list.AddString(t);
   list.SetCurSel(1);
   parent.ShowWindow();
@@ -205,4 +244,35 @@ TEST_CASE("a program draws the rows of its list, and its button") {
   list.rows = "";
   list.UpdateWindow();
   CHECK(list.rows == "x y* ");
+}
+
+TEST_CASE("a dialog may act on the keys of its lists") {
+  useDialogs("dialog 100 \"List\" 100x80\n  list 101\n  button 1 \"OK\"\n");
+  struct D : CDialog {
+    D() : CDialog(100) {}
+    intptr_t OnMessage(const Msg& m) override {
+      if (m.id != WM_VKEYTOITEM) return CDialog::OnMessage(m);
+      if (uint16_t(m.wParam) == VK_DELETE) return item<CListBox>(101)->DeleteString(int(m.wParam >> 16)), -2;
+      return -1;
+    }
+    bool OnInitDialog() override {
+      for (auto* t : {"a", "b", "c", "d"}) item<CListBox>(101)->AddString(t);
+      return true;
+    }
+  } d;
+  auto rows = [](std::string wanted) {
+    return [=](CDialog& f) {
+      CHECK(rowsOf(*f.item<CListBox>(101)) == wanted);
+      return true;
+    };
+  };
+  DialogScript(100)
+      .keys("c")
+      .expect(rows("a b c* d "))
+      .keys("{Delete}")
+      .expect(rows("a b d* "))
+      .press(IDOK)
+      .queue();
+  d.DoModal();
+  CHECK(DialogScript::failures() == "");
 }

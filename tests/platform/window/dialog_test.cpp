@@ -1,13 +1,13 @@
 #include "platform/window/controls.h"
-#include "platform/window/script.h"
 #include "platform/window/dialogs.h"
+#include "platform/window/script.h"
 #include "support/test_pch.h"
 
 using namespace vr;
 
 namespace {
-constexpr uint16_t kAlerts = 16866, kAlert = 16867, kList = 17716, kNew = 17720, kDelete = 17709, kName = 17706,
-                   kCondition = 17710, kEnabled = 17273;
+constexpr uint16_t kAlerts = 16866, kAlert = 16867, kList = 17716, kNew = 17720, kDelete = 17709,
+                   kName = 17706, kCondition = 17710, kEnabled = 17273;
 
 // OK only with a name and, when enabled, a condition.
 class AlertDialog : public CDialog {
@@ -19,7 +19,10 @@ class AlertDialog : public CDialog {
  protected:
   intptr_t OnMessage(const Msg& m) override {
     switch (m.key()) {
-      case command(kCondition): condition = true; updateOk(); return 0;
+      case command(kCondition):
+        condition = true;
+        updateOk();
+        return 0;
       case command(kName, EN_CHANGE):
       case command(kEnabled): updateOk(); return 0;
     }
@@ -94,5 +97,91 @@ TEST_CASE("a dialog from a resource script, with another over it, is driven by s
   CHECK(d.DoModal() == IDOK);
   CHECK(d.chosen == "Zwölf;Überschreitung;");
   CHECK(d.list.added == 3);
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("a dialog grows with its texts and with its window") {
+  useDialogs(R"(
+dialog 100 "Grow" 150x100 resizable
+  text 101 "a"  edit 102
+  list 103
+  button 1 "OK")");
+  struct D : CDialog {
+    D() : CDialog(100) {}
+    bool OnInitDialog() override {
+      GetDlgItem(101)->SetWindowText("A text that is much longer than the one in the script");
+      return true;
+    }
+  } d;
+  Rect before;
+  auto box = [](CDialog& f, uint16_t id) {
+    return f.GetDlgItem(id)->GetWindowRectInParent();
+  };
+  DialogScript(100)
+      .expect([&](CDialog& f) {
+        before = f.GetClientRect();
+        CHECK(before.width() > f.MapDialogRect({0, 0, 150, 0}).width());
+        CHECK(box(f, 101).right <= box(f, 102).left);
+        before = box(f, 103);
+        return true;
+      })
+      .resize({900, 700})
+      .expect([&](CDialog& f) {
+        CHECK(box(f, 103).width() > before.width());
+        CHECK(box(f, 103).height() > before.height());
+        CHECK(box(f, 1).bottom <= f.GetClientRect().bottom);
+        return true;
+      })
+      .press(IDOK)
+      .queue();
+  d.DoModal();
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("a script tells what went wrong, and leaves no dialog open") {
+  useTestDialogs();
+  struct Case {
+    std::function<void()> script;
+    int result;
+    std::string failures;
+  };
+  for (auto& c : {
+           Case{[] {}, IDCANCEL, "dialog 16867 was not expected\n"},
+           Case{[] { DialogScript(kAlerts).queue(); }, IDCANCEL,
+                "dialog 16867 was not expected\ndialog 16866 never opened\n"},
+           Case{[] { DialogScript(kAlert).press(IDOK).queue(); }, IDCANCEL,
+                "dialog 16867: cannot press 1\n"},  // without a name it is disabled
+           Case{[] { DialogScript(kAlert).press(4711).queue(); }, IDCANCEL,
+                "dialog 16867: cannot press 4711\n"},
+           Case{[] { DialogScript(kAlert).press(IDCANCEL).press(IDOK).queue(); }, IDCANCEL,
+                "dialog 16867: closed before \"press 1\"\n"},
+           Case{[] { DialogScript(kAlert).setText(kName, "x").queue(); }, IDCANCEL,
+                "dialog 16867 was left open\n"},
+       }) {
+    c.script();
+    CHECK(AlertDialog().DoModal() == c.result);
+    CHECK(DialogScript::failures() == c.failures);
+  }
+}
+
+TEST_CASE("modeless dialogs and pages within a window") {
+  useTestDialogs();
+  AlertDialog d;
+  REQUIRE(d.Create(nullptr));
+  d.ShowWindow();
+  DialogScript(kAlert).setText(kName, "new").check(kEnabled, false).press(IDOK).run(d);
+  CHECK(d.name == "new");
+  CHECK(!d.IsWindowVisible());  // its owner decides when it is destroyed
+  CHECK(d);
+
+  AlertsDialog outer;
+  REQUIRE(outer.Create(nullptr));
+  AlertDialog page;
+  REQUIRE(page.CreateChild(&outer, 5));
+  CHECK(outer.GetDlgItem(5) == &page);
+  CHECK(page.GetParent() == &outer);
+  CHECK(page.GetTopLevelParent() == &outer);
+  outer.DestroyWindow();
+  CHECK(!page);
   CHECK(DialogScript::failures() == "");
 }

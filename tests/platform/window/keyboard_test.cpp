@@ -38,7 +38,8 @@ std::string state(Form& f) {
   std::string s = f.log;
   s += "name=" + f.GetDlgItem(101)->GetWindowText() + " comment=" + f.GetDlgItem(102)->GetWindowText();
   for (uint16_t id : {103, 104, 106}) s += f.item<CButton>(id)->GetCheck() ? " " + std::to_string(id) : "";
-  if (int row = f.item<CComboBox>(105)->GetCurSel(); row >= 0) s += " " + f.item<CComboBox>(105)->GetLBText(row);
+  if (int row = f.item<CComboBox>(105)->GetCurSel(); row >= 0)
+    s += " " + f.item<CComboBox>(105)->GetLBText(row);
   return s + " focus=" + std::to_string(CWnd::GetFocus() ? CWnd::GetFocus()->GetDlgCtrlID() : 0);
 }
 }  // namespace
@@ -62,7 +63,7 @@ TEST_CASE("keys move, type and press as people expect") {
            Case{"{Alt+M}", "more name= comment= focus=101", 0},
            Case{"{F1}", "help name= comment= focus=101", 0},
            Case{"abc{Left}{Backspace}{Shift+Home}{Delete}", "name=c comment= focus=101", 0},
-           Case{"{Enter}", "", IDOK},            // the default button
+           Case{"{Enter}", "", IDOK},  // the default button
            Case{"{Escape}", "", IDCANCEL},
        }) {
     CAPTURE(c.keys);

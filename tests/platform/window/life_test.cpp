@@ -1,6 +1,7 @@
 // Windows that go at the worst moments.
 #include <thread>
 
+#include "platform/system/thread.h"
 #include "platform/window/application.h"
 #include "platform/window/controls.h"
 #include "platform/window/dialogs.h"
@@ -54,7 +55,8 @@ TEST_CASE("whatever a button's handler does to its dialog, the dialog ends once"
   for (auto& c : {
            Case{"ends it", [](Dialog& d) { d.EndDialog(7); }, 7},
            Case{"destroys its window", [](Dialog& d) { d.DestroyWindow(); }, -1},
-           Case{"destroys the button", [](Dialog& d) { d.GetDlgItem(kCondition)->DestroyWindow(), d.EndDialog(8); }, 8},
+           Case{"destroys the button",
+                [](Dialog& d) { d.GetDlgItem(kCondition)->DestroyWindow(), d.EndDialog(8); }, 8},
            Case{"ends it twice", [](Dialog& d) { d.EndDialog(9), d.EndDialog(10); }, 9},
            Case{"destroys it and ends it", [](Dialog& d) { d.DestroyWindow(), d.EndDialog(9); }, -1},
        }) {
@@ -141,7 +143,9 @@ TEST_CASE("other threads post and send to windows that come and go") {
   std::atomic<int> answered{0};
   struct Echo : CWnd {
     int heard = 0;
-    intptr_t OnMessage(const Msg& m) override { return m.id == WM_USER + 1 ? ++heard, 42 : CWnd::OnMessage(m); }
+    intptr_t OnMessage(const Msg& m) override {
+      return m.id == WM_USER + 1 ? ++heard, 42 : CWnd::OnMessage(m);
+    }
   };
   std::vector<HWND> handles;
   std::vector<std::thread> threads;
@@ -174,4 +178,56 @@ TEST_CASE("other threads post and send to windows that come and go") {
   CHECK(heard > 0);
   CHECK(std::is_sorted(handles.begin(), handles.end()));
   CHECK(std::adjacent_find(handles.begin(), handles.end()) == handles.end());
+}
+
+TEST_CASE("another thread's question is asked by the thread that has the windows") {
+  useTestDialogs();
+  PumpMessages();
+  DialogScript(kAlert).press(kCondition).queue();
+  int result = 0;
+  Thread worker("worker", [&] { result = Dialog([](Dialog& d) { d.EndDialog(7); }).DoModal(); });
+  CHECK(waitServingWindows({&worker.ended()}, 10000) == 0);
+  CHECK(result == 7);
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("what a posted message throws is not lost in the host's loop") {
+  struct Thrower : CWnd {
+    intptr_t OnMessage(const Msg& m) override {
+      if (m.id == kDoIt) throw CResourceException("posted");
+      return CWnd::OnMessage(m);
+    }
+  } w;
+  REQUIRE(w.Create(nullptr, {0, 0, 10, 10}, 0));
+  std::string caught;
+  onLostException([&](std::exception_ptr e) {
+    try {
+      std::rethrow_exception(e);
+    } catch (const std::exception& x) {
+      caught += x.what();
+    }
+  });
+  w.PostMessage(kDoIt);
+  PumpMessages();
+  CHECK(caught == "posted");
+  CHECK(w);
+  onLostException({});
+}
+
+TEST_CASE("a dialog that cannot be made leaves nothing behind, and can be tried again") {
+  useTestDialogs();
+  struct Reluctant : CDialog {
+    Reluctant() : CDialog(kAlert) {}
+    int tries = 0;
+    bool OnInitDialog() override {
+      if (!tries++) throw CResourceException("not yet");
+      return CDialog::OnInitDialog();
+    }
+  } d;
+  CHECK_THROWS_AS(d.DoModal(), CResourceException);
+  CHECK(!d);
+  DialogScript(kAlert).press(IDCANCEL).queue();
+  CHECK(d.DoModal() == IDCANCEL);
+  CHECK(DialogScript::failures() == "");
+  CHECK_THROWS_AS(CDialog(1).DoModal(), CResourceException);  // no such template
 }

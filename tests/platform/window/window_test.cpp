@@ -9,6 +9,7 @@
 #include "platform/window/client_dc.h"
 #include "platform/window/controls.h"
 #include "platform/window/dialogs.h"
+#include "platform/window/picture.h"
 #include "platform/window/scroll.h"
 #include "support/folder.h"
 #include "support/test_pch.h"
@@ -120,6 +121,54 @@ TEST_CASE("styles and family") {
   CHECK(!CWnd().CreateEx(0, "NoSuchClass", "", WS_CHILD, {}, &w, 8));
 }
 
+TEST_CASE("a template's custom control, and colours that the dialog gives") {
+  struct Sample : CWnd {
+    void OnPaint(CDC& dc) override { dc.FillSolidRect(GetClientRect(), kRed); }
+  };
+  RegisterWindowClass("SampleBox", []() -> std::unique_ptr<CWnd> { return std::make_unique<Sample>(); });
+  useDialogs("dialog 100 \"Sample\" 100x80\n  custom 101 SampleBox 40x30\n  edit 102\n  button 1 \"OK\"\n");
+  struct D : CDialog {
+    D() : CDialog(100) {}
+    intptr_t OnMessage(const Msg& m) override {
+      if (m.id == WM_CTLCOLOR && m.wParam == CTLCOLOR_EDIT)
+        reinterpret_cast<ControlColors*>(m.lParam)->background = kBlue;
+      return CDialog::OnMessage(m);
+    }
+  } d;
+  REQUIRE(d.Create(nullptr));
+  CHECK(d.item<Sample>(101));
+  auto colorAt = [&](uint16_t id) {
+    pictureOf(d);  // the colours are asked for while it is painted
+    Bitmap seen = pictureOf(d);
+    Rect box = d.GetDlgItem(id)->GetWindowRectInParent();
+    return seen.row((box.top + box.bottom) / 2)[(box.left + box.right) / 2] & 0xFFFFFF;
+  };
+  CHECK(colorAt(101) == 0xFF0000);
+  CHECK(colorAt(102) == 0x0000FF);
+}
+
+TEST_CASE("a program's own loop ends by WM_QUIT and tells when it is idle") {
+  Painted w;
+  static int idle = 0;
+  onIdle([] { return ++idle < 3; });
+  w.SetTimer(1, 20);
+  Msg m;
+  PostThreadMessage(currentThreadId(), WM_APP, 5);
+  CHECK(GetMessage(m));
+  CHECK(m.wParam == 5);
+  struct Quitter : CWnd {
+    intptr_t OnMessage(const Msg& t) override {
+      if (t.id == WM_TIMER) PostQuitMessage(3);
+      return CWnd::OnMessage(t);
+    }
+  } quitter;
+  REQUIRE(quitter.Create(&w, {}, 1));
+  quitter.SetTimer(1, 5);
+  CHECK(!GetMessage(m));
+  CHECK(m.wParam == 3);
+  CHECK(idle >= 3);
+}
+
 // Runs by itself, without a display: see below.
 TEST_CASE("nobody to ask" * doctest::skip()) {
   useTestDialogs();
@@ -132,6 +181,6 @@ TEST_CASE("nobody to ask" * doctest::skip()) {
 }
 TEST_CASE("without a display questions count as Cancel") {
   for (const char* display : {"DISPLAY=", "DISPLAY=:4711"})  // none, and one that is gone
-    CHECK_NOTHROW(outputOf({"/usr/bin/env", "QT_QPA_PLATFORM=", "WAYLAND_DISPLAY=", display, std::filesystem::read_symlink("/proc/self/exe"), "-ns",
-                            "-tc=nobody to ask"}));
+    CHECK_NOTHROW(outputOf({"/usr/bin/env", "QT_QPA_PLATFORM=", "WAYLAND_DISPLAY=", display,
+                            std::filesystem::read_symlink("/proc/self/exe"), "-ns", "-tc=nobody to ask"}));
 }

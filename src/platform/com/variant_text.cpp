@@ -1,0 +1,276 @@
+#include "platform/com/variant_text.h"
+
+#include <charconv>
+#include <cmath>
+
+#include "platform/base/text.h"
+
+namespace vr {
+namespace {
+
+std::string setting(LCID lcid, uint32_t item) {
+  return GetLocaleInfo(lcid ? lcid : LOCALE_USER_DEFAULT, item).value_or("");
+}
+
+constexpr std::string_view kSpaces[] = {" ", "\t", "\u00A0",
+                                        "\u202F"};  // the last two stand in formats of many countries
+
+bool dropFront(std::string_view& text, std::string_view token) {
+  if (token.empty() || !text.starts_with(token)) return false;
+  text.remove_prefix(token.size());
+  return true;
+}
+bool dropBack(std::string_view& text, std::string_view token) {
+  if (token.empty() || !text.ends_with(token)) return false;
+  text.remove_suffix(token.size());
+  return true;
+}
+bool dropSpace(std::string_view& text) {
+  return std::any_of(std::begin(kSpaces), std::end(kSpaces), [&](auto s) { return dropFront(text, s); });
+}
+bool isDigit(char c) {
+  return c >= '0' && c <= '9';
+}
+
+}  // namespace
+
+std::string realText(double value, int digits) {
+  if (!std::isfinite(value)) return std::isnan(value) ? "NaN" : value < 0 ? "-Infinity" : "Infinity";
+  char text[40];
+  auto end = std::to_chars(text, text + sizeof text, value, std::chars_format::scientific, digits - 1).ptr;
+  auto e = std::find(text, end, 'e');
+  auto last = e;  // behind the last digit that tells something
+  while (last[-1] == '0') --last;
+  if (last[-1] == '.') --last;
+  int exponent = 0, told = int(last - text) - (*text == '-') - (last - text > 2 + (*text == '-'));
+  std::from_chars(e[1] == '+' ? e + 2 : e + 1, end, exponent);
+  if (exponent >= digits || told - 1 - exponent > digits)
+    return std::string(text, last) + 'E' + std::string(e + 1, end);
+  return std::string(text, std::to_chars(text, text + sizeof text, value, std::chars_format::fixed,
+                                         std::max(told - 1 - exponent, 0))
+                               .ptr);
+}
+
+std::optional<double> realFromText(std::string_view plain) {
+  double value = 0;
+  auto [end, error] = std::from_chars(plain.data(), plain.data() + plain.size(), value);
+  if (error == std::errc::result_out_of_range) {  // too near to 0 is 0
+    size_t e = plain.find_first_of("eE");
+    if (e != plain.npos && plain.substr(e + 1).starts_with('-')) return 0.0;
+  }
+  return error == std::errc() && end == plain.data() + plain.size() ? std::optional(value) : std::nullopt;
+}
+
+std::string localNumber(std::string plain, LCID lcid) {
+  if (size_t point = plain.find('.'); point != plain.npos)
+    plain.replace(point, 1, setting(lcid, LOCALE_SDECIMAL));
+  return plain;
+}
+
+std::optional<std::string> plainNumber(std::string_view text, LCID lcid) {
+  std::string currency = setting(lcid, LOCALE_SCURRENCY), decimal = setting(lcid, LOCALE_SDECIMAL),
+              group = setting(lcid, LOCALE_STHOUSAND);
+  int signs = 0, symbols = 0;
+  bool negative = false, open = false, close = false;
+  for (bool more = true; more;) {
+    if (dropSpace(text)) continue;
+    if (dropFront(text, "-"))
+      negative = true, ++signs;
+    else if (dropFront(text, "+"))
+      ++signs;
+    else if (!open && dropFront(text, "("))
+      open = negative = true, ++signs;
+    else if (dropFront(text, currency))
+      ++symbols;
+    else
+      more = false;
+  }
+  for (bool more = true; more;) {
+    if (std::any_of(std::begin(kSpaces), std::end(kSpaces), [&](auto s) { return dropBack(text, s); }))
+      continue;
+    if (open && !close && dropBack(text, ")"))
+      close = true;
+    else if (dropBack(text, "-"))
+      negative = true, ++signs;
+    else if (dropBack(text, currency))
+      ++symbols;
+    else
+      more = false;
+  }
+  if (signs > 1 || symbols > 1 || open != close) return {};
+
+  std::string plain(negative, '-');
+  bool point = false, digits = false;
+  while (!text.empty()) {
+    if (isDigit(text[0])) {
+      plain += text[0];
+      digits = true;
+      text.remove_prefix(1);
+    } else if (!point && dropFront(text, decimal)) {
+      plain += '.';
+      point = true;
+    } else if (!digits || point || !(dropFront(text, group) || (group.size() > 1 && dropSpace(text)))) {
+      break;
+    }
+  }
+  if (!digits) return {};
+  if (plain.back() == '.') plain.pop_back();
+  if (text.empty()) return plain;
+  if ((text[0] | 32) != 'e') return {};
+  text.remove_prefix(1);
+  plain += 'e';
+  if (dropFront(text, "-"))
+    plain += '-';
+  else
+    dropFront(text, "+");
+  if (text.empty() || !std::all_of(text.begin(), text.end(), isDigit)) return {};
+  return plain.append(text);
+}
+
+std::string dateText(DATE date, LCID lcid) {
+  if (!lcid) lcid = LOCALE_USER_DEFAULT;
+  auto moment = systemTime(date);
+  if (!moment) return {};
+  bool baseDay = moment->wYear == 1899 && moment->wMonth == 12 && moment->wDay == 30;
+  bool midnight = !moment->wHour && !moment->wMinute && !moment->wSecond;
+  std::string day = baseDay ? "" : GetDateFormat(lcid, *moment).value_or("");
+  if (midnight && !baseDay) return day;
+  return day + (baseDay ? "" : " ") + GetTimeFormat(lcid, *moment).value_or("");
+}
+
+namespace {
+
+// Reads "2/29/2000", "29 Feb 2000", "2000-02-29 13:30", "1:30:15 PM" and what else people write.
+class DateReader {
+ public:
+  DateReader(std::string_view text, LCID lcid) : rest_(text), lcid_(lcid ? lcid : LOCALE_USER_DEFAULT) {}
+
+  std::optional<DATE> read() {
+    while (!rest_.empty()) {
+      if (dropSpace(rest_) || dropFront(rest_, ",") || dropFront(rest_, "/") || dropFront(rest_, "-") ||
+          dropFront(rest_, "."))
+        continue;
+      if (isDigit(rest_[0]) ? !takeNumber() : !takeWord()) return {};
+    }
+    if (!placeNoon() || !placeDay()) return {};
+    return dateOf(moment_);
+  }
+
+ private:
+  struct Part {
+    int value, digits;
+  };
+
+  std::optional<Part> number() {
+    Part part{0, 0};
+    while (!rest_.empty() && isDigit(rest_[0]) && part.digits < 5) {
+      part = {part.value * 10 + rest_[0] - '0', part.digits + 1};
+      rest_.remove_prefix(1);
+    }
+    return part.digits && part.digits < 5 ? std::optional(part) : std::nullopt;
+  }
+
+  bool takeNumber() {
+    auto first = number();
+    if (!first) return false;
+    if (!dropFront(rest_, ":")) {
+      parts_.push_back(*first);
+      return parts_.size() <= 3;
+    }
+    if (hasTime_) return false;
+    hasTime_ = true;
+    auto minute = number();
+    auto second = dropFront(rest_, ":") ? number() : Part{0, 1};
+    if (!minute || !second || first->value > 23 || minute->value > 59 || second->value > 59) return false;
+    moment_.wHour = uint16_t(first->value);
+    moment_.wMinute = uint16_t(minute->value);
+    moment_.wSecond = uint16_t(second->value);
+    return true;
+  }
+
+  bool takeWord() {
+    std::string word;
+    for (size_t at = 0; !rest_.empty(); at = 0) {
+      char32_t c = nextCharacter(rest_, at);
+      if (!IsCharAlpha(c) && !(c == '.' && !word.empty())) break;
+      word += rest_.substr(0, at);
+      rest_.remove_prefix(at);
+    }
+    if (word.empty()) return false;
+    word = plainWord(word);
+    if (word == "am" || word == plainWord(setting(lcid_, LOCALE_S1159))) return !std::exchange(half_, 'a');
+    if (word == "pm" || word == plainWord(setting(lcid_, LOCALE_S2359))) return !std::exchange(half_, 'p');
+    for (LCID lcid : {lcid_, LOCALE_ENGLISH_US})
+      for (uint32_t i = 0; i < 12; ++i)
+        for (uint32_t names : {LOCALE_SMONTHNAME1, LOCALE_SABBREVMONTHNAME1})
+          if (word == plainWord(setting(lcid, names + i))) return !std::exchange(month_, int(i + 1));
+    return false;
+  }
+  static std::string plainWord(std::string text) {  // "a.m." is "am", "Sept." is "sept"
+    std::erase(text, '.');
+    return toLower(text);
+  }
+
+  bool placeNoon() {
+    if (!half_) return true;
+    if (!hasTime_) {  // "3 PM"
+      if (parts_.empty()) return false;
+      moment_.wHour = uint16_t(parts_.back().value);
+      parts_.pop_back();
+      hasTime_ = true;
+    }
+    if (!moment_.wHour || moment_.wHour > 12) return false;
+    moment_.wHour = uint16_t(moment_.wHour % 12 + (half_ == 'p' ? 12 : 0));
+    return true;
+  }
+
+  bool placeDay() {
+    std::string order = setting(lcid_, LOCALE_IDATE);  // 0 month day year, 1 day month year, 2 year month day
+    int year = localNow().wYear, month = month_, day = 1;
+    if (parts_.empty() && !month_) {
+      year = 1899, month = 12, day = 30;
+      if (!hasTime_) return false;
+    } else if (month_) {
+      if (parts_.empty() || parts_.size() > 2) return false;
+      bool yearFirst = parts_.size() == 2 && isYear(parts_[0]);
+      if (parts_.size() == 1 && isYear(parts_[0])) {
+        year = fullYear(parts_[0]);
+      } else {
+        day = parts_[yearFirst].value;
+        if (parts_.size() == 2) year = fullYear(parts_[!yearFirst]);
+      }
+    } else if (parts_.size() == 1) {
+      return false;
+    } else {
+      bool yearFirst = parts_.size() == 3 && (isYear(parts_[0]) || (order == "2" && !isYear(parts_[2])));
+      if (parts_.size() == 3) {
+        year = fullYear(parts_[yearFirst ? 0 : 2]);
+        parts_.erase(parts_.begin() + (yearFirst ? 0 : 2));
+      }
+      bool dayFirst = order == "1" && !yearFirst;
+      month = parts_[dayFirst].value, day = parts_[!dayFirst].value;
+      if (month > 12) std::swap(month, day);
+    }
+    if (month < 1 || month > 12 || day < 1 || day > daysInMonth(year, month)) return false;
+    moment_.wYear = uint16_t(year), moment_.wMonth = uint16_t(month), moment_.wDay = uint16_t(day);
+    return true;
+  }
+  static bool isYear(Part p) { return p.digits > 2 || p.value > 31; }
+  static int fullYear(Part p) { return p.digits > 2 ? p.value : p.value + (p.value < 30 ? 2000 : 1900); }
+
+  std::string_view rest_;
+  LCID lcid_;
+  std::vector<Part> parts_;
+  SYSTEMTIME moment_;
+  int month_ = 0;
+  char half_ = 0;
+  bool hasTime_ = false;
+};
+
+}  // namespace
+
+std::optional<DATE> dateFromText(std::string_view text, LCID lcid) {
+  return DateReader(text, lcid).read();
+}
+
+}  // namespace vr

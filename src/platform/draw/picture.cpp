@@ -1,0 +1,190 @@
+// Picture files: BMP, PNG, JPEG, TIFF, and the TIFF preview of an EPS file. The first bytes tell which.
+#include <jpeglib.h>
+#include <png.h>
+#include <tiffio.h>
+
+#include <csetjmp>
+#include <new>
+
+#include "platform/draw/bitmap.h"
+#include "platform/draw/bytes.h"
+
+namespace vr {
+namespace {
+
+using namespace std::literals;
+
+// No format packs more pixels into a byte. A size beyond that is forged, and nothing is allocated for it.
+constexpr uint64_t kPixelsPerByte = 8256;
+bool isPlausible(uint64_t width, uint64_t height, std::string_view file) {
+  constexpr uint64_t kLargestSide = 1 << 20;
+  return width && height && width <= kLargestSide && height <= kLargestSide &&
+         width * height / kPixelsPerByte <= file.size();
+}
+
+std::optional<Bitmap> readPng(std::string_view file) {
+  png_image image{};
+  image.version = PNG_IMAGE_VERSION;
+  if (!png_image_begin_read_from_memory(&image, file.data(), file.size())) return {};
+  image.format = PNG_FORMAT_BGRA;  // a pixel as a little-endian number: 0xAARRGGBB
+  std::optional<Bitmap> result;
+  if (isPlausible(image.width, image.height, file)) result.emplace(int(image.width), int(image.height));
+  if (result && !png_image_finish_read(&image, nullptr, result->row(0), 0, nullptr)) result.reset();
+  png_image_free(&image);
+  return result;
+}
+
+// The library reports an error by a function that must not return.
+struct JpegReader {
+  jpeg_decompress_struct jpeg{};
+  jpeg_error_mgr errors{};
+  std::jmp_buf failed;
+  std::optional<Bitmap> result;
+
+  JpegReader() {
+    jpeg.err = jpeg_std_error(&errors);
+    jpeg.client_data = this;
+    errors.error_exit = [](j_common_ptr p) {
+      std::longjmp(static_cast<JpegReader*>(p->client_data)->failed, 1);
+    };
+    errors.output_message = [](j_common_ptr) {
+    };
+  }
+  ~JpegReader() { jpeg_destroy_decompress(&jpeg); }
+
+  bool read(std::string_view file) {
+    if (setjmp(failed)) return false;
+    jpeg_create_decompress(&jpeg);
+    jpeg_mem_src(&jpeg, reinterpret_cast<const unsigned char*>(file.data()), file.size());
+    jpeg_read_header(&jpeg, TRUE);
+    if (!isPlausible(jpeg.image_width, jpeg.image_height, file)) return false;
+    bool fourColors = jpeg.jpeg_color_space == JCS_CMYK || jpeg.jpeg_color_space == JCS_YCCK;
+    jpeg.out_color_space = fourColors ? JCS_CMYK : JCS_EXT_BGRX;
+    result.emplace(int(jpeg.image_width), int(jpeg.image_height));
+    jpeg_start_decompress(&jpeg);
+    while (jpeg.output_scanline < jpeg.output_height) {
+      uint32_t* row = result->row(int(jpeg.output_scanline));
+      JSAMPROW samples = reinterpret_cast<JSAMPROW>(row);
+      jpeg_read_scanlines(&jpeg, &samples, 1);
+      for (int x = 0; x < result->width(); ++x) row[x] = fourColors ? fromInks(row[x]) : row[x] | 0xFF000000;
+    }
+    jpeg_finish_decompress(&jpeg);
+    if (jpeg.density_unit) {  // 1 an inch, 2 a centimetre
+      double inches = jpeg.density_unit == 2 ? 2.54 : 1;
+      result->dpiX = std::max(1, int(jpeg.X_density * inches + 0.5));
+      result->dpiY = std::max(1, int(jpeg.Y_density * inches + 0.5));
+    }
+    return true;
+  }
+  // Four inks are stored inverted: 255 is no ink.
+  static uint32_t fromInks(uint32_t inks) {
+    uint32_t black = inks >> 24;
+    auto light = [&](int shift) {
+      return (inks >> shift & 0xFF) * black / 255;
+    };
+    return 0xFF000000 | light(0) << 16 | light(8) << 8 | light(16);
+  }
+};
+
+std::optional<Bitmap> readJpeg(std::string_view file) {
+  JpegReader reader;
+  if (!reader.read(file)) return {};
+  reader.result->jpeg = std::make_shared<const std::string>(file);
+  return std::move(reader.result);
+}
+
+struct TiffSource {
+  std::string_view file;
+  uint64_t at = 0;
+};
+
+std::optional<Bitmap> readTiff(std::string_view file) {
+  constexpr tmsize_t kMostMemory = 1 << 30;
+  TiffSource source{file};
+  auto read = [](thandle_t h, void* to, tmsize_t size) -> tmsize_t {
+    auto* s = static_cast<TiffSource*>(h);
+    size_t count = s->at < s->file.size() ? std::min(size_t(size), s->file.size() - size_t(s->at)) : 0;
+    if (count) std::memcpy(to, s->file.data() + s->at, count);
+    s->at += count;
+    return tmsize_t(count);
+  };
+  auto seek = [](thandle_t h, toff_t offset, int whence) -> toff_t {
+    auto* s = static_cast<TiffSource*>(h);
+    return s->at = offset + (whence == SEEK_CUR ? s->at : whence == SEEK_END ? s->file.size() : 0);
+  };
+  std::unique_ptr<TIFFOpenOptions, void (*)(TIFFOpenOptions*)> options(TIFFOpenOptionsAlloc(),
+                                                                       TIFFOpenOptionsFree);
+  auto silent = [](TIFF*, void*, const char*, const char*, va_list) {
+    return 1;
+  };
+  TIFFOpenOptionsSetMaxSingleMemAlloc(options.get(), kMostMemory);
+  TIFFOpenOptionsSetErrorHandlerExtR(options.get(), silent, nullptr);
+  TIFFOpenOptionsSetWarningHandlerExtR(options.get(), silent, nullptr);
+  std::unique_ptr<TIFF, void (*)(TIFF*)> tiff(
+      TIFFClientOpenExt(
+          "picture", "rm", &source, read, [](thandle_t, void*, tmsize_t) -> tmsize_t { return 0; }, seek,
+          [](thandle_t) { return 0; },
+          [](thandle_t h) -> toff_t { return static_cast<TiffSource*>(h)->file.size(); }, nullptr, nullptr,
+          options.get()),
+      TIFFClose);
+  uint32_t width = 0, height = 0;
+  if (!tiff || !TIFFGetField(tiff.get(), TIFFTAG_IMAGEWIDTH, &width) ||
+      !TIFFGetField(tiff.get(), TIFFTAG_IMAGELENGTH, &height) || !isPlausible(width, height, file))
+    return {};
+  Bitmap result{int(width), int(height)};
+  if (!TIFFReadRGBAImageOriented(tiff.get(), width, height, result.row(0), ORIENTATION_TOPLEFT, 0)) return {};
+  for (int y = 0; y < result.height(); ++y)
+    for (uint32_t *c = result.row(y), *end = c + result.width(); c < end; ++c)
+      *c = (*c & 0xFF00FF00) | (*c & 0xFF) << 16 | (*c >> 16 & 0xFF);  // it begins with red
+  float x = 0, y = 0;
+  uint16_t unit = RESUNIT_INCH;
+  TIFFGetFieldDefaulted(tiff.get(), TIFFTAG_RESOLUTIONUNIT, &unit);
+  if (TIFFGetField(tiff.get(), TIFFTAG_XRESOLUTION, &x) &&
+      TIFFGetField(tiff.get(), TIFFTAG_YRESOLUTION, &y)) {
+    double inches = unit == RESUNIT_CENTIMETER ? 2.54 : 1;
+    if (x >= 1 && x < 1e5 && y >= 1 && y < 1e5)
+      result.dpiX = int(x * inches + 0.5), result.dpiY = int(y * inches + 0.5);
+  }
+  return result;
+}
+
+std::optional<Bitmap> readPreview(std::string_view file) {
+  Bytes header(file);
+  return readTiff(header.part(header.u32(20), header.u32(24)));
+}
+
+constexpr struct {
+  std::string_view start;
+  std::optional<Bitmap> (*read)(std::string_view);
+} kFormats[] = {
+    {"BM"sv, readBitmapFile},
+    {"II*\0"sv, readTiff},
+    {"MM\0*"sv, readTiff},
+    {"\xFF\xD8\xFF"sv, readJpeg},
+    {"\x89PNG"sv, readPng},
+    {"\xC5\xD0\xD3\xC6"sv, readPreview},
+    {"\xC6\xD3\xD0\xC5"sv, readPreview},
+};
+
+}  // namespace
+
+bool isPicture(std::string_view file) {
+  for (auto& format : kFormats)
+    if (file.starts_with(format.start))
+      return format.read != readPreview || (Bytes(file).u32(20) && Bytes(file).u32(24));
+  return false;
+}
+
+std::optional<Bitmap> readPicture(std::string_view file) {
+  for (auto& format : kFormats) {
+    if (!file.starts_with(format.start)) continue;
+    try {
+      return format.read(file);
+    } catch (const std::bad_alloc&) {
+      return {};
+    }
+  }
+  return {};
+}
+
+}  // namespace vr

@@ -1,0 +1,258 @@
+// Whatever interrupts a commit, the file is the old one or the new one, whole.
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <filesystem>
+
+#include "contents.h"
+#include "platform/base/error.h"
+#include "platform/storage/data_file.h"
+#include "support/folder.h"
+
+using namespace vr;
+namespace fs = std::filesystem;
+
+namespace {
+
+// All streams of a generation hold its number; one of them is large enough to have its own sectors.
+void writeGeneration(IStorage& root, int number) {
+  std::string text = std::to_string(number);
+  put(root, "Number", text);
+  put(*folder(root, "Sub"), "Number", text);
+  std::string large;
+  while (large.size() < 6000) large += text + ' ';
+  put(root, "Large", large);
+}
+
+int generationOf(const std::string& path) {
+  auto root = openFile(path, kView);
+  std::string text = get(*root, "Number");
+  CHECK(get(*folder(*root, "Sub"), "Number") == text);
+  std::string large = get(*root, "Large");
+  for (size_t at = 0; at < large.size(); at += text.size() + 1)
+    REQUIRE(large.compare(at, text.size() + 1, text + ' ') == 0);
+  return std::stoi(text);
+}
+
+// Runs work in a child process, which ends without cleaning up.
+template <class Work>
+pid_t inChild(Work work) {
+  pid_t child = fork();
+  if (child) return child;
+  try {
+    work();
+    _exit(0);
+  } catch (...) {
+    _exit(1);
+  }
+}
+
+}  // namespace
+
+TEST_CASE("a process is killed 1,000 times while it commits") {
+  TestFolder files;
+  std::string path = files / "a";
+  writeGeneration(*createFile(path), 0);
+  int last = 0;
+  uint32_t seed = 1;
+  for (int run = 0; run < 1000; ++run) {
+    int ends[2];
+    REQUIRE(pipe(ends) == 0);
+    pid_t child = inChild([&] {
+      WithoutSync quick;
+      auto root = openFile(path, kEdit);
+      for (int number = last + 1;; ++number) {
+        writeGeneration(*root, number);
+        expect(root->Commit(STGC_ONLYIFCURRENT));
+        if (number == last + 1 && write(ends[1], "", 1) != 1) _exit(1);
+      }
+    });
+    char first;
+    REQUIRE(read(ends[0], &first, 1) == 1);
+    close(ends[0]);
+    close(ends[1]);
+    seed = seed * 1664525 + 1013904223;
+    usleep((seed >> 16) % 1000);
+    kill(child, SIGKILL);
+    waitpid(child, nullptr, 0);
+    int found = generationOf(path);
+    REQUIRE(found > last);  // the commit that was finished is there
+    last = found;
+  }
+  auto left = std::distance(fs::directory_iterator(files.path), fs::directory_iterator());
+  CHECK(left <= 2);  // one that was about to take the name; the next commit removes it
+  MESSAGE(last, " commits");
+}
+
+namespace {
+
+int callsLeft;  // the call that meets a full disk; negative: none
+bool meetsFullDisk() {
+  if (callsLeft-- != 0) return false;
+  errno = ENOSPC;
+  return true;
+}
+const FileCalls realCalls = fileCalls;
+const FileCalls failingCalls = {
+    realCalls.open,
+    [](int f, const void* from, size_t size, off_t at) -> ssize_t {
+      if (!callsLeft && size > 1000) size /= 2, ++callsLeft;  // a part still fits
+      return meetsFullDisk() ? -1 : realCalls.write(f, from, size, at);
+    },
+    [](int f) { return meetsFullDisk() ? -1 : realCalls.sync(f); },
+    [](int f, const char* name) { return meetsFullDisk() ? -1 : realCalls.link(f, name); },
+    [](const char* from, const char* to) { return meetsFullDisk() ? -1 : realCalls.rename(from, to); },
+};
+struct FullDisk {
+  explicit FullDisk(int call) {
+    callsLeft = call;
+    fileCalls = failingCalls;
+  }
+  ~FullDisk() { fileCalls = realCalls; }
+};
+
+}  // namespace
+
+TEST_CASE("each write, sync and rename meets a full disk once") {
+  TestFolder files;
+  std::string path = files / "a";
+  writeGeneration(*createFile(path), 0);
+  int failures = 0;
+  for (bool done = false; !done; ++failures) {
+    auto root = openFile(path, kEdit);
+    int before = generationOf(path);
+    HRESULT status = S_OK;
+    {
+      FullDisk disk(failures);
+      try {
+        writeGeneration(*root, before + 1);
+        status = root->Commit();
+      } catch (const COleException& e) {
+        status = e.status;
+      }
+    }
+    done = succeeded(status);
+    CAPTURE(failures);
+    if (!done) CHECK(status == STG_E_MEDIUMFULL);
+    int after = generationOf(path);
+    CHECK((after == before || after == before + 1));
+    writeGeneration(*root, before + 2);  // there is room again
+    CHECK(root->Commit() == S_OK);
+    root = nullptr;
+    CHECK(generationOf(path) == before + 2);
+    CHECK(outputOf({"ls", "-A", files.path}) == "a\n");
+  }
+  CHECK(failures > 5);
+
+  int creations = 0;
+  for (bool done = false; !done; ++creations) {
+    ComPtr<IStorage> root;
+    FullDisk disk(creations);
+    done = succeeded(StgCreateDocfile(files / "new", kReadWrite, root));
+    CHECK(fs::exists(files / "new") == done);
+  }
+  CHECK(creations > 2);
+}
+
+TEST_CASE("a file system without nameless files does as well") {
+  static const auto named = [](const char* path, int flags, mode_t rights) {
+    if ((flags & O_TMPFILE) == O_TMPFILE) return errno = EOPNOTSUPP, -1;
+    return realCalls.open(path, flags, rights);
+  };
+  fileCalls.open = named;
+  TestFolder files;
+  writeGeneration(*createFile(files / "a"), 1);
+  auto root = openFile(files / "a", kEdit);
+  writeGeneration(*root, 2);
+  CHECK(root->Commit() == S_OK);
+  fileCalls = realCalls;
+  CHECK(generationOf(files / "a") == 2);
+  CHECK(outputOf({"ls", "-A", files.path}) == "a\n");
+}
+
+TEST_CASE("two processes that edit together lose nothing of each other") {
+  TestFolder files;
+  std::string path = files / "a";
+  put(*createFile(path), "Count", "0");
+  constexpr int kTimes = 50;
+  auto count = [&] {
+    WithoutSync quick;
+    for (int done = 0; done < kTimes;) {
+      auto root = openFile(path, STGM_READWRITE | STGM_SHARE_DENY_NONE | STGM_TRANSACTED);
+      put(*root, "Count", std::to_string(std::stoi(get(*root, "Count")) + 1));
+      HRESULT status = root->Commit(STGC_ONLYIFCURRENT);
+      if (status != STG_E_NOTCURRENT) expect(status), ++done;
+    }
+  };
+  pid_t children[] = {inChild(count), inChild(count), inChild(count)};
+  for (pid_t child : children) {
+    int status = -1;
+    waitpid(child, &status, 0);
+    CHECK(status == 0);
+  }
+  CHECK(contentsOf(path) == "Count=" + std::to_string(3 * kTimes));
+}
+
+TEST_CASE("only if current") {
+  TestFolder files;
+  auto root = createFile(files / "a", kEdit);
+  put(*root, "s", "1");
+  expect(root->Commit(STGC_ONLYIFCURRENT));
+  put(*createFile(files / "b"), "s", "other");
+  fs::rename(files / "b", files / "a");
+  CHECK(root->Commit(STGC_ONLYIFCURRENT) == STG_E_NOTCURRENT);
+  put(*root, "s", "2");
+  CHECK(root->Commit(STGC_ONLYIFCURRENT) == STG_E_NOTCURRENT);
+  CHECK(contentsOf(files / "a") == "s=other");
+  CHECK(root->Commit() == S_OK);
+  CHECK(contentsOf(files / "a") == "s=2");
+
+  auto reader = openFile(files / "a", STGM_READ | STGM_SHARE_DENY_NONE);
+  fs::copy_file(files / "a", files / "b");
+  fs::rename(files / "b", files / "a");
+  auto other = openFile(files / "a", kEdit);  // lets nobody else write the file that has the name now
+  put(*root, "s", "3");
+  CHECK(root->Commit() == STG_E_LOCKVIOLATION);
+  CHECK(contents(*reader) == "s=2");
+}
+
+TEST_CASE("the new file stands where the old one stood, with its rights") {
+  TestFolder files;
+  fs::create_directory(files / "real");
+  std::string path = files / "real/a";
+  fs::create_symlink("real/a", files / "link");
+  fs::create_symlink("link", files / "second");
+  put(*createFile(files / "second"), "s", "1");  // through links that lead nowhere yet
+  CHECK(contentsOf(path) == "s=1");
+  if (!geteuid()) CHECK(chown(path.c_str(), 1234, 2345) == 0);
+  CHECK(chmod(path.c_str(), 0640) == 0);
+  auto root = openFile(files / "second", kEdit);
+  put(*root, "s", "2");
+  expect(root->Commit());
+  CHECK(contentsOf(path) == "s=2");
+  CHECK(fs::is_symlink(files / "link"));
+  struct stat status;
+  CHECK(stat(path.c_str(), &status) == 0);
+  CHECK((status.st_mode & 07777) == 0640);
+  if (!geteuid()) CHECK((status.st_uid == 1234 && status.st_gid == 2345));
+}
+
+TEST_CASE("who may not replace a file opens it only to read") {
+  TestFolder files;
+  put(*createFile(files / "a"), "s", "1");
+  CHECK(chmod((files / "a").c_str(), 0666) == 0);
+  CHECK(chmod(files.path.c_str(), 0555) == 0);
+  pid_t child = inChild([&] {
+    if (!geteuid() && setuid(65534)) throw 0;
+    ComPtr<IStorage> root;
+    if (StgOpenStorage(files / "a", kEdit, root) != STG_E_ACCESSDENIED) throw 1;
+    if (contentsOf(files / "a") != "s=1") throw 2;
+  });
+  int status = -1;
+  waitpid(child, &status, 0);
+  CHECK(status == 0);
+  CHECK(chmod(files.path.c_str(), 0755) == 0);
+}
