@@ -9,6 +9,8 @@
 
 #include "platform/window/application.h"
 #include "platform/window/internal.h"
+#include "platform/window/property_sheet.h"
+#include "platform/window/tab.h"
 
 namespace vr {
 
@@ -18,6 +20,26 @@ std::function<bool(CDialog&)> contextMenu(uint16_t control) {
     if (!w) return false;
     w->SendMessage(WM_CONTEXTMENU, w->handle(), -1);
     PumpMessages();  // what was chosen is posted
+    return true;
+  };
+}
+
+static CDialog* dialogWithin(const CWnd& w, uint16_t id) {
+  for (CWnd* c : w.children()) {
+    auto* d = dynamic_cast<CDialog*>(c);
+    if (d && d->templateId() == id) return d;
+  }
+  return nullptr;
+}
+std::function<bool(CDialog&)> onPage(DialogScript steps) {
+  return [steps](CDialog& d) {
+    auto* sheet = dynamic_cast<CPropertySheet*>(&d);
+    for (int i = 0; sheet && i < sheet->GetPageCount(); ++i)
+      if (sheet->GetPage(i)->templateId() == steps.templateId() && i != sheet->GetActiveIndex())
+        throughToolkit([&] { Peer::of(sheet->GetTabControl())->choose(i); });
+    CDialog* page = dialogWithin(d, steps.templateId());
+    if (!page || !page->IsWindowVisible()) return false;
+    steps.run(*page);
     return true;
   };
 }
