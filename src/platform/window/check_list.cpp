@@ -14,7 +14,8 @@ namespace vr {
 namespace {
 struct CheckListPeer : ListPeer {
   explicit CheckListPeer(const Creation& c) : ListPeer(c, nullptr) {
-    QObject::connect(rows.model, &QStandardItemModel::itemChanged, list, [this] { notifyParent(CLBN_CHKCHANGE); });
+    QObject::connect(rows.model, &QStandardItemModel::itemChanged, list,
+                     [this] { notifyParent(CLBN_CHKCHANGE); });
   }
   intptr_t answer(const Msg& m) override {
     QStandardItem* row = rows.model->item(int(m.wParam));
@@ -22,13 +23,21 @@ struct CheckListPeer : ListPeer {
       case LB_ADDSTRING:
       case LB_INSERTSTRING: {
         intptr_t at = ListPeer::answer(m);
-        if (QStandardItem* made = rows.model->item(int(at))) quietly(*this, [&] { made->setCheckable(true); });
+        if (QStandardItem* made = rows.model->item(int(at)))
+          quietly(*this, [&] { made->setCheckable(true); });
         return at;
       }
-      case CLB_GETCHECK: return row ? int(row->checkState()) == Qt::Checked ? BST_CHECKED : row->checkState() ? BST_INDETERMINATE : 0 : LB_ERR;
+      case CLB_GETCHECK:
+        return row ? int(row->checkState()) == Qt::Checked ? BST_CHECKED
+                     : row->checkState()                   ? BST_INDETERMINATE
+                                                           : 0
+                   : LB_ERR;
       case CLB_SETCHECK:
         return quietly(*this, [&] {
-          if (row) row->setCheckState(m.lParam == BST_INDETERMINATE ? Qt::PartiallyChecked : m.lParam ? Qt::Checked : Qt::Unchecked);
+          if (row)
+            row->setCheckState(m.lParam == BST_INDETERMINATE ? Qt::PartiallyChecked
+                               : m.lParam                    ? Qt::Checked
+                                                             : Qt::Unchecked);
         });
       case CLB_ISENABLED: return row && row->isEnabled();
       case CLB_ENABLE:
@@ -79,7 +88,8 @@ intptr_t CDragListBox::OnMessage(const Msg& m) {
     case WM_MOUSEMOVE: {
       if (pressed_ < 0) break;
       Point moved = m.point() - pressPoint_;
-      bool far = std::abs(moved.x) > GetSystemMetrics(SM_CXDRAG) || std::abs(moved.y) > GetSystemMetrics(SM_CYDRAG);
+      bool far =
+          std::abs(moved.x) > GetSystemMetrics(SM_CXDRAG) || std::abs(moved.y) > GetSystemMetrics(SM_CYDRAG);
       if (!dragging_ && far) {
         if (!BeginDrag(pressPoint_)) return pressed_ = -1, 0;
         dragging_ = true;

@@ -6,7 +6,8 @@ namespace vr {
 
 // CLBN_CHKCHANGE tells that the user has changed a check box.
 inline constexpr uint16_t CLBN_CHKCHANGE = 40;
-inline constexpr uint32_t CLB_GETCHECK = 0x0401, CLB_SETCHECK = 0x0402, CLB_ISENABLED = 0x0403, CLB_ENABLE = 0x0404;
+inline constexpr uint32_t CLB_GETCHECK = 0x0401, CLB_SETCHECK = 0x0402, CLB_ISENABLED = 0x0403,
+                          CLB_ENABLE = 0x0404;
 
 class CCheckListBox : public CListBox {
  public:
@@ -17,8 +18,8 @@ class CCheckListBox : public CListBox {
   void Enable(int row, bool on = true) { SendMessage(CLB_ENABLE, uintptr_t(row), on); }
 };
 
-// A drag begins when the mouse has left the place where a row was pressed. The base moves the row there; points are in
-// client coordinates.
+// A drag begins when the mouse has left the place where a row was pressed. The base moves the row there;
+// points are in client coordinates.
 class CDragListBox : public CListBox {
  public:
   virtual bool BeginDrag(Point) { return true; }  // false: it cannot be dragged

@@ -15,8 +15,8 @@ QDateTime moment(const SYSTEMTIME& t) {
   return {QDate(t.wYear, t.wMonth, t.wDay), QTime(t.wHour, t.wMinute, t.wSecond, t.wMilliseconds), Qt::UTC};
 }
 SYSTEMTIME moment(QDate d, QTime t) {
-  return {uint16_t(d.year()),   uint16_t(d.month()),  uint16_t(d.dayOfWeek() % 7), uint16_t(d.day()),
-          uint16_t(t.hour()),   uint16_t(t.minute()), uint16_t(t.second()),        uint16_t(t.msec())};
+  return {uint16_t(d.year()), uint16_t(d.month()),  uint16_t(d.dayOfWeek() % 7), uint16_t(d.day()),
+          uint16_t(t.hour()), uint16_t(t.minute()), uint16_t(t.second()),        uint16_t(t.msec())};
 }
 
 // The toolkit's pictures write the half of the day as AP. Eras it does not know.
@@ -61,7 +61,8 @@ struct DatePeer : Peer {
     uint32_t usual = (style & DTS_TIMEFORMAT) == DTS_TIMEFORMAT ? LOCALE_STIMEFORMAT
                      : style & DTS_LONGDATEFORMAT               ? LOCALE_SLONGDATE
                                                                 : LOCALE_SSHORTDATE;
-    std::string own = picture.empty() ? GetLocaleInfo(LOCALE_USER_DEFAULT, usual).value_or("") : std::string(picture);
+    std::string own =
+        picture.empty() ? GetLocaleInfo(LOCALE_USER_DEFAULT, usual).value_or("") : std::string(picture);
     quietly(*this, [&] {
       field->setDisplayFormat(toolkitPicture(own));
       limit();
@@ -114,8 +115,9 @@ struct DatePeer : Peer {
     if (!calendar) return;
     auto* title = calendar->findChild<QWidget*>("qt_calendar_navigationbar");
     QWidget* of = title && (what == MCSC_TITLEBK || what == MCSC_TITLETEXT) ? title : calendar;
-    static constexpr QPalette::ColorRole kRoles[] = {QPalette::Window,          QPalette::Text, QPalette::Highlight,
-                                                     QPalette::HighlightedText, QPalette::Base, QPalette::PlaceholderText};
+    static constexpr QPalette::ColorRole kRoles[] = {QPalette::Window,    QPalette::Text,
+                                                     QPalette::Highlight, QPalette::HighlightedText,
+                                                     QPalette::Base,      QPalette::PlaceholderText};
     if (what < 0 || what >= int(std::size(kRoles))) return;
     for (QWidget* w : of == title ? of->findChildren<QWidget*>() + QList{of} : QList{of}) {
       QPalette p = w->palette();

@@ -8,7 +8,9 @@ namespace vr {
 
 class EventFilter : public QObject {
  public:
-  EventFilter(QObject* of, std::function<bool(QEvent*)> f) : QObject(of), filter_(std::move(f)) { of->installEventFilter(this); }
+  EventFilter(QObject* of, std::function<bool(QEvent*)> f) : QObject(of), filter_(std::move(f)) {
+    of->installEventFilter(this);
+  }
   bool eventFilter(QObject*, QEvent* e) override { return filter_(e); }  // true: the object does not get it
 
  private:

@@ -212,7 +212,8 @@ intptr_t Peer::typeKey(const Msg& m) {
 // The same for the mouse.
 intptr_t Peer::moveMouse(const Msg& m) {
   if (!host_) return 0;
-  static constexpr QEvent::Type kTypes[] = {QEvent::MouseButtonPress, QEvent::MouseButtonRelease, QEvent::MouseButtonDblClick};
+  static constexpr QEvent::Type kTypes[] = {QEvent::MouseButtonPress, QEvent::MouseButtonRelease,
+                                            QEvent::MouseButtonDblClick};
   bool moves = m.id == WM_MOUSEMOVE, right = m.id >= WM_RBUTTONDOWN;
   Qt::MouseButtons down;
   down.setFlag(Qt::LeftButton, m.wParam & MK_LBUTTON);
@@ -222,7 +223,10 @@ intptr_t Peer::moveMouse(const Msg& m) {
   with.setFlag(Qt::ControlModifier, m.wParam & MK_CONTROL);
   QPoint at(m.point().x, m.point().y);
   QMouseEvent e(moves ? QEvent::MouseMove : kTypes[(m.id - WM_LBUTTONDOWN) % 3], at, client->mapToGlobal(at),
-                moves ? Qt::NoButton : right ? Qt::RightButton : Qt::LeftButton, down, with);
+                moves   ? Qt::NoButton
+                : right ? Qt::RightButton
+                        : Qt::LeftButton,
+                down, with);
   host_->handle(&e);
   return 0;
 }

@@ -29,7 +29,9 @@ void HeaderPeer::set(int column, const HDITEM& i) {
   auto& c = model->columns[size_t(column)];
   if (i.mask & HDI_TEXT) c.title = qt(i.text);
   if (i.mask & HDI_FORMAT)
-    c.alignment = i.format == HDF_RIGHT ? Qt::AlignRight : i.format == HDF_CENTER ? Qt::AlignHCenter : Qt::AlignLeft;
+    c.alignment = i.format == HDF_RIGHT    ? Qt::AlignRight
+                  : i.format == HDF_CENTER ? Qt::AlignHCenter
+                                           : Qt::AlignLeft;
   model->columnChanged(column);
   if (i.mask & HDI_WIDTH) header->resizeSection(column, i.width);
 }
@@ -53,7 +55,8 @@ intptr_t HeaderPeer::answer(const Msg& m) {
   bool there = item >= 0 && item < int(model->columns.size());
   switch (m.id) {
     case HDM_GETITEMCOUNT: return intptr_t(model->columns.size());
-    case HDM_INSERTITEM: return quietly(*this, [&] { return insert(item, *reinterpret_cast<const HDITEM*>(m.lParam)); });
+    case HDM_INSERTITEM:
+      return quietly(*this, [&] { return insert(item, *reinterpret_cast<const HDITEM*>(m.lParam)); });
     case HDM_DELETEITEM: return quietly(*this, [&] { return remove(item); });
     case HDM_SETITEM:
       if (there) quietly(*this, [&] { set(item, *reinterpret_cast<const HDITEM*>(m.lParam)); });
@@ -64,12 +67,15 @@ intptr_t HeaderPeer::answer(const Msg& m) {
       auto& to = *reinterpret_cast<HDITEM*>(m.lParam);
       to.width = header->sectionSize(item);
       to.text = fromQt(c.title);
-      to.format = c.alignment == Qt::AlignRight ? HDF_RIGHT : c.alignment == Qt::AlignHCenter ? HDF_CENTER : HDF_LEFT;
+      to.format = c.alignment == Qt::AlignRight     ? HDF_RIGHT
+                  : c.alignment == Qt::AlignHCenter ? HDF_CENTER
+                                                    : HDF_LEFT;
       return 1;
     }
     case HDM_GETITEMRECT:
       if (there)
-        *reinterpret_cast<Rect*>(m.lParam) = rectOf(QRect(header->sectionViewportPosition(item), 0, header->sectionSize(item), header->height()));
+        *reinterpret_cast<Rect*>(m.lParam) = rectOf(
+            QRect(header->sectionViewportPosition(item), 0, header->sectionSize(item), header->height()));
       return there;
   }
   return Peer::answer(m);

@@ -32,7 +32,8 @@ struct HotKeyPeer : Peer {
       if (code == VK_SHIFT || code == VK_CONTROL || code == VK_MENU || !code) return;
       auto with = e.modifiers();
       put(code == VK_BACK || code == VK_DELETE ? 0 : code,
-          (with & Qt::ShiftModifier ? HOTKEYF_SHIFT : 0) | (with & Qt::ControlModifier ? HOTKEYF_CONTROL : 0) |
+          (with & Qt::ShiftModifier ? HOTKEYF_SHIFT : 0) |
+              (with & Qt::ControlModifier ? HOTKEYF_CONTROL : 0) |
               (with & Qt::AltModifier ? HOTKEYF_ALT : 0));
       notifyParent(EN_CHANGE);
     };
@@ -44,7 +45,9 @@ struct HotKeyPeer : Peer {
     if (with & HOTKEYF_SHIFT) m |= Qt::ShiftModifier;
     if (with & HOTKEYF_CONTROL) m |= Qt::ControlModifier;
     if (with & HOTKEYF_ALT) m |= Qt::AltModifier;
-    field->setText(code ? QKeySequence(QKeyCombination(m, Qt::Key(toolkitKey(code)))).toString(QKeySequence::NativeText) : QString());
+    field->setText(
+        code ? QKeySequence(QKeyCombination(m, Qt::Key(toolkitKey(code)))).toString(QKeySequence::NativeText)
+             : QString());
   }
   std::string text() const override { return fromQt(field->text()); }
   intptr_t answer(const Msg& m) override {

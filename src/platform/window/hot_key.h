@@ -10,7 +10,9 @@ inline constexpr uint16_t HOTKEYF_SHIFT = 1, HOTKEYF_CONTROL = 2, HOTKEYF_ALT = 
 class CHotKeyCtrl : public CWnd {
  public:
   std::string_view windowClass() const override { return "msctls_hotkey32"; }
-  void SetHotKey(uint16_t key, uint16_t modifiers) { SendMessage(HKM_SETHOTKEY, uintptr_t(key | modifiers << 8)); }
+  void SetHotKey(uint16_t key, uint16_t modifiers) {
+    SendMessage(HKM_SETHOTKEY, uintptr_t(key | modifiers << 8));
+  }
   void GetHotKey(uint16_t& key, uint16_t& modifiers) const {  // 0: none
     auto both = const_cast<CHotKeyCtrl*>(this)->SendMessage(HKM_GETHOTKEY);
     key = both & 0xFF;

@@ -10,7 +10,8 @@ namespace vr {
 std::optional<Bitmap> LoadBitmap(std::string_view idOrName, FileKind kind) {
   const std::string* file = resources().file(kind, idOrName);
   QImage picture;
-  if (!file || !picture.loadFromData(reinterpret_cast<const uchar*>(file->data()), int(file->size()))) return {};
+  if (!file || !picture.loadFromData(reinterpret_cast<const uchar*>(file->data()), int(file->size())))
+    return {};
   return fromQt(picture);
 }
 
@@ -75,7 +76,8 @@ const Bitmap* CImageList::GetImage(int image) const {
 }
 bool CImageList::Draw(CDC& dc, int image, Point at) const {
   const Bitmap* b = GetImage(image);
-  if (b) dc.DrawBitmap(*b, {at.x, at.y, at.x + b->width(), at.y + b->height()}, {0, 0, b->width(), b->height()});
+  if (b)
+    dc.DrawBitmap(*b, {at.x, at.y, at.x + b->width(), at.y + b->height()}, {0, 0, b->width(), b->height()});
   return b != nullptr;
 }
 

@@ -127,7 +127,7 @@ struct Peer : std::enable_shared_from_this<Peer> {
   // A script's user chooses a row of a list, tree, table or tab, with all notifications. False: impossible.
   virtual bool choose(int row) { return false; }
   virtual int rowOf(std::string_view text) const { return -1; }
-  // Where the user clicks on a row: on its text, its check box, what opens it. In client coordinates, in sight.
+  // Where the user clicks on a row, scrolled into sight, in client coordinates.
   enum class Spot : uint8_t { Text, Check, Expander };
   virtual Rect spot(int row, Spot) { return {}; }
   // Of the dialog: the arrow keys in a control, and the push button that looks like the default one.

@@ -44,7 +44,9 @@ class ItemDelegate : public QStyledItemDelegate {
     made->destroy();
     return nullptr;
   }
-  void setEditorData(QWidget* w, const QModelIndex&) const override { qobject_cast<QLineEdit*>(w)->selectAll(); }
+  void setEditorData(QWidget* w, const QModelIndex&) const override {
+    qobject_cast<QLineEdit*>(w)->selectAll();
+  }
   void setModelData(QWidget* w, QAbstractItemModel*, const QModelIndex& i) const override {
     std::string text = fromQt(qobject_cast<QLineEdit*>(w)->text());
     peer_.edited(i, &text);
@@ -55,7 +57,8 @@ class ItemDelegate : public QStyledItemDelegate {
   }
 
   // What is cut off is shown in full under the mouse.
-  bool helpEvent(QHelpEvent* e, QAbstractItemView* v, const QStyleOptionViewItem& o, const QModelIndex& i) override {
+  bool helpEvent(QHelpEvent* e, QAbstractItemView* v, const QStyleOptionViewItem& o,
+                 const QModelIndex& i) override {
     if (e->type() != QEvent::ToolTip || !i.isValid()) return false;
     QRect cell = v->visualRect(i), seen = cell & v->viewport()->rect();
     QString text = sizeHint(o, i).width() > seen.width() ? i.data().toString() : QString();
@@ -182,6 +185,7 @@ intptr_t ItemViewPeer::answer(const Msg& m) {
     case WM_GETDLGCODE: return DLGC_WANTARROWS | DLGC_WANTCHARS;
     case WM_HSCROLL:
     case WM_VSCROLL:
+      view_->visualRect(view_->model()->index(0, 0));  // lays out what has changed
       scrollBy(m.id == WM_HSCROLL ? view_->horizontalScrollBar() : view_->verticalScrollBar(), m.wParam);
       return 0;
   }

@@ -1,5 +1,5 @@
-// What trees and tables have in common: pictures before the texts, check boxes, texts that are edited in place, and
-// scrolling by messages.
+// What trees and tables have in common: pictures before the texts, check boxes, texts that are edited in
+// place, and scrolling by messages.
 #pragma once
 #include "platform/window/image_list.h"
 #include "platform/window/internal.h"
@@ -12,7 +12,8 @@ class QScrollBar;
 
 namespace vr {
 
-inline constexpr uint32_t kStateImages = 0xF000;  // an item's state: the number of its state image, 0 for none
+inline constexpr uint32_t kStateImages =
+    0xF000;  // an item's state: the number of its state image, 0 for none
 constexpr int stateImageOf(uint32_t state) {
   return int(state >> 12 & 15);
 }
@@ -31,7 +32,7 @@ struct ItemViewPeer : Peer {
   CImageList images, stateImages;
   bool checkBoxes = false;  // state images 1 and 2 are check boxes, and a click changes them
   bool alwaysShowsSelection = true;
-  int rowHeight = 0;  // that a program wants; 0: the font's
+  int rowHeight = 0;           // that a program wants; 0: the font's
   std::weak_ptr<Peer> editor;  // the field over the text that is edited
 
   void show(QAbstractItemView*);  // once it has its model

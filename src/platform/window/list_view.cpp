@@ -31,8 +31,12 @@ struct TablePeer : ItemViewPeer {
     createWindow(h, {table}, nullptr);
     table->begin(head->header, items);
     table->setSelectionBehavior(TableView::SelectRows);
-    table->clicked = [this](int32_t code, QPoint at) { click(code, at); };
-    table->checked = [this](QPoint at) { return toggleCheckAt(at); };
+    table->clicked = [this](int32_t code, QPoint at) {
+      click(code, at);
+    };
+    table->checked = [this](QPoint at) {
+      return toggleCheckAt(at);
+    };
     table->spacePressed = [this] {
       if (checkBoxes && current() >= 0) toggleCheck(current());
     };
@@ -51,12 +55,16 @@ struct TablePeer : ItemViewPeer {
 
   void styleChanged(uint32_t) override {
     uint32_t kind = style & LVS_TYPEMASK;
-    table->flow = kind == LVS_REPORT ? TableFlow::Rows : kind == LVS_LIST ? TableFlow::Down : TableFlow::Across;
+    table->flow = kind == LVS_REPORT ? TableFlow::Rows
+                  : kind == LVS_LIST ? TableFlow::Down
+                                     : TableFlow::Across;
     table->imagesAbove = kind == LVS_ICON;
     table->showsHeader = !(style & LVS_NOCOLUMNHEADER);
     table->wholeRows = extended & LVS_EX_FULLROWSELECT;
-    table->setSelectionMode(style & LVS_SINGLESEL ? TableView::SingleSelection : TableView::ExtendedSelection);
-    table->setEditTriggers(style & LVS_EDITLABELS ? TableView::SelectedClicked | TableView::EditKeyPressed : TableView::NoEditTriggers);
+    table->setSelectionMode(style & LVS_SINGLESEL ? TableView::SingleSelection
+                                                  : TableView::ExtendedSelection);
+    table->setEditTriggers(style & LVS_EDITLABELS ? TableView::SelectedClicked | TableView::EditKeyPressed
+                                                  : TableView::NoEditTriggers);
     head->header->setSectionsMovable(extended & LVS_EX_HEADERDRAGDROP);
     alwaysShowsSelection = style & LVS_SHOWSELALWAYS;
     checkBoxes = extended & LVS_EX_CHECKBOXES || style & LVS_CHECKBOXES;
@@ -94,26 +102,30 @@ struct TablePeer : ItemViewPeer {
     }
     if (i.mask & LVIF_IMAGE && !i.subItem) r.image = i.image;
     if (i.mask & LVIF_PARAM) r.data = i.data;
-    if (i.mask & LVIF_STATE) setState(item, i.state, i.stateMask);
+    if (i.mask & LVIF_STATE) setState(item, item, i.state, i.stateMask);
     items->changed(item);
   }
-  void setState(int item, uint32_t state, uint32_t mask) {
+  void setState(int first, int last, uint32_t state, uint32_t mask) {
     constexpr uint32_t kKept = LVIS_CUT | LVIS_DROPHILITED | LVIS_STATEIMAGEMASK;
-    row(item).state = (row(item).state & ~(mask & kKept)) | (state & mask & kKept);
+    for (int i = first; i <= last; ++i)
+      row(i).state = (row(i).state & ~(mask & kKept)) | (state & mask & kKept);
     auto* s = table->selectionModel();
-    QModelIndex i = items->index(item, 0);
-    if (mask & LVIS_FOCUSED && state & LVIS_FOCUSED) s->setCurrentIndex(i, QItemSelectionModel::NoUpdate);
+    QItemSelection all(items->index(first, 0), items->index(last, 0));
+    if (mask & state & LVIS_FOCUSED) s->setCurrentIndex(all[0].topLeft(), QItemSelectionModel::NoUpdate);
     if (!(mask & LVIS_SELECTED)) return;
     auto how = !(state & LVIS_SELECTED) ? QItemSelectionModel::Deselect
                : style & LVS_SINGLESEL  ? QItemSelectionModel::ClearAndSelect
                                         : QItemSelectionModel::Select;
-    s->select(i, how | QItemSelectionModel::Rows);
+    s->select(all, how | QItemSelectionModel::Rows);
   }
   int insert(const LVITEM& i) {
     int at = std::clamp(i.item, 0, count());
     if (style & LVS_SORTASCENDING) {
-      at = 0;
-      for (QString text = qt(i.text); at < count() && compareTexts(items->index(at, 0).data().toString(), text) <= 0;) ++at;
+      QString text = qt(i.text);
+      auto after = std::ranges::partition_point(items->rows, [&](auto& r) {
+        return compareTexts(r.texts.empty() ? QString() : r.texts[0], text) <= 0;
+      });
+      at = int(after - items->rows.begin());
     }
     items->insertRow(at, {.state = checkBoxes ? 1u << 12 : 0});
     take(at, i);
@@ -160,7 +172,8 @@ struct TablePeer : ItemViewPeer {
     for (int i : rows) tell(i, before, now);
   }
   void click(int32_t code, QPoint at) {
-    int item = table->rowAt(at), column = table->flow == TableFlow::Rows ? table->header->logicalIndexAt(at.x()) : 0;
+    int item = table->rowAt(at),
+        column = table->flow == TableFlow::Rows ? table->header->logicalIndexAt(at.x()) : 0;
     NMLISTVIEW n{{}, item, column, 0, 0, there(item) ? row(item).data : 0, {at.x(), at.y()}};
     notifyParent(n, code);
   }
@@ -209,7 +222,8 @@ struct TablePeer : ItemViewPeer {
     if (m.id == WM_NOTIFY) {  // from the header
       auto& n = *reinterpret_cast<NMHEADER*>(m.lParam);
       NMLISTVIEW click{{}, -1, n.item};
-      return head && n.from == head->handle && n.code == HDN_ITEMCLICK ? notifyParent(click, LVN_COLUMNCLICK) : 0;
+      return head && n.from == head->handle && n.code == HDN_ITEMCLICK ? notifyParent(click, LVN_COLUMNCLICK)
+                                                                       : 0;
     }
     if (m.id < LVM_GETIMAGELIST || m.id > LVM_GETEXTENDEDLISTVIEWSTYLE) return ItemViewPeer::answer(m);
     if (m.id == LVM_EDITLABEL) {
@@ -233,8 +247,9 @@ struct TablePeer : ItemViewPeer {
       }
       case LVM_SETITEMSTATE: {
         auto& i = *reinterpret_cast<const LVITEM*>(m.lParam);
-        if (item >= count()) return 0;
-        for (int each = std::max(0, item); each < (item < 0 ? count() : item + 1); ++each) take(each, {.mask = LVIF_STATE, .state = i.state, .stateMask = i.stateMask});
+        if (item >= count() || !count()) return 0;
+        setState(std::max(0, item), item < 0 ? count() - 1 : item, i.state, i.stateMask);
+        table->viewport()->update();
         return 1;
       }
       case LVM_DELETEITEM:
@@ -267,7 +282,9 @@ struct TablePeer : ItemViewPeer {
       case LVM_INSERTCOLUMN: return head->insert(item, *reinterpret_cast<const HDITEM*>(m.lParam));
       case LVM_DELETECOLUMN: return head->remove(item);
       case LVM_GETHEADER: return head->handle;
-      case LVM_GETCOLUMNWIDTH: return table->flow == TableFlow::Rows ? head->header->sectionSize(item) : table->visualRect(items->index(0, 0)).width();
+      case LVM_GETCOLUMNWIDTH:
+        return table->flow == TableFlow::Rows ? head->header->sectionSize(item)
+                                              : table->visualRect(items->index(0, 0)).width();
       case LVM_SETCOLUMNWIDTH:
         if (table->flow == TableFlow::Rows)
           head->header->resizeSection(item, widthOf(item, int(m.lParam)));
@@ -283,7 +300,9 @@ struct TablePeer : ItemViewPeer {
         return 0;
       }
       case LVM_GETIMAGELIST:
-        *reinterpret_cast<CImageList*>(m.lParam) = m.wParam == LVSIL_STATE ? stateImages : m.wParam == LVSIL_SMALL ? small : large;
+        *reinterpret_cast<CImageList*>(m.lParam) = m.wParam == LVSIL_STATE   ? stateImages
+                                                   : m.wParam == LVSIL_SMALL ? small
+                                                                             : large;
         return 0;
       case LVM_GETEXTENDEDLISTVIEWSTYLE: return extended;
       case LVM_SETEXTENDEDLISTVIEWSTYLE: {  // wParam: which of them, 0 for all

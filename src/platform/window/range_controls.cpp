@@ -40,7 +40,8 @@ class Bar : public QScrollBar {
   void paintEvent(QPaintEvent* e) override {
     QScrollBar::paintEvent(e);
     QStylePainter p(this);
-    for (auto [arrow, part] : {std::pair{ESB_DISABLE_LTUP, QStyle::SC_ScrollBarSubLine}, {ESB_DISABLE_RTDN, QStyle::SC_ScrollBarAddLine}}) {
+    for (auto [arrow, part] : {std::pair{ESB_DISABLE_LTUP, QStyle::SC_ScrollBarSubLine},
+                               {ESB_DISABLE_RTDN, QStyle::SC_ScrollBarAddLine}}) {
       if (!(disabled & arrow)) continue;
       QStyleOptionSlider o;
       initStyleOption(&o);
@@ -57,7 +58,7 @@ struct ScrollPeer : Peer {
   Hosted<Bar>* bar;
   explicit ScrollPeer(const Creation& c) : Peer(c) {
     bar = attach<Bar>(c, c.style & SBS_VERT ? Qt::Vertical : Qt::Horizontal);
-    bar->setFocusPolicy(Qt::StrongFocus);
+    bar->setFocusPolicy(style & WS_TABSTOP ? Qt::StrongFocus : Qt::ClickFocus);
     bar->setContextMenuPolicy(Qt::NoContextMenu);
     sendScrolling(bar, *this, true);
   }
@@ -85,7 +86,9 @@ struct ScrollPeer : Peer {
         setScrollInfo(bar, now);
         return 0;
       case SBM_GETSCROLLINFO: *reinterpret_cast<SCROLLINFO*>(m.lParam) = now; return 1;
-      case SBM_SETSCROLLINFO: setScrollInfo(bar, *reinterpret_cast<const SCROLLINFO*>(m.lParam)); return bar->value();
+      case SBM_SETSCROLLINFO:
+        setScrollInfo(bar, *reinterpret_cast<const SCROLLINFO*>(m.lParam));
+        return bar->value();
       case SBM_ENABLE_ARROWS: {
         uint32_t before = std::exchange(bar->disabled, uint32_t(m.wParam));
         bar->update();
@@ -107,7 +110,8 @@ struct SliderPeer : Peer {
     slider->setRange(0, 100);
     slider->setPageStep(20);
     if (!(c.style & TBS_NOTICKS)) slider->setTickPosition(QSlider::TicksBelow);
-    QObject::connect(slider, &QSlider::actionTriggered, slider, [s = slider] { s->setValue(s->sliderPosition()); });
+    QObject::connect(slider, &QSlider::actionTriggered, slider,
+                     [s = slider] { s->setValue(s->sliderPosition()); });
     sendScrolling(slider, *this, true);
   }
   bool choose(int position) override { return drag(slider, position); }

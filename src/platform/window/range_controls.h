@@ -1,7 +1,8 @@
 // Controls that stand for a number within a range: scroll bars, sliders, spin controls and progress bars.
 //
-// Scroll bars and sliders tell their parent by WM_HSCROLL or WM_VSCROLL, with the control's handle in lParam and a code
-// of window/scroll.h. A slider has moved by then; a scroll bar moves when the program sets its position.
+// Scroll bars and sliders tell their parent by WM_HSCROLL or WM_VSCROLL, with the control's handle in lParam
+// and a code of window/scroll.h. A slider has moved by then; a scroll bar moves when the program sets its
+// position.
 #pragma once
 #include "platform/window/scroll.h"
 #include "platform/window/window.h"
@@ -14,9 +15,11 @@ struct Range {
 };
 
 inline constexpr uint32_t SBS_HORZ = 0, SBS_VERT = 1;
-inline constexpr uint32_t SBM_SETPOS = 0x00E0, SBM_GETPOS = 0x00E1, SBM_SETRANGE = 0x00E2, SBM_GETRANGE = 0x00E3,
-                          SBM_ENABLE_ARROWS = 0x00E4, SBM_SETSCROLLINFO = 0x00E9, SBM_GETSCROLLINFO = 0x00EA;
-inline constexpr uint32_t ESB_ENABLE_BOTH = 0, ESB_DISABLE_LTUP = 1, ESB_DISABLE_RTDN = 2, ESB_DISABLE_BOTH = 3;
+inline constexpr uint32_t SBM_SETPOS = 0x00E0, SBM_GETPOS = 0x00E1, SBM_SETRANGE = 0x00E2,
+                          SBM_GETRANGE = 0x00E3, SBM_ENABLE_ARROWS = 0x00E4, SBM_SETSCROLLINFO = 0x00E9,
+                          SBM_GETSCROLLINFO = 0x00EA;
+inline constexpr uint32_t ESB_ENABLE_BOTH = 0, ESB_DISABLE_LTUP = 1, ESB_DISABLE_RTDN = 2,
+                          ESB_DISABLE_BOTH = 3;
 
 class CScrollBar : public CWnd {
  public:
@@ -36,9 +39,9 @@ class CScrollBar : public CWnd {
 };
 
 inline constexpr uint32_t TBS_AUTOTICKS = 1, TBS_VERT = 2, TBS_NOTICKS = 0x10;
-inline constexpr uint32_t TBM_GETPOS = 0x0400, TBM_GETRANGEMIN = 0x0401, TBM_GETRANGEMAX = 0x0402, TBM_SETPOS = 0x0405,
-                          TBM_SETRANGEMIN = 0x0407, TBM_SETRANGEMAX = 0x0408, TBM_SETTICFREQ = 0x0414,
-                          TBM_SETPAGESIZE = 0x0415, TBM_SETLINESIZE = 0x0417;
+inline constexpr uint32_t TBM_GETPOS = 0x0400, TBM_GETRANGEMIN = 0x0401, TBM_GETRANGEMAX = 0x0402,
+                          TBM_SETPOS = 0x0405, TBM_SETRANGEMIN = 0x0407, TBM_SETRANGEMAX = 0x0408,
+                          TBM_SETTICFREQ = 0x0414, TBM_SETPAGESIZE = 0x0415, TBM_SETLINESIZE = 0x0417;
 
 class CSliderCtrl : public CWnd {
  public:
@@ -54,8 +57,8 @@ class CSliderCtrl : public CWnd {
   void SetLineSize(int n) { SendMessage(TBM_SETLINESIZE, 0, n); }
 };
 
-inline constexpr uint32_t PBM_SETPOS = 0x0402, PBM_SETSTEP = 0x0404, PBM_STEPIT = 0x0405, PBM_SETRANGE32 = 0x0406,
-                          PBM_GETPOS = 0x0408;
+inline constexpr uint32_t PBM_SETPOS = 0x0402, PBM_SETSTEP = 0x0404, PBM_STEPIT = 0x0405,
+                          PBM_SETRANGE32 = 0x0406, PBM_GETPOS = 0x0408;
 
 class CProgressCtrl : public CWnd {
  public:
@@ -67,11 +70,11 @@ class CProgressCtrl : public CWnd {
   int StepIt() { return int(SendMessage(PBM_STEPIT)); }
 };
 
-// A spin control steps the number in the edit beside it, its buddy. Before each step UDN_DELTAPOS tells it; non-zero
-// refuses.
+// A spin control steps the number in the edit beside it, its buddy. Before each step UDN_DELTAPOS tells it;
+// non-zero refuses.
 inline constexpr uint32_t UDS_WRAP = 1, UDS_SETBUDDYINT = 2, UDS_AUTOBUDDY = 0x10, UDS_ARROWKEYS = 0x20;
-inline constexpr uint32_t UDM_SETPOS = 0x0467, UDM_GETPOS = 0x0468, UDM_SETBUDDY = 0x0469, UDM_GETBUDDY = 0x046A,
-                          UDM_SETRANGE32 = 0x046F, UDM_GETRANGE32 = 0x0470;
+inline constexpr uint32_t UDM_SETPOS = 0x0467, UDM_GETPOS = 0x0468, UDM_SETBUDDY = 0x0469,
+                          UDM_GETBUDDY = 0x046A, UDM_SETRANGE32 = 0x046F, UDM_GETRANGE32 = 0x0470;
 inline constexpr int32_t UDN_DELTAPOS = -722;
 struct NMUPDOWN : NotifyHeader {
   int pos = 0, delta = 0;  // a handler may change delta

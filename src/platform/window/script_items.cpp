@@ -31,8 +31,8 @@ bool clickOn(Peer& p, Rect box, uintptr_t keys, bool twice) {
   return true;
 }
 
-static DialogScript& onRow(DialogScript& script, std::string_view what, uint16_t control, const std::string& text,
-                           std::function<bool(CWnd&, int row)> act) {
+static DialogScript& onRow(DialogScript& script, std::string_view what, uint16_t control,
+                           const std::string& text, std::function<bool(CWnd&, int row)> act) {
   return script.step(std::string(what) + " \"" + text + "\" of " + std::to_string(control), [=](CDialog& d) {
     CWnd* w = d.GetDlgItem(control);
     if (!w || !w->IsWindowVisible() || !w->IsWindowEnabled()) return false;

@@ -18,8 +18,8 @@ struct ScriptRun {
   static std::optional<int> answerTo(std::string_view message);
 };
 
-// A click in the middle of a part of the client area. keys: MK_SHIFT, MK_CONTROL; MK_RBUTTON in place of the left
-// button. False: the window went meanwhile.
+// A click in the middle of a part of the client area. keys: MK_SHIFT, MK_CONTROL; MK_RBUTTON in place of the
+// left button. False: the window went meanwhile.
 bool clickOn(Peer&, Rect, uintptr_t keys = 0, bool twice = false);
 
 }  // namespace vr

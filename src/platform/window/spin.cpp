@@ -57,7 +57,8 @@ struct SpinPeer : Peer {
 
   bool choose(int arrow) override {
     int half = client->height() / 2;
-    return (arrow == 0 || arrow == 1) && clickOn(*this, {0, arrow * half, client->width(), (arrow + 1) * half});
+    return (arrow == 0 || arrow == 1) &&
+           clickOn(*this, {0, arrow * half, client->width(), (arrow + 1) * half});
   }
 
   int current() const {  // what was typed counts
@@ -69,7 +70,8 @@ struct SpinPeer : Peer {
   }
   void put(int to) {
     position = std::clamp(to, range.min, range.max);
-    if (CWnd* edit = style & UDS_SETBUDDYINT ? windowFrom(buddy) : nullptr) edit->SetWindowText(std::to_string(position));
+    if (CWnd* edit = style & UDS_SETBUDDYINT ? windowFrom(buddy) : nullptr)
+      edit->SetWindowText(std::to_string(position));
   }
   void step(int by) {
     NMUPDOWN n{{}, current(), by};

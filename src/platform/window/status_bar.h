@@ -7,7 +7,8 @@
 
 namespace vr {
 
-inline constexpr uint32_t SB_SETTEXT = 0x0401, SB_GETTEXT = 0x0402, SB_SETPARTS = 0x0404, SB_GETPARTCOUNT = 0x0406;
+inline constexpr uint32_t SB_SETTEXT = 0x0401, SB_GETTEXT = 0x0402, SB_SETPARTS = 0x0404,
+                          SB_GETPARTCOUNT = 0x0406;
 
 class CStatusBar : public CWnd {
  public:

@@ -17,14 +17,17 @@ class Tabs : public QTabBar {
 
   int height() const { return count() ? tabRect(0).bottom() + 1 : tabSizeHint(0).height(); }
   QRect pages() const {  // with their frame
-    return rect().adjusted(0, height() - style()->pixelMetric(QStyle::PM_TabBarBaseOverlap, nullptr, this), 0, 0);
+    return rect().adjusted(0, height() - style()->pixelMetric(QStyle::PM_TabBarBaseOverlap, nullptr, this), 0,
+                           0);
   }
 
  protected:
   // Dialogs put their pages 20 pixels below the top.
   QSize tabSizeHint(int i) const override {
     QSize s = count() ? QTabBar::tabSizeHint(i) : QSize(0, 99);
-    return {s.width(), std::min(s.height(), std::max(20, std::max(fontMetrics().height(), count() ? iconSize().height() : 0) + 4))};
+    return {s.width(),
+            std::min(s.height(),
+                     std::max(20, std::max(fontMetrics().height(), count() ? iconSize().height() : 0) + 4))};
   }
   void initStyleOption(QStyleOptionTab* o, int i) const override {
     QTabBar::initStyleOption(o, i);
@@ -96,7 +99,8 @@ struct TabPeer : Peer {
   int insert(int at, const TCITEM& t) {
     int i = tabs->insertTab(std::clamp(at, 0, tabs->count()), QString());
     take(i, t);
-    put(current < 0 && tabs->count() > 1 ? -1 : std::max(0, current + (i <= current)));  // the first one is chosen
+    put(current < 0 && tabs->count() > 1 ? -1
+                                         : std::max(0, current + (i <= current)));  // the first one is chosen
     return i;
   }
   void remove(int i) {

@@ -1,5 +1,6 @@
-// Tab controls: a row of tabs over the place for pages. The pages are windows beside it, which the program shows and
-// hides. TCN_SELCHANGE comes when the user has chosen another tab, before it TCN_SELCHANGING, where non-zero refuses.
+// Tab controls: a row of tabs over the place for pages. The pages are windows beside it, which the program
+// shows and hides. TCN_SELCHANGE comes when the user has chosen another tab, before it TCN_SELCHANGING, where
+// non-zero refuses.
 #pragma once
 #include "platform/window/image_list.h"
 #include "platform/window/window.h"
@@ -23,15 +24,21 @@ struct TCITEM {
 class CTabCtrl : public CWnd {
  public:
   std::string_view windowClass() const override { return "SysTabControl32"; }
-  int InsertItem(int at, const TCITEM& i) { return int(SendMessage(TCM_INSERTITEM, uintptr_t(at), intptr_t(&i))); }
-  int InsertItem(int at, std::string_view text) { return InsertItem(at, TCITEM{TCIF_TEXT, std::string(text)}); }
+  int InsertItem(int at, const TCITEM& i) {
+    return int(SendMessage(TCM_INSERTITEM, uintptr_t(at), intptr_t(&i)));
+  }
+  int InsertItem(int at, std::string_view text) {
+    return InsertItem(at, TCITEM{TCIF_TEXT, std::string(text)});
+  }
   bool DeleteItem(int item) { return SendMessage(TCM_DELETEITEM, uintptr_t(item)); }
   bool DeleteAllItems() { return SendMessage(TCM_DELETEALLITEMS); }
   int GetItemCount() const { return int(ask(TCM_GETITEMCOUNT)); }
   bool GetItem(int item, TCITEM& i) const { return ask(TCM_GETITEM, uintptr_t(item), intptr_t(&i)); }
   bool SetItem(int item, const TCITEM& i) { return SendMessage(TCM_SETITEM, uintptr_t(item), intptr_t(&i)); }
   int GetCurSel() const { return int(ask(TCM_GETCURSEL)); }
-  int SetCurSel(int item) { return int(SendMessage(TCM_SETCURSEL, uintptr_t(item))); }  // -1: none. The one before
+  int SetCurSel(int item) {
+    return int(SendMessage(TCM_SETCURSEL, uintptr_t(item)));
+  }  // -1: none. The one before
   int HitTest(Point) const;
   bool GetItemRect(int item, Rect& r) const { return ask(TCM_GETITEMRECT, uintptr_t(item), intptr_t(&r)); }
   // From the control's own rectangle to that of its pages; the other way when `larger`.

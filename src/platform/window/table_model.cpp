@@ -60,7 +60,8 @@ QVariant TableModel::data(const QModelIndex& i, int role) const {
   if (!i.isValid()) return {};
   auto& texts = rows[size_t(i.row())].texts;
   size_t column = size_t(i.column());
-  if (role == Qt::DisplayRole || role == Qt::EditRole) return column < texts.size() ? texts[column] : QString();
+  if (role == Qt::DisplayRole || role == Qt::EditRole)
+    return column < texts.size() ? texts[column] : QString();
   if (role == Qt::TextAlignmentRole && column < columns.size())
     return QVariant::fromValue(int(columns[column].alignment | Qt::AlignVCenter));
   return {};

@@ -34,7 +34,9 @@ class TableModel : public QAbstractTableModel {
 
   int rowCount(const QModelIndex& parent) const override { return parent.isValid() ? 0 : int(rows.size()); }
   // A list without columns shows its first texts all the same.
-  int columnCount(const QModelIndex& parent) const override { return parent.isValid() ? 0 : std::max(least, int(columns.size())); }
+  int columnCount(const QModelIndex& parent) const override {
+    return parent.isValid() ? 0 : std::max(least, int(columns.size()));
+  }
   QVariant data(const QModelIndex&, int role) const override;
   QVariant headerData(int section, Qt::Orientation, int role) const override;
   Qt::ItemFlags flags(const QModelIndex& i) const override {

@@ -12,7 +12,9 @@ void TableView::begin(QHeaderView* h, TableModel* m) {
   setModel(m);
   for (auto change : {&QHeaderView::sectionResized, &QHeaderView::sectionMoved})
     connect(h, change, this, [this] { scheduleDelayedItemsLayout(); });
-  auto laidOut = [this] { scheduleDelayedItemsLayout(); };
+  auto laidOut = [this] {
+    scheduleDelayedItemsLayout();
+  };
   connect(model(), &QAbstractItemModel::rowsInserted, this, laidOut);
   connect(model(), &QAbstractItemModel::rowsRemoved, this, laidOut);
   connect(model(), &QAbstractItemModel::columnsInserted, this, laidOut);
@@ -34,7 +36,8 @@ QStyleOptionViewItem TableView::option() const {
 int TableView::widestText(int column) const {
   int widest = 0;
   QStyleOptionViewItem o = option();
-  for (int row = 0; row < count(); ++row) widest = std::max(widest, itemDelegate()->sizeHint(o, model()->index(row, column)).width());
+  for (int row = 0; row < count(); ++row)
+    widest = std::max(widest, itemDelegate()->sizeHint(o, model()->index(row, column)).width());
   return widest;
 }
 
@@ -51,7 +54,8 @@ void TableView::doItemsLayout() {
 
 int TableView::inLine() const {
   if (flow == TableFlow::Rows) return 1;
-  return std::max(1, flow == TableFlow::Down ? viewport()->height() / cell_.height() : viewport()->width() / cell_.width());
+  return std::max(1, flow == TableFlow::Down ? viewport()->height() / cell_.height()
+                                             : viewport()->width() / cell_.width());
 }
 QRect TableView::cellOf(int row) const {
   int line = row / inLine(), at = row % inLine();
@@ -61,7 +65,8 @@ QRect TableView::cellOf(int row) const {
 int TableView::rowsInSight() const {
   settle();
   return flow == TableFlow::Rows ? viewport()->height() / cell_.height()
-                                 : std::max(1, viewport()->height() / cell_.height()) * std::max(1, viewport()->width() / cell_.width());
+                                 : std::max(1, viewport()->height() / cell_.height()) *
+                                       std::max(1, viewport()->width() / cell_.width());
 }
 
 QRect TableView::visualRect(const QModelIndex& i) const {
@@ -103,7 +108,10 @@ void TableView::updateGeometries() {
   verticalScrollBar()->setRange(0, down ? 0 : std::max(0, lines - high));
   horizontalScrollBar()->setSingleStep(down ? 1 : fontMetrics().averageCharWidth() * 2);
   horizontalScrollBar()->setPageStep(wide);
-  horizontalScrollBar()->setRange(0, std::max(0, (down ? lines : flow == TableFlow::Rows ? header->length() : 0) - wide));
+  horizontalScrollBar()->setRange(0, std::max(0, (down                      ? lines
+                                                  : flow == TableFlow::Rows ? header->length()
+                                                                            : 0) -
+                                                     wide));
   QAbstractItemView::updateGeometries();
 }
 void TableView::scrollContentsBy(int, int) {
@@ -134,7 +142,10 @@ QModelIndex TableView::moveCursor(CursorAction action, Qt::KeyboardModifiers) {
   int row = currentIndex().row(), line = inLine(), page = std::max(1, rowsInSight() - 1);
   if (row < 0) return model()->index(0, 0);
   bool down = flow == TableFlow::Down;
-  int across = flow == TableFlow::Rows ? 0 : down ? line : 1, along = down || flow == TableFlow::Rows ? 1 : line;
+  int across = flow == TableFlow::Rows ? 0
+               : down                  ? line
+                                       : 1,
+      along = down || flow == TableFlow::Rows ? 1 : line;
   switch (action) {
     case MoveUp:
     case MovePrevious: row -= along; break;
@@ -175,7 +186,8 @@ void TableView::paintEvent(QPaintEvent* e) {
       QStyleOptionViewItem o = plain;
       o.rect = visualRect(i);
       if (!o.rect.intersects(e->rect())) continue;
-      if (selectionModel()->isSelected(model()->index(row, 0)) && (!column || wholeRows)) o.state |= QStyle::State_Selected;
+      if (selectionModel()->isSelected(model()->index(row, 0)) && (!column || wholeRows))
+        o.state |= QStyle::State_Selected;
       if (!column && row == currentIndex().row() && hasFocus()) o.state |= QStyle::State_HasFocus;
       itemDelegate()->paint(&p, o, i);
     }
@@ -191,7 +203,8 @@ void TableView::mousePressEvent(QMouseEvent* e) {
 void TableView::mouseReleaseEvent(QMouseEvent* e) {
   QPoint at = e->position().toPoint();
   if (!std::exchange(onCheckBox_, false)) QAbstractItemView::mouseReleaseEvent(e);
-  if (e->button() == Qt::LeftButton || e->button() == Qt::RightButton) clicked(e->button() == Qt::LeftButton ? NM_CLICK : NM_RCLICK, at);
+  if (e->button() == Qt::LeftButton || e->button() == Qt::RightButton)
+    clicked(e->button() == Qt::LeftButton ? NM_CLICK : NM_RCLICK, at);
 }
 void TableView::mouseDoubleClickEvent(QMouseEvent* e) {
   QPoint at = e->position().toPoint();

@@ -22,7 +22,7 @@ class TableView : public QAbstractItemView {
   int cellWidth = 0;         // that a program wants for cells; 0: the widest text's
 
   void begin(QHeaderView*, TableModel*);  // before it is asked anything
-  int rowAt(QPoint) const;  // in any column; -1: none
+  int rowAt(QPoint) const;                // in any column; -1: none
   int firstRow() const { return rowAt({0, 0}); }
   int rowsInSight() const;
   int widestText(int column) const;
@@ -38,7 +38,9 @@ class TableView : public QAbstractItemView {
 
  protected:
   QModelIndex moveCursor(CursorAction, Qt::KeyboardModifiers) override;
-  int horizontalOffset() const override { return horizontalScrollBar()->value() * (flow == TableFlow::Down ? cell_.width() : 1); }
+  int horizontalOffset() const override {
+    return horizontalScrollBar()->value() * (flow == TableFlow::Down ? cell_.width() : 1);
+  }
   int verticalOffset() const override { return verticalScrollBar()->value() * cell_.height(); }
   bool isIndexHidden(const QModelIndex&) const override { return false; }
   void setSelection(const QRect&, QItemSelectionModel::SelectionFlags) override;
@@ -53,8 +55,10 @@ class TableView : public QAbstractItemView {
 
  private:
   int count() const { return model() ? model()->rowCount() : 0; }
-  void settle() const { const_cast<TableView*>(this)->executeDelayedItemsLayout(); }  // what waits to be laid out
-  int inLine() const;  // cells of a column or row
+  void settle() const {
+    const_cast<TableView*>(this)->executeDelayedItemsLayout();
+  }                             // what waits to be laid out
+  int inLine() const;           // cells of a column or row
   QRect cellOf(int row) const;  // in the content
   QStyleOptionViewItem option() const;
   QSize cell_{1, 1};

@@ -44,7 +44,9 @@ struct ToolBarPeer : Peer {
 
   explicit ToolBarPeer(const Creation& c) : Peer(c) {
     bar = attach<Buttons>(c);
-    bar->mouse = [this](QEvent::Type what, QPoint p) { mouse(what, p); };
+    bar->mouse = [this](QEvent::Type what, QPoint p) {
+      mouse(what, p);
+    };
     new EventFilter(bar, [this](QEvent* e) {
       if (e->type() != QEvent::ToolTip) return false;
       auto* h = static_cast<QHelpEvent*>(e);
@@ -57,11 +59,13 @@ struct ToolBarPeer : Peer {
   // ---- places
 
   QSize sizeOf(const TBBUTTON& b) const {
-    if (b.style & TBSTYLE_SEP) return {b.width ? b.width : kSeparator, wanted.isValid() ? wanted.height() : 0};
+    if (b.style & TBSTYLE_SEP)
+      return {b.width ? b.width : kSeparator, wanted.isValid() ? wanted.height() : 0};
     if (wanted.isValid()) return wanted;
     Size image = images.GetImageSize();
     QSize text = b.text.empty() ? QSize(0, 0) : bar->fontMetrics().size(Qt::TextShowMnemonic, qt(b.text));
-    QSize content = style & TBSTYLE_LIST ? QSize(image.cx + text.width() + (text.width() ? 4 : 0), std::max(image.cy, text.height()))
+    QSize content = style & TBSTYLE_LIST ? QSize(image.cx + text.width() + (text.width() ? 4 : 0),
+                                                 std::max(image.cy, text.height()))
                                          : QSize(std::max(image.cx, text.width()), image.cy + text.height());
     return content + QSize(8, 8);
   }
@@ -120,8 +124,12 @@ struct ToolBarPeer : Peer {
     return -1;
   }
   void check(int i, bool on) {
-    auto put = [](TBBUTTON& b, bool down) { b.state = uint8_t(down ? b.state | TBSTATE_CHECKED : b.state & ~TBSTATE_CHECKED); };
-    auto grouped = [&](int k) { return k >= 0 && k < int(buttons.size()) && buttons[size_t(k)].style & TBSTYLE_GROUP; };
+    auto put = [](TBBUTTON& b, bool down) {
+      b.state = uint8_t(down ? b.state | TBSTATE_CHECKED : b.state & ~TBSTATE_CHECKED);
+    };
+    auto grouped = [&](int k) {
+      return k >= 0 && k < int(buttons.size()) && buttons[size_t(k)].style & TBSTYLE_GROUP;
+    };
     if (on && grouped(i)) {
       for (int k = i - 1; grouped(k); --k) put(buttons[size_t(k)], false);
       for (int k = i + 1; grouped(k); ++k) put(buttons[size_t(k)], false);
@@ -162,7 +170,9 @@ struct ToolBarPeer : Peer {
     }
     o.state.setFlag(QStyle::State_MouseOver, i == over && usable(i));
     bool down = b.state & TBSTATE_PRESSED || (i == held && i == over);
-    o.state |= down ? QStyle::State_Sunken : b.state & TBSTATE_CHECKED ? QStyle::State_On : QStyle::State_Raised;
+    o.state |= down                        ? QStyle::State_Sunken
+               : b.state & TBSTATE_CHECKED ? QStyle::State_On
+                                           : QStyle::State_Raised;
     if (!(b.state & TBSTATE_ENABLED)) {
       o.state &= ~QStyle::State_Enabled;
       o.palette.setCurrentColorGroup(QPalette::Disabled);
@@ -170,10 +180,18 @@ struct ToolBarPeer : Peer {
     if (const Bitmap* picture = images.GetImage(b.image)) o.icon = QPixmap::fromImage(qt(*picture));
     o.iconSize = {images.GetImageSize().cx, images.GetImageSize().cy};
     o.text = qt(b.text);
-    o.toolButtonStyle = o.text.isEmpty() ? Qt::ToolButtonIconOnly : o.icon.isNull() ? Qt::ToolButtonTextOnly : style & TBSTYLE_LIST ? Qt::ToolButtonTextBesideIcon : Qt::ToolButtonTextUnderIcon;
+    o.toolButtonStyle = o.text.isEmpty()       ? Qt::ToolButtonIconOnly
+                        : o.icon.isNull()      ? Qt::ToolButtonTextOnly
+                        : style & TBSTYLE_LIST ? Qt::ToolButtonTextBesideIcon
+                                               : Qt::ToolButtonTextUnderIcon;
     o.subControls = QStyle::SC_ToolButton;
     if (ask) {
-      NMCUSTOMDRAW n{{handle, id, NM_CUSTOMDRAW}, CDDS_ITEMPREPAINT, nullptr, rectOf(o.rect), b.command, fromQt(o.palette.color(QPalette::ButtonText))};
+      NMCUSTOMDRAW n{{handle, id, NM_CUSTOMDRAW},
+                     CDDS_ITEMPREPAINT,
+                     nullptr,
+                     rectOf(o.rect),
+                     b.command,
+                     fromQt(o.palette.color(QPalette::ButtonText))};
       if (sendParent({WM_NOTIFY, id, intptr_t(&n)}) & CDRF_SKIPDEFAULT) return;
       o.palette.setColor(QPalette::ButtonText, qt(n.text));
     }
@@ -211,7 +229,8 @@ struct ToolBarPeer : Peer {
         changed();
         return 1;
       case TB_INSERTBUTTON:
-        buttons.insert(there ? buttons.begin() + i : buttons.end(), *reinterpret_cast<const TBBUTTON*>(m.lParam));
+        buttons.insert(there ? buttons.begin() + i : buttons.end(),
+                       *reinterpret_cast<const TBBUTTON*>(m.lParam));
         changed();
         return 1;
       case TB_DELETEBUTTON:

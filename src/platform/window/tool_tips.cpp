@@ -76,7 +76,8 @@ struct TipPeer : Peer {
   void watch(HWND window, QEvent& e) {
     if (e.type() == QEvent::MouseMove)
       over(window, static_cast<QMouseEvent&>(e).position().toPoint());
-    else if (e.type() == QEvent::Leave || e.type() == QEvent::MouseButtonPress || e.type() == QEvent::KeyPress)
+    else if (e.type() == QEvent::Leave || e.type() == QEvent::MouseButtonPress ||
+             e.type() == QEvent::KeyPress)
       leave();
   }
   void relay(const Msg& m) {

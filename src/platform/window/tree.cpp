@@ -48,7 +48,9 @@ class Caret : public QItemSelectionModel {
   void select(const QModelIndex&, SelectionFlags) override {}
   void select(const QItemSelection&, SelectionFlags) override {}
   void put(const QModelIndex& i) { QItemSelectionModel::setCurrentIndex(i, NoUpdate); }
-  void mark(const QModelIndex& i, bool on) { QItemSelectionModel::select(QItemSelection(i, i), on ? Select : Deselect); }
+  void mark(const QModelIndex& i, bool on) {
+    QItemSelectionModel::select(QItemSelection(i, i), on ? Select : Deselect);
+  }
 
  private:
   TreePeer& peer_;
@@ -76,9 +78,11 @@ struct TreePeer : ItemViewPeer {
     tree->setUniformRowHeights(true);
     tree->setItemsExpandable(false);  // by the toolkit itself
     show(tree);
-    new EventFilter(client, [](QEvent* e) {  // the toolkit reports the right button as a wish for a menu besides
-      return e->type() == QEvent::ContextMenu && static_cast<QContextMenuEvent*>(e)->reason() == QContextMenuEvent::Mouse;
-    });
+    new EventFilter(client,
+                    [](QEvent* e) {  // the toolkit reports the right button as a wish for a menu besides
+                      return e->type() == QEvent::ContextMenu &&
+                             static_cast<QContextMenuEvent*>(e)->reason() == QContextMenuEvent::Mouse;
+                    });
     editSoon = new QTimer(tree);
     editSoon->setSingleShot(true);
     QObject::connect(editSoon, &QTimer::timeout, tree, [this] {
@@ -102,7 +106,10 @@ struct TreePeer : ItemViewPeer {
   }
   TVITEM told(const TreeNode* n) const {
     if (!n) return {};
-    return {.mask = TVIF_HANDLE | TVIF_STATE | TVIF_PARAM, .item = n->handle, .state = stateOf(*n), .stateMask = ~0u,
+    return {.mask = TVIF_HANDLE | TVIF_STATE | TVIF_PARAM,
+            .item = n->handle,
+            .state = stateOf(*n),
+            .stateMask = ~0u,
             .data = n->data};
   }
   ItemLook look(const QModelIndex& i) const override {
@@ -149,10 +156,10 @@ struct TreePeer : ItemViewPeer {
     if (!parent) return 0;
     QString text = qt(s.item.text);
     TreeNode* before = items->find(s.after);
-    int row = s.after == TVI_FIRST                     ? 0
-              : s.after == TVI_SORT                    ? items->sortedRow(*parent, text)
-              : before && before->parent == parent     ? before->row + 1
-                                                       : int(parent->children.size());
+    int row = s.after == TVI_FIRST                 ? 0
+              : s.after == TVI_SORT                ? items->sortedRow(*parent, text)
+              : before && before->parent == parent ? before->row + 1
+                                                   : int(parent->children.size());
     TreeNode* n = items->insert(*parent, row, text);
     if (checkBoxes) n->state = 1 << 12;
     take(*n, s.item);
@@ -293,8 +300,10 @@ struct TreePeer : ItemViewPeer {
     n = items->at(i);
     if (!n) return TVHT_NOWHERE;
     int left = tree->visualRect(i).left();
-    bool button = style & TVS_HASBUTTONS && items->hasChildren(i) && (n->parent->parent || style & TVS_LINESATROOT);
-    if (at.x() < left) return button && at.x() >= left - tree->indentation() ? TVHT_ONITEMBUTTON : TVHT_ONITEMINDENT;
+    bool button =
+        style & TVS_HASBUTTONS && items->hasChildren(i) && (n->parent->parent || style & TVS_LINESATROOT);
+    if (at.x() < left)
+      return button && at.x() >= left - tree->indentation() ? TVHT_ONITEMBUTTON : TVHT_ONITEMINDENT;
     switch (partAt(i, at)) {
       case ItemPart::State: return TVHT_ONITEMSTATEICON;
       case ItemPart::Image: return TVHT_ONITEMICON;
@@ -319,7 +328,9 @@ struct TreePeer : ItemViewPeer {
       if (fromQt(n->text) == text) return row;
     return -1;
   }
-  bool choose(int row) override { return row >= 0 && visibleAt(row) && clickOn(*this, spot(row, Spot::Text)); }
+  bool choose(int row) override {
+    return row >= 0 && visibleAt(row) && clickOn(*this, spot(row, Spot::Text));
+  }
   Rect spot(int row, Spot s) override {
     QModelIndex i = items->indexOf(visibleAt(row));
     tree->scrollTo(i);
@@ -332,7 +343,9 @@ struct TreePeer : ItemViewPeer {
     TreeNode* n = items->find(of);
     if (!n && (!of || of == TVI_ROOT)) n = &items->root;
     if (!n) return 0;
-    auto handle = [](const TreeNode* found) { return found && found->parent ? found->handle : 0; };
+    auto handle = [](const TreeNode* found) {
+      return found && found->parent ? found->handle : 0;
+    };
     switch (code) {
       case TVGN_ROOT: return handle(visibleAt(0));
       case TVGN_CARET: return handle(caret());
@@ -385,7 +398,8 @@ struct TreePeer : ItemViewPeer {
         if (!n || !isVisible(n)) return 0;
         QModelIndex i = items->indexOf(n);
         QRect row = tree->visualRect(i);
-        r = rectOf(m.wParam ? placeOf(i, ItemPart::Text) : QRect(0, row.top(), client->width(), row.height()));
+        r = rectOf(m.wParam ? placeOf(i, ItemPart::Text)
+                            : QRect(0, row.top(), client->width(), row.height()));
         return client->rect().intersects(row);
       }
       case TVM_SETIMAGELIST:
@@ -402,7 +416,8 @@ struct TreePeer : ItemViewPeer {
         return before;
       }
       case TVM_GETITEMHEIGHT:
-        return items->count() ? tree->visualRect(items->index(0, 0, {})).height() : tree->fontMetrics().height();
+        return items->count() ? tree->visualRect(items->index(0, 0, {})).height()
+                              : tree->fontMetrics().height();
       case TVM_SETINDENT: tree->setIndentation(int(m.wParam)); return 0;
       case TVM_GETINDENT: return tree->indentation();
     }
@@ -427,7 +442,9 @@ struct TreePeer : ItemViewPeer {
   }
   void move(QMouseEvent& e) {
     TreeNode* n = items->find(pressed);
-    if (!n || !e.buttons() || (e.position().toPoint() - pressPoint).manhattanLength() < QApplication::startDragDistance()) return;
+    if (!n || !e.buttons() ||
+        (e.position().toPoint() - pressPoint).manhattanLength() < QApplication::startDragDistance())
+      return;
     pressed = 0;
     clicking = false;
     if (style & TVS_DISABLEDRAGDROP) return;
@@ -471,7 +488,8 @@ struct TreePeer : ItemViewPeer {
     bool pad = e.modifiers() & Qt::KeypadModifier;
     switch (e.key()) {
       case Qt::Key_Left:
-        n->open ? expand(n->handle, TVE_COLLAPSE, true) : n->parent->parent && moveCaret(n->parent, TVC_BYKEYBOARD);
+        n->open ? expand(n->handle, TVE_COLLAPSE, true)
+                : n->parent->parent&& moveCaret(n->parent, TVC_BYKEYBOARD);
         return true;
       case Qt::Key_Right:
         n->open ? moveCaret(n->children[0].get(), TVC_BYKEYBOARD) : expand(n->handle, TVE_EXPAND, true);
@@ -489,10 +507,18 @@ struct TreePeer : ItemViewPeer {
   }
 };
 
-void Tree::mousePressEvent(QMouseEvent* e) { owner->press(*e); }
-void Tree::mouseMoveEvent(QMouseEvent* e) { owner->move(*e); }
-void Tree::mouseReleaseEvent(QMouseEvent* e) { owner->release(*e); }
-void Tree::mouseDoubleClickEvent(QMouseEvent* e) { owner->doubleClick(*e); }
+void Tree::mousePressEvent(QMouseEvent* e) {
+  owner->press(*e);
+}
+void Tree::mouseMoveEvent(QMouseEvent* e) {
+  owner->move(*e);
+}
+void Tree::mouseReleaseEvent(QMouseEvent* e) {
+  owner->release(*e);
+}
+void Tree::mouseDoubleClickEvent(QMouseEvent* e) {
+  owner->doubleClick(*e);
+}
 void Tree::keyPressEvent(QKeyEvent* e) {
   if (!owner->key(*e)) QTreeView::keyPressEvent(e);
 }
@@ -508,9 +534,14 @@ extern const ControlClass kTreeClass{"SysTreeView32", makePeer<TreePeer>, makeOb
 HTREEITEM CTreeCtrl::InsertItem(std::string_view text, HTREEITEM parent, HTREEITEM after) {
   return InsertItem({parent, after, {.mask = TVIF_TEXT, .text = std::string(text)}});
 }
-HTREEITEM CTreeCtrl::InsertItem(std::string_view text, int image, int selectedImage, HTREEITEM parent, HTREEITEM after) {
-  return InsertItem({parent, after, {.mask = TVIF_TEXT | TVIF_IMAGE | TVIF_SELECTEDIMAGE, .text = std::string(text),
-                                     .image = image, .selectedImage = selectedImage}});
+HTREEITEM CTreeCtrl::InsertItem(std::string_view text, int image, int selectedImage, HTREEITEM parent,
+                                HTREEITEM after) {
+  return InsertItem({parent,
+                     after,
+                     {.mask = TVIF_TEXT | TVIF_IMAGE | TVIF_SELECTEDIMAGE,
+                      .text = std::string(text),
+                      .image = image,
+                      .selectedImage = selectedImage}});
 }
 bool CTreeCtrl::GetItemImage(HTREEITEM i, int& image, int& selectedImage) const {
   TVITEM t{.mask = TVIF_IMAGE | TVIF_SELECTEDIMAGE, .item = i};
@@ -520,7 +551,8 @@ bool CTreeCtrl::GetItemImage(HTREEITEM i, int& image, int& selectedImage) const 
   return true;
 }
 bool CTreeCtrl::SetItemImage(HTREEITEM i, int image, int selectedImage) {
-  return SetItem({.mask = TVIF_IMAGE | TVIF_SELECTEDIMAGE, .item = i, .image = image, .selectedImage = selectedImage});
+  return SetItem(
+      {.mask = TVIF_IMAGE | TVIF_SELECTEDIMAGE, .item = i, .image = image, .selectedImage = selectedImage});
 }
 HTREEITEM CTreeCtrl::HitTest(Point at, uint32_t* flags) const {
   TVHITTESTINFO h{at};

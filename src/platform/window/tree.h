@@ -1,13 +1,13 @@
 // Trees. Items are known by handles, which are never used again.
 //
-// A program that selects an item (TVM_SELECTITEM) is told like a user who does: TVN_SELCHANGING, which may refuse it,
-// and TVN_SELCHANGED. Opening an item (TVM_EXPAND) tells TVN_ITEMEXPANDING, where children can be put in, and
-// TVN_ITEMEXPANDED: always when the user does it, by the program only the first time.
+// A program that selects an item (TVM_SELECTITEM) is told like a user who does: TVN_SELCHANGING, which may
+// refuse it, and TVN_SELCHANGED. Opening an item (TVM_EXPAND) tells TVN_ITEMEXPANDING, where children can be
+// put in, and TVN_ITEMEXPANDED: always when the user does it, by the program only the first time.
 //
 // One item is the caret: the selected one, for most programs. Others may have TVIS_SELECTED besides.
 //
-// A click tells NM_CLICK before the caret moves, and a non-zero answer leaves it where it is. The right button tells
-// NM_RCLICK; WM_CONTEXTMENU comes from the keyboard only, so that nobody opens two menus.
+// A click tells NM_CLICK before the caret moves, and a non-zero answer leaves it where it is. The right
+// button tells NM_RCLICK; WM_CONTEXTMENU comes from the keyboard only, so that nobody opens two menus.
 #pragma once
 #include "platform/window/controls.h"
 #include "platform/window/image_list.h"
@@ -15,7 +15,8 @@
 namespace vr {
 
 using HTREEITEM = uint32_t;
-inline constexpr HTREEITEM TVI_ROOT = 0xFFFF0000, TVI_FIRST = 0xFFFF0001, TVI_LAST = 0xFFFF0002, TVI_SORT = 0xFFFF0003;
+inline constexpr HTREEITEM TVI_ROOT = 0xFFFF0000, TVI_FIRST = 0xFFFF0001, TVI_LAST = 0xFFFF0002,
+                           TVI_SORT = 0xFFFF0003;
 
 inline constexpr uint32_t TVS_HASBUTTONS = 1, TVS_HASLINES = 2, TVS_LINESATROOT = 4, TVS_EDITLABELS = 8,
                           TVS_DISABLEDRAGDROP = 0x10, TVS_SHOWSELALWAYS = 0x20, TVS_CHECKBOXES = 0x100;
@@ -25,8 +26,8 @@ inline constexpr uint32_t TVM_INSERTITEM = 0x1100, TVM_DELETEITEM = 0x1101, TVM_
                           TVM_GETNEXTITEM = 0x110A, TVM_SELECTITEM = 0x110B, TVM_GETITEM = 0x110C,
                           TVM_SETITEM = 0x110D, TVM_EDITLABEL = 0x110E, TVM_GETEDITCONTROL = 0x110F,
                           TVM_GETVISIBLECOUNT = 0x1110, TVM_HITTEST = 0x1111, TVM_SORTCHILDREN = 0x1113,
-                          TVM_ENSUREVISIBLE = 0x1114, TVM_ENDEDITLABELNOW = 0x1116, TVM_SETITEMHEIGHT = 0x111B,
-                          TVM_GETITEMHEIGHT = 0x111C;
+                          TVM_ENSUREVISIBLE = 0x1114, TVM_ENDEDITLABELNOW = 0x1116,
+                          TVM_SETITEMHEIGHT = 0x111B, TVM_GETITEMHEIGHT = 0x111C;
 inline constexpr int32_t TVN_SELCHANGING = -401, TVN_SELCHANGED = -402, TVN_ITEMEXPANDING = -405,
                          TVN_ITEMEXPANDED = -406, TVN_BEGINDRAG = -407, TVN_BEGINRDRAG = -408,
                          TVN_BEGINLABELEDIT = -410, TVN_ENDLABELEDIT = -411, TVN_KEYDOWN = -412;
@@ -68,7 +69,8 @@ struct NMTREEVIEW : NotifyHeader {  // also of clicks: newItem is the one that w
   TVITEM oldItem, newItem;
   Point at;  // of the mouse
 };
-struct NMTVDISPINFO : NotifyHeader {  // TVN_BEGINLABELEDIT: non-zero refuses. TVN_ENDLABELEDIT: non-zero takes the text
+struct NMTVDISPINFO
+    : NotifyHeader {  // TVN_BEGINLABELEDIT: non-zero refuses. TVN_ENDLABELEDIT: non-zero takes the text
   TVITEM item;
   bool cancelled = false;  // there is no new text
 };
@@ -79,7 +81,9 @@ struct NMTVKEYDOWN : NotifyHeader {
 class CTreeCtrl : public CWnd {
  public:
   std::string_view windowClass() const override { return "SysTreeView32"; }
-  HTREEITEM InsertItem(const TVINSERTSTRUCT& i) { return HTREEITEM(SendMessage(TVM_INSERTITEM, 0, intptr_t(&i))); }
+  HTREEITEM InsertItem(const TVINSERTSTRUCT& i) {
+    return HTREEITEM(SendMessage(TVM_INSERTITEM, 0, intptr_t(&i)));
+  }
   HTREEITEM InsertItem(std::string_view text, HTREEITEM parent = TVI_ROOT, HTREEITEM after = TVI_LAST);
   HTREEITEM InsertItem(std::string_view text, int image, int selectedImage, HTREEITEM parent = TVI_ROOT,
                        HTREEITEM after = TVI_LAST);
@@ -89,7 +93,9 @@ class CTreeCtrl : public CWnd {
   bool GetItem(TVITEM& i) const { return ask(TVM_GETITEM, 0, intptr_t(&i)); }
   bool SetItem(const TVITEM& i) { return SendMessage(TVM_SETITEM, 0, intptr_t(&i)); }
   std::string GetItemText(HTREEITEM i) const { return item(i, TVIF_TEXT).text; }
-  bool SetItemText(HTREEITEM i, std::string_view t) { return SetItem({.mask = TVIF_TEXT, .item = i, .text = std::string(t)}); }
+  bool SetItemText(HTREEITEM i, std::string_view t) {
+    return SetItem({.mask = TVIF_TEXT, .item = i, .text = std::string(t)});
+  }
   uintptr_t GetItemData(HTREEITEM i) const { return item(i, TVIF_PARAM).data; }
   bool SetItemData(HTREEITEM i, uintptr_t d) { return SetItem({.mask = TVIF_PARAM, .item = i, .data = d}); }
   uint32_t GetItemState(HTREEITEM i, uint32_t mask) const { return item(i, TVIF_STATE).state & mask; }
@@ -98,8 +104,12 @@ class CTreeCtrl : public CWnd {
   }
   bool GetItemImage(HTREEITEM, int& image, int& selectedImage) const;
   bool SetItemImage(HTREEITEM, int image, int selectedImage);
-  bool GetCheck(HTREEITEM i) const { return GetItemState(i, TVIS_STATEIMAGEMASK) >> 12 == 2; }  // TVS_CHECKBOXES
-  bool SetCheck(HTREEITEM i, bool on = true) { return SetItemState(i, on ? 2 << 12 : 1 << 12, TVIS_STATEIMAGEMASK); }
+  bool GetCheck(HTREEITEM i) const {
+    return GetItemState(i, TVIS_STATEIMAGEMASK) >> 12 == 2;
+  }  // TVS_CHECKBOXES
+  bool SetCheck(HTREEITEM i, bool on = true) {
+    return SetItemState(i, on ? 2 << 12 : 1 << 12, TVIS_STATEIMAGEMASK);
+  }
 
   HTREEITEM GetNextItem(HTREEITEM i, uint32_t code) const { return HTREEITEM(ask(TVM_GETNEXTITEM, code, i)); }
   HTREEITEM GetRootItem() const { return GetNextItem(0, TVGN_ROOT); }  // the first
@@ -130,7 +140,9 @@ class CTreeCtrl : public CWnd {
   void SetImageList(const CImageList& l, uint32_t kind) { SendMessage(TVM_SETIMAGELIST, kind, intptr_t(&l)); }
   CImageList GetImageList(uint32_t kind) const;
   int GetItemHeight() const { return int(ask(TVM_GETITEMHEIGHT)); }
-  int SetItemHeight(int pixels) { return int(SendMessage(TVM_SETITEMHEIGHT, uintptr_t(pixels))); }  // -1: the font's
+  int SetItemHeight(int pixels) {
+    return int(SendMessage(TVM_SETITEMHEIGHT, uintptr_t(pixels)));
+  }  // -1: the font's
   int GetIndent() const { return int(ask(TVM_GETINDENT)); }
   void SetIndent(int pixels) { SendMessage(TVM_SETINDENT, uintptr_t(pixels)); }
 

@@ -8,7 +8,8 @@ namespace vr {
 
 TreeNode* TreeNode::sibling(int distance) const {
   int to = row + distance;
-  return parent && to >= 0 && to < int(parent->children.size()) ? parent->children[size_t(to)].get() : nullptr;
+  return parent && to >= 0 && to < int(parent->children.size()) ? parent->children[size_t(to)].get()
+                                                                : nullptr;
 }
 TreeNode* TreeNode::nextVisible() const {
   if (open && !children.empty()) return children[0].get();
@@ -63,8 +64,9 @@ TreeNode* TreeModel::insert(TreeNode& parent, int row, const QString& text) {
   return n;
 }
 int TreeModel::sortedRow(const TreeNode& parent, const QString& text) const {
-  auto after = std::ranges::upper_bound(parent.children, text, [](const QString& a, const QString& b) { return compareTexts(a, b) < 0; },
-                                        [](auto& n) -> const QString& { return n->text; });
+  auto after = std::ranges::upper_bound(
+      parent.children, text, [](const QString& a, const QString& b) { return compareTexts(a, b) < 0; },
+      [](auto& n) -> const QString& { return n->text; });
   return int(after - parent.children.begin());
 }
 
@@ -91,7 +93,8 @@ void TreeModel::remove(TreeNode& n) {
 void TreeModel::sort(TreeNode& parent) {
   emit layoutAboutToBeChanged();
   QModelIndexList before = persistentIndexList();
-  std::ranges::stable_sort(parent.children, [](auto& a, auto& b) { return compareTexts(a->text, b->text) < 0; });
+  std::ranges::stable_sort(parent.children,
+                           [](auto& a, auto& b) { return compareTexts(a->text, b->text) < 0; });
   number(parent, 0);
   QModelIndexList after;
   for (auto& i : before) after += indexOf(at(i));
@@ -104,7 +107,8 @@ void TreeModel::changed(const TreeNode& n) {
 
 QModelIndex TreeModel::index(int row, int column, const QModelIndex& parent) const {
   TreeNode* p = nodeOf(parent);
-  return column == 0 && row >= 0 && row < int(p->children.size()) ? indexOf(p->children[size_t(row)].get()) : QModelIndex();
+  return column == 0 && row >= 0 && row < int(p->children.size()) ? indexOf(p->children[size_t(row)].get())
+                                                                  : QModelIndex();
 }
 QModelIndex TreeModel::parent(const QModelIndex& i) const {
   return i.isValid() ? indexOf(at(i)->parent) : QModelIndex();
@@ -117,7 +121,8 @@ bool TreeModel::hasChildren(const QModelIndex& parent) const {
   return n->mayOpen || !n->children.empty();
 }
 QVariant TreeModel::data(const QModelIndex& i, int role) const {
-  return i.isValid() && (role == Qt::DisplayRole || role == Qt::EditRole) ? QVariant(at(i)->text) : QVariant();
+  return i.isValid() && (role == Qt::DisplayRole || role == Qt::EditRole) ? QVariant(at(i)->text)
+                                                                          : QVariant();
 }
 
 }  // namespace vr

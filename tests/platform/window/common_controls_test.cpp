@@ -18,7 +18,8 @@ using namespace vr;
 namespace {
 std::string written(const SYSTEMTIME& t) {
   char text[40];
-  snprintf(text, sizeof text, "%04d-%02d-%02d %02d:%02d:%02d", t.wYear, t.wMonth, t.wDay, t.wHour, t.wMinute, t.wSecond);
+  snprintf(text, sizeof text, "%04d-%02d-%02d %02d:%02d:%02d", t.wYear, t.wMonth, t.wDay, t.wHour, t.wMinute,
+           t.wSecond);
   return text;
 }
 
@@ -38,7 +39,8 @@ dialog 100 "Controls" 300x200
   intptr_t OnMessage(const Msg& m) override {
     if (m.id == WM_HSCROLL || m.id == WM_VSCROLL) {
       CWnd* from = windowFrom(HWND(m.lParam));
-      tell(std::to_string(from->GetDlgCtrlID()) + ":" + std::to_string(uint16_t(m.wParam)) + "," + std::to_string(uint16_t(m.wParam >> 16)));
+      tell(std::to_string(from->GetDlgCtrlID()) + ":" + std::to_string(uint16_t(m.wParam)) + "," +
+           std::to_string(uint16_t(m.wParam >> 16)));
       return 0;
     }
     switch (m.key()) {
@@ -46,7 +48,9 @@ dialog 100 "Controls" 300x200
       case notify(101, TCN_SELCHANGE): tell("tab"); return 0;
       case notify(105, UDN_DELTAPOS): return refuse;
       case notify(106, DTN_DATETIMECHANGE):
-      case notify(107, DTN_DATETIMECHANGE): tell(written(reinterpret_cast<NMDATETIMECHANGE*>(m.lParam)->time)); return 0;
+      case notify(107, DTN_DATETIMECHANGE):
+        tell(written(reinterpret_cast<NMDATETIMECHANGE*>(m.lParam)->time));
+        return 0;
       case command(108, CLBN_CHKCHANGE): tell("check"); return 0;
       case command(109, EN_CHANGE): tell("key"); return 0;
     }
@@ -56,16 +60,20 @@ dialog 100 "Controls" 300x200
     if (auto* tab = item<CTabCtrl>(id)) return std::to_string(tab->GetCurSel());
     if (auto* slider = item<CSliderCtrl>(id)) return std::to_string(slider->GetPos());
     if (auto* bar = item<CScrollBar>(id)) return std::to_string(bar->GetScrollPos());
-    if (auto* list = item<CCheckListBox>(id)) return std::to_string(list->GetCheck(0)) + std::to_string(list->GetCheck(1));
+    if (auto* list = item<CCheckListBox>(id))
+      return std::to_string(list->GetCheck(0)) + std::to_string(list->GetCheck(1));
     return GetDlgItem(id)->GetWindowText();
   }
   bool OnInitDialog() override {
     for (auto* t : {"Data", "Type", "Text"}) item<CTabCtrl>(101)->InsertItem(99, t);
     item<CSliderCtrl>(102)->SetRange(0, 250);
     item<CScrollBar>(103)->SetScrollInfo({0, 19, 5, 3});
+    item<CScrollBar>(103)->EnableScrollBar(ESB_DISABLE_LTUP);
     item<CSpinButtonCtrl>(105)->SetRange(1, 9);
     item<CSpinButtonCtrl>(105)->SetPos(8);
     for (uint16_t id : {106, 107}) item<CDateTimeCtrl>(id)->SetTime({2000, 2, 0, 29, 13, 5, 7});
+    item<CDateTimeCtrl>(106)->SetFormat("yyyy-MM-dd");
+    item<CDateTimeCtrl>(107)->SetFormat("HH:mm");
     for (auto* t : {"one", "two"}) item<CCheckListBox>(108)->AddString(t);
     CHECK(heard == "");
     return CDialog::OnInitDialog();
@@ -74,46 +82,58 @@ dialog 100 "Controls" 300x200
 }  // namespace
 
 TEST_CASE("what the user does to controls is told") {
+  constexpr bool kRefused = true;
+  struct {
+    std::function<void(DialogScript&)> does;
+    std::string heard;
+    uint16_t control;
+    std::string value;
+    bool refused = false;
+  } cases[] = {
+      {[](auto& s) { s.select(101, "Text"); }, "tab", 101, "2"},
+      {[](auto& s) { s.select(101, 0); }, "", 101, "2", kRefused},
+      {[](auto& s) { s.select(101, 0); }, "tab", 101, "0"},
+
+      {[](auto& s) { s.select(102, 125); }, "102:5,125 102:4,125 102:8,0", 102, "125"},
+      {[](auto& s) { s.keys("{Home}"); }, "102:6,0", 102, "0"},
+      {[](auto& s) { s.press(103); }, "103:3,8", 103, "3"},  // a page on; the program would move it
+      {[](auto& s) { s.keys("{End}"); }, "103:7,15", 103, "3"},
+      {[](auto& s) { s.keys("{Left}"); }, "", 103, "3"},  // that arrow is disabled
+
+      {[](auto& s) { s.select(105, 0); }, "105:4,9", 104, "9"},
+      {[](auto& s) { s.select(105, 0); }, "105:4,9", 104, "9"},  // the highest
+      {[](auto& s) { s.setText(104, "5").keys("{Down}"); }, "105:4,4", 104, "4"},
+      {[](auto& s) { s.keys("{Up}"); }, "", 104, "4", kRefused},
+
+      {[](auto& s) { s.setText(106, "1999-12-31"); }, "1999-12-31 13:05:07", 106, "1999-12-31"},
+      {[](auto& s) { s.setText(107, "08:00:00"); }, "2000-02-29 08:00:00", 107, "08:00"},
+      {[](auto& s) { s.clickCheck(108, "two"); }, "check", 108, "01"},
+      {[](auto& s) { s.press(109).keys("{Ctrl+K}"); }, "key", 109, "Ctrl+K"},
+  };
   Controls d;
-  // What a step told, and what a control holds afterwards.
-  auto told = [&](std::string wanted, uint16_t id = 0, std::string value = "") {
-    return [&d, wanted, id, value](CDialog&) {
-      CHECK(std::exchange(d.heard, "") == wanted);
-      if (id) CHECK(d.valueOf(id) == value);
+  DialogScript script(100);
+  for (auto& c : cases) {
+    script.expect([&](CDialog&) { return d.refuse = c.refused, true; });
+    c.does(script);
+    script.expect([&](CDialog&) {
+      INFO(c.control);
+      CHECK(std::exchange(d.heard, "") == c.heard);
+      CHECK(d.valueOf(c.control) == c.value);
       return true;
-    };
-  };
-  auto does = [](std::function<void()> act) {
-    return [act](CDialog&) { return act(), true; };
-  };
-  auto refuse = [&](bool on) { return does([&d, on] { d.refuse = on; }); };
-  DialogScript(100)
-      .select(101, "Text").expect(told("tab", 101, "2"))
-      .expect(refuse(true)).select(101, 0).expect(told("", 101, "2"))
-      .expect(refuse(false)).select(101, 0).expect(told("tab", 101, "0"))
-      .expect(does([&] { d.item<CTabCtrl>(101)->SetCurSel(-1); })).expect(told("", 101, "-1"))
-      .select(101, 0).expect(told("tab", 101, "0"))
-
-      .select(102, 125).expect(told("102:5,125 102:4,125 102:8,0", 102, "125"))
-      .keys("{Home}").expect(told("102:6,0", 102, "0"))
-      .press(103).expect(told("103:3,8", 103, "3"))  // a page on; the program would move it
-      .keys("{End}").expect(told("103:7,15", 103, "3"))
-      .expect(does([&] { d.item<CScrollBar>(103)->EnableScrollBar(ESB_DISABLE_LTUP); }))
-      .keys("{Left}").expect(told(""))
-
-      .select(105, 0).expect(told("105:4,9", 104, "9"))
-      .select(105, 0).expect(told("105:4,9", 104, "9"))
-      .setText(104, "5").keys("{Down}").expect(told("105:4,4", 104, "4"))
-      .expect(refuse(true)).keys("{Up}").expect(told("", 104, "4"))
-
-      .setText(106, "1999-12-31").expect(told("1999-12-31 13:05:07"))
-      .setText(107, "08:00:00").expect(told("2000-02-29 08:00:00"))
-      .clickCheck(108, "two").expect(told("check", 108, "01"))
-      .expect(does([&] { d.GetDlgItem(109)->SetFocus(); }))
-      .keys("{Ctrl+K}").expect(told("key", 109, "Ctrl+K"))
-      .press(IDOK)
-      .queue();
+    });
+  }
+  script.press(IDOK).queue();
   CHECK(d.DoModal() == IDOK);
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("no tab is chosen until the user chooses one") {
+  Controls d;
+  REQUIRE(d.Create(nullptr));
+  d.ShowWindow();
+  CHECK(d.item<CTabCtrl>(101)->SetCurSel(-1) == 0);
+  DialogScript(100).select(101, 0).run(d);
+  CHECK(d.heard == "tab");
   CHECK(DialogScript::failures() == "");
 }
 
@@ -141,7 +161,9 @@ TEST_CASE("date fields refuse what lies outside of their range") {
     CHECK(written(date.GetTime()) == now);
   }
   date.SetRange({});
-  for (auto& [picture, text] : {std::pair{"dd'/'MM'/'yyyy", "01/01/2010"}, {"d. MMMM yyyy", "1. January 2010"}, {"hh:mm tt", "12:00 PM"}}) {
+  for (auto& [picture, text] : {std::pair{"dd'/'MM'/'yyyy", "01/01/2010"},
+                                {"d. MMMM yyyy", "1. January 2010"},
+                                {"hh:mm tt", "12:00 PM"}}) {
     date.SetFormat(picture);
     CHECK(date.GetWindowText() == text);
   }
@@ -174,7 +196,8 @@ TEST_CASE("a tool bar's buttons") {
       if (m.id == WM_COMMAND) heard += std::to_string(m.control()) + " ";
       if (m.id == WM_NOTIFY && m.code() == uint32_t(NM_CUSTOMDRAW)) {
         auto& n = *reinterpret_cast<NMCUSTOMDRAW*>(m.lParam);
-        if (n.drawStage == CDDS_PREPAINT) return n.dc->FillSolidRect(n.box, rgb(0, 0, 128)), CDRF_NOTIFYITEMDRAW;
+        if (n.drawStage == CDDS_PREPAINT)
+          return n.dc->FillSolidRect(n.box, rgb(0, 0, 128)), CDRF_NOTIFYITEMDRAW;
         drawn += std::to_string(n.item) + " ";
       }
       return CWnd::OnMessage(m);
@@ -272,9 +295,13 @@ TEST_CASE("rows are dragged to another place") {
   CDragListBox list;
   REQUIRE(list.CreateEx(0, "LISTBOX", "", WS_CHILD | WS_VISIBLE, {0, 0, 100, 100}, &parent, 5));
   for (auto* t : {"a", "b", "c"}) list.AddString(t);
-  auto order = [&] { return list.GetText(0) + list.GetText(1) + list.GetText(2); };
+  auto order = [&] {
+    return list.GetText(0) + list.GetText(1) + list.GetText(2);
+  };
   auto drag = [&](int from, int to, uint32_t end) {
-    auto at = [&](int row) { return intptr_t(5 | (list.GetItemRect(row).top + 5) << 16); };
+    auto at = [&](int row) {
+      return intptr_t(5 | (list.GetItemRect(row).top + 5) << 16);
+    };
     list.SendMessage(WM_LBUTTONDOWN, MK_LBUTTON, at(from));
     list.SendMessage(WM_MOUSEMOVE, MK_LBUTTON, at(to));
     list.SendMessage(end, 0, at(to));

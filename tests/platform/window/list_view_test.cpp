@@ -13,7 +13,8 @@ constexpr uint16_t kList = 101;
 
 struct Alerts : CDialog {
   Alerts() : CDialog(100) {
-    useDialogs("dialog 100 \"Alerts\" 300x150\n  table 101 multiselect editlabels checkitems\n  button 1 \"OK\"\n");
+    useDialogs(
+        "dialog 100 \"Alerts\" 300x150\n  table 101 multiselect editlabels checkitems\n  button 1 \"OK\"\n");
   }
   CListCtrl* list = nullptr;
   std::string heard;
@@ -30,7 +31,9 @@ struct Alerts : CDialog {
         if (changed & LVIS_STATEIMAGEMASK) tell("check" + item);
         return 0;
       }
-      case notify(kList, NM_DBLCLK): tell("double:" + std::to_string(n->item) + "," + std::to_string(n->subItem)); return 0;
+      case notify(kList, NM_DBLCLK):
+        tell("double:" + std::to_string(n->item) + "," + std::to_string(n->subItem));
+        return 0;
       case notify(kList, LVN_COLUMNCLICK): tell("column:" + std::to_string(n->subItem)); return 0;
       case notify(kList, LVN_BEGINLABELEDIT): return label->item.text == "Late";
       case notify(kList, LVN_ENDLABELEDIT): return !label->cancelled && !label->item.text.empty();
@@ -52,7 +55,8 @@ struct Alerts : CDialog {
     std::string all;
     for (int i = 0; i < list->GetItemCount(); ++i)
       all += (i ? " " : "") + list->GetItemText(i) + "/" + list->GetItemText(i, 1) +
-             (list->GetItemState(i, LVIS_SELECTED) ? "*" : "") + (list->GetItemState(i, LVIS_FOCUSED) ? "." : "");
+             (list->GetItemState(i, LVIS_SELECTED) ? "*" : "") +
+             (list->GetItemState(i, LVIS_FOCUSED) ? "." : "");
     return all;
   }
 };
@@ -66,12 +70,16 @@ TEST_CASE("a program's changes to a table are not told") {
     std::string rows;
   } cases[] = {
       {"select", [](auto& l) { l.SetItemState(1, kBoth, kBoth); }, "Late/Late? Big/Big?*. Returns/Returns?"},
-      {"several", [](auto& l) { l.SetItemState(2, kBoth, kBoth); }, "Late/Late? Big/Big?* Returns/Returns?*."},
-      {"the selection follows its rows", [](auto& l) { l.SortItems([](auto a, auto b) { return int(b) - int(a); }); },
+      {"several", [](auto& l) { l.SetItemState(2, kBoth, kBoth); },
+       "Late/Late? Big/Big?* Returns/Returns?*."},
+      {"the selection follows its rows",
+       [](auto& l) { l.SortItems([](auto a, auto b) { return int(b) - int(a); }); },
        "Returns/Returns?*. Late/Late? Big/Big?*"},
-      {"insert before", [](auto& l) { l.InsertItem(0, "New"); }, "New/ Returns/Returns?*. Late/Late? Big/Big?*"},
+      {"insert before", [](auto& l) { l.InsertItem(0, "New"); },
+       "New/ Returns/Returns?*. Late/Late? Big/Big?*"},
       {"delete", [](auto& l) { l.DeleteItem(1); }, "New/. Late/Late? Big/Big?*"},
-      {"the next selected one", [](auto& l) { CHECK(l.GetNextItem(-1, LVNI_SELECTED) == 2); }, "New/. Late/Late? Big/Big?*"},
+      {"the next selected one", [](auto& l) { CHECK(l.GetNextItem(-1, LVNI_SELECTED) == 2); },
+       "New/. Late/Late? Big/Big?*"},
       {"of all", [](auto& l) { l.SetItemState(-1, 0, LVIS_SELECTED); }, "New/. Late/Late? Big/Big?"},
       {"without the second column", [](auto& l) { l.DeleteColumn(1); }, "New/. Late/ Big/"},
       {"nothing left", [](auto& l) { l.DeleteAllItems(); }, ""},
@@ -105,29 +113,41 @@ TEST_CASE("columns take the width that their title or texts need") {
 }
 
 TEST_CASE("the user of a table") {
-  Alerts a;
-  auto heard = [&](std::string wanted, std::string rows) {
-    return [&a, wanted, rows](CDialog&) {
-      CHECK(std::exchange(a.heard, "") == wanted);
-      CHECK(a.rows() == rows);
-      return true;
-    };
+  struct {
+    std::function<void(DialogScript&)> does;
+    std::string heard, rows;
+  } cases[] = {
+      {[](auto& s) { s.select(kList, "Big"); }, "+Big", "Late/Late? Big/Big?*. Returns/Returns?"},
+      {[](auto& s) { s.click(kList, "Returns", MK_CONTROL); }, "+Returns",
+       "Late/Late? Big/Big?* Returns/Returns?*."},
+      {[](auto& s) { s.select(kList, "Late"); }, "-Big -Returns +Late",
+       "Late/Late?*. Big/Big? Returns/Returns?"},
+      {[](auto& s) { s.click(kList, "Returns", MK_SHIFT); }, "+Big +Returns",
+       "Late/Late?* Big/Big?* Returns/Returns?*."},
+      {[](auto& s) { s.keys("{Home}"); }, "-Big -Returns", "Late/Late?*. Big/Big? Returns/Returns?"},
+      {[](auto& s) { s.keys("{Down}"); }, "-Late +Big", "Late/Late? Big/Big?*. Returns/Returns?"},
+      {[](auto& s) { s.keys("re"); }, "-Big +Returns", "Late/Late? Big/Big? Returns/Returns?*."},
+      {[](auto& s) { s.doubleClick(kList, "Returns"); }, "double:2,0",
+       "Late/Late? Big/Big? Returns/Returns?*."},
+      {[](auto& s) { s.clickCheck(kList, "Late"); }, "check+Late", "Late/Late? Big/Big? Returns/Returns?*."},
+      {[](auto& s) { s.keys("{F2}Gone{Enter}"); }, "", "Late/Late? Big/Big? Gone/Returns?*."},
+      {[](auto& s) { s.keys("{F2}x{Escape}"); }, "", "Late/Late? Big/Big? Gone/Returns?*."},
+      {[](auto& s) { s.select(kList, "Late").keys("{F2}"); }, "-Gone +Late",
+       "Late/Late?*. Big/Big? Gone/Returns?"},
   };
-  DialogScript(100)
-      .select(kList, "Big").expect(heard("+Big", "Late/Late? Big/Big?*. Returns/Returns?"))
-      .click(kList, "Returns", MK_CONTROL).expect(heard("+Returns", "Late/Late? Big/Big?* Returns/Returns?*."))
-      .select(kList, "Late").expect(heard("-Big -Returns +Late", "Late/Late?*. Big/Big? Returns/Returns?"))
-      .click(kList, "Returns", MK_SHIFT).expect(heard("+Big +Returns", "Late/Late?* Big/Big?* Returns/Returns?*."))
-      .keys("{Home}{Down}").expect(heard("-Big -Returns -Late +Big", "Late/Late? Big/Big?*. Returns/Returns?"))
-      .keys("re").expect(heard("-Big +Returns", "Late/Late? Big/Big? Returns/Returns?*."))
-      .doubleClick(kList, "Returns").expect(heard("double:2,0", "Late/Late? Big/Big? Returns/Returns?*."))
-      .clickCheck(kList, "Late").expect(heard("check+Late", "Late/Late? Big/Big? Returns/Returns?*."))
-      .expect([&](CDialog&) { return a.list->GetCheck(0) && !a.list->GetCheck(1); })
-      .keys("{F2}Gone{Enter}").expect(heard("", "Late/Late? Big/Big? Gone/Returns?*."))
-      .keys("{F2}x{Escape}").expect(heard("", "Late/Late? Big/Big? Gone/Returns?*."))
-      .select(kList, "Late").keys("{F2}").expect([&](CDialog&) { return !a.list->GetEditControl(); })
+  Alerts a;
+  DialogScript script(100);
+  for (auto& c : cases) {
+    c.does(script);
+    script.expect([&](CDialog&) {
+      CHECK(std::exchange(a.heard, "") == c.heard);
+      CHECK(a.rows() == c.rows);
+      return true;
+    });
+  }
+  script.expect([&](CDialog&) { return !a.list->GetEditControl(); })
       .press(IDOK)
-      .queue();
+      .queue();  // the program refused
   CHECK(a.DoModal() == IDOK);
   CHECK(DialogScript::failures() == "");
 }

@@ -4,6 +4,7 @@
 #include "platform/window/application.h"
 #include "platform/window/dialogs.h"
 #include "platform/window/script.h"
+#include "platform/window/scroll.h"
 #include "support/test_pch.h"
 
 using namespace vr;
@@ -13,7 +14,9 @@ constexpr uint16_t kTree = 101;
 
 // Fruit (Apple, Pear), Nuts (filled when it is opened), Bread
 struct Shop : CDialog {
-  Shop() : CDialog(100) { useDialogs("dialog 100 \"Shop\" 200x150\n  tree 101 editlabels\n  button 1 \"OK\"\n"); }
+  Shop() : CDialog(100) {
+    useDialogs("dialog 100 \"Shop\" 200x150\n  tree 101 editlabels\n  button 1 \"OK\"\n");
+  }
   CTreeCtrl* tree = nullptr;
   std::string heard, refused;  // the notification that is answered with 1
   HTREEITEM fruit = 0, apple = 0, pear = 0, nuts = 0, bread = 0;
@@ -36,7 +39,8 @@ struct Shop : CDialog {
             tree->Expand(nuts, TVE_EXPAND);  // as a program may that fills branches piece by piece
           }
         return tell((n->action == TVE_EXPAND ? "opening:" : "closing:") + name(n->newItem));
-      case notify(kTree, TVN_ITEMEXPANDED): return tell((n->action == TVE_EXPAND ? "open:" : "closed:") + name(n->newItem));
+      case notify(kTree, TVN_ITEMEXPANDED):
+        return tell((n->action == TVE_EXPAND ? "open:" : "closed:") + name(n->newItem));
       case notify(kTree, NM_CLICK): return tell("click:" + name(n->newItem));
       case notify(kTree, NM_DBLCLK): return tell("double:" + name(n->newItem));
       case notify(kTree, NM_RCLICK): return tell("right:" + name(n->newItem));
@@ -54,7 +58,8 @@ struct Shop : CDialog {
     tree = item<CTreeCtrl>(kTree);
     fruit = tree->InsertItem("Fruit");
     bread = tree->InsertItem("Bread");
-    nuts = tree->InsertItem({TVI_ROOT, fruit, {.mask = TVIF_TEXT | TVIF_CHILDREN, .text = "Nuts", .children = 1}});
+    nuts = tree->InsertItem(
+        {TVI_ROOT, fruit, {.mask = TVIF_TEXT | TVIF_CHILDREN, .text = "Nuts", .children = 1}});
     pear = tree->InsertItem("Pear", fruit);
     apple = tree->InsertItem("Apple", fruit, TVI_SORT);
     CHECK(heard == "");
@@ -63,7 +68,8 @@ struct Shop : CDialog {
   std::string rows() {  // those in open branches, selected ones with a star
     std::string all;
     for (HTREEITEM i = tree->GetRootItem(); i; i = tree->GetNextVisibleItem(i))
-      all += (all.empty() ? "" : " ") + tree->GetItemText(i) + (tree->GetItemState(i, TVIS_SELECTED) ? "*" : "");
+      all +=
+          (all.empty() ? "" : " ") + tree->GetItemText(i) + (tree->GetItemState(i, TVIS_SELECTED) ? "*" : "");
     return all;
   }
 };
@@ -79,8 +85,8 @@ TEST_CASE("a program's changes to a tree, and what it hears of them") {
       {"the same again", [](Shop& s) { s.tree->SelectItem(s.bread); }, "", "Fruit Nuts Bread*"},
       {"within a closed branch", [](Shop& s) { s.tree->SelectItem(s.pear); },
        "leave:Bread opening:Fruit open:Fruit caret:Pear", "Fruit Apple Pear* Nuts Bread"},
-      {"refused", [](Shop& s) { s.refused = "leave", s.tree->SelectItem(s.nuts), s.refused = ""; }, "leave:Pear",
-       "Fruit Apple Pear* Nuts Bread"},
+      {"refused", [](Shop& s) { s.refused = "leave", s.tree->SelectItem(s.nuts), s.refused = ""; },
+       "leave:Pear", "Fruit Apple Pear* Nuts Bread"},
       {"others may be selected besides",
        [](Shop& s) {
          s.tree->SetItemState(s.nuts, TVIS_SELECTED, TVIS_SELECTED);
@@ -109,37 +115,67 @@ TEST_CASE("a program's changes to a tree, and what it hears of them") {
 }
 
 TEST_CASE("the user of a tree") {
-  Shop s;
-  auto heard = [&](std::string wanted, std::string rows) {
-    return [&s, wanted, rows](CDialog&) {
-      CHECK(std::exchange(s.heard, "") == wanted);
-      CHECK(s.rows() == rows);
+  struct {
+    std::function<void(DialogScript&)> does;
+    std::string heard, rows, refused;  // the notification that the program refuses
+  } cases[] = {
+      {[](auto& s) { s.select(kTree, "Nuts"); }, "click:Nuts leave:- caret:Nuts", "Fruit Nuts* Bread"},
+      {[](auto& s) { s.select(kTree, "Nuts"); }, "click:Nuts", "Fruit Nuts* Bread"},
+      {[](auto& s) { s.expand(kTree, "Nuts"); }, "opening:Nuts open:Nuts", "Fruit Nuts* Almond Walnut Bread"},
+      {[](auto& s) { s.expand(kTree, "Nuts", false); }, "closing:Nuts closed:Nuts", "Fruit Nuts* Bread"},
+      {[](auto& s) { s.click(kTree, "Bread", MK_RBUTTON); }, "right:Bread", "Fruit Nuts* Bread"},
+      {[](auto& s) { s.doubleClick(kTree, "Fruit"); },
+       "click:Fruit leave:Nuts caret:Fruit double:Fruit opening:Fruit open:Fruit",
+       "Fruit* Apple Pear Nuts Bread"},
+      {[](auto& s) { s.keys("{Right}"); }, "leave:Fruit caret:Apple", "Fruit Apple* Pear Nuts Bread"},
+      {[](auto& s) { s.keys("{Down}"); }, "leave:Apple caret:Pear", "Fruit Apple Pear* Nuts Bread"},
+      {[](auto& s) { s.keys("{Left}"); }, "leave:Pear caret:Fruit", "Fruit* Apple Pear Nuts Bread"},
+      {[](auto& s) { s.keys("br"); }, "leave:Fruit caret:Bread", "Fruit Apple Pear Nuts Bread*"},
+      {[](auto& s) { s.select(kTree, "Nuts"); }, "click:Nuts", "Fruit Apple Pear Nuts Bread*", "click"},
+      {[](auto& s) { s.expand(kTree, "Fruit", false); }, "closing:Fruit", "Fruit Apple Pear Nuts Bread*",
+       "closing"},
+      {[](auto& s) { s.keys("{F2}"); }, "edit:Bread", "Fruit Apple Pear Nuts Bread*", "edit"},
+      {[](auto& s) { s.keys("{F2}Brioche{Enter}"); }, "edit:Bread new:Brioc", "Fruit Apple Pear Nuts Brioc*"},
+      {[](auto& s) { s.keys("{F2}x{Escape}"); }, "edit:Brioc kept", "Fruit Apple Pear Nuts Brioc*"},
+      {[](auto& s) { s.keys("{F2}bad{Enter}"); }, "edit:Brioc new:bad", "Fruit Apple Pear Nuts Brioc*"},
+  };
+  Shop shop;
+  DialogScript script(100);
+  for (auto& c : cases) {
+    script.expect([&](CDialog&) { return shop.refused = c.refused, true; });
+    c.does(script);
+    script.expect([&](CDialog&) {
+      CHECK(std::exchange(shop.heard, "") == c.heard);
+      CHECK(shop.rows() == c.rows);
       return true;
-    };
-  };
-  auto refuse = [&](std::string what) {
-    return [&s, what](CDialog&) { return s.refused = what, true; };
-  };
-  DialogScript(100)
-      .select(kTree, "Nuts").expect(heard("click:Nuts leave:- caret:Nuts", "Fruit Nuts* Bread"))
-      .select(kTree, "Nuts").expect(heard("click:Nuts", "Fruit Nuts* Bread"))
-      .expand(kTree, "Nuts").expect(heard("opening:Nuts open:Nuts", "Fruit Nuts* Almond Walnut Bread"))
-      .expand(kTree, "Nuts", false).expect(heard("closing:Nuts closed:Nuts", "Fruit Nuts* Bread"))
-      .click(kTree, "Bread", MK_RBUTTON).expect(heard("right:Bread", "Fruit Nuts* Bread"))
-      .doubleClick(kTree, "Fruit")
-      .expect(heard("click:Fruit leave:Nuts caret:Fruit double:Fruit opening:Fruit open:Fruit", "Fruit* Apple Pear Nuts Bread"))
-      .keys("{Right}").expect(heard("leave:Fruit caret:Apple", "Fruit Apple* Pear Nuts Bread"))
-      .keys("{Down}{Left}").expect(heard("leave:Apple caret:Pear leave:Pear caret:Fruit", "Fruit* Apple Pear Nuts Bread"))
-      .keys("br").expect(heard("leave:Fruit caret:Bread", "Fruit Apple Pear Nuts Bread*"))
-      .expect(refuse("click")).select(kTree, "Nuts").expect(heard("click:Nuts", "Fruit Apple Pear Nuts Bread*"))
-      .expect(refuse("closing")).expand(kTree, "Fruit", false).expect(heard("closing:Fruit", "Fruit Apple Pear Nuts Bread*"))
-      .expect(refuse("edit")).keys("{F2}x").expect(heard("edit:Bread", "Fruit Apple Pear Nuts Bread*"))
-      .expect(refuse(""))
-      .keys("{F2}Brioche{Enter}").expect(heard("edit:Bread new:Brioc", "Fruit Apple Pear Nuts Brioc*"))
-      .keys("{F2}x{Escape}").expect(heard("edit:Brioc kept", "Fruit Apple Pear Nuts Brioc*"))
-      .keys("{F2}bad{Enter}").expect(heard("edit:Brioc new:bad", "Fruit Apple Pear Nuts Brioc*"))
-      .press(IDOK)
-      .queue();
-  CHECK(s.DoModal() == IDOK);
+    });
+  }
+  script.press(IDOK).queue();
+  CHECK(shop.DoModal() == IDOK);
   CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("a tree scrolls by messages, and tells its own object") {
+  struct Long : CTreeCtrl {
+    int heard = 0;
+    intptr_t OnMessage(const Msg& m) override {
+      heard += m.id == WM_VSCROLL;
+      return CTreeCtrl::OnMessage(m);
+    }
+  } tree;
+  CWnd parent;
+  REQUIRE(parent.Create(nullptr, {0, 0, 200, 200}, 0));
+  REQUIRE(tree.Create(&parent, {0, 0, 100, 100}, 1));
+  for (int i = 0; i < 50; ++i) tree.InsertItem(std::to_string(i));
+  parent.ShowWindow();
+  PumpMessages();
+  auto first = [&] {
+    return tree.GetItemText(tree.GetFirstVisibleItem());
+  };
+  for (auto& [code, shown] :
+       {std::pair<int, const char*>{SB_LINEDOWN, "1"}, {SB_THUMBTRACK | 20 << 16, "20"}, {SB_TOP, "0"}}) {
+    tree.SendMessage(WM_VSCROLL, uintptr_t(code));
+    CHECK(first() == shown);
+  }
+  CHECK(tree.heard == 3);
 }
