@@ -1,20 +1,14 @@
-// For the .cpp files of this folder: sees the events of an object before the object does.
+// For the .cpp files of this folder.
 #pragma once
-#include <QEvent>
-#include <QObject>
 #include <functional>
+
+class QEvent;
+class QObject;
 
 namespace vr {
 
-class EventFilter : public QObject {
- public:
-  EventFilter(QObject* of, std::function<bool(QEvent*)> f) : QObject(of), filter_(std::move(f)) {
-    of->installEventFilter(this);
-  }
-  bool eventFilter(QObject*, QEvent* e) override { return filter_(e); }  // true: the object does not get it
-
- private:
-  std::function<bool(QEvent*)> filter_;
-};
+// Shows every event of an object to the function first; true: the object does not get it. Ends with the
+// object, or when the answered filter is deleted.
+QObject* filterEvents(QObject* of, std::function<bool(QEvent*)>);
 
 }  // namespace vr

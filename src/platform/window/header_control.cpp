@@ -1,15 +1,15 @@
 #include "platform/window/header_control.h"
 
-#include <QMouseEvent>
+#include <QHeaderView>
 
 #include "platform/window/header_peer.h"
 
 namespace vr {
 
-HeaderPeer::HeaderPeer(const Creation& c, TableModel* ofList) : Peer(c), model(ofList) {
+HeaderPeer::HeaderPeer(const Creation& c, TableItems* ofList) : Peer(c), items(ofList) {
   header = attach<QHeaderView>(c, Qt::Horizontal);
-  if (!model) model = new TableModel(header);
-  header->setModel(model);
+  if (!items) items = TableItems::make(header, 0);
+  header->setModel(items->model());
   header->setSectionsClickable(true);
   header->setHighlightSections(false);
   header->setStretchLastSection(false);
@@ -26,35 +26,29 @@ HeaderPeer::HeaderPeer(const Creation& c, TableModel* ofList) : Peer(c), model(o
 }
 
 void HeaderPeer::set(int column, const HDITEM& i) {
-  auto& c = model->columns[size_t(column)];
-  if (i.mask & HDI_TEXT) c.title = qt(i.text);
-  if (i.mask & HDI_FORMAT)
-    c.alignment = i.format == HDF_RIGHT    ? Qt::AlignRight
-                  : i.format == HDF_CENTER ? Qt::AlignHCenter
-                                           : Qt::AlignLeft;
-  model->columnChanged(column);
+  auto& c = items->columns[size_t(column)];
+  if (i.mask & HDI_TEXT) c.title = i.text;
+  if (i.mask & HDI_FORMAT) c.format = i.format;
+  items->columnChanged(column);
   if (i.mask & HDI_WIDTH) header->resizeSection(column, i.width);
 }
 int HeaderPeer::insert(int at, const HDITEM& i) {
-  int column = std::clamp(at, 0, int(model->columns.size()));
-  model->insertColumn(column);
+  int column = std::clamp(at, 0, int(items->columns.size()));
+  items->insertColumn(column);
   set(column, i);
   return column;
 }
 bool HeaderPeer::remove(int column) {
-  bool there = column >= 0 && column < int(model->columns.size());
-  if (there) model->removeColumn(column);
+  bool there = column >= 0 && column < int(items->columns.size());
+  if (there) items->removeColumn(column);
   return there;
-}
-int HeaderPeer::fittingWidth(int column) const {
-  return header->sectionSizeHint(column);
 }
 
 intptr_t HeaderPeer::answer(const Msg& m) {
   int item = int(m.wParam);
-  bool there = item >= 0 && item < int(model->columns.size());
+  bool there = item >= 0 && item < int(items->columns.size());
   switch (m.id) {
-    case HDM_GETITEMCOUNT: return intptr_t(model->columns.size());
+    case HDM_GETITEMCOUNT: return intptr_t(items->columns.size());
     case HDM_INSERTITEM:
       return quietly(*this, [&] { return insert(item, *reinterpret_cast<const HDITEM*>(m.lParam)); });
     case HDM_DELETEITEM: return quietly(*this, [&] { return remove(item); });
@@ -63,13 +57,11 @@ intptr_t HeaderPeer::answer(const Msg& m) {
       return there;
     case HDM_GETITEM: {
       if (!there) return 0;
-      auto& c = model->columns[size_t(item)];
+      auto& c = items->columns[size_t(item)];
       auto& to = *reinterpret_cast<HDITEM*>(m.lParam);
       to.width = header->sectionSize(item);
-      to.text = fromQt(c.title);
-      to.format = c.alignment == Qt::AlignRight     ? HDF_RIGHT
-                  : c.alignment == Qt::AlignHCenter ? HDF_CENTER
-                                                    : HDF_LEFT;
+      to.text = c.title;
+      to.format = c.format;
       return 1;
     }
     case HDM_GETITEMRECT:

@@ -1,9 +1,8 @@
 #include "platform/window/list_view.h"
 
-#include <QScrollBar>
+#include <QAbstractItemView>
+#include <QHeaderView>
 
-#include "platform/window/header_peer.h"
-#include "platform/window/item_view.h"
 #include "platform/window/rows.h"
 #include "platform/window/script_run.h"
 #include "platform/window/table_view.h"
@@ -11,42 +10,19 @@
 namespace vr {
 
 namespace {
-struct TablePeer : ItemViewPeer {
-  Hosted<TableView>* table;
-  TableModel* items;
-  HeaderPeer* head = nullptr;
+struct TablePeer : TableViewPeer {
   CImageList large, small;
   uint32_t extended = 0;
 
-  explicit TablePeer(const Creation& c) : ItemViewPeer(c) {
-    table = attach<TableView>(c);
-    items = new TableModel(table);
-    items->least = 1;
-  }
+  using TableViewPeer::TableViewPeer;
   void made() override {
-    auto h = std::make_shared<HeaderPeer>(Creation{table}, items);
-    h->className = "SysHeader32";
-    h->own = std::make_unique<CHeaderCtrl>();
-    head = h.get();
-    createWindow(h, {table}, nullptr);
-    table->begin(head->header, items);
-    table->setSelectionBehavior(TableView::SelectRows);
-    table->clicked = [this](int32_t code, QPoint at) {
-      click(code, at);
-    };
-    table->checked = [this](QPoint at) {
-      return toggleCheckAt(at);
-    };
-    table->spacePressed = [this] {
-      if (checkBoxes && current() >= 0) toggleCheck(current());
-    };
-    show(table);
-    auto* selection = table->selectionModel();
-    QObject::connect(selection, &QItemSelectionModel::selectionChanged, table, [this](auto& on, auto& off) {
+    TableViewPeer::made();
+    auto* selection = view->selectionModel();
+    QObject::connect(selection, &QItemSelectionModel::selectionChanged, view, [this](auto& on, auto& off) {
       tellSelected(off, LVIS_SELECTED, 0);
       tellSelected(on, 0, LVIS_SELECTED);
     });
-    QObject::connect(selection, &QItemSelectionModel::currentRowChanged, table, [this](auto& to, auto& from) {
+    QObject::connect(selection, &QItemSelectionModel::currentRowChanged, view, [this](auto& to, auto& from) {
       tell(from.row(), LVIS_FOCUSED, 0);
       tell(to.row(), 0, LVIS_FOCUSED);
     });
@@ -55,23 +31,24 @@ struct TablePeer : ItemViewPeer {
 
   void styleChanged(uint32_t) override {
     uint32_t kind = style & LVS_TYPEMASK;
-    table->flow = kind == LVS_REPORT ? TableFlow::Rows
-                  : kind == LVS_LIST ? TableFlow::Down
-                                     : TableFlow::Across;
-    table->imagesAbove = kind == LVS_ICON;
-    table->showsHeader = !(style & LVS_NOCOLUMNHEADER);
-    table->wholeRows = extended & LVS_EX_FULLROWSELECT;
-    table->setSelectionMode(style & LVS_SINGLESEL ? TableView::SingleSelection
-                                                  : TableView::ExtendedSelection);
-    table->setEditTriggers(style & LVS_EDITLABELS ? TableView::SelectedClicked | TableView::EditKeyPressed
-                                                  : TableView::NoEditTriggers);
+    shape.flow = kind == LVS_REPORT ? TableFlow::Rows
+                 : kind == LVS_LIST ? TableFlow::Down
+                                    : TableFlow::Across;
+    shape.imagesAbove = kind == LVS_ICON;
+    shape.showsHeader = !(style & LVS_NOCOLUMNHEADER);
+    shape.wholeRows = extended & LVS_EX_FULLROWSELECT;
+    view->setSelectionMode(style & LVS_SINGLESEL ? QAbstractItemView::SingleSelection
+                                                 : QAbstractItemView::ExtendedSelection);
+    view->setEditTriggers(style & LVS_EDITLABELS
+                              ? QAbstractItemView::SelectedClicked | QAbstractItemView::EditKeyPressed
+                              : QAbstractItemView::NoEditTriggers);
     head->header->setSectionsMovable(extended & LVS_EX_HEADERDRAGDROP);
     alwaysShowsSelection = style & LVS_SHOWSELALWAYS;
     checkBoxes = extended & LVS_EX_CHECKBOXES || style & LVS_CHECKBOXES;
     images = kind == LVS_ICON ? large : small;
     for (auto& r : items->rows)
       if (checkBoxes && !stateImageOf(r.state)) r.state |= 1 << 12;
-    table->scheduleDelayedItemsLayout();
+    layOut();
   }
 
   // ---- items
@@ -79,26 +56,26 @@ struct TablePeer : ItemViewPeer {
   int count() const { return int(items->rows.size()); }
   bool there(int item) const { return item >= 0 && item < count(); }
   TableRow& row(int item) const { return items->rows[size_t(item)]; }
-  int current() const { return table->currentIndex().row(); }
-  bool selected(int item) const { return table->selectionModel()->isSelected(items->index(item, 0)); }
+  int current() const { return view->currentIndex().row(); }
+  bool selected(int item) const { return view->selectionModel()->isSelected(items->model()->index(item, 0)); }
   uint32_t stateOf(int item) const {
     return row(item).state | (selected(item) ? LVIS_SELECTED : 0) | (item == current() ? LVIS_FOCUSED : 0);
   }
   ItemLook look(const QModelIndex& i) const override {
-    if (i.column()) return {.whole = table->wholeRows};
+    if (i.column()) return {.whole = shape.wholeRows};
     TableRow& r = row(i.row());
     return {.image = r.image,
             .stateImage = stateImageOf(r.state),
             .pale = bool(r.state & LVIS_CUT),
             .target = bool(r.state & LVIS_DROPHILITED),
-            .whole = table->wholeRows};
+            .whole = shape.wholeRows};
   }
 
   void take(int item, const LVITEM& i) {
     TableRow& r = row(item);
     if (i.mask & LVIF_TEXT) {
       if (int(r.texts.size()) <= i.subItem) r.texts.resize(size_t(i.subItem) + 1);
-      r.texts[size_t(i.subItem)] = qt(i.text);
+      r.texts[size_t(i.subItem)] = i.text;
     }
     if (i.mask & LVIF_IMAGE && !i.subItem) r.image = i.image;
     if (i.mask & LVIF_PARAM) r.data = i.data;
@@ -109,8 +86,8 @@ struct TablePeer : ItemViewPeer {
     constexpr uint32_t kKept = LVIS_CUT | LVIS_DROPHILITED | LVIS_STATEIMAGEMASK;
     for (int i = first; i <= last; ++i)
       row(i).state = (row(i).state & ~(mask & kKept)) | (state & mask & kKept);
-    auto* s = table->selectionModel();
-    QItemSelection all(items->index(first, 0), items->index(last, 0));
+    auto* s = view->selectionModel();
+    QItemSelection all(items->model()->index(first, 0), items->model()->index(last, 0));
     if (mask & state & LVIS_FOCUSED) s->setCurrentIndex(all[0].topLeft(), QItemSelectionModel::NoUpdate);
     if (!(mask & LVIS_SELECTED)) return;
     auto how = !(state & LVIS_SELECTED) ? QItemSelectionModel::Deselect
@@ -122,9 +99,8 @@ struct TablePeer : ItemViewPeer {
     int at = std::clamp(i.item, 0, count());
     if (style & LVS_SORTASCENDING) {
       QString text = qt(i.text);
-      auto after = std::ranges::partition_point(items->rows, [&](auto& r) {
-        return compareTexts(r.texts.empty() ? QString() : r.texts[0], text) <= 0;
-      });
+      auto after = std::ranges::partition_point(
+          items->rows, [&](auto& r) { return compareTexts(qt(r.text()), text) <= 0; });
       at = int(after - items->rows.begin());
     }
     items->insertRow(at, {.state = checkBoxes ? 1u << 12 : 0});
@@ -134,7 +110,7 @@ struct TablePeer : ItemViewPeer {
   bool give(LVITEM& i) const {
     if (!there(i.item)) return false;
     TableRow& r = row(i.item);
-    i.text = i.subItem >= 0 && i.subItem < int(r.texts.size()) ? fromQt(r.texts[size_t(i.subItem)]) : "";
+    i.text = r.text(i.subItem);
     i.image = r.image;
     i.state = stateOf(i.item);
     i.data = r.data;
@@ -148,13 +124,13 @@ struct TablePeer : ItemViewPeer {
 
   int rowOf(std::string_view text) const override {
     for (int i = 0; i < count(); ++i)
-      if (fromQt(items->index(i, 0).data().toString()) == text) return i;
+      if (row(i).text() == text) return i;
     return -1;
   }
   bool choose(int item) override { return there(item) && clickOn(*this, spot(item, Spot::Text)); }
   Rect spot(int item, Spot s) override {
-    QModelIndex i = items->index(item, 0);
-    table->scrollTo(i);
+    QModelIndex i = items->model()->index(item, 0);
+    view->scrollTo(i);
     return rectOf(placeOf(i, s == Spot::Check ? ItemPart::State : ItemPart::Text));
   }
 
@@ -171,17 +147,19 @@ struct TablePeer : ItemViewPeer {
       for (int i = range.top(); i <= range.bottom(); ++i) rows.push_back(i);
     for (int i : rows) tell(i, before, now);
   }
-  void click(int32_t code, QPoint at) {
-    int item = table->rowAt(at),
-        column = table->flow == TableFlow::Rows ? table->header->logicalIndexAt(at.x()) : 0;
-    NMLISTVIEW n{{}, item, column, 0, 0, there(item) ? row(item).data : 0, {at.x(), at.y()}};
+  void clicked(int32_t code, QPoint at) override {
+    int item = rowAt(at);
+    NMLISTVIEW n{{}, item, columnAt(at), 0, 0, there(item) ? row(item).data : 0, {at.x(), at.y()}};
     notifyParent(n, code);
   }
-  bool toggleCheckAt(QPoint at) {
-    QModelIndex i = table->indexAt(at);
+  bool checked(QPoint at) override {
+    QModelIndex i = view->indexAt(at);
     bool hit = checkBoxes && i.isValid() && !i.column() && partAt(i, at) == ItemPart::State;
     if (hit) toggleCheck(i.row());
     return hit;
+  }
+  void spacePressed() override {
+    if (checkBoxes && current() >= 0) toggleCheck(current());
   }
   void toggleCheck(int item) {
     uint32_t& state = row(item).state;
@@ -214,8 +192,8 @@ struct TablePeer : ItemViewPeer {
   // ---- messages
 
   int widthOf(int column, int wanted) const {
-    if (wanted == LVSCW_AUTOSIZE) return table->widestText(column);
-    return wanted == LVSCW_AUTOSIZE_USEHEADER ? head->fittingWidth(column) : std::max(0, wanted);
+    if (wanted == LVSCW_AUTOSIZE) return widestText(column);
+    return wanted == LVSCW_AUTOSIZE_USEHEADER ? head->header->sectionSizeHint(column) : std::max(0, wanted);
   }
 
   intptr_t answer(const Msg& m) override {
@@ -228,8 +206,7 @@ struct TablePeer : ItemViewPeer {
     if (m.id < LVM_GETIMAGELIST || m.id > LVM_GETEXTENDEDLISTVIEWSTYLE) return ItemViewPeer::answer(m);
     if (m.id == LVM_EDITLABEL) {
       if (!there(int(m.wParam)) || !(style & LVS_EDITLABELS)) return 0;
-      table->setFocus();
-      return table->editLabel(items->index(int(m.wParam), 0)) ? editControl() : 0;
+      return editLabel(int(m.wParam)) ? editControl() : 0;
     }
     return quietly(*this, [&] { return answerList(m); });
   }
@@ -249,7 +226,7 @@ struct TablePeer : ItemViewPeer {
         auto& i = *reinterpret_cast<const LVITEM*>(m.lParam);
         if (item >= count() || !count()) return 0;
         setState(std::max(0, item), item < 0 ? count() - 1 : item, i.state, i.stateMask);
-        table->viewport()->update();
+        view->viewport()->update();
         return 1;
       }
       case LVM_DELETEITEM:
@@ -258,39 +235,39 @@ struct TablePeer : ItemViewPeer {
         return 1;
       case LVM_DELETEALLITEMS: items->clear(); return 1;
       case LVM_GETNEXTITEM: return next(item, uint32_t(m.lParam));
-      case LVM_GETSELECTEDCOUNT: return table->selectionModel()->selectedRows().size();
+      case LVM_GETSELECTEDCOUNT: return view->selectionModel()->selectedRows().size();
       case LVM_SORTITEMS: {
         auto& compare = *reinterpret_cast<const CListCtrl::Compare*>(m.lParam);
-        items->sort([&](auto& a, auto& b) { return compare(a.data, b.data) < 0; });
+        items->sortRows([&](auto& a, auto& b) { return compare(a.data, b.data) < 0; });
         return 1;
       }
       case LVM_ENSUREVISIBLE:
-        if (there(item)) table->scrollTo(items->index(item, 0));
+        if (there(item)) view->scrollTo(items->model()->index(item, 0));
         return there(item);
       case LVM_GETITEMRECT:
         if (there(item)) {
-          QRect r = table->visualRect(items->index(item, 0));
-          if (table->flow == TableFlow::Rows) r.setWidth(table->header->length());
+          QRect r = view->visualRect(items->model()->index(item, 0));
+          if (shape.flow == TableFlow::Rows) r.setWidth(head->header->length());
           *reinterpret_cast<Rect*>(m.lParam) = rectOf(r);
         }
         return there(item);
-      case LVM_HITTEST: return table->rowAt({int16_t(m.lParam), int16_t(m.lParam >> 16)});
-      case LVM_GETTOPINDEX: return std::max(0, table->firstRow());
-      case LVM_GETCOUNTPERPAGE: return table->rowsInSight();
+      case LVM_HITTEST: return rowAt({int16_t(m.lParam), int16_t(m.lParam >> 16)});
+      case LVM_GETTOPINDEX: return std::max(0, rowAt({0, 0}));
+      case LVM_GETCOUNTPERPAGE: return rowsInSight();
       case LVM_GETEDITCONTROL: return editControl();
 
       case LVM_INSERTCOLUMN: return head->insert(item, *reinterpret_cast<const HDITEM*>(m.lParam));
       case LVM_DELETECOLUMN: return head->remove(item);
       case LVM_GETHEADER: return head->handle;
       case LVM_GETCOLUMNWIDTH:
-        return table->flow == TableFlow::Rows ? head->header->sectionSize(item)
-                                              : table->visualRect(items->index(0, 0)).width();
+        return shape.flow == TableFlow::Rows ? head->header->sectionSize(item)
+                                             : view->visualRect(items->model()->index(0, 0)).width();
       case LVM_SETCOLUMNWIDTH:
-        if (table->flow == TableFlow::Rows)
+        if (shape.flow == TableFlow::Rows)
           head->header->resizeSection(item, widthOf(item, int(m.lParam)));
         else
-          table->cellWidth = int(m.lParam);
-        table->scheduleDelayedItemsLayout();
+          shape.cellWidth = int(m.lParam);
+        layOut();
         return 1;
 
       case LVM_SETIMAGELIST: {

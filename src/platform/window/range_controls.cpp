@@ -8,6 +8,7 @@
 #include <QStylePainter>
 
 #include "platform/window/internal.h"
+#include "platform/window/style.h"
 
 namespace vr {
 

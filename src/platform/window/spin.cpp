@@ -45,7 +45,7 @@ struct SpinPeer : Peer {
     buddy = to;
     Peer* b = Peer::of(to);
     if (!b || !(style & UDS_ARROWKEYS)) return;
-    new EventFilter(b->widget, [this, to, keep = weak_from_this()](QEvent* e) {
+    filterEvents(b->widget, [this, to, keep = weak_from_this()](QEvent* e) {
       auto alive = keep.lock();
       if (!alive || !object || buddy != to || e->type() != QEvent::KeyPress) return false;
       int key = static_cast<QKeyEvent*>(e)->key();

@@ -1,29 +1,86 @@
 #include "platform/window/table_model.h"
 
-#include <algorithm>
+#include <QAbstractTableModel>
 #include <numeric>
+
+#include "platform/window/internal.h"
 
 namespace vr {
 
-void TableModel::insertRow(int at, TableRow r) {
-  beginInsertRows({}, at, at);
+// ---- the toolkit's model
+
+static Qt::Alignment alignment(uint32_t format) {
+  return Qt::AlignVCenter | (format == HDF_RIGHT    ? Qt::AlignRight
+                             : format == HDF_CENTER ? Qt::AlignHCenter
+                                                    : Qt::AlignLeft);
+}
+
+class TableModel : public QAbstractTableModel {
+ public:
+  explicit TableModel(QObject* view) : QAbstractTableModel(view) { items.model_ = this; }
+  TableItems items;
+
+  int rowCount(const QModelIndex& parent) const override {
+    return parent.isValid() ? 0 : int(items.rows.size());
+  }
+  int columnCount(const QModelIndex& parent) const override {
+    return parent.isValid() ? 0 : std::max(items.leastColumns_, int(items.columns.size()));
+  }
+  QVariant data(const QModelIndex& i, int role) const override {
+    if (!i.isValid()) return {};
+    if (role == Qt::DisplayRole || role == Qt::EditRole)
+      return qt(items.rows[size_t(i.row())].text(i.column()));
+    return role == Qt::TextAlignmentRole ? headerData(i.column(), Qt::Horizontal, role) : QVariant();
+  }
+  QVariant headerData(int section, Qt::Orientation o, int role) const override {
+    if (o != Qt::Horizontal || section < 0 || section >= int(items.columns.size())) return {};
+    auto& c = items.columns[size_t(section)];
+    if (role == Qt::TextAlignmentRole) return QVariant::fromValue(int(alignment(c.format)));
+    return role == Qt::DisplayRole ? QVariant(qt(c.title)) : QVariant();
+  }
+  Qt::ItemFlags flags(const QModelIndex& i) const override {
+    return QAbstractTableModel::flags(i) | (i.column() ? Qt::NoItemFlags : Qt::ItemIsEditable);
+  }
+
+ private:
+  friend class TableItems;
+};
+
+// ---- items
+
+TableItems* TableItems::make(QObject* view, int leastColumns) {
+  TableItems* made = &(new TableModel(view))->items;
+  made->leastColumns_ = leastColumns;
+  return made;
+}
+QAbstractItemModel* TableItems::model() const {
+  return model_;
+}
+void TableItems::insertRow(int at, TableRow r) {
+  model_->beginInsertRows({}, at, at);
   rows.insert(rows.begin() + at, std::move(r));
-  endInsertRows();
+  model_->endInsertRows();
 }
-void TableModel::removeRow(int row) {
-  beginRemoveRows({}, row, row);
+void TableItems::removeRow(int row) {
+  model_->beginRemoveRows({}, row, row);
   rows.erase(rows.begin() + row);
-  endRemoveRows();
+  model_->endRemoveRows();
 }
-void TableModel::clear() {
-  beginResetModel();
+void TableItems::clear() {
+  model_->beginResetModel();
   rows.clear();
-  endResetModel();
+  model_->endResetModel();
+}
+void TableItems::changed(int row) {
+  emit model_->dataChanged(model_->index(row, 0), model_->index(row, model_->columnCount({}) - 1));
+}
+void TableItems::columnChanged(int column) {
+  emit model_->headerDataChanged(Qt::Horizontal, column, column);
 }
 
 // The selection and the editor stay with their rows.
-void TableModel::sort(const std::function<bool(const TableRow&, const TableRow&)>& before) {
-  emit layoutAboutToBeChanged();
+void TableItems::sortRows(const std::function<bool(const TableRow&, const TableRow&)>& before) {
+  emit model_->layoutAboutToBeChanged();
   std::vector<int> order(rows.size()), now(rows.size());
   std::iota(order.begin(), order.end(), 0);
   std::ranges::stable_sort(order, [&](int a, int b) { return before(rows[size_t(a)], rows[size_t(b)]); });
@@ -33,45 +90,27 @@ void TableModel::sort(const std::function<bool(const TableRow&, const TableRow&)
     sorted.push_back(std::move(rows[size_t(was)]));
   }
   rows = std::move(sorted);
-  QModelIndexList from = persistentIndexList(), to;
-  for (auto& i : from) to += index(now[size_t(i.row())], i.column());
-  changePersistentIndexList(from, to);
-  emit layoutChanged();
+  QModelIndexList from = model_->persistentIndexList(), to;
+  for (auto& i : from) to += model_->index(now[size_t(i.row())], i.column());
+  model_->changePersistentIndexList(from, to);
+  emit model_->layoutChanged();
 }
 
-void TableModel::insertColumn(int at) {
-  bool known = columnCount({}) > int(columns.size());
-  if (!known) beginInsertColumns({}, at, at);
+void TableItems::insertColumn(int at) {
+  bool isNew = int(columns.size()) >= leastColumns_;  // the toolkit does not know it yet
+  if (isNew) model_->beginInsertColumns({}, at, at);
   columns.insert(columns.begin() + at, TableColumn{});
   for (auto& r : rows)
-    if (!known && int(r.texts.size()) > at) r.texts.insert(r.texts.begin() + at, QString());
-  if (!known) endInsertColumns();
+    if (isNew && int(r.texts.size()) > at) r.texts.insert(r.texts.begin() + at, "");
+  if (isNew) model_->endInsertColumns();
 }
-void TableModel::removeColumn(int column) {
-  bool stays = int(columns.size()) <= least;
-  if (!stays) beginRemoveColumns({}, column, column);
+void TableItems::removeColumn(int column) {
+  bool goes = int(columns.size()) > leastColumns_;
+  if (goes) model_->beginRemoveColumns({}, column, column);
   columns.erase(columns.begin() + column);
   for (auto& r : rows)
-    if (!stays && int(r.texts.size()) > column) r.texts.erase(r.texts.begin() + column);
-  if (!stays) endRemoveColumns();
-}
-
-QVariant TableModel::data(const QModelIndex& i, int role) const {
-  if (!i.isValid()) return {};
-  auto& texts = rows[size_t(i.row())].texts;
-  size_t column = size_t(i.column());
-  if (role == Qt::DisplayRole || role == Qt::EditRole)
-    return column < texts.size() ? texts[column] : QString();
-  if (role == Qt::TextAlignmentRole && column < columns.size())
-    return QVariant::fromValue(int(columns[column].alignment | Qt::AlignVCenter));
-  return {};
-}
-QVariant TableModel::headerData(int section, Qt::Orientation o, int role) const {
-  if (o != Qt::Horizontal || section < 0 || section >= int(columns.size())) return {};
-  auto& c = columns[size_t(section)];
-  if (role == Qt::DisplayRole) return c.title;
-  if (role == Qt::TextAlignmentRole) return QVariant::fromValue(int(c.alignment | Qt::AlignVCenter));
-  return {};
+    if (goes && int(r.texts.size()) > column) r.texts.erase(r.texts.begin() + column);
+  if (goes) model_->endRemoveColumns();
 }
 
 }  // namespace vr

@@ -1,48 +1,55 @@
-// Rows and columns of a list control, for the toolkit's views.
+// Rows and columns of a list control, or the columns of a header alone. The toolkit's views show them by a
+// model of its own.
 #pragma once
-#include <QAbstractTableModel>
 #include <functional>
+#include <string>
 #include <vector>
+
+#include "platform/window/header_control.h"
+
+class QAbstractItemModel;
+class QObject;
 
 namespace vr {
 
+class TableModel;
+
 struct TableRow {
-  std::vector<QString> texts;  // as many as were set
+  std::vector<std::string> texts;  // as many as were set
   int image = -1;
   uint32_t state = 0;  // but for LVIS_SELECTED and LVIS_FOCUSED
   uintptr_t data = 0;
+
+  std::string text(int column = 0) const {
+    return size_t(column) < texts.size() ? texts[size_t(column)] : "";
+  }
 };
 struct TableColumn {
-  QString title;
-  Qt::Alignment alignment = Qt::AlignLeft;
+  std::string title;
+  uint32_t format = HDF_LEFT;
 };
 
-class TableModel : public QAbstractTableModel {
+class TableItems {
  public:
-  using QAbstractTableModel::QAbstractTableModel;
+  // Owned by the view. A list without columns shows its first texts all the same: it has at least one.
+  static TableItems* make(QObject* view, int leastColumns);
   std::vector<TableRow> rows;  // changed() tells the views
   std::vector<TableColumn> columns;
 
+  QAbstractItemModel* model() const;
   void insertRow(int at, TableRow);
   void removeRow(int);
   void clear();
-  void sort(const std::function<bool(const TableRow&, const TableRow&)>& before);
+  void sortRows(const std::function<bool(const TableRow&, const TableRow&)>& before);
   void insertColumn(int at);
   void removeColumn(int);
-  void changed(int row) { emit dataChanged(index(row, 0), index(row, columnCount({}) - 1)); }
-  void columnChanged(int column) { emit headerDataChanged(Qt::Horizontal, column, column); }
+  void changed(int row);
+  void columnChanged(int column);
 
-  int rowCount(const QModelIndex& parent) const override { return parent.isValid() ? 0 : int(rows.size()); }
-  // A list without columns shows its first texts all the same.
-  int columnCount(const QModelIndex& parent) const override {
-    return parent.isValid() ? 0 : std::max(least, int(columns.size()));
-  }
-  QVariant data(const QModelIndex&, int role) const override;
-  QVariant headerData(int section, Qt::Orientation, int role) const override;
-  Qt::ItemFlags flags(const QModelIndex& i) const override {
-    return QAbstractTableModel::flags(i) | (i.column() ? Qt::NoItemFlags : Qt::ItemIsEditable);
-  }
-  int least = 0;
+ private:
+  friend class TableModel;
+  TableModel* model_ = nullptr;
+  int leastColumns_ = 0;
 };
 
 }  // namespace vr

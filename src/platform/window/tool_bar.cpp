@@ -47,7 +47,7 @@ struct ToolBarPeer : Peer {
     bar->mouse = [this](QEvent::Type what, QPoint p) {
       mouse(what, p);
     };
-    new EventFilter(bar, [this](QEvent* e) {
+    filterEvents(bar, [this](QEvent* e) {
       if (e->type() != QEvent::ToolTip) return false;
       auto* h = static_cast<QHelpEvent*>(e);
       int i = at(h->pos());

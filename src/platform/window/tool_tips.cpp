@@ -60,10 +60,10 @@ struct TipPeer : Peer {
     tools.push_back({info, nullptr});
     Peer* of = Peer::of(info.window);
     if (!of || !(info.flags & TTF_SUBCLASS)) return;
-    tools.back().watcher = std::make_unique<EventFilter>(of->client, [this, window = info.window](QEvent* e) {
+    tools.back().watcher.reset(filterEvents(of->client, [this, window = info.window](QEvent* e) {
       watch(window, *e);
       return false;
-    });
+    }));
     tools.back().watcher->setParent(nullptr);
   }
   void drop(HWND window, uint16_t id) {

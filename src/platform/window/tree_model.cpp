@@ -1,5 +1,8 @@
 #include "platform/window/tree_model.h"
 
+#include <QAbstractItemModel>
+
+#include "platform/window/internal.h"
 #include "platform/window/rows.h"
 
 namespace vr {
@@ -29,100 +32,119 @@ bool TreeNode::isWithin(const TreeNode& branch) const {
   return false;
 }
 
-// ---- the model
+// ---- the toolkit's model
 
-TreeNode* TreeModel::find(HTREEITEM h) const {
+class TreeModel : public QAbstractItemModel {
+ public:
+  explicit TreeModel(QObject* view) : QAbstractItemModel(view) { items.model_ = this; }
+  TreeItems items;
+
+  TreeNode* nodeOf(const QModelIndex& i) const {
+    return i.isValid() ? items.at(i) : const_cast<TreeNode*>(&items.root);
+  }
+  QModelIndex indexOf(const TreeNode* n) const {
+    return n && n->parent ? createIndex(n->row, 0, n) : QModelIndex();
+  }
+
+  QModelIndex index(int row, int column, const QModelIndex& parent) const override {
+    TreeNode* p = nodeOf(parent);
+    bool there = column == 0 && row >= 0 && row < int(p->children.size());
+    return there ? indexOf(p->children[size_t(row)].get()) : QModelIndex();
+  }
+  QModelIndex parent(const QModelIndex& i) const override {
+    return i.isValid() ? indexOf(items.at(i)->parent) : QModelIndex();
+  }
+  int rowCount(const QModelIndex& parent) const override { return int(nodeOf(parent)->children.size()); }
+  int columnCount(const QModelIndex&) const override { return 1; }
+  bool hasChildren(const QModelIndex& parent) const override { return nodeOf(parent)->hasChildren(); }
+  QVariant data(const QModelIndex& i, int role) const override {
+    return i.isValid() && (role == Qt::DisplayRole || role == Qt::EditRole) ? QVariant(qt(items.at(i)->text))
+                                                                            : QVariant();
+  }
+  Qt::ItemFlags flags(const QModelIndex& i) const override {
+    return QAbstractItemModel::flags(i) | Qt::ItemIsEditable;
+  }
+
+ private:
+  friend class TreeItems;
+};
+
+// ---- items
+
+TreeItems* TreeItems::make(QObject* view) {
+  return &(new TreeModel(view))->items;
+}
+QAbstractItemModel* TreeItems::model() const {
+  return model_;
+}
+TreeNode* TreeItems::find(HTREEITEM h) const {
   auto found = all_.find(h);
   return found == all_.end() ? nullptr : found->second;
 }
-TreeNode* TreeModel::at(const QModelIndex& i) const {
+TreeNode* TreeItems::at(const QModelIndex& i) const {
   return static_cast<TreeNode*>(i.internalPointer());
 }
-TreeNode* TreeModel::nodeOf(const QModelIndex& i) const {
-  return i.isValid() ? at(i) : const_cast<TreeNode*>(&root);
-}
-QModelIndex TreeModel::indexOf(const TreeNode* n) const {
-  return n && n->parent ? createIndex(n->row, 0, n) : QModelIndex();
+QModelIndex TreeItems::indexOf(const TreeNode* n) const {
+  return model_->indexOf(n);
 }
 
 static void number(TreeNode& parent, size_t from) {
   for (size_t i = from; i < parent.children.size(); ++i) parent.children[i]->row = int(i);
 }
 
-TreeNode* TreeModel::insert(TreeNode& parent, int row, const QString& text) {
+TreeNode* TreeItems::insert(TreeNode& parent, int row, const std::string& text) {
   static HTREEITEM last = 0;
   auto made = std::make_unique<TreeNode>();
   TreeNode* n = made.get();
   n->handle = ++last;
   n->parent = &parent;
   n->text = text;
-  beginInsertRows(indexOf(&parent), row, row);
+  model_->beginInsertRows(indexOf(&parent), row, row);
   parent.children.insert(parent.children.begin() + row, std::move(made));
   number(parent, size_t(row));
   all_[n->handle] = n;
-  endInsertRows();
+  model_->endInsertRows();
   return n;
 }
-int TreeModel::sortedRow(const TreeNode& parent, const QString& text) const {
-  auto after = std::ranges::upper_bound(
-      parent.children, text, [](const QString& a, const QString& b) { return compareTexts(a, b) < 0; },
-      [](auto& n) -> const QString& { return n->text; });
+int TreeItems::sortedRow(const TreeNode& parent, const std::string& text) const {
+  QString wanted = qt(text);
+  auto after = std::ranges::partition_point(parent.children,
+                                            [&](auto& n) { return compareTexts(qt(n->text), wanted) <= 0; });
   return int(after - parent.children.begin());
 }
 
-void TreeModel::forget(const TreeNode& n) {
+void TreeItems::forget(const TreeNode& n) {
   for (auto& c : n.children) forget(*c);
   all_.erase(n.handle);
 }
-void TreeModel::remove(TreeNode& n) {
+void TreeItems::remove(TreeNode& n) {
   if (&n == &root) {
-    beginResetModel();
+    model_->beginResetModel();
     root.children.clear();
     all_.clear();
-    return endResetModel();
+    return model_->endResetModel();
   }
   TreeNode& parent = *n.parent;
   int row = n.row;
-  beginRemoveRows(indexOf(&parent), row, row);
+  model_->beginRemoveRows(indexOf(&parent), row, row);
   forget(n);
   parent.children.erase(parent.children.begin() + row);
   number(parent, size_t(row));
-  endRemoveRows();
+  model_->endRemoveRows();
 }
 
-void TreeModel::sort(TreeNode& parent) {
-  emit layoutAboutToBeChanged();
-  QModelIndexList before = persistentIndexList();
+void TreeItems::sortChildren(TreeNode& parent) {
+  emit model_->layoutAboutToBeChanged();
+  QModelIndexList before = model_->persistentIndexList(), after;
   std::ranges::stable_sort(parent.children,
-                           [](auto& a, auto& b) { return compareTexts(a->text, b->text) < 0; });
+                           [](auto& a, auto& b) { return compareTexts(qt(a->text), qt(b->text)) < 0; });
   number(parent, 0);
-  QModelIndexList after;
   for (auto& i : before) after += indexOf(at(i));
-  changePersistentIndexList(before, after);
-  emit layoutChanged();
+  model_->changePersistentIndexList(before, after);
+  emit model_->layoutChanged();
 }
-void TreeModel::changed(const TreeNode& n) {
-  emit dataChanged(indexOf(&n), indexOf(&n));
-}
-
-QModelIndex TreeModel::index(int row, int column, const QModelIndex& parent) const {
-  TreeNode* p = nodeOf(parent);
-  return column == 0 && row >= 0 && row < int(p->children.size()) ? indexOf(p->children[size_t(row)].get())
-                                                                  : QModelIndex();
-}
-QModelIndex TreeModel::parent(const QModelIndex& i) const {
-  return i.isValid() ? indexOf(at(i)->parent) : QModelIndex();
-}
-int TreeModel::rowCount(const QModelIndex& parent) const {
-  return int(nodeOf(parent)->children.size());
-}
-bool TreeModel::hasChildren(const QModelIndex& parent) const {
-  TreeNode* n = nodeOf(parent);
-  return n->mayOpen || !n->children.empty();
-}
-QVariant TreeModel::data(const QModelIndex& i, int role) const {
-  return i.isValid() && (role == Qt::DisplayRole || role == Qt::EditRole) ? QVariant(at(i)->text)
-                                                                          : QVariant();
+void TreeItems::changed(const TreeNode& n) {
+  emit model_->dataChanged(indexOf(&n), indexOf(&n));
 }
 
 }  // namespace vr
