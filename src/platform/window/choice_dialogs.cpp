@@ -31,7 +31,7 @@ struct FontPeer : ModalPeer {
     f();
     dialog->setFont(own);
   }
-  void choose(const LOGFONT& font) {
+  void show(const LOGFONT& font) {
     withFont([&] {
       answer({WM_SETFONT, 0, intptr_t(&font)});
       dialog->setCurrentFont(dialog->font());
@@ -59,10 +59,12 @@ std::shared_ptr<Peer> CColorDialog::makeWindow(CWnd* parent) {
   Creation c = dialogOver(parent);
   auto p = std::make_shared<ColorPeer>(c);
   p->dialog->setCurrentColor(qt(color_));
-  QObject::connect(p->dialog, &QColorDialog::currentColorChanged, p->dialog, [this](const QColor& q) { color_ = fromQt(q); });
+  QObject::connect(p->dialog, &QColorDialog::currentColorChanged, p->dialog,
+                   [this](const QColor& q) { color_ = fromQt(q); });
   if (auto* buttons = p->dialog->findChild<QDialogButtonBox*>(); buttons && flags_ & CC_SHOWHELP) {
     buttons->addButton(QDialogButtonBox::Help);
-    QObject::connect(buttons, &QDialogButtonBox::helpRequested, p->dialog, [p = p.get()] { p->send(WM_COMMANDHELP); });
+    QObject::connect(buttons, &QDialogButtonBox::helpRequested, p->dialog,
+                     [p = p.get()] { p->send(WM_COMMANDHELP); });
   }
   return createWindow(p, c, this);
 }
@@ -71,18 +73,20 @@ void CColorDialog::SetCurrentColor(Color c) {
   if (auto* p = dynamic_cast<ColorPeer*>(peer_)) p->dialog->setCurrentColor(qt(c));
 }
 
-CFontDialog::CFontDialog(const LOGFONT& initial, CWnd* parent) : CDialog(kFontDialog, parent), font_(initial) {}
+CFontDialog::CFontDialog(const LOGFONT& initial, CWnd* parent)
+    : CDialog(kFontDialog, parent), font_(initial) {}
 
 std::shared_ptr<Peer> CFontDialog::makeWindow(CWnd* parent) {
   Creation c = dialogOver(parent);
   auto p = std::make_shared<FontPeer>(c);
-  p->choose(font_);
-  QObject::connect(p->dialog, &QFontDialog::currentFontChanged, p->dialog, [this, p = p.get()](const QFont& q) { font_ = p->chosen(q); });
+  p->show(font_);
+  QObject::connect(p->dialog, &QFontDialog::currentFontChanged, p->dialog,
+                   [this, p = p.get()](const QFont& q) { font_ = p->chosen(q); });
   return createWindow(p, c, this);
 }
 void CFontDialog::SetCurrentFont(const LOGFONT& f) {
   font_ = f;
-  if (auto* p = dynamic_cast<FontPeer*>(peer_)) p->choose(f);
+  if (auto* p = dynamic_cast<FontPeer*>(peer_)) p->show(f);
 }
 
 }  // namespace vr

@@ -5,7 +5,6 @@
 #include <filesystem>
 
 #include "platform/base/text.h"
-#include "platform/res/layout.h"
 #include "platform/system/file.h"
 #include "platform/system/locale.h"
 #include "platform/system/program.h"
@@ -21,8 +20,8 @@ namespace fs = std::filesystem;
 namespace vr {
 
 namespace {
-constexpr uint16_t kStandardControls = 1119, kTools = 1120, kList = 1121, kType = 1136, kLookIn = 1137, kName = 1152,
-                   kTypeLabel = 1089;
+constexpr uint16_t kStandardControls = 1119, kTools = 1120, kList = 1121, kType = 1136, kLookIn = 1137,
+                   kName = 1152, kTypeLabel = 1089;
 constexpr uint16_t kUp = 40961, kNewFolder = 40962, kAsList = 40963, kDetails = 40964;
 enum : uint32_t {  // texts
   kOpenTitle = 4425,
@@ -74,54 +73,12 @@ bool matchesAny(std::string_view name, std::string_view patterns) {
     patterns.remove_prefix(end + 1);
   }
 }
-
-// ---- the standard controls within a template of the program's own
-
-void shift(LayoutPart& part, int by) {
-  if (part.control >= 0) part.control += by;
-  for (auto& row : part.rows)
-    for (auto& place : row.places)
-      for (auto& inner : place) shift(inner, by);
-  for (auto& inner : part.side) shift(inner, by);
-}
-LayoutPart* findControl(LayoutPart& part, int control) {
-  if (part.control == control) return &part;
-  for (auto& row : part.rows)
-    for (auto& place : row.places)
-      for (auto& inner : place)
-        if (auto* found = findControl(inner, control)) return found;
-  for (auto& inner : part.side)
-    if (auto* found = findControl(inner, control)) return found;
-  return nullptr;
-}
-DialogTemplate around(const DialogTemplate& standard, const DialogTemplate& own) {
-  DialogTemplate all = standard;
-  auto rules = std::make_shared<LayoutRules>(*own.rules);
-  int count = int(own.controls.size());
-  all.controls = own.controls;
-  all.controls.insert(all.controls.end(), standard.controls.begin(), standard.controls.end());
-  LayoutPart content = standard.rules->dialog;
-  shift(content, count);
-  content.margins = {};
-  content.across = Across::Grow;
-  auto place = std::ranges::find(all.controls, kStandardControls, &ControlTemplate::id);
-  if (place != all.controls.end()) {
-    place->style |= StyleHidden;
-    *findControl(rules->dialog, int(place - all.controls.begin())) = std::move(content);
-  } else {
-    LayoutRow row;
-    row.places.push_back({std::move(content)});
-    rules->dialog.rows.insert(rules->dialog.rows.begin(), std::move(row));
-  }
-  all.rules = rules;
-  all.units = layoutDialog(all, standard.units).units;
-  return all;
-}
 }  // namespace
 
 // ---- the window
 
-CFileDialog::CFileDialog(uint16_t standardTemplate, CWnd* parent) : CDialog(standardTemplate, parent), template_(standardTemplate) {}
+CFileDialog::CFileDialog(uint16_t standardTemplate, CWnd* parent)
+    : CDialog(standardTemplate, parent), template_(standardTemplate) {}
 CFileDialog::CFileDialog(bool open, std::string_view extension, std::string_view fileName, uint32_t flags,
                          std::string_view filter, CWnd* parent)
     : CFileDialog(kFileDialog, parent) {
@@ -148,7 +105,7 @@ std::shared_ptr<Peer> CFileDialog::makeWindow(CWnd* parent) {
   };
   const DialogTemplate* own = templateOfOwn ? resources().dialog(templateOfOwn) : nullptr;
   const DialogTemplate& standard = standardDialog(template_);
-  Form form(own ? around(standard, *own) : standard, parent);
+  Form form(own ? withControls(standard, *own, kStandardControls) : standard, parent);
   auto window = form.makeWindow(parent);
   SubclassWindow(form);
   return window;
@@ -191,7 +148,11 @@ void CFileDialog::fillTools() {
   bar->SetImageList(iconsOf(icons));
   for (int i = 0; auto& t : kToolButtons) {
     uint8_t state = TBSTATE_ENABLED | (t.command == kDetails ? TBSTATE_CHECKED : 0);
-    bar->AddButton({.image = i, .command = t.command, .state = state, .style = t.style, .tip = text(kFirstTip + uint32_t(i))});
+    bar->AddButton({.image = i,
+                    .command = t.command,
+                    .state = state,
+                    .style = t.style,
+                    .tip = text(kFirstTip + uint32_t(i))});
     ++i;
   }
 }
@@ -246,7 +207,8 @@ void CFileDialog::showFolders() {
     if (p == p.root_path()) break;
   }
   int current = int(places_.size()) - 1;
-  for (auto& f : {homeFolder(), specialFolder(SpecialFolder::Desktop), specialFolder(SpecialFolder::Documents)})
+  for (auto& f :
+       {homeFolder(), specialFolder(SpecialFolder::Desktop), specialFolder(SpecialFolder::Documents)})
     if (isFolder(f) && std::ranges::find(places_, f) == places_.end()) places_.push_back(f);
   auto* list = item<CComboBox>(kLookIn);
   list->ResetContent();
@@ -257,7 +219,9 @@ void CFileDialog::showFolders() {
 
 void CFileDialog::showFiles() {
   size_t type = size_t(std::max(0, filterIndex - 1));
-  std::string patterns = !pattern_.empty() ? pattern_ : type < filters_.size() ? filters_[type].patterns : "*";
+  std::string patterns = !pattern_.empty()        ? pattern_
+                         : type < filters_.size() ? filters_[type].patterns
+                                                  : "*";
   entries_.clear();
   for (auto& name : filesIn(folder_, "*")) {
     auto s = name[0] == '.' ? std::nullopt : fileStatus((fs::path(folder_) / name).string());
@@ -275,7 +239,9 @@ void CFileDialog::showFiles() {
     list->InsertItem(i, repairText(e.name), !e.isFolder);
     if (!e.isFolder) list->SetItemText(i, 1, std::to_string((e.size + 1023) / 1024) + " KB");
     if (auto t = localTime(FILETIME(e.modified)))
-      list->SetItemText(i, 2, GetDateFormat(LOCALE_USER_DEFAULT, *t).value_or("") + " " + GetTimeFormat(LOCALE_USER_DEFAULT, *t).value_or(""));
+      list->SetItemText(i, 2,
+                        GetDateFormat(LOCALE_USER_DEFAULT, *t).value_or("") + " " +
+                            GetTimeFormat(LOCALE_USER_DEFAULT, *t).value_or(""));
     ++i;
   }
   list->SetRedraw(true);
@@ -288,7 +254,8 @@ const CFileDialog::Entry* CFileDialog::selected() const {
 
 void CFileDialog::makeFolder() {
   std::string name = text(kNewFolderName), free = name;
-  for (int i = 2; fileExists(fullPath(free)) || isFolder(fullPath(free)); ++i) free = name + " " + std::to_string(i);
+  for (int i = 2; fileExists(fullPath(free)) || isFolder(fullPath(free)); ++i)
+    free = name + " " + std::to_string(i);
   std::error_code error;
   if (!fs::create_directory(fullPath(free), error)) return MessageBeep();
   showFiles();
@@ -323,7 +290,8 @@ bool CFileDialog::mayTake(const std::string& path) {
     if (open_ && flags_ & OFN_FILEMUSTEXIST) return ask(kFileNotFound, path, MB_ICONEXCLAMATION), false;
     return true;
   }
-  return open_ || !(flags_ & OFN_OVERWRITEPROMPT) || ask(kReplace, path, MB_YESNO | MB_DEFBUTTON2 | MB_ICONEXCLAMATION) == IDYES;
+  return open_ || !(flags_ & OFN_OVERWRITEPROMPT) ||
+         ask(kReplace, path, MB_YESNO | MB_DEFBUTTON2 | MB_ICONEXCLAMATION) == IDYES;
 }
 
 void CFileDialog::OnOK() {
@@ -339,7 +307,8 @@ void CFileDialog::OnOK() {
   }
   if (OpenFolder(name)) return field->SetWindowText("");
   std::string path = fullPath(name);
-  if (fs::path(path).extension().empty() && !extension_.empty() && !fileStatus(path)) path += "." + extension_;
+  if (fs::path(path).extension().empty() && !extension_.empty() && !fileStatus(path))
+    path += "." + extension_;
   if (!mayTake(path)) return;
   path_ = path;
   if (OnFileNameOK() || !*this) return;
@@ -354,7 +323,9 @@ intptr_t CFileDialog::OnMessage(const Msg& m) {
     case command(kNewFolder): makeFolder(); return 0;
     case command(kAsList): list->ModifyStyle(LVS_TYPEMASK, LVS_LIST); return 0;
     case command(kDetails): list->ModifyStyle(LVS_TYPEMASK, LVS_REPORT); return 0;
-    case command(kLookIn, CBN_SELCHANGE): OpenFolder(std::string(places_[size_t(item<CComboBox>(kLookIn)->GetCurSel())])); return 0;
+    case command(kLookIn, CBN_SELCHANGE):
+      OpenFolder(std::string(places_[size_t(item<CComboBox>(kLookIn)->GetCurSel())]));
+      return 0;
     case command(kType, CBN_SELCHANGE):
       filterIndex = item<CComboBox>(kType)->GetCurSel() + 1;
       pattern_.clear();
@@ -367,7 +338,8 @@ intptr_t CFileDialog::OnMessage(const Msg& m) {
       OnFileNameChange();
       return 0;
     case notify(kList, LVN_ITEMCHANGED):
-      if (auto* e = selected(); e && !e->isFolder && GetDlgItem(kName)) GetDlgItem(kName)->SetWindowText(repairText(e->name));
+      if (auto* e = selected(); e && !e->isFolder && GetDlgItem(kName))
+        GetDlgItem(kName)->SetWindowText(repairText(e->name));
       return 0;
     case notify(kList, NM_DBLCLK):
       if (auto* e = selected(); e && e->isFolder)

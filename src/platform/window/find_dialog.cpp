@@ -5,8 +5,8 @@
 namespace vr {
 
 namespace {
-constexpr uint16_t kFind = 1152, kReplaceWith = 1153, kUp = 1056, kDown = 1057, kReplace = 1024, kReplaceAll = 1025,
-                   kHelp = 1038;
+constexpr uint16_t kFind = 1152, kReplaceWith = 1153, kUp = 1056, kDown = 1057, kReplace = 1024,
+                   kReplaceAll = 1025, kHelp = 1038;
 struct Choice {
   uint16_t control;
   uint32_t flag;
@@ -14,7 +14,8 @@ struct Choice {
 constexpr Choice kChoices[] = {{kDown, FR_DOWN}, {1040, FR_WHOLEWORD}, {1041, FR_MATCHCASE}};
 }  // namespace
 
-bool CFindReplaceDialog::Create(CWnd* owner, std::string_view find, std::string_view replace, uint32_t flags) {
+bool CFindReplaceDialog::Create(CWnd* owner, std::string_view find, std::string_view replace,
+                                uint32_t flags) {
   owner_ = owner ? owner->handle() : 0;
   find_ = find;
   replace_ = replace;

@@ -1,4 +1,5 @@
-// Find and replace: a dialog that stays open while its owner searches. The system gives the template, with these ids:
+// Find and replace: a dialog that stays open while its owner searches. The system gives the template, with
+// these ids:
 //
 //   1152 find what   1153 replace with   1040 whole words   1041 match case   1056 up   1057 down
 //   1 Find Next      1024 Replace        1025 Replace All   2 Cancel          1038 help

@@ -34,8 +34,8 @@ QMainWindow* frameOf(const CWnd* w) {
   return p ? p->frame : nullptr;
 }
 
-constexpr Qt::DockWidgetArea kAreas[] = {Qt::LeftDockWidgetArea, Qt::RightDockWidgetArea, Qt::TopDockWidgetArea,
-                                         Qt::BottomDockWidgetArea};
+constexpr Qt::DockWidgetArea kAreas[] = {Qt::LeftDockWidgetArea, Qt::RightDockWidgetArea,
+                                         Qt::TopDockWidgetArea, Qt::BottomDockWidgetArea};
 
 // What the toolkit docks: the widget around the bar.
 QWidget* dockOf(const CWnd& bar) {
@@ -141,8 +141,8 @@ void UpdateToolBar(CToolBarCtrl& bar, CWnd& target) {
     if (!b.command) continue;
     CCmdUI ui{b.command, (b.state & TBSTATE_ENABLED) != 0, (b.state & TBSTATE_CHECKED) != 0, b.text};
     if (!ui.AskWindow(target)) continue;
-    auto state = uint8_t((b.state & ~(TBSTATE_ENABLED | TBSTATE_CHECKED)) | (ui.enabled ? TBSTATE_ENABLED : 0) |
-                         (ui.checked ? TBSTATE_CHECKED : 0));
+    auto state = uint8_t((b.state & ~(TBSTATE_ENABLED | TBSTATE_CHECKED)) |
+                         (ui.enabled ? TBSTATE_ENABLED : 0) | (ui.checked ? TBSTATE_CHECKED : 0));
     if (state != b.state) bar.SetState(b.command, state);
   }
 }
@@ -157,7 +157,8 @@ intptr_t CFrameWnd::OnMessage(const Msg& m) {
     case WM_COMMAND: {
       bool isCommand = m.code() == 0 || m.code() == CN_UPDATE_COMMAND_UI;
       CWnd* content = windowFrom(client_);
-      if (!isCommand || !content || m.control() == IDOK || m.control() == IDCANCEL || m.lParam == client_) break;
+      if (!isCommand || !content || m.control() == IDOK || m.control() == IDCANCEL || m.lParam == client_)
+        break;
       return content->SendMessage(m.id, m.wParam, m.lParam);
     }
   }

@@ -1,4 +1,5 @@
-// Frames: a window with bars around its content. The user may dock a bar at another side, let it float, or hide it.
+// Frames: a window with bars around its content. The user may dock a bar at another side, let it float, or
+// hide it.
 //
 //   bool FormulaFrame::OnInitDialog() {
 //     toolBar_.CreateEx(0, toolBar_.windowClass(), "Tools", WS_CHILD | WS_VISIBLE, {}, this, 59392);
@@ -7,11 +8,12 @@
 //     DockControlBar(fields_, DockSide::Left, 200);
 //     SetClient(text_);
 //
-// A frame runs modally or not, like any dialog, and scripts know it by its id. It has no default button: keys are for
-// the control that has the focus, and for the accelerators.
+// It runs modally, like a dialog, and scripts know it by its id. It has no default button: keys are for the
+// control that has the focus, and for the accelerators.
 //
-// Commands that the frame does not handle go to its content. While there is nothing else to do it asks for the state
-// of each command in its tool bars (window/command_ui.h), and before a menu opens for those in the menu.
+// Commands that the frame does not handle go to its content. While there is nothing else to do it asks for
+// the state of each command in its tool bars (window/command_ui.h), and before a menu opens for those in the
+// menu.
 #pragma once
 #include <string>
 #include <string_view>
@@ -34,8 +36,8 @@ class CFrameWnd : public CDialog {
   void SetMenu(CMenu);          // of popups, below the title
   bool IsZoomed() const;        // maximized
 
-  // Any child of the frame, with its text as the title; ids tell them apart. `extent` is its width at the left and
-  // right, its height at the top and bottom; 0: what it needs. Those at one side share its length.
+  // Any child of the frame, with its text as the title; ids tell them apart. `extent` is its width at the
+  // left and right, its height at the top and bottom; 0: what it needs. Those at one side share its length.
   void DockControlBar(CWnd& bar, DockSide, int extent = 0);
   void ShowControlBar(const CWnd& bar, bool show);
   bool IsBarVisible(const CWnd& bar) const;

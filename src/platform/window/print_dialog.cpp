@@ -15,11 +15,11 @@
 namespace vr {
 
 namespace {
-constexpr uint16_t kProperties = 1025, kHelp = 1038, kCollate = 1041, kAll = 1056, kSelection = 1057, kPages = 1058,
-                   kUpright = 1056, kAcross = 1057, kSheet = 1084, kName = 1088, kType = 1098, kState = 1099,
-                   kWhere = 1101, kPrinter = 1136, kPaper = 1137, kSource = 1138, kFrom = 1152, kTo = 1153,
-                   kCopies = 1154, kLeft = 1155, kTop = 1156, kRight = 1157, kBottom = 1158, kMillimetres = 1102,
-                   kInches = 1103;
+constexpr uint16_t kProperties = 1025, kHelp = 1038, kCollate = 1041, kAll = 1056, kSelection = 1057,
+                   kPages = 1058, kUpright = 1056, kAcross = 1057, kSheet = 1084, kName = 1088, kType = 1098,
+                   kState = 1099, kWhere = 1101, kPrinter = 1136, kPaper = 1137, kSource = 1138, kFrom = 1152,
+                   kTo = 1153, kCopies = 1154, kLeft = 1155, kTop = 1156, kRight = 1157, kBottom = 1158,
+                   kMillimetres = 1102, kInches = 1103;
 constexpr uint32_t kNumberBetween = 61715;  // "... a number between %1 and %2."
 constexpr uint32_t kDefaultPrinter = 61952;
 
@@ -134,7 +134,9 @@ class PrinterProperties : public CDialog {
 
 bool CPrintDialog::OnInitDialog() {
   printers_ = printers();
-  auto wanted = [&](const PrinterInfo& p) { return devNames ? p.name == devNames->device : p.isDefault; };
+  auto wanted = [&](const PrinterInfo& p) {
+    return devNames ? p.name == devNames->device : p.isDefault;
+  };
   auto found = std::ranges::find_if(printers_, wanted);
   if (found == printers_.end()) found = std::ranges::find_if(printers_, &PrinterInfo::isDefault);
   chosen_ = int(found - printers_.begin());
@@ -156,7 +158,8 @@ void CPrintDialog::showPrinter() {
 }
 
 void CPrintDialog::showPaper() {
-  fill(*this, kPaper, paperForms(printer().name), settings_.paperSize, [](auto& f) { return std::pair(f.id, f.name); });
+  fill(*this, kPaper, paperForms(printer().name), settings_.paperSize,
+       [](auto& f) { return std::pair(f.id, f.name); });
   fill(*this, kSource, paperSources(printer().name), settings_.defaultSource, [](auto& s) { return s; });
   bool across = settings_.orientation == DMORIENT_LANDSCAPE;
   check(*this, kUpright, !across);
@@ -269,7 +272,8 @@ Unit unit() {
 }
 }  // namespace
 
-CPageSetupDialog::CPageSetupDialog(CWnd* parent) : CPrintDialog(true, standardDialog(kPageSetupDialog), parent) {}
+CPageSetupDialog::CPageSetupDialog(CWnd* parent)
+    : CPrintDialog(true, standardDialog(kPageSetupDialog), parent) {}
 
 bool CPageSetupDialog::OnInitDialog() {
   auto [twips, digits] = unit();

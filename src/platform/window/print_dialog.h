@@ -1,8 +1,8 @@
-// The dialogs for printers, print jobs and pages. The system gives its own templates: what they leave out does not
-// work, what they have carries these ids.
+// The dialogs for printers, print jobs and pages. The system gives its own templates: what they leave out
+// does not work, what they have carries these ids.
 //
-//   both    1136 printer  1025 its properties  1099 state  1098 type  1101 where  1088 its name as a text  1038 help
-//   print   1056 all  1057 selection  1058 pages  1152 from  1153 to  1154 copies  1041 collate
+//   both    1136 printer  1025 its properties  1099 state  1098 type  1101 where  1088 its name as a text
+//   1038 help print   1056 all  1057 selection  1058 pages  1152 from  1153 to  1154 copies  1041 collate
 //   setup   1137 paper  1138 source  1056 upright  1057 across  1084 a picture of that
 #pragma once
 #include <optional>
@@ -15,8 +15,8 @@
 
 namespace vr {
 
-inline constexpr uint32_t PD_ALLPAGES = 0, PD_SELECTION = 1, PD_PAGENUMS = 2, PD_NOSELECTION = 4, PD_NOPAGENUMS = 8,
-                          PD_COLLATE = 0x10, PD_HIDEPRINTTOFILE = 0x100000;
+inline constexpr uint32_t PD_ALLPAGES = 0, PD_SELECTION = 1, PD_PAGENUMS = 2, PD_NOSELECTION = 4,
+                          PD_NOPAGENUMS = 8, PD_COLLATE = 0x10, PD_HIDEPRINTTOFILE = 0x100000;
 
 class CPrintDialog : public CDialog {
  public:
@@ -37,7 +37,8 @@ class CPrintDialog : public CDialog {
   intptr_t OnMessage(const Msg&) override;
   bool OnInitDialog() override;
   void OnOK() override;
-  CPrintDialog(bool setupOnly, const DialogTemplate& t, CWnd* parent) : CDialog(t, parent), setupOnly_(setupOnly) {}
+  CPrintDialog(bool setupOnly, const DialogTemplate& t, CWnd* parent)
+      : CDialog(t, parent), setupOnly_(setupOnly) {}
   const DEVMODE& settings() const { return settings_; }  // as they are chosen now
 
  private:

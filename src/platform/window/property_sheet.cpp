@@ -58,7 +58,8 @@ void CPropertySheet::makeControls() {
     createControl(*k, {Peer::of(this)->client, t.id, t.text, style, exStyle});
     GetDlgItem(t.id)->MoveWindow(MapDialogRect(t.units));
   }
-  for (uint16_t b : kButtons) GetDlgItem(b)->ShowWindow(modal_ && !(b == ID_APPLY_NOW && flags & PSH_NOAPPLYNOW));
+  for (uint16_t b : kButtons)
+    GetDlgItem(b)->ShowWindow(modal_ && !(b == ID_APPLY_NOW && flags & PSH_NOAPPLYNOW));
   SetDefID(modal_ ? IDOK : 0);
   for (auto* p : pages_) GetTabControl()->InsertItem(GetPageIndex(*p), p->GetCaption());
   pageChanged();
@@ -91,7 +92,8 @@ void CPropertySheet::arrange() {
     if (w->GetStyle() & WS_VISIBLE) x += s.cx + space.width();
   }
   Rect all = GetWindowRectInParent();
-  MoveWindow({all.left, all.top, all.left + tabs.right + space.left, all.top + tabs.bottom + high + space.top});
+  MoveWindow(
+      {all.left, all.top, all.left + tabs.right + space.left, all.top + tabs.bottom + high + space.top});
 }
 
 // A page that needs more room than its template says gets it.
@@ -141,6 +143,15 @@ void CPropertySheet::show(int index) {
   page.ShowWindow();
   page.BringWindowToTop();
   if (!page.OnSetActive() && before != index && GetPage(before)) show(before);
+}
+
+// The program may have moved the tabs. One begins in the page, not on its tab.
+void CPropertySheet::begin() {
+  CPropertyPage& page = *GetActivePage();
+  page.MoveWindow(placeOfPages());
+  auto fields = fieldsOf(page);
+  if (Peer::of(Peer::of(this)->widget->focusWidget()) == Peer::of(GetTabControl()) && !fields.empty())
+    fields[0]->setFocus(Qt::TabFocusReason);
 }
 
 void CPropertySheet::AddPage(CPropertyPage& p) {
@@ -241,9 +252,8 @@ intptr_t CPropertySheet::OnMessage(const Msg& m) {
     case command(IDHELP):
       if (CWnd* p = GetActivePage()) p->SendMessage(WM_COMMANDHELP);
       return 0;
-    case WM_SHOWWINDOW:  // one begins in the page, not on its tab
-      if (m.wParam && GetActivePage() && Peer::of(Peer::of(this)->widget->focusWidget()) == Peer::of(GetTabControl()))
-        if (auto fields = fieldsOf(*GetActivePage()); !fields.empty()) fields[0]->setFocus(Qt::TabFocusReason);
+    case WM_SHOWWINDOW:
+      if (m.wParam && GetActivePage()) begin();
       break;
   }
   return CDialog::OnMessage(m);

@@ -5,10 +5,10 @@
 //   sheet.AddPage(border);
 //   if (sheet.DoModal() == IDOK) ...
 //
-// A page is a dialog from a template, whose caption is its tab's text. Its window is made when it is shown for the
-// first time, and goes with the sheet or when the page is removed; the object stays the program's. Leaving a page
-// takes its controls' values into its members, if the page agrees. OK and Apply ask the page that is shown to be left,
-// and then all pages that have a window to apply what they hold.
+// A page is a dialog from a template, whose caption is its tab's text. Its window is made when it is shown
+// for the first time, and goes with the sheet or when the page is removed; the object stays the program's.
+// Leaving a page takes its controls' values into its members, if the page agrees. OK and Apply ask the page
+// that is shown to be left, and then all pages that have a window to apply what they hold.
 //
 // A sheet without a loop of its own (Create, CreateChild) has no buttons: the window around it has.
 //
@@ -27,12 +27,13 @@ class CTabCtrl;
 
 class CPropertyPage : public CDialog {
  public:
-  explicit CPropertyPage(uint16_t templateId, uint16_t caption = 0) : CDialog(templateId), caption_(caption) {}
+  explicit CPropertyPage(uint16_t templateId, uint16_t caption = 0)
+      : CDialog(templateId), caption_(caption) {}
   void SetModified(bool on = true);  // Apply is enabled while a page is
   virtual std::string GetCaption() const;
 
   // What the sheet asks of its pages.
-  virtual bool OnSetActive();   // it is shown; the base shows its members again. False: back to the one before
+  virtual bool OnSetActive();  // it is shown; the base shows its members again. False: back to the one before
   virtual bool OnKillActive();  // false: it stays
   virtual bool OnApply();       // false: the sheet stays open, on this page
   virtual void OnReset() {}     // the sheet was cancelled
@@ -60,11 +61,11 @@ class CPropertySheet : public CDialog {
   void RemovePage(int index);
   void RemovePage(CPropertyPage& p) { RemovePage(GetPageIndex(p)); }
   int GetPageCount() const { return int(pages_.size()); }
-  CPropertyPage* GetPage(int index) const;         // null: there is none
-  int GetPageIndex(const CPropertyPage&) const;    // -1: it is not in the sheet
-  int GetActiveIndex() const { return active_; }   // before the sheet opens: the one to begin with
+  CPropertyPage* GetPage(int index) const;        // null: there is none
+  int GetPageIndex(const CPropertyPage&) const;   // -1: it is not in the sheet
+  int GetActiveIndex() const { return active_; }  // before the sheet opens: the one to begin with
   CPropertyPage* GetActivePage() const { return GetPage(active_); }
-  bool SetActivePage(int index);                   // false: the page that is shown does not want to be left
+  bool SetActivePage(int index);  // false: the page that is shown does not want to be left
   bool SetActivePage(const CPropertyPage& p) { return SetActivePage(GetPageIndex(p)); }
   CTabCtrl* GetTabControl() const;
   int DoModal() override;
@@ -84,6 +85,7 @@ class CPropertySheet : public CDialog {
   Rect placeOfPages() const;
   bool leave();  // the page that is shown
   void show(int index);
+  void begin();
   bool apply();
   void pageChanged();
   std::vector<CPropertyPage*> pages_;

@@ -11,7 +11,8 @@ namespace vr {
 // Opens the context menu of a control, 0: of the dialog, by the keyboard. DialogScript::answer chooses in it.
 std::function<bool(CDialog&)> contextMenu(uint16_t control = 0);
 
-// Works on a page of a sheet or on another dialog within this one; the page is chosen by its tab unless it is shown:
+// Works on a page of a sheet or on another dialog within this one; the page is chosen by its tab unless it is
+// shown:
 //   DialogScript(17006).step("border", onPage(DialogScript(16431).check(16521))).press(IDOK)
 std::function<bool(CDialog&)> onPage(DialogScript);
 

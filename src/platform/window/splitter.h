@@ -1,5 +1,5 @@
-// Panes side by side or below each other, whose border the user moves. They are children of the splitter, in the order
-// in which they were made.
+// Panes side by side or below each other, whose border the user moves. They are children of the splitter, in
+// the order in which they were made.
 #pragma once
 #include "platform/window/window.h"
 

@@ -58,19 +58,13 @@ class Follower : public QObject {
         return true;
       }
       case QEvent::MouseButtonPress:
-      case QEvent::ApplicationDeactivate:
-        loop_.quit();
-        return true;
-      case QEvent::ShortcutOverride:
-        e->accept();
-        return true;
+      case QEvent::ApplicationDeactivate: loop_.quit(); return true;
+      case QEvent::ShortcutOverride: e->accept(); return true;
       case QEvent::KeyPress:
         if (static_cast<QKeyEvent*>(e)->key() == Qt::Key_Escape) loop_.quit();
         return true;
-      case QEvent::KeyRelease:
-        return true;
-      default:
-        return false;
+      case QEvent::KeyRelease: return true;
+      default: return false;
     }
   }
 
@@ -179,7 +173,7 @@ bool CRectTracker::follow(CWnd& w, Point start, int handle, bool allowInvert) {
   if (!p) return false;
   HWND window = p->handle;
   const Rect before = rect;
-  auto [x, y] = kSides[handle];
+  const Side side = kSides[handle];
   Rect shown;
   auto draw = [&] {  // or takes it away
     CWnd* there = windowFrom(window);
@@ -190,10 +184,10 @@ bool CRectTracker::follow(CWnd& w, Point start, int handle, bool allowInvert) {
   auto moveTo = [&](Point to) {
     Point by = to - start;
     Rect r = handle == hitMiddle ? before.moved(by) : before;
-    if (x < 0) r.left = moved(r.left, by.x, r.right, least.cx, allowInvert);
-    if (x > 0) r.right = moved(r.right, by.x, r.left, least.cx, allowInvert);
-    if (y < 0) r.top = moved(r.top, by.y, r.bottom, least.cy, allowInvert);
-    if (y > 0) r.bottom = moved(r.bottom, by.y, r.top, least.cy, allowInvert);
+    if (side.x < 0) r.left = moved(r.left, by.x, r.right, least.cx, allowInvert);
+    if (side.x > 0) r.right = moved(r.right, by.x, r.left, least.cx, allowInvert);
+    if (side.y < 0) r.top = moved(r.top, by.y, r.bottom, least.cy, allowInvert);
+    if (side.y > 0) r.bottom = moved(r.bottom, by.y, r.top, least.cy, allowInvert);
     AdjustRect(handle, r);
     r = r.normalized();
     if (r == rect) return;

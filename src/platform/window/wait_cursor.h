@@ -1,13 +1,13 @@
 #pragma once
-#include "platform/window/application.h"
 
 namespace vr {
 
-// The hourglass, as long as this lives.
+// The hourglass, as long as this lives. A dialog that opens meanwhile has its usual cursor. Nothing happens
+// while there are no windows, and in other threads.
 class CWaitCursor {
  public:
-  CWaitCursor() { Wait(true); }
-  ~CWaitCursor() { Wait(false); }
+  CWaitCursor();
+  ~CWaitCursor();
   CWaitCursor(const CWaitCursor&) = delete;
 };
 

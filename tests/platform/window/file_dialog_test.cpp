@@ -104,14 +104,22 @@ TEST_CASE("what is shown follows folder, type and pattern") {
   Dialog d(files, true, 0);
   DialogScript(kFileDialog)
       .expect(d.shows("old A.rpt b.rpt "))
-      .select(kType, "All Files").expect(d.shows("old A.rpt b.rpt c.txt "))
-      .setText(kName, "*.txt").press(IDOK).expect(d.shows("old c.txt "))
-      .doubleClick(kList, "old").expect(d.shows(""))
-      .select(kType, "Reports").expect(d.shows("d.rpt "))
-      .select(kTools, 0).expect(d.shows("old A.rpt b.rpt "))
-      .select(kLookIn, files.path + "").expect(d.shows("old A.rpt b.rpt "))
+      .select(kType, "All Files")
+      .expect(d.shows("old A.rpt b.rpt c.txt "))
+      .setText(kName, "*.txt")
+      .press(IDOK)
+      .expect(d.shows("old c.txt "))
+      .doubleClick(kList, "old")
+      .expect(d.shows(""))
+      .select(kType, "Reports")
+      .expect(d.shows("d.rpt "))
+      .select(kTools, 0)
+      .expect(d.shows("old A.rpt b.rpt "))
+      .select(kLookIn, files.path + "")
+      .expect(d.shows("old A.rpt b.rpt "))
       .expect([&](CDialog&) { return d.log.clear(), true; })
-      .click(kList, "b.rpt").press(IDOK)
+      .click(kList, "b.rpt")
+      .press(IDOK)
       .queue();
   CHECK(d.DoModal() == IDOK);
   CHECK(DialogScript::failures() == "");
@@ -139,7 +147,8 @@ TEST_CASE("a new folder is named at once") {
       .keys("new{Enter}")
       .expect(d.shows("new old A.rpt b.rpt "))
       .doubleClick(kList, "new")
-      .setText(kName, "x").press(IDOK)
+      .setText(kName, "x")
+      .press(IDOK)
       .queue();
   CHECK(d.DoModal() == IDOK);
   CHECK(d.GetPathName() == files / "new/x.rpt");
@@ -161,7 +170,8 @@ TEST_CASE("controls of the program's own, and its say in the choice") {
     d.templateOfOwn = own;
     d.refuse = true;
     DialogScript(kFileDialog)
-        .setText(kName, "b.rpt").press(IDOK)  // refused
+        .setText(kName, "b.rpt")
+        .press(IDOK)  // refused
         .expect([&](CDialog& f) {
           Rect mine = f.GetDlgItem(kSqlTable)->GetWindowRect(), list = f.GetDlgItem(kList)->GetWindowRect();
           return own == 102 ? mine.top >= list.bottom : mine.right <= list.left;

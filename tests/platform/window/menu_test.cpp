@@ -39,18 +39,14 @@ struct Commands : CDialog {
   bool PreTranslateMessage(const Msg& m) override { return TranslateAccelerator(*this, 11, m); }
   intptr_t OnMessage(const Msg& m) override {
     switch (m.key()) {
-      case WM_CONTEXTMENU:
-        menu.TrackPopupMenu(m.point(), *this);
-        return 0;
+      case WM_CONTEXTMENU: menu.TrackPopupMenu(m.point(), *this); return 0;
       case WM_INITMENUPOPUP: {
         auto& popup = *reinterpret_cast<CMenu*>(m.wParam);
         log += "open" + std::to_string(m.lParam) + " ";
         popup.UpdateCommands(*this);
         return 0;
       }
-      case update(21):
-        commandUi(m).Enable(canRemove);
-        return 1;
+      case update(21): commandUi(m).Enable(canRemove); return 1;
       case update(23):
         commandUi(m).SetCheck();
         commandUi(m).SetText("&Destroy");
@@ -58,9 +54,7 @@ struct Commands : CDialog {
       case command(20):
       case command(21):
       case command(22):
-      case command(23):
-        log += std::to_string(m.control()) + " ";
-        return 0;
+      case command(23): log += std::to_string(m.control()) + " "; return 0;
     }
     return CDialog::OnMessage(m);
   }

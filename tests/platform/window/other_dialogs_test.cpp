@@ -19,7 +19,8 @@ TEST_CASE("colours") {
     Color after;
   };
   for (auto& c : {
-           Case{Color(0xFF0080FF), "{Enter}", IDOK, rgb(255, 128, 0)},  // a flag in the high byte is no colour
+           Case{Color(0xFF0080FF), "{Enter}", IDOK,
+                rgb(255, 128, 0)},  // a flag in the high byte is no colour
            Case{rgb(1, 2, 3), "{Escape}", IDCANCEL, rgb(1, 2, 3)},
        }) {
     CColorDialog d(c.initial, CC_SHOWHELP);
@@ -28,7 +29,10 @@ TEST_CASE("colours") {
     CHECK(d.GetColor() == c.after);
   }
   CColorDialog d;
-  DialogScript(kColorDialog).expect([&](CDialog&) { return d.SetCurrentColor(rgb(9, 8, 7)), true; }).keys("{Enter}").queue();
+  DialogScript(kColorDialog)
+      .expect([&](CDialog&) { return d.SetCurrentColor(rgb(9, 8, 7)), true; })
+      .keys("{Enter}")
+      .queue();
   CHECK(d.DoModal() == IDOK);
   CHECK(d.GetColor() == rgb(9, 8, 7));
   CHECK(DialogScript::failures() == "");
@@ -39,7 +43,10 @@ TEST_CASE("fonts") {
   CFontDialog d(font);
   font.height = -24;
   font.underline = true;
-  DialogScript(kFontDialog).expect([&](CDialog&) { return d.SetCurrentFont(font), true; }).keys("{Enter}").queue();
+  DialogScript(kFontDialog)
+      .expect([&](CDialog&) { return d.SetCurrentFont(font), true; })
+      .keys("{Enter}")
+      .queue();
   CHECK(d.DoModal() == IDOK);
   CHECK(d.GetCurrentFont().height == -24);
   CHECK(d.GetCurrentFont().weight == 700);
@@ -62,7 +69,8 @@ dialog 100 "Find" 200x80
       auto& d = *reinterpret_cast<CFindReplaceDialog*>(m.lParam);
       log += d.IsTerminating() ? "end" : d.FindNext() ? "find " : d.ReplaceCurrent() ? "replace " : "all ";
       if (d.IsTerminating()) return find = nullptr, 0;
-      log += d.GetFindString() + "/" + d.GetReplaceString() + (d.SearchDown() ? " down" : " up") + (d.MatchCase() ? " case; " : "; ");
+      log += d.GetFindString() + "/" + d.GetReplaceString() + (d.SearchDown() ? " down" : " up") +
+             (d.MatchCase() ? " case; " : "; ");
       return 0;
     }
   } owner;
@@ -71,8 +79,13 @@ dialog 100 "Find" 200x80
   REQUIRE(owner.find->Create(&owner, ""));
   DialogScript(100)
       .expect([](CDialog& d) { return !d.GetDlgItem(IDOK)->IsWindowEnabled(); })
-      .setText(1152, "a").press(IDOK)
-      .setText(1153, "b").press(1056).check(1041).press(1024).press(1025)
+      .setText(1152, "a")
+      .press(IDOK)
+      .setText(1153, "b")
+      .press(1056)
+      .check(1041)
+      .press(1024)
+      .press(1025)
       .press(IDCANCEL)
       .run(*owner.find);
   CHECK(owner.log == "find a/ down; replace a/b up case; all a/b up case; end");

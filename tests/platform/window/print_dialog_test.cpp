@@ -46,8 +46,8 @@ TEST_CASE("which pages are printed") {
            Case{nullptr, nullptr, "3", true, 1, 9, 3, false},
            Case{"2", "4", "1", true, 2, 4, 1, true},
            Case{" 5 ", "5", "1", true, 5, 5, 1, true},
-           Case{"5", "4", "1", false, 1, 9, 1, false},    // backwards
-           Case{"1", "10", "1", false, 1, 9, 1, false},   // there are nine
+           Case{"5", "4", "1", false, 1, 9, 1, false},   // backwards
+           Case{"1", "10", "1", false, 1, 9, 1, false},  // there are nine
            Case{"1.5", "3", "1", false, 1, 9, 1, false},
            Case{"", "3", "1", false, 1, 9, 1, false},
            Case{nullptr, nullptr, "0", false, 1, 9, 1, false},
@@ -55,8 +55,13 @@ TEST_CASE("which pages are printed") {
     CPrintDialog d(false, 4098);
     d.maxPage = d.toPage = 9;
     DialogScript script(4098);
-    script.expect([](CDialog& f) { return f.item<CButton>(1056)->GetCheck() && f.GetDlgItem(1088)->GetWindowText() == "PDF"; });
-    if (c.from) script.setText(1152, c.from).setText(1153, c.to).expect([](CDialog& f) { return f.item<CButton>(1058)->GetCheck() == 1; });
+    script.expect([](CDialog& f) {
+      return f.item<CButton>(1056)->GetCheck() && f.GetDlgItem(1088)->GetWindowText() == "PDF";
+    });
+    if (c.from)
+      script.setText(1152, c.from).setText(1153, c.to).expect([](CDialog& f) {
+        return f.item<CButton>(1058)->GetCheck() == 1;
+      });
     script.setText(1154, c.copies).press(IDOK);
     if (!c.accepted) {
       DialogScript::answer("Please enter a number between", IDOK);
@@ -75,9 +80,12 @@ TEST_CASE("which pages are printed") {
 TEST_CASE("a printer, its paper and how it lies") {
   useDialogs(kDialogs);
   CPrintDialog d(true, 4099);
-  d.devMode = DEVMODE{.fields = DM_PAPERSIZE | DM_ORIENTATION, .orientation = DMORIENT_LANDSCAPE, .paperSize = 8};
+  d.devMode =
+      DEVMODE{.fields = DM_PAPERSIZE | DM_ORIENTATION, .orientation = DMORIENT_LANDSCAPE, .paperSize = 8};
   DialogScript(4099)
-      .expect([](CDialog& f) { return f.GetDlgItem(1137)->GetWindowText() == "A3" && f.item<CButton>(1057)->GetCheck(); })
+      .expect([](CDialog& f) {
+        return f.GetDlgItem(1137)->GetWindowText() == "A3" && f.item<CButton>(1057)->GetCheck();
+      })
       .select(1137, "A5")
       .press(1056)
       .press(1025)

@@ -4,6 +4,7 @@
 #include "platform/window/data_exchange.h"
 #include "platform/window/dialogs.h"
 #include "platform/window/script_steps.h"
+#include "platform/window/style.h"
 #include "platform/window/tab.h"
 #include "support/test_pch.h"
 
@@ -36,7 +37,8 @@ struct Page : CPropertyPage {
   uint16_t field;
   std::string value;
   bool mayLeave = true, accepts = true;
-  Page(Log& l, uint16_t id, uint16_t caption = 0) : CPropertyPage(id, caption), log(l), field(uint16_t(id + 1)) {}
+  Page(Log& l, uint16_t id, uint16_t caption = 0)
+      : CPropertyPage(id, caption), log(l), field(uint16_t(id + 1)) {}
   void DoDataExchange(CDataExchange& x) override {
     if (templateId() != 300) DDX_Text(x, field, value);
   }
@@ -72,7 +74,11 @@ TEST_CASE("pages are made when they are shown, left when they agree, and applied
       .keys("new")  // the first field of the page has the focus
       .select(AFX_IDC_TAB_CONTROL, "Line")
       .expect(s.heard("leave100 init200 show200 "))
-      .expect([&](CDialog&) { CHECK(s.common.value == "new"); CHECK(!s.common.IsWindowVisible()); return true; })
+      .expect([&](CDialog&) {
+        CHECK(s.common.value == "new");
+        CHECK(!s.common.IsWindowVisible());
+        return true;
+      })
       .expect([&](CDialog&) { return s.border.mayLeave = false, true; })
       .select(AFX_IDC_TAB_CONTROL, "Common")
       .expect(s.heard("leave200 "))
@@ -109,17 +115,23 @@ TEST_CASE("pages come and go while the sheet is open") {
   auto tabs = [&] {
     std::string all;
     TCITEM t;
-    for (int i = 0; s.GetTabControl()->GetItem(i, t); ++i) all += t.text + (s.GetTabControl()->GetCurSel() == i ? "* " : " ");
+    for (int i = 0; s.GetTabControl()->GetItem(i, t); ++i)
+      all += t.text + (s.GetTabControl()->GetCurSel() == i ? "* " : " ");
     return all;
   };
   Size before;
   DialogScript(10)
-      .expect([&](CDialog&) { return before = s.GetClientRect().size(), s.AddPage(s.others), tabs() == "Common* Line Others "; })
+      .expect([&](CDialog&) {
+        return before = s.GetClientRect().size(), s.AddPage(s.others), tabs() == "Common* Line Others ";
+      })
       .step("a page that was not there at first", onPage(DialogScript(300).check(301)))
-      .expect([&](CDialog&) { return tabs() == "Common Line Others* " && s.GetClientRect().width() > before.cx; })
-      .expect([&](CDialog&) { return s.others.GetWindowRect().right < s.GetTabControl()->GetWindowRect().right; })
+      .expect(
+          [&](CDialog&) { return tabs() == "Common Line Others* " && s.GetClientRect().width() > before.cx; })
+      .expect(
+          [&](CDialog&) { return s.others.GetWindowRect().right < s.GetTabControl()->GetWindowRect().right; })
       .expect([&](CDialog&) { return s.RemovePage(s.common), tabs() == "Line Others* " && !s.common; })
-      .expect([&](CDialog&) { return s.RemovePage(s.others), tabs() == "Line* " && s.border.IsWindowVisible(); })
+      .expect(
+          [&](CDialog&) { return s.RemovePage(s.others), tabs() == "Line* " && s.border.IsWindowVisible(); })
       .press(IDCANCEL)
       .queue();
   s.DoModal();
@@ -130,13 +142,22 @@ TEST_CASE("keys turn the pages") {
   useDialogs(kPages);
   Sheet s;
   s.AddPage(s.others);
-  auto at = [&](int page) { return [&s, page](CDialog&) { return s.GetActiveIndex() == page; }; };
+  auto at = [&](int page) {
+    return [&s, page](CDialog&) {
+      return s.GetActiveIndex() == page;
+    };
+  };
   DialogScript(10)
-      .keys("{Ctrl+Tab}").expect(at(1))
-      .keys("{Ctrl+PageDown}").expect(at(2))
-      .keys("{Ctrl+PageDown}").expect(at(0))
-      .keys("{Shift+Ctrl+Tab}").expect(at(2))
-      .keys("{Ctrl+PageUp}").expect(at(1))
+      .keys("{Ctrl+Tab}")
+      .expect(at(1))
+      .keys("{Ctrl+PageDown}")
+      .expect(at(2))
+      .keys("{Ctrl+PageDown}")
+      .expect(at(0))
+      .keys("{Shift+Ctrl+Tab}")
+      .expect(at(2))
+      .keys("{Ctrl+PageUp}")
+      .expect(at(1))
       .keys("{Enter}")
       .queue();
   CHECK(s.DoModal() == IDOK);
@@ -146,7 +167,11 @@ TEST_CASE("keys turn the pages") {
 TEST_CASE("Apply") {
   useDialogs(kPages);
   Sheet s;
-  auto enabled = [](bool wanted) { return [wanted](CDialog& d) { return d.GetDlgItem(ID_APPLY_NOW)->IsWindowEnabled() == wanted; }; };
+  auto enabled = [](bool wanted) {
+    return [wanted](CDialog& d) {
+      return d.GetDlgItem(ID_APPLY_NOW)->IsWindowEnabled() == wanted;
+    };
+  };
   DialogScript(10)
       .expect(enabled(false))
       .expect([&](CDialog&) { return s.common.SetModified(), true; })
@@ -158,7 +183,33 @@ TEST_CASE("Apply") {
       .queue();
   s.DoModal();
   s.flags = PSH_NOAPPLYNOW;
-  DialogScript(10).expect([](CDialog& d) { return !d.GetDlgItem(ID_APPLY_NOW)->IsWindowVisible(); }).press(IDOK).queue();
+  DialogScript(10)
+      .expect([](CDialog& d) { return !d.GetDlgItem(ID_APPLY_NOW)->IsWindowVisible(); })
+      .press(IDOK)
+      .queue();
+  CHECK(s.DoModal() == IDOK);
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("a program makes room beside the pages for controls of its own") {
+  useDialogs(kPages);
+  struct Sections : Sheet {
+    CListBox list;
+    bool OnInitDialog() override {
+      bool focusFree = Sheet::OnInitDialog();
+      Rect window = GetWindowRect(), tabs = GetTabControl()->GetWindowRectInParent();
+      MoveWindow({window.left, window.top, window.right + 294, window.bottom});
+      GetTabControl()->MoveWindow(tabs.moved({294, 0}));
+      CHECK(list.CreateEx(0, list.windowClass(), "", WS_CHILD | WS_VISIBLE, {10, 20, 290, 150}, this, 15));
+      return focusFree;
+    }
+  } s;
+  auto fits = [&](CDialog&) {
+    Rect page = s.GetActivePage()->GetWindowRect(), tabs = s.GetTabControl()->GetWindowRect();
+    return page.left > s.list.GetWindowRect().right && page.left >= tabs.left && page.right <= tabs.right &&
+           tabs.right <= s.GetWindowRect().right;
+  };
+  DialogScript(10).expect(fits).select(AFX_IDC_TAB_CONTROL, 1).expect(fits).press(IDOK).queue();
   CHECK(s.DoModal() == IDOK);
   CHECK(DialogScript::failures() == "");
 }
@@ -177,7 +228,9 @@ TEST_CASE("a sheet within another dialog has no buttons of its own") {
   } expert;
   DialogScript(400)
       .expect([&](CDialog&) { return !expert.sheet.GetDlgItem(IDOK)->IsWindowVisible(); })
-      .step("the page of the sheet within", onPage(DialogScript(10).step("border", onPage(DialogScript(200).setText(201, "3"))).keys("{Enter}")))
+      .step("the page of the sheet within",
+            onPage(
+                DialogScript(10).step("border", onPage(DialogScript(200).setText(201, "3"))).keys("{Enter}")))
       .queue();
   CHECK(expert.DoModal() == IDOK);  // Enter is for the dialog around it
   CHECK(expert.sheet.log.take() == "init100 show100 leave100 init200 show200 ");
