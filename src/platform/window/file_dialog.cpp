@@ -14,6 +14,7 @@
 #include "platform/window/message_box.h"
 #include "platform/window/standard_dialogs.h"
 #include "platform/window/tool_bar.h"
+#include "text_ids.h"
 
 namespace fs = std::filesystem;
 
@@ -23,27 +24,18 @@ namespace {
 constexpr uint16_t kStandardControls = 1119, kTools = 1120, kList = 1121, kType = 1136, kLookIn = 1137,
                    kName = 1152, kTypeLabel = 1089;
 constexpr uint16_t kUp = 40961, kNewFolder = 40962, kAsList = 40963, kDetails = 40964;
-enum : uint32_t {  // texts
-  kOpenTitle = 4425,
-  kSaveTitle = 4426,
-  kFileNotFound = 4427,
-  kPathNotFound = 4428,
-  kSave = 61953,
-  kReplace = 61954,
-  kNewFolderName = 61955,
-  kNameTaken = 61956,
-  kFirstTip = 61957,  // of the tool bar
-  kFirstColumn = 61961
-};
 struct Tool {
   uint16_t command;
+  uint32_t tip;
   QStyle::StandardPixmap icon;
   uint8_t style;
 };
-constexpr Tool kToolButtons[] = {{kUp, QStyle::SP_FileDialogToParent, TBSTYLE_BUTTON},
-                                 {kNewFolder, QStyle::SP_FileDialogNewFolder, TBSTYLE_BUTTON},
-                                 {kAsList, QStyle::SP_FileDialogListView, TBSTYLE_CHECKGROUP},
-                                 {kDetails, QStyle::SP_FileDialogDetailedView, TBSTYLE_CHECKGROUP}};
+constexpr Tool kToolButtons[] = {
+    {kUp, textId::upOneLevel, QStyle::SP_FileDialogToParent, TBSTYLE_BUTTON},
+    {kNewFolder, textId::createNewFolder, QStyle::SP_FileDialogNewFolder, TBSTYLE_BUTTON},
+    {kAsList, textId::showAsList, QStyle::SP_FileDialogListView, TBSTYLE_CHECKGROUP},
+    {kDetails, textId::showDetails, QStyle::SP_FileDialogDetailedView, TBSTYLE_CHECKGROUP},
+};
 
 std::string text(uint32_t id) {
   return LoadString(id).value_or("");
@@ -113,9 +105,9 @@ std::shared_ptr<Peer> CFileDialog::makeWindow(CWnd* parent) {
 
 bool CFileDialog::OnInitDialog() {
   folder_.clear();
-  if (title.empty() && template_ == kFileDialog) title = text(open_ ? kOpenTitle : kSaveTitle);
+  if (title.empty() && template_ == kFileDialog) title = text(open_ ? textId::openFile : textId::saveAs);
   if (!title.empty()) SetWindowText(title);
-  if (!open_) GetDlgItem(IDOK)->SetWindowText(text(kSave));
+  if (!open_) GetDlgItem(IDOK)->SetWindowText(text(textId::saveButton));
   fillTools();
   makeColumns();
   if (auto* type = item<CComboBox>(kType)) {
@@ -148,11 +140,7 @@ void CFileDialog::fillTools() {
   bar->SetImageList(iconsOf(icons));
   for (int i = 0; auto& t : kToolButtons) {
     uint8_t state = TBSTATE_ENABLED | (t.command == kDetails ? TBSTATE_CHECKED : 0);
-    bar->AddButton({.image = i,
-                    .command = t.command,
-                    .state = state,
-                    .style = t.style,
-                    .tip = text(kFirstTip + uint32_t(i))});
+    bar->AddButton({.image = i, .command = t.command, .state = state, .style = t.style, .tip = text(t.tip)});
     ++i;
   }
 }
@@ -161,10 +149,10 @@ void CFileDialog::makeColumns() {
   list->SetImageList(iconsOf(std::array{QStyle::SP_DirIcon, QStyle::SP_FileIcon}), LVSIL_SMALL);
   bool withFiles = template_ == kFileDialog;
   int size = 70, modified = 150, name = list->GetClientRect().width() - (withFiles ? size + modified : 0);
-  list->InsertColumn(0, text(kFirstColumn), HDF_LEFT, std::max(name, 120));
+  list->InsertColumn(0, text(textId::nameColumn), HDF_LEFT, std::max(name, 120));
   if (!withFiles) return;
-  list->InsertColumn(1, text(kFirstColumn + 1), HDF_RIGHT, size);
-  list->InsertColumn(2, text(kFirstColumn + 2), HDF_LEFT, modified);
+  list->InsertColumn(1, text(textId::sizeColumn), HDF_RIGHT, size);
+  list->InsertColumn(2, text(textId::modifiedColumn), HDF_LEFT, modified);
 }
 
 // ---- folders and files
@@ -253,7 +241,7 @@ const CFileDialog::Entry* CFileDialog::selected() const {
 }
 
 void CFileDialog::makeFolder() {
-  std::string name = text(kNewFolderName), free = name;
+  std::string name = text(textId::newFolder), free = name;
   for (int i = 2; fileExists(fullPath(free)) || isFolder(fullPath(free)); ++i)
     free = name + " " + std::to_string(i);
   std::error_code error;
@@ -271,7 +259,7 @@ intptr_t CFileDialog::rename(int row, const std::string& name) {
   if (to == from) return 1;
   std::error_code error = std::make_error_code(std::errc::file_exists);
   if (!fs::exists(to)) fs::rename(from, to, error);
-  if (error) return ask(kNameTaken, name, MB_ICONEXCLAMATION), 0;
+  if (error) return ask(textId::folderNameRefused, name, MB_ICONEXCLAMATION), 0;
   entries_[size_t(row)].name = name;
   return 1;
 }
@@ -286,12 +274,13 @@ int CFileDialog::ask(uint32_t id, const std::string& path, uint32_t style) {
 bool CFileDialog::mayTake(const std::string& path) {
   if (!fileStatus(path)) {
     if (flags_ & (OFN_PATHMUSTEXIST | OFN_FILEMUSTEXIST) && !isFolder(fs::path(path).parent_path()))
-      return ask(kPathNotFound, path, MB_ICONEXCLAMATION), false;
-    if (open_ && flags_ & OFN_FILEMUSTEXIST) return ask(kFileNotFound, path, MB_ICONEXCLAMATION), false;
+      return ask(textId::namedPathNotFound, path, MB_ICONEXCLAMATION), false;
+    if (open_ && flags_ & OFN_FILEMUSTEXIST)
+      return ask(textId::namedFileNotFound, path, MB_ICONEXCLAMATION), false;
     return true;
   }
   return open_ || !(flags_ & OFN_OVERWRITEPROMPT) ||
-         ask(kReplace, path, MB_YESNO | MB_DEFBUTTON2 | MB_ICONEXCLAMATION) == IDYES;
+         ask(textId::askReplaceFile, path, MB_YESNO | MB_DEFBUTTON2 | MB_ICONEXCLAMATION) == IDYES;
 }
 
 void CFileDialog::OnOK() {

@@ -1,6 +1,7 @@
 #include "platform/window/frame.h"
 
 #include <QDockWidget>
+#include <QEvent>
 #include <QMainWindow>
 #include <QMenuBar>
 #include <QToolBar>
@@ -101,7 +102,7 @@ void CFrameWnd::DockControlBar(CWnd& bar, DockSide side, int extent) {
     w->setFixedHeight(buttons->GetMaxSize().cy);
     w->resize(f->width(), w->height());  // a program may ask for the places of buttons at once
     dock->addWidget(w);
-    new EventFilter(w, [buttons, w](QEvent* e) {
+    filterEvents(w, [buttons, w](QEvent* e) {
       if (e->type() == QEvent::Paint) fitRows(*buttons, w);
       return false;
     });

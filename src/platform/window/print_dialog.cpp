@@ -11,6 +11,7 @@
 #include "platform/window/data_exchange.h"
 #include "platform/window/message_box.h"
 #include "platform/window/standard_dialogs.h"
+#include "text_ids.h"
 
 namespace vr {
 
@@ -20,8 +21,6 @@ constexpr uint16_t kProperties = 1025, kHelp = 1038, kCollate = 1041, kAll = 105
                    kState = 1099, kWhere = 1101, kPrinter = 1136, kPaper = 1137, kSource = 1138, kFrom = 1152,
                    kTo = 1153, kCopies = 1154, kLeft = 1155, kTop = 1156, kRight = 1157, kBottom = 1158,
                    kMillimetres = 1102, kInches = 1103;
-constexpr uint32_t kNumberBetween = 61715;  // "... a number between %1 and %2."
-constexpr uint32_t kDefaultPrinter = 61952;
 
 void show(const CDialog& d, uint16_t id, std::string_view text) {
   if (CWnd* w = d.GetDlgItem(id)) w->SetWindowText(text);
@@ -56,9 +55,9 @@ std::optional<double> readNumber(CDialog& d, uint16_t field, double least, doubl
   CWnd* w = d.GetDlgItem(field);
   auto typed = readNumber(w->GetWindowText());
   if (typed && *typed >= least && *typed <= most && (digits || *typed == std::floor(*typed))) return typed;
-  std::string text = LoadString(kNumberBetween).value_or("%1 ... %2");
-  for (auto [mark, limit] : {std::pair("%1", least), {"%2", most}})
-    if (size_t at = text.find(mark); at != text.npos) text.replace(at, 2, written(limit, digits));
+  std::string text = LoadString(textId::numberOutOfRange).value_or("%1s ... %2s");
+  for (auto [mark, limit] : {std::pair("%1s", least), {"%2s", most}})
+    if (size_t at = text.find(mark); at != text.npos) text.replace(at, 3, written(limit, digits));
   MessageBox(&d, text, d.GetWindowText(), MB_ICONEXCLAMATION);
   w->SetFocus();
   w->SendMessage(EM_SETSEL, 0, -1);
@@ -154,7 +153,7 @@ void CPrintDialog::showPrinter() {
   show(*this, kName, printer().name);
   show(*this, kType, printer().driver);
   show(*this, kWhere, printer().port);
-  show(*this, kState, printer().isDefault ? LoadString(kDefaultPrinter).value_or("") : "");
+  show(*this, kState, printer().isDefault ? LoadString(textId::defaultPrinter).value_or("") : "");
 }
 
 void CPrintDialog::showPaper() {

@@ -1,5 +1,5 @@
 // The dialogs that the system itself never describes: those of files, colours and printers, and the buttons
-// of sheets. They stand in res/common-dialogs.res.
+// of sheets. They stand in res/dialogs/common-dialogs.res.
 #pragma once
 #include "platform/res/resource.h"
 

@@ -2,8 +2,8 @@
 
 #include <filesystem>
 
+#include "platform/res/resource.h"
 #include "platform/window/controls.h"
-#include "platform/window/dialogs.h"
 #include "platform/window/list_view.h"
 #include "platform/window/script.h"
 #include "platform/window/standard_dialogs.h"
@@ -15,21 +15,14 @@ using namespace vr;
 
 namespace {
 constexpr uint16_t kTools = 1120, kList = 1121, kType = 1136, kLookIn = 1137, kName = 1152, kSqlTable = 1001;
-constexpr char kTexts[] = R"(
-strings
-  4427 c "%s\nFile not found."
-  4428 c "%s\nPath does not exist."
-  61954 c "%s\nDo you want to replace it?"
-  61955 "New Folder"
-dialog 102 "SQL"
-  button 1001 "&SQL Table..."
-dialog 103 "Places"
-  button 1001 "Home"  text 1119 fill
-)";
+constexpr uint16_t kPlaces = 4102, kPlacesBar = 4352;  // the system's own controls
 
 struct Files : TestFolder {
   Files() {
-    useDialogs(kTexts);
+    Resources r;
+    r.add("dialog 102 \"SQL\"\n  button 1001 \"&SQL Table...\"\n", "test.res");
+    r.fallBackTo(loadResources(resourceFolder()).value());
+    useResources(std::move(r));
     for (auto* f : {"b.rpt", "A.rpt", "c.txt", ".hidden.rpt", "old/d.rpt"}) {
       std::filesystem::create_directories(std::filesystem::path(*this / f).parent_path());
       writeFile(*this / f, "x");
@@ -82,8 +75,8 @@ TEST_CASE("names that are typed") {
            Case{true, kExisting, "none/z.txt", "none/z.txt\nPath does not exist.", IDOK, nullptr},
            Case{true, 0, "z.txt", nullptr, 0, "z.txt"},
            Case{false, OFN_OVERWRITEPROMPT, "new", nullptr, 0, "new.rpt"},
-           Case{false, OFN_OVERWRITEPROMPT, "b", "b.rpt\nDo you want to replace it?", IDYES, "b.rpt"},
-           Case{false, OFN_OVERWRITEPROMPT, "b", "b.rpt\nDo you want to replace it?", IDNO, nullptr},
+           Case{false, OFN_OVERWRITEPROMPT, "b", "b.rpt\nThis file already exists.", IDYES, "b.rpt"},
+           Case{false, OFN_OVERWRITEPROMPT, "b", "b.rpt\nThis file already exists.", IDNO, nullptr},
            Case{false, 0, "b.rpt", nullptr, 0, "b.rpt"},
        }) {
     CAPTURE(std::string(c.name));
@@ -165,22 +158,28 @@ TEST_CASE("controls of the program's own, and its say in the choice") {
       return 0;
     }
   };
-  for (uint16_t own : {102, 103}) {
-    Sql d(files, true, 0);
-    d.templateOfOwn = own;
-    d.refuse = true;
-    DialogScript(kFileDialog)
-        .setText(kName, "b.rpt")
-        .press(IDOK)  // refused
-        .expect([&](CDialog& f) {
-          Rect mine = f.GetDlgItem(kSqlTable)->GetWindowRect(), list = f.GetDlgItem(kList)->GetWindowRect();
-          return own == 102 ? mine.top >= list.bottom : mine.right <= list.left;
-        })
-        .press(kSqlTable)
-        .queue();
-    CHECK(d.DoModal() == 1001);
-    CHECK(DialogScript::failures() == "");
-  }
+  auto placeOf = [](CDialog& d, uint16_t id) {
+    return d.GetDlgItem(id)->GetWindowRect();
+  };
+  Sql below(files, true, 0);
+  below.templateOfOwn = 102;
+  below.refuse = true;
+  DialogScript(kFileDialog)
+      .expect([&](CDialog& d) { return placeOf(d, kSqlTable).top >= placeOf(d, kType).bottom; })
+      .setText(kName, "b.rpt")
+      .press(IDOK)  // refused
+      .press(kSqlTable)
+      .queue();
+  CHECK(below.DoModal() == 1001);
+  Dialog around(files, true, 0);
+  around.templateOfOwn = kPlaces;
+  DialogScript(kFileDialog)
+      .expect([&](CDialog& d) { return placeOf(d, kPlacesBar).right <= placeOf(d, kList).left; })
+      .setText(kName, "b.rpt")
+      .press(IDOK)
+      .queue();
+  CHECK(around.DoModal() == IDOK);
+  CHECK(DialogScript::failures() == "");
 }
 
 TEST_CASE("a folder") {

@@ -1,39 +1,20 @@
 #include "platform/window/print_dialog.h"
 
+#include "platform/res/resource.h"
 #include "platform/system/locale.h"
 #include "platform/window/controls.h"
-#include "platform/window/dialogs.h"
 #include "platform/window/script.h"
 #include "platform/window/standard_dialogs.h"
 #include "support/test_pch.h"
 
 using namespace vr;
 
-static const char kDialogs[] = R"(
-strings
-  61715 "Please enter a number between %1 and %2."
-dialog 4098 "Print" 225x96
-  text "Printer:" text 1088 "System Default"
-  group "Print Range"
-    radio 1056 "&All"
-    radio 1058 "&Pages" text "&From:" edit 1152 w30 text "&To:" edit 1153 w30
-  text "&Copies:" edit 1154 w30 check 1041 "Collate Cop&ies"
-  right button 1 "OK" default button 2 "Cancel"
-dialog 4099 "Print Setup" 288x202
-  group "Printer"
-    text "&Name:" droplist 1136 button 1025 "&Properties"
-    text "Type:" text 1098
-    text "Where:" text 1101
-  group "Paper"
-    text "Si&ze:" droplist 1137
-    text "&Source:" droplist 1138
-  beside group "Orientation"
-    icon 1084 "" radio 1056 "P&ortrait" radio 1057 "L&andscape"
-  right button 1 "OK" default button 2 "Cancel"
-)";
+static void useSystemDialogs() {
+  useResources(loadResources(resourceFolder()).value());
+}
 
 TEST_CASE("which pages are printed") {
-  useDialogs(kDialogs);
+  useSystemDialogs();
   struct Case {
     const char* from;  // typed; none: nothing is
     const char* to;
@@ -78,7 +59,7 @@ TEST_CASE("which pages are printed") {
 }
 
 TEST_CASE("a printer, its paper and how it lies") {
-  useDialogs(kDialogs);
+  useSystemDialogs();
   CPrintDialog d(true, 4099);
   d.devMode =
       DEVMODE{.fields = DM_PAPERSIZE | DM_ORIENTATION, .orientation = DMORIENT_LANDSCAPE, .paperSize = 8};
@@ -107,7 +88,7 @@ TEST_CASE("a printer, its paper and how it lies") {
 }
 
 TEST_CASE("margins leave something of the page") {
-  useDialogs(kDialogs);
+  useSystemDialogs();
   setenv("LC_MEASUREMENT", "en_US.UTF-8", 1);
   reloadRegionalSettings();
   CPageSetupDialog d;
