@@ -147,12 +147,17 @@ void CFileDialog::fillTools() {
 void CFileDialog::makeColumns() {
   auto* list = item<CListCtrl>(kList);
   list->SetImageList(iconsOf(std::array{QStyle::SP_DirIcon, QStyle::SP_FileIcon}), LVSIL_SMALL);
-  bool withFiles = template_ == kFileDialog;
-  int size = 70, modified = 150, name = list->GetClientRect().width() - (withFiles ? size + modified : 0);
-  list->InsertColumn(0, text(textId::nameColumn), HDF_LEFT, std::max(name, 120));
-  if (!withFiles) return;
-  list->InsertColumn(1, text(textId::sizeColumn), HDF_RIGHT, size);
-  list->InsertColumn(2, text(textId::modifiedColumn), HDF_LEFT, modified);
+  list->InsertColumn(0, text(textId::nameColumn));
+  if (template_ == kFileDialog) {
+    list->InsertColumn(1, text(textId::sizeColumn), HDF_RIGHT, 70);
+    list->InsertColumn(2, text(textId::modifiedColumn), HDF_LEFT, 150);
+  }
+}
+void CFileDialog::fitColumns() {  // names take what the others and a scroll bar leave
+  auto* list = item<CListCtrl>(kList);
+  if (!list) return;
+  int room = list->GetWindowRect().width() - GetSystemMetrics(SM_CXVSCROLL) - 2 * GetSystemMetrics(SM_CXEDGE);
+  list->SetColumnWidth(0, std::max(room - list->GetColumnWidth(1) - list->GetColumnWidth(2), 120));
 }
 
 // ---- folders and files
@@ -226,7 +231,7 @@ void CFileDialog::showFiles() {
   for (int i = 0; auto& e : entries_) {
     list->InsertItem(i, repairText(e.name), !e.isFolder);
     if (!e.isFolder) list->SetItemText(i, 1, std::to_string((e.size + 1023) / 1024) + " KB");
-    if (auto t = localTime(FILETIME(e.modified)))
+    if (auto t = localTime(FILETIME(e.modified)); t && template_ == kFileDialog)
       list->SetItemText(i, 2,
                         GetDateFormat(LOCALE_USER_DEFAULT, *t).value_or("") + " " +
                             GetTimeFormat(LOCALE_USER_DEFAULT, *t).value_or(""));
@@ -257,9 +262,9 @@ intptr_t CFileDialog::rename(int row, const std::string& name) {
   if (row < 0 || row >= int(entries_.size()) || name.empty() || name.find('/') != name.npos) return 0;
   std::string to = fullPath(name), from = (fs::path(folder_) / entries_[size_t(row)].name).string();
   if (to == from) return 1;
-  std::error_code error = std::make_error_code(std::errc::file_exists);
-  if (!fs::exists(to)) fs::rename(from, to, error);
-  if (error) return ask(textId::folderNameRefused, name, MB_ICONEXCLAMATION), 0;
+  std::error_code error;
+  if (!fileStatus(to)) fs::rename(from, to, error);
+  if (fileStatus(from)) return ask(textId::nameRefused, name, MB_ICONEXCLAMATION), 0;
   entries_[size_t(row)].name = name;
   return 1;
 }
@@ -287,12 +292,13 @@ void CFileDialog::OnOK() {
   CWnd* field = GetDlgItem(kName);
   std::string name = field->GetWindowText();
   const Entry* entry = selected();
-  if (GetFocus() == GetDlgItem(kList) && entry && entry->isFolder) name = entry->name;
+  if (entry && entry->isFolder && (name.empty() || GetFocus() == GetDlgItem(kList)))
+    return void(OpenFolder(entry->name));
   if (name.empty()) return field->SetFocus();
   if (isPattern(name)) {
     pattern_ = name;
     showFiles();
-    return field->SendMessage(EM_SETSEL, 0, -1), void();
+    return void(field->SendMessage(EM_SETSEL, 0, -1));
   }
   if (OpenFolder(name)) return field->SetWindowText("");
   std::string path = fullPath(name);
@@ -306,14 +312,15 @@ void CFileDialog::OnOK() {
 }
 
 intptr_t CFileDialog::OnMessage(const Msg& m) {
-  auto* list = item<CListCtrl>(kList);
   switch (m.key()) {
+    case WM_SIZE:
+    case WM_SHOWWINDOW: CDialog::OnMessage(m); return fitColumns(), 0;
     case command(kUp): OpenFolder(".."); return 0;
     case command(kNewFolder): makeFolder(); return 0;
-    case command(kAsList): list->ModifyStyle(LVS_TYPEMASK, LVS_LIST); return 0;
-    case command(kDetails): list->ModifyStyle(LVS_TYPEMASK, LVS_REPORT); return 0;
+    case command(kAsList): GetDlgItem(kList)->ModifyStyle(LVS_TYPEMASK, LVS_LIST); return 0;
+    case command(kDetails): GetDlgItem(kList)->ModifyStyle(LVS_TYPEMASK, LVS_REPORT); return 0;
     case command(kLookIn, CBN_SELCHANGE):
-      OpenFolder(std::string(places_[size_t(item<CComboBox>(kLookIn)->GetCurSel())]));
+      OpenFolder(places_[size_t(item<CComboBox>(kLookIn)->GetCurSel())]);
       return 0;
     case command(kType, CBN_SELCHANGE):
       filterIndex = item<CComboBox>(kType)->GetCurSel() + 1;
@@ -332,7 +339,7 @@ intptr_t CFileDialog::OnMessage(const Msg& m) {
       return 0;
     case notify(kList, NM_DBLCLK):
       if (auto* e = selected(); e && e->isFolder)
-        OpenFolder(std::string(e->name));
+        OpenFolder(e->name);
       else if (e)
         OnOK();
       return 0;

@@ -73,6 +73,7 @@ class CFileDialog : public CDialog {
   std::string begin();  // the folder to begin in
   void fillTools();
   void makeColumns();
+  void fitColumns();
   void showFolders();
   void showFiles();
   void makeFolder();

@@ -32,6 +32,7 @@ bool isChecked(const CDialog& d, uint16_t id) {
   auto* b = d.item<CButton>(id);
   return b && b->GetCheck();
 }
+
 // Numbers as the user writes them.
 std::string decimalPoint() {
   return GetLocaleInfo(LOCALE_USER_DEFAULT, LOCALE_SDECIMAL).value_or(".");
@@ -64,23 +65,22 @@ std::optional<double> readNumber(CDialog& d, uint16_t field, double least, doubl
   return {};
 }
 
-// Rows of a list, each with its number; the one with this number is chosen, else the first.
+// The rows of a list have numbers. None is chosen when the number is not among them, as with paper of an own
+// size.
 template <class Rows, class Row>
 void fill(const CDialog& d, uint16_t id, const Rows& rows, int16_t chosen, Row row) {
   auto* list = d.item<CComboBox>(id);
   if (!list) return;
   list->ResetContent();
-  list->SetCurSel(0);
   for (auto& r : rows) {
     auto [number, text] = row(r);
     int at = list->AddString(text);
     list->SetItemData(at, uintptr_t(number));
-    if (number == chosen || !at) list->SetCurSel(at);
+    if (number == chosen) list->SetCurSel(at);
   }
 }
-std::optional<int16_t> chosenIn(const CDialog& d, uint16_t id) {
+int16_t chosenIn(const CDialog& d, uint16_t id) {
   auto* list = d.item<CComboBox>(id);
-  if (!list || list->GetCurSel() < 0) return {};
   return int16_t(list->GetItemData(list->GetCurSel()));
 }
 
@@ -181,10 +181,10 @@ intptr_t CPrintDialog::OnMessage(const Msg& m) {
       if (setupOnly_) showPaper();
       return 0;
     case command(kPaper, CBN_SELCHANGE):
-      settings_.take({.fields = DM_PAPERSIZE, .paperSize = *chosenIn(*this, kPaper)});
+      settings_.take({.fields = DM_PAPERSIZE, .paperSize = chosenIn(*this, kPaper)});
       return 0;
     case command(kSource, CBN_SELCHANGE):
-      settings_.take({.fields = DM_DEFAULTSOURCE, .defaultSource = *chosenIn(*this, kSource)});
+      settings_.take({.fields = DM_DEFAULTSOURCE, .defaultSource = chosenIn(*this, kSource)});
       return 0;
     case command(kUpright):
     case command(kAcross):

@@ -135,9 +135,10 @@ TEST_CASE("a pattern as the first name") {
 TEST_CASE("a new folder is named at once") {
   Files files;
   Dialog d(files, false, 0);
+  DialogScript::answer("This name cannot be used.", IDOK);
   DialogScript(kFileDialog)
       .select(kTools, 1)
-      .keys("new{Enter}")
+      .keys("new{Enter}{F2}old{Enter}")  // which is taken
       .expect(d.shows("new old A.rpt b.rpt "))
       .doubleClick(kList, "new")
       .setText(kName, "x")
