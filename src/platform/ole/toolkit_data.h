@@ -1,0 +1,15 @@
+// Our data as the toolkit passes them on, and the other way. For .cpp files that include the toolkit.
+#pragma once
+#include <memory>
+
+class QMimeData;
+
+namespace vr {
+
+class DataObject;
+QMimeData* toolkitData(std::shared_ptr<DataObject>);  // rendered when somebody asks; the toolkit deletes it
+std::shared_ptr<DataObject> dataWithin(
+    const QMimeData*);                                   // what toolkitData was given; null for others' data
+std::shared_ptr<DataObject> dataFrom(const QMimeData*);  // good while the toolkit's are
+
+}  // namespace vr
