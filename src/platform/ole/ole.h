@@ -16,23 +16,20 @@ class CDC;
 class CWnd;
 
 using ClipFormat = uint16_t;
-enum : ClipFormat {
-  CF_TEXT = 1,
-  CF_BITMAP = 2,
-  CF_METAFILEPICT = 3,
-  CF_DIB = 8,
-  CF_UNICODETEXT = 13,
-  CF_ENHMETAFILE = 14
-};
+inline constexpr ClipFormat CF_TEXT = 1, CF_BITMAP = 2, CF_METAFILEPICT = 3, CF_DIB = 8, CF_UNICODETEXT = 13,
+                            CF_ENHMETAFILE = 14;
 ClipFormat RegisterClipboardFormat(std::string_view name);  // the same number for the same name, without case
 std::string clipboardFormatName(ClipFormat);                // empty for those above and unknown ones
 
 // Data in several formats; each is made when somebody asks. What the bytes are:
 //
-//   CF_UNICODETEXT    UTF-8, whatever the peers say; CF_TEXT code page 1252. Lines end with "\r\n", the text
-//   without 0 CF_DIB, CF_BITMAP a device-independent bitmap CF_METAFILEPICT   a placeable metafile;
-//   CF_ENHMETAFILE an enhanced one "HTML Format"     HTML in UTF-8, without the header that some systems put
-//   in front "FileName"        an absolute path
+//   CF_UNICODETEXT     UTF-8, whatever the peers say; lines end with "\r\n", the text without a 0
+//   CF_TEXT            the same in code page 1252
+//   CF_DIB, CF_BITMAP  a device-independent bitmap
+//   CF_METAFILEPICT    a placeable metafile
+//   CF_ENHMETAFILE     an enhanced metafile
+//   "HTML Format"      HTML in UTF-8, without the header that some systems put in front
+//   "FileName"         an absolute path
 //
 // Who has one of a pair of texts, bitmaps or metafiles answers for the other too.
 class DataObject {
@@ -52,11 +49,9 @@ class COleDataSource : public DataObject {
   void CacheStorage(ClipFormat, ComPtr<IStorage>);
   void DelayRenderData(ClipFormat, std::function<std::string()>);  // called once, when somebody asks
   void SetClipboard(std::shared_ptr<COleDataSource> self);
-  static void
-  FlushClipboard();  // renders what is delayed, so that the clipboard needs nothing else of its source
+  static void FlushClipboard();  // renders what is delayed: the clipboard needs nothing else of its source
   std::vector<ClipFormat> formats() const override;
-  std::optional<std::string> data(
-      ClipFormat) const override;  // a storage: the compound file with its content
+  std::optional<std::string> data(ClipFormat) const override;  // a storage: as a compound file
   ComPtr<IStorage> storage(ClipFormat) const override;
 
  private:
@@ -86,8 +81,8 @@ struct DropTarget {  // a window registers one; points are in its client area
   virtual bool OnDrop(const DataObject&, DropEffect, Point) = 0;
 };
 void registerDropTarget(CWnd&, DropTarget*);  // null ends it
-DropEffect DoDragDrop(CWnd& from, std::shared_ptr<DataObject>,
-                      uint32_t allowed);  // returns when it has ended
+// Returns when the person has let go.
+DropEffect DoDragDrop(CWnd& from, std::shared_ptr<DataObject>, uint32_t allowed);
 // What a person does who drags the data to that point and lets go. For tests, with or without a screen.
 DropEffect dropOn(CWnd&, std::shared_ptr<DataObject>, uint32_t allowed, Point, uint32_t keys = 0);
 

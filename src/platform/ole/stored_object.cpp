@@ -1,12 +1,10 @@
 // The streams of an object's storage that do not belong to its program:
 //
-//   "\1CompObj"      what it is: 28 bytes (the class in the last 16), user type, clipboard format, program
-//   id, each a
-//                    u32 size and text with its final 0; then 0x71B239F4 and the same three in UTF-16
+//   "\1CompObj"      what it is: 28 bytes (the last 16: class), user type, clipboard format, program id, each
+//                    a u32 size and text with its final 0; then 0x71B239F4 and the same three in UTF-16
 //   "\1Ole"          whether it is linked, and to what
 //   "\2OlePres000"   and following: its pictures
-//   "CONTENTS"       the picture of a static object, as a file; some programs keep their own picture file
-//   there too
+//   "CONTENTS"       a static object's picture, as a file; some programs keep their own picture there too
 #include "platform/ole/stored_object.h"
 
 #include "platform/base/text.h"
