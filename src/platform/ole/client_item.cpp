@@ -204,14 +204,6 @@ bool COleClientItem::Draw(CDC& dc, Rect to, uint32_t aspect) {
   return answer(S_OK);
 }
 
-std::optional<std::string> COleClientItem::GetPresentationData(ClipFormat format) const {
-  auto picture = object_ ? object_->presentation(record_.aspect) : std::nullopt;
-  if (!picture) return {};
-  COleDataSource source;
-  source.CacheGlobalData(picture->format, std::move(picture->data));
-  return source.data(format);
-}
-
 void COleClientItem::GetClipboardData(COleDataSource& to, const Point* hotSpot, const Size* pixels) const {
   ComPtr<IStorage> copy;
   if (!object_ || !object_->storage() || failed(StgCreateInMemory(copy))) return;

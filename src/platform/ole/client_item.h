@@ -48,7 +48,9 @@ class COleClientItem : public CCmdTarget {
   void SetDrawAspect(uint32_t);
   bool GetExtent(Size& hundredthsOfMillimetre, uint32_t aspect = 0) const;  // false: no picture tells it
   bool Draw(CDC&, Rect, uint32_t aspect = 0);
-  std::optional<std::string> GetPresentationData(ClipFormat) const;
+  std::optional<std::string> GetPresentationData(ClipFormat f) const {
+    return object_ ? object_->data(f) : std::nullopt;
+  }
   void GetClipboardData(COleDataSource&, const Point* hotSpot = nullptr, const Size* pixels = nullptr) const;
 
   // ---- Links

@@ -14,6 +14,7 @@
 #include "platform/ole/ole1.h"
 
 #include "platform/base/text.h"
+#include "platform/com/class_factory.h"
 #include "platform/ole/byte_reader.h"
 #include "platform/ole/stored_object.h"
 
@@ -49,7 +50,9 @@ constexpr OldClass kOldClasses[] = {
 ObjectClass classNamed(std::string_view name) {
   for (const OldClass& c : kOldClasses)
     if (c.name == name) return {c.clsid, std::string(c.userType), std::string(name)};
-  return {{}, std::string(name), std::string(name)};
+  GUID clsid;
+  if (failed(CLSIDFromProgID(name, &clsid))) clsid = {};
+  return {clsid, std::string(name), std::string(name)};
 }
 
 std::string text(ByteReader& in) {

@@ -40,8 +40,9 @@ std::optional<Size> dibExtent(std::string_view dib) {
   int64_t width = in.number<int32_t>(), height = in.number<int32_t>();
   in.take(12);
   auto length = [](int64_t pixels, int32_t perMetre) {
-    int64_t hundredths = perMetre > 0 ? (std::abs(pixels) * 100000 + perMetre / 2) / perMetre
-                                      : std::abs(pixels) * kHundredthsPerInch / kDefaultDpi;
+    int64_t hundredths = perMetre > 0
+                             ? (std::abs(pixels) * 100000 + perMetre / 2) / perMetre
+                             : (std::abs(pixels) * kHundredthsPerInch + kDefaultDpi / 2) / kDefaultDpi;
     return int32_t(std::min<int64_t>(hundredths, INT32_MAX));
   };
   int32_t perMetreX = in.number<int32_t>(), perMetreY = in.number<int32_t>();

@@ -162,6 +162,14 @@ std::optional<Presentation> StoredObject::presentation(uint32_t aspect) const {
   return pictureIn(*storage_, p->stream);
 }
 
+std::optional<std::string> StoredObject::data(ClipFormat format) const {
+  auto p = presentation();
+  if (!p) return {};
+  COleDataSource source;
+  source.CacheGlobalData(p->format, std::move(p->data));
+  return source.data(format);
+}
+
 HRESULT StoredObject::setPresentation(const Presentation& p) {
   if (!storage_) return STG_E_REVERTED;
   findPictures();

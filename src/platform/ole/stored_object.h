@@ -38,7 +38,8 @@ class StoredObject {
   std::optional<Size> extent(uint32_t aspect = DVASPECT_CONTENT) const;
   void Draw(CDC&, Rect, uint32_t aspect = DVASPECT_CONTENT) const;  // without a picture: an empty frame
   std::optional<Presentation> presentation(uint32_t aspect = DVASPECT_CONTENT) const;
-  HRESULT setPresentation(const Presentation&);  // in place of the one of the same aspect
+  std::optional<std::string> data(ClipFormat) const;  // its picture of the whole in this format
+  HRESULT setPresentation(const Presentation&);       // in place of the one of the same aspect
 
   const LinkSource* link() const { return link_ ? &*link_ : nullptr; }
   HRESULT setLink(const LinkSource&);
