@@ -198,6 +198,13 @@ bool COleClientItem::GetExtent(Size& extent, uint32_t aspect) const {
   return known.has_value();
 }
 
+bool COleClientItem::GetExtentInTwips(Size& extent, uint32_t aspect) const {
+  Size length;
+  if (!GetExtent(length, aspect)) return false;
+  extent = {MulDiv(length.cx, 567, 1000), MulDiv(length.cy, 567, 1000)};  // 567 a centimetre, as all of a report
+  return true;
+}
+
 bool COleClientItem::Draw(CDC& dc, Rect to, uint32_t aspect) {
   if (!object_) return answer(OLE_E_BLANK);
   object_->Draw(dc, to, aspect ? aspect : record_.aspect);

@@ -47,6 +47,7 @@ class COleClientItem : public CCmdTarget {
   uint32_t GetDrawAspect() const { return record_.aspect; }
   void SetDrawAspect(uint32_t);
   bool GetExtent(Size& hundredthsOfMillimetre, uint32_t aspect = 0) const;  // false: no picture tells it
+  bool GetExtentInTwips(Size&, uint32_t aspect = 0) const;
   bool Draw(CDC&, Rect, uint32_t aspect = 0);
   std::optional<std::string> GetPresentationData(ClipFormat f) const {
     return object_ ? object_->data(f) : std::nullopt;

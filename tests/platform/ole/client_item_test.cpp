@@ -63,6 +63,8 @@ TEST_CASE("a picture becomes an item, is stored with its document and read back"
     Size extent;
     REQUIRE(item->GetExtent(extent));
     CHECK(extent == Size{53, 26});
+    REQUIRE(item->GetExtentInTwips(extent));
+    CHECK(extent == Size{30, 15});
     CHECK(drawn(*item) == 0xFF0000);
     CHECK(elementsOf(*root).empty());  // what is never saved leaves nothing behind
     REQUIRE(item->WriteItem() == S_OK);
