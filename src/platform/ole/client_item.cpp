@@ -201,7 +201,8 @@ bool COleClientItem::GetExtent(Size& extent, uint32_t aspect) const {
 bool COleClientItem::GetExtentInTwips(Size& extent, uint32_t aspect) const {
   Size length;
   if (!GetExtent(length, aspect)) return false;
-  extent = {MulDiv(length.cx, 567, 1000), MulDiv(length.cy, 567, 1000)};  // 567 a centimetre, as all of a report
+  extent = {MulDiv(length.cx, 567, 1000),
+            MulDiv(length.cy, 567, 1000)};  // 567 a centimetre, as all of a report
   return true;
 }
 
