@@ -47,6 +47,7 @@ class COleUpdateDialog : public CDialog {
   COleDocument& document_;
   std::vector<COleClientItem*> links_;
   size_t done_ = 0;
+  bool opened_ = false;
 };
 
 }  // namespace vr
