@@ -1,0 +1,59 @@
+#include "framework/document_base.h"
+
+#include <algorithm>
+
+#include "platform/base/text.h"
+#include "platform/system/locale.h"
+
+namespace vr {
+
+bool QMDocBase::MakeStreamName(std::string& name, std::string_view baseName, uint32_t id) {
+  constexpr size_t kLongest = 32;
+  name = std::string(baseName.empty() ? "Binary Data" : baseName) + " " + std::to_string(id) + "l";
+  return characterCount(name) <= kLongest;
+}
+
+bool QMDocBase::StreamExists(uint32_t id, std::string_view baseName, IStorage* storage) const {
+  if (!storage) storage = rootStorage.get();
+  std::string name;
+  std::vector<StorageStat> elements;
+  return storage && MakeStreamName(name, baseName, id) && succeeded(storage->Elements(elements)) &&
+         std::any_of(elements.begin(), elements.end(),
+                     [&](auto& e) { return !e.isStorage && e.name == name; });
+}
+
+bool QMDocBase::DestroyStream(uint32_t id, std::string_view baseName) {
+  std::string name;
+  return MakeStreamName(name, baseName, id) && rootStorage && rootStorage->DestroyElement(name) == S_OK;
+}
+
+bool QMDocBase::RegisterNamedObject(std::string_view name, QMNamedObjectWithProxy& object) {
+  return names_.try_emplace(toLower(name), &object).first->second == &object;
+}
+
+bool QMDocBase::UnregisterNamedObject(std::string_view name) {
+  return names_.erase(toLower(name)) > 0;
+}
+
+QMNamedObjectWithProxy* QMDocBase::FindNamedObject(std::string_view name) const {
+  auto found = names_.find(toLower(name));
+  return found == names_.end() ? nullptr : found->second;
+}
+
+uint32_t QMDocBase::NextKindNumber(uint16_t kind) {
+  return ++kindNumbers_[kind];
+}
+
+uint32_t QMDocBase::ExternalAddRef() {
+  if (root_) root_->ExternalAddRef();
+  return COleDocument::ExternalAddRef();
+}
+
+uint32_t QMDocBase::ExternalRelease() {
+  QMDocBase* root = root_;
+  uint32_t left = COleDocument::ExternalRelease();  // this may be gone now
+  if (root) root->ExternalRelease();
+  return left;
+}
+
+}  // namespace vr

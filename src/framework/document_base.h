@@ -1,0 +1,57 @@
+// A document as its parts see it: a storage with numbered streams, a space of names, and a place among
+// documents. What opens, saves and shows it is QMDoc.
+#pragma once
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+
+#include "errors.h"
+#include "platform/ole/document.h"
+
+namespace vr {
+
+class QMNamedObjectWithProxy;
+class QMOleStreamFile;
+
+class QMDocBase : public COleDocument {
+ public:
+  QMDocBase() = default;
+  explicit QMDocBase(QMDocBase& parent) : parent_(&parent), root_(&parent.GetRootDocument()) {}
+
+  QMDocBase* GetParentDocument() const { return parent_; }  // null for the root, and once the parent is gone
+  QMDocBase& GetRootDocument() { return root_ ? *root_ : *this; }
+  bool IsRootDocument() const { return !root_; }
+
+  // ---- Streams are named by a base name and an id: "DataSource1 7l". Without a storage, it is the
+  // document's.
+  static bool MakeStreamName(std::string& name, std::string_view baseName, uint32_t id);  // false: too long
+  // With CFile::modeCreate it is made. Null when it cannot be had.
+  std::unique_ptr<QMOleStreamFile> OpenStreamFile(uint32_t id, uint32_t openFlags,
+                                                  std::string_view baseName = {}, IStorage* = nullptr);
+  bool StreamExists(uint32_t id, std::string_view baseName = {}, IStorage* = nullptr) const;
+  bool DestroyStream(uint32_t id, std::string_view baseName = {});
+  uint32_t nextStreamId = 1;  // above all that were opened
+
+  // ---- Names count in any letter case.
+  bool RegisterNamedObject(std::string_view name, QMNamedObjectWithProxy&);  // false: another one has it
+  bool UnregisterNamedObject(std::string_view name);
+  QMNamedObjectWithProxy* FindNamedObject(std::string_view name) const;
+  uint32_t NextKindNumber(uint16_t kind);  // 1, 2, 3, ... for default names
+
+  // A client of a document within a document holds the root too, which lets go last.
+  uint32_t ExternalAddRef() override;
+  uint32_t ExternalRelease() override;
+
+ protected:
+  void LeaveParent() { parent_ = nullptr; }
+
+ private:
+  QMDocBase* parent_ = nullptr;
+  QMDocBase* const root_ = nullptr;
+  std::map<std::string, QMNamedObjectWithProxy*, std::less<>> names_;  // in small letters
+  std::unordered_map<uint16_t, uint32_t> kindNumbers_;
+};
+
+}  // namespace vr

@@ -1,0 +1,40 @@
+// Numbers as text, and back.
+#pragma once
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace vr {
+
+// At least `width` characters, filled with zeros or blanks from the left.
+std::string formatPadded(int64_t value, bool zeros = false, int width = 0);
+
+namespace QMString {
+inline std::string FormatUnsignedPadded(uint16_t v, bool zeros, int width) {
+  return formatPadded(v, zeros, width);
+}
+inline std::string FormatSignedPadded(int16_t v, bool zeros, int width) {
+  return formatPadded(v, zeros, width);
+}
+inline std::string FormatULongPadded(uint32_t v, bool zeros, int width) {
+  return formatPadded(v, zeros, width);
+}
+inline std::string FormatLongPadded(int32_t v, bool zeros, int width) {
+  return formatPadded(v, zeros, width);
+}
+// The digits without a sign, 15 of them significant. The value is in hundredths unless inUnits is set.
+std::string FormatDouble(double value, bool& negative, int decimals, bool inUnits);
+}  // namespace QMString
+
+inline std::string QMFormatIntWidth(int16_t v, int width) {  // also: QMMakeWidthFormat
+  return formatPadded(v, false, width);
+}
+// With the user's decimal separator. Not fixed: as many digits as the precision, and an exponent where it is
+// shorter.
+std::string QMFormatNumber(double value, int precision, bool fixed);
+std::optional<double> QMParseNumber(std::string_view);        // "." separates; blanks only in front
+std::optional<double> QMParseNumberLocale(std::string_view);  // the user's separator
+int32_t QMAtoi(std::string_view);                             // the digits that it begins with; 0: none
+
+}  // namespace vr

@@ -1,0 +1,38 @@
+// An object of another program in a report: a picture, a sheet, a document. Its record stands with the report
+// object that shows it, its data in the storage "Embedding N" of the document.
+//
+//   number      4 bytes
+//   moniker     2 bytes   1: the object was given a name within the document
+//   aspect      4 bytes
+#pragma once
+#include "framework/error.h"
+#include "platform/ole/client_item.h"
+
+namespace vr {
+
+class Bitmap;
+class QMDoc;
+class QMTSLVStream;
+
+class QMOleItem : public COleClientItem {
+ public:
+  explicit QMOleItem(QMDoc&);
+  virtual ErrorCode SaveToStream(QMTSLVStream&);
+  ErrorCode LoadFromStream(QMTSLVStream&);
+  bool LoadFromStorage(IStorage&);  // a copy, under a new number
+  bool CreateStaticFromDib(const Bitmap&);
+  ErrorCode CreateFromFile(const std::string& path);
+  bool UpdateLink();  // also when its source is of another class now
+  bool Activate(int32_t verb, CWnd* view = nullptr) override;
+  bool Draw(CDC&, const Rect&, uint32_t aspect = 0);  // true at once when it is being drawn already
+  std::string GetLinkSourceName() const;              // empty for what is no link
+
+ protected:
+  void OnActivate() override;  // closes what else is active in the view
+  void OnDeactivateUI(bool undoable) override;
+
+ private:
+  bool drawing_ = false;
+};
+
+}  // namespace vr

@@ -1,0 +1,76 @@
+// The settings in force. Groups are loaded on first use and written back when the engine stops. In
+// thread-safe mode each thread works on a copy of its own; SaveOptions takes the changes of all threads
+// together.
+#pragma once
+#include <memory>
+
+#include "framework/database_options.h"
+#include "framework/designer_options.h"
+#include "framework/recent_strings.h"
+
+namespace vr {
+
+class OptionsStore {
+ public:
+  static OptionsStore& GetInstance();  // the calling thread's
+  OptionsStore();
+  ~OptionsStore();
+
+  NewReportOptions& GetNewReportGroup();
+  NewObjectOptions& GetNewObjectGroup();
+  FormulaEditorOptions& GetFormulaEditorGroup();
+  SQLEditorOptions& GetSQLEditorGroup();
+  InsertFieldsSheetOptions& GetInsertFieldsGroup();
+  SavedDataOptions& GetSavedDataGroup();
+  ExportOptionsGroup& GetExportGroup();
+  DatabaseOptionsGroup& GetDatabaseGroup();
+  RecentStringList& GetRecentStringList();  // also: GetFindOptions, GetDesignerFindSettings
+
+  void LoadAll();  // but for the SQL editor's
+  void SaveAll();  // those that were loaded
+  void Clear();    // they are loaded again when they are asked for
+
+  std::string dataDirectory, reportDirectory, exportDirectory;  // remembered until the program ends
+
+ private:
+  struct Groups;
+  std::unique_ptr<Groups> groups_;
+};
+
+inline NewReportOptions& GetNewReportOptions() {
+  return OptionsStore::GetInstance().GetNewReportGroup();
+}
+inline NewObjectOptions& GetNewObjectOptions() {
+  return OptionsStore::GetInstance().GetNewObjectGroup();
+}
+inline FormulaEditorOptions& GetFormulaEditorOptions() {
+  return OptionsStore::GetInstance().GetFormulaEditorGroup();
+}
+inline SQLEditorOptions& GetSQLEditorOptions() {
+  return OptionsStore::GetInstance().GetSQLEditorGroup();
+}
+inline SavedDataOptions& GetSavedDataOptions() {
+  return OptionsStore::GetInstance().GetSavedDataGroup();
+}
+inline ExportOptionsGroup& GetExportOptions() {
+  return OptionsStore::GetInstance().GetExportGroup();
+}
+inline DatabaseOptionsGroup& GetDatabaseOptions() {
+  return OptionsStore::GetInstance().GetDatabaseGroup();
+}
+inline RecentStringList& GetRecentStringList() {
+  return OptionsStore::GetInstance().GetRecentStringList();
+}
+
+// The folders in which file dialogs begin. Setting keeps the folder of a path.
+std::string GetDataDirectory();
+std::string GetReportDirectory();
+std::string GetExportDirectory();
+void SetDataDirectory(std::string_view path);
+void SetReportDirectory(std::string_view path);
+void SetExportDirectory(std::string_view path);  // empty: none
+
+void SaveOptions();
+void FreeOptions();
+
+}  // namespace vr

@@ -1,0 +1,75 @@
+// Running totals: summaries that are counted and reset record by record, under conditions. The reader of the
+// records and those who show the values share them.
+#pragma once
+#include <memory>
+#include <span>
+
+#include "framework/object.h"
+
+namespace vr {
+
+class DSDataValue;
+
+// One running total, as the report defines it.
+class RunningTotal {
+ public:
+  enum class When : uint8_t {
+    None,
+    FieldChanges,
+    GroupChanges,
+    FormulaHolds
+  };  // None: never reset, always counted
+  struct Condition {
+    When when = When::None;
+    const QMObject* object = nullptr;  // the field or formula
+    int group = 0;
+  };
+  virtual Condition GetResetCondition() const = 0;
+  virtual Condition GetEvaluateCondition() const = 0;
+
+ protected:
+  ~RunningTotal() = default;
+};
+
+// The record that is being read, and the one before it.
+class RunningTotalRecord {
+ public:
+  virtual bool HasChanged(const QMObject& field) = 0;  // also when only one of the two has a value
+  virtual bool BeginsGroup(int& level) = 0;            // the outermost group that begins here
+  virtual bool Holds(const QMObject& formula) = 0;     // false when it fails
+
+ protected:
+  ~RunningTotalRecord() = default;
+};
+
+// The summaries that do the counting.
+class RunningTotalResults {
+ public:
+  virtual ~RunningTotalResults() = default;
+  virtual ErrorCode Init(std::span<RunningTotal* const>) = 0;
+  virtual void SetInfos(std::span<RunningTotal* const>) = 0;  // without new results
+  virtual bool HasResults() const = 0;
+  virtual int32_t GetSize() const = 0;
+  virtual RunningTotal* GetOperation(int32_t index) const = 0;
+  virtual ErrorCode AddRecord(int32_t index, RunningTotalRecord&) = 0;
+  virtual ErrorCode ResetSummary(const RunningTotal&) = 0;
+  virtual ErrorCode GetResult(const RunningTotal&, DSDataValue*& value) = 0;
+  virtual std::unique_ptr<RunningTotalResults> CreateEmpty() const = 0;
+};
+
+class SharedValueArray : public QMObject {  // held by std::shared_ptr
+ public:
+  explicit SharedValueArray(std::unique_ptr<RunningTotalResults>);
+  SharedValueArray(const SharedValueArray&);  // the same totals, without their values
+  virtual ErrorCode Init(std::span<RunningTotal* const>);
+  virtual void SetInfos(std::span<RunningTotal* const>);
+  ErrorCode Lookup(const RunningTotal&, DSDataValue*& value);  // null while there are no results
+  RunningTotal* GetOperation(int32_t index) const { return results_->GetOperation(index); }
+  ErrorCode MatchAll(RunningTotalRecord&);  // once for each record
+
+ private:
+  std::unique_ptr<RunningTotalResults> results_;
+  bool ready_ = false;
+};
+
+}  // namespace vr

@@ -1,0 +1,53 @@
+// What the engine asks the machine for, beyond the platform layer.
+#pragma once
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace vr {
+
+class Bitmap;
+class CSyncObject;
+class CWnd;
+
+// ---- Settings. The application's own lie below its registry key, those for the machine are only read.
+std::string QMGetAppProfileString(std::string_view section, std::string_view entry,
+                                  std::string_view usual = {});
+int32_t QMGetAppProfileInt(std::string_view section, std::string_view entry, int32_t usual);
+void QMWriteAppProfileString(std::string_view section, std::string_view entry, std::string_view value);
+void QMWriteAppProfileInt(std::string_view section, std::string_view entry, int32_t value);
+std::string QMMakeMachineSettingsKey(
+    std::string_view section);  // empty when the application has no names yet
+std::string QMReadMachineString(std::string_view section, std::string_view entry,
+                                std::string_view usual = {});
+int32_t QMReadMachineInt(std::string_view section, std::string_view entry, int32_t usual);
+// The user's regional settings, section "Intl".
+std::string QMGetProfileString(std::string_view section, std::string_view entry, std::string_view usual = {});
+int32_t QMGetProfileInt(std::string_view section, std::string_view entry, int32_t usual);
+
+std::optional<std::string> QMGetLocaleInfo(uint32_t item, uint32_t locale = 0);  // platform/system/locale.h
+std::string QMGetLocaleLanguageAbbrev(uint32_t locale = 0);  // "ENU"; empty for an unknown one
+// The language that a host chose for its reports; 0: the user's.
+uint16_t QMGetReportLanguage();
+void QMSetReportLanguage(uint16_t primaryLanguage);
+
+std::string QMGetModuleDirectory();              // with its last separator
+std::string QMGetSpecialFolderPath(int folder);  // 5: the user's documents; empty when there is none
+std::string QMGetPersonalFolder();
+bool QMSpecialFolderAccessible(int folder, int access);  // as access(2) has it
+
+constexpr uint32_t QMGetAvailableMemory() {  // bytes, for those who grow by it: never a reason not to
+  return 0x100000;
+}
+
+// A picture of the resources in the system's present colours. Null when there is none.
+std::optional<Bitmap> QMLoadSysColorBitmap(std::string_view resourceName);
+
+// Runs a program while the thread's windows go on working; no shell reads the arguments. False: it did not
+// start.
+bool QMLaunchProcessAndWait(const std::vector<std::string>& arguments);
+void QMWaitWithMessages(CSyncObject&);
+
+}  // namespace vr
