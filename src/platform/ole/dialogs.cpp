@@ -8,13 +8,14 @@
 #include "platform/window/data_exchange.h"
 #include "platform/window/internal.h"
 #include "platform/window/qt.h"
+#include "platform/window/range_controls.h"
 
 namespace vr {
 namespace {
 
 constexpr uint16_t kInsertDialog = 61840, kNewObject = 61841, kClasses = 61842, kFromFile = 61843,
                    kPath = 61844, kBrowse = 61845, kLink = 61846;
-constexpr uint16_t kUpdateDialog = 61850, kSource = 61851;
+constexpr uint16_t kUpdateDialog = 61850, kSource = 61851, kProgress = 61852;
 constexpr uint32_t kNextLink = WM_APP;
 
 }  // namespace
@@ -97,6 +98,7 @@ int COleUpdateDialog::DoModal() {
 
 bool COleUpdateDialog::OnInitDialog() {
   opened_ = true;
+  item<CProgressCtrl>(kProgress)->SetRange32(0, int(links_.size()));
   PostMessage(kNextLink);
   return CDialog::OnInitDialog();
 }
@@ -116,11 +118,11 @@ bool COleUpdateDialog::updateNext() {
   const auto& items = document_.items();
   if (std::find(items.begin(), items.end(), link) == items.end()) return true;  // deleted meanwhile
   if (*this) {
-    std::string place = std::to_string(done_) + "/" + std::to_string(links_.size());
-    GetDlgItem(kSource)->SetWindowText(place + "  " + link->GetLink()->displayName());
+    GetDlgItem(kSource)->SetWindowText(link->GetLink()->displayName());
     UpdateWindow();
   }
   static_cast<void>(UpdateLink(*link));
+  if (*this) item<CProgressCtrl>(kProgress)->SetPos(int(done_));
   return true;
 }
 
