@@ -356,7 +356,7 @@ ErrorCode QMReplaceFile(const std::string& written, const std::string& target) {
     CFile source(written, CFile::modeRead | CFile::shareDenyWrite);
     auto copy = [&](DataFile& to) {
       auto chunk = std::make_unique_for_overwrite<char[]>(kChunk);
-      source.Seek(0, CFile::begin);
+      source.Seek(0, CFile::begin);  // the second time, when somebody took a new file's name meanwhile
       for (uint64_t at = 0; size_t got = source.Read(chunk.get(), kChunk); at += got)
         to.write(at, chunk.get(), got);
     };
@@ -365,8 +365,7 @@ ErrorCode QMReplaceFile(const std::string& written, const std::string& target) {
     } catch (const COleException& e) {
       return storageError(e.status);
     }
-    source.Close();
-    removeFile(written);
+    static_cast<void>(QMRemoveFile(written));  // the target is in its place all the same
     return 0;
   });
 }

@@ -2,6 +2,7 @@
 
 #include <sys/stat.h>
 
+#include <cerrno>
 #include <filesystem>
 #include <random>
 
@@ -268,6 +269,16 @@ TEST_CASE("A file that is replaced keeps its rights and the links to it") {
   CHECK(QMReplaceFile(folder / "written", folder / "real") == error::fileInUse);
   CHECK(readFile(folder / "written") == "newer");
   CHECK(QMReplaceFile(folder / "written", folder / "written") == error::fileInUse);
+  CHECK(!reader.Close());
+
+  FileCalls calls = fileCalls;
+  fileCalls.write = [](int, const void*, size_t, off_t) -> ssize_t {
+    return errno = ENOSPC, -1;
+  };
+  CHECK(QMReplaceFile(folder / "written", folder / "real") == error::diskFull);
+  fileCalls = calls;
+  CHECK(readFile(folder / "real") == "real");
+  CHECK(readFile(folder / "written") == "newer");
 }
 
 TEST_CASE("A process is killed while it replaces a file") {
