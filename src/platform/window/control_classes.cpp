@@ -3,14 +3,24 @@
 #include <deque>
 
 #include "platform/window/controls.h"
+#include "platform/window/date_time.h"
 #include "platform/window/internal.h"
+#include "platform/window/list_view.h"
+#include "platform/window/range_controls.h"
+#include "platform/window/tree.h"
 
 namespace vr {
 
 extern const ControlClass kPlainClass, kStaticClass, kEditClass, kButtonClass, kListBoxClass, kComboBoxClass;
+extern const ControlClass kTreeClass, kTableClass, kHeaderClass, kTabClass, kScrollBarClass, kSliderClass,
+    kProgressClass, kSpinClass, kDateClass, kHotKeyClass, kCheckListClass, kToolBarClass, kStatusBarClass,
+    kToolTipClass;
 
 static const ControlClass* const kClasses[] = {
-    &kPlainClass, &kStaticClass, &kEditClass, &kButtonClass, &kListBoxClass, &kComboBoxClass,
+    &kPlainClass,     &kStaticClass,    &kEditClass,     &kButtonClass,    &kListBoxClass,
+    &kComboBoxClass,  &kTreeClass,      &kTableClass,    &kHeaderClass,    &kTabClass,
+    &kScrollBarClass, &kSliderClass,    &kProgressClass, &kSpinClass,      &kDateClass,
+    &kHotKeyClass,    &kCheckListClass, &kToolBarClass,  &kStatusBarClass, &kToolTipClass,
 };
 
 namespace {
@@ -31,6 +41,17 @@ constexpr Kind kKinds[] = {
     {ControlKind::List, "LISTBOX", LBS_NOTIFY | WS_VSCROLL | WS_TABSTOP, WS_EX_CLIENTEDGE},
     {ControlKind::Combo, "COMBOBOX", CBS_DROPDOWN | CBS_AUTOHSCROLL | WS_VSCROLL | WS_TABSTOP, 0},
     {ControlKind::DropList, "COMBOBOX", CBS_DROPDOWNLIST | WS_VSCROLL | WS_TABSTOP, 0},
+    {ControlKind::Tree, "SysTreeView32",
+     TVS_HASBUTTONS | TVS_HASLINES | TVS_LINESATROOT | TVS_SHOWSELALWAYS | WS_TABSTOP, WS_EX_CLIENTEDGE},
+    {ControlKind::Table, "SysListView32", LVS_REPORT | LVS_SINGLESEL | LVS_SHOWSELALWAYS | WS_TABSTOP,
+     WS_EX_CLIENTEDGE},
+    {ControlKind::Tab, "SysTabControl32", WS_TABSTOP, 0},
+    {ControlKind::Scroll, "SCROLLBAR", SBS_HORZ, 0},
+    {ControlKind::Slider, "msctls_trackbar32", WS_TABSTOP, 0},
+    {ControlKind::Progress, "msctls_progress32", 0, 0},
+    {ControlKind::Spin, "msctls_updown32", UDS_SETBUDDYINT | UDS_ARROWKEYS, 0},
+    {ControlKind::Date, "SysDateTimePick32", DTS_SHORTDATEFORMAT | WS_TABSTOP, 0},
+    {ControlKind::Time, "SysDateTimePick32", DTS_TIMEFORMAT | WS_TABSTOP, 0},
 };
 
 struct Word {  // what a word of a template adds to the style of a class; no class: to every one
@@ -63,6 +84,15 @@ constexpr Word kWords[] = {
     {"LISTBOX", StyleOwnerDraw, LBS_OWNERDRAWFIXED, 0},
     {"COMBOBOX", StyleSorted, CBS_SORT, 0},
     {"COMBOBOX", StyleOwnerDraw, CBS_OWNERDRAWFIXED, 0},
+    {"SysTreeView32", StyleEditLabels, TVS_EDITLABELS, 0},
+    {"SysTreeView32", StyleCheckItems, TVS_CHECKBOXES, 0},
+    {"SCROLLBAR", StyleVertical, SBS_VERT, 0},
+    {"msctls_trackbar32", StyleVertical, TBS_VERT, 0},
+    {"msctls_updown32", StyleAutoSpin, UDS_AUTOBUDDY, 0},
+    {"SysListView32", StyleMultiselect, 0, LVS_SINGLESEL},
+    {"SysListView32", StyleSorted, LVS_SORTASCENDING, 0},
+    {"SysListView32", StyleEditLabels, LVS_EDITLABELS, 0},
+    {"SysListView32", StyleCheckItems, LVS_CHECKBOXES, 0},
 };
 
 bool sameName(std::string_view a, std::string_view b) {
@@ -98,6 +128,7 @@ ControlMade styleOf(const ControlTemplate& t) {
   for (auto& w : kWords)
     if (t.style & w.word && (w.windowClass.empty() || w.windowClass == name))
       made.style = (made.style & ~w.remove) | w.add;
+  if (t.kind == ControlKind::List && t.style & StyleCheckItems) name = "CHECKLISTBOX";
   made.controlClass = name.empty() ? nullptr : findControlClass(name);
   return made;
 }

@@ -209,6 +209,28 @@ intptr_t Peer::typeKey(const Msg& m) {
   return 0;
 }
 
+// The same for the mouse.
+intptr_t Peer::moveMouse(const Msg& m) {
+  if (!host_) return 0;
+  static constexpr QEvent::Type kTypes[] = {QEvent::MouseButtonPress, QEvent::MouseButtonRelease,
+                                            QEvent::MouseButtonDblClick};
+  bool moves = m.id == WM_MOUSEMOVE, right = m.id >= WM_RBUTTONDOWN;
+  Qt::MouseButtons down;
+  down.setFlag(Qt::LeftButton, m.wParam & MK_LBUTTON);
+  down.setFlag(Qt::RightButton, m.wParam & MK_RBUTTON);
+  Qt::KeyboardModifiers with;
+  with.setFlag(Qt::ShiftModifier, m.wParam & MK_SHIFT);
+  with.setFlag(Qt::ControlModifier, m.wParam & MK_CONTROL);
+  QPoint at(m.point().x, m.point().y);
+  QMouseEvent e(moves ? QEvent::MouseMove : kTypes[(m.id - WM_LBUTTONDOWN) % 3], at, client->mapToGlobal(at),
+                moves   ? Qt::NoButton
+                : right ? Qt::RightButton
+                        : Qt::LeftButton,
+                down, with);
+  host_->handle(&e);
+  return 0;
+}
+
 Peer* Peer::dialog() const {
   for (const Peer* p = this; !p->isWindow() && p->parent_; p = p->parent_)
     if (p->parent_->isDialog) return p->parent_;

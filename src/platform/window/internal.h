@@ -127,6 +127,9 @@ struct Peer : std::enable_shared_from_this<Peer> {
   // A script's user chooses a row of a list, tree, table or tab, with all notifications. False: impossible.
   virtual bool choose(int row) { return false; }
   virtual int rowOf(std::string_view text) const { return -1; }
+  // Where the user clicks on a row, scrolled into sight, in client coordinates.
+  enum class Spot : uint8_t { Text, Check, Expander };
+  virtual Rect spot(int row, Spot) { return {}; }
   // Of the dialog: the arrow keys in a control, and the push button that looks like the default one.
   virtual bool moveFrom(Peer& control, bool forward) { return false; }
   virtual void showDefault(Peer* focused) {}
@@ -187,6 +190,7 @@ struct Peer : std::enable_shared_from_this<Peer> {
   bool key(QEvent*);
   bool key(QKeyEvent&, Host&);
   intptr_t typeKey(const Msg&);
+  intptr_t moveMouse(const Msg&);
   bool wantsKey(uint16_t key);
   bool preTranslate(Msg);
   void takeColors();
@@ -331,5 +335,6 @@ QRect qt(const Rect&);
 Color fromQt(const QColor&);
 QColor qt(Color);
 QImage qt(const Bitmap&);  // shares the pixels
+Bitmap fromQt(const QImage&);
 
 }  // namespace vr

@@ -87,6 +87,12 @@ void ListPeer::act(const Msg& m, Event& e) {
   Peer::act(m, e);
 }
 
+Rect ListPeer::spot(int row, Spot s) {
+  list->scrollTo(index(row));
+  QRect r = list->visualRect(index(row));
+  return vr::rectOf(s == Spot::Check ? QRect(r.left() + 2, r.top(), r.height(), r.height()) : r);
+}
+
 std::optional<RowMessage> ListPeer::rowMessage(uint32_t id) {
   static constexpr std::pair<uint32_t, RowMessage> kMessages[] = {
       {LB_ADDSTRING, RowMessage::Add},

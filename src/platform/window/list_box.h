@@ -21,6 +21,7 @@ struct ListPeer : Peer {
   bool choose(int row) override;
   Peer* keyboardOf() override { return &rows == &ownRows ? this : parent()->keyboardOf(); }
   int rowOf(std::string_view text) const override;
+  Rect spot(int row, Spot) override;
   uint32_t colorKind() const override { return CTLCOLOR_LISTBOX; }
 
  private:

@@ -9,19 +9,24 @@
 
 namespace vr {
 
-void drawItem(Peer& p, QPainter& to, const QRect& box, DRAWITEMSTRUCT item) {
+void drawThrough(Peer& p, QPainter& to, const QRect& box, const std::function<void(CDC&)>& draw) {
   if (box.isEmpty()) return;
   auto pixels = std::make_shared<Bitmap>(box.width(), box.height());
   QColor ground = p.widget->palette().color(p.client->backgroundRole());
   for (int y = 0; y < box.height(); ++y) std::fill_n(pixels->row(y), box.width(), ground.rgba());
   CDC dc = CDC::onBitmap(pixels);
   dc.SetViewportOrg({-box.x(), -box.y()});
-  item.control = p.id;
-  item.window = p.handle;
-  item.dc = &dc;
-  item.box = rectOf(box);
-  p.sendParent({WM_DRAWITEM, p.id, intptr_t(&item)});
+  draw(dc);
   to.drawImage(box, qt(*pixels));
+}
+void drawItem(Peer& p, QPainter& to, const QRect& box, DRAWITEMSTRUCT item) {
+  drawThrough(p, to, box, [&](CDC& dc) {
+    item.control = p.id;
+    item.window = p.handle;
+    item.dc = &dc;
+    item.box = rectOf(box);
+    p.sendParent({WM_DRAWITEM, p.id, intptr_t(&item)});
+  });
 }
 
 void drawWhole(Peer& p, uint32_t type, uint32_t state) {

@@ -1,5 +1,7 @@
 // Controls and rows that a program draws.
 #pragma once
+#include <functional>
+
 #include "platform/window/controls.h"
 
 class QPainter;
@@ -9,7 +11,9 @@ namespace vr {
 
 struct Peer;
 
-// Has the program draw into `box` of the control, by WM_DRAWITEM; `item` brings what it is about.
+// Has the program draw into `box` of the control, in the control's coordinates.
+void drawThrough(Peer&, QPainter&, const QRect& box, const std::function<void(CDC&)>&);
+// The same `box` of the control, by WM_DRAWITEM; `item` brings what it is about.
 void drawItem(Peer&, QPainter&, const QRect& box, DRAWITEMSTRUCT item);
 void drawWhole(Peer&, uint32_t type, uint32_t state);  // in its WM_PAINT
 

@@ -13,7 +13,7 @@ namespace vr {
 
 static constexpr int kData = Qt::UserRole;
 
-static int compare(const QString& a, const QString& b) {
+int compareTexts(const QString& a, const QString& b) {
   return QString::localeAwareCompare(a.toCaseFolded(), b.toCaseFolded());
 }
 int Rows::count() const {
@@ -46,7 +46,7 @@ intptr_t Rows::answer(RowMessage what, const Msg& m) {
         int low = 0;  // the first row that comes after it
         while (low < row) {
           int middle = (low + row) / 2;
-          compare(model->index(middle, 0).data().toString(), t) <= 0 ? low = middle + 1 : row = middle;
+          compareTexts(model->index(middle, 0).data().toString(), t) <= 0 ? low = middle + 1 : row = middle;
         }
       }
       auto* item = new QStandardItem(t);

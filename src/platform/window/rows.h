@@ -9,10 +9,13 @@
 class QAbstractItemView;
 class QModelIndex;
 class QStandardItemModel;
+class QString;
 
 namespace vr {
 
 struct Peer;
+
+int compareTexts(const QString&, const QString&);  // as sorted controls do: in the user's order, without case
 
 // What LB_ and CB_ messages have in common.
 enum class RowMessage : uint8_t {

@@ -2,7 +2,6 @@
 
 #include <QApplication>
 #include <QCheckBox>
-#include <QMouseEvent>
 #include <QRadioButton>
 #include <QTimer>
 #include <QWindow>
@@ -47,18 +46,12 @@ bool usable(const CWnd* w) {
   return w && w->IsWindowVisible() && w->IsWindowEnabled();
 }
 
-void click(CWnd& control) {
+void clickControl(CWnd& control) {
   Peer* p = Peer::of(&control);
-  QWidget* to = p->client;
-  QPoint at = to->rect().center();
+  QRect box = p->client->rect();
   // Only the mark and the text take clicks.
-  if (qobject_cast<QCheckBox*>(to) || qobject_cast<QRadioButton*>(to)) at.setX(8);
-  for (auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
-    if (!control || Peer::of(to) != p) return;
-    QMouseEvent e(type, at, to->mapToGlobal(at), Qt::LeftButton,
-                  type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, Qt::NoModifier);
-    throughToolkit([&] { QApplication::sendEvent(to, &e); });
-  }
+  if (qobject_cast<QCheckBox*>(p->client) || qobject_cast<QRadioButton*>(p->client)) box.setWidth(16);
+  clickOn(*p, rectOf(box));
 }
 
 struct NamedKey {
@@ -173,7 +166,7 @@ DialogScript& DialogScript::check(uint16_t control, bool on) {
   return step((on ? "check " : "uncheck ") + std::to_string(control), [=](CDialog& d) {
     CWnd* w = d.GetDlgItem(control);
     if (!usable(w)) return false;
-    if (bool(w->SendMessage(BM_GETCHECK)) != on) click(*w);
+    if (bool(w->SendMessage(BM_GETCHECK)) != on) clickControl(*w);
     return true;
   });
 }
@@ -182,7 +175,7 @@ DialogScript& DialogScript::press(uint16_t control) {
     CWnd* w = d.GetDlgItem(control);
     if (!usable(w)) return false;
     w->SetFocus();
-    click(*w);
+    clickControl(*w);
     return true;
   });
 }

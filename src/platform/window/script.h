@@ -18,9 +18,18 @@ namespace vr {
 class DialogScript {
  public:
   explicit DialogScript(uint16_t templateId) : id_(templateId) {}
-  DialogScript& setText(uint16_t control, std::string);  // types it in place of what stands there
-  DialogScript& select(uint16_t control, int row);       // lists and combo boxes, as a click does
+  DialogScript& setText(uint16_t control,
+                        std::string);  // in place of what stands there; a date as "2000-02-29"
+  // A row of a list, combo box, table or tree, a tab, a tool bar's button, as a click does. Of a slider or
+  // scroll bar the position; of a spin control its upper arrow, 0, or the lower one, 1.
+  DialogScript& select(uint16_t control, int row);
   DialogScript& select(uint16_t control, std::string text);
+  // Rows of lists, tables and trees. Those of a tree stand in open branches.
+  DialogScript& click(uint16_t control, std::string row,
+                      uintptr_t keys = 0);  // MK_SHIFT, MK_CONTROL, MK_RBUTTON
+  DialogScript& doubleClick(uint16_t control, std::string row);
+  DialogScript& clickCheck(uint16_t control, std::string row);             // its check box or state image
+  DialogScript& expand(uint16_t tree, std::string row, bool open = true);  // unless it is so already
   DialogScript& check(uint16_t control, bool on = true);  // by a click, unless it is so already
   DialogScript& press(uint16_t control);                  // a disabled or hidden one is a failure
   DialogScript& keys(std::string_view);  // to the focus: "abc{Tab}{Shift+Tab}{Ctrl+A}{Enter}"

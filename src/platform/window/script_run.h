@@ -3,9 +3,12 @@
 #include <optional>
 #include <string_view>
 
+#include "platform/base/types.h"
+
 namespace vr {
 
 struct ModalPeer;
+struct Peer;
 
 struct ScriptRun {
   static bool waiting();  // scripts or answers are queued: there is somebody to ask
@@ -14,5 +17,9 @@ struct ScriptRun {
   // A message box with this text: the answer that was queued. None: a person decides, if there is one.
   static std::optional<int> answerTo(std::string_view message);
 };
+
+// A click in the middle of a part of the client area. keys: MK_SHIFT, MK_CONTROL; MK_RBUTTON in place of the
+// left button. False: the window went meanwhile.
+bool clickOn(Peer&, Rect, uintptr_t keys = 0, bool twice = false);
 
 }  // namespace vr

@@ -41,4 +41,19 @@ SCROLLINFO scrollInfo(const QAbstractSlider* s) {
   return {s->minimum(), s->maximum() + s->pageStep() - 1, s->pageStep(), s->value(), s->sliderPosition()};
 }
 
+void scrollBy(QAbstractSlider* s, uintptr_t wParam) {
+  int to = s->value(), thumb = int(uint16_t(wParam >> 16));
+  switch (uint16_t(wParam)) {
+    case SB_LINEUP: to -= s->singleStep(); break;
+    case SB_LINEDOWN: to += s->singleStep(); break;
+    case SB_PAGEUP: to -= s->pageStep(); break;
+    case SB_PAGEDOWN: to += s->pageStep(); break;
+    case SB_THUMBPOSITION:
+    case SB_THUMBTRACK: to = thumb; break;
+    case SB_TOP: to = s->minimum(); break;
+    case SB_BOTTOM: to = s->maximum(); break;
+  }
+  s->setValue(to);
+}
+
 }  // namespace vr

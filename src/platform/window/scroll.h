@@ -24,5 +24,6 @@ struct SCROLLINFO {
 void sendScrolling(QAbstractSlider*, Peer&, bool toParent);
 void setScrollInfo(QAbstractSlider*, const SCROLLINFO&);
 SCROLLINFO scrollInfo(const QAbstractSlider*);
+void scrollBy(QAbstractSlider*, uintptr_t wParam);  // what WM_HSCROLL or WM_VSCROLL asks for
 
 }  // namespace vr

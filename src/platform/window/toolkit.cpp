@@ -30,5 +30,12 @@ Color fromQt(const QColor& c) {
 QImage qt(const Bitmap& b) {
   return QImage(reinterpret_cast<const uchar*>(b.row(0)), b.width(), b.height(), QImage::Format_ARGB32);
 }
+Bitmap fromQt(const QImage& i) {
+  QImage picture = i.convertToFormat(QImage::Format_ARGB32);
+  Bitmap b(std::max(1, picture.width()), std::max(1, picture.height()));
+  for (int y = 0; y < picture.height(); ++y)
+    std::copy_n(reinterpret_cast<const uint32_t*>(picture.constScanLine(y)), picture.width(), b.row(y));
+  return b;
+}
 
 }  // namespace vr

@@ -388,6 +388,13 @@ intptr_t Peer::answer(const Msg& m) {
     case WM_KEYDOWN:
     case WM_KEYUP:
     case WM_CHAR: return typeKey(m);
+    case WM_MOUSEMOVE:
+    case WM_LBUTTONDOWN:
+    case WM_LBUTTONUP:
+    case WM_LBUTTONDBLCLK:
+    case WM_RBUTTONDOWN:
+    case WM_RBUTTONUP:
+    case WM_RBUTTONDBLCLK: return moveMouse(m);
   }
   return 0;
 }

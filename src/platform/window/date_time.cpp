@@ -1,0 +1,169 @@
+#include "platform/window/date_time.h"
+
+#include <QCalendarWidget>
+#include <QDateTimeEdit>
+#include <QLineEdit>
+
+#include "platform/system/locale.h"
+#include "platform/window/controls.h"
+#include "platform/window/internal.h"
+
+namespace vr {
+
+namespace {
+QDateTime moment(const SYSTEMTIME& t) {
+  return {QDate(t.wYear, t.wMonth, t.wDay), QTime(t.wHour, t.wMinute, t.wSecond, t.wMilliseconds), Qt::UTC};
+}
+SYSTEMTIME moment(QDate d, QTime t) {
+  return {uint16_t(d.year()), uint16_t(d.month()),  uint16_t(d.dayOfWeek() % 7), uint16_t(d.day()),
+          uint16_t(t.hour()), uint16_t(t.minute()), uint16_t(t.second()),        uint16_t(t.msec())};
+}
+
+// The toolkit's pictures write the half of the day as AP. Eras it does not know.
+QString toolkitPicture(std::string_view p) {
+  std::string out;
+  bool quoted = false;
+  for (size_t i = 0; i < p.size(); ++i) {
+    quoted ^= p[i] == '\'';
+    if (quoted || (p[i] != 't' && p[i] != 'g'))
+      out += p[i];
+    else if (p[i] == 't' && !out.ends_with("AP"))
+      out += "AP";
+  }
+  return qt(out);
+}
+
+class Field : public QDateTimeEdit {
+ public:
+  using QDateTimeEdit::QDateTimeEdit;
+  QLineEdit* line() const { return lineEdit(); }
+};
+
+struct DatePeer : Peer {
+  Hosted<Field>* field;
+  QDate date = QDate::currentDate();
+  QTime time = QTime::currentTime();
+  TimeRange range;
+
+  explicit DatePeer(const Creation& c) : Peer(c) {
+    field = attach<Field>(c);
+    field->setTimeSpec(Qt::UTC);  // no hour is missing
+    field->setCalendarPopup(!(style & DTS_UPDOWN));
+    actsOnCharacters = true;
+  }
+  void made() override {
+    usePicture("");
+    QObject::connect(field, &QDateTimeEdit::dateTimeChanged, field, [this] { changed(); });
+  }
+  bool shows(QDateTimeEdit::Sections s) const { return field->displayedSections() & s; }
+
+  void usePicture(std::string_view picture) {
+    uint32_t usual = (style & DTS_TIMEFORMAT) == DTS_TIMEFORMAT ? LOCALE_STIMEFORMAT
+                     : style & DTS_LONGDATEFORMAT               ? LOCALE_SLONGDATE
+                                                                : LOCALE_SSHORTDATE;
+    std::string own =
+        picture.empty() ? GetLocaleInfo(LOCALE_USER_DEFAULT, usual).value_or("") : std::string(picture);
+    quietly(*this, [&] {
+      field->setDisplayFormat(toolkitPicture(own));
+      limit();
+      show();
+    });
+  }
+  void limit() {
+    if (shows(QDateTimeEdit::DateSections_Mask)) {
+      field->setMinimumDate(range.min ? moment(*range.min).date() : QDate(1601, 1, 1));
+      field->setMaximumDate(range.max ? moment(*range.max).date() : QDate(9999, 12, 31));
+    } else {
+      field->setMinimumTime(range.min ? moment(*range.min).time() : QTime(0, 0));
+      field->setMaximumTime(range.max ? moment(*range.max).time() : QTime(23, 59, 59, 999));
+    }
+  }
+  void show() {
+    if (shows(QDateTimeEdit::DateSections_Mask)) field->setDate(date);
+    if (shows(QDateTimeEdit::TimeSections_Mask)) field->setTime(time);
+  }
+  void changed() {
+    if (quiet) return;
+    if (shows(QDateTimeEdit::DateSections_Mask)) date = field->date();
+    if (shows(QDateTimeEdit::TimeSections_Mask)) time = field->time();
+    NMDATETIMECHANGE n{{}, moment(date, time)};
+    notifyParent(n, DTN_DATETIMECHANGE);
+  }
+  bool put(const SYSTEMTIME& t) {
+    QDateTime to = moment(t);
+    bool dates = shows(QDateTimeEdit::DateSections_Mask);
+    if (!to.isValid() || (dates ? to.date() < field->minimumDate() || to.date() > field->maximumDate()
+                                : to.time() < field->minimumTime() || to.time() > field->maximumTime()))
+      return false;
+    date = to.date();
+    time = to.time();
+    quietly(*this, [&] { show(); });
+    return true;
+  }
+
+  // As somebody types it, but in a form that does not depend on the regional settings.
+  bool typed(const QString& t) {
+    QDate d = QDate::fromString(t.left(10), Qt::ISODate);
+    QTime at = QTime::fromString(d.isValid() ? t.mid(11) : t, Qt::ISODate);
+    if (d.isValid()) field->setDate(d);
+    if (at.isValid()) field->setTime(at);
+    return d.isValid() || at.isValid();
+  }
+
+  void color(int what, Color c) {
+    QCalendarWidget* calendar = field->calendarWidget();
+    if (!calendar) return;
+    auto* title = calendar->findChild<QWidget*>("qt_calendar_navigationbar");
+    QWidget* of = title && (what == MCSC_TITLEBK || what == MCSC_TITLETEXT) ? title : calendar;
+    static constexpr QPalette::ColorRole kRoles[] = {QPalette::Window,    QPalette::Text,
+                                                     QPalette::Highlight, QPalette::HighlightedText,
+                                                     QPalette::Base,      QPalette::PlaceholderText};
+    if (what < 0 || what >= int(std::size(kRoles))) return;
+    for (QWidget* w : of == title ? of->findChildren<QWidget*>() + QList{of} : QList{of}) {
+      QPalette p = w->palette();
+      p.setColor(kRoles[what], qt(c));
+      w->setPalette(p);
+    }
+  }
+
+  std::string text() const override { return fromQt(field->text()); }
+  void setText(std::string_view) override {}
+
+  intptr_t answer(const Msg& m) override {
+    switch (m.id) {
+      case WM_GETDLGCODE: return DLGC_WANTARROWS | DLGC_WANTCHARS;
+      case EM_REPLACESEL: return typed(qt(reinterpret_cast<const char*>(m.lParam)));
+      case DTM_GETSYSTEMTIME: *reinterpret_cast<SYSTEMTIME*>(m.lParam) = moment(date, time); return 0;
+      case DTM_SETSYSTEMTIME: return put(*reinterpret_cast<const SYSTEMTIME*>(m.lParam));
+      case DTM_GETRANGE: *reinterpret_cast<TimeRange*>(m.lParam) = range; return 0;
+      case DTM_SETRANGE:
+        range = *reinterpret_cast<const TimeRange*>(m.lParam);
+        return quietly(*this, [&] {
+          limit();
+          date = std::clamp(date, field->minimumDate(), std::max(field->minimumDate(), field->maximumDate()));
+        });
+      case DTM_SETFORMAT: usePicture(reinterpret_cast<const char*>(m.lParam)); return 1;
+      case DTM_SETMCCOLOR: color(int(m.wParam), Color(m.lParam)); return 0;
+    }
+    return Peer::answer(m);
+  }
+};
+}  // namespace
+
+extern const ControlClass kDateClass{"SysDateTimePick32", makePeer<DatePeer>, makeObject<CDateTimeCtrl>};
+
+SYSTEMTIME CDateTimeCtrl::GetTime() const {
+  SYSTEMTIME t;
+  const_cast<CDateTimeCtrl*>(this)->SendMessage(DTM_GETSYSTEMTIME, 0, intptr_t(&t));
+  return t;
+}
+TimeRange CDateTimeCtrl::GetRange() const {
+  TimeRange r;
+  const_cast<CDateTimeCtrl*>(this)->SendMessage(DTM_GETRANGE, 0, intptr_t(&r));
+  return r;
+}
+void CDateTimeCtrl::SetFormat(std::string_view picture) {
+  SendMessage(DTM_SETFORMAT, 0, intptr_t(std::string(picture).c_str()));
+}
+
+}  // namespace vr

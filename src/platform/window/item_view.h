@@ -1,0 +1,59 @@
+// What trees and tables have in common: pictures before the texts, check boxes, texts that are edited in
+// place, and scrolling by messages.
+#pragma once
+#include "platform/window/image_list.h"
+#include "platform/window/internal.h"
+
+class QAbstractItemView;
+class QModelIndex;
+class QPixmap;
+class QPoint;
+class QScrollBar;
+
+namespace vr {
+
+inline constexpr uint32_t kStateImages =
+    0xF000;  // an item's state: the number of its state image, 0 for none
+constexpr int stateImageOf(uint32_t state) {
+  return int(state >> 12 & 15);
+}
+
+struct ItemLook {
+  int image = -1, stateImage = 0;
+  bool bold = false, pale = false;
+  bool target = false;  // something may be dropped there
+  bool whole = false;   // a selection covers the whole row
+};
+enum class ItemPart : uint8_t { None, State, Image, Text };
+
+class ItemDelegate;
+struct ItemViewPeer : Peer {
+  using Peer::Peer;
+  CImageList images, stateImages;
+  bool checkBoxes = false;  // state images 1 and 2 are check boxes, and a click changes them
+  bool alwaysShowsSelection = true;
+  int rowHeight = 0;           // that a program wants; 0: the font's
+  std::weak_ptr<Peer> editor;  // the field over the text that is edited
+
+  void show(QAbstractItemView*);  // once it has its model
+  virtual ItemLook look(const QModelIndex&) const = 0;
+  virtual bool mayEdit(const QModelIndex&) = 0;                     // the editor is there already
+  virtual void edited(const QModelIndex&, const std::string*) = 0;  // null: it was given up
+  void endEdit(bool cancel);
+  HWND editControl() const;  // 0: nothing is edited
+
+  ItemPart partAt(const QModelIndex&, QPoint) const;
+  QRect placeOf(const QModelIndex&, ItemPart) const;
+
+  intptr_t answer(const Msg&) override;
+  void focusChanged(bool has) override;
+
+ private:
+  friend class ItemDelegate;
+  QPixmap picture(const ItemLook&) const;
+  Size pictureSize(const ItemLook&, bool state) const;
+  QAbstractItemView* view_ = nullptr;
+  ItemDelegate* delegate_ = nullptr;
+};
+
+}  // namespace vr

@@ -1,0 +1,332 @@
+// Tabs, numbers in a range, dates, keys, check lists and bars.
+#include "platform/draw/dc.h"
+#include "platform/window/application.h"
+#include "platform/window/check_list.h"
+#include "platform/window/date_time.h"
+#include "platform/window/dialogs.h"
+#include "platform/window/hot_key.h"
+#include "platform/window/range_controls.h"
+#include "platform/window/script.h"
+#include "platform/window/status_bar.h"
+#include "platform/window/tab.h"
+#include "platform/window/tool_bar.h"
+#include "platform/window/tool_tips.h"
+#include "support/test_pch.h"
+
+using namespace vr;
+
+namespace {
+std::string written(const SYSTEMTIME& t) {
+  char text[40];
+  snprintf(text, sizeof text, "%04d-%02d-%02d %02d:%02d:%02d", t.wYear, t.wMonth, t.wDay, t.wHour, t.wMinute,
+           t.wSecond);
+  return text;
+}
+
+struct Controls : CDialog {
+  Controls() : CDialog(100) {
+    useDialogs(R"(
+dialog 100 "Controls" 300x200
+  tab 101
+  text "Width" slider 102  scroll 103
+  edit 104 spin 105  date 106 time 107
+  list 108 checkitems  custom 109 msctls_hotkey32 80x14
+  button 1 "OK")");
+  }
+  std::string heard;
+  bool refuse = false;
+  void tell(const std::string& what) { heard += (heard.empty() ? "" : " ") + what; }
+  intptr_t OnMessage(const Msg& m) override {
+    if (m.id == WM_HSCROLL || m.id == WM_VSCROLL) {
+      CWnd* from = windowFrom(HWND(m.lParam));
+      tell(std::to_string(from->GetDlgCtrlID()) + ":" + std::to_string(uint16_t(m.wParam)) + "," +
+           std::to_string(uint16_t(m.wParam >> 16)));
+      return 0;
+    }
+    switch (m.key()) {
+      case notify(101, TCN_SELCHANGING): return refuse;
+      case notify(101, TCN_SELCHANGE): tell("tab"); return 0;
+      case notify(105, UDN_DELTAPOS): return refuse;
+      case notify(106, DTN_DATETIMECHANGE):
+      case notify(107, DTN_DATETIMECHANGE):
+        tell(written(reinterpret_cast<NMDATETIMECHANGE*>(m.lParam)->time));
+        return 0;
+      case command(108, CLBN_CHKCHANGE): tell("check"); return 0;
+      case command(109, EN_CHANGE): tell("key"); return 0;
+    }
+    return CDialog::OnMessage(m);
+  }
+  std::string valueOf(uint16_t id) {
+    if (auto* tab = item<CTabCtrl>(id)) return std::to_string(tab->GetCurSel());
+    if (auto* slider = item<CSliderCtrl>(id)) return std::to_string(slider->GetPos());
+    if (auto* bar = item<CScrollBar>(id)) return std::to_string(bar->GetScrollPos());
+    if (auto* list = item<CCheckListBox>(id))
+      return std::to_string(list->GetCheck(0)) + std::to_string(list->GetCheck(1));
+    return GetDlgItem(id)->GetWindowText();
+  }
+  bool OnInitDialog() override {
+    for (auto* t : {"Data", "Type", "Text"}) item<CTabCtrl>(101)->InsertItem(99, t);
+    item<CSliderCtrl>(102)->SetRange(0, 250);
+    item<CScrollBar>(103)->SetScrollInfo({0, 19, 5, 3});
+    item<CScrollBar>(103)->EnableScrollBar(ESB_DISABLE_LTUP);
+    item<CSpinButtonCtrl>(105)->SetRange(1, 9);
+    item<CSpinButtonCtrl>(105)->SetPos(8);
+    for (uint16_t id : {106, 107}) item<CDateTimeCtrl>(id)->SetTime({2000, 2, 0, 29, 13, 5, 7});
+    item<CDateTimeCtrl>(106)->SetFormat("yyyy-MM-dd");
+    item<CDateTimeCtrl>(107)->SetFormat("HH:mm");
+    for (auto* t : {"one", "two"}) item<CCheckListBox>(108)->AddString(t);
+    CHECK(heard == "");
+    return CDialog::OnInitDialog();
+  }
+};
+}  // namespace
+
+TEST_CASE("what the user does to controls is told") {
+  constexpr bool kRefused = true;
+  struct {
+    std::function<void(DialogScript&)> does;
+    std::string heard;
+    uint16_t control;
+    std::string value;
+    bool refused = false;
+  } cases[] = {
+      {[](auto& s) { s.select(101, "Text"); }, "tab", 101, "2"},
+      {[](auto& s) { s.select(101, 0); }, "", 101, "2", kRefused},
+      {[](auto& s) { s.select(101, 0); }, "tab", 101, "0"},
+
+      {[](auto& s) { s.select(102, 125); }, "102:5,125 102:4,125 102:8,0", 102, "125"},
+      {[](auto& s) { s.keys("{Home}"); }, "102:6,0", 102, "0"},
+      {[](auto& s) { s.press(103); }, "103:3,8", 103, "3"},  // a page on; the program would move it
+      {[](auto& s) { s.keys("{End}"); }, "103:7,15", 103, "3"},
+      {[](auto& s) { s.keys("{Left}"); }, "", 103, "3"},  // that arrow is disabled
+
+      {[](auto& s) { s.select(105, 0); }, "105:4,9", 104, "9"},
+      {[](auto& s) { s.select(105, 0); }, "105:4,9", 104, "9"},  // the highest
+      {[](auto& s) { s.setText(104, "5").keys("{Down}"); }, "105:4,4", 104, "4"},
+      {[](auto& s) { s.keys("{Up}"); }, "", 104, "4", kRefused},
+
+      {[](auto& s) { s.setText(106, "1999-12-31"); }, "1999-12-31 13:05:07", 106, "1999-12-31"},
+      {[](auto& s) { s.setText(107, "08:00:00"); }, "2000-02-29 08:00:00", 107, "08:00"},
+      {[](auto& s) { s.clickCheck(108, "two"); }, "check", 108, "01"},
+      {[](auto& s) { s.press(109).keys("{Ctrl+K}"); }, "key", 109, "Ctrl+K"},
+  };
+  Controls d;
+  DialogScript script(100);
+  for (auto& c : cases) {
+    script.expect([&](CDialog&) { return d.refuse = c.refused, true; });
+    c.does(script);
+    script.expect([&](CDialog&) {
+      INFO(c.control);
+      CHECK(std::exchange(d.heard, "") == c.heard);
+      CHECK(d.valueOf(c.control) == c.value);
+      return true;
+    });
+  }
+  script.press(IDOK).queue();
+  CHECK(d.DoModal() == IDOK);
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("no tab is chosen until the user chooses one") {
+  Controls d;
+  REQUIRE(d.Create(nullptr));
+  d.ShowWindow();
+  CHECK(d.item<CTabCtrl>(101)->SetCurSel(-1) == 0);
+  DialogScript(100).select(101, 0).run(d);
+  CHECK(d.heard == "tab");
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("date fields refuse what lies outside of their range") {
+  CWnd parent;
+  REQUIRE(parent.Create(nullptr, {0, 0, 200, 100}, 0));
+  CDateTimeCtrl date;
+  REQUIRE(date.Create(&parent, {0, 0, 100, 20}, 1));
+  date.SetRange({SYSTEMTIME{1990, 1, 0, 1}, SYSTEMTIME{2010, 1, 0, 1}});
+  struct {
+    SYSTEMTIME to;
+    bool taken;
+  } cases[] = {
+      {{2000, 2, 0, 29, 23, 59, 59}, true},
+      {{1989, 12, 0, 31}, false},
+      {{2010, 1, 0, 1, 12}, true},
+      {{2010, 1, 0, 2}, false},
+      {{2001, 2, 0, 29}, false},  // there is no such day
+  };
+  std::string now;
+  for (auto& c : cases) {
+    INFO(written(c.to));
+    CHECK(date.SetTime(c.to) == c.taken);
+    if (c.taken) now = written(c.to);
+    CHECK(written(date.GetTime()) == now);
+  }
+  date.SetRange({});
+  for (auto& [picture, text] : {std::pair{"dd'/'MM'/'yyyy", "01/01/2010"},
+                                {"d. MMMM yyyy", "1. January 2010"},
+                                {"hh:mm tt", "12:00 PM"}}) {
+    date.SetFormat(picture);
+    CHECK(date.GetWindowText() == text);
+  }
+}
+
+TEST_CASE("pictures of an image list") {
+  Bitmap strip(7, 2);  // two and a half, three pixels each
+  for (int x = 0; x < 7; ++x) strip.row(0)[x] = strip.row(1)[x] = x % 3 ? 0xFF0000FF : 0xFFFF00FF;
+  CImageList l(Size{3, 2}), shared = l;
+  CHECK(l.Add(strip, rgb(255, 0, 255)) == 0);
+  CHECK(shared.GetImageCount() == 2);
+  REQUIRE(shared.GetImage(1));
+  CHECK(shared.GetImage(1)->row(0)[0] == 0);
+  CHECK(shared.GetImage(1)->row(0)[1] == 0xFF0000FF);
+  auto target = std::make_shared<Bitmap>(3, 2);
+  CDC dc = CDC::onBitmap(target);
+  CHECK(l.Draw(dc, 0, {0, 0}));
+  CHECK(target->row(1)[0] == 0xFFFFFFFF);  // shows what was there
+  CHECK(target->row(1)[2] == 0xFF0000FF);
+  CHECK(!l.Draw(dc, 2, {0, 0}));
+  CHECK(!l.Remove(2));
+  CHECK(l.Remove(0));
+  CHECK(shared.GetImageCount() == 1);
+}
+
+TEST_CASE("a tool bar's buttons") {
+  struct Frame : CWnd {
+    std::string heard;
+    intptr_t OnMessage(const Msg& m) override {
+      if (m.id == WM_COMMAND) heard += std::to_string(m.control()) + " ";
+      if (m.id == WM_NOTIFY && m.code() == uint32_t(NM_CUSTOMDRAW)) {
+        auto& n = *reinterpret_cast<NMCUSTOMDRAW*>(m.lParam);
+        if (n.drawStage == CDDS_PREPAINT)
+          return n.dc->FillSolidRect(n.box, rgb(0, 0, 128)), CDRF_NOTIFYITEMDRAW;
+        drawn += std::to_string(n.item) + " ";
+      }
+      return CWnd::OnMessage(m);
+    }
+    std::string drawn;
+  } frame;
+  REQUIRE(frame.Create(nullptr, {0, 0, 400, 100}, 0));
+  CToolBarCtrl bar;
+  REQUIRE(bar.Create(&frame, {0, 0, 300, 30}, 5));
+  bar.SetButtonSize({20, 20});
+  // a command, one that stays down, a place for a combo box, two of which one is down
+  bar.AddButton({.command = 1});
+  bar.AddButton({.command = 2, .style = TBSTYLE_CHECK});
+  bar.AddButton({.style = TBSTYLE_SEP, .width = 124});
+  bar.AddButton({.command = 3, .style = TBSTYLE_CHECKGROUP});
+  bar.AddButton({.command = 4, .state = TBSTATE_ENABLED | TBSTATE_CHECKED, .style = TBSTYLE_CHECKGROUP});
+  Rect combo;
+  REQUIRE(bar.GetItemRect(2, combo));
+  CHECK(combo == Rect{40, 0, 164, 20});
+  CHECK(bar.GetMaxSize() == Size{204, 20});
+
+  auto click = [&](int x) {
+    for (uint32_t m : {WM_LBUTTONDOWN, WM_LBUTTONUP}) bar.SendMessage(m, MK_LBUTTON, x | 10 << 16);
+    return std::exchange(frame.heard, "");
+  };
+  auto down = [&] {
+    std::string all;
+    for (uint16_t i = 1; i <= 4; ++i) all += bar.GetState(i) & TBSTATE_CHECKED ? '*' : '.';
+    return all;
+  };
+  struct {
+    const char* what;
+    std::function<void()> before;
+    int x;
+    std::string heard, down;
+  } cases[] = {
+      {"a command", [] {}, 10, "1 ", "...*"},
+      {"down", [] {}, 30, "2 ", ".*.*"},
+      {"and up", [] {}, 30, "2 ", "...*"},
+      {"a separator", [] {}, 60, "", "...*"},
+      {"another of its group", [] {}, 170, "3 ", "..*."},
+      {"which stays down", [] {}, 170, "3 ", "..*."},
+      {"disabled", [&] { bar.EnableButton(1, false); }, 10, "", "..*."},
+      {"what is hidden leaves its place", [&] { bar.HideButton(1); }, 10, "2 ", ".**."},
+  };
+  for (auto& c : cases) {
+    INFO(c.what);
+    c.before();
+    CHECK(click(c.x) == c.heard);
+    CHECK(down() == c.down);
+  }
+  frame.ShowWindow();
+  while (frame.drawn.empty()) PumpMessages();
+  CHECK(frame.drawn.substr(0, 6) == "2 3 4 ");
+}
+
+TEST_CASE("a tip asks for its text when the mouse rests on its tool") {
+  struct List : CWnd {
+    CToolTipCtrl tip;
+    bool PreTranslateMessage(const Msg& m) override {
+      tip.RelayEvent(m);
+      return false;
+    }
+    intptr_t OnMessage(const Msg& m) override {
+      if (m.key() != notify(7, TTN_NEEDTEXTA)) return CWnd::OnMessage(m);
+      reinterpret_cast<NMTTDISPINFO*>(m.lParam)->text = "the whole text";
+      tip.MoveWindow({50, 60, 50, 60});
+      return 1;
+    }
+  } list;
+  REQUIRE(list.Create(nullptr, {0, 0, 200, 100}, 0));
+  REQUIRE(list.tip.Create(&list));
+  list.tip.SetDelayTime(TTDT_INITIAL, 0);
+  list.tip.AddTool({.window = list.handle(), .id = 7, .box = {0, 0, 50, 20}});
+  auto mouse = [&](int x, uint32_t message = WM_MOUSEMOVE) {
+    list.tip.RelayEvent({message, 0, x | 10 << 16, nullptr, list.handle()});
+    for (int i = 0; i < 5; ++i) PumpMessages();
+    return list.tip.IsWindowVisible();
+  };
+  CHECK(!mouse(100));
+  CHECK(mouse(10));
+  CHECK(list.tip.GetWindowText() == "the whole text");
+  CHECK(list.tip.GetWindowRect().topLeft() == Point{50, 60});
+  CHECK(mouse(20));
+  CHECK(!mouse(20, WM_LBUTTONDOWN));
+  CHECK(mouse(30));
+  CHECK(!mouse(100));
+  list.tip.Activate(false);
+  CHECK(!mouse(10));
+}
+
+TEST_CASE("rows are dragged to another place") {
+  CWnd parent;
+  REQUIRE(parent.Create(nullptr, {0, 0, 200, 200}, 0));
+  CDragListBox list;
+  REQUIRE(list.CreateEx(0, "LISTBOX", "", WS_CHILD | WS_VISIBLE, {0, 0, 100, 100}, &parent, 5));
+  for (auto* t : {"a", "b", "c"}) list.AddString(t);
+  auto order = [&] {
+    return list.GetText(0) + list.GetText(1) + list.GetText(2);
+  };
+  auto drag = [&](int from, int to, uint32_t end) {
+    auto at = [&](int row) {
+      return intptr_t(5 | (list.GetItemRect(row).top + 5) << 16);
+    };
+    list.SendMessage(WM_LBUTTONDOWN, MK_LBUTTON, at(from));
+    list.SendMessage(WM_MOUSEMOVE, MK_LBUTTON, at(to));
+    list.SendMessage(end, 0, at(to));
+    return order();
+  };
+  CHECK(drag(0, 2, WM_LBUTTONUP) == "bca");
+  CHECK(drag(2, 1, WM_LBUTTONUP) == "bac");
+  CHECK(drag(0, 0, WM_LBUTTONUP) == "bac");
+  CHECK(drag(0, 2, WM_RBUTTONDOWN) == "bac");
+  CHECK(!CWnd::GetCapture());
+}
+
+TEST_CASE("panes of a status bar, and progress") {
+  CWnd frame;
+  REQUIRE(frame.Create(nullptr, {0, 0, 300, 100}, 0));
+  CStatusBar status;
+  REQUIRE(status.Create(&frame, {0, 80, 300, 100}, 1));
+  CHECK(status.SetPanes({0, 50}));
+  CHECK(status.SetPaneText(0, "Formatting Page 3"));
+  CHECK(!status.SetPaneText(2, "x"));
+  CHECK(status.GetPaneText(0) == "Formatting Page 3");
+  CProgressCtrl progress;
+  REQUIRE(progress.Create(&frame, {0, 0, 100, 20}, 2));
+  progress.SetRange32(0, 25);
+  CHECK(progress.SetPos(20) == 0);
+  CHECK(progress.StepIt() == 20);
+  CHECK(progress.GetPos() == 25);
+}
