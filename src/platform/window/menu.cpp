@@ -132,7 +132,7 @@ static void fill(QMenu& view, CMenu& menu, HWND owner, const std::function<void(
     a->setEnabled(!(i.state & MF_GRAYED));
     a->setCheckable(i.state & MF_CHECKED);
     a->setChecked(i.state & MF_CHECKED);
-    if (i.picture) a->setIcon(QIcon(QPixmap::fromImage(qt(*i.picture).copy())));
+    if (i.picture) a->setIcon(QIcon(pixmap(*i.picture)));
     ++position;
   }
 }
