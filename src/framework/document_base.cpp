@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "framework/file.h"
 #include "platform/base/text.h"
 #include "platform/system/locale.h"
 
@@ -11,6 +12,18 @@ bool QMDocBase::MakeStreamName(std::string& name, std::string_view baseName, uin
   constexpr size_t kLongest = 32;
   name = std::string(baseName.empty() ? "Binary Data" : baseName) + " " + std::to_string(id) + "l";
   return characterCount(name) <= kLongest;
+}
+
+std::unique_ptr<QMOleStreamFile> QMDocBase::OpenStreamFile(uint32_t id, uint32_t openFlags,
+                                                           std::string_view baseName, IStorage* storage) {
+  nextStreamId = std::max(nextStreamId, id + 1);  // no id follows the highest one
+  if (!storage) storage = rootStorage.get();
+  std::string name;
+  if (!MakeStreamName(name, baseName, id) || !storage) return nullptr;
+  auto file = std::make_unique<QMOleStreamFile>();
+  ErrorCode e = openFlags & CFile::modeCreate ? file->CreateStream(*storage, name, openFlags)
+                                              : file->OpenStream(*storage, name, openFlags);
+  return e ? nullptr : std::move(file);
 }
 
 bool QMDocBase::StreamExists(uint32_t id, std::string_view baseName, IStorage* storage) const {

@@ -3,7 +3,9 @@
 #pragma once
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <string>
+#include <string_view>
 
 #include "framework/object.h"
 #include "platform/com/com_ptr.h"
@@ -68,11 +70,12 @@ class QMFileImpl : public QMFileBase {
 class QMFile : public QMFileImpl {
  public:
   ErrorCode Open(const std::string& path, uint32_t openFlags);  // CFile::OpenFlags
-  // A new file with a name of its own, in the folder or, without one, in that for temporary files.
-  ErrorCode OpenTemp(const std::string& folder = {},
+  // A new file with a name of its own, in the folder or beside the file that the path names; without a path
+  // in the folder for temporary files. It stays until somebody removes it.
+  ErrorCode OpenTemp(const std::string& beside = {},
                      uint32_t openFlags = CFile::modeReadWrite | CFile::shareExclusive,
-                     std::string_view prefix = {});
-  const std::string& GetPath() const { return path_; }  // of the last one that was opened
+                     std::optional<std::string_view> prefix = {});  // none: QMGetTempFilePrefix
+  const std::string& GetPath() const { return path_; }              // of the last one that was opened
   ErrorCode Duplicate(std::unique_ptr<QMFileBase>& copy, uint32_t openFlags = 0) override;
 
  protected:
@@ -94,16 +97,16 @@ class QMOleStreamFile : public QMFileImpl {
   std::string GetStreamName() const;  // empty without a stream
   // From this one's position to the target's. Past the end: error::endOfFile, after what there was.
   ErrorCode CopyTo(QMOleStreamFile& target, uint64_t count);
-  ErrorCode CopyAllTo(QMOleStreamFile& target);
+  ErrorCode CopyAllTo(QMOleStreamFile& target);  // what is left
   ErrorCode Duplicate(std::unique_ptr<QMFileBase>& copy, uint32_t openFlags = 0) override;
-  IStream* GetStream() const { return stream_.get(); }
+  IStream* GetStream() const;  // null when it is closed
 
  protected:
   CFile& GetCFile() override;
 
  private:
-  ComPtr<IStream> stream_;
-  std::unique_ptr<CFile> file_;
+  class Stream;
+  std::unique_ptr<Stream> file_;
 };
 
 // A reader's own position in a file that others read too: a duplicate where the file can make one, else the
@@ -131,10 +134,10 @@ ErrorCode QMMoveFile(const std::string& from,
 ErrorCode QMMakeBackup(const std::string& path, std::string& backup);  // a copy beside it
 std::string_view QMGetTempFilePrefix();
 // Puts the whole, finished file `written` into the place of the target, which keeps its rights and its links.
-// Others see the old file or the new one, also after a crash. Both must lie in one folder: see
-// QMFile::OpenTemp.
+// Others see the old file or the new one, also after a crash. Both must be closed: error::fileInUse while
+// somebody denies others to read the one or to write the other. After a failure `written` is still there.
 ErrorCode QMReplaceFile(const std::string& written, const std::string& target);
-// To the target's position.
+// To the target's position. error::endOfFile when there are fewer bytes; those are copied.
 ErrorCode QMCopyFileRange(QMFileBase& source, uint64_t offset, uint64_t length, QMFileBase& target,
                           uint64_t& copied);
 

@@ -12,15 +12,17 @@ class QMFileBuffer : public QMFileBase {
   using QMFileBase::Seek;
 
   QMFileBuffer() = default;
-  explicit QMFileBuffer(QMFileBase& file,
-                        size_t size = kUsualSize);  // the file must outlive it, or be detached
-  ~QMFileBuffer() override;                         // flushes; its errors are lost
-  ErrorCode Attach(QMFileBase*);                    // flushes first; null: none any more
-  ErrorCode SetBufferSize(size_t);                  // 0: works without a block
+  // Begins at the file's position. The file must outlive it, or be detached.
+  explicit QMFileBuffer(QMFileBase& file, size_t size = kUsualSize);
+  ~QMFileBuffer() override;         // flushes; its errors are lost
+  ErrorCode Attach(QMFileBase*);    // flushes the old one and leaves it in any case; null: none any more
+  ErrorCode SetBufferSize(size_t);  // 0: works without a block
   ErrorCode Flush();
   ErrorCode CopyTo(QMFileBase& target,
                    uint64_t count);  // from the position; error::endOfFile when there are fewer
 
+  // What fails can be tried again: nothing is lost, and the position is where it was, or behind what was
+  // read.
   ErrorCode Read(void*, size_t count, size_t& got) override;  // at the end: no bytes, and no error
   ErrorCode Write(const void*, size_t count) override;
   ErrorCode Close() override;  // the file below stays open
@@ -33,15 +35,17 @@ class QMFileBuffer : public QMFileBase {
   void Unlock() override;
 
  private:
-  ErrorCode fill();
+  ErrorCode restart(uint64_t position);
+  ErrorCode readFile(void*, size_t count, size_t& got);
+  void forget();
   uint64_t position() const { return base_ + offset_; }
 
   QMFileBase* file_ = nullptr;
   std::unique_ptr<uint8_t[]> buffer_;
   size_t size_ = 0;
-  size_t offset_ = 0, valid_ = 0;  // offset_ <= valid_ <= size_
-  uint64_t base_ = 0;              // where the buffer's first byte stands in the file
-  bool dirty_ = false;             // the first valid_ bytes are newer than the file's
+  size_t offset_ = 0, valid_ = 0;           // offset_ <= valid_ <= size_
+  size_t changedFrom_ = 0, changedTo_ = 0;  // of the valid bytes, those that are newer than the file's
+  uint64_t base_ = 0;                       // where the buffer's first byte stands in the file
 };
 
 }  // namespace vr

@@ -1,5 +1,7 @@
 #include "framework/document_base.h"
 
+#include "framework/file.h"
+
 using namespace vr;
 
 TEST_CASE("Streams are named by base name and id") {
@@ -37,6 +39,35 @@ TEST_CASE("A document knows its streams") {
   CHECK(!document.StreamExists(5));
   CHECK(document.DestroyStream(5, "IndexStream"));
   CHECK(!document.StreamExists(5, "IndexStream"));
+}
+
+TEST_CASE("Streams are made and opened by id, which the document remembers") {
+  constexpr uint32_t kOpen = CFile::modeReadWrite | CFile::shareExclusive, kMake = kOpen | CFile::modeCreate;
+  QMDocBase document;
+  CHECK(!document.OpenStreamFile(1, kMake));  // nowhere to make it
+  REQUIRE(StgCreateInMemory(document.rootStorage) == S_OK);
+  ComPtr<IStorage> other;
+  REQUIRE(StgCreateInMemory(other) == S_OK);
+  const struct {
+    uint32_t id, flags;
+    const char* base;
+    IStorage* storage;
+    const char* name;  // null: cannot be had
+    uint32_t next;
+  } cases[] = {
+      {7, kMake, "Totals", nullptr, "Totals 7l", 8},
+      {3, kMake, "", nullptr, "Binary Data 3l", 8},
+      {7, kOpen, "Totals", nullptr, "Totals 7l", 8},
+      {7, kOpen, "Totals", other.get(), nullptr, 8},
+      {8, kMake, "Totals", other.get(), "Totals 8l", 9},
+      {9, kOpen, "Totals", nullptr, nullptr, 10},
+      {4294967295, kMake, "a name that is far too long", nullptr, nullptr, 10},
+  };
+  for (auto& c : cases) {
+    auto file = document.OpenStreamFile(c.id, c.flags, c.base, c.storage);
+    CHECK((file ? file->GetStreamName() : "none") == (c.name ? c.name : "none"));
+    CHECK(document.nextStreamId == c.next);
+  }
 }
 
 TEST_CASE("A client of a document within others holds the root, which goes last") {

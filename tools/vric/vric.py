@@ -108,7 +108,7 @@ class Model:
                 d.members = self.members_of(d, d.lines, [d.name])
 
     def read(self, path):
-        current = None
+        current, spellings = None, {name.lower(): name for name in self.ids}
         for place, line in logical_lines(path):
             if line[0] != " ":
                 if line == "ids":
@@ -131,8 +131,9 @@ class Model:
                 words = line.split()
                 if len(words) not in (2, 3) or (len(words) == 3 and words[2] != "own"):
                     raise Fault(f"{place}: not a name and its id: {line.strip()}")
-                if words[0] in self.ids:
-                    raise Fault(f"{place}: {words[0]} has an id already")
+                if words[0].lower() in spellings:  # clients write names in any letter case
+                    raise Fault(f"{place}: {spellings[words[0].lower()]} has an id already")
+                spellings[words[0].lower()] = words[0]
                 self.ids[words[0]] = int(words[1], 0)
             elif current:
                 current.lines.append((place, line.strip()))

@@ -78,7 +78,7 @@ COleClientItem::~COleClientItem() {
   if (document_) std::erase(document_->items_, this);
 }
 
-void COleClientItem::Delete() {
+void COleClientItem::Delete(bool withStorage) {
   Close(OLECLOSE_NOSAVE);
   if (object_) {
     static_cast<void>(object_->extent());  // a client that still draws the item needs its picture
@@ -87,9 +87,8 @@ void COleClientItem::Delete() {
   nextStorage_ = nullptr;
   if (COleDocument* document = std::exchange(document_, nullptr)) {
     std::erase(document->items_, this);
-    if (document->rootStorage && record_.number)
-      static_cast<void>(document->rootStorage->DestroyElement(
-          storageName(record_.number)));  // it may never have been stored
+    if (withStorage && document->rootStorage && record_.number)  // perhaps never saved
+      static_cast<void>(document->rootStorage->DestroyElement(storageName(record_.number)));
   }
   deleted_ = true;
   if (!RefCount()) delete this;
@@ -201,7 +200,8 @@ bool COleClientItem::GetExtent(Size& extent, uint32_t aspect) const {
 bool COleClientItem::GetExtentInTwips(Size& extent, uint32_t aspect) const {
   Size length;
   if (!GetExtent(length, aspect)) return false;
-  extent = {MulDiv(length.cx, 567, 1000), MulDiv(length.cy, 567, 1000)};  // 567 a centimetre, as all of a report
+  constexpr int32_t twipsPerCentimetre = 567;  // as everywhere in a report
+  extent = {MulDiv(length.cx, twipsPerCentimetre, 1000), MulDiv(length.cy, twipsPerCentimetre, 1000)};
   return true;
 }
 
@@ -211,10 +211,10 @@ bool COleClientItem::Draw(CDC& dc, Rect to, uint32_t aspect) {
   return answer(S_OK);
 }
 
-void COleClientItem::GetClipboardData(COleDataSource& to, const Point* hotSpot, const Size* pixels) const {
+void COleClientItem::GetClipboardData(COleDataSource& to, const Point* hotSpot, const Size* pixels) {
+  if (serverData_ && serverData_->IsDirty() == S_OK) static_cast<void>(saveServer());  // else as it was last
   ComPtr<IStorage> copy;
   if (!object_ || !object_->storage() || failed(StgCreateInMemory(copy))) return;
-  StorageStat stat;
   if (failed(object_->storage()->CopyTo(*copy)) || failed(copy->SetClass(GetClassID()))) return;
   to.CacheStorage(RegisterClipboardFormat(kEmbeddedFormats[0]), copy);
 
@@ -261,16 +261,15 @@ HRESULT COleClientItem::updateLink(bool evenIfClassDiffers) {
   GUID clsid = classOfFile(file);
   if (clsid != link.clsid && clsid != GUID{} && link.clsid != GUID{} && !evenIfClassDiffers)
     return OLE_E_CLASSDIFF;
+  if (!evenIfClassDiffers && IsLinkUpToDate()) return S_OK;
   if (clsid != GUID{}) link.clsid = clsid;
   link.path = file;
   link.relative = relativePath(folder(), file);
   link.modified = timeOfFile(file);
-  Presentation picture = pictureOfFile(file);
-  // Only its program could draw the new state of a document: the last picture says more than a sheet with a
-  // name.
+  HRESULT status = object_->setLink(link);
+  // Only its program could draw a changed document: the last picture says more than a sheet with a name.
   bool keep = clsid != GUID{} && object_->extent();
-  HRESULT status = keep ? S_OK : object_->setPresentation(picture);
-  if (succeeded(status)) status = object_->setLink(link);
+  if (succeeded(status) && !keep) status = object_->setPresentation(pictureOfFile(file));
   if (succeeded(status)) changed(OleChange::Changed);
   return status;
 }
@@ -287,6 +286,7 @@ HRESULT COleClientItem::runServer() {
   if (!object_) return OLE_E_BLANK;
   if (server_) return S_OK;
   if (GetType() == OleKind::Static) return OLE_E_STATIC;
+  if (!object_->storage()) return STG_E_REVERTED;
   ComPtr<IOleObject> server;
   HRESULT status = createInstance(GetClassID(), server);
   if (failed(status)) return status;
@@ -295,7 +295,11 @@ HRESULT COleClientItem::runServer() {
   site_ = ComPtr<ItemSite>(new ItemSite(*this));
   static_cast<void>(server->SetClientSite(site_.get()));  // a program may do without
   status = data->Load(object_->storage());
-  if (failed(status)) return status;
+  if (failed(status)) {
+    static_cast<void>(server->SetClientSite(nullptr));
+    std::exchange(site_, nullptr)->item = nullptr;
+    return status;
+  }
   server_ = server;
   serverData_ = data;
   if (failed(server_->Advise(site_.get(), &connection_))) connection_ = 0;

@@ -21,8 +21,8 @@ class COleClientItem : public CCmdTarget {
  public:
   explicit COleClientItem(COleDocument* = nullptr);
   ~COleClientItem() override;
-  // The document's storage forgets the object. The item is deleted once no client holds it.
-  void Delete();
+  // The item is deleted once no client holds it. withStorage: the document's storage forgets the object too.
+  void Delete(bool withStorage = true);
 
   // ---- Making. A picture file is shown as its picture, any other as a package with its name.
   bool CreateNewItem(const GUID& clsid);  // needs its program
@@ -52,7 +52,7 @@ class COleClientItem : public CCmdTarget {
   std::optional<std::string> GetPresentationData(ClipFormat f) const {
     return object_ ? object_->data(f) : std::nullopt;
   }
-  void GetClipboardData(COleDataSource&, const Point* hotSpot = nullptr, const Size* pixels = nullptr) const;
+  void GetClipboardData(COleDataSource&, const Point* hotSpot = nullptr, const Size* pixels = nullptr);
 
   // ---- Links
   const LinkSource* GetLink() const { return object_ ? object_->link() : nullptr; }
@@ -112,8 +112,7 @@ class COleClientItem : public CCmdTarget {
   COleDocument* document_;
   Record record_;
   std::unique_ptr<StoredObject> object_;
-  bool inDocument_ =
-      false;  // its storage is the document's; a new item has one of its own until it is written
+  bool inDocument_ = false;       // it lives in the document's storage; before it is first written in its own
   ComPtr<IStorage> nextStorage_;  // written elsewhere, but not yet committed
   HRESULT status_ = S_OK;
   ComPtr<IOleObject> server_;

@@ -1,4 +1,6 @@
 // The clipboard is the toolkit's when there is one. Without a display it lives in this process.
+#include <unistd.h>
+
 #include <QClipboard>
 #include <QGuiApplication>
 #include <QMimeData>
@@ -42,8 +44,10 @@ Placed& placed() {
   return *p;
 }
 
-QClipboard* toolkitClipboard() {  // null: none, or not ours to call from this thread
-  if (!QCoreApplication::instance() && hasDisplay()) needApplication();
+// Null: there is none, or this thread must not call it. Only who copies or pastes starts the toolkit, and
+// only on the program's first thread, where it belongs.
+QClipboard* toolkitClipboard(bool start = true) {
+  if (start && !QCoreApplication::instance() && getpid() == gettid() && hasDisplay()) needApplication();
   auto* application = qobject_cast<QGuiApplication*>(QCoreApplication::instance());
   return application && QThread::currentThread() == application->thread() ? QGuiApplication::clipboard()
                                                                           : nullptr;
@@ -79,7 +83,13 @@ void COleDataSource::SetClipboard(std::shared_ptr<COleDataSource> self) {
     placed().latest = self;
     placed().kept = clipboard ? nullptr : self;
   }
-  if (clipboard) clipboard->setMimeData(toolkitData(self));
+  if (clipboard) return clipboard->setMimeData(toolkitData(self));
+  if (auto* application = qobject_cast<QGuiApplication*>(QCoreApplication::instance())) {
+    self->render();  // whoever makes the data expects to be asked on this thread
+    QMetaObject::invokeMethod(
+        application, [self] { QGuiApplication::clipboard()->setMimeData(toolkitData(self)); },
+        Qt::QueuedConnection);
+  }
 }
 
 void COleDataSource::FlushClipboard() {
@@ -107,7 +117,7 @@ std::shared_ptr<DataObject> clipboard() {
 }
 
 void clearClipboard() {
-  if (QClipboard* clipboard = toolkitClipboard()) clipboard->clear();
+  if (QClipboard* clipboard = toolkitClipboard(false)) clipboard->clear();
   std::lock_guard lock(placed().lock);
   placed().kept = nullptr;
   placed().latest.reset();

@@ -3,6 +3,7 @@
 #include "platform/base/text.h"
 #include "platform/ole/presentation.h"
 #include "platform/ole/transfer.h"
+#include "platform/system/names.h"
 
 namespace vr {
 namespace {
@@ -14,16 +15,9 @@ std::vector<std::string>& names() {
   static auto* all = new std::vector<std::string>;  // lives as long as any thread may ask
   return *all;
 }
-bool sameName(std::string_view a, std::string_view b) {
-  auto lower = [](char c) {
-    return c >= 'A' && c <= 'Z' ? char(c + 32) : c;
-  };
-  return std::equal(a.begin(), a.end(), b.begin(), b.end(),
-                    [&](char x, char y) { return lower(x) == lower(y); });
-}
 size_t indexOf(std::string_view name) {  // the number of names when it is none of them
   auto known =
-      std::find_if(names().begin(), names().end(), [&](const std::string& n) { return sameName(n, name); });
+      std::find_if(names().begin(), names().end(), [&](const std::string& n) { return equalNames(n, name); });
   return size_t(known - names().begin());
 }
 

@@ -1,18 +1,16 @@
-#include <QAbstractScrollArea>
 #include <QCoreApplication>
 #include <QDrag>
 #include <QDragEnterEvent>
 #include <QMimeData>
+#include <QPointer>
+#include <QWidget>
 
 #include "platform/ole/ole.h"
 #include "platform/ole/toolkit_data.h"
 #include "platform/window/internal.h"
-#include "platform/window/qt.h"
 
 namespace vr {
 namespace {
-
-std::exception_ptr failure;  // of a target; it goes on in the caller, not through the toolkit
 
 uint32_t keysOf(const QDropEvent& e) {
   uint32_t keys = 0;
@@ -29,7 +27,14 @@ Qt::KeyboardModifiers modifiersOf(uint32_t keys) {
   return m;
 }
 
-// Lies before the widget: it sees the drag first.
+DropEffect answer(QDropEvent& e, DropEffect wanted) {
+  auto effect = DropEffect(wanted & uint32_t(e.possibleActions()));
+  e.setDropAction(Qt::DropAction(int(effect)));
+  e.setAccepted(effect != DropNone);
+  return effect;
+}
+
+// Lies before the widget: it sees the drag first. The target may end this very object while it is asked.
 struct DropFilter : QObject {
   DropTarget* target;
   DropEffect effect = DropNone;
@@ -37,49 +42,40 @@ struct DropFilter : QObject {
     widget->installEventFilter(this);
   }
 
-  void answer(QDropEvent& e, DropEffect wanted) {
-    effect = DropEffect(wanted & uint32_t(e.possibleActions()));
-    e.setDropAction(Qt::DropAction(int(effect)));
-    e.setAccepted(effect != DropNone);
-  }
   void handle(QEvent& event) {
     if (event.type() == QEvent::DragLeave) return target->OnDragLeave();
     auto& e = static_cast<QDropEvent&>(event);
     auto data = dataFrom(e.mimeData());
     QPoint at = e.position().toPoint();
     Point point{at.x(), at.y()};
-    if (event.type() == QEvent::DragEnter) return answer(e, target->OnDragEnter(*data, keysOf(e), point));
-    if (event.type() == QEvent::DragMove) return answer(e, target->OnDragOver(*data, keysOf(e), point));
-    bool taken = target->OnDrop(*data, effect, point);
-    answer(e, taken ? effect : DropNone);
+    if (event.type() == QEvent::Drop) {
+      DropEffect wanted = effect;
+      answer(e, target->OnDrop(*data, wanted, point) ? wanted : DropNone);
+      return;
+    }
+    QPointer<DropFilter> self(this);
+    bool enters = event.type() == QEvent::DragEnter;
+    DropEffect now = answer(e, enters ? target->OnDragEnter(*data, keysOf(e), point)
+                                      : target->OnDragOver(*data, keysOf(e), point));
+    if (self) effect = now;
   }
   bool eventFilter(QObject*, QEvent* e) override {
     switch (e->type()) {
       case QEvent::DragEnter:
       case QEvent::DragMove:
       case QEvent::DragLeave:
-      case QEvent::Drop:
-        break;
-      default:
-        return false;
+      case QEvent::Drop: break;
+      default: return false;
     }
-    try {
-      handle(*e);
-    } catch (...) {
-      failure = std::current_exception();
-      e->ignore();
-    }
+    e->ignore();  // unless the target says something better
+    messageFromToolkit([&] { return handle(*e), 0; });
     return true;
   }
 };
 
 QWidget* contentOf(const CWnd& window) {  // a scrolled window's drags arrive at its content
-  QWidget* widget = widgetOf(window);
-  auto* area = qobject_cast<QAbstractScrollArea*>(widget);
-  return area ? area->viewport() : widget;
-}
-void rethrowFailure() {
-  if (auto f = std::exchange(failure, nullptr)) std::rethrow_exception(f);
+  Peer* peer = Peer::of(&window);
+  return peer ? peer->client : nullptr;
 }
 
 }  // namespace
@@ -97,37 +93,33 @@ void registerDropTarget(CWnd& window, DropTarget* target) {
 }
 
 DropEffect DoDragDrop(CWnd& from, std::shared_ptr<DataObject> data, uint32_t allowed) {
-  QWidget* widget = widgetOf(from);
+  QWidget* widget = contentOf(from);
   if (!widget) return DropNone;
   auto* drag = new QDrag(widget);  // the toolkit deletes it
   drag->setMimeData(toolkitData(std::move(data)));
-  Qt::DropAction done = drag->exec(Qt::DropActions::fromInt(int(allowed)));
-  rethrowFailure();
-  return DropEffect(int(done));
+  return DropEffect(int(throughToolkit([&] { return drag->exec(Qt::DropActions::fromInt(int(allowed))); })));
 }
 
 DropEffect dropOn(CWnd& window, std::shared_ptr<DataObject> data, uint32_t allowed, Point point,
                   uint32_t keys) {
-  QWidget* widget = contentOf(window);
+  QPointer<QWidget> widget = contentOf(window);
   if (!widget || !widget->acceptDrops()) return DropNone;
   std::unique_ptr<QMimeData> mime(toolkitData(std::move(data)));
   auto actions = Qt::DropActions::fromInt(int(allowed));
   QPoint at(point.x, point.y);
-  QDragEnterEvent enter(at, actions, mime.get(), Qt::LeftButton, modifiersOf(keys));
-  QCoreApplication::sendEvent(widget, &enter);
-  QDragMoveEvent move(at, actions, mime.get(), Qt::LeftButton, modifiersOf(keys));
-  if (enter.isAccepted()) QCoreApplication::sendEvent(widget, &move);
-  DropEffect effect = DropNone;
-  if (enter.isAccepted() && move.isAccepted()) {
-    QDropEvent drop(at, actions, mime.get(), Qt::NoButton, modifiersOf(keys));
-    QCoreApplication::sendEvent(widget, &drop);
-    if (drop.isAccepted()) effect = DropEffect(int(drop.dropAction()));
-  } else {
+  auto accepts = [&](QDropEvent&& e) {
+    if (widget) QCoreApplication::sendEvent(widget, &e);
+    return e.isAccepted() ? DropEffect(int(e.dropAction())) : DropNone;
+  };
+  return throughToolkit([&] {
+    if (!accepts(QDragEnterEvent(at, actions, mime.get(), Qt::LeftButton, modifiersOf(keys))))
+      return DropNone;
+    if (accepts(QDragMoveEvent(at, actions, mime.get(), Qt::LeftButton, modifiersOf(keys))))
+      return accepts(QDropEvent(at, actions, mime.get(), Qt::NoButton, modifiersOf(keys)));
     QDragLeaveEvent leave;
-    QCoreApplication::sendEvent(widget, &leave);
-  }
-  rethrowFailure();
-  return effect;
+    if (widget) QCoreApplication::sendEvent(widget, &leave);
+    return DropNone;
+  });
 }
 
 }  // namespace vr

@@ -14,6 +14,10 @@ std::optional<Bitmap> readImageFile(std::string_view bytes) {
   reader.setAutoTransform(true);  // as the camera was held
   QImage image = reader.read();
   if (image.isNull()) return {};
+  // Of a file that does not tell its resolution the toolkit says that it is the screen's: it keeps ours.
+  QImage untold(1, 1, QImage::Format_RGB32);
+  bool told =
+      image.dotsPerMeterX() != untold.dotsPerMeterX() || image.dotsPerMeterY() != untold.dotsPerMeterY();
   int dpiX = qRound(image.dotsPerMeterX() * 0.0254), dpiY = qRound(image.dotsPerMeterY() * 0.0254);
   if (image.hasAlphaChannel()) {
     QImage paper(image.size(), QImage::Format_RGB32);
@@ -25,7 +29,7 @@ std::optional<Bitmap> readImageFile(std::string_view bytes) {
   }
   image.convertTo(QImage::Format_RGB32);
   Bitmap bitmap(image.width(), image.height());
-  if (dpiX > 0 && dpiY > 0) {
+  if (told && dpiX > 0 && dpiY > 0) {
     bitmap.dpiX = dpiX;
     bitmap.dpiY = dpiY;
   }

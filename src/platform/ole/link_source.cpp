@@ -97,7 +97,7 @@ std::optional<LinkSource> readSource(ByteReader in, uint32_t countedSize) {
   link.item = absolute.item.empty() ? relative.item : absolute.item;
   link.clsid = in.number<GUID>();
   in.take(size_t(in.number<uint32_t>()) * 2 + 4);
-  link.modified = in.number<int64_t>();
+  link.modified = in.number<FILETIME>();
   return link;
 }
 
@@ -168,7 +168,7 @@ std::string writeOleStream(const LinkSource* link) {
   appendNumber(out, uint32_t(name.size() / 2));
   out += name;
   appendNumber(out, uint32_t(0));
-  for (int64_t time : {link->modified, link->modified, link->modified}) appendNumber(out, time);
+  for (FILETIME time : {link->modified, link->modified, link->modified}) appendNumber(out, time);
   return out;
 }
 

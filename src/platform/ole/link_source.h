@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "platform/com/basics.h"
+#include "platform/system/time.h"
 
 namespace vr {
 
@@ -16,7 +17,7 @@ struct LinkSource {
   std::string item;      // a part of the file; empty: all of it
   GUID clsid;            // of the file
   uint32_t update = OLEUPDATE_ALWAYS;
-  int64_t modified = 0;  // the file's time when its picture was taken, 100 ns since 1601
+  FILETIME modified = 0;  // of the file when its picture was taken
 
   std::string displayName() const { return item.empty() ? path : path + "!" + item; }
   // The file that is there now: at its path, or as near to the document as it was. Empty: none.

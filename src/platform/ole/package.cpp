@@ -136,11 +136,9 @@ GUID classOfFile(const std::string& path) {
   return succeeded(storage->Stat(stat)) ? stat.clsid : GUID{};
 }
 
-int64_t timeOfFile(const std::string& path) {
-  constexpr int64_t secondsTo1970 = 11644473600, ticks = 10000000;
+FILETIME timeOfFile(const std::string& path) {
   struct stat status;
-  if (path.empty() || stat(path.c_str(), &status)) return 0;
-  return (status.st_mtim.tv_sec + secondsTo1970) * ticks + status.st_mtim.tv_nsec / 100;
+  return path.empty() || stat(path.c_str(), &status) ? 0 : fileTime(status.st_mtim);
 }
 
 HRESULT storePackage(IStorage& to, const std::string& path) {

@@ -13,6 +13,7 @@
 
 #include "platform/base/text.h"
 #include "platform/draw/dc.h"
+#include "platform/draw/old_metafile.h"
 #include "platform/ole/byte_reader.h"
 
 namespace vr {
@@ -20,8 +21,7 @@ namespace {
 
 constexpr uint32_t kNumberedFormat = 0xFFFFFFFF,
                    kForeignFormat = 0xFFFFFFFE;  // the second: numbers of another system
-constexpr uint32_t kPlaceable = 0x9AC6CDD7;
-constexpr size_t kPlaceableHeader = 22, kBitmapFileHeader = 14;
+constexpr size_t kBitmapFileHeader = 14;
 constexpr int32_t kHundredthsPerInch = 2540, kDefaultDpi = 96;
 
 int32_t lengthOf(int32_t units, int32_t unitsPerInch) {
@@ -83,7 +83,7 @@ std::optional<Presentation> enhanced(std::string_view bytes) {
 }  // namespace
 
 std::string placeable(std::string_view metafile, Size extent) {
-  if (ByteReader(metafile).number<uint32_t>() == kPlaceable) return std::string(metafile);
+  if (ByteReader(metafile).number<uint32_t>() == wmf::kPlaceable) return std::string(metafile);
   int64_t largest = std::max({extent.cx, extent.cy, 1});
   int64_t inch = std::max<int64_t>(
       1, std::min<int64_t>(kHundredthsPerInch, kHundredthsPerInch * int64_t(INT16_MAX) / largest));
@@ -91,7 +91,7 @@ std::string placeable(std::string_view metafile, Size extent) {
     return int16_t(std::clamp<int64_t>(length * inch / kHundredthsPerInch, 1, INT16_MAX));
   };
   std::string header;
-  appendNumber(header, kPlaceable);
+  appendNumber(header, wmf::kPlaceable);
   for (int16_t word : {int16_t(0), int16_t(0), int16_t(0), units(extent.cx), units(extent.cy), int16_t(inch),
                        int16_t(0), int16_t(0)})
     appendNumber(header, word);
@@ -129,8 +129,8 @@ std::optional<Presentation> readPresentation(std::string_view stream) {
 std::string writePresentation(const Presentation& p) {
   std::string out;
   std::string_view data = p.data;
-  if (p.format == CF_METAFILEPICT && ByteReader(data).number<uint32_t>() == kPlaceable)
-    data.remove_prefix(std::min(kPlaceableHeader, data.size()));
+  if (p.format == CF_METAFILEPICT && ByteReader(data).number<uint32_t>() == wmf::kPlaceable)
+    data.remove_prefix(std::min(wmf::kPlaceableSize, data.size()));
   if (std::string name = clipboardFormatName(p.format); !name.empty()) {
     appendCounted(out, toCodePage(name) + '\0');
   } else {
@@ -157,7 +157,7 @@ std::optional<Presentation> readPictureFile(std::string_view bytes) {
     return Presentation{CF_DIB, DVASPECT_CONTENT, *extent, together ? std::string(dib) : writeDib(*bitmap)};
   }
   ByteReader in(bytes);
-  if (in.number<uint32_t>() == kPlaceable) {
+  if (in.number<uint32_t>() == wmf::kPlaceable) {
     in.take(2);
     int16_t box[4];
     for (int16_t& side : box) side = in.number<int16_t>();

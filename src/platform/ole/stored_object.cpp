@@ -142,7 +142,7 @@ const StoredObject::Picture* StoredObject::picture(uint32_t aspect) const {
   findPictures();
   for (const Picture& p : pictures_)
     if (p.aspect == aspect) return &p;
-  return nullptr;
+  return pictures_.empty() ? nullptr : &pictures_.front();
 }
 
 std::optional<Size> StoredObject::extent(uint32_t aspect) const {

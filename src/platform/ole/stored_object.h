@@ -34,7 +34,7 @@ class StoredObject {
   OleKind kind() const { return kind_; }
   const ObjectClass& objectClass() const { return class_; }
 
-  // The extent of its picture, in hundredths of a millimetre; none without a picture of this aspect.
+  // The extent of its picture, in hundredths of a millimetre. What has no picture of an aspect shows another.
   std::optional<Size> extent(uint32_t aspect = DVASPECT_CONTENT) const;
   void Draw(CDC&, Rect, uint32_t aspect = DVASPECT_CONTENT) const;  // without a picture: an empty frame
   std::optional<Presentation> presentation(uint32_t aspect = DVASPECT_CONTENT) const;

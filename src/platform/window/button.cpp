@@ -83,7 +83,7 @@ struct ButtonPeer : Peer {
       case BM_CLICK: button->click(); return 0;
       case BM_SETIMAGE: {
         auto* b = reinterpret_cast<const Bitmap*>(m.lParam);
-        button->setIcon(b ? QIcon(QPixmap::fromImage(qt(*b))) : QIcon());
+        button->setIcon(b ? QIcon(pixmap(*b)) : QIcon());
         if (b) button->setIconSize({b->width(), b->height()});
         return 0;
       }

@@ -41,11 +41,13 @@
 #include "platform/window/application.h"
 #include "platform/window/window.h"
 
+class QPixmap;
 class QColor;
 class QEvent;
 class QEventLoop;
 class QFocusEvent;
 class QImage;
+class QPixmap;
 class QKeyEvent;
 class QRect;
 class QString;
@@ -334,7 +336,8 @@ Rect rectOf(const QRect&);
 QRect qt(const Rect&);
 Color fromQt(const QColor&);
 QColor qt(Color);
-QImage qt(const Bitmap&);  // shares the pixels
+QImage qt(const Bitmap&);     // shares the pixels
+QPixmap pixmap(const Bitmap&);  // for widgets, which outlive the program's bitmap
 Bitmap fromQt(const QImage&);
 
 }  // namespace vr

@@ -73,7 +73,7 @@ struct StaticPeer : Peer {
     if (m.id == WM_GETDLGCODE) return DLGC_STATIC;
     if (m.id != STM_SETIMAGE) return Peer::answer(m);
     auto* b = reinterpret_cast<const Bitmap*>(m.lParam);
-    label->setPixmap(b ? QPixmap::fromImage(qt(*b)) : QPixmap());
+    label->setPixmap(b ? pixmap(*b) : QPixmap());
     return 0;
   }
 };

@@ -94,7 +94,7 @@ struct TabPeer : Peer {
     if (t.mask & TCIF_PARAM) tabs->setTabData(i, qulonglong(t.data));
     if (!(t.mask & TCIF_IMAGE)) return;
     const Bitmap* b = images.GetImage(t.image);
-    tabs->setTabIcon(i, b ? QIcon(QPixmap::fromImage(qt(*b))) : QIcon());
+    tabs->setTabIcon(i, b ? QIcon(pixmap(*b)) : QIcon());
   }
   int insert(int at, const TCITEM& t) {
     int i = tabs->insertTab(std::clamp(at, 0, tabs->count()), QString());

@@ -1,4 +1,5 @@
 // Values as the toolkit has them.
+#include <QPixmap>
 #include <QColor>
 #include <QImage>
 #include <QRect>
@@ -29,6 +30,9 @@ Color fromQt(const QColor& c) {
 }
 QImage qt(const Bitmap& b) {
   return QImage(reinterpret_cast<const uchar*>(b.row(0)), b.width(), b.height(), QImage::Format_ARGB32);
+}
+QPixmap pixmap(const Bitmap& b) {
+  return QPixmap::fromImage(qt(b).copy());
 }
 Bitmap fromQt(const QImage& i) {
   QImage picture = i.convertToFormat(QImage::Format_ARGB32);

@@ -371,7 +371,7 @@ intptr_t Peer::answer(const Msg& m) {
     case WM_SETREDRAW: widget->setUpdatesEnabled(m.wParam); return 0;
     case WM_SETICON: {
       auto* b = reinterpret_cast<const Bitmap*>(m.lParam);
-      widget->setWindowIcon(b ? QIcon(QPixmap::fromImage(qt(*b))) : QIcon());
+      widget->setWindowIcon(b ? QIcon(pixmap(*b)) : QIcon());
       return 0;
     }
     case WM_SETFOCUS:

@@ -1,7 +1,10 @@
+#include <thread>
+
 #include "old_bytes.h"
 #include "platform/ole/image_file.h"
 #include "platform/ole/ole.h"
 #include "platform/ole/transfer.h"
+#include "platform/window/application.h"
 
 using namespace vr;
 
@@ -72,6 +75,25 @@ TEST_CASE("the clipboard keeps what was put there, until something else is") {
   CHECK(first.expired());
   clearClipboard();
   CHECK(clipboard()->formats().empty());
+}
+
+TEST_CASE("what another thread copies can be pasted here") {
+  clipboard();  // the toolkit runs
+  auto source = std::make_shared<COleDataSource>();
+  std::thread::id made;
+  source->DelayRenderData(CF_UNICODETEXT,
+                          [&] { return made = std::this_thread::get_id(), std::string("far"); });
+  std::thread::id other;
+  std::thread copier([&] {
+    other = std::this_thread::get_id();
+    source->SetClipboard(source);
+    CHECK(clipboard()->data(CF_UNICODETEXT) == "far");
+  });
+  copier.join();
+  PumpMessages();
+  CHECK(clipboard()->data(CF_UNICODETEXT) == "far");
+  CHECK(made == other);
+  clearClipboard();
 }
 
 TEST_CASE("other programs know our formats by their own names") {

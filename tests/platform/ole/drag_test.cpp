@@ -58,3 +58,15 @@ TEST_CASE("a window takes what is dropped on it, as its target says") {
   CHECK(dropOn(window, text("late"), DropCopy, {10, 10}) == DropNone);
   window.DestroyWindow();
 }
+
+TEST_CASE("a window may go while something is dropped on it") {
+  struct Closing : DropTarget {
+    CWnd window;
+    DropEffect OnDragEnter(const DataObject&, uint32_t, Point) override { return DropCopy; }
+    bool OnDrop(const DataObject&, DropEffect, Point) override { return window.DestroyWindow(); }
+  } target;
+  REQUIRE(target.window.Create(nullptr, {0, 0, 100, 100}, 0));
+  registerDropTarget(target.window, &target);
+  CHECK(dropOn(target.window, text("last"), DropCopy, {10, 10}) == DropCopy);
+  CHECK(!target.window);
+}

@@ -75,7 +75,7 @@ TEST_CASE("windows are served while their thread waits") {
     std::mutex mutex;
     std::condition_variable changed;
     bool woken = false;
-    int painted = 0;
+    std::atomic<int> painted{0};
     void serve(uint32_t milliseconds) override {
       ++painted;
       std::unique_lock lock(mutex);
@@ -91,11 +91,10 @@ TEST_CASE("windows are served while their thread waits") {
   CEvent done;
   setWindowPump(&pump);
   Thread worker("worker", [&] {
-    std::this_thread::sleep_for(std::chrono::milliseconds(30));
+    while (pump.painted < 3) std::this_thread::sleep_for(std::chrono::milliseconds(1));
     done.SetEvent();
   });
   CHECK(waitServingWindows({&done}) == 0);
-  CHECK(pump.painted > 2);
   CHECK(waitServingWindows({&done}, 10) == -1);
   setWindowPump(nullptr);
 }

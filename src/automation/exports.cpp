@@ -1,0 +1,56 @@
+#include "automation/exports.h"
+
+#include "framework/automation_error.h"
+#include "framework/registration.h"
+#include "model/library.h"
+#include "platform/com/class_factory.h"
+
+namespace vr {
+namespace {
+
+// clang-format off
+// Clients also write "VantrelZidavaDuvirez": letter case does not count.
+constexpr ClassEntry kClasses[] = {
+    {"VantrelZidavaDuvIrez.Report.8.5", {"846B7490-93DE-11D4-8C9F-00A0C9B7E1C1"}, createReport},
+    {"VantrelZidavaDuvIrez.Application.8.5", {"846B74B8-93DE-11D4-8C9F-00A0C9B7E1C1"}, createApplication},
+    {"VantrelZidavaDuvIrez.ParameterValue.8.5", {"846B74C6-93DE-11D4-8C9F-00A0C9B7E1C1"}, createParameterValue},
+    {"VantrelZidavaDuvIrez.ParameterValues.8.5", {"846B74C7-93DE-11D4-8C9F-00A0C9B7E1C1"}, createParameterValues},
+    {"VantrelZidavaDuvIrez.ParameterValueInfo.8.5", {"846B74C8-93DE-11D4-8C9F-00A0C9B7E1C1"}, createParameterValueInfo},
+    {"VantrelZidavaDuvIrez.ParameterValueInfos.8.5", {"846B74C9-93DE-11D4-8C9F-00A0C9B7E1C1"}, createParameterValueInfos},
+};
+// clang-format on
+
+template <class ForClass>
+HRESULT forAll(ForClass forClass, ErrorCode (*forTypes)(const TypeLibrary&)) {
+  ErrorCode first;
+  auto note = [&](ErrorCode e) {
+    if (!first) first = e;
+  };
+  for (auto& c : kClasses) note(forClass(c));
+  note(forTypes(modelLibrary));
+  return first ? automationStatus(first) : S_OK;
+}
+
+}  // namespace
+
+HRESULT DllGetClassObject(const GUID& clsid, const GUID& iid, void** out) try {
+  static const bool known = (registerClasses(kClasses), true);
+  static_cast<void>(known);
+  return getClassObject(clsid, iid, out);
+} catch (const std::bad_alloc&) {
+  return E_OUTOFMEMORY;
+}
+
+HRESULT DllCanUnloadNow() {
+  return canUnloadNow();
+}
+
+HRESULT DllRegisterServer() {
+  return forAll([](auto& c) { return RegisterProgID(c.name, c.clsid, modelLibrary.id); }, RegisterTypeLib);
+}
+
+HRESULT DllUnregisterServer() {
+  return forAll([](auto& c) { return UnregisterProgID(c.name, c.clsid); }, UnregisterTypeLib);
+}
+
+}  // namespace vr

@@ -1,0 +1,92 @@
+#include "platform/window/choice_dialogs.h"
+
+#include <QColorDialog>
+#include <QDialogButtonBox>
+#include <QFontDialog>
+
+#include "platform/window/internal.h"
+#include "platform/window/standard_dialogs.h"
+
+namespace vr {
+
+namespace {
+struct ColorPeer : ModalPeer {
+  Hosted<QColorDialog>* dialog;
+  explicit ColorPeer(const Creation& c) : ModalPeer(c) {
+    dialog = attach<QColorDialog>(c);
+    dialog->setOption(QColorDialog::DontUseNativeDialog);
+  }
+};
+
+struct FontPeer : ModalPeer {
+  Hosted<QFontDialog>* dialog;
+  explicit FontPeer(const Creation& c) : ModalPeer(c) {
+    dialog = attach<QFontDialog>(c);
+    dialog->setOption(QFontDialog::DontUseNativeDialog);
+  }
+  // What a font is to the toolkit is known to every window, by the messages for its own font.
+  template <class F>
+  void withFont(F&& f) {
+    QFont own = dialog->font();
+    f();
+    dialog->setFont(own);
+  }
+  void show(const LOGFONT& font) {
+    withFont([&] {
+      answer({WM_SETFONT, 0, intptr_t(&font)});
+      dialog->setCurrentFont(dialog->font());
+    });
+  }
+  LOGFONT chosen(const QFont& font) {
+    LOGFONT f;
+    withFont([&] {
+      dialog->setFont(font);
+      answer({WM_GETFONT, 0, intptr_t(&f)});
+    });
+    return f;
+  }
+};
+
+Creation dialogOver(CWnd* parent) {
+  return {parent ? Peer::of(parent)->client : nullptr};
+}
+}  // namespace
+
+CColorDialog::CColorDialog(Color initial, uint32_t flags, CWnd* parent)
+    : CDialog(kColorDialog, parent), color_(Color(uint32_t(initial) & 0xFFFFFF)), flags_(flags) {}
+
+std::shared_ptr<Peer> CColorDialog::makeWindow(CWnd* parent) {
+  Creation c = dialogOver(parent);
+  auto p = std::make_shared<ColorPeer>(c);
+  p->dialog->setCurrentColor(qt(color_));
+  QObject::connect(p->dialog, &QColorDialog::currentColorChanged, p->dialog,
+                   [this](const QColor& q) { color_ = fromQt(q); });
+  if (auto* buttons = p->dialog->findChild<QDialogButtonBox*>(); buttons && flags_ & CC_SHOWHELP) {
+    buttons->addButton(QDialogButtonBox::Help);
+    QObject::connect(buttons, &QDialogButtonBox::helpRequested, p->dialog,
+                     [p = p.get()] { p->send(WM_COMMANDHELP); });
+  }
+  return createWindow(p, c, this);
+}
+void CColorDialog::SetCurrentColor(Color c) {
+  color_ = c;
+  if (auto* p = dynamic_cast<ColorPeer*>(peer_)) p->dialog->setCurrentColor(qt(c));
+}
+
+CFontDialog::CFontDialog(const LOGFONT& initial, CWnd* parent)
+    : CDialog(kFontDialog, parent), font_(initial) {}
+
+std::shared_ptr<Peer> CFontDialog::makeWindow(CWnd* parent) {
+  Creation c = dialogOver(parent);
+  auto p = std::make_shared<FontPeer>(c);
+  p->show(font_);
+  QObject::connect(p->dialog, &QFontDialog::currentFontChanged, p->dialog,
+                   [this, p = p.get()](const QFont& q) { font_ = p->chosen(q); });
+  return createWindow(p, c, this);
+}
+void CFontDialog::SetCurrentFont(const LOGFONT& f) {
+  font_ = f;
+  if (auto* p = dynamic_cast<FontPeer*>(peer_)) p->show(f);
+}
+
+}  // namespace vr

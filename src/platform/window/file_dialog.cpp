@@ -1,0 +1,365 @@
+#include "platform/window/file_dialog.h"
+
+#include <QApplication>
+#include <QStyle>
+#include <filesystem>
+
+#include "platform/base/text.h"
+#include "platform/system/file.h"
+#include "platform/system/locale.h"
+#include "platform/system/program.h"
+#include "platform/window/application.h"
+#include "platform/window/internal.h"
+#include "platform/window/list_view.h"
+#include "platform/window/message_box.h"
+#include "platform/window/standard_dialogs.h"
+#include "platform/window/tool_bar.h"
+#include "text_ids.h"
+
+namespace fs = std::filesystem;
+
+namespace vr {
+
+namespace {
+constexpr uint16_t kStandardControls = 1119, kTools = 1120, kList = 1121, kType = 1136, kLookIn = 1137,
+                   kName = 1152, kTypeLabel = 1089;
+constexpr uint16_t kUp = 40961, kNewFolder = 40962, kAsList = 40963, kDetails = 40964;
+struct Tool {
+  uint16_t command;
+  uint32_t tip;
+  QStyle::StandardPixmap icon;
+  uint8_t style;
+};
+constexpr Tool kToolButtons[] = {
+    {kUp, textId::upOneLevel, QStyle::SP_FileDialogToParent, TBSTYLE_BUTTON},
+    {kNewFolder, textId::createNewFolder, QStyle::SP_FileDialogNewFolder, TBSTYLE_BUTTON},
+    {kAsList, textId::showAsList, QStyle::SP_FileDialogListView, TBSTYLE_CHECKGROUP},
+    {kDetails, textId::showDetails, QStyle::SP_FileDialogDetailedView, TBSTYLE_CHECKGROUP},
+};
+
+std::string text(uint32_t id) {
+  return LoadString(id).value_or("");
+}
+template <class Icons>
+CImageList iconsOf(const Icons& icons) {
+  CImageList list(Size{16, 16});
+  for (auto i : icons) list.Add(fromQt(QApplication::style()->standardIcon(i).pixmap(16).toImage()));
+  return list;
+}
+
+std::string lastFolder;  // where a file was chosen
+
+bool isFolder(const std::string& path) {
+  auto s = fileStatus(path);
+  return s && s->isFolder;
+}
+bool isPattern(std::string_view name) {
+  return name.find_first_of("*?") != name.npos;
+}
+bool matchesAny(std::string_view name, std::string_view patterns) {
+  while (true) {
+    size_t end = patterns.find(';');
+    std::string_view one = patterns.substr(0, end);
+    if (!one.empty() && (one == "*.*" || matchesPattern(name, one))) return true;
+    if (end == patterns.npos) return false;
+    patterns.remove_prefix(end + 1);
+  }
+}
+}  // namespace
+
+// ---- the window
+
+CFileDialog::CFileDialog(uint16_t standardTemplate, CWnd* parent)
+    : CDialog(standardTemplate, parent), template_(standardTemplate) {}
+CFileDialog::CFileDialog(bool open, std::string_view extension, std::string_view fileName, uint32_t flags,
+                         std::string_view filter, CWnd* parent)
+    : CFileDialog(kFileDialog, parent) {
+  open_ = open;
+  path_ = fileName;
+  flags_ = flags;
+  extension_ = extension;
+  auto next = [&] {
+    size_t end = filter.find('|');
+    std::string_view one = filter.substr(0, end);
+    filter.remove_prefix(end == filter.npos ? filter.size() : end + 1);
+    return std::string(one);
+  };
+  while (!filter.empty() && filter[0] != '|') {
+    std::string name = next();
+    filters_.push_back({name, next()});
+  }
+}
+
+std::shared_ptr<Peer> CFileDialog::makeWindow(CWnd* parent) {
+  struct Form : CDialog {
+    using CDialog::CDialog;
+    using CDialog::makeWindow;
+  };
+  const DialogTemplate* own = templateOfOwn ? resources().dialog(templateOfOwn) : nullptr;
+  const DialogTemplate& standard = standardDialog(template_);
+  Form form(own ? withControls(standard, *own, kStandardControls) : standard, parent);
+  auto window = form.makeWindow(parent);
+  SubclassWindow(form);
+  return window;
+}
+
+bool CFileDialog::OnInitDialog() {
+  folder_.clear();
+  if (title.empty() && template_ == kFileDialog) title = text(open_ ? textId::openFile : textId::saveAs);
+  if (!title.empty()) SetWindowText(title);
+  if (!open_) GetDlgItem(IDOK)->SetWindowText(text(textId::saveButton));
+  fillTools();
+  makeColumns();
+  if (auto* type = item<CComboBox>(kType)) {
+    for (auto& f : filters_) type->AddString(f.name);
+    type->SetCurSel(filterIndex - 1);
+    for (uint16_t id : {kType, kTypeLabel}) GetDlgItem(id)->ShowWindow(!filters_.empty());
+  }
+  std::string folder = begin(), name = GetFileName();
+  if (isPattern(name)) pattern_ = name;
+  if (CWnd* w = GetDlgItem(kName)) w->SetWindowText(name);
+  bool focusFree = CDialog::OnInitDialog();
+  OnInitDone();
+  OpenFolder(folder);
+  if (CWnd* w = GetDlgItem(kName)) {
+    w->SetFocus();
+    return false;
+  }
+  return focusFree;
+}
+std::string CFileDialog::begin() {
+  std::string named = fs::path(path_).parent_path();
+  for (auto& f : {initialFolder, named, lastFolder, specialFolder(SpecialFolder::Documents)})
+    if (!f.empty() && isFolder(f)) return f;
+  return homeFolder();
+}
+void CFileDialog::fillTools() {
+  auto* bar = item<CToolBarCtrl>(kTools);
+  std::vector<QStyle::StandardPixmap> icons;
+  for (auto& t : kToolButtons) icons.push_back(t.icon);
+  bar->SetImageList(iconsOf(icons));
+  for (int i = 0; auto& t : kToolButtons) {
+    uint8_t state = TBSTATE_ENABLED | (t.command == kDetails ? TBSTATE_CHECKED : 0);
+    bar->AddButton({.image = i, .command = t.command, .state = state, .style = t.style, .tip = text(t.tip)});
+    ++i;
+  }
+}
+void CFileDialog::makeColumns() {
+  auto* list = item<CListCtrl>(kList);
+  list->SetImageList(iconsOf(std::array{QStyle::SP_DirIcon, QStyle::SP_FileIcon}), LVSIL_SMALL);
+  list->InsertColumn(0, text(textId::nameColumn));
+  if (template_ == kFileDialog) {
+    list->InsertColumn(1, text(textId::sizeColumn), HDF_RIGHT, 70);
+    list->InsertColumn(2, text(textId::modifiedColumn), HDF_LEFT, 150);
+  }
+}
+void CFileDialog::fitColumns() {  // names take what the others and a scroll bar leave
+  auto* list = item<CListCtrl>(kList);
+  if (!list) return;
+  int room = list->GetWindowRect().width() - GetSystemMetrics(SM_CXVSCROLL) - 2 * GetSystemMetrics(SM_CXEDGE);
+  list->SetColumnWidth(0, std::max(room - list->GetColumnWidth(1) - list->GetColumnWidth(2), 120));
+}
+
+// ---- folders and files
+
+std::string CFileDialog::GetFileName() const {
+  return fs::path(path_).filename();
+}
+std::string CFileDialog::GetFileTitle() const {
+  return fs::path(path_).stem();
+}
+std::string CFileDialog::GetFileExt() const {
+  std::string e = fs::path(path_).extension();
+  return e.empty() ? e : e.substr(1);
+}
+
+std::string CFileDialog::fullPath(std::string name) const {
+  for (auto& e : entries_)
+    if (repairText(e.name) == name) name = e.name;  // a name that is no proper text was shown repaired
+  if (name == "~" || name.starts_with("~/")) name.replace(0, 1, homeFolder());
+  fs::path p = (fs::path(folder_) / name).lexically_normal();
+  return p.has_filename() || p == p.root_path() ? p : p.parent_path();
+}
+
+bool CFileDialog::OpenFolder(std::string_view folder) {
+  std::string path = fullPath(std::string(folder));
+  if (!isFolder(path)) return false;
+  folder_ = path;
+  showFolders();
+  showFiles();
+  if (CWnd* w = GetDlgItem(kName)) path_ = fullPath(w->GetWindowText());
+  OnFolderChange();
+  return true;
+}
+
+// The folders down to the one that is shown, and the user's own places.
+void CFileDialog::showFolders() {
+  places_.clear();
+  for (fs::path p = folder_;; p = p.parent_path()) {
+    places_.insert(places_.begin(), p);
+    if (p == p.root_path()) break;
+  }
+  int current = int(places_.size()) - 1;
+  for (auto& f :
+       {homeFolder(), specialFolder(SpecialFolder::Desktop), specialFolder(SpecialFolder::Documents)})
+    if (isFolder(f) && std::ranges::find(places_, f) == places_.end()) places_.push_back(f);
+  auto* list = item<CComboBox>(kLookIn);
+  list->ResetContent();
+  for (auto& p : places_) list->AddString(repairText(p));
+  list->SetCurSel(current);
+  item<CToolBarCtrl>(kTools)->EnableButton(kUp, current > 0);
+}
+
+void CFileDialog::showFiles() {
+  size_t type = size_t(std::max(0, filterIndex - 1));
+  std::string patterns = !pattern_.empty()        ? pattern_
+                         : type < filters_.size() ? filters_[type].patterns
+                                                  : "*";
+  entries_.clear();
+  for (auto& name : filesIn(folder_, "*")) {
+    auto s = name[0] == '.' ? std::nullopt : fileStatus((fs::path(folder_) / name).string());
+    if (s && (s->isFolder || (template_ == kFileDialog && matchesAny(name, patterns))))
+      entries_.push_back({name, s->isFolder, s->size, s->modified});
+  }
+  std::ranges::stable_sort(entries_, [](const Entry& a, const Entry& b) {
+    if (a.isFolder != b.isFolder) return a.isFolder;
+    return CompareString(LOCALE_USER_DEFAULT, NORM_IGNORECASE, a.name, b.name) < 0;
+  });
+  auto* list = item<CListCtrl>(kList);
+  list->SetRedraw(false);
+  list->DeleteAllItems();
+  for (int i = 0; auto& e : entries_) {
+    list->InsertItem(i, repairText(e.name), !e.isFolder);
+    if (!e.isFolder) list->SetItemText(i, 1, std::to_string((e.size + 1023) / 1024) + " KB");
+    if (auto t = localTime(FILETIME(e.modified)); t && template_ == kFileDialog)
+      list->SetItemText(i, 2,
+                        GetDateFormat(LOCALE_USER_DEFAULT, *t).value_or("") + " " +
+                            GetTimeFormat(LOCALE_USER_DEFAULT, *t).value_or(""));
+    ++i;
+  }
+  list->SetRedraw(true);
+}
+
+const CFileDialog::Entry* CFileDialog::selected() const {
+  int row = item<CListCtrl>(kList)->GetNextItem(-1, LVNI_SELECTED);
+  return row >= 0 && row < int(entries_.size()) ? &entries_[size_t(row)] : nullptr;
+}
+
+void CFileDialog::makeFolder() {
+  std::string name = text(textId::newFolder), free = name;
+  for (int i = 2; fileExists(fullPath(free)) || isFolder(fullPath(free)); ++i)
+    free = name + " " + std::to_string(i);
+  std::error_code error;
+  if (!fs::create_directory(fullPath(free), error)) return MessageBeep();
+  showFiles();
+  auto row = std::ranges::find(entries_, free, &Entry::name);
+  if (row == entries_.end()) return;
+  item<CListCtrl>(kList)->SetFocus();
+  item<CListCtrl>(kList)->EditLabel(int(row - entries_.begin()));
+}
+// The answer to LVN_ENDLABELEDIT.
+intptr_t CFileDialog::rename(int row, const std::string& name) {
+  if (row < 0 || row >= int(entries_.size()) || name.empty() || name.find('/') != name.npos) return 0;
+  std::string to = fullPath(name), from = (fs::path(folder_) / entries_[size_t(row)].name).string();
+  if (to == from) return 1;
+  std::error_code error;
+  if (!fileStatus(to)) fs::rename(from, to, error);
+  if (fileStatus(from)) return ask(textId::nameRefused, name, MB_ICONEXCLAMATION), 0;
+  entries_[size_t(row)].name = name;
+  return 1;
+}
+
+// ---- the choice
+
+int CFileDialog::ask(uint32_t id, const std::string& path, uint32_t style) {
+  std::string message = LoadString(id).value_or("%s");
+  if (size_t at = message.find("%s"); at != message.npos) message.replace(at, 2, repairText(path));
+  return MessageBox(this, message, GetWindowText(), style);
+}
+bool CFileDialog::mayTake(const std::string& path) {
+  if (!fileStatus(path)) {
+    if (flags_ & (OFN_PATHMUSTEXIST | OFN_FILEMUSTEXIST) && !isFolder(fs::path(path).parent_path()))
+      return ask(textId::namedPathNotFound, path, MB_ICONEXCLAMATION), false;
+    if (open_ && flags_ & OFN_FILEMUSTEXIST)
+      return ask(textId::namedFileNotFound, path, MB_ICONEXCLAMATION), false;
+    return true;
+  }
+  return open_ || !(flags_ & OFN_OVERWRITEPROMPT) ||
+         ask(textId::askReplaceFile, path, MB_YESNO | MB_DEFBUTTON2 | MB_ICONEXCLAMATION) == IDYES;
+}
+
+void CFileDialog::OnOK() {
+  CWnd* field = GetDlgItem(kName);
+  std::string name = field->GetWindowText();
+  const Entry* entry = selected();
+  if (entry && entry->isFolder && (name.empty() || GetFocus() == GetDlgItem(kList)))
+    return void(OpenFolder(entry->name));
+  if (name.empty()) return field->SetFocus();
+  if (isPattern(name)) {
+    pattern_ = name;
+    showFiles();
+    return void(field->SendMessage(EM_SETSEL, 0, -1));
+  }
+  if (OpenFolder(name)) return field->SetWindowText("");
+  std::string path = fullPath(name);
+  if (fs::path(path).extension().empty() && !extension_.empty() && !fileStatus(path))
+    path += "." + extension_;
+  if (!mayTake(path)) return;
+  path_ = path;
+  if (OnFileNameOK() || !*this) return;
+  lastFolder = folder_;
+  EndDialog(IDOK);
+}
+
+intptr_t CFileDialog::OnMessage(const Msg& m) {
+  switch (m.key()) {
+    case WM_SIZE:
+    case WM_SHOWWINDOW: CDialog::OnMessage(m); return fitColumns(), 0;
+    case command(kUp): OpenFolder(".."); return 0;
+    case command(kNewFolder): makeFolder(); return 0;
+    case command(kAsList): GetDlgItem(kList)->ModifyStyle(LVS_TYPEMASK, LVS_LIST); return 0;
+    case command(kDetails): GetDlgItem(kList)->ModifyStyle(LVS_TYPEMASK, LVS_REPORT); return 0;
+    case command(kLookIn, CBN_SELCHANGE):
+      OpenFolder(places_[size_t(item<CComboBox>(kLookIn)->GetCurSel())]);
+      return 0;
+    case command(kType, CBN_SELCHANGE):
+      filterIndex = item<CComboBox>(kType)->GetCurSel() + 1;
+      pattern_.clear();
+      showFiles();
+      OnTypeChange();
+      return 0;
+    case command(kName, EN_CHANGE):
+      if (folder_.empty()) return 0;  // the dialog itself, at the start
+      path_ = fullPath(GetDlgItem(kName)->GetWindowText());
+      OnFileNameChange();
+      return 0;
+    case notify(kList, LVN_ITEMCHANGED):
+      if (auto* e = selected(); e && !e->isFolder && GetDlgItem(kName))
+        GetDlgItem(kName)->SetWindowText(repairText(e->name));
+      return 0;
+    case notify(kList, NM_DBLCLK):
+      if (auto* e = selected(); e && e->isFolder)
+        OpenFolder(e->name);
+      else if (e)
+        OnOK();
+      return 0;
+    case notify(kList, LVN_ENDLABELEDIT): {
+      auto* label = reinterpret_cast<NMLVDISPINFO*>(m.lParam);
+      return label->cancelled ? 0 : rename(label->item.item, label->item.text);
+    }
+  }
+  return CDialog::OnMessage(m);
+}
+
+// ---- folders
+
+CFolderDialog::CFolderDialog(std::string_view initial, CWnd* parent) : CFileDialog(kFolderDialog, parent) {
+  initialFolder = initial;
+}
+void CFolderDialog::OnOK() {
+  const Entry* e = selected();
+  path_ = (fs::path(folder_) / (e ? e->name : "") / "").string();
+  if (!OnFileNameOK()) EndDialog(IDOK);
+}
+
+}  // namespace vr

@@ -1,0 +1,101 @@
+// Choosing a file to open, a name to save under, or a folder.
+//
+//   CFileDialog d(true, "rpt", "", OFN_FILEMUSTEXIST, "Reports (*.rpt)|*.rpt|All Files|*||", this);
+//   if (d.DoModal() == IDOK) open(d.GetPathName());
+//
+// A program may put controls of its own into the dialog: a template, which stands below the standard
+// controls, or around them where it has a control 1119. Their messages come to the dialog's object like all
+// others. The standard controls have these ids:
+//
+//   1137 look in   1121 the list         1152 file name    1136 file type
+//   40961 up       40962 new folder      40963 list        40964 details: buttons of the tool bar 1120
+#pragma once
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/window/window.h"
+
+namespace vr {
+
+struct DialogTemplate;
+
+inline constexpr uint32_t OFN_OVERWRITEPROMPT = 2, OFN_PATHMUSTEXIST = 0x800, OFN_FILEMUSTEXIST = 0x1000;
+// Without a meaning here: the dialog has no read-only box, leaves the process's folder alone, and makes no
+// file.
+inline constexpr uint32_t OFN_HIDEREADONLY = 4, OFN_NOCHANGEDIR = 8, OFN_SHAREAWARE = 0x4000,
+                          OFN_NOTESTFILECREATE = 0x10000;
+
+class CFileDialog : public CDialog {
+ public:
+  // The extension is added to new names that have none. The file name may be a pattern such as "*.mdb;*.db".
+  // The filter holds pairs of names and patterns.
+  explicit CFileDialog(bool open, std::string_view extension = {}, std::string_view fileName = {},
+                       uint32_t flags = 0, std::string_view filter = {}, CWnd* parent = nullptr);
+  std::string title;          // none: Open or Save As
+  std::string initialFolder;  // none: that of the file name, or the last one used
+  int filterIndex = 1;        // the first is 1
+  uint16_t templateOfOwn = 0;
+
+  const std::string& GetPathName() const { return path_; }      // while it is open: what is named now
+  std::string GetFileName() const;                              // without the folder
+  std::string GetFileTitle() const;                             // without the extension, too
+  std::string GetFileExt() const;                               // without the point
+  const std::string& GetFolderPath() const { return folder_; }  // that is shown
+  bool OpenFolder(std::string_view);                            // shows it; false: it is none
+
+ protected:
+  virtual bool OnFileNameOK() { return false; }  // true: the dialog stays open
+  virtual void OnInitDone() {}                   // everything is there but the files
+  virtual void OnFileNameChange() {}
+  virtual void OnFolderChange() {}
+  virtual void OnTypeChange() {}
+
+  CFileDialog(uint16_t standardTemplate, CWnd* parent);
+  intptr_t OnMessage(const Msg&) override;
+  bool OnInitDialog() override;
+  void OnOK() override;
+  std::shared_ptr<Peer> makeWindow(CWnd* parent) override;
+
+  struct Entry {
+    std::string name;
+    bool isFolder;
+    uint64_t size, modified;
+  };
+  const Entry* selected() const;
+  std::string path_, folder_;
+
+ private:
+  struct Filter {
+    std::string name, patterns;
+  };
+  std::string fullPath(std::string name) const;
+  std::string begin();  // the folder to begin in
+  void fillTools();
+  void makeColumns();
+  void fitColumns();
+  void showFolders();
+  void showFiles();
+  void makeFolder();
+  intptr_t rename(int item, const std::string& name);
+  bool mayTake(const std::string& path);
+  int ask(uint32_t text, const std::string& path, uint32_t style);
+  uint16_t template_;
+  bool open_ = true;
+  uint32_t flags_ = 0;
+  std::string extension_, pattern_;  // a pattern that was typed goes before the filter's
+  std::vector<Filter> filters_;
+  std::vector<Entry> entries_;
+  std::vector<std::string> places_;  // the rows of the folder list
+};
+
+class CFolderDialog : public CFileDialog {
+ public:
+  explicit CFolderDialog(std::string_view initial = {}, CWnd* parent = nullptr);
+  // After OK GetPathName is the folder, with a slash at its end.
+
+ protected:
+  void OnOK() override;
+};
+
+}  // namespace vr

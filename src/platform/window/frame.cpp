@@ -1,0 +1,169 @@
+#include "platform/window/frame.h"
+
+#include <QDockWidget>
+#include <QEvent>
+#include <QMainWindow>
+#include <QMenuBar>
+#include <QToolBar>
+
+#include "platform/window/accelerators.h"
+#include "platform/window/command_ui.h"
+#include "platform/window/event_filter.h"
+#include "platform/window/internal.h"
+#include "platform/window/menu_view.h"
+#include "platform/window/style.h"
+#include "platform/window/tool_bar.h"
+
+namespace vr {
+
+namespace {
+struct FramePeer : ModalPeer {
+  Hosted<QMainWindow>* frame;
+
+  explicit FramePeer(const Creation& c) : ModalPeer(c) {
+    frame = attach<QMainWindow>(c);
+    frame->setDockOptions(QMainWindow::AllowNestedDocks | QMainWindow::AllowTabbedDocks);
+    frame->resize(650, 500);
+  }
+  intptr_t answer(const Msg& m) override {
+    if (m.id != WM_CLOSE) return ModalPeer::answer(m);
+    return send(WM_COMMAND, IDCANCEL);
+  }
+};
+QMainWindow* frameOf(const CWnd* w) {
+  auto* p = dynamic_cast<FramePeer*>(Peer::of(w));
+  return p ? p->frame : nullptr;
+}
+
+constexpr Qt::DockWidgetArea kAreas[] = {Qt::LeftDockWidgetArea, Qt::RightDockWidgetArea,
+                                         Qt::TopDockWidgetArea, Qt::BottomDockWidgetArea};
+
+// What the toolkit docks: the widget around the bar.
+QWidget* dockOf(const CWnd& bar) {
+  Peer* p = Peer::of(&bar);
+  QWidget* w = p ? p->widget->parentWidget() : nullptr;
+  while (w && !qobject_cast<QDockWidget*>(w) && !qobject_cast<QToolBar*>(w)) w = w->parentWidget();
+  return w;
+}
+
+// A tool bar takes another row when it becomes too narrow for its buttons.
+void fitRows(CToolBarCtrl& bar, QWidget* w) {
+  int bottom = 0;
+  Rect r;
+  for (int i = 0; bar.GetItemRect(i, r); ++i) bottom = std::max(bottom, r.bottom);
+  if (bottom && w->height() != bottom) w->setFixedHeight(bottom);
+}
+}  // namespace
+
+std::shared_ptr<Peer> CFrameWnd::makeWindow(CWnd* parent) {
+  Creation c{parent ? Peer::of(parent)->client : nullptr, 0, {}, WS_OVERLAPPEDWINDOW};
+  return createWindow(std::make_shared<FramePeer>(c), c, this);
+}
+
+void CFrameWnd::SetClient(CWnd& child) {
+  QMainWindow* f = frameOf(this);
+  if (!f || !child) return;
+  f->takeCentralWidget();
+  f->setCentralWidget(Peer::of(&child)->widget);
+  client_ = child.handle();
+}
+bool CFrameWnd::IsZoomed() const {
+  QMainWindow* f = frameOf(this);
+  return f && f->isMaximized();
+}
+
+void CFrameWnd::SetMenu(CMenu menu) {
+  QMainWindow* f = frameOf(this);
+  if (!f) return;
+  f->menuBar()->clear();
+  menu_ = std::move(menu);
+  for (int i = 0; i < menu_.GetMenuItemCount(); ++i)
+    if (CMenu* popup = menu_.GetSubMenu(i))
+      showPopup(*f->menuBar()->addMenu(qt(menu_.GetMenuString(i, MF_BYPOSITION))), *popup, i, handle(),
+                [to = handle()](uint16_t command) { vr::PostMessage(to, WM_COMMAND, command); });
+}
+
+// ---- bars
+
+void CFrameWnd::DockControlBar(CWnd& bar, DockSide side, int extent) {
+  QMainWindow* f = frameOf(this);
+  if (!f || !bar || dockOf(bar)) return;
+  QWidget* w = Peer::of(&bar)->widget;
+  auto name = [&](QWidget* dock) {
+    dock->setObjectName(QString::number(bar.GetDlgCtrlID()));  // the state is kept by it
+    dock->setWindowTitle(qt(bar.GetWindowText()));
+    QObject::connect(w, &QObject::destroyed, dock, &QObject::deleteLater);
+  };
+  if (auto* buttons = dynamic_cast<CToolBarCtrl*>(&bar)) {
+    auto* dock = new QToolBar(f);
+    name(dock);
+    w->setMinimumWidth(200);
+    w->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+    w->setFixedHeight(buttons->GetMaxSize().cy);
+    w->resize(f->width(), w->height());  // a program may ask for the places of buttons at once
+    dock->addWidget(w);
+    filterEvents(w, [buttons, w](QEvent* e) {
+      if (e->type() == QEvent::Paint) fitRows(*buttons, w);
+      return false;
+    });
+    return f->addToolBar(Qt::ToolBarArea(kAreas[int(side)]), dock);
+  }
+  auto* dock = new QDockWidget(f);
+  name(dock);
+  dock->setWidget(w);
+  f->addDockWidget(kAreas[int(side)], dock);
+  if (extent) f->resizeDocks({dock}, {extent}, side <= DockSide::Right ? Qt::Horizontal : Qt::Vertical);
+}
+void CFrameWnd::ShowControlBar(const CWnd& bar, bool show) {
+  if (QWidget* dock = dockOf(bar)) dock->setVisible(show);
+}
+bool CFrameWnd::IsBarVisible(const CWnd& bar) const {
+  QWidget* dock = dockOf(bar);
+  return dock && !dock->isHidden();
+}
+std::string CFrameWnd::GetBarState() const {
+  QMainWindow* f = frameOf(this);
+  return f ? f->saveState().toStdString() : std::string();
+}
+bool CFrameWnd::SetBarState(std::string_view state) {
+  QMainWindow* f = frameOf(this);
+  return f && f->restoreState(QByteArray(state.data(), qsizetype(state.size())));
+}
+
+// ---- commands
+
+bool CFrameWnd::PreTranslateMessage(const Msg& m) {
+  return TranslateAccelerator(*this, accelerators, m) || CDialog::PreTranslateMessage(m);
+}
+
+void UpdateToolBar(CToolBarCtrl& bar, CWnd& target) {
+  TBBUTTON b;
+  for (int i = 0; bar.GetButton(i, b); ++i) {
+    if (!b.command) continue;
+    CCmdUI ui{b.command, (b.state & TBSTATE_ENABLED) != 0, (b.state & TBSTATE_CHECKED) != 0, b.text};
+    if (!ui.AskWindow(target)) continue;
+    auto state = uint8_t((b.state & ~(TBSTATE_ENABLED | TBSTATE_CHECKED)) |
+                         (ui.enabled ? TBSTATE_ENABLED : 0) | (ui.checked ? TBSTATE_CHECKED : 0));
+    if (state != b.state) bar.SetState(b.command, state);
+  }
+}
+
+intptr_t CFrameWnd::OnMessage(const Msg& m) {
+  switch (m.id) {
+    case WM_INITMENUPOPUP: reinterpret_cast<CMenu*>(m.wParam)->UpdateCommands(*this); return 0;
+    case WM_KICKIDLE:
+      for (CWnd* c : children())
+        if (auto* bar = dynamic_cast<CToolBarCtrl*>(c)) UpdateToolBar(*bar, *this);
+      return 0;
+    case WM_COMMAND: {
+      bool isCommand = m.code() == 0 || m.code() == CN_UPDATE_COMMAND_UI;
+      CWnd* content = windowFrom(client_);
+      if (!isCommand || !content || m.control() == IDOK || m.control() == IDCANCEL || m.lParam == client_)
+        break;
+      return content->SendMessage(m.id, m.wParam, m.lParam);
+    }
+  }
+  return CDialog::OnMessage(m);
+}
+
+}  // namespace vr

@@ -1,0 +1,69 @@
+// The dialogs for printers, print jobs and pages. The system gives its own templates: what they leave out
+// does not work, what they have carries these ids.
+//
+//   both    1136 printer  1025 its properties  1099 state  1098 type  1101 where  1088 its name as a text
+//   1038 help print   1056 all  1057 selection  1058 pages  1152 from  1153 to  1154 copies  1041 collate
+//   setup   1137 paper  1138 source  1056 upright  1057 across  1084 a picture of that
+#pragma once
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "platform/print/printer.h"
+#include "platform/res/resource.h"
+#include "platform/window/window.h"
+
+namespace vr {
+
+inline constexpr uint32_t PD_ALLPAGES = 0, PD_SELECTION = 1, PD_PAGENUMS = 2, PD_NOSELECTION = 4,
+                          PD_NOPAGENUMS = 8, PD_COLLATE = 0x10, PD_HIDEPRINTTOFILE = 0x100000;
+
+class CPrintDialog : public CDialog {
+ public:
+  CPrintDialog(bool setupOnly, uint16_t templateId, CWnd* parent = nullptr)
+      : CDialog(templateId, parent), setupOnly_(setupOnly) {}
+
+  // What it begins with, and after OK what was chosen.
+  uint32_t flags = PD_ALLPAGES;
+  std::optional<DEVNAMES> devNames;  // none: the default printer
+  std::optional<DEVMODE> devMode;    // none: the printer's own settings
+  int minPage = 1, maxPage = 0xFFFF, fromPage = 1, toPage = 1, copies = 1;
+
+  bool PrintRange() const { return flags & PD_PAGENUMS; }
+  bool PrintSelection() const { return flags & PD_SELECTION; }
+  bool PrintCollate() const { return flags & PD_COLLATE; }
+
+ protected:
+  intptr_t OnMessage(const Msg&) override;
+  bool OnInitDialog() override;
+  void OnOK() override;
+  CPrintDialog(bool setupOnly, const DialogTemplate& t, CWnd* parent)
+      : CDialog(t, parent), setupOnly_(setupOnly) {}
+  const DEVMODE& settings() const { return settings_; }  // as they are chosen now
+
+ private:
+  const PrinterInfo& printer() const { return printers_[size_t(chosen_)]; }
+  void showPrinter();
+  void showPaper();
+  void showPages();
+  bool readPages();
+  void editProperties();
+  bool setupOnly_;
+  std::vector<PrinterInfo> printers_;
+  int chosen_ = 0;
+  DEVMODE settings_;
+  std::shared_ptr<Bitmap> sheet_;
+};
+
+// Paper, printer and margins; the template is the layer's own.
+class CPageSetupDialog : public CPrintDialog {
+ public:
+  explicit CPageSetupDialog(CWnd* parent = nullptr);
+  Rect margins{1440, 1440, 1440, 1440};  // twips from each edge
+
+ protected:
+  bool OnInitDialog() override;
+  void OnOK() override;
+};
+
+}  // namespace vr

@@ -1,0 +1,22 @@
+// What tests do beyond the steps of DialogScript: functions for DialogScript::step, and the mouse in any
+// window.
+#pragma once
+#include <functional>
+#include <vector>
+
+#include "platform/window/script.h"
+
+namespace vr {
+
+// Opens the context menu of a control, 0: of the dialog, by the keyboard. DialogScript::answer chooses in it.
+std::function<bool(CDialog&)> contextMenu(uint16_t control = 0);
+
+// Works on a page of a sheet or on another dialog within this one; the page is chosen by its tab unless it is
+// shown:
+//   DialogScript(17006).step("border", onPage(DialogScript(16431).check(16521))).press(IDOK)
+std::function<bool(CDialog&)> onPage(DialogScript);
+
+// Presses the left button at the first point, and releases it at the last. Client coordinates.
+void dragMouse(CWnd&, const std::vector<Point>& path);
+
+}  // namespace vr

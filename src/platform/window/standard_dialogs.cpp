@@ -1,0 +1,53 @@
+#include "platform/window/standard_dialogs.h"
+
+#include "platform/base/error.h"
+#include "platform/res/layout.h"
+
+namespace vr {
+
+const DialogTemplate& standardDialog(uint16_t id) {
+  if (auto* t = resources().dialog(id)) return *t;
+  static const Resources folder = loadResources(resourceFolder()).value_or(Resources());
+  auto* t = folder.dialog(id);
+  if (!t) throw CResourceException("dialog " + std::to_string(id) + " is missing");
+  return *t;
+}
+
+template <class F>
+static void forEachPart(LayoutPart& part, F&& take) {
+  take(part);
+  for (auto& row : part.rows)
+    for (auto& place : row.places)
+      for (auto& inner : place) forEachPart(inner, take);
+  for (auto& inner : part.side) forEachPart(inner, take);
+}
+
+DialogTemplate withControls(const DialogTemplate& standard, const DialogTemplate& own, uint16_t place) {
+  DialogTemplate all = standard;
+  all.controls = own.controls;
+  all.controls.insert(all.controls.end(), standard.controls.begin(), standard.controls.end());
+  auto rules = std::make_shared<LayoutRules>(*own.rules);
+  LayoutPart content = standard.rules->dialog;
+  content.margins = {};
+  content.across = Across::Grow;
+  forEachPart(content, [&](LayoutPart& p) {
+    if (p.control >= 0) p.control += int(own.controls.size());
+  });
+  LayoutPart* held = nullptr;
+  forEachPart(rules->dialog, [&](LayoutPart& p) {
+    if (p.control >= 0 && all.controls[size_t(p.control)].id == place) held = &p;
+  });
+  if (held) {
+    all.controls[size_t(held->control)].style |= StyleHidden;
+    *held = std::move(content);
+  } else {
+    LayoutRow row;
+    row.places.push_back({std::move(content)});
+    rules->dialog.rows.insert(rules->dialog.rows.begin(), std::move(row));
+  }
+  all.rules = std::move(rules);
+  all.units = layoutDialog(all, standard.units).units;
+  return all;
+}
+
+}  // namespace vr

@@ -1,0 +1,17 @@
+// The dialogs that the system itself never describes: those of files, colours and printers, and the buttons
+// of sheets. They stand in res/dialogs/common-dialogs.res.
+#pragma once
+#include "platform/res/resource.h"
+
+namespace vr {
+
+inline constexpr uint16_t kSheetDialog = 1536, kFileDialog = 1537, kFolderDialog = 1538, kColorDialog = 1539,
+                          kFontDialog = 1540, kPageSetupDialog = 1541, kPrinterDialog = 1542;
+
+// Those in force; what they lack comes from the resource folder.
+const DialogTemplate& standardDialog(uint16_t id);
+// The same with controls of a program's own: the standard ones take the place of its control `place`, or
+// stand above them when there is none.
+DialogTemplate withControls(const DialogTemplate& standard, const DialogTemplate& own, uint16_t place);
+
+}  // namespace vr

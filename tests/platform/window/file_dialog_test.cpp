@@ -1,0 +1,197 @@
+#include "platform/window/file_dialog.h"
+
+#include <filesystem>
+
+#include "platform/res/resource.h"
+#include "platform/window/controls.h"
+#include "platform/window/list_view.h"
+#include "platform/window/script.h"
+#include "platform/window/standard_dialogs.h"
+#include "platform/window/tool_bar.h"
+#include "support/folder.h"
+#include "support/test_pch.h"
+
+using namespace vr;
+
+namespace {
+constexpr uint16_t kTools = 1120, kList = 1121, kType = 1136, kLookIn = 1137, kName = 1152, kSqlTable = 1001;
+constexpr uint16_t kPlaces = 4102, kPlacesBar = 4352;  // the system's own controls
+
+struct Files : TestFolder {
+  Files() {
+    Resources r;
+    r.add("dialog 102 \"SQL\"\n  button 1001 \"&SQL Table...\"\n", "test.res");
+    r.fallBackTo(loadResources(resourceFolder()).value());
+    useResources(std::move(r));
+    for (auto* f : {"b.rpt", "A.rpt", "c.txt", ".hidden.rpt", "old/d.rpt"}) {
+      std::filesystem::create_directories(std::filesystem::path(*this / f).parent_path());
+      writeFile(*this / f, "x");
+    }
+  }
+};
+struct Dialog : CFileDialog {
+  std::string log;
+  bool refuse = false;
+  Dialog(const Files& f, bool open, uint32_t flags, std::string_view name = {})
+      : CFileDialog(open, "rpt", name, flags, "Reports|*.rpt;*.rpx|All Files|*.*||\n") {
+    initialFolder = f.path;
+  }
+  void OnInitDone() override { log += "init "; }
+  void OnFolderChange() override { log += "folder "; }
+  void OnFileNameChange() override { log += GetFileName() + " "; }
+  void OnTypeChange() override { log += "type" + std::to_string(filterIndex) + " "; }
+  bool OnFileNameOK() override { return log += "ok ", refuse; }
+  std::string rows() {
+    std::string all;
+    auto* l = item<CListCtrl>(kList);
+    for (int i = 0; i < l->GetItemCount(); ++i) all += l->GetItemText(i) + " ";
+    return all;
+  }
+  std::function<bool(CDialog&)> shows(std::string wanted) {
+    return [this, wanted](CDialog&) {
+      CHECK(rows() == wanted);
+      return true;
+    };
+  }
+};
+}  // namespace
+
+TEST_CASE("names that are typed") {
+  Files files;
+  struct Case {
+    bool open;
+    uint32_t flags;
+    const char* name;
+    const char* question;  // that comes up
+    int answer;
+    const char* chosen;  // none: the dialog stays open
+  };
+  constexpr uint32_t kExisting = OFN_FILEMUSTEXIST | OFN_PATHMUSTEXIST;
+  for (auto& c : {
+           Case{true, kExisting, "b.rpt", nullptr, 0, "b.rpt"},
+           Case{true, kExisting, "b", nullptr, 0, "b.rpt"},
+           Case{true, kExisting, "old/../b", nullptr, 0, "b.rpt"},
+           Case{true, kExisting, "z", "z.rpt\nFile not found.", IDOK, nullptr},
+           Case{true, kExisting, "none/z.txt", "none/z.txt\nPath does not exist.", IDOK, nullptr},
+           Case{true, 0, "z.txt", nullptr, 0, "z.txt"},
+           Case{false, OFN_OVERWRITEPROMPT, "new", nullptr, 0, "new.rpt"},
+           Case{false, OFN_OVERWRITEPROMPT, "b", "b.rpt\nThis file already exists.", IDYES, "b.rpt"},
+           Case{false, OFN_OVERWRITEPROMPT, "b", "b.rpt\nThis file already exists.", IDNO, nullptr},
+           Case{false, 0, "b.rpt", nullptr, 0, "b.rpt"},
+       }) {
+    CAPTURE(std::string(c.name));
+    Dialog d(files, c.open, c.flags);
+    if (c.question) DialogScript::answer(c.question, c.answer);
+    DialogScript script(kFileDialog);
+    script.setText(kName, c.name).press(IDOK);
+    if (!c.chosen) script.press(IDCANCEL);
+    script.queue();
+    CHECK(d.DoModal() == (c.chosen ? IDOK : IDCANCEL));
+    if (c.chosen) CHECK(d.GetPathName() == files / c.chosen);
+    CHECK(DialogScript::failures() == "");
+  }
+}
+
+TEST_CASE("what is shown follows folder, type and pattern") {
+  Files files;
+  Dialog d(files, true, 0);
+  DialogScript(kFileDialog)
+      .expect(d.shows("old A.rpt b.rpt "))
+      .select(kType, "All Files")
+      .expect(d.shows("old A.rpt b.rpt c.txt "))
+      .setText(kName, "*.txt")
+      .press(IDOK)
+      .expect(d.shows("old c.txt "))
+      .doubleClick(kList, "old")
+      .expect(d.shows(""))
+      .select(kType, "Reports")
+      .expect(d.shows("d.rpt "))
+      .select(kTools, 0)
+      .expect(d.shows("old A.rpt b.rpt "))
+      .select(kLookIn, files.path + "")
+      .expect(d.shows("old A.rpt b.rpt "))
+      .expect([&](CDialog&) { return d.log.clear(), true; })
+      .click(kList, "b.rpt")
+      .press(IDOK)
+      .queue();
+  CHECK(d.DoModal() == IDOK);
+  CHECK(DialogScript::failures() == "");
+  CHECK(d.GetFileName() == "b.rpt");
+  CHECK(d.GetFileTitle() == "b");
+  CHECK(d.GetFileExt() == "rpt");
+  CHECK(d.log == "b.rpt ok ");
+}
+
+TEST_CASE("a pattern as the first name") {
+  Files files;
+  Dialog d(files, true, 0, "*.txt;*.none");
+  DialogScript(kFileDialog).expect(d.shows("old c.txt ")).doubleClick(kList, "c.txt").queue();
+  CHECK(d.DoModal() == IDOK);
+  CHECK(d.GetPathName() == files / "c.txt");
+  CHECK(d.log == "init folder c.txt ok ");
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("a new folder is named at once") {
+  Files files;
+  Dialog d(files, false, 0);
+  DialogScript::answer("This name cannot be used.", IDOK);
+  DialogScript(kFileDialog)
+      .select(kTools, 1)
+      .keys("new{Enter}{F2}old{Enter}")  // which is taken
+      .expect(d.shows("new old A.rpt b.rpt "))
+      .doubleClick(kList, "new")
+      .setText(kName, "x")
+      .press(IDOK)
+      .queue();
+  CHECK(d.DoModal() == IDOK);
+  CHECK(d.GetPathName() == files / "new/x.rpt");
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("controls of the program's own, and its say in the choice") {
+  Files files;
+  struct Sql : Dialog {
+    using Dialog::Dialog;
+    intptr_t OnMessage(const Msg& m) override {
+      if (m.key() != command(kSqlTable)) return Dialog::OnMessage(m);
+      EndDialog(1001);
+      return 0;
+    }
+  };
+  auto placeOf = [](CDialog& d, uint16_t id) {
+    return d.GetDlgItem(id)->GetWindowRect();
+  };
+  Sql below(files, true, 0);
+  below.templateOfOwn = 102;
+  below.refuse = true;
+  DialogScript(kFileDialog)
+      .expect([&](CDialog& d) { return placeOf(d, kSqlTable).top >= placeOf(d, kType).bottom; })
+      .setText(kName, "b.rpt")
+      .press(IDOK)  // refused
+      .press(kSqlTable)
+      .queue();
+  CHECK(below.DoModal() == 1001);
+  Dialog around(files, true, 0);
+  around.templateOfOwn = kPlaces;
+  DialogScript(kFileDialog)
+      .expect([&](CDialog& d) { return placeOf(d, kPlacesBar).right <= placeOf(d, kList).left; })
+      .setText(kName, "b.rpt")
+      .press(IDOK)
+      .queue();
+  CHECK(around.DoModal() == IDOK);
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("a folder") {
+  Files files;
+  for (auto* chosen : {"", "old"}) {
+    CFolderDialog d(files.path);
+    DialogScript script(kFolderDialog);
+    if (*chosen) script.click(kList, chosen);
+    script.press(IDOK).queue();
+    CHECK(d.DoModal() == IDOK);
+    CHECK(d.GetPathName() == files / chosen + (*chosen ? "/" : ""));
+    CHECK(DialogScript::failures() == "");
+  }
+}

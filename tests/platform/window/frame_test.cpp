@@ -1,0 +1,105 @@
+#include "platform/window/frame.h"
+
+#include "platform/window/command_ui.h"
+#include "platform/window/controls.h"
+#include "platform/window/dialogs.h"
+#include "platform/window/script_steps.h"
+#include "platform/window/style.h"
+#include "platform/window/tool_bar.h"
+#include "support/test_pch.h"
+
+using namespace vr;
+
+namespace {
+constexpr uint16_t kFrame = 16628, kTools = 59392, kFields = 16407, kText = 59648, kCheck = 45320,
+                   kShowFields = 45324, kUndo = 57643;
+
+struct Text : CEdit {
+  std::string log;
+  intptr_t OnMessage(const Msg& m) override {
+    if (m.key() == update(kUndo)) return commandUi(m).Enable(!GetWindowText().empty()), 1;
+    if (m.key() == command(kUndo)) return log += "undo ", 0;
+    return CEdit::OnMessage(m);
+  }
+};
+struct Frame : CFrameWnd {
+  CToolBarCtrl tools;
+  CListBox fields;
+  Text text;
+  std::string log, state;
+  Frame() : CFrameWnd(kFrame) { accelerators = kFrame; }
+
+ protected:
+  bool OnInitDialog() override {
+    tools.CreateEx(0, tools.windowClass(), "Tools", WS_CHILD | WS_VISIBLE, {}, this, kTools);
+    for (uint16_t c : {kCheck, kShowFields, kUndo})
+      tools.AddButton({.command = c, .text = std::to_string(c)});
+    fields.CreateEx(0, fields.windowClass(), "Fields", WS_CHILD | WS_VISIBLE, {}, this, kFields);
+    text.CreateEx(0, text.windowClass(), "", WS_CHILD | WS_VISIBLE | ES_MULTILINE | ES_WANTRETURN, {}, this,
+                  kText);
+    DockControlBar(tools, DockSide::Top);
+    DockControlBar(fields, DockSide::Left, 150);
+    SetClient(text);
+    text.SetFocus();
+    return false;
+  }
+  intptr_t OnMessage(const Msg& m) override {
+    switch (m.key()) {
+      case command(kCheck): log += "check "; return 0;
+      case command(kShowFields): ShowControlBar(fields, !IsBarVisible(fields)); return 0;
+      case update(kShowFields): commandUi(m).SetCheck(IsBarVisible(fields)); return 1;
+    }
+    return CFrameWnd::OnMessage(m);
+  }
+};
+std::function<bool(CDialog&)> idle() {
+  return [](CDialog& d) {
+    return d.SendMessage(WM_KICKIDLE), true;
+  };
+}
+}  // namespace
+
+TEST_CASE("a frame with bars around its content") {
+  useDialogs("accelerators 16628\n  Alt+C 45320\n  Alt+F 45324\n  Ctrl+Z 57643\n  Esc 2\n");
+  Frame f;
+  auto stateOf = [&](uint16_t command, int wanted) {
+    return [&f, command, wanted](CDialog&) {
+      return f.tools.GetState(command) == wanted;
+    };
+  };
+  DialogScript(kFrame)
+      .step("update", idle())
+      .expect(stateOf(kShowFields, TBSTATE_ENABLED | TBSTATE_CHECKED))
+      .expect(stateOf(kUndo, 0))  // its content knows the command
+      .expect(stateOf(kCheck, TBSTATE_ENABLED))
+      .expect([&](CDialog&) {
+        return f.fields.GetClientRect().width() > 140 && f.fields.GetClientRect().width() < 160;
+      })
+      .expect([&](CDialog&) { return f.text.GetClientRect().width() > 450; })
+      .keys("{Ctrl+Z}x{Enter}y{Ctrl+Z}{Alt+C}")  // first there is nothing to undo
+      .expect([&](CDialog&) {
+        return f.text.GetWindowText() == "x\r\ny" && f.text.log == "undo " && f.log == "check ";
+      })
+      .select(kTools, std::to_string(kCheck))
+      .expect([&](CDialog&) { return f.log == "check check "; })
+      .expect([&](CDialog&) { return f.state = f.GetBarState(), true; })
+      .keys("{Alt+F}")
+      .expect([&](CDialog&) { return !f.IsBarVisible(f.fields) && !f.fields.IsWindowVisible(); })
+      .step("update", idle())
+      .expect(stateOf(kShowFields, TBSTATE_ENABLED))
+      .expect([&](CDialog&) {
+        return f.SetBarState(f.state) && f.IsBarVisible(f.fields) && !f.SetBarState("damaged");
+      })
+      .keys("{Escape}")
+      .queue();
+  CHECK(f.DoModal() == IDCANCEL);
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("a frame's close box is its Cancel command") {
+  useDialogs("");
+  Frame f;
+  DialogScript(kFrame).expect([&](CDialog&) { return f.SendMessage(WM_CLOSE), true; }).queue();
+  CHECK(f.DoModal() == IDCANCEL);
+  CHECK(DialogScript::failures() == "");
+}
