@@ -2,9 +2,9 @@
 //
 //   struct ImageLibrary : QMDLLModule {
 //     ImageLibrary() : QMDLLModule("k7image.dll") {}
-//     LibraryEntry<int(const char*)> open{*this, "ImageOpen", kNotLoaded};             // it must have this
-//     one LibraryEntry<int(int, int)> rotate{*this, "ImageRotate", kNotLoaded, kNoEntry};  // and may lack
-//     this one ErrorCode BindEntries() override { return FindMissingEntry() ? error::notSupported : 0; }
+//     LibraryEntry<int(const char*)> open{*this, "ImageOpen", kFailed};             // must be there
+//     LibraryEntry<int(int)> rotate{*this, "ImageRotate", kFailed, kCannotRotate};  // may be missing
+//     ErrorCode BindEntries() override { return FindMissingEntry() ? error::notSupported : 0; }
 //   };
 //   if (int status = library.open(path)) ...
 //
