@@ -1,0 +1,32 @@
+// The picture in a block: the value of a BLOB field, the data of a picture object, what the clipboard held.
+// It is a packed DIB, an OLE object, or a picture file; they are tried in this order. Nothing here sets an
+// error: what cannot be read is no picture.
+#pragma once
+#include <memory>
+
+#include "framework/object.h"
+#include "platform/base/block.h"
+#include "platform/base/types.h"
+
+namespace vr {
+
+class QMDrawContext;
+
+class BlockPicture : public QMObject {
+ public:
+  virtual bool GetSize(Size& twips) const = 0;  // false, and 0 by 0: it tells none
+  virtual bool Draw(QMDrawContext&, const Rect& twips) const = 0;
+  virtual Block CopyDib() const = 0;  // null: it has no bitmap
+};
+
+// These decode nothing, so a block that passes may still give no picture.
+bool IsSupportedPicture(const Block&);
+bool IsOleObjectBlock(const Block&);
+bool DecodeImageBlock(const Block&);  // it begins as a BMP, TIFF, JPEG or PNG file, or EPS with a preview
+
+// Null: no picture. A picture keeps what it needs of the block.
+std::unique_ptr<BlockPicture> CreatePictureFromBlock(const Block&);
+std::unique_ptr<BlockPicture> CreatePictureFromOleObject(const Block&);
+std::unique_ptr<BlockPicture> CreateDecodedPicture(const Block&);
+
+}  // namespace vr

@@ -1,0 +1,41 @@
+// Finds a short colour table for bitmaps. Colours are filed in a tree whose levels split red, green and blue
+// by one bit each. When there are too many leaves, the newest of the deepest inner nodes swallows its
+// children. In the end each leaf is the average of the colours that it gathered.
+#pragma once
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string_view>
+
+namespace vr {
+
+class Bitmap;
+
+class OctreeQuantizer {
+ public:
+  OctreeQuantizer(uint32_t maxColours, uint32_t colourBits);  // at least 1; 1 to 8
+  ~OctreeQuantizer();
+
+  // Above 8 bits a pixel, one pixel in nine is looked at. The table covers all bitmaps that were added.
+  void AddBitmap(const Bitmap&);
+  // False for an unknown depth, or a damaged one. One that is empty or runs from the top adds nothing.
+  bool AddBitmap(std::string_view packedDib);
+
+  uint32_t GetCount() const { return leafCount_; }
+  void FillColourTable(std::span<uint32_t> table) const;  // GetCount entries, 0x00RRGGBB
+
+ private:
+  struct OctreeNode;
+  void AddColor(uint32_t colour);
+  std::unique_ptr<OctreeNode> CreateNode(uint32_t level);
+  void ReduceTree();
+  static void GetPaletteColors(const OctreeNode&, std::span<uint32_t>& rest);
+
+  std::unique_ptr<OctreeNode> root_;
+  uint32_t leafCount_ = 0;
+  std::array<OctreeNode*, 8> reducible_{};  // the newest inner node of each level
+  uint32_t maxColours_, colourBits_;
+};
+
+}  // namespace vr

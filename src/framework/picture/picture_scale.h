@@ -1,0 +1,31 @@
+// How much of a picture is cut away at each side, and how the rest is stretched.
+#pragma once
+#include "errors.h"
+#include "platform/base/types.h"
+
+namespace vr {
+
+class FieldSink;
+class QMArchive;
+class QMTSLVStream;
+
+struct PictureScale {
+  static constexpr int32_t kFullSize = 1000;
+  static constexpr int32_t kLeastVisible = 180;  // twips
+
+  Rect crop;                                       // twips from each edge; a negative one adds a margin
+  int32_t scaleX = kFullSize, scaleY = kFullSize;  // per mille
+  bool operator==(const PictureScale&) const = default;
+
+  // Sizes are twips. Right and bottom give way first.
+  void ClampCrop(Size natural);
+  // After ClampCrop. Along a side of which nothing is left, the scale stays.
+  void SetScale(Size natural, Size displayed);
+
+  ErrorCode Serialize(QMArchive&);
+  ErrorCode Save(QMTSLVStream&) const;
+  ErrorCode Read(QMTSLVStream&);
+  ErrorCode Transfer(FieldSink&);  // whichever of these the sink is for
+};
+
+}  // namespace vr
