@@ -1,0 +1,135 @@
+// One field's value on its way from the data engine to its users. The bytes are borrowed from a record,
+// owned, or wait in a spill store until somebody asks for them. A value begins with a count of 0: hold it in
+// a Ref.
+//
+// The typed form of a value, in records and in archives:
+//
+//   length   2 bytes   0: null, and nothing follows (so also for memos and blobs); a text's bytes with its 0
+//   value              a number of its width | a text | date and time, 4 bytes each
+#pragma once
+#include "engine/value_bytes.h"
+#include "engine/value_order.h"
+#include "framework/error.h"
+#include "framework/object.h"
+#include "framework/pool.h"
+
+namespace vr {
+
+class RDFieldDefinition;
+
+class DSDataValueBase : public QMObject {
+ public:
+  bool IsSortable() const override { return true; }
+  virtual bool IsLess(const DSDataValueBase* other) const { return false; }
+  virtual uint32_t GetKindCode() const { return 0; }
+  virtual ErrorCode GetValuePtr(const void*& bytes) const = 0;  // null for a null value
+  virtual void AddRef() const {}
+  virtual uint32_t Release() const { return 0; }
+  virtual uint32_t GetRefCount() const { return 0; }
+  ErrorCode SerializeEx(QMArchive&) override;
+};
+
+class DSDataValue : public DSDataValueBase {
+ public:
+  DSDataValue() = default;
+  DSDataValue(const DSDataValue&) = delete;
+  ErrorCode GetValuePtr(const void*& bytes) const override;
+  void AddRef() const final { ++references_; }
+  uint32_t Release() const final;  // the last one deletes the value
+  uint32_t GetRefCount() const final { return references_; }
+
+  virtual void Unload() {}  // gives up bytes that can be loaded again
+  virtual RDFieldDefinition* GetField() const { return nullptr; }
+  virtual int CompareValue(const DSDataValue& other) const { return 0; }
+  virtual bool IsEqualValue(const DSDataValue& other) const { return false; }
+  virtual bool IsLessValue(const DSDataValue& other) const { return false; }
+  virtual bool IsGreaterValue(const DSDataValue& other) const { return false; }
+  ErrorCode SerializeEx(QMArchive&) override;
+
+  static int Compare(const void* a, const void* b, FieldType type, uint16_t condition, bool descending,
+                     StringCompare text) {
+    return ValueOrder{type, condition, descending, text}(a, b);
+  }
+  static double ToDouble(FieldType, const void* bytes);  // times 100; 0 for what is no number
+  static ValueBytes CopyBytes(const void* bytes, const RDFieldDefinition&);
+
+  static ErrorCode WriteTyped(FieldType, const void* bytesOrNull, QMTSLVStream&);
+  static ErrorCode ReadTyped(FieldType, ValueBytes&, QMTSLVStream&);
+  static ErrorCode WriteTypedArchive(FieldType, const void* bytesOrNull, QMArchive&);
+  static ErrorCode ReadTypedArchive(FieldType, ValueBytes&, QMArchive&);
+
+ private:
+  mutable uint32_t references_ = 0;
+};
+
+// Borrows its bytes: it is good only while they stay where they are.
+class DSFieldDataValue : public DSDataValue, public Pooled<DSFieldDataValue, 8192> {
+ public:
+  explicit DSFieldDataValue(RDFieldDefinition* field = nullptr, const void* bytes = nullptr)
+      : field_(field), bytes_(bytes) {}
+  void SetValuePtr(const void* bytes) { bytes_ = bytes; }
+
+  bool IsEqual(const QMObject* other) const override;        // any value of the same field
+  bool IsLess(const DSDataValueBase* other) const override;  // lists of values are ordered by field
+  ErrorCode GetValuePtr(const void*& bytes) const override;
+  RDFieldDefinition* GetField() const final { return field_; }
+  // Bytes that cannot be had are reported to the report definition, and compare as equal.
+  int CompareValue(const DSDataValue& other) const final;
+  bool IsEqualValue(const DSDataValue& other) const override { return CompareValue(other) == 0; }
+  bool IsLessValue(const DSDataValue& other) const final { return CompareValue(other) < 0; }
+  bool IsGreaterValue(const DSDataValue& other) const final { return CompareValue(other) > 0; }
+  ErrorCode SerializeEx(QMArchive&) override;
+
+ private:
+  RDFieldDefinition* field_;
+  const void* bytes_;
+};
+
+class DSCachedDataValue : public DSFieldDataValue, public Pooled<DSCachedDataValue, 8192> {
+ public:
+  using Pooled<DSCachedDataValue, 8192>::operator new;
+  using Pooled<DSCachedDataValue, 8192>::operator delete;
+
+  explicit DSCachedDataValue(RDFieldDefinition* = nullptr, const void* bytes = nullptr);  // copies them
+  DSCachedDataValue(RDFieldDefinition* field, ValueBytes bytes)                           // needs no field
+      : DSFieldDataValue(field), own_(std::move(bytes)) {}
+  void SetValue(const void* bytes);  // nothing without a field
+  ValueBytes DetachBytes() { return std::exchange(own_, {}); }
+  ErrorCode GetValuePtr(const void*& bytes) const override;
+  ErrorCode SerializeEx(QMArchive&) override;
+
+ private:
+  ValueBytes own_;
+};
+
+// Where long texts and blobs of saved records lie. Several threads may read at once.
+class DSSpillStore {
+ public:
+  virtual ErrorCode ReadSpilled(uint32_t position, void* to, uint32_t length) = 0;
+
+ protected:
+  ~DSSpillStore() = default;
+};
+
+class DSSpilledDataValue : public DSFieldDataValue, public Pooled<DSSpilledDataValue, 8192> {
+ public:
+  using Pooled<DSSpilledDataValue, 8192>::operator new;
+  using Pooled<DSSpilledDataValue, 8192>::operator delete;
+
+  DSSpilledDataValue() = default;
+  DSSpilledDataValue(RDFieldDefinition* field, DSSpillStore* store, uint32_t length, uint32_t position)
+      : DSFieldDataValue(field), store_(store), length_(length), position_(position) {}
+  uint32_t GetLength() const { return length_; }
+  void SetLoaded(ValueBytes bytes) { loaded_ = std::move(bytes); }  // what the store would give
+  ErrorCode GetValuePtr(const void*& bytes) const override;         // loads them; a 0 follows the last
+  void Unload() override { loaded_ = {}; }
+  bool IsEqualValue(const DSDataValue& other) const override;  // only strings and persistent memos can be
+  ErrorCode SerializeEx(QMArchive&) override;
+
+ private:
+  DSSpillStore* store_ = nullptr;
+  uint32_t length_ = 0, position_ = 0;
+  mutable ValueBytes loaded_;
+};
+
+}  // namespace vr
