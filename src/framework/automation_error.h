@@ -5,6 +5,8 @@
 //     return automationCall<IReport>([&] { return document().SaveToPath(textOf(path)); });
 //   }
 #pragma once
+#include <string_view>
+
 #include "framework/error.h"
 #include "platform/com/basics.h"
 
@@ -13,17 +15,18 @@ namespace vr {
 constexpr HRESULT automationStatus(ErrorCode code) {  // what stands for the code in an HRESULT
   return hresult((code.value + 0x200) | 0x80040000);
 }
-// Only for failures: error::memoryFull and error::notImplemented have standard statuses, without information.
+// Tells the innermost error of the code's chain that has a text. error::memoryFull and error::notImplemented
+// have standard statuses, without information.
 HRESULT ErrorCodeToHResult(const GUID& iid, ErrorCode);
 HRESULT SetAutomationError(const GUID& iid, ErrorCode, std::string_view description);
-HRESULT RaiseAutomationErrorFromString(const GUID& iid,
-                                       uint32_t textId);  // leaves the thread's current error
+// Leaves the thread's current error as it is.
+HRESULT RaiseAutomationErrorFromString(const GUID& iid, uint32_t textId);
 inline HRESULT ReturnHResult(HRESULT h) {
   return h;
 }
 
-// A client's call begins without the errors of earlier ones. One that comes while an event of ours is being
-// handled gives the outer call its errors back.
+// A client's call begins without the errors of earlier ones, and leaves the thread's current error as it
+// found it: the call may come from an event, while we are in the middle of failing.
 class AutomationCall {
  public:
   AutomationCall();

@@ -7,6 +7,9 @@ namespace vr {
 class QMCollection : public Parts<QMDualWrapperObject, IEnumVARIANT> {
  public:
   using Parts::Parts;
+  void InitEnumerator() { cursor_ = 0; }
+
+  // E_UNEXPECTED: an item cannot be had. Those before it are handed out and counted.
   HRESULT Next(uint32_t count, VARIANT*, uint32_t* got) override;
   HRESULT Skip(uint32_t count) override;
   HRESULT Reset() override;

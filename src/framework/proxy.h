@@ -37,6 +37,7 @@ class QMObjectWithProxy : public QMObjectWithDependencies {
 
   virtual QMDocBase* GetDocument() const = 0;  // also: GetProxyParent
   QMProxy* GetProxy();                         // made on first use; null when it cannot be made
+  QMProxy* GetExistingProxy() const { return proxy_.get(); }  // without one, nobody listens for events
   HRESULT QueryInterface(const GUID& iid, void** out);
   void* GetInterface(const GUID& iid, bool addRef);
   IDispatch* GetIDispatch(bool addRef);
@@ -60,8 +61,9 @@ class QMNamedObjectWithProxy : public QMObjectWithProxy {
   const std::string& GetName();            // one without a name gets one: "Text3"
   virtual bool SetName(std::string_view);  // false: not valid, or taken
   bool IsValidName(std::string_view) const;
-  bool RegisterName(QMDocBase* nameSpace = nullptr);  // usually that of its document
-  void UnregisterName();
+  // In its own document, unless another is given. False: the name is taken there, or it has none.
+  bool RegisterName(QMDocBase* nameSpace = nullptr);
+  bool UnregisterName();  // it keeps the name, which is free for others
 
   ErrorCode SerializeEx(QMArchive&) override;  // the name and the dispatch id, in side stream 257
   virtual ErrorCode WriteName(QMArchive&);     // also: WriteNameRecord
@@ -74,6 +76,9 @@ class QMNamedObjectWithProxy : public QMObjectWithProxy {
   virtual std::string GetDefaultNamePrefix() const = 0;  // also: GetKindName
   virtual uint16_t GetNameKind() const = 0;              // default names are numbered by kind; also: GetKind
   void MakeDefaultName();
+  // For names as they are stored: unchecked, and registered only when they are free.
+  const std::string& GetStoredName() const { return name_; }
+  void TakeName(std::string, QMDocBase* nameSpace);
 
  private:
   friend class QMDocBase;
