@@ -1,6 +1,5 @@
-// One field's value on its way from the data engine to its users. The bytes are borrowed from a record,
-// owned, or wait in a spill store until somebody asks for them. A value begins with a count of 0: hold it in
-// a Ref.
+// One field's value on its way from the data engine to its users. The bytes are borrowed from a record, are
+// owned, or wait in a spill store until somebody asks for them. Values are made with makeRef.
 //
 // The typed form of a value, in records and in archives:
 //
@@ -12,6 +11,7 @@
 #include "framework/error.h"
 #include "framework/object.h"
 #include "framework/pool.h"
+#include "framework/ref.h"
 
 namespace vr {
 
@@ -59,7 +59,7 @@ class DSDataValue : public DSDataValueBase {
   static ErrorCode ReadTypedArchive(FieldType, ValueBytes&, QMArchive&);
 
  private:
-  mutable uint32_t references_ = 0;
+  mutable uint32_t references_ = 1;
 };
 
 // Borrows its bytes: it is good only while they stay where they are.
