@@ -91,6 +91,11 @@ DrawTarget& CDC::target() const {
   return *s_->target;
 }
 
+void CDC::setTarget(std::shared_ptr<DrawTarget> target) {
+  s_->target = std::move(target);
+  s_->clipIsSent = false;
+}
+
 int CDC::GetDeviceCaps(int index) const {
   constexpr int kRasterCaps = 0x7E99;  // copies, stretches and takes device-independent bitmaps
   const DeviceInfo& d = s_->info;

@@ -1,5 +1,5 @@
-// A device context: draws and measures in logical units on a window, a bitmap, a metafile or a printer's page.
-// Pens, brushes and fonts are values: selecting copies them and answers the previous one.
+// A device context: draws and measures in logical units on a window, a bitmap, a metafile or a printer's
+// page. Pens, brushes and fonts are values: selecting copies them and answers the previous one.
 #pragma once
 #include <memory>
 #include <string_view>
@@ -30,37 +30,104 @@ struct Brush {
   bool operator==(const Brush&) const = default;
 };
 enum : int {
-  MM_TEXT = 1, MM_LOMETRIC, MM_HIMETRIC, MM_LOENGLISH, MM_HIENGLISH, MM_TWIPS, MM_ISOTROPIC, MM_ANISOTROPIC
+  MM_TEXT = 1,
+  MM_LOMETRIC,
+  MM_HIMETRIC,
+  MM_LOENGLISH,
+  MM_HIENGLISH,
+  MM_TWIPS,
+  MM_ISOTROPIC,
+  MM_ANISOTROPIC
 };
 enum : uint32_t {
-  TA_LEFT = 0, TA_UPDATECP = 1, TA_RIGHT = 2, TA_CENTER = 6, TA_TOP = 0, TA_BOTTOM = 8, TA_BASELINE = 24,
-  ETO_OPAQUE = 2, ETO_CLIPPED = 4
+  TA_LEFT = 0,
+  TA_UPDATECP = 1,
+  TA_RIGHT = 2,
+  TA_CENTER = 6,
+  TA_TOP = 0,
+  TA_BOTTOM = 8,
+  TA_BASELINE = 24,
+  ETO_OPAQUE = 2,
+  ETO_CLIPPED = 4
 };
 enum : uint32_t {
-  DT_LEFT = 0, DT_TOP = 0, DT_CENTER = 1, DT_RIGHT = 2, DT_VCENTER = 4, DT_BOTTOM = 8, DT_WORDBREAK = 0x10,
-  DT_SINGLELINE = 0x20, DT_EXPANDTABS = 0x40, DT_TABSTOP = 0x80,  // with it, bits 8 to 15 are characters a tab
-  DT_NOCLIP = 0x100, DT_EXTERNALLEADING = 0x200, DT_CALCRECT = 0x400, DT_NOPREFIX = 0x800, DT_EDITCONTROL = 0x2000,
-  DT_PATH_ELLIPSIS = 0x4000, DT_END_ELLIPSIS = 0x8000, DT_WORD_ELLIPSIS = 0x40000, DT_HIDEPREFIX = 0x100000
+  DT_LEFT = 0,
+  DT_TOP = 0,
+  DT_CENTER = 1,
+  DT_RIGHT = 2,
+  DT_VCENTER = 4,
+  DT_BOTTOM = 8,
+  DT_WORDBREAK = 0x10,
+  DT_SINGLELINE = 0x20,
+  DT_EXPANDTABS = 0x40,
+  DT_TABSTOP = 0x80,  // with it, bits 8 to 15 are characters a tab
+  DT_NOCLIP = 0x100,
+  DT_EXTERNALLEADING = 0x200,
+  DT_CALCRECT = 0x400,
+  DT_NOPREFIX = 0x800,
+  DT_EDITCONTROL = 0x2000,
+  DT_PATH_ELLIPSIS = 0x4000,
+  DT_END_ELLIPSIS = 0x8000,
+  DT_WORD_ELLIPSIS = 0x40000,
+  DT_HIDEPREFIX = 0x100000
 };
 enum : int {  // raster operations for pens and fills
-  R2_BLACK = 1, R2_NOTMERGEPEN, R2_MASKNOTPEN, R2_NOTCOPYPEN, R2_MASKPENNOT, R2_NOT, R2_XORPEN, R2_NOTMASKPEN,
-  R2_MASKPEN, R2_NOTXORPEN, R2_NOP, R2_MERGENOTPEN, R2_COPYPEN, R2_MERGEPENNOT, R2_MERGEPEN, R2_WHITE
+  R2_BLACK = 1,
+  R2_NOTMERGEPEN,
+  R2_MASKNOTPEN,
+  R2_NOTCOPYPEN,
+  R2_MASKPENNOT,
+  R2_NOT,
+  R2_XORPEN,
+  R2_NOTMASKPEN,
+  R2_MASKPEN,
+  R2_NOTXORPEN,
+  R2_NOP,
+  R2_MERGENOTPEN,
+  R2_COPYPEN,
+  R2_MERGEPENNOT,
+  R2_MERGEPEN,
+  R2_WHITE
 };
 enum : uint32_t {
-  SRCCOPY = 0x00CC0020, SRCPAINT = 0x00EE0086, SRCAND = 0x008800C6, SRCINVERT = 0x00660046, DSTINVERT = 0x00550009,
-  NOTSRCCOPY = 0x00330008, NOTSRCERASE = 0x001100A6, SRCERASE = 0x00440328, MERGEPAINT = 0x00BB0226,
-  PATCOPY = 0x00F00021, PATINVERT = 0x005A0049, BLACKNESS = 0x00000042, WHITENESS = 0x00FF0062
+  SRCCOPY = 0x00CC0020,
+  SRCPAINT = 0x00EE0086,
+  SRCAND = 0x008800C6,
+  SRCINVERT = 0x00660046,
+  DSTINVERT = 0x00550009,
+  NOTSRCCOPY = 0x00330008,
+  NOTSRCERASE = 0x001100A6,
+  SRCERASE = 0x00440328,
+  MERGEPAINT = 0x00BB0226,
+  PATCOPY = 0x00F00021,
+  PATINVERT = 0x005A0049,
+  BLACKNESS = 0x00000042,
+  WHITENESS = 0x00FF0062
 };
 enum : int {  // GetDeviceCaps
-  TECHNOLOGY = 2, HORZSIZE = 4, VERTSIZE = 6, HORZRES = 8, VERTRES = 10, BITSPIXEL = 12, PLANES = 14, NUMCOLORS = 24,
-  RASTERCAPS = 38, LOGPIXELSX = 88, LOGPIXELSY = 90, PHYSICALWIDTH = 110, PHYSICALHEIGHT = 111,
-  PHYSICALOFFSETX = 112, PHYSICALOFFSETY = 113
+  TECHNOLOGY = 2,
+  HORZSIZE = 4,
+  VERTSIZE = 6,
+  HORZRES = 8,
+  VERTRES = 10,
+  BITSPIXEL = 12,
+  PLANES = 14,
+  NUMCOLORS = 24,
+  RASTERCAPS = 38,
+  LOGPIXELSX = 88,
+  LOGPIXELSY = 90,
+  PHYSICALWIDTH = 110,
+  PHYSICALHEIGHT = 111,
+  PHYSICALOFFSETX = 112,
+  PHYSICALOFFSETY = 113
 };
 
+class Advances;  // advances.h
 class Bitmap;    // bitmap.h
 class Metafile;  // metafile.h
 
-// What a context draws on. A new target (a printed page, a recording) implements this; coordinates are device units.
+// What a context draws on. A new target (a printed page, a recording) implements this; coordinates are device
+// units.
 struct DrawTarget;
 
 class CDC {
@@ -70,7 +137,7 @@ class CDC {
   virtual ~CDC();
   static CDC onBitmap(std::shared_ptr<Bitmap>);
   static CDC forMeasuring(int dpi = 96);  // any thread, without a display
-  HDC handle();                           // a serial number for signatures that carry one; gone with the context
+  HDC handle();  // a serial number for signatures that carry one; gone with the context
   static CDC* from(HDC);
 
   int GetDeviceCaps(int index) const;
@@ -92,7 +159,7 @@ class CDC {
   const Pen& GetPen() const;
   const Brush& GetBrush() const;
   const LOGFONT& GetFont() const;
-  std::string GetTextFace() const;                         // the name of the font that is really used
+  std::string GetTextFace() const;  // the name of the font that is really used
   Color SetTextColor(Color);
   Color GetTextColor() const;
   Color SetBkColor(Color);
@@ -102,8 +169,8 @@ class CDC {
   void SetTextJustification(int32_t extra, int32_t spaces);  // extra width, shared by so many spaces
   int32_t SetTextCharacterExtra(int32_t);
   int SetROP2(int);
-  bool SetWindingFill(bool);                               // inside a polygon is what its lines go around
-  Point SetBrushOrg(Point);                                // device units
+  bool SetWindingFill(bool);  // inside a polygon is what its lines go around
+  Point SetBrushOrg(Point);   // device units
 
   Point MoveTo(Point);
   Point GetCurrentPosition() const;
@@ -137,21 +204,29 @@ class CDC {
   bool RectVisible(Rect) const;
 
   // advances: one for each byte of the text, those of a character's first byte count.
-  bool ExtTextOut(Point, uint32_t options, const Rect* box, std::string_view, const int32_t* advances = nullptr);
+  bool ExtTextOut(Point, uint32_t options, const Rect* box, std::string_view,
+                  const int32_t* advances = nullptr);
   bool TextOut(Point p, std::string_view text) { return ExtTextOut(p, 0, nullptr, text); }
   int DrawText(std::string_view, Rect& box, uint32_t format);  // answers the height
-  // Tabs go to the next of the stops, counted from the origin; one stop repeats, none: every eight average characters.
+  // Tabs go to the next of the stops, counted from the origin; one stop repeats, none: every eight average
+  // characters.
   Size TabbedTextOut(Point, std::string_view, const std::vector<int32_t>& stops, int32_t origin);
   Size GetTabbedTextExtent(std::string_view, const std::vector<int32_t>& stops) const;
   Size GetTextExtent(std::string_view) const;
-  Size GetTextExtentEx(std::string_view, std::vector<int32_t>& ends) const;  // the width up to and with each byte
+  Size GetTextExtentEx(std::string_view,
+                       std::vector<int32_t>& ends) const;  // the width up to and with each byte
   TEXTMETRIC GetTextMetrics() const;
+  Advances GetAdvances() const;  // of the selected font, without justification and extra spacing
 
   void DrawBitmap(const Bitmap&, Rect to, Rect from, uint32_t rasterOperation = SRCCOPY);
   void PlayMetafile(const Metafile&, Rect to);
   DrawTarget& target() const;
 
   struct State;  // dc_state.h
+
+ protected:
+  void setTarget(std::shared_ptr<DrawTarget>);  // another one of the same kind and size
+
  private:
   std::unique_ptr<State> s_;
 };

@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "platform/base/text.h"
+#include "platform/draw/advances.h"
 #include "platform/draw/dc_state.h"
 
 namespace vr {
@@ -48,27 +49,25 @@ struct Spacing {
   double after(char32_t c) const { return c == ' ' ? character + space : character; }
 };
 
+// Most characters are one byte.
+inline char32_t characterAt(std::string_view text, size_t& at) {
+  return uint8_t(text[at]) < 0x80 ? char32_t(text[at++]) : nextCharacter(text, at);
+}
+
 // Calls with each character's end: the bytes up to it and the distance from the start in device units.
 template <class Visit>
 double measure(const CDC::State& s, const DeviceFont& font, std::string_view text, Visit visit) {
-  const FontFace& face = *font.choice.face;
+  const Advances advances(*font.choice.face, font.em * font.stretch);
+  Advances::Sum sum;
   Spacing spacing(s);
-  double scale = font.em * font.stretch, extra = 0, others = 0;
-  int64_t units = 0;  // whole numbers add up alike everywhere
+  double extra = 0;
   for (size_t at = 0; at < text.size();) {
-    char32_t c = uint8_t(text[at]);
-    if (c < 0x80)
-      ++at;
-    else
-      c = nextCharacter(text, at);
-    if (FontFace::Letter letter = face.letter(c); letter.glyph)
-      units += letter.advance;
-    else
-      others += glyphOf(face, c).advance;
+    char32_t c = characterAt(text, at);
+    advances.add(sum, c);
     extra += spacing.after(c);
-    visit(at, (units / double(face.unitsPerEm) + others) * scale + extra);
+    visit(at, advances.exactWidth(sum) + extra);
   }
-  return (units / double(face.unitsPerEm) + others) * scale + extra;
+  return advances.exactWidth(sum) + extra;
 }
 
 int32_t whole(double v) {
@@ -76,6 +75,20 @@ int32_t whole(double v) {
 }
 
 }  // namespace
+
+void Advances::addRare(Sum& sum, char32_t c) const {
+  if (!face_) return;
+  if (FontFace::Letter letter = face_->letter(c); letter.glyph)
+    sum.units += letter.advance;
+  else
+    sum.ems += glyphOf(*face_, c).advance;
+}
+
+Advances::Sum Advances::sumOf(std::string_view text) const {
+  Sum sum;
+  for (size_t at = 0; at < text.size();) add(sum, characterAt(text, at));
+  return sum;
+}
 
 const DeviceFont& CDC::State::font() {
   if (deviceFont) return *deviceFont;
@@ -162,6 +175,11 @@ Size CDC::GetTextExtentEx(std::string_view text, std::vector<int32_t>& ends) con
   return {whole(width * toLogical), cellHeight(*s_, font)};
 }
 
+Advances CDC::GetAdvances() const {
+  const DeviceFont& font = s_->font();
+  return {*font.choice.face, font.em * font.stretch / s_->scaleX};
+}
+
 TEXTMETRIC CDC::GetTextMetrics() const {
   // Families in the high four bits; the low ones: 1 varying widths, 2 outlines, 4 TrueType.
   enum : uint8_t {
@@ -218,11 +236,7 @@ bool CDC::ExtTextOut(Point at, uint32_t options, const Rect* box, std::string_vi
   Spacing spacing(s);
   for (size_t i = 0; i < text.size();) {
     size_t first = i;
-    char32_t c = uint8_t(text[i]);
-    if (c < 0x80)
-      ++i;
-    else
-      c = nextCharacter(text, i);
+    char32_t c = characterAt(text, i);
     Glyph g = glyphOf(*font.choice.face, c);
     if (g.face) {
       t.glyphs[count] = g.glyph, t.positions[count] = width, t.characters[count] = c, t.faces[count] = g.face;

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <memory>
 #include <mutex>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -28,9 +29,9 @@ class FontFace {
   int typographicAscent = 0, typographicDescent = 0, lineGap = 0;
   int capitalHeight = 0, averageWidth = 0, maximumWidth = 0;
   int underlinePosition = 0, underlineThickness = 0, strikeOutPosition = 0, strikeOutThickness = 0;
-  double italicAngle = 0;   // degrees, negative leans to the right
-  RectF box;                // around every glyph: top > bottom
-  uint64_t codePages = 0;   // a bit for each Windows or OEM code page that it covers: OS/2 ulCodePageRange
+  double italicAngle = 0;  // degrees, negative leans to the right
+  RectF box;               // around every glyph: top > bottom
+  uint64_t codePages = 0;  // a bit for each Windows or OEM code page that it covers: OS/2 ulCodePageRange
 
   std::string_view file() const;                       // the whole font file
   unsigned indexInFile() const;                        // in a collection
@@ -41,8 +42,9 @@ class FontFace {
     uint16_t advance = 0;
   };
   Letter letter(char32_t c) const { return c < kCommon ? common_[c] : find(c); }
-  int advance(uint32_t glyph) const;           // unhinted
-  const Path& outline(uint32_t glyph) const;   // y upwards
+  std::span<const Letter> commonLetters() const { return common_; }  // by character, from 0
+  int advance(uint32_t glyph) const;                                 // unhinted
+  const Path& outline(uint32_t glyph) const;                         // y upwards
 
   // All faces in a file; those without outlines are left out.
   static std::vector<std::unique_ptr<FontFace>> open(const std::string& path);

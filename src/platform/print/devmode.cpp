@@ -4,9 +4,11 @@
 //     0  device name    32 bytes
 //    32  specVersion    u16
 //    34  driverVersion  u16
-//    36  size           u16   of everything but the driver's bytes; 148 here, others in old and in newer
-//    files 38  driver's bytes u16   their count; they follow at `size` 40  fields         u32   a bit for
-//    each field that counts 44  13 numbers     i16   orientation ... collate 70  form name      32 bytes
+//    36  size           u16   of everything but the driver's bytes; 148 here, others in other files
+//    38  driver's bytes u16   their count; they follow at `size`
+//    40  fields         u32   a bit for each field that counts
+//    44  13 numbers     i16   orientation ... collate
+//    70  form name      32 bytes
 //   102  logPixels      u16
 //   104  9 numbers      u32   of displays and of colour management
 //   140  reserved
@@ -16,25 +18,6 @@
 namespace vr {
 namespace {
 
-struct ShortField {
-  uint32_t bit;
-  int16_t DEVMODE::*value;
-};
-constexpr ShortField kShorts[] = {
-    {DM_ORIENTATION, &DEVMODE::orientation},
-    {DM_PAPERSIZE, &DEVMODE::paperSize},
-    {DM_PAPERLENGTH, &DEVMODE::paperLength},
-    {DM_PAPERWIDTH, &DEVMODE::paperWidth},
-    {DM_SCALE, &DEVMODE::scale},
-    {DM_COPIES, &DEVMODE::copies},
-    {DM_DEFAULTSOURCE, &DEVMODE::defaultSource},
-    {DM_PRINTQUALITY, &DEVMODE::printQuality},
-    {DM_COLOR, &DEVMODE::color},
-    {DM_DUPLEX, &DEVMODE::duplex},
-    {DM_YRESOLUTION, &DEVMODE::yResolution},
-    {DM_TTOPTION, &DEVMODE::ttOption},
-    {DM_COLLATE, &DEVMODE::collate},
-};
 struct LongField {
   uint32_t bit;  // 0: a display's, which no printer takes over
   uint32_t DEVMODE::*value;
@@ -96,7 +79,7 @@ std::string DEVMODE::toBytes() const {
   put(to, size);
   put(to, uint16_t(driverExtra.size()));
   put(to, fields);
-  for (auto& field : kShorts) put(to, this->*field.value);
+  for (auto& field : devModeFields) put(to, this->*field.value);
   putName(to, formName);
   put(to, logPixels);
   for (auto& field : kLongs) put(to, this->*field.value);
@@ -119,7 +102,7 @@ std::optional<DEVMODE> DEVMODE::fromBytes(std::string_view bytes) {
   in.get(mode.driverVersion);
   in.take(4);
   in.get(mode.fields);
-  for (auto& field : kShorts) in.get(mode.*field.value);
+  for (auto& field : devModeFields) in.get(mode.*field.value);
   mode.formName = in.name(kNameLength);
   in.get(mode.logPixels);
   for (auto& field : kLongs) in.get(mode.*field.value);
@@ -129,7 +112,7 @@ std::optional<DEVMODE> DEVMODE::fromBytes(std::string_view bytes) {
 }
 
 void DEVMODE::take(const DEVMODE& other) {
-  for (auto& field : kShorts)
+  for (auto& field : devModeFields)
     if (other.fields & field.bit) this->*field.value = other.*field.value;
   for (auto& field : kLongs)
     if (other.fields & field.bit) this->*field.value = other.*field.value;

@@ -1,5 +1,6 @@
 // Printers and print jobs. The default printer is "PDF": its port is the path of the file that a job writes.
 #pragma once
+#include <array>
 #include <memory>
 #include <optional>
 #include <string>
@@ -55,6 +56,26 @@ struct DEVMODE {           // stored in reports byte for byte: toBytes, fromByte
   void take(const DEVMODE& other);  // the fields that it says it has, with their bits
   bool operator==(const DEVMODE&) const = default;
 };
+struct DevModeField {
+  uint32_t bit;
+  int16_t DEVMODE::*value;
+};
+inline constexpr std::array<DevModeField, 13> devModeFields = {{
+    // in the order in which they are stored
+    {DM_ORIENTATION, &DEVMODE::orientation},
+    {DM_PAPERSIZE, &DEVMODE::paperSize},
+    {DM_PAPERLENGTH, &DEVMODE::paperLength},
+    {DM_PAPERWIDTH, &DEVMODE::paperWidth},
+    {DM_SCALE, &DEVMODE::scale},
+    {DM_COPIES, &DEVMODE::copies},
+    {DM_DEFAULTSOURCE, &DEVMODE::defaultSource},
+    {DM_PRINTQUALITY, &DEVMODE::printQuality},
+    {DM_COLOR, &DEVMODE::color},
+    {DM_DUPLEX, &DEVMODE::duplex},
+    {DM_YRESOLUTION, &DEVMODE::yResolution},
+    {DM_TTOPTION, &DEVMODE::ttOption},
+    {DM_COLLATE, &DEVMODE::collate},
+}};
 struct DEVNAMES {  // a printer's names as dialogs and old reports carry them
   std::string driver, device, port;
   bool isDefault = false;

@@ -1,0 +1,59 @@
+// Hands out the fonts of one report, realised on its printer.
+#pragma once
+#include <map>
+#include <unordered_map>
+
+#include "framework/draw/logical_font.h"
+
+namespace vr {
+
+class Printer;
+enum class NewObjectFontSlot;  // designer_options.h
+
+class FontManager : public QMObject {
+ public:
+  explicit FontManager(Printer* printer = nullptr) : printer_(printer) {}
+  FontManager(const FontManager&) = delete;
+  ~FontManager() override;  // tells the user of each font that is still held
+
+  Printer* GetPrinter() const { return printer_; }
+  bool SetPrinter(Printer*);  // realises all fonts anew; false when the printer cannot
+  const QMOwnerArray<TypeFace>& GetFaces() const { return faces_; }
+
+  // The same object for the same font, as long as the manager lives. Null when the printer cannot realise it.
+  LogicalFont* GetFont(const FontKey&);
+  LogicalFont* GetFontForLogFont(const LOGFONT&);             // its height is the size in twips
+  LogicalFont* GetFontFromCharFormat(const FontCharFormat&);  // null unless it describes a whole font
+  LogicalFont* GetFontForCharFormat(const FontCharFormat& changes, const LogicalFont& base);
+  LogicalFont* GetFontFromOleFont(IFont&);
+
+  void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
+  ErrorCode SerializeEx(QMArchive&) override;  // the printer must have come before it
+
+ private:
+  struct SameFont {
+    size_t operator()(const FontKey&) const;
+    bool operator()(const FontKey&, const FontKey&) const;
+  };
+  QMDrawContext* printerContext();
+  void leavePrinterContext();
+  LogicalFont& add(const FontKey&);
+  void indexLoadedFaces();
+
+  Printer* printer_;
+  QMDrawContext* context_ = nullptr;  // the printer's, once fonts were realised there
+  QMOwnerArray<TypeFace> faces_;
+  std::map<std::pair<std::string, uint8_t>, TypeFace*> facesByName_;  // and character set
+  std::unordered_map<FontKey, LogicalFont*, SameFont, SameFont> fonts_;
+};
+
+// A font as a record of its own. Also: LogicalFont::WriteToStream.
+ErrorCode SaveLogicalFont(QMTSLVStream&, const LogicalFont&);
+ErrorCode LoadLogicalFont(QMTSLVStream&, FontManager&, LogicalFont*& font);
+
+// The font that the user's options give to new objects of a kind.
+LogicalFont* GetNewObjectFont(FontManager&, NewObjectFontSlot);
+
+void registerFontClasses();  // for archives, at start
+
+}  // namespace vr

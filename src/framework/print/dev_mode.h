@@ -1,0 +1,19 @@
+// The settings of a printer, as reports keep them: values without a driver's private part.
+#pragma once
+#include "platform/print/printer.h"
+
+namespace vr {
+
+class FieldSink;
+
+DEVMODE ZeroedDevMode();  // says nothing, and all its numbers are 0
+void CopyPublicFields(DEVMODE& to, const DEVMODE& from);
+// What the settings leave open comes from the printer; so does the paper, if it does not know theirs.
+DEVMODE CompleteDevMode(const PrinterInfo&, const DEVMODE&);
+DEVMODE NormalisedCopy(DEVMODE);  // without the lengths of a paper that has a code
+void NormalisePaper(DEVMODE&);    // after reading: a code for lengths, and lengths only for DMPAPER_USER
+
+// Into or out of a record of its own, or an archive.
+ErrorCode TransferDevMode(FieldSink&, DEVMODE&);
+
+}  // namespace vr

@@ -1,0 +1,46 @@
+// The dialogs in which the user chooses a printer, and what to print.
+#pragma once
+#include "framework/print/print_job_settings.h"
+#include "platform/window/print_dialog.h"
+
+namespace vr {
+
+// After OK, devNames and devMode hold the choice.
+class QMPrintSetupDialog : public CPrintDialog {
+ public:
+  QMPrintSetupDialog(CWnd* parent, std::optional<DEVNAMES>, std::optional<DEVMODE>, bool customProperties,
+                     bool noPrinter);
+
+  bool IsDefaultPrinter() const { return !devNames || devNames->isDefault; }
+  bool HasCustomProperties() const { return customProperties_; }  // else the printer's own are to apply
+  bool IsNoPrinter() const { return noPrinter_; }
+
+ protected:
+  bool OnInitDialog() override;
+  intptr_t OnMessage(const Msg&) override;
+
+ private:
+  void enablePrinterControls();
+  void setCustomProperties(bool);
+  bool customProperties_, noPrinter_;
+};
+
+class QMPrintDialog : public CPrintDialog {
+ public:
+  QMPrintDialog(CWnd* parent, std::optional<DEVMODE>, std::optional<DEVNAMES>, const PrintJobSettings&,
+                uint16_t lowestPage, uint16_t highestPage);
+
+  const PrintJobSettings& GetSettings() const { return job_; }  // after OK, as they were chosen
+  int GetFromPage() const { return PrintRange() ? fromPage : -1; }
+  int GetToPage() const { return PrintRange() ? toPage : -1; }
+  int DoModal() override;
+
+ protected:
+  bool OnInitDialog() override;
+  intptr_t OnMessage(const Msg&) override;
+
+ private:
+  PrintJobSettings job_;
+};
+
+}  // namespace vr

@@ -1,0 +1,18 @@
+#pragma once
+#include <cstdint>
+#include <string>
+
+namespace vr {
+
+// What to print of a report, and how often. Also: PrintSettings.
+struct PrintJobSettings {
+  static constexpr uint16_t kToTheEnd = 0xFFFF;
+  uint16_t firstPage = 1, lastPage = kToTheEnd;
+  bool collate = true;
+  uint16_t copies = 1;
+  std::string outputFile;  // empty: the printer's port
+
+  bool operator==(const PrintJobSettings&) const = default;
+};
+
+}  // namespace vr
