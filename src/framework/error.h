@@ -75,6 +75,11 @@ class QMErrorInfo {
   ErrorCode GetDescribedMessage(std::string& message) const;
   void Show(CWnd* parent = nullptr) const;  // nothing when the code has no text
 
+ protected:
+  QMErrorInfo(ErrorCode code, QMErrorInfoPtr cause, std::string text)
+      : QMErrorInfo(code, std::move(cause), std::move(text), S_OK, 0) {}
+  virtual ~QMErrorInfo() = default;
+
  private:
   friend class QMErrorInfoPtr;
   struct Permanent;

@@ -1,0 +1,28 @@
+// How formulas compare values. Texts are ordered as the user's region sorts them, and white space at their
+// ends does not count.
+#pragma once
+#include "formula/values/run_value.h"
+
+namespace vr {
+
+// clang-format off
+enum class FLComparison : uint8_t {
+  Like = 11, StartsWith, Equal, Less, Greater, GreaterOrEqual, LessOrEqual,
+  Always = 20,
+};
+// clang-format on
+
+bool FLCompareStrings(std::string_view left, FLComparison, std::string_view right, bool caseSensitive);
+
+// Equal, Less or Greater, of two values of one kind; numbers and currency amounts count as one. Ranges are
+// less by their lower ends and greater by their upper ends. Nothing for what cannot be compared.
+std::optional<bool> FLCompareValues(const FLRunValue& left, FLComparison, const FLRunValue& right,
+                                    bool caseSensitive);
+
+// Equal: the value lies in the range. Less: below all of it. Greater: above all of it.
+bool FLCompareWithRange(const FLRunValue& value, FLComparison, const FLRunValue& range, bool caseSensitive);
+
+// A range from 10 to 1 becomes that from 1 to 10.
+FLRunValue FLNormalizeRange(const FLRunValue& range, bool caseSensitive);
+
+}  // namespace vr

@@ -1,0 +1,167 @@
+// A value of the formula language: of a literal, on the evaluator's stack, in a variable.
+//
+// Numbers and currency amounts are scaled: they hold 100 times the amount, as fields do. A value has 16 bytes
+// and is copied freely. Texts, bounds and elements lie in blocks that the copies share; the counts are not
+// atomic, so copies stay with the thread that works on their report.
+#pragma once
+#include <bit>
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string_view>
+
+#include "formula/values/type.h"
+#include "framework/date.h"
+
+namespace vr {
+
+// clang-format off
+enum class FLRunKind : uint8_t {
+  None = 0,  // no value: a null result, a variable that was never assigned
+  Number, Currency,
+  Integer,   // a Number that the compiler knows to be whole; not scaled
+  Boolean, Date, Time, DateTime, String, Range, Array,
+  Reference, // to a variable; only on the stack
+};
+// clang-format on
+
+enum FLRangeFlags : uint8_t {
+  RangeUpperIncluded = 1,
+  RangeLowerIncluded = 2,
+  RangeBothIncluded = 3,
+  RangeNoUpper = 4,
+  RangeNoLower = 8,
+};
+
+constexpr double FLValueScale(double amount) {
+  return amount * kNumberScale;
+}
+
+class FLRunValue {
+ public:
+  FLRunValue() = default;
+  FLRunValue(const FLRunValue& other) : plain_(other.plain_) {
+    if (plain_.shared) ++uses();
+  }
+  FLRunValue(FLRunValue&& other) noexcept : plain_(other.plain_) { other.plain_.shared = false; }
+  FLRunValue& operator=(FLRunValue other) noexcept {
+    if (plain_.shared) release();
+    plain_ = other.plain_;
+    other.plain_.shared = false;
+    return *this;
+  }
+  ~FLRunValue() {
+    if (plain_.shared) release();
+  }
+
+  // A new number takes its lowest bit from the bit above it, which makes most amounts equal that differ only
+  // in how they were scaled. What arithmetic computes stays Exact.
+  static FLRunValue Amount(double scaled, FLRunKind numberOrCurrency) {
+    const auto bits = std::bit_cast<uint64_t>(scaled);
+    return Exact(std::bit_cast<double>((bits & ~uint64_t{1}) | (bits >> 1 & 1)), numberOrCurrency);
+  }
+  static FLRunValue Number(double scaled) { return Amount(scaled, FLRunKind::Number); }
+  static FLRunValue Currency(double scaled) { return Amount(scaled, FLRunKind::Currency); }
+  static FLRunValue Exact(double scaled, FLRunKind kind = FLRunKind::Number) {
+    return FLRunValue({.kind = kind, .as = {.number = scaled}});
+  }
+  static FLRunValue Integer(int32_t whole) { return word(FLRunKind::Integer, whole); }
+  static FLRunValue Boolean(bool truth) { return word(FLRunKind::Boolean, truth); }
+  static FLRunValue Date(int32_t day) { return word(FLRunKind::Date, day); }          // or kNoDate
+  static FLRunValue Time(int32_t seconds) { return word(FLRunKind::Time, seconds); }  // or kNoTime
+  static FLRunValue DateTime(vr::DateTime when) { return word(FLRunKind::DateTime, when.day, when.seconds); }
+  static FLRunValue String(std::string_view text, std::string_view appended = {});
+  // As it is given. FLMakeRange also looks after missing bounds.
+  static FLRunValue Range(FLRunValue lower, FLRunValue upper, uint8_t flags = RangeBothIncluded);
+  static FLRunValue Array(std::span<FLRunValue> elements);  // takes them out of the list
+  static FLRunValue Reference(uint32_t variable) { return word(FLRunKind::Reference, int32_t(variable)); }
+
+  FLRunKind kind() const { return plain_.kind; }
+  bool is(FLRunKind kind) const { return plain_.kind == kind; }
+  bool isNumeric() const { return kind() >= FLRunKind::Number && kind() <= FLRunKind::Integer; }
+  explicit operator bool() const { return !is(FLRunKind::None); }
+
+  // ---- Each is asked only of the kinds that it names.
+  double scaled() const {  // Number, Currency, Integer
+    return is(FLRunKind::Integer) ? FLValueScale(integer()) : plain_.as.number;
+  }
+  double amount() const { return scaled() / kNumberScale; }
+  int32_t integer() const { return plain_.as.words[0]; }  // Integer, Reference; also Date and Time
+  bool boolean() const { return integer() != 0; }
+  int32_t day() const { return integer(); }                                     // Date, DateTime
+  int32_t seconds() const { return plain_.as.words[is(FLRunKind::DateTime)]; }  // Time, DateTime
+  vr::DateTime when() const { return {plain_.as.words[0], plain_.as.words[1]}; }
+
+  std::string_view text() const { return {plain_.as.text, plain_.size}; }  // a zero follows it
+  bool isAscii() const { return plain_.ascii; }  // then positions and bytes are the same
+  uint32_t length() const { return plain_.ascii ? plain_.size : countCharacters(); }
+
+  uint8_t flags() const { return plain_.flags; }
+  bool hasLower() const { return !(flags() & RangeNoLower); }
+  bool hasUpper() const { return !(flags() & RangeNoUpper); }
+  const FLRunValue& lower() const { return plain_.as.items[0]; }  // a missing bound holds a default value
+  const FLRunValue& upper() const { return plain_.as.items[1]; }
+
+  std::span<const FLRunValue> items() const { return {plain_.as.items, plain_.size}; }  // also both bounds
+  std::span<FLRunValue> editItems();  // copies keep the old ones
+
+  // A scalar but an Integer, in the form in which fields hold it. Valid while this value stays as it is.
+  const void* data() const {
+    return is(FLRunKind::String) ? static_cast<const void*>(plain_.as.text) : &plain_.as;
+  }
+
+ private:
+  struct Plain {
+    FLRunKind kind = FLRunKind::None;
+    uint8_t flags = 0;
+    bool shared = false;  // it has a block, in which the count of its uses stands before the content
+    bool ascii = false;
+    uint32_t size = 0;  // bytes or items
+    union {
+      double number;
+      int32_t words[2];
+      const char* text;
+      FLRunValue* items;
+    } as{};
+  };
+  explicit FLRunValue(Plain plain) : plain_(plain) {}
+  static FLRunValue word(FLRunKind kind, int32_t first, int32_t second = 0) {
+    return FLRunValue({.kind = kind, .as = {.words = {first, second}}});
+  }
+  size_t& uses() const { return reinterpret_cast<size_t*>(plain_.as.items)[-1]; }
+  void release() noexcept;
+  uint32_t countCharacters() const;
+
+  Plain plain_;
+};
+static_assert(sizeof(FLRunValue) == 16);
+
+// ---- Numbers
+
+std::optional<int32_t> FLExactInteger(
+    double scaled);  // nothing: it has a fraction, or needs more than 32 bits
+inline std::optional<int32_t> FLGetInteger(const FLRunValue& number) {
+  return number.is(FLRunKind::Integer) ? number.integer() : FLExactInteger(number.scaled());
+}
+int32_t FLRoundToWhole(const FLRunValue& number);  // what lies beyond 32 bits becomes their limit
+double FLRoundScaled(double scaled, int places);   // halves go away from 0; places may be negative
+double FLTruncScaled(double scaled, int places);
+
+// ---- Making values
+
+// 0, false, no date, the empty text; ranges between two of them, arrays of one. None for what has no values.
+FLRunValue FLDefaultValue(FLValueType);
+FLValueType FLTypeOfValue(const FLRunValue&);                // None for references and empty arrays
+FLRunValue FLValueOfFieldData(FieldType, const void* data);  // None for what no formula can read
+// A bound is missing when the flags say so, and then not read, or when it is a null date or time. None when
+// the flags leave no bound, and for kinds that have no ranges, such as Integer.
+FLRunValue FLMakeRange(FLRunValue lower, FLRunValue upper, uint8_t flags);
+bool FLIsDateInRange(int64_t day);  // of the years 1 to 9999
+
+// ---- Conversions in place. Arrays are converted element by element; what has the form already stays.
+
+void FLConvertToRange(FLRunValue&);     // from itself to itself
+void FLConvertToCurrency(FLRunValue&);  // also the bounds of ranges
+void FLConvertToDateTime(FLRunValue&);  // a date starts its day; a range of dates covers whole days
+
+}  // namespace vr
