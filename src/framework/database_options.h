@@ -40,11 +40,20 @@ struct DatabaseOptionsGroup {
 
   // Until the program ends
   bool morePrintEngineErrorMessages = true;  // whether the database layer shows its errors
-  std::string defaultDictionary;
-  bool saveDataWithReport = true, saveDataWhenSwitchedOn = true;
+  std::string defaultDictionary, defaultDataSource;
+  bool saveDataWithReport = true, saveSummariesWithReport = true;  // of new reports
+  bool suppressPrintingIfNoRecords = false;                        // of new reports
+  bool cartesianProduct = false;
+  bool olderDriverLoaded = false;  // one of minor interface version 55
+  bool crossTabReport = false;     // SQL drivers are told so
+  int16_t olapGenerationCount = 0;
+  bool sortFieldNamesChanged = false, sortTableNamesChanged = false;  // by the last run of the options page
+  uint32_t changeCount = 0;  // the options page counts it up, so that lists know when they are out of date
 
   void Load();
-  void Save() const;
+  void Save();
+  void Merge(const DatabaseOptionsGroup& changed, const DatabaseOptionsGroup& before);  // see options_store.h
+  bool operator==(const DatabaseOptionsGroup&) const = default;
 };
 
 }  // namespace vr

@@ -10,14 +10,23 @@
 //       option<&SavedDataOptions::MultiplyFontSize>("SavedData", "MultiplyFontSize"),
 //   };
 //
-//   text        as it is          integer, short   a number       flag        "Yes", "No"
-//   hex         "0x969696"        rectangle        "0,0,10,20"    word        one of a list; its index is
-//   held
+//   kind           held as         stored as
+//   Text           std::string     it is
+//   Integer        int32_t         a number
+//   Short          int16_t         a number, of which the low 16 bits count
+//   Flag           bool            "Yes", "No"
+//   Hex            Color           "0x969696"; decimal and octal are read too
+//   ColorNumber    Color           a number
+//   Rectangle      Rect            "0,0,10,20"
+//   Word           int16_t         the word at that index of a list
+//   History        OptionHistory   texts under the name and a number: "Find0" to "Find14"
 //
-// The user's value counts before the machine's, and that before the default. What cannot be read does not
-// count.
+// The user's value counts before the machine's. When there is none, or it makes no sense, the field stays as
+// it is. What cannot be written is lost; nobody is told.
 #pragma once
+#include <array>
 #include <cstdint>
+#include <functional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -27,8 +36,9 @@
 
 namespace vr {
 
-enum class OptionKind : uint8_t { Text, Integer, Short, Flag, Hex, Rectangle, Word };
+enum class OptionKind : uint8_t { Text, Integer, Short, Flag, Hex, ColorNumber, Rectangle, Word, History };
 using OptionWords = std::span<const char* const>;
+using OptionHistory = std::array<std::string, 15>;
 
 struct OptionLimits {
   int32_t lowest = INT32_MIN;
@@ -58,6 +68,8 @@ constexpr OptionKind optionKind() {
     return OptionKind::Integer;
   else if constexpr (std::is_same_v<T, Color>)
     return OptionKind::Hex;
+  else if constexpr (std::is_same_v<T, OptionHistory>)
+    return OptionKind::History;
   else {
     static_assert(std::is_same_v<T, Rect>);
     return OptionKind::Rectangle;
@@ -75,37 +87,45 @@ void* optionMember(void* group) {
 
 template <auto Member>
 constexpr OptionRow option(const char* section, const char* name, OptionLimits limits = {}) {
-  return {
-      section, name,  detail::optionKind<decltype(detail::typeOf(Member))>(), detail::optionMember<Member>,
-      {},      limits};
+  constexpr OptionKind kind = detail::optionKind<decltype(detail::typeOf(Member))>();
+  return {section, name, kind, detail::optionMember<Member>, {}, limits};
 }
 template <auto Member>
-constexpr OptionRow optionWord(const char* section, const char* name,
-                               OptionWords words) {  // an int16_t holds it
+constexpr OptionRow optionWord(const char* section, const char* name, OptionWords words) {
   static_assert(std::is_same_v<decltype(detail::typeOf(Member)), int16_t>);
   return {section, name, OptionKind::Word, detail::optionMember<Member>, words, {}};
 }
+template <auto Member>
+constexpr OptionRow optionColorNumber(const char* section, const char* name) {
+  static_assert(std::is_same_v<decltype(detail::typeOf(Member)), Color>);
+  return {section, name, OptionKind::ColorNumber, detail::optionMember<Member>, {}, {}};
+}
 
+// The group is of the class that declares the rows' members. The prefix stands before every name.
 using OptionRows = std::span<const OptionRow>;
-void loadOptions(OptionRows, void* group);
-void saveOptions(OptionRows, const void* group);
+void loadOptions(OptionRows, void* group, std::string_view prefix = {});
+void saveOptions(OptionRows, const void* group, std::string_view prefix = {});
 // What differs between a group and its copy from before goes into the shared one; the rest there stays.
 void mergeOptions(OptionRows, void* shared, const void* changed, const void* before);
+void saveTogether(const std::function<void()>& save);  // all that it saves reaches the file in one step
 
 int FindOptionWord(std::string_view, OptionWords);  // -1: not in the list
 const char* GetOptionWord(int index, OptionWords);  // "" outside the list
 
 // Single values, with the one that is held as the default.
-void ReadProfileString(const char* section, const char* name, std::string&);
-void ReadProfileInt(const char* section, const char* name, int32_t&);
-void ReadProfileShort(const char* section, const char* name, int16_t&);
-void ReadProfileFlag(const char* section, const char* name, bool&);
-void ReadProfileHexValue(const char* section, const char* name, Color&);
-void ReadProfileNumbers(const char* section, const char* name, Rect&);
-void SaveProfileString(const char* section, const char* name, std::string_view);
-void SaveProfileInt(const char* section, const char* name, int32_t);
-void SaveProfileShort(const char* section, const char* name, int16_t);
-void SaveProfileFlag(const char* section, const char* name, bool);
-void SaveProfileHexValue(const char* section, const char* name, Color);
+void ReadProfileString(std::string_view section, std::string_view name, std::string&);
+void ReadProfileInt(std::string_view section, std::string_view name, int32_t&);
+void ReadProfileShort(std::string_view section, std::string_view name, int16_t&);
+void ReadProfileFlag(std::string_view section, std::string_view name, bool&);
+void ReadProfileHexValue(std::string_view section, std::string_view name, Color&);
+void SaveProfileString(std::string_view section, std::string_view name, std::string_view);
+void SaveProfileInt(std::string_view section, std::string_view name, int32_t);
+void SaveProfileShort(std::string_view section, std::string_view name, int16_t);
+void SaveProfileFlag(std::string_view section, std::string_view name, bool);
+void SaveProfileHexValue(std::string_view section, std::string_view name, Color);
+// A rectangle, and fractions behind it: "0,0,10,20,5.000000e-01". Reading ends at the first that does not
+// fit.
+void ReadProfileNumbers(std::string_view section, std::string_view name, Rect&, std::span<float> = {});
+void SaveProfileNumbers(std::string_view section, std::string_view name, Rect, std::span<const float> = {});
 
 }  // namespace vr
