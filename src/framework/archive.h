@@ -24,7 +24,7 @@ class QMArchive : public CArchive {
   ~QMArchive();
   ErrorCode Close();  // with the side streams; without it, errors of what is not written yet are lost
   QMDocBase* GetDocument() const { return document_; }
-  // Null when the document has none (loading), or none can be made (storing).
+  // Null when the document has none or its version knows none (loading), or none can be made (storing).
   QMArchive* GetSlipStream(uint16_t id);
 
   ErrorCode WriteByte(uint8_t v) { return put(v); }
@@ -50,7 +50,7 @@ class QMArchive : public CArchive {
   ErrorCode ReadDouble(double& v) { return take(v); }
   ErrorCode ReadWordAsInt(int32_t&);  // with its sign
   ErrorCode ReadString(std::string&);
-  ErrorCode ReadOptionalString(std::optional<std::string>&);
+  ErrorCode ReadOptionalString(std::optional<std::string>&);  // stays as it is when none was stored
   ErrorCode ReadPoint(Point&);
   ErrorCode ReadSize(Size&);
   ErrorCode ReadRect(Rect&);
@@ -76,11 +76,16 @@ class QMArchive : public CArchive {
   ErrorCode take(T& v) {
     return guarded([&] { v = Read<T>(); });
   }
+  std::unique_ptr<SlipStream> openSlipStream(uint16_t id);
+
+  QMFileBase& file_;
   QMDocBase* document_;
+  bool textInMemory_;
   std::map<uint16_t, std::unique_ptr<SlipStream>> slipStreams_;
 };
 
-// A list as its count and its items. What was read before a failure stays in the list.
+// A list as its count and its items, of which some may be null. What was read before a failure stays in the
+// list.
 ErrorCode SerializeStrings(QMArchive&, QMStringArray&);
 template <class T>
 ErrorCode SerializeObjects(QMArchive& archive, QMOwnerArray<T>& list) {
@@ -96,7 +101,7 @@ ErrorCode SerializeObjects(QMArchive& archive, QMOwnerArray<T>& list) {
   for (; count > 0; --count) {
     std::unique_ptr<T> item;
     if (auto e = archive.ReadObject(item)) return e;
-    if (auto e = guarded([&] { list.Add(std::move(item)); })) return e;
+    if (auto e = guarded([&] { list.InsertAt(At{kNotFound}, std::move(item)); })) return e;
   }
   return 0;
 }

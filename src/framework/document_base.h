@@ -32,6 +32,8 @@ class QMDocBase : public COleDocument {
                                                   std::string_view baseName = {}, IStorage* = nullptr);
   bool StreamExists(uint32_t id, std::string_view baseName = {}, IStorage* = nullptr) const;
   bool DestroyStream(uint32_t id, std::string_view baseName = {});
+  // Whether files of its version have the side stream of an archive with this id. 257 holds names.
+  virtual bool IsFeatureSupported(uint16_t feature) const { return feature == 257; }
   uint32_t nextStreamId = 1;  // above all that were opened
 
   // ---- Names count in any letter case.

@@ -9,8 +9,11 @@
 //   constexpr RecordForm<Margins> kMarginForm{102, 0x700, 4, kMarginSteps};
 //
 //   if (auto e = Transfer(sink, margins, kMarginForm)) return e;
+//
+// Fields that a stored record lacks keep the values that they had.
 #pragma once
 #include <span>
+#include <type_traits>
 
 #include "framework/archive.h"
 #include "framework/record_stream.h"
@@ -32,12 +35,18 @@ class FieldSink {
   uint16_t SaveFormat() const { return records_ ? records_->SaveFormat : uint16_t(CurrentFormat); }
   uint64_t BytesLeft();  // of the record, or of the archive
 
-  ErrorCode Number(As, int64_t&);
+  ErrorCode Number(As, int64_t&);  // what does not fit is cut, as by the writer for that form
+  ErrorCode Count(As, int64_t&);   // what does not fit answers error::notSupported, and is not written
   ErrorCode Real(double&);
   ErrorCode Text(std::string&);
   ErrorCode OptionalText(std::optional<std::string>&);
 
-  uint16_t version = 0;  // of the record that is being transferred
+  // Around the fields of a record; in an archive the version word stands before them. Begin leaves the
+  // version that is transferred in `version`.
+  ErrorCode Begin(uint16_t tag, uint16_t newestVersion, int lengthSize, uint16_t oldestVersion = 0);
+  ErrorCode End();
+
+  uint16_t version = UINT16_MAX;  // of the record that is being transferred
   uint16_t stopTag = QMTSLVStream::kEndOfContents;
 
  private:
@@ -49,7 +58,7 @@ class FieldSink {
 enum : uint8_t { InCurrentFormat = 1, InOlderFormat = 2, InBothFormats = 3 };
 struct StepOptions {
   uint8_t group = 0;                // above 0: read only while bytes are left when its first step comes
-  uint8_t formats = InBothFormats;  // which save formats write it
+  uint8_t formats = InBothFormats;  // which save formats write it; readers tell by `group` or `since`
   uint16_t since = 0;               // records of an older version lack it
 };
 
@@ -63,6 +72,9 @@ struct Step {
 };
 
 template <class V>
+using Steps = std::type_identity_t<std::span<const Step<V>>>;  // a plain array will do
+
+template <class V>
 struct RecordForm {
   uint16_t tag;      // archives have none
   uint16_t version;  // the newest; archives begin with it
@@ -74,7 +86,7 @@ struct RecordForm {
 // ---- The fields one after another, without a record of their own
 
 template <class V>
-ErrorCode TransferFields(FieldSink& sink, V& v, std::span<const Step<V>> steps) {
+ErrorCode TransferFields(FieldSink& sink, V& v, Steps<V> steps) {
   const uint8_t format = sink.SaveFormat() == OlderFormat ? InOlderFormat : InCurrentFormat;
   uint8_t group = 0;
   bool present = true;
@@ -95,39 +107,21 @@ ErrorCode TransferFields(FieldSink& sink, V& v, std::span<const Step<V>> steps) 
 }
 
 template <class V>
-ErrorCode Transfer(FieldSink& sink, V& v, const RecordForm<V>& form) {
-  const uint16_t outer = std::exchange(sink.version, form.version);
-  auto transfer = [&]() -> ErrorCode {
-    if (QMArchive* archive = sink.Archive()) {
-      if (sink.IsStoring()) {
-        if (auto e = archive->WriteWord(form.version)) return e;
-      } else {
-        if (auto e = archive->ReadWord(sink.version)) return e;
-        if (sink.version > form.version || sink.version < form.oldestVersion)
-          return QMSetError(error::unsupportedVersion);
-      }
-      return TransferFields(sink, v, form.steps);
-    }
-    QMTSLVStream& records = *sink.Records();
-    uint32_t length;
-    if (auto e = sink.IsStoring() ? records.BeginRecord(form.tag, form.version, form.lengthSize)
-                                  : records.FindRecord(form.tag, sink.version, sink.stopTag, length))
-      return e;
-    if (auto e = TransferFields(sink, v, form.steps)) return e;
-    return sink.IsStoring() ? records.EndRecord() : records.EndReadRecord();
-  };
-  ErrorCode e = transfer();
+ErrorCode Transfer(FieldSink& sink, std::type_identity_t<V>& v, const RecordForm<V>& form) {
+  const uint16_t outer = sink.version;
+  ErrorCode e = sink.Begin(form.tag, form.version, form.lengthSize, form.oldestVersion);
+  if (!e) e = TransferFields(sink, v, form.steps);
   sink.version = outer;
-  return e;
+  return e ? e : sink.End();
 }
 
 template <class V>
-void CopyFields(V& to, const V& from, std::span<const Step<V>> steps) {
+void CopyFields(V& to, const V& from, Steps<V> steps) {
   for (const Step<V>& step : steps)
     if (step.copy) step.copy(to, from);
 }
 template <class V>
-bool EqualFields(const V& a, const V& b, std::span<const Step<V>> steps) {
+bool EqualFields(const V& a, const V& b, Steps<V> steps) {
   return std::all_of(steps.begin(), steps.end(), [&](auto& step) { return !step.equal || step.equal(a, b); });
 }
 
@@ -142,7 +136,7 @@ ErrorCode TransferValue(FieldSink& sink, T& v, As as) {
   } else if constexpr (std::is_floating_point_v<T>) {
     double d = v;
     if (auto e = sink.Real(d)) return e;
-    v = T(d);
+    if (!sink.IsStoring()) v = T(d);
   } else if constexpr (std::is_same_v<T, Point>) {
     if (auto e = TransferValue(sink, v.x, as)) return e;
     return TransferValue(sink, v.y, as);
@@ -155,15 +149,45 @@ ErrorCode TransferValue(FieldSink& sink, T& v, As as) {
   } else {
     int64_t n = int64_t(v);
     if (auto e = sink.Number(as, n)) return e;
-    if constexpr (std::is_same_v<T, bool>)
-      v = n != 0;
-    else
-      v = T(n);
+    if (!sink.IsStoring()) v = T(n);
   }
   return 0;
 }
 
+// ---- Lists: a QMArray or std::vector as its count, then its items, each by ErrorCode transferItem(Item&).
+// The list grows as items arrive, whatever the count says.
+
+template <class List, class F>
+ErrorCode TransferList(FieldSink& sink, List& list, As countAs, F&& transferItem) {
+  int64_t count = list.end() - list.begin();
+  if (auto e = sink.Count(countAs, count)) return e;
+  if (sink.IsStoring()) {
+    for (auto& item : list)
+      if (auto e = transferItem(item)) return e;
+    return 0;
+  }
+  list = List();
+  return guarded([&]() -> ErrorCode {
+    for (; count > 0; --count) {
+      std::remove_reference_t<decltype(*list.begin())> item{};
+      if (auto e = transferItem(item)) return e;
+      if constexpr (requires { list.GetSize(); })
+        list.Add(std::move(item));
+      else
+        list.push_back(std::move(item));
+    }
+    return 0;
+  });
+}
+
 // ---- Steps
+
+// Of a member that is copied and compared as a whole.
+template <class V, auto Member>
+constexpr Step<V> wholeMemberStep(ErrorCode (*transfer)(FieldSink&, V&, As), As as, StepOptions options) {
+  return {transfer, [](V& to, const V& from) { to.*Member = from.*Member; },
+          [](const V& a, const V& b) { return a.*Member == b.*Member; }, as, options};
+}
 
 template <auto Member>
 struct FieldStep {
@@ -171,9 +195,8 @@ struct FieldStep {
   StepOptions options;
   template <class V>
   constexpr operator Step<V>() const {
-    return {[](FieldSink& sink, V& v, As as) { return TransferValue(sink, v.*Member, as); },
-            [](V& to, const V& from) { to.*Member = from.*Member; },
-            [](const V& a, const V& b) { return a.*Member == b.*Member; }, as, options};
+    return wholeMemberStep<V, Member>(
+        [](FieldSink& sink, V& v, As as) { return TransferValue(sink, v.*Member, as); }, as, options);
   }
 };
 template <auto Member>
@@ -217,42 +240,47 @@ constexpr NestedStep<Member, Form> nested(StepOptions options = {}) {
   return {options};
 }
 
-// The count of a QMArray, then its items, each with a record of its own. The list grows as items arrive,
-// whatever the count says.
+// A list whose items have a record each.
 template <auto Member, const auto& Form>
 struct ListStep {
   As as;
   StepOptions options;
   template <class V>
   constexpr operator Step<V>() const {
-    return {[](FieldSink& sink, V& v, As as) -> ErrorCode {
-              auto& list = v.*Member;
-              int32_t count = list.GetSize();
-              if (auto e = TransferValue(sink, count, as)) return e;
-              if (sink.IsStoring()) {
-                for (auto& item : list)
-                  if (auto e = Transfer(sink, item, Form)) return e;
-                return 0;
-              }
-              list.RemoveAll();
-              for (; count > 0; --count) {
-                std::remove_reference_t<decltype(list[0])> item{};
-                if (auto e = Transfer(sink, item, Form)) return e;
-                if (auto e = guarded([&] { list.Add(std::move(item)); })) return e;
-              }
-              return 0;
-            },
-            [](V& to, const V& from) { to.*Member = from.*Member; },
-            [](const V& a, const V& b) {
-              return std::equal((a.*Member).begin(), (a.*Member).end(), (b.*Member).begin(),
-                                (b.*Member).end(),
-                                [](auto& x, auto& y) { return EqualFields(x, y, Form.steps); });
-            },
-            as, options};
+    return {
+        [](FieldSink& sink, V& v, As as) {
+          return TransferList(sink, v.*Member, as, [&](auto& item) { return Transfer(sink, item, Form); });
+        },
+        [](V& to, const V& from) { to.*Member = from.*Member; },
+        [](const V& a, const V& b) {
+          return std::equal((a.*Member).begin(), (a.*Member).end(), (b.*Member).begin(), (b.*Member).end(),
+                            [](auto& x, auto& y) { return EqualFields(x, y, Form.steps); });
+        },
+        as, options};
   }
 };
 template <auto Member, const auto& Form>
 constexpr ListStep<Member, Form> list(As countAs, StepOptions options = {}) {
+  return {countAs, options};
+}
+
+// A list of single values.
+template <auto Member, As ItemAs>
+struct ValueListStep {
+  As as;
+  StepOptions options;
+  template <class V>
+  constexpr operator Step<V>() const {
+    return wholeMemberStep<V, Member>(
+        [](FieldSink& sink, V& v, As as) {
+          return TransferList(sink, v.*Member, as,
+                              [&](auto& item) { return TransferValue(sink, item, ItemAs); });
+        },
+        as, options);
+  }
+};
+template <auto Member, As ItemAs>
+constexpr ValueListStep<Member, ItemAs> valueList(As countAs, StepOptions options = {}) {
   return {countAs, options};
 }
 
