@@ -82,12 +82,6 @@ bool QMErrorInfo::HasAnyCodeOf(const QMErrorInfo& other) const {
   return false;
 }
 
-ErrorCode QMErrorInfo::GetRootCode() const {
-  const QMErrorInfo* i = this;
-  while (i->cause_) i = i->cause_.get();
-  return i->code_;
-}
-
 // ---- Chains as exceptions. Whoever throws and whoever catches agree on the code; the chain below it stays
 // whole.
 

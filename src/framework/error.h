@@ -44,7 +44,8 @@ class QMErrorInfoPtr {
   // As the platform's exception for it, so that code between can tell them apart. Returns when there is no
   // error.
   void Throw() const;
-  void Show(CWnd* parent = nullptr) const;  // one box for each record that has a text, the outermost first
+  void Show(CWnd* parent = nullptr) const;                    // the whole chain
+  ErrorCode GetDescribedMessage(std::string& message) const;  // as its record does; 0 for none
 
  private:
   static QMErrorInfoPtr withoutChain();  // of the exception, as if nothing were known beside it
@@ -73,7 +74,8 @@ class QMErrorInfo {
   // What clients are told: the innermost record that has a text. Without one, an empty message and the own
   // code.
   ErrorCode GetDescribedMessage(std::string& message) const;
-  void Show(CWnd* parent = nullptr) const;  // nothing when the code has no text
+  void Show(CWnd* parent = nullptr) const;       // nothing when the code has no text
+  void ShowChain(CWnd* parent = nullptr) const;  // one box for each record, the outermost first
 
  protected:
   QMErrorInfo(ErrorCode code, QMErrorInfoPtr cause, std::string text)

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "errors.h"
+#include "framework/path.h"
 
 namespace vr {
 
@@ -23,7 +24,6 @@ class QMFileFinder {
   std::string folder_;
 };
 
-std::string QMGetDllSearchPath();                                 // the standard folders
-void QMAppendPathPart(std::string& path, std::string_view part);  // with one separator between them
+std::string QMGetDllSearchPath();  // the standard folders
 
 }  // namespace vr

@@ -2,7 +2,8 @@
 //
 //   %1s  a text   %2d  a 16-bit number   %3l  a 32-bit number   %4c  a character   %%  a percent sign
 //
-// A text uses each of its arguments 1 to k once, in any order; others are invalid.
+// A text uses each of the numbers 1 to k once, in any order; others are invalid. Nothing is written for an
+// argument that is not given.
 #pragma once
 #include <concepts>
 #include <initializer_list>
@@ -28,7 +29,7 @@ using MessageArguments = std::initializer_list<MessageArgument>;
 
 std::optional<std::string> QMLoadString(uint32_t id);  // nothing when there is no such text
 std::string resourceText(uint32_t id);                 // the same; then empty
-// For a text with room for `size` bytes, arguments that do not fit end in "...".
+// The size is that of a buffer, which also holds a zero; arguments that do not fit end in "...".
 std::optional<std::string> QMFormatPercentArgs(std::string_view format, MessageArguments,
                                                size_t size = std::string::npos);
 std::optional<std::string> formatMessage(uint32_t id, MessageArguments);
@@ -40,7 +41,7 @@ std::optional<std::string> QMFormatMessage(uint32_t id,
 // From the texts of another module, see RegisterResourceModule.
 std::optional<std::string> QMLoadModuleFormattedString(uint32_t id, uint16_t module, MessageArguments = {});
 
-// ---- Boxes answer the id of the button, as IDOK. Without a display they answer IDCANCEL.
+// ---- Boxes answer the id of the button, as IDOK; without a display that of their last one.
 
 int QMMessageBox(CWnd* owner, std::string_view text, std::string_view caption, uint32_t style);
 int messageBox(CWnd* owner, uint32_t captionId, uint32_t textId, uint32_t style, MessageArguments);

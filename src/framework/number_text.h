@@ -30,11 +30,12 @@ std::string FormatDouble(double value, bool& negative, int decimals, bool inUnit
 inline std::string QMFormatIntWidth(int16_t v, int width) {  // also: QMMakeWidthFormat
   return formatPadded(v, false, width);
 }
-// With the user's decimal separator. Not fixed: as many digits as the precision, and an exponent where it is
+// Fixed: the precision counts decimals. Else it counts digits, and an exponent is written where it is
 // shorter.
-std::string QMFormatNumber(double value, int precision, bool fixed);
-std::optional<double> QMParseNumber(std::string_view);        // "." separates; blanks only in front
-std::optional<double> QMParseNumberLocale(std::string_view);  // the user's separator
-int32_t QMAtoi(std::string_view);                             // the digits that it begins with; 0: none
+std::string formatNumber(double value, int precision, bool fixed);    // "." separates
+std::string QMFormatNumber(double value, int precision, bool fixed);  // the user's separator
+std::optional<double> QMParseNumber(std::string_view);                // "." separates; blanks only in front
+std::optional<double> QMParseNumberLocale(std::string_view);          // the user's separator
+int32_t QMAtoi(std::string_view);  // the digits that it begins with; 0: none
 
 }  // namespace vr

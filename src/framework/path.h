@@ -14,9 +14,11 @@ struct PathParts {
   bool hasWildcard = false;
 };
 PathParts QMSplitPath(std::string_view path);
-std::string QMMakePath(const PathParts&);     // adds what separates them, where it is missing
-std::string QMFullPath(std::string_view);     // absolute, without "." and ".."
-std::string folderOf(std::string_view path);  // drive and directory
+std::string QMMakePath(const PathParts&);  // adds what separates them, where it is missing
+void QMAppendPathPart(std::string& path, std::string_view part);  // with one separator between them
+// Absolute, without "." and "..". A path from a drive or a server stays as it is.
+std::string QMFullPath(std::string_view);
+std::string folderOf(std::string_view path);                      // drive and directory
 bool QMComparePaths(const std::string& a, const std::string& b);  // whether they are the same file
 
 bool IsUNCPath(std::string_view);     // "\\server\share\..."

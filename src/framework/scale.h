@@ -17,27 +17,40 @@ class QMScaler {
                           Point origin);
   void SetOrigin(Point);  // in report coordinates
 
-  int32_t ToDeviceX(int32_t x) const;
-  int32_t ToDeviceY(int32_t y) const;
-  int32_t ToDeviceWidth(int32_t) const;
-  int32_t ToDeviceHeight(int32_t) const;
-  int32_t FromDeviceX(int32_t x) const;
-  int32_t FromDeviceY(int32_t y) const;
-  int32_t FromDeviceWidth(int32_t) const;
-  int32_t FromDeviceHeight(int32_t) const;
+  int32_t ToDeviceX(int32_t x) const { return x_.toDevicePosition(x); }
+  int32_t ToDeviceY(int32_t y) const { return y_.toDevicePosition(y); }
+  int32_t ToDeviceWidth(int32_t width) const { return x_.toDeviceExtent(width); }
+  int32_t ToDeviceHeight(int32_t height) const { return y_.toDeviceExtent(height); }
+  int32_t FromDeviceX(int32_t x) const { return x_.fromDevicePosition(x); }
+  int32_t FromDeviceY(int32_t y) const { return y_.fromDevicePosition(y); }
+  int32_t FromDeviceWidth(int32_t width) const { return x_.fromDeviceExtent(width); }
+  int32_t FromDeviceHeight(int32_t height) const { return y_.fromDeviceExtent(height); }
 
   // Cumulative widths lie end to end from the start: their sum is scaled, so rounding does not add up.
   void ToDeviceXArray(std::span<const int32_t> from, int32_t* to, bool cumulative = false,
-                      int32_t start = 0) const;
+                      int32_t start = 0) const {
+    x_.toDevice(from, to, cumulative, start);
+  }
   void ToDeviceYArray(std::span<const int32_t> from, int32_t* to, bool cumulative = false,
-                      int32_t start = 0) const;
-  void FromDeviceXArray(std::span<const int32_t> from, int32_t* to) const;
-  void FromDeviceYArray(std::span<const int32_t> from, int32_t* to) const;
+                      int32_t start = 0) const {
+    y_.toDevice(from, to, cumulative, start);
+  }
+  void FromDeviceXArray(std::span<const int32_t> from, int32_t* to) const { x_.fromDevice(from, to); }
+  void FromDeviceYArray(std::span<const int32_t> from, int32_t* to) const { y_.fromDevice(from, to); }
 
  private:
-  struct Ratio {
-    int32_t numerator = 1, denominator = 1, offset = 0;
-  } x_, y_;
+  struct Axis {
+    int32_t numerator = 1, denominator = 1;
+    int32_t offset = 0;  // the origin in device units
+
+    int32_t toDeviceExtent(int32_t) const;
+    int32_t toDevicePosition(int32_t) const;
+    int32_t fromDeviceExtent(int32_t) const;
+    int32_t fromDevicePosition(int32_t) const;
+    void toDevice(std::span<const int32_t> from, int32_t* to, bool cumulative, int32_t start) const;
+    void fromDevice(std::span<const int32_t> from, int32_t* to) const;
+  };
+  Axis x_, y_;
   Point origin_;
 };
 
@@ -53,6 +66,7 @@ class QMRotation {
   Rect UnrotateRect(const Rect&) const;
 
  private:
+  Rect between(Point corner, Point opposite) const;
   Rect frame_;
   uint16_t angle_ = 0;
 };

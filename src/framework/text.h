@@ -14,7 +14,7 @@ int32_t GetLength(std::string_view);
 char32_t CharAt(std::string_view, int32_t position);       // 0 past the end
 void SetCharAt(std::string&, int32_t position, char32_t);  // right behind the end it appends
 void DeleteCharAt(std::string&, int32_t position);
-void DeleteChars(std::string&, size_t byteOffset, size_t byteCount);
+void DeleteChars(std::string&, size_t byteOffset, size_t byteCount);  // both ends move back to a character
 std::string Mid(std::string_view, int32_t start, int32_t count);
 std::string MidToEnd(std::string_view, int32_t start);
 std::string Left(std::string_view, int32_t count);
@@ -34,12 +34,17 @@ int32_t Replace(std::string&, std::string_view old, std::string_view with);  // 
 }  // namespace QMString
 
 std::string_view cutText(std::string_view, size_t mostBytes);  // what fits whole
+// Fills a buffer of an outside library with what fits whole, and a zero. Null without a buffer or a size.
+char* QMStrCpyN(char* to, std::string_view, size_t size);
 std::string upperText(std::string_view);
 std::string lowerText(std::string_view);
 
 // As the user's region sorts: below 0, 0 or above.
 int QMStrCmp(std::string_view a, std::string_view b);
 int QMStrCmpI(std::string_view a, std::string_view b);  // whatever the letter case
+// The first letters as a number, for sorting. A text with a lower number comes first by QMStrCmp and by
+// QMStrCmpI; equal numbers say nothing. The numbers follow the region: they are never stored.
+uint64_t QMStrSortPrefix(std::string_view);
 bool QMStrStartsWith(std::string_view, std::string_view prefix, bool caseSensitive);
 bool QMStrEndsWith(std::string_view, std::string_view suffix, bool caseSensitive);
 // The byte at which the first match begins, or npos. A whole word has no letter right before or after it.

@@ -170,6 +170,23 @@ std::string sortKey(LCID id, uint32_t flags, std::string_view text) {
   return comparer.key(withoutLightMarks(text)) + comparer.key(text);
 }
 
+uint64_t sortKeyPrefix(LCID id, std::string_view text) {
+  if (hasLightMarks(text)) return sortKeyPrefix(id, withoutLightMarks(text));
+  const UCollator* collator = regionForTexts(id).collator(false);
+  if (!collator || text.empty()) return 0;
+  UCharIterator characters;
+  uiter_setUTF8(&characters, text.data(), int32_t(text.size()));
+  uint32_t state[2] = {};
+  uint8_t key[8] = {};
+  UErrorCode status = U_ZERO_ERROR;
+  ucol_nextSortKeyPart(collator, &characters, state, key, sizeof key, &status);
+  constexpr uint8_t kEndOfLetters = 1;
+  std::fill(std::find(std::begin(key), std::end(key), kEndOfLetters), std::end(key), 0);
+  uint64_t prefix = 0;
+  for (uint8_t byte : key) prefix = prefix << 8 | byte;
+  return prefix;
+}
+
 template <class Change>
 static std::string changed(std::string_view text, Change change) {
   std::string result;

@@ -86,6 +86,10 @@ enum CompareFlags : uint32_t {
 int CompareString(LCID, uint32_t flags, std::string_view a, std::string_view b);  // below 0, 0, above 0
 std::string sortKey(LCID, uint32_t flags, std::string_view);  // keys compare by their bytes as the texts do
 
+// The first letters of a text, without their accents and case. With case or without, a text with a lower
+// number comes first; equal numbers say nothing.
+uint64_t sortKeyPrefix(LCID, std::string_view);
+
 // One character becomes one character, the same everywhere.
 std::string toUpper(std::string_view);
 std::string toLower(std::string_view);
