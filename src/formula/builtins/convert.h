@@ -1,0 +1,11 @@
+// Values as texts, as ToText and the operator & write them.
+#pragma once
+#include "formula/values/run_value.h"
+
+namespace vr {
+
+// In place, with the default format of its type. A text stays; what is no scalar answers
+// error::badFormulaInstruction.
+ErrorCode FLConvertToText(FLRunValue&);
+
+}  // namespace vr

@@ -1,0 +1,35 @@
+// Rewrites formulas when an alert, or a row or column of a grid, gets a new name. Only the string literals
+// change that name it in a call; a formula that does not parse stays as it is.
+#pragma once
+#include "formula/builtins/function_id.h"
+#include "formula/host.h"
+
+namespace vr {
+
+class FLFormulaTextVisitor {
+ public:
+  void AddFormula(FLFormula*);  // null is ignored
+  void Run();                   // each that changes gets its new text, and compiles
+
+ protected:
+  FLFormulaTextVisitor(std::string_view newName, std::string_view oldName, FLFormulaInterface&,
+                       std::vector<FLFunctionId> functions);
+
+ private:
+  FLFormulaInterface& host_;
+  std::string oldName_, newText_;
+  std::vector<FLFunctionId> functions_;
+  std::vector<FLFieldHold> formulas_;
+};
+
+class FLAlertRenameVisitor : public FLFormulaTextVisitor {
+ public:
+  FLAlertRenameVisitor(std::string_view newName, const FLAlert&, FLFormulaInterface&);  // it has its old name
+};
+
+class FLRenameVisitor : public FLFormulaTextVisitor {
+ public:
+  FLRenameVisitor(std::string_view newName, std::string_view oldName, FLFormulaInterface&);
+};
+
+}  // namespace vr

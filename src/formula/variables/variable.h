@@ -1,0 +1,63 @@
+// The variables that formulas declare. One that is not local is the same in all formulas of a report, a
+// shared one also in its subreports. Their values stand in value sets.
+#pragma once
+#include "formula/parse/node.h"
+
+namespace vr {
+
+// Its manager keeps it while formulas count on it. Compiled code shares it, and may keep it for longer.
+class FLFormulaVariable : public QMObjectWithDependencies,
+                          public std::enable_shared_from_this<FLFormulaVariable> {
+ public:
+  FLFormulaVariable() = default;
+  FLFormulaVariable(FLFormulaVariableManager*, std::string name, FLValueType, FLScope, const FLFormula*);
+  ~FLFormulaVariable() override;
+
+  const std::string& GetName() const { return name_; }
+  FLValueType GetValueType() const { return type_; }
+  FLScope GetScope() const { return scope_; }
+  FLFormulaVariableManager* GetManager() const { return manager_; }  // null once it has left
+
+  // Formulas that use it, and compiles under way. When a release leaves neither, it leaves its manager.
+  void AddReference() { ++references_; }
+  void ReleaseReference();
+  uint32_t GetReferenceCount() const { return references_; }
+  void AddDeclaration() { ++declarations_; }
+  void ReleaseDeclaration();
+  // Formulas that use it, by their level: 0 before reading records, 1 while reading, 2 while printing.
+  void CountUse(int level, bool add);
+
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode LoadTSLV(QMTSLVStream&, FLFormulaVariableManager&);
+  ErrorCode SerializeEx(QMArchive&) override;
+
+ private:
+  FLFormulaVariableManager* manager_ = nullptr;
+  std::string name_;
+  FLValueType type_ = FLValueType::None;
+  FLScope scope_ = FLScope::Global;
+  const FLFormula* formula_ = nullptr;  // of a local one
+  uint32_t uses_[3] = {}, references_ = 0, declarations_ = 0;
+};
+
+class FLFormulaVariableManager : public QMObject {
+ public:
+  explicit FLFormulaVariableManager(FLFormulaInterface* owner = nullptr) : owner_(owner) {}
+  ~FLFormulaVariableManager() override;
+  void SetOwner(FLFormulaInterface* owner) { owner_ = owner; }
+
+  // Shared variables are those of the main report's manager. The formula matters only for local ones.
+  FLFormulaVariable* FindVariable(std::string_view name, FLScope, const FLFormula*);
+  FLFormulaVariable& AddVariable(std::string name, FLValueType, FLScope, const FLFormula*);
+  void RemoveVariable(FLFormulaVariable&);  // from whichever manager has it
+
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode LoadTSLV(QMTSLVStream&);
+  ErrorCode SerializeEx(QMArchive&) override;
+
+ private:
+  FLFormulaInterface* owner_;
+  std::vector<std::shared_ptr<FLFormulaVariable>> variables_;
+};
+
+}  // namespace vr
