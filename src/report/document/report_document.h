@@ -1,0 +1,129 @@
+// One report: a main report, or a subreport inside one. Each has its own definition, formula variables and
+// data sources; print date, saved-data settings and spill storage are the main report's.
+#pragma once
+#include <memory>
+#include <string>
+
+#include "framework/document.h"
+#include "report/document/formats.h"
+
+namespace vr {
+
+class DSDataSourceManager;
+class DSReportParameters;
+class PFReportFormatter;
+class PrintExportJob;
+class RDReportDefinition;
+class RDReportFormulaInterface;
+class SaveScope;
+class SpillStorage;
+struct SubreportImportInfo;
+
+class RDReportDocument : public QMDoc {
+ public:
+  RDReportDocument();  // OnNewDocument or OpenDocumentFile gives it a definition
+  RDReportDocument(RDReportDocument& parent, uint32_t number);
+  ~RDReportDocument() override;
+
+  // ---- The tree
+  RDReportDocument* GetParentDocument() const {
+    return static_cast<RDReportDocument*>(QMDoc::GetParentDocument());
+  }
+  RDReportDocument& GetMainReport() { return static_cast<RDReportDocument&>(GetRootDocument()); }
+  const RDReportDocument& GetMainReport() const {
+    return const_cast<RDReportDocument*>(this)->GetMainReport();
+  }
+  bool IsSubreport() const { return !IsRootDocument(); }
+  int32_t GetSubreportCount() const { return int32_t(GetSubdocuments().size()); }
+  RDReportDocument* GetSubreport(int32_t index) const;  // null past the end
+  RDReportDocument* FindSubreportById(uint32_t number) const;
+  bool FindSubreportByName(std::string_view name, const RDReportDocument* ignored);
+  RDReportDocument* CreateSubreport() { return static_cast<RDReportDocument*>(CreateSubdocument()); }
+  bool AreSubreportLinksCurrent() const;
+  ErrorCode RefreshSubreportLinks();
+  void DropUnreferencedSubreports();
+
+  // ---- What it holds
+  const std::string& GetReportName() const { return reportName_; }
+  void SetReportName(std::string name) { reportName_ = std::move(name); }
+  RDReportDefinition* GetReportDefinition() const { return definition_.get(); }
+  // Readers call it before they read the nested records, which ask the document for the definition.
+  void SetReportDefinition(std::unique_ptr<RDReportDefinition>);
+  bool ResetReportDefinition();
+  RDReportFormulaInterface* GetFormulaInterface();  // made on first use; null after a reported error
+  DSDataSourceManager* GetDataSourceManager() const { return sources_.get(); }
+  SpillStorage* GetSpillStorage();
+  HRESULT GetPrintExportJob(PrintExportJob*&);
+  ErrorCode PrepareObjectNames();
+  void MarkSavedDataStale();
+  void InvalidateData();
+
+  FileVersion fileVersion = kCurrentFileVersion;  // that it was read from, or last written in
+  bool definitionFlag = false;                    // every definition of the document copies it
+
+  // ---- Kept by the main report
+  int32_t GetPrintDate() const;  // -1: not set
+  int32_t GetPrintTime() const;
+  DateTime GetPrintDateTime() const;
+  void SetPrintDate(int32_t date, bool fixed);
+  void SetPrintTime(int32_t time, bool fixed);
+  bool IsPrintDateFixed() const;
+  bool IsClosing() const;  // this report, or one that holds it
+  void SetClosing(bool);
+  bool GetOlapFlag() const;
+  void SetOlapFlag(bool);
+  bool AnyReportHasOlapCubes();
+  uint16_t BumpDataReadCounter();
+  bool IsDataModifiedFor(uint32_t seconds) const;
+
+  void SetMessagePumping(bool);
+  bool IsMessagePumping() const;
+  bool PumpMessages();
+  bool RunIdleUntilMessage();
+
+  // ---- Formatted pages and the parameters that they were made with
+  PFReportFormatter* FindFormatter(int32_t kind, const DSReportParameters*) const;
+  ErrorCode CreateFormatter(int32_t kind, DSReportParameters*, bool option);
+  void ResetFormatters(bool recursive);
+  void DiscardFormattedPages(bool alsoStates, bool recursive);
+  void BeginPrintFormatting();
+  void EndPrintFormatting();
+  bool IsPrintFormatting() const;
+
+  // ---- Changes
+  void UpdateAllViews(QMView* sender, int32_t hint = 0,
+                      QMChangeData* = nullptr) override;  // also: NotifyChange
+  void SetModified(bool modified, bool keepDate = false) override;
+  HRESULT RecordChange(const GUID& iid);  // of the object model: ends undo and redo
+  ErrorCode ConfirmAndSubmitCommand(std::unique_ptr<QMCommand>);
+  void BroadcastRefreshState(bool);
+  // The id under which clients find a member or a named object; DISP_E_UNKNOWNNAME when nobody has the name.
+  HRESULT GetDispatchIdOfName(std::string_view name, int32_t& id);
+
+  // ---- Saved data
+  bool IsSaveDataWithReport() const;
+  bool IsSecondSavedDataFlag() const;
+  void SetSaveDataWithReport(bool on, bool internal = false);
+  void SetSecondSavedDataFlag(bool on, bool internal = false);
+  bool HasSavedData(bool thisReportOnly);
+  ErrorCode DiscardAllSavedData();
+
+  // ---- The file
+  ErrorCode SaveToFile(const std::string& path, bool withData, FileFormat = FileFormat::Current);
+  SaveScope* GetSaveScope();  // of the save that is running; null outside one
+  bool ClearSelectionFieldValues();
+  bool ApplyDocumentProperties();
+
+  bool ReportError(ErrorCode) override;
+  bool ReportErrorQuery(ErrorCode, bool& cancel) override;
+  ErrorCode GetLastError() const { return lastError_; }
+
+ private:
+  std::string reportName_;
+  std::unique_ptr<RDReportDefinition> definition_;
+  std::unique_ptr<RDReportFormulaInterface> formulaInterface_;
+  std::unique_ptr<DSDataSourceManager> sources_;
+  ErrorCode lastError_;
+};
+
+}  // namespace vr

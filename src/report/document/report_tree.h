@@ -1,0 +1,22 @@
+#pragma once
+#include <type_traits>
+
+#include "report/document/report_document.h"
+
+namespace vr {
+
+// The report, then its subreports. `visit` answers nothing or a code; the first error ends the walk.
+template <class F>
+auto forEachReport(RDReportDocument& report, F&& visit) -> decltype(visit(report)) {
+  if constexpr (std::is_void_v<decltype(visit(report))>) {
+    visit(report);
+    for (int32_t i = 0; i < report.GetSubreportCount(); ++i) forEachReport(*report.GetSubreport(i), visit);
+  } else {
+    if (auto e = visit(report)) return e;
+    for (int32_t i = 0; i < report.GetSubreportCount(); ++i)
+      if (auto e = forEachReport(*report.GetSubreport(i), visit)) return e;
+    return 0;
+  }
+}
+
+}  // namespace vr

@@ -1,0 +1,70 @@
+// Lines and boxes. They begin in their own section and may end in a later one; pen and fill are those of
+// their border format.
+#pragma once
+#include "report/objects/report_object.h"
+
+namespace vr {
+
+struct DrawingSpan {
+  RDSection* section = nullptr;
+  Point start;
+  RDSection* endSection = nullptr;
+  Point end;
+  bool extendToBottomOfSection = false;
+};
+struct DrawingPen {
+  int32_t style = 1;  // single
+  int32_t thickness = 20;
+  Color colour{};
+};
+
+class RDDrawingObject : public RDReportObject {
+ public:
+  ~RDDrawingObject() override;
+
+  RDSection* GetEndSection() const { return endSection_; }
+  void SetEndSection(RDSection*);  // the section keeps a list of what ends in it
+  int32_t GetLineThickness() const;
+  virtual int32_t GetLineStyle() const = 0;
+  virtual void SetLineStyle(int32_t) = 0;
+  void RecomputeSpan(RDSection* start, Point);
+
+  Point endPoint;  // in the end section
+  bool extendToBottomOfSection = false;
+
+ protected:
+  RDDrawingObject();
+  RDDrawingObject(const DrawingSpan&, const DrawingPen&);
+
+ private:
+  RDSection* endSection_ = nullptr;
+  int16_t endSectionIndex_ = -1;  // as it was read
+};
+
+class RDLineObject : public RDDrawingObject {
+ public:
+  RDLineObject();
+  RDLineObject(const DrawingSpan&, const DrawingPen&);
+  const ObjectKind& kind() const override { return kLineObjectKind; }
+
+  bool IsHorizontal() const { return horizontal_; }
+  int32_t GetLineStyle() const override;
+  void SetLineStyle(int32_t) override;
+
+ private:
+  bool horizontal_ = false;
+};
+
+class RDBoxObject : public RDDrawingObject {
+ public:
+  RDBoxObject();
+  RDBoxObject(const DrawingSpan&, const DrawingPen&, Color fill, bool closeAtPageBreak = true);
+  const ObjectKind& kind() const override { return kBoxObjectKind; }
+
+  int32_t GetLineStyle() const override;
+  void SetLineStyle(int32_t) override;
+
+  bool closeAtPageBreak = true;
+};
+
+}  // namespace vr

@@ -1,0 +1,121 @@
+// Design aids on which edges of objects hang: a vertical guideline runs through the whole report, a
+// horizontal one lies in a section. Their rulers own them.
+//
+//   269 { 268 { position, connections } space above, space below }   274 ...   270     horizontal
+//   271 { 268 { position, connections } }                            274 ...   272     vertical
+//   274 { 273 { section, place, two values, two edges, cell } }                        a connection
+#pragma once
+#include <array>
+
+#include "framework/error.h"
+#include "framework/object.h"
+
+namespace vr {
+
+class RDGuideline;
+class RDReportDefinition;
+class RDReportObject;
+class RDRulerDefinition;
+class RDSection;
+
+inline constexpr int32_t kNoPosition = INT32_MIN;
+
+enum class HorizontalEdge : int32_t { Left, Right, Centre, Fourth };
+enum class VerticalEdge : int32_t { Top, Bottom, Centre, Baseline };
+
+// The guidelines on which an object hangs, by its edge.
+struct GuidelinePositions {
+  enum Edge { Left, HorizontalCentre, Fourth, Right, Top, VerticalCentre, Baseline, Bottom, kEdges };
+  GuidelinePositions() { at.fill(kNoPosition); }
+  std::array<int32_t, kEdges> at;
+};
+
+class RDConnection : public QMObject {
+ public:
+  RDReportDefinition* GetReportDefinition() const;
+  virtual bool IsGuidelineConnection() const { return false; }
+
+  RDReportObject* object = nullptr;
+  HorizontalEdge horizontalEdge = HorizontalEdge::Centre;
+  VerticalEdge verticalEdge = VerticalEdge::Centre;
+  int32_t firstValue = 0, secondValue = 0;  // only stored
+};
+
+// Belongs to its guideline. It ends with that, or with its object.
+class RDGuidelineConnection : public RDConnection {
+ public:
+  ~RDGuidelineConnection() override;
+  bool IsGuidelineConnection() const override { return true; }
+
+  RDGuideline* guideline = nullptr;
+};
+
+class RDGuideline : public QMObject {
+ public:
+  ~RDGuideline() override;
+
+  virtual bool IsHorizontal() const { return false; }
+  virtual bool IsVertical() const { return false; }
+  RDRulerDefinition* GetOwner() const { return owner_; }
+  void SetOwner(RDRulerDefinition* owner) { owner_ = owner; }
+  RDReportDefinition* GetReportDefinition() const;
+  RDSection* GetSection() const;  // null for a vertical one
+  int32_t GetPosition() const { return position_; }
+  void SetPosition(int32_t position) { position_ = position; }
+  const QMOwnerArray<RDGuidelineConnection>& GetConnections() const { return connections_; }
+  void RemoveConnection(RDGuidelineConnection&);  // ends it
+
+  RDGuideline* GetPrevious() const;  // the nearest by position
+  RDGuideline* GetNext() const;
+  int32_t GetOffsetFrom() const;  // the previous one
+  int32_t AddOffset() const;      // the room that both need between them
+  virtual int32_t GetSpaceAbove() const;
+  virtual int32_t GetSpaceBelow() const;
+  int32_t GetMinimumSpacing() const;
+  static int32_t GetBottomBorderInset(const RDReportObject&);
+  // kNoPosition: as the guidelines ask. The last two arguments go to the section, which moves what lies
+  // below.
+  bool EnsureSpacing(int32_t above, int32_t below, bool first, bool second);
+  ErrorCode MoveTo(int32_t offset, bool first, bool second);
+
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  virtual ErrorCode LoadFromStream(QMTSLVStream&) {
+    return 0;
+  }  // the owner is set, and the objects are there
+  virtual ErrorCode WriteToArchive(QMArchive&);
+  virtual ErrorCode ReadFromArchive(QMArchive&);
+  ErrorCode SerializeEx(QMArchive&) override;
+
+ private:
+  RDRulerDefinition* owner_ = nullptr;
+  int32_t position_ = 0;
+  QMOwnerArray<RDGuidelineConnection> connections_;
+};
+
+class RDHorizontalGuideline : public RDGuideline {
+ public:
+  bool IsHorizontal() const override { return true; }
+  int32_t GetSpaceAbove() const override;
+  int32_t GetSpaceBelow() const override;
+  bool AlignObject(RDReportObject&, bool makeRoom);
+  ErrorCode AlignBaselineObjects();
+
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode LoadFromStream(QMTSLVStream&) override;
+  ErrorCode WriteToArchive(QMArchive&) override;
+  ErrorCode ReadFromArchive(QMArchive&) override;
+  ErrorCode SerializeEx(QMArchive&) override;
+
+  int32_t fixedSpaceAbove = 0, fixedSpaceBelow = 0;  // 0: as its objects need
+};
+
+class RDVerticalGuideline : public RDGuideline {
+ public:
+  bool IsVertical() const override { return true; }
+
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode LoadFromStream(QMTSLVStream&) override;
+  ErrorCode SerializeEx(QMArchive&) override;
+};
+
+}  // namespace vr

@@ -1,0 +1,236 @@
+// What can stand in a section. Lengths are twips, positions count from the section's top left corner.
+//
+// While a client handles the section's format event, setters write overrides and getters prefer them; the
+// design stays as it is, and ClearFormattingState brings it back.
+#pragma once
+#include <array>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "platform/base/types.h"
+#include "report/fields/field_walk.h"
+#include "report/named_object.h"
+#include "report/objects/object_kind.h"
+#include "report/objects/overridable.h"
+
+namespace vr {
+
+class COleDataSource;
+class DataObject;
+class DSRecordReader;
+class LogicalFont;
+class PFFormattedObject;
+class QMDrawContext;
+class RDAdornmentType;
+class RDContainerRef;
+class RDFieldDefinition;
+class RDFieldFormat;
+class RDFontColour;
+class RDGuideline;
+class RDGuidelineConnection;
+class RDReportDefinition;
+class RDReportObjectFormat;
+class RDSection;
+class RDXmlTag;
+struct GuidelinePositions;
+
+// How stored guidelines find an object again. 0xFFFF: none.
+struct ObjectLocation {
+  uint16_t section = 0xFFFF, place = 0xFFFF;
+  std::array<uint16_t, 4> cell{0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF};  // within a grid
+  bool operator==(const ObjectLocation&) const = default;
+};
+
+class RDReportObject : public RDNamedObjectWithProxy {
+ public:
+  ~RDReportObject() override;
+
+  // ---- Its kind
+  virtual const ObjectKind& kind() const = 0;
+  uint16_t GetKind() const { return kind().kind; }
+  uint16_t GetKindClass() const { return kind().kindClass; }
+  virtual uint16_t GetExportKind() const { return kind().exportKind; }
+  std::string GetKindName() const;
+  bool GetClassID(GUID&) const override;
+  bool IsFieldObject() const { return is(ObjectTrait::Field); }
+  bool IsBlobFieldObject() const { return is(ObjectTrait::BlobField); }
+  bool IsTextObject() const { return is(ObjectTrait::Text); }
+  bool IsLineObject() const { return is(ObjectTrait::Line); }
+  bool IsBoxObject() const { return is(ObjectTrait::Box); }
+  bool IsDrawingObject() const { return is(ObjectTrait::Line | ObjectTrait::Box); }
+  bool IsOleObject() const { return is(ObjectTrait::Ole); }
+  bool IsSubreportObject() const { return is(ObjectTrait::Subreport); }
+  bool IsCrossTabObject() const { return is(ObjectTrait::CrossTab); }
+  bool IsOlapGridObject() const { return is(ObjectTrait::OlapGrid); }
+  bool IsGridObject() const { return is(ObjectTrait::CrossTab | ObjectTrait::OlapGrid); }
+  bool IsOlapGridSectionHeadingObject() const { return is(ObjectTrait::OlapGridSectionHeading); }
+  bool IsChartObject() const { return is(ObjectTrait::Chart); }
+  bool IsMapObject() const { return is(ObjectTrait::Map); }
+  bool IsAnalysisObject() const { return is(ObjectTrait::Chart | ObjectTrait::Map); }
+  bool IsFieldObjectInCrossTab() const { return IsFieldObject() && is(ObjectTrait::InCrossTab); }
+  bool IsTextObjectInCrossTab() const { return IsTextObject() && is(ObjectTrait::InCrossTab); }
+  bool IsCompoundObject() const { return IsAnalysisObject() || IsGridObject() || IsSubreportObject(); }
+  bool SpansSections() const { return IsDrawingObject(); }
+  bool CanCopy() const { return is(ObjectTrait::CanCopy); }
+
+  // ---- Where it is
+  RDSection* GetSection() const;
+  virtual ErrorCode SetSection(RDSection*);
+  RDReportDefinition* GetReportDefinition() const;
+  QMDocBase* GetDocument() const override;  // also: GetNameSpace
+  RDContainerRef* GetContainerRef() const { return container_.get(); }
+  void SetContainerRef(std::unique_ptr<RDContainerRef>);
+  virtual bool IsInReportHeader() const;
+  bool IsInGridSectionHeading() const;
+  virtual RDReportObject* GetOwningGridObject() const { return nullptr; }
+  virtual bool ContainsObject(const RDReportObject&) const { return false; }
+  virtual bool GetObjectLocation(const RDReportObject&, ObjectLocation&) const { return false; }
+  virtual RDReportObject* GetObjectAtLocation(const ObjectLocation&) const { return nullptr; }
+
+  // ---- Position and size. Inside a grid, getters answer section coordinates and setters take the offset.
+  Point GetPosition() const;
+  void SetPosition(Point);
+  void SetLeft(int32_t);
+  void SetTop(int32_t);
+  Size GetSize() const { return size_.get(); }
+  int32_t GetWidth() const { return GetSize().cx; }
+  int32_t GetHeight() const { return GetSize().cy; }
+  bool HasSizeOverride() const { return size_.isOverridden(); }
+  virtual void SetSize(Size);
+  void SetWidth(int32_t);
+  void SetHeight(int32_t);
+  virtual void SetRect(const Rect&);
+  Rect GetContentRect() const;
+  Rect GetFullRect() const;  // with the lines and the shadow of the design's border
+  virtual std::optional<Size> GetNaturalSize() const { return {}; }
+  virtual std::optional<int32_t> GetBaseline() const { return {}; }  // below its top
+  virtual void AdjustMinimumSize(Size&) const {}
+  virtual bool CanMove() const { return true; }
+  virtual bool CanMoveHorizontally() const { return true; }
+  virtual bool CanMoveVertically() const { return true; }
+  virtual bool CanResize() const { return true; }
+  virtual bool CanResizeHorizontally() const { return true; }
+  virtual bool CanResizeVertically() const { return true; }
+  virtual bool OnMoved() { return true; }  // by a guideline
+
+  Rect contentInsets;  // of its content from each side
+
+  // ---- Formats: those in force. To change one, copy it and set the copy.
+  const RDReportObjectFormat* GetObjectFormat() const;
+  const RDAdornmentType* GetAdornment() const;
+  virtual ErrorCode SetObjectFormat(const RDReportObjectFormat&);
+  virtual ErrorCode SetAdornment(const RDAdornmentType&);
+  virtual const RDFontColour* GetFontColour() const { return nullptr; }
+  virtual const RDFieldFormat* GetFieldFormat() const { return nullptr; }
+  LogicalFont* GetFont() const;
+  void SetCanGrow(bool);
+  virtual std::string GetToolTipText();
+  void SetToolTipText(std::string);
+  bool HasHyperlink() const;
+  bool HasConditionalFormulas() const;  // that may change its layout
+  bool MayGrow() const;
+  virtual ErrorCode ApplyDefaultFormats() { return 0; }
+  virtual void OnDefaultFormatsChanged() {}
+  virtual ErrorCode UpdateAfterChange() { return 0; }  // also after loading
+  virtual void InvalidateLayout() {}
+
+  // ---- What it shows
+  virtual RDFieldDefinition* GetFieldDefinition() const { return nullptr; }
+  virtual void GetUsedFields(FieldCollector&, FieldWalk) const;
+  bool HasFieldReferences() const;
+  virtual bool HasFieldElements() const { return false; }
+  virtual bool IsMultiLineCapable() const { return false; }
+  virtual bool IsOnDemand() const { return false; }
+  virtual bool IsRecordDependent() const { return true; }
+  virtual bool HasDeferredContent() const { return false; }
+  virtual bool HasDeferredContentDeep() const { return false; }
+  virtual bool HasLinkedParameters() const { return false; }
+  virtual bool CanFormatInSection() const { return true; }
+  virtual bool ReleaseExternalData() { return true; }  // it leaves the report for good; false: it must stay
+
+  // ---- On pages
+  virtual ErrorCode CreateFormattedObject(std::unique_ptr<PFFormattedObject>&, DSRecordReader&);
+  virtual void ClearFormattingState();
+  virtual ErrorCode WriteBounds(QMTSLVStream&);
+
+  // ---- In the design view
+  bool Draw(QMDrawContext&, Point offset, bool highlighted);
+  virtual bool DrawContent(QMDrawContext&, Point offset, std::optional<Color> text) { return true; }
+  virtual void DrawOutline(QMDrawContext&, Point offset, Color);
+
+  // ---- For clients that listen to its properties
+  bool FirePropertyChange(int32_t dispatchId);
+  void RaisePositionChanges();
+  void RaiseBorderChanges();
+  void RaiseObjectFormatChanges();
+  void RaisePropertyChanges(bool fieldFormatChanged);
+  void RefreshTextProxy();
+
+  // ---- XML
+  RDXmlTag* GetXmlTag() const { return xmlTag_.get(); }
+  void AssignDefaultXmlName();
+
+  // ---- Guidelines
+  const QMPtrArray<RDGuidelineConnection>& GetConnections() const { return connections_; }
+  void AddConnection(RDGuidelineConnection& c) { connections_.Add(&c); }
+  void RemoveConnection(RDGuidelineConnection& c) { connections_.Remove(&c); }
+  bool AttachToGuidelines(RDGuideline&);  // false: no edge lies on it
+  RDGuidelineConnection* FindConnectionToGuideline(const RDGuideline&) const;
+  RDGuideline* FindGuidelineConnection() const;  // the one of its baseline
+  bool DetachFromGuideline(const RDGuideline&);
+  void DetachHorizontalGuidelines();
+  void DetachVerticalGuidelines();
+  void GetGuidelineSnapPositions(GuidelinePositions&) const;
+  static GuidelinePositions DiffGuidelinePositions(const GuidelinePositions& now,
+                                                   const GuidelinePositions& before, bool force);
+  void UpdateGuidelinesOfSection(const GuidelinePositions&);   // attaches
+  void UpdateGuidelineConnections(const GuidelinePositions&);  // detaches
+  void SnapToGuidelines();
+
+  // ---- Records: the kind's record around record 158, the parts, the kind's end mark
+  static ErrorCode CreateFromStream(QMTSLVStream&, RDSection*, std::unique_ptr<RDReportObject>&);
+  ErrorCode SaveTSLV(QMTSLVStream&) override;  // also: SaveToStream
+
+  // ---- Archives and the clipboard
+  ErrorCode SerializeEx(QMArchive&) override;  // reads the older form
+  virtual ErrorCode StoreToArchive(QMArchive&);
+  virtual ErrorCode LoadFromArchive(QMArchive&, const DataObject*, RDSection*);
+  static ErrorCode CreateFromArchive(QMArchive&, RDSection*, std::unique_ptr<RDReportObject>&);
+  ErrorCode CopyToClipboard(COleDataSource&, std::optional<Point> drag);  // in hundredths of a millimetre
+  virtual ErrorCode CopyToDataSource(COleDataSource&, std::optional<Point> drag);
+  // No object and no error: the data are none of ours.
+  static ErrorCode CreateFromDataObject(const DataObject&, RDSection*, std::unique_ptr<RDReportObject>&);
+
+ protected:
+  RDReportObject();  // to be read into
+  explicit RDReportObject(RDSection*, const RDReportObjectFormat* = nullptr,
+                          const RDAdornmentType* = nullptr);
+
+  bool is(ObjectTrait any) const { return kind().hasAny(any); }
+  bool inFormatEvent() const;
+  RDReportObjectFormat& designFormat() const { return *format_; }
+  RDAdornmentType& designBorder() const { return *border_; }
+
+  // What stands inside the kind's record; the base's is record 158. An override calls its base first.
+  virtual ErrorCode SaveFields(QMTSLVStream&);
+  virtual ErrorCode LoadFromStream(QMTSLVStream&);
+  // What follows that record, up to the end mark; the base's are container, object format and border.
+  virtual ErrorCode SaveParts(QMTSLVStream&);
+  virtual ErrorCode LoadParts(QMTSLVStream&, RDSection*);
+
+  std::string GetDefaultNamePrefix() const override { return GetKindName(); }
+  uint16_t GetNameKind() const override { return GetKind(); }
+  Kept<QMProxy> CreateProxy() override;
+
+ private:
+  std::unique_ptr<RDContainerRef> container_;
+  QMPtrArray<RDGuidelineConnection> connections_;
+  std::optional<Point> eventPosition_;
+  Overridable<Size> size_;
+  std::unique_ptr<RDReportObjectFormat> format_, eventFormat_;
+  std::unique_ptr<RDAdornmentType> border_, eventBorder_;
+  std::unique_ptr<RDXmlTag> xmlTag_;
+};
+
+}  // namespace vr
