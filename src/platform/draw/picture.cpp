@@ -1,10 +1,11 @@
 // Picture files: BMP, PNG, JPEG, TIFF, and the TIFF preview of an EPS file. The first bytes tell which.
 #include <jpeglib.h>
+// after the header that configures it
+#include <jerror.h>
 #include <png.h>
 #include <tiffio.h>
 
 #include <csetjmp>
-#include <new>
 
 #include "platform/draw/bitmap.h"
 #include "platform/draw/bytes.h"
@@ -16,21 +17,23 @@ using namespace std::literals;
 
 // No format packs more pixels into a byte. A size beyond that is forged, and nothing is allocated for it.
 constexpr uint64_t kPixelsPerByte = 8256;
-bool isPlausible(uint64_t width, uint64_t height, std::string_view file) {
-  constexpr uint64_t kLargestSide = 1 << 20;
-  return width && height && width <= kLargestSide && height <= kLargestSide &&
-         width * height / kPixelsPerByte <= file.size();
+bool isPlausible(uint32_t width, uint32_t height, std::string_view file) {
+  return isAcceptablePictureSize(width, height) && uint64_t(width) * height / kPixelsPerByte <= file.size();
 }
 
 std::optional<Bitmap> readPng(std::string_view file) {
   png_image image{};
   image.version = PNG_IMAGE_VERSION;
-  if (!png_image_begin_read_from_memory(&image, file.data(), file.size())) return {};
-  image.format = PNG_FORMAT_BGRA;  // a pixel as a little-endian number: 0xAARRGGBB
-  std::optional<Bitmap> result;
-  if (isPlausible(image.width, image.height, file)) result.emplace(int(image.width), int(image.height));
-  if (result && !png_image_finish_read(&image, nullptr, result->row(0), 0, nullptr)) result.reset();
-  png_image_free(&image);
+  std::unique_ptr<png_image, void (*)(png_image*)> reading(&image, png_image_free);
+  if (!png_image_begin_read_from_memory(&image, file.data(), file.size()) ||
+      !isPlausible(image.width, image.height, file))
+    return {};
+  Bitmap result{int(image.width), int(image.height)};
+  result.indexed = !(image.format & PNG_FORMAT_FLAG_ALPHA) &&
+                   (image.format & PNG_FORMAT_FLAG_COLORMAP || !(image.format & PNG_FORMAT_FLAG_COLOR));
+  image.format = PNG_FORMAT_BGRA;            // a pixel as a little-endian number: 0xAARRGGBB
+  image.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;  // or samples of 16 bits would come out too light
+  if (!png_image_finish_read(&image, nullptr, result.row(0), 0, nullptr)) return {};
   return result;
 }
 
@@ -38,35 +41,43 @@ std::optional<Bitmap> readPng(std::string_view file) {
 struct JpegReader {
   jpeg_decompress_struct jpeg{};
   jpeg_error_mgr errors{};
+  jpeg_progress_mgr progress{};
   std::jmp_buf failed;
   std::optional<Bitmap> result;
 
   JpegReader() {
     jpeg.err = jpeg_std_error(&errors);
     jpeg.client_data = this;
-    errors.error_exit = [](j_common_ptr p) {
-      std::longjmp(static_cast<JpegReader*>(p->client_data)->failed, 1);
+    errors.error_exit = giveUp;
+    errors.emit_message = [](j_common_ptr p, int) {
+      if (p->err->msg_code == JWRN_JPEG_EOF) giveUp(p);  // it would make up the rest
     };
-    errors.output_message = [](j_common_ptr) {
+    progress.progress_monitor = [](j_common_ptr p) {
+      constexpr int kMostScans = 100;  // each goes over the whole picture, and may cost only a few bytes
+      if (reinterpret_cast<j_decompress_ptr>(p)->input_scan_number > kMostScans) giveUp(p);
     };
   }
+  static void giveUp(j_common_ptr p) { std::longjmp(static_cast<JpegReader*>(p->client_data)->failed, 1); }
   ~JpegReader() { jpeg_destroy_decompress(&jpeg); }
 
   bool read(std::string_view file) {
     if (setjmp(failed)) return false;
     jpeg_create_decompress(&jpeg);
+    jpeg.progress = &progress;
     jpeg_mem_src(&jpeg, reinterpret_cast<const unsigned char*>(file.data()), file.size());
     jpeg_read_header(&jpeg, TRUE);
     if (!isPlausible(jpeg.image_width, jpeg.image_height, file)) return false;
     bool fourColors = jpeg.jpeg_color_space == JCS_CMYK || jpeg.jpeg_color_space == JCS_YCCK;
     jpeg.out_color_space = fourColors ? JCS_CMYK : JCS_EXT_BGRX;
     result.emplace(int(jpeg.image_width), int(jpeg.image_height));
+    result->indexed = jpeg.jpeg_color_space == JCS_GRAYSCALE;
+    const uint32_t inversion = jpeg.saw_Adobe_marker ? 0 : ~0u;
     jpeg_start_decompress(&jpeg);
     while (jpeg.output_scanline < jpeg.output_height) {
       uint32_t* row = result->row(int(jpeg.output_scanline));
       JSAMPROW samples = reinterpret_cast<JSAMPROW>(row);
       jpeg_read_scanlines(&jpeg, &samples, 1);
-      for (int x = 0; x < result->width(); ++x) row[x] = fourColors ? fromInks(row[x]) : row[x] | 0xFF000000;
+      for (int x = 0; x < result->width(); ++x) row[x] = fourColors ? fromInks(row[x] ^ inversion) : row[x] | 0xFF000000;
     }
     jpeg_finish_decompress(&jpeg);
     if (jpeg.density_unit) {  // 1 an inch, 2 a centimetre
@@ -76,7 +87,7 @@ struct JpegReader {
     }
     return true;
   }
-  // Four inks are stored inverted: 255 is no ink.
+  // 255 is no ink. Files with the marker that tells their colour space store it so, others inverted.
   static uint32_t fromInks(uint32_t inks) {
     uint32_t black = inks >> 24;
     auto light = [&](int shift) {
@@ -98,8 +109,25 @@ struct TiffSource {
   uint64_t at = 0;
 };
 
+// The library's pixels begin with red, and their colours are multiplied by their alpha.
+uint32_t fromTiffPixel(uint32_t pixel) {
+  const uint32_t alpha = TIFFGetA(pixel);
+  auto whole = [alpha](uint32_t part) {
+    return alpha == 0 || alpha == 255 ? part : std::min(255u, (part * 255 + alpha / 2) / alpha);
+  };
+  return alpha << 24 | whole(TIFFGetR(pixel)) << 16 | whole(TIFFGetG(pixel)) << 8 | whole(TIFFGetB(pixel));
+}
+
+bool isIndexed(TIFF* tiff) {
+  uint16_t samples = 1, meaning = PHOTOMETRIC_MINISBLACK;
+  TIFFGetField(tiff, TIFFTAG_SAMPLESPERPIXEL, &samples);
+  TIFFGetField(tiff, TIFFTAG_PHOTOMETRIC, &meaning);
+  return samples == 1 &&
+         (meaning == PHOTOMETRIC_MINISBLACK || meaning == PHOTOMETRIC_MINISWHITE || meaning == PHOTOMETRIC_PALETTE);
+}
+
 std::optional<Bitmap> readTiff(std::string_view file) {
-  constexpr tmsize_t kMostMemory = 1 << 30;
+  constexpr tmsize_t kMostMemory = 512 << 20;
   TiffSource source{file};
   auto read = [](thandle_t h, void* to, tmsize_t size) -> tmsize_t {
     auto* s = static_cast<TiffSource*>(h);
@@ -132,10 +160,11 @@ std::optional<Bitmap> readTiff(std::string_view file) {
       !TIFFGetField(tiff.get(), TIFFTAG_IMAGELENGTH, &height) || !isPlausible(width, height, file))
     return {};
   Bitmap result{int(width), int(height)};
-  if (!TIFFReadRGBAImageOriented(tiff.get(), width, height, result.row(0), ORIENTATION_TOPLEFT, 0)) return {};
-  for (int y = 0; y < result.height(); ++y)
-    for (uint32_t *c = result.row(y), *end = c + result.width(); c < end; ++c)
-      *c = (*c & 0xFF00FF00) | (*c & 0xFF) << 16 | (*c >> 16 & 0xFF);  // it begins with red
+  constexpr int kStopOnError = 1;
+  if (!TIFFReadRGBAImageOriented(tiff.get(), width, height, result.row(0), ORIENTATION_TOPLEFT, kStopOnError))
+    return {};
+  std::transform(result.row(0), result.row(result.height()), result.row(0), fromTiffPixel);
+  result.indexed = isIndexed(tiff.get());
   float x = 0, y = 0;
   uint16_t unit = RESUNIT_INCH;
   TIFFGetFieldDefaulted(tiff.get(), TIFFTAG_RESOLUTIONUNIT, &unit);
@@ -176,14 +205,8 @@ bool isPicture(std::string_view file) {
 }
 
 std::optional<Bitmap> readPicture(std::string_view file) {
-  for (auto& format : kFormats) {
-    if (!file.starts_with(format.start)) continue;
-    try {
-      return format.read(file);
-    } catch (const std::bad_alloc&) {
-      return {};
-    }
-  }
+  for (auto& format : kFormats)
+    if (file.starts_with(format.start)) return format.read(file);
   return {};
 }
 

@@ -161,6 +161,7 @@ HRESULT OleConvertOLESTREAMToIStorage(std::string_view stream, IStorage& to) {
   if (!in.ok()) return CONVERT10_E_OLESTREAM_GET;
   auto picture = pictureBehind(in);
   if (data.starts_with(kCompoundFile)) return embedStorage(data, picture, to);
+  if (!picture && data.starts_with("BM")) picture = readPictureFile(data);  // a painting is its own picture
   HRESULT status = storeObject(to, c, picture ? &*picture : nullptr);
   std::string native;
   appendCounted(native, data);

@@ -13,6 +13,7 @@
 
 #include "platform/base/text.h"
 #include "platform/draw/dc.h"
+#include "platform/draw/dib_layout.h"
 #include "platform/draw/old_metafile.h"
 #include "platform/ole/byte_reader.h"
 
@@ -28,46 +29,21 @@ int32_t lengthOf(int32_t units, int32_t unitsPerInch) {
   return unitsPerInch > 0 ? std::max(0, MulDiv(units, kHundredthsPerInch, unitsPerInch)) : 0;
 }
 
-std::optional<Size> dibExtent(std::string_view dib) {
-  ByteReader in(dib);
-  uint32_t header = in.number<uint32_t>();
-  if (header == 12) {  // the oldest kind has no resolution
-    Size pixels{in.number<uint16_t>(), in.number<uint16_t>()};
-    if (!in.ok()) return {};
-    return Size{lengthOf(pixels.cx, kDefaultDpi), lengthOf(pixels.cy, kDefaultDpi)};
-  }
-  if (header < 40 || header > 1000) return {};
-  int64_t width = in.number<int32_t>(), height = in.number<int32_t>();
-  in.take(12);
+std::optional<Size> dibExtent(std::string_view bytes) {
+  auto dib = ReadDibHeader(bytes);
+  if (!dib) return {};
   auto length = [](int64_t pixels, int32_t perMetre) {
     int64_t hundredths = perMetre > 0
                              ? (std::abs(pixels) * 100000 + perMetre / 2) / perMetre
                              : (std::abs(pixels) * kHundredthsPerInch + kDefaultDpi / 2) / kDefaultDpi;
     return int32_t(std::min<int64_t>(hundredths, INT32_MAX));
   };
-  int32_t perMetreX = in.number<int32_t>(), perMetreY = in.number<int32_t>();
-  if (!in.ok()) return {};
-  return Size{length(width, perMetreX), length(height, perMetreY)};
+  return Size{length(dib->width, dib->pixelsPerMetre[0]), length(dib->height, dib->pixelsPerMetre[1])};
 }
 
-// Where the rows of a DIB begin: behind its header, colour masks and colors.
-size_t rowsOf(std::string_view dib) {
-  ByteReader in(dib);
-  uint32_t header = in.number<uint32_t>();
-  if (header == 12) {
-    in.take(6);
-    uint16_t bits = in.number<uint16_t>();
-    return header + (bits <= 8 ? size_t(3) << bits : 0);
-  }
-  in.take(10);
-  uint16_t bits = in.number<uint16_t>();
-  uint32_t compression = in.number<uint32_t>();
-  in.take(12);
-  uint32_t colors = in.number<uint32_t>();
-  if (!colors && bits <= 8) colors = 1u << bits;
-  constexpr uint32_t masks = 3, alphaMasks = 6;
-  size_t maskBytes = header != 40 ? 0 : compression == masks ? 12 : compression == alphaMasks ? 16 : 0;
-  return header + maskBytes + size_t(colors) * 4;
+size_t rowsOf(std::string_view bytes) {
+  auto dib = ReadDibHeader(bytes);
+  return dib ? dib->rows : 0;
 }
 
 bool isEnhanced(std::string_view bytes) {
