@@ -200,8 +200,7 @@ bool COleClientItem::GetExtent(Size& extent, uint32_t aspect) const {
 bool COleClientItem::GetExtentInTwips(Size& extent, uint32_t aspect) const {
   Size length;
   if (!GetExtent(length, aspect)) return false;
-  constexpr int32_t twipsPerCentimetre = 567;  // as everywhere in a report
-  extent = {MulDiv(length.cx, twipsPerCentimetre, 1000), MulDiv(length.cy, twipsPerCentimetre, 1000)};
+  extent = twipsOfExtent(length);
   return true;
 }
 

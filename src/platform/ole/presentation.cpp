@@ -171,6 +171,11 @@ Presentation presentationOf(const Bitmap& b) {
   return {CF_DIB, DVASPECT_CONTENT, extent, std::move(dib)};
 }
 
+Size twipsOfExtent(Size length) {
+  constexpr int32_t twipsPerCentimetre = 567;  // as everywhere in a report
+  return {MulDiv(length.cx, twipsPerCentimetre, 1000), MulDiv(length.cy, twipsPerCentimetre, 1000)};
+}
+
 std::shared_ptr<const DecodedPresentation> DecodedPresentation::of(const Presentation& p) {
   auto decoded = [](auto&& picture) {
     return std::shared_ptr<const DecodedPresentation>(

@@ -31,6 +31,7 @@ std::string writePictureFile(const Presentation&);
 // An old metafile gets the header that tells its size; one that has it stays.
 std::string placeable(std::string_view oldMetafile, Size hundredthsOfMillimetre);
 Presentation presentationOf(const Bitmap&);
+Size twipsOfExtent(Size hundredthsOfMillimetre);
 
 class DecodedPresentation {
  public:
