@@ -1,6 +1,7 @@
 #include "framework/grid_rect_tracker.h"
 
 #include "platform/draw/bitmap.h"
+#include "platform/draw/dc.h"
 #include "platform/window/application.h"
 
 using namespace vr;
@@ -9,7 +10,8 @@ TEST_CASE("A grid's tracker has handles at its corners when there is room") {
   struct {
     Rect rect;
     uint32_t mask;
-  } cases[] = {{{0, 0, 19, 50}, 0xF0}, {{0, 0, 50, 19}, 0xF0}, {{0, 0, 20, 20}, 0xFF}, {{20, 20, 0, 0}, 0xFF}};
+  } cases[] = {
+      {{0, 0, 19, 50}, 0xF0}, {{0, 0, 50, 19}, 0xF0}, {{0, 0, 20, 20}, 0xFF}, {{20, 20, 0, 0}, 0xFF}};
   for (auto& c : cases) CHECK(GridRectTracker(c.rect, 0).GetHandleMask() == c.mask);
 }
 
@@ -19,13 +21,15 @@ TEST_CASE("A grid's tracker is drawn in the system's colours or in given ones, i
   struct {
     std::optional<Color> givenHandles, givenHatch;
     Color handles, hatch;
-  } cases[] = {{{}, {}, highlight, GetSysColor(COLOR_WINDOW)}, {{}, white, highlight, white}, {red, green, red, green}};
+  } cases[] = {{{}, {}, highlight, GetSysColor(COLOR_WINDOW)},
+               {{}, white, highlight, white},
+               {red, green, red, green}};
   for (auto& c : cases) {
     CDC dc = CDC::onBitmap(std::make_shared<Bitmap>(60, 60));
     dc.SetViewportOrg({7, 7});
     dc.SetTextColor(red);
-    GridRectTracker({10, 10, 50, 50}, CRectTracker::hatchedBorder | CRectTracker::resizeOutside, c.givenHandles,
-                    c.givenHatch)
+    GridRectTracker({10, 10, 50, 50}, CRectTracker::hatchedBorder | CRectTracker::resizeOutside,
+                    c.givenHandles, c.givenHatch)
         .Draw(dc);
     CHECK(dc.GetTextColor() == red);
     CHECK(dc.SetViewportOrg({}) == Point{7, 7});

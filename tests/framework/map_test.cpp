@@ -37,7 +37,8 @@ TEST_CASE("A map of words tells a stored 0 from none") {
   CHECK(map.GetCount() == 1);
 }
 
-TEST_CASE("An owning map deletes what is replaced or left, once it cannot be found, and hands the rest back") {
+TEST_CASE(
+    "An owning map deletes what is replaced or left, once it cannot be found, and hands the rest back") {
   struct Value;
   using Map = QMStringToPtrMap<std::unique_ptr<Value>>;
   struct Value {
@@ -66,9 +67,8 @@ TEST_CASE("An ordered map lists by its function, equal objects as they came") {
     char name;
     const char* list;
   } steps[] = {
-      {"k1", 5, 'a', "a"},    {"k2", 1, 'b', "ba"},
-      {"k3", 5, 'c', "bac"},  {"k4", 3, 'd', "bdac"},
-      {"k2", 9, 'e', "dace"},  // the key's earlier object leaves the list
+      {"k1", 5, 'a', "a"},    {"k2", 1, 'b', "ba"},   {"k3", 5, 'c', "bac"},
+      {"k4", 3, 'd', "bdac"}, {"k2", 9, 'e', "dace"},  // the key's earlier object leaves the list
   };
   for (auto& step : steps) {
     CHECK(set(map, step.key, step.rank, step.name));
@@ -79,7 +79,7 @@ TEST_CASE("An ordered map lists by its function, equal objects as they came") {
   CHECK(listOf(map) == "dce");
 
   SUBCASE("without a function it lists nothing new, and nothing that is gone") {
-    CHECK(map.SetCompareFunction(nullptr) == rising);
+    CHECK((map.SetCompareFunction(nullptr) == rising));
     CHECK(!set(map, "k5", 0, 'f'));
     CHECK(map.Lookup("k5")->name == 'f');
     map.RemoveKey("k3");

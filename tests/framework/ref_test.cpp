@@ -19,7 +19,9 @@ TEST_CASE("The last owner deletes a counted object, and does not point to it any
   int deleted = 0;
   Ref<Counted> first = makeRef<Counted>();
   Ref<const QMRefObject> second = first;
-  first->whenDeleted = [&] { deleted += second == nullptr; };
+  first->whenDeleted = [&] {
+    deleted += second == nullptr;
+  };
   CHECK(second->GetRefCount() == 2);
   CHECK(staticRefCast<const Counted>(second) == first.get());
   first = nullptr;

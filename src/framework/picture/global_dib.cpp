@@ -95,7 +95,8 @@ ErrorCode GlobalDib::CompressRle8() {
   const std::string_view bytes = bytesOf(block_);
   auto dib = ReadDibLayout(bytes);
   if (!dib) return QMSetError(error::invalidFileHandle);
-  if (dib->headerSize != DibLayout::kInfoHeader || dib->bits != 8 || dib->compression != BI_RGB || dib->topDown)
+  if (dib->headerSize != DibLayout::kInfoHeader || dib->bits != 8 || dib->compression != BI_RGB ||
+      dib->topDown)
     return 0;
   return guarded([&] {
     const std::string runs = encodeRle8(*dib, bytes.substr(dib->rows));

@@ -11,7 +11,7 @@ class PictureFile {
   static std::optional<PictureFile> Decode(std::string_view bytes);  // none: unknown, damaged or too large
 
   const Bitmap& GetBitmap() const { return bitmap_; }
-  Size GetSize() const;  // twips
+  Size GetSize() const;   // twips
   Block MakeDib() const;  // 8 bits a pixel for palettes and greys, else 32
 
  private:

@@ -42,7 +42,8 @@ void encodeRow(std::string_view row, std::string& to) {
 
 std::string encodeRle8(const DibLayout& dib, std::string_view rows) {
   std::string runs;
-  for (size_t y = 0; y < size_t(dib.height); ++y) encodeRow(rows.substr(y * dib.stride, size_t(dib.width)), runs);
+  for (size_t y = 0; y < size_t(dib.height); ++y)
+    encodeRow(rows.substr(y * dib.stride, size_t(dib.width)), runs);
   runs += {kEscape, kEndOfBitmap};
   return runs;
 }

@@ -14,14 +14,15 @@ namespace vr {
 
 class Bitmap {
  public:
-  Bitmap(int width, int height);                   // white; throws bad_alloc beyond 1 GB
+  Bitmap(int width, int height);  // white; throws bad_alloc beyond 1 GB
   int width() const { return width_; }
   int height() const { return height_; }
   uint32_t* row(int y) { return pixels_.data() + size_t(y) * width_; }  // 0xAARRGGBB, the top row first
   const uint32_t* row(int y) const { return pixels_.data() + size_t(y) * width_; }
   int dpiX = 96, dpiY = 96;
   bool indexed = false;  // it was read from a palette or from greys, without transparency
-  // The JPEG file that these very pixels came from, if any: a PDF carries it as it is. Who changes pixels drops it.
+  // The JPEG file that these very pixels came from, if any: a PDF carries it as it is. Who changes pixels
+  // drops it.
   std::shared_ptr<const std::string> jpeg;
 
  private:
@@ -42,7 +43,8 @@ constexpr bool isAcceptablePictureSize(int64_t width, int64_t height) {
 std::optional<Bitmap> readDib(std::string_view bytes);
 // Where header and rows lie apart. keepAlpha: the fourth byte of 32 bits counts.
 std::optional<Bitmap> readDib(std::string_view header, std::string_view rows, bool keepAlpha = false);
-std::string writeDib(const Bitmap&, int bitsPerPixel = 24);  // 1, 4, 8: exact when there are no more colours than that
+std::string writeDib(const Bitmap&,
+                     int bitsPerPixel = 24);  // 1, 4, 8: exact when there are no more colours than that
 // 8 bits a pixel, each the nearest of up to 256 colours.
 std::string writeDib(const Bitmap&, std::span<const uint32_t> colors);
 std::optional<Bitmap> readBitmapFile(std::string_view bytes);
@@ -50,7 +52,7 @@ std::string writeBitmapFile(const Bitmap&, int bitsPerPixel = 24);
 std::string writePng(const Bitmap&);
 
 // Picture files: BMP, TIFF, JPEG, PNG, and EPS files with a TIFF preview.
-bool isPicture(std::string_view file);  // by the first bytes
+bool isPicture(std::string_view file);                     // by the first bytes
 std::optional<Bitmap> readPicture(std::string_view file);  // none: damaged, or cut short
 
 }  // namespace vr

@@ -10,9 +10,18 @@ constexpr struct {
   int bits;
   uint32_t compression;
 } kForms[] = {
-    {1, BI_RGB},        {4, BI_RGB},        {8, BI_RGB},             {16, BI_RGB},
-    {24, BI_RGB},       {32, BI_RGB},       {8, BI_RLE8},            {4, BI_RLE4},
-    {16, BI_BITFIELDS}, {32, BI_BITFIELDS}, {16, BI_ALPHABITFIELDS}, {32, BI_ALPHABITFIELDS},
+    {1, BI_RGB},
+    {4, BI_RGB},
+    {8, BI_RGB},
+    {16, BI_RGB},
+    {24, BI_RGB},
+    {32, BI_RGB},
+    {8, BI_RLE8},
+    {4, BI_RLE4},
+    {16, BI_BITFIELDS},
+    {32, BI_BITFIELDS},
+    {16, BI_ALPHABITFIELDS},
+    {32, BI_ALPHABITFIELDS},
 };
 constexpr std::array<uint32_t, 4> kMasks16 = {0x7C00, 0x03E0, 0x001F}, kMasks32 = {0xFF0000, 0xFF00, 0xFF};
 
@@ -40,7 +49,8 @@ size_t readMasks(Bytes in, DibLayout& dib) {
     dib.masks = dib.bits == 16 ? kMasks16 : kMasks32;
     return 0;
   }
-  const bool withAlpha = dib.compression == BI_ALPHABITFIELDS || dib.headerSize >= DibLayout::kInfoHeader + 16;
+  const bool withAlpha =
+      dib.compression == BI_ALPHABITFIELDS || dib.headerSize >= DibLayout::kInfoHeader + 16;
   const size_t count = withAlpha ? 4 : 3;
   for (size_t i = 0; i < count; ++i) dib.masks[i] = in.u32(DibLayout::kInfoHeader + 4 * i);
   return dib.headerSize == DibLayout::kInfoHeader ? 4 * count : 0;
@@ -49,8 +59,8 @@ size_t readMasks(Bytes in, DibLayout& dib) {
 }  // namespace
 
 bool DibLayout::hasKnownForm() const {
-  return std::ranges::any_of(kForms,
-                             [this](auto& form) { return form.bits == bits && form.compression == compression; });
+  return std::ranges::any_of(
+      kForms, [this](auto& form) { return form.bits == bits && form.compression == compression; });
 }
 
 bool DibLayout::isReadable(size_t bytesOfRows) const {
@@ -58,7 +68,8 @@ bool DibLayout::isReadable(size_t bytesOfRows) const {
   if (!hasRuns()) return stride * size_t(height - 1) + (size_t(width) * size_t(bits) + 7) / 8 <= bytesOfRows;
   // Two bytes give at most 255 pixels. Runs may leave pixels out, but a huge picture of few bytes is forged.
   constexpr size_t kPixelsPerByte = 128, kLeftOut = 1 << 22;
-  return imageSize <= bytesOfRows && size_t(width) * size_t(height) <= bytesOfRows * kPixelsPerByte + kLeftOut;
+  return imageSize <= bytesOfRows &&
+         size_t(width) * size_t(height) <= bytesOfRows * kPixelsPerByte + kLeftOut;
 }
 
 std::optional<DibLayout> ReadDibHeader(std::string_view bytes) {

@@ -77,7 +77,8 @@ struct JpegReader {
       uint32_t* row = result->row(int(jpeg.output_scanline));
       JSAMPROW samples = reinterpret_cast<JSAMPROW>(row);
       jpeg_read_scanlines(&jpeg, &samples, 1);
-      for (int x = 0; x < result->width(); ++x) row[x] = fourColors ? fromInks(row[x] ^ inversion) : row[x] | 0xFF000000;
+      for (int x = 0; x < result->width(); ++x)
+        row[x] = fourColors ? fromInks(row[x] ^ inversion) : row[x] | 0xFF000000;
     }
     jpeg_finish_decompress(&jpeg);
     if (jpeg.density_unit) {  // 1 an inch, 2 a centimetre
@@ -122,8 +123,8 @@ bool isIndexed(TIFF* tiff) {
   uint16_t samples = 1, meaning = PHOTOMETRIC_MINISBLACK;
   TIFFGetField(tiff, TIFFTAG_SAMPLESPERPIXEL, &samples);
   TIFFGetField(tiff, TIFFTAG_PHOTOMETRIC, &meaning);
-  return samples == 1 &&
-         (meaning == PHOTOMETRIC_MINISBLACK || meaning == PHOTOMETRIC_MINISWHITE || meaning == PHOTOMETRIC_PALETTE);
+  return samples == 1 && (meaning == PHOTOMETRIC_MINISBLACK || meaning == PHOTOMETRIC_MINISWHITE ||
+                          meaning == PHOTOMETRIC_PALETTE);
 }
 
 std::optional<Bitmap> readTiff(std::string_view file) {

@@ -176,12 +176,9 @@ TEST_CASE("A picture file is loaded at 15 twips a pixel, or tells why not") {
     std::string path;
     ErrorCode error;
   } cases[] = {
-      {samplePath("colour.jpg"), 0},
-      {folder / "missing.bmp", 14531},
-      {folder.path, 14531},
-      {folder / "nowhere/missing.bmp", 14532},
-      {folder / "text", 14849},
-      {folder / "empty", 14849},
+      {samplePath("colour.jpg"), 0}, {folder / "missing.bmp", 14531},
+      {folder.path, 14531},          {folder / "nowhere/missing.bmp", 14532},
+      {folder / "text", 14849},      {folder / "empty", 14849},
       {folder / "cut", 14849},
   };
   GlobalDib dib;

@@ -17,7 +17,8 @@ Colours tableOf(const OctreeQuantizer& quantizer) {
 std::string rowOf(std::initializer_list<uint32_t> colours) {
   std::string pixels;
   for (size_t i = 0; i < colours.size(); ++i) pixels += char(i);
-  return Header{int32_t(colours.size()), 1, 8, BI_RGB, uint32_t(colours.size())} + littleEndian(4, colours) + pixels;
+  return Header{int32_t(colours.size()), 1, 8, BI_RGB, uint32_t(colours.size())} + littleEndian(4, colours) +
+         pixels;
 }
 
 }  // namespace
@@ -33,11 +34,19 @@ TEST_CASE("The quantizer's table holds the averages of its leaves, in the order 
       {"the two lowest bits", 236, rowOf({0x101010, 0x131211}), {0x111110}},
       {"the newest inner nodes go first", 3, rowOf({0x00, 0x04, 0xF0, 0xF4}), {0x00, 0x04, 0xF2}},
       {"down to the root", 1, rowOf({0x000000, 0xFFFFFF, 0xFF0000}), {0xAA5555}},
-      {"one pixel of four", 236, Header{2, 2} + littleEndian(3, {0x102030, 0xFFFFFF}) + zeros(10), {0x102030}},
+      {"one pixel of four",
+       236,
+       Header{2, 2} + littleEndian(3, {0x102030, 0xFFFFFF}) + zeros(10),
+       {0x102030}},
       {"5-5-5", 236, Header{1, 1, 16} + littleEndian(2, {0x7FFF}), {0xF8F8F8}},
-      {"5-6-5", 236, Header{1, 1, 16, BI_BITFIELDS} + littleEndian(4, {0xF800, 0x7E0, 0x1F, 0xFFFF}), {0xF8FCF8}},
-      {"32 bits, red first, no green", 236,
-       Header{1, 1, 32, BI_BITFIELDS} + littleEndian(4, {0xFF, 0, 0xFF000000, 0x11223344}), {0x440011}},
+      {"5-6-5",
+       236,
+       Header{1, 1, 16, BI_BITFIELDS} + littleEndian(4, {0xF800, 0x7E0, 0x1F, 0xFFFF}),
+       {0xF8FCF8}},
+      {"32 bits, red first, no green",
+       236,
+       Header{1, 1, 32, BI_BITFIELDS} + littleEndian(4, {0xFF, 0, 0xFF000000, 0x11223344}),
+       {0x440011}},
       {"no height", 236, Header{5, 0} + "", {}},
       {"from the top", 236, Header{1, -1} + zeros(4), {}},
   };

@@ -18,9 +18,9 @@ TEST_CASE("Crops leave 180 twips of the picture") {
   struct {
     int32_t size, first, second, clampedFirst, clampedSecond;
   } cases[] = {
-      {1000, 400, 420, 400, 420}, {1000, 500, 400, 500, 320},  {1000, 900, 300, 820, 0},
-      {1000, 900, -50, 820, -50}, {1000, -50, 900, -50, 820},  {1000, -50, -60, -50, -60},
-      {100, 30, -50, 0, -50},     {180, 1, 1, 0, 0},           {1000, INT32_MAX, INT32_MAX, 820, 0},
+      {1000, 400, 420, 400, 420}, {1000, 500, 400, 500, 320}, {1000, 900, 300, 820, 0},
+      {1000, 900, -50, 820, -50}, {1000, -50, 900, -50, 820}, {1000, -50, -60, -50, -60},
+      {100, 30, -50, 0, -50},     {180, 1, 1, 0, 0},          {1000, INT32_MAX, INT32_MAX, 820, 0},
   };
   for (auto& c : cases) {
     PictureScale across{{c.first, 0, c.second, 0}}, down{{0, c.first, 0, c.second}};
@@ -35,8 +35,8 @@ TEST_CASE("The scale is the displayed size by the cropped one, rounded") {
   struct {
     int32_t natural, crop, displayed, scale;  // the crop is that of each side
   } cases[] = {
-      {2000, 0, 3000, 1500},   {3, 0, 1, 333},          {3, 0, 2, 667},
-      {2000, 500, 500, 500},   {1000, -500, 1000, 500}, {5000000, 0, 5000000, 1000},
+      {2000, 0, 3000, 1500},  {3, 0, 1, 333},          {3, 0, 2, 667},
+      {2000, 500, 500, 500},  {1000, -500, 1000, 500}, {5000000, 0, 5000000, 1000},
       {1000, 500, 700, 1000},  // nothing is left: as it was
   };
   for (auto& c : cases) {
@@ -49,8 +49,18 @@ TEST_CASE("The scale is the displayed size by the cropped one, rounded") {
 }
 
 TEST_CASE("Crop and scale as a record") {
-  const std::string compact = "\0\0" "\0\1" "\x80\0\x80\0" "\1\x2C" "\0\0\5\xDC" "\0\0\1\x4D"s;
-  const std::string full = "\xFF\xFF\xFF\x9C" "\0\0\0\1" "\0\0\x80\0" "\0\0\1\x2C"s;
+  const std::string compact =
+      "\0\0"
+      "\0\1"
+      "\x80\0\x80\0"
+      "\1\x2C"
+      "\0\0\5\xDC"
+      "\0\0\1\x4D"s;
+  const std::string full =
+      "\xFF\xFF\xFF\x9C"
+      "\0\0\0\1"
+      "\0\0\x80\0"
+      "\0\0\1\x2C"s;
   QMMemFile written;
   QMTSLVStream out(&written, 0x700);
   REQUIRE(kCropped.Save(out) == 0);

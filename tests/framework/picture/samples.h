@@ -38,7 +38,8 @@ inline std::string sample(const std::string& name) {
   return readFile(samplePath(name));
 }
 
-// The colours in the middle of the quarters, each of red, green and blue as 0, 8 (half) or F: "F00 0F0 00F 000".
+// The colours in the middle of the quarters, each of red, green and blue as 0, 8 (half) or F: "F00 0F0 00F
+// 000".
 inline std::string quartersOf(const vr::Bitmap& bitmap) {
   std::string text;
   for (int y : {1, 3})
