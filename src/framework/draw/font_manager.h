@@ -38,7 +38,8 @@ class FontManager : public QMObject {
   QMDrawContext* printerContext();
   void leavePrinterContext();
   LogicalFont& add(const FontKey&);
-  void indexLoadedFaces();
+  void index(TypeFace&);
+  void retireFaces();
 
   Printer* printer_;
   QMDrawContext* context_ = nullptr;  // the printer's, once fonts were realised there

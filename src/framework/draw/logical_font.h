@@ -109,6 +109,7 @@ class TypeFace : public QMObject {
 
  private:
   friend class FontManager;
+  friend class LogicalFont;
   static void retire(std::unique_ptr<TypeFace>);
 
   std::string name_;

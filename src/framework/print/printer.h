@@ -62,6 +62,7 @@ class Printer : public QMObject {
 
  private:
   friend ErrorCode LoadPrinterFromStream(QMTSLVStream&, std::unique_ptr<Printer>&);
+  ErrorCode transferSettings(FieldSink&, bool present);
   ErrorCode transferHeadAndSettings(FieldSink&);
 
   std::unique_ptr<CDC> dc_;
@@ -106,7 +107,7 @@ class DefaultPrinter : public SpecificPrinter {
   bool IsDefaultPrinter() const override { return true; }
   std::string GetDeviceName() const override;
   std::string GetPortName() const override;
-  const DEVMODE* GetDevMode() override;  // completed by the default printer, once
+  const DEVMODE* GetDevMode() override;  // completed by the default printer
 
  protected:
   std::unique_ptr<CDC> CreateDCOrIC(bool isDC) override;

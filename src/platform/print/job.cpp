@@ -31,25 +31,23 @@ std::string newFileIn(const std::string& folder, const std::string& title) {
 // On its way into a file.
 struct Document {
   Document(std::unique_ptr<WholeFile> to, const DeviceInfo& page)
-      : file(std::move(to)), writer(*file), target(std::make_shared<PdfTarget>(writer, page)), dc(target) {}
+      : file(std::move(to)), writer(*file), target(std::make_shared<PdfTarget>(writer, page)) {}
   std::unique_ptr<WholeFile> file;
   PdfWriter writer;
   std::shared_ptr<PdfTarget> target;
-  CDC dc;
   int pages = 0;
 };
 
 }  // namespace
 
-struct PrintJob::State {
+struct PrintJob::Job {
   std::string printer, port;
   DEVMODE mode;
-  std::string title, path;
-  std::unique_ptr<Document> document;  // the last one stays: the caller may still hold its context
-  std::optional<CDC> nowhere;          // for pages without a document
+  std::string title, outputFile, path;
+  std::unique_ptr<Document> document;  // the last one stays: the context still draws on its target
   bool documentIsOpen = false, pageIsOpen = false;
 
-  bool spools() const { return printer != kPdfPrinter; }
+  bool spools() const { return printer != kPdfPrinter && outputFile.empty(); }
   ErrorCode start();
   ErrorCode finish();
   void abandon();
@@ -59,14 +57,15 @@ struct PrintJob::State {
   }
 };
 
-ErrorCode PrintJob::State::start() {
+ErrorCode PrintJob::Job::start() {
   if (spools()) {
     TemporaryFile spool = makeTemporaryFile();
     close(spool.descriptor);
     path = spool.path;
   } else {
-    auto status = fileStatus(port);
-    path = status && status->isFolder ? newFileIn(port, title) : port;
+    const std::string& place = outputFile.empty() ? port : outputFile;
+    auto status = fileStatus(place);
+    path = status && status->isFolder ? newFileIn(place, title) : place;
   }
   auto file = std::make_unique<WholeFile>();
   if (int osError = file->create(path)) return fail(osError);
@@ -75,7 +74,7 @@ ErrorCode PrintJob::State::start() {
   return 0;
 }
 
-ErrorCode PrintJob::State::finish() {
+ErrorCode PrintJob::Job::finish() {
   if (!document->pages) return abandon(), 0;
   int osError = document->writer.finish(title);
   if (!osError) osError = document->file->finish();
@@ -87,7 +86,7 @@ ErrorCode PrintJob::State::finish() {
   return printed ? ErrorCode(0) : codeOf(CFileException::hardIO);
 }
 
-void PrintJob::State::abandon() {
+void PrintJob::Job::abandon() {
   documentIsOpen = pageIsOpen = false;
   if (document) {
     document->target->discardPage();
@@ -98,59 +97,62 @@ void PrintJob::State::abandon() {
 }
 
 PrintJob::PrintJob(const std::string& printer, const std::string& port, const DEVMODE& mode)
-    : s_(std::make_unique<State>()) {
-  s_->printer = printer;
-  s_->port = port;
-  s_->mode = mergeSettings(printer, mode);
+    : CDC(printerInformation(printer, mode)), job_(std::make_unique<Job>()) {
+  job_->printer = printer;
+  job_->port = port;
+  job_->mode = mergeSettings(printer, mode);
 }
 PrintJob::~PrintJob() {
   AbortDoc();
 }
 
-ErrorCode PrintJob::StartDoc(const std::string& title) try {
+ErrorCode PrintJob::StartDoc(const std::string& title, const std::string& outputFile) try {
   AbortDoc();
-  s_->title = title;
-  s_->path.clear();
+  job_->title = title;
+  job_->outputFile = outputFile;
+  job_->path.clear();
   auto all = printers();
-  auto printer = std::find_if(all.begin(), all.end(), [&](auto& p) { return p.name == s_->printer; });
+  auto printer = std::find_if(all.begin(), all.end(), [&](auto& p) { return p.name == job_->printer; });
   if (printer == all.end()) return codeOf(CFileException::fileNotFound);
-  if (s_->port.empty()) s_->port = printer->port;
-  return s_->start();
+  if (job_->port.empty()) job_->port = printer->port;
+  if (auto e = job_->start()) return e;
+  setTarget(job_->document->target);
+  return 0;
 } catch (const CFileException& e) {
   return codeOf(e.cause);
 }
 
+bool PrintJob::documentIsOpen() const {
+  return job_->documentIsOpen;
+}
+
 CDC& PrintJob::StartPage() {
-  if (!s_->documentIsOpen) {
-    if (!s_->nowhere) s_->nowhere.emplace(printerInformation(s_->printer, s_->mode));
-    return *s_->nowhere;
-  }
-  if (!std::exchange(s_->pageIsOpen, true)) s_->document->target->beginPage();
-  return s_->document->dc;
+  if (job_->documentIsOpen && !std::exchange(job_->pageIsOpen, true)) job_->document->target->beginPage();
+  return *this;
 }
 
 ErrorCode PrintJob::EndPage() {
-  if (!s_->pageIsOpen) return codeOf(CFileException::invalidFile);
-  s_->pageIsOpen = false;
-  s_->document->target->endPage();
-  ++s_->document->pages;
-  int osError = s_->document->file->error();
-  return osError ? s_->fail(osError) : ErrorCode(0);
+  if (!job_->pageIsOpen) return codeOf(CFileException::invalidFile);
+  job_->pageIsOpen = false;
+  job_->document->target->endPage();
+  ++job_->document->pages;
+  int osError = job_->document->file->error();
+  return osError ? job_->fail(osError) : ErrorCode(0);
 }
 
 ErrorCode PrintJob::EndDoc() {
-  if (!s_->documentIsOpen) return codeOf(CFileException::invalidFile);
-  if (s_->pageIsOpen)
+  if (!job_->documentIsOpen) return codeOf(CFileException::invalidFile);
+  if (job_->pageIsOpen)
     if (auto e = EndPage()) return e;
-  return s_->finish();
+  return job_->finish();
 }
 
 void PrintJob::AbortDoc() {
-  if (s_->documentIsOpen) s_->abandon();
+  if (job_->documentIsOpen) job_->abandon();
 }
 
 const std::string& PrintJob::path() const {
-  return s_->path;
+  return job_->path;
 }
 
 bool drawJpeg(CDC& dc, std::string_view bytes, Rect to) {

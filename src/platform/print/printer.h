@@ -110,20 +110,24 @@ CDC printerInformation(const std::string& printer,
 //
 // A port that is a folder takes a new file with the job's title as its name. An empty port is the printer's
 // own.
-class PrintJob {
+//
+// It is the context of its pages, and keeps what was selected. Outside a page it only measures.
+class PrintJob : public CDC {
  public:
   PrintJob(const std::string& printer, const std::string& port, const DEVMODE&);
-  ~PrintJob();  // aborts an unfinished job
-  ErrorCode StartDoc(const std::string& title);
-  CDC& StartPage();     // the same context for all pages of a document: it keeps what was selected
+  ~PrintJob() override;  // aborts an unfinished job
+  // With an output file, this document goes there in place of the port, whatever the printer.
+  ErrorCode StartDoc(const std::string& title, const std::string& outputFile = {});
+  bool documentIsOpen() const;
+  CDC& StartPage();     // answers the job itself
   ErrorCode EndPage();  // a failure ends the job without a trace
   ErrorCode EndDoc();   // a document without pages leaves nothing
   void AbortDoc();
   const std::string& path() const;  // the file that EndDoc has written; empty when it went to another printer
 
  private:
-  struct State;
-  std::unique_ptr<State> s_;
+  struct Job;
+  std::unique_ptr<Job> job_;
 };
 
 // A JPEG picture onto a printed page with its bytes as they are: sharper and smaller than its pixels. False

@@ -137,7 +137,10 @@ bool CPrintDialog::OnInitDialog() {
     return devNames ? p.name == devNames->device : p.isDefault;
   };
   auto found = std::ranges::find_if(printers_, wanted);
-  if (found == printers_.end()) found = std::ranges::find_if(printers_, &PrinterInfo::isDefault);
+  if (found == printers_.end())
+    found = std::ranges::find_if(printers_, &PrinterInfo::isDefault);
+  else if (devNames && !devNames->port.empty())
+    found->port = devNames->port;  // choosing paper does not change where the pages go
   chosen_ = int(found - printers_.begin());
   settings_ = mergeSettings(printer().name, devMode.value_or(DEVMODE{}));
   if (auto* list = item<CComboBox>(kPrinter)) {

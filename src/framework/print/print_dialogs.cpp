@@ -1,0 +1,112 @@
+#include "framework/print/print_dialogs.h"
+
+#include "platform/window/controls.h"
+
+namespace vr {
+
+// ---- The printer
+
+namespace {
+constexpr uint16_t kSetupDialog = 4099;
+constexpr uint16_t kNoPrinter = 4145, kDefaultProperties = 4144, kPrinterName = 1136, kProperties = 1025,
+                   kPaperSize = 1137, kPaperSource = 1138, kPortrait = 1056, kLandscape = 1057;
+constexpr uint16_t kPrinterControls[] = {kPrinterName, kProperties, kDefaultProperties, kPaperSize,
+                                         kPaperSource, kPortrait,   kLandscape};
+}  // namespace
+
+QMPrintSetupDialog::QMPrintSetupDialog(CWnd* parent, std::optional<DEVNAMES> names,
+                                       std::optional<DEVMODE> settings, bool customProperties, bool noPrinter)
+    : CPrintDialog(true, kSetupDialog, parent),
+      customProperties_(customProperties && !noPrinter),
+      noPrinter_(noPrinter) {
+  if (noPrinter) return;
+  devNames = std::move(names);
+  devMode = std::move(settings);
+}
+
+bool QMPrintSetupDialog::OnInitDialog() {
+  const bool setFocus = CPrintDialog::OnInitDialog();
+  setCustomProperties(customProperties_);
+  item<CButton>(kNoPrinter)->SetCheck(noPrinter_);
+  enablePrinterControls();
+  return setFocus;
+}
+
+intptr_t QMPrintSetupDialog::OnMessage(const Msg& m) {
+  switch (m.key()) {
+    case command(kNoPrinter):
+      noPrinter_ = item<CButton>(kNoPrinter)->GetCheck();
+      enablePrinterControls();
+      return 0;
+    case command(kDefaultProperties):
+      customProperties_ = !item<CButton>(kDefaultProperties)->GetCheck();
+      return 0;
+    case command(kPortrait):
+    case command(kLandscape):
+    case command(kPaperSize, CBN_SELCHANGE):
+    case command(kPaperSource, CBN_SELCHANGE):
+    case command(kProperties): setCustomProperties(true); break;
+  }
+  return CPrintDialog::OnMessage(m);
+}
+
+void QMPrintSetupDialog::enablePrinterControls() {
+  for (uint16_t id : kPrinterControls) GetDlgItem(id)->EnableWindow(!noPrinter_);
+}
+
+void QMPrintSetupDialog::setCustomProperties(bool custom) {
+  customProperties_ = custom;
+  item<CButton>(kDefaultProperties)->SetCheck(!custom);
+}
+
+// ---- Pages and copies
+
+namespace {
+constexpr uint16_t kPrintDialog = 4098, kCollate = 4096;
+constexpr uint16_t kUnusedControls[] = {1057, 1091, 1136, 1040, 1041, 1024, 1038};  // of the usual print dialog
+}  // namespace
+
+QMPrintDialog::QMPrintDialog(CWnd* parent, std::optional<DEVMODE> settings, std::optional<DEVNAMES> names,
+                             const PrintJobSettings& job, uint16_t lowestPage, uint16_t highestPage)
+    : CPrintDialog(false, kPrintDialog, parent), job_(job) {
+  const bool allPages = job.firstPage == 1 && job.lastPage == PrintJobSettings::kToTheEnd;
+  flags = PD_NOSELECTION | PD_HIDEPRINTTOFILE | (allPages ? PD_ALLPAGES : PD_PAGENUMS);
+  devMode = std::move(settings);
+  devNames = std::move(names);
+  minPage = lowestPage;
+  maxPage = highestPage;
+  fromPage = job.firstPage;
+  toPage = job.lastPage;
+  copies = job.copies;
+}
+
+int QMPrintDialog::DoModal() {
+  const int printersCopies = devMode && (devMode->fields & DM_COPIES) ? devMode->copies : 0;
+  const int result = CPrintDialog::DoModal();
+  if (result == IDOK) {
+    job_.firstPage = PrintRange() ? uint16_t(fromPage) : 1;
+    job_.lastPage = PrintRange() ? uint16_t(toPage) : PrintJobSettings::kToTheEnd;
+    // One copy leaves the count to the printer's settings, unless the user has typed it over a larger one.
+    const bool leftOpen = copies == 1 && job_.copies == 1 && printersCopies > 0;
+    job_.copies = uint16_t(leftOpen ? printersCopies : copies);
+  }
+  devMode.reset();
+  devNames.reset();
+  return result;
+}
+
+bool QMPrintDialog::OnInitDialog() {
+  const bool setFocus = CPrintDialog::OnInitDialog();
+  for (uint16_t id : kUnusedControls)
+    if (CWnd* control = GetDlgItem(id)) control->ShowWindow(false);
+  item<CButton>(kCollate)->SetCheck(job_.collate);
+  return setFocus;
+}
+
+intptr_t QMPrintDialog::OnMessage(const Msg& m) {
+  if (m.key() != command(kCollate)) return CPrintDialog::OnMessage(m);
+  job_.collate = item<CButton>(kCollate)->GetCheck();
+  return 0;
+}
+
+}  // namespace vr
