@@ -6,7 +6,8 @@
 #include <cstdio>
 #include <filesystem>
 
-#include "platform/print/printer.h"
+#include "framework/draw/font_manager.h"
+#include "framework/print/printer.h"
 
 namespace {
 
@@ -17,21 +18,26 @@ std::string textOf(int page, int row, int column) {
   return "Order " + std::to_string(page * kRows + row) + ": " + std::to_string(column * 137 + row) + ".50 €";
 }
 
+// As a report is printed: each character stands where the printer's own context has measured it.
 void ours(const std::string& path) {
-  vr::PrintJob job("PDF", path, {});
-  vr::LOGFONT font;
-  font.faceName = "Arial";
-  font.height = -kFontHeight;
-  bool failed = bool(job.StartDoc("Orders"));
-  for (int page = 0; page < kPages; ++page) {
-    vr::CDC& dc = job.StartPage();
-    dc.SelectFont(font);
+  auto printer = vr::CreateDefaultPrinter();
+  vr::FontManager fonts(printer.get());
+  auto dc = printer->MakeDC();
+  vr::QMDrawContext context(*dc);
+  context.SetReferenceContext(&printer->GetDrawContext());
+  dc->SetBkOpaque(false);
+  vr::LogicalFont* font = fonts.GetFont({.face = "Arial", .size = kFontHeight});
+  bool printed = context.StartDoc("Orders", path);
+  for (int page = 0; printed && page < kPages; ++page) {
+    context.StartPage();
     for (int row = 0; row < kRows; ++row)
-      for (int column = 0; column < kColumns; ++column)
-        dc.TextOut({kLeft + column * kWidth, kTop + row * kHeight}, textOf(page, row, column));
-    failed = bool(job.EndPage()) || failed;
+      for (int column = 0; column < kColumns; ++column) {
+        context.SelectFont(font);
+        context.PlacedTextOut({{kLeft + column * kWidth, kTop + row * kHeight}, textOf(page, row, column)});
+      }
+    printed = context.EndPage();
   }
-  if (bool(job.EndDoc()) || failed) throw std::runtime_error("no PDF");
+  if (!printed || !context.EndDoc()) throw std::runtime_error("no PDF");
 }
 
 void peer(const std::string& path) {

@@ -8,7 +8,8 @@
 #include <string>
 #include <vector>
 
-#include "platform/draw/dc.h"
+#include "framework/draw/font_manager.h"
+#include "framework/print/printer.h"
 
 namespace {
 
@@ -39,11 +40,12 @@ int main(int argc, char** argv) {
   for (auto& word : words) peerWords.push_back(QString::fromStdString(word));
 
   constexpr int kRounds = 5, kPoints = 10;
-  vr::CDC dc = vr::CDC::forMeasuring(1440);
-  vr::LOGFONT font;
-  font.faceName = "Arial";
-  font.height = -kPoints * 20;
-  dc.SelectFont(font);
+  auto printer = vr::CreateDefaultPrinter();
+  vr::FontManager fonts(printer.get());
+  vr::CDC display = vr::CDC::forMeasuring();
+  vr::QMDrawContext screen(display);
+  screen.SetReferenceContext(&printer->GetDrawContext());
+  screen.SelectFont(fonts.GetFont({.face = "Arial", .size = kPoints * 20}));
   QFont peerFont("Liberation Sans");
   peerFont.setPixelSize(kPoints * 20);
   peerFont.setKerning(false);
@@ -53,7 +55,7 @@ int main(int argc, char** argv) {
   double ours = 0, peers = 0, ourWidth = 0, peerWidth = 0;
   for (int round = 0; round < kRounds; ++round) {
     ours += seconds([&] {
-      for (auto& word : words) ourWidth += dc.GetTextExtent(word).cx;
+      for (auto& word : words) ourWidth += screen.GetTextExtent(word).cx;
     });
     peers += seconds([&] {
       for (auto& word : peerWords) peerWidth += peer.horizontalAdvance(word);

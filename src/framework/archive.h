@@ -65,6 +65,7 @@ class QMArchive : public CArchive {
   }
   // The word that every object begins with. Others than those known answer error::unsupportedVersion.
   ErrorCode ReadVersion(std::initializer_list<uint16_t> known, uint16_t* found = nullptr);
+  ErrorCode TransferVersion(uint16_t only) { return IsStoring() ? WriteWord(only) : ReadVersion({only}); }
 
  private:
   struct SlipStream;

@@ -42,10 +42,10 @@ std::optional<FontKey> FontKey::from(IFont& font) {
   int32_t italic = 0, underline = 0, strikeout = 0;
   VARIANT points{};
   points.vt = VT_CY;
-  if (FAILED(font.get_Name(name.out())) || FAILED(font.get_Charset(&charSet)) ||
-      FAILED(font.get_Size(&points.cyVal)) || FAILED(VariantChangeType(&points, &points, 0, VT_UI2)) ||
-      FAILED(font.get_Italic(&italic)) || FAILED(font.get_Underline(&underline)) ||
-      FAILED(font.get_Strikethrough(&strikeout)) || FAILED(font.get_Weight(&weight)))
+  if (failed(font.get_Name(name.out())) || failed(font.get_Charset(&charSet)) ||
+      failed(font.get_Size(&points.cyVal)) || failed(VariantChangeType(&points, &points, 0, VT_UI2)) ||
+      failed(font.get_Italic(&italic)) || failed(font.get_Underline(&underline)) ||
+      failed(font.get_Strikethrough(&strikeout)) || failed(font.get_Weight(&weight)))
     return {};
   return FontKey{.face = name.text(),
                  .charSet = uint8_t(charSet),

@@ -9,8 +9,8 @@ namespace vr {
 
 size_t FontManager::SameFont::operator()(const FontKey& key) const {
   const uint64_t effects = key.italic | key.underline << 1 | key.strikeout << 2;
-  const uint64_t style = uint64_t(uint32_t(key.size)) << 32 | uint64_t(key.weight) << 16 |
-                         uint64_t(key.charSet) << 8 | effects;
+  const uint64_t style =
+      uint64_t(uint32_t(key.size)) << 32 | uint64_t(key.weight) << 16 | uint64_t(key.charSet) << 8 | effects;
   return std::hash<std::string>()(key.face) ^ style;
 }
 

@@ -26,7 +26,8 @@ struct StoredFont : FontKey {
 };
 
 ErrorCode transferTwips(FieldSink& sink, StoredFont& font) {
-  if (sink.IsStoring() || sink.BytesLeft() >= sizeof font.size) return TransferValue(sink, font.size, As::Long);
+  if (sink.IsStoring() || sink.BytesLeft() >= sizeof font.size)
+    return TransferValue(sink, font.size, As::Long);
   font.size = font.points * kTwipsPerPoint;
   return 0;
 }
@@ -39,10 +40,6 @@ constexpr Step<StoredFont> kFontSteps[] = {
     field<&StoredFont::weight>(As::Word),     call<transferTwips>(),
 };
 constexpr RecordForm<StoredFont> kFontForm{8, 0x700, 1, kFontSteps};
-
-ErrorCode transferVersion(QMArchive& archive) {
-  return archive.IsStoring() ? archive.WriteWord(kArchiveVersion) : archive.ReadVersion({kArchiveVersion});
-}
 
 template <class... T>
 ErrorCode transferWords(FieldSink& sink, T&... values) {
@@ -78,7 +75,7 @@ ErrorCode LoadLogicalFont(QMTSLVStream& stream, FontManager& manager, LogicalFon
 }
 
 ErrorCode LogicalFont::SerializeEx(QMArchive& archive) {
-  if (auto e = transferVersion(archive)) return e;
+  if (auto e = archive.TransferVersion(kArchiveVersion)) return e;
   if (auto e = transferReference(archive, face_)) return e;
   if (!face_) return forged();
   FieldSink sink(archive);
@@ -89,7 +86,7 @@ ErrorCode LogicalFont::SerializeEx(QMArchive& archive) {
 }
 
 ErrorCode TypeFace::SerializeEx(QMArchive& archive) {
-  if (auto e = transferVersion(archive)) return e;
+  if (auto e = archive.TransferVersion(kArchiveVersion)) return e;
   FieldSink sink(archive);
   uint8_t family = pitchAndFamily_ & 0xF0, pitch = pitchAndFamily_ & 0x0F;
   if (auto e = sink.Text(name_)) return e;
@@ -101,7 +98,7 @@ ErrorCode TypeFace::SerializeEx(QMArchive& archive) {
 }
 
 ErrorCode FontManager::SerializeEx(QMArchive& archive) {
-  if (auto e = transferVersion(archive)) return e;
+  if (auto e = archive.TransferVersion(kArchiveVersion)) return e;
   if (auto e = transferReference(archive, printer_)) return e;
   if (archive.IsStoring()) return SerializeObjects(archive, faces_);
 

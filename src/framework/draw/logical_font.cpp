@@ -24,7 +24,8 @@ void LogicalFont::AssignRef(LogicalFont*& slot, LogicalFont* font) {
 }
 
 FontKey LogicalFont::GetKey() const {
-  return {GetFaceName(), GetFamily(), GetPitch(), GetCharSet(), size_, italic_, underline_, strikeout_, weight_};
+  return {GetFaceName(), GetFamily(), GetPitch(), GetCharSet(), size_,
+          italic_,       underline_,  strikeout_, weight_};
 }
 const std::string& LogicalFont::GetFaceName() const {
   return face_->name_;

@@ -25,7 +25,8 @@ std::pair<int32_t, int32_t> marginsAlong(int32_t paper, int32_t printable, int32
 }
 
 std::unique_ptr<Printer> makeNamed(const DEVNAMES& names, const DEVMODE* settings) {
-  if (names.isDefault) return std::make_unique<DefaultPrinter>(names.driver, names.device, names.port, settings);
+  if (names.isDefault)
+    return std::make_unique<DefaultPrinter>(names.driver, names.device, names.port, settings);
   return std::make_unique<SpecificPrinter>(names.driver, names.device, names.port, settings);
 }
 
@@ -138,7 +139,8 @@ std::unique_ptr<CDC> SpecificPrinter::CreateDCOrIC(bool isDC) {
 }
 
 std::unique_ptr<CDC> SpecificPrinter::open(const DEVNAMES& names, bool isDC) {
-  const std::optional<PrinterInfo> device = isComplete(names) ? FindInstalledPrinter(names.device) : std::nullopt;
+  const std::optional<PrinterInfo> device =
+      isComplete(names) ? FindInstalledPrinter(names.device) : std::nullopt;
   if (!device) return nullptr;
   if (devMode_) devMode_ = CompleteDevMode(*device, *devMode_);
   DEVMODE settings = devMode_.value_or(DEVMODE{});
@@ -200,8 +202,9 @@ bool UnPrinter::GetDeviceNamesEx(DEVNAMES& names, DEVMODE& settings) {
     settings = NormalisedCopy(*devMode_);
   } else {
     settings = ZeroedDevMode();
-    settings.take(
-        {.fields = DM_ORIENTATION | DM_PAPERSIZE, .orientation = DMORIENT_PORTRAIT, .paperSize = DMPAPER_LETTER});
+    settings.take({.fields = DM_ORIENTATION | DM_PAPERSIZE,
+                   .orientation = DMORIENT_PORTRAIT,
+                   .paperSize = DMPAPER_LETTER});
   }
   return true;
 }

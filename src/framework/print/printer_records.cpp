@@ -31,7 +31,8 @@ constexpr Kind kDefault{1, 2, 1, make<DefaultPrinter>}, kSpecific{3, 4, 2, make<
 constexpr Kind kKinds[] = {kDefault, kSpecific, kNone};
 
 ErrorCode transferEnd(FieldSink& sink, const Kind& kind) {
-  return Transfer(sink, kind, RecordForm<const Kind>{kind.endTag, kRecordVersion, 0});
+  if (auto e = sink.Begin(kind.endTag, kRecordVersion, 0)) return e;
+  return sink.End();
 }
 
 }  // namespace
@@ -59,14 +60,14 @@ ErrorCode Printer::transferHeadAndSettings(FieldSink& sink) {
   bool hasSettings = devMode_.has_value();
   if (auto e = TransferValue(sink, hasSettings, As::Short)) return e;
   if (auto e = transferNames(sink)) return e;
-  if (auto e = sink.IsStoring() ? sink.Records()->EndRecord() : sink.Records()->EndReadRecord()) return e;
+  if (auto e = sink.End()) return e;
   return transferSettings(sink, hasSettings);
 }
 
 ErrorCode Printer::SaveTSLV(QMTSLVStream& stream) {
   const Kind& kind = IsDefaultPrinter() ? kDefault : IsNamedPrinter() ? kSpecific : kNone;
   FieldSink sink(stream, true);
-  if (auto e = stream.BeginRecord(kind.headTag, kRecordVersion, kind.lengthSize)) return e;
+  if (auto e = sink.Begin(kind.headTag, kRecordVersion, kind.lengthSize)) return e;
   if (auto e = transferHeadAndSettings(sink)) return e;
   return transferEnd(sink, kind);
 }
