@@ -123,7 +123,7 @@ ErrorCode QMFile::Open(const std::string& path, uint32_t openFlags) {
   });
 }
 
-static std::string folderOf(const std::string& path) {
+static std::string folderFor(const std::string& path) {
   auto status = fileStatus(path);
   if (path.empty() || (status && status->isFolder)) return path;
   size_t slash = path.rfind('/');
@@ -135,7 +135,7 @@ ErrorCode QMFile::OpenTemp(const std::string& beside, uint32_t openFlags,
   return guarded([&]() -> ErrorCode {
     std::string start = "~" + std::string(prefix ? *prefix : QMGetTempFilePrefix());
     try {
-      file_.OpenTemporary(folderOf(beside), start, openFlags);
+      file_.OpenTemporary(folderFor(beside), start, openFlags);
     } catch (const CFileException& e) {
       if (e.osError != EEXIST) throw;
       return QMSetError(error::fileAlreadyExists);

@@ -12,7 +12,8 @@ namespace vr {
 class QMFileFinder {
  public:
   // Folders are separated by ";". With the standard ones, this library's and those that the machine's owner
-  // named follow; the folders of PATH never do.
+  // named follow; the folders of PATH never do. A pattern for ".dll" finds the libraries that stand for
+  // such files here.
   void Start(std::string_view pattern, std::string_view folders, bool addStandardFolders = false);
   ErrorCode FindNext(std::string& name,
                      bool fullPath);  // error::noMoreFiles after the last, and from then on

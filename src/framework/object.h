@@ -65,7 +65,7 @@ class QMObjectWithID : public QMObjectWithDependencies {
 // An object that stands for another one in a list.
 class QMAssociationItem : public QMObjectWithDependencies {
  public:
-  virtual bool RefersTo(const void* objectOrKey) const = 0;
+  virtual bool RefersTo(const void* objectOrKey) const = 0;  // also: Matches
 };
 
 }  // namespace vr

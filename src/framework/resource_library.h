@@ -1,5 +1,12 @@
 // Chooses the language of texts and dialogs. A resource library is a folder of resource scripts for one
-// language; the system's names for them, such as "vrdsgnrt_res_ENU", stand for those folders.
+// language, beside this library's own file:
+//
+//   vrdsgnrt_res_  DEU    res/de-DE
+//   vrdsgnrt_res_  DE     res/de
+//   vrdsgnrt_res_  EN     res/en, or else res itself, whose scripts are English
+//   other_res_     DE     res-other/de
+//
+// Each says in its `version` statement what it was made for.
 #pragma once
 #include <string_view>
 
@@ -9,7 +16,8 @@
 namespace vr {
 
 // Tries the language (0: the host's), then the user's, each by its three letters and then by the first two.
-// The version must be the expected one: error::libraryBindFailed.
+// The last one tried tells the failure: error::libraryLoadFailed when there is none that can be read,
+// error::libraryBindFailed when it is of another version. `out` changes only with success.
 ErrorCode LoadResourceDll(Resources& out, std::string_view baseName, uint32_t expectedVersion,
                           uint16_t language = 0);
 ErrorCode TryLoadResourceDll(Resources& out, std::string_view baseName, uint32_t expectedVersion,

@@ -13,6 +13,7 @@ class CSyncObject;
 class CWnd;
 
 // ---- Settings. The application's own lie below its registry key, those for the machine are only read.
+// What cannot be written throws CFileException; nothing is stored while the application has no names.
 std::string QMGetAppProfileString(std::string_view section, std::string_view entry,
                                   std::string_view usual = {});
 int32_t QMGetAppProfileInt(std::string_view section, std::string_view entry, int32_t usual);
@@ -29,24 +30,28 @@ int32_t QMGetProfileInt(std::string_view section, std::string_view entry, int32_
 
 std::optional<std::string> QMGetLocaleInfo(uint32_t item, uint32_t locale = 0);  // platform/system/locale.h
 std::string QMGetLocaleLanguageAbbrev(uint32_t locale = 0);  // "ENU"; empty for an unknown one
-// The language that a host chose for its reports; 0: the user's.
-uint16_t QMGetReportLanguage();
-void QMSetReportLanguage(uint16_t primaryLanguage);
+// The language that a host chose for its reports, by an environment variable: VRWLCID7 German, 9 English,
+// 10 Spanish, 12 French, 16 Italian, 17 Japanese, 22 Portuguese. Of several the lowest counts; 0: none.
+uint16_t QMFindLocaleAtom();
 
 std::string QMGetModuleDirectory();              // with its last separator
 std::string QMGetSpecialFolderPath(int folder);  // 5: the user's documents; empty when there is none
 std::string QMGetPersonalFolder();
-bool QMSpecialFolderAccessible(int folder, int access);  // as access(2) has it
+bool QMSpecialFolderAccessible(int folder, int mode);  // as access(2) has it
+constexpr bool QMHasWebFolders() {                     // no desktop here shows web servers as folders
+  return false;
+}
 
 constexpr uint32_t QMGetAvailableMemory() {  // bytes, for those who grow by it: never a reason not to
   return 0x100000;
 }
 
-// A picture of the resources in the system's present colours. Null when there is none.
+// A picture of the resources, whose black, greys and white become the present colours of buttons.
 std::optional<Bitmap> QMLoadSysColorBitmap(std::string_view resourceName);
+bool QMIsMDIClient(const CWnd&);
 
 // Runs a program while the thread's windows go on working; no shell reads the arguments. False: it did not
-// start.
+// start. A message to quit ends the wait, and stays for the main loop.
 bool QMLaunchProcessAndWait(const std::vector<std::string>& arguments);
 void QMWaitWithMessages(CSyncObject&);
 

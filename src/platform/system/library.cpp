@@ -46,12 +46,17 @@ std::string libraryTitle(std::string_view path) {
   return title;
 }
 
-std::vector<std::string> findLibraries(std::string_view pattern) {
+std::vector<std::string> librariesIn(const std::string& folder, std::string_view pattern) {
   std::string wanted = libraryTitle(pattern);
+  std::vector<std::string> names = filesIn(folder, "*.so");
+  std::erase_if(names, [&](auto& name) { return !matchesPattern(libraryTitle(name), wanted); });
+  return names;
+}
+
+std::vector<std::string> findLibraries(std::string_view pattern) {
   std::vector<std::string> paths;
   for (auto& folder : libraryFolders())
-    for (auto& name : filesIn(folder, "*.so"))
-      if (matchesPattern(libraryTitle(name), wanted)) paths.push_back(folder + "/" + name);
+    for (auto& name : librariesIn(folder, pattern)) paths.push_back(folder + "/" + name);
   return paths;
 }
 

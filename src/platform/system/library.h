@@ -31,6 +31,7 @@ class Library {
 
 std::string findLibrary(std::string_view name);                    // its path; empty when there is none
 std::vector<std::string> findLibraries(std::string_view pattern);  // "k7n*.dll": paths, folder by folder
+std::vector<std::string> librariesIn(const std::string& folder, std::string_view pattern);  // names, sorted
 std::vector<std::string> libraryFolders();
 std::string libraryTitle(std::string_view path);  // ".../libk7nexcel.so" and "K7NEXCEL.DLL" are "k7nexcel"
 std::string modulePath();                         // of this library's own file

@@ -130,31 +130,17 @@ std::string pictureFrom(const std::string& pattern) {
     }
     i += run;
     switch (c) {
-      case 'y':
-        picture += "yyyy";
-        break;
+      case 'y': picture += "yyyy"; break;
       case 'E':
-      case 'c':
-        picture += run < 4 ? "ddd" : "dddd";
-        break;
-      case 'L':
-        picture.append(run, 'M');
-        break;
-      case 'K':
-        picture.append(run, 'h');
-        break;
-      case 'k':
-        picture.append(run, 'H');
-        break;
+      case 'c': picture += run < 4 ? "ddd" : "dddd"; break;
+      case 'L': picture.append(run, 'M'); break;
+      case 'K': picture.append(run, 'h'); break;
+      case 'k': picture.append(run, 'H'); break;
       case 'a':
       case 'b':
-      case 'B':
-        picture += "tt";
-        break;
-      case 'G':
-        break;
-      default:
-        picture.append(run, c);
+      case 'B': picture += "tt"; break;
+      case 'G': break;
+      default: picture.append(run, c);
     }
   }
   while (picture.ends_with(' ')) picture.pop_back();
@@ -458,6 +444,22 @@ std::optional<std::string> internationalSetting(std::string_view name) {
   for (auto& named : kNamedItems)
     if (equalNames(named.name, name)) return GetLocaleInfo(LOCALE_USER_DEFAULT, named.item);
   return {};
+}
+
+std::string languageTag(std::string_view abbreviation) {
+  std::string name = lowerName(abbreviation);
+  if (name.size() == 2) return name;
+  auto known = std::ranges::find_if(kAbbreviations, [&](auto& a) { return equalNames(a.name, name); });
+  name = withCountry(filledPlain([&](auto* to, int32_t size, auto* status) {
+    return known != std::end(kAbbreviations) ? uloc_getLocaleForLCID(known->id, to, size, status)
+                                             : uloc_getLanguage(name.c_str(), to, size, status);
+  }));
+  auto part = [&](auto get) {
+    return filledPlain(
+        [&](auto* to, int32_t size, auto* status) { return get(name.c_str(), to, size, status); });
+  };
+  std::string language = part(uloc_getLanguage), country = part(uloc_getCountry);
+  return abbreviation.size() == 3 && language.size() == 2 ? language + "-" + country : "";
 }
 
 uint32_t regionVersion() {

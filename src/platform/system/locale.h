@@ -46,6 +46,8 @@ enum LocaleItem : uint32_t {
 std::optional<std::string> GetLocaleInfo(LCID, uint32_t item);
 // An entry of the old profile section "Intl", such as "iNegCurr"; any letter case.
 std::optional<std::string> internationalSetting(std::string_view name);
+// Of an abbreviated language name: "PTG" is "pt-PT", "JPN" "ja-JP", "DE" "de". Empty for an unknown one.
+std::string languageTag(std::string_view abbreviation);
 LCID userLocale();
 void reloadRegionalSettings();  // after the environment or the registry changed
 
