@@ -21,8 +21,8 @@ class QMOleItem : public COleClientItem {
   ErrorCode LoadFromStream(QMTSLVStream&);
   bool LoadFromStorage(IStorage&);  // a copy, under a new number
   bool CreateStaticFromDib(const Bitmap&);
-  ErrorCode CreateFromFile(const std::string& path);
-  bool UpdateLink();  // also when its source is of another class now
+  ErrorCode CreateFromPictureFile(const std::string& path);  // static; fails as GlobalDib::LoadFromFile does
+  bool UpdateLink();                                         // also when its source is of another class now
   bool Activate(int32_t verb, CWnd* view = nullptr) override;
   bool Draw(CDC&, const Rect&, uint32_t aspect = 0);  // true at once when it is being drawn already
   std::string GetLinkSourceName() const;              // empty for what is no link

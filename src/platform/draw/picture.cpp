@@ -108,6 +108,7 @@ std::optional<Bitmap> readJpeg(std::string_view file) {
 struct TiffSource {
   std::string_view file;
   uint64_t at = 0;
+  bool isCut = false;  // the library would go on without what is missing, even the palette
 };
 
 // The library's pixels begin with red, and their colours are multiplied by their alpha.
@@ -135,6 +136,7 @@ std::optional<Bitmap> readTiff(std::string_view file) {
     size_t count = s->at < s->file.size() ? std::min(size_t(size), s->file.size() - size_t(s->at)) : 0;
     if (count) std::memcpy(to, s->file.data() + s->at, count);
     s->at += count;
+    s->isCut |= count < size_t(size);
     return tmsize_t(count);
   };
   auto seek = [](thandle_t h, toff_t offset, int whence) -> toff_t {
@@ -157,7 +159,7 @@ std::optional<Bitmap> readTiff(std::string_view file) {
           options.get()),
       TIFFClose);
   uint32_t width = 0, height = 0;
-  if (!tiff || !TIFFGetField(tiff.get(), TIFFTAG_IMAGEWIDTH, &width) ||
+  if (!tiff || source.isCut || !TIFFGetField(tiff.get(), TIFFTAG_IMAGEWIDTH, &width) ||
       !TIFFGetField(tiff.get(), TIFFTAG_IMAGELENGTH, &height) || !isPlausible(width, height, file))
     return {};
   Bitmap result{int(width), int(height)};
