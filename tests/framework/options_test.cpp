@@ -3,6 +3,7 @@
 #include "framework/module_app.h"
 #include "framework/options_store.h"
 #include "platform/system/registry.h"
+#include "platform/system/thread.h"
 #include "support/folder.h"
 
 using namespace vr;
@@ -342,7 +343,7 @@ constexpr char kRegistryVariable[] = "OPTIONS_TEST_REGISTRY";
 
 TEST_CASE_FIXTURE(Settings, "Options: the next process" * doctest::skip()) {  // the case below starts it
   useRegistryFiles(getenv(kRegistryVariable), folder / "machine");
-  for (auto& c : kChanges) CHECK_MESSAGE(c.isChanged(), &c - kChanges);
+  for (auto& c : kChanges) CHECK_MESSAGE(c.isChanged(), (&c - kChanges));
   CHECK(GetDatabaseOptions().NTablesMax == 123);
 }
 
