@@ -162,6 +162,7 @@ TEST_CASE_FIXTURE(Settings, "Options: how values are stored, and that they come 
 }
 
 TEST_CASE_FIXTURE(Settings, "Options: values that cannot be are put right when they are read") {
+  const std::string pattern(127, 'x');
   const struct {
     const char *section, *name;
     Stored stored, savedAgain;
@@ -171,7 +172,7 @@ TEST_CASE_FIXTURE(Settings, "Options: values that cannot be are put right when t
       {"NewObject", "BooleanHorizontalAlignment", "left", "Default"},
       {"DatabaseOptions", "DisplayDBFieldBy", "description", "Name"},
       {"DatabaseServer", "BrowseTimeout", 3000000u, 2147483u},
-      {"FetchOptions", "TableNameLike", std::string(127, 'x') + "é", std::string(127, 'x')},
+      {"FetchOptions", "TableNameLike", pattern + "é", pattern},
       {"DatabaseOptions", "GroupingOnServer", "Yes", "Yes"},
       {"DatabaseOptions", "IndexSpeed", "No", "No"},
       {"DatabaseOptions", "GroupingOnServer", "Yes", "No"},  // not without the one above
