@@ -41,6 +41,10 @@ std::string numberText(T number, Format... format) {
   return {text, std::to_chars(text, std::end(text), number, format...).ptr};
 }
 
+// Options are written when the engine stops, which a read-only registry must not hinder.
+void writeOrLose(auto write) try { write(); } catch (const CFileException&) {
+}
+
 std::string storedText(std::string_view section, std::string_view name) {
   std::string text;
   ReadProfileString(section, name, text);
@@ -95,11 +99,11 @@ void ReadProfileNumbers(std::string_view section, std::string_view name, Rect& r
 }
 
 void SaveProfileString(std::string_view section, std::string_view name, std::string_view value) {
-  QMWriteAppProfileString(section, name, value);
+  writeOrLose([&] { QMWriteAppProfileString(section, name, value); });
 }
 
 void SaveProfileInt(std::string_view section, std::string_view name, int32_t value) {
-  QMWriteAppProfileInt(section, name, value);
+  writeOrLose([&] { QMWriteAppProfileInt(section, name, value); });
 }
 
 void SaveProfileShort(std::string_view section, std::string_view name, int16_t value) {
@@ -251,11 +255,12 @@ void mergeOptions(OptionRows rows, void* shared, const void* changed, const void
     encodingOf(row).merge(row.member(shared), fieldOf(row, changed), fieldOf(row, before));
 }
 
-void saveTogether(const std::function<void()>& save) try {
-  RegistryChange change(HKEY_CURRENT_USER);
-  save();
-  change.commit();
-} catch (const CFileException&) {  // the engine stops all the same
+void saveTogether(const std::function<void()>& save) {
+  writeOrLose([&] {
+    RegistryChange change(HKEY_CURRENT_USER);
+    save();
+    change.commit();
+  });
 }
 
 }  // namespace vr

@@ -45,7 +45,8 @@ TEST_CASE("Automation errors: a text is raised without the thread's error, and w
 TEST_CASE("Automation errors: no exception reaches a client") {
   CHECK(automationCall<INamed>([] { throw std::bad_alloc(); }) == E_OUTOFMEMORY);
   CHECK(automationCall<INamed>([] { throw 5; }) == automationStatus(error::notSupported));
-  CHECK(automationCall<INamed>([] { QMThrowError(error::invalidName); }) == automationStatus(error::invalidName));
+  CHECK(automationCall<INamed>([] { QMThrowError(error::invalidName); }) ==
+        automationStatus(error::invalidName));
   CHECK(automationCall<INamed>([] {}) == S_OK);
   CHECK(takeErrorInfo().description == "");
 }

@@ -37,7 +37,8 @@ struct ItemProxy : Parts<QMProxy, Dual<INamed>, Connectable> {
     });
   }
   HRESULT get_ParameterValues(IParameterValues**) override {
-    return automationCall<INamed>([] { return QMSetError(error::sqlExpressionNotLoaded, error::fileNotFound); });
+    return automationCall<INamed>(
+        [] { return QMSetError(error::sqlExpressionNotLoaded, error::fileNotFound); });
   }
   HRESULT put_ParameterValues(IParameterValues*) override { return E_NOTIMPL; }
 };

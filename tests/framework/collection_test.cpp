@@ -50,12 +50,8 @@ TEST_CASE_FIXTURE(FiveItems, "Collections: clients skip and fetch") {
     HRESULT fetched;
     const char* names;
   } cases[] = {
-      {0, S_OK, 2, S_OK, "ab"},
-      {1, S_OK, 4, S_OK, "bcde"},
-      {3, S_OK, 3, S_FALSE, "de"},
-      {5, S_OK, 0, S_OK, ""},
-      {10, S_FALSE, 1, S_FALSE, ""},
-      {UINT32_MAX, S_FALSE, 1, S_FALSE, ""},
+      {0, S_OK, 2, S_OK, "ab"}, {1, S_OK, 4, S_OK, "bcde"},    {3, S_OK, 3, S_FALSE, "de"},
+      {5, S_OK, 0, S_OK, ""},   {10, S_FALSE, 1, S_FALSE, ""}, {UINT32_MAX, S_FALSE, 1, S_FALSE, ""},
   };
   for (auto& c : cases) {
     CHECK(items->Reset() == S_OK);

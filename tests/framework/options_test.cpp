@@ -2,6 +2,7 @@
 
 #include "framework/module_app.h"
 #include "framework/options_store.h"
+#include "platform/system/locale.h"
 #include "platform/system/registry.h"
 #include "platform/system/thread.h"
 #include "support/folder.h"
@@ -60,40 +61,47 @@ constexpr int kBoolean = 8, kDate = 9, kString = 11, kBlob = 14;  // value types
 }  // namespace
 
 TEST_CASE("Options: the user's value counts before the machine's, and nonsense not at all") {
-  checkReadings<std::string>(ReadProfileString, "held", {
-      {{}, {}, "held"},
-      {"machine", {}, "machine"},
-      {"machine", "user", "user"},
-      {"machine", "", ""},
-  });
-  checkReadings<int32_t>(ReadProfileInt, 1, {
-      {2u, {}, 2},
-      {2u, 0xFFFFFFFFu, -1},
-      {"twelve", {}, 1},
-  });
+  checkReadings<std::string>(ReadProfileString, "held",
+                             {
+                                 {{}, {}, "held"},
+                                 {"machine", {}, "machine"},
+                                 {"machine", "user", "user"},
+                                 {"machine", "", ""},
+                             });
+  checkReadings<int32_t>(ReadProfileInt, 1,
+                         {
+                             {2u, {}, 2},
+                             {2u, 0xFFFFFFFFu, -1},
+                             {"twelve", {}, 1},
+                         });
   checkReadings<int16_t>(ReadProfileShort, 1, {{{}, 70000u, 4464}});
-  checkReadings<bool>(ReadProfileFlag, false, {
-      {"Yes", {}, true},
-      {"Yes", "No", false},
-      {{}, "yes", false},
-      {"Yes", "1", false},
-  });
-  checkReadings<Color>(ReadProfileHexValue, Color{7}, {
-      {{}, "0x96fA00", Color{0x96FA00}},
-      {{}, "16777215", Color{0xFFFFFF}},
-      {{}, " 017 and more", Color{15}},
-      {{}, "-1", Color{0xFFFFFFFF}},
-      {{}, "0x123456789", Color{0xFFFFFFFF}},
-      {{}, "red", Color{7}},
-      {{}, "", Color{7}},
-  });
-  auto readRectangle = [](auto section, auto name, Rect& rect) { ReadProfileNumbers(section, name, rect); };
-  checkReadings<Rect>(readRectangle, {9, 9, 9, 9}, {
-      {{}, "1,-2, 3,+4,", {1, -2, 3, 4}},
-      {{}, "1,2;3,4", {1, 2, 9, 9}},
-      {{}, "1,99999999999,3,4", {1, 9, 9, 9}},
-      {{}, "", {9, 9, 9, 9}},
-  });
+  checkReadings<bool>(ReadProfileFlag, false,
+                      {
+                          {"Yes", {}, true},
+                          {"Yes", "No", false},
+                          {{}, "yes", false},
+                          {"Yes", "1", false},
+                      });
+  checkReadings<Color>(ReadProfileHexValue, Color{7},
+                       {
+                           {{}, "0x96fA00", Color{0x96FA00}},
+                           {{}, "16777215", Color{0xFFFFFF}},
+                           {{}, " 017 and more", Color{15}},
+                           {{}, "-1", Color{0xFFFFFFFF}},
+                           {{}, "0x123456789", Color{0xFFFFFFFF}},
+                           {{}, "red", Color{7}},
+                           {{}, "", Color{7}},
+                       });
+  auto readRectangle = [](auto section, auto name, Rect& rect) {
+    ReadProfileNumbers(section, name, rect);
+  };
+  checkReadings<Rect>(readRectangle, {9, 9, 9, 9},
+                      {
+                          {{}, "1,-2, 3,+4,", {1, -2, 3, 4}},
+                          {{}, "1,2;3,4", {1, 2, 9, 9}},
+                          {{}, "1,99999999999,3,4", {1, 9, 9, 9}},
+                          {{}, "", {9, 9, 9, 9}},
+                      });
 }
 
 TEST_CASE_FIXTURE(Settings, "Options: how values are stored, and that they come back") {
@@ -244,6 +252,20 @@ TEST_CASE_FIXTURE(Settings, "Options: the font of new summary fields") {
   }
 }
 
+TEST_CASE_FIXTURE(Settings, "Options: Japanese users begin with a font of their script") {
+  auto useRegion = [](const std::string& name) {
+    setenv("LC_ALL", name.c_str(), 1);
+    reloadRegionalSettings();
+  };
+  std::string usual = getenv("LC_ALL");
+  useRegion("ja_JP.UTF-8");
+  NewObjectFont font = *NewObjectOptions().GetFontSlot(0);
+  useRegion(usual);
+  CHECK(font.Face.ends_with("ゴシック"));
+  CHECK(font.TwipSize == 210);
+  CHECK(font.CharSet == 128);
+}
+
 TEST_CASE_FIXTURE(Settings, "Options: value types of one kind share their entries") {
   NewObjectOptions options;
   CHECK(options.GetFormatEntry(0) == options.GetFormatEntry(6));
@@ -253,7 +275,8 @@ TEST_CASE_FIXTURE(Settings, "Options: value types of one kind share their entrie
   for (int slot : {-1, 5}) CHECK(!options.GetFontSlot(slot));
 }
 
-TEST_CASE_FIXTURE(Settings, "Options: nothing is written before they are saved, and freed ones are read again") {
+TEST_CASE_FIXTURE(Settings,
+                  "Options: nothing is written before they are saved, and freed ones are read again") {
   OptionsStore::GetInstance().LoadAll();
   GetSavedDataOptions().MultiplyFontSize = 70;
   CHECK(!stored("SavedData", "MultiplyFontSize"));
@@ -321,7 +344,12 @@ const struct {
   void (*change)();
   bool (*isChanged)();
 } kChanges[] = {
-#define CHANGE(field, ...) {[] { field = __VA_ARGS__; }, [] { return field == __VA_ARGS__; }}
+#define CHANGE(field, ...)            \
+  {                                   \
+    [] { field = __VA_ARGS__; }, [] { \
+      return field == __VA_ARGS__;    \
+    }                                 \
+  }
     CHANGE(GetNewReportOptions().GridSize, 60),
     CHANGE(GetNewReportOptions().ShowObjectsNames, true),
     CHANGE(GetNewObjectOptions().GetFormatEntry(kDate)->Expand, true),
@@ -348,7 +376,8 @@ TEST_CASE_FIXTURE(Settings, "Options: the next process" * doctest::skip()) {  //
   CHECK(GetDatabaseOptions().NTablesMax == 123);
 }
 
-TEST_CASE_FIXTURE(Settings, "Options: what threads change in thread-safe mode is all there in the next process") {
+TEST_CASE_FIXTURE(Settings,
+                  "Options: what threads change in thread-safe mode is all there in the next process") {
   store("FetchOptions", "NTablesMax", 123u);  // nobody changes it
   app.SetThreadSafe(true);
   CSemaphore changed(0, std::size(kChanges));

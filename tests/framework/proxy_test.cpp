@@ -100,16 +100,10 @@ TEST_CASE("Names: letters and digits, once in a document") {
     bool accepted;
     const char* then;
   } cases[] = {
-      {"Feld2", true, "Feld2"},
-      {"Größe", true, "Größe"},
-      {"合計1", true, "合計1"},
+      {"Feld2", true, "Feld2"},    {"Größe", true, "Größe"},  {"合計1", true, "合計1"},
       {"OLD", true, "Old"},  // its own, which keeps its letters
-      {"tOTAL", false, "Old"},
-      {"Field_1", false, "Old"},
-      {"1Field", false, "Old"},
-      {"Two words", false, "Old"},
-      {"a\xFF", false, "Old"},
-      {"", false, "Old"},
+      {"tOTAL", false, "Old"},     {"Field_1", false, "Old"}, {"1Field", false, "Old"},
+      {"Two words", false, "Old"}, {"a\xFF", false, "Old"},   {"", false, "Old"},
   };
   for (auto& c : cases) {
     CAPTURE(c.asked);
