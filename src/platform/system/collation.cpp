@@ -2,6 +2,9 @@
 #include <unicode/uchar.h>
 #include <unicode/ucol.h>
 #include <unicode/unorm2.h>
+#include <unicode/uset.h>
+
+#include <bitset>
 
 #include "platform/base/text.h"
 #include "platform/system/region.h"
@@ -24,6 +27,56 @@ const UCollator* Region::collator(bool withCase) const {
   // The fourth strength tells the kinds of kana apart in Japanese.
   ucol_setStrength(collator, withCase ? UCOL_QUATERNARY : UCOL_SECONDARY);
   return made = collator;
+}
+
+namespace {
+
+constexpr char16_t kAsciiEnd = 0x80;
+
+// The ASCII characters that count as several letters, or as one with the next: the c of the Czech "ch".
+std::bitset<kAsciiEnd> irregularCharacters(const UCollator* collator) {
+  icu::LocalUSetPointer joined(uset_openEmpty()), expanded(uset_openEmpty());
+  UErrorCode status = U_ZERO_ERROR;
+  ucol_getContractionsAndExpansions(collator, joined.getAlias(), expanded.getAlias(), true, &status);
+  std::bitset<kAsciiEnd> irregular;
+  for (char16_t c = 0; c < kAsciiEnd; ++c) irregular[c] = uset_contains(expanded.getAlias(), c);
+  for (int32_t i = 0; i < uset_getItemCount(joined.getAlias()); ++i) {
+    char16_t letters[64];
+    int32_t length = uset_getItem(joined.getAlias(), i, nullptr, nullptr, letters, std::size(letters), &status);
+    if (length >= 2 && letters[0] < kAsciiEnd && letters[1] < kAsciiEnd) irregular.set(letters[0]);
+  }
+  return U_FAILURE(status) ? irregular.set() : irregular;
+}
+
+Region::Ranks rankCharacters(const std::string& collation) {
+  Region::Ranks ranks = {};
+  UErrorCode status = U_ZERO_ERROR;
+  icu::LocalUCollatorPointer collator(ucol_open(collation.c_str(), &status));
+  if (U_FAILURE(status)) return ranks;
+  ucol_setStrength(collator.getAlias(), UCOL_PRIMARY);
+  auto before = [&](std::u16string_view a, std::u16string_view b) {
+    return ucol_strcoll(collator.getAlias(), a.data(), int32_t(a.size()), b.data(), int32_t(b.size())) < 0;
+  };
+  auto irregular = irregularCharacters(collator.getAlias());
+  std::vector<std::u16string> characters;
+  for (char16_t c = 0; c < kAsciiEnd; ++c)
+    if (!irregular[c]) characters.push_back({c});
+  std::ranges::sort(characters, before);
+  uint8_t rank = 0;  // stays 0 for those that do not count at all, which come first
+  std::u16string_view last;
+  for (auto& character : characters) {
+    rank += before(last, character);
+    ranks[character[0]] = rank;
+    last = character;
+  }
+  return ranks;
+}
+
+}  // namespace
+
+const Region::Ranks& Region::plainRanks() const {
+  std::call_once(ranking_, [this] { ranks_ = rankCharacters(collation); });
+  return ranks_;
 }
 
 namespace {
@@ -133,29 +186,47 @@ std::string withoutLightMarks(std::string_view text) {
   return result;
 }
 
+// Most texts differ in a plain letter before anything else comes, and that decides. 0: it is not as simple.
+int orderOfPlainLetters(const Region::Ranks& ranks, std::string_view a, std::string_view b) {
+  auto next = [](std::string_view text, size_t& at) -> int {  // -1 at the end
+    while (at < text.size() && isLightMark(text[at])) ++at;
+    return at < text.size() ? uint8_t(text[at++]) : -1;
+  };
+  for (size_t i = 0, j = 0;;) {
+    int x = next(a, i), y = next(b, j);
+    int first = x < 0 ? x : ranks[size_t(x)], second = y < 0 ? y : ranks[size_t(y)];
+    if (!first || !second || (x < 0 && y < 0)) return 0;
+    if (first == second) continue;
+    bool mayBeJoined = next(a, i) >= kAsciiEnd || next(b, j) >= kAsciiEnd;  // a and a ring are the Swedish å
+    return mayBeJoined ? 0 : first < second ? -1 : 1;
+  }
+}
+
 // Sorting compares the same way millions of times, so each thread keeps the region that it used last.
-const Region& regionForTexts(LCID id) {
-  thread_local struct {
-    LCID id = UINT32_MAX;
-    uint32_t version = 0;
-    std::shared_ptr<const Region> region;
-  } last;
+struct RegionInUse {
+  LCID id = UINT32_MAX;
+  uint32_t version = 0;
+  std::shared_ptr<const Region> region;
+  const Region::Ranks* ranks = nullptr;
+};
+const RegionInUse& regionForTexts(LCID id) {
+  thread_local RegionInUse last;
   uint32_t version = regionVersion();
-  if (last.id == id && last.version == version) return *last.region;
-  last.region = regionOf(id);
-  if (!last.region) last.region = regionOf(LOCALE_USER_DEFAULT);
-  last.id = id;
-  last.version = version;
-  return *last.region;
+  if (last.id == id && last.version == version) return last;
+  auto region = regionOf(id);
+  if (!region) region = regionOf(LOCALE_USER_DEFAULT);
+  return last = {id, version, region, &region->plainRanks()};
 }
 
 }  // namespace
 
 int CompareString(LCID id, uint32_t flags, std::string_view a, std::string_view b) {
   if (a == b) return 0;
+  const RegionInUse& inUse = regionForTexts(id);
+  if (int order = orderOfPlainLetters(*inUse.ranks, a, b)) return order;
   if (flags & (NORM_IGNOREWIDTH | NORM_IGNOREKANATYPE) && (mayHaveForms(a) || mayHaveForms(b)))
     return CompareString(id, flags & NORM_IGNORECASE, prepared(a, flags), prepared(b, flags));
-  Comparer comparer(regionForTexts(id), flags);
+  Comparer comparer(*inUse.region, flags);
   bool first = hasLightMarks(a), second = hasLightMarks(b);
   if (!first && !second) return comparer.compare(a, b);
   int order = comparer.compare(withoutLightMarks(a), withoutLightMarks(b));
@@ -165,14 +236,14 @@ int CompareString(LCID id, uint32_t flags, std::string_view a, std::string_view 
 std::string sortKey(LCID id, uint32_t flags, std::string_view text) {
   if (flags & (NORM_IGNOREWIDTH | NORM_IGNOREKANATYPE) && mayHaveForms(text))
     return sortKey(id, flags & NORM_IGNORECASE, prepared(text, flags));
-  Comparer comparer(regionForTexts(id), flags);
+  Comparer comparer(*regionForTexts(id).region, flags);
   if (!hasLightMarks(text)) return comparer.key(text);
   return comparer.key(withoutLightMarks(text)) + comparer.key(text);
 }
 
 uint64_t sortKeyPrefix(LCID id, std::string_view text) {
   if (hasLightMarks(text)) return sortKeyPrefix(id, withoutLightMarks(text));
-  const UCollator* collator = regionForTexts(id).collator(false);
+  const UCollator* collator = regionForTexts(id).region->collator(false);
   if (!collator || text.empty()) return 0;
   UCharIterator characters;
   uiter_setUTF8(&characters, text.data(), int32_t(text.size()));

@@ -22,6 +22,10 @@ struct Region {
 
   const std::string& item(uint32_t i) const;
   const UCollator* collator(bool withCase) const;
+  // By byte, where a character stands in the alphabet, from 1. Only of ASCII characters that have one place
+  // whatever ASCII character follows them; 0 for all others.
+  using Ranks = std::array<uint8_t, 256>;
+  const Ranks& plainRanks() const;
   Region() = default;
   Region(const Region&) = delete;
   ~Region();
@@ -29,6 +33,8 @@ struct Region {
  private:
   mutable std::mutex opening_;
   mutable std::atomic<UCollator*> collators_[2] = {};  // made when first asked for
+  mutable std::once_flag ranking_;
+  mutable Ranks ranks_ = {};
 };
 
 std::shared_ptr<const Region> regionOf(LCID);  // null for one that nobody knows
