@@ -23,8 +23,9 @@ static double sorting(std::vector<Item> items, Less less) {
 }
 
 static std::vector<std::string> names() {
-  constexpr const char* kSyllables[] = {"an", "ber", "co", "del", "e",  "for", "gan", "ha", "il", "jo", "ka",
-                                        "lin", "mar", "no", "ov", "pe", "ri",  "son", "ta", "u",  "vé", "wi"};
+  constexpr const char* kSyllables[] = {"an", "ber", "co", "del", "e",   "for", "gan", "ha",
+                                        "il", "jo",  "ka", "lin", "mar", "no",  "ov",  "pe",
+                                        "ri", "son", "ta", "u",   "vé",  "wi"};
   std::mt19937 random(1);
   auto word = [&] {
     std::string text;

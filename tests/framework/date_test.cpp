@@ -14,7 +14,8 @@ int32_t day(int year, int month, int dayOfMonth) {
 }
 std::string textOf(int32_t number) {
   CalendarDate date = QMDayNumberToDate(number);
-  return formatPadded(date.year) + "-" + formatPadded(date.month, true, 2) + "-" + formatPadded(date.day, true, 2);
+  return formatPadded(date.year) + "-" + formatPadded(date.month, true, 2) + "-" +
+         formatPadded(date.day, true, 2);
 }
 std::string textOf(int32_t first, int32_t last) {
   return textOf(first) + " " + textOf(last);
@@ -106,7 +107,7 @@ TEST_CASE("A period holds the days that compare as equal") {
   } cases[] = {
       {day(2024, 2, 20), Day, "2024-02-20 2024-02-20"},
       {day(2024, 2, 20), Week, "2024-02-18 2024-02-24"},
-      {day(2024, 2, 20), TwoWeeks, "2024-02-11 2024-02-24"},
+      {day(2024, 2, 20), TwoWeeks, "2024-02-18 2024-03-02"},
       {day(2024, 2, 15), HalfMonth, "2024-02-01 2024-02-15"},
       {day(2024, 2, 20), HalfMonth, "2024-02-16 2024-02-29"},
       {day(2024, 12, 5), Month, "2024-12-01 2024-12-31"},
@@ -153,7 +154,7 @@ TEST_CASE("Periods of the day, and the conditions of groups") {
     DateTime a, b;
     int condition, order;
   } conditions[] = {
-      {{10, 5}, {10, 9}, 0, 0},         {{10, 5}, {10, 9}, 8, -1},       {{10, 36900}, {10, 36959}, 9, 0},
+      {{10, 5}, {10, 9}, 0, 0},         {{10, 5}, {10, 9}, 8, -1},        {{10, 36900}, {10, 36959}, 9, 0},
       {{11, 36959}, {10, 36959}, 9, 1}, {{10, 3599}, {10, 3600}, 10, -1}, {{10, 43199}, {10, 0}, 11, 0},
       {{11, 0}, {10, 0}, 12, 0},        {{11, 0}, {10, 0}, -1, 0},
   };

@@ -43,10 +43,12 @@ TEST_CASE("What does not fit its buffer is cut between characters") {
 
 TEST_CASE("Boxes show texts of the resources") {
   DialogScript::answer("Internal error - a b.", IDNO);
-  CHECK(QMMessageBoxIds(error::errorCaption.value, error::fontInternalError.value, MB_YESNO, "a", "b") == IDNO);
+  CHECK(QMMessageBoxIds(error::errorCaption.value, error::fontInternalError.value, MB_YESNO, "a", "b") ==
+        IDNO);
   CHECK(QMMessageBoxIds(3, error::diskFull.value, MB_OK) == -1);
   CHECK(QMMessageBoxIds(error::errorCaption.value, 3, MB_OK) == -1);
-  for (const char* text : {"Disk full.", "Error code 14560", "Memory full."}) DialogScript::answer(text, IDOK);
+  for (const char* text : {"Disk full.", "Error code 14560", "Memory full."})
+    DialogScript::answer(text, IDOK);
   CHECK(QMShowErrorCode(error::diskFull) == IDOK);
   CHECK(QMShowErrorCode(14560) == IDOK);
   CHECK(QMPreloadLowMemoryMessage());

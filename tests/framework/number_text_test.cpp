@@ -12,7 +12,7 @@ TEST_CASE("Whole numbers are padded from the left") {
     bool zeros;
     int width;
     const char* text;
-  } cases[] = {{7, true, 3, "007"},  {7, false, 3, "  7"},  {65535, false, 0, "65535"},
+  } cases[] = {{7, true, 3, "007"},   {7, false, 3, "  7"},   {65535, false, 0, "65535"},
                {-7, true, 4, "-007"}, {-7, false, 4, "  -7"}, {1234, true, 2, "1234"}};
   for (auto& c : cases) CHECK(formatPadded(c.value, c.zeros, c.width) == c.text);
 }
@@ -52,9 +52,9 @@ TEST_CASE("Numbers are read strictly") {
   struct {
     const char* text;
     std::optional<double> value;
-  } cases[] = {{"  -12.5", -12.5}, {"\u00A0.5", 0.5}, {"5.", 5},   {"-.5", -0.5}, {"12.5 ", {}},
-               {".", {}},          {"", {}},          {"-", {}},   {"- 1", {}},   {"--1", {}},
-               {"1-", {}},         {"1.2.3", {}},     {"+1", {}},  {"1e3", {}},   {"1,5", {}}};
+  } cases[] = {{"  -12.5", -12.5}, {"\u00A0.5", 0.5}, {"5.", 5},  {"-.5", -0.5}, {"12.5 ", {}},
+               {".", {}},          {"", {}},          {"-", {}},  {"- 1", {}},   {"--1", {}},
+               {"1-", {}},         {"1.2.3", {}},     {"+1", {}}, {"1e3", {}},   {"1,5", {}}};
   for (auto& c : cases) {
     CAPTURE(c.text);
     CHECK(QMParseNumber(c.text) == c.value);

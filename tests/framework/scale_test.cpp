@@ -51,7 +51,8 @@ TEST_CASE("A frame is turned by a quarter, and back") {
     uint16_t angle;
     Point corner;
     Rect turned;
-  } cases[] = {{90, {-40, 120}, {-40, 90, -30, 120}}, {270, {60, -80}, {50, -80, 60, -50}}, {0, {10, 20}, {}}};
+  } cases[] = {
+      {90, {-40, 120}, {-40, 90, -30, 120}}, {270, {60, -80}, {50, -80, 60, -50}}, {0, {10, 20}, {}}};
   for (auto& c : cases) {
     CAPTURE(c.angle);
     QMRotation rotation;

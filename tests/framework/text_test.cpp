@@ -61,9 +61,9 @@ TEST_CASE("Searches answer character positions") {
   struct {
     int32_t got, expected;
   } cases[] = {
-      {FindChar(text, 'a'), 1},     {ReverseFind(text, 'a'), 3},      {FindChar(text, 'x'), kNotFound},
-      {Find(text, "本a"), 2},       {FindFrom(text, "a", 2), 3},      {FindFrom(text, "", 7), kNotFound},
-      {FindOneOf(text, "É本"), 2},  {FindNoCase(text, "A é"), 3},     {FindNoCase(text, "e"), kNotFound},
+      {FindChar(text, 'a'), 1},         {ReverseFind(text, 'a'), 3},  {FindChar(text, 'x'), kNotFound},
+      {Find(text, "本a"), 2},           {FindFrom(text, "a", 2), 3},  {FindFrom(text, "", 7), kNotFound},
+      {FindOneOf(text, "É本"), 2},      {FindNoCase(text, "A é"), 3}, {FindNoCase(text, "e"), kNotFound},
       {FindOneOf("é", "è"), kNotFound},  // they share a byte
   };
   for (auto& c : cases) CHECK(c.got == c.expected);
@@ -75,10 +75,14 @@ TEST_CASE("Words are found as the region compares them") {
     bool caseSensitive, wholeWord;
     size_t byte;
   } cases[] = {
-      {"Grüße GRÜN", "grün", false, false, 8}, {"Grüße GRÜN", "grün", true, false, npos},
-      {"cats cat", "cat", true, true, 5},      {"écat cat2", "cat", true, true, 6},  // a digit ends a word
-      {"caté", "cat", true, true, npos},       {"ca", "cat", false, false, npos},
-      {"", "", true, false, 0},                {"xⱥ", "Ⱥ", false, false, 1},  // three bytes and two
+      {"Grüße GRÜN", "grün", false, false, 8},
+      {"Grüße GRÜN", "grün", true, false, npos},
+      {"cats cat", "cat", true, true, 5},
+      {"écat cat2", "cat", true, true, 6},  // a digit ends a word
+      {"caté", "cat", true, true, npos},
+      {"ca", "cat", false, false, npos},
+      {"", "", true, false, 0},
+      {"xⱥ", "Ⱥ", false, false, 1},  // three bytes and two
   };
   for (auto& c : cases) {
     CAPTURE(c.text);
@@ -97,12 +101,18 @@ TEST_CASE("Wildcards cover the whole text") {
     const char *text, *pattern;
     bool caseSensitive, matches;
   } cases[] = {
-      {"report.rpt", "*.RPT", false, true}, {"report.rpt", "*.RPT", true, false},
-      {"a*b", "a\\*b", true, true},         {"axb", "a\\*b", true, false},
-      {"日本", "??", true, true},           {"日本", "???", true, false},
-      {"", "**", true, true},               {"", "?", true, false},
-      {"abcabd", "*ab?", true, true},       {"abc", "ab", true, false},
-      {"a", "a\\*", true, false},           {"a\\", "a\\", true, true},
+      {"report.rpt", "*.RPT", false, true},
+      {"report.rpt", "*.RPT", true, false},
+      {"a*b", "a\\*b", true, true},
+      {"axb", "a\\*b", true, false},
+      {"日本", "??", true, true},
+      {"日本", "???", true, false},
+      {"", "**", true, true},
+      {"", "?", true, false},
+      {"abcabd", "*ab?", true, true},
+      {"abc", "ab", true, false},
+      {"a", "a\\*", true, false},
+      {"a\\", "a\\", true, true},
       {"ÉTÉ", "é*é", false, true},
   };
   for (auto& c : cases) {
@@ -123,8 +133,8 @@ TEST_CASE("White space and line breaks are characters, not bytes") {
   struct {
     const char* rest;
     size_t length;
-  } cases[] = {{"\r\nx", 2},     {"\n\r", 2},     {"\r\r", 1},   {"\n", 1},
-               {"\u008D\n", 3},  {"\u008Dx", 0},  {"\x8D\n", 0}, {"", 0}};
+  } cases[] = {{"\r\nx", 2},    {"\n\r", 2},    {"\r\r", 1},   {"\n", 1},
+               {"\u008D\n", 3}, {"\u008Dx", 0}, {"\x8D\n", 0}, {"", 0}};
   for (auto& c : cases) CHECK(QMLineBreakLength(c.rest) == c.length);
 }
 
@@ -132,10 +142,10 @@ TEST_CASE("Pasted text tells its format") {
   struct {
     const char* text;
     TextFormat format;
-  } cases[] = {{"{\\rtf1 x}", TextFormat::RichText}, {"{<b>}", TextFormat::Plain},
-               {"<b>x</b>", TextFormat::Html},       {"a <!-- b", TextFormat::Html},
-               {"<>", TextFormat::Plain},            {"a <> b", TextFormat::Plain},
-               {"a > b < c", TextFormat::Plain},     {"", TextFormat::Plain}};
+  } cases[] = {
+      {"{\\rtf1 x}", TextFormat::RichText}, {"{<b>}", TextFormat::Plain}, {"<b>x</b>", TextFormat::Html},
+      {"a <!-- b", TextFormat::Html},       {"<>", TextFormat::Plain},    {"a <> b", TextFormat::Plain},
+      {"a > b < c", TextFormat::Plain},     {"", TextFormat::Plain}};
   for (auto& c : cases) {
     CAPTURE(c.text);
     CHECK(QMDetectTextFormat(c.text) == c.format);
@@ -147,11 +157,16 @@ TEST_CASE("Texts are ordered as the region's dictionary does") {
     const char *region, *a, *b;
     int withCase, withoutCase;
   } cases[] = {
-      {"en_US", "apple", "Banana", -1, -1}, {"en_US", "apple", "Apple", -1, 0},
-      {"en_US", "", "a", -1, -1},           {"en_US", "co-op", "cook", 1, 1},  // the hyphen counts last
-      {"en_US", "coop", "co-op", -1, -1},   {"de_DE", "ä", "z", -1, -1},
-      {"sv_SE", "ä", "z", 1, 1},            {"sv_SE", "a\u030A", "z", 1, 1},
-      {"cs_CZ", "chata", "dub", 1, 1},      {"da_DK", "aarhus", "odense", 1, 1},
+      {"en_US", "apple", "Banana", -1, -1},
+      {"en_US", "apple", "Apple", -1, 0},
+      {"en_US", "", "a", -1, -1},
+      {"en_US", "co-op", "cook", 1, 1},  // the hyphen counts last
+      {"en_US", "coop", "co-op", -1, -1},
+      {"de_DE", "ä", "z", -1, -1},
+      {"sv_SE", "ä", "z", 1, 1},
+      {"sv_SE", "a\u030A", "z", 1, 1},
+      {"cs_CZ", "chata", "dub", 1, 1},
+      {"da_DK", "aarhus", "odense", 1, 1},
   };
   for (auto& c : cases) {
     CAPTURE(c.region);
@@ -163,9 +178,9 @@ TEST_CASE("Texts are ordered as the region's dictionary does") {
 }
 
 TEST_CASE("Comparisons, sort keys and sort prefixes agree in every region") {
-  const char* pieces[] = {"a", "A", "c", "C", "h", "d", "z", "s", "l",  "y",  "i", "I",      "v",      "w",
-                          "1", "9", " ", "-", "'", ".", "_", "ä", "é",  "ß",  "ž", "\u030A", "\u030C", "\x01",
-                          "·", "я", "ก", "เ", "\t", "aaaaaaa"};
+  const char* pieces[] = {"a", "A",      "c",      "C",    "h", "d", "z", "s", "l",  "y",      "i", "I",
+                          "v", "w",      "1",      "9",    " ", "-", "'", ".", "_",  "ä",      "é", "ß",
+                          "ž", "\u030A", "\u030C", "\x01", "·", "я", "ก", "เ", "\t", "aaaaaaa"};
   for (const char* name : {"en_US", "sv_SE", "cs_CZ", "da_DK", "hu_HU", "hr_HR", "lt_LT", "tr_TR", "th_TH",
                            "fr_CA", "ru_RU", "ja_JP"}) {
     UserRegion region(name);

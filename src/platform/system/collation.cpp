@@ -42,7 +42,8 @@ std::bitset<kAsciiEnd> irregularCharacters(const UCollator* collator) {
   for (char16_t c = 0; c < kAsciiEnd; ++c) irregular[c] = uset_contains(expanded.getAlias(), c);
   for (int32_t i = 0; i < uset_getItemCount(joined.getAlias()); ++i) {
     char16_t letters[64];
-    int32_t length = uset_getItem(joined.getAlias(), i, nullptr, nullptr, letters, std::size(letters), &status);
+    int32_t length =
+        uset_getItem(joined.getAlias(), i, nullptr, nullptr, letters, std::size(letters), &status);
     if (length >= 2 && letters[0] < kAsciiEnd && letters[1] < kAsciiEnd) irregular.set(letters[0]);
   }
   return U_FAILURE(status) ? irregular.set() : irregular;
