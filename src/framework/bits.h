@@ -15,7 +15,7 @@ class QMBitArray : public QMObject {
   void SetBit(int32_t i, bool);
   void MoveBits(int32_t from, int32_t to, int32_t count);  // the ranges may overlap
   const QMByteArray& GetBytes() const { return bytes_; }
-  void SetBytes(QMByteArray);  // the count of bits stays
+  void SetBytes(QMByteArray);  // the count of bits stays; bytes that it needs beyond these are 0
   void CopyFrom(const QMBitArray&);
   // The count of bits, the count of bytes (4 each), the bytes. Counts that do not fit each other are refused.
   virtual ErrorCode Transfer(QMArchive&);

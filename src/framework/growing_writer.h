@@ -1,5 +1,5 @@
 // Appends to a file whose length is not known before. The file is extended ahead of the data in growing
-// steps, and cut to its true length by Finish.
+// steps, and cut to its true length by Finish. A QMFileBuffer cannot be extended: give it the file below.
 #pragma once
 #include "framework/file.h"
 
@@ -9,7 +9,7 @@ class QMGrowingFileWriter {
  public:
   struct Growth {
     uint64_t first = 0;   // bytes to reserve when the first ones come
-    uint64_t step = 0;    // 0: never ahead
+    uint64_t step = 0;    // 0: never ahead; else at least 4096
     bool growing = true;  // each step is half as long again as the one before
     uint64_t cap = 10485760;
   };
@@ -21,7 +21,11 @@ class QMGrowingFileWriter {
   uint64_t GetWritten() const { return written_ + used_; }
 
  private:
+  ErrorCode start();
+  ErrorCode reserve(uint64_t end);
   ErrorCode writeOut(const void*, size_t count);
+  ErrorCode writeBuffer();
+
   QMFileBase& file_;
   size_t bufferSize_, used_ = 0;
   std::unique_ptr<uint8_t[]> buffer_;

@@ -1,27 +1,21 @@
 // The compression of saved data and pictures in reports: literals and copies from a window of 4 KB, each file
 // as one piece. Data that other versions deflated are recognised by their first byte and read too.
 #pragma once
-#include <functional>
-
-#include "framework/file.h"
-#include "framework/progress_listener.h"
+#include "framework/compression.h"
 
 namespace vr {
 
-// The format itself. read fills a buffer and answers how many bytes there were, 0 at the end; write answers
-// whether it could. Damaged data answer error::memoryFull, as they always have.
-using ByteSource = std::function<size_t(void*, size_t)>;
-using ByteSink = std::function<bool(const void*, size_t)>;
+// The format itself. Damaged data answer error::memoryFull; what follows their end is ignored.
 enum class ImplodeLiterals : uint8_t { Plain, Coded };
 ErrorCode implode(const ByteSource&, const ByteSink&, ImplodeLiterals = ImplodeLiterals::Plain,
-                  int windowSize = 4096);
+                  int windowSize = 4096);  // or 1024, 2048
 ErrorCode explode(const ByteSource&, const ByteSink&);
 
 class QMCompressedStream : public QMObject {
  public:
   explicit QMCompressedStream(QMFileBase* source = nullptr, QMFileBase* target = nullptr,
                               DSReadProgressListener* listener = nullptr, int32_t listenerArgument = 0)
-      : source_(source), target_(target), listener_(listener), listenerArgument_(listenerArgument) {}
+      : source_(source), target_(target), progress_(listener, listenerArgument) {}
   // From the source's position to its end; files given here replace those of the constructor. Also:
   // BeginWrite.
   virtual ErrorCode Compress(QMFileBase* source = nullptr, QMFileBase* target = nullptr);
@@ -31,9 +25,11 @@ class QMCompressedStream : public QMObject {
                                uint64_t mostBytes = UINT64_MAX);
 
  private:
+  ErrorCode begin(QMFileBase* source, QMFileBase* target);
+  ErrorCode readSource(void*, size_t room, size_t& got);
+
   QMFileBase *source_, *target_;
-  DSReadProgressListener* listener_;
-  int32_t listenerArgument_;
+  InputProgress progress_;
 };
 
 }  // namespace vr

@@ -13,12 +13,8 @@ class DSDataValue;
 // One running total, as the report defines it.
 class RunningTotal {
  public:
-  enum class When : uint8_t {
-    None,
-    FieldChanges,
-    GroupChanges,
-    FormulaHolds
-  };  // None: never reset, always counted
+  // None: never reset, always counted.
+  enum class When : uint8_t { None, FieldChanges, GroupChanges, FormulaHolds };
   struct Condition {
     When when = When::None;
     const QMObject* object = nullptr;  // the field or formula
@@ -42,7 +38,7 @@ class RunningTotalRecord {
   ~RunningTotalRecord() = default;
 };
 
-// The summaries that do the counting.
+// The summaries that do the counting. They keep their own list of the totals that they are given.
 class RunningTotalResults {
  public:
   virtual ~RunningTotalResults() = default;
