@@ -86,15 +86,33 @@ struct FLInstruction {
   uint16_t userFunction = 0;
 };
 
+enum class FLOperand { None, Constant, Field, Alert, Variable, Target, Flags, SmallCount, Count, Call };
+FLOperand FLOperandOf(FLOpcode);
+uint32_t FLOperandSize(FLOperand);
+
+// Operands are copied as they lie in memory.
+static_assert(std::endian::native == std::endian::little);
+struct FLCallOperand {
+  FLFunctionId function;
+  uint16_t count, userFunction;
+};
+
 class FLCode {
  public:
   uint32_t size() const { return uint32_t(bytes.size()); }
   // for (uint32_t at = 0; at < code.size(); at = instruction.next) instruction = code.Decode(at);
   FLInstruction Decode(uint32_t position) const;
 
+  // As it was when the code was made, which trusts in it.
+  struct Field {
+    FLFieldHold field;
+    FieldType type;
+    bool hasSeveralValues, hasRanges;
+  };
+
   std::vector<uint8_t> bytes;
   std::vector<FLRunValue> constants;
-  std::vector<FLFieldHold> fields;
+  std::vector<Field> fields;
   std::vector<FLAlertRef> alerts;
   std::vector<std::shared_ptr<FLFormulaVariable>> variables;
 };

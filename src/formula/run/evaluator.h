@@ -33,8 +33,9 @@ class FLEvaluator {
 
  private:
   friend class FLFrame;
+  struct Room;
   FLFormulaInterface& host_;
-  std::vector<std::unique_ptr<FLRunValue[]>> stacks_;  // one for each depth that was ever reached
+  std::vector<std::unique_ptr<Room>> rooms_;  // for the values of frames: one for each depth ever reached
   size_t depth_ = 0;
   Ref<FLVariableValueSet> ownValues_;  // for a host that has none
   FLRandom random_;

@@ -1,0 +1,120 @@
+// One evaluation under way: its stack, its local variables, and the instructions that work on them. Operations
+// answer whether the evaluation goes on.
+//
+// The kinds of operands are not looked at: the compiler has checked them. What comes from outside the code,
+// from fields and into variables, is.
+#pragma once
+#include <cmath>
+
+#include "formula/builtins/call.h"
+#include "formula/run/code.h"
+#include "formula/values/compare.h"
+
+namespace vr {
+
+struct FLEvaluator::Room {
+  FLRunValue stack[kStackSize];
+  std::vector<FLRunValue> locals;  // by the index of the variable in the code
+};
+
+class FLFrame : public FLEvaluation {
+ public:
+  FLFrame(FLEvaluator&, FLFormula&, const FLCode&, bool caseSensitive, const FLSources&, uint32_t position = 0);
+  ~FLFrame();
+  FLFrame(const FLFrame&) = delete;
+
+  bool Run();  // to the end of the code
+  std::span<FLRunValue> values() { return {room_.stack, top_}; }
+
+ private:
+  enum class Record { Previous, Current, Next };
+
+  // ---- The stack. Places above its top hold no blocks.
+  FLRunValue& top(size_t below = 0) { return top_[-1 - ptrdiff_t(below)]; }
+  size_t freePlaces() const { return size_t(std::end(room_.stack) - top_); }
+  bool PushValue(FLRunValue value) {
+    if (!freePlaces()) return Fail(error::formulaTooComplex);
+    new (top_++) FLRunValue(std::move(value));
+    return true;
+  }
+  FLRunValue pop() { return std::move(*--top_); }
+  void drop(size_t count) {
+    while (count--) pop();
+  }
+  bool replace(size_t operands, FLRunValue result) {  // at least one
+    drop(operands - 1);
+    top() = std::move(result);
+    return true;
+  }
+  bool SetTopNumber(double scaled, FLRunKind kind) {  // in place of two numbers
+    if (!std::isfinite(scaled)) return Fail(error::numericOverflow);
+    --top_;
+    new (&top()) FLRunValue(FLRunValue::Exact(scaled, kind));
+    return true;
+  }
+
+  // ---- interpreter.cpp
+  bool MakeRange(uint8_t flags);
+  bool MakeArray(size_t count);
+  bool CallFunction(FLCallOperand);
+  bool countLoopPass();
+
+  // ---- operators.cpp. Each takes its two operands from the stack.
+  bool divideWholeNumbers(FLRunKind);
+  bool modulo(FLRunKind);
+  bool addDays(int sign);
+  bool addSeconds(int sign);
+  bool addDaysToDateTime(int sign);
+  bool subtractDates();
+  bool subtractTimes();
+  bool subtractDateTimes();
+  bool concatStrings();
+  bool concatAsTexts();
+  bool concatArrays();
+  bool compare(FLComparison);
+  bool compareWithElements(FLComparison);
+  bool containsText();
+
+  // ---- subscripts.cpp. The index lies on top, and below it what it selects from.
+  std::optional<uint32_t> elementIndex(const FLRunValue& index, const FLRunValue& array);  // from 0
+  bool selectFromText();
+  bool selectFromArray();
+
+  // ---- variables.cpp
+  FLValueType typeOf(const FLRunValue& reference) const;
+  FLRunValue& placeOf(const FLRunValue& reference);
+  FLRunValue valueOf(const FLRunValue& reference);  // its type's default while it has none
+  bool store(FLRunValue& place, const FLRunValue& value, FLValueType);
+  bool loadVariable();
+  bool loadSubscripted();
+  bool assign();
+  bool assignElement();
+  bool reDim(bool preserve);
+  bool forStep();
+
+  // ---- report_values.cpp
+  bool failForHost(ErrorCode);
+  FLField* fieldOf(const FLCode::Field&);  // null: failed
+  bool readData(const FLDataValue&, const void*& data);
+  bool readField(const FLCode::Field&, Record, FLDataValue&);
+  bool readField(const FLCode::Field&, Record, FLFormulaInterface::Values&, FLFormulaInterface::RangeFlags&);
+  bool PushFieldData(FieldType, const FLDataValue&);
+  bool pushField(const FLCode::Field&, Record);
+  bool pushFieldList(const FLCode::Field&, Record);
+  bool pushIsNull(const FLCode::Field&, Record);
+  bool evaluateNested(FLFormula*, const FLSources&, FLRunValue& result);
+  bool isTriggered(const FLAlert&, bool& triggered);
+  bool pushIsTriggered(const FLAlert&);
+  bool pushAlertMessage(const FLAlert&);
+
+  static FLEvaluator::Room& enter(FLEvaluator&);
+
+  FLEvaluator& evaluator_;
+  const FLCode& code_;
+  FLEvaluator::Room& room_;
+  FLRunValue* top_;                       // the first free place
+  FLVariableValueSet* valueSet_ = nullptr;  // fetched on first use
+  uint32_t loopPasses_ = 0;
+};
+
+}  // namespace vr

@@ -1,0 +1,143 @@
+// The operators that take more than a line.
+#include <algorithm>
+#include <cmath>
+
+#include "formula/builtins/convert.h"
+#include "formula/run/frame.h"
+#include "framework/text.h"
+
+namespace vr {
+namespace {
+
+constexpr int32_t kMostDays = 3659634;  // that can be added to a date, or taken from it
+
+int32_t withinDay(int64_t seconds) {
+  return int32_t((seconds % kSecondsPerDay + kSecondsPerDay) % kSecondsPerDay);
+}
+
+FLRunValue number(double amount) {
+  return FLRunValue::Exact(FLValueScale(amount));
+}
+
+std::optional<bool> compared(const FLRunValue& value, FLComparison comparison, const FLRunValue& with,
+                             bool caseSensitive) {
+  if (with.is(FLRunKind::Range)) return FLCompareWithRange(value, comparison, with, caseSensitive);
+  return FLCompareValues(value, comparison, with, caseSensitive);
+}
+
+}  // namespace
+
+// ---- Whole numbers: both operands are rounded first.
+
+bool FLFrame::divideWholeNumbers(FLRunKind kind) {
+  const double dividend = FLRoundScaled(top(1).scaled(), 0), divisor = FLRoundScaled(top().scaled(), 0);
+  if (divisor == 0) return Fail(error::divisionByZero);
+  return SetTopNumber(FLTruncScaled(FLValueScale(dividend / divisor), 0), kind);
+}
+
+bool FLFrame::modulo(FLRunKind kind) {
+  const double dividend = FLRoundScaled(top(1).scaled(), 0), divisor = FLRoundScaled(top().scaled(), 0);
+  if (divisor == 0) return Fail(error::divisionByZero);
+  return SetTopNumber(dividend - std::trunc(dividend / divisor) * divisor, kind);
+}
+
+// ---- Dates and times. What is null stays null.
+
+bool FLFrame::addDays(int sign) {
+  const auto days = FLGetInteger(pop());
+  if (!days || *days < -kMostDays || *days > kMostDays) return Fail(error::dayCountOutOfRange);
+  if (top().day() == kNoDate) return true;
+  const int64_t day = int64_t(top().day()) + sign * *days;
+  return FLIsDateInRange(day) ? replace(1, FLRunValue::Date(int32_t(day))) : Fail(error::yearOutOfRange);
+}
+
+bool FLFrame::addSeconds(int sign) {
+  const auto seconds = FLGetInteger(pop());
+  if (!seconds) return Fail(error::numericOverflow);
+  if (top().seconds() == kNoTime) return true;
+  return replace(1, FLRunValue::Time(withinDay(top().seconds() + sign * int64_t(*seconds))));
+}
+
+bool FLFrame::addDaysToDateTime(int sign) {
+  const double days = sign * pop().amount();
+  if (!std::isfinite(days)) return Fail(error::numericOverflow);
+  double wholeDays = 0;
+  const auto seconds = int64_t(std::modf(days, &wholeDays) * kSecondsPerDay);
+
+  DateTime when = top().when();
+  int64_t day = when.day + int64_t(std::clamp<double>(wholeDays, INT32_MIN, INT32_MAX));
+  if (when.seconds != kNoTime) {
+    const int64_t time = when.seconds + seconds;
+    when.seconds = withinDay(time);
+    day += (time - when.seconds) / kSecondsPerDay;
+  }
+  if (when.day != kNoDate) {
+    if (!FLIsDateInRange(day)) return Fail(error::yearOutOfRange);
+    when.day = int32_t(day);
+  }
+  return replace(1, FLRunValue::DateTime(when));
+}
+
+bool FLFrame::subtractDates() {
+  const int32_t later = top(1).day(), earlier = top().day();
+  return replace(2, number(later == kNoDate || earlier == kNoDate ? 0 : double(later) - earlier));
+}
+
+bool FLFrame::subtractTimes() {
+  const int32_t later = top(1).seconds(), earlier = top().seconds();
+  return replace(2, number(later == kNoTime || earlier == kNoTime ? 0 : withinDay(int64_t(later) - earlier)));
+}
+
+bool FLFrame::subtractDateTimes() {
+  constexpr double kDaysPerSecond = 1.1574074074074073e-5;
+  const DateTime a = top(1).when(), b = top().when();
+  const bool alike = (a.day == kNoDate) == (b.day == kNoDate) && (a.seconds == kNoTime) == (b.seconds == kNoTime);
+  const double days = (double(a.day) - b.day) + (double(a.seconds) - b.seconds) * kDaysPerSecond;
+  return replace(2, number(alike ? days : 0));
+}
+
+// ---- Joining
+
+bool FLFrame::concatStrings() {
+  if (top(1).length() + top().length() > kFLMaxTextLength) return Fail(error::stringResultTooLong);
+  return replace(2, FLRunValue::String(top(1).text(), top().text()));
+}
+
+bool FLFrame::concatAsTexts() {
+  for (FLRunValue* operand : {&top(), &top(1)})
+    if (!operand->is(FLRunKind::String))
+      if (auto e = FLConvertToText(*operand)) return Fail(e);
+  return concatStrings();
+}
+
+bool FLFrame::concatArrays() {
+  const auto first = top(1).items(), second = top().items();
+  if (first.size() + second.size() > FLEvaluator::kStackSize) return Fail(error::formulaTooComplex);
+  std::vector<FLRunValue> elements(first.begin(), first.end());
+  elements.insert(elements.end(), second.begin(), second.end());
+  return replace(2, FLRunValue::Array(elements));
+}
+
+// ---- Comparing. A value equals a range in which it lies.
+
+bool FLFrame::compare(FLComparison comparison) {
+  const auto truth = compared(top(1), comparison, top(), caseSensitive);
+  return truth ? replace(2, FLRunValue::Boolean(*truth)) : Fail(error::badFormulaInstruction);
+}
+
+bool FLFrame::compareWithElements(FLComparison comparison) {
+  for (const FLRunValue& element : top().items()) {
+    const auto truth = compared(top(1), comparison, element, caseSensitive);
+    if (!truth) return Fail(error::badFormulaInstruction);
+    if (*truth) return replace(2, FLRunValue::Boolean(true));
+  }
+  return replace(2, FLRunValue::Boolean(false));
+}
+
+bool FLFrame::containsText() {
+  const std::string_view sought = top(1).text(), text = top().text();
+  const size_t found = caseSensitive ? text.find(sought) : lowerText(text).find(lowerText(sought));
+  return replace(2, FLRunValue::Boolean(found != std::string_view::npos));
+}
+
+}  // namespace vr
