@@ -4,8 +4,9 @@
 //   syntax vantrel                        or basic
 //   field {orders.net} currency 1250.5    any number of them; a name that begins with ? is a parameter
 //   field {orders.shipped} null date
-//   formula if {orders.shipped} > CurrentDate then 0 else {orders.net} * 2      \n ends a line, \\ is \ itself
-//   null                                  a value, or: error ID at BYTE. The word "result" may stand before.
+//   formula if {orders.shipped} > CurrentDate then 0 else {orders.net} * 2      \n ends a line, \\ is
+//   \ itself null                                  a value, or: error ID at BYTE. The word "result" may stand
+//   before.
 //
 // Blank lines split the cases. Values are written
 //
@@ -67,7 +68,8 @@ ErrorCode runExpression(TestFormula& formula, FLRunValue& value) {
   std::shared_ptr<const FLCode> code;
   if (auto e = FLEncoder(host).Encode(formula, tree.get(), code)) return e;
   std::vector<FLRunValue> values;
-  if (auto e = host.GetEvaluatorHolder().RunCode(formula, *code, host.IsRecordDataOnly(), 0, values)) return e;
+  if (auto e = host.GetEvaluatorHolder().RunCode(formula, *code, host.IsRecordDataOnly(), 0, values))
+    return e;
   value = values.empty() ? FLRunValue() : values[0];
   return 0;
 }
@@ -78,9 +80,9 @@ int32_t threeParts(std::string_view text, char separator, int32_t (*join)(int, i
   if (text == "-") return kNoDate;
   const size_t first = text.find(separator, 1), last = text.rfind(separator);
   if (first == text.npos || first == last) throw Fault("not a date or time: " + std::string(text));
-  const int32_t joined = join(numberOf<int>(text.substr(0, first)),
-                              numberOf<int>(text.substr(first + 1, last - first - 1)),
-                              numberOf<int>(text.substr(last + 1)));
+  const int32_t joined =
+      join(numberOf<int>(text.substr(0, first)), numberOf<int>(text.substr(first + 1, last - first - 1)),
+           numberOf<int>(text.substr(last + 1)));
   if (joined == kNoDate) throw Fault("no such date or time: " + std::string(text));
   return joined;
 }
@@ -233,7 +235,8 @@ std::optional<std::string> run(const Case& test) {
     value = formula.GetResult();
   }
   const std::string got = failure ? shown(failure) : shown(value);
-  if (failure || expected.starts_with("error ") ? got == expected : agree(value, valueOf(expected))) return {};
+  if (failure || expected.starts_with("error ") ? got == expected : agree(value, valueOf(expected)))
+    return {};
   return got;
 }
 

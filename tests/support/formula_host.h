@@ -85,8 +85,10 @@ class TestField : public FLField {
 // It is always in use, and compiles only when it is told to.
 class TestFormula : public TestField, public FLFormula {
  public:
-  TestFormula(FLFormulaInterface& host, std::string name, std::string text, FLSyntax syntax, FLFormulaKind kind)
-      : TestField(std::move(name), kind == FLFormulaKind::AlertCondition ? FieldType::Boolean : FieldType::String),
+  TestFormula(FLFormulaInterface& host, std::string name, std::string text, FLSyntax syntax,
+              FLFormulaKind kind)
+      : TestField(std::move(name),
+                  kind == FLFormulaKind::AlertCondition ? FieldType::Boolean : FieldType::String),
         host(host),
         text(std::move(text)),
         syntax(syntax),
@@ -229,7 +231,9 @@ class TestHost : public FLFormulaInterface {
   bool AreFieldValuesAvailable(bool) override { return valuesAvailable; }
   FLVariableValueSet* GetRecordSourceState() override { return valueSet; }
 
-  ErrorCode GetPreviousFieldData(FLField& f, FLDataValue& v) override { return read(f, TestField::Previous, v); }
+  ErrorCode GetPreviousFieldData(FLField& f, FLDataValue& v) override {
+    return read(f, TestField::Previous, v);
+  }
   ErrorCode GetFieldData(FLField& f, FLDataValue& v) override { return read(f, TestField::Current, v); }
   ErrorCode GetNextFieldData(FLField& f, FLDataValue& v) override { return read(f, TestField::Next, v); }
   ErrorCode GetPreviousFieldValue(FLField& f, Values& v, RangeFlags& r) override {

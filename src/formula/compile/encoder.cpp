@@ -212,7 +212,8 @@ class Encoding {
       case N::ExitFor: return writeExit(place.forLoop, place, error::exitForOutsideLoop);
       case N::ExitWhile: {
         const bool basic = formula_.GetSyntax() == FLSyntax::Basic;
-        return writeExit(place.whileLoop, place, basic ? error::exitDoOutsideLoop : error::exitWhileOutsideLoop);
+        return writeExit(place.whileLoop, place,
+                         basic ? error::exitDoOutsideLoop : error::exitWhileOutsideLoop);
       }
       default: break;
     }
@@ -237,7 +238,8 @@ class Encoding {
     const FLVariableName& name = node.variable();
     FLFormulaVariable* variable = host_.GetVariableManager().FindVariable(name.name, name.scope, &formula_);
     if (!variable || variable->GetValueType() != node.type) return fail(error::parseTreeNotEncoded);
-    write({Op::PushReference, indexOf(variable, code_.variables, [&] { return variable->shared_from_this(); })});
+    write({Op::PushReference,
+           indexOf(variable, code_.variables, [&] { return variable->shared_from_this(); })});
     if (use == Use::Value) write(Instruction{Op::LoadVariable});
   }
 
@@ -273,13 +275,15 @@ class Encoding {
 
   void planElementAssignment(const FLParseNode& node, const Place& place) {
     if (!node.left) return fail(error::parseTreeNotEncoded);
-    plan({Subtree{node.left->left.get(), place, Use::Reference}, Subtree{node.left->right.get(), place.above(1)},
-          Subtree{node.right.get(), place.above(2)}, Instruction{Op::AssignElement}});
+    plan({Subtree{node.left->left.get(), place, Use::Reference},
+          Subtree{node.left->right.get(), place.above(1)}, Subtree{node.right.get(), place.above(2)},
+          Instruction{Op::AssignElement}});
   }
 
   void planChoice(Subtree condition, Task whenTrue, Task whenFalse) {
     const Label otherwise = newLabel(), end = newLabel();
-    plan({condition, jump(Op::JumpIfFalse, otherwise), whenTrue, jump(Op::Jump, end), otherwise, whenFalse, end});
+    plan({condition, jump(Op::JumpIfFalse, otherwise), whenTrue, jump(Op::Jump, end), otherwise, whenFalse,
+          end});
   }
 
   void planLogic(const FLParseNode& node, const Place& place) {
@@ -325,9 +329,10 @@ class Encoding {
     const Label top = newLabel(), end = newLabel();
     Place inside = place.above(kForValues);
     inside.forLoop = Exit{end, inside.depth};
-    plan({Subtree{header, place}, top, jump(Op::ForTest, end), body(loop.right, inside), dropValueOf(loop.right),
-          Subtree{header->left->left.get(), inside, Use::Reference}, Instruction{Op::ForStep},
-          jump(Op::LoopJump, top), end, Instruction{Op::PopN, kForValues}, truth(true)});
+    plan({Subtree{header, place}, top, jump(Op::ForTest, end), body(loop.right, inside),
+          dropValueOf(loop.right), Subtree{header->left->left.get(), inside, Use::Reference},
+          Instruction{Op::ForStep}, jump(Op::LoopJump, top), end, Instruction{Op::PopN, kForValues},
+          truth(true)});
   }
 
   // It may stand in an operand, above values that nobody will take any more.
@@ -351,7 +356,8 @@ class Encoding {
 
 }  // namespace
 
-ErrorCode FLEncoder::Encode(FLFormula& formula, const FLParseNode* tree, std::shared_ptr<const FLCode>& code) {
+ErrorCode FLEncoder::Encode(FLFormula& formula, const FLParseNode* tree,
+                            std::shared_ptr<const FLCode>& code) {
   code = nullptr;
   if (!tree) return 0;
   auto made = std::make_shared<FLCode>();

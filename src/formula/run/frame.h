@@ -1,5 +1,5 @@
-// One evaluation under way: its stack, its local variables, and the instructions that work on them. Operations
-// answer whether the evaluation goes on.
+// One evaluation under way: its stack, its local variables, and the instructions that work on them.
+// Operations answer whether the evaluation goes on.
 //
 // The kinds of operands are not looked at: the compiler has checked them. What comes from outside the code,
 // from fields and into variables, is.
@@ -19,7 +19,8 @@ struct FLEvaluator::Room {
 
 class FLFrame : public FLEvaluation {
  public:
-  FLFrame(FLEvaluator&, FLFormula&, const FLCode&, bool caseSensitive, const FLSources&, uint32_t position = 0);
+  FLFrame(FLEvaluator&, FLFormula&, const FLCode&, bool caseSensitive, const FLSources&,
+          uint32_t position = 0);
   ~FLFrame();
   FLFrame(const FLFrame&) = delete;
 
@@ -112,7 +113,7 @@ class FLFrame : public FLEvaluation {
   FLEvaluator& evaluator_;
   const FLCode& code_;
   FLEvaluator::Room& room_;
-  FLRunValue* top_;                       // the first free place
+  FLRunValue* top_;                         // the first free place
   FLVariableValueSet* valueSet_ = nullptr;  // fetched on first use
   uint32_t loopPasses_ = 0;
 };

@@ -26,18 +26,28 @@ bool FLFrame::Run() {
   constexpr FLRunKind kNumber = FLRunKind::Number, kCurrency = FLRunKind::Currency;
   const uint8_t* const start = code_.bytes.data();
   const uint8_t* at = start;
-  const auto left = [&] { return top(1).scaled(); };
-  const auto right = [&] { return top().scaled(); };
+  const auto left = [&] {
+    return top(1).scaled();
+  };
+  const auto right = [&] {
+    return top().scaled();
+  };
   const auto divide = [&](double dividend, FLRunKind kind) {
     return right() == 0 ? Fail(error::divisionByZero) : SetTopNumber(kNumberScale * dividend / right(), kind);
   };
-  const auto answer = [&](bool truth) { return replace(2, FLRunValue::Boolean(truth)); };
+  const auto answer = [&](bool truth) {
+    return replace(2, FLRunValue::Boolean(truth));
+  };
   const auto jumpUnless = [&](bool condition) {
     const uint32_t target = take<uint32_t>(at);
     if (!condition) at = start + target;
   };
-  const auto field = [&]() -> const FLCode::Field& { return code_.fields[take<uint32_t>(at)]; };
-  const auto alert = [&]() -> const FLAlert& { return *code_.alerts[take<uint32_t>(at)]; };
+  const auto field = [&]() -> const FLCode::Field& {
+    return code_.fields[take<uint32_t>(at)];
+  };
+  const auto alert = [&]() -> const FLAlert& {
+    return *code_.alerts[take<uint32_t>(at)];
+  };
 
   for (bool ok = true; ok;) {
     // clang-format off

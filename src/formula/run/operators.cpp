@@ -91,7 +91,8 @@ bool FLFrame::subtractTimes() {
 bool FLFrame::subtractDateTimes() {
   constexpr double kDaysPerSecond = 1.1574074074074073e-5;
   const DateTime a = top(1).when(), b = top().when();
-  const bool alike = (a.day == kNoDate) == (b.day == kNoDate) && (a.seconds == kNoTime) == (b.seconds == kNoTime);
+  const bool alike =
+      (a.day == kNoDate) == (b.day == kNoDate) && (a.seconds == kNoTime) == (b.seconds == kNoTime);
   const double days = (double(a.day) - b.day) + (double(a.seconds) - b.seconds) * kDaysPerSecond;
   return replace(2, number(alike ? days : 0));
 }

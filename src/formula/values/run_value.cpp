@@ -31,7 +31,7 @@ double cutToPlaces(double scaled, int places, double nudge) {
   for (int place = places; place < 2; ++place) unit *= 10;
   for (int place = places; place > 2; --place) unit *= 0.1;
   const double units = scaled / unit;
-  if (!std::isfinite(units)) return scaled;  // too large to have such places
+  if (!std::isfinite(units)) return scaled;                                   // too large to have such places
   return std::trunc(units > 0 ? units + nudge : units - nudge) * unit + 0.0;  // never -0
 }
 
@@ -160,7 +160,9 @@ FLValueType FLTypeOfValue(const FLRunValue& value) {
 }
 
 FLRunValue FLValueOfFieldData(FieldType type, const void* data) {
-  const auto whole = [](double amount) { return FLRunValue::Number(FLValueScale(amount)); };
+  const auto whole = [](double amount) {
+    return FLRunValue::Number(FLValueScale(amount));
+  };
   switch (type) {
     case FieldType::Int8s: return whole(valueAs<int8_t>(data));
     case FieldType::Int8u: return whole(valueAs<uint8_t>(data));
