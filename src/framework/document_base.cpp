@@ -1,12 +1,18 @@
 #include "framework/document_base.h"
 
 #include <algorithm>
+#include <charconv>
 
 #include "framework/file.h"
+#include "framework/proxy.h"
 #include "platform/base/text.h"
 #include "platform/system/locale.h"
 
 namespace vr {
+
+QMDocBase::~QMDocBase() {
+  for (auto& [name, object] : names_) object->nameSpace_ = nullptr;
+}
 
 bool QMDocBase::MakeStreamName(std::string& name, std::string_view baseName, uint32_t id) {
   constexpr size_t kLongest = 32;
@@ -40,6 +46,18 @@ bool QMDocBase::DestroyStream(uint32_t id, std::string_view baseName) {
   return MakeStreamName(name, baseName, id) && rootStorage && rootStorage->DestroyElement(name) == S_OK;
 }
 
+void QMDocBase::RaiseNextStreamId(uint32_t stored) {
+  nextStreamId = std::max(nextStreamId, stored);
+  std::vector<StorageStat> elements;
+  if (!rootStorage || failed(rootStorage->Elements(elements))) return;
+  for (const StorageStat& element : elements) {
+    std::string_view last = std::string_view(element.name).substr(element.name.rfind(' ') + 1);
+    uint32_t id = 0;
+    const char* rest = std::from_chars(last.begin(), last.end(), id).ptr;
+    if (std::string_view(rest, last.end()) == "l") nextStreamId = std::max(nextStreamId, id + 1);
+  }
+}
+
 bool QMDocBase::RegisterNamedObject(std::string_view name, QMNamedObjectWithProxy& object) {
   return names_.try_emplace(toLower(name), &object).first->second == &object;
 }
@@ -67,6 +85,12 @@ uint32_t QMDocBase::ExternalRelease() {
   uint32_t left = COleDocument::ExternalRelease();  // this may be gone now
   if (root) root->ExternalRelease();
   return left;
+}
+
+void* QMDocBase::GetInterface(const GUID& iid, bool addRef) {
+  void* part = findPart(iid);
+  if (part && addRef) ExternalAddRef();
+  return part;
 }
 
 }  // namespace vr

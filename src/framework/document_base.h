@@ -19,9 +19,11 @@ class QMDocBase : public COleDocument {
  public:
   QMDocBase() = default;
   explicit QMDocBase(QMDocBase& parent) : parent_(&parent), root_(&parent.GetRootDocument()) {}
+  ~QMDocBase() override;  // named objects may outlive it
 
   QMDocBase* GetParentDocument() const { return parent_; }  // null for the root, and once the parent is gone
   QMDocBase& GetRootDocument() { return root_ ? *root_ : *this; }
+  const QMDocBase& GetRootDocument() const { return root_ ? *root_ : *this; }
   bool IsRootDocument() const { return !root_; }
 
   // ---- Streams are named by a base name and an id: "DataSource1 7l". Without a storage, it is the
@@ -45,9 +47,12 @@ class QMDocBase : public COleDocument {
   // A client of a document within a document holds the root too, which lets go last.
   uint32_t ExternalAddRef() override;
   uint32_t ExternalRelease() override;
+  void* GetInterface(const GUID& iid, bool addRef);  // null when it has none
 
  protected:
   void LeaveParent() { parent_ = nullptr; }
+  // A save draws ids after it has stored the next one: what is in the storage has the last word.
+  void RaiseNextStreamId(uint32_t stored);
 
  private:
   QMDocBase* parent_ = nullptr;

@@ -1,7 +1,7 @@
 // What people are told of an error chain.
 #include "framework/error.h"
 #include "framework/message.h"
-#include "framework/module_app.h"
+#include "platform/res/resource.h"
 #include "platform/window/message_box.h"
 
 namespace vr {
@@ -40,9 +40,7 @@ void QMErrorInfo::Show(CWnd* parent) const {
   }
   std::string message = GetMessage();
   if (message.empty()) return;
-  QMModuleApp* app = QMGetModuleApp();
-  QMMessageBox(parent, message, app ? app->applicationName : resourceText(error::errorCaption.value),
-               MB_ICONEXCLAMATION);
+  applicationMessageBox(message, MB_ICONEXCLAMATION, parent);
 }
 
 void QMErrorInfo::ShowChain(CWnd* parent) const {

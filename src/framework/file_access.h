@@ -1,21 +1,17 @@
-// Carries a file's rights over to the one that replaces it.
+// Carries a file's rights over to the one that replaces it. Saved documents and QMReplaceFile need no help.
 #pragma once
-#include <map>
-#include <string>
-
 #include "errors.h"
+#include "platform/system/file_rights.h"
 
 namespace vr {
 
-class FileAccessKeeper {
+class FileAccessKeeper {  // both answer error::fileNotFound or error::accessDenied
  public:
-  ErrorCode Capture(const std::string& path);        // mode, owner, group, access-control lists
+  ErrorCode Capture(const std::string& path);        // mode, owner, group, access-control list
   ErrorCode Restore(const std::string& path) const;  // what this process may not give stays as it is
 
  private:
-  bool captured_ = false;
-  uint32_t mode_ = 0, owner_ = 0, group_ = 0;
-  std::map<std::string, std::string> lists_;
+  std::optional<FileRights> rights_;
 };
 
 }  // namespace vr

@@ -112,6 +112,12 @@ int QMMessageBox(CWnd* owner, std::string_view text, std::string_view caption, u
   return MessageBox(owner, text, caption, style);
 }
 
+int applicationMessageBox(std::string_view text, uint32_t style, CWnd* owner) {
+  QMModuleApp* app = QMGetModuleApp();
+  return QMMessageBox(owner, text, app ? app->applicationName : resourceText(error::errorCaption.value),
+                      style);
+}
+
 int messageBox(CWnd* owner, uint32_t captionId, uint32_t textId, uint32_t style, MessageArguments arguments) {
   auto caption = LoadString(captionId), text = formatMessage(textId, arguments);
   return caption && text ? QMMessageBox(owner, *text, *caption, style) : -1;

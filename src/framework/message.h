@@ -44,6 +44,7 @@ std::optional<std::string> QMLoadModuleFormattedString(uint32_t id, uint16_t mod
 // ---- Boxes answer the id of the button, as IDOK; without a display that of their last one.
 
 int QMMessageBox(CWnd* owner, std::string_view text, std::string_view caption, uint32_t style);
+int applicationMessageBox(std::string_view text, uint32_t style, CWnd* owner = nullptr);  // under its name
 int messageBox(CWnd* owner, uint32_t captionId, uint32_t textId, uint32_t style, MessageArguments);
 template <class... A>
 int QMMessageBoxFmt(CWnd* owner, uint32_t captionId, uint32_t textId, uint32_t style, const A&... arguments) {

@@ -75,6 +75,11 @@ std::string folderOf(std::string_view path) {
   return parts.drive + parts.directory;
 }
 
+std::string fileNameOf(std::string_view path) {
+  PathParts parts = QMSplitPath(path);
+  return parts.name + parts.extension;
+}
+
 bool QMComparePaths(const std::string& a, const std::string& b) {
   if (a.empty() || b.empty()) return false;
   if (fileExists(a) && fileExists(b)) return sameFile(a, b);

@@ -19,6 +19,7 @@ void QMAppendPathPart(std::string& path, std::string_view part);  // with one se
 // Absolute, without "." and "..". A path from a drive or a server stays as it is.
 std::string QMFullPath(std::string_view);
 std::string folderOf(std::string_view path);                      // drive and directory
+std::string fileNameOf(std::string_view path);                    // name and extension
 bool QMComparePaths(const std::string& a, const std::string& b);  // whether they are the same file
 
 bool IsUNCPath(std::string_view);     // "\\server\share\..."

@@ -1,6 +1,6 @@
 // What a report tells about itself: title, author, when it was saved, a picture of its first page. It stands
 // in the root storage, in the stream "\5SummaryInformation", where other programs read it too. Texts are kept
-// in code page 1252.
+// in code page 1252 until one does not fit.
 #pragma once
 #include "framework/property_set.h"
 #include "platform/system/time.h"
@@ -17,6 +17,9 @@ class SummaryInfo : public QMPropertySet {
     Created, LastSaved, PageCount, WordCount, CharCount, Thumbnail, AppName
   };
   // clang-format on
+  static constexpr GUID kFormatId{"F29F85E0-4FF9-1068-AB91-08002B27B3D9"};
+  static constexpr std::string_view kStreamName = "\5SummaryInformation";
+
   SummaryInfo();
   SummaryInfo(const SummaryInfo&) = delete;
 
@@ -43,7 +46,7 @@ class SummaryInfo : public QMPropertySet {
 
   void RecordCreate();  // of a new document
   void RecordSave();    // before each save
-  void StartEditClock();
+  void StartEditClock(FILETIME start = now()) { editStart_ = start; }
   void AddEditTime();
   void IncrementRevision();
   void RecordCreateTime();
@@ -55,16 +58,22 @@ class SummaryInfo : public QMPropertySet {
   std::string GetEditTimeText() const;  // "12 min"
   int32_t GetCreateTime() const;        // a day number; kNoDate
 
+  // FFFFFFFF (4), 3: a metafile (4), mapping mode (2), width (2), height (2), unused (2), the metafile
   void SetThumbnail(std::string_view pictureWithFormat);  // empty: none
   std::string GetThumbnail() const;
 
-  bool WriteToStorage(IStorage&) const;
+  bool WriteToStorage(IStorage&);   // false: the current error tells why
   bool ReadFromStorage(IStorage&);  // false: there is none, or it is damaged; a usable summary stays
 
  private:
   QMPropertySection& summary() const { return *summary_; }
-  QMPropertySection* summary_;
-  FILETIME editStart_ = 0;
+  void addSummary();
+  uint64_t editTime() const;  // with the period that is running
+  std::optional<SYSTEMTIME> localTimeOf(Property) const;
+  std::string timeText(Property) const;
+
+  QMPropertySection* summary_ = nullptr;
+  FILETIME editStart_ = now();
 };
 
 }  // namespace vr

@@ -21,6 +21,9 @@ constexpr ClipFormat kPictureFormats[] = {CF_ENHMETAFILE, CF_METAFILEPICT, CF_DI
 std::string storageName(uint32_t number) {
   return "Embedding " + std::to_string(number);
 }
+HRESULT createOwnStorage(ComPtr<IStorage>& out) {  // for an item that does not lie in its document's
+  return StgCreateDocfile({}, STGM_CREATE | STGM_READWRITE | STGM_SHARE_EXCLUSIVE, out);
+}
 ComPtr<IStorage> embeddedIn(const DataObject& data) {
   for (std::string_view name : kEmbeddedFormats)
     if (ClipFormat format = RegisterClipboardFormat(name); data.has(format))
@@ -104,7 +107,7 @@ template <class Fill>
 bool COleClientItem::create(Fill fill) {
   ComPtr<IStorage> storage;
   std::unique_ptr<StoredObject> object;
-  HRESULT status = StgCreateDocfile({}, STGM_CREATE | STGM_READWRITE | STGM_SHARE_EXCLUSIVE, storage);
+  HRESULT status = createOwnStorage(storage);
   if (succeeded(status)) status = fill(*storage);
   if (succeeded(status)) status = StoredObject::load(storage, object);
   if (failed(status)) return answer(status);
@@ -404,6 +407,17 @@ void COleClientItem::moveTo(ComPtr<IStorage> storage) {
   object_->takeStorage(storage);
   inDocument_ = true;
   if (serverData_) static_cast<void>(serverData_->SaveCompleted(storage.get()));
+}
+
+HRESULT COleClientItem::keepIfUnwritten() {
+  if (nextStorage_ || !inDocument_ || !object_ || !object_->storage()) return S_OK;
+  ComPtr<IStorage> own;
+  HRESULT status = createOwnStorage(own);
+  if (succeeded(status)) status = object_->save(*own);
+  if (failed(status)) return status;
+  moveTo(own);
+  inDocument_ = false;
+  return S_OK;
 }
 
 void COleClientItem::CommitItem(bool success) {

@@ -106,6 +106,7 @@ class COleClientItem : public CCmdTarget {
   HRESULT saveServer();
   void serverClosed();
   void takePicture();
+  HRESULT keepIfUnwritten();
   void moveTo(ComPtr<IStorage>);
   void changed(OleChange);
 

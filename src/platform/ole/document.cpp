@@ -31,6 +31,11 @@ bool COleDocument::HasLinksToUpdate() const {
   });
 }
 
+void COleDocument::KeepUnwrittenItems() {
+  for (COleClientItem* item : items_)
+    if (HRESULT status = item->keepIfUnwritten(); failed(status)) throw COleException(status);
+}
+
 void COleDocument::CommitItems(bool success) {
   for (COleClientItem* item : items_) item->CommitItem(success);
 }

@@ -22,6 +22,9 @@ class COleDocument : public CCmdTarget {
 
   const std::vector<COleClientItem*>& items() const { return items_; }
   bool HasLinksToUpdate() const;  // links that are to be updated whenever the document is opened
+  // Before the document leaves its storage: items that were not written to the next one, such as those that
+  // wait for an undo, get a copy of their own. Throws COleException.
+  void KeepUnwrittenItems();
   void CommitItems(bool success);
   void ReleaseItemStorages();  // before the file is replaced, and
   void ReopenItemStorages();   // afterwards; throws COleException

@@ -103,6 +103,11 @@ HRESULT StgOpenStorage(const std::string& path, uint32_t mode, ComPtr<IStorage>&
   });
 }
 
+HRESULT StgCommitAs(IStorage& root, const std::string& path, IStorage* holder) {
+  auto* ours = dynamic_cast<StorageObject*>(&root);
+  return ours ? ours->commitAs(path, dynamic_cast<StorageObject*>(holder)) : STG_E_INVALIDFUNCTION;
+}
+
 HRESULT StgCreateInMemory(ComPtr<IStorage>& out) {
   return handOut(out, kInMemory, true, [](Root&) { return S_OK; });
 }

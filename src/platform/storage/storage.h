@@ -89,6 +89,10 @@ HRESULT StgIsStorageFile(const std::string& path);  // S_FALSE: another kind of 
 // Without a path it is temporary. STGM_CONVERT: an old file becomes the stream "CONTENTS" (STG_S_CONVERTED).
 HRESULT StgCreateDocfile(const std::string& path, uint32_t mode, ComPtr<IStorage>& out);
 HRESULT StgOpenStorage(const std::string& path, uint32_t mode, ComPtr<IStorage>& out);
+// A temporary root becomes the file at the path, which is made or replaced in one step and keeps its rights.
+// `holder` may be the root that has this very file open for writing: it hands it over, so that nobody gets in
+// between, and goes on with what it holds as a temporary one. After a failure nothing has changed.
+HRESULT StgCommitAs(IStorage& root, const std::string& path, IStorage* holder = nullptr);
 HRESULT StgCreateInMemory(ComPtr<IStorage>& out);                   // for the clipboard and tests
 HRESULT StgOpenInMemory(std::string bytes, ComPtr<IStorage>& out);  // a whole compound file
 HRESULT StgBytes(IStorage& root, std::string& bytes);               // what it would be as a file

@@ -189,6 +189,38 @@ void StorageObject::commitRoot(bool onlyIfCurrent) {
     };
     target_->replace(write, onlyIfCurrent);
   }
+  takeAsCommitted(std::move(written));
+}
+
+HRESULT StorageObject::commitAs(const std::string& path, StorageObject* holder) {
+  return inTurn([&] {
+    if (parent_ || target_ || !wantsToWrite()) return STG_E_INVALIDFUNCTION;
+    std::unique_lock<std::mutex> holdersTurn;
+    if (holder && holder->volume_ != volume_) holdersTurn = std::unique_lock(holder->volume_->turn);
+    bool held = holdersTurn && holder->target_ && holder->wantsToWrite() && holder->target_->isAt(path);
+
+    std::vector<WrittenStream> written;
+    auto write = [&](DataFile& to) {
+      written = writeCompoundFile(*table_, Directory::kRoot, to);
+    };
+    if (!held) target_ = TargetFile::createNew(path, mode_, write);
+    if (!target_) {
+      std::unique_ptr<TargetFile> opened = held ? nullptr : TargetFile::open(path, mode_);
+      std::unique_ptr<TargetFile>& target = held ? holder->target_ : opened;
+      std::shared_ptr<DataFile> old = target->file();
+      try {
+        target->replace(write, false);
+      } catch (const COleException&) {
+        if (target->file() == old) throw;  // else only the folder could not be synced: there is no way back
+      }
+      target_ = std::move(target);
+    }
+    takeAsCommitted(std::move(written));
+    return S_OK;
+  });
+}
+
+void StorageObject::takeAsCommitted(std::vector<WrittenStream> written) {
   changed_ = isNew_ = false;
   if (isTransacted()) committed_ = table_;
   for (WrittenStream& stream : written) stream.content->moveTo(target_->file(), std::move(stream.runs));

@@ -6,6 +6,8 @@
 
 namespace vr {
 
+struct WrittenStream;
+
 class StorageObject final : public Parts<CCmdTarget, IStorage>, public Opened {
  public:
   struct Root {
@@ -33,6 +35,7 @@ class StorageObject final : public Parts<CCmdTarget, IStorage>, public Opened {
   HRESULT Stat(StorageStat&) override;
 
   HRESULT writeTo(DataFile&);  // as a compound file, with what is not committed yet
+  HRESULT commitAs(const std::string& path, StorageObject* holder);  // see StgCommitAs
 
   // For the streams of this storage, in their turn.
   const Content& content(Directory::Id id) const { return *table()[id].content; }
@@ -53,6 +56,7 @@ class StorageObject final : public Parts<CCmdTarget, IStorage>, public Opened {
   template <class Object, class I, class Find>
   HRESULT handOut(ComPtr<I>& out, uint32_t mode, Find);
   void commitRoot(bool onlyIfCurrent);
+  void takeAsCommitted(std::vector<WrittenStream>);
   void commitToParent();
 
   StorageObject* const home_;             // whose table this is

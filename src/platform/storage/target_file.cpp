@@ -2,13 +2,13 @@
 
 #include <fcntl.h>
 #include <sys/stat.h>
-#include <sys/xattr.h>
 #include <unistd.h>
 
 #include <cerrno>
 #include <filesystem>
 
 #include "platform/storage/storage.h"
+#include "platform/system/file_rights.h"
 
 namespace fs = std::filesystem;
 namespace vr {
@@ -46,18 +46,10 @@ std::string behindLinks(const std::string& path) {
   return folder / file.filename();
 }
 
-// The new file belongs to whom the old one belonged, and nobody may do more with it.
 void copyRights(int from, int to) {
-  struct stat old;
-  if (fstat(from, &old)) failWithSystemError(STG_E_READFAULT);
-  mode_t rights = old.st_mode & 07777;
-  if (fchown(to, old.st_uid, old.st_gid) && fchown(to, uid_t(-1), old.st_gid))
-    rights &= ~mode_t(S_IRWXG | S_ISUID | S_ISGID);  // another group must not inherit what this one could do
-  if (fchmod(to, rights)) failWithSystemError(STG_E_WRITEFAULT);
-  constexpr const char* kAccessList = "system.posix_acl_access";
-  char list[4096];
-  ssize_t size = fgetxattr(from, kAccessList, list, sizeof list);
-  if (size > 0 && fsetxattr(to, kAccessList, list, size_t(size), 0)) failWithSystemError(STG_E_WRITEFAULT);
+  std::optional<FileRights> rights = FileRights::of(from);
+  if (!rights) failWithSystemError(STG_E_READFAULT);
+  if (!rights->giveTo(to)) failWithSystemError(STG_E_WRITEFAULT);
 }
 
 void syncFolder(const std::string& folder) {
@@ -179,6 +171,10 @@ void TargetFile::remove() {
   if (stat(path_.c_str(), &named)) return;
   Stamp found = stampOf(named);
   if (found.number == stamp_.number && found.device == stamp_.device) unlink(path_.c_str());
+}
+
+bool TargetFile::isAt(const std::string& path) const {
+  return behindLinks(path) == path_;
 }
 
 bool TargetFile::isCurrent() const {

@@ -21,7 +21,8 @@ class TargetFile {
 
   const std::shared_ptr<DataFile>& file() const { return file_; }
   const std::string& path() const { return path_; }
-  bool isCurrent() const;  // nobody replaced or changed it since it was opened or committed
+  bool isAt(const std::string& path) const;  // under this name, or through links to it
+  bool isCurrent() const;                    // nobody replaced or changed it since it was opened or committed
   void replace(const Write&, bool onlyIfCurrent);
   void remove();
 

@@ -1,0 +1,21 @@
+// Whom a file belongs to, and who may do what with it.
+#pragma once
+#include <cstdint>
+#include <optional>
+#include <string>
+
+namespace vr {
+
+class FileRights {
+ public:
+  // Of open files. After a failure errno tells why. A file system without access lists is none.
+  static std::optional<FileRights> of(int descriptor);
+  // Owner and group as far as this process may give them. Nobody gets to do more than before.
+  [[nodiscard]] bool giveTo(int descriptor) const;
+
+ private:
+  uint32_t mode_ = 0, owner_ = 0, group_ = 0;
+  std::string accessList_;  // empty: none
+};
+
+}  // namespace vr
