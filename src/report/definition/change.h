@@ -1,0 +1,138 @@
+// What the model tells its document after a change (RDReportDefinition::Changed): a code, and with some codes
+// a notice. Notices are plain data on the sender's stack; the object model shows them to its clients.
+#pragma once
+#include <string>
+
+#include "framework/history.h"
+#include "platform/base/types.h"
+
+namespace vr {
+
+class QMObjectWithProxy;
+class RDArea;
+class RDAreaPair;
+class RDFieldDefinition;
+class RDReportObject;
+class RDSection;
+
+enum ChangeCode : int32_t {
+  ChangeSectionHeight = 1000,   // SectionChangeNotice
+  ChangeObjectInserted = 1001,  // ObjectRectNotice; also placed, or moved in the drawing order
+  ChangeObjectRemoved = 1002,   // ObjectChangeEvent, before it happens
+  ChangeObjectMoved = 1003,     // ObjectSectionNotice
+  ChangeObjectContent = 1004,   // ReportObjectNotice
+  ChangeFormulaAdded = 1010,
+  ChangeFormulaDeleted = 1011,
+  ChangeFormulaText = 1012,  // FieldTextNotice
+  ChangeFormulaName = 1013,  // FieldTextNotice
+  ChangeParameterEdited = 1014,
+  ChangeParameterAdded = 1015,
+  ChangeParameterDeleted = 1016,
+  ChangeParameterName = 1017,  // FieldTextNotice
+  ChangeFieldFormat = 1018,    // ReportObjectNotice
+  ChangeGuidelines = 1019,
+  ChangeObjectFont = 1020,    // ReportObjectNotice
+  ChangeObjectFormat = 1021,  // ObjectFormatNotice
+  ChangeSortFields = 1022,
+  ChangeTextEdited = 1023,  // this and the next three: ReportObjectNotice
+  ChangeTextSelection = 1024,
+  ChangeTextFormat = 1025,
+  ChangeTextAlignment = 1026,
+  ChangeGroups = 1027,
+  ChangeSections = 1028,        // SectionIndexNotice when only one section's options changed
+  ChangeSectionRemoved = 1029,  // SectionIndexNotice, before it happens; 1: it is deleted
+  ChangeGroupRemoved = 1030,    // GroupRemovalNotice, before it happens
+  ChangeAreaOptions = 1031,     // AreaChangeNotice
+  ChangeSubreportLinks = 1033,
+  ChangePrinter = 1034,
+  ChangePageMargins = 1035,
+  ChangeSavedDataDiscarded = 1038,
+  ChangeReport = 1042,
+  ChangeStringCompare = 1046,
+  ChangeSectionVisibility = 1049,  // SectionIndexNotice
+  ChangeSuppressIfNoRecords = 1051,
+  ChangeSubreportMoved = 1052,  // to the subreport's own document
+  ChangeTitle = 1053,
+  ChangeRunningTotalName = 1059,   // FieldTextNotice
+  ChangeSQLExpressionText = 1062,  // FieldTextNotice
+  ChangeSQLExpressionName = 1063,  // FieldTextNotice
+  ChangeGroupingOnServer = 1064,
+  ChangeParameterOptions = 1065,
+  ChangeFieldUsed = 1067,    // FieldDefinitionNotice: its first use
+  ChangeFieldUnused = 1068,  // FieldDefinitionNotice: its last use went
+  ChangeShowAllHeaders = 1070,
+  ChangeRefreshState = 1072,
+  ChangeObjectName = 2000,  // RenameNotice
+  ChangeObjectProperties = 2001,
+  ChangeSubreportName = 2002,  // RenameNotice
+  ChangeFindResult = 2005,
+  ChangeAlertName = 2006,  // RenameNotice, with the new name
+  ChangeAlerts = 2007,
+};
+
+struct SectionIndexNotice : QMChangeData {
+  SectionIndexNotice(RDSection& section, uint16_t meaning) : section(section) { value = meaning; }
+  RDSection& section;
+};
+struct SectionChangeNotice : SectionIndexNotice {  // value: the caller's flag
+  SectionChangeNotice(RDSection& section, int32_t previousHeight, uint16_t flag)
+      : SectionIndexNotice(section, flag), previousHeight(previousHeight) {}
+  int32_t previousHeight;
+};
+struct AreaChangeNotice : QMChangeData {
+  explicit AreaChangeNotice(RDArea& area) : area(area) {}
+  RDArea& area;
+};
+struct GroupRemovalNotice : QMChangeData {
+  GroupRemovalNotice(RDAreaPair& pair, bool deleted, uint16_t groupNumber)
+      : pair(pair), deleted(deleted), groupNumber(groupNumber) {}
+  RDAreaPair& pair;
+  bool deleted;
+  uint16_t groupNumber;
+};
+
+struct ReportObjectNotice : QMChangeData {
+  explicit ReportObjectNotice(RDReportObject& object) : object(object) {}
+  RDReportObject& object;
+};
+struct ObjectChangeEvent : ReportObjectNotice {
+  ObjectChangeEvent(RDReportObject& object, bool deleted) : ReportObjectNotice(object), deleted(deleted) {}
+  bool deleted;
+};
+struct ObjectFormatNotice : ReportObjectNotice {
+  ObjectFormatNotice(RDReportObject& object, bool hadFormulas)
+      : ReportObjectNotice(object), hadConditionalFormulas(hadFormulas) {}
+  bool hadConditionalFormulas;
+};
+struct ObjectRectNotice : ReportObjectNotice {
+  ObjectRectNotice(RDReportObject& object, RDSection* section, const Rect& rect)
+      : ReportObjectNotice(object), section(section), rect(rect) {}
+  RDSection* section;
+  Rect rect;
+};
+struct ObjectSectionNotice
+    : ObjectRectNotice {  // section and rectangle from before; value: the caller's flags
+  ObjectSectionNotice(RDReportObject& object, RDSection* section, const Rect& rect, bool hadFormulas,
+                      uint16_t flags)
+      : ObjectRectNotice(object, section, rect), hadConditionalFormulas(hadFormulas) {
+    value = flags;
+  }
+  bool hadConditionalFormulas;
+};
+
+struct RenameNotice : QMChangeData {
+  RenameNotice(QMObjectWithProxy& object, std::string name) : object(object), name(std::move(name)) {}
+  QMObjectWithProxy& object;
+  std::string name;  // from before
+};
+struct FieldDefinitionNotice : QMChangeData {
+  explicit FieldDefinitionNotice(RDFieldDefinition& field) : field(field) {}
+  RDFieldDefinition& field;
+};
+struct FieldTextNotice : FieldDefinitionNotice {
+  FieldTextNotice(RDFieldDefinition& field, std::string before)
+      : FieldDefinitionNotice(field), before(std::move(before)) {}
+  std::string before;  // its name or its text
+};
+
+}  // namespace vr

@@ -1,0 +1,64 @@
+// A report as far as one run formats it: the pairs of some levels, their sections, and the fields that they
+// use.
+#pragma once
+#include "report/definition/report_definition.h"
+
+namespace vr {
+
+class DSFieldManagerInterface;
+
+class RDFormattedReport : public QMObject, public RefCounted {
+ public:
+  explicit RDFormattedReport(RDReportDefinition&);
+  ~RDFormattedReport() override;
+
+  struct Range {
+    uint16_t lowestLevel = 0, highestLevel = 0;
+    bool withSummaries = false;  // and sort fields
+    bool withPagePair = false;
+    bool keepCollected = false;  // the fields of group orders and grids stay in the set
+  };
+  ErrorCode Build(const Range&);
+  ErrorCode AddMissingSummaries();
+  const Range& GetRange() const { return range_; }
+  RDReportDefinition& GetDefinition() const { return definition_; }
+  DSFieldManagerInterface* GetUsedFields() const { return usedFields_.get(); }  // null before the first Build
+
+  const std::vector<RDAreaPair*>& GetAreaPairs() const { return pairs_; }
+  const std::vector<RDGroupAreaPair*>& GetGroupPairs() const { return groups_; }
+  const std::vector<RDSection*>& GetSections() const { return sections_; }  // in print order
+  const std::vector<RDSubreportObject*>& GetSubreportObjects() const { return subreports_; }
+  const std::vector<RDReportObject*>& GetCrossTabs() const { return crossTabs_; }
+  const std::vector<RDReportObject*>& GetOlapGrids() const { return olapGrids_; }
+  const std::vector<RDSortField*>& GetRecordSortFields() const { return recordSorts_; }
+  const std::vector<RDSortField*>& GetGroupSortFields() const { return groupSorts_; }
+  RDFormulaFieldDefinition* GetRecordSelectionFormula() const;
+  RDAreaPair* GetPageAreaPair() const;
+  RDAreaPair* GetReportAreaPair() const;
+  RDDetailArea* GetDetailArea() const;
+  RDAreaPair* GetAreaPairForLevel(uint16_t) const;
+  RDSection* GetSection(AreaKind, uint16_t index = 0, uint16_t group = 0, bool header = true) const;
+  int32_t GetSectionIndex(const RDSection*) const;  // -1
+  uint16_t GetNumberOfLevels() const;
+  std::vector<RDGroupAreaPair*> GetGroupsInOriginalOrder() const;
+  void CollectBoxes(std::vector<RDDrawingObject*>&) const;
+  void CollectLines(std::vector<RDDrawingObject*>&) const;
+  void CollectUsedObjects(FieldCollector&) const;
+  void CollectPairFields(const RDAreaPair&, FieldCollector&) const;
+  bool NeedsRunningTotalsOrAlerts() const;
+  bool HasPercentageSummary() const;  // also: HasSummaryKind19
+
+ private:
+  RDReportDefinition& definition_;
+  Range range_;
+  std::unique_ptr<DSFieldManagerInterface> usedFields_;
+  std::vector<RDAreaPair*> pairs_;
+  std::vector<RDGroupAreaPair*> groups_;
+  std::vector<RDSection*> sections_;
+  std::vector<RDSubreportObject*> subreports_;
+  std::vector<RDReportObject*> crossTabs_, olapGrids_;
+  std::vector<RDSortField*> recordSorts_, groupSorts_;
+  FormulaReference recordSelection_;
+};
+
+}  // namespace vr

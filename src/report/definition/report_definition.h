@@ -1,0 +1,375 @@
+// One report as a model. Its document owns it, and all else hangs from it. A subreport has a definition of
+// its own, but shares the main report's printer, fonts and measuring context.
+//
+// Edits that people can see go through here, since they must reach the document: see change.h. The bodies lie
+// in the files that the headings name.
+#pragma once
+#include <span>
+
+#include "engine/value_order.h"
+#include "framework/print/page_margins.h"
+#include "framework/ref.h"
+#include "report/definition/band_place.h"
+#include "report/definition/change.h"
+#include "report/definition/section_layout.h"
+#include "report/neighbours.h"
+#include "report/objects/xml_tag.h"
+
+namespace vr {
+
+class COleClientItem;
+class FontManager;
+class Printer;
+class RDAdornmentType;
+class RDBurstingField;
+class RDDetailArea;
+class RDDrawingObject;
+class RDFieldFormat;
+class RDFieldObject;
+class RDFontColour;
+class RDGroupAreaPair;
+class RDGuideline;
+class RDHorizontalRulerDefinition;
+class RDPaigeManager;
+class RDPromptingVarFieldDefinition;
+class RDPromptingVarLinkItem;
+class RDReportAlert;
+class RDReportObjectFormat;
+class RDRunningTotalFieldDefinition;
+class RDSortField;
+class RDSQLExpressionFieldDefinition;
+class RDSubreportObject;
+class RDSubreportPromptingVarLinkObject;
+class RDTextObject;
+class SQLExpressionTextBuilder;
+struct GuidelinePositions;
+struct ObjectLocation;
+enum class FieldKind : int16_t;
+enum class FileFormat : uint16_t;
+enum class FLFormulaKind : int32_t;
+enum class FLSyntax : int32_t;
+
+enum class ReportKind : int32_t { Columnar, Labels, MultipleColumns };
+enum class ObjectOrder { Forward, ToFront, Backward, ToBack };
+
+struct ReportContentKinds {
+  bool multiLineObjects = false, charts = false, maps = false;
+};
+
+// Options whose change concerns nobody at once.
+struct ReportSettings {
+  ReportKind kind = ReportKind::Columnar;
+  SectionLayoutRecord layout;
+  int32_t dataKind = 0;
+  int32_t formatStyle = 0;  // VRReportFormatStyle
+  bool alwaysSortLocally = false, displayAlertsOnRefresh = true;
+  int16_t storedOption = 1;
+  int16_t savedDataOption = 0;
+  int32_t savedDataValue = 100;
+  bool xmlNamesFromObjects = false;  // "Report", "Details" in place of "FormattedReport", "FormattedSection"
+  int16_t xmlOption = 0;
+  int32_t xmlValue = 0;
+  std::string xmlText;
+  bool operator==(const ReportSettings&) const = default;
+};
+
+class RDReportDefinition : public QMObject {
+ public:
+  // ---- Its life (report_definition.cpp). It is busy from its construction until FinishLoading.
+  explicit RDReportDefinition(RDReportDocument* = nullptr);
+  ~RDReportDefinition() override;
+  // For a new report, once the document has it. Without a database definition it makes one. With a printer,
+  // FinishLoading is left to the caller.
+  ErrorCode Initialize(std::unique_ptr<DBDatabaseDefinition> = nullptr);
+  ErrorCode Initialize(std::unique_ptr<DBDatabaseDefinition>, std::unique_ptr<Printer>, bool withPagePair);
+  ErrorCode FinishLoading(bool compileOnly = false);
+  ErrorCode CompileSelectionFormulas();  // and all other stale formulas that are used
+  ErrorCode CheckSQLExpressions();
+  void CreateStandardAreas();
+  void DeleteAllAreaPairs();
+
+  RDReportDocument* GetDocument() const { return document_; }
+  RDReportDefinition* GetParentDefinition() const;  // null for a main report
+  RDReportDefinition& GetMainDefinition() const;
+  RDFieldManager& GetFieldManager() const { return *fields_; }
+  DBDatabaseDefinition& GetDatabaseDefinition() const { return *database_; }
+  RDOLAPCubeManager& GetCubeManager() const { return *cubes_; }
+  SQLExpressionTextBuilder& GetSQLExpressionTextBuilder();
+
+  // ---- Telling the document
+  void Changed(ChangeCode, QMChangeData* = nullptr);  // both of the following
+  void Notify(ChangeCode, QMChangeData* = nullptr);
+  void MarkModified();
+  void ReportError(ErrorCode);
+  // While it is busy, options tell nobody, and formulas neither compile nor end with their last use.
+  bool IsBusy() const { return loading_ || busyScopes_ > 0; }
+  void SuspendNotifications() { loading_ = true; }  // until FinishLoading
+  class BusyScope {
+   public:
+    explicit BusyScope(RDReportDefinition& report) : report_(report) { ++report_.busyScopes_; }
+    BusyScope(const BusyScope&) = delete;
+    ~BusyScope() { --report_.busyScopes_; }
+
+   private:
+    RDReportDefinition& report_;
+  };
+  void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
+
+  // ---- The page
+  Printer* GetPrinter() const;
+  FontManager* GetFontManager() const;
+  RDPaigeManager* GetPaigeManager() const;
+  void SetPrinter(std::unique_ptr<Printer>, bool notify);  // the main report's
+  void OnPrinterChanged();
+  void RefreshDefaultPrinter();
+  void RefreshObjectLayouts();
+  ErrorCode RealignGuidelineObjects();
+  void SetPageMargins(const PageMargins&);
+  const PageMargins& GetOwnPageMargins() const { return margins_; }  // some may not be set
+  bool GetPageMargins(PageMargins&) const;  // all four in any case; false: the printer cannot tell its own
+  bool GetPrinterMargins(PageMargins&) const;
+
+  // ---- Options
+  ReportSettings settings;
+  const DBReportOptions& GetDatabaseOptions() const { return database_->options; }
+  bool IsCaseInsensitiveCompare() const { return caseInsensitive_; }
+  void SetCaseInsensitiveCompare(bool);
+  StringCompare GetStringCompare() const;
+  bool GetSuppressPrintingIfNoRecords() const { return suppressIfNoRecords_; }
+  void SetSuppressPrintingIfNoRecords(bool);
+  bool GetShowAllHeadersOnDrillDown() const { return showAllHeaders_; }
+  void SetShowAllHeadersOnDrillDown(bool);
+  bool GetPerformGroupingOnServer() const { return groupOnServer_; }
+  void SetPerformGroupingOnServer(bool, bool notify = true);
+  void SetMorePrintEngineErrorMessages(bool);
+  COleClientItem* GetOleItem() const { return oleItem_; }
+  void SetOleItem(COleClientItem*, bool deleteOld);
+
+  // ---- Fields
+  void PurgeUnusedSummaries();
+  bool PurgeUnusedFields();    // whether anything changed
+  void ApplyParameterLinks();  // the document saves between these two
+  void ReleaseParameterLinks();
+  bool HasFormulaWithFirstUsageFlag() const;
+  const QMOwnerArray<RDBurstingField>& GetBurstingFields() const { return burstingFields_; }
+  void AddBurstingField(std::unique_ptr<RDBurstingField>);
+
+  // ---- Records (definition_records.cpp). The caller of a reader goes on with FinishLoading.
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  static ErrorCode LoadTSLV(RDReportDocument&, QMTSLVStream&);  // the document has it afterwards, or none
+  ErrorCode ReadTSLV(QMTSLVStream&);
+  ErrorCode SerializeEx(QMArchive&) override;  // the older form; only reads. The document must have it.
+
+  // ---- Pairs and sections (section_list.cpp). Lookups answer null or -1.
+  const QMOwnerArray<RDAreaPair>& GetAreaPairs() const { return pairs_; }   // page, report, groups, details
+  const std::vector<RDSection*>& GetSections() const { return sections_; }  // in print order
+  uint16_t GetNumberOfGroups() const;
+  RDGroupAreaPair* GetGroupAreaPair(uint16_t n) const;  // from 0
+  RDAreaPair* GetPageAreaPair() const;
+  RDAreaPair* GetReportAreaPair() const;
+  RDDetailArea* GetDetailArea() const;
+  RDAreaPair* GetAreaPairForLevel(uint16_t level) const;  // 0 the report, 1 to n the groups, then the details
+  int32_t GetAreaPairIndex(const RDAreaPair*) const;
+  int32_t GetSectionIndex(const RDSection*) const;
+  RDSection* GetSection(AreaKind, uint16_t index = 0, uint16_t group = 0, bool header = true) const;
+  RDFieldObject* FindObjectInAreas(const RDFieldDefinition&) const;
+  RDGroupAreaPair* FindGroupAreaPair(const RDGroupOptions&, bool ignoreOrder, bool fieldOnly) const;
+  bool HasHierarchicalGroups() const;
+  bool UsesOnlyBasicGrouping() const;
+
+  void BuildSectionList();  // anew, from the pairs
+  RDSection& InsertSection(std::unique_ptr<RDSection>);
+  std::unique_ptr<RDSection> RemoveSection(RDSection&, bool deleteIt);  // null when it is deleted
+  void ToggleSectionSuppress(RDSection&);
+  void ToggleAreaHideForDrillDown(RDArea&);
+  RDGroupAreaPair& InsertGroupAreaPair(std::unique_ptr<RDGroupAreaPair>, bool notify = true);  // innermost
+  std::unique_ptr<RDGroupAreaPair> DeleteGroupAreaPair(RDGroupAreaPair&, bool deleteIt);
+  void ReorderGroups(std::span<RDGroupAreaPair* const>);  // all of them, the outermost first
+  ErrorCode ConvertPageAreasToReportAreas();
+
+  // ---- Layout (layout_edits.cpp)
+  void SetSectionHeight(RDSection&, int32_t height, bool force = false, uint16_t noticeValue = 0);
+  RDReportObject& InsertObject(std::unique_ptr<RDReportObject>, RDSection&, const Rect&, int32_t index = -1);
+  int32_t ChangeObjectOrder(RDReportObject&, ObjectOrder);  // answers its new index
+  ErrorCode RemoveObject(RDReportObject&, bool deleted = true);
+  ErrorCode MoveObject(RDReportObject&, const Rect&, uint16_t flags = 0);
+  ErrorCode MoveObjectToSection(RDReportObject&, RDSection&, const Rect&, uint16_t flags = 0);
+  ErrorCode PlaceObject(RDReportObject&, RDSection&, Point, int32_t index = -1, uint16_t flags = 0);
+  ErrorCode SetFieldObjectValue(RDFieldObject&, const RDFieldFormat&);
+  void SetValueOfGroupNameObjects(RDFieldObject&, const RDFieldFormat&);
+  ErrorCode SetObjectProperty(RDReportObject&, const RDFontColour&);
+  ErrorCode SetObjectFormat(RDReportObject&, const RDReportObjectFormat&);
+  void SetTextAlignment(RDTextObject&, VRAlignment);
+  ErrorCode RecropPicture(RDReportObject& picture, Size);
+  ErrorCode DeleteChartObjects();
+  void CollectBoxes(std::vector<RDDrawingObject*>&) const;
+  void CollectLines(std::vector<RDDrawingObject*>&) const;
+  std::vector<RDDrawingObject*> CollectObjectsSpanning(const RDSection&, int32_t position) const;
+  int32_t GetContentWidth() const;
+  bool HasSectionObjectWithFlag() const;
+  ObjectLocation GetObjectLocation(const RDReportObject&) const;
+  RDReportObject* GetObjectAtLocation(const ObjectLocation&) const;
+
+  RDHorizontalRulerDefinition* GetRuler() const { return ruler_.get(); }  // null without guidelines
+  RDGuideline& AddGuideline(int32_t position, int32_t index = -1);
+  void DeleteGuideline(RDGuideline&);
+  int32_t GetGuidelineIndex(const RDGuideline*) const;
+  RDGuideline* GetGuideline(int32_t index) const;
+  GuidelinePositions GetGuidelineSnapPositions(const Rect&, std::optional<int32_t> baseline,
+                                               const RDReportObject&) const;
+  ErrorCode AutoArrange(ArrangeOptions);
+  ErrorCode ArrangeObjects(ArrangeOptions);
+
+  // ---- Sorts, selections and names (selections.cpp). False and null: there is none of that index.
+  const QMOwnerArray<RDSortField>& GetRecordSortFields() const { return recordSorts_; }
+  const QMOwnerArray<RDSortField>& GetGroupSortFields() const { return groupSorts_; }
+  RDSortField* GetRecordSortField(int32_t index) const;
+  RDSortField* GetGroupSortField(int32_t index) const;
+  bool SetRecordSortField(int32_t index, std::unique_ptr<RDSortField>);  // right behind the last it appends
+  bool SetGroupSortField(int32_t index, std::unique_ptr<RDSortField>);
+  bool RemoveRecordSortField(int32_t index);
+  bool RemoveGroupSortField(int32_t index, bool resetTopN);
+  bool SwapRecordSortFields(int32_t i, int32_t j);
+  void SetRecordSortFields(std::span<const RDSortField* const>);  // copies
+  void SetGroupSortFields(std::span<const RDSortField* const>);
+
+  RDFormulaFieldDefinition* GetBuiltInFormula(
+      FLFormulaKind) const;  // null for other kinds, and while loading
+  RDFormulaFieldDefinition* GetRecordSelectionFormula() const;
+  RDFormulaFieldDefinition* GetGroupSelectionFormula() const;
+  RDFormulaFieldDefinition* GetSupplementarySelectionFormula() const;
+  RDFormulaFieldDefinition* GetRecordSearchFormula() const;
+  RDFormulaFieldDefinition* GetGroupSearchFormula() const;
+  ErrorCode SetSelectionFormula(RDFormulaFieldDefinition&, std::string text,
+                                FLSyntax);  // what compiling says
+  // The record selection together with the supplementary one, for as long as this lives.
+  class WholeSelection {
+   public:
+    explicit WholeSelection(RDReportDefinition&);  // also: GetRecordSelectionForSave
+    ~WholeSelection();
+    RDFormulaFieldDefinition* get() const;
+
+   private:
+    FormulaReference formula_;
+    bool temporary_ = false;
+  };
+
+  void RenameFormulaField(RDFormulaFieldDefinition&, std::string name);
+  void RenameRunningTotalField(RDRunningTotalFieldDefinition&, std::string name);
+  void RenameParameterField(RDPromptingVarFieldDefinition&, std::string name);
+  void RenameSQLExpressionField(RDSQLExpressionFieldDefinition&, std::string name);
+  void SetSQLExpressionText(RDSQLExpressionFieldDefinition&, std::string);
+  void RenameFieldInGroupOrders(std::string_view oldName, std::string_view newName, FieldKind);
+  void RenameInGroupOrders(std::string_view table, std::string_view oldColumn, std::string_view newColumn);
+
+  bool IsGroupedOn(const RDFieldDefinition& total, const RDFieldDefinition& field) const;
+  bool CanEvaluateWithFields(const RDFieldDefinition&, std::span<RDFieldDefinition* const>) const;
+  bool CanEvaluateLinkedFormula(const RDFieldDefinition&, const RDFormulaFieldDefinition&) const;
+
+  // ---- Subreports, grids and alerts (placed_objects.cpp). Objects enter and leave these lists by
+  // themselves.
+  const std::vector<RDSubreportObject*>& GetSubreportObjects() const { return subreports_; }
+  int32_t AddSubreportObject(RDSubreportObject&);
+  int32_t RemoveSubreportObject(RDSubreportObject&);  // its index before, or -1
+  RDSubreportObject* FindSubreportObjectForDocument(const RDReportDocument&) const;
+  bool ContainsSubreport(const RDReportDocument&) const;
+  RDSubreportPromptingVarLinkObject* FindSubreportLinks(const RDReportDocument&) const;
+  void SetSubreportLink(const RDPromptingVarLinkItem&, bool add, RDSubreportObject&);
+  bool AreSubreportLinksValid() const;
+  ErrorCode CheckSubreportLinks();
+  void UpdateSubreportLinks();
+  void RemoveAllSubreportObjects();
+  bool NeedsRunningTotalsOrAlerts() const;
+
+  const std::vector<RDReportObject*>& GetCrossTabs() const { return crossTabs_; }  // each a CrossTabContents
+  const std::vector<RDReportObject*>& GetOlapGrids() const { return olapGrids_; }  // each an OlapGridContents
+  int32_t RegisterGridObject(RDReportObject&);
+  std::optional<uint8_t> NewGridIdentifier(const RDReportObject&,
+                                           uint32_t seed) const;  // none: all are taken
+  void RemoveCrossTab(RDReportObject&);
+  void RemoveOlapGrid(RDReportObject&);
+  RDReportObject* FindCrossTab(uint8_t identifier) const;
+  RDReportObject* FindOlapGrid(uint8_t identifier) const;
+  bool HasCrossTabWithData() const;
+  void DeleteCrossTabsUsingField(const RDFieldDefinition&);
+  void DeleteObjectsUsingField(const RDFieldDefinition&);
+  void RefreshCrossTabs();
+  void RefreshOlapGridHeadings();
+  ErrorCode RefreshOlapGrids();
+
+  const std::vector<Ref<RDReportAlert>>& GetReportAlerts() const { return alerts_; }
+  bool AddReportAlert(Ref<RDReportAlert>);  // false: its name is taken
+  bool RemoveReportAlert(RDReportAlert&);
+  RDReportAlert* FindReportAlert(std::string_view name) const;
+  size_t GetReportAlertCount(bool withSubreports = false) const;
+  RDReportAlert* GetReportAlert(size_t index, bool withSubreports = false) const;
+  void SortReportAlerts();
+  void RecomputeAlertLevels();  // after groups have come, gone or moved; sorts them
+
+  // ---- Names for XML (xml_names.cpp)
+  RDXmlTag& GetXmlTag() { return xmlTag_; }
+  void AssignXmlNames();
+  void ClearXmlNames();
+  void BindXmlTags();  // also: ResolveXmlAttributes
+  void RegisterXmlNames();
+  bool IsXmlNameFree(std::string_view) const;
+  bool AddXmlName(std::string);  // false: it is there already. Also: RegisterXmlName
+  std::string MakeUniqueXmlName(std::string_view, bool clean) const;  // also: MakeXmlName
+
+  // ---- The database (verification.cpp)
+  ErrorCode VerifyDatabase(bool silently = false, bool withoutAsking = false);
+  bool NeedsDatabaseVerification(bool& needed);  // false: it cannot be told
+  ErrorCode CheckOnOpen();
+  bool HasFieldsWithoutLevelNames() const;
+  ErrorCode CheckBeforeRun();
+  bool CanSaveInFormat(FileFormat, std::string& message) const;
+  ReportContentKinds CollectObjectKinds() const;
+  std::string GetSamplePicture(RDFieldDefinition& blob);  // empty: none of its first values is a picture
+  bool ParameterCountDiffers(bool onlyUnlinked) const;
+  ErrorCode SetTableSessionInfo(uint16_t table, const DBSessionInfo&, bool allTables = false);
+  ErrorCode SetTableLogOnInfo(uint16_t table, const DBLogOnInfo&, bool allTables = false);
+  ErrorCode SetTableLocation(uint16_t table, const DBTableLocation&);
+  void BindDatabaseParameter(std::string_view name, RDFieldDefinition&);  // also: SetDatabaseString3
+
+ private:
+  friend class DefinitionRecords;
+
+  RDReportDocument* document_;
+  bool loading_ = true;
+  int32_t busyScopes_ = 0;
+  bool replacingPrinter_ = false, checkedOnOpen_ = false;
+  bool caseInsensitive_ = false, groupOnServer_ = false, suppressIfNoRecords_ = false,
+       showAllHeaders_ = false;
+  PageMargins margins_;
+  COleClientItem* oleItem_ = nullptr;
+  RDXmlTag xmlTag_;
+  std::vector<std::string> xmlNames_;  // sorted
+
+  std::unique_ptr<Printer> printer_;  // these three only in a main report
+  std::unique_ptr<FontManager> fonts_;
+  std::unique_ptr<RDPaigeManager> measuring_;
+  std::unique_ptr<RDOLAPCubeManager> cubes_;
+  std::unique_ptr<DBDatabaseDefinition> database_;
+  std::unique_ptr<SQLExpressionTextBuilder> sqlBuilder_;
+  std::unique_ptr<RDFieldManager> fields_;
+
+  std::vector<RDSection*> sections_;
+  std::vector<RDSubreportObject*> subreports_;
+  std::vector<RDReportObject*> crossTabs_, olapGrids_;
+  std::unique_ptr<RDHorizontalRulerDefinition> ruler_;
+  QMOwnerArray<RDAreaPair> pairs_;
+  QMOwnerArray<CObject> archivedObjects_;  // of older reports; nothing reads them
+
+  FormulaReference recordSelection_, groupSelection_, supplementarySelection_, recordSearch_, groupSearch_;
+  QMOwnerArray<RDSortField> recordSorts_, groupSorts_;
+  QMOwnerArray<RDBurstingField> burstingFields_;
+  std::vector<Ref<RDReportAlert>> alerts_;
+};
+
+// Of the document that is being read or written; null without one.
+RDReportDefinition* definitionOf(QMTSLVStream&);
+RDReportDefinition* definitionOf(QMArchive&);
+
+void registerDefinitionClasses();  // all of the model's, for archives, at start
+
+}  // namespace vr

@@ -1,0 +1,65 @@
+// Rulers own guidelines: the report's horizontal one those that stand upright, each section's vertical one
+// those that lie in it.
+//
+//   264 { 263 { count } }   guidelines   265       horizontal
+//   266 { 263 { count } }   guidelines   267       vertical
+#pragma once
+#include "report/objects/guideline.h"
+
+namespace vr {
+
+class RDRulerDefinition : public QMObject {
+ public:
+  virtual RDReportDefinition* GetReportDefinition() const = 0;
+  virtual RDSection* GetSection() const { return nullptr; }
+  virtual bool IsHorizontal() const { return false; }
+  virtual bool IsVertical() const { return false; }
+
+  const QMOwnerArray<RDGuideline>& GetGuidelines() const { return guidelines_; }
+  RDGuideline& CreateGuideline(
+      int32_t index = -1);  // of the ruler's kind; at the end unless the index is inside
+  bool DeleteGuideline(const RDGuideline*);
+
+  // By position; null when there is none.
+  RDGuideline* GetFirstGuideline() const;
+  RDGuideline* GetLastGuideline() const;
+  RDGuideline* GetPreviousGuideline(int32_t position) const;
+  RDGuideline* GetNextGuideline(int32_t position) const;
+  RDGuideline* GetGuidelineByOrder(int32_t n) const;
+
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode ReadTSLV(QMTSLVStream&);
+  ErrorCode SerializeEx(QMArchive&) override;
+  ErrorCode StoreToMemory(QMArchive&) const;
+  ErrorCode LoadFromMemory(QMArchive&);
+
+ private:
+  QMOwnerArray<RDGuideline> guidelines_;
+};
+
+class RDHorizontalRulerDefinition : public RDRulerDefinition {
+ public:
+  explicit RDHorizontalRulerDefinition(RDReportDefinition* report = nullptr) : report_(report) {}
+  RDReportDefinition* GetReportDefinition() const override { return report_; }
+  bool IsHorizontal() const override { return true; }
+  ErrorCode SerializeEx(QMArchive&) override;
+
+ private:
+  RDReportDefinition* report_;
+};
+
+class RDVerticalRulerDefinition : public RDRulerDefinition {
+ public:
+  explicit RDVerticalRulerDefinition(RDSection* section = nullptr) : section_(section) {}
+  RDReportDefinition* GetReportDefinition() const override;
+  RDSection* GetSection() const override { return section_; }
+  bool IsVertical() const override { return true; }
+  RDHorizontalGuideline& InsertGuideline(int32_t order);  // below 0: after the last
+  RDHorizontalGuideline& AddGuideline(int32_t position, bool attach);
+  ErrorCode SerializeEx(QMArchive&) override;
+
+ private:
+  RDSection* section_;
+};
+
+}  // namespace vr

@@ -1,0 +1,26 @@
+// How details lie side by side in a report of labels or of several columns. Lengths are twips.
+//
+//   108 { label name, label text, width, height, two gaps, direction, groups too }
+#pragma once
+#include <string>
+
+#include "platform/base/error.h"
+
+namespace vr {
+
+class QMArchive;
+class QMTSLVStream;
+
+struct SectionLayoutRecord {
+  std::string labelName, labelText;  // of the type of labels that it came from
+  int32_t width = 0, height = 0, horizontalGap = 0, verticalGap = 0;
+  int32_t printingDirection = 1;  // across then down, or down then across
+  bool formatGroups = false;      // in columns too
+  bool operator==(const SectionLayoutRecord&) const = default;
+
+  ErrorCode SaveTSLV(QMTSLVStream&) const;
+  ErrorCode ReadTSLV(QMTSLVStream&);
+  ErrorCode ReadArchived(QMArchive&);  // the older form
+};
+
+}  // namespace vr

@@ -1,0 +1,44 @@
+// A key by which records or groups are ordered. When its field goes, it tells its dependents that it goes
+// too.
+//
+//   41 { reference, direction }
+#pragma once
+#include "framework/proxy.h"
+#include "model/enums.h"
+#include "report/fields/field_reference.h"
+
+namespace vr {
+
+class RDFieldManager;
+
+class RDSortField : public QMObjectWithProxy {
+ public:
+  explicit RDSortField(RDFieldDefinition* field = nullptr, VRSortDirection direction = vrAscendingOrder)
+      : field_(this, field), direction_(direction) {}
+  RDSortField(const RDSortField& other) : RDSortField(other.GetField(), other.direction_) {}
+
+  RDFieldDefinition* GetField() const { return field_.get(); }
+  void SetField(RDFieldDefinition* field) { field_.Set(field); }
+  VRSortDirection GetDirection() const { return direction_; }
+  void SetDirection(VRSortDirection direction) { direction_ = direction; }
+  QMDocBase* GetDocument() const override;
+  bool IsEqual(const QMObject*) const override;
+  void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
+
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode ReadTSLV(QMTSLVStream&);
+  static ErrorCode LoadTSLV(QMTSLVStream&, std::unique_ptr<RDSortField>&);
+  ErrorCode SerializeEx(QMArchive&) override;  // the older form; only reads
+  ErrorCode SerializeByReference(QMArchive&);
+  ErrorCode Write(QMArchive&) const;  // with a description of its field
+  static ErrorCode Read(QMArchive&, RDFieldManager&, std::unique_ptr<RDSortField>&);
+
+ protected:
+  Kept<QMProxy> CreateProxy() override;
+
+ private:
+  FieldReference field_;
+  VRSortDirection direction_;
+};
+
+}  // namespace vr

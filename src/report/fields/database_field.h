@@ -1,0 +1,101 @@
+// A column of one of the report's tables. While the field is used or held, the database definition knows of
+// it and reads the column; only then does it have a handle.
+//
+//   115 { 114 { 113 } column }
+//   116 { 115 names, codes, levels }              of a cube
+//   117 { 116 generation, dimension field }       of a cube in a cross-tab
+#pragma once
+#include "report/fields/field_definition.h"
+#include "report/neighbours.h"
+
+namespace vr {
+
+class RDDatabaseFieldDefinition : public RDFieldDefinition {
+ public:
+  static constexpr FieldKind kKind = FieldKind::Database;
+  explicit RDDatabaseFieldDefinition(RDFieldManagerBase* owner = nullptr);  // to be read into
+  RDDatabaseFieldDefinition(RDFieldManagerBase* owner, DBDatabaseDefinition&, DBFieldHandle);
+  // Of the class that the next record's tag names.
+  static ErrorCode CreateFromTSLV(QMTSLVStream&, RDFieldManager&, DeferredFieldReferences*,
+                                  std::unique_ptr<RDFieldDefinition>&);
+
+  FieldKind GetStorageKind() const final { return kKind; }
+  DBDatabaseDefinition* GetDatabaseDefinition() const { return database_; }
+  DBFieldHandle GetFieldHandle() const { return handle_; }
+  const std::string& GetTableAlias() const { return tableAlias_; }
+  void SetTableAlias(std::string);  // the owner's index follows
+
+  ErrorCode UpdateValueType() override;
+  EvaluationLevel GetEvaluationLevel() const final {
+    return early_ ? EvaluationLevel::BeforeReading : EvaluationLevel::WhileReading;
+  }
+  void AddUse() final;
+  void ReleaseUse() final;
+  void AddHold() final;
+  void ReleaseHold() final;
+  std::string GetFormulaName() const final;
+  std::string GetDatabaseDescription() const final;
+  std::string GetColumnHeading() const final;
+  bool RestsOnSingleUseDatabaseField() const final { return GetUseCount() < 2; }
+
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode ReadTSLV(QMTSLVStream&, DeferredFieldReferences* = nullptr) override;
+  ErrorCode SaveDescriptorTSLV(QMTSLVStream&) const final;
+  ErrorCode WriteEmbeddedDescription(QMArchive&) const final;
+  ErrorCode SerializeEx(QMArchive&) override;
+
+ private:
+  DBDatabaseDefinition* database_ = nullptr;
+  DBFieldHandle handle_ = kNoFieldHandle;
+  std::string tableAlias_;
+  bool early_ = false;
+};
+
+// A dimension of a cube, with the members that are selected of it.
+class RDOLAPDatabaseFieldDefinition : public RDDatabaseFieldDefinition {
+ public:
+  using RDDatabaseFieldDefinition::RDDatabaseFieldDefinition;
+  bool IsOlapField() const final { return true; }
+  bool IsColumnPropertySet() const;
+  bool IsColumnPropertyClear() const { return !IsColumnPropertySet(); }
+
+  const std::vector<OlapMember>& GetMembers() const { return members_; }  // also: CopyMemberListsOut
+  virtual bool SetMemberLists(std::vector<OlapMember>);
+  bool HasSpecialMemberCodes() const;
+  bool SelectDefaultMember();
+  virtual void HandOverSelection(OlapSelection&);
+  void LoadBackSelection(OlapSelection&);
+  virtual uint16_t GetGeneration() const { return 0; }
+  virtual bool SetGeneration(uint16_t) { return false; }
+  virtual std::string GetNameWithoutGeneration() const { return GetShortName(); }
+
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode ReadTSLV(QMTSLVStream&, DeferredFieldReferences* = nullptr) override;
+  ErrorCode SerializeEx(QMArchive&) override;
+
+ protected:
+  std::vector<OlapMember> members_;
+};
+
+// One generation of a dimension.
+class RDOLAPCrossTabFieldDefinition : public RDOLAPDatabaseFieldDefinition {
+ public:
+  using RDOLAPDatabaseFieldDefinition::RDOLAPDatabaseFieldDefinition;
+  bool SetMemberLists(std::vector<OlapMember>) override { return false; }
+  uint16_t GetGeneration() const override { return generation_; }
+  bool SetGeneration(uint16_t) override;
+  std::string GetNameWithoutGeneration() const override;  // also: GetBaseName
+  RDOLAPDatabaseFieldDefinition* GetDimensionField();     // looked up when it is first asked for
+  bool AdaptSelectionToGeneration();
+  void HandOverAdaptedSelection(OlapSelection&);
+
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode ReadTSLV(QMTSLVStream&, DeferredFieldReferences* = nullptr) override;
+  ErrorCode SerializeEx(QMArchive&) override;
+
+ private:
+  uint16_t generation_ = 0;
+  FieldReferenceTo<RDOLAPDatabaseFieldDefinition> dimensionField_;
+};
+
+}  // namespace vr

@@ -1,0 +1,161 @@
+// The base of all that a report can show, group on, sort on, summarize or name in a formula. A field belongs
+// to a field manager. Others point at it through a FieldReference, which counts it as used or as held.
+//
+//   113 { name, value type, length, column heading }      the first part of every kind's record
+#pragma once
+#include <span>
+#include <string>
+
+#include "formula/host.h"
+#include "framework/proxy.h"
+#include "report/fields/field_reference.h"
+#include "report/hints.h"
+
+namespace vr {
+
+class RDFieldManager;
+class RDFieldManagerBase;
+class RDReportDefinition;
+
+enum class FieldKind : int16_t {  // as references store it
+  None = -1,
+  Database,
+  Formula,
+  Summary,
+  SpecialVar,
+  GroupName,
+  Parameter,
+  OlapDimension,
+  OlapGeneration,
+  OlapGridSummary,
+  RunningTotal,
+  SQLExpression,
+};
+inline constexpr size_t kFieldKindCount = 11;
+
+enum class EvaluationLevel : int32_t { None = -1, BeforeReading, WhileReading, WhilePrinting };
+
+inline constexpr uint16_t kNoIndex = 0xFFFF;
+
+// A reference that was read before the field that it means.
+struct DeferredFieldReference {
+  RDFieldDefinition* owner;  // in whose record it stood
+  FieldKind kind;
+  uint16_t index;
+};
+using DeferredFieldReferences = std::vector<DeferredFieldReference>;
+
+class RDFieldDefinition : public QMObjectWithProxy, public FLField {
+ public:
+  explicit RDFieldDefinition(RDFieldManagerBase* owner = nullptr) : owner_(owner) {}
+  RDFieldDefinition(const RDFieldDefinition&) = delete;
+  ~RDFieldDefinition() override;  // HintDeleted, then all references to it become null
+
+  RDFieldManagerBase* GetOwner() const { return owner_; }
+  RDFieldManager* GetFieldManager() const;  // the owner, if it is a report's
+  RDReportDefinition* GetReportDefinition() const;
+  QMDocBase* GetDocument() const override;
+
+  // ---- Its kind
+  virtual FieldKind GetStorageKind() const { return FieldKind::None; }
+  bool IsDatabaseField() const { return is(FieldKind::Database); }
+  bool IsFormulaField() const { return is(FieldKind::Formula); }
+  bool IsSummaryField() const final { return is(FieldKind::Summary); }
+  bool IsRunningTotalField() const final { return is(FieldKind::RunningTotal); }
+  bool IsSpecialVarField() const final { return is(FieldKind::SpecialVar); }
+  bool IsGroupNameField() const final { return is(FieldKind::GroupName); }
+  bool IsPromptingVarField() const final { return is(FieldKind::Parameter); }
+  bool IsOlapDimensionField() const { return is(FieldKind::OlapDimension); }
+  bool IsOlapGenerationField() const { return is(FieldKind::OlapGeneration); }
+  bool IsOlapGridSummaryField() const { return is(FieldKind::OlapGridSummary); }
+  bool IsSQLExpressionField() const { return is(FieldKind::SQLExpression); }
+  virtual bool IsOlapField() const { return false; }  // an RDOLAPDatabaseFieldDefinition
+  virtual bool IsDictionaryField() const { return false; }
+
+  // ---- Its values
+  FieldType GetValueType() const override { return type_; }
+  uint32_t GetLength() const final { return length_; }  // of a string: its characters, and one for its end
+  virtual ErrorCode UpdateValueType() { return 0; }     // from what it rests on
+  void SetTypeAndLength(FieldType type, uint16_t length) { type_ = type, length_ = length; }  // tells nobody
+  void NotifyTypeChange(FieldType oldType,
+                        uint32_t oldLength);  // of the type, else of the length, else nothing
+  bool IsNumeric() const { return IsNumericType(GetValueType()); }
+  bool IsMemo() const { return IsMemoType(GetValueType()); }
+  bool IsBlob() const { return GetValueType() == FieldType::Blob; }
+  bool IsBinary() const { return IsBinaryType(GetValueType()); }
+  bool CanBeGrouped() const { return IsEvaluatedWhileReadingRecords() && !IsMemo() && !IsBinary(); }
+  bool IsNumericRecordField() const { return IsEvaluatedWhileReadingRecords() && IsNumeric(); }
+  virtual bool AllowsDiscreteValues() const { return true; }
+  virtual bool IsStringSensitive() const { return false; }  // its value depends on how texts compare
+
+  virtual EvaluationLevel GetEvaluationLevel() const { return EvaluationLevel::None; }
+  bool IsEvaluatedBeforeReadingRecords() const final { return at(EvaluationLevel::BeforeReading); }
+  bool IsEvaluatedWhileReadingRecords() const final { return at(EvaluationLevel::WhileReading); }
+  bool IsEvaluatedWhilePrintingRecords() const final { return at(EvaluationLevel::WhilePrinting); }
+  virtual bool HasPrintTimeState() const { return false; }
+  virtual bool GetPrintTimeStateFlag() const { return false; }
+
+  // ---- Counts. A release may delete the field.
+  void AddUse() override;
+  void ReleaseUse() override;
+  void AddHold() override;
+  void ReleaseHold() override;
+  uint32_t GetUseCount() const { return uses_; }
+  uint32_t GetHoldCount() const { return holds_; }
+  bool IsUsed() const { return uses_ > 0; }
+  bool IsUsedOrHeld() const { return uses_ > 0 || holds_ > 0; }
+  virtual bool SendsUseNotices() const { return true; }
+
+  // ---- Names
+  const std::string& GetName() const { return name_; }  // without prefix and braces
+  virtual void SetName(std::string);  // the owner's index follows; kinds with a prefix send HintNameChanged
+  virtual std::string GetFormulaName() const;  // as it stands between braces: the kind's prefix, the name
+  virtual std::string GetShortName() const;
+  virtual std::string GetDescriptiveName() const { return GetFormulaName(); }
+  virtual std::string GetShortNameFor(bool operandOnly) const { return GetShortName(); }
+  virtual std::string GetFormulaReference() const;  // as formulas write it
+  virtual FieldType GetNameAndValueType(std::string& name) const;
+  virtual std::string GetDatabaseDescription() const { return {}; }
+  virtual std::string GetColumnHeading() const;
+  void SetColumnHeading(std::string);
+
+  // ---- What it rests on
+  virtual void EnumerateFields(FieldCollector&, FieldWalk);  // itself too
+  virtual bool IsInList(std::span<RDFieldDefinition* const>) const;
+  virtual bool RestsOnSingleUseDatabaseField() const { return false; }
+
+  // ---- Stored forms
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  // With a list, the references in its record wait there for ResolveFieldReferences.
+  virtual ErrorCode ReadTSLV(QMTSLVStream&, DeferredFieldReferences* = nullptr);
+  virtual ErrorCode ResolveFieldReferences(std::span<const DeferredFieldReference>) { return 0; }
+  virtual ErrorCode SaveDescriptorTSLV(QMTSLVStream&) const;
+  virtual ErrorCode WriteEmbeddedDescription(QMArchive&) const;  // see RDFieldManager::ReadEmbeddedField
+  virtual bool CheckOlderFormat(std::string& message) const { return true; }  // false: it adds why not
+  ErrorCode SerializeEx(QMArchive&) override;                                 // only reads
+  // An archived field, or none. Where it stands for the first time its manager adopts it.
+  static ErrorCode ReadArchived(QMArchive&, RDFieldDefinition*&);
+
+  uint16_t flagWord = 0;  // free for the field's users
+
+ protected:
+  Kept<QMProxy> CreateProxy() override;
+  bool ownerIsBusy() const;
+
+ private:
+  friend class FieldReference;
+  bool is(FieldKind kind) const { return GetStorageKind() == kind; }
+  bool at(EvaluationLevel level) const { return GetEvaluationLevel() == level; }
+
+  RDFieldManagerBase* owner_;
+  FieldReference* references_ = nullptr;
+  uint32_t uses_ = 0, holds_ = 0;
+  std::string name_, heading_;
+  FieldType type_ = FieldType::String;
+  uint16_t length_ = 255;
+};
+
+// Adds a reason to those why a report cannot be saved in the older format.
+void appendOlderFormatReason(std::string& message, ErrorCode reason);
+
+}  // namespace vr

@@ -1,0 +1,35 @@
+// What differs between the kinds of fields in lists, names and records.
+#pragma once
+#include <array>
+
+#include "report/fields/field_definition.h"
+
+namespace vr {
+
+// Makes a field for the manager and reads the record that comes next.
+using FieldLoader = ErrorCode (*)(QMTSLVStream&, RDFieldManager&, DeferredFieldReferences*,
+                                  std::unique_ptr<RDFieldDefinition>&);
+
+struct FieldKindRow {
+  FieldKind kind;
+  char prefix;                  // of its names; 0: none
+  uint16_t record, descriptor;  // tags; 0: none
+  ErrorCode failed;             // when one cannot be made
+  FieldLoader load;
+};
+extern const std::array<FieldKindRow, kFieldKindCount> kFieldKinds;  // in the order in which they are stored
+const FieldKindRow* fieldKindRow(FieldKind);                         // null for a number that is no kind
+
+template <class T>
+ErrorCode loadField(QMTSLVStream& stream, RDFieldManager& owner, DeferredFieldReferences* deferred,
+                    std::unique_ptr<RDFieldDefinition>& field) {
+  auto made = std::make_unique<T>(&owner);
+  if (auto e = made->ReadTSLV(stream, deferred)) return e;
+  field = std::move(made);
+  return 0;
+}
+
+// Names that are the same but for their letter case have the same key, whatever the process's locale.
+std::string fieldNameKey(std::string_view);
+
+}  // namespace vr

@@ -1,0 +1,101 @@
+// The owner as a field sees it, and a report's fields in lists by kind.
+//
+//   110 { parameters are sorted, eight counts }
+#pragma once
+#include <array>
+#include <functional>
+
+#include "model/enums.h"
+#include "report/fields/field_kinds.h"
+#include "report/fields/group_owner.h"
+
+namespace vr {
+
+class DBDatabaseDefinition;
+class RDAreaPair;
+class RDDatabaseFieldDefinition;
+class RDGroupNameFieldDefinition;
+class RDPromptingVarFieldDefinition;
+class RDRunningTotalFieldDefinition;
+class RDSpecialVarFieldDefinition;
+class RDSQLExpressionFieldDefinition;
+class RDSummaryFieldDefinition;
+struct FormulaRole;
+struct SummaryOperands;
+
+// What cannot be done here answers error::notImplemented and no field.
+class RDFieldManagerBase : public QMObject {
+ public:
+  virtual RDReportDefinition* GetReportDefinition() const { return nullptr; }
+  virtual DBDatabaseDefinition* GetDatabaseDefinition() const { return nullptr; }
+  virtual bool IsReportManager() const { return false; }
+  virtual bool IsBusy() const { return false; }  // fields neither compile nor check nor end by themselves
+  virtual FLFormulaInterface* GetFormulaInterface() const { return nullptr; }
+
+  virtual ErrorCode FindFieldByName(std::string_view formulaName, RDFieldDefinition*&);
+  virtual ErrorCode GetSpecialVarField(VRSpecialVarType, RDSpecialVarFieldDefinition*&);
+  virtual ErrorCode GetSummaryField(RDReportObject* crossTab, const SummaryOperands&,
+                                    RDSummaryFieldDefinition*&);
+  virtual ErrorCode GetGroupSummaryField(RDAreaPair*, const SummaryOperands&, RDSummaryFieldDefinition*&);
+  virtual ErrorCode AddFormulaField(std::string name, const FormulaRole&, RDFormulaFieldDefinition*&);
+  // Deletes it, whatever its counts. Also: RemoveFormulaField, RemoveSummaryField and their kin.
+  virtual void RemoveField(RDFieldDefinition&) {}
+  virtual void OnFieldRenamed(RDFieldDefinition&, std::string_view oldFormulaName) {}
+  ErrorCode SerializeEx(QMArchive&) override;
+};
+
+class RDFieldManagerInterface : public RDFieldManagerBase {
+ public:
+  static constexpr uint16_t kBuiltInFormula = 0x8000;  // in an index, with the formula's kind
+
+  RDReportDefinition* GetReportDefinition() const final { return report_; }
+  DBDatabaseDefinition* GetDatabaseDefinition() const final;
+  bool IsReportManager() const final { return true; }
+  FLFormulaInterface* GetFormulaInterface() const final;
+
+  // ---- The lists. The definition's own five formulas stand in none.
+  const std::vector<RDFieldDefinition*>& GetFields(FieldKind kind) const { return lists_[size_t(kind)]; }
+  template <class T>
+  T* GetFieldAt(size_t index) const {  // null past the end. Also: GetSummaryFieldAt and its kin
+    auto& list = GetFields(T::kKind);
+    return index < list.size() ? static_cast<T*>(list[index]) : nullptr;
+  }
+  // From the last to the first, while `visit` answers true; it may remove fields. But for formulas and
+  // parameters, fields without a use are skipped. Answers whether it came to the end.
+  bool ForEachField(FieldKind, const std::function<bool(RDFieldDefinition&)>& visit) const;
+  template <class T, class F>
+  bool ForEach(F&& visit) const {  // also: ForEachFormulaField and its kin
+    return ForEachField(T::kKind, [&](RDFieldDefinition& field) { return visit(static_cast<T&>(field)); });
+  }
+
+  size_t GetFormulaFieldCount(bool namedOnly = false, bool withTyped = false) const;
+  RDFormulaFieldDefinition* GetFormulaField(uint16_t index, bool namedOnly = false,
+                                            bool withTyped = false) const;
+  size_t GetParameterFieldCount(bool usedOnly = false) const;
+  RDPromptingVarFieldDefinition* GetParameterField(size_t index, bool usedOnly = false) const;
+  size_t CountUsedGroupSummaries() const;
+  virtual int32_t IndexOfDatabaseField(const RDFieldDefinition*) const;  // -1
+  bool AnyUsedFormulaHasFirstUsageFlag() const;
+
+  // ---- Looking up. Null when there is none; nothing is made.
+  RDFormulaFieldDefinition* FindFormulaFieldByName(std::string_view) const;
+  RDPromptingVarFieldDefinition* FindParameterFieldByName(std::string_view, bool prefixed = false) const;
+  RDPromptingVarFieldDefinition* FindParameterFieldById(uint16_t sequenceNumber) const;
+  RDRunningTotalFieldDefinition* FindRunningTotalFieldByName(std::string_view) const;  // with its letter case
+  RDSQLExpressionFieldDefinition* FindSQLExpressionFieldByName(std::string_view) const;
+  RDDatabaseFieldDefinition* FindDatabaseFieldByAnyName(std::string_view) const;
+  RDSpecialVarFieldDefinition* FindSpecialVarField(VRSpecialVarType) const;
+  RDSummaryFieldDefinition* FindSummaryField(const RDAreaPair*, const RDReportObject* crossTab,
+                                             const SummaryOperands&) const;
+  RDGroupNameFieldDefinition* FindGroupNameField(GroupOwner, uint16_t number) const;
+
+  bool sortParameters = false;  // building their pick list sorts the parameters themselves
+
+ protected:
+  explicit RDFieldManagerInterface(RDReportDefinition* report) : report_(report) {}
+
+  RDReportDefinition* report_;
+  std::array<std::vector<RDFieldDefinition*>, kFieldKindCount> lists_;
+};
+
+}  // namespace vr

@@ -1,0 +1,117 @@
+// A formula's text and what came of compiling it. It is inert until its first use: only then does it compile
+// and use the fields that it names. Formulas of formats, group orders and alerts end with their last use.
+//
+//   119 { 118 { 113, count, references, text, kind, format attribute, properties, syntax } two more
+//   properties }
+#pragma once
+#include "report/fields/field_definition.h"
+#include "report/fields/formula_context.h"
+#include "report/fields/formula_names.h"
+
+namespace vr {
+
+struct FormulaRole {
+  FLFormulaKind kind = FLFormulaKind::Named;
+  int32_t formatAttribute = 0;                     // the class of a format's attribute: it gives the type
+  FormulaName attributeName = FormulaName::None;   // replaces the name
+  RDFieldDefinition* currentFieldValue = nullptr;  // the shown field
+  RDReportObject* ownerObject = nullptr;
+};
+// Format attributes that say no more than the type.
+inline constexpr int32_t kTextAttribute = 23, kFlagAttribute = 22, kNumberAttribute = 34;
+
+class RDFormulaFieldDefinition : public RDFieldDefinition, public FLFormula {
+ public:
+  static constexpr FieldKind kKind = FieldKind::Formula;
+  explicit RDFormulaFieldDefinition(RDFieldManagerBase* owner = nullptr);  // to be read into
+  RDFormulaFieldDefinition(RDFieldManagerBase* owner, std::string name, const FormulaRole&);
+  ~RDFormulaFieldDefinition() override;
+  // A new one of the same owner, without a use; a named formula is its own duplicate. Null for null.
+  static RDFormulaFieldDefinition* Duplicate(RDFormulaFieldDefinition*);
+
+  FieldKind GetStorageKind() const final { return kKind; }
+  FLFormula* AsFormula() final { return this; }
+  RDFormulaFieldDefinition& GetField() final { return *this; }
+  FLFormulaKind GetFormulaKind() const final { return kind_; }
+  int32_t GetFormatAttribute() const { return formatAttribute_; }
+  bool IsBuiltIn() const;  // one of the definition's own five
+
+  // ---- Its text. A change sends HintTextChanged and makes it stale.
+  const std::string& GetFormulaText() const final { return text_; }
+  bool HasText() const { return !text_.empty(); }
+  FLSyntax GetSyntax() const final { return syntax_; }
+  void SetFormulaText(std::string text) { SetFormulaTextAndSyntax(std::move(text), syntax_); }
+  void SetFormulaTextAndSyntax(std::string, FLSyntax) final;
+
+  RDFieldDefinition* GetCurrentFieldValueSource() const final { return currentFieldValue_.get(); }
+  RDReportObject* GetOwnerObject() const final { return ownerObject_; }
+  ErrorCode SetCurrentFieldValueSource(RDFieldDefinition*);  // both compile
+  ErrorCode SetOwnerObject(RDReportObject*);
+  RDFormulaFieldDefinition* GetLinkedFormula() const { return linked_.get(); }
+  void SetLinkedFormula(RDFormulaFieldDefinition*);
+
+  // ---- Compiling
+  ErrorCode Compile() final;  // nothing while its owner is busy
+  bool IsCompiled() const final { return isCompiled_; }
+  const FLCompiled& GetCompiled() const final { return compiled_; }
+  const FLProperties& GetProperties() const { return compiled_.properties; }
+  void SetCompiled(FLCompiled) final;
+  void MarkStale() final;  // also: InvalidateCompiled
+  bool HoldsBackFolding() const final { return holdsBackFolding; }
+  bool IsCompilingForParameters() const final { return compilingForParameters_; }
+  std::vector<RDFieldDefinition*> GetReferencedFields() const;   // also those that were only read from a file
+  void SetAlertProperties(bool usesAlerts, bool assignsShared);  // as a description has them
+  void MarkUsesDefaultAttribute();
+  bool IsEmpty() const;  // it keeps no state between records; also: IsPlain
+  EvaluationLevel GetEvaluationLevel() const final;
+  bool IsStringSensitive() const final { return GetProperties().ComparesStrings; }
+  bool HasPrintTimeState() const final;
+  bool GetPrintTimeStateFlag() const final { return GetProperties().AssignsShared; }
+
+  bool holdsBackFolding = false;
+  bool changed = false;  // a dependency made it compile again or lose a field
+
+  // ---- Evaluating. `byDefault` is DefaultAttribute, and stands in for a null result; without either the
+  // answer is 0, false or empty. Whole numbers that are none, or lie outside, give error::badFormulaResult.
+  ErrorCode Evaluate(const FormulaContext&, const FLRunValue& byDefault = {});  // then GetResult
+  ErrorCode EvaluateCondition(DSRecordReader*, bool& holds);
+  ErrorCode EvaluateToWhole(const FormulaContext&, const FLRunValue& byDefault, int64_t lowest,
+                            int64_t highest,
+                            int64_t&);  // also: EvaluateToIntegerInRange, -Index, -Byte, -Word, -Long, -DWord
+  ErrorCode EvaluateToNumber(const FormulaContext&, const FLRunValue& byDefault, double& scaled);
+  ErrorCode EvaluateToBoolean(const FormulaContext&, const FLRunValue& byDefault, bool&);
+  ErrorCode EvaluateToString(const FormulaContext&, const FLRunValue& byDefault, std::string&);
+
+  void AddUse() final;
+  void ReleaseUse() final;
+  void ReleaseHold() final;
+  bool SendsUseNotices() const final;
+  void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
+  void EnumerateFields(FieldCollector&, FieldWalk) final;
+  bool IsInList(std::span<RDFieldDefinition* const>) const final;
+  bool RestsOnSingleUseDatabaseField() const final;
+
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode ReadTSLV(QMTSLVStream&, DeferredFieldReferences* = nullptr) override;
+  ErrorCode ResolveFieldReferences(std::span<const DeferredFieldReference>) override;
+  ErrorCode SaveDescriptorTSLV(QMTSLVStream&) const override;
+  ErrorCode WriteEmbeddedDescription(QMArchive&) const override;
+  bool CheckOlderFormat(std::string& message) const override;
+  ErrorCode SerializeEx(QMArchive&) override;
+  // A word that says whether there is one, then its description.
+  static ErrorCode SerializeConditionFormula(QMArchive&, const RDFormulaFieldDefinition*);
+  static ErrorCode ReadConditionFormula(QMArchive&, RDFieldManager&, FormulaReference&);
+
+ private:
+  std::string text_;
+  FLSyntax syntax_ = FLSyntax::Vantrel;
+  FLFormulaKind kind_ = FLFormulaKind::Named;
+  int32_t formatAttribute_ = 0;
+  FieldReference currentFieldValue_{nullptr, CountedAs::Nothing};
+  RDReportObject* ownerObject_ = nullptr;
+  FormulaReference linked_;
+  FLCompiled compiled_;
+  bool isCompiled_ = false, compilingForParameters_ = false;
+};
+
+}  // namespace vr

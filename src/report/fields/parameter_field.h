@@ -1,0 +1,120 @@
+// A value that the report asks for before it runs. What the user answers lies with the data source.
+//
+//   122 { 113, sequence number, prompt, ... }
+#pragma once
+#include "model/enums.h"
+#include "report/fields/field_definition.h"
+
+namespace vr {
+
+struct ParameterLimits {
+  bool enabled = false;
+  double minimum = 0, maximum = 0;  // of a string: its length
+  int32_t minimumDate = kNoDate, maximumDate = kNoDate;
+  int32_t minimumTime = kNoTime, maximumTime = kNoTime;
+  DateTime minimumDateTime, maximumDateTime;
+  bool operator==(const ParameterLimits&) const = default;
+};
+
+struct ParameterDefault {
+  ValueBytes value;
+  std::string description;
+  bool operator==(const ParameterDefault&) const = default;
+};
+
+// All about a parameter but its name and its type.
+struct ParameterSettings {
+  std::string prompt;
+  ParameterLimits limits;
+  std::string editMask;
+  std::vector<ParameterDefault> defaults;
+  VRParameterFieldType parameterType = vrReportParameter;
+  bool nullAllowed = true;
+  int32_t optionWord = 0;  // these two are only stored
+  int16_t optionFlag = 0;
+  std::string linkedFieldName;  // the formula name of the field whose values are offered
+  bool disallowEditing = false;
+  bool multipleValues = false, discreteValues = true, rangeValues = false, discreteAndRangeValues = false;
+  bool placeInGroup = false;  // booleans are asked for in groups
+  uint16_t groupNumber = 0;
+  bool exclusiveGroup = true;
+  bool showDescriptionOnly = false, sortOnDescription = false;
+  VRParameterPicklistSortMethod sortMethod = vrNoSort;
+  std::string creationName;  // renaming leaves it; empty: the name
+  bool operator==(const ParameterSettings&) const = default;
+};
+
+// What an embedded description holds after its kind.
+struct ParameterDescription {
+  std::string name;
+  uint16_t sequenceNumber = 0;
+  FieldType type = FieldType::String;
+  ParameterSettings settings;
+
+  ErrorCode Serialize(QMArchive&);  // both ways
+};
+
+class RDPromptingVarFieldDefinition : public RDFieldDefinition {
+ public:
+  static constexpr FieldKind kKind = FieldKind::Parameter;
+  explicit RDPromptingVarFieldDefinition(RDFieldManagerBase* owner = nullptr);  // to be read into
+  RDPromptingVarFieldDefinition(RDFieldManagerBase* owner, std::string name, FieldType,
+                                ParameterSettings = {});
+  RDPromptingVarFieldDefinition(const RDPromptingVarFieldDefinition& other, RDFieldManagerBase* owner);
+
+  FieldKind GetStorageKind() const final { return kKind; }
+  EvaluationLevel GetEvaluationLevel() const final { return EvaluationLevel::BeforeReading; }
+  uint16_t GetSequenceNumber() const { return sequenceNumber_; }  // no other parameter of the report has it
+  const ParameterSettings& settings() const { return settings_; }
+  bool IsFromDatabase() const { return settings_.parameterType != vrReportParameter; }
+  bool AllowsMultipleValues() const final { return settings_.multipleValues; }
+  bool AllowsDiscreteValues() const final { return settings_.discreteValues; }
+  bool AllowsRangeValues() const final { return settings_.rangeValues; }
+  VRDiscreteOrRangeKind GetDiscreteOrRangeKind() const;
+
+  void SetValueType(FieldType);  // a new one drops the default values and the linked field
+  void SetPrompt(std::string prompt) { settings_.prompt = std::move(prompt); }
+  void SetLimits(const ParameterLimits& limits) { settings_.limits = limits; }
+  bool SetEditMask(std::string);  // false: only strings have one
+  void SetParameterType(VRParameterFieldType type) { settings_.parameterType = type; }
+  void SetNullAllowed(bool allowed) { settings_.nullAllowed = allowed; }
+  void SetOptionWord(int32_t word) { settings_.optionWord = word; }
+  void SetOptionFlag(int16_t flag) { settings_.optionFlag = flag; }
+  void SetLinkedFieldName(std::string name) { settings_.linkedFieldName = std::move(name); }
+  void SetDisallowEditing(bool disallow) { settings_.disallowEditing = disallow; }
+  void SetEnableShowDescriptionOnly(bool only) { settings_.showDescriptionOnly = only; }
+  void SetPicklistSortMethod(VRParameterPicklistSortMethod, bool onDescription, bool apply);
+  // These send HintParameterOptionsChanged.
+  void SetEnableMultipleValues(bool);
+  void SetDiscreteOrRangeKind(VRDiscreteOrRangeKind);
+  void SetPlaceInGroup(bool);
+  void SetGroupNumber(uint16_t);
+  void SetEnableExclusiveGroup(bool);
+
+  // ---- Default values. False and null: there is none of that index.
+  const ValueBytes* GetNthDefaultValue(size_t) const;
+  bool SetNthDefaultValue(size_t, ValueBytes);  // a null value deletes the entry
+  void AddDefaultValue(ValueBytes, std::string description = {});
+  bool DeleteNthDefaultValue(size_t);
+  void ClearDefaultValues() { settings_.defaults.clear(); }
+  bool GetNthValueDescription(size_t, std::string&) const;
+  bool SetNthValueDescription(size_t, std::string);
+
+  std::string GetFormulaName() const final;  // a name that begins with "&" gets no "?"
+  std::string GetShortName() const final { return GetFormulaName(); }
+
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode ReadTSLV(QMTSLVStream&, DeferredFieldReferences* = nullptr) override;
+  ErrorCode ResolveFieldReferences(std::span<const DeferredFieldReference>) override;
+  ErrorCode SaveDescriptorTSLV(QMTSLVStream&) const override;
+  ErrorCode WriteEmbeddedDescription(QMArchive&) const override;
+  ErrorCode SerializeEx(QMArchive&) override;
+
+  int32_t stateWord = 1;  // copied, not stored
+
+ private:
+  uint16_t sequenceNumber_ = 0;
+  ParameterSettings settings_;
+};
+
+}  // namespace vr

@@ -1,0 +1,58 @@
+// The lists in which the designer offers fields.
+#pragma once
+#include <string>
+#include <vector>
+
+#include "framework/error.h"
+
+namespace vr {
+
+class RDFieldDefinition;
+class RDFieldManager;
+
+struct FieldListItem {
+  enum Kind { Heading, Field, Table, OlapTable, Column } kind;  // a blank is the heading " "
+  std::string text;
+  RDFieldDefinition* field = nullptr;
+  std::string table, column;  // of the database, which may have no field yet
+};
+using FieldList = std::vector<FieldListItem>;
+
+struct FieldListOptions {
+  bool indent = false, bareNames = false;
+  bool restrict = false;  // to what can be used while records are read
+  bool memoAndBinary = false, cubeFields = false, unused = false, sqlExpressions = false;
+  bool allowBeforeReading = false, excludeWhilePrinting = false, requireWhileReading = false;
+  bool noRunningTotals = false, groupNames = false, parameters = false;
+};
+
+// Each operation appends to the list.
+class FieldListBuilder {
+ public:
+  FieldListBuilder(RDFieldManager& fields, FieldList& list, const FieldListOptions& options = {})
+      : fields_(fields), list_(list), options_(options) {}
+
+  void AddHeading(uint32_t textId, bool blankFirst, size_t position = SIZE_MAX);
+  void AppendDatabaseFieldItems();
+  void AppendFormulaFieldItems();
+  void AppendRunningTotalFieldItems();
+  void AppendSQLExpressionFieldItems();
+  void AppendReportFieldItems();
+  void AppendSummaryFieldItems();
+  void AppendParameterFieldItems();
+  void AppendParameterSection();
+  void AppendGroupNameFieldItems(bool blankFirst);
+  void AppendSpecialVarFieldItems(bool blankFirst);
+  void AppendSpecialFieldsSection(bool blankFirst);
+  void BuildRecordFieldList();
+  ErrorCode BuildFieldListWithDatabase();
+  ErrorCode BuildFieldList();  // the report's tables and their columns
+  ErrorCode BuildFieldListForTable(std::string_view table, bool byLocation);
+
+ private:
+  RDFieldManager& fields_;
+  FieldList& list_;
+  FieldListOptions options_;
+};
+
+}  // namespace vr

@@ -1,0 +1,70 @@
+// A summary that grows record by record: one condition says which records count, another when it starts anew.
+//
+//   128 { 126, evaluate condition, reset condition }
+//   condition   kind, then: nothing | a field | a group number from 1 | a formula
+#pragma once
+#include "report/fields/summary_field.h"
+
+namespace vr {
+
+// Several running totals may share one.
+class RDRunningTotalCondition : public QMObjectWithDependencies, public RefCounted {
+ public:
+  explicit RDRunningTotalCondition(VRRunningTotalCondition = vrRTEvalNoCondition);
+  ~RDRunningTotalCondition() override;
+
+  VRRunningTotalCondition GetConditionKind() const { return kind_; }
+  RDFieldDefinition* GetConditionField() const { return field_.get(); }
+  RDAreaPair* GetGroupArea() const { return group_; }
+  uint16_t GetGroupNumber() const { return groupNumber_; }  // from 1
+  RDFormulaFieldDefinition* GetConditionFormula() const;
+
+  bool SetConditionKind(VRRunningTotalCondition);  // drops what the kind does not need; false: no change
+  bool SetConditionField(RDFieldDefinition*);
+  void SetConditionFormula(RDFormulaFieldDefinition*);
+  void SetGroupArea(RDAreaPair*);
+  void SetGroupNumber(uint16_t number) { groupNumber_ = number; }  // while the areas are not loaded yet
+
+  bool IsEqual(const QMObject*) const override;
+  void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
+  ErrorCode WriteEmbeddedDescription(QMArchive&) const;
+
+ private:
+  VRRunningTotalCondition kind_;
+  FieldReference field_{this};
+  uint16_t groupNumber_ = 0;
+  RDAreaPair* group_ = nullptr;
+  FormulaReference formula_{this};
+};
+
+class RDRunningTotalFieldDefinition : public RDSummaryFieldDefinitionBase {
+ public:
+  static constexpr FieldKind kKind = FieldKind::RunningTotal;
+  explicit RDRunningTotalFieldDefinition(RDFieldManagerBase* owner = nullptr);  // to be read into
+  RDRunningTotalFieldDefinition(RDFieldManagerBase* owner, const SummaryOperands&, std::string name,
+                                Ref<RDRunningTotalCondition> evaluate, Ref<RDRunningTotalCondition> reset);
+  ~RDRunningTotalFieldDefinition() override;
+
+  FieldKind GetStorageKind() const final { return kKind; }
+  RDRunningTotalCondition& GetEvaluateCondition() const { return *evaluate_; }
+  RDRunningTotalCondition& GetResetCondition() const { return *reset_; }
+  ErrorCode AttachConditions();  // once the areas are loaded
+
+  void SetSummarizedField(RDFieldDefinition*) override;
+  void SetSummaryOperation(VRSummaryType, bool update) override;
+  FieldType GetNameAndValueType(std::string& name) const final;
+  bool IsStringSensitive() const final;
+  bool DependsOnFormula(FLFormula&) const final;
+  void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
+  void EnumerateFields(FieldCollector&, FieldWalk) final;
+
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode ReadTSLV(QMTSLVStream&, DeferredFieldReferences* = nullptr) override;
+  ErrorCode SaveDescriptorTSLV(QMTSLVStream&) const override;
+  ErrorCode WriteEmbeddedDescription(QMArchive&) const override;
+
+ private:
+  Ref<RDRunningTotalCondition> evaluate_, reset_;  // never null
+};
+
+}  // namespace vr

@@ -1,0 +1,120 @@
+// The report's built-in values, the names of its groups, and expressions that the database computes.
+//
+//   120 { 113, type }
+//   121 { 113, group kind, group number, text }
+//   129 { 113, expression, valid, count, references }
+#pragma once
+#include "model/enums.h"
+#include "report/fields/field_definition.h"
+#include "report/fields/group_owner.h"
+
+namespace vr {
+
+inline constexpr int32_t kSpecialVarTypes = vrSVTPageNofM + 1;
+
+class RDSpecialVarFieldDefinition : public RDFieldDefinition {
+ public:
+  static constexpr FieldKind kKind = FieldKind::SpecialVar;
+  explicit RDSpecialVarFieldDefinition(RDFieldManagerBase* owner = nullptr,
+                                       VRSpecialVarType = vrSVTPrintDate);
+  ~RDSpecialVarFieldDefinition() override;
+
+  FieldKind GetStorageKind() const final { return kKind; }
+  VRSpecialVarType GetSpecialType() const { return specialType_; }
+  bool IsTotalPageCount() const final { return specialType_ == vrSVTTotalPageCount; }
+  EvaluationLevel GetEvaluationLevel() const final;
+  bool IsEqual(const QMObject*) const override;
+  void AddUse() final;  // "Page N of M" counts the two fields that it is made of
+  void ReleaseUse() final;
+  void AddHold() final;
+  void ReleaseHold() final;
+  std::string GetFormulaName() const final;
+  std::string GetShortName() const final { return GetFormulaName(); }
+  std::string GetFormulaReference() const final;
+
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode ReadTSLV(QMTSLVStream&, DeferredFieldReferences* = nullptr) override;
+  ErrorCode SaveDescriptorTSLV(QMTSLVStream&) const override;
+  ErrorCode WriteEmbeddedDescription(QMArchive&) const override;
+  ErrorCode SerializeEx(QMArchive&) override;
+
+ private:
+  VRSpecialVarType specialType_;
+};
+
+// Ends with its last use, unless it is held.
+class RDGroupNameFieldDefinition : public RDFieldDefinition {
+ public:
+  static constexpr FieldKind kKind = FieldKind::GroupName;
+  explicit RDGroupNameFieldDefinition(RDFieldManagerBase* owner = nullptr, GroupOwner = GroupOwner::None,
+                                      uint16_t number = 0);
+
+  FieldKind GetStorageKind() const final { return kKind; }
+  GroupOwner GetGroupKind() const { return groupKind_; }
+  // From 0. Of a cross-tab's group: the cross-tab's identifier in the high byte.
+  uint16_t GetGroupNumber() const { return groupNumber_; }
+  void SetGroup(GroupOwner kind, uint16_t number) { groupKind_ = kind, groupNumber_ = number; }
+  RDFieldDefinition* GetConditionField() const;
+  RDFieldDefinition* GetAttachedField() const { return attached_.get(); }  // the group's name formula
+  void SetAttachedField(RDFieldDefinition* field) { attached_.Set(field); }
+
+  FieldType GetValueType() const final;
+  EvaluationLevel GetEvaluationLevel() const final { return EvaluationLevel::WhilePrinting; }
+  bool IsEqual(const QMObject*) const override;
+  bool DependsOnFormula(FLFormula&) const final;
+  void ReleaseUse() final;
+  void ReleaseHold() final;
+  std::string GetFormulaName() const final;
+  std::string GetShortName() const final { return GetFormulaName(); }
+  std::string GetFormulaReference() const final;
+  FieldType GetNameAndValueType(std::string& name) const final;
+  void EnumerateFields(FieldCollector&, FieldWalk) final;
+
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode ReadTSLV(QMTSLVStream&, DeferredFieldReferences* = nullptr) override;
+  ErrorCode SaveDescriptorTSLV(QMTSLVStream&) const override;
+  ErrorCode WriteEmbeddedDescription(QMArchive&) const override;
+  ErrorCode SerializeEx(QMArchive&) override;
+
+  std::string storedText;
+
+ private:
+  GroupOwner groupKind_;
+  uint16_t groupNumber_;
+  FieldReference attached_{nullptr, CountedAs::Nothing};
+};
+
+class RDSQLExpressionFieldDefinition : public RDFieldDefinition {
+ public:
+  static constexpr FieldKind kKind = FieldKind::SQLExpression;
+  explicit RDSQLExpressionFieldDefinition(RDFieldManagerBase* owner = nullptr, std::string name = {});
+  ~RDSQLExpressionFieldDefinition() override;
+
+  FieldKind GetStorageKind() const final { return kKind; }
+  EvaluationLevel GetEvaluationLevel() const final { return EvaluationLevel::WhileReading; }
+  const std::string& GetExpressionText() const { return text_; }
+  void SetExpressionText(std::string);
+  ErrorCode Check();  // nothing while its owner is busy
+  bool IsValid() const { return valid_; }
+  void SetValueType(FieldType);
+  void SetLength(uint16_t);
+  std::vector<RDFieldDefinition*> GetReferencedFields() const;
+  bool DropReferencedFields();  // false: it had none
+
+  void AddUse() final;
+  void ReleaseUse() final;
+  void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
+
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode ReadTSLV(QMTSLVStream&, DeferredFieldReferences* = nullptr) override;
+  ErrorCode ResolveFieldReferences(std::span<const DeferredFieldReference>) override;
+  ErrorCode WriteEmbeddedDescription(QMArchive&) const override;
+
+  bool changed = false;  // a field that it names has changed or gone
+
+ private:
+  std::string text_;
+  bool valid_ = false;
+};
+
+}  // namespace vr

@@ -1,0 +1,122 @@
+// What the totallers compute: a field, summarized over a group, the report, a cross-tab or a chart.
+//
+//   127 { 126 { 113, operation, 0, N, two references, percentage, [base group], hierarchical } where, which }
+#pragma once
+#include "model/enums.h"
+#include "report/definition/band_place.h"
+#include "report/fields/field_definition.h"
+
+namespace vr {
+
+class RDAreaPair;
+
+// What is summarized, and how. A percentage summarizes one summary, and has that of its base as the second.
+struct SummaryOperands {
+  RDFieldDefinition* field = nullptr;
+  VRSummaryType operation = vrSTSum;
+  RDFieldDefinition* second = nullptr;
+  uint16_t parameter = 0;  // N, or P of a percentile
+  VRHierarchicalSummaryType hierarchical = vrHierarchicalSummaryNone;
+  bool operator==(const SummaryOperands&) const = default;
+};
+
+class RDSummaryFieldDefinitionBase : public RDFieldDefinition {
+ public:
+  RDFieldDefinition* GetSummarizedField() const final { return field_.get(); }
+  RDFieldDefinition* GetSecondarySummarizedField() const { return second_.get(); }
+  VRSummaryType GetSummaryOperation() const { return operation_; }
+  uint16_t GetOperationParameter() const { return parameter_; }
+  VRHierarchicalSummaryType GetHierarchicalSummaryType() const { return hierarchical_; }
+  SummaryOperands GetOperands() const {
+    return {field_.get(), operation_, second_.get(), parameter_, hierarchical_};
+  }
+  bool IsPercentage() const { return operation_ == vrSTDPercentage; }
+  int16_t GetPercentageBaseGroup() const { return percentageBaseGroup_; }
+
+  virtual void SetSummarizedField(RDFieldDefinition*);
+  void SetSecondarySummarizedField(RDFieldDefinition*);
+  virtual void SetSummaryOperation(VRSummaryType, bool update);
+  void SetOperationParameter(uint16_t parameter) { parameter_ = parameter; }
+  void SetHierarchicalSummaryType(VRHierarchicalSummaryType type) { hierarchical_ = type; }
+  ErrorCode UpdateValueType() final;
+  void UpdateValueTypeAndNotify();
+
+  EvaluationLevel GetEvaluationLevel() const final { return EvaluationLevel::WhilePrinting; }
+  bool IsStringSensitive() const override;
+  void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
+  void EnumerateFields(FieldCollector&, FieldWalk) override;
+  bool RestsOnSingleUseDatabaseField() const final;
+
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode ReadTSLV(QMTSLVStream&, DeferredFieldReferences* = nullptr) override;
+  ErrorCode ResolveFieldReferences(std::span<const DeferredFieldReference>) override;
+  ErrorCode WriteEmbeddedDescription(QMArchive&) const override;
+  bool CheckOlderFormat(std::string& message) const final;
+
+ protected:
+  explicit RDSummaryFieldDefinitionBase(RDFieldManagerBase* owner, const SummaryOperands& = {});
+
+  int16_t percentageBaseGroup_ = -1;
+  VRSummaryType percentageBaseOperation_ = vrSTSum;  // from reading until the base summaries are made
+
+ private:
+  FieldReference field_{this}, second_{this};
+  VRSummaryType operation_ = vrSTSum;
+  uint16_t parameter_ = 0;
+  VRHierarchicalSummaryType hierarchical_ = vrHierarchicalSummaryNone;
+};
+
+enum class SummaryLocation : int16_t { CrossTab, AreaPair, AnalysisObject };
+
+// Ends when it is neither used nor held any more.
+class RDSummaryFieldDefinition : public RDSummaryFieldDefinitionBase {
+ public:
+  static constexpr FieldKind kKind = FieldKind::Summary;
+  explicit RDSummaryFieldDefinition(RDFieldManagerBase* owner = nullptr);  // to be read into
+  RDSummaryFieldDefinition(RDFieldManagerBase* owner, RDAreaPair*, const SummaryOperands&);
+  // Of a cross-tab or of an analysis object.
+  RDSummaryFieldDefinition(RDFieldManagerBase* owner, SummaryLocation, RDReportObject*,
+                           const SummaryOperands&, int16_t percentageBaseGroup = -1);
+  ~RDSummaryFieldDefinition() override;
+
+  FieldKind GetStorageKind() const final { return kKind; }
+  SummaryLocation GetLocationKind() const { return location_; }
+  RDAreaPair* GetAreaPair() const { return pair_; }
+  RDReportObject* GetCrossTab() const { return location_ == SummaryLocation::CrossTab ? object_ : nullptr; }
+  RDReportObject* GetAnalysisObject() const {
+    return location_ == SummaryLocation::AnalysisObject ? object_ : nullptr;
+  }
+  int16_t GetGroupNumber() const;  // 0: the report; -1 without a pair
+  bool IsGroupOrNoPair() const;
+  bool IsShownInArea(const RDAreaPairIdentifier&, bool forced) const;
+  bool IsEqual(const QMObject*) const override;
+  ErrorCode ResolveLocation();  // once the areas are loaded
+
+  std::string GetDescriptiveName() const final;
+  std::string GetFormulaName() const final;
+  std::string GetShortName() const final;
+  std::string GetShortNameFor(bool operandOnly) const final;
+  std::string GetFormulaReference() const final;
+
+  void ReleaseUse() final;
+  void ReleaseHold() final;
+  void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
+
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode ReadTSLV(QMTSLVStream&, DeferredFieldReferences* = nullptr) override;
+  ErrorCode SaveDescriptorTSLV(QMTSLVStream&) const override;
+  ErrorCode WriteEmbeddedDescription(QMArchive&) const override;
+  ErrorCode SerializeEx(QMArchive&) override;
+  // Those of analysis objects belong to the manager too, but stand in none of its lists.
+  ErrorCode WriteObjectSummary(QMArchive&) const;
+  static ErrorCode ReadObjectSummary(QMArchive&, RDReportObject*, RDFieldManager&,
+                                     RDSummaryFieldDefinition*&);
+
+ private:
+  SummaryLocation location_ = SummaryLocation::AreaPair;
+  RDAreaPair* pair_ = nullptr;
+  RDReportObject* object_ = nullptr;
+  uint16_t locationNumber_ = kNoIndex;  // as it was read
+};
+
+}  // namespace vr

@@ -1,0 +1,38 @@
+// The fields that one run of a report needs, with those that they rest on. They stay the report manager's.
+#pragma once
+#include "report/fields/field_lists.h"
+
+namespace vr {
+
+class DSFieldManagerInterface : public RDFieldManagerInterface {
+ public:
+  explicit DSFieldManagerInterface(RDFieldManager& source);
+  ~DSFieldManagerInterface() override;
+  RDFieldManager& GetSourceManager() const { return source_; }
+
+  void AddUsedField(RDFieldDefinition*, bool withDependencies,
+                    bool throughSummaries);  // not one without a use
+  void RemoveUsedField(RDFieldDefinition*, bool withDependencies, bool throughSummaries);
+  void CopySpecialAndParameterFields();
+  void RemoveGroupOrderAndGridFields();
+  void OrderLikeSource();
+  void ClearUsedFields();
+
+  void AddExtraSummary(RDSummaryFieldDefinition&);  // it is used while it is listed
+  void ReleaseExtraSummaries();
+  size_t GetAllSummaryFieldCount(bool withoutExtras = false) const;
+  RDSummaryFieldDefinition* GetAllSummaryFieldAt(size_t index, bool withoutExtras = false) const;
+
+  bool Contains(const RDFieldDefinition*) const;
+  bool ContainsDatabaseField(const RDFieldDefinition*) const;
+  bool ContainsSQLExpressionField(const RDFieldDefinition*) const;
+  // These three answer from the report's manager.
+  RDDatabaseFieldDefinition* GetDatabaseFieldAt(size_t index) const;
+  int32_t IndexOfDatabaseField(const RDFieldDefinition*) const override;
+  RDDatabaseFieldDefinition* GetUsedBinaryField(size_t n) const;
+
+ private:
+  RDFieldManager& source_;
+};
+
+}  // namespace vr

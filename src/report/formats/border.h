@@ -1,0 +1,78 @@
+// The frame and the background of a report object. Lengths are twips.
+//
+//   237 { 236 { values } eleven formulas }
+#pragma once
+#include "report/formats/format.h"
+#include "report/formats/highlighting.h"
+
+namespace vr {
+
+class QMDrawContext;
+
+inline constexpr VRLineStyle kOpenSide = VRLineStyle(6);  // where a page break cuts the object
+
+enum class FillStyle : int32_t {
+  None,
+  Solid,
+  Horizontal,
+  Vertical,
+  Cross,
+  BackwardDiagonal,
+  ForwardDiagonal,
+  DiagonalCross
+};
+enum class BorderPlacement : int32_t {
+  Outside,
+  Inside,
+  OutsideMirrored,  // each side takes the room of the opposite one
+};
+
+struct BorderDrawing {
+  Color borderColour = kNoColour, backColour = kNoColour;  // with a border colour, both replace the format's
+  bool openTop = false, openBottom = false;
+};
+
+struct RDAdornmentTypeInstance {
+  VRLineStyle leftLineStyle = vrLSNoLine, rightLineStyle = vrLSNoLine;
+  VRLineStyle topLineStyle = vrLSNoLine, bottomLineStyle = vrLSNoLine;
+  bool tightHorizontal = false, tightVertical = false, dropShadow = false;
+  Color borderColour{}, backColour = kNoColour;
+  int32_t lineWidth = 20;
+  FillStyle fillStyle = FillStyle::Solid;
+  bool keepsGap = true;  // between the content and the lines
+  BorderPlacement placement = BorderPlacement::Outside;
+  Size corner;  // the ellipse of a rounded frame
+  bool operator==(const RDAdornmentTypeInstance&) const = default;
+
+  void SetLineStyles(VRLineStyle all) {
+    leftLineStyle = rightLineStyle = topLineStyle = bottomLineStyle = all;
+  }
+  int32_t GetGap() const { return lineWidth < 1 ? 20 : lineWidth; }
+  int32_t GetExtent(VRLineStyle) const;  // the room that a side's line takes
+  bool IsRounded() const;
+
+  Rect GetOuterRect(const Rect& content) const;
+  Rect GetOuterDeviceRect(const Rect& content, QMDrawContext&, const BorderDrawing& = {}) const;
+  void Draw(const Rect& content, QMDrawContext&, const BorderDrawing& = {}) const;
+};
+using BorderValues = RDAdornmentTypeInstance;
+
+// clang-format off
+enum class BorderAttribute : uint8_t {
+  LeftLineStyle, RightLineStyle, TopLineStyle, BottomLineStyle, TightHorizontal, DropShadow, BorderColour,
+  BackColour, LineWidth, FillStyle,
+};
+template <> const FormatTable<RDAdornmentTypeInstance>& formatTable();
+// clang-format on
+
+class RDAdornmentType : public RDFormat<RDAdornmentTypeInstance, BorderAttribute> {
+ public:
+  using RDFormat::RDFormat;
+  void Assign(const RDAdornmentType&);  // a rounded frame loses its shadow; also: CopyFormulasFrom
+  void Reset();
+  bool HasLayoutFormulas() const;
+  ErrorCode BuildHighlightFormulas(RDFieldManager&, std::span<const HighlightRule>, RDFieldDefinition* shown);
+  static ErrorCode LoadTSLV(QMTSLVStream&, std::unique_ptr<RDAdornmentType>&);
+};
+
+}  // namespace vr

@@ -1,0 +1,35 @@
+// The formats that a field gets when nothing else is said: from the regional settings, then from the user's
+// saved choices. One object serves all reports and threads.
+#pragma once
+#include "report/formats/field_format.h"
+
+namespace vr {
+
+enum class MeasurementSystem : int32_t { Inches = 2, Centimetres = 3 };
+
+class RDDefaultFieldFormats {
+ public:
+  static RDDefaultFieldFormats& GetInstance();  // made on first use, also after ReleaseInstance
+  static void SaveIfCreated();
+  static void ReleaseInstance();
+
+  const RDFieldFormat* GetFormatForValueType(FieldType) const;  // null for types that have no format
+  void CopyDefaultInto(RDFieldFormat&, FieldType) const;
+  void StoreDefault(const RDFieldFormat&, FieldType);
+  static void ApplyDefaultsForValueType(const RDFieldFormat& source, RDFieldFormat& target, FieldType);
+  void ApplySystemDefaults(RDFieldFormat&, FieldType) const;
+  const RDFieldFormat& GetSystemFormat() const { return system_; }  // with the short date
+  const RDFieldFormat& GetSystemLongDateFormat() const { return systemLongDate_; }
+
+  void Refresh();
+  void Load();
+  void Save() const;
+
+  MeasurementSystem measurementSystem = MeasurementSystem::Inches;
+  std::string thousandsSeparator, decimalSeparator, listSeparator;
+
+ private:
+  RDFieldFormat system_, systemLongDate_;
+};
+
+}  // namespace vr

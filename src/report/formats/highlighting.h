@@ -1,0 +1,53 @@
+// The conditions of the highlighting expert, and the formula texts that fonts and borders make of them:
+//
+//   if CurrentFieldValue < 0 then 255 else
+//   DefaultAttribute;
+#pragma once
+#include <span>
+#include <string>
+
+#include "framework/error.h"
+#include "platform/base/types.h"
+#include "report/fields/formula_names.h"
+
+namespace vr {
+
+class RDFieldDefinition;
+class RDFieldManager;
+class RDFormulaFieldDefinition;
+
+inline constexpr Color kNoColour{0xFFFFFFFF};
+inline constexpr uint32_t kKeepsDefaultColour = 1u << 25,
+                          kHasNoColour = 1u << 26;  // in a condition's colours
+
+// Stored background colours may carry anything in their top byte.
+constexpr Color cleanBackColour(Color c) {
+  return c == kNoColour ? c : Color(uint32_t(c) & 0xFFFFFF);
+}
+
+enum class HighlightComparison : int32_t {
+  Equal,
+  NotEqual,
+  Less,
+  LessOrEqual,
+  Greater,
+  GreaterOrEqual,
+  Between,
+  NotBetween
+};
+
+struct HighlightRule {
+  HighlightComparison comparison = HighlightComparison::Equal;
+  std::string value1, value2;  // as formula text
+  int32_t border = 0;          // 0: as it is; 1 to 8: see BuildHighlightFormulas
+  Color fontColour{kKeepsDefaultColour}, backColour{kKeepsDefaultColour};
+  bool operator==(const HighlightRule&) const = default;
+};
+
+std::string ConditionFormulaText(HighlightComparison, std::string_view first, std::string_view second);
+std::string ColourFormulaText(Color, bool& isDefault);
+// A compiled conditional formula in which CurrentFieldValue is the shown field. It has no use yet.
+ErrorCode CreateAttributeFormula(RDFieldManager&, std::string text, int32_t formatAttribute, FormulaName,
+                                 RDFieldDefinition* shown, RDFormulaFieldDefinition*&);
+
+}  // namespace vr

@@ -1,0 +1,67 @@
+// Whether and where an area or a section prints.
+//
+//   255 { 254 { values } eleven formulas }
+#pragma once
+#include "report/definition/band_place.h"
+#include "report/formats/format.h"
+#include "report/formats/highlighting.h"
+
+namespace vr {
+
+// clang-format off
+enum class SectionOption : uint8_t {
+  Suppress, HideForDrillDown, NewPageBefore, NewPageAfter, KeepTogether, SuppressIfBlank, ResetPageNumberAfter,
+  PrintAtBottomOfPage, UnderlaySection, BackColor, AreaValue,
+  FreeFormPlacement, ReserveMinimumPageFooter,  // these two have no formula
+};
+// clang-format on
+
+struct RDSectionOptionsInstance {
+  RDSectionOptionsInstance() = default;
+  RDSectionOptionsInstance(AreaKind, bool header, bool isSection);  // the defaults of such a band
+
+  AreaKind kind = AreaKind::None;
+  bool header = true, isSection = false;
+  bool suppress = false, hideForDrillDown = false;  // both are stored as their opposite
+  bool newPageBefore = false, newPageAfter = false;
+  bool keepTogether = false;
+  bool suppressIfBlank = false;
+  bool resetPageNumberAfter = false;
+  bool printAtBottomOfPage = false;
+  bool underlaySection = false;
+  Color backColor = kNoColour;
+  int32_t areaValue = 0;          // stored and evaluated; nothing reads it
+  bool freeFormPlacement = true;  // objects need not hang on guidelines
+  bool reserveMinimumPageFooter = false;
+  bool operator==(const RDSectionOptionsInstance&) const = default;
+
+  bool Applies(SectionOption) const;
+};
+template <>
+const FormatTable<RDSectionOptionsInstance>& formatTable();
+
+class RDSectionOptions : public RDFormat<RDSectionOptionsInstance, SectionOption> {
+ public:
+  RDSectionOptions() = default;
+  RDSectionOptions(AreaKind kind, bool header, bool isSection) : RDFormat({kind, header, isSection}) {}
+  RDSectionOptions(const RDSectionOptions&);  // without the area value, and with free-form placement
+  RDSectionOptions& operator=(const RDSectionOptions&) = delete;
+  void Assign(const RDSectionOptions&);  // with the area value; sets free-form placement
+
+  void CopyOption(SectionOption, const RDSectionOptions& from);  // its value and a duplicate of its formula
+  void ClearOption(SectionOption);                               // off, and without a formula
+  void MoveBreakOptionsFrom(RDSectionOptions&);
+  virtual bool IsCombined() const { return false; }
+  virtual bool Applies(SectionOption option) const { return values()->Applies(option); }
+};
+
+// An area and its only section, edited as one.
+class RDCombinedSectionOptions : public RDSectionOptions {
+ public:
+  RDCombinedSectionOptions(const RDSectionOptions& area, const RDSectionOptions& section);
+  void SplitInto(RDSectionOptions& area, RDSectionOptions& section) const;
+  bool IsCombined() const override { return true; }
+  bool Applies(SectionOption) const override;
+};
+
+}  // namespace vr

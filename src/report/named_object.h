@@ -1,0 +1,17 @@
+// Areas, sections and report objects. Clients reach them as members of the report, so their names must differ
+// from all of its other members too, and their dispatch ids are stored with them.
+#pragma once
+#include "framework/error.h"
+#include "framework/proxy.h"
+
+namespace vr {
+
+class RDNamedObjectWithProxy : public QMNamedObjectWithProxy {
+ public:
+  bool SetName(std::string_view) override;
+  // Name and dispatch id, inside a record of the derived class. Reading registers the name.
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  virtual ErrorCode LoadTSLV(QMTSLVStream&);
+};
+
+}  // namespace vr

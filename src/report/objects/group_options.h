@@ -1,0 +1,146 @@
+// How one group of a report, or one row or column of a grid, is formed and ordered. While they are attached
+// to a live group, the options keep its name field and the formula that orders its named groups in step.
+//
+//   229 { field, condition, direction, ... }   [231 { others mode, count }  233 { name, condition } ...  232]
+//   230
+#pragma once
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/field_type.h"
+#include "framework/object.h"
+#include "model/enums.h"
+#include "report/fields/field_reference.h"
+#include "report/fields/group_owner.h"
+
+namespace vr {
+
+class QMFileBase;
+class RDGroupAreaPair;
+class RDGroupNameFieldDefinition;
+class RDReportDefinition;
+class RDSection;
+enum class FieldKind : int16_t;
+
+struct RDValueRange {
+  std::string name, condition;  // formula text
+  bool operator==(const RDValueRange&) const = default;
+};
+
+// What becomes of values that no named group takes. The number is also their sort key.
+enum class OthersMode : int32_t { Together, Discarded, OwnGroups };
+
+struct RDValueRangeList {
+  std::vector<RDValueRange> ranges;
+  OthersMode othersMode = OthersMode::OwnGroups;
+  bool operator==(const RDValueRangeList&) const = default;
+};
+
+// Conditions are numbered by the type of the field: see engine/value_order.h.
+std::string GetGroupConditionName(FieldType, int32_t condition);  // "monthly"; empty for those without one
+std::optional<int32_t> LookupGroupConditionName(std::string_view, FieldType);
+
+class RDGroupOptions : public QMObjectWithDependencies {
+ public:
+  static constexpr int32_t kNameFromFormula = 2;  // of groupNameSource
+
+  explicit RDGroupOptions(RDFieldDefinition* = nullptr, int32_t condition = 0,
+                          VRSortDirection = vrAscendingOrder);
+  RDGroupOptions(const RDGroupOptions&);
+  RDGroupOptions& operator=(const RDGroupOptions&);
+  ~RDGroupOptions() override;
+
+  // ---- Whose they are
+  void Attach(GroupOwner, uint16_t number, RDReportDefinition*, bool attached);
+  void SetAttached(bool);
+  void SetLinkedOwner(RDGroupAreaPair*);
+  bool IsAttached() const { return attached_; }
+  GroupOwner GetOwnerKind() const { return ownerKind_; }
+  uint16_t GetNumber() const { return number_; }  // from 0
+  RDGroupAreaPair* GetLinkedOwner() const { return linkedGroup_; }
+  RDReportDefinition* GetReportDefinition() const { return report_; }
+  void Refresh();
+
+  // ---- Forming and ordering
+  RDFieldDefinition* GetConditionField() const { return conditionField_.get(); }
+  int32_t GetCondition() const { return condition_; }
+  VRSortDirection GetSortDirection() const { return direction_; }
+  void SetConditionField(RDFieldDefinition*);
+  void SetCondition(int32_t);
+  void SetSortDirection(VRSortDirection);
+
+  const RDValueRangeList* GetSpecifiedGroups() const { return specified_ ? &*specified_ : nullptr; }
+  const std::string& GetSpecifiedOthersName() const { return othersName_; }
+  RDFormulaFieldDefinition* GetSpecifiedOrderFormula() const;
+  void SetSpecifiedGroups(const RDValueRangeList*);
+  void SetSpecifiedOthersName(std::string);
+  void SetSpecifiedOrderFormula(RDFormulaFieldDefinition*);
+  bool IsSpecifiedOrderWithOthersKept() const;     // the mode is 1
+  bool IsSpecifiedOrderWithOthersGrouped() const;  // the mode is 2
+  bool HasCustomGroupOrder() const;
+  ErrorCode CheckSpecifiedOrder() const;
+  RDFormulaFieldDefinition* CreateNamedGroupSelection();  // null after a reported error
+
+  VRTopBottomNGroupSortOrder GetTopOrBottomN() const { return topOrBottomN_; }
+  bool DiscardsOtherGroups() const { return discardOthers_; }
+  const std::string& GetTopNOthersName() const { return topNOthersName_; }
+  void SetTopOrBottomN(VRTopBottomNGroupSortOrder, bool discardOthers);
+  void SetTopNOthersName(std::string);
+  uint16_t numberOfGroups = 0;  // N
+
+  struct DerivedFlags {
+    bool first = false, second = false, third = false;
+  };
+  DerivedFlags GetDerivedFlags() const;
+
+  // ---- Its name
+  RDGroupNameFieldDefinition* GetGroupNameField() const;
+  RDFormulaFieldDefinition* GetGroupNameFormula() const;
+  void SetGroupNameField(RDGroupNameFieldDefinition*);
+  void SetGroupNameFormula(RDFormulaFieldDefinition*);
+  int32_t groupNameSource = 0;
+
+  // ---- Groups as a tree
+  bool hierarchical = false;
+  RDFieldDefinition* GetInstanceIdField() const { return instanceId_.get(); }
+  RDFieldDefinition* GetParentIdField() const { return parentId_.get(); }
+  void SetInstanceIdField(RDFieldDefinition*);  // also: SetFieldReference
+  void SetParentIdField(RDFieldDefinition*);    // also: SetSecondFieldReference
+
+  std::array<bool, 4> groupFlags{};  // the owner's; only stored
+
+  void RenameInConditions(std::string_view oldName, std::string_view newName, FieldKind);
+  void RenameColumnInConditions(std::string_view table, std::string_view oldName, std::string_view newName);
+  void EnumerateFields(FieldCollector&, FieldWalk,
+                       bool withNameFormula) const;  // also: OffsetFormulaPositions
+  void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
+
+  ErrorCode SaveToStream(QMTSLVStream&) const;
+  ErrorCode LoadFromStream(QMTSLVStream&, RDGroupAreaPair* linkedGroup);
+  ErrorCode SerializeEx(QMArchive&) override;  // the older form; only reads
+  ErrorCode SerializeArchive(QMArchive&);
+  ErrorCode StoreToMemoryArchive(QMArchive&) const;
+  ErrorCode LoadFromMemoryArchive(QMArchive&, RDReportDefinition&, RDSection*);
+  ErrorCode CopyToMemory(QMFileBase&) const;
+  static ErrorCode CreateFromMemory(QMFileBase&, RDSection&, std::unique_ptr<RDGroupOptions>&);
+
+ private:
+  bool attached_ = false;
+  GroupOwner ownerKind_ = GroupOwner::Report;
+  uint16_t number_ = 0xFFFF;
+  RDReportDefinition* report_ = nullptr;
+  RDGroupAreaPair* linkedGroup_ = nullptr;
+
+  FieldReference conditionField_{this}, instanceId_{this}, parentId_{this};
+  int32_t condition_ = 0;
+  VRSortDirection direction_ = vrAscendingOrder;
+  std::optional<RDValueRangeList> specified_;
+  std::string othersName_, topNOthersName_;
+  VRTopBottomNGroupSortOrder topOrBottomN_ = vrAllGroupsUnsorted;
+  bool discardOthers_ = false;
+  FieldReferenceTo<RDGroupNameFieldDefinition> nameField_{this};
+  FormulaReference orderFormula_{this}, nameFormula_{this};
+};
+
+}  // namespace vr
