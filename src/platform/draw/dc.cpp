@@ -17,7 +17,7 @@ constexpr struct {
 
 // Measures only.
 struct NoTarget : DrawTarget {
-  explicit NoTarget(int dpi) { info_.dpiX = info_.dpiY = dpi, info_.size = {1920, 1080}; }
+  explicit NoTarget(const DeviceInfo& info) : info_(info) {}
   const DeviceInfo& device() const override { return info_; }
   void setClip(const Clip*) override {}
   void fill(const Path&, const Fill&) override {}
@@ -47,6 +47,10 @@ int32_t rounded(double v) {
 
 }  // namespace
 
+std::shared_ptr<DrawTarget> measuringTarget(const DeviceInfo& device) {
+  return std::make_shared<NoTarget>(device);
+}
+
 CDC::CDC(std::shared_ptr<DrawTarget> target) : s_(std::make_unique<State>()) {
   s_->info = target->device();
   s_->target = std::move(target);
@@ -69,7 +73,7 @@ CDC CDC::onBitmap(std::shared_ptr<Bitmap> bitmap) {
   return CDC(bitmapTarget(std::move(bitmap)));
 }
 CDC CDC::forMeasuring(int dpi) {
-  return CDC(std::make_shared<NoTarget>(dpi));
+  return CDC(measuringTarget({.dpiX = dpi, .dpiY = dpi, .size = {1920, 1080}}));
 }
 
 HDC CDC::handle() {

@@ -92,6 +92,7 @@ struct DrawTarget {
   virtual std::optional<Color> pixel(Point) const { return {}; }
 };
 
+std::shared_ptr<DrawTarget> measuringTarget(const DeviceInfo&);  // takes every drawing and shows none
 std::shared_ptr<DrawTarget> bitmapTarget(std::shared_ptr<Bitmap>);
 
 }  // namespace vr

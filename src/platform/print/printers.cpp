@@ -54,18 +54,6 @@ const PaperForm* formOf(const DEVMODE& mode) {
   return nullptr;
 }
 
-// Takes every drawing and shows none.
-struct PageMeasures final : DrawTarget {
-  explicit PageMeasures(const DeviceInfo& info) : info(info) {}
-  const DeviceInfo& device() const override { return info; }
-  void setClip(const Clip*) override {}
-  void fill(const Path&, const Fill&) override {}
-  void stroke(const Path&, const Stroke&) override {}
-  void text(const GlyphRun&) override {}
-  void picture(const Bitmap&, Rect, const Transform&, uint32_t) override {}
-  DeviceInfo info;
-};
-
 }  // namespace
 
 std::vector<PrinterInfo> printers() {
@@ -156,7 +144,7 @@ DeviceInfo pageOf(const std::string& printer, const DEVMODE& mode) {
 }
 
 CDC printerInformation(const std::string& printer, const DEVMODE& mode) {
-  return CDC(std::make_shared<PageMeasures>(pageOf(printer, mergeSettings(printer, mode))));
+  return CDC(measuringTarget(pageOf(printer, mergeSettings(printer, mode))));
 }
 
 }  // namespace vr

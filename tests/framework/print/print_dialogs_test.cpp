@@ -1,0 +1,109 @@
+#include "framework/print/print_dialogs.h"
+
+#include "framework/print/printer.h"
+#include "platform/window/controls.h"
+#include "platform/window/script.h"
+#include "support/test_pch.h"
+
+using namespace vr;
+
+namespace {
+
+constexpr uint16_t kPrint = 4098, kAll = 1056, kPages = 1058, kFrom = 1152, kTo = 1153, kCopies = 1154,
+                   kCollate = 4096;
+constexpr uint16_t kSetup = 4099, kNoPrinter = 4145, kDefaultProperties = 4144, kPaper = 1137, kLandscape = 1057;
+
+auto isChecked(uint16_t id, bool on = true) {
+  return [=](CDialog& d) {
+    return bool(d.item<CButton>(id)->GetCheck()) == on;
+  };
+}
+auto printerControlsAre(bool enabled) {
+  return [=](CDialog& d) {
+    return std::ranges::all_of(std::array{1136, 1025, 4144, 1137, 1138, 1056, 1057},
+                               [&](int id) { return d.GetDlgItem(uint16_t(id))->IsWindowEnabled() == enabled; });
+  };
+}
+
+std::unique_ptr<Printer> choose(const Printer* current, DialogScript script) {
+  script.queue();
+  auto chosen = CreatePrinterFromPrintDialog(nullptr, current);
+  CHECK(DialogScript::failures() == "");
+  return chosen;
+}
+
+}  // namespace
+
+TEST_CASE("choosing pages and copies") {
+  auto user = [] {
+    return DialogScript(kPrint);
+  };
+  struct {
+    const char* what;
+    PrintJobSettings before;
+    DialogScript script;
+    PrintJobSettings after;
+  } cases[] = {
+      {"all pages, whatever the fields hold", {}, user().expect(isChecked(kAll)).setText(kFrom, "7").press(kAll), {}},
+      {"a range", {}, user().setText(kFrom, "2").setText(kTo, "5"), {2, 5}},
+      {"the range of before", {3, 4, true, 2, "out.pdf"}, user().expect(isChecked(kPages)), {3, 4, true, 2, "out.pdf"}},
+      {"not collated", {}, user().expect(isChecked(kCollate)).check(kCollate, false).setText(kCopies, "4"),
+       {.collate = false, .copies = 4}},
+      {"one copy after all", {.copies = 3}, user().setText(kCopies, "1"), {}},
+  };
+  const DEVMODE settings{.fields = DM_COPIES, .copies = 9};
+  auto printer = CreateDefaultPrinterWithDevMode(&settings);
+  for (auto& c : cases) {
+    CAPTURE(std::string(c.what));
+    c.script.press(IDOK).queue();
+    CHECK(printer->RunPrintDialog(nullptr, c.before));
+    CHECK(c.before == c.after);
+    CHECK(DialogScript::failures() == "");
+  }
+
+  PrintJobSettings untouched;
+  user().check(kCollate, false).press(IDCANCEL).queue();
+  CHECK_FALSE(printer->RunPrintDialog(nullptr, untouched));
+  CHECK(untouched == PrintJobSettings{});
+}
+
+TEST_CASE("one copy leaves the count to the printer's settings") {
+  QMPrintDialog dialog(nullptr, DEVMODE{.fields = DM_COPIES, .copies = 3}, {}, {}, 1, 65535);
+  DialogScript(kPrint).press(IDOK).queue();
+  REQUIRE(dialog.DoModal() == IDOK);
+  CHECK(dialog.GetSettings().copies == 3);
+  CHECK(dialog.GetFromPage() == -1);
+}
+
+TEST_CASE("choosing a printer") {
+  auto usual = CreateDefaultPrinter();
+  DialogScript user(kSetup);
+  SUBCASE("cancelled") {
+    CHECK_FALSE(choose(usual.get(), user.press(IDCANCEL)));
+  }
+  SUBCASE("none, and one again") {
+    auto none = choose(usual.get(), user.check(kNoPrinter).expect(printerControlsAre(false)).press(IDOK));
+    CHECK_FALSE(none->IsNamedPrinter());
+    auto again = choose(none.get(), DialogScript(kSetup)
+                                        .expect(printerControlsAre(false))
+                                        .check(kNoPrinter, false)
+                                        .expect(printerControlsAre(true))
+                                        .press(IDOK));
+    CHECK((again->IsDefaultPrinter() && !again->GetDevModeHandle()));
+  }
+  SUBCASE("own paper, and the printer's again") {
+    auto across = choose(usual.get(), user.expect(isChecked(kDefaultProperties))
+                                          .press(kLandscape)
+                                          .expect(isChecked(kDefaultProperties, false))
+                                          .select(kPaper, "A5")
+                                          .press(IDOK));
+    CHECK(across->IsDefaultPrinter());
+    CHECK(across->GetPaperSize() == Size{11907, 8391});
+    auto again = choose(across.get(), DialogScript(kSetup).check(kDefaultProperties).press(IDOK));
+    CHECK_FALSE(again->GetDevModeHandle());
+  }
+  SUBCASE("other paper for the same file") {
+    SpecificPrinter toFile("PDF", "PDF", "/tmp/out.pdf", nullptr);
+    CHECK(choose(&toFile, user.select(kPaper, "A5").press(IDOK))->GetDevNamesHandle()->port == "/tmp/out.pdf");
+  }
+}
