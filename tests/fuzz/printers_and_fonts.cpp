@@ -11,7 +11,8 @@ static void use(Printer& printer) {
   PageMargins margins;
   printer.GetPaperSize();
   printer.GetPrintableMargins(margins);
-  if (auto names = printer.GetDevNamesHandle(); names && names->port != FindInstalledPrinter(names->device)->port)
+  if (auto names = printer.GetDevNamesHandle();
+      names && names->port != FindInstalledPrinter(names->device)->port)
     abort();
 }
 

@@ -21,61 +21,61 @@
 namespace vr {
 
 struct DeviceInfo {
-  // A display gets whole units where sides are upright. A recording gets lines where they were asked for; others, where
-  // they run through the middle of units.
+  // A display gets whole units where sides are upright. A recording gets lines where they were asked for;
+  // others, where they run through the middle of units.
   enum Technology : int { Display = 1, Printer = 2, Recording = 5 } technology = Display;
   int dpiX = 96, dpiY = 96;
-  Size size;              // what can be drawn on, in device units
-  Size paper;             // the whole page of a printer; {} for others
-  Point margin;           // where the drawable part begins on the page
+  Size size;     // what can be drawn on, in device units
+  Size paper;    // the whole page of a printer; {} for others
+  Point margin;  // where the drawable part begins on the page
   int bitsPerPixel = 32;
 };
 
 // How an area is painted: solid, or with a pattern of 8 x 8 cells that repeats in both directions.
 struct Fill {
-  Color color{};                // of the pattern's bits that are set, or of everything
-  Color back{};                 // of the other bits, if opaque
+  Color color{};  // of the pattern's bits that are set, or of everything
+  Color back{};   // of the other bits, if opaque
   bool solid = true, opaque = true;
-  bool evenOdd = true;          // what counts as inside; false: by winding number
-  uint8_t pattern[8] = {};      // the top row and the left bit first
-  int hatch = -1;               // the same as lines, for targets that draw finer than cells: as in Brush; -1: none
-  PointF origin;                // the corner of one pattern
-  double cell = 1;              // side of a cell in device units
-  int operation = R2_COPYPEN;   // most others need the pixels below; a page may copy in their place
+  bool evenOdd = true;      // what counts as inside; false: by winding number
+  uint8_t pattern[8] = {};  // the top row and the left bit first
+  int hatch = -1;   // the same as lines, for targets that draw finer than cells: as in Brush; -1: none
+  PointF origin;    // the corner of one pattern
+  double cell = 1;  // side of a cell in device units
+  int operation = R2_COPYPEN;  // most others need the pixels below; a page may copy in their place
 };
 
 struct Stroke {
   Color color{};
   PenStyle style = PenStyle::Solid;  // what the dashes are, for recordings
-  double width = 1;                // in device units; in recordings 0 is the thinnest line
-  std::span<const double> dashes;  // line, gap, line, gap ... in device units; none: solid
+  double width = 1;                  // in device units; in recordings 0 is the thinnest line
+  std::span<const double> dashes;    // line, gap, line, gap ... in device units; none: solid
   enum End : uint8_t { Flat, Square, Round } end = Flat;
   enum Join : uint8_t { Miter, Bevel, Rounded } join = Miter;
-  double miterLimit = 10;          // longer corners, in proportion to the width, are cut off
+  double miterLimit = 10;  // longer corners, in proportion to the width, are cut off
   int operation = R2_COPYPEN;
 };
 
 // Glyphs of one face on one baseline, each for one character. Fallback fonts make runs of their own.
 struct GlyphRun {
   const FontFace* face = nullptr;
-  double size = 0;                    // height of an em in device units
-  double stretch = 1;                 // width of glyphs in proportion to their natural one
-  PointF origin;                      // where the baseline begins
-  PointF direction{1, 0};             // of the baseline, length 1; {0, -1}: the text runs upwards
-  double width = 0;                   // of the run along the baseline
+  double size = 0;         // height of an em in device units
+  double stretch = 1;      // width of glyphs in proportion to their natural one
+  PointF origin;           // where the baseline begins
+  PointF direction{1, 0};  // of the baseline, length 1; {0, -1}: the text runs upwards
+  double width = 0;        // of the run along the baseline
   std::span<const uint32_t> glyphs;
   std::span<const double> positions;  // of each glyph along the baseline, from the origin
   std::span<const char32_t> characters;
   Color color{};
-  double slant = 0;                   // for a face without italics: x grows by slant * height above the baseline
-  double embolden = 0;                // for a face without a bold: outlines are stroked too, this wide
-  const LOGFONT* font = nullptr;      // as it was selected, in logical units
+  double slant = 0;               // for a face without italics: x grows by slant * height above the baseline
+  double embolden = 0;            // for a face without a bold: outlines are stroked too, this wide
+  const LOGFONT* font = nullptr;  // as it was selected, in logical units
 };
 
 // What can be seen: the points inside one of the boxes and inside every path. No boxes: nothing.
 struct Clip {
-  std::vector<Rect> boxes;            // do not overlap
-  std::vector<Path> paths;            // by winding number; only metafiles bring them
+  std::vector<Rect> boxes;  // do not overlap
+  std::vector<Path> paths;  // by winding number; only metafiles bring them
 };
 
 struct DrawTarget {

@@ -49,8 +49,12 @@ TEST_CASE("twips become the nearest unit of the device") {
     uint16_t numerator, denominator;
     int32_t twips, units;
   } cases[] = {
-      {96, 1, 1, 15, 1},      {96, 1, 1, 7, 0},      {96, 1, 1, 8, 1},
-      {96, 1, 1, -8, -1},     {300, 1, 1, 1440, 300}, {96, 3, 2, 1440, 144},
+      {96, 1, 1, 15, 1},
+      {96, 1, 1, 7, 0},
+      {96, 1, 1, 8, 1},
+      {96, 1, 1, -8, -1},
+      {300, 1, 1, 1440, 300},
+      {96, 3, 2, 1440, 144},
       {96, 3, 2, kNoCoordinate, kNoCoordinate},
   };
   for (auto& c : cases) {

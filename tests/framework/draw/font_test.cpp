@@ -1,8 +1,9 @@
+#include "platform/com/font.h"
+
 #include "framework/draw/font_manager.h"
 #include "framework/options_store.h"
 #include "framework/print/printer.h"
 #include "platform/base/text.h"
-#include "platform/com/font.h"
 #include "platform/window/script.h"
 #include "support/stored.h"
 #include "support/test_pch.h"
@@ -81,7 +82,8 @@ TEST_CASE("fonts wait for a printer that can realise them") {
   CHECK_FALSE(fonts.SetPrinter(&foreign));
   CHECK(fonts.SetPrinter(&none));
   CHECK(font->GetMetrics().height == 223);
-  for (int attempt = 0; attempt < 2; ++attempt) CHECK_FALSE(fonts.GetFont({.face = "Arial", .size = INT32_MAX}));
+  for (int attempt = 0; attempt < 2; ++attempt)
+    CHECK_FALSE(fonts.GetFont({.face = "Arial", .size = INT32_MAX}));
 }
 
 TEST_CASE_FIXTURE(Report, "the advances of a font add up to what the printer, or no printer, measures") {
@@ -90,7 +92,8 @@ TEST_CASE_FIXTURE(Report, "the advances of a font add up to what the printer, or
     fonts.SetPrinter(device);
     for (const char* face : {"Arial", "Courier New", "Calibri"})
       for (int32_t size : {20, 170, 205, 1444})
-        for (std::string_view text : {"", "i", "Größe € 1,234.50", "Ωμέγα\tЖук ≤ \u200B☃ 日本", "cut \xE2\x82"}) {
+        for (std::string_view text :
+             {"", "i", "Größe € 1,234.50", "Ωμέγα\tЖук ≤ \u200B☃ 日本", "cut \xE2\x82"}) {
           CAPTURE(text);
           LogicalFont* font = fonts.GetFont({.face = face, .size = size, .italic = size > 200});
           device->GetDrawContext().SelectFont(font);
@@ -145,14 +148,16 @@ TEST_CASE_FIXTURE(Report, "clients get the exact size, and give whole points") {
     int32_t twips;  // 0: no font
   } cases[] = {{82500, 160}, {105000, 200}, {115000, 240}, {-20000, 0}, {700000000, 0}};
   for (auto& c : cases) {
-    LogicalFont* given = fonts.GetFontFromOleFont(*OleCreateFontIndirect({"Arial", {c.size}, 700, 161, true}));
+    LogicalFont* given =
+        fonts.GetFontFromOleFont(*OleCreateFontIndirect({"Arial", {c.size}, 700, 161, true}));
     CHECK((given ? given->GetSize() : 0) == c.twips);
     if (given) CHECK(given->GetKey() == FontKey{"Arial", 0, 0, 161, c.twips, true, false, false, 700});
   }
 }
 
 TEST_CASE_FIXTURE(Report, "new objects get the font of the options") {
-  *GetNewObjectOptions().GetFontSlot(int(NewObjectFontSlot::Text)) = {"Tahoma", 180, 700, true, false, false, 0x22, 238};
+  *GetNewObjectOptions().GetFontSlot(int(NewObjectFontSlot::Text)) = {"Tahoma", 180,   700,  true,
+                                                                      false,    false, 0x22, 238};
   LogicalFont* font = GetNewObjectFont(fonts, NewObjectFontSlot::Text);
   CHECK(font->GetKey() == FontKey{"Tahoma", 0x20, 2, 238, 180, true, false, false, 700});
   CHECK(fonts.GetFontForLogFont(font->GetKey().toLogFont(180)) == font);
@@ -180,7 +185,8 @@ TEST_CASE("fonts that are held outlive their manager, which says so") {
 TEST_CASE_FIXTURE(Report, "a font as a record") {
   const std::string fields = "Arial" + hex("00  20 02 80A1  000A  0001 0000 0001  02BC");
   LogicalFont* font = fonts.GetFont({"Arial", 0x20, 2, 161, 210, true, false, true, 700});
-  CHECK(asRecords([&](auto& s) { return SaveLogicalFont(s, *font); }) == hex("4008 18") + fields + hex("000000D2"));
+  CHECK(asRecords([&](auto& s) { return SaveLogicalFont(s, *font); }) ==
+        hex("4008 18") + fields + hex("000000D2"));
 
   const struct {
     const char* what;
@@ -194,14 +200,15 @@ TEST_CASE_FIXTURE(Report, "a font as a record") {
       {"behind another record", hex("4009 01 FF  4008 14") + fields, 0, 200},
       {"missing", hex("0065"), 14565},
       {"newer", hex("6008 0701 14") + fields, 14598},
-      {"cut", hex("4008 12") + fields, 14566},
+      {"cut", hex("C008 00000012") + fields, 14566},
       {"larger than any page", hex("4008 18") + fields + hex("7FFFFFFF"), 14410},
   };
   for (auto& c : cases) {
     CAPTURE(std::string(c.what));
     LogicalFont* loaded = font;
     CHECK(fromRecords(c.bytes, [&](auto& s) { return LoadLogicalFont(s, fonts, loaded); }) == c.error);
-    CHECK(loaded == (c.error ? nullptr : fonts.GetFont({"Arial", 0, 0, 161, c.size, true, false, true, 700})));
+    CHECK(loaded ==
+          (c.error ? nullptr : fonts.GetFont({"Arial", 0, 0, 161, c.size, true, false, true, 700})));
   }
 }
 

@@ -11,7 +11,8 @@ namespace {
 
 constexpr uint16_t kPrint = 4098, kAll = 1056, kPages = 1058, kFrom = 1152, kTo = 1153, kCopies = 1154,
                    kCollate = 4096;
-constexpr uint16_t kSetup = 4099, kNoPrinter = 4145, kDefaultProperties = 4144, kPaper = 1137, kLandscape = 1057;
+constexpr uint16_t kSetup = 4099, kNoPrinter = 4145, kDefaultProperties = 4144, kPaper = 1137,
+                   kLandscape = 1057;
 
 auto isChecked(uint16_t id, bool on = true) {
   return [=](CDialog& d) {
@@ -20,8 +21,9 @@ auto isChecked(uint16_t id, bool on = true) {
 }
 auto printerControlsAre(bool enabled) {
   return [=](CDialog& d) {
-    return std::ranges::all_of(std::array{1136, 1025, 4144, 1137, 1138, 1056, 1057},
-                               [&](int id) { return d.GetDlgItem(uint16_t(id))->IsWindowEnabled() == enabled; });
+    return std::ranges::all_of(std::array{1136, 1025, 4144, 1137, 1138, 1056, 1057}, [&](int id) {
+      return d.GetDlgItem(uint16_t(id))->IsWindowEnabled() == enabled;
+    });
   };
 }
 
@@ -44,10 +46,18 @@ TEST_CASE("choosing pages and copies") {
     DialogScript script;
     PrintJobSettings after;
   } cases[] = {
-      {"all pages, whatever the fields hold", {}, user().expect(isChecked(kAll)).setText(kFrom, "7").press(kAll), {}},
+      {"all pages, whatever the fields hold",
+       {},
+       user().expect(isChecked(kAll)).setText(kFrom, "7").press(kAll),
+       {}},
       {"a range", {}, user().setText(kFrom, "2").setText(kTo, "5"), {2, 5}},
-      {"the range of before", {3, 4, true, 2, "out.pdf"}, user().expect(isChecked(kPages)), {3, 4, true, 2, "out.pdf"}},
-      {"not collated", {}, user().expect(isChecked(kCollate)).check(kCollate, false).setText(kCopies, "4"),
+      {"the range of before",
+       {3, 4, true, 2, "out.pdf"},
+       user().expect(isChecked(kPages)),
+       {3, 4, true, 2, "out.pdf"}},
+      {"not collated",
+       {},
+       user().expect(isChecked(kCollate)).check(kCollate, false).setText(kCopies, "4"),
        {.collate = false, .copies = 4}},
       {"one copy after all", {.copies = 3}, user().setText(kCopies, "1"), {}},
   };
@@ -104,6 +114,7 @@ TEST_CASE("choosing a printer") {
   }
   SUBCASE("other paper for the same file") {
     SpecificPrinter toFile("PDF", "PDF", "/tmp/out.pdf", nullptr);
-    CHECK(choose(&toFile, user.select(kPaper, "A5").press(IDOK))->GetDevNamesHandle()->port == "/tmp/out.pdf");
+    CHECK(choose(&toFile, user.select(kPaper, "A5").press(IDOK))->GetDevNamesHandle()->port ==
+          "/tmp/out.pdf");
   }
 }

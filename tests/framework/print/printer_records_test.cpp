@@ -11,7 +11,8 @@ namespace {
 const DEVMODE kAcross{.fields = DM_ORIENTATION | DM_PAPERSIZE | DM_ICMMETHOD,  // the last is never stored
                       .orientation = DMORIENT_LANDSCAPE,
                       .paperSize = DMPAPER_A4};
-const std::string kAcrossRecord = hex("8007 0008  00000003 0002 0009"), kAcrossInArchive = hex("03000000 0200 0900");
+const std::string kAcrossRecord = hex("8007 0008  00000003 0002 0009"),
+                  kAcrossInArchive = hex("03000000 0200 0900");
 
 std::string text(std::string_view t) {
   return std::string(t) + '\0';
@@ -26,7 +27,8 @@ struct Loaded {
 };
 Loaded loadRecords(std::string bytes) {
   Loaded loaded;
-  loaded.error = fromRecords(std::move(bytes), [&](auto& s) { return LoadPrinterFromStream(s, loaded.printer); });
+  loaded.error =
+      fromRecords(std::move(bytes), [&](auto& s) { return LoadPrinterFromStream(s, loaded.printer); });
   return loaded;
 }
 Loaded loadArchive(std::string bytes) {
@@ -54,7 +56,8 @@ TEST_CASE("each kind of printer in both forms") {
   } cases[] = {
       {std::make_shared<DefaultPrinter>(), hex("4001 02 0000  0002"),
        newClass("DefaultPrinter") + hex("0005 0000  0005")},
-      {std::make_shared<DefaultPrinter>("a", "b", "c", &kAcross), hex("4001 02 0001") + kAcrossRecord + hex("0002"),
+      {std::make_shared<DefaultPrinter>("a", "b", "c", &kAcross),
+       hex("4001 02 0001") + kAcrossRecord + hex("0002"),
        newClass("DefaultPrinter") + hex("0005 0100") + kAcrossInArchive + hex("0005"), usual},
       {std::make_shared<SpecificPrinter>("spool", "Laser", "LPT1:", &kAcross),  // not installed here
        hex("8003 0014 0001") + text("spool") + text("Laser") + text("LPT1:") + kAcrossRecord + hex("0004"),
@@ -81,8 +84,10 @@ TEST_CASE("each kind of printer in both forms") {
       REQUIRE(settings.has_value() == c.printer->GetDevModeHandle().has_value());
       if (settings) CHECK(paperTwips(*settings) == paperTwips(kAcross));
     }
-    for (size_t size = 0; size < c.records.size(); ++size) CHECK_FALSE(loadRecords(c.records.substr(0, size)).printer);
-    for (size_t size = 0; size < c.archive.size(); ++size) CHECK_FALSE(loadArchive(c.archive.substr(0, size)).printer);
+    for (size_t size = 0; size < c.records.size(); ++size)
+      CHECK_FALSE(loadRecords(c.records.substr(0, size)).printer);
+    for (size_t size = 0; size < c.archive.size(); ++size)
+      CHECK_FALSE(loadArchive(c.archive.substr(0, size)).printer);
   }
 }
 
@@ -92,18 +97,19 @@ TEST_CASE("all settings are stored in their order") {
   auto printer = loadRecords(bytes).printer;
   REQUIRE(printer);
   const DEVMODE& m = *printer->GetDevModeHandle();
-  CHECK(std::vector<int>{m.orientation, m.paperSize, m.paperLength, m.paperWidth, m.scale, m.copies, m.defaultSource,
-                         m.printQuality, m.color, m.duplex, m.yResolution, m.ttOption, m.collate} ==
-        std::vector<int>{1, 256, 3, 4, 5, 6, 7, -3, 9, 10, 11, 12, 13});
+  CHECK(std::vector<int>{m.orientation, m.paperSize, m.paperLength, m.paperWidth, m.scale, m.copies,
+                         m.defaultSource, m.printQuality, m.color, m.duplex, m.yResolution, m.ttOption,
+                         m.collate} == std::vector<int>{1, 256, 3, 4, 5, 6, 7, -3, 9, 10, 11, 12, 13});
   CHECK(recordsOf(*printer) == bytes);
   CHECK(loadArchive(archiveOf(*printer)).printer->GetDevModeHandle() == m);
 }
 
 TEST_CASE("settings that were written elsewhere") {
   const std::string longName(40, 'n');
-  auto fromRecord = loadRecords(hex("4005 02 0001  8007 0035 0081000C 0B9A 0834") + text(longName) + hex("00000001  0006"));
-  auto fromOld = loadArchive(newClass("DefaultPrinter") + hex("0005 0100 0C008140 9A0B 3408") + counted(longName) +
-                             hex("01000000 02000000  0005"));
+  auto fromRecord =
+      loadRecords(hex("4005 02 0001  8007 0035 0081000C 0B9A 0834") + text(longName) + hex("00000001  0006"));
+  auto fromOld = loadArchive(newClass("DefaultPrinter") + hex("0005 0100 0C008140 9A0B 3408") +
+                             counted(longName) + hex("01000000 02000000  0005"));
   for (const Loaded* loaded : {&fromRecord, &fromOld}) {
     REQUIRE(loaded->error == 0);
     const DEVMODE& settings = *loaded->printer->GetDevModeHandle();

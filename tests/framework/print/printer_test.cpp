@@ -146,7 +146,8 @@ TEST_CASE("margins are what the device cannot reach of the paper") {
   for (auto& c : cases) {
     CAPTURE(c.offset);
     OddPrinter printer;
-    printer.page = {DeviceInfo::Printer, 720, 720, {c.printable, c.printable}, {1000, 1000}, {c.offset, c.offset}};
+    printer.page = {DeviceInfo::Printer,        720,          720,
+                    {c.printable, c.printable}, {1000, 1000}, {c.offset, c.offset}};
     PageMargins margins;
     REQUIRE(printer.GetPrintableMargins(margins));
     CHECK(margins == PageMargins{c.before, c.behind, c.before, c.behind});
@@ -173,7 +174,8 @@ TEST_CASE("paper has either a code or lengths") {
   };
   for (auto& [read, normal] : cases) {
     CAPTURE(read.length);
-    DEVMODE mode{.fields = read.fields, .paperSize = read.code, .paperLength = read.length, .paperWidth = read.width};
+    DEVMODE mode{
+        .fields = read.fields, .paperSize = read.code, .paperLength = read.length, .paperWidth = read.width};
     NormalisePaper(mode);
     CHECK(Paper{mode.fields, mode.paperSize, mode.paperLength, mode.paperWidth} == normal);
   }
