@@ -5,17 +5,13 @@
 #include "framework/archive.h"
 #include "framework/memory_file.h"
 #include "framework/record_stream.h"
+#include "support/hex.h"
 
 namespace stored {
 
 constexpr uint16_t kDefaultVersion = 0x700;  // records of this version leave it out
 
-inline std::string hex(std::string_view digits) {
-  std::string bytes;
-  for (size_t at = 0; (at = digits.find_first_not_of(' ', at)) != digits.npos; at += 2)
-    bytes += char(std::stoi(std::string(digits.substr(at, 2)), nullptr, 16));
-  return bytes;
-}
+inline constexpr auto& hex = bytesOfHex;
 
 // The bytes that write(stream) gives, and the code that read(stream) answers.
 template <class Write>

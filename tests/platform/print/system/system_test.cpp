@@ -1,38 +1,13 @@
-// Printers of the system, with programs that stand for the real ones: they note their arguments and keep the
-// file.
+// Printers of the system.
 #include <doctest/doctest.h>
 
-#include <cstdlib>
-#include <filesystem>
-
 #include "platform/print/printer.h"
-#include "support/folder.h"
+#include "support/print_programs.h"
 
 using namespace vr;
 
-namespace {
-
-struct Programs : TestFolder {
-  Programs() {
-    write("lpstat", "[ \"$1\" = -e ] && printf 'Office\\nPDF\\nLabel_2\\n'");
-    write("lpoptions",
-          "echo 'PageSize/Media Size: Letter *A4'; echo 'InputSlot/Media Source: *Auto Upper Photo'");
-    write("lp", "printf '%s\\n' \"$@\" >" + path + "/arguments; for last; do :; done; cat \"$last\" >" +
-                    path + "/printed; [ ! -e " + path + "/broken ]");
-    setenv("PATH", (path + ":" + getenv("PATH")).c_str(), 1);
-    setenv("TMPDIR", (path + "/spool").c_str(), 1);
-    std::filesystem::create_directory(*this / "spool");
-  }
-  void write(const std::string& name, const std::string& script) {
-    writeFile(*this / name, "#!/bin/sh\n" + script + "\n");
-    std::filesystem::permissions(*this / name, std::filesystem::perms(0700));
-  }
-};
-
-}  // namespace
-
 TEST_CASE("printers of the system") {
-  Programs programs;
+  PrintPrograms programs;
   std::string names;
   for (auto& printer : printers()) names += printer.name + (printer.isDefault ? "* " : " ");
   CHECK(names == "PDF* Office Label_2 ");

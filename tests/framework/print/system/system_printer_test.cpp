@@ -1,0 +1,26 @@
+#include "framework/print/printer.h"
+#include "support/print_programs.h"
+#include "support/test_pch.h"
+
+using namespace vr;
+
+TEST_CASE("a printer of the system gets one copy, or a file gets it") {
+  PrintPrograms programs;
+  const DEVMODE settings{.fields = DM_COPIES, .copies = 3};
+  auto printer = CreatePrinterForReport("winspool", "office", "Ne00:", &settings, true);
+  REQUIRE(printer);
+  PageMargins margins;
+  CHECK((printer->GetPrintableMargins(margins) && margins == PageMargins{360, 360, 360, 360}));
+
+  auto dc = printer->MakeDC();
+  QMDrawContext page(*dc);
+  auto print = [&](const std::string& file) {
+    return page.StartDoc("Orders", file) && page.StartPage() && page.EndPage() && page.EndDoc();
+  };
+  REQUIRE(print(programs / "kept.pdf"));
+  CHECK(readFile(programs / "kept.pdf").starts_with("%PDF"));
+  CHECK_FALSE(std::filesystem::exists(programs / "printed"));
+  REQUIRE(print({}));
+  CHECK(readFile(programs / "arguments").starts_with("-d\nOffice\n-t\nOrders\n-n\n1\n"));
+  CHECK(printer->GetDevModeHandle()->copies == 3);
+}
