@@ -3,8 +3,8 @@
 #include <unicode/ucol.h>
 
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
+#include <ctime>
 #include <random>
 #include <string>
 #include <vector>
@@ -13,13 +13,25 @@
 
 using namespace vr;
 
-constexpr size_t kNames = 300'000;
+constexpr size_t kNames = 100'000;
 
-template <class Item, class Less>
-static double sorting(std::vector<Item> items, Less less) {
-  auto start = std::chrono::steady_clock::now();
-  std::sort(items.begin(), items.end(), less);
-  return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+template <class Work>
+static double bestSeconds(Work work) {
+  double best = 1e9;
+  for (int run = 0; run < 9; ++run) {
+    std::clock_t start = std::clock();
+    work();
+    best = std::min(best, double(std::clock() - start) / CLOCKS_PER_SEC);
+  }
+  return best;
+}
+
+template <class Less>
+static double sorting(const std::vector<std::string>& texts, Less less) {
+  return bestSeconds([&] {
+    std::vector<std::string_view> views(texts.begin(), texts.end());
+    std::sort(views.begin(), views.end(), less);
+  });
 }
 
 static std::vector<std::string> names() {
@@ -40,24 +52,23 @@ static std::vector<std::string> names() {
 
 int main() {
   std::vector<std::string> all = names();
-  std::vector<std::string_view> views(all.begin(), all.end());
 
   UErrorCode status = U_ZERO_ERROR;
   UCollator* collator = ucol_open("en_US", &status);
   ucol_setStrength(collator, UCOL_SECONDARY);
-  double peer = sorting(views, [&](auto a, auto b) {
+  double peer = sorting(all, [&](auto a, auto b) {
     return ucol_strcollUTF8(collator, a.data(), int32_t(a.size()), b.data(), int32_t(b.size()), &status) < 0;
   });
   ucol_close(collator);
 
-  double plain = sorting(views, [](auto a, auto b) { return QMStrCmpI(a, b) < 0; });
+  double plain = sorting(all, [](auto a, auto b) { return QMStrCmpI(a, b) < 0; });
 
-  auto start = std::chrono::steady_clock::now();
-  std::vector<std::pair<uint64_t, std::string_view>> keyed;
-  for (auto name : views) keyed.emplace_back(QMStrSortPrefix(name), name);
-  double withPrefixes = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-  withPrefixes += sorting(keyed, [](auto& a, auto& b) {
-    return a.first != b.first ? a.first < b.first : QMStrCmpI(a.second, b.second) < 0;
+  double withPrefixes = bestSeconds([&] {
+    std::vector<std::pair<uint64_t, std::string_view>> keyed;
+    for (auto& name : all) keyed.emplace_back(QMStrSortPrefix(name), name);
+    std::sort(keyed.begin(), keyed.end(), [](auto& a, auto& b) {
+      return a.first != b.first ? a.first < b.first : QMStrCmpI(a.second, b.second) < 0;
+    });
   });
 
   printf("bench text_order ratio %.2f (ours %.3f s, ucol_strcollUTF8 %.3f s)\n", peer / plain, plain, peer);

@@ -305,7 +305,7 @@ TEST_CASE("A process is killed while it replaces a file") {
     });
     char ready;
     REQUIRE(read(ends[0], &ready, 1) == 1);
-    usleep(random() % 1000);
+    usleep(random() % (run % 30 ? 1000 : 100'000));  // now and then long enough for a busy machine
     kill(processes.last(), SIGKILL);
     CHECK(processes.wait() == std::vector<int>{-1});
     close(ends[0]), close(ends[1]);

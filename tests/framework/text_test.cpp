@@ -167,6 +167,8 @@ TEST_CASE("Texts are ordered as the region's dictionary does") {
       {"sv_SE", "a\u030A", "z", 1, 1},
       {"cs_CZ", "chata", "dub", 1, 1},
       {"da_DK", "aarhus", "odense", 1, 1},
+      {"cs_CZ", "ch", "cz", 1, 1},
+      {"hu_HU", "dzs", "dzt", 1, 1},
   };
   for (auto& c : cases) {
     CAPTURE(c.region);

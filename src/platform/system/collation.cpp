@@ -33,6 +33,10 @@ namespace {
 
 constexpr char16_t kAsciiEnd = 0x80;
 
+bool isLightMark(char c) {
+  return c == '-' || c == '\'';
+}
+
 // The ASCII characters that count as several letters, or as one with the next: the c of the Czech "ch".
 std::bitset<kAsciiEnd> irregularCharacters(const UCollator* collator) {
   icu::LocalUSetPointer joined(uset_openEmpty()), expanded(uset_openEmpty());
@@ -44,7 +48,8 @@ std::bitset<kAsciiEnd> irregularCharacters(const UCollator* collator) {
     char16_t letters[64];
     int32_t length =
         uset_getItem(joined.getAlias(), i, nullptr, nullptr, letters, std::size(letters), &status);
-    if (length >= 2 && letters[0] < kAsciiEnd && letters[1] < kAsciiEnd) irregular.set(letters[0]);
+    for (int32_t at = 1; at < length && U_SUCCESS(status); ++at)
+      if (letters[at - 1] < kAsciiEnd && letters[at] < kAsciiEnd) irregular.set(letters[at - 1]);
   }
   return U_FAILURE(status) ? irregular.set() : irregular;
 }
@@ -61,7 +66,7 @@ Region::Ranks rankCharacters(const std::string& collation) {
   auto irregular = irregularCharacters(collator.getAlias());
   std::vector<std::u16string> characters;
   for (char16_t c = 0; c < kAsciiEnd; ++c)
-    if (!irregular[c]) characters.push_back({c});
+    if (!irregular[c] && !isLightMark(char(c))) characters.push_back({c});
   std::ranges::sort(characters, before);
   uint8_t rank = 0;  // stays 0 for those that do not count at all, which come first
   std::u16string_view last;
@@ -173,9 +178,6 @@ class Comparer {
   bool ignoresCase_;
 };
 
-bool isLightMark(char c) {
-  return c == '-' || c == '\'';
-}
 bool hasLightMarks(std::string_view text) {
   for (char c : text)
     if (isLightMark(c)) return true;
@@ -187,13 +189,18 @@ std::string withoutLightMarks(std::string_view text) {
   return result;
 }
 
-// Most texts differ in a plain letter before anything else comes, and that decides. 0: it is not as simple.
+// Most texts first differ in a plain letter, and that decides. 0: it is not as simple.
 int orderOfPlainLetters(const Region::Ranks& ranks, std::string_view a, std::string_view b) {
+  size_t at = size_t(std::ranges::mismatch(a, b).in1 - a.begin());
+  size_t letter = at;
+  while (letter && isLightMark(a[letter - 1])) --letter;
+  if (letter && !ranks[uint8_t(a[letter - 1])]) return 0;  // it may be one letter with what follows
+
   auto next = [](std::string_view text, size_t& at) -> int {  // -1 at the end
     while (at < text.size() && isLightMark(text[at])) ++at;
     return at < text.size() ? uint8_t(text[at++]) : -1;
   };
-  for (size_t i = 0, j = 0;;) {
+  for (size_t i = at, j = at;;) {
     int x = next(a, i), y = next(b, j);
     int first = x < 0 ? x : ranks[size_t(x)], second = y < 0 ? y : ranks[size_t(y)];
     if (!first || !second || (x < 0 && y < 0)) return 0;
