@@ -109,27 +109,33 @@ class DBDatabaseDefinition {
   virtual ErrorCode GetTables(std::vector<DBTableInfo>&) const;
   virtual ErrorCode FindField(std::string_view table, std::string_view field, DBFieldHandle&);
   virtual ErrorCode FindQualifiedField(std::string_view tableDotField, DBFieldHandle&);
-  virtual ErrorCode GetColumnInfo(DBFieldHandle, DBColumnInfo&) const;
+  virtual ErrorCode GetColumnInfo(DBFieldHandle, DBColumnInfo&) const { return error::notSupported; }
   virtual void CountField(DBFieldHandle, CountedAs) {}  // its first use, or its first hold
   virtual void ReleaseField(DBFieldHandle, CountedAs) {}
-  virtual ErrorCode WriteColumnReference(DBFieldHandle, QMTSLVStream&) const;
+  virtual ErrorCode WriteColumnReference(DBFieldHandle, QMTSLVStream&) const { return error::notSupported; }
   virtual ErrorCode ReadColumnReference(DBFieldHandle&, QMTSLVStream&);
   virtual ErrorCode ReadArchivedColumnReference(DBFieldHandle&, QMArchive&);
   // Of the first records, until `visit` answers false. Null values are left out.
   virtual ErrorCode BrowseValues(DBFieldHandle, uint32_t mostRecords,
-                                 const std::function<bool(std::string_view bytes)>& visit);
+                                 const std::function<bool(std::string_view bytes)>& visit) {
+    return error::notSupported;
+  }
 
   virtual ErrorCode GetParameters(std::vector<DBParameterInfo>&) const;
   virtual void BindParameter(std::string_view reportName, std::string_view parameter, RDFieldDefinition&) {}
 
   // ---- Tables, by their place
-  virtual ErrorCode GetTableLogOnInfo(uint16_t table, DBLogOnInfo&) const;
-  virtual ErrorCode SetTableLogOnInfo(uint16_t table, const DBLogOnInfo&, bool allTables);
-  virtual ErrorCode GetTableSessionInfo(uint16_t table, DBSessionInfo&) const;
-  virtual ErrorCode SetTableSessionInfo(uint16_t table, const DBSessionInfo&, bool allTables);
-  virtual ErrorCode GetTableLocation(uint16_t table, DBTableLocation&) const;
-  virtual ErrorCode SetTableLocation(uint16_t table, const DBTableLocation&);
-  virtual ErrorCode GetTableDllInfo(uint16_t table, DBDriverInfo&) const;
+  virtual ErrorCode GetTableLogOnInfo(uint16_t table, DBLogOnInfo&) const { return error::notSupported; }
+  virtual ErrorCode SetTableLogOnInfo(uint16_t table, const DBLogOnInfo&, bool allTables) {
+    return error::notSupported;
+  }
+  virtual ErrorCode GetTableSessionInfo(uint16_t table, DBSessionInfo&) const { return error::notSupported; }
+  virtual ErrorCode SetTableSessionInfo(uint16_t table, const DBSessionInfo&, bool allTables) {
+    return error::notSupported;
+  }
+  virtual ErrorCode GetTableLocation(uint16_t table, DBTableLocation&) const { return error::notSupported; }
+  virtual ErrorCode SetTableLocation(uint16_t table, const DBTableLocation&) { return error::notSupported; }
+  virtual ErrorCode GetTableDllInfo(uint16_t table, DBDriverInfo&) const { return error::notSupported; }
   virtual bool TestTableConnectivity(uint16_t table) { return false; }
 
   // ---- Against the database as it is now

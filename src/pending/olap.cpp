@@ -1,0 +1,42 @@
+// Cubes and their fields: not built until there are OLAP grids.
+#include "report/neighbours.h"
+
+namespace vr {
+namespace {
+
+ErrorCode notBuilt() {
+  return QMSetError(error::notImplemented);
+}
+
+}  // namespace
+
+RDOLAPCubeManager::RDOLAPCubeManager(RDReportDefinition&) {}
+ErrorCode RDOLAPCubeManager::CopyCubeInfo(QMArchive&, OlapCube*&) {
+  return notBuilt();
+}
+ErrorCode RDOLAPCubeManager::SaveTSLV(QMTSLVStream&) {
+  return notBuilt();
+}
+ErrorCode RDOLAPCubeManager::ReadTSLV(QMTSLVStream&) {
+  return notBuilt();
+}
+ErrorCode RDOLAPCubeManager::LoadFromArchive(QMArchive&) {
+  return notBuilt();
+}
+
+ErrorCode createOlapDimensionField(RDFieldManager&, OlapCube*, std::string_view,
+                                   std::unique_ptr<RDFieldDefinition>&) {
+  return notBuilt();
+}
+ErrorCode createOlapGenerationField(RDFieldManager&, RDFieldDefinition&, uint16_t,
+                                    std::unique_ptr<RDFieldDefinition>&) {
+  return notBuilt();
+}
+ErrorCode createOlapGridSummaryField(RDFieldManager&, std::unique_ptr<RDFieldDefinition>&) {
+  return notBuilt();
+}
+ErrorCode loadOlapField(QMTSLVStream&, RDFieldManager&, std::unique_ptr<RDFieldDefinition>&) {
+  return notBuilt();
+}
+
+}  // namespace vr

@@ -1,0 +1,19 @@
+// The model as clients and the designer see it: not built until the object model has proxies for it.
+#include "report/neighbours.h"
+
+namespace vr {
+
+Kept<QMProxy> createAutomationProxy(QMObjectWithProxy&) {
+  static_cast<void>(QMSetError(error::notImplemented));
+  return nullptr;
+}
+void fireSectionFormatEvent(RDSection&, DSRecordReader*) {}
+void firePropertyChange(QMObjectWithProxy&, int32_t) {}
+void addReportMember(RDReportDocument&, RDSection&) {}
+void removeReportMember(RDReportDocument&, RDSection&) {}
+
+ErrorCode arrangeColumns(RDReportDocument&, ArrangeOptions) {
+  return QMSetError(error::notImplemented);
+}
+
+}  // namespace vr
