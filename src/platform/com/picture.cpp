@@ -43,6 +43,7 @@ std::atomic<uint32_t> lastHandle{0};
 class StdPicture : public Parts<CCmdTarget, IPicture, DispatchOver<IPictureDisp>> {
  public:
   using Content = std::variant<std::monostate, Bitmap, Metafile>;
+  StdPicture() : handle_(0) {}
   explicit StdPicture(Content content)
       : content_(std::move(content)), handle_(content_.index() ? ++lastHandle : 0) {}
 
@@ -104,7 +105,7 @@ const Type IPictureDisp::type{.iid = IPictureDisp::iid,
                               .index = kIndex.slots};
 
 ComPtr<IPicture> OleCreatePicture() {
-  return ComPtr<IPicture>(new StdPicture({}));
+  return ComPtr<IPicture>(new StdPicture);
 }
 ComPtr<IPicture> OleCreatePicture(Bitmap bitmap) {
   return ComPtr<IPicture>(new StdPicture(std::move(bitmap)));
