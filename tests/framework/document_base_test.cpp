@@ -1,6 +1,7 @@
 #include "framework/document_base.h"
 
 #include "framework/file.h"
+#include "framework/proxy.h"
 
 using namespace vr;
 
@@ -95,11 +96,28 @@ TEST_CASE("A client of a document within others holds the root, which goes last"
   CHECK(ends == "MIR");
 }
 
+namespace {
+struct Named : QMNamedObjectWithProxy {
+  using QMNamedObjectWithProxy::TakeName;
+  QMDocBase* GetDocument() const override { return nullptr; }
+  Kept<QMProxy> CreateProxy() override { return nullptr; }
+  std::string GetDefaultNamePrefix() const override { return "Thing"; }
+  uint16_t GetNameKind() const override { return 1; }
+};
+}  // namespace
+
+TEST_CASE("A named object may outlive its document") {
+  Named object;
+  auto document = std::make_unique<QMDocBase>();
+  object.TakeName("Total", document.get());
+  REQUIRE(document->FindNamedObject("total") == &object);
+  document = nullptr;
+  CHECK(object.UnregisterName());
+}
+
 TEST_CASE("A name belongs to one object, in any letter case") {
+  Named a, b;
   QMDocBase document;
-  char places[2];  // the document only remembers where they are
-  auto& a = reinterpret_cast<QMNamedObjectWithProxy&>(places[0]);
-  auto& b = reinterpret_cast<QMNamedObjectWithProxy&>(places[1]);
   CHECK(document.RegisterNamedObject("Größe1", a));
   CHECK(document.RegisterNamedObject("GRÖSSE2", b));
   CHECK(document.RegisterNamedObject("größe1", a));
