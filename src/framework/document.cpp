@@ -124,7 +124,8 @@ size_t QMDoc::shutDown() {
 }
 
 void QMDoc::OnCloseDocument() {
-  if (!IsRootDocument()) return;
+  if (!IsRootDocument() || IsSaving()) return;
+  endHostsSave();
   std::string temporaryFile = HasSubstituteName() ? path_ : std::string();
   for (size_t views = shutDown(); views; --views) LetGo();
   if (!temporaryFile.empty()) static_cast<void>(QMRemoveFile(temporaryFile));

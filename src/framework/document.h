@@ -106,7 +106,7 @@ class QMDoc : public QMDocBase {
   virtual void GetFileFilter(std::string& filter, QMDWordArray& ids) const;
 
   // ---- Closing
-  virtual void OnCloseDocument();  // of a root; it may go with its views
+  virtual void OnCloseDocument();  // of a root that is not being saved; it may go with its views
   virtual bool SaveModified();     // false: the user cancelled
   virtual bool SaveModifiedPrompt();
   void AddHold();  // for tools that work on a document without a view
@@ -249,6 +249,7 @@ class QMDoc : public QMDocBase {
   bool isOwnFile(const std::string& path) const;
   ErrorCode saveCore(const std::string& path, intptr_t argument);
   void endSave(bool adopt);
+  void endHostsSave();
   void setAllUnmodified();
 
   std::shared_ptr<QMCommand> commandAt(size_t) const;

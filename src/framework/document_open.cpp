@@ -85,6 +85,7 @@ bool QMDoc::StartNewDocument() {
 // ---- Files
 
 void QMDoc::attach(ComPtr<IStorage> storage) {
+  endHostsSave();
   keepCommands(0);
   DeleteContents();
   QMDoc::ReleaseStorage();

@@ -35,7 +35,7 @@ bool isNamed(IStorage* storage, const std::string& name) {
 ErrorCode QMDoc::beginSave() {
   if (IsSaving()) return QMSetError(error::fileInUse);
   QMDoc& root = GetRootDocument();
-  endSave(root.save_ == Save::InHostsStorage);  // one that a host never completed
+  root.endHostsSave();
   root.save_ = Save::Writing;
   root.OnSaveBegin();
   return 0;
@@ -106,8 +106,10 @@ ErrorCode QMDoc::writeFile(const std::string& path, intptr_t argument) {
 ErrorCode QMDoc::saveCore(const std::string& path, intptr_t argument) {
   if (!path.empty() && remember && !IsRootDocument()) return QMSetError(error::notSupported);
   if (auto e = beginSave()) return e;
-  if (summary_) summary_->RecordSave();
-  ErrorCode e = path.empty() ? writeInto(nullptr, argument) : writeFile(path, argument);
+  ErrorCode e = guarded([&] {
+    if (summary_) summary_->RecordSave();
+    return path.empty() ? writeInto(nullptr, argument) : writeFile(path, argument);
+  });
   const bool adopt = !e && remember;
   if (adopt && !path.empty()) embedded_ = false;
   endSave(adopt);
@@ -186,11 +188,17 @@ ErrorCode QMDoc::SaveEmbedding(IStorage& storage, bool same) {
   return 0;
 }
 
+// Without a new storage. Some hosts never complete a save: then it ends with whatever comes next.
+void QMDoc::endHostsSave() {
+  if (save_ == Save::InHostsStorage || save_ == Save::ElsewhereForHost)
+    endSave(save_ == Save::InHostsStorage);
+}
+
 ErrorCode QMDoc::SaveCompleted(ComPtr<IStorage> storage) {
   if (!IsRootDocument()) return QMSetError(error::notSupported);
   if (IsSaving()) return QMSetError(error::fileInUse);
   if (!storage) {
-    endSave(save_ == Save::InHostsStorage);
+    endHostsSave();
     return 0;
   }
   ReleaseStorage();

@@ -33,13 +33,13 @@ ErrorCode QMOleItem::SaveToStream(QMTSLVStream& records) {
   if (auto e = errorOf(WriteItem())) return e;  // first: a new item gets its number there
   Record record = GetRecord();
   FieldSink sink(records, true);
-  return TransferFields<Record>(sink, record, kRecordSteps);
+  return TransferFields(sink, record, kRecordSteps);
 }
 
 ErrorCode QMOleItem::LoadFromStream(QMTSLVStream& records) {
   Record record;
   FieldSink sink(records, false);
-  if (auto e = TransferFields<Record>(sink, record, kRecordSteps)) return e;
+  if (auto e = TransferFields(sink, record, kRecordSteps)) return e;
   return errorOf(ReadItem(record));
 }
 

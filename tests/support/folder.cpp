@@ -10,10 +10,8 @@
 
 namespace fs = std::filesystem;
 
-TestFolder::TestFolder() {
-  char name[] = "/tmp/vr-files-XXXXXX";
-  if (!mkdtemp(name)) throw std::runtime_error("no temporary folder");
-  path = name;
+TestFolder::TestFolder(const std::string& within) : path(within + "/vr-files-XXXXXX") {
+  if (!mkdtemp(path.data())) throw std::runtime_error("no temporary folder");
 }
 TestFolder::~TestFolder() {
   std::error_code ignored;

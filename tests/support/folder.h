@@ -6,7 +6,8 @@
 
 class TestFolder {
  public:
-  TestFolder();
+  TestFolder() : TestFolder("/tmp") {}
+  explicit TestFolder(const std::string& within);
   ~TestFolder();
   TestFolder(const TestFolder&) = delete;
   std::string operator/(std::string_view name) const { return path + "/" + std::string(name); }

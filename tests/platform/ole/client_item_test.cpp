@@ -7,6 +7,7 @@
 #include "platform/draw/dc.h"
 #include "platform/object/archive.h"
 #include "platform/ole/status.h"
+#include "support/counter_program.h"
 #include "support/folder.h"
 
 using namespace vr;
@@ -293,67 +294,6 @@ TEST_CASE("the document's archive holds its items") {
 // ---- An object whose program lives in this process
 
 namespace {
-
-constexpr GUID kCounter{"ABABABAB-0000-0000-0000-000000000001"};
-
-// Counts how often it was opened; shows a colour for it.
-struct Counter : Parts<CCmdTarget, IOleObject, IPersistStorage, IViewObject> {
-  uint32_t opened = 0;
-  bool dirty = false;
-  ComPtr<IOleClientSite> site;
-  ComPtr<IAdviseSink> sink;
-
-  HRESULT GetClassID(GUID* id) override { return *id = kCounter, S_OK; }
-  HRESULT IsDirty() override { return dirty ? S_OK : S_FALSE; }
-  HRESULT InitNew(IStorage*) override { return S_OK; }
-  HRESULT Load(IStorage* from) override {
-    opened = uint32_t(readStream(*from, "Count").value_or("").size());
-    return S_OK;
-  }
-  HRESULT Save(IStorage* to, int32_t) override { return writeStream(*to, "Count", std::string(opened, 'x')); }
-  HRESULT SaveCompleted(IStorage*) override { return dirty = false, S_OK; }
-  HRESULT HandsOffStorage() override { return S_OK; }
-
-  HRESULT SetClientSite(IOleClientSite* s) override { return site = ComPtr<IOleClientSite>(s), S_OK; }
-  HRESULT GetClientSite(IOleClientSite** s) override { return *s = ComPtr(site).detach(), S_OK; }
-  HRESULT SetHostNames(const char16_t*, const char16_t*) override { return S_OK; }
-  HRESULT Close(uint32_t) override {
-    if (ComPtr<IAdviseSink> s = sink) s->OnClose();
-    return S_OK;
-  }
-  HRESULT SetMoniker(uint32_t, IMoniker*) override { return E_NOTIMPL; }
-  HRESULT GetMoniker(uint32_t, uint32_t, IMoniker**) override { return E_NOTIMPL; }
-  HRESULT InitFromData(IDataObject*, int32_t, uint32_t) override { return E_NOTIMPL; }
-  HRESULT GetClipboardData(uint32_t, IDataObject**) override { return E_NOTIMPL; }
-  HRESULT DoVerb(int32_t verb, const Msg*, IOleClientSite*, int32_t, HWND, const Rect*) override {
-    if (verb != OLEIVERB_PRIMARY) return OLEOBJ_E_INVALIDVERB;
-    ++opened;
-    dirty = true;
-    if (sink) sink->OnViewChange(DVASPECT_CONTENT, -1);
-    return S_OK;
-  }
-  HRESULT EnumVerbs(std::vector<OleVerb>& verbs) override {
-    return verbs = {{OLEIVERB_PRIMARY, "&Count"}}, S_OK;
-  }
-  HRESULT Update() override { return S_OK; }
-  HRESULT IsUpToDate() override { return S_OK; }
-  HRESULT GetUserClassID(GUID* id) override { return GetClassID(id); }
-  HRESULT GetUserType(uint32_t, BSTR*) override { return E_NOTIMPL; }
-  HRESULT SetExtent(uint32_t, const Size*) override { return E_NOTIMPL; }
-  HRESULT GetExtent(uint32_t, Size* size) override { return *size = {1000, 1000}, S_OK; }
-  HRESULT Advise(IAdviseSink* s, uint32_t* connection) override {
-    return sink = ComPtr<IAdviseSink>(s), *connection = 1, S_OK;
-  }
-  HRESULT Unadvise(uint32_t) override { return sink = nullptr, S_OK; }
-  HRESULT EnumAdvise(IEnumSTATDATA**) override { return E_NOTIMPL; }
-  HRESULT GetMiscStatus(uint32_t, uint32_t* status) override { return *status = 0, S_OK; }
-  HRESULT SetColorScheme(const void*) override { return S_OK; }
-
-  HRESULT Draw(uint32_t, CDC& dc, Rect box) override {
-    dc.FillSolidRect(box, opened == 2 ? rgb(255, 0, 0) : rgb(0, 0, 255));
-    return S_OK;
-  }
-};
 
 struct Watched : COleClientItem {
   using COleClientItem::COleClientItem;

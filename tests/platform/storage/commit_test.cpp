@@ -10,6 +10,7 @@
 #include "contents.h"
 #include "platform/base/error.h"
 #include "platform/storage/data_file.h"
+#include "support/accidents.h"
 #include "support/folder.h"
 
 using namespace vr;
@@ -35,19 +36,6 @@ int generationOf(const std::string& path) {
   for (size_t at = 0; at < large.size(); at += text.size() + 1)
     REQUIRE(large.compare(at, text.size() + 1, text + ' ') == 0);
   return std::stoi(text);
-}
-
-// Runs work in a child process, which ends without cleaning up.
-template <class Work>
-pid_t inChild(Work work) {
-  pid_t child = fork();
-  if (child) return child;
-  try {
-    work();
-    _exit(0);
-  } catch (...) {
-    _exit(1);
-  }
 }
 
 }  // namespace
@@ -86,35 +74,6 @@ TEST_CASE("a process is killed 1,000 times while it commits") {
   CHECK(left <= 2);  // one that was about to take the name; the next commit removes it
   MESSAGE(last, " commits");
 }
-
-namespace {
-
-int callsLeft;  // the call that meets a full disk; negative: none
-bool meetsFullDisk() {
-  if (callsLeft-- != 0) return false;
-  errno = ENOSPC;
-  return true;
-}
-const FileCalls realCalls = fileCalls;
-const FileCalls failingCalls = {
-    realCalls.open,
-    [](int f, const void* from, size_t size, off_t at) -> ssize_t {
-      if (!callsLeft && size > 1000) size /= 2, ++callsLeft;  // a part still fits
-      return meetsFullDisk() ? -1 : realCalls.write(f, from, size, at);
-    },
-    [](int f) { return meetsFullDisk() ? -1 : realCalls.sync(f); },
-    [](int f, const char* name) { return meetsFullDisk() ? -1 : realCalls.link(f, name); },
-    [](const char* from, const char* to) { return meetsFullDisk() ? -1 : realCalls.rename(from, to); },
-};
-struct FullDisk {
-  explicit FullDisk(int call) {
-    callsLeft = call;
-    fileCalls = failingCalls;
-  }
-  ~FullDisk() { fileCalls = realCalls; }
-};
-
-}  // namespace
 
 TEST_CASE("each write, sync and rename meets a full disk once") {
   TestFolder files;

@@ -9,15 +9,6 @@
 
 namespace vr {
 
-WithoutSync::WithoutSync() {
-  fileCalls.sync = [](int) {
-    return 0;
-  };
-}
-WithoutSync::~WithoutSync() {
-  fileCalls.sync = fsync;
-}
-
 void expect(HRESULT status) {
   if (failed(status)) throw COleException(status);
 }

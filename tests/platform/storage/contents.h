@@ -1,6 +1,7 @@
 // What the storage tests write and read, in few words.
 #pragma once
 #include "platform/storage/storage.h"
+#include "support/accidents.h"
 
 namespace vr {
 
@@ -17,10 +18,6 @@ ComPtr<IStorage> folder(IStorage&, std::string_view name, uint32_t mode = kReadW
 ComPtr<IStorage> openFile(const std::string& path, uint32_t mode);
 ComPtr<IStorage> createFile(const std::string& path, uint32_t mode = kCreate);
 void expect(HRESULT);  // throws unless it succeeded
-struct WithoutSync {   // for tests that commit often and in which only processes die
-  WithoutSync();
-  ~WithoutSync();
-};
 // "a=text Sub{b=5000*x}": elements in their order; a long run of one letter is counted.
 std::string contents(IStorage&);
 std::string contentsOf(const std::string& path);  // or the status with which it does not open
