@@ -22,6 +22,7 @@ TEST_CASE("Automation errors: the innermost error that has a text is told") {
   app.applicationName = "Designer";
   for (auto& c : cases) {
     CAPTURE(c.code);
+    QMClearError();  // else what an earlier failure left would be the innermost
     static_cast<void>(SetAutomationError(IUnknown::iid, 1, "of an earlier call"));
     CHECK(ErrorCodeToHResult(INamed::iid, QMSetError(c.code, c.cause)) == hresult(c.status));
     CHECK(QMGetCurrentError().code() == c.code);
