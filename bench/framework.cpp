@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <climits>
 #include <cstdio>
 #include <cstdlib>
 #include <numeric>
@@ -28,6 +29,8 @@ static void must(ErrorCode e) {
 
 template <class F>
 static double seconds(F&& run) {
+  void* volatile large = malloc(1 << 20);  // the heap now joins what the last run freed, at nobody's cost
+  free(large);
   auto start = std::chrono::steady_clock::now();
   run();
   return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
@@ -107,6 +110,21 @@ static void benchRecords() {
 
 // ---- Deflate
 
+// Straight from memory into memory, in the copier's chunks. Answers the length of the output.
+static size_t runZlib(bool deflating, std::string_view from, std::string& to) {
+  z_stream s{};
+  must((deflating ? deflateInit(&s, 3) : inflateInit(&s)) == Z_OK);
+  s.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(from.data()));
+  s.next_out = reinterpret_cast<Bytef*>(to.data());
+  for (int status = Z_OK; status != Z_STREAM_END; must(status >= Z_OK)) {
+    if (!s.avail_in) s.avail_in = uInt(std::min(QMDeflateCopier::kChunk, from.size() - s.total_in));
+    if (!s.avail_out) s.avail_out = uInt(std::min(QMDeflateCopier::kChunk, to.size() - s.total_out));
+    status = deflating ? deflate(&s, s.avail_in ? Z_NO_FLUSH : Z_FINISH) : inflate(&s, Z_NO_FLUSH);
+  }
+  deflating ? deflateEnd(&s) : inflateEnd(&s);
+  return s.total_out;
+}
+
 static void benchDeflate() {
   std::minstd_rand random;
   std::string data;
@@ -116,26 +134,23 @@ static void benchDeflate() {
   QMMemFile source(data), packed, expanded;
   QMDeflateCopier copier;
   uint64_t packedLength = 0;
-  std::vector<Bytef> peerPacked(compressBound(data.size())), peerExpanded(data.size());
-  uLongf peerLength = 0, expandedLength = data.size();
+  std::string peerOutput(data.size(), 0);
+  size_t peerLength = 0;
   compare(
       "deflate", "zlib",
       [&] {
         must(packed.SeekToBegin());
         must(copier.Compress(&source, 0, data.size(), packed, packedLength));
       },
-      [&] {
-        auto* bytes = reinterpret_cast<const Bytef*>(data.data());
-        must(compress2(peerPacked.data(), &(peerLength = peerPacked.size()), bytes, data.size(), 3) == Z_OK);
-      });
+      [&] { peerLength = runZlib(true, data, peerOutput); });
   compare(
       "inflate", "zlib",
       [&] {
         must(expanded.SetLength(0));
         must(copier.Decompress(&packed, 0, packedLength, expanded, data.size()));
       },
-      [&] { must(uncompress(peerExpanded.data(), &expandedLength, peerPacked.data(), peerLength) == Z_OK); });
-  must(expanded.GetBytes() == data && packedLength == peerLength);
+      [&] { runZlib(false, packed.GetBytes(), peerOutput); });
+  must(expanded.GetBytes() == data && peerOutput == data && packedLength == peerLength);
 }
 
 // ---- Pools
@@ -160,13 +175,15 @@ static void benchPools() {
           for (size_t i = 0; i < kObjects; ++i)
             objects[i] = fill(malloc(kSizes[i % kKinds]), 0, kSizes[i % kKinds]);
           for (uint32_t i : order) free(objects[i]);
-          malloc_trim(SIZE_MAX / 2);  // joins the small pieces, which else the next to come would pay for
         });
     std::shuffle(order.begin(), order.end(), std::minstd_rand());
   }
 }
 
 int main() {
+  // Memory stays with the process, or the kernel's work on new pages would hide everything else.
+  mallopt(M_TRIM_THRESHOLD, INT_MAX);
+  mallopt(M_MMAP_MAX, 0);
   benchRecords();
   benchDeflate();
   benchPools();

@@ -123,7 +123,7 @@ ErrorCode QMArchive::ReadClass(const ArchivedClass*& row) {
 }
 
 ErrorCode QMArchive::ReadVersion(std::initializer_list<uint16_t> known, uint16_t* found) {
-  uint16_t version;
+  uint16_t version = 0;
   if (auto e = ReadWord(version)) return e;
   if (found) *found = version;
   bool isKnown = std::find(known.begin(), known.end(), version) != known.end();

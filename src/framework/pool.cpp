@@ -7,6 +7,7 @@
 #include <sanitizer/asan_interface.h>
 
 #include <atomic>
+#include <bit>
 #include <cstdlib>
 #include <mutex>
 
@@ -21,28 +22,46 @@ struct FreeMemory {
   void operator()(void* p) const { free(p); }
 };
 
-struct Block;
+template <class T>
 struct Links {
-  Block *previous = nullptr, *next = nullptr;
+  T *previous = nullptr, *next = nullptr;
 };
+
+template <class T, Links<T> T::*Own>
+struct List {
+  T* first = nullptr;
+  void add(T& item) {
+    item.*Own = {nullptr, first};
+    if (first) (first->*Own).previous = &item;
+    first = &item;
+  }
+  void remove(T& item) {
+    auto [previous, next] = item.*Own;
+    (previous ? (previous->*Own).next : first) = next;
+    if (next) (next->*Own).previous = previous;
+  }
+};
+
+struct Run;
 
 struct Block {
   // What a release needs comes first.
   PoolCore* pool;
-  std::unique_ptr<char[], FreeMemory> slots;
+  char* slots;
   uint32_t bytes;
   uint32_t inUse = 0;
   uint32_t firstFree = kNoSlot;
-  uint32_t neverUsed = 0;  // the slots from here on
-  bool alone = false;      // one element, larger than the slots
-  Links withRoom, all;
+  uint32_t neverUsed = 0;            // the slots from here on
   uint32_t firstReturned = kNoSlot;  // from other threads
+  bool alone = false;                // one element, larger than the slots
+  Links<Block> withRoom, all;
   Block* nextWithReturned = nullptr;
+  Run* run;
 
   bool isFull() const { return firstFree == kNoSlot && neverUsed == bytes; }
   void push(uint32_t& first, void* slot) {
     memcpy(slot, &first, sizeof first);
-    first = uint32_t(static_cast<char*>(slot) - slots.get());
+    first = uint32_t(static_cast<char*>(slot) - slots);
   }
   char* pop(uint32_t& first) {
     char* slot = &slots[first];
@@ -51,19 +70,13 @@ struct Block {
   }
 };
 
-template <Links Block::*Own>
-struct BlockList {
-  Block* first = nullptr;
-  void add(Block& block) {
-    block.*Own = {nullptr, first};
-    if (first) (first->*Own).previous = &block;
-    first = &block;
-  }
-  void remove(Block& block) {
-    auto [previous, next] = block.*Own;
-    (previous ? (previous->*Own).next : first) = next;
-    if (next) (next->*Own).previous = previous;
-  }
+// Blocks of equal size, taken from the heap in one piece.
+struct Run {
+  std::unique_ptr<char[], FreeMemory> memory;
+  std::unique_ptr<Block[]> blocks;
+  size_t pagesPerBlock;
+  uint64_t everyBlock, unused;  // a bit for each
+  Links<Run> withRoom;
 };
 
 // Two levels for addresses of 48 bits. Leaves are never given back, so readers need no lock; of each only the
@@ -76,8 +89,15 @@ class PageMap {
     Leaf* leaf = leaves_[page / kEntries].load(std::memory_order_acquire);
     return leaf ? std::atomic_ref(leaf->blocks[page % kEntries]).load(std::memory_order_acquire) : nullptr;
   }
-  bool enter(Block& block) { return set(block, &block); }  // false: the memory is full
-  void remove(const Block& block) { set(block, nullptr); }
+  // False: the memory is full.
+  bool set(const char* start, size_t pages, Block* block) {
+    for (uintptr_t page = uintptr_t(start) >> kPageBits; pages; --pages, ++page) {
+      Leaf* leaf = page < kEntries * kEntries ? leafAt(page / kEntries) : nullptr;
+      if (!leaf) return false;
+      std::atomic_ref(leaf->blocks[page % kEntries]).store(block, std::memory_order_release);
+    }
+    return true;
+  }
 
  private:
   static constexpr size_t kEntries = 1 << 18;
@@ -85,15 +105,6 @@ class PageMap {
     Block* blocks[kEntries];
   };
 
-  bool set(const Block& block, Block* value) {
-    const uintptr_t start = uintptr_t(block.slots.get());
-    for (uintptr_t page = start >> kPageBits; page <= (start + block.bytes - 1) >> kPageBits; ++page) {
-      Leaf* leaf = page < kEntries * kEntries ? leafAt(page / kEntries) : nullptr;
-      if (!leaf) return false;
-      std::atomic_ref(leaf->blocks[page % kEntries]).store(value, std::memory_order_release);
-    }
-    return true;
-  }
   Leaf* leafAt(size_t index) {
     Leaf* leaf = leaves_[index].load(std::memory_order_acquire);
     if (leaf) return leaf;
@@ -104,6 +115,69 @@ class PageMap {
   std::atomic<Leaf*> leaves_[kEntries] = {};
 };
 constinit PageMap pageMap;
+
+// The heap is slow to find single pages, so all pools draw their blocks from runs.
+class BlockStore {
+ public:
+  Block* take(PoolCore& pool, size_t bytes) {
+    if (bytes >= kNoSlot) return nullptr;
+    const size_t pages = (bytes + kPageSize - 1) / kPageSize;
+    std::lock_guard lock(mutex_);
+    auto& runs = runsFor(pages);
+    if (!runs.first && !addRun(pages)) return nullptr;
+    Run& run = *runs.first;
+    const size_t index = size_t(std::countr_zero(run.unused));
+    Block& block = run.blocks[index];
+    block = {.pool = &pool,
+             .slots = &run.memory[index * pages * kPageSize],
+             .bytes = uint32_t(bytes),
+             .run = &run};
+    run.unused &= run.unused - 1;
+    if (!run.unused) runs.remove(run);
+    if (pageMap.set(block.slots, pages, &block)) return &block;
+    release(block);
+    return nullptr;
+  }
+
+  void giveBack(Block& block) {
+    std::lock_guard lock(mutex_);
+    release(block);
+  }
+
+ private:
+  static constexpr size_t kRunPages = 64;
+  // Larger blocks have a run each, which is in its list only for a moment.
+  List<Run, &Run::withRoom>& runsFor(size_t pages) { return withRoom_[std::min(pages, kRunPages)]; }
+
+  bool addRun(size_t pages) {
+    const size_t count = std::max<size_t>(kRunPages / pages, 1);
+    const uint64_t every = UINT64_MAX >> (64 - count);
+    std::unique_ptr<Run> run(new (std::nothrow) Run{{}, {}, pages, every, every});
+    if (!run) return false;
+    run->memory.reset(static_cast<char*>(aligned_alloc(kPageSize, count * pages * kPageSize)));
+    run->blocks.reset(new (std::nothrow) Block[count]);
+    if (!run->memory || !run->blocks) return false;
+    runsFor(pages).add(*run.release());
+    return true;
+  }
+
+  // An empty run stays while no other one of its kind has room.
+  void release(Block& block) {
+    Run& run = *block.run;
+    auto& runs = runsFor(run.pagesPerBlock);
+    pageMap.set(block.slots, run.pagesPerBlock, nullptr);
+    if (!run.unused) runs.add(run);
+    run.unused |= uint64_t(1) << (&block - run.blocks.get());
+    const bool spare = run.withRoom.previous || run.withRoom.next || run.pagesPerBlock >= kRunPages;
+    if (run.unused != run.everyBlock || !spare) return;
+    std::unique_ptr<Run> owned(&run);
+    runs.remove(run);
+  }
+
+  std::mutex mutex_;
+  List<Run, &Run::withRoom> withRoom_[kRunPages + 1];
+};
+constinit BlockStore blockStore;
 
 const void* thisThread() {
   return __builtin_thread_pointer();
@@ -177,26 +251,19 @@ class PoolCore {
 
  private:
   Block* addBlock(size_t bytes) {
-    void* slots;
-    if (bytes >= kNoSlot || posix_memalign(&slots, kPageSize, bytes)) return nullptr;
-    std::unique_ptr<char[], FreeMemory> memory(static_cast<char*>(slots));
-    std::unique_ptr<Block> block(new (std::nothrow) Block{this, std::move(memory), uint32_t(bytes)});
+    Block* block = blockStore.take(*this, bytes);
     if (!block) return nullptr;
-    if (!pageMap.enter(*block)) {
-      pageMap.remove(*block);
-      return nullptr;
-    }
     all_.add(*block);
     ++blockCount_;
-    return block.release();
+    return block;
   }
 
   void drop(Block& block) {
-    std::unique_ptr<Block> owned(&block);
     if (!block.isFull()) withRoom_.remove(block);
     all_.remove(block);
     --blockCount_;
-    pageMap.remove(block);
+    ASAN_UNPOISON_MEMORY_REGION(block.slots, block.bytes);
+    blockStore.giveBack(block);
   }
 
   bool makeRoom() {
@@ -216,7 +283,7 @@ class PoolCore {
     block->inUse = 1;
     block->neverUsed = block->bytes;
     block->alone = true;
-    return memset(block->slots.get(), 0, size);
+    return memset(block->slots, 0, size);
   }
 
   // These two need the lock.
@@ -234,8 +301,8 @@ class PoolCore {
 
   const size_t slotSize_, blockBytes_;
   std::atomic<const void*> thread_ = nullptr;
-  BlockList<&Block::withRoom> withRoom_;
-  BlockList<&Block::all> all_;
+  List<Block, &Block::withRoom> withRoom_;
+  List<Block, &Block::all> all_;
   size_t blockCount_ = 0;
 
   std::mutex mutex_;
@@ -256,8 +323,7 @@ void* QMFixedAlloc::Alloc(size_t size) {
 
 void QMFixedAlloc::Free(void* p) {
   Block* block = pageMap.find(p);
-  // The rest of a block's last page may be anybody's.
-  if (block && block->pool == core_.get() && p < block->slots.get() + block->bytes)
+  if (block && block->pool == core_.get() && p < block->slots + block->bytes)
     core_->claim().release(*block, p);
 }
 

@@ -16,42 +16,44 @@ constexpr uint8_t kLengthSizes[] = {0, 1, 2, 4};
 
 constexpr char32_t kSymbolPage = 0xF000;
 
-void copyMasked(void* target, const void* source, size_t count, uint8_t mask) {
-  using Chunk = uint8_t __attribute__((vector_size(16)));
-  auto* to = static_cast<uint8_t*>(target);
-  auto* from = static_cast<const uint8_t*>(source);
-  auto copy = [&]<class T>(T pattern, size_t at) {
-    T v;
-    memcpy(&v, from + at, sizeof v);
-    v ^= pattern;
-    memcpy(to + at, &v, sizeof v);
+using Chunk = int8_t __attribute__((vector_size(16)));
+
+// Calls visit(piece, offset) for at least one piece's worth of bytes. The last piece overlaps the one before
+// it, so that no single bytes are left.
+template <class Piece, class F>
+void forEachPiece(const void* bytes, size_t count, F&& visit) {
+  auto visitAt = [&](size_t at) {
+    Piece piece;
+    memcpy(&piece, static_cast<const char*>(bytes) + at, sizeof piece);
+    visit(piece, at);
   };
-  // The last piece overlaps the one before it, so that no single bytes are left.
-  auto copyAll = [&](auto pattern) {
-    const size_t last = count - sizeof pattern;
-#pragma GCC unroll 4
-    for (size_t at = 0; at < last; at += sizeof pattern) copy(pattern, at);
-    copy(pattern, last);
+  const size_t last = count - sizeof(Piece);
+  for (size_t at = 0; at < last; at += sizeof(Piece)) visitAt(at);
+  visitAt(last);
+}
+
+void copyMasked(uint8_t* to, const uint8_t* from, size_t count, uint8_t mask) {
+  auto copy = [&]<class Piece>(Piece pattern) {
+    forEachPiece<Piece>(from, count, [&](Piece piece, size_t at) {
+      piece ^= pattern;
+      memcpy(to + at, &piece, sizeof piece);
+    });
   };
   if (count >= sizeof(Chunk))
-    copyAll(Chunk{} + mask);
+    copy(Chunk{} + int8_t(mask));
   else if (count >= sizeof(uint32_t))
-    copyAll(uint32_t(mask * 0x01010101u));
+    copy(uint32_t(mask * 0x01010101u));
   else if (count)
-    copyAll(mask);
+    copy(mask);
 }
 
 // Most texts need neither cutting nor repair: they are ASCII without a 0.
 bool isPlain(std::string_view text) {
-  constexpr uint64_t kOnes = 0x0101010101010101, kTopBits = kOnes << 7;
-  uint64_t seen = 0, word;
-  if (text.size() < sizeof word) return std::all_of(text.begin(), text.end(), [](int8_t c) { return c > 0; });
-  const size_t last = text.size() - sizeof word;
-  for (size_t at = 0; at < text.size(); at += sizeof word) {
-    memcpy(&word, text.data() + std::min(at, last), sizeof word);
-    seen |= word | (word - kOnes);
-  }
-  return !(seen & kTopBits);
+  if (text.size() < sizeof(Chunk))
+    return std::all_of(text.begin(), text.end(), [](int8_t c) { return c > 0; });
+  Chunk others{};
+  forEachPiece<Chunk>(text.data(), text.size(), [&](Chunk chunk, size_t) { others |= chunk <= 0; });
+  return !std::bit_cast<__uint128_t>(others);
 }
 
 }  // namespace
@@ -189,7 +191,7 @@ ErrorCode QMTSLVStream::BeginRecord(uint16_t tag, uint16_t version, int lengthSi
   memset(next_, 0, sizeof(uint32_t));  // the length is known at the end
   next_ += lengthSize;
   const uint8_t mask = MaskRecords ? uint8_t(tag) : 0;
-  writing_.push_back({position(), 0, uint8_t(lengthSize), mask, PrefixStrings});
+  writing_.emplace_back() = {position(), 0, uint8_t(lengthSize), mask, PrefixStrings};
   mask_ ^= mask;
   return 0;
 }
@@ -270,7 +272,7 @@ ErrorCode QMTSLVStream::WriteStringOrNull(const std::string* text, uint8_t chars
 // ---- Reading records
 
 // Headers are read without regard to the end of the record around them.
-ErrorCode QMTSLVStream::takeHeader(Header& header) {
+[[gnu::always_inline]] inline ErrorCode QMTSLVStream::takeHeader(Header& header) {
   if (filled_ - next_ < kLongestHeader)
     if (auto e = fill(kLongestHeader)) return e;
   if (filled_ - next_ < 2) return QMSetError(error::endOfFile);
@@ -289,13 +291,13 @@ ErrorCode QMTSLVStream::takeHeader(Header& header) {
   return checkFileReaches(position() + length);
 }
 
-void QMTSLVStream::enter(const Frame& frame) {
-  reading_.push_back(frame);
+[[gnu::always_inline]] inline void QMTSLVStream::enter(const Frame& frame) {
+  reading_.emplace_back() = frame;
   mask_ ^= frame.mask;
   boundReading();
 }
 
-void QMTSLVStream::boundReading() {
+inline void QMTSLVStream::boundReading() {
   const uint64_t end = reading_.empty() ? 0 : reading_.back().start + reading_.back().length;
   readEnd_ = buffer_.get() + std::min(end - std::min(end, base_), uint64_t(filled_ - buffer_.get()));
 }
@@ -456,9 +458,12 @@ ErrorCode QMTSLVStream::takeText(std::string& text, bool& present) {
     present = count != 0;
     if (readEnd_ - next_ < count)
       if (auto e = checkRecordHolds(count)) return e;
-    text.resize(count);
-    if (auto e = ReadBytes(text.data(), count)) return e;
-    if (present && !text.back()) text.pop_back();
+    uint8_t last = 0;
+    text.resize(count - present);
+    if (auto e = ReadBytes(text.data(), text.size())) return e;
+    if (present)
+      if (auto e = take(last)) return e;
+    if (last) text += char(last);
   }
   if (isPlain(text)) return 0;
   text.resize(strlen(text.c_str()));

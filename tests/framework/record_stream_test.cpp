@@ -99,7 +99,8 @@ TEST_CASE("Records: values and headers have their bytes") {
       {Counted, noText, "00 00 00 00"},
       {Plain, noText, ""},
       {Plain, text("a\0b"s), "61 5F 62 00"},
-      {Counted, text("abcdefgh\0"s), "00 00 00 0A 61 62 63 64 65 66 67 68 5F 00"},
+      {Counted, text("0123456789012345\0"s),
+       "00 00 00 12 30 31 32 33 34 35 36 37 38 39 30 31 32 33 34 35 5F 00"},
       {Plain, text("é", 161), "C3 A9 00"},
       {Plain, text("\tA€", kSymbolCharset), "09 EF 81 81 EF 82 80 00"},
       {worked, record(0x65, 0x700, 0), "30 65 07 00"},
@@ -225,6 +226,7 @@ TEST_CASE("Records: texts are read up to their 0, and repaired") {
       {"50 01 08 00 00 00 04 61 00 62 00", "a"},
       {"50 01 08 00 00 00 04 61 E2 82 00", "a��"},
       {"40 01 03 C3 A9 00", "é"},
+      {"40 01 12 30 31 32 33 34 35 36 37 38 39 30 31 32 33 34 35 FF 00", "0123456789012345�"},
       {"48 61 03 00 03 61", "ab"},  // masked, so that the "a" is stored as 0
   };
   for (auto& c : cases) {
