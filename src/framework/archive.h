@@ -63,6 +63,10 @@ class QMArchive : public CArchive {
   ErrorCode ReadObjectReference(T*& out) {  // one that came before
     return guarded([&] { out = ReadReference<T>(); });
   }
+  template <class T>
+  ErrorCode ReadBorrowedObject(T*& out) {  // one that came before, or whose owner comes later
+    return guarded([&] { out = ReadBorrowed<T>(); });
+  }
   // The word that every object begins with. Others than those known answer error::unsupportedVersion.
   ErrorCode ReadVersion(std::initializer_list<uint16_t> known, uint16_t* found = nullptr);
   ErrorCode TransferVersion(uint16_t only) { return IsStoring() ? WriteWord(only) : ReadVersion({only}); }

@@ -41,8 +41,9 @@ struct CArchive::Objects {
     const ArchivedClass* row;
     uint16_t schema;
   };
-  std::unordered_map<const void*, uint32_t> stored;  // objects and rows of classes
-  std::vector<Loaded> loaded{{}};                    // number 0 is no object
+  std::unordered_map<const void*, uint32_t> stored;      // objects and rows of classes
+  std::vector<Loaded> loaded{{}};                        // number 0 is no object
+  std::map<size_t, std::unique_ptr<CObject>> unclaimed;  // by number: borrowed, and without an owner so far
   uint32_t schema = UINT32_MAX, lastStored = 0;
 
   void store(const void* key) {
@@ -277,10 +278,11 @@ void* CArchive::readObjectOf(void* (*cast)(CObject*), Accept accept) {
   const ArchivedClass* row = ReadClass(&tag);
   if (!row) {
     if (!tag) return nullptr;
-    if (accept == New || tag >= loaded.size() || !loaded[tag].object)
+    if (tag >= loaded.size() || !loaded[tag].object || (accept == New && !objects_->unclaimed.contains(tag)))
       throw CArchiveException(CArchiveException::badIndex);
     void* known = cast(loaded[tag].object);
     if (!known) throw CArchiveException(CArchiveException::badClass);
+    if (accept == New) objects_->unclaimed.extract(tag).mapped().release();
     return known;
   }
   if (accept == Known) throw CArchiveException(CArchiveException::badIndex);
@@ -289,8 +291,9 @@ void* CArchive::readObjectOf(void* (*cast)(CObject*), Accept accept) {
   void* result = cast(object.get());
   if (!result) throw CArchiveException(CArchiveException::badClass);
   size_t first = objects_->load({object.get()});
+  if (accept == Borrowed) objects_->unclaimed.emplace(first, std::move(object));
   try {
-    object->Serialize(*this);
+    loaded[first].object->Serialize(*this);
   } catch (...) {
     // What it had read already dies with it; nothing may refer to that.
     for (size_t i = first; i < loaded.size(); ++i) loaded[i].object = nullptr;

@@ -89,6 +89,12 @@ class CArchive {
   T* ReadReference() {
     return readObject<T>(Known);
   }
+  // For objects that point at each other, where one may stand before its owner comes: the archive keeps it
+  // until ReadOwned asks for it. What nobody asks for ends with the archive.
+  template <class T>
+  T* ReadBorrowed() {
+    return readObject<T>(Borrowed);
+  }
   void WriteClass(const ArchivedClass&);
   const ArchivedClass* ReadClass(uint32_t* objectTag = nullptr);
   void MapObject(
@@ -97,7 +103,7 @@ class CArchive {
 
  private:
   struct Objects;
-  enum Accept { Any, New, Known };
+  enum Accept { Any, New, Known, Borrowed };
   template <class T>
   T* readObject(Accept accept) {
     return static_cast<T*>(readObjectOf([](CObject* o) -> void* { return dynamic_cast<T*>(o); }, accept));

@@ -24,8 +24,89 @@ class RDContainerRef : public QMObject {
   virtual RDSection* GetSection() const { return nullptr; }
   virtual Point GetPosition() const { return {}; }  // in the section
   virtual void SetPosition(Point offset) {}         // in the container
+  virtual Point GetOffset() const { return {}; }
   virtual void SetSection(RDSection*) {}
   ErrorCode SerializeEx(QMArchive&) override;
+};
+
+// The kinds that have an offset of their own.
+class RDPlacedContainerRef : public RDContainerRef {
+ public:
+  RDSection* GetSection() const override { return section_; }
+  Point GetPosition() const override { return offset_; }
+  void SetPosition(Point offset) override { offset_ = offset; }
+  void SetSection(RDSection* section) override { section_ = section; }
+  Point GetOffset() const override { return offset_; }
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+
+ protected:
+  explicit RDPlacedContainerRef(uint16_t tag, RDSection* section = nullptr, Point offset = {})
+      : tag_(tag), section_(section), offset_(offset) {}
+  ErrorCode readArchivedSection(QMArchive&);
+  ErrorCode readArchivedOffset(QMArchive&);
+
+ private:
+  uint16_t tag_;  // 0: it has no record
+  RDSection* section_;
+  Point offset_;
+};
+
+class RDSectionContainerRef : public RDPlacedContainerRef {
+ public:
+  static constexpr uint16_t kTag = 190;
+  explicit RDSectionContainerRef(RDSection* section = nullptr) : RDPlacedContainerRef(kTag, section) {}
+  bool IsSectionContainerRef() const override { return true; }
+  ErrorCode SerializeEx(QMArchive&) override;
+};
+
+// Of objects that older reports kept for the whole report.
+class RDReportContainerRef : public RDPlacedContainerRef {
+ public:
+  RDReportContainerRef() : RDPlacedContainerRef(0) {}
+  bool IsReportContainerRef() const override { return true; }
+  void SetPosition(Point) override {}
+  ErrorCode SerializeEx(QMArchive&) override;
+};
+
+class RDObjectContainerRef : public RDPlacedContainerRef {
+ public:
+  ~RDObjectContainerRef() override { SetContainer(nullptr); }
+  RDReportObject* GetContainer() const { return container_; }  // null once it is gone
+  void SetContainer(RDReportObject*);                          // a container tells its objects after reading
+  Point GetPosition() const override;
+  void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
+
+ protected:
+  RDObjectContainerRef(uint16_t tag, RDReportObject* container, Point offset);
+  ErrorCode readArchivedContainer(QMArchive&);
+
+ private:
+  RDReportObject* container_ = nullptr;
+};
+
+class RDGridObjectContainerRef : public RDObjectContainerRef {
+ public:
+  static constexpr uint16_t kTag = 330;
+  explicit RDGridObjectContainerRef(RDReportObject* grid = nullptr, Point offset = {})
+      : RDObjectContainerRef(kTag, grid, offset) {}
+  bool IsGridObjectContainerRef() const override { return true; }
+  ErrorCode SerializeEx(QMArchive& archive) override { return readArchivedContainer(archive); }
+};
+
+class RDGridSectionHeadingContainerRef : public RDObjectContainerRef {
+ public:
+  static constexpr uint16_t kTag = 331;
+  explicit RDGridSectionHeadingContainerRef(RDReportObject* heading = nullptr, Point offset = {});
+  bool IsGridSectionHeadingContainerRef() const override { return true; }
+};
+
+class RDTextContainerRef : public RDObjectContainerRef {
+ public:
+  RDTextContainerRef() : RDObjectContainerRef(0, nullptr, {}) {}
+  bool IsTextContainerRef() const override { return true; }
+  RDSection* GetSection() const override;
+  void SetPosition(Point) override {}
+  ErrorCode SerializeEx(QMArchive& archive) override { return readArchivedContainer(archive); }
 };
 
 }  // namespace vr

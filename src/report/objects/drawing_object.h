@@ -29,6 +29,13 @@ class RDDrawingObject : public RDReportObject {
   virtual void SetLineStyle(int32_t) = 0;
   void RecomputeSpan(RDSection* start, Point);
 
+  bool IsRecordDependent() const override { return false; }
+  ErrorCode UpdateAfterChange() override;
+  ErrorCode WriteBounds(QMTSLVStream&) override;
+  ErrorCode SerializeEx(QMArchive&) override;
+  ErrorCode StoreToArchive(QMArchive&) override;
+  ErrorCode LoadFromArchive(QMArchive&, const DataObject*, RDSection*) override;
+
   Point endPoint;  // in the end section
   bool extendToBottomOfSection = false;
 
@@ -36,7 +43,18 @@ class RDDrawingObject : public RDReportObject {
   RDDrawingObject();
   RDDrawingObject(const DrawingSpan&, const DrawingPen&);
 
+  ErrorCode SaveFields(QMTSLVStream&) override;
+  ErrorCode LoadFromStream(QMTSLVStream&) override;
+  virtual bool& kindFlag() = 0;  // the one thing that a line or a box stores beyond this
+  virtual void normalise() = 0;  // so that it ends to the right of and below its start
+  void orderAcross();
+  void orderDown();
+
  private:
+  int16_t currentEndSectionIndex() const;
+  void resolveEndSection();
+  void keepWithinSections();
+
   RDSection* endSection_ = nullptr;
   int16_t endSectionIndex_ = -1;  // as it was read
 };
@@ -50,8 +68,13 @@ class RDLineObject : public RDDrawingObject {
   bool IsHorizontal() const { return horizontal_; }
   int32_t GetLineStyle() const override;
   void SetLineStyle(int32_t) override;
+  bool CanResizeHorizontally() const override { return horizontal_; }
+  bool CanResizeVertically() const override { return !horizontal_; }
 
  private:
+  bool& kindFlag() override { return horizontal_; }
+  void normalise() override;
+
   bool horizontal_ = false;
 };
 
@@ -65,6 +88,10 @@ class RDBoxObject : public RDDrawingObject {
   void SetLineStyle(int32_t) override;
 
   bool closeAtPageBreak = true;
+
+ private:
+  bool& kindFlag() override { return closeAtPageBreak; }
+  void normalise() override;
 };
 
 }  // namespace vr

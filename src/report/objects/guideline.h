@@ -6,6 +6,7 @@
 //   274 { 273 { section, place, two values, two edges, cell } }                        a connection
 #pragma once
 #include <array>
+#include <optional>
 
 #include "framework/error.h"
 #include "framework/object.h"
@@ -17,6 +18,7 @@ class RDReportDefinition;
 class RDReportObject;
 class RDRulerDefinition;
 class RDSection;
+struct FontMetrics;
 
 inline constexpr int32_t kNoPosition = INT32_MIN;
 
@@ -34,6 +36,10 @@ class RDConnection : public QMObject {
  public:
   RDReportDefinition* GetReportDefinition() const;
   virtual bool IsGuidelineConnection() const { return false; }
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode LoadFromStream(QMTSLVStream&, RDSection*);  // without a section, the object may be anywhere
+  ErrorCode SerializeEx(QMArchive&) override;
+  ErrorCode TransferEdges(QMArchive&);
 
   RDReportObject* object = nullptr;
   HorizontalEdge horizontalEdge = HorizontalEdge::Centre;
@@ -46,6 +52,10 @@ class RDGuidelineConnection : public RDConnection {
  public:
   ~RDGuidelineConnection() override;
   bool IsGuidelineConnection() const override { return true; }
+  std::optional<GuidelinePositions::Edge> GetEdge() const;  // none: a file named one that there is not
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  static ErrorCode Load(QMTSLVStream&, RDGuideline&);
+  ErrorCode SerializeEx(QMArchive&) override;
 
   RDGuideline* guideline = nullptr;
 };
@@ -63,7 +73,9 @@ class RDGuideline : public QMObject {
   int32_t GetPosition() const { return position_; }
   void SetPosition(int32_t position) { position_ = position; }
   const QMOwnerArray<RDGuidelineConnection>& GetConnections() const { return connections_; }
-  void RemoveConnection(RDGuidelineConnection&);  // ends it
+  std::vector<RDReportObject*> GetObjects() const;
+  void AddConnection(std::unique_ptr<RDGuidelineConnection>);  // also to its object
+  void RemoveConnection(RDGuidelineConnection&);               // ends it
 
   RDGuideline* GetPrevious() const;  // the nearest by position
   RDGuideline* GetNext() const;
@@ -73,10 +85,10 @@ class RDGuideline : public QMObject {
   virtual int32_t GetSpaceBelow() const;
   int32_t GetMinimumSpacing() const;
   static int32_t GetBottomBorderInset(const RDReportObject&);
-  // kNoPosition: as the guidelines ask. The last two arguments go to the section, which moves what lies
-  // below.
-  bool EnsureSpacing(int32_t above, int32_t below, bool first, bool second);
-  ErrorCode MoveTo(int32_t offset, bool first, bool second);
+  // kNoPosition: as the guidelines ask. An object whose font is changing comes with its new baseline.
+  bool EnsureSpacing(int32_t above = kNoPosition, int32_t below = kNoPosition,
+                     const RDReportObject* = nullptr, int32_t baseline = 0);
+  bool MoveTo(int32_t offset, const RDReportObject* = nullptr, int32_t baseline = 0);  // with all below it
 
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   virtual ErrorCode LoadFromStream(QMTSLVStream&) {
@@ -86,7 +98,14 @@ class RDGuideline : public QMObject {
   virtual ErrorCode ReadFromArchive(QMArchive&);
   ErrorCode SerializeEx(QMArchive&) override;
 
+ protected:
+  // The kind's record with these numbers behind the common ones, the connections, the end mark.
+  ErrorCode saveRecords(QMTSLVStream&, uint16_t tag, std::initializer_list<int32_t> numbers);
+  ErrorCode loadRecords(QMTSLVStream&, uint16_t tag, std::initializer_list<int32_t*> numbers);
+
  private:
+  const FontMetrics* defaultFont() const;
+
   RDRulerDefinition* owner_ = nullptr;
   int32_t position_ = 0;
   QMOwnerArray<RDGuidelineConnection> connections_;
@@ -107,6 +126,9 @@ class RDHorizontalGuideline : public RDGuideline {
   ErrorCode SerializeEx(QMArchive&) override;
 
   int32_t fixedSpaceAbove = 0, fixedSpaceBelow = 0;  // 0: as its objects need
+
+ private:
+  ErrorCode readSpaces(QMArchive&);
 };
 
 class RDVerticalGuideline : public RDGuideline {

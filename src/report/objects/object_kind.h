@@ -2,12 +2,11 @@
 #pragma once
 #include <cstdint>
 #include <memory>
-#include <string_view>
 
 namespace vr {
 
 class RDReportObject;
-struct GUID;
+struct Type;
 
 enum class ObjectTrait : uint32_t {
   Field = 1 << 0,
@@ -34,13 +33,19 @@ struct ObjectKind {
   uint16_t kindClass;   // on the clipboard
   uint16_t exportKind;  // the tag in formatted pages
   uint16_t recordTag, endTag;
+  uint8_t lengthSize;
   uint32_t name, toolTip;  // ids of texts; 0: none
-  const GUID* classId;
+  const Type* coclass;     // model/library.h
   ObjectTrait traits;
   std::unique_ptr<RDReportObject> (*make)();  // empty, to be read into
 
   constexpr bool hasAny(ObjectTrait wanted) const { return uint32_t(traits) & uint32_t(wanted); }
 };
+
+template <class T>
+std::unique_ptr<RDReportObject> makeObject() {
+  return std::make_unique<T>();
+}
 
 extern const ObjectKind kFieldObjectKind, kFieldInCrossTabKind, kTextObjectKind, kTextInCrossTabKind,
     kLineObjectKind, kBoxObjectKind, kBlobFieldObjectKind, kOleObjectKind, kSubreportObjectKind;

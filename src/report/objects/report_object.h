@@ -4,6 +4,7 @@
 // design stays as it is, and ClearFormattingState brings it back.
 #pragma once
 #include <array>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -125,7 +126,7 @@ class RDReportObject : public RDNamedObjectWithProxy {
   virtual const RDFieldFormat* GetFieldFormat() const { return nullptr; }
   LogicalFont* GetFont() const;
   void SetCanGrow(bool);
-  virtual std::string GetToolTipText();
+  virtual std::string GetToolTipText();  // the format's, else the kind's
   void SetToolTipText(std::string);
   bool HasHyperlink() const;
   bool HasConditionalFormulas() const;  // that may change its layout
@@ -190,7 +191,8 @@ class RDReportObject : public RDNamedObjectWithProxy {
 
   // ---- Records: the kind's record around record 158, the parts, the kind's end mark
   static ErrorCode CreateFromStream(QMTSLVStream&, RDSection*, std::unique_ptr<RDReportObject>&);
-  ErrorCode SaveTSLV(QMTSLVStream&) override;  // also: SaveToStream
+  ErrorCode SaveTSLV(QMTSLVStream&) override;        // also: SaveToStream
+  ErrorCode LoadRecords(QMTSLVStream&, RDSection*);  // all that follows the header of the kind's record
 
   // ---- Archives and the clipboard
   ErrorCode SerializeEx(QMArchive&) override;  // reads the older form
@@ -201,6 +203,12 @@ class RDReportObject : public RDNamedObjectWithProxy {
   virtual ErrorCode CopyToDataSource(COleDataSource&, std::optional<Point> drag);
   // No object and no error: the data are none of ours.
   static ErrorCode CreateFromDataObject(const DataObject&, RDSection*, std::unique_ptr<RDReportObject>&);
+  static ErrorCode CreateFromClipboardFormat(const DataObject&, uint16_t format, RDSection*,
+                                             std::unique_ptr<RDReportObject>&);
+  struct AnalysisData {
+    uint16_t kind = 0, hasInstances = 0xFFFF;
+  };
+  virtual AnalysisData GetAnalysisData() const { return {}; }  // of a chart or a map, for its descriptor
 
  protected:
   RDReportObject();  // to be read into
@@ -211,6 +219,12 @@ class RDReportObject : public RDNamedObjectWithProxy {
   bool inFormatEvent() const;
   RDReportObjectFormat& designFormat() const { return *format_; }
   RDAdornmentType& designBorder() const { return *border_; }
+
+  RDAdornmentType& changedBorder();  // the design's, or in a format event a copy
+  Size designSize() const { return size_.design(); }
+  virtual bool fontMayChangeLayout() const;  // its size or face has a formula
+  // The object's record in formatted pages: its bounds, then what `more` writes.
+  ErrorCode writeBoundsRecord(QMTSLVStream&, const std::function<ErrorCode()>& more);
 
   // What stands inside the kind's record; the base's is record 158. An override calls its base first.
   virtual ErrorCode SaveFields(QMTSLVStream&);
@@ -224,6 +238,11 @@ class RDReportObject : public RDNamedObjectWithProxy {
   Kept<QMProxy> CreateProxy() override;
 
  private:
+  void raise(std::initializer_list<int32_t> dispatchIds);
+  void detachWhere(const std::function<bool(const RDGuidelineConnection&)>&);
+  std::string xmlKindWord();
+  const char* formattedXmlName() const;
+
   std::unique_ptr<RDContainerRef> container_;
   QMPtrArray<RDGuidelineConnection> connections_;
   std::optional<Point> eventPosition_;
@@ -232,5 +251,13 @@ class RDReportObject : public RDNamedObjectWithProxy {
   std::unique_ptr<RDAdornmentType> border_, eventBorder_;
   std::unique_ptr<RDXmlTag> xmlTag_;
 };
+
+// The kinds that lie in other folders: cross-tabs, OLAP grids, charts and maps.
+ErrorCode createGridOrAnalysisObject(uint16_t recordTag, std::unique_ptr<RDReportObject>&);
+// The font object of a field's or a text's proxy follows the object's font, or ends. Only with a proxy.
+void refreshFontObject(RDReportObject&);
+void releaseFontObject(RDReportObject&);
+
+void registerObjectClasses();  // for archives and the clipboard, at start
 
 }  // namespace vr

@@ -1,0 +1,28 @@
+// What the readers and writers of report objects have in common.
+#pragma once
+#include "report/formats/format.h"
+
+namespace vr {
+
+inline ErrorCode enterRecord(QMTSLVStream& stream, uint16_t tag) {
+  uint16_t version = kRecordVersion;
+  uint32_t length;
+  return stream.FindRecord(tag, version, QMTSLVStream::kEndOfContents, length);
+}
+
+inline ErrorCode writeEndMark(QMTSLVStream& stream, uint16_t tag) {
+  if (auto e = stream.BeginRecord(tag, kRecordVersion, 0)) return e;
+  return stream.EndRecord();
+}
+
+inline ErrorCode readEndMark(QMTSLVStream& stream, uint16_t tag) {
+  if (auto e = enterRecord(stream, tag)) return e;
+  return stream.EndReadRecord();
+}
+
+// How each class begins its part of an older report's archive, which is only read.
+inline ErrorCode beginOlderForm(QMArchive& archive) {
+  return archive.IsStoring() ? QMSetError(error::notSupported) : archive.ReadVersion({kArchiveVersion});
+}
+
+}  // namespace vr

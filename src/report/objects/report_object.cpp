@@ -1,0 +1,295 @@
+#include "report/objects/report_object.h"
+
+#include "framework/message.h"
+#include "platform/com/type.h"
+#include "report/definition/areas.h"
+#include "report/definition/report_definition.h"
+#include "report/definition/section.h"
+#include "report/document/report_document.h"
+#include "report/fields/field_definition.h"
+#include "report/formats/border.h"
+#include "report/formats/font_colour.h"
+#include "report/objects/container_ref.h"
+#include "report/objects/guideline.h"
+#include "report/objects/object_format.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+template <class Format>
+std::unique_ptr<Format> copyOrDefault(const Format* given) {
+  return given ? std::make_unique<Format>(*given) : std::make_unique<Format>();
+}
+
+}  // namespace
+
+RDReportObject::RDReportObject()
+    : format_(std::make_unique<RDReportObjectFormat>()),
+      border_(std::make_unique<RDAdornmentType>()),
+      xmlTag_(std::make_unique<RDXmlTag>()) {}
+
+RDReportObject::RDReportObject(RDSection* section, const RDReportObjectFormat* format,
+                               const RDAdornmentType* border)
+    : container_(std::make_unique<RDSectionContainerRef>(section)),
+      format_(copyOrDefault(format)),
+      border_(copyOrDefault(border)),
+      xmlTag_(std::make_unique<RDXmlTag>()) {}
+
+RDReportObject::~RDReportObject() {
+  NotifyDependents(HintDeleted);
+  detachWhere([](auto&) { return true; });
+}
+
+std::string RDReportObject::GetKindName() const {
+  return kind().name ? resourceText(kind().name) : std::string();
+}
+
+bool RDReportObject::GetClassID(GUID& id) const {
+  if (kind().coclass) id = kind().coclass->iid;
+  return kind().coclass != nullptr;
+}
+
+Kept<QMProxy> RDReportObject::CreateProxy() {
+  return createAutomationProxy(*this);
+}
+
+// ---- Where it is
+
+RDSection* RDReportObject::GetSection() const {
+  return container_ ? container_->GetSection() : nullptr;
+}
+
+ErrorCode RDReportObject::SetSection(RDSection* section) {
+  if (!container_) container_ = std::make_unique<RDSectionContainerRef>();
+  container_->SetSection(section);
+  return 0;
+}
+
+void RDReportObject::SetContainerRef(std::unique_ptr<RDContainerRef> container) {
+  container_ = std::move(container);
+}
+
+RDReportDefinition* RDReportObject::GetReportDefinition() const {
+  RDSection* section = GetSection();
+  return section ? section->GetReportDefinition() : nullptr;
+}
+
+QMDocBase* RDReportObject::GetDocument() const {
+  RDReportDefinition* report = GetReportDefinition();
+  return report ? report->GetDocument() : nullptr;
+}
+
+bool RDReportObject::IsInReportHeader() const {
+  RDSection* section = GetSection();
+  return section && section->GetAreaKind() == AreaKind::Report && section->IsHeader();
+}
+
+bool RDReportObject::IsInGridSectionHeading() const {
+  return (IsFieldObject() || IsTextObject()) && container_ && container_->IsGridSectionHeadingContainerRef();
+}
+
+bool RDReportObject::inFormatEvent() const {
+  RDSection* section = GetSection();
+  return section && section->IsInFormatEvent();
+}
+
+// ---- Position and size
+
+Point RDReportObject::GetPosition() const {
+  if (eventPosition_) return *eventPosition_;
+  return container_ ? container_->GetPosition() : Point{};
+}
+
+void RDReportObject::SetPosition(Point position) {
+  if (inFormatEvent())
+    eventPosition_ = position;
+  else if (container_)
+    container_->SetPosition(position);
+}
+
+void RDReportObject::SetLeft(int32_t x) {
+  if (container_) SetPosition({x, (inFormatEvent() ? GetPosition() : container_->GetOffset()).y});
+}
+
+void RDReportObject::SetTop(int32_t y) {
+  if (container_) SetPosition({(inFormatEvent() ? GetPosition() : container_->GetOffset()).x, y});
+}
+
+void RDReportObject::SetSize(Size size) {
+  size_.set(size, inFormatEvent());
+}
+
+void RDReportObject::SetWidth(int32_t width) {
+  RDReportObject::SetSize({width, (inFormatEvent() ? GetSize() : designSize()).cy});
+}
+
+void RDReportObject::SetHeight(int32_t height) {
+  RDReportObject::SetSize({(inFormatEvent() ? GetSize() : designSize()).cx, height});
+}
+
+void RDReportObject::SetRect(const Rect& rect) {
+  SetPosition(rect.topLeft());
+  SetSize(rect.size());
+}
+
+Rect RDReportObject::GetContentRect() const {
+  return Rect{0, 0, GetWidth(), GetHeight()}.moved(GetPosition());
+}
+
+Rect RDReportObject::GetFullRect() const {
+  return (*border_)->GetOuterRect(GetContentRect());
+}
+
+// ---- Formats
+
+const RDReportObjectFormat* RDReportObject::GetObjectFormat() const {
+  return (eventFormat_ ? eventFormat_ : format_).get();
+}
+
+const RDAdornmentType* RDReportObject::GetAdornment() const {
+  return (eventBorder_ ? eventBorder_ : border_).get();
+}
+
+ErrorCode RDReportObject::SetObjectFormat(const RDReportObjectFormat& format) {
+  return guarded([&] {
+    auto& target = inFormatEvent() ? eventFormat_ : format_;
+    if (!target) target = std::make_unique<RDReportObjectFormat>();
+    if (target.get() != &format) *target = format;
+  });
+}
+
+ErrorCode RDReportObject::SetAdornment(const RDAdornmentType& border) {
+  return guarded([&] {
+    if (&changedBorder() != &border) changedBorder().Assign(border);
+  });
+}
+
+RDAdornmentType& RDReportObject::changedBorder() {
+  if (!inFormatEvent()) return *border_;
+  if (!eventBorder_) eventBorder_ = std::make_unique<RDAdornmentType>(*border_);
+  return *eventBorder_;
+}
+
+LogicalFont* RDReportObject::GetFont() const {
+  const RDFontColour* look = GetFontColour();
+  return look ? look->GetFont() : nullptr;
+}
+
+void RDReportObject::SetCanGrow(bool canGrow) {
+  if ((*format_)->canGrow != canGrow) format_->edit().canGrow = canGrow;
+}
+
+std::string RDReportObject::GetToolTipText() {
+  const std::string& own = (*format_)->toolTipText;
+  return own.empty() && kind().toolTip ? resourceText(kind().toolTip) : own;
+}
+
+void RDReportObject::SetToolTipText(std::string text) {
+  if ((*format_)->toolTipText != text) format_->edit().toolTipText = std::move(text);
+}
+
+bool RDReportObject::HasHyperlink() const {
+  const RDReportObjectFormat& format = *GetObjectFormat();
+  return !format->hyperlink.empty() || format.HasFormula(ObjectAttribute::Hyperlink);
+}
+
+bool RDReportObject::HasConditionalFormulas() const {
+  const RDReportObjectFormat& format = *GetObjectFormat();
+  return format.HasFormula(ObjectAttribute::KeepTogether) || format.HasFormula(ObjectAttribute::CanGrow) ||
+         GetAdornment()->HasLayoutFormulas() || fontMayChangeLayout();
+}
+
+bool RDReportObject::fontMayChangeLayout() const {
+  const RDFontColour* look = GetFontColour();
+  return look && (look->HasFormula(FontAttribute::Size) || look->HasFormula(FontAttribute::Face));
+}
+
+bool RDReportObject::MayGrow() const {
+  return !IsDrawingObject() && ((*GetObjectFormat())->canGrow || IsGridObject() || IsSubreportObject());
+}
+
+void RDReportObject::GetUsedFields(FieldCollector& fields, FieldWalk walk) const {
+  format_->GetUsedFields(fields, walk);
+  border_->GetUsedFields(fields, walk);
+}
+
+bool RDReportObject::HasFieldReferences() const {
+  FieldCollector fields;
+  GetUsedFields(fields, {true, true, true});
+  return !fields.fields().empty();
+}
+
+// ---- On pages
+
+ErrorCode RDReportObject::CreateFormattedObject(std::unique_ptr<PFFormattedObject>&, DSRecordReader&) {
+  return QMSetError(error::notSupported);
+}
+
+void RDReportObject::ClearFormattingState() {
+  eventPosition_.reset();
+  size_.reset();
+  eventFormat_ = nullptr;
+  eventBorder_ = nullptr;
+}
+
+ErrorCode RDReportObject::WriteBounds(QMTSLVStream& stream) {
+  const Point at = GetPosition();
+  const int32_t above = std::min(at.y, 0);  // what lies above the section is cut off
+  if (auto e = stream.WriteCompactPoint({at.x, at.y - above})) return e;
+  if (auto e = stream.WriteCompactSize({designSize().cx, std::max(designSize().cy + above, 0)})) return e;
+  return stream.WriteCompactRect(contentInsets);
+}
+
+ErrorCode RDReportObject::writeBoundsRecord(QMTSLVStream& stream, const std::function<ErrorCode()>& more) {
+  if (auto e = stream.BeginRecord(GetExportKind(), kPageRecordVersion, 2)) return e;
+  if (auto e = RDReportObject::WriteBounds(stream)) return e;
+  if (auto e = more()) return e;
+  return stream.EndRecord();
+}
+
+// ---- XML
+
+std::string RDReportObject::xmlKindWord() {
+  struct Word {
+    ObjectTrait trait;
+    uint32_t text;
+  };
+  static constexpr Word kWords[] = {
+      {ObjectTrait::Text, textId::textElement},         {ObjectTrait::Subreport, textId::subreportElement},
+      {ObjectTrait::CrossTab, textId::crossTabElement}, {ObjectTrait::OlapGrid, textId::olapElement},
+      {ObjectTrait::Ole, textId::oleElement},           {ObjectTrait::Field, textId::fieldElement},
+      {ObjectTrait::Chart, textId::chartElement},       {ObjectTrait::Map, textId::mapElement},
+  };
+  if (IsFieldObject() && GetFieldDefinition()) return GetFieldDefinition()->GetDescriptiveName();
+  for (const Word& word : kWords)
+    if (is(word.trait)) return resourceText(word.text);
+  return resourceText(textId::objectElement);
+}
+
+const char* RDReportObject::formattedXmlName() const {
+  if (IsTextObject()) return "FormattedText";
+  if (IsSubreportObject()) return "FormattedSubreport";
+  if (IsGridObject()) return "FormattedGrid";
+  if (IsOleObject() || IsAnalysisObject()) return "FormattedPicture";
+  if (IsFieldObject() && GetFieldDefinition()) {
+    const FieldType type = GetFieldDefinition()->GetValueType();
+    if (IsBinaryType(type)) return "FormattedPicture";
+    if (type >= FieldType::Int8s && type <= FieldType::DateTime) return "FormattedField";
+  }
+  return "UnknownObject";
+}
+
+void RDReportObject::AssignDefaultXmlName() {
+  RDReportDefinition* report = GetReportDefinition();
+  if (!report) return;
+  xmlTag_->name = report->settings.xmlNamesFromObjects
+                      ? report->MakeUniqueXmlName(xmlKindWord(), IsFieldObject())
+                      : formattedXmlName();
+  report->AddXmlName(xmlTag_->name);
+  if (GetSection()->xmlFlag || GetSection()->GetArea()->xmlFlag || IsDrawingObject() || IsOleObject() ||
+      IsAnalysisObject())
+    xmlTag_->suppressed = true;
+}
+
+}  // namespace vr
