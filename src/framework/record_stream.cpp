@@ -1,5 +1,6 @@
 #include "framework/record_stream.h"
 
+#include "framework/utf8.h"
 #include "platform/base/text.h"
 
 namespace vr {
@@ -54,6 +55,15 @@ bool isPlain(std::string_view text) {
   Chunk others{};
   forEachPiece<Chunk>(text.data(), text.size(), [&](Chunk chunk, size_t) { others |= chunk <= 0; });
   return !std::bit_cast<__uint128_t>(others);
+}
+
+// A character that the end cuts off is left out.
+std::string repaired(std::string_view text) {
+  std::u16string units(text.size(), 0);
+  const char* from = text.data();
+  char16_t* to = units.data();
+  Utf8ToUtf16(from, from + text.size(), to, to + units.size());
+  return fromUtf16({units.data(), to});
 }
 
 }  // namespace
@@ -303,7 +313,7 @@ inline void QMTSLVStream::boundReading() {
 }
 
 ErrorCode QMTSLVStream::ReadRecordHeader(uint16_t& tag, uint16_t& version, uint32_t& length) {
-  Header header;
+  Header header{};
   if (auto e = takeHeader(header)) return e;
   enter(header.frame);
   tag = header.tag;
@@ -317,7 +327,7 @@ ErrorCode QMTSLVStream::FindRecord(uint16_t tag, uint16_t& version, uint16_t sto
   const bool bounded = !reading_.empty() && reading_.back().lengthSize == 4;  // shorter ones may have wrapped
   while (!bounded || BytesLeftInRecord()) {
     const uint64_t before = position();
-    Header header;
+    Header header{};
     if (auto e = takeHeader(header)) return e;
     if (header.tag == tag) {
       enter(header.frame);
@@ -466,8 +476,8 @@ ErrorCode QMTSLVStream::takeText(std::string& text, bool& present) {
     if (last) text += char(last);
   }
   if (isPlain(text)) return 0;
+  if (!isValidText(text)) text = repaired(text);
   text.resize(strlen(text.c_str()));
-  if (!isValidText(text)) text = repairText(text);
   return 0;
 }
 
