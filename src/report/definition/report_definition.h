@@ -9,6 +9,7 @@
 #include "engine/value_order.h"
 #include "framework/print/page_margins.h"
 #include "framework/ref.h"
+#include "platform/base/block.h"
 #include "report/definition/band_place.h"
 #include "report/definition/change.h"
 #include "report/definition/section_layout.h"
@@ -64,8 +65,8 @@ struct ReportSettings {
   int32_t formatStyle = 0;  // VRReportFormatStyle
   bool alwaysSortLocally = false, displayAlertsOnRefresh = true;
   int16_t storedOption = 1;
-  int16_t savedDataOption = 0;
-  int32_t savedDataValue = 100;
+  bool olderTextLayout = false;      // texts are laid out as in reports of version 7,
+  int32_t fontSizePercent = 100;     // with their fonts at this size
   bool xmlNamesFromObjects = false;  // "Report", "Details" in place of "FormattedReport", "FormattedSection"
   int16_t xmlOption = 0;
   int32_t xmlValue = 0;
@@ -102,8 +103,8 @@ class RDReportDefinition : public QMObject {
   void MarkModified();
   void ReportError(ErrorCode);
   // While it is busy, options tell nobody, and formulas neither compile nor end with their last use.
-  bool IsBusy() const { return loading_ || busyScopes_ > 0; }
-  void SuspendNotifications() { loading_ = true; }  // until FinishLoading
+  bool IsBusy() const { return phase_ != Phase::Ready || busyScopes_ > 0; }
+  void SuspendNotifications();  // until FinishLoading; edits of the layout are still told
   class BusyScope {
    public:
     explicit BusyScope(RDReportDefinition& report) : report_(report) { ++report_.busyScopes_; }
@@ -158,7 +159,9 @@ class RDReportDefinition : public QMObject {
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   static ErrorCode LoadTSLV(RDReportDocument&, QMTSLVStream&);  // the document has it afterwards, or none
   ErrorCode ReadTSLV(QMTSLVStream&);
-  ErrorCode SerializeEx(QMArchive&) override;  // the older form; only reads. The document must have it.
+  // The older form, as an archived object: the document must have the definition while its parts are read.
+  static ErrorCode ReadArchived(RDReportDocument&, QMArchive&);
+  ErrorCode SerializeEx(QMArchive&) override;  // only reads
 
   // ---- Pairs and sections (section_list.cpp). Lookups answer null or -1.
   const QMOwnerArray<RDAreaPair>& GetAreaPairs() const { return pairs_; }   // page, report, groups, details
@@ -324,7 +327,7 @@ class RDReportDefinition : public QMObject {
   ErrorCode CheckBeforeRun();
   bool CanSaveInFormat(FileFormat, std::string& message) const;
   ReportContentKinds CollectObjectKinds() const;
-  std::string GetSamplePicture(RDFieldDefinition& blob);  // empty: none of its first values is a picture
+  Block GetSamplePicture(RDFieldDefinition& blob);  // null: none of its first values is a picture
   bool ParameterCountDiffers(bool onlyUnlinked) const;
   ErrorCode SetTableSessionInfo(uint16_t table, const DBSessionInfo&, bool allTables = false);
   ErrorCode SetTableLogOnInfo(uint16_t table, const DBLogOnInfo&, bool allTables = false);
@@ -333,9 +336,26 @@ class RDReportDefinition : public QMObject {
 
  private:
   friend class DefinitionRecords;
+  enum class Phase { Loading, Ready, Suspended, Ending };
+
+  bool isMainReport() const;
+  bool reachesDocument() const;
+  void createAreas(bool withPagePair);
+  void createPageResources(std::unique_ptr<Printer>);
+  ErrorCode createBuiltInFormulas();  // those that it lacks
+  FormulaReference* builtInFormula(FLFormulaKind);
+  ErrorCode compileStaleFormulas();
+  void replaceUselessPrinter();
+  void dissolveGuidelines();
+  void setOption(bool& option, bool value, ChangeCode, bool marksModified = true);
+  bool setSortField(QMOwnerArray<RDSortField>&, int32_t index, std::unique_ptr<RDSortField>);
+  std::unique_ptr<RDSortField> takeSortField(QMOwnerArray<RDSortField>&, int32_t index);
+  void setSortFields(QMOwnerArray<RDSortField>&, std::span<const RDSortField* const>);
+  void renameField(RDFieldDefinition&, std::string name, ChangeCode);
+  ErrorCode verifyWithSubreports(bool silently, bool withoutAsking, bool& anyChanged);
 
   RDReportDocument* document_;
-  bool loading_ = true;
+  Phase phase_ = Phase::Loading;
   int32_t busyScopes_ = 0;
   bool replacingPrinter_ = false, checkedOnOpen_ = false;
   bool caseInsensitive_ = false, groupOnServer_ = false, suppressIfNoRecords_ = false,
@@ -365,6 +385,9 @@ class RDReportDefinition : public QMObject {
   QMOwnerArray<RDBurstingField> burstingFields_;
   std::vector<Ref<RDReportAlert>> alerts_;
 };
+
+// Of a summary or a group name: 0 for the report, 1 to n for its groups. Of other fields -1.
+int32_t groupLevelOf(const RDFieldDefinition&);
 
 // Of the document that is being read or written; null without one.
 RDReportDefinition* definitionOf(QMTSLVStream&);
