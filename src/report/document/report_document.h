@@ -2,24 +2,28 @@
 // data sources; print date, saved-data settings and spill storage are the main report's.
 #pragma once
 #include <memory>
+#include <span>
 #include <string>
 
 #include "framework/document.h"
+#include "platform/com/class_factory.h"
+#include "platform/com/connection.h"
 #include "report/document/formats.h"
 
 namespace vr {
 
 class DSDataSourceManager;
 class DSReportParameters;
-class PFReportFormatter;
-class PrintExportJob;
+class RDArea;
 class RDReportDefinition;
 class RDReportFormulaInterface;
+class ReportFormatter;
+class ReportJob;
 class SaveScope;
 class SpillStorage;
 struct SubreportImportInfo;
 
-class RDReportDocument : public QMDoc {
+class RDReportDocument : public Parts<QMDoc, Connectable> {
  public:
   RDReportDocument();  // OnNewDocument or OpenDocumentFile gives it a definition
   RDReportDocument(RDReportDocument& parent, uint32_t number);
@@ -53,7 +57,7 @@ class RDReportDocument : public QMDoc {
   RDReportFormulaInterface* GetFormulaInterface();  // made on first use; null after a reported error
   DSDataSourceManager* GetDataSourceManager() const { return sources_.get(); }
   SpillStorage* GetSpillStorage();
-  HRESULT GetPrintExportJob(PrintExportJob*&);
+  ErrorCode GetPrintExportJob(ReportJob*&);  // made on first use
   ErrorCode PrepareObjectNames();
   void MarkSavedDataStale();
   void InvalidateData();
@@ -82,7 +86,7 @@ class RDReportDocument : public QMDoc {
   bool RunIdleUntilMessage();
 
   // ---- Formatted pages and the parameters that they were made with
-  PFReportFormatter* FindFormatter(int32_t kind, const DSReportParameters*) const;
+  ReportFormatter* FindFormatter(int32_t kind, const DSReportParameters*) const;
   ErrorCode CreateFormatter(int32_t kind, DSReportParameters*, bool option);
   void ResetFormatters(bool recursive);
   void DiscardFormattedPages(bool alsoStates, bool recursive);
@@ -100,9 +104,17 @@ class RDReportDocument : public QMDoc {
   // The id under which clients find a member or a named object; DISP_E_UNKNOWNNAME when nobody has the name.
   HRESULT GetDispatchIdOfName(std::string_view name, int32_t& id);
 
+  // ---- Events for clients. The formatting information is the current one while they handle a page's.
+  bool FireNoData();  // whether they cancel
+  void FireBeforeFormatPage(int32_t page, IDispatch* formattingInfo);
+  void FireAfterFormatPage(int32_t page, IDispatch* formattingInfo);
+  bool FireFieldMapping(VARIANT& reportFields, const VARIANT& databaseFields);  // whether to use the default
+  void SetCurrentFormattingInfo(IDispatch* info) { formattingInfo_ = ComPtr<IDispatch>(info); }
+  IDispatch* GetCurrentFormattingInfo() const { return formattingInfo_.get(); }
+
   // ---- Saved data
-  bool IsSaveDataWithReport() const;
-  bool IsSecondSavedDataFlag() const;
+  bool IsSaveDataWithReport() const { return saveData_; }
+  bool IsSecondSavedDataFlag() const { return secondSavedDataFlag_; }
   void SetSaveDataWithReport(bool on, bool internal = false);
   void SetSecondSavedDataFlag(bool on, bool internal = false);
   bool HasSavedData(bool thisReportOnly);
@@ -114,15 +126,52 @@ class RDReportDocument : public QMDoc {
   bool ClearSelectionFieldValues();
   bool ApplyDocumentProperties();
 
+  // ---- What a report's document does differently
+  bool InitNewContents() override;
+  void OnCloseDocument() override;
+  void DiscardContents() override;  // also: CloseSubdocumentContents
+  void SetTitle(std::string) override;
+  bool SetSavePreview(bool) override;
+  bool IsFeatureSupported(uint16_t) const override;
+  void ExtensionHookA() override;
+  void ExtensionHookB() override;
   bool ReportError(ErrorCode) override;
   bool ReportErrorQuery(ErrorCode, bool& cancel) override;
   ErrorCode GetLastError() const { return lastError_; }
 
+ protected:
+  Kept<QMDoc> CreateSubdocumentObject(uint32_t number) override;
+  void OnFinalRelease() override;
+  std::vector<CConnectionPoint*> connectionPoints() override { return {&events_, &changes_}; }
+  void ReportSaveLoadError(const std::string&, ErrorCode, bool) override {}  // callers get the code
+  std::string GetFileExtension() const override;
+
  private:
+  void releaseParts();
+  void forEachArea(void (RDArea::*step)());
+  void UpdateDesignerProxies(int32_t hint, QMChangeData*);
+  void FireChangeToSinks(int32_t hint, QMChangeData*);
+  void fireEvent(int32_t dispatchId, std::span<VARIANT> lastFirst);
+  void firePageEvent(int32_t dispatchId, int32_t page, IDispatch* formattingInfo);
+
+  ModuleLock moduleLock_;
+  CConnectionPoint events_, changes_;
+  ComPtr<IDispatch> formattingInfo_;
+
   std::string reportName_;
   std::unique_ptr<RDReportDefinition> definition_;
   std::unique_ptr<RDReportFormulaInterface> formulaInterface_;
   std::unique_ptr<DSDataSourceManager> sources_;
+  QMOwnerArray<ReportFormatter> formatters_;
+  std::unique_ptr<ReportJob> job_;
+
+  DateTime printDateTime_{-1, -1};
+  bool printDateFixed_ = false;
+  bool saveData_ = false, secondSavedDataFlag_ = false;  // the second only with the first
+  bool savedDataPromptDone_ = false;
+  bool dataModifiedSinceSave_ = false;
+  bool closing_ = false, printFormatting_ = false, olap_ = false, messagePumping_ = true;
+  uint16_t dataReadCounter_ = 0;
   ErrorCode lastError_;
 };
 

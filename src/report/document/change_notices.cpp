@@ -1,0 +1,176 @@
+// Every change of the model ends here: proxies announce their properties, hosts hear of it, and pages that it
+// made stale go. Also the commands that make changes, and the events for clients.
+#include "framework/automation_error.h"
+#include "framework/message.h"
+#include "model/IReport.h"
+#include "model/IReportChangeSink.h"
+#include "platform/base/text.h"
+#include "platform/com/variant.h"
+#include "platform/window/message_box.h"
+#include "report/definition/change.h"
+#include "report/definition/section.h"
+#include "report/document/document_parts.h"
+#include "report/document/report_tree.h"
+#include "report/neighbours.h"
+#include "report/objects/report_object.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+// Dispatch ids
+constexpr int32_t kName = -800, kHeight = 105, kSubreportName = 158;
+constexpr int32_t kSectionOptions[] = {112, 114, 193, 194, 116, 195, 196, 197, 198};
+enum Event : int32_t { NoData = 1, BeforeFormatPage, AfterFormatPage, FieldMapping = 484 };
+
+// Sinks get the notice only with these codes.
+constexpr std::pair<int32_t, int32_t> kCodesWithNotice[] = {
+    {1000, 1004}, {1008, 1018}, {1020, 1031}, {1033, 1035}, {1037, 1038}, {1040, 1040},
+    {1042, 1043}, {1045, 1046}, {1049, 1049}, {1054, 1054}, {1056, 1068}, {2000, 2005},
+};
+
+bool carriesNotice(int32_t code) {
+  return std::ranges::any_of(kCodesWithNotice,
+                             [&](auto run) { return code >= run.first && code <= run.second; });
+}
+
+void raise(QMObjectWithProxy& object, int32_t dispatchId) {
+  if (object.GetExistingProxy()) firePropertyChange(object, dispatchId);
+}
+
+void raiseForObject(int32_t code, RDReportObject& object) {
+  switch (code) {
+    case ChangeObjectMoved: return object.RaisePositionChanges();
+    case ChangeFieldFormat: return object.RaisePropertyChanges(true);
+    case ChangeObjectFont: return object.RefreshTextProxy();
+    case ChangeObjectFormat: return object.RaiseObjectFormatChanges();
+    case ChangeObjectProperties: return object.RaiseBorderChanges();
+    case ChangeTextEdited:
+    case ChangeTextFormat:
+    case ChangeTextAlignment:
+      if (object.GetExistingProxy()) releaseFontObject(object);
+  }
+}
+
+// What the object model changes cannot be taken back, and neither can what came before it.
+struct ClientChange : QMCommand {
+  using QMCommand::QMCommand;
+  ErrorCode Do() override { return 0; }
+};
+
+VARIANT byReference(VarType type, void* value) {
+  VARIANT argument{};
+  argument.vt = VarType(type | VT_BYREF);
+  argument.byref = value;
+  return argument;
+}
+
+}  // namespace
+
+void RDReportDocument::UpdateAllViews(QMView*, int32_t hint, QMChangeData* notice) {
+  if (IsClosing()) return;
+  UpdateDesignerProxies(hint, notice);
+  if (!notificationsSuspended) FireChangeToSinks(hint, notice);
+  if (notice && (hint == ChangeObjectInserted || hint == ChangeObjectRemoved || hint == ChangeObjectName))
+    updateReportMembers(GetMainReport(), hint, *notice);
+}
+
+void RDReportDocument::UpdateDesignerProxies(int32_t hint, QMChangeData* notice) {
+  if (auto* about = dynamic_cast<ReportObjectNotice*>(notice)) {
+    raiseForObject(hint, about->object);
+  } else if (auto* about = dynamic_cast<SectionIndexNotice*>(notice)) {
+    if (hint == ChangeSectionHeight) raise(about->section, kHeight);
+    if (hint == ChangeSections)
+      for (int32_t id : kSectionOptions) raise(about->section, id);
+  } else if (auto* about = dynamic_cast<RenameNotice*>(notice)) {
+    const bool isObject = dynamic_cast<RDReportObject*>(&about->object);
+    if (hint == ChangeObjectName && (isObject || dynamic_cast<RDSection*>(&about->object)))
+      raise(about->object, kName);
+    if (hint == ChangeSubreportName && isObject) raise(about->object, kSubreportName);
+  }
+}
+
+void RDReportDocument::FireChangeToSinks(int32_t hint, QMChangeData* notice) {
+  auto tell = [&](IUnknown* shown) {
+    // Whatever but S_OK a sink answers ends the round; the change stands.
+    static_cast<void>(changes_.notify<IReportChangeSink>(
+        [&](IReportChangeSink& sink) { return sink.ReportChanged(hint, shown) == S_OK ? S_OK : E_FAIL; }));
+  };
+  if (changes_.hasSinks() && notice && carriesNotice(hint))
+    withClientNotice(*this, hint, *notice, tell);
+  else
+    tell(nullptr);
+  if (!IsPrintFormatting()) GetMainReport().ResetFormatters(true);
+}
+
+void RDReportDocument::BroadcastRefreshState(bool refreshed) {
+  forEachReport(*this, [&](RDReportDocument& report) {
+    QMChangeData notice;
+    notice.value = refreshed;
+    report.UpdateAllViews(nullptr, ChangeRefreshState, &notice);
+  });
+}
+
+HRESULT RDReportDocument::GetDispatchIdOfName(std::string_view name, int32_t& id) {
+  const std::u16string wide = toUtf16(name);
+  const char16_t* names[] = {wide.c_str()};
+  return idsOfNames(IReport::type, names, 1, &id);
+}
+
+// ---- Commands
+
+HRESULT RDReportDocument::RecordChange(const GUID& iid) {
+  const ErrorCode failure = guarded([&] { return SubmitCommand(std::make_unique<ClientChange>(*this)); });
+  return failure ? ErrorCodeToHResult(iid, failure) : S_OK;
+}
+
+ErrorCode RDReportDocument::ConfirmAndSubmitCommand(std::unique_ptr<QMCommand> command) {
+  if (!command) return 0;
+  if (command->BlocksUndo() &&
+      QMMessageBoxIds(textId::confirmCommand, textId::askNotUndoable, MB_YESNO | MB_ICONEXCLAMATION) != IDYES)
+    return 0;
+  return SubmitCommand(std::move(command));
+}
+
+// ---- Events
+
+void RDReportDocument::fireEvent(int32_t dispatchId, std::span<VARIANT> lastFirst) {
+  DISPPARAMS arguments{lastFirst.data(), nullptr, uint32_t(lastFirst.size()), 0};
+  static_cast<void>(events_.notify<IDispatch>([&](IDispatch& sink) {
+    static_cast<void>(
+        sink.Invoke(dispatchId, GUID{}, 0, DISPATCH_METHOD, &arguments, nullptr, nullptr, nullptr));
+    return S_OK;  // one client's failure is nothing to the others
+  }));
+}
+
+bool RDReportDocument::FireNoData() {
+  VARIANT_BOOL cancel{};
+  VARIANT arguments[] = {byReference(VT_BOOL, &cancel)};
+  if (definition_) fireEvent(NoData, arguments);
+  return cancel;
+}
+
+void RDReportDocument::firePageEvent(int32_t dispatchId, int32_t page, IDispatch* formattingInfo) {
+  VARIANT arguments[] = {Variant(page)};
+  SetCurrentFormattingInfo(formattingInfo);
+  fireEvent(dispatchId, arguments);
+  SetCurrentFormattingInfo(nullptr);
+}
+
+void RDReportDocument::FireBeforeFormatPage(int32_t page, IDispatch* formattingInfo) {
+  firePageEvent(BeforeFormatPage, page, formattingInfo);
+}
+
+void RDReportDocument::FireAfterFormatPage(int32_t page, IDispatch* formattingInfo) {
+  firePageEvent(AfterFormatPage, page, formattingInfo);
+}
+
+bool RDReportDocument::FireFieldMapping(VARIANT& reportFields, const VARIANT& databaseFields) {
+  VARIANT_BOOL useDefault{};
+  VARIANT arguments[] = {byReference(VT_BOOL, &useDefault), databaseFields,
+                         byReference(VT_VARIANT, &reportFields)};
+  if (definition_) fireEvent(FieldMapping, arguments);
+  return useDefault;
+}
+
+}  // namespace vr

@@ -1,0 +1,415 @@
+#include "report/document/report_document.h"
+
+#include "framework/draw/font_manager.h"
+#include "framework/module_app.h"
+#include "framework/options_store.h"
+#include "framework/print/printer.h"
+#include "framework/summary_info.h"
+#include "model/IReportChangeSink.h"
+#include "model/IReportEvent.h"
+#include "report/definition/areas.h"
+#include "report/definition/formula_interface.h"
+#include "report/definition/report_definition.h"
+#include "report/document/document_parts.h"
+#include "report/document/report_template.h"
+#include "report/document/report_tree.h"
+#include "report/objects/report_object.h"
+#include "report/sources/data_source_manager.h"
+
+namespace vr {
+namespace {
+
+void registerReportClasses() {
+  static const bool done = [] {
+    registerFontClasses();
+    registerPrinterClasses();
+    registerDefinitionClasses();
+    registerObjectClasses();
+    return true;
+  }();
+  static_cast<void>(done);
+}
+
+bool isCancellation(ErrorCode code) {
+  QMErrorInfoPtr chain = QMMakeCurrentError(code);
+  return chain && chain->HasCode(error::userCancelled);
+}
+
+}  // namespace
+
+// ---- Its life
+
+RDReportDocument::RDReportDocument()
+    : events_(*this, IReportEvent::iid),
+      changes_(*this, IReportChangeSink::iid),
+      sources_(std::make_unique<DSDataSourceManager>(*this)) {
+  registerReportClasses();
+  SetSaveDataWithReport(GetDatabaseOptions().saveDataWithReport);
+  SetSecondSavedDataFlag(GetDatabaseOptions().saveSummariesWithReport);
+  savePreview = GetNewReportOptions().SaveThumbnail;
+}
+
+RDReportDocument::RDReportDocument(RDReportDocument& parent, uint32_t number)
+    : Parts(parent, number),
+      events_(*this, IReportEvent::iid),
+      changes_(*this, IReportChangeSink::iid),
+      sources_(std::make_unique<DSDataSourceManager>(*this)),
+      saveData_(GetMainReport().saveData_),
+      secondSavedDataFlag_(GetMainReport().secondSavedDataFlag_) {
+  savePreview = GetMainReport().savePreview;
+}
+
+RDReportDocument::~RDReportDocument() {
+  closing_ = true;
+  if (!IsSubreport()) ClearHistory();
+  releaseParts();
+}
+
+Kept<QMDoc> RDReportDocument::CreateSubdocumentObject(uint32_t number) {
+  return makeKept<RDReportDocument>(*this, number);
+}
+
+bool RDReportDocument::InitNewContents() {
+  SetReportDefinition(std::make_unique<RDReportDefinition>(this));
+  if (IsSubreport()) return true;
+  const ErrorCode failure = guarded([&] { return definition_->Initialize(); });
+  if (failure && !isCancellation(failure)) ReportError(failure);
+  return !failure;
+}
+
+bool RDReportDocument::ResetReportDefinition() {
+  SetReportDefinition(std::make_unique<RDReportDefinition>(this));
+  return StartNewDocument();
+}
+
+void RDReportDocument::SetReportDefinition(std::unique_ptr<RDReportDefinition> definition) {
+  if (definition_) {
+    const bool wasClosing = std::exchange(closing_, true);  // nobody follows the end of each field and object
+    formatters_.DeleteAll();
+    definition_ = nullptr;
+    formulaInterface_ = nullptr;
+    closing_ = wasClosing;
+  }
+  definition_ = std::move(definition);
+}
+
+// Each part goes before those that it points into. Subreports draw with the main report's fonts.
+void RDReportDocument::releaseParts() {
+  job_ = nullptr;
+  formatters_.DeleteAll();
+  sources_ = nullptr;
+  while (GetSubreportCount() && CloseSubdocument(*GetSubdocuments().back())) continue;
+  SetReportDefinition(nullptr);
+  formulaInterface_ = nullptr;
+}
+
+void RDReportDocument::DiscardContents() {
+  closing_ = true;
+  releaseParts();
+  SetModified(false);
+  QMDoc::DiscardContents();
+}
+
+void RDReportDocument::OnCloseDocument() {
+  if (IsSaving()) return;
+  closing_ = true;
+  QMDoc::OnCloseDocument();
+}
+
+void RDReportDocument::OnFinalRelease() {
+  if (!printFormatting_) forEachReport(*this, [](RDReportDocument& report) { report.job_ = nullptr; });
+  QMDoc::OnFinalRelease();
+}
+
+bool RDReportDocument::IsClosing() const {
+  return closing_ || (GetParentDocument() && GetParentDocument()->IsClosing());
+}
+
+void RDReportDocument::SetClosing(bool closing) {
+  closing_ = closing;
+}
+
+// ---- The tree
+
+RDReportDocument* RDReportDocument::GetSubreport(int32_t index) const {
+  if (index < 0 || index >= GetSubreportCount()) return nullptr;
+  return static_cast<RDReportDocument*>(GetSubdocuments()[index].get());
+}
+
+RDReportDocument* RDReportDocument::FindSubreportById(uint32_t number) const {
+  return static_cast<RDReportDocument*>(FindSubdocument(number));
+}
+
+bool RDReportDocument::FindSubreportByName(std::string_view name, const RDReportDocument* ignored) {
+  const RDReportDocument& main = GetMainReport();
+  for (int32_t i = 0; i < main.GetSubreportCount(); ++i)
+    if (main.GetSubreport(i)->reportName_ == name) return main.GetSubreport(i) != ignored;
+  return false;
+}
+
+bool RDReportDocument::AreSubreportLinksCurrent() const {
+  return !definition_ || definition_->AreSubreportLinksValid();
+}
+
+ErrorCode RDReportDocument::RefreshSubreportLinks() {
+  return definition_ ? definition_->CheckSubreportLinks() : 0;
+}
+
+void RDReportDocument::DropUnreferencedSubreports() {
+  for (int32_t i = GetSubreportCount(); definition_ && i--;)
+    if (!definition_->ContainsSubreport(*GetSubreport(i))) DestroySubdocument(*GetSubreport(i));
+}
+
+// ---- What it holds
+
+RDReportFormulaInterface* RDReportDocument::GetFormulaInterface() {
+  if (formulaInterface_ || !definition_) return formulaInterface_.get();
+  const ErrorCode failure = guarded([&] {
+    formulaInterface_ = std::make_unique<RDReportFormulaInterface>(definition_.get());
+    return formulaInterface_->Initialize();
+  });
+  if (failure) {
+    formulaInterface_ = nullptr;
+    ReportError(failure);
+  }
+  return formulaInterface_.get();
+}
+
+ErrorCode RDReportDocument::GetPrintExportJob(ReportJob*& job) {
+  job = nullptr;
+  if (!job_)
+    if (auto e = guarded([&] { return createReportJob(*this, job_); })) return e;
+  job = job_.get();
+  return 0;
+}
+
+ErrorCode RDReportDocument::PrepareObjectNames() {
+  RDReportDocument& main = GetMainReport();
+  if (!main.definition_) return 0;
+  const ReportSettings& wanted = main.definition_->settings;
+  return guarded([&] {
+    forEachReport(main, [&](RDReportDocument& report) {
+      RDReportDefinition* definition = report.GetReportDefinition();
+      if (!definition) return;
+      ReportSettings& own = definition->settings;
+      if (own.xmlNamesFromObjects != wanted.xmlNamesFromObjects || own.xmlOption != wanted.xmlOption) {
+        definition->ClearXmlNames();
+        own.xmlNamesFromObjects = wanted.xmlNamesFromObjects;
+        own.xmlOption = wanted.xmlOption;
+      }
+      definition->AssignXmlNames();
+      definition->BindXmlTags();
+    });
+  });
+}
+
+void RDReportDocument::MarkSavedDataStale() {
+  if (sources_) sources_->MarkSavedDataStale();
+}
+
+void RDReportDocument::InvalidateData() {
+  if (sources_) sources_->InvalidateNodeLists();
+}
+
+void RDReportDocument::ExtensionHookA() {
+  if (definition_) definition_->RefreshObjectLayouts();
+}
+
+void RDReportDocument::ExtensionHookB() {
+  if (definition_) definition_->RefreshDefaultPrinter();
+}
+
+// ---- Kept by the main report
+
+DateTime RDReportDocument::GetPrintDateTime() const {
+  return GetMainReport().printDateTime_;
+}
+int32_t RDReportDocument::GetPrintDate() const {
+  return GetPrintDateTime().day;
+}
+int32_t RDReportDocument::GetPrintTime() const {
+  return GetPrintDateTime().seconds;
+}
+bool RDReportDocument::IsPrintDateFixed() const {
+  return GetMainReport().printDateFixed_;
+}
+
+void RDReportDocument::SetPrintDate(int32_t date, bool fixed) {
+  printDateTime_.day = date;
+  printDateFixed_ = fixed;
+}
+
+void RDReportDocument::SetPrintTime(int32_t time, bool fixed) {
+  printDateTime_.seconds = time;
+  printDateFixed_ = fixed;
+}
+
+bool RDReportDocument::GetOlapFlag() const {
+  return GetMainReport().olap_;
+}
+
+void RDReportDocument::SetOlapFlag(bool olap) {
+  GetMainReport().olap_ = olap;
+}
+
+bool RDReportDocument::AnyReportHasOlapCubes() {
+  bool any = false;
+  forEachReport(GetMainReport(), [&](RDReportDocument& report) {
+    any = any || (report.definition_ && report.definition_->GetDatabaseDefinition().CountCubes() > 0);
+  });
+  return any;
+}
+
+uint16_t RDReportDocument::BumpDataReadCounter() {
+  return ++GetMainReport().dataReadCounter_;
+}
+
+void RDReportDocument::SetSaveDataWithReport(bool on, bool internal) {
+  const bool second = GetDatabaseOptions().saveSummariesWithReport;
+  forEachReport(internal ? *this : GetMainReport(), [&](RDReportDocument& report) {
+    report.saveData_ = on;
+    report.secondSavedDataFlag_ = on && (second || report.secondSavedDataFlag_);
+    if (on) report.savedDataPromptDone_ = false;
+  });
+}
+
+void RDReportDocument::SetSecondSavedDataFlag(bool on, bool internal) {
+  forEachReport(internal ? *this : GetMainReport(),
+                [&](RDReportDocument& report) { report.secondSavedDataFlag_ = on && report.saveData_; });
+}
+
+// ---- Window messages during long operations
+
+void RDReportDocument::SetMessagePumping(bool on) {
+  forEachReport(*this, [&](RDReportDocument& report) { report.messagePumping_ = on; });
+}
+
+bool RDReportDocument::IsMessagePumping() const {
+  return messagePumping_ && GetMainReport().messagePumping_;
+}
+
+bool RDReportDocument::PumpMessages() {
+  if (!IsMessagePumping() || !QMGetModuleApp()) return false;
+  QMGetModuleApp()->PumpMessages();
+  return true;
+}
+
+bool RDReportDocument::RunIdleUntilMessage() {
+  return IsMessagePumping() && QMRunIdleUntilMessage();
+}
+
+// ---- Formatted pages
+
+ReportFormatter* RDReportDocument::FindFormatter(int32_t kind, const DSReportParameters* parameters) const {
+  for (auto& formatter : formatters_)
+    if (formatter->IsFor(kind, parameters)) return formatter.get();
+  return nullptr;
+}
+
+ErrorCode RDReportDocument::CreateFormatter(int32_t kind, DSReportParameters* parameters, bool option) {
+  const ErrorCode failure = guarded([&]() -> ErrorCode {
+    std::unique_ptr<ReportFormatter> formatter;
+    if (auto e = createReportFormatter(*this, kind, parameters, option, formatter)) return e;
+    formatters_.Add(std::move(formatter));
+    return 0;
+  });
+  return failure ? QMSetError(error::formatterNotCreated, failure) : 0;
+}
+
+void RDReportDocument::ResetFormatters(bool recursive) {
+  for (int32_t i = 0; recursive && i < GetSubreportCount(); ++i) GetSubreport(i)->ResetFormatters(true);
+  formatters_.DeleteAll();
+  if (!IsPrintDateFixed()) printDateTime_ = {-1, -1};
+}
+
+void RDReportDocument::DiscardFormattedPages(bool alsoStates, bool recursive) {
+  for (int32_t i = 0; recursive && i < GetSubreportCount(); ++i)
+    GetSubreport(i)->DiscardFormattedPages(alsoStates, true);
+  for (auto& formatter : formatters_) formatter->DiscardPages(alsoStates);
+}
+
+void RDReportDocument::BeginPrintFormatting() {
+  forEachReport(*this, [](RDReportDocument& report) {
+    report.printFormatting_ = true;
+    report.forEachArea(&RDArea::EnterFormatting);
+  });
+}
+
+void RDReportDocument::EndPrintFormatting() {
+  forEachReport(*this, [](RDReportDocument& report) {
+    if (std::exchange(report.printFormatting_, false)) report.forEachArea(&RDArea::LeaveFormatting);
+  });
+}
+
+bool RDReportDocument::IsPrintFormatting() const {
+  return GetMainReport().printFormatting_;
+}
+
+void RDReportDocument::forEachArea(void (RDArea::*step)()) {
+  if (!definition_) return;
+  for (auto& pair : definition_->GetAreaPairs())
+    for (RDArea* area : {&pair->GetHeaderArea(), &pair->GetFooterArea()}) (area->*step)();
+}
+
+// ---- What a report's document does differently
+
+void RDReportDocument::SetModified(bool modified, bool keepDate) {
+  QMDoc::SetModified(modified, keepDate);
+  dataModifiedSinceSave_ = modified;
+  if (modified) InvalidateData();
+}
+
+bool RDReportDocument::IsDataModifiedFor(uint32_t seconds) const {
+  constexpr double kSecondsPerDay = 86400;
+  const DateTime now{QMGetToday(), QMGetNow()};
+  return IsModified() && dataModifiedSinceSave_ &&
+         std::llround(QMDateTimeDifference(now, modificationDate) * kSecondsPerDay) >= seconds;
+}
+
+void RDReportDocument::SetTitle(std::string title) {
+  std::string summaryTitle = GetSummaryTitle();
+  QMDoc::SetTitle(summaryTitle.empty() ? std::move(title) : std::move(summaryTitle));
+}
+
+std::string RDReportDocument::GetFileExtension() const {
+  return RDReportDocTemplate::GetDocString(RDReportDocTemplate::FilterExtension);
+}
+
+bool RDReportDocument::SetSavePreview(bool on) {
+  if (std::exchange(savePreview, on) == on) return true;
+  if (on) {
+    for (auto& formatter : formatters_)
+      if (formatter->FlushPagesUnlessDataAreReady()) break;
+  } else if (SummaryInfo* summary = GetSummaryInfo()) {
+    summary->SetThumbnail({});
+  }
+  return true;
+}
+
+// Features are the side streams of older archives.
+bool RDReportDocument::IsFeatureSupported(uint16_t feature) const {
+  switch (feature) {
+    case 1290:
+    case 1291:
+    case 1552: return true;
+    case 1282:
+    case 1292:
+    case 1537: return fileVersion >= FileVersion{5, 0, 'b'};
+  }
+  return QMDoc::IsFeatureSupported(feature);
+}
+
+bool RDReportDocument::ReportError(ErrorCode code) {
+  lastError_ = code;
+  if (!QMDoc::ReportError(code)) QMReportError(code);
+  return true;
+}
+
+bool RDReportDocument::ReportErrorQuery(ErrorCode code, bool& cancel) {
+  lastError_ = code;
+  cancel = false;
+  if (!isCancellation(code) && !QMDoc::ReportErrorQuery(code, cancel)) QMReportError(code);
+  return true;
+}
+
+}  // namespace vr

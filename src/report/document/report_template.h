@@ -1,0 +1,22 @@
+// Makes reports, and knows what their files are called.
+#pragma once
+#include <atomic>
+
+#include "report/document/report_document.h"
+
+namespace vr {
+
+class RDReportDocTemplate {
+ public:
+  enum DocString { WindowTitle, DocName, FileNewName, FilterName, FilterExtension, FileTypeId, FileTypeName };
+
+  static RDReportDocTemplate& GetInstance();
+  static std::string GetDocString(DocString);
+  // Still without a definition: it is to be opened, or begun anew.
+  Kept<RDReportDocument> CreateNewDocument() const { return CreateNewDocument(definitionFlag); }
+  Kept<RDReportDocument> CreateNewDocument(bool flag) const;
+
+  std::atomic<bool> definitionFlag = false;
+};
+
+}  // namespace vr
