@@ -26,6 +26,15 @@ inline void must(ErrorCode code) {
   if (code) throw std::runtime_error("error " + std::to_string(code.value));
 }
 
+// A new subreport without page areas, which no object shows yet.
+inline RDReportDefinition& addSubreport(RDReportDocument& parent) {
+  RDReportDocument* document = parent.CreateSubreport();
+  if (!document) throw std::runtime_error("no subreport");
+  document->SetReportDefinition(std::make_unique<RDReportDefinition>(document));
+  must(document->GetReportDefinition()->Initialize(nullptr, nullptr, false));
+  return *document->GetReportDefinition();
+}
+
 // Stands at one row. It computes formulas, gives parameters their first default value, and other fields what
 // `values` has for them.
 class TestReader : public DSRecordReader {

@@ -20,6 +20,7 @@
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
 #include "report/formats/field_format.h"
+#include "report/objects/object_records.h"
 #include "report/objects/report_object.h"
 #include "report/text/measuring_context.h"
 #include "text_ids.h"
@@ -214,8 +215,7 @@ ErrorCode DefinitionRecords::Save(QMTSLVStream& stream) {
   if (auto e = saveIf(head.hasRuler, report_.ruler_.get())) return e;
   if (auto e = saveAll(report_.burstingFields_, stream)) return e;
   if (auto e = saveAll(report_.alerts_, stream)) return e;
-  if (auto e = stream.BeginRecord(kEndTag, kRecordVersion, 0)) return e;
-  return stream.EndRecord();
+  return writeEndMark(stream, kEndTag);
 }
 
 // ---- What both readers do
@@ -365,11 +365,7 @@ ErrorCode DefinitionRecords::Read(QMTSLVStream& stream) {
   if (auto e = readLists(stream, head)) return e;
   for (auto& pair : report_.pairs_)
     if (auto e = pair->RefreshObjects()) return e;
-
-  uint16_t version = kRecordVersion;
-  uint32_t length;
-  if (auto e = stream.FindRecord(kEndTag, version, QMTSLVStream::kEndOfContents, length)) return e;
-  if (auto e = stream.EndReadRecord()) return e;
+  if (auto e = readEndMark(stream, kEndTag)) return e;
   finish();
   return 0;
 }

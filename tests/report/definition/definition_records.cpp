@@ -1,0 +1,206 @@
+#include <doctest/doctest.h>
+
+#include "platform/window/script.h"
+#include "support/full_report.h"
+
+using namespace vr;
+
+namespace {
+
+// Name, type and uses of every field that is stored.
+std::vector<std::string> fieldsOf(const TestReport& report) {
+  std::vector<std::string> all;
+  for (const FieldKindRow& row : kFieldKinds)
+    for (const RDFieldDefinition* field : report.fields().GetFields(row.kind))
+      if (field->IsUsed() || !field->IsDatabaseField())
+        all.push_back(field->GetFormulaName() + " " + std::to_string(int(field->GetValueType())) + " " +
+                      std::to_string(field->GetUseCount()));
+  return all;
+}
+
+// The records with the first one's version, or its length, changed.
+std::string withHead(const std::string& bytes, uint16_t version, uint32_t cutTo = 0) {
+  std::string value;
+  uint64_t end = 0;
+  QMMemFile file(bytes);
+  QMTSLVStream stream(&file, 0x700);
+  uint16_t tag, found;
+  uint32_t length;
+  must(stream.ReadRecordHeader(tag, found, length));
+  value.resize(length);
+  must(stream.ReadBytes(value.data(), length));
+  must(stream.EndReadRecord());
+  must(stream.Flush());
+  must(file.Seek(0, CFile::current, end));
+
+  QMMemFile out;
+  QMTSLVStream writer(&out, 0x700);
+  writer.PrefixStrings = true;
+  must(writer.BeginRecord(tag, version, 4));
+  must(writer.WriteBytes(value.data(), cutTo ? cutTo : length));
+  must(writer.EndRecord());
+  must(writer.Flush());
+  return out.GetBytes() + bytes.substr(end);
+}
+
+}  // namespace
+
+TEST_CASE("A full report is read back as it was, and saved the same again") {
+  TestReport report;
+  fillReport(report);
+  const std::string bytes = report.save();
+  const auto copy = report.reread();
+  RDReportDefinition& read = copy->definition();
+
+  CHECK(read.settings == report.definition().settings);
+  CHECK(read.GetOwnPageMargins() == report.definition().GetOwnPageMargins());
+  CHECK(read.GetXmlTag() == report.definition().GetXmlTag());
+  CHECK((read.GetSuppressPrintingIfNoRecords() && read.GetShowAllHeadersOnDrillDown()));
+  CHECK(read.GetPerformGroupingOnServer());
+  CHECK(read.GetSections().size() == 11);
+  CHECK(read.GetRecordSelectionFormula()->GetFormulaText() == "{@Net} > {?Least}");
+  CHECK(read.GetGroupSelectionFormula()->IsCompiled());
+  CHECK(read.GetRecordSortField(0)->GetField() == &copy->field("Orders.Id"));
+  CHECK(read.GetRecordSortField(0)->GetDirection() == vrDescendingOrder);
+  CHECK(read.GetGroupSortField(0)->GetField() == &copy->summary(copy->field("@Net"), 2));
+  CHECK(read.GetBurstingFields()[0]->GetField() == &copy->field("Customers.Country"));
+  CHECK(read.FindReportAlert("refund")->GetDefaultMessage() == "Refund");
+  CHECK(read.FindReportAlert("Large")->GetEvaluationLevel() == 2);
+  CHECK(fieldsOf(*copy) == fieldsOf(report));
+  CHECK(copy->errors.empty());
+  CHECK(!copy->document().IsModified());
+  CHECK(copy->save() == bytes);
+}
+
+TEST_CASE("A report without tables is saved and read") {
+  TestReport report{TestReport::Empty{}}, copy{TestReport::Empty{}};
+  DBDatabaseDefinition::SetFactory(nullptr);
+  report.document().SetReportDefinition(std::make_unique<RDReportDefinition>(&report.document()));
+  REQUIRE(report.definition().Initialize() == 0);
+  report.addFormula("One", "1");
+  REQUIRE(copy.load(report.save()) == 0);
+  CHECK(copy.fields().FindFormulaFieldByName("One"));
+}
+
+TEST_CASE("Options that an older record lacks keep their defaults") {
+  TestReport report;
+  report.definition().SetSuppressPrintingIfNoRecords(true);
+  report.definition().SetShowAllHeadersOnDrillDown(true);
+  ReportSettings& settings = report.definition().settings;
+  settings.fontSizePercent = 80;
+  settings.alwaysSortLocally = true;
+  settings.displayAlertsOnRefresh = false;
+  const std::string bytes = report.save();
+
+  const struct {
+    uint32_t length;
+    int optionsRead;
+  } cases[] = {{45, 0}, {47, 1}, {49, 2}, {51, 2}, {53, 2}, {59, 3}, {61, 4}, {63, 4}, {65, 5}, {67, 5}};
+  for (auto [length, optionsRead] : cases) {
+    CAPTURE(length);
+    TestReport copy{TestReport::Empty{}};
+    REQUIRE(copy.load(withHead(bytes, 0x700, length)) == 0);
+    const RDReportDefinition& read = copy.definition();
+    const bool taken[] = {read.GetSuppressPrintingIfNoRecords(), read.GetShowAllHeadersOnDrillDown(),
+                          read.settings.fontSizePercent == 80, read.settings.alwaysSortLocally,
+                          !read.settings.displayAlertsOnRefresh};
+    for (int i = 0; i < 5; ++i) CHECK(taken[i] == (i < optionsRead));
+  }
+}
+
+TEST_CASE("Reports before version 8 take the user's text layout") {
+  TestReport report, copy{TestReport::Empty{}};
+  copy.document().fileVersion = kOlderFileVersion;
+  REQUIRE(copy.load(report.save()) == 0);
+  CHECK(copy.definition().settings.olderTextLayout);
+  CHECK(copy.definition().settings.fontSizePercent == 90);
+}
+
+TEST_CASE("The supplementary selection is stored within the record selection") {
+  const struct {
+    std::string own, added, stored;
+    bool compiles = true;
+  } cases[] = {
+      {"{Orders.Id} > 1", "", "{Orders.Id} > 1"},
+      {"", "{Orders.Shipped}", "{Orders.Shipped}"},
+      {"{Orders.Id} > 1", "{Orders.Shipped}", "({Orders.Id} > 1) AND ({Orders.Shipped})"},
+      {"true // for now", "false // too", "(true // for now\r\n) AND (false // too\r\n)"},
+      {"// first\r\ntrue", "false", "(// first\r\ntrue) AND (false)"},
+      {"{Gone.Id} > 1", "true", "({Gone.Id} > 1) AND (true)", false},  // no text is lost
+  };
+  for (auto& c : cases) {
+    CAPTURE(c.stored);
+    TestReport report, copy{TestReport::Empty{}};
+    RDReportDefinition& definition = report.definition();
+    static_cast<void>(
+        definition.SetSelectionFormula(*definition.GetRecordSelectionFormula(), c.own, FLSyntax::Vantrel));
+    must(definition.SetSelectionFormula(*definition.GetSupplementarySelectionFormula(), c.added,
+                                        FLSyntax::Vantrel));
+    definition.GetRecordSearchFormula()->SetFormulaText("true");
+    const auto before = fieldsOf(report);
+
+    CHECK((copy.load(report.save()) == 0) == c.compiles);
+    CHECK(fieldsOf(report) == before);
+    const RDFormulaFieldDefinition& read = *copy.definition().GetRecordSelectionFormula();
+    CHECK(read.GetFormulaText() == c.stored);
+    CHECK(read.GetFormulaKind() == FLFormulaKind::RecordSelection);
+    CHECK(!copy.definition().GetSupplementarySelectionFormula()->HasText());
+    CHECK(!copy.definition().GetRecordSearchFormula()->HasText());
+  }
+}
+
+TEST_CASE("What cannot be read leaves the document without a definition") {
+  TestReport report;
+  fillReport(report);
+  const std::string bytes = report.save();
+  std::string onlyTheEnd;
+  must(report.write(onlyTheEnd, [](QMTSLVStream&) { return ErrorCode(); }));
+
+  const std::pair<std::string, ErrorCode> cases[] = {
+      {onlyTheEnd, error::recordNotFound},
+      {withHead(bytes, 0x701), error::unsupportedVersion},
+      {withHead(bytes, 0x700, 20), error::readPastEndOfRecord},
+  };
+  for (auto& [damaged, code] : cases) {
+    TestReport copy{TestReport::Empty{}};
+    CHECK(copy.load(damaged) == code);
+    CHECK(!copy.document().GetReportDefinition());
+  }
+  for (size_t length = 0; length + 8 < bytes.size(); length += 41) {
+    TestReport copy{TestReport::Empty{}};
+    CHECK(copy.load(bytes.substr(0, length)) != 0);
+    CHECK(!copy.document().GetReportDefinition());
+  }
+  CHECK(report.save() == bytes);
+}
+
+TEST_CASE("A report by the script method is refused") {
+  struct Scripted : TestDatabase {
+    bool UsesScriptMethod() const override { return true; }
+  };
+  TestReport report, copy{TestReport::Empty{}};
+  DBDatabaseDefinition::SetFactory([](RDReportDocument&) -> std::unique_ptr<DBDatabaseDefinition> {
+    return std::make_unique<Scripted>();
+  });
+  DialogScript::answer("Script Method", IDOK);
+  CHECK(copy.load(report.save()) == error::notSupported);
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("The archive form is only read, and only in its four versions") {
+  TestReport report;
+  QMMemFile file;
+  {
+    QMArchive archive(file, CArchive::store, &report.document());
+    CHECK(report.definition().SerializeEx(archive) == error::notSupported);
+    registerDefinitionClasses();
+    must(archive.WriteClass(*findArchivedClass("RDReportDefinition")));
+    must(archive.WriteWord(1284));
+    must(archive.Close());
+  }
+  TestReport copy{TestReport::Empty{}};
+  QMMemFile stored(file.GetBytes());
+  QMArchive archive(stored, CArchive::load, &copy.document());
+  CHECK(RDReportDefinition::ReadArchived(copy.document(), archive) == error::unsupportedVersion);
+  CHECK(!copy.document().GetReportDefinition());
+}

@@ -1,0 +1,158 @@
+#include <doctest/doctest.h>
+
+#include "platform/window/script.h"
+#include "support/full_report.h"
+
+using namespace vr;
+
+TEST_CASE("An unchanged database is up to date") {
+  TestReport report;
+  DialogScript::answer("The database is up to date.", IDOK);
+  CHECK(report.definition().VerifyDatabase() == 0);
+  CHECK(DialogScript::failures() == "");
+  CHECK(!report.document().IsModified());
+}
+
+TEST_CASE("Verifying follows a renamed column, and compiles again") {
+  TestReport report;
+  FormulaReference twice(nullptr, &report.addFormula("Twice", "{Orders.Amount} * 2"));
+  report.database().pendingChange = [&] {
+    report.database().changeColumn("Orders.Amount",
+                                   [](DBColumnInfo& c) { c.name = "Total", c.type = FieldType::Number; });
+    return ErrorCode();
+  };
+  CHECK(report.definition().VerifyDatabase() == 0);
+  CHECK(twice->GetFormulaText() == "{Orders.Total} * 2");
+  CHECK(twice->IsCompiled());
+  CHECK(twice->GetValueType() == FieldType::Number);
+  CHECK(report.document().IsModified());
+  CHECK(!report.definition().IsBusy());
+}
+
+TEST_CASE("Subreports are verified unless the user cancels") {
+  const struct {
+    std::optional<ErrorCode> main;  // nothing: it is unchanged
+    ErrorCode result;
+    bool reachesSubreport;
+  } cases[] = {
+      {{}, 0, true},
+      {ErrorCode(), 0, true},
+      {error::notSupported, error::notSupported, true},
+      {error::userCancelled, 0, false},
+  };
+  for (auto& c : cases) {
+    CAPTURE(&c - cases);
+    TestReport report;
+    auto& subreport = static_cast<TestDatabase&>(addSubreport(report.document()).GetDatabaseDefinition());
+    subreport.pendingChange = [] {
+      return ErrorCode();
+    };
+    if (c.main)
+      report.database().pendingChange = [&] {
+        return *c.main ? QMSetError(*c.main) : 0;
+      };
+    CHECK(report.definition().VerifyDatabase() == c.result);
+    CHECK(subreport.HasChanged() != c.reachesSubreport);
+    CHECK(report.errors == (c.result ? std::vector{c.result} : std::vector<ErrorCode>()));
+    CHECK(DialogScript::failures() == "");
+  }
+}
+
+TEST_CASE("An older OLAP report is offered for verifying until the user agrees") {
+  TestReport report;
+  report.definition().settings.dataKind = 16;
+  report.document().fileVersion = kOlderFileVersion;
+  FieldReference use(nullptr, &report.field("Customers.Name"));
+  DialogScript::answer("Verify Database", IDCANCEL);
+  CHECK(report.definition().CheckOnOpen() == error::userCancelled);
+  DialogScript::answer("Verify Database", IDOK);
+  DialogScript::answer("up to date", IDOK);
+  CHECK(report.definition().CheckOnOpen() == 0);
+  CHECK(report.definition().CheckOnOpen() == 0);
+  CHECK(DialogScript::failures() == "");
+
+  const std::pair<const char*, bool> names[] = {{"Market", true},
+                                                {"Market, level 1", false},
+                                                {"Market, level 1 (short)", true},
+                                                {"Market, level 1 (long)", false}};
+  for (auto [name, lacksLevel] : names) {
+    use->SetName(name);
+    CHECK(report.definition().HasFieldsWithoutLevelNames() == lacksLevel);
+  }
+}
+
+TEST_CASE("What keeps a report from running") {
+  static constexpr auto late = [](TestReport & r) -> auto& {
+    return r.addFormula("Late", "WhilePrintingRecords; 1");
+  };
+  const struct {
+    ErrorCode code;
+    void (*spoil)(TestReport&, FieldReference& use);
+  } cases[] = {
+      {0,
+       [](TestReport& r, FieldReference&) {
+         fillReport(r);
+       }},
+      {29826,
+       [](TestReport& r, FieldReference&) {
+         r.definition().GetSection(AreaKind::Page)->SetHeight(20000);
+       }},
+      {29851,
+       [](TestReport& r, FieldReference& use) {
+         use.Set(&r.summary(r.field("Orders.Amount"), 1));
+       }},  // details
+      {29830,
+       [](TestReport& r, FieldReference& use) {
+         use.Set(&r.summary(late(r), 0, vrSTDPercentage));
+       }},
+      {29848,
+       [](TestReport& r, FieldReference& use) {
+         use.Set(&addRunningTotal(r, "So far", late(r)));
+       }},
+      {0,
+       [](TestReport& r, FieldReference&) {
+         addRunningTotal(r, "Unused", late(r));
+       }},
+      {29827,
+       [](TestReport& r, FieldReference&) {
+         r.addGroup(late(r));
+       }},
+      {29849,
+       [](TestReport& r, FieldReference&) {
+         r.addGroup(r.field("Orders.Id"), 0, vrSpecifiedOrder);
+       }},
+  };
+  for (auto& c : cases) {
+    CAPTURE(c.code.value);
+    TestReport report;
+    FieldReference use;
+    c.spoil(report, use);
+    CHECK(report.definition().CheckBeforeRun() == c.code);
+  }
+}
+
+TEST_CASE("What the older format cannot hold is named") {
+  TestReport report;
+  std::string message;
+  CHECK(report.definition().CanSaveInFormat(FileFormat::Older, message));
+  report.addGroup(report.field("Orders.Id")).GetGroupOptions().hierarchical = true;
+  CHECK(report.definition().CanSaveInFormat(FileFormat::Current, message));
+  CHECK(!report.definition().CanSaveInFormat(FileFormat::Older, message));
+  CHECK(message.starts_with("Hierarchical Grouping"));
+
+  message.clear();
+  report.definition().GetGroupSelectionFormula()->SetFormulaTextAndSyntax("formula = true", FLSyntax::Basic);
+  CHECK(!report.definition().CanSaveInFormat(FileFormat::Older, message));
+  CHECK(message.starts_with("Formulas with Basic syntax"));
+}
+
+TEST_CASE("The sample of a blob field is its first value that is a picture") {
+  TestReport report;
+  std::string dib(44, '\0');  // one pixel of 24 bits
+  dib[0] = 40, dib[4] = dib[8] = dib[12] = 1, dib[14] = 24;
+  CHECK(!report.definition().GetSamplePicture(report.field("Orders.Photo")));
+  report.database().column("Orders.Photo").values = {ValueBytes::OfText("no picture"),
+                                                     {dib.data(), dib.size()}};
+  CHECK(bytesOf(report.definition().GetSamplePicture(report.field("Orders.Photo"))) == dib);
+  CHECK(!report.definition().GetSamplePicture(report.field("Orders.Notes")));
+}
