@@ -1,5 +1,4 @@
-// A report as far as one run formats it: the pairs of some levels, their sections, and the fields that they
-// use.
+// A report as far as one run formats it: the pairs of some levels, their sections, and the fields in use.
 #pragma once
 #include "report/definition/report_definition.h"
 

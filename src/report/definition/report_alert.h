@@ -1,8 +1,7 @@
 // A named condition that the report watches while it runs, with a message for when it holds.
 //
-//   336 { name, default message, message, enabled, 0, has condition, has message formula, their indexes,
-//   level,
-//         0, 0 }
+//   336 { name, default message, message, enabled, 0, has condition, has message formula,
+//         their indexes, level, 0, 0 }
 #pragma once
 #include "formula/host.h"
 #include "framework/proxy.h"

@@ -1,7 +1,6 @@
 // One band of an area, with the objects that stand in it. Lengths are twips.
 //
-// While a client handles its format event, height and options that are set replace the design's for one
-// printing.
+// Height and options that a client sets in the format event replace the design's for one printing.
 //
 //   start { 140 { height, has ruler, objects, name, XML tag, XML flag } }   157   255   objects   [ruler] end
 #pragma once

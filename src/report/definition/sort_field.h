@@ -1,5 +1,4 @@
-// A key by which records or groups are ordered. When its field goes, it tells its dependents that it goes
-// too.
+// A key by which records or groups are ordered. When its field goes, it sends HintDeleted for itself.
 //
 //   41 { reference, direction }
 #pragma once

@@ -1,5 +1,4 @@
-// A field by whose values a report can be split. When the field goes, it tells its dependents that it goes
-// too.
+// A field by whose values a report can be split. When the field goes, it sends HintDeleted for itself.
 //
 //   332 { reference }
 #pragma once

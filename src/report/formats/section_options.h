@@ -10,8 +10,8 @@ namespace vr {
 
 // clang-format off
 enum class SectionOption : uint8_t {
-  Suppress, HideForDrillDown, NewPageBefore, NewPageAfter, KeepTogether, SuppressIfBlank, ResetPageNumberAfter,
-  PrintAtBottomOfPage, UnderlaySection, BackColor, AreaValue,
+  Suppress, HideForDrillDown, NewPageBefore, NewPageAfter, KeepTogether, SuppressIfBlank,
+  ResetPageNumberAfter, PrintAtBottomOfPage, UnderlaySection, BackColor, AreaValue,
   FreeFormPlacement, ReserveMinimumPageFooter,  // these two have no formula
 };
 // clang-format on
