@@ -1,9 +1,21 @@
-// What report objects ask of grids, charts and maps, and of their proxies.
-#include "report/objects/report_object.h"
+// What report objects ask of grids, charts and maps, of page formatting, and of their proxies.
+#include "report/objects/blob_object.h"
+#include "report/objects/ole_object.h"
+#include "report/objects/subreport_object.h"
 
 namespace vr {
 
 ErrorCode createGridOrAnalysisObject(uint16_t, std::unique_ptr<RDReportObject>&) {
+  return QMSetError(error::notImplemented);
+}
+
+ErrorCode RDBlobFieldObject::CreateFormattedObject(std::unique_ptr<PFFormattedObject>&, DSRecordReader&) {
+  return QMSetError(error::notImplemented);
+}
+ErrorCode RDOleObject::CreateFormattedObject(std::unique_ptr<PFFormattedObject>&, DSRecordReader&) {
+  return QMSetError(error::notImplemented);
+}
+ErrorCode RDSubreportObject::CreateFormattedObject(std::unique_ptr<PFFormattedObject>&, DSRecordReader&) {
   return QMSetError(error::notImplemented);
 }
 

@@ -41,6 +41,15 @@ void setScale(int32_t& scale, int64_t cropped, int64_t displayed) {
   scale = int32_t(std::clamp<int64_t>(perMille, 0, INT32_MAX));
 }
 
+int32_t within32Bits(int64_t n) {
+  return int32_t(std::clamp<int64_t>(n, INT32_MIN, INT32_MAX));
+}
+
+int32_t scaled(int64_t length, int32_t scale) {
+  return within32Bits((within32Bits(length) * int64_t(scale) + PictureScale::kFullSize / 2) /
+                      PictureScale::kFullSize);
+}
+
 }  // namespace
 
 void PictureScale::ClampCrop(Size natural) {
@@ -51,6 +60,26 @@ void PictureScale::ClampCrop(Size natural) {
 void PictureScale::SetScale(Size natural, Size displayed) {
   setScale(scaleX, int64_t(natural.cx) - crop.left - crop.right, displayed.cx);
   setScale(scaleY, int64_t(natural.cy) - crop.top - crop.bottom, displayed.cy);
+}
+
+Size PictureScale::Apply(Size natural) const {
+  return {scaled(int64_t(natural.cx) - crop.left - crop.right, scaleX),
+          scaled(int64_t(natural.cy) - crop.top - crop.bottom, scaleY)};
+}
+
+Size PictureScale::UnscaleSize(Size displayed) const {
+  auto unscaled = [](int64_t length, int32_t scale, int64_t cut) {
+    return within32Bits((scale ? length * kFullSize / scale : length) + cut);
+  };
+  return {unscaled(displayed.cx, scaleX, int64_t(crop.left) + crop.right),
+          unscaled(displayed.cy, scaleY, int64_t(crop.top) + crop.bottom)};
+}
+
+Rect PictureScale::PlacePicture(Point topLeft, Size natural) const {
+  const int64_t left = int64_t(topLeft.x) - scaled(crop.left, scaleX),
+                top = int64_t(topLeft.y) - scaled(crop.top, scaleY);
+  return {within32Bits(left), within32Bits(top), within32Bits(left + scaled(natural.cx, scaleX)),
+          within32Bits(top + scaled(natural.cy, scaleY))};
 }
 
 ErrorCode PictureScale::Transfer(FieldSink& sink) {

@@ -21,6 +21,10 @@ struct PictureScale {
   void ClampCrop(Size natural);
   // After ClampCrop. Along a side of which nothing is left, the scale stays.
   void SetScale(Size natural, Size displayed);
+  Size Apply(Size natural) const;
+  Size UnscaleSize(Size displayed) const;                // the other way
+  Rect PlacePicture(Point topLeft, Size natural) const;  // all of it, also what is cut away
+  bool Cuts() const { return crop.left > 0 || crop.top > 0 || crop.right > 0 || crop.bottom > 0; }
 
   ErrorCode Serialize(QMArchive&);
   ErrorCode Save(QMTSLVStream&) const;

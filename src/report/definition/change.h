@@ -12,6 +12,7 @@ class QMObjectWithProxy;
 class RDArea;
 class RDAreaPair;
 class RDFieldDefinition;
+class RDReportDocument;
 class RDReportObject;
 class RDSection;
 
@@ -120,6 +121,10 @@ struct ObjectSectionNotice
   bool hadConditionalFormulas;
 };
 
+struct ReportNotice : QMChangeData {
+  explicit ReportNotice(RDReportDocument& report) : report(report) {}
+  RDReportDocument& report;
+};
 struct RenameNotice : QMChangeData {
   RenameNotice(QMObjectWithProxy& object, std::string name) : object(object), name(std::move(name)) {}
   QMObjectWithProxy& object;

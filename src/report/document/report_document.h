@@ -63,7 +63,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   void InvalidateData();
 
   FileVersion fileVersion = kCurrentFileVersion;  // that it was read from, or last written in
-  bool definitionFlag = false;                    // every definition of the document copies it
+  int32_t definitionFlag = 0;                     // a ReportKind; every definition of the document copies it
 
   // ---- Kept by the main report
   int32_t GetPrintDate() const;  // -1: not set

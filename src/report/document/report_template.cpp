@@ -20,7 +20,7 @@ std::string RDReportDocTemplate::GetDocString(DocString which) {
   return lines.substr(start, lines.find('\n', start) - start);
 }
 
-Kept<RDReportDocument> RDReportDocTemplate::CreateNewDocument(bool flag) const {
+Kept<RDReportDocument> RDReportDocTemplate::CreateNewDocument(int32_t flag) const {
   auto document = makeKept<RDReportDocument>();
   document->definitionFlag = flag;
   return document;

@@ -14,9 +14,9 @@ class RDReportDocTemplate {
   static std::string GetDocString(DocString);
   // Still without a definition: it is to be opened, or begun anew.
   Kept<RDReportDocument> CreateNewDocument() const { return CreateNewDocument(definitionFlag); }
-  Kept<RDReportDocument> CreateNewDocument(bool flag) const;
+  Kept<RDReportDocument> CreateNewDocument(int32_t flag) const;
 
-  std::atomic<bool> definitionFlag = false;
+  std::atomic<int32_t> definitionFlag = 0;
 };
 
 }  // namespace vr

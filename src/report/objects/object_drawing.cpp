@@ -12,20 +12,21 @@ namespace {
 
 constexpr int32_t kCornerMarkLength = 3;  // pixels
 
-bool drawName(RDReportObject& object, QMDrawContext& context, Rect box, std::optional<Color> colour) {
-  RDReportDefinition* report = object.GetReportDefinition();
+}  // namespace
+
+bool RDReportObject::drawCentred(QMDrawContext& context, std::string_view text, Rect box,
+                                 std::optional<Color> colour) const {
+  RDReportDefinition* report = GetReportDefinition();
   FontManager* fonts = report ? report->GetFontManager() : nullptr;
   LogicalFont* font = fonts ? GetNewObjectFont(*fonts, NewObjectFontSlot::Text) : nullptr;
   if (!font || !context.SelectFont(font)) return false;
   CDC& dc = *context.GetDC();
   const std::optional<Color> before = colour ? std::optional(dc.SetTextColor(*colour)) : std::nullopt;
   dc.SetBkOpaque(false);
-  context.DrawText(object.GetName(), box, DT_CENTER | DT_VCENTER | DT_SINGLELINE);
+  context.DrawText(text, box, DT_CENTER | DT_VCENTER | DT_SINGLELINE);
   if (before) dc.SetTextColor(*before);
   return true;
 }
-
-}  // namespace
 
 bool RDReportObject::Draw(QMDrawContext& context, Point offset, bool highlighted) {
   const NewReportOptions& options = GetNewReportOptions();
@@ -36,7 +37,8 @@ bool RDReportObject::Draw(QMDrawContext& context, Point offset, bool highlighted
   (*border_)->Draw(box, context,
                    marked ? BorderDrawing{*text, options.SuppressedFieldBackColour} : BorderDrawing{});
   if (!IsLineObject()) DrawOutline(context, offset, text.value_or(Color{}));
-  return options.ShowObjectsNames ? drawName(*this, context, box, text) : DrawContent(context, offset, text);
+  return options.ShowObjectsNames ? drawCentred(context, GetName(), box, text)
+                                  : DrawContent(context, offset, text);
 }
 
 // Marks the corners that no line of the border shows.

@@ -7,7 +7,9 @@
 #include "framework/archived_class.h"
 #include "report/definition/report_definition.h"
 #include "report/definition/section.h"
+#include "report/fields/field_manager.h"
 #include "report/formats/border.h"
+#include "report/objects/blob_object.h"
 #include "report/objects/container_ref.h"
 #include "report/objects/drawing_object.h"
 #include "report/objects/field_object.h"
@@ -15,6 +17,7 @@
 #include "report/objects/object_format.h"
 #include "report/objects/object_records.h"
 #include "report/objects/ole_object.h"
+#include "report/objects/subreport_links.h"
 #include "report/objects/subreport_object.h"
 #include "report/text/text_object.h"
 
@@ -43,7 +46,11 @@ constexpr ArchivedClass kArchivedClasses[] = {
     archived<RDBoxObject>("RDBoxObject"),
     archived<RDFieldObject>("RDFieldObject"),
     archived<RDTextObject>("RDTextObject"),
+    archived<RDBlobFieldObject>("RDBlobFieldObject"),
     archived<RDOleObject>("RDOleObject"),
+    archived<RDOleItem>("RDOleItem"),
+    archived<RDPromptingVarLinkItem>("RDPromptingVarLinkItem"),
+    archived<RDSubreportPromptingVarLinkObject>("RDSubreportPromptingVarLinkObject"),
     archived<RDSubreportObject>("RDSubreportObject"),
 };
 
@@ -169,6 +176,14 @@ ErrorCode RDReportObject::LoadFromArchive(QMArchive& archive, const DataObject*,
   }
   if (auto e = ReadName(archive)) return e;
   return xmlTag_->ReadTags(archive);
+}
+
+ErrorCode RDReportObject::readDescribedField(QMArchive& archive, FieldReference& shown) {
+  RDFieldDefinition* field = nullptr;
+  if (auto e = GetReportDefinition()->GetFieldManager().ReadEmbeddedField(archive, field, GetSection()))
+    return e;
+  shown.Set(field);
+  return field ? 0 : QMSetError(error::notSupported);
 }
 
 ErrorCode RDReportObject::SerializeEx(QMArchive& archive) {

@@ -220,6 +220,19 @@ bool RDReportObject::HasFieldReferences() const {
   return !fields.fields().empty();
 }
 
+void RDReportObject::leaveWith(FieldReference& shown) {
+  shown.Set(nullptr);
+  RDReportDefinition* report = GetReportDefinition();
+  if (!report || GetSection()->IndexOfObject(this) < 0)
+    return;  // a command keeps it, or the report is ending
+  if (auto e = report->RemoveObject(*this)) report->ReportError(e);
+}
+
+void RDReportObject::announceNewContent() {
+  ReportObjectNotice notice(*this);
+  if (RDReportDefinition* report = GetReportDefinition()) report->Notify(ChangeObjectContent, &notice);
+}
+
 // ---- On pages
 
 ErrorCode RDReportObject::CreateFormattedObject(std::unique_ptr<PFFormattedObject>&, DSRecordReader&) {

@@ -20,6 +20,7 @@ namespace vr {
 class COleDataSource;
 class DataObject;
 class DSRecordReader;
+class FieldReference;
 class LogicalFont;
 class PFFormattedObject;
 class QMDrawContext;
@@ -221,10 +222,16 @@ class RDReportObject : public RDNamedObjectWithProxy {
   RDAdornmentType& designBorder() const { return *border_; }
 
   RDAdornmentType& changedBorder();  // the design's, or in a format event a copy
+  bool drawCentred(QMDrawContext&, std::string_view, Rect,
+                   std::optional<Color>) const;  // in the font of new texts
+  void leaveWith(FieldReference& shown);         // the field goes; the object is deleted when this returns
+  void announceNewContent();
   Size designSize() const { return size_.design(); }
   virtual bool fontMayChangeLayout() const;  // its size or face has a formula
   // The object's record in formatted pages: its bounds, then what `more` writes.
   ErrorCode writeBoundsRecord(QMTSLVStream&, const std::function<ErrorCode()>& more);
+
+  ErrorCode readDescribedField(QMArchive&, FieldReference&);  // of any report, into its own
 
   // What stands inside the kind's record; the base's is record 158. An override calls its base first.
   virtual ErrorCode SaveFields(QMTSLVStream&);

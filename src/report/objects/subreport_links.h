@@ -4,43 +4,62 @@
 //   260 { 259 { count } }   262 { parameter number, main field, no subreport field, [kind, index] } ...   261
 #pragma once
 #include "framework/error.h"
+#include "framework/object.h"
 #include "report/fields/field_reference.h"
 
 namespace vr {
 
+class FieldSink;
 class RDFieldDefinition;
-class RDParameterFieldDefinition;
+class RDFieldManager;
+class RDPromptingVarFieldDefinition;
 class RDReportDocument;
 
 class RDPromptingVarLinkItem : public QMAssociationItem {
  public:
   RDPromptingVarLinkItem();
-  RDPromptingVarLinkItem(RDParameterFieldDefinition*, RDFieldDefinition* mainReportField,
+  RDPromptingVarLinkItem(RDPromptingVarFieldDefinition*, RDFieldDefinition* mainReportField,
                          RDFieldDefinition* subreportField);
   ~RDPromptingVarLinkItem() override;
 
-  RDParameterFieldDefinition* GetParameterField() const;
+  RDPromptingVarFieldDefinition* GetParameterField() const;
   RDFieldDefinition* GetMainReportField() const;
   RDFieldDefinition* GetSubreportField() const;
-  void SetParameterField(RDParameterFieldDefinition*);
+  void SetParameterField(RDPromptingVarFieldDefinition*);
   void SetMainReportField(RDFieldDefinition*);
   void SetSubreportField(RDFieldDefinition*);
   uint16_t GetParameterNumber() const;  // also: GetFieldKind
   bool IsComplete() const;
   bool RefersTo(const void* parameterNumber) const override;  // also: Matches
   void Resolve(RDReportDocument& subreport);
+  void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
+
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode Load(QMTSLVStream&);  // the subreport's two fields wait for Resolve
+  ErrorCode SerializeEx(QMArchive&) override;
+
+ private:
+  RDFieldDefinition* findSubreportFieldByName(RDFieldManager&) const;
+  ErrorCode readSubreportFieldPlace(FieldSink&);
+
+  FieldReference mainField_{this, CountedAs::Hold}, subreportField_{this, CountedAs::Hold};
+  FieldReferenceTo<RDPromptingVarFieldDefinition> parameter_{this, CountedAs::Hold};
+  uint16_t parameterNumber_ = 0;  // as they were read
+  int16_t subreportFieldKind_ = -1;
+  uint16_t subreportFieldIndex_ = 0;
 };
 
 class RDPromptingVarLinkObject : public QMObject {
  public:
   const QMOwnerArray<RDPromptingVarLinkItem>& GetLinks() const { return links_; }
-  void AddLink(RDParameterFieldDefinition*, RDFieldDefinition* mainReportField,
+  void AddLink(RDPromptingVarFieldDefinition*, RDFieldDefinition* mainReportField,
                RDFieldDefinition* subreportField);
   void RemoveLinkAt(const RDPromptingVarLinkItem*);
   RDPromptingVarLinkItem* FindLink(uint16_t parameterNumber) const;
   bool IsValid() const;  // pruned since the last edit, and all complete
   void PruneIncompleteLinks();
   void ResolveLinks(RDReportDocument& subreport);
+  ErrorCode SerializeEx(QMArchive&) override;
 
  protected:
   QMOwnerArray<RDPromptingVarLinkItem> links_;
@@ -53,6 +72,7 @@ class RDSubreportPromptingVarLinkObject : public RDPromptingVarLinkObject {
  public:
   static ErrorCode Load(QMTSLVStream&, std::unique_ptr<RDSubreportPromptingVarLinkObject>&);
   ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode SerializeEx(QMArchive&) override;
 };
 
 }  // namespace vr

@@ -1,5 +1,6 @@
 // Places a second report in a section. That report is a subdocument, which the object knows by its number.
 #pragma once
+#include "report/fields/field_reference.h"
 #include "report/objects/report_object.h"
 
 namespace vr {
@@ -31,7 +32,33 @@ class RDSubreportObject : public RDReportObject {
   const RDFontColour* GetFontColour() const override;
   void SetFontColour(const RDFontColour&);
 
+  bool IsInReportHeader() const override;
+  bool HasLinkedParameters() const override;
+  bool HasDeferredContent() const override { return HasDeferredContentDeep(); }
+  bool HasDeferredContentDeep() const override;
+  void GetUsedFields(FieldCollector&, FieldWalk) const override;
+  void InvalidateLayout() override;
+  void OnDefaultFormatsChanged() override;
+  bool ReleaseExternalData() override;
+  std::string GetToolTipText() override;
+  bool DrawContent(QMDrawContext&, Point offset, std::optional<Color> text) override;
+  ErrorCode CreateFormattedObject(std::unique_ptr<PFFormattedObject>&, DSRecordReader&) override;
+  ErrorCode WriteBounds(QMTSLVStream&) override;
+  ErrorCode SerializeEx(QMArchive&) override;
+
  private:
+  ErrorCode SaveFields(QMTSLVStream&) override;
+  ErrorCode LoadFromStream(QMTSLVStream&) override;
+  ErrorCode SaveParts(QMTSLVStream&) override;
+  ErrorCode LoadParts(QMTSLVStream&, RDSection*) override;
+  void enterList(RDReportDefinition*);
+  void nameCaptionFormulas();
+  bool anyLink(bool (*holds)(RDFieldDefinition& mainField)) const;
+  std::string reportName() const;
+
+  RDReportDefinition* listedIn_ = nullptr;
+  std::unique_ptr<RDFontColour> look_;
+  FormulaReference onDemandCaption_, previewTabCaption_;
   uint32_t number_ = 0;
   std::unique_ptr<RDSubreportPromptingVarLinkObject> links_;
   bool onDemand_ = false;

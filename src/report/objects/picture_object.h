@@ -1,0 +1,40 @@
+// What objects that show a picture share: it has a natural size, of which the sides are cut and the rest
+// scaled.
+#pragma once
+#include "framework/picture/picture_scale.h"
+#include "report/objects/report_object.h"
+
+namespace vr {
+
+class RDGraphicObject : public RDReportObject {
+ public:
+  const PictureScale& GetCropScale() const { return scale_; }
+  void ComputeCropScale(const PictureScale&);  // the size follows
+  void RestorePictureGeometry(Size natural, const Rect& crop, const Rect& place);
+  void SetSize(Size) override;  // the scales follow
+  virtual void SetNaturalSize(Size) {}
+  bool HasVariableLook() const { return MayGrow() || HasConditionalFormulas(); }
+  void RaiseCropScaleChanges();
+
+  ErrorCode SerializeEx(QMArchive&) override;
+  ErrorCode StoreToArchive(QMArchive&) override;
+  ErrorCode LoadFromArchive(QMArchive&, const DataObject*, RDSection*) override;
+
+ protected:
+  RDGraphicObject() = default;
+  explicit RDGraphicObject(RDSection* section) : RDReportObject(section) {}
+
+  ErrorCode SaveFields(QMTSLVStream&) override;
+  ErrorCode LoadFromStream(QMTSLVStream&) override;
+  ErrorCode SaveParts(QMTSLVStream&) override;
+  ErrorCode LoadParts(QMTSLVStream&, RDSection*) override;
+  ErrorCode writeNameInPage(QMTSLVStream&);
+
+  PictureScale scale_;
+};
+
+// `draw` gets the place of the whole picture; what is cut away does not show.
+bool drawCropped(QMDrawContext&, const Rect& box, const PictureScale&, Size natural,
+                 const std::function<bool(const Rect&)>& draw);
+
+}  // namespace vr
