@@ -25,6 +25,11 @@ class FLUserFunctionLibraries {
   static std::optional<uint16_t> FindFunction(std::string_view name);  // asked for every name in a formula
   static void UnloadAll();
 
+  // ---- States. A library is named by its file's title in lower case; a stored name may differ a little.
+  static std::optional<std::string> FindLibraryByName(std::string_view stored);
+  static ErrorCode SaveState(std::string_view library, void* job, std::string& bytes);
+  static ErrorCode RestoreState(std::string_view library, void* job, std::string_view bytes);
+
   // ---- Counted by formulas that are in use.
   void AddFunctionUser(uint16_t index);
   void RemoveFunctionUser(uint16_t index);

@@ -26,18 +26,26 @@ class FLFormulaVariable : public QMObjectWithDependencies,
   void ReleaseDeclaration();
   // Formulas that use it, by their level: 0 before reading records, 1 while reading, 2 while printing.
   void CountUse(int level, bool add);
+  bool IsUsedWhileReading() const { return uses_[0] || uses_[1]; }  // or before
+  bool IsUsedWhilePrinting() const { return uses_[2]; }
 
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   ErrorCode LoadTSLV(QMTSLVStream&, FLFormulaVariableManager&);
   ErrorCode SerializeEx(QMArchive&) override;
 
  private:
+  friend class FLFormulaVariableManager;
+  friend class FLVariableValueSet;
+  void leaveIfUnused();
+  ErrorCode takeStored(int32_t type, int32_t scope);
+
   FLFormulaVariableManager* manager_ = nullptr;
   std::string name_;
   FLValueType type_ = FLValueType::None;
   FLScope scope_ = FLScope::Global;
   const FLFormula* formula_ = nullptr;  // of a local one
   uint32_t uses_[3] = {}, references_ = 0, declarations_ = 0;
+  size_t lastSlot_ = 0;  // where a value set found it last: a guess for the next search
 };
 
 class FLFormulaVariableManager : public QMObject {
@@ -51,13 +59,23 @@ class FLFormulaVariableManager : public QMObject {
   FLFormulaVariable& AddVariable(std::string name, FLValueType, FLScope, const FLFormula*);
   void RemoveVariable(FLFormulaVariable&);  // from whichever manager has it
 
+  // Stored values name their variable by an index, which does not count local ones.
+  int32_t IndexOf(const FLFormulaVariable&) const;  // kNotFound for local ones, and for those of others
+  FLFormulaVariable* GetAt(int32_t index) const;    // null: there is none
+
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   ErrorCode LoadTSLV(QMTSLVStream&);
   ErrorCode SerializeEx(QMArchive&) override;
 
  private:
+  FLFormulaVariableManager& managerFor(FLScope);
+  FLFormulaVariable& adopt(std::shared_ptr<FLFormulaVariable>);
+  std::vector<FLFormulaVariable*> storedVariables() const;
+
   FLFormulaInterface* owner_;
   std::vector<std::shared_ptr<FLFormulaVariable>> variables_;
 };
+
+void registerVariableClasses();  // for archives
 
 }  // namespace vr

@@ -143,7 +143,7 @@ namespace {
 // Reads "2/29/2000", "29 Feb 2000", "2000-02-29 13:30", "1:30:15 PM" and what else people write.
 class DateReader {
  public:
-  DateReader(std::string_view text, LCID lcid) : rest_(text), lcid_(lcid ? lcid : LOCALE_USER_DEFAULT) {}
+  DateReader(std::string_view text, LCID lcid, uint32_t flags) : rest_(text), lcid_(lcid), flags_(flags) {}
 
   std::optional<DATE> read() {
     while (!rest_.empty()) {
@@ -198,12 +198,15 @@ class DateReader {
     }
     if (word.empty()) return false;
     word = plainWord(word);
-    if (word == "am" || word == plainWord(setting(lcid_, LOCALE_S1159))) return !std::exchange(half_, 'a');
-    if (word == "pm" || word == plainWord(setting(lcid_, LOCALE_S2359))) return !std::exchange(half_, 'p');
+    if (word == "am" || word == plainWord(setting(lcid_, LOCALE_S1159 | flags_)))
+      return !std::exchange(half_, 'a');
+    if (word == "pm" || word == plainWord(setting(lcid_, LOCALE_S2359 | flags_)))
+      return !std::exchange(half_, 'p');
     for (LCID lcid : {lcid_, LOCALE_ENGLISH_US})
       for (uint32_t i = 0; i < 12; ++i)
         for (uint32_t names : {LOCALE_SMONTHNAME1, LOCALE_SABBREVMONTHNAME1})
-          if (word == plainWord(setting(lcid, names + i))) return !std::exchange(month_, int(i + 1));
+          if (word == plainWord(setting(lcid, (names + i) | flags_)))
+            return !std::exchange(month_, int(i + 1));
     return false;
   }
   static std::string plainWord(std::string text) {  // "a.m." is "am", "Sept." is "sept"
@@ -225,7 +228,8 @@ class DateReader {
   }
 
   bool placeDay() {
-    std::string order = setting(lcid_, LOCALE_IDATE);  // 0 month day year, 1 day month year, 2 year month day
+    std::string order =
+        setting(lcid_, LOCALE_IDATE | flags_);  // 0 month day year, 1 day month year, 2 year month day
     int year = localNow().wYear, month = month_, day = 1;
     if (parts_.empty() && !month_) {
       year = 1899, month = 12, day = 30;
@@ -260,6 +264,7 @@ class DateReader {
 
   std::string_view rest_;
   LCID lcid_;
+  uint32_t flags_;
   std::vector<Part> parts_;
   SYSTEMTIME moment_;
   int month_ = 0;
@@ -269,8 +274,8 @@ class DateReader {
 
 }  // namespace
 
-std::optional<DATE> dateFromText(std::string_view text, LCID lcid) {
-  return DateReader(text, lcid).read();
+std::optional<DATE> dateFromText(std::string_view text, LCID lcid, uint32_t flags) {
+  return DateReader(text, lcid, flags).read();
 }
 
 }  // namespace vr

@@ -16,6 +16,6 @@ std::optional<std::string> plainNumber(std::string_view text,
                                        LCID);  // reads signs, groups and currency symbols
 
 std::string dateText(DATE, LCID);  // without a time at midnight, without a date on 1899-12-30
-std::optional<DATE> dateFromText(std::string_view, LCID);
+std::optional<DATE> dateFromText(std::string_view, LCID, uint32_t flags = 0);  // or LOCALE_NOUSEROVERRIDE
 
 }  // namespace vr
