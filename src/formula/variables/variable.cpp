@@ -4,9 +4,9 @@
 //   280   name (text), type (compact), scope (compact)     one for each variable
 //   279   no value
 //
-// Old archives, which are only read, have an array of objects in the manager, and know no scopes. Both
-// objects begin with their version.
+// Old archives, which are only read, know no scopes. Both objects begin with their version.
 //
+//   manager    count (long), its variables (objects)
 //   variable   manager (object), name (text), type (word)
 #include "formula/variables/variable.h"
 
@@ -203,10 +203,13 @@ ErrorCode FLFormulaVariableManager::LoadTSLV(QMTSLVStream& stream) {
 }
 
 ErrorCode FLFormulaVariableManager::SerializeEx(QMArchive& archive) {
-  QMOwnerArray<FLFormulaVariable> stored;
+  int32_t count;
   if (auto e = beginArchived(archive)) return e;
-  if (auto e = SerializeObjects(archive, stored)) return e;
-  for (auto& variable : stored) {
+  if (auto e = archive.ReadLong(count)) return e;
+  if (count < 0) return QMSetError(error::unsupportedVersion);
+  for (; count > 0; --count) {
+    std::unique_ptr<FLFormulaVariable> variable;
+    if (auto e = archive.ReadObject(variable)) return e;
     if (!variable) return QMSetError(error::unsupportedVersion);
     adopt(std::move(variable));
   }
