@@ -52,6 +52,13 @@ struct FLBuiltin {
   uint32_t (*textLength)(const FLParseNode& call) = nullptr;
 };
 
+// The usual row: of a function whose result depends on its arguments alone.
+constexpr FLBuiltin FLPureFunction(FLFunctionId id, const char* arguments, FLValueType result,
+                                   bool (*run)(FLCall&), decltype(FLBuiltin::textLength) length = nullptr) {
+  return {
+      .id = id, .arguments = arguments, .result = result, .folds = true, .run = run, .textLength = length};
+}
+
 const FLBuiltin* FLFindBuiltin(FLFunctionId);  // null for a number that is none
 
 // The families.

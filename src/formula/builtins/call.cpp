@@ -4,6 +4,16 @@
 
 namespace vr {
 
+bool FLEvaluation::failForHost(ErrorCode code) {
+  const QMErrorInfoPtr told = QMGetCurrentError();
+  return Fail(code, told.code() == code ? std::string_view(told->text()) : "");
+}
+
+bool FLCall::ReturnArray(std::span<FLRunValue> elements) {
+  if (elements.size() > FLEvaluator::kStackSize) return Fail(error::formulaTooComplex);
+  return Return(FLRunValue::Array(elements));
+}
+
 bool FLCall::ReturnCheckedDate(int64_t day) {
   return FLIsDateInRange(day) ? Return(FLRunValue::Date(int32_t(day))) : Fail(error::yearOutOfRange);
 }

@@ -27,6 +27,7 @@ struct FLEvaluation {
   bool noValue = false;  // it met a field without a value, and ends with a null result
 
   bool Fail(ErrorCode code, std::string_view text = {}) { return error.Fail(code, &formula, position, text); }
+  bool failForHost(ErrorCode);  // keeps the text that the host gave to its error
   bool EndWithoutValue() {
     noValue = true;
     return false;
@@ -55,6 +56,7 @@ class FLCall {
   bool ReturnNumber(double amount) { return Return(FLRunValue::Number(FLValueScale(amount))); }  // not scaled
   bool ReturnBoolean(bool truth) { return Return(FLRunValue::Boolean(truth)); }
   bool ReturnString(std::string_view text) { return Return(FLRunValue::String(text)); }
+  bool ReturnArray(std::span<FLRunValue> elements);   // no more than the stack could hold
   bool ReturnCheckedDate(int64_t day);                // error::yearOutOfRange outside the years 1 to 9999
   bool ReturnFieldData(FieldType, const void* data);  // no data: ReturnNoValue
   bool ReturnNoValue() { return evaluation.EndWithoutValue(); }

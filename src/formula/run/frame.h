@@ -94,7 +94,6 @@ class FLFrame : public FLEvaluation {
   bool forStep();
 
   // ---- report_values.cpp
-  bool failForHost(ErrorCode);
   FLField* fieldOf(const FLCode::Field&);  // null: failed
   bool readData(const FLDataValue&, const void*& data);
   bool readField(const FLCode::Field&, Record, FLDataValue&);

@@ -6,11 +6,6 @@ namespace vr {
 // ---- Fields
 
 // The message may need the text that the host gave it.
-bool FLFrame::failForHost(ErrorCode code) {
-  const QMErrorInfoPtr told = QMGetCurrentError();
-  return Fail(code, told.code() == code ? std::string_view(told->text()) : "");
-}
-
 bool FLFrame::readData(const FLDataValue& value, const void*& data) {
   data = nullptr;
   const ErrorCode e = value ? value->GetValuePtr(data) : 0;

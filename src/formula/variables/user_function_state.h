@@ -24,6 +24,4 @@ class FLUserFunctionState : public RefCounted {
   std::string library_, bytes_;
 };
 
-using FLUserFunctionStates = std::vector<Ref<FLUserFunctionState>>;
-
 }  // namespace vr

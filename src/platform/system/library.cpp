@@ -69,6 +69,8 @@ std::string findLibrary(std::string_view name) {
       std::string path = allowed + "/" + std::string(prefix) + title + std::string(kExtension);
       if (fileExists(path)) return path;
     }
+    for (auto& file : librariesIn(allowed, name))  // in another letter case
+      if (libraryTitle(file) == title) return allowed + "/" + file;
   }
   return {};
 }

@@ -1,0 +1,76 @@
+// Remainders, signs, elementary functions and random numbers.
+#include "formula/builtins/builtin.h"
+#include "formula/builtins/numbers.h"
+#include "formula/compile/calls.h"
+
+namespace vr {
+namespace {
+
+// Unlike the operator mod it does not round its operands.
+bool remainderOf(FLCall& call) {
+  const double dividend = call[0].scaled(), divisor = call[1].scaled();
+  if (divisor == 0) return call.Fail(error::divisionByZero);
+  return FLReturnScaled(call, dividend - std::trunc(dividend / divisor) * divisor, FLKindOfAmount(call[0]));
+}
+
+bool absolute(FLCall& call) {
+  return FLReturnScaled(call, std::abs(call[0].scaled()), FLKindOfAmount(call[0]));
+}
+
+bool roundDown(FLCall& call) {
+  return FLReturnScaled(call, FLValueScale(std::floor(call[0].amount())), FLKindOfAmount(call[0]));
+}
+
+bool sign(FLCall& call) {
+  const double x = call[0].scaled();
+  return call.ReturnNumber((x > 0) - (x < 0));
+}
+
+template <double (*function)(double)>
+bool elementary(FLCall& call) {
+  return FLReturnScaled(call, FLValueScale(function(call[0].amount())));
+}
+
+bool squareRoot(FLCall& call) {
+  return call[0].amount() < 0 ? call.Fail(error::sqrArgumentNegative) : elementary<std::sqrt>(call);
+}
+
+bool logarithm(FLCall& call) {
+  return call[0].amount() <= 0 ? call.Fail(error::logArgumentNotPositive) : elementary<std::log>(call);
+}
+
+bool randomNumber(FLCall& call) {
+  FLRandom& random = call.evaluation.random;
+  const double seed = call.count ? call[0].amount() : 1;
+  return call.ReturnNumber(seed > 0 ? random.Next() : seed < 0 ? random.Seed(seed) : random.Last());
+}
+
+using enum FLFunctionId;
+using enum FLValueType;
+
+constexpr FLBuiltin kFunctions[] = {
+    {.id = Remainder, .check = check::remainder, .folds = true, .run = remainderOf},
+    FLPureFunction(Abs, "NC", kFLTypeOfFirstArgument, absolute),
+    FLPureFunction(Int, "NC", kFLTypeOfFirstArgument, roundDown),
+    FLPureFunction(Sgn, "NC", Number, sign),
+    FLPureFunction(Sin, "N", Number, elementary<std::sin>),
+    FLPureFunction(Cos, "N", Number, elementary<std::cos>),
+    FLPureFunction(Tan, "N", Number, elementary<std::tan>),
+    FLPureFunction(Atn, "N", Number, elementary<std::atan>),
+    FLPureFunction(Sqr, "N", Number, squareRoot),
+    FLPureFunction(Exp, "N", Number, elementary<std::exp>),
+    FLPureFunction(Log, "N", Number, logarithm),
+    {.id = Rnd,
+     .arguments = "[N]",
+     .result = Number,
+     .sets = &FLProperties::UsesRecordData,
+     .run = randomNumber},
+};
+
+}  // namespace
+
+std::span<const FLBuiltin> FLMathFunctions() {
+  return kFunctions;
+}
+
+}  // namespace vr
