@@ -9,13 +9,18 @@ namespace vr {
 class FLFormulaTextVisitor {
  public:
   void AddFormula(FLFormula*);  // null is ignored
-  void Run();                   // each that changes gets its new text, and compiles
+  // Each that names it gets its new text, and is compiled if it was so before. While nothing has the new name
+  // yet, that fails and leaves it stale.
+  void Run();
 
  protected:
   FLFormulaTextVisitor(std::string_view newName, std::string_view oldName, FLFormulaInterface&,
                        std::vector<FLFunctionId> functions);
 
  private:
+  void Visit(FLFormula&);
+  std::vector<uint32_t> findOldName(FLFormula&) const;
+
   FLFormulaInterface& host_;
   std::string oldName_, newText_;
   std::vector<FLFunctionId> functions_;

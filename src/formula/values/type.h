@@ -40,6 +40,9 @@ const FLTypeRow& FLTypeRowOf(FLValueType);  // the row of None for a number that
 
 // None for what no formula can read: memos, blobs, pictures.
 FLValueType FLTypeOfField(FieldType);
+constexpr bool FLIsMemoOrBlob(FieldType t) {
+  return IsMemoType(t) || t == FieldType::Blob;
+}
 
 constexpr bool FLIsScalar(FLValueType t) {
   return t >= FLValueType::Number && t <= FLValueType::String;
