@@ -1,13 +1,20 @@
-// The days on which a report's owner does business.
+// The days on which a report's owner does business: a set of integers, one bit for each from the first on.
+//
+//   archive   version, a value that is only stored, the first day (4 bytes each), the bits (framework/bits.h)
 #pragma once
 #include <cstdint>
 #include <optional>
 #include <vector>
 
+#include "platform/base/error.h"
+
 namespace vr {
 
-class RDBusinessCalendar {
+class QMArchive;
+
+class RDBusinessCalendar {  // also: IntegerBitSet, whose Create is a copy
  public:
+  RDBusinessCalendar() = default;
   RDBusinessCalendar(int32_t firstDay, std::vector<bool> businessDays)
       : firstDay_(firstDay), businessDays_(std::move(businessDays)) {}
 
@@ -16,8 +23,11 @@ class RDBusinessCalendar {
   // From the start on, which counts itself; backwards for a negative count. Fewer where the calendar ends.
   std::optional<std::vector<int32_t>> GetBusinessDays(int32_t start, int32_t count) const;
 
+  ErrorCode SerializeEx(QMArchive&);  // both ways
+
  private:
-  int32_t firstDay_;
+  int32_t storedValue_ = 0;
+  int32_t firstDay_ = -1;
   std::vector<bool> businessDays_;
 };
 

@@ -15,6 +15,7 @@ class RDDatabaseFieldDefinition : public RDFieldDefinition {
   static constexpr FieldKind kKind = FieldKind::Database;
   explicit RDDatabaseFieldDefinition(RDFieldManagerBase* owner = nullptr);  // to be read into
   RDDatabaseFieldDefinition(RDFieldManagerBase* owner, DBDatabaseDefinition&, DBFieldHandle);
+  ~RDDatabaseFieldDefinition() override;
   // Of the class that the next record's tag names.
   static ErrorCode CreateFromTSLV(QMTSLVStream&, RDFieldManager&, DeferredFieldReferences*,
                                   std::unique_ptr<RDFieldDefinition>&);
@@ -35,20 +36,27 @@ class RDDatabaseFieldDefinition : public RDFieldDefinition {
   void ReleaseHold() final;
   std::string GetFormulaName() const final;
   std::string GetDatabaseDescription() const final;
-  std::string GetColumnHeading() const final;
   bool RestsOnSingleUseDatabaseField() const final { return GetUseCount() < 2; }
 
-  ErrorCode SaveTSLV(QMTSLVStream&) override;
-  ErrorCode ReadTSLV(QMTSLVStream&, DeferredFieldReferences* = nullptr) override;
-  ErrorCode SaveDescriptorTSLV(QMTSLVStream&) const final;
   ErrorCode WriteEmbeddedDescription(QMArchive&) const final;
   ErrorCode SerializeEx(QMArchive&) override;
 
+ protected:
+  ErrorCode getColumn(DBColumnInfo&) const;
+  ErrorCode transferRecord(FieldRecordSink&) override;
+  ErrorCode describeKind(QMTSLVStream&, uint8_t& flags) const override;
+
  private:
+  ErrorCode findColumn(DBFieldHandle&) const;  // without a handle, by its name
+  void countColumn(CountedAs);
+  void releaseColumn(CountedAs);
+  ErrorCode readColumn(FieldSink&);
+
   DBDatabaseDefinition* database_ = nullptr;
   DBFieldHandle handle_ = kNoFieldHandle;
   std::string tableAlias_;
   bool early_ = false;
+  bool counted_[2] = {};  // by CountedAs: what the database definition knows of
 };
 
 // A dimension of a cube, with the members that are selected of it.
@@ -69,11 +77,11 @@ class RDOLAPDatabaseFieldDefinition : public RDDatabaseFieldDefinition {
   virtual bool SetGeneration(uint16_t) { return false; }
   virtual std::string GetNameWithoutGeneration() const { return GetShortName(); }
 
-  ErrorCode SaveTSLV(QMTSLVStream&) override;
-  ErrorCode ReadTSLV(QMTSLVStream&, DeferredFieldReferences* = nullptr) override;
   ErrorCode SerializeEx(QMArchive&) override;
 
  protected:
+  ErrorCode transferRecord(FieldRecordSink&) override;
+
   std::vector<OlapMember> members_;
 };
 
@@ -89,11 +97,13 @@ class RDOLAPCrossTabFieldDefinition : public RDOLAPDatabaseFieldDefinition {
   bool AdaptSelectionToGeneration();
   void HandOverAdaptedSelection(OlapSelection&);
 
-  ErrorCode SaveTSLV(QMTSLVStream&) override;
-  ErrorCode ReadTSLV(QMTSLVStream&, DeferredFieldReferences* = nullptr) override;
+  ErrorCode ResolveFieldReferences(std::span<const DeferredFieldReference>) override;
   ErrorCode SerializeEx(QMArchive&) override;
 
  private:
+  ErrorCode transferRecord(FieldRecordSink&) override;
+  ErrorCode setDimensionField(RDFieldDefinition*);
+
   uint16_t generation_ = 0;
   FieldReferenceTo<RDOLAPDatabaseFieldDefinition> dimensionField_;
 };

@@ -13,6 +13,8 @@
 
 namespace vr {
 
+class FieldRecordSink;
+class FieldSink;
 class RDFieldManager;
 class RDFieldManagerBase;
 class RDReportDefinition;
@@ -77,8 +79,8 @@ class RDFieldDefinition : public QMObjectWithProxy, public FLField {
   uint32_t GetLength() const final { return length_; }  // of a string: its characters, and one for its end
   virtual ErrorCode UpdateValueType() { return 0; }     // from what it rests on
   void SetTypeAndLength(FieldType type, uint16_t length) { type_ = type, length_ = length; }  // tells nobody
-  void NotifyTypeChange(FieldType oldType,
-                        uint32_t oldLength);  // of the type, else of the length, else nothing
+  // Of the type, else of the length, else nothing.
+  void NotifyTypeChange(FieldType oldType, uint32_t oldLength);
   bool IsNumeric() const { return IsNumericType(GetValueType()); }
   bool IsMemo() const { return IsMemoType(GetValueType()); }
   bool IsBlob() const { return GetValueType() == FieldType::Blob; }
@@ -133,6 +135,7 @@ class RDFieldDefinition : public QMObjectWithProxy, public FLField {
   virtual ErrorCode WriteEmbeddedDescription(QMArchive&) const;  // see RDFieldManager::ReadEmbeddedField
   virtual bool CheckOlderFormat(std::string& message) const { return true; }  // false: it adds why not
   ErrorCode SerializeEx(QMArchive&) override;                                 // only reads
+  void Serialize(CArchive&) final;
   // An archived field, or none. Where it stands for the first time its manager adopts it.
   static ErrorCode ReadArchived(QMArchive&, RDFieldDefinition*&);
 
@@ -141,11 +144,23 @@ class RDFieldDefinition : public QMObjectWithProxy, public FLField {
  protected:
   Kept<QMProxy> CreateProxy() override;
   bool ownerIsBusy() const;
+  void reportError(ErrorCode) const;
+  void setFirstName(std::string name) { name_ = std::move(name); }  // in a constructor: it tells nobody
+  void announceValueType(FieldType oldType);                        // if it is another: two hints
+  void removeFromOwner();                                           // which deletes it, unless it is busy
+  // First thing in a destructor that releases other fields: whatever comes of that, it is not removed again.
+  void beginEnding() { ending_ = true; }
+
+  virtual ErrorCode transferRecord(FieldRecordSink&);  // of SaveTSLV and ReadTSLV; its base's lies within
+  virtual ErrorCode describeKind(QMTSLVStream&, uint8_t& flags) const { return 0; }  // in its descriptor
 
  private:
   friend class FieldReference;
   bool is(FieldKind kind) const { return GetStorageKind() == kind; }
   bool at(EvaluationLevel level) const { return GetEvaluationLevel() == level; }
+  void sendUseNotice();
+  ErrorCode transferNameAndType(FieldSink&);
+  ErrorCode transferHeading(FieldSink&);
 
   RDFieldManagerBase* owner_;
   FieldReference* references_ = nullptr;
@@ -153,6 +168,7 @@ class RDFieldDefinition : public QMObjectWithProxy, public FLField {
   std::string name_, heading_;
   FieldType type_ = FieldType::String;
   uint16_t length_ = 255;
+  bool ending_ = false;
 };
 
 // Adds a reason to those why a report cannot be saved in the older format.

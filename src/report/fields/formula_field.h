@@ -1,12 +1,10 @@
 // A formula's text and what came of compiling it. It is inert until its first use: only then does it compile
 // and use the fields that it names. Formulas of formats, group orders and alerts end with their last use.
-//
-//   119 { 118 { 113, count, references, text, kind, format attribute, properties, syntax } two more
-//   properties }
 #pragma once
 #include "report/fields/field_definition.h"
 #include "report/fields/formula_context.h"
 #include "report/fields/formula_names.h"
+#include "report/fields/named_fields.h"
 
 namespace vr {
 
@@ -91,10 +89,7 @@ class RDFormulaFieldDefinition : public RDFieldDefinition, public FLFormula {
   bool IsInList(std::span<RDFieldDefinition* const>) const final;
   bool RestsOnSingleUseDatabaseField() const final;
 
-  ErrorCode SaveTSLV(QMTSLVStream&) override;
-  ErrorCode ReadTSLV(QMTSLVStream&, DeferredFieldReferences* = nullptr) override;
   ErrorCode ResolveFieldReferences(std::span<const DeferredFieldReference>) override;
-  ErrorCode SaveDescriptorTSLV(QMTSLVStream&) const override;
   ErrorCode WriteEmbeddedDescription(QMArchive&) const override;
   bool CheckOlderFormat(std::string& message) const override;
   ErrorCode SerializeEx(QMArchive&) override;
@@ -103,6 +98,14 @@ class RDFormulaFieldDefinition : public RDFieldDefinition, public FLFormula {
   static ErrorCode ReadConditionFormula(QMArchive&, RDFieldManager&, FormulaReference&);
 
  private:
+  ErrorCode transferRecord(FieldRecordSink&) override;
+  ErrorCode describeKind(QMTSLVStream&, uint8_t& flags) const override;
+  ErrorCode transferTextAndKind(FieldSink&);
+  void install(FLCompiled);
+  void count(const FLCompiled&, bool add);
+  void dropCompiled();
+  void followChange(int32_t hint);
+
   std::string text_;
   FLSyntax syntax_ = FLSyntax::Vantrel;
   FLFormulaKind kind_ = FLFormulaKind::Named;
@@ -111,7 +114,12 @@ class RDFormulaFieldDefinition : public RDFieldDefinition, public FLFormula {
   RDReportObject* ownerObject_ = nullptr;
   FormulaReference linked_;
   FLCompiled compiled_;
+  NamedFields named_{*this};
   bool isCompiled_ = false, compilingForParameters_ = false;
+  bool codeIsValid_ = false;       // also of a new formula, which has none
+  bool counts_ = false;            // the variables, alerts and libraries of compiled_
+  bool ignoresChanges_ = false;    // while it compiles or passes a hint on: formulas may form a circle
+  bool staleIsAnnounced_ = false;  // once is enough until it has compiled
 };
 
 }  // namespace vr

@@ -54,6 +54,8 @@ struct ParameterDescription {
   ErrorCode Serialize(QMArchive&);  // both ways
 };
 
+bool isPasswordMask(std::string_view editMask);
+
 class RDPromptingVarFieldDefinition : public RDFieldDefinition {
  public:
   static constexpr FieldKind kKind = FieldKind::Parameter;
@@ -103,16 +105,21 @@ class RDPromptingVarFieldDefinition : public RDFieldDefinition {
   std::string GetFormulaName() const final;  // a name that begins with "&" gets no "?"
   std::string GetShortName() const final { return GetFormulaName(); }
 
-  ErrorCode SaveTSLV(QMTSLVStream&) override;
-  ErrorCode ReadTSLV(QMTSLVStream&, DeferredFieldReferences* = nullptr) override;
   ErrorCode ResolveFieldReferences(std::span<const DeferredFieldReference>) override;
-  ErrorCode SaveDescriptorTSLV(QMTSLVStream&) const override;
   ErrorCode WriteEmbeddedDescription(QMArchive&) const override;
   ErrorCode SerializeEx(QMArchive&) override;
 
   int32_t stateWord = 1;  // copied, not stored
 
  private:
+  ErrorCode transferRecord(FieldRecordSink&) override;
+  void takeStored(uint16_t sequenceNumber, FieldType, ParameterSettings);
+  void takeSequenceNumber(uint16_t stored);
+  void takeValueType(FieldType);
+  void allowOnlyOneValue();
+  template <class T>
+  void setOption(T ParameterSettings::*, T value);
+
   uint16_t sequenceNumber_ = 0;
   ParameterSettings settings_;
 };

@@ -3,6 +3,8 @@
 //   128 { 126, evaluate condition, reset condition }
 //   condition   kind, then: nothing | a field | a group number from 1 | a formula
 #pragma once
+#include <array>
+
 #include "report/fields/summary_field.h"
 
 namespace vr {
@@ -16,7 +18,7 @@ class RDRunningTotalCondition : public QMObjectWithDependencies, public RefCount
   VRRunningTotalCondition GetConditionKind() const { return kind_; }
   RDFieldDefinition* GetConditionField() const { return field_.get(); }
   RDAreaPair* GetGroupArea() const { return group_; }
-  uint16_t GetGroupNumber() const { return groupNumber_; }  // from 1
+  uint16_t GetGroupNumber() const;  // from 1
   RDFormulaFieldDefinition* GetConditionFormula() const;
 
   bool SetConditionKind(VRRunningTotalCondition);  // drops what the kind does not need; false: no change
@@ -58,12 +60,14 @@ class RDRunningTotalFieldDefinition : public RDSummaryFieldDefinitionBase {
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
   void EnumerateFields(FieldCollector&, FieldWalk) final;
 
-  ErrorCode SaveTSLV(QMTSLVStream&) override;
-  ErrorCode ReadTSLV(QMTSLVStream&, DeferredFieldReferences* = nullptr) override;
-  ErrorCode SaveDescriptorTSLV(QMTSLVStream&) const override;
   ErrorCode WriteEmbeddedDescription(QMArchive&) const override;
 
  private:
+  ErrorCode transferRecord(FieldRecordSink&) override;
+  std::vector<RDFieldDefinition*> operandFields() const override;
+  ErrorCode takeStoredOperands(std::span<RDFieldDefinition* const>) override;
+  std::array<RDRunningTotalCondition*, 2> conditions() const { return {evaluate_.get(), reset_.get()}; }
+
   Ref<RDRunningTotalCondition> evaluate_, reset_;  // never null
 };
 

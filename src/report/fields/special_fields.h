@@ -7,8 +7,11 @@
 #include "model/enums.h"
 #include "report/fields/field_definition.h"
 #include "report/fields/group_owner.h"
+#include "report/fields/named_fields.h"
 
 namespace vr {
+
+class RDGroupOptions;
 
 inline constexpr int32_t kSpecialVarTypes = vrSVTPageNofM + 1;
 
@@ -32,15 +35,22 @@ class RDSpecialVarFieldDefinition : public RDFieldDefinition {
   std::string GetShortName() const final { return GetFormulaName(); }
   std::string GetFormulaReference() const final;
 
-  ErrorCode SaveTSLV(QMTSLVStream&) override;
-  ErrorCode ReadTSLV(QMTSLVStream&, DeferredFieldReferences* = nullptr) override;
-  ErrorCode SaveDescriptorTSLV(QMTSLVStream&) const override;
   ErrorCode WriteEmbeddedDescription(QMArchive&) const override;
   ErrorCode SerializeEx(QMArchive&) override;
 
  private:
+  ErrorCode transferRecord(FieldRecordSink&) override;
+  ErrorCode describeKind(QMTSLVStream&, uint8_t& flags) const override;
+  ErrorCode transferType(FieldSink&);
+  void takeValueType();
+  std::vector<FieldReference> countParts(CountedAs) const;
+
   VRSpecialVarType specialType_;
+  std::vector<FieldReference> usedParts_, heldParts_;
 };
+
+// How formulas name a group in a call: {Orders.Date}, "monthly". Empty when they cannot.
+std::string groupArguments(const RDGroupOptions&);
 
 // Ends with its last use, unless it is held.
 class RDGroupNameFieldDefinition : public RDFieldDefinition {
@@ -70,15 +80,17 @@ class RDGroupNameFieldDefinition : public RDFieldDefinition {
   FieldType GetNameAndValueType(std::string& name) const final;
   void EnumerateFields(FieldCollector&, FieldWalk) final;
 
-  ErrorCode SaveTSLV(QMTSLVStream&) override;
-  ErrorCode ReadTSLV(QMTSLVStream&, DeferredFieldReferences* = nullptr) override;
-  ErrorCode SaveDescriptorTSLV(QMTSLVStream&) const override;
   ErrorCode WriteEmbeddedDescription(QMArchive&) const override;
   ErrorCode SerializeEx(QMArchive&) override;
 
   std::string storedText;
 
  private:
+  ErrorCode transferRecord(FieldRecordSink&) override;
+  ErrorCode describeKind(QMTSLVStream&, uint8_t& flags) const override;
+  ErrorCode transferGroup(FieldSink&);
+  const RDGroupOptions* findGroup() const;
+
   GroupOwner groupKind_;
   uint16_t groupNumber_;
   FieldReference attached_{nullptr, CountedAs::Nothing};
@@ -105,15 +117,16 @@ class RDSQLExpressionFieldDefinition : public RDFieldDefinition {
   void ReleaseUse() final;
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
 
-  ErrorCode SaveTSLV(QMTSLVStream&) override;
-  ErrorCode ReadTSLV(QMTSLVStream&, DeferredFieldReferences* = nullptr) override;
   ErrorCode ResolveFieldReferences(std::span<const DeferredFieldReference>) override;
   ErrorCode WriteEmbeddedDescription(QMArchive&) const override;
 
   bool changed = false;  // a field that it names has changed or gone
 
  private:
+  ErrorCode transferRecord(FieldRecordSink&) override;
+
   std::string text_;
+  NamedFields named_{*this};
   bool valid_ = false;
 };
 

@@ -1,6 +1,4 @@
 // What the totallers compute: a field, summarized over a group, the report, a cross-tab or a chart.
-//
-//   127 { 126 { 113, operation, 0, N, two references, percentage, [base group], hierarchical } where, which }
 #pragma once
 #include "model/enums.h"
 #include "report/definition/band_place.h"
@@ -9,6 +7,10 @@
 namespace vr {
 
 class RDAreaPair;
+
+constexpr bool isSummaryOperation(int32_t number) {
+  return number >= vrSTSum && number <= vrSTDPercentage;
+}
 
 // What is summarized, and how. A percentage summarizes one summary, and has that of its base as the second.
 struct SummaryOperands {
@@ -31,7 +33,7 @@ class RDSummaryFieldDefinitionBase : public RDFieldDefinition {
     return {field_.get(), operation_, second_.get(), parameter_, hierarchical_};
   }
   bool IsPercentage() const { return operation_ == vrSTDPercentage; }
-  int16_t GetPercentageBaseGroup() const { return percentageBaseGroup_; }
+  int16_t GetPercentageBaseGroup() const;  // from 1; below that, the report
 
   virtual void SetSummarizedField(RDFieldDefinition*);
   void SetSecondarySummarizedField(RDFieldDefinition*);
@@ -47,19 +49,26 @@ class RDSummaryFieldDefinitionBase : public RDFieldDefinition {
   void EnumerateFields(FieldCollector&, FieldWalk) override;
   bool RestsOnSingleUseDatabaseField() const final;
 
-  ErrorCode SaveTSLV(QMTSLVStream&) override;
-  ErrorCode ReadTSLV(QMTSLVStream&, DeferredFieldReferences* = nullptr) override;
   ErrorCode ResolveFieldReferences(std::span<const DeferredFieldReference>) override;
   ErrorCode WriteEmbeddedDescription(QMArchive&) const override;
   bool CheckOlderFormat(std::string& message) const final;
 
  protected:
   explicit RDSummaryFieldDefinitionBase(RDFieldManagerBase* owner, const SummaryOperands& = {});
+  std::string nameOver(const std::string& operand) const;         // "Sum of " and the operand
+  virtual std::vector<RDFieldDefinition*> operandFields() const;  // as it is stored with them; some are null
+  void dropOperands();
+
+  ErrorCode transferRecord(FieldRecordSink&) override;
+  SummaryOperands storedOperands() const;  // of a percentage: those of the summary that it is made from
+  virtual ErrorCode takeStoredOperands(std::span<RDFieldDefinition* const>);  // at least two
 
   int16_t percentageBaseGroup_ = -1;
   VRSummaryType percentageBaseOperation_ = vrSTSum;  // from reading until the base summaries are made
 
  private:
+  bool nestsTooDeep(const RDFieldDefinition*, int depth) const;
+
   FieldReference field_{this}, second_{this};
   VRSummaryType operation_ = vrSTSum;
   uint16_t parameter_ = 0;
@@ -94,7 +103,7 @@ class RDSummaryFieldDefinition : public RDSummaryFieldDefinitionBase {
 
   std::string GetDescriptiveName() const final;
   std::string GetFormulaName() const final;
-  std::string GetShortName() const final;
+  std::string GetShortName() const final { return GetFormulaName(); }
   std::string GetShortNameFor(bool operandOnly) const final;
   std::string GetFormulaReference() const final;
 
@@ -102,9 +111,7 @@ class RDSummaryFieldDefinition : public RDSummaryFieldDefinitionBase {
   void ReleaseHold() final;
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
 
-  ErrorCode SaveTSLV(QMTSLVStream&) override;
   ErrorCode ReadTSLV(QMTSLVStream&, DeferredFieldReferences* = nullptr) override;
-  ErrorCode SaveDescriptorTSLV(QMTSLVStream&) const override;
   ErrorCode WriteEmbeddedDescription(QMArchive&) const override;
   ErrorCode SerializeEx(QMArchive&) override;
   // Those of analysis objects belong to the manager too, but stand in none of its lists.
@@ -113,6 +120,12 @@ class RDSummaryFieldDefinition : public RDSummaryFieldDefinitionBase {
                                      RDSummaryFieldDefinition*&);
 
  private:
+  ErrorCode transferRecord(FieldRecordSink&) override;
+  void setAreaPair(RDAreaPair*);
+  RDAreaPair* pairOfGroup(int32_t number) const;
+  uint16_t currentLocationNumber() const;
+  ErrorCode rebuildPercentage();
+
   SummaryLocation location_ = SummaryLocation::AreaPair;
   RDAreaPair* pair_ = nullptr;
   RDReportObject* object_ = nullptr;

@@ -1,0 +1,347 @@
+#include "report/fields/database_field.h"
+
+#include <algorithm>
+
+#include "report/fields/field_manager.h"
+#include "report/fields/field_record.h"
+
+namespace vr {
+namespace {
+
+constexpr uint16_t kDatabaseBaseTag = 114, kDatabaseTag = 115, kOlapTag = 116, kOlapCrossTabTag = 117;
+constexpr uint16_t kOlapArchiveVersion = 0x501;
+constexpr uint8_t kDescribedAsEarly = 0x02;
+
+enum MemberCode : uint16_t {
+  Children = 4,  // without the member itself
+  MemberAndChildren,
+  Descendants,
+  MemberAndDescendants,
+  FirstOtherCode = 1024,
+  FirstRelation = 2048,
+  ChildrenAtGeneration,
+  DescendantsAtGeneration,
+  AncestorAtGeneration,
+};
+
+// Each of the three lists has a count of its own.
+struct StoredMembers {
+  std::vector<std::string> names;
+  std::vector<uint16_t> codes, levels;
+};
+constexpr Step<StoredMembers> kMemberSteps[] = {
+    valueList<&StoredMembers::names, As::Text>(As::Word),
+    valueList<&StoredMembers::codes, As::Word>(As::Word),
+    valueList<&StoredMembers::levels, As::Word>(As::Word),
+};
+
+ErrorCode transferMembers(FieldSink& sink, std::vector<OlapMember>& members) {
+  StoredMembers stored;
+  for (const OlapMember& member : members) {
+    stored.names.push_back(member.name);
+    stored.codes.push_back(member.code);
+    stored.levels.push_back(member.level);
+  }
+  if (auto e = TransferFields(sink, stored, kMemberSteps)) return e;
+  if (sink.IsStoring()) return 0;
+  stored.codes.resize(stored.names.size());
+  stored.levels.resize(stored.names.size());
+  members.clear();
+  for (size_t i = 0; i < stored.names.size(); ++i)
+    members.push_back({std::move(stored.names[i]), stored.codes[i], stored.levels[i]});
+  return 0;
+}
+
+void handOver(const RDOLAPDatabaseFieldDefinition& field, OlapSelection& to, uint16_t secondListFrom) {
+  std::vector<OlapMember> first, second;
+  for (const OlapMember& member : field.GetMembers())
+    (member.code < secondListFrom ? first : second).push_back(member);
+  to.Select(field.GetNameWithoutGeneration(), std::move(first), std::move(second));
+}
+
+}  // namespace
+
+RDDatabaseFieldDefinition::RDDatabaseFieldDefinition(RDFieldManagerBase* owner) : RDFieldDefinition(owner) {}
+
+RDDatabaseFieldDefinition::RDDatabaseFieldDefinition(RDFieldManagerBase* owner,
+                                                     DBDatabaseDefinition& database, DBFieldHandle handle)
+    : RDFieldDefinition(owner), database_(&database), handle_(handle) {
+  DBColumnInfo column;
+  early_ = !getColumn(column) && column.early;
+}
+
+RDDatabaseFieldDefinition::~RDDatabaseFieldDefinition() {
+  releaseColumn(CountedAs::Use);
+  releaseColumn(CountedAs::Hold);
+}
+
+// ---- Its column
+
+ErrorCode RDDatabaseFieldDefinition::findColumn(DBFieldHandle& handle) const {
+  if (!database_) return QMSetError(error::notSupported);
+  handle = handle_;
+  return handle != kNoFieldHandle ? 0 : database_->FindQualifiedField(GetFormulaName(), handle);
+}
+
+ErrorCode RDDatabaseFieldDefinition::getColumn(DBColumnInfo& column) const {
+  DBFieldHandle handle;
+  if (auto e = findColumn(handle)) return e;
+  return database_->GetColumnInfo(handle, column);
+}
+
+void RDDatabaseFieldDefinition::countColumn(CountedAs as) {
+  DBFieldHandle handle;
+  if (auto e = findColumn(handle)) return reportError(e);
+  handle_ = handle;
+  if (!std::exchange(counted_[size_t(as)], true)) database_->CountField(handle_, as);
+}
+
+void RDDatabaseFieldDefinition::releaseColumn(CountedAs as) {
+  if (std::exchange(counted_[size_t(as)], false)) database_->ReleaseField(handle_, as);
+  if (!IsUsedOrHeld()) handle_ = kNoFieldHandle;
+}
+
+void RDDatabaseFieldDefinition::AddUse() {
+  RDFieldDefinition::AddUse();
+  if (GetUseCount() == 1) countColumn(CountedAs::Use);
+}
+
+void RDDatabaseFieldDefinition::ReleaseUse() {
+  RDFieldDefinition::ReleaseUse();
+  if (GetUseCount() == 0) releaseColumn(CountedAs::Use);
+}
+
+void RDDatabaseFieldDefinition::AddHold() {
+  RDFieldDefinition::AddHold();
+  if (GetHoldCount() == 1) countColumn(CountedAs::Hold);
+}
+
+void RDDatabaseFieldDefinition::ReleaseHold() {
+  RDFieldDefinition::ReleaseHold();
+  if (GetHoldCount() == 0) releaseColumn(CountedAs::Hold);
+}
+
+ErrorCode RDDatabaseFieldDefinition::UpdateValueType() {
+  DBColumnInfo column;
+  if (auto e = getColumn(column)) return QMSetError(error::databaseFieldNotUpdated, e);
+  SetTableAlias(std::move(column.tableAlias));
+  SetName(std::move(column.name));
+  SetTypeAndLength(column.type, column.length);
+  return 0;
+}
+
+// ---- Names
+
+void RDDatabaseFieldDefinition::SetTableAlias(std::string alias) {
+  if (alias == tableAlias_) return;
+  const std::string before = GetFormulaName();
+  tableAlias_ = std::move(alias);
+  if (GetOwner()) GetOwner()->OnFieldRenamed(*this, before);
+}
+
+std::string RDDatabaseFieldDefinition::GetFormulaName() const {
+  return tableAlias_ + '.' + GetName();
+}
+
+std::string RDDatabaseFieldDefinition::GetDatabaseDescription() const {
+  DBColumnInfo column;
+  return getColumn(column) ? std::string() : column.description;
+}
+
+// ---- Stored forms
+
+ErrorCode RDDatabaseFieldDefinition::CreateFromTSLV(QMTSLVStream& stream, RDFieldManager& owner,
+                                                    DeferredFieldReferences* deferred,
+                                                    std::unique_ptr<RDFieldDefinition>& field) {
+  uint16_t tag, version;
+  uint32_t length;
+  if (auto e = stream.ReadRecordHeader(tag, version, length)) return e;
+  std::unique_ptr<RDDatabaseFieldDefinition> made;
+  switch (tag) {
+    case kDatabaseTag: made = std::make_unique<RDDatabaseFieldDefinition>(&owner); break;
+    case kOlapTag: made = std::make_unique<RDOLAPDatabaseFieldDefinition>(&owner); break;
+    case kOlapCrossTabTag: made = std::make_unique<RDOLAPCrossTabFieldDefinition>(&owner); break;
+    default: return QMSetError(error::notSupported);
+  }
+  if (version > kFieldRecordVersion) return QMSetError(error::unsupportedVersion);
+  FieldRecordSink sink(stream, false, *made, true);
+  if (auto e = made->transferRecord(sink)) return e;
+  if (auto e = sink.Resolve(deferred)) return e;
+  field = std::move(made);
+  return 0;
+}
+
+ErrorCode RDDatabaseFieldDefinition::transferRecord(FieldRecordSink& sink) {
+  return sink.Record(kDatabaseTag, 4, [&] {
+    if (auto e = sink.Record(kDatabaseBaseTag, 2, [&] { return RDFieldDefinition::transferRecord(sink); }))
+      return e;
+    if (!sink.IsStoring()) return readColumn(sink);
+    DBFieldHandle handle;
+    if (auto e = findColumn(handle)) return e;
+    return database_->WriteColumnReference(handle, *sink.Records());
+  });
+}
+
+ErrorCode RDDatabaseFieldDefinition::readColumn(FieldSink& sink) {
+  database_ = GetOwner() ? GetOwner()->GetDatabaseDefinition() : nullptr;
+  if (!database_) return QMSetError(error::notSupported);
+  if (auto e = sink.Records() ? database_->ReadColumnReference(handle_, *sink.Records())
+                              : database_->ReadArchivedColumnReference(handle_, *sink.Archive()))
+    return e;
+  DBColumnInfo column;
+  if (auto e = getColumn(column)) return e;
+  tableAlias_ = std::move(column.tableAlias);
+  early_ = column.early;
+  // Values come as the column has them, whatever a damaged file may say.
+  SetTypeAndLength(column.type, column.length);
+  return 0;
+}
+
+ErrorCode RDDatabaseFieldDefinition::describeKind(QMTSLVStream& stream, uint8_t& flags) const {
+  if (early_) flags |= kDescribedAsEarly;
+  return stream.WriteStringInCharset(tableAlias_);
+}
+
+ErrorCode RDDatabaseFieldDefinition::WriteEmbeddedDescription(QMArchive& archive) const {
+  if (auto e = RDFieldDefinition::WriteEmbeddedDescription(archive)) return e;
+  if (auto e = archive.WriteString(tableAlias_)) return e;
+  return archive.WriteString(GetName());
+}
+
+ErrorCode RDDatabaseFieldDefinition::SerializeEx(QMArchive& archive) {
+  if (auto e = RDFieldDefinition::SerializeEx(archive)) return e;
+  for (int layer = 0; layer < 2; ++layer)  // as records have 114 within 115
+    if (auto e = archive.ReadVersion({kFieldArchiveVersion})) return e;
+  FieldSink sink(archive);
+  return readColumn(sink);
+}
+
+// ---- A dimension
+
+bool RDOLAPDatabaseFieldDefinition::IsColumnPropertySet() const {
+  DBColumnInfo column;
+  return !getColumn(column) && column.olapProperty;
+}
+
+bool RDOLAPDatabaseFieldDefinition::SetMemberLists(std::vector<OlapMember> members) {
+  members_ = std::move(members);
+  return true;
+}
+
+bool RDOLAPDatabaseFieldDefinition::HasSpecialMemberCodes() const {
+  return std::ranges::any_of(members_, [](const OlapMember& member) {
+    return member.code < FirstRelation || member.code == ChildrenAtGeneration ||
+           member.code == DescendantsAtGeneration;
+  });
+}
+
+bool RDOLAPDatabaseFieldDefinition::SelectDefaultMember() {
+  if (!members_.empty() || !IsColumnPropertySet()) return false;
+  members_.push_back({GetShortName(), 0, 1});
+  return true;
+}
+
+void RDOLAPDatabaseFieldDefinition::HandOverSelection(OlapSelection& to) {
+  handOver(*this, to, FirstOtherCode);
+}
+
+void RDOLAPDatabaseFieldDefinition::LoadBackSelection(OlapSelection& from) {
+  members_ = from.TakeSelection(GetNameWithoutGeneration());
+}
+
+ErrorCode RDOLAPDatabaseFieldDefinition::transferRecord(FieldRecordSink& sink) {
+  return sink.Record(kOlapTag, 4, [&] {
+    if (auto e = RDDatabaseFieldDefinition::transferRecord(sink)) return e;
+    return transferMembers(sink, members_);
+  });
+}
+
+ErrorCode RDOLAPDatabaseFieldDefinition::SerializeEx(QMArchive& archive) {
+  if (auto e = RDDatabaseFieldDefinition::SerializeEx(archive)) return e;
+  if (auto e = archive.ReadVersion({kOlapArchiveVersion})) return e;
+  FieldSink sink(archive);
+  return transferMembers(sink, members_);
+}
+
+// ---- One generation of it
+
+bool RDOLAPCrossTabFieldDefinition::SetGeneration(uint16_t generation) {
+  generation_ = generation;
+  return true;
+}
+
+std::string RDOLAPCrossTabFieldDefinition::GetNameWithoutGeneration() const {
+  constexpr std::string_view kSuffix = ", Gen ";
+  const std::string& name = GetName();
+  const size_t number = name.find_last_not_of("0123456789") + 1;
+  const bool hasSuffix = number < name.size() && std::string_view(name).substr(0, number).ends_with(kSuffix);
+  return hasSuffix ? name.substr(0, number - kSuffix.size()) : name;
+}
+
+RDOLAPDatabaseFieldDefinition* RDOLAPCrossTabFieldDefinition::GetDimensionField() {
+  if (RDFieldManager* manager = dimensionField_ ? nullptr : GetFieldManager()) {
+    RDDatabaseFieldDefinition* found = nullptr;
+    if (!manager->GetDatabaseField(GetNameWithoutGeneration(), GetTableAlias(), found))
+      static_cast<void>(setDimensionField(found));
+  }
+  return dimensionField_.get();
+}
+
+ErrorCode RDOLAPCrossTabFieldDefinition::setDimensionField(RDFieldDefinition* field) {
+  if (field && (!field->IsOlapField() || dynamic_cast<RDOLAPCrossTabFieldDefinition*>(field)))
+    return QMSetError(error::unsupportedVersion);
+  dimensionField_.Set(static_cast<RDOLAPDatabaseFieldDefinition*>(field));
+  return 0;
+}
+
+bool RDOLAPCrossTabFieldDefinition::AdaptSelectionToGeneration() {
+  const RDOLAPDatabaseFieldDefinition* dimension = GetDimensionField();
+  if (!dimension) return false;
+  members_.clear();
+  for (const auto& [name, code, level] : dimension->GetMembers()) {
+    if (level > generation_ || (level == generation_ && (code == Children || code == Descendants))) {
+      const auto ancestor =
+          GetDatabaseDefinition()->GetOlapAncestor(dimension->GetFieldHandle(), name, generation_);
+      members_.push_back(
+          {ancestor.value_or("Ancestor of \"" + name + '"'), AncestorAtGeneration, generation_});
+    } else if (level == generation_) {
+      members_.push_back({name, code, level});
+    } else if (code == Descendants || code == MemberAndDescendants) {
+      members_.push_back({name, DescendantsAtGeneration, level});
+    } else if ((code == Children || code == MemberAndChildren) && level + 1 == generation_) {
+      members_.push_back({name, ChildrenAtGeneration, level});
+    }
+  }
+  return true;
+}
+
+void RDOLAPCrossTabFieldDefinition::HandOverAdaptedSelection(OlapSelection& to) {
+  AdaptSelectionToGeneration();
+  handOver(*this, to, FirstRelation);
+}
+
+ErrorCode RDOLAPCrossTabFieldDefinition::transferRecord(FieldRecordSink& sink) {
+  return sink.Record(kOlapCrossTabTag, 4, [&]() -> ErrorCode {
+    if (auto e = RDOLAPDatabaseFieldDefinition::transferRecord(sink)) return e;
+    if (auto e = TransferValue(sink, generation_, As::Word)) return e;
+    return sink.HasMore() ? sink.Reference(dimensionField_.get()) : 0;
+  });
+}
+
+ErrorCode RDOLAPCrossTabFieldDefinition::ResolveFieldReferences(
+    std::span<const DeferredFieldReference> stored) {
+  std::vector<RDFieldDefinition*> fields;
+  if (auto e = findStoredFields(stored, fields)) return e;
+  return fields.empty() ? 0 : setDimensionField(fields[0]);
+}
+
+ErrorCode RDOLAPCrossTabFieldDefinition::SerializeEx(QMArchive& archive) {
+  if (auto e = RDOLAPDatabaseFieldDefinition::SerializeEx(archive)) return e;
+  if (auto e = archive.ReadVersion({kOlapArchiveVersion})) return e;
+  if (auto e = archive.ReadWord(generation_)) return e;
+  RDFieldDefinition* dimension = nullptr;
+  if (auto e = ReadArchived(archive, dimension)) return e;
+  return setDimensionField(dimension);
+}
+
+}  // namespace vr

@@ -1,0 +1,226 @@
+#include "report/fields/running_total.h"
+
+#include "report/definition/areas.h"
+#include "report/definition/report_definition.h"
+#include "report/fields/field_manager.h"
+#include "report/fields/field_record.h"
+#include "report/fields/formula_field.h"
+
+namespace vr {
+namespace {
+
+constexpr uint16_t kRunningTotalTag = 128;
+
+bool namesField(VRRunningTotalCondition kind) {
+  return kind == vrRTEvalOnChangeOfField || kind == vrRTEvalOnFormula;
+}
+
+// Its field or its formula.
+RDFieldDefinition* fieldOf(const RDRunningTotalCondition& condition) {
+  if (condition.GetConditionKind() == vrRTEvalOnFormula) return condition.GetConditionFormula();
+  return condition.GetConditionKind() == vrRTEvalOnChangeOfField ? condition.GetConditionField() : nullptr;
+}
+
+// The field that it names may be stored later than the running total.
+ErrorCode readCondition(FieldRecordSink& sink, RDRunningTotalCondition& condition) {
+  VRRunningTotalCondition kind{};
+  if (auto e = TransferValue(sink, kind, As::Compact)) return e;
+  condition.SetConditionKind(kind);
+  if (namesField(kind)) return sink.Reference(nullptr);
+  uint16_t group = 0;
+  if (kind == vrRTEvalOnChangeOfGroup)
+    if (auto e = TransferValue(sink, group, As::Word)) return e;
+  condition.SetGroupNumber(group);
+  return 0;
+}
+
+}  // namespace
+
+// ---- Conditions
+
+RDRunningTotalCondition::RDRunningTotalCondition(VRRunningTotalCondition kind) : kind_(kind) {}
+
+RDRunningTotalCondition::~RDRunningTotalCondition() {
+  SetGroupArea(nullptr);
+  const FieldReference field = std::move(field_), formula = std::move(formula_);
+}
+
+uint16_t RDRunningTotalCondition::GetGroupNumber() const {
+  return group_ ? uint16_t(group_->GetGroupNumber()) : groupNumber_;
+}
+
+RDFormulaFieldDefinition* RDRunningTotalCondition::GetConditionFormula() const {
+  return formula_.get();
+}
+
+bool RDRunningTotalCondition::SetConditionKind(VRRunningTotalCondition kind) {
+  if (kind == kind_) return false;
+  kind_ = kind;
+  if (kind != vrRTEvalOnChangeOfGroup) SetGroupArea(nullptr);
+  if (kind != vrRTEvalOnChangeOfField) field_.Set(nullptr);
+  if (kind != vrRTEvalOnFormula) formula_.Set(nullptr);
+  return true;
+}
+
+bool RDRunningTotalCondition::SetConditionField(RDFieldDefinition* field) {
+  if (field == field_.get()) return false;
+  field_.Set(field);
+  return true;
+}
+
+void RDRunningTotalCondition::SetConditionFormula(RDFormulaFieldDefinition* formula) {
+  formula_.Set(formula);
+}
+
+void RDRunningTotalCondition::SetGroupArea(RDAreaPair* group) {
+  if (group_) group_->RemoveDependent(this);
+  group_ = group;
+  groupNumber_ = 0;
+  if (group_) group_->AddDependent(this);
+}
+
+bool RDRunningTotalCondition::IsEqual(const QMObject* other) const {
+  auto* condition = dynamic_cast<const RDRunningTotalCondition*>(other);
+  return condition && condition->kind_ == kind_ && condition->field_.get() == field_.get() &&
+         condition->group_ == group_ && condition->formula_.get() == formula_.get();
+}
+
+// A condition without what it watches could never be met, nor be described.
+void RDRunningTotalCondition::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t) {
+  if (hint != HintDeleted) return;
+  const bool watched = source == fieldOf(*this) || (source == group_ && kind_ == vrRTEvalOnChangeOfGroup);
+  const Ref<RDRunningTotalCondition> keep(this);
+  if (source == group_) SetGroupArea(nullptr);
+  if (field_.Is(source)) field_.Set(nullptr);
+  if (formula_.Is(source)) formula_.Set(nullptr);
+  if (watched) SetConditionKind(vrRTEvalNoCondition);
+}
+
+ErrorCode RDRunningTotalCondition::WriteEmbeddedDescription(QMArchive& archive) const {
+  const RDFieldDefinition* field = fieldOf(*this);
+  if (auto e = archive.WriteBool(namesField(kind_) && !field ? vrRTEvalNoCondition : kind_)) return e;
+  if (field) return field->WriteEmbeddedDescription(archive);
+  return kind_ == vrRTEvalOnChangeOfGroup ? archive.WriteWord(GetGroupNumber()) : 0;
+}
+
+// ---- Running totals
+
+RDRunningTotalFieldDefinition::RDRunningTotalFieldDefinition(RDFieldManagerBase* owner)
+    : RDRunningTotalFieldDefinition(owner, {}, {}, nullptr, nullptr) {}
+
+RDRunningTotalFieldDefinition::RDRunningTotalFieldDefinition(RDFieldManagerBase* owner,
+                                                             const SummaryOperands& operands,
+                                                             std::string name,
+                                                             Ref<RDRunningTotalCondition> evaluate,
+                                                             Ref<RDRunningTotalCondition> reset)
+    : RDSummaryFieldDefinitionBase(owner, operands),
+      evaluate_(evaluate ? std::move(evaluate) : makeRef<RDRunningTotalCondition>()),
+      reset_(reset ? std::move(reset) : makeRef<RDRunningTotalCondition>()) {
+  setFirstName(std::move(name));
+  for (RDRunningTotalCondition* condition : conditions()) condition->AddDependent(this);
+}
+
+RDRunningTotalFieldDefinition::~RDRunningTotalFieldDefinition() {
+  beginEnding();
+  for (RDRunningTotalCondition* condition : conditions()) condition->RemoveDependent(this);
+  dropOperands();
+}
+
+ErrorCode RDRunningTotalFieldDefinition::AttachConditions() {
+  const RDReportDefinition* report = GetReportDefinition();
+  if (!report) return QMSetError(error::notSupported);
+  for (RDRunningTotalCondition* condition : conditions())
+    if (condition->GetConditionKind() == vrRTEvalOnChangeOfGroup && !condition->GetGroupArea())
+      condition->SetGroupArea(report->GetGroupAreaPair(uint16_t(condition->GetGroupNumber() - 1)));
+  return 0;
+}
+
+void RDRunningTotalFieldDefinition::SetSummarizedField(RDFieldDefinition* field) {
+  RDSummaryFieldDefinitionBase::SetSummarizedField(field);
+  UpdateValueTypeAndNotify();
+  NotifyDependents(HintNameChanged);
+}
+
+void RDRunningTotalFieldDefinition::SetSummaryOperation(VRSummaryType operation, bool update) {
+  const bool changes = operation != GetSummaryOperation();
+  RDSummaryFieldDefinitionBase::SetSummaryOperation(operation, update);
+  if (changes) NotifyDependents(HintNameChanged);
+}
+
+FieldType RDRunningTotalFieldDefinition::GetNameAndValueType(std::string& name) const {
+  name = GetFormulaName();
+  if (const RDFieldDefinition* field = GetSummarizedField())
+    name += ": " + nameOver(field->GetDescriptiveName());
+  return GetValueType();
+}
+
+bool RDRunningTotalFieldDefinition::IsStringSensitive() const {
+  for (const RDRunningTotalCondition* condition : conditions())
+    if (const RDFieldDefinition* field = fieldOf(*condition); field && field->IsStringSensitive())
+      return true;
+  return RDSummaryFieldDefinitionBase::IsStringSensitive();
+}
+
+std::vector<RDFieldDefinition*> RDRunningTotalFieldDefinition::operandFields() const {
+  return {GetSummarizedField(), GetSecondarySummarizedField(), fieldOf(*evaluate_), fieldOf(*reset_)};
+}
+
+void RDRunningTotalFieldDefinition::EnumerateFields(FieldCollector& fields, FieldWalk walk) {
+  walk.throughSummaries = true;
+  RDSummaryFieldDefinitionBase::EnumerateFields(fields, walk);
+}
+
+bool RDRunningTotalFieldDefinition::DependsOnFormula(FLFormula& formula) const {
+  FieldCollector fields;
+  for (RDFieldDefinition* operand : operandFields())
+    if (operand) operand->EnumerateFields(fields, kAllFields);
+  return fields.Contains(static_cast<RDFieldDefinition*>(&formula.GetField()));
+}
+
+void RDRunningTotalFieldDefinition::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) {
+  const bool losesOperand =
+      hint == HintDeleted && (source == GetSummarizedField() || source == GetSecondarySummarizedField());
+  const FieldReference self(nullptr, this, CountedAs::Nothing);
+  RDSummaryFieldDefinitionBase::OnDependencyChanged(source, hint, value);
+  if (losesOperand && self && !IsUsed()) removeFromOwner();
+}
+
+// ---- Stored forms
+
+ErrorCode RDRunningTotalFieldDefinition::transferRecord(FieldRecordSink& sink) {
+  const RDFieldManager* manager = GetFieldManager();
+  if (!manager) return QMSetError(error::notSupported);
+  return sink.Record(kRunningTotalTag, 4, [&]() -> ErrorCode {
+    if (auto e = RDSummaryFieldDefinitionBase::transferRecord(sink)) return e;
+    for (RDRunningTotalCondition* condition : conditions())
+      if (auto e = sink.IsStoring() ? manager->SaveConditionTSLV(*condition, *sink.Records())
+                                    : readCondition(sink, *condition))
+        return e;
+    return 0;
+  });
+}
+
+ErrorCode RDRunningTotalFieldDefinition::takeStoredOperands(std::span<RDFieldDefinition* const> fields) {
+  if (auto e = RDSummaryFieldDefinitionBase::takeStoredOperands(fields)) return e;
+  size_t next = 2;
+  for (RDRunningTotalCondition* condition : conditions()) {
+    if (!namesField(condition->GetConditionKind()) || next == fields.size()) continue;
+    RDFieldDefinition* field = fields[next++];
+    if (condition->GetConditionKind() == vrRTEvalOnChangeOfField)
+      condition->SetConditionField(field);
+    else if (!field || field->IsFormulaField())
+      condition->SetConditionFormula(static_cast<RDFormulaFieldDefinition*>(field));
+    else
+      return QMSetError(error::unsupportedVersion);
+  }
+  return UpdateValueType();
+}
+
+ErrorCode RDRunningTotalFieldDefinition::WriteEmbeddedDescription(QMArchive& archive) const {
+  if (auto e = RDSummaryFieldDefinitionBase::WriteEmbeddedDescription(archive)) return e;
+  if (auto e = archive.WriteString(GetName())) return e;
+  if (auto e = evaluate_->WriteEmbeddedDescription(archive)) return e;
+  return reset_->WriteEmbeddedDescription(archive);
+}
+
+}  // namespace vr

@@ -1,0 +1,304 @@
+#include "report/fields/summary_field.h"
+
+#include "framework/message.h"
+#include "report/definition/areas.h"
+#include "report/fields/special_fields.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+enum Result {
+  AsNumber,
+  AsSum,      // currency stays, all else gives a number
+  AsMaximum,  // the type of the field, but integers give a number
+  AsCount,
+};
+enum Argument { OnlyField, SecondField, Parameter };
+
+struct SummaryKind {
+  Result result;
+  Argument argument;
+  std::string_view function;
+  bool hasPercentage = false;  // "PercentOf" and its function
+
+  bool needsNumbers() const { return result == AsNumber || result == AsSum; }
+};
+
+// clang-format off
+constexpr SummaryKind kSummaryKinds[] = {  // by VRSummaryType
+    {AsSum,     OnlyField,   "Sum", true},
+    {AsSum,     OnlyField,   "Average", true},
+    {AsNumber,  OnlyField,   "Variance"},
+    {AsSum,     OnlyField,   "StdDev"},
+    {AsMaximum, OnlyField,   "Maximum", true},
+    {AsMaximum, OnlyField,   "Minimum", true},
+    {AsCount,   OnlyField,   "Count", true},
+    {AsNumber,  OnlyField,   "PopulationVariance"},
+    {AsSum,     OnlyField,   "PopulationStdDev"},
+    {AsCount,   OnlyField,   "DistinctCount", true},
+    {AsNumber,  SecondField, "Correlation"},
+    {AsNumber,  SecondField, "Covariance"},
+    {AsSum,     SecondField, "WeightedAverage"},
+    {AsSum,     OnlyField,   "Median"},
+    {AsSum,     Parameter,   "PthPercentile"},
+    {AsMaximum, Parameter,   "NthLargest"},
+    {AsMaximum, Parameter,   "NthSmallest"},
+    {AsMaximum, OnlyField,   "Mode"},
+    {AsMaximum, Parameter,   "NthMostFrequent"},
+    {AsNumber,  OnlyField,   ""},  // a percentage
+};
+// clang-format on
+
+const SummaryKind& kindOf(VRSummaryType operation) {
+  return kSummaryKinds[isSummaryOperation(operation) ? operation : vrSTDPercentage];
+}
+
+const RDSummaryFieldDefinition* asSummary(const RDFieldDefinition* field) {
+  return dynamic_cast<const RDSummaryFieldDefinition*>(field);
+}
+
+// What follows the fields in a formula's call. Nothing: no formula can name a summary of this place.
+std::optional<std::string> placeArguments(const RDSummaryFieldDefinition& summary) {
+  const RDAreaPair* pair = summary.GetAreaPair();
+  if (!pair) return {};
+  if (!pair->IsGroupPair()) return "";
+  const std::string group = groupArguments(static_cast<const RDGroupAreaPair*>(pair)->GetGroupOptions());
+  return group.empty() ? std::nullopt : std::optional(", " + group);
+}
+
+std::string referenceOf(const RDFieldDefinition* field) {
+  return field ? field->GetFormulaReference() : std::string();
+}
+
+std::string percentageReference(const RDSummaryFieldDefinition* part, const RDSummaryFieldDefinition* whole) {
+  if (!part || !whole) return {};
+  const SummaryKind& kind = kindOf(part->GetSummaryOperation());
+  const std::string field = referenceOf(part->GetSummarizedField());
+  const auto place = placeArguments(*part), basePlace = placeArguments(*whole);
+  if (!kind.hasPercentage || field.empty() || !place || !basePlace) return {};
+  return "PercentOf" + std::string(kind.function) + " (" + field + *place + *basePlace + ')';
+}
+
+}  // namespace
+
+// ---- What is summarized, and how
+
+RDSummaryFieldDefinitionBase::RDSummaryFieldDefinitionBase(RDFieldManagerBase* owner,
+                                                           const SummaryOperands& operands)
+    : RDFieldDefinition(owner),
+      operation_(operands.operation),
+      parameter_(operands.parameter),
+      hierarchical_(operands.hierarchical) {
+  second_.Set(operands.second);
+  field_.Set(operands.field);
+}
+
+void RDSummaryFieldDefinitionBase::dropOperands() {
+  const FieldReference field = std::move(field_), second = std::move(second_);
+}
+
+// Groups move, so the base summary knows best.
+int16_t RDSummaryFieldDefinitionBase::GetPercentageBaseGroup() const {
+  const RDSummaryFieldDefinition* base = IsPercentage() ? asSummary(second_.get()) : nullptr;
+  return base && base->GetAreaPair() ? base->GetGroupNumber() : percentageBaseGroup_;
+}
+
+void RDSummaryFieldDefinitionBase::SetSummarizedField(RDFieldDefinition* field) {
+  field_.Set(field);
+}
+
+void RDSummaryFieldDefinitionBase::SetSecondarySummarizedField(RDFieldDefinition* field) {
+  second_.Set(field);
+}
+
+void RDSummaryFieldDefinitionBase::SetSummaryOperation(VRSummaryType operation, bool update) {
+  operation_ = operation;
+  if (update) UpdateValueTypeAndNotify();
+}
+
+ErrorCode RDSummaryFieldDefinitionBase::UpdateValueType() {
+  if (!field_) {
+    SetTypeAndLength(FieldType::String, kFLAnyTextLength);
+    return 0;
+  }
+  const Result result = kindOf(operation_).result;
+  const FieldType type = field_->GetValueType();
+  if (result == AsCount)
+    SetTypeAndLength(GetValueType() == FieldType::Int32u ? FieldType::Int32u : FieldType::Int32s, 4);
+  else if ((result != AsNumber && type == FieldType::Currency) ||
+           (result == AsMaximum && !IsNumericType(type)))
+    SetTypeAndLength(type, uint16_t(field_->GetLength()));
+  else
+    SetTypeAndLength(FieldType::Number, FixedSizeOf(FieldType::Number));
+  return 0;
+}
+
+void RDSummaryFieldDefinitionBase::UpdateValueTypeAndNotify() {
+  const FieldType type = GetValueType();
+  const uint32_t length = GetLength();
+  if (!UpdateValueType()) NotifyTypeChange(type, length);
+}
+
+bool RDSummaryFieldDefinitionBase::IsStringSensitive() const {
+  return field_ && field_->GetValueType() == FieldType::String && kindOf(operation_).result == AsMaximum;
+}
+
+bool RDSummaryFieldDefinitionBase::RestsOnSingleUseDatabaseField() const {
+  return field_ && field_->RestsOnSingleUseDatabaseField();
+}
+
+void RDSummaryFieldDefinitionBase::EnumerateFields(FieldCollector& fields, FieldWalk walk) {
+  RDFieldDefinition::EnumerateFields(fields, walk);
+  if (!walk.throughSummaries || !fields.Enter(this, walk)) return;
+  for (RDFieldDefinition* operand : operandFields())
+    if (operand) operand->EnumerateFields(fields, walk);
+}
+
+std::vector<RDFieldDefinition*> RDSummaryFieldDefinitionBase::operandFields() const {
+  return {field_.get(), second_.get()};
+}
+
+void RDSummaryFieldDefinitionBase::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t) {
+  if (!field_.Is(source) && !second_.Is(source)) return;
+  const FieldReference self(nullptr, this, CountedAs::Nothing);
+  if (hint == HintDeleted) {
+    dropOperands();
+    if (self) NotifyDependents(HintDeleted);
+    return;
+  }
+  if (hint != HintValueTypeChanged && hint != HintValueLengthChanged) return;
+  const auto& changed = static_cast<const RDFieldDefinition&>(*source);
+  const bool needsNumbers = kindOf(operation_).needsNumbers() && !IsPercentage();
+  if (operation_ != vrSTCount && (changed.IsMemo() || (needsNumbers && !changed.IsNumeric()))) {
+    parameter_ = 0;
+    second_.Set(nullptr);
+    if (self) SetSummaryOperation(vrSTCount, false);
+  }
+  if (self) UpdateValueTypeAndNotify();
+}
+
+std::string RDSummaryFieldDefinitionBase::nameOver(const std::string& operand) const {
+  if (!field_ || operand.empty() || !isSummaryOperation(operation_)) return {};
+  const uint32_t format = textId::summaryNames + operation_;
+  std::optional<std::string> name;
+  switch (kindOf(operation_).argument) {
+    case OnlyField:
+      name = QMFormatMessage(format, IsPercentage() ? field_->GetFormulaName() : operand);
+      break;
+    case SecondField:
+      name = QMFormatMessage(format, operand, second_ ? second_->GetDescriptiveName() : "");
+      break;
+    case Parameter: name = QMFormatMessage(format, parameter_, operand); break;
+  }
+  return name.value_or("");
+}
+
+// ---- Where
+
+RDSummaryFieldDefinition::RDSummaryFieldDefinition(RDFieldManagerBase* owner)
+    : RDSummaryFieldDefinitionBase(owner) {}
+
+RDSummaryFieldDefinition::RDSummaryFieldDefinition(RDFieldManagerBase* owner, RDAreaPair* pair,
+                                                   const SummaryOperands& operands)
+    : RDSummaryFieldDefinitionBase(owner, operands) {
+  setAreaPair(pair);
+  percentageBaseGroup_ = GetPercentageBaseGroup();
+}
+
+RDSummaryFieldDefinition::RDSummaryFieldDefinition(RDFieldManagerBase* owner, SummaryLocation location,
+                                                   RDReportObject* object, const SummaryOperands& operands,
+                                                   int16_t percentageBaseGroup)
+    : RDSummaryFieldDefinitionBase(owner, operands), location_(location), object_(object) {
+  percentageBaseGroup_ = percentageBaseGroup;
+}
+
+RDSummaryFieldDefinition::~RDSummaryFieldDefinition() {
+  beginEnding();
+  setAreaPair(nullptr);
+  dropOperands();
+}
+
+void RDSummaryFieldDefinition::setAreaPair(RDAreaPair* pair) {
+  if (pair_) pair_->RemoveDependent(this);
+  pair_ = pair;
+  if (pair_) pair_->AddDependent(this);
+}
+
+int16_t RDSummaryFieldDefinition::GetGroupNumber() const {
+  return pair_ ? pair_->GetGroupNumber() : int16_t(-1);
+}
+
+bool RDSummaryFieldDefinition::IsGroupOrNoPair() const {
+  return !pair_ || pair_->GetKind() != AreaKind::Report;
+}
+
+bool RDSummaryFieldDefinition::IsShownInArea(const RDAreaPairIdentifier& area, bool forced) const {
+  if (forced || location_ == SummaryLocation::AnalysisObject) return true;
+  if (!pair_ || area.kind != AreaKind::Group) return false;
+  return !pair_->IsGroupPair() || area.groupNumber > pair_->GetIdentifier().groupNumber;
+}
+
+bool RDSummaryFieldDefinition::IsEqual(const QMObject* other) const {
+  auto* summary = dynamic_cast<const RDSummaryFieldDefinition*>(other);
+  if (!summary) return false;
+  SummaryOperands operands = summary->GetOperands();
+  operands.hierarchical = GetHierarchicalSummaryType();
+  return operands == GetOperands() && summary->location_ == location_ && summary->pair_ == pair_ &&
+         summary->object_ == object_ && summary->GetPercentageBaseGroup() == GetPercentageBaseGroup();
+}
+
+void RDSummaryFieldDefinition::ReleaseUse() {
+  RDFieldDefinition::ReleaseUse();
+  if (!IsUsedOrHeld()) removeFromOwner();
+}
+
+void RDSummaryFieldDefinition::ReleaseHold() {
+  RDFieldDefinition::ReleaseHold();
+  if (!IsUsedOrHeld()) removeFromOwner();
+}
+
+void RDSummaryFieldDefinition::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) {
+  if (source != pair_) return RDSummaryFieldDefinitionBase::OnDependencyChanged(source, hint, value);
+  if (hint == HintGroupNumberChanged || hint == HintGroupConditionChanged)
+    return NotifyDependents(hint, value);
+  if (hint != HintDeleted) return;
+  setAreaPair(nullptr);
+  const FieldReference keep(nullptr, this, CountedAs::Hold);
+  NotifyDependents(HintDeleted);
+}
+
+// ---- Names
+
+std::string RDSummaryFieldDefinition::GetDescriptiveName() const {
+  const RDFieldDefinition* field = GetSummarizedField();
+  return field ? nameOver(field->GetDescriptiveName()) : std::string();
+}
+
+std::string RDSummaryFieldDefinition::GetFormulaName() const {
+  const RDFieldDefinition* field = GetSummarizedField();
+  return field ? nameOver(field->GetFormulaName()) : std::string();
+}
+
+std::string RDSummaryFieldDefinition::GetShortNameFor(bool operandOnly) const {
+  const RDFieldDefinition* field = GetSummarizedField();
+  const std::string operand = field ? field->GetShortNameFor(operandOnly) : std::string();
+  return operandOnly ? operand : nameOver(operand);
+}
+
+std::string RDSummaryFieldDefinition::GetFormulaReference() const {
+  const auto [field, operation, second, parameter, hierarchical] = GetOperands();
+  if (IsPercentage()) return percentageReference(asSummary(field), asSummary(second));
+  const SummaryKind& kind = kindOf(operation);
+  const std::string operand = referenceOf(field);
+  const auto place = placeArguments(*this);
+  if (kind.function.empty() || operand.empty() || !place) return {};
+
+  std::string text = std::string(kind.function) + " (";
+  if (kind.argument == Parameter) text += std::to_string(parameter) + ", ";
+  text += operand;
+  if (kind.argument == SecondField) text += ", " + referenceOf(second);
+  return text + *place + ')';
+}
+
+}  // namespace vr

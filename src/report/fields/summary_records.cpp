@@ -1,0 +1,263 @@
+// The stored forms of summaries. Records and charts store a percentage as the summary that it is made from,
+// with the group of its base; readers make its two summaries anew.
+//
+//   126 { 113, operation, 0, N, field, second field, [percentage, [base group]], [hierarchical] }
+//   127 { 126, location, its number }
+//   archive       base, version, area pair, cross-tab, field, operation, a word
+//   description   operation, no field, [field], has second, [[base group] second field], N, hierarchical
+//   of a chart    operation, field, has second, [second field], N, [base operation, base group]
+#include <algorithm>
+
+#include "report/definition/areas.h"
+#include "report/definition/report_definition.h"
+#include "report/fields/field_manager.h"
+#include "report/fields/field_record.h"
+#include "report/fields/summary_field.h"
+#include "report/objects/report_object.h"
+
+namespace vr {
+namespace {
+
+constexpr uint16_t kSummaryBaseTag = 126, kSummaryTag = 127;
+constexpr int kDeepestNesting = 8;  // of summaries in summaries; beyond it they form a circle
+
+bool isBaseOperation(int32_t operation) {
+  return isSummaryOperation(operation) && operation != vrSTDPercentage;
+}
+
+ErrorCode addObjectSummary(RDFieldManager& manager, RDReportObject* object, const SummaryOperands& operands,
+                           int16_t baseGroup, RDSummaryFieldDefinition*& summary) {
+  auto made = std::make_unique<RDSummaryFieldDefinition>(&manager, SummaryLocation::AnalysisObject, object,
+                                                         operands, baseGroup);
+  if (auto e = made->UpdateValueType()) return e;
+  summary = made.get();
+  manager.AdoptUnlisted(std::move(made));
+  return 0;
+}
+
+}  // namespace
+
+// ---- What is summarized
+
+SummaryOperands RDSummaryFieldDefinitionBase::storedOperands() const {
+  SummaryOperands stored = GetOperands();
+  if (!IsPercentage()) return stored;
+  stored.second = nullptr;
+  stored.operation = percentageBaseOperation_;
+  if (auto* part = dynamic_cast<const RDSummaryFieldDefinition*>(stored.field)) {
+    stored.field = part->GetSummarizedField();
+    stored.operation = part->GetSummaryOperation();
+  }
+  return stored;
+}
+
+ErrorCode RDSummaryFieldDefinitionBase::transferRecord(FieldRecordSink& sink) {
+  static constexpr Step<SummaryOperands> kOperation[] = {
+      field<&SummaryOperands::operation>(As::Compact),
+      constant<0>(As::Compact),
+      field<&SummaryOperands::parameter>(As::Word),
+  };
+  if (sink.StoresOlderFormat() && IsPercentage()) return QMSetError(error::percentageNotInOldFormat);
+  SummaryOperands stored = sink.IsStoring() ? storedOperands() : SummaryOperands{};
+  bool percentage = sink.IsStoring() && IsPercentage();
+  int16_t baseGroup = sink.IsStoring() ? GetPercentageBaseGroup() : int16_t(-1);
+  const ErrorCode failure = sink.Record(kSummaryBaseTag, 4, [&]() -> ErrorCode {
+    if (auto e = RDFieldDefinition::transferRecord(sink)) return e;
+    if (auto e = TransferFields(sink, stored, kOperation)) return e;
+    if (auto e = sink.Reference(stored.field)) return e;
+    if (auto e = sink.Reference(stored.second)) return e;
+    if (!sink.HasMore()) return 0;
+    if (auto e = TransferValue(sink, percentage, As::Short)) return e;
+    if (percentage)
+      if (auto e = TransferValue(sink, baseGroup, As::Short)) return e;
+    return sink.HasMore() ? TransferValue(sink, stored.hierarchical, As::Compact) : 0;
+  });
+  if (failure || sink.IsStoring()) return failure;
+
+  if (!isBaseOperation(stored.operation)) return QMSetError(error::unsupportedVersion);
+  operation_ = percentage ? vrSTDPercentage : stored.operation;
+  percentageBaseOperation_ = stored.operation;
+  percentageBaseGroup_ = baseGroup;
+  parameter_ = stored.parameter;
+  hierarchical_ = stored.hierarchical;
+  return 0;
+}
+
+bool RDSummaryFieldDefinitionBase::nestsTooDeep(const RDFieldDefinition* field, int depth) const {
+  auto* summary = dynamic_cast<const RDSummaryFieldDefinitionBase*>(field);
+  if (!summary) return false;
+  if (summary == this || depth == kDeepestNesting) return true;
+  return std::ranges::any_of(summary->operandFields(),
+                             [&](auto* next) { return nestsTooDeep(next, depth + 1); });
+}
+
+ErrorCode RDSummaryFieldDefinitionBase::ResolveFieldReferences(
+    std::span<const DeferredFieldReference> stored) {
+  std::vector<RDFieldDefinition*> fields;
+  if (auto e = findStoredFields(stored, fields)) return e;
+  fields.resize(std::max<size_t>(fields.size(), 2));
+  return takeStoredOperands(fields);
+}
+
+ErrorCode RDSummaryFieldDefinitionBase::takeStoredOperands(std::span<RDFieldDefinition* const> fields) {
+  if (std::ranges::any_of(fields, [&](auto* field) { return nestsTooDeep(field, 0); }))
+    return QMSetError(error::unsupportedVersion);
+  field_.Set(fields[0]);
+  second_.Set(fields[1]);
+  return 0;
+}
+
+bool RDSummaryFieldDefinitionBase::CheckOlderFormat(std::string& message) const {
+  if (!IsPercentage()) return true;
+  appendOlderFormatReason(message, error::percentageNotInOldFormat);
+  return false;
+}
+
+ErrorCode RDSummaryFieldDefinitionBase::WriteEmbeddedDescription(QMArchive& archive) const {
+  if (auto e = RDFieldDefinition::WriteEmbeddedDescription(archive)) return e;
+  if (auto e = archive.WriteBool(operation_)) return e;
+  if (auto e = archive.WriteBool(!field_)) return e;
+  if (field_)
+    if (auto e = field_->WriteEmbeddedDescription(archive)) return e;
+  if (auto e = archive.WriteBool(bool(second_))) return e;
+  if (second_ && IsPercentage())
+    if (auto e = archive.WriteShort(GetPercentageBaseGroup())) return e;
+  if (second_)
+    if (auto e = second_->WriteEmbeddedDescription(archive)) return e;
+  if (auto e = archive.WriteWord(parameter_)) return e;
+  return archive.WriteBool(hierarchical_);
+}
+
+// ---- Where
+
+uint16_t RDSummaryFieldDefinition::currentLocationNumber() const {
+  if (location_ == SummaryLocation::AreaPair) {
+    if (!pair_) return kNoIndex;
+    return GetGroupNumber() >= 0 ? uint16_t(GetGroupNumber()) : locationNumber_;
+  }
+  if (location_ != SummaryLocation::CrossTab) return locationNumber_;
+  // A summary that is still held may outlive its cross-tab.
+  const RDReportDefinition* report = GetReportDefinition();
+  if (!report || std::ranges::count(report->GetCrossTabs(), object_) == 0) return kNoIndex;
+  return dynamic_cast<const CrossTabContents&>(*object_).GetGridIdentifier();
+}
+
+ErrorCode RDSummaryFieldDefinition::transferRecord(FieldRecordSink& sink) {
+  if (sink.IsStoring()) {
+    if (uint16_t(location_) > uint16_t(SummaryLocation::AnalysisObject))
+      return QMSetError(error::notSupported);
+    locationNumber_ = currentLocationNumber();
+  }
+  return sink.Record(kSummaryTag, 4, [&] {
+    if (auto e = RDSummaryFieldDefinitionBase::transferRecord(sink)) return e;
+    if (auto e = TransferValue(sink, location_, As::Short)) return e;
+    return TransferValue(sink, locationNumber_, As::Word);
+  });
+}
+
+ErrorCode RDSummaryFieldDefinition::ReadTSLV(QMTSLVStream& stream, DeferredFieldReferences* deferred) {
+  if (auto e = RDSummaryFieldDefinitionBase::ReadTSLV(stream, deferred)) return e;
+  return location_ == SummaryLocation::AnalysisObject ? rebuildPercentage() : 0;
+}
+
+ErrorCode RDSummaryFieldDefinition::ResolveLocation() {
+  const RDReportDefinition* report = GetReportDefinition();
+  if (!report || (location_ != SummaryLocation::AreaPair && location_ != SummaryLocation::CrossTab))
+    return QMSetError(error::notSupported);
+  if (locationNumber_ == kNoIndex) return 0;  // also of those that were made in their place
+  if (location_ == SummaryLocation::CrossTab) {
+    object_ = locationNumber_ <= UINT8_MAX ? report->FindCrossTab(uint8_t(locationNumber_)) : nullptr;
+    return 0;
+  }
+  setAreaPair(pairOfGroup(locationNumber_));
+  return pair_ ? rebuildPercentage() : 0;
+}
+
+RDAreaPair* RDSummaryFieldDefinition::pairOfGroup(int32_t number) const {
+  const RDReportDefinition& report = *GetReportDefinition();
+  return number <= 0 ? report.GetReportAreaPair() : report.GetGroupAreaPair(uint16_t(number - 1));
+}
+
+ErrorCode RDSummaryFieldDefinition::rebuildPercentage() {
+  RDFieldManager* manager = GetFieldManager();
+  const SummaryOperands operands{GetSummarizedField(), percentageBaseOperation_};
+  if (!IsPercentage() || !manager || !operands.field || GetSecondarySummarizedField()) return 0;
+  auto summaryAt = [&](RDAreaPair* pair, RDSummaryFieldDefinition*& summary) -> ErrorCode {
+    if (!pair_) return addObjectSummary(*manager, object_, operands, -1, summary);
+    if (!pair) return QMSetError(error::unsupportedVersion);
+    if (auto e = manager->GetGroupSummaryField(pair, operands, summary)) return e;
+    return summary->UpdateValueType();
+  };
+  RDSummaryFieldDefinition *part = nullptr, *whole = nullptr;
+  if (auto e = summaryAt(pair_, part)) return e;
+  if (auto e = summaryAt(pair_ ? pairOfGroup(percentageBaseGroup_) : nullptr, whole)) return e;
+  SetSummarizedField(part);
+  SetSecondarySummarizedField(whole);
+  return 0;
+}
+
+ErrorCode RDSummaryFieldDefinition::WriteEmbeddedDescription(QMArchive& archive) const {
+  if (auto e = RDSummaryFieldDefinitionBase::WriteEmbeddedDescription(archive)) return e;
+  return archive.WriteBool(!pair_ || !pair_->IsGroupPair());
+}
+
+ErrorCode RDSummaryFieldDefinition::SerializeEx(QMArchive& archive) {
+  if (auto e = RDFieldDefinition::SerializeEx(archive)) return e;
+  if (auto e = archive.ReadVersion({kFieldArchiveVersion})) return e;
+  RDAreaPair* pair = nullptr;
+  if (auto e = archive.ReadObjectReference(pair)) return e;
+  setAreaPair(pair);
+  if (auto e = archive.ReadObjectReference(object_)) return e;
+  location_ = object_ ? SummaryLocation::CrossTab : SummaryLocation::AreaPair;
+  RDFieldDefinition* operands[2] = {};
+  if (auto e = ReadArchived(archive, operands[0])) return e;
+  if (auto e = takeStoredOperands(operands)) return e;
+  int32_t operation, unused;
+  if (auto e = archive.ReadWordAsInt(operation)) return e;
+  if (!isBaseOperation(operation)) return QMSetError(error::unsupportedVersion);
+  SetSummaryOperation(VRSummaryType(operation), false);
+  return archive.ReadWordAsInt(unused);
+}
+
+// ---- Of charts and maps
+
+ErrorCode RDSummaryFieldDefinition::WriteObjectSummary(QMArchive& archive) const {
+  const SummaryOperands stored = storedOperands();
+  if (!stored.field) return QMSetError(error::notSupported);
+  if (auto e = archive.WriteBool(GetSummaryOperation())) return e;
+  if (auto e = stored.field->WriteEmbeddedDescription(archive)) return e;
+  if (auto e = writeOptionalDescription(archive, stored.second)) return e;
+  if (auto e = archive.WriteWord(stored.parameter)) return e;
+  if (!IsPercentage()) return 0;
+  if (auto e = archive.WriteBool(stored.operation)) return e;
+  return archive.WriteShort(GetPercentageBaseGroup());
+}
+
+ErrorCode RDSummaryFieldDefinition::ReadObjectSummary(QMArchive& archive, RDReportObject* object,
+                                                      RDFieldManager& manager,
+                                                      RDSummaryFieldDefinition*& summary) {
+  summary = nullptr;
+  FieldSink sink(archive);
+  SummaryOperands operands;
+  bool hasSecond = false;
+  if (auto e = TransferValue(sink, operands.operation, As::Short)) return e;
+  if (auto e = manager.ReadEmbeddedField(archive, operands.field)) return e;
+  if (auto e = TransferValue(sink, hasSecond, As::Short)) return e;
+  if (hasSecond)
+    if (auto e = manager.ReadEmbeddedField(archive, operands.second)) return e;
+  if (auto e = archive.ReadWord(operands.parameter)) return e;
+
+  VRSummaryType baseOperation = operands.operation;
+  int16_t baseGroup = -1;
+  if (operands.operation == vrSTDPercentage) {
+    operands.second = nullptr;
+    if (auto e = TransferValue(sink, baseOperation, As::Short)) return e;
+    if (auto e = archive.ReadShort(baseGroup)) return e;
+  }
+  if (!isBaseOperation(baseOperation)) return QMSetError(error::unsupportedVersion);
+  if (auto e = addObjectSummary(manager, object, operands, baseGroup, summary)) return e;
+  summary->percentageBaseOperation_ = baseOperation;
+  return summary->rebuildPercentage();
+}
+
+}  // namespace vr
