@@ -23,10 +23,7 @@
 #include <fstream>
 #include <stdexcept>
 
-#include "formula/compile/compiler.h"
-#include "formula/compile/encoder.h"
-#include "formula/parse/formula_object.h"
-#include "support/formula_host.h"
+#include "support/formula_outcome.h"
 
 using namespace vr;
 
@@ -55,23 +52,6 @@ std::string unescaped(std::string_view text) {
     result += !escape ? text[i] : text[++i] == 'n' ? '\n' : '\\';
   }
   return result;
-}
-
-// No formula may give a range or an array, so those are compiled step by step, and taken from the stack.
-ErrorCode runExpression(TestFormula& formula, FLRunValue& value) {
-  FLFormulaInterface& host = formula.host;
-  FLNodePtr tree;
-  if (auto e = FLFormulaObject(host).Parse(formula, tree)) return e;
-  if (!tree) throw Fault("an expression is missing");
-  FLFormulaCompiler compiler(host, &formula);
-  if (!compiler.CheckTypes(tree) || !compiler.CheckEvaluationTime(tree)) return compiler.GetError();
-  std::shared_ptr<const FLCode> code;
-  if (auto e = FLEncoder(host).Encode(formula, tree.get(), code)) return e;
-  std::vector<FLRunValue> values;
-  if (auto e = host.GetEvaluatorHolder().RunCode(formula, *code, host.IsRecordDataOnly(), 0, values))
-    return e;
-  value = values.empty() ? FLRunValue() : values[0];
-  return 0;
 }
 
 // ---- Reading values
