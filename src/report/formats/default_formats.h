@@ -1,6 +1,8 @@
 // The formats that a field gets when nothing else is said: from the regional settings, then from the user's
-// saved choices. One object serves all reports and threads.
+// saved choices. One object serves all reports and threads; it is changed only while no report is formatted.
 #pragma once
+#include <array>
+
 #include "report/formats/field_format.h"
 
 namespace vr {
@@ -14,6 +16,7 @@ class RDDefaultFieldFormats {
   static void ReleaseInstance();
 
   const RDFieldFormat* GetFormatForValueType(FieldType) const;  // null for types that have no format
+  const RDFieldFormatInstance& GetValues(FieldType) const;      // for those, the values of a new format
   void CopyDefaultInto(RDFieldFormat&, FieldType) const;
   void StoreDefault(const RDFieldFormat&, FieldType);
   static void ApplyDefaultsForValueType(const RDFieldFormat& source, RDFieldFormat& target, FieldType);
@@ -29,7 +32,24 @@ class RDDefaultFieldFormats {
   std::string thousandsSeparator, decimalSeparator, listSeparator;
 
  private:
+  enum Kind : size_t { Number, WholeNumber, Currency, Boolean, DateTime, Date, Time, Text, None };
+  static Kind kindOf(FieldType);
+  RDDefaultFieldFormats();
+  void readRegionalSettings();
+  void applySystemAmount(RDNumericFieldFormat&, FieldType) const;
+  void publishValues();
+
+  std::array<RDFieldFormat, None> formats_;
+  std::array<RDFieldFormatInstance, None + 1> values_;  // of the formats, for reading without a look-up
   RDFieldFormat system_, systemLongDate_;
 };
+
+inline const RDFieldFormatInstance& defaultFormatFor(FieldType type) {
+  return RDDefaultFieldFormats::GetInstance().GetValues(type);
+}
+inline const RDNumericFieldFormatInstance& defaultAmountFormat(bool currency) {
+  return currency ? *defaultFormatFor(FieldType::Currency).currency
+                  : *defaultFormatFor(FieldType::Number).number;
+}
 
 }  // namespace vr
