@@ -18,7 +18,8 @@ struct Reader final : FLSnapshotSource {
 };
 
 Ref<FLVariableSnapshot> pageNumbered(uint32_t page, int32_t inNumbering = 1) {
-  return makeRef<FLVariableSnapshot>(page, FLVariableSnapshot::FormatterValues{}, nullptr, nullptr, inNumbering);
+  return makeRef<FLVariableSnapshot>(page, FLVariableSnapshot::FormatterValues{}, nullptr, nullptr,
+                                     inNumbering);
 }
 Ref<FLVariableSnapshot> pageAfter(const FLVariableSnapshot& previous, const Reader* reader = nullptr) {
   return makeRef<FLVariableSnapshot>(previous, FLVariableSnapshot::FormatterValues{}, reader, nullptr, 0);
@@ -78,13 +79,15 @@ TEST_CASE("Pages are found in any order") {
   CHECK(!FLVariableSnapshotList().Find(0));
   FLVariableSnapshotList list;
   for (uint32_t page : {7, 1, 2, 5, 3}) list.Add(pageNumbered(page));
-  const std::pair<uint32_t, uint32_t> cases[] = {{1, 1}, {2, 2}, {3, 3}, {5, 5}, {2, 2}, {99, 7}, {4, 5}, {0, 1}};
+  const std::pair<uint32_t, uint32_t> cases[] = {{1, 1}, {2, 2},  {3, 3}, {5, 5},
+                                                 {2, 2}, {99, 7}, {4, 5}, {0, 1}};
   for (auto [asked, found] : cases) CHECK(list.Find(asked)->GetPageNumber() == found);
 }
 
 TEST_CASE("Page counts are resolved for each run, once the last page is known") {
   FLVariableSnapshotList list = listOf(10, 4);
-  FLVariableSnapshot &early = addSubreport(*list.Find(2), kFirst, 2), &other = addSubreport(*list.Find(2), kSecond, 2);
+  FLVariableSnapshot &early = addSubreport(*list.Find(2), kFirst, 2),
+                     &other = addSubreport(*list.Find(2), kSecond, 2);
   addSubreport(*list.Find(3), kFirst, 3);
   list.ResolvePageCounts();
   CHECK(!list.ArePagesResolved());

@@ -1,5 +1,6 @@
-#include "reports.h"
 #include "support/stored.h"
+
+#include "reports.h"
 
 using namespace vr;
 using namespace stored;
@@ -84,12 +85,14 @@ TEST_CASE("Variables and values of every type survive a save and load") {
   std::vector<std::string> assignments{"booleanVar b := true; booleanVar array ba := [false, true]"};
   std::vector<std::string> tests{"booleanVar b; booleanVar array ba; b and ba[2] and not ba[1]"};
   for (const auto& [type, low, high] : scalars) {
-    const std::string word = type + "Var ", one = "one" + type, range = "range" + type, array = "array" + type,
-                      ranges = "ranges" + type;
-    const std::string declared = "local numberVar uncounted;" + word + one + "; shared " + word + "range " + range +
-                                 ";" + word + "array " + array + ";" + word + "range array " + ranges + ";";
-    assignments.push_back(declared + one + ":=" + high + ";" + range + ":=" + low + " _to " + high + ";" + array +
-                          ":= [" + low + "," + high + "];" + ranges + ":= [upTo " + low + ", upFrom_ " + high + "]");
+    const std::string word = type + "Var ", one = "one" + type, range = "range" + type,
+                      array = "array" + type, ranges = "ranges" + type;
+    const std::string declared = "local numberVar uncounted;" + word + one + "; shared " + word + "range " +
+                                 range + ";" + word + "array " + array + ";" + word + "range array " +
+                                 ranges + ";";
+    assignments.push_back(declared + one + ":=" + high + ";" + range + ":=" + low + " _to " + high + ";" +
+                          array + ":= [" + low + "," + high + "];" + ranges + ":= [upTo " + low +
+                          ", upFrom_ " + high + "]");
     tests.push_back(declared + one + "=" + high + " and " + one + " in " + range + " and not (" + array +
                     "[1] in " + range + ") and " + array + "[2] = " + one + " and " + low + " in " + ranges +
                     " and not (" + one + " in " + ranges + ")");

@@ -64,10 +64,8 @@ TEST_CASE("Sets copy and merge by their kind") {
     FLValueSetKind kind;
     const char *copy, *updated, *updatedFromEmpty;  // a set of twos is updated
   } cases[] = {
-      {All, "1111 state", "1111 state", "----"},
-      {FLValueSetKind(9), "1111 state", "1111 state", "----"},
-      {Reading, "11-- state", "11-- state", "----"},
-      {Printing, "--11 state", "2211 state", "22--"},
+      {All, "1111 state", "1111 state", "----"},     {FLValueSetKind(9), "1111 state", "1111 state", "----"},
+      {Reading, "11-- state", "11-- state", "----"}, {Printing, "--11 state", "2211 state", "22--"},
       {SharedOnly, "---1", "2221", "2222"},
   };
   for (const auto& c : cases) {
