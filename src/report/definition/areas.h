@@ -28,8 +28,8 @@ class RDArea : public RDNamedObjectWithProxy {
   const QMOwnerArray<RDSection>& GetSections() const { return sections_; }
   RDSection& AddSection(std::unique_ptr<RDSection>);
   RDSection& InsertSection(std::unique_ptr<RDSection>, uint16_t index);
-  std::unique_ptr<RDSection> RemoveSection(
-      RDSection&);                                 // the last one left hands its page breaks to the area
+  // When one section is left, it hands its page breaks to the area. Null: it is not there.
+  std::unique_ptr<RDSection> RemoveSection(RDSection&);
   int32_t IndexOfSection(const RDSection*) const;  // -1
   RDSection* GetSection(int32_t n) const;          // counting only those that are no underlay
 
@@ -57,6 +57,12 @@ class RDArea : public RDNamedObjectWithProxy {
   Kept<QMProxy> CreateProxy() override;
 
  private:
+  friend class RDAreaPair;
+  void placeIn(RDAreaPair&, bool header);
+  void placeSections(int32_t from = 0);
+  void takePageBreaks(RDSection&);
+  int32_t heightOfSections(bool formulasMayUnderlay) const;
+
   RDAreaIdentifier identifier_;
   RDAreaPair* pair_ = nullptr;
   RDSectionOptions options_;
@@ -117,11 +123,19 @@ class RDAreaPair : public QMObjectWithDependencies, public FLAreaPair {
 
  protected:
   RDAreaPair(RDReportDefinition*, RDAreaPairIdentifier);
+  void createAreas();  // without sections
+
+  // What a kind stores of its own: before the XML tag, after the areas, and last in the older form.
+  virtual ErrorCode transferOwnFields(FieldSink&) { return 0; }
+  virtual ErrorCode transferOwnRecords(QMTSLVStream&, bool storing) { return 0; }
+  virtual ErrorCode readArchivedOwnFields(QMArchive&);
 
   RDReportDefinition* report_;
   RDAreaPairIdentifier identifier_;
 
  private:
+  ErrorCode readRecords(QMTSLVStream&);
+
   RDXmlTag xmlTag_;
   std::unique_ptr<RDArea> header_, footer_;
 };
@@ -140,6 +154,10 @@ class RDDetailArea : public RDAreaPair {
  public:
   explicit RDDetailArea(RDReportDefinition* report = nullptr) : RDAreaPair(report, {AreaKind::Detail}) {}
   uint16_t copiesToPrint = 1;
+
+ private:
+  ErrorCode transferOwnFields(FieldSink&) override;
+  ErrorCode readArchivedOwnFields(QMArchive&) override;
 };
 
 class RDGroupAreaPair : public RDAreaPair {
@@ -163,14 +181,23 @@ class RDGroupAreaPair : public RDAreaPair {
   std::string GetShortDescription() const override;
   std::string GetLongDescription() const override;
   std::string GetGroupTitle() const;
+  enum class Wording { Long, Middle, Short };
+  // ": Orders.Amount - A", to follow the name of the pair or of a section. Empty when it cannot be said.
+  std::string DescribeGrouping(Wording) const;
 
-  ErrorCode StoreToArchive(QMFileBase&) const;  // for undo: without its areas and its options
+  // For undo, without its sections and its options: it comes back with empty areas.
+  ErrorCode StoreToArchive(QMFileBase&) const;
   static ErrorCode LoadFromArchive(QMFileBase&, RDReportDefinition&, std::unique_ptr<RDGroupAreaPair>&);
 
   bool repeatGroupHeader = false, keepGroupTogether = false;
   int32_t groupIndent = 0;
 
  private:
+  void attachOptions();
+  ErrorCode transferOwnFields(FieldSink&) override;
+  ErrorCode transferOwnRecords(QMTSLVStream&, bool storing) override;
+  ErrorCode readArchivedOwnFields(QMArchive&) override;
+
   RDGroupOptions options_;
 };
 

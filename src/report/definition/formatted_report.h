@@ -5,6 +5,7 @@
 namespace vr {
 
 class DSFieldManagerInterface;
+class RDSummaryFieldDefinition;
 
 class RDFormattedReport : public QMObject, public RefCounted {
  public:
@@ -18,7 +19,9 @@ class RDFormattedReport : public QMObject, public RefCounted {
     bool keepCollected = false;  // the fields of group orders and grids stay in the set
   };
   ErrorCode Build(const Range&);
-  ErrorCode AddMissingSummaries();
+  // What outer levels total is totalled at the innermost level too, from which they can then be added up.
+  ErrorCode AddMissingSummaries();  // from the lowest level for which the data sources have totals
+  ErrorCode AddMissingSummaries(uint16_t lowestLevel);
   const Range& GetRange() const { return range_; }
   RDReportDefinition& GetDefinition() const { return definition_; }
   DSFieldManagerInterface* GetUsedFields() const { return usedFields_.get(); }  // null before the first Build
@@ -48,6 +51,15 @@ class RDFormattedReport : public QMObject, public RefCounted {
   bool HasPercentageSummary() const;  // also: HasSummaryKind19
 
  private:
+  FieldWalk walk() const { return {.throughSummaries = range_.withSummaries, .formatFormulas = true}; }
+  void useField(RDFieldDefinition*);
+  void takeSortFields();
+  void takePairs();
+  void takePlacedObjects();
+  template <class Pair>
+  Pair* ifInView(Pair*) const;
+  std::vector<RDSummaryFieldDefinition*> summaries() const;
+
   RDReportDefinition& definition_;
   Range range_;
   std::unique_ptr<DSFieldManagerInterface> usedFields_;

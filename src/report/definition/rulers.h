@@ -16,8 +16,9 @@ class RDRulerDefinition : public QMObject {
   virtual bool IsVertical() const { return false; }
 
   const QMOwnerArray<RDGuideline>& GetGuidelines() const { return guidelines_; }
-  RDGuideline& CreateGuideline(
-      int32_t index = -1);  // of the ruler's kind; at the end unless the index is inside
+  // Of the ruler's kind; at the end unless the index is inside.
+  RDGuideline& CreateGuideline(int32_t index = -1);
+  RDGuideline* GetGuideline(int32_t index) const;  // null outside
   bool DeleteGuideline(const RDGuideline*);
 
   // By position; null when there is none.
@@ -59,6 +60,7 @@ class RDVerticalRulerDefinition : public RDRulerDefinition {
   ErrorCode SerializeEx(QMArchive&) override;
 
  private:
+  friend class RDSection;  // claims the one that it reads from an archive
   RDSection* section_;
 };
 

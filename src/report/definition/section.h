@@ -12,6 +12,7 @@
 
 namespace vr {
 
+class DataObject;
 class DSRecordReader;
 class RDArea;
 class RDDrawingObject;
@@ -27,8 +28,9 @@ enum class SectionState : int32_t { Design = 1, Formatting = 2, FormatEvent = 4 
 
 // An object of a section that undo keeps.
 struct StoredSectionObject {
-  std::string data;
+  std::shared_ptr<const DataObject> data;  // as on the clipboard
   Rect rect;
+  bool endsHere = false;  // a line or a box that does not leave the section
 };
 
 class RDSection : public RDNamedObjectWithProxy {
@@ -42,11 +44,12 @@ class RDSection : public RDNamedObjectWithProxy {
   const RDSectionIdentifier& GetIdentifier() const { return identifier_; }
   AreaKind GetAreaKind() const { return identifier_.kind; }
   bool IsHeader() const { return identifier_.header; }
-  RDArea* GetArea() const { return area_; }
+  RDArea* GetArea() const { return area_; }  // it keeps it when it is taken out, as long as that lives
   RDAreaPair* GetAreaPair() const;
   RDReportDefinition* GetReportDefinition() const;
   QMDocBase* GetDocument() const override;
   bool GetClassID(GUID&) const override;
+  void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
   bool CanInsertSummaryField() const;
   bool CanInsertChart(VRGraphDataType, int16_t groupNumber) const;
 
@@ -99,9 +102,10 @@ class RDSection : public RDNamedObjectWithProxy {
   RDReportObject& AddObject(std::unique_ptr<RDReportObject>);
   RDReportObject& InsertObject(std::unique_ptr<RDReportObject>, int32_t index);  // -1: at the end
   std::unique_ptr<RDReportObject> RemoveObject(const RDReportObject&);           // null: it is not there
+  int32_t SetObjectIndex(const RDReportObject&, int32_t index);  // answers the nearest that there is, or -1
   ErrorCode DeleteObject(RDReportObject&);
   ErrorCode DeleteChartObjects();
-  // Lines and boxes that begin above and end here. They enter and leave by themselves.
+  // Lines and boxes that end here, wherever they begin. They enter and leave by themselves.
   const std::vector<RDDrawingObject*>& GetSpanningObjects() const { return spanning_; }
   void AddSpanningObject(RDDrawingObject&);
   void RemoveSpanningObject(RDDrawingObject&);
@@ -166,7 +170,20 @@ class RDSection : public RDNamedObjectWithProxy {
   Kept<QMProxy> CreateProxy() override;
 
  private:
-  friend class RDArea;  // numbers its sections
+  friend class RDArea;  // places its sections
+  void placeIn(RDArea&, uint16_t index);
+  void setArea(RDArea*);
+  std::string formatName(uint32_t textId) const;
+
+  RDVerticalRulerDefinition& needRuler();
+  void tellGuidelinesChanged();
+  void requestHeight(int32_t);
+  RDGuideline* addGuidelineBelow(int32_t position, int32_t limit);
+  void fillGap(const RDGuideline& upper, const RDGuideline& lower);
+  void fillAroundTexts(const RDGuideline* last);
+
+  ErrorCode readRecords(QMTSLVStream&);
+  ErrorCode restoreObject(const StoredSectionObject&);
 
   RDSectionIdentifier identifier_;
   RDArea* area_ = nullptr;

@@ -1,0 +1,116 @@
+// The names under which the XML export writes a report's parts. The report keeps those that are given out,
+// sorted by their bytes.
+#include "framework/message.h"
+#include "platform/base/text.h"
+#include "report/definition/areas.h"
+#include "report/definition/report_definition.h"
+#include "report/fields/field_definition.h"
+#include "report/objects/report_object.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+// Pairs with the areas that they use, then sections with their objects.
+template <class VisitBand, class VisitObject>
+void forEachPart(const RDReportDefinition& report, VisitBand visitBand, VisitObject visitObject) {
+  for (auto& pair : report.GetAreaPairs()) {
+    visitBand(*pair);
+    visitBand(pair->GetHeaderArea());
+    if (!pair->GetFooterArea().GetSections().IsEmpty()) visitBand(pair->GetFooterArea());
+  }
+  for (RDSection* section : report.GetSections()) {
+    visitBand(*section);
+    for (auto& object : section->GetObjects()) visitObject(*object);
+  }
+}
+
+template <class Visit>
+void forEachTag(const RDReportDefinition& report, Visit visit) {
+  forEachPart(
+      report, [&](auto& band) { visit(band.GetXmlTag()); },
+      [&](RDReportObject& object) { visit(*object.GetXmlTag()); });
+}
+
+bool hasNoText(const RDReportObject& object) {
+  const RDFieldDefinition* field = object.GetFieldDefinition();
+  return object.IsDrawingObject() || object.IsOleObject() || object.IsAnalysisObject() ||
+         object.IsBlobFieldObject() || (object.IsFieldObject() && field && field->IsBinary());
+}
+
+std::string cleaned(std::string_view text) {
+  text = text.substr(0, text.find(':'));
+  std::string name;
+  for (size_t at = 0; at < text.size();)
+    if (const char32_t c = nextCharacter(text, at); IsXmlNameChar(c)) appendCharacter(name, c);
+  return name;
+}
+
+}  // namespace
+
+const std::string& nameXmlTag(RDXmlTag& tag, RDReportDefinition* report, std::string_view description,
+                              std::string_view fixedName, bool suppressed) {
+  if (!report) return tag.name;
+  if (tag.name.empty()) {
+    tag.name =
+        report->settings.xmlNamesFromObjects ? report->MakeUniqueXmlName(description, true) : fixedName;
+    tag.suppressed |= suppressed;
+  }
+  report->AddXmlName(tag.name);
+  return tag.name;
+}
+
+void RDReportDefinition::AssignXmlNames() {
+  if (xmlTag_.name.empty())
+    xmlTag_.name = settings.xmlNamesFromObjects ? resourceText(textId::reportElement) : "FormattedReport";
+  forEachPart(
+      *this, [](auto& band) { band.GetXmlTagName(); },
+      [&](RDReportObject& object) {
+        RDXmlTag& tag = *object.GetXmlTag();
+        if (tag.name.empty())
+          object.AssignDefaultXmlName();
+        else
+          AddXmlName(tag.name);
+        tag.suppressed |= hasNoText(object);
+      });
+}
+
+void RDReportDefinition::ClearXmlNames() {
+  xmlNames_.clear();
+  xmlTag_.Clear();
+  forEachTag(*this, [](RDXmlTag& tag) { tag.Clear(); });
+}
+
+void RDReportDefinition::BindXmlTags() {
+  xmlTag_.ResolveAttributes(*this);
+  forEachTag(*this, [&](RDXmlTag& tag) { tag.ResolveAttributes(*this); });
+}
+
+void RDReportDefinition::RegisterXmlNames() {
+  xmlNames_.clear();
+  forEachTag(*this, [&](RDXmlTag& tag) { AddXmlName(tag.name); });
+}
+
+bool RDReportDefinition::IsXmlNameFree(std::string_view name) const {
+  return !std::binary_search(xmlNames_.begin(), xmlNames_.end(), name);
+}
+
+bool RDReportDefinition::AddXmlName(std::string name) {
+  const auto place = std::ranges::lower_bound(xmlNames_, name);
+  if (place != xmlNames_.end() && *place == name) return false;
+  xmlNames_.insert(place, std::move(name));
+  return true;
+}
+
+// The first number that is tried is that of the names which begin alike.
+std::string RDReportDefinition::MakeUniqueXmlName(std::string_view text, bool clean) const {
+  const std::string name = clean ? cleaned(text) : std::string(text);
+  if (IsXmlNameFree(name)) return name;
+  const auto first = std::ranges::lower_bound(xmlNames_, name);
+  const auto last =
+      std::partition_point(first, xmlNames_.end(), [&](auto& used) { return used.starts_with(name); });
+  for (auto number = last - first;; ++number)
+    if (std::string numbered = name + "_" + std::to_string(number); IsXmlNameFree(numbered)) return numbered;
+}
+
+}  // namespace vr
