@@ -79,7 +79,7 @@ TEST_CASE("A message names the function, and the first wrong argument in the ord
 
 TEST_CASE("Texts of fields may be longer than those that formulas make") {
   TestHost host;
-  host.addField("commas", FLRunValue::String(std::string(2000, ',') + "x"));
+  host.addField("commas", FLRunValue::String(std::string(2000, ','), "x"));
   host.addField("digits", FLRunValue::String(std::string(400, '9')));
   check(host, {
                   {"Right(UpperCase({commas}), 2)", ",X"},
