@@ -1,5 +1,6 @@
 #include "formula/compile/compiler.h"
 
+#include "formula/parse/names.h"
 #include "formula/run/code.h"
 #include "report_host.h"
 
@@ -60,8 +61,8 @@ TEST_CASE("The kind of a formula says which type its result must have") {
 
 TEST_CASE("The lists name each thing once, and outlast a failure") {
   ReportHost host;
-  TestFormula& formula =
-      host.addFormula("numberVar x := {n} + {n}; IsAlertEnabled('high') or IsAlertTriggered('high'); x * {c}");
+  TestFormula& formula = host.addFormula(
+      "numberVar x := {n} + {n}; IsAlertEnabled('high') or IsAlertTriggered('high'); x * {c}");
   const auto check = [&] {
     const FLCompiled& compiled = formula.GetCompiled();
     CHECK(compiled.fields == std::vector<FLField*>{&host.field("n"), &host.field("c")});
@@ -78,10 +79,8 @@ TEST_CASE("The lists name each thing once, and outlast a failure") {
 
 TEST_CASE("A field with an attribute stands in a selection only once") {
   const std::pair<const char*, const char*> cases[] = {
-      {"{s} uda 'a' and {region} uda ['b', 'c']", "ok"},
-      {"{s} = '{s} uda' // {s} uda", "ok"},
-      {"{s} uda 'a' or {s} UDA 'b'", "14596 at 0"},
-      {"{s} <> '' and {s}\tuda 'b'", "14596 at 0"},
+      {"{s} uda 'a' and {region} uda ['b', 'c']", "ok"}, {"{s} = '{s} uda' // {s} uda", "ok"},
+      {"{s} uda 'a' or {s} UDA 'b'", "14596 at 0"},      {"{s} <> '' and {s}\tuda 'b'", "14596 at 0"},
       {"{s} uda 'a' and {s} > 1", "29189 at 22"},
   };
   for (const auto& [text, result] : cases) {
@@ -246,7 +245,8 @@ TEST_CASE("What is known while compiling leaves no instructions") {
     REQUIRE(outcome(formula.Compile()) == "ok");
     const FLCode& code = *formula.GetCompiled().code;
     std::vector<FLOpcode> opcodes;
-    for (uint32_t at = 0; at < code.size(); at = code.Decode(at).next) opcodes.push_back(code.Decode(at).opcode);
+    for (uint32_t at = 0; at < code.size(); at = code.Decode(at).next)
+      opcodes.push_back(code.Decode(at).opcode);
     opcodes.pop_back();
     return opcodes;
   };
@@ -266,9 +266,7 @@ TEST_CASE("What is known while compiling leaves no instructions") {
       {true, "IsNull({?p})", {PushBoolean}},
       {true, "{n} + {?p}", {PushFieldValue, PushNumber, AddNumber}},
       // It fails with this value, but may work with the next.
-      {true,
-       "(1 + 1) / ({?p} - 3)",
-       {PushNumber, PushFieldValue, PushNumber, SubtractNumber, DivideNumber}},
+      {true, "(1 + 1) / ({?p} - 3)", {PushNumber, PushFieldValue, PushNumber, SubtractNumber, DivideNumber}},
   };
   for (const auto& [valuesAvailable, text, code] : cases) {
     CAPTURE(std::string(text));
@@ -288,4 +286,27 @@ TEST_CASE("A parameter that is folded away still counts as used, and one without
   host.field("?p").set(FLRunValue::Number(500));
   REQUIRE(!formula.evaluate());
   CHECK(formula.GetResult().amount() == 10);
+}
+
+// The rows of functions, their checks and their estimates are written apart from each other.
+TEST_CASE("No call of a built-in function meets an error in the tree") {
+  const char* const arguments[] = {"{n}", "{c}", "{s}", "{d}", "{n} = 1", "[{n}]", "[{s}]"};
+  ReportHost host;
+  TestFormula& formula = host.addFormula("");
+  formula.formattedField = &host.field("s");
+  for (int id = 0; id < int(FLFunctionId::UserFunction); ++id) {
+    const char* name = FLFunctionNameFromId(FLFunctionId(id));
+    if (!name) continue;
+    // A call that passes, or lacks arguments, is tried again with one more of each type.
+    for (std::vector<std::string> lists{""}; !lists.empty();) {
+      const std::string list = lists.back();
+      lists.pop_back();
+      formula.text = std::string(name) + "(" + list + "); ''";
+      CAPTURE(formula.text);
+      const ErrorCode e = formula.Compile();
+      REQUIRE((e != error::badParseTree && e != error::parseTreeNotEncoded));
+      if ((!e || e == error::notEnoughArguments) && std::ranges::count(list, ',') < 2)
+        for (const char* next : arguments) lists.push_back(list + (list.empty() ? "" : ", ") + next);
+    }
+  }
 }

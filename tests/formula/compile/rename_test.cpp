@@ -19,7 +19,8 @@ TEST_CASE("Renaming an alert changes only its name in every formula") {
     const char *before, *after = before;
   } cases[] = {
       {FLSyntax::Vantrel, "IsAlertEnabled('high')", R"(IsAlertEnabled("größer ""5"""))"},
-      {FLSyntax::Vantrel, "// 'high' é\r\nif isalerttriggered ( \"HIGH\" )\r\n then 'high' + AlertMessage('High')",
+      {FLSyntax::Vantrel,
+       "// 'high' é\r\nif isalerttriggered ( \"HIGH\" )\r\n then 'high' + AlertMessage('High')",
        "// 'high' é\r\nif isalerttriggered ( \"größer \"\"5\"\"\" )\r\n then 'high' + "
        "AlertMessage(\"größer \"\"5\"\"\")"},
       {FLSyntax::Vantrel, "IsAlertEnabled(( // it's\n'high' ))",

@@ -6,6 +6,7 @@
 #include <doctest/doctest.h>
 
 #include "formula/error.h"
+#include "framework/text.h"
 #include "model/enums.h"
 #include "support/formula_host.h"
 
@@ -54,6 +55,7 @@ class ReportHost : public TestHost {
     return addFormula(std::move(text), FLSyntax::Vantrel, kind);
   }
 
+  FLAlert* FindAlert(std::string_view name) override { return TestHost::FindAlert(lowerText(name)); }
   FLAreaPair* FindAreaPair(int32_t) override { return &groups_[0]; }
   FLAreaPair* FindGroupCondition(FLField& by, int32_t condition, bool) override {
     const auto found = std::ranges::find(
@@ -73,15 +75,15 @@ class ReportHost : public TestHost {
              FieldType::Number, MadeField::Summary);
     summary.summarized = &summarized;
     result = &summary;
-    return refusal;
+    return answer();
   }
   ErrorCode CreateSpecialVarField(int32_t kind, FLField*& result) override {
     result = &made("special " + std::to_string(kind), FieldType::Number, MadeField::Special);
-    return refusal;
+    return answer();
   }
   ErrorCode CreateGroupNameField(int32_t, FLAreaPair& group, FLField*& result) override {
     result = &made("name of " + static_cast<Group&>(group).name, FieldType::String, MadeField::GroupName);
-    return refusal;
+    return answer();
   }
 
   bool IsFieldConstantOverGroup(FLField&, FLFormula&, std::span<FLField* const>) override {
@@ -101,6 +103,8 @@ class ReportHost : public TestHost {
     std::string name;
     int32_t level;
   };
+
+  ErrorCode answer() const { return refusal ? QMSetError(refusal) : 0; }
 
   MadeField& made(std::string name, FieldType type, MadeField::Kind kind) {
     FLField* known = nullptr;
