@@ -31,5 +31,9 @@ ErrorCode loadField(QMTSLVStream& stream, RDFieldManager& owner, DeferredFieldRe
 
 // Names that are the same but for their letter case have the same key, whatever the process's locale.
 std::string fieldNameKey(std::string_view);
+bool sameFieldName(std::string_view, std::string_view);
+
+// A formula of such a kind belongs to one format, group, running total or alert. Its name is only a label.
+bool isAnonymousFormulaKind(FLFormulaKind);
 
 }  // namespace vr

@@ -89,10 +89,36 @@ class RDFieldManagerInterface : public RDFieldManagerBase {
                                              const SummaryOperands&) const;
   RDGroupNameFieldDefinition* FindGroupNameField(GroupOwner, uint16_t number) const;
 
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+
   bool sortParameters = false;  // building their pick list sorts the parameters themselves
 
  protected:
+  using FieldCounts = std::array<uint16_t, kFieldKindCount>;  // by kind
+
   explicit RDFieldManagerInterface(RDReportDefinition* report) : report_(report) {}
+  ErrorCode ReadTSLVBody(QMTSLVStream&, FieldCounts&);
+
+  // The first of that name in any letter case, but a formula with a name of its own before an anonymous one.
+  virtual RDFieldDefinition* findByName(FieldKind, std::string_view) const;
+  static std::optional<std::string> lookupName(const RDFieldDefinition&);  // nothing: no name finds it
+  RDDatabaseFieldDefinition* findColumnField(std::string_view table,
+                                             std::string_view column) const;  // exactly
+
+  // As ForEachField, but no field is skipped.
+  bool walk(FieldKind, const std::function<bool(RDFieldDefinition&)>& visit) const;
+  template <class T>
+  T* nthWhere(size_t n, auto&& holds) const {
+    for (RDFieldDefinition* field : GetFields(T::kKind))
+      if (holds(static_cast<const T&>(*field)) && n-- == 0) return static_cast<T*>(field);
+    return nullptr;
+  }
+  template <class T>
+  size_t countWhere(auto&& holds) const {
+    return size_t(std::count_if(GetFields(T::kKind).begin(), GetFields(T::kKind).end(),
+                                [&](auto* field) { return holds(static_cast<const T&>(*field)); }));
+  }
+  std::vector<RDFieldDefinition*>& listOf(FieldKind kind) { return lists_[size_t(kind)]; }
 
   RDReportDefinition* report_;
   std::array<std::vector<RDFieldDefinition*>, kFieldKindCount> lists_;

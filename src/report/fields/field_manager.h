@@ -5,10 +5,11 @@
 // Others store a field as its kind and its index:
 //
 //   record    formula name, kind, index      database fields count only while they are used or held
-//   archive   none, [kind, index]
+//   archive   none, [kind, index]            the place in its list
 //   raw       none, kind, index              2 bytes each, the low one first
 #pragma once
 #include "report/fields/field_lists.h"
+#include "report/fields/field_name_index.h"
 #include "report/neighbours.h"
 
 namespace vr {
@@ -65,6 +66,7 @@ class RDFieldManager : public RDFieldManagerInterface, private DBChangeListener 
   bool RemoveUnusedRecordSelectionFormulas();  // both: whether anything changed
   bool PurgeUnusedFields();
   void PurgeUnusedSummaries();
+  void SetParameterOrder(std::vector<RDFieldDefinition*>);  // all of them
 
   size_t CountPromptedParameters(bool usedOnly) const;
   size_t CountReportGroupNameFields() const;
@@ -92,6 +94,16 @@ class RDFieldManager : public RDFieldManagerInterface, private DBChangeListener 
   bool ImportOlapServerVariables(OlapCube*);
 
   // ---- References
+  // Numbers the fields once, for all records that are written while it lives.
+  class Numbering {
+   public:
+    explicit Numbering(RDFieldManager&);
+    Numbering(const Numbering&) = delete;
+    ~Numbering() { --fields_.numberings_; }
+
+   private:
+    RDFieldManager& fields_;
+  };
   uint16_t GetFieldIndex(const RDFieldDefinition*) const;          // as records have it; kNoIndex
   RDFieldDefinition* GetFieldByKindAndIndex(FieldKind, uint16_t);  // by the place in its list
   ErrorCode SaveFieldReferenceTSLV(const RDFieldDefinition*, QMTSLVStream&) const;
@@ -117,8 +129,52 @@ class RDFieldManager : public RDFieldManagerInterface, private DBChangeListener 
   bool CanSaveInOlderFormat(std::string& message) const;
 
  private:
+  struct Owned {
+    std::unique_ptr<RDFieldDefinition> field;
+    FieldKind list = FieldKind::None;
+    uint16_t number = kNoIndex;  // while there is a Numbering
+    FieldNameIndex::Entry* name = nullptr;
+  };
+  struct Reading;
+
+  template <class T>
+  ErrorCode add(std::unique_ptr<T>, T*&);  // with its value type
+  void enlist(std::unique_ptr<RDFieldDefinition>, size_t position = SIZE_MAX);
+  void enlist(Owned&, size_t position = SIZE_MAX);
+  void indexName(Owned&);
+  void forgetName(Owned&);
+  RDFieldDefinition* findByName(FieldKind, std::string_view) const override;
+  RDDatabaseFieldDefinition* findCountedField(DBFieldHandle) const;
+  ErrorCode takeFoundColumn(ErrorCode found, DBFieldHandle, std::string_view name,
+                            RDDatabaseFieldDefinition*&);
+  bool removeWhere(FieldKind, const std::function<bool(RDFieldDefinition&)>& goes);  // whether any went
+  bool dropFieldsOfUnusedExpressions();
+
+  std::vector<RDFormulaFieldDefinition*> allFormulas() const;  // with the definition's own
+  void rewriteTexts(const std::function<bool(std::string&)>& rewrite);
+  void compileStaleFormulas();
+
   bool OnColumnChanged(DBFieldHandle, const DBColumnInfo* before, const DBColumnInfo* now) override;
   void OnTableRenamed(std::string_view oldName, std::string_view newName) override;
+  void dropDatabaseField(RDDatabaseFieldDefinition&);
+  void refreshDatabaseParameters(std::span<const DBParameterInfo>);
+  RDFieldDefinition& addDatabaseParameter(const DBParameterInfo&);
+
+  uint16_t placeOf(const RDFieldDefinition&, bool storedOnly) const;
+  ErrorCode resolve(FieldKind, uint16_t index, RDFieldDefinition*&);
+  ErrorCode readFields(QMTSLVStream&, const FieldCounts&, DeferredFieldReferences&);
+  ErrorCode setConditionField(RDRunningTotalCondition&, FieldKind, uint16_t index);
+  ErrorCode readArchivedField(QMArchive&, FieldKind);
+  ErrorCode readArchivedLists(QMArchive&, std::initializer_list<FieldKind>);
+
+  std::unordered_map<const RDFieldDefinition*, Owned> owned_;
+  std::vector<RDFieldDefinition*> unlisted_;
+  std::array<FieldNameIndex, kFieldKindCount> names_;
+  std::vector<FieldReference> databaseParameters_;  // used for as long as the database asks for them
+  std::vector<FieldReference> linkedFields_;        // used so that they are stored
+  Reading* reading_ = nullptr;
+  int32_t numberings_ = 0;
+  bool ending_ = false;
 };
 
 // Of the report that is being read or written; null without one.

@@ -1,5 +1,7 @@
 // The lists in which the designer offers fields.
 #pragma once
+#include <functional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -9,6 +11,7 @@ namespace vr {
 
 class RDFieldDefinition;
 class RDFieldManager;
+struct DBTableInfo;
 
 struct FieldListItem {
   enum Kind { Heading, Field, Table, OlapTable, Column } kind;  // a blank is the heading " "
@@ -24,6 +27,10 @@ struct FieldListOptions {
   bool memoAndBinary = false, cubeFields = false, unused = false, sqlExpressions = false;
   bool allowBeforeReading = false, excludeWhilePrinting = false, requireWhileReading = false;
   bool noRunningTotals = false, groupNames = false, parameters = false;
+  bool noReportFields = false, noSummaries = false;
+  bool collapseTables = false;  // five and more stand without their columns
+  bool olapTables = false;      // cubes are OlapTable items,
+  std::string ownCube;          // but for this one
 };
 
 // Each operation appends to the list.
@@ -47,9 +54,17 @@ class FieldListBuilder {
   void BuildRecordFieldList();
   ErrorCode BuildFieldListWithDatabase();
   ErrorCode BuildFieldList();  // the report's tables and their columns
+  void BuildFieldListFromTables(std::span<const DBTableInfo>);
+  // By location: also the other aliases of the table.
   ErrorCode BuildFieldListForTable(std::string_view table, bool byLocation);
 
  private:
+  std::string indented(std::string text) const;
+  void appendField(std::string text, RDFieldDefinition&);
+  void appendByName(std::span<RDFieldDefinition* const>);
+  ErrorCode getTables(std::vector<DBTableInfo>&) const;
+  ErrorCode buildWithTables(const std::function<void(std::vector<DBTableInfo>&)>& choose);
+
   RDFieldManager& fields_;
   FieldList& list_;
   FieldListOptions options_;

@@ -1,5 +1,7 @@
 // The fields that one run of a report needs, with those that they rest on. They stay the report manager's.
 #pragma once
+#include <unordered_map>
+
 #include "report/fields/field_lists.h"
 
 namespace vr {
@@ -31,8 +33,14 @@ class DSFieldManagerInterface : public RDFieldManagerInterface {
   int32_t IndexOfDatabaseField(const RDFieldDefinition*) const override;
   RDDatabaseFieldDefinition* GetUsedBinaryField(size_t n) const;
 
+  void OnDependencyChanged(QMObject* source, int32_t hint,
+                           intptr_t value) override;  // a deleted field leaves
+
  private:
   RDFieldManager& source_;
+  std::unordered_map<const QMObject*, FieldReference> members_;
+  std::vector<FieldReference> copied_;  // listed, but no members
+  std::vector<FieldReferenceTo<RDSummaryFieldDefinition>> extraSummaries_;
 };
 
 }  // namespace vr

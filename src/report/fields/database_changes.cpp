@@ -1,0 +1,195 @@
+// Of the field manager: fields follow the database's columns, tables and parameters.
+#include "report/definition/report_definition.h"
+#include "report/fields/database_field.h"
+#include "report/fields/field_manager.h"
+#include "report/fields/parameter_field.h"
+
+namespace vr {
+namespace {
+
+constexpr std::string_view kLatestVariable = "Latest";
+
+const std::string& nameInDatabase(const RDPromptingVarFieldDefinition& parameter) {
+  const std::string& created = parameter.settings().creationName;
+  return created.empty() ? parameter.GetName() : created;
+}
+
+}  // namespace
+
+// ---- Columns and tables
+
+void RDFieldManager::RegisterDatabaseCallbacks() {
+  if (report_) GetDatabaseDefinition()->listener = this;
+}
+
+void RDFieldManager::dropDatabaseField(RDDatabaseFieldDefinition& field) {
+  {
+    // A use of a field without a handle would ask the database for the column that it has just lost.
+    const FieldReference use(nullptr, field.GetFieldHandle() == kNoFieldHandle ? nullptr : &field);
+    report_->DeleteCrossTabsUsingField(field);
+    report_->DeleteObjectsUsingField(field);
+    field.NotifyDependents(HintDeleted);
+  }
+  RemoveField(field);
+}
+
+bool RDFieldManager::OnColumnChanged(DBFieldHandle handle, const DBColumnInfo* before,
+                                     const DBColumnInfo* now) {
+  if (handle == kNoFieldHandle)
+    return walk(FieldKind::Database, [&](RDFieldDefinition& listed) {
+      auto& field = static_cast<RDDatabaseFieldDefinition&>(listed);
+      if (field.GetFieldHandle() == kNoFieldHandle && !field.IsUsedOrHeld()) dropDatabaseField(field);
+      return true;
+    });
+
+  RDDatabaseFieldDefinition* field = findCountedField(handle);
+  if (!field && before) field = findColumnField(before->tableAlias, before->name);
+  if (!now) {
+    if (field) dropDatabaseField(*field);
+    return field != nullptr;
+  }
+  if (!field) {  // unused formulas may name it all the same
+    if (before) RenameFieldInFormulaTexts(before->tableAlias, before->name, now->name);
+    return false;
+  }
+
+  const std::string table = field->GetTableAlias(), oldName = field->GetName();
+  const FieldType oldType = field->GetValueType();
+  const uint32_t oldLength = field->GetLength();
+  {
+    const RDReportDefinition::BusyScope busy(*report_);
+    field->SetName(now->name);
+    field->SetTypeAndLength(now->type, now->length);
+    RenameFieldInFormulaTexts(table, oldName, now->name);
+  }
+  field->NotifyTypeChange(oldType, oldLength);
+  compileStaleFormulas();
+  return true;
+}
+
+void RDFieldManager::OnTableRenamed(std::string_view oldName, std::string_view newName) {
+  RenameInAllFormulas(oldName, newName, FieldKind::Database);
+}
+
+// ---- Parameters of queries and stored procedures
+
+// Those that the database still has take what it says of them; the others go.
+void RDFieldManager::refreshDatabaseParameters(std::span<const DBParameterInfo> reported) {
+  std::vector<FieldReference> uses;
+  ForEach<RDPromptingVarFieldDefinition>([&](RDPromptingVarFieldDefinition& parameter) {
+    if (!parameter.IsFromDatabase()) return true;
+    const DBParameterInfo* info = nullptr;
+    for (const DBParameterInfo& one : reported)
+      if (sameFieldName(one.name, nameInDatabase(parameter)) &&
+          (!info || one.kind == parameter.settings().parameterType))
+        info = &one;
+    if (!info) {
+      parameter.NotifyDependents(HintDeleted);
+      std::erase_if(databaseParameters_, [&](const FieldReference& use) { return use.Is(&parameter); });
+      RemoveField(parameter);
+      report_->Changed(ChangeParameterDeleted);
+      return true;
+    }
+    uses.emplace_back(nullptr, &parameter);
+    parameter.SetNullAllowed(info->nullAllowed);
+    parameter.SetValueType(info->type);
+    if (info->optionWord) parameter.SetOptionWord(*info->optionWord);
+    return true;
+  });
+  databaseParameters_ = std::move(uses);
+}
+
+RDFieldDefinition& RDFieldManager::addDatabaseParameter(const DBParameterInfo& info) {
+  ParameterSettings settings{.prompt = info.prompt,
+                             .parameterType = info.kind,
+                             .nullAllowed = info.nullAllowed,
+                             .optionWord = info.optionWord.value_or(0),
+                             .creationName = info.name};
+  for (const auto& [value, description] : info.pickList)
+    if (!value.IsNull()) settings.defaults.push_back({value, description});
+  auto made =
+      std::make_unique<RDPromptingVarFieldDefinition>(this, info.name, info.type, std::move(settings));
+  RDPromptingVarFieldDefinition& parameter = *made;
+  while (FindParameterFieldByName(parameter.GetName()))
+    parameter.SetName(parameter.GetName() + std::to_string(parameter.GetSequenceNumber()));
+  enlist(std::move(made));
+  databaseParameters_.emplace_back(nullptr, &parameter);
+  report_->Changed(ChangeParameterAdded);
+  return parameter;
+}
+
+ErrorCode RDFieldManager::SyncDatabaseParameterFields() {
+  if (!report_) return 0;
+  std::vector<DBParameterInfo> reported;
+  if (auto e = GetDatabaseDefinition()->GetParameters(reported)) return e;
+  refreshDatabaseParameters(reported);
+
+  // The report's own come first, then those of the database in its order, then what it did not report.
+  std::unordered_map<const RDFieldDefinition*, size_t> ranks;
+  for (const DBParameterInfo& info : reported) {
+    const RDFieldDefinition* known = nthWhere<RDPromptingVarFieldDefinition>(0, [&](auto& parameter) {
+      return parameter.settings().parameterType == info.kind &&
+             sameFieldName(nameInDatabase(parameter), info.name);
+    });
+    ranks.try_emplace(known ? known : &addDatabaseParameter(info), ranks.size() + 1);
+  }
+  std::vector<RDFieldDefinition*> order = GetFields(FieldKind::Parameter);
+  std::ranges::stable_sort(order, {}, [&](RDFieldDefinition* field) -> size_t {
+    if (const auto rank = ranks.find(field); rank != ranks.end()) return rank->second;
+    return static_cast<RDPromptingVarFieldDefinition*>(field)->IsFromDatabase() ? SIZE_MAX : 0;
+  });
+  SetParameterOrder(std::move(order));
+  return report_->GetDocument() ? refreshDataSourceParameters(*report_->GetDocument()) : 0;
+}
+
+ErrorCode RDFieldManager::SyncDatabaseParameters(bool resolveLinks) {
+  if (resolveLinks) ResolveParameterLinks();
+  return SyncDatabaseParameterFields();
+}
+
+ErrorCode RDFieldManager::FinishLoadingParameters() {
+  if (auto e = SyncDatabaseParameterFields()) return e;
+  ForEach<RDPromptingVarFieldDefinition>([&](RDPromptingVarFieldDefinition& parameter) {
+    if (report_ && parameter.IsFromDatabase())
+      report_->BindDatabaseParameter(nameInDatabase(parameter), parameter);
+    return true;
+  });
+  return 0;
+}
+
+// ---- Parameters that offer the values of a column
+
+void RDFieldManager::ResolveParameterLinks() {
+  for (size_t i = 0; RDPromptingVarFieldDefinition* parameter = GetParameterField(i); ++i) {
+    const std::string& name = parameter->settings().linkedFieldName;
+    if (name.empty() || FindDatabaseFieldByAnyName(name)) continue;
+    RDDatabaseFieldDefinition* field = nullptr;
+    if (FindDatabaseFieldByName(name, field)) parameter->SetLinkedFieldName({});
+    const FieldReference announced(nullptr, field);
+  }
+}
+
+void RDFieldManager::ApplyParameterLinks(bool take) {
+  if (!take) return linkedFields_.clear();
+  for (size_t i = 0; RDPromptingVarFieldDefinition* parameter = GetParameterField(i); ++i)
+    if (const std::string& name = parameter->settings().linkedFieldName; !name.empty())
+      linkedFields_.emplace_back(nullptr, FindDatabaseFieldByAnyName(name));
+}
+
+// ---- Variables of a cube's server
+
+bool RDFieldManager::ImportOlapServerVariables(OlapCube* cube) {
+  std::vector<std::pair<std::string, std::string>> variables;
+  if (!report_ || !GetDatabaseDefinition()->GetOlapServerVariables(cube, variables)) return false;
+  bool hasLatest = false;
+  for (const auto& [name, value] : variables) {
+    RDPromptingVarFieldDefinition* parameter = nullptr;
+    if (auto e = AddParameterField("&" + name, FieldType::String, {.defaults = {{ValueBytes::OfText(value)}}},
+                                   parameter, true))
+      report_->ReportError(e);
+    hasLatest |= name == kLatestVariable;
+  }
+  return hasLatest;
+}
+
+}  // namespace vr

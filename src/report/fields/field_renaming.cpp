@@ -1,0 +1,126 @@
+// Of the field manager: texts follow the new names of what they name.
+#include "formula/rename.h"
+#include "framework/text.h"
+#include "report/definition/report_alert.h"
+#include "report/definition/report_definition.h"
+#include "report/fields/database_field.h"
+#include "report/fields/field_manager.h"
+#include "report/fields/formula_field.h"
+#include "report/fields/parameter_field.h"
+
+namespace vr {
+namespace {
+
+// The pattern begins with "{". The first one is found in any letter case; `thenExactly` holds for the others.
+bool replaceReferences(std::string& text, const std::string& pattern, const std::string& with,
+                       bool thenExactly) {
+  const int32_t characters = QMString::GetLength(pattern);
+  std::string result;
+  size_t done = 0;
+  for (size_t at = text.find('{'); at != text.npos; at = text.find('{', std::max(at + 1, done))) {
+    // The two cases of a letter may differ in their bytes.
+    const std::string found = QMString::Left(std::string_view(text).substr(at), characters);
+    if (done && thenExactly ? found != pattern : !sameFieldName(found, pattern)) continue;
+    result.append(text, done, at - done).append(with);
+    done = at + found.size();
+  }
+  if (done) text = std::move(result.append(text, done));
+  return done > 0;
+}
+
+std::string patternFor(std::string_view name, const FieldKindRow& row) {
+  std::string pattern = "{";
+  if (row.kind == FieldKind::Database) return pattern.append(name).append(".");
+  if (row.kind != FieldKind::Parameter || !name.starts_with('&')) pattern += row.prefix;
+  return pattern.append(name).append("}");
+}
+
+}  // namespace
+
+bool RDFieldManager::RenameInFormulaText(std::string& text, std::string_view oldName,
+                                         std::string_view newName, FieldKind kind) {
+  const FieldKindRow* row = fieldKindRow(kind);
+  if (oldName == newName || !row || (!row->prefix && kind != FieldKind::Database)) return false;
+  return replaceReferences(text, patternFor(oldName, *row), patternFor(newName, *row),
+                           sameFieldName(oldName, newName));
+}
+
+bool RDFieldManager::RenameColumnInFormulaText(std::string& text, std::string_view table,
+                                               std::string_view oldName, std::string_view newName) {
+  auto reference = [&](std::string_view column) {
+    return std::string("{").append(table).append(".").append(column).append("}");
+  };
+  return oldName != newName && replaceReferences(text, reference(oldName), reference(newName), false);
+}
+
+std::vector<RDFormulaFieldDefinition*> RDFieldManager::allFormulas() const {
+  std::vector<RDFormulaFieldDefinition*> formulas;
+  for (const auto* list : {&unlisted_, &GetFields(FieldKind::Formula)})
+    for (RDFieldDefinition* field : *list)
+      if (field->IsFormulaField()) formulas.push_back(static_cast<RDFormulaFieldDefinition*>(field));
+  return formulas;
+}
+
+// For a report that is busy: no formula compiles against half of the change, and none ends meanwhile.
+void RDFieldManager::rewriteTexts(const std::function<bool(std::string&)>& rewrite) {
+  for (RDFormulaFieldDefinition* formula : allFormulas())
+    if (std::string text = formula->GetFormulaText(); rewrite(text)) formula->SetFormulaText(std::move(text));
+  ForEach<RDPromptingVarFieldDefinition>([&](RDPromptingVarFieldDefinition& parameter) {
+    if (std::string link = "{" + parameter.settings().linkedFieldName + "}"; rewrite(link))
+      parameter.SetLinkedFieldName(link.substr(1, link.size() - 2));
+    return true;
+  });
+}
+
+// Those that fail stay stale, and say why when the report runs.
+void RDFieldManager::compileStaleFormulas() {
+  if (!IsBusy()) static_cast<void>(report_->CompileSelectionFormulas());
+}
+
+void RDFieldManager::RenameInAllFormulas(std::string_view oldName, std::string_view newName, FieldKind kind) {
+  if (!report_ || oldName == newName) return;
+  const std::string before(oldName), now(newName);  // they may be a field's own
+  {
+    const RDReportDefinition::BusyScope busy(*report_);
+    rewriteTexts([&](std::string& text) { return RenameInFormulaText(text, before, now, kind); });
+    if (kind == FieldKind::Database)
+      for (size_t i = 0; auto* field = GetFieldAt<RDDatabaseFieldDefinition>(i); ++i)
+        if (field->GetTableAlias() == before) field->SetTableAlias(now);
+    report_->RenameFieldInGroupOrders(before, now, kind);
+  }
+  compileStaleFormulas();
+}
+
+void RDFieldManager::RenameFieldInFormulaTexts(std::string_view table, std::string_view oldName,
+                                               std::string_view newName) {
+  if (!report_ || oldName == newName) return;
+  {
+    const RDReportDefinition::BusyScope busy(*report_);
+    rewriteTexts([&](std::string& text) { return RenameColumnInFormulaText(text, table, oldName, newName); });
+    report_->RenameInGroupOrders(table, oldName, newName);
+  }
+  compileStaleFormulas();
+}
+
+bool RDFieldManager::RenameReportAlert(std::string_view newName, RDReportAlert& alert) {
+  if (alert.GetName() == newName) return true;
+  FLFormulaInterface* host = GetFormulaInterface();
+  if (!host) return false;
+  FLAlertRenameVisitor visitor(newName, alert, *host);
+  for (RDFormulaFieldDefinition* formula : allFormulas()) visitor.AddFormula(formula);
+  visitor.Run();
+  return true;
+}
+
+bool RDFieldManager::RenameFieldInFormulas(std::string_view oldName, std::string_view newName) {
+  if (oldName == newName) return true;
+  FLFormulaInterface* host = GetFormulaInterface();
+  if (!host) return false;
+  FLRenameVisitor visitor(newName, oldName, *host);
+  for (RDFormulaFieldDefinition* formula : allFormulas())
+    if (formula->IsCompiled()) visitor.AddFormula(formula);
+  visitor.Run();
+  return true;
+}
+
+}  // namespace vr
