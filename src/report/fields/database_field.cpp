@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "report/fields/field_manager.h"
-#include "report/fields/field_record.h"
+#include "report/fields/field_record_sink.h"
 
 namespace vr {
 namespace {

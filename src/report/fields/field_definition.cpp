@@ -9,7 +9,7 @@
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
-#include "report/fields/field_record.h"
+#include "report/fields/field_record_sink.h"
 
 namespace vr {
 namespace {

@@ -6,7 +6,7 @@
 //   archive       base, version, text, kind, format attribute, fewer properties, fields, version
 //   description   name, text, syntax, kind, format attribute, uses alerts, assigns shared
 #include "report/fields/field_manager.h"
-#include "report/fields/field_record.h"
+#include "report/fields/field_record_sink.h"
 #include "report/fields/formula_field.h"
 
 namespace vr {

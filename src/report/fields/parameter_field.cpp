@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <atomic>
 
-#include "formula/values/date_text.h"
+#include "formula/values/literal.h"
+#include "formula/values/typed_text.h"
 #include "framework/message.h"
-#include "framework/number_text.h"
 #include "framework/text.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
@@ -38,40 +38,31 @@ struct PickListOrder {
 
   // Entries that cannot be compared stay as they came.
   bool goesBefore(const ParameterDefault& added, const ParameterDefault& present) const {
-    if (method == vrAlphanumericAscending) return compare(text(present), text(added)) >= 0;
-    if (method == vrAlphanumericDescending) return compare(text(present), text(added)) <= 0;
-    const bool numeric = method == vrNumericAscending || method == vrNumericDescending;
-    if (!numeric && method != kEarliestFirst && method != kLatestFirst) return false;
-    const auto a = numeric ? amount(added) : moment(added), p = numeric ? amount(present) : moment(present);
-    if (!a || !p) return false;
-    return method == vrNumericDescending ? *p < *a : method == kLatestFirst ? *p <= *a : *p > *a;
+    if (method == vrAlphanumericAscending) return compare(textOf(present), textOf(added)) >= 0;
+    if (method == vrAlphanumericDescending) return compare(textOf(present), textOf(added)) <= 0;
+    if (!comparesValues()) return false;
+    const ValueBytes addedValue = valueOf(added), presentValue = valueOf(present);
+    if (addedValue.IsNull() || presentValue.IsNull()) return false;
+    const int order = ValueOrder::Exact(type, compare)(presentValue.data(), addedValue.data());
+    if (method == kLatestFirst) return order <= 0;
+    return method == vrNumericDescending ? order < 0 : order > 0;
   }
 
-  std::string text(const ParameterDefault& entry) const {
-    return onDescription ? entry.description : displayText(type, entry.value);
+  bool comparesValues() const {
+    if (method == vrNumericAscending || method == vrNumericDescending)
+      return shownType() == FieldType::Number;
+    return (method == kEarliestFirst || method == kLatestFirst) &&
+           (type == FieldType::Date || type == FieldType::Time || type == FieldType::DateTime);
   }
-  std::optional<double> amount(const ParameterDefault& entry) const {
-    if (type != FieldType::Number && type != FieldType::Currency) return {};
-    if (onDescription) return QMParseNumberLocale(entry.description);
-    return entry.value.IsNull() ? std::nullopt : std::optional(valueAs<double>(entry.value.data()));
+  FieldType shownType() const { return type == FieldType::Currency ? FieldType::Number : type; }
+  std::string textOf(const ParameterDefault& entry) const {
+    return onDescription ? entry.description : FLValue::ToFormulaText(shownType(), entry.value.data(), true);
   }
-  std::optional<double> moment(const ParameterDefault& entry) const {
-    constexpr double kSecondsPerDay = 86400;
-    if (type != FieldType::Date && type != FieldType::Time && type != FieldType::DateTime) return {};
-    std::optional<DateTime> when;
-    if (onDescription)
-      when = FLParseDateTime(entry.description, FLDateTextMode::DateAndTime, LOCALE_USER_DEFAULT);
-    else if (const void* bytes = entry.value.data(); bytes && type == FieldType::DateTime)
-      when = valueAs<DateTime>(bytes);
-    else if (bytes)
-      return valueAs<int32_t>(bytes);
-    if (!when) return {};
-    if (type == FieldType::DateTime) return when->day * kSecondsPerDay + when->seconds;
-    return type == FieldType::Date ? when->day : when->seconds;
-  }
-  static std::string displayText(FieldType type, const ValueBytes& value) {
-    if (value.IsNull() || IsStringOrMemoType(type)) return std::string(valueText(value.data()));
-    return QMFormatNumber(DSDataValue::ToDouble(type, value.data()) / kNumberScale, 15, false);
+  ValueBytes valueOf(const ParameterDefault& entry) const {
+    if (!onDescription) return entry.value;
+    bool understood = true;
+    ValueBytes value = FLValue::FromText(shownType(), entry.description, &understood);
+    return understood ? value : ValueBytes();
   }
 };
 

@@ -1,7 +1,7 @@
 // The three stored forms of a parameter. They hold nearly the same values, each in an order of its own.
 #include "report/fields/database_field.h"
 #include "report/fields/field_manager.h"
-#include "report/fields/field_record.h"
+#include "report/fields/field_record_sink.h"
 #include "report/fields/parameter_field.h"
 
 namespace vr {

@@ -3,7 +3,7 @@
 #include "report/definition/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
-#include "report/fields/field_record.h"
+#include "report/fields/field_record_sink.h"
 #include "report/fields/formula_field.h"
 
 namespace vr {

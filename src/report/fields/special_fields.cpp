@@ -5,7 +5,7 @@
 #include "report/definition/report_definition.h"
 #include "report/fields/database_field.h"
 #include "report/fields/field_manager.h"
-#include "report/fields/field_record.h"
+#include "report/fields/field_record_sink.h"
 #include "report/objects/report_object.h"
 #include "report/objects/sql_expression.h"
 #include "text_ids.h"

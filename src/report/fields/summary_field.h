@@ -123,6 +123,7 @@ class RDSummaryFieldDefinition : public RDSummaryFieldDefinitionBase {
   ErrorCode transferRecord(FieldRecordSink&) override;
   void setAreaPair(RDAreaPair*);
   RDAreaPair* pairOfGroup(int32_t number) const;
+  bool crossTabExists() const;
   uint16_t currentLocationNumber() const;
   ErrorCode rebuildPercentage();
 

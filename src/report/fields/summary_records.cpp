@@ -11,7 +11,7 @@
 #include "report/definition/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
-#include "report/fields/field_record.h"
+#include "report/fields/field_record_sink.h"
 #include "report/fields/summary_field.h"
 #include "report/objects/report_object.h"
 
@@ -130,15 +130,19 @@ ErrorCode RDSummaryFieldDefinitionBase::WriteEmbeddedDescription(QMArchive& arch
 
 // ---- Where
 
+// A summary that is still held may outlive its cross-tab, and so may one from a damaged archive.
+bool RDSummaryFieldDefinition::crossTabExists() const {
+  const RDReportDefinition* report = GetReportDefinition();
+  return report && std::ranges::count(report->GetCrossTabs(), object_) > 0;
+}
+
 uint16_t RDSummaryFieldDefinition::currentLocationNumber() const {
   if (location_ == SummaryLocation::AreaPair) {
     if (!pair_) return kNoIndex;
     return GetGroupNumber() >= 0 ? uint16_t(GetGroupNumber()) : locationNumber_;
   }
   if (location_ != SummaryLocation::CrossTab) return locationNumber_;
-  // A summary that is still held may outlive its cross-tab.
-  const RDReportDefinition* report = GetReportDefinition();
-  if (!report || std::ranges::count(report->GetCrossTabs(), object_) == 0) return kNoIndex;
+  if (!crossTabExists()) return kNoIndex;
   return dynamic_cast<const CrossTabContents&>(*object_).GetGridIdentifier();
 }
 
@@ -164,11 +168,12 @@ ErrorCode RDSummaryFieldDefinition::ResolveLocation() {
   const RDReportDefinition* report = GetReportDefinition();
   if (!report || (location_ != SummaryLocation::AreaPair && location_ != SummaryLocation::CrossTab))
     return QMSetError(error::notSupported);
-  if (locationNumber_ == kNoIndex) return 0;  // also of those that were made in their place
   if (location_ == SummaryLocation::CrossTab) {
-    object_ = locationNumber_ <= UINT8_MAX ? report->FindCrossTab(uint8_t(locationNumber_)) : nullptr;
+    if (locationNumber_ <= UINT8_MAX) object_ = report->FindCrossTab(uint8_t(locationNumber_));
+    if (!crossTabExists()) object_ = nullptr;
     return 0;
   }
+  if (locationNumber_ == kNoIndex) return 0;  // also of those that have their pair already
   setAreaPair(pairOfGroup(locationNumber_));
   return pair_ ? rebuildPercentage() : 0;
 }
@@ -205,9 +210,9 @@ ErrorCode RDSummaryFieldDefinition::SerializeEx(QMArchive& archive) {
   if (auto e = RDFieldDefinition::SerializeEx(archive)) return e;
   if (auto e = archive.ReadVersion({kFieldArchiveVersion})) return e;
   RDAreaPair* pair = nullptr;
-  if (auto e = archive.ReadObjectReference(pair)) return e;
+  if (auto e = archive.ReadBorrowedObject(pair)) return e;
   setAreaPair(pair);
-  if (auto e = archive.ReadObjectReference(object_)) return e;
+  if (auto e = archive.ReadBorrowedObject(object_)) return e;
   location_ = object_ ? SummaryLocation::CrossTab : SummaryLocation::AreaPair;
   RDFieldDefinition* operands[2] = {};
   if (auto e = ReadArchived(archive, operands[0])) return e;

@@ -23,7 +23,8 @@ std::string base(std::string_view className, std::string name, std::string typeA
 const std::string kAmount =
     base("RDDatabaseFieldDefinition", "Amount", "07 00 08 00") + kVersion + kVersion + hex("02 00 00 00");
 
-ErrorCode readFields(TestReport& report, const std::string& bytes, std::initializer_list<RDFieldDefinition**> fields) {
+ErrorCode readFields(TestReport& report, const std::string& bytes,
+                     std::initializer_list<RDFieldDefinition**> fields) {
   return stored::fromArchive(bytes, [&](QMArchive& archive) -> ErrorCode {
     archive.MapObject(&report.fields());
     for (RDFieldDefinition** field : fields)
@@ -43,9 +44,12 @@ TEST_CASE("Archived fields of each kind") {
       {base("RDOLAPDatabaseFieldDefinition", "Name", "0B 00 29 00") + kVersion + kVersion +
            hex("0C 00 00 00  01 05  01 00") + counted("m") + hex("01 00 04 00  01 00 01 00"),
        "Customers.Name", FieldType::String},
-      {base("RDSpecialVarFieldDefinition", "", "09 00 04 00") + kVersion + hex("04 00"), "DataDate", FieldType::Date},
-      {base("RDGroupNameFieldDefinition", "", "0B 00 FF 00") + kVersion + hex("02 00 03 00 00"), "Row #4 Name", FieldType::String},
-      {base("RDSummaryFieldDefinition", "", "07 00 08 00") + kVersion + hex("00 00 00 00") + kAmount + hex("01 00 00 00"),
+      {base("RDSpecialVarFieldDefinition", "", "09 00 04 00") + kVersion + hex("04 00"), "DataDate",
+       FieldType::Date},
+      {base("RDGroupNameFieldDefinition", "", "0B 00 FF 00") + kVersion + hex("02 00 03 00 00"),
+       "Row #4 Name", FieldType::String},
+      {base("RDSummaryFieldDefinition", "", "07 00 08 00") + kVersion + hex("00 00 00 00") + kAmount +
+           hex("01 00 00 00"),
        "Avg of Orders.Amount", FieldType::Currency},
   };
   for (const auto& c : cases) {
@@ -55,13 +59,15 @@ TEST_CASE("Archived fields of each kind") {
     REQUIRE_FALSE(readFields(report, c.bytes, {&field}));
     CHECK(field->GetFormulaName() == c.name);
     CHECK(field->GetValueType() == c.type);
-    for (size_t length = 0; length < c.bytes.size(); ++length) CHECK(readFields(report, c.bytes.substr(0, length), {&field}));
+    for (size_t length = 0; length < c.bytes.size(); ++length)
+      CHECK(readFields(report, c.bytes.substr(0, length), {&field}));
   }
 }
 
 TEST_CASE("An archived formula brings its fields along, and later references find them") {
   TestReport report;
-  const std::string bytes = base("RDFormulaFieldDefinition", "Net", "07 00 08 00") + kVersion + counted("{Orders.Amount}") +
+  const std::string bytes =
+      base("RDFormulaFieldDefinition", "Net", "07 00 08 00") + kVersion + counted("{Orders.Amount}") +
       hex("00 00 00 00  01 00 00 00 00 00 00 00 00 00  01 00 00 00") + kAmount + kVersion + hex("05 00");
   RDFieldDefinition *formula = nullptr, *amount = nullptr;
   REQUIRE_FALSE(readFields(report, bytes, {&formula, &amount}));
@@ -101,13 +107,16 @@ TEST_CASE("Fields are not written as archived objects, nor read in other version
   QMArchive archive(file, QMArchive::store);
   CHECK(report.field("Orders.Amount").SerializeEx(archive) == error::notSupported);
   RDFieldDefinition* field = nullptr;
-  CHECK(readFields(report, newClass("RDFieldDefinition") + hex("01 05"), {&field}) == error::unsupportedVersion);
+  CHECK(readFields(report, newClass("RDFieldDefinition") + hex("01 05"), {&field}) ==
+        error::unsupportedVersion);
 }
 
 TEST_CASE("A set of days in an archive") {
   const std::string bytes = hex("00 06  2A 00 00 00  07 00 00 00  04 00 00 00  01 00 00 00  09");
   RDBusinessCalendar days;
-  auto transfer = [&](QMArchive& archive) { return days.SerializeEx(archive); };
+  auto transfer = [&](QMArchive& archive) {
+    return days.SerializeEx(archive);
+  };
   REQUIRE_FALSE(stored::fromArchive(bytes, transfer));
   CHECK(days.GetBusinessDays(10, -5) == std::vector{10, 7});
   CHECK(stored::asArchive(transfer) == bytes);

@@ -15,7 +15,9 @@ struct Cube : TestReport {
     database().add("Cube", "Year, Gen 2", FieldType::String, {}, 255);
     database().columns.back().info.olap = DBColumnInfo::CubeGeneration;
   }
-  RDOLAPDatabaseFieldDefinition& year() { return dynamic_cast<RDOLAPDatabaseFieldDefinition&>(field("Cube.Year")); }
+  RDOLAPDatabaseFieldDefinition& year() {
+    return dynamic_cast<RDOLAPDatabaseFieldDefinition&>(field("Cube.Year"));
+  }
   RDOLAPCrossTabFieldDefinition& quarter() {
     return dynamic_cast<RDOLAPCrossTabFieldDefinition&>(field("Cube.Year, Gen 2"));
   }
@@ -95,14 +97,17 @@ TEST_CASE("Records of database fields") {
   };
   const Value year = column("Year", FieldType::String, 255, 14);
   // Two names, but one code and three levels.
-  const Value dimension = record(116, 4, {year, word(2), text("a"), text("b"), word(1), word(5), word(3), word(1), word(2), word(3)});
+  const Value dimension = record(
+      116, 4, {year, word(2), text("a"), text("b"), word(1), word(5), word(3), word(1), word(2), word(3)});
   REQUIRE_FALSE(load(dimension));
   CHECK(read->GetFormulaName() == "Cube.Year");
-  CHECK(dynamic_cast<RDOLAPDatabaseFieldDefinition&>(*read).GetMembers() == Members{{"a", 5, 1}, {"b", 0, 2}});
+  CHECK(dynamic_cast<RDOLAPDatabaseFieldDefinition&>(*read).GetMembers() ==
+        Members{{"a", 5, 1}, {"b", 0, 2}});
   REQUIRE_FALSE(load(record(117, 4, {dimension, word(2)})));
   CHECK(dynamic_cast<RDOLAPCrossTabFieldDefinition&>(*read).GetGeneration() == 2);
 
-  CHECK(load(record(117, 4, {dimension, word(2), reference("", FieldKind::Database, 0)})) == error::unsupportedVersion);
+  CHECK(load(record(117, 4, {dimension, word(2), reference("", FieldKind::Database, 0)})) ==
+        error::unsupportedVersion);
   CHECK(load(record(115, 4, {}, 0x701)) == error::unsupportedVersion);
   CHECK(load(record(118, 4, {})) == error::notSupported);
 }
@@ -123,15 +128,11 @@ TEST_CASE("What a dimension's member means for its second generation") {
   report.quarter().SetGeneration(2);
   const OlapMember ancestor{"Ancestor of \"m\"", 2051, 2};
   const std::pair<OlapMember, Members> cases[] = {
-      {{"m", 0, 2}, {{"m", 0, 2}}},
-      {{"m", 5, 2}, {{"m", 5, 2}}},
+      {{"m", 0, 2}, {{"m", 0, 2}}},    {{"m", 5, 2}, {{"m", 5, 2}}},
       {{"m", 4, 2}, {ancestor}},  // only its children are selected
-      {{"m", 6, 2}, {ancestor}},
-      {{"m", 0, 3}, {ancestor}},
-      {{"m", 4, 1}, {{"m", 2049, 1}}},
-      {{"m", 5, 0}, {}},  // its children lie above the generation
-      {{"m", 7, 0}, {{"m", 2050, 0}}},
-      {{"m", 0, 1}, {}},
+      {{"m", 6, 2}, {ancestor}},       {{"m", 0, 3}, {ancestor}},
+      {{"m", 4, 1}, {{"m", 2049, 1}}}, {{"m", 5, 0}, {}},  // its children lie above the generation
+      {{"m", 7, 0}, {{"m", 2050, 0}}}, {{"m", 0, 1}, {}},
   };
   for (const auto& c : cases) {
     CAPTURE(c.first.code);

@@ -99,14 +99,20 @@ TEST_CASE("Descriptors") {
   auto body = [](std::string name, std::string shortName, FieldType type, int length, std::string heading) {
     return all({text(name), text(shortName), compact(type), compact(length), text(heading)});
   };
-  auto descriptor = [](uint16_t tag, Values values) { return record(tag, 2, values, 1360); };
+  auto descriptor = [](uint16_t tag, Values values) {
+    return record(tag, 2, values, 1360);
+  };
   const std::string groupName = "Group #3 Name";
   const std::pair<const RDFieldDefinition&, Value> cases[] = {
       {*id, descriptor(600, {body("Orders.Id", "Id", FieldType::Int32s, 4, "Id"), text("Orders"), byte(3)})},
-      {*net, descriptor(603, {body("@Net", "@Net", FieldType::Currency, 8, "Net"), compact(0), compact(0), byte(3)})},
-      {date, descriptor(605, {body("DataDate", "DataDate", FieldType::Date, 4, "DataDate"), compact(4), byte(0)})},
-      {group, descriptor(606, {body(groupName, groupName, FieldType::String, 255, groupName), compact(0), compact(2), text(""), byte(0)})},
-      {report.addParameter("P", FieldType::Time), descriptor(607, {body("?P", "?P", FieldType::Time, 4, "P"), byte(0)})},
+      {*net, descriptor(603, {body("@Net", "@Net", FieldType::Currency, 8, "Net"), compact(0), compact(0),
+                              byte(3)})},
+      {date,
+       descriptor(605, {body("DataDate", "DataDate", FieldType::Date, 4, "DataDate"), compact(4), byte(0)})},
+      {group, descriptor(606, {body(groupName, groupName, FieldType::String, 255, groupName), compact(0),
+                               compact(2), text(""), byte(0)})},
+      {report.addParameter("P", FieldType::Time),
+       descriptor(607, {body("?P", "?P", FieldType::Time, 4, "P"), byte(0)})},
       {expression, body("%E", "%E", FieldType::String, 255, "E")},
   };
   for (const auto& c : cases) {
@@ -140,15 +146,18 @@ TEST_CASE("A bursting field is stored in records and in archives") {
   TestReport report;
   RDBurstingField bursting;
   bursting.SetField(&report.field("Orders.Stamp"));
-  CHECK(isSavedAs(report, bursting, record(332, 1, {reference("Orders.Stamp", FieldKind::Database, 0)}, 0x701)));
+  CHECK(isSavedAs(report, bursting,
+                  record(332, 1, {reference("Orders.Stamp", FieldKind::Database, 0)}, 0x701)));
 
-  RDFieldDefinition* fields[] = {bursting.GetField(), nullptr, &report.addParameter(std::string(300, 'p'), FieldType::Date)};
+  RDFieldDefinition* fields[] = {bursting.GetField(), nullptr,
+                                 &report.addParameter(std::string(300, 'p'), FieldType::Date)};
   for (RDFieldDefinition* field : fields) {
     bursting.SetField(field);
     std::unique_ptr<RDBurstingField> read, copied;
     REQUIRE_FALSE(report.read(written(report, [&](QMTSLVStream& to) { return bursting.SaveTSLV(to); }),
                               [&](QMTSLVStream& from) { return RDBurstingField::LoadTSLV(from, read); }));
-    REQUIRE_FALSE(stored::fromArchive(stored::asArchive([&](QMArchive& to) { return bursting.WriteArchive(to); }),
+    REQUIRE_FALSE(stored::fromArchive(
+        stored::asArchive([&](QMArchive& to) { return bursting.WriteArchive(to); }),
         [&](QMArchive& from) { return RDBurstingField::ReadArchive(from, report.fields(), copied); }));
     CHECK(read->GetField() == field);
     CHECK(copied->GetField() == field);

@@ -40,22 +40,34 @@ using Value = std::function<void(QMTSLVStream&)>;
 using Values = std::vector<Value>;
 
 inline Value text(std::string v) {
-  return [=](QMTSLVStream& stream) { must(stream.WriteStringInCharset(v)); };
+  return [=](QMTSLVStream& stream) {
+    must(stream.WriteStringInCharset(v));
+  };
 }
 inline Value compact(auto v) {
-  return [=](QMTSLVStream& stream) { must(stream.WriteCompactWord(uint16_t(v))); };
+  return [=](QMTSLVStream& stream) {
+    must(stream.WriteCompactWord(uint16_t(v)));
+  };
 }
 inline Value byte(uint8_t v) {
-  return [=](QMTSLVStream& stream) { must(stream.WriteByte(v)); };
+  return [=](QMTSLVStream& stream) {
+    must(stream.WriteByte(v));
+  };
 }
 inline Value word(int v) {
-  return [=](QMTSLVStream& stream) { must(stream.WriteWord(uint16_t(v))); };
+  return [=](QMTSLVStream& stream) {
+    must(stream.WriteWord(uint16_t(v)));
+  };
 }
 inline Value longWord(int32_t v) {
-  return [=](QMTSLVStream& stream) { must(stream.WriteLong(v)); };
+  return [=](QMTSLVStream& stream) {
+    must(stream.WriteLong(v));
+  };
 }
 inline Value real(double v) {
-  return [=](QMTSLVStream& stream) { must(stream.WriteDouble(v)); };
+  return [=](QMTSLVStream& stream) {
+    must(stream.WriteDouble(v));
+  };
 }
 inline Value all(Values values) {
   return [=](QMTSLVStream& stream) {
@@ -76,7 +88,8 @@ inline Value reference(std::string name, FieldKind kind, int index) {
   return all({text(name), compact(kind), word(index)});
 }
 inline Value noReference() {
-  return all({[](QMTSLVStream& stream) { must(stream.WriteStringOrNull(nullptr)); }, compact(0), word(0xFFFF)});
+  return all(
+      {[](QMTSLVStream& stream) { must(stream.WriteStringOrNull(nullptr)); }, compact(0), word(0xFFFF)});
 }
 
 template <class F>
@@ -93,7 +106,8 @@ inline bool isSavedAs(const TestReport& report, QMObject& field, const Value& ex
          recordBytes(report, expected);
 }
 inline ErrorCode readInto(const TestReport& report, RDFieldDefinition& field, const Value& value) {
-  return report.read(recordBytes(report, value), [&](QMTSLVStream& stream) { return field.ReadTSLV(stream); });
+  return report.read(recordBytes(report, value),
+                     [&](QMTSLVStream& stream) { return field.ReadTSLV(stream); });
 }
 
 // ---- Archives
@@ -101,7 +115,8 @@ inline ErrorCode readInto(const TestReport& report, RDFieldDefinition& field, co
 inline std::string description(const RDFieldDefinition& field) {
   return stored::asArchive([&](QMArchive& archive) { return field.WriteEmbeddedDescription(archive); });
 }
-inline RDFieldDefinition& pasted(const RDFieldDefinition& field, TestReport& into, RDSection* section = nullptr) {
+inline RDFieldDefinition& pasted(const RDFieldDefinition& field, TestReport& into,
+                                 RDSection* section = nullptr) {
   RDFieldDefinition* read = nullptr;
   must(stored::fromArchive(description(field), [&](QMArchive& archive) {
     return into.fields().ReadEmbeddedField(archive, read, section);

@@ -16,8 +16,13 @@ double valueOf(TestReport& report, RDFormulaFieldDefinition& formula, size_t row
 }
 
 Value formulaRecord(Values references, Values last, Values later) {
-  Values base{head("Net", FieldType::Currency, 8), word(int(references.size())), all(references),
-              text("{Orders.Amount}"), compact(0), compact(0), word(1)};
+  Values base{head("Net", FieldType::Currency, 8),
+              word(int(references.size())),
+              all(references),
+              text("{Orders.Amount}"),
+              compact(0),
+              compact(0),
+              word(1)};
   base.insert(base.end(), 6, word(0));
   base.push_back(all(last));
   return record(119, 4, {record(118, 4, base), all(later)});
@@ -83,8 +88,14 @@ TEST_CASE("A formula uses what it names only while it is used itself") {
 
 TEST_CASE("Which formulas end with their last use") {
   using enum FLFormulaKind;
-  for (auto [kind, ends] : {std::pair{Named, false}, {AnonymousNumber, true}, {Format, true}, {AnonymousCondition, false},
-                            {RunningTotalCondition, false}, {AnonymousTyped, true}, {AlertCondition, true}, {AlertMessage, true}}) {
+  for (auto [kind, ends] : {std::pair{Named, false},
+                            {AnonymousNumber, true},
+                            {Format, true},
+                            {AnonymousCondition, false},
+                            {RunningTotalCondition, false},
+                            {AnonymousTyped, true},
+                            {AlertCondition, true},
+                            {AlertMessage, true}}) {
     TestReport report;
     const FieldReference formula = watch(report.addFormula("F", "", {kind}));
     {
@@ -174,7 +185,8 @@ TEST_CASE("Formulas in a circle do not compile, and leave nothing in use") {
 TEST_CASE("A fault at the end of a long chain is found at once") {
   TestReport report;
   report.addFormula("F0", "1 +");
-  for (int i = 1; i <= 60; ++i) report.addFormula("F" + std::to_string(i), "{@F" + std::to_string(i - 1) + "}");
+  for (int i = 1; i <= 60; ++i)
+    report.addFormula("F" + std::to_string(i), "{@F" + std::to_string(i - 1) + "}");
   const FieldReference last = use(report.field("@F60"));
   CHECK_FALSE(last->AsFormula()->IsCompiled());
 }
@@ -218,7 +230,8 @@ TEST_CASE("Whole numbers from 1 to 3") {
     CHECK(formula->EvaluateToWhole({report.reader(2).get()}, FLRunValue::Number(200), 1, 3, whole) == c.code);
     CHECK(whole == c.whole);
     CHECK(formula->GetValueType() == FieldType::Number);
-    if (c.code == error::badFormulaResult) CHECK(FLFormulaErrorInfo::FindInChain(QMGetCurrentError())->formula() == formula.get());
+    if (c.code == error::badFormulaResult)
+      CHECK(FLFormulaErrorInfo::FindInChain(QMGetCurrentError())->formula() == formula.get());
   }
 }
 
@@ -273,7 +286,8 @@ TEST_CASE("The record of a formula, also in its shorter forms") {
   CHECK(isSavedAs(report, net, formulaRecord({amount}, {compact(0)}, {word(0), word(0)})));
 
   RDFormulaFieldDefinition read(&report.fields());
-  REQUIRE_FALSE(readInto(report, read, formulaRecord({amount, noReference()}, {compact(1)}, {word(1), word(1)})));
+  REQUIRE_FALSE(
+      readInto(report, read, formulaRecord({amount, noReference()}, {compact(1)}, {word(1), word(1)})));
   CHECK(read.GetSyntax() == FLSyntax::Basic);
   CHECK(read.GetPrintTimeStateFlag());
   CHECK(read.GetEvaluationLevel() == EvaluationLevel::WhileReading);
@@ -284,7 +298,8 @@ TEST_CASE("The record of a formula, also in its shorter forms") {
   CHECK(read.GetSyntax() == FLSyntax::Vantrel);
   CHECK_FALSE(read.GetProperties().UsesAlerts);
 
-  CHECK(readInto(report, read, formulaRecord({amount, reference("", FieldKind::Formula, 7)}, {}, {})) == error::unsupportedVersion);
+  CHECK(readInto(report, read, formulaRecord({amount, reference("", FieldKind::Formula, 7)}, {}, {})) ==
+        error::unsupportedVersion);
   CHECK(read.GetReferencedFields().empty());
 }
 
@@ -305,7 +320,9 @@ TEST_CASE("Basic syntax is not for the older format") {
   auto& formula = report.addFormula("Net", "");
   formula.SetFormulaTextAndSyntax("formula = 1", FLSyntax::Basic);
   std::string bytes, message = "Orders";
-  CHECK(report.write(bytes, [&](QMTSLVStream& to) { return formula.SaveTSLV(to); }, OlderFormat) == error::basicSyntaxNotInOldFormat);
+  CHECK(report.write(
+            bytes, [&](QMTSLVStream& to) { return formula.SaveTSLV(to); }, OlderFormat) ==
+        error::basicSyntaxNotInOldFormat);
   CHECK_FALSE(formula.CheckOlderFormat(message));
   CHECK(message == "Orders: Formulas with Basic syntax cannot be saved to Vantrel Reports 7.0 format.");
 }
@@ -313,11 +330,14 @@ TEST_CASE("Basic syntax is not for the older format") {
 TEST_CASE("A conditional formula travels to another report") {
   TestReport from, to;
   const std::string bytes = stored::asArchive([&](QMArchive& archive) {
-    return RDFormulaFieldDefinition::SerializeConditionFormula(archive, from.conditional(kTextAttribute, "\"a\""));
+    return RDFormulaFieldDefinition::SerializeConditionFormula(archive,
+                                                               from.conditional(kTextAttribute, "\"a\""));
   });
   CHECK(bytes == stored::hex("01 00 01 00 03") + "???\3\"a\"" + stored::hex("00 00 06 00 17 00 00 00 00 00"));
   FormulaReference formula;
-  auto read = [&](QMArchive& archive) { return RDFormulaFieldDefinition::ReadConditionFormula(archive, to.fields(), formula); };
+  auto read = [&](QMArchive& archive) {
+    return RDFormulaFieldDefinition::ReadConditionFormula(archive, to.fields(), formula);
+  };
   REQUIRE_FALSE(stored::fromArchive(bytes, read));
   std::string value;
   CHECK_FALSE(formula->EvaluateToString({}, {}, value));

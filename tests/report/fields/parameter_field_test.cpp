@@ -60,7 +60,8 @@ TEST_CASE("Discrete values and ranges") {
   const struct {
     VRDiscreteOrRangeKind kind;
     bool discrete, range;
-  } cases[] = {{vrRangeValue, false, true}, {vrDiscreteAndRangeValue, false, true}, {vrDiscreteValue, true, false}};
+  } cases[] = {
+      {vrRangeValue, false, true}, {vrDiscreteAndRangeValue, false, true}, {vrDiscreteValue, true, false}};
   for (const auto& [kind, discrete, range] : cases) {
     parameter.SetDiscreteOrRangeKind(kind);
     parameter.SetDiscreteOrRangeKind(kind);
@@ -77,10 +78,8 @@ TEST_CASE("Edit masks") {
     std::string mask;
     bool taken, stillSeveral;
   } cases[] = {
-      {FieldType::String, "000", true, true},
-      {FieldType::String, "*", true, false},
-      {FieldType::String, "passWORD", true, false},
-      {FieldType::Number, "*", false, true},
+      {FieldType::String, "000", true, true},       {FieldType::String, "*", true, false},
+      {FieldType::String, "passWORD", true, false}, {FieldType::Number, "*", false, true},
       {FieldType::Number, "", true, true},
   };
   for (const auto& c : cases) {
@@ -96,7 +95,8 @@ TEST_CASE("Default values keep their descriptions") {
   for (const char* name : {"a", "b", "c"}) parameter.AddDefaultValue(ValueBytes::OfText(name), name);
   CHECK(parameter.SetNthDefaultValue(0, {}));
   CHECK(parameter.SetNthDefaultValue(1, ValueBytes::OfText("z")));
-  CHECK(parameter.settings().defaults == std::vector<ParameterDefault>{{ValueBytes::OfText("b"), "b"}, {ValueBytes::OfText("z"), "c"}});
+  CHECK(parameter.settings().defaults ==
+        std::vector<ParameterDefault>{{ValueBytes::OfText("b"), "b"}, {ValueBytes::OfText("z"), "c"}});
   std::string described = "old";
   CHECK_FALSE(parameter.GetNthValueDescription(2, described));
   CHECK(described == "");
@@ -119,8 +119,10 @@ TEST_CASE("The order of a pick list") {
   };
   for (const auto& c : cases) {
     CAPTURE(c.method);
-    RDPromptingVarFieldDefinition parameter(nullptr, "P", FieldType::Number,
-        {.defaults = {{ValueBytes::Of(300.0), "2"}, {ValueBytes::Of(1000.0), "30"}, {ValueBytes::Of(700.0), "1"}}});
+    RDPromptingVarFieldDefinition parameter(
+        nullptr, "P", FieldType::Number,
+        {.defaults = {
+             {ValueBytes::Of(300.0), "2"}, {ValueBytes::Of(1000.0), "30"}, {ValueBytes::Of(700.0), "1"}}});
     parameter.SetPicklistSortMethod(c.method, c.onDescription, true);
     std::string order;
     for (const ParameterDefault& entry : parameter.settings().defaults) order += " " + entry.description;
@@ -137,22 +139,60 @@ TEST_CASE("A parameter's record may end after any group of values") {
                            word(2), word(8), real(300), word(0)});
   using S = ParameterSettings;
   const std::pair<Values, std::function<void(S&)>> groups[] = {
-      {{first}, [](S&) {}},
-      {{word(1), real(900), real(100), text("##"), longWord(1), longWord(2), longWord(3), longWord(4), longWord(5), longWord(6), longWord(7), longWord(8)},
-       [&](S& s) { s.limits = whole.limits, s.editMask = "##"; }},
-      {{compact(1), word(0)}, [](S& s) { s.parameterType = vrQueryParameter, s.nullAllowed = false; }},
-      {{word(1)}, [](S& s) { s.disallowEditing = true; }},
-      {{word(1), word(0), word(1)}, [](S& s) { s.multipleValues = s.rangeValues = true, s.discreteValues = false; }},
-      {{word(1), word(11), word(0)}, [](S& s) { s.placeInGroup = true, s.groupNumber = 11, s.exclusiveGroup = false; }},
-      {{text("First")}, [](S& s) { s.creationName = "First"; }},
-      {{word(1)}, [](S& s) { s.discreteAndRangeValues = true; }},
-      {{compact(9)}, [](S& s) { s.optionWord = 9; }},
-      {{word(1), compact(4), word(1)}, [](S& s) { s.showDescriptionOnly = s.sortOnDescription = true, s.sortMethod = vrNumericDescending; }},
-      {{text("three")}, [](S& s) { s.defaults[0].description = "three"; }},
-      {{text("none")}, [](S& s) { s.defaults[1].description = "none"; }},
+      {{first},
+       [](S&) {
+       }},
+      {{word(1), real(900), real(100), text("##"), longWord(1), longWord(2), longWord(3), longWord(4),
+        longWord(5), longWord(6), longWord(7), longWord(8)},
+       [&](S& s) {
+         s.limits = whole.limits, s.editMask = "##";
+       }},
+      {{compact(1), word(0)},
+       [](S& s) {
+         s.parameterType = vrQueryParameter, s.nullAllowed = false;
+       }},
+      {{word(1)},
+       [](S& s) {
+         s.disallowEditing = true;
+       }},
+      {{word(1), word(0), word(1)},
+       [](S& s) {
+         s.multipleValues = s.rangeValues = true, s.discreteValues = false;
+       }},
+      {{word(1), word(11), word(0)},
+       [](S& s) {
+         s.placeInGroup = true, s.groupNumber = 11, s.exclusiveGroup = false;
+       }},
+      {{text("First")},
+       [](S& s) {
+         s.creationName = "First";
+       }},
+      {{word(1)},
+       [](S& s) {
+         s.discreteAndRangeValues = true;
+       }},
+      {{compact(9)},
+       [](S& s) {
+         s.optionWord = 9;
+       }},
+      {{word(1), compact(4), word(1)},
+       [](S& s) {
+         s.showDescriptionOnly = s.sortOnDescription = true, s.sortMethod = vrNumericDescending;
+       }},
+      {{text("three")},
+       [](S& s) {
+         s.defaults[0].description = "three";
+       }},
+      {{text("none")},
+       [](S& s) {
+         s.defaults[1].description = "none";
+       }},
   };
-  S expected{.prompt = "How many?", .defaults = {{ValueBytes::Of(300.0)}, {}}, .optionFlag = 10,
-             .linkedFieldName = "Orders.Quantity", .creationName = "P"};
+  S expected{.prompt = "How many?",
+             .defaults = {{ValueBytes::Of(300.0)}, {}},
+             .optionFlag = 10,
+             .linkedFieldName = "Orders.Quantity",
+             .creationName = "P"};
   Values values;
   RDPromptingVarFieldDefinition read(&report.fields(), "Other", FieldType::Date, whole);
   for (const auto& [more, brings] : groups) {
@@ -170,9 +210,11 @@ TEST_CASE("A parameter's record may end after any group of values") {
 
 TEST_CASE("More default values than a record can count are refused") {
   TestReport report;
-  auto& parameter = report.addParameter("P", FieldType::Number, {.defaults = std::vector<ParameterDefault>(65536)});
+  auto& parameter =
+      report.addParameter("P", FieldType::Number, {.defaults = std::vector<ParameterDefault>(65536)});
   std::string bytes;
-  CHECK(report.write(bytes, [&](QMTSLVStream& to) { return parameter.SaveTSLV(to); }) == error::parameterFieldNotStored);
+  CHECK(report.write(bytes, [&](QMTSLVStream& to) { return parameter.SaveTSLV(to); }) ==
+        error::parameterFieldNotStored);
   CHECK(QMGetCurrentError()->HasCode(error::notSupported));
 }
 

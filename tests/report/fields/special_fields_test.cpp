@@ -35,7 +35,9 @@ TEST_CASE("Special fields") {
 
 TEST_CASE("Page N of M counts the two fields that it is made of") {
   TestReport report;
-  auto special = [&](VRSpecialVarType type) { return report.fields().FindSpecialVarField(type); };
+  auto special = [&](VRSpecialVarType type) {
+    return report.fields().FindSpecialVarField(type);
+  };
   for (CountedAs as : {CountedAs::Use, CountedAs::Hold}) {
     FieldReference first(nullptr, special(vrSVTPageNofM), as), second(nullptr, first.get(), as);
     for (VRSpecialVarType part : {vrSVTPageNumber, vrSVTTotalPageCount}) {
@@ -57,7 +59,8 @@ TEST_CASE("Group names") {
     FieldType type = FieldType::String;
   } cases[] = {
       {GroupOwner::Report, 0, "Group #1 Name: Customers.Country", "GroupName ({Customers.Country})"},
-      {GroupOwner::Report, 1, "Group #2 Name: Orders.Date", "GroupName ({Orders.Date}, \"monthly\")", FieldType::Date},
+      {GroupOwner::Report, 1, "Group #2 Name: Orders.Date", "GroupName ({Orders.Date}, \"monthly\")",
+       FieldType::Date},
       {GroupOwner::Report, 2, "Group #3 Name", "GroupName ()"},
       {GroupOwner::Column, 0, "Column #1 Name", ""},
       {GroupOwner::Row, 1, "Row #2 Name", ""},
@@ -68,7 +71,9 @@ TEST_CASE("Group names") {
     CHECK(field.GetNameAndValueType(name) == c.type);
     CHECK(name == c.name);
     CHECK(field.GetFormulaReference() == c.reference);
-    CHECK(isSavedAs(report, field, record(121, 2, {head("", FieldType::String, 255), compact(c.owner), word(c.number), text("")})));
+    CHECK(isSavedAs(
+        report, field,
+        record(121, 2, {head("", FieldType::String, 255), compact(c.owner), word(c.number), text("")})));
   }
 }
 
@@ -85,10 +90,12 @@ TEST_CASE("An SQL expression that was stored as valid uses its columns, and foll
   RDFieldDefinition& name = report.field("Customers.Name");
   const Value named = reference("Customers.Name", FieldKind::Database, 0);
   auto stored = [](const Value& field) {
-    return record(129, 4, {head("Upper", FieldType::String, 41), text("UPPER(Name)"), word(1), word(1), field});
+    return record(129, 4,
+                  {head("Upper", FieldType::String, 41), text("UPPER(Name)"), word(1), word(1), field});
   };
   RDSQLExpressionFieldDefinition expression(&report.fields());
-  CHECK(readInto(report, expression, stored(reference("", FieldKind::SpecialVar, 0))) == error::unsupportedVersion);
+  CHECK(readInto(report, expression, stored(reference("", FieldKind::SpecialVar, 0))) ==
+        error::unsupportedVersion);
   REQUIRE_FALSE(readInto(report, expression, stored(named)));
   CHECK(name.IsUsed());
   CHECK(isSavedAs(report, expression, stored(named)));

@@ -9,7 +9,8 @@ namespace {
 // By country, then by month.
 struct Grouped : TestReport {
   RDGroupAreaPair& country = addGroup(field("Customers.Country"));
-  RDGroupAreaPair& month = addGroup(field("Orders.Date"), *LookupGroupConditionName("monthly", FieldType::Date));
+  RDGroupAreaPair& month =
+      addGroup(field("Orders.Date"), *LookupGroupConditionName("monthly", FieldType::Date));
   RDFieldDefinition& amount = field("Orders.Amount");
 
   RDSummaryFieldDefinition& at(uint16_t level, const SummaryOperands& operands) {
@@ -79,12 +80,16 @@ TEST_CASE("The name of a summary, and a text by which formulas find it again") {
     std::string name, text;
   } cases[] = {
       {report.at(0, {amount}), "Sum of Orders.Amount", "Sum ({Orders.Amount})"},
-      {report.at(1, {amount, vrSTAverage}), "Avg of Orders.Amount", "Average ({Orders.Amount}, {Customers.Country})"},
+      {report.at(1, {amount, vrSTAverage}), "Avg of Orders.Amount",
+       "Average ({Orders.Amount}, {Customers.Country})"},
       {report.at(2, {amount}), "Sum of Orders.Amount", "Sum ({Orders.Amount}, {Orders.Date}, \"monthly\")"},
-      {report.at(0, {amount, vrSTDNthLargest, nullptr, 3}), "Nth largest (N = 3) of Orders.Amount ", "NthLargest (3, {Orders.Amount})"},
-      {report.at(0, {amount, vrSTDWeightedAvg, quantity}), "Weighted avg of Orders.Amount with Orders.Quantity",
+      {report.at(0, {amount, vrSTDNthLargest, nullptr, 3}), "Nth largest (N = 3) of Orders.Amount ",
+       "NthLargest (3, {Orders.Amount})"},
+      {report.at(0, {amount, vrSTDWeightedAvg, quantity}),
+       "Weighted avg of Orders.Amount with Orders.Quantity",
        "WeightedAverage ({Orders.Amount}, {Orders.Quantity})"},
-      {report.percentage(1, 0), "Percentage of Sum of Orders.Amount", "PercentOfSum ({Orders.Amount}, {Customers.Country})"},
+      {report.percentage(1, 0), "Percentage of Sum of Orders.Amount",
+       "PercentOfSum ({Orders.Amount}, {Customers.Country})"},
       {report.percentage(2, 1, vrSTCount), "Percentage of Count of Orders.Amount",
        "PercentOfCount ({Orders.Amount}, {Orders.Date}, \"monthly\", {Customers.Country})"},
   };
@@ -102,7 +107,8 @@ TEST_CASE("The name of a summary, and a text by which formulas find it again") {
 
 TEST_CASE("Summaries that no formula can name") {
   Grouped report;
-  const RDSummaryFieldDefinition ofChart(&report.fields(), SummaryLocation::AnalysisObject, nullptr, {&report.amount});
+  const RDSummaryFieldDefinition ofChart(&report.fields(), SummaryLocation::AnalysisObject, nullptr,
+                                         {&report.amount});
   CHECK(ofChart.GetFormulaReference() == "");
   CHECK(report.percentage(1, 0, vrSTDMedian).GetFormulaReference() == "");
   report.month.SetGroupCondition(RDGroupOptions());
@@ -116,13 +122,11 @@ TEST_CASE("A summary is shown in the groups within its own") {
     RDAreaPairIdentifier area;
     bool shown;
   } cases[] = {
-      {0, {AreaKind::Group, 0}, true},
-      {0, {AreaKind::Report}, false},
-      {1, {AreaKind::Group, 0}, false},
-      {1, {AreaKind::Group, 1}, true},
-      {1, {AreaKind::Detail}, false},
+      {0, {AreaKind::Group, 0}, true}, {0, {AreaKind::Report}, false}, {1, {AreaKind::Group, 0}, false},
+      {1, {AreaKind::Group, 1}, true}, {1, {AreaKind::Detail}, false},
   };
-  for (const auto& c : cases) CHECK(report.summary(report.amount, c.level).IsShownInArea(c.area, false) == c.shown);
+  for (const auto& c : cases)
+    CHECK(report.summary(report.amount, c.level).IsShownInArea(c.area, false) == c.shown);
 }
 
 TEST_CASE("A summary ends with its last use and its last hold") {
@@ -160,7 +164,9 @@ TEST_CASE("What a field's new type does to its summaries") {
     Listener listener(summary);
     report.database().changeColumn("Orders.Amount", [&](DBColumnInfo& column) { column.type = c.newType; });
     const bool counts = c.afterwards == vrSTCount;
-    CHECK(summary.GetOperands() == SummaryOperands{&report.amount, c.afterwards, counts ? nullptr : &report.amount, uint16_t(counts ? 0 : 2)});
+    CHECK(summary.GetOperands() == SummaryOperands{&report.amount, c.afterwards,
+                                                   counts ? nullptr : &report.amount,
+                                                   uint16_t(counts ? 0 : 2)});
     CHECK(listener.heard() == Hints{HintValueTypeChanged});
   }
 }
@@ -185,16 +191,24 @@ TEST_CASE("A percentage is stored as the summary that it is made from") {
   Grouped report;
   auto& percentage = report.percentage(2, 1, vrSTAverage);
   const FieldReference used = use(report.addFormula("Share", percentage.GetFormulaReference()));
-  const Value amount = reference("Orders.Amount", FieldKind::Database, report.fields().GetFieldIndex(&report.amount));
-  CHECK(isSavedAs(report, percentage, record(127, 4, {record(126, 4, {head("", FieldType::Number, 8), compact(vrSTAverage), compact(0), word(0),
-      amount, noReference(), word(1), word(1), compact(0)}), word(1), word(2)})));
+  const Value amount =
+      reference("Orders.Amount", FieldKind::Database, report.fields().GetFieldIndex(&report.amount));
+  CHECK(isSavedAs(report, percentage,
+                  record(127, 4,
+                         {record(126, 4,
+                                 {head("", FieldType::Number, 8), compact(vrSTAverage), compact(0), word(0),
+                                  amount, noReference(), word(1), word(1), compact(0)}),
+                          word(1), word(2)})));
 
   const auto copy = report.reread();
   REQUIRE(copy->fields().GetFields(FieldKind::Summary).size() == 3);
-  CHECK(copy->fields().GetFields(FieldKind::Summary)[2]->GetFormulaReference() == percentage.GetFormulaReference());
+  CHECK(copy->fields().GetFields(FieldKind::Summary)[2]->GetFormulaReference() ==
+        percentage.GetFormulaReference());
 
   std::string bytes, message;
-  CHECK(report.write(bytes, [&](QMTSLVStream& to) { return percentage.SaveTSLV(to); }, OlderFormat) == error::percentageNotInOldFormat);
+  CHECK(report.write(
+            bytes, [&](QMTSLVStream& to) { return percentage.SaveTSLV(to); }, OlderFormat) ==
+        error::percentageNotInOldFormat);
   CHECK_FALSE(percentage.CheckOlderFormat(message));
 }
 
@@ -210,7 +224,11 @@ TEST_CASE("Short and damaged records of summaries") {
   Grouped report;
   auto& summary = report.summary(report.amount);
   auto stored = [&](int operation, const Value& of, int location = 1) {
-    return record(127, 4, {record(126, 4, {head("", FieldType::Date, 4), compact(operation), compact(0), word(0), of, noReference()}), word(location), word(1)});
+    return record(
+        127, 4,
+        {record(126, 4,
+                {head("", FieldType::Date, 4), compact(operation), compact(0), word(0), of, noReference()}),
+         word(location), word(1)});
   };
   const Value date = reference("", FieldKind::Database, 1);
   REQUIRE_FALSE(readInto(report, summary, stored(vrSTMinimum, date)));
@@ -218,8 +236,10 @@ TEST_CASE("Short and damaged records of summaries") {
   CHECK(summary.GetFormulaReference() == "Minimum ({Orders.Date}, {Customers.Country})");
 
   CHECK(readInto(report, summary, stored(20, date)) == error::unsupportedVersion);
-  CHECK(readInto(report, summary, stored(vrSTSum, reference("", FieldKind::Formula, 0))) == error::unsupportedVersion);
-  CHECK(readInto(report, summary, stored(vrSTSum, reference("", FieldKind::Summary, 0))) == error::unsupportedVersion);  // itself
+  CHECK(readInto(report, summary, stored(vrSTSum, reference("", FieldKind::Formula, 0))) ==
+        error::unsupportedVersion);
+  CHECK(readInto(report, summary, stored(vrSTSum, reference("", FieldKind::Summary, 0))) ==
+        error::unsupportedVersion);  // itself
   REQUIRE_FALSE(readInto(report, summary, stored(vrSTSum, date, 3)));
   CHECK(summary.ResolveLocation() == error::notSupported);
 }
@@ -227,15 +247,19 @@ TEST_CASE("Short and damaged records of summaries") {
 TEST_CASE("The summaries of charts come back from archives and from records") {
   Grouped report;
   auto ofChart = [&](const SummaryOperands& operands, int16_t baseGroup = -1) {
-    return std::make_unique<RDSummaryFieldDefinition>(&report.fields(), SummaryLocation::AnalysisObject, nullptr, operands, baseGroup);
+    return std::make_unique<RDSummaryFieldDefinition>(&report.fields(), SummaryLocation::AnalysisObject,
+                                                      nullptr, operands, baseGroup);
   };
   const auto count = ofChart({&report.amount, vrSTCount});
   count->AddHold();
   for (const auto& summary : {ofChart({&report.amount, vrSTDCovariance, &report.field("Orders.Id"), 4}),
                               ofChart({count.get(), vrSTDPercentage, count.get()}, 2)}) {
     RDSummaryFieldDefinition *copied = nullptr, read(&report.fields());
-    REQUIRE_FALSE(stored::fromArchive(stored::asArchive([&](QMArchive& to) { return summary->WriteObjectSummary(to); }),
-        [&](QMArchive& from) { return RDSummaryFieldDefinition::ReadObjectSummary(from, nullptr, report.fields(), copied); }));
+    REQUIRE_FALSE(stored::fromArchive(
+        stored::asArchive([&](QMArchive& to) { return summary->WriteObjectSummary(to); }),
+        [&](QMArchive& from) {
+          return RDSummaryFieldDefinition::ReadObjectSummary(from, nullptr, report.fields(), copied);
+        }));
     REQUIRE_FALSE(readInto(report, read, [&](QMTSLVStream& to) { must(summary->SaveTSLV(to)); }));
     for (const RDSummaryFieldDefinition* other : {copied, &read}) {
       CHECK(other->GetFormulaName() == summary->GetFormulaName());
@@ -275,7 +299,8 @@ TEST_CASE("A running total goes with its field, unless it is used") {
 
 TEST_CASE("A condition follows its group, and lapses with it") {
   Grouped report;
-  const RDRunningTotalCondition& reset = report.total(report.amount, nullptr, onChangeOf(report.month)).GetResetCondition();
+  const RDRunningTotalCondition& reset =
+      report.total(report.amount, nullptr, onChangeOf(report.month)).GetResetCondition();
   CHECK(reset.GetGroupNumber() == 2);
   report.definition().DeleteGroupAreaPair(report.country, true);
   CHECK(reset.GetGroupNumber() == 1);

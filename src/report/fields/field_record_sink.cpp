@@ -1,4 +1,4 @@
-#include "report/fields/field_record.h"
+#include "report/fields/field_record_sink.h"
 
 #include "report/fields/field_manager.h"
 
