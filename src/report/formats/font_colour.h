@@ -56,6 +56,8 @@ class RDFontColour : public RDFormatOptionsBase {
   ErrorCode ReadArchive(QMArchive&, RDReportDefinition&);
 
  private:
+  void setValues(RDFontColourInstance);
+
   std::shared_ptr<const RDFontColourInstance> values_;
 };
 

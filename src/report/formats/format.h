@@ -182,6 +182,16 @@ class RDFormatOptionsBase : public QMObject {
   // `value` comes as the default and leaves as the result; a null result leaves it.
   static ErrorCode evaluate(const AttributeFormula&, const FormulaContext&, ResultRange,
                             AttributeValue& value);
+  // A conditional formula's default is the stored value, that of highlighting the result so far.
+  template <class V>
+  static ErrorCode applyFormula(const AttributeFormula& one, const Attribute<V>& row, const FormulaContext& context,
+                                const V& stored, V& resolved) {
+    if (!hasText(one)) return 0;
+    AttributeValue value = row.get(one.pass == Pass::Highlight ? resolved : stored);
+    if (auto e = evaluate(one, context, row.result, value)) return e;
+    row.set(resolved, std::move(value));
+    return 0;
+  }
 
   ErrorCode saveFormulas(QMTSLVStream&, const FormulaOrder&) const;
   ErrorCode loadFormulas(QMTSLVStream&, const FormulaOrder&, NameOfAttribute);
@@ -195,7 +205,21 @@ class RDFormatOptionsBase : public QMObject {
  private:
   bool anyFormulaHasText() const;
   void copyFormulas(const RDFormatOptionsBase&);
+  template <class Step>
+  ErrorCode lastFailureOf(Step);
+  RDFormulaFieldDefinition* storedFormula(uint8_t attribute) const;
+  void takeStoredFormula(uint8_t attribute, RDFormulaFieldDefinition*, NameOfAttribute, bool archived);
 };
+
+ErrorCode readArchivedFormula(QMArchive&, FormulaReference&);  // an archived object, or none
+
+template <class Format>
+ErrorCode loadNewFormat(QMTSLVStream& stream, std::unique_ptr<Format>& result) {  // null after an error
+  result = std::make_unique<Format>();
+  const ErrorCode failure = result->ReadTSLV(stream);
+  if (failure) result = nullptr;
+  return failure;
+}
 
 // A copy shares the values until one of the two changes them, and has duplicates of the formulas.
 template <class V, class A>
@@ -238,6 +262,11 @@ class RDFormat : public RDFormatOptionsBase {
   ErrorCode WriteArchive(QMArchive&) const;  // the slot form; also: StoreToMemory
   ErrorCode ReadArchive(QMArchive&, RDReportDefinition&);
 
+ protected:
+  ErrorCode applyFormula(const AttributeFormula& one, const FormulaContext& context, V& resolved) const {
+    return RDFormatOptionsBase::applyFormula(one, table().attributes[one.attribute], context, *values_, resolved);
+  }
+
  private:
   static const FormatTable<V>& table() { return formatTable<V>(); }
   static const FormulaOrder& copied() { return table().copied.count ? table().copied : table().stored; }
@@ -260,13 +289,8 @@ ErrorCode RDFormat<V, A>::evaluateFormulas(const FormulaContext& context,
                                            std::shared_ptr<const V>& result) const {
   result = nullptr;
   auto resolved = std::make_shared<V>(*values_);
-  for (const AttributeFormula& one : formulas_) {
-    if (!hasText(one)) continue;
-    const Attribute<V>& row = table().attributes[one.attribute];
-    AttributeValue value = row.get(one.pass == Pass::Highlight ? *resolved : *values_);
-    if (auto e = evaluate(one, context, row.result, value)) return e;
-    row.set(*resolved, std::move(value));
-  }
+  for (const AttributeFormula& one : formulas_)
+    if (auto e = applyFormula(one, context, *resolved)) return e;
   if (table().resolved) table().resolved(*resolved);
   result = std::move(resolved);
   return 0;

@@ -3,6 +3,7 @@
 //   if CurrentFieldValue < 0 then 255 else
 //   DefaultAttribute;
 #pragma once
+#include <functional>
 #include <span>
 #include <string>
 
@@ -46,7 +47,11 @@ struct HighlightRule {
 
 std::string ConditionFormulaText(HighlightComparison, std::string_view first, std::string_view second);
 std::string ColourFormulaText(Color, bool& isDefault);
-// A compiled conditional formula in which CurrentFieldValue is the shown field. It has no use yet.
+// A clause for each rule whose result is not empty. Without any the whole text is.
+std::string highlightFormulaText(std::span<const HighlightRule>,
+                                 const std::function<std::string(const HighlightRule&)>& resultOf);
+std::string highlightColourText(Color);  // empty for the object's own colour
+// A conditional formula in which CurrentFieldValue is the shown field. Its first use compiles it.
 ErrorCode CreateAttributeFormula(RDFieldManager&, std::string text, int32_t formatAttribute, FormulaName,
                                  RDFieldDefinition* shown, RDFormulaFieldDefinition*&);
 

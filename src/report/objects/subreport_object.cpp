@@ -28,13 +28,6 @@ bool anyObjectOf(RDReportDefinition* report, Visit visit) {
   return false;
 }
 
-ErrorCode readArchivedFormula(QMArchive& archive, FormulaReference& formula) {
-  RDFieldDefinition* field = nullptr;
-  if (auto e = RDFieldDefinition::ReadArchived(archive, field)) return e;
-  formula.Set(dynamic_cast<RDFormulaFieldDefinition*>(field));
-  return field && !formula ? QMSetError(error::notSupported) : 0;
-}
-
 }  // namespace
 
 const ObjectKind kSubreportObjectKind{
