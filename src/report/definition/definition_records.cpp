@@ -485,7 +485,6 @@ void registerDefinitionClasses() {
       archived<RDReportDefinition>("RDReportDefinition"),
       archived<RDPaigeManager>("RDPaigeManager"),
       archived<RDSortField>("RDSortField"),
-      archived<RDGroupOptions>("RDGroupOptions"),
   };
   registerArchivedClasses(kClasses);
   registerPrinterClasses();

@@ -142,7 +142,7 @@ bool RDReportDefinition::RemoveGroupSortField(int32_t index, bool resetTopN) {
   RDGroupAreaPair* group = resetTopN ? groupOf(*sort) : nullptr;
   if (group && std::ranges::none_of(groupSorts_, [&](auto& other) { return groupOf(*other) == group; })) {
     RDGroupOptions options = group->GetGroupOptions();
-    options.SetTopOrBottomN(vrAllGroupsUnsorted, false);
+    options.SetTopOrBottomN(0, false);
     group->SetGroupCondition(options);
   }
   return true;

@@ -1,9 +1,9 @@
 #include "report/document/report_document.h"
 
-#include "framework/draw/font_manager.h"
+#include <cmath>
+
 #include "framework/module_app.h"
 #include "framework/options_store.h"
-#include "framework/print/printer.h"
 #include "framework/summary_info.h"
 #include "model/IReportChangeSink.h"
 #include "model/IReportEvent.h"
@@ -21,8 +21,6 @@ namespace {
 
 void registerReportClasses() {
   static const bool done = [] {
-    registerFontClasses();
-    registerPrinterClasses();
     registerDefinitionClasses();
     registerObjectClasses();
     return true;

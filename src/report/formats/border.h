@@ -33,6 +33,8 @@ struct BorderDrawing {
 };
 
 struct RDAdornmentTypeInstance {
+  static constexpr int32_t kWidestLine = 1 << 20;  // wider than any page: sums of such widths still fit
+
   VRLineStyle leftLineStyle = vrLSNoLine, rightLineStyle = vrLSNoLine;
   VRLineStyle topLineStyle = vrLSNoLine, bottomLineStyle = vrLSNoLine;
   bool tightHorizontal = false, tightVertical = false, dropShadow = false;
@@ -47,11 +49,11 @@ struct RDAdornmentTypeInstance {
   void SetLineStyles(VRLineStyle all) {
     leftLineStyle = rightLineStyle = topLineStyle = bottomLineStyle = all;
   }
-  int32_t GetGap() const { return lineWidth < 1 ? 20 : lineWidth; }
+  int32_t GetGap() const { return lineWidth < 1 ? 20 : std::min(lineWidth, kWidestLine); }
   int32_t GetExtent(VRLineStyle) const;  // the room that a side's line takes
   bool IsRounded() const;
 
-  Rect GetOuterRect(const Rect& content) const;
+  Rect GetOuterRect(const Rect& content, const BorderDrawing& = {}) const;
   Rect GetOuterDeviceRect(const Rect& content, QMDrawContext&, const BorderDrawing& = {}) const;
   void Draw(const Rect& content, QMDrawContext&, const BorderDrawing& = {}) const;
 };

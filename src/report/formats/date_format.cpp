@@ -95,7 +95,8 @@ ErrorCode RDDateFieldFormat::Evaluate(const FormulaContext& context, std::shared
   result = nullptr;
   auto resolved = std::make_shared<V>(*values());
   // When this one formula fails, the date is still shown as the others say.
-  if (!applyFormula(formulas_.front(), context, *resolved) && resolved->windowsDefaultType != vrNotUsingWindowsDefaults) {
+  if (!applyFormula(formulas_.front(), context, *resolved) &&
+      resolved->windowsDefaultType != vrNotUsingWindowsDefaults) {
     const RDDefaultFieldFormats& system = RDDefaultFieldFormats::GetInstance();
     const bool isLong = resolved->windowsDefaultType == vrUsingWindowsLongDate;
     result = (isLong ? system.GetSystemLongDateFormat() : system.GetSystemFormat()).date.values();

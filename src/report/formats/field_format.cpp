@@ -33,7 +33,8 @@ ErrorCode forEachPart(Format& f, Order order, Visit visit) {
 
 template <class Format, class Visit>
 void forAllParts(Format& format, Visit visit) {
-  static_cast<void>(forEachPart(format, Order::NumberFirst, [&](auto& part) { return visit(part), ErrorCode{}; }));
+  static_cast<void>(
+      forEachPart(format, Order::NumberFirst, [&](auto& part) { return visit(part), ErrorCode{}; }));
 }
 
 template <class Step>
@@ -58,12 +59,12 @@ void registerFormatClasses() {
 
 const std::shared_ptr<const RDFieldFormatInstance>& RDFieldFormat::values() const {
   const RDFieldFormatInstance* v = values_.get();
-  if (!v || v->common != common.values() || v->number != number.values() || v->currency != currency.values() ||
-      v->boolean != boolean.values() || v->date != date.values() || v->time != time.values() ||
-      v->dateTime != dateTime.values() || v->string != string.values())
+  if (!v || v->common != common.values() || v->number != number.values() ||
+      v->currency != currency.values() || v->boolean != boolean.values() || v->date != date.values() ||
+      v->time != time.values() || v->dateTime != dateTime.values() || v->string != string.values())
     values_ = std::make_shared<RDFieldFormatInstance>(
-        RDFieldFormatInstance{common.values(), number.values(), currency.values(), boolean.values(), date.values(),
-                              time.values(), dateTime.values(), string.values()});
+        RDFieldFormatInstance{common.values(), number.values(), currency.values(), boolean.values(),
+                              date.values(), time.values(), dateTime.values(), string.values()});
   return values_;
 }
 
@@ -119,13 +120,15 @@ ErrorCode RDFieldFormat::SetOwnerObject(RDReportObject* owner) {
 
 ErrorCode RDFieldFormat::SaveTSLV(QMTSLVStream& stream) {
   if (auto e = writeEndMark(stream, kStartTag)) return e;
-  if (auto e = forEachPart(*this, Order::CurrencyFirst, [&](auto& part) { return part.SaveTSLV(stream); })) return e;
+  if (auto e = forEachPart(*this, Order::CurrencyFirst, [&](auto& part) { return part.SaveTSLV(stream); }))
+    return e;
   return writeEndMark(stream, kEndTag);
 }
 
 ErrorCode RDFieldFormat::ReadTSLV(QMTSLVStream& stream) {
   if (auto e = readEndMark(stream, kStartTag)) return e;
-  if (auto e = forEachPart(*this, Order::CurrencyFirst, [&](auto& part) { return part.ReadTSLV(stream); })) return e;
+  if (auto e = forEachPart(*this, Order::CurrencyFirst, [&](auto& part) { return part.ReadTSLV(stream); }))
+    return e;
   return readEndMark(stream, kEndTag);
 }
 
@@ -160,7 +163,9 @@ ErrorCode RDFieldFormat::ReadArchive(QMArchive& archive, RDReportDefinition& rep
 }
 
 ErrorCode RDFieldFormatInstance::WritePageContent(QMTSLVStream& stream, bool allParts) const {
-  auto write = [&](auto& part) { return vr::WritePageContent(stream, *part); };
+  auto write = [&](auto& part) {
+    return vr::WritePageContent(stream, *part);
+  };
   if (auto e = writePageMark(stream, kPageStartTag)) return e;
   if (auto e = allParts ? forEachPart(*this, Order::NumberFirst, write) : write(string)) return e;
   return writePageMark(stream, kPageEndTag);

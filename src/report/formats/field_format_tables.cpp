@@ -1,5 +1,5 @@
-// The attributes and stored forms of the parts of a field format; the date's stand in date_format.cpp. Archives
-// and the slot form keep enumerations in four bytes.
+// The attributes and stored forms of the parts of a field format; the date's stand in date_format.cpp.
+// Archives and the slot form keep enumerations in four bytes.
 #include "report/formats/field_format.h"
 
 namespace vr {
@@ -36,7 +36,8 @@ namespace common {
 using V = RDCommonFieldFormatInstance;
 constexpr Attribute<V> kAttributes[] = {
     attribute<&V::suppressIfDuplicated>(FormulaName::SuppressIfDuplicate, kFlagResult)};
-constexpr Step<V> kSteps[] = {field<&V::suppressIfDuplicated>(As::Short), field<&V::useSystemDefaults>(As::Short)};
+constexpr Step<V> kSteps[] = {field<&V::suppressIfDuplicated>(As::Short),
+                              field<&V::useSystemDefaults>(As::Short)};
 constexpr Step<V> kPageSteps[] = {field<&V::useSystemDefaults>(As::Byte)};
 constexpr auto kTable = [] {
   auto t = table<V>(240, 18, kAttributes, {{CommonAttribute::SuppressIfDuplicated}}, kSteps, kSteps);
@@ -47,7 +48,8 @@ constexpr auto kTable = [] {
 
 namespace boolean {
 using V = RDBooleanFieldFormatInstance;
-constexpr Attribute<V> kAttributes[] = {attribute<&V::outputType>(FormulaName::BooleanOutputType, wholeResult(0, 4))};
+constexpr Attribute<V> kAttributes[] = {
+    attribute<&V::outputType>(FormulaName::BooleanOutputType, wholeResult(0, 4))};
 template <Form F>
 constexpr Step<V> kSteps[] = {field<&V::outputType>(enumeration(F))};
 constexpr auto kTable =
@@ -62,8 +64,9 @@ constexpr Attribute<V> kAttributes[] = {
 };
 template <Form F>
 constexpr Step<V> kSteps[] = {field<&V::order>(enumeration(F)), field<&V::separator>(As::Text)};
-constexpr auto kTable = table<V>(244, 24, kAttributes, {{DateTimeAttribute::Order, DateTimeAttribute::Separator}},
-                                 kSteps<Record>, kSteps<Archive>);
+constexpr auto kTable =
+    table<V>(244, 24, kAttributes, {{DateTimeAttribute::Order, DateTimeAttribute::Separator}}, kSteps<Record>,
+             kSteps<Archive>);
 }  // namespace dateTime
 
 namespace timeOfDay {
@@ -115,15 +118,21 @@ constexpr Attribute<V> kAttributes[] = {
     attribute<&V::useLeadingZero>(FormulaName::UseLeadingZero, kFlagResult),
     {FormulaName::RoundingType, wholeResult(-6, 10),
      [](const V& v) -> AttributeValue { return double(vrRoundToUnit - v.roundingType); },
-     [](V& v, AttributeValue&& decimals) { v.SetRoundingType(vrRoundToUnit - whole(decimals)); }},
+     [](V& v, AttributeValue&& decimals) {
+       v.SetRoundingType(vrRoundToUnit - whole(decimals));
+     }},
     {FormulaName::DecimalPlaces, wholeResult(0, V::kMostDecimals),
      [](const V& v) -> AttributeValue { return double(v.decimalPlaces); },
-     [](V& v, AttributeValue&& places) { v.SetDecimalPlaces(uint16_t(whole(places))); }},
+     [](V& v, AttributeValue&& places) {
+       v.SetDecimalPlaces(uint16_t(whole(places)));
+     }},
     attribute<&V::currencySymbolType>(FormulaName::CurrencySymbolType, wholeResult(0, 2)),
     attribute<&V::useOneSymbolPerPage>(FormulaName::OneCurrencySymbolPerPage, kFlagResult),
     {FormulaName::CurrencyPositionType, wholeResult(0, 3),
      [](const V& v) -> AttributeValue { return double(v.currencyPositionType ^ kOtherSideOfSign); },
-     [](V& v, AttributeValue&& at) { v.currencyPositionType = VRCurrencyPositionType(whole(at) ^ kOtherSideOfSign); }},
+     [](V& v, AttributeValue&& at) {
+       v.currencyPositionType = VRCurrencyPositionType(whole(at) ^ kOtherSideOfSign);
+     }},
     attribute<&V::thousandSymbol>(FormulaName::ThousandSymbol, kTextResult),
     attribute<&V::decimalSymbol>(FormulaName::DecimalSymbol, kTextResult),
     attribute<&V::currencySymbol>(FormulaName::CurrencySymbol, kTextResult),
@@ -152,9 +161,9 @@ constexpr Step<V> kSteps[] = {
 };
 
 ErrorCode writePageFlags(FieldSink& sink, V& v) {
-  return sink.Records()->WriteByte(uint8_t(v.suppressIfZero | v.thousandsSeparators << 1 | v.useLeadingZero << 2 |
-                                           v.useOneSymbolPerPage << 3 | v.allowFieldClipping << 4 |
-                                           v.accountingFormat << 5 | v.displayReverseSign << 6));
+  return sink.Records()->WriteByte(uint8_t(
+      v.suppressIfZero | v.thousandsSeparators << 1 | v.useLeadingZero << 2 | v.useOneSymbolPerPage << 3 |
+      v.allowFieldClipping << 4 | v.accountingFormat << 5 | v.displayReverseSign << 6));
 }
 constexpr Step<V> kPageSteps[] = {
     call<writePageFlags>(),
@@ -177,8 +186,8 @@ void bringRoundingIntoLine(V& v) {
 
 constexpr FormulaOrder kFormulas{
     {SuppressIfZero, NegativeType, ThousandsSeparators, UseLeadingZero, DecimalPlaces, RoundingType,
-     CurrencySymbolType, UseOneSymbolPerPage, CurrencyPositionType, ThousandSymbol, DecimalSymbol, CurrencySymbol,
-     AllowFieldClipping, DisplayReverseSign},
+     CurrencySymbolType, UseOneSymbolPerPage, CurrencyPositionType, ThousandSymbol, DecimalSymbol,
+     CurrencySymbol, AllowFieldClipping, DisplayReverseSign},
     1};
 constexpr auto kTable = [] {
   auto t = table<V>(248, 19, kAttributes, kFormulas, kSteps<Record>, kSteps<Archive>);
@@ -222,7 +231,8 @@ constexpr Step<V> kPageSteps[] = {
     field<&V::firstLineIndent>(As::Long),
 };
 
-constexpr FormulaOrder kFormulas{{WordWrap, FirstLineIndent, LeftIndent, RightIndent, MaxNumberOfLines, TextFormat}, 1};
+constexpr FormulaOrder kFormulas{
+    {WordWrap, FirstLineIndent, LeftIndent, RightIndent, MaxNumberOfLines, TextFormat}, 1};
 constexpr auto kTable = [] {
   auto t = table<V>(250, 21, kAttributes, kFormulas, kSteps<Record>, kSteps<Archive>);
   t.archive.steps = t.slot.first(kArchivedSteps);

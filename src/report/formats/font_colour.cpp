@@ -30,7 +30,9 @@ struct Look {
 constexpr Attribute<Look> kAttributes[] = {
     attribute<&Look::colour>(FormulaName::FontColor, kDWordResult),
     {FormulaName::FontSize, kNumberResult, [](const Look& look) -> AttributeValue { return look.points; },
-     [](Look& look, AttributeValue&& points) { look.points = std::get<double>(points); }},
+     [](Look& look, AttributeValue&& points) {
+       look.points = std::get<double>(points);
+     }},
     attribute<&Look::strikeout>(FormulaName::FontStrikeout, kFlagResult),
     attribute<&Look::underline>(FormulaName::FontUnderline, kFlagResult),
     attribute<&Look::style>(FormulaName::FontStyle, kDWordResult),
@@ -53,7 +55,8 @@ Look takeApart(const RDFontColourInstance& values) {
           (font->GetWeight() > kNormalFontWeight ? Bold : 0u) | (font->IsItalic() ? Italic : 0u)};
 }
 
-FontCharFormat changesBetween(const Look& before, const Look& now, const LogicalFont& font, DSRecordReader& reader) {
+FontCharFormat changesBetween(const Look& before, const Look& now, const LogicalFont& font,
+                              DSRecordReader& reader) {
   FontCharFormat changes{.mask = CFM_STRIKEOUT | CFM_UNDERLINE};
   if (now.strikeout) changes.effects |= CFE_STRIKEOUT;
   if (now.underline) changes.effects |= CFE_UNDERLINE;
@@ -67,7 +70,8 @@ FontCharFormat changesBetween(const Look& before, const Look& now, const Logical
   }
   if (now.points != before.points) {
     changes.mask |= CFM_SIZE;
-    changes.size = uint32_t(std::lround(std::clamp<double>(now.points * kTwipsPerPoint, kSmallestFont, kLargestFont)));
+    changes.size =
+        uint32_t(std::lround(std::clamp<double>(now.points * kTwipsPerPoint, kSmallestFont, kLargestFont)));
   }
   if (now.style != before.style && now.style < kStyles) {
     changes.mask |= CFM_BOLD | CFM_ITALIC;
@@ -97,18 +101,12 @@ constexpr Step<StoredLook> kArchiveSteps[] = {
     field<&StoredLook::colour>(As::DWord),
 };
 constexpr Step<StoredLook> kPageSteps[] = {
-    field<&StoredLook::mask>(As::DWord),
-    field<&StoredLook::faceName>(As::Text),
-    field<&StoredLook::secondName>(As::Text),
-    field<&StoredLook::charSet>(As::Byte),
-    field<&StoredLook::pitchAndFamily>(As::Byte),
-    field<&StoredLook::reserved>(As::DWord),
-    field<&StoredLook::size>(As::CompactLong),
-    field<&StoredLook::characterHeight>(As::CompactLong),
-    field<&StoredLook::effects>(As::DWord),
-    field<&StoredLook::weight>(As::DWord),
-    field<&StoredLook::colour>(As::DWord),
-    field<&StoredLook::vertical>(As::Byte),
+    field<&StoredLook::mask>(As::DWord),          field<&StoredLook::faceName>(As::Text),
+    field<&StoredLook::secondName>(As::Text),     field<&StoredLook::charSet>(As::Byte),
+    field<&StoredLook::pitchAndFamily>(As::Byte), field<&StoredLook::reserved>(As::DWord),
+    field<&StoredLook::size>(As::CompactLong),    field<&StoredLook::characterHeight>(As::CompactLong),
+    field<&StoredLook::effects>(As::DWord),       field<&StoredLook::weight>(As::DWord),
+    field<&StoredLook::colour>(As::DWord),        field<&StoredLook::vertical>(As::Byte),
 };
 constexpr Step<RDFontColourInstance> kRecordSteps[] = {field<&RDFontColourInstance::colour>(As::DWord)};
 constexpr RecordForm<RDFontColourInstance> kRecordForm{kValuesTag, kRecordVersion, 1, kRecordSteps};
@@ -116,10 +114,12 @@ constexpr RecordForm<RDFontColourInstance> kRecordForm{kValuesTag, kRecordVersio
 StoredLook storedLook(const RDFontColourInstance& values) {
   const LogicalFont* font = values.font;
   if (!font) return {{}, values.colour};
-  return {font->GetCharFormat(), values.colour, font->GetMetrics().height, font->GetFaceName().starts_with('@')};
+  return {font->GetCharFormat(), values.colour, font->GetMetrics().height,
+          font->GetFaceName().starts_with('@')};
 }
 
-ErrorCode readLook(QMArchive& archive, uint16_t version, RDReportDefinition* report, RDFontColourInstance& values) {
+ErrorCode readLook(QMArchive& archive, uint16_t version, RDReportDefinition* report,
+                   RDFontColourInstance& values) {
   StoredLook stored;
   FieldSink sink(archive);
   sink.version = version;
@@ -164,10 +164,12 @@ void RDFontColour::SetColour(Color colour) {
 ErrorCode RDFontColour::BuildHighlightFormula(RDFieldManager& fields, std::span<const HighlightRule> rules,
                                               RDFieldDefinition* shown) {
   ClearHighlightFormulas();
-  std::string text = highlightFormulaText(rules, [](auto& rule) { return highlightColourText(rule.fontColour); });
+  std::string text =
+      highlightFormulaText(rules, [](auto& rule) { return highlightColourText(rule.fontColour); });
   if (text.empty()) return 0;
   RDFormulaFieldDefinition* made = nullptr;
-  if (auto e = CreateAttributeFormula(fields, std::move(text), kColourAttribute, FormulaName::FontColor, shown, made))
+  if (auto e = CreateAttributeFormula(fields, std::move(text), kColourAttribute, FormulaName::FontColor,
+                                      shown, made))
     return e;
   setFormula(uint8_t(FontAttribute::Colour), Pass::Highlight, made);
   return 0;
@@ -197,7 +199,9 @@ ErrorCode RDFontColour::Evaluate(const FormulaContext& context,
 ErrorCode RDFontColour::EvaluateHighlight(const FormulaContext& context, Color& colour) const {
   if (formulas_.empty() || formulas_.back().pass != Pass::Highlight) return 0;
   Look look{colour};
-  if (auto e = applyFormula(formulas_.back(), kAttributes[size_t(FontAttribute::Colour)], context, look, look)) return e;
+  if (auto e =
+          applyFormula(formulas_.back(), kAttributes[size_t(FontAttribute::Colour)], context, look, look))
+    return e;
   colour = look.colour;
   return 0;
 }

@@ -20,8 +20,8 @@ void FontFamilyList::Fill(CDC&, uint8_t wanted) {
     if (fixedPitchOnly && (family.pitchAndFamily & kPitchBits) != kFixedPitch) continue;
     const size_t before = entries_.size();
     auto add = [&](uint8_t charSet, std::string_view script) {
-      entries_.push_back({CFM_FACE | CFM_CHARSET, family.name, std::string(script), charSet, family.pitchAndFamily,
-                          family.scalable ? kOutlineFont : kRasterFont});
+      entries_.push_back({CFM_FACE | CFM_CHARSET, family.name, std::string(script), charSet,
+                          family.pitchAndFamily, family.scalable ? kOutlineFont : kRasterFont});
       byName_[GetDisplayName(entries_.size() - 1)] = entries_.size() - 1;
     };
     for (uint8_t charSet : family.charSets) {

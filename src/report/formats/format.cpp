@@ -79,15 +79,16 @@ ErrorCode RDFormatOptionsBase::lastFailureOf(Step step) {
 }
 
 ErrorCode RDFormatOptionsBase::SetCurrentFieldValueSource(RDFieldDefinition* shown) {
-  return lastFailureOf([&](RDFormulaFieldDefinition& formula) { return formula.SetCurrentFieldValueSource(shown); });
+  return lastFailureOf(
+      [&](RDFormulaFieldDefinition& formula) { return formula.SetCurrentFieldValueSource(shown); });
 }
 
 ErrorCode RDFormatOptionsBase::SetOwnerObject(RDReportObject* owner) {
   return lastFailureOf([&](RDFormulaFieldDefinition& formula) { return formula.SetOwnerObject(owner); });
 }
 
-ErrorCode RDFormatOptionsBase::evaluate(const AttributeFormula& one, const FormulaContext& given, ResultRange range,
-                                        AttributeValue& value) {
+ErrorCode RDFormatOptionsBase::evaluate(const AttributeFormula& one, const FormulaContext& given,
+                                        ResultRange range, AttributeValue& value) {
   FormulaContext context = given;
   if (one.pass == Pass::Highlight) context.grid = nullptr;
   RDFormulaFieldDefinition& formula = *one.formula;
@@ -107,7 +108,8 @@ ErrorCode RDFormatOptionsBase::evaluate(const AttributeFormula& one, const Formu
     number = double(whole);
   } else {
     double scaled = 0;
-    if (auto e = formula.EvaluateToNumber(context, FLRunValue::Number(number * kNumberScale), scaled)) return e;
+    if (auto e = formula.EvaluateToNumber(context, FLRunValue::Number(number * kNumberScale), scaled))
+      return e;
     number = scaled / kNumberScale;
   }
   return 0;
@@ -123,7 +125,8 @@ void RDFormatOptionsBase::takeStoredFormula(uint8_t attribute, RDFormulaFieldDef
                                             NameOfAttribute nameOf, bool archived) {
   if (attribute == FormulaOrder::kDropped) return;
   setFormula(attribute, Pass::Conditional, formula);
-  if (formula && nameOf && formula->GetName() == kUnnamedFormula) formula->SetName(nameOf(attribute, archived));
+  if (!formula || !nameOf || formula->GetName() != kUnnamedFormula) return;
+  if (std::string name = nameOf(attribute, archived); !name.empty()) formula->SetName(std::move(name));
 }
 
 ErrorCode RDFormatOptionsBase::saveFormulas(QMTSLVStream& stream, const FormulaOrder& order) const {
@@ -134,7 +137,8 @@ ErrorCode RDFormatOptionsBase::saveFormulas(QMTSLVStream& stream, const FormulaO
   return 0;
 }
 
-ErrorCode RDFormatOptionsBase::loadFormulas(QMTSLVStream& stream, const FormulaOrder& order, NameOfAttribute nameOf) {
+ErrorCode RDFormatOptionsBase::loadFormulas(QMTSLVStream& stream, const FormulaOrder& order,
+                                            NameOfAttribute nameOf) {
   for (uint8_t i = 0; i < order.count; ++i) {
     FormulaReference read(nullptr, CountedAs::Nothing);
     if (i < order.count - order.later || stream.BytesLeftInRecord())
@@ -144,11 +148,12 @@ ErrorCode RDFormatOptionsBase::loadFormulas(QMTSLVStream& stream, const FormulaO
   return 0;
 }
 
-ErrorCode RDFormatOptionsBase::readArchivedFormulas(QMArchive& archive, const FormulaOrder& order, bool described,
-                                                    NameOfAttribute nameOf) {
+ErrorCode RDFormatOptionsBase::readArchivedFormulas(QMArchive& archive, const FormulaOrder& order,
+                                                    bool described, NameOfAttribute nameOf) {
   RDFieldManager* fields = fieldManagerOf(archive);
   uint16_t version = kArchiveVersion;
-  if (auto e = archive.ReadVersion({kArchiveVersion, uint16_t(kArchiveVersion + (order.later > 0))}, &version))
+  if (auto e =
+          archive.ReadVersion({kArchiveVersion, uint16_t(kArchiveVersion + (order.later > 0))}, &version))
     return e;
   const uint8_t count = version == kArchiveVersion ? order.count - order.later : order.count;
   for (uint8_t attribute : std::span(order.attributes).first(count)) {
@@ -166,7 +171,8 @@ ErrorCode RDFormatOptionsBase::readArchivedFormulas(QMArchive& archive, const Fo
 
 ErrorCode RDFormatOptionsBase::writeDescribedFormulas(QMArchive& archive, const FormulaOrder& order) const {
   for (uint8_t attribute : std::span(order.attributes).first(order.count))
-    if (auto e = RDFormulaFieldDefinition::SerializeConditionFormula(archive, storedFormula(attribute))) return e;
+    if (auto e = RDFormulaFieldDefinition::SerializeConditionFormula(archive, storedFormula(attribute)))
+      return e;
   return 0;
 }
 
@@ -174,7 +180,8 @@ ErrorCode RDFormatOptionsBase::readDescribedFormulas(QMArchive& archive, const F
                                                      RDReportDefinition& report) {
   for (uint8_t attribute : std::span(order.attributes).first(order.count)) {
     FormulaReference read;
-    if (auto e = RDFormulaFieldDefinition::ReadConditionFormula(archive, report.GetFieldManager(), read)) return e;
+    if (auto e = RDFormulaFieldDefinition::ReadConditionFormula(archive, report.GetFieldManager(), read))
+      return e;
     takeStoredFormula(attribute, read.get(), nullptr, false);
   }
   return 0;

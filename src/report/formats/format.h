@@ -184,8 +184,8 @@ class RDFormatOptionsBase : public QMObject {
                             AttributeValue& value);
   // A conditional formula's default is the stored value, that of highlighting the result so far.
   template <class V>
-  static ErrorCode applyFormula(const AttributeFormula& one, const Attribute<V>& row, const FormulaContext& context,
-                                const V& stored, V& resolved) {
+  static ErrorCode applyFormula(const AttributeFormula& one, const Attribute<V>& row,
+                                const FormulaContext& context, const V& stored, V& resolved) {
     if (!hasText(one)) return 0;
     AttributeValue value = row.get(one.pass == Pass::Highlight ? resolved : stored);
     if (auto e = evaluate(one, context, row.result, value)) return e;
@@ -264,7 +264,8 @@ class RDFormat : public RDFormatOptionsBase {
 
  protected:
   ErrorCode applyFormula(const AttributeFormula& one, const FormulaContext& context, V& resolved) const {
-    return RDFormatOptionsBase::applyFormula(one, table().attributes[one.attribute], context, *values_, resolved);
+    return RDFormatOptionsBase::applyFormula(one, table().attributes[one.attribute], context, *values_,
+                                             resolved);
   }
 
  private:

@@ -5,11 +5,14 @@
 
 namespace vr {
 
-std::string ConditionFormulaText(HighlightComparison comparison, std::string_view first, std::string_view second) {
+std::string ConditionFormulaText(HighlightComparison comparison, std::string_view first,
+                                 std::string_view second) {
   static constexpr const char* kOperators[] = {" = ", " <> ", " < ", " <= ", " > ", " >= "};
   std::string text = "CurrentFieldValue";
-  if (size_t(comparison) < std::size(kOperators)) return text.append(kOperators[size_t(comparison)]).append(first);
-  if (comparison != HighlightComparison::Between && comparison != HighlightComparison::NotBetween) return text;
+  if (size_t(comparison) < std::size(kOperators))
+    return text.append(kOperators[size_t(comparison)]).append(first);
+  if (comparison != HighlightComparison::Between && comparison != HighlightComparison::NotBetween)
+    return text;
   text.append(" in ").append(first).append(" to ").append(second);
   return comparison == HighlightComparison::Between ? text : "not(" + text + ")";
 }
@@ -25,7 +28,8 @@ std::string highlightFormulaText(std::span<const HighlightRule> rules,
   std::string text;
   for (const HighlightRule& rule : rules)
     if (std::string result = resultOf(rule); !result.empty())
-      text += "if " + ConditionFormulaText(rule.comparison, rule.value1, rule.value2) + " then " + result + " else\n";
+      text += "if " + ConditionFormulaText(rule.comparison, rule.value1, rule.value2) + " then " + result +
+              " else\n";
   return text.empty() ? text : text + "DefaultAttribute;";
 }
 
@@ -35,8 +39,9 @@ std::string highlightColourText(Color colour) {
   return isDefault ? std::string() : text;
 }
 
-ErrorCode CreateAttributeFormula(RDFieldManager& fields, std::string text, int32_t formatAttribute, FormulaName name,
-                                 RDFieldDefinition* shown, RDFormulaFieldDefinition*& formula) {
+ErrorCode CreateAttributeFormula(RDFieldManager& fields, std::string text, int32_t formatAttribute,
+                                 FormulaName name, RDFieldDefinition* shown,
+                                 RDFormulaFieldDefinition*& formula) {
   const FormulaRole role{FLFormulaKind::Format, formatAttribute, name, shown};
   if (auto e = fields.AddFormulaField(std::string(kUnnamedFormula), role, formula)) return e;
   formula->SetFormulaTextAndSyntax(std::move(text), FLSyntax::Vantrel);

@@ -1,4 +1,6 @@
 // Formats from the pictures of the regional settings: "dddd, MMMM d, yyyy" and "h:mm:ss tt".
+#include <charconv>
+
 #include "framework/calendar.h"
 #include "platform/base/text.h"
 #include "platform/system/locale.h"
@@ -105,7 +107,8 @@ void takeEra(Elements& elements, RDDateFieldFormatInstance& format) {
 
 void setDatePart(const Element& part, RDDateFieldFormatInstance& format) {
   if (part.kind == Element::Day) format.dayType = part.letters == 1 ? vrNumericDay : vrLeadingZeroDay;
-  if (part.kind == Element::Month) format.monthType = VRMonthType(std::min<size_t>(part.letters - 1, vrLongMonth));
+  if (part.kind == Element::Month)
+    format.monthType = VRMonthType(std::min<size_t>(part.letters - 1, vrLongMonth));
   if (part.kind == Element::Year)
     format.yearType = part.letters > (IsEraCalendar(format.calendarType) ? 1 : 2) ? vrLongYear : vrShortYear;
 }
@@ -113,15 +116,18 @@ void setDatePart(const Element& part, RDDateFieldFormatInstance& format) {
 }  // namespace
 
 bool RDDateFieldFormatInstance::ApplyWindowsPicture(std::string_view picture) {
-  const uint32_t calendar = GetCalendarCount() > 0 ? userCalendar() : 0;
-  if (!calendar) return false;
-  *this = {.windowsDefaultType = windowsDefaultType,
-           .yearType = vrNoYear,
-           .monthType = vrNoMonth,
-           .dayType = vrNoDay,
-           .firstSeparator = {},
-           .secondSeparator = {},
-           .calendarType = IsCalendarInstalled(calendar) ? VRDateCalendarType(calendar) : vrGregorianCalendar};
+  const std::string setting = GetLocaleInfo(userLocale(), LOCALE_ICALENDARTYPE).value_or("");
+  uint32_t calendar = 0;
+  if (std::from_chars(setting.data(), setting.data() + setting.size(), calendar).ec != std::errc())
+    return false;
+  *this = {
+      .windowsDefaultType = windowsDefaultType,
+      .yearType = vrNoYear,
+      .monthType = vrNoMonth,
+      .dayType = vrNoDay,
+      .firstSeparator = {},
+      .secondSeparator = {},
+      .calendarType = IsCalendarInstalled(calendar) ? VRDateCalendarType(calendar) : vrGregorianCalendar};
   Elements elements = splitDatePicture(picture);
   takeDayOfWeek(elements, *this);
   takeEra(elements, *this);
@@ -132,7 +138,9 @@ bool RDDateFieldFormatInstance::ApplyWindowsPicture(std::string_view picture) {
     if (separator == &suffixSeparator || at == elements.size() || !elements[at].isDatePart()) continue;
     const Element& part = elements[at++];
     if (separator == &prefixSeparator)
-      order = part.kind == Element::Day ? vrDayMonthYear : part.kind == Element::Month ? vrMonthDayYear : vrYearMonthDay;
+      order = part.kind == Element::Day     ? vrDayMonthYear
+              : part.kind == Element::Month ? vrMonthDayYear
+                                            : vrYearMonthDay;
     setDatePart(part, *this);
   }
   return true;

@@ -136,9 +136,7 @@ ErrorCode RDBlobFieldObject::readSample(QMDocBase* document) {
 ErrorCode RDBlobFieldObject::SerializeEx(QMArchive& archive) {
   if (auto e = RDGraphicObject::SerializeEx(archive)) return e;
   if (auto e = beginOlderForm(archive)) return e;
-  RDFieldDefinition* field = nullptr;
-  if (auto e = RDFieldDefinition::ReadArchived(archive, field)) return e;
-  field_.Set(field);
+  if (auto e = readArchivedField(archive, field_)) return e;
   FieldSink sink(archive);
   if (auto e = readSizeAndNumber(sink)) return e;
   return readSample(archive.GetDocument());

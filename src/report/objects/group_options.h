@@ -47,7 +47,7 @@ class RDGroupOptions : public QMObjectWithDependencies {
 
   explicit RDGroupOptions(RDFieldDefinition* = nullptr, int32_t condition = 0,
                           VRSortDirection = vrAscendingOrder);
-  RDGroupOptions(const RDGroupOptions&);
+  RDGroupOptions(const RDGroupOptions&);  // not attached
   RDGroupOptions& operator=(const RDGroupOptions&);
   ~RDGroupOptions() override;
 
@@ -82,12 +82,12 @@ class RDGroupOptions : public QMObjectWithDependencies {
   ErrorCode CheckSpecifiedOrder() const;
   RDFormulaFieldDefinition* CreateNamedGroupSelection();  // null after a reported error
 
-  VRTopBottomNGroupSortOrder GetTopOrBottomN() const { return topOrBottomN_; }
+  uint16_t GetTopOrBottomN() const { return topOrBottomN_; }  // how many groups are kept; 0: all
   bool DiscardsOtherGroups() const { return discardOthers_; }
   const std::string& GetTopNOthersName() const { return topNOthersName_; }
-  void SetTopOrBottomN(VRTopBottomNGroupSortOrder, bool discardOthers);
+  void SetTopOrBottomN(uint16_t groups, bool discardOthers);
   void SetTopNOthersName(std::string);
-  uint16_t numberOfGroups = 0;  // N
+  uint16_t rankingSummary = 0;  // which of a cross-tab's summaries ranks its groups
 
   struct DerivedFlags {
     bool first = false, second = false, third = false;
@@ -105,8 +105,8 @@ class RDGroupOptions : public QMObjectWithDependencies {
   bool hierarchical = false;
   RDFieldDefinition* GetInstanceIdField() const { return instanceId_.get(); }
   RDFieldDefinition* GetParentIdField() const { return parentId_.get(); }
-  void SetInstanceIdField(RDFieldDefinition*);  // also: SetFieldReference
-  void SetParentIdField(RDFieldDefinition*);    // also: SetSecondFieldReference
+  void SetInstanceIdField(RDFieldDefinition*);  // also: SetSecondFieldReference
+  void SetParentIdField(RDFieldDefinition*);    // also: SetFieldReference
 
   std::array<bool, 4> groupFlags{};  // the owner's; only stored
 
@@ -126,6 +126,17 @@ class RDGroupOptions : public QMObjectWithDependencies {
   static ErrorCode CreateFromMemory(QMFileBase&, RDSection&, std::unique_ptr<RDGroupOptions>&);
 
  private:
+  class Stored;
+  bool isLive();  // attached to a group of a report, whose number it takes
+  void follow(RDGroupAreaPair*);
+  void findNameField();
+  void replaceConditionField(RDFieldDefinition*);
+  void replaceOwnField(FieldReference&, RDFieldDefinition*);
+  void dropOwnFields();
+  void onFieldDeleted(QMObject*);
+  void normaliseCondition();
+  std::string orderFormulaText() const;
+
   bool attached_ = false;
   GroupOwner ownerKind_ = GroupOwner::Report;
   uint16_t number_ = 0xFFFF;
@@ -137,10 +148,12 @@ class RDGroupOptions : public QMObjectWithDependencies {
   VRSortDirection direction_ = vrAscendingOrder;
   std::optional<RDValueRangeList> specified_;
   std::string othersName_, topNOthersName_;
-  VRTopBottomNGroupSortOrder topOrBottomN_ = vrAllGroupsUnsorted;
+  uint16_t topOrBottomN_ = 0;
   bool discardOthers_ = false;
   FieldReferenceTo<RDGroupNameFieldDefinition> nameField_{this};
   FormulaReference orderFormula_{this}, nameFormula_{this};
 };
+
+void registerGroupClasses();  // for archives, at start
 
 }  // namespace vr

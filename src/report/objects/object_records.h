@@ -4,6 +4,9 @@
 
 namespace vr {
 
+class RDFieldManager;
+class RDSection;
+
 inline ErrorCode enterRecord(QMTSLVStream& stream, uint16_t tag) {
   uint16_t version = kRecordVersion;
   uint32_t length;
@@ -24,5 +27,12 @@ inline ErrorCode readEndMark(QMTSLVStream& stream, uint16_t tag) {
 inline ErrorCode beginOlderForm(QMArchive& archive) {
   return archive.IsStoring() ? QMSetError(error::notSupported) : archive.ReadVersion({kArchiveVersion});
 }
+
+// ---- Fields
+ErrorCode transferFieldReference(FieldSink&, FieldReference&);  // by kind and index, within its report
+ErrorCode readArchivedField(QMArchive&, FieldReference&);       // an object of an older report
+// A word that says whether there is none, then a description by which any report finds or makes the field.
+ErrorCode writeFieldOrNone(QMArchive&, const RDFieldDefinition*);
+ErrorCode readFieldOrNone(QMArchive&, RDFieldManager&, RDSection*, FieldReference&);
 
 }  // namespace vr

@@ -13,6 +13,7 @@
 #include "report/objects/container_ref.h"
 #include "report/objects/drawing_object.h"
 #include "report/objects/field_object.h"
+#include "report/objects/group_options.h"
 #include "report/objects/guideline.h"
 #include "report/objects/object_format.h"
 #include "report/objects/object_records.h"
@@ -78,6 +79,7 @@ ErrorCode readArchivedFormat(QMArchive& archive, std::unique_ptr<Format>& format
 
 void registerObjectClasses() {
   registerArchivedClasses(kArchivedClasses);
+  registerGroupClasses();
 }
 
 // ---- Records

@@ -141,11 +141,9 @@ ErrorCode RDPromptingVarLinkItem::Load(QMTSLVStream& stream) {
 ErrorCode RDPromptingVarLinkItem::SerializeEx(QMArchive& archive) {
   if (archive.IsStoring()) return QMSetError(error::notSupported);
   uint16_t version = 0;
-  RDFieldDefinition* field = nullptr;
   if (auto e = archive.ReadVersion({kArchiveVersion, kArchiveVersion + 1}, &version)) return e;
   if (auto e = archive.ReadWord(parameterNumber_)) return e;
-  if (auto e = RDFieldDefinition::ReadArchived(archive, field)) return e;
-  mainField_.Set(field);
+  if (auto e = readArchivedField(archive, mainField_)) return e;
   FieldSink sink(archive);
   return version == kArchiveVersion ? 0 : readSubreportFieldPlace(sink);
 }

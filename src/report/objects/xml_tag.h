@@ -9,6 +9,7 @@
 
 namespace vr {
 
+class FieldSink;
 class QMArchive;
 class QMTSLVStream;
 class RDReportDefinition;
@@ -42,6 +43,8 @@ class RDXmlTag {
   bool operator==(const RDXmlTag&) const = default;
 
  private:
+  ErrorCode transfer(FieldSink&);
+
   std::vector<RDXmlAttribute> attributes_;
 };
 

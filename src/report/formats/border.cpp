@@ -1,0 +1,146 @@
+#include "report/formats/border.h"
+
+#include "report/fields/formula_field.h"
+
+namespace vr {
+namespace {
+
+using V = RDAdornmentTypeInstance;
+using enum BorderAttribute;
+
+constexpr auto kTightVerticalFormula = BorderAttribute(FormulaOrder::kDropped);
+constexpr int32_t kLineStyleAttribute = 5, kColourAttribute = 2;
+
+constexpr Attribute<V> kAttributes[] = {
+    attribute<&V::leftLineStyle>(FormulaName::LeftLineStyle, wholeResult(0, 4)),
+    attribute<&V::rightLineStyle>(FormulaName::RightLineStyle, wholeResult(0, 4)),
+    attribute<&V::topLineStyle>(FormulaName::TopLineStyle, wholeResult(0, 4)),
+    attribute<&V::bottomLineStyle>(FormulaName::BottomLineStyle, wholeResult(0, 4)),
+    attribute<&V::tightHorizontal>(FormulaName::TightHorizontal, kFlagResult),
+    attribute<&V::dropShadow>(FormulaName::DropShadow, kFlagResult),
+    attribute<&V::borderColour>(FormulaName::ForeColor, kDWordResult),
+    attribute<&V::backColour>(FormulaName::BackColor, kDWordResult),
+    attribute<&V::lineWidth>(FormulaName::LineWidth, kLongResult),
+    attribute<&V::fillStyle>(FormulaName::FillStyle, wholeResult(0, 8)),
+};
+
+// Archives end before the corners.
+constexpr std::array<Step<V>, 14> steps(StepOptions corners) {
+  return {
+      field<&V::leftLineStyle>(As::Compact), field<&V::rightLineStyle>(As::Compact),
+      field<&V::topLineStyle>(As::Compact),  field<&V::bottomLineStyle>(As::Compact),
+      field<&V::tightHorizontal>(As::Short), field<&V::tightVertical>(As::Short),
+      field<&V::dropShadow>(As::Short),      field<&V::borderColour>(As::DWord),
+      field<&V::backColour>(As::DWord),      field<&V::lineWidth>(As::Long),
+      field<&V::fillStyle>(As::Compact),     field<&V::keepsGap>(As::Short),
+      field<&V::placement>(As::Compact),     field<&V::corner>(As::CompactLong, corners),
+  };
+}
+constexpr auto kRecordSteps = steps({.group = 1}), kSlotSteps = steps({});
+
+ErrorCode writePageFlags(FieldSink& sink, V& v) {
+  return sink.Records()->WriteByte(
+      uint8_t(v.tightHorizontal | v.tightVertical << 1 | v.dropShadow << 2 | v.keepsGap << 3));
+}
+ErrorCode writePageWidths(FieldSink& sink, V& v) {
+  const int32_t line = v.GetExtent(vrLSSingleLine);
+  for (int32_t width : {v.GetGap(), line, line, v.GetGap() + line, v.GetExtent(vrLSDoubleLine)})
+    if (auto e = sink.Records()->WriteCompactLong(width)) return e;
+  return 0;
+}
+constexpr Step<V> kPageSteps[] = {
+    field<&V::leftLineStyle>(As::Compact),
+    field<&V::rightLineStyle>(As::Compact),
+    field<&V::topLineStyle>(As::Compact),
+    field<&V::bottomLineStyle>(As::Compact),
+    call<writePageFlags>(),
+    field<&V::borderColour>(As::DWord),
+    field<&V::backColour>(As::DWord),
+    field<&V::lineWidth>(As::CompactLong),
+    field<&V::fillStyle>(As::Compact),
+    field<&V::placement>(As::Compact),
+    call<writePageWidths>(),
+    field<&V::corner>(As::CompactLong),
+};
+
+constexpr FormulaOrder kFormulas{{LeftLineStyle, RightLineStyle, TopLineStyle, BottomLineStyle,
+                                  TightHorizontal, kTightVerticalFormula, DropShadow, BorderColour,
+                                  BackColour, LineWidth, BorderAttribute::FillStyle}};
+
+constexpr FormatTable<V> kTable{
+    .attributes = kAttributes,
+    .values = {236, kRecordVersion, 1, kRecordSteps},
+    .definitionTag = 237,
+    .definitionLengthSize = 2,
+    .stored = kFormulas,
+    .archive = {0, kArchiveVersion, 0, std::span(kSlotSteps).first(kSlotSteps.size() - 1), kArchiveVersion},
+    .archived = kFormulas,
+    .archiveHasBase = false,
+    .archiveDescribesFormulas = true,
+    .slot = kSlotSteps,
+    .page = {15, kPageRecordVersion, 2, kPageSteps},
+    .settle = [](V& v) { v.backColour = cleanBackColour(v.backColour); },
+};
+
+// By a highlighting rule's border: left, right, top, bottom.
+constexpr const char *kNone = "NoLine", *kSingle = "SingleLine", *kDouble = "DoubleLine";
+constexpr const char* kHighlightLines[][4] = {
+    {"", "", "", ""},
+    {kNone, kNone, kNone, kNone},
+    {kSingle, kSingle, kSingle, kSingle},
+    {kDouble, kDouble, kDouble, kDouble},
+    {kNone, kNone, kNone, kSingle},
+    {kNone, kNone, kNone, kDouble},
+    {kNone, kNone, kSingle, kNone},
+    {kNone, kNone, kDouble, kNone},
+    {kSingle, kSingle, kSingle, kDouble},
+};
+
+}  // namespace
+
+template <>
+const FormatTable<V>& formatTable() {
+  return kTable;
+}
+
+void RDAdornmentType::Assign(const RDAdornmentType& other) {
+  RDFormat::operator=(other);
+  if (values()->IsRounded() && values()->dropShadow) edit().dropShadow = false;
+}
+
+void RDAdornmentType::Reset() {
+  SetValues({});
+  RemoveFormulas();
+}
+
+bool RDAdornmentType::HasLayoutFormulas() const {
+  return HasFormula(TopLineStyle) || HasFormula(BottomLineStyle) || HasFormula(DropShadow) ||
+         HasFormula(LineWidth) || GetHighlightFormula(LeftLineStyle);  // the four sides have theirs together
+}
+
+ErrorCode RDAdornmentType::BuildHighlightFormulas(RDFieldManager& fields,
+                                                  std::span<const HighlightRule> rules,
+                                                  RDFieldDefinition* shown) {
+  ClearHighlightFormulas();
+  for (BorderAttribute which : {LeftLineStyle, RightLineStyle, TopLineStyle, BottomLineStyle, BackColour}) {
+    std::string text = highlightFormulaText(rules, [&](const HighlightRule& rule) -> std::string {
+      if (which == BackColour) return highlightColourText(rule.backColour);
+      return size_t(rule.border) < std::size(kHighlightLines) ? kHighlightLines[rule.border][size_t(which)]
+                                                              : "";
+    });
+    if (text.empty()) continue;
+    RDFormulaFieldDefinition* made = nullptr;
+    if (auto e = CreateAttributeFormula(fields, std::move(text),
+                                        which == BackColour ? kColourAttribute : kLineStyleAttribute,
+                                        kAttributes[size_t(which)].name, shown, made))
+      return e;
+    SetHighlightFormula(which, made);
+  }
+  return 0;
+}
+
+ErrorCode RDAdornmentType::LoadTSLV(QMTSLVStream& stream, std::unique_ptr<RDAdornmentType>& result) {
+  return loadNewFormat(stream, result);
+}
+
+}  // namespace vr

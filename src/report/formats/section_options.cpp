@@ -1,0 +1,168 @@
+#include "report/formats/section_options.h"
+
+namespace vr {
+namespace {
+
+using V = RDSectionOptionsInstance;
+using enum SectionOption;
+
+constexpr uint16_t kArchiveWithPlacement = kArchiveVersion + 1;
+
+constexpr Attribute<V> kAttributes[] = {
+    attribute<&V::suppress>(FormulaName::SectionVisibility, kFlagResult),
+    attribute<&V::hideForDrillDown>(FormulaName::ShowArea, kFlagResult),
+    attribute<&V::newPageBefore>(FormulaName::NewPageBefore, kFlagResult),
+    attribute<&V::newPageAfter>(FormulaName::NewPageAfter, kFlagResult),
+    attribute<&V::keepTogether>(FormulaName::KeepAreaOrSectionTogether, kFlagResult),
+    attribute<&V::suppressIfBlank>(FormulaName::SuppressBlankSection, kFlagResult),
+    attribute<&V::resetPageNumberAfter>(FormulaName::ResetPageNumberAfter, kFlagResult),
+    attribute<&V::printAtBottomOfPage>(FormulaName::PrintAtBottomOfPage, kFlagResult),
+    attribute<&V::underlaySection>(FormulaName::UnderlaySection, kFlagResult),
+    attribute<&V::backColor>(FormulaName::SectionBackColor, kDWordResult),
+    attribute<&V::areaValue>(FormulaName::None, kLongResult),
+};
+
+template <bool V::*Hidden>
+ErrorCode transferShown(FieldSink& sink, V& v) {
+  bool shown = !(v.*Hidden);
+  if (auto e = TransferValue(sink, shown, As::Short)) return e;
+  if (!sink.IsStoring()) v.*Hidden = !shown;
+  return 0;
+}
+
+// Archives end before the last two.
+constexpr std::array<Step<V>, 16> steps(StepOptions placement, StepOptions footer, StepOptions value) {
+  return {
+      field<&V::kind>(As::Compact),
+      field<&V::header>(As::Short),
+      field<&V::isSection>(As::Short),
+      call<transferShown<&V::suppress>>(),
+      call<transferShown<&V::hideForDrillDown>>(),
+      field<&V::newPageBefore>(As::Short),
+      field<&V::newPageAfter>(As::Short),
+      field<&V::keepTogether>(As::Short),
+      field<&V::suppressIfBlank>(As::Short),
+      field<&V::resetPageNumberAfter>(As::Short),
+      field<&V::printAtBottomOfPage>(As::Short),
+      field<&V::underlaySection>(As::Short),
+      field<&V::backColor>(As::DWord),
+      field<&V::freeFormPlacement>(As::Short, placement),
+      field<&V::reserveMinimumPageFooter>(As::Short, footer),
+      field<&V::areaValue>(As::Long, value),
+  };
+}
+constexpr auto kRecordSteps = steps({}, {.group = 1}, {.group = 2}), kSlotSteps = steps({}, {}, {}),
+               kArchiveSteps = steps({.since = kArchiveWithPlacement}, {}, {});
+
+constexpr FormatTable<V> kTable{
+    .attributes = kAttributes,
+    .values = {254, kRecordVersion, 1, kRecordSteps},
+    .definitionTag = 255,
+    .definitionLengthSize = 2,
+    .stored = {{Suppress, HideForDrillDown, NewPageBefore, NewPageAfter, KeepTogether, SuppressIfBlank,
+                ResetPageNumberAfter, PrintAtBottomOfPage, UnderlaySection, BackColor, AreaValue},
+               1},
+    .archive = {0, kArchiveWithPlacement, 0, std::span(kArchiveSteps).first(14), kArchiveVersion},
+    .archived = {{Suppress, HideForDrillDown, NewPageBefore, NewPageAfter, KeepTogether, SuppressIfBlank,
+                  ResetPageNumberAfter, PrintAtBottomOfPage, UnderlaySection, BackColor}},
+    .slot = kSlotSteps,
+    .settle = [](V& v) { v.backColor = cleanBackColour(v.backColor); },
+    .resolved = [](V& v) { v.freeFormPlacement = true; },
+};
+
+// Of an area with one section, these are the section's; the others that have a formula are the area's.
+constexpr SectionOption kOfSection[] = {Suppress, SuppressIfBlank, KeepTogether, UnderlaySection, BackColor};
+constexpr SectionOption kOfArea[] = {HideForDrillDown,     NewPageBefore,       NewPageAfter,
+                                     ResetPageNumberAfter, PrintAtBottomOfPage, AreaValue};
+
+}  // namespace
+
+template <>
+const FormatTable<V>& formatTable() {
+  return kTable;
+}
+
+V::RDSectionOptionsInstance(AreaKind kind, bool header, bool isSection)
+    : kind(kind),
+      header(header),
+      isSection(isSection),
+      newPageBefore(!isSection && header && kind == AreaKind::Report),
+      newPageAfter(!isSection && !header && (kind == AreaKind::Page || kind == AreaKind::Report)),
+      keepTogether(isSection || kind == AreaKind::Page),
+      printAtBottomOfPage(!isSection && !header && kind == AreaKind::Page) {}
+
+bool V::Applies(SectionOption option) const {
+  const bool page = kind == AreaKind::Page, reportArea = kind == AreaKind::Report && !isSection;
+  switch (option) {
+    case Suppress:
+    case ResetPageNumberAfter: return true;
+    case HideForDrillDown: return !page && !isSection;
+    case NewPageBefore: return !page && !(reportArea && header);
+    case NewPageAfter: return !page && !(reportArea && !header);
+    case KeepTogether:
+    case PrintAtBottomOfPage: return !page;
+    case AreaValue: return !isSection;
+    case ReserveMinimumPageFooter: return page && !header && !isSection;
+    default: return isSection;
+  }
+}
+
+RDSectionOptions::RDSectionOptions(const RDSectionOptions& other) : RDFormat() {
+  Assign(other);
+  if (values()->areaValue) edit().areaValue = 0;
+}
+
+void RDSectionOptions::Assign(const RDSectionOptions& other) {
+  RDFormat::operator=(other);
+  if (!values()->freeFormPlacement) edit().freeFormPlacement = true;
+}
+
+void RDSectionOptions::CopyOption(SectionOption option, const RDSectionOptions& from) {
+  if (option == FreeFormPlacement) {
+    edit().freeFormPlacement = from->freeFormPlacement;
+  } else if (option == ReserveMinimumPageFooter) {
+    edit().reserveMinimumPageFooter = from->reserveMinimumPageFooter;
+  } else {
+    const Attribute<V>& row = kAttributes[size_t(option)];
+    AttributeValue value = row.get(*from);
+    row.set(edit(), std::move(value));
+    CopyFormula(option, from);
+  }
+}
+
+void RDSectionOptions::ClearOption(SectionOption option) {
+  RDSectionOptions off;
+  off.edit().freeFormPlacement = false;
+  CopyOption(option, off);
+}
+
+void RDSectionOptions::MoveBreakOptionsFrom(RDSectionOptions& other) {
+  for (SectionOption option : {NewPageAfter, ResetPageNumberAfter}) {
+    CopyOption(option, other);
+    other.ClearOption(option);
+  }
+}
+
+RDCombinedSectionOptions::RDCombinedSectionOptions(const RDSectionOptions& area,
+                                                   const RDSectionOptions& section) {
+  Assign(area);
+  for (SectionOption option : kOfSection) CopyOption(option, section);
+  CopyOption(FreeFormPlacement, section);
+}
+
+void RDCombinedSectionOptions::SplitInto(RDSectionOptions& area, RDSectionOptions& section) const {
+  area.Assign(*this);
+  area.edit().isSection = false;
+  for (SectionOption option : kOfSection) area.ClearOption(option);
+  section.Assign(*this);
+  section.edit().isSection = true;
+  for (SectionOption option : kOfArea) section.ClearOption(option);
+}
+
+bool RDCombinedSectionOptions::Applies(SectionOption option) const {
+  const V area(values()->kind, values()->header, false), section(area.kind, area.header, true);
+  return area.Applies(option) ||
+         (section.Applies(option) && option != NewPageBefore && option != NewPageAfter);
+}
+
+}  // namespace vr
