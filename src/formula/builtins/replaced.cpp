@@ -245,7 +245,8 @@ constexpr Constant kConstants[] = {
     // Objects and texts
     {Id::vrDefaultHorAligned, 0}, {Id::vrLeftAligned, 1}, {Id::vrCenteredHorizontally, 2},
     {Id::vrRightAligned, 3}, {Id::vrJustified, 4},
-    {Id::vrDefaultVerAligned, 6}, {Id::vrTopAligned, 6}, {Id::vrCenteredVertically, 7}, {Id::vrBottomAligned, 8},
+    {Id::vrDefaultVerAligned, 6}, {Id::vrTopAligned, 6}, {Id::vrCenteredVertically, 7},
+    {Id::vrBottomAligned, 8},
     {Id::vrNoLine, 0}, {Id::vrSingleLine, 1}, {Id::vrDoubleLine, 2}, {Id::vrDashedLine, 3},
     {Id::vrDottedLine, 4},
     {Id::vrUninterpretedText, 0}, {Id::vrRTFText, 1}, {Id::vrHTMLText, 2},

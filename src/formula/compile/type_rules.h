@@ -48,8 +48,8 @@ inline constexpr Requirement
     RequireBoolean         {{FLValueType::Boolean}, {FLValueType::BooleanArray}, error::booleanRequired},
     RequireString          {{FLValueType::String},  {FLValueType::StringArray},  error::stringRequired},
     RequireStringArray     {{FLValueType::StringArray}, {},                      error::stringArrayRequired},
-    RequireNumberOrCurrency{kAmounts,               kAmountArrays,               error::numberOrCurrencyRequired},
-    RequireScalar          {kScalars,               kScalarArrays,               error::scalarRequired},
+    RequireNumberOrCurrency{kAmounts, kAmountArrays, error::numberOrCurrencyRequired},
+    RequireScalar          {kScalars, kScalarArrays, error::scalarRequired},
     RequireDate            {{FLValueType::Date, FLValueType::DateTime},
                             {FLValueType::DateArray, FLValueType::DateTimeArray}, error::dateRequired},
     // Also for an array these ask for a string.
