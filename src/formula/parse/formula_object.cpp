@@ -42,7 +42,7 @@ class FLCallExpressionParser final : public FLParser {
 }  // namespace
 
 ErrorCode FLFormulaObject::Parse(FLFormula& formula, FLNodePtr& tree) {
-  const std::string text = formula.GetFormulaText();  // a copy: using a field may make the report rewrite it
+  const std::string& text = formula.GetFormulaText();
   if (formula.GetSyntax() == FLSyntax::Basic) return FLBasicSyntaxParser(host_).Parse(text, &formula, tree);
   return FLVantrelSyntaxParser(host_).Parse(text, &formula, tree);
 }

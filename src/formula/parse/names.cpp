@@ -20,14 +20,14 @@ struct Name {
 
 // clang-format off
 constexpr Name<N> kKeywords[] = {
-    {"shared", N::Shared}, {"global", N::Global}, {"local", N::Local}, {"range", N::RangeWord}, {"not", N::Not},
-    {"to", N::To}, {"_to", N::ToWithoutLower}, {"to_", N::ToWithoutUpper}, {"_to_", N::ToWithoutBoth},
-    {"upTo", N::UpTo}, {"upTo_", N::UpToWithoutUpper}, {"upFrom", N::UpFrom}, {"upFrom_", N::UpFromWithoutLower},
-    {"is", N::Is}, {"in", N::In}, {"and", N::And}, {"or", N::Or}, {"xor", N::Xor}, {"eqv", N::Eqv},
-    {"imp", N::Imp}, {"mod", N::Mod}, {"if", N::If}, {"then", N::Then}, {"else", N::Else}, {"do", N::Do},
-    {"for", N::For}, {"while", N::While}, {"exit", N::Exit}, {"step", N::Step}, {"select", N::Select},
-    {"case", N::Case}, {"startsWith", N::StartsWith}, {"like", N::Like}, {"redim", N::ReDim},
-    {"preserve", N::ReDimPreserve}, {"uda", N::Uda},
+    {"shared", N::Shared}, {"global", N::Global}, {"local", N::Local}, {"range", N::RangeWord},
+    {"not", N::Not}, {"to", N::To}, {"_to", N::ToWithoutLower}, {"to_", N::ToWithoutUpper},
+    {"_to_", N::ToWithoutBoth}, {"upTo", N::UpTo}, {"upTo_", N::UpToWithoutUpper}, {"upFrom", N::UpFrom},
+    {"upFrom_", N::UpFromWithoutLower}, {"is", N::Is}, {"in", N::In}, {"and", N::And}, {"or", N::Or},
+    {"xor", N::Xor}, {"eqv", N::Eqv}, {"imp", N::Imp}, {"mod", N::Mod}, {"if", N::If}, {"then", N::Then},
+    {"else", N::Else}, {"do", N::Do}, {"for", N::For}, {"while", N::While}, {"exit", N::Exit},
+    {"step", N::Step}, {"select", N::Select}, {"case", N::Case}, {"startsWith", N::StartsWith},
+    {"like", N::Like}, {"redim", N::ReDim}, {"preserve", N::ReDimPreserve}, {"uda", N::Uda},
 };
 constexpr Name<N> kVantrelKeywords[] = {
     {"numberVar", N::NumberWord}, {"currencyVar", N::CurrencyWord}, {"booleanVar", N::BooleanWord},

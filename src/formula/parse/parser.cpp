@@ -10,8 +10,8 @@ using N = FLNodeKind;
 // From the loosest to the tightest.
 // clang-format off
 enum Level : int {
-  kImp = 1, kEqv, kXor, kOr, kAnd, kEquality, kOrder, kConcat, kRange, kSum, kMod, kIntDivide, kProduct, kPrefix,
-  kPower,
+  kImp = 1, kEqv, kXor, kOr, kAnd, kEquality, kOrder, kConcat, kRange, kSum, kMod, kIntDivide, kProduct,
+  kPrefix, kPower,
 };
 // clang-format on
 
@@ -23,8 +23,8 @@ struct Operator {
 // clang-format off
 constexpr Operator kOperators[] = {
     {N::Imp, kImp}, {N::Eqv, kEqv}, {N::Xor, kXor}, {N::Or, kOr}, {N::And, kAnd},
-    {N::Equal, kEquality}, {N::NotEqual, kEquality, N::Equal}, {N::StartsWith, kEquality}, {N::Like, kEquality},
-    {N::Uda, kEquality}, {N::In, kEquality},
+    {N::Equal, kEquality}, {N::NotEqual, kEquality, N::Equal}, {N::StartsWith, kEquality},
+    {N::Like, kEquality}, {N::Uda, kEquality}, {N::In, kEquality},
     {N::Less, kOrder}, {N::Greater, kOrder}, {N::GreaterOrEqual, kOrder, N::Less},
     {N::LessOrEqual, kOrder, N::Greater},
     {N::ConcatText, kConcat},
