@@ -7,8 +7,9 @@
 //               If e Then statements [Else statements], all on one line
 //               If e Then | lines {ElseIf e Then | lines} [Else | lines] End If
 //               Do While e | lines Loop              Do | lines Loop While e              also with Until
-//               While e | lines Wend                 For variable = sum To sum [Step sum] | lines Next
-//               [variable] Select Case e | {Case list | lines} [Case Else | lines] End Select
+//               While e | lines Wend
+//               For variable = sum To sum [Step sum] | lines Next [variable]
+//               Select Case e | {Case list | lines} [Case Else | lines] End Select
 //   primary     ( e ), literal, field, variable, function [( list )]
 #pragma once
 #include "formula/parse/parser.h"
