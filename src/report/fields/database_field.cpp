@@ -89,7 +89,11 @@ ErrorCode RDDatabaseFieldDefinition::getColumn(DBColumnInfo& column) const {
   return database_->GetColumnInfo(handle, column);
 }
 
+// A handle that was never counted may have become another column's since it was found.
 void RDDatabaseFieldDefinition::countColumn(CountedAs as) {
+  if (DBColumnInfo column; handle_ != kNoFieldHandle && !counted_[0] && !counted_[1])
+    if (getColumn(column) || column.tableAlias != tableAlias_ || column.name != GetName())
+      handle_ = kNoFieldHandle;
   DBFieldHandle handle;
   if (auto e = findColumn(handle)) return reportError(e);
   handle_ = handle;

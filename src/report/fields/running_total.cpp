@@ -11,27 +11,10 @@ namespace {
 
 constexpr uint16_t kRunningTotalTag = 128;
 
-bool namesField(VRRunningTotalCondition kind) {
-  return kind == vrRTEvalOnChangeOfField || kind == vrRTEvalOnFormula;
-}
-
 // Its field or its formula.
 RDFieldDefinition* fieldOf(const RDRunningTotalCondition& condition) {
   if (condition.GetConditionKind() == vrRTEvalOnFormula) return condition.GetConditionFormula();
   return condition.GetConditionKind() == vrRTEvalOnChangeOfField ? condition.GetConditionField() : nullptr;
-}
-
-// The field that it names may be stored later than the running total.
-ErrorCode readCondition(FieldRecordSink& sink, RDRunningTotalCondition& condition) {
-  VRRunningTotalCondition kind{};
-  if (auto e = TransferValue(sink, kind, As::Compact)) return e;
-  condition.SetConditionKind(kind);
-  if (namesField(kind)) return sink.Reference(nullptr);
-  uint16_t group = 0;
-  if (kind == vrRTEvalOnChangeOfGroup)
-    if (auto e = TransferValue(sink, group, As::Word)) return e;
-  condition.SetGroupNumber(group);
-  return 0;
 }
 
 }  // namespace
@@ -98,7 +81,8 @@ void RDRunningTotalCondition::OnDependencyChanged(QMObject* source, int32_t hint
 
 ErrorCode RDRunningTotalCondition::WriteEmbeddedDescription(QMArchive& archive) const {
   const RDFieldDefinition* field = fieldOf(*this);
-  if (auto e = archive.WriteBool(namesField(kind_) && !field ? vrRTEvalNoCondition : kind_)) return e;
+  const bool lacksField = !field && (kind_ == vrRTEvalOnChangeOfField || kind_ == vrRTEvalOnFormula);
+  if (auto e = archive.WriteBool(lacksField ? vrRTEvalNoCondition : kind_)) return e;
   if (field) return field->WriteEmbeddedDescription(archive);
   return kind_ == vrRTEvalOnChangeOfGroup ? archive.WriteWord(GetGroupNumber()) : 0;
 }
@@ -117,18 +101,17 @@ RDRunningTotalFieldDefinition::RDRunningTotalFieldDefinition(RDFieldManagerBase*
       evaluate_(evaluate ? std::move(evaluate) : makeRef<RDRunningTotalCondition>()),
       reset_(reset ? std::move(reset) : makeRef<RDRunningTotalCondition>()) {
   setFirstName(std::move(name));
-  for (RDRunningTotalCondition* condition : conditions()) condition->AddDependent(this);
 }
 
 RDRunningTotalFieldDefinition::~RDRunningTotalFieldDefinition() {
   beginEnding();
-  for (RDRunningTotalCondition* condition : conditions()) condition->RemoveDependent(this);
   dropOperands();
 }
 
 ErrorCode RDRunningTotalFieldDefinition::AttachConditions() {
   const RDReportDefinition* report = GetReportDefinition();
   if (!report) return QMSetError(error::notSupported);
+  if (auto e = refuseCircles(operandFields())) return e;
   for (RDRunningTotalCondition* condition : conditions())
     if (condition->GetConditionKind() == vrRTEvalOnChangeOfGroup && !condition->GetGroupArea())
       condition->SetGroupArea(report->GetGroupAreaPair(uint16_t(condition->GetGroupNumber() - 1)));
@@ -188,32 +171,16 @@ void RDRunningTotalFieldDefinition::OnDependencyChanged(QMObject* source, int32_
 // ---- Stored forms
 
 ErrorCode RDRunningTotalFieldDefinition::transferRecord(FieldRecordSink& sink) {
-  const RDFieldManager* manager = GetFieldManager();
+  RDFieldManager* manager = GetFieldManager();
   if (!manager) return QMSetError(error::notSupported);
   return sink.Record(kRunningTotalTag, 4, [&]() -> ErrorCode {
     if (auto e = RDSummaryFieldDefinitionBase::transferRecord(sink)) return e;
-    for (RDRunningTotalCondition* condition : conditions())
-      if (auto e = sink.IsStoring() ? manager->SaveConditionTSLV(*condition, *sink.Records())
-                                    : readCondition(sink, *condition))
+    for (Ref<RDRunningTotalCondition>* condition : {&evaluate_, &reset_})
+      if (auto e = sink.IsStoring() ? manager->SaveConditionTSLV(**condition, *sink.Records())
+                                    : manager->LoadConditionTSLV(*condition, *sink.Records()))
         return e;
     return 0;
   });
-}
-
-ErrorCode RDRunningTotalFieldDefinition::takeStoredOperands(std::span<RDFieldDefinition* const> fields) {
-  if (auto e = RDSummaryFieldDefinitionBase::takeStoredOperands(fields)) return e;
-  size_t next = 2;
-  for (RDRunningTotalCondition* condition : conditions()) {
-    if (!namesField(condition->GetConditionKind()) || next == fields.size()) continue;
-    RDFieldDefinition* field = fields[next++];
-    if (condition->GetConditionKind() == vrRTEvalOnChangeOfField)
-      condition->SetConditionField(field);
-    else if (!field || field->IsFormulaField())
-      condition->SetConditionFormula(static_cast<RDFormulaFieldDefinition*>(field));
-    else
-      return QMSetError(error::unsupportedVersion);
-  }
-  return UpdateValueType();
 }
 
 ErrorCode RDRunningTotalFieldDefinition::WriteEmbeddedDescription(QMArchive& archive) const {

@@ -65,7 +65,6 @@ class RDRunningTotalFieldDefinition : public RDSummaryFieldDefinitionBase {
  private:
   ErrorCode transferRecord(FieldRecordSink&) override;
   std::vector<RDFieldDefinition*> operandFields() const override;
-  ErrorCode takeStoredOperands(std::span<RDFieldDefinition* const>) override;
   std::array<RDRunningTotalCondition*, 2> conditions() const { return {evaluate_.get(), reset_.get()}; }
 
   Ref<RDRunningTotalCondition> evaluate_, reset_;  // never null

@@ -61,7 +61,7 @@ class RDSummaryFieldDefinitionBase : public RDFieldDefinition {
 
   ErrorCode transferRecord(FieldRecordSink&) override;
   SummaryOperands storedOperands() const;  // of a percentage: those of the summary that it is made from
-  virtual ErrorCode takeStoredOperands(std::span<RDFieldDefinition* const>);  // at least two
+  ErrorCode refuseCircles(std::span<RDFieldDefinition* const> operands) const;
 
   int16_t percentageBaseGroup_ = -1;
   VRSummaryType percentageBaseOperation_ = vrSTSum;  // from reading until the base summaries are made

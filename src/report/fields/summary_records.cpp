@@ -95,16 +95,16 @@ ErrorCode RDSummaryFieldDefinitionBase::ResolveFieldReferences(
     std::span<const DeferredFieldReference> stored) {
   std::vector<RDFieldDefinition*> fields;
   if (auto e = findStoredFields(stored, fields)) return e;
-  fields.resize(std::max<size_t>(fields.size(), 2));
-  return takeStoredOperands(fields);
+  if (auto e = refuseCircles(fields)) return e;
+  fields.resize(2);
+  SetSummarizedField(fields[0]);
+  SetSecondarySummarizedField(fields[1]);
+  return 0;
 }
 
-ErrorCode RDSummaryFieldDefinitionBase::takeStoredOperands(std::span<RDFieldDefinition* const> fields) {
-  if (std::ranges::any_of(fields, [&](auto* field) { return nestsTooDeep(field, 0); }))
-    return QMSetError(error::unsupportedVersion);
-  field_.Set(fields[0]);
-  second_.Set(fields[1]);
-  return 0;
+ErrorCode RDSummaryFieldDefinitionBase::refuseCircles(std::span<RDFieldDefinition* const> operands) const {
+  const bool circle = std::ranges::any_of(operands, [&](auto* field) { return nestsTooDeep(field, 0); });
+  return circle ? QMSetError(error::unsupportedVersion) : 0;
 }
 
 bool RDSummaryFieldDefinitionBase::CheckOlderFormat(std::string& message) const {
@@ -214,9 +214,10 @@ ErrorCode RDSummaryFieldDefinition::SerializeEx(QMArchive& archive) {
   setAreaPair(pair);
   if (auto e = archive.ReadBorrowedObject(object_)) return e;
   location_ = object_ ? SummaryLocation::CrossTab : SummaryLocation::AreaPair;
-  RDFieldDefinition* operands[2] = {};
-  if (auto e = ReadArchived(archive, operands[0])) return e;
-  if (auto e = takeStoredOperands(operands)) return e;
+  RDFieldDefinition* field = nullptr;
+  if (auto e = ReadArchived(archive, field)) return e;
+  if (auto e = refuseCircles({&field, 1})) return e;
+  SetSummarizedField(field);
   int32_t operation, unused;
   if (auto e = archive.ReadWordAsInt(operation)) return e;
   if (!isBaseOperation(operation)) return QMSetError(error::unsupportedVersion);
