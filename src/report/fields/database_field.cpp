@@ -138,9 +138,8 @@ ErrorCode RDDatabaseFieldDefinition::UpdateValueType() {
 
 void RDDatabaseFieldDefinition::SetTableAlias(std::string alias) {
   if (alias == tableAlias_) return;
-  const std::string before = GetFormulaName();
   tableAlias_ = std::move(alias);
-  if (GetOwner()) GetOwner()->OnFieldRenamed(*this, before);
+  if (GetOwner()) GetOwner()->OnFieldRenamed(*this);
 }
 
 std::string RDDatabaseFieldDefinition::GetFormulaName() const {

@@ -108,9 +108,8 @@ void RDFieldDefinition::removeFromOwner() {
 
 void RDFieldDefinition::SetName(std::string name) {
   if (name == name_) return;
-  const std::string before = GetFormulaName();
   name_ = std::move(name);
-  if (owner_) owner_->OnFieldRenamed(*this, before);
+  if (owner_) owner_->OnFieldRenamed(*this);
   if (prefixOf(*this)) NotifyDependents(HintNameChanged);
 }
 

@@ -37,9 +37,9 @@ constinit const std::array<FieldKindRow, kFieldKindCount> kFieldKinds{{
      loadField<RDRunningTotalFieldDefinition>},
     {FieldKind::SQLExpression,   '%', 129, 0,   error::sqlExpressionNotCreated,
      loadField<RDSQLExpressionFieldDefinition>},
-    {FieldKind::OlapDimension,   0,   0,   0,   error::olapFieldNotCreated, loadOlap},
-    {FieldKind::OlapGeneration,  0,   0,   0,   error::olapFieldNotCreated, loadOlap},
-    {FieldKind::OlapGridSummary, 0,   0,   0,   error::olapFieldNotCreated, loadOlap},
+    {FieldKind::OlapDimension,   0,   123, 0,   error::olapFieldNotCreated, loadOlap},
+    {FieldKind::OlapGeneration,  0,   124, 0,   error::olapFieldNotCreated, loadOlap},
+    {FieldKind::OlapGridSummary, 0,   125, 0,   error::olapFieldNotCreated, loadOlap},
 }};
 // clang-format on
 

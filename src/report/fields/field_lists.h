@@ -40,7 +40,7 @@ class RDFieldManagerBase : public QMObject {
   virtual ErrorCode AddFormulaField(std::string name, const FormulaRole&, RDFormulaFieldDefinition*&);
   // Deletes it, whatever its counts. Also: RemoveFormulaField, RemoveSummaryField and their kin.
   virtual void RemoveField(RDFieldDefinition&) {}
-  virtual void OnFieldRenamed(RDFieldDefinition&, std::string_view oldFormulaName) {}
+  virtual void OnFieldRenamed(RDFieldDefinition&) {}
   ErrorCode SerializeEx(QMArchive&) override;
 };
 

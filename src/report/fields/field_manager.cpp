@@ -118,7 +118,7 @@ RDFieldManager::~RDFieldManager() {
 }
 
 bool RDFieldManager::IsBusy() const {
-  return ending_ || reading_ || (report_ && report_->IsBusy());
+  return ending_ || (report_ && report_->IsBusy());
 }
 
 ErrorCode RDFieldManager::CreateSpecialVarFields() {
@@ -185,7 +185,7 @@ void RDFieldManager::forgetName(Owned& owned) {
   if (owned.name) names_[size_t(owned.list)].Remove(*std::exchange(owned.name, nullptr));
 }
 
-void RDFieldManager::OnFieldRenamed(RDFieldDefinition& field, std::string_view) {
+void RDFieldManager::OnFieldRenamed(RDFieldDefinition& field) {
   const auto found = owned_.find(&field);
   if (found == owned_.end() || found->second.list == FieldKind::None) return;
   forgetName(found->second);

@@ -62,7 +62,7 @@ class RDFieldManager : public RDFieldManagerInterface, private DBChangeListener 
   // archived fields until their list is read.
   RDFieldDefinition& AdoptUnlisted(std::unique_ptr<RDFieldDefinition>);
   void RemoveField(RDFieldDefinition&) override;
-  void OnFieldRenamed(RDFieldDefinition&, std::string_view oldFormulaName) override;
+  void OnFieldRenamed(RDFieldDefinition&) override;
   bool RemoveUnusedRecordSelectionFormulas();  // both: whether anything changed
   bool PurgeUnusedFields();
   void PurgeUnusedSummaries();
@@ -135,7 +135,6 @@ class RDFieldManager : public RDFieldManagerInterface, private DBChangeListener 
     uint16_t number = kNoIndex;  // while there is a Numbering
     FieldNameIndex::Entry* name = nullptr;
   };
-  struct Reading;
 
   template <class T>
   ErrorCode add(std::unique_ptr<T>, T*&);  // with its value type
@@ -161,9 +160,7 @@ class RDFieldManager : public RDFieldManagerInterface, private DBChangeListener 
   RDFieldDefinition& addDatabaseParameter(const DBParameterInfo&);
 
   uint16_t placeOf(const RDFieldDefinition&, bool storedOnly) const;
-  ErrorCode resolve(FieldKind, uint16_t index, RDFieldDefinition*&);
   ErrorCode readFields(QMTSLVStream&, const FieldCounts&, DeferredFieldReferences&);
-  ErrorCode setConditionField(RDRunningTotalCondition&, FieldKind, uint16_t index);
   ErrorCode readArchivedField(QMArchive&, FieldKind);
   ErrorCode readArchivedLists(QMArchive&, std::initializer_list<FieldKind>);
 
@@ -172,7 +169,6 @@ class RDFieldManager : public RDFieldManagerInterface, private DBChangeListener 
   std::array<FieldNameIndex, kFieldKindCount> names_;
   std::vector<FieldReference> databaseParameters_;  // used for as long as the database asks for them
   std::vector<FieldReference> linkedFields_;        // used so that they are stored
-  Reading* reading_ = nullptr;
   int32_t numberings_ = 0;
   bool ending_ = false;
 };

@@ -3,7 +3,6 @@
 // Older reports hold it as an archived object, which is only read:
 //
 //   1280, version, the definition, six lists   1281: three of cubes   1282: whether parameters are sorted
-#include "report/definition/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
@@ -61,16 +60,6 @@ RDFieldManager* fieldManagerOf(QMArchive& archive) {
   return fieldManagerOf(definitionOf(archive));
 }
 
-// What waits for the last field while the manager's records are read.
-struct RDFieldManager::Reading {
-  explicit Reading(RDFieldManager& fields) : fields(fields) { fields.reading_ = this; }
-  ~Reading() { fields.reading_ = nullptr; }
-
-  RDFieldManager& fields;
-  DeferredFieldReferences references;
-  std::vector<std::pair<Ref<RDRunningTotalCondition>, StoredReference>> conditions;
-};
-
 // ---- Indexes
 
 RDFieldManager::Numbering::Numbering(RDFieldManager& fields) : fields_(fields) {
@@ -123,16 +112,13 @@ ErrorCode RDFieldManager::SaveFieldReferenceTSLV(const RDFieldDefinition* field,
   return stream.WriteWord(GetFieldIndex(field));
 }
 
-ErrorCode RDFieldManager::resolve(FieldKind kind, uint16_t index, RDFieldDefinition*& field) {
-  field = index == kNoIndex ? nullptr : GetFieldByKindAndIndex(kind, index);
-  return field || index == kNoIndex ? 0 : QMSetError(error::unsupportedVersion);
-}
-
 ErrorCode RDFieldManager::LoadFieldReferenceTSLV(RDFieldDefinition*& field, QMTSLVStream& stream) {
   field = nullptr;
   StoredReference reference;
   if (auto e = readReference(stream, reference)) return e;
-  return resolve(reference.kind, reference.index, field);
+  if (reference.index == kNoIndex) return 0;
+  field = GetFieldByKindAndIndex(reference.kind, reference.index);
+  return field ? 0 : QMSetError(error::unsupportedVersion);
 }
 
 ErrorCode RDFieldManager::ReadDeferredFieldReferenceTSLV(DeferredFieldReferences& deferred,
@@ -206,22 +192,7 @@ ErrorCode RDFieldManager::SaveConditionTSLV(const RDRunningTotalCondition& condi
   if (auto e = stream.WriteBool(kind)) return e;
   if (kind == vrRTEvalOnChangeOfField) return SaveFieldReferenceTSLV(condition.GetConditionField(), stream);
   if (kind == vrRTEvalOnFormula) return SaveFieldReferenceTSLV(condition.GetConditionFormula(), stream);
-  if (kind != vrRTEvalOnChangeOfGroup) return 0;
-  const RDAreaPair* group = condition.GetGroupArea();
-  return stream.WriteShort(group ? group->GetGroupNumber() : int16_t(condition.GetGroupNumber()));
-}
-
-ErrorCode RDFieldManager::setConditionField(RDRunningTotalCondition& condition, FieldKind kind,
-                                            uint16_t index) {
-  RDFieldDefinition* field = nullptr;
-  if (auto e = resolve(kind, index, field)) return e;
-  if (condition.GetConditionKind() == vrRTEvalOnChangeOfField) {
-    condition.SetConditionField(field);
-    return 0;
-  }
-  if (field && !field->IsFormulaField()) return QMSetError(error::unsupportedVersion);
-  condition.SetConditionFormula(static_cast<RDFormulaFieldDefinition*>(field));
-  return 0;
+  return kind == vrRTEvalOnChangeOfGroup ? stream.WriteWord(condition.GetGroupNumber()) : 0;
 }
 
 ErrorCode RDFieldManager::LoadConditionTSLV(Ref<RDRunningTotalCondition>& result, QMTSLVStream& stream) {
@@ -232,13 +203,15 @@ ErrorCode RDFieldManager::LoadConditionTSLV(Ref<RDRunningTotalCondition>& result
     uint16_t number;
     if (auto e = stream.ReadWord(number)) return e;
     condition->SetGroupNumber(number);
-  } else if (kind == vrRTEvalOnChangeOfField || kind == vrRTEvalOnFormula) {
-    StoredReference reference;
-    if (auto e = readReference(stream, reference)) return e;
-    if (reading_)  // SQL expressions are stored behind the running totals
-      reading_->conditions.emplace_back(condition, reference);
-    else if (auto e = setConditionField(*condition, reference.kind, reference.index))
-      return e;
+  } else if (kind == vrRTEvalOnChangeOfField) {
+    RDFieldDefinition* field = nullptr;
+    if (auto e = LoadFieldReferenceTSLV(field, stream)) return e;
+    condition->SetConditionField(field);
+  } else if (kind == vrRTEvalOnFormula) {
+    RDFieldDefinition* field = nullptr;
+    if (auto e = LoadFieldReferenceTSLV(field, stream)) return e;
+    if (field && !field->IsFormulaField()) return QMSetError(error::unsupportedVersion);
+    condition->SetConditionFormula(static_cast<RDFormulaFieldDefinition*>(field));
   }
   result = std::move(condition);
   return 0;
@@ -289,13 +262,12 @@ ErrorCode RDFieldManager::ReadTSLV(QMTSLVStream& stream) {
   uint16_t& gridSummaries = counts[size_t(FieldKind::OlapGridSummary)];
   gridSummaries = gridSummaries != 0;  // it is only a flag
 
-  Reading reading(*this);
-  if (auto e = readFields(stream, counts, reading.references)) return e;
+  if (!report_) return QMSetError(error::notSupported);
+  const RDReportDefinition::BusyScope busy(*report_);
+  DeferredFieldReferences deferred;
+  if (auto e = readFields(stream, counts, deferred)) return e;
   if (auto e = readEndMark(stream, kEndTag)) return e;
-  if (auto e = ResolveDeferredFieldReferences(reading.references)) return e;
-  for (auto& [condition, reference] : reading.conditions)
-    if (auto e = setConditionField(*condition, reference.kind, reference.index)) return e;
-  return 0;
+  return ResolveDeferredFieldReferences(deferred);
 }
 
 // Percentages come last: they look for the summaries that they rest on, by their places.
