@@ -1,0 +1,79 @@
+#include "bands_report.h"
+
+using namespace vr;
+
+namespace {
+
+class CrossTab : public PlainObject, public CrossTabContents {
+ public:
+  explicit CrossTab(RDSection& section) : PlainObject(section, ObjectTrait::CrossTab) {}
+  ~CrossTab() override { GetReportDefinition()->RemoveCrossTab(*this); }
+  uint8_t GetGridIdentifier() const override { return identifier; }
+  size_t GetDataKindCount() const override { return bool(used); }
+  void CountLabels() override {}
+  ErrorCode RemoveEmptyGroups() override { return 0; }
+  std::optional<FieldType> GetRowColumnValueType(std::string_view) const override { return {}; }
+  void CollectValueGridFields(FieldCollector&) const override {}
+  size_t GetGroupCount() const override { return 0; }
+  RDGroupOptions* GetGroup(size_t) override { return nullptr; }
+  RDGroupOptions* FindGroup(GroupOwner, uint8_t) override { return nullptr; }
+  void Refresh() override {}
+
+  uint8_t identifier = 0;
+};
+
+CrossTab& addCrossTab(BandsReport& report) {
+  RDSection& section = report.section("RH");
+  return static_cast<CrossTab&>(section.AddObject(std::make_unique<CrossTab>(section)));
+}
+
+}  // namespace
+
+TEST_CASE("256 cross-tabs get different identifiers, and the next gets none") {
+  BandsReport report;
+  for (int32_t i = 0; i < 256; ++i) {
+    CrossTab& grid = addCrossTab(report);
+    grid.identifier = report->NewGridIdentifier(grid, 42).value();
+    CHECK(report->RegisterGridObject(grid) == i);
+    CHECK(report->RegisterGridObject(grid) == i);
+    CHECK(report->FindCrossTab(grid.identifier) == &grid);
+  }
+  CHECK_FALSE(report->NewGridIdentifier(addCrossTab(report), 42));
+  CHECK_FALSE(report->FindOlapGrid(0));
+}
+
+TEST_CASE("Objects go with a field that they use") {
+  BandsReport report;
+  RDFieldDefinition& amount = report.field("Orders.Amount");
+  CrossTab& grid = addCrossTab(report);
+  report->RegisterGridObject(grid);
+  grid.used.Set(&report.summary(amount));
+  report.addObject(report.details(), {}).used.Set(&report.addFormula("Twice", "{Orders.Amount} * 2"));
+  report.addObject(report.details(), {}).used.Set(&report.field("Orders.Id"));
+  CHECK(report->HasCrossTabWithData());
+
+  report->DeleteCrossTabsUsingField(amount);
+  CHECK(report->GetCrossTabs().empty());
+  CHECK(report.details().GetObjects().GetSize() == 2);
+  report->DeleteObjectsUsingField(amount);
+  CHECK(report.details().GetObjects().GetSize() == 1);
+  CHECK_FALSE(amount.IsUsed());
+}
+
+TEST_CASE("Alerts have names of their own, and the inner ones come first") {
+  BandsReport report;
+  for (auto [name, level] : {std::pair("a", 1), {"b", 3}, {"Ärger", 2}, {"d", 3}, {"e", 1}})
+    addAlert(report, name, "").SetEvaluationLevel(level);
+  report->SortReportAlerts();
+  std::string names;
+  for (size_t i = 0; RDReportAlert* alert = report->GetReportAlert(i); ++i) names += alert->GetName() + " ";
+  CHECK(names == "b d Ärger a e ");
+
+  const auto twin = makeRef<RDReportAlert>(&report.definition());
+  twin->SetName("äRGER");
+  CHECK_FALSE(report->AddReportAlert(twin));
+  CHECK_FALSE(report->AddReportAlert(nullptr));
+  CHECK_FALSE(report->RemoveReportAlert(*twin));
+  CHECK(report->RemoveReportAlert(*report->FindReportAlert("ÄRGER")));
+  CHECK(report->AddReportAlert(twin));
+}
