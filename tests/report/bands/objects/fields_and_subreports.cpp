@@ -1,4 +1,5 @@
 #include "../bands_report.h"
+#include "framework/designer_options.h"
 #include "framework/draw/font_manager.h"
 #include "report/formats/field_format.h"
 #include "report/formats/font_colour.h"
@@ -24,7 +25,7 @@ RDSubreportObject& placeSubreport(BandsReport& report) {
   RDReportDefinition& subreport = addSubreport(report.document());
   must(subreport.FinishLoading());
   auto object = std::make_unique<RDSubreportObject>(&report.details(), fontOf(report), Color{},
-                                                    subreport.GetDocument()->GetID());
+                                                    subreport.GetDocument()->GetSubdocumentNumber());
   return static_cast<RDSubreportObject&>(report.details().AddObject(std::move(object)));
 }
 
@@ -58,7 +59,7 @@ TEST_CASE("Changes of a field's look are told, but its format not during the for
   RDFieldObject& object = show(report, "D", report.field("Orders.Amount"));
   const RDFieldFormat format(*object.GetFieldFormat());
   RDFontColour red(*object.GetFontColour());
-  red.edit().colour = rgb(255, 0, 0);
+  red.SetColour(rgb(255, 0, 0));
   report.told();
   CHECK_FALSE(report->SetObjectProperty(object, red));
   CHECK_FALSE(report->SetFieldObjectValue(object, format));
