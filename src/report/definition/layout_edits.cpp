@@ -8,6 +8,7 @@
 #include "report/formats/font_colour.h"
 #include "report/objects/drawing_object.h"
 #include "report/objects/field_object.h"
+#include "report/objects/picture_object.h"
 #include "report/objects/subreport_object.h"
 #include "report/text/text_object.h"
 
@@ -211,8 +212,8 @@ void RDReportDefinition::SetTextAlignment(RDTextObject& text, VRAlignment alignm
   tellAbout(*this, ChangeTextAlignment, text);
 }
 
-ErrorCode RDReportDefinition::RecropPicture(RDReportObject& picture, Size size) {
-  if (auto e = guarded([&] { picture.SetSize(size); })) return e;  // a picture scales itself to its size
+ErrorCode RDReportDefinition::RecropPicture(RDGraphicObject& picture, const PictureScale& scale) {
+  if (auto e = guarded([&] { picture.ComputeCropScale(scale); })) return e;
   tellAbout(*this, ChangeObjectContent, picture);
   return 0;
 }
