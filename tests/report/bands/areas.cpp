@@ -12,7 +12,8 @@ void setOptions(BandsReport& report, RDSectionOptions& options, std::string_view
   for (auto [letter, option] : {std::pair('s', SectionOption::Suppress),
                                 {'u', SectionOption::UnderlaySection},
                                 {'h', SectionOption::HideForDrillDown}})
-    if (letters.find(letter) != letters.npos) options.SetFormula(option, report.conditional(kFlagAttribute, "true"));
+    if (letters.find(letter) != letters.npos)
+      options.SetFormula(option, report.conditional(kFlagAttribute, "true"));
 }
 
 struct Band {
@@ -64,11 +65,11 @@ TEST_CASE("Whether an area shows") {
     std::vector<Band> sections;
     bool hidden, drillDownVisible, onlyForDrillDown;
   } cases[] = {
-      {"", {{1}}, false, true, false},          {"", {}, true, true, false},
-      {"S", {{1}}, true, true, false},          {"Ss", {{1}}, false, true, false},
-      {"", {{1, "S"}}, true, true, false},      {"", {{1, "S"}, {1, "Ss"}}, false, true, false},
+      {"", {{1}}, false, true, false},           {"", {}, true, true, false},
+      {"S", {{1}}, true, true, false},           {"Ss", {{1}}, false, true, false},
+      {"", {{1, "S"}}, true, true, false},       {"", {{1, "S"}, {1, "Ss"}}, false, true, false},
       {"H", {{1, "S"}, {1}}, true, false, true}, {"H", {{1, "s"}}, true, false, false},
-      {"HS", {{1}}, true, false, false},        {"Hh", {{1}}, false, false, false},
+      {"HS", {{1}}, true, false, false},         {"Hh", {{1}}, false, false, false},
   };
   for (auto& c : cases) {
     CAPTURE(&c - cases);
@@ -85,7 +86,7 @@ TEST_CASE("Whether a pair shows") {
     const char *header, *footer;
     bool hidden, drillDownVisible, onlyForDrillDown;
   } cases[] = {
-      {"", "", false, true, false}, {"H", "", false, false, false}, {"H", "S", true, false, true},
+      {"", "", false, true, false},  {"H", "", false, false, false}, {"H", "S", true, false, true},
       {"S", "H", true, false, true}, {"S", "S", true, true, false},
   };
   for (auto& c : cases) {
@@ -106,7 +107,8 @@ TEST_CASE("The last section of an area hands over its page breaks, and the area 
   RDSection& last = report.addSection(area);
   area.GetOptions().edit().newPageBefore = true;
   last.GetDesignOptions().edit().newPageAfter = true;
-  last.GetDesignOptions().SetFormula(SectionOption::PrintAtBottomOfPage, report.conditional(kFlagAttribute, "true"));
+  last.GetDesignOptions().SetFormula(SectionOption::PrintAtBottomOfPage,
+                                     report.conditional(kFlagAttribute, "true"));
 
   report->RemoveSection(*area.GetSections()[0], true);
   CHECK(last.GetIdentifier().index == 0);
@@ -211,8 +213,8 @@ TEST_CASE("Where charts may stand") {
     int16_t group;
     bool allowed;
   } cases[] = {
-      {"PH", vrGroupGraph, 0, false},   {"D", vrGroupGraph, 0, false},    {"RF", vrGroupGraph, 2, true},
-      {"GH1", vrDetailGraph, 2, true},  {"GH2", vrDetailGraph, 1, false}, {"GH2", vrDetailGraph, 2, true},
+      {"PH", vrGroupGraph, 0, false},    {"D", vrGroupGraph, 0, false},    {"RF", vrGroupGraph, 2, true},
+      {"GH1", vrDetailGraph, 2, true},   {"GH2", vrDetailGraph, 1, false}, {"GH2", vrDetailGraph, 2, true},
       {"GF1", vrCrossTabGraph, 1, true}, {"GF1", vrOlapGraph, 0, false},
   };
   for (auto& c : cases) CHECK(report.section(c.section).CanInsertChart(c.data, c.group) == c.allowed);

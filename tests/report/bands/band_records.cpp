@@ -110,7 +110,8 @@ TEST_CASE("Pairs, areas, sections and rulers are read back as they were") {
   report.details().FillWithGuidelines(220, false);  // an empty ruler
 
   TestReport copy{TestReport::Empty{}};
-  REQUIRE_FALSE(copy.read(report.save(), [&](auto& s) { return RDReportDefinition::LoadTSLV(copy.document(), s); }));
+  REQUIRE_FALSE(
+      copy.read(report.save(), [&](auto& s) { return RDReportDefinition::LoadTSLV(copy.document(), s); }));
   const RDReportDefinition& read = copy.definition();
   CHECK(BandsReport::abbreviations(read.GetSections()) == report.order());
   CHECK((read.GetGroupAreaPair(0)->groupIndent == -40 && read.GetDetailArea()->copiesToPrint == 3));
@@ -160,7 +161,8 @@ TEST_CASE("Records of a pair that are older, or damaged") {
     CHECK((read && read->repeatGroupHeader && read->groupIndent == 0) == !c.result);
   }
 
-  const std::string whole = records([&](QMTSLVStream& stream) { return report->GetDetailArea()->SaveTSLV(stream); });
+  const std::string whole =
+      records([&](QMTSLVStream& stream) { return report->GetDetailArea()->SaveTSLV(stream); });
   for (size_t size = 0; size + 4 < whole.size(); ++size) {
     std::unique_ptr<RDAreaPair> pair;
     CHECK(readPair(report, whole.substr(0, size), pair));

@@ -19,7 +19,9 @@ class PlainObject : public RDReportObject {
   const ObjectKind& kind() const override { return kind_; }
   std::optional<int32_t> GetBaseline() const override { return baseline; }
   bool CanResize() const override { return resizable; }
-  void GetUsedFields(FieldCollector& fields, FieldWalk walk) const override { used.EnumerateFields(fields, walk); }
+  void GetUsedFields(FieldCollector& fields, FieldWalk walk) const override {
+    used.EnumerateFields(fields, walk);
+  }
 
   std::optional<int32_t> baseline;
   bool resizable = true;

@@ -48,12 +48,14 @@ TEST_CASE("A view holds the sections of its levels, and the details unless they 
 TEST_CASE("A view collects the fields of what it formats") {
   TwoGroups report;
   report.details().GetArea()->GetOptions().edit().suppress = true;
-  RDFieldDefinition& detail = report.show("D", addRunningTotal(report, "So far", report.field("Orders.Quantity")));
+  RDFieldDefinition& detail =
+      report.show("D", addRunningTotal(report, "So far", report.field("Orders.Quantity")));
   RDFieldDefinition& total = report.show("GF1", report.summary(report.field("Orders.Amount"), 1));
   RDFieldDefinition& key = report.summary(report.field("Orders.Discount"), 2);
   report->SetGroupSortField(0, std::make_unique<RDSortField>(&key));
   report->SetRecordSortField(0, std::make_unique<RDSortField>(&report.field("Orders.Time")));
-  must(report->SetSelectionFormula(*report->GetRecordSelectionFormula(), "{Orders.Shipped}", FLSyntax::Vantrel));
+  must(report->SetSelectionFormula(*report->GetRecordSelectionFormula(), "{Orders.Shipped}",
+                                   FLSyntax::Vantrel));
   addAlert(report, "First", "{Orders.Id} = 1");
 
   const struct {
@@ -68,7 +70,8 @@ TEST_CASE("A view collects the fields of what it formats") {
   for (auto& c : cases) {
     CAPTURE(&c - cases);
     REQUIRE_FALSE(report.view->Build({0, c.highest, c.withSummaries}));
-    for (const char* name : {"Orders.Shipped", "Orders.Id", "Customers.Country"}) CHECK(report.uses(report.field(name)));
+    for (const char* name : {"Orders.Shipped", "Orders.Id", "Customers.Country"})
+      CHECK(report.uses(report.field(name)));
     CHECK(report.uses(total));
     CHECK(report.uses(detail) == c.detail);
     CHECK(report.view->NeedsRunningTotalsOrAlerts() == c.detail);

@@ -41,7 +41,8 @@ TEST_CASE("The drawing order") {
     CHECK(report->GetObjectLocation(object) == ObjectLocation{2, uint16_t(c.to)});
     CHECK(report->GetObjectAtLocation({2, uint16_t(c.to)}) == &object);
   }
-  for (ObjectLocation nowhere : {ObjectLocation{}, {2, 4}, {5, 0}}) CHECK_FALSE(report->GetObjectAtLocation(nowhere));
+  for (ObjectLocation nowhere : {ObjectLocation{}, {2, 4}, {5, 0}})
+    CHECK_FALSE(report->GetObjectAtLocation(nowhere));
 }
 
 TEST_CASE("A moved object makes room for itself and leaves its section's guidelines") {
@@ -123,7 +124,8 @@ TEST_CASE("The end of a box follows its move") {
   for (auto& c : cases) {
     CAPTURE(&c - cases);
     BandsReport report;
-    RDDrawingObject& box = report.addBox(report.section("PH"), {100, 100}, report.section(c.end), {300, c.endY});
+    RDDrawingObject& box =
+        report.addBox(report.section("PH"), {100, 100}, report.section(c.end), {300, c.endY});
     REQUIRE_FALSE(report->PlaceObject(box, report.section(c.target), {1000, c.top}));
     CHECK(box.GetEndSection() == &report.section(c.newEnd));
     CHECK(box.endPoint == Point{1200, c.newEndY});
@@ -144,7 +146,8 @@ TEST_CASE("Only charts go with the charts") {
   BandsReport report;
   report.addObject(report.section("RH"), {}, ObjectTrait::Chart);
   report.addObject(report.section("RH"), {}, ObjectTrait::Map);
-  CHECK(report.section("RH").IndexOfChart(report.addObject(report.section("RH"), {}, ObjectTrait::Chart)) == 1);
+  CHECK(report.section("RH").IndexOfChart(report.addObject(report.section("RH"), {}, ObjectTrait::Chart)) ==
+        1);
   REQUIRE_FALSE(report->DeleteChartObjects());
   REQUIRE(report.section("RH").GetObjects().GetSize() == 1);
   CHECK(report.section("RH").GetObjects()[0]->IsMapObject());

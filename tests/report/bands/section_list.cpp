@@ -27,8 +27,8 @@ TEST_CASE("Groups nest between the page header and the report footer") {
   CHECK(report.order() == "RH PH GH1 GH2 D GF2 GF1 RF PF");
   CHECK(report.sent(ChangeGroups));
 
-  const std::vector<RDAreaPair*> levels = {report->GetReportAreaPair(), &outer, &inner, report->GetDetailArea(),
-                                           report->GetDetailArea()};
+  const std::vector<RDAreaPair*> levels = {report->GetReportAreaPair(), &outer, &inner,
+                                           report->GetDetailArea(), report->GetDetailArea()};
   for (uint16_t level = 0; level < levels.size(); ++level)
     CHECK(report->GetAreaPairForLevel(level) == levels[level]);
   CHECK(report->GetSection(AreaKind::Group, 0, 1, false) == &report.section("GF2"));

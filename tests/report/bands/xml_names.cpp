@@ -43,8 +43,9 @@ TEST_CASE("All parts of a report are named for XML") {
     RDSection& header = report.section("PH");
     auto names = [&] {  // "-": suppressed
       std::string all;
-      for (RDXmlTag* tag : {&report->GetXmlTag(), &header.GetAreaPair()->GetXmlTag(), &header.GetArea()->GetXmlTag(),
-                            &header.GetXmlTag(), &report.details().GetXmlTag(), &box})
+      for (RDXmlTag* tag :
+           {&report->GetXmlTag(), &header.GetAreaPair()->GetXmlTag(), &header.GetArea()->GetXmlTag(),
+            &header.GetXmlTag(), &report.details().GetXmlTag(), &box})
         all += tag->name + (tag->suppressed ? "- " : " ");
       return all;
     };

@@ -109,7 +109,8 @@ TEST_CASE("A link is added, changed and removed by its parameter") {
   } steps[] = {{nullptr, true, 1}, {compared, true, 1}, {nullptr, false, 0}, {nullptr, false, 0}};
   for (auto& step : steps) {
     report.told();
-    report->SetSubreportLink({parameter, &report.field("Customers.Id"), step.subreportField}, step.add, object);
+    report->SetSubreportLink({parameter, &report.field("Customers.Id"), step.subreportField}, step.add,
+                             object);
     CHECK(report.sent(ChangeSubreportLinks));
     auto& links = report->FindSubreportLinks(*object.GetSubreportDocument())->GetLinks();
     REQUIRE(links.GetSize() == step.links);
