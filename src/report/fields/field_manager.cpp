@@ -118,7 +118,7 @@ RDFieldManager::~RDFieldManager() {
 }
 
 bool RDFieldManager::IsBusy() const {
-  return ending_ || (report_ && report_->IsBusy());
+  return ending_ || reading_ || (report_ && report_->IsBusy());
 }
 
 ErrorCode RDFieldManager::CreateSpecialVarFields() {

@@ -135,6 +135,7 @@ class RDFieldManager : public RDFieldManagerInterface, private DBChangeListener 
     uint16_t number = kNoIndex;  // while there is a Numbering
     FieldNameIndex::Entry* name = nullptr;
   };
+  struct Reading;
 
   template <class T>
   ErrorCode add(std::unique_ptr<T>, T*&);  // with its value type
@@ -160,6 +161,8 @@ class RDFieldManager : public RDFieldManagerInterface, private DBChangeListener 
   RDFieldDefinition& addDatabaseParameter(const DBParameterInfo&);
 
   uint16_t placeOf(const RDFieldDefinition&, bool storedOnly) const;
+  ErrorCode resolve(FieldKind, uint16_t index, RDFieldDefinition*&);
+  ErrorCode setConditionField(RDRunningTotalCondition&, FieldKind, uint16_t index);
   ErrorCode readFields(QMTSLVStream&, const FieldCounts&, DeferredFieldReferences&);
   ErrorCode readArchivedField(QMArchive&, FieldKind);
   ErrorCode readArchivedLists(QMArchive&, std::initializer_list<FieldKind>);
@@ -169,6 +172,7 @@ class RDFieldManager : public RDFieldManagerInterface, private DBChangeListener 
   std::array<FieldNameIndex, kFieldKindCount> names_;
   std::vector<FieldReference> databaseParameters_;  // used for as long as the database asks for them
   std::vector<FieldReference> linkedFields_;        // used so that they are stored
+  Reading* reading_ = nullptr;
   int32_t numberings_ = 0;
   bool ending_ = false;
 };

@@ -60,6 +60,16 @@ RDFieldManager* fieldManagerOf(QMArchive& archive) {
   return fieldManagerOf(definitionOf(archive));
 }
 
+// What waits for the last field while the manager's records are read.
+struct RDFieldManager::Reading {
+  explicit Reading(RDFieldManager& fields) : fields(fields) { fields.reading_ = this; }
+  ~Reading() { fields.reading_ = nullptr; }
+
+  RDFieldManager& fields;
+  DeferredFieldReferences references;
+  std::vector<std::pair<Ref<RDRunningTotalCondition>, StoredReference>> conditions;
+};
+
 // ---- Indexes
 
 RDFieldManager::Numbering::Numbering(RDFieldManager& fields) : fields_(fields) {
@@ -112,13 +122,16 @@ ErrorCode RDFieldManager::SaveFieldReferenceTSLV(const RDFieldDefinition* field,
   return stream.WriteWord(GetFieldIndex(field));
 }
 
+ErrorCode RDFieldManager::resolve(FieldKind kind, uint16_t index, RDFieldDefinition*& field) {
+  field = index == kNoIndex ? nullptr : GetFieldByKindAndIndex(kind, index);
+  return field || index == kNoIndex ? 0 : QMSetError(error::unsupportedVersion);
+}
+
 ErrorCode RDFieldManager::LoadFieldReferenceTSLV(RDFieldDefinition*& field, QMTSLVStream& stream) {
   field = nullptr;
   StoredReference reference;
   if (auto e = readReference(stream, reference)) return e;
-  if (reference.index == kNoIndex) return 0;
-  field = GetFieldByKindAndIndex(reference.kind, reference.index);
-  return field ? 0 : QMSetError(error::unsupportedVersion);
+  return resolve(reference.kind, reference.index, field);
 }
 
 ErrorCode RDFieldManager::ReadDeferredFieldReferenceTSLV(DeferredFieldReferences& deferred,
@@ -195,6 +208,19 @@ ErrorCode RDFieldManager::SaveConditionTSLV(const RDRunningTotalCondition& condi
   return kind == vrRTEvalOnChangeOfGroup ? stream.WriteWord(condition.GetGroupNumber()) : 0;
 }
 
+ErrorCode RDFieldManager::setConditionField(RDRunningTotalCondition& condition, FieldKind kind,
+                                            uint16_t index) {
+  RDFieldDefinition* field = nullptr;
+  if (auto e = resolve(kind, index, field)) return e;
+  if (condition.GetConditionKind() == vrRTEvalOnChangeOfField) {
+    condition.SetConditionField(field);
+    return 0;
+  }
+  if (field && !field->IsFormulaField()) return QMSetError(error::unsupportedVersion);
+  condition.SetConditionFormula(static_cast<RDFormulaFieldDefinition*>(field));
+  return 0;
+}
+
 ErrorCode RDFieldManager::LoadConditionTSLV(Ref<RDRunningTotalCondition>& result, QMTSLVStream& stream) {
   int32_t kind;
   if (auto e = stream.ReadCompactWordValue(kind)) return e;
@@ -203,15 +229,13 @@ ErrorCode RDFieldManager::LoadConditionTSLV(Ref<RDRunningTotalCondition>& result
     uint16_t number;
     if (auto e = stream.ReadWord(number)) return e;
     condition->SetGroupNumber(number);
-  } else if (kind == vrRTEvalOnChangeOfField) {
-    RDFieldDefinition* field = nullptr;
-    if (auto e = LoadFieldReferenceTSLV(field, stream)) return e;
-    condition->SetConditionField(field);
-  } else if (kind == vrRTEvalOnFormula) {
-    RDFieldDefinition* field = nullptr;
-    if (auto e = LoadFieldReferenceTSLV(field, stream)) return e;
-    if (field && !field->IsFormulaField()) return QMSetError(error::unsupportedVersion);
-    condition->SetConditionFormula(static_cast<RDFormulaFieldDefinition*>(field));
+  } else if (kind == vrRTEvalOnChangeOfField || kind == vrRTEvalOnFormula) {
+    StoredReference reference;
+    if (auto e = readReference(stream, reference)) return e;
+    if (reading_)  // SQL expressions are stored behind the running totals
+      reading_->conditions.emplace_back(condition, reference);
+    else if (auto e = setConditionField(*condition, reference.kind, reference.index))
+      return e;
   }
   result = std::move(condition);
   return 0;
@@ -262,12 +286,13 @@ ErrorCode RDFieldManager::ReadTSLV(QMTSLVStream& stream) {
   uint16_t& gridSummaries = counts[size_t(FieldKind::OlapGridSummary)];
   gridSummaries = gridSummaries != 0;  // it is only a flag
 
-  if (!report_) return QMSetError(error::notSupported);
-  const RDReportDefinition::BusyScope busy(*report_);
-  DeferredFieldReferences deferred;
-  if (auto e = readFields(stream, counts, deferred)) return e;
+  Reading reading(*this);
+  if (auto e = readFields(stream, counts, reading.references)) return e;
   if (auto e = readEndMark(stream, kEndTag)) return e;
-  return ResolveDeferredFieldReferences(deferred);
+  if (auto e = ResolveDeferredFieldReferences(reading.references)) return e;
+  for (auto& [condition, reference] : reading.conditions)
+    if (auto e = setConditionField(*condition, reference.kind, reference.index)) return e;
+  return 0;
 }
 
 // Percentages come last: they look for the summaries that they rest on, by their places.
