@@ -35,7 +35,45 @@ class RDReportFormulaInterface : public FLFormulaInterface {
   static ErrorCode LoadTSLV(QMTSLVStream&, std::unique_ptr<RDReportFormulaInterface>&);
   ErrorCode SerializeEx(QMArchive&) override;
 
+  FLFormulaVariableManager* GetMainReportVariableManager() override;
+  FLVariableValueSet* GetRecordSourceState() override;
+  FLVariableValueSet* GetMainReportValueSet() override;
+
+  bool ForEachField(const std::function<bool(FLField&)>& visit) override;
+  ErrorCode LookupField(std::string_view name, FLField*&) override;
+  FLAlert* FindAlert(std::string_view name) override;
+  ErrorCode GetSummaryField(FLAreaPair*, FLField& summarized, int32_t operation, FLField* second,
+                            int32_t number, FLField*&) override;
+  ErrorCode CreateSpecialVarField(int32_t kind, FLField*&) override;
+  ErrorCode CreateGroupNameField(int32_t ownerKind, FLAreaPair&, FLField*&) override;
+  FLAreaPair* FindAreaPair(int32_t kind) override;
+  FLAreaPair* FindGroupCondition(FLField&, int32_t condition, bool exact) override;
+  bool IsFieldConstantOverGroup(FLField&, FLFormula&, std::span<FLField* const> used) override;
+  bool IsFieldConstantForLevel(FLField&, FLFormula&) override;
+  std::optional<int32_t> LookupDateGroupCondition(std::string_view) override;
+  std::optional<int32_t> LookupTimeGroupCondition(std::string_view) override;
+  std::optional<int32_t> LookupDateTimeGroupCondition(std::string_view) override;
+  std::optional<int32_t> LookupBooleanGroupCondition(std::string_view) override;
+  bool IsRecordDataOnly() override;
+  bool AreFieldValuesAvailable(bool evenInSubreport) override;
+
+  ErrorCode GetPreviousFieldValue(FLField&, Values&, RangeFlags&) override;
+  ErrorCode GetPreviousFieldData(FLField&, FLDataValue&) override;
+  ErrorCode GetFieldValue(FLField&, Values&, RangeFlags&) override;
+  ErrorCode GetFieldData(FLField&, FLDataValue&) override;
+  ErrorCode GetNextFieldValue(FLField&, Values&, RangeFlags&) override;
+  ErrorCode GetNextFieldData(FLField&, FLDataValue&) override;
+  bool IsInRepeatedGroupHeader() override;
+  bool IsOnFirstRecord() override;
+  bool IsOnLastRecord() override;
+  void* GetUserFunctionState() override;
+  std::optional<FieldType> GetObjectValueType(RDReportObject*, std::string_view name) override;
+  DSDataValue* FindNamedItem(const FLNamedValues*, std::string_view name) override;
+
  private:
+  ErrorCode readValue(FLField&, RecordSlot, FLDataValue&);
+  ErrorCode readValues(FLField&, RecordSlot, Values&, RangeFlags&);
+
   RDReportDefinition* report_;
   Ref<DSRecordReader> reader_;
 };

@@ -1,9 +1,16 @@
 // Shows the value of one field.
+//
+//   159 { 158, field, count of highlighting conditions }   parts   font   field format   191 ...   160
+//   161 { 159 }   the same   162                           in a cell of a cross-tab
 #pragma once
-#include "report/fields/field_reference.h"
+#include "report/fields/formula_context.h"
+#include "report/formats/field_format.h"
+#include "report/formats/font_colour.h"
 #include "report/objects/report_object.h"
 
 namespace vr {
+
+using HighlightCondition = HighlightRule;
 
 class RDFieldObject : public RDReportObject {
  public:
@@ -15,13 +22,107 @@ class RDFieldObject : public RDReportObject {
   ~RDFieldObject() override;
   const ObjectKind& kind() const override { return kFieldObjectKind; }
 
-  RDFieldDefinition* GetFieldDefinition() const override;
+  RDFieldDefinition* GetFieldDefinition() const override { return field_.get(); }
   ErrorCode SetFieldDefinition(RDFieldDefinition*);
-  const RDFontColour* GetFontColour() const override;
-  const RDFieldFormat* GetFieldFormat() const override;
+  ErrorCode SetSection(RDSection*) override;  // a group's summary becomes that of the new section's group
+  void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
+
+  // ---- Formats
+  const RDFontColour* GetFontColour() const override { return eventLook_ ? &*eventLook_ : &look_; }
+  const RDFieldFormat* GetFieldFormat() const override {
+    return eventFormat_ ? eventFormat_.get() : &format_;
+  }
   ErrorCode SetFontColour(const RDFontColour&);
   ErrorCode SetTextColour(Color);
   ErrorCode SetFieldFormat(const RDFieldFormat&);
+  const std::vector<HighlightCondition>& GetHighlightingConditions() const { return conditions_; }
+  ErrorCode SetHighlightingConditions(std::vector<HighlightCondition>);
+  ErrorCode ApplyDefaultFormats() override;
+  ErrorCode UpdateAfterChange() override;
+  void OnDefaultFormatsChanged() override;
+  std::string GetToolTipText() override;
+
+  // ---- Its place
+  bool CanMove() const override { return !IsInGridSectionHeading(); }
+  bool CanMoveHorizontally() const override { return !IsInGridSectionHeading(); }
+  bool CanMoveVertically() const override { return !IsInGridSectionHeading(); }
+  std::optional<Size> GetNaturalSize() const override;
+  std::optional<int32_t> GetBaseline() const override;
+  void AdjustMinimumSize(Size&) const override;
+  Size SizeForFont(const LogicalFont&) const;  // that shows as much as now
+
+  // ---- What it shows
+  void GetUsedFields(FieldCollector&, FieldWalk) const override;
+  bool IsMultiLineCapable() const override;
+  bool IsRecordDependent() const override;
+  bool HasDeferredContent() const override;
+  bool HasDeferredContentDeep() const override;
+  // Whether a value prints: nulls, empty texts and suppressed zeros do not.
+  static bool ShowsValue(FieldType, const void* bytes, const RDFieldFormatInstance&);
+  ErrorCode CreateFormattedObject(std::unique_ptr<PFFormattedObject>&, DSRecordReader&) override;
+  void ClearFormattingState() override;
+  ErrorCode WriteBounds(QMTSLVStream&) override;
+  bool DrawContent(QMDrawContext&, Point offset, std::optional<Color> text) override;
+
+  ErrorCode SerializeEx(QMArchive&) override;
+  ErrorCode StoreToArchive(QMArchive&) override;
+  ErrorCode LoadFromArchive(QMArchive&, const DataObject*, RDSection*) override;
+
+ protected:
+  ErrorCode SaveFields(QMTSLVStream&) override;
+  ErrorCode LoadFromStream(QMTSLVStream&) override;
+  ErrorCode SaveParts(QMTSLVStream&) override;
+  ErrorCode LoadParts(QMTSLVStream&, RDSection*) override;
+  virtual void onFieldDeleted() { leaveWith(field_); }
+
+  FieldReference field_{this};
+
+ private:
+  FieldType valueType() const;
+  RDFontColour& changedLook();
+  void takeDefaultFormats();
+  void takeSystemFormats();
+  void floatCurrencySymbols();
+  ErrorCode bindFormulas();
+  ErrorCode applyConditions();
+  ErrorCode finishReading();
+
+  RDFontColour look_;
+  RDFieldFormat format_;
+  std::vector<HighlightCondition> conditions_;
+  uint16_t conditionsToRead_ = 0;
+  std::optional<RDFontColour> eventLook_;
+  std::unique_ptr<RDFieldFormat> eventFormat_;
+};
+
+// What a grid is to the objects in its cells.
+class GridCellOwner {
+ public:
+  virtual void ResizeCell(RDReportObject&, const Rect&) = 0;
+  virtual void RemoveCellObject(RDReportObject&) = 0;  // deletes it
+
+ protected:
+  ~GridCellOwner() = default;
+};
+
+class RDFieldObjectInCrossTab : public RDFieldObject {
+ public:
+  RDFieldObjectInCrossTab() = default;
+  RDFieldObjectInCrossTab(RDReportObject& grid, RDFieldDefinition*, LogicalFont*, Color = {});
+  const ObjectKind& kind() const override { return kFieldInCrossTabKind; }
+  static ErrorCode Create(QMTSLVStream&, RDReportObject& grid, std::unique_ptr<RDFieldObjectInCrossTab>&);
+
+  RDReportObject* GetOwningGridObject() const override;
+  bool CanMove() const override { return false; }
+  void SetSize(Size) override;  // asks the grid, which sets width and height
+  bool IsRecordDependent() const override { return true; }
+  ErrorCode CreateFormattedObject(std::unique_ptr<PFFormattedObject>&, DSRecordReader&) override { return 0; }
+  ErrorCode SerializeEx(QMArchive&) override;
+
+ private:
+  ErrorCode SaveFields(QMTSLVStream&) override;
+  ErrorCode LoadFromStream(QMTSLVStream&) override;
+  void onFieldDeleted() override;
 };
 
 }  // namespace vr

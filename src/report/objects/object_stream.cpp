@@ -46,6 +46,7 @@ constexpr ArchivedClass kArchivedClasses[] = {
     archived<RDLineObject>("RDLineObject"),
     archived<RDBoxObject>("RDBoxObject"),
     archived<RDFieldObject>("RDFieldObject"),
+    archived<RDFieldObjectInCrossTab>("RDFieldObjectInCrossTab"),
     archived<RDTextObject>("RDTextObject"),
     archived<RDBlobFieldObject>("RDBlobFieldObject"),
     archived<RDOleObject>("RDOleObject"),

@@ -1,0 +1,351 @@
+#include "report/objects/field_object.h"
+
+#include "engine/data_value.h"
+#include "formula/values/format.h"
+#include "framework/date.h"
+#include "framework/draw/draw_context.h"
+#include "framework/message.h"
+#include "framework/options_store.h"
+#include "framework/print/printer.h"
+#include "model/library.h"
+#include "report/definition/areas.h"
+#include "report/definition/report_definition.h"
+#include "report/definition/section.h"
+#include "report/fields/field_manager.h"
+#include "report/fields/summary_field.h"
+#include "report/formats/border.h"
+#include "report/formats/default_formats.h"
+#include "report/objects/container_ref.h"
+#include "report/objects/object_format.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+constexpr uint32_t kLongestSample = 40, kLongestSampleInCell = 12;
+
+uint32_t typeWord(FieldType type) {
+  switch (type) {
+    case FieldType::Currency: return textId::currencyType;
+    case FieldType::Boolean: return textId::booleanType;
+    case FieldType::Date: return textId::dateType;
+    case FieldType::Time: return textId::timeType;
+    case FieldType::String: return textId::stringType;
+    case FieldType::DateTime: return textId::dateTimeType;
+    default: return IsMemoType(type) ? textId::memoType : IsNumericType(type) ? textId::numberType : 0;
+  }
+}
+
+int32_t lineHeight(const FontMetrics& font) {
+  return font.ascent + font.descent + font.externalLeading;
+}
+
+constexpr ObjectKind fieldKind(uint16_t tag, ObjectTrait traits, std::unique_ptr<RDReportObject> (*make)()) {
+  return {.kind = 1,
+          .kindClass = 1,
+          .exportKind = 26,
+          .recordTag = tag,
+          .endTag = uint16_t(tag + 1),
+          .lengthSize = 2,
+          .name = textId::fieldKind,
+          .coclass = &typeFieldObject,
+          .traits = ObjectTrait::Field | traits,
+          .make = make};
+}
+
+}  // namespace
+
+const ObjectKind kFieldObjectKind = fieldKind(159, ObjectTrait::CanCopy, makeObject<RDFieldObject>);
+const ObjectKind kFieldInCrossTabKind =
+    fieldKind(161, ObjectTrait::InCrossTab, makeObject<RDFieldObjectInCrossTab>);
+
+RDFieldObject::RDFieldObject() = default;
+RDFieldObject::~RDFieldObject() = default;
+
+RDFieldObject::RDFieldObject(RDSection* section, RDFieldDefinition* field, LogicalFont* font, Color colour,
+                             const RDReportObjectFormat* objectFormat, const RDAdornmentType* border,
+                             const RDFieldFormat* fieldFormat)
+    : RDReportObject(section, objectFormat, border), look_(font, colour) {
+  field_.Set(field);
+  if (fieldFormat) format_ = *fieldFormat;
+  if (field && field->IsGroupNameField()) takeDefaultFormats();
+  if (valueType() == FieldType::PersistentMemo) SetCanGrow(true);
+  static_cast<void>(
+      bindFormulas());  // one that does not fit the field stays stale, and says why when it runs
+  if (section) MakeDefaultName();
+}
+
+FieldType RDFieldObject::valueType() const {
+  return field_ ? field_->GetValueType() : FieldType::Unknown;
+}
+
+// ---- Its field
+
+ErrorCode RDFieldObject::SetFieldDefinition(RDFieldDefinition* field) {
+  // Its formulas still rest on the old one.
+  const FieldReference before(nullptr, field_.get(), CountedAs::Hold);
+  field_.Set(field);
+  return bindFormulas();
+}
+
+ErrorCode RDFieldObject::bindFormulas() {
+  QMErrorInfoPtr first;
+  auto note = [&](ErrorCode e) {
+    if (e && !first) first = QMMakeCurrentError(e);
+  };
+  auto bind = [&](auto& format) {
+    if (IsFieldObjectInCrossTab()) note(format.SetOwnerObject(this));
+    note(format.SetCurrentFieldValueSource(field_.get()));
+  };
+  bind(look_);
+  bind(format_);
+  bind(designFormat());
+  bind(designBorder());
+  if (!IsNumericType(valueType())) conditions_.clear();
+  note(applyConditions());
+  return first ? QMSetCurrentError(first) : 0;
+}
+
+ErrorCode RDFieldObject::SetSection(RDSection* section) {
+  RDSection* before = GetSection();
+  if (auto e = RDReportObject::SetSection(section)) return e;
+  auto* summary = dynamic_cast<RDSummaryFieldDefinition*>(field_.get());
+  if (!summary || !summary->GetAreaPair() || !before || !section ||
+      before->GetAreaPair() == section->GetAreaPair() || !section->CanInsertSummaryField())
+    return 0;
+  RDSummaryFieldDefinition* there = nullptr;
+  if (auto e = summary->GetFieldManager()->GetSummaryForGroup(*summary, section->GetAreaPair(), there))
+    return e;
+  return SetFieldDefinition(there);
+}
+
+void RDFieldObject::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t) {
+  if (!field_.Is(source)) return;
+  switch (hint) {
+    case HintDeleted:
+    case HintSearchEnded: return onFieldDeleted();
+    case HintNameChanged: return SetToolTipText({});
+    case HintValueTypeChanged: takeDefaultFormats(); [[fallthrough]];
+    case HintValueLengthChanged:
+    case HintParameterOptionsChanged:
+      static_cast<void>(bindFormulas());  // as for a new object
+      announceNewContent();
+  }
+}
+
+// ---- Formats
+
+RDFontColour& RDFieldObject::changedLook() {
+  if (!inFormatEvent()) return look_;
+  return eventLook_ ? *eventLook_ : eventLook_.emplace(look_);
+}
+
+ErrorCode RDFieldObject::SetFontColour(const RDFontColour& look) {
+  return guarded([&] { changedLook() = look; });
+}
+
+ErrorCode RDFieldObject::SetTextColour(Color colour) {
+  return guarded([&] { changedLook().SetColour(colour); });
+}
+
+ErrorCode RDFieldObject::SetFieldFormat(const RDFieldFormat& format) {
+  return guarded([&] {
+    if (inFormatEvent() && !eventFormat_) eventFormat_ = std::make_unique<RDFieldFormat>();
+    (inFormatEvent() ? *eventFormat_ : format_) = format;
+  });
+}
+
+ErrorCode RDFieldObject::SetHighlightingConditions(std::vector<HighlightCondition> conditions) {
+  conditions_ = std::move(conditions);
+  return applyConditions();
+}
+
+ErrorCode RDFieldObject::applyConditions() {
+  look_.ClearHighlightFormulas();
+  designBorder().ClearHighlightFormulas();
+  RDFieldManager* fields = field_ ? field_->GetFieldManager() : nullptr;
+  if (!fields || conditions_.empty()) return 0;
+  if (auto e = look_.BuildHighlightFormula(*fields, conditions_, field_.get())) return e;
+  return designBorder().BuildHighlightFormulas(*fields, conditions_, field_.get());
+}
+
+// A group's name stands alone: a symbol at the far edge would belong to no column.
+void RDFieldObject::floatCurrencySymbols() {
+  if (!field_ || !field_->IsGroupNameField()) return;
+  for (RDNumericFieldFormat* part : {&format_.number, &format_.currency})
+    if ((*part)->currencySymbolType == vrCSTFixedSymbol)
+      part->edit().currencySymbolType = vrCSTFloatingSymbol;
+}
+
+void RDFieldObject::takeDefaultFormats() {
+  RDDefaultFieldFormats::GetInstance().CopyDefaultInto(format_, valueType());
+  floatCurrencySymbols();
+}
+
+void RDFieldObject::takeSystemFormats() {
+  if (!format_.common->useSystemDefaults) return;
+  RDDefaultFieldFormats::GetInstance().ApplySystemDefaults(format_, valueType());
+  floatCurrencySymbols();
+}
+
+ErrorCode RDFieldObject::ApplyDefaultFormats() {
+  return field_ && field_->IsGroupNameField() ? guarded([&] { takeDefaultFormats(); }) : 0;
+}
+
+// A group's name has its type only once the groups are read.
+ErrorCode RDFieldObject::UpdateAfterChange() {
+  return field_ && field_->IsGroupNameField() ? guarded([&] { takeSystemFormats(); }) : 0;
+}
+
+void RDFieldObject::OnDefaultFormatsChanged() {
+  if (!format_.common->useSystemDefaults) return;
+  takeSystemFormats();
+  announceNewContent();
+}
+
+std::string RDFieldObject::GetToolTipText() {
+  std::string text = RDReportObject::GetToolTipText();
+  if (!text.empty() || !field_) return text;
+  const uint32_t word = typeWord(field_->GetNameAndValueType(text));
+  return text + " (" + (word ? resourceText(word) : "") + ")";
+}
+
+void RDFieldObject::ClearFormattingState() {
+  const bool fontChanged = eventLook_.has_value();
+  eventLook_.reset();
+  eventFormat_ = nullptr;
+  if (fontChanged && GetExistingProxy()) releaseFontObject(*this);
+  RDReportObject::ClearFormattingState();
+}
+
+// ---- Its place
+
+std::optional<Size> RDFieldObject::GetNaturalSize() const {
+  LogicalFont* font = GetFont();
+  const FieldType type = IsMemoType(valueType()) ? FieldType::String : valueType();
+  const RDFieldFormat* format = RDDefaultFieldFormats::GetInstance().GetFormatForValueType(type);
+  if (!font || !format) return {};
+  const uint32_t longest = IsFieldObjectInCrossTab() ? kLongestSampleInCell : kLongestSample;
+  const uint32_t length = IsMemoType(valueType()) ? longest : std::min(field_->GetLength(), longest);
+  FLValueFormat sample;
+  FLValueBox anywhere;
+  if (FLValue::FormatSample(sample, type, length, *format->values(), anywhere)) return {};
+  return Size{font->GetAdvances().width(sample.GetKeyText()), font->GetMetrics().height};
+}
+
+std::optional<int32_t> RDFieldObject::GetBaseline() const {
+  return look_.GetFont() ? std::optional(look_.GetFont()->GetMetrics().ascent) : std::nullopt;
+}
+
+void RDFieldObject::AdjustMinimumSize(Size& size) const {
+  if (!IsStringOrMemoType(valueType())) return;
+  const RDStringFieldFormatInstance& text = *GetFieldFormat()->string;
+  int32_t& across = (*GetObjectFormat())->rotation ? size.cy : size.cx;
+  across = std::max(across, text.leftIndent + text.rightIndent + std::max(text.firstLineIndent, 0));
+}
+
+Size RDFieldObject::SizeForFont(const LogicalFont& font) const {
+  const LogicalFont* before = GetFont();
+  Size size = GetSize();
+  if (!before || before->GetMetrics().aveCharWidth <= 0 || lineHeight(before->GetMetrics()) <= 0) return size;
+  if (IsStringOrMemoType(valueType()) && !MayGrow()) return size;
+  const bool turned = (*GetObjectFormat())->rotation;
+  int32_t &across = turned ? size.cy : size.cx, &down = turned ? size.cx : size.cy;
+  across = int32_t(int64_t(across) * font.GetMetrics().aveCharWidth / before->GetMetrics().aveCharWidth);
+  down =
+      (MayGrow() ? std::max(down / lineHeight(before->GetMetrics()), 1) : 1) * lineHeight(font.GetMetrics());
+  return size;
+}
+
+// ---- What it shows
+
+void RDFieldObject::GetUsedFields(FieldCollector& fields, FieldWalk walk) const {
+  RDReportObject::GetUsedFields(fields, walk);
+  look_.GetUsedFields(fields, walk);
+  format_.GetUsedFields(fields, walk);
+  field_.EnumerateFields(fields, walk);
+}
+
+bool RDFieldObject::IsMultiLineCapable() const {
+  const RDStringFieldFormat& text = GetFieldFormat()->string;
+  return (valueType() == FieldType::String || valueType() == FieldType::PersistentMemo) &&
+         (text->textFormat == vrRTFText || text->textFormat == vrHTMLText ||
+          text.HasFormula(StringAttribute::TextFormat));
+}
+
+bool RDFieldObject::IsRecordDependent() const {
+  return field_ && !field_->IsEvaluatedBeforeReadingRecords();
+}
+
+bool RDFieldObject::HasDeferredContent() const {
+  return field_ && field_->HasPrintTimeState();
+}
+
+bool RDFieldObject::HasDeferredContentDeep() const {
+  return field_ && field_->GetPrintTimeStateFlag();
+}
+
+bool RDFieldObject::ShowsValue(FieldType type, const void* bytes, const RDFieldFormatInstance& format) {
+  if (!bytes) return false;
+  if (IsNumericType(type))
+    return !(type == FieldType::Currency ? format.currency : format.number)->suppressIfZero ||
+           DSDataValue::ToDouble(type, bytes) != 0;
+  if (type == FieldType::Date || type == FieldType::Time) return valueAs<int32_t>(bytes) != kNoDate;
+  if (type == FieldType::DateTime) return valueAs<DateTime>(bytes) != DateTime{};
+  return !IsStringOrMemoType(type) || *static_cast<const char*>(bytes);
+}
+
+bool RDFieldObject::DrawContent(QMDrawContext& context, Point offset, std::optional<Color> text) {
+  if (!field_ || !GetFont()) return false;
+  const Rect outer = GetContentRect().moved(offset);
+  const Rect box{outer.left + contentInsets.left, outer.top + contentInsets.top,
+                 outer.right - contentInsets.right, outer.bottom - contentInsets.bottom};
+  const RDReportObjectFormatInstance& object = **GetObjectFormat();
+  const RDFieldFormatInstance& format = *GetFieldFormat()->values();
+  FLValueFormat shown;
+  FLValueBox room{.context = &context, .fontColour = GetFontColour()->values(), .size = box.size()};
+  ErrorCode failure;
+  if (GetNewReportOptions().ShowFields && GetSection()) {
+    if (!object.horAlignment && field_->IsNumeric()) room.alignment = vrRightAlign;
+    failure = FLValue::FormatForField(shown, field_->GetShortName(), object, format, room);
+  } else {
+    failure = FLValue::FormatSampleForField(shown, valueType(), field_->GetLength(), object, format, room);
+  }
+  if (failure) {
+    if (RDReportDefinition* report = GetReportDefinition()) report->ReportError(failure);
+    return false;
+  }
+  if (!context.SelectFont(GetFont(), object.rotation)) return false;
+  const Color before = context.GetDC()->SetTextColor(text.value_or(GetFontColour()->GetColour()));
+  FLValue::DrawText(shown, context, box);
+  context.GetDC()->SetTextColor(before);
+  return true;
+}
+
+// ---- In a cell
+
+RDFieldObjectInCrossTab::RDFieldObjectInCrossTab(RDReportObject& grid, RDFieldDefinition* field,
+                                                 LogicalFont* font, Color colour)
+    : RDFieldObject(grid.GetSection(), field, font, colour) {
+  SetContainerRef(std::make_unique<RDGridObjectContainerRef>(&grid));
+  SetCanGrow(false);
+}
+
+RDReportObject* RDFieldObjectInCrossTab::GetOwningGridObject() const {
+  auto* container = dynamic_cast<RDObjectContainerRef*>(GetContainerRef());
+  return container ? container->GetContainer() : nullptr;
+}
+
+void RDFieldObjectInCrossTab::SetSize(Size size) {
+  if (auto* grid = dynamic_cast<GridCellOwner*>(GetOwningGridObject()))
+    grid->ResizeCell(*this, Rect{0, 0, size.cx, size.cy}.moved(GetPosition()));
+  else
+    RDFieldObject::SetSize(size);
+}
+
+void RDFieldObjectInCrossTab::onFieldDeleted() {
+  field_.Set(nullptr);
+  if (auto* grid = dynamic_cast<GridCellOwner*>(GetOwningGridObject())) grid->RemoveCellObject(*this);
+}
+
+}  // namespace vr
