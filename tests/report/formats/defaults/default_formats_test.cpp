@@ -1,0 +1,219 @@
+#include "report/formats/default_formats.h"
+
+#include <thread>
+
+#include "formula/values/format.h"
+#include "framework/date.h"
+#include "framework/module_app.h"
+#include "platform/system/registry.h"
+#include "support/folder.h"
+#include "support/region.h"
+#include "support/test_pch.h"
+
+using namespace vr;
+
+namespace {
+
+constexpr const char* kChoices = "Software\\Maker\\Designer\\NewObject";
+constexpr const char* kRegional = "Control Panel\\International";
+
+struct User {
+  TestFolder folder;
+  QMModuleApp app;
+  User() {
+    app.registryKey = "Maker";
+    app.profileName = "Designer";
+    useRegistryFiles(folder / "user", folder / "machine");
+    restart();
+  }
+  ~User() {
+    useRegistryFiles("", "");
+    restart();
+  }
+  static void restart() {
+    reloadRegionalSettings();
+    RDDefaultFieldFormats::ReleaseInstance();
+  }
+  static void store(const char* key, const char* name, RegistryValue value) {
+    setRegistryValue(HKEY_CURRENT_USER, key, name, value);
+    restart();
+  }
+  static std::optional<RegistryValue> stored(const char* name) {
+    return registryValue(HKEY_CURRENT_USER, kChoices, name);
+  }
+  static RDDefaultFieldFormats& defaults() { return RDDefaultFieldFormats::GetInstance(); }
+  template <class T>
+  static std::string shown(FieldType type, T value) {
+    return FLValue::FormatWithDefaults(type, &value).value();
+  }
+};
+
+}  // namespace
+
+TEST_CASE_FIXTURE(User, "the region gives the defaults") {
+  const struct {
+    const char* region;
+    std::string whole, number, currency, date, time, both, longDate, list;
+    MeasurementSystem measures;
+  } cases[] = {
+      {"en_US", "-1,234", "-1,234.50", "($1,234.50)", "3/5/2001", " 2:05:30PM", "3/5/2001   2:05:30PM",
+       "Monday, March 5, 2001", ",", MeasurementSystem::Inches},
+      {"de_DE", "-1.234", "-1.234,50", "-1.234,50 €", "05.03.2001", "14:05:30", "05.03.2001  14:05:30",
+       "Montag, 5. März 2001", ";", MeasurementSystem::Centimetres},
+  };
+  const DateTime when{QMDateToDayNumber(2001, 3, 5), QMTimeToSeconds(14, 5, 30)};
+  for (auto& c : cases) {
+    UserRegion region(c.region);
+    restart();
+    CHECK(shown(FieldType::Int16s, int16_t(-1234)) == c.whole);
+    CHECK(shown(FieldType::Number, -123450.0) == c.number);
+    CHECK(shown(FieldType::Currency, -123450.0) == c.currency);
+    CHECK(shown(FieldType::Date, when.day) == c.date);
+    CHECK(shown(FieldType::Time, when.seconds) == c.time);
+    CHECK(shown(FieldType::DateTime, when) == c.both);
+    CHECK(defaults().listSeparator == c.list);
+    CHECK(defaults().measurementSystem == c.measures);
+
+    RDFieldFormat format;
+    format.date.edit().windowsDefaultType = vrUsingWindowsLongDate;
+    defaults().ApplySystemDefaults(format, FieldType::Date);
+    FLValueFormat value;
+    REQUIRE_FALSE(FLValue::FormatPlain(value, FieldType::Date, &when.day, *format.values()));
+    CHECK(value.Text == c.longDate);
+  }
+}
+
+TEST_CASE_FIXTURE(User, "negative amounts have the sign and the symbol where the region wants them") {
+  const char* forms[] = {"($1)", "-$1", "$-1", "$1-", "(1$)", "-1$", "1-$",  "1$-",  // floating
+                         "-1$",  "-$1", "1$-", "$1-", "$-1",  "1-$", "($1)", "(1$)"};
+  store(kRegional, "iCurrDigits", "0");
+  for (uint32_t form = 0; form < std::size(forms); ++form) {
+    store(kRegional, "iNegCurr", std::to_string(form));
+    CHECK(shown(FieldType::Currency, -100.0) == forms[form]);
+    CHECK(defaultAmountFormat(true).currencySymbolType ==
+          (form < 8 ? vrCSTFloatingSymbol : vrCSTFixedSymbol));
+  }
+}
+
+TEST_CASE_FIXTURE(User, "the user's own regional settings count") {
+  store(kRegional, "sThousand", "");
+  store(kRegional, "iDigits", "4");
+  store(kRegional, "iNegNumber", "3");
+  store(kRegional, "sCurrency", "\"kr\"");
+  store(kRegional, "iCurrency", "2");
+  CHECK_FALSE(defaultAmountFormat(false).thousandsSeparators);
+  CHECK(shown(FieldType::Number, -123456.789) == "1234.5679-");
+  CHECK(shown(FieldType::Currency, 100.0) == "kr 1.00");
+}
+
+TEST_CASE_FIXTURE(User, "choices are saved, and come back") {
+  RDFieldFormat chosen;
+  chosen.common.SetValues({.suppressIfDuplicated = true, .useSystemDefaults = false});
+  chosen.currency.SetValues({true, true, vrTrailingMinus, true, false, false, 4, vrRoundToTen,
+                             vrCSTFixedSymbol, true, vrTrailingCurrencyInsideNegative, "'", "·", "Fr.", false,
+                             "nil"});
+  chosen.boolean.SetValues({vrOneOrZero});
+  chosen.date.SetValues({vrNotUsingWindowsDefaults, vrDayMonthYear, vrNoYear, vrLongMonth, vrNumericDay, "a",
+                         "b", vrLongLeadingDay, vrTrailingDayOfWeek, DayOfWeekEnclosure::None, "c", vrLongEra,
+                         vrJapaneseCalendar, "d", "e"});
+  chosen.time.SetValues({vr24Hour, vrAmPmBefore, vrNoHour, vrNumericMinuteNoLeadingZero, vrNumericNoSecond,
+                         "p", "a", "m", "h"});
+  chosen.dateTime.SetValues({DateTimeOrder::TimeOnly, " at "});
+  chosen.string.SetValues({.wordWrap = false,
+                           .firstLineIndent = 1,
+                           .leftIndent = 2,
+                           .rightIndent = 3,
+                           .maxNumberOfLines = 40000,
+                           .textFormat = vrHTMLText});
+  for (FieldType type :
+       {FieldType::Currency, FieldType::Boolean, FieldType::DateTime, FieldType::PersistentMemo})
+    defaults().StoreDefault(chosen, type);
+  RDDefaultFieldFormats::SaveIfCreated();
+  restart();
+
+  CHECK(*defaultFormatFor(FieldType::Currency).currency == *chosen.currency);
+  CHECK(*defaultFormatFor(FieldType::Boolean).boolean == *chosen.boolean);
+  CHECK(*defaultFormatFor(FieldType::String).string == *chosen.string);
+  RDFieldFormat copy;
+  defaults().CopyDefaultInto(copy, FieldType::DateTime);
+  CHECK((*copy.date == *chosen.date && *copy.time == *chosen.time && *copy.dateTime == *chosen.dateTime));
+  CHECK(*copy.common == *chosen.common);
+  CHECK(*copy.currency == RDNumericFieldFormatInstance{});
+
+  const std::pair<const char*, RegistryValue> values[] = {
+      {"CurrencyRoundingType", "10"},
+      {"CurrencyDecimalPlaces", uint32_t(4)},
+      {"CurrencyLeftCurrency", "No"},
+      {"CurrencyCurrencyOutsideNegative", "Yes"},
+      {"BooleanOutputType", "10"},
+      {"DateTimeCalendarType", "Japanese"},
+      {"DateTimeOrder", "DMY"},
+      {"DateTimeDateTimeOrder", "TimeOnly"},
+      {"DateTimeSeparator0", "d"},
+      {"TextWordWrap", "Off"},
+      {"NumericUseSystemDefaults", "Yes"},
+  };
+  for (auto& [name, value] : values) CHECK_MESSAGE(stored(name) == value, std::string(name));
+}
+
+TEST_CASE_FIXTURE(User, "stored values that make no sense are passed over, and older names are read") {
+  store(kChoices, "NumericUseSystemDefaults", "No");
+  store(kChoices, "NumericDecimalPlaces", uint32_t(-1));
+  store(kChoices, "NumericNegativeType", "Sideways");
+  store(kChoices, "NumericThousandSeparator", "Perhaps");
+  store(kChoices, "NumericDecimalSymbol", "·");
+  CHECK(shown(FieldType::Number, -123450.0) == "-1,234·50");
+  CHECK(shown(FieldType::Int16u, uint16_t(1234)) == "1,234");
+
+  store(kChoices, "DateUseSystemDefaults", "No");
+  store(kChoices, "DateLeadingDayType", "Long");
+  RDDefaultFieldFormats::SaveIfCreated();  // there is none yet
+  CHECK(stored("DateDayOfWeekType") == std::nullopt);
+  defaults().Save();
+  CHECK(stored("DateDayOfWeekType") == RegistryValue("Long"));
+  CHECK(stored("TimeLeadingDayType") == std::nullopt);
+}
+
+TEST_CASE_FIXTURE(
+    User, "a number that follows the system keeps a rounding of its own, and has a symbol if it had one") {
+  const struct {
+    FieldType type;
+    RDNumericFieldFormatInstance own;
+    uint16_t decimals;
+    VRRoundingType rounding;
+    std::string symbol;
+  } cases[] = {
+      {FieldType::Number,
+       {.decimalPlaces = 4, .roundingType = vrRoundToTenThousandth},
+       2,
+       vrRoundToHundredth,
+       ""},
+      {FieldType::Number, {.decimalPlaces = 0, .roundingType = vrRoundToThousand}, 2, vrRoundToThousand, ""},
+      {FieldType::Int16u,
+       {.currencySymbolType = vrCSTFixedSymbol, .currencySymbol = "£"},
+       0,
+       vrRoundToUnit,
+       "$"},
+  };
+  for (auto& c : cases) {
+    RDFieldFormat format;
+    format.common.edit().useSystemDefaults = false;
+    format.number.SetValues(c.own);
+    format.number.edit().allowFieldClipping = false;
+    defaults().ApplySystemDefaults(format, c.type);
+    CHECK(format.number->decimalPlaces == c.decimals);
+    CHECK(format.number->roundingType == c.rounding);
+    CHECK(format.number->currencySymbol == c.symbol);
+    CHECK((format.common->useSystemDefaults && !format.number->allowFieldClipping));
+  }
+  CHECK(defaults().GetFormatForValueType(FieldType::Blob) == nullptr);
+}
+
+TEST_CASE_FIXTURE(User, "threads that ask at once get the same object") {
+  std::array<const RDDefaultFieldFormats*, 4> found = {};
+  {
+    std::vector<std::jthread> threads;
+    for (auto& one : found) threads.emplace_back([&one] { one = &defaults(); });
+  }
+  CHECK(std::ranges::count(found, &defaults()) == 4);
+}
