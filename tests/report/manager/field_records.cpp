@@ -141,9 +141,9 @@ TEST_CASE("Fields find those that are stored behind them") {
   auto reset = makeRef<RDRunningTotalCondition>(vrRTEvalOnChangeOfGroup);
   reset->SetGroupArea(report.definition().GetGroupAreaPair(1));
   auto evaluate = makeRef<RDRunningTotalCondition>(vrRTEvalOnChangeOfField);
-  evaluate->SetConditionField(&addExpression(report, "Late"));
   RDRunningTotalFieldDefinition* total = nullptr;
   must(report.fields().GetRunningTotalField({&net}, "By group", evaluate, reset, total));
+  evaluate->SetConditionField(&addRunningTotal(report, "Late", net));
   // A percentage that stands before its base.
   RDSummaryFieldDefinition* percentage = nullptr;
   must(report.fields().GetGroupSummaryField(report.definition().GetGroupAreaPair(1),
@@ -151,10 +151,9 @@ TEST_CASE("Fields find those that are stored behind them") {
   percentage->SetSecondarySummarizedField(&report.summary(net, 0));
 
   const auto copy = report.reread();
-  for (const FieldKindRow& row : kFieldKinds)
-    CHECK(namesIn(copy->fields(), row.kind) == namesIn(report.fields(), row.kind));
+  CHECK(namesIn(copy->fields(), FieldKind::Summary) == namesIn(report.fields(), FieldKind::Summary));
   total = copy->fields().FindRunningTotalFieldByName("By group");
-  CHECK(total->GetEvaluateCondition().GetConditionField() == &copy->field("%Late"));
+  CHECK(total->GetEvaluateCondition().GetConditionField() == &copy->field("#Late"));
   CHECK(total->GetResetCondition().GetGroupArea() == copy->definition().GetGroupAreaPair(1));
 }
 

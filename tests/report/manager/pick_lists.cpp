@@ -1,6 +1,7 @@
 #include "report/fields/pick_lists.h"
 
 #include "common.h"
+#include "report/objects/field_object.h"
 
 using namespace vr;
 
@@ -48,6 +49,17 @@ TEST_CASE("Which of the report's fields are offered") {
           "Report Fields:|" + std::string(texts));
   CHECK(listed(report, {}, &FieldListBuilder::BuildRecordFieldList) ==
         "Report Fields:|Orders.Amount|@reads|%Upper|");
+}
+
+TEST_CASE("Summaries stand under the pair that shows them") {
+  TestReport report;
+  RDGroupAreaPair& group = report.addGroup(report.field("Customers.Name"));
+  RDSection& footer = *group.GetFooterArea().GetSection(0);
+  RDFieldDefinition& amount = report.field("Orders.Amount");
+  for (uint16_t level : {1, 1, 0})  // twice its own, and the report's
+    footer.AddObject(std::make_unique<RDFieldObject>(&footer, &report.summary(amount, level), nullptr));
+  CHECK(listed(report, {.indent = true}, &FieldListBuilder::AppendSummaryFieldItems) ==
+        " |Group #1: Customers.Name - A:|Group #1: Customers.Name - A:\tSum of Orders.Amount|");
 }
 
 TEST_CASE("Listing parameters may sort them") {

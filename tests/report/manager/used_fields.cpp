@@ -56,6 +56,17 @@ TEST_CASE("A run's fields are ordered like the report's, and leave when they are
   CHECK(net->GetUseCount() == 1);
 }
 
+TEST_CASE("The formula that orders a plain group is not needed") {
+  TestReport report;
+  RDGroupAreaPair& group = report.addGroup(report.field("Customers.Name"));
+  DSFieldManagerInterface run(report.fields());
+  run.AddUsedField(group.GetGroupOptions().GetSpecifiedOrderFormula(), true, true);
+  REQUIRE(run.GetFormulaFieldCount() == 1);
+  run.RemoveGroupOrderAndGridFields();
+  CHECK(run.GetFormulaFieldCount() == 0);
+  CHECK(namesIn(run, FieldKind::Database) == "Customers.Name");
+}
+
 TEST_CASE("Extra summaries stand behind the others, and end with the run") {
   TestReport report;
   RDFieldDefinition& amount = report.field("Orders.Amount");
