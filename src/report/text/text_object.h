@@ -1,33 +1,256 @@
 // Rich text: paragraphs of runs and embedded fields.
+//
+//   165 { 158, simple text, suppress if duplicated, suppress blank lines, most lines, paragraphs }
+//         parts   each paragraph   166
+//   167 { 165 }   the same   168        in a cell of a cross-tab
+//
+// The paragraphs are what is shown and saved. While there is an editor's document, setters change both, and
+// what was typed comes back by SyncParagraphsFromEngine. The bodies lie in the files that the headings name.
 #pragma once
 #include "report/objects/report_object.h"
+#include "report/text/field_element.h"
+#include "report/text/paragraph_array.h"
+#include "report/text/rich_text_document.h"
 
 namespace vr {
 
 class RDTextObject : public RDReportObject {
  public:
+  // ---- Its text (text_object.cpp)
   RDTextObject();
+  explicit RDTextObject(RDSection*);  // without paragraphs
+  // The resolved copy, for export: it takes over paragraphs that were formatted for a record.
+  RDTextObject(const RDTextObject& source, RDParagraphArray&& formatted);
   ~RDTextObject() override;
   static std::unique_ptr<RDTextObject> CreateWithText(RDSection*, std::string_view, LogicalFont*, Color = {});
   static ErrorCode CreateForSection(std::unique_ptr<RDTextObject>&, RDSection*);
   const ObjectKind& kind() const override { return kTextObjectKind; }
 
-  std::string GetText(bool lineFeeds = false) const;  // "[]" stands for a field
-  ErrorCode SetText(std::string_view);
-  bool IsSinglePlainRun() const;  // also: IsSimpleSingleLine
-  int32_t GetFieldElementCount() const;
-  void RebuildFieldIndex();  // also: ResetEngineState
-  int32_t MeasureText();     // its height
+  const RDParagraphArray& GetParagraphs() const { return paragraphs_; }
+  RDParagraph& AddParagraph(std::unique_ptr<RDParagraph>);
+  void SetParagraphsOwner(RDParagraphArray& target, RDReportObject* owner);  // hands them all over
 
+  // "[]" stands for a field, unless paragraphs with the values are given.
+  std::string GetText(bool lineFeeds = false, const RDParagraphArray* formatted = nullptr) const;
+  ErrorCode SetText(std::string_view);
+  int32_t GetCharacterCount() const;
+  TextRange GetParagraphRange(int32_t paragraph) const;
+  bool IsSinglePlainRun() const;  // also: IsSimpleSingleLine
+  bool IsSingleFieldElement() const;
+  bool simpleText = false;  // one line of one run, as far as the editor knows. Also: the engine-released flag
+
+  bool GetSuppressIfDuplicated() const { return suppressIfDuplicated_.get(); }
+  bool GetStoredSuppressIfDuplicated() const { return suppressIfDuplicated_.design(); }
+  void SetSuppressIfDuplicated(bool on) { suppressIfDuplicated_.set(on, inFormatEvent()); }
+  uint16_t GetMaxNumberOfLines() const { return maxNumberOfLines_.get(); }  // 0: no limit
+  void SetMaxNumberOfLines(uint16_t most) { maxNumberOfLines_.set(most, inFormatEvent()); }
+  bool suppressEmbeddedFieldBlankLines = false;
+
+  // What a format event has set, until ClearFormattingState.
+  const std::optional<std::string>& GetResolvedText() const { return eventText_; }
+  const RDFontColour* GetFontColourOverride() const { return eventLook_ ? &*eventLook_ : nullptr; }
+  std::optional<int32_t> GetAlignmentOverride() const { return eventAlignment_; }
+  void ClearFormattingState() override;
+
+  // ---- Its fields, from 0 in the order of the text
+  std::vector<RDFieldElement*> GetFieldElements() const;
+  int32_t GetFieldElementCount() const;
+  RDFieldElement* GetFieldElement(int32_t index) const;  // null: there is none
+  RDFieldElement* GetFieldRange(int32_t index, TextRange&) const;
+  void RebuildFieldIndex();  // it owns all that stand in its paragraphs. Also: ResetEngineState
+  void DeleteFieldElement(int32_t index);
+  void DeleteFieldElementPtr(RDFieldElement&);
+
+  void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
+  void OnDefaultFormatsChanged() override;
+  ErrorCode SetSection(RDSection*) override;
+  void GetUsedFields(FieldCollector&, FieldWalk) const override;
+  bool HasFieldElements() const override;
+  bool IsMultiLineCapable() const override;
+  bool IsRecordDependent() const override;
+
+  // ---- Attributes (text_attributes.cpp). Getters read the first paragraph, setters change all.
   int32_t GetHorAlignment() const;
   void SetHorAlignment(int32_t);
+  ErrorCode SetHorAlignmentWithUndo(int32_t, std::unique_ptr<RDRichTextUndoState>&);
+  int32_t GetIndentValue(Indent) const;
+  void SetParagraphIndent(Indent, int32_t);
+  void GetLineSpacing(int32_t& value, VRLineSpacingType&) const;
+  void SetLineSpacing(int32_t value, VRLineSpacingType);
+  int32_t GetCharacterSpacing() const;
+  ErrorCode SetCharacterSpacing(int32_t);
+
   LogicalFont* GetFontAt(int32_t position) const;
+  LOGFONT GetLogFontAt(int32_t position) const;  // its height is the size
   Color GetTextColourAt(int32_t position) const;
   void SetTextFont(LogicalFont*);
   void SetTextColour(Color);
+  bool ApplyCharFormat(const FontCharFormat&);  // false: no such font can be had
+  bool ApplyCharFormatToSelectedFields(const FontCharFormat&, Color);
+  bool ApplyCharFormatWithUndo(const FontCharFormat&, std::unique_ptr<RDRichTextUndoState>&);
+  bool ApplyCharFormatAndColourWithUndo(const FontCharFormat&, Color, std::unique_ptr<RDRichTextUndoState>&);
+  const RDFontColour* GetFontColour() const override { return GetFirstFontColour(); }
+  const RDFontColour* GetFirstFontColour() const;
+  void SetFirstFontColour(const RDFontColour&);
+  void SetFirstTextColour(Color);
 
+  // ---- Layout (text_layout.cpp). Without formatted paragraphs, these work on its own.
+  void SetRect(const Rect&) override;
+  void InvalidateLayout() override;
+  std::optional<Size> GetNaturalSize() const override;
+  std::optional<int32_t> GetBaseline() const override;
+  void AdjustMinimumSize(Size&) const override;
+  bool CanMove() const override { return !IsInGridSectionHeading(); }
+  bool CanMoveHorizontally() const override { return !IsInGridSectionHeading(); }
+  bool CanMoveVertically() const override { return !IsInGridSectionHeading(); }
+  Size ResizeForFont(const LogicalFont&) const;  // the size that it should have in that font
+
+  Size GetTextRoom() const;  // inside the insets, along and across the lines
+  int32_t MeasureText();     // its height
+  bool IsMultiline() const;
+  // The fields become their values. Null after a failure.
+  ErrorCode BuildFormattedParagraphs(const TextRecord&, Ref<RDParagraphArray>&) const;
+  // Another text in the format of its first paragraph and the font of its first run, or in the font given.
+  Ref<RDParagraphArray> BuildResolvedParagraphs(std::string text, const RDFontColour* = nullptr) const;
+  bool BreakAllParagraphs(LineRoom, RDParagraphArray* formatted = nullptr);
+  uint32_t GetTotalLineCount(const RDParagraphArray* formatted = nullptr) const;
+  // useLimit: a range without a limit ends at the maximum number of lines.
+  int32_t GetLinesHeight(const RDParagraphArray* formatted, bool useLimit, LineRange) const;
+  LinesThatFit GetLinesThatFit(int32_t available, LineRange, int32_t printed,
+                               const RDParagraphArray* formatted = nullptr) const;
+  // Makes the lines that are missing for the box; formatted paragraphs keep the width that they have.
+  void DrawParagraphs(QMDrawContext&, const Rect& box, const TextDrawing& = {}, bool fillAll = false,
+                      RDParagraphArray* formatted = nullptr);
+  ErrorCode SaveFormattedLines(QMTSLVStream&, const RDParagraphArray* formatted = nullptr, LineRange = {},
+                               std::optional<int32_t> alignment = {}) const;
+  bool DrawContent(QMDrawContext&, Point offset, std::optional<Color> text) override;
+
+  ErrorCode CreateFormattedObject(std::unique_ptr<PFFormattedObject>&, DSRecordReader&) override;
+  uint16_t GetExportKind() const override;
+  ErrorCode WriteBounds(QMTSLVStream&) override;
+
+  // ---- The editor's document (text_editing.cpp)
+  RDRichTextDocument* GetEngineDocument() const { return engine_.get(); }
+  void SetEngineDocument(Ref<RDRichTextDocument> document) { engine_ = std::move(document); }
+  ErrorCode EnsureEngineDocument();
   ErrorCode EnsureEngineDocumentLoaded();
-  void ReleaseEngineDocument();
+  void ReleaseEngineDocument();  // if the text is simple
+  ErrorCode SyncParagraphsFromEngine();
+  RDPaigeManager* GetPaigeManager() const;
+  static void LinkFieldElements(RDRichTextDocument&, RDTextObject* owner);
+  // Measured in the context. adjust: the object does not follow the text's size meanwhile.
+  ErrorCode InsertFieldIntoEngine(RDFieldElement&, QMDrawContext&,
+                                  std::unique_ptr<RDRichTextUndoState>* = nullptr, bool adjust = false);
+  ErrorCode InsertFieldAtSelection(RDFieldElement&, QMDrawContext&,
+                                   std::unique_ptr<RDRichTextUndoState>* = nullptr);
+  bool IsSizeAdjustmentSuspended() const { return adjustmentSuspended_; }
+
+  void BeginInPlaceEdit(CWnd&, const Rect* client = nullptr);
+  void EndInPlaceEdit(CWnd* = nullptr);
+  bool IsInEditHighlight() const { return editHighlight_; }
+  bool WasEditModified() const { return editModified_; }
+  void SetEditHighlight(bool on);
+  void StartHighlight(CWnd*);
+  void StopHighlight();
+  void SetEngineBackColour(bool editing, bool selected);
+  void SetEditArea(const Rect&);  // also: SetEngineRect
+  void SetEngineSelection(TextRange);
+
+  // ---- The clipboard, and imports (text_clipboard.cpp)
+  static uint16_t GetOwnClipboardFormat();
+  using RDReportObject::CopyToDataSource;
+  ErrorCode CopyToDataSource(COleDataSource&);  // the editor's selection; without an editor all of the text
+  std::unique_ptr<RDTextObject> CopySelectionObject() const;              // null without an editor
+  ErrorCode PasteFromDataObject(const DataObject&, uint16_t format = 0);  // 0: the best that there is
+  ErrorCode WriteParagraphs(QMArchive&) const;
+  ErrorCode ReadParagraphs(QMArchive&);  // appends all of them, or none
+  ErrorCode ImportText(std::string_view, VRTextFormat, const RDFontColourInstance* = nullptr);
+  bool ImportFromGlobal(const std::string& path, std::optional<std::string_view> block, int32_t position);
+  // Appends the paragraphs of an RTF or HTML value that the owner shows.
+  static ErrorCode ImportParagraphs(std::string_view, VRTextFormat, const RDFontColourInstance&,
+                                    RDReportObject& owner, RDParagraphArray&);
+
+  // ---- Stored forms (text_object_stream.cpp)
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode SerializeEx(QMArchive&) override;
+  ErrorCode StoreToArchive(QMArchive&) override;
+  ErrorCode LoadFromArchive(QMArchive&, const DataObject*, RDSection*) override;
+
+ protected:
+  ErrorCode SaveFields(QMTSLVStream&) override;
+  ErrorCode LoadFromStream(QMTSLVStream&) override;
+  ErrorCode SaveParts(QMTSLVStream&) override;
+  ErrorCode LoadParts(QMTSLVStream&, RDSection*) override;
+
+  LogicalFont* newTextFont() const;
+  void startWith(std::string_view text, LogicalFont*, Color);
+
+ private:
+  static std::unique_ptr<RDTextObject> makeTemporary(RDSection*);  // it takes no name
+  FontManager* fonts() const;
+  RDParagraphElement* elementAt(int32_t position) const;
+  const ParagraphFormat& firstFormat() const;
+  const RDParagraphArray& ownOr(const RDParagraphArray* formatted) const;
+  uint16_t rotation() const;
+  Rect textRect() const;
+  void discardLines();
+  void report(ErrorCode) const;
+
+  void setDesignAlignment(int32_t);
+  void setDesignColour(Color);
+  ErrorCode replaceEmbeds(TextRange, const std::function<void(RDFieldElement&)>& change);
+
+  ErrorCode loadEngineDocument();
+  ErrorCode loadParagraph(const RDParagraph&, bool endsText);
+  ErrorCode readEngineRuns(int32_t number, RDParagraph&);
+  Color backColour(Color otherwise) const;
+  ErrorCode pasteThroughEngine(ErrorCode (RDRichTextDocument::*paste)(std::string_view), std::string_view);
+
+  ErrorCode readyToStore();
+  ErrorCode checkCounts() const;
+  ErrorCode transferOptions(FieldSink&, bool all = true);
+  static void complete(RDParagraphArray&, RDReportDefinition*);
+
+  RDParagraphArray paragraphs_;
+  uint16_t storedParagraphs_ = 0;  // between its record and its parts
+  Overridable<bool> suppressIfDuplicated_;
+  Overridable<uint16_t> maxNumberOfLines_;
+  std::optional<std::string> eventText_;
+  std::optional<RDFontColour> eventLook_;
+  std::optional<int32_t> eventAlignment_;
+
+  Ref<RDRichTextDocument> engine_;
+  TextRange savedSelection_;
+  uint16_t editDepth_ = 0;
+  bool editHighlight_ = false, editModified_ = false, adjustmentSuspended_ = false;
+};
+
+class RDTextObjectInCrossTab : public RDTextObject {
+ public:
+  struct CellFormat {
+    int32_t alignment;
+    const RDReportObjectFormat& object;
+    FontKey font;
+    Color colour;
+  };
+  RDTextObjectInCrossTab() = default;
+  explicit RDTextObjectInCrossTab(RDReportObject& grid);
+  static std::unique_ptr<RDTextObjectInCrossTab> CreateInCrossTabCell(RDReportObject& grid, std::string_view,
+                                                                      const CellFormat* = nullptr);
+  const ObjectKind& kind() const override { return kTextInCrossTabKind; }
+
+  RDReportObject* GetOwningGridObject() const override;
+  bool CanMove() const override { return false; }
+  void SetSize(Size) override;  // asks the grid, which sets width and height
+  // Also: CreateFormattedObjectForCell.
+  ErrorCode CreateFormattedObject(std::unique_ptr<PFFormattedObject>&, DSRecordReader&) override;
+
+  ErrorCode LoadRecordsInCrossTab(QMTSLVStream&, RDReportObject& grid);  // from its record 167 on
+  ErrorCode SerializeEx(QMArchive&) override;
+
+ private:
+  ErrorCode SaveFields(QMTSLVStream&) override;
+  ErrorCode LoadFromStream(QMTSLVStream&) override;
 };
 
 }  // namespace vr

@@ -1,0 +1,14 @@
+// Where a text may be broken into lines. Nothing else in this folder looks at characters for that.
+#pragma once
+#include <cstddef>
+#include <string_view>
+
+namespace vr {
+
+bool IsTextSpace(char32_t);                           // blank, tab, no-break space, ideographic space
+bool BreaksAnywhere(char32_t);                        // East Asian wide characters
+size_t LineBreakLength(std::string_view, size_t at);  // in bytes; 0: none begins there
+
+size_t LimitTextLength(std::string_view, size_t mostCharacters);  // the bytes to keep
+
+}  // namespace vr

@@ -1,0 +1,155 @@
+// Runs of text and fields, the format that they share, and the lines that they were broken into. Lengths are
+// twips.
+//
+// What is formatted for a record is a paragraph too: it has the design's format, shares its runs of text, and
+// has runs of its own for the values. Where there are no fields it shares the lines as well.
+#pragma once
+#include <memory>
+#include <optional>
+
+#include "model/enums.h"
+#include "report/text/line_record.h"
+#include "report/text/paragraph_element.h"
+
+namespace vr {
+
+class CDC;
+class FontManager;
+class QMDrawContext;
+class QMRotation;
+class RDFieldElement;
+class RDReportObject;
+
+enum class TabAlignment : int32_t { Default, Left, Centre, Right, Decimal = 5 };
+
+struct RDTabStop {
+  int32_t position = 0;  // from the left edge of the object
+  TabAlignment alignment = TabAlignment::Left;
+  bool operator==(const RDTabStop&) const = default;
+};
+
+enum class Indent : int32_t { FirstLine, Left, Right };
+
+struct ParagraphFormat {
+  static constexpr int32_t kSingleSpacing = 0x10000;
+
+  int32_t leftIndent = 0, rightIndent = 0;
+  int32_t firstLineIndent = 0;  // added to the left one, also behind each line break
+  int32_t alignment = vrDefaultAlign;
+  int32_t lineSpacing = kSingleSpacing;  // a 16.16 factor, or the exact height of a line
+  VRLineSpacingType lineSpacingType = vrMultipleSpacing;
+  std::vector<RDTabStop> tabStops;  // ascending
+
+  bool operator==(const ParagraphFormat&) const = default;
+  int32_t& indent(Indent);
+  int32_t indent(Indent which) const { return const_cast<ParagraphFormat&>(*this).indent(which); }
+  void AddTabStop(RDTabStop);                                // before those at the same position
+  const RDTabStop* FindTabStopAfter(int64_t x) const;        // else the last one; null without any
+  RDTabStop GetNextTabStop(int64_t x, int64_t limit) const;  // else a default stop, every quarter inch
+};
+
+// Lines by their numbers from 0, up to but without the limit. Limit 0: to the end.
+struct LineRange {
+  uint32_t first = 0, limit = 0;
+};
+
+// What replaces the text's own when lines are drawn.
+struct TextDrawing {
+  LineRange lines = {};
+  std::optional<int32_t> alignment = {};
+  std::optional<Color> colour = {};
+};
+
+// A stream that takes formatted lines is this too.
+class PageFontTable {
+ public:
+  virtual int16_t LookupObjectIndex(const RDFontColourInstance&) = 0;
+
+ protected:
+  ~PageFontTable() = default;
+};
+
+class RDParagraph : public QMObject {
+ public:
+  explicit RDParagraph(RDReportObject* owner = nullptr, ParagraphFormat = {});
+  RDParagraph(const RDParagraph&) = delete;
+  std::unique_ptr<RDParagraph> Share() const;  // with the same elements, and the same lines for the same room
+
+  RDReportObject* GetOwner() const { return owner_; }  // a text object, or the field object of a value
+  void SetOwner(RDReportObject*);                      // a text object owns the fields too
+  RDReportDefinition* GetReportDefinition() const;
+  FontManager* GetFontManager() const;
+
+  const ParagraphFormat& GetFormat() const { return format_; }
+  ParagraphFormat& EditFormat();  // for one change: the lines go
+
+  // ---- Elements
+  const std::vector<Ref<RDParagraphElement>>& GetElements() const { return elements_; }
+  RDParagraphElement& GetElement(size_t index) const { return *elements_[index]; }
+  void AddElement(Ref<RDParagraphElement>);
+  void RemoveFieldElement(size_t index);  // the last element leaves an empty run in its font
+  std::vector<Ref<RDParagraphElement>> TakeElements();
+  bool HasFieldElements() const;
+  int32_t GetTextLength() const;  // characters; a field counts as two
+  ErrorCode RebindFields(RDSection& target);
+
+  // ---- Lines (line_breaker.cpp)
+  // Until they reach the room's height; with more height it goes on from there, with another width it begins
+  // again. Answers whether the end of the paragraph was reached.
+  bool BreakIntoLines(LineRoom);
+  void DiscardLines();
+  void InvalidateLines();  // after a change of fonts or of the printer
+  void InvalidateAnalysis();
+
+  const LineList* GetLines() const { return lines_.get(); }  // null before it is broken
+  uint32_t GetLineCount() const { return lines_ ? uint32_t(lines_->records.size() - 1) : 0; }
+  const RDLineRecord& GetLineStart(uint32_t line) const { return lines_->records[line]; }
+  bool IsLineSuppressed(uint32_t line) const { return GetLineStart(line).suppressed; }
+  bool StartsAfterBreak(uint32_t line) const { return GetLineStart(line).startsAfterBreak; }
+  uint32_t GetLineSplit(uint32_t line) const { return GetLineStart(line).splitLength; }
+  int32_t GetSpaceExtra(uint32_t line) const { return GetLineStart(line + 1).spaceExtra; }
+  int32_t GetLineAscent(uint32_t line) const;
+  int32_t GetLineTop(uint32_t line) const;                          // these three with line spacing
+  Size GetSpacedLineExtent(uint32_t line) const;                    // its right edge and its bottom
+  int32_t GetHeight() const { return GetLineTop(GetLineCount()); }  // also: ApplyLineSpacing
+  int32_t GetMaxLineWidth() const;
+  bool IsAtEnd(TextPlace) const;
+
+  // ---- Showing them (line_drawing.cpp). The first line of the range stands at the top of the box.
+  void DrawLines(QMDrawContext&, const Rect& box, const TextDrawing& = {},
+                 const QMRotation* frame = nullptr) const;
+  // Records 30 to 37, into a stream that is a PageFontTable. last: the paragraph ends in these lines.
+  ErrorCode SaveFormattedLines(QMTSLVStream&, bool& last, int32_t yOffset, LineRange = {},
+                               std::optional<int32_t> alignment = {}) const;
+
+  // ---- Stored forms (paragraph_stream.cpp)
+  ErrorCode CheckCounts() const;  // error::notSupported when one does not fit its stored word
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode LoadTSLV(QMTSLVStream&, RDReportObject* owner);
+  static ErrorCode CreateFromStream(QMTSLVStream&, RDReportObject* owner, std::unique_ptr<RDParagraph>&);
+  ErrorCode SerializeEx(QMArchive&) override;  // reads the older form
+  ErrorCode StoreToArchive(QMArchive&) const;
+  ErrorCode LoadFromArchive(QMArchive&, RDSection& target);
+
+ private:
+  struct LastLines {
+    LineRoom room;
+    std::shared_ptr<LineList> lines;
+  };
+  void adopt(RDParagraphElement&);
+  void prepareElements();
+
+  RDReportObject* owner_;
+  ParagraphFormat format_;
+  std::vector<Ref<RDParagraphElement>> elements_;
+  std::shared_ptr<LineList> lines_;               // copied before they are continued, if others have them too
+  mutable std::shared_ptr<LastLines> lastLines_;  // of all that share the elements and the format
+};
+
+// The L-shaped marks that show a field's box in the design view, at the corners that lie within the bounds.
+// Both are in the units of the device.
+void drawFieldMarks(CDC&, const Rect& box, const Rect& bounds, Color);
+
+void registerTextClasses();  // for archives and the clipboard, at start
+
+}  // namespace vr

@@ -1,0 +1,110 @@
+// The editor's copy of a text, as a text object sees it. Only editing and the import of RTF and HTML need
+// one.
+//
+// Positions are characters, and a field takes two. Paragraphs and fields are numbered from 1. Lengths are in
+// the units of GetDisplayDC, but for exact line spacing (points) and character spacing (points, 16.16).
+// Formats apply to the selection. Nothing here draws but Draw.
+#pragma once
+#include "framework/draw/font_key.h"
+#include "report/text/paragraph.h"
+
+namespace vr {
+
+class CWnd;
+class RDPaigeManager;
+
+struct TextRange {
+  int32_t begin = 0, end = 0;
+  bool operator==(const TextRange&) const = default;
+};
+
+// One edit, from before it was made.
+class RDRichTextUndoState : public CObject {};
+
+class RDRichTextDocument : public CObject, public RefCounted {
+ public:
+  using Factory = ErrorCode (*)(Ref<RDRichTextDocument>&);
+  static ErrorCode Create(Ref<RDRichTextDocument>&);
+  static Factory SetFactory(Factory);  // answers the one before
+  ~RDRichTextDocument() override;
+
+  // ---- Devices
+  void UseMeasuringContext(RDPaigeManager*);  // as its print device, for as long as it lives
+  virtual void SetPrintDevice(CDC*) = 0;
+  virtual void SetDeviceWindow(CWnd*) = 0;
+  virtual QMDrawContext& GetDisplayDC() = 0;
+  virtual void SetAreaBounds(const Rect&) = 0;
+  virtual Rect GetAreaBounds() const = 0;
+  virtual void SetPageColor(Color) = 0;
+  virtual void Draw(const Rect& device, QMDrawContext&, bool onPageColour) = 0;
+
+  // ---- Editing
+  bool changed = false;
+  virtual void SetEditMode() = 0;  // also forgets what the mouse did before
+  virtual void SetDisplayMode() = 0;
+  virtual void SetHiliteStates(bool on) = 0;
+  virtual void SetEngineBackColor(Color) = 0;  // of the highlight, in all documents
+  virtual TextRange GetSelection() const = 0;
+  virtual void SetSelection(TextRange) = 0;
+  virtual bool ScrollToView() = 0;
+  virtual ErrorCode PrepareUndoForFormat(std::unique_ptr<RDRichTextUndoState>&) = 0;
+
+  // ---- Text
+  virtual int32_t GetTextSize() const = 0;
+  virtual ErrorCode Insert(std::string_view) = 0;  // in place of the selection
+  void SelectAll() { SetSelection({0, GetTextSize()}); }
+  ErrorCode ReplaceAllText(std::string_view);
+  virtual ErrorCode PasteRtf(std::string_view) = 0;
+  virtual ErrorCode PasteHtml(std::string_view) = 0;
+  // The block, else the file: RTF, HTML or plain text, as its content says.
+  virtual ErrorCode ImportFile(const std::string& path, std::optional<std::string_view> block) = 0;
+  virtual Ref<RDRichTextDocument> CopySelection() const = 0;  // null: it failed
+
+  // ---- Characters
+  struct Run {
+    std::string text;
+    FontKey font;
+    Color colour{};
+    int32_t characterSpacing = 0;
+    RDFieldElement* field = nullptr;  // with one, nothing else counts
+  };
+  // Moves the offset behind the run. At the end: no text, in the style that typing there would have.
+  virtual Run ReadRun(int32_t& offset, int32_t end) const = 0;
+  virtual FontKey GetFontAndStyle() const = 0;
+  virtual void SetDefaultFont(const FontKey&) = 0;
+  virtual void ApplyFontDescription(const FontCharFormat&) = 0;  // what its mask names
+  virtual void SetTextColor(Color) = 0;
+  virtual void SetCharSpacing(int32_t) = 0;
+
+  // ---- Paragraphs and lines
+  virtual int32_t GetNumPars() const = 0;  // 1 at least
+  virtual TextRange GetParagraphRange(int32_t paragraph) const = 0;
+  virtual ErrorCode GetParagraphFormat(int32_t paragraph, ParagraphFormat&) const = 0;  // with its tabs
+  virtual void SetAlignment(int32_t) = 0;
+  virtual void SetIndent(Indent, int32_t) = 0;
+  virtual void SetLineSpacing(int32_t, VRLineSpacingType) = 0;
+  virtual void ReplaceTabs(std::span<const RDTabStop>) = 0;
+  virtual int32_t GetNumLines() const = 0;
+  virtual int32_t GetTotalTextHeight() const = 0;
+  virtual int32_t GetFirstLineAscent() const = 0;  // twips
+
+  // ---- Fields. It shares each element with the paragraphs.
+  struct Embed {
+    RDFieldElement* element;
+    int32_t offset;
+  };
+  virtual int32_t GetEmbedCount() const = 0;
+  virtual Embed GetEmbedAt(int32_t number) const = 0;
+  // In place of the selection. Without a place for it, no undo state is made.
+  virtual ErrorCode InsertFieldWithUndo(RDFieldElement&, Size, int32_t descent,
+                                        std::unique_ptr<RDRichTextUndoState>*, bool noScrolling) = 0;
+  virtual void DeleteField(const RDFieldElement&) = 0;
+  virtual void SnapOutOfEmbed(int32_t& offset) const = 0;  // from inside a field to its end
+
+ private:
+  RDPaigeManager* measuring_ = nullptr;
+};
+
+ErrorCode createEditorDocument(Ref<RDRichTextDocument>&);  // the factory at start
+
+}  // namespace vr

@@ -1,0 +1,26 @@
+// Who formats a text hands down the values of its fields through this.
+#pragma once
+#include "engine/datasources/record_reader.h"
+
+namespace vr {
+
+struct FieldValueSource {
+  virtual ErrorCode GetFieldValue(RDFieldDefinition&, Ref<DSDataValue>&) = 0;  // none for null
+
+ protected:
+  ~FieldValueSource() = default;
+};
+
+// Those of the record at which a reader stands.
+class CurrentRecordValues final : public FieldValueSource {
+ public:
+  explicit CurrentRecordValues(DSRecordReader& reader) : reader_(reader) {}
+  ErrorCode GetFieldValue(RDFieldDefinition& field, Ref<DSDataValue>& value) override {
+    return reader_.GetValue(field, RecordSlot::Current, value);
+  }
+
+ private:
+  DSRecordReader& reader_;
+};
+
+}  // namespace vr
