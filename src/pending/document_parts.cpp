@@ -1,6 +1,7 @@
 // What a report's document asks of page formatting, printing and the object model.
 #include "report/document/document_parts.h"
 
+#include "report/sources/data_source_base.h"
 #include "report/sources/data_source_manager.h"
 
 namespace vr {
@@ -21,7 +22,6 @@ void updateReportMembers(RDReportDocument&, int32_t, QMChangeData&) {}
 DSDataSourceManager::DSDataSourceManager(RDReportDocument& document) : document_(document) {}
 DSDataSourceManager::~DSDataSourceManager() = default;
 void DSDataSourceManager::DiscardSavedData(bool) {}
-void DSDataSourceManager::MarkSavedDataStale() {}
 void DSDataSourceManager::InvalidateNodeLists() {}
 
 }  // namespace vr

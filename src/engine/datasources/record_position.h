@@ -1,9 +1,23 @@
 // Where a record reader stands: enough to open another one at the same place.
 #pragma once
+#include <algorithm>
 #include <array>
 #include <cstdint>
 
 namespace vr {
+
+// One group of the tree: for each level, the outermost first, its number within its parent. Also:
+// FieldIdList.
+struct GroupPath {
+  static constexpr uint16_t kMostLevels = 25;
+  uint16_t count = 0;
+  std::array<uint32_t, kMostLevels> entry{};
+
+  GroupPath first(uint16_t levels) const { return {std::min(levels, count), entry}; }
+  bool operator==(const GroupPath& other) const {
+    return count == other.count && std::equal(entry.begin(), entry.begin() + count, other.entry.begin());
+  }
+};
 
 struct RecordMarks {
   uint32_t number = ~0u;  // all bits set: there is no record

@@ -109,7 +109,7 @@ std::vector<RDSummaryFieldDefinition*> RDFormattedReport::summaries() const {
 ErrorCode RDFormattedReport::AddMissingSummaries() {
   if (range_.withSummaries) return 0;
   DSDataSourceManager* sources = definition_.GetDocument()->GetDataSourceManager();
-  return AddMissingSummaries(sources ? sources->GetLowestTotalsLevel() : 0);
+  return AddMissingSummaries(sources ? sources->GetRangeStart({range_.lowestLevel, range_.highestLevel}) : 0);
 }
 
 ErrorCode RDFormattedReport::AddMissingSummaries(uint16_t lowestLevel) {

@@ -87,6 +87,11 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
 
   // ---- Formatted pages and the parameters that they were made with
   ReportFormatter* FindFormatter(int32_t kind, const DSReportParameters*) const;
+  // The report knows a set for as long as somebody holds it; it holds those that it has loaded itself.
+  const std::vector<DSReportParameters*>& GetParameterSets() const { return parameterSets_; }
+  void AddParameterSet(DSReportParameters&);  // not when an equal one is there
+  void RemoveParameterSet(DSReportParameters&);
+  void DropParameterSetsWithoutValues();
   ErrorCode CreateFormatter(int32_t kind, DSReportParameters*, bool option);
   void ResetFormatters(bool recursive);
   void DiscardFormattedPages(bool alsoStates, bool recursive);
@@ -163,6 +168,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   std::unique_ptr<RDReportFormulaInterface> formulaInterface_;
   std::unique_ptr<DSDataSourceManager> sources_;
   QMOwnerArray<ReportFormatter> formatters_;
+  std::vector<DSReportParameters*> parameterSets_;
   std::unique_ptr<ReportJob> job_;
 
   DateTime printDateTime_{-1, -1};

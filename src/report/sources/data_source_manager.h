@@ -1,24 +1,152 @@
-// The data sources of one report, and their saved data.
+// The data sources of one report, and their saved data. All users with equal parameters share one data
+// source. The bodies lie in the files that the headings name.
 #pragma once
-#include "framework/error.h"
-#include "framework/object.h"
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "platform/com/com_ptr.h"
+#include "report/document/formats.h"
+#include "report/sources/data_node.h"
 
 namespace vr {
 
+class DSReportParameters;
+class RDFieldDefinition;
 class RDReportDocument;
+class SelectionRangeSet;
+struct IStorage;
+
+// In the directory of an archived report: the ids of one data source's streams, 0 for none.
+struct SavedDataSourceEntry {
+  uint32_t dataSource = 0, totaller = 0, savedRecords = 0, formulaRecords = 0, index = 0, memoValues = 0;
+  uint16_t position = 0;
+};
 
 class DSDataSourceManager : public QMObject {
  public:
   explicit DSDataSourceManager(RDReportDocument&);
   ~DSDataSourceManager() override;
+  RDReportDocument& GetDocument() const { return document_; }
 
-  void DiscardSavedData(bool withSubreports);
-  void MarkSavedDataStale();
+  // ---- Finding and making (data_source_manager.cpp). Whoever keeps a data source takes a use of it.
+  ErrorCode GetDataSource(const DSDataSourceParameters&, DSDataSourceBase*&, bool direct = false);
+  DSDataSourceBase* FindDataSource(const DSDataSourceParameters&) const;
+  DSDataSourceBase* FindDataSourceForSubreport(const DSDataSourceParameters&) const;
+  // Deleted when it fails. detached: it stands in no tree.
+  ErrorCode RegisterDataSource(std::unique_ptr<DSDataSourceBase>, bool detached = false);
+  void RemoveDataSource(DSDataSourceBase&);  // deletes it
+  size_t GetDataSourceCount() const { return entries_.size(); }
+  // Records name a data source by its place in the file, which after a load is that of its registration.
+  DSDataSourceBase* GetDataSourceAt(int32_t index) const;  // null when there is none
+  int16_t GetStoredIndex(const DSDataSourceBase*) const;   // -1
+  ErrorCode WriteDataSourceIndex(QMTSLVStream&, const DSDataSourceBase*) const;
+  size_t CountSourcesContaining(const RDFieldDefinition&) const;
+  DSDataNode* FindNodeOf(const DSDataSourceBase&) const;
+  ErrorCode PositionDrillDownSource(DSDataSourceBase&);
+  // The view of the report for the data sources of this depth. GetFirstFormattedReport: of depth 0.
+  ErrorCode GetFormattedReport(uint16_t depth, RDFormattedReport*&);
+  ErrorCode GetFirstFormattedReport(RDFormattedReport*& report) { return GetFormattedReport(0, report); }
+  QMObject* GetSharedSummary(const DSDataSourceBase&) const;
+
+  void DropSourcesWithoutUsers();
+  void DropUnusedSources();    // the same, but for those with saved data
+  void ReleaseStaleSources();  // of subreports too
+  void DropSourcesWithoutSavedData();
+  void DropSourcesFromLevel(uint16_t level);
+  void ReleaseChildSources();
+  void ResetAllSources();
+  ErrorCode MergeParameters(const DSReportParameters*);  // of subreports too
+
+  // ---- Before records are read (preparation.cpp)
+  struct Preparation {
+    bool discardStaleData = false;
+    bool mayAsk = false;
+    bool refresh = false;
+    DSReportParameters* parameters = nullptr;  // of the run, for a subreport
+  };
+  // The data source may be another one afterwards; then the caller has no use of it yet.
+  ErrorCode PrepareDataSources(DSDataSourceBase*&, const Preparation&);
+  ErrorCode AnalyseAll(bool direct, bool force);
+  // Whether its saved data are complete; `read` completes them. Data that cannot serve clear `usable`.
+  ErrorCode ReadRecordsFor(DSReportParameters&, bool& complete, bool& usable, bool read, bool olderFormat);
+  void OnRecordSelectionChanged();
   void InvalidateNodeLists();
-  uint16_t GetLowestTotalsLevel();
+  void MarkSavedDataStale() { InvalidateNodeLists(); }
+
+  // ---- Level ranges (level_ranges.cpp)
+  ErrorCode RebuildLevelRanges();  // when they are stale
+  const LevelRanges& GetLevelRanges() const { return ranges_; }
+  void ApplyLevelRanges(LevelRanges);
+  uint16_t GetRangeStart(LevelRange) const;  // the first level that it serves; also: GetLowestTotalsLevel
+  uint16_t GetServerGroupingLevel(const DSDataSourceBase&) const;
+  ErrorCode BuildDrillDownRanges(std::vector<SelectionRangeSet>&, DSDataSourceBase&);  // from level 1
+
+  // ---- Saved data (saved_data_directory.cpp)
+  bool HasSavedData() const;
+  void DiscardSavedData(bool withSubreports);
+  void DropAll();
+  ErrorCode Load(uint32_t streamId, SaveFormat, bool& found);
+  ErrorCode Save(uint32_t streamId, SaveFormat);
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode ReadTSLV(QMTSLVStream&);
+  ErrorCode ReadDataSources(QMArchive&, bool& found, uint16_t archiveVersion);
+  ErrorCode SkipDataSources(QMArchive&, uint16_t archiveVersion);  // and destroys their streams
+  ErrorCode AttachLegacySavedData(std::unique_ptr<QMObject> reader);
+  ErrorCode PrepareSavedRecords();  // for a save in the current format
+  ErrorCode CloseSharedStreams();
+  void ForgetSavedDataStreams();
+  ErrorCode FlushSavedData();
+  void MarkSavedDataForRemoval();
+  void AttachStorage(IStorage*);
+  void DetachStorage() { AttachStorage(nullptr); }
+  void ClearCachedRecordValues();
 
  private:
+  struct Entry {
+    std::unique_ptr<DSDataSourceBase> source;
+    std::unique_ptr<DSDataNode> node;
+  };
+  using Lists = std::vector<Ref<DSDataSourceNodeList>>;
+
+  RDReportDefinition& definition() const;
+  uint16_t detailLevel() const;
+  void deleteWhere(const std::function<bool(DSDataSourceBase&)>& goes);
+  void releaseWhere(const std::function<bool(DSDataSourceBase&)>& goes);
+  ErrorCode forEachSource(const std::function<ErrorCode(DSDataSourceBase&)>&);
+  DSDataNode* findRoot(const DSDataSourceParameters&, bool matchAlerts) const;
+  ErrorCode createDataSource(const DSDataSourceParameters&, DSDataSourceBase*&, bool direct);
+  ErrorCode createAtDepth(const DSDataSourceParameters&, DSDataSourceBase*& current, bool direct);
+  ErrorCode createDrillDown(DSDataSourceBase* parent, const DSDataSourceParameters&, DSDataSourceBase*&);
+  ErrorCode readWhole(DSDataSourceBase*&);
+
+  const LevelRange* findRange(uint16_t depth) const;
+  Ref<DSDataSourceNodeList> listOfRange(LevelRange);  // made on first use
+  ErrorCode listOfDepth(uint16_t depth, Ref<DSDataSourceNodeList>&);
+  ErrorCode resetLevelRanges(Ref<DSDataSourceNodeList>&);
+  ErrorCode checkFormulas();
+
+  ErrorCode refreshSubreportParameters(DSReportParameters&);
+  ErrorCode verifyDatabaseAgain();
+  ErrorCode askWhetherStale(bool& stale, bool direct);
+  ErrorCode checkSavedData(bool& stale, bool force, bool direct);
+  ErrorCode withdrawServerGrouping(DSDataSourceBase*&, const Preparation&);
+
+  void requireDatabaseCheck();
+  void dropWhatRestsOnData();
+  ErrorCode readList(QMTSLVStream&);
+  ErrorCode readSource(QMTSLVStream&, DSDataSourceNodeList&);
+  ErrorCode loadDataSource(const SavedDataSourceEntry&, DSDataSourceNodeList&);
+  void deleteDataSourceStreams(const SavedDataSourceEntry&);
+
   RDReportDocument& document_;
+  std::vector<Entry> entries_;  // in the order of registration
+  std::vector<DSDataNode*> roots_;
+  Lists lists_;  // by their last level
+  LevelRanges ranges_, secondPassRanges_;
+  bool rangesStale_ = true;
+  bool databaseChecked_ = true, definitionCheckPending_ = false;
+  bool serverGroupingUnavailable_ = false;
 };
 
 }  // namespace vr

@@ -1,0 +1,55 @@
+// What the manager asks of the analysis that the data sources of one level range share, and where it gets
+// analyses and data sources from.
+#pragma once
+#include <memory>
+
+#include "framework/error.h"
+#include "framework/object.h"
+#include "framework/ref.h"
+#include "report/sources/level_range.h"
+
+namespace vr {
+
+class DSDataSourceBase;
+class DSDataSourceParameters;
+class RDFormattedReport;
+enum class SourceKind : uint16_t;
+
+struct AnalysisRequest {
+  bool loadSavedData = false;
+  bool savedDataAreStale = false;
+  bool direct = false;
+};
+
+class DSDataSourceAnalysis : public QMObject, public RefCounted {
+ public:
+  virtual void SetGroupRange(LevelRange, bool coversDetails) {}
+  virtual ErrorCode Analyse(const AnalysisRequest&) = 0;
+  virtual ErrorCode ApplyTo(DSDataSourceBase&, const AnalysisRequest&) = 0;  // before each run
+  virtual void MarkNeedsRefresh() {}
+  virtual ErrorCode GetResult(bool& savedDataNeedRefresh) = 0;
+  virtual bool CanUseSavedData() const { return true; }  // also when none are in use
+  virtual QMObject* GetSharedSummary() const { return nullptr; }
+
+  // ---- In the directory of saved data
+  virtual ErrorCode CheckStorable() const { return 0; }
+  virtual ErrorCode CompareWithReport(QMTSLVStream&) = 0;  // reads what SaveTSLV wrote
+  virtual bool RenumbersRecords() const { return false; }
+
+  std::unique_ptr<QMObject> legacySavedData;  // the reader of an imported older report's data
+};
+
+struct DataSourceFactories {
+  using Source = std::unique_ptr<DSDataSourceBase>;
+  ErrorCode (*createAnalysis)(RDFormattedReport&, Ref<DSDataSourceAnalysis>&);
+  ErrorCode (*createSource)(RDFormattedReport&, const DSDataSourceParameters&, Source&);
+  ErrorCode (*createDrillDown)(DSDataSourceBase* parent, const DSDataSourceParameters&, Source&);
+  ErrorCode (*createForLoading)(SourceKind, RDFormattedReport&, Source&);  // LoadTSLV follows
+  ErrorCode (*readArchived)(QMArchive&, RDFormattedReport&, DSDataSourceAnalysis&, Source&);  // may be none
+};
+extern const DataSourceFactories kEngineDataSources;
+// For all reports; the table must stay. Answers the one before.
+const DataSourceFactories& setDataSourceFactories(const DataSourceFactories&);
+const DataSourceFactories& dataSourceFactories();
+
+}  // namespace vr

@@ -1,0 +1,66 @@
+// The two orders of a report's data sources: trees by their group paths, and lists by their level ranges.
+#pragma once
+#include <vector>
+
+#include "engine/datasources/record_position.h"
+#include "report/sources/analysis.h"
+
+namespace vr {
+
+class RDReportDefinition;
+
+// The manager owns it, and ends it with its data source.
+class DSDataNode {
+ public:
+  explicit DSDataNode(DSDataSourceBase&);
+  DSDataNode(const DSDataNode&) = delete;
+  ~DSDataNode();
+
+  DSDataSourceBase& GetDataSource() const { return source_; }
+  DSDataNode* GetParent() const { return parent_; }
+  uint16_t GetLevel() const { return level_; }
+  DSDataNode* FindNode(const GroupPath&, bool acceptAncestor);
+  DSDataNode* FindChild(uint32_t key) const;
+  void InsertNode(DSDataNode&, const GroupPath&);  // nowhere while the node above it is missing
+
+ private:
+  DSDataSourceBase& source_;
+  uint16_t level_;
+  uint32_t key_;  // the last entry of its path
+  DSDataNode* parent_ = nullptr;
+  std::vector<DSDataNode*> children_;  // by key
+};
+
+// The data sources of one level range, with the view of the report and the analysis that they share.
+class DSDataSourceNodeList : public RefCounted {
+ public:
+  DSDataSourceNodeList(LevelRange, RDReportDefinition&, bool otherLists);
+  ~DSDataSourceNodeList() override;
+
+  LevelRange GetGroupRange() const { return range_; }
+  void SetGroupRange(LevelRange);
+  const std::vector<DSDataSourceBase*>& GetDataSources() const { return sources_; }
+  void Add(DSDataSourceBase& source) { sources_.push_back(&source); }
+  bool Remove(DSDataSourceBase& source) { return std::erase(sources_, &source) > 0; }
+
+  ErrorCode GetFormattedReport(RDFormattedReport*&, bool direct = false);  // makes it and the analysis
+  RDFormattedReport* GetExistingFormattedReport() const { return report_.get(); }
+  DSDataSourceAnalysis* GetAnalysis() const { return analysis_.get(); }
+  ErrorCode Analyse(const AnalysisRequest&);  // and applies it to every data source
+  ErrorCode GetAnalysisResult(bool& savedDataNeedRefresh, bool direct);
+  void Invalidate();  // the report has changed
+  void Clear();       // drops the analysis; also: ReleaseAnalysis
+
+ private:
+  bool coversDetails() const;
+
+  LevelRange range_;
+  RDReportDefinition& definition_;
+  bool otherLists_;
+  bool dirty_ = true, prepared_ = false;
+  std::vector<DSDataSourceBase*> sources_;
+  Ref<RDFormattedReport> report_;
+  Ref<DSDataSourceAnalysis> analysis_;
+};
+
+}  // namespace vr

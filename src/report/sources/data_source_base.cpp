@@ -1,0 +1,226 @@
+#include "report/sources/data_source_base.h"
+
+#include "framework/record_form.h"
+#include "report/definition/formatted_report.h"
+#include "report/definition/report_alert.h"
+#include "report/document/report_document.h"
+#include "report/sources/data_source_manager.h"
+#include "report/sources/source_records.h"
+
+namespace vr {
+namespace {
+
+struct Links {
+  struct Child {
+    uint32_t subreport = 0;
+    int16_t place = -1;
+  };
+  std::vector<Child> children;
+  std::vector<std::string> alerts;
+};
+
+ErrorCode transferChildren(FieldSink& sink, Links& links) {
+  return TransferList(sink, links.children, As::Word, [&](Links::Child& child) {
+    if (auto e = TransferValue(sink, child.subreport, As::DWord)) return e;
+    return TransferValue(sink, child.place, As::Short);
+  });
+}
+
+constexpr Step<Links> kLinkSteps[] = {
+    call<transferChildren>(),
+    constant<0>(As::Short, {.group = 1}),
+    valueList<&Links::alerts, As::Text>(As::Word, {.group = 1}),
+};
+constexpr RecordForm<Links> kLinkForm{66, kSourceRecordVersion, 4, kLinkSteps};
+
+}  // namespace
+
+DSDataSourceBase::DSDataSourceBase(RDFormattedReport& report, const DSDataSourceParameters& parameters)
+    : document_(report.GetDefinition().GetDocument()),
+      report_(&report),
+      parameters_(std::make_unique<DSDataSourceParameters>(parameters)) {}
+
+DSDataSourceBase::~DSDataSourceBase() {
+  ++keep;
+  NotifyDependents(HintDeleted);
+  while (!children_.empty()) {
+    DSDataSourceBase* child = children_.back();
+    children_.pop_back();
+    unlink(child);
+  }
+  unlink(attached_);
+  unlink(parent_);
+}
+
+DSDataSourceManager* DSDataSourceBase::GetDataSourceManager() const {
+  return document_->GetDataSourceManager();
+}
+
+void DSDataSourceBase::SetParameters(const DSDataSourceParameters& parameters) {
+  parameters_ = std::make_unique<DSDataSourceParameters>(parameters);
+}
+
+uint16_t DSDataSourceBase::GetBaseLevel() const {
+  if (const uint16_t depth = parameters_->GetGroupPath().count) return depth;
+  return IsDrillDownSource() ? parameters_->GetDrillDownParameters()->groupLevel : 0;
+}
+
+DSDataSourceBase* DSDataSourceBase::GetEffectiveSource() {
+  return HasAlerts() && attached_ ? attached_ : this;
+}
+
+void DSDataSourceBase::SetCancelled(bool cancelled, bool toChildren) {
+  cancelled_ = cancelled;
+  if (toChildren)
+    for (DSDataSourceBase* child : children_) child->SetCancelled(cancelled, true);
+}
+
+ErrorCode DSDataSourceBase::AskGroupNodeByPath(const GroupPath&, std::unique_ptr<DSDrillDownParameters>&) {
+  return QMSetError(error::notSupported);
+}
+
+ErrorCode DSDataSourceBase::QueryGroupByPath(const GroupPath&, GroupPlace&) {
+  return QMSetError(error::notSupported);
+}
+
+// ---- Uses, and other data sources
+
+void DSDataSourceBase::Release() {
+  if (!uses_ || --uses_ || keep) return;
+  if (DSDataSourceManager* manager = GetDataSourceManager()) manager->RemoveDataSource(*this);
+}
+
+void DSDataSourceBase::link(DSDataSourceBase& other) {
+  other.AddDependent(this);
+  other.AddUse();
+}
+
+void DSDataSourceBase::unlink(DSDataSourceBase*& place) {
+  if (DSDataSourceBase* other = std::exchange(place, nullptr)) {
+    other->RemoveDependent(this);
+    other->Release();
+  }
+}
+
+size_t DSDataSourceBase::AddChild(DSDataSourceBase& child) {
+  child.addedInRun_ = runNumber_;
+  const size_t index = std::ranges::find(children_, &child) - children_.begin();
+  if (index == children_.size()) {
+    children_.push_back(&child);
+    link(child);
+  }
+  return index;
+}
+
+void DSDataSourceBase::ReleaseChildren(bool ofEarlierRunsOnly, const RDReportDocument* ofReport) {
+  auto goes = [&](const DSDataSourceBase* child) {
+    return (!ofReport || child->document_ == ofReport) &&
+           (!ofEarlierRunsOnly || child->addedInRun_ < runNumber_);
+  };
+  // The end of one child may be that of others.
+  for (size_t i = children_.size(); (i = std::min(i, children_.size())) > 0;) {
+    DSDataSourceBase* child = children_[--i];
+    if (!goes(child)) continue;
+    children_.erase(children_.begin() + i);
+    unlink(child);
+  }
+  for (int32_t i = 0; i < document_->GetSubreportCount(); ++i)
+    if (DSDataSourceManager* manager = document_->GetSubreport(i)->GetDataSourceManager())
+      manager->DropSourcesWithoutUsers();
+}
+
+uint16_t DSDataSourceBase::UpdateRunNumber() {
+  return runNumber_ = document_->BumpDataReadCounter();
+}
+
+void DSDataSourceBase::SetParentSource(DSDataSourceBase* parent) {
+  if (parent == attached_) parent = nullptr;  // one link does for both
+  if (parent == parent_) return;
+  if (parent) link(*parent);
+  DSDataSourceBase* before = std::exchange(parent_, parent);
+  unlink(before);
+}
+
+void DSDataSourceBase::SetAttachedSource(DSDataSourceBase* source) {
+  if (source == attached_) return;
+  if (source && source == parent_)
+    parent_ = nullptr;
+  else if (source)
+    link(*source);
+  DSDataSourceBase* before = std::exchange(attached_, source);
+  unlink(before);
+}
+
+void DSDataSourceBase::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t) {
+  if (hint != HintDeleted) return;
+  if (source == parent_) {
+    SetParentSource(nullptr);
+  } else if (source == attached_) {
+    unlink(attached_);
+    if (!HasAlerts()) return;
+    AddUse();  // it has shown that one's records, so its users must let go too
+    NotifyDependents(HintDeleted);
+    Release();
+  } else if (auto child = std::ranges::find(children_, source); child != children_.end()) {
+    DSDataSourceBase* gone = *child;
+    children_.erase(child);
+    unlink(gone);
+  }
+}
+
+// ---- Records
+
+ErrorCode DSDataSourceBase::SaveKind(QMTSLVStream& stream) const {
+  SourceHeader header{uint16_t(GetSourceKind()), HasAlerts()};
+  return writeRecord(stream, header, kSourceHeaderForm);
+}
+
+ErrorCode DSDataSourceBase::SaveLinks(QMTSLVStream& stream) const {
+  Links links;
+  for (DSDataSourceBase* child : children_)
+    links.children.push_back(
+        {child->document_->GetSubdocumentNumber(), child->GetDataSourceManager()->GetStoredIndex(child)});
+  for (auto& alert : raisedAlerts) links.alerts.push_back(alert->GetName());
+  return writeRecord(stream, links, kLinkForm);
+}
+
+ErrorCode DSDataSourceBase::LoadLinks(QMTSLVStream& stream) {
+  Links links;
+  if (auto e = readRecord(stream, links, kLinkForm, kDirectoryEnd)) return e;
+  for (auto [number, place] : links.children) {
+    RDReportDocument* subreport = document_->IsSubreport() ? nullptr : document_->FindSubreportById(number);
+    if (DSDataSourceBase* child =
+            subreport ? subreport->GetDataSourceManager()->GetDataSourceAt(place) : nullptr)
+      AddChild(*child);
+  }
+  raisedAlerts.clear();
+  for (const std::string& name : links.alerts)
+    if (RDReportAlert* alert = report_->GetDefinition().FindReportAlert(name))
+      raisedAlerts.emplace_back(alert);
+  return 0;
+}
+
+// ---- Watching
+
+void DataSourceWatch::watch(DSDataSourceBase* source) {
+  if (source_) source_->RemoveDependent(this);
+  source_ = source;
+  if (source_) source_->AddDependent(this);
+}
+
+void DataSourceWatch::OnDependencyChanged(QMObject*, int32_t hint, intptr_t) {
+  if (hint == HintDeleted) watch(nullptr);
+}
+
+void DataSourceUse::Set(DSDataSourceBase* source) {
+  DSDataSourceBase* before = get();
+  if (source) source->AddUse();
+  watch(source);
+  if (before) before->Release();
+}
+
+void DataSourceUse::OnDependencyChanged(QMObject*, int32_t hint, intptr_t) {
+  if (hint == HintDeleted) Set(nullptr);
+}
+
+}  // namespace vr

@@ -1,0 +1,163 @@
+// Delivers the records of one report for one set of parameters. Its manager owns it, and deletes it when its
+// last user releases it.
+//
+//   54 { kind, has alerts }   how every data source begins in the directory of saved data
+//   66 { children: subreport number, place in its directory; 0; names of the alerts that were raised }
+#pragma once
+#include <memory>
+#include <vector>
+
+#include "platform/com/com_ptr.h"
+#include "report/sources/analysis.h"
+#include "report/sources/parameters.h"
+
+namespace vr {
+
+class DSDataSourceManager;
+class DSReadProgressListener;
+struct IStorage;
+
+enum class SourceKind : uint16_t { Main = 1, DrillDown = 2 };
+
+// Where a group lies in the records of a data source.
+struct GroupPlace {
+  uint32_t firstRecord = 0, recordCount = 0, number = 0;
+};
+
+class DSDataSourceBase : public QMObjectWithDependencies {
+ public:
+  DSDataSourceBase(RDFormattedReport&, const DSDataSourceParameters&);
+  DSDataSourceBase(const DSDataSourceBase&) = delete;
+  ~DSDataSourceBase() override;
+
+  virtual SourceKind GetSourceKind() const { return SourceKind::Main; }
+  RDReportDocument* GetDocument() const { return document_; }
+  DSDataSourceManager* GetDataSourceManager() const;  // null while the report closes
+  RDFormattedReport& GetFormattedReport() const { return *report_; }
+  DSDataSourceAnalysis* GetAnalysis() const { return analysis_.get(); }
+  void SetAnalysis(DSDataSourceAnalysis* analysis) { analysis_ = Ref<DSDataSourceAnalysis>(analysis); }
+  DSDataSourceParameters& GetParameters() const { return *parameters_; }
+  void SetParameters(const DSDataSourceParameters&);
+  bool HasAlerts() const { return parameters_->HasAlerts(); }
+  bool IsDrillDownSource() const { return parameters_->GetDrillDownParameters() != nullptr; }
+  bool IsTopLevel() { return IsDrillDownSource() && GetEffectiveSource() == this; }
+  virtual uint16_t GetBaseLevel() const;
+  virtual DSDataSourceBase* GetEffectiveSource();  // whose saved records it shows
+
+  // ---- Uses. DataSourceUse holds one.
+  void AddUse() { ++uses_; }
+  void Release();              // may delete it
+  void DropUse() { --uses_; }  // it stays with its manager, also without a user
+  uint32_t GetUseCount() const { return uses_; }
+  uint32_t keep = 0;  // above 0 it stays without a user
+
+  // ---- Other data sources, of each of which it holds a use
+  const std::vector<DSDataSourceBase*>& GetChildren() const { return children_; }
+  size_t AddChild(DSDataSourceBase&);
+  void ReleaseChildren(bool ofEarlierRunsOnly, const RDReportDocument* ofReport = nullptr);
+  uint16_t UpdateRunNumber();
+  uint16_t GetRunNumber() const { return runNumber_; }
+  DSDataSourceBase* GetParentSource() const { return parent_; }
+  DSDataSourceBase* GetAttachedSource() const { return attached_; }
+  virtual void SetParentSource(DSDataSourceBase*);
+  void SetAttachedSource(DSDataSourceBase*);
+  virtual void Attach(DSDataSourceBase& source) { SetAttachedSource(&source); }  // and shares its records
+  void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
+
+  std::vector<Ref<RDReportAlert>> raisedAlerts;
+
+  // ---- Reading, as far as the manager drives it
+  virtual bool IsComplete() const = 0;  // all records, with their totals
+  virtual bool IsReadingComplete() const { return IsComplete(); }
+  virtual ErrorCode ReadAllRecords(DSReadProgressListener*) = 0;
+  virtual ErrorCode PromptForParameters(std::string_view subreportName) { return 0; }
+  virtual ErrorCode PrepareRecordSelection() { return 0; }
+  virtual ErrorCode CloseQuery() { return 0; }
+  virtual void MarkForRefresh() {}  // the next analysis has it read and select again
+  virtual void ClearCachedRecordValues() {}
+  virtual bool IsCancelled() const { return cancelled_; }
+  virtual bool IsStopRequested() const { return stopRequested_; }
+  virtual void SetCancelled(bool, bool toChildren);
+  virtual void SetStopRequested(bool stop) { stopRequested_ = stop; }
+
+  // ---- Drilling down. Without totals: error::notSupported.
+  virtual bool AllowsDrillDown() const { return true; }
+  virtual ErrorCode AskGroupNodeByPath(const GroupPath&, std::unique_ptr<DSDrillDownParameters>&);
+  virtual ErrorCode QueryGroupByPath(const GroupPath&, GroupPlace&);
+  virtual void PositionOn(const GroupPlace&) {}  // of a drill-down
+
+  // ---- Saved data
+  virtual bool HasSavedData() const = 0;  // also: IsSavedDataReady
+  virtual void DiscardSavedData() = 0;
+  // Clears `usable` when its data cannot give the report's objects all that they show.
+  virtual ErrorCode BuildObjectInstances(DSReportParameters&, bool& usable, bool read, bool olderFormat) {
+    return 0;
+  }
+  virtual void DiscardStaleInstances() {}
+  virtual ErrorCode PrepareSavedRecords() { return 0; }  // before a save in the current format
+  virtual ErrorCode FlushSavedData() { return 0; }       // after a save
+  virtual void MarkSavedDataForRemoval() {}              // a copy is saved without them
+  virtual void ForgetSavedDataStreams() {}               // the report has moved, and they were left behind
+  virtual void SetStorage(IStorage*) {}                  // where its streams are from now on
+  // A data source that has a stretch of record numbers, which a save may move.
+  struct RecordNumbers {
+    uint32_t first = 0, count = 0;
+    bool fixed = true;
+  };
+  virtual RecordNumbers GetRecordNumbers() const { return {}; }
+  virtual void SetFirstRecordNumber(uint32_t) {}
+
+  // SaveTSLV begins with SaveKind; LoadTSLV reads what follows that, its parameters among it.
+  virtual ErrorCode LoadTSLV(QMTSLVStream&, bool hasAlerts) = 0;
+
+ protected:
+  ErrorCode SaveKind(QMTSLVStream&) const;   // record 54
+  ErrorCode SaveLinks(QMTSLVStream&) const;  // record 66
+  ErrorCode LoadLinks(QMTSLVStream&);
+
+  bool cancelled_ = false, stopRequested_ = false;
+
+ private:
+  void link(DSDataSourceBase&);
+  void unlink(DSDataSourceBase*&);
+
+  RDReportDocument* document_;
+  Ref<RDFormattedReport> report_;
+  Ref<DSDataSourceAnalysis> analysis_;
+  std::unique_ptr<DSDataSourceParameters> parameters_;
+  uint32_t uses_ = 0;
+  uint16_t runNumber_ = 0, addedInRun_ = 0;
+  std::vector<DSDataSourceBase*> children_;
+  DSDataSourceBase *parent_ = nullptr, *attached_ = nullptr;
+};
+
+// Points at a data source until that is deleted.
+class DataSourceWatch : public QMObject {
+ public:
+  explicit DataSourceWatch(DSDataSourceBase* source = nullptr) { watch(source); }
+  DataSourceWatch(const DataSourceWatch&) = delete;
+  ~DataSourceWatch() override { watch(nullptr); }
+
+  DSDataSourceBase* get() const { return source_; }
+  DSDataSourceBase* operator->() const { return source_; }
+  DSDataSourceBase& operator*() const { return *source_; }
+  explicit operator bool() const { return source_ != nullptr; }
+  void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
+
+ protected:
+  void watch(DSDataSourceBase*);
+
+ private:
+  DSDataSourceBase* source_ = nullptr;
+};
+
+// The same, with a use. The manager may delete a data source that has users: when the groups change.
+class DataSourceUse : public DataSourceWatch {
+ public:
+  explicit DataSourceUse(DSDataSourceBase* source = nullptr) { Set(source); }
+  ~DataSourceUse() override { Set(nullptr); }
+  void Set(DSDataSourceBase*);
+  void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
+};
+
+}  // namespace vr

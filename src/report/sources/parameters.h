@@ -1,0 +1,129 @@
+// What one run of a report is asked for: which group it drills into, and which alerts its records raised.
+//
+//   set          59 { serial, report, count, option }   its entries   60
+//   entry        48 { report, count of values, has drill-down, path }   values   [50]   119 { alerts }   51
+//   drill-down   50 { level, first record, count, several values, field, value, field, value, path }
+//   report       1: the stream's | 0, then the number of a subreport
+//   path         count, 0, the entries
+#pragma once
+#include <memory>
+#include <vector>
+
+#include "engine/datasources/record_position.h"
+#include "engine/value_bytes.h"
+#include "framework/object.h"
+#include "framework/ref.h"
+#include "report/fields/field_reference.h"
+
+namespace vr {
+
+class RDReportAlert;
+class RDReportDocument;
+
+// The group that a drill-down shows, as the totals of the parent describe it.
+class DSDrillDownParameters : public QMObject {
+ public:
+  DSDrillDownParameters() = default;
+  DSDrillDownParameters(const DSDrillDownParameters&);
+
+  uint16_t groupLevel = 0xFFFF;
+  int32_t firstRecord = -1, recordCount = -1;  // in the parent
+  int16_t severalValues = 0;                   // it gathers groups, which the last entry of the path counts
+  GroupPath groupPath;
+
+  RDFieldDefinition* GetConditionField() const { return conditionField_.get(); }
+  RDFieldDefinition* GetSecondField() const { return secondField_.get(); }
+  const ValueBytes& GetConditionValue() const { return conditionValue_; }
+  const ValueBytes& GetSecondValue() const { return secondValue_; }
+  void SetCondition(RDFieldDefinition*, const void* bytes);
+  void SetSecond(RDFieldDefinition*, const void* bytes);
+
+  bool IsEqual(const QMObject*) const override;  // by the path alone
+  bool IsSamePath(const DSDrillDownParameters&) const;
+  void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode LoadTSLV(QMTSLVStream&);
+
+ private:
+  FieldReference conditionField_{this, CountedAs::Hold}, secondField_{this, CountedAs::Hold};
+  ValueBytes conditionValue_, secondValue_;
+};
+
+// Of one report or subreport. A drill-down with an empty path is a subreport's share of records.
+class DSDataSourceParameters : public QMAssociationItem {
+ public:
+  explicit DSDataSourceParameters(RDReportDocument* = nullptr, std::unique_ptr<DSDrillDownParameters> = {});
+  DSDataSourceParameters(const DSDataSourceParameters&);
+  ~DSDataSourceParameters() override;
+
+  RDReportDocument* GetReport() const { return report_; }
+  bool RefersTo(const void* report) const override { return report == report_; }
+  DSDrillDownParameters* GetDrillDownParameters() const { return drillDown_.get(); }
+  void SetDrillDownParameters(std::unique_ptr<DSDrillDownParameters>);  // the path is theirs, or empty
+  const GroupPath& GetGroupPath() const { return path_; }
+  bool IsDrillDownWithoutPath() const { return drillDown_ && !path_.count; }
+
+  const std::vector<Ref<RDReportAlert>>& GetAlerts() const { return alerts_; }
+  RDReportAlert* FindAlert(std::string_view name) const;
+  void AddAlert(RDReportAlert&);
+  void ReleaseAlerts();
+  bool HasAlerts() const { return alertsFlag_ || !alerts_.empty(); }
+
+  // Brings the values in step with the report's parameter fields, taking what `earlier` has for them.
+  ErrorCode Merge(bool valueRequired, bool useSubreportLinks,
+                  const class DSReportParameters* earlier = nullptr);
+  bool AreValuesComplete(bool valueRequired, bool useSubreportLinks) const;
+
+  bool IsEqual(const QMObject*) const override;
+  // What is not expected, `other` must lack, whatever this one has.
+  bool IsEqual(const DSDataSourceParameters& other, bool noDrillDownExpected, bool noAlertsExpected) const;
+
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  static ErrorCode CreateFromTSLV(QMTSLVStream&, std::unique_ptr<DSDataSourceParameters>&);
+
+ private:
+  friend class DSReportParameters;
+  ErrorCode loadTSLV(QMTSLVStream&);
+  ErrorCode loadAlerts(QMTSLVStream&);
+
+  RDReportDocument* report_;
+  std::unique_ptr<DSDrillDownParameters> drillDown_;
+  GroupPath path_;
+  std::vector<Ref<RDReportAlert>> alerts_;
+  bool alertsFlag_ = false;
+};
+
+// Of a main report and all its subreports. Made with makeRef.
+class DSReportParameters : public QMObjectWithDependencies, public RefCounted {
+ public:
+  explicit DSReportParameters(RDReportDocument* = nullptr);
+  DSReportParameters(const DSReportParameters&);
+  ~DSReportParameters() override;
+  static ErrorCode Create(RDReportDocument&, Ref<DSReportParameters>&, bool prompt);  // filled
+
+  RDReportDocument* GetReport() const { return report_; }
+  uint16_t GetSerial() const { return serial_; }
+  uint16_t optionWord = 0;
+
+  ErrorCode Fill(bool prompt);  // one entry for each report of the tree
+  bool AreValuesComplete(bool valueRequired) const;
+  const std::vector<std::unique_ptr<DSDataSourceParameters>>& GetEntries() const { return entries_; }
+  DSDataSourceParameters* Find(const RDReportDocument&) const;  // also: FindForSubreport
+  void AddCopy(const DSDataSourceParameters&);                  // in place of the same report's
+  void Remove(const RDReportDocument&);
+  bool AnyHasAlerts() const;
+
+  bool IsEqual(const QMObject*) const override;
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  static ErrorCode CreateFromTSLV(QMTSLVStream&, Ref<DSReportParameters>&);
+  static ErrorCode ReadFromArchive(QMArchive&, Ref<DSReportParameters>&);
+
+ private:
+  ErrorCode loadTSLV(QMTSLVStream&);
+
+  RDReportDocument* report_;
+  std::vector<std::unique_ptr<DSDataSourceParameters>> entries_;
+  uint16_t serial_;
+};
+
+}  // namespace vr
