@@ -101,7 +101,9 @@ ErrorCode DescriptionReader::Read(RDFieldDefinition*& field) {
     return QMSetError(error::notSupported);
   uint16_t kind = 0;
   if (auto e = take(kind)) return e;
-  return kind < kFieldKindCount ? (this->*kReaders[kind])(field) : QMSetError(error::notImplemented);
+  if (kind >= kFieldKindCount) return QMSetError(error::notImplemented);
+  const auto read = kReaders[kind];
+  return (this->*read)(field);
 }
 
 ErrorCode DescriptionReader::readNested(RDAreaPair* pair, RDFieldDefinition*& field) {
