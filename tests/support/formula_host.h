@@ -165,7 +165,7 @@ class TestFormula : public TestField, public FLFormula {
   }
 };
 
-class TestAlert final : public FLAlert, public RefCounted {
+class TestAlert final : public RefCounted, public FLAlert {
  public:
   void AddRef() const override { RefCounted::AddRef(); }
   void Release() const override { RefCounted::Release(); }

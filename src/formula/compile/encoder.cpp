@@ -238,8 +238,9 @@ class Encoding {
     const FLVariableName& name = node.variable();
     FLFormulaVariable* variable = host_.GetVariableManager().FindVariable(name.name, name.scope, &formula_);
     if (!variable || variable->GetValueType() != node.type) return fail(error::parseTreeNotEncoded);
-    write({Op::PushReference,
-           indexOf(variable, code_.variables, [&] { return variable->shared_from_this(); })});
+    write({Op::PushReference, indexOf(variable, code_.variables, [&] {
+             return FLCode::Variable{variable->shared_from_this(), node.type, name.scope == FLScope::Local};
+           })});
     if (use == Use::Value) write(Instruction{Op::LoadVariable});
   }
 

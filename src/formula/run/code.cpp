@@ -40,7 +40,7 @@ FLInstruction FLCode::Decode(uint32_t position) const {
     case FLOperand::Constant: instruction.constant = &constants[valueAs<uint32_t>(at)]; break;
     case FLOperand::Field: instruction.field = fields[valueAs<uint32_t>(at)].field.get(); break;
     case FLOperand::Alert: instruction.alert = alerts[valueAs<uint32_t>(at)].get(); break;
-    case FLOperand::Variable: instruction.variable = variables[valueAs<uint32_t>(at)].get(); break;
+    case FLOperand::Variable: instruction.variable = variables[valueAs<uint32_t>(at)].variable.get(); break;
     case FLOperand::Target: instruction.target = valueAs<uint32_t>(at); break;
     case FLOperand::Flags: instruction.flags = *at; break;
     case FLOperand::SmallCount: instruction.count = *at; break;

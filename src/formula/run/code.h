@@ -103,18 +103,24 @@ class FLCode {
   // for (uint32_t at = 0; at < code.size(); at = instruction.next) instruction = code.Decode(at);
   FLInstruction Decode(uint32_t position) const;
 
-  // As it was when the code was made, which trusts in it.
+  // As they were when the code was made, which trusts in them.
   struct Field {
     FLFieldHold field;
     FieldType type;
     bool hasSeveralValues, hasRanges;
   };
 
+  struct Variable {
+    std::shared_ptr<FLFormulaVariable> variable;
+    FLValueType type;
+    bool isLocal;
+  };
+
   std::vector<uint8_t> bytes;
   std::vector<FLRunValue> constants;
   std::vector<Field> fields;
   std::vector<FLAlertRef> alerts;
-  std::vector<std::shared_ptr<FLFormulaVariable>> variables;
+  std::vector<Variable> variables;
 };
 
 }  // namespace vr

@@ -28,7 +28,8 @@ FLEvaluator::FLEvaluator(FLFormulaInterface& host) : host_(host) {}
 FLEvaluator::~FLEvaluator() = default;
 
 // The code is shared while it runs: reading a field may compile the formula again.
-ErrorCode FLEvaluator::Evaluate(FLFormula& formula, bool caseSensitive, const FLSources& sources) {
+[[gnu::flatten]] ErrorCode FLEvaluator::Evaluate(FLFormula& formula, bool caseSensitive,
+                                                 const FLSources& sources) {
   if (const auto code = formula.GetCompiled().code) {
     FLFrame frame(*this, formula, *code, caseSensitive, sources);
     if (frame.Run() && !frame.values().empty() && StoreResult(frame, std::move(frame.values()[0]))) return 0;
@@ -38,7 +39,8 @@ ErrorCode FLEvaluator::Evaluate(FLFormula& formula, bool caseSensitive, const FL
   return 0;
 }
 
-ErrorCode FLEvaluator::EvaluateCondition(FLFormula& formula, bool caseSensitive, bool& result) {
+[[gnu::flatten]] ErrorCode FLEvaluator::EvaluateCondition(FLFormula& formula, bool caseSensitive,
+                                                          bool& result) {
   const auto code = formula.GetCompiled().code;
   result = !code;
   if (!code) return 0;

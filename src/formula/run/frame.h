@@ -4,8 +4,6 @@
 // The kinds of operands are not looked at: the compiler has checked them. What comes from outside the code,
 // from fields and into variables, is.
 #pragma once
-#include <cmath>
-
 #include "formula/builtins/call.h"
 #include "formula/run/code.h"
 #include "formula/values/compare.h"
@@ -47,20 +45,15 @@ class FLFrame : public FLEvaluation {
     top() = std::move(result);
     return true;
   }
-  bool SetTopNumber(double scaled, FLRunKind kind) {  // in place of two numbers
-    if (!std::isfinite(scaled)) return Fail(error::numericOverflow);
-    --top_;
-    new (&top()) FLRunValue(FLRunValue::Exact(scaled, kind));
-    return true;
-  }
 
   // ---- interpreter.cpp
+  bool Step(FLOpcode, const uint8_t*& operands);
   bool MakeRange(uint8_t flags);
   bool MakeArray(size_t count);
   bool CallFunction(FLCallOperand);
-  bool countLoopPass();
 
   // ---- operators.cpp. Each takes its two operands from the stack.
+  bool SetTopNumber(double scaled, FLRunKind);
   bool divideWholeNumbers(FLRunKind);
   bool modulo(FLRunKind);
   bool addDays(int sign);
@@ -73,7 +66,8 @@ class FLFrame : public FLEvaluation {
   bool concatAsTexts();
   bool concatArrays();
   bool compare(FLComparison);
-  bool compareWithElements(FLComparison);
+  bool compareWithAny(FLComparison, std::span<const FLRunValue> candidates, size_t places);  // that they take
+  bool compareWithElements(FLComparison comparison) { return compareWithAny(comparison, top().items(), 1); }
   bool containsText();
 
   // ---- subscripts.cpp. The index lies on top, and below it what it selects from.
@@ -82,8 +76,15 @@ class FLFrame : public FLEvaluation {
   bool selectFromArray();
 
   // ---- variables.cpp
-  FLValueType typeOf(const FLRunValue& reference) const;
-  FLRunValue& placeOf(const FLRunValue& reference);
+  FLValueType typeOf(const FLRunValue& reference) const {
+    return code_.variables[size_t(reference.integer())].type;
+  }
+  FLRunValue& placeOf(const FLRunValue& reference) {
+    const auto index = size_t(reference.integer());
+    return code_.variables[index].isLocal ? room_.locals[index]
+                                          : placeInSet(*code_.variables[index].variable);
+  }
+  FLRunValue& placeInSet(FLFormulaVariable&);
   FLRunValue valueOf(const FLRunValue& reference);  // its type's default while it has none
   bool store(FLRunValue& place, const FLRunValue& value, FLValueType);
   bool loadVariable();
@@ -91,14 +92,13 @@ class FLFrame : public FLEvaluation {
   bool assign();
   bool assignElement();
   bool reDim(bool preserve);
-  bool forStep();
 
   // ---- report_values.cpp
-  FLField* fieldOf(const FLCode::Field&);  // null: failed
-  bool readData(const FLDataValue&, const void*& data);
-  bool readField(const FLCode::Field&, Record, FLDataValue&);
+  inline FLField* fieldOf(const FLCode::Field&);  // null: failed
+  inline bool readData(const FLDataValue&, const void*& data);
+  inline bool readField(const FLCode::Field&, Record, FLDataValue&);
   bool readField(const FLCode::Field&, Record, FLFormulaInterface::Values&, FLFormulaInterface::RangeFlags&);
-  bool PushFieldData(FieldType, const FLDataValue&);
+  inline bool PushFieldData(FieldType, const FLDataValue&);
   bool pushField(const FLCode::Field&, Record);
   bool pushFieldList(const FLCode::Field&, Record);
   bool pushIsNull(const FLCode::Field&, Record);
@@ -114,7 +114,6 @@ class FLFrame : public FLEvaluation {
   FLEvaluator::Room& room_;
   FLRunValue* top_;                         // the first free place
   FLVariableValueSet* valueSet_ = nullptr;  // fetched on first use
-  uint32_t loopPasses_ = 0;
 };
 
 }  // namespace vr

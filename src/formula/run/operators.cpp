@@ -21,13 +21,18 @@ FLRunValue number(double amount) {
 
 std::optional<bool> compared(const FLRunValue& value, FLComparison comparison, const FLRunValue& with,
                              bool caseSensitive) {
+  if (comparison == FLComparison::Equal && with.isNumeric()) return value.scaled() == with.scaled();
   if (with.is(FLRunKind::Range)) return FLCompareWithRange(value, comparison, with, caseSensitive);
   return FLCompareValues(value, comparison, with, caseSensitive);
 }
 
 }  // namespace
 
-// ---- Whole numbers: both operands are rounded first.
+// ---- Numbers. For whole ones both operands are rounded first.
+
+bool FLFrame::SetTopNumber(double scaled, FLRunKind kind) {
+  return std::isfinite(scaled) ? replace(2, FLRunValue::Exact(scaled, kind)) : Fail(error::numericOverflow);
+}
 
 bool FLFrame::divideWholeNumbers(FLRunKind kind) {
   const double dividend = FLRoundScaled(top(1).scaled(), 0), divisor = FLRoundScaled(top().scaled(), 0);
@@ -101,7 +106,9 @@ bool FLFrame::subtractDateTimes() {
 
 bool FLFrame::concatStrings() {
   if (top(1).length() + top().length() > kFLMaxTextLength) return Fail(error::stringResultTooLong);
-  return replace(2, FLRunValue::String(top(1).text(), top().text()));
+  top(1).append(top());
+  drop(1);
+  return true;
 }
 
 bool FLFrame::concatAsTexts() {
@@ -126,13 +133,13 @@ bool FLFrame::compare(FLComparison comparison) {
   return truth ? replace(2, FLRunValue::Boolean(*truth)) : Fail(error::badFormulaInstruction);
 }
 
-bool FLFrame::compareWithElements(FLComparison comparison) {
-  for (const FLRunValue& element : top().items()) {
-    const auto truth = compared(top(1), comparison, element, caseSensitive);
+bool FLFrame::compareWithAny(FLComparison comparison, std::span<const FLRunValue> candidates, size_t places) {
+  for (const FLRunValue& candidate : candidates) {
+    const auto truth = compared(top(places), comparison, candidate, caseSensitive);
     if (!truth) return Fail(error::badFormulaInstruction);
-    if (*truth) return replace(2, FLRunValue::Boolean(true));
+    if (*truth) return replace(places + 1, FLRunValue::Boolean(true));
   }
-  return replace(2, FLRunValue::Boolean(false));
+  return replace(places + 1, FLRunValue::Boolean(false));
 }
 
 bool FLFrame::containsText() {

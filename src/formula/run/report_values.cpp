@@ -43,17 +43,19 @@ bool FLFrame::PushFieldData(FieldType type, const FLDataValue& source) {
   const void* data = nullptr;
   if (!readData(source, data)) return false;
   if (!data) return EndWithoutValue();
+  if (type == FieldType::Number) return PushValue(FLRunValue::Number(valueAs<double>(data)));
+  if (type == FieldType::Currency) return PushValue(FLRunValue::Currency(valueAs<double>(data)));
   FLRunValue value = FLValueOfFieldData(type, data);
   return value ? PushValue(std::move(value)) : Fail(error::badFormulaInstruction);
 }
 
-bool FLFrame::pushField(const FLCode::Field& field, Record record) {
+[[gnu::flatten]] bool FLFrame::pushField(const FLCode::Field& field, Record record) {
   if (field.hasSeveralValues || field.hasRanges) return pushFieldList(field, record);
   FLDataValue value;
   return readField(field, record, value) && PushFieldData(field.type, value);
 }
 
-bool FLFrame::pushFieldList(const FLCode::Field& field, Record record) {
+[[gnu::noinline]] bool FLFrame::pushFieldList(const FLCode::Field& field, Record record) {
   FLFormulaInterface::Values values;
   FLFormulaInterface::RangeFlags flags;
   if (!readField(field, record, values, flags)) return false;

@@ -1,6 +1,4 @@
 // Reading and assigning variables. Local ones live in the frame, the others in the host's value set.
-#include <cmath>
-
 #include "formula/run/frame.h"
 #include "formula/variables/value_set.h"
 
@@ -32,14 +30,7 @@ bool fits(const FLRunValue& value, FLValueType type) {
 
 }  // namespace
 
-FLValueType FLFrame::typeOf(const FLRunValue& reference) const {
-  return code_.variables[size_t(reference.integer())]->GetValueType();
-}
-
-FLRunValue& FLFrame::placeOf(const FLRunValue& reference) {
-  const auto index = size_t(reference.integer());
-  FLFormulaVariable& variable = *code_.variables[index];
-  if (variable.GetScope() == FLScope::Local) return room_.locals[index];
+FLRunValue& FLFrame::placeInSet(FLFormulaVariable& variable) {
   if (!valueSet_) valueSet_ = host.GetRecordSourceState();
   if (!valueSet_) {
     if (!evaluator_.ownValues_) evaluator_.ownValues_ = makeRef<FLVariableValueSet>(&host);
@@ -54,10 +45,6 @@ FLRunValue FLFrame::valueOf(const FLRunValue& reference) {
 }
 
 bool FLFrame::store(FLRunValue& place, const FLRunValue& value, FLValueType type) {
-  if (type == FLValueType::Number && value.isNumeric()) {  // by far the most frequent
-    place = FLRunValue::Number(value.scaled());
-    return true;
-  }
   if (!fits(value, type)) return Fail(error::badFormulaInstruction);
   if (FLElementType(type) == FLValueType::String && !hasShortTexts(value))
     return Fail(error::stringResultTooLong);
@@ -102,17 +89,6 @@ bool FLFrame::reDim(bool preserve) {
   elements.resize(size_t(*count), FLDefaultValue(FLArrayElementType(typeOf(top(1)))));
   top() = FLRunValue::Array(elements);
   return assign();
-}
-
-// The body may have changed the counter. On the stack: its copy for the test, end, step, reference.
-bool FLFrame::forStep() {
-  FLRunValue& counter = placeOf(top());
-  const double next = (counter ? counter.scaled() : 0) + top(1).scaled();
-  if (!std::isfinite(next)) return Fail(error::numericOverflow);
-  counter = FLRunValue::Number(next);
-  top(3) = FLRunValue::Exact(next);
-  drop(1);
-  return true;
 }
 
 }  // namespace vr

@@ -20,14 +20,15 @@ std::string_view withoutTrailingSpace(std::string_view text) {
   return text;
 }
 
-Order orderOfTexts(std::string_view left, std::string_view right, bool caseSensitive) {
+[[gnu::noinline]] Order orderOfTexts(std::string_view left, std::string_view right, bool caseSensitive) {
   left = withoutTrailingSpace(left);
   right = withoutTrailingSpace(right);
   return (caseSensitive ? QMStrCmp(left, right) : QMStrCmpI(left, right)) <=> 0;
 }
 
 // Of two scalars of one kind.
-Order orderOf(const FLRunValue& left, const FLRunValue& right, bool caseSensitive) {
+[[gnu::always_inline]] inline Order orderOf(const FLRunValue& left, const FLRunValue& right,
+                                            bool caseSensitive) {
   if (left.isNumeric()) return left.scaled() <=> right.scaled();
   if (left.is(FLRunKind::String)) return orderOfTexts(left.text(), right.text(), caseSensitive);
   if (left.is(FLRunKind::DateTime) && left.day() == right.day()) return left.seconds() <=> right.seconds();

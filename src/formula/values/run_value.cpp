@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <memory>
 
 #include "platform/base/text.h"
@@ -11,17 +12,13 @@ namespace {
 
 constexpr int32_t kLastSecond = kSecondsPerDay - 1;
 
-// Room for the content, behind the count of its uses.
-template <class T>
-T* newBlock(size_t count) {
-  auto* uses = static_cast<size_t*>(::operator new(sizeof(size_t) + count * sizeof(T)));
-  *uses = 1;
-  return reinterpret_cast<T*>(uses + 1);
-}
+constexpr size_t kLeastTextRoom = 31;  // most joined texts then grow where they are
 
-bool isPlainAscii(std::string_view text) {
+// Answers whether it was plain ASCII. A zero follows it.
+bool copyText(std::string_view text, char* to) {
   uint8_t bits = 0;
-  for (char c : text) bits |= uint8_t(c);
+  for (char c : text) bits |= uint8_t(*to++ = c);
+  *to = 0;
   return bits < 0x80;
 }
 
@@ -58,47 +55,59 @@ FLRunValue wholeDays(const FLRunValue& dates) {
 
 // ---- Values with a block
 
+FLRunValue FLRunValue::withBlock(FLRunKind kind, size_t size, size_t room, uint64_t marks) {
+  const size_t bytes = kind == FLRunKind::String ? room + 1 : room * sizeof(FLRunValue);
+  auto* block = static_cast<Block*>(std::malloc(sizeof(Block) + bytes));
+  if (!block) throw std::bad_alloc();
+  *block = {1, uint32_t(room)};
+  return {uint64_t(kind) | kHasBlock | marks | size << kSizeShift, reinterpret_cast<uint64_t>(block + 1)};
+}
+
+void FLRunValue::release(uint64_t head, uint64_t body) noexcept {
+  const FLRunValue value(head & ~kHasBlock, body);
+  if (--value.block().uses) return;
+  if (!value.is(FLRunKind::String)) std::destroy_n(value.content<FLRunValue>(), value.size());
+  std::free(&value.block());
+}
+
 FLRunValue FLRunValue::String(std::string_view text, std::string_view appended) {
   const size_t size = text.size() + appended.size();
-  if (!size) return FLRunValue({.kind = FLRunKind::String, .ascii = true, .as = {.text = ""}});
-  char* bytes = newBlock<char>(size + 1);
-  *std::ranges::copy(appended, std::ranges::copy(text, bytes).out).out = 0;
-  return FLRunValue({.kind = FLRunKind::String,
-                     .shared = true,
-                     .ascii = isPlainAscii(text) && isPlainAscii(appended),
-                     .size = uint32_t(size),
-                     .as = {.text = bytes}});
+  if (!size) return {uint64_t(FLRunKind::String) | kAscii, reinterpret_cast<uint64_t>("")};
+  FLRunValue value = withBlock(FLRunKind::String, size, std::max(size, kLeastTextRoom));
+  const bool ascii = copyText(text, value.content<char>());
+  if (copyText(appended, value.content<char>() + text.size()) && ascii) value.head_ |= kAscii;
+  return value;
+}
+
+void FLRunValue::append(const FLRunValue& other) {
+  if (!hasBlock() || block().uses > 1 || &other == this || size() + other.size() > block().room) {
+    *this = String(text(), other.text());
+    return;
+  }
+  if (!copyText(other.text(), content<char>() + size())) head_ &= ~kAscii;
+  head_ += uint64_t(other.size()) << kSizeShift;
 }
 
 FLRunValue FLRunValue::Range(FLRunValue lower, FLRunValue upper, uint8_t flags) {
-  FLRunValue bounds[] = {std::move(lower), std::move(upper)};
-  FLRunValue range = Array(bounds);
-  range.plain_.kind = FLRunKind::Range;
-  range.plain_.flags = flags;
+  FLRunValue range = withBlock(FLRunKind::Range, 2, 2, uint64_t(flags) << kFlagsShift);
+  std::construct_at(range.content<FLRunValue>(), std::move(lower));
+  std::construct_at(range.content<FLRunValue>() + 1, std::move(upper));
   return range;
 }
 
 FLRunValue FLRunValue::Array(std::span<FLRunValue> elements) {
-  auto* items = newBlock<FLRunValue>(elements.size());
-  std::uninitialized_move(elements.begin(), elements.end(), items);
-  return FLRunValue(
-      {.kind = FLRunKind::Array, .shared = true, .size = uint32_t(elements.size()), .as = {.items = items}});
+  FLRunValue array = withBlock(FLRunKind::Array, elements.size(), elements.size());
+  std::uninitialized_move(elements.begin(), elements.end(), array.content<FLRunValue>());
+  return array;
 }
 
 std::span<FLRunValue> FLRunValue::editItems() {
-  if (uses() > 1) {
-    auto* own = newBlock<FLRunValue>(plain_.size);
-    std::uninitialized_copy_n(plain_.as.items, plain_.size, own);
-    --uses();
-    plain_.as.items = own;
+  if (block().uses > 1) {
+    FLRunValue own = withBlock(kind(), size(), size(), uint64_t(flags()) << kFlagsShift);
+    std::uninitialized_copy_n(content<FLRunValue>(), size(), own.content<FLRunValue>());
+    *this = std::move(own);
   }
-  return {plain_.as.items, plain_.size};
-}
-
-void FLRunValue::release() noexcept {
-  if (--uses()) return;
-  if (!is(FLRunKind::String)) std::destroy_n(plain_.as.items, plain_.size);
-  ::operator delete(&uses());
+  return {content<FLRunValue>(), size()};
 }
 
 uint32_t FLRunValue::countCharacters() const {

@@ -9,6 +9,7 @@
 #include <optional>
 #include <span>
 #include <string_view>
+#include <utility>
 
 #include "formula/values/type.h"
 #include "framework/date.h"
@@ -40,18 +41,17 @@ constexpr double FLValueScale(double amount) {
 class FLRunValue {
  public:
   FLRunValue() = default;
-  FLRunValue(const FLRunValue& other) : plain_(other.plain_) {
-    if (plain_.shared) ++uses();
+  FLRunValue(const FLRunValue& other) : head_(other.head_), body_(other.body_) {
+    if (hasBlock()) ++block().uses;
   }
-  FLRunValue(FLRunValue&& other) noexcept : plain_(other.plain_) { other.plain_.shared = false; }
+  FLRunValue(FLRunValue&& other) noexcept : head_(std::exchange(other.head_, 0)), body_(other.body_) {}
   FLRunValue& operator=(FLRunValue other) noexcept {
-    if (plain_.shared) release();
-    plain_ = other.plain_;
-    other.plain_.shared = false;
+    std::swap(head_, other.head_);
+    std::swap(body_, other.body_);
     return *this;
   }
-  ~FLRunValue() {
-    if (plain_.shared) release();
+  [[gnu::always_inline]] ~FLRunValue() {
+    if (hasBlock()) release(head_, body_);
   }
 
   // A new number takes its lowest bit from the bit above it, which makes most amounts equal that differ only
@@ -63,7 +63,7 @@ class FLRunValue {
   static FLRunValue Number(double scaled) { return Amount(scaled, FLRunKind::Number); }
   static FLRunValue Currency(double scaled) { return Amount(scaled, FLRunKind::Currency); }
   static FLRunValue Exact(double scaled, FLRunKind kind = FLRunKind::Number) {
-    return FLRunValue({.kind = kind, .as = {.number = scaled}});
+    return {uint64_t(kind), std::bit_cast<uint64_t>(scaled)};
   }
   static FLRunValue Integer(int32_t whole) { return word(FLRunKind::Integer, whole); }
   static FLRunValue Boolean(bool truth) { return word(FLRunKind::Boolean, truth); }
@@ -76,63 +76,69 @@ class FLRunValue {
   static FLRunValue Array(std::span<FLRunValue> elements);  // takes them out of the list
   static FLRunValue Reference(uint32_t variable) { return word(FLRunKind::Reference, int32_t(variable)); }
 
-  FLRunKind kind() const { return plain_.kind; }
-  bool is(FLRunKind kind) const { return plain_.kind == kind; }
+  FLRunKind kind() const { return FLRunKind(head_); }
+  bool is(FLRunKind k) const { return kind() == k; }
   bool isNumeric() const { return kind() >= FLRunKind::Number && kind() <= FLRunKind::Integer; }
   explicit operator bool() const { return !is(FLRunKind::None); }
 
   // ---- Each is asked only of the kinds that it names.
   double scaled() const {  // Number, Currency, Integer
-    return is(FLRunKind::Integer) ? FLValueScale(integer()) : plain_.as.number;
+    if (is(FLRunKind::Integer)) [[unlikely]]
+      return FLValueScale(integer());
+    return std::bit_cast<double>(body_);
   }
   double amount() const { return scaled() / kNumberScale; }
-  int32_t integer() const { return plain_.as.words[0]; }  // Integer, Reference; also Date and Time
+  int32_t integer() const { return int32_t(body_); }  // Integer, Reference; also Date and Time
   bool boolean() const { return integer() != 0; }
-  int32_t day() const { return integer(); }                                     // Date, DateTime
-  int32_t seconds() const { return plain_.as.words[is(FLRunKind::DateTime)]; }  // Time, DateTime
-  vr::DateTime when() const { return {plain_.as.words[0], plain_.as.words[1]}; }
+  int32_t day() const { return integer(); }                                                 // Date, DateTime
+  int32_t seconds() const { return is(FLRunKind::DateTime) ? when().seconds : integer(); }  // Time, DateTime
+  vr::DateTime when() const { return {integer(), int32_t(body_ >> 32)}; }
 
-  std::string_view text() const { return {plain_.as.text, plain_.size}; }  // a zero follows it
-  bool isAscii() const { return plain_.ascii; }  // then positions and bytes are the same
-  uint32_t length() const { return plain_.ascii ? plain_.size : countCharacters(); }
+  std::string_view text() const { return {content<char>(), size()}; }  // a zero follows it
+  bool isAscii() const { return head_ & kAscii; }  // then positions and bytes are the same
+  uint32_t length() const { return isAscii() ? size() : countCharacters(); }
+  void append(const FLRunValue& text);  // copies keep the old one
 
-  uint8_t flags() const { return plain_.flags; }
+  uint8_t flags() const { return uint8_t(head_ >> kFlagsShift); }
   bool hasLower() const { return !(flags() & RangeNoLower); }
   bool hasUpper() const { return !(flags() & RangeNoUpper); }
-  const FLRunValue& lower() const { return plain_.as.items[0]; }  // a missing bound holds a default value
-  const FLRunValue& upper() const { return plain_.as.items[1]; }
+  const FLRunValue& lower() const { return items()[0]; }  // a missing bound holds a default value
+  const FLRunValue& upper() const { return items()[1]; }
 
-  std::span<const FLRunValue> items() const { return {plain_.as.items, plain_.size}; }  // also both bounds
+  std::span<const FLRunValue> items() const { return {content<FLRunValue>(), size()}; }  // also both bounds
   std::span<FLRunValue> editItems();  // copies keep the old ones
 
   // A scalar but an Integer, in the form in which fields hold it. Valid while this value stays as it is.
-  const void* data() const {
-    return is(FLRunKind::String) ? static_cast<const void*>(plain_.as.text) : &plain_.as;
-  }
+  const void* data() const { return is(FLRunKind::String) ? content<void>() : &body_; }
 
  private:
-  struct Plain {
-    FLRunKind kind = FLRunKind::None;
-    uint8_t flags = 0;
-    bool shared = false;  // it has a block, in which the count of its uses stands before the content
-    bool ascii = false;
-    uint32_t size = 0;  // bytes or items
-    union {
-      double number;
-      int32_t words[2];
-      const char* text;
-      FLRunValue* items;
-    } as{};
+  // Both halves are only ever written whole: a processor is slow to read at once what it wrote in pieces.
+  //
+  //   head   bits 0-7 kind | 8-15 range flags | 16 it has a block | 17 plain ASCII | 32-63 bytes or items
+  //   body   a double | one or two 32-bit numbers | the address of the content, which lies behind its Block
+  static constexpr int kFlagsShift = 8, kSizeShift = 32;
+  static constexpr uint64_t kHasBlock = 1 << 16, kAscii = 1 << 17;
+  struct Block {
+    uint32_t uses, room;  // for bytes or items
   };
-  explicit FLRunValue(Plain plain) : plain_(plain) {}
+
+  FLRunValue(uint64_t head, uint64_t body) : head_(head), body_(body) {}
   static FLRunValue word(FLRunKind kind, int32_t first, int32_t second = 0) {
-    return FLRunValue({.kind = kind, .as = {.words = {first, second}}});
+    return {uint64_t(kind), uint32_t(first) | uint64_t(uint32_t(second)) << 32};
   }
-  size_t& uses() const { return reinterpret_cast<size_t*>(plain_.as.items)[-1]; }
-  void release() noexcept;
+  static FLRunValue withBlock(FLRunKind, size_t size, size_t room, uint64_t marks = 0);  // not yet filled
+  static void release(uint64_t head, uint64_t body) noexcept;
+
+  bool hasBlock() const { return head_ & kHasBlock; }
+  uint32_t size() const { return uint32_t(head_ >> kSizeShift); }
+  template <class T>
+  T* content() const {
+    return reinterpret_cast<T*>(body_);
+  }
+  Block& block() const { return *reinterpret_cast<Block*>(body_ - sizeof(Block)); }
   uint32_t countCharacters() const;
 
-  Plain plain_;
+  uint64_t head_ = 0, body_ = 0;
 };
 static_assert(sizeof(FLRunValue) == 16);
 
