@@ -1,4 +1,4 @@
-#include "../bands_report.h"
+#include "bands_report.h"
 #include "framework/designer_options.h"
 #include "framework/draw/font_manager.h"
 #include "report/formats/field_format.h"
@@ -72,7 +72,7 @@ TEST_CASE("Changes of a field's look are told, but its format not during the for
 }
 
 TEST_CASE("Alerts are counted on through the subreports") {
-  BandsReport report;
+  MainReport report;
   addAlert(report, "a", "");
   addAlert(report, "b", "");
   placeSubreport(report);
@@ -94,7 +94,7 @@ TEST_CASE("Alerts are counted on through the subreports") {
 }
 
 TEST_CASE("A link is added, changed and removed by its parameter") {
-  BandsReport report;
+  MainReport report;
   RDSubreportObject& object = placeSubreport(report);
   RDFieldManager& fields = object.GetSubreportDefinition()->GetFieldManager();
   RDPromptingVarFieldDefinition* parameter = nullptr;
