@@ -253,7 +253,7 @@ TEST_CASE("Texts compare as the report says, and the reader from before comes ba
 
 TEST_CASE("Walks over formulas") {
   TestReport report;
-  report.addFormula("Share", "{Orders.Quantity} / Sum({Orders.Amount})");
+  report.addFormula("Share", "{Orders.Quantity} / Sum({Orders.Discount})");
   const FieldReference format = use(*report.conditional(kNumberAttribute, "{@Share}"));
   CHECK(walked(*format, {}).empty());
   CHECK(walked(*format, {.printTimeOnly = true, .formatFormulas = true}) == Names{"@???", "@Share"});

@@ -236,7 +236,7 @@ TEST_CASE("Short and damaged records of summaries") {
   CHECK(summary.GetFormulaReference() == "Minimum ({Orders.Date}, {Customers.Country})");
 
   CHECK(readInto(report, summary, stored(20, date)) == error::unsupportedVersion);
-  CHECK(readInto(report, summary, stored(vrSTSum, reference("", FieldKind::Formula, 0))) ==
+  CHECK(readInto(report, summary, stored(vrSTSum, reference("", FieldKind::Formula, 99))) ==
         error::unsupportedVersion);
   CHECK(readInto(report, summary, stored(vrSTSum, reference("", FieldKind::Summary, 0))) ==
         error::unsupportedVersion);  // itself
