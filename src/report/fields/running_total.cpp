@@ -70,7 +70,7 @@ bool RDRunningTotalCondition::IsEqual(const QMObject* other) const {
 
 // A condition without what it watches could never be met, nor be described.
 void RDRunningTotalCondition::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t) {
-  if (hint != HintDeleted) return;
+  if (hint != HintDeleted || (source != group_ && !field_.Is(source) && !formula_.Is(source))) return;
   const bool watched = source == fieldOf(*this) || (source == group_ && kind_ == vrRTEvalOnChangeOfGroup);
   const Ref<RDRunningTotalCondition> keep(this);
   if (source == group_) SetGroupArea(nullptr);
