@@ -1,0 +1,1 @@
+#include "output/formatting/objects/formatted_object.h"

@@ -1,0 +1,189 @@
+// A report object as it stands on one page, for one record. Lengths are twips, positions count from the top
+// left corner of the formatted section, and the size is that without the border.
+//
+//   RDReportObject::CreateFormattedObject   may make none
+//   SetFormatInstance                       if the section has resolved it already
+//   Resume                                  if the page began with a split state for it
+//   Format | PlaceAtDesignBounds            both put it at its place in the design; a resumed piece at the
+//   top SetPosition, SetSection                 in a resumed section, up by what is printed of that Split |
+//   Withdraw                        if it crosses the end of the page FitToContent, UpdateBounds
+//
+// A piece that goes on at the next page has left a split state in that page's state.
+#pragma once
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "framework/object.h"
+#include "framework/ref.h"
+#include "platform/base/types.h"
+
+namespace vr {
+
+class DSDataSourceBase;
+class DSRecordReader;
+class DSReportParameters;
+class FLVariableSnapshot;
+class PageContentWriter;
+class PFFormattedSection;
+class QMDrawContext;
+class RDReportObject;
+struct BorderDrawing;
+struct FormulaContext;
+struct GroupPath;
+struct PFSplitState;
+struct RDAdornmentTypeInstance;
+struct RDReportObjectFormatInstance;
+
+enum class FormatMode {
+  Output,
+  SizeOnly,  // the page is formatted only to reach later ones
+};
+
+struct FormatRequest {
+  DSRecordReader& reader;
+  QMDrawContext& measuring;
+  int32_t bottomLimit = INT32_MAX;  // the height that the section has on this page
+  int32_t rightLimit = INT32_MAX;
+  int32_t sectionOffset = 0;                        // the height of the section on earlier pages
+  const FLVariableSnapshot* pageStateIn = nullptr;  // at which this page began
+  FLVariableSnapshot* pageStateOut = nullptr;       // of the next page; without one nothing goes on there
+  bool noRetry = false;      // the next page would offer no more room: what is kept together is cut too
+  bool placeholder = false;  // what depends on the count of pages may be left for later
+  bool showSymbol = true;    // also of numbers that have one currency symbol on a page
+};
+
+struct SplitRequest {
+  int32_t breakLine = 0;  // counted as the object's position is by now. Split may move it up.
+  const FLVariableSnapshot* pageStateIn = nullptr;
+  FLVariableSnapshot* pageStateOut = nullptr;
+  bool force = false;  // one line stays, even if it does not fit
+};
+
+struct TextSearch {
+  std::string_view text;
+  bool matchCase = false, wholeWord = false;
+};
+
+// What lies at a point of a chart, a map or a subreport.
+struct DrillDownInfo {
+  std::string name, text;
+  bool found = false, opensSubreport = false;
+  std::optional<Point> place;
+};
+
+class PFFormattedObject : public QMObject {
+ public:
+  PFFormattedObject(const PFFormattedObject&) = delete;
+  ~PFFormattedObject() override;
+
+  RDReportObject& GetReportObject() const { return reportObject_; }
+  virtual PFFormattedSection* GetSection() const { return section_; }
+  void SetSection(PFFormattedSection* section) { section_ = section; }
+  virtual Point GetSectionOrigin() const;  // on the page
+
+  // ---- Its kind
+  virtual bool IsGrid() const { return false; }
+  virtual bool IsAnalysisObject() const { return false; }
+  virtual bool IsFieldInCrossTab() const { return false; }
+  virtual bool IsTextInCrossTab() const { return false; }
+  virtual bool IsSimpleObject() const { return true; }  // no subreport and no grid
+  virtual bool IsNotSubreport() const { return true; }
+  virtual bool HasResolvedText() const { return false; }
+
+  // ---- Formats for its record; null until they are resolved
+  const RDReportObjectFormatInstance* GetFormatInstance() const { return format_.get(); }
+  const RDAdornmentTypeInstance* GetBorderInstance() const { return border_.get(); }
+  void SetFormatInstance(std::shared_ptr<const RDReportObjectFormatInstance> format) {
+    format_ = std::move(format);
+  }
+  void SetBorderInstance(std::shared_ptr<const RDAdornmentTypeInstance> border) {
+    border_ = std::move(border);
+  }
+  ErrorCode ResolveFormats(const FormulaContext&);  // an object format that is set stays
+  virtual bool IsVisible() const;
+  virtual bool IsBlank() const { return !IsVisible(); }
+
+  // ---- Position and size
+  virtual Point GetPosition() const { return position_; }
+  virtual void SetPosition(Point position) { position_ = position; }
+  Size GetSize() const { return size_; }
+  Rect GetRect() const;
+  Rect GetOuterRect() const;           // with the border's lines and its shadow
+  int32_t GetTopBorderExtent() const;  // both are 0 at an open edge
+  int32_t GetBottomBorderExtent() const;
+  virtual void FitToContent(QMDrawContext& measuring) {}
+  void UpdateBounds() { bounds_ = GetOuterRect(); }
+  const Rect& GetBounds() const { return bounds_; }
+  bool ContainsPoint(Point point) const { return bounds_.contains(point); }
+  bool IsAfter(const PFFormattedObject& other) const { return other.IsBefore(*this); }  // in reading order
+  bool IsBefore(const PFFormattedObject&) const;
+
+  // ---- Formatting
+  void Resume(const PFSplitState&);
+  ErrorCode PlaceAtDesignBounds(DSRecordReader&);                 // without content
+  virtual ErrorCode Format(bool& dropped, const FormatRequest&);  // dropped: set if it is to be discarded
+  bool IsFormatted() const { return formatted_; }
+  bool noContent = false;  // only its size is wanted
+
+  // ---- Page breaks
+  bool IsResumed() const { return resumed_; }
+  bool IsContinued() const { return continued_; }
+  int32_t GetResumeOffset() const { return resumeOffset_; }
+  bool IsOpenAtPageBreak() const;
+  bool CanSplit() const;
+  // Not kept: nothing of it fits, and it is as it was.
+  virtual ErrorCode Split(bool& kept, SplitRequest&);
+  // It leaves this page after all: the next one finds it as this one did.
+  void Withdraw(const FLVariableSnapshot* pageStateIn, FLVariableSnapshot* pageStateOut) const;
+
+  // ---- Drawing. The offset is that of its section.
+  virtual void Draw(QMDrawContext&, const Rect& clip, Point offset);
+  virtual void DrawContent(QMDrawContext&, const Rect& clip, Point offset) {}
+  virtual void DrawBorder(QMDrawContext&, const Rect&) const;
+  virtual void AdjustContentRect(Rect&, Point offset) const {}
+
+  // ---- For a viewer
+  // The position counts characters: where to begin, then where the match is.
+  virtual bool FindText(const TextSearch&, int32_t& position) const { return false; }
+  std::string GetToolTipText() const;
+  const std::string& GetSecondText() const;  // the hyperlink
+  bool IsLink() const;
+  virtual bool HasDrillDownPath() const { return false; }
+  virtual ErrorCode GetDrillDownPath(const DSReportParameters& parent, GroupPath&, std::string& text) const;
+  virtual ErrorCode GetDrillDownParameters(const DSReportParameters& parent, DSDataSourceBase*& source,
+                                           Ref<DSReportParameters>&) const;
+  virtual ErrorCode GetDrillDownInfo(const DSReportParameters& parent, Point, DrillDownInfo&) const;
+
+  // ---- Into the content of a page
+  bool IsDeferred() const { return deferred_; }  // its content can only be completed later
+  virtual bool CanUsePlaceholder() const { return deferred_; }
+  virtual bool WritesAsPlaceholder() const { return CanUsePlaceholder(); }
+  virtual ErrorCode LoadValue() { return 0; }
+  virtual void UnloadValue() {}
+  virtual void RegisterResources(PageContentWriter&) const;
+  virtual ErrorCode Save(PageContentWriter&, Point offset) = 0;
+  ErrorCode SavePlaceholder(PageContentWriter&) const;
+
+ protected:
+  explicit PFFormattedObject(RDReportObject&, PFFormattedSection* = nullptr);
+
+  ErrorCode SaveCommon(PageContentWriter&, Point offset) const;
+  const PFSplitState* resumedFrom(const FLVariableSnapshot* pageStateIn) const;  // null for a first piece
+
+  Point position_;
+  Size size_;
+  std::shared_ptr<const RDReportObjectFormatInstance> format_;
+  std::shared_ptr<const RDAdornmentTypeInstance> border_;
+  int32_t resumeOffset_ = 0;
+  bool resumed_ = false, continued_ = false, unsplittable_ = false, formatted_ = false, deferred_ = false;
+
+ private:
+  BorderDrawing openEdges() const;
+
+  RDReportObject& reportObject_;
+  PFFormattedSection* section_;
+  Rect bounds_;
+};
+
+}  // namespace vr

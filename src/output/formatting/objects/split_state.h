@@ -1,0 +1,27 @@
+// What an object that is cut at the end of a page leaves for the next one. The page state keeps these by
+// report object, in its list of objects that go on.
+#pragma once
+#include "formula/variables/snapshot.h"
+
+namespace vr {
+
+class RDParagraphArray;
+
+// Also: PFObjectSplitState, PFFieldSplitState, PFTextContinuation.
+struct PFSplitState : FLSubreportEntry {
+  PFSplitState(const RDReportObject* key, int32_t offset);
+  PFSplitState(const PFSplitState&);
+  ~PFSplitState() override;
+
+  int32_t offset;               // the height of the object that is printed so far
+  bool atLine = false;          // text goes on as the next three say; else only the box does
+  uint32_t firstCharacter = 0;  // of a value that is not laid out in paragraphs, in bytes
+  uint32_t line = 0;            // those printed so far
+  Ref<RDParagraphArray> paragraphs;
+};
+
+// Null without a state, and for an object that does not go on there.
+const PFSplitState* findSplitState(const FLVariableSnapshot*, const RDReportObject&);
+void addSplitState(FLVariableSnapshot&, const PFSplitState&);  // in place of the one for the same object
+
+}  // namespace vr
