@@ -57,6 +57,18 @@ struct DBParameterInfo {
   std::vector<std::pair<ValueBytes, std::string>> pickList;  // with descriptions
 };
 
+// A function of the server, for SQL expressions.
+struct DBScalarFunction {
+  enum Group { Conversion, Numeric, System, String, DateTime, Aggregate } group = Numeric;
+  uint32_t identifier = 0;
+  std::string name;
+  FieldType result = FieldType::Unknown;  // unknown: that of its first argument
+  std::vector<FieldType> arguments;       // unknown: any
+  std::vector<std::string> namedValues;   // words that may stand as arguments: SQL_TSI_DAY
+  bool withoutParentheses = false;
+  bool escaped = false;  // written {fn name(...)}
+};
+
 struct DBReportOptions {
   bool useIndexForSpeed = true;
   bool translateDosStrings = true, translateDosMemos = true;
@@ -123,6 +135,11 @@ class DBDatabaseDefinition {
 
   virtual ErrorCode GetParameters(std::vector<DBParameterInfo>&) const;
   virtual void BindParameter(std::string_view reportName, std::string_view parameter, RDFieldDefinition&) {}
+
+  // ---- SQL expressions
+  virtual ErrorCode GetScalarFunctions(std::vector<DBScalarFunction>&) { return 0; }  // appends
+  // Asks the server. False: it does not take the text for an expression over the report's tables.
+  virtual bool CheckSQLExpression(std::string_view, FieldType&, uint16_t& length) { return false; }
 
   // ---- Tables, by their place
   virtual ErrorCode GetTableLogOnInfo(uint16_t table, DBLogOnInfo&) const { return error::notSupported; }

@@ -2,6 +2,7 @@
 // a notice. Notices are plain data on the sender's stack; the object model shows them to its clients.
 #pragma once
 #include <string>
+#include <vector>
 
 #include "framework/history.h"
 #include "platform/base/types.h"
@@ -26,7 +27,7 @@ enum ChangeCode : int32_t {
   ChangeFormulaDeleted = 1011,
   ChangeFormulaText = 1012,  // FieldTextNotice
   ChangeFormulaName = 1013,  // FieldTextNotice
-  ChangeParameterEdited = 1014,
+  ChangeParameterEdited = 1014,  // ParameterFieldNotice
   ChangeParameterAdded = 1015,
   ChangeParameterDeleted = 1016,
   ChangeParameterName = 1017,  // FieldTextNotice
@@ -58,7 +59,7 @@ enum ChangeCode : int32_t {
   ChangeSQLExpressionText = 1062,  // FieldTextNotice
   ChangeSQLExpressionName = 1063,  // FieldTextNotice
   ChangeGroupingOnServer = 1064,
-  ChangeParameterOptions = 1065,
+  ChangeParameterOptions = 1065,  // ParameterFieldNotice
   ChangeFieldUsed = 1067,    // FieldDefinitionNotice: its first use
   ChangeFieldUnused = 1068,  // FieldDefinitionNotice: its last use went
   ChangeShowAllHeaders = 1070,
@@ -66,7 +67,7 @@ enum ChangeCode : int32_t {
   ChangeObjectName = 2000,  // RenameNotice
   ChangeObjectProperties = 2001,
   ChangeSubreportName = 2002,  // RenameNotice
-  ChangeFindResult = 2005,
+  ChangeFindResult = 2005,  // FindResultNotice
   ChangeAlertName = 2006,  // RenameNotice, with the new name
   ChangeAlerts = 2007,
 };
@@ -119,6 +120,7 @@ struct ObjectSectionNotice
     value = flags;
   }
   bool hadConditionalFormulas;
+  uint16_t tag = 0;  // the sender's own
 };
 
 struct ReportNotice : QMChangeData {
@@ -138,6 +140,14 @@ struct FieldTextNotice : FieldDefinitionNotice {
   FieldTextNotice(RDFieldDefinition& field, std::string before)
       : FieldDefinitionNotice(field), before(std::move(before)) {}
   std::string before;  // its name or its text
+};
+struct ParameterFieldNotice : FieldTextNotice {
+  ParameterFieldNotice(RDFieldDefinition& field, std::string text, std::string secondText)
+      : FieldTextNotice(field, std::move(text)), secondText(std::move(secondText)) {}
+  std::string secondText;
+};
+struct FindResultNotice : QMChangeData {
+  std::vector<RDReportObject*> found;
 };
 
 }  // namespace vr

@@ -12,6 +12,7 @@
 
 namespace vr {
 
+enum class FLSyntax : int32_t;
 class DSDataSourceManager;
 class DSReportParameters;
 class RDArea;
@@ -64,6 +65,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
 
   FileVersion fileVersion = kCurrentFileVersion;  // that it was read from, or last written in
   int32_t definitionFlag = 0;                     // a ReportKind; every definition of the document copies it
+  FLSyntax lastFormulaSyntax{};                   // of the formula text that a client got last
 
   // ---- Kept by the main report
   int32_t GetPrintDate() const;  // -1: not set

@@ -1,0 +1,60 @@
+// How a host reads what a change was about. The sender's data lie on its stack, so a notice that a host keeps
+// beyond the call holds only the document, and its getters answer E_UNEXPECTED.
+#pragma once
+#include <functional>
+
+#include "framework/proxy.h"
+#include "platform/base/types.h"
+#include "platform/com/bstr.h"
+
+namespace vr {
+
+// Data: what the sender tells (report/definition/change.h). A few kinds are known by two interfaces.
+template <class Data, class I, class... Also>
+class Notice : public Parts<QMDualWrapperObject, I, Also..., ISupportErrorInfo> {
+ public:
+  using Carried = Data;
+  Notice(CCmdTarget& document, Data& data) : Notice::Parts(&document), data_(&data) {}
+  void Empty() { data_ = nullptr; }
+  HRESULT InterfaceSupportsErrorInfo(const GUID& iid) override {
+    return iid == I::iid || ((iid == Also::iid) || ...) ? S_OK : S_FALSE;
+  }
+
+ protected:
+  // Hands out what `part`, a member or a function, answers for the data.
+  template <class Out, class F>
+  HRESULT give(Out* out, F part) const {
+    if (!out) return E_POINTER;
+    *out = {};
+    return data_ ? hand(std::invoke(part, *data_), out) : E_UNEXPECTED;
+  }
+  HRESULT give(Rect Data::*rect, int32_t* left, int32_t* top, int32_t* right, int32_t* bottom) const {
+    if (!left || !top || !right || !bottom) return E_POINTER;
+    if (!data_) return E_UNEXPECTED;
+    const Rect& r = data_->*rect;
+    *left = r.left, *top = r.top, *right = r.right, *bottom = r.bottom;
+    return S_OK;
+  }
+  const Data* data() const { return data_; }
+
+ private:
+  template <std::integral Out>
+  static HRESULT hand(std::integral auto number, Out* out) {
+    return answer(Out(number), out);
+  }
+  static HRESULT hand(const std::string& text, BSTR* out) {
+    return (*out = SysAllocString(text)) ? S_OK : E_OUTOFMEMORY;
+  }
+  template <class Interface>
+  static HRESULT hand(QMObjectWithProxy* object, Interface** out) {
+    return object ? object->QueryInterface(iidOf<Interface>, reinterpret_cast<void**>(out)) : S_OK;
+  }
+  template <class Interface>
+  static HRESULT hand(CCmdTarget* object, Interface** out) {
+    return object->ExternalQueryInterface(iidOf<Interface>, reinterpret_cast<void**>(out));
+  }
+
+  Data* data_;
+};
+
+}  // namespace vr

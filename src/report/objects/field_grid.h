@@ -1,0 +1,71 @@
+// The field objects of one cell or heading of a cross-tab, in rows and columns. All rows but the last are
+// full; a column has one width and a row one height.
+//
+//   219 { margins, cells, rows, columns }   161 ... 162 for each cell   220
+#pragma once
+#include "report/objects/field_object.h"
+
+namespace vr {
+
+class RDFieldGrid : public QMObject {
+ public:
+  using Cell = RDFieldObjectInCrossTab;
+  struct Place {
+    uint16_t row = 0, column = 0;
+    bool operator==(const Place&) const = default;
+  };
+
+  // The first objects fill one row of so many columns.
+  explicit RDFieldGrid(Size margins = {}, uint16_t columns = 1);
+  ~RDFieldGrid() override;
+
+  Size margins;  // on each side of every cell
+
+  uint16_t GetCellCount() const { return uint16_t(cells_.size()); }
+  uint16_t GetRowCount() const { return uint16_t((cells_.size() + columns_ - 1) / columns_); }
+  uint16_t GetColumnCount() const { return std::min(GetCellCount(), columns_); }
+  Cell* GetCell(Place at) const { return at.column < columns_ ? GetCellByIndex(indexOf(at)) : nullptr; }
+  Cell* GetCellByIndex(size_t index) const { return index < cells_.size() ? cells_[index].get() : nullptr; }
+  std::optional<Place> FindCellOfObject(const RDReportObject&) const;
+  std::optional<Place> FindCell(const RDReportObject&, const Rect&);  // gives its column and row that size
+  bool ContainsObject(const RDReportObject& object) const { return FindCellOfObject(object).has_value(); }
+
+  // ---- Later cells move on, or back. A grid holds at most 65,535.
+  ErrorCode Resize(std::unique_ptr<Cell>);  // appends; also: AppendCell
+  ErrorCode InsertCell(Place, std::unique_ptr<Cell>);
+  ErrorCode SetCellByIndex(size_t index, std::unique_ptr<Cell>);  // inserts
+  std::unique_ptr<Cell> RemoveCell(Place);
+  std::unique_ptr<Cell> RemoveCellByIndex(size_t);
+  std::unique_ptr<Cell> RemoveObject(const RDReportObject&);
+  void SwapCells(size_t first, size_t second);
+
+  // ---- Getters count the margins in, setters do not
+  int32_t GetColumnWidth(uint16_t column);  // makes its objects as wide as the widest
+  void SetColumnWidth(uint16_t column, int32_t);
+  int32_t GetRowHeight(uint16_t row) const;
+  void SetRowHeight(uint16_t row, int32_t);
+  void GetMaxLineHeightInRow(const RDReportObject* skipped, int32_t& height, uint16_t row) const;  // raises it
+  Size GetTotalWidth();
+  void LayoutColumns(int32_t left);
+  void LayoutRows(int32_t top);
+  void DrawAll(QMDrawContext&, Point offset, std::optional<Color>);
+
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode LoadFromStream(QMTSLVStream&, RDReportObject& owner);
+  ErrorCode SerializeEx(QMArchive&) override;  // reads the older form
+  ErrorCode StoreToArchive(QMArchive&);
+  // Gives the cells that it has the looks and places of the stored ones.
+  ErrorCode LoadFromArchive(QMArchive&, const DataObject*, RDSection*);
+
+ private:
+  struct Shape;
+  size_t indexOf(Place at) const { return size_t(at.row) * columns_ + at.column; }
+  std::span<const std::unique_ptr<Cell>> rowAt(uint16_t row) const;
+  Shape shape() const;
+  ErrorCode adopt(const Shape&, std::vector<std::unique_ptr<Cell>>);
+
+  uint16_t columns_;  // never 0
+  std::vector<std::unique_ptr<Cell>> cells_;
+};
+
+}  // namespace vr

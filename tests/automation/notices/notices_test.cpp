@@ -1,0 +1,106 @@
+#include <doctest/doctest.h>
+
+#include "model/IFormulaTextNotice.h"
+#include "model/IObjectSectionNotice.h"
+#include "model/IRenameNotice.h"
+#include "model/IReportChangeSink.h"
+#include "model/ISectionChangeNotice.h"
+#include "platform/com/bstr.h"
+#include "platform/com/connection.h"
+#include "report/definition/change.h"
+#include "report/objects/field_object.h"
+#include "support/test_report.h"
+
+using namespace vr;
+
+namespace {
+
+struct Host : Parts<CCmdTarget, IReportChangeSink> {
+  std::function<void(int32_t, IUnknown*)> hear;
+  explicit Host(RDReportDocument& document) {
+    Keep();
+    ComPtr<IConnectionPointContainer> points;
+    ComPtr<IConnectionPoint> point;
+    uint32_t cookie = 0;
+    REQUIRE(document.ExternalQueryInterface(IConnectionPointContainer::iid, (void**)points.out()) == S_OK);
+    REQUIRE(points->FindConnectionPoint(IReportChangeSink::iid, point.out()) == S_OK);
+    REQUIRE(point->Advise(this, &cookie) == S_OK);
+  }
+  HRESULT ReportChanged(int32_t code, IUnknown* notice) override {
+    if (hear) hear(code, notice);
+    return S_OK;
+  }
+};
+
+template <class I>
+ComPtr<I> as(IUnknown* notice) {
+  ComPtr<I> found;
+  if (notice) static_cast<void>(notice->QueryInterface(I::iid, (void**)found.out()));
+  return found;
+}
+
+struct Hosted {
+  std::unique_ptr<TestReport> report = std::make_unique<TestReport>();
+  Host host{report->document()};
+  ~Hosted() { report.reset(); }
+};
+
+}  // namespace
+
+TEST_CASE_FIXTURE(Hosted, "A host reads what was before a change") {
+  std::vector<std::string> heard;
+  host.hear = [&](int32_t code, IUnknown* notice) {
+    if (auto height = as<ISectionChangeNotice>(notice)) {
+      int32_t before = 0;
+      int16_t flag = 0;
+      CHECK(height->GetPreviousHeight(nullptr) == E_POINTER);
+      CHECK((height->GetPreviousHeight(&before) == S_OK && height->GetFlag(&flag) == S_OK));
+      CHECK(as<ISupportErrorInfo>(notice)->InterfaceSupportsErrorInfo(ISectionChangeNotice::iid) == S_OK);
+      CHECK(as<ISupportErrorInfo>(notice)->InterfaceSupportsErrorInfo(IRenameNotice::iid) == S_FALSE);
+      heard.push_back("height " + std::to_string(before) + " " + std::to_string(flag));
+    } else if (auto text = as<IFormulaTextNotice>(notice)) {
+      Bstr before;
+      CHECK(text->GetOldText(before.out()) == S_OK);
+      heard.push_back("text " + textOf(before.get()));
+    } else if (auto move = as<IObjectSectionNotice>(notice)) {
+      Rect r;
+      CHECK(move->GetPreviousRectangle(&r.left, &r.top, &r.right, &r.bottom) == S_OK);
+      heard.push_back("right " + std::to_string(r.right));
+    } else {
+      heard.push_back(std::to_string(code) + (notice ? " with a notice" : ""));
+    }
+  };
+  RDFormulaFieldDefinition& formula = report->addFormula("Net", "");
+  formula.SetFormulaTextAndSyntax("formula = 2", FLSyntax::Basic);
+  RDFieldObject object;
+  SectionChangeNotice height(report->details(), 240, 1);
+  FieldTextNotice text(formula, "formula = «1»");
+  ObjectSectionNotice move(object, nullptr, {1, 2, 3, 4}, false, 0);
+  RenameNotice alert(formula, "Late");
+  heard.clear();
+  for (auto [code, notice] : std::initializer_list<std::pair<int32_t, QMChangeData*>>{
+           {ChangeSectionHeight, &height}, {ChangeFormulaText, &text}, {ChangeObjectMoved, &move},
+           {ChangeAlertName, &alert}, {ChangeSections, nullptr}})
+    report->document().FireChangeToSinks(code, notice);
+  CHECK(heard == std::vector<std::string>{"height 240 1", "text formula = «1»", "right 3", "2006", "1028"});
+  CHECK(report->document().lastFormulaSyntax == FLSyntax::Basic);
+}
+
+TEST_CASE_FIXTURE(Hosted, "A notice that is kept holds its document and nothing else") {
+  ComPtr<ISectionChangeNotice> kept;
+  host.hear = [&](int32_t, IUnknown* notice) {
+    kept = as<ISectionChangeNotice>(notice);
+  };
+  {
+    SectionChangeNotice height(report->details(), 240, 0);
+    report->document().FireChangeToSinks(ChangeSectionHeight, &height);
+  }
+  host.hear = nullptr;
+  REQUIRE(kept);
+  int32_t before = 5;
+  CHECK(kept->GetPreviousHeight(&before) == E_UNEXPECTED);
+  CHECK(before == 0);
+  CHECK(report->document().RefCount() == 1);
+  kept = nullptr;
+  CHECK(report->document().RefCount() == 0);
+}
