@@ -19,7 +19,6 @@
 #include "model/IFormulaFieldNotice.h"
 #include "model/IFormulaTextNotice.h"
 #include "model/IGroupRemovalNotice.h"
-#include "model/INCLUDES.h"
 #include "model/IObjectChangeEvent.h"
 #include "model/IObjectFormatNotice.h"
 #include "model/IObjectRectNotice.h"

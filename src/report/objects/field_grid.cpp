@@ -201,10 +201,8 @@ ErrorCode RDFieldGrid::SerializeEx(QMArchive& archive) {
     QMOwnerArray<Cell> read;
     if (auto e = SerializeObjects(archive, read)) return e;
     if (row == 0) stored.columns = uint16_t(read.GetSize());
-    for (auto& cell : read) {
-      if (!cell) return QMSetError(error::notSupported);
-      cells.push_back(std::move(cell));
-    }
+    while (!read.IsEmpty())
+      if (!cells.emplace_back(read.RemoveAt(0))) return QMSetError(error::notSupported);
   }
   return adopt(stored, std::move(cells));
 }

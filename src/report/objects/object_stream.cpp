@@ -47,7 +47,6 @@ constexpr ArchivedClass kArchivedClasses[] = {
     archived<RDBoxObject>("RDBoxObject"),
     archived<RDFieldObject>("RDFieldObject"),
     archived<RDFieldObjectInCrossTab>("RDFieldObjectInCrossTab"),
-    archived<RDTextObject>("RDTextObject"),
     archived<RDBlobFieldObject>("RDBlobFieldObject"),
     archived<RDOleObject>("RDOleObject"),
     archived<RDOleItem>("RDOleItem"),
