@@ -81,7 +81,7 @@ TEST_CASE_FIXTURE(Hosted, "A host reads what was before a change") {
   for (auto [code, notice] : std::initializer_list<std::pair<int32_t, QMChangeData*>>{
            {ChangeSectionHeight, &height}, {ChangeFormulaText, &text}, {ChangeObjectMoved, &move},
            {ChangeAlertName, &alert}, {ChangeSections, nullptr}})
-    report->document().FireChangeToSinks(code, notice);
+    report->document().RDReportDocument::UpdateAllViews(nullptr, code, notice);
   CHECK(heard == std::vector<std::string>{"height 240 1", "text formula = «1»", "right 3", "2006", "1028"});
   CHECK(report->document().lastFormulaSyntax == FLSyntax::Basic);
 }
@@ -93,7 +93,7 @@ TEST_CASE_FIXTURE(Hosted, "A notice that is kept holds its document and nothing 
   };
   {
     SectionChangeNotice height(report->details(), 240, 0);
-    report->document().FireChangeToSinks(ChangeSectionHeight, &height);
+    report->document().RDReportDocument::UpdateAllViews(nullptr, ChangeSectionHeight, &height);
   }
   host.hear = nullptr;
   REQUIRE(kept);

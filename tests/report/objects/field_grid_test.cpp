@@ -94,5 +94,5 @@ TEST_CASE_FIXTURE(Grid, "A pasted grid gives its looks and places to the cells t
   QMArchive loading(copy, CArchive::load);
   must(pasted.LoadFromArchive(loading, nullptr, &report.details()));
   CHECK(picture(pasted) == "12/");
-  CHECK(*pasted.GetCellByIndex(1)->GetFontColour() == *grid.GetCellByIndex(1)->GetFontColour());
+  CHECK((*pasted.GetCellByIndex(1)->GetFontColour())->colour == Color{0x0000FF});
 }

@@ -22,7 +22,7 @@ struct Server : TestDatabase {
            {F::Numeric, 3, "ROUND", Number, {Number, Int32s}},
            {F::System, 4, "IFNULL", Unknown, {Unknown, Unknown}},
            {F::System, 5, "USER", String, {}, {}, true},
-           {F::DateTime, 6, "TIMESTAMPADD", DateTime, {Unknown, Int32s, DateTime}, {"SQL_TSI_DAY"}, false, true},
+           {F::DateTime, 6, "TIMESTAMPADD", FieldType::DateTime, {Unknown, Int32s, FieldType::DateTime}, {"SQL_TSI_DAY"}, false, true},
            {F::Aggregate, 7, "SUM", Number, {Number}}};
     return failure;
   }
@@ -66,7 +66,7 @@ TEST_CASE_FIXTURE(OnServer, "Common SQL gets its type, its length and its fields
       {"ROUND(Amount) + ROUND(.5, 2)", Number, 8, {"Orders.Amount"}},
       {"IFNULL(Country, '')", String, 16, {"Customers.Country"}},
       {"user", String, 255, {}},
-      {"{fn TIMESTAMPADD(SQL_TSI_DAY, 1, {d '2001-01-15'})}", DateTime, 8, {}},
+      {"{fn TIMESTAMPADD(SQL_TSI_DAY, 1, {d '2001-01-15'})}", FieldType::DateTime, 8, {}},
   };
   for (auto& c : cases) {
     CAPTURE(std::string(c.text));
