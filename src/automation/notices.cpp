@@ -1,12 +1,5 @@
 // Which notice a host gets with which code.
 #include "automation/notice.h"
-#include "platform/com/safe_array.h"
-#include "report/definition/areas.h"
-#include "report/definition/change.h"
-#include "report/document/document_parts.h"
-#include "report/document/report_document.h"
-#include "report/fields/formula_field.h"
-#include "report/objects/report_object.h"
 #include "model/IArea.h"
 #include "model/IAreaChangeNotice.h"
 #include "model/IFieldDefinition.h"
@@ -44,6 +37,13 @@
 #include "model/ITextObject.h"
 #include "model/ITextObjectNotice.h"
 #include "model/ITextObjectNotice2.h"
+#include "platform/com/safe_array.h"
+#include "report/definition/areas.h"
+#include "report/definition/change.h"
+#include "report/document/document_parts.h"
+#include "report/document/report_document.h"
+#include "report/fields/formula_field.h"
+#include "report/objects/report_object.h"
 
 namespace vr {
 namespace {

@@ -25,8 +25,8 @@ enum ChangeCode : int32_t {
   ChangeObjectContent = 1004,   // ReportObjectNotice
   ChangeFormulaAdded = 1010,
   ChangeFormulaDeleted = 1011,
-  ChangeFormulaText = 1012,  // FieldTextNotice
-  ChangeFormulaName = 1013,  // FieldTextNotice
+  ChangeFormulaText = 1012,      // FieldTextNotice
+  ChangeFormulaName = 1013,      // FieldTextNotice
   ChangeParameterEdited = 1014,  // ParameterFieldNotice
   ChangeParameterAdded = 1015,
   ChangeParameterDeleted = 1016,
@@ -60,15 +60,15 @@ enum ChangeCode : int32_t {
   ChangeSQLExpressionName = 1063,  // FieldTextNotice
   ChangeGroupingOnServer = 1064,
   ChangeParameterOptions = 1065,  // ParameterFieldNotice
-  ChangeFieldUsed = 1067,    // FieldDefinitionNotice: its first use
-  ChangeFieldUnused = 1068,  // FieldDefinitionNotice: its last use went
+  ChangeFieldUsed = 1067,         // FieldDefinitionNotice: its first use
+  ChangeFieldUnused = 1068,       // FieldDefinitionNotice: its last use went
   ChangeShowAllHeaders = 1070,
   ChangeRefreshState = 1072,
   ChangeObjectName = 2000,  // RenameNotice
   ChangeObjectProperties = 2001,
   ChangeSubreportName = 2002,  // RenameNotice
-  ChangeFindResult = 2005,  // FindResultNotice
-  ChangeAlertName = 2006,  // RenameNotice, with the new name
+  ChangeFindResult = 2005,     // FindResultNotice
+  ChangeAlertName = 2006,      // RenameNotice, with the new name
   ChangeAlerts = 2007,
 };
 

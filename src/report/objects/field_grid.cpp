@@ -40,7 +40,8 @@ ErrorCode copyLook(const RDFieldObject& from, RDFieldObject& to) {
 
 }  // namespace
 
-RDFieldGrid::RDFieldGrid(Size margins, uint16_t columns) : margins(margins), columns_(std::max<uint16_t>(columns, 1)) {}
+RDFieldGrid::RDFieldGrid(Size margins, uint16_t columns)
+    : margins(margins), columns_(std::max<uint16_t>(columns, 1)) {}
 RDFieldGrid::~RDFieldGrid() = default;
 
 std::span<const std::unique_ptr<RDFieldGrid::Cell>> RDFieldGrid::rowAt(uint16_t row) const {
@@ -161,7 +162,8 @@ RDFieldGrid::Shape RDFieldGrid::shape() const {
 }
 
 ErrorCode RDFieldGrid::adopt(const Shape& stored, std::vector<std::unique_ptr<Cell>> cells) {
-  if (cells.size() > UINT16_MAX || (!cells.empty() && !stored.columns)) return QMSetError(error::notSupported);
+  if (cells.size() > UINT16_MAX || (!cells.empty() && !stored.columns))
+    return QMSetError(error::notSupported);
   margins = {stored.marginAcross, stored.marginDown};
   columns_ = std::max<uint16_t>(stored.columns, 1);
   cells_ = std::move(cells);

@@ -44,7 +44,8 @@ class RDFieldGrid : public QMObject {
   void SetColumnWidth(uint16_t column, int32_t);
   int32_t GetRowHeight(uint16_t row) const;
   void SetRowHeight(uint16_t row, int32_t);
-  void GetMaxLineHeightInRow(const RDReportObject* skipped, int32_t& height, uint16_t row) const;  // raises it
+  void GetMaxLineHeightInRow(const RDReportObject* skipped, int32_t& height,
+                             uint16_t row) const;  // raises it
   Size GetTotalWidth();
   void LayoutColumns(int32_t left);
   void LayoutRows(int32_t top);

@@ -30,7 +30,8 @@ bool isOffered(FieldType type) {
 }
 bool fits(FieldType given, FieldType wanted) {
   const bool isMoment = given == FieldType::Date || given == FieldType::Time || given == FieldType::DateTime;
-  const bool wantsMoment = wanted == FieldType::Date || wanted == FieldType::Time || wanted == FieldType::DateTime;
+  const bool wantsMoment =
+      wanted == FieldType::Date || wanted == FieldType::Time || wanted == FieldType::DateTime;
   return wanted == FieldType::Unknown || given == wanted || (IsNumericType(given) && IsNumericType(wanted)) ||
          (isMoment && wantsMoment && (given == FieldType::DateTime || wanted == FieldType::DateTime));
 }
@@ -48,7 +49,8 @@ Parsed joined(Typed a, Typed b) {
 
 class Parser {
  public:
-  Parser(std::string_view text, std::span<const DBTableInfo> tables, std::span<const DBScalarFunction> functions)
+  Parser(std::string_view text, std::span<const DBTableInfo> tables,
+         std::span<const DBScalarFunction> functions)
       : rest_(text), tables_(tables), functions_(functions) {}
 
   SQLExpressionResult whole() {
@@ -109,7 +111,8 @@ class Parser {
       if (!joins && !adds && !take("-")) break;
       const Parsed right = term();
       if (!right) return {};
-      left = joins || (adds && left->type == FieldType::String) ? joined(*left, *right) : calculated(*left, *right);
+      left = joins || (adds && left->type == FieldType::String) ? joined(*left, *right)
+                                                                : calculated(*left, *right);
     }
     --depth_;
     return left;
@@ -152,7 +155,9 @@ class Parser {
     return mayBeFunction ? call(*first, false) : std::nullopt;
   }
 
-  Parsed closedBy(std::string_view sign, Parsed inside) { return inside && take(sign) ? inside : std::nullopt; }
+  Parsed closedBy(std::string_view sign, Parsed inside) {
+    return inside && take(sign) ? inside : std::nullopt;
+  }
 
   Parsed number() {
     size_t digits = takeWhile(isDigit).size();
@@ -215,7 +220,8 @@ class Parser {
     };
     for (const DBScalarFunction* f : named) {
       if (!std::ranges::equal(arguments, f->arguments, suits)) continue;
-      if (f->result != FieldType::Unknown) return isOffered(f->result) ? Parsed(Typed{f->result, kTextOfUnknownLength}) : std::nullopt;
+      if (f->result != FieldType::Unknown)
+        return isOffered(f->result) ? Parsed(Typed{f->result, kTextOfUnknownLength}) : std::nullopt;
       // What a conversion gives depends on the server's names for its types.
       const bool plain = !arguments.empty() && f->namedValues.empty();
       return plain ? Parsed(arguments[0]) : std::nullopt;

@@ -78,9 +78,12 @@ TEST_CASE_FIXTURE(Hosted, "A host reads what was before a change") {
   ObjectSectionNotice move(object, nullptr, {1, 2, 3, 4}, false, 0);
   RenameNotice alert(formula, "Late");
   heard.clear();
-  for (auto [code, notice] : std::initializer_list<std::pair<int32_t, QMChangeData*>>{
-           {ChangeSectionHeight, &height}, {ChangeFormulaText, &text}, {ChangeObjectMoved, &move},
-           {ChangeAlertName, &alert}, {ChangeSections, nullptr}})
+  for (auto [code, notice] :
+       std::initializer_list<std::pair<int32_t, QMChangeData*>>{{ChangeSectionHeight, &height},
+                                                                {ChangeFormulaText, &text},
+                                                                {ChangeObjectMoved, &move},
+                                                                {ChangeAlertName, &alert},
+                                                                {ChangeSections, nullptr}})
     report->document().RDReportDocument::UpdateAllViews(nullptr, code, notice);
   CHECK(heard == std::vector<std::string>{"height 240 1", "text formula = «1»", "right 3", "2006", "1028"});
   CHECK(report->document().lastFormulaSyntax == FLSyntax::Basic);

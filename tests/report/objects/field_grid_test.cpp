@@ -2,8 +2,8 @@
 
 #include <doctest/doctest.h>
 
-#include "framework/draw/font_manager.h"
 #include "framework/designer_options.h"
+#include "framework/draw/font_manager.h"
 #include "support/test_report.h"
 
 using namespace vr;
@@ -13,7 +13,8 @@ namespace {
 // The cells are told apart by their widths: 1, 2, 3 ...
 struct Grid {
   TestReport report;
-  RDFieldObject owner{&report.details(), &report.field("Orders.Id"), GetNewObjectFont(*report.definition().GetFontManager(), NewObjectFontSlot::Field)};
+  RDFieldObject owner{&report.details(), &report.field("Orders.Id"),
+                      GetNewObjectFont(*report.definition().GetFontManager(), NewObjectFontSlot::Field)};
   RDFieldGrid grid{{10, 5}, 3};
 
   std::unique_ptr<RDFieldGrid::Cell> cell(int32_t width) {

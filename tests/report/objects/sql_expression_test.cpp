@@ -22,7 +22,14 @@ struct Server : TestDatabase {
            {F::Numeric, 3, "ROUND", Number, {Number, Int32s}},
            {F::System, 4, "IFNULL", Unknown, {Unknown, Unknown}},
            {F::System, 5, "USER", String, {}, {}, true},
-           {F::DateTime, 6, "TIMESTAMPADD", FieldType::DateTime, {Unknown, Int32s, FieldType::DateTime}, {"SQL_TSI_DAY"}, false, true},
+           {F::DateTime,
+            6,
+            "TIMESTAMPADD",
+            FieldType::DateTime,
+            {Unknown, Int32s, FieldType::DateTime},
+            {"SQL_TSI_DAY"},
+            false,
+            true},
            {F::Aggregate, 7, "SUM", Number, {Number}}};
     return failure;
   }
@@ -37,8 +44,9 @@ struct Server : TestDatabase {
 struct OnServer {
   TestReport report{TestReport::Empty{}};
   OnServer() {
-    DBDatabaseDefinition::SetFactory(
-        [](RDReportDocument&) -> std::unique_ptr<DBDatabaseDefinition> { return std::make_unique<Server>(); });
+    DBDatabaseDefinition::SetFactory([](RDReportDocument&) -> std::unique_ptr<DBDatabaseDefinition> {
+      return std::make_unique<Server>();
+    });
     report.document().SetReportDefinition(std::make_unique<RDReportDefinition>(&report.document()));
     must(report.definition().Initialize(nullptr, nullptr, true));
   }
@@ -80,9 +88,9 @@ TEST_CASE_FIXTURE(OnServer, "Common SQL gets its type, its length and its fields
 }
 
 TEST_CASE_FIXTURE(OnServer, "What is wrong, or unknown here, is left to the server") {
-  for (std::string text : {"Id", "Orders.Nothing", "Orders.Notes", "Orders.Photo", "Amount + Name", "(1", "1 2",
-                           "'open", "1e", "SUM(Amount)", "UCASE(Name)", "ROUND(Name)", "USER()", "1 --2",
-                           "1; DROP TABLE Orders", "CASE WHEN Shipped THEN 1 END"}) {
+  for (std::string text : {"Id", "Orders.Nothing", "Orders.Notes", "Orders.Photo", "Amount + Name", "(1",
+                           "1 2", "'open", "1e", "SUM(Amount)", "UCASE(Name)", "ROUND(Name)", "USER()",
+                           "1 --2", "1; DROP TABLE Orders", "CASE WHEN Shipped THEN 1 END"}) {
     CAPTURE(text);
     CHECK_FALSE(build(text).accepted);
     CHECK(server().asked.back() == text);
