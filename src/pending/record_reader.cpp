@@ -1,11 +1,16 @@
 // Reading records: not built until there are data sources. This reader stands at no record.
 #include "engine/datasources/record_reader.h"
 
-#include "report/definition/record_copy.h"
 #include "report/neighbours.h"
 
 namespace vr {
 
+DSRecordReader::DSRecordReader(RDReportDefinition& report) : report_(report) {}
+DSRecordReader::~DSRecordReader() = default;
+void DSRecordReader::GetPositionInfo(RecordPosition&) const {}
+ErrorCode DSRecordReader::EvaluateVariables(Ref<FLVariableValueSet>&, FLValueSetKind) {
+  return QMSetError(error::notImplemented);
+}
 ErrorCode DSRecordReader::GetValue(RDFieldDefinition&, RecordSlot, Ref<DSDataValue>& value) {
   value = nullptr;
   return QMSetError(error::notImplemented);
@@ -36,17 +41,6 @@ void* DSRecordReader::GetUserFunctionState() {
   return nullptr;
 }
 void DSRecordReader::BindDatabaseToSource() {}
-
-Ref<RecordCopy> DSRecordReader::SaveRecordCopy() {
-  return nullptr;
-}
-void DSRecordReader::RestoreRecordCopy(const RecordCopy&) {}
-int16_t DSRecordReader::GetRecordLevel() const {
-  return -1;
-}
-uint16_t DSRecordReader::GetGroupValue(uint16_t) {
-  return 0;
-}
 
 ErrorCode refreshDataSourceParameters(RDReportDocument&) {
   return 0;

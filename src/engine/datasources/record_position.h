@@ -19,8 +19,17 @@ struct GroupPath {
   }
 };
 
+class RDAreaPair;
+class RDFormattedReport;
+
+// 0 the report, 1 to n its groups from the outermost, n + 1 the details, n + 2 the page.
+uint16_t LevelOf(const RDFormattedReport&, const RDAreaPair&);
+
+enum class RecordSlot { Previous, Current, Next };
+
 struct RecordMarks {
-  uint32_t number = ~0u;  // all bits set: there is no record
+  static constexpr uint32_t kNoRecord = ~0u;
+  uint32_t number = kNoRecord;
   uint16_t startsGroup = 0, startLevel = 0, endsGroup = 0, endLevel = 0;
   bool operator==(const RecordMarks&) const = default;
 };
@@ -29,6 +38,9 @@ struct RecordMarks {
 struct RecordPosition {
   std::array<RecordMarks, 3> records;  // previous, current, next
   uint32_t recordCounter = 0, groupCounter = 0;
+
+  RecordMarks& operator[](RecordSlot slot) { return records[size_t(slot)]; }
+  const RecordMarks& operator[](RecordSlot slot) const { return records[size_t(slot)]; }
   bool operator==(const RecordPosition&) const = default;
 };
 

@@ -5,6 +5,7 @@
 //   66 { children: subreport number, place in its directory; 0; names of the alerts that were raised }
 #pragma once
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "platform/com/com_ptr.h"
@@ -16,6 +17,9 @@ namespace vr {
 class DSDataSourceManager;
 class DSReadProgressListener;
 struct IStorage;
+
+class FLVariableValueSet;
+enum class FLValueSetKind : int32_t;
 
 enum class SourceKind : uint16_t { Main = 1, DrillDown = 2 };
 
@@ -66,6 +70,49 @@ class DSDataSourceBase : public QMObjectWithDependencies {
 
   std::vector<Ref<RDReportAlert>> raisedAlerts;
 
+  // ---- For its readers. These bodies lie in engine/datasources; here it has no records.
+  struct RecordRequest {
+    class DSReadProgressListener* listener = nullptr;
+    bool filter = false;  // passes over the records that the group selection refuses
+    bool forward = true;
+    std::optional<uint32_t> limit;  // the last record that a filter may reach
+  };
+  // Sets the record's number, which a filter may have changed, or its end of data.
+  virtual ErrorCode ReadRecord(uint32_t number, class DSRecordStore&, const RecordRequest&);
+  virtual uint32_t GetRecordCount() const { return 0; }
+  virtual uint32_t GetSelectedRecordCount() const { return GetRecordCount(); }
+  virtual uint32_t MapRecordNumber(uint32_t number) const { return number; }
+  virtual DSRecordStore* GetBeforeReadingRecord() { return nullptr; }
+  virtual ErrorCode EvaluateSectionFormulas(const class RDSection&, class DSRecordReader&);
+  // For a reader at the first record; none when the report has no running totals.
+  virtual ErrorCode CreateRunningTotals(std::shared_ptr<class SharedValueArray>&);
+  virtual ErrorCode RefreshSpecialFields() { return 0; }  // at the start of each run: print date, title...
+
+  // ---- The variables of formulas
+  virtual FLVariableValueSet* GetVariableValues() { return nullptr; }
+  virtual const FLVariableValueSet* GetFinalVariableValues() const { return nullptr; }  // after all records
+  ErrorCode SetVariableValues(const FLVariableValueSet*);
+  ErrorCode RestoreVariables(DSRecordReader&, const FLVariableValueSet*);  // null: the final ones
+  ErrorCode EvaluateVariables(DSRecordReader&, Ref<FLVariableValueSet>& newSet, FLValueSetKind);
+
+  // ---- Groups. Its totaller counts paths from its base path; all others count them from the report.
+  virtual class DSTotallerBase* GetTotaller() { return nullptr; }
+  GroupPath MakePathAbsolute(GroupPath) const;
+  GroupPath MakePathRelative(GroupPath) const;
+  bool GetGroupPathOfRecord(uint16_t level, uint32_t record, GroupPath&, std::string* groupName = nullptr);
+  uint32_t GetTotalGroupCount();
+  uint32_t GetGroupCountAtLevel(uint16_t level);
+
+  // ---- Cancelling. Reading and formatting poll, and a poll lets waiting messages through now and then.
+  virtual bool CheckCancel(bool force);  // also: PollCancel
+  bool DecideCancel(bool limitReached);
+  virtual bool IsReadLimitReached(uint32_t count, bool atEnd, bool whileReading) { return false; }
+  virtual bool ReadsAllFirst() const { return true; }
+  uint32_t SetPumpInterval(uint32_t milliseconds);  // answers the one before
+  bool IsProgressDue() const;
+  bool GetAskBeforeStop() const { return askBeforeStop_; }
+  void SetAskBeforeStop(bool ask) { askBeforeStop_ = ask; }
+
   // ---- Reading, as far as the manager drives it
   virtual bool IsComplete() const = 0;  // all records, with their totals
   virtual bool IsReadingComplete() const { return IsComplete(); }
@@ -115,7 +162,7 @@ class DSDataSourceBase : public QMObjectWithDependencies {
   ErrorCode SaveLinks(QMTSLVStream&) const;  // record 66
   ErrorCode LoadLinks(QMTSLVStream&);
 
-  bool cancelled_ = false, stopRequested_ = false;
+  bool cancelled_ = false, stopRequested_ = false, askBeforeStop_ = true;
 
  private:
   void link(DSDataSourceBase&);
