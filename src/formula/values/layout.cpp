@@ -8,24 +8,12 @@
 #include "platform/base/text.h"
 #include "report/formats/font_colour.h"
 #include "report/formats/format_values.h"
+#include "report/text/characters.h"
 
 namespace vr {
 namespace {
 
 constexpr uint8_t kEastAsianCharSets[] = {128, 129, 130, 134, 136};  // Shift-JIS, Hangul, Johab, GB2312, Big5
-
-struct CharacterRange {
-  char32_t first, last;
-};
-constexpr CharacterRange kWideCharacters[] = {
-    {0x1100, 0x115F}, {0x2E80, 0x303E}, {0x3041, 0xA4CF},   {0xA960, 0xA97F},
-    {0xAC00, 0xD7A3}, {0xF900, 0xFAFF}, {0xFE10, 0xFE19},   {0xFE30, 0xFE6F},
-    {0xFF01, 0xFF60}, {0xFFE0, 0xFFE6}, {0x20000, 0x3FFFD},
-};
-
-bool isWide(char32_t c) {
-  return std::ranges::any_of(kWideCharacters, [c](CharacterRange r) { return c >= r.first && c <= r.last; });
-}
 
 bool isLineEnd(char32_t c) {
   return c == '\r' || c == '\n';
@@ -85,7 +73,7 @@ class LineBreaker {
     size_t end = at_;
     const char32_t c = nextCharacter(text_, end);
     if (isLineEnd(c)) return {c, Kind::LineEnd, end};
-    if (eastAsian_ && isWide(c)) return {c, Kind::Wide, end};
+    if (eastAsian_ && BreaksAnywhere(c)) return {c, Kind::Wide, end};
     return {QMIsTab(c) ? U' ' : c, QMIsWhiteSpace(c) ? Kind::Blank : Kind::Other, end};
   }
 

@@ -80,6 +80,7 @@ ErrorCode readArchivedFormat(QMArchive& archive, std::unique_ptr<Format>& format
 void registerObjectClasses() {
   registerArchivedClasses(kArchivedClasses);
   registerGroupClasses();
+  registerTextClasses();
 }
 
 // ---- Records

@@ -30,6 +30,7 @@ class RDFieldElement : public RDParagraphElement {
   // What is not given is copied. The copy has no owner.
   Ref<RDFieldElement> Duplicate(const RDFontColour* = nullptr, const RDFieldFormat* = nullptr) const;
   bool IsFieldElement() const override { return true; }
+  int32_t GetTextLength() const override { return kCharacters; }
 
   RDFieldDefinition* GetFieldDefinition() const { return field_.get(); }
   void SetFieldDefinition(RDFieldDefinition*);

@@ -73,7 +73,8 @@ class RDParagraph : public QMObject {
  public:
   explicit RDParagraph(RDReportObject* owner = nullptr, ParagraphFormat = {});
   RDParagraph(const RDParagraph&) = delete;
-  std::unique_ptr<RDParagraph> Share() const;  // with the same elements, and the same lines for the same room
+  // Of one without fields: it has the same runs, and the same lines for the same room.
+  std::unique_ptr<RDParagraph> Share() const;
 
   RDReportObject* GetOwner() const { return owner_; }  // a text object, or the field object of a value
   void SetOwner(RDReportObject*);                      // a text object owns the fields too

@@ -8,6 +8,10 @@
 
 namespace vr {
 
+constexpr bool isTurned(uint16_t rotation) {  // its lines run up or down the page
+  return rotation == 90 || rotation == 270;
+}
+
 struct LinesThatFit {
   uint32_t lines = 0;
   int32_t height = 0;

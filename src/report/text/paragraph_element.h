@@ -34,6 +34,7 @@ class RDParagraphElement : public QMObjectWithDependencies, public RefCounted {
   virtual bool IsFieldValueText() const { return false; }
 
   const std::string& GetText() const { return text_; }  // of a field: what the design view last showed
+  virtual int32_t GetTextLength() const;                // characters
   const RDFontColour& GetFontColour() const { return look_; }
   void SetFont(const RDFontColour&);
   void SetFont(LogicalFont*);
@@ -46,7 +47,7 @@ class RDParagraphElement : public QMObjectWithDependencies, public RefCounted {
   virtual void GetUsedFields(FieldCollector&, FieldWalk) const;  // also: NotifyFormulas
   virtual ErrorCode RebindField(RDSection& target) { return 0; }
 
-  // ---- Segments. Analyse and Measure do their work once; all that follows needs both.
+  // ---- Segments. Measure analyses too, if need be; all that follows needs it.
   virtual ErrorCode Analyse();
   void Measure();
   void ResetMeasures() { measured_ = false; }

@@ -182,13 +182,17 @@ class RDTextObject : public RDReportObject {
   ErrorCode SaveParts(QMTSLVStream&) override;
   ErrorCode LoadParts(QMTSLVStream&, RDSection*) override;
 
+  FontManager* fonts() const;
   LogicalFont* newTextFont() const;
   void startWith(std::string_view text, LogicalFont*, Color);
 
  private:
   static std::unique_ptr<RDTextObject> makeTemporary(RDSection*);  // it takes no name
-  FontManager* fonts() const;
+  void replaceParagraphs(RDParagraphArray&&);
+  void deleteField(RDFieldElement&);  // in the editor too
+  RDParagraphElement* firstElement() const;
   RDParagraphElement* elementAt(int32_t position) const;
+  const RDFontColour* lookAt(int32_t position) const;
   const ParagraphFormat& firstFormat() const;
   const RDParagraphArray& ownOr(const RDParagraphArray* formatted) const;
   uint16_t rotation() const;
@@ -198,11 +202,13 @@ class RDTextObject : public RDReportObject {
 
   void setDesignAlignment(int32_t);
   void setDesignColour(Color);
+  ErrorCode prepareUndo(std::unique_ptr<RDRichTextUndoState>&);
   ErrorCode replaceEmbeds(TextRange, const std::function<void(RDFieldElement&)>& change);
 
   ErrorCode loadEngineDocument();
-  ErrorCode loadParagraph(const RDParagraph&, bool endsText);
+  ErrorCode loadParagraph(const RDParagraph&, bool isLast);
   ErrorCode readEngineRuns(int32_t number, RDParagraph&);
+  ErrorCode takeIntoOwnReport(RDFieldElement&);
   Color backColour(Color otherwise) const;
   ErrorCode pasteThroughEngine(ErrorCode (RDRichTextDocument::*paste)(std::string_view), std::string_view);
 

@@ -1,0 +1,74 @@
+// Walks over the text between two places of a paragraph, for those who measure, draw and write its lines.
+#pragma once
+#include <algorithm>
+#include <span>
+
+#include "report/text/line_record.h"
+#include "report/text/paragraph_element.h"
+
+namespace vr {
+
+using Elements = std::span<const Ref<RDParagraphElement>>;
+
+// Indents and widths come from files: sums beyond the range stop at its ends.
+constexpr int32_t toTwips(int64_t length) {
+  return int32_t(std::clamp<int64_t>(length, INT32_MIN, INT32_MAX));
+}
+
+constexpr int64_t lineHeightOf(const FontMetrics& font) {
+  return int64_t(font.ascent) + font.descent + font.externalLeading;
+}
+
+inline TextPlace placeAt(Elements elements, uint32_t element, uint32_t boundary) {
+  return {element, boundary, elements[element]->GetBoundary(boundary).offset};
+}
+
+inline TextPlace endOfElement(Elements elements, uint32_t element) {
+  return placeAt(elements, element, elements[element]->GetLastBoundary());
+}
+
+// A part of one element.
+struct TextPiece {
+  const RDParagraphElement& element;
+  TextPlace from, to;
+
+  std::string_view text() const {
+    return std::string_view(element.GetText()).substr(from.offset, to.offset - from.offset);
+  }
+  uint32_t gaps() const {
+    return element.GetBoundary(to.boundary).gaps - element.GetBoundary(from.boundary).gaps;
+  }
+  int64_t width() const {
+    if (from.boundary == to.boundary) return element.TextWidth(from.offset, to.offset);
+    const bool carried = from.offset != offsetOf(from.boundary);
+    return (carried ? element.TextWidth(from.offset, offsetOf(from.boundary + 1)) : 0) +
+           element.SegmentWidth(from.boundary + carried, to.boundary) +
+           (to.offset != offsetOf(to.boundary) ? element.TextWidth(offsetOf(to.boundary), to.offset) : 0);
+  }
+
+ private:
+  uint32_t offsetOf(uint32_t boundary) const { return element.GetBoundary(boundary).offset; }
+};
+
+// Each element from the one place to the other, also those that have no text there.
+template <class Visit>
+void forEachPiece(Elements elements, TextPlace from, TextPlace to, Visit visit) {
+  for (uint32_t i = from.element; i <= to.element; ++i)
+    visit(TextPiece{*elements[i], i == from.element ? from : TextPlace{i},
+                    i == to.element ? to : endOfElement(elements, i)});
+}
+
+// The piece of a line, cut at its tabs: visit(run, whether a tab follows it). Before a tab a run may be
+// empty.
+template <class Visit>
+void forEachRun(Elements elements, const TextPiece& piece, Visit visit) {
+  for (TextPlace at = piece.from; at < piece.to;) {
+    const TextPlace end = placeAt(elements, at.element, piece.element.FindRunEnd(at.boundary));
+    if (end > piece.to || piece.element.GetBoundary(end.boundary).kind != SegmentKind::Tab)
+      return visit(TextPiece{piece.element, at, piece.to}, false);
+    visit(TextPiece{piece.element, at, placeAt(elements, at.element, end.boundary - 1)}, true);
+    at = end;
+  }
+}
+
+}  // namespace vr

@@ -1,0 +1,106 @@
+#include "report/text/paragraph.h"
+
+#include "report/definition/report_definition.h"
+#include "report/text/line_runs.h"
+#include "report/text/text_object.h"
+
+namespace vr {
+namespace {
+
+constexpr int32_t kDefaultTabWidth = 360;
+
+}  // namespace
+
+int32_t& ParagraphFormat::indent(Indent which) {
+  return which == Indent::FirstLine ? firstLineIndent : which == Indent::Right ? rightIndent : leftIndent;
+}
+
+void ParagraphFormat::AddTabStop(RDTabStop stop) {
+  tabStops.insert(std::ranges::lower_bound(tabStops, stop.position, {}, &RDTabStop::position), stop);
+}
+
+const RDTabStop* ParagraphFormat::FindTabStopAfter(int64_t x) const {
+  if (tabStops.empty()) return nullptr;
+  return &*std::partition_point(tabStops.begin(), tabStops.end() - 1,
+                                [x](const RDTabStop& stop) { return stop.position <= x; });
+}
+
+RDTabStop ParagraphFormat::GetNextTabStop(int64_t x, int64_t limit) const {
+  const RDTabStop* stop = FindTabStopAfter(x);
+  if (stop && stop->position > x && stop->position < limit) return *stop;
+  return {toTwips(x - x % kDefaultTabWidth + kDefaultTabWidth), TabAlignment::Default};
+}
+
+RDParagraph::RDParagraph(RDReportObject* owner, ParagraphFormat format)
+    : owner_(owner), format_(std::move(format)) {}
+
+std::unique_ptr<RDParagraph> RDParagraph::Share() const {
+  if (!lastLines_) lastLines_ = std::make_shared<LastLines>();
+  auto copy = std::make_unique<RDParagraph>(owner_, format_);
+  copy->elements_ = elements_;
+  copy->lastLines_ = lastLines_;
+  return copy;
+}
+
+void RDParagraph::SetOwner(RDReportObject* owner) {
+  owner_ = owner;
+  for (const Ref<RDParagraphElement>& element : elements_) adopt(*element);
+}
+
+void RDParagraph::adopt(RDParagraphElement& element) {
+  if (element.IsFieldElement())
+    static_cast<RDFieldElement&>(element).SetOwner(dynamic_cast<RDTextObject*>(owner_));
+}
+
+RDReportDefinition* RDParagraph::GetReportDefinition() const {
+  return owner_ ? owner_->GetReportDefinition() : nullptr;
+}
+
+FontManager* RDParagraph::GetFontManager() const {
+  RDReportDefinition* report = GetReportDefinition();
+  return report ? report->GetFontManager() : nullptr;
+}
+
+ParagraphFormat& RDParagraph::EditFormat() {
+  DiscardLines();
+  return format_;
+}
+
+// ---- Elements
+
+void RDParagraph::AddElement(Ref<RDParagraphElement> element) {
+  DiscardLines();
+  adopt(*element);
+  elements_.push_back(std::move(element));
+}
+
+void RDParagraph::RemoveFieldElement(size_t index) {
+  DiscardLines();
+  const Ref<RDParagraphElement> removed = std::move(elements_[index]);
+  elements_.erase(elements_.begin() + ptrdiff_t(index));
+  const RDFontColour& look = removed->GetFontColour();
+  if (elements_.empty()) AddElement(makeRef<RDTextElement>("", look.GetFont(), look.GetColour()));
+}
+
+std::vector<Ref<RDParagraphElement>> RDParagraph::TakeElements() {
+  DiscardLines();
+  return std::exchange(elements_, {});
+}
+
+bool RDParagraph::HasFieldElements() const {
+  return std::ranges::any_of(elements_, [](auto& element) { return element->IsFieldElement(); });
+}
+
+int32_t RDParagraph::GetTextLength() const {
+  int32_t length = 0;
+  for (const Ref<RDParagraphElement>& element : elements_) length += element->GetTextLength();
+  return length;
+}
+
+ErrorCode RDParagraph::RebindFields(RDSection& target) {
+  for (const Ref<RDParagraphElement>& element : elements_)
+    if (auto e = element->RebindField(target)) return e;
+  return 0;
+}
+
+}  // namespace vr

@@ -1,0 +1,243 @@
+// A text object and the editor's copy of its text: from the paragraphs there, back, and editing in place.
+#include "framework/draw/draw_context.h"
+#include "framework/draw/font_manager.h"
+#include "platform/window/application.h"
+#include "platform/window/window.h"
+#include "report/definition/report_definition.h"
+#include "report/definition/section.h"
+#include "report/fields/field_definition.h"
+#include "report/formats/border.h"
+#include "report/text/editor_units.h"
+#include "report/text/text_object.h"
+
+namespace vr {
+namespace {
+
+constexpr Color kWhite = rgb(255, 255, 255), kBlack = rgb(0, 0, 0);
+
+void applyLook(RDRichTextDocument& editor, const RDParagraphElement& element) {
+  editor.SetTextColor(element.GetFontColour().GetColour());
+  if (const LogicalFont* font = element.GetFontColour().GetFont())
+    editor.ApplyFontDescription(font->GetCharFormat());
+  editor.SetCharSpacing(EditorUnits::characterSpacing(element.GetCharacterSpacing()));
+}
+
+void applyFormat(RDRichTextDocument& editor, const ParagraphFormat& twips) {
+  const ParagraphFormat format = EditorUnits(editor.GetDisplayDC()).format(twips);
+  editor.SetAlignment(format.alignment);
+  for (Indent which : {Indent::FirstLine, Indent::Left, Indent::Right})
+    editor.SetIndent(which, format.indent(which));
+  editor.SetLineSpacing(format.lineSpacing, format.lineSpacingType);
+  editor.ReplaceTabs(format.tabStops);
+}
+
+}  // namespace
+
+RDPaigeManager* RDTextObject::GetPaigeManager() const {
+  RDReportDefinition* definition = GetReportDefinition();
+  return definition ? definition->GetPaigeManager() : nullptr;
+}
+
+// ---- To the editor
+
+ErrorCode RDTextObject::EnsureEngineDocument() {
+  if (engine_) return 0;
+  const ErrorCode failure = guarded([&]() -> ErrorCode {
+    if (auto e = RDRichTextDocument::Create(engine_)) return e;
+    return loadEngineDocument();
+  });
+  if (failure) engine_ = nullptr;  // half a text must not come back
+  return failure;
+}
+
+ErrorCode RDTextObject::EnsureEngineDocumentLoaded() {
+  if (auto e = EnsureEngineDocument()) return e;
+  simpleText = false;
+  return 0;
+}
+
+void RDTextObject::ReleaseEngineDocument() {
+  simpleText = !editDepth_ && (!engine_ || engine_->GetNumLines() <= 1) && IsSinglePlainRun();
+  if (simpleText) engine_ = nullptr;
+}
+
+ErrorCode RDTextObject::loadEngineDocument() {
+  engine_->UseMeasuringContext(GetPaigeManager());
+  applyLook(*engine_, RDTextElement("", newTextFont(), kBlack));
+  applyFormat(*engine_, {});
+  for (auto& paragraph : paragraphs_)
+    if (auto e = loadParagraph(*paragraph, paragraph.get() == &paragraphs_.Last())) return e;
+  SetEditArea(GetContentRect());
+  return 0;
+}
+
+ErrorCode RDTextObject::loadParagraph(const RDParagraph& paragraph, bool isLast) {
+  applyFormat(*engine_, paragraph.GetFormat());
+  bool ended = false;
+  for (auto& element : paragraph.GetElements()) {
+    ended = element->IsTextElement() && element->GetText().ends_with('\r');
+    if (element->IsFieldElement()) {
+      if (auto e = InsertFieldIntoEngine(static_cast<RDFieldElement&>(*element), engine_->GetDisplayDC()))
+        return e;
+      continue;
+    }
+    applyLook(*engine_, *element);
+    if (auto e = engine_->Insert(element->GetText())) return e;
+  }
+  return ended || isLast ? 0 : engine_->Insert("\r");
+}
+
+void RDTextObject::LinkFieldElements(RDRichTextDocument& editor, RDTextObject* owner) {
+  for (int32_t n = 1; n <= editor.GetEmbedCount(); ++n) editor.GetEmbedAt(n).element->SetOwner(owner);
+}
+
+// A subreport's field that is dropped into the main report, or the other way round.
+ErrorCode RDTextObject::takeIntoOwnReport(RDFieldElement& element) {
+  const RDFieldDefinition* field = element.GetFieldDefinition();
+  if (!field || !GetReportDefinition() || field->GetReportDefinition() == GetReportDefinition()) return 0;
+  std::string block;
+  if (auto e = element.SaveToGlobalMemory(block)) return e;
+  return element.LoadFromGlobalMemory(std::move(block), *GetSection());
+}
+
+ErrorCode RDTextObject::InsertFieldIntoEngine(RDFieldElement& field, QMDrawContext& context,
+                                              std::unique_ptr<RDRichTextUndoState>* undo, bool adjust) {
+  std::string shown;
+  if (auto e = EnsureEngineDocument()) return e;
+  if (auto e = takeIntoOwnReport(field)) return e;
+  if (auto e = field.GetDisplayText(shown)) return e;
+  LogicalFont* font = field.GetFontColour().GetFont();
+  if (!font || !context.SelectFont(font)) return QMSetError(error::systemResourcesLow);
+  Size size = context.GetOutputTextExtent(shown);
+  if (field.width) size.cx = field.width;
+  const int32_t descent = context.GetDC()->GetTextMetrics().descent;
+  context.SelectFont(nullptr);  // the display's context outlives the report's fonts
+
+  applyLook(*engine_, field);
+  const bool suspendedBefore = std::exchange(adjustmentSuspended_, adjustmentSuspended_ || adjust);
+  const ErrorCode failure = guarded([&] {
+    return engine_->InsertFieldWithUndo(field, context.TwipsSizeToDevice(size), descent, undo, MayGrow());
+  });
+  adjustmentSuspended_ = suspendedBefore;
+  if (!failure) field.SetOwner(this);
+  return failure;
+}
+
+ErrorCode RDTextObject::InsertFieldAtSelection(RDFieldElement& field, QMDrawContext& context,
+                                               std::unique_ptr<RDRichTextUndoState>* undo) {
+  if (auto e = EnsureEngineDocument()) return e;
+  TextRange selection = engine_->GetSelection();
+  engine_->SnapOutOfEmbed(selection.begin);
+  engine_->SnapOutOfEmbed(selection.end);
+  engine_->SetSelection(selection);
+  return InsertFieldIntoEngine(field, context, undo);
+}
+
+// ---- Back from it
+
+ErrorCode RDTextObject::SyncParagraphsFromEngine() {
+  if (!engine_) return 0;
+  return guarded([&]() -> ErrorCode {
+    const int32_t count = engine_->GetNumPars();
+    if (count > 1 || engine_->GetNumLines() > 1) simpleText = false;
+    const EditorUnits units(engine_->GetDisplayDC());
+    RDParagraphArray edited;
+    for (int32_t number = 1; number <= count; ++number) {
+      ParagraphFormat format;
+      if (auto e = engine_->GetParagraphFormat(number, format)) return e;
+      RDParagraph& paragraph = edited.Add(
+          std::make_unique<RDParagraph>(this, units.formatInTwips(format, paragraphs_, number - 1)));
+      if (auto e = readEngineRuns(number, paragraph)) return e;
+    }
+    replaceParagraphs(std::move(edited));
+    return 0;
+  });
+}
+
+// A field of another text, as in a copy of its selection, stays with that one.
+ErrorCode RDTextObject::readEngineRuns(int32_t number, RDParagraph& paragraph) {
+  auto [offset, end] = engine_->GetParagraphRange(number);
+  do {
+    RDRichTextDocument::Run run = engine_->ReadRun(offset, end);
+    if (run.field) {
+      const bool foreign = run.field->GetOwner() && run.field->GetOwner() != this;
+      paragraph.AddElement(foreign ? run.field->Duplicate() : Ref<RDFieldElement>(run.field));
+      continue;
+    }
+    LogicalFont* font = fonts() ? fonts()->GetFont(run.font) : nullptr;
+    if (!font) return QMSetError(error::memoryFull);
+    auto text = makeRef<RDTextElement>(std::move(run.text), font, run.colour);
+    text->SetCharacterSpacing(EditorUnits::characterSpacingInTwips(run.characterSpacing));
+    paragraph.AddElement(std::move(text));
+  } while (offset < end);
+  return 0;
+}
+
+// ---- Editing in place
+
+void RDTextObject::BeginInPlaceEdit(CWnd& window, const Rect* client) {
+  if (auto e = EnsureEngineDocumentLoaded()) return report(e);
+  engine_->SetEditMode();
+  StartHighlight(&window);
+  if (client) engine_->SetAreaBounds(*client);
+  window.SetFocus();
+  if (!editDepth_++) editModified_ = engine_->changed = false;
+  engine_->SetSelection(savedSelection_);
+  engine_->ScrollToView();
+}
+
+void RDTextObject::EndInPlaceEdit(CWnd* window) {
+  if (editDepth_) --editDepth_;
+  if (!engine_) return;
+  savedSelection_ = engine_->GetSelection();
+  engine_->SetSelection({savedSelection_.begin, savedSelection_.begin});
+  SetEditHighlight(false);
+  editModified_ = engine_->changed;
+  engine_->SetDisplayMode();
+  if (editDepth_ || (!editModified_ && engine_->GetEmbedCount() == GetFieldElementCount())) return;
+  if (window) window->InvalidateRect(engine_->GetAreaBounds());
+  report(SyncParagraphsFromEngine());
+}
+
+void RDTextObject::SetEditHighlight(bool on) {
+  editHighlight_ = on;
+  if (!engine_) return;
+  if (!on)
+    engine_->SetEngineBackColor(kWhite);
+  else if (GetSysColor(COLOR_WINDOW) != kWhite && (*GetAdornment())->backColour == kWhite)
+    engine_->SetEngineBackColor(kBlack);
+  engine_->SetHiliteStates(on);
+}
+
+void RDTextObject::StartHighlight(CWnd* device) {
+  if (engine_) engine_->SetDeviceWindow(device);
+  SetEditHighlight(true);
+}
+
+void RDTextObject::StopHighlight() {
+  SetEditHighlight(false);
+  if (engine_) engine_->SetDeviceWindow(nullptr);
+}
+
+Color RDTextObject::backColour(Color otherwise) const {
+  const Color own = (*GetAdornment())->backColour;
+  if (own != kNoColour) return own;
+  const Color behind = GetSection() ? GetSection()->GetSectionOptions()->backColor : kNoColour;
+  return behind != kNoColour ? behind : otherwise;
+}
+
+void RDTextObject::SetEngineBackColour(bool editing, bool selected) {
+  if (engine_)
+    engine_->SetPageColor(
+        backColour(editing ? GetSysColor(selected ? COLOR_WINDOW : COLOR_APPWORKSPACE) : kWhite));
+}
+
+void RDTextObject::SetEditArea(const Rect& twips) {
+  if (engine_) engine_->SetAreaBounds(engine_->GetDisplayDC().TwipsRectToDevice(twips));
+}
+
+void RDTextObject::SetEngineSelection(TextRange selection) {
+  if (engine_) engine_->SetSelection(selection);
+}
+
+}  // namespace vr
