@@ -1,0 +1,62 @@
+// The operations that turn the values of a field into one result. Numbers, also results, count hundredths.
+#pragma once
+#include <array>
+
+#include "engine/totals/arena.h"
+
+namespace vr {
+
+class DSSummary;
+class DSSummaryInfo;
+
+// One summary of one group: what it has gathered so far, or its result.
+struct SummarySlot {
+  enum State : uint8_t { Empty, Zero, Number, Count, Live, Bytes };
+  State state = Empty;
+  union {
+    double number = 0;
+    uint32_t count;
+    DSSummary* live;
+    const void* bytes;
+  };
+
+  static SummarySlot OfNumber(double number) {
+    return {number == 0 ? Zero : Number, {.number = number + 0.0}};
+  }
+  static SummarySlot OfCount(uint32_t count) { return {Count, {.count = count}}; }
+  static SummarySlot OfBytes(const void* bytes) { return {bytes ? Bytes : Empty, {.bytes = bytes}}; }
+  // Of a result, in the type of the summary field; null without one. Numbers and counts lie in the slot.
+  const void* data() const { return state == Empty ? nullptr : state == Bytes ? bytes : &number; }
+};
+
+// Lives in an arena. Its description and the arena are the same in every call.
+class DSSummary {
+ public:
+  // Neither is null; the second only where the operation has none.
+  virtual void AddValue(const DSSummaryInfo&, const void* value, const void* second, DSTotallerArena&) = 0;
+  virtual void Merge(const DSSummary& sameKind, const DSSummaryInfo&, DSTotallerArena&) = 0;
+  // It can go on afterwards. Bytes are its own, and good until it changes.
+  virtual SummarySlot GetResult(const DSSummaryInfo&) const = 0;
+  virtual void Reset(DSTotallerArena&) = 0;
+  // In place of a list of its own it reads that of a summary which gets the same values.
+  virtual void ShareListOf(const DSSummary&) {}
+
+ protected:
+  ~DSSummary() = default;
+};
+
+enum class SummaryResult : uint8_t {
+  Amount,  // currency for a currency field, else a number
+  Number,
+  Value,  // one of the values; a numeric one as an amount
+  Count,
+};
+
+struct SummaryKind {
+  bool numericOnly, secondField, sharesList;
+  SummaryResult result;
+  DSSummary* (*create)(DSTotallerArena&, const DSSummaryInfo&);  // null: it lives in the slot
+};
+extern const std::array<SummaryKind, 20> kSummaryKinds;  // by VRSummaryType
+
+}  // namespace vr

@@ -1,0 +1,78 @@
+// The summaries of one group. They are live while values arrive, and finished once they are results.
+#pragma once
+#include "engine/totals/summary_info.h"
+
+namespace vr {
+
+class DSRecordStore;
+
+// It owns nothing: its slots lie in the arena, which is the same in every call, and the list outlives it.
+// A summary field that it does not have answers error::notSupported.
+class DSSummaryArray {
+ public:
+  DSSummaryArray() = default;
+  DSSummaryArray(const DSSummaryArray&) = delete;
+  void Init(const DSSummaryInfoList&, DSTotallerArena&);
+  void CopyFrom(const DSSummaryArray&, DSTotallerArena&);  // shares nothing with it but the list
+  void TakeFrom(DSSummaryArray&);                          // of the same arena
+  void Clear() { slots_ = nullptr, finished_ = false; }
+
+  const DSSummaryInfoList* GetInfos() const { return infos_; }
+  uint16_t GetSize() const { return slots_ ? infos_->size() : 0; }
+  bool IsFinished() const { return finished_; }
+  RDSummaryFieldDefinitionBase* GetSummaryField(uint16_t index) const;
+  ErrorCode FindIndex(const RDFieldDefinition& summaryField, uint16_t& index) const;
+
+  // ---- While it is live. Values are those of DSSummaryInfo::GetValueField and GetSecondField; null adds
+  // nothing.
+  ErrorCode AddValue(uint16_t index, const void* value, const void* second, DSTotallerArena&);
+  ErrorCode AddRecord(uint16_t index, DSRecordStore&, bool firstOfGroup, DSTotallerArena&);
+  ErrorCode AddRecordForField(const RDFieldDefinition&, DSRecordStore&, bool firstOfGroup, DSTotallerArena&);
+  ErrorCode AddRecordForIndexes(DSRecordStore&, std::span<const uint16_t>, bool firstOfGroup,
+                                DSTotallerArena&);
+  void Merge(const DSSummaryArray& sameList, DSTotallerArena&);
+  void Merge(const DSSummaryArray& sameList, std::span<const uint16_t> indexes, DSTotallerArena&);
+  void MergeFromSubtotal(const DSSummaryArray& deeper, std::span<const uint16_t> indexes, DSTotallerArena&);
+  ErrorCode ResetSummary(const RDFieldDefinition&, DSTotallerArena&);
+  void Finish(DSTotallerArena&);
+
+  // ---- Finished results
+  ErrorCode ComputePercentage(const RDFieldDefinition& percentage, const void* total);
+  void SetResult(uint16_t index, const void* bytes, DSTotallerArena&);  // it is finished from then on
+  ErrorCode GetResultBytes(const RDFieldDefinition&, const void*& bytes) const;
+  const void* GetResultBytesAt(uint16_t index) const;  // null for no result; a count is never null
+  bool IsZeroResult(uint16_t index) const { return GetResult(index).state == SummarySlot::Zero; }
+
+  // ---- At any time
+  SummarySlot GetResult(uint16_t index) const;
+  Ref<DSDataValue> GetValueAt(uint16_t index) const;  // a copy; none for no result
+  ErrorCode GetValue(const RDFieldDefinition&, Ref<DSDataValue>&) const;
+  int Compare(const DSSummaryArray& sameList, const RDFieldDefinition&) const;
+
+ private:
+  DSSummary& liveSummary(uint16_t index, DSTotallerArena&);
+  void mergeSlot(uint16_t index, const SummarySlot&, DSTotallerArena&);
+
+  const DSSummaryInfoList* infos_ = nullptr;
+  SummarySlot* slots_ = nullptr;
+  bool finished_ = false;
+};
+
+// Summaries outside a totaller, with all that they need: running totals, or the totals that a drill-down is
+// given. A copy has the same values, live or finished, and goes its own way.
+class OwnedSummaries {
+ public:
+  explicit OwnedSummaries(const DSSummaryInfoList& infos) : infos_(&infos) { array.Init(infos, arena); }
+  explicit OwnedSummaries(const DSSummaryArray& from) : infos_(from.GetInfos()) {
+    array.CopyFrom(from, arena);
+  }
+  OwnedSummaries(const OwnedSummaries& other) : OwnedSummaries(other.array) {}
+
+  DSTotallerArena arena{128};
+  DSSummaryArray array;
+
+ private:
+  Ref<const DSSummaryInfoList> infos_;
+};
+
+}  // namespace vr
