@@ -1,7 +1,6 @@
 #include "framework/file_finder.h"
 
 #include <algorithm>
-#include <ranges>
 
 #include "framework/error.h"
 #include "platform/system/file.h"
@@ -13,8 +12,10 @@ namespace vr {
 void QMFileFinder::Start(std::string_view pattern, std::string_view folders, bool addStandardFolders) {
   *this = {};
   pattern_ = pattern;
-  for (auto folder : std::views::split(folders, ';'))
-    if (!folder.empty()) folders_.emplace_back(folder.begin(), folder.end());
+  for (size_t start = 0, end; start < folders.size(); start = end + 1) {
+    end = std::min(folders.find(';', start), folders.size());
+    if (end > start) folders_.emplace_back(folders.substr(start, end - start));
+  }
   if (addStandardFolders)
     for (std::string& folder : libraryFolders()) folders_.push_back(std::move(folder));
   std::ranges::reverse(folders_);

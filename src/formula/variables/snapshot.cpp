@@ -1,7 +1,6 @@
 #include "formula/variables/snapshot.h"
 
 #include <algorithm>
-#include <ranges>
 
 namespace vr {
 namespace {
@@ -170,7 +169,8 @@ void FLVariableSnapshotList::ResolvePageCounts() {
   if (!IsLastPageKnown() || std::exchange(pagesResolved_, true)) return;
   RunLength ofReport;
   std::map<const RDReportObject*, RunLength> ofSubreports;
-  for (const auto& page : snapshots_ | std::views::reverse) {
+  for (size_t i = snapshots_.size(); i--;) {
+    const auto& page = snapshots_[i];
     ofReport.tell(*page);
     for (const auto& entry : page->GetSubreports())
       if (FLVariableSnapshot* subreportPage = pageStateOf(entry.get()))

@@ -1,7 +1,5 @@
 #include "report/definition/bands.h"
 
-#include <ranges>
-
 #include "report/definition/areas.h"
 #include "report/definition/rulers.h"
 #include "text_ids.h"
@@ -59,7 +57,8 @@ std::vector<RDSection*> SectionsInPrintOrder(std::span<RDAreaPair* const> pairs)
   };
   using enum AreaKind;
   for (AreaKind kind : {Report, Page, Group, Detail}) append(pairs, kind, true);
-  for (AreaKind kind : {Group, Report, Page}) append(pairs | std::views::reverse, kind, false);
+  const std::vector<RDAreaPair*> outwards(pairs.rbegin(), pairs.rend());
+  for (AreaKind kind : {Group, Report, Page}) append(outwards, kind, false);
   return sections;
 }
 
