@@ -9,6 +9,8 @@
 #include "report/fields/summary_field.h"
 #include "report/fields/used_fields.h"
 #include "report/objects/subreport_object.h"
+#include "report/saved/data_store.h"
+#include "report/saved/stream_registry.h"
 #include "report/sources/data_source_manager.h"
 
 namespace vr {
@@ -16,6 +18,18 @@ namespace vr {
 RDFormattedReport::RDFormattedReport(RDReportDefinition& definition) : definition_(definition) {}
 
 RDFormattedReport::~RDFormattedReport() = default;
+
+TempStorageCache* RDFormattedReport::GetSpillFilePool() {
+  RDReportDocument* document = definition_.GetDocument();
+  if (!stores_ && document) stores_ = makeRef<TempStorageCache>(document->GetSpillStorage());
+  return stores_.get();
+}
+
+NamedStreamRegistry* RDFormattedReport::GetStreamTable() {
+  RDReportDocument* document = definition_.GetDocument();
+  if (!streams_ && document) streams_ = makeRef<NamedStreamRegistry>(*document);
+  return streams_.get();
+}
 
 // ---- Building it
 

@@ -5,7 +5,9 @@
 namespace vr {
 
 class DSFieldManagerInterface;
+class NamedStreamRegistry;
 class RDSummaryFieldDefinition;
+class TempStorageCache;
 
 class RDFormattedReport : public QMObject, public RefCounted {
  public:
@@ -50,6 +52,10 @@ class RDFormattedReport : public QMObject, public RefCounted {
   bool NeedsRunningTotalsOrAlerts() const;
   bool HasPercentageSummary() const;  // also: HasSummaryKind19
 
+  // What its data sources share, made on first use; null without a document.
+  TempStorageCache* GetSpillFilePool();
+  NamedStreamRegistry* GetStreamTable();
+
  private:
   FieldWalk walk() const { return {.throughSummaries = range_.withSummaries, .formatFormulas = true}; }
   void useField(RDFieldDefinition*);
@@ -70,6 +76,8 @@ class RDFormattedReport : public QMObject, public RefCounted {
   std::vector<RDReportObject*> crossTabs_, olapGrids_;
   std::vector<RDSortField*> recordSorts_, groupSorts_;
   FormulaReference recordSelection_;
+  Ref<TempStorageCache> stores_;
+  Ref<NamedStreamRegistry> streams_;
 };
 
 }  // namespace vr

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "engine/spill_storage.h"
 #include "framework/module_app.h"
 #include "framework/options_store.h"
 #include "framework/summary_info.h"
@@ -99,6 +100,13 @@ void RDReportDocument::releaseParts() {
   while (GetSubreportCount() && CloseSubdocument(*GetSubdocuments().back())) continue;
   SetReportDefinition(nullptr);
   formulaInterface_ = nullptr;
+  spillStorage_ = nullptr;
+}
+
+SpillStorage* RDReportDocument::GetSpillStorage() {
+  RDReportDocument& main = GetMainReport();
+  if (!main.spillStorage_) main.spillStorage_ = std::make_unique<SpillStorage>(main);
+  return main.spillStorage_.get();
 }
 
 void RDReportDocument::DiscardContents() {

@@ -166,6 +166,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   ComPtr<IDispatch> formattingInfo_;
 
   std::string reportName_;
+  std::unique_ptr<SpillStorage> spillStorage_;  // of the main report
   std::unique_ptr<RDReportDefinition> definition_;
   std::unique_ptr<RDReportFormulaInterface> formulaInterface_;
   std::unique_ptr<DSDataSourceManager> sources_;

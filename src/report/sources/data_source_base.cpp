@@ -1,6 +1,7 @@
 #include "report/sources/data_source_base.h"
 
 #include "framework/record_form.h"
+#include "platform/storage/storage.h"
 #include "report/definition/formatted_report.h"
 #include "report/definition/report_alert.h"
 #include "report/document/report_document.h"

@@ -8,15 +8,23 @@
 #include <optional>
 #include <vector>
 
+#include "engine/value_order.h"
 #include "platform/com/com_ptr.h"
+#include "report/saved/record_layout.h"
 #include "report/sources/analysis.h"
 #include "report/sources/parameters.h"
 
 namespace vr {
 
 class DSDataSourceManager;
+class DSDataValue;
 class DSReadProgressListener;
+class DSRecordStore;
+class NamedStreamRegistry;
+class SRSavedRecords;
+class TempStorageCache;
 struct IStorage;
+struct SortField;
 
 class FLVariableValueSet;
 enum class FLValueSetKind : int32_t;
@@ -133,6 +141,28 @@ class DSDataSourceBase : public QMObjectWithDependencies {
   virtual ErrorCode QueryGroupByPath(const GroupPath&, GroupPlace&);
   virtual void PositionOn(const GroupPlace&) {}  // of a drill-down
 
+  // ---- For its saved records. A value is its bytes, or null.
+  virtual SRSavedRecords* GetSavedRecords(bool load) { return nullptr; }
+  virtual const RecordLayout& layout(RecordKind) const;  // of Record and of Formula; here without fields
+  virtual ErrorCode compare(const SortField&, const void* a, const void* b, int& order);
+  virtual uint64_t sortKey(const SortField&, const void* value) const;  // a lower key compares as lower
+  bool ConvertsNullToDefault() const;
+
+  // ---- For its record objects. Here both answer error::notSupported.
+  virtual ErrorCode DescribeValue(const RDFieldDefinition&, ValueDescription&);
+  virtual ErrorCode ComputeValue(RDFieldDefinition&, DSRecordStore&, Ref<DSDataValue>&);
+
+  // ---- Stores and streams, which are those of its formatted report
+  virtual TempStorageCache* GetSharedStorages();
+  virtual NamedStreamRegistry* GetStreamTable();
+  // Where its streams lie. That is the document's storage, except while a save writes another one.
+  IStorage* GetDocumentInterface() const { return storage_.get(); }
+  virtual void SetStorage(IStorage*);  // closes the streams of the old one. Also: SetDocumentInterface
+  bool IsSavedInPlace() const;
+  // The id to write under: the current one where that can stay, else a new one with a use.
+  ErrorCode ReserveStream(uint32_t currentId, std::string_view name, uint32_t& id);
+  ErrorCode ReleaseStream(uint32_t& id, std::string_view name);
+
   // ---- Saved data
   virtual bool HasSavedData() const = 0;  // also: IsSavedDataReady
   virtual void DiscardSavedData() = 0;
@@ -145,7 +175,6 @@ class DSDataSourceBase : public QMObjectWithDependencies {
   virtual ErrorCode FlushSavedData() { return 0; }       // after a save
   virtual void MarkSavedDataForRemoval() {}              // a copy is saved without them
   virtual void ForgetSavedDataStreams() {}               // the report has moved, and they were left behind
-  virtual void SetStorage(IStorage*) {}                  // where its streams are from now on
   // A data source that has a stretch of record numbers, which a save may move.
   struct RecordNumbers {
     uint32_t first = 0, count = 0;
@@ -172,6 +201,7 @@ class DSDataSourceBase : public QMObjectWithDependencies {
   Ref<RDFormattedReport> report_;
   Ref<DSDataSourceAnalysis> analysis_;
   std::unique_ptr<DSDataSourceParameters> parameters_;
+  ComPtr<IStorage> storage_;
   uint32_t uses_ = 0;
   uint16_t runNumber_ = 0, addedInRun_ = 0;
   std::vector<DSDataSourceBase*> children_;

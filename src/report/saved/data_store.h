@@ -1,0 +1,62 @@
+// Temporary files that several record sets fill side by side, from several threads.
+#pragma once
+#include <memory>
+#include <mutex>
+
+#include "framework/error.h"
+#include "framework/object.h"
+#include "framework/ref.h"
+#include "report/saved/kinds.h"
+
+namespace vr {
+
+class QMFileBase;
+class RDReportDocument;
+class SpillStorage;
+
+// It has no position. Once its file is given back, all that is asked of it fails.
+class DataStore {
+ public:
+  explicit DataStore(QMFileBase& file) : file_(&file) {}
+  ErrorCode readAt(uint64_t offset, std::span<std::byte>) const;  // all, or error::endOfFile
+  ErrorCode append(std::span<const std::byte>, uint64_t& offset);
+  ErrorCode writeAt(uint64_t offset, std::span<const std::byte>);
+  uint64_t size() const;
+  QMFileBase* file() const { return file_; }  // for those who share it with nobody who appends
+
+ private:
+  friend class TempStorageCache;
+  ErrorCode write(uint64_t offset, std::span<const std::byte>);
+  QMFileBase* detach();
+
+  mutable std::mutex mutex_;
+  QMFileBase* file_;
+  uint64_t size_ = 0;
+};
+
+// The stores of one formatted report, by kind and id. Make it with makeRef. Also: SpillFilePool.
+class TempStorageCache : public QMObject, public RefCounted {
+ public:
+  explicit TempStorageCache(SpillStorage* spill) : spill_(spill) {}
+  ~TempStorageCache() override;
+
+  // Counts a use; null when no file can be had. `position` is where the file ends now.
+  std::shared_ptr<DataStore> Acquire(StoreKind, uint64_t& position, uint16_t id = 0);
+  bool Release(const DataStore&, bool destroy);  // false: it is none of these
+  using RefCounted::Release;
+  RDReportDocument* GetDocument() const;
+  bool IsDocumentClosing() const;
+  bool RekeyEntries();  // the stores of records stay with their users; whoever comes next gets new ones
+
+ private:
+  struct Entry {
+    std::shared_ptr<DataStore> store;
+    StoreKind kind;
+    uint16_t id;
+    uint32_t uses;
+  };
+  SpillStorage* spill_;
+  std::vector<Entry> entries_;
+};
+
+}  // namespace vr

@@ -1,0 +1,53 @@
+// Writes the full pages of one record set on a thread of its own, so that reading the database goes on
+// meanwhile. All calls come from the thread that owns the set, and only that thread changes a page.
+#pragma once
+#include <atomic>
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+#include <thread>
+
+#include "report/saved/record_page.h"
+
+namespace vr {
+
+class RecordArray;
+
+class PageWriter {
+ public:
+  static constexpr size_t kFreePages = 2, kPendingBudget = 0x100000;  // beyond both, SubmitPage waits
+  static constexpr size_t kUnwrittenBudget = 16 << 20;  // of pages that stay in memory after a failure
+
+  ~PageWriter() { StopWriter(); }
+  void SubmitPage(RecordArray&, RecordIndexPage&);  // the array has its store
+  // Frees what is written. Fails when too much could not be written, and cannot be now.
+  ErrorCode FinishWrittenPages() {
+    return attention_.load(std::memory_order_relaxed) ? finish() : ErrorCode();
+  }
+  ErrorCode WaitForWriter();  // until nothing is pending; then the same. The thread ends.
+  void StopWriter();          // forgets all pages; those that are not finished stay in memory
+
+ private:
+  struct Item {
+    RecordArray* array;
+    RecordIndexPage* page;
+    RecordIndexPage::Written written = {};
+    bool failed = false;
+  };
+  bool start();
+  void work();
+  void join();
+  ErrorCode finish();
+
+  std::thread worker_;
+  std::mutex mutex_;
+  std::condition_variable changed_;
+  std::deque<Item> pending_;  // the first is being written
+  std::vector<Item> done_;
+  size_t pendingBytes_ = 0;
+  bool stopping_ = false;
+  std::atomic<bool> attention_ = false;  // there is something to finish
+  std::vector<Item> unwritten_;          // the owner's alone
+};
+
+}  // namespace vr

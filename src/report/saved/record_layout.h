@@ -1,0 +1,73 @@
+// Where the values lie in a record.
+//
+//   presence bits   bit b is in byte b / 8, the lowest first; clear: the value is null
+//   values          each at its offset, as engine/field_type.h says; a text up to its 0
+//   sequence        4 bytes at the end: the record's number in the order of reading
+#pragma once
+#include "engine/field_type.h"
+#include "report/saved/kinds.h"
+
+namespace vr {
+
+struct FieldPlace {
+  uint16_t offset = 0, presenceBit = 0, length = 0;  // a text's length counts bytes, with the 0
+  FieldType type = FieldType::Unknown;
+  bool inFormulaRecord = false;
+
+  bool fits(size_t recordLength) const {
+    const size_t needed = FixedSizeOf(type) > length ? FixedSizeOf(type) : length;
+    return offset < recordLength && offset + needed <= recordLength && presenceBit / 8u < recordLength;
+  }
+  bool isPresent(const std::byte* record) const {
+    return uint8_t(record[presenceBit / 8]) >> presenceBit % 8 & 1;
+  }
+  void setPresent(std::byte* record, bool present) const {
+    const std::byte bit{uint8_t(1 << presenceBit % 8)};
+    record[presenceBit / 8] = present ? record[presenceBit / 8] | bit : record[presenceBit / 8] & ~bit;
+  }
+  bool operator==(const FieldPlace&) const = default;
+};
+
+// Of database records, or of formula records. Pages cut its strings to their longest value.
+struct RecordLayout {
+  std::vector<FieldPlace> fields;
+};
+
+// What a report that converts null values takes for one; null for memos and blobs.
+const void* defaultValueOf(FieldType);
+
+inline uint32_t sequenceNumberOf(std::span<const std::byte> record) {
+  return record.size() < sizeof(uint32_t) ? 0 : valueAs<uint32_t>(record.last(sizeof(uint32_t)).data());
+}
+
+// Where a record object finds the value of a field.
+struct ValueDescription {
+  enum class Origin : uint8_t {
+    Record,    // at `place`
+    Memo,      // in the record's list of memos, at `memoIndex`
+    Computed,  // by the data source, or stored by a reader: summaries, group names, what printing evaluates
+  };
+  static constexpr uint16_t kNoLevel = 0xFFFF;
+
+  Origin origin = Origin::Record;
+  uint16_t index = 0;  // no two fields of one record object have the same; keep them small
+  FieldPlace place;
+  uint16_t memoIndex = 0;
+  uint16_t level = kNoLevel;  // a computed value that holds for all records of a group of this level
+};
+
+// How the analysis of a report has numbered its values. Also: DSFieldPairTable.
+struct DSValueLayout {
+  struct Range {
+    int32_t start = -1, count = 0;
+  };
+  explicit DSValueLayout(uint16_t groups = 0) : levels(groups + 1u) {}
+  void Reset(uint16_t groups) { *this = DSValueLayout(groups); }
+
+  std::vector<Range> levels;  // the summaries of each
+  uint16_t beforeReading = 0, whileReading = 0, whilePrinting = 0, unsaved = 0;
+  uint16_t formulas = 0, formulasOnDemand = 0;
+  uint32_t nextOffset = 0;
+};
+
+}  // namespace vr

@@ -1,0 +1,157 @@
+// The records of one run, kept so that the report can be formatted again without the database. There are
+// three orders: that of reading, in which the memos lie; that of the pages, each of which is sorted by itself
+// (the natural order); and the sorted order of all, which a view merges, or an old report's index tells.
+// saved_records_file.cpp has the stored form.
+//
+// All but its last release need its data source.
+#pragma once
+#include "report/saved/page_writer.h"
+#include "report/saved/record_array.h"
+#include "report/saved/record_kind_map.h"
+#include "report/saved/record_order.h"
+#include "report/saved/stored_piece.h"
+
+namespace vr {
+
+class DSRecordStore;
+class FieldSink;
+class MemoValueSet;
+
+struct SavedRecordsShape {
+  uint16_t recordLength = 0, formulaLength = 0;
+  uint16_t memoFields = 0, secondMemoFields = 0;
+  bool unsorted = true;
+};
+
+class SRSavedRecords : public QMObject, public RefCounted {
+ public:
+  static constexpr uint32_t kRecordsPerPage = 1000, kPageByteBudget = 0x80000;
+  static constexpr size_t kReadAhead = 40
+                                       << 20;  // shared by all pages, since a merge reads them side by side
+  enum Part : uint8_t { Record = 1, Formulas = 2, Memos = 4, AllParts = 7 };
+
+  explicit SRSavedRecords(DSDataSourceBase&, const SavedRecordsShape& = {});  // without a shape: to be read
+  ~SRSavedRecords() override;
+
+  const SavedRecordsShape& GetShape() const { return shape_; }
+  uint32_t GetRecordCount() const { return recordCount_; }
+  bool IsFinished() const { return finished_; }
+  bool IsUnsorted() const { return shape_.unsorted; }
+  void SetUnsorted(bool);
+  void SetSortFields(SortFieldList, bool propagate);  // propagate: it is unsorted exactly without fields
+  const SortFieldList& GetSortFields() const { return order_.GetFields(); }
+  void SetMemosEnabled(bool on) { memosEnabled_ = on; }
+  RecordKindMap& GetKindMap() { return kinds_; }  // as long as the set lives
+
+  // ---- Filling. The caller puts the count of the records before it into each, as its sequence number.
+  ErrorCode AppendRecord(DSRecordStore&);
+  ErrorCode FinishReading();
+  ErrorCode ResetSavedRecords(const SavedRecordsShape&);
+  // For formulas that are evaluated again: one for each record, in natural order.
+  ErrorCode ResetFormulaRecords(uint16_t formulaLength, uint16_t secondMemoFields = 0);
+  ErrorCode AppendFormulaRecord(const DSRecordStore&);
+  ErrorCode FinishFormulaRecords();
+
+  // ---- Pages, with the one that is being filled. A set from a file has them once it is loaded.
+  uint16_t GetPageCount() const;
+  uint32_t GetPageRecordCount(uint16_t page) const;
+  uint32_t GetLargestPage() const;
+  bool HasIrregularPages() const;
+  // The slots by the sort fields; empty when they are in order. Then as ArrangePage.
+  ErrorCode SortPage(uint16_t page, SlotOrder&);
+  ErrorCode ArrangePage(uint16_t page,
+                        const SlotOrder&);  // makes reading in this order fast; no slot changes
+
+  // ---- Reading. In sorted order, more than one page needs an index.
+  ErrorCode MapRecordNumber(uint32_t number, bool naturalOrder, PageSlot&);
+  // Behind the last record of a finished set it sets endOfData.
+  ErrorCode ReadRecord(uint32_t number, DSRecordStore&, int parts = AllParts, bool naturalOrder = false);
+  ErrorCode ReadRecordAt(PageSlot, DSRecordStore&, int parts = AllParts);
+  ErrorCode ReadRecordPair(PageSlot, std::span<std::byte> record, std::span<std::byte> formulas);  // or empty
+  ErrorCode ReadMemoValues(DSRecordStore&);  // by its sequence number
+  ErrorCode ReadMemoValues(DSRecordStore&, uint32_t sequenceNumber);
+  uint64_t GetSortKey(const RecordPair& pair) const { return order_.GetKey(pair); }
+  ErrorCode CompareRecords(const RecordPair& a, const RecordPair& b, int& order) const {
+    return order_.Compare(a, b, order);
+  }
+
+  // ---- The sort index of an old report
+  bool HasIndex() const { return hasIndex_; }
+  ErrorCode ReadIndexEntry(uint32_t position, PageSlot&);
+  void DropIndex();
+
+  // ---- Memory
+  uint64_t GetBytesInMemory() const;
+  void ReleaseCaches();
+  void ReleaseStores();  // it cannot be read any more
+  ErrorCode FlushArrays();
+
+  // ---- The file
+  ErrorCode SaveTSLV(QMTSLVStream&) override;  // within a save of the document
+  ErrorCode Save(QMTSLVStream&, SaveScope&, DSReadProgressListener* = nullptr);
+  ErrorCode LoadTSLV(QMTSLVStream&);           // the records stay in their streams
+  ErrorCode SerializeEx(QMArchive&) override;  // the same from the older form; only reads
+  static ErrorCode LoadFromArchive(QMArchive&, DSDataSourceBase&, Ref<SRSavedRecords>& inOut);
+  uint16_t GetVersion() const { return version_; }
+  bool IsLoaded() const { return loaded_; }
+  ErrorCode Load(DSReadProgressListener* = nullptr);  // whatever needs the records calls it
+  bool NeedsFormulaRecords() const;                   // once it is loaded: they must be evaluated again
+  ErrorCode LoadAllPages();                           // afterwards it needs its streams no more
+  ErrorCode ReleaseStreams(bool loadFirst);
+
+ private:
+  static constexpr uint16_t kNewVersion = 0x600;
+  struct SavedPieces;
+
+  void buildArrays();
+  void buildFormulaArrays();
+  std::unique_ptr<SavedRecordArray> makeArray(RecordKind, uint16_t width);
+  void deleteArrays();
+  SavedRecordArray* pagedArray() const { return records_ ? records_.get() : formulas_.get(); }
+  ErrorCode sortCurrentPage();
+  ErrorCode closeCurrentPages();
+  ErrorCode readyToRead() { return loaded_ && currentPageSorted_ ? ErrorCode() : prepareReading(); }
+  ErrorCode prepareReading();
+
+  ErrorCode transferCounts(FieldSink&);
+  ErrorCode writePlaces(QMTSLVStream&, const SavedPieces&);
+  ErrorCode readPlaces(QMTSLVStream&);
+  ErrorCode readBlockLists(QMTSLVStream&);
+  ErrorCode attachPieces();
+  ErrorCode loadArrays(DSReadProgressListener*);
+  ErrorCode loadRecords();
+  ErrorCode loadMemos();
+  void loadIndex();
+  ErrorCode saveRecords(SaveScope&, Layout, SavedPieces&);
+  ErrorCode saveArray(SaveScope&, Layout, StoredPiece&, RecordKind, PiecePlace&);
+
+  DSDataSourceBase& source_;
+  SavedRecordsShape shape_;
+  uint32_t recordCount_ = 0;
+  bool finished_ = false, memosEnabled_ = true, hasIndex_ = false;
+  bool loaded_ = true, currentPageSorted_ = true;
+  uint16_t version_ = kNewVersion;
+  struct Carried {  // read from a file, and written again
+    int16_t reservedA = 0, reservedB = 0;
+    uint16_t reservedC = 0;
+    bool irregularPages = false;  // until the pages are there to tell
+    uint32_t memoBases[2] = {};
+    uint32_t unusedStream = 0;
+    uint16_t memoBlocks = 0;  // the last blocks among those of the records
+  } carried_;
+
+  RecordOrder order_;
+  StoredPiece recordPiece_, memoPiece_, formulaPiece_, indexPiece_;
+  RecordKindMap kinds_;
+  std::unique_ptr<SavedRecordArray> records_, formulas_;
+  std::unique_ptr<IndexArray> index_;
+  std::unique_ptr<MemoValueSet> memos_, secondMemos_;
+  PageWriter writer_;                      // ends before the arrays
+  std::shared_ptr<SRSavedRecords*> self_;  // a save that ends later finds it by this
+};
+
+inline Ref<SRSavedRecords> CreateSavedRecords(const SavedRecordsShape& shape, DSDataSourceBase& source) {
+  return makeRef<SRSavedRecords>(source, shape);
+}
+
+}  // namespace vr

@@ -1,0 +1,61 @@
+// One owner's part of a stream of saved data: a single zlib stream (Layout::Whole), or one for each page
+// (Layout::Blocked). A save changes nothing here until the document lives in what was written.
+//
+//   loading   read `where` and `blocks` from the owner's record, then attach()
+//   saving    keep(), write() or drop(); put what they leave in `saved` into the owner's record
+#pragma once
+#include <functional>
+
+#include "framework/compression.h"
+#include "report/saved/kinds.h"
+#include "report/saved/stream_descriptor.h"
+#include "report/saved/stream_registry.h"
+
+namespace vr {
+
+class DSDataSourceBase;
+class RecordCompressor;
+class SaveScope;
+
+struct PiecePlace {
+  StreamDescriptor where;
+  std::vector<BlockRecord> blocks;
+  bool isPrivate = false;  // of old reports: the whole stream, which may be imploded
+  uint32_t records = 0;    // how many it holds, for the owner to see whether more have come; not stored
+};
+
+class StoredPiece : public PiecePlace {
+ public:
+  StoredPiece(DSDataSourceBase&, std::string name);  // without a stream; its format is Layout::Blocked
+  StoredPiece(const StoredPiece&) = delete;
+  ~StoredPiece() { release(); }
+
+  bool exists() const { return where.id != 0; }
+  ErrorCode attach();  // counts a use of the stream. Blocks that lie outside the piece are damage.
+  void release();      // it is in no stream any more, whatever becomes of a save that has not ended
+
+  // Inflated. error::savedDataStreamNotOpened when there is no such stream.
+  ErrorCode readWhole(const ByteSink&) const;
+  ErrorCode readBlock(size_t index, const ByteSink&) const;
+
+  // ---- Saving. Failures answer error::savedDataTransferFailed.
+  bool canKeep(Layout layout, uint32_t recordCount) const {
+    return exists() && !isPrivate && where.format == layout && records == recordCount;
+  }
+  ErrorCode keep(SaveScope&, PiecePlace& saved);  // it stays in place, or its bytes are copied
+  // Afresh. Meanwhile it can still be read; once the save is adopted, the old blocks are gone.
+  ErrorCode write(SaveScope&, Layout, uint32_t recordCount,
+                  const std::function<ErrorCode(RecordCompressor&)>& contents, PiecePlace& saved);
+  void drop(SaveScope&, Layout, PiecePlace& saved);  // the new file goes without it
+
+ private:
+  ErrorCode openToRead(QMFileBase*&) const;
+  ErrorCode fillNewStream(SaveScope&, PiecePlace& saved, const std::function<ErrorCode(QMFileBase&)>& fill);
+  void replaceOnAdopt(SaveScope&, const PiecePlace&);
+
+  DSDataSourceBase& source_;
+  Ref<NamedStreamRegistry> counted_;    // where its use is counted
+  std::shared_ptr<StoredPiece*> self_;  // a save that ends later finds it by this
+};
+
+}  // namespace vr

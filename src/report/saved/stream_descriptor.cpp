@@ -1,0 +1,75 @@
+#include "report/saved/stream_descriptor.h"
+
+#include "formula/values/format.h"
+#include "framework/date.h"
+#include "framework/message.h"
+#include "report/formats/default_formats.h"
+#include "report/sources/source_records.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+constexpr Step<StreamDescriptor> kDescriptorSteps[] = {
+    field<&StreamDescriptor::id>(As::DWord),     field<&StreamDescriptor::name>(As::Text),
+    field<&StreamDescriptor::format>(As::Word),  field<&StreamDescriptor::start>(As::DWord),
+    field<&StreamDescriptor::length>(As::DWord),
+};
+constexpr RecordForm<StreamDescriptor> kDescriptorForm{115, 0x701, 1, kDescriptorSteps};
+
+constexpr Step<BlockRecord> kBlockSteps[] = {
+    field<&BlockRecord::count>(As::DWord),
+    field<&BlockRecord::storedWidth>(As::DWord),
+    field<&BlockRecord::offset>(As::DWord),
+    field<&BlockRecord::length>(As::DWord),
+    valueList<&BlockRecord::plan, As::DWord>(As::Word),
+};
+constexpr RecordForm<BlockRecord> kBlockForm{109, 0x800, 4, kBlockSteps};
+
+std::string plainText(FieldType type, int32_t value, const RDFieldFormatInstance& format) {
+  FLValueFormat shown;
+  return FLValue::FormatPlain(shown, type, &value, format) ? std::string() : shown.Text;
+}
+
+}  // namespace
+
+ErrorCode StreamDescriptor::SaveTSLV(QMTSLVStream& stream) const {
+  return writeRecord(stream, const_cast<StreamDescriptor&>(*this), kDescriptorForm);
+}
+
+ErrorCode StreamDescriptor::ReadTSLV(QMTSLVStream& stream) {
+  return readRecord(stream, *this, kDescriptorForm, kEndOfSavedRecords);
+}
+
+ErrorCode BlockRecord::SaveTSLV(QMTSLVStream& stream) const {
+  return writeRecord(stream, const_cast<BlockRecord&>(*this), kBlockForm);
+}
+
+ErrorCode BlockRecord::ReadTSLV(QMTSLVStream& stream) {
+  uint16_t tag, version;
+  uint32_t size;
+  if (auto e = stream.ReadRecordHeader(tag, version, size)) return e;
+  if (tag != kBlockForm.tag || version > kBlockForm.version) return QMSetError(error::memoryFull);
+  FieldSink sink(stream, false);
+  if (auto e = TransferFields(sink, *this, kBlockForm.steps)) return e;
+  return stream.EndReadRecord();
+}
+
+ErrorCode damagedSavedData() {
+  return QMSetError(error::recordPagesNotLoaded);
+}
+
+void FormatSavedDataTime(int32_t date, int32_t time, std::string& text) {
+  RDFieldFormatInstance format = defaultFormatFor(FieldType::Time);
+  RDTimeFieldFormatInstance withoutSeconds = *format.time;
+  withoutSeconds.hourType = vrNumericHourNoLeadingZero;
+  withoutSeconds.secondType = vrNumericNoSecond;
+  withoutSeconds.minuteSecondSeparator.clear();
+  format.time = std::make_shared<RDTimeFieldFormatInstance>(std::move(withoutSeconds));
+
+  text = date == QMGetToday() ? resourceText(textId::today)
+                              : plainText(FieldType::Date, date, defaultFormatFor(FieldType::Date));
+  text += "  " + plainText(FieldType::Time, time, format);
+}
+
+}  // namespace vr
