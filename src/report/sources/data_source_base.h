@@ -34,6 +34,7 @@ enum class SourceKind : uint16_t { Main = 1, DrillDown = 2 };
 // Where a group lies in the records of a data source.
 struct GroupPlace {
   uint32_t firstRecord = 0, recordCount = 0, number = 0;
+  uint16_t hierarchyDepth = 0;
 };
 
 class DSDataSourceBase : public QMObjectWithDependencies {
@@ -94,6 +95,9 @@ class DSDataSourceBase : public QMObjectWithDependencies {
   virtual ErrorCode EvaluateSectionFormulas(const class RDSection&, class DSRecordReader&);
   // For a reader at the first record; none when the report has no running totals.
   virtual ErrorCode CreateRunningTotals(std::shared_ptr<class SharedValueArray>&);
+  // A range is two values and one byte of flags.
+  virtual ErrorCode GetParameterValues(RDFieldDefinition&, std::vector<Ref<class DSDataValue>>&,
+                                       std::vector<uint8_t>& rangeFlags);
   virtual ErrorCode RefreshSpecialFields() { return 0; }  // at the start of each run: print date, title...
 
   // ---- The variables of formulas
@@ -104,12 +108,16 @@ class DSDataSourceBase : public QMObjectWithDependencies {
   ErrorCode EvaluateVariables(DSRecordReader&, Ref<FLVariableValueSet>& newSet, FLValueSetKind);
 
   // ---- Groups. Its totaller counts paths from its base path; all others count them from the report.
-  virtual class DSTotallerBase* GetTotaller() { return nullptr; }
   GroupPath MakePathAbsolute(GroupPath) const;
   GroupPath MakePathRelative(GroupPath) const;
-  bool GetGroupPathOfRecord(uint16_t level, uint32_t record, GroupPath&, std::string* groupName = nullptr);
-  uint32_t GetTotalGroupCount();
-  uint32_t GetGroupCountAtLevel(uint16_t level);
+  virtual class DSTotallerBase* GetTotaller() { return nullptr; }
+  virtual ErrorCode LocateGroupOfRecord(uint16_t level, uint32_t record, GroupPlace&);
+  virtual bool GetGroupPathOfRecord(uint16_t level, uint32_t record, GroupPath&,
+                                    std::string* groupName = nullptr) {
+    return false;
+  }
+  virtual uint32_t GetTotalGroupCount() const { return 0; }
+  virtual uint32_t GetGroupCountAtLevel(uint16_t level) const { return 0; }
 
   // ---- Cancelling. Reading and formatting poll, and a poll lets waiting messages through now and then.
   virtual bool CheckCancel(bool force);  // also: PollCancel
@@ -118,6 +126,9 @@ class DSDataSourceBase : public QMObjectWithDependencies {
   virtual bool ReadsAllFirst() const { return true; }
   uint32_t SetPumpInterval(uint32_t milliseconds);  // answers the one before
   bool IsProgressDue() const;
+  void NoteProgress();
+  bool CanBeReentered() const { return !readNesting_ || pumpDepth_; }
+  bool OnDocumentChange(int32_t code);  // stops a reading that the change has made useless
   bool GetAskBeforeStop() const { return askBeforeStop_; }
   void SetAskBeforeStop(bool ask) { askBeforeStop_ = ask; }
 
@@ -192,6 +203,9 @@ class DSDataSourceBase : public QMObjectWithDependencies {
   ErrorCode LoadLinks(QMTSLVStream&);
 
   bool cancelled_ = false, stopRequested_ = false, askBeforeStop_ = true;
+  bool cancelEndsReading_ = false;  // else a cancel while reading bit by bit keeps what was read
+  bool stopAfterChange_ = false;
+  uint16_t readNesting_ = 0;
 
  private:
   void link(DSDataSourceBase&);
@@ -203,6 +217,9 @@ class DSDataSourceBase : public QMObjectWithDependencies {
   std::unique_ptr<DSDataSourceParameters> parameters_;
   ComPtr<IStorage> storage_;
   uint32_t uses_ = 0;
+  uint32_t pumpInterval_ = 250, lastPump_ = 0, lastCheck_ = 0;  // milliseconds
+  std::optional<uint32_t> lastProgress_;
+  uint16_t pumpDepth_ = 0;
   uint16_t runNumber_ = 0, addedInRun_ = 0;
   std::vector<DSDataSourceBase*> children_;
   DSDataSourceBase *parent_ = nullptr, *attached_ = nullptr;
