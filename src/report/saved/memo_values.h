@@ -28,7 +28,8 @@ class MemoValueSet {
   ErrorCode LoadAllPages();
 
   // ---- Into a file, after Flush. The layout is that of the data.
-  ErrorCode ReadEntryImage(size_t page, Layout, RecordBytes&, BlockRecord&);
+  ErrorCode BeginSave(Layout);
+  ErrorCode ReadEntryImage(size_t page, RecordBytes&, BlockRecord&);
   ErrorCode WriteData(RecordCompressor&, Layout);
 
  private:
@@ -48,12 +49,12 @@ class MemoValueSet {
     Data data;
     uint32_t base = 0;  // the offset that its entries have for the first byte of its data
     bool loaded = true;
+    uint32_t savedBase = 0;  // the same in the file that is being written
   };
 
   ErrorCode ensureStore();
   ErrorCode appendData(Data&, std::span<const std::byte>);
   ErrorCode appendValue(Data&, DSMemoValueBuffer&, Entry&);
-  ErrorCode previousValue(size_t field, DSMemoValueBuffer&);
   ErrorCode LoadPageData(size_t page);
   ErrorCode valueOf(const Page&, const Entry&, DSMemoValueBuffer&) const;
   ByteSink sinkInto(Data&);
@@ -66,7 +67,6 @@ class MemoValueSet {
   std::vector<Page> pages_;
   std::vector<Entry> previous_, scratch_;
   const StoredPiece* piece_ = nullptr;
-  std::vector<uint64_t> wholeStarts_;  // of the pages' data in whole data, as far as they were needed
 };
 
 }  // namespace vr

@@ -3,7 +3,7 @@
 #pragma once
 #include <atomic>
 #include <condition_variable>
-#include <deque>
+#include <list>
 #include <mutex>
 #include <thread>
 
@@ -24,8 +24,8 @@ class PageWriter {
   ErrorCode FinishWrittenPages() {
     return attention_.load(std::memory_order_relaxed) ? finish() : ErrorCode();
   }
-  ErrorCode WaitForWriter();  // until nothing is pending; then the same. The thread ends.
-  void StopWriter();          // forgets all pages; those that are not finished stay in memory
+  void WaitForWriter();  // until nothing is pending; then the thread ends
+  void StopWriter();     // forgets all pages; those that are not finished stay in memory
 
  private:
   struct Item {
@@ -42,8 +42,7 @@ class PageWriter {
   std::thread worker_;
   std::mutex mutex_;
   std::condition_variable changed_;
-  std::deque<Item> pending_;  // the first is being written
-  std::vector<Item> done_;
+  std::list<Item> pending_, done_;  // the first that is pending is being written
   size_t pendingBytes_ = 0;
   bool stopping_ = false;
   std::atomic<bool> attention_ = false;  // there is something to finish

@@ -57,6 +57,7 @@ class RecordArray {
   // Its pages become blocks of the piece, which are read when they are wanted. They follow the piece when it
   // is kept in a save; before it is released, or written without them, call LoadAllPages.
   ErrorCode AttachBlocks(const StoredPiece&, size_t first, size_t count);
+  ErrorCode LoadPages(const StoredPiece&);              // of either layout, into an empty array
   ErrorCode LoadAllPages();                             // into the store
   ErrorCode AddPage(std::span<const std::byte> image);  // at full width
 

@@ -63,6 +63,13 @@ ErrorCode RecordCompressor::append(const void* bytes, size_t count) {
   return 0;
 }
 
+ErrorCode RecordCompressor::CompressArray(RecordArray& array, Layout layout) {
+  if (layout == Layout::Blocked) return CompressPages(array);
+  return CompressInOne(array.GetPageCount(), [&](size_t page, RecordBytes& image, BlockRecord& block) {
+    return array.ReadImage(page, false, image, block);
+  });
+}
+
 // ---- Blocks
 
 ErrorCode RecordCompressor::CompressPages(RecordArray& array) {

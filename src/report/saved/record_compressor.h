@@ -14,6 +14,8 @@ class RecordCompressor {
 
   RecordCompressor(QMFileBase& target, PiecePlace& piece) : target_(target), piece_(piece) {}
 
+  ErrorCode CompressArray(RecordArray&, Layout);  // its closed pages
+
   // ---- Blocks. Pages are asked for on the calling thread, and deflated on several.
   ErrorCode CompressPages(RecordArray&);  // the closed ones
   ErrorCode CompressPages(size_t count, const PageSource&);

@@ -5,6 +5,8 @@
 //
 // All but its last release need its data source.
 #pragma once
+#include <array>
+
 #include "report/saved/page_writer.h"
 #include "report/saved/record_array.h"
 #include "report/saved/record_kind_map.h"
@@ -44,7 +46,7 @@ class SRSavedRecords : public QMObject, public RefCounted {
   RecordKindMap& GetKindMap() { return kinds_; }  // as long as the set lives
 
   // ---- Filling. The caller puts the count of the records before it into each, as its sequence number.
-  ErrorCode AppendRecord(DSRecordStore&);
+  ErrorCode AppendRecord(DSRecordStore&);  // uses up its memos
   ErrorCode FinishReading();
   ErrorCode ResetSavedRecords(const SavedRecordsShape&);
   // For formulas that are evaluated again: one for each record, in natural order.
@@ -94,36 +96,46 @@ class SRSavedRecords : public QMObject, public RefCounted {
   static ErrorCode LoadFromArchive(QMArchive&, DSDataSourceBase&, Ref<SRSavedRecords>& inOut);
   uint16_t GetVersion() const { return version_; }
   bool IsLoaded() const { return loaded_; }
-  ErrorCode Load(DSReadProgressListener* = nullptr);  // whatever needs the records calls it
-  bool NeedsFormulaRecords() const;                   // once it is loaded: they must be evaluated again
-  ErrorCode LoadAllPages();                           // afterwards it needs its streams no more
+  // Whatever needs the records calls it.
+  ErrorCode Load(DSReadProgressListener* listener = nullptr) {
+    return loaded_ ? ErrorCode() : load(listener);
+  }
+  bool NeedsFormulaRecords() const;  // once it is loaded: they must be evaluated again
+  ErrorCode LoadAllPages();          // afterwards it needs its streams no more
   ErrorCode ReleaseStreams(bool loadFirst);
 
  private:
   static constexpr uint16_t kNewVersion = 0x600;
-  struct SavedPieces;
+  using SavedPieces = std::array<PiecePlace, 4>;  // as pieces()
 
   void buildArrays();
   void buildFormulaArrays();
   std::unique_ptr<SavedRecordArray> makeArray(RecordKind, uint16_t width);
-  void deleteArrays();
   SavedRecordArray* pagedArray() const { return records_ ? records_.get() : formulas_.get(); }
   ErrorCode sortCurrentPage();
   ErrorCode closeCurrentPages();
+  ErrorCode closePage(SavedRecordArray&);
+  ErrorCode waitForWriter();
+  bool hasFormulasOf(uint16_t page) const;
   ErrorCode readyToRead() { return loaded_ && currentPageSorted_ ? ErrorCode() : prepareReading(); }
   ErrorCode prepareReading();
 
+  std::array<StoredPiece*, 4> pieces() { return {&recordPiece_, &memoPiece_, &formulaPiece_, &indexPiece_}; }
   ErrorCode transferCounts(FieldSink&);
-  ErrorCode writePlaces(QMTSLVStream&, const SavedPieces&);
-  ErrorCode readPlaces(QMTSLVStream&);
-  ErrorCode readBlockLists(QMTSLVStream&);
-  ErrorCode attachPieces();
+  ErrorCode writeHeader(QMTSLVStream&, SavedPieces&);
+  ErrorCode readPlaces(FieldSink&, SavedPieces&);
+  ErrorCode attachPieces(SavedPieces&);
+  ErrorCode load(DSReadProgressListener*);
   ErrorCode loadArrays(DSReadProgressListener*);
   ErrorCode loadRecords();
+  ErrorCode loadFormulas();
   ErrorCode loadMemos();
-  void loadIndex();
+  ErrorCode loadIndex();
+  Layout memoLayoutFor(Layout) const;
+  bool canKeepRecords(Layout) const;
+  ErrorCode savePieces(SaveScope&, Layout, SavedPieces&, DSReadProgressListener*);
   ErrorCode saveRecords(SaveScope&, Layout, SavedPieces&);
-  ErrorCode saveArray(SaveScope&, Layout, StoredPiece&, RecordKind, PiecePlace&);
+  ErrorCode saveArray(SaveScope&, Layout, RecordArray*, StoredPiece&, PiecePlace&);  // null: there is none
 
   DSDataSourceBase& source_;
   SavedRecordsShape shape_;

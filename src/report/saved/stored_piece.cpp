@@ -13,7 +13,7 @@ namespace {
 using Destroy = NamedStreamRegistry::Destroy;
 
 ErrorCode transferFailed(ErrorCode cause) {
-  return cause ? QMSetError(error::savedDataTransferFailed, cause) : cause;
+  return withCause(error::savedDataTransferFailed, cause);
 }
 
 // Others may move the file between two calls.

@@ -37,6 +37,10 @@ struct BlockRecord {
   bool operator==(const BlockRecord&) const = default;
 };
 
+// Nothing without a cause.
+inline ErrorCode withCause(ErrorCode code, ErrorCode cause) {
+  return cause ? QMSetError(code, cause) : cause;
+}
 ErrorCode damagedSavedData();  // raises error::recordPagesNotLoaded
 
 // "Today  14:05", or with the date.
