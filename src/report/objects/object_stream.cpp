@@ -47,6 +47,8 @@ constexpr ArchivedClass kArchivedClasses[] = {
     archived<RDBoxObject>("RDBoxObject"),
     archived<RDFieldObject>("RDFieldObject"),
     archived<RDFieldObjectInCrossTab>("RDFieldObjectInCrossTab"),
+    archived<RDTextObject>("RDTextObject"),
+    archived<RDTextObjectInCrossTab>("RDTextObjectInCrossTab"),
     archived<RDBlobFieldObject>("RDBlobFieldObject"),
     archived<RDOleObject>("RDOleObject"),
     archived<RDOleItem>("RDOleItem"),
