@@ -1,6 +1,5 @@
 // What report objects ask of grids, charts and maps, of page formatting, and of their proxies.
 #include "report/objects/blob_object.h"
-#include "report/objects/field_object.h"
 #include "report/objects/ole_object.h"
 #include "report/objects/subreport_object.h"
 
@@ -10,9 +9,6 @@ ErrorCode createGridOrAnalysisObject(uint16_t, std::unique_ptr<RDReportObject>&)
   return QMSetError(error::notImplemented);
 }
 
-ErrorCode RDFieldObject::CreateFormattedObject(std::unique_ptr<PFFormattedObject>&, DSRecordReader&) {
-  return QMSetError(error::notImplemented);
-}
 ErrorCode RDBlobFieldObject::CreateFormattedObject(std::unique_ptr<PFFormattedObject>&, DSRecordReader&) {
   return QMSetError(error::notImplemented);
 }

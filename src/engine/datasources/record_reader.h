@@ -69,6 +69,7 @@ class DSRecordReader : public QMObject, public RefCounted, public FLSnapshotSour
   void SetSkipLevel(SkipLevel);
   int16_t GetRecordLevel() const { return int16_t(GetSkipLevel().value_or(0xFFFF)); }  // the same, or -1
   bool inRepeatedGroupHeader = false;  // set by the page formatter
+  bool firstOnPage = true;  // likewise: nothing of this record is a duplicate, and it has its symbols
 
   // ---- Values; none for null. Also: GetCurrentValue, GetPreviousValuesWithFlags and their kin.
   virtual ErrorCode GetValue(RDFieldDefinition&, RecordSlot, Ref<DSDataValue>&);

@@ -16,4 +16,9 @@ ErrorCode FLLayOutString(FLValueFormat&, std::string_view text, const RDStringFi
 const LogicalFont* FLSelectFont(const FLValueFormat&, QMDrawContext&, uint16_t rotation = 0);
 int32_t FLLineHeight(const LogicalFont&);
 
+// A search in what is shown, where no-break spaces are blanks. The position is as for
+// FLValueFormat::FindText.
+bool FLFindText(std::string_view shown, std::string_view sought, int32_t& position, bool caseSensitive,
+                bool wholeWord);
+
 }  // namespace vr

@@ -117,6 +117,8 @@ class RDFieldObjectInCrossTab : public RDFieldObject {
   void SetSize(Size) override;  // asks the grid, which sets width and height
   bool IsRecordDependent() const override { return true; }
   ErrorCode CreateFormattedObject(std::unique_ptr<PFFormattedObject>&, DSRecordReader&) override { return 0; }
+  ErrorCode CreateFormattedObjectInGrid(std::unique_ptr<PFFormattedObject>&, DSRecordReader&,
+                                        const class GridCellValues* cell, DSDataValue* value);
   ErrorCode SerializeEx(QMArchive&) override;
 
  private:

@@ -13,6 +13,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "framework/object.h"
 #include "framework/ref.h"
@@ -29,6 +30,7 @@ class PFFormattedSection;
 class QMDrawContext;
 class RDReportObject;
 struct BorderDrawing;
+struct FLNamedValue;
 struct FormulaContext;
 struct GroupPath;
 struct PFSplitState;
@@ -50,7 +52,6 @@ struct FormatRequest {
   FLVariableSnapshot* pageStateOut = nullptr;       // of the next page; without one nothing goes on there
   bool noRetry = false;      // the next page would offer no more room: what is kept together is cut too
   bool placeholder = false;  // what depends on the count of pages may be left for later
-  bool showSymbol = true;    // also of numbers that have one currency symbol on a page
 };
 
 struct SplitRequest {
@@ -168,8 +169,13 @@ class PFFormattedObject : public QMObject {
  protected:
   explicit PFFormattedObject(RDReportObject&, PFFormattedSection* = nullptr);
 
-  ErrorCode SaveCommon(PageContentWriter&, Point offset) const;
   const PFSplitState* resumedFrom(const FLVariableSnapshot* pageStateIn) const;  // null for a first piece
+  // What its conditional formulas see besides the record. A grid fills the list for those in its cells.
+  virtual ErrorCode describeRecord(FormulaContext&, std::vector<FLNamedValue>& cell) const { return 0; }
+  void takeDesignBounds();  // less what is printed of it
+
+  ErrorCode SaveCommon(PageContentWriter&, Point offset) const;
+  ErrorCode saveTexts(PageContentWriter&) const;  // the tool tip and the second text
 
   Point position_;
   Size size_;

@@ -1,0 +1,314 @@
+#include "output/formatting/objects/formatted_field.h"
+
+#include <typeinfo>
+
+#include "engine/datasources/record_reader.h"
+#include "formula/host.h"
+#include "formula/values/layout.h"
+#include "framework/text.h"
+#include "output/formatting/objects/split_state.h"
+#include "report/definition/section.h"
+#include "report/fields/formula_field.h"
+#include "report/fields/special_fields.h"
+#include "report/formats/border.h"
+#include "report/objects/field_object.h"
+#include "report/objects/object_format.h"
+#include "report/text/line_runs.h"
+#include "report/text/text_object.h"
+
+namespace vr {
+namespace {
+
+// By so much a field that is kept together overhangs the page, for its section to move it whole.
+constexpr int32_t kOverhang = 10;
+
+bool needsPageCount(const RDFieldDefinition& field) {
+  if (field.IsFormulaField())
+    return static_cast<const RDFormulaFieldDefinition&>(field).GetProperties().UsesTotalPageCount;
+  return field.IsTotalPageCount() ||
+         (field.IsSpecialVarField() &&
+          static_cast<const RDSpecialVarFieldDefinition&>(field).GetSpecialType() == vrSVTPageNofM);
+}
+
+// A page outlives the record whose bytes a value borrows. Spilled bytes stay in their store.
+Ref<DSDataValue> lasting(Ref<DSDataValue> value, RDFieldDefinition& field, const void* bytes) {
+  const DSDataValue& given = *value;
+  if (typeid(given) == typeid(DSSpilledDataValue)) return value;
+  if (typeid(given) == typeid(DSCachedDataValue) && given.GetRefCount() == 1) return value;
+  return makeRef<DSCachedDataValue>(&field, bytes);
+}
+
+ParagraphFormat paragraphFormatOf(const RDStringFieldFormatInstance& text, int32_t alignment) {
+  ParagraphFormat format;
+  format.leftIndent = text.leftIndent;
+  format.rightIndent = text.rightIndent;
+  format.firstLineIndent = text.firstLineIndent;
+  format.alignment = alignment;
+  format.lineSpacing = text.lineSpacing;
+  format.lineSpacingType = text.lineSpacingType;
+  return format;
+}
+
+}  // namespace
+
+ErrorCode RDFieldObject::CreateFormattedObject(std::unique_ptr<PFFormattedObject>& result,
+                                               DSRecordReader& reader) {
+  result = nullptr;
+  auto formatted = std::make_unique<PFFormattedFieldObject>(*this);
+  Ref<DSDataValue> value;
+  if (field_)
+    if (auto e = reader.GetValue(*field_.get(), RecordSlot::Current, value)) return e;
+  if (auto e = formatted->TakeValue(reader, std::move(value))) return e;
+  if (formatted->GetValue() && formatted->GetFieldFormat()->common->suppressIfDuplicated &&
+      !reader.firstOnPage) {
+    bool repeats = false;
+    if (auto e = reader.IsSameAsPrevious(*field_.get(), repeats)) return e;
+    if (repeats) formatted->SetValue(nullptr);
+  }
+  result = std::move(formatted);
+  return 0;
+}
+
+ErrorCode RDFieldObjectInCrossTab::CreateFormattedObjectInGrid(std::unique_ptr<PFFormattedObject>& result,
+                                                               DSRecordReader& reader,
+                                                               const GridCellValues* cell,
+                                                               DSDataValue* value) {
+  result = nullptr;
+  auto formatted = std::make_unique<PFFormattedFieldObjectInCrossTab>(*this);
+  formatted->SetCell(cell);
+  if (auto e = formatted->TakeValue(reader, Ref(value))) return e;
+  result = std::move(formatted);
+  return 0;
+}
+
+PFFormattedFieldObject::PFFormattedFieldObject(RDFieldObject& object, PFFormattedSection* section)
+    : PFFormattedLinesObject(object, section) {}
+
+// ---- Its value
+
+FieldType PFFormattedFieldObject::valueType() const {
+  const RDFieldDefinition* field = GetReportObject().GetFieldDefinition();
+  return field ? field->GetValueType() : FieldType::Unknown;
+}
+
+bool PFFormattedFieldObject::isParagraphValue() const {
+  const FieldType type = valueType();
+  return type == FieldType::String || type == FieldType::PersistentMemo;
+}
+
+ErrorCode PFFormattedFieldObject::valueBytes(const void*& bytes) const {
+  bytes = nullptr;
+  return value_ ? value_->GetValuePtr(bytes) : 0;
+}
+
+ErrorCode PFFormattedFieldObject::describeRecord(FormulaContext& context, FLNamedValues&) const {
+  context.currentFieldValue = value_.get();
+  return 0;
+}
+
+ErrorCode PFFormattedFieldObject::TakeValue(DSRecordReader& reader, Ref<DSDataValue> value) {
+  RDFieldDefinition* field = GetReportObject().GetFieldDefinition();
+  const RDFieldFormat& format = *GetReportObject().GetFieldFormat();
+  value_ = nullptr;
+  if (!field) return fieldFormat_ = format.values(), 0;
+
+  FormulaContext context{&reader};
+  FLNamedValues cell;
+  if (auto e = describeRecord(context, cell)) return e;
+  context.currentFieldValue = value.get();
+  if (auto e = format.Evaluate(context, field->GetValueType(), fieldFormat_)) return e;
+  const void* bytes = nullptr;
+  if (value)
+    if (auto e = value->GetValuePtr(bytes)) return e;
+  if (RDFieldObject::ShowsValue(field->GetValueType(), bytes, *fieldFormat_))
+    value_ = lasting(std::move(value), *field, bytes);
+  return 0;
+}
+
+ErrorCode PFFormattedFieldObject::LoadValue() {
+  const void* bytes;
+  return valueBytes(bytes);
+}
+
+void PFFormattedFieldObject::UnloadValue() {
+  if (value_) value_->Unload();
+}
+
+bool PFFormattedFieldObject::IsBlank() const {
+  if (!IsVisible()) return true;
+  const void* bytes;
+  if (!IsStringOrMemoType(valueType()) || valueBytes(bytes) || !QMIsAllWhiteSpace(valueText(bytes)))
+    return false;
+  const LogicalFont* font = fontColour_ ? fontColour_->font.get() : GetReportObject().GetFont();
+  return !font || !(font->IsUnderline() || font->IsStrikeout());
+}
+
+// ---- Formatting
+
+ErrorCode PFFormattedFieldObject::ResolveFontColour(const FormulaContext& context) {
+  const ErrorCode failure = GetReportObject().GetFontColour()->Evaluate(context, fontColour_);
+  return failure ? QMSetError(error::fieldNotFormatted, failure) : 0;
+}
+
+ErrorCode PFFormattedFieldObject::Format(bool&, const FormatRequest& request) {
+  formatted_ = true;
+  continued_ = false;
+  const ErrorCode failure = guarded([&] { return format(request); });
+  return failure && failure != error::fieldNotFormatted ? QMSetError(error::fieldNotFormatted, failure)
+                                                        : failure;
+}
+
+ErrorCode PFFormattedFieldObject::format(const FormatRequest& request) {
+  FormulaContext context{&request.reader};
+  FLNamedValues cell;
+  if (auto e = describeRecord(context, cell)) return e;
+  if (auto e = ResolveFormats(context)) return e;
+  if (auto e = ResolveFontColour(context)) return e;
+  takeDesignBounds();
+  const RDFieldDefinition* field = GetReportObject().GetFieldDefinition();
+  deferred_ = request.placeholder && field && needsPageCount(*field);
+
+  const PFSplitState* before = resumedFrom(request.pageStateIn);
+  const bool hasText = takeUp(before);
+  valueText_.reset();
+  if (!IsVisible() || deferred_) return 0;
+  if (hasText && isParagraphValue()) {
+    if (!paragraphs_)
+      if (auto e = buildParagraphs()) return e;
+    layOutParagraphs(fieldFormat_->string->maxNumberOfLines);
+  } else if (hasText) {
+    if (auto e = layOutValueText(request, before)) return e;
+  }
+
+  continueIfTooHigh(request);
+  if (continued_ && format_->keepTogether && !request.noRetry)
+    size_.cy = toTwips(int64_t(request.bottomLimit) + kOverhang);
+  return 0;
+}
+
+ErrorCode PFFormattedFieldObject::buildParagraphs() {
+  const void* bytes;
+  if (auto e = valueBytes(bytes)) return e;
+  const RDStringFieldFormatInstance& text = *fieldFormat_->string;
+  auto paragraphs = makeRef<RDParagraphArray>();
+  if (text.textFormat == vrRTFText || text.textFormat == vrHTMLText) {
+    if (auto e = RDTextObject::ImportParagraphs(valueText(bytes), text.textFormat, *fontColour_,
+                                                GetReportObject(), *paragraphs))
+      return e;
+  } else {
+    auto run =
+        makeRef<RDTextElement>(std::string(valueText(bytes)), fontColour_->font.get(), fontColour_->colour);
+    run->SetCharacterSpacing(text.characterSpacing);
+    paragraphs
+        ->Add(
+            std::make_unique<RDParagraph>(&GetReportObject(), paragraphFormatOf(text, format_->horAlignment)))
+        .AddElement(std::move(run));
+  }
+  paragraphs_ = std::move(paragraphs);
+  return 0;
+}
+
+ErrorCode PFFormattedFieldObject::layOutValueText(const FormatRequest& request, const PFSplitState* before) {
+  FLValueFormat& text = valueText_.emplace();
+  FLValueBox box{.context = &request.measuring,
+                 .fontColour = fontColour_,
+                 .alignment = format_->horAlignment,
+                 .canGrow = canGrow(),
+                 .showSymbol = request.reader.firstOnPage,
+                 .size = textRoom()};
+  if (isRotated())
+    std::swap(box.size.cx, box.size.cy);
+  else if (request.pageStateOut)
+    box.availableHeight = roomOnPage(request);
+  if (before) {
+    text.StartOffset = before->firstCharacter;
+    text.LinesBefore = before->line;
+    if (text.StartOffset) box.size.cy += text.HeightBefore = before->offset;
+  }
+
+  const RDFieldDefinition& field = *GetReportObject().GetFieldDefinition();
+  text.Rotation = format_->rotation;
+  if (auto e = field.GetValueType() == FieldType::TransientMemo
+                   ? FLValue::FormatValue(text, FieldType::PersistentMemo, *value_, *fieldFormat_, box)
+                   : FLValue::FormatForPage(text, field, value_.get(), *format_, *fieldFormat_, box))
+    return valueText_.reset(), e;
+  if (isRotated()) return text.Continues = false, 0;
+  if (!request.pageStateOut) text.Continues = false;
+  if (text.Continues || canGrow()) size_.cy = toTwips(int64_t(box.size.cy) + verticalInsets());
+  return 0;
+}
+
+ErrorCode PFFormattedFieldObject::Relayout(Size size) {
+  size_ = size;
+  if (!paragraphs_) return 0;
+  for (auto& paragraph : *paragraphs_) paragraph->DiscardLines();
+  return guarded([&] { layOutParagraphs(fieldFormat_->string->maxNumberOfLines); });
+}
+
+// ---- The lines of a value text
+
+uint32_t PFFormattedFieldObject::countLines() const {
+  if (!valueText_) return PFFormattedLinesObject::countLines();
+  return std::max(uint32_t(valueText_->Lines.size()), 1u);
+}
+
+int32_t PFFormattedFieldObject::heightOfLines(uint32_t count) const {
+  if (!valueText_) return PFFormattedLinesObject::heightOfLines(count);
+  const int64_t line = fontColour_->font ? FLLineHeight(*fontColour_->font) : 0;
+  return toTwips(count * std::max<int64_t>(line, 1));
+}
+
+void PFFormattedFieldObject::keepLines(uint32_t count) {
+  if (!valueText_) return PFFormattedLinesObject::keepLines(count);
+  valueText_->StartOffset = valueText_->Lines[count].offset;
+  valueText_->Continues = true;
+  valueText_->TruncateLines(count);
+}
+
+void PFFormattedFieldObject::describeRest(PFSplitState& state) const {
+  if (!valueText_) return PFFormattedLinesObject::describeRest(state);
+  state.atLine = valueText_->Continues;
+  state.firstCharacter = valueText_->StartOffset;
+  state.line = valueText_->LinesBefore + countLines();
+}
+
+// When the last line of a value text has gone ahead, the page ends behind those that stay.
+ErrorCode PFFormattedFieldObject::Split(bool& kept, SplitRequest& request) {
+  if (auto e = PFFormattedLinesObject::Split(kept, request)) return e;
+  if (!kept || !valueText_ || !valueText_->Continues) return 0;
+  const int32_t end = GetRect().bottom + GetBottomBorderExtent();
+  if (request.breakLine - end > heightOfLines(1)) request.breakLine = end;
+  return 0;
+}
+
+// ---- Showing it
+
+void PFFormattedFieldObject::FitToContent(QMDrawContext& measuring) {
+  if (!border_ || !border_->tightHorizontal || !IsVisible()) return;
+  if (!valueText_) return narrowToLines();
+  const Rect room = textRect({});
+  if (const auto ink = valueText_->GetInkRect(measuring, room, true, false)) {
+    position_ = position_ + (ink->topLeft() - room.topLeft());
+    size_ = {size_.cx - room.width() + ink->width(), size_.cy - room.height() + ink->height()};
+  }
+}
+
+void PFFormattedFieldObject::DrawContent(QMDrawContext& context, const Rect& clip, Point offset) {
+  if (!valueText_) return PFFormattedLinesObject::DrawContent(context, clip, offset);
+  if (IsVisible()) FLValue::DrawText(*valueText_, context, textRect(offset));
+}
+
+bool PFFormattedFieldObject::FindText(const TextSearch& search, int32_t& position) const {
+  if (!valueText_) return PFFormattedLinesObject::FindText(search, position);
+  return valueText_->FindText(search.text, position, search.matchCase, search.wholeWord);
+}
+
+bool PFFormattedFieldObject::HasDrillDownPath() const {
+  const RDSection* section = GetReportObject().GetSection();
+  const RDFieldDefinition* field = GetReportObject().GetFieldDefinition();
+  return GetSection() && section && section->GetAreaKind() == AreaKind::Group && field &&
+         (field->IsDatabaseField() || field->IsFormulaField() || field->IsSummaryField() ||
+          field->IsGroupNameField());
+}
+
+}  // namespace vr

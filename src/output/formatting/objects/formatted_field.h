@@ -1,0 +1,82 @@
+// One field's value for one record. Strings and persistent memos become paragraphs; every other value becomes
+// a value text, which has several lines only for a transient memo.
+#pragma once
+#include "engine/data_value.h"
+#include "formula/values/format.h"
+#include "output/formatting/objects/in_grid_cell.h"
+#include "output/formatting/objects/lines_object.h"
+
+namespace vr {
+
+class RDFieldObject;
+
+class PFFormattedFieldObject : public PFFormattedLinesObject, public Pooled<PFFormattedFieldObject, 8192> {
+ public:
+  explicit PFFormattedFieldObject(RDFieldObject&, PFFormattedSection* = nullptr);
+
+  // Resolves the field format, and keeps the value if that prints. The value may be null.
+  ErrorCode TakeValue(DSRecordReader&, Ref<DSDataValue>);
+  void SetValue(Ref<DSDataValue> value) { value_ = std::move(value); }  // its bytes must last
+  void SetFieldFormat(std::shared_ptr<const RDFieldFormatInstance> format) {
+    fieldFormat_ = std::move(format);
+  }
+  void SetFontColour(std::shared_ptr<const RDFontColourInstance> look) { fontColour_ = std::move(look); }
+  void SetValueText(FLValueFormat text) { valueText_ = std::move(text); }
+  DSDataValue* GetValue() const { return value_.get(); }
+  const RDFieldFormatInstance* GetFieldFormat() const { return fieldFormat_.get(); }
+  const RDFontColourInstance* GetFontColour() const { return fontColour_.get(); }
+  const FLValueFormat* GetValueText() const { return valueText_ ? &*valueText_ : nullptr; }
+
+  bool IsVisible() const override { return value_ && PFFormattedObject::IsVisible(); }
+  bool IsBlank() const override;
+  ErrorCode Format(bool& dropped, const FormatRequest&) override;
+  ErrorCode ResolveFontColour(const FormulaContext&);
+  ErrorCode Relayout(Size);  // when a grid fits it into a cell
+  ErrorCode Split(bool& kept, SplitRequest&) override;
+  void FitToContent(QMDrawContext& measuring) override;
+
+  void DrawContent(QMDrawContext&, const Rect& clip, Point offset) override;
+  bool FindText(const TextSearch&, int32_t& position) const override;
+  bool HasDrillDownPath() const override;
+
+  ErrorCode LoadValue() override;
+  void UnloadValue() override;
+  void RegisterResources(PageContentWriter&) const override;
+
+ protected:
+  ErrorCode describeRecord(FormulaContext&, std::vector<FLNamedValue>& cell) const override;
+
+ private:
+  FieldType valueType() const;
+  bool isParagraphValue() const;
+  ErrorCode valueBytes(const void*&) const;  // null without a value
+  ErrorCode format(const FormatRequest&);
+  ErrorCode buildParagraphs();
+  ErrorCode layOutValueText(const FormatRequest&, const PFSplitState*);
+
+  uint32_t countLines() const override;
+  int32_t heightOfLines(uint32_t count) const override;
+  void keepLines(uint32_t count) override;
+  void describeRest(PFSplitState&) const override;
+
+  // field_page_record.cpp
+  ErrorCode save(PageContentWriter&, Point offset, std::optional<CellPlace>) const override;
+  ErrorCode saveValueText(PageContentWriter&, bool withValue) const;
+  std::vector<std::string> shownTexts() const;
+
+  Ref<DSDataValue> value_;
+  std::shared_ptr<const RDFontColourInstance> fontColour_;
+  std::shared_ptr<const RDFieldFormatInstance> fieldFormat_;
+  std::optional<FLValueFormat> valueText_;
+};
+
+class PFFormattedFieldObjectInCrossTab : public InGridCell<PFFormattedFieldObject>,
+                                         public Pooled<PFFormattedFieldObjectInCrossTab, 8192> {
+ public:
+  using Pooled<PFFormattedFieldObjectInCrossTab, 8192>::operator new;
+  using Pooled<PFFormattedFieldObjectInCrossTab, 8192>::operator delete;
+  using InGridCell::InGridCell;
+  bool IsFieldInCrossTab() const override { return true; }
+};
+
+}  // namespace vr

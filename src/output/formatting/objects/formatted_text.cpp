@@ -1,0 +1,141 @@
+// A text in the content of a page. The lines of a plain one stand once, with the report's objects.
+//
+//   51 { common, first line from 1, last line, tool tip, second text, height of the lines before, 0, name }
+//   49 { the same, with height 0 }   lines   50
+//
+// In a cell they are 61, 59 and 60, and row and column stand before the tool tip.
+#include "output/formatting/objects/formatted_text.h"
+
+#include "formula/host.h"
+#include "output/formatting/objects/page_content_writer.h"
+#include "output/formatting/objects/split_state.h"
+#include "report/text/line_runs.h"
+#include "report/text/text_object.h"
+#include "report/text/value_source.h"
+
+namespace vr {
+namespace {
+
+constexpr uint16_t kLinesTag = 49, kPlainTag = 51, kLinesInCellTag = 59, kPlainInCellTag = 61;
+
+// A text without fields is the same for all records, so it repeats for all but the first of a page.
+template <class Formatted>
+ErrorCode create(RDTextObject& object, std::unique_ptr<PFFormattedObject>& result,
+                 const DSRecordReader& reader) {
+  auto formatted = std::make_unique<Formatted>(object);
+  if (object.GetStoredSuppressIfDuplicated() && !reader.firstOnPage && !object.HasFieldElements())
+    formatted->Suppress();
+  result = std::move(formatted);
+  return 0;
+}
+
+}  // namespace
+
+ErrorCode RDTextObject::CreateFormattedObject(std::unique_ptr<PFFormattedObject>& result,
+                                              DSRecordReader& reader) {
+  return IsInGridSectionHeading() ? create<PFFormattedResolvedTextObject>(*this, result, reader)
+                                  : create<PFFormattedTextObject>(*this, result, reader);
+}
+
+ErrorCode RDTextObjectInCrossTab::CreateFormattedObject(std::unique_ptr<PFFormattedObject>& result,
+                                                        DSRecordReader& reader) {
+  return create<PFFormattedTextObjectInCrossTab>(*this, result, reader);
+}
+
+PFFormattedTextObject::PFFormattedTextObject(RDTextObject& object, PFFormattedSection* section)
+    : PFFormattedLinesObject(object, section) {}
+
+RDTextObject& PFFormattedTextObject::textObject() const {
+  return static_cast<RDTextObject&>(GetReportObject());
+}
+
+// ---- Formatting
+
+ErrorCode PFFormattedTextObject::Format(bool&, const FormatRequest& request) {
+  formatted_ = true;
+  continued_ = false;
+  const ErrorCode failure = guarded([&] { return format(request); });
+  return failure ? QMSetError(error::textNotMeasured, failure) : 0;
+}
+
+ErrorCode PFFormattedTextObject::format(const FormatRequest& request) {
+  FormulaContext context{&request.reader};
+  FLNamedValues cell;
+  if (auto e = describeRecord(context, cell)) return e;
+  if (auto e = ResolveFormats(context)) return e;
+  takeDesignBounds();
+  const RDTextObject& text = textObject();
+  alignment_ = text.GetAlignmentOverride();
+  plain_ = !HasResolvedText() && !resolvedText() && !text.GetFontColourOverride() && !alignment_ &&
+           !text.HasFieldElements();
+
+  const bool hasText = takeUp(resumedFrom(request.pageStateIn));
+  if (!IsVisible()) return 0;
+  if (hasText) {
+    if (!paragraphs_)
+      if (auto e = buildParagraphs(context)) return e;
+    layOutParagraphs(text.GetMaxNumberOfLines());
+    if (canGrow() && text.GetMaxNumberOfLines())  // then it may also shrink
+      size_.cy = toTwips(int64_t(heightOfLines(countLines())) + verticalInsets());
+  }
+  continueIfTooHigh(request);
+  return 0;
+}
+
+const std::string* PFFormattedTextObject::resolvedText() const {
+  const std::optional<std::string>& text = textObject().GetResolvedText();
+  return text ? &*text : nullptr;
+}
+
+ErrorCode PFFormattedTextObject::buildParagraphs(const FormulaContext& context) {
+  const RDFontColour* look = textObject().GetFontColourOverride();
+  if (const std::string* text = resolvedText())
+    return paragraphs_ = textObject().BuildResolvedParagraphs(*text, look), 0;
+  CurrentRecordValues values(*context.reader);
+  return textObject().BuildFormattedParagraphs({values, context, look}, paragraphs_);
+}
+
+void PFFormattedTextObject::FitToContent(QMDrawContext&) {
+  if (IsVisible() && canGrow() && paragraphs_ && paragraphs_->GetTotalLineCount() == 1) narrowToLines();
+}
+
+// ---- Pages
+
+void PFFormattedTextObject::RegisterResources(PageContentWriter& stream) const {
+  PFFormattedObject::RegisterResources(stream);
+  registerFontsOf(textObject().GetParagraphs(), stream);
+  if (paragraphs_) registerFontsOf(*paragraphs_, stream);
+}
+
+ErrorCode PFFormattedTextObject::save(PageContentWriter& stream, Point offset,
+                                      std::optional<CellPlace> cell) const {
+  if (!IsVisible()) return 0;
+  const bool plain = plain_ && (!cell || IsTextInCrossTab());
+  const uint16_t tag = plain ? (cell ? kPlainInCellTag : kPlainTag) : cell ? kLinesInCellTag : kLinesTag;
+  if (auto e = stream.BeginRecord(tag, kPageRecordVersion, 2)) return e;
+  if (auto e = SaveCommon(stream, offset)) return e;
+  if (auto e = saveLineNumbers(stream)) return e;
+  if (auto e = saveCellPlace(stream, cell)) return e;
+  if (auto e = saveTexts(stream)) return e;
+  if (auto e = stream.WriteCompactLong(plain ? resumeOffset_ : 0)) return e;
+  if (auto e = stream.WriteByte(0)) return e;
+  if (auto e = stream.WriteStringInCharset(textObject().GetName())) return e;
+  if (auto e = stream.EndRecord()) return e;
+  return plain ? 0 : saveLines(stream, cell.has_value(), 0);
+}
+
+// ---- With a text of its own
+
+ErrorCode PFFormattedResolvedTextObject::ResolveText(DSRecordReader& reader) {
+  if (!source_) return 0;
+  std::string text;
+  if (auto e = source_->GetResolvedText(reader, text)) return e;
+  ApplyText(std::move(text));
+  return 0;
+}
+
+const std::string* PFFormattedResolvedTextObject::resolvedText() const {
+  return text_ ? &*text_ : PFFormattedTextObject::resolvedText();
+}
+
+}  // namespace vr

@@ -1,0 +1,213 @@
+#include "output/formatting/objects/lines_object.h"
+
+#include <ranges>
+
+#include "formula/values/layout.h"
+#include "output/formatting/objects/page_content_writer.h"
+#include "output/formatting/objects/split_state.h"
+#include "report/objects/object_format.h"
+#include "report/objects/report_object.h"
+#include "report/text/line_runs.h"
+
+namespace vr {
+namespace {
+
+constexpr uint16_t kEndOfLinesTag = 50, kEndOfLinesInCellTag = 60;
+
+uint16_t storedLineNumber(uint32_t line) {
+  return uint16_t(std::min<uint32_t>(line, INT16_MAX));
+}
+
+}  // namespace
+
+// ---- Its box
+
+bool PFFormattedLinesObject::isRotated() const {
+  return format_ && isTurned(format_->rotation);
+}
+
+bool PFFormattedLinesObject::canGrow() const {
+  return format_->canGrow && !isRotated();
+}
+
+int32_t PFFormattedLinesObject::verticalInsets() const {
+  const Rect& insets = GetReportObject().contentInsets;
+  return toTwips(int64_t(insets.top) + insets.bottom);
+}
+
+Size PFFormattedLinesObject::textRoom() const {
+  const Rect& insets = GetReportObject().contentInsets;
+  return {toTwips(int64_t(size_.cx) - insets.left - insets.right),
+          toTwips(int64_t(size_.cy) - verticalInsets())};
+}
+
+Rect PFFormattedLinesObject::textRect(Point offset) const {
+  const Rect box = GetRect().moved(offset), &insets = GetReportObject().contentInsets;
+  Rect inner{toTwips(int64_t(box.left) + insets.left), toTwips(int64_t(box.top) + insets.top),
+             toTwips(int64_t(box.right) - insets.right), toTwips(int64_t(box.bottom) - insets.bottom)};
+  AdjustContentRect(inner, offset);
+  return inner;
+}
+
+int32_t PFFormattedLinesObject::roomOnPage(const FormatRequest& request) const {
+  const int64_t top =
+      resumed_ ? position_.y : std::max<int64_t>(int64_t(position_.y) - request.sectionOffset, 0);
+  return toTwips(request.bottomLimit - top - verticalInsets() - GetBottomBorderExtent());
+}
+
+// ---- Its lines
+
+int32_t PFFormattedLinesObject::GetLinesHeight(uint32_t from, uint32_t limit) const {
+  return paragraphs_ && from < limit ? paragraphs_->GetLinesHeight({from, limit}) : 0;
+}
+
+int32_t PFFormattedLinesObject::heightOfLines(uint32_t count) const {
+  return GetLinesHeight(shown_.first, shown_.first + count);
+}
+
+uint32_t PFFormattedLinesObject::linesThatFit(int32_t room) const {
+  const auto counts = std::views::iota(0u, countLines());
+  auto nextFits = [&](uint32_t count) {
+    return heightOfLines(count + 1) <= room;
+  };
+  return uint32_t(std::ranges::partition_point(counts, nextFits) - counts.begin());
+}
+
+void PFFormattedLinesObject::describeRest(PFSplitState& state) const {
+  state.line = shown_.limit;
+  state.atLine = shown_.limit < endLine_;
+  if (state.atLine) state.paragraphs = paragraphs_;
+}
+
+// ---- Formatting
+
+bool PFFormattedLinesObject::takeUp(const PFSplitState* state) {
+  paragraphs_ = state ? state->paragraphs : nullptr;
+  endLine_ = state ? state->line : 0;
+  shown_ = {endLine_, endLine_};
+  return !state || state->atLine;
+}
+
+// The first piece makes all lines. A box that does not grow shows as well the line that its bottom cuts.
+void PFFormattedLinesObject::layOutParagraphs(uint32_t mostLines) {
+  const Size room = isRotated() ? Size{textRoom().cy, textRoom().cx} : textRoom();
+  if (!shown_.first) paragraphs_->BreakAllParagraphs({room.cx, room.cy, canGrow()});
+  endLine_ = paragraphs_->GetTotalLineCount();
+  if (canGrow() && mostLines) endLine_ = std::min(endLine_, mostLines);
+  shown_.limit = endLine_ = std::max(endLine_, shown_.first);
+  if (canGrow())
+    size_.cy = std::max(size_.cy, toTwips(int64_t(heightOfLines(countLines())) + verticalInsets()));
+}
+
+// The state that it leaves holds if all of this piece prints; Split and Withdraw replace it.
+void PFFormattedLinesObject::continueIfTooHigh(const FormatRequest& request) {
+  if (isRotated() || !request.pageStateOut) return;
+  const PFSplitState state = rest();
+  if (!state.atLine && textRoom().cy <= roomOnPage(request)) return;
+  addSplitState(*request.pageStateOut, state);
+  continued_ = true;
+}
+
+// ---- Page breaks
+
+PFSplitState PFFormattedLinesObject::rest() const {
+  PFSplitState state(&GetReportObject(), 0);
+  describeRest(state);
+  state.offset = toTwips(int64_t(resumeOffset_) + (state.atLine ? heightOfLines(countLines()) : size_.cy));
+  return state;
+}
+
+void PFFormattedLinesObject::leaveRest(FLVariableSnapshot* pageStateOut) {
+  if (!pageStateOut) return;
+  const PFSplitState state = rest();
+  continued_ = state.atLine || state.offset < GetReportObject().GetHeight();
+  if (continued_)
+    addSplitState(*pageStateOut, state);
+  else
+    pageStateOut->RemoveSubreport(&GetReportObject());
+}
+
+ErrorCode PFFormattedLinesObject::Split(bool& kept, SplitRequest& request) {
+  kept = false;
+  if (position_.y >= request.breakLine) return 0;
+  if (isRotated()) return kept = request.force, 0;
+
+  const int32_t border = IsOpenAtPageBreak() ? 0 : GetBottomBorderExtent();
+  const int32_t available = toTwips(int64_t(request.breakLine) - position_.y - border);
+  const int32_t room = toTwips(int64_t(available) - verticalInsets());
+  const uint32_t count = countLines();
+  uint32_t fit = linesThatFit(room);
+  if (!request.force && (count ? !fit : available <= 0)) return 0;
+
+  // When only the box is too high, the last line goes with its rest, which else would be empty.
+  if (fit == count && count > 1 && request.pageStateOut && heightOfLines(count) < room) --fit;
+  if (count && !fit) fit = 1;
+  const int32_t lines = toTwips(int64_t(heightOfLines(fit)) + verticalInsets());
+  if (fit < count) keepLines(fit);
+  size_.cy = std::min(size_.cy, fit < count ? lines : std::max({available, count ? lines : 0, 1}));
+  kept = true;
+  if (auto e = guarded([&] { leaveRest(request.pageStateOut); })) return QMSetError(error::objectNotSplit, e);
+  return 0;
+}
+
+// ---- Showing them
+
+void PFFormattedLinesObject::narrowToLines() {
+  if (!paragraphs_ || !countLines() || isRotated()) return;
+  std::optional<int32_t> alignment;
+  int64_t widest = 0;
+  uint32_t line = 0;
+  for (auto& paragraph : *paragraphs_) {
+    const ParagraphFormat& format = paragraph->GetFormat();
+    const int32_t own = std::max<int32_t>(alignment_.value_or(format.alignment), vrLeftAlign);
+    for (uint32_t i = 0; i < paragraph->GetLineCount(); ++i, ++line) {
+      if (line < shown_.first || line >= shown_.limit) continue;
+      // Lines that keep to different edges, or to both, need all of the box.
+      if (own != alignment.value_or(own) || paragraph->GetSpaceExtra(i) || paragraph->GetLineSplit(i)) return;
+      alignment = own;
+      widest = std::max(widest, int64_t(paragraph->GetLineStart(i + 1).rightEdge) + format.rightIndent);
+    }
+  }
+  const int32_t spare = toTwips(textRoom().cx - widest);
+  if (spare <= 0) return;
+  position_.x += alignment == vrRightAlign ? spare : alignment == vrHorCenterAlign ? spare / 2 : 0;
+  size_.cx -= spare;
+}
+
+void PFFormattedLinesObject::DrawContent(QMDrawContext& context, const Rect&, Point offset) {
+  if (!paragraphs_ || !countLines() || !IsVisible()) return;
+  paragraphs_->DrawLines(context, textRect(offset), {shown_, alignment_}, format_->rotation);
+}
+
+bool PFFormattedLinesObject::FindText(const TextSearch& search, int32_t& position) const {
+  return paragraphs_ &&
+         FLFindText(paragraphs_->GetText(), search.text, position, search.matchCase, search.wholeWord);
+}
+
+// ---- Pages
+
+void PFFormattedLinesObject::registerFontsOf(const RDParagraphArray& paragraphs, PageContentWriter& stream) {
+  for (auto& paragraph : paragraphs)
+    for (auto& element : paragraph->GetElements()) stream.AddFont(element->GetFontColour().values().get());
+}
+
+ErrorCode PFFormattedLinesObject::saveLineNumbers(PageContentWriter& stream) const {
+  if (auto e = stream.WriteCompactWord(storedLineNumber(shown_.first + 1))) return e;
+  return stream.WriteCompactWord(storedLineNumber(shown_.limit));
+}
+
+ErrorCode PFFormattedLinesObject::saveCellPlace(PageContentWriter& stream, std::optional<CellPlace> cell) {
+  if (!cell) return 0;
+  if (auto e = stream.WriteCompactWord(cell->row)) return e;
+  return stream.WriteCompactWord(cell->column);
+}
+
+ErrorCode PFFormattedLinesObject::saveLines(PageContentWriter& stream, bool inCell, int endLengthSize) const {
+  if (paragraphs_ && countLines())
+    if (auto e = paragraphs_->SaveFormattedLines(stream, shown_, alignment_)) return e;
+  const uint16_t tag = inCell ? kEndOfLinesInCellTag : kEndOfLinesTag;
+  if (auto e = stream.BeginRecord(tag, kPageRecordVersion, endLengthSize)) return e;
+  return stream.EndRecord();
+}
+
+}  // namespace vr

@@ -1,0 +1,74 @@
+// What fields and texts share: lines in a box, which may grow, and which a page break cuts between two lines.
+//
+// Every piece has the object's insets on all four sides. A piece that is cut between lines counts only these
+// as printed, so the next one is the design's box less those lines, or as high as the rest needs. Once all
+// lines are printed, what is left of the box goes on by itself. Turned text neither grows nor is cut.
+#pragma once
+#include "output/formatting/objects/formatted_object.h"
+#include "report/text/paragraph_array.h"
+
+namespace vr {
+
+// The row and the column of a grid in which an object stands.
+struct CellPlace {
+  uint16_t row = 0, column = 0;
+};
+
+class PFFormattedLinesObject : public PFFormattedObject {
+ public:
+  ErrorCode Split(bool& kept, SplitRequest&) override;
+  void DrawContent(QMDrawContext&, const Rect& clip, Point offset) override;
+  bool FindText(const TextSearch&, int32_t& position) const override;
+  ErrorCode Save(PageContentWriter& stream, Point offset) final { return save(stream, offset, {}); }
+  ErrorCode SaveInCell(PageContentWriter& stream, CellPlace cell, Point offset) {
+    return save(stream, offset, cell);
+  }
+
+  const RDParagraphArray* GetParagraphs() const { return paragraphs_.get(); }
+  LineRange GetShownLines() const { return shown_; }  // of the paragraphs; it may be empty
+  int32_t GetLinesHeight(uint32_t from, uint32_t limit) const;
+
+ protected:
+  using PFFormattedObject::PFFormattedObject;
+
+  bool isRotated() const;
+  bool canGrow() const;
+  Size textRoom() const;  // inside the insets
+  int32_t verticalInsets() const;
+  Rect textRect(Point offset) const;
+  int32_t roomOnPage(const FormatRequest&) const;  // for its lines
+
+  // ---- The steps of Format
+  bool takeUp(const PFSplitState*);           // false: only its box goes on
+  void layOutParagraphs(uint32_t mostLines);  // of a text that grows; 0: no limit
+  void continueIfTooHigh(const FormatRequest&);
+
+  // Draws the edges up to the widest line. The lines stay where they are.
+  void narrowToLines();
+
+  // ---- The lines of this piece; the base's are those of the paragraphs
+  virtual uint32_t countLines() const { return shown_.limit - shown_.first; }
+  virtual int32_t heightOfLines(uint32_t count) const;
+  virtual void keepLines(uint32_t count) { shown_.limit = shown_.first + count; }
+  virtual void describeRest(PFSplitState&) const;  // the lines that follow them
+
+  // ---- Pages
+  virtual ErrorCode save(PageContentWriter&, Point offset, std::optional<CellPlace>) const = 0;
+  static void registerFontsOf(const RDParagraphArray&, PageContentWriter&);
+  ErrorCode saveLineNumbers(PageContentWriter&) const;
+  static ErrorCode saveCellPlace(PageContentWriter&, std::optional<CellPlace>);
+  ErrorCode saveLines(PageContentWriter&, bool inCell, int endLengthSize) const;  // and their end mark
+
+  Ref<RDParagraphArray> paragraphs_;
+  std::optional<int32_t> alignment_;  // in place of the paragraphs' own
+
+ private:
+  uint32_t linesThatFit(int32_t room) const;
+  PFSplitState rest() const;
+  void leaveRest(FLVariableSnapshot* pageStateOut);
+
+  LineRange shown_;
+  uint32_t endLine_ = 0;  // behind the last one that any piece shows
+};
+
+}  // namespace vr

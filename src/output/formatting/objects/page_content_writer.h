@@ -1,0 +1,34 @@
+// What formatted objects need of the stream into which a page is written. They first register what they
+// share, and then refer to it by its index; that of something unknown is -1.
+#pragma once
+#include "engine/field_type.h"
+#include "framework/record_stream.h"
+#include "report/text/paragraph.h"
+
+namespace vr {
+
+struct RDAdornmentTypeInstance;
+struct RDFieldFormatInstance;
+struct RDReportObjectFormatInstance;
+
+class PageContentWriter : public QMTSLVStream, public PageFontTable {
+ public:
+  explicit PageContentWriter(QMFileBase* file) : QMTSLVStream(file, kPageRecordVersion) {}
+
+  virtual bool HasValueFormatOption(VRValueFormatType) const = 0;
+
+  // Null is ignored. The objects keep these alive until the page is written.
+  virtual void AddFont(const RDFontColourInstance*) = 0;
+  virtual void AddFieldFormat(const RDFieldFormatInstance*) = 0;
+  virtual void AddObjectFormat(const RDReportObjectFormatInstance*) = 0;
+  virtual void AddBorder(const RDAdornmentTypeInstance*) = 0;
+
+  virtual int16_t GetFieldFormatIndex(const RDFieldFormatInstance*) = 0;
+  virtual int16_t GetObjectFormatIndex(const RDReportObjectFormatInstance*) = 0;
+  virtual int16_t GetBorderIndex(const RDAdornmentTypeInstance*) = 0;
+  virtual int16_t GetReportObjectIndex(const RDReportObject&) = 0;
+
+  virtual ErrorCode WriteValue(FieldType, const void* bytes) = 0;
+};
+
+}  // namespace vr
