@@ -126,7 +126,7 @@ size_t QMDoc::shutDown() {
 void QMDoc::OnCloseDocument() {
   if (!IsRootDocument() || IsSaving()) return;
   endHostsSave();
-  std::string temporaryFile = HasSubstituteName() ? path_ : std::string();
+  std::string temporaryFile = substituteName_.empty() ? std::string() : path_;
   for (size_t views = shutDown(); views; --views) LetGo();
   if (!temporaryFile.empty()) static_cast<void>(QMRemoveFile(temporaryFile));
 }

@@ -100,7 +100,9 @@ class QMDoc : public QMDocBase {
   virtual ErrorCode DoSaveEx(const std::string& path, bool replace, intptr_t argument = 0);
   ErrorCode DoSave(const std::string& path, bool replace) { return DoSaveEx(path, replace); }
   virtual ErrorCode DoFileSave();
-  bool IsSaving() const { return GetRootDocument().save_ == Save::Writing; }     // any document of the tree
+  bool IsSaving() const {  // any document of the tree; it takes no commands and does not close meanwhile
+    return GetRootDocument().save_ == Save::Writing || GetRootDocument().preparingSave;
+  }
   std::string PromptForSaveName(const std::string& proposed, uint32_t titleId);  // empty: cancelled
   virtual std::string GetDefaultSaveName(bool replace) const;
   virtual void GetFileFilter(std::string& filter, QMDWordArray& ids) const;
@@ -217,6 +219,8 @@ class QMDoc : public QMDocBase {
   virtual ErrorCode SaveToSubstitute(intptr_t argument);
   virtual void ReportSaveLoadError(const std::string& path, ErrorCode, bool saving);  // to the user
   virtual std::string GetFileExtension() const { return {}; }                         // ".rpt"
+
+  bool preparingSave = false;  // of the root: it gathers what it is about to save
 
  private:
   enum class Save : uint8_t { None, Writing, InHostsStorage, ElsewhereForHost };

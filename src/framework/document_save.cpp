@@ -123,7 +123,7 @@ ErrorCode QMDoc::SaveDocumentFile(const std::string& path, intptr_t argument) {
   const bool inPlace = isOwnFile(file);
   remember |= inPlace;  // a file cannot be a copy of itself
   const bool moves = remember && !inPlace && !file.empty();
-  const std::string temporaryFile = moves && HasSubstituteName() ? path_ : std::string();
+  const std::string temporaryFile = moves && !substituteName_.empty() ? path_ : std::string();
 
   ErrorCode e = inPlace && IsReadOnly() ? errorOf(STG_E_LOCKVIOLATION) : saveCore(file, argument);
   remember = true;

@@ -36,6 +36,7 @@ void QMDoc::TruncateRedo() {
 }
 
 ErrorCode QMDoc::SubmitCommand(std::unique_ptr<QMCommand> command) {
+  if (IsSaving()) return QMSetError(error::fileInUse);
   QMDoc& root = GetRootDocument();  // the command may close this document
   if (auto e = guarded([&] { return command->Check(); })) return e;
   if (auto e = guarded([&] { return command->Do(); })) return e;
@@ -48,6 +49,7 @@ ErrorCode QMDoc::SubmitCommand(std::unique_ptr<QMCommand> command) {
 }
 
 ErrorCode QMDoc::Undo() {
+  if (IsSaving()) return QMSetError(error::fileInUse);
   QMDoc& root = GetRootDocument();
   const size_t done = root.doneCommands_;
   if (!done) return 0;
@@ -61,6 +63,7 @@ ErrorCode QMDoc::Undo() {
 }
 
 ErrorCode QMDoc::Redo() {
+  if (IsSaving()) return QMSetError(error::fileInUse);
   QMDoc& root = GetRootDocument();
   const size_t done = root.doneCommands_;
   std::shared_ptr<QMCommand> command = root.commandAt(done);

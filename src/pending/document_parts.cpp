@@ -1,9 +1,6 @@
 // What a report's document asks of page formatting, printing and the object model.
 #include "report/document/document_parts.h"
 
-#include "report/sources/data_source_base.h"
-#include "report/sources/data_source_manager.h"
-
 namespace vr {
 
 ErrorCode createReportFormatter(RDReportDocument&, int32_t, DSReportParameters*, bool,
@@ -17,11 +14,5 @@ ErrorCode createReportJob(RDReportDocument&, std::unique_ptr<ReportJob>&) {
 
 // Clients cannot reach a report's members yet, so there is nothing to keep in step.
 void updateReportMembers(RDReportDocument&, int32_t, QMChangeData&) {}
-
-// No report has data sources so far.
-DSDataSourceManager::DSDataSourceManager(RDReportDocument& document) : document_(document) {}
-DSDataSourceManager::~DSDataSourceManager() = default;
-void DSDataSourceManager::DiscardSavedData(bool) {}
-void DSDataSourceManager::InvalidateNodeLists() {}
 
 }  // namespace vr

@@ -160,6 +160,13 @@ class DBDatabaseDefinition {
   virtual ErrorCode NeedsVerification(bool& needed);
   virtual ErrorCode Verify(bool silently, bool withoutAsking) { return 0; }  // tells the listener
 
+  virtual void SetState(int32_t) {}  // for what the next verification is made
+
+  // ---- Grouping on the server
+  virtual ErrorCode CanGroupOnServer(bool& possible) { return possible = false, 0; }
+  virtual bool MustWithdrawGroupingOnServer() { return false; }  // the report's wish for it
+  virtual ErrorCode IsDictionaryFormula(DBFieldHandle, bool& isFormula) { return isFormula = false, 0; }
+
   // ---- Cubes
   virtual size_t CountCubes() const { return 0; }
   virtual bool UsesScriptMethod() const { return false; }
@@ -175,6 +182,9 @@ class DBDatabaseDefinition {
   // ---- The stream "Database (TLV)" of the document
   virtual ErrorCode SaveToReport(RDReportDocument&);
   virtual ErrorCode LoadFromReport(RDReportDocument&);
+  virtual ErrorCode OnReportLoaded() { return 0; }
+  virtual ErrorCode SetReportPath(std::string_view) { return 0; }  // tables may lie beside the report
+  virtual std::vector<std::unique_ptr<QMObject>> DescribeTables() const { return {}; }  // for ReportInfo
   virtual bool CanSaveInOlderFormat(std::string& message) const { return true; }
 };
 

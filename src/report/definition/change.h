@@ -23,6 +23,7 @@ enum ChangeCode : int32_t {
   ChangeObjectRemoved = 1002,   // ObjectChangeEvent, before it happens
   ChangeObjectMoved = 1003,     // ObjectSectionNotice
   ChangeObjectContent = 1004,   // ReportObjectNotice
+  ChangeDataDiscarding = 1005,  // before it happens
   ChangeFormulaAdded = 1010,
   ChangeFormulaDeleted = 1011,
   ChangeFormulaText = 1012,      // FieldTextNotice

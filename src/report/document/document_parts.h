@@ -1,10 +1,10 @@
-// What a report's document keeps for page formatting and printing, and asks of the object model.
+// What a report's document keeps for page formatting and printing, and asks of views, the object model and
+// the readers of other reports.
 #pragma once
 #include <functional>
 #include <memory>
 
-#include "framework/error.h"
-#include "framework/object.h"
+#include "framework/document.h"
 
 namespace vr {
 
@@ -26,6 +26,23 @@ ErrorCode createReportFormatter(RDReportDocument&, int32_t kind, DSReportParamet
 // Prints and exports.
 class ReportJob : public QMObject {};
 ErrorCode createReportJob(RDReportDocument&, std::unique_ptr<ReportJob>&);
+
+// The first view of a main report has a say in what becomes of saved data.
+class ReportView : public QMView {
+ public:
+  virtual bool AcceptsLoadedData() = 0;
+  virtual bool AcceptsSavedData(bool olderFormat) = 0;
+  virtual bool AcceptsReadingForSave(bool begins) = 0;  // asked before, and after
+
+ protected:
+  ~ReportView() = default;
+};
+
+// Reports from before version 5. error::notOlderReport: it is none, and nothing has changed.
+ErrorCode importOlderReportFile(RDReportDocument&, const std::string& path, bool withoutData);
+ErrorCode importOlderReportStorage(RDReportDocument&, IStorage&, bool withoutData);
+ErrorCode checkSubreportsForReimport(RDReportDocument&);
+ErrorCode loadCustomizedInstances(RDReportDocument&);  // from "ObjectInstancesStream"
 
 // Shows a notice as the object that sinks expect with this code, or as none, for as long as `tell` runs.
 void withClientNotice(RDReportDocument&, int32_t code, QMChangeData&,

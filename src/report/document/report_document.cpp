@@ -14,8 +14,10 @@
 #include "report/document/document_parts.h"
 #include "report/document/report_template.h"
 #include "report/document/report_tree.h"
+#include "report/document/save_scope.h"
 #include "report/objects/report_object.h"
 #include "report/sources/data_source_manager.h"
+#include "report/sources/parameters.h"
 
 namespace vr {
 namespace {
@@ -62,6 +64,7 @@ RDReportDocument::~RDReportDocument() {
   closing_ = true;
   if (!IsSubreport()) ClearHistory();
   releaseParts();
+  DeleteTemporaryFile();
 }
 
 Kept<QMDoc> RDReportDocument::CreateSubdocumentObject(uint32_t number) {
@@ -85,6 +88,8 @@ void RDReportDocument::SetReportDefinition(std::unique_ptr<RDReportDefinition> d
   if (definition_) {
     const bool wasClosing = std::exchange(closing_, true);  // nobody follows the end of each field and object
     formatters_.DeleteAll();
+    dropParameterSets();
+    if (sources_) sources_->DropAll();
     definition_ = nullptr;
     formulaInterface_ = nullptr;
     closing_ = wasClosing;
@@ -93,13 +98,26 @@ void RDReportDocument::SetReportDefinition(std::unique_ptr<RDReportDefinition> d
 }
 
 // Each part goes before those that it points into. Subreports draw with the main report's fonts.
-void RDReportDocument::releaseParts() {
+void RDReportDocument::dropContents() {
+  const bool wasClosing = std::exchange(closing_, true);  // the streams of saved data stay in the file
   job_ = nullptr;
   formatters_.DeleteAll();
-  sources_ = nullptr;
+  dropParameterSets();
+  if (sources_ && definition_) sources_->DropAll();
   while (GetSubreportCount() && CloseSubdocument(*GetSubdocuments().back())) continue;
   SetReportDefinition(nullptr);
   formulaInterface_ = nullptr;
+  for (const SpillStream& spilled : std::exchange(spillStreams_, {}))
+    GetSpillStorage()->CloseStream(spilled.file, true);
+  replacedStreams_.clear();
+  closing_ = wasClosing;
+}
+
+void RDReportDocument::releaseParts() {
+  if (!sources_) return;
+  saveScope_ = nullptr;  // of a host that never completed its save
+  dropContents();
+  sources_ = nullptr;
   spillStorage_ = nullptr;
 }
 
@@ -119,7 +137,13 @@ void RDReportDocument::DiscardContents() {
 void RDReportDocument::OnCloseDocument() {
   if (IsSaving()) return;
   closing_ = true;
+  forEachReport(*this, [](RDReportDocument& report) { report.closeSharedStreams(); });
+  DeleteTemporaryFile();
   QMDoc::OnCloseDocument();
+}
+
+void RDReportDocument::closeSharedStreams() {
+  if (sources_) static_cast<void>(sources_->CloseSharedStreams());
 }
 
 void RDReportDocument::OnFinalRelease() {
@@ -270,20 +294,6 @@ uint16_t RDReportDocument::BumpDataReadCounter() {
   return ++GetMainReport().dataReadCounter_;
 }
 
-void RDReportDocument::SetSaveDataWithReport(bool on, bool internal) {
-  const bool second = GetDatabaseOptions().saveSummariesWithReport;
-  forEachReport(internal ? *this : GetMainReport(), [&](RDReportDocument& report) {
-    report.saveData_ = on;
-    report.secondSavedDataFlag_ = on && (second || report.secondSavedDataFlag_);
-    if (on) report.savedDataPromptDone_ = false;
-  });
-}
-
-void RDReportDocument::SetSecondSavedDataFlag(bool on, bool internal) {
-  forEachReport(internal ? *this : GetMainReport(),
-                [&](RDReportDocument& report) { report.secondSavedDataFlag_ = on && report.saveData_; });
-}
-
 // ---- Window messages during long operations
 
 void RDReportDocument::SetMessagePumping(bool on) {
@@ -362,7 +372,10 @@ void RDReportDocument::forEachArea(void (RDArea::*step)()) {
 void RDReportDocument::SetModified(bool modified, bool keepDate) {
   QMDoc::SetModified(modified, keepDate);
   dataModifiedSinceSave_ = modified;
-  if (modified) InvalidateData();
+  if (modified)
+    InvalidateData();
+  else
+    DeleteTemporaryFile();
 }
 
 bool RDReportDocument::IsDataModifiedFor(uint32_t seconds) const {

@@ -2,13 +2,16 @@
 // data sources; print date, saved-data settings and spill storage are the main report's.
 #pragma once
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 
 #include "framework/document.h"
+#include "framework/ref.h"
 #include "platform/com/class_factory.h"
 #include "platform/com/connection.h"
 #include "report/document/formats.h"
+#include "report/objects/subreport_import.h"
 
 namespace vr {
 
@@ -19,10 +22,19 @@ class RDArea;
 class RDReportDefinition;
 class RDReportFormulaInterface;
 class ReportFormatter;
+class ReportInfo;
 class ReportJob;
+class ReportView;
 class SaveScope;
 class SpillStorage;
-struct SubreportImportInfo;
+
+// Of the designer that hosts the report; it is only stored.
+struct DesignerIdentity {
+  GUID first, second;
+  uint32_t firstValue = 0, secondValue = 0x4000;
+  bool operator==(const DesignerIdentity&) const = default;
+  ErrorCode Transfer(FieldSink&);
+};
 
 class RDReportDocument : public Parts<QMDoc, Connectable> {
  public:
@@ -67,6 +79,13 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   int32_t definitionFlag = 0;                     // a ReportKind; every definition of the document copies it
   FLSyntax lastFormulaSyntax{};                   // of the formula text that a client got last
 
+  SubreportImportInfo importInfo;
+  DesignerIdentity designerIdentity;
+
+  // Streams that others keep in the report's file. Those with ".data" in their name belong to the saved data.
+  QMFileBase* AddSpillStream(std::string name);  // null when it cannot be made
+  QMFileBase* FindSpillStream(std::string_view name) const;
+
   // ---- Kept by the main report
   int32_t GetPrintDate() const;  // -1: not set
   int32_t GetPrintTime() const;
@@ -90,7 +109,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   // ---- Formatted pages and the parameters that they were made with
   ReportFormatter* FindFormatter(int32_t kind, const DSReportParameters*) const;
   // The report knows a set for as long as somebody holds it; it holds those that it has loaded itself.
-  const std::vector<DSReportParameters*>& GetParameterSets() const { return parameterSets_; }
+  const std::vector<DSReportParameters*>& GetParameterSets() const { return GetMainReport().parameterSets_; }
   void AddParameterSet(DSReportParameters&);  // not when an equal one is there
   void RemoveParameterSet(DSReportParameters&);
   void DropParameterSetsWithoutValues();
@@ -119,19 +138,78 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   void SetCurrentFormattingInfo(IDispatch* info) { formattingInfo_ = ComPtr<IDispatch>(info); }
   IDispatch* GetCurrentFormattingInfo() const { return formattingInfo_.get(); }
 
-  // ---- Saved data
+  // ---- Saved data (saved_data_settings.cpp)
   bool IsSaveDataWithReport() const { return saveData_; }
   bool IsSecondSavedDataFlag() const { return secondSavedDataFlag_; }
   void SetSaveDataWithReport(bool on, bool internal = false);
   void SetSecondSavedDataFlag(bool on, bool internal = false);
   bool HasSavedData(bool thisReportOnly);
   ErrorCode DiscardAllSavedData();
+  ErrorCode AnalyseAllReports(bool direct, bool force);
+  ErrorCode CheckSavedDataComplete(bool& complete, bool& usable, bool read, bool olderFormat);
+  void PrepareSavedDataForSave(bool& cancel, bool olderFormat);  // may leave them out of the next save
+  ErrorCode FlushAllSavedData();
+  void MarkAllSavedDataForRemoval();
+  void DropAllSourcesWithoutSavedData();
+  void AbandonSavedData(ErrorCode why);  // that could not be loaded
 
-  // ---- The file
+  static constexpr uint16_t kSaveDataCommand = 45074, kOlapFlagCommand = 45267;
+  struct CommandState {
+    bool enabled, checked;
+  };
+  bool OnCommand(uint16_t id);  // false: it is none of the document's
+  CommandState GetCommandState(uint16_t id) const;
+  void ToggleSaveData();
+
+  // ---- The file (report_file.cpp). The argument of a save is its FileFormat.
+  ErrorCode OpenDocumentFile(const std::string& path, OpenMode, bool privateCopy = false) override;
+  ErrorCode SaveDocumentFile(const std::string& path, intptr_t format = 0) override;
+  ErrorCode SaveWithVersionCheck();
+  bool SaveModifiedPrompt() override;
+  // Another path than its own gets a copy. Data that it saves anyway are saved also without `withData`.
   ErrorCode SaveToFile(const std::string& path, bool withData, FileFormat = FileFormat::Current);
   SaveScope* GetSaveScope();  // of the save that is running; null outside one
   bool ClearSelectionFieldValues();
   bool ApplyDocumentProperties();
+  void LoadContents(bool withoutData) override;
+  void WriteContents(intptr_t format) override;
+  void ReleaseStorage() override;
+  ErrorCode ReopenStorage() override;
+  void DropLoadedStream(uint32_t id, std::string_view baseName);   // as soon as that is safe
+  void ReplaceAtNextSave(uint32_t id, std::string_view baseName);  // which removes it, if it is in place
+  bool warnAboutOlderFormat = true;                                // every save sets it again
+
+  // ---- Names of the file
+  struct SubstituteFile {  // under which a host knows it
+    std::string name;
+    bool flag = false;
+    int32_t number = -1;  // there is none
+  };
+  void SetSubstituteFile(SubstituteFile file) { substitute_ = std::move(file); }
+  bool HasOwnSubstituteName() const { return substitute_.number != -1; }
+  bool GetSubstituteFlag() const { return GetMainReport().substitute_.flag; }
+  const std::string& GetSubstituteName() const override;
+  bool HasSubstituteName() const override;
+  void ClearSubstituteName() override;
+  std::string GetDefaultSaveName(bool replace) const override;
+  void GetFileFilter(std::string& filter, QMDWordArray& formats) const override;
+  void SetPathName(const std::string&, bool addToRecentFiles = true) override;
+  std::string temporaryFile;  // deleted when the report is saved or closed
+  void DeleteTemporaryFile();
+
+  // ---- Its records (report_records.cpp, report_archive.cpp, parameters_stream.cpp)
+  static constexpr uint16_t kDocumentTag = 100;
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode LoadTSLV(QMTSLVStream&, bool withoutData);
+  ErrorCode SerializeEx(QMArchive&, intptr_t withoutData = 0) override;  // only reads
+  ErrorCode FinishDocumentLoad();
+  ErrorCode GatherReportInfo(ReportInfo&);
+  ErrorCode WriteReportInfo();
+  ErrorCode SaveParametersStream(SaveFormat);
+  ErrorCode WriteParameterRecords(QMTSLVStream&);
+  ErrorCode LoadParametersStream(SaveFormat);
+  ErrorCode ReadParameterRecords(QMTSLVStream&);
+  ErrorCode LoadArchiveParametersStream();
 
   // ---- What a report's document does differently
   bool InitNewContents() override;
@@ -152,9 +230,48 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   std::vector<CConnectionPoint*> connectionPoints() override { return {&events_, &changes_}; }
   void ReportSaveLoadError(const std::string&, ErrorCode, bool) override {}  // callers get the code
   std::string GetFileExtension() const override;
+  void OnSaveBegin() override;
+  void OnSaveEnd(bool adopted) override;
 
  private:
+  enum SavedDataFlag : uint16_t { SecondSavedDataFlag = 1, SaveData = 2 };
+  using StreamNames = std::vector<std::pair<uint32_t, std::string>>;  // id, base name
+  struct BeforeSave {
+    FileVersion version;
+    StreamNames replacedStreams;
+    bool inPlace;
+  };
+  struct SpillStream {
+    std::string name;
+    QMFileBase* file;  // the spill storage's
+  };
+
+  void dropContents();
   void releaseParts();
+  void closeSharedStreams();
+  void listParameterSet(DSReportParameters&);
+  void removeParameterSets(const std::function<bool(DSReportParameters&)>& goes);
+  void dropParameterSets();
+
+  ErrorCode startEmpty();
+  ErrorCode readContents(bool withoutData);
+  ErrorCode readArchivedDefinition(QMArchive&, uint16_t archiveVersion);
+  ErrorCode loadExtraStream(uint32_t id, const std::string& name);
+  bool loadSavedData(QMTSLVStream& contents, uint32_t directoryId, SaveFormat);
+  ErrorCode finishLoading(bool withData, uint16_t savedDataFlags);
+
+  ReportView* firstView() const;
+  bool savesData() const;
+  bool isModifiedOlderReport() const;
+  int askAboutVersion(bool closing) const;
+  ErrorCode checkOlderFormat();
+  ErrorCode checkDataForSave(bool& good, bool olderFormat);
+  ErrorCode readAllForSave(bool& complete, bool& usable, bool olderFormat);
+  void tellDatabaseThePath(const std::string&);
+  ErrorCode writeContents(FileFormat);
+  ErrorCode writeDocumentRecord(QMTSLVStream&, uint32_t directoryId);
+  ErrorCode writeSavedData(QMTSLVStream& contents, uint32_t directoryId);
+
   void forEachArea(void (RDArea::*step)());
   void UpdateDesignerProxies(int32_t hint, QMChangeData*);
   void FireChangeToSinks(int32_t hint, QMChangeData*);
@@ -172,7 +289,17 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   std::unique_ptr<DSDataSourceManager> sources_;
   QMOwnerArray<ReportFormatter> formatters_;
   std::vector<DSReportParameters*> parameterSets_;
+  std::vector<Ref<DSReportParameters>> loadedParameterSets_;
   std::unique_ptr<ReportJob> job_;
+  std::vector<SpillStream> spillStreams_;
+  SubstituteFile substitute_;
+
+  StreamNames replacedStreams_;
+  std::optional<BeforeSave> beforeSave_;
+  std::unique_ptr<SaveScope> saveScope_;  // this and the next four: of the main report
+  bool withoutDataOnce_ = false, savingCopy_ = false;
+  bool inHostsStorage_ = false;  // while it is opened from there
+  bool skippedRecords_ = false;  // its file holds what it could not read, and a save would lose that
 
   DateTime printDateTime_{-1, -1};
   bool printDateFixed_ = false;

@@ -19,4 +19,14 @@ auto forEachReport(RDReportDocument& report, F&& visit) -> decltype(visit(report
   }
 }
 
+// The same for their data source managers. A report that is closing has none.
+template <class F>
+auto forEachManager(RDReportDocument& top, F&& visit) {
+  using Result = std::invoke_result_t<F, DSDataSourceManager&>;
+  return forEachReport(top, [&](RDReportDocument& report) {
+    DSDataSourceManager* sources = report.GetDataSourceManager();
+    return sources ? visit(*sources) : Result();
+  });
+}
+
 }  // namespace vr

@@ -62,7 +62,7 @@ void DSDataSourceBase::SetParameters(const DSDataSourceParameters& parameters) {
 }
 
 uint16_t DSDataSourceBase::GetBaseLevel() const {
-  if (const uint16_t depth = parameters_->GetGroupPath().count) return depth;
+  if (GetDepth()) return GetDepth();
   return IsDrillDownSource() ? parameters_->GetDrillDownParameters()->groupLevel : 0;
 }
 
@@ -211,6 +211,12 @@ void DataSourceWatch::watch(DSDataSourceBase* source) {
 
 void DataSourceWatch::OnDependencyChanged(QMObject*, int32_t hint, intptr_t) {
   if (hint == HintDeleted) watch(nullptr);
+}
+
+void DataSourceHold::Set(DSDataSourceBase* source) {
+  if (source) source->AddUse();
+  if (get()) get()->DropUse();
+  watch(source);
 }
 
 void DataSourceUse::Set(DSDataSourceBase* source) {

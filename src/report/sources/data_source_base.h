@@ -54,6 +54,7 @@ class DSDataSourceBase : public QMObjectWithDependencies {
   bool HasAlerts() const { return parameters_->HasAlerts(); }
   bool IsDrillDownSource() const { return parameters_->GetDrillDownParameters() != nullptr; }
   bool IsTopLevel() { return IsDrillDownSource() && GetEffectiveSource() == this; }
+  uint16_t GetDepth() const { return parameters_->GetGroupPath().count; }
   virtual uint16_t GetBaseLevel() const;
   virtual DSDataSourceBase* GetEffectiveSource();  // whose saved records it shows
 
@@ -185,7 +186,9 @@ class DSDataSourceBase : public QMObjectWithDependencies {
   virtual ErrorCode PrepareSavedRecords() { return 0; }  // before a save in the current format
   virtual ErrorCode FlushSavedData() { return 0; }       // after a save
   virtual void MarkSavedDataForRemoval() {}              // a copy is saved without them
-  virtual void ForgetSavedDataStreams() {}               // the report has moved, and they were left behind
+  // The report is being saved without them, and will leave their streams behind: it takes what it still
+  // needs.
+  virtual ErrorCode ForgetSavedDataStreams() { return 0; }
   // A data source that has a stretch of record numbers, which a save may move.
   struct RecordNumbers {
     uint32_t first = 0, count = 0;
@@ -245,7 +248,15 @@ class DataSourceWatch : public QMObject {
   DSDataSourceBase* source_ = nullptr;
 };
 
-// The same, with a use. The manager may delete a data source that has users: when the groups change.
+// The same, and it is not dropped as unused meanwhile; neither does it go when this ends.
+class DataSourceHold : public DataSourceWatch {
+ public:
+  explicit DataSourceHold(DSDataSourceBase* source) { Set(source); }
+  ~DataSourceHold() override { Set(nullptr); }
+  void Set(DSDataSourceBase*);
+};
+
+// With a use. The manager may delete a data source that has users: when the groups change.
 class DataSourceUse : public DataSourceWatch {
  public:
   explicit DataSourceUse(DSDataSourceBase* source = nullptr) { Set(source); }

@@ -61,7 +61,6 @@ class DSDataSourceManager : public QMObject {
   // ---- Before records are read (preparation.cpp)
   struct Preparation {
     bool discardStaleData = false;
-    bool mayAsk = false;
     bool refresh = false;
     DSReportParameters* parameters = nullptr;  // of the run, for a subreport
   };
@@ -93,9 +92,10 @@ class DSDataSourceManager : public QMObject {
   ErrorCode ReadDataSources(QMArchive&, bool& found, uint16_t archiveVersion);
   ErrorCode SkipDataSources(QMArchive&, uint16_t archiveVersion);  // and destroys their streams
   ErrorCode AttachLegacySavedData(std::unique_ptr<QMObject> reader);
+  ErrorCode CheckStorable() const;
   ErrorCode PrepareSavedRecords();  // for a save in the current format
   ErrorCode CloseSharedStreams();
-  void ForgetSavedDataStreams();
+  ErrorCode ForgetSavedDataStreams();
   ErrorCode FlushSavedData();
   void MarkSavedDataForRemoval();
   void AttachStorage(IStorage*);
@@ -130,10 +130,10 @@ class DSDataSourceManager : public QMObject {
   ErrorCode verifyDatabaseAgain();
   ErrorCode askWhetherStale(bool& stale, bool direct);
   ErrorCode checkSavedData(bool& stale, bool force, bool direct);
-  ErrorCode withdrawServerGrouping(DSDataSourceBase*&, const Preparation&);
+  ErrorCode checkServerGrouping(uint16_t depth, bool& again);
+  ErrorCode readWithProgress(DSDataSourceBase&, bool isNew);
 
   void requireDatabaseCheck();
-  void dropWhatRestsOnData();
   ErrorCode readList(QMTSLVStream&);
   ErrorCode readSource(QMTSLVStream&, DSDataSourceNodeList&);
   ErrorCode loadDataSource(const SavedDataSourceEntry&, DSDataSourceNodeList&);

@@ -17,6 +17,8 @@
 
 namespace vr {
 
+class DSReportParameters;
+class FieldSink;
 class RDReportAlert;
 class RDReportDocument;
 
@@ -45,6 +47,9 @@ class DSDrillDownParameters : public QMObject {
   ErrorCode LoadTSLV(QMTSLVStream&);
 
  private:
+  ErrorCode transfer(FieldSink&);
+  static ErrorCode transferValues(FieldSink&, DSDrillDownParameters&);
+
   FieldReference conditionField_{this, CountedAs::Hold}, secondField_{this, CountedAs::Hold};
   ValueBytes conditionValue_, secondValue_;
 };
@@ -70,8 +75,7 @@ class DSDataSourceParameters : public QMAssociationItem {
   bool HasAlerts() const { return alertsFlag_ || !alerts_.empty(); }
 
   // Brings the values in step with the report's parameter fields, taking what `earlier` has for them.
-  ErrorCode Merge(bool valueRequired, bool useSubreportLinks,
-                  const class DSReportParameters* earlier = nullptr);
+  ErrorCode Merge(bool valueRequired, bool useSubreportLinks, const DSReportParameters* earlier = nullptr);
   bool AreValuesComplete(bool valueRequired, bool useSubreportLinks) const;
 
   bool IsEqual(const QMObject*) const override;
@@ -85,6 +89,9 @@ class DSDataSourceParameters : public QMAssociationItem {
   friend class DSReportParameters;
   ErrorCode loadTSLV(QMTSLVStream&);
   ErrorCode loadAlerts(QMTSLVStream&);
+  bool needsValues(bool useSubreportLinks) const;
+  ErrorCode mergeValues(bool valueRequired, bool useSubreportLinks, const DSReportParameters* earlier);
+  ErrorCode loadValues(QMTSLVStream&, uint16_t count);
 
   RDReportDocument* report_;
   std::unique_ptr<DSDrillDownParameters> drillDown_;
@@ -119,9 +126,11 @@ class DSReportParameters : public QMObjectWithDependencies, public RefCounted {
   static ErrorCode ReadFromArchive(QMArchive&, Ref<DSReportParameters>&);
 
  private:
+  friend class RDReportDocument;
   ErrorCode loadTSLV(QMTSLVStream&);
 
   RDReportDocument* report_;
+  RDReportDocument* listedIn_ = nullptr;
   std::vector<std::unique_ptr<DSDataSourceParameters>> entries_;
   uint16_t serial_;
 };

@@ -1,0 +1,23 @@
+// Reports from before version 5, importing subreports again, and the drawings of charts in saved data.
+#include "platform/storage/storage.h"
+#include "report/document/document_parts.h"
+
+namespace vr {
+
+ErrorCode importOlderReportFile(RDReportDocument&, const std::string& path, bool) {
+  return QMSetError(StgIsStorageFile(path) == S_FALSE ? error::notImplemented : error::notOlderReport);
+}
+
+ErrorCode importOlderReportStorage(RDReportDocument&, IStorage&, bool) {
+  return QMSetError(error::notOlderReport);
+}
+
+ErrorCode checkSubreportsForReimport(RDReportDocument&) {
+  return error::notImplemented;
+}
+
+ErrorCode loadCustomizedInstances(RDReportDocument&) {
+  return QMSetError(error::notImplemented);
+}
+
+}  // namespace vr

@@ -1,0 +1,40 @@
+// The streams that a report writes anew with every save, and needs no more once it has read them.
+#pragma once
+#include <functional>
+
+#include "framework/record_stream.h"
+#include "report/document/formats.h"
+
+namespace vr {
+
+class RDReportDocument;
+
+inline constexpr uint16_t kContentsVersion = 0x700;
+inline constexpr uint32_t kReadStream = CFile::modeRead | CFile::shareExclusive;
+inline constexpr uint32_t kCreateStream = CFile::modeCreate | CFile::modeReadWrite | CFile::shareExclusive;
+
+// Masked records that always have their version, counted texts and long lengths.
+class DocumentStream : public QMTSLVStream {
+ public:
+  DocumentStream(RDReportDocument&, uint16_t defaultVersion, vr::SaveFormat);
+  ~DocumentStream() override;
+
+  bool Open(uint32_t id, std::string_view baseName);  // false: it cannot be had
+  bool Create(uint32_t id, std::string_view baseName);
+  ErrorCode Finish(ErrorCode written);  // flushes and closes; what the writer answered comes first
+  void CloseAndDrop();                  // one that was opened
+
+ private:
+  bool attach(uint32_t id, std::string_view baseName, uint32_t openFlags);
+
+  RDReportDocument& report_;
+  std::unique_ptr<QMOleStreamFile> file_;
+  uint32_t id_ = 0;
+  std::string baseName_;
+};
+
+// The same for an older report's stream, which is an archive. One that does not exist is no error.
+ErrorCode readArchivedStream(RDReportDocument&, uint32_t id, std::string_view baseName, bool& exists,
+                             const std::function<ErrorCode(QMArchive&)>& read);
+
+}  // namespace vr

@@ -1,0 +1,353 @@
+// The stream "Contents" of a report or subreport:
+//
+//   100 { version, OLAP flag, name, kind, print date and time, whether they are fixed, saved-data flags, has
+//         data, has variables, 0 { the document's header }, [id of the directory of saved data], designer
+//         identity, older-format marker, extra streams, save preview, save format }
+//   the definition   [the variables]   322 { where it was imported from }   101
+//   with data:   67 { has customized instances }   68
+//
+// Saved data, parameters and extra streams lie in streams beside it.
+#include "engine/spill_storage.h"
+#include "framework/draw/shared_gdi.h"
+#include "framework/message.h"
+#include "framework/options_store.h"
+#include "framework/summary_info.h"
+#include "platform/window/message_box.h"
+#include "report/definition/formula_interface.h"
+#include "report/definition/report_definition.h"
+#include "report/document/document_parts.h"
+#include "report/document/document_streams.h"
+#include "report/document/report_tree.h"
+#include "report/fields/field_manager.h"
+#include "report/objects/report_info.h"
+#include "report/sources/data_source_manager.h"
+#include "report/sources/source_records.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+constexpr uint16_t kEnd = QMTSLVStream::kEndOfContents, kInstancesEnd = 0x44;
+constexpr uint16_t kNotStored = 0xFFFF;
+
+struct ExtraStream {
+  uint32_t id = 0;
+  std::string name;
+};
+
+struct DocumentRecord : FileVersion {
+  RDReportDocument& report;
+  bool olap = false;
+  std::string name;
+  int32_t kind = 0;
+  int32_t printDate = kNoDate, printTime = kNoTime;
+  bool printDateFixed = false;
+  uint16_t savedDataFlags = 0;
+  bool hasData = false, hasVariables = false;
+  uint32_t directoryId = 0;
+  DesignerIdentity identity;
+  uint16_t olderMarker = kNotStored;
+  std::vector<ExtraStream> extraStreams;
+  int16_t savePreview = -1;
+  int32_t saveFormat = -1;
+};
+
+ErrorCode warnOfLaterVersion(FieldSink& sink, DocumentRecord& record) {
+  if (!sink.IsStoring() && !record.report.IsSubreport() &&
+      record.withoutLetter() > kCurrentFileVersion.withoutLetter())
+    QMMessageBoxIds(textId::designerComponentCaption, textId::reportFromLaterVersion, MB_ICONINFORMATION);
+  return 0;
+}
+
+ErrorCode transferHeaderAndDirectory(FieldSink& sink, DocumentRecord& record) {
+  QMDoc& document = record.report;
+  QMTSLVStream& stream = *sink.Records();
+  if (auto e = sink.IsStoring() ? document.QMDoc::SaveTSLV(stream) : document.LoadTSLV(stream)) return e;
+  return record.hasData ? TransferValue(sink, record.directoryId, As::DWord) : 0;
+}
+
+ErrorCode transferIdentity(FieldSink& sink, DocumentRecord& record) {
+  return record.identity.Transfer(sink);
+}
+
+ErrorCode transferExtraStreams(FieldSink& sink, DocumentRecord& record) {
+  return TransferList(sink, record.extraStreams, As::DWord, [&](ExtraStream& stream) {
+    if (auto e = TransferValue(sink, stream.id, As::DWord)) return e;
+    return sink.Text(stream.name);
+  });
+}
+
+using R = DocumentRecord;
+constexpr Step<R> kDocumentSteps[] = {
+    field<&R::major>(As::Word),
+    field<&R::minor>(As::Word),
+    field<&R::letter>(As::Byte),
+    field<&R::olap>(As::Short),
+    field<&R::name>(As::Text),
+    field<&R::kind>(As::Compact),
+    call<warnOfLaterVersion>(),
+    field<&R::printDate>(As::Long),
+    field<&R::printTime>(As::Long),
+    field<&R::printDateFixed>(As::Short),
+    field<&R::savedDataFlags>(As::Short),
+    field<&R::hasData>(As::Short),
+    field<&R::hasVariables>(As::Short),
+    call<transferHeaderAndDirectory>(),
+    call<transferIdentity>({.group = 1}),
+    field<&R::olderMarker>(As::Word, {.group = 2}),
+    call<transferExtraStreams>({.group = 3}),
+    field<&R::savePreview>(As::Short, {.group = 4}),
+    field<&R::saveFormat>(As::Word, {.group = 5}),
+};
+constexpr RecordForm<R> kDocumentForm{RDReportDocument::kDocumentTag, kContentsVersion, 4, kDocumentSteps};
+
+// Some versions wrote saved data that nobody can read any more.
+std::optional<SaveFormat> formatOfSavedData(const DocumentRecord& record) {
+  const auto format = uint16_t(record.saveFormat < 0 ? record.olderMarker : record.saveFormat);
+  if (format == uint16_t(SaveFormat::Older) && record.olderMarker < format) return {};
+  if (format == uint16_t(FileFormat::Current) || format > uint16_t(SaveFormat::Current)) return {};
+  return SaveFormat(format);
+}
+
+// The drawings of charts and maps that were changed one by one.
+struct Instances {
+  bool customized = false;
+};
+constexpr Step<Instances> kInstanceSteps[] = {field<&Instances::customized>(As::Short)};
+constexpr RecordForm<Instances> kInstanceForm{0x43, kSourceRecordVersion, 1, kInstanceSteps};
+
+ErrorCode writeInstances(QMTSLVStream& stream) {
+  Instances instances;
+  if (auto e = writeRecord(stream, instances, kInstanceForm)) return e;
+  return writeMark(stream, kInstancesEnd);
+}
+
+ErrorCode readInstances(RDReportDocument& report, QMTSLVStream& stream) {
+  Instances instances;
+  if (auto e = readRecord(stream, instances, kInstanceForm, kInstancesEnd)) return e;
+  if (instances.customized)
+    if (auto e = loadCustomizedInstances(report)) return e;
+  return readMark(stream, kInstancesEnd, kInstancesEnd);
+}
+
+ErrorCode copyWhole(QMFileBase& from, QMFileBase& to) {
+  uint64_t length, copied;
+  if (auto e = from.GetLength(length)) return e;
+  return QMCopyFileRange(from, 0, length, to, copied);
+}
+
+// While it lives, the columns whose values parameters offer are in use, and so are stored.
+class LinkedFieldsInUse {
+ public:
+  explicit LinkedFieldsInUse(RDReportDefinition& definition) : definition_(definition) {
+    definition_.ApplyParameterLinks();
+  }
+  LinkedFieldsInUse(const LinkedFieldsInUse&) = delete;
+  ~LinkedFieldsInUse() { definition_.ReleaseParameterLinks(); }
+
+ private:
+  RDReportDefinition& definition_;
+};
+
+}  // namespace
+
+ErrorCode DesignerIdentity::Transfer(FieldSink& sink) {
+  for (GUID* id : {&first, &second}) {
+    if (auto e = TransferValue(sink, id->a, As::DWord)) return e;
+    for (uint16_t* word : {&id->b, &id->c})
+      if (auto e = TransferValue(sink, *word, As::Word)) return e;
+    for (uint8_t& byte : id->d)
+      if (auto e = TransferValue(sink, byte, As::Byte)) return e;
+  }
+  if (auto e = TransferValue(sink, firstValue, As::DWord)) return e;
+  return TransferValue(sink, secondValue, As::DWord);
+}
+
+// ---- Reading
+
+ErrorCode RDReportDocument::loadExtraStream(uint32_t id, const std::string& name) {
+  std::unique_ptr<QMOleStreamFile> stored = OpenStreamFile(id, kReadStream, name);
+  if (!stored) return 0;
+  QMFileBase* copy = AddSpillStream(name);
+  if (!copy) return QMSetError(error::memoryFull);
+  ReplaceAtNextSave(id, name);
+  return copyWhole(*stored, *copy);
+}
+
+// False: there are none, or they are damaged. The report opens all the same.
+bool RDReportDocument::loadSavedData(QMTSLVStream& contents, uint32_t directoryId, SaveFormat format) {
+  bool found = false;
+  const ErrorCode failure = guarded([&]() -> ErrorCode {
+    if (auto e = sources_->Load(directoryId, format, found); e || !found) return e;
+    if (auto e = LoadParametersStream(format)) return e;
+    return readInstances(*this, contents);
+  });
+  if (failure) AbandonSavedData(failure);
+  return found && !failure;
+}
+
+void RDReportDocument::AbandonSavedData(ErrorCode why) {
+  GetMainReport().skippedRecords_ |= QMMakeCurrentError(why)->HasCode(error::notImplemented);
+  closeSharedStreams();
+  sources_->DropAll();
+  dropParameterSets();
+}
+
+ErrorCode RDReportDocument::LoadTSLV(QMTSLVStream& stream, bool withoutData) {
+  DocumentRecord record{.report = *this, .identity = designerIdentity};
+  if (auto e = readRecord(stream, record, kDocumentForm, kEnd)) return e;
+  fileVersion = record;
+  olap_ = record.olap;
+  reportName_ = record.name;
+  definitionFlag = record.kind;
+  printDateTime_ = {record.printDate, record.printTime};
+  printDateFixed_ = record.printDateFixed;
+  designerIdentity = record.identity;
+  if (record.savePreview >= 0) savePreview = record.savePreview;
+  for (const ExtraStream& extra : record.extraStreams)
+    if (auto e = loadExtraStream(extra.id, extra.name)) return e;
+
+  if (auto e = RDReportDefinition::LoadTSLV(*this, stream)) return e;
+  if (record.hasVariables)
+    if (auto e = RDReportFormulaInterface::LoadTSLV(stream, formulaInterface_)) return e;
+  const bool changedMeanwhile = bool(definition_->FinishLoading());
+  if (auto e = importInfo.LoadFromStream(stream)) {
+    if (e != error::recordNotFound) return e;
+    importInfo = {};
+  }
+  if (auto e = readMark(stream, kEnd, kEnd, kContentsVersion)) return e;
+  if (auto e = LoadSubdocuments(withoutData)) return e;
+
+  const std::optional<SaveFormat> format = formatOfSavedData(record);
+  const bool withData = record.hasData && format && !withoutData && !changedMeanwhile &&
+                        loadSavedData(stream, record.directoryId, *format);
+  return finishLoading(withData, withoutData ? 0 : record.savedDataFlags);
+}
+
+ErrorCode RDReportDocument::finishLoading(bool withData, uint16_t savedDataFlags) {
+  definition_->SetMorePrintEngineErrorMessages(
+      definition_->GetDatabaseOptions().morePrintEngineErrorMessages);
+  if (withData) {
+    if (ReportView* view = firstView(); view && !view->AcceptsLoadedData())
+      return QMSetError(error::savedDataRefused);
+    if (GetSavedDataOptions().discardSavedDataOnLoad) {
+      sources_->DiscardSavedData(true);
+      dropParameterSets();
+    }
+  }
+  SetSaveDataWithReport(savedDataFlags & (SaveData | SecondSavedDataFlag));
+  SetSecondSavedDataFlag(savedDataFlags & SecondSavedDataFlag);
+
+  static_cast<void>(definition_->GetDatabaseDefinition().OnReportLoaded());
+  if (IsSubreport()) {
+    definition_->RemoveAllSubreportObjects();
+  } else {
+    definition_->UpdateSubreportLinks();
+    FreeSharedGdiResources();
+  }
+  if (!printDateFixed_) printDateTime_ = {kNoDate, kNoTime};
+  return FinishDocumentLoad();
+}
+
+ErrorCode RDReportDocument::FinishDocumentLoad() {
+  constexpr uint16_t kFirstVersionWithSavedData = 5;
+  definition_->GetFieldManager().ResolveParameterLinks();
+  if (fileVersion.major >= kFirstVersionWithSavedData && !IsSubreport())
+    sources_->DropSourcesWithoutSavedData();
+  DropUnreferencedSubreports();
+  InvalidateData();
+  return 0;
+}
+
+// ---- Writing
+
+ErrorCode RDReportDocument::writeDocumentRecord(QMTSLVStream& stream, uint32_t directoryId) {
+  const RDReportDocument& main = GetMainReport();
+  const bool withData = savesData();
+  DocumentRecord record{
+      fileVersion,
+      *this,
+      main.olap_,
+      reportName_,
+      definitionFlag,
+      GetPrintDate(),
+      GetPrintTime(),
+      IsPrintDateFixed(),
+      uint16_t((saveData_ ? SaveData : 0) | (secondSavedDataFlag_ ? SecondSavedDataFlag : 0)),
+      withData,
+      formulaInterface_ != nullptr,
+      directoryId,
+      designerIdentity,
+      uint16_t(stream.SaveFormat == OlderFormat ? OlderFormat : 0),
+      {},
+      savePreview,
+      stream.SaveFormat};
+
+  for (const SpillStream& spilled : spillStreams_) {
+    if (!withData && spilled.name.find(".data") != std::string::npos) continue;
+    const uint32_t id = record.extraStreams.emplace_back(ExtraStream{nextStreamId++, spilled.name}).id;
+    std::unique_ptr<QMOleStreamFile> stored = OpenStreamFile(id, kCreateStream, spilled.name);
+    if (!stored) return QMSetError(error::memoryFull);
+    ReplaceAtNextSave(id, spilled.name);
+    if (auto e = copyWhole(*spilled.file, *stored)) return e;
+    if (auto e = stored->Close()) return e;
+  }
+  if (SummaryInfo* summary = GetSummaryInfo(); summary && !IsSubreport() && !savePreview)
+    summary->SetThumbnail({});
+  return writeRecord(stream, record, kDocumentForm);
+}
+
+ErrorCode RDReportDocument::writeSavedData(QMTSLVStream& contents, uint32_t directoryId) {
+  const auto format = SaveFormat(contents.SaveFormat);
+  if (savesData() && format == SaveFormat::Current)
+    if (auto e = sources_->PrepareSavedRecords()) return e;
+  if (auto e = sources_->CloseSharedStreams()) return e;
+  if (!savesData()) {
+    if (!GetMainReport().savingCopy_) return sources_->ForgetSavedDataStreams();
+    sources_->MarkSavedDataForRemoval();
+    return 0;
+  }
+  if (auto e = sources_->Save(directoryId, format)) return e;
+  if (auto e = SaveParametersStream(format)) return e;
+  return writeInstances(contents);
+}
+
+ErrorCode RDReportDocument::SaveTSLV(QMTSLVStream& stream) {
+  if (!definition_) return QMSetError(error::notSupported);
+  const bool older = stream.SaveFormat == OlderFormat;
+  DropUnreferencedSubreports();  // before their numbers are written
+  const LinkedFieldsInUse linked(*definition_);
+
+  const uint32_t directoryId = savesData() ? nextStreamId++ : 0;
+  const bool hasVariables = formulaInterface_ != nullptr;
+  if (auto e = writeDocumentRecord(stream, directoryId)) return e;
+  if (auto e = definition_->SaveTSLV(stream)) return e;
+  if (hasVariables)
+    if (auto e = formulaInterface_->SaveTSLV(stream)) return e;
+  if (auto e = importInfo.SaveToStream(stream)) return e;
+  if (auto e = writeMark(stream, kEnd, kContentsVersion)) return e;
+  if (auto e = SaveSubdocuments(intptr_t(older ? FileFormat::Older : FileFormat::Current))) return e;
+  if (auto e = writeSavedData(stream, directoryId)) return QMSetError(error::savedDataNotSaved, e);
+  if (IsSubreport()) return 0;
+
+  if (ReportView* view = firstView(); view && savesData() && !view->AcceptsSavedData(older))
+    return QMSetError(error::savedDataRefused);
+  FreeSharedGdiResources();
+  if (!printDateFixed_) printDateTime_ = {kNoDate, kNoTime};
+  return WriteReportInfo();
+}
+
+ErrorCode RDReportDocument::GatherReportInfo(ReportInfo& info) {
+  return forEachReport(*this, [&](RDReportDocument& report) -> ErrorCode {
+    if (report.definition_) info.AddDefinition(*report.definition_);
+    return report.formulaInterface_ ? info.AddLibrariesOf(*report.formulaInterface_) : 0;
+  });
+}
+
+ErrorCode RDReportDocument::WriteReportInfo() {
+  ReportInfo info;
+  if (auto e = GatherReportInfo(info)) return e;
+  return info.WriteStream(*rootStorage);
+}
+
+}  // namespace vr

@@ -1,0 +1,167 @@
+// Whether a report is saved with its data, and the check before a save that they are worth it.
+#include "framework/message.h"
+#include "framework/options_store.h"
+#include "platform/window/application.h"
+#include "platform/window/message_box.h"
+#include "platform/window/wait_cursor.h"
+#include "report/definition/report_definition.h"
+#include "report/document/document_parts.h"
+#include "report/document/report_tree.h"
+#include "report/fields/field_manager.h"
+#include "report/sources/data_source_manager.h"
+#include "report/sources/parameters.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+// Where nobody can be asked the answer is No: a report that is half read must still be saved.
+int askWhetherToReadAll() {
+  return QMMessageBoxIds(textId::saveDataWithReport, textId::askReadAllData,
+                         (hasDisplay() ? MB_YESNOCANCEL : MB_YESNO) | MB_ICONQUESTION);
+}
+
+}  // namespace
+
+// ---- The two flags
+
+void RDReportDocument::SetSaveDataWithReport(bool on, bool internal) {
+  const bool second = GetDatabaseOptions().saveSummariesWithReport;
+  forEachReport(internal ? *this : GetMainReport(), [&](RDReportDocument& report) {
+    report.saveData_ = on;
+    report.secondSavedDataFlag_ = on && (second || report.secondSavedDataFlag_);
+    if (on) report.savedDataPromptDone_ = false;
+  });
+}
+
+void RDReportDocument::SetSecondSavedDataFlag(bool on, bool internal) {
+  forEachReport(internal ? *this : GetMainReport(),
+                [&](RDReportDocument& report) { report.secondSavedDataFlag_ = on && report.saveData_; });
+}
+
+void RDReportDocument::ToggleSaveData() {
+  SetModified(true);
+  SetSaveDataWithReport(!saveData_);
+}
+
+bool RDReportDocument::OnCommand(uint16_t id) {
+  if (id == kSaveDataCommand) ToggleSaveData();
+  if (id == kOlapFlagCommand) SetOlapFlag(!GetOlapFlag());
+  return id == kSaveDataCommand || id == kOlapFlagCommand;
+}
+
+RDReportDocument::CommandState RDReportDocument::GetCommandState(uint16_t id) const {
+  return {.enabled = id == kSaveDataCommand, .checked = id == kSaveDataCommand && saveData_};
+}
+
+// ---- The data of the whole tree
+
+bool RDReportDocument::HasSavedData(bool thisReportOnly) {
+  if (thisReportOnly) return sources_ && sources_->HasSavedData();
+  bool all = true;
+  forEachReport(*this, [&](RDReportDocument& report) { all = all && report.HasSavedData(true); });
+  return all;
+}
+
+ErrorCode RDReportDocument::AnalyseAllReports(bool direct, bool force) {
+  CWaitCursor waiting;
+  return forEachManager(*this,
+                        [&](DSDataSourceManager& sources) { return sources.AnalyseAll(direct, force); });
+}
+
+ErrorCode RDReportDocument::FlushAllSavedData() {
+  return forEachManager(*this, std::mem_fn(&DSDataSourceManager::FlushSavedData));
+}
+
+void RDReportDocument::MarkAllSavedDataForRemoval() {
+  forEachManager(*this, std::mem_fn(&DSDataSourceManager::MarkSavedDataForRemoval));
+}
+
+void RDReportDocument::DropAllSourcesWithoutSavedData() {
+  forEachManager(*this, [](DSDataSourceManager& sources) {
+    sources.DropSourcesWithoutSavedData();
+    sources.ReleaseChildSources();
+  });
+}
+
+ErrorCode RDReportDocument::DiscardAllSavedData() {
+  if (IsSubreport()) return GetMainReport().DiscardAllSavedData();
+  if (IsSaving()) return QMSetError(error::fileInUse);
+  return guarded([&] {
+    UpdateAllViews(nullptr, ChangeDataDiscarding);
+    UpdateSubdocumentViews(nullptr, ChangeDataDiscarding);
+    if (sources_) sources_->DiscardSavedData(true);
+    forEachReport(*this, [](RDReportDocument& report) {
+      if (report.definition_) report.definition_->GetFieldManager().PurgeUnusedFields();
+    });
+    if (saveData_) SetModified(true, true);
+  });
+}
+
+// ---- Before a save
+
+ReportView* RDReportDocument::firstView() const {
+  return IsSubreport() || GetViews().IsEmpty() ? nullptr : dynamic_cast<ReportView*>(GetViews()[0]);
+}
+
+ErrorCode RDReportDocument::CheckSavedDataComplete(bool& complete, bool& usable, bool read,
+                                                   bool olderFormat) {
+  savedDataPromptDone_ = true;
+  complete = usable = !parameterSets_.empty();
+  if (!complete) return 0;
+  CWaitCursor waiting;
+  const std::vector<Ref<DSReportParameters>> sets(parameterSets_.begin(), parameterSets_.end());
+  for (const Ref<DSReportParameters>& set : sets) {
+    DSDataSourceManager& sources = *set->GetReport()->GetDataSourceManager();
+    if (auto e = sources.ReadRecordsFor(*set, complete, usable, read, olderFormat); e || !complete) return e;
+  }
+  if (usable) DropAllSourcesWithoutSavedData();
+  return 0;
+}
+
+ErrorCode RDReportDocument::readAllForSave(bool& complete, bool& usable, bool olderFormat) {
+  if (ReportView* view = firstView(); view && !view->AcceptsReadingForSave(true))
+    return QMSetError(error::savedDataRefused);
+  // A change of the state ends the formatted pages, and with them their parameters.
+  const std::vector<Ref<DSReportParameters>> sets(parameterSets_.begin(), parameterSets_.end());
+  if (olderFormat) BroadcastRefreshState(false);
+  ErrorCode failure = guarded([&] { return olderFormat ? AnalyseAllReports(true, true) : 0; });
+  if (!failure)
+    failure = guarded([&] { return CheckSavedDataComplete(complete, usable, true, olderFormat); });
+  if (olderFormat) BroadcastRefreshState(true);
+  if (ReportView* view = firstView(); view && !view->AcceptsReadingForSave(false) && !failure)
+    return QMSetError(error::savedDataRefused);
+  return failure;
+}
+
+// error::userCancelled, else whether the data can be saved.
+ErrorCode RDReportDocument::checkDataForSave(bool& good, bool olderFormat) {
+  if (auto e = AnalyseAllReports(true, false)) return e;
+  good = sources_->GetDataSourceCount() == 0;
+  if (good) return 0;
+  if (auto e = forEachManager(*this, std::mem_fn(&DSDataSourceManager::CheckStorable))) return e;
+  bool complete, usable;
+  if (auto e = CheckSavedDataComplete(complete, usable, false, false)) return e;
+  if (!complete || !usable || olderFormat) {
+    const int answer = askWhetherToReadAll();
+    if (answer == IDCANCEL) return QMSetError(error::userCancelled);
+    if (answer != IDYES) return 0;
+    if (auto e = readAllForSave(complete, usable, olderFormat)) return e;
+  }
+  good = complete && usable;
+  return 0;
+}
+
+void RDReportDocument::PrepareSavedDataForSave(bool& cancel, bool olderFormat) {
+  cancel = withoutDataOnce_ = false;
+  savedDataPromptDone_ = true;
+  if (!saveData_) return;
+  bool good = false;
+  preparingSave = true;
+  const ErrorCode failure = guarded([&] { return checkDataForSave(good, olderFormat); });
+  preparingSave = false;
+  cancel = failure == error::userCancelled;
+  withoutDataOnce_ = !cancel && (failure || !good);
+}
+
+}  // namespace vr

@@ -1,0 +1,308 @@
+// Finding, making and ending data sources. The end of one may be the end of those that it uses, so no walk
+// here keeps a place in the list across a deletion.
+#include "report/sources/data_source_manager.h"
+
+#include "framework/record_stream.h"
+#include "report/definition/formatted_report.h"
+#include "report/document/report_tree.h"
+#include "report/fields/field_definition.h"
+#include "report/fields/used_fields.h"
+#include "report/sources/data_source_base.h"
+
+namespace vr {
+
+DSDataSourceManager::DSDataSourceManager(RDReportDocument& document) : document_(document) {}
+
+DSDataSourceManager::~DSDataSourceManager() {
+  deleteWhere([](DSDataSourceBase&) { return true; });
+}
+
+RDReportDefinition& DSDataSourceManager::definition() const {
+  return *document_.GetReportDefinition();
+}
+
+ErrorCode DSDataSourceManager::forEachSource(const std::function<ErrorCode(DSDataSourceBase&)>& visit) {
+  for (size_t i = 0; i < entries_.size(); ++i)
+    if (auto e = visit(*entries_[i].source)) return e;
+  return 0;
+}
+
+// ---- Finding
+
+DSDataNode* DSDataSourceManager::findRoot(const DSDataSourceParameters& parameters, bool matchAlerts) const {
+  const bool withAlerts = matchAlerts && parameters.HasAlerts() && !parameters.GetDrillDownParameters();
+  for (DSDataNode* root : roots_)
+    if (parameters.IsEqual(root->GetDataSource().GetParameters(), true, !withAlerts)) return root;
+  return nullptr;
+}
+
+DSDataSourceBase* DSDataSourceManager::FindDataSource(const DSDataSourceParameters& parameters) const {
+  DSDataNode* root = findRoot(parameters, true);
+  DSDataNode* node = root ? root->FindNode(parameters.GetGroupPath(), false) : nullptr;
+  return node ? &node->GetDataSource() : nullptr;
+}
+
+DSDataSourceBase* DSDataSourceManager::FindDataSourceForSubreport(
+    const DSDataSourceParameters& parameters) const {
+  if (!parameters.IsDrillDownWithoutPath()) return FindDataSource(parameters);
+  for (const Entry& entry : entries_)
+    if (parameters.IsEqual(&entry.source->GetParameters())) return entry.source.get();
+  return nullptr;
+}
+
+DSDataNode* DSDataSourceManager::FindNodeOf(const DSDataSourceBase& source) const {
+  for (const Entry& entry : entries_)
+    if (entry.source.get() == &source) return entry.node.get();
+  return nullptr;
+}
+
+DSDataSourceBase* DSDataSourceManager::GetDataSourceAt(int32_t index) const {
+  return index >= 0 && size_t(index) < entries_.size() ? entries_[index].source.get() : nullptr;
+}
+
+int16_t DSDataSourceManager::GetStoredIndex(const DSDataSourceBase* source) const {
+  int32_t index = 0;
+  for (const Ref<DSDataSourceNodeList>& list : lists_)
+    for (const DSDataSourceBase* listed : list->GetDataSources()) {
+      if (listed == source) return index <= INT16_MAX ? int16_t(index) : int16_t(-1);
+      ++index;
+    }
+  return -1;
+}
+
+ErrorCode DSDataSourceManager::WriteDataSourceIndex(QMTSLVStream& stream,
+                                                    const DSDataSourceBase* source) const {
+  return stream.WriteShort(GetStoredIndex(source));
+}
+
+size_t DSDataSourceManager::CountSourcesContaining(const RDFieldDefinition& field) const {
+  if (field.GetDocument() != &document_) return 0;
+  return size_t(std::ranges::count_if(entries_, [&](const Entry& entry) {
+    const DSFieldManagerInterface* used = entry.source->GetFormattedReport().GetUsedFields();
+    return used && used->Contains(&field);
+  }));
+}
+
+ErrorCode DSDataSourceManager::GetFormattedReport(uint16_t depth, RDFormattedReport*& report) {
+  report = nullptr;
+  Ref<DSDataSourceNodeList> list;
+  if (auto e = RebuildLevelRanges()) return e;
+  if (auto e = listOfDepth(depth, list)) return e;
+  return list->GetFormattedReport(report);
+}
+
+QMObject* DSDataSourceManager::GetSharedSummary(const DSDataSourceBase& source) const {
+  const LevelRange* range = findRange(source.GetDepth());
+  for (const Ref<DSDataSourceNodeList>& list : lists_)
+    if (range && list->GetGroupRange() == *range && list->GetAnalysis())
+      return list->GetAnalysis()->GetSharedSummary();
+  return nullptr;
+}
+
+// ---- Making
+
+ErrorCode DSDataSourceManager::RegisterDataSource(std::unique_ptr<DSDataSourceBase> source, bool detached) {
+  const DSDataSourceParameters& parameters = source->GetParameters();
+  detached |= parameters.IsDrillDownWithoutPath();
+  const bool isRoot = !detached && !source->GetDepth();
+  DSDataNode* root = detached || isRoot ? nullptr : findRoot(parameters, true);
+  if (!detached && !isRoot && !root) return QMSetError(error::notSupported);
+  Ref<DSDataSourceNodeList> list;
+  if (auto e = listOfDepth(source->GetDepth(), list)) return e;
+
+  auto node = std::make_unique<DSDataNode>(*source);
+  Entry& entry = entries_.emplace_back(Entry{std::move(source), std::move(node)});
+  if (isRoot) roots_.push_back(entry.node.get());
+  if (root) root->InsertNode(*entry.node, parameters.GetGroupPath());
+  if (!entry.source->GetAnalysis()) entry.source->SetAnalysis(list->GetAnalysis());
+  list->Add(*entry.source);
+  return 0;
+}
+
+ErrorCode DSDataSourceManager::GetDataSource(const DSDataSourceParameters& parameters,
+                                             DSDataSourceBase*& source, bool direct) {
+  source = nullptr;
+  const DSDataSourceParameters wanted = parameters;  // they may be those of a data source that is about to go
+  if (auto e = RebuildLevelRanges()) return e;
+  if ((source = FindDataSourceForSubreport(wanted))) return 0;
+  if (auto e = createDataSource(wanted, source, direct)) {
+    source = nullptr;
+    return e;
+  }
+  if (document_.IsSaveDataWithReport()) document_.SetModified(true);
+  return 0;
+}
+
+ErrorCode DSDataSourceManager::createDrillDown(DSDataSourceBase* parent,
+                                               const DSDataSourceParameters& parameters,
+                                               DSDataSourceBase*& result) {
+  std::unique_ptr<DSDataSourceBase> made;
+  if (auto e = dataSourceFactories().createDrillDown(parent, parameters, made))
+    return QMSetError(error::dataSourceNotCreated, e);
+  if (made->GetDepth())
+    if (auto e = made->PrepareRecordSelection()) return e;
+  result = made.get();
+  return RegisterDataSource(std::move(made));
+}
+
+// `current` is the data source above it, then the new one.
+ErrorCode DSDataSourceManager::createAtDepth(const DSDataSourceParameters& parameters,
+                                             DSDataSourceBase*& current, bool direct) {
+  const uint16_t depth = parameters.GetGroupPath().count;
+  if (depth && std::ranges::count(ranges_, depth, &LevelRange::last) == 0) {
+    if (!current) return QMSetError(error::notSupported);
+    if (!current->AllowsDrillDown()) return QMSetError(error::drillDownRefused);
+    return createDrillDown(current, parameters, current);
+  }
+
+  Ref<DSDataSourceNodeList> list;
+  RDFormattedReport* report;
+  std::unique_ptr<DSDataSourceBase> made;
+  if (auto e = listOfDepth(depth, list)) return e;
+  if (auto e = list->GetFormattedReport(report, direct)) return e;
+  if (auto e = dataSourceFactories().createSource(*report, parameters, made))
+    return QMSetError(error::dataSourceNotCreated, e);
+  if (parameters.HasAlerts() && current && !current->IsTopLevel()) made->Attach(*current);
+  current = made.get();
+  return RegisterDataSource(std::move(made));
+}
+
+ErrorCode DSDataSourceManager::readWhole(DSDataSourceBase*& source) {
+  if (auto e = PrepareDataSources(source, {.discardStaleData = true})) return e;
+  if (source->IsReadingComplete()) return 0;
+  const DataSourceHold held(source);
+  if (auto e = source->ReadAllRecords(nullptr)) return e;
+  return held ? 0 : QMSetError(error::notSupported);
+}
+
+ErrorCode DSDataSourceManager::createDataSource(const DSDataSourceParameters& wanted,
+                                                DSDataSourceBase*& current, bool direct) {
+  const GroupPath& path = wanted.GetGroupPath();
+  DSDataNode* root = findRoot(wanted, false);
+  DSDataNode* node = root ? root->FindNode(path, true) : nullptr;
+  current = node ? &node->GetDataSource() : nullptr;
+  if (current && !current->GetDepth()) current = current->GetEffectiveSource();
+  if (wanted.IsDrillDownWithoutPath()) return createDrillDown(current, wanted, current);
+  if (!findRange(path.count)) return QMSetError(error::notSupported);
+
+  // The records that raised alerts are picked from all records, which must be there first.
+  if (!current && wanted.HasAlerts()) {
+    DSDataSourceParameters plain = wanted;
+    plain.SetDrillDownParameters(nullptr);
+    plain.ReleaseAlerts();
+    if (auto e = createAtDepth(plain, current, direct)) return e;
+  }
+  const bool onlyAlerts = wanted.HasAlerts() && !wanted.GetDrillDownParameters();
+  for (uint16_t depth = node && !onlyAlerts ? node->GetLevel() + 1 : 0; depth <= path.count; ++depth) {
+    if (current)
+      if (auto e = readWhole(current)) return e;
+    const DataSourceHold above(current);
+    DSDataSourceParameters step = wanted;
+    if (depth < path.count || !step.GetDrillDownParameters()) {
+      std::unique_ptr<DSDrillDownParameters> group;
+      if (depth)
+        if (auto e = current->AskGroupNodeByPath(path.first(depth), group); e || !group)
+          return QMSetError(error::dataSourceNotCreated, e);
+      step.SetDrillDownParameters(std::move(group));
+    }
+    if (auto e = createAtDepth(step, current, direct)) return e;
+  }
+  return 0;
+}
+
+ErrorCode DSDataSourceManager::PositionDrillDownSource(DSDataSourceBase& source) {
+  if (!source.IsTopLevel()) return 0;
+  const DSDataNode* node = FindNodeOf(source);
+  if (!node) return QMSetError(error::notSupported);
+  if (!node->GetParent()) return 0;
+
+  const DataSourceHold held(&source);
+  DSDataSourceBase* parent = &node->GetParent()->GetDataSource();
+  if (auto e = readWhole(parent)) return e;
+  if (!held) return QMSetError(error::notSupported);
+  GroupPlace place;
+  if (auto e = parent->QueryGroupByPath(source.GetParameters().GetGroupPath(), place)) return e;
+  source.PositionOn(place);
+  return 0;
+}
+
+// ---- Ending
+
+void DSDataSourceManager::RemoveDataSource(DSDataSourceBase& source) {
+  auto found = std::ranges::find(entries_, &source, [](const Entry& entry) { return entry.source.get(); });
+  if (found == entries_.end()) return;
+  Entry entry = std::move(*found);
+  entries_.erase(found);
+  std::erase(roots_, entry.node.get());
+  entry.node = nullptr;
+  std::erase_if(lists_, [&](auto& list) { return list->Remove(source) && list->GetDataSources().empty(); });
+  if (lists_.empty()) requireDatabaseCheck();
+  entry.source = nullptr;
+  if (entries_.empty()) InvalidateNodeLists();
+}
+
+// The latest first: it may use earlier ones, which then lose their last user.
+void DSDataSourceManager::deleteWhere(const std::function<bool(DSDataSourceBase&)>& goes) {
+  for (size_t i = entries_.size(); (i = std::min(i, entries_.size())) > 0;)
+    if (DSDataSourceBase& source = *entries_[--i].source; goes(source)) RemoveDataSource(source);
+}
+
+void DSDataSourceManager::releaseWhere(const std::function<bool(DSDataSourceBase&)>& goes) {
+  std::vector<DSDataSourceBase*> chosen;
+  for (const Entry& entry : entries_)
+    if (goes(*entry.source)) chosen.push_back(entry.source.get());
+  deleteWhere([&](DSDataSourceBase& source) {
+    if (!std::erase(chosen, &source)) return false;
+    if (source.GetUseCount() < 2) return true;
+    source.DropUse();
+    return false;
+  });
+}
+
+void DSDataSourceManager::DropSourcesWithoutUsers() {
+  deleteWhere([](DSDataSourceBase& source) { return !source.GetUseCount() && !source.keep; });
+}
+
+void DSDataSourceManager::DropUnusedSources() {
+  deleteWhere([](DSDataSourceBase& source) {
+    return !source.GetUseCount() && !source.keep && !source.HasSavedData();
+  });
+}
+
+void DSDataSourceManager::ReleaseStaleSources() {
+  forEachManager(document_, [](DSDataSourceManager& manager) {
+    manager.releaseWhere([&](DSDataSourceBase& source) {
+      return manager.FindDataSourceForSubreport(source.GetParameters()) != &source;
+    });
+  });
+}
+
+void DSDataSourceManager::DropSourcesWithoutSavedData() {
+  releaseWhere([](DSDataSourceBase& source) { return !source.HasSavedData(); });
+}
+
+void DSDataSourceManager::DropSourcesFromLevel(uint16_t level) {
+  deleteWhere([&](DSDataSourceBase& source) { return source.GetDepth() + 1 >= level; });
+}
+
+// ---- For all
+
+void DSDataSourceManager::ReleaseChildSources() {
+  for (size_t i = 0; i < entries_.size(); ++i) {
+    entries_[i].source->ReleaseChildren(true);
+    entries_[i].source->DiscardStaleInstances();
+  }
+}
+
+void DSDataSourceManager::ResetAllSources() {
+  for (const Entry& entry : entries_) static_cast<void>(entry.source->CloseQuery());
+}
+
+ErrorCode DSDataSourceManager::MergeParameters(const DSReportParameters* values) {
+  return forEachManager(document_, [&](DSDataSourceManager& manager) {
+    return manager.forEachSource(
+        [&](DSDataSourceBase& source) { return source.GetParameters().Merge(false, true, values); });
+  });
+}
+
+}  // namespace vr

@@ -1,0 +1,218 @@
+#include "report/sources/grouping_levels.h"
+
+#include "formula/ufl/definition.h"
+#include "formula/ufl/libraries.h"
+#include "report/definition/areas.h"
+#include "report/definition/report_alert.h"
+#include "report/definition/report_definition.h"
+#include "report/definition/sort_field.h"
+#include "report/fields/database_field.h"
+#include "report/fields/formula_field.h"
+#include "report/fields/running_total.h"
+#include "report/fields/special_fields.h"
+
+namespace vr {
+namespace {
+
+constexpr FieldWalk kShownFields{.formatFormulas = true};  // what summaries summarize, the server reads
+constexpr VRSummaryType kServerOperations[] = {vrSTSum, vrSTMaximum, vrSTMinimum, vrSTCount};
+
+const RDFormulaFieldDefinition* asRecordFormula(const RDFieldDefinition& field) {
+  auto* formula = dynamic_cast<const RDFormulaFieldDefinition*>(&field);
+  return formula && formula->IsUsed() && !formula->IsEvaluatedBeforeReadingRecords() ? formula : nullptr;
+}
+
+template <class Map>
+uint16_t levelIn(const Map& levels, const typename Map::key_type& key) {
+  auto found = levels.find(key);
+  return found == levels.end() ? 0 : found->second;
+}
+
+class LevelSearch {
+ public:
+  LevelSearch(const GroupLevelUsage& usage, LevelPass pass, const LevelTrace& trace)
+      : usage_(usage),
+        report_(usage.report),
+        trace_(trace),
+        pass_(pass),
+        forQueries_(pass != LevelPass::Formatting),
+        details_(usage.detailLevel) {}
+
+  LevelRanges run() {
+    const bool detailsShown = report_.GetDetailArea() && !report_.GetDetailArea()->IsHidden();
+    const bool fromDetails = forQueries_ ? pass_ == LevelPass::QueriesWithoutServerGrouping : detailsShown;
+    raise(fromDetails ? details_ : innermostShownLevel(), "Group visibility");
+    if (forQueries_ && !atDetails()) checkOptions();
+    checkField(report_.GetGroupSelectionFormula(), true);
+    checkFields(usage_.pageFields);
+    for (const Ref<RDReportAlert>& alert : report_.GetReportAlerts()) {
+      checkField(alert->GetConditionFormula(), true);
+      checkField(alert->GetMessageFormula(), true);
+    }
+
+    LevelRanges ranges;
+    for (uint16_t from = 0; level_ <= details_; from = ++level_) {
+      if (detailsShown) checkFields(usage_.fieldsByLevel[details_]);
+      for (uint16_t i = from; i <= level_ && !atDetails(); ++i) {
+        if (forQueries_ && i > 0) checkGroupCondition(*report_.GetGroupAreaPair(i - 1));
+        checkFields(usage_.fieldsByLevel[i]);
+      }
+      ranges.push_back({0, level_});
+    }
+    return ranges;
+  }
+
+ private:
+  bool atDetails() const { return level_ >= details_; }
+
+  void raise(int32_t to, std::string_view reason) {
+    if (to <= level_ || atDetails()) return;
+    level_ = uint16_t(std::min<int32_t>(to, details_));
+    if (trace_) trace_(level_, reason);
+  }
+
+  uint16_t innermostShownLevel() const {
+    uint16_t level = details_ - 1;
+    while (level > 1 && report_.GetGroupAreaPair(level - 1)->IsHidden()) --level;
+    return std::max<uint16_t>(level, 1);
+  }
+
+  void checkOptions() {
+    if (!report_.GetPerformGroupingOnServer()) return raise(details_, "Grouping on server turned off");
+    if (report_.GetDatabaseOptions().convertNullFieldToDefault) return raise(details_, "No groups in report");
+    RDFormulaFieldDefinition* selection = report_.GetRecordSelectionFormula();
+    bool whole = false;
+    if (selection && selection->GetCompiled().code && (canPushSelectionToServer(*selection, whole) || !whole))
+      raise(details_, "Selection too complex to push down");
+  }
+
+  bool isDictionaryFormula(const RDFieldDefinition& field) const {
+    auto* column = dynamic_cast<const RDDatabaseFieldDefinition*>(&field);
+    bool isFormula = false;
+    return column &&
+           (report_.GetDatabaseDefinition().IsDictionaryFormula(column->GetFieldHandle(), isFormula) ||
+            isFormula);
+  }
+
+  void checkGroupCondition(const RDGroupAreaPair& group) {
+    const RDGroupOptions& options = group.GetGroupOptions();
+    const RDFieldDefinition* field = options.GetConditionField();
+    if (!field) return raise(details_, "Grouping on null conditionfield");
+    if (field->IsFormulaField()) return raise(details_, "Grouping on a formula");
+    if (isDictionaryFormula(*field)) return raise(details_, "Grouping on a formula field in a dictionary");
+    if (options.GetSortDirection() == vrOriginalOrder) return raise(details_, "Original order group");
+    if (options.GetSortDirection() == vrSpecifiedOrder) return raise(details_, "Specified value group");
+    for (auto& sort : report_.GetGroupSortFields()) {
+      auto* summary = dynamic_cast<RDSummaryFieldDefinition*>(sort->GetField());
+      if (summary && summary->GetAreaPair() && summary->GetGroupNumber() <= level_) checkField(summary, true);
+    }
+  }
+
+  void checkFields(const FieldCollector& fields) {
+    for (RDFieldDefinition* field : fields) checkField(field, false);
+  }
+
+  void checkField(RDFieldDefinition* field, bool withReferences) {
+    if (!field || !field->IsUsed() || atDetails()) return;
+    if (auto* formula = asRecordFormula(*field)) checkFormula(*formula);
+    if (auto* special = dynamic_cast<RDSpecialVarFieldDefinition*>(field)) checkSpecial(*special);
+    if (auto* total = dynamic_cast<RDRunningTotalFieldDefinition*>(field)) checkRunningTotal(*total);
+    if (forQueries_) checkServerGives(*field);
+    if (!withReferences) return;
+    FieldCollector references;
+    field->EnumerateFields(references, kShownFields);
+    checkFields(references);
+  }
+
+  void checkFormula(const RDFormulaFieldDefinition& formula) {
+    for (auto& variable : formula.GetCompiled().variables)
+      raise(levelIn(usage_.variableLevels, variable.get()),
+            "Refers to formula variable that is modified at lower level");
+    for (uint16_t function : formula.GetCompiled().userFunctions)
+      raise(levelIn(usage_.sideEffectLevels, function), "Formula has UFL with side effects");
+  }
+
+  void checkSpecial(const RDSpecialVarFieldDefinition& special) {
+    if (special.GetSpecialType() == vrSVTRecordNumber)
+      raise(details_, "Reference to RecordN special var field");
+    if (special.GetSpecialType() == vrSVTGroupNumber)
+      raise(details_ - 1, "Reference to GroupN special var field");
+  }
+
+  void checkRunningTotal(const RDRunningTotalFieldDefinition& total) {
+    const RDRunningTotalCondition &evaluate = total.GetEvaluateCondition(),
+                                  &reset = total.GetResetCondition();
+    const bool resetsByGroup = reset.GetConditionKind() == vrRTEvalOnChangeOfGroup;
+    if (evaluate.GetConditionKind() != vrRTEvalOnChangeOfGroup ||
+        (!resetsByGroup && reset.GetConditionKind() != vrRTEvalNoCondition))
+      return raise(details_, "Running total needs detail level records");
+    if (resetsByGroup) raise(reset.GetGroupNumber(), "Running total resets on change of group");
+    raise(evaluate.GetGroupNumber(), "Running total evaluates on change of group");
+  }
+
+  void checkServerGives(const RDFieldDefinition& field) {
+    if (auto* summary = dynamic_cast<const RDSummaryFieldDefinition*>(&field))
+      checkSummary(*summary);
+    else if (field.IsGroupNameField())
+      raise(groupLevelOf(field), "Reference to group name field at lower level");
+    else if (field.IsSQLExpressionField() ||
+             (field.IsDatabaseField() && !field.IsEvaluatedBeforeReadingRecords()))
+      checkColumn(field);
+  }
+
+  void checkSummary(const RDSummaryFieldDefinition& summary) {
+    if (!summary.GetAreaPair()) raise(details_, "Crosstab or detail chart");
+    if (summary.GetSummarizedField() && summary.GetSummarizedField()->IsFormulaField())
+      raise(details_, "Summarizing a formula");
+    if (std::ranges::count(kServerOperations, summary.GetSummaryOperation()) == 0)
+      raise(details_, "Summary operation not supported");
+    raise(summary.GetGroupNumber(), "Summary refers to inner group");
+  }
+
+  void checkColumn(const RDFieldDefinition& field) {
+    auto group = std::ranges::find(usage_.conditionFields, &field);
+    if (group == usage_.conditionFields.end()) return raise(details_, "Reference to field from details");
+    raise(int32_t(group - usage_.conditionFields.begin()) + 1,
+          "Reference to field from lower grouping level");
+    if (field.IsDatabaseField() && field.GetValueType() == FieldType::Boolean)
+      raise(details_, "Can't do group by on boolean or bit fields");
+  }
+
+  const GroupLevelUsage& usage_;
+  RDReportDefinition& report_;
+  const LevelTrace& trace_;
+  const LevelPass pass_;
+  const bool forQueries_;
+  const uint16_t details_;
+  uint16_t level_ = 0;
+};
+
+}  // namespace
+
+GroupLevelUsage::GroupLevelUsage(RDReportDefinition& report)
+    : report(report), detailLevel(report.GetNumberOfGroups() + 1), fieldsByLevel(detailLevel + 1) {
+  if (const RDAreaPair* page = report.GetPageAreaPair())
+    page->VisitUsedFields(pageFields, kShownFields, true);
+  for (uint16_t n = 0; const RDGroupAreaPair* group = report.GetGroupAreaPair(n); ++n)
+    conditionFields.push_back(group->GetGroupOptions().GetConditionField());
+
+  for (uint16_t level = 0; level <= detailLevel; ++level) {
+    if (const RDAreaPair* pair = report.GetAreaPairForLevel(level))
+      pair->VisitUsedFields(fieldsByLevel[level], kShownFields, true);
+    for (const RDFieldDefinition* field : fieldsByLevel[level]) {
+      const RDFormulaFieldDefinition* formula = asRecordFormula(*field);
+      if (!formula) continue;
+      if (formula->GetProperties().AssignsGlobalOrShared)
+        for (auto& variable : formula->GetCompiled().variables) variableLevels[variable.get()] = level;
+      for (uint16_t index : formula->GetCompiled().userFunctions)
+        if (const FLUserFunctionDef* function = FLUserFunctionLibraries::GetFunction(index))
+          if (function->keepsState) sideEffectLevels[index] = level;
+    }
+  }
+}
+
+LevelRanges ComputeLevelRanges(const GroupLevelUsage& usage, LevelPass pass, const LevelTrace& trace) {
+  return LevelSearch(usage, pass, trace).run();
+}
+
+}  // namespace vr

@@ -1,0 +1,43 @@
+// Down to which level the database server can group for a report. Each rule that finds something which the
+// server cannot give at a level raises it, at most to the details, which means that all records are read.
+#pragma once
+#include <functional>
+#include <string_view>
+#include <unordered_map>
+
+#include "framework/error.h"
+#include "report/fields/field_walk.h"
+#include "report/sources/level_range.h"
+
+namespace vr {
+
+class FLFormulaVariable;
+class RDFormulaFieldDefinition;
+class RDReportDefinition;
+
+// What the areas of each level use.
+struct GroupLevelUsage {
+  explicit GroupLevelUsage(RDReportDefinition&);
+
+  RDReportDefinition& report;
+  uint16_t detailLevel;
+  std::vector<FieldCollector> fieldsByLevel;
+  FieldCollector pageFields;
+  std::vector<const RDFieldDefinition*> conditionFields;  // of the groups, the outermost first
+  // The deepest level at which a formula sets it, or calls it although it has side effects.
+  std::unordered_map<const FLFormulaVariable*, uint16_t> variableLevels;
+  std::unordered_map<uint16_t, uint16_t> sideEffectLevels;  // by user function
+};
+
+enum class LevelPass {
+  Queries,                       // the first pass
+  QueriesWithoutServerGrouping,  // the same, with a server that cannot group
+  Formatting,                    // the second: what must be gone through for each group
+};
+using LevelTrace = std::function<void(uint16_t level, std::string_view reason)>;
+LevelRanges ComputeLevelRanges(const GroupLevelUsage&, LevelPass, const LevelTrace& = {});
+
+// Whether ranges of values say all that the record selection says.
+ErrorCode canPushSelectionToServer(RDFormulaFieldDefinition&, bool& whole);
+
+}  // namespace vr

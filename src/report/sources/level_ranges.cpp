@@ -1,0 +1,198 @@
+// Of the data source manager: which database query serves which depth, and what restricts the query of a
+// drill-down to its group.
+#include "framework/date.h"
+#include "report/definition/areas.h"
+#include "report/definition/report_definition.h"
+#include "report/definition/selection_ranges.h"
+#include "report/document/report_document.h"
+#include "report/fields/formula_field.h"
+#include "report/sources/data_source_base.h"
+#include "report/sources/data_source_manager.h"
+#include "report/sources/grouping_levels.h"
+
+namespace vr {
+namespace {
+
+constexpr int32_t kDatePeriods = 8,
+                  kTimePeriods = 4;  // the conditions of a date-time: the ones, then the others
+
+const LevelRange* rangeFor(const LevelRanges& ranges, uint16_t depth) {
+  auto found = std::ranges::find_if(ranges, [&](LevelRange range) { return range.last > depth; });
+  return found == ranges.end() ? nullptr : &*found;
+}
+
+ErrorCode compileSelections(RDReportDefinition& report) {
+  for (RDFormulaFieldDefinition* formula :
+       {report.GetRecordSelectionFormula(), report.GetGroupSelectionFormula(),
+        report.GetSupplementarySelectionFormula()})
+    if (formula && formula->IsUsed() && !formula->IsCompiled())
+      if (auto e = formula->Compile()) return e;
+  return 0;
+}
+
+// From the first moment of the value's period up to the first of the next.
+void widenToPeriod(int32_t condition, FieldValue& low, FieldValue& high) {
+  int32_t first, last;
+  auto set = [&](auto from, auto to) {
+    low.bytes = ValueBytes::Of(from);
+    high.bytes = ValueBytes::Of(to);
+    high.inclusive = false;
+  };
+  if (condition < 0) return;
+  if (low.type == FieldType::Date && condition < kDatePeriods) {
+    QMGetDatePeriod(valueAs<int32_t>(low.bytes.data()), DatePeriod(condition), first, last);
+    set(first, last + 1);
+  } else if (low.type == FieldType::Time && condition < kTimePeriods) {
+    QMGetTimePeriod(valueAs<int32_t>(low.bytes.data()), TimePeriod(condition), first, last);
+    set(first, std::min(last + 1, kSecondsPerDay - 1));
+    high.inclusive = last + 1 == kSecondsPerDay;  // no time follows
+  } else if (low.type == FieldType::DateTime && condition < kDatePeriods) {
+    QMGetDatePeriod(valueAs<DateTime>(low.bytes.data()).day, DatePeriod(condition), first, last);
+    set(DateTime{first, 0}, DateTime{last + 1, 0});
+  } else if (low.type == FieldType::DateTime && condition < kDatePeriods + kTimePeriods) {
+    const auto [day, seconds] = valueAs<DateTime>(low.bytes.data());
+    QMGetTimePeriod(seconds, TimePeriod(condition - kDatePeriods), first, last);
+    set(DateTime{day, first}, QMNormalizeDateTime({day, last + 1}));
+  }
+}
+
+SelectionRangeSet rangeOfGroup(const DSDrillDownParameters& group, const RDGroupAreaPair* pair) {
+  RDFieldDefinition* field = group.GetConditionField();
+  if (!field || !(field->IsDatabaseField() || field->IsSQLExpressionField())) return SelectionRangeSet(field);
+  if (group.GetConditionValue().IsNull()) return SelectionRangeSet(field, RangeKind::IsNull);
+  FieldValue low = MakeFieldValue(*field, group.GetConditionValue(), true), high = low;
+  if (pair) widenToPeriod(pair->GetGroupOptions().GetCondition(), low, high);
+  SelectionRangeSet range(field, RangeKind::Between);
+  range.values = {std::move(low), std::move(high)};
+  return range;
+}
+
+// What is no interval cannot be joined with one; then the query is not restricted at this level.
+void join(SelectionRangeSet& ranges, const SelectionRangeSet& more) {
+  if (ranges.values.empty() || more.values.empty()) {
+    ranges = SelectionRangeSet(ranges.field);
+    return;
+  }
+  ranges.kind = RangeKind::InIntervals;
+  ranges.values.insert(ranges.values.end(), more.values.begin(), more.values.end());
+}
+
+ErrorCode askGroup(DSDataSourceBase& source, const GroupPath& path,
+                   std::unique_ptr<DSDrillDownParameters>& group) {
+  if (auto e = source.AskGroupNodeByPath(path, group)) return e;
+  return group ? 0 : QMSetError(error::notSupported);
+}
+
+ErrorCode rangeOfPath(DSDataSourceBase& source, GroupPath path, const RDGroupAreaPair* pair,
+                      SelectionRangeSet& range) {
+  std::unique_ptr<DSDrillDownParameters> group;
+  if (auto e = askGroup(source, path, group)) return e;
+  range = rangeOfGroup(*group, pair);
+  if (!group->severalValues) return 0;
+  uint32_t& index = path.entry[path.count - 1];
+  const uint32_t count = index;
+  for (index = 0; index < count; ++index) {
+    if (auto e = askGroup(source, path, group)) return e;
+    if (index == 0)
+      range = rangeOfGroup(*group, pair);
+    else
+      join(range, rangeOfGroup(*group, pair));
+  }
+  return 0;
+}
+
+}  // namespace
+
+uint16_t DSDataSourceManager::detailLevel() const {
+  return definition().GetNumberOfGroups() + 1;
+}
+
+const LevelRange* DSDataSourceManager::findRange(uint16_t depth) const {
+  return rangeFor(ranges_, depth);
+}
+
+Ref<DSDataSourceNodeList> DSDataSourceManager::listOfRange(LevelRange range) {
+  auto place =
+      std::ranges::find_if(lists_, [&](auto& list) { return list->GetGroupRange().last >= range.last; });
+  if (place != lists_.end() && (*place)->GetGroupRange() == range) return *place;
+  return *lists_.insert(place, makeRef<DSDataSourceNodeList>(range, definition(), place != lists_.begin()));
+}
+
+ErrorCode DSDataSourceManager::listOfDepth(uint16_t depth, Ref<DSDataSourceNodeList>& list) {
+  const LevelRange* range = findRange(depth);
+  if (!range) return QMSetError(error::notSupported);
+  list = listOfRange(*range);
+  return 0;
+}
+
+ErrorCode DSDataSourceManager::resetLevelRanges(Ref<DSDataSourceNodeList>& list) {
+  ApplyLevelRanges({{0, detailLevel()}});
+  list = listOfRange(ranges_.front());
+  RDFormattedReport* report;
+  return list->GetFormattedReport(report);
+}
+
+ErrorCode DSDataSourceManager::checkFormulas() {
+  if (!document_.IsSubreport() && (document_.GetPrintDate() < 0 || document_.GetPrintTime() < 0)) {
+    const bool fixed = document_.IsPrintDateFixed();
+    if (document_.GetPrintDate() < 0) document_.SetPrintDate(QMGetToday(), fixed);
+    if (document_.GetPrintTime() < 0) document_.SetPrintTime(QMGetNow(), fixed);
+  }
+  if (auto e = definition().CheckSQLExpressions()) return e;
+  if (auto e = definition().CompileSelectionFormulas()) return e;
+  for (int32_t i = 0; i < document_.GetSubreportCount(); ++i)
+    if (RDReportDefinition* subreport = document_.GetSubreport(i)->GetReportDefinition())
+      if (auto e = compileSelections(*subreport)) return e;
+  return 0;
+}
+
+ErrorCode DSDataSourceManager::RebuildLevelRanges() {
+  if (!document_.GetReportDefinition()) return QMSetError(error::notSupported);
+  if (!rangesStale_) return 0;
+  if (auto e = checkFormulas()) return QMSetError(error::reportCheckFailed, e);
+  const GroupLevelUsage usage(definition());
+  ApplyLevelRanges(ComputeLevelRanges(
+      usage, serverGroupingUnavailable_ ? LevelPass::QueriesWithoutServerGrouping : LevelPass::Queries));
+  secondPassRanges_ = ComputeLevelRanges(usage, LevelPass::Formatting);
+  rangesStale_ = false;
+  return 0;
+}
+
+void DSDataSourceManager::ApplyLevelRanges(LevelRanges ranges) {
+  const auto [before, now] = std::ranges::mismatch(ranges_, ranges);
+  if (ranges_.size() == 1 && ranges.size() == 1 && lists_.size() == 1) {
+    lists_.front()->SetGroupRange(ranges.front());
+    DropSourcesFromLevel(ranges.front().last + 1);  // they drilled into groups that are gone
+  } else if (before != ranges_.end()) {
+    DropSourcesFromLevel(GetRangeStart(*before));
+  }
+  ranges_ = std::move(ranges);
+  std::erase_if(lists_, [&](auto& list) { return std::ranges::count(ranges_, list->GetGroupRange()) == 0; });
+}
+
+uint16_t DSDataSourceManager::GetRangeStart(LevelRange range) const {
+  auto found = std::ranges::find(ranges_, range);
+  return found == ranges_.end() || found == ranges_.begin() ? 0 : (found - 1)->last + 1;
+}
+
+uint16_t DSDataSourceManager::GetServerGroupingLevel(const DSDataSourceBase& source) const {
+  const LevelRange* range = rangeFor(secondPassRanges_, source.GetDepth());
+  return range ? range->last : detailLevel();
+}
+
+ErrorCode DSDataSourceManager::BuildDrillDownRanges(std::vector<SelectionRangeSet>& ranges,
+                                                    DSDataSourceBase& source) {
+  const DSDataNode* node = FindNodeOf(source);
+  if (!node || (node->GetLevel() && !node->GetParent())) return QMSetError(error::notSupported);
+  const GroupPath path = source.GetParameters().GetGroupPath();
+  for (uint16_t level = path.count; level > 0; --level) {
+    SelectionRangeSet range;
+    if (auto e = rangeOfPath(node->GetParent()->GetDataSource(), path.first(level),
+                             definition().GetGroupAreaPair(level - 1), range))
+      return e;
+    ranges.insert(ranges.begin(), std::move(range));
+  }
+  return 0;
+}
+
+}  // namespace vr

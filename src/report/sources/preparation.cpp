@@ -1,0 +1,199 @@
+// Of the data source manager: what is checked before records are read, and whether saved data still fit.
+#include "framework/progress_listener.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_tree.h"
+#include "report/sources/data_source_base.h"
+#include "report/sources/data_source_manager.h"
+
+namespace vr {
+namespace {
+
+constexpr int32_t kVerifyForRefresh = 5;  // a state of the database definition
+
+ErrorCode unlessCancelled(ErrorCode code) {
+  return code && QMMakeCurrentError(code)->HasCode(error::userCancelled) ? ErrorCode() : code;
+}
+
+}  // namespace
+
+void DSDataSourceManager::InvalidateNodeLists() {
+  rangesStale_ = true;
+  for (const Ref<DSDataSourceNodeList>& list : lists_) list->Invalidate();
+}
+
+void DSDataSourceManager::OnRecordSelectionChanged() {
+  rangesStale_ = true;
+  for (const Ref<DSDataSourceNodeList>& list : lists_) list->Clear();
+}
+
+// ---- Saved data
+
+ErrorCode DSDataSourceManager::askWhetherStale(bool& stale, bool direct) {
+  stale = false;
+  return forEachManager(document_, [&](DSDataSourceManager& manager) -> ErrorCode {
+    bool any = false;
+    for (const Ref<DSDataSourceNodeList>& list : Lists(manager.lists_)) {
+      bool needsRefresh;
+      if (auto e = list->GetAnalysisResult(needsRefresh, direct)) return e;
+      any |= needsRefresh;
+    }
+    if (!any) return 0;
+    stale = true;
+    for (const Entry& entry : manager.entries_) entry.source->MarkForRefresh();
+    if (!manager.lists_.empty()) manager.lists_.front()->Invalidate();
+    return 0;
+  });
+}
+
+ErrorCode DSDataSourceManager::checkSavedData(bool& stale, bool force, bool direct) {
+  if (auto e = askWhetherStale(stale, direct); e || !stale) return e;
+  const bool usable = std::ranges::all_of(
+      lists_, [](auto& list) { return !list->GetAnalysis() || list->GetAnalysis()->CanUseSavedData(); });
+  if (usable && !force) {
+    document_.GetMainReport().UpdateAllViews(nullptr, ChangeAlerts);
+    return 0;
+  }
+  DiscardSavedData(true);
+  return askWhetherStale(stale, direct);
+}
+
+ErrorCode DSDataSourceManager::AnalyseAll(bool direct, bool force) {
+  if (!document_.GetReportDefinition()) return QMSetError(error::notSupported);
+  if (auto e = definition().CheckBeforeRun()) return e;
+  if (!document_.AreSubreportLinksCurrent()) {
+    if (auto e = document_.RefreshSubreportLinks()) return e;
+    if (auto e = MergeParameters(nullptr)) return e;
+  }
+  rangesStale_ |= force;
+  bool stale;
+  if (auto e = RebuildLevelRanges()) return e;
+  if (auto e = checkSavedData(stale, false, direct)) return e;
+  for (const Ref<DSDataSourceNodeList>& list : Lists(lists_))
+    if (auto e = list->Analyse({.savedDataAreStale = stale, .direct = direct})) return e;
+  DropUnusedSources();
+  return 0;
+}
+
+ErrorCode DSDataSourceManager::readWithProgress(DSDataSourceBase& source, bool isNew) {
+  const DataSourceHold held(&source);
+  const auto listener = std::make_shared<DSReadProgressListener>();
+  listener->OnBegin();
+  Ref<DSDataSourceNodeList> list;
+  ErrorCode e = isNew ? listOfDepth(source.GetDepth(), list) : 0;
+  if (!e && list) e = list->Analyse({});
+  if (!e && held) {
+    source.SetStopRequested(false);
+    e = source.ReadAllRecords(listener.get());
+  }
+  listener->OnEnd(e);
+  if (e) return e;
+  if (!held) return QMSetError(error::notSupported);
+  return source.IsCancelled() || source.IsStopRequested() ? QMSetError(error::userCancelled) : 0;
+}
+
+ErrorCode DSDataSourceManager::ReadRecordsFor(DSReportParameters& set, bool& complete, bool& usable,
+                                              bool read, bool olderFormat) {
+  const DSDataSourceParameters* parameters = set.Find(document_);
+  DSDataSourceBase* source = parameters ? FindDataSourceForSubreport(*parameters) : nullptr;
+  if (!parameters || (!read && (!source || !source->HasSavedData() || !source->IsComplete()))) {
+    complete = false;
+    return 0;
+  }
+  const bool isNew = !source;
+  if (isNew)
+    if (auto e = GetDataSource(*parameters, source)) return e;
+  if (!source->IsComplete())
+    if (auto e = readWithProgress(*source, isNew)) return e;
+  if (!usable && !read) return 0;
+  const DataSourceHold held(source);
+  return source->BuildObjectInstances(set, usable, read, olderFormat);
+}
+
+// ---- One data source
+
+ErrorCode DSDataSourceManager::refreshSubreportParameters(DSReportParameters& set) {
+  if (set.AreValuesComplete(true) && set.Find(document_)) return 0;
+  if (auto e = unlessCancelled(set.Fill(true))) return e;
+  return MergeParameters(&set);
+}
+
+ErrorCode DSDataSourceManager::verifyDatabaseAgain() {
+  const DSDataSourceAnalysis* analysis = lists_.empty() ? nullptr : lists_.front()->GetAnalysis();
+  if (databaseChecked_ || (analysis && analysis->legacySavedData)) return 0;
+  bool needed = false;
+  if (!definition().NeedsDatabaseVerification(needed) || !needed) return 0;
+  forEachReport(document_, [](RDReportDocument& report) {
+    if (RDReportDefinition* own = report.GetReportDefinition())
+      own->GetDatabaseDefinition().SetState(kVerifyForRefresh);
+  });
+  const ErrorCode e = unlessCancelled(definition().VerifyDatabase(true, true));
+  databaseChecked_ = true;  // the verification discards the saved data, which asks for another one
+  return e;
+}
+
+// Answers whether the level ranges have changed for it.
+ErrorCode DSDataSourceManager::checkServerGrouping(uint16_t depth, bool& again) {
+  DBDatabaseDefinition& database = definition().GetDatabaseDefinition();
+  bool possible = false;
+  if (auto e = database.CanGroupOnServer(possible); e || possible) return e;
+  serverGroupingUnavailable_ = true;
+  if (!database.MustWithdrawGroupingOnServer()) return 0;
+  definition().SetPerformGroupingOnServer(false);
+  const LevelRange* range = findRange(depth);
+  again = ranges_.size() > 1 && range && range->last != detailLevel();
+  if (!again) return 0;
+  ApplyLevelRanges({{0, detailLevel()}});
+  rangesStale_ = false;
+  return 0;
+}
+
+ErrorCode DSDataSourceManager::PrepareDataSources(DSDataSourceBase*& source, const Preparation& how) {
+  if (!source) return 0;
+  // Nearly every step may delete it. Then an equal one takes its place.
+  DataSourceHold held(source);
+  std::optional<DSDataSourceParameters> parameters;
+  auto findAgain = [&]() -> ErrorCode {
+    if (held) return 0;
+    if (auto e = GetDataSource(*parameters, source, how.refresh)) return e;
+    held.Set(source);
+    return 0;
+  };
+
+  const ErrorCode failure = guarded([&]() -> ErrorCode {
+    if (auto e = definition().CheckBeforeRun()) return e;
+    if (how.parameters)
+      if (auto e = refreshSubreportParameters(*how.parameters)) return e;
+    if (!held) return QMSetError(error::notSupported);
+    parameters.emplace(held->GetParameters());
+    if (how.refresh) InvalidateNodeLists();
+    if (auto e = forEachManager(document_, std::mem_fn(&DSDataSourceManager::RebuildLevelRanges))) return e;
+    if (auto e = verifyDatabaseAgain()) return e;
+    if (std::exchange(definitionCheckPending_, false)) static_cast<void>(definition().CheckOnOpen());
+    if (auto e = findAgain()) return e;
+
+    bool stale;
+    if (auto e = checkSavedData(stale, how.discardStaleData, how.refresh)) return e;
+    if (auto e = findAgain()) return e;
+    if (auto e = held->PromptForParameters(document_.IsSubreport() ? document_.GetReportName() : ""))
+      return e;
+    if (auto e = findAgain()) return e;
+    Ref<DSDataSourceNodeList> list;
+    if (auto e = listOfDepth(held->GetDepth(), list)) return e;
+    if (auto e = list->Analyse({how.discardStaleData, stale, how.refresh})) return e;
+    DropUnusedSources();
+    if (auto e = findAgain()) return e;
+
+    if (held->HasSavedData() || !definition().GetPerformGroupingOnServer()) return 0;
+    bool again = false;
+    if (auto e = checkServerGrouping(held->GetDepth(), again)) return e;
+    if (auto e = findAgain()) return e;
+    if (!again) return 0;
+    const ErrorCode e = PrepareDataSources(source, how);
+    held.Set(source);
+    return e;
+  });
+  source = held.get();
+  return failure;
+}
+
+}  // namespace vr

@@ -1,0 +1,302 @@
+// Of the data source manager: the directory of a report's saved data, in the stream "DataSourceManager".
+//
+//   1 { count of ranges }
+//   3 { count of data sources, first level, last level }   its analysis   its data sources   4     each range
+//   2
+//
+// An archived report has it within its archive: a count, then for each data source the id of its stream
+// "DataSource0", "DataSource1" and so on; from version 1281 on the word 1280 and the ids of all its streams.
+#include "framework/archive.h"
+#include "report/definition/formatted_report.h"
+#include "report/document/document_streams.h"
+#include "report/document/report_tree.h"
+#include "report/saved/stream_registry.h"
+#include "report/sources/data_source_base.h"
+#include "report/sources/data_source_manager.h"
+#include "report/sources/source_records.h"
+
+namespace vr {
+namespace {
+
+constexpr std::string_view kDirectoryStream = "DataSourceManager";
+constexpr uint16_t kRangeEnd = 4;
+constexpr uint16_t kEntryVersion = 1280, kFirstArchiveWithEntries = 1281;
+
+struct Head {
+  uint16_t ranges = 0;
+};
+constexpr Step<Head> kHeadSteps[] = {field<&Head::ranges>(As::Word)};
+constexpr RecordForm<Head> kHeadForm{1, kSourceRecordVersion, 4, kHeadSteps};
+
+struct RangeHead : LevelRange {
+  uint16_t sources = 0;
+};
+constexpr Step<RangeHead> kRangeSteps[] = {
+    field<&RangeHead::sources>(As::Word),
+    field<&RangeHead::first>(As::Word, {.group = 1}),
+    field<&RangeHead::last>(As::Word, {.group = 1}),
+};
+constexpr RecordForm<RangeHead> kRangeForm{3, kSourceRecordVersion, 4, kRangeSteps};
+
+using ArchivedEntry = SavedDataSourceEntry;
+constexpr std::pair<uint32_t ArchivedEntry::*, std::string_view> kEntryStreams[] = {
+    {&ArchivedEntry::totaller, "TotallerStream"},
+    {&ArchivedEntry::savedRecords, "SavedRecordsStream"},
+    {&ArchivedEntry::formulaRecords, "FormulaRecordsStream"},
+    {&ArchivedEntry::index, "IndexStream"},
+    {&ArchivedEntry::memoValues, "MemoValuesStream"},
+};
+
+std::string streamNameOf(const ArchivedEntry& entry) {
+  return "DataSource" + std::to_string(entry.position);
+}
+
+ErrorCode readEntries(QMArchive& archive, uint16_t archiveVersion, std::vector<ArchivedEntry>& entries) {
+  const bool withAllStreams = archiveVersion >= kFirstArchiveWithEntries;
+  FieldSink sink(archive);
+  return TransferList(sink, entries, As::Word, [&](ArchivedEntry& entry) -> ErrorCode {
+    entry.position = uint16_t(entries.size());
+    if (withAllStreams)
+      if (auto e = archive.ReadVersion({kEntryVersion})) return e;
+    if (auto e = archive.ReadDWord(entry.dataSource); e || !withAllStreams) return e;
+    for (auto [id, name] : kEntryStreams)
+      if (auto e = archive.ReadDWord(entry.*id)) return e;
+    return 0;
+  });
+}
+
+// Records that no data source has any more are not stored, so those behind them move up.
+void renumberRecords(std::vector<DSDataSourceBase*> sources) {
+  std::ranges::stable_sort(sources, {},
+                           [](DSDataSourceBase* source) { return source->GetRecordNumbers().first; });
+  uint32_t next = 0;
+  for (DSDataSourceBase* source : sources) {
+    const DSDataSourceBase::RecordNumbers numbers = source->GetRecordNumbers();
+    if (!source->IsTopLevel() || numbers.fixed) continue;
+    source->SetFirstRecordNumber(next);
+    next += numbers.count;
+  }
+}
+
+ErrorCode writeList(QMTSLVStream& stream, DSDataSourceNodeList& list) {
+  const std::vector<DSDataSourceBase*>& sources = list.GetDataSources();
+  if (sources.size() > UINT16_MAX) return QMSetError(error::notSupported);
+  RDFormattedReport* report;
+  if (!list.GetAnalysis())
+    if (auto e = list.GetFormattedReport(report)) return e;
+  RangeHead head{list.GetGroupRange(), uint16_t(sources.size())};
+  if (auto e = writeRecord(stream, head, kRangeForm)) return e;
+  if (auto e = list.GetAnalysis()->SaveTSLV(stream)) return e;
+  if (list.GetAnalysis()->RenumbersRecords()) renumberRecords(sources);
+  for (DSDataSourceBase* source : sources)
+    if (auto e = source->SaveTSLV(stream)) return e;
+  return writeMark(stream, kRangeEnd);
+}
+
+}  // namespace
+
+bool DSDataSourceManager::HasSavedData() const {
+  return !entries_.empty() &&
+         std::ranges::all_of(entries_, [](const Entry& entry) { return entry.source->HasSavedData(); });
+}
+
+// ---- Discarding
+
+void DSDataSourceManager::requireDatabaseCheck() {
+  databaseChecked_ = false;
+  definitionCheckPending_ = true;
+}
+
+void DSDataSourceManager::DiscardSavedData(bool withSubreports) {
+  if (!document_.IsSubreport()) requireDatabaseCheck();
+  deleteWhere([](DSDataSourceBase& source) { return !source.GetUseCount(); });
+  for (size_t i = 0; i < entries_.size(); ++i) entries_[i].source->DiscardSavedData();
+  ReportNotice notice(document_);
+  document_.UpdateAllViews(nullptr, ChangeSavedDataDiscarded, &notice);
+  document_.ResetFormatters(false);
+  for (int32_t i = 0; withSubreports && i < document_.GetSubreportCount(); ++i)
+    document_.GetSubreport(i)->GetDataSourceManager()->DiscardSavedData(false);
+  for (const Ref<DSDataSourceNodeList>& list : lists_) list->Clear();
+  InvalidateNodeLists();
+}
+
+void DSDataSourceManager::DropAll() {
+  if (!document_.IsSubreport()) requireDatabaseCheck();
+  document_.ResetFormatters(false);
+  deleteWhere([](DSDataSourceBase&) { return true; });
+  lists_.clear();
+  ranges_.clear();
+  for (int32_t i = 0; i < document_.GetSubreportCount(); ++i)
+    document_.GetSubreport(i)->GetDataSourceManager()->DropAll();
+  InvalidateNodeLists();
+}
+
+// ---- Loading
+
+ErrorCode DSDataSourceManager::Load(uint32_t streamId, SaveFormat format, bool& found) {
+  DocumentStream stream(document_, kSourceRecordVersion, format);
+  if (!stream.Open(streamId, kDirectoryStream)) {
+    found = false;
+    DropAll();
+    return 0;
+  }
+  const ErrorCode failure = guarded([&] { return ReadTSLV(stream); });
+  stream.CloseAndDrop();
+  if (!failure) found = true;
+  return failure;
+}
+
+ErrorCode DSDataSourceManager::ReadTSLV(QMTSLVStream& stream) {
+  Head head;
+  if (auto e = readRecord(stream, head, kHeadForm, kDirectoryEnd)) return e;
+  ApplyLevelRanges({});
+  for (; head.ranges > 0; --head.ranges)
+    if (auto e = readList(stream)) return e;
+  rangesStale_ = true;
+  return readMark(stream, kDirectoryEnd, kDirectoryEnd);
+}
+
+ErrorCode DSDataSourceManager::readList(QMTSLVStream& stream) {
+  RangeHead head{{0, detailLevel()}};
+  if (auto e = readRecord(stream, head, kRangeForm, kDirectoryEnd)) return e;
+  if (head.first > head.last || head.last > detailLevel() ||
+      (!ranges_.empty() && head.last <= ranges_.back().last))
+    return QMSetError(error::notSupported);
+  ranges_.push_back(head);
+
+  const Ref<DSDataSourceNodeList> list = listOfRange(head);
+  RDFormattedReport* report;
+  if (auto e = list->GetFormattedReport(report)) return e;
+  if (auto e = list->GetAnalysis()->CompareWithReport(stream)) return e;
+  for (; head.sources > 0; --head.sources)
+    if (auto e = readSource(stream, *list)) return e;
+  return readMark(stream, kRangeEnd, kDirectoryEnd);
+}
+
+ErrorCode DSDataSourceManager::readSource(QMTSLVStream& stream, DSDataSourceNodeList& list) {
+  SourceHeader header;
+  if (auto e = readRecord(stream, header, kSourceHeaderForm, kDirectoryEnd)) return e;
+  const auto kind = SourceKind(header.kind);
+  if (kind != SourceKind::Main && kind != SourceKind::DrillDown) return 0;
+
+  std::unique_ptr<DSDataSourceBase> source;
+  if (auto e = dataSourceFactories().createForLoading(kind, *list.GetExistingFormattedReport(), source))
+    return e;
+  source->SetAnalysis(list.GetAnalysis());
+  source->SetStorage(document_.rootStorage.get());
+  if (auto e = source->LoadTSLV(stream, header.hasAlerts)) return e;
+  if (source->GetParameters().GetReport() != &document_) return QMSetError(error::notSupported);
+  return RegisterDataSource(std::move(source));
+}
+
+// ---- Archived reports
+
+void DSDataSourceManager::deleteDataSourceStreams(const SavedDataSourceEntry& entry) {
+  if (entry.dataSource) document_.DropLoadedStream(entry.dataSource, streamNameOf(entry));
+  for (auto [id, name] : kEntryStreams)
+    if (entry.*id) document_.DropLoadedStream(entry.*id, name);
+  if (entry.position) document_.DropLoadedStream(entry.position, "IndexStream");
+}
+
+ErrorCode DSDataSourceManager::loadDataSource(const SavedDataSourceEntry& entry, DSDataSourceNodeList& list) {
+  std::unique_ptr<DSDataSourceBase> source;
+  bool exists;
+  if (auto e = readArchivedStream(
+          document_, entry.dataSource, streamNameOf(entry), exists, [&](QMArchive& archive) {
+            return dataSourceFactories().readArchived(archive, *list.GetExistingFormattedReport(),
+                                                      *list.GetAnalysis(), source);
+          }))
+    return e;
+  if (!exists) return QMSetError(error::memoryFull);
+  return source ? RegisterDataSource(std::move(source)) : 0;
+}
+
+ErrorCode DSDataSourceManager::ReadDataSources(QMArchive& archive, bool& found, uint16_t archiveVersion) {
+  found = false;
+  Ref<DSDataSourceNodeList> list;
+  std::vector<SavedDataSourceEntry> entries;
+  if (auto e = readEntries(archive, archiveVersion, entries)) return e;
+  ErrorCode failure = resetLevelRanges(list);
+  for (const SavedDataSourceEntry& entry : entries) {
+    if (!failure) failure = loadDataSource(entry, *list);
+    if (failure) deleteDataSourceStreams(entry);
+  }
+  found = !failure;
+  if (failure) document_.AbandonSavedData(failure);
+  return 0;
+}
+
+ErrorCode DSDataSourceManager::SkipDataSources(QMArchive& archive, uint16_t archiveVersion) {
+  std::vector<SavedDataSourceEntry> entries;
+  if (auto e = readEntries(archive, archiveVersion, entries)) return e;
+  for (const SavedDataSourceEntry& entry : entries) deleteDataSourceStreams(entry);
+  return 0;
+}
+
+ErrorCode DSDataSourceManager::AttachLegacySavedData(std::unique_ptr<QMObject> reader) {
+  Ref<DSDataSourceNodeList> list;
+  if (auto e = resetLevelRanges(list)) return e;
+  list->GetAnalysis()->legacySavedData = std::move(reader);
+  return 0;
+}
+
+// ---- Saving
+
+ErrorCode DSDataSourceManager::CheckStorable() const {
+  for (const Entry& entry : entries_)
+    if (const DSDataSourceAnalysis* analysis = entry.source->GetAnalysis())
+      if (auto e = analysis->CheckStorable()) return e;
+  return 0;
+}
+
+ErrorCode DSDataSourceManager::PrepareSavedRecords() {
+  return forEachSource(&DSDataSourceBase::PrepareSavedRecords);
+}
+
+ErrorCode DSDataSourceManager::Save(uint32_t streamId, SaveFormat format) {
+  DocumentStream stream(document_, kSourceRecordVersion, format);
+  if (!stream.Create(streamId, kDirectoryStream)) return QMSetError(error::memoryFull);
+  const ErrorCode failure = stream.Finish(guarded([&] { return SaveTSLV(stream); }));
+  const QMErrorInfoPtr cause = QMMakeCurrentError(failure);
+  const ErrorCode notClosed = CloseSharedStreams();
+  return failure ? QMSetCurrentError(cause) : notClosed;
+}
+
+ErrorCode DSDataSourceManager::SaveTSLV(QMTSLVStream& stream) {
+  Lists stored = lists_;
+  std::erase_if(stored, [](auto& list) { return list->GetDataSources().empty(); });
+  Head head{uint16_t(stored.size())};
+  if (auto e = writeRecord(stream, head, kHeadForm)) return e;
+  for (const Ref<DSDataSourceNodeList>& list : stored)
+    if (auto e = writeList(stream, *list)) return e;
+  return writeMark(stream, kDirectoryEnd);
+}
+
+ErrorCode DSDataSourceManager::CloseSharedStreams() {
+  for (const Ref<DSDataSourceNodeList>& list : lists_)
+    if (RDFormattedReport* report = list->GetExistingFormattedReport())
+      if (auto e = report->GetStreamTable()->CloseAll()) return e;
+  return 0;
+}
+
+ErrorCode DSDataSourceManager::ForgetSavedDataStreams() {
+  return forEachSource(&DSDataSourceBase::ForgetSavedDataStreams);
+}
+
+ErrorCode DSDataSourceManager::FlushSavedData() {
+  return forEachSource(&DSDataSourceBase::FlushSavedData);
+}
+
+void DSDataSourceManager::MarkSavedDataForRemoval() {
+  for (const Entry& entry : entries_) entry.source->MarkSavedDataForRemoval();
+}
+
+void DSDataSourceManager::AttachStorage(IStorage* storage) {
+  for (const Entry& entry : entries_) entry.source->SetStorage(storage);
+}
+
+void DSDataSourceManager::ClearCachedRecordValues() {
+  for (const Entry& entry : entries_) entry.source->ClearCachedRecordValues();
+}
+
+}  // namespace vr
