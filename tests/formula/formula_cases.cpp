@@ -4,11 +4,10 @@
 //   syntax vantrel                        or basic
 //   field {orders.net} currency 1250.5    any number of them; a name that begins with ? is a parameter
 //   field {orders.shipped} null date
-//   formula if {orders.shipped} > CurrentDate then 0 else {orders.net} * 2      \n ends a line, \\ is
-//   \ itself null                                  a value, or: error ID at BYTE. The word "result" may stand
-//   before.
+//   formula if {orders.shipped} > CurrentDate then 0 else {orders.net} * 2
+//   null                                  a value, or: error ID at BYTE; "result" may stand before it
 //
-// Blank lines split the cases. Values are written
+// In a formula \n ends a line, and two backslashes are one. Blank lines split the cases. Values are written
 //
 //   number 1.5   currency 1.5   boolean true   string the rest of the line   null
 //   date 2001-03-15   time 14:05:30   datetime 2001-03-15 14:05:30           a null date or time is -

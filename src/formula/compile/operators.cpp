@@ -67,8 +67,8 @@ struct Comparisons {
   Op equal, less, belowRange, greater, aboveRange, inRange, inArray, inRanges;
 };
 constexpr Comparisons kComparisons[] = {
-    {Number,   Op::EqualNumber, Op::LessNumber, Op::LessNumberRange, Op::GreaterNumber, Op::GreaterNumberRange,
-               Op::InNumberRange, Op::InNumberArray, Op::InNumberRangeArray},
+    {Number,   Op::EqualNumber, Op::LessNumber, Op::LessNumberRange, Op::GreaterNumber,
+               Op::GreaterNumberRange, Op::InNumberRange, Op::InNumberArray, Op::InNumberRangeArray},
     {Currency, Op::EqualCurrency, Op::LessCurrency, Op::LessCurrencyRange, Op::GreaterCurrency,
                Op::GreaterCurrencyRange, Op::InCurrencyRange, Op::InCurrencyArray, Op::InCurrencyRangeArray},
     {Date,     Op::EqualDate, Op::LessDate, Op::LessDateRange, Op::GreaterDate, Op::GreaterDateRange,
@@ -77,8 +77,8 @@ constexpr Comparisons kComparisons[] = {
                Op::InTimeRange, Op::InTimeArray, Op::InTimeRangeArray},
     {DateTime, Op::EqualDateTime, Op::LessDateTime, Op::LessDateTimeRange, Op::GreaterDateTime,
                Op::GreaterDateTimeRange, Op::InDateTimeRange, Op::InDateTimeArray, Op::InDateTimeRangeArray},
-    {String,   Op::EqualString, Op::LessString, Op::LessStringRange, Op::GreaterString, Op::GreaterStringRange,
-               Op::InStringRange, Op::InStringArray, Op::InStringRangeArray},
+    {String,   Op::EqualString, Op::LessString, Op::LessStringRange, Op::GreaterString,
+               Op::GreaterStringRange, Op::InStringRange, Op::InStringArray, Op::InStringRangeArray},
 };
 // clang-format on
 

@@ -23,16 +23,19 @@ namespace vr {
 // clang-format off
 enum class FLNodeKind : int32_t {
   Invalid = 0, EndOfText = 1,
-  NumberLiteral = 3, BooleanLiteral, StringLiteral, DateTimeLiteral, Field, FunctionName, Identifier, Variable,
+  NumberLiteral = 3, BooleanLiteral, StringLiteral, DateTimeLiteral, Field, FunctionName,
+  Identifier, Variable,
   Shared = 11, Global, Local, Dim, As,
-  NumberWord = 16, CurrencyWord, BooleanWord, DateWord, TimeWord, DateTimeWord, StringWord, RangeWord, ArrayWord,
+  NumberWord = 16, CurrencyWord, BooleanWord, DateWord, TimeWord, DateTimeWord, StringWord,
+  RangeWord, ArrayWord,
   Assign = 25, Sequence, OpenParenthesis, CloseParenthesis, OpenBracket, CloseBracket, List,
   Percent = 32, Not, Multiply, Divide, Power, IntDivide, Mod, ConcatText, Add, Subtract,
   ToCurrency = 42,                                          // "$", and the conversion of a number
   To = 43, ToWithoutLower, ToWithoutUpper, ToWithoutBoth,   // to  _to  to_  _to_
   UpTo = 47, UpToWithoutUpper, UpFrom, UpFromWithoutLower,  // upTo  upTo_  upFrom  upFrom_
   Is = 51, In, Less, Greater, GreaterOrEqual, LessOrEqual, Equal, NotEqual, And, Or, Xor, Eqv, Imp,
-  If = 64, Then, Else, ElseIf, End, Do, For, While, Until, Loop, Exit, Wend, Next, Step, Select, Case, Default,
+  If = 64, Then, Else, ElseIf, End, Do, For, While, Until, Loop, Exit, Wend, Next, Step, Select,
+  Case, Default,
   Rem = 81, Let, Call, LineEnd, Colon, Like, StartsWith, ReDim, ReDimPreserve, Uda,
 
   // Made by the checker. VariableRead has its variable on the left; the others were calls, and have their
@@ -44,7 +47,8 @@ enum class FLNodeKind : int32_t {
   NumberRangeLiteral = 105, StringRangeLiteral, IntegerRangeLiteral, DateRangeLiteral, TimeRangeLiteral,
   DateTimeRangeLiteral,
 
-  ArrayLiteral = 111, FunctionCall, Subscript, VariableSubscript, AssignElement, UnaryPlus, UnaryMinus, ThenElse,
+  ArrayLiteral = 111, FunctionCall, Subscript, VariableSubscript, AssignElement, UnaryPlus,
+  UnaryMinus, ThenElse,
   WhileLoop = 119,  // condition, body
   WendLoop = 120,   // the same, but an exit in it leaves the loop around it
   DoLoop = 121,     // body, condition

@@ -230,9 +230,9 @@ Operand take(const uint8_t*& at) {
       return loadSubscripted() && selectFromArray();
 
     // ---- Comparisons
-    case Op::EqualBoolean: case Op::EqualDate: case Op::EqualTime: case Op::EqualDateTime: case Op::EqualString:
-    case Op::InNumberRange: case Op::InCurrencyRange: case Op::InDateRange: case Op::InTimeRange:
-    case Op::InDateTimeRange: case Op::InStringRange:
+    case Op::EqualBoolean: case Op::EqualDate: case Op::EqualTime: case Op::EqualDateTime:
+    case Op::EqualString: case Op::InNumberRange: case Op::InCurrencyRange: case Op::InDateRange:
+    case Op::InTimeRange: case Op::InDateTimeRange: case Op::InStringRange:
       return compare(FLComparison::Equal);
     case Op::LessDate: case Op::LessTime: case Op::LessDateTime: case Op::LessString:
     case Op::LessNumberRange: case Op::LessCurrencyRange: case Op::LessDateRange: case Op::LessTimeRange:
