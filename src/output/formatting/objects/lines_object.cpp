@@ -117,14 +117,17 @@ PFSplitState PFFormattedLinesObject::rest() const {
   return state;
 }
 
-void PFFormattedLinesObject::leaveRest(FLVariableSnapshot* pageStateOut) {
-  if (!pageStateOut) return;
+// What is left may be lines, some of the box, or only the line that closes an open border.
+void PFFormattedLinesObject::leaveRest(const SplitRequest& request) {
+  if (!request.pageStateOut) return;
   const PFSplitState state = rest();
-  continued_ = state.atLine || state.offset < GetReportObject().GetHeight();
+  const bool borderIsLeft = IsOpenAtPageBreak() && size_.cy > 0 && GetRect().bottom <= request.breakLine &&
+                            GetOuterRect().bottom > request.breakLine;
+  continued_ = state.atLine || state.offset < GetReportObject().GetHeight() || borderIsLeft;
   if (continued_)
-    addSplitState(*pageStateOut, state);
+    addSplitState(*request.pageStateOut, state);
   else
-    pageStateOut->RemoveSubreport(&GetReportObject());
+    request.pageStateOut->RemoveSubreport(&GetReportObject());
 }
 
 ErrorCode PFFormattedLinesObject::Split(bool& kept, SplitRequest& request) {
@@ -146,7 +149,7 @@ ErrorCode PFFormattedLinesObject::Split(bool& kept, SplitRequest& request) {
   if (fit < count) keepLines(fit);
   size_.cy = std::min(size_.cy, fit < count ? lines : std::max({available, count ? lines : 0, 1}));
   kept = true;
-  if (auto e = guarded([&] { leaveRest(request.pageStateOut); })) return QMSetError(error::objectNotSplit, e);
+  if (auto e = guarded([&] { leaveRest(request); })) return QMSetError(error::objectNotSplit, e);
   return 0;
 }
 

@@ -65,7 +65,7 @@ class PFFormattedLinesObject : public PFFormattedObject {
  private:
   uint32_t linesThatFit(int32_t room) const;
   PFSplitState rest() const;
-  void leaveRest(FLVariableSnapshot* pageStateOut);
+  void leaveRest(const SplitRequest&);
 
   LineRange shown_;
   uint32_t endLine_ = 0;  // behind the last one that any piece shows

@@ -133,8 +133,8 @@ TEST_CASE_FIXTURE(Sheet, "a search counts characters, and takes no-break spaces 
     TextSearch search;
     int32_t from, at;
   } cases[] = {
-      {{"à la"}, 0, 6}, {{"LA"}, 0, 8},         {{"LA", true}, 0, -1},
-      {{"à"}, 5, 6},    {{"à", true, true}, 0, 6}, {{"carte"}, 12, -1},
+      {{"à la"}, 0, 6},          {{"LA"}, 0, 8},      {{"LA", true}, 0, -1}, {{"à"}, 5, 6},
+      {{"à", true, true}, 0, 6}, {{"carte"}, 12, -1},
   };
   for (Kind kind : {Kind::String, Kind::Text}) {
     const Piece piece = format(add(kind, "voilà à\u00A0la carte", 1, true));

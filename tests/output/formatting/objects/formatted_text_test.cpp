@@ -38,11 +38,9 @@ TEST_CASE_FIXTURE(Sheet, "a text that may grow is as wide as its one line") {
     VRAlignment alignment;
     int left, cells;
   } cases[] = {
-      {"a", true, vrLeftAlign, 0, 1},
-      {"a", true, vrHorCenterAlign, 2, 1},
-      {"a", true, vrRightAlign, 4, 1},
-      {"a", false, vrRightAlign, 0, 5},
-      {"w001 w002", true, vrRightAlign, 0, 5},  // two lines
+      {"ab", true, vrLeftAlign, 0, 2},         {"ab", true, vrHorCenterAlign, 1, 2},
+      {"ab", true, vrRightAlign, 2, 2},        {"ab", false, vrRightAlign, 0, 4},
+      {"w001 w002", true, vrRightAlign, 0, 4},  // two lines
   };
   for (auto& c : cases) {
     auto& object = static_cast<RDTextObject&>(add(Kind::Text, c.text, 1, c.canGrow));

@@ -94,7 +94,8 @@ TEST_CASE_FIXTURE(Sheet, "what cannot be cut is not kept, unless it must be") {
   for (RDReportObject* object : {&number, &turned})
     for (bool force : {false, true}) {
       const Ref<FLVariableSnapshot> next = newState();
-      const Piece piece = format(*object, {*reader, context, line / 2, INT32_MAX, 0, nullptr, next.get(), true});
+      const Piece piece =
+          format(*object, {*reader, context, line / 2, INT32_MAX, 0, nullptr, next.get(), true});
       SplitRequest split{line / 2, nullptr, next.get(), force};
       bool kept;
       must(piece->Split(kept, split));
@@ -109,8 +110,8 @@ TEST_CASE_FIXTURE(Sheet, "a field that is kept together overhangs the page") {
   RDReportObject& object = add(Kind::TransientMemo, words(10), 1, true);
   editFormat(object, [](auto& format) { format.keepTogether = true; });
   const Ref<FLVariableSnapshot> next = newState();
-  const Piece piece =
-      format(object, {.reader = *reader, .measuring = context, .bottomLimit = 1000, .pageStateOut = next.get()});
+  const Piece piece = format(
+      object, {.reader = *reader, .measuring = context, .bottomLimit = 1000, .pageStateOut = next.get()});
   CHECK(piece->GetSize().cy == 1010);
   CHECK_FALSE(piece->CanSplit());
 }

@@ -67,7 +67,8 @@ TEST_CASE_FIXTURE(Sheet, "the record of a number") {
   const std::string decorations = text("") + text("-") + std::string(8, 0);
   const std::string rest = decorations + text("120.50") + text("") + text("link");
   expect(saved(*format(object)), 48, bytesOfHex("08 010203 0405 0001 07") + rest);
-  expect(saved(*format(object), vrIncludeFieldValues), 48, bytesOfHex("08 010203 0405 0001 0F") + rest + "\xEE");
+  expect(saved(*format(object), vrIncludeFieldValues), 48,
+         bytesOfHex("08 010203 0405 0001 0F") + rest + "\xEE");
 }
 
 TEST_CASE_FIXTURE(Sheet, "hidden objects are written only if they are fields, and asked for") {
@@ -88,7 +89,8 @@ TEST_CASE_FIXTURE(Sheet, "each piece of a memo writes its own lines") {
   CHECK(saved(*pieces[0])[0].value[0] == 0x0E);
   CHECK(saved(*pieces[1])[0].value[0] == 0x0F);
   CHECK(saved(*pieces[2])[0].value[0] == 0x0D);
-  CHECK(saved(*pieces[1])[0].value.ends_with(bytesOfHex("0405 0002 00") + text("c") + text("d") + text("") + text("")));
+  CHECK(saved(*pieces[1])[0].value.ends_with(bytesOfHex("0405 0002 00") + text("c") + text("d") + text("") +
+                                             text("")));
 
   const std::vector<Record> complex = saved(*pieces[1], vrAllowComplexFieldFormatting);
   CHECK(complex.front().tag == 49);

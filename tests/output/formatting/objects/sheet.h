@@ -53,9 +53,7 @@ struct Sheet {
   CDC dc{seen};
   QMDrawContext context{dc};
 
-  Sheet() {
-    report.database().add("Orders", "Letter", FieldType::TransientMemo, {}, 255);
-  }
+  Sheet() { report.database().add("Orders", "Letter", FieldType::TransientMemo, {}, 255); }
 
   template <class Object>
   Object& place(std::unique_ptr<Object> made, int cells, double lines) {
@@ -75,9 +73,9 @@ struct Sheet {
   RDReportObject& add(Kind kind, const std::string& text, double lines, bool canGrow) {
     auto addShowing = [&](std::string_view name) -> RDReportObject& {
       reader->values[&report.field(name)] = ValueBytes::OfText(text);
-      return addField(report.field(name), 5, lines);
+      return addField(report.field(name), 4, lines);
     };
-    RDReportObject& object = kind == Kind::Text ? addText(text, 5, lines)
+    RDReportObject& object = kind == Kind::Text ? addText(text, 4, lines)
                                                 : addShowing(kind == Kind::String ? "Customers.Name"
                                                              : kind == Kind::Memo ? "Orders.Notes"
                                                                                   : "Orders.Letter");
@@ -163,7 +161,7 @@ struct Sheet {
   }
 };
 
-// Words of which each fills a line of five cells: "w001 w002".
+// Words of which each fills a line of four cells: "w001 w002".
 inline std::string words(int count) {
   std::string text;
   for (int i = 1; i <= count; ++i) text += (i > 1 ? " w" : "w") + std::to_string(1000 + i % 1000).substr(1);
