@@ -31,7 +31,7 @@ struct Server : TestDatabase {
             false,
             true},
            {F::Aggregate, 7, "SUM", Number, {Number}}};
-    return failure;
+    return failure ? QMSetError(failure) : 0;
   }
   bool CheckSQLExpression(std::string_view text, FieldType& type, uint16_t& length) override {
     asked.emplace_back(text);
