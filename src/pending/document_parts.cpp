@@ -3,11 +3,6 @@
 
 namespace vr {
 
-ErrorCode createReportFormatter(RDReportDocument&, int32_t, DSReportParameters*, bool,
-                                std::unique_ptr<ReportFormatter>&) {
-  return QMSetError(error::notImplemented);
-}
-
 ErrorCode createReportJob(RDReportDocument&, std::unique_ptr<ReportJob>&) {
   return QMSetError(error::notImplemented);
 }

@@ -8,20 +8,19 @@
 
 namespace vr {
 
+class DSDataSourceBase;
 class DSReportParameters;
 class QMChangeData;
 class RDReportDocument;
 
-// The pages of one kind of data source with one set of parameters.
+// The pages of one data source with one set of parameters.
 class ReportFormatter : public QMObject {
  public:
-  virtual bool IsFor(int32_t kind,
-                     const DSReportParameters*) const = 0;  // the same parameters, or equal ones
+  virtual bool IsFor(const DSDataSourceBase*, const DSReportParameters*) const = 0;  // equal ones will do
   virtual void DiscardPages(bool alsoStates) = 0;           // the first page keeps its state
   virtual bool FlushPagesUnlessDataAreReady() = 0;          // false: they are ready
 };
-ErrorCode createReportFormatter(RDReportDocument&, int32_t kind, DSReportParameters*, bool option,
-                                std::unique_ptr<ReportFormatter>&);
+std::unique_ptr<ReportFormatter> createReportFormatter(RDReportDocument&, DSDataSourceBase&, DSReportParameters*);
 
 // Prints and exports.
 class ReportJob : public QMObject {};

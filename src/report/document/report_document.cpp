@@ -316,18 +316,15 @@ bool RDReportDocument::RunIdleUntilMessage() {
 
 // ---- Formatted pages
 
-ReportFormatter* RDReportDocument::FindFormatter(int32_t kind, const DSReportParameters* parameters) const {
+ReportFormatter* RDReportDocument::FindFormatter(const DSDataSourceBase* source, const DSReportParameters* parameters) const {
   for (auto& formatter : formatters_)
-    if (formatter->IsFor(kind, parameters)) return formatter.get();
+    if (formatter->IsFor(source, parameters)) return formatter.get();
   return nullptr;
 }
 
-ErrorCode RDReportDocument::CreateFormatter(int32_t kind, DSReportParameters* parameters, bool option) {
-  const ErrorCode failure = guarded([&]() -> ErrorCode {
-    std::unique_ptr<ReportFormatter> formatter;
-    if (auto e = createReportFormatter(*this, kind, parameters, option, formatter)) return e;
-    formatters_.Add(std::move(formatter));
-    return 0;
+ErrorCode RDReportDocument::CreateFormatter(DSDataSourceBase& source, DSReportParameters* parameters) {
+  const ErrorCode failure = guarded([&] {
+    formatters_.Add(createReportFormatter(*this, source, parameters));
   });
   return failure ? QMSetError(error::formatterNotCreated, failure) : 0;
 }

@@ -16,6 +16,7 @@
 namespace vr {
 
 enum class FLSyntax : int32_t;
+class DSDataSourceBase;
 class DSDataSourceManager;
 class DSReportParameters;
 class RDArea;
@@ -107,13 +108,13 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   bool RunIdleUntilMessage();
 
   // ---- Formatted pages and the parameters that they were made with
-  ReportFormatter* FindFormatter(int32_t kind, const DSReportParameters*) const;
+  ReportFormatter* FindFormatter(const DSDataSourceBase*, const DSReportParameters*) const;
   // The report knows a set for as long as somebody holds it; it holds those that it has loaded itself.
   const std::vector<DSReportParameters*>& GetParameterSets() const { return GetMainReport().parameterSets_; }
   void AddParameterSet(DSReportParameters&);  // not when an equal one is there
   void RemoveParameterSet(DSReportParameters&);
   void DropParameterSetsWithoutValues();
-  ErrorCode CreateFormatter(int32_t kind, DSReportParameters*, bool option);
+  ErrorCode CreateFormatter(DSDataSourceBase&, DSReportParameters*);
   void ResetFormatters(bool recursive);
   void DiscardFormattedPages(bool alsoStates, bool recursive);
   void BeginPrintFormatting();

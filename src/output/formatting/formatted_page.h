@@ -1,0 +1,81 @@
+// One page: its sections in the order in which they were placed. Lengths are twips, and count from the top left
+// corner of the printable area. The page builder fills it; after that it is only read.
+#pragma once
+#include "output/formatting/formatted_section.h"
+
+namespace vr {
+
+class PFReportFormatter;
+class RDFormattedReport;
+
+class PFFormattedPage : public QMObject, public RefCounted {
+ public:
+  // The size is that of the body: the page footer stands below it.
+  PFFormattedPage(uint32_t number, Size, PFReportFormatter*, RDFormattedReport&);
+  ~PFFormattedPage() override;
+
+  uint32_t GetPageNumber() const { return number_; }
+  Size GetSize() const { return size_; }
+  PFReportFormatter* GetFormatter() const { return formatter_; }
+  RDFormattedReport& GetFormattedReport() const { return *report_; }
+  const std::vector<Ref<PFFormattedSection>>& GetSections() const { return sections_; }
+  int32_t FindSection(const PFFormattedSection*) const;  // -1
+  PFFormattedSection* FirstBodySection() const;          // repeated headers don't count
+  PFFormattedSection* LastBodySection() const;
+  int32_t GetPageHeaderHeight() const;
+  bool HasDeferredObjects() const;
+  bool HasPlaceHolderObjects() const;
+
+  bool lastPage = false;
+  bool formattedBeforeCountWasKnown = false;
+  bool sectionBreak = false;  // an option of a section has ended it
+  bool contentHeightPage = false;
+
+  // ---- Placing (page_placing.cpp)
+  Size GetAvailableSpace(const RDSection&, bool underlays, uint32_t record) const;
+  bool AddSection(Ref<PFFormattedSection>);  // false: it is blank and suppressed
+  void AddPlaceholder(Ref<PFFormattedSection>);
+  void MarkSuppressedArea(const RDSection&);
+  void NoteSectionLevel(const RDSection&);  // a footer ends the underlays within it, also when it is not shown
+  void AdvanceY(int32_t);
+  void PushSectionsToBottom(const PFFormattedSection& from);
+
+  // Marks rise, and stay good while sections come and go.
+  uint32_t TakeMark() { return ++marks_; }
+  bool HasBodyBefore(uint32_t mark = UINT32_MAX) const;
+  void RemoveSectionsFrom(uint32_t mark);  // after that, only the page footer or a new column follows
+  void Reset();                            // takes the repeated headers away
+
+  void NextColumn();  // after an area in columns
+  bool CanStartNewColumn() const;
+  void StartNewColumn();
+  int32_t GetRoomInLabel() const;  // 0 when no whole label is left on the page
+
+ private:
+  struct Slot {
+    int32_t bottom = 0, columnX = 0;
+  };
+  size_t slotOf(const RDSection&) const;
+  bool isInColumns(const RDSection&) const;
+  int32_t topFor(const RDSection&, bool underlays, uint32_t record) const;
+  void place(PFFormattedSection&);
+  int32_t columnWidth() const;
+  void setFull();
+
+  uint32_t number_;
+  Size size_;
+  PFReportFormatter* formatter_;
+  Ref<RDFormattedReport> report_;
+  std::vector<Ref<PFFormattedSection>> sections_;
+
+  int32_t y_ = 0, columnX_ = 0, columnTop_ = 0, labelTop_ = 0, lowestY_ = 0;
+  // How far down sections have reached, underlays too: any, those of the report, of each group, the details.
+  // Each slot includes the following ones.
+  std::vector<Slot> slots_;
+  size_t currentSlot_ = 0, closedSlot_ = SIZE_MAX;
+  const PFFormattedSection* lastShown_ = nullptr;
+  uint32_t marks_ = 0, firstBodyMark_ = UINT32_MAX;
+  LevelSet suppressedLevels_ = 0;
+};
+
+}  // namespace vr

@@ -1,0 +1,81 @@
+// A section as it stands at one place of one page. Lengths are twips.
+#pragma once
+#include <memory>
+#include <vector>
+
+#include "framework/pool.h"
+#include "output/formatting/objects/formatted_object.h"
+#include "output/formatting/page_state.h"
+#include "report/definition/section.h"
+
+namespace vr {
+
+class DSDataSourceBase;
+
+// One bit for each level: 0 the report, 1 to n the groups, n + 1 the details, n + 2 the page.
+using LevelSet = uint64_t;
+uint16_t LevelOf(const RDAreaPair&);
+
+class PFFormattedSection : public QMObject, public RefCounted, public Pooled<PFFormattedSection> {
+ public:
+  using Options = std::shared_ptr<const RDSectionOptionsInstance>;
+  // A transient one stands for an area of which nothing prints: it has no size, no options and no objects.
+  PFFormattedSection(RDSection&, DSDataSourceBase*, Ref<const PFRecordState>, bool transient = false);
+  ~PFFormattedSection() override;
+
+  RDSection& GetSection() const { return section_; }
+  RDAreaPair& GetAreaPair() const { return *section_.GetAreaPair(); }
+  AreaKind GetAreaKind() const { return section_.GetAreaKind(); }
+  bool IsHeader() const { return section_.IsHeader(); }  // details are
+  uint16_t GetLevel() const { return LevelOf(GetAreaPair()); }
+  bool IsTransient() const { return transient_; }
+  bool IsBody() const { return !transient_ && !repeating && GetAreaKind() != AreaKind::Page; }
+
+  // ---- Its record
+  DSDataSourceBase* GetDataSource() const { return source_; }
+  const PFRecordState& GetRecordState() const { return *record_; }
+  uint32_t GetRecordNumber() const { return record_->position.records[1].number; }
+  // With a copy of the running totals. The variables stay as they are.
+  ErrorCode OpenRecordReader(Ref<DSRecordReader>&) const;
+
+  // ---- Its objects, in drawing order
+  const std::vector<std::unique_ptr<PFFormattedObject>>& GetObjects() const { return objects_; }
+  void AddObject(std::unique_ptr<PFFormattedObject>);
+  void InsertObject(std::unique_ptr<PFFormattedObject>);  // at the front
+  int32_t IndexOf(const PFFormattedObject*) const;        // 0 also when it is not there
+
+  const RDSectionOptionsInstance* GetOptions() const { return options_.get(); }
+  void SetOptions(Options options) { options_ = std::move(options); }
+  bool GetSuppressIfBlank() const { return options_ && options_->suppressIfBlank; }
+  bool IsUnderlay() const { return options_ && options_->underlaySection; }
+  bool IsBlank() const { return blank; }
+  bool IsLevelSuppressed(const RDSection& of) const { return suppressedLevels >> LevelOf(*of.GetAreaPair()) & 1; }
+  Rect GetRect() const { return {position.x, position.y, position.x + size.cx, position.y + size.cy}; }
+
+  Point position;  // in the printable area; before it is placed, x is its indent
+  Size size;
+  int32_t resumeOffset = 0;  // its height on earlier pages
+  bool resumed = false, continued = false;
+  bool repeating = false;  // a group header at the top of a page
+  bool firstOfArea = false;
+  bool blank = true;
+  bool startsGroup = false, endsGroup = false;  // with these levels, and all inside them
+  uint16_t startLevel = 0, endLevel = 0;
+  LevelSet suppressedLevels = 0;  // of the sections that were left out just before it
+
+ private:
+  friend class PFFormattedPage;
+  RDSection& section_;
+  DSDataSourceBase* source_;
+  Ref<const PFRecordState> record_;
+  Options options_;
+  std::vector<std::unique_ptr<PFFormattedObject>> objects_;
+  uint32_t mark_ = 0;
+  bool transient_;
+};
+
+// A reader that stands at the record. `variables`: null leaves them as they are.
+ErrorCode openReaderAt(DSDataSourceBase&, const PFRecordState&, const FLVariableValueSet* variables,
+                       Ref<DSRecordReader>&);
+
+}  // namespace vr

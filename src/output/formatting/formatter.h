@@ -1,0 +1,71 @@
+// What stays of one run of a report between two requests for pages: the state at which each page begins, a few
+// formatted pages, and the layouts of its sections. A PFPageBuilder formats against it.
+//
+//   PFReportFormatter* formatter;
+//   PFReportFormatter::FindOrCreate(source, parameters, formatter);
+//   PFPageBuilder builder(*formatter, margins, measuringContext);
+//   builder.FormatUpToPage(n, paperSize);
+//   Ref<PFFormattedPage> page = formatter->GetCachedPage(n);
+#pragma once
+#include "output/formatting/formatted_page.h"
+#include "output/formatting/layouts.h"
+#include "report/document/document_parts.h"
+#include "report/sources/data_source_base.h"
+
+namespace vr {
+
+class PFPageCache;
+
+class PFReportFormatter : public ReportFormatter {
+ public:
+  PFReportFormatter(RDReportDocument&, DSDataSourceBase&, DSReportParameters*);
+  ~PFReportFormatter() override;
+  // Its document owns it, and deletes it with the next change.
+  static ErrorCode FindOrCreate(DSDataSourceBase&, DSReportParameters*, PFReportFormatter*&);
+
+  RDReportDocument& GetDocument() const { return document_; }
+  DSDataSourceBase* GetDataSource() const { return source_.get(); }  // null once that is deleted
+  DSReportParameters* GetParameters() const { return parameters_.get(); }
+  bool IsFor(const DSDataSourceBase*, const DSReportParameters*) const override;
+  bool IsSubreportData() const;
+  bool NeedsTotalPageCount() const;
+  bool TakeRestart() { return std::exchange(restart_, false); }  // true once at the start of each run
+
+  // ---- Page states: one for each page so far, and one for the next unless the last is known
+  PFPageState& FindPageState(uint32_t page);  // beyond the last one, that
+  PFPageState& GetLastPageState() const;
+  void AddPageState(Ref<PFPageState>);  // one that is there already takes its place and its values
+  void DiscardStatesFrom(uint32_t page);
+  void Compact() { states_.ResolvePageCounts(); }
+  bool IsStateListFinal() const { return states_.ArePagesResolved(); }
+  bool IsLastPageKnown() const { return states_.IsLastPageKnown(); }
+  uint32_t GetLastPageNumber() const { return states_.GetLastPageNumber(); }
+  uint32_t GetPageCountSoFar() const { return GetLastPageNumber() - !IsLastPageKnown(); }
+  uint32_t GetFormattedRecordCount();
+
+  // ---- Pages; null for one that is not cached
+  Ref<PFFormattedPage> GetCachedPage(uint32_t page);
+  Ref<PFFormattedPage> GetPage(uint32_t page, bool reuseDeferred, bool progressive);  // drops an outdated one
+  void CachePage(Ref<PFFormattedPage>);
+  void DiscardPagesFrom(uint32_t page);
+  void DropCachedPages();  // the run goes on
+  void FlushPageCache();
+  void DiscardPages(bool alsoStates) override;
+  bool FlushPagesUnlessDataAreReady() override;
+
+  bool IsDrillDownLevel(const RDAreaPair& pair) const { return drillDown_.Matches(pair); }
+  void SetDrillDownLevel(const RDAreaPair* pair, bool active) { drillDown_.Set(pair, active); }
+  PFFormatterObjectLists& GetObjectLists() { return lists_; }
+
+ private:
+  RDReportDocument& document_;
+  DataSourceWatch source_;
+  Ref<DSReportParameters> parameters_;
+  FLVariableSnapshotList states_;
+  std::unique_ptr<PFPageCache> cache_;
+  PFDrillDownLevel drillDown_;
+  PFFormatterObjectLists lists_;
+  bool restart_ = true;
+};
+
+}  // namespace vr

@@ -1,0 +1,62 @@
+// What is known of a section before any record: which objects it has, where they lie, and whether they may
+// differ from record to record.
+#pragma once
+#include <memory>
+#include <unordered_map>
+#include <vector>
+
+#include "platform/base/types.h"
+
+namespace vr {
+
+class RDAreaPair;
+class RDReportObject;
+class RDSection;
+
+struct PFObjectLayout {
+  explicit PFObjectLayout(RDReportObject&);
+  bool VariesPerRecord() const { return hasConditionalFormulas || kindVaries; }
+
+  RDReportObject* object;
+  bool hasConditionalFormulas, kindVaries;
+  bool mayGrow;
+  Rect fullRect;  // with its border
+};
+
+class PFSectionLayout {
+ public:
+  explicit PFSectionLayout(const RDSection&);
+
+  // Without lines and boxes, which the page draws. In drawing order.
+  const std::vector<PFObjectLayout>& GetObjects() const { return objects_; }
+  const std::vector<RDReportObject*>& GetSubreportObjects() const { return subreports_; }
+  bool NeedsPerRecordFormatting() const { return objectsVary_; }  // its height is not simply the design's
+
+ private:
+  std::vector<PFObjectLayout> objects_;
+  std::vector<RDReportObject*> subreports_;
+  bool objectsVary_ = false;
+};
+
+class PFFormatterObjectLists {
+ public:
+  const PFSectionLayout& GetSectionLayout(const RDSection& section) {
+    return layouts_.try_emplace(&section, section).first->second;
+  }
+  void Clear() { layouts_.clear(); }
+
+ private:
+  std::unordered_map<const RDSection*, PFSectionLayout> layouts_;
+};
+
+// The group that a drill-down shows, and the level inside it, print although they are hidden.
+class PFDrillDownLevel {
+ public:
+  void Set(const RDAreaPair*, bool active);
+  bool Matches(const RDAreaPair&) const;
+
+ private:
+  uint16_t level_ = 0;  // 0: none
+};
+
+}  // namespace vr

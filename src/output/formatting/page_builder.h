@@ -1,0 +1,129 @@
+// Formats pages for one request. They end in the formatter's cache, and nothing of the builder stays.
+//
+//   page_builder.cpp   which pages are formatted
+//   page_filling.cpp   the records and levels of one page, its header and footer, the state of the next
+//   area_filling.cpp   the sections of one area
+#pragma once
+#include <functional>
+
+#include "framework/print/page_margins.h"
+#include "output/formatting/formatter.h"
+#include "output/formatting/section_pass.h"
+
+namespace vr {
+
+class DSReadProgressListener;
+class RDGroupAreaPair;
+
+class PFPageObserver {
+ public:
+  virtual void OnPageStarting(uint32_t page) {}  // one that is formatted only to reach a later one
+  virtual void OnPageChosen(uint32_t page) {}
+  virtual void OnRecordsReady() {}
+  virtual void OnFormattingEnded() {}
+  virtual void OnPageFormatted(uint32_t page, bool last) {}  // only the page observer is told this
+  virtual DSReadProgressListener* GetReadListener() { return nullptr; }
+
+ protected:
+  ~PFPageObserver() = default;
+};
+
+class PFPageBuilder {
+ public:
+  // The formatter must still have its data source. A margin that is not set counts as 0.
+  PFPageBuilder(PFReportFormatter&, const PageMargins&, QMDrawContext& measuring);
+  virtual ~PFPageBuilder();
+
+  PFPageObserver* progressObserver = nullptr;
+  PFPageObserver* pageObserver = nullptr;
+  bool progressive = false;  // pages may be handed out before their count is known
+  bool reuseDeferredPages = false;
+
+  // The sizes are the paper's. A page beyond the end is lowered to the last; a cancel, to the last reached.
+  // When the report has no pages at all, none is cached.
+  ErrorCode FormatUpToPage(uint32_t& page, Size);
+  ErrorCode FormatPageForOutput(PFPageState&, Size);
+  // Only for reports that show the count of their pages. At most so many, unless that is 0; then the function
+  // is asked after each page whether to stop.
+  using StopTest = std::function<bool()>;
+  ErrorCode FormatAllPages(Size, bool& statesChanged, uint32_t maxPages = 0, const StopTest& = {});
+
+ private:
+  // A place to which the page can be cut back.
+  struct Place {
+    PFSectionStart start;
+    uint32_t mark = 0;
+  };
+  struct AreaRun;
+
+  // ---- page_builder.cpp
+  void ComputePrintableArea(Size paper);
+  ErrorCode FormatPages(bool& statesChanged, uint32_t maxPages, const StopTest&);
+  ErrorCode FormatNextPage(PFPageState&);
+  ErrorCode reachPage(uint32_t& page);
+  ErrorCode beginRun(const PFPageState&);
+  void finishSource(const PFPageState&);
+  bool isCancelled();
+
+  // ---- page_filling.cpp
+  ErrorCode FormatPage(PFPageState&, FormatMode);
+  ErrorCode fillPage();
+  ErrorCode fillBody();
+  ErrorCode OpenRecordReader(const PFSectionStart&);
+  ErrorCode SetupReaderForPage();
+  ErrorCode NextRecord();
+  ErrorCode FormatHeaders();
+  ErrorCode FormatDetails();
+  ErrorCode FormatFooters();
+  ErrorCode beginBody(const Place&);
+  ErrorCode RepeatGroupHeaders(const RDSection& before);
+  ErrorCode FormatPageHeader(const Place& body);
+  ErrorCode FormatPageFooter();
+  ErrorCode FinishPage();
+  void breakAt(Place, Ref<PFPageState> rest = nullptr, bool forced = false);
+  void startNewColumn();
+  bool isFull() const { return bool(next_) || cancelled_; }
+  bool isPending(AreaKind, bool header) const;
+  void noteRecord();
+
+  // ---- area_filling.cpp
+  ErrorCode FormatArea(RDArea&, uint16_t copy = 0);
+  ErrorCode formatSection(AreaRun&, RDSection&);
+  ErrorCode placeSection(AreaRun&, RDSection&, const Place&, PFFormattedSection::Options);
+  void finishArea(AreaRun&);
+  ErrorCode formatFixedArea(RDArea&, int32_t sectionCount, bool& fits);
+  ErrorCode catchUp(RDArea&, uint16_t sectionIndex);
+  ErrorCode resolveOptions(RDSection&, bool fireEvent, PFFormattedSection::Options& ofArea,
+                           PFFormattedSection::Options& ofSection);
+  bool isVisible(const RDSection&, const RDSectionOptionsInstance& ofArea,
+                 const RDSectionOptionsInstance& ofSection) const;
+  int32_t indentOf(const RDSection&) const;
+  ErrorCode takeVariables(Ref<FLVariableValueSet>&);
+  void resetNumberAfterPage();
+
+  PFReportFormatter& formatter_;
+  DataSourceUse source_;
+  RDReportDefinition& report_;
+  PageMargins margins_;
+  SectionFormatPass pass_;
+  Size body_;  // the printable area above the page footer
+  int32_t footerHeight_ = 0;
+  bool cancelled_ = false;
+
+  // ---- Of the page that is being filled
+  FormatMode mode_ = FormatMode::Output;
+  Ref<PFPageState> state_, next_;  // with a next one the page is full
+  Ref<PFPageState> pending_;       // at which this page or column begins, until its section is reached
+  Ref<PFFormattedPage> page_;
+  Ref<DSRecordReader> reader_;
+  Ref<const PFRecordState> record_;
+  bool pageHeaderDone_ = false, skipPageFooter_ = true, repeating_ = false, breakIsForced_ = false;
+  uint16_t firstLevelBegun_ = 0;      // groups from here inwards have begun on this page
+  std::optional<uint32_t> resetMark_;  // where a section asked for the next page to be number 1
+  bool breakBeforeNextVisible_ = false;
+  std::optional<Place> breakPlace_;  // the first section since then
+  const RDGroupAreaPair* keptGroup_ = nullptr;
+  std::optional<Place> keptPlace_;  // its first section
+};
+
+}  // namespace vr

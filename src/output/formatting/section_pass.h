@@ -1,0 +1,53 @@
+// Formats the objects of one section for the current record, and decides what of it fits on the page.
+#pragma once
+#include "output/formatting/formatted_section.h"
+#include "output/formatting/layouts.h"
+
+namespace vr {
+
+// What may happen to a section that does not fit.
+enum class Overflow {
+  Move,    // all of it goes to the next page
+  Split,   // it goes on there; what is kept together goes whole
+  Forced,  // the same, but the next page has no more room: some of it stays in any case
+  Cut,     // the rest is lost: labels, page headers and footers
+};
+
+struct SectionRequest {
+  RDSection& section;
+  DSRecordReader& reader;
+  Ref<const PFRecordState> record;
+  PFFormattedSection::Options options;
+  int32_t available;
+  Overflow overflow;
+  FormatMode mode;
+  const PFPageState* began = nullptr;  // the state of this page, when the section goes on from the one before
+  const PFPageState* page = nullptr;   // the same in any case
+};
+
+struct SectionResult {
+  Ref<PFFormattedSection> section;  // null: nothing of it is on this page
+  Ref<PFPageState> rest;            // of the next page, if the section goes on there
+};
+
+class SectionFormatPass {
+ public:
+  static constexpr int32_t kMinimumSplitHeight = 360;
+  SectionFormatPass(PFFormatterObjectLists& lists, QMDrawContext& measuring)
+      : lists_(lists), measuring_(measuring) {}
+
+  ErrorCode Run(const SectionRequest&, SectionResult&);
+  // A page must come out the same whichever page was formatted before it.
+  void BeginPage() { minimumSplitHeight_ = kMinimumSplitHeight, symbolShown_.clear(); }
+
+  bool placeholdersAllowed = false;
+
+ private:
+  class Fitting;
+  PFFormatterObjectLists& lists_;
+  QMDrawContext& measuring_;
+  int32_t minimumSplitHeight_ = kMinimumSplitHeight;  // objects that begin above it are cut when forced
+  std::vector<const RDSection*> symbolShown_;         // sections that have stood on this page
+};
+
+}  // namespace vr
