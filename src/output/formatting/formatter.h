@@ -36,6 +36,7 @@ class PFReportFormatter : public ReportFormatter {
   PFPageState& GetLastPageState() const;
   void AddPageState(Ref<PFPageState>);  // one that is there already takes its place and its values
   void DiscardStatesFrom(uint32_t page);
+  void EndAt(PFPageState& last);
   void Compact() { states_.ResolvePageCounts(); }
   bool IsStateListFinal() const { return states_.ArePagesResolved(); }
   bool IsLastPageKnown() const { return states_.IsLastPageKnown(); }
@@ -50,6 +51,7 @@ class PFReportFormatter : public ReportFormatter {
   void DiscardPagesFrom(uint32_t page);
   void DropCachedPages();  // the run goes on
   void FlushPageCache();
+  void RenewPrintDate();  // to now, unless a client has set it
   void DiscardPages(bool alsoStates) override;
   bool FlushPagesUnlessDataAreReady() override;
 

@@ -32,7 +32,8 @@ class PFPageBuilder {
  public:
   // The formatter must still have its data source. A margin that is not set counts as 0.
   PFPageBuilder(PFReportFormatter&, const PageMargins&, QMDrawContext& measuring);
-  virtual ~PFPageBuilder();
+  PFPageBuilder(const PFPageBuilder&) = delete;
+  ~PFPageBuilder();
 
   PFPageObserver* progressObserver = nullptr;
   PFPageObserver* pageObserver = nullptr;
@@ -69,8 +70,9 @@ class PFPageBuilder {
   ErrorCode FormatPage(PFPageState&, FormatMode);
   ErrorCode fillPage();
   ErrorCode fillBody();
-  ErrorCode OpenRecordReader(const PFSectionStart&);
+  ErrorCode OpenRecordReader(const PFRecordState*, const FLVariableValueSet*);
   ErrorCode SetupReaderForPage();
+  DSReadProgressListener* readListener() const;
   ErrorCode NextRecord();
   ErrorCode FormatHeaders();
   ErrorCode FormatDetails();
@@ -81,9 +83,9 @@ class PFPageBuilder {
   ErrorCode FormatPageFooter();
   ErrorCode FinishPage();
   void breakAt(Place, Ref<PFPageState> rest = nullptr, bool forced = false);
-  void startNewColumn();
+  ErrorCode startNewColumn();
+  ErrorCode resumeAt(Ref<PFPageState>);
   bool isFull() const { return bool(next_) || cancelled_; }
-  bool isPending(AreaKind, bool header) const;
   void noteRecord();
 
   // ---- area_filling.cpp
@@ -91,6 +93,9 @@ class PFPageBuilder {
   ErrorCode formatSection(AreaRun&, RDSection&);
   ErrorCode placeSection(AreaRun&, RDSection&, const Place&, PFFormattedSection::Options);
   void finishArea(AreaRun&);
+  ErrorCode formatBeforeBody(AreaRun&, RDSection&, Place&);
+  bool isLabel(const RDArea&) const;
+  ErrorCode formatFixedSection(RDSection&, int32_t& footerRoom, bool& fits);
   ErrorCode formatFixedArea(RDArea&, int32_t sectionCount, bool& fits);
   ErrorCode catchUp(RDArea&, uint16_t sectionIndex);
   ErrorCode resolveOptions(RDSection&, bool fireEvent, PFFormattedSection::Options& ofArea,
@@ -109,6 +114,7 @@ class PFPageBuilder {
   Size body_;  // the printable area above the page footer
   int32_t footerHeight_ = 0;
   bool cancelled_ = false;
+  bool finishingAfterCancel_ = false;  // the page that was reached is still made
 
   // ---- Of the page that is being filled
   FormatMode mode_ = FormatMode::Output;
@@ -117,7 +123,7 @@ class PFPageBuilder {
   Ref<PFFormattedPage> page_;
   Ref<DSRecordReader> reader_;
   Ref<const PFRecordState> record_;
-  bool pageHeaderDone_ = false, skipPageFooter_ = true, repeating_ = false, breakIsForced_ = false;
+  bool pageHeaderDone_ = false, skipPageFooter_ = true, startsColumn_ = false;
   uint16_t firstLevelBegun_ = 0;      // groups from here inwards have begun on this page
   std::optional<uint32_t> resetMark_;  // where a section asked for the next page to be number 1
   bool breakBeforeNextVisible_ = false;

@@ -22,7 +22,6 @@ struct SectionRequest {
   Overflow overflow;
   FormatMode mode;
   const PFPageState* began = nullptr;  // the state of this page, when the section goes on from the one before
-  const PFPageState* page = nullptr;   // the same in any case
 };
 
 struct SectionResult {
@@ -38,7 +37,7 @@ class SectionFormatPass {
 
   ErrorCode Run(const SectionRequest&, SectionResult&);
   // A page must come out the same whichever page was formatted before it.
-  void BeginPage() { minimumSplitHeight_ = kMinimumSplitHeight, symbolShown_.clear(); }
+  void BeginPage(const PFPageState&);
 
   bool placeholdersAllowed = false;
 
@@ -46,6 +45,8 @@ class SectionFormatPass {
   class Fitting;
   PFFormatterObjectLists& lists_;
   QMDrawContext& measuring_;
+  const PFPageState* page_ = nullptr;
+  Ref<PFPageState> spare_;  // of the next page, for objects that go on there
   int32_t minimumSplitHeight_ = kMinimumSplitHeight;  // objects that begin above it are cut when forced
   std::vector<const RDSection*> symbolShown_;         // sections that have stood on this page
 };

@@ -1,0 +1,249 @@
+// The sections of one area: which are shown, and which of them fit.
+#include "engine/datasources/record_reader.h"
+#include "output/formatting/page_builder.h"
+#include "report/definition/areas.h"
+#include "report/definition/report_definition.h"
+
+namespace vr {
+namespace {
+
+using Options = PFFormattedSection::Options;
+
+// What a client changed in the format event holds for this one printing.
+struct EventChanges {
+  RDSection& section;
+  ~EventChanges() {
+    if (section.GetExistingProxy()) section.ClearTemporaries();
+  }
+};
+
+bool isReportHeader(const RDAreaIdentifier& place) {
+  return place.kind == AreaKind::Report && place.header;
+}
+
+}  // namespace
+
+struct PFPageBuilder::AreaRun {
+  RDArea& area;
+  uint16_t copy;
+  Ref<PFPageState> began;  // when it goes on from another page or column
+  Ref<FLVariableValueSet> variablesBefore;
+  std::optional<Place> first;
+  Options options;
+  PFFormattedSection *firstPlaced = nullptr, *lastPlaced = nullptr;
+
+  bool resumes(const RDSection& section) const {
+    return began && began->start.section == &section && began->resumeOffset;
+  }
+};
+
+ErrorCode PFPageBuilder::FormatArea(RDArea& area, uint16_t copy) {
+  AreaRun run{area, copy};
+  int32_t index = 0;
+  if (pending_) {
+    index = pending_->start.section->GetIdentifier().index;
+    if (auto e = catchUp(area, uint16_t(index))) return e;
+    run.variablesBefore = pending_->start.beforeArea;
+    run.began = std::move(pending_);
+  }
+  for (; index < area.GetSections().GetSize() && !isFull(); ++index)
+    if (auto e = formatSection(run, *area.GetSections()[index])) return e;
+  if (!isFull() && run.first) finishArea(run);
+  return 0;
+}
+
+// The formulas of the sections on the page before leave their values in the record again, but don't count twice.
+ErrorCode PFPageBuilder::catchUp(RDArea& area, uint16_t sectionIndex) {
+  const PFSectionStart& start = pending_->start;
+  if (sectionIndex == 0) return 0;
+  if (auto e = reader_->RestoreVariables(start.beforeArea.get())) return e;
+  for (uint16_t i = 0; i < sectionIndex; ++i)
+    if (auto e = reader_->EvaluateSectionFormulas(*area.GetSections()[i])) return e;
+  return reader_->RestoreVariables(start.variables.get());
+}
+
+ErrorCode PFPageBuilder::takeVariables(Ref<FLVariableValueSet>& variables) {
+  return reader_->EvaluateVariables(variables, FLValueSetKind::Printing);
+}
+
+ErrorCode PFPageBuilder::resolveOptions(RDSection& section, bool fireEvent, Options& ofArea, Options& ofSection) {
+  if (auto e = reader_->EvaluateSectionFormulas(section)) return e;
+  if (fireEvent) section.FireFormatEvent(reader_.get());
+  if (auto e = section.GetArea()->GetOptions().Evaluate({reader_.get()}, ofArea)) return e;
+  return section.GetSectionOptions().Evaluate({reader_.get()}, ofSection);
+}
+
+bool PFPageBuilder::isVisible(const RDSection& section, const RDSectionOptionsInstance& ofArea,
+                              const RDSectionOptionsInstance& ofSection) const {
+  if (ofArea.suppress || ofSection.suppress) return false;
+  if (section.GetAreaKind() == AreaKind::Page) return true;
+  const RDAreaPair& pair = *section.GetAreaPair();
+  const uint16_t level = LevelOf(pair), drilledTo = source_->GetBaseLevel();
+  if (const SkipLevel collapsed = reader_->GetSkipLevel(); collapsed && level >= *collapsed) return false;
+  if (level < drilledTo) return report_.GetShowAllHeadersOnDrillDown();
+  return !ofArea.hideForDrillDown || formatter_.IsDrillDownLevel(pair);
+}
+
+// All of a group, from its header to its footer, stands as far in as it lies deep in its hierarchy.
+int32_t PFPageBuilder::indentOf(const RDSection& section) const {
+  if (section.GetAreaKind() == AreaKind::Page) return 0;
+  int64_t indent = 0;
+  const uint16_t innermost = std::min(LevelOf(*section.GetAreaPair()), report_.GetNumberOfGroups());
+  for (uint16_t level = 1; level <= innermost; ++level)
+    if (const RDGroupAreaPair& group = *report_.GetGroupAreaPair(level - 1); group.UsesHierarchicalGrouping())
+      indent += int64_t(group.groupIndent) * reader_->GetGroupValue(level);
+  return int32_t(std::clamp<int64_t>(indent, -body_.cx, body_.cx));
+}
+
+bool PFPageBuilder::isLabel(const RDArea& area) const {
+  return report_.settings.kind == ReportKind::Labels && report_.settings.layout.height > 0 &&
+         area.GetIdentifier().kind == AreaKind::Detail;
+}
+
+void PFPageBuilder::resetNumberAfterPage() {
+  if (!resetMark_) resetMark_ = page_->TakeMark();
+}
+
+// ---- Sections of the body
+
+ErrorCode PFPageBuilder::formatSection(AreaRun& run, RDSection& section) {
+  const EventChanges untilDone{section};
+  const bool opensArea = section.GetIdentifier().index == 0;
+  Place here{{&section, record_, {}, run.variablesBefore, run.copy}, page_->TakeMark()};
+  if (auto e = takeVariables(here.start.variables)) return e;
+  if (opensArea) here.start.beforeArea = run.variablesBefore = here.start.variables;
+  if (!run.first) run.first = here;
+  if (keptGroup_ && !keptPlace_) keptPlace_ = here;
+
+  Options options;
+  if (auto e = resolveOptions(section, true, run.options, options)) return e;
+  bool visible = isVisible(section, *run.options, *options);
+  const bool beginsPage = run.began && run.began->start.section == &section;  // or a column
+  if (!beginsPage && (options->newPageBefore || (opensArea && run.options->newPageBefore)))
+    breakBeforeNextVisible_ = true;
+  if (breakBeforeNextVisible_) {
+    if (!breakPlace_) breakPlace_ = here;
+    if (visible && page_->HasBodyBefore()) return breakAt(*breakPlace_, nullptr, true), 0;
+    if (visible) breakBeforeNextVisible_ = false, breakPlace_.reset();
+  }
+
+  if (visible && !pageHeaderDone_ && !isReportHeader(section.GetIdentifier())) {
+    if (auto e = formatBeforeBody(run, section, here); e || isFull()) return e;
+    if (auto e = resolveOptions(section, false, run.options, options)) return e;
+    visible = isVisible(section, *run.options, *options);
+  }
+  if (visible) {
+    if (auto e = placeSection(run, section, here, options); e || isFull()) return e;
+  } else {
+    page_->MarkSuppressedArea(section);
+  }
+  if (options->newPageAfter) breakBeforeNextVisible_ = true;
+  return 0;
+}
+
+// The page header comes first for formulas too: what the section has done to variables is taken back.
+ErrorCode PFPageBuilder::formatBeforeBody(AreaRun& run, RDSection& section, Place& here) {
+  if (auto e = reader_->RestoreVariables(here.start.variables.get())) return e;
+  if (auto e = beginBody(here); e || isFull()) return e;
+  if (auto e = takeVariables(here.start.variables)) return e;
+  if (section.GetIdentifier().index == 0) here.start.beforeArea = run.variablesBefore = here.start.variables;
+  here.mark = page_->TakeMark();
+  for (std::optional<Place>* held : {&run.first, &keptPlace_}) {
+    if (!*held) continue;
+    if ((*held)->start.section == &section) *held = here;
+    (*held)->mark = here.mark;  // the page header stays when the page is cut back
+  }
+  return 0;
+}
+
+ErrorCode PFPageBuilder::placeSection(AreaRun& run, RDSection& section, const Place& here, Options options) {
+  const bool resumes = run.resumes(section), label = isLabel(run.area);
+  const bool areaStaysWhole = run.options->keepTogether && !run.began && page_->HasBodyBefore(run.first->mark);
+  SectionRequest request{section, *reader_, record_, options, 0, Overflow::Split, mode_};
+  if (resumes) request.began = run.began.get();
+  if (label) {
+    request.available = page_->GetRoomInLabel();
+    request.overflow = Overflow::Cut;
+    if (request.available == 0 && !run.firstPlaced) return breakAt(*run.first), 0;
+  } else {
+    request.available = page_->GetAvailableSpace(section, options->underlaySection, reader_->GetRecordNumber()).cy;
+    if (resumes || !page_->HasBodyBefore())
+      request.overflow = Overflow::Forced;
+    else if (areaStaysWhole || options->keepTogether || options->underlaySection)
+      request.overflow = Overflow::Move;
+  }
+
+  SectionResult result;
+  if (auto e = pass_.Run(request, result)) return e;
+  if (!result.section) return breakAt(areaStaysWhole ? *run.first : here), 0;
+  PFFormattedSection& placed = *result.section;
+  placed.position.x = indentOf(section) + std::clamp(run.options->areaValue, -body_.cx, body_.cx);
+  if (placed.size.cy == 0) {
+    page_->MarkSuppressedArea(section);
+  } else if (page_->AddSection(result.section)) {
+    if (!run.firstPlaced) run.firstPlaced = &placed, placed.firstOfArea = true;
+    run.lastPlaced = &placed;
+    if (result.rest) return breakAt(here, std::move(result.rest)), 0;
+    if (options->resetPageNumberAfter) resetNumberAfterPage();
+    if (options->printAtBottomOfPage && !run.options->printAtBottomOfPage && !resumes)
+      page_->PushSectionsToBottom(placed);
+  }
+  return 0;
+}
+
+void PFPageBuilder::finishArea(AreaRun& run) {
+  const RDAreaIdentifier& place = run.area.GetIdentifier();
+  RDSection& firstSection = *run.area.GetSections()[0];
+  if (run.options->newPageAfter) breakBeforeNextVisible_ = true;
+  if (run.options->resetPageNumberAfter && (pageHeaderDone_ || isReportHeader(place))) resetNumberAfterPage();
+
+  Ref<PFFormattedSection> placeholder;
+  if (run.firstPlaced) {
+    if (run.options->printAtBottomOfPage && !run.firstPlaced->resumed) page_->PushSectionsToBottom(*run.firstPlaced);
+    if (report_.settings.kind != ReportKind::Columnar && run.area.IsMultiColumn()) page_->NextColumn();
+  } else {
+    if (report_.settings.kind == ReportKind::Columnar) page_->NoteSectionLevel(firstSection);
+    if (mode_ != FormatMode::Output || breakBeforeNextVisible_) return;
+    placeholder = makeRef<PFFormattedSection>(firstSection, source_.get(), record_, true);
+    run.firstPlaced = run.lastPlaced = placeholder.get();
+    page_->AddPlaceholder(placeholder);
+  }
+  run.firstPlaced->startsGroup = reader_->StartsGroup();
+  run.firstPlaced->startLevel = reader_->GetStartLevel();
+  run.lastPlaced->endsGroup = reader_->EndsGroup();
+  run.lastPlaced->endLevel = reader_->GetEndLevel();
+}
+
+// ---- Page headers and footers, and repeated group headers: they never go on at another page
+
+ErrorCode PFPageBuilder::formatFixedArea(RDArea& area, int32_t sectionCount, bool& fits) {
+  int32_t footerRoom = footerHeight_;
+  for (int32_t i = 0; i < std::min(sectionCount, area.GetSections().GetSize()) && fits; ++i)
+    if (auto e = formatFixedSection(*area.GetSections()[i], footerRoom, fits)) return e;
+  return 0;
+}
+
+ErrorCode PFPageBuilder::formatFixedSection(RDSection& section, int32_t& footerRoom, bool& fits) {
+  const EventChanges untilDone{section};
+  const bool footer = !section.IsHeader();
+  Options ofArea, options;
+  if (auto e = resolveOptions(section, true, ofArea, options)) return e;
+  if (!isVisible(section, *ofArea, *options)) return page_->MarkSuppressedArea(section), 0;
+
+  const int32_t available =
+      footer ? std::max(footerRoom, section.GetHeight())
+             : page_->GetAvailableSpace(section, options->underlaySection, reader_->GetRecordNumber()).cy;
+  SectionResult result;
+  if (auto e = pass_.Run({section, *reader_, record_, options, available, Overflow::Cut, mode_}, result)) return e;
+  PFFormattedSection& placed = *result.section;
+  if (section.GetHeight() > available && !(placed.IsBlank() && options->suppressIfBlank && available > 0))
+    return fits = false, 0;
+  if (footer && (options->resetPageNumberAfter || ofArea->resetPageNumberAfter)) resetNumberAfterPage();
+  placed.repeating = section.GetAreaKind() == AreaKind::Group;
+  placed.position.x = indentOf(section);
+  if (placed.size.cy > 0 && page_->AddSection(result.section) && !placed.IsUnderlay())
+    footerRoom -= placed.size.cy;
+  return 0;
+}
+
+}  // namespace vr

@@ -1,0 +1,158 @@
+#include "output/formatting/formatter.h"
+
+#include "output/formatting/objects/split_state.h"
+#include "output/formatting/page_cache.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "report/fields/field_manager.h"
+#include "report/fields/special_fields.h"
+
+namespace vr {
+namespace {
+
+bool showsPageCount(const RDReportDocument& document) {
+  RDSpecialVarFieldDefinition* count = nullptr;
+  RDReportDefinition* report = document.GetReportDefinition();
+  if (report && !report->GetFieldManager().GetSpecialVarField(vrSVTTotalPageCount, count) && count && count->IsUsed())
+    return true;
+  for (int32_t i = 0; i < document.GetSubreportCount(); ++i)
+    if (showsPageCount(*document.GetSubreport(i))) return true;
+  return false;
+}
+
+}  // namespace
+
+std::unique_ptr<ReportFormatter> createReportFormatter(RDReportDocument& document, DSDataSourceBase& source,
+                                                       DSReportParameters* parameters) {
+  return std::make_unique<PFReportFormatter>(document, source, parameters);
+}
+
+PFReportFormatter::PFReportFormatter(RDReportDocument& document, DSDataSourceBase& source,
+                                     DSReportParameters* parameters)
+    : document_(document),
+      source_(&source),
+      parameters_(parameters),
+      cache_(std::make_unique<PFPageCache>(*this)) {
+  states_.Add(makeRef<PFPageState>());
+  const RDReportDefinition& report = *document.GetReportDefinition();
+  if (const uint16_t level = source.GetBaseLevel()) drillDown_.Set(report.GetGroupAreaPair(level - 1), true);
+}
+
+PFReportFormatter::~PFReportFormatter() = default;
+
+ErrorCode PFReportFormatter::FindOrCreate(DSDataSourceBase& source, DSReportParameters* parameters,
+                                          PFReportFormatter*& formatter) {
+  formatter = nullptr;
+  RDReportDocument& document = *source.GetDocument();
+  if (!document.FindFormatter(&source, parameters))
+    if (auto e = document.CreateFormatter(source, parameters)) return e;
+  formatter = static_cast<PFReportFormatter*>(document.FindFormatter(&source, parameters));
+  return 0;
+}
+
+bool PFReportFormatter::IsFor(const DSDataSourceBase* source, const DSReportParameters* parameters) const {
+  return source == source_.get() &&
+         (parameters_ == parameters || (parameters_ && parameters && parameters_->IsEqual(parameters)));
+}
+
+bool PFReportFormatter::IsSubreportData() const {
+  return document_.IsSubreport() || (source_ && source_->IsDrillDownSource());
+}
+
+bool PFReportFormatter::NeedsTotalPageCount() const {
+  return showsPageCount(document_);
+}
+
+// ---- Page states
+
+PFPageState& PFReportFormatter::FindPageState(uint32_t page) {
+  return static_cast<PFPageState&>(*states_.Find(std::max(page, 1u)));
+}
+
+PFPageState& PFReportFormatter::GetLastPageState() const {
+  return static_cast<PFPageState&>(*states_.GetLast());
+}
+
+// Formulas that ask for the count of pages may end a page elsewhere once that is known.
+void PFReportFormatter::AddPageState(Ref<PFPageState> state) {
+  if (state->GetPageNumber() > GetLastPageNumber()) return static_cast<void>(states_.Add(std::move(state)));
+  PFPageState& known = FindPageState(state->GetPageNumber());
+  known.start = std::move(state->start);
+  known.resumeOffset = state->resumeOffset;
+  known.pageInNumbering = state->pageInNumbering;
+  while (!known.GetSubreports().empty()) known.RemoveSubreport(known.GetSubreports().back()->key);
+  for (auto& entry : state->GetSubreports())
+    if (auto* split = dynamic_cast<const PFSplitState*>(entry.get())) addSplitState(known, *split);
+}
+
+void PFReportFormatter::DiscardStatesFrom(uint32_t page) {
+  if (page < 3) restart_ = true;
+  if (page > 2) return states_.TruncateFrom(page);
+  states_ = {};
+  states_.Add(makeRef<PFPageState>());
+}
+
+void PFReportFormatter::EndAt(PFPageState& last) {
+  if (last.GetPageNumber() < GetLastPageNumber()) states_.TruncateFrom(last.GetPageNumber() + 1);
+  last.lastPage = true;
+}
+
+uint32_t PFReportFormatter::GetFormattedRecordCount() {
+  return GetPageCountSoFar() ? FindPageState(GetPageCountSoFar()).recordCount : 0;
+}
+
+// ---- Pages
+
+Ref<PFFormattedPage> PFReportFormatter::GetCachedPage(uint32_t page) {
+  return cache_->Find(page);
+}
+
+Ref<PFFormattedPage> PFReportFormatter::GetPage(uint32_t number, bool reuseDeferred, bool progressive) {
+  Ref<PFFormattedPage> page = cache_->Find(number);
+  if (!page) return nullptr;
+  if ((progressive || !page->formattedBeforeCountWasKnown) && (reuseDeferred || !page->HasDeferredObjects()))
+    return page;
+  cache_->DiscardFrom(number);
+  return nullptr;
+}
+
+void PFReportFormatter::CachePage(Ref<PFFormattedPage> page) {
+  cache_->Add(std::move(page));
+}
+
+void PFReportFormatter::DiscardPagesFrom(uint32_t page) {
+  cache_->DiscardFrom(page);
+  if (page <= 1) RenewPrintDate();
+  lists_.Clear();
+}
+
+void PFReportFormatter::RenewPrintDate() {
+  RDReportDocument& main = document_.GetMainReport();
+  if (!main.IsPrintDateFixed()) {
+    const DateTime now = @@NOW@@;
+    main.SetPrintDate(now.day, false);
+    main.SetPrintTime(now.seconds, false);
+  }
+  @@FORMULAS@@
+}
+
+void PFReportFormatter::DropCachedPages() {
+  cache_->DiscardFrom(1);
+}
+
+void PFReportFormatter::FlushPageCache() {
+  cache_->FlushFirstPage();
+}
+
+void PFReportFormatter::DiscardPages(bool alsoStates) {
+  DiscardPagesFrom(1);
+  if (alsoStates) DiscardStatesFrom(2);
+}
+
+bool PFReportFormatter::FlushPagesUnlessDataAreReady() {
+  if (IsSubreportData()) return false;
+  FlushPageCache();
+  return true;
+}
+
+}  // namespace vr

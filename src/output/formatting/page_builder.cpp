@@ -1,0 +1,124 @@
+#include "output/formatting/page_builder.h"
+
+#include "engine/datasources/record_reader.h"
+#include "report/definition/areas.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+
+namespace vr {
+namespace {
+
+int64_t margin(int32_t twips) {
+  return twips == PageMargins::kNotSet ? 0 : twips;
+}
+
+int32_t room(int64_t twips) {
+  return int32_t(std::clamp<int64_t>(twips, 0, INT32_MAX / 4));
+}
+
+}  // namespace
+
+PFPageBuilder::PFPageBuilder(PFReportFormatter& formatter, const PageMargins& margins, QMDrawContext& measuring)
+    : formatter_(formatter),
+      source_(formatter.GetDataSource()),
+      report_(*formatter.GetDocument().GetReportDefinition()),
+      margins_(margins),
+      pass_(formatter.GetObjectLists(), measuring) {}
+
+PFPageBuilder::~PFPageBuilder() = default;
+
+void PFPageBuilder::ComputePrintableArea(Size paper) {
+  const RDAreaPair* pair = report_.GetPageAreaPair();
+  footerHeight_ = pair ? pair->GetFooterArea().GetFullHeight() : 0;
+  body_ = {room(paper.cx - margin(margins_.left) - margin(margins_.right)),
+           room(paper.cy - margin(margins_.top) - margin(margins_.bottom) - footerHeight_)};
+  cancelled_ = finishingAfterCancel_ = false;
+}
+
+bool PFPageBuilder::isCancelled() {
+  if (!cancelled_ && !finishingAfterCancel_) cancelled_ = source_->CheckCancel(false) || source_->IsCancelled();
+  return cancelled_;
+}
+
+ErrorCode PFPageBuilder::beginRun(const PFPageState& state) {
+  if (state.GetPageNumber() != 1 || !formatter_.TakeRestart()) return 0;
+  if (!formatter_.IsSubreportData()) formatter_.RenewPrintDate();
+  return source_->RefreshSpecialFields();
+}
+
+void PFPageBuilder::finishSource(const PFPageState& state) {
+  if (!state.lastPage) return;
+  source_->ReleaseChildren(true);
+  source_->DiscardStaleInstances();
+}
+
+ErrorCode PFPageBuilder::FormatNextPage(PFPageState& state) {
+  if (auto e = beginRun(state)) return e;
+  if (auto e = FormatPage(state, FormatMode::SizeOnly)) return e;
+  finishSource(state);
+  if (pageObserver && !cancelled_) pageObserver->OnPageFormatted(state.GetPageNumber(), state.lastPage);
+  return 0;
+}
+
+ErrorCode PFPageBuilder::FormatPageForOutput(PFPageState& state, Size paper) {
+  source_->SetCancelled(false, false);
+  ComputePrintableArea(paper);
+  if (auto e = FormatNextPage(state)) return QMSetError(error::outputPageNotFormatted, e);
+  return 0;
+}
+
+ErrorCode PFPageBuilder::FormatAllPages(Size paper, bool& statesChanged, uint32_t maxPages,
+                                        const StopTest& shouldStop) {
+  source_->CheckCancel(true);
+  ComputePrintableArea(paper);
+  return FormatPages(statesChanged, maxPages, shouldStop);
+}
+
+ErrorCode PFPageBuilder::FormatPages(bool& statesChanged, uint32_t maxPages, const StopTest& shouldStop) {
+  statesChanged = false;
+  if (!formatter_.NeedsTotalPageCount()) return 0;
+  bool toldReady = false;
+  for (uint32_t done = 0; !formatter_.IsLastPageKnown(); ++done) {
+    statesChanged = true;
+    if (maxPages && (done >= maxPages || (done && shouldStop && shouldStop()))) break;
+    if (isCancelled()) break;
+    if (progressObserver && !toldReady && (toldReady = source_->IsComplete())) progressObserver->OnRecordsReady();
+    if (auto e = FormatNextPage(formatter_.GetLastPageState())) return QMSetError(error::pagesNotFormatted, e);
+  }
+  return std::exchange(cancelled_, false) ? QMSetError(error::userCancelled) : 0;
+}
+
+ErrorCode PFPageBuilder::FormatUpToPage(uint32_t& page, Size paper) {
+  ComputePrintableArea(paper);
+  page = std::max(page, 1u);
+  bool statesChanged = false;
+  if (const ErrorCode e = progressive ? 0 : FormatPages(statesChanged, 0, {}); e && e != error::userCancelled)
+    return QMSetError(error::pageRangeNotFormatted, e);
+  if (formatter_.GetCachedPage(page)) return 0;
+  const ErrorCode failure = reachPage(page);
+  if (progressObserver) progressObserver->OnFormattingEnded();
+  return failure ? QMSetError(error::pageRangeNotFormatted, failure) : 0;
+}
+
+ErrorCode PFPageBuilder::reachPage(uint32_t& page) {
+  Ref<PFPageState> state(&formatter_.FindPageState(page));
+  if (state->lastPage) {
+    page = state->GetPageNumber();
+    if (formatter_.GetPage(page, reuseDeferredPages, progressive)) return 0;
+  }
+  while (state->GetPageNumber() < page && !state->lastPage && !isCancelled()) {
+    if (progressObserver) progressObserver->OnPageStarting(state->GetPageNumber());
+    if (auto e = FormatNextPage(*state)) return e;
+    if (!isCancelled()) state = Ref(&formatter_.FindPageState(state->GetPageNumber() + 1));
+  }
+  finishingAfterCancel_ = isCancelled();
+  cancelled_ = false;
+  page = state->GetPageNumber();
+  if (progressObserver) progressObserver->OnPageChosen(page);
+  if (auto e = beginRun(*state)) return e;
+  if (auto e = FormatPage(*state, FormatMode::Output)) return e;
+  finishSource(*state);
+  return 0;
+}
+
+}  // namespace vr

@@ -1,0 +1,265 @@
+// One page: the records and levels that stand on it, its header and footer, and where the next one begins.
+#include "engine/datasources/record_reader.h"
+#include "framework/running_totals.h"
+#include "output/formatting/page_builder.h"
+#include "report/definition/areas.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+
+namespace vr {
+namespace {
+
+constexpr int32_t kDownThenAcross = 1;
+
+uint16_t levelOf(const RDSection& section) {
+  return LevelOf(*section.GetAreaPair());
+}
+
+}  // namespace
+
+ErrorCode PFPageBuilder::FormatPage(PFPageState& state, FormatMode mode) {
+  mode_ = mode;
+  state_ = Ref(&state);
+  const ErrorCode failure = guarded([&] { return fillPage(); });
+  next_ = pending_ = nullptr;
+  page_ = nullptr, reader_ = nullptr, record_ = nullptr;
+  breakPlace_ = keptPlace_ = std::nullopt;
+  if (failure) return QMSetError(error::pageNotFormatted, failure);
+
+  if (!state.lastPage || formatter_.IsStateListFinal()) return 0;
+  formatter_.Compact();
+  if (!formatter_.NeedsTotalPageCount()) return 0;
+  formatter_.DropCachedPages();
+  return mode == FormatMode::Output && formatter_.IsStateListFinal() ? FormatPage(state, mode) : 0;
+}
+
+ErrorCode PFPageBuilder::fillPage() {
+  RDReportDocument& document = formatter_.GetDocument();
+  const uint32_t number = state_->GetPageNumber();
+  pageHeaderDone_ = startsColumn_ = breakBeforeNextVisible_ = false;
+  skipPageFooter_ = true;
+  firstLevelBegun_ = UINT16_MAX;
+  resetMark_.reset();
+  keptGroup_ = nullptr;
+  pass_.BeginPage(*state_);
+
+  if (auto e = resumeAt(state_)) return e;
+  if (number == 1 && reader_->HasNoRecords() &&
+      (document.FireNoData() || report_.GetSuppressPrintingIfNoRecords()))
+    return formatter_.EndAt(*state_), 0;
+  document.FireBeforeFormatPage(int32_t(number), document.GetCurrentFormattingInfo());
+  page_ = makeRef<PFFormattedPage>(number, body_, &formatter_, source_->GetFormattedReport());
+
+  if (auto e = fillBody()) return e;
+  if (cancelled_) return 0;
+  if (!next_ && !pageHeaderDone_ && report_.GetPageAreaPair()) {  // nothing but the report header was shown
+    const uint32_t mark = page_->TakeMark();
+    bool fits = true;
+    if (auto e = formatFixedArea(report_.GetPageAreaPair()->GetHeaderArea(), INT32_MAX, fits)) return e;
+    if (!fits) page_->RemoveSectionsFrom(mark);
+    skipPageFooter_ = false;
+  }
+  if (auto e = FormatPageFooter()) return QMSetError(error::pageFooterNotFormatted, e);
+  if (auto e = FinishPage()) return e;
+  document.FireAfterFormatPage(int32_t(number), document.GetCurrentFormattingInfo());
+  return 0;
+}
+
+ErrorCode PFPageBuilder::fillBody() {
+  for (;;) {
+    if (auto e = FormatHeaders()) return QMSetError(error::headersNotFormatted, e);
+    if (auto e = FormatDetails()) return QMSetError(error::detailsNotFormatted, e);
+    if (auto e = FormatFooters()) return QMSetError(error::footersNotFormatted, e);
+    if (startsColumn_) {
+      if (auto e = startNewColumn()) return e;
+    } else if (isFull() || reader_->IsEndOfData() || reader_->IsLastRecord() || isCancelled()) {
+      return 0;
+    } else if (auto e = NextRecord()) {
+      return e;
+    }
+  }
+}
+
+ErrorCode PFPageBuilder::FinishPage() {
+  if (next_ && !page_->HasBodyBefore()) return QMSetError(error::noRoomForBody);
+  if (const PFFormattedSection* last = page_->LastBodySection(); last && !reader_->HasNoRecords())
+    state_->recordCount = (next_ ? last->GetRecordNumber() : reader_->GetRecordNumber()) + 1;
+  if (next_) {
+    state_->lastPage = false;
+    next_->pageInNumbering = resetMark_ ? 1 : state_->pageInNumbering + 1;
+    state_->restartNumbering = resetMark_.has_value();
+    formatter_.AddPageState(next_);
+  } else {
+    formatter_.EndAt(*state_);
+  }
+  if (mode_ != FormatMode::Output) return 0;
+  page_->lastPage = state_->lastPage;
+  page_->formattedBeforeCountWasKnown = !formatter_.IsStateListFinal() && formatter_.NeedsTotalPageCount();
+  formatter_.CachePage(page_);
+  return 0;
+}
+
+// ---- Records
+
+DSReadProgressListener* PFPageBuilder::readListener() const {
+  return progressObserver ? progressObserver->GetReadListener() : nullptr;
+}
+
+// Without a record: the first of the report.
+ErrorCode PFPageBuilder::OpenRecordReader(const PFRecordState* record, const FLVariableValueSet* variables) {
+  if (record) {
+    if (auto e = openReaderAt(*source_, *record, variables, reader_)) return e;
+  } else {
+    std::shared_ptr<SharedValueArray> totals;
+    reader_ = makeRef<DSRecordReader>(*source_);
+    if (auto e = source_->CreateRunningTotals(totals)) return e;
+    reader_->SetSharedValues(std::move(totals));
+    if (auto e = reader_->Open({}, nullptr, readListener())) return e;
+  }
+  if (auto e = SetupReaderForPage()) return e;
+  if (reader_->HasNoRecords()) return reader_->MarkCurrentEndsAndStarts(), 0;
+  return record ? 0 : reader_->MatchSharedValues();
+}
+
+ErrorCode PFPageBuilder::SetupReaderForPage() {
+  const auto number = uint32_t(state_->pageInNumbering);
+  if (auto e = reader_->SetPageNumber(number)) return e;
+  return reader_->SetPageCounts(
+      formatter_.IsStateListFinal() ? uint32_t(state_->pagesInNumbering) : DSRecordReader::kUnknownPageCount,
+      number);
+}
+
+ErrorCode PFPageBuilder::resumeAt(Ref<PFPageState> state) {
+  const PFSectionStart& start = state->start;
+  if (auto e = OpenRecordReader(start.record.get(), start.variables.get()))
+    return QMSetError(error::recordReaderNotOpened, e);
+  record_ = start.record;
+  if (!record_) noteRecord();
+  pending_ = start.section ? std::move(state) : nullptr;
+  return 0;
+}
+
+ErrorCode PFPageBuilder::NextRecord() {
+  if (auto e = reader_->ReadNextForPage(readListener())) return e;
+  noteRecord();
+  return 0;
+}
+
+void PFPageBuilder::noteRecord() {
+  auto record = makeRef<PFRecordState>();
+  reader_->GetPositionInfo(record->position);
+  if (auto& totals = reader_->GetSharedValues()) record->runningTotals = totals->Clone();
+  record_ = std::move(record);
+}
+
+// ---- Levels. A page that begins within a record passes over what comes before its first section.
+
+ErrorCode PFPageBuilder::FormatHeaders() {
+  const RDSection* pending = pending_ ? pending_->start.section : nullptr;
+  if (pending ? !pending->IsHeader() : !reader_->StartsGroup()) return 0;
+  const uint16_t groups = report_.GetNumberOfGroups();
+  for (uint16_t level = pending ? levelOf(*pending) : reader_->GetStartLevel(); level <= groups && !isFull();
+       ++level) {
+    const RDGroupAreaPair* group = level ? report_.GetGroupAreaPair(level - 1) : nullptr;
+    if (!pending_ || (pending->GetIdentifier().index == 0 && !pending_->resumeOffset))
+      firstLevelBegun_ = std::min(firstLevelBegun_, level);
+    if (group && group->keepGroupTogether && !keptGroup_ && !pending_ && page_->HasBodyBefore())
+      keptGroup_ = group;
+    if (auto e = FormatArea(report_.GetAreaPairForLevel(level)->GetHeaderArea())) return e;
+  }
+  return 0;
+}
+
+ErrorCode PFPageBuilder::FormatDetails() {
+  if (pending_ && pending_->start.section->GetAreaKind() != AreaKind::Detail) return 0;
+  RDDetailArea& details = *report_.GetDetailArea();
+  for (uint16_t copy = pending_ ? pending_->start.copy : 0; copy < details.copiesToPrint && !isFull(); ++copy)
+    if (auto e = FormatArea(details.GetHeaderArea(), copy)) return e;
+  return 0;
+}
+
+ErrorCode PFPageBuilder::FormatFooters() {
+  if (!reader_->EndsGroup()) return 0;
+  const int32_t innermost = pending_ ? levelOf(*pending_->start.section) : report_.GetNumberOfGroups();
+  for (int32_t level = innermost; level >= reader_->GetEndLevel() && !isFull(); --level) {
+    if (auto e = FormatArea(report_.GetAreaPairForLevel(uint16_t(level))->GetFooterArea())) return e;
+    if (keptGroup_ && level <= LevelOf(*keptGroup_)) keptGroup_ = nullptr, keptPlace_.reset();
+  }
+  return 0;
+}
+
+// ---- The top and the bottom of the page
+
+// Both wait for the first section that is shown, so that they speak of its record.
+ErrorCode PFPageBuilder::beginBody(const Place& body) {
+  if (auto e = FormatPageHeader(body)) return e;
+  return isFull() || state_->GetPageNumber() == 1 ? 0 : RepeatGroupHeaders(*body.start.section);
+}
+
+ErrorCode PFPageBuilder::FormatPageHeader(const Place& body) {
+  pageHeaderDone_ = true;
+  bool fits = true;
+  if (RDAreaPair* pair = report_.GetPageAreaPair())
+    if (auto e = formatFixedArea(pair->GetHeaderArea(), INT32_MAX, fits)) return e;
+  skipPageFooter_ = !fits;
+  if (!fits) breakAt(body);
+  return 0;
+}
+
+ErrorCode PFPageBuilder::RepeatGroupHeaders(const RDSection& before) {
+  const uint16_t own = levelOf(before), groups = report_.GetNumberOfGroups();
+  bool fits = true, any = false;
+  ErrorCode failure;
+  reader_->inRepeatedGroupHeader = true;
+  for (uint16_t level = 1; level <= std::min(own, groups) && level < firstLevelBegun_ && fits && !failure; ++level) {
+    const RDGroupAreaPair& group = *report_.GetGroupAreaPair(level - 1);
+    if (!group.repeatGroupHeader || (level == own && !before.IsHeader())) continue;
+    any = true;
+    failure = formatFixedArea(group.GetHeaderArea(), level == own ? before.GetIdentifier().index : INT32_MAX, fits);
+  }
+  reader_->inRepeatedGroupHeader = false;
+  if (any && (!fits || page_->GetAvailableSpace(before, false, reader_->GetRecordNumber()).cy == 0)) page_->Reset();
+  return failure;
+}
+
+// The reader has gone on to what did not fit. The footer shows the last record of its own page, and what its
+// formulas do to variables holds on the next.
+ErrorCode PFPageBuilder::FormatPageFooter() {
+  RDAreaPair* pair = report_.GetPageAreaPair();
+  const PFFormattedSection* last = page_->LastBodySection();
+  if (skipPageFooter_ || !pair || (next_ && !last)) return 0;
+  if (next_) {
+    record_ = Ref(&last->GetRecordState());
+    if (auto e = OpenRecordReader(record_.get(), next_->start.variables.get())) return e;
+  }
+  bool fits = true;
+  if (auto e = formatFixedArea(pair->GetFooterArea(), INT32_MAX, fits)) return e;
+  return next_ ? takeVariables(next_->start.variables) : 0;
+}
+
+// ---- The end of a page or a column
+
+// `rest`: the section at the place stays, and goes on with this state.
+void PFPageBuilder::breakAt(Place place, Ref<PFPageState> rest, bool forced) {
+  startsColumn_ = !forced && pageHeaderDone_ && !skipPageFooter_ && page_->HasBodyBefore() &&
+                  place.start.section->GetArea()->IsMultiColumn() &&
+                  report_.settings.layout.printingDirection == kDownThenAcross && page_->CanStartNewColumn();
+  if (!rest) {
+    if (!startsColumn_ && keptPlace_ && keptPlace_->mark < place.mark) place = *keptPlace_;
+    page_->RemoveSectionsFrom(place.mark);
+    if (resetMark_ >= place.mark) resetMark_.reset();
+    rest = makeRef<PFPageState>(PFPageState::After{}, *state_);
+  }
+  page_->sectionBreak = forced;
+  rest->start = std::move(place.start);
+  rest->recordPosition = rest->start.record->position;
+  next_ = std::move(rest);
+}
+
+ErrorCode PFPageBuilder::startNewColumn() {
+  startsColumn_ = false;
+  page_->StartNewColumn();
+  return resumeAt(std::move(next_));
+}
+
+}  // namespace vr

@@ -1,0 +1,171 @@
+#include "output/formatting/section_pass.h"
+
+#include "engine/datasources/record_reader.h"
+#include "output/formatting/objects/split_state.h"
+#include "report/objects/report_object.h"
+
+namespace vr {
+
+// One try to put a section's objects above a line. One that cannot be cut there moves the line up to its top,
+// and all is tried again, so that nothing is cut twice.
+class SectionFormatPass::Fitting {
+ public:
+  Fitting(SectionFormatPass& pass, const SectionRequest& request, int32_t offset, bool showSymbol)
+      : pass_(pass), request_(request), offset_(offset), showSymbol_(showSymbol) {}
+
+  ErrorCode tryAbove(const PFSectionLayout& layout, int32_t line) {
+    pieces.clear();
+    if (!pass_.spare_ || !pass_.spare_->GetSubreports().empty())
+      pass_.spare_ = makeRef<PFPageState>(PFPageState::After{}, *pass_.page_);
+    line_ = highestLine = line;
+    bottom = 0, carriesOver = false, blank = true;
+    for (const PFObjectLayout& object : layout.GetObjects())
+      if (auto e = fit(object)) return e;
+    return 0;
+  }
+
+  std::vector<std::unique_ptr<PFFormattedObject>> pieces;
+  int32_t bottom = 0, highestLine = 0;
+  bool carriesOver = false, blank = true;
+
+ private:
+  FLVariableSnapshot* nextPage() const {
+    return request_.overflow == Overflow::Cut ? nullptr : pass_.spare_.get();
+  }
+
+  ErrorCode fit(const PFObjectLayout& layout) {
+    const PFSplitState* split = offset_ ? findSplitState(request_.began, *layout.object) : nullptr;
+    const Rect design = layout.fullRect.moved({0, -offset_});
+    if (!split && offset_ && design.top < 0) return 0;  // it is printed
+    if (!split && design.top >= line_) return carriesOver = true, 0;
+    const bool onlySize = request_.mode == FormatMode::SizeOnly && !request_.options->suppressIfBlank;
+    if (onlySize && !split && !layout.VariesPerRecord() && design.bottom <= line_ &&
+        layout.fullRect.bottom <= request_.section.GetHeight())
+      return blank = false, 0;
+
+    const bool mustStay = request_.overflow == Overflow::Cut ||
+                          (request_.overflow == Overflow::Forced && (split || design.top <= pass_.minimumSplitHeight_));
+    std::unique_ptr<PFFormattedObject> piece;
+    if (auto e = layout.object->CreateFormattedObject(piece, request_.reader)) return e;
+    if (!piece) return 0;
+    piece->noContent = onlySize;
+    if (split) piece->Resume(*split);
+    bool dropped = false;
+    const FormatRequest how{.reader = request_.reader,
+                            .measuring = pass_.measuring_,
+                            .bottomLimit = line_,
+                            .sectionOffset = offset_,
+                            .pageStateIn = request_.began,
+                            .pageStateOut = nextPage(),
+                            .noRetry = mustStay,
+                            .placeholder = pass_.placeholdersAllowed,
+                            .showSymbol = showSymbol_};
+    if (auto e = piece->Format(dropped, how)) return QMSetError(error::objectNotFormatted, e);
+    if (dropped) return 0;
+    if (offset_ && !split) piece->SetPosition({piece->GetPosition().x, piece->GetPosition().y - offset_});
+
+    if (piece->IsVisible()) {
+      bool stays = !piece->IsContinued() || mustStay || piece->CanSplit();
+      if (piece->GetOuterRect().bottom > line_) {
+        SplitRequest cut{line_, request_.began, nextPage(), mustStay};
+        stays = false;
+        if (request_.overflow != Overflow::Move && (mustStay || piece->CanSplit()))
+          if (auto e = piece->Split(stays, cut)) return QMSetError(error::objectNotFormatted, e);
+      }
+      carriesOver |= !stays || piece->IsContinued();
+      blank &= piece->IsBlank();
+      if (!stays) {
+        piece->Withdraw(request_.began, nextPage());
+        if (request_.overflow != Overflow::Cut) highestLine = std::min(highestLine, std::max(design.top, 0));
+        return 0;
+      }
+      bottom = std::max(bottom, piece->GetOuterRect().bottom);
+    }
+    pieces.push_back(std::move(piece));
+    return 0;
+  }
+
+  SectionFormatPass& pass_;
+  const SectionRequest& request_;
+  const int32_t offset_;
+  const bool showSymbol_;
+  int32_t line_ = 0;
+};
+
+namespace {
+
+constexpr int32_t kNoLimit = INT32_MAX / 2;
+
+// What begins beside the first lines of a growing object is cut with it.
+int32_t raisedSplitHeight(int32_t height, const PFSectionLayout& layout, int32_t offset, int32_t available) {
+  for (const PFObjectLayout& object : layout.GetObjects()) {
+    const Rect rect = object.fullRect.moved({0, -offset});
+    if (!object.mayGrow || rect.top < 0 || rect.top > height || rect.bottom <= available) continue;
+    height = std::min(std::max(height, rect.bottom), available / 2);
+    if (height == available / 2) break;
+  }
+  return height;
+}
+
+}  // namespace
+
+void SectionFormatPass::BeginPage(const PFPageState& page) {
+  page_ = &page;
+  spare_ = nullptr;
+  minimumSplitHeight_ = kMinimumSplitHeight;
+  symbolShown_.clear();
+}
+
+ErrorCode SectionFormatPass::Run(const SectionRequest& request, SectionResult& result) {
+  result = {};
+  RDSection& section = request.section;
+  std::optional<PFSectionLayout> afterEvent;  // a client may have moved anything
+  const PFSectionLayout& layout =
+      section.GetExistingProxy() ? afterEvent.emplace(section) : lists_.GetSectionLayout(section);
+  const int32_t offset = request.began ? request.began->resumeOffset : 0;
+  const int32_t height = std::max(section.GetHeight() - offset, 0), available = request.available;
+  const bool mayVanish = request.options->suppressIfBlank && !layout.GetObjects().empty();
+  const bool cut = request.overflow == Overflow::Cut;
+
+  auto made = makeRef<PFFormattedSection>(section, request.reader.GetDataSource(), request.record);
+  made->SetOptions(request.options);
+  made->size = {section.GetWidth(), std::min(height, available)};
+  made->resumed = offset != 0;
+  made->resumeOffset = offset;
+  const bool showSymbol = !std::ranges::count(symbolShown_, &section);
+  Fitting fitting(*this, request, offset, showSymbol);
+
+  // What is left out anyway needs no room.
+  if (mayVanish && !offset && !cut && (height > available || available == 0)) {
+    if (auto e = fitting.tryAbove(layout, kNoLimit)) return QMSetError(error::sectionNotFormatted, e);
+    if (fitting.blank) return result.section = std::move(made), 0;
+  }
+  if (height > available && !cut && (request.overflow == Overflow::Move || available == 0)) return 0;
+  if (request.overflow == Overflow::Forced)
+    minimumSplitHeight_ = raisedSplitHeight(minimumSplitHeight_, layout, offset, available);
+
+  int32_t line = available;
+  for (;; line = fitting.highestLine) {
+    if (auto e = fitting.tryAbove(layout, line)) return QMSetError(error::sectionNotFormatted, e);
+    if (fitting.carriesOver && !cut && (request.overflow == Overflow::Move || fitting.highestLine == 0)) return 0;
+    if (fitting.highestLine == line) break;
+  }
+
+  for (auto& piece : fitting.pieces) {
+    if (request.mode == FormatMode::Output) piece->FitToContent(measuring_);
+    piece->UpdateBounds();
+    made->AddObject(std::move(piece));
+  }
+  made->continued = !cut && (fitting.carriesOver || height > available);
+  made->blank = fitting.blank && !made->continued && !made->resumed;
+  made->size.cy = made->continued ? line : std::min(std::max(height, fitting.bottom), available);
+  if (made->continued) {
+    result.rest = std::move(spare_);
+    result.rest->resumeOffset = offset + line;
+  }
+  if (showSymbol && !(made->blank && mayVanish)) symbolShown_.push_back(&section);
+  result.section = std::move(made);
+  return 0;
+}
+
+}  // namespace vr
