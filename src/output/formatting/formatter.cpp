@@ -2,6 +2,8 @@
 
 #include "output/formatting/objects/split_state.h"
 #include "output/formatting/page_cache.h"
+#include "report/definition/areas.h"
+#include "report/definition/formula_interface.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
@@ -32,7 +34,7 @@ PFReportFormatter::PFReportFormatter(RDReportDocument& document, DSDataSourceBas
     : document_(document),
       source_(&source),
       parameters_(parameters),
-      cache_(std::make_unique<PFPageCache>(*this)) {
+      cache_(std::make_unique<PFPageCache>(this)) {
   states_.Add(makeRef<PFPageState>());
   const RDReportDefinition& report = *document.GetReportDefinition();
   if (const uint16_t level = source.GetBaseLevel()) drillDown_.Set(report.GetGroupAreaPair(level - 1), true);
@@ -112,7 +114,7 @@ Ref<PFFormattedPage> PFReportFormatter::GetPage(uint32_t number, bool reuseDefer
   if (!page) return nullptr;
   if ((progressive || !page->formattedBeforeCountWasKnown) && (reuseDeferred || !page->HasDeferredObjects()))
     return page;
-  cache_->DiscardFrom(number);
+  cache_->Remove(number);
   return nullptr;
 }
 
@@ -129,11 +131,11 @@ void PFReportFormatter::DiscardPagesFrom(uint32_t page) {
 void PFReportFormatter::RenewPrintDate() {
   RDReportDocument& main = document_.GetMainReport();
   if (!main.IsPrintDateFixed()) {
-    const DateTime now = @@NOW@@;
-    main.SetPrintDate(now.day, false);
-    main.SetPrintTime(now.seconds, false);
+    main.SetPrintDate(QMGetToday(), false);
+    main.SetPrintTime(QMGetNow(), false);
   }
-  @@FORMULAS@@
+  if (RDReportFormulaInterface* formulas = document_.GetFormulaInterface())
+    formulas->SetPrintDateTime(main.GetPrintDate(), main.GetPrintTime());
 }
 
 void PFReportFormatter::DropCachedPages() {

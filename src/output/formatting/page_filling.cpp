@@ -139,7 +139,11 @@ ErrorCode PFPageBuilder::resumeAt(Ref<PFPageState> state) {
   return 0;
 }
 
+// Footers at the top of a page belong to a record of the page before.
 ErrorCode PFPageBuilder::NextRecord() {
+  const RDSection* began = state_->start.section;
+  const bool onlyFooters = began && !began->IsHeader() && record_ == state_->start.record;
+  if (page_->HasBodyBefore() && !onlyFooters) reader_->firstOnPage = false;
   if (auto e = reader_->ReadNextForPage(readListener())) return e;
   noteRecord();
   return 0;
@@ -259,7 +263,10 @@ void PFPageBuilder::breakAt(Place place, Ref<PFPageState> rest, bool forced) {
 ErrorCode PFPageBuilder::startNewColumn() {
   startsColumn_ = false;
   page_->StartNewColumn();
-  return resumeAt(std::move(next_));
+  const bool firstOnPage = reader_->firstOnPage;
+  if (auto e = resumeAt(std::move(next_))) return e;
+  reader_->firstOnPage = firstOnPage;
+  return 0;
 }
 
 }  // namespace vr

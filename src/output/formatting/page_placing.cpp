@@ -1,6 +1,4 @@
 // Where on a page the next section goes.
-#include <ranges>
-
 #include "output/formatting/formatted_page.h"
 #include "report/definition/areas.h"
 #include "report/definition/formatted_report.h"
@@ -50,8 +48,8 @@ PFFormattedSection* PFFormattedPage::FirstBodySection() const {
 }
 
 PFFormattedSection* PFFormattedPage::LastBodySection() const {
-  for (auto& section : sections_ | std::views::reverse)
-    if (section->IsBody()) return section.get();
+  for (auto section = sections_.rbegin(); section != sections_.rend(); ++section)
+    if ((*section)->IsBody()) return section->get();
   return nullptr;
 }
 

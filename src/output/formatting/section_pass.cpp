@@ -10,8 +10,8 @@ namespace vr {
 // and all is tried again, so that nothing is cut twice.
 class SectionFormatPass::Fitting {
  public:
-  Fitting(SectionFormatPass& pass, const SectionRequest& request, int32_t offset, bool showSymbol)
-      : pass_(pass), request_(request), offset_(offset), showSymbol_(showSymbol) {}
+  Fitting(SectionFormatPass& pass, const SectionRequest& request, int32_t offset)
+      : pass_(pass), request_(request), offset_(offset) {}
 
   ErrorCode tryAbove(const PFSectionLayout& layout, int32_t line) {
     pieces.clear();
@@ -58,8 +58,7 @@ class SectionFormatPass::Fitting {
                             .pageStateIn = request_.began,
                             .pageStateOut = nextPage(),
                             .noRetry = mustStay,
-                            .placeholder = pass_.placeholdersAllowed,
-                            .showSymbol = showSymbol_};
+                            .placeholder = pass_.placeholdersAllowed};
     if (auto e = piece->Format(dropped, how)) return QMSetError(error::objectNotFormatted, e);
     if (dropped) return 0;
     if (offset_ && !split) piece->SetPosition({piece->GetPosition().x, piece->GetPosition().y - offset_});
@@ -88,7 +87,6 @@ class SectionFormatPass::Fitting {
   SectionFormatPass& pass_;
   const SectionRequest& request_;
   const int32_t offset_;
-  const bool showSymbol_;
   int32_t line_ = 0;
 };
 
@@ -113,7 +111,6 @@ void SectionFormatPass::BeginPage(const PFPageState& page) {
   page_ = &page;
   spare_ = nullptr;
   minimumSplitHeight_ = kMinimumSplitHeight;
-  symbolShown_.clear();
 }
 
 ErrorCode SectionFormatPass::Run(const SectionRequest& request, SectionResult& result) {
@@ -132,8 +129,7 @@ ErrorCode SectionFormatPass::Run(const SectionRequest& request, SectionResult& r
   made->size = {section.GetWidth(), std::min(height, available)};
   made->resumed = offset != 0;
   made->resumeOffset = offset;
-  const bool showSymbol = !std::ranges::count(symbolShown_, &section);
-  Fitting fitting(*this, request, offset, showSymbol);
+  Fitting fitting(*this, request, offset);
 
   // What is left out anyway needs no room.
   if (mayVanish && !offset && !cut && (height > available || available == 0)) {
@@ -163,7 +159,6 @@ ErrorCode SectionFormatPass::Run(const SectionRequest& request, SectionResult& r
     result.rest = std::move(spare_);
     result.rest->resumeOffset = offset + line;
   }
-  if (showSymbol && !(made->blank && mayVanish)) symbolShown_.push_back(&section);
   result.section = std::move(made);
   return 0;
 }

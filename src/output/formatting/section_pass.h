@@ -48,7 +48,6 @@ class SectionFormatPass {
   const PFPageState* page_ = nullptr;
   Ref<PFPageState> spare_;  // of the next page, for objects that go on there
   int32_t minimumSplitHeight_ = kMinimumSplitHeight;  // objects that begin above it are cut when forced
-  std::vector<const RDSection*> symbolShown_;         // sections that have stood on this page
 };
 
 }  // namespace vr

@@ -1,0 +1,35 @@
+// The pages of one formatter that are most likely to be asked for again: the first, the last, and the three
+// others that were used most recently.
+#pragma once
+#include <vector>
+
+#include "framework/object.h"
+#include "framework/ref.h"
+
+namespace vr {
+
+class PFFormattedPage;
+class PFReportFormatter;
+
+class PFPageCache : public QMObject {
+ public:
+  explicit PFPageCache(PFReportFormatter* = nullptr);
+  ~PFPageCache() override;
+
+  Ref<PFFormattedPage> Find(uint32_t page);  // with its lines and boxes; null when it is not there
+  Ref<PFFormattedPage> FindNext(const PFFormattedPage&);
+  void Add(Ref<PFFormattedPage>);  // a second first or last page is not kept
+  void Remove(uint32_t page);
+  void DiscardFrom(uint32_t page);
+  void FlushFirstPage();  // it becomes the preview picture of its document
+
+ private:
+  template <class Test>
+  void dropWhere(Test goes);
+
+  PFReportFormatter* formatter_;
+  Ref<PFFormattedPage> first_, last_;
+  std::vector<Ref<PFFormattedPage>> recent_;  // the latest first
+};
+
+}  // namespace vr
