@@ -56,7 +56,8 @@ class RunningTotalResults {
 class SharedValueArray : public QMObject {  // held by std::shared_ptr
  public:
   explicit SharedValueArray(std::unique_ptr<RunningTotalResults>);
-  SharedValueArray(const SharedValueArray&);  // the same totals, without their values
+  SharedValueArray(const SharedValueArray&);        // the same totals, without their values
+  std::shared_ptr<SharedValueArray> Clone() const;  // with their values
   virtual ErrorCode Init(std::span<RunningTotal* const>);
   virtual void SetInfos(std::span<RunningTotal* const>);
   ErrorCode Lookup(const RunningTotal&, DSDataValue*& value);  // null while there are no results

@@ -52,7 +52,8 @@ ErrorCode PFPageBuilder::FormatArea(RDArea& area, uint16_t copy) {
   return 0;
 }
 
-// The formulas of the sections on the page before leave their values in the record again, but don't count twice.
+// The formulas of the sections on the page before leave their values in the record again, but don't count
+// twice.
 ErrorCode PFPageBuilder::catchUp(RDArea& area, uint16_t sectionIndex) {
   const PFSectionStart& start = pending_->start;
   if (sectionIndex == 0) return 0;
@@ -66,7 +67,8 @@ ErrorCode PFPageBuilder::takeVariables(Ref<FLVariableValueSet>& variables) {
   return reader_->EvaluateVariables(variables, FLValueSetKind::Printing);
 }
 
-ErrorCode PFPageBuilder::resolveOptions(RDSection& section, bool fireEvent, Options& ofArea, Options& ofSection) {
+ErrorCode PFPageBuilder::resolveOptions(RDSection& section, bool fireEvent, Options& ofArea,
+                                        Options& ofSection) {
   if (auto e = reader_->EvaluateSectionFormulas(section)) return e;
   if (fireEvent) section.FireFormatEvent(reader_.get());
   if (auto e = section.GetArea()->GetOptions().Evaluate({reader_.get()}, ofArea)) return e;
@@ -158,7 +160,8 @@ ErrorCode PFPageBuilder::formatBeforeBody(AreaRun& run, RDSection& section, Plac
 
 ErrorCode PFPageBuilder::placeSection(AreaRun& run, RDSection& section, const Place& here, Options options) {
   const bool resumes = run.resumes(section), label = isLabel(run.area);
-  const bool areaStaysWhole = run.options->keepTogether && !run.began && page_->HasBodyBefore(run.first->mark);
+  const bool areaStaysWhole =
+      run.options->keepTogether && !run.began && page_->HasBodyBefore(run.first->mark);
   SectionRequest request{section, *reader_, record_, options, 0, Overflow::Split, mode_};
   if (resumes) request.began = run.began.get();
   if (label) {
@@ -166,7 +169,8 @@ ErrorCode PFPageBuilder::placeSection(AreaRun& run, RDSection& section, const Pl
     request.overflow = Overflow::Cut;
     if (request.available == 0 && !run.firstPlaced) return breakAt(*run.first), 0;
   } else {
-    request.available = page_->GetAvailableSpace(section, options->underlaySection, reader_->GetRecordNumber()).cy;
+    request.available =
+        page_->GetAvailableSpace(section, options->underlaySection, reader_->GetRecordNumber()).cy;
     if (resumes || !page_->HasBodyBefore())
       request.overflow = Overflow::Forced;
     else if (areaStaysWhole || options->keepTogether || options->underlaySection)
@@ -199,7 +203,8 @@ void PFPageBuilder::finishArea(AreaRun& run) {
 
   Ref<PFFormattedSection> placeholder;
   if (run.firstPlaced) {
-    if (run.options->printAtBottomOfPage && !run.firstPlaced->resumed) page_->PushSectionsToBottom(*run.firstPlaced);
+    if (run.options->printAtBottomOfPage && !run.firstPlaced->resumed)
+      page_->PushSectionsToBottom(*run.firstPlaced);
     if (report_.settings.kind != ReportKind::Columnar && run.area.IsMultiColumn()) page_->NextColumn();
   } else {
     if (report_.settings.kind == ReportKind::Columnar) page_->NoteSectionLevel(firstSection);
@@ -234,7 +239,8 @@ ErrorCode PFPageBuilder::formatFixedSection(RDSection& section, int32_t& footerR
       footer ? std::max(footerRoom, section.GetHeight())
              : page_->GetAvailableSpace(section, options->underlaySection, reader_->GetRecordNumber()).cy;
   SectionResult result;
-  if (auto e = pass_.Run({section, *reader_, record_, options, available, Overflow::Cut, mode_}, result)) return e;
+  if (auto e = pass_.Run({section, *reader_, record_, options, available, Overflow::Cut, mode_}, result))
+    return e;
   PFFormattedSection& placed = *result.section;
   if (section.GetHeight() > available && !(placed.IsBlank() && options->suppressIfBlank && available > 0))
     return fits = false, 0;

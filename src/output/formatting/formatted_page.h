@@ -1,5 +1,5 @@
-// One page: its sections in the order in which they were placed. Lengths are twips, and count from the top left
-// corner of the printable area. The page builder fills it; after that it is only read.
+// One page: its sections in the order in which they were placed. Lengths are twips, and count from the top
+// left corner of the printable area. The page builder fills it; after that it is only read.
 #pragma once
 #include "output/formatting/formatted_section.h"
 
@@ -36,7 +36,8 @@ class PFFormattedPage : public QMObject, public RefCounted {
   bool AddSection(Ref<PFFormattedSection>);  // false: it is blank and suppressed
   void AddPlaceholder(Ref<PFFormattedSection>);
   void MarkSuppressedArea(const RDSection&);
-  void NoteSectionLevel(const RDSection&);  // a footer ends the underlays within it, also when it is not shown
+  void NoteSectionLevel(
+      const RDSection&);  // a footer ends the underlays within it, also when it is not shown
   void AdvanceY(int32_t);
   void PushSectionsToBottom(const PFFormattedSection& from);
 

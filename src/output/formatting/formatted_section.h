@@ -49,7 +49,9 @@ class PFFormattedSection : public QMObject, public RefCounted, public Pooled<PFF
   bool GetSuppressIfBlank() const { return options_ && options_->suppressIfBlank; }
   bool IsUnderlay() const { return options_ && options_->underlaySection; }
   bool IsBlank() const { return blank; }
-  bool IsLevelSuppressed(const RDSection& of) const { return suppressedLevels >> LevelOf(*of.GetAreaPair()) & 1; }
+  bool IsLevelSuppressed(const RDSection& of) const {
+    return suppressedLevels >> LevelOf(*of.GetAreaPair()) & 1;
+  }
   Rect GetRect() const { return {position.x, position.y, position.x + size.cx, position.y + size.cy}; }
 
   Point position;  // in the printable area; before it is placed, x is its indent

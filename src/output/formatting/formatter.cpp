@@ -15,7 +15,8 @@ namespace {
 bool showsPageCount(const RDReportDocument& document) {
   RDSpecialVarFieldDefinition* count = nullptr;
   RDReportDefinition* report = document.GetReportDefinition();
-  if (report && !report->GetFieldManager().GetSpecialVarField(vrSVTTotalPageCount, count) && count && count->IsUsed())
+  if (report && !report->GetFieldManager().GetSpecialVarField(vrSVTTotalPageCount, count) && count &&
+      count->IsUsed())
     return true;
   for (int32_t i = 0; i < document.GetSubreportCount(); ++i)
     if (showsPageCount(*document.GetSubreport(i))) return true;

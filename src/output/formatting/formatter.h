@@ -1,5 +1,5 @@
-// What stays of one run of a report between two requests for pages: the state at which each page begins, a few
-// formatted pages, and the layouts of its sections. A PFPageBuilder formats against it.
+// What stays of one run of a report between two requests for pages: the state at which each page begins, a
+// few formatted pages, and the layouts of its sections. A PFPageBuilder formats against it.
 //
 //   PFReportFormatter* formatter;
 //   PFReportFormatter::FindOrCreate(source, parameters, formatter);

@@ -18,7 +18,8 @@ int32_t room(int64_t twips) {
 
 }  // namespace
 
-PFPageBuilder::PFPageBuilder(PFReportFormatter& formatter, const PageMargins& margins, QMDrawContext& measuring)
+PFPageBuilder::PFPageBuilder(PFReportFormatter& formatter, const PageMargins& margins,
+                             QMDrawContext& measuring)
     : formatter_(formatter),
       source_(formatter.GetDataSource()),
       report_(*formatter.GetDocument().GetReportDefinition()),
@@ -36,7 +37,8 @@ void PFPageBuilder::ComputePrintableArea(Size paper) {
 }
 
 bool PFPageBuilder::isCancelled() {
-  if (!cancelled_ && !finishingAfterCancel_) cancelled_ = source_->CheckCancel(false) || source_->IsCancelled();
+  if (!cancelled_ && !finishingAfterCancel_)
+    cancelled_ = source_->CheckCancel(false) || source_->IsCancelled();
   return cancelled_;
 }
 
@@ -82,8 +84,10 @@ ErrorCode PFPageBuilder::FormatPages(bool& statesChanged, uint32_t maxPages, con
     statesChanged = true;
     if (maxPages && (done >= maxPages || (done && shouldStop && shouldStop()))) break;
     if (isCancelled()) break;
-    if (progressObserver && !toldReady && (toldReady = source_->IsComplete())) progressObserver->OnRecordsReady();
-    if (auto e = FormatNextPage(formatter_.GetLastPageState())) return QMSetError(error::pagesNotFormatted, e);
+    if (progressObserver && !toldReady && (toldReady = source_->IsComplete()))
+      progressObserver->OnRecordsReady();
+    if (auto e = FormatNextPage(formatter_.GetLastPageState()))
+      return QMSetError(error::pagesNotFormatted, e);
   }
   return std::exchange(cancelled_, false) ? QMSetError(error::userCancelled) : 0;
 }

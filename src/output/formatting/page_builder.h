@@ -124,7 +124,7 @@ class PFPageBuilder {
   Ref<DSRecordReader> reader_;
   Ref<const PFRecordState> record_;
   bool pageHeaderDone_ = false, skipPageFooter_ = true, startsColumn_ = false;
-  uint16_t firstLevelBegun_ = 0;      // groups from here inwards have begun on this page
+  uint16_t firstLevelBegun_ = 0;       // groups from here inwards have begun on this page
   std::optional<uint32_t> resetMark_;  // where a section asked for the next page to be number 1
   bool breakBeforeNextVisible_ = false;
   std::optional<Place> breakPlace_;  // the first section since then

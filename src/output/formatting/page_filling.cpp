@@ -215,14 +215,17 @@ ErrorCode PFPageBuilder::RepeatGroupHeaders(const RDSection& before) {
   bool fits = true, any = false;
   ErrorCode failure;
   reader_->inRepeatedGroupHeader = true;
-  for (uint16_t level = 1; level <= std::min(own, groups) && level < firstLevelBegun_ && fits && !failure; ++level) {
+  for (uint16_t level = 1; level <= std::min(own, groups) && level < firstLevelBegun_ && fits && !failure;
+       ++level) {
     const RDGroupAreaPair& group = *report_.GetGroupAreaPair(level - 1);
     if (!group.repeatGroupHeader || (level == own && !before.IsHeader())) continue;
     any = true;
-    failure = formatFixedArea(group.GetHeaderArea(), level == own ? before.GetIdentifier().index : INT32_MAX, fits);
+    failure =
+        formatFixedArea(group.GetHeaderArea(), level == own ? before.GetIdentifier().index : INT32_MAX, fits);
   }
   reader_->inRepeatedGroupHeader = false;
-  if (any && (!fits || page_->GetAvailableSpace(before, false, reader_->GetRecordNumber()).cy == 0)) page_->Reset();
+  if (any && (!fits || page_->GetAvailableSpace(before, false, reader_->GetRecordNumber()).cy == 0))
+    page_->Reset();
   return failure;
 }
 

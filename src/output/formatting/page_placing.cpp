@@ -99,8 +99,9 @@ int32_t PFFormattedPage::topFor(const RDSection& section, bool underlays, uint32
   size_t below = slot;  // the first slot that must be cleared
   if (slot != currentSlot_) {
     if (section.IsHeader() && (!inner || currentSlot_ < slot)) below = slots_.size();
-  } else if (underlays || (lastShown_ && lastShown_->IsUnderlay() && lastShown_->GetRecordNumber() == record &&
-                           lastShown_->IsHeader() == section.IsHeader())) {
+  } else if (underlays ||
+             (lastShown_ && lastShown_->IsUnderlay() && lastShown_->GetRecordNumber() == record &&
+              lastShown_->IsHeader() == section.IsHeader())) {
     below = slots_.size();
   }
   if (inner) below = std::min(below, closedSlot_);
@@ -219,7 +220,8 @@ bool PFFormattedPage::CanStartNewColumn() const {
   const ReportSettings& settings = report_->GetDefinition().settings;
   if (settings.kind == ReportKind::Columnar) return false;
   if (settings.kind == ReportKind::Labels && size_.cy - columnTop_ < settings.layout.height) return false;
-  return int64_t(size_.cx) - columnX_ - std::max(settings.layout.horizontalGap, 0) - columnWidth() >= columnWidth();
+  return int64_t(size_.cx) - columnX_ - std::max(settings.layout.horizontalGap, 0) - columnWidth() >=
+         columnWidth();
 }
 
 void PFFormattedPage::StartNewColumn() {

@@ -16,11 +16,11 @@ struct PFRecordState : RefCounted {
 
 // Many are taken on a page and nearly all dropped with it, so this is kept small.
 struct PFSectionStart {
-  RDSection* section = nullptr;         // null: the report begins
-  Ref<const PFRecordState> record;      // null too
-  Ref<FLVariableValueSet> variables;    // before the section's formulas
-  Ref<FLVariableValueSet> beforeArea;   // before those of the area's first section
-  uint16_t copy = 0;                    // of the details, from 0
+  RDSection* section = nullptr;        // null: the report begins
+  Ref<const PFRecordState> record;     // null too
+  Ref<FLVariableValueSet> variables;   // before the section's formulas
+  Ref<FLVariableValueSet> beforeArea;  // before those of the area's first section
+  uint16_t copy = 0;                   // of the details, from 0
 };
 
 // Its page's number restarts when pageInNumbering is 1, the next page's when restartNumbering is set.

@@ -43,8 +43,9 @@ class SectionFormatPass::Fitting {
         layout.fullRect.bottom <= request_.section.GetHeight())
       return blank = false, 0;
 
-    const bool mustStay = request_.overflow == Overflow::Cut ||
-                          (request_.overflow == Overflow::Forced && (split || design.top <= pass_.minimumSplitHeight_));
+    const bool mustStay =
+        request_.overflow == Overflow::Cut ||
+        (request_.overflow == Overflow::Forced && (split || design.top <= pass_.minimumSplitHeight_));
     std::unique_ptr<PFFormattedObject> piece;
     if (auto e = layout.object->CreateFormattedObject(piece, request_.reader)) return e;
     if (!piece) return 0;
@@ -143,7 +144,8 @@ ErrorCode SectionFormatPass::Run(const SectionRequest& request, SectionResult& r
   int32_t line = available;
   for (;; line = fitting.highestLine) {
     if (auto e = fitting.tryAbove(layout, line)) return QMSetError(error::sectionNotFormatted, e);
-    if (fitting.carriesOver && !cut && (request.overflow == Overflow::Move || fitting.highestLine == 0)) return 0;
+    if (fitting.carriesOver && !cut && (request.overflow == Overflow::Move || fitting.highestLine == 0))
+      return 0;
     if (fitting.highestLine == line) break;
   }
 

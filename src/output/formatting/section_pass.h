@@ -46,7 +46,7 @@ class SectionFormatPass {
   PFFormatterObjectLists& lists_;
   QMDrawContext& measuring_;
   const PFPageState* page_ = nullptr;
-  Ref<PFPageState> spare_;  // of the next page, for objects that go on there
+  Ref<PFPageState> spare_;                            // of the next page, for objects that go on there
   int32_t minimumSplitHeight_ = kMinimumSplitHeight;  // objects that begin above it are cut when forced
 };
 

@@ -17,10 +17,11 @@ class RDReportDocument;
 class ReportFormatter : public QMObject {
  public:
   virtual bool IsFor(const DSDataSourceBase*, const DSReportParameters*) const = 0;  // equal ones will do
-  virtual void DiscardPages(bool alsoStates) = 0;           // the first page keeps its state
-  virtual bool FlushPagesUnlessDataAreReady() = 0;          // false: they are ready
+  virtual void DiscardPages(bool alsoStates) = 0;   // the first page keeps its state
+  virtual bool FlushPagesUnlessDataAreReady() = 0;  // false: they are ready
 };
-std::unique_ptr<ReportFormatter> createReportFormatter(RDReportDocument&, DSDataSourceBase&, DSReportParameters*);
+std::unique_ptr<ReportFormatter> createReportFormatter(RDReportDocument&, DSDataSourceBase&,
+                                                       DSReportParameters*);
 
 // Prints and exports.
 class ReportJob : public QMObject {};

@@ -316,16 +316,16 @@ bool RDReportDocument::RunIdleUntilMessage() {
 
 // ---- Formatted pages
 
-ReportFormatter* RDReportDocument::FindFormatter(const DSDataSourceBase* source, const DSReportParameters* parameters) const {
+ReportFormatter* RDReportDocument::FindFormatter(const DSDataSourceBase* source,
+                                                 const DSReportParameters* parameters) const {
   for (auto& formatter : formatters_)
     if (formatter->IsFor(source, parameters)) return formatter.get();
   return nullptr;
 }
 
 ErrorCode RDReportDocument::CreateFormatter(DSDataSourceBase& source, DSReportParameters* parameters) {
-  const ErrorCode failure = guarded([&] {
-    formatters_.Add(createReportFormatter(*this, source, parameters));
-  });
+  const ErrorCode failure =
+      guarded([&] { formatters_.Add(createReportFormatter(*this, source, parameters)); });
   return failure ? QMSetError(error::formatterNotCreated, failure) : 0;
 }
 
