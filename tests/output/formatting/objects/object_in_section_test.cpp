@@ -23,7 +23,7 @@ TEST_CASE_FIXTURE(Sheet, "objects are read by row, then from the left, then as t
 }
 
 TEST_CASE_FIXTURE(Sheet, "only the data of a group's section lead into the group") {
-  RDSection& header = *report.addGroup(report.field("Customers.Country")).GetHeader()->GetSection(0);
+  RDSection& header = *report.addGroup(report.field("Customers.Country")).GetHeaderArea().GetSection(0);
   const struct {
     RDSection& section;
     RDFieldDefinition& field;
