@@ -27,6 +27,12 @@ SharedValueArray::SharedValueArray(const SharedValueArray& other)
   results_->SetInfos(totals);
 }
 
+std::shared_ptr<SharedValueArray> SharedValueArray::Clone() const {
+  auto clone = std::make_shared<SharedValueArray>(results_->Clone());
+  clone->ready_ = ready_;
+  return clone;
+}
+
 ErrorCode SharedValueArray::Init(std::span<RunningTotal* const> totals) {
   ready_ = false;
   if (auto e = results_->Init(totals)) return e;
@@ -40,18 +46,19 @@ void SharedValueArray::SetInfos(std::span<RunningTotal* const> totals) {
 }
 
 // A copy may be ready without results. A total that is not among them has no value, which is no failure.
-ErrorCode SharedValueArray::Lookup(const RunningTotal& total, DSDataValue*& value) {
-  if (!ready_ || !results_->HasResults() || results_->GetResult(total, value)) value = nullptr;
+ErrorCode SharedValueArray::Lookup(const RunningTotal& total, DSDataValue*& value, bool previous) {
+  if (!ready_ || !results_->HasResults() || results_->GetResult(total, value, previous)) value = nullptr;
   return 0;
 }
 
 ErrorCode SharedValueArray::MatchAll(RunningTotalRecord& record) {
   if (!results_->HasResults()) return 0;
+  results_->BeginRecord();
   for (int32_t i = 0; i < results_->GetSize(); ++i) {
     const RunningTotal& total = *GetOperation(i);
-    if (holds(total.GetResetCondition(), record, false))
+    if (holds(total.ResetsWhen(), record, false))
       if (auto e = results_->ResetSummary(total)) return e;
-    if (holds(total.GetEvaluateCondition(), record, true))
+    if (holds(total.CountsWhen(), record, true))
       if (auto e = results_->AddRecord(i, record)) return e;
   }
   return 0;

@@ -9,13 +9,14 @@ namespace {
 
 struct Total final : RunningTotal {
   Condition reset, evaluate;
-  Condition GetResetCondition() const override { return reset; }
-  Condition GetEvaluateCondition() const override { return evaluate; }
+  Condition ResetsWhen() const override { return reset; }
+  Condition CountsWhen() const override { return evaluate; }
 };
 
 struct Row final : RunningTotalRecord {
   Row(char name, bool changed, int groupLevel, bool formula)
       : name(name), changed(changed), groupLevel(groupLevel), formula(formula) {}
+  ErrorCode GetValue(const QMObject&, Ref<DSDataValue>&) override { return 0; }
   bool HasChanged(const QMObject&) override { return changed; }
   bool BeginsGroup(int& level) override { return (level = groupLevel) != 0; }
   bool Holds(const QMObject&) override { return formula; }
@@ -44,11 +45,12 @@ struct Diary : RunningTotalResults {
     text += '|';
     return 0;
   }
-  ErrorCode GetResult(const RunningTotal&, DSDataValue*& value) override {
+  ErrorCode GetResult(const RunningTotal&, DSDataValue*& value, bool) override {
     value = reinterpret_cast<DSDataValue*>(this);  // never looked into
     return 0;
   }
   std::unique_ptr<RunningTotalResults> CreateEmpty() const override { return std::make_unique<Diary>(); }
+  std::unique_ptr<RunningTotalResults> Clone() const override { return std::make_unique<Diary>(*this); }
 
   std::vector<RunningTotal*> totals;
   bool made = false;

@@ -14,6 +14,7 @@
 
 namespace vr {
 
+class DataSourceWatch;
 class DSDataSourceBase;
 class DSReadProgressListener;
 class DSRecordStore;
@@ -22,6 +23,7 @@ class RDReportDefinition;
 class RDSection;
 class RecordCopy;
 class SharedValueArray;
+struct GroupPlace;
 struct ValueDescription;
 
 // From the first record of a group of this level, or of an outer one, a reader jumps to the last record of
@@ -123,7 +125,25 @@ class DSRecordReader : public QMObject, public RefCounted, public FLSnapshotSour
   const FontFamilyList* GetFontFamilyList();  // of the report's printer; null when that cannot be asked
 
  private:
+  Ref<DSRecordStore> newRecord() const;
+  ErrorCode read(DSRecordStore&, uint32_t number, DSReadProgressListener*, bool filter);
+  ErrorCode readPosition(const RecordPosition&, DSReadProgressListener*, SkipLevel);
+  ErrorCode advance(Ref<DSRecordStore> spare, DSReadProgressListener*, SkipLevel);
+  ErrorCode readAhead(Ref<DSRecordStore> into, DSReadProgressListener*, SkipLevel);
+  void settleGroupEnd();
+  ErrorCode storeCounters();
+  std::optional<GroupPlace> findGroup(uint32_t record, uint16_t level) const;
+
+  ErrorCode findValue(RDFieldDefinition&, RecordSlot, Ref<DSDataValue>&);
+  RDFieldDefinition* findSpecialField(int32_t type) const;
+  Ref<DSDataValue>* pageValue(int32_t type);  // null for the special fields that lie in records
+  ErrorCode storeSpecial(int32_t type, const void* bytes, DSRecordStore*, ErrorCode whenItFails);
+
   RDReportDefinition& report_;
+  std::unique_ptr<DataSourceWatch> source_;
+  Ref<DSRecordStore> previous_, current_, next_;
+  uint32_t recordCounter_ = 0, groupCounter_ = 0;  // of the current record, from 0
+  Ref<DSDataValue> pageNumber_, pageCount_, pageNofM_;
   std::shared_ptr<SharedValueArray> runningTotals_;
   std::shared_ptr<const FontFamilyList> fontFamilies_;
 };

@@ -35,6 +35,13 @@ ErrorCode DSDataSourceBase::CreateRunningTotals(std::shared_ptr<SharedValueArray
   return 0;
 }
 
+ErrorCode DSDataSourceBase::GetFieldPlace(const RDFieldDefinition& field, FieldPlace& place) {
+  ValueDescription description;
+  if (auto e = DescribeValue(field, description)) return e;
+  place = description.place;
+  return description.origin == ValueDescription::Origin::Record ? 0 : QMSetError(error::fieldNotInRecord);
+}
+
 // ---- Variables. To user function libraries the data source is the job whose state they keep.
 
 ErrorCode DSDataSourceBase::SetVariableValues(const FLVariableValueSet* values) {

@@ -108,6 +108,21 @@ RDRunningTotalFieldDefinition::~RDRunningTotalFieldDefinition() {
   dropOperands();
 }
 
+static RunningTotal::Condition ruleOf(const RDRunningTotalCondition& condition) {
+  const bool byFormula = condition.GetConditionKind() == vrRTEvalOnFormula;
+  return {RunningTotal::When(condition.GetConditionKind()),
+          byFormula ? condition.GetConditionFormula() : condition.GetConditionField(),
+          condition.GetGroupNumber()};
+}
+
+RunningTotal::Condition RDRunningTotalFieldDefinition::CountsWhen() const {
+  return ruleOf(*evaluate_);
+}
+
+RunningTotal::Condition RDRunningTotalFieldDefinition::ResetsWhen() const {
+  return ruleOf(*reset_);
+}
+
 ErrorCode RDRunningTotalFieldDefinition::AttachConditions() {
   const RDReportDefinition* report = GetReportDefinition();
   if (!report) return QMSetError(error::notSupported);

@@ -5,6 +5,7 @@
 #pragma once
 #include <array>
 
+#include "framework/running_totals.h"
 #include "report/fields/summary_field.h"
 
 namespace vr {
@@ -39,7 +40,7 @@ class RDRunningTotalCondition : public QMObjectWithDependencies, public RefCount
   FormulaReference formula_{this};
 };
 
-class RDRunningTotalFieldDefinition : public RDSummaryFieldDefinitionBase {
+class RDRunningTotalFieldDefinition : public RDSummaryFieldDefinitionBase, public RunningTotal {
  public:
   static constexpr FieldKind kKind = FieldKind::RunningTotal;
   explicit RDRunningTotalFieldDefinition(RDFieldManagerBase* owner = nullptr);  // to be read into
@@ -50,6 +51,8 @@ class RDRunningTotalFieldDefinition : public RDSummaryFieldDefinitionBase {
   FieldKind GetStorageKind() const final { return kKind; }
   RDRunningTotalCondition& GetEvaluateCondition() const { return *evaluate_; }
   RDRunningTotalCondition& GetResetCondition() const { return *reset_; }
+  Condition CountsWhen() const final;
+  Condition ResetsWhen() const final;
   ErrorCode AttachConditions();  // once the areas are loaded
 
   void SetSummarizedField(RDFieldDefinition*) override;

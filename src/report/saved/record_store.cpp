@@ -2,6 +2,7 @@
 
 #include "framework/running_totals.h"
 #include "framework/text.h"
+#include "report/definition/record_copy.h"
 #include "report/fields/field_definition.h"
 #include "report/saved/data_store.h"
 #include "report/sources/data_source_base.h"
@@ -95,6 +96,22 @@ void DSRecordStore::Reset() {
   skipLevel = kNoLevel;
 }
 
+void DSRecordStore::ForgetValue(uint16_t index) {
+  if (index < values_.size()) values_[index] = {};
+}
+
+Ref<RecordCopy> DSRecordStore::SaveCopy() const {
+  auto copy = makeRef<RecordCopy>();
+  for (size_t i = 0; i < values_.size(); ++i)
+    if (values_[i].stored) copy->values.push_back({uint16_t(i), values_[i].level, values_[i].value});
+  return copy;
+}
+
+void DSRecordStore::RestoreCopy(const RecordCopy& copy) {
+  BeginRecord();
+  for (const auto& [index, level, value] : copy.values) cached(index) = {true, level, value, true};
+}
+
 // ---- Values
 
 DSRecordStore::Cached& DSRecordStore::cached(uint16_t index) {
@@ -168,7 +185,7 @@ void DSRecordStore::SetFieldText(RDFieldDefinition& field, const ValueDescriptio
                                  const void* bytes) {
   if (description.origin != ValueDescription::Origin::Record) {
     auto value = bytes ? makeRef<DSCachedDataValue>(&field, bytes) : nullptr;
-    cached(description.index) = {true, description.level, std::move(value)};
+    cached(description.index) = {true, description.level, std::move(value), true};
     return;
   }
   const FieldPlace& place = description.place;

@@ -12,6 +12,7 @@ namespace vr {
 class DataSourceUse;
 class DataStore;
 class DSDataSourceBase;
+class RecordCopy;
 class SharedValueArray;
 
 // The value of a memo or blob field. One that was saved is read when it is first wanted.
@@ -76,12 +77,16 @@ class DSRecordStore : public QMObject, public RefCounted {
   void ClearValues();                          // all
   void LoadFrom(const DSRecordStore& before);  // takes over the values of the groups that go on
   void Reset();                                // as new, but it keeps its data source and its buffers
+  void ForgetValue(uint16_t index);            // it is computed again when it is wanted
+  Ref<RecordCopy> SaveCopy() const;            // of the computed values that were stored in it
+  void RestoreCopy(const RecordCopy&);
 
  private:
   struct Cached {
     bool known = false;
     uint16_t level = kNoLevel;
     Ref<DSDataValue> value;
+    bool stored = false;  // by SetFieldText: it cannot be had again
   };
   ErrorCode describe(const RDFieldDefinition&, ValueDescription&) const;
   Ref<DSDataValue> takeFromRecord(RDFieldDefinition&, const FieldPlace&);

@@ -8,6 +8,7 @@
 #include <optional>
 #include <vector>
 
+#include "engine/datasources/field_places.h"
 #include "engine/value_order.h"
 #include "platform/com/com_ptr.h"
 #include "report/saved/record_layout.h"
@@ -20,6 +21,10 @@ class DSDataSourceManager;
 class DSDataValue;
 class DSReadProgressListener;
 class DSRecordStore;
+class DSTotallerBase;
+class SharedValueArray;
+class DSRecordReader;
+class RDSection;
 class NamedStreamRegistry;
 class SRSavedRecords;
 class TempStorageCache;
@@ -37,7 +42,7 @@ struct GroupPlace {
   uint16_t hierarchyDepth = 0;
 };
 
-class DSDataSourceBase : public QMObjectWithDependencies {
+class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
  public:
   DSDataSourceBase(RDFormattedReport&, const DSDataSourceParameters&);
   DSDataSourceBase(const DSDataSourceBase&) = delete;
@@ -82,22 +87,22 @@ class DSDataSourceBase : public QMObjectWithDependencies {
 
   // ---- For its readers. These bodies lie in engine/datasources; here it has no records.
   struct RecordRequest {
-    class DSReadProgressListener* listener = nullptr;
+    DSReadProgressListener* listener = nullptr;
     bool filter = false;  // passes over the records that the group selection refuses
     bool forward = true;
     std::optional<uint32_t> limit;  // the last record that a filter may reach
   };
   // Sets the record's number, which a filter may have changed, or its end of data.
-  virtual ErrorCode ReadRecord(uint32_t number, class DSRecordStore&, const RecordRequest&);
+  virtual ErrorCode ReadRecord(uint32_t number, DSRecordStore&, const RecordRequest&);
   virtual uint32_t GetRecordCount() const { return 0; }
   virtual uint32_t GetSelectedRecordCount() const { return GetRecordCount(); }
   virtual uint32_t MapRecordNumber(uint32_t number) const { return number; }
   virtual DSRecordStore* GetBeforeReadingRecord() { return nullptr; }
-  virtual ErrorCode EvaluateSectionFormulas(const class RDSection&, class DSRecordReader&);
+  virtual ErrorCode EvaluateSectionFormulas(const RDSection&, DSRecordReader&);
   // For a reader at the first record; none when the report has no running totals.
-  virtual ErrorCode CreateRunningTotals(std::shared_ptr<class SharedValueArray>&);
+  virtual ErrorCode CreateRunningTotals(std::shared_ptr<SharedValueArray>&);
   // A range is two values and one byte of flags.
-  virtual ErrorCode GetParameterValues(RDFieldDefinition&, std::vector<Ref<class DSDataValue>>&,
+  virtual ErrorCode GetParameterValues(RDFieldDefinition&, std::vector<Ref<DSDataValue>>&,
                                        std::vector<uint8_t>& rangeFlags);
   virtual ErrorCode RefreshSpecialFields() { return 0; }  // at the start of each run: print date, title...
 
@@ -111,7 +116,7 @@ class DSDataSourceBase : public QMObjectWithDependencies {
   // ---- Groups. Its totaller counts paths from its base path; all others count them from the report.
   GroupPath MakePathAbsolute(GroupPath) const;
   GroupPath MakePathRelative(GroupPath) const;
-  virtual class DSTotallerBase* GetTotaller() { return nullptr; }
+  virtual DSTotallerBase* GetTotaller() { return nullptr; }
   virtual ErrorCode LocateGroupOfRecord(uint16_t level, uint32_t record, GroupPlace&);
   virtual bool GetGroupPathOfRecord(uint16_t level, uint32_t record, GroupPath&,
                                     std::string* groupName = nullptr) {
@@ -119,6 +124,13 @@ class DSDataSourceBase : public QMObjectWithDependencies {
   }
   virtual uint32_t GetTotalGroupCount() const { return 0; }
   virtual uint32_t GetGroupCountAtLevel(uint16_t level) const { return 0; }
+
+  // ---- For its totaller: a record by its reading position, and where a record holds the number of its group
+  // at a level in original order, in 4 bytes.
+  virtual ErrorCode ReadStoredRecord(uint32_t position, DSRecordStore&) {
+    return QMSetError(error::notSupported);
+  }
+  virtual std::optional<FieldPlace> GetGroupNumberPlace(uint16_t level) const { return {}; }
 
   // ---- Cancelling. Reading and formatting poll, and a poll lets waiting messages through now and then.
   virtual bool CheckCancel(bool force);  // also: PollCancel
@@ -163,6 +175,7 @@ class DSDataSourceBase : public QMObjectWithDependencies {
   // ---- For its record objects. Here both answer error::notSupported.
   virtual ErrorCode DescribeValue(const RDFieldDefinition&, ValueDescription&);
   virtual ErrorCode ComputeValue(RDFieldDefinition&, DSRecordStore&, Ref<DSDataValue>&);
+  ErrorCode GetFieldPlace(const RDFieldDefinition&, FieldPlace&) override;  // of one that lies in a record
 
   // ---- Stores and streams, which are those of its formatted report
   virtual TempStorageCache* GetSharedStorages();

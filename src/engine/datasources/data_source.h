@@ -1,0 +1,65 @@
+// A data source with records of its own, whose totaller says how they are grouped and in which order they
+// print. A kind of it says where the records come from and how they are kept.
+#pragma once
+#include "engine/datasources/record_reader.h"
+#include "engine/totals/totaller.h"
+#include "framework/date.h"
+#include "report/saved/record_store.h"
+#include "report/sources/data_source_base.h"
+
+namespace vr {
+
+class DSDataSource : public DSDataSourceBase {
+ public:
+  ~DSDataSource() override;
+
+  // ---- Records, by their place in the report
+  ErrorCode ReadRecord(uint32_t number, DSRecordStore&, const RecordRequest&) override;
+  ErrorCode EvaluateRecordFormula(DSRecordStore&, bool& passes);  // the group selection
+  DSRecordStore* GetBeforeReadingRecord() override { return beforeReading_.get(); }
+  // Summaries and group names; formulas are evaluated for the record.
+  ErrorCode ComputeValue(RDFieldDefinition&, DSRecordStore&, Ref<DSDataValue>&) override;
+  ErrorCode CreateRunningTotals(std::shared_ptr<SharedValueArray>&) override;
+  int32_t GetDataDate() const { return dataDateTime_.day; }  // when they were read; kNoDate
+  int32_t GetDataTime() const { return dataDateTime_.seconds; }
+
+  FLVariableValueSet* GetVariableValues() override { return variables_.get(); }
+  const FLVariableValueSet* GetFinalVariableValues() const override { return finalVariables_.get(); }
+
+  // ---- Groups. Without a totaller: error::notSupported. Without records there are none, and that is no
+  // error.
+  DSTotallerBase* GetTotaller() override { return totaller_.get(); }
+  ErrorCode GetGroupOfRecord(uint16_t level, uint32_t record, SubtotalHandle&);
+  ErrorCode GetGroupByPath(const GroupPath&, SubtotalHandle&);
+  ErrorCode LocateGroupOfRecord(uint16_t level, uint32_t record, GroupPlace&) override;
+  ErrorCode QueryGroupByPath(const GroupPath&, GroupPlace&) override;
+  bool GetGroupPathOfRecord(uint16_t level, uint32_t record, GroupPath&,
+                            std::string* groupName = nullptr) override;
+  uint32_t GetTotalGroupCount() const override;
+  uint32_t GetGroupCountAtLevel(uint16_t level) const override;
+
+  // ---- What a drill-down into a group needs; none when there is no group. Failures: error::groupNotFound.
+  using DrillDown = std::unique_ptr<DSDrillDownParameters>;
+  ErrorCode AskGroupNode(uint16_t level, uint32_t record, DrillDown&, GroupPath* = nullptr);
+  ErrorCode AskGroupNodeByPath(const GroupPath&, DrillDown&) override;
+  // Into a child of the record's group, or into that child's own child of a name.
+  ErrorCode FindRecordForValues(uint16_t level, uint32_t record, uint32_t child,
+                                std::optional<std::string_view> name, DrillDown&, GroupPath* = nullptr);
+
+ protected:
+  DSDataSource(RDFormattedReport&, const DSDataSourceParameters&);
+
+  Ref<FLVariableValueSet> variables_, finalVariables_;
+  std::unique_ptr<DSTotallerBase> totaller_;
+  Ref<DSRecordStore> current_, beforeReading_;  // current_: the one that is being read
+  Ref<DSRecordReader> reader_;                  // over current_
+  DateTime dataDateTime_;
+
+ private:
+  ErrorCode readSorted(uint32_t number, DSRecordStore&);
+  ErrorCode readSelected(uint32_t number, DSRecordStore&, const RecordRequest&);
+  Ref<DSRecordReader> readerOver(DSRecordStore&);
+  ErrorCode computeForGroup(RDFieldDefinition&, const DSRecordStore&, Ref<DSDataValue>&);
+};
+
+}  // namespace vr

@@ -1,0 +1,24 @@
+// A field as the database layers name it.
+#pragma once
+#include <string>
+
+#include "framework/object.h"
+
+namespace vr {
+
+class DSFieldSelection : public QMObject {
+ public:
+  explicit DSFieldSelection(std::string_view qualifiedName, uint32_t attribute = 0, uint16_t flags = 0)
+      : fieldName(qualifiedName), attribute(attribute), flags(flags) {
+    const size_t dot = qualifiedName.find('.');
+    if (dot == 0 || dot == std::string_view::npos) return;
+    tableAlias = qualifiedName.substr(0, dot);
+    fieldName = qualifiedName.substr(dot + 1);
+  }
+
+  std::string fieldName, tableAlias;
+  uint32_t attribute;  // both are its creator's
+  uint16_t flags;
+};
+
+}  // namespace vr
