@@ -51,10 +51,8 @@ class DSSummaryInfo {
                : DSDataValue::ToDouble(valueType_, value);
   }
   double SecondToNumber(const void* value) const { return DSDataValue::ToDouble(secondType_, value); }
-  // Of values as summaries keep them: those of a numeric field as numbers.
-  ValueOrder GetOrder() const {
-    return ValueOrder::Exact(IsNumeric() ? FieldType::Number : valueType_, text_);
-  }
+  bool CanKeepValues() const { return valueType_ == FieldType::String || FixedSizeOf(valueType_); }
+  int CompareKept(const void* a, const void* b) const;  // those of a numeric field are kept as numbers
 
   // ---- Results
   FieldType GetResultType() const;

@@ -1,0 +1,64 @@
+// A hash table in an arena, from the bytes of values to numbers. Its user keeps the bytes.
+#pragma once
+#include <optional>
+
+#include "engine/totals/arena.h"
+
+namespace vr {
+
+inline uint32_t hashOfBytes(std::string_view bytes, uint64_t hash = 0) {
+  auto mix = [&](uint64_t word) {
+    const auto product = static_cast<unsigned __int128>(hash ^ word ^ 0x243F6A8885A308D3) * 0x9E3779B97F4A7C15;
+    hash = uint64_t(product) ^ uint64_t(product >> 64);
+  };
+  for (; bytes.size() >= sizeof(uint64_t); bytes.remove_prefix(sizeof(uint64_t)))
+    mix(valueAs<uint64_t>(bytes.data()));
+  uint64_t rest = bytes.size();
+  for (char c : bytes) rest = rest << 8 | uint8_t(c);
+  mix(rest);
+  return uint32_t(hash ^ hash >> 32);
+}
+
+class BytesIndex {
+ public:
+  template <class Matches>
+  std::optional<uint32_t> find(uint32_t hash, Matches&& matches) const {
+    if (cells_.empty()) return {};
+    for (uint32_t at = hash; const uint32_t taken = cell(at).numberPlusOne; ++at)
+      if (cell(at).hash == hash && matches(taken - 1)) return taken - 1;
+    return {};
+  }
+  void add(DSTotallerArena& arena, uint32_t hash, uint32_t number) {
+    if (count_ >= cells_.size() / 2) grow(arena);
+    put({hash, number + 1});
+    ++count_;
+  }
+  void release(DSTotallerArena& arena) {
+    cells_.release(arena);
+    count_ = 0;
+  }
+
+ private:
+  struct Cell {
+    uint32_t hash, numberPlusOne;
+  };
+  Cell& cell(uint32_t at) const { return cells_[at & (cells_.size() - 1)]; }
+  void put(Cell entry) {
+    uint32_t at = entry.hash;
+    while (cell(at).numberPlusOne) ++at;
+    cell(at) = entry;
+  }
+  void grow(DSTotallerArena& arena) {
+    ArenaArray<Cell> other;
+    other.resize(arena, std::max(size_t(2) * cells_.size(), size_t(4)));
+    std::swap(cells_, other);
+    for (Cell entry : other)
+      if (entry.numberPlusOne) put(entry);
+    other.release(arena);
+  }
+
+  ArenaArray<Cell> cells_;  // a power of two, at most half of them taken
+  uint32_t count_ = 0;
+};
+
+}  // namespace vr
