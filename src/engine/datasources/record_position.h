@@ -14,6 +14,10 @@ struct GroupPath {
   std::array<uint32_t, kMostLevels> entry{};
 
   GroupPath first(uint16_t levels) const { return {std::min(levels, count), entry}; }
+  void enter(uint16_t level, uint32_t number) {  // it ends at that level, from 1, as far as it can
+    count = std::min(level, kMostLevels);
+    if (level <= kMostLevels) entry[level - 1] = number;
+  }
   bool operator==(const GroupPath& other) const {
     return count == other.count && std::equal(entry.begin(), entry.begin() + count, other.entry.begin());
   }

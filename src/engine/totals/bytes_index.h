@@ -8,7 +8,8 @@ namespace vr {
 
 inline uint32_t hashOfBytes(std::string_view bytes, uint64_t hash = 0) {
   auto mix = [&](uint64_t word) {
-    const auto product = static_cast<unsigned __int128>(hash ^ word ^ 0x243F6A8885A308D3) * 0x9E3779B97F4A7C15;
+    const auto product =
+        static_cast<unsigned __int128>(hash ^ word ^ 0x243F6A8885A308D3) * 0x9E3779B97F4A7C15;
     hash = uint64_t(product) ^ uint64_t(product >> 64);
   };
   for (; bytes.size() >= sizeof(uint64_t); bytes.remove_prefix(sizeof(uint64_t)))

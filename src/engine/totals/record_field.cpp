@@ -9,8 +9,8 @@ RecordField::RecordField(RDFieldDefinition* field, DSDataSourceBase* source) : f
   const FieldType type = field->GetValueType();
   ValueDescription description;
   const bool placed = source && !source->DescribeValue(*field, description) &&
-                      description.origin == ValueDescription::Origin::Record && description.place.type == type &&
-                      (type == FieldType::String || FixedSizeOf(type));
+                      description.origin == ValueDescription::Origin::Record &&
+                      description.place.type == type && (type == FieldType::String || FixedSizeOf(type));
   place_.type = type;
   if (!placed) return;
   place_ = description.place;
@@ -22,13 +22,16 @@ RecordField::RecordField(RDFieldDefinition* field, DSDataSourceBase* source) : f
 ErrorCode RecordField::ask(DSRecordStore& record, RecordValue& value) const {
   value = {};
   const RecordBytes& bytes = place_.inFormulaRecord ? record.formulas : record.record;
-  if (!field_ || (nullStaysNull_ && bytes.size() >= leastRecordSize_ && !place_.isPresent(bytes.data()))) return 0;
+  if (!field_ || (nullStaysNull_ && bytes.size() >= leastRecordSize_ && !place_.isPresent(bytes.data())))
+    return 0;
   if (auto e = record.GetValue(*field_, value.holder); e || !value.holder) return e;
   return value.holder->GetValuePtr(value.bytes);
 }
 
 SummaryFeeder::SummaryFeeder(const DSSummaryInfoList& infos, uint16_t index, DSDataSourceBase* source)
-    : index_(index), firstRecordOnly_(infos[index].firstRecordOnly), hasSecond_(infos[index].GetKind().secondField) {
+    : index_(index),
+      firstRecordOnly_(infos[index].firstRecordOnly),
+      hasSecond_(infos[index].GetKind().secondField) {
   const DSSummaryInfo& info = infos[index];
   if (!info.IsPercentage()) value_ = {info.GetValueField(), source};
   if (hasSecond_) second_ = {info.GetSecondField(), source};

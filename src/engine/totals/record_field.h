@@ -11,8 +11,8 @@ struct RecordValue {
   Ref<DSDataValue> holder;
 };
 
-// Where the data source can say at which place a field lies, the bytes are taken from there. All else is asked
-// of the record.
+// Where the data source can say at which place a field lies, the bytes are taken from there. All else is
+// asked of the record.
 class RecordField {
  public:
   RecordField() = default;  // always null

@@ -58,7 +58,7 @@ class DSSubtotalHandle : public Pooled<DSSubtotalHandle> {
   ErrorCode StoreResults(
       DSRecordStore&) const;  // as the values of its summary fields, once they are finished
 
-  // ---- Other groups
+  // ---- Other groups. The result may take the place of this very handle.
   bool HasChildren() const { return GetChildCount() > 0; }
   virtual uint32_t GetChildCount() const;
   virtual ErrorCode GetChild(uint32_t index, SubtotalHandle&) const;

@@ -15,7 +15,9 @@ class SumsSummary final : public DSSummary {
   void Merge(const DSSummary& other, const DSSummaryInfo&, DSTotallerArena&) override {
     sums_.merge(static_cast<const SumsSummary&>(other).sums_);
   }
-  SummarySlot GetResult(const DSSummaryInfo& info) const override { return sums_.result(info.GetOperation()); }
+  SummarySlot GetResult(const DSSummaryInfo& info) const override {
+    return sums_.result(info.GetOperation());
+  }
   void Reset(DSTotallerArena&) override { sums_ = {}; }
 
  private:
@@ -67,7 +69,8 @@ struct JointSpread {
     x.merge(other.x);
     y.merge(other.y);
     const double shiftX = other.x.origin - x.origin, shiftY = other.y.origin - y.origin;
-    products += other.products + shiftX * other.y.sum + shiftY * other.x.sum + other.x.count * shiftX * shiftY;
+    products +=
+        other.products + shiftX * other.y.sum + shiftY * other.x.sum + other.x.count * shiftX * shiftY;
   }
   SummarySlot result(VRSummaryType operation) const {
     if (x.count == 0) return {};
@@ -80,7 +83,7 @@ struct JointSpread {
 
 using DSAverageSummary = SumsSummary<Mean<false>>;
 using DSWeightedAvgSummary = SumsSummary<Mean<true>>;
-using DSVarianceSummary = SumsSummary<Spread>;         // and standard deviation
+using DSVarianceSummary = SumsSummary<Spread>;          // and standard deviation
 using DSCorrelationSummary = SumsSummary<JointSpread>;  // and covariance
 
 // Of equal values the first one stays.

@@ -213,7 +213,8 @@ Ref<DSDataValue> DSSummaryArray::GetValueAt(uint16_t index) const {
   const SummarySlot result = GetResult(index);
   if (!result.data()) return nullptr;
   const DSSummaryInfo& info = (*infos_)[index];
-  return makeRef<DSCachedDataValue>(info.GetSummaryField(), ValueBytes::Copy(info.GetResultType(), result.data()));
+  return makeRef<DSCachedDataValue>(info.GetSummaryField(),
+                                    ValueBytes::Copy(info.GetResultType(), result.data()));
 }
 
 ErrorCode DSSummaryArray::GetValue(const RDFieldDefinition& field, Ref<DSDataValue>& value) const {

@@ -73,7 +73,8 @@ FieldType DSSummaryInfo::GetResultType() const {
   const SummaryResult result = GetKind().result;
   if (result == SummaryResult::Count) return FieldType::Int32s;
   if (result == SummaryResult::Value && !IsNumeric()) return valueType_;
-  return result != SummaryResult::Number && valueType_ == FieldType::Currency ? valueType_ : FieldType::Number;
+  return result != SummaryResult::Number && valueType_ == FieldType::Currency ? valueType_
+                                                                              : FieldType::Number;
 }
 
 // Among minimums that are no numbers, the smaller one counts as the greater result.

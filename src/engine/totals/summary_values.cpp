@@ -42,8 +42,8 @@ void DSCountedValueList::sortNewEntries(const DSSummaryInfo& info) {
     uint32_t* later = std::upper_bound(order_.begin(), older, added[i], less);
     placed = std::copy_backward(later, std::exchange(older, later), placed);
     *--placed = added[i];
-    const bool repeats = (i && !less(added[i - 1], added[i])) ||
-                         (older != order_.begin() && !less(older[-1], added[i]));
+    const bool repeats =
+        (i && !less(added[i - 1], added[i])) || (older != order_.begin() && !less(older[-1], added[i]));
     entries_[added[i]].repeats = repeats;
     repeats_ += repeats;
   }

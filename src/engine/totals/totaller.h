@@ -135,12 +135,14 @@ class DSTotaller : public DSTotallerBase {
   ErrorCode CreateSpilledCopy(Slot&, TempStorageCache*, DSReadProgressListener*) override;
 
  private:
+  void planLevel(uint16_t);
   const DSSubtotaller* findSubtotal(uint16_t level, uint32_t index, IndexKind, GroupPath&) const;
   void finishTree();
+  static ErrorCode spillIfAllowed(Slot&);  // a new one, which then works for the spilled one
 
   SuppliedTotals supplied_;
   Ref<DSTotallerArena> arena_ = makeRef<DSTotallerArena>(), secondArena_ = makeRef<DSTotallerArena>();
-  bool sharesSecondArena_ = false, finished_ = false;
+  bool sharesSecondArena_ = false, finished_ = false, hasOthersToMark_ = false;
   std::vector<TotallerLevel> levels_;
   DSReportSubtotaller* report_ = nullptr;
   std::array<uint32_t, GroupPath::kMostLevels + 1> groupCounts_{1};

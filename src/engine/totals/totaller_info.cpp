@@ -21,7 +21,9 @@ bool DSSubtotalInfo::EndsGroupsOnClose() const {
 
 DSGroupSubtotalInfo::DSGroupSubtotalInfo(const DSTotallerInfo& totaller, uint16_t level,
                                          const RDGroupOptions& options)
-    : DSSubtotalInfo(totaller, level), options_(options) {
+    : DSSubtotalInfo(totaller, level),
+      options_(options),
+      orderFormula_(nullptr, options.GetSpecifiedOrderFormula(), CountedAs::Hold) {
   auto orderOf = [&](const RDFieldDefinition* field) {
     return ValueOrder{field ? field->GetValueType() : FieldType::Unknown, uint16_t(options.GetCondition()),
                       options.GetSortDirection() == vrDescendingOrder, totaller.GetStringCompare()};
@@ -31,8 +33,7 @@ DSGroupSubtotalInfo::DSGroupSubtotalInfo(const DSTotallerInfo& totaller, uint16_
 }
 
 RDFieldDefinition* DSGroupSubtotalInfo::GetGroupField() const {
-  if (options_.GetSortDirection() == vrSpecifiedOrder) return options_.GetSpecifiedOrderFormula();
-  return options_.GetConditionField();
+  return options_.GetSortDirection() == vrSpecifiedOrder ? GetOrderFormula() : options_.GetConditionField();
 }
 
 RDFieldDefinition* DSGroupSubtotalInfo::GetSecondField() const {
@@ -73,14 +74,16 @@ DSSubtotalInfo& DSTotallerInfo::subtotalInfo(uint16_t level) {
 
 bool DSTotallerInfo::CanSpill() const {
   return EndsGroupsOnClose() && std::ranges::none_of(groups_, [](auto& group) {
-           return group->GetOptions().GetTopOrBottomN() || group->IsOriginalOrder() || group->IsHierarchical();
+           return group->GetOptions().GetTopOrBottomN() || group->IsOriginalOrder() ||
+                  group->IsHierarchical();
          });
 }
 
 ErrorCode DSTotallerInfo::build(const RDFormattedReport& report, bool preTotalled, bool rollUp) {
   levelCount_ = report.GetNumberOfLevels();
   for (const RDGroupAreaPair* pair : report.GetGroupPairs()) {
-    groups_.push_back(std::make_unique<DSGroupSubtotalInfo>(*this, GetGroupCount() + 1, pair->GetGroupOptions()));
+    groups_.push_back(
+        std::make_unique<DSGroupSubtotalInfo>(*this, GetGroupCount() + 1, pair->GetGroupOptions()));
     summarySort_ |= groups_.back()->ArrangesHierarchy();
   }
   for (RDFieldDefinition* field : report.GetDefinition().GetFieldManager().GetFields(FieldKind::Summary)) {
@@ -149,7 +152,8 @@ void DSTotallerInfo::takeSummarySorts(const RDFormattedReport& report) {
     const int32_t level = summary ? summary->GetGroupNumber() : 0;
     if (level < 1 || level > GetGroupCount()) continue;
     DSGroupSubtotalInfo& group = *groups_[size_t(level) - 1];
-    if (auto index = group.GetSummaries().Find(summary->IsPercentage() ? summary->GetSummarizedField() : summary))
+    if (auto index =
+            group.GetSummaries().Find(summary->IsPercentage() ? summary->GetSummarizedField() : summary))
       group.sortKeys_.push_back({*index, sort->GetDirection() == vrDescendingOrder});
   }
 }

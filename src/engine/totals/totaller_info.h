@@ -65,6 +65,7 @@ class DSGroupSubtotalInfo : public DSSubtotalInfo {
   const RDGroupOptions& GetOptions() const { return options_; }  // a copy
   RDFieldDefinition* GetGroupField() const;                      // in specified order, the ordering formula
   RDFieldDefinition* GetSecondField() const;  // the condition field, where others keep their own groups
+  RDFieldDefinition* GetOrderFormula() const { return orderFormula_.get(); }
   const ValueOrder& GetOrder() const { return order_; }
   const ValueOrder& GetSecondOrder() const { return secondOrder_; }
   bool IsOriginalOrder() const { return options_.GetSortDirection() == vrOriginalOrder; }
@@ -76,6 +77,7 @@ class DSGroupSubtotalInfo : public DSSubtotalInfo {
  private:
   friend class DSTotallerInfo;
   RDGroupOptions options_;
+  FieldReference orderFormula_;  // a copy of options has none
   ValueOrder order_, secondOrder_;
   std::vector<SortKey> sortKeys_;
 };

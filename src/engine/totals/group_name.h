@@ -1,0 +1,21 @@
+// The names of groups, as the group tree shows them.
+#pragma once
+#include <optional>
+#include <string>
+
+#include "engine/field_type.h"
+#include "framework/error.h"
+
+namespace vr {
+
+class RDGroupOptions;
+
+// In the default format of its type; with a group condition, the period that the value lies in. Empty for
+// null.
+ErrorCode FormatGroupValue(FieldType, const void* value, std::optional<int32_t> condition, std::string&);
+
+// The key is what the group's ordering formula says, where it has a say: see DSGroupSubtotalInfo.
+ErrorCode MakeGroupNameText(const RDGroupOptions&, std::optional<double> key, const void* conditionValue,
+                            std::string&);
+
+}  // namespace vr

@@ -1,0 +1,128 @@
+#include "engine/totals/subgroup_node.h"
+
+namespace vr {
+namespace {
+
+ErrorCode readHierarchyId(const RecordField& field, DSRecordStore& record, DSTotallerArena& arena,
+                          ArenaValue& id) {
+  RecordValue value;
+  if (auto e = field.Read(record, value); e || !value.bytes) return e;
+  const double number = DSDataValue::ToDouble(field.GetType(), value.bytes);
+  id = {arena, IsNumericType(field.GetType()) ? bytesOfValue(FieldType::Number, &number)
+                                              : bytesOfValue(field.GetType(), value.bytes)};
+  return 0;
+}
+
+ErrorCode writeGroupNumber(const FieldPlace& place, uint32_t number, DSRecordStore& record) {
+  RecordBytes& bytes = place.inFormulaRecord ? record.formulas : record.record;
+  if (!place.fits(bytes.size()) || place.offset + sizeof number > bytes.size())
+    return QMSetError(error::notSupported);
+  std::memcpy(&bytes[place.offset], &number, sizeof number);
+  place.setPresent(bytes.data(), true);
+  return 0;
+}
+
+}  // namespace
+
+// ---- The first pass
+
+ErrorCode DSSubgroupNode::AddRecord(DSRecordStore& record) {
+  if (level_.merged) return addToMergedLevel(record);
+  RecordValue first, second;
+  if (auto e = level_.groupField.Read(record, first)) return e;
+  const FieldType firstType = level_.groupField.GetType(), secondType = level_.secondField.GetType();
+  if (secondType != FieldType::Unknown &&
+      DSDataValue::ToDouble(firstType, first.bytes) == DSGroupSubtotalInfo::kOwnGroupKey)
+    if (auto e = level_.secondField.Read(record, second)) return e;
+  const GroupKey key{bytesOfValue(firstType, first.bytes), bytesOfValue(secondType, second.bytes)};
+  return level_.arrivesInOrder ? addInOrder(key, record) : addByValue(key, record);
+}
+
+ErrorCode DSSubgroupNode::addToMergedLevel(DSRecordStore& record) {
+  if (groups_.empty()) {
+    groups_.append(level_.arena, level_.arena.Make<DSMergedGroupSubtotaller>(*this, MergeKind::Others));
+    groups_[0]->StartAt(owner_.GetFirstReadingPosition());
+    level_.totaller.CountGroup(level_.info.GetLevel());
+  }
+  if (level_.numberPlace)
+    if (auto e = writeGroupNumber(*level_.numberPlace, 0, record)) return e;
+  return groups_[0]->AddRecord(record);
+}
+
+bool DSSubgroupNode::continuesLastGroup(const GroupKey& key) const {
+  if (groups_.empty()) return false;
+  const ValueOrder& order = level_.group->GetOrder();
+  if (order.type == FieldType::Boolean) return order(lastBoolean_.data(), key.first.data()) == 0;
+  const GroupKey last = groups_.back()->GetKey();
+  return (last.first == key.first && last.second == key.second) || groups_.back()->Compare(key) == 0;
+}
+
+ErrorCode DSSubgroupNode::addInOrder(const GroupKey& key, DSRecordStore& record) {
+  if (!continuesLastGroup(key)) {
+    DSGroupSubtotaller *last = groups_.empty() ? nullptr : groups_.back(), *group;
+    if (auto e = createGroup(key, record, group)) return e;
+    if (last && level_.endsOnClose) last->EndOpenGroups();
+    group->StartAt(last ? last->GetFirstReadingPosition() + last->GetRecordCount()
+                        : owner_.GetFirstReadingPosition());
+    groups_.append(level_.arena, group);
+  }
+  if (level_.groupField.GetType() == FieldType::Boolean) lastBoolean_ = {level_.arena, key.first};
+  if (level_.numberPlace)
+    if (auto e = writeGroupNumber(*level_.numberPlace, groups_.size() - 1, record)) return e;
+  return groups_.back()->AddRecord(record);
+}
+
+ErrorCode DSSubgroupNode::addByValue(const GroupKey& key, DSRecordStore& record) {
+  DSGroupSubtotaller* group = finder_.FindByBytes(key);
+  if (!group) {
+    const GroupFinder::Place place = finder_.Search(key);
+    group = place.group;
+    if (!group) {
+      if (auto e = createGroup(key, record, group)) return e;
+      finder_.Put(place, *group);
+    }
+    finder_.Remember(key, *group);
+  }
+  return group->AddRecord(record);
+}
+
+ErrorCode DSSubgroupNode::createGroup(const GroupKey& key, DSRecordStore& record,
+                                      DSGroupSubtotaller*& group) {
+  DSTotallerArena& arena = level_.arena;
+  group = arena.Make<DSGroupSubtotaller>(*this, key);
+  if (level_.group->ArrangesHierarchy()) {
+    group->hierarchy = arena.Make<HierarchyRecord>();
+    if (auto e = readHierarchyId(level_.instanceId, record, arena, group->hierarchy->instanceId)) return e;
+    if (auto e = readHierarchyId(level_.parentId, record, arena, group->hierarchy->parentId)) return e;
+  }
+  level_.totaller.CountGroup(level_.info.GetLevel());
+  return 0;
+}
+
+const DSSubgroupNode::Groups& DSSubgroupNode::Settle() {
+  finder_.MoveGroupsTo(groups_);
+  return groups_;
+}
+
+// ---- Finding
+
+std::optional<uint32_t> DSSubgroupNode::FindPosition(uint32_t index, IndexKind kind) const {
+  auto holds = [&](uint32_t position) {
+    return position < groups_.size() && groups_[position]->Holds(index, kind);
+  };
+  if (holds(searchPosition_)) return searchPosition_;
+  if (holds(searchPosition_ + 1)) return ++searchPosition_;  // records are mostly read one after the other
+
+  uint32_t position = 0;
+  if (kind == IndexKind::Sorted || inReadingOrder_) {
+    auto first = kind == IndexKind::Sorted ? &DSSubtotaller::GetFirstSortedIndex
+                                           : &DSSubtotaller::GetFirstReadingPosition;
+    position = uint32_t(std::ranges::upper_bound(groups_, index, {}, first) - groups_.begin()) - 1;
+  } else {
+    while (position < groups_.size() && !holds(position)) ++position;
+  }
+  if (!holds(position)) return {};
+  return searchPosition_ = position;
+}
+
+}  // namespace vr

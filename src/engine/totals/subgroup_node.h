@@ -1,0 +1,43 @@
+// The groups of one level within one subtotal, in their order.
+#pragma once
+#include "engine/totals/group_finder.h"
+
+namespace vr {
+
+class DSSubgroupNode {
+ public:
+  using Groups = ArenaArray<DSGroupSubtotaller*>;
+  DSSubgroupNode(const TotallerLevel& level, DSSubtotaller& owner)
+      : level_(level), owner_(owner), finder_(level.arena) {}
+
+  const TotallerLevel& level() const { return level_; }
+  DSSubtotaller& GetOwner() const { return owner_; }
+  const Groups& GetGroups() const { return groups_; }  // unless they arrive in order, only once it is settled
+  std::optional<uint32_t> FindPosition(uint32_t index, IndexKind) const;  // of the group that holds a record
+
+  ErrorCode AddRecord(DSRecordStore&);
+  const Groups& Settle();  // no more groups arrive
+
+  // ---- Once the totals are known (group_order.cpp); only its own groups
+  uint32_t SortAndCut();         // answers how many records were cut off
+  void Absorb(DSSubgroupNode&);  // its groups join those with the same values
+  void ArrangeHierarchy();
+
+ private:
+  ErrorCode addToMergedLevel(DSRecordStore&);
+  ErrorCode addInOrder(const GroupKey&, DSRecordStore&);
+  ErrorCode addByValue(const GroupKey&, DSRecordStore&);
+  bool continuesLastGroup(const GroupKey&) const;
+  ErrorCode createGroup(const GroupKey&, DSRecordStore&, DSGroupSubtotaller*&);
+  std::vector<uint32_t> rankBySummaries() const;
+
+  const TotallerLevel& level_;
+  DSSubtotaller& owner_;
+  Groups groups_;
+  GroupFinder finder_;
+  ArenaValue lastBoolean_;  // of the record before, for a level in original order
+  mutable uint32_t searchPosition_ = 0;
+  bool inReadingOrder_ = true;
+};
+
+}  // namespace vr

@@ -1,0 +1,202 @@
+#include "engine/totals/subtotaller.h"
+
+#include "engine/totals/group_name.h"
+#include "engine/totals/subgroup_node.h"
+#include "report/fields/formula_field.h"
+
+namespace vr {
+
+DSSubtotaller::DSSubtotaller(const TotallerLevel& level) : level_(level) {
+  summaries_.Init(level.info.GetSummaries(), level.arena);
+  if (level.next) node_ = level.arena.Make<DSSubgroupNode>(*level.next, *this);
+}
+
+DSSubtotaller* DSSubtotaller::GetParent() const {
+  const DSSubgroupNode* node = GetParentNode();
+  return node ? &node->GetOwner() : nullptr;
+}
+
+// ---- Its records
+
+bool DSSubtotaller::Holds(uint32_t index, IndexKind kind) const {
+  if (kind == IndexKind::Sorted)
+    return index >= firstSortedIndex_ && index - firstSortedIndex_ < recordCount_;
+  return std::ranges::any_of(GetRanges(), [&](RecordRange range) {
+    return index >= range.start && index - range.start < range.count;
+  });
+}
+
+std::optional<uint32_t> DSSubtotaller::ReadingPositionOf(uint32_t sortedIndex) const {
+  uint32_t offset = sortedIndex - firstSortedIndex_;
+  for (RecordRange range : GetRanges()) {
+    if (offset < range.count) return range.start + offset;
+    offset -= range.count;
+  }
+  return {};
+}
+
+// ---- The first pass
+
+ErrorCode DSSubtotaller::AddRecord(DSRecordStore& record) {
+  const bool first = !recordCount_;
+  for (const SummaryFeeder& feeder : level_.feeders)
+    if (auto e = feeder.Feed(summaries_, record, first, level_.arena)) return e;
+  if (first && level_.supplied) takeSuppliedResults();
+  asRead_.count = ++recordCount_;
+  return node_ ? node_->AddRecord(record) : ErrorCode{};
+}
+
+void DSSubtotaller::takeSuppliedResults() {
+  const DSSummaryInfoList* known = level_.supplied->GetInfos();
+  for (uint16_t i = 0; known && i < summaries_.GetSize(); ++i)
+    if (auto index = known->Find(summaries_.GetSummaryField(i)))
+      summaries_.SetResult(i, level_.supplied->GetResult(*index).data(), level_.arena);
+}
+
+void DSSubtotaller::rollUp() {
+  const uint16_t consumer = level_.info.GetConsumerLevel();
+  for (DSSubtotaller* outer = GetParent(); outer && outer->GetLevel() >= consumer; outer = outer->GetParent())
+    outer->summaries_.MergeFromSubtotal(summaries_, outer->level_.info.GetMergedFrom(GetLevel()),
+                                        level_.arena);
+}
+
+void DSSubtotaller::endGroup(bool withRollUp) {
+  if (!level_.info.KeepsSummaries()) return;
+  if (withRollUp) rollUp();
+  summaries_.Finish(level_.arena);
+}
+
+void DSSubtotaller::EndOpenGroups() {
+  if (node_ && !node_->GetGroups().empty()) node_->GetGroups().back()->EndOpenGroups();
+  endGroup(true);
+}
+
+// ---- Finishing
+
+void DSSubtotaller::NumberFirst(uint32_t& counter, bool endGroups) {
+  StartAt(counter);
+  if (node_)
+    for (DSGroupSubtotaller* group : node_->Settle()) group->NumberFirst(counter, endGroups);
+  else
+    counter += recordCount_;
+  if (endGroups) endGroup(true);
+}
+
+void DSSubtotaller::RollUpAll() {
+  if (node_)
+    for (DSGroupSubtotaller* group : node_->GetGroups()) group->RollUpAll();
+  rollUp();
+}
+
+uint32_t DSSubtotaller::SortAndCut() {
+  if (!node_) return 0;
+  uint32_t removed = node_->SortAndCut();
+  for (DSGroupSubtotaller* group : node_->GetGroups()) removed += group->SortAndCut();
+  recordCount_ -= removed;
+  return removed;
+}
+
+void DSSubtotaller::ArrangeHierarchy() {
+  if (!node_) return;
+  for (DSGroupSubtotaller* group : node_->GetGroups()) group->ArrangeHierarchy();
+  node_->ArrangeHierarchy();
+}
+
+void DSSubtotaller::NumberAgain(uint32_t& counter) {
+  firstSortedIndex_ = counter;
+  endGroup(false);
+  if (node_)
+    for (DSGroupSubtotaller* group : node_->GetGroups()) group->NumberAgain(counter);
+  else
+    counter += recordCount_;
+}
+
+void DSSubtotaller::ComputePercentages(std::vector<const DSSummaryArray*>& byLevel) {
+  byLevel.push_back(&summaries_);
+  for (uint16_t index : level_.info.GetPercentages()) {
+    const DSSummaryInfo& info = level_.info.GetSummaries()[index];
+    for (const DSSummaryArray* outer : byLevel)
+      if (auto total = outer->GetInfos()->Find(info.GetSecondField()); total && info.GetSummaryField())
+        QMThrowError(summaries_.ComputePercentage(*info.GetSummaryField(), outer->GetResultBytesAt(*total)));
+  }
+  if (node_)
+    for (DSGroupSubtotaller* group : node_->GetGroups()) group->ComputePercentages(byLevel);
+  byLevel.pop_back();
+}
+
+// ---- Groups
+
+DSGroupSubtotaller::DSGroupSubtotaller(DSSubgroupNode& parent, const GroupKey& key)
+    : DSSubtotaller(parent.level()),
+      parent_(&parent),
+      first_(level_.arena, key.first),
+      second_(level_.arena, key.second) {}
+
+// The conditions of a boolean field find boundaries between records; they are no order.
+int DSGroupSubtotaller::Compare(const GroupKey& key) const {
+  ValueOrder order = level_.group->GetOrder();
+  if (order.type == FieldType::Boolean) order.condition = OnAnyChange;
+  if (const int first = order(first_.data(), key.first.data())) return first;
+  return level_.group->GetSecondOrder()(second_.data(), key.second.data());
+}
+
+void DSGroupSubtotaller::MergeHierarchyChild(const DSGroupSubtotaller& child) {
+  summaries_.Merge(child.summaries_, level_.info.GetHierarchical(), level_.arena);
+}
+
+// What the ordering formula says of it, where that decides on its name.
+std::optional<double> DSGroupSubtotaller::orderKey() const {
+  if (GetMergeKind() == MergeKind::Others) return DSGroupSubtotalInfo::kTopNOthersKey;
+  if (level_.group->GetOptions().GetSortDirection() != vrSpecifiedOrder) return {};
+  return DSDataValue::ToDouble(level_.group->GetOrder().type, first_.data());
+}
+
+const void* DSGroupSubtotaller::GetConditionValue() const {
+  return orderKey() ? second_.data() : first_.data();
+}
+
+ErrorCode DSGroupSubtotaller::GetGroupName(std::string& name, bool withFormula) const {
+  const RDGroupOptions& options = level_.group->GetOptions();
+  RDFormulaFieldDefinition* formula = options.GetGroupNameFormula();
+  if (withFormula && options.groupNameSource == RDGroupOptions::kNameFromFormula && formula &&
+      formula->HasText() && GetMergeKind() == MergeKind::None)
+    return evaluateName(*formula, name);
+  return MakeGroupNameText(options, orderKey(), GetConditionValue(), name);
+}
+
+ErrorCode DSGroupSubtotaller::evaluateName(RDFieldDefinition& formula, std::string& name) const {
+  DSRecordStore* record;
+  if (auto e = level_.totaller.ReadRecord(GetFirstReadingPosition(), record)) return e;
+  RecordValue value;
+  if (auto e = RecordField(&formula, nullptr).Read(*record, value)) return e;
+  return FormatGroupValue(formula.GetValueType(), value.bytes, {}, name);
+}
+
+// ---- Merged groups
+
+std::span<const RecordRange> DSMergedGroupSubtotaller::GetRanges() const {
+  return ranges_.empty() ? DSGroupSubtotaller::GetRanges() : std::span(ranges_.begin(), ranges_.size());
+}
+
+void DSMergedGroupSubtotaller::Absorb(DSGroupSubtotaller& group) {
+  summaries_.Merge(group.GetSummaries(), level_.arena);
+  for (RecordRange range : group.GetRanges()) addRange(range);
+  asRead_ = ranges_[0];
+  recordCount_ += group.GetRecordCount();
+  if (node_) node_->Absorb(*group.GetChildNode());
+}
+
+void DSMergedGroupSubtotaller::addRange(RecordRange added) {
+  const auto next =
+      size_t(std::ranges::upper_bound(ranges_, added.start, {}, &RecordRange::start) - ranges_.begin());
+  if (next < ranges_.size() && ranges_[next].start == added.start + added.count) {
+    added.count += ranges_[next].count;
+    ranges_.erase(next);
+  }
+  if (next && ranges_[next - 1].start + ranges_[next - 1].count == added.start)
+    ranges_[next - 1].count += added.count;
+  else
+    ranges_.insert(level_.arena, next, added);
+}
+
+}  // namespace vr

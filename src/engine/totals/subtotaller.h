@@ -1,0 +1,136 @@
+// The totals of the report or of one group. Subtotals form a tree in their totaller's arena: each that is not
+// at the innermost level has a node with the groups of the next one.
+#pragma once
+#include "engine/totals/record_field.h"
+#include "engine/totals/totaller.h"
+
+namespace vr {
+
+class DSSubgroupNode;
+
+// What all subtotals of one level have in common, worked out once for a totaller.
+struct TotallerLevel {
+  DSTotaller& totaller;
+  DSTotallerArena& arena;
+  const DSSubtotalInfo& info;
+  const DSGroupSubtotalInfo* group = nullptr;  // null for the report
+  const TotallerLevel* next = nullptr;
+
+  std::vector<SummaryFeeder> feeders = {};
+  const DSSummaryArray* supplied = nullptr;
+  bool merged = false;  // all records go into one subtotal
+  bool arrivesInOrder = false, endsOnClose = false;
+  RecordField groupField = {}, secondField = {}, instanceId = {}, parentId = {};
+  std::optional<FieldPlace> numberPlace = {};       // for original order
+  std::optional<ValueDescription> othersMark = {};  // of the ordering formula
+};
+
+// The values that tell which group a record belongs to.
+struct GroupKey {
+  std::string_view first, second;  // as bytesOfValue gives them
+};
+
+class DSSubtotaller {
+ public:
+  static constexpr uint32_t kNoPosition = ~0u;
+  DSSubtotaller(const DSSubtotaller&) = delete;
+
+  const TotallerLevel& level() const { return level_; }
+  uint16_t GetLevel() const { return level_.info.GetLevel(); }
+  virtual DSSubgroupNode* GetParentNode() const { return nullptr; }
+  DSSubtotaller* GetParent() const;
+  DSSubgroupNode* GetChildNode() const { return node_; }
+  const DSSummaryArray& GetSummaries() const { return summaries_; }
+  virtual MergeKind GetMergeKind() const { return MergeKind::None; }
+  virtual bool IsMerged() const { return false; }
+
+  // ---- Its records
+  uint32_t GetRecordCount() const { return recordCount_; }
+  uint32_t GetFirstReadingPosition() const { return asRead_.start; }
+  uint32_t GetFirstSortedIndex() const { return firstSortedIndex_; }
+  virtual std::span<const RecordRange> GetRanges() const { return {&asRead_, 1}; }  // also of groups cut off
+  bool Holds(uint32_t index, IndexKind) const;
+  std::optional<uint32_t> ReadingPositionOf(uint32_t sortedIndex) const;  // at the innermost level
+
+  // ---- The first pass
+  void StartAt(uint32_t position) { asRead_.start = firstSortedIndex_ = position; }
+  ErrorCode AddRecord(DSRecordStore&);
+  void EndOpenGroups();  // the last ones at every level, and itself
+
+  // ---- The steps of finishing; each goes through all groups below
+  void NumberFirst(uint32_t& counter, bool endGroups);
+  void RollUpAll();
+  uint32_t SortAndCut();  // answers how many records were cut off
+  void ArrangeHierarchy();
+  void NumberAgain(uint32_t& counter);
+  void ComputePercentages(std::vector<const DSSummaryArray*>& byLevel);
+
+ protected:
+  explicit DSSubtotaller(const TotallerLevel&);
+  ~DSSubtotaller() = default;
+
+  const TotallerLevel& level_;
+  DSSubgroupNode* node_ = nullptr;
+  DSSummaryArray summaries_;
+  RecordRange asRead_{kNoPosition, 0};
+  uint32_t firstSortedIndex_ = kNoPosition, recordCount_ = 0;
+
+ private:
+  void takeSuppliedResults();
+  void rollUp();
+  void endGroup(bool withRollUp);
+};
+
+class DSReportSubtotaller final : public DSSubtotaller {
+ public:
+  explicit DSReportSubtotaller(const TotallerLevel& level) : DSSubtotaller(level) { StartAt(0); }
+};
+
+struct HierarchyRecord {
+  ArenaValue instanceId, parentId;  // numeric ones as numbers
+  uint16_t depth = 0;
+  uint32_t childCount = 0;
+};
+
+class DSGroupSubtotaller : public DSSubtotaller {
+ public:
+  DSGroupSubtotaller(DSSubgroupNode& parent, const GroupKey&);
+
+  DSSubgroupNode* GetParentNode() const final { return parent_; }
+  void SetParentNode(DSSubgroupNode& node) { parent_ = &node; }
+  GroupKey GetKey() const { return {first_.bytes(), second_.bytes()}; }
+  int Compare(const GroupKey&) const;  // below 0: the group comes first
+
+  HierarchyRecord* hierarchy = nullptr;  // where its level arranges one
+  void MergeHierarchyChild(const DSGroupSubtotaller&);
+
+  ErrorCode GetGroupName(std::string&, bool withFormula) const;
+  const void* GetConditionValue() const;  // null for a group with a name of its own
+
+ private:
+  std::optional<double> orderKey() const;
+  ErrorCode evaluateName(RDFieldDefinition& formula, std::string&) const;
+
+  DSSubgroupNode* parent_;
+  ArenaValue first_, second_;
+};
+
+// Stands for several groups, or for all records of a merged level.
+class DSMergedGroupSubtotaller final : public DSGroupSubtotaller {
+ public:
+  DSMergedGroupSubtotaller(DSSubgroupNode& parent, MergeKind kind, const GroupKey& key = {})
+      : DSGroupSubtotaller(parent, key), kind_(kind) {}
+
+  bool IsMerged() const override { return true; }
+  MergeKind GetMergeKind() const override { return kind_; }
+  std::span<const RecordRange> GetRanges() const override;
+  void Absorb(DSGroupSubtotaller&);  // with the groups within it
+
+ private:
+  void addRange(RecordRange);
+
+  MergeKind kind_;
+  ArenaArray<RecordRange> ranges_;  // ascending, no two touch; none for a merged level
+};
+
+}  // namespace vr
