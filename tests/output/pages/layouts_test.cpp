@@ -1,0 +1,214 @@
+#include "book.h"
+
+using namespace vr;
+
+namespace {
+
+using Places = std::vector<Point>;
+
+std::string numberedLines(int count) {
+  std::string text;
+  for (int i = 1; i <= count; ++i) text += (i > 1 ? "\r\n" : "") + std::to_string(i);
+  return text;
+}
+
+}  // namespace
+
+TEST_CASE("Sections fill pages of five lines as their options say") {
+  const struct {
+    const char* name;
+    void (*design)(Book&);
+    const char* pages;
+  } cases[] = {
+      {"plain; the fifth line fits exactly", [](Book&) {}, "A a1 a2 a3 /A | B b1 b2 b3 b4 | /B C c1 /C"},
+      {"one twip less", [](Book& b) { --b.paper.cy; }, "A a1 a2 a3 | /A B b1 b2 | b3 b4 /B C | c1 /C"},
+      {"page header and footer; the footer shows the last record of its page",
+       [](Book& b) { b.show(b.pageHeader(), "'^' + {T.Item}"), b.show(b.pageFooter(), "'$' + {T.Item}"); },
+       "^a1 A a1 a2 $a2 | ^a3 a3 /A B $b1 | ^b1 b1 b2 b3 $b3 | ^b4 b4 /B C $c1 | ^c1 c1 /C $c1"},
+      {"a kept group moves, unless it begins the page",
+       [](Book& b) { b.paper.cy = 8 * Book::kLine, b.group->keepGroupTogether = true; },
+       "A a1 a2 a3 /A | B b1 b2 b3 b4 /B | C c1 /C"},
+      {"a kept group that is longer than a page",
+       [](Book& b) { b.paper.cy = 4 * Book::kLine, b.group->keepGroupTogether = true; },
+       "A a1 a2 a3 | /A | B b1 b2 b3 | b4 /B | C c1 /C"},
+      {"a kept group without a header",
+       [](Book& b) { b.group->keepGroupTogether = Book::options(b.header()).suppress = true; },
+       "a1 a2 a3 /A | b1 b2 b3 b4 /B | c1 /C"},
+      {"a repeated header knows that it is one",
+       [](Book& b) {
+         b.paper.cy = 3 * Book::kLine, b.group->repeatGroupHeader = true;
+         b.show(b.header(), "If InRepeatedGroupHeader Then '+' Else ''");
+       },
+       "A a1 a2 | A + a3 /A | B b1 b2 | B + b3 b4 | /B C c1 | /C"},
+      {"repeated headers that would fill the page are left out",
+       [](Book& b) {
+         b.paper.cy = Book::kLine, b.group->repeatGroupHeader = Book::options(b.footer()).suppress = true;
+       },
+       "A | a1 | a2 | a3 | B | b1 | b2 | b3 | b4 | C | c1"},
+      {"a new page before makes no empty first page",
+       [](Book& b) { b.paper.cy *= 2, Book::options(*b.header().GetArea()).newPageBefore = true; },
+       "A a1 a2 a3 /A | B b1 b2 b3 b4 /B | C c1 /C"},
+      {"a new page after a hidden section; the header shows the record that is seen",
+       [](Book& b) {
+         b.paper.cy *= 2, b.show(b.pageHeader(), "'^' + {T.Group}");
+         Book::options(b.footer()).suppress = true;
+         b.when(b.footer(), SectionOption::NewPageAfter, "Not OnLastRecord");
+         Book::options(b.addSection(b.footer())).suppress = true;
+       },
+       "^A A a1 a2 a3 | ^B B b1 b2 b3 b4 | ^C C c1"},
+      {"a section at the bottom ends its page",
+       [](Book& b) { b.paper.cy *= 2, Book::options(b.footer()).printAtBottomOfPage = true; },
+       "A a1 a2 a3 /A | B b1 b2 b3 b4 /B | C c1 /C"},
+      {"blank sections take no room",
+       [](Book& b) {
+         RDSection& more = b.addSection(b.details());
+         b.show(more, "If {T.Amount} = 2 Then '!' Else ''");
+         Book::options(more).suppressIfBlank = true;
+       },
+       "A a1 a2 ! a3 | /A B b1 b2 b3 | b4 /B C c1 /C"},
+      {"an area that is kept together",
+       [](Book& b) {
+         b.paper.cy = 4 * Book::kLine, b.show(b.addSection(b.details()), "'-'");
+         Book::options(*b.details().GetArea()).keepTogether = true;
+       },
+       "A a1 - | a2 - a3 - | /A B b1 - | b2 - b3 - | b4 - /B C | c1 - /C"},
+      {"three copies",
+       [](Book& b) { b.paper.cy = 9 * Book::kLine, b.report.definition().GetDetailArea()->copiesToPrint = 3; },
+       "A a1 a1 a1 a2 a2 a2 a3 a3 | a3 /A B b1 b1 b1 b2 b2 b2 | b3 b3 b3 b4 b4 b4 /B C c1 | c1 c1 /C"},
+      {"hidden details", [](Book& b) { Book::options(*b.details().GetArea()).hideForDrillDown = true; },
+       "A /A B /B C | /C"},
+      {"a title page has no page header",
+       [](Book& b) {
+         b.paper.cy *= 4, b.show(b.pageHeader(), "'^'"), b.show(b.section(AreaKind::Report, true), "'title'");
+         Book::options(b.section(AreaKind::Report, true)).newPageAfter = true;
+       },
+       "title | ^ A a1 a2 a3 /A B b1 b2 b3 b4 /B C c1 /C"},
+      {"page numbers begin again with each group",
+       [](Book& b) {
+         b.paper.cy = 4 * Book::kLine, b.show(b.pageFooter(), "ToText(PageNumber, 0) + '/' + ToText(TotalPageCount, 0)");
+         Book::options(b.header()).newPageBefore = Book::options(b.footer()).resetPageNumberAfter = true;
+       },
+       "A a1 a2 1/2 | a3 /A 2/2 | B b1 b2 1/2 | b3 b4 /B 2/2 | C c1 /C 1/1"},
+  };
+  for (auto& c : cases) {
+    CAPTURE(std::string(c.name));
+    Book book;
+    c.design(book);
+    CHECK(book.read() == c.pages);
+  }
+}
+
+TEST_CASE("A memo goes on over pages, and no line is lost or doubled") {
+  const struct {
+    const char* name;
+    bool sectionKept, memoKept;
+    const char* pages;
+  } cases[] = {
+      {"cut where the page ends", false, false, "A a1 a2 1 2 3 | 4 5 6 7 8 | 9 10 11 a3 /A"},
+      {"its section first tries a new page", true, false, "A a1 | a2 1 2 3 4 5 | 6 7 8 9 10 | 11 a3 /A"},
+      {"so does the memo, with what stands beside it", false, true, "A a1 | a2 1 2 3 4 5 | 6 7 8 9 10 | 11 a3 /A"},
+  };
+  for (auto& c : cases) {
+    CAPTURE(std::string(c.name));
+    Book book({"a1", "a2", "a3"}, numberedLines(11));
+    book.showNotes(book.details(), c.memoKept);
+    Book::options(book.details()).keepTogether = c.sectionKept;
+    CHECK(book.read() == c.pages);
+  }
+}
+
+TEST_CASE("Every record and line appears once, on paper of any height") {
+  for (int32_t height = Book::kLine + 1; height < 9 * Book::kLine; height += 173) {
+    for (int design = 0; design < 8; ++design) {
+      CAPTURE(height);
+      CAPTURE(design);
+      Book book({"a1", "a2", "b1"}, numberedLines(9));
+      book.paper.cy = height;
+      book.showNotes(book.details(), design & 1);
+      book.show(book.details(), "'.'").SetTop(2 * Book::kLine);
+      book.details().SetHeight(3 * Book::kLine + 50);
+      Book::options(book.details()).keepTogether = design & 2;
+      book.group->keepGroupTogether = design & 4;
+      std::string words = " " + book.read() + " ";
+      CHECK(std::ranges::count(words, '.') == 3);
+      std::erase_if(words, [](char c) { return c == '|' || c == '.' || c == ' '; });
+      CHECK(words == "Aa1a2123456789/ABb1/B");
+    }
+  }
+}
+
+TEST_CASE("An underlay lies beneath its group, whose footer comes below both") {
+  Book book;
+  book.paper.cy *= 4;
+  book.header().SetHeight(2 * Book::kLine);
+  Book::options(book.header()).underlaySection = true;
+  SUBCASE("with footers") {
+    CHECK(book.placesOf(book.header()) == Places{{0, 0}, {0, 4}, {0, 9}});
+    CHECK(book.placesOf(book.details()).back() == Point{0, 9});
+    CHECK(book.placesOf(book.footer()) == Places{{0, 3}, {0, 8}, {0, 11}});
+  }
+  SUBCASE("without") {
+    book.header().SetHeight(4 * Book::kLine);
+    Book::options(book.footer()).suppress = true;
+    CHECK(book.placesOf(book.header()) == Places{{0, 0}, {0, 4}, {0, 8}});
+  }
+}
+
+TEST_CASE("Details stand in columns and labels, and footers below all of them") {
+  Book book({"a1", "a2", "a3", "a4", "a5", "a6", "a7", "a8", "a9"});
+  book.paper.cy = 4 * Book::kLine;
+  SUBCASE("down, then across") {
+    book.inColumns(ReportKind::MultipleColumns, true);
+    CHECK(book.read() == "A a1 a2 a3 a4 a5 a6 | a7 a8 a9 /A");
+    CHECK(book.placesOf(book.details()) == Places{{0, 1}, {0, 2}, {0, 3}, {2100, 1}, {2100, 2}, {2100, 3}});
+  }
+  SUBCASE("down, with room left in each column") {
+    book.paper.cy += 100;
+    book.inColumns(ReportKind::MultipleColumns, true);
+    CHECK(book.read() == "A a1 a2 a3 a4 a5 a6 | a7 a8 a9 /A");
+    CHECK(book.placesOf(book.details()).back() == Point{2100, 3});
+  }
+  SUBCASE("across, then down") {
+    book.inColumns(ReportKind::MultipleColumns, false);
+    CHECK(book.read() == "A a1 a2 a3 a4 a5 a6 | a7 a8 a9 /A");
+    CHECK(book.placesOf(book.details(), 2) == Places{{0, 0}, {2100, 0}, {0, 1}});
+    CHECK(book.placesOf(book.footer(), 2) == Places{{0, 2}});
+  }
+  SUBCASE("labels") {
+    Book::options(book.header()).suppress = Book::options(book.footer()).suppress = true;
+    for (bool down : {false, true}) {
+      book.inColumns(ReportKind::Labels, down, 2 * Book::kLine);
+      book.report.document().ResetFormatters(true);
+      CHECK(book.read() == "a1 a2 a3 a4 | a5 a6 a7 a8 | a9");
+      CHECK(book.placesOf(book.details()) ==
+            (down ? Places{{0, 0}, {0, 2}, {2100, 0}, {2100, 2}} : Places{{0, 0}, {2100, 0}, {0, 2}, {2100, 2}}));
+    }
+  }
+}
+
+TEST_CASE("A report of one record shows it; one of none shows its frame, or nothing") {
+  CHECK(Book({"a1"}).read() == "A a1 /A");
+  Book empty(std::vector<std::string>{});
+  empty.show(empty.section(AreaKind::Report, true), "'title'");
+  empty.show(empty.section(AreaKind::Report, false), "'end'");
+  SUBCASE("its frame") { CHECK(empty.read() == "title end"); }
+  SUBCASE("nothing") {
+    empty.report.definition().SetSuppressPrintingIfNoRecords(true);
+    CHECK_FALSE(empty.page(1));
+    CHECK(empty.formatter().IsLastPageKnown());
+  }
+}
+
+TEST_CASE("A page without room for its body is an error") {
+  Book book;
+  SUBCASE("the header fills it") { book.pageHeader().SetHeight(book.paper.cy); }
+  SUBCASE("the header does not fit") { book.pageHeader().SetHeight(book.paper.cy + 1); }
+  SUBCASE("the footer does not fit") { book.pageFooter().SetHeight(book.paper.cy + 1); }
+  SUBCASE("no label fits") {
+    Book::options(book.header()).suppress = true;
+    book.inColumns(ReportKind::Labels, true, book.paper.cy + 1);
+  }
+  uint32_t number = 1;
+  CHECK(book.builder().FormatUpToPage(number, book.paper) == error::pageRangeNotFormatted);
+  CHECK(QMGetCurrentError()->GetRootCode() == error::noRoomForBody);
+}
