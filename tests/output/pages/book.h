@@ -8,6 +8,7 @@
 #include "framework/draw/font_manager.h"
 #include "output/formatting/page_builder.h"
 #include "platform/draw/target.h"
+#include "report/formats/border.h"
 #include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
 #include "support/memory_source.h"
