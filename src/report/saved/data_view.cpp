@@ -14,7 +14,9 @@ uint32_t entryOf(PageSlot at) {
 }  // namespace
 
 DSDataView::DSDataView(DSDataSourceBase& source)
-    : source_(source), indexPiece_(source, "DataViewSortIndex"), filterPiece_(source, "DataViewRecordFilter") {}
+    : source_(source),
+      indexPiece_(source, "DataViewSortIndex"),
+      filterPiece_(source, "DataViewRecordFilter") {}
 
 DSDataView::~DSDataView() = default;
 
@@ -144,7 +146,8 @@ ErrorCode DSDataView::locate(uint32_t position, bool inFilterOrder, PageSlot& at
 
 PageSlot DSDataView::locateUnsorted(uint32_t position) {
   countIncluded();
-  const auto page = uint16_t(std::ranges::upper_bound(includedBefore_, position) - includedBefore_.begin() - 1);
+  const auto page =
+      uint16_t(std::ranges::upper_bound(includedBefore_, position) - includedBefore_.begin() - 1);
   const uint32_t n = position - includedBefore_[page];
   return {page, filter_ ? filter_->FindNth(page, n) : uint16_t(n)};
 }

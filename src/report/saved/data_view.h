@@ -1,5 +1,5 @@
-// Some of a data source's saved records, in the order of its sort fields, without a copy of them. The pages are
-// merged only as far as somebody reads; the merged order is remembered, and stored with the report.
+// Some of a data source's saved records, in the order of its sort fields, without a copy of them. The pages
+// are merged only as far as somebody reads; the merged order is remembered, and stored with the report.
 // data_view_file.cpp has the stored form.
 #pragma once
 #include "report/saved/run_merge.h"
@@ -12,8 +12,8 @@ class DSDataView : public QMObject {
   explicit DSDataView(DSDataSourceBase&);
   ~DSDataView() override;
 
-  ErrorCode BuildPages();  // once the set has all its records
-  ErrorCode Prepare();     // before reading; after a load it fetches what was stored
+  ErrorCode BuildPages();             // once the set has all its records
+  ErrorCode Prepare();                // before reading; after a load it fetches what was stored
   ErrorCode SortPage(uint16_t page);  // after the sort fields have changed
 
   // ---- Records are named by their number in the set's natural order. A new filter includes none.

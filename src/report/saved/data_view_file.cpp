@@ -165,7 +165,8 @@ bool DSDataView::cursorsSuitTheSet() const {
   uint32_t first = 0;
   for (uint16_t page = 0; page < cursors_.size(); first += uint32_t(cursors_[page++].count)) {
     const DSPageCursor& cursor = cursors_[page];
-    if (cursor.page != page || cursor.firstNumber != first || uint32_t(cursor.count) != set->GetPageRecordCount(page))
+    if (cursor.page != page || cursor.firstNumber != first ||
+        uint32_t(cursor.count) != set->GetPageRecordCount(page))
       return false;
   }
   return true;
@@ -201,7 +202,8 @@ ErrorCode DSDataView::attachStreams() {
   if (!cursorsSuitTheSet() || (filter_ && !pagesBuilt_)) return damagedSavedData();
   if (auto e = filter_ ? ReadFilterStream() : ErrorCode()) return e;
   for (const DSPageCursor& cursor : cursors_)
-    if (auto e = cursor.order.empty() ? ErrorCode() : records()->ArrangePage(cursor.page, cursor.order)) return e;
+    if (auto e = cursor.order.empty() ? ErrorCode() : records()->ArrangePage(cursor.page, cursor.order))
+      return e;
   if (std::exchange(storedOrderWaits_, false)) {
     createMergedOrder();
     if (merged_->AttachBlocks(indexPiece_, 0, indexPiece_.blocks.size()) || !mergedOrderSuitsCursors())

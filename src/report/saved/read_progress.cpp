@@ -47,7 +47,8 @@ void ExportProgressListener::OnRecordProgress(uint32_t read, uint32_t total) {
 }
 
 bool askToUseDataReadSoFar() {
-  return QMMessageBoxIds(textId::useDataReadSoFar, textId::askUseDataReadSoFar, MB_YESNO | MB_ICONQUESTION) == IDYES;
+  return QMMessageBoxIds(textId::useDataReadSoFar, textId::askUseDataReadSoFar, MB_YESNO | MB_ICONQUESTION) ==
+         IDYES;
 }
 
 }  // namespace vr

@@ -37,7 +37,8 @@ void DSRecordFilter::set(PageSlot at, bool included) {
 }
 
 std::span<const uint8_t> DSRecordFilter::row(uint16_t page) const {
-  return has({page, 0}) ? std::span(bits_).subspan(byteOf({page, 0}), bytesPerRow_) : std::span<const uint8_t>();
+  return has({page, 0}) ? std::span(bits_).subspan(byteOf({page, 0}), bytesPerRow_)
+                        : std::span<const uint8_t>();
 }
 
 uint32_t DSRecordFilter::CountRow(uint16_t page) const {
@@ -60,7 +61,8 @@ uint16_t DSRecordFilter::FindNth(uint16_t page, uint32_t n) const {
 }
 
 ErrorCode DSRecordFilter::SaveTSLV(QMTSLVStream& stream) const {
-  StoredFilter stored{recordCount_, includedCount_, 0, bytesPerRow_ ? kLargestBlock / bytesPerRow_ : 0, bytesPerRow_};
+  StoredFilter stored{recordCount_, includedCount_, 0, bytesPerRow_ ? kLargestBlock / bytesPerRow_ : 0,
+                      bytesPerRow_};
   stored.blockSize = stored.rowsPerBlock * bytesPerRow_;
   if (!bits_.empty()) {
     stored.blocks = uint16_t((bits_.size() - 1) / stored.blockSize + 1);

@@ -1,7 +1,8 @@
-// Which saved records a view shows: one row of bits for each page, the lowest bit of a byte first. The rows lie
-// one behind the other, which files count as blocks of at most 64 KB.
+// Which saved records a view shows: one row of bits for each page, the lowest bit of a byte first. The rows
+// lie one behind the other, which files count as blocks of at most 64 KB.
 //
-//   96 { records 4, included 4, block size 4, rows per block 4, bytes per row 4, last block size 4, blocks 2 }
+//   96 { records 4, included 4, block size 4, rows per block 4, bytes per row 4, last block size 4, blocks 2
+//   }
 #pragma once
 #include "framework/error.h"
 #include "report/saved/kinds.h"

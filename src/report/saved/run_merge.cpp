@@ -33,7 +33,8 @@ void DSPageCursor::Next(const DSRecordFilter* filter) {
 
 uint32_t DSPageCursor::CountGiven(const DSRecordFilter* filter) const {
   uint32_t given = 0;
-  for (int32_t place = 0; place < std::min(position, count); ++place) given += !filter || filter->IsIncluded(At(place));
+  for (int32_t place = 0; place < std::min(position, count); ++place)
+    given += !filter || filter->IsIncluded(At(place));
   return given;
 }
 

@@ -30,7 +30,7 @@ class RunMerge {
   RunMerge(SRSavedRecords&, std::span<DSPageCursor>, const DSRecordFilter*);
 
   ErrorCode Peek(PageSlot& lowest);
-  void Pop();                                       // what Peek gave
+  void Pop();                                        // what Peek gave
   ErrorCode GetQueue(std::vector<uint16_t>& pages);  // those with records left, by their next one
 
  private:

@@ -2,6 +2,7 @@
 #include "framework/progress_listener.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_tree.h"
+#include "report/saved/read_progress.h"
 #include "report/sources/data_source_base.h"
 #include "report/sources/data_source_manager.h"
 
@@ -76,7 +77,7 @@ ErrorCode DSDataSourceManager::AnalyseAll(bool direct, bool force) {
 
 ErrorCode DSDataSourceManager::readWithProgress(DSDataSourceBase& source, bool isNew) {
   const DataSourceHold held(&source);
-  const auto listener = std::make_shared<DSReadProgressListener>();
+  const auto listener = std::make_shared<StatusProgressListener>(document_.IsSubreport(), true);
   listener->OnBegin();
   Ref<DSDataSourceNodeList> list;
   ErrorCode e = isNew ? listOfDepth(source.GetDepth(), list) : 0;

@@ -25,8 +25,8 @@ class Book {
                 std::string notesOfSecond = "") {
     std::vector<std::vector<ValueBytes>> values;
     for (const std::string& item : items)
-      values.push_back({ValueBytes::OfText(std::string(1, char(std::toupper(item[0])))), ValueBytes::OfText(item),
-                        ValueBytes::Of(int32_t(values.size() + 1)),
+      values.push_back({ValueBytes::OfText(std::string(1, char(std::toupper(item[0])))),
+                        ValueBytes::OfText(item), ValueBytes::Of(int32_t(values.size() + 1)),
                         values.size() == 1 ? ValueBytes::OfText(notesOfSecond) : ValueBytes{}});
     rows_ = makeRows({{"T", "Group", FieldType::String, 2},
                       {"T", "Item", FieldType::String, 9},
@@ -49,14 +49,17 @@ class Book {
   Size paper{3 * kWidth, 5 * kLine};
 
   // ---- Its design
-  RDSection& section(AreaKind kind, bool isHeader) { return *report.definition().GetSection(kind, 0, 0, isHeader); }
+  RDSection& section(AreaKind kind, bool isHeader) {
+    return *report.definition().GetSection(kind, 0, 0, isHeader);
+  }
   RDSection& header() { return section(AreaKind::Group, true); }
   RDSection& footer() { return section(AreaKind::Group, false); }
   RDSection& details() { return report.details(); }
   RDSection& pageHeader() { return section(AreaKind::Page, true); }
   RDSection& pageFooter() { return section(AreaKind::Page, false); }
   RDSection& addSection(RDSection& beside) {
-    return report.definition().InsertSection(beside.CreateSection(uint16_t(beside.GetArea()->GetSections().GetSize())));
+    return report.definition().InsertSection(
+        beside.CreateSection(uint16_t(beside.GetArea()->GetSections().GetSize())));
   }
   static RDSectionOptionsInstance& options(RDSection& of) { return of.GetDesignOptions().edit(); }
   static RDSectionOptionsInstance& options(RDArea& of) { return of.GetOptions().edit(); }
@@ -67,7 +70,8 @@ class Book {
   // One line high, beside what the section shows already.
   RDFieldObject& show(RDSection& in, RDFieldDefinition& field) {
     const int32_t left = in.GetObjects().GetSize() * kWidth;
-    auto& object = static_cast<RDFieldObject&>(in.AddObject(std::make_unique<RDFieldObject>(&in, &field, font_)));
+    auto& object =
+        static_cast<RDFieldObject&>(in.AddObject(std::make_unique<RDFieldObject>(&in, &field, font_)));
     object.SetPosition({left, 0});
     object.SetSize({kWidth - 100, kLine});
     RDAdornmentType border = *object.GetAdornment();
@@ -89,7 +93,8 @@ class Book {
   }
   void inColumns(ReportKind kind, bool down, int32_t height = 0) {
     report.definition().settings.kind = kind;
-    report.definition().settings.layout = {.width = 2000, .height = height, .horizontalGap = 100, .printingDirection = down};
+    report.definition().settings.layout = {
+        .width = 2000, .height = height, .horizontalGap = 100, .printingDirection = down};
   }
 
   // ---- Its pages
@@ -109,7 +114,8 @@ class Book {
   }
   std::string wordsOf(const PFFormattedPage& of) {
     for (auto& placed : of.GetSections())
-      for (auto& object : placed->GetObjects()) object->Draw(context_, {0, 0, 20000, 20000}, placed->position);
+      for (auto& object : placed->GetObjects())
+        object->Draw(context_, {0, 0, 20000, 20000}, placed->position);
     return std::exchange(device_->words, {});
   }
   std::string read() {  // "A a1 a2 | a3 /A"

@@ -73,7 +73,9 @@ TEST_CASE("Sections fill pages of five lines as their options say") {
        },
        "A a1 - | a2 - a3 - | /A B b1 - | b2 - b3 - | b4 - /B C | c1 - /C"},
       {"three copies",
-       [](Book& b) { b.paper.cy = 9 * Book::kLine, b.report.definition().GetDetailArea()->copiesToPrint = 3; },
+       [](Book& b) {
+         b.paper.cy = 9 * Book::kLine, b.report.definition().GetDetailArea()->copiesToPrint = 3;
+       },
        "A a1 a1 a1 a2 a2 a2 a3 a3 | a3 /A B b1 b1 b1 b2 b2 b2 | b3 b3 b3 b4 b4 b4 /B C c1 | c1 c1 /C"},
       {"hidden details", [](Book& b) { Book::options(*b.details().GetArea()).hideForDrillDown = true; },
        "A /A B /B C | /C"},
@@ -85,7 +87,8 @@ TEST_CASE("Sections fill pages of five lines as their options say") {
        "title | ^ A a1 a2 a3 /A B b1 b2 b3 b4 /B C c1 /C"},
       {"page numbers begin again with each group",
        [](Book& b) {
-         b.paper.cy = 4 * Book::kLine, b.show(b.pageFooter(), "ToText(PageNumber, 0) + '/' + ToText(TotalPageCount, 0)");
+         b.paper.cy = 4 * Book::kLine,
+         b.show(b.pageFooter(), "ToText(PageNumber, 0) + '/' + ToText(TotalPageCount, 0)");
          Book::options(b.header()).newPageBefore = Book::options(b.footer()).resetPageNumberAfter = true;
        },
        "A a1 a2 1/2 | a3 /A 2/2 | B b1 b2 1/2 | b3 b4 /B 2/2 | C c1 /C 1/1"},
@@ -106,7 +109,8 @@ TEST_CASE("A memo goes on over pages, and no line is lost or doubled") {
   } cases[] = {
       {"cut where the page ends", false, false, "A a1 a2 1 2 3 | 4 5 6 7 8 | 9 10 11 a3 /A"},
       {"its section first tries a new page", true, false, "A a1 | a2 1 2 3 4 5 | 6 7 8 9 10 | 11 a3 /A"},
-      {"so does the memo, with what stands beside it", false, true, "A a1 | a2 1 2 3 4 5 | 6 7 8 9 10 | 11 a3 /A"},
+      {"so does the memo, with what stands beside it", false, true,
+       "A a1 | a2 1 2 3 4 5 | 6 7 8 9 10 | 11 a3 /A"},
   };
   for (auto& c : cases) {
     CAPTURE(std::string(c.name));
@@ -180,8 +184,8 @@ TEST_CASE("Details stand in columns and labels, and footers below all of them") 
       book.inColumns(ReportKind::Labels, down, 2 * Book::kLine);
       book.report.document().ResetFormatters(true);
       CHECK(book.read() == "a1 a2 a3 a4 | a5 a6 a7 a8 | a9");
-      CHECK(book.placesOf(book.details()) ==
-            (down ? Places{{0, 0}, {0, 2}, {2100, 0}, {2100, 2}} : Places{{0, 0}, {2100, 0}, {0, 2}, {2100, 2}}));
+      CHECK(book.placesOf(book.details()) == (down ? Places{{0, 0}, {0, 2}, {2100, 0}, {2100, 2}}
+                                                   : Places{{0, 0}, {2100, 0}, {0, 2}, {2100, 2}}));
     }
   }
 }
@@ -191,7 +195,9 @@ TEST_CASE("A report of one record shows it; one of none shows its frame, or noth
   Book empty(std::vector<std::string>{});
   empty.show(empty.section(AreaKind::Report, true), "'title'");
   empty.show(empty.section(AreaKind::Report, false), "'end'");
-  SUBCASE("its frame") { CHECK(empty.read() == "title end"); }
+  SUBCASE("its frame") {
+    CHECK(empty.read() == "title end");
+  }
   SUBCASE("nothing") {
     empty.report.definition().SetSuppressPrintingIfNoRecords(true);
     CHECK_FALSE(empty.page(1));
@@ -201,9 +207,15 @@ TEST_CASE("A report of one record shows it; one of none shows its frame, or noth
 
 TEST_CASE("A page without room for its body is an error") {
   Book book;
-  SUBCASE("the header fills it") { book.pageHeader().SetHeight(book.paper.cy); }
-  SUBCASE("the header does not fit") { book.pageHeader().SetHeight(book.paper.cy + 1); }
-  SUBCASE("the footer does not fit") { book.pageFooter().SetHeight(book.paper.cy + 1); }
+  SUBCASE("the header fills it") {
+    book.pageHeader().SetHeight(book.paper.cy);
+  }
+  SUBCASE("the header does not fit") {
+    book.pageHeader().SetHeight(book.paper.cy + 1);
+  }
+  SUBCASE("the footer does not fit") {
+    book.pageFooter().SetHeight(book.paper.cy + 1);
+  }
   SUBCASE("no label fits") {
     Book::options(book.header()).suppress = true;
     book.inColumns(ReportKind::Labels, true, book.paper.cy + 1);

@@ -33,7 +33,8 @@ TEST_CASE("Variables count each section once, and a page comes out the same at a
   book.paper.cy += Book::kLine;
   const std::string pages = book.read();
   CHECK(pages ==
-        "^ a1 1 - a2 2 =3/6 | ^ - a3 3 - =3/6 | ^ b1 4 - b2 5 =9/6 | ^ - b3 6 - =6/6 | ^ b4 7 - c1 8 =15/6 | ^ - =0/6");
+        "^ a1 1 - a2 2 =3/6 | ^ - a3 3 - =3/6 | ^ b1 4 - b2 5 =9/6 | ^ - b3 6 - =6/6 | ^ b4 7 - c1 8 =15/6 | "
+        "^ - =0/6");
 
   book.formatter().DropCachedPages();
   CHECK(book.wordsOf(*book.page(3)) == "^ b1 4 - b2 5 =9/6");
@@ -74,7 +75,8 @@ TEST_CASE("A page beyond the end is the last one") {
   CHECK(book.formatter().GetFormattedRecordCount() == 8);
 }
 
-TEST_CASE_FIXTURE(Counted, "Pages are counted in steps, and an early page is made again once the count is known") {
+TEST_CASE_FIXTURE(Counted,
+                  "Pages are counted in steps, and an early page is made again once the count is known") {
   PFPageBuilder early = builder();
   early.progressive = true;
   uint32_t number = 1;
@@ -117,6 +119,7 @@ TEST_CASE("However many records print nothing, a page keeps only a few placehold
   std::vector<std::string> items;
   for (int i = 0; i < 500; ++i) items.push_back(char('a' + i % 26) + std::to_string(i));
   Book book(items);
-  for (RDSection* hidden : {&book.header(), &book.details(), &book.footer()}) Book::options(*hidden).suppress = true;
+  for (RDSection* hidden : {&book.header(), &book.details(), &book.footer()})
+    Book::options(*hidden).suppress = true;
   CHECK(book.page(1)->GetSections().size() < 6);
 }

@@ -2,8 +2,8 @@
 
 #include <doctest/doctest.h>
 
-#include "report/saved/read_progress.h"
 #include "../saved/saved_report.h"
+#include "report/saved/read_progress.h"
 
 using namespace vr;
 using namespace vr::sample;
@@ -77,9 +77,8 @@ struct Viewed : Report {
 Numbers sorted(uint32_t count, uint32_t step = 1) {
   Numbers numbers;
   for (uint32_t n = 0; n < count; n += step) numbers.push_back(n);
-  std::ranges::stable_sort(numbers, {}, [](uint32_t n) {
-    return std::pair(nameOf(n), n % 11 ? -int(n * 31 % 17) : 1);
-  });
+  std::ranges::stable_sort(numbers, {},
+                           [](uint32_t n) { return std::pair(nameOf(n), n % 11 ? -int(n * 31 % 17) : 1); });
   return numbers;
 }
 
@@ -101,8 +100,12 @@ TEST_CASE_FIXTURE(Viewed, "Pages are merged only as far as they are read") {
 
 TEST_CASE_FIXTURE(Viewed, "New sort fields sort each page again; a single page needs no merge") {
   uint32_t count = 0;
-  SUBCASE("one page") { count = 900; }
-  SUBCASE("three") { count = 2900; }
+  SUBCASE("one page") {
+    count = 900;
+  }
+  SUBCASE("three") {
+    count = 2900;
+  }
   fill(count, {SortField(kNote)});
   viewed.set->SetSortFields(byNameAndAmount(), true);
   for (uint16_t page = 0; page < viewed.set->GetPageCount(); ++page) must(shown.SortPage(page));
@@ -175,7 +178,7 @@ TEST_CASE("A damaged view is refused, or shows the right records") {
   first.includeMultiplesOf(2);
   first.read(300);
   const File whole = first.save();
-  for (size_t back = 1; back < 230; ++back) {
+  for (size_t back = 1; back < 185; ++back) {  // the record of the view is the last
     CAPTURE(back);
     File damaged = whole;
     damaged.header[damaged.header.size() - back] ^= 0x11;
