@@ -1,0 +1,141 @@
+// Counts, sums and averages of orders in random order: for the report, each country and each customer, against
+// SQLite's GROUP BY over the same rows in memory. A plain loop over the same records is the limit.
+#include <sqlite3.h>
+
+#include <cstdio>
+#include <ctime>
+#include <random>
+
+#include "engine/totals/totaller.h"
+#include "support/memory_source.h"
+#include "support/sqlite_rows.h"
+#include "support/test_report.h"
+
+using namespace vr;
+
+namespace {
+
+constexpr uint32_t kCountries = 50, kCustomers = 10'000;
+
+struct Order {
+  uint32_t customer, cents;
+};
+std::string countryOf(Order order) {
+  return "Country " + std::to_string(order.customer % kCountries);
+}
+std::string customerOf(Order order) {
+  return "Customer " + std::to_string(order.customer);
+}
+
+template <class Work>
+double seconds(Work work) {
+  const std::clock_t start = std::clock();
+  work();
+  return double(std::clock() - start) / CLOCKS_PER_SEC;
+}
+
+struct Outcome {
+  double seconds = 0, cents = 0;
+  uint32_t groups = 0;
+};
+
+Outcome bySqlite(const std::vector<Order>& orders) {
+  SqliteDatabase db;
+  db.execute("PRAGMA temp_store = MEMORY; CREATE TABLE orders (country TEXT, customer TEXT, cents INTEGER); BEGIN");
+  sqlite3_stmt* statement = nullptr;
+  sqlite3_prepare_v2(db.handle(), "INSERT INTO orders VALUES (?, ?, ?)", -1, &statement, nullptr);
+  for (Order order : orders) {
+    sqlite3_bind_text(statement, 1, countryOf(order).c_str(), -1, SQLITE_TRANSIENT);
+    sqlite3_bind_text(statement, 2, customerOf(order).c_str(), -1, SQLITE_TRANSIENT);
+    sqlite3_bind_int64(statement, 3, order.cents);
+    sqlite3_step(statement);
+    sqlite3_reset(statement);
+  }
+  sqlite3_finalize(statement);
+  db.execute("COMMIT");
+
+  Outcome outcome;
+  outcome.seconds = seconds([&] {
+    sqlite3_prepare_v2(db.handle(),
+                       "SELECT count(cents), sum(cents), avg(cents) FROM orders GROUP BY country, customer", -1,
+                       &statement, nullptr);
+    for (; sqlite3_step(statement) == SQLITE_ROW; ++outcome.groups) outcome.cents += sqlite3_column_double(statement, 1);
+    sqlite3_finalize(statement);
+  });
+  return outcome;
+}
+
+Outcome byTotaller(const std::vector<Order>& orders, double& limit) {
+  const MemoryRows noRows = makeRows({{"Orders", "Country", FieldType::String, 11},
+                                      {"Orders", "Customer", FieldType::String, 14},
+                                      {"Orders", "Amount", FieldType::Currency, 8}},
+                                     {});
+  TestReport report;
+  setColumns(report.database(), noRows);
+  report.addGroup(report.field("Orders.Country"));
+  report.addGroup(report.field("Orders.Customer"));
+  RDFieldDefinition& amount = report.field("Orders.Amount");
+  std::vector<FieldReference> summaries;
+  for (uint16_t level : {0, 1, 2})
+    for (VRSummaryType operation : {vrSTSum, vrSTCount, vrSTAverage})
+      summaries.emplace_back(nullptr, &report.summary(amount, level, operation));
+  DataSourceUse use;
+  must(MemorySource::Create(report.document(), noRows, use));
+  auto& source = static_cast<MemorySource&>(*use);
+
+  DSRecordStore record(&source);
+  RecordBytes all;
+  for (Order order : orders) {
+    const std::string country = countryOf(order), customer = customerOf(order);
+    const double cents = order.cents;
+    source.FillRecord(std::array<const void*, 3>{country.c_str(), customer.c_str(), &cents}, record);
+    if (all.empty()) all.reserve(record.record.size() * orders.size());
+    all.insert(all.end(), record.record.begin(), record.record.end());
+  }
+  auto forEachRecord = [&, size = record.record.size()](auto visit) {
+    for (size_t at = 0; at < all.size(); at += size) {
+      std::memcpy(record.record.data(), &all[at], size);
+      visit();
+    }
+  };
+
+  ValueDescription where;
+  must(source.DescribeValue(amount, where));
+  volatile double sum = 0;
+  limit = seconds([&] { forEachRecord([&] { sum = sum + valueAs<double>(&record.record[where.place.offset]); }); });
+
+  Outcome outcome;
+  outcome.seconds = seconds([&] {
+    Ref<DSTotallerInfo> info;
+    DSTotaller::Slot totaller;
+    must(DSTotallerInfo::Create(info, source.GetFormattedReport()));
+    must(DSTotaller::Create(totaller, *info, false, source));
+    forEachRecord([&] { must(totaller->AddRecord(record)); });
+    must(totaller->FinishTotals());
+    SubtotalHandle whole;
+    const void* cents = nullptr;
+    must(totaller->FindSubtotal({}, whole));
+    must(whole->GetSummaries().GetResultBytes(*summaries[0], cents));
+    outcome.cents = valueAs<double>(cents);
+    outcome.groups = totaller->GetGroupCount(2);
+  });
+  return outcome;
+}
+
+}  // namespace
+
+int main() {
+  for (int millions : {1, 10}) {
+    std::mt19937 random(1);
+    std::vector<Order> orders(size_t(millions) * 1'000'000);
+    for (Order& order : orders) order = {uint32_t(random() % kCustomers), uint32_t(random() % 100'000)};
+
+    double limit = 0;
+    const Outcome ours = byTotaller(orders, limit), peer = bySqlite(orders);
+    if (ours.cents != peer.cents || ours.groups != peer.groups) return puts("totals: the results differ"), 1;
+    printf("bench totals_%dm ratio %.2f (ours %.3f s, SQLite %.3f s)\n", millions, peer.seconds / ours.seconds,
+           ours.seconds, peer.seconds);
+    printf("bench totals_%dm_limit ratio %.2f (ours %.3f s, plain loop %.3f s)\n", millions, limit / ours.seconds,
+           ours.seconds, limit);
+  }
+}
