@@ -2,6 +2,8 @@
 #pragma once
 #include <doctest/doctest.h>
 
+#include <cmath>
+
 #include "engine/totals/totaller.h"
 #include "report/definition/sort_field.h"
 #include "report/sources/data_source_manager.h"
@@ -42,7 +44,7 @@ class Totalled : public TestReport {
     return use(*made);
   }
   void rankBy(RDSummaryFieldDefinition& summary, VRSortDirection direction, uint16_t n = 0, bool discard = false) {
-    definition().SetGroupSortField(int32_t(definition().GetGroupSortFields().size()),
+    definition().SetGroupSortField(definition().GetGroupSortFields().GetSize(),
                                    std::make_unique<RDSortField>(&summary, direction));
     definition().GetGroupAreaPair(summary.GetGroupNumber() - 1)->GetGroupOptions().SetTopOrBottomN(n, discard);
   }
