@@ -111,12 +111,12 @@ uint32_t DSSubtotalHandle::GetChildCount() const {
 ErrorCode DSSubtotalHandle::GetChild(uint32_t index, SubtotalHandle& child) const {
   const bool exists = index < GetChildCount();
   child = exists ? handleOf(*subtotal_.GetChildNode()->GetGroups()[index], index) : nullptr;
-  return exists ? ErrorCode{} : QMSetError(error::subtotalNotFound, error::invalidGroupPosition);
+  return exists ? ErrorCode{} : noSubtotal(error::invalidGroupPosition);
 }
 
 ErrorCode DSSubtotalHandle::GetChildForSortedIndex(uint32_t sortedIndex, SubtotalHandle& child) const {
   if (!subtotal_.Holds(sortedIndex, IndexKind::Sorted))
-    return child = nullptr, QMSetError(error::subtotalNotFound, error::recordOutOfRange);
+    return child = nullptr, noSubtotal(error::recordOutOfRange);
   const DSSubgroupNode* node = subtotal_.GetChildNode();
   const std::optional<uint32_t> position =
       node ? node->FindPosition(sortedIndex, IndexKind::Sorted) : std::nullopt;

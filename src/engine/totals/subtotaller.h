@@ -30,6 +30,10 @@ struct GroupKey {
   std::string_view first, second;  // as bytesOfValue gives them
 };
 
+inline ErrorCode noSubtotal(ErrorCode why) {
+  return QMSetError(error::subtotalNotFound, QMSetError(why));
+}
+
 class DSSubtotaller {
  public:
   static constexpr uint32_t kNoPosition = ~0u;

@@ -213,7 +213,7 @@ ErrorCode DSTotaller::PositionRecord(uint32_t sortedIndex, uint32_t& readingPosi
       record.SetEndLevel(level);
     if (!subtotal->GetChildNode()) break;
     const DSGroupSubtotaller* group = groupWithin(*subtotal, sortedIndex);
-    if (!group) return QMSetError(error::subtotalNotFound, error::recordOutOfRange);
+    if (!group) return noSubtotal(error::recordOutOfRange);
     if (isDiscarded(*group)) record.skipLevel = std::min(record.skipLevel, group->GetLevel());
     subtotal = group;
   }
@@ -256,10 +256,10 @@ ErrorCode DSTotaller::GetSubtotalForRecord(uint16_t level, uint32_t index, Subto
   handle = nullptr;
   if (!GetRecordCount()) return 0;
   if (level > GetInfo().GetGroupCount())
-    return QMSetError(error::subtotalNotFound, error::invalidGroupPosition);
+    return noSubtotal(error::invalidGroupPosition);
   GroupPath path;
   const DSSubtotaller* subtotal = findSubtotal(level, index, kind, path);
-  if (!subtotal) return QMSetError(error::subtotalNotFound, error::recordOutOfRange);
+  if (!subtotal) return noSubtotal(error::recordOutOfRange);
   handle = std::make_unique<DSSubtotalHandle>(*this, *subtotal, path);
   return 0;
 }
@@ -270,7 +270,7 @@ ErrorCode DSTotaller::FindSubtotal(const GroupPath& path, SubtotalHandle& handle
   for (uint16_t i = 0; i < path.count; ++i) {
     const DSSubgroupNode* node = subtotal->GetChildNode();
     if (!node || i >= GroupPath::kMostLevels || path.entry[i] >= node->GetGroups().size())
-      return handle = nullptr, QMSetError(error::subtotalNotFound, error::invalidGroupPosition);
+      return handle = nullptr, noSubtotal(error::invalidGroupPosition);
     subtotal = node->GetGroups()[path.entry[i]];
   }
   handle = std::make_unique<DSSubtotalHandle>(*this, *subtotal, path);

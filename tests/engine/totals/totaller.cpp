@@ -33,11 +33,11 @@ std::string treeOf(Totalled& report, const GroupTreeWindow& window = {}) {
     return "error " + std::to_string(e.value);
   Texts records;
   must(report.read(bytes, [&](QMTSLVStream& in) {
-    auto word = [&] { uint16_t v; return must(in.ReadCompactWord(v)), v; };
-    auto number = [&] { int32_t v; return must(in.ReadCompactLong(v)), std::to_string(v); };
+    auto word = [&] { uint16_t v = 0; return must(in.ReadCompactWord(v)), v; };
+    auto number = [&] { int32_t v = 0; return must(in.ReadCompactLong(v)), std::to_string(v); };
     for (uint16_t tag = 1, version; tag; must(in.EndReadRecord())) {
-      uint32_t length, bits;
-      uint8_t flags;
+      uint32_t length = 0, bits = 0;
+      uint8_t flags = 0;
       must(in.ReadRecordHeader(tag, version, length));
       CHECK(version == 1360);
       std::string text = std::to_string(tag);
