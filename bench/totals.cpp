@@ -1,5 +1,5 @@
-// Counts, sums and averages of orders in random order: for the report, each country and each customer, against
-// SQLite's GROUP BY over the same rows in memory. A plain loop over the same records is the limit.
+// Counts, sums and averages of orders in random order: for the report, each country and each customer,
+// against SQLite's GROUP BY over the same rows in memory. A plain loop over the same records is the limit.
 #include <sqlite3.h>
 
 #include <cstdio>
@@ -41,7 +41,8 @@ struct Outcome {
 
 Outcome bySqlite(const std::vector<Order>& orders) {
   SqliteDatabase db;
-  db.execute("PRAGMA temp_store = MEMORY; CREATE TABLE orders (country TEXT, customer TEXT, cents INTEGER); BEGIN");
+  db.execute(
+      "PRAGMA temp_store = MEMORY; CREATE TABLE orders (country TEXT, customer TEXT, cents INTEGER); BEGIN");
   sqlite3_stmt* statement = nullptr;
   sqlite3_prepare_v2(db.handle(), "INSERT INTO orders VALUES (?, ?, ?)", -1, &statement, nullptr);
   for (Order order : orders) {
@@ -57,9 +58,10 @@ Outcome bySqlite(const std::vector<Order>& orders) {
   Outcome outcome;
   outcome.seconds = seconds([&] {
     sqlite3_prepare_v2(db.handle(),
-                       "SELECT count(cents), sum(cents), avg(cents) FROM orders GROUP BY country, customer", -1,
-                       &statement, nullptr);
-    for (; sqlite3_step(statement) == SQLITE_ROW; ++outcome.groups) outcome.cents += sqlite3_column_double(statement, 1);
+                       "SELECT count(cents), sum(cents), avg(cents) FROM orders GROUP BY country, customer",
+                       -1, &statement, nullptr);
+    for (; sqlite3_step(statement) == SQLITE_ROW; ++outcome.groups)
+      outcome.cents += sqlite3_column_double(statement, 1);
     sqlite3_finalize(statement);
   });
   return outcome;
@@ -102,7 +104,8 @@ Outcome byTotaller(const std::vector<Order>& orders, double& limit) {
   ValueDescription where;
   must(source.DescribeValue(amount, where));
   volatile double sum = 0;
-  limit = seconds([&] { forEachRecord([&] { sum = sum + valueAs<double>(&record.record[where.place.offset]); }); });
+  limit = seconds(
+      [&] { forEachRecord([&] { sum = sum + valueAs<double>(&record.record[where.place.offset]); }); });
 
   Outcome outcome;
   outcome.seconds = seconds([&] {
@@ -133,9 +136,9 @@ int main() {
     double limit = 0;
     const Outcome ours = byTotaller(orders, limit), peer = bySqlite(orders);
     if (ours.cents != peer.cents || ours.groups != peer.groups) return puts("totals: the results differ"), 1;
-    printf("bench totals_%dm ratio %.2f (ours %.3f s, SQLite %.3f s)\n", millions, peer.seconds / ours.seconds,
-           ours.seconds, peer.seconds);
-    printf("bench totals_%dm_limit ratio %.2f (ours %.3f s, plain loop %.3f s)\n", millions, limit / ours.seconds,
-           ours.seconds, limit);
+    printf("bench totals_%dm ratio %.2f (ours %.3f s, SQLite %.3f s)\n", millions,
+           peer.seconds / ours.seconds, ours.seconds, peer.seconds);
+    printf("bench totals_%dm_limit ratio %.2f (ours %.3f s, plain loop %.3f s)\n", millions,
+           limit / ours.seconds, ours.seconds, limit);
   }
 }

@@ -255,8 +255,7 @@ ErrorCode DSTotaller::GetSubtotalForRecord(uint16_t level, uint32_t index, Subto
                                            IndexKind kind) {
   handle = nullptr;
   if (!GetRecordCount()) return 0;
-  if (level > GetInfo().GetGroupCount())
-    return noSubtotal(error::invalidGroupPosition);
+  if (level > GetInfo().GetGroupCount()) return noSubtotal(error::invalidGroupPosition);
   GroupPath path;
   const DSSubtotaller* subtotal = findSubtotal(level, index, kind, path);
   if (!subtotal) return noSubtotal(error::recordOutOfRange);

@@ -14,12 +14,14 @@ SqliteDatabase orders() {
   const Texts countries = {"'Chile'", "'Österreich'", "'Peru'", "'Sweden'", "'Oman'", "'chad'", "NULL"};
   SqliteDatabase db;
   db.setReportCollation(QMStrCmp);
-  db.execute("CREATE TABLE t (id INTEGER, country TEXT COLLATE report, customer INTEGER, day TEXT, cents INTEGER)");
+  db.execute(
+      "CREATE TABLE t (id INTEGER, country TEXT COLLATE report, customer INTEGER, day TEXT, cents INTEGER)");
   std::mt19937 random(7);
   for (int id = 0; id < 600; ++id)
-    db.execute("INSERT INTO t VALUES (" + std::to_string(id) + ", " + countries[random() % countries.size()] + ", " +
-               std::to_string(random() % 12) + ", date('2000-11-01', '+" + std::to_string(random() % 500) +
-               " days'), " + (random() % 9 ? std::to_string(random() % 100000) : "NULL") + ")");
+    db.execute("INSERT INTO t VALUES (" + std::to_string(id) + ", " + countries[random() % countries.size()] +
+               ", " + std::to_string(random() % 12) + ", date('2000-11-01', '+" +
+               std::to_string(random() % 500) + " days'), " +
+               (random() % 9 ? std::to_string(random() % 100000) : "NULL") + ")");
   return db;
 }
 
@@ -30,7 +32,8 @@ void nameGroups(RDGroupOptions& options, OthersMode mode) {
   options.SetSpecifiedGroups(&named);
 }
 
-const std::string kNamed = "CASE WHEN country = 'Sweden' THEN 1 WHEN country IN ('Chile', 'Peru') THEN 2 ELSE 3 END";
+const std::string kNamed =
+    "CASE WHEN country = 'Sweden' THEN 1 WHEN country IN ('Chile', 'Peru') THEN 2 ELSE 3 END";
 std::string ranked(const std::string& by) {
   return "(SELECT n FROM (SELECT country c, row_number() OVER (ORDER BY " + by +
          ", country) n FROM t GROUP BY country) WHERE c IS t.country)";
@@ -46,25 +49,36 @@ TEST_CASE("Groups have the order, the totals and the records that SQL gives them
     std::string names = "";
     bool totalHasAll = false;
   };
-  auto byCountry = [](VRSortDirection direction, uint16_t n, bool discard, VRSummaryType operation = vrSTSum) {
+  auto byCountry = [](VRSortDirection direction, uint16_t n, bool discard,
+                      VRSummaryType operation = vrSTSum) {
     return [=](Totalled& r) {
       r.groupBy("Country");
       r.rankBy(r.total(1, {&r.column("Amount"), operation}), direction, n, discard);
     };
   };
   auto byDay = [](DatePeriod period, VRSortDirection direction = vrAscendingOrder) {
-    return [=](Totalled& r) { r.groupBy("Day", direction, int(period)); };
+    return [=](Totalled& r) {
+      r.groupBy("Day", direction, int(period));
+    };
   };
   auto named = [](OthersMode mode) {
-    return [=](Totalled& r) { nameGroups(r.groupBy("Country"), mode); };
+    return [=](Totalled& r) {
+      nameGroups(r.groupBy("Country"), mode);
+    };
   };
   const Case cases[] = {
       {"ascending", ranked("country"), [](Totalled& r) { r.groupBy("Country"); },
        ",chad,Chile,Oman,Österreich,Peru,Sweden"},
-      {"descending", ranked("country DESC"), [](Totalled& r) { r.groupBy("Country", vrDescendingOrder); }},
+      {"descending", ranked("country DESC"),
+       [](Totalled& r) {
+         r.groupBy("Country", vrDescendingOrder);
+       }},
       {"original order",
-       "(SELECT count(*) FROM t a JOIN t b ON b.id = a.id - 1 WHERE a.id <= t.id AND a.country IS NOT b.country)",
-       [](Totalled& r) { r.groupBy("Country", vrOriginalOrder); }},
+       "(SELECT count(*) FROM t a JOIN t b ON b.id = a.id - 1 WHERE a.id <= t.id AND a.country IS NOT "
+       "b.country)",
+       [](Totalled& r) {
+         r.groupBy("Country", vrOriginalOrder);
+       }},
       {"by day", "day", byDay(DatePeriod::Day)},
       {"by week", "date(day, 'weekday 6')", byDay(DatePeriod::Week)},
       {"by month, the latest first", "-strftime('%Y%m', day)", byDay(DatePeriod::Month, vrDescendingOrder)},
@@ -74,9 +88,10 @@ TEST_CASE("Groups have the order, the totals and the records that SQL gives them
       {"named, others on their own", "coalesce(nullif(" + kNamed + ", 3), 3 + " + ranked("country") + ")",
        named(OthersMode::OwnGroups), "North,Andes,,chad,Oman,Österreich"},
       {"all by their sums", ranked("sum(cents)"), byCountry(vrAscendingOrder, 0, false)},
-      {"top 3 with others", "min(4, " + ranked("sum(cents) DESC") + ")", byCountry(vrDescendingOrder, 3, false)},
-      {"top 3 alone", "nullif(min(4, " + ranked("sum(cents) DESC") + "), 4)", byCountry(vrDescendingOrder, 3, true),
-       "", true},
+      {"top 3 with others", "min(4, " + ranked("sum(cents) DESC") + ")",
+       byCountry(vrDescendingOrder, 3, false)},
+      {"top 3 alone", "nullif(min(4, " + ranked("sum(cents) DESC") + "), 4)",
+       byCountry(vrDescendingOrder, 3, true), "", true},
       {"bottom 2 by average", "min(3, " + ranked("avg(cents)") + ")",
        byCountry(vrAscendingOrder, 2, false, vrSTAverage)},
       {"top 7 of 7: no others", ranked("sum(cents) DESC"), byCountry(vrDescendingOrder, 7, false)},
@@ -85,13 +100,16 @@ TEST_CASE("Groups have the order, the totals and the records that SQL gives them
   db.execute("CREATE INDEX by_id ON t (id)");
   for (const Case& c : cases) {
     INFO(std::string(c.setting));
-    Totalled report(db.rows("SELECT * FROM t ORDER BY id",
-                            Totalled::describe({{"Id", Int32s}, {"Country", String}, {"Customer", Int32s},
-                                                {"Day", Date}, {"Amount", Currency}})));
+    Totalled report(db.rows("SELECT * FROM t ORDER BY id", Totalled::describe({{"Id", Int32s},
+                                                                               {"Country", String},
+                                                                               {"Customer", Int32s},
+                                                                               {"Day", Date},
+                                                                               {"Amount", Currency}})));
     c.design(report);
     report.groupBy("Customer");
     RDFieldDefinition &id = report.column("Id"), &amount = report.column("Amount");
-    RDFieldDefinition* sums[] = {&report.total(0, {&amount}), &report.total(1, {&amount}), &report.total(2, {&amount})};
+    RDFieldDefinition* sums[] = {&report.total(0, {&amount}), &report.total(1, {&amount}),
+                                 &report.total(2, {&amount})};
     db.execute("DROP TABLE IF EXISTS p; CREATE TABLE p AS SELECT *, " + c.place +
                " place FROM t; DELETE FROM p WHERE place IS NULL");
 
@@ -146,9 +164,10 @@ TEST_CASE("A top N keeps ties in their order, and its others are one group of se
 }
 
 TEST_CASE("Within the others of one level, the next is ranked and cut anew") {
-  Totalled report("VALUES ('A', 'x', 100), ('A', 'y', 200), ('B', 'x', 5), ('B', 'y', 6), ('B', 'z', 1), "
-                  "('C', 'x', 4), ('C', 'y', 2), ('C', 'w', 7)",
-                  {{"Outer", String}, {"Inner", String}, {"Amount", Currency}});
+  Totalled report(
+      "VALUES ('A', 'x', 100), ('A', 'y', 200), ('B', 'x', 5), ('B', 'y', 6), ('B', 'z', 1), "
+      "('C', 'x', 4), ('C', 'y', 2), ('C', 'w', 7)",
+      {{"Outer", String}, {"Inner", String}, {"Amount", Currency}});
   report.groupBy("Outer");
   report.groupBy("Inner");
   RDFieldDefinition& amount = report.column("Amount");
@@ -166,10 +185,10 @@ TEST_CASE("A hierarchy lists each group once, below its parent, with the totals 
   };
   const Case cases[] = {
       {"(1, 3), (2, 1), (3, NULL), (4, 3), (5, 9)", "3/0/2/30 1/1/1/6 2/2/0/4 4/1/0/16 5/0/0/32"},
-      {"(1, 1), (2, 1)", "1/0/1/6 2/1/0/4"},                              // its own parent
-      {"(1, 2), (2, 1), (3, NULL)", "3/0/0/8 2/0/1/6 1/1/0/2"},           // a cycle
-      {"(1, 2), (2, 3), (3, 2)", "2/0/2/14 1/1/0/2 3/1/0/8"},             // one that hangs from a cycle
-      {"(1, NULL), (1, NULL), (2, 1), (2, 1)", "1/0/1/12 2/1/0/8"},       // several records in a group
+      {"(1, 1), (2, 1)", "1/0/1/6 2/1/0/4"},                         // its own parent
+      {"(1, 2), (2, 1), (3, NULL)", "3/0/0/8 2/0/1/6 1/1/0/2"},      // a cycle
+      {"(1, 2), (2, 3), (3, 2)", "2/0/2/14 1/1/0/2 3/1/0/8"},        // one that hangs from a cycle
+      {"(1, NULL), (1, NULL), (2, 1), (2, 1)", "1/0/1/12 2/1/0/8"},  // several records in a group
   };
   for (const Case& c : cases) {
     INFO(std::string(c.people));
@@ -186,8 +205,10 @@ TEST_CASE("A hierarchy lists each group once, below its parent, with the totals 
     Texts tree;
     int sum = 0;
     for (auto& group : report.children(*report.group())) {
-      tree.push_back(joined({report.valuesIn(group, report.column("Id"))[0], std::to_string(group->GetHierarchyDepth()),
-                             std::to_string(group->GetHierarchyChildCount()), report.shown(group, across)}, "/"));
+      tree.push_back(
+          joined({report.valuesIn(group, report.column("Id"))[0], std::to_string(group->GetHierarchyDepth()),
+                  std::to_string(group->GetHierarchyChildCount()), report.shown(group, across)},
+                 "/"));
       sum += std::stoi(report.shown(group, own));
     }
     CHECK(joined(tree) == c.tree);
@@ -196,9 +217,10 @@ TEST_CASE("A hierarchy lists each group once, below its parent, with the totals 
 }
 
 TEST_CASE("A hierarchy may be very deep, and a level may have very many groups") {
-  Totalled report("WITH RECURSIVE n(i) AS (VALUES (0) UNION ALL SELECT i + 1 FROM n WHERE i < 69999) "
-                  "SELECT i * 7919 % 70000, i * 7919 % 70000 - 1 FROM n",
-                  {{"Id", Int32s}, {"Boss", Int32s}});
+  Totalled report(
+      "WITH RECURSIVE n(i) AS (VALUES (0) UNION ALL SELECT i + 1 FROM n WHERE i < 69999) "
+      "SELECT i * 7919 % 70000, i * 7919 % 70000 - 1 FROM n",
+      {{"Id", Int32s}, {"Boss", Int32s}});
   RDGroupOptions& options = report.groupBy("Id");
   options.hierarchical = true;
   options.SetInstanceIdField(&report.column("Id"));
@@ -218,7 +240,8 @@ TEST_CASE("Conditions on a boolean field end groups between two records") {
     Totalled report("VALUES (NULL), (NULL), (0), (0), (1), (1), (0), (1)", {{"Flag", Boolean}});
     report.groupBy("Flag", vrOriginalOrder, condition);
     Texts counts;
-    for (auto& group : report.children(*report.group())) counts.push_back(std::to_string(group->GetRecordCount()));
+    for (auto& group : report.children(*report.group()))
+      counts.push_back(std::to_string(group->GetRecordCount()));
     CHECK(joined(counts) == sizes);
   }
 }

@@ -28,7 +28,9 @@ Maybe expected(VRSummaryType operation, size_t n, const std::vector<Row>& rows) 
   if (operation == vrSTDistinctCount) return frequencies.size();
   if (!count) return {};
 
-  auto sum = [](auto& values) { return std::accumulate(values.begin(), values.end(), 0.0L); };
+  auto sum = [](auto& values) {
+    return std::accumulate(values.begin(), values.end(), 0.0L);
+  };
   auto moment = [&](auto& a, auto& b) {
     long double total = 0;
     for (size_t i = 0; i < count; ++i) total += (a[i] - sum(a) / count) * (b[i] - sum(b) / count);
@@ -42,7 +44,8 @@ Maybe expected(VRSummaryType operation, size_t n, const std::vector<Row>& rows) 
   };
   std::vector<std::pair<long double, size_t>> common(frequencies.begin(), frequencies.end());
   std::ranges::stable_sort(common, [](auto& a, auto& b) { return a.second > b.second; });
-  const long double sample = count > 1 ? moment(x, x) / (count - 1) : 0, spreads = moment(x, x) * moment(y, y);
+  const long double sample = count > 1 ? moment(x, x) / (count - 1) : 0,
+                    spreads = moment(x, x) * moment(y, y);
   switch (operation) {
     case vrSTSum: return sum(x);
     case vrSTAverage: return sum(x) / count;
@@ -69,7 +72,9 @@ Maybe expected(VRSummaryType operation, size_t n, const std::vector<Row>& rows) 
 std::vector<Row> sampleRows(int base) {
   std::vector<Row> rows = {{0, 0, {}, 1}, {0, 0, {}, {}}, {0, 1, base, 2}, {3, 0, {}, {}}};
   std::mt19937 random(3);
-  auto maybe = [&](int value) { return random() % 6 ? Maybe(value) : Maybe(); };
+  auto maybe = [&](int value) {
+    return random() % 6 ? Maybe(value) : Maybe();
+  };
   while (rows.size() < 120)
     rows.push_back({int(random() % 3), int(2 + random() % 4), maybe(base + int(random() % 15) - 4),
                     maybe(base / 2 + int(random() % 5))});
@@ -82,7 +87,8 @@ MemoryRows inMemory(const std::vector<Row>& rows) {
     values.push_back({ValueBytes::Of(row.outer), ValueBytes::Of(row.inner),
                       row.x ? ValueBytes::Of(int32_t(*row.x)) : ValueBytes(),
                       row.y ? ValueBytes::Of(double(*row.y * 100)) : ValueBytes()});
-  return makeRows(Totalled::describe({{"Outer", Int32s}, {"Inner", Int32s}, {"X", Int32s}, {"Y", Number}}), values);
+  return makeRows(Totalled::describe({{"Outer", Int32s}, {"Inner", Int32s}, {"X", Int32s}, {"Y", Number}}),
+                  values);
 }
 
 void checkResult(const SubtotalHandle& group, const RDFieldDefinition& summary, Maybe wanted) {
@@ -91,7 +97,8 @@ void checkResult(const SubtotalHandle& group, const RDFieldDefinition& summary, 
   REQUIRE(bool(value) == wanted.has_value());
   const void* bytes = nullptr;
   if (!value || value->GetValuePtr(bytes)) return;
-  CHECK(DSDataValue::ToDouble(summary.GetValueType(), bytes) / 100 == doctest::Approx(double(*wanted)).epsilon(1e-11));
+  CHECK(DSDataValue::ToDouble(summary.GetValueType(), bytes) / 100 ==
+        doctest::Approx(double(*wanted)).epsilon(1e-11));
 }
 
 // One summary outside a totaller.
@@ -135,8 +142,10 @@ TEST_CASE("All operations give the same from records, merged over two levels, an
     std::vector<uint16_t> levels;
     bool others = false;
   };
-  const Case cases[] = {{"the report from records", {0}},       {"outer groups from records", {1}},
-                        {"merged over two levels", {0, 1, 2}},  {"merged past a level", {0, 2}},
+  const Case cases[] = {{"the report from records", {0}},
+                        {"outer groups from records", {1}},
+                        {"merged over two levels", {0, 1, 2}},
+                        {"merged past a level", {0, 2}},
                         {"merged into others", {0, 1, 2}, true}};
   for (int base : {0, 1'000'000'000})
     for (const Case& c : cases) {
@@ -155,20 +164,24 @@ TEST_CASE("All operations give the same from records, merged over two levels, an
         if (level && !summaries[0].empty())
           percentages[level] = &report.total(level, {summaries[level][0], vrSTDPercentage, summaries[0][0]});
       }
-      if (c.others) report.rankBy(report.total(1, {&report.column("Outer"), vrSTMinimum}), vrAscendingOrder, 1);
+      if (c.others)
+        report.rankBy(report.total(1, {&report.column("Outer"), vrSTMinimum}), vrAscendingOrder, 1);
 
       std::function<void(const SubtotalHandle&, std::vector<Row>)> check = [&](auto& group, auto own) {
         const uint16_t level = group->GetLevel();
         if (const void* value = group->GetGroupValue())
-          std::erase_if(own, [&](Row r) { return (level == 1 ? r.outer : r.inner) != valueAs<int32_t>(value); });
+          std::erase_if(own,
+                        [&](Row r) { return (level == 1 ? r.outer : r.inner) != valueAs<int32_t>(value); });
         else if (level)
           std::erase_if(own, [](Row r) { return r.outer == 0; });
         for (auto* summary : summaries[level]) {
           INFO(std::string(c.how), ", around ", base, ", level ", level, ": ", summary->GetFormulaName());
-          checkResult(group, *summary, expected(summary->GetSummaryOperation(), summary->GetOperationParameter(), own));
+          checkResult(group, *summary,
+                      expected(summary->GetSummaryOperation(), summary->GetOperationParameter(), own));
         }
         if (const Maybe sum = expected(vrSTSum, 0, own); percentages[level])
-          checkResult(group, *percentages[level], sum ? Maybe(*sum / *expected(vrSTSum, 0, rows) * 100) : sum);
+          checkResult(group, *percentages[level],
+                      sum ? Maybe(*sum / *expected(vrSTSum, 0, rows) * 100) : sum);
         for (auto& child : report.children(*group)) check(child, own);
       };
       check(report.group(), rows);

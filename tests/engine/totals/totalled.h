@@ -35,7 +35,8 @@ class Totalled : public TestReport {
     return field;
   }
   RDFieldDefinition& column(const std::string& name) { return use(field("T." + name)); }
-  RDGroupOptions& groupBy(const std::string& name, VRSortDirection order = vrAscendingOrder, int condition = 0) {
+  RDGroupOptions& groupBy(const std::string& name, VRSortDirection order = vrAscendingOrder,
+                          int condition = 0) {
     return addGroup(column(name), condition, order).GetGroupOptions();
   }
   RDSummaryFieldDefinition& total(uint16_t level, const SummaryOperands& operands) {
@@ -43,10 +44,14 @@ class Totalled : public TestReport {
     must(fields().GetGroupSummaryField(definition().GetAreaPairForLevel(level), operands, made));
     return use(*made);
   }
-  void rankBy(RDSummaryFieldDefinition& summary, VRSortDirection direction, uint16_t n = 0, bool discard = false) {
+  void rankBy(RDSummaryFieldDefinition& summary, VRSortDirection direction, uint16_t n = 0,
+              bool discard = false) {
     definition().SetGroupSortField(definition().GetGroupSortFields().GetSize(),
                                    std::make_unique<RDSortField>(&summary, direction));
-    definition().GetGroupAreaPair(summary.GetGroupNumber() - 1)->GetGroupOptions().SetTopOrBottomN(n, discard);
+    definition()
+        .GetGroupAreaPair(summary.GetGroupNumber() - 1)
+        ->GetGroupOptions()
+        .SetTopOrBottomN(n, discard);
   }
 
   // ---- Its totals
@@ -59,7 +64,8 @@ class Totalled : public TestReport {
   DSTotallerBase& feedOwn(DSTotallerInfo& info, bool spill, SuppliedTotals supplied = {}) {
     must(DSTotaller::Create(own_, info, spill, source(), std::move(supplied)));
     DSRecordStore record(&source());
-    must(rows_.forEachRow([&](auto row) { return source().FillRecord(row, record), own_->AddRecord(record); }));
+    must(rows_.forEachRow(
+        [&](auto row) { return source().FillRecord(row, record), own_->AddRecord(record); }));
     return *own_;
   }
 
@@ -92,7 +98,8 @@ class Totalled : public TestReport {
     if (!bytes) return "null";
     const FieldType type = value->GetField()->GetValueType();
     if (type == FieldType::String) return std::string(valueText(bytes));
-    return std::to_string(FixedSizeOf(type) == 4 ? valueAs<int32_t>(bytes) : std::llround(valueAs<double>(bytes)));
+    return std::to_string(FixedSizeOf(type) == 4 ? valueAs<int32_t>(bytes)
+                                                 : std::llround(valueAs<double>(bytes)));
   }
   static std::string shown(const SubtotalHandle& group, const RDFieldDefinition& summary) {
     Ref<DSDataValue> value;

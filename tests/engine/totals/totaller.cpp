@@ -10,9 +10,11 @@ namespace {
 //   Chile: Ana 1 2, Bo 4    Peru: Cy 8    "Sweden  ": Ana 16, Di 32
 struct Sales : Totalled {
   explicit Sales(const std::string& where = "1")
-      : Totalled("SELECT * FROM (VALUES ('Peru', 'Cy', 8), ('Chile', 'Bo', 4), ('Sweden  ', 'Di', 32), "
-                 "('Chile', 'Ana', 1), ('Sweden  ', 'Ana', 16), ('Chile', 'Ana', 2)) WHERE " + where,
-                 {{"Country", String}, {"Name", String}, {"Amount", Currency}}) {
+      : Totalled(
+            "SELECT * FROM (VALUES ('Peru', 'Cy', 8), ('Chile', 'Bo', 4), ('Sweden  ', 'Di', 32), "
+            "('Chile', 'Ana', 1), ('Sweden  ', 'Ana', 16), ('Chile', 'Ana', 2)) WHERE " +
+                where,
+            {{"Country", String}, {"Name", String}, {"Amount", Currency}}) {
     groupBy("Country");
     groupBy("Name");
     for (uint16_t level : {0, 1, 2}) sums.push_back(&total(level, {&column("Amount")}));
@@ -33,8 +35,14 @@ std::string treeOf(Totalled& report, const GroupTreeWindow& window = {}) {
     return "error " + std::to_string(e.value);
   Texts records;
   must(report.read(bytes, [&](QMTSLVStream& in) {
-    auto word = [&] { uint16_t v = 0; return must(in.ReadCompactWord(v)), v; };
-    auto number = [&] { int32_t v = 0; return must(in.ReadCompactLong(v)), std::to_string(v); };
+    auto word = [&] {
+      uint16_t v = 0;
+      return must(in.ReadCompactWord(v)), v;
+    };
+    auto number = [&] {
+      int32_t v = 0;
+      return must(in.ReadCompactLong(v)), std::to_string(v);
+    };
     for (uint16_t tag = 1, version; tag; must(in.EndReadRecord())) {
       uint32_t length = 0, bits = 0;
       uint8_t flags = 0;
@@ -63,7 +71,8 @@ TEST_CASE("A record knows the outermost group that it starts, and that it ends")
   Sales report;
   Texts marks;
   DSRecordStore record(&report.source());
-  for (uint32_t i = 0, position; must(report.totaller().PositionRecord(i, position, record)), !record.endOfData; ++i)
+  for (uint32_t i = 0, position;
+       must(report.totaller().PositionRecord(i, position, record)), !record.endOfData; ++i)
     marks.push_back((record.startsGroup ? std::to_string(record.GetStartLevel()) : "-") +
                     (record.endsGroup ? std::to_string(record.GetEndLevel()) : "-"));
   CHECK(joined(marks) == "0- -2 21 11 12 20");
@@ -118,7 +127,8 @@ TEST_CASE("Handles lead to their neighbours") {
 
   std::unique_ptr<DSDrillDownParameters> drillDown;
   must(handle->MakeDrillDownParameters(drillDown));
-  CHECK(std::tuple(drillDown->groupLevel, drillDown->firstRecord, drillDown->recordCount) == std::tuple(1, 4, 2));
+  CHECK(std::tuple(drillDown->groupLevel, drillDown->firstRecord, drillDown->recordCount) ==
+        std::tuple(1, 4, 2));
   CHECK(drillDown->GetConditionValue() == ValueBytes::OfText("Sweden  "));
 }
 
@@ -241,7 +251,8 @@ TEST_CASE("A window of the group tree lies around its path") {
     uint16_t size;
     uint32_t first, last;
   };
-  const Case cases[] = {{40, 10, 5, 8, 12}, {40, 38, 5, 36, 39}, {40, 39, 5, 35, 39}, {3, 2, 10, 0, 2}, {40, 7, 0, 7, 7}};
+  const Case cases[] = {
+      {40, 10, 5, 8, 12}, {40, 38, 5, 36, 39}, {40, 39, 5, 35, 39}, {3, 2, 10, 0, 2}, {40, 7, 0, 7, 7}};
   for (const Case& c : cases) {
     const std::string groups = std::to_string(c.groups);
     Totalled report("WITH RECURSIVE n(i) AS (VALUES (1) UNION ALL SELECT i + 1 FROM n WHERE i < " + groups +
@@ -249,7 +260,8 @@ TEST_CASE("A window of the group tree lies around its path") {
                     {{"Name", String}});
     report.groupBy("Name");
     std::string wanted = "400 1 3 " + groups + ", 402 1 0, ";
-    for (uint32_t i = c.first; i <= c.last; ++i) wanted += report.name(report.group({i})) + "@" + std::to_string(i) + "/0, ";
+    for (uint32_t i = c.first; i <= c.last; ++i)
+      wanted += report.name(report.group({i})) + "@" + std::to_string(i) + "/0, ";
     const GroupPath path{1, {c.entry}};
     CHECK(treeOf(report, {&path, 0, 0, {c.size}}) == wanted + "403, 0");
   }
