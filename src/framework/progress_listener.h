@@ -14,6 +14,8 @@ class DSReadProgressListener : public QMObject {
   virtual void OnProgress(uint64_t done, uint64_t total, int32_t argument = 0, int32_t more = 0) {}
   virtual void OnGeneratingPage(uint32_t page) {}
   virtual void OnFormattingPage(uint32_t page) {}
+  virtual void OnPrintingPage(uint32_t page) {}
+  virtual void OnPrintingCopy(uint32_t toGo) {}  // with the one that begins
   virtual void OnRecordTotal(uint32_t total) {}
   virtual void OnRecordCount(uint32_t read) {}
   virtual void OnRecordProgress(uint32_t read, uint32_t total) {}

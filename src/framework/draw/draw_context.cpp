@@ -290,14 +290,19 @@ int32_t QMDrawContext::DrawText(std::string_view text, Rect& box, uint32_t forma
 
 // ---- Printing
 
+static bool succeeded(ErrorCode result) {
+  if (result) QMSetError(result);
+  return !result;
+}
+
 bool QMDrawContext::StartDoc(const std::string& name, const std::string& outputFile) {
   auto* job = dynamic_cast<PrintJob*>(dc_);
-  return job && !job->StartDoc(name, outputFile);
+  return succeeded(job ? job->StartDoc(name, outputFile) : error::notSupported);
 }
 
 bool QMDrawContext::EndDoc(bool abort) {
   auto* job = dynamic_cast<PrintJob*>(dc_);
-  if (!abort) return job && !job->EndDoc();
+  if (!abort) return succeeded(job ? job->EndDoc() : error::notSupported);
   if (job) job->AbortDoc();
   return true;
 }
@@ -305,7 +310,7 @@ bool QMDrawContext::EndDoc(bool abort) {
 bool QMDrawContext::StartPage() {
   SelectFont(nullptr);
   auto* job = dynamic_cast<PrintJob*>(dc_);
-  if (!job || !job->documentIsOpen()) return false;
+  if (!job || !job->documentIsOpen()) return succeeded(error::notSupported);
   job->StartPage();
   return true;
 }
@@ -313,7 +318,7 @@ bool QMDrawContext::StartPage() {
 bool QMDrawContext::EndPage() {
   SelectFont(nullptr);
   auto* job = dynamic_cast<PrintJob*>(dc_);
-  return job && !job->EndPage();
+  return succeeded(job ? job->EndPage() : error::notSupported);
 }
 
 }  // namespace vr

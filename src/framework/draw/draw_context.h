@@ -110,7 +110,8 @@ class QMDrawContext : public QMObjectWithDependencies {
   bool PlacedTextOut(const TextRun&, std::span<const int32_t> twipsAdvances = {});
   int32_t DrawText(std::string_view, Rect& box, uint32_t format);  // the height. Also: ExtTextOutRect
 
-  // ---- Printing, on a device context from Printer::MakeDC. A job that fails leaves nothing behind.
+  // ---- Printing, on a device context from Printer::MakeDC. A job that fails leaves nothing behind, and
+  // the current error tells why.
   bool StartDoc(const std::string& name, const std::string& outputFile = {});  // none: the printer's port
   bool EndDoc(bool abort = false);
   bool StartPage();  // this and EndPage leave no font selected

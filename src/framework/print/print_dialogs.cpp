@@ -68,7 +68,7 @@ constexpr uint16_t kUnusedControls[] = {1057, 1091, 1136, 1040,
 }  // namespace
 
 QMPrintDialog::QMPrintDialog(CWnd* parent, std::optional<DEVMODE> settings, std::optional<DEVNAMES> names,
-                             const PrintJobSettings& job, uint16_t lowestPage, uint16_t highestPage)
+                             const PrintJobSettings& job, int lowestPage, int highestPage)
     : CPrintDialog(false, kPrintDialog, parent), job_(job) {
   const bool allPages = job.firstPage == 1 && job.lastPage == PrintJobSettings::kToTheEnd;
   flags = PD_NOSELECTION | PD_HIDEPRINTTOFILE | (allPages ? PD_ALLPAGES : PD_PAGENUMS);
@@ -76,8 +76,8 @@ QMPrintDialog::QMPrintDialog(CWnd* parent, std::optional<DEVMODE> settings, std:
   devNames = std::move(names);
   minPage = lowestPage;
   maxPage = highestPage;
-  fromPage = job.firstPage;
-  toPage = job.lastPage;
+  fromPage = int(job.firstPage);
+  toPage = job.lastPage == PrintJobSettings::kToTheEnd ? PrintJobSettings::kShownAsTheEnd : int(job.lastPage);
   copies = job.copies;
 }
 
@@ -85,8 +85,9 @@ int QMPrintDialog::DoModal() {
   const int printersCopies = devMode && (devMode->fields & DM_COPIES) ? devMode->copies : 0;
   const int result = CPrintDialog::DoModal();
   if (result == IDOK) {
-    job_.firstPage = PrintRange() ? uint16_t(fromPage) : 1;
-    job_.lastPage = PrintRange() ? uint16_t(toPage) : PrintJobSettings::kToTheEnd;
+    job_.firstPage = PrintRange() ? uint32_t(fromPage) : 1;
+    const bool limited = PrintRange() && toPage != PrintJobSettings::kShownAsTheEnd;
+    job_.lastPage = limited ? uint32_t(toPage) : PrintJobSettings::kToTheEnd;
     // One copy leaves the count to the printer's settings, unless the user has typed it over a larger one.
     const bool leftOpen = copies == 1 && job_.copies == 1 && printersCopies > 0;
     job_.copies = uint16_t(leftOpen ? printersCopies : copies);

@@ -28,7 +28,7 @@ class QMPrintSetupDialog : public CPrintDialog {
 class QMPrintDialog : public CPrintDialog {
  public:
   QMPrintDialog(CWnd* parent, std::optional<DEVMODE>, std::optional<DEVNAMES>, const PrintJobSettings&,
-                uint16_t lowestPage, uint16_t highestPage);
+                int lowestPage, int highestPage);
 
   const PrintJobSettings& GetSettings() const { return job_; }  // after OK, as they were chosen
   int GetFromPage() const { return PrintRange() ? fromPage : -1; }

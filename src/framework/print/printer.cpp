@@ -94,7 +94,7 @@ bool Printer::GetPrintableMargins(PageMargins& margins) {
 bool Printer::RunPrintDialog(CWnd* parent, PrintJobSettings& job) const {
   std::optional<DEVMODE> settings = GetDevModeHandle();
   if (settings) settings->copies = int16_t(job.copies);
-  QMPrintDialog dialog(parent, std::move(settings), GetDevNamesHandle(), job, 1, PrintJobSettings::kToTheEnd);
+  QMPrintDialog dialog(parent, std::move(settings), GetDevNamesHandle(), job, 1, INT32_MAX);
   if (dialog.DoModal() != IDOK) return false;
   job = dialog.GetSettings();
   return true;

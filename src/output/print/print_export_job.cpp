@@ -1,0 +1,175 @@
+#include "output/print/print_export_job.h"
+
+#include "framework/automation_error.h"
+#include "framework/print/printer.h"
+#include "framework/variant.h"
+#include "output/print/printer_output_target.h"
+#include "report/definition/formula_interface.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_tree.h"
+#include "report/sources/data_source_manager.h"
+
+namespace vr {
+namespace {
+
+bool flagOr(const VARIANT& argument, bool usual) {
+  return IsVariantBool(argument) ? VariantToBool(argument) : usual;
+}
+
+int32_t numberOr(const VARIANT& argument, int32_t usual) {
+  return IsVariantInteger(argument) ? VariantToLong(argument) : usual;
+}
+
+bool readRange(PrintJobSettings& settings, int32_t copies, int32_t firstPage, int32_t lastPage) {
+  const bool toTheEnd = lastPage == -1 || lastPage == PrintJobSettings::kShownAsTheEnd;
+  if (firstPage < 1 || (lastPage < 1 && !toTheEnd) || copies < 1 || copies > INT16_MAX) return false;
+  settings.copies = uint16_t(copies);
+  settings.firstPage = uint32_t(firstPage);
+  settings.lastPage = toTheEnd ? PrintJobSettings::kToTheEnd : uint32_t(lastPage);
+  return true;
+}
+
+bool isUserCancel(ErrorCode code) {
+  return code && QMMakeCurrentError(code)->HasCode(error::userCancelled);
+}
+
+}  // namespace
+
+ErrorCode createReportJob(RDReportDocument& document, std::unique_ptr<ReportJob>& job) {
+  job = std::make_unique<PrintExportJob>(document);
+  return 0;
+}
+
+PrintExportJob::PrintExportJob(RDReportDocument& document) : document_(document) {}
+PrintExportJob::~PrintExportJob() = default;
+
+// ---- Runs
+
+HRESULT PrintExportJob::PrintOut(const VARIANT& promptUser, const VARIANT& numberOfCopy,
+                                 const VARIANT& collated, const VARIANT& startPageN, const VARIANT& stopPageN,
+                                 const GUID& iid) {
+  // A subreport's own run leaves its main report ready, so IReport lets a second one through.
+  if (state_ == vrPrintingInProgress) return E_ACCESSDENIED;
+  if (!IsVariantBool(promptUser, true) || !IsVariantInteger(numberOfCopy, true) ||
+      !IsVariantBool(collated, true) || !IsVariantInteger(startPageN, true) ||
+      !IsVariantInteger(stopPageN, true))
+    return DISP_E_TYPEMISMATCH;
+  PrintJobSettings settings;
+  if (!readRange(settings, numberOr(numberOfCopy, 1), numberOr(startPageN, 1), numberOr(stopPageN, -1)))
+    return E_INVALIDARG;
+  settings.collate = flagOr(collated, true);
+
+  const RDReportDefinition* report = document_.GetMainReport().GetReportDefinition();
+  const Printer* printer = report ? report->GetPrinter() : nullptr;
+  if (!printer) return S_OK;
+  if (flagOr(promptUser, true) && !printer->RunPrintDialog(dialogParent, settings)) {
+    SetState(vrPrintingCancelled);
+    return S_OK;
+  }
+
+  SetState(vrPrintingInProgress);
+  const ErrorCode failure = guarded([&] { return print(settings); });
+  const bool stopped = failure ? isUserCancel(failure) : output_->IsCancelled();
+  const HRESULT status = failure ? ErrorCodeToHResult(iid, failure) : S_OK;
+  SetOutput(nullptr);
+  SetState(stopped ? vrPrintingCancelled : failure ? vrPrintingFailed : vrPrintingCompleted);
+  return status;
+}
+
+ErrorCode PrintExportJob::print(const PrintJobSettings& settings) {
+  stampPrintDate();
+  DSReportParameters* parameters = nullptr;
+  DSDataSourceBase* source = nullptr;
+  if (auto e = PrepareDataSource(parameters, source)) return e;
+  if (auto e = stopPromptingIfCancelled(parameters->Fill(promptAgain_ && parameterPrompting))) return e;
+
+  auto target = std::make_unique<PrinterOutputTarget>(document_, *source, *parameters);
+  PrinterOutputTarget& printer = *target;
+  if (displayProgress) printer.SetProgressListener(progressListener);
+  SetOutput(std::move(target));
+  return printer.PrintPages(settings);
+}
+
+// What an earlier run has formatted shows that run's time, and on another day may break at other places.
+void PrintExportJob::stampPrintDate() {
+  RDReportDocument& main = document_.GetMainReport();
+  if (!main.IsPrintDateFixed()) {
+    const int32_t today = QMGetToday();
+    document_.DiscardFormattedPages(main.GetPrintDate() != today, true);
+    main.SetPrintDate(today, false);
+    main.SetPrintTime(QMGetNow(), false);
+  }
+  forEachReport(document_, [&](RDReportDocument& report) {
+    if (RDReportFormulaInterface* formulas = report.GetFormulaInterface())
+      formulas->SetPrintDateTime(main.GetPrintDate(), main.GetPrintTime());
+  });
+}
+
+void PrintExportJob::CancelPrinting() {
+  if (output_)
+    output_->Cancel(true);
+  else if (source_)
+    source_->SetCancelled(true, true);
+}
+
+// ---- The steps of a run
+
+void PrintExportJob::SetState(VRPrintingProgress state) {
+  state_ = state;
+  if (state == vrPrintingInProgress)
+    document_.BeginPrintFormatting();
+  else
+    document_.EndPrintFormatting();
+}
+
+void PrintExportJob::SetOutput(std::unique_ptr<OutputTarget> output) {
+  counts();
+  if (output_) source_.Set(output_->GetDataSource());  // preparing may have brought another one
+  output_ = std::move(output);
+}
+
+const PrintExportJob::Counts& PrintExportJob::counts() {
+  if (const DSDataSourceBase* source = output_ ? output_->GetDataSource() : nullptr)
+    counts_ = {source->GetRecordCount(), source->GetSelectedRecordCount(), output_->GetRecordsPrinted()};
+  return counts_;
+}
+
+ErrorCode PrintExportJob::GetReportParameters(DSReportParameters*& parameters, bool prompt) {
+  if (!parameters_) parameters_ = Ref<DSReportParameters>(findFreeParameters());
+  parameters = parameters_.get();
+  if (parameters) return stopPromptingIfCancelled(parameters->Fill(prompt && promptAgain_));
+
+  Ref<DSReportParameters> created;
+  if (auto e = DSReportParameters::Create(document_, created, prompt)) return stopPromptingIfCancelled(e);
+  document_.GetMainReport().AddParameterSet(*created);
+  parameters_ = std::move(created);
+  parameters = parameters_.get();
+  return 0;
+}
+
+// One that was made for this report as a whole, and not for one of its groups.
+DSReportParameters* PrintExportJob::findFreeParameters() const {
+  for (DSReportParameters* set : document_.GetMainReport().GetParameterSets()) {
+    const DSDataSourceParameters* entry = set->GetReport() == &document_ ? set->Find(document_) : nullptr;
+    if (entry && !entry->GetGroupPath().count) return set;
+  }
+  return nullptr;
+}
+
+ErrorCode PrintExportJob::stopPromptingIfCancelled(ErrorCode result) {
+  if (isUserCancel(result)) promptAgain_ = false;
+  return result;
+}
+
+ErrorCode PrintExportJob::PrepareDataSource(DSReportParameters*& parameters, DSDataSourceBase*& source) {
+  source = nullptr;
+  if (auto e = GetReportParameters(parameters, parameterPrompting)) return e;
+  const DSDataSourceParameters* own = parameters->Find(document_);
+  DSDataSourceManager* manager = document_.GetDataSourceManager();
+  if (!own || !manager) return QMSetError(error::dataSourceNotCreated);
+  if (auto e = manager->GetDataSource(*own, source)) return e;
+  source_.Set(source);
+  return 0;
+}
+
+}  // namespace vr
