@@ -1,4 +1,4 @@
-// Draws a sample document of two pages into a PDF and prints its path:  demo [FILE.pdf]
+// Draws a sample document of two pages into a PDF and prints its path:  drawing [FILE.pdf]
 #include <unistd.h>
 
 #include <cstdio>

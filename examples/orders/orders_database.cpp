@@ -1,0 +1,65 @@
+#include "orders/orders_database.h"
+
+namespace vr {
+namespace {
+
+constexpr int kOrdersOfCustomer = 30;
+
+// Some names begin with an accent or a small letter: their bytes sort otherwise than a report does.
+constexpr char kWords[] = R"(
+  CREATE TEMP TABLE countries(name);
+  INSERT INTO countries VALUES ('Argentina'), ('Brasil'), ('Canada'), ('Côte d''Ivoire'), ('Danmark'),
+    ('Deutschland'), ('Éire'), ('España'), ('France'), ('Ísland'), ('Italia'), ('México'), ('Norge'),
+    ('Österreich'), ('Perú'), ('Portugal'), ('Sverige');
+  CREATE TEMP TABLE families(name);
+  INSERT INTO families VALUES ('Åberg'), ('Abbott'), ('de Vries'), ('Dubois'), ('Eriksen'), ('García'),
+    ('Keller'), ('Müller'), ('Moreau'), ('Okafor'), ('Ødegaard'), ('Rossi'), ('van Dam');
+  CREATE TEMP TABLE trades(name);
+  INSERT INTO trades VALUES ('Cycles'), ('Sports'), ('Outdoor'), ('Trading'), ('& Sons'), ('Wheels'),
+    ('Supplies');
+  CREATE TEMP TABLE products(name, price);
+  INSERT INTO products VALUES ('Brake pads', 1290), ('Chain', 2495), ('Child seat', 8900), ('Helmet', 5429),
+    ('Inner tube', 629), ('Lamp set', 3350), ('Lock', 4199), ('Pannier', 7615), ('Saddle', 4780),
+    ('Touring frame', 28999), ('Wheel set', 19990);
+)";
+
+// The remainder of a cube stands in for a random number.
+constexpr char kTables[] = R"(
+  CREATE TABLE customers(id INTEGER PRIMARY KEY, name, country);
+  CREATE TABLE orders(id INTEGER PRIMARY KEY, customer, day, product, quantity, price);
+  WITH RECURSIVE numbers(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM numbers, size WHERE n < size.customers)
+  INSERT INTO customers
+    SELECT n, f.name || ' ' || t.name || ' ' || n, c.name FROM numbers
+    JOIN families f ON f.rowid = 1 + n % 13 JOIN trades t ON t.rowid = 1 + n % 7
+    JOIN countries c ON c.rowid = 1 + n * n % 1009 * n % 1009 % 17;
+  WITH RECURSIVE numbers(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM numbers, size WHERE n < size.orders),
+    drawn(n, r) AS (SELECT n, (n + 7919) * (n + 7919) % 15485867 * (n + 7919) % 15485867 FROM numbers)
+  INSERT INTO orders
+    SELECT n, 1 + r % size.customers, date('2024-01-01', '+' || (r / 7 % 366) || ' days'), p.name,
+           1 + r / 13 % 9, p.price
+    FROM drawn, size JOIN products p ON p.rowid = 1 + r / 101 % 11;
+)";
+
+}  // namespace
+
+void generateOrders(SqliteDatabase& database, int orders) {
+  database.execute("CREATE TEMP TABLE size AS SELECT " + std::to_string(orders) + " AS orders, " +
+                   std::to_string(1 + orders / kOrdersOfCustomer) + " AS customers");
+  database.execute(std::string("BEGIN;") + kWords + kTables + "COMMIT;");
+}
+
+MemoryRows orderRows(SqliteDatabase& database) {
+  using enum FieldType;
+  return database.rows(
+      "SELECT country, name, orders.id, day, product, quantity, price "
+      "FROM orders JOIN customers ON customers.id = customer",
+      {{"Customers", "Country", String, 21},
+       {"Customers", "Name", String, 41},
+       {"Orders", "Id", Int32s, FixedSizeOf(Int32s)},
+       {"Orders", "Date", Date, FixedSizeOf(Date)},
+       {"Orders", "Product", String, 21},
+       {"Orders", "Quantity", Int16s, FixedSizeOf(Int16s)},
+       {"Orders", "Price", Currency, FixedSizeOf(Currency)}});
+}
+
+}  // namespace vr
