@@ -1,0 +1,98 @@
+// How large a finished page is, and how it is drawn: backgrounds, boxes, lines, and on top the objects.
+#include "framework/draw/draw_context.h"
+#include "output/formatting/formatted_page.h"
+#include "report/objects/report_object.h"
+
+namespace vr {
+namespace {
+
+// Narrows what can be seen for as long as it lives.
+class ClipScope {
+ public:
+  ClipScope(QMDrawContext& context, const Rect& device) : dc_(*context.GetDC()), before_(dc_.GetClipRects()) {
+    dc_.IntersectClipRect(device);
+  }
+  ClipScope(const ClipScope&) = delete;
+  ~ClipScope() { dc_.SelectClipRects(before_); }
+
+ private:
+  CDC& dc_;
+  std::vector<Rect> before_;
+};
+
+}  // namespace
+
+// ---- A section
+
+void PFFormattedSection::DrawBackground(QMDrawContext& context, Point offset) const {
+  if (!options_ || options_->backColor == kNoColour) return;
+  const Brush brush{BrushStyle::Solid, options_->backColor};
+  context.FillRect(GetRect().moved(offset), &brush);
+}
+
+void PFFormattedSection::Draw(QMDrawContext& context, const Rect& clip, Point offset) const {
+  Rect device = context.TwipsRectToDevice(GetRect().moved(offset));
+  ++device.right, ++device.bottom;  // a border on the very edge may be rounded outwards
+  if (objects_.empty() || !context.GetDC()->RectVisible(device)) return;
+  const ClipScope scope(context, device);
+  for (auto& object : objects_)
+    if (object->GetPosition().x < size.cx && !object->GetReportObject().IsDrawingObject())
+      object->Draw(context, clip, position + offset);
+}
+
+// What was designed to fit and has grown widens it; what was designed beyond the edge is cut off there.
+void PFFormattedSection::FitWidth(int32_t least) {
+  size.cx = least;
+  for (auto& object : objects_)
+    if (const int32_t right = object->GetOuterRect().right;
+        right > size.cx && object->GetReportObject().GetFullRect().right <= least)
+      size.cx = right;
+}
+
+// ---- A page
+
+int32_t PFFormattedPage::GetContentWidth(int32_t width) {
+  if (contentWidth_ > 0) return contentWidth_;
+  for (auto& section : sections_) {
+    if (section->IsTransient()) continue;
+    // Within a column, or behind an indent, less of the width is left.
+    if (width) section->FitWidth(std::max(width - section->position.x, 0));
+    contentWidth_ = std::max(contentWidth_, section->GetRect().right);
+  }
+  return contentWidth_;
+}
+
+int32_t PFFormattedPage::GetContentHeight() const {
+  int32_t height = 0;
+  for (auto& section : sections_)
+    if (!section->IsTransient()) height = std::max(height, section->GetRect().bottom);
+  return height;
+}
+
+void PFFormattedPage::Draw(QMDrawContext& context, Point origin) const {
+  Rect visible;
+  context.GetClipBoxTwips(visible);
+  drawSections(context, visible, origin, [](const PFFormattedSection&) { return true; });
+}
+
+ErrorCode PFFormattedPage::DrawClipped(QMDrawContext& context, const Rect& clip, Point origin) const {
+  auto meetsClip = [&](const PFFormattedSection& section) {
+    const Rect rect = section.GetRect().moved(origin);
+    return (rect.top < clip.bottom && rect.bottom > clip.top) ||
+           (section.GetAreaKind() == AreaKind::Page && !section.IsHeader());
+  };
+  const ErrorCode failure = guarded([&] { drawSections(context, clip, origin, meetsClip); });
+  return failure ? QMSetError(error::pageNotDrawn, failure) : 0;
+}
+
+void PFFormattedPage::drawSections(QMDrawContext& context, const Rect& clip, Point origin,
+                                   const std::function<bool(const PFFormattedSection&)>& wanted) const {
+  for (auto& section : sections_)
+    if (!section->IsTransient() && wanted(*section)) section->DrawBackground(context, origin);
+  for (auto* list : {&boxes_, &lines_})
+    for (auto& object : *list) object->Draw(context, origin);
+  for (auto& section : sections_)
+    if (!section->IsTransient() && wanted(*section)) section->Draw(context, clip, origin);
+}
+
+}  // namespace vr

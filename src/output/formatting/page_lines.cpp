@@ -1,0 +1,163 @@
+// The lines and boxes of a finished page. One walk down its sections opens each where it begins, or where the
+// page or a column takes it up, and closes it where it ends, or where the page or the column does.
+#include "output/formatting/page_lines.h"
+
+#include "output/formatting/formatted_page.h"
+#include "report/definition/formatted_report.h"
+#include "report/objects/drawing_object.h"
+#include "report/objects/object_format.h"
+
+namespace vr {
+
+PFFormattedDrawingObject::PFFormattedDrawingObject(RDDrawingObject& object, const Rect& rect)
+    : object_(object), rect_(rect) {
+  if ((*object.GetObjectFormat())->shown) border_ = object.GetAdornment()->values();
+}
+
+void PFFormattedDrawingObject::Draw(QMDrawContext& context, Point offset) const {
+  if (border_) border_->Draw(rect_.moved(offset), context, edges_);
+}
+
+PFFormattedLineObject::PFFormattedLineObject(RDLineObject& line, const Rect& rect)
+    : PFFormattedDrawingObject(line, rect) {}
+
+PFFormattedBoxObject::PFFormattedBoxObject(RDBoxObject& box, const Rect& rect)
+    : PFFormattedDrawingObject(box, rect), closesAtPageBreak_(box.closeAtPageBreak) {}
+
+namespace {
+
+// One line or box of the report, on its way down the page.
+struct Span {
+  RDDrawingObject* object;
+  int32_t first, last;  // its sections, by their places in print order
+
+  bool open = false, fromAbove = false;
+  bool settled = false;  // it stands on this page once, whatever the columns do
+  int32_t x = 0, top = 0;  // where it was opened: the left edge of the section, and its own top
+  std::vector<std::unique_ptr<PFFormattedDrawingObject>> pieces;
+
+  bool isHorizontalLine() const {
+    return object->IsLineObject() && static_cast<RDLineObject*>(object)->IsHorizontal();
+  }
+  // These two are for a piece of its last section.
+  bool endsAbove(const PFFormattedSection& piece) const {
+    return !object->extendToBottomOfSection && piece.resumed && object->endPoint.y < piece.resumeOffset;
+  }
+  std::optional<int32_t> endIn(const PFFormattedSection& piece) const {
+    const int32_t end = object->extendToBottomOfSection ? piece.size.cy : object->endPoint.y - piece.resumeOffset;
+    if (piece.continued && end >= piece.size.cy) return {};
+    return piece.position.y + end;
+  }
+  bool reachesInto(const PFFormattedSection& piece, int32_t place) const {
+    return first < place && (place < last || (place == last && !endsAbove(piece)));
+  }
+
+  void begin(const PFFormattedSection& section, int32_t y, bool continuation) {
+    open = true, x = section.position.x, top = y, fromAbove = continuation;
+  }
+  void close(int32_t bottom, bool goesOn) {
+    open = false;
+    const Rect rect{x + object->GetPosition().x, isHorizontalLine() ? bottom : top, x + object->endPoint.x,
+                    std::max(top, bottom)};
+    if (object->IsLineObject())
+      pieces.push_back(std::make_unique<PFFormattedLineObject>(static_cast<RDLineObject&>(*object), rect));
+    else
+      pieces.push_back(std::make_unique<PFFormattedBoxObject>(static_cast<RDBoxObject&>(*object), rect));
+    pieces.back()->SetTopEdgeDrawn(!fromAbove);
+    pieces.back()->SetBottomEdgeDrawn(!goesOn);
+  }
+};
+
+class CrossSectionBuilder {
+ public:
+  explicit CrossSectionBuilder(const PFFormattedPage& page) : page_(page), report_(page.GetFormattedReport()) {
+    const auto& sections = report_.GetSections();
+    for (int32_t place = 0; place < int32_t(sections.size()); ++place)
+      for (auto& object : sections[place]->GetObjects())
+        if (object->IsDrawingObject()) add(static_cast<RDDrawingObject&>(*object), place);
+  }
+
+  std::vector<Span> build() && {
+    for (auto& section : page_.GetSections())
+      if (!section->IsTransient() && !spans_.empty()) visit(*section);
+    const int32_t pageBottom = page_.contentHeightPage ? page_.GetContentHeight() : page_.GetSize().cy;
+    for (Span& span : spans_) {
+      if (!span.open) continue;
+      const bool endWasLeftOut = page_.lastPage && previous_;
+      span.close(endWasLeftOut ? previous_->GetRect().bottom : pageBottom, !endWasLeftOut);
+    }
+    return std::move(spans_);
+  }
+
+ private:
+  void add(RDDrawingObject& object, int32_t place) {
+    const int32_t end = report_.GetSectionIndex(object.GetEndSection());
+    spans_.push_back({&object, place, end < 0 ? int32_t(report_.GetSections().size()) : end});
+  }
+
+  void visit(const PFFormattedSection& section) {
+    const int32_t place = report_.GetSectionIndex(&section.GetSection());
+    const bool ofPage = section.GetAreaKind() == AreaKind::Page;
+    const bool pageFooter = ofPage && !section.IsHeader();
+    const bool newColumn = !ofPage && previous_ && previous_->position.x != section.position.x;
+    const bool takesUp = !ofPage && (!bodyHasBegun_ || newColumn);
+
+    for (Span& span : spans_) {
+      // Its last section was left out, or the column ends.
+      const bool inside = span.reachesInto(section, place) || (place == span.first && section.resumed);
+      if (span.open && previous_ && !pageFooter && (!inside || newColumn))
+        span.close(previous_->GetRect().bottom, inside);
+      if (!span.open && !span.settled && span.reachesInto(section, place)) {
+        const bool startWasLeftOut = section.IsLevelSuppressed(*span.object->GetSection());
+        if (takesUp || section.suppressedLevels) span.begin(section, section.position.y, takesUp && !startWasLeftOut);
+      }
+      if (!span.open && place == span.first) beginOwn(span, section);
+      if (span.open && place == span.last)
+        if (auto end = span.endIn(section)) span.close(*end, false);
+    }
+    if (!pageFooter) previous_ = &section;
+    if (section.IsBody() && !isReportHeader(section)) bodyHasBegun_ = true;
+  }
+
+  void beginOwn(Span& span, const PFFormattedSection& section) {
+    const int32_t y = span.object->GetPosition().y - section.resumeOffset;
+    if (span.first == span.last && span.endsAbove(section)) return;
+    if (section.continued && (y >= section.size.cy || (span.isHorizontalLine() && !span.endIn(section)))) return;
+    span.begin(section, section.position.y + std::max(y, 0), y < 0);
+    if (section.GetAreaKind() == AreaKind::Page || isReportHeader(section)) settle(span, section);
+  }
+
+  // What begins above the columns runs straight down to its end.
+  void settle(Span& span, const PFFormattedSection& start) {
+    const auto& sections = page_.GetSections();
+    for (size_t i = size_t(page_.FindSection(&start)); i < sections.size(); ++i) {
+      const PFFormattedSection& section = *sections[i];
+      if (section.IsTransient() || &section.GetSection() != span.object->GetEndSection()) continue;
+      if (auto end = span.endIn(section)) {
+        span.close(*end, false);
+        span.settled = true;
+        return;
+      }
+    }
+  }
+
+  static bool isReportHeader(const PFFormattedSection& section) {
+    return section.GetAreaKind() == AreaKind::Report && section.IsHeader();
+  }
+
+  const PFFormattedPage& page_;
+  const RDFormattedReport& report_;
+  std::vector<Span> spans_;                       // in drawing order
+  const PFFormattedSection* previous_ = nullptr;  // never a page footer
+  bool bodyHasBegun_ = false;
+};
+
+}  // namespace
+
+void PFFormattedPage::BuildCrossSectionObjects() {
+  if (std::exchange(crossSectionObjectsBuilt_, true)) return;
+  for (Span& span : CrossSectionBuilder(*this).build())
+    std::ranges::move(span.pieces, std::back_inserter(span.object->IsLineObject() ? lines_ : boxes_));
+}
+
+}  // namespace vr

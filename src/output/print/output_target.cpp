@@ -1,0 +1,80 @@
+#include "output/print/output_target.h"
+
+#include "framework/module_app.h"
+#include "framework/print/printer.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+
+namespace vr {
+
+void PageOutputTarget::Cancel(bool cancel) {
+  cancelled_ = cancel;
+  if (!source_) return;
+  source_->SetCancelled(cancel, true);
+  source_->SetStopRequested(false);
+}
+
+bool PageOutputTarget::IsCancelled() const {
+  return cancelled_ || (source_ && source_->IsCancelled());
+}
+
+uint32_t PageOutputTarget::GetRecordsPrinted() const {
+  PFReportFormatter* formatter = findFormatter();
+  return formatter ? formatter->GetFormattedRecordCount() : 0;
+}
+
+uint32_t PageOutputTarget::GetPageCountSoFar() const {
+  const PFReportFormatter* formatter = findFormatter();
+  return formatter ? formatter->GetPageCountSoFar() : 0;
+}
+
+PFReportFormatter* PageOutputTarget::findFormatter() const {
+  return static_cast<PFReportFormatter*>(document_.FindFormatter(source_.get(), parameters_.get()));
+}
+
+PageMargins PageOutputTarget::margins() const {
+  PageMargins margins;
+  document_.GetReportDefinition()->GetPageMargins(margins);
+  return margins;
+}
+
+Size PageOutputTarget::paperSize() const {
+  return document_.GetReportDefinition()->GetPrinter()->GetPaperSize();
+}
+
+template <class Work>
+ErrorCode PageOutputTarget::withBuilder(QMDrawContext& measuring, Work work) {
+  if (!source_) return QMSetError(error::dataSourceNotCreated);
+  PFReportFormatter* formatter = nullptr;
+  if (auto e = PFReportFormatter::FindOrCreate(*source_, parameters_.get(), formatter)) return e;
+  PFPageBuilder builder(*formatter, margins(), measuring);
+  builder.progressObserver = this;
+  builder.progressive = progressive;
+  builder.reuseDeferredPages = reuseDeferredPages;
+  return work(builder, *formatter);
+}
+
+ErrorCode PageOutputTarget::FormatPage(uint32_t& number, QMDrawContext& measuring, Ref<PFFormattedPage>& page) {
+  if (QMModuleApp* application = QMGetModuleApp()) application->RunIdle();
+  PFReportFormatter* existing = findFormatter();
+  page = existing ? existing->GetPage(number, reuseDeferredPages, progressive) : nullptr;
+  if (page) return 0;
+  return withBuilder(measuring, [&](PFPageBuilder& builder, PFReportFormatter& formatter) -> ErrorCode {
+    if (auto e = builder.FormatUpToPage(number, paperSize())) return e;
+    page = formatter.GetCachedPage(number);
+    return 0;
+  });
+}
+
+ErrorCode PageOutputTarget::FormatAllPages(QMDrawContext& measuring, bool& statesChanged, uint32_t maxPages,
+                                           const PFPageBuilder::StopTest& stops) {
+  return withBuilder(measuring, [&](PFPageBuilder& builder, PFReportFormatter&) {
+    return builder.FormatAllPages(paperSize(), statesChanged, maxPages, stops);
+  });
+}
+
+void PageOutputTarget::OnPageStarting(uint32_t page) {
+  if (listener_) listener_->OnFormattingPage(page);
+}
+
+}  // namespace vr

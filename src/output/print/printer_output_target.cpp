@@ -1,0 +1,106 @@
+#include "output/print/printer_output_target.h"
+
+#include "framework/module_app.h"
+#include "framework/print/printer.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "report/sources/data_source_manager.h"
+
+namespace vr {
+
+// The document on its way to the printer. It is aborted with its device context, unless it was ended.
+struct PrinterOutputTarget::Sheets {
+  Sheets(Printer& printer, std::unique_ptr<CDC> device, const PageMargins& margins)
+      : dc(std::move(device)), context(*dc), measuring(printer.GetDrawContext()) {
+    context.SetReferenceContext(&measuring);
+    context.SetPrinterContext(true);
+    dc->SetBkOpaque(false);
+    const Size paper = context.GetPhysicalPageSize();
+    printable = {paper.cx - margins.left - margins.right, paper.cy - margins.top - margins.bottom};
+    origin = Point{margins.left, margins.top} - context.GetPrintableOffset();
+  }
+
+  // What is too wide for one sheet goes on at the left edge of the next.
+  ErrorCode print(PFFormattedPage& page) {
+    const int32_t width = std::max(page.GetSize().cx, page.GetContentWidth(printable.cx));
+    for (int64_t left = 0; left < width; left += printable.cx) {
+      if (!context.StartPage()) return QMGetCurrentError().code();
+      dc->SetViewportOrg(context.TwipsToDevice(origin));
+      context.SelectClipRgn({});
+      context.IntersectClipRect({0, 0, printable.cx, printable.cy});
+      page.Draw(context, {int32_t(-left), 0});
+      if (!context.EndPage()) return QMGetCurrentError().code();
+      any = true;
+    }
+    return 0;
+  }
+
+  std::unique_ptr<CDC> dc;
+  QMDrawContext context;
+  QMDrawContext& measuring;
+  Size printable;
+  Point origin;
+  bool any = false;
+};
+
+ErrorCode PrinterOutputTarget::FormatPage(uint32_t& number, QMDrawContext& measuring,
+                                          Ref<PFFormattedPage>& page) {
+  page = nullptr;
+  bool statesChanged = false;
+  if (auto e = FormatAllPages(measuring, statesChanged)) return e;
+  if (PFReportFormatter* formatter = statesChanged ? findFormatter() : nullptr) formatter->DropCachedPages();
+  return PageOutputTarget::FormatPage(number, measuring, page);
+}
+
+ErrorCode PrinterOutputTarget::PrintPages(const PrintJobSettings& settings) {
+  if (auto e = prepareData()) return e;
+  Printer& printer = *document_.GetReportDefinition()->GetPrinter();
+  std::unique_ptr<CDC> device = printer.MakeDC();
+  if (!device) return reported(QMSetError(error::printJobNotStarted));
+  Sheets sheets(printer, std::move(device), margins());
+  if (sheets.printable.cx <= 0 || sheets.printable.cy <= 0) return reported(QMSetError(error::noRoomForBody));
+
+  const QMModuleApp* application = QMGetModuleApp();
+  const std::string name = (application ? application->applicationName + " - " : "") + document_.GetTitle();
+  if (!sheets.context.StartDoc(name, settings.outputFile)) return reported(QMSetError(error::printJobNotStarted));
+  for (uint32_t toGo = settings.collate ? settings.copies : 1; toGo && !IsCancelled(); --toGo) {
+    if (listener_) listener_->OnPrintingCopy(toGo);
+    if (auto e = printPass(sheets, settings)) return e;
+  }
+  return sheets.context.EndDoc(IsCancelled() || !sheets.any) ? 0 : QMGetCurrentError().code();
+}
+
+ErrorCode PrinterOutputTarget::prepareData() {
+  DSDataSourceBase* source = source_.get();
+  if (auto e = document_.GetDataSourceManager()->PrepareDataSources(source, {.parameters = parameters_.get()}))
+    return e;
+  source_.Set(source);
+  return 0;
+}
+
+ErrorCode PrinterOutputTarget::printPass(Sheets& sheets, const PrintJobSettings& settings) {
+  for (uint32_t wanted = settings.firstPage; wanted <= settings.lastPage && !IsCancelled(); ++wanted) {
+    uint32_t reached = wanted;
+    Ref<PFFormattedPage> page;
+    if (auto e = FormatPage(reached, sheets.measuring, page)) return reported(e);
+    if (IsCancelled()) break;
+    if (reached < settings.firstPage) return QMSetError(error::firstPageBeyondReport);
+    if (!page || reached < wanted) break;
+    if (listener_) document_.PumpMessages();
+
+    for (uint32_t copy = settings.collate ? 1 : settings.copies; copy && !IsCancelled(); --copy) {
+      if (listener_) listener_->OnPrintingPage(reached);
+      if (auto e = sheets.print(*page)) return e;
+    }
+    if (page->lastPage) break;
+  }
+  return 0;
+}
+
+ErrorCode PrinterOutputTarget::reported(ErrorCode code) {
+  QMErrorInfoPtr chain = QMMakeCurrentError(code);
+  document_.ReportError(code);
+  return QMSetCurrentError(std::move(chain));  // whoever was told may have cleared it
+}
+
+}  // namespace vr
