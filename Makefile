@@ -34,7 +34,7 @@ demo:
 	@tools/packages build
 	@cmake -S . -B build/dev -G Ninja >/dev/null
 	@cmake --build build/dev --target demo
-	@build/dev/bin/demo
+	@build/dev/bin/demo build/demo
 
 bench:
 	@tools/packages build

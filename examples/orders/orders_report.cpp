@@ -124,7 +124,7 @@ class OrdersDesign {
     RDSection& footer = band(pair, false, 360);
     addRule(footer, kQuantity.left, 10);
     RDTextObject& text = addText(footer, label, {100, kTop, kProduct.right, kTop + kLine}, kBold);
-    if (name) text.GetParagraphs()[0]->AddElement(makeRef<RDFieldElement>(*name, font(kBold)));
+    if (name) text.GetParagraphs().Last().AddElement(makeRef<RDFieldElement>(*name, font(kBold)));
     for (auto [column, operation] : {std::pair(kQuantity, vrSTCount), {kPrice, vrSTAverage}, {kAmount, vrSTSum}}) {
       RDSummaryFieldDefinition* summary = nullptr;
       check(fields_.GetGroupSummaryField(&pair, {&field(kAmount.field), operation}, summary));

@@ -1,11 +1,7 @@
-// What a report's document asks of page formatting, printing and the object model.
+// What a report's document asks of the object model.
 #include "report/document/document_parts.h"
 
 namespace vr {
-
-ErrorCode createReportJob(RDReportDocument&, std::unique_ptr<ReportJob>&) {
-  return QMSetError(error::notImplemented);
-}
 
 // Clients cannot reach a report's members yet, so there is nothing to keep in step.
 void updateReportMembers(RDReportDocument&, int32_t, QMChangeData&) {}

@@ -1,7 +1,10 @@
 // One page: its sections in the order in which they were placed. Lengths are twips, and count from the top
 // left corner of the printable area. The page builder fills it; after that it is only read.
 #pragma once
+#include <functional>
+
 #include "output/formatting/formatted_section.h"
+#include "output/formatting/page_lines.h"
 
 namespace vr {
 
@@ -52,6 +55,43 @@ class PFFormattedPage : public QMObject, public RefCounted {
   void StartNewColumn();
   int32_t GetRoomInLabel() const;  // 0 when no whole label is left on the page
 
+  // ---- Lines and boxes, in drawing order (page_lines.cpp)
+  using DrawingObjects = std::vector<std::unique_ptr<PFFormattedDrawingObject>>;
+  void BuildCrossSectionObjects();  // once, when it is finished
+  const DrawingObjects& GetLines() const { return lines_; }
+  const DrawingObjects& GetBoxes() const { return boxes_; }
+
+  // ---- Its size and its picture (page_drawing.cpp, page_preview.cpp)
+  int32_t GetContentWidth(int32_t width = 0);  // the first call gives its sections that width, unless it is 0
+  int32_t GetContentHeight() const;
+  int32_t WidenToGrids();  // their sections; answers the width that the page then needs
+  void Draw(QMDrawContext&, Point origin = {}) const;
+  ErrorCode DrawClipped(QMDrawContext&, const Rect& clip, Point origin) const;  // the clip counts as the origin
+  void MakePreviewPicture();  // for the document's summary, or none if the document wants none
+
+  // ---- Finding things (page_search.cpp)
+  PFFormattedObject* HitTest(Point) const;  // the topmost; lines and boxes are never hit
+  ErrorCode GetObjectAt(Point, RDReportObject*&) const;
+  ErrorCode GetObjectInfoAt(const DSReportParameters& parent, Point, DrillDownInfo&) const;
+  ErrorCode CallObjectAt(const DSReportParameters& parent, Point, DSDataSourceBase*&,
+                         Ref<DSReportParameters>&) const;  // what a drill-down there would run on
+  bool FindText(const TextSearch&, TextCursor&, bool forward) const;
+  // Of the record's sections: its header from that level inwards, or its details, else the first.
+  PFFormattedSection* FindSectionForGroup(uint32_t record, uint16_t level) const;
+  struct GroupSearch {
+    int32_t from = -1, to = -1;  // sections, both included; -1: the page's edge
+    bool forward = true;
+    bool countVisibleOnly = false;  // here and in the answer
+    bool exact = true;              // else, going forwards, the group behind it will do
+  };
+  struct GroupMatch {
+    int32_t section;
+    bool exact;
+    bool operator==(const GroupMatch&) const = default;
+  };
+  // Where the group's name stands, else its first header or details.
+  std::optional<GroupMatch> FindGroupSection(const GroupPath&, const GroupSearch&) const;
+
  private:
   struct Slot {
     int32_t bottom = 0, columnX = 0;
@@ -62,6 +102,8 @@ class PFFormattedPage : public QMObject, public RefCounted {
   void place(PFFormattedSection&);
   int32_t columnWidth() const;
   void setFull();
+  void drawSections(QMDrawContext&, const Rect& clip, Point origin,
+                    const std::function<bool(const PFFormattedSection&)>& wanted) const;
 
   uint32_t number_;
   Size size_;
@@ -77,6 +119,11 @@ class PFFormattedPage : public QMObject, public RefCounted {
   const PFFormattedSection* lastShown_ = nullptr;
   uint32_t marks_ = 0, firstBodyMark_ = UINT32_MAX;
   LevelSet suppressedLevels_ = 0;
+
+  DrawingObjects lines_, boxes_;
+  bool crossSectionObjectsBuilt_ = false;
+  int32_t contentWidth_ = 0;  // 0: not known yet
+  int32_t widestExtent_ = 0;
 };
 
 }  // namespace vr

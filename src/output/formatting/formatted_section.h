@@ -16,6 +16,14 @@ class DSDataSourceBase;
 using LevelSet = uint64_t;
 uint16_t LevelOf(const RDAreaPair&);
 
+// Where a search for a text begins, and then where it has found it. -1: at the edge from which it comes.
+// Forwards a match may begin at the cursor; backwards it begins before it.
+struct TextCursor {
+  int32_t section = -1, object = -1;  // by their indexes
+  int32_t position = -1;              // characters
+  bool operator==(const TextCursor&) const = default;
+};
+
 class PFFormattedSection : public QMObject, public RefCounted, public Pooled<PFFormattedSection> {
  public:
   using Options = std::shared_ptr<const RDSectionOptionsInstance>;
@@ -53,6 +61,18 @@ class PFFormattedSection : public QMObject, public RefCounted, public Pooled<PFF
     return suppressedLevels >> LevelOf(*of.GetAreaPair()) & 1;
   }
   Rect GetRect() const { return {position.x, position.y, position.x + size.cx, position.y + size.cy}; }
+
+  // ---- On a finished page (page_drawing.cpp, page_search.cpp). The offset is that of the page.
+  void FitWidth(int32_t least);
+  void DrawBackground(QMDrawContext&, Point offset) const;
+  void Draw(QMDrawContext&, const Rect& clip, Point offset) const;
+  PFFormattedObject* HitTest(Point inSection) const;
+  // In reading order. From null: the first, and the last. Null at the end.
+  PFFormattedObject* GetNextObject(const PFFormattedObject* after = nullptr) const;
+  PFFormattedObject* GetPreviousObject(const PFFormattedObject* before = nullptr) const;
+  bool FindText(const TextSearch&, TextCursor&, bool forward) const;
+  bool GetGroupText(GroupPath&, std::string& name) const;  // false unless it is a group's or the report's
+  bool MatchesGroupItem(const GroupPath&) const;           // it is that group's, or stands within it
 
   Point position;  // in the printable area; before it is placed, x is its indent
   Size size;

@@ -55,8 +55,7 @@ int32_t PFFormattedPage::GetContentWidth(int32_t width) {
   if (contentWidth_ > 0) return contentWidth_;
   for (auto& section : sections_) {
     if (section->IsTransient()) continue;
-    // Within a column, or behind an indent, less of the width is left.
-    if (width) section->FitWidth(std::max(width - section->position.x, 0));
+    if (width) section->FitWidth(width);
     contentWidth_ = std::max(contentWidth_, section->GetRect().right);
   }
   return contentWidth_;
@@ -67,6 +66,16 @@ int32_t PFFormattedPage::GetContentHeight() const {
   for (auto& section : sections_)
     if (!section->IsTransient()) height = std::max(height, section->GetRect().bottom);
   return height;
+}
+
+int32_t PFFormattedPage::WidenToGrids() {
+  for (auto& section : sections_) {
+    if (std::ranges::all_of(section->GetObjects(), &PFFormattedObject::IsSimpleObject)) continue;
+    const int32_t designed = section->size.cx;
+    section->FitWidth(designed);
+    if (section->size.cx > designed) widestExtent_ = std::max(widestExtent_, section->GetRect().right);
+  }
+  return std::max(size_.cx, widestExtent_);
 }
 
 void PFFormattedPage::Draw(QMDrawContext& context, Point origin) const {

@@ -48,7 +48,7 @@ void PFFormattedPage::MakePreviewPicture() {
   report.GetPageMargins(margins);
   Size paper = printer->GetPaperSize();
   const int32_t printable = paper.cx - margins.left - margins.right;
-  if (printable > 0) paper.cx += std::max(GetContentWidth(printable) - 1, 0) / printable * printable;
+  if (printable > 0) paper.cx += std::max(WidenToGrids() - 1, 0) / printable * printable;
   const Size frame{MulDiv(paper.cx, kHundredthsPerInch, kTwipsPerInch),
                    MulDiv(paper.cy, kHundredthsPerInch, kTwipsPerInch)};
 

@@ -48,7 +48,7 @@ ErrorCode PageOutputTarget::withBuilder(QMDrawContext& measuring, Work work) {
   PFReportFormatter* formatter = nullptr;
   if (auto e = PFReportFormatter::FindOrCreate(*source_, parameters_.get(), formatter)) return e;
   PFPageBuilder builder(*formatter, margins(), measuring);
-  builder.progressObserver = this;
+  builder.progressObserver = builder.pageObserver = this;
   builder.progressive = progressive;
   builder.reuseDeferredPages = reuseDeferredPages;
   return work(builder, *formatter);
@@ -73,7 +73,7 @@ ErrorCode PageOutputTarget::FormatAllPages(QMDrawContext& measuring, bool& state
   });
 }
 
-void PageOutputTarget::OnPageStarting(uint32_t page) {
+void PageOutputTarget::OnPageFormatted(uint32_t page, bool) {
   if (listener_) listener_->OnFormattingPage(page);
 }
 

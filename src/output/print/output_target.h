@@ -53,7 +53,7 @@ class PageOutputTarget : public OutputTarget, private PFPageObserver {
  private:
   template <class Work>
   ErrorCode withBuilder(QMDrawContext& measuring, Work);
-  void OnPageStarting(uint32_t page) override;
+  void OnPageFormatted(uint32_t page, bool last) override;
   DSReadProgressListener* GetReadListener() override { return listener_.get(); }
 };
 

@@ -4,9 +4,8 @@
 #include "framework/print/printer.h"
 #include "framework/variant.h"
 #include "output/print/printer_output_target.h"
-#include "report/definition/formula_interface.h"
 #include "report/definition/report_definition.h"
-#include "report/document/report_tree.h"
+#include "report/document/report_document.h"
 #include "report/sources/data_source_manager.h"
 
 namespace vr {
@@ -34,11 +33,6 @@ bool isUserCancel(ErrorCode code) {
 }
 
 }  // namespace
-
-ErrorCode createReportJob(RDReportDocument& document, std::unique_ptr<ReportJob>& job) {
-  job = std::make_unique<PrintExportJob>(document);
-  return 0;
-}
 
 PrintExportJob::PrintExportJob(RDReportDocument& document) : document_(document) {}
 PrintExportJob::~PrintExportJob() = default;
@@ -77,7 +71,8 @@ HRESULT PrintExportJob::PrintOut(const VARIANT& promptUser, const VARIANT& numbe
 }
 
 ErrorCode PrintExportJob::print(const PrintJobSettings& settings) {
-  stampPrintDate();
+  // What an earlier run has formatted shows its date, and may break at other places today.
+  document_.DiscardFormattedPages(true, true);
   DSReportParameters* parameters = nullptr;
   DSDataSourceBase* source = nullptr;
   if (auto e = PrepareDataSource(parameters, source)) return e;
@@ -88,21 +83,6 @@ ErrorCode PrintExportJob::print(const PrintJobSettings& settings) {
   if (displayProgress) printer.SetProgressListener(progressListener);
   SetOutput(std::move(target));
   return printer.PrintPages(settings);
-}
-
-// What an earlier run has formatted shows that run's time, and on another day may break at other places.
-void PrintExportJob::stampPrintDate() {
-  RDReportDocument& main = document_.GetMainReport();
-  if (!main.IsPrintDateFixed()) {
-    const int32_t today = QMGetToday();
-    document_.DiscardFormattedPages(main.GetPrintDate() != today, true);
-    main.SetPrintDate(today, false);
-    main.SetPrintTime(QMGetNow(), false);
-  }
-  forEachReport(document_, [&](RDReportDocument& report) {
-    if (RDReportFormulaInterface* formulas = report.GetFormulaInterface())
-      formulas->SetPrintDateTime(main.GetPrintDate(), main.GetPrintTime());
-  });
 }
 
 void PrintExportJob::CancelPrinting() {

@@ -6,7 +6,6 @@
 #include "framework/progress_listener.h"
 #include "model/enums.h"
 #include "platform/com/variant.h"
-#include "report/document/document_parts.h"
 #include "report/sources/data_source_base.h"
 
 namespace vr {
@@ -14,7 +13,7 @@ namespace vr {
 class OutputTarget;
 struct PrintJobSettings;
 
-class PrintExportJob : public ReportJob {
+class PrintExportJob : public QMObject {
  public:
   explicit PrintExportJob(RDReportDocument&);
   ~PrintExportJob() override;
@@ -51,7 +50,6 @@ class PrintExportJob : public ReportJob {
   const Counts& counts();
   DSReportParameters* findFreeParameters() const;
   ErrorCode stopPromptingIfCancelled(ErrorCode);
-  void stampPrintDate();
   ErrorCode print(const PrintJobSettings&);
 
   RDReportDocument& document_;

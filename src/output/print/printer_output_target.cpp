@@ -22,7 +22,7 @@ struct PrinterOutputTarget::Sheets {
 
   // What is too wide for one sheet goes on at the left edge of the next.
   ErrorCode print(PFFormattedPage& page) {
-    const int32_t width = std::max(page.GetSize().cx, page.GetContentWidth(printable.cx));
+    const int32_t width = page.WidenToGrids();
     for (int64_t left = 0; left < width; left += printable.cx) {
       if (!context.StartPage()) return QMGetCurrentError().code();
       dc->SetViewportOrg(context.TwipsToDevice(origin));

@@ -1,4 +1,4 @@
-// What a report's document keeps for page formatting and printing, and asks of views, the object model and
+// What a report's document keeps for page formatting, and asks of views, the object model and
 // the readers of other reports.
 #pragma once
 #include <functional>
@@ -22,10 +22,6 @@ class ReportFormatter : public QMObject {
 };
 std::unique_ptr<ReportFormatter> createReportFormatter(RDReportDocument&, DSDataSourceBase&,
                                                        DSReportParameters*);
-
-// Prints and exports.
-class ReportJob : public QMObject {};
-ErrorCode createReportJob(RDReportDocument&, std::unique_ptr<ReportJob>&);
 
 // The first view of a main report has a say in what becomes of saved data.
 class ReportView : public QMView {

@@ -8,6 +8,7 @@
 #include "framework/summary_info.h"
 #include "model/IReportChangeSink.h"
 #include "model/IReportEvent.h"
+#include "output/print/print_export_job.h"
 #include "report/definition/areas.h"
 #include "report/definition/formula_interface.h"
 #include "report/definition/report_definition.h"
@@ -205,10 +206,10 @@ RDReportFormulaInterface* RDReportDocument::GetFormulaInterface() {
   return formulaInterface_.get();
 }
 
-ErrorCode RDReportDocument::GetPrintExportJob(ReportJob*& job) {
+ErrorCode RDReportDocument::GetPrintExportJob(PrintExportJob*& job) {
   job = nullptr;
   if (!job_)
-    if (auto e = guarded([&] { return createReportJob(*this, job_); })) return e;
+    if (auto e = guarded([&] { job_ = std::make_unique<PrintExportJob>(*this); })) return e;
   job = job_.get();
   return 0;
 }

@@ -19,12 +19,12 @@ enum class FLSyntax : int32_t;
 class DSDataSourceBase;
 class DSDataSourceManager;
 class DSReportParameters;
+class PrintExportJob;
 class RDArea;
 class RDReportDefinition;
 class RDReportFormulaInterface;
 class ReportFormatter;
 class ReportInfo;
-class ReportJob;
 class ReportView;
 class SaveScope;
 class SpillStorage;
@@ -71,7 +71,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   RDReportFormulaInterface* GetFormulaInterface();  // made on first use; null after a reported error
   DSDataSourceManager* GetDataSourceManager() const { return sources_.get(); }
   SpillStorage* GetSpillStorage();
-  ErrorCode GetPrintExportJob(ReportJob*&);  // made on first use
+  ErrorCode GetPrintExportJob(PrintExportJob*&);  // made on first use
   ErrorCode PrepareObjectNames();
   void MarkSavedDataStale();
   void InvalidateData();
@@ -291,7 +291,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   QMOwnerArray<ReportFormatter> formatters_;
   std::vector<DSReportParameters*> parameterSets_;
   std::vector<Ref<DSReportParameters>> loadedParameterSets_;
-  std::unique_ptr<ReportJob> job_;
+  std::unique_ptr<PrintExportJob> job_;
   std::vector<SpillStream> spillStreams_;
   SubstituteFile substitute_;
 

@@ -70,6 +70,7 @@ struct TextSearch {
 struct DrillDownInfo {
   std::string name, text;
   bool found = false, opensSubreport = false;
+  uint32_t pageNumber = 0;
   std::optional<Point> place;
 };
 
