@@ -125,7 +125,8 @@ class OrdersDesign {
     addRule(footer, kQuantity.left, 10);
     RDTextObject& text = addText(footer, label, {100, kTop, kProduct.right, kTop + kLine}, kBold);
     if (name) text.GetParagraphs().Last().AddElement(makeRef<RDFieldElement>(*name, font(kBold)));
-    for (auto [column, operation] : {std::pair(kQuantity, vrSTCount), {kPrice, vrSTAverage}, {kAmount, vrSTSum}}) {
+    for (auto [column, operation] :
+         {std::pair(kQuantity, vrSTCount), {kPrice, vrSTAverage}, {kAmount, vrSTSum}}) {
       RDSummaryFieldDefinition* summary = nullptr;
       check(fields_.GetGroupSummaryField(&pair, {&field(kAmount.field), operation}, summary));
       addField(footer, *summary, cell(column).moved({0, kTop}), kBold, vrRightAlign);
@@ -194,8 +195,8 @@ class OrdersDesign {
                           VRAlignment alignment) {
     RDReportObjectFormat format;
     format.edit().horAlignment = alignment;
-    return insert(std::make_unique<RDFieldObject>(&section, &shown, font(style), style.colour, &format), section,
-                  place);
+    return insert(std::make_unique<RDFieldObject>(&section, &shown, font(style), style.colour, &format),
+                  section, place);
   }
 
   void addRule(RDSection& section, int32_t left, int32_t y) {
@@ -214,9 +215,10 @@ class OrdersDesign {
 
   void showLargeInRed(RDFieldObject& object) {
     RDFontColour look = *object.GetFontColour();
-    look.SetFormula(FontAttribute::Colour,
-                    &addFormula(formulaNameText(FormulaName::FontColor), "If {@Amount} >= 1000 Then Red Else Black",
-                                {FLFormulaKind::Format, kNumberAttribute, FormulaName::FontColor}));
+    look.SetFormula(
+        FontAttribute::Colour,
+        &addFormula(formulaNameText(FormulaName::FontColor), "If {@Amount} >= 1000 Then Red Else Black",
+                    {FLFormulaKind::Format, kNumberAttribute, FormulaName::FontColor}));
     check(object.SetFontColour(look));
   }
 
@@ -259,7 +261,8 @@ void OpenReport::printTo(const std::string& pdf) {
 void choosePdf(RDReportDefinition& report, const std::string& path) {
   const std::optional<PrinterInfo> pdf = FindInstalledPrinter("PDF");
   const std::optional<DEVMODE> paper = report.GetPrinter()->GetDevModeHandle();
-  report.SetPrinter(CreatePrinterForReport(pdf->driver, pdf->name, path, paper ? &*paper : nullptr, false), true);
+  report.SetPrinter(CreatePrinterForReport(pdf->driver, pdf->name, path, paper ? &*paper : nullptr, false),
+                    true);
 }
 
 }  // namespace vr

@@ -1,6 +1,7 @@
 #include "framework/draw/draw_context.h"
 
 #include "framework/draw/logical_font.h"
+#include "framework/error.h"
 #include "framework/picture/global_dib.h"
 #include "platform/print/printer.h"
 
@@ -291,8 +292,7 @@ int32_t QMDrawContext::DrawText(std::string_view text, Rect& box, uint32_t forma
 // ---- Printing
 
 static bool succeeded(ErrorCode result) {
-  if (result) QMSetError(result);
-  return !result;
+  return !result || !QMSetError(result);
 }
 
 bool QMDrawContext::StartDoc(const std::string& name, const std::string& outputFile) {

@@ -66,7 +66,8 @@ class PFFormattedPage : public QMObject, public RefCounted {
   int32_t GetContentHeight() const;
   int32_t WidenToGrids();  // their sections; answers the width that the page then needs
   void Draw(QMDrawContext&, Point origin = {}) const;
-  ErrorCode DrawClipped(QMDrawContext&, const Rect& clip, Point origin) const;  // the clip counts as the origin
+  ErrorCode DrawClipped(QMDrawContext&, const Rect& clip,
+                        Point origin) const;  // the clip counts as the origin
   void MakePreviewPicture();  // for the document's summary, or none if the document wants none
 
   // ---- Finding things (page_search.cpp)

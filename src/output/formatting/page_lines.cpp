@@ -32,7 +32,7 @@ struct Span {
   int32_t first, last;  // its sections, by their places in print order
 
   bool open = false, fromAbove = false;
-  bool settled = false;  // it stands on this page once, whatever the columns do
+  bool settled = false;    // it stands on this page once, whatever the columns do
   int32_t x = 0, top = 0;  // where it was opened: the left edge of the section, and its own top
   std::vector<std::unique_ptr<PFFormattedDrawingObject>> pieces;
 
@@ -44,7 +44,8 @@ struct Span {
     return !object->extendToBottomOfSection && piece.resumed && object->endPoint.y < piece.resumeOffset;
   }
   std::optional<int32_t> endIn(const PFFormattedSection& piece) const {
-    const int32_t end = object->extendToBottomOfSection ? piece.size.cy : object->endPoint.y - piece.resumeOffset;
+    const int32_t end =
+        object->extendToBottomOfSection ? piece.size.cy : object->endPoint.y - piece.resumeOffset;
     if (piece.continued && end >= piece.size.cy) return {};
     return piece.position.y + end;
   }
@@ -70,7 +71,8 @@ struct Span {
 
 class CrossSectionBuilder {
  public:
-  explicit CrossSectionBuilder(const PFFormattedPage& page) : page_(page), report_(page.GetFormattedReport()) {
+  explicit CrossSectionBuilder(const PFFormattedPage& page)
+      : page_(page), report_(page.GetFormattedReport()) {
     const auto& sections = report_.GetSections();
     for (int32_t place = 0; place < int32_t(sections.size()); ++place)
       for (auto& object : sections[place]->GetObjects())
@@ -109,7 +111,8 @@ class CrossSectionBuilder {
         span.close(previous_->GetRect().bottom, inside);
       if (!span.open && !span.settled && span.reachesInto(section, place)) {
         const bool startWasLeftOut = section.IsLevelSuppressed(*span.object->GetSection());
-        if (takesUp || section.suppressedLevels) span.begin(section, section.position.y, takesUp && !startWasLeftOut);
+        if (takesUp || section.suppressedLevels)
+          span.begin(section, section.position.y, takesUp && !startWasLeftOut);
       }
       if (!span.open && place == span.first) beginOwn(span, section);
       if (span.open && place == span.last)
@@ -122,7 +125,8 @@ class CrossSectionBuilder {
   void beginOwn(Span& span, const PFFormattedSection& section) {
     const int32_t y = span.object->GetPosition().y - section.resumeOffset;
     if (span.first == span.last && span.endsAbove(section)) return;
-    if (section.continued && (y >= section.size.cy || (span.isHorizontalLine() && !span.endIn(section)))) return;
+    if (section.continued && (y >= section.size.cy || (span.isHorizontalLine() && !span.endIn(section))))
+      return;
     span.begin(section, section.position.y + std::max(y, 0), y < 0);
     if (section.GetAreaKind() == AreaKind::Page || isReportHeader(section)) settle(span, section);
   }

@@ -15,12 +15,14 @@ PFFormattedObject* neighbour(const PFFormattedSection& section, const PFFormatte
   };
   PFFormattedObject* nearest = nullptr;
   for (auto& object : section.GetObjects())
-    if ((!from || precedes(*from, *object)) && (!nearest || precedes(*object, *nearest))) nearest = object.get();
+    if ((!from || precedes(*from, *object)) && (!nearest || precedes(*object, *nearest)))
+      nearest = object.get();
   return nearest;
 }
 
 // Objects search only forwards. A negative position: anywhere.
-bool findInObject(const PFFormattedObject& object, const TextSearch& search, int32_t& position, bool forward) {
+bool findInObject(const PFFormattedObject& object, const TextSearch& search, int32_t& position,
+                  bool forward) {
   if (!object.IsVisible()) return false;
   int32_t found = -1;
   if (forward) {
@@ -43,8 +45,9 @@ bool showsGroupName(const PFFormattedSection& section, uint16_t level) {
   return std::ranges::any_of(section.GetObjects(), [&](auto& formatted) {
     const RDReportObject& object = formatted->GetReportObject();
     if (!object.IsTextObject()) return namesGroup(object.GetFieldDefinition(), level);
-    return std::ranges::any_of(static_cast<const RDTextObject&>(object).GetFieldElements(),
-                               [&](auto* element) { return namesGroup(element->GetFieldDefinition(), level); });
+    return std::ranges::any_of(
+        static_cast<const RDTextObject&>(object).GetFieldElements(),
+        [&](auto* element) { return namesGroup(element->GetFieldDefinition(), level); });
   });
 }
 
@@ -70,7 +73,8 @@ std::optional<std::strong_ordering> placeTo(const PFFormattedSection& section, c
 
 PFFormattedObject* PFFormattedSection::HitTest(Point point) const {
   for (auto object = objects_.rbegin(); object != objects_.rend(); ++object)
-    if ((*object)->ContainsPoint(point) && !(*object)->GetReportObject().IsDrawingObject()) return object->get();
+    if ((*object)->ContainsPoint(point) && !(*object)->GetReportObject().IsDrawingObject())
+      return object->get();
   return nullptr;
 }
 
@@ -85,7 +89,8 @@ PFFormattedObject* PFFormattedSection::GetPreviousObject(const PFFormattedObject
 bool PFFormattedSection::FindText(const TextSearch& search, TextCursor& cursor, bool forward) const {
   const bool resumes = cursor.object >= 0 && size_t(cursor.object) < objects_.size();
   int32_t position = resumes ? cursor.position : -1;
-  for (const PFFormattedObject* object = resumes ? objects_[cursor.object].get() : neighbour(*this, nullptr, forward);
+  for (const PFFormattedObject* object = resumes ? objects_[cursor.object].get()
+                                                 : neighbour(*this, nullptr, forward);
        object; object = neighbour(*this, object, forward), position = -1) {
     if (!findInObject(*object, search, position, forward)) continue;
     cursor.object = IndexOf(object);
@@ -132,10 +137,12 @@ ErrorCode PFFormattedPage::GetObjectInfoAt(const DSReportParameters& parent, Poi
   const ErrorCode failure = hit->GetDrillDownInfo(parent, point, info);
   info.pageNumber = number_;
   if (!info.place) info.place = point;
-  return failure && failure != error::userCancelled ? QMSetError(error::pagePointQueryFailed, failure) : failure;
+  return failure && failure != error::userCancelled ? QMSetError(error::pagePointQueryFailed, failure)
+                                                    : failure;
 }
 
-ErrorCode PFFormattedPage::CallObjectAt(const DSReportParameters& parent, Point point, DSDataSourceBase*& source,
+ErrorCode PFFormattedPage::CallObjectAt(const DSReportParameters& parent, Point point,
+                                        DSDataSourceBase*& source,
                                         Ref<DSReportParameters>& parameters) const {
   const PFFormattedObject* hit = HitTest(point);
   if (!hit) return QMSetError(error::noDrillDownAtPoint, QMSetError(error::nothingAtPoint));
@@ -147,7 +154,8 @@ ErrorCode PFFormattedPage::CallObjectAt(const DSReportParameters& parent, Point 
 bool PFFormattedPage::FindText(const TextSearch& search, TextCursor& cursor, bool forward) const {
   const int32_t count = int32_t(sections_.size());
   TextCursor at = cursor.section >= 0 ? cursor : TextCursor{forward ? 0 : count - 1};
-  for (; !search.text.empty() && at.section >= 0 && at.section < count; at = {at.section + (forward ? 1 : -1)}) {
+  for (; !search.text.empty() && at.section >= 0 && at.section < count;
+       at = {at.section + (forward ? 1 : -1)}) {
     if (!sections_[at.section]->FindText(search, at, forward)) continue;
     cursor = at;
     return true;
@@ -165,8 +173,8 @@ PFFormattedSection* PFFormattedPage::FindSectionForGroup(uint32_t record, uint16
   return first;
 }
 
-std::optional<PFFormattedPage::GroupMatch> PFFormattedPage::FindGroupSection(const GroupPath& group,
-                                                                             const GroupSearch& search) const {
+std::optional<PFFormattedPage::GroupMatch> PFFormattedPage::FindGroupSection(
+    const GroupPath& group, const GroupSearch& search) const {
   std::vector<const PFFormattedSection*> counted;
   for (auto& section : sections_)
     if (!search.countVisibleOnly || !section->IsTransient()) counted.push_back(section.get());

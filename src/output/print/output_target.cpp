@@ -54,7 +54,8 @@ ErrorCode PageOutputTarget::withBuilder(QMDrawContext& measuring, Work work) {
   return work(builder, *formatter);
 }
 
-ErrorCode PageOutputTarget::FormatPage(uint32_t& number, QMDrawContext& measuring, Ref<PFFormattedPage>& page) {
+ErrorCode PageOutputTarget::FormatPage(uint32_t& number, QMDrawContext& measuring,
+                                       Ref<PFFormattedPage>& page) {
   if (QMModuleApp* application = QMGetModuleApp()) application->RunIdle();
   PFReportFormatter* existing = findFormatter();
   page = existing ? existing->GetPage(number, reuseDeferredPages, progressive) : nullptr;

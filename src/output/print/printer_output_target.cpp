@@ -62,7 +62,8 @@ ErrorCode PrinterOutputTarget::PrintPages(const PrintJobSettings& settings) {
 
   const QMModuleApp* application = QMGetModuleApp();
   const std::string name = (application ? application->applicationName + " - " : "") + document_.GetTitle();
-  if (!sheets.context.StartDoc(name, settings.outputFile)) return reported(QMSetError(error::printJobNotStarted));
+  if (!sheets.context.StartDoc(name, settings.outputFile))
+    return reported(QMSetError(error::printJobNotStarted));
   for (uint32_t toGo = settings.collate ? settings.copies : 1; toGo && !IsCancelled(); --toGo) {
     if (listener_) listener_->OnPrintingCopy(toGo);
     if (auto e = printPass(sheets, settings)) return e;
@@ -72,7 +73,8 @@ ErrorCode PrinterOutputTarget::PrintPages(const PrintJobSettings& settings) {
 
 ErrorCode PrinterOutputTarget::prepareData() {
   DSDataSourceBase* source = source_.get();
-  if (auto e = document_.GetDataSourceManager()->PrepareDataSources(source, {.parameters = parameters_.get()}))
+  if (auto e =
+          document_.GetDataSourceManager()->PrepareDataSources(source, {.parameters = parameters_.get()}))
     return e;
   source_.Set(source);
   return 0;
