@@ -8,7 +8,7 @@ namespace {
 template <class T>
 int plainOrder(const void* a, const void* b) {
   const T x = valueAs<T>(a), y = valueAs<T>(b);
-  return x < y ? -1 : x > y;
+  return x < y ? -1 : x > y ? 1 : (x != x) - (y != y);  // what is not a number comes last
 }
 
 int booleanOrder(const void* a, const void* b, uint16_t condition) {

@@ -1,0 +1,214 @@
+#include "framework/summary_info.h"
+#include "orders.h"
+
+using namespace vr;
+
+namespace {
+
+void groupInSpecifiedOrder(Orders& orders, OthersMode others) {
+  const RDValueRangeList named{{{"South", "{O.City} = 'Talca'"}, {"North", "{O.City} = 'Jomala'"}}, others};
+  RDGroupAreaPair& group = orders.addGroup(orders.field("O.City"));
+  RDGroupOptions options(&orders.field("O.City"), 0, vrSpecifiedOrder);
+  options.SetSpecifiedGroups(&named);
+  group.SetGroupCondition(options);
+}
+
+void groupByTopCities(Orders& orders, uint16_t n, bool discardOthers) {
+  RDGroupOptions options(&orders.field("O.City"));
+  options.SetTopOrBottomN(n, discardOthers);
+  orders.addGroup(orders.field("O.City")).SetGroupCondition(options);
+  orders.definition().SetGroupSortField(0, std::make_unique<RDSortField>(&orders.showTotal(1), vrDescendingOrder));
+}
+
+void sortBy(Orders& orders, std::string_view field, VRSortDirection direction) {
+  orders.definition().SetRecordSortField(orders.definition().GetRecordSortFields().GetSize(),
+                                         std::make_unique<RDSortField>(&orders.field(field), direction));
+}
+
+}  // namespace
+
+TEST_CASE("Records print under the group that has totalled them") {
+  const struct {
+    void (*design)(Orders&);
+    const char *outline, *totals;
+  } cases[] = {
+      {[](Orders& o) { o.addGroup(o.field("O.Country"), 0, vrDescendingOrder); },  //
+       "0(2 5)1 1(1 3 4 7)1 1(6)0", "2 2 24 24 24 24 50"},
+      {[](Orders& o) { o.addGroup(o.field("O.Day"), int32_t(DatePeriod::Month)); },  //
+       "0(1 3 7)1 1(2 5)1 1(4 6)0", "20 20 20 2 2 54 54"},
+      {[](Orders& o) { o.addGroup(o.field("O.Country"), 0, vrOriginalOrder); },  //
+       "0(1)1 1(2)1 1(3 4)1 1(5)1 1(6)1 1(7)0", "10 2 7 7 - 50 7"},
+      {[](Orders& o) { o.addGroup(o.field("O.Shipped"), OnChangeToYes, vrOriginalOrder); },  //
+       "0(1 2)1 1(3 4)1 1(5 6 7)0", "12 12 7 7 57 57 57"},
+      {[](Orders& o) { o.addGroup(o.addFormula("Initial", "Right({O.City}, 2)")); },  //
+       "0(1 3 4 7)1 1(6)1 1(2 5)0", "24 24 24 24 50 2 2"},
+      {[](Orders& o) { groupInSpecifiedOrder(o, OthersMode::Together); },  //
+       "0(3 7)1 1(6)1 1(1 2 4 5)0", "10 10 50 16 16 16 16"},
+      {[](Orders& o) { groupInSpecifiedOrder(o, OthersMode::Discarded); }, "0(3 7)1 1(6)0", "10 10 50"},
+      {[](Orders& o) { groupInSpecifiedOrder(o, OthersMode::OwnGroups); },  //
+       "0(3 7)1 1(6)1 1(1 4)1 1(2 5)0", "10 10 50 14 14 2 2"},
+      {[](Orders& o) { groupByTopCities(o, 2, true); }, "0(6)1 1(1 4)0", "50 14 14"},
+      {[](Orders& o) { groupByTopCities(o, 0, false); }, "0(6)1 1(1 4)1 1(3 7)1 1(2 5)0", "50 14 14 10 10 2 2"},
+      {[](Orders& o) { groupByTopCities(o, 3, false); }, "0(6)1 1(1 4)1 1(3 7)1 1(2 5)0", "50 14 14 10 10 2 2"},
+      {[](Orders& o) {
+         o.addGroup(o.field("O.Country"));
+         sortBy(o, "O.Shipped", vrDescendingOrder);
+         sortBy(o, "O.Amount", vrAscendingOrder);
+       },
+       "0(6)1 1(3 1 4 7)1 1(5 2)0", "50 24 24 24 24 2 2"},
+      {[](Orders& o) {
+         o.addGroup(o.field("O.Country"), 0, vrOriginalOrder);
+         sortBy(o, "O.Id", vrDescendingOrder);
+       },
+       "0(1)1 1(2)1 1(4 3)1 1(5)1 1(6)1 1(7)0", "10 2 7 7 - 50 7"},
+      {[](Orders& o) {
+         o.db.execute("UPDATE o SET country = 'CHILE' WHERE id = 3; UPDATE o SET country = NULL WHERE id = 7");
+         o.definition().SetCaseInsensitiveCompare(true);
+         o.addGroup(o.field("O.Country"));
+       },
+       "0(7)1 1(6)1 1(1 3 4)1 1(2 5)0", "7 50 17 17 17 2 2"},
+  };
+  for (auto& c : cases) {
+    CAPTURE(&c - cases);
+    Orders orders;
+    c.design(orders);
+    RDFieldDefinition& total = orders.showTotal(1);
+    CHECK(orders.outline() == c.outline);
+    CHECK(orders.column(total) == c.totals);
+  }
+}
+
+TEST_CASE_FIXTURE(Orders, "Many records come in SQLite's order, with its totals") {
+  db.execute(R"(WITH RECURSIVE n(i) AS (SELECT 8 UNION ALL SELECT i + 1 FROM n WHERE i < 5000)
+                INSERT INTO o (id, country, city, cents, note)
+                SELECT i, substr('aÄbZéE', i * 7 % 6 + 1, 2), 'City ' || (i * 7919 % 83), i * 31 % 97 * 100,
+                       printf('%.*c', i % 900, 'n') FROM n)");
+  groupByCountryAndCity();
+  sortBy(*this, "O.Amount", vrDescendingOrder);
+  const std::array shown{&show("O.Id"), &show("O.Note"), &showTotal(1), &showTotal(2), &showTotal(2, vrSTCount)};
+  db.setReportCollation(definition().GetStringCompare());
+  auto reader = open();
+  for (const auto& expected : db.query(R"(
+         SELECT id, ifnull(note, '-'), sum(cents) OVER (PARTITION BY country) / 100, sum(cents) OVER city / 100,
+                count(cents) OVER city
+         FROM o WINDOW city AS (PARTITION BY country, city)
+         ORDER BY country COLLATE report, city COLLATE report, cents DESC, id)")) {
+    std::vector<std::string> row;
+    for (RDFieldDefinition* field : shown) row.push_back(text(*reader, *field));
+    REQUIRE(row == expected);
+    must(reader->ReadNextForPage());
+  }
+  CHECK(reader->IsEndOfData());
+}
+
+TEST_CASE("Formulas are evaluated at their time, and once") {
+  const std::pair<const char*, const char*> cases[] = {
+      // The orders print as 6 1 3 4 7 2 5.
+      {"{O.Amount} * {@Rate}", "150 30 9 12 21 6 -"},
+      {"{@Arrival}", "6 1 3 4 7 2 5"},
+      {"{@Arrival} + {@Arrival}", "12 2 6 8 14 4 10"},
+      {"{@Line} * 10 + {@Line}", "11 22 33 44 55 66 77"},
+      {"WhilePrintingRecords; NumberVar seen", "7 7 7 7 7 7 7"},  // as reading has left it
+      {"{O.Amount} % Sum({O.Amount}, {O.Country})", "100 41 12 16 29 100 -"},
+      {"if OnFirstRecord then 0 else Previous({O.Id})", "0 6 1 3 4 7 2"},
+      {"Length({@Long})", "205 205 205 205 205 204 204"},
+  };
+  for (auto [formula, expected] : cases) {
+    CAPTURE(formula);
+    Orders orders;
+    orders.addGroup(orders.field("O.Country"));
+    RDFormulaFieldDefinition& tested = orders.addFormula("Tested", formula);
+    orders.addFormula("Rate", "NumberVar rate := rate + 3");
+    orders.addFormula("Long", "ReplicateString('€', 200) + {O.Country}");
+    orders.addFormula("Line", "WhilePrintingRecords; NumberVar line := line + 1");
+    orders.show(orders.addFormula("Arrival", "WhileReadingRecords; NumberVar seen := seen + 1"));
+    CHECK(orders.column(orders.show(tested)) == expected);
+  }
+}
+
+TEST_CASE_FIXTURE(Orders, "A formula that keeps state is evaluated once in each area that shows it") {
+  RDFieldDefinition& line = show(addFormula("Line", "WhilePrintingRecords; NumberVar line := line + 1"));
+  RDSection& second = definition().InsertSection(definition().GetDetailArea()->CreateSection(true, 1));
+  show(line, &second);
+  show(line, &footer(0));
+  auto reader = open();
+  std::string values;
+  for (RDSection* section : {&details(), &second, &footer(0)}) {
+    must(reader->EvaluateSectionFormulas(*section));
+    values += text(*reader, line);
+  }
+  CHECK(values == "112");
+}
+
+TEST_CASE_FIXTURE(Orders, "Selected records, and nulls that become defaults") {
+  RDFieldDefinition &amount = show("O.Amount"), &count = showTotal(0, vrSTCount);
+  selectRecords("{O.Country} <> 'Chile'");
+  database().options.convertNullFieldToDefault = true;
+  CHECK(column(amount) == "2 0 50");
+  CHECK(column(count) == "3 3 3");
+  CHECK(use->GetRecordCount() == 7);
+  CHECK(use->GetSelectedRecordCount() == 3);
+}
+
+TEST_CASE_FIXTURE(Orders, "Each run has the report's title and print date as they are then") {
+  RDFieldDefinition &title = show(vrSVTReportTitle), &selection = show(vrSVTRecordSelection);
+  RDFieldDefinition& year = show(addFormula("Year", "Year(PrintDate)"));
+  selectRecords("{O.Id} = 1");
+  CHECK(column(selection) == "{O.Id} = 1");
+  for (int printed : {1999, 2004}) {
+    document().GetSummaryInfo()->SetTitle("Orders " + std::to_string(printed));
+    document().SetPrintDate(QMDateToDayNumber(printed, 5, 1), true);
+    must(use->RefreshSpecialFields());
+    CHECK(column(title) == "Orders " + std::to_string(printed));
+    CHECK(column(year) == std::to_string(printed));
+  }
+}
+
+TEST_CASE_FIXTURE(Orders, "What fails leaves its cause") {
+  auto causedBy = [](ErrorCode code) {
+    for (auto error = QMGetCurrentError(); error; error = error->GetCause())
+      if (error->GetCode() == code) return true;
+    return false;
+  };
+  SUBCASE("a formula while reading") {
+    show(addFormula("Ratio", "1 / ({O.Id} - 4)"));
+    CHECK(load() == error::recordsNotRead);
+    CHECK(causedBy(error::whileReadingFormulasFailed));
+    CHECK_FALSE(use->IsComplete());
+    db.execute("DELETE FROM o WHERE id = 4");
+    CHECK(outline() == "0(1 2 3 5 6 7)0");
+  }
+  SUBCASE("the record selection") {
+    selectRecords("1 / ({O.Id} - 4) > 0");
+    CHECK(load() == error::recordsNotRead);
+    CHECK(causedBy(error::recordSelectionFailed));
+  }
+  SUBCASE("the group selection") {
+    selectGroups("1 / (Sum({O.Amount}) - 76) > 0");
+    must(load());
+    CHECK(makeRef<DSRecordReader>(*use)->Open({}) == error::reportStartNotRead);
+    CHECK(causedBy(error::groupSelectionFailed));
+  }
+  SUBCASE("a formula while printing") {
+    RDFieldDefinition& plain = show(addFormula("Plain", "1 / (RecordNumber - 1)"));
+    show(addFormula("Kept", "WhilePrintingRecords; NumberVar n := 1 / n"));
+    Ref<DSDataValue> value;
+    CHECK(open()->GetValue(plain, RecordSlot::Current, value) == error::fieldValueNotRead);
+    CHECK(open()->EvaluateSectionFormulas(details()) == error::formulaEvaluationFailed);
+  }
+  SUBCASE("a column that the rows lack") {
+    rows = makeRows({{"O", "Other", FieldType::Int32s}}, {});
+    CHECK(load() == error::recordsNotRead);
+    CHECK(causedBy(error::fieldWithoutValue));
+  }
+}
+
+TEST_CASE("The rows of the test database can be read") {
+  TestReport report;
+  const FieldReference name(nullptr, &report.field("Customers.Name"));
+  DataSourceUse source;
+  must(MemorySource::Create(report.document(), rowsOf(report.database()), source));
+  auto reader = makeRef<DSRecordReader>(*source);
+  must(reader->Open({}));
+  CHECK(Orders::walk(*reader, [&](DSRecordReader& r) { return Orders::text(r, *name); }) == "Ana Ana Björn");
+}
