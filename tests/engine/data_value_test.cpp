@@ -27,7 +27,8 @@ ValueBytes throughRecord(FieldType type, const ValueBytes& value) {
   uint16_t word = 0;
   REQUIRE_FALSE(fromRecords(recordOf(type, value), [&](QMTSLVStream& stream) {
     uint32_t length;
-    must(stream.FindRecord(kTag, kDefaultVersion, 0, length));
+    uint16_t version = kDefaultVersion;
+    must(stream.FindRecord(kTag, version, 0, length));
     must(DSDataValue::ReadTyped(type, read, stream));
     return stream.ReadWord(word);
   }));
@@ -36,7 +37,8 @@ ValueBytes throughRecord(FieldType type, const ValueBytes& value) {
 }
 
 std::string archiveOf(FieldType type, const ValueBytes& value) {
-  return asArchive([&](QMArchive& archive) { return DSDataValue::WriteTypedArchive(type, value.data(), archive); });
+  return asArchive(
+      [&](QMArchive& archive) { return DSDataValue::WriteTypedArchive(type, value.data(), archive); });
 }
 
 const void* bytesOf(const DSDataValue& value) {
@@ -80,7 +82,8 @@ TEST_CASE("A typed value is its length, then itself") {
     CHECK(throughRecord(c.type, c.value) == c.value);
     CHECK(hexOf(archiveOf(c.type, c.value)) == c.inArchive);
     ValueBytes read;
-    CHECK(fromArchive(hex(c.inArchive), [&](QMArchive& a) { return DSDataValue::ReadTypedArchive(c.type, read, a); }) == 0);
+    CHECK(fromArchive(hex(c.inArchive),
+                      [&](QMArchive& a) { return DSDataValue::ReadTypedArchive(c.type, read, a); }) == 0);
     CHECK(read == c.value);
   }
 }
@@ -103,7 +106,8 @@ TEST_CASE("Typed texts") {
     CHECK(fromArchive(hex("09 00 08 41"), readText) != 0);
   }
   SUBCASE("memos and blobs are written as null, so that what follows them is read right") {
-    for (FieldType type : {TransientMemo, PersistentMemo, Blob}) CHECK(throughRecord(type, text("x")).IsNull());
+    for (FieldType type : {TransientMemo, PersistentMemo, Blob})
+      CHECK(throughRecord(type, text("x")).IsNull());
   }
 }
 
@@ -177,19 +181,20 @@ TEST_CASE("Values of fields") {
   }
   SUBCASE("in an archive") {
     const FieldReference used(nullptr, &name);
-    auto transfer = [&](DSDataValue& value) {
-      return [&](QMArchive& archive) {
-        archive.document = &report.document();
-        return value.SerializeEx(archive);
-      };
+    auto transfer = [&](DSDataValue& value, QMMemFile& file, auto mode) {
+      QMArchive archive(file, mode, &report.document());
+      if (auto e = value.SerializeEx(archive)) return e;
+      return archive.Close();
     };
     DSCachedDataValue written(&name, "Björn"), read;
-    std::string bytes = asArchive(transfer(written));
+    QMMemFile file;
+    must(transfer(written, file, QMArchive::store));
+    std::string bytes = file.GetBytes();
     CHECK(hexOf(bytes).starts_with("00 05 00 05 00 05"));
-    CHECK(fromArchive(bytes, transfer(read)) == 0);
+    QMMemFile good(bytes), newer(bytes.replace(3, 1, "\6"));
+    must(transfer(read, good, QMArchive::load));
     CHECK(read.GetField() == &name);
     CHECK(valueText(bytesOf(read)) == "Björn");
-    bytes[3] = 6;
-    CHECK(fromArchive(bytes, transfer(read)) == error::unsupportedVersion.value);
+    CHECK(transfer(read, newer, QMArchive::load) == error::unsupportedVersion);
   }
 }

@@ -1,5 +1,7 @@
 #include "engine/value_order.h"
 
+#include <cmath>
+
 #include "engine/field_value.h"
 #include "framework/date.h"
 #include "framework/text.h"

@@ -102,7 +102,8 @@ TEST_CASE_FIXTURE(Orders, "A cancel may become the wish to stop and keep what wa
   for (auto& c : cases) {
     CAPTURE(&c - cases);
     Reading source(*this);
-    source.complete = c.complete, source.allFirst = c.allFirst, source.cancelEndsReading_ = c.cancelEndsReading;
+    source.complete = c.complete, source.allFirst = c.allFirst,
+    source.cancelEndsReading_ = c.cancelEndsReading;
     CHECK_FALSE(source.CheckCancel(true));
     if (c.answer) DialogScript::answer("Not all the data has been read.", c.answer);
     source.SetCancelled(true, false);
@@ -126,7 +127,9 @@ TEST_CASE_FIXTURE(Orders, "Reading that is broken off") {
     std::function<void()> act;
   } listener;
   SUBCASE("by a stop keeps its records") {
-    listener.act = [&] { use->SetStopRequested(true); };
+    listener.act = [&] {
+      use->SetStopRequested(true);
+    };
     must(load(&listener));
     CHECK(outline() == "0(1)0");
   }
@@ -138,12 +141,13 @@ TEST_CASE_FIXTURE(Orders, "Reading that is broken off") {
     };
     must(load(&listener));
     CHECK(outline() == "");
-    DSDataSourceBase* prepared = use.get();
-    must(document().GetDataSourceManager()->PrepareDataSources(prepared, {}));
+    use->SetCancelled(false, true);
     CHECK(outline() == "0(1 2 3 4 5 6 7)0");
   }
   SUBCASE("by a change of the groups has none") {
-    listener.act = [&] { use->OnDocumentChange(ChangeGroups); };
+    listener.act = [&] {
+      use->OnDocumentChange(ChangeGroups);
+    };
     must(load(&listener));
     CHECK_FALSE(use->IsComplete());
   }

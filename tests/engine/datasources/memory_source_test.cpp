@@ -1,5 +1,5 @@
-#include "framework/summary_info.h"
 #include "orders.h"
+#include "report/definition/formula_interface.h"
 
 using namespace vr;
 
@@ -17,7 +17,8 @@ void groupByTopCities(Orders& orders, uint16_t n, bool discardOthers) {
   RDGroupOptions options(&orders.field("O.City"));
   options.SetTopOrBottomN(n, discardOthers);
   orders.addGroup(orders.field("O.City")).SetGroupCondition(options);
-  orders.definition().SetGroupSortField(0, std::make_unique<RDSortField>(&orders.showTotal(1), vrDescendingOrder));
+  orders.definition().SetGroupSortField(
+      0, std::make_unique<RDSortField>(&orders.showTotal(1), vrDescendingOrder));
 }
 
 void sortBy(Orders& orders, std::string_view field, VRSortDirection direction) {
@@ -48,8 +49,10 @@ TEST_CASE("Records print under the group that has totalled them") {
       {[](Orders& o) { groupInSpecifiedOrder(o, OthersMode::OwnGroups); },  //
        "0(3 7)1 1(6)1 1(1 4)1 1(2 5)0", "10 10 50 14 14 2 2"},
       {[](Orders& o) { groupByTopCities(o, 2, true); }, "0(6)1 1(1 4)0", "50 14 14"},
-      {[](Orders& o) { groupByTopCities(o, 0, false); }, "0(6)1 1(1 4)1 1(3 7)1 1(2 5)0", "50 14 14 10 10 2 2"},
-      {[](Orders& o) { groupByTopCities(o, 3, false); }, "0(6)1 1(1 4)1 1(3 7)1 1(2 5)0", "50 14 14 10 10 2 2"},
+      {[](Orders& o) { groupByTopCities(o, 0, false); }, "0(6)1 1(1 4)1 1(3 7)1 1(2 5)0",
+       "50 14 14 10 10 2 2"},
+      {[](Orders& o) { groupByTopCities(o, 3, false); }, "0(6)1 1(1 4)1 1(3 7)1 1(2 5)0",
+       "50 14 14 10 10 2 2"},
       {[](Orders& o) {
          o.addGroup(o.field("O.Country"));
          sortBy(o, "O.Shipped", vrDescendingOrder);
@@ -62,7 +65,8 @@ TEST_CASE("Records print under the group that has totalled them") {
        },
        "0(1)1 1(2)1 1(4 3)1 1(5)1 1(6)1 1(7)0", "10 2 7 7 - 50 7"},
       {[](Orders& o) {
-         o.db.execute("UPDATE o SET country = 'CHILE' WHERE id = 3; UPDATE o SET country = NULL WHERE id = 7");
+         o.db.execute(
+             "UPDATE o SET country = 'CHILE' WHERE id = 3; UPDATE o SET country = NULL WHERE id = 7");
          o.definition().SetCaseInsensitiveCompare(true);
          o.addGroup(o.field("O.Country"));
        },
@@ -85,7 +89,8 @@ TEST_CASE_FIXTURE(Orders, "Many records come in SQLite's order, with its totals"
                        printf('%.*c', i % 900, 'n') FROM n)");
   groupByCountryAndCity();
   sortBy(*this, "O.Amount", vrDescendingOrder);
-  const std::array shown{&show("O.Id"), &show("O.Note"), &showTotal(1), &showTotal(2), &showTotal(2, vrSTCount)};
+  const std::array shown{&show("O.Id"), &show("O.Note"), &showTotal(1), &showTotal(2),
+                         &showTotal(2, vrSTCount)};
   db.setReportCollation(definition().GetStringCompare());
   auto reader = open();
   for (const auto& expected : db.query(R"(
@@ -114,11 +119,11 @@ TEST_CASE("Formulas are evaluated at their time, and once") {
       {"Length({@Long})", "205 205 205 205 205 204 204"},
   };
   for (auto [formula, expected] : cases) {
-    CAPTURE(formula);
+    CAPTURE(std::string(formula));
     Orders orders;
     orders.addGroup(orders.field("O.Country"));
     RDFormulaFieldDefinition& tested = orders.addFormula("Tested", formula);
-    orders.addFormula("Rate", "NumberVar rate := rate + 3");
+    orders.addFormula("Rate", "NumberVar r := r + 3");
     orders.addFormula("Long", "ReplicateString('€', 200) + {O.Country}");
     orders.addFormula("Line", "WhilePrintingRecords; NumberVar line := line + 1");
     orders.show(orders.addFormula("Arrival", "WhileReadingRecords; NumberVar seen := seen + 1"));
@@ -150,25 +155,25 @@ TEST_CASE_FIXTURE(Orders, "Selected records, and nulls that become defaults") {
   CHECK(use->GetSelectedRecordCount() == 3);
 }
 
-TEST_CASE_FIXTURE(Orders, "Each run has the report's title and print date as they are then") {
-  RDFieldDefinition &title = show(vrSVTReportTitle), &selection = show(vrSVTRecordSelection);
+TEST_CASE_FIXTURE(Orders, "Each run has the report's file name and print date as they are then") {
+  RDFieldDefinition &file = show(vrSVTFilename), &selection = show(vrSVTRecordSelection);
   RDFieldDefinition& year = show(addFormula("Year", "Year(PrintDate)"));
   selectRecords("{O.Id} = 1");
   CHECK(column(selection) == "{O.Id} = 1");
   for (int printed : {1999, 2004}) {
-    document().GetSummaryInfo()->SetTitle("Orders " + std::to_string(printed));
+    const std::string path = "/reports/" + std::to_string(printed);
+    document().SetPathName(path, false);
     document().SetPrintDate(QMDateToDayNumber(printed, 5, 1), true);
+    document().GetFormulaInterface()->SetPrintDateTime(document().GetPrintDate(), 0);
     must(use->RefreshSpecialFields());
-    CHECK(column(title) == "Orders " + std::to_string(printed));
+    CHECK(column(file) == path);
     CHECK(column(year) == std::to_string(printed));
   }
 }
 
 TEST_CASE_FIXTURE(Orders, "What fails leaves its cause") {
   auto causedBy = [](ErrorCode code) {
-    for (auto error = QMGetCurrentError(); error; error = error->GetCause())
-      if (error->GetCode() == code) return true;
-    return false;
+    return QMGetCurrentError()->HasCode(code);
   };
   SUBCASE("a formula while reading") {
     show(addFormula("Ratio", "1 / ({O.Id} - 4)"));
@@ -184,7 +189,8 @@ TEST_CASE_FIXTURE(Orders, "What fails leaves its cause") {
     CHECK(causedBy(error::recordSelectionFailed));
   }
   SUBCASE("the group selection") {
-    selectGroups("1 / (Sum({O.Amount}) - 76) > 0");
+    addGroup(field("O.Country"));
+    selectGroups("1 / (Count({O.Amount}, {O.Country}) - 1) > 0");
     must(load());
     CHECK(makeRef<DSRecordReader>(*use)->Open({}) == error::reportStartNotRead);
     CHECK(causedBy(error::groupSelectionFailed));

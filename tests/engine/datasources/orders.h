@@ -38,7 +38,8 @@ struct Orders : TestReport {
   // ---- Designing
   RDFieldDefinition& show(RDFieldDefinition& field, RDSection* in = nullptr) {
     RDSection& section = in ? *in : details();
-    definition().InsertObject(std::make_unique<RDFieldObject>(&section, &field, nullptr), section, {0, 0, 900, 200});
+    definition().InsertObject(std::make_unique<RDFieldObject>(&section, &field, nullptr), section,
+                              {0, 0, 900, 200});
     return field;
   }
   RDFieldDefinition& show(std::string_view name) { return show(field(name)); }
@@ -74,7 +75,8 @@ struct Orders : TestReport {
   }
 
   // Numbers are whole; null is "-".
-  static std::string text(DSRecordReader& reader, RDFieldDefinition& field, RecordSlot slot = RecordSlot::Current) {
+  static std::string text(DSRecordReader& reader, RDFieldDefinition& field,
+                          RecordSlot slot = RecordSlot::Current) {
     Ref<DSDataValue> value;
     const void* bytes = nullptr;
     must(reader.GetValue(field, slot, value));
@@ -98,11 +100,13 @@ struct Orders : TestReport {
   }
   // "1(4)2": order 4 starts groups from level 1, and ends them from level 2.
   std::string marks(DSRecordReader& reader) const {
-    return (reader.StartsGroup() ? std::to_string(reader.GetStartLevel()) + "(" : "") + text(reader, field("O.Id")) +
+    return (reader.StartsGroup() ? std::to_string(reader.GetStartLevel()) + "(" : "") +
+           text(reader, field("O.Id")) +
            (reader.EndsGroup() ? ")" + std::to_string(reader.GetEndLevel()) : "");
   }
   std::string outline(SkipLevel skip = {}) {
-    return walk(*open(skip), [&](DSRecordReader& reader) { return marks(reader); }, skip);
+    return walk(
+        *open(skip), [&](DSRecordReader& reader) { return marks(reader); }, skip);
   }
 
  private:

@@ -4,6 +4,7 @@
 
 #include "orders.h"
 #include "report/definition/record_copy.h"
+#include "report/sources/data_source_manager.h"
 
 using namespace vr;
 using enum RecordSlot;
@@ -15,9 +16,10 @@ TEST_CASE_FIXTURE(Orders, "A reader has the previous, the current and the next r
   CHECK(column(amount, Next) == "2 3 4 - 50 7 -");
   CHECK(column(note) == "rush -  - - - late");
   CHECK(column(country) == "Chile Peru Chile Chile Peru Åland Chile");  // five characters, in six bytes
-  CHECK(walk(*open(), [](DSRecordReader& r) -> std::string {
-          return r.IsFirstRecord() ? "first" : r.IsLastRecord() ? "last" : std::to_string(r.GetRecordNumber());
-        }) == "first 1 2 3 4 5 last");
+  CHECK(
+      walk(*open(), [](DSRecordReader& r) -> std::string {
+        return r.IsFirstRecord() ? "first" : r.IsLastRecord() ? "last" : std::to_string(r.GetRecordNumber());
+      }) == "first 1 2 3 4 5 last");
 
   auto sameAsPrevious = [&](RDFieldDefinition& field) {
     return walk(*open(), [&](DSRecordReader& reader) {
@@ -109,8 +111,8 @@ TEST_CASE("A reader that is opened at a position goes on as the one that gave it
     Orders orders;
     orders.groupByCountryAndCity();
     orders.selectGroups("Sum({O.Amount}, {O.Country}) < 50");
-    const std::array shown{&orders.show(vrSVTRecordNumber), &orders.show(vrSVTGroupNumber), &orders.showTotal(2),
-                           &orders.show("O.Amount")};
+    const std::array shown{&orders.show(vrSVTRecordNumber), &orders.show(vrSVTGroupNumber),
+                           &orders.showTotal(2), &orders.show("O.Amount")};
     auto describe = [&](DSRecordReader& reader) {
       std::string all = orders.marks(reader) + "/" + Orders::text(reader, *shown[3], Previous);
       for (RDFieldDefinition* field : shown) all += "/" + Orders::text(reader, *field);
@@ -177,7 +179,8 @@ TEST_CASE_FIXTURE(Orders, "The numbers of a page hold for all its records") {
   CHECK(text(*reader, *fields().FindSpecialVarField(vrSVTGroupNumber)) == "-");
 }
 
-TEST_CASE_FIXTURE(Orders, "A text that is stored in a record is cut at a character, and spares its neighbour") {
+TEST_CASE_FIXTURE(Orders,
+                  "A text that is stored in a record is cut at a character, and spares its neighbour") {
   RDFieldDefinition &country = show("O.Country"), &city = show("O.City");
   auto reader = open();
   must(reader->StoreFieldValue(country, "€€€€€€€€"));

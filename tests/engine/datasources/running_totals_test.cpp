@@ -12,17 +12,19 @@ Ref<RDRunningTotalCondition> condition(Orders& orders, std::string_view text) {
                                            : vrRTEvalOnFormula;
   auto made = makeRef<RDRunningTotalCondition>(kind);
   if (kind == vrRTEvalOnChangeOfField) made->SetConditionField(&orders.field(text));
-  if (kind == vrRTEvalOnChangeOfGroup) made->SetGroupArea(orders.definition().GetAreaPairForLevel(text[0] - '0'));
+  if (kind == vrRTEvalOnChangeOfGroup)
+    made->SetGroupArea(orders.definition().GetAreaPairForLevel(text[0] - '0'));
   if (kind == vrRTEvalOnFormula)
-    made->SetConditionFormula(&orders.addFormula("When", std::string(text), {FLFormulaKind::RunningTotalCondition}));
+    made->SetConditionFormula(
+        &orders.addFormula("When", std::string(text), {FLFormulaKind::RunningTotalCondition}));
   return made;
 }
 
 RDFieldDefinition& showRunning(Orders& orders, VRSummaryType operation, std::string_view counts = "",
                                std::string_view resets = "") {
   RDRunningTotalFieldDefinition* total = nullptr;
-  must(orders.fields().GetRunningTotalField({&orders.field("O.Amount"), operation}, "Run", condition(orders, counts),
-                                            condition(orders, resets), total));
+  must(orders.fields().GetRunningTotalField({&orders.field("O.Amount"), operation}, "Run",
+                                            condition(orders, counts), condition(orders, resets), total));
   return orders.show(*total);
 }
 
@@ -41,7 +43,7 @@ TEST_CASE("Running totals count and start anew as their conditions say") {
       {vrSTSum, "O.Country", "", "50 60 60 60 60 62 62"},
       {vrSTSum, "", "O.Shipped", "50 60 4 3 7 9 -"},
       {vrSTSum, "{O.Amount} < 5", "", "- - 4 7 7 9 9"},
-      {vrSTSum, "1 / ({O.Id} - 4) <> 0", "", "50 60 60 63 70 72 72"},  // one that fails does not hold
+      {vrSTSum, "1 / (RecordNumber - 4) <> 0", "", "50 60 64 64 71 73 73"},  // one that fails does not hold
       {vrSTSum, "", "RecordNumber = 3", "50 60 4 7 14 16 16"},
       {vrSTCount, "", "1", "1 1 2 3 4 1 1"},
       {vrSTMinimum, "", "", "50 10 4 3 3 2 2"},
