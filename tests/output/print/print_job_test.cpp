@@ -1,0 +1,250 @@
+#include <sys/resource.h>
+
+#include <csignal>
+#include <filesystem>
+
+#include "framework/automation_error.h"
+#include "model/IReport.h"
+#include "orders/orders_report.h"
+#include "output/pages/book.h"
+#include "pdf_pages.h"
+#include "platform/window/script.h"
+
+using namespace vr;
+
+namespace {
+
+struct Arguments {
+  Variant copies, collated, first, last;
+  Variant prompt = false;
+};
+
+struct Progress : DSReadProgressListener {
+  void OnFormattingPage(uint32_t page) override { note("f", page); }
+  void OnPrintingPage(uint32_t page) override { note("p", page); }
+  void OnPrintingCopy(uint32_t toGo) override { note("c", toGo); }
+  void note(std::string step, uint32_t number) {
+    steps += (step += std::to_string(number)) + " ";
+    if (step == at) act();
+  }
+  std::string steps, at;
+  std::function<void()> act;
+};
+
+// Three pages, which begin with "A", "B" and "/B", into a file that is there already.
+struct Printed : Book {
+  explicit Printed(bool countsPages = false) {
+    writeFile(path, "before");
+    choosePdf(report.definition(), path);
+    setBodyHeight((5 + countsPages) * kLine);
+    if (countsPages) show(pageFooter(), "ToText(TotalPageCount, 0)");
+    must(report.document().GetPrintExportJob(job));
+    job->progressListener = progress;
+  }
+  void setBodyHeight(int32_t height) {
+    report.definition().SetPageMargins(
+        {720, 720, 720, report.definition().GetPrinter()->GetPaperSize().cy - 720 - height});
+  }
+  HRESULT print(const Arguments& with = {}) {
+    formatter();  // reads the rows
+    return job->PrintOut(with.prompt, with.copies, with.collated, with.first, with.last, IReport::iid);
+  }
+  std::string firstWords() const {
+    std::string words;
+    for (auto& page : linesOfPdf(path)) words += (words.empty() ? "" : " ") + page.at(0);
+    return words;
+  }
+  void checkNothingIsLeft() const {
+    CHECK(readFile(path) == "before");
+    CHECK(std::distance(std::filesystem::directory_iterator(folder.path), {}) == 1);
+    CHECK_FALSE(report.document().IsPrintFormatting());
+  }
+  void checkNextRunWorks() {
+    progress->at.clear();
+    CHECK(print() == S_OK);
+    CHECK(job->GetState() == vrPrintingCompleted);
+    CHECK(firstWords() == "A B /B");
+  }
+
+  TestFolder folder;
+  const std::string path = folder / "book.pdf";
+  PrintExportJob* job = nullptr;
+  std::shared_ptr<Progress> progress = std::make_shared<Progress>();
+};
+
+}  // namespace
+
+TEST_CASE("Ranges and copies") {
+  const struct {
+    Arguments arguments;
+    const char *pages, *steps;
+  } cases[] = {
+      {{}, "A B /B", "c1 p1 p2 p3 "},
+      {{.first = 2}, "B /B", "c1 f1 p2 p3 "},
+      {{.first = int16_t(2), .last = 2}, "B", "c1 f1 p2 "},
+      {{.first = 3, .last = 70'000}, "/B", "c1 f1 f2 p3 "},
+      {{.last = -1}, "A B /B", "c1 p1 p2 p3 "},
+      {{.last = 65'537}, "A B /B", "c1 p1 p2 p3 "},  // is not page 1
+      {{.copies = 3, .last = 2}, "A B A B A B", "c3 p1 p2 c2 p1 p2 c1 p1 p2 "},
+      {{.copies = 3, .collated = false, .last = 2}, "A A A B B B", "c1 p1 p1 p1 p2 p2 p2 "},
+      {{Variant::missing(), Variant::missing(), Variant::missing(), 65'535}, "A B /B", "c1 p1 p2 p3 "},
+  };
+  for (auto& c : cases) {
+    CAPTURE(std::string(c.steps));
+    Printed book;
+    CHECK(book.job->GetState() == vrPrintingNotStarted);
+    CHECK(book.print(c.arguments) == S_OK);
+    CHECK(book.job->GetState() == vrPrintingCompleted);
+    CHECK(book.firstWords() == c.pages);
+    CHECK(book.progress->steps == c.steps);
+  }
+}
+
+TEST_CASE("Arguments that print nothing") {
+  const struct {
+    const char* what;
+    Arguments arguments;
+    HRESULT status;
+    VRPrintingProgress state = vrPrintingNotStarted;
+  } cases[] = {
+      {"a text for the copies, whatever else is wrong", {.copies = "2", .first = 0}, DISP_E_TYPEMISMATCH},
+      {"a number for a flag", {.collated = 1}, DISP_E_TYPEMISMATCH},
+      {"another one", {.prompt = 0}, DISP_E_TYPEMISMATCH},
+      {"a fraction for a page", {.last = 2.0}, DISP_E_TYPEMISMATCH},
+      {"no copies", {.copies = 0}, E_INVALIDARG},
+      {"more copies than can be counted", {.copies = 65'537}, E_INVALIDARG},
+      {"from page 0", {.first = 0}, E_INVALIDARG},
+      {"to page 0", {.last = 0}, E_INVALIDARG},
+      {"to page -2", {.last = -2}, E_INVALIDARG},
+      {"beyond the report", {.first = 5, .last = 7}, automationStatus(31571), vrPrintingFailed},
+      {"far beyond it", {.copies = 2, .first = 65'537}, automationStatus(31571), vrPrintingFailed},
+      {"an empty range", {.first = 3, .last = 2}, S_OK, vrPrintingCompleted},
+  };
+  for (auto& c : cases) {
+    CAPTURE(std::string(c.what));
+    Printed book;
+    CHECK(book.print(c.arguments) == c.status);
+    CHECK(book.job->GetState() == c.state);
+    book.checkNothingIsLeft();
+    book.checkNextRunWorks();
+  }
+}
+
+TEST_CASE("The print dialog chooses the pages, or cancels") {
+  constexpr uint16_t kPrintDialog = 4098, kFrom = 1152, kTo = 1153;
+  Printed book;
+  DialogScript(kPrintDialog).press(IDCANCEL).queue();
+  CHECK(book.print({.prompt = Variant()}) == S_OK);
+  CHECK(book.job->GetState() == vrPrintingCancelled);
+  book.checkNothingIsLeft();
+
+  DialogScript(kPrintDialog).setText(kFrom, "2").setText(kTo, "2").press(IDOK).queue();
+  CHECK(book.print({.prompt = true}) == S_OK);
+  CHECK(book.firstWords() == "B");
+}
+
+TEST_CASE("Margins that leave no room") {
+  for (bool across : {false, true}) {
+    Printed book(true);
+    book.setBodyHeight(Book::kLine);  // the footer takes it all
+    if (across) book.report.definition().SetPageMargins({9000, 9000, 0, 0});
+    CHECK(book.print() == automationStatus(29762));
+    CHECK(book.job->GetState() == vrPrintingFailed);
+    CHECK(book.report.errors.size() == 1);
+    book.checkNothingIsLeft();
+    book.setBodyHeight(6 * Book::kLine);
+    book.checkNextRunWorks();
+  }
+}
+
+TEST_CASE("A file that cannot be made") {
+  Printed book;
+  choosePdf(book.report.definition(), book.folder / "missing/book.pdf");
+  CHECK(book.print({.copies = 2}) == automationStatus(31569));
+  CHECK(book.job->GetState() == vrPrintingFailed);
+  CHECK(book.progress->steps == "");
+  book.checkNothingIsLeft();
+}
+
+TEST_CASE("A full disk, at the end or on the way") {
+  constexpr int32_t kMoreThanIsBuffered = 3000;
+  for (int32_t copies : {1, kMoreThanIsBuffered}) {
+    Printed book;
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit small{1000, before.rlim_max};
+    signal(SIGXFSZ, SIG_IGN);
+    book.progress->at = "p1";
+    book.progress->act = [&] {
+      setrlimit(RLIMIT_FSIZE, &small);
+    };
+    const HRESULT status = book.print({.copies = copies});
+    setrlimit(RLIMIT_FSIZE, &before);
+    CHECK(status == automationStatus(error::diskFull));
+    CHECK(book.job->GetState() == vrPrintingFailed);
+    if (copies > 1) CHECK(book.progress->steps.find("c1 ") == std::string::npos);  // no further pass
+    book.checkNothingIsLeft();
+    book.checkNextRunWorks();
+  }
+}
+
+TEST_CASE("A cancel in mid-run") {
+  const struct {
+    const char* at;
+    HRESULT status;
+    const char* steps;
+  } cases[] = {
+      {"f1", automationStatus(error::userCancelled), "c2 f1 "},  // while the pages are counted
+      {"p2", S_OK, "c2 f1 f2 f3 p1 p2 "},
+      {"c1", S_OK, "c2 f1 f2 f3 p1 p2 p3 c1 "},
+  };
+  for (auto& c : cases) {
+    CAPTURE(std::string(c.at));
+    Printed book(true);
+    book.progress->at = c.at;
+    book.progress->act = [&] {
+      CHECK(book.job->GetState() == vrPrintingInProgress);
+      CHECK(book.report.document().IsPrintFormatting());
+      CHECK(book.print() == E_ACCESSDENIED);
+      book.job->CancelPrinting();
+    };
+    CHECK(book.print({.copies = 2}) == c.status);
+    CHECK(book.job->GetState() == vrPrintingCancelled);
+    CHECK(book.progress->steps == c.steps);
+    book.checkNothingIsLeft();
+    book.checkNextRunWorks();
+  }
+}
+
+TEST_CASE("The counts follow a run, and stay") {
+  Printed book;
+  book.progress->at = "p2";
+  book.progress->act = [&] {
+    CHECK(book.job->GetRecordsPrinted() == 7);
+  };
+  CHECK(book.print() == S_OK);
+  CHECK(book.job->GetRecordsRead() == 8);
+  CHECK(book.job->GetRecordsPrinted() == 8);
+
+  book.job->displayProgress = false;
+  book.progress->steps.clear();
+  book.checkNextRunWorks();
+  CHECK(book.progress->steps == "");
+}
+
+TEST_CASE("Each run has today's date, unless a client has fixed another") {
+  Printed book;
+  book.show(book.header(), "ToText(Year(CurrentDate) = 1999)");
+  for (bool fixed : {true, false}) {
+    book.report.document().SetPrintDate(QMDateToDayNumber(1999, 5, 1), fixed);
+    book.report.document().SetPrintTime(0, fixed);
+    CHECK(book.print({.last = 1}) == S_OK);
+    CHECK(book.firstWords() == (fixed ? "A True" : "A False"));
+  }
+}
+
+TEST_CASE("A page stands at the margins") {
+  Printed book;
+  CHECK(book.print({.last = 1}) == S_OK);
+  CHECK(outputOf({"pdftotext", "-bbox", book.path, "-"}).find("xMin=\"36.0") != std::string::npos);
+}
