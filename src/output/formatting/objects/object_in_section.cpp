@@ -19,6 +19,14 @@ bool PFFormattedObject::IsBefore(const PFFormattedObject& other) const {
   return indexOf(*this) < indexOf(other);
 }
 
+ErrorCode PFFormattedObject::GetDrillDownPath(const DSReportParameters&, GroupPath& path,
+                                              std::string& text) const {
+  if (HasDrillDownPath() && GetSection()->GetGroupText(path, text)) return 0;
+  path = {};
+  text.clear();
+  return 0;
+}
+
 ErrorCode PFFormattedObject::GetDrillDownParameters(const DSReportParameters& parent,
                                                     DSDataSourceBase*& source,
                                                     Ref<DSReportParameters>& parameters) const {
