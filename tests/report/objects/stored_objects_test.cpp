@@ -1,0 +1,165 @@
+#include <doctest/doctest.h>
+
+#include "design.h"
+#include "report/definition/rulers.h"
+#include "report/objects/guideline.h"
+#include "report/objects/object_clipboard.h"
+#include "support/folder.h"
+
+using namespace vr;
+
+namespace {
+
+struct Filled : Design {
+  Filled() { fill(); }
+  ErrorCode paste(std::string bytes, ClipFormat format = objectClipboardFormat()) {
+    COleDataSource data;
+    data.CacheGlobalData(format, std::move(bytes));
+    std::vector<std::unique_ptr<RDReportObject>> objects(1);
+    const ErrorCode failure = format == objectClipboardFormat()
+                                  ? RDReportObject::CreateFromDataObject(data, &details(), objects[0])
+                                  : pasteObjects(data, [&](size_t) { return &details(); }, objects);
+    CHECK(!failure == (!objects.empty() && objects[0]));
+    return failure;
+  }
+};
+
+std::string recordsOf(const TestReport& report, QMObject& object) {
+  std::string bytes;
+  must(report.write(bytes, [&](QMTSLVStream& stream) { return object.SaveTSLV(stream); }));
+  return bytes;
+}
+
+}  // namespace
+
+TEST_CASE_FIXTURE(Filled, "Every kind goes into a file and back, and is saved the same again") {
+  addLinkedSubreport().SetRect({0, 1000, 3000, 1500});
+  TestFolder folder;
+  must(document().SaveToFile(folder / "a.rpt", false));
+  Design opened{TestReport::Empty{}};
+  must(opened.document().OpenDocumentFile(folder / "a.rpt", QMDoc::OpenToEdit));
+
+  CHECK(opened.describeAll() == describeAll());
+  for (int32_t i = 0; i < details().GetObjects().GetSize(); ++i)
+    CHECK(opened.details().GetObjects()[i]->GetFullRect() == details().GetObjects()[i]->GetFullRect());
+  CHECK(bytesOf(opened.first<RDBlobFieldObject>().GetPictureData()) == writePng(picture()));
+  CHECK(opened.reportFooter().GetSpanningObjects().size() == 1);
+  CHECK(opened.save() == save());
+
+  auto& links = opened.first<RDSubreportObject>().GetPromptingVarLinks()->GetLinks();
+  REQUIRE(links.GetSize() == 1);
+  REQUIRE(links[0]->IsComplete());
+  CHECK(links[0]->GetParameterField()->GetName() == "Customer");
+  CHECK(links[0]->GetMainReportField() == &opened.field("Customers.Id"));
+  CHECK(links[0]->GetSubreportField()->GetReportDefinition() == opened.first<RDSubreportObject>().GetSubreportDefinition());
+}
+
+TEST_CASE_FIXTURE(Filled, "Records that are cut at any byte give no object, and leave nothing behind") {
+  addLinkedSubreport();
+  const auto before = describeAll();
+  const uint32_t uses = field("@Net").GetUseCount();
+  for (auto& object : details().GetObjects()) {
+    CAPTURE(object->GetName());
+    const std::string whole = recordsOf(*this, *object);
+    std::unique_ptr<RDReportObject> made;
+    auto create = [&](QMTSLVStream& stream) {
+      return RDReportObject::CreateFromStream(stream, &details(), made);
+    };
+    size_t cut = 0;
+    for (; cut < whole.size() && read(whole.substr(0, cut), create); ++cut) REQUIRE_FALSE(made);
+    CHECK(made);
+    CHECK(whole.size() - cut <= 4);  // only the mark behind it may be missing
+  }
+  CHECK(describeAll() == before);
+  CHECK(field("@Net").GetUseCount() == uses);
+  CHECK(definition().GetSubreportObjects().size() == 1);
+  CHECK(reportFooter().GetSpanningObjects().size() == 1);
+  CHECK_FALSE(first<RDTextObject>().SetName("NetAmount"));
+}
+
+TEST_CASE_FIXTURE(Filled, "Objects are copied into another report with their formats and fields") {
+  Design other;
+  other.details().SetHeight(2000);
+  for (auto& object : details().GetObjects()) {
+    CAPTURE(object->GetName());
+    COleDataSource data;
+    std::unique_ptr<RDReportObject> pasted;
+    must(object->CopyToClipboard(data, Point{1000, 0}));
+    CHECK(data.data(descriptorClipboardFormat())->size() == 50);
+    must(RDReportObject::CreateFromDataObject(data, &other.details(), pasted));
+    REQUIRE(pasted);
+    pasted->SetPosition(object->GetPosition());
+    other.add(std::move(pasted));
+  }
+  CHECK(other.describeAll() == describeAll());
+  CHECK(static_cast<RDFormulaFieldDefinition&>(other.field("@Net")).GetFormulaText() == "{Orders.Amount} * 2");
+}
+
+TEST_CASE_FIXTURE(Filled, "A pasted picture has a stream of its own, and a pasted name is not taken twice") {
+  RDReportObject* two[] = {&first<RDBlobFieldObject>(), &first<RDFieldObject>()};
+  COleDataSource data;
+  std::vector<std::unique_ptr<RDReportObject>> pasted;
+  must(copyObjects(two, data, {}));
+  must(pasteObjects(data, [&](size_t) { return &details(); }, pasted));
+  REQUIRE(pasted.size() == 2);
+  CHECK(static_cast<RDBlobFieldObject&>(*pasted[0]).GetStreamNumber() != first<RDBlobFieldObject>().GetStreamNumber());
+  pasted.clear();
+  CHECK_FALSE(first<RDTextObject>().SetName("NetAmount"));
+}
+
+TEST_CASE_FIXTURE(Filled, "Blocks that are cut short, name a foreign class or claim too much change nothing") {
+  const std::string before = save();
+  for (auto& object : details().GetObjects()) {
+    if (object->IsOleObject()) continue;  // its data lie beside the block
+    CAPTURE(object->GetName());
+    COleDataSource data;
+    must(object->CopyToClipboard(data, {}));
+    const std::string whole = *data.data(objectClipboardFormat());
+    for (size_t cut = 0; cut < whole.size(); ++cut) REQUIRE(paste(whole.substr(0, cut)));
+    CHECK(paste("\xFF\xFF" + whole, objectsClipboardFormat()) == error::notSupported);
+  }
+  for (std::string name : {"RDReportObjectFormat", "RDSubreportObject", "RDFieldObjectInCrossTab"}) {
+    QMMemFile file;
+    QMArchive archive(file, CArchive::store, &document(), true);
+    must(archive.WriteClass(*findArchivedClass(name)));
+    must(archive.Close());
+    CHECK(paste(std::string(file.GetBytes()) + std::string(400, '\0')) == error::notSupported);
+  }
+  CHECK(save() == before);
+}
+
+TEST_CASE_FIXTURE(Filled, "Guidelines come back with what hangs on them") {
+  RDFieldObject& net = first<RDFieldObject>();
+  REQUIRE(net.AttachToGuidelines(definition().AddGuideline(100)));
+  RDGuideline& baseline = details().AddGuideline(*net.GetBaseline(), true);
+  REQUIRE(net.FindGuidelineConnection() == &baseline);
+
+  Design copy{TestReport::Empty{}};
+  copy.document().rootStorage = document().rootStorage;
+  must(copy.read(save(), [&](QMTSLVStream& stream) { return RDReportDefinition::LoadTSLV(copy.document(), stream); }));
+  const std::vector<RDReportObject*> hanging{&copy.first<RDFieldObject>()};
+  CHECK(copy.definition().GetGuideline(0)->GetObjects() == hanging);
+  CHECK(copy.first<RDFieldObject>().FindGuidelineConnection() == copy.details().GetGuideline(0));
+
+  Design bare;
+  RDGuideline& orphan = bare.definition().AddGuideline(100);
+  CHECK(bare.read(recordsOf(*this, *definition().GetGuideline(0)),
+                  [&](QMTSLVStream& stream) { return orphan.LoadFromStream(stream); }) == error::notSupported);
+  CHECK(orphan.GetObjects().empty());
+}
+
+TEST_CASE_FIXTURE(Design, "A subreport whose view refuses to close keeps its links") {
+  struct View : QMView {
+    void OnUpdate(QMView*, int32_t, QMChangeData*) override {}
+    bool Close() override { return agrees && (document->RemoveView(*this), true); }
+    RDReportDocument* document = nullptr;
+    bool agrees = false;
+  } view;
+  RDSubreportObject& object = addLinkedSubreport();
+  (view.document = object.GetSubreportDocument())->AddView(view);
+  CHECK_FALSE(object.ReleaseExternalData());
+  CHECK(object.GetPromptingVarLinks()->GetLinks().GetSize() == 1);
+  view.agrees = true;
+  CHECK(object.ReleaseExternalData());
+  CHECK_FALSE(object.GetSubreportDocument());
+}
