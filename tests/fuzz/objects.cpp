@@ -1,5 +1,6 @@
-// Damaged objects are refused or read without harm, from records and from the clipboard, and as an older report's
-// archive. The input: 1 byte which object, 1 byte which form, then changes of 2 bytes where and 1 byte what.
+// Damaged objects are refused or read without harm, from records and from the clipboard, and as an older
+// report's archive. The input: 1 byte which object, 1 byte which form, then changes of 2 bytes where and 1
+// byte what.
 #include "../report/objects/design.h"
 #include "report/objects/object_clipboard.h"
 
@@ -11,7 +12,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   report.fill();
   RDReportObject& model = *report.details().GetObjects()[data[0] % report.details().GetObjects().GetSize()];
   auto damaged = [&](std::string bytes) {
-    for (size_t i = 2; i + 3 <= size; i += 3) bytes[size_t(data[i] << 8 | data[i + 1]) % bytes.size()] = char(data[i + 2]);
+    for (size_t i = 2; i + 3 <= size; i += 3)
+      bytes[size_t(data[i] << 8 | data[i + 1]) % bytes.size()] = char(data[i + 2]);
     return bytes;
   };
   std::unique_ptr<RDReportObject> object;
@@ -31,6 +33,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     QMArchive archive(file, CArchive::load, &report.document());
     static_cast<void>(guarded([&] { return model.kind().make()->SerializeEx(archive); }));
   }
-  if (object) static_cast<void>(report.write(bytes, [&](QMTSLVStream& stream) { return object->SaveTSLV(stream); }));
+  if (object)
+    static_cast<void>(report.write(bytes, [&](QMTSLVStream& stream) { return object->SaveTSLV(stream); }));
   return 0;
 }

@@ -18,8 +18,15 @@ namespace vr {
 
 struct Design : TestReport {
   using TestReport::TestReport;
+  Design() {  // with a storage, for subreports and pictures
+    if (!document().ResetReportDefinition()) throw std::runtime_error("no report");
+    must(definition().Initialize(nullptr, std::make_unique<UnPrinter>(), true));
+    must(definition().FinishLoading());
+  }
 
-  LogicalFont* font() const { return GetNewObjectFont(*definition().GetFontManager(), NewObjectFontSlot::Field); }
+  LogicalFont* font() const {
+    return GetNewObjectFont(*definition().GetFontManager(), NewObjectFontSlot::Field);
+  }
   RDSection& reportFooter() const { return *definition().GetSection(AreaKind::Report, 0, 0, false); }
   template <class T>
   T& add(std::unique_ptr<T> object) {
@@ -68,11 +75,13 @@ struct Design : TestReport {
     net.SetName("NetAmount");
     editFormat(net, [&](RDReportObjectFormat& format) {
       format.edit().hyperlink = "https://example.org/é";
-      format.SetFormula(ObjectAttribute::Suppress, conditional(kFlagAttribute, "{Orders.Shipped}"));
+      format.SetFormula(ObjectAttribute::Suppress, &addFormula("Object_Visibility", "{Orders.Shipped}",
+                                                               {FLFormulaKind::Format, kFlagAttribute}));
     });
     must(net.SetHighlightingConditions({HighlightCondition{.value1 = "100"}}));
     add(RDTextObject::CreateWithText(&details(), "Σύνολο 总计", font())).SetRect({1700, 0, 3000, 220});
-    add(std::make_unique<RDLineObject>(DrawingSpan{&details(), {50, 10}, &reportFooter(), {50, 90}}, DrawingPen{3, 30}));
+    add(std::make_unique<RDLineObject>(DrawingSpan{&details(), {50, 10}, &reportFooter(), {50, 90}},
+                                       DrawingPen{3, 30}));
     add(std::make_unique<RDBoxObject>(DrawingSpan{&details(), {60, 20}, &details(), {900, 700}}, DrawingPen{},
                                       Color{0x00FF00}, false));
     auto& photo = add(std::make_unique<RDBlobFieldObject>(&details(), &field("Orders.Photo")));
@@ -94,7 +103,8 @@ struct Design : TestReport {
                        (suppress ? suppress->GetFormulaText() : "");
     if (auto* shown = object.GetFieldDefinition()) text += " " + shown->GetFormulaName();
     if (auto* look = object.GetFontColour(); look && object.IsFieldObject()) text += numbers((*look)->colour);
-    if (auto* one = dynamic_cast<RDFieldObject*>(&object)) text += numbers(one->GetHighlightingConditions().size());
+    if (auto* one = dynamic_cast<RDFieldObject*>(&object))
+      text += numbers(one->GetHighlightingConditions().size());
     if (auto* one = dynamic_cast<RDTextObject*>(&object)) text += one->GetText();
     if (auto* one = dynamic_cast<RDDrawingObject*>(&object))
       text += one->GetEndSection()->GetAbbreviation() +

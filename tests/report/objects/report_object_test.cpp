@@ -28,7 +28,8 @@ TEST_CASE_FIXTURE(Design, "Formulas of the object format work record by record")
     editFormat(amount, [&](RDReportObjectFormat& format) {
       format.SetFormula(ObjectAttribute::Suppress, conditional(kFlagAttribute, "Not {Orders.Shipped}"));
       format.SetFormula(ObjectAttribute::HorAlignment, conditional(kNumberAttribute, alignment));
-      format.SetFormula(ObjectAttribute::Rotation, conditional(kNumberAttribute, "If {Orders.Id} = 3 Then 90 Else 0"));
+      format.SetFormula(ObjectAttribute::Rotation,
+                        conditional(kNumberAttribute, "If {Orders.Id} = 3 Then 90 Else 0"));
     });
   };
   formulas("{Orders.Quantity}");
@@ -72,7 +73,8 @@ TEST_CASE_FIXTURE(Design, "The formula of a specified order puts named groups fi
   CHECK(order->GetFormulaText() == text);
 }
 
-TEST_CASE_FIXTURE(Design, "A picture's size and its scales follow each other; an empty one divides by nothing") {
+TEST_CASE_FIXTURE(Design,
+                  "A picture's size and its scales follow each other; an empty one divides by nothing") {
   auto& photo = add(std::make_unique<RDBlobFieldObject>(&details(), &field("Orders.Photo")));
   photo.SetPictureData(makeBlock(writePng(picture())));
   CHECK(*photo.GetNaturalSize() == Size{600, 300});

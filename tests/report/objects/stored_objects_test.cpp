@@ -5,6 +5,7 @@
 #include "report/objects/guideline.h"
 #include "report/objects/object_clipboard.h"
 #include "support/folder.h"
+#include "support/stored.h"
 
 using namespace vr;
 
@@ -18,7 +19,8 @@ struct Filled : Design {
     std::vector<std::unique_ptr<RDReportObject>> objects(1);
     const ErrorCode failure = format == objectClipboardFormat()
                                   ? RDReportObject::CreateFromDataObject(data, &details(), objects[0])
-                                  : pasteObjects(data, [&](size_t) { return &details(); }, objects);
+                                  : pasteObjects(
+                                        data, [&](size_t) { return &details(); }, objects);
     CHECK(!failure == (!objects.empty() && objects[0]));
     return failure;
   }
@@ -51,7 +53,8 @@ TEST_CASE_FIXTURE(Filled, "Every kind goes into a file and back, and is saved th
   REQUIRE(links[0]->IsComplete());
   CHECK(links[0]->GetParameterField()->GetName() == "Customer");
   CHECK(links[0]->GetMainReportField() == &opened.field("Customers.Id"));
-  CHECK(links[0]->GetSubreportField()->GetReportDefinition() == opened.first<RDSubreportObject>().GetSubreportDefinition());
+  CHECK(links[0]->GetSubreportField()->GetReportDefinition() ==
+        opened.first<RDSubreportObject>().GetSubreportDefinition());
 }
 
 TEST_CASE_FIXTURE(Filled, "Records that are cut at any byte give no object, and leave nothing behind") {
@@ -92,7 +95,8 @@ TEST_CASE_FIXTURE(Filled, "Objects are copied into another report with their for
     other.add(std::move(pasted));
   }
   CHECK(other.describeAll() == describeAll());
-  CHECK(static_cast<RDFormulaFieldDefinition&>(other.field("@Net")).GetFormulaText() == "{Orders.Amount} * 2");
+  CHECK(static_cast<RDFormulaFieldDefinition&>(other.field("@Net")).GetFormulaText() ==
+        "{Orders.Amount} * 2");
 }
 
 TEST_CASE_FIXTURE(Filled, "A pasted picture has a stream of its own, and a pasted name is not taken twice") {
@@ -100,14 +104,17 @@ TEST_CASE_FIXTURE(Filled, "A pasted picture has a stream of its own, and a paste
   COleDataSource data;
   std::vector<std::unique_ptr<RDReportObject>> pasted;
   must(copyObjects(two, data, {}));
-  must(pasteObjects(data, [&](size_t) { return &details(); }, pasted));
+  must(pasteObjects(
+      data, [&](size_t) { return &details(); }, pasted));
   REQUIRE(pasted.size() == 2);
-  CHECK(static_cast<RDBlobFieldObject&>(*pasted[0]).GetStreamNumber() != first<RDBlobFieldObject>().GetStreamNumber());
+  CHECK(static_cast<RDBlobFieldObject&>(*pasted[0]).GetStreamNumber() !=
+        first<RDBlobFieldObject>().GetStreamNumber());
   pasted.clear();
   CHECK_FALSE(first<RDTextObject>().SetName("NetAmount"));
 }
 
-TEST_CASE_FIXTURE(Filled, "Blocks that are cut short, name a foreign class or claim too much change nothing") {
+TEST_CASE_FIXTURE(Filled,
+                  "Blocks that are cut short, name a foreign class or claim too much change nothing") {
   const std::string before = save();
   for (auto& object : details().GetObjects()) {
     if (object->IsOleObject()) continue;  // its data lie beside the block
@@ -131,20 +138,22 @@ TEST_CASE_FIXTURE(Filled, "Blocks that are cut short, name a foreign class or cl
 TEST_CASE_FIXTURE(Filled, "Guidelines come back with what hangs on them") {
   RDFieldObject& net = first<RDFieldObject>();
   REQUIRE(net.AttachToGuidelines(definition().AddGuideline(100)));
-  RDGuideline& baseline = details().AddGuideline(*net.GetBaseline(), true);
-  REQUIRE(net.FindGuidelineConnection() == &baseline);
+  RDGuideline& baseline = details().AddGuideline(*net.GetBaseline(), false);
+  REQUIRE(net.AttachToGuidelines(baseline));
 
   Design copy{TestReport::Empty{}};
   copy.document().rootStorage = document().rootStorage;
-  must(copy.read(save(), [&](QMTSLVStream& stream) { return RDReportDefinition::LoadTSLV(copy.document(), stream); }));
+  must(copy.read(
+      save(), [&](QMTSLVStream& stream) { return RDReportDefinition::LoadTSLV(copy.document(), stream); }));
   const std::vector<RDReportObject*> hanging{&copy.first<RDFieldObject>()};
   CHECK(copy.definition().GetGuideline(0)->GetObjects() == hanging);
   CHECK(copy.first<RDFieldObject>().FindGuidelineConnection() == copy.details().GetGuideline(0));
 
   Design bare;
   RDGuideline& orphan = bare.definition().AddGuideline(100);
-  CHECK(bare.read(recordsOf(*this, *definition().GetGuideline(0)),
-                  [&](QMTSLVStream& stream) { return orphan.LoadFromStream(stream); }) == error::notSupported);
+  CHECK(bare.read(recordsOf(*this, *definition().GetGuideline(0)), [&](QMTSLVStream& stream) {
+    return orphan.LoadFromStream(stream);
+  }) == error::notSupported);
   CHECK(orphan.GetObjects().empty());
 }
 
@@ -162,4 +171,49 @@ TEST_CASE_FIXTURE(Design, "A subreport whose view refuses to close keeps its lin
   view.agrees = true;
   CHECK(object.ReleaseExternalData());
   CHECK_FALSE(object.GetSubreportDocument());
+}
+
+TEST_CASE_FIXTURE(Design, "A box of an older report, with either version of its format") {
+  const struct {
+    uint16_t formatVersion, boxVersion;
+    uint32_t result;
+    const char* toolTip;
+  } cases[] = {{1280, 1280, 0, ""}, {1281, 1280, 0, "tip"}, {1282, 1280, 14598}, {1281, 1281, 14598}};
+  for (auto& c : cases) {
+    CAPTURE(&c - cases);
+    CObject section, box, container, format;
+    QMMemFile file(stored::asArchive([&](QMArchive& out) {
+      auto words = [&](std::initializer_list<uint16_t> all) {
+        for (uint16_t word : all) must(out.WriteWord(word));
+      };
+      auto begin = [&](CObject& object, const char* className) {
+        must(out.WriteClass(*findArchivedClass(className)));
+        out.MapObject(&object);
+        words({1280});
+      };
+      out.MapObject(&section);
+      begin(box, "RDBoxObject");
+      begin(container, "RDSectionContainerRef");
+      must(out.WriteObject(&section));
+      words({700, 0, 20, 0});                                   // where it begins
+      words({0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0});  // no connections; size and insets
+      begin(format, "RDReportObjectFormat");
+      words({c.formatVersion, 0, 2, 6, 1, 0, 0});  // hidden, centred
+      if (c.formatVersion > 1280) must(out.WriteString("tip"));
+      words({1280, 0, 0, 0, 0, 0, 0});  // no formulas
+      words({0, 1280});                 // no border
+      must(out.WriteObject(&section));
+      words({100, 0, 90, 0, 1, c.boxVersion, 0});  // where it ends: further left
+      return ErrorCode{};
+    }));
+    QMArchive archive(file, CArchive::load, &document());
+    archive.MapObject(&details());
+    std::unique_ptr<RDBoxObject> read;
+    REQUIRE(archive.ReadObject(read).value == c.result);
+    if (c.result) continue;
+    CHECK((read->GetPosition() == Point{100, 20} && read->endPoint == Point{700, 90}));
+    CHECK((read->extendToBottomOfSection && !read->closeAtPageBreak && !(*read->GetObjectFormat())->shown));
+    CHECK((*read->GetObjectFormat())->toolTipText == c.toolTip);
+  }
+  CHECK(details().GetSpanningObjects().empty());
 }
