@@ -7,27 +7,6 @@
 #include "report/fields/formula_field.h"
 
 namespace vr {
-namespace {
-
-GroupPlace placeOf(const SubtotalHandle& group) {
-  if (!group) return {};
-  const GroupPath& path = group->path;
-  return {group->GetFirstSortedIndex(), group->GetRecordCount(), path.count ? path.entry[path.count - 1] : 0,
-          group->GetHierarchyDepth()};
-}
-
-// `found` is what the search for the group has answered.
-ErrorCode drillInto(ErrorCode found, const SubtotalHandle& group, DSDataSource::DrillDown& drillDown,
-                    GroupPath* path) {
-  drillDown = nullptr;
-  const ErrorCode failure = found || !group ? found : group->MakeDrillDownParameters(drillDown);
-  if (failure) return QMSetError(error::groupNotFound, failure);
-  if (group && path) *path = group->path;
-  return 0;
-}
-
-}  // namespace
-
 DSDataSource::DSDataSource(RDFormattedReport& report, const DSDataSourceParameters& parameters)
     : DSDataSourceBase(report, parameters),
       variables_(makeRef<FLVariableValueSet>(GetDocument()->GetFormulaInterface())),
@@ -151,20 +130,6 @@ ErrorCode DSDataSource::GetGroupByPath(const GroupPath& path, SubtotalHandle& gr
   return 0;
 }
 
-ErrorCode DSDataSource::LocateGroupOfRecord(uint16_t level, uint32_t record, GroupPlace& place) {
-  SubtotalHandle group;
-  const ErrorCode failure = GetGroupOfRecord(level, record, group);
-  place = placeOf(group);
-  return failure;
-}
-
-ErrorCode DSDataSource::QueryGroupByPath(const GroupPath& path, GroupPlace& place) {
-  SubtotalHandle group;
-  const ErrorCode failure = GetGroupByPath(path, group);
-  place = placeOf(group);
-  return failure;
-}
-
 bool DSDataSource::GetGroupPathOfRecord(uint16_t level, uint32_t record, GroupPath& path,
                                         std::string* groupName) {
   path = {};
@@ -179,28 +144,6 @@ uint32_t DSDataSource::GetTotalGroupCount() const {
 
 uint32_t DSDataSource::GetGroupCountAtLevel(uint16_t level) const {
   return totaller_ ? totaller_->GetGroupCount(level) : 0;
-}
-
-ErrorCode DSDataSource::AskGroupNode(uint16_t level, uint32_t record, DrillDown& drillDown, GroupPath* path) {
-  SubtotalHandle group;
-  return drillInto(GetGroupOfRecord(level, record, group), group, drillDown, path);
-}
-
-ErrorCode DSDataSource::AskGroupNodeByPath(const GroupPath& path, DrillDown& drillDown) {
-  SubtotalHandle group;
-  return drillInto(GetGroupByPath(path, group), group, drillDown, nullptr);
-}
-
-ErrorCode DSDataSource::FindRecordForValues(uint16_t level, uint32_t record, uint32_t child,
-                                            std::optional<std::string_view> name, DrillDown& drillDown,
-                                            GroupPath* path) {
-  drillDown = nullptr;
-  SubtotalHandle parent, group, named;
-  ErrorCode found = GetGroupOfRecord(level, record, parent);
-  if (!found && parent && child < parent->GetChildCount()) found = parent->GetChild(child, group);
-  if (!found && !group) return QMSetError(error::groupNotFound);
-  if (!found && name) found = group->FindChildByName(*name, named, false);
-  return drillInto(found, name ? named : group, drillDown, path);
 }
 
 }  // namespace vr

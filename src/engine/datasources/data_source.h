@@ -29,22 +29,12 @@ class DSDataSource : public DSDataSourceBase {
   // ---- Groups. Without a totaller: error::notSupported. Without records there are none, and that is no
   // error.
   DSTotallerBase* GetTotaller() override { return totaller_.get(); }
-  ErrorCode GetGroupOfRecord(uint16_t level, uint32_t record, SubtotalHandle&);
-  ErrorCode GetGroupByPath(const GroupPath&, SubtotalHandle&);
-  ErrorCode LocateGroupOfRecord(uint16_t level, uint32_t record, GroupPlace&) override;
-  ErrorCode QueryGroupByPath(const GroupPath&, GroupPlace&) override;
+  ErrorCode GetGroupOfRecord(uint16_t level, uint32_t record, SubtotalHandle&) override;
+  ErrorCode GetGroupByPath(const GroupPath&, SubtotalHandle&) override;
   bool GetGroupPathOfRecord(uint16_t level, uint32_t record, GroupPath&,
                             std::string* groupName = nullptr) override;
   uint32_t GetTotalGroupCount() const override;
   uint32_t GetGroupCountAtLevel(uint16_t level) const override;
-
-  // ---- What a drill-down into a group needs; none when there is no group. Failures: error::groupNotFound.
-  using DrillDown = std::unique_ptr<DSDrillDownParameters>;
-  ErrorCode AskGroupNode(uint16_t level, uint32_t record, DrillDown&, GroupPath* = nullptr);
-  ErrorCode AskGroupNodeByPath(const GroupPath&, DrillDown&) override;
-  // Into a child of the record's group, or into that child's own child of a name.
-  ErrorCode FindRecordForValues(uint16_t level, uint32_t record, uint32_t child,
-                                std::optional<std::string_view> name, DrillDown&, GroupPath* = nullptr);
 
  protected:
   DSDataSource(RDFormattedReport&, const DSDataSourceParameters&);

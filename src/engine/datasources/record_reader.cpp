@@ -248,6 +248,15 @@ uint16_t DSRecordReader::GetGroupValue(uint16_t level) const {
   return group ? group->hierarchyDepth : 0;
 }
 
+ErrorCode DSRecordReader::FindRecordForValues(uint16_t level, uint32_t child,
+                                              std::optional<std::string_view> name,
+                                              std::unique_ptr<DSDrillDownParameters>& drillDown,
+                                              GroupPath* path) {
+  drillDown = nullptr;
+  DSDataSourceBase* source = GetDataSource();
+  return source ? source->FindRecordForValues(level, GetRecordNumber(), child, name, drillDown, path) : 0;
+}
+
 // ---- Of its data source
 
 FLVariableValueSet* DSRecordReader::GetVariableValues() {

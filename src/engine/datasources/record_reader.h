@@ -16,6 +16,7 @@ namespace vr {
 
 class DataSourceWatch;
 class DSDataSourceBase;
+class DSDrillDownParameters;
 class DSReadProgressListener;
 class DSRecordStore;
 class FontFamilyList;
@@ -108,6 +109,9 @@ class DSRecordReader : public QMObject, public RefCounted, public FLSnapshotSour
   uint32_t GetFirstRecordOfGroup(uint32_t record, uint16_t level) const;
   uint32_t GetLastRecordOfGroup(uint32_t record, uint16_t level) const;
   uint16_t GetGroupValue(uint16_t level) const;  // how deep the current record's group lies in its hierarchy
+  // As its data source's, within the current record's group of the level.
+  ErrorCode FindRecordForValues(uint16_t level, uint32_t child, std::optional<std::string_view> name,
+                                std::unique_ptr<DSDrillDownParameters>&, GroupPath* = nullptr);
 
   // ---- Of its data source
   virtual FLVariableValueSet* GetVariableValues();

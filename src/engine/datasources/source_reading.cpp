@@ -1,4 +1,4 @@
-// What every data source does for its readers: variables, group paths, cancelling.
+// What every data source does for its readers: variables and cancelling.
 #include "engine/datasources/record_reader.h"
 #include "framework/message.h"
 #include "platform/system/time.h"
@@ -70,24 +70,6 @@ ErrorCode DSDataSourceBase::EvaluateVariables(DSRecordReader& reader, Ref<FLVari
   current->ReplaceLibraryStates(std::move(states));
   newSet = FLVariableValueSet::Create(*current, kind);
   return 0;
-}
-
-// ---- Groups
-
-GroupPath DSDataSourceBase::MakePathAbsolute(GroupPath path) const {
-  const GroupPath& base = parameters_->GetGroupPath();
-  for (uint16_t i = 0; i < base.count; ++i) path.entry[i] += base.entry[i];
-  return path;
-}
-
-GroupPath DSDataSourceBase::MakePathRelative(GroupPath path) const {
-  const GroupPath& base = parameters_->GetGroupPath();
-  for (uint16_t i = 0; i < base.count; ++i) path.entry[i] -= base.entry[i];
-  return path;
-}
-
-ErrorCode DSDataSourceBase::LocateGroupOfRecord(uint16_t, uint32_t, GroupPlace&) {
-  return QMSetError(error::notSupported);
 }
 
 // ---- Cancelling. Differences of ticks are right also where the count starts again from 0.

@@ -76,14 +76,6 @@ void DSDataSourceBase::SetCancelled(bool cancelled, bool toChildren) {
     for (DSDataSourceBase* child : children_) child->SetCancelled(cancelled, true);
 }
 
-ErrorCode DSDataSourceBase::AskGroupNodeByPath(const GroupPath&, std::unique_ptr<DSDrillDownParameters>&) {
-  return QMSetError(error::notSupported);
-}
-
-ErrorCode DSDataSourceBase::QueryGroupByPath(const GroupPath&, GroupPlace&) {
-  return QMSetError(error::notSupported);
-}
-
 // ---- Uses, and other data sources
 
 void DSDataSourceBase::Release() {

@@ -21,6 +21,7 @@ class DSDataSourceManager;
 class DSDataValue;
 class DSReadProgressListener;
 class DSRecordStore;
+class DSSubtotalHandle;
 class DSTotallerBase;
 class SharedValueArray;
 class DSRecordReader;
@@ -117,7 +118,9 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   GroupPath MakePathAbsolute(GroupPath) const;
   GroupPath MakePathRelative(GroupPath) const;
   virtual DSTotallerBase* GetTotaller() { return nullptr; }
-  virtual ErrorCode LocateGroupOfRecord(uint16_t level, uint32_t record, GroupPlace&);
+  virtual ErrorCode GetGroupOfRecord(uint16_t level, uint32_t record, std::unique_ptr<DSSubtotalHandle>&);
+  virtual ErrorCode GetGroupByPath(const GroupPath&, std::unique_ptr<DSSubtotalHandle>&);
+  ErrorCode LocateGroupOfRecord(uint16_t level, uint32_t record, GroupPlace&);
   virtual bool GetGroupPathOfRecord(uint16_t level, uint32_t record, GroupPath&,
                                     std::string* groupName = nullptr) {
     return false;
@@ -159,9 +162,14 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   virtual void SetCancelled(bool, bool toChildren);
   virtual void SetStopRequested(bool stop) { stopRequested_ = stop; }
 
-  // ---- Drilling down. Without totals: error::notSupported.
+  // ---- Drilling down. None where there is no group; a failure is error::groupNotFound.
+  using DrillDown = std::unique_ptr<DSDrillDownParameters>;
   virtual bool AllowsDrillDown() const { return true; }
   virtual ErrorCode AskGroupNodeByPath(const GroupPath&, std::unique_ptr<DSDrillDownParameters>&);
+  ErrorCode AskGroupNode(uint16_t level, uint32_t record, DrillDown&, GroupPath* = nullptr);
+  // Into a child of the record's group, or into that child's own child of a name.
+  ErrorCode FindRecordForValues(uint16_t level, uint32_t record, uint32_t child,
+                                std::optional<std::string_view> name, DrillDown&, GroupPath* = nullptr);
   virtual ErrorCode QueryGroupByPath(const GroupPath&, GroupPlace&);
   virtual void PositionOn(const GroupPlace&) {}  // of a drill-down
 

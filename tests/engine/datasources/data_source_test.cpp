@@ -56,7 +56,7 @@ TEST_CASE_FIXTURE(Orders, "Groups are found by a record, by a path and by a name
   CHECK((drillDown->firstRecord == 1 && drillDown->recordCount == 4 && path == talca.first(1)));
   must(source().AskGroupNodeByPath(talca, drillDown));
   CHECK(valueText(drillDown->GetConditionValue().data()) == std::string("Talca"));
-  must(source().FindRecordForValues(0, 0, 1, "Talca", drillDown, &path));
+  must(open()->FindRecordForValues(0, 1, "Talca", drillDown, &path));
   CHECK((drillDown->firstRecord == 3 && path == talca));
   CHECK(source().FindRecordForValues(0, 0, 3, {}, drillDown) == error::groupNotFound);
   CHECK(source().AskGroupNodeByPath({1, {3}}, drillDown) == error::groupNotFound);
@@ -150,6 +150,54 @@ TEST_CASE_FIXTURE(Orders, "Reading that is broken off") {
     };
     must(load(&listener));
     CHECK_FALSE(use->IsComplete());
+  }
+}
+
+TEST_CASE_FIXTURE(Orders, "Data sources hold one use of each other, and end with the last") {
+  DSDataSourceManager& manager = *document().GetDataSourceManager();
+  auto add = [&] {
+    auto made = std::make_unique<Reading>(*this);
+    DSDataSourceBase* source = made.get();
+    must(manager.RegisterDataSource(std::move(made), true));
+    return source;
+  };
+  DataSourceUse user(add());
+  const DataSourceWatch first(add()), second(add());
+
+  SUBCASE("one that is kept stays without a user") {
+    first->keep = 1;
+    for (DSDataSourceBase* source : {first.get(), second.get()}) DataSourceUse used(source);
+    CHECK((first && !second));
+  }
+  SUBCASE("children of earlier runs go, the others with their parent") {
+    user->UpdateRunNumber();
+    CHECK(user->AddChild(*first) == 0);
+    CHECK(user->AddChild(*second) == 1);
+    user->UpdateRunNumber();
+    CHECK(user->AddChild(*second) == 1);
+    CHECK(second->GetUseCount() == 1);
+    user->ReleaseChildren(true);
+    REQUIRE((!first && second));
+    user->SetCancelled(true, true);
+    CHECK(second->IsCancelled());
+    user.Set(nullptr);
+    CHECK_FALSE(second);
+  }
+  SUBCASE("a parent that is attached too is used once") {
+    user->SetParentSource(first.get());
+    user->SetAttachedSource(first.get());
+    CHECK((first->GetUseCount() == 1 && !user->GetParentSource()));
+    user->SetAttachedSource(second.get());
+    CHECK((!first && second->GetUseCount() == 1));
+  }
+  SUBCASE("one whose parent, child or attached source is deleted goes on") {
+    DSDataSourceBase* child = add();
+    user->SetParentSource(first.get());
+    user->SetAttachedSource(second.get());
+    user->AddChild(*child);
+    for (DSDataSourceBase* gone : {first.get(), second.get(), child}) manager.RemoveDataSource(*gone);
+    REQUIRE(user);
+    CHECK((!user->GetParentSource() && !user->GetAttachedSource() && user->GetChildren().empty()));
   }
 }
 

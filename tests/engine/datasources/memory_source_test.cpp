@@ -82,6 +82,28 @@ TEST_CASE("Records print under the group that has totalled them") {
   }
 }
 
+TEST_CASE_FIXTURE(Orders, "The others of a top N come from several places") {
+  groupByTopCities(*this, 2, false);
+  RDFieldDefinition& total = showTotal(1);
+  std::string ids = column(field("O.Id"));
+  CHECK(ids.starts_with("6 1 4 "));
+  CHECK(std::ranges::is_permutation(ids.substr(6), std::string("2 3 5 7")));
+  CHECK(column(total) == "50 14 14 12 12 12 12");
+}
+
+TEST_CASE_FIXTURE(Orders, "Groups in a hierarchy follow their parents, and know their depth") {
+  RDFormulaFieldDefinition& parent = addFormula("Parent", "[5, 0, 1, 2, 0, 5, 1][{O.Id}]");
+  RDGroupOptions options(&addFormula("Own", "{O.Id} + 0"));
+  options.hierarchical = true;
+  options.SetInstanceIdField(options.GetConditionField());
+  options.SetParentIdField(&parent);
+  addGroup(*options.GetConditionField()).SetGroupCondition(options);
+  auto describe = [&](DSRecordReader& reader) {
+    return std::string(reader.GetGroupValue(1), '.') + text(reader, field("O.Id"));
+  };
+  CHECK(walk(*open(), describe) == "2 .4 5 .1 ..3 ..7 .6");
+}
+
 TEST_CASE_FIXTURE(Orders, "Many records come in SQLite's order, with its totals") {
   db.execute(R"(WITH RECURSIVE n(i) AS (SELECT 8 UNION ALL SELECT i + 1 FROM n WHERE i < 5000)
                 INSERT INTO o (id, country, city, cents, note)
