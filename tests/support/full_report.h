@@ -73,7 +73,9 @@ inline void fillReport(TestReport& report) {
   select(definition.GetRecordSelectionFormula(), "{@Net} > {?Least}");
   select(definition.GetGroupSelectionFormula(), "Sum({@Net}, {Customers.Country}) > 0");
   report.details().GetDesignOptions().SetFormula(
-      SectionOption::Suppress, report.conditional(kFlagAttribute, "{#So far} > 100 and PageNumber > 1"));
+      SectionOption::Suppress,
+      &report.addFormula(std::string(kUnnamedFormula), "{#So far} > 100 and PageNumber > 1",
+                         {FLFormulaKind::Format, kFlagAttribute, FormulaName::SectionVisibility}));
 
   definition.SetRecordSortField(0,
                                 std::make_unique<RDSortField>(&report.field("Orders.Id"), vrDescendingOrder));

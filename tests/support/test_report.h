@@ -77,7 +77,7 @@ class TestReport {
     });
   }
   TestReport() : TestReport(Empty{}) {
-    document_->SetReportDefinition(std::make_unique<RDReportDefinition>(document_.get()));
+    if (!document_->ResetReportDefinition()) throw std::runtime_error("no storage");
     must(definition().Initialize(nullptr, std::make_unique<UnPrinter>(), true));
     must(definition().FinishLoading());
     changes.clear();

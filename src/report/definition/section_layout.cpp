@@ -6,6 +6,7 @@ namespace vr {
 namespace {
 
 using V = SectionLayoutRecord;
+constexpr uint16_t kArchiveWithGroups = kArchiveVersion + 1;
 constexpr Step<V> kSteps[] = {
     field<&V::labelName>(As::Text),
     field<&V::labelText>(As::Text),
@@ -14,10 +15,10 @@ constexpr Step<V> kSteps[] = {
     field<&V::horizontalGap>(As::Long),
     field<&V::verticalGap>(As::Long),
     field<&V::printingDirection>(As::Compact),
-    field<&V::formatGroups>(As::Short),
+    field<&V::formatGroups>(As::Short, {.since = kArchiveWithGroups}),
 };
 constexpr RecordForm<V> kForm{108, kRecordVersion, 1, kSteps};
-constexpr RecordForm<V> kArchiveForm{0, kArchiveVersion, 0, kSteps, kArchiveVersion};
+constexpr RecordForm<V> kArchiveForm{0, kArchiveWithGroups, 0, kSteps};
 
 }  // namespace
 
@@ -32,7 +33,9 @@ ErrorCode V::ReadTSLV(QMTSLVStream& stream) {
 }
 
 ErrorCode V::ReadArchived(QMArchive& archive) {
+  if (archive.IsStoring()) return QMSetError(error::notSupported);
   FieldSink sink(archive);
+  *this = {};
   return Transfer(sink, *this, kArchiveForm);
 }
 

@@ -17,6 +17,19 @@ enum class RangeKind : int32_t {
 };
 // clang-format on
 
+struct ColumnRanges;
+struct NamedFieldRanges;
+struct SelectionItem;
+
+// What a value of a set is to the database: something to compare with, or a pattern of one of three sorts.
+enum class PatternKind : uint8_t { None, Like, StartsWith, Attribute };
+
+// One element of a set. An end without a value is open.
+struct RangeElement {
+  ValueBytes lower, upper;
+  bool lowerInclusive = false, upperInclusive = false;
+};
+
 class SelectionRangeSet {
  public:
   explicit SelectionRangeSet(RDFieldDefinition* field = nullptr, RangeKind kind = RangeKind::Any)
@@ -24,7 +37,16 @@ class SelectionRangeSet {
 
   RDFieldDefinition* field;
   RangeKind kind;
-  std::vector<std::optional<FieldValue>> values;  // intervals are pairs; none is an open end
+  // Intervals are pairs, in which none is an open end. The analysis holds each pattern twice, as a pair; the
+  // select expert holds one or more single patterns under the kinds for one.
+  using Bound = std::optional<FieldValue>;
+  std::vector<Bound> values;
+
+  // Nothing, and `analysable` cleared, for an item that is no condition on one field.
+  static std::optional<SelectionRangeSet> FromFormula(const SelectionItem&, bool& analysable);
+  // Of one comparison. Nothing without a bound, and for a negative one without both.
+  static std::optional<SelectionRangeSet> AddFieldRanges(RDFieldDefinition&, Bound lower, Bound upper,
+                                                         bool positive, PatternKind = PatternKind::None);
 
   void Negate();
   void FlipInclusiveFlags();
@@ -34,6 +56,14 @@ class SelectionRangeSet {
   size_t GetElementCount() const;
   bool IsPositive() const;
   ValueBytes GetValue(size_t index, bool& inclusive) const;
+  PatternKind GetPatternKind() const;
+  std::vector<RangeElement> GetElements() const;
+  // Whether a record with this value, or with null, may be selected. True where only others can tell.
+  bool Admits(const void* value) const;
+
+  // For the database (push_down.h). Nothing for a set without elements, or of a field that it does not know.
+  std::optional<ColumnRanges> FromObjectList() const;
+  std::optional<NamedFieldRanges> FromFieldList() const;
 };
 
 }  // namespace vr

@@ -67,7 +67,7 @@ RDDatabaseFieldDefinition::RDDatabaseFieldDefinition(RDFieldManagerBase* owner,
                                                      DBDatabaseDefinition& database, DBFieldHandle handle)
     : RDFieldDefinition(owner), database_(&database), handle_(handle) {
   DBColumnInfo column;
-  early_ = !getColumn(column) && column.early;
+  early_ = !GetColumn(column) && column.early;
 }
 
 RDDatabaseFieldDefinition::~RDDatabaseFieldDefinition() {
@@ -83,7 +83,7 @@ ErrorCode RDDatabaseFieldDefinition::findColumn(DBFieldHandle& handle) const {
   return handle != kNoFieldHandle ? 0 : database_->FindQualifiedField(GetFormulaName(), handle);
 }
 
-ErrorCode RDDatabaseFieldDefinition::getColumn(DBColumnInfo& column) const {
+ErrorCode RDDatabaseFieldDefinition::GetColumn(DBColumnInfo& column) const {
   DBFieldHandle handle;
   if (auto e = findColumn(handle)) return e;
   return database_->GetColumnInfo(handle, column);
@@ -92,7 +92,7 @@ ErrorCode RDDatabaseFieldDefinition::getColumn(DBColumnInfo& column) const {
 // A handle that was never counted may have become another column's since it was found.
 void RDDatabaseFieldDefinition::countColumn(CountedAs as) {
   if (DBColumnInfo column; handle_ != kNoFieldHandle && !counted_[0] && !counted_[1])
-    if (getColumn(column) || column.tableAlias != tableAlias_ || column.name != GetName())
+    if (GetColumn(column) || column.tableAlias != tableAlias_ || column.name != GetName())
       handle_ = kNoFieldHandle;
   DBFieldHandle handle;
   if (auto e = findColumn(handle)) return reportError(e);
@@ -127,7 +127,7 @@ void RDDatabaseFieldDefinition::ReleaseHold() {
 
 ErrorCode RDDatabaseFieldDefinition::UpdateValueType() {
   DBColumnInfo column;
-  if (auto e = getColumn(column)) return QMSetError(error::databaseFieldNotUpdated, e);
+  if (auto e = GetColumn(column)) return QMSetError(error::databaseFieldNotUpdated, e);
   SetTableAlias(std::move(column.tableAlias));
   SetName(std::move(column.name));
   SetTypeAndLength(column.type, column.length);
@@ -148,7 +148,7 @@ std::string RDDatabaseFieldDefinition::GetFormulaName() const {
 
 std::string RDDatabaseFieldDefinition::GetDatabaseDescription() const {
   DBColumnInfo column;
-  return getColumn(column) ? std::string() : column.description;
+  return GetColumn(column) ? std::string() : column.description;
 }
 
 // ---- Stored forms
@@ -192,7 +192,7 @@ ErrorCode RDDatabaseFieldDefinition::readColumn(FieldSink& sink) {
                               : database_->ReadArchivedColumnReference(handle_, *sink.Archive()))
     return e;
   DBColumnInfo column;
-  if (auto e = getColumn(column)) return e;
+  if (auto e = GetColumn(column)) return e;
   tableAlias_ = std::move(column.tableAlias);
   early_ = column.early;
   // Values come as the column has them, whatever a damaged file may say.
@@ -223,7 +223,7 @@ ErrorCode RDDatabaseFieldDefinition::SerializeEx(QMArchive& archive) {
 
 bool RDOLAPDatabaseFieldDefinition::IsColumnPropertySet() const {
   DBColumnInfo column;
-  return !getColumn(column) && column.olapProperty;
+  return !GetColumn(column) && column.olapProperty;
 }
 
 bool RDOLAPDatabaseFieldDefinition::SetMemberLists(std::vector<OlapMember> members) {

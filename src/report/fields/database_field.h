@@ -23,6 +23,7 @@ class RDDatabaseFieldDefinition : public RDFieldDefinition {
   FieldKind GetStorageKind() const final { return kKind; }
   DBDatabaseDefinition* GetDatabaseDefinition() const { return database_; }
   DBFieldHandle GetFieldHandle() const { return handle_; }
+  ErrorCode GetColumn(DBColumnInfo&) const;
   const std::string& GetTableAlias() const { return tableAlias_; }
   void SetTableAlias(std::string);  // the owner's index follows
 
@@ -42,7 +43,6 @@ class RDDatabaseFieldDefinition : public RDFieldDefinition {
   ErrorCode SerializeEx(QMArchive&) override;
 
  protected:
-  ErrorCode getColumn(DBColumnInfo&) const;
   ErrorCode transferRecord(FieldRecordSink&) override;
   ErrorCode describeKind(QMTSLVStream&, uint8_t& flags) const override;
 

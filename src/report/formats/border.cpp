@@ -20,7 +20,10 @@ constexpr Attribute<V> kAttributes[] = {
     attribute<&V::dropShadow>(FormulaName::DropShadow, kFlagResult),
     attribute<&V::borderColour>(FormulaName::ForeColor, kDWordResult),
     attribute<&V::backColour>(FormulaName::BackColor, kDWordResult),
-    attribute<&V::lineWidth>(FormulaName::LineWidth, kLongResult),
+    {FormulaName::LineWidth, kNumberResult, [](const V& v) -> AttributeValue { return double(v.lineWidth); },
+     [](V& v, AttributeValue&& twips) {
+       v.lineWidth = int32_t(std::clamp<double>(std::get<double>(twips), INT32_MIN, INT32_MAX));
+     }},
     attribute<&V::fillStyle>(FormulaName::FillStyle, wholeResult(0, 8)),
 };
 

@@ -10,9 +10,14 @@ namespace {
 
 constexpr uint16_t kStartTag = 234, kEndTag = 235, kPageStartTag = 16, kPageEndTag = 17;
 
+struct ArchivedFontValues : RDFontColour {  // without formulas
+  ErrorCode SerializeEx(QMArchive& archive) override { return readArchivedValues(archive); }
+};
+
 constexpr ArchivedClass kArchivedClasses[] = {
     archived<RDFieldFormat>("RDFieldFormat"),
     archived<RDFontColour>("RDFontColour"),
+    archived<ArchivedFontValues>("RDFontColourInstance"),
     archived<RDAdornmentType>("RDAdornmentType"),
     archived<RDSectionOptions>("RDSectionOptions"),
 };

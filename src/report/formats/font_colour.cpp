@@ -44,8 +44,9 @@ constexpr FormulaOrder kFormulas{{FontAttribute::Colour, FontAttribute::Size, Fo
                                  5};
 constexpr FormulaOrder kArchivedFormulas{{FontAttribute::Colour}};
 
+// The others came when formulas had long been given their names.
 std::string nameOf(uint8_t attribute, bool) {
-  return formulaNameText(kAttributes[attribute].name);
+  return FontAttribute(attribute) == FontAttribute::Colour ? formulaNameText(FormulaName::FontColor) : "";
 }
 
 Look takeApart(const RDFontColourInstance& values) {
@@ -240,13 +241,18 @@ ErrorCode RDFontColour::LoadTSLV(QMTSLVStream& stream, std::unique_ptr<RDFontCol
 }
 
 ErrorCode RDFontColour::SerializeEx(QMArchive& archive) {
+  if (auto e = readArchivedValues(archive)) return e;
+  return readArchivedFormulas(archive, kArchivedFormulas, false, nameOf);
+}
+
+ErrorCode RDFontColour::readArchivedValues(QMArchive& archive) {
   uint16_t version = 0;
   RDFontColourInstance values;
   if (auto e = beginOlderForm(archive)) return e;
   if (auto e = archive.ReadVersion({kArchiveVersion, kArchiveWithWeight}, &version)) return e;
   if (auto e = readLook(archive, version, definitionOf(archive), values)) return e;
   setValues(std::move(values));
-  return readArchivedFormulas(archive, kArchivedFormulas, false, nameOf);
+  return 0;
 }
 
 ErrorCode RDFontColour::ReadFromArchive(QMArchive& archive, std::unique_ptr<RDFontColour>& result) {

@@ -55,6 +55,9 @@ class RDFontColour : public RDFormatOptionsBase {
   ErrorCode WriteArchive(QMArchive&) const;
   ErrorCode ReadArchive(QMArchive&, RDReportDefinition&);
 
+ protected:
+  ErrorCode readArchivedValues(QMArchive&);
+
  private:
   void setValues(RDFontColourInstance);
 

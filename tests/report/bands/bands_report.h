@@ -69,15 +69,6 @@ class BandsReport : public TestReport {
   }
 };
 
-// Subreports need a document with a storage.
-struct MainReport : BandsReport {
-  MainReport() {
-    REQUIRE(document().ResetReportDefinition());
-    must(definition().Initialize(nullptr, std::make_unique<UnPrinter>(), true));
-    must(definition().FinishLoading());
-  }
-};
-
 inline std::vector<int32_t> guidelinePositions(const RDSection& section) {
   std::vector<int32_t> positions;
   for (int32_t i = 0; i < section.GetGuidelineCount(); ++i)

@@ -72,7 +72,7 @@ TEST_CASE("Changes of a field's look are told, but its format not during the for
 }
 
 TEST_CASE("Alerts are counted on through the subreports") {
-  MainReport report;
+  BandsReport report;
   addAlert(report, "a", "");
   addAlert(report, "b", "");
   placeSubreport(report);
@@ -94,7 +94,7 @@ TEST_CASE("Alerts are counted on through the subreports") {
 }
 
 TEST_CASE("A link is added, changed and removed by its parameter") {
-  MainReport report;
+  BandsReport report;
   RDSubreportObject& object = placeSubreport(report);
   RDFieldManager& fields = object.GetSubreportDefinition()->GetFieldManager();
   RDPromptingVarFieldDefinition* parameter = nullptr;

@@ -52,7 +52,7 @@ TEST_CASE("Groups nest between the page header and the report footer") {
 }
 
 TEST_CASE("A report without page areas has no page sections") {
-  MainReport report;
+  BandsReport report;
   const RDReportDefinition& subreport = addSubreport(report.document());
   CHECK_FALSE(subreport.GetPageAreaPair());
   CHECK(BandsReport::abbreviations(subreport.GetSections()) == "RH D RF");

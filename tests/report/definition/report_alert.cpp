@@ -12,7 +12,9 @@ TEST_CASE("An alert is evaluated at the deepest group that it names, else for ea
       {"", "", 0},
       {"Sum({Orders.Amount}) > 0", "", 0},
       {"Sum({Orders.Amount}, {Customers.Name}) > 0", "", 2},
-      {"Sum({Orders.Amount}, {Customers.Country}) > 0", "GroupName({Customers.Name})", 2},
+      {"Sum({Orders.Amount}, {Customers.Country}) > 0", "ToText(Count({Orders.Id}, {Customers.Name}))", 2},
+      // Group names exist only while printing, so that message does not compile.
+      {"Sum({Orders.Amount}, {Customers.Country}) > 0", "GroupName({Customers.Name})", 1},
       {"{Orders.Amount} < 0", "", 4},
   };
   for (auto& c : cases) {
