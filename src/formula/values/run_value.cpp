@@ -24,12 +24,12 @@ bool copyText(std::string_view text, char* to) {
 
 // To a multiple of the place's unit, after moving away from 0 by a part of it.
 double cutToPlaces(double scaled, int places, double nudge) {
-  double unit = 1;
+  double unit = 1, parts = 1;  // powers of ten are exact, tenths are not
   for (int place = places; place < 2; ++place) unit *= 10;
-  for (int place = places; place > 2; --place) unit *= 0.1;
-  const double units = scaled / unit;
-  if (!std::isfinite(units)) return scaled;                                   // too large to have such places
-  return std::trunc(units > 0 ? units + nudge : units - nudge) * unit + 0.0;  // never -0
+  for (int place = places; place > 2; --place) parts *= 10;
+  const double units = scaled * parts / unit;
+  if (!std::isfinite(units)) return scaled;  // too large to have such places
+  return std::trunc(units > 0 ? units + nudge : units - nudge) * unit / parts + 0.0;  // never -0
 }
 
 bool isNull(const FLRunValue& value) {

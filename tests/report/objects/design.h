@@ -52,6 +52,7 @@ struct Design : TestReport {
 
   RDFieldObject& addField(RDFieldDefinition& shown) {
     auto& object = add(std::make_unique<RDFieldObject>(&details(), &shown, font(), Color{0x0000FF}));
+    object.OnDefaultFormatsChanged();  // it takes those of the user
     object.SetRect({100, 0, 1600, 220});
     return object;
   }
