@@ -222,9 +222,10 @@ ErrorCode SRSavedRecords::loadArrays(DSReadProgressListener* listener) {
   constexpr ErrorCode (SRSavedRecords::*kSteps[])() = {
       &SRSavedRecords::loadRecords, &SRSavedRecords::loadFormulas, &SRSavedRecords::loadMemos,
       &SRSavedRecords::loadIndex};
-  for (size_t step = 0; step < std::size(kSteps); ++step) {
-    if (auto e = (this->*kSteps[step])()) return e;
-    if (listener) listener->OnProgress(step + 1, std::size(kSteps));
+  size_t done = 0;
+  for (auto step : kSteps) {
+    if (auto e = (this->*step)()) return e;
+    if (listener) listener->OnProgress(++done, std::size(kSteps));
   }
   return 0;
 }
