@@ -1,6 +1,6 @@
 // Pages to draw on, and what another program reads from them.
 #pragma once
-#include <regex>
+#include <cstdio>
 
 #include "platform/print/printer.h"
 #include "support/folder.h"
@@ -22,15 +22,17 @@ class Pdf {
     return outputOf({"pdftotext", how, job_.path(), "-"});
   }
   std::map<std::string, Rect> words() {  // twips
-    const std::string page = read("-bbox");
-    const std::regex word(R"re(xMin="(.*?)" yMin="(.*?)" xMax="(.*?)" yMax="(.*?)">(.*?)<)re");
+    constexpr char kWord[] = R"( <word xMin="%lf" yMin="%lf" xMax="%lf" yMax="%lf">%99[^<])";
+    auto twips = [](double points) {
+      return int32_t(std::lround(points * kTwipsPerPoint));
+    };
     std::map<std::string, Rect> found;
-    for (std::sregex_iterator m(page.begin(), page.end(), word), end; m != end; ++m) {
-      auto twips = [&](size_t i) {
-        return int32_t(std::lround(std::stod((*m)[i]) * kTwipsPerPoint));
-      };
-      found[(*m)[5]] =
-          Rect{twips(1), twips(2), twips(3), twips(4)}.moved(Point{} - context.GetPrintableOffset());
+    for (const std::string& line : split(read("-bbox"), "\n")) {
+      double left, top, right, bottom;
+      char word[100];
+      if (std::sscanf(line.c_str(), kWord, &left, &top, &right, &bottom, word) != 5) continue;
+      found[word] = Rect{twips(left), twips(top), twips(right), twips(bottom)}.moved(
+          Point{} - context.GetPrintableOffset());
     }
     return found;
   }
