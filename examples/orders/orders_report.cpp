@@ -122,15 +122,15 @@ class OrdersDesign {
   RDSection& addTotals(RDAreaPair& pair, const char* label, RDFieldDefinition* name) {
     constexpr int32_t kTop = 60;
     RDSection& footer = band(pair, false, 360);
-    addRule(footer, kQuantity.left, 10);
-    RDTextObject& text = addText(footer, label, {100, kTop, kProduct.right, kTop + kLine}, kBold);
-    if (name) text.GetParagraphs().Last().AddElement(makeRef<RDFieldElement>(*name, font(kBold)));
-    for (auto [column, operation] :
-         {std::pair(kQuantity, vrSTCount), {kPrice, vrSTAverage}, {kAmount, vrSTSum}}) {
-      RDSummaryFieldDefinition* summary = nullptr;
-      check(fields_.GetGroupSummaryField(&pair, {&field(kAmount.field), operation}, summary));
-      addField(footer, *summary, cell(column).moved({0, kTop}), kBold, vrRightAlign);
-    }
+    addRule(footer, 4500, 10);
+    auto line = [](int32_t left, int32_t right) {
+      return Rect{left, kTop, right, kTop + kLine};
+    };
+    addLabelled(footer, label, name, line(100, 4400));
+    addLabelled(footer, "Orders: ", &totalOf(pair, vrSTCount), line(4500, 6200)).SetHorAlignment(vrRightAlign);
+    addLabelled(footer, "Average: ", &totalOf(pair, vrSTAverage), line(6300, kPrice.right))
+        .SetHorAlignment(vrRightAlign);
+    addField(footer, totalOf(pair, vrSTSum), line(kAmount.left, kAmount.right), kBold, vrRightAlign);
     return footer;
   }
 
@@ -163,6 +163,12 @@ class OrdersDesign {
     return *name;
   }
 
+  RDFieldDefinition& totalOf(RDAreaPair& pair, VRSummaryType operation) {
+    RDSummaryFieldDefinition* summary = nullptr;
+    check(fields_.GetGroupSummaryField(&pair, {&field(kAmount.field), operation}, summary));
+    return *summary;
+  }
+
   // ---- Sections and their objects
 
   static Rect cell(const Column& column) { return {column.left, 0, column.right, kLine}; }
@@ -189,6 +195,12 @@ class OrdersDesign {
 
   RDTextObject& addText(RDSection& section, const char* text, const Rect& place, const Style& style) {
     return insert(RDTextObject::CreateWithText(&section, text, font(style), style.colour), section, place);
+  }
+
+  RDTextObject& addLabelled(RDSection& section, const char* label, RDFieldDefinition* shown, const Rect& place) {
+    RDTextObject& text = addText(section, label, place, kBold);
+    if (shown) text.GetParagraphs().Last().AddElement(makeRef<RDFieldElement>(*shown, font(kBold)));
+    return text;
   }
 
   RDFieldObject& addField(RDSection& section, RDFieldDefinition& shown, const Rect& place, const Style& style,

@@ -3,6 +3,7 @@
 #include "orders/orders_report.h"
 #include "pdf_pages.h"
 #include "platform/draw/bitmap.h"
+#include "platform/draw/dc.h"
 #include "platform/draw/metafile.h"
 #include "report/definition/report_definition.h"
 #include "support/hex.h"
@@ -20,7 +21,7 @@ std::string money(const std::string& cents) {
 
 // Each line of the body as SQLite has it, but for the dates. Averages are rounded half up.
 std::vector<std::string> expectedLines(SqliteDatabase& database) {
-  const std::string totals = " || ' ' || count(*) || ' ' || " +
+  const std::string totals = " || ' Orders: ' || count(*) || ' Average: ' || " +
                              money("(2 * sum(amount) + count(*)) / (2 * count(*))") + " || ' ' || " +
                              money("sum(amount)");
   database.execute(
