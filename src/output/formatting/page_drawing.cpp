@@ -31,10 +31,17 @@ void PFFormattedSection::DrawBackground(QMDrawContext& context, Point offset) co
 }
 
 void PFFormattedSection::Draw(QMDrawContext& context, const Rect& clip, Point offset) const {
-  Rect device = context.TwipsRectToDevice(GetRect().moved(offset));
-  ++device.right, ++device.bottom;  // a border on the very edge may be rounded outwards
-  if (objects_.empty() || !context.GetDC()->RectVisible(device)) return;
-  const ClipScope scope(context, device);
+  auto reachesOut = [&](const std::unique_ptr<PFFormattedObject>& object) {
+    const Rect& bounds = object->GetBounds();
+    return bounds.left < 0 || bounds.top < 0 || bounds.right > size.cx || bounds.bottom > size.cy;
+  };
+  std::optional<ClipScope> scope;  // objects keep to their bounds, and a clip is dear on a printer
+  if (std::ranges::any_of(objects_, reachesOut)) {
+    Rect device = context.TwipsRectToDevice(GetRect().moved(offset));
+    ++device.right, ++device.bottom;  // a border on the very edge may be rounded outwards
+    if (!context.GetDC()->RectVisible(device)) return;
+    scope.emplace(context, device);
+  }
   for (auto& object : objects_)
     if (object->GetPosition().x < size.cx && !object->GetReportObject().IsDrawingObject())
       object->Draw(context, clip, position + offset);

@@ -16,8 +16,12 @@ struct PrinterOutputTarget::Sheets {
     context.SetPrinterContext(true);
     dc->SetBkOpaque(false);
     const Size paper = context.GetPhysicalPageSize();
-    printable = {paper.cx - margins.left - margins.right, paper.cy - margins.top - margins.bottom};
+    printable = {between(paper.cx, margins.left, margins.right), between(paper.cy, margins.top, margins.bottom)};
     origin = Point{margins.left, margins.top} - context.GetPrintableOffset();
+  }
+
+  static int32_t between(int64_t paper, int32_t before, int32_t behind) {
+    return int32_t(std::clamp<int64_t>(paper - before - behind, 0, INT32_MAX));
   }
 
   // What is too wide for one sheet goes on at the left edge of the next.

@@ -48,6 +48,7 @@ ErrorCode checkPageAreas(const RDReportDefinition& report) {
   PageMargins margins;
   report.GetPageMargins(margins);
   const int64_t room = int64_t(report.GetPrinter()->GetPaperSize().cy) - margins.top - margins.bottom;
+  if (room <= 0) return QMSetError(error::noRoomForBody);
   const int64_t needed =
       int64_t(page->GetHeaderArea().GetFixedHeight()) + page->GetFooterArea().GetFixedHeight();
   return needed < room ? 0 : QMSetError(error::pageHeaderFooterTooLarge);

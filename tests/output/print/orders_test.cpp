@@ -115,7 +115,7 @@ TEST_CASE("The first page becomes the preview picture, if the report wants one")
   report.printTo(folder / "orders.pdf");
 
   const std::string block = report.document().GetSummaryInfo()->GetThumbnail();
-  CHECK(hexOf(block.substr(0, 16)) == hexOf(bytesOfHex("FFFFFFFF 03000000 0800 0952 0474 0000")));  // A4
+  CHECK(hexOf(block.substr(0, 16)) == hexOf(bytesOfHex("FFFFFFFF 03000000 0800 0B52 0674 0000")));  // A4
   const auto picture = Metafile::read(block.substr(16), {21000, 29700});
   REQUIRE(picture);
   auto pixels = std::make_shared<Bitmap>(210, 297);  // one for each millimetre

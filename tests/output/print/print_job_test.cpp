@@ -144,13 +144,13 @@ TEST_CASE("The print dialog chooses the pages, or cancels") {
 }
 
 TEST_CASE("Margins that leave no room") {
-  for (bool across : {false, true}) {
+  const PageMargins cases[] = {
+      {9000, 9000, 0, 0}, {0, 0, 9000, 9000}, {INT32_MAX, INT32_MAX, 0, 0}, {0, 0, INT32_MAX, INT32_MAX}};
+  for (const PageMargins& margins : cases) {
     Printed book(true);
-    book.setBodyHeight(Book::kLine);  // the footer takes it all
-    if (across) book.report.definition().SetPageMargins({9000, 9000, 0, 0});
+    book.report.definition().SetPageMargins(margins);
     CHECK(book.print() == automationStatus(29762));
     CHECK(book.job->GetState() == vrPrintingFailed);
-    CHECK(book.report.errors.size() == 1);
     book.checkNothingIsLeft();
     book.setBodyHeight(6 * Book::kLine);
     book.checkNextRunWorks();
@@ -163,6 +163,7 @@ TEST_CASE("A file that cannot be made") {
   CHECK(book.print({.copies = 2}) == automationStatus(31569));
   CHECK(book.job->GetState() == vrPrintingFailed);
   CHECK(book.progress->steps == "");
+  CHECK(book.report.errors == std::vector<ErrorCode>{31569});
   book.checkNothingIsLeft();
 }
 

@@ -134,11 +134,26 @@ TEST_CASE("Backgrounds lie below boxes, and boxes below lines") {
   CHECK(pixelAt(*picture, kOrigin + Point{2500, kLine + 30}) == 0xFFFF0000);
   CHECK(pixelAt(*picture, kOrigin + Point{1500, kLine + 30}) == 0xFF00FF00);
   CHECK(pixelAt(*picture, kOrigin + Point{1500, kLine + 120}) == 0xFF0000FF);
-  CHECK(dc.GetClipBox() == Rect{0, 0, 400, 200});
 
   CHECK(page->GetContentHeight() == 5 * kLine);
   CHECK(page->GetContentWidth(2000) == 2000);
   CHECK(page->GetContentWidth(3000) == 2000);
+}
+
+TEST_CASE("An object is cut off at the edge of its section") {
+  Book book;
+  book.inColumns(ReportKind::MultipleColumns, true);
+  RDFieldObject& wide = book.show(book.details(), "''");
+  RDAdornmentType border = *wide.GetAdornment();
+  border.edit().backColour = kRed;
+  must(wide.SetAdornment(border));
+  auto picture = std::make_shared<Bitmap>(400, 200);
+  CDC dc = CDC::onBitmap(picture);
+  QMDrawContext context(dc);
+  book.page(1)->Draw(context);
+  CHECK(pixelAt(*picture, {1950, kLine + 30}) == 0xFFFF0000);
+  CHECK(pixelAt(*picture, {2050, kLine + 30}) == kWhite);
+  CHECK(dc.GetClipBox() == Rect{0, 0, 400, 200});
 }
 
 TEST_CASE("What lies at a point") {
@@ -171,6 +186,10 @@ TEST_CASE("What lies at a point") {
   CHECK(book.page(2)->GetObjectInfoAt(*parameters, {10, 20}, info) == 0);
   CHECK(info.pageNumber == 2);
   CHECK(info.place == Point{10, 20});
+  GroupPath path;
+  std::string name;
+  CHECK(book.page(2)->HitTest({10, 20})->GetDrillDownPath(*parameters, path, name) == 0);
+  CHECK(name == "B");
 }
 
 TEST_CASE("A text is found in reading order, both ways") {
