@@ -127,7 +127,8 @@ class OrdersDesign {
       return Rect{left, kTop, right, kTop + kLine};
     };
     addLabelled(footer, label, name, line(100, 4400));
-    addLabelled(footer, "Orders: ", &totalOf(pair, vrSTCount), line(4500, 6200)).SetHorAlignment(vrRightAlign);
+    addLabelled(footer, "Orders: ", &totalOf(pair, vrSTCount), line(4500, 6200))
+        .SetHorAlignment(vrRightAlign);
     addLabelled(footer, "Average: ", &totalOf(pair, vrSTAverage), line(6300, kPrice.right))
         .SetHorAlignment(vrRightAlign);
     addField(footer, totalOf(pair, vrSTSum), line(kAmount.left, kAmount.right), kBold, vrRightAlign);
@@ -197,7 +198,8 @@ class OrdersDesign {
     return insert(RDTextObject::CreateWithText(&section, text, font(style), style.colour), section, place);
   }
 
-  RDTextObject& addLabelled(RDSection& section, const char* label, RDFieldDefinition* shown, const Rect& place) {
+  RDTextObject& addLabelled(RDSection& section, const char* label, RDFieldDefinition* shown,
+                            const Rect& place) {
     RDTextObject& text = addText(section, label, place, kBold);
     if (shown) text.GetParagraphs().Last().AddElement(makeRef<RDFieldElement>(*shown, font(kBold)));
     return text;

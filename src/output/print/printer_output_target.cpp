@@ -16,7 +16,8 @@ struct PrinterOutputTarget::Sheets {
     context.SetPrinterContext(true);
     dc->SetBkOpaque(false);
     const Size paper = context.GetPhysicalPageSize();
-    printable = {between(paper.cx, margins.left, margins.right), between(paper.cy, margins.top, margins.bottom)};
+    printable = {between(paper.cx, margins.left, margins.right),
+                 between(paper.cy, margins.top, margins.bottom)};
     origin = Point{margins.left, margins.top} - context.GetPrintableOffset();
   }
 

@@ -143,7 +143,7 @@ TEST_CASE("Backgrounds lie below boxes, and boxes below lines") {
 TEST_CASE("An object is cut off at the edge of its section") {
   Book book;
   book.inColumns(ReportKind::MultipleColumns, true);
-  RDFieldObject& wide = book.show(book.details(), "''");
+  RDFieldObject& wide = book.show(book.details(), "'.'");
   RDAdornmentType border = *wide.GetAdornment();
   border.edit().backColour = kRed;
   must(wide.SetAdornment(border));
