@@ -62,6 +62,7 @@ class TestDatabase : public DBDatabaseDefinition {
 
   std::vector<Column> columns;  // a handle is an index plus one
   std::vector<DBParameterInfo> parameters;
+  bool groupsOnServer = true;
   std::function<ErrorCode()> pendingChange;  // what the next Verify finds
 
   void add(std::string table, std::string name, FieldType type, std::vector<ValueBytes> values,
@@ -141,6 +142,8 @@ class TestDatabase : public DBDatabaseDefinition {
     all = parameters;
     return 0;
   }
+  ErrorCode CanGroupOnServer(bool& possible) override { return possible = groupsOnServer, 0; }
+  bool MustWithdrawGroupingOnServer() override { return true; }
   bool HasChanged() override { return pendingChange != nullptr; }
   ErrorCode Verify(bool, bool) override {
     return pendingChange ? std::exchange(pendingChange, nullptr)() : 0;

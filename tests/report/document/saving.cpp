@@ -1,0 +1,215 @@
+// What is asked and decided before a save, and what is refused during one.
+#include "files.h"
+#include "framework/history.h"
+#include "framework/options_store.h"
+#include "report/document/document_parts.h"
+
+using namespace vr;
+
+namespace {
+
+struct Hooks {
+  ~Hooks() { MadeUpSource::onRead = MadeUpSource::onSave = nullptr; }
+};
+
+struct View : ReportView {
+  bool accepts = true;
+  void OnUpdate(QMView*, int32_t, QMChangeData*) override {}
+  bool Close() override { return true; }
+  bool AcceptsLoadedData() override { return accepts; }
+  bool AcceptsSavedData(bool) override { return accepts; }
+  bool AcceptsReadingForSave(bool) override { return accepts; }
+};
+
+}  // namespace
+
+TEST_CASE("The two flags are the same in the whole tree") {
+  Kept<FiledReport> report = FiledReport::sample(1);
+  RDReportDocument& subreport = *report->GetSubreport(1);
+  auto flags = [&] {
+    CHECK(subreport.IsSaveDataWithReport() == report->IsSaveDataWithReport());
+    return 2 * report->IsSaveDataWithReport() + subreport.IsSecondSavedDataFlag();
+  };
+  CHECK(flags() == 3);
+  subreport.SetSaveDataWithReport(false);
+  subreport.SetSecondSavedDataFlag(true);
+  CHECK(flags() == 0);
+
+  report->SetModified(false);
+  CHECK(report->OnCommand(RDReportDocument::kSaveDataCommand));
+  CHECK((flags() == 3 && report->IsModified()));
+  CHECK(report->GetCommandState(RDReportDocument::kSaveDataCommand).checked);
+  CHECK(!report->GetCommandState(RDReportDocument::kOlapFlagCommand).enabled);
+}
+
+TEST_CASE("A report has saved data when all its subreports have") {
+  Kept<FiledReport> report = FiledReport::sample(1);
+  CHECK(report->HasSavedData(false));
+  report->GetSubreport(1)->GetDataSourceManager()->DiscardSavedData(false);
+  CHECK((!report->HasSavedData(false) && report->HasSavedData(true)));
+  report->SetModified(false);
+  CHECK(!report->GetSubreport(0)->DiscardAllSavedData());
+  CHECK((report->describe() == FiledReport::kSampleWithoutData && report->IsModified()));
+}
+
+TEST_CASE("Data that are not complete") {
+  constexpr int kNobodyThere = 0;
+  const struct {
+    int answer;
+    ErrorCode reading, code;
+    std::string saved;
+  } cases[] = {
+      {IDYES, 0, 0, FiledReport::sampleOf(8)},
+      {IDYES, error::diskFull, 0, std::string(FiledReport::kSampleWithoutData)},
+      {IDYES, error::userCancelled, error::userCancelled, ""},
+      {IDNO, 0, 0, std::string(FiledReport::kSampleWithoutData)},
+      {IDCANCEL, 0, error::userCancelled, ""},
+      {kNobodyThere, 0, 0, std::string(FiledReport::kSampleWithoutData)},
+  };
+  for (auto& c : cases) {
+    CAPTURE(&c - cases);
+    TestFolder folder;
+    Kept<FiledReport> report = FiledReport::sample(8);
+    report->SetSecondSavedDataFlag(false);
+    const DataSourceUse source(report->sources().GetDataSourceAt(0));
+    source->DiscardSavedData();
+    Hooks hooks;
+    MadeUpSource::onRead = [&](MadeUpSource&) { return c.reading; };
+    if (c.answer) answerReadAll(c.answer);
+    CHECK(report->DoSave(folder / "a", true) == c.code);
+    CHECK(DialogScript::failures() == "");
+    CHECK((report->IsSaveDataWithReport() && !report->IsSecondSavedDataFlag()));
+    CHECK(QMFileExists(folder / "a") == !c.code);
+    if (c.code) continue;
+    Kept<FiledReport> copy = FiledReport::open(folder / "a");
+    CHECK((copy->describe() == c.saved && copy->IsSaveDataWithReport() && !copy->IsSecondSavedDataFlag()));
+  }
+}
+
+TEST_CASE("While a report is read for a save, and while it is written, it takes no change and stays open") {
+  TestFolder folder;
+  Kept<FiledReport> report = FiledReport::sample(8);
+  const DataSourceUse source(report->sources().GetDataSourceAt(0));
+  source->DiscardSavedData();
+  Hooks hooks;
+  int tries = 0;
+  MadeUpSource::onRead = MadeUpSource::onSave = [&](MadeUpSource&) {
+    ++tries;
+    CHECK(failed(report->RecordChange(GUID())));
+    CHECK(report->Undo() == error::fileInUse);
+    CHECK(report->DiscardAllSavedData() == error::fileInUse);
+    CHECK(report->SaveToFile(folder / "b", true) == error::fileInUse);
+    report->OnCloseDocument();
+    return ErrorCode();
+  };
+  answerReadAll(IDYES);
+  CHECK(!report->DoSave(folder / "a", true));
+  CHECK((DialogScript::failures() == "" && tries == 4 && !report->IsClosing()));
+  CHECK(describeFile(folder / "a") == FiledReport::sampleOf(8));
+}
+
+TEST_CASE("A data source that cannot be written fails the save and changes nothing") {
+  TestFolder folder;
+  Kept<FiledReport> report = FiledReport::sample(8);
+  report->fileVersion = {7, 1};
+  Hooks hooks;
+  MadeUpSource::onSave = [](MadeUpSource& source) { return source.rows == 8 ? error::diskFull : ErrorCode(); };
+  const ErrorCode e = report->DoSave(folder / "a", true);
+  CHECK((failedWith(e, error::savedDataNotSaved) && failedWith(e, error::diskFull)));
+  CHECK((report->fileVersion == FileVersion{7, 1} && report->IsModified() && !QMFileExists(folder / "a")));
+  CHECK(report->describe() == FiledReport::sampleOf(8));
+  CHECK(report->GetSubreport(0)->SaveToFile(folder / "a", false) == error::notSupported);
+}
+
+TEST_CASE("The first view may refuse saved data") {
+  TestFolder folder;
+  View view;
+  Kept<FiledReport> report = FiledReport::sample(1);
+  report->AddView(view);
+  REQUIRE(!report->DoSave(folder / "a", false));
+  view.accepts = false;
+  CHECK(report->DoSave(folder / "b", false) == error::savedDataRefused);
+  CHECK(report->OpenDocumentFile(folder / "a", QMDoc::OpenToRead) == error::savedDataRefused);
+  report->RemoveView(view);
+}
+
+TEST_CASE("A subreport that no object shows is not saved") {
+  TestFolder folder;
+  Kept<FiledReport> report = FiledReport::sample(1);
+  must(report->definition().RemoveObject(*report->definition().GetSubreportObjects()[0]));
+  REQUIRE(!report->DoSave(folder / "a", true));
+  CHECK(describeFile(folder / "a") == "Orders: 1 records; Notes: 11 records");
+}
+
+TEST_CASE("Extra streams with data go only with the data") {
+  TestFolder folder;
+  Kept<FiledReport> report = FiledReport::empty();
+  for (const char* name : {"Map", "Map.data"}) must(report->AddSpillStream(name)->Write("x", 1));
+  for (bool withData : {true, false}) {
+    report->SetSaveDataWithReport(withData);
+    REQUIRE(!report->DoSave(folder / "a", false));
+    Kept<FiledReport> copy = FiledReport::open(folder / "a");
+    CHECK((copy->FindSpillStream("Map") && bool(copy->FindSpillStream("Map.data")) == withData));
+  }
+}
+
+TEST_CASE("What the older format cannot hold is told, and not saved") {
+  TestFolder folder;
+  Kept<FiledReport> report = FiledReport::empty();
+  RDGroupOptions options(&fieldOf(report->definition(), "Customers.Id"));
+  options.hierarchical = true;
+  report->definition()
+      .InsertGroupAreaPair(std::make_unique<RDGroupAreaPair>(0, &report->definition()))
+      .SetGroupCondition(options);
+  DialogScript::answer("Hierarchical Grouping", IDOK);
+  CHECK(report->SaveToFile(folder / "a", false, FileFormat::Older));
+  CHECK((DialogScript::failures() == "" && !QMFileExists(folder / "a")));
+  report->warnAboutOlderFormat = false;  // then it only fails
+  CHECK(report->SaveToFile(folder / "a", false, FileFormat::Older));
+  CHECK((DialogScript::failures() == "" && report->warnAboutOlderFormat));
+}
+
+TEST_CASE("A changed report of an earlier version is saved only after a question") {
+  const struct {
+    bool closing;
+    int answer;
+    bool goesOn, saved;
+  } cases[] = {
+      {false, IDYES, true, true}, {false, IDNO, true, false},    {true, IDYES, true, true},
+      {true, IDNO, true, false},  {true, IDCANCEL, false, false},
+  };
+  for (auto& c : cases) {
+    TestFolder folder;
+    REQUIRE(!FiledReport::empty()->SaveToFile(folder / "a", false, FileFormat::Older));
+    Kept<FiledReport> report = FiledReport::open(folder / "a", QMDoc::OpenToEdit);
+    report->SetModified(true);
+    DialogScript::answer(folder / "a" + ": This report was created with version 7", c.answer);
+    CHECK((c.closing ? report->SaveModifiedPrompt() : !report->SaveWithVersionCheck()) == c.goesOn);
+    CHECK(DialogScript::failures() == "");
+    CHECK(FiledReport::open(folder / "a")->fileVersion == (c.saved ? kCurrentFileVersion : kOlderFileVersion));
+  }
+}
+
+TEST_CASE("Names of the file") {
+  TestFolder folder;
+  Kept<FiledReport> report = FiledReport::empty();
+  std::string filter;
+  QMDWordArray formats;
+  report->GetFileFilter(filter, formats);
+  CHECK(filter == "Vantrel Reports|*.rpt|Vantrel Reports 7.0|*.rpt|");
+  CHECK((formats.GetSize() == 2 && formats[0] == 0x800 && formats[1] == 0x700));
+
+  report->SetTitle("Sales");
+  SetExportDirectory(folder / "");
+  CHECK(report->GetDefaultSaveName(true) == folder / "Sales.rpt");
+  SetExportDirectory("");
+
+  REQUIRE(!report->DoSave(folder / "a", true));
+  report->SetSubstituteFile({"Sales of May", true, 4});
+  CHECK((report->GetSubstituteName() == "Sales of May" && report->GetDefaultSaveName(true) == "Sales of May"));
+  CHECK(report->DoSave(folder / "a", true) == error::notSupported);
+  writeFile(report->temporaryFile = folder / "temporary", "");
+  REQUIRE(!report->DoSave(folder / "b", true));
+  CHECK((!report->HasSubstituteName() && !report->GetSubstituteFlag()));
+  CHECK(outputOf({"ls", folder.path}) == "a\nb\n");
+}
