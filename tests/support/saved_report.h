@@ -81,7 +81,8 @@ class MadeUpSource : public DSDataSourceBase {
     return records_->FinishReading();
   }
   bool AllowsDrillDown() const override { return allowsDrillDown; }
-  ErrorCode AskGroupNodeByPath(const GroupPath& path, std::unique_ptr<DSDrillDownParameters>& group) override {
+  ErrorCode AskGroupNodeByPath(const GroupPath& path,
+                               std::unique_ptr<DSDrillDownParameters>& group) override {
     group = std::make_unique<DSDrillDownParameters>();
     group->groupPath = path;
     if (describeGroup) describeGroup(*group);
@@ -125,14 +126,14 @@ inline const DataSourceFactories kMadeUpSources{
     [](RDFormattedReport&, Ref<DSDataSourceAnalysis>& made) -> ErrorCode {
       return made = makeRef<MadeUpAnalysis>(), 0;
     },
-    [](RDFormattedReport& report, const DSDataSourceParameters& parameters,
-       DataSourceFactories::Source& made) -> ErrorCode {
-      return made = std::make_unique<MadeUpSource>(report, parameters), 0;
-    },
+    [](RDFormattedReport& report, const DSDataSourceParameters& parameters, DataSourceFactories::Source& made)
+        -> ErrorCode { return made = std::make_unique<MadeUpSource>(report, parameters), 0; },
     [](DSDataSourceBase* parent, const DSDataSourceParameters& parameters,
        DataSourceFactories::Source& made) -> ErrorCode {
       if (!parent) return error::notSupported;
-      return made = std::make_unique<MadeUpSource>(parent->GetFormattedReport(), parameters, SourceKind::DrillDown), 0;
+      return made = std::make_unique<MadeUpSource>(parent->GetFormattedReport(), parameters,
+                                                   SourceKind::DrillDown),
+             0;
     },
     [](SourceKind kind, RDFormattedReport& report, DataSourceFactories::Source& made) -> ErrorCode {
       return made = std::make_unique<MadeUpSource>(report, DSDataSourceParameters(), kind), 0;
@@ -147,7 +148,8 @@ inline RDFieldDefinition& fieldOf(RDReportDefinition& report, std::string_view f
 }
 
 inline RDReportObject& showField(RDSection& section, RDFieldDefinition& field) {
-  LogicalFont* font = GetNewObjectFont(*field.GetReportDefinition()->GetFontManager(), NewObjectFontSlot::Field);
+  LogicalFont* font =
+      GetNewObjectFont(*field.GetReportDefinition()->GetFontManager(), NewObjectFontSlot::Field);
   return section.AddObject(std::make_unique<RDFieldObject>(&section, &field, font, Color{}));
 }
 
@@ -173,7 +175,8 @@ class FiledReport : public RDReportDocument {
     report->SetReportName("Orders");
     RDPromptingVarFieldDefinition* parameter = nullptr;
     RDFormulaFieldDefinition* formula = nullptr;
-    must(definition.GetFieldManager().AddParameterField("Least", FieldType::Number, {.prompt = "From?"}, parameter));
+    must(definition.GetFieldManager().AddParameterField("Least", FieldType::Number, {.prompt = "From?"},
+                                                        parameter));
     must(definition.GetFieldManager().AddFormulaField("Running", {}, formula));
     formula->SetFormulaText("WhilePrintingRecords; CurrencyVar soFar := soFar + {Orders.Amount}");
     showField(*definition.GetSection(AreaKind::Detail), *formula);

@@ -297,8 +297,9 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
 
   StreamNames replacedStreams_;
   std::optional<BeforeSave> beforeSave_;
-  std::unique_ptr<SaveScope> saveScope_;  // this and the next four: of the main report
-  bool withoutDataOnce_ = false, savingCopy_ = false;
+  std::unique_ptr<SaveScope> saveScope_;  // this and the next five: of the main report
+  bool withoutDataOnce_ = false;          // for the next save
+  bool savingWithoutData_ = false, savingCopy_ = false;
   bool inHostsStorage_ = false;  // while it is opened from there
   bool skippedRecords_ = false;  // its file holds what it could not read, and a save would lose that
 

@@ -154,17 +154,17 @@ SaveScope* RDReportDocument::GetSaveScope() {
 }
 
 bool RDReportDocument::savesData() const {
-  return saveData_ && !GetMainReport().withoutDataOnce_;
+  return saveData_ && !GetMainReport().savingWithoutData_;
 }
 
 void RDReportDocument::OnSaveBegin() {
   saveScope_ = std::make_unique<SaveScope>();
-  if (forEachManager(*this, std::mem_fn(&DSDataSourceManager::CheckStorable))) withoutDataOnce_ = true;
+  savingWithoutData_ = std::exchange(withoutDataOnce_, false) ||
+                       forEachManager(*this, std::mem_fn(&DSDataSourceManager::CheckStorable));
 }
 
 void RDReportDocument::OnSaveEnd(bool adopted) {
   if (const std::unique_ptr<SaveScope> scope = std::move(saveScope_); scope && adopted) scope->adopt();
-  withoutDataOnce_ = false;
   forEachReport(*this, [&](RDReportDocument& report) {
     const std::optional<BeforeSave> before = std::exchange(report.beforeSave_, {});
     if (before && !adopted) {

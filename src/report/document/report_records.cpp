@@ -221,6 +221,7 @@ ErrorCode RDReportDocument::LoadTSLV(QMTSLVStream& stream, bool withoutData) {
   const std::optional<SaveFormat> format = formatOfSavedData(record);
   const bool withData = record.hasData && format && !withoutData && !changedMeanwhile &&
                         loadSavedData(stream, record.directoryId, *format);
+  if (record.hasData && !withData) sources_->DropAll();  // what its subreports have loaded hangs from them
   return finishLoading(withData, withoutData ? 0 : record.savedDataFlags);
 }
 

@@ -87,10 +87,11 @@ TEST_CASE("Sinks get the notice only with some codes") {
 TEST_CASE("A deleted subreport leaves the main report's notices and parameters working") {
   Kept<FiledReport> report = FiledReport::sample(1);
   Changes changes(*report);
-  const Kept<RDReportDocument> held(report->GetSubreport(0));
+  RDReportDocument* held = report->GetSubreport(0);
+  held->AddHold();
   must(report->definition().RemoveObject(*report->definition().GetSubreportObjects()[0]));
-  report->DropUnreferencedSubreports();
   CHECK((held->IsClosing() && !held->GetReportDefinition() && !held->HasSavedData(true)));
+  held->DropHold();
   CHECK((!report->IsClosing() && report->parameters->AreValuesComplete(true)));
   CHECK(report->sources().GetDataSourceAt(0)->GetChildren().size() == 1);
 

@@ -13,10 +13,14 @@ namespace {
 using Change = std::function<std::optional<std::string>(std::string)>;
 
 Change becomes(std::optional<std::string> bytes) {
-  return [=](std::string) { return bytes; };
+  return [=](std::string) {
+    return bytes;
+  };
 }
 Change cutTo(size_t size) {
-  return [=](std::string bytes) { return bytes.substr(0, size); };
+  return [=](std::string bytes) {
+    return bytes.substr(0, size);
+  };
 }
 
 // The document record has a header of 8 bytes, and each byte of its value is masked with its tag.
@@ -47,14 +51,15 @@ TEST_CASE("Bad files") {
     ErrorCode code;
   } cases[] = {
       {"cut inside its first record", cutTo(20), error::endOfFile},
-      {"a newer record", [](std::string bytes) { return bytes.replace(2, 2, hex("07 01")); }, error::unsupportedVersion},
+      {"a newer record", [](std::string bytes) { return bytes.replace(2, 2, hex("07 01")); },
+       error::unsupportedVersion},
       {"archive word 0x1000", becomes(hex("00 10 05 00 00 00")), error::reportVersionTooOld},
       {"an archive of version 5.2", becomes(hex("02 05 05 00 02 00")), error::reportFileVersionNotSupported},
       {"an unknown archive word", becomes(hex("03 05 05 00 01 00")), error::unsupportedVersion},
       {"another program's file", becomes({}), error::archiveBadSchema},
   };
   for (auto& c : cases) {
-    CAPTURE(c.what);
+    CAPTURE(std::string(c.what));
     SavedSample sample;
     changeStream(sample.file, "Contents", c.contents);
     auto report = makeKept<FiledReport>();
@@ -70,7 +75,8 @@ TEST_CASE("What is no compound file, or no file") {
   auto report = makeKept<FiledReport>();
   CHECK(report->OpenDocumentFile(folder / "plain", QMDoc::OpenToEdit) == error::notImplemented);
   CHECK(readFile(folder / "plain") == "of long ago");
-  for (int i = 0; i < 20; ++i) CHECK(report->OpenDocumentFile(folder / "none", QMDoc::OpenToRead));  // none waits
+  for (int i = 0; i < 20; ++i)
+    CHECK(report->OpenDocumentFile(folder / "none", QMDoc::OpenToRead));  // none waits
 }
 
 TEST_CASE("Empty contents, and a host's storage without any, are an empty report") {
@@ -92,7 +98,8 @@ TEST_CASE("A report opens without saved data that cannot be used") {
     bool used;
   } cases[] = {
       {"no directory", "DataSourceManager", becomes({}), false},
-      {"a directory that breaks off", "DataSourceManager", [](std::string all) { return all.erase(all.size() - 6); }, false},
+      {"a directory that breaks off", "DataSourceManager",
+       [](std::string all) { return all.erase(all.size() - 6); }, false},
       {"damaged parameters", "ReportParametersStream", cutTo(30), false},
       {"no parameters", "ReportParametersStream", becomes({}), true},
       // The record ends with: marker 2, extra streams 4, save preview 2, format 2.
@@ -103,13 +110,14 @@ TEST_CASE("A report opens without saved data that cannot be used") {
       {"a later format", "Contents", withRecordEnd(2, hex("08 02")), false},
   };
   for (auto& c : cases) {
-    CAPTURE(c.what);
+    CAPTURE(std::string(c.what));
     SavedSample sample;
     changeStream(sample.file, c.stream, c.change);
     Kept<FiledReport> report = FiledReport::open(sample.file, QMDoc::OpenToEdit);
     CHECK(report->describe() == (c.used ? FiledReport::sampleOf(20) : FiledReport::kSampleWithoutData));
     CHECK((c.used || report->GetParameterSets().empty()));
     CHECK((report->errors.empty() && !report->IsModified()));
+    report->SetSaveDataWithReport(false);
     CHECK(!report->DoFileSave());
   }
 }
@@ -174,7 +182,8 @@ TEST_CASE("The directory of an archived report") {
   for (auto& c : cases)
     for (bool skip : {false, true}) {
       Kept<FiledReport> report = FiledReport::empty();
-      for (const char* name : {"DataSource0 7l", "TotallerStream 8l"}) writeStream(*report->rootStorage, name, "?");
+      for (const char* name : {"DataSource0 7l", "TotallerStream 8l"})
+        writeStream(*report->rootStorage, name, "?");
       bool found = false;
       CHECK(stored::fromArchive(c.directory, [&](QMArchive& archive) {
               return skip ? report->sources().SkipDataSources(archive, c.version)

@@ -23,7 +23,8 @@ bool succeedsInNewProcess(Work work) {
 
 TEST_CASE("100,000 records come back in a new process, also through the older format") {
   TestFolder folder;
-  const std::string current = folder / "current.rpt", older = folder / "older.rpt", back = folder / "back.rpt";
+  const std::string current = folder / "current.rpt", older = folder / "older.rpt",
+                    back = folder / "back.rpt";
   REQUIRE(succeedsInNewProcess([&] { return !FiledReport::sample(100000)->DoSave(current, true); }));
   const std::string whole = FiledReport::sampleOf(100000);
   {
@@ -85,14 +86,15 @@ TEST_CASE("All that the document knows of itself comes back") {
 TEST_CASE("Another program lists the streams") {
   TestFolder folder;
   REQUIRE(!FiledReport::sample(5)->DoSave(folder / "a.rpt", true));
-  const std::string listed =
-      outputOf({"/usr/bin/python3", "-c",
-                "import olefile, re, sys\n"
-                "for path in olefile.OleFileIO(sys.argv[1]).listdir():\n"
-                "  if path[0] != 'Subdocument 2': print(re.sub(r' \\d+l|\\5', '', '/'.join(path)), end=', ')",
-                folder / "a.rpt"});
+  const std::string listed = outputOf(
+      {"/usr/bin/python3", "-c",
+       "import olefile, re, sys\n"
+       "for path in olefile.OleFileIO(sys.argv[1]).listdir():\n"
+       "  if path[0] != 'Subdocument 2': print(re.sub(r' \\d+l|\\x05', '', '/'.join(path)), end=', ')",
+       folder / "a.rpt"});
   CHECK(listed ==
-        "SummaryInformation, Contents, DataSourceManager, MemoValuesStream, ReportInfo, ReportParametersStream, "
+        "SummaryInformation, Contents, DataSourceManager, MemoValuesStream, ReportInfo, "
+        "ReportParametersStream, "
         "SavedRecordsStream, Subdocument 1/Contents, Subdocument 1/DataSourceManager, "
         "Subdocument 1/MemoValuesStream, Subdocument 1/SavedRecordsStream, ");
 }

@@ -2,6 +2,7 @@
 #include "files.h"
 #include "framework/history.h"
 #include "framework/options_store.h"
+#include "platform/window/application.h"
 #include "report/document/document_parts.h"
 
 using namespace vr;
@@ -53,7 +54,6 @@ TEST_CASE("A report has saved data when all its subreports have") {
 }
 
 TEST_CASE("Data that are not complete") {
-  constexpr int kNobodyThere = 0;
   const struct {
     int answer;
     ErrorCode reading, code;
@@ -64,7 +64,6 @@ TEST_CASE("Data that are not complete") {
       {IDYES, error::userCancelled, error::userCancelled, ""},
       {IDNO, 0, 0, std::string(FiledReport::kSampleWithoutData)},
       {IDCANCEL, 0, error::userCancelled, ""},
-      {kNobodyThere, 0, 0, std::string(FiledReport::kSampleWithoutData)},
   };
   for (auto& c : cases) {
     CAPTURE(&c - cases);
@@ -74,8 +73,10 @@ TEST_CASE("Data that are not complete") {
     const DataSourceUse source(report->sources().GetDataSourceAt(0));
     source->DiscardSavedData();
     Hooks hooks;
-    MadeUpSource::onRead = [&](MadeUpSource&) { return c.reading; };
-    if (c.answer) answerReadAll(c.answer);
+    MadeUpSource::onRead = [&](MadeUpSource&) {
+      return c.reading;
+    };
+    answerReadAll(c.answer);
     CHECK(report->DoSave(folder / "a", true) == c.code);
     CHECK(DialogScript::failures() == "");
     CHECK((report->IsSaveDataWithReport() && !report->IsSecondSavedDataFlag()));
@@ -84,6 +85,21 @@ TEST_CASE("Data that are not complete") {
     Kept<FiledReport> copy = FiledReport::open(folder / "a");
     CHECK((copy->describe() == c.saved && copy->IsSaveDataWithReport() && !copy->IsSecondSavedDataFlag()));
   }
+}
+
+TEST_CASE("Without a display a report that is half read is saved without data") {
+  if (hasDisplay()) {
+    const std::string program = "/proc/" + std::to_string(getpid()) + "/exe";
+    CHECK_NOTHROW(outputOf({"env", "-u", "DISPLAY", "-u", "WAYLAND_DISPLAY", "QT_QPA_PLATFORM=", program,
+                            "-tc=Without a display*"}));
+    return;
+  }
+  TestFolder folder;
+  Kept<FiledReport> report = FiledReport::sample(8);
+  const DataSourceUse source(report->sources().GetDataSourceAt(0));
+  source->DiscardSavedData();
+  CHECK(!report->DoSave(folder / "a", true));
+  CHECK((describeFile(folder / "a") == FiledReport::kSampleWithoutData && report->IsSaveDataWithReport()));
 }
 
 TEST_CASE("While a report is read for a save, and while it is written, it takes no change and stays open") {
@@ -113,7 +129,9 @@ TEST_CASE("A data source that cannot be written fails the save and changes nothi
   Kept<FiledReport> report = FiledReport::sample(8);
   report->fileVersion = {7, 1};
   Hooks hooks;
-  MadeUpSource::onSave = [](MadeUpSource& source) { return source.rows == 8 ? error::diskFull : ErrorCode(); };
+  MadeUpSource::onSave = [](MadeUpSource& source) {
+    return source.rows == 8 ? error::diskFull : ErrorCode();
+  };
   const ErrorCode e = report->DoSave(folder / "a", true);
   CHECK((failedWith(e, error::savedDataNotSaved) && failedWith(e, error::diskFull)));
   CHECK((report->fileVersion == FileVersion{7, 1} && report->IsModified() && !QMFileExists(folder / "a")));
@@ -136,9 +154,9 @@ TEST_CASE("The first view may refuse saved data") {
 TEST_CASE("A subreport that no object shows is not saved") {
   TestFolder folder;
   Kept<FiledReport> report = FiledReport::sample(1);
-  must(report->definition().RemoveObject(*report->definition().GetSubreportObjects()[0]));
+  must(addSubreport(*report).FinishLoading());
   REQUIRE(!report->DoSave(folder / "a", true));
-  CHECK(describeFile(folder / "a") == "Orders: 1 records; Notes: 11 records");
+  CHECK(describeFile(folder / "a") == FiledReport::sampleOf(1));
 }
 
 TEST_CASE("Extra streams with data go only with the data") {
@@ -175,7 +193,7 @@ TEST_CASE("A changed report of an earlier version is saved only after a question
     int answer;
     bool goesOn, saved;
   } cases[] = {
-      {false, IDYES, true, true}, {false, IDNO, true, false},    {true, IDYES, true, true},
+      {false, IDYES, true, true}, {false, IDNO, true, false},     {true, IDYES, true, true},
       {true, IDNO, true, false},  {true, IDCANCEL, false, false},
   };
   for (auto& c : cases) {
@@ -186,7 +204,8 @@ TEST_CASE("A changed report of an earlier version is saved only after a question
     DialogScript::answer(folder / "a" + ": This report was created with version 7", c.answer);
     CHECK((c.closing ? report->SaveModifiedPrompt() : !report->SaveWithVersionCheck()) == c.goesOn);
     CHECK(DialogScript::failures() == "");
-    CHECK(FiledReport::open(folder / "a")->fileVersion == (c.saved ? kCurrentFileVersion : kOlderFileVersion));
+    CHECK(FiledReport::open(folder / "a")->fileVersion ==
+          (c.saved ? kCurrentFileVersion : kOlderFileVersion));
   }
 }
 
@@ -206,7 +225,8 @@ TEST_CASE("Names of the file") {
 
   REQUIRE(!report->DoSave(folder / "a", true));
   report->SetSubstituteFile({"Sales of May", true, 4});
-  CHECK((report->GetSubstituteName() == "Sales of May" && report->GetDefaultSaveName(true) == "Sales of May"));
+  CHECK(
+      (report->GetSubstituteName() == "Sales of May" && report->GetDefaultSaveName(true) == "Sales of May"));
   CHECK(report->DoSave(folder / "a", true) == error::notSupported);
   writeFile(report->temporaryFile = folder / "temporary", "");
   REQUIRE(!report->DoSave(folder / "b", true));

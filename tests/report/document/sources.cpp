@@ -20,14 +20,19 @@ struct Grouped : TestReport {
   }
   DSDataSourceManager& sources() const { return *document().GetDataSourceManager(); }
   RDAreaPair& pair(uint16_t level) const { return *definition().GetAreaPairForLevel(level); }
-  RDGroupOptions& group(uint16_t level) const { return definition().GetGroupAreaPair(level - 1)->GetGroupOptions(); }
-  void show(uint16_t level, RDFieldDefinition& shown) { showField(*pair(level).GetHeaderArea().GetSection(0), shown); }
+  RDGroupOptions& group(uint16_t level) const {
+    return definition().GetGroupAreaPair(level - 1)->GetGroupOptions();
+  }
+  void show(uint16_t level, RDFieldDefinition& shown) {
+    showField(*pair(level).GetHeaderArea().GetSection(0), shown);
+  }
   void showFormula(uint16_t level, std::string text) {
     show(level, addFormula("F" + std::to_string(fields().GetFormulaFieldCount()), std::move(text)));
   }
   void hide(uint16_t level) {
     for (bool header : {true, false})
-      if (RDArea& area = pair(level).GetArea(header); !area.IsHidden()) definition().ToggleAreaHideForDrillDown(area);
+      if (RDArea& area = pair(level).GetArea(header); !area.IsHidden())
+        definition().ToggleAreaHideForDrillDown(area);
   }
   void showRunningTotal(uint16_t level, uint16_t evaluatedAt, VRRunningTotalCondition resetKind) {
     auto evaluate = makeRef<RDRunningTotalCondition>(vrRTEvalOnChangeOfGroup);
@@ -35,7 +40,8 @@ struct Grouped : TestReport {
     evaluate->SetGroupArea(&pair(evaluatedAt));
     if (resetKind == vrRTEvalOnChangeOfField) reset->SetConditionField(&field("Customers.Country"));
     RDRunningTotalFieldDefinition* total = nullptr;
-    must(fields().GetRunningTotalField({&field("Customers.Country"), vrSTCount}, "T", evaluate, reset, total));
+    must(
+        fields().GetRunningTotalField({&field("Customers.Country"), vrSTCount}, "T", evaluate, reset, total));
     show(level, *total);
   }
 
@@ -59,7 +65,8 @@ std::string listOf(DSDataSourceManager& sources) {
   std::string text;
   for (int32_t i = 0; DSDataSourceBase* source = sources.GetDataSourceAt(i); ++i)
     text += std::string(i ? ", " : "") + (source->GetSourceKind() == SourceKind::Main ? "main " : "drill ") +
-            std::to_string(source->GetDepth()) + "/" + std::to_string(source->GetFormattedReport().GetRange().highestLevel);
+            std::to_string(source->GetDepth()) + "/" +
+            std::to_string(source->GetFormattedReport().GetRange().highestLevel);
   return text;
 }
 
@@ -70,27 +77,50 @@ TEST_CASE("Level pairs") {
   const struct {
     const char* report;
     void (*change)(R);
-    const char *queries, *formatting, *reason;  // the last levels of both passes; what raised the first one last
+    const char *queries, *formatting,
+        *reason;  // the last levels of both passes; what raised the first one last
   } cases[] = {
-      {"only sums", [](R r) { r.show(1, r.summary(r.field("Orders.Amount"), 1)); }, "2 3", "2 3", "Group visibility"},
+      {"only sums", [](R r) { r.show(1, r.summary(r.field("Orders.Amount"), 1)); }, "2 3", "2 3",
+       "Group visibility"},
       {"inner group hidden", [](R r) { r.hide(2); }, "1 2 3", "1 2 3", "Group visibility"},
       {"both hidden", [](R r) { r.hide(1), r.hide(2); }, "1 2 3", "1 2 3", "Group visibility"},
-      {"details shown", [](R r) { r.definition().ToggleAreaHideForDrillDown(r.pair(3).GetHeaderArea()); }, "3", "3", "Reference to field from details"},
-      {"not asked for", [](R r) { r.definition().SetPerformGroupingOnServer(false); }, "3", "2 3", "Grouping on server turned off"},
-      {"nulls converted", [](R r) { r.database().options.convertNullFieldToDefault = true; }, "3", "2 3", "No groups in report"},
-      {"record number", [](R r) { r.showFormula(2, "RecordNumber"); }, "3", "3", "Reference to RecordN special var field"},
-      {"group number", [](R r) { r.hide(2), r.showFormula(1, "GroupNumber"); }, "2 3", "2 3", "Reference to GroupN special var field"},
-      {"an average", [](R r) { r.show(1, r.summary(r.field("Orders.Amount"), 1, vrSTAverage)); }, "3", "2 3", "Summary operation not supported"},
-      {"a formula's sum", [](R r) { r.show(1, r.summary(r.addFormula("Net", "{Orders.Amount} * 2"), 1)); }, "3", "2 3", "Summarizing a formula"},
-      {"an inner sum", [](R r) { r.hide(2), r.show(1, r.summary(r.field("Orders.Amount"), 2)); }, "2 3", "1 2 3", "Summary refers to inner group"},
-      {"an inner condition", [](R r) { r.hide(2), r.show(0, r.field("Customers.Name")); }, "2 3", "1 2 3", "Reference to field from lower grouping level"},
-      {"a variable from below", [](R r) { r.hide(2), r.showFormula(2, "WhilePrintingRecords; NumberVar n := n + 1"), r.showFormula(1, "WhilePrintingRecords; NumberVar n"); }, "2 3", "2 3", "Refers to formula variable that is modified at lower level"},
-      {"original order", [](R r) { r.group(2).SetSortDirection(vrOriginalOrder); }, "3", "2 3", "Original order group"},
-      {"grouped on a formula", [](R r) { r.group(1).SetConditionField(&r.addFormula("C", "{Orders.Id} + 1")); }, "3", "2 3", "Grouping on a formula"},
-      {"grouped on a flag", [](R r) { r.group(1).SetConditionField(&r.field("Orders.Shipped")); }, "3", "2 3", "Can't do group by on boolean or bit fields"},
-      {"a total for each inner group", [](R r) { r.hide(2), r.showRunningTotal(1, 2, vrRTEvalNoCondition); }, "2 3", "2 3", "Running total evaluates on change of group"},
-      {"a total that a field resets", [](R r) { r.showRunningTotal(1, 2, vrRTEvalOnChangeOfField); }, "3", "3", "Running total needs detail level records"},
-      {"an alert on records", [](R r) { addAlert(r, "Refund", "{Orders.Amount} < 0"); }, "3", "2 3", "Reference to field from details"},
+      {"details shown", [](R r) { r.definition().ToggleAreaHideForDrillDown(r.pair(3).GetHeaderArea()); },
+       "3", "3", "Reference to field from details"},
+      {"not asked for", [](R r) { r.definition().SetPerformGroupingOnServer(false); }, "3", "2 3",
+       "Grouping on server turned off"},
+      {"nulls converted", [](R r) { r.database().options.convertNullFieldToDefault = true; }, "3", "2 3",
+       "No groups in report"},
+      {"record number", [](R r) { r.showFormula(2, "RecordNumber"); }, "3", "3",
+       "Reference to RecordN special var field"},
+      {"group number", [](R r) { r.hide(2), r.showFormula(1, "GroupNumber"); }, "2 3", "2 3",
+       "Reference to GroupN special var field"},
+      {"an average", [](R r) { r.show(1, r.summary(r.field("Orders.Amount"), 1, vrSTAverage)); }, "3", "2 3",
+       "Summary operation not supported"},
+      {"a formula's sum", [](R r) { r.show(1, r.summary(r.addFormula("Net", "{Orders.Amount} * 2"), 1)); },
+       "3", "2 3", "Summarizing a formula"},
+      {"an inner sum", [](R r) { r.hide(2), r.show(1, r.summary(r.field("Orders.Amount"), 2)); }, "2 3",
+       "1 2 3", "Summary refers to inner group"},
+      {"an inner condition", [](R r) { r.hide(2), r.show(0, r.field("Customers.Name")); }, "2 3", "1 2 3",
+       "Reference to field from lower grouping level"},
+      {"a variable from below",
+       [](R r) {
+         r.hide(2), r.showFormula(2, "WhilePrintingRecords; NumberVar n := n + 1"),
+             r.showFormula(1, "WhilePrintingRecords; NumberVar n");
+       },
+       "2 3", "2 3", "Refers to formula variable that is modified at lower level"},
+      {"original order", [](R r) { r.group(2).SetSortDirection(vrOriginalOrder); }, "3", "2 3",
+       "Original order group"},
+      {"grouped on a formula",
+       [](R r) { r.group(1).SetConditionField(&r.addFormula("C", "{Orders.Id} + 1")); }, "3", "2 3",
+       "Grouping on a formula"},
+      {"grouped on a flag", [](R r) { r.group(1).SetConditionField(&r.field("Orders.Shipped")); }, "3", "2 3",
+       "Can't do group by on boolean or bit fields"},
+      {"a total for each inner group", [](R r) { r.hide(2), r.showRunningTotal(1, 2, vrRTEvalNoCondition); },
+       "2 3", "2 3", "Running total evaluates on change of group"},
+      {"a total that a field resets", [](R r) { r.showRunningTotal(1, 2, vrRTEvalOnChangeOfField); }, "3",
+       "3", "Running total needs detail level records"},
+      {"an alert on records", [](R r) { addAlert(r, "Refund", "{Orders.Amount} < 0"); }, "3", "2 3",
+       "Reference to field from details"},
   };
   for (auto& c : cases) {
     CAPTURE(std::string(c.report));
@@ -98,7 +128,8 @@ TEST_CASE("Level pairs") {
     c.change(report);
     const GroupLevelUsage usage(report.definition());
     std::string reason;
-    CHECK(lastLevels(ComputeLevelRanges(usage, LevelPass::Queries, [&](uint16_t, auto why) { reason = why; })) == c.queries);
+    CHECK(lastLevels(ComputeLevelRanges(usage, LevelPass::Queries,
+                                        [&](uint16_t, auto why) { reason = why; })) == c.queries);
     CHECK(reason == c.reason);
     CHECK(lastLevels(ComputeLevelRanges(usage, LevelPass::Formatting)) == c.formatting);
     CHECK(lastLevels(ComputeLevelRanges(usage, LevelPass::QueriesWithoutServerGrouping)) == "3");
@@ -118,13 +149,15 @@ TEST_CASE("A drill-down makes the data sources above it, and they go with their 
   CHECK(&FiledReport::sourceFor(report.into({4, 2})) == deepest.get());
 
   DataSourceUse sibling(&FiledReport::sourceFor(report.into({4, 0})));
-  CHECK((sibling->GetParentSource() == deepest->GetParentSource() && report.sources().GetDataSourceCount() == 4));
+  CHECK((sibling->GetParentSource() == deepest->GetParentSource() &&
+         report.sources().GetDataSourceCount() == 4));
   deepest.Set(nullptr);
   CHECK(listOf(report.sources()) == "main 0/1, main 1/3, drill 2/3");
 
   static_cast<MadeUpSource*>(sibling->GetParentSource())->allowsDrillDown = false;
   DSDataSourceBase* refused = nullptr;
-  CHECK((report.sources().GetDataSource(report.into({4, 1}), refused) == error::drillDownRefused && !refused));
+  CHECK(
+      (report.sources().GetDataSource(report.into({4, 1}), refused) == error::drillDownRefused && !refused));
   sibling.Set(nullptr);
   CHECK(listOf(report.sources()) == "");
 }
@@ -145,7 +178,8 @@ TEST_CASE("A server that cannot group is asked for all records") {
   report.database().groupsOnServer = false;
   DSDataSourceBase* source = &FiledReport::sourceFor(report.top());
   CHECK(!report.sources().PrepareDataSources(source, {}));
-  CHECK((source && listOf(report.sources()) == "main 0/3" && !report.definition().GetPerformGroupingOnServer()));
+  CHECK((source && listOf(report.sources()) == "main 0/3" &&
+         !report.definition().GetPerformGroupingOnServer()));
 }
 
 TEST_CASE("A formula that does not compile stops the preparation") {
@@ -158,15 +192,20 @@ TEST_CASE("A formula that does not compile stops the preparation") {
 TEST_CASE("Stale data stay unless they are useless, or the caller wants them gone") {
   const struct {
     bool stale, usable, discard, kept;
-  } cases[] = {{false, false, true, true}, {true, true, false, true}, {true, true, true, false}, {true, false, false, false}};
+  } cases[] = {{false, false, true, true},
+               {true, true, false, true},
+               {true, true, true, false},
+               {true, false, false, false}};
   for (auto& c : cases) {
     Grouped report;
     DSDataSourceBase* source = &FiledReport::read(report.document(), 1);
     auto& analysis = static_cast<MadeUpAnalysis&>(*source->GetAnalysis());
     analysis.stale = c.stale, analysis.usable = c.usable;
     CHECK(!report.sources().PrepareDataSources(source, {.discardStaleData = c.discard}));
-    CHECK((source->HasSavedData() == c.kept && static_cast<MadeUpSource*>(source)->markedForRefresh == c.stale));
-    CHECK((report.sent(ChangeSavedDataDiscarded) == !c.kept && report.sent(ChangeAlerts) == (c.stale && c.kept)));
+    CHECK((source->HasSavedData() == c.kept &&
+           static_cast<MadeUpSource*>(source)->markedForRefresh == c.stale));
+    CHECK((report.sent(ChangeSavedDataDiscarded) == !c.kept &&
+           report.sent(ChangeAlerts) == (c.stale && c.kept)));
   }
 }
 
@@ -174,7 +213,9 @@ TEST_CASE("After discarded data the database is verified once") {
   Grouped report;
   int verified = 0;
   auto prepare = [&] {
-    report.database().pendingChange = [&] { return ++verified, ErrorCode(); };
+    report.database().pendingChange = [&] {
+      return ++verified, ErrorCode();
+    };
     DSDataSourceBase* source = &FiledReport::sourceFor(report.top());
     CHECK(!report.sources().PrepareDataSources(source, {}));
     return verified;
@@ -195,7 +236,8 @@ TEST_CASE("Records that raised alerts, and a subreport's share, are picked from 
   DSDataSourceParameters share = report.into({}), another = share;
   another.GetDrillDownParameters()->firstRecord = 5;
   MadeUpSource& first = FiledReport::sourceFor(share);
-  CHECK((&first != all && &first != &FiledReport::sourceFor(another) && &first == &FiledReport::sourceFor(share)));
+  CHECK((&first != all && &first != &FiledReport::sourceFor(another) &&
+         &first == &FiledReport::sourceFor(share)));
   CHECK(!report.sources().FindNodeOf(first)->GetParent());
 
   first.AddUse(), first.AddUse();
@@ -209,7 +251,8 @@ TEST_CASE("Data sources are stored by their levels, and named by that place") {
   RDReportDocument& subreport = *report->GetSubreport(0);
   RDReportDefinition& definition = *subreport.GetReportDefinition();
   RDFieldDefinition& country = fieldOf(definition, "Customers.Country");
-  definition.InsertGroupAreaPair(std::make_unique<RDGroupAreaPair>(0, &definition)).SetGroupCondition(RDGroupOptions(&country));
+  definition.InsertGroupAreaPair(std::make_unique<RDGroupAreaPair>(0, &definition))
+      .SetGroupCondition(RDGroupOptions(&country));
   definition.SetPerformGroupingOnServer(true);
   definition.ToggleAreaHideForDrillDown(definition.GetDetailArea()->GetHeaderArea());
   subreport.GetDataSourceManager()->DropAll();
@@ -238,8 +281,12 @@ TEST_CASE("Data sources are stored by their levels, and named by that place") {
 }
 
 TEST_CASE("A drill-down's query is restricted to the period of its group") {
-  auto day = [](int month, int dayOfMonth) { return QMDateToDayNumber(2001, month, dayOfMonth); };
-  auto of = [](auto value) { return ValueBytes::Of(value); };
+  auto day = [](int month, int dayOfMonth) {
+    return QMDateToDayNumber(2001, month, dayOfMonth);
+  };
+  auto of = [](auto value) {
+    return ValueBytes::Of(value);
+  };
   const struct {
     const char* field;
     int32_t condition;
@@ -250,8 +297,10 @@ TEST_CASE("A drill-down's query is restricted to the period of its group") {
       {"Orders.Date", 4, of(day(2, 20)), of(day(2, 1)), of(day(3, 1)), false},
       {"Orders.Time", 2, of(3700), of(3600), of(7200), false},
       {"Orders.Time", 3, of(50000), of(43200), of(86399), true},  // no time follows
-      {"Orders.Stamp", 5, of(DateTime{day(2, 20), 5}), of(DateTime{day(1, 1), 0}), of(DateTime{day(4, 1), 0}), false},
-      {"Orders.Stamp", 10, of(DateTime{day(2, 28), 86000}), of(DateTime{day(2, 28), 82800}), of(DateTime{day(3, 1), 0}), false},
+      {"Orders.Stamp", 5, of(DateTime{day(2, 20), 5}), of(DateTime{day(1, 1), 0}), of(DateTime{day(4, 1), 0}),
+       false},
+      {"Orders.Stamp", 10, of(DateTime{day(2, 28), 86000}), of(DateTime{day(2, 28), 82800}),
+       of(DateTime{day(3, 1), 0}), false},
   };
   for (auto& c : cases) {
     CAPTURE(&c - cases);
