@@ -10,8 +10,7 @@ namespace vr {
 
 class RDGroupOptions;
 
-// In the default format of its type; with a group condition, the period that the value lies in. Empty for
-// null.
+// In its type's default format; with a group condition, the period that it lies in. Empty for null.
 ErrorCode FormatGroupValue(FieldType, const void* value, std::optional<int32_t> condition, std::string&);
 
 // The key is what the group's ordering formula says, where it has a say: see DSGroupSubtotalInfo.

@@ -39,8 +39,7 @@ class DSSubtotalHandle : public Pooled<DSSubtotalHandle> {
   // ---- Its name, which is empty for the report
   virtual ErrorCode GetGroupName(std::string&) const;
   ErrorCode GetFormattedGroupValue(std::string&) const;  // also where a formula names the group
-  // Of the condition field, in the record that began the group. Null for groups that have a name of their
-  // own.
+  // Of the condition field, in the record that began the group. Null for named groups and for others.
   const void* GetGroupValue() const;
 
   // ---- Its records
@@ -55,8 +54,7 @@ class DSSubtotalHandle : public Pooled<DSSubtotalHandle> {
   std::unique_ptr<OwnedSummaries> CopySummaries() const;
   ErrorCode GetSummaryValue(uint16_t index, Ref<DSDataValue>&) const;
   ErrorCode GetSummaryValue(const RDFieldDefinition& summaryField, Ref<DSDataValue>&) const;
-  ErrorCode StoreResults(
-      DSRecordStore&) const;  // as the values of its summary fields, once they are finished
+  ErrorCode StoreResults(DSRecordStore&) const;  // finished ones, as the values of their fields
 
   // ---- Other groups. The result may take the place of this very handle.
   bool HasChildren() const { return GetChildCount() > 0; }

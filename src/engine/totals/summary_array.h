@@ -23,8 +23,7 @@ class DSSummaryArray {
   RDSummaryFieldDefinitionBase* GetSummaryField(uint16_t index) const;
   ErrorCode FindIndex(const RDFieldDefinition& summaryField, uint16_t& index) const;
 
-  // ---- While it is live. Values are those of DSSummaryInfo::GetValueField and GetSecondField; null adds
-  // nothing.
+  // ---- While it is live. Values are those of the description's value and second field; null adds nothing.
   ErrorCode AddValue(uint16_t index, const void* value, const void* second, DSTotallerArena&);
   ErrorCode AddRecord(uint16_t index, DSRecordStore&, bool firstOfGroup, DSTotallerArena&);
   ErrorCode AddRecordForField(const RDFieldDefinition&, DSRecordStore&, bool firstOfGroup, DSTotallerArena&);
