@@ -72,6 +72,32 @@ struct Printed : Book {
   std::shared_ptr<Progress> progress = std::make_shared<Progress>();
 };
 
+// Grows to the right as a grid does, and shows a mark at the same place of each of three sheets.
+struct WideObject : RDFieldObject {
+  static constexpr int32_t kSheet = 9000;
+  using RDFieldObject::RDFieldObject;
+
+  struct Formatted : PFFormattedObject {
+    explicit Formatted(RDReportObject& object) : PFFormattedObject(object) {}
+    bool IsSimpleObject() const override { return false; }
+    ErrorCode Save(PageContentWriter&, Point) override { return error::notSupported; }
+    ErrorCode Format(bool&, const FormatRequest& request) override {
+      must(PlaceAtDesignBounds(request.reader));
+      size_.cx = 2 * kSheet + 4000;
+      return 0;
+    }
+    void DrawContent(QMDrawContext& context, const Rect&, Point offset) override {
+      context.SelectFont(GetReportObject().GetFont());
+      for (int32_t sheet = 0; sheet < 3; ++sheet)
+        context.TextOutString(offset + Point{sheet * kSheet + 3000, 0}, "sheet" + std::to_string(sheet + 1));
+    }
+  };
+  ErrorCode CreateFormattedObject(std::unique_ptr<PFFormattedObject>& made, DSRecordReader&) override {
+    made = std::make_unique<Formatted>(*this);
+    return 0;
+  }
+};
+
 }  // namespace
 
 TEST_CASE("Ranges and copies") {
@@ -244,8 +270,22 @@ TEST_CASE("Each run has today's date, unless a client has fixed another") {
   }
 }
 
-TEST_CASE("A page stands at the margins") {
+TEST_CASE("A page stands at the margins, and what is too wide goes on at further sheets") {
   Printed book;
+  RDReportDefinition& report = book.report.definition();
+  PageMargins margins = report.GetOwnPageMargins();
+  margins.right = report.GetPrinter()->GetPaperSize().cx - margins.left - WideObject::kSheet;
+  report.SetPageMargins(margins);
+  RDSection& header = book.header();
+  header.AddObject(std::make_unique<WideObject>(&header, nullptr, header.GetObjects()[0]->GetFont()))
+      .SetRect({0, 0, 1000, Book::kLine});
   CHECK(book.print({.last = 1}) == S_OK);
-  CHECK(outputOf({"pdftotext", "-bbox", book.path, "-"}).find("xMin=\"36.0") != std::string::npos);
+  CHECK(book.firstWords() == "A sheet1 sheet2 sheet3");
+
+  const std::string places = outputOf({"pdftotext", "-bbox", book.path, "-"});
+  auto leftOf = [&](const std::string& word) {  // points
+    return std::stod(places.substr(places.rfind("xMin=", places.find(">" + word + "<")) + 6));
+  };
+  CHECK(leftOf("A") == doctest::Approx(36));
+  for (const char* mark : {"sheet1", "sheet2", "sheet3"}) CHECK(leftOf(mark) == doctest::Approx(36 + 150));
 }
