@@ -21,7 +21,7 @@ using namespace vr;
 
 namespace {
 
-constexpr int kOrders = 15'000, kOrdersOfLongReport = 530'000, kRounds = 5;
+constexpr int kOrders = 15'000, kOrdersOfLongReport = 540'000, kRounds = 5;
 
 struct Text {
   QPointF baseline;
