@@ -83,7 +83,8 @@ inline std::vector<uint32_t> readAll(SRSavedRecords& set) {
 
 class Source : public DSDataSourceBase {
  public:
-  using DSDataSourceBase::DSDataSourceBase;
+  Source(RDFormattedReport& view, const DSDataSourceParameters& parameters)
+      : DSDataSourceBase(view, parameters) {}
   const RecordLayout& layout(RecordKind kind) const override {
     return kind == RecordKind::Record ? records_ : DSDataSourceBase::layout(kind);
   }
