@@ -33,15 +33,16 @@ int main() {
   }));
 
   std::vector<std::unique_ptr<RDReportObject>> objects(kObjects);
+  std::string copy = bytes;
   const double ours = seconds([&] {
-    return report.read(bytes, [&](QMTSLVStream& stream) -> ErrorCode {
+    return report.read(std::move(copy), [&](QMTSLVStream& stream) -> ErrorCode {
       for (auto& object : objects)
         if (auto e = RDReportObject::CreateFromStream(stream, &report.details(), object)) return e;
       return 0;
     });
   });
   const double walk = seconds([&] {
-    return report.read(bytes, [&](QMTSLVStream& stream) -> ErrorCode {
+    return report.read(std::move(bytes), [&](QMTSLVStream& stream) -> ErrorCode {
       uint16_t tag = 0, version = 0;
       for (uint32_t length = 0; tag != QMTSLVStream::kEndOfContents;) {
         if (auto e = stream.ReadRecordHeader(tag, version, length)) return e;
