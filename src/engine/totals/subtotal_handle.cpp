@@ -11,7 +11,7 @@ const DSGroupSubtotaller* asGroup(const DSSubtotaller& subtotal) {
 }
 
 const HierarchyRecord& hierarchyOf(const DSSubtotaller& subtotal) {
-  static const HierarchyRecord kNone;
+  static const HierarchyRecord kNone{};
   const DSGroupSubtotaller* group = asGroup(subtotal);
   return group && group->hierarchy ? *group->hierarchy : kNone;
 }

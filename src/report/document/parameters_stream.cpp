@@ -77,8 +77,9 @@ ErrorCode RDReportDocument::WriteParameterRecords(QMTSLVStream& stream) {
   if (IsSubreport()) return 0;
   std::vector<DSReportParameters*> sets = parameterSets_;
   if (sets.size() > UINT16_MAX) return QMSetError(error::notSupported);
-  const size_t withAlerts =
-      std::ranges::stable_partition(sets, [](auto* set) { return !set->AnyHasAlerts(); }).size();
+  const auto withAlerts = size_t(sets.end() - std::stable_partition(sets.begin(), sets.end(), [](auto* set) {
+                                   return !set->AnyHasAlerts();
+                                 }));
   Counts counts{uint16_t(sets.size() - withAlerts), uint16_t(withAlerts)};
   if (auto e = writeRecord(stream, counts, kCountForm)) return e;
   for (DSReportParameters* set : sets)

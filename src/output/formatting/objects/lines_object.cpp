@@ -1,6 +1,6 @@
 #include "output/formatting/objects/lines_object.h"
 
-#include <ranges>
+#include <numeric>
 
 #include "formula/values/layout.h"
 #include "output/formatting/objects/page_content_writer.h"
@@ -66,11 +66,12 @@ int32_t PFFormattedLinesObject::heightOfLines(uint32_t count) const {
 }
 
 uint32_t PFFormattedLinesObject::linesThatFit(int32_t room) const {
-  const auto counts = std::views::iota(0u, countLines());
-  auto nextFits = [&](uint32_t count) {
-    return heightOfLines(count + 1) <= room;
-  };
-  return uint32_t(std::ranges::partition_point(counts, nextFits) - counts.begin());
+  uint32_t fit = 0;
+  for (uint32_t most = countLines(); fit < most;) {
+    const uint32_t tried = std::midpoint(most, fit);  // rounds towards the first
+    heightOfLines(tried) <= room ? fit = tried : most = tried - 1;
+  }
+  return fit;
 }
 
 void PFFormattedLinesObject::describeRest(PFSplitState& state) const {
