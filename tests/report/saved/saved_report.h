@@ -84,7 +84,9 @@ inline std::vector<uint32_t> readAll(SRSavedRecords& set) {
 class Source : public DSDataSourceBase {
  public:
   Source(RDFormattedReport& view, const DSDataSourceParameters& parameters)
-      : DSDataSourceBase(view, parameters) {}
+      : DSDataSourceBase(view, parameters) {
+    for (const FieldPlace* place : {&kNote, &kAmount, &kName}) records_.fields.push_back(*place);
+  }
   const RecordLayout& layout(RecordKind kind) const override {
     return kind == RecordKind::Record ? records_ : DSDataSourceBase::layout(kind);
   }
@@ -95,7 +97,7 @@ class Source : public DSDataSourceBase {
   ErrorCode LoadTSLV(QMTSLVStream&, bool) override { return 0; }
 
  private:
-  RecordLayout records_{{kNote, kAmount, kName}};
+  RecordLayout records_;
 };
 
 inline void mustSucceed(HRESULT status) {
