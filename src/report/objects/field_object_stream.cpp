@@ -129,16 +129,11 @@ ErrorCode RDFieldObject::LoadFromArchive(QMArchive& archive, const DataObject* d
 // ---- In a cell
 
 ErrorCode RDFieldObjectInCrossTab::SaveFields(QMTSLVStream& stream) {
-  if (auto e = stream.BeginRecord(kFieldObjectKind.recordTag, kRecordVersion, kFieldObjectKind.lengthSize))
-    return e;
-  if (auto e = RDFieldObject::SaveFields(stream)) return e;
-  return stream.EndRecord();
+  return writeInnerRecord(stream, kFieldObjectKind, [&] { return RDFieldObject::SaveFields(stream); });
 }
 
 ErrorCode RDFieldObjectInCrossTab::LoadFromStream(QMTSLVStream& stream) {
-  if (auto e = enterRecord(stream, kFieldObjectKind.recordTag)) return e;
-  if (auto e = RDFieldObject::LoadFromStream(stream)) return e;
-  return stream.EndReadRecord();
+  return readInnerRecord(stream, kFieldObjectKind, [&] { return RDFieldObject::LoadFromStream(stream); });
 }
 
 ErrorCode RDFieldObjectInCrossTab::Create(QMTSLVStream& stream, RDReportObject& grid,

@@ -1,6 +1,7 @@
 // What the readers and writers of report objects have in common.
 #pragma once
 #include "report/formats/format.h"
+#include "report/objects/object_kind.h"
 
 namespace vr {
 
@@ -20,6 +21,21 @@ inline ErrorCode writeEndMark(QMTSLVStream& stream, uint16_t tag) {
 
 inline ErrorCode readEndMark(QMTSLVStream& stream, uint16_t tag) {
   if (auto e = enterRecord(stream, tag)) return e;
+  return stream.EndReadRecord();
+}
+
+// An object in a cell has the record of its plain kind inside its own.
+template <class F>
+ErrorCode writeInnerRecord(QMTSLVStream& stream, const ObjectKind& plain, F writeFields) {
+  if (auto e = stream.BeginRecord(plain.recordTag, kRecordVersion, plain.lengthSize)) return e;
+  if (auto e = writeFields()) return e;
+  return stream.EndRecord();
+}
+
+template <class F>
+ErrorCode readInnerRecord(QMTSLVStream& stream, const ObjectKind& plain, F readFields) {
+  if (auto e = enterRecord(stream, plain.recordTag)) return e;
+  if (auto e = readFields()) return e;
   return stream.EndReadRecord();
 }
 

@@ -144,16 +144,11 @@ ErrorCode RDTextObject::ReadParagraphs(QMArchive& archive) {
 // ---- In a cell of a cross-tab
 
 ErrorCode RDTextObjectInCrossTab::SaveFields(QMTSLVStream& stream) {
-  if (auto e = stream.BeginRecord(kTextObjectKind.recordTag, kRecordVersion, kTextObjectKind.lengthSize))
-    return e;
-  if (auto e = RDTextObject::SaveFields(stream)) return e;
-  return stream.EndRecord();
+  return writeInnerRecord(stream, kTextObjectKind, [&] { return RDTextObject::SaveFields(stream); });
 }
 
 ErrorCode RDTextObjectInCrossTab::LoadFromStream(QMTSLVStream& stream) {
-  if (auto e = enterRecord(stream, kTextObjectKind.recordTag)) return e;
-  if (auto e = RDTextObject::LoadFromStream(stream)) return e;
-  return stream.EndReadRecord();
+  return readInnerRecord(stream, kTextObjectKind, [&] { return RDTextObject::LoadFromStream(stream); });
 }
 
 ErrorCode RDTextObjectInCrossTab::LoadRecordsInCrossTab(QMTSLVStream& stream, RDReportObject& grid) {
