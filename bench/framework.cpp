@@ -10,10 +10,10 @@
 #include <numeric>
 #include <random>
 
-#include "framework/deflate.h"
-#include "framework/memory_file.h"
-#include "framework/pool.h"
-#include "framework/record_stream.h"
+#include "framework/base/pool.h"
+#include "framework/files/deflate.h"
+#include "framework/files/memory_file.h"
+#include "framework/objects/record_stream.h"
 
 using namespace vr;
 

@@ -7,7 +7,7 @@
 #include <cstdlib>
 
 #include "framework/draw/font_manager.h"
-#include "report/definition/section.h"
+#include "report/bands/section.h"
 #include "report/text/text_object.h"
 #include "report/text/value_source.h"
 #include "support/test_report.h"

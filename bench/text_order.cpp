@@ -9,7 +9,7 @@
 #include <string>
 #include <vector>
 
-#include "framework/text.h"
+#include "framework/base/text.h"
 
 using namespace vr;
 

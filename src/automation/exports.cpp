@@ -1,7 +1,7 @@
 #include "automation/exports.h"
 
-#include "framework/automation_error.h"
-#include "framework/registration.h"
+#include "framework/app/registration.h"
+#include "framework/objects/automation_error.h"
 #include "model/library.h"
 #include "platform/com/class_factory.h"
 

@@ -3,7 +3,7 @@
 #pragma once
 #include <functional>
 
-#include "framework/proxy.h"
+#include "framework/objects/proxy.h"
 #include "platform/base/types.h"
 #include "platform/com/bstr.h"
 

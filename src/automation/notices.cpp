@@ -38,11 +38,11 @@
 #include "model/ITextObjectNotice.h"
 #include "model/ITextObjectNotice2.h"
 #include "platform/com/safe_array.h"
-#include "report/definition/areas.h"
+#include "report/bands/areas.h"
 #include "report/definition/change.h"
-#include "report/document/document_parts.h"
 #include "report/document/report_document.h"
 #include "report/fields/formula_field.h"
+#include "report/needs/automation.h"
 #include "report/objects/report_object.h"
 
 namespace vr {

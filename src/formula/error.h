@@ -2,7 +2,7 @@
 #pragma once
 #include <string_view>
 
-#include "framework/error.h"
+#include "framework/base/error.h"
 
 namespace vr {
 

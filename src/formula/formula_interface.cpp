@@ -6,7 +6,7 @@
 #include "formula/run/evaluator.h"
 #include "formula/ufl/libraries.h"
 #include "formula/variables/variable.h"
-#include "framework/archive.h"
+#include "framework/objects/archive.h"
 
 namespace vr {
 namespace {

@@ -13,10 +13,10 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/data_value.h"
 #include "formula/values/run_value.h"
-#include "framework/object.h"
-#include "framework/ref.h"
+#include "framework/base/object.h"
+#include "framework/base/ref.h"
+#include "values/data_value.h"
 
 namespace vr {
 

@@ -4,8 +4,8 @@
 #include <unordered_set>
 
 #include "formula/parse/formula_object.h"
-#include "framework/error.h"
-#include "framework/text.h"
+#include "framework/base/error.h"
+#include "framework/base/text.h"
 
 namespace vr {
 namespace {

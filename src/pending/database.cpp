@@ -1,6 +1,6 @@
 // The stored tables of a report: not built until there are database definitions. A report without tables
 // stores nothing of them, and one with database fields is refused.
-#include "report/neighbours.h"
+#include "report/needs/database.h"
 
 namespace vr {
 

@@ -1,5 +1,5 @@
 // What a report's document asks of the object model.
-#include "report/document/document_parts.h"
+#include "report/needs/automation.h"
 
 namespace vr {
 

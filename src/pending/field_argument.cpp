@@ -1,6 +1,6 @@
 // Fields as arguments of clients: not built until reports have field definitions and formulas.
-#include "framework/error.h"
-#include "framework/variant.h"
+#include "framework/base/error.h"
+#include "framework/base/variant.h"
 
 namespace vr {
 

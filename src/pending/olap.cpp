@@ -1,5 +1,5 @@
 // Cubes and their fields: not built until there are OLAP grids.
-#include "report/neighbours.h"
+#include "report/needs/olap.h"
 
 namespace vr {
 namespace {

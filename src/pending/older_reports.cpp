@@ -1,6 +1,7 @@
 // Reports from before version 5, importing subreports again, and the drawings of charts in saved data.
+#include "report/needs/older_reports.h"
+
 #include "platform/storage/storage.h"
-#include "report/document/document_parts.h"
 
 namespace vr {
 

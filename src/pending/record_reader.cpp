@@ -1,7 +1,7 @@
 // Database drivers call back into the data source that reads; there are no drivers yet.
-#include "engine/datasources/record_reader.h"
+#include "report/sources/record_reader.h"
 
-#include "report/neighbours.h"
+#include "report/needs/database.h"
 
 namespace vr {
 

@@ -1,5 +1,6 @@
 // The model as clients and the designer see it: not built until the object model has proxies for it.
-#include "report/neighbours.h"
+#include "report/needs/automation.h"
+#include "report/needs/designer.h"
 
 namespace vr {
 

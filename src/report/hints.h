@@ -1,4 +1,4 @@
-// What fields, groups and alerts tell their dependents, beyond the hints of framework/object.h.
+// What fields, groups and alerts tell their dependents, beyond the hints of framework/base/object.h.
 #pragma once
 #include <cstdint>
 

@@ -1,6 +1,6 @@
 #include "report/named_object.h"
 
-#include "framework/record_stream.h"
+#include "framework/objects/record_stream.h"
 #include "report/document/report_document.h"
 
 namespace vr {

@@ -1,8 +1,8 @@
 // Areas, sections and report objects. Clients reach them as members of the report, so their names must differ
 // from all of its other members too, and their dispatch ids are stored with them.
 #pragma once
-#include "framework/error.h"
-#include "framework/proxy.h"
+#include "framework/base/error.h"
+#include "framework/objects/proxy.h"
 
 namespace vr {
 

@@ -1,8 +1,8 @@
 // Any bytes are expanded without harm, in either format, and any bytes come back from being imploded.
 #include <cstdlib>
 
-#include "framework/implode.h"
-#include "framework/memory_file.h"
+#include "framework/files/implode.h"
+#include "framework/files/memory_file.h"
 
 using namespace vr;
 

@@ -1,9 +1,9 @@
 // Printers and fonts of a report, as records and in an archive.
-#include "framework/archive.h"
 #include "framework/draw/font_manager.h"
-#include "framework/memory_file.h"
+#include "framework/files/memory_file.h"
+#include "framework/objects/archive.h"
+#include "framework/objects/record_stream.h"
 #include "framework/print/printer.h"
-#include "framework/record_stream.h"
 
 using namespace vr;
 

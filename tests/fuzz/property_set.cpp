@@ -1,7 +1,7 @@
 // Any bytes are read as a summary without harm. It can be changed and saved, and then reads as it was saved.
 #include <cstdlib>
 
-#include "framework/summary_info.h"
+#include "framework/document/summary_info.h"
 #include "platform/ole/stored_object.h"
 
 using namespace vr;

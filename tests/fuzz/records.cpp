@@ -1,8 +1,8 @@
 // Any bytes are read as records without harm: by a loader that walks every record, and by a form.
 #include <cstdlib>
 
-#include "framework/memory_file.h"
-#include "framework/record_form.h"
+#include "framework/files/memory_file.h"
+#include "framework/objects/record_form.h"
 #include "platform/base/text.h"
 
 using namespace vr;

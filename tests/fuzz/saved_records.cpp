@@ -2,7 +2,7 @@
 // the format, then a list of changes to a small set: 1 byte which part, 2 bytes where, 1 byte what. Its parts
 // are the header, and the streams as they are before they are deflated.
 #include "../report/saved/saved_report.h"
-#include "framework/deflate.h"
+#include "framework/files/deflate.h"
 
 using namespace vr;
 using namespace vr::sample;

@@ -1,5 +1,5 @@
 // Any text is accepted or refused without harm, and an accepted one names only columns that there are.
-#include "report/objects/sql_parser.h"
+#include "report/fields/sql_parser.h"
 
 using namespace vr;
 

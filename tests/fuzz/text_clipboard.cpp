@@ -1,7 +1,7 @@
 // A damaged block of text is refused or pasted without harm, and what was pasted can be measured and copied.
 // The input is a list of changes to a good block: 2 bytes where, 1 byte what.
 #include "platform/ole/ole.h"
-#include "report/definition/section.h"
+#include "report/bands/section.h"
 #include "report/text/text_object.h"
 #include "support/test_report.h"
 

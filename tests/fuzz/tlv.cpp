@@ -1,9 +1,9 @@
 // Any bytes are read as records without harm. Those that were read are the bytes up to where reading stopped.
 #include <cstdlib>
 
-#include "framework/error.h"
-#include "framework/memory_file.h"
-#include "framework/tlv_file.h"
+#include "framework/base/error.h"
+#include "framework/files/memory_file.h"
+#include "framework/files/tlv_file.h"
 
 using namespace vr;
 

@@ -1,8 +1,8 @@
 // Reads any text as a typed value of each type, writes what comes out in each style, and takes the text for a
 // picture.
 #include "formula/builtins/picture.h"
-#include "formula/values/literal.h"
-#include "formula/values/typed_text.h"
+#include "values/literal.h"
+#include "values/typed_text.h"
 
 using namespace vr;
 

@@ -3,9 +3,9 @@
 #include <cstdlib>
 
 #include "formula/variables/value_set.h"
-#include "framework/archive.h"
-#include "framework/memory_file.h"
-#include "framework/record_stream.h"
+#include "framework/files/memory_file.h"
+#include "framework/objects/archive.h"
+#include "framework/objects/record_stream.h"
 
 using namespace vr;
 

@@ -5,7 +5,7 @@
 #include "formula/compile/compiler.h"
 #include "formula/compile/encoder.h"
 #include "formula/parse/formula_object.h"
-#include "framework/number_text.h"
+#include "framework/base/number_text.h"
 #include "support/formula_host.h"
 
 namespace vr {

@@ -5,8 +5,8 @@
 #include <string>
 #include <unordered_map>
 
-#include "engine/value_order.h"
 #include "report/saved/record_store.h"
+#include "values/value_order.h"
 
 namespace vr {
 

@@ -3,14 +3,14 @@
 #include <functional>
 #include <span>
 
-#include "report/neighbours.h"
+#include "report/needs/database.h"
 
 namespace vr {
 
 class TestDatabase;
 
 struct MemoryRows {
-  // One value for each column, laid out as engine/field_type.h says, or null. Good during the call.
+  // One value for each column, laid out as values/field_type.h says, or null. Good during the call.
   using Visit = std::function<ErrorCode(std::span<const void* const>)>;
 
   std::vector<DBColumnInfo> columns;  // a string's length counts its characters, and one for its end

@@ -1,9 +1,9 @@
 #include "support/memory_source.h"
 
-#include "framework/progress_listener.h"
-#include "framework/summary_info.h"
-#include "framework/text.h"
-#include "report/definition/areas.h"
+#include "framework/base/progress_listener.h"
+#include "framework/base/text.h"
+#include "framework/document/summary_info.h"
+#include "report/bands/areas.h"
 #include "report/definition/formatted_report.h"
 #include "report/definition/formula_interface.h"
 #include "report/definition/sort_field.h"

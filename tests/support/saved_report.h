@@ -4,8 +4,8 @@
 //   must(report->DoSave(path, true));
 //   CHECK(FiledReport::open(path)->describe() == report->describe());
 #pragma once
-#include "framework/designer_options.h"
 #include "framework/draw/font_manager.h"
+#include "framework/options/designer_options.h"
 #include "report/definition/formatted_report.h"
 #include "report/document/report_tree.h"
 #include "report/objects/field_object.h"

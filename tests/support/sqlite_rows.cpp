@@ -5,7 +5,7 @@
 #include <charconv>
 #include <stdexcept>
 
-#include "framework/date.h"
+#include "framework/base/date.h"
 
 namespace vr {
 namespace {

@@ -8,8 +8,8 @@
 // Integers and booleans are integers there. Currency is a whole number of cents, a number is itself; dates
 // and times are texts: "2001-02-28", "23:59:59", "2001-02-28 23:59:59".
 #pragma once
-#include "engine/value_order.h"
 #include "support/memory_rows.h"
+#include "values/value_order.h"
 
 struct sqlite3;
 

@@ -2,9 +2,9 @@
 #pragma once
 #include <doctest/doctest.h>
 
-#include "framework/archive.h"
-#include "framework/memory_file.h"
-#include "framework/record_stream.h"
+#include "framework/files/memory_file.h"
+#include "framework/objects/archive.h"
+#include "framework/objects/record_stream.h"
 #include "support/hex.h"
 
 namespace stored {

@@ -11,11 +11,11 @@
 #pragma once
 #include <stdexcept>
 
-#include "framework/archive.h"
-#include "framework/date.h"
-#include "framework/record_stream.h"
+#include "framework/base/date.h"
+#include "framework/objects/archive.h"
+#include "framework/objects/record_stream.h"
 #include "report/fields/field_kinds.h"
-#include "report/neighbours.h"
+#include "report/needs/database.h"
 
 namespace vr {
 

@@ -7,17 +7,18 @@
 #pragma once
 #include <map>
 
-#include "engine/datasources/record_reader.h"
-#include "framework/memory_file.h"
+#include "framework/files/memory_file.h"
 #include "framework/print/printer.h"
-#include "report/definition/areas.h"
+#include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/database_field.h"
+#include "report/fields/field_data_value.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/parameter_field.h"
 #include "report/fields/summary_field.h"
+#include "report/sources/record_reader.h"
 #include "support/test_database.h"
 
 namespace vr {

@@ -4,6 +4,7 @@
 #include "report/definition/formatted_report.h"
 #include "report/definition/formula_interface.h"
 #include "report/document/report_document.h"
+#include "report/fields/field_data_value.h"
 #include "report/fields/formula_field.h"
 
 namespace vr {

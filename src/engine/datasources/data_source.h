@@ -1,11 +1,11 @@
 // A data source with records of its own, whose totaller says how they are grouped and in which order they
 // print. A kind of it says where the records come from and how they are kept.
 #pragma once
-#include "engine/datasources/record_reader.h"
 #include "engine/totals/totaller.h"
-#include "framework/date.h"
+#include "framework/base/date.h"
 #include "report/saved/record_store.h"
 #include "report/sources/data_source_base.h"
+#include "report/sources/record_reader.h"
 
 namespace vr {
 

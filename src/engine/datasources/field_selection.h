@@ -2,7 +2,7 @@
 #pragma once
 #include <string>
 
-#include "framework/object.h"
+#include "framework/base/object.h"
 
 namespace vr {
 

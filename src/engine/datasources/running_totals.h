@@ -2,7 +2,7 @@
 #pragma once
 #include <memory>
 
-#include "framework/error.h"
+#include "framework/base/error.h"
 
 namespace vr {
 

@@ -7,8 +7,8 @@
 #include <span>
 #include <vector>
 
-#include "engine/field_type.h"
-#include "framework/ref.h"
+#include "framework/base/ref.h"
+#include "values/field_type.h"
 
 namespace vr {
 

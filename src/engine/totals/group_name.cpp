@@ -1,9 +1,10 @@
 #include "engine/totals/group_name.h"
 
 #include "engine/totals/totaller_info.h"
-#include "formula/values/format.h"
-#include "formula/values/literal.h"
 #include "report/formats/default_formats.h"
+#include "report/formats/value_formatting.h"
+#include "values/format.h"
+#include "values/literal.h"
 
 namespace vr {
 namespace {

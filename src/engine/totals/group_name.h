@@ -3,8 +3,8 @@
 #include <optional>
 #include <string>
 
-#include "engine/field_type.h"
-#include "framework/error.h"
+#include "framework/base/error.h"
+#include "values/field_type.h"
 
 namespace vr {
 

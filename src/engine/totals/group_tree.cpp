@@ -7,8 +7,8 @@
 //     403
 //   0
 #include "engine/totals/totaller.h"
-#include "framework/record_stream.h"
-#include "report/definition/areas.h"
+#include "framework/objects/record_stream.h"
+#include "report/bands/areas.h"
 #include "report/definition/formatted_report.h"
 #include "report/sources/data_source_base.h"
 #include "report/sources/data_source_manager.h"

@@ -1,7 +1,8 @@
 // How others read the totals of one group, or of the report. A handle must end before its totaller.
 #pragma once
-#include "engine/datasources/record_position.h"
 #include "engine/totals/summary_array.h"
+#include "framework/base/pool.h"
+#include "values/record_position.h"
 
 namespace vr {
 

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "engine/totals/record_field.h"
+#include "report/fields/field_data_value.h"
 
 namespace vr {
 namespace {

@@ -2,9 +2,9 @@
 #pragma once
 #include <optional>
 
-#include "engine/data_value.h"
 #include "engine/totals/summary.h"
 #include "report/fields/summary_field.h"
+#include "values/data_value.h"
 
 namespace vr {
 

@@ -3,7 +3,7 @@
 #include <numeric>
 
 #include "engine/totals/subgroup_node.h"
-#include "framework/progress_listener.h"
+#include "framework/base/progress_listener.h"
 #include "report/sources/data_source_base.h"
 
 namespace vr {

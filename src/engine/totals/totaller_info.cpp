@@ -1,6 +1,6 @@
 #include "engine/totals/totaller_info.h"
 
-#include "report/definition/areas.h"
+#include "report/bands/areas.h"
 #include "report/definition/formatted_report.h"
 #include "report/definition/sort_field.h"
 #include "report/fields/field_manager.h"

@@ -2,8 +2,8 @@
 
 #include <cstdlib>
 
-#include "framework/bits.h"
-#include "framework/record_form.h"
+#include "framework/objects/bits.h"
+#include "framework/objects/record_form.h"
 
 namespace vr {
 

@@ -1,6 +1,6 @@
 #include "formula/builtins/call.h"
 
-#include "framework/message.h"
+#include "framework/app/message.h"
 
 namespace vr {
 

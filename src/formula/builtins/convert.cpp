@@ -7,9 +7,9 @@
 #include "formula/compile/calls.h"
 #include "formula/compile/text_length.h"
 #include "formula/ufl/number_to_words.h"
-#include "formula/values/format_number.h"
-#include "formula/values/typed_text.h"
-#include "report/formats/default_formats.h"
+#include "values/default_format.h"
+#include "values/format_number.h"
+#include "values/typed_text.h"
 
 namespace vr {
 namespace {

@@ -6,7 +6,7 @@
 #include "formula/builtins/business_calendar.h"
 #include "formula/builtins/numbers.h"
 #include "formula/compile/calls.h"
-#include "formula/values/date_text.h"
+#include "values/date_text.h"
 
 namespace vr {
 namespace {

@@ -6,9 +6,9 @@
 
 #include <algorithm>
 
-#include "formula/values/format_date.h"
 #include "formula/values/type.h"
-#include "framework/text.h"
+#include "framework/base/text.h"
+#include "values/format_date.h"
 
 namespace vr {
 namespace {

@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "framework/date.h"
+#include "framework/base/date.h"
 
 namespace vr {
 

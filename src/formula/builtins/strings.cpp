@@ -5,8 +5,8 @@
 #include "formula/builtins/numbers.h"
 #include "formula/compile/calls.h"
 #include "formula/compile/text_length.h"
-#include "framework/number_text.h"
-#include "framework/text.h"
+#include "framework/base/number_text.h"
+#include "framework/base/text.h"
 #include "platform/base/text.h"
 #include "platform/system/names.h"
 

@@ -6,7 +6,7 @@
 #include "formula/builtins/builtin.h"
 #include "formula/builtins/picture.h"
 #include "formula/error.h"
-#include "framework/text.h"
+#include "framework/base/text.h"
 
 namespace vr {
 namespace {

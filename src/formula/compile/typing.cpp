@@ -4,7 +4,7 @@
 #include "formula/builtins/builtin.h"
 #include "formula/compile/arguments.h"
 #include "formula/compile/node_rules.h"
-#include "framework/text.h"
+#include "framework/base/text.h"
 
 namespace vr {
 namespace {

@@ -3,9 +3,9 @@
 #include <cmath>
 
 #include "formula/parse/names.h"
-#include "formula/values/date_text.h"
-#include "framework/text.h"
+#include "framework/base/text.h"
 #include "platform/base/text.h"
+#include "values/date_text.h"
 
 namespace vr {
 namespace {

@@ -4,7 +4,7 @@
 
 #include "formula/parse/formula_object.h"
 #include "formula/ufl/libraries.h"
-#include "framework/text.h"
+#include "framework/base/text.h"
 
 namespace vr {
 namespace {

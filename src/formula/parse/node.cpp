@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "formula/values/date_text.h"
+#include "values/date_text.h"
 
 namespace vr {
 namespace {

@@ -2,7 +2,7 @@
 
 #include "formula/run/frame.h"
 #include "formula/variables/value_set.h"
-#include "framework/text.h"
+#include "framework/base/text.h"
 
 namespace vr {
 namespace {

@@ -4,7 +4,7 @@
 
 #include "formula/builtins/convert.h"
 #include "formula/run/frame.h"
-#include "framework/text.h"
+#include "framework/base/text.h"
 
 namespace vr {
 namespace {

@@ -1,7 +1,7 @@
 // Characters of texts and elements of arrays. Positions count from 1, negative ones from the end. Those of a
 // text may lie behind its end, up to 255.
 #include "formula/run/frame.h"
-#include "framework/text.h"
+#include "framework/base/text.h"
 
 namespace vr {
 namespace {

@@ -6,9 +6,9 @@
 
 #include "formula/ufl/library.h"
 #include "formula/variables/user_function_state.h"
-#include "framework/error.h"
-#include "framework/lock.h"
-#include "framework/text.h"
+#include "framework/app/lock.h"
+#include "framework/base/error.h"
+#include "framework/base/text.h"
 #include "platform/base/text.h"
 #include "platform/system/file.h"
 #include "platform/system/locale.h"

@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "errors.h"
-#include "framework/ref.h"
+#include "framework/base/ref.h"
 
 namespace vr {
 

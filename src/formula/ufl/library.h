@@ -1,7 +1,7 @@
 // One file of user functions. What it exports is described in vrufl.h.
 #pragma once
 #include "formula/ufl/definition.h"
-#include "framework/library.h"
+#include "framework/app/library.h"
 
 namespace vr {
 

@@ -2,9 +2,9 @@
 
 #include <cstdlib>
 
-#include "framework/error.h"
-#include "framework/library.h"
-#include "framework/lock.h"
+#include "framework/app/library.h"
+#include "framework/app/lock.h"
+#include "framework/base/error.h"
 #include "platform/base/text.h"
 
 namespace vr {

@@ -2,7 +2,7 @@
 
 #include <compare>
 
-#include "framework/text.h"
+#include "framework/base/text.h"
 #include "platform/base/text.h"
 
 namespace vr {

@@ -12,7 +12,7 @@
 #include <utility>
 
 #include "formula/values/type.h"
-#include "framework/date.h"
+#include "framework/base/date.h"
 
 namespace vr {
 

@@ -2,8 +2,8 @@
 #pragma once
 #include <cstdint>
 
-#include "engine/field_type.h"
 #include "errors.h"
+#include "values/field_type.h"
 
 namespace vr {
 
@@ -20,8 +20,8 @@ enum class FLValueType : int32_t {
 // clang-format on
 inline constexpr int32_t kFLValueTypes = 30;
 
-inline constexpr uint32_t kFLMaxTextLength = 254;  // characters of a literal, a variable, a joined text
-inline constexpr uint32_t kFLAnyTextLength = 255;  // the same as a field's length, which counts the end
+inline constexpr uint32_t kFLAnyTextLength =
+    255;  // kFLMaxTextLength as a field's length, which counts the end
 inline constexpr uint32_t kFLMaxArrayItems = 1000;
 inline constexpr uint32_t kFLMaxNesting = 500;  // of brackets and statements, and of formulas in formulas
 

@@ -3,8 +3,8 @@
 #pragma once
 #include <map>
 
-#include "engine/datasources/record_position.h"
 #include "formula/variables/value_set.h"
+#include "values/record_position.h"
 
 namespace vr {
 

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "formula/ufl/libraries.h"
-#include "framework/ref.h"
+#include "framework/base/ref.h"
 
 namespace vr {
 

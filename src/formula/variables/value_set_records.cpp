@@ -20,7 +20,7 @@
 #include <cmath>
 
 #include "formula/variables/value_set.h"
-#include "framework/record_form.h"
+#include "framework/objects/record_form.h"
 
 namespace vr {
 namespace {

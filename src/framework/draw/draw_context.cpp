@@ -1,7 +1,7 @@
 #include "framework/draw/draw_context.h"
 
+#include "framework/base/error.h"
 #include "framework/draw/logical_font.h"
-#include "framework/error.h"
 #include "framework/picture/global_dib.h"
 #include "platform/print/printer.h"
 

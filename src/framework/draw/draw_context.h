@@ -13,8 +13,8 @@
 #include <string_view>
 #include <vector>
 
-#include "framework/object.h"
-#include "framework/scale.h"
+#include "framework/base/object.h"
+#include "framework/draw/scale.h"
 #include "platform/draw/dc.h"
 
 namespace vr {

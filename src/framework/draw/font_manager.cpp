@@ -2,7 +2,7 @@
 
 #include <tuple>
 
-#include "framework/options_store.h"
+#include "framework/options/options_store.h"
 #include "framework/print/printer.h"
 
 namespace vr {

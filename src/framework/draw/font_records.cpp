@@ -13,8 +13,8 @@
 //   TypeFace      name, family, pitch, character set, flags; the count of fonts (long); the fonts
 //   LogicalFont   its face; italic, underline, strikeout, weight, size in whole points
 #include "framework/draw/font_manager.h"
+#include "framework/objects/record_form.h"
 #include "framework/print/printer.h"
-#include "framework/record_form.h"
 
 namespace vr {
 namespace {

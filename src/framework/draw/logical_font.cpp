@@ -1,7 +1,7 @@
 #include "framework/draw/logical_font.h"
 
+#include "framework/app/message.h"
 #include "framework/draw/draw_context.h"
-#include "framework/message.h"
 #include "platform/com/font.h"
 
 namespace vr {

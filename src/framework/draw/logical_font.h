@@ -4,9 +4,9 @@
 #include <memory>
 #include <optional>
 
+#include "framework/base/object.h"
 #include "framework/draw/char_format.h"
 #include "framework/draw/font_key.h"
-#include "framework/object.h"
 #include "platform/com/com_ptr.h"
 #include "platform/draw/advances.h"
 #include "platform/draw/font.h"

@@ -2,9 +2,9 @@
 
 #include <map>
 
+#include "framework/app/lock.h"
+#include "framework/app/system.h"
 #include "framework/draw/draw_context.h"
-#include "framework/lock.h"
-#include "framework/system.h"
 #include "platform/draw/bitmap.h"
 #include "platform/system/locale.h"
 #include "platform/window/application.h"

@@ -4,7 +4,7 @@
 #pragma once
 #include <memory>
 
-#include "framework/object.h"
+#include "framework/base/object.h"
 #include "platform/base/block.h"
 #include "platform/base/types.h"
 

@@ -1,7 +1,7 @@
 #include "framework/picture/global_dib.h"
 
-#include "framework/error.h"
-#include "framework/file.h"
+#include "framework/base/error.h"
+#include "framework/files/file.h"
 #include "framework/picture/picture_file.h"
 #include "framework/picture/rle8.h"
 #include "platform/draw/bytes.h"

@@ -1,5 +1,5 @@
 // The one operation of an OLE item that needs the picture decoders.
-#include "framework/ole_item.h"
+#include "framework/document/ole_item.h"
 #include "framework/picture/global_dib.h"
 #include "platform/draw/bitmap.h"
 

@@ -7,7 +7,7 @@
 // In an archive: the version, then the crop and the scales, 4 bytes each.
 #include "framework/picture/picture_scale.h"
 
-#include "framework/record_form.h"
+#include "framework/objects/record_form.h"
 
 namespace vr {
 namespace {

@@ -8,8 +8,8 @@
 
 #include <bit>
 
-#include "framework/record_form.h"
-#include "framework/text.h"
+#include "framework/base/text.h"
+#include "framework/objects/record_form.h"
 
 namespace vr {
 namespace {

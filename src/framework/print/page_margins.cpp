@@ -1,7 +1,7 @@
 // Stored as four longs: left, right, top, bottom. In an archive a version comes before them.
 #include "framework/print/page_margins.h"
 
-#include "framework/record_form.h"
+#include "framework/objects/record_form.h"
 
 namespace vr {
 namespace {

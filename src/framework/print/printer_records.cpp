@@ -8,8 +8,8 @@
 // In an archive:
 //   version, whether settings follow (word), the settings
 //   of a printer with a name: a version again; of a specific printer: driver, device, port
+#include "framework/objects/record_form.h"
 #include "framework/print/printer.h"
-#include "framework/record_form.h"
 
 namespace vr {
 namespace {

@@ -1,8 +1,8 @@
 // The sections of one area: which are shown, and which of them fit.
-#include "engine/datasources/record_reader.h"
 #include "output/formatting/page_builder.h"
-#include "report/definition/areas.h"
+#include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
+#include "report/sources/record_reader.h"
 
 namespace vr {
 namespace {

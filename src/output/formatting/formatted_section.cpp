@@ -1,9 +1,9 @@
 #include "output/formatting/formatted_section.h"
 
-#include "engine/datasources/record_reader.h"
-#include "framework/running_totals.h"
-#include "report/definition/areas.h"
+#include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
+#include "report/fields/running_totals.h"
+#include "report/sources/record_reader.h"
 
 namespace vr {
 

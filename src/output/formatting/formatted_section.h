@@ -3,10 +3,10 @@
 #include <memory>
 #include <vector>
 
-#include "framework/pool.h"
+#include "framework/base/pool.h"
 #include "output/formatting/objects/formatted_object.h"
 #include "output/formatting/page_state.h"
-#include "report/definition/section.h"
+#include "report/bands/section.h"
 
 namespace vr {
 

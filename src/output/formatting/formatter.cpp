@@ -2,7 +2,7 @@
 
 #include "output/formatting/objects/split_state.h"
 #include "output/formatting/page_cache.h"
-#include "report/definition/areas.h"
+#include "report/bands/areas.h"
 #include "report/definition/formula_interface.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"

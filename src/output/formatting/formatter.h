@@ -9,7 +9,7 @@
 #pragma once
 #include "output/formatting/formatted_page.h"
 #include "output/formatting/layouts.h"
-#include "report/document/document_parts.h"
+#include "report/needs/output.h"
 #include "report/sources/data_source_base.h"
 
 namespace vr {

@@ -1,9 +1,9 @@
 #include "output/formatting/page_builder.h"
 
-#include "engine/datasources/record_reader.h"
-#include "report/definition/areas.h"
+#include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
+#include "report/sources/record_reader.h"
 
 namespace vr {
 namespace {

@@ -3,8 +3,8 @@
 #pragma once
 #include <vector>
 
-#include "framework/object.h"
-#include "framework/ref.h"
+#include "framework/base/object.h"
+#include "framework/base/ref.h"
 
 namespace vr {
 

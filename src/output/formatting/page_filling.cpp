@@ -1,10 +1,10 @@
 // One page: the records and levels that stand on it, its header and footer, and where the next one begins.
-#include "engine/datasources/record_reader.h"
-#include "framework/running_totals.h"
 #include "output/formatting/page_builder.h"
-#include "report/definition/areas.h"
+#include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
+#include "report/fields/running_totals.h"
+#include "report/sources/record_reader.h"
 
 namespace vr {
 namespace {

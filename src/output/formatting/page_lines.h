@@ -3,8 +3,8 @@
 #pragma once
 #include <memory>
 
-#include "framework/object.h"
-#include "framework/pool.h"
+#include "framework/base/object.h"
+#include "framework/base/pool.h"
 #include "report/formats/border.h"
 
 namespace vr {

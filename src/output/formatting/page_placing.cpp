@@ -1,6 +1,6 @@
 // Where on a page the next section goes.
 #include "output/formatting/formatted_page.h"
-#include "report/definition/areas.h"
+#include "report/bands/areas.h"
 #include "report/definition/formatted_report.h"
 #include "report/objects/report_object.h"
 

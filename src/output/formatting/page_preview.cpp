@@ -7,8 +7,8 @@
 //   height     2
 //   0          2
 //   the metafile, in the old format
+#include "framework/document/summary_info.h"
 #include "framework/print/printer.h"
-#include "framework/summary_info.h"
 #include "output/formatting/formatted_page.h"
 #include "platform/draw/metafile.h"
 #include "report/definition/formatted_report.h"

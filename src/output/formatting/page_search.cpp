@@ -1,6 +1,6 @@
 // Finding things on a finished page: what lies at a point, a text, a group.
 #include "output/formatting/formatted_page.h"
-#include "report/definition/areas.h"
+#include "report/bands/areas.h"
 #include "report/fields/special_fields.h"
 #include "report/sources/data_source_base.h"
 #include "report/text/text_object.h"

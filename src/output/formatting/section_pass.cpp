@@ -1,8 +1,8 @@
 #include "output/formatting/section_pass.h"
 
-#include "engine/datasources/record_reader.h"
 #include "output/formatting/objects/split_state.h"
 #include "report/objects/report_object.h"
+#include "report/sources/record_reader.h"
 
 namespace vr {
 

@@ -1,6 +1,6 @@
 // Stands between one run of the print job and the formatter of its data source and parameters.
 #pragma once
-#include "framework/progress_listener.h"
+#include "framework/base/progress_listener.h"
 #include "output/formatting/page_builder.h"
 
 namespace vr {

@@ -1,8 +1,8 @@
 #include "output/print/print_export_job.h"
 
-#include "framework/automation_error.h"
+#include "framework/base/variant.h"
+#include "framework/objects/automation_error.h"
 #include "framework/print/printer.h"
-#include "framework/variant.h"
 #include "output/print/printer_output_target.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -149,6 +149,15 @@ ErrorCode PrintExportJob::PrepareDataSource(DSReportParameters*& parameters, DSD
   if (!own || !manager) return QMSetError(error::dataSourceNotCreated);
   if (auto e = manager->GetDataSource(*own, source)) return e;
   source_.Set(source);
+  return 0;
+}
+
+// The document lies below printing, and keeps its job without knowing the class.
+ErrorCode RDReportDocument::GetPrintExportJob(PrintExportJob*& job) {
+  job = nullptr;
+  if (!job_)
+    if (auto e = guarded([&] { job_ = std::make_unique<PrintExportJob>(*this); })) return e;
+  job = static_cast<PrintExportJob*>(job_.get());
   return 0;
 }
 

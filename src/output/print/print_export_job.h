@@ -3,7 +3,7 @@
 //
 // While a run is under way the report and its subreports are busy, and refuse changes and further runs.
 #pragma once
-#include "framework/progress_listener.h"
+#include "framework/base/progress_listener.h"
 #include "model/enums.h"
 #include "platform/com/variant.h"
 #include "report/sources/data_source_base.h"

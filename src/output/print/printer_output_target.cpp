@@ -1,6 +1,6 @@
 #include "output/print/printer_output_target.h"
 
-#include "framework/module_app.h"
+#include "framework/app/module_app.h"
 #include "framework/print/printer.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "framework/history.h"
+#include "framework/document/history.h"
 #include "platform/base/types.h"
 
 namespace vr {

@@ -1,6 +1,6 @@
 #include "report/definition/formatted_report.h"
 
-#include "report/definition/areas.h"
+#include "report/bands/areas.h"
 #include "report/definition/report_alert.h"
 #include "report/definition/sort_field.h"
 #include "report/document/report_document.h"
@@ -231,6 +231,14 @@ void RDFormattedReport::CollectUsedObjects(FieldCollector& fields) const {
 
 void RDFormattedReport::CollectPairFields(const RDAreaPair& pair, FieldCollector& fields) const {
   pair.VisitUsedFields(fields, walk(), true);
+}
+
+uint16_t LevelOf(const RDFormattedReport& report, const RDAreaPair& pair) {
+  switch (pair.GetKind()) {
+    case AreaKind::Detail: return report.GetNumberOfLevels();
+    case AreaKind::Page: return report.GetNumberOfLevels() + 1;
+    default: return uint16_t(pair.GetGroupNumber());
+  }
 }
 
 }  // namespace vr

@@ -80,4 +80,7 @@ class RDFormattedReport : public QMObject, public RefCounted {
   Ref<NamedStreamRegistry> streams_;
 };
 
+// 0 the report, 1 to n its groups from the outermost, n + 1 the details, n + 2 the page.
+uint16_t LevelOf(const RDFormattedReport&, const RDAreaPair&);
+
 }  // namespace vr

@@ -1,7 +1,7 @@
 #include "report/definition/formula_interface.h"
 
-#include "framework/text.h"
-#include "report/definition/areas.h"
+#include "framework/base/text.h"
+#include "report/bands/areas.h"
 #include "report/definition/report_alert.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -9,6 +9,7 @@
 #include "report/fields/formula_field.h"
 #include "report/fields/special_fields.h"
 #include "report/fields/summary_field.h"
+#include "report/needs/grids.h"
 #include "report/objects/object_records.h"
 #include "report/objects/report_object.h"
 

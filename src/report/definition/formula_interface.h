@@ -3,8 +3,8 @@
 //
 //   276   the variables   277
 #pragma once
-#include "engine/datasources/record_reader.h"
 #include "formula/host.h"
+#include "report/sources/record_reader.h"
 
 namespace vr {
 

@@ -3,7 +3,7 @@
 #pragma once
 #include <vector>
 
-#include "engine/data_value.h"
+#include "values/data_value.h"
 
 namespace vr {
 

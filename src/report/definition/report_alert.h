@@ -4,7 +4,7 @@
 //         their indexes, level, 0, 0 }
 #pragma once
 #include "formula/host.h"
-#include "framework/proxy.h"
+#include "framework/objects/proxy.h"
 #include "report/fields/field_reference.h"
 
 namespace vr {

@@ -6,15 +6,17 @@
 #pragma once
 #include <span>
 
-#include "engine/value_order.h"
+#include "framework/base/ref.h"
+#include "framework/objects/proxy.h"
 #include "framework/print/page_margins.h"
-#include "framework/ref.h"
 #include "platform/base/block.h"
-#include "report/definition/band_place.h"
+#include "report/bands/band_place.h"
+#include "report/bands/section_layout.h"
 #include "report/definition/change.h"
-#include "report/definition/section_layout.h"
-#include "report/neighbours.h"
+#include "report/fields/group_owner.h"
+#include "report/needs/database.h"
 #include "report/objects/xml_tag.h"
+#include "values/value_order.h"
 
 namespace vr {
 
@@ -26,12 +28,15 @@ class RDBurstingField;
 class RDDetailArea;
 class RDDrawingObject;
 class RDFieldFormat;
+class RDFieldManager;
 class RDFieldObject;
 class RDFontColour;
 class RDGraphicObject;
 class RDGroupAreaPair;
+class RDGroupOptions;
 class RDGuideline;
 class RDHorizontalRulerDefinition;
+class RDOLAPCubeManager;
 class RDPaigeManager;
 class RDPromptingVarFieldDefinition;
 class RDPromptingVarLinkItem;
@@ -44,6 +49,7 @@ class RDSubreportObject;
 class RDSubreportPromptingVarLinkObject;
 class RDTextObject;
 class SQLExpressionTextBuilder;
+struct ArrangeOptions;
 struct GuidelinePositions;
 struct ObjectLocation;
 struct PictureScale;
@@ -332,7 +338,7 @@ class RDReportDefinition : public QMObject {
   Block GetSamplePicture(RDFieldDefinition& blob);  // null: none of its first values is a picture
   bool ParameterCountDiffers(bool onlyUnlinked) const;
   ErrorCode SetTableSessionInfo(uint16_t table, const DBSessionInfo&, bool allTables = false);
-  ErrorCode SetTableLogOnInfo(uint16_t table, const DBLogOnInfo&, bool allTables = false);
+  ErrorCode SetTableLogOnInfo(uint16_t table, const TableLogOn&, bool allTables = false);
   ErrorCode SetTableLocation(uint16_t table, const DBTableLocation&);
   void BindDatabaseParameter(std::string_view name, RDFieldDefinition&);  // also: SetDatabaseString3
 

@@ -1,7 +1,7 @@
 // Of the report definition: by what it sorts, what it selects, and new names for its fields.
 #include <unordered_set>
 
-#include "report/definition/areas.h"
+#include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/definition/sort_field.h"
 #include "report/document/report_document.h"
@@ -10,6 +10,7 @@
 #include "report/fields/parameter_field.h"
 #include "report/fields/running_total.h"
 #include "report/fields/special_fields.h"
+#include "report/needs/grids.h"
 #include "report/objects/report_object.h"
 
 namespace vr {

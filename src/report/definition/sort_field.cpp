@@ -1,6 +1,7 @@
 #include "report/definition/sort_field.h"
 
 #include "report/fields/field_manager.h"
+#include "report/needs/automation.h"
 #include "report/objects/object_records.h"
 
 namespace vr {

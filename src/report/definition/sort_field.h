@@ -2,7 +2,7 @@
 //
 //   41 { reference, direction }
 #pragma once
-#include "framework/proxy.h"
+#include "framework/objects/proxy.h"
 #include "model/enums.h"
 #include "report/fields/field_reference.h"
 

@@ -1,9 +1,9 @@
 // Of the report definition: whether it still fits its database, and whether it can be run and saved.
-#include "framework/message.h"
+#include "framework/app/message.h"
 #include "framework/picture/block_picture.h"
 #include "framework/print/printer.h"
 #include "platform/window/message_box.h"
-#include "report/definition/areas.h"
+#include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/database_field.h"
@@ -11,6 +11,8 @@
 #include "report/fields/formula_field.h"
 #include "report/fields/parameter_field.h"
 #include "report/fields/running_total.h"
+#include "report/needs/charts.h"
+#include "report/needs/grids.h"
 #include "report/objects/report_object.h"
 #include "report/objects/subreport_links.h"
 #include "report/sources/data_source_manager.h"
@@ -249,7 +251,7 @@ ErrorCode RDReportDefinition::SetTableSessionInfo(uint16_t table, const DBSessio
   return 0;
 }
 
-ErrorCode RDReportDefinition::SetTableLogOnInfo(uint16_t table, const DBLogOnInfo& info, bool allTables) {
+ErrorCode RDReportDefinition::SetTableLogOnInfo(uint16_t table, const TableLogOn& info, bool allTables) {
   if (auto e = database_->SetTableLogOnInfo(table, info, allTables)) return e;
   MarkModified();
   return 0;

@@ -1,8 +1,8 @@
 // The names under which the XML export writes a report's parts. The report keeps those that are given out,
 // sorted by their bytes.
-#include "framework/message.h"
+#include "framework/app/message.h"
 #include "platform/base/text.h"
-#include "report/definition/areas.h"
+#include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_definition.h"
 #include "report/objects/report_object.h"

@@ -1,17 +1,16 @@
 // Every change of the model ends here: proxies announce their properties, hosts hear of it, and pages that it
 // made stale go. Also the commands that make changes, and the events for clients.
-#include "framework/automation_error.h"
-#include "framework/message.h"
+#include "framework/app/message.h"
+#include "framework/objects/automation_error.h"
 #include "model/IReport.h"
 #include "model/IReportChangeSink.h"
 #include "platform/base/text.h"
 #include "platform/com/variant.h"
 #include "platform/window/message_box.h"
+#include "report/bands/section.h"
 #include "report/definition/change.h"
-#include "report/definition/section.h"
-#include "report/document/document_parts.h"
 #include "report/document/report_tree.h"
-#include "report/neighbours.h"
+#include "report/needs/automation.h"
 #include "report/objects/report_object.h"
 #include "text_ids.h"
 

@@ -1,6 +1,6 @@
 #include "report/document/document_streams.h"
 
-#include "framework/archive.h"
+#include "framework/objects/archive.h"
 #include "report/document/report_document.h"
 
 namespace vr {

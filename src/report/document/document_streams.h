@@ -2,7 +2,7 @@
 #pragma once
 #include <functional>
 
-#include "framework/record_stream.h"
+#include "framework/objects/record_stream.h"
 #include "report/document/formats.h"
 
 namespace vr {

@@ -4,7 +4,7 @@
 //   303 { count of the sets without alerts, count of those with alerts }   the ones   the others   304
 //
 // An older report's is an archive: a count, then the sets.
-#include "framework/archive.h"
+#include "framework/objects/archive.h"
 #include "report/document/document_streams.h"
 #include "report/document/report_document.h"
 #include "report/sources/parameters.h"

@@ -5,7 +5,7 @@
 //   the document's header   saved-data flags   has data   [the directory of saved data]
 //
 // The designer identity stands in side stream 1552.
-#include "framework/record_form.h"
+#include "framework/objects/record_form.h"
 #include "report/definition/formula_interface.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"

@@ -2,21 +2,20 @@
 
 #include <cmath>
 
-#include "engine/spill_storage.h"
-#include "framework/module_app.h"
-#include "framework/options_store.h"
-#include "framework/summary_info.h"
+#include "framework/app/module_app.h"
+#include "framework/document/summary_info.h"
+#include "framework/options/options_store.h"
 #include "model/IReportChangeSink.h"
 #include "model/IReportEvent.h"
-#include "output/print/print_export_job.h"
-#include "report/definition/areas.h"
+#include "report/bands/areas.h"
 #include "report/definition/formula_interface.h"
 #include "report/definition/report_definition.h"
-#include "report/document/document_parts.h"
 #include "report/document/report_template.h"
 #include "report/document/report_tree.h"
 #include "report/document/save_scope.h"
+#include "report/needs/output.h"
 #include "report/objects/report_object.h"
+#include "report/saved/spill_storage.h"
 #include "report/sources/data_source_manager.h"
 #include "report/sources/parameters.h"
 
@@ -204,14 +203,6 @@ RDReportFormulaInterface* RDReportDocument::GetFormulaInterface() {
     ReportError(failure);
   }
   return formulaInterface_.get();
-}
-
-ErrorCode RDReportDocument::GetPrintExportJob(PrintExportJob*& job) {
-  job = nullptr;
-  if (!job_)
-    if (auto e = guarded([&] { job_ = std::make_unique<PrintExportJob>(*this); })) return e;
-  job = job_.get();
-  return 0;
 }
 
 ErrorCode RDReportDocument::PrepareObjectNames() {

@@ -6,8 +6,8 @@
 #include <span>
 #include <string>
 
-#include "framework/document.h"
-#include "framework/ref.h"
+#include "framework/base/ref.h"
+#include "framework/document/document.h"
 #include "platform/com/class_factory.h"
 #include "platform/com/connection.h"
 #include "report/document/formats.h"
@@ -291,7 +291,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   QMOwnerArray<ReportFormatter> formatters_;
   std::vector<DSReportParameters*> parameterSets_;
   std::vector<Ref<DSReportParameters>> loadedParameterSets_;
-  std::unique_ptr<PrintExportJob> job_;
+  std::unique_ptr<QMObject> job_;  // a PrintExportJob
   std::vector<SpillStream> spillStreams_;
   SubstituteFile substitute_;
 

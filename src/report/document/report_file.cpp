@@ -1,22 +1,22 @@
 // Opening and saving a report's file, and what its user is asked on the way. What stands in the file is told
-// in report_records.cpp, the order of a save in framework/document.h.
+// in report_records.cpp, the order of a save in framework/document/document.h.
 #include <semaphore>
 
-#include "engine/spill_storage.h"
-#include "framework/archive.h"
-#include "framework/message.h"
-#include "framework/options_store.h"
-#include "framework/path.h"
+#include "framework/app/message.h"
+#include "framework/base/path.h"
+#include "framework/objects/archive.h"
+#include "framework/options/options_store.h"
 #include "framework/print/printer.h"
 #include "platform/window/message_box.h"
 #include "report/definition/report_definition.h"
-#include "report/document/document_parts.h"
 #include "report/document/document_streams.h"
 #include "report/document/report_template.h"
 #include "report/document/report_tree.h"
 #include "report/document/save_scope.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/special_fields.h"
+#include "report/needs/older_reports.h"
+#include "report/saved/spill_storage.h"
 #include "report/sources/data_source_manager.h"
 #include "text_ids.h"
 

@@ -1,6 +1,6 @@
 #include "report/document/report_template.h"
 
-#include "framework/message.h"
+#include "framework/app/message.h"
 #include "text_ids.h"
 
 namespace vr {

@@ -1,8 +1,8 @@
 #include "report/fields/bursting_field.h"
 
-#include "engine/value_order.h"
-#include "framework/record_form.h"
+#include "framework/objects/record_form.h"
 #include "report/fields/field_manager.h"
+#include "values/value_order.h"
 
 namespace vr {
 namespace {

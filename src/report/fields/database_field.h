@@ -6,7 +6,8 @@
 //   117 { 116 generation, dimension field }       of a cube in a cross-tab
 #pragma once
 #include "report/fields/field_definition.h"
-#include "report/neighbours.h"
+#include "report/needs/database.h"
+#include "report/needs/olap.h"
 
 namespace vr {
 

@@ -5,11 +5,12 @@
 
 #include <algorithm>
 
-#include "framework/message.h"
+#include "framework/app/message.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/field_record_sink.h"
+#include "report/needs/automation.h"
 
 namespace vr {
 namespace {

@@ -7,7 +7,7 @@
 #include <string>
 
 #include "formula/host.h"
-#include "framework/proxy.h"
+#include "framework/objects/proxy.h"
 #include "report/fields/field_reference.h"
 #include "report/hints.h"
 

@@ -16,8 +16,8 @@
 //   operands        operation, lacks a field, [description], has a second, [[level], description], N,
 //                   hierarchical                                     only percentages have the level
 //   condition       kind, then: nothing | description | group number from 1 | description of a formula
-#include "framework/record_form.h"
-#include "report/definition/areas.h"
+#include "framework/objects/record_form.h"
+#include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/database_field.h"
 #include "report/fields/field_manager.h"

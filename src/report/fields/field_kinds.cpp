@@ -1,6 +1,6 @@
 #include "report/fields/field_kinds.h"
 
-#include "framework/text.h"
+#include "framework/base/text.h"
 #include "report/fields/bursting_field.h"
 #include "report/fields/database_field.h"
 #include "report/fields/field_manager.h"

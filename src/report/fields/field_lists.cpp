@@ -1,7 +1,7 @@
 #include "report/fields/field_lists.h"
 
 #include "formula/variables/variable.h"
-#include "report/definition/areas.h"
+#include "report/bands/areas.h"
 #include "report/definition/formula_interface.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"

@@ -10,10 +10,11 @@
 #pragma once
 #include "report/fields/field_lists.h"
 #include "report/fields/field_name_index.h"
-#include "report/neighbours.h"
+#include "report/needs/database.h"
 
 namespace vr {
 
+class OlapCube;
 class QMFileBase;
 class RDReportAlert;
 class RDRunningTotalCondition;

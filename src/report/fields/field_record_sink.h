@@ -1,6 +1,6 @@
 // What a field's record goes to or comes from. The records of a field nest, from its own class down to 113.
 #pragma once
-#include "framework/record_form.h"
+#include "framework/objects/record_form.h"
 #include "report/fields/field_definition.h"
 
 namespace vr {

@@ -6,7 +6,7 @@
 #pragma once
 #include <cstdint>
 
-#include "framework/error.h"
+#include "framework/base/error.h"
 #include "report/fields/field_walk.h"
 
 namespace vr {

@@ -1,6 +1,6 @@
 // Of the field manager: texts follow the new names of what they name.
 #include "formula/rename.h"
-#include "framework/text.h"
+#include "framework/base/text.h"
 #include "report/definition/report_alert.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/database_field.h"

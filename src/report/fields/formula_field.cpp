@@ -5,7 +5,7 @@
 #include "formula/compile/compile_service.h"
 #include "formula/ufl/libraries.h"
 #include "formula/variables/variable.h"
-#include "framework/message.h"
+#include "framework/app/message.h"
 #include "report/definition/report_alert.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"

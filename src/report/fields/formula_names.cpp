@@ -1,6 +1,6 @@
 #include "report/fields/formula_names.h"
 
-#include "framework/message.h"
+#include "framework/app/message.h"
 #include "text_ids.h"
 
 namespace vr {

@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <atomic>
 
-#include "formula/values/literal.h"
-#include "formula/values/typed_text.h"
-#include "framework/message.h"
-#include "framework/text.h"
+#include "framework/app/message.h"
+#include "framework/base/text.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
 #include "text_ids.h"
+#include "values/literal.h"
+#include "values/typed_text.h"
 
 namespace vr {
 namespace {

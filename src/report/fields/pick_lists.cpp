@@ -1,9 +1,9 @@
 #include "report/fields/pick_lists.h"
 
-#include "framework/message.h"
-#include "framework/options_store.h"
-#include "framework/text.h"
-#include "report/definition/areas.h"
+#include "framework/app/message.h"
+#include "framework/base/text.h"
+#include "framework/options/options_store.h"
+#include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/database_field.h"
 #include "report/fields/field_manager.h"

@@ -1,6 +1,6 @@
 #include "report/fields/running_total.h"
 
-#include "report/definition/areas.h"
+#include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/field_record_sink.h"

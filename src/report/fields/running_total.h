@@ -5,7 +5,7 @@
 #pragma once
 #include <array>
 
-#include "framework/running_totals.h"
+#include "report/fields/running_totals.h"
 #include "report/fields/summary_field.h"
 
 namespace vr {

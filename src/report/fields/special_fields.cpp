@@ -1,13 +1,14 @@
 #include "report/fields/special_fields.h"
 
-#include "framework/message.h"
-#include "report/definition/areas.h"
+#include "framework/app/message.h"
+#include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/database_field.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/field_record_sink.h"
+#include "report/fields/sql_expression.h"
+#include "report/needs/grids.h"
 #include "report/objects/report_object.h"
-#include "report/objects/sql_expression.h"
 #include "text_ids.h"
 
 namespace vr {

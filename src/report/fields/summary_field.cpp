@@ -1,7 +1,7 @@
 #include "report/fields/summary_field.h"
 
-#include "framework/message.h"
-#include "report/definition/areas.h"
+#include "framework/app/message.h"
+#include "report/bands/areas.h"
 #include "report/fields/special_fields.h"
 #include "text_ids.h"
 

@@ -1,7 +1,7 @@
 // What the totallers compute: a field, summarized over a group, the report, a cross-tab or a chart.
 #pragma once
 #include "model/enums.h"
-#include "report/definition/band_place.h"
+#include "report/bands/band_place.h"
 #include "report/fields/field_definition.h"
 
 namespace vr {

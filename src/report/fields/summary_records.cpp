@@ -8,11 +8,12 @@
 //   of a chart    operation, field, has second, [second field], N, [base operation, base group]
 #include <algorithm>
 
-#include "report/definition/areas.h"
+#include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/field_record_sink.h"
 #include "report/fields/summary_field.h"
+#include "report/needs/grids.h"
 #include "report/objects/report_object.h"
 
 namespace vr {

@@ -1,12 +1,14 @@
 #include "report/fields/used_fields.h"
 
-#include "report/definition/areas.h"
+#include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/database_field.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/summary_field.h"
+#include "report/needs/charts.h"
+#include "report/needs/grids.h"
 #include "report/objects/report_object.h"
 
 namespace vr {

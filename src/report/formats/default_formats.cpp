@@ -7,8 +7,8 @@
 #include <atomic>
 #include <mutex>
 
-#include "framework/options.h"
-#include "framework/system.h"
+#include "framework/app/system.h"
+#include "framework/options/options.h"
 #include "platform/system/locale.h"
 
 namespace vr {
@@ -320,6 +320,10 @@ void RDDefaultFieldFormats::publishValues() {
 }
 
 // ---- By type
+
+const RDFieldFormatInstance& defaultFormatFor(FieldType type) {
+  return RDDefaultFieldFormats::GetInstance().GetValues(type);
+}
 
 RDDefaultFieldFormats::Kind RDDefaultFieldFormats::kindOf(FieldType type) {
   constexpr Kind kKinds[] = {WholeNumber, WholeNumber, WholeNumber, WholeNumber, WholeNumber, WholeNumber,

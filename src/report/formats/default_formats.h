@@ -4,6 +4,7 @@
 #include <array>
 
 #include "report/formats/field_format.h"
+#include "values/default_format.h"
 
 namespace vr {
 
@@ -43,13 +44,5 @@ class RDDefaultFieldFormats {
   std::array<RDFieldFormatInstance, None + 1> values_;  // of the formats, for reading without a look-up
   RDFieldFormat system_, systemLongDate_;
 };
-
-inline const RDFieldFormatInstance& defaultFormatFor(FieldType type) {
-  return RDDefaultFieldFormats::GetInstance().GetValues(type);
-}
-inline const RDNumericFieldFormatInstance& defaultAmountFormat(bool currency) {
-  return currency ? *defaultFormatFor(FieldType::Currency).currency
-                  : *defaultFormatFor(FieldType::Number).number;
-}
 
 }  // namespace vr

@@ -2,8 +2,8 @@
 //
 //   234   common, currency, number, boolean, date, time, date-time, string   235
 #pragma once
-#include "engine/field_type.h"
 #include "report/formats/format.h"
+#include "values/field_type.h"
 
 namespace vr {
 

@@ -1,11 +1,11 @@
 #include "report/formats/font_colour.h"
 
-#include "engine/datasources/record_reader.h"
 #include "framework/draw/font_manager.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/formula_field.h"
 #include "report/formats/font_families.h"
 #include "report/objects/object_records.h"
+#include "report/sources/record_reader.h"
 
 namespace vr {
 namespace {

@@ -2,21 +2,11 @@
 //
 //   257 { 256 { colour } six formulas }   the font   258
 #pragma once
-#include "framework/draw/logical_font.h"
 #include "report/formats/format.h"
 #include "report/formats/highlighting.h"
+#include "values/object_look.h"
 
 namespace vr {
-
-struct RDFontColourInstance {
-  FontRef font;
-  Color colour{};
-  bool operator==(const RDFontColourInstance& other) const {
-    return font.get() == other.font.get() && colour == other.colour;
-  }
-  bool IsEqual(const RDFontColourInstance&) const;  // also of fonts that are alike
-  ErrorCode WritePageContent(QMTSLVStream&) const;
-};
 
 enum class FontAttribute : uint8_t { Colour, Size, Strikeout, Underline, Style, Face };
 

@@ -1,9 +1,9 @@
 #include "report/formats/font_families.h"
 
-#include "engine/datasources/record_reader.h"
 #include "framework/print/printer.h"
 #include "platform/draw/dc.h"
 #include "report/definition/report_definition.h"
+#include "report/sources/record_reader.h"
 
 namespace vr {
 namespace {

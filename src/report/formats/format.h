@@ -16,11 +16,11 @@
 #include <span>
 #include <variant>
 
-#include "framework/record_form.h"
+#include "framework/objects/record_form.h"
 #include "report/fields/field_reference.h"
 #include "report/fields/formula_context.h"
 #include "report/fields/formula_names.h"
-#include "report/formats/format_values.h"
+#include "values/format_values.h"
 
 namespace vr {
 

@@ -7,7 +7,7 @@
 #include <span>
 #include <string>
 
-#include "framework/error.h"
+#include "framework/base/error.h"
 #include "platform/base/types.h"
 #include "report/fields/formula_names.h"
 

@@ -2,7 +2,7 @@
 //
 //   255 { 254 { values } eleven formulas }
 #pragma once
-#include "report/definition/band_place.h"
+#include "report/bands/band_place.h"
 #include "report/formats/format.h"
 #include "report/formats/highlighting.h"
 

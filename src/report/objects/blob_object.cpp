@@ -1,6 +1,6 @@
 #include "report/objects/blob_object.h"
 
-#include "framework/document_base.h"
+#include "framework/objects/document_base.h"
 #include "model/library.h"
 #include "platform/ole/ole.h"
 #include "report/definition/report_definition.h"

@@ -1,6 +1,6 @@
 // The stored forms of what ties an object to a guideline.
+#include "report/bands/section.h"
 #include "report/definition/report_definition.h"
-#include "report/definition/section.h"
 #include "report/objects/guideline.h"
 #include "report/objects/object_records.h"
 #include "report/objects/report_object.h"

@@ -1,6 +1,6 @@
 #include "report/objects/container_ref.h"
 
-#include "report/definition/section.h"
+#include "report/bands/section.h"
 #include "report/objects/object_records.h"
 #include "report/objects/report_object.h"
 

@@ -3,8 +3,8 @@
 //
 //   record 190, 330, 331   compact point: the offset in a section, a grid, a grid's heading
 #pragma once
-#include "framework/error.h"
-#include "framework/object.h"
+#include "framework/base/error.h"
+#include "framework/base/object.h"
 #include "platform/base/types.h"
 
 namespace vr {

@@ -2,10 +2,10 @@
 //   172 { 169 { ... } closes at a page break }                        parts   173      a box
 #include "report/objects/drawing_object.h"
 
-#include "framework/options_store.h"
+#include "framework/options/options_store.h"
 #include "model/library.h"
+#include "report/bands/section.h"
 #include "report/definition/report_definition.h"
-#include "report/definition/section.h"
 #include "report/formats/border.h"
 #include "report/objects/object_records.h"
 #include "text_ids.h"

@@ -1,7 +1,7 @@
 #include "report/objects/field_grid.h"
 
-#include "framework/archived_class.h"
 #include "framework/draw/logical_font.h"
+#include "framework/objects/archived_class.h"
 #include "report/objects/container_ref.h"
 #include "report/objects/object_records.h"
 

@@ -1,16 +1,14 @@
 #include "report/objects/field_object.h"
 
-#include "engine/data_value.h"
-#include "formula/values/format.h"
-#include "framework/date.h"
+#include "framework/app/message.h"
+#include "framework/base/date.h"
 #include "framework/draw/draw_context.h"
-#include "framework/message.h"
-#include "framework/options_store.h"
+#include "framework/options/options_store.h"
 #include "framework/print/printer.h"
 #include "model/library.h"
-#include "report/definition/areas.h"
+#include "report/bands/areas.h"
+#include "report/bands/section.h"
 #include "report/definition/report_definition.h"
-#include "report/definition/section.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/summary_field.h"
 #include "report/formats/border.h"
@@ -18,6 +16,8 @@
 #include "report/objects/container_ref.h"
 #include "report/objects/object_format.h"
 #include "text_ids.h"
+#include "values/data_value.h"
+#include "values/format.h"
 
 namespace vr {
 namespace {

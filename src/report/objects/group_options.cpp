@@ -1,8 +1,8 @@
 #include "report/objects/group_options.h"
 
-#include "framework/message.h"
-#include "framework/text.h"
-#include "report/definition/areas.h"
+#include "framework/app/message.h"
+#include "framework/base/text.h"
+#include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"

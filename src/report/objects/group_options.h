@@ -8,11 +8,11 @@
 #include <string>
 #include <vector>
 
-#include "engine/field_type.h"
-#include "framework/object.h"
+#include "framework/base/object.h"
 #include "model/enums.h"
 #include "report/fields/field_reference.h"
 #include "report/fields/group_owner.h"
+#include "values/field_type.h"
 
 namespace vr {
 
@@ -37,7 +37,7 @@ struct RDValueRangeList {
   bool operator==(const RDValueRangeList&) const = default;
 };
 
-// Conditions are numbered by the type of the field: see engine/value_order.h.
+// Conditions are numbered by the type of the field: see values/value_order.h.
 std::string GetGroupConditionName(FieldType, int32_t condition);  // "monthly"; empty for those without one
 std::optional<int32_t> LookupGroupConditionName(std::string_view, FieldType);
 

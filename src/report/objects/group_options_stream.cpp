@@ -8,10 +8,10 @@
 //   field,
 //              order formula; in side streams the ranking summary and two flags
 //   memory     for undo and the clipboard, with fields by their descriptions
-#include "framework/archived_class.h"
-#include "report/definition/areas.h"
+#include "framework/objects/archived_class.h"
+#include "report/bands/areas.h"
+#include "report/bands/section.h"
 #include "report/definition/report_definition.h"
-#include "report/definition/section.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/special_fields.h"

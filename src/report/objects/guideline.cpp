@@ -1,10 +1,10 @@
 #include "report/objects/guideline.h"
 
-#include "framework/designer_options.h"
 #include "framework/draw/font_manager.h"
+#include "framework/options/designer_options.h"
+#include "report/bands/rulers.h"
+#include "report/bands/section.h"
 #include "report/definition/report_definition.h"
-#include "report/definition/rulers.h"
-#include "report/definition/section.h"
 #include "report/formats/border.h"
 #include "report/objects/object_records.h"
 #include "report/objects/report_object.h"

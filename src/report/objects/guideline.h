@@ -8,8 +8,8 @@
 #include <array>
 #include <optional>
 
-#include "framework/error.h"
-#include "framework/object.h"
+#include "framework/base/error.h"
+#include "framework/base/object.h"
 
 namespace vr {
 

@@ -1,7 +1,7 @@
 // An object in the design view.
 #include "framework/draw/draw_context.h"
 #include "framework/draw/font_manager.h"
-#include "framework/options_store.h"
+#include "framework/options/options_store.h"
 #include "report/definition/report_definition.h"
 #include "report/formats/border.h"
 #include "report/objects/object_format.h"

@@ -3,6 +3,7 @@
 //   253 { 252 { values } nine formulas }
 #pragma once
 #include "report/formats/format.h"
+#include "values/object_look.h"
 
 namespace vr {
 
@@ -12,17 +13,6 @@ enum class ObjectAttribute : uint8_t {
 };
 // clang-format on
 
-struct RDReportObjectFormatInstance {
-  bool shown = true;
-  int32_t horAlignment = 0;  // a VRAlignment; formulas may answer up to 8
-  bool keepTogether = true;
-  bool notClosedAtPageBreak = false;
-  bool canGrow = false;
-  std::string toolTipText;  // records store an empty one
-  std::string hyperlink;
-  uint16_t rotation = 0;  // degrees: 0, 90, 270
-  bool operator==(const RDReportObjectFormatInstance&) const = default;
-};
 template <>
 const FormatTable<RDReportObjectFormatInstance>& formatTable();
 

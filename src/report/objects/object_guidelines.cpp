@@ -2,9 +2,9 @@
 #include <numeric>
 
 #include "framework/print/printer.h"
+#include "report/bands/rulers.h"
+#include "report/bands/section.h"
 #include "report/definition/report_definition.h"
-#include "report/definition/rulers.h"
-#include "report/definition/section.h"
 #include "report/objects/guideline.h"
 #include "report/objects/report_object.h"
 

@@ -1,5 +1,5 @@
 // Which properties of the object model a change of an object concerns, by their dispatch ids.
-#include "report/neighbours.h"
+#include "report/needs/automation.h"
 #include "report/objects/report_object.h"
 
 namespace vr {

@@ -4,9 +4,9 @@
 //             container   object format   border   the kind's parts   end mark
 //   archive   class, size, insets, object format, border, name, XML tag, the kind's fields
 //   older     name, 1280, container, connections, a number, size, insets, object format, border
-#include "framework/archived_class.h"
+#include "framework/objects/archived_class.h"
+#include "report/bands/section.h"
 #include "report/definition/report_definition.h"
-#include "report/definition/section.h"
 #include "report/fields/field_manager.h"
 #include "report/formats/border.h"
 #include "report/objects/blob_object.h"

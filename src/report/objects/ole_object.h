@@ -3,7 +3,7 @@
 //
 //   175 { 174 }   parts   189 { the item }   176
 #pragma once
-#include "framework/ole_item.h"
+#include "framework/document/ole_item.h"
 #include "report/objects/picture_object.h"
 
 namespace vr {

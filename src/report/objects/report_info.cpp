@@ -2,7 +2,7 @@
 
 #include "formula/host.h"
 #include "formula/ufl/libraries.h"
-#include "framework/record_form.h"
+#include "framework/objects/record_form.h"
 #include "report/definition/report_definition.h"
 #include "report/document/document_streams.h"
 

@@ -1,8 +1,8 @@
 #include "report/objects/subreport_import.h"
 
-#include "framework/options_store.h"
-#include "framework/path.h"
-#include "framework/record_form.h"
+#include "framework/base/path.h"
+#include "framework/objects/record_form.h"
+#include "framework/options/options_store.h"
 
 namespace vr {
 namespace {

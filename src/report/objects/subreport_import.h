@@ -4,8 +4,8 @@
 #pragma once
 #include <string>
 
-#include "framework/date.h"
-#include "framework/error.h"
+#include "framework/base/date.h"
+#include "framework/base/error.h"
 #include "platform/system/time.h"
 
 namespace vr {

@@ -1,6 +1,6 @@
 #include "report/objects/subreport_links.h"
 
-#include "framework/text.h"
+#include "framework/base/text.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/database_field.h"

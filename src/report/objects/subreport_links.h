@@ -3,8 +3,8 @@
 //
 //   260 { 259 { count } }   262 { parameter number, main field, no subreport field, [kind, index] } ...   261
 #pragma once
-#include "framework/error.h"
-#include "framework/object.h"
+#include "framework/base/error.h"
+#include "framework/base/object.h"
 #include "report/fields/field_reference.h"
 
 namespace vr {

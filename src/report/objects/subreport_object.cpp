@@ -1,11 +1,11 @@
 //   163 { 158, number, has links, on demand, two caption formulas }   parts   font   [links]   164
 #include "report/objects/subreport_object.h"
 
+#include "framework/app/message.h"
 #include "framework/draw/draw_context.h"
-#include "framework/message.h"
 #include "model/library.h"
+#include "report/bands/section.h"
 #include "report/definition/report_definition.h"
-#include "report/definition/section.h"
 #include "report/document/report_document.h"
 #include "report/fields/formula_field.h"
 #include "report/formats/font_colour.h"

@@ -2,8 +2,8 @@
 
 #include <unicode/uchar.h>
 
+#include "report/bands/section.h"
 #include "report/definition/report_definition.h"
-#include "report/definition/section.h"
 #include "report/fields/field_definition.h"
 #include "report/objects/object_records.h"
 #include "report/objects/report_object.h"

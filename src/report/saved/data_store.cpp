@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/spill_storage.h"
+#include "report/saved/spill_storage.h"
 
 namespace vr {
 

@@ -3,9 +3,9 @@
 #include <memory>
 #include <mutex>
 
-#include "framework/error.h"
-#include "framework/object.h"
-#include "framework/ref.h"
+#include "framework/base/error.h"
+#include "framework/base/object.h"
+#include "framework/base/ref.h"
 #include "report/saved/kinds.h"
 
 namespace vr {

@@ -4,8 +4,8 @@
 //   95 { pages 2, place of the order, 94 for each page, queue: count 2 and pages 2, has a filter 2, [96],
 //        has an order 2, it is complete 2, pages are built 2, [blocks 2, 109 ...], [place of the filter] }
 //   a place is: stream id 4, start 4, length 4, format 2
-#include "framework/progress_listener.h"
-#include "framework/record_form.h"
+#include "framework/base/progress_listener.h"
+#include "framework/objects/record_form.h"
 #include "report/document/report_document.h"
 #include "report/saved/data_view.h"
 #include "report/saved/record_compressor.h"

@@ -2,7 +2,7 @@
 #pragma once
 #include <list>
 
-#include "framework/error.h"
+#include "framework/base/error.h"
 #include "report/saved/kinds.h"
 
 namespace vr {

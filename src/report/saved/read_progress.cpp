@@ -1,6 +1,6 @@
 #include "report/saved/read_progress.h"
 
-#include "framework/message.h"
+#include "framework/app/message.h"
 #include "platform/window/message_box.h"
 #include "platform/window/status_bar.h"
 #include "text_ids.h"

@@ -3,7 +3,7 @@
 #pragma once
 #include <string>
 
-#include "framework/progress_listener.h"
+#include "framework/base/progress_listener.h"
 
 namespace vr {
 

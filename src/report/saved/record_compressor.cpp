@@ -4,7 +4,7 @@
 #include <future>
 #include <thread>
 
-#include "framework/deflate.h"
+#include "framework/files/deflate.h"
 #include "report/saved/record_array.h"
 
 namespace vr {

@@ -4,7 +4,7 @@
 //   96 { records 4, included 4, block size 4, rows per block 4, bytes per row 4, last block size 4, blocks 2
 //   }
 #pragma once
-#include "framework/error.h"
+#include "framework/base/error.h"
 #include "report/saved/kinds.h"
 
 namespace vr {

@@ -1,11 +1,11 @@
 // Where the values lie in a record.
 //
 //   presence bits   bit b is in byte b / 8, the lowest first; clear: the value is null
-//   values          each at its offset, as engine/field_type.h says; a text up to its 0
+//   values          each at its offset, as values/field_type.h says; a text up to its 0
 //   sequence        4 bytes at the end: the record's number in the order of reading
 #pragma once
-#include "engine/field_type.h"
 #include "report/saved/kinds.h"
+#include "values/field_type.h"
 
 namespace vr {
 

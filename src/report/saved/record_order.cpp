@@ -4,7 +4,7 @@
 #include <bit>
 #include <cmath>
 
-#include "framework/text.h"
+#include "framework/base/text.h"
 #include "report/definition/formatted_report.h"
 #include "report/fields/field_definition.h"
 #include "report/saved/stream_descriptor.h"

@@ -3,9 +3,9 @@
 //   38 { type, 1 in the formula record, length 2, offset 2, presence bit 2, direction, condition, field,
 //        group flag 2 }
 #pragma once
-#include "engine/value_order.h"
 #include "report/fields/field_reference.h"
 #include "report/saved/record_layout.h"
+#include "values/value_order.h"
 
 namespace vr {
 

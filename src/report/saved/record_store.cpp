@@ -1,9 +1,10 @@
 #include "report/saved/record_store.h"
 
-#include "framework/running_totals.h"
-#include "framework/text.h"
+#include "framework/base/text.h"
 #include "report/definition/record_copy.h"
+#include "report/fields/field_data_value.h"
 #include "report/fields/field_definition.h"
+#include "report/fields/running_totals.h"
 #include "report/saved/data_store.h"
 #include "report/sources/data_source_base.h"
 

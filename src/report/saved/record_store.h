@@ -4,8 +4,8 @@
 #include <functional>
 #include <memory>
 
-#include "engine/data_value.h"
 #include "report/saved/record_layout.h"
+#include "values/data_value.h"
 
 namespace vr {
 

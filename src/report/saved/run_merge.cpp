@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "framework/record_form.h"
+#include "framework/objects/record_form.h"
 #include "report/saved/saved_records.h"
 
 namespace vr {

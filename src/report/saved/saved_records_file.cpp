@@ -15,7 +15,7 @@
 //   FormulaRecordsStream   pages that end where those of the records do
 //   MemoValuesStream       see memo_values.h
 //   IndexStream            pages of (page 2, slot 2) in sorted order; never in the current format
-#include "framework/module_app.h"
+#include "framework/app/module_app.h"
 #include "report/document/report_document.h"
 #include "report/document/save_scope.h"
 #include "report/saved/memo_values.h"

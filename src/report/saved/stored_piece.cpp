@@ -1,7 +1,7 @@
 #include "report/saved/stored_piece.h"
 
-#include "framework/deflate.h"
-#include "framework/implode.h"
+#include "framework/files/deflate.h"
+#include "framework/files/implode.h"
 #include "report/document/report_document.h"
 #include "report/document/save_scope.h"
 #include "report/saved/record_compressor.h"

@@ -6,7 +6,7 @@
 #pragma once
 #include <functional>
 
-#include "framework/compression.h"
+#include "framework/files/compression.h"
 #include "report/saved/kinds.h"
 #include "report/saved/stream_descriptor.h"
 #include "report/saved/stream_registry.h"

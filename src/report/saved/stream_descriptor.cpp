@@ -1,11 +1,11 @@
 #include "report/saved/stream_descriptor.h"
 
-#include "formula/values/format.h"
-#include "framework/date.h"
-#include "framework/message.h"
+#include "framework/app/message.h"
+#include "framework/base/date.h"
 #include "report/formats/default_formats.h"
 #include "report/sources/source_records.h"
 #include "text_ids.h"
+#include "values/format.h"
 
 namespace vr {
 namespace {

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "framework/error.h"
+#include "framework/base/error.h"
 #include "report/document/formats.h"
 
 namespace vr {

@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "framework/file.h"
-#include "framework/ref.h"
+#include "framework/base/ref.h"
+#include "framework/files/file.h"
 
 namespace vr {
 

@@ -3,9 +3,9 @@
 #pragma once
 #include <memory>
 
-#include "framework/error.h"
-#include "framework/object.h"
-#include "framework/ref.h"
+#include "framework/base/error.h"
+#include "framework/base/object.h"
+#include "framework/base/ref.h"
 #include "report/sources/level_range.h"
 
 namespace vr {

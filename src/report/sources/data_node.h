@@ -2,8 +2,8 @@
 #pragma once
 #include <vector>
 
-#include "engine/datasources/record_position.h"
 #include "report/sources/analysis.h"
+#include "values/record_position.h"
 
 namespace vr {
 

@@ -1,6 +1,6 @@
 #include "report/sources/data_source_base.h"
 
-#include "framework/record_form.h"
+#include "framework/objects/record_form.h"
 #include "platform/storage/storage.h"
 #include "report/definition/formatted_report.h"
 #include "report/definition/report_alert.h"

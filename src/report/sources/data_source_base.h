@@ -8,12 +8,12 @@
 #include <optional>
 #include <vector>
 
-#include "engine/datasources/field_places.h"
-#include "engine/value_order.h"
 #include "platform/com/com_ptr.h"
 #include "report/saved/record_layout.h"
 #include "report/sources/analysis.h"
+#include "report/sources/field_places.h"
 #include "report/sources/parameters.h"
+#include "values/value_order.h"
 
 namespace vr {
 

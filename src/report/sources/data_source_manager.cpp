@@ -2,7 +2,7 @@
 // here keeps a place in the list across a deletion.
 #include "report/sources/data_source_manager.h"
 
-#include "framework/record_stream.h"
+#include "framework/objects/record_stream.h"
 #include "report/definition/formatted_report.h"
 #include "report/document/report_tree.h"
 #include "report/fields/field_definition.h"

@@ -2,7 +2,7 @@
 
 #include "formula/ufl/definition.h"
 #include "formula/ufl/libraries.h"
-#include "report/definition/areas.h"
+#include "report/bands/areas.h"
 #include "report/definition/report_alert.h"
 #include "report/definition/report_definition.h"
 #include "report/definition/sort_field.h"

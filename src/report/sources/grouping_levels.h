@@ -5,7 +5,7 @@
 #include <string_view>
 #include <unordered_map>
 
-#include "framework/error.h"
+#include "framework/base/error.h"
 #include "report/fields/field_walk.h"
 #include "report/sources/level_range.h"
 

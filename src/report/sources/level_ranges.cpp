@@ -1,11 +1,11 @@
 // Of the data source manager: which database query serves which depth, and what restricts the query of a
 // drill-down to its group.
-#include "framework/date.h"
-#include "report/definition/areas.h"
+#include "framework/base/date.h"
+#include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
-#include "report/definition/selection_ranges.h"
 #include "report/document/report_document.h"
 #include "report/fields/formula_field.h"
+#include "report/selection/selection_ranges.h"
 #include "report/sources/data_source_base.h"
 #include "report/sources/data_source_manager.h"
 #include "report/sources/grouping_levels.h"

@@ -2,15 +2,16 @@
 
 #include <atomic>
 
-#include "engine/data_value.h"
-#include "framework/text.h"
+#include "framework/base/text.h"
 #include "report/definition/report_alert.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_tree.h"
+#include "report/fields/field_data_value.h"
 #include "report/fields/field_manager.h"
 #include "report/objects/object_records.h"
 #include "report/objects/subreport_links.h"
 #include "report/sources/source_records.h"
+#include "values/data_value.h"
 
 namespace vr {
 namespace {
@@ -119,12 +120,12 @@ DSDrillDownParameters::DSDrillDownParameters(const DSDrillDownParameters& other)
       secondValue_(other.secondValue_) {}
 
 void DSDrillDownParameters::SetCondition(RDFieldDefinition* field, const void* bytes) {
-  conditionValue_ = field ? DSDataValue::CopyBytes(bytes, *field) : ValueBytes();
+  conditionValue_ = field ? DSFieldDataValue::CopyBytes(bytes, *field) : ValueBytes();
   conditionField_.Set(field);
 }
 
 void DSDrillDownParameters::SetSecond(RDFieldDefinition* field, const void* bytes) {
-  secondValue_ = field ? DSDataValue::CopyBytes(bytes, *field) : ValueBytes();
+  secondValue_ = field ? DSFieldDataValue::CopyBytes(bytes, *field) : ValueBytes();
   secondField_.Set(field);
 }
 

@@ -9,11 +9,11 @@
 #include <memory>
 #include <vector>
 
-#include "engine/datasources/record_position.h"
-#include "engine/value_bytes.h"
-#include "framework/object.h"
-#include "framework/ref.h"
+#include "framework/base/object.h"
+#include "framework/base/ref.h"
 #include "report/fields/field_reference.h"
+#include "values/record_position.h"
+#include "values/value_bytes.h"
 
 namespace vr {
 

@@ -1,5 +1,5 @@
 // Of the data source manager: what is checked before records are read, and whether saved data still fit.
-#include "framework/progress_listener.h"
+#include "framework/base/progress_listener.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_tree.h"
 #include "report/saved/read_progress.h"

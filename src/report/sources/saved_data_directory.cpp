@@ -6,7 +6,7 @@
 //
 // An archived report has it within its archive: a count, then for each data source the id of its stream
 // "DataSource0", "DataSource1" and so on; from version 1281 on the word 1280 and the ids of all its streams.
-#include "framework/archive.h"
+#include "framework/objects/archive.h"
 #include "report/definition/formatted_report.h"
 #include "report/document/document_streams.h"
 #include "report/document/report_tree.h"

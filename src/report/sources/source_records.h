@@ -1,6 +1,6 @@
 // What the readers and writers of the directory of saved data, and of the streams beside it, have in common.
 #pragma once
-#include "framework/record_form.h"
+#include "framework/objects/record_form.h"
 
 namespace vr {
 

@@ -2,7 +2,6 @@
 #include "platform/storage/storage.h"
 #include "report/definition/formatted_report.h"
 #include "report/document/report_document.h"
-#include "report/neighbours.h"
 #include "report/saved/record_order.h"
 #include "report/saved/stream_registry.h"
 #include "report/sources/data_source_base.h"

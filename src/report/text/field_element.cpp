@@ -1,17 +1,17 @@
 #include "report/text/field_element.h"
 
-#include "formula/values/format.h"
 #include "framework/draw/draw_context.h"
-#include "framework/options_store.h"
+#include "framework/options/options_store.h"
+#include "report/bands/section.h"
 #include "report/definition/report_definition.h"
-#include "report/definition/section.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/summary_field.h"
 #include "report/formats/default_formats.h"
 #include "report/objects/object_format.h"
-#include "report/text/characters.h"
 #include "report/text/text_object.h"
 #include "report/text/value_source.h"
+#include "values/characters.h"
+#include "values/format.h"
 
 namespace vr {
 namespace {

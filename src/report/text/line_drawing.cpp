@@ -9,8 +9,8 @@
 //
 // A line break within a field's value ends the paragraph (31) and begins another, whose record 30 has the
 // first-line indent in place of the 0, without a sign, and nothing behind the spacing.
+#include "framework/base/text.h"
 #include "framework/draw/draw_context.h"
-#include "framework/text.h"
 #include "report/objects/report_object.h"
 #include "report/text/line_runs.h"
 #include "report/text/paragraph.h"

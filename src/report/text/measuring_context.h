@@ -3,7 +3,7 @@
 #pragma once
 #include <memory>
 
-#include "framework/object.h"
+#include "framework/base/object.h"
 
 namespace vr {
 

@@ -1,6 +1,6 @@
 #include "report/text/paragraph_array.h"
 
-#include "framework/scale.h"
+#include "framework/draw/scale.h"
 #include "report/text/line_runs.h"
 
 namespace vr {

@@ -1,8 +1,8 @@
 #include "report/text/paragraph_element.h"
 
 #include "platform/base/text.h"
-#include "report/text/characters.h"
 #include "report/text/line_runs.h"
+#include "values/characters.h"
 
 namespace vr {
 namespace {

@@ -11,7 +11,7 @@
 #include <optional>
 #include <vector>
 
-#include "framework/ref.h"
+#include "framework/base/ref.h"
 #include "report/formats/font_colour.h"
 
 namespace vr {

@@ -11,12 +11,12 @@
 //   older      1280, owner, elements, left, right and first-line indent, tabs, alignment
 //     element  1280, paragraph, font and colour, 1280, then: text | field, field format, [width]
 //     tab      1280, paragraph, position, alignment
-#include "framework/archived_class.h"
 #include "framework/draw/font_manager.h"
-#include "framework/memory_file.h"
+#include "framework/files/memory_file.h"
+#include "framework/objects/archived_class.h"
 #include "platform/base/text.h"
+#include "report/bands/section.h"
 #include "report/definition/report_definition.h"
-#include "report/definition/section.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_definition.h"
 #include "report/fields/field_manager.h"

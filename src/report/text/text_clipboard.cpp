@@ -1,7 +1,7 @@
 // Text on the clipboard, and text that comes as RTF or HTML.
 //
 //   "Vantrel Reports Text Format"   an archive: the count of paragraphs (2 bytes), then each paragraph
-#include "framework/memory_file.h"
+#include "framework/files/memory_file.h"
 #include "platform/ole/ole.h"
 #include "report/definition/report_definition.h"
 #include "report/text/text_object.h"

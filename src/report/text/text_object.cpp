@@ -1,10 +1,10 @@
 #include "report/text/text_object.h"
 
-#include "framework/designer_options.h"
 #include "framework/draw/font_manager.h"
+#include "framework/options/designer_options.h"
 #include "model/library.h"
+#include "report/bands/section.h"
 #include "report/definition/report_definition.h"
-#include "report/definition/section.h"
 #include "report/fields/field_definition.h"
 #include "report/objects/container_ref.h"
 #include "report/objects/field_object.h"

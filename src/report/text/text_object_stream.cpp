@@ -4,8 +4,8 @@
 //   older     1280, paragraphs, simple text, suppress if duplicated
 //             1281, the same, then suppress blank lines, most lines
 //             in a cross-tab then: 1280, the cross-tab
-#include "framework/designer_options.h"
 #include "framework/draw/font_manager.h"
+#include "framework/options/designer_options.h"
 #include "report/definition/report_definition.h"
 #include "report/objects/container_ref.h"
 #include "report/objects/object_records.h"

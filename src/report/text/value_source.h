@@ -1,6 +1,6 @@
 // Who formats a text hands down the values of its fields through this.
 #pragma once
-#include "engine/datasources/record_reader.h"
+#include "report/sources/record_reader.h"
 
 namespace vr {
 

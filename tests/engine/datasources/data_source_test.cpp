@@ -1,5 +1,5 @@
 #include "engine/datasources/field_selection.h"
-#include "framework/progress_listener.h"
+#include "framework/base/progress_listener.h"
 #include "orders.h"
 #include "platform/window/message_box.h"
 #include "platform/window/script.h"

@@ -1,7 +1,7 @@
 #include <random>
 
-#include "framework/date.h"
-#include "framework/text.h"
+#include "framework/base/date.h"
+#include "framework/base/text.h"
 #include "totalled.h"
 
 using namespace vr;

@@ -1,7 +1,7 @@
 #include <numeric>
 #include <random>
 
-#include "framework/text.h"
+#include "framework/base/text.h"
 #include "totalled.h"
 
 using namespace vr;

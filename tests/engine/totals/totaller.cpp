@@ -1,4 +1,4 @@
-#include "framework/progress_listener.h"
+#include "framework/base/progress_listener.h"
 #include "report/definition/formatted_report.h"
 #include "totalled.h"
 

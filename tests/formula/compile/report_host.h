@@ -6,7 +6,7 @@
 #include <doctest/doctest.h>
 
 #include "formula/error.h"
-#include "framework/text.h"
+#include "framework/base/text.h"
 #include "model/enums.h"
 #include "support/formula_host.h"
 

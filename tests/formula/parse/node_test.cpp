@@ -1,6 +1,6 @@
-#include "formula/values/date_text.h"
 #include "support/region.h"
 #include "tree_text.h"
+#include "values/date_text.h"
 
 using namespace vr;
 using namespace vr::trees;

@@ -7,7 +7,7 @@
 #include "formula/error.h"
 #include "formula/parse/formula_object.h"
 #include "formula/parse/names.h"
-#include "framework/number_text.h"
+#include "framework/base/number_text.h"
 #include "support/formula_host.h"
 
 namespace vr::trees {

@@ -2,8 +2,8 @@
 
 #include "formula/values/compare.h"
 #include "formula/variables/user_function_state.h"
-#include "framework/module_app.h"
-#include "framework/server_thread.h"
+#include "framework/app/module_app.h"
+#include "framework/app/server_thread.h"
 #include "library_folder.h"
 #include "support/formula_outcome.h"
 

@@ -3,7 +3,7 @@
 #include "formula/ufl/definition.h"
 #include "formula/ufl/number_to_words.h"
 #include "formula/variables/user_function_state.h"
-#include "framework/error.h"
+#include "framework/base/error.h"
 #include "library_folder.h"
 #include "platform/window/message_box.h"
 #include "platform/window/script.h"

@@ -1,4 +1,4 @@
-#include "framework/history.h"
+#include "framework/document/history.h"
 #include "notes.h"
 
 using namespace vr;

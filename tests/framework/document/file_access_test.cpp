@@ -1,4 +1,4 @@
-#include "framework/file_access.h"
+#include "framework/files/file_access.h"
 
 #include <sys/stat.h>
 #include <sys/wait.h>

@@ -1,4 +1,4 @@
-#include "framework/history.h"
+#include "framework/document/history.h"
 
 #include "notes.h"
 #include "text_ids.h"

@@ -1,7 +1,7 @@
 #include "notes.h"
 
-#include "framework/ole_item.h"
-#include "framework/record_stream.h"
+#include "framework/document/ole_item.h"
+#include "framework/objects/record_stream.h"
 
 namespace vr {
 namespace {

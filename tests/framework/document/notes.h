@@ -2,8 +2,8 @@
 #pragma once
 #include <functional>
 
-#include "framework/document.h"
-#include "framework/summary_info.h"
+#include "framework/document/document.h"
+#include "framework/document/summary_info.h"
 
 namespace vr {
 

@@ -1,9 +1,9 @@
-#include "framework/ole_item.h"
+#include "framework/document/ole_item.h"
 
 #include <utime.h>
 
-#include "framework/memory_file.h"
-#include "framework/record_stream.h"
+#include "framework/files/memory_file.h"
+#include "framework/objects/record_stream.h"
 #include "notes.h"
 #include "platform/com/class_factory.h"
 #include "platform/window/message_box.h"

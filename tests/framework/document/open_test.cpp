@@ -1,9 +1,9 @@
 #include <signal.h>
 #include <sys/wait.h>
 
-#include "framework/archive.h"
-#include "framework/memory_file.h"
-#include "framework/record_stream.h"
+#include "framework/files/memory_file.h"
+#include "framework/objects/archive.h"
+#include "framework/objects/record_stream.h"
 #include "notes.h"
 #include "platform/ole/stored_object.h"
 #include "platform/window/message_box.h"

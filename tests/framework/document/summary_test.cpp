@@ -1,4 +1,4 @@
-#include "framework/module_app.h"
+#include "framework/app/module_app.h"
 #include "notes.h"
 #include "platform/ole/byte_reader.h"
 #include "platform/ole/stored_object.h"

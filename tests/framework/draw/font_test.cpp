@@ -1,7 +1,7 @@
 #include "platform/com/font.h"
 
 #include "framework/draw/font_manager.h"
-#include "framework/options_store.h"
+#include "framework/options/options_store.h"
 #include "framework/print/printer.h"
 #include "platform/base/text.h"
 #include "platform/window/script.h"

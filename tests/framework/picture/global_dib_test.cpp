@@ -2,7 +2,7 @@
 
 #include <random>
 
-#include "framework/error.h"
+#include "framework/base/error.h"
 #include "platform/draw/dc.h"
 #include "samples.h"
 

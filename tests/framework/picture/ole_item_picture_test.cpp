@@ -1,5 +1,5 @@
-#include "framework/document.h"
-#include "framework/ole_item.h"
+#include "framework/document/document.h"
+#include "framework/document/ole_item.h"
 #include "samples.h"
 
 using namespace vr;

@@ -1,8 +1,8 @@
 #include "framework/picture/picture_scale.h"
 
-#include "framework/archive.h"
-#include "framework/memory_file.h"
-#include "framework/record_stream.h"
+#include "framework/files/memory_file.h"
+#include "framework/objects/archive.h"
+#include "framework/objects/record_stream.h"
 #include "samples.h"
 
 using namespace vr;

@@ -1,4 +1,4 @@
-#include "framework/summary_info.h"
+#include "framework/document/summary_info.h"
 #include "orders/orders_database.h"
 #include "orders/orders_report.h"
 #include "pdf_pages.h"

@@ -3,10 +3,10 @@
 #include <csignal>
 #include <filesystem>
 
-#include "framework/automation_error.h"
+#include "framework/objects/automation_error.h"
 #include "model/IReport.h"
 #include "orders/orders_report.h"
-#include "output/pages/book.h"
+#include "output/formatting/book.h"
 #include "pdf_pages.h"
 #include "platform/window/script.h"
 

@@ -2,7 +2,7 @@
 #pragma once
 #include <doctest/doctest.h>
 
-#include "report/definition/rulers.h"
+#include "report/bands/rulers.h"
 #include "report/formats/border.h"
 #include "report/objects/drawing_object.h"
 #include "support/full_report.h"

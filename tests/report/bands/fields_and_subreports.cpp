@@ -1,6 +1,6 @@
 #include "bands_report.h"
-#include "framework/designer_options.h"
 #include "framework/draw/font_manager.h"
+#include "framework/options/designer_options.h"
 #include "report/formats/field_format.h"
 #include "report/formats/font_colour.h"
 #include "report/objects/field_object.h"

@@ -1,4 +1,5 @@
 #include "bands_report.h"
+#include "report/needs/grids.h"
 
 using namespace vr;
 

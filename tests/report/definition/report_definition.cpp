@@ -1,6 +1,6 @@
 #include <doctest/doctest.h>
 
-#include "report/definition/rulers.h"
+#include "report/bands/rulers.h"
 #include "support/full_report.h"
 
 using namespace vr;

@@ -1,6 +1,6 @@
 // The tree of reports, change notices, commands and events.
 #include "files.h"
-#include "framework/history.h"
+#include "framework/document/history.h"
 #include "model/IReportChangeSink.h"
 #include "model/IReportEvent.h"
 #include "report/document/report_template.h"

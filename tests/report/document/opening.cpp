@@ -1,6 +1,6 @@
 // Files that are damaged, foreign, older or newer.
 #include "files.h"
-#include "framework/options_store.h"
+#include "framework/options/options_store.h"
 #include "report/document/document_streams.h"
 #include "report/objects/report_info.h"
 #include "support/stored.h"

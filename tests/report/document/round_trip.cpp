@@ -5,7 +5,7 @@
 #include <thread>
 
 #include "files.h"
-#include "framework/summary_info.h"
+#include "framework/document/summary_info.h"
 #include "support/accidents.h"
 
 using namespace vr;

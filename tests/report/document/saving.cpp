@@ -1,9 +1,9 @@
 // What is asked and decided before a save, and what is refused during one.
 #include "files.h"
-#include "framework/history.h"
-#include "framework/options_store.h"
+#include "framework/document/history.h"
+#include "framework/options/options_store.h"
 #include "platform/window/application.h"
-#include "report/document/document_parts.h"
+#include "report/needs/designer.h"
 
 using namespace vr;
 

@@ -1,7 +1,7 @@
 // A report whose details hold an object of every kind.
 #pragma once
-#include "framework/designer_options.h"
 #include "framework/draw/font_manager.h"
+#include "framework/options/designer_options.h"
 #include "platform/draw/bitmap.h"
 #include "report/formats/border.h"
 #include "report/objects/blob_object.h"

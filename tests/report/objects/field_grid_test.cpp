@@ -2,8 +2,8 @@
 
 #include <doctest/doctest.h>
 
-#include "framework/designer_options.h"
 #include "framework/draw/font_manager.h"
+#include "framework/options/designer_options.h"
 #include "support/test_report.h"
 
 using namespace vr;

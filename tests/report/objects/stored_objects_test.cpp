@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "design.h"
-#include "report/definition/rulers.h"
+#include "report/bands/rulers.h"
 #include "report/objects/guideline.h"
 #include "report/objects/object_clipboard.h"
 #include "support/folder.h"

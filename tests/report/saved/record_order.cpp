@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "framework/text.h"
+#include "framework/base/text.h"
 #include "saved_report.h"
 
 using namespace vr;

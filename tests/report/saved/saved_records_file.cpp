@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
-#include "framework/deflate.h"
-#include "framework/implode.h"
+#include "framework/files/deflate.h"
+#include "framework/files/implode.h"
 #include "report/saved/record_compressor.h"
 #include "saved_report.h"
 #include "support/stored.h"

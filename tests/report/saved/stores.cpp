@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
-#include "engine/spill_storage.h"
-#include "framework/date.h"
+#include "framework/base/date.h"
+#include "report/saved/spill_storage.h"
 #include "saved_report.h"
 #include "support/stored.h"
 

@@ -3,8 +3,8 @@
 #include <doctest/doctest.h>
 
 #include "formula/values/run_value.h"
-#include "report/definition/selection_analysis.h"
-#include "report/definition/selection_ranges.h"
+#include "report/selection/selection_analysis.h"
+#include "report/selection/selection_ranges.h"
 #include "support/test_report.h"
 
 namespace vr {

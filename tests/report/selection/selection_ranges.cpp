@@ -1,6 +1,6 @@
 #include "conditions.h"
-#include "report/definition/push_down.h"
 #include "report/fields/special_fields.h"
+#include "report/selection/push_down.h"
 
 using namespace vr;
 using enum RangeKind;

@@ -1,5 +1,5 @@
 // Lines on paper, as another program reads them; on the screen; and as the records of a page.
-#include "framework/options_store.h"
+#include "framework/options/options_store.h"
 #include "pdf.h"
 #include "platform/draw/bitmap.h"
 

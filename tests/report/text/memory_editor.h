@@ -1,7 +1,7 @@
 // An editor that keeps its text in a list and shows nothing. Of HTML it knows "<p>", which ends a paragraph.
 #pragma once
+#include "framework/base/text.h"
 #include "framework/draw/draw_context.h"
-#include "framework/text.h"
 #include "text_tools.h"
 
 namespace vr::textTest {

@@ -1,5 +1,5 @@
 // A text, its attributes, and its fields in the design and for a record.
-#include "framework/options_store.h"
+#include "framework/options/options_store.h"
 #include "text_tools.h"
 
 using namespace vr;

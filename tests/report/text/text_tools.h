@@ -4,7 +4,7 @@
 
 #include "framework/draw/font_manager.h"
 #include "platform/base/text.h"
-#include "report/definition/section.h"
+#include "report/bands/section.h"
 #include "report/objects/object_format.h"
 #include "report/text/text_object.h"
 #include "report/text/value_source.h"

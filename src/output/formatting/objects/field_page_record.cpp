@@ -12,8 +12,8 @@
 //   lines         texts
 #include "output/formatting/objects/formatted_field.h"
 #include "output/formatting/objects/page_content_writer.h"
-#include "report/formats/format_values.h"
 #include "report/objects/report_object.h"
+#include "values/format_values.h"
 
 namespace vr {
 namespace {

@@ -2,19 +2,21 @@
 
 #include <typeinfo>
 
-#include "engine/datasources/record_reader.h"
 #include "formula/host.h"
-#include "formula/values/layout.h"
-#include "framework/text.h"
+#include "framework/base/text.h"
 #include "output/formatting/objects/split_state.h"
-#include "report/definition/section.h"
+#include "report/bands/section.h"
+#include "report/fields/field_data_value.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/special_fields.h"
 #include "report/formats/border.h"
+#include "report/formats/value_formatting.h"
 #include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
+#include "report/sources/record_reader.h"
 #include "report/text/line_runs.h"
 #include "report/text/text_object.h"
+#include "values/layout.h"
 
 namespace vr {
 namespace {

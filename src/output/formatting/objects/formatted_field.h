@@ -1,10 +1,11 @@
 // One field's value for one record. Strings and persistent memos become paragraphs; every other value becomes
 // a value text, which has several lines only for a transient memo.
 #pragma once
-#include "engine/data_value.h"
-#include "formula/values/format.h"
+#include "framework/base/pool.h"
 #include "output/formatting/objects/in_grid_cell.h"
 #include "output/formatting/objects/lines_object.h"
+#include "values/data_value.h"
+#include "values/format.h"
 
 namespace vr {
 

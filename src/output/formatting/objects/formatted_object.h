@@ -15,8 +15,8 @@
 #include <string>
 #include <vector>
 
-#include "framework/object.h"
-#include "framework/ref.h"
+#include "framework/base/object.h"
+#include "framework/base/ref.h"
 #include "platform/base/types.h"
 
 namespace vr {

@@ -1,7 +1,7 @@
 // A text object for one record: its paragraphs with the values of their fields, and with what a format event
 // has set.
 #pragma once
-#include "framework/pool.h"
+#include "framework/base/pool.h"
 #include "output/formatting/objects/in_grid_cell.h"
 #include "output/formatting/objects/lines_object.h"
 

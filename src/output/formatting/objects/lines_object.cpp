@@ -2,12 +2,12 @@
 
 #include <numeric>
 
-#include "formula/values/layout.h"
 #include "output/formatting/objects/page_content_writer.h"
 #include "output/formatting/objects/split_state.h"
 #include "report/objects/object_format.h"
 #include "report/objects/report_object.h"
 #include "report/text/line_runs.h"
+#include "values/layout.h"
 
 namespace vr {
 namespace {

@@ -1,9 +1,9 @@
 // What formatted objects need of the stream into which a page is written. They first register what they
 // share, and then refer to it by its index; that of something unknown is -1.
 #pragma once
-#include "engine/field_type.h"
-#include "framework/record_stream.h"
+#include "framework/objects/record_stream.h"
 #include "report/text/paragraph.h"
+#include "values/field_type.h"
 
 namespace vr {
 

@@ -9,7 +9,7 @@
 #include "output/formatting/objects/formatted_text.h"
 #include "output/formatting/objects/split_state.h"
 #include "platform/draw/target.h"
-#include "report/definition/section.h"
+#include "report/bands/section.h"
 #include "report/formats/border.h"
 #include "report/objects/field_object.h"
 #include "report/objects/object_format.h"

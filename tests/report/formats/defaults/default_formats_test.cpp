@@ -2,13 +2,14 @@
 
 #include <thread>
 
-#include "formula/values/format.h"
-#include "framework/date.h"
-#include "framework/module_app.h"
+#include "framework/app/module_app.h"
+#include "framework/base/date.h"
 #include "platform/system/registry.h"
+#include "report/formats/value_formatting.h"
 #include "support/folder.h"
 #include "support/region.h"
 #include "support/test_pch.h"
+#include "values/format.h"
 
 using namespace vr;
 

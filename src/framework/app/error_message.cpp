@@ -1,0 +1,65 @@
+// What people are told of an error chain.
+#include "framework/app/message.h"
+#include "framework/base/error.h"
+#include "platform/res/resource.h"
+#include "platform/window/message_box.h"
+
+namespace vr {
+
+static const QMErrorInfo& rootOf(const QMErrorInfo& outermost) {
+  const QMErrorInfo* record = &outermost;
+  while (record->cause()) record = record->cause().get();
+  return *record;
+}
+
+ErrorCode QMErrorInfo::GetRootCode() const {
+  return rootOf(*this).code_;
+}
+
+std::string QMErrorInfo::GetMessage() const {
+  std::string format = resourceText(code_.value);
+  return QMFormatPercentArgs(format, {text_}).value_or(format);  // some texts have percent signs of their own
+}
+
+std::string QMErrorInfo::GetRootMessage() const {
+  return rootOf(*this).GetMessage();
+}
+
+ErrorCode QMErrorInfo::GetDescribedMessage(std::string& message) const {
+  const QMErrorInfo* described = this;
+  for (const QMErrorInfo* record = this; record; record = record->cause_.get())
+    if (!resources().textView(record->code_.value).value_or("").empty()) described = record;
+  message = described->GetMessage();
+  return described->code_;
+}
+
+void QMErrorInfo::Show(CWnd* parent) const {
+  if (code_ == error::memoryFull) {
+    QMShowLowMemoryMessage();
+    return;
+  }
+  std::string message = GetMessage();
+  if (message.empty()) return;
+  applicationMessageBox(message, MB_ICONEXCLAMATION, parent);
+}
+
+void QMErrorInfo::ShowChain(CWnd* parent) const {
+  for (const QMErrorInfo* record = this; record; record = record->cause_.get()) record->Show(parent);
+}
+
+ErrorCode QMErrorInfoPtr::GetDescribedMessage(std::string& message) const {
+  message.clear();
+  return info_ ? info_->GetDescribedMessage(message) : ErrorCode{};
+}
+
+void QMErrorInfoPtr::Show(CWnd* parent) const {
+  QMErrorInfoPtr kept = *this;  // windows go on working behind the boxes, and may replace this error
+  if (kept) kept->ShowChain(parent);
+}
+
+void QMReportError(ErrorCode code, CWnd* parent) {
+  QMMakeCurrentError(code).Show(parent);
+  QMClearError();
+}
+
+}  // namespace vr

@@ -1,0 +1,214 @@
+// Saving a tree of documents; document.h tells the order of things.
+#include "framework/base/path.h"
+#include "framework/document/document.h"
+#include "framework/document/summary_info.h"
+#include "platform/window/wait_cursor.h"
+
+namespace vr {
+namespace {
+
+ErrorCode errorOf(HRESULT status) {
+  return failed(status) ? QMSetCurrentError(QMErrorInfo::CreateOle(status)) : ErrorCode();
+}
+
+// Other programs keep properties of their own beside the summary, in streams whose names begin alike.
+HRESULT copyForeignProperties(IStorage& from, IStorage& to) {
+  std::vector<StorageStat> elements;
+  if (failed(from.Elements(elements))) return S_OK;  // a host may have taken its storage back
+  for (const StorageStat& element : elements) {
+    if (!element.name.starts_with('\5') || element.name == SummaryInfo::kStreamName) continue;
+    if (HRESULT status = from.MoveElementTo(element.name, to, element.name, true); failed(status))
+      return status;
+  }
+  return S_OK;
+}
+
+bool isNamed(IStorage* storage, const std::string& name) {
+  StorageStat stat;
+  return storage && succeeded(storage->Stat(stat)) && stat.name == name;
+}
+
+}  // namespace
+
+// ---- One save
+
+ErrorCode QMDoc::beginSave() {
+  if (IsSaving()) return QMSetError(error::fileInUse);
+  QMDoc& root = GetRootDocument();
+  root.endHostsSave();
+  root.save_ = Save::Writing;
+  root.OnSaveBegin();
+  return 0;
+}
+
+// Without a storage: into its own. The document stays where it is until the save ends.
+ErrorCode QMDoc::writeInto(ComPtr<IStorage> storage, intptr_t argument) {
+  if (!storage && !rootStorage) return errorOf(E_UNEXPECTED);
+  const bool elsewhere = bool(storage);
+  nextStorage_ = storage;
+  sameAsLoad = !elsewhere;
+  if (elsewhere) std::swap(rootStorage, storage);
+  ErrorCode e = guarded([&] {
+    WriteContents(argument);
+    if (elsewhere) KeepUnwrittenItems();
+  });
+  if (elsewhere) std::swap(rootStorage, storage);
+  sameAsLoad = true;
+  return e;
+}
+
+ErrorCode QMDoc::saveSubdocument(intptr_t argument) {
+  const QMDoc& parent = *GetParentDocument();
+  // One that was opened from a file must not be written into that.
+  bool stays = parent.sameAsLoad && isNamed(rootStorage.get(), GetSubdocumentStorageName());
+  ComPtr<IStorage> storage;
+  if (auto e = errorOf(stays ? S_OK : createInParent(storage))) return e;
+  remember = parent.remember;
+  ErrorCode e = writeInto(std::move(storage), argument);
+  remember = true;
+  return e;
+}
+
+ErrorCode QMDoc::SaveSubdocuments(intptr_t argument) {
+  for (size_t i = 0; i < subdocuments_.size(); ++i)
+    if (auto e = subdocuments_[i]->saveSubdocument(argument)) return e;
+  return 0;
+}
+
+void QMDoc::endSave(bool adopt) {
+  QMDoc& root = GetRootDocument();
+  if (std::exchange(root.save_, Save::None) == Save::None) return;
+  QMErrorInfoPtr failure = QMGetCurrentError();
+  std::vector<ComPtr<IStorage>> left;
+  root.forEachDocument([&](QMDoc& document) {
+    ComPtr<IStorage>& other = left.emplace_back(std::move(document.nextStorage_));
+    if (adopt && other) std::swap(document.rootStorage, other);
+    document.CommitItems(adopt);
+  });
+  root.OnSaveEnd(adopt);
+  static_cast<void>(QMSetCurrentError(failure));
+}
+
+void QMDoc::setAllUnmodified() {
+  forEachDocument([](QMDoc& document) { document.SetModified(false); });
+}
+
+// ---- Files
+
+ErrorCode QMDoc::writeFile(const std::string& path, intptr_t argument) {
+  ComPtr<IStorage> storage;
+  if (auto e = errorOf(StgCreateDocfile({}, kEditMode | STGM_CREATE, storage))) return e;
+  if (auto e = errorOf(rootStorage ? copyForeignProperties(*rootStorage, *storage) : S_OK)) return e;
+  if (auto e = writeInto(storage, argument)) return e;
+  return errorOf(StgCommitAs(*storage, path, remember ? rootStorage.get() : nullptr));
+}
+
+ErrorCode QMDoc::saveCore(const std::string& path, intptr_t argument) {
+  if (!path.empty() && remember && !IsRootDocument()) return QMSetError(error::notSupported);
+  if (auto e = beginSave()) return e;
+  ErrorCode e = guarded([&] {
+    if (summary_) summary_->RecordSave();
+    return path.empty() ? writeInto(nullptr, argument) : writeFile(path, argument);
+  });
+  const bool adopt = !e && remember;
+  if (adopt && !path.empty()) embedded_ = false;
+  endSave(adopt);
+  if (adopt && !path.empty()) setAllUnmodified();
+  return e;
+}
+
+ErrorCode QMDoc::SaveDocumentFile(const std::string& path, intptr_t argument) {
+  if (IsSaving()) return QMSetError(error::fileInUse);
+  const std::string file = path.empty() ? path : QMFullPath(path);
+  const bool inPlace = isOwnFile(file);
+  remember |= inPlace;  // a file cannot be a copy of itself
+  const bool moves = remember && !inPlace && !file.empty();
+  const std::string temporaryFile = moves && !substituteName_.empty() ? path_ : std::string();
+
+  ErrorCode e = inPlace && IsReadOnly() ? errorOf(STG_E_LOCKVIOLATION) : saveCore(file, argument);
+  remember = true;
+  if (e) {
+    if (!file.empty()) e = reportFailure(file, e, true);
+    if (inPlace) return e;
+    QMErrorInfoPtr failure = QMMakeCurrentError(e);  // whoever shows it clears it
+    ReportError(e);
+    return QMSetCurrentError(failure);
+  }
+  if (!temporaryFile.empty()) static_cast<void>(QMRemoveFile(temporaryFile));
+  if (moves) ClearSubstituteName();
+  return 0;
+}
+
+bool QMDoc::isOwnFile(const std::string& path) const {
+  return !path.empty() && !path_.empty() && QMComparePaths(path, path_);
+}
+
+ErrorCode QMDoc::DoSaveEx(const std::string& path, bool replace, intptr_t argument) {
+  if (path.empty()) return QMSetError(error::notSupported);
+  if (IsSaving()) return QMSetError(error::fileInUse);
+  CWaitCursor waiting;
+  if (HasSubstituteName() && path == path_) return SaveToSubstitute(argument);
+  remember = replace;
+  ErrorCode e = guarded([&] { return SaveDocumentFile(path, argument); });
+  remember = true;
+  if (!e && replace) SetPathName(path);
+  return e;
+}
+
+ErrorCode QMDoc::SaveToSubstitute(intptr_t) {
+  return QMSetError(error::notSupported);
+}
+
+ErrorCode QMDoc::SaveToPath(const std::string& path, intptr_t argument) {
+  ErrorCode e = guarded([&] { return DoSaveEx(path, isOwnFile(path), argument); });
+  return e ? QMSetError(error::fileInUse, e) : e;
+}
+
+ErrorCode QMDoc::DoFileSave() {
+  return DoSave(IsReadOnly() ? std::string() : path_, true);
+}
+
+// ---- A host's storage
+
+ErrorCode QMDoc::SaveEmbedding(IStorage& storage, bool same) {
+  if (!IsRootDocument()) return QMSetError(error::notSupported);
+  if (auto e = beginSave()) return e;
+  remember = false;
+  ErrorCode e = writeInto(same ? nullptr : ComPtr<IStorage>(&storage), 0);
+  remember = true;
+  if (e) {
+    endSave(false);
+    return e;
+  }
+  save_ = same ? Save::InHostsStorage : Save::ElsewhereForHost;
+  if (same)
+    setAllUnmodified();
+  else  // the host may move or copy what was written before it completes the save
+    forEachDocument([](QMDoc& document) { document.nextStorage_ = nullptr; });
+  return 0;
+}
+
+// Without a new storage. Some hosts never complete a save: then it ends with whatever comes next.
+void QMDoc::endHostsSave() {
+  if (save_ == Save::InHostsStorage || save_ == Save::ElsewhereForHost)
+    endSave(save_ == Save::InHostsStorage);
+}
+
+ErrorCode QMDoc::SaveCompleted(ComPtr<IStorage> storage) {
+  if (!IsRootDocument()) return QMSetError(error::notSupported);
+  if (IsSaving()) return QMSetError(error::fileInUse);
+  if (!storage) {
+    endHostsSave();
+    return 0;
+  }
+  ReleaseStorage();
+  rootStorage = std::move(storage);
+  path_.clear();
+  embedded_ = true;
+  ErrorCode e = ReopenStorage();
+  endSave(true);
+  setAllUnmodified();
+  return e;
+}
+
+}  // namespace vr

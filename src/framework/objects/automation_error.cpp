@@ -1,0 +1,47 @@
+#include "framework/objects/automation_error.h"
+
+#include "framework/app/message.h"
+#include "framework/app/module_app.h"
+#include "platform/com/error_info.h"
+
+namespace vr {
+
+// Whatever an inner call left there would be read as the reason.
+static HRESULT withoutInformation(HRESULT status) {
+  clearErrorInfo();
+  return status;
+}
+
+HRESULT SetAutomationError(const GUID& iid, ErrorCode code, std::string_view description) try {
+  const QMModuleApp* app = QMGetModuleApp();
+  return raiseError(automationStatus(code), {iid, std::string(description), app ? app->applicationName : ""});
+} catch (const std::bad_alloc&) {
+  return withoutInformation(E_OUTOFMEMORY);
+}
+
+HRESULT ErrorCodeToHResult(const GUID& iid, ErrorCode code) try {
+  if (!code) return S_OK;
+  if (code == error::memoryFull) return withoutInformation(E_OUTOFMEMORY);
+  if (code == error::notImplemented) return withoutInformation(E_NOTIMPL);
+  std::string message;
+  ErrorCode described = QMMakeCurrentError(code)->GetDescribedMessage(message);
+  return SetAutomationError(iid, described, message);
+} catch (const std::bad_alloc&) {
+  return withoutInformation(E_OUTOFMEMORY);
+}
+
+HRESULT RaiseAutomationErrorFromString(const GUID& iid, uint32_t textId) try {
+  return SetAutomationError(iid, uint16_t(textId), QMFormatMessage(textId).value_or(""));
+} catch (const std::bad_alloc&) {
+  return withoutInformation(E_OUTOFMEMORY);
+}
+
+AutomationCall::AutomationCall() : outer_(std::exchange(QMGetThreadData().currentError, {})) {
+  clearErrorInfo();
+}
+
+AutomationCall::~AutomationCall() {
+  QMGetThreadData().currentError = std::move(outer_);
+}
+
+}  // namespace vr

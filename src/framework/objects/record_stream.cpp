@@ -1,0 +1,524 @@
+#include "framework/objects/record_stream.h"
+
+#include "framework/base/utf8.h"
+#include "platform/base/text.h"
+
+namespace vr {
+namespace {
+
+constexpr size_t kBufferSize = 64512;
+constexpr ptrdiff_t kLongestHeader = 10;
+
+// The header word.
+constexpr int kLengthCodeShift = 14;
+constexpr uint16_t kHasVersion = 0x2000, kCountedTexts = 0x1000, kMasked = 0x800, kTagFollows = 0x400,
+                   kShortTag = 0x3FF;
+constexpr uint8_t kLengthSizes[] = {0, 1, 2, 4};
+
+constexpr char32_t kSymbolPage = 0xF000;
+
+using Chunk = int8_t __attribute__((vector_size(16)));
+
+// Calls visit(piece, offset) for at least one piece's worth of bytes. The last piece overlaps the one before
+// it, so that no single bytes are left.
+template <class Piece, class F>
+void forEachPiece(const void* bytes, size_t count, F&& visit) {
+  auto visitAt = [&](size_t at) {
+    Piece piece;
+    memcpy(&piece, static_cast<const char*>(bytes) + at, sizeof piece);
+    visit(piece, at);
+  };
+  const size_t last = count - sizeof(Piece);
+  for (size_t at = 0; at < last; at += sizeof(Piece)) visitAt(at);
+  visitAt(last);
+}
+
+void copyMasked(uint8_t* to, const uint8_t* from, size_t count, uint8_t mask) {
+  auto copy = [&]<class Piece>(Piece pattern) {
+    forEachPiece<Piece>(from, count, [&](Piece piece, size_t at) {
+      piece ^= pattern;
+      memcpy(to + at, &piece, sizeof piece);
+    });
+  };
+  if (count >= sizeof(Chunk))
+    copy(Chunk{} + int8_t(mask));
+  else if (count >= sizeof(uint32_t))
+    copy(uint32_t(mask * 0x01010101u));
+  else if (count)
+    copy(mask);
+}
+
+// Most texts need neither cutting nor repair: they are ASCII without a 0.
+bool isPlain(std::string_view text) {
+  if (text.size() < sizeof(Chunk))
+    return std::all_of(text.begin(), text.end(), [](int8_t c) { return c > 0; });
+  Chunk others{};
+  forEachPiece<Chunk>(text.data(), text.size(), [&](Chunk chunk, size_t) { others |= chunk <= 0; });
+  return !std::bit_cast<__uint128_t>(others);
+}
+
+// A character that the end cuts off is left out.
+std::string repaired(std::string_view text) {
+  std::u16string units(text.size(), 0);
+  const char* from = text.data();
+  char16_t* to = units.data();
+  Utf8ToUtf16(from, from + text.size(), to, to + units.size());
+  return fromUtf16({units.data(), to});
+}
+
+}  // namespace
+
+// ---- The file and the buffer
+
+QMTSLVStream::QMTSLVStream(QMFileBase* file, uint16_t defaultVersion, uint16_t saveFormat)
+    : DefaultVersion(defaultVersion),
+      SaveFormat(saveFormat),
+      buffer_(std::make_unique_for_overwrite<uint8_t[]>(kBufferSize)) {
+  emptyBuffer(0);
+  static_cast<void>(AttachFile(file));  // a file that does not tell its position refuses everything else too
+}
+
+QMTSLVStream::~QMTSLVStream() {
+  static_cast<void>(writeOut());
+}
+
+ErrorCode QMTSLVStream::AttachFile(QMFileBase* file) {
+  ErrorCode lost = Flush();
+  if (file != own_.get()) own_ = nullptr;
+  file_ = file;
+  uint64_t start = 0;
+  ErrorCode e = file ? file->GetPosition(start) : 0;
+  forgetRecords();
+  emptyBuffer(start);
+  fileLength_ = 0;
+  return lost ? lost : e;
+}
+
+ErrorCode QMTSLVStream::TakeFile(std::unique_ptr<QMFileBase> file) {
+  ErrorCode e = AttachFile(file.get());
+  own_ = std::move(file);
+  return e;
+}
+
+ErrorCode QMTSLVStream::Flush() {
+  if (!file_) return 0;
+  if (auto e = writeOut()) return e;
+  emptyBuffer(position());
+  return file_->Seek(int64_t(base_));
+}
+
+ErrorCode QMTSLVStream::Rewind() {
+  if (auto e = writeOut()) return e;
+  forgetRecords();
+  emptyBuffer(0);
+  fileLength_ = 0;
+  return Flush();
+}
+
+void QMTSLVStream::forgetRecords() {
+  if (!writing_.empty()) PrefixStrings = writing_.front().prefixStrings;
+  writing_.clear();
+  reading_.clear();
+  mask_ = 0;
+}
+
+void QMTSLVStream::emptyBuffer(uint64_t position) {
+  base_ = position;
+  next_ = writeEnd_ = filled_ = readEnd_ = buffer_.get();
+}
+
+// Ends writing, if the buffer is used for that.
+ErrorCode QMTSLVStream::writeOut() {
+  if (!isWriting()) return 0;
+  if (auto e = file_->Seek(int64_t(base_))) return e;
+  if (auto e = file_->Write(buffer_.get(), size_t(next_ - buffer_.get()))) return e;
+  emptyBuffer(position());
+  return 0;
+}
+
+// Afterwards the whole buffer is free for writing.
+ErrorCode QMTSLVStream::makeRoom() {
+  if (!file_) return QMSetError(error::invalidFileHandle);
+  if (auto e = writeOut()) return e;
+  emptyBuffer(position());
+  writeEnd_ = next_ + kBufferSize;
+  return 0;
+}
+
+// Reads on until so many bytes lie ready, or the file ends.
+ErrorCode QMTSLVStream::fill(size_t wanted) {
+  if (filled_ - next_ >= ptrdiff_t(wanted)) return 0;
+  if (!file_) return QMSetError(error::invalidFileHandle);
+  if (auto e = writeOut()) return e;
+  if (auto e = file_->GetLength(fileLength_)) return e;
+  const uint8_t* unread = next_;
+  const size_t kept = size_t(filled_ - next_);
+  emptyBuffer(position());
+  memmove(next_, unread, kept);
+  filled_ += kept;
+  if (const uint64_t from = base_ + kept; from < fileLength_) {
+    size_t count = size_t(std::min<uint64_t>(kBufferSize - kept, fileLength_ - from));
+    if (auto e = file_->Seek(int64_t(from))) return e;
+    if (auto e = file_->ReadAll(filled_, count)) return e;
+    filled_ += count;
+  }
+  boundReading();
+  return 0;
+}
+
+ErrorCode QMTSLVStream::checkFileReaches(uint64_t position) {
+  if (position <= fileLength_) return 0;
+  if (!file_) return QMSetError(error::invalidFileHandle);
+  if (auto e = writeOut()) return e;
+  if (auto e = file_->GetLength(fileLength_)) return e;
+  return position <= fileLength_ ? 0 : QMSetError(error::endOfFile);
+}
+
+ErrorCode QMTSLVStream::moveTo(uint64_t position) {
+  if (auto e = writeOut()) return e;
+  if (position >= base_ && position - base_ <= uint64_t(filled_ - buffer_.get())) {
+    next_ = &buffer_[position - base_];
+    return 0;
+  }
+  if (auto e = checkFileReaches(position)) return e;
+  emptyBuffer(position);
+  return 0;
+}
+
+// ---- Writing records
+
+ErrorCode QMTSLVStream::BeginRecord(uint16_t tag, uint16_t version, int lengthSize) {
+  if (lengthSize < 0 || lengthSize == 3 || lengthSize > 4) return QMSetError(error::notSupported);
+  if (lengthSize && !AllowShortLengths) lengthSize = 4;
+  const bool hasVersion = ForceVersion || version != DefaultVersion, tagFollows = tag > kShortTag;
+  if (writeEnd_ - next_ < kLongestHeader)
+    if (auto e = makeRoom()) return e;
+  putUnchecked(uint16_t(std::min(lengthSize, 3) << kLengthCodeShift | (hasVersion ? kHasVersion : 0) |
+                        (PrefixStrings ? kCountedTexts : 0) | (MaskRecords ? kMasked : 0) |
+                        (tagFollows ? kTagFollows : tag)));
+  if (tagFollows) putUnchecked(tag);
+  if (hasVersion) putUnchecked(version);
+  memset(next_, 0, sizeof(uint32_t));  // the length is known at the end
+  next_ += lengthSize;
+  const uint8_t mask = MaskRecords ? uint8_t(tag) : 0;
+  writing_.emplace_back() = {position(), 0, uint8_t(lengthSize), mask, PrefixStrings};
+  mask_ ^= mask;
+  return 0;
+}
+
+ErrorCode QMTSLVStream::EndRecord() {
+  if (writing_.empty()) return QMSetError(error::notSupported);
+  const Frame frame = writing_.back();
+  writing_.pop_back();
+  mask_ ^= frame.mask;
+  PrefixStrings = frame.prefixStrings;
+  const uint64_t length = position() - frame.start;
+  if (length >> 8 * frame.lengthSize) return QMSetError(error::notSupported);
+  return frame.lengthSize ? patchLength(frame, uint32_t(length)) : 0;
+}
+
+// A header is written out whole, so the length lies either in the buffer or in the file.
+ErrorCode QMTSLVStream::patchLength(const Frame& frame, uint32_t length) {
+  const uint32_t stored = converted(length << 8 * (sizeof length - frame.lengthSize));  // in its first bytes
+  const uint64_t at = frame.start - frame.lengthSize;
+  if (at < base_ || !isWriting()) {
+    if (auto e = file_->Seek(int64_t(at))) return e;
+    return file_->Write(&stored, frame.lengthSize);
+  }
+  if (frame.lengthSize == sizeof stored)  // the usual case needs no call
+    memcpy(&buffer_[at - base_], &stored, sizeof stored);
+  else
+    memcpy(&buffer_[at - base_], &stored, frame.lengthSize);
+  return 0;
+}
+
+// ---- Writing values
+
+ErrorCode QMTSLVStream::WriteCompactPoint(Point point) {
+  if (auto e = WriteCompactLong(point.x)) return e;
+  return WriteCompactLong(point.y);
+}
+
+ErrorCode QMTSLVStream::WriteCompactSize(Size size) {
+  return WriteCompactPoint({size.cx, size.cy});
+}
+
+ErrorCode QMTSLVStream::WriteCompactRect(const Rect& rect) {
+  if (auto e = WriteCompactPoint(rect.topLeft())) return e;
+  return WriteCompactPoint({rect.right, rect.bottom});
+}
+
+ErrorCode QMTSLVStream::WriteBytes(const void* bytes, size_t count) {
+  for (auto* from = static_cast<const uint8_t*>(bytes); count;) {
+    if (writeEnd_ <= next_)
+      if (auto e = makeRoom()) return e;
+    const size_t part = std::min(count, size_t(writeEnd_ - next_));
+    copyMasked(std::exchange(next_, next_ + part), from, part, mask_);
+    from += part;
+    count -= part;
+  }
+  return 0;
+}
+
+ErrorCode QMTSLVStream::WriteStringInCharset(std::string_view text, uint8_t charset) {
+  if (charset == kSymbolCharset) return WriteStringInCharset(toSymbolText(text));
+  if (!isPlain(text) && text.find('\0') != text.npos) {
+    std::string whole(text);
+    std::replace(whole.begin(), whole.end(), '\0', '_');
+    return WriteStringInCharset(whole);
+  }
+  if (text.size() >= UINT32_MAX) return QMSetError(error::notSupported);
+  if (PrefixStrings)
+    if (auto e = WriteDWord(uint32_t(text.size() + 1))) return e;
+  if (auto e = WriteBytes(text.data(), text.size())) return e;
+  return WriteByte(0);
+}
+
+ErrorCode QMTSLVStream::WriteStringOrNull(const std::string* text, uint8_t charset) {
+  if (text) return WriteStringInCharset(*text, charset);
+  return PrefixStrings ? WriteDWord(0) : 0;
+}
+
+// ---- Reading records
+
+// Headers are read without regard to the end of the record around them.
+[[gnu::always_inline]] inline ErrorCode QMTSLVStream::takeHeader(Header& header) {
+  if (filled_ - next_ < kLongestHeader)
+    if (auto e = fill(kLongestHeader)) return e;
+  if (filled_ - next_ < 2) return QMSetError(error::endOfFile);
+  const auto word = takeUnchecked<uint16_t>();
+  const uint8_t lengthSize = kLengthSizes[word >> kLengthCodeShift];
+  if (filled_ - next_ < (word & kTagFollows ? 2 : 0) + (word & kHasVersion ? 2 : 0) + lengthSize)
+    return QMSetError(error::endOfFile);
+  header.tag = word & kTagFollows ? takeUnchecked<uint16_t>() : word & kShortTag;
+  header.version = word & kHasVersion ? takeUnchecked<uint16_t>() : DefaultVersion;
+  const uint32_t length = lengthSize == 4   ? takeUnchecked<uint32_t>()
+                          : lengthSize == 2 ? takeUnchecked<uint16_t>()
+                          : lengthSize == 1 ? takeUnchecked<uint8_t>()
+                                            : 0;
+  header.frame = {position(), length, lengthSize, uint8_t(word & kMasked ? header.tag : 0),
+                  bool(word & kCountedTexts)};
+  return checkFileReaches(position() + length);
+}
+
+[[gnu::always_inline]] inline void QMTSLVStream::enter(const Frame& frame) {
+  reading_.emplace_back() = frame;
+  mask_ ^= frame.mask;
+  boundReading();
+}
+
+inline void QMTSLVStream::boundReading() {
+  const uint64_t end = reading_.empty() ? 0 : reading_.back().start + reading_.back().length;
+  readEnd_ = buffer_.get() + std::min(end - std::min(end, base_), uint64_t(filled_ - buffer_.get()));
+}
+
+ErrorCode QMTSLVStream::ReadRecordHeader(uint16_t& tag, uint16_t& version, uint32_t& length) {
+  Header header{};
+  if (auto e = takeHeader(header)) return e;
+  enter(header.frame);
+  tag = header.tag;
+  version = header.version;
+  length = uint32_t(header.frame.length);
+  return 0;
+}
+
+ErrorCode QMTSLVStream::FindRecord(uint16_t tag, uint16_t& version, uint16_t stopTag, uint32_t& length) {
+  length = 0;
+  const bool bounded = !reading_.empty() && reading_.back().lengthSize == 4;  // shorter ones may have wrapped
+  while (!bounded || BytesLeftInRecord()) {
+    const uint64_t before = position();
+    Header header{};
+    if (auto e = takeHeader(header)) return e;
+    if (header.tag == tag) {
+      enter(header.frame);
+      if (header.version > version) return QMSetError(error::unsupportedVersion);
+      version = header.version;
+      length = uint32_t(header.frame.length);
+      return 0;
+    }
+    if (auto e = moveTo(header.tag == stopTag ? before : header.frame.start + header.frame.length)) return e;
+    if (header.tag == stopTag) break;
+  }
+  return QMSetError(error::recordNotFound);
+}
+
+ErrorCode QMTSLVStream::EndReadRecord() {
+  if (reading_.empty()) return QMSetError(error::notSupported);
+  const uint64_t end = reading_.back().start + reading_.back().length;
+  mask_ ^= reading_.back().mask;
+  reading_.pop_back();
+  boundReading();
+  if (position() == end) return 0;
+  return position() < end ? moveTo(end) : QMSetError(error::unsupportedVersion);
+}
+
+uint32_t QMTSLVStream::BytesLeftInRecord() const {
+  if (reading_.empty()) return 0;
+  const Frame& frame = reading_.back();
+  const uint64_t end = frame.start + frame.length;
+  return uint32_t(end - std::clamp(position(), frame.start, end));
+}
+
+ErrorCode QMTSLVStream::SkipBytes(uint32_t count) {
+  return moveTo(position() + count);
+}
+
+// ---- Reading values
+
+ErrorCode QMTSLVStream::checkRecordHolds(uint64_t count) {
+  if (!count) return 0;
+  if (reading_.empty()) return QMSetError(error::readPastEndOfRecord);
+  Frame& frame = reading_.back();
+  const uint64_t needed = position() - frame.start + count;
+  if (needed <= frame.length) return 0;
+  if (frame.lengthSize == 0 || frame.lengthSize == 4) return QMSetError(error::readPastEndOfRecord);
+  const uint64_t wrap = uint64_t(1) << 8 * frame.lengthSize;
+  if (auto e = checkFileReaches(position() + count)) return e;
+  frame.length += (needed - frame.length + wrap - 1) / wrap * wrap;
+  boundReading();
+  return 0;
+}
+
+// Makes a number, or the next byte of something longer, lie ready.
+ErrorCode QMTSLVStream::fetchField(size_t size) {
+  if (auto e = checkRecordHolds(size)) return e;
+  if (auto e = fill(size)) return e;
+  boundReading();
+  return readEnd_ - next_ < ptrdiff_t(size) ? QMSetError(error::endOfFile) : 0;
+}
+
+ErrorCode QMTSLVStream::ReadCompactWord(uint16_t& v) {
+  uint8_t first, second;
+  if (auto e = take(first)) return e;
+  v = first;
+  if (first < 0x80) return 0;
+  if (auto e = take(second)) return e;
+  v = uint16_t((first & 0x7F) << 8 | second);
+  return 0;
+}
+
+ErrorCode QMTSLVStream::ReadCompactWordValue(int32_t& v) {
+  uint16_t word;
+  if (auto e = ReadCompactWord(word)) return e;
+  v = word;
+  return 0;
+}
+
+ErrorCode QMTSLVStream::ReadCompactLong(int32_t& v) {
+  uint16_t first, second;
+  if (auto e = take(first)) return e;
+  v = first;
+  if (first < 0x8000) return 0;
+  if (auto e = take(second)) return e;
+  v = (first & 0x7FFF) << 16 | second;
+  return 0;
+}
+
+ErrorCode QMTSLVStream::ReadCompactPoint(Point& point) {
+  if (auto e = ReadCompactLong(point.x)) return e;
+  return ReadCompactLong(point.y);
+}
+
+ErrorCode QMTSLVStream::ReadCompactSize(Size& size) {
+  if (auto e = ReadCompactLong(size.cx)) return e;
+  return ReadCompactLong(size.cy);
+}
+
+ErrorCode QMTSLVStream::ReadCompactRect(Rect& rect) {
+  for (int32_t* side : {&rect.left, &rect.top, &rect.right, &rect.bottom})
+    if (auto e = ReadCompactLong(*side)) return e;
+  return 0;
+}
+
+ErrorCode QMTSLVStream::ReadBytes(void* bytes, size_t count) {
+  if (readEnd_ < next_ || size_t(readEnd_ - next_) < count)
+    if (auto e = checkRecordHolds(count)) return e;
+  for (auto* to = static_cast<uint8_t*>(bytes); count;) {
+    if (readEnd_ <= next_)
+      if (auto e = fetchField(1)) return e;
+    const size_t part = std::min(count, size_t(readEnd_ - next_));
+    copyMasked(to, std::exchange(next_, next_ + part), part, mask_);
+    to += part;
+    count -= part;
+  }
+  return 0;
+}
+
+// ---- Reading texts
+
+ErrorCode QMTSLVStream::takeUntilZero(std::string& text) {
+  for (text.clear();;) {
+    if (readEnd_ <= next_)
+      if (auto e = fetchField(1)) return e;
+    auto* zero = static_cast<uint8_t*>(memchr(next_, mask_, size_t(readEnd_ - next_)));
+    const size_t had = text.size(), part = size_t((zero ? zero : readEnd_) - next_);
+    text.resize(had + part);
+    if (auto e = ReadBytes(text.data() + had, part)) return e;
+    if (zero) return SkipBytes(1);
+  }
+}
+
+ErrorCode QMTSLVStream::takeText(std::string& text, bool& present) {
+  present = true;
+  if (reading_.empty() || !reading_.back().prefixStrings) {
+    if (auto e = takeUntilZero(text)) return e;
+  } else {
+    uint32_t count;
+    if (auto e = take(count)) return e;
+    present = count != 0;
+    if (readEnd_ - next_ < count)
+      if (auto e = checkRecordHolds(count)) return e;
+    uint8_t last = 0;
+    text.resize(count - present);
+    if (auto e = ReadBytes(text.data(), text.size())) return e;
+    if (present)
+      if (auto e = take(last)) return e;
+    if (last) text += char(last);
+  }
+  if (isPlain(text)) return 0;
+  if (!isValidText(text)) text = repaired(text);
+  text.resize(strlen(text.c_str()));
+  return 0;
+}
+
+ErrorCode QMTSLVStream::ReadString(std::string& text) {
+  bool present;
+  ErrorCode e = takeText(text, present);
+  if (e) text.clear();  // half a text may end within a character
+  return e;
+}
+
+ErrorCode QMTSLVStream::ReadOptionalString(std::optional<std::string>& text) {
+  bool present;
+  ErrorCode e = takeText(text.emplace(), present);
+  if (e || !present) text.reset();
+  return e;
+}
+
+// ---- Symbols
+
+std::string toSymbolText(std::string_view text) {
+  std::string stored;
+  for (size_t at = 0; at < text.size();) {
+    const size_t start = at;
+    const char32_t c = nextCharacter(text, at);
+    const auto byte = uint8_t(toCodePage(text.substr(start, at - start))[0]);
+    const bool moves = byte >= ' ' && (byte != '?' || c == '?');
+    appendCharacter(stored, moves ? kSymbolPage + byte : c);
+  }
+  return stored;
+}
+
+std::string fromSymbolText(std::string_view stored) {
+  std::string text;
+  for (size_t at = 0; at < stored.size();) {
+    const char32_t c = nextCharacter(stored, at);
+    if (c >= kSymbolPage + ' ' && c <= kSymbolPage + 0xFF)
+      text += fromCodePage(std::string(1, char(c - kSymbolPage)));
+    else
+      appendCharacter(text, c);
+  }
+  return text;
+}
+
+}  // namespace vr

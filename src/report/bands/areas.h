@@ -1,0 +1,204 @@
+// A report is a list of pairs: the page's, the report's, one for each group, and the details. A pair has a
+// header and a footer area, an area its sections. The footer of the details stays empty.
+//
+//   pair    start { its own fields, XML tag }   155   header area   footer area   [group options]   end
+//   area    138 { a number, sections, name, XML tag, XML flag }   156   255   sections   139
+#pragma once
+#include "formula/host.h"
+#include "report/bands/section.h"
+#include "report/objects/group_options.h"
+
+namespace vr {
+
+class RDArea : public RDNamedObjectWithProxy {
+ public:
+  RDArea();  // to be read into
+  RDArea(RDAreaPair&, bool header);
+  ~RDArea() override;
+
+  const RDAreaIdentifier& GetIdentifier() const { return identifier_; }
+  RDAreaPair* GetAreaPair() const { return pair_; }
+  RDReportDefinition* GetReportDefinition() const;
+  QMDocBase* GetDocument() const override;
+  void SetGroupNumber(uint16_t);
+  const RDSectionOptions& GetOptions() const { return options_; }
+  RDSectionOptions& GetOptions() { return options_; }
+
+  // ---- Sections. None of this tells the report definition.
+  const QMOwnerArray<RDSection>& GetSections() const { return sections_; }
+  RDSection& AddSection(std::unique_ptr<RDSection>);
+  RDSection& InsertSection(std::unique_ptr<RDSection>, uint16_t index);
+  // When one section is left, it hands its page breaks to the area. Null: it is not there.
+  std::unique_ptr<RDSection> RemoveSection(RDSection&);
+  int32_t IndexOfSection(const RDSection*) const;  // -1
+  RDSection* GetSection(int32_t n) const;          // counting only those that are no underlay
+
+  bool IsHidden() const;
+  bool IsDrillDownVisible() const;
+  bool IsHiddenForDrillDownOnly() const;
+  bool IsMultiColumn() const;
+  int32_t GetFixedHeight() const;
+  int32_t GetFullHeight() const;
+  void EnterFormatting();  // both for all its sections
+  void LeaveFormatting();
+
+  std::string GetDescription() const;
+  RDXmlTag& GetXmlTag() { return xmlTag_; }
+  const std::string& GetXmlTagName();  // makes and registers it
+  bool xmlFlag = false;                // the tags of its sections are suppressed
+
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode ReadTSLV(QMTSLVStream&);
+  ErrorCode SerializeEx(QMArchive&) override;
+
+ protected:
+  std::string GetDefaultNamePrefix() const override;
+  uint16_t GetNameKind() const override { return 10; }
+  Kept<QMProxy> CreateProxy() override;
+
+ private:
+  friend class RDAreaPair;
+  void placeIn(RDAreaPair&, bool header);
+  void placeSections(int32_t from = 0);
+  void takePageBreaks(RDSection&);
+  int32_t heightOfSections(bool formulasMayUnderlay) const;
+
+  RDAreaIdentifier identifier_;
+  RDAreaPair* pair_ = nullptr;
+  RDSectionOptions options_;
+  int32_t storedValue_ = 0;
+  RDXmlTag xmlTag_;
+  QMOwnerArray<RDSection> sections_;
+};
+
+// A new one has a section in each area that it uses. Without a report it is to be read into.
+class RDAreaPair : public QMObjectWithDependencies, public FLAreaPair {
+ public:
+  ~RDAreaPair() override;
+
+  RDReportDefinition* GetReportDefinition() const { return report_; }
+  const RDAreaPairIdentifier& GetIdentifier() const { return identifier_; }
+  AreaKind GetKind() const { return identifier_.kind; }
+  bool IsGroupPair() const { return GetKind() == AreaKind::Group; }
+  int16_t GetGroupNumber() const;  // groups from 1, the report 0, others -1
+  int32_t GetGroupLevel() const final { return GetGroupNumber(); }
+  RDArea& GetHeaderArea() const { return *header_; }
+  RDArea& GetFooterArea() const { return *footer_; }
+  RDArea& GetArea(bool header) const { return header ? *header_ : *footer_; }
+
+  std::unique_ptr<RDSection> CreateSection(bool header, uint16_t index) const;  // not in the area yet
+  RDSection& AddSection(std::unique_ptr<RDSection>);  // these three go by the section's identifier
+  RDSection& InsertSection(std::unique_ptr<RDSection>);
+  std::unique_ptr<RDSection> RemoveSection(RDSection&);
+
+  bool IsHidden() const;
+  bool IsDrillDownVisible() const;
+  bool IsHiddenForDrillDownOnly() const;
+  bool IsMultiColumn() const;
+  bool HeaderHasMarkedObject() const;
+  bool FooterHasMarkedObject() const;
+  virtual bool UsesHierarchicalGrouping() const { return false; }
+  bool CheckSaveInOldFormat(std::string& message) const;
+
+  // ---- In the header's sections, then in the footer's
+  ErrorCode RefreshObjects();
+  RDFieldObject* FindFieldObject(const RDFieldDefinition&) const;
+  RDFieldObject* FindSummaryObject(const SummaryOperands&) const;
+  RDFieldObject* FindGroupSummaryObject(VRSummaryType, int16_t baseGroup) const;
+  RDTextObject* FindTextObjectByText(std::string_view) const;
+  void CollectFieldDefinitions(std::vector<RDFieldDefinition*>&) const;
+  virtual void VisitUsedFields(FieldCollector&, FieldWalk, bool withSections,
+                               bool withNameFormula = true) const;
+
+  virtual std::string GetDescription() const { return GetLongDescription(); }
+  virtual std::string GetShortDescription() const { return GetLongDescription(); }
+  virtual std::string GetLongDescription() const;
+  std::string GetAbbreviation() const;
+  RDXmlTag& GetXmlTag() { return xmlTag_; }
+  const std::string& GetXmlTagName();  // makes and registers it
+
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  static ErrorCode CreateFromStream(QMTSLVStream&, std::unique_ptr<RDAreaPair>&);
+  ErrorCode SerializeEx(QMArchive&) override;
+
+ protected:
+  RDAreaPair(RDReportDefinition*, RDAreaPairIdentifier);
+  void createAreas();  // without sections
+
+  // What a kind stores of its own: before the XML tag, after the areas, and last in the older form.
+  virtual ErrorCode transferOwnFields(FieldSink&) { return 0; }
+  virtual ErrorCode transferOwnRecords(QMTSLVStream&, bool storing) { return 0; }
+  virtual ErrorCode readArchivedOwnFields(QMArchive&);
+
+  RDReportDefinition* report_;
+  RDAreaPairIdentifier identifier_;
+
+ private:
+  ErrorCode readRecords(QMTSLVStream&);
+
+  RDXmlTag xmlTag_;
+  std::unique_ptr<RDArea> header_, footer_;
+};
+
+class RDPageAreaPair : public RDAreaPair {
+ public:
+  explicit RDPageAreaPair(RDReportDefinition* report = nullptr) : RDAreaPair(report, {AreaKind::Page}) {}
+};
+
+class RDReportAreaPair : public RDAreaPair {
+ public:
+  explicit RDReportAreaPair(RDReportDefinition* report = nullptr) : RDAreaPair(report, {AreaKind::Report}) {}
+};
+
+class RDDetailArea : public RDAreaPair {
+ public:
+  explicit RDDetailArea(RDReportDefinition* report = nullptr) : RDAreaPair(report, {AreaKind::Detail}) {}
+  uint16_t copiesToPrint = 1;
+
+ private:
+  ErrorCode transferOwnFields(FieldSink&) override;
+  ErrorCode readArchivedOwnFields(QMArchive&) override;
+};
+
+class RDGroupAreaPair : public RDAreaPair {
+ public:
+  explicit RDGroupAreaPair(uint16_t groupNumber = 0, RDReportDefinition* = nullptr);  // from 0
+  ~RDGroupAreaPair() override;
+
+  void SetGroupNumber(uint16_t);  // from 0
+  const RDGroupOptions& GetGroupOptions() const { return options_; }
+  RDGroupOptions& GetGroupOptions() { return options_; }
+  void SetGroupCondition(const RDGroupOptions&);  // sends HintGroupConditionChanged
+  bool IsSameGroupAs(const RDGroupOptions&, bool ignoreOrder, bool fieldOnly) const;
+  bool UsesHierarchicalGrouping() const override { return options_.hierarchical; }
+
+  void CollectSummaries(std::vector<RDFieldDefinition*>&, bool fromSections) const;
+  void VisitUsedFields(FieldCollector&, FieldWalk, bool withSections,
+                       bool withNameFormula = true) const override;
+  void VisitGroupFormula(FieldCollector&, bool whenCustomOrder) const;
+
+  std::string GetDescription() const override;
+  std::string GetShortDescription() const override;
+  std::string GetLongDescription() const override;
+  std::string GetGroupTitle() const;
+  enum class Wording { Long, Middle, Short };
+  // ": Orders.Amount - A", to follow the name of the pair or of a section. Empty when it cannot be said.
+  std::string DescribeGrouping(Wording) const;
+
+  // For undo, without its sections and its options: it comes back with empty areas.
+  ErrorCode StoreToArchive(QMFileBase&) const;
+  static ErrorCode LoadFromArchive(QMFileBase&, RDReportDefinition&, std::unique_ptr<RDGroupAreaPair>&);
+
+  bool repeatGroupHeader = false, keepGroupTogether = false;
+  int32_t groupIndent = 0;
+
+ private:
+  void attachOptions();
+  ErrorCode transferOwnFields(FieldSink&) override;
+  ErrorCode transferOwnRecords(QMTSLVStream&, bool storing) override;
+  ErrorCode readArchivedOwnFields(QMArchive&) override;
+
+  RDGroupOptions options_;
+};
+
+}  // namespace vr

@@ -1,0 +1,46 @@
+// What differs between the seven kinds of sections, and the order in which they print.
+#pragma once
+#include <algorithm>
+#include <array>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "report/bands/band_place.h"
+
+namespace vr {
+
+class RDAreaPair;
+class RDReportDefinition;
+class RDSection;
+class RDXmlTag;
+
+struct BandRow {
+  AreaKind kind;
+  bool header;
+  uint16_t start, end;          // tags of its records
+  uint32_t name, abbreviation;  // ids of texts
+  uint32_t areaName;            // of an area with several of them
+  int32_t height;               // of a new one
+};
+extern const std::array<BandRow, 7> kBands;
+const BandRow* bandRow(AreaKind, bool header);  // null where there is no such band
+
+// Report header, page header, group headers inwards, details, group footers outwards, report footer, page
+// footer. The groups come in the order of the pairs.
+std::vector<RDSection*> SectionsInPrintOrder(std::span<RDAreaPair* const>);
+
+template <class T>
+int32_t indexIn(const std::vector<T*>& list, const std::type_identity_t<T>* item) {  // -1
+  const auto found = std::ranges::find(list, item);
+  return found == list.end() ? -1 : int32_t(found - list.begin());
+}
+
+// Enters the tag's name among the report's. A tag that has none gets one first, from the description or the
+// fixed name as the report prefers, and only then is marked as suppressed.
+const std::string& nameXmlTag(RDXmlTag&, RDReportDefinition*, std::string_view description,
+                              std::string_view fixedName, bool suppressed);
+
+void registerBandClasses();  // pairs, areas, sections and rulers, for archives, at start
+
+}  // namespace vr

@@ -1,0 +1,200 @@
+// One band of an area, with the objects that stand in it. Lengths are twips.
+//
+// Height and options that a client sets in the format event replace the design's for one printing.
+//
+//   start { 140 { height, has ruler, objects, name, XML tag, XML flag } }   157   255   objects   [ruler] end
+#pragma once
+#include "report/bands/bands.h"
+#include "report/formats/section_options.h"
+#include "report/named_object.h"
+#include "report/objects/overridable.h"
+#include "report/objects/xml_tag.h"
+
+namespace vr {
+
+class DataObject;
+class DSRecordReader;
+class RDArea;
+class RDDrawingObject;
+class RDFieldObject;
+class RDGuideline;
+class RDHorizontalGuideline;
+class RDTextObject;
+class RDVerticalRulerDefinition;
+struct ObjectLocation;
+struct SummaryOperands;
+
+enum class SectionState : int32_t { Design = 1, Formatting = 2, FormatEvent = 4 };
+
+// An object of a section that undo keeps.
+struct StoredSectionObject {
+  std::shared_ptr<const DataObject> data;  // as on the clipboard
+  Rect rect;
+  bool endsHere = false;  // a line or a box that does not leave the section
+};
+
+class RDSection : public RDNamedObjectWithProxy {
+ public:
+  RDSection();                         // to be read into
+  RDSection(RDArea&, uint16_t index);  // of the area's kind, with a name; not in its list yet
+  ~RDSection() override;
+  std::unique_ptr<RDSection> CreateSection(uint16_t index) const;  // another one for its area
+
+  // ---- Where it stands
+  const RDSectionIdentifier& GetIdentifier() const { return identifier_; }
+  AreaKind GetAreaKind() const { return identifier_.kind; }
+  bool IsHeader() const { return identifier_.header; }
+  RDArea* GetArea() const { return area_; }  // it keeps it when it is taken out, as long as that lives
+  RDAreaPair* GetAreaPair() const;
+  RDReportDefinition* GetReportDefinition() const;
+  QMDocBase* GetDocument() const override;
+  bool GetClassID(GUID&) const override;
+  void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
+  bool CanInsertSummaryField() const;
+  bool CanInsertChart(VRGraphDataType, int16_t groupNumber) const;
+
+  std::string GetDescription() const;
+  std::string GetLongDescription() const;
+  std::string GetShortDescription() const;
+  std::string GetAbbreviation() const;
+  static std::string MakeLetterSuffix(uint16_t index, bool capitals = false);  // a ... z, aa, ab ...
+  RDXmlTag& GetXmlTag() { return xmlTag_; }
+  const std::string& GetXmlTagName();  // makes and registers it
+  bool xmlFlag = false;
+
+  // ---- Height and options: those in force
+  int32_t GetHeight() const { return height_.get(); }
+  void SetHeight(int32_t);  // tells nobody: see RDReportDefinition::SetSectionHeight
+  const RDSectionOptions& GetSectionOptions() const { return eventOptions_ ? *eventOptions_ : options_; }
+  void SetSectionOptions(const RDSectionOptions&);
+  RDSectionOptions& GetDesignOptions() { return options_; }
+  bool IsVisible() const;
+  bool SuppressIfBlankValue() const { return options_->suppressIfBlank; }
+  void NotifyOptionsChanged();
+
+  int32_t GetWidth() const;
+  int32_t GetMinimumHeight(bool allGuidelines = false) const;
+  int32_t GetContentWidth() const;
+  static int32_t GetObjectBottom(const RDReportObject&);
+
+  // ---- Formatting
+  SectionState GetState() const { return state_; }
+  bool IsInFormatEvent() const { return state_ == SectionState::FormatEvent; }
+  void EnterFormatting() { state_ = SectionState::Formatting; }
+  void LeaveFormatting();
+  void ClearTemporaries();
+  void FireFormatEvent(DSRecordReader*);
+  // Its state while a client handles the event.
+  class FormatEventScope {
+   public:
+    explicit FormatEventScope(RDSection&);
+    FormatEventScope(const FormatEventScope&) = delete;
+    ~FormatEventScope();
+
+   private:
+    RDSection& section_;
+  };
+  ErrorCode WriteFormattedName(QMTSLVStream&);
+
+  // ---- Objects, in the order in which they are drawn. None of this tells the document.
+  const QMOwnerArray<RDReportObject>& GetObjects() const { return objects_; }
+  int32_t IndexOfObject(const RDReportObject*) const;  // -1
+  RDReportObject& AddObject(std::unique_ptr<RDReportObject>);
+  RDReportObject& InsertObject(std::unique_ptr<RDReportObject>, int32_t index);  // -1: at the end
+  std::unique_ptr<RDReportObject> RemoveObject(const RDReportObject&);           // null: it is not there
+  int32_t SetObjectIndex(const RDReportObject&, int32_t index);  // answers the nearest that there is, or -1
+  ErrorCode DeleteObject(RDReportObject&);
+  ErrorCode DeleteChartObjects();
+  // Lines and boxes that end here, wherever they begin. They enter and leave by themselves.
+  const std::vector<RDDrawingObject*>& GetSpanningObjects() const { return spanning_; }
+  void AddSpanningObject(RDDrawingObject&);
+  void RemoveSpanningObject(RDDrawingObject&);
+
+  int32_t CountSubreports() const;
+  int32_t IndexOfChart(const RDReportObject&) const;
+  void CollectBoxes(std::vector<RDDrawingObject*>&) const;
+  void CollectLines(std::vector<RDDrawingObject*>&) const;
+  void CollectFieldDefinitions(std::vector<RDFieldDefinition*>&) const;
+  void CollectSummaries(std::vector<RDFieldDefinition*>&) const;
+  void VisitUsedFields(FieldCollector&, FieldWalk) const;
+  bool HasMarkedObject(bool secondQuery = false) const;
+  void InvalidateLayouts();
+  void RefreshObjectLayouts();
+  ErrorCode RefreshObjects();
+  void AssignObjectNames();
+
+  bool FindElement(const RDReportObject&, ObjectLocation&) const;  // all of the location but its section
+  RDReportObject* GetElement(const ObjectLocation&) const;
+  RDFieldObject* FindFieldObject(const RDFieldDefinition&) const;
+  RDFieldObject* FindSummaryObject(const SummaryOperands&) const;
+  RDFieldObject* FindGroupSummaryObject(VRSummaryType, int16_t baseGroup) const;
+  RDTextObject* FindTextObjectByText(std::string_view) const;
+  RDTextObject* FindHeadingTextObject(const RDFieldDefinition&) const;
+
+  // ---- Guidelines. The ruler comes with the first and goes with the last.
+  RDVerticalRulerDefinition* GetRuler() const { return ruler_.get(); }
+  int32_t GetGuidelineCount() const;
+  int32_t IndexOfGuideline(const RDGuideline*) const;  // -1
+  RDGuideline* GetGuideline(int32_t index) const;
+  RDGuideline* GetGuidelineWithMostObjects() const;
+  RDGuideline* GetFirstGuideline() const;
+  RDGuideline* GetLastGuideline() const;
+  RDGuideline* GetGuidelineByOrder(int32_t n) const;
+  RDHorizontalGuideline& InsertGuideline(int32_t order);
+  RDHorizontalGuideline& AddGuideline(int32_t position, bool attach);
+  bool DeleteGuideline(RDGuideline&);
+  void MoveGuideline(RDGuideline&, int32_t position);
+  void RemoveUnusedGuidelines(bool all);
+
+  void MoveObjectsBelow(int32_t y, int32_t dy, bool byBaseline, bool connectedOnly,
+                        const RDReportObject* object = nullptr, int32_t objectBaseline = 0);
+  bool MoveGuidelinesBelow(int32_t y, int32_t dy);
+  struct RemovedGuideline {
+    int32_t index, position;
+  };
+  std::vector<RemovedGuideline> FitToContents(bool keepGuidelines);
+  void FillWithGuidelines(int32_t y, bool refit);
+  void AttachObjectsToGuidelines(bool fill, bool refit);
+
+  // ---- Stored forms
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  static ErrorCode CreateFromStream(QMTSLVStream&, RDArea&, std::unique_ptr<RDSection>&);
+  ErrorCode SerializeEx(QMArchive&) override;  // the older form; only reads
+  ErrorCode StoreToArchive(QMArchive&, std::vector<StoredSectionObject>&);
+  static ErrorCode LoadFromArchive(QMArchive&, RDArea&, uint16_t index, std::span<const StoredSectionObject>,
+                                   std::unique_ptr<RDSection>&);
+
+ protected:
+  std::string GetDefaultNamePrefix() const override;
+  uint16_t GetNameKind() const override { return 9; }
+  Kept<QMProxy> CreateProxy() override;
+
+ private:
+  friend class RDArea;  // places its sections
+  void placeIn(RDArea&, uint16_t index);
+  void setArea(RDArea*);
+  std::string formatName(uint32_t textId) const;
+
+  RDVerticalRulerDefinition& needRuler();
+  void tellGuidelinesChanged();
+  void requestHeight(int32_t);
+  RDGuideline* addGuidelineBelow(int32_t position, int32_t limit);
+  void fillGap(const RDGuideline& upper, const RDGuideline& lower);
+  void fillAroundTexts(const RDGuideline* last);
+
+  ErrorCode readRecords(QMTSLVStream&);
+  ErrorCode restoreObject(const StoredSectionObject&);
+
+  RDSectionIdentifier identifier_;
+  RDArea* area_ = nullptr;
+  SectionState state_ = SectionState::Design;
+  Overridable<int32_t> height_;
+  RDSectionOptions options_;
+  std::unique_ptr<RDSectionOptions> eventOptions_;
+  RDXmlTag xmlTag_;
+  std::vector<RDDrawingObject*> spanning_;
+  QMOwnerArray<RDReportObject> objects_;
+  std::unique_ptr<RDVerticalRulerDefinition> ruler_;
+};
+
+}  // namespace vr

@@ -1,0 +1,239 @@
+// The report's pairs, and the list of all their sections, which is made anew from the pairs after each edit.
+#include <unordered_set>
+
+#include "report/bands/areas.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "report/fields/field_definition.h"
+#include "report/needs/automation.h"
+#include "report/objects/drawing_object.h"
+
+namespace vr {
+namespace {
+
+RDAreaPair* nthOfKind(const QMOwnerArray<RDAreaPair>& pairs, AreaKind kind, uint16_t n = 0) {
+  for (auto& pair : pairs)
+    if (pair->GetKind() == kind && n-- == 0) return pair.get();
+  return nullptr;
+}
+
+// Behind the innermost group.
+int32_t placeOfNewGroup(const QMOwnerArray<RDAreaPair>& pairs) {
+  return pairs.Find(nthOfKind(pairs, AreaKind::Detail));
+}
+
+template <class Visit>
+void forEachMissing(const std::vector<RDSection*>& sections, const std::vector<RDSection*>& in, Visit visit) {
+  const std::unordered_set<const RDSection*> known(in.begin(), in.end());
+  for (RDSection* section : sections)
+    if (!known.contains(section)) visit(*section);
+}
+
+// Objects keep their places and their order, and what ended in one section ends in the other.
+void handOverContents(RDReportDefinition& report, RDSection& from, RDSection& to) {
+  for (RDDrawingObject* object : std::vector(from.GetSpanningObjects())) object->SetEndSection(&to);
+  while (!from.GetObjects().IsEmpty()) {
+    RDReportObject& object = to.AddObject(from.RemoveObject(*from.GetObjects()[0]));
+    object.DetachHorizontalGuidelines();
+    ObjectSectionNotice moved(object, &from, object.GetContentRect(), object.HasConditionalFormulas(), 1);
+    report.Changed(ChangeObjectMoved, &moved);
+    ObjectRectNotice placed(object, &to, object.GetContentRect());
+    report.Changed(ChangeObjectInserted, &placed);
+  }
+  report.SetSectionHeight(to, from.GetHeight());
+  to.SetSectionOptions(from.GetSectionOptions());
+  to.GetDesignOptions().edit().kind = to.GetAreaKind();
+}
+
+}  // namespace
+
+// ---- Lookups
+
+uint16_t RDReportDefinition::GetNumberOfGroups() const {
+  return uint16_t(std::ranges::count_if(pairs_, [](auto& pair) { return pair->IsGroupPair(); }));
+}
+
+RDGroupAreaPair* RDReportDefinition::GetGroupAreaPair(uint16_t n) const {
+  return static_cast<RDGroupAreaPair*>(nthOfKind(pairs_, AreaKind::Group, n));
+}
+
+RDAreaPair* RDReportDefinition::GetPageAreaPair() const {
+  return nthOfKind(pairs_, AreaKind::Page);
+}
+
+RDAreaPair* RDReportDefinition::GetReportAreaPair() const {
+  return nthOfKind(pairs_, AreaKind::Report);
+}
+
+RDDetailArea* RDReportDefinition::GetDetailArea() const {
+  return static_cast<RDDetailArea*>(nthOfKind(pairs_, AreaKind::Detail));
+}
+
+RDAreaPair* RDReportDefinition::GetAreaPairForLevel(uint16_t level) const {
+  if (level == 0) return GetReportAreaPair();
+  if (RDAreaPair* group = GetGroupAreaPair(level - 1)) return group;
+  return GetDetailArea();
+}
+
+int32_t RDReportDefinition::GetAreaPairIndex(const RDAreaPair* pair) const {
+  return pairs_.Find(pair);
+}
+
+int32_t RDReportDefinition::GetSectionIndex(const RDSection* section) const {
+  return indexIn(sections_, section);
+}
+
+RDSection* RDReportDefinition::GetSection(AreaKind kind, uint16_t index, uint16_t group, bool header) const {
+  const RDAreaPair* pair = nthOfKind(pairs_, kind, kind == AreaKind::Group ? group : 0);
+  if (!pair) return nullptr;
+  const QMOwnerArray<RDSection>& sections = pair->GetArea(header).GetSections();
+  return index < sections.GetSize() ? sections[index] : nullptr;
+}
+
+RDFieldObject* RDReportDefinition::FindObjectInAreas(const RDFieldDefinition& field) const {
+  for (auto& pair : pairs_)
+    if (RDFieldObject* object = pair->FindFieldObject(field)) return object;
+  return nullptr;
+}
+
+RDGroupAreaPair* RDReportDefinition::FindGroupAreaPair(const RDGroupOptions& options, bool ignoreOrder,
+                                                       bool fieldOnly) const {
+  // The members of a cube come in the cube's order, whatever is asked for.
+  const RDFieldDefinition* field = options.GetConditionField();
+  ignoreOrder = ignoreOrder || (field && field->IsOlapField());
+  for (uint16_t n = 0; RDGroupAreaPair* group = GetGroupAreaPair(n); ++n)
+    if (group->IsSameGroupAs(options, ignoreOrder, fieldOnly)) return group;
+  return nullptr;
+}
+
+bool RDReportDefinition::HasHierarchicalGroups() const {
+  return std::ranges::any_of(pairs_, [](auto& pair) { return pair->UsesHierarchicalGrouping(); });
+}
+
+bool RDReportDefinition::UsesOnlyBasicGrouping() const {
+  return groupSorts_.IsEmpty() && !HasHierarchicalGroups();
+}
+
+// ---- Sections
+
+// Those that have left their pair must still be alive: they leave the report's members here.
+void RDReportDefinition::BuildSectionList() {
+  std::vector<RDAreaPair*> pairs;
+  for (auto& pair : pairs_) pairs.push_back(pair.get());
+  const std::vector<RDSection*> before = std::exchange(sections_, SectionsInPrintOrder(pairs));
+  if (!document_) return;
+  RDReportDocument& main = document_->GetMainReport();
+  forEachMissing(before, sections_, [&](RDSection& section) { removeReportMember(main, section); });
+  forEachMissing(sections_, before, [&](RDSection& section) { addReportMember(main, section); });
+}
+
+RDSection& RDReportDefinition::InsertSection(std::unique_ptr<RDSection> inserted) {
+  RDAreaPair* pair = inserted->GetAreaPair();
+  if (GetAreaPairIndex(pair) == kNotFound) QMThrowError(error::notSupported);
+  RDSection& section = pair->InsertSection(std::move(inserted));
+  BuildSectionList();
+  Changed(ChangeSections);
+  return section;
+}
+
+std::unique_ptr<RDSection> RDReportDefinition::RemoveSection(RDSection& section, bool deleteIt) {
+  if (GetSectionIndex(&section) == kNotFound) return nullptr;
+  const QMOwnerArray<RDReportObject>& objects = section.GetObjects();
+  while (deleteIt && !objects.IsEmpty())
+    if (RemoveObject(*objects[objects.GetSize() - 1])) break;
+  SectionIndexNotice notice(section, deleteIt);
+  Notify(ChangeSectionRemoved, &notice);
+  std::unique_ptr<RDSection> removed = section.GetAreaPair()->RemoveSection(section);
+  BuildSectionList();
+  if (deleteIt) removed.reset();
+  MarkModified();
+  return removed;
+}
+
+void RDReportDefinition::ToggleSectionSuppress(RDSection& section) {
+  RDSectionOptions options;
+  options.Assign(section.GetSectionOptions());
+  options.edit().suppress = !section.GetSectionOptions()->suppress;
+  section.SetSectionOptions(options);
+  SectionIndexNotice notice(section, 1);
+  Notify(ChangeSectionVisibility, &notice);
+  Changed(ChangeSections);
+}
+
+void RDReportDefinition::ToggleAreaHideForDrillDown(RDArea& area) {
+  AreaChangeNotice notice(area);
+  Notify(ChangeAreaOptions, &notice);
+  if (!area.GetOptions().Applies(SectionOption::HideForDrillDown)) return;
+  bool& hidden = area.GetOptions().edit().hideForDrillDown;
+  hidden = !hidden;
+  Changed(ChangeGroups);
+}
+
+ErrorCode RDReportDefinition::ConvertPageAreasToReportAreas() {
+  RDAreaPair *page = GetPageAreaPair(), *report = GetReportAreaPair();
+  if (!page) return 0;
+  if (!report) return QMSetError(error::notSupported);
+  return guarded([&] {
+    for (bool header : {true, false})
+      for (auto& section : page->GetArea(header).GetSections()) {
+        const auto next = uint16_t(report->GetArea(header).GetSections().GetSize());
+        handOverContents(*this, *section, InsertSection(report->CreateSection(header, next)));
+      }
+    for (bool header : {true, false}) {
+      const QMOwnerArray<RDSection>& sections = page->GetArea(header).GetSections();
+      for (int32_t i = sections.GetSize(); i--;) RemoveSection(*sections[i], true);
+    }
+    pairs_.Delete(page);
+  });
+}
+
+// ---- Groups
+
+RDGroupAreaPair& RDReportDefinition::InsertGroupAreaPair(std::unique_ptr<RDGroupAreaPair> inserted,
+                                                         bool notify) {
+  RDGroupAreaPair& group = *inserted;
+  pairs_.InsertAt(At{placeOfNewGroup(pairs_)}, std::move(inserted));
+  BuildSectionList();
+  RecomputeAlertLevels();
+  if (notify) Changed(ChangeGroups);
+  return group;
+}
+
+std::unique_ptr<RDGroupAreaPair> RDReportDefinition::DeleteGroupAreaPair(RDGroupAreaPair& group,
+                                                                         bool deleteIt) {
+  if (GetAreaPairIndex(&group) == kNotFound) return nullptr;
+  GroupRemovalNotice notice(group, deleteIt, group.GetIdentifier().groupNumber);
+  Notify(ChangeGroupRemoved, &notice);
+  std::unique_ptr<RDGroupAreaPair> removed(static_cast<RDGroupAreaPair*>(pairs_.Remove(&group).release()));
+  BuildSectionList();
+  if (deleteIt) {
+    removed.reset();
+    for (uint16_t n = 0; RDGroupAreaPair* left = GetGroupAreaPair(n); ++n)
+      if (left->GetIdentifier().groupNumber != n) left->SetGroupNumber(n);
+  }
+  RecomputeAlertLevels();
+  Changed(ChangeGroups);
+  return removed;
+}
+
+// Groups that are not named stay, inside those that are.
+void RDReportDefinition::ReorderGroups(std::span<RDGroupAreaPair* const> order) {
+  for (auto named = order.rbegin(); named != order.rend(); ++named) {
+    const int32_t outermost = GetAreaPairIndex(GetGroupAreaPair(0));
+    if (auto pair = pairs_.Remove(*named)) pairs_.InsertAt(At{outermost}, std::move(pair));
+  }
+  BuildSectionList();
+
+  std::vector<std::pair<RDGroupAreaPair*, uint16_t>> moved;  // with the old number
+  for (uint16_t n = 0; RDGroupAreaPair* group = GetGroupAreaPair(n); ++n) {
+    const uint16_t old = group->GetIdentifier().groupNumber;
+    if (old == n) continue;
+    group->SetGroupNumber(n);
+    moved.emplace_back(group, old);
+  }
+  for (auto [group, old] : moved) group->NotifyDependents(HintGroupNumberChanged, old);
+  RecomputeAlertLevels();
+  Changed(ChangeGroups);
+}
+
+}  // namespace vr

@@ -1,0 +1,50 @@
+#include "report/fields/sql_expression.h"
+
+#include "report/definition/report_definition.h"
+#include "report/fields/sql_parser.h"
+#include "report/needs/database.h"
+
+namespace vr {
+
+ErrorCode SQLExpressionTextBuilder::Build(std::string_view text, SQLExpressionResult& result) {
+  result = {};
+  DBDatabaseDefinition& database = owner_.GetDatabaseDefinition();
+  std::vector<DBTableInfo> tables;
+  std::vector<DBScalarFunction> functions;
+  if (auto e = database.GetTables(tables)) return QMSetError(error::sqlParserNotInitialized, e);
+  if (auto e = database.GetScalarFunctions(functions)) return QMSetError(error::sqlParserNotInitialized, e);
+  if (auto e = guarded([&] { result = parseSQLExpression(text, tables, functions); }))
+    return QMSetError(error::sqlExpressionNotParsed, e);
+  if (result.accepted || text.empty()) return 0;
+
+  FieldType type = FieldType::Unknown;
+  uint16_t length = 0;
+  if (database.CheckSQLExpression(text, type, length) && !IsMemoType(type) && type != FieldType::Blob)
+    result = {true, type, length};
+  return 0;
+}
+
+ErrorCode RaiseSQLExpressionError(ErrorCode code, uint32_t expression, uint32_t firstValue,
+                                  uint32_t secondValue, QMErrorInfoPtr cause, std::string text) {
+  if (!code) return 0;
+  QMErrorInfoPtr record(new (std::nothrow) SQLExpressionErrorInfo(code, expression, firstValue, secondValue,
+                                                                  cause, std::move(text)));
+  if (!record) record = cause ? cause : QMErrorInfo::Create(error::memoryFull);
+  static_cast<void>(QMSetCurrentError(std::move(record)));
+  return code;
+}
+
+void ShowSQLExpressionErrors(QMErrorInfoPtr chain, CWnd* parent, uint32_t expression) {
+  for (auto* record = FindSQLExpressionError(chain); expression && record;
+       record = FindSQLExpressionError(record->cause()))
+    if (record->expression == expression) record->Show(parent);
+  QMClearError();
+}
+
+const SQLExpressionErrorInfo* FindSQLExpressionError(const QMErrorInfoPtr& chain) {
+  for (const QMErrorInfo* record = chain.get(); record; record = record->cause().get())
+    if (auto* found = dynamic_cast<const SQLExpressionErrorInfo*>(record)) return found;
+  return nullptr;
+}
+
+}  // namespace vr

@@ -1,0 +1,54 @@
+// Checks the text of an SQL expression field against the report's database.
+#pragma once
+#include <string>
+#include <vector>
+
+#include "framework/base/error.h"
+#include "values/field_type.h"
+
+namespace vr {
+
+class RDReportDefinition;
+
+struct SQLExpressionResult {
+  bool accepted = false;
+  FieldType type = FieldType::String;
+  uint16_t length = 255;
+  std::vector<std::string> fieldNames;  // "table.field"; none when the server had to be asked
+};
+
+// Keeps nothing between two texts, so it always knows the tables as they are.
+class SQLExpressionTextBuilder {
+ public:
+  explicit SQLExpressionTextBuilder(RDReportDefinition& owner) : owner_(owner) {}
+  ErrorCode Build(std::string_view text, SQLExpressionResult&);  // a wrong text is no error
+
+ private:
+  RDReportDefinition& owner_;
+};
+
+// An error for the editor of SQL expressions, which gives the two values their meaning.
+class SQLExpressionErrorInfo : public QMErrorInfo {
+ public:
+  const uint32_t expression, firstValue, secondValue;
+
+ private:
+  friend ErrorCode RaiseSQLExpressionError(ErrorCode, uint32_t, uint32_t, uint32_t, QMErrorInfoPtr,
+                                           std::string);
+  SQLExpressionErrorInfo(ErrorCode code, uint32_t expression, uint32_t first, uint32_t second,
+                         QMErrorInfoPtr cause, std::string text)
+      : QMErrorInfo(code, std::move(cause), std::move(text)),
+        expression(expression),
+        firstValue(first),
+        secondValue(second) {}
+};
+
+// Makes it the thread's current error, and answers the code.
+ErrorCode RaiseSQLExpressionError(ErrorCode, uint32_t expression, uint32_t firstValue, uint32_t secondValue,
+                                  QMErrorInfoPtr cause = {}, std::string text = {});
+// Shows the records for the expression, and clears the current error.
+void ShowSQLExpressionErrors(QMErrorInfoPtr chain, CWnd* parent, uint32_t expression);
+const SQLExpressionErrorInfo* FindSQLExpressionError(
+    const QMErrorInfoPtr& chain);  // lives as long as the chain
+
+}  // namespace vr

@@ -1,0 +1,30 @@
+// The ways of formatting a value that need its field, or a field's format with its formulas.
+#pragma once
+#include "values/format.h"
+#include "values/value_bytes.h"
+
+namespace vr {
+
+class DSDataValue;
+class RDFieldDefinition;
+class RDFieldFormat;
+
+namespace FLValue {
+
+// Without HasValue also when the object is hidden, and while the count of pages is not known.
+ErrorCode FormatForPage(FLValueFormat&, const RDFieldDefinition&, const DSDataValueBase*,
+                        const RDReportObjectFormatInstance&, const RDFieldFormatInstance&, FLValueBox&);
+
+// ---- By the type of the value's own field
+ErrorCode FormatFieldValue(FLValueFormat&, const DSDataValue&, const RDFieldFormatInstance&, bool showSymbol);
+// The shown text in the default format; empty for no value. Nothing: it failed.
+std::optional<std::string> FormatWithDefaults(const DSDataValue*);
+
+// The first or the last moment of the period that a group with this condition has around the value. A format
+// that is given loses the parts that are finer than the period. Other types than dates and times are copied.
+ValueBytes GroupValueForCondition(const void* data, FieldType, int32_t condition, bool useEnd,
+                                  RDFieldFormat* adjusted = nullptr);
+
+}  // namespace FLValue
+
+}  // namespace vr

@@ -1,0 +1,29 @@
+// What the report model asks of the object model.
+#pragma once
+#include <functional>
+
+#include "framework/objects/proxy.h"
+
+namespace vr {
+
+class DSRecordReader;
+class QMChangeData;
+class RDReportDocument;
+class RDSection;
+
+Kept<QMProxy> createAutomationProxy(QMObjectWithProxy&);  // for fields, areas, sections, sort fields, alerts
+
+// These two are called only for a section that has a proxy.
+void fireSectionFormatEvent(RDSection&, DSRecordReader*);
+void firePropertyChange(QMObjectWithProxy&, int32_t dispatchId);
+// The named members of a main report.
+void addReportMember(RDReportDocument&, RDSection&);
+void removeReportMember(RDReportDocument&, RDSection&);
+
+// Shows a notice as the object that sinks expect with this code, or as none, for as long as `tell` runs.
+void withClientNotice(RDReportDocument&, int32_t code, QMChangeData&,
+                      const std::function<void(IUnknown*)>& tell);
+// Sections and objects are members of the main report: they have come, gone or got a new name.
+void updateReportMembers(RDReportDocument&, int32_t code, QMChangeData&);
+
+}  // namespace vr

@@ -1,0 +1,25 @@
+// What the report model asks of the designer and its views.
+#pragma once
+#include "framework/document/document.h"
+
+namespace vr {
+
+class RDReportDocument;
+
+// The first view of a main report has a say in what becomes of saved data.
+class ReportView : public QMView {
+ public:
+  virtual bool AcceptsLoadedData() = 0;
+  virtual bool AcceptsSavedData(bool olderFormat) = 0;
+  virtual bool AcceptsReadingForSave(bool begins) = 0;  // asked before, and after
+
+ protected:
+  ~ReportView() = default;
+};
+
+struct ArrangeOptions {
+  int32_t pageHeaderAlignment = 0, pageFooterAlignment = 0, columnPlacement = 0;
+};
+ErrorCode arrangeColumns(RDReportDocument&, ArrangeOptions);
+
+}  // namespace vr

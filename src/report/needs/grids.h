@@ -1,0 +1,54 @@
+// What the report model asks of cross-tabs and OLAP grids. Report objects of these kinds derive from one of
+// these classes too.
+#pragma once
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "framework/base/error.h"
+#include "report/fields/group_owner.h"
+#include "values/field_type.h"
+
+namespace vr {
+
+class FieldCollector;
+class OlapCube;
+class RDFieldDefinition;
+class RDGroupOptions;
+
+class GridContents {
+ public:
+  virtual uint8_t GetGridIdentifier() const = 0;  // no other grid of its kind in the report has it
+  virtual size_t GetDataKindCount() const = 0;
+  virtual void CountLabels() = 0;
+  virtual ErrorCode RemoveEmptyGroups() = 0;  // and summaries, whose field is gone
+  virtual std::optional<FieldType> GetRowColumnValueType(std::string_view name) const = 0;
+  virtual void CollectValueGridFields(FieldCollector&) const = 0;
+
+ protected:
+  ~GridContents() = default;
+};
+
+class CrossTabContents : public GridContents {
+ public:
+  virtual size_t GetGroupCount() const = 0;
+  virtual RDGroupOptions* GetGroup(size_t index) = 0;
+  virtual RDGroupOptions* FindGroup(GroupOwner rowOrColumn, uint8_t index) = 0;
+  virtual void Refresh() = 0;
+
+ protected:
+  ~CrossTabContents() = default;
+};
+
+class OlapGridContents : public GridContents {
+ public:
+  virtual OlapCube* GetCubeInfo() const = 0;
+  virtual void UpdateHeadings() = 0;
+  virtual ErrorCode ReplaceDimension(const std::vector<RDFieldDefinition*>&, bool& missing,
+                                     bool& dropped) = 0;
+
+ protected:
+  ~OlapGridContents() = default;
+};
+
+}  // namespace vr

@@ -1,0 +1,74 @@
+// What the report model asks of cubes and their fields.
+#pragma once
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "framework/base/error.h"
+#include "framework/base/object.h"
+
+namespace vr {
+
+class RDFieldDefinition;
+class RDFieldManager;
+class RDReportDefinition;
+
+struct OlapMember {
+  std::string name;
+  uint16_t code = 0;  // below 1024 a member, from 2048 on a relation
+  uint16_t level = 0;
+  bool operator==(const OlapMember&) const = default;
+};
+
+// Of a grid or a cube: two lists of members for each dimension.
+class OlapSelection {
+ public:
+  virtual void Select(std::string_view dimension, std::vector<OlapMember> first,
+                      std::vector<OlapMember> second) = 0;
+  virtual std::vector<OlapMember> TakeSelection(
+      std::string_view dimension) = 0;  // the first, then the second
+
+ protected:
+  ~OlapSelection() = default;
+};
+
+class OlapCube {
+ public:
+  virtual ErrorCode GetDimensionNames(std::vector<std::string>&) = 0;
+
+ protected:
+  ~OlapCube() = default;
+};
+
+// Fields of dimensions and generations derive from this too.
+class OlapFieldPlace {
+ public:
+  virtual OlapCube* GetCube() const = 0;
+  virtual RDFieldDefinition* GetDimensionField() const = 0;  // a dimension's is null
+  virtual uint16_t GetLevel() const = 0;
+
+ protected:
+  ~OlapFieldPlace() = default;
+};
+
+class RDOLAPCubeManager : public QMObject {
+ public:
+  explicit RDOLAPCubeManager(RDReportDefinition&);
+  const std::vector<OlapCube*>& GetCubes() const { return cubes_; }
+  ErrorCode CopyCubeInfo(QMArchive&, OlapCube*&);
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode ReadTSLV(QMTSLVStream&);
+  ErrorCode LoadFromArchive(QMArchive&);  // an archived object
+
+ private:
+  std::vector<OlapCube*> cubes_;
+};
+
+ErrorCode createOlapDimensionField(RDFieldManager&, OlapCube*, std::string_view name,
+                                   std::unique_ptr<RDFieldDefinition>&);
+ErrorCode createOlapGenerationField(RDFieldManager&, RDFieldDefinition& dimension, uint16_t level,
+                                    std::unique_ptr<RDFieldDefinition>&);
+ErrorCode createOlapGridSummaryField(RDFieldManager&, std::unique_ptr<RDFieldDefinition>&);
+ErrorCode loadOlapField(QMTSLVStream&, RDFieldManager&, std::unique_ptr<RDFieldDefinition>&);  // of the three
+
+}  // namespace vr

@@ -1,0 +1,40 @@
+// The temporary files of a main report and its subreports: streams of one compound file, named " 1", " 2" and
+// so on, and plain files. Nothing of it outlives the storage, or the process.
+#pragma once
+#include <unordered_map>
+
+#include "framework/files/file.h"
+
+namespace vr {
+
+class RDReportDocument;
+
+class SpillStorage : public QMObject {
+ public:
+  static constexpr size_t kBufferSize = 65536;
+
+  explicit SpillStorage(RDReportDocument&);
+  ~SpillStorage() override;
+  RDReportDocument& GetDocument() const { return document_; }
+  bool IsDocumentClosing() const;
+
+  QMFileBase* Open(bool inStorage, bool buffered);  // null when it cannot be made
+  bool CloseStream(QMFileBase*, bool destroy);      // false: it is not open here, or its stream stays
+  // Without a base name: "Binary Data". With CFile::modeCreate it is made.
+  std::unique_ptr<QMOleStreamFile> OpenStreamFile(uint32_t id, uint32_t openFlags, const char* baseName);
+  bool DestroyStream(uint32_t id, const char* baseName);
+
+ private:
+  struct SpillStreamEntry {
+    std::unique_ptr<QMFileBase> file, buffer;  // the buffer ends first
+    uint32_t streamId = 0;                     // 0: a plain file
+  };
+  std::unique_ptr<QMFileBase> openStream(uint32_t& id);
+
+  RDReportDocument& document_;
+  ComPtr<IStorage> root_;
+  std::unordered_map<QMFileBase*, SpillStreamEntry> entries_;  // by what was handed out
+  uint32_t streamCounter_ = 0;
+};
+
+}  // namespace vr

@@ -1,0 +1,84 @@
+#include "report/selection/intervals.h"
+
+#include <algorithm>
+
+#include "formula/values/compare.h"
+#include "report/definition/report_definition.h"
+#include "report/fields/field_definition.h"
+
+namespace vr {
+namespace {
+
+// The bound of what lies on its other side.
+FieldValue beyond(FieldValue bound) {
+  bound.inclusive = !bound.inclusive;
+  return bound;
+}
+
+}  // namespace
+
+bool comparesLetterCase(const RDFieldDefinition& field) {
+  const RDReportDefinition* report = field.GetReportDefinition();
+  return !report || !report->IsCaseInsensitiveCompare();
+}
+
+int IntervalAlgebra::Compare(const FieldValue& a, const FieldValue& b) const {
+  const FLRunValue left = FLValueOfFieldData(a.type, a.bytes.data()),
+                   right = FLValueOfFieldData(b.type, b.bytes.data());
+  if (left.is(FLRunKind::Boolean)) return left.boolean() - right.boolean();
+  auto holds = [&](FLComparison how) {
+    return FLCompareValues(left, how, right, caseSensitive_).value_or(false);
+  };
+  return holds(FLComparison::Less) ? -1 : holds(FLComparison::Greater);
+}
+
+bool IntervalAlgebra::reachesFurther(const Bound& bound, const Bound& than, Side side) const {
+  if (!bound || !than) return than.has_value();
+  const int order = Compare(*bound, *than);
+  return order == 0 ? bound->inclusive && !than->inclusive : order == side;
+}
+
+bool IntervalAlgebra::isEmpty(const Interval& one) const {
+  if (!one.lower || !one.upper) return false;
+  const int order = Compare(*one.lower, *one.upper);
+  return order > 0 || (order == 0 && !(one.lower->inclusive && one.upper->inclusive));
+}
+
+Interval IntervalAlgebra::common(const Interval& a, const Interval& b) const {
+  return {reachesFurther(a.lower, b.lower, Down) ? b.lower : a.lower,
+          reachesFurther(a.upper, b.upper, Up) ? b.upper : a.upper};
+}
+
+Intervals IntervalAlgebra::Intersection(const Intervals& these, const Intervals& those) const {
+  Intervals result;
+  for (const Interval& a : these)
+    for (const Interval& b : those)
+      if (Interval both = common(a, b); !isEmpty(both)) result.push_back(std::move(both));
+  return result;
+}
+
+Intervals IntervalAlgebra::Difference(Intervals from, const Intervals& excluded) const {
+  for (const Interval& cut : excluded) {
+    if (isEmpty(cut)) continue;
+    Intervals outside;
+    if (cut.lower) outside.push_back({{}, beyond(*cut.lower)});
+    if (cut.upper) outside.push_back({beyond(*cut.upper), {}});
+    from = Intersection(from, outside);
+  }
+  return from;
+}
+
+Intervals IntervalAlgebra::Merged(Intervals all) const {
+  std::erase_if(all, [&](const Interval& one) { return isEmpty(one); });
+  std::ranges::stable_sort(all, [&](auto& a, auto& b) { return reachesFurther(a.lower, b.lower, Down); });
+  Intervals merged;
+  for (Interval& one : all) {
+    if (merged.empty() || isEmpty(common(merged.back(), one)))
+      merged.push_back(std::move(one));
+    else if (reachesFurther(one.upper, merged.back().upper, Up))
+      merged.back().upper = std::move(one.upper);
+  }
+  return merged;
+}
+
+}  // namespace vr

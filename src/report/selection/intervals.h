@@ -1,0 +1,37 @@
+// Intervals of one field's values, which are ordered as the formulas of its report order them.
+#pragma once
+#include <optional>
+#include <vector>
+
+#include "report/selection/field_value.h"
+
+namespace vr {
+
+struct Interval {
+  std::optional<FieldValue> lower, upper;  // none: an open end
+};
+using Intervals = std::vector<Interval>;
+
+bool comparesLetterCase(const RDFieldDefinition&);
+
+class IntervalAlgebra {
+ public:
+  explicit IntervalAlgebra(const RDFieldDefinition& field) : caseSensitive_(comparesLetterCase(field)) {}
+
+  int Compare(const FieldValue&, const FieldValue&) const;  // -1, 0, 1
+  Intervals Intersection(const Intervals&, const Intervals&) const;
+  Intervals Difference(Intervals from, const Intervals& excluded) const;
+  Intervals Merged(Intervals) const;  // by their lower bounds; none is empty, and no two meet
+
+ private:
+  using Bound = std::optional<FieldValue>;
+  enum Side { Down = -1, Up = 1 };
+
+  bool reachesFurther(const Bound&, const Bound& than, Side) const;
+  bool isEmpty(const Interval&) const;
+  Interval common(const Interval&, const Interval&) const;
+
+  bool caseSensitive_;
+};
+
+}  // namespace vr

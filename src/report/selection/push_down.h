@@ -1,0 +1,28 @@
+// The two forms in which the ranges of a field are handed to a database driver.
+#pragma once
+#include "report/needs/database.h"
+#include "report/selection/selection_ranges.h"
+
+namespace vr {
+
+struct ColumnRanges {
+  DBFieldHandle column = kNoFieldHandle;
+  std::vector<RangeElement> entries;
+  bool positive = true;  // else the entries exclude
+  PatternKind pattern = PatternKind::None;
+  bool testsNull = false;  // then its one entry has no values
+};
+
+// For a server. Its values are those of DBMakePushdownValue.
+struct NamedFieldRanges {
+  std::string table, field;  // an SQL expression has no table
+  FieldType type = FieldType::String;
+  uint16_t length = 0;
+  bool positive = true;
+  std::vector<RangeElement> entries;
+};
+
+// A pattern is preceded by the name of its operator: "VANTREL_LIKEAn*".
+ValueBytes DBMakePushdownValue(const ValueBytes&, PatternKind);
+
+}  // namespace vr

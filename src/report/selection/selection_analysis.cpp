@@ -1,0 +1,259 @@
+#include "report/selection/selection_analysis.h"
+
+#include "formula/run/code.h"
+#include "report/definition/report_definition.h"
+#include "report/fields/database_field.h"
+#include "report/fields/formula_field.h"
+#include "report/fields/parameter_field.h"
+
+namespace vr {
+namespace {
+
+using Item = SelectionItem;
+using Op = FLOpcode;
+
+constexpr size_t kStackRoom = 1010;
+// Formulas are expanded where they are named, and may name each other many times over.
+constexpr size_t kMostInstructions = 1 << 20, kDeepestExpansion = 64;
+
+// Instructions of which it is enough to know how many operands they take, and comparisons.
+struct OperatorRow {
+  Op first, last;
+  uint8_t operands;
+  Item::Kind gives = Item::Opaque;
+};
+constexpr OperatorRow kOperators[] = {
+    {Op::PushReference, Op::PushReference, 0},
+    {Op::PushPreviousFieldValue, Op::PushNextFieldValue, 0},
+    {Op::Assign, Op::Assign, 2},
+    {Op::AssignElement, Op::AssignElement, 3},
+    {Op::LoadVariable, Op::LoadVariable, 1},
+    {Op::EvaluateAfterMark, Op::AlertMessage, 0},
+    {Op::ValueToRange, Op::ArrayToRangeArray, 1},
+    {Op::DateToDateTimeStart, Op::NegateCurrency, 1},
+    {Op::AddNumber, Op::PercentCurrency, 2},
+    {Op::EqualNumber, Op::EqualDateTime, 2, Item::Equal},
+    {Op::LikeString, Op::LikeStringArray, 2, Item::Like},
+    {Op::StartsWithString, Op::StartsWithStringArray, 2, Item::StartsWith},
+    {Op::EqualString, Op::EqualString, 2, Item::Equal},
+    {Op::LessNumber, Op::LessStringRange, 2, Item::Less},
+    {Op::GreaterNumber, Op::GreaterStringRange, 2, Item::Greater},
+    {Op::InString, Op::InString, 2},
+    {Op::InNumberRange, Op::InStringRangeArray, 2, Item::Equal},
+    {Op::StringElement, Op::VariableArraySlice, 2},
+    {Op::ReDim, Op::ReDimPreserve, 2},
+    {Op::UdaString, Op::UdaStringArray, 2, Item::Attribute},
+};
+
+Item constantItem(FLRunValue value) {
+  return {value ? Item::Constant : Item::Opaque, nullptr, std::move(value)};
+}
+
+bool isConstant(const Item& item, FLRunKind kind) {
+  return item.kind == Item::Constant && item.constant.is(kind);
+}
+
+bool isTruth(const Item& item, bool truth) {
+  return isConstant(item, FLRunKind::Boolean) && item.constant.boolean() == truth;
+}
+
+Item comparison(Item::Kind kind, Item left, Item right) {
+  if (left.kind == Item::Constant && (kind == Item::Equal || kind == Item::Less || kind == Item::Greater)) {
+    std::swap(left, right);
+    if (kind != Item::Equal) kind = kind == Item::Less ? Item::Greater : Item::Less;
+  }
+  if (left.kind != Item::Field || left.negated || right.kind != Item::Constant) return {};
+  return {kind, left.field, std::move(right.constant)};
+}
+
+Item joined(Item::Kind kind, Item left, Item right) {
+  Item all{kind};
+  if (left.kind == kind)
+    all = std::move(left);
+  else
+    all.operands.push_back(std::move(left));
+  if (right.kind == kind)
+    std::ranges::move(right.operands, std::back_inserter(all.operands));
+  else
+    all.operands.push_back(std::move(right));
+  return all;
+}
+
+// "and" and "or" are compiled as conditionals.
+Item conditional(std::span<Item> parts) {
+  Item &condition = parts[0], &then = parts[1], &otherwise = parts[2];
+  if (isTruth(otherwise, false)) return joined(Item::And, std::move(condition), std::move(then));
+  if (isTruth(then, true)) return joined(Item::Or, std::move(condition), std::move(otherwise));
+  return {};
+}
+
+Item arrayOf(std::span<Item> elements) {
+  std::vector<FLRunValue> values;
+  for (const Item& one : elements) {
+    if (one.kind != Item::Constant) return {};
+    values.push_back(one.constant);
+  }
+  return constantItem(FLRunValue::Array(values));
+}
+
+Item concatenation(std::span<Item> arrays) {
+  std::vector<FLRunValue> values;
+  for (const Item& one : arrays) {
+    if (!isConstant(one, FLRunKind::Array)) return {};
+    values.insert(values.end(), one.constant.items().begin(), one.constant.items().end());
+  }
+  return constantItem(FLRunValue::Array(values));
+}
+
+Item opaque(std::span<Item>) {
+  return {};
+}
+
+// ---- Fields
+
+bool hasRanges(const RDFieldDefinition* field) {
+  if (!field) return false;
+  const FieldType type = field->GetValueType();
+  return (type >= FieldType::Int8s && type <= FieldType::String) || type == FieldType::DateTime;
+}
+
+// Whether the database can select by it.
+bool isSelectable(const RDFieldDefinition& field) {
+  if (field.IsSQLExpressionField() || field.IsDictionaryField()) return true;
+  auto* column = dynamic_cast<const RDDatabaseFieldDefinition*>(&field);
+  DBColumnInfo info;
+  return column && !column->GetColumn(info) && !info.notSelectable;
+}
+
+FLRunValue standInFor(const RDPromptingVarFieldDefinition& parameter) {
+  const FieldType type = parameter.GetValueType();
+  std::vector<FLRunValue> values;
+  for (const ParameterDefault& one : parameter.settings().defaults)
+    if (!one.value.IsNull()) values.push_back(FLValueOfFieldData(type, one.value.data()));
+  constexpr uint64_t kZero = 0;
+  if (values.empty()) values.push_back(FLValueOfFieldData(type, &kZero));
+  if (parameter.AllowsRangeValues()) std::ranges::for_each(values, FLConvertToRange);
+  return parameter.AllowsMultipleValues() ? FLRunValue::Array(values) : values.front();
+}
+
+class Analysis {
+ public:
+  Analysis(const ParameterContext& parameters, bool keepFormulasAsFields)
+      : parameters_(parameters), keepFormulas_(keepFormulasAsFields) {}
+
+  // Nothing for code with loops, and for code that leaves other than one value.
+  std::optional<Item> run(const FLCode& code, size_t depth) {
+    Walk walk{code, depth};
+    for (uint32_t at = 0; at < code.size(); at = walk.instruction.next) {
+      for (; !walk.ends.empty() && walk.ends.back() == at; walk.ends.pop_back())
+        if (!walk.replace(3, conditional)) return {};
+      walk.instruction = code.Decode(at);
+      if (walk.instruction.opcode == Op::End) break;
+      if (++instructions_ > kMostInstructions || !step(walk)) return {};
+    }
+    if (walk.stack.size() != 1 || !walk.ends.empty()) return {};
+    return std::move(walk.stack.front());
+  }
+
+ private:
+  struct Walk {
+    const FLCode& code;
+    size_t depth;
+    FLInstruction instruction;
+    std::vector<Item> stack;
+    std::vector<uint32_t> ends;  // of the conditionals whose second branch is being read, the innermost last
+
+    bool push(Item item) {
+      if (stack.size() == kStackRoom) return false;
+      stack.push_back(std::move(item));
+      return true;
+    }
+    bool drop(size_t count) {
+      if (stack.size() < count) return false;
+      stack.resize(stack.size() - count);
+      return true;
+    }
+    template <class Combine>
+    bool replace(size_t count, Combine combine) {
+      if (stack.size() < count) return false;
+      Item made = combine(std::span(stack).last(count));
+      return drop(count) && push(std::move(made));
+    }
+  };
+
+  bool step(Walk& walk) {
+    const FLInstruction& instruction = walk.instruction;
+    const Op opcode = instruction.opcode;
+    auto* field = static_cast<RDFieldDefinition*>(instruction.field);
+    if (instruction.constant) return walk.push(constantItem(*instruction.constant));
+    if (opcode >= Op::NumberToCurrency && opcode <= Op::NumberRangeArrayToCurrencyRangeArray) return true;
+    switch (opcode) {
+      case Op::PushFieldValue: return walk.push(hasRanges(field) ? valueOf(*field, walk.depth) : Item{});
+      case Op::IsNull:
+        return walk.push(hasRanges(field) && isSelectable(*field) ? Item{Item::IsNull, field} : Item{});
+      case Op::Pop: return walk.drop(1);
+      case Op::ConcatArray: return walk.replace(2, concatenation);
+      case Op::MakeArray: return walk.replace(instruction.count, arrayOf);
+      case Op::MakeRange:
+        return walk.replace(instruction.flags & (RangeNoLower | RangeNoUpper) ? 1 : 2, opaque);
+      case Op::CallFunction: return walk.replace(instruction.count, opaque);
+      case Op::Not: return !walk.stack.empty() && (walk.stack.back().Negate(), true);
+      case Op::Jump: return walk.ends.push_back(instruction.target), true;
+      case Op::JumpIfFalse:  // the condition waits for both branches; but "xor" only jumps over a Not
+        return walk.code.Decode(instruction.next).opcode != Op::Not || walk.replace(2, opaque);
+      default: return applyOperator(walk);
+    }
+  }
+
+  static bool applyOperator(Walk& walk) {
+    const Op opcode = walk.instruction.opcode;
+    const auto row = std::ranges::find_if(
+        kOperators, [&](const OperatorRow& one) { return opcode >= one.first && opcode <= one.last; });
+    return row != std::end(kOperators) && walk.replace(row->operands, [&](std::span<Item> operands) {
+      return row->gives == Item::Opaque
+                 ? Item{}
+                 : comparison(row->gives, std::move(operands[0]), std::move(operands[1]));
+    });
+  }
+
+  Item valueOf(RDFieldDefinition& field, size_t depth) {
+    if (isSelectable(field) || (keepFormulas_ && field.IsFormulaField())) return {Item::Field, &field};
+    if (auto* parameter = dynamic_cast<RDPromptingVarFieldDefinition*>(&field))
+      return constantItem(parameters_ ? parameters_(*parameter) : standInFor(*parameter));
+    const FLFormula* formula = field.AsFormula();
+    if (!formula || !formula->GetCompiled().code || depth == kDeepestExpansion ||
+        !(field.IsEvaluatedBeforeReadingRecords() || field.IsEvaluatedWhileReadingRecords()))
+      return {};
+    return run(*formula->GetCompiled().code, depth + 1).value_or(Item{});
+  }
+
+  const ParameterContext& parameters_;
+  bool keepFormulas_;
+  size_t instructions_ = 0;
+};
+
+}  // namespace
+
+void SelectionItem::Negate() {
+  if (field) {
+    negated = !negated;
+  } else if (kind == And || kind == Or) {
+    kind = kind == And ? Or : And;
+    for (SelectionItem& operand : operands) operand.Negate();
+  } else {
+    *this = isConstant(*this, FLRunKind::Boolean) ? constantItem(FLRunValue::Boolean(!constant.boolean()))
+                                                  : Item{};
+  }
+}
+
+ErrorCode AnalyseSelectionFormula(const RDFormulaFieldDefinition* formula, const ParameterContext& parameters,
+                                  SelectionAccumulator& accumulator, bool& analysable,
+                                  bool keepFormulasAsFields) {
+  analysable = true;
+  if (!formula || !formula->GetCompiled().code) return 0;
+  const auto item = Analysis(parameters, keepFormulasAsFields).run(*formula->GetCompiled().code, 0);
+  analysable = item.has_value();
+  return item ? accumulator.AddSelection(*item, analysable) : 0;
+}
+
+}  // namespace vr

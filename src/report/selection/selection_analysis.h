@@ -1,0 +1,57 @@
+// Finds what a selection formula says about single fields, so that a database can look for records by it.
+// The byte code is run on a stack of items instead of values:
+//
+//   {Orders.Id} > 3 and Length({Customers.Name}) < 9      And { Greater(Orders.Id, 3), Opaque }
+#pragma once
+#include <functional>
+#include <vector>
+
+#include "formula/values/run_value.h"
+#include "framework/base/error.h"
+
+namespace vr {
+
+class RDFieldDefinition;
+class RDFormulaFieldDefinition;
+class RDPromptingVarFieldDefinition;
+
+struct SelectionItem {
+  // clang-format off
+  enum Kind : uint8_t {
+    Opaque,         // whatever the analysis cannot use: it may be true for any record
+    Constant,
+    Field, IsNull,  // of the field
+    // The field against the constant: a value, a range, or an array of which any element will do.
+    Equal, Less, Greater, Like, StartsWith, Attribute,
+    And, Or,        // of the operands, none of which is of the same kind
+  };
+  // clang-format on
+
+  Kind kind = Opaque;
+  RDFieldDefinition* field = nullptr;
+  FLRunValue constant;
+  bool negated = false;  // only an item with a field
+  std::vector<SelectionItem> operands;
+
+  void Negate();
+};
+
+// Gathers the conditions of selections.
+class SelectionAccumulator {
+ public:
+  // From now on the item holds too. Its leaves go through SelectionRangeSet::FromFormula with `analysable`.
+  virtual ErrorCode AddSelection(const SelectionItem&, bool& analysable) = 0;
+
+ protected:
+  ~SelectionAccumulator() = default;
+};
+
+// A parameter's value in a run, as formulas see it: one value, a range, an array of either, or none.
+using ParameterContext = std::function<FLRunValue(const RDPromptingVarFieldDefinition&)>;
+
+// `analysable`: the conditions say all that the formula does. Without a context parameters stand for their
+// default values, else for zero: that serves to ask whether a formula is analysable, not to select records.
+ErrorCode AnalyseSelectionFormula(const RDFormulaFieldDefinition*, const ParameterContext&,
+                                  SelectionAccumulator&, bool& analysable, bool keepFormulasAsFields);
+
+}  // namespace vr

@@ -1,0 +1,123 @@
+// From a condition that the analysis found to the values of its field that meet it.
+#include <cmath>
+#include <limits>
+
+#include "formula/values/compare.h"
+#include "report/definition/report_definition.h"
+#include "report/fields/field_definition.h"
+#include "report/selection/intervals.h"
+#include "report/selection/selection_analysis.h"
+#include "report/selection/selection_ranges.h"
+
+namespace vr {
+namespace {
+
+using Item = SelectionItem;
+using MaybeSet = std::optional<SelectionRangeSet>;
+
+template <class T>
+ValueBytes wholeValue(double amount) {
+  const bool fits = amount == std::trunc(amount) && amount >= std::numeric_limits<T>::min() &&
+                    amount <= std::numeric_limits<T>::max();
+  return fits ? ValueBytes::Of(T(amount)) : ValueBytes();
+}
+
+// Null when the field cannot hold it.
+ValueBytes bytesFor(const RDFieldDefinition& field, const FLRunValue& constant) {
+  static constexpr ValueBytes (*kWholeValues[])(double) = {wholeValue<int8_t>,  wholeValue<uint8_t>,
+                                                           wholeValue<int16_t>, wholeValue<uint16_t>,
+                                                           wholeValue<int32_t>, wholeValue<uint32_t>};
+  static constexpr std::pair<FieldType, FLRunKind> kAlike[] = {{FieldType::Boolean, FLRunKind::Boolean},
+                                                               {FieldType::Date, FLRunKind::Date},
+                                                               {FieldType::Time, FLRunKind::Time},
+                                                               {FieldType::DateTime, FLRunKind::DateTime},
+                                                               {FieldType::String, FLRunKind::String}};
+  const FieldType type = field.GetValueType();
+  if (IsNumericType(type) && constant.isNumeric())
+    return IsIntegerType(type) ? kWholeValues[size_t(type)](constant.amount())
+                               : ValueBytes::Of(constant.scaled());
+  if (std::ranges::find(kAlike, std::pair(type, constant.kind())) == std::end(kAlike)) return {};
+  if (type == FieldType::String && constant.length() >= field.GetLength()) return {};
+  return ValueBytes::Copy(type, constant.data());
+}
+
+// Of a range, whose bounds may be the wrong way round, or of one value.
+std::optional<Interval> intervalFor(const RDFieldDefinition& field, FLRunValue range) {
+  if (range.is(FLRunKind::Array)) return {};
+  FLConvertToRange(range);
+  range = FLNormalizeRange(range, comparesLetterCase(field));
+  Interval interval;
+  if (range.hasLower())
+    interval.lower =
+        MakeFieldValue(field, bytesFor(field, range.lower()), range.flags() & RangeLowerIncluded);
+  if (range.hasUpper())
+    interval.upper =
+        MakeFieldValue(field, bytesFor(field, range.upper()), range.flags() & RangeUpperIncluded);
+  for (const auto& bound : {interval.lower, interval.upper})
+    if (bound && bound->bytes.IsNull()) return {};
+  return interval;
+}
+
+// What is less than a range lies outside its lower end: an excluded bound does too.
+MaybeSet setOfOrder(const Item& item) {
+  auto interval = intervalFor(*item.field, item.constant);
+  if (!interval) return {};
+  const bool less = item.kind == Item::Less;
+  auto bound = less ? interval->lower : interval->upper;
+  if (bound) bound->inclusive = bound->inclusive == item.negated;
+  return less != item.negated ? SelectionRangeSet::AddFieldRanges(*item.field, {}, bound, true)
+                              : SelectionRangeSet::AddFieldRanges(*item.field, bound, {}, true);
+}
+
+MaybeSet setOfMatch(const Item& item, PatternKind pattern, RangeKind ofArray) {
+  if (!item.constant.is(FLRunKind::Array)) {
+    const auto interval = intervalFor(*item.field, item.constant);
+    if (!interval) return {};
+    return SelectionRangeSet::AddFieldRanges(*item.field, interval->lower, interval->upper, !item.negated,
+                                             pattern);
+  }
+  SelectionRangeSet set(item.field, ofArray);
+  for (const FLRunValue& element : item.constant.items()) {
+    const auto interval = intervalFor(*item.field, element);
+    if (!interval) return {};
+    set.values.insert(set.values.end(), {interval->lower, interval->upper});
+  }
+  if (set.values.empty()) return {};
+  if (item.negated) set.Negate();
+  return set;
+}
+
+MaybeSet setOf(const Item& item) {
+  switch (item.kind) {
+    case Item::Field: return setOf({Item::Equal, item.field, FLRunValue::Boolean(!item.negated)});
+    case Item::IsNull:
+      return SelectionRangeSet(item.field, item.negated ? RangeKind::IsNotNull : RangeKind::IsNull);
+    case Item::Less:
+    case Item::Greater: return setOfOrder(item);
+    case Item::Equal: return setOfMatch(item, PatternKind::None, RangeKind::InIntervals);
+    case Item::Like: return setOfMatch(item, PatternKind::Like, RangeKind::LikeAny);
+    case Item::StartsWith: return setOfMatch(item, PatternKind::StartsWith, RangeKind::StartsWithAny);
+    case Item::Attribute: return setOfMatch(item, PatternKind::Attribute, RangeKind::AttributeAny);
+    default: return {};
+  }
+}
+
+// A report may read null as its type's default value. The database does not, and would hold such records
+// back.
+bool losesConvertedNulls(const SelectionRangeSet& set) {
+  const RDReportDefinition* report = set.field->GetReportDefinition();
+  if (!report || !report->GetDatabaseOptions().convertNullFieldToDefault || set.Admits(nullptr)) return false;
+  constexpr uint64_t kZero = 0;
+  const FLRunValue zero = FLValueOfFieldData(set.field->GetValueType(), &kZero);
+  return set.Admits(&kZero) || set.Admits(FLDefaultValue(FLTypeOfValue(zero)).data());
+}
+
+}  // namespace
+
+MaybeSet SelectionRangeSet::FromFormula(const SelectionItem& item, bool& analysable) {
+  if (MaybeSet set = setOf(item); set && !losesConvertedNulls(*set)) return set;
+  analysable = false;
+  return {};
+}
+
+}  // namespace vr

@@ -1,0 +1,69 @@
+// What a selection says about one field. A set may admit more records than the selection does, never fewer.
+#pragma once
+#include <optional>
+#include <vector>
+
+#include "report/selection/field_value.h"
+
+namespace vr {
+
+// clang-format off
+enum class RangeKind : int32_t {
+  Any, Equal, NotEqual, Less, Greater, LessOrEqual, GreaterOrEqual, Between, NotBetween, OneOf, NotOneOf,
+  InIntervals = 11, NotInIntervals, InPeriod, NotInPeriod, True, False,
+  Like = 17, NotLike, LikeAny, LikeNone, StartsWith, NotStartsWith, StartsWithAny, StartsWithNone,
+  Formula = 25,  // cannot be said this way
+  Attribute, NotAttribute, AttributeAny, AttributeNone, IsNull, IsNotNull,
+};
+// clang-format on
+
+struct ColumnRanges;
+struct NamedFieldRanges;
+struct SelectionItem;
+
+// What a value of a set is to the database: something to compare with, or a pattern of one of three sorts.
+enum class PatternKind : uint8_t { None, Like, StartsWith, Attribute };
+
+// One element of a set. An end without a value is open.
+struct RangeElement {
+  ValueBytes lower, upper;
+  bool lowerInclusive = false, upperInclusive = false;
+};
+
+class SelectionRangeSet {
+ public:
+  explicit SelectionRangeSet(RDFieldDefinition* field = nullptr, RangeKind kind = RangeKind::Any)
+      : field(field), kind(kind) {}
+
+  RDFieldDefinition* field;
+  RangeKind kind;
+  // Intervals are pairs, in which none is an open end. The analysis holds each pattern twice, as a pair; the
+  // select expert holds one or more single patterns under the kinds for one.
+  using Bound = std::optional<FieldValue>;
+  std::vector<Bound> values;
+
+  // Nothing, and `analysable` cleared, for an item that is no condition on one field.
+  static std::optional<SelectionRangeSet> FromFormula(const SelectionItem&, bool& analysable);
+  // Of one comparison. Nothing without a bound, and for a negative one without both.
+  static std::optional<SelectionRangeSet> AddFieldRanges(RDFieldDefinition&, Bound lower, Bound upper,
+                                                         bool positive, PatternKind = PatternKind::None);
+
+  void Negate();
+  void FlipInclusiveFlags();
+  // Both answer whether the result can be said; if not it is RangeKind::Formula, or stays as it was.
+  bool Intersect(const SelectionRangeSet&, bool preferNarrower, bool keepOnFailure);
+  bool Union(const SelectionRangeSet&, bool keepOnFailure);
+  size_t GetElementCount() const;
+  bool IsPositive() const;
+  ValueBytes GetValue(size_t index, bool& inclusive) const;
+  PatternKind GetPatternKind() const;
+  std::vector<RangeElement> GetElements() const;
+  // Whether a record with this value, or with null, may be selected. True where only others can tell.
+  bool Admits(const void* value) const;
+
+  // For the database (push_down.h). Nothing for a set without elements, or of a field that it does not know.
+  std::optional<ColumnRanges> FromObjectList() const;
+  std::optional<NamedFieldRanges> FromFieldList() const;
+};
+
+}  // namespace vr

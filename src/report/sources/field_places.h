@@ -1,0 +1,17 @@
+// Where the values of fields lie in the bytes of a record. Who reads many records asks once for each field.
+#pragma once
+#include "framework/base/error.h"
+
+namespace vr {
+
+class RDFieldDefinition;
+struct FieldPlace;  // report/saved/record_layout.h
+
+struct FieldPlaces {
+  virtual ErrorCode GetFieldPlace(const RDFieldDefinition&, FieldPlace&) = 0;
+
+ protected:
+  ~FieldPlaces() = default;
+};
+
+}  // namespace vr

@@ -1,0 +1,155 @@
+// Walks the records of a data source, and keeps three at hand: the previous, the current and the next one.
+// Formulas and formats are evaluated for a reader. Made with makeRef.
+//
+// Levels: 0 is the report, 1 to n its groups from the outermost, n + 1 the details.
+#pragma once
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "formula/variables/snapshot.h"
+#include "values/data_value.h"
+#include "values/record_position.h"
+
+namespace vr {
+
+class DataSourceWatch;
+class DSDataSourceBase;
+class DSDrillDownParameters;
+class DSReadProgressListener;
+class DSRecordStore;
+class FontFamilyList;
+class RDReportDefinition;
+class RDSection;
+class RecordCopy;
+class SharedValueArray;
+struct GroupPlace;
+struct ValueDescription;
+
+// From the first record of a group of this level, or of an outer one, a reader jumps to the last record of
+// the group of this level. None: it reads every record.
+using SkipLevel = std::optional<uint16_t>;
+
+class DSRecordReader : public QMObject, public RefCounted, public FLSnapshotSource {
+ public:
+  static constexpr uint32_t kUnknownPageCount = 0xFFFFFFFF;
+
+  explicit DSRecordReader(DSDataSourceBase&);  // holds a use of it
+  // Over given records, of which any may be null. The reader that a data source owns holds no use.
+  DSRecordReader(DSDataSourceBase&, DSRecordStore* current, DSRecordStore* previous = nullptr,
+                 DSRecordStore* next = nullptr, bool holdsUse = true);
+  explicit DSRecordReader(RDReportDefinition&);  // without a data source: it stands at no record
+  ~DSRecordReader() override;
+  RDReportDefinition& GetReportDefinition() const { return report_; }
+  DSDataSourceBase* GetDataSource() const;  // null once that is deleted
+
+  // ---- Moving
+  // Reads the position's records; RecordPosition{} is the first record. It does not count that record in the
+  // running totals: MatchSharedValues does, which is due only at the first record of the report.
+  ErrorCode Open(const RecordPosition&, const FLVariableValueSet* variables = nullptr,
+                 DSReadProgressListener* = nullptr, SkipLevel = {}, bool keepVariables = false);
+  // Both count the new record in the running totals. Behind the last record: IsEndOfData.
+  ErrorCode ReadNext(DSReadProgressListener* = nullptr, SkipLevel = {});  // a record may ask for a skip too
+  // Reuses its record objects: a value that borrows a record's bytes is good for two steps.
+  ErrorCode ReadNextForPage(DSReadProgressListener* = nullptr, SkipLevel = {});
+  void GetPositionInfo(RecordPosition&) const final;  // leaves the parts of missing records as they are
+
+  // ---- The current record
+  DSRecordStore* GetRecord(RecordSlot slot = RecordSlot::Current) const;
+  virtual bool IsFirstRecord() const;
+  virtual bool IsLastRecord() const;
+  bool IsEndOfData() const;
+  bool HasNoRecords() const;  // the report has none
+  uint32_t GetRecordNumber() const;
+  uint32_t GetStoreValue() const;
+  bool StartsGroup() const;        // headers are due,
+  uint16_t GetStartLevel() const;  // from this level inwards
+  bool EndsGroup() const;          // footers are due,
+  uint16_t GetEndLevel() const;    // outwards to this level
+  void MarkCurrentEndsAndStarts();
+  SkipLevel GetSkipLevel() const;  // from which the record asks for its details to be skipped
+  void SetSkipLevel(SkipLevel);
+  int16_t GetRecordLevel() const { return int16_t(GetSkipLevel().value_or(0xFFFF)); }  // the same, or -1
+  bool inRepeatedGroupHeader = false;  // set by the page formatter
+  bool firstOnPage = true;  // likewise: nothing of this record is a duplicate, and it has its symbols
+
+  // ---- Values; none for null. Also: GetCurrentValue, GetPreviousValuesWithFlags and their kin.
+  virtual ErrorCode GetValue(RDFieldDefinition&, RecordSlot, Ref<DSDataValue>&);
+  // All values of a parameter; a range is two values and one byte of flags.
+  ErrorCode GetValues(RDFieldDefinition&, RecordSlot, std::vector<Ref<DSDataValue>>&,
+                      std::vector<uint8_t>& rangeFlags);
+  struct NamedValue {
+    std::string name;  // as formulas name the field
+    Ref<DSDataValue> value;
+  };
+  ErrorCode GetNamedValue(RDFieldDefinition&, RecordSlot, std::optional<NamedValue>&);  // no memos and blobs
+  ErrorCode IsSameAsPrevious(RDFieldDefinition&, bool& same);
+  ErrorCode GetFieldText(int32_t specialField, std::string&);  // a VRSpecialVarType whose value is a text
+  // Nothing for a field that is not used. Without a record: into the current one.
+  ErrorCode StoreFieldValue(RDFieldDefinition&, const void* bytesOrNull, DSRecordStore* = nullptr,
+                            const ValueDescription* = nullptr);
+  // The formulas of the section that keep state: once for each time that it is formatted.
+  ErrorCode EvaluateSectionFormulas(const RDSection&);
+  Ref<RecordCopy> SaveRecordCopy();  // of what was stored in the current record; none without one
+  void RestoreRecordCopy(const RecordCopy&);
+
+  // ---- Special fields. The page's numbers hold for all records that the reader reads from then on.
+  ErrorCode SetRecordNumber(uint32_t, DSRecordStore* = nullptr);
+  ErrorCode SetGroupNumber(uint32_t);
+  ErrorCode SetPageNumber(uint32_t);
+  ErrorCode SetPageCounts(uint32_t total, uint32_t page);  // the total may be kUnknownPageCount
+
+  // ---- Running totals: see DSDataSourceBase::CreateRunningTotals. Each record changes them in place.
+  const std::shared_ptr<SharedValueArray>& GetSharedValues() const { return runningTotals_; }
+  void SetSharedValues(std::shared_ptr<SharedValueArray> totals) { runningTotals_ = std::move(totals); }
+  ErrorCode MatchSharedValues();
+
+  // ---- Groups. Where there is no such group: the record itself, and 0.
+  uint32_t GetFirstRecordOfGroup(uint32_t record, uint16_t level) const;
+  uint32_t GetLastRecordOfGroup(uint32_t record, uint16_t level) const;
+  uint16_t GetGroupValue(uint16_t level) const;  // how deep the current record's group lies in its hierarchy
+  // As its data source's, within the current record's group of the level.
+  ErrorCode FindRecordForValues(uint16_t level, uint32_t child, std::optional<std::string_view> name,
+                                std::unique_ptr<DSDrillDownParameters>&, GroupPath* = nullptr);
+
+  // ---- Of its data source
+  virtual FLVariableValueSet* GetVariableValues();
+  FLVariableValueSet* GetMainReportVariableValues();  // when it reads for a subreport
+  void* GetUserFunctionState();
+  ErrorCode SetVariableValues(const FLVariableValueSet*);
+  ErrorCode RestoreVariables(const FLVariableValueSet*);  // null: as they were when all records were read
+  ErrorCode EvaluateVariables(Ref<FLVariableValueSet>& newSet, FLValueSetKind) final;
+  void BindDatabaseToSource();
+  uint32_t MapRecordNumber(uint32_t) const;
+  bool CheckCancel(bool force = false);
+  bool IsStopRequested() const;
+  void AddChildSource(DSDataSourceBase&);
+
+  const FontFamilyList* GetFontFamilyList();  // of the report's printer; null when that cannot be asked
+
+ private:
+  Ref<DSRecordStore> newRecord() const;
+  ErrorCode read(DSRecordStore&, uint32_t number, DSReadProgressListener*, bool filter);
+  ErrorCode readPosition(const RecordPosition&, DSReadProgressListener*, SkipLevel);
+  ErrorCode advance(Ref<DSRecordStore> spare, DSReadProgressListener*, SkipLevel);
+  ErrorCode readAhead(Ref<DSRecordStore> into, DSReadProgressListener*, SkipLevel);
+  void settleGroupEnd();
+  ErrorCode storeCounters();
+  std::optional<GroupPlace> findGroup(uint32_t record, uint16_t level) const;
+
+  ErrorCode findValue(RDFieldDefinition&, RecordSlot, Ref<DSDataValue>&);
+  RDFieldDefinition* findSpecialField(int32_t type) const;
+  Ref<DSDataValue>* pageValue(int32_t type);  // null for the special fields that lie in records
+  ErrorCode storeSpecial(int32_t type, const void* bytes, DSRecordStore*, ErrorCode whenItFails);
+
+  RDReportDefinition& report_;
+  std::unique_ptr<DataSourceWatch> source_;
+  Ref<DSRecordStore> previous_, current_, next_;
+  uint32_t recordCounter_ = 0, groupCounter_ = 0;  // of the current record, from 0
+  Ref<DSDataValue> pageNumber_, pageCount_, pageNofM_;
+  std::shared_ptr<SharedValueArray> runningTotals_;
+  std::shared_ptr<const FontFamilyList> fontFamilies_;
+};
+
+}  // namespace vr

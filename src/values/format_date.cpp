@@ -1,0 +1,229 @@
+#include "values/format_date.h"
+
+#include <charconv>
+
+#include "framework/base/calendar.h"
+#include "framework/base/error.h"
+#include "framework/base/text.h"
+#include "framework/draw/logical_font.h"
+#include "platform/system/region.h"
+
+namespace vr {
+namespace {
+
+constexpr uint8_t kShiftJisCharSet = 128;
+
+// Whose names each calendar has, from vrGregorianCalendar on.
+constexpr LCID kCalendarLocales[] = {LOCALE_USER_DEFAULT,
+                                     LOCALE_ENGLISH_US,
+                                     17,
+                                     1028,
+                                     1042,
+                                     1025,
+                                     30,
+                                     13,
+                                     1036,
+                                     1025,
+                                     LOCALE_ENGLISH_US,
+                                     1036};
+
+struct Enclosure {
+  std::string_view opening, closing;
+};
+constexpr Enclosure kEnclosures[] = {{"", ""}, {"(", ")"}, {"（", "）"}, {"[", "]"}, {"［", "］"}};
+
+// By the part's type; the last of each is "none".
+constexpr std::string_view kYearPictures[] = {"yy", "yyyy", ""};
+constexpr std::string_view kYearOfEraPictures[] = {"y", "yy", ""};
+constexpr std::string_view kMonthPictures[] = {"M", "MM", "MMM", "MMMM", ""};
+constexpr std::string_view kDayPictures[] = {"d", "dd", ""};
+constexpr std::string_view kWeekdayPictures[] = {"ddd", "dddd", ""};
+
+// A thread keeps the region that it used last, so that a name takes no lock.
+std::string_view regionalName(LCID locale, uint32_t item) {
+  thread_local struct {
+    LCID locale = 0;
+    uint32_t version = 0;
+    std::shared_ptr<const Region> region;
+  } last;
+  if (const uint32_t version = regionVersion(); locale != last.locale || version != last.version)
+    last = {locale, version, regionOf(locale)};
+  return last.region ? std::string_view(last.region->item(item)) : "";
+}
+
+bool hasKnownParts(const RDDateFieldFormatInstance& format) {
+  return uint32_t(format.yearType) <= vrNoYear && uint32_t(format.monthType) <= vrNoMonth &&
+         uint32_t(format.dayType) <= vrNoDay && uint32_t(format.dayOfWeekType) <= vrNoLeadingDay;
+}
+
+struct DateParts {
+  std::string year, month, day, weekday;
+};
+
+DateParts plainParts(int32_t day, CalendarDate date, const RDDateFieldFormatInstance& format, LCID locale) {
+  DateParts parts;
+  if (format.yearType != vrNoYear)
+    parts.year = format.yearType == vrShortYear ? FLShortYear(date.year) : FLDatePart(date.year);
+  if (format.monthType <= vrLeadingZeroMonth)
+    parts.month = FLDatePart(date.month, format.monthType == vrLeadingZeroMonth ? '0' : 0);
+  else if (format.monthType != vrNoMonth)
+    parts.month = FLMonthName(date.month, format.monthType == vrShortMonth, locale);
+  if (format.dayType != vrNoDay)
+    parts.day = FLDatePart(date.day, format.dayType == vrLeadingZeroDay ? '0' : 0);
+  if (format.dayOfWeekType != vrNoLeadingDay)
+    parts.weekday = FLWeekdayName(day, format.dayOfWeekType == vrShortLeadingDay, locale);
+  return parts;
+}
+
+// For the calendars with years or months of their own. A part that the system cannot write stays.
+void takeFromCalendar(DateParts& parts, CalendarDate date, const RDDateFieldFormatInstance& format,
+                      LCID locale) {
+  if (date.year < 1) return;
+  const SYSTEMTIME when{.wYear = uint16_t(date.year), .wMonth = date.month, .wDay = date.day};
+  auto take = [&](std::string& part, std::string_view picture) {
+    auto text = picture.empty() ? std::nullopt : GetDateFormat(locale, when, picture, format.calendarType);
+    if (text) part = std::move(*text);
+    return text.has_value();
+  };
+
+  const bool shortEra = format.eraType == vrShortEra;
+  if (IsEraCalendar(format.calendarType) && (shortEra || format.eraType == vrLongEra)) {
+    const std::string picture =
+        std::string(shortEra ? "gg " : "gggg ").append(kYearOfEraPictures[format.yearType]);
+    if (take(parts.year, picture) && shortEra && format.calendarType == vrJapaneseCalendar)
+      QMString::DeleteCharAt(parts.year, 1);
+  } else {
+    take(parts.year, kYearPictures[format.yearType]);
+  }
+  take(parts.month, kMonthPictures[format.monthType]);
+  take(parts.day, kDayPictures[format.dayType]);
+  take(parts.weekday, kWeekdayPictures[format.dayOfWeekType]);
+}
+
+DateParts partsOf(int32_t day, const RDDateFieldFormatInstance& format) {
+  const bool offered = format.calendarType == vrGregorianCalendar || IsCalendarInstalled(format.calendarType);
+  const VRDateCalendarType calendar = offered ? format.calendarType : vrGregorianCalendar;
+  const LCID locale = kCalendarLocales[calendar - vrGregorianCalendar];
+  const CalendarDate date = QMDayNumberToDate(day);
+  DateParts parts = plainParts(day, date, format, locale);
+  if (calendar >= vrJapaneseCalendar && calendar <= vrHebrewCalendar)
+    takeFromCalendar(parts, date, format, locale);
+  return parts;
+}
+
+void appendEnclosed(std::string& text, std::string_view weekday, DayOfWeekEnclosure kind,
+                    const LogicalFont* font) {
+  if (!font || font->GetCharSet() != kShiftJisCharSet) {
+    if (kind == DayOfWeekEnclosure::WideParentheses) kind = DayOfWeekEnclosure::Parentheses;
+    if (kind == DayOfWeekEnclosure::WideBrackets) kind = DayOfWeekEnclosure::Brackets;
+  }
+  const Enclosure& around = kEnclosures[size_t(kind) < std::size(kEnclosures) ? size_t(kind) : 0];
+  text.append(around.opening).append(weekday).append(around.closing);
+}
+
+// Hours, minutes and seconds number their types alike.
+std::string timePart(int number, int32_t type) {
+  if (type == vrNumericHour) return FLDatePart(number, '0');
+  return type == vrNumericHourNoLeadingZero ? FLDatePart(number, ' ') : std::string();
+}
+
+}  // namespace
+
+ErrorCode FLAppendDate(std::string& text, int32_t day, const RDDateFieldFormatInstance& format,
+                       const LogicalFont* font) {
+  if (day == kNoDate) return 0;
+  if (!hasKnownParts(format)) return QMSetError(error::dateNotFormatted);
+  const DateParts parts = partsOf(day, format);
+  const bool hasWeekday = format.dayOfWeekType != vrNoLeadingDay;
+  const bool weekdayLeads = format.dayOfWeekPosition == vrLeadingDayOfWeek;
+
+  if (hasWeekday && weekdayLeads) {
+    appendEnclosed(text, parts.weekday, format.dayOfWeekEnclosure, font);
+    text += format.dayOfWeekSeparator;
+  }
+  text += format.prefixSeparator;
+  FLAppendJoined(text, FLInDateOrder(format.order, parts.year, parts.month, parts.day), format.firstSeparator,
+                 format.secondSeparator);
+  text += format.suffixSeparator;
+  if (hasWeekday && !weekdayLeads) {
+    text += format.dayOfWeekSeparator;
+    appendEnclosed(text, parts.weekday, format.dayOfWeekEnclosure, font);
+  }
+  return 0;
+}
+
+void FLAppendTime(std::string& text, int32_t seconds, const RDTimeFieldFormatInstance& format) {
+  if (seconds == kNoTime) return;
+  const TimeOfDay time = FLTimeOfDay(seconds);
+  const bool twelveHours = format.timeBase == vr12Hour;
+  const std::string& halfOfDay = time.hour < 12 ? format.amString : format.pmString;
+
+  if (twelveHours && format.amPmType == vrAmPmBefore) text += halfOfDay;
+  FLAppendJoined(text,
+                 {timePart(twelveHours ? FLOnTwelveHourClock(time.hour) : time.hour, format.hourType),
+                  timePart(time.minute, format.minuteType), timePart(time.second, format.secondType)},
+                 format.hourMinuteSeparator, format.minuteSecondSeparator);
+  if (twelveHours && format.amPmType != vrAmPmBefore) text += halfOfDay;
+}
+
+ErrorCode FLAppendDateTime(std::string& text, DateTime when, const RDFieldFormatInstance& format,
+                           const LogicalFont* font) {
+  const DateTimeOrder order = format.dateTime->order;
+  const size_t start = text.size();
+  if (order == DateTimeOrder::TimeThenDate) FLAppendTime(text, when.seconds, *format.time);
+  size_t between = text.size();
+  if (order != DateTimeOrder::TimeOnly)
+    if (auto e = FLAppendDate(text, when.day, *format.date, font)) return e;
+  if (order == DateTimeOrder::DateThenTime || order == DateTimeOrder::TimeOnly) {
+    between = text.size();
+    FLAppendTime(text, when.seconds, *format.time);
+  }
+  if (start < between && between < text.size()) text.insert(between, format.dateTime->separator);
+  return 0;
+}
+
+// ---- Pieces
+
+FLThreeParts FLInDateOrder(VRDateOrder order, std::string_view year, std::string_view month,
+                           std::string_view day) {
+  if (order == vrDayMonthYear) return {day, month, year};
+  if (order == vrMonthDayYear) return {month, day, year};
+  return {year, month, day};
+}
+
+void FLAppendJoined(std::string& text, const FLThreeParts& parts, std::string_view first,
+                    std::string_view second) {
+  text += parts[0];
+  if (!parts[0].empty() && (!parts[1].empty() || !parts[2].empty())) text += first;
+  text += parts[1];
+  if (!parts[1].empty() && !parts[2].empty()) text += second;
+  text += parts[2];
+}
+
+std::string FLDatePart(int number, char filler) {
+  char digits[12] = {filler};
+  char* const first = digits + 1;
+  char* const end = std::to_chars(first, std::end(digits), number).ptr;
+  return {filler && end - first < 2 ? digits : first, end};
+}
+
+std::string FLShortYear(int year) {
+  return FLDatePart(std::abs(year % 100), '0');
+}
+
+TimeOfDay FLTimeOfDay(int32_t seconds) {
+  QMNormalizeSeconds(seconds);
+  return QMSecondsToTime(seconds);
+}
+
+std::string_view FLMonthName(int month, bool abbreviated, LCID locale) {
+  return regionalName(locale,
+                      (abbreviated ? LOCALE_SABBREVMONTHNAME1 : LOCALE_SMONTHNAME1) + uint32_t(month - 1));
+}
+
+std::string_view FLWeekdayName(int32_t day, bool abbreviated, LCID locale) {
+  const auto fromMonday = uint32_t((QMDayOfWeek(day) + 5) % 7);
+  return regionalName(locale, (abbreviated ? LOCALE_SABBREVDAYNAME1 : LOCALE_SDAYNAME1) + fromMonday);
+}
+
+}  // namespace vr

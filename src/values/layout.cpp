@@ -1,0 +1,175 @@
+#include "values/layout.h"
+
+#include <algorithm>
+
+#include "framework/base/error.h"
+#include "framework/base/text.h"
+#include "framework/draw/draw_context.h"
+#include "platform/base/text.h"
+#include "values/characters.h"
+#include "values/format_values.h"
+#include "values/object_look.h"
+
+namespace vr {
+namespace {
+
+constexpr uint8_t kEastAsianCharSets[] = {128, 129, 130, 134, 136};  // Shift-JIS, Hangul, Johab, GB2312, Big5
+
+bool isLineEnd(char32_t c) {
+  return c == '\r' || c == '\n';
+}
+
+// Cuts a text into lines. These are made of tokens: runs of white space, words, and in East Asian fonts
+// single wide characters.
+class LineBreaker {
+ public:
+  LineBreaker(std::string_view text, size_t start, const LogicalFont& font)
+      : text_(text),
+        at_(characterStart(text, std::min(start, text.size()))),
+        advances_(font.GetAdvances()),
+        eastAsian_(std::ranges::count(kEastAsianCharSets, font.GetCharSet())) {
+    if (at_ && !isLineEnd(char32_t(text_[at_ - 1]))) skipBlanks();
+  }
+
+  size_t position() const { return at_; }
+  bool atEnd() const { return at_ == text_.size(); }
+
+  // A word is cut when it fills the line alone, or when the line is to be as full as can be.
+  FLValueText next(int64_t room, bool fill) {
+    const size_t start = at_;
+    Advances::Sum sum;
+    size_t token = at_, inkEnd = at_, inkEndBeforeToken = at_;  // ink: all that is no white space
+    for (Kind last = Kind::LineEnd; !atEnd();) {
+      const Character c = peek();
+      if (c.kind == Kind::LineEnd) {
+        const size_t end = std::exchange(at_, at_ + QMLineBreakLength(text_.substr(at_)));
+        return line(start, end, true);
+      }
+      if (c.kind != last || c.kind == Kind::Wide) token = at_, inkEndBeforeToken = inkEnd;
+      last = c.kind;
+      advances_.add(sum, c.code);
+      if (advances_.width(sum) > room) {
+        if (token != start && !fill) return wrap(start, inkEndBeforeToken, token);
+        if (c.kind == Kind::Blank) return wrap(start, inkEnd, at_);
+        const size_t cut = at_ == token ? c.end : at_;
+        return wrap(start, cut, cut);
+      }
+      at_ = c.end;
+      if (c.kind != Kind::Blank) inkEnd = at_;
+    }
+    return line(start, at_, true);
+  }
+
+ private:
+  enum class Kind { LineEnd, Blank, Wide, Other };
+  struct Character {
+    char32_t code;
+    Kind kind;
+    size_t end;
+  };
+
+  Character peek() const {
+    if (const auto byte = uint8_t(text_[at_]); byte > ' ' && byte < 0x80) return {byte, Kind::Other, at_ + 1};
+    size_t end = at_;
+    const char32_t c = nextCharacter(text_, end);
+    if (isLineEnd(c)) return {c, Kind::LineEnd, end};
+    if (eastAsian_ && BreaksAnywhere(c)) return {c, Kind::Wide, end};
+    return {QMIsTab(c) ? U' ' : c, QMIsWhiteSpace(c) ? Kind::Blank : Kind::Other, end};
+  }
+
+  void skipBlanks() {
+    while (!atEnd() && peek().kind == Kind::Blank) at_ = peek().end;
+  }
+
+  static FLValueText line(size_t start, size_t end, bool hardEnd) {
+    return {uint32_t(start), uint32_t(end - start), hardEnd};
+  }
+
+  FLValueText wrap(size_t start, size_t end, size_t rest) {
+    at_ = rest;
+    skipBlanks();
+    return line(start, end, atEnd());
+  }
+
+  std::string_view text_;
+  size_t at_;
+  const Advances& advances_;
+  const bool eastAsian_;
+};
+
+void keepTextOfLines(FLValueFormat& out, std::string_view text) {
+  if (out.Lines.empty()) return;
+  const FLValueText &first = out.Lines.front(), &last = out.Lines.back();
+  out.LinesText = text.substr(first.offset, last.offset + last.length - first.offset);
+  std::ranges::replace(out.LinesText, '\t', ' ');
+}
+
+// A line is added only while the box and the page have room for all of it; but every page gets one, or the
+// text would never end.
+void breakIntoLines(FLValueFormat& out, std::string_view text, uint32_t mostLines, const LogicalFont& font,
+                    FLValueBox& box) {
+  const int64_t lineHeight = FLLineHeight(font), rightEdge = int64_t(box.size.cx) - out.RightIndent;
+  int64_t height = box.size.cy;
+  if (out.StartOffset) {
+    height = std::max<int64_t>(height - out.HeightBefore, 0);
+    out.FirstLineIndent = out.LeftIndent;
+  }
+  const bool usedUp = out.StartOffset && !out.CanGrow && height < lineHeight;
+
+  LineBreaker breaker(text, out.StartOffset, font);
+  int64_t total = 0;
+  out.Continues = false;
+  while (!usedUp && !breaker.atEnd()) {
+    total += lineHeight;
+    const bool boxFull = !out.CanGrow && total + lineHeight > height;
+    const int32_t indent = out.Lines.empty() ? out.FirstLineIndent : out.LeftIndent;
+    out.Lines.push_back(breaker.next(rightEdge - indent, boxFull));
+    if (breaker.atEnd() || (out.CanGrow && mostLines && out.LinesBefore + out.Lines.size() >= mostLines))
+      break;
+    if (boxFull || total + lineHeight > box.availableHeight) {
+      out.Continues = !boxFull || height > box.availableHeight;
+      break;
+    }
+  }
+  out.StartOffset = uint32_t(breaker.position());
+
+  if (out.CanGrow) height = std::max(height, total);
+  if (out.Continues) height = std::min(height, total);
+  box.size.cy = int32_t(std::min<int64_t>(height, INT32_MAX));
+}
+
+}  // namespace
+
+ErrorCode FLLayOutString(FLValueFormat& out, std::string_view text, const RDStringFieldFormatInstance& format,
+                         FLValueBox& box) {
+  out.Lines.clear();
+  if (box.size.cx == 0 || (box.size.cy == 0 && !out.CanGrow) || !box.context) {
+    out.Text = text;
+    return 0;
+  }
+  const LogicalFont* font = FLSelectFont(out, *box.context);
+  if (!font) return QMSetError(error::systemResourcesLow);
+  out.FirstLineIndent = format.firstLineIndent;
+  out.LeftIndent = format.leftIndent;
+  out.RightIndent = format.rightIndent;
+
+  if (!out.CanGrow && box.size.cy <= 1.5 * FLLineHeight(*font)) {
+    const auto end = std::ranges::find_if(text, isLineEnd);
+    out.Lines.push_back({0, uint32_t(end - text.begin()), true});
+  } else {
+    breakIntoLines(out, text, format.maxNumberOfLines, *font, box);
+  }
+  keepTextOfLines(out, text);
+  return 0;
+}
+
+const LogicalFont* FLSelectFont(const FLValueFormat& value, QMDrawContext& context, uint16_t rotation) {
+  LogicalFont* font = value.FontColour ? value.FontColour->font.get() : nullptr;
+  return font && context.SelectFont(font, rotation) ? font : nullptr;
+}
+
+int32_t FLLineHeight(const LogicalFont& font) {
+  return font.GetMetrics().height + font.GetMetrics().externalLeading;
+}
+
+}  // namespace vr

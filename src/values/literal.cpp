@@ -1,0 +1,179 @@
+#include "values/literal.h"
+
+#include "framework/app/message.h"
+#include "framework/base/number_text.h"
+#include "framework/base/text.h"
+#include "text_ids.h"
+#include "values/default_format.h"
+#include "values/format.h"
+#include "values/format_date.h"
+#include "values/value_order.h"
+
+namespace vr {
+namespace {
+
+// ---- For people
+
+RDDateFieldFormatInstance forEntry(RDDateFieldFormatInstance date) {
+  if (date.calendarType != vrGregorianCalendar) {
+    date = {};
+    date.monthType = vrNumericMonth;
+    date.firstSeparator = date.secondSeparator = "/";
+  }
+  date.yearType = vrLongYear;
+  date.dayOfWeekType = vrNoLeadingDay;
+  if (date.monthType != vrNumericMonth) date.monthType = vrLeadingZeroMonth;
+  return date;
+}
+
+std::string shownDate(int32_t day, const RDDateFieldFormatInstance& format, FLLiteralStyle style) {
+  if (day == kNoDate) return "0/0/0";
+  std::string text;
+  return FLAppendDate(text, day, style == FLLiteralStyle::Entry ? forEntry(format) : format) ? "" : text;
+}
+
+std::string shownDateTime(DateTime when, FLLiteralStyle style) {
+  const RDFieldFormatInstance& format = defaultFormatFor(FieldType::DateTime);
+  std::string text = shownDate(when.day, *format.date, style) + " ";
+  if (when.seconds == kNoTime)
+    return text + (format.time->timeBase == vr12Hour ? "12:00:00 " + format.time->amString : "0:00:00");
+  FLAppendTime(text, when.seconds, *format.time);
+  return text;
+}
+
+std::string forPeople(FieldType type, const void* data, FLLiteralStyle style) {
+  if (type == FieldType::Date) return shownDate(valueAs<int32_t>(data), *defaultFormatFor(type).date, style);
+  if (type == FieldType::DateTime) return shownDateTime(valueAs<DateTime>(data), style);
+  return FLValue::FormatWithDefaults(type, data).value_or("");
+}
+
+// ---- For formulas
+
+std::string threeNumbers(const std::string& first, int second, int third) {
+  return first + ", " + FLDatePart(second, '0') + ", " + FLDatePart(third, '0');
+}
+
+std::string dateArguments(int32_t day) {
+  if (day == kNoDate) return "0, 0, 0";
+  const CalendarDate date = QMDayNumberToDate(day);
+  return threeNumbers(FLDatePart(date.year), date.month, date.day);
+}
+
+std::string timeArguments(int32_t seconds, char hourFiller) {
+  if (seconds == kNoTime) return "0, 0, 0";
+  const TimeOfDay time = FLTimeOfDay(seconds);
+  return threeNumbers(FLDatePart(time.hour, hourFiller), time.minute, time.second);
+}
+
+// With the decimals of the default format, and with more where the amount has them: a selection must find it.
+std::string exactAmount(double scaled, const RDNumericFieldFormatInstance& format) {
+  bool negative = false;
+  std::string text = QMString::FormatDouble(scaled, negative, format.kMostDecimals, false);
+  const size_t point = text.find('.');
+  if (point == text.npos) return text;
+  const size_t shortest = format.decimalPlaces ? point + 1 + format.decimalPlaces : point;
+  while (text.size() > shortest && (text.back() == '0' || text.back() == '.')) text.pop_back();
+  return negative ? "-" + text : text;
+}
+
+std::string forFormulas(FieldType type, const void* data, FLLiteralStyle style) {
+  auto call = [&](const char* function, const std::string& arguments) {
+    return std::string(style == FLLiteralStyle::Generated ? "" : "C") + function + " (" + arguments + ")";
+  };
+  switch (type) {
+    case FieldType::Int8s: return std::to_string(valueAs<int8_t>(data));
+    case FieldType::Int8u: return std::to_string(valueAs<uint8_t>(data));
+    case FieldType::Int16s: return std::to_string(valueAs<int16_t>(data));
+    case FieldType::Int16u: return std::to_string(valueAs<uint16_t>(data));
+    case FieldType::Int32s: return std::to_string(valueAs<int32_t>(data));
+    case FieldType::Int32u: return std::to_string(valueAs<uint32_t>(data));
+    case FieldType::Number: return exactAmount(valueAs<double>(data), defaultAmountFormat(false));
+    case FieldType::Currency: {
+      const std::string amount = exactAmount(valueAs<double>(data), defaultAmountFormat(true));
+      return style == FLLiteralStyle::BasicEditor ? call("Cur", amount) : "$" + amount;
+    }
+    case FieldType::Boolean: return valueAs<uint16_t>(data) ? "True" : "False";
+    case FieldType::Date: return call("Date", dateArguments(valueAs<int32_t>(data)));
+    case FieldType::Time: return call("Time", timeArguments(valueAs<int32_t>(data), 0));
+    case FieldType::DateTime: {
+      const auto when = valueAs<DateTime>(data);
+      return call("DateTime", dateArguments(when.day) + ", " + timeArguments(when.seconds, '0'));
+    }
+    default: return {};
+  }
+}
+
+// ---- Pictures
+
+// In the order of their translations in the resources. A word with a leading zero is followed by that
+// without.
+// clang-format off
+constexpr const char* kPictureWords[] = {"yyyy", "MM", "M", "dd", "d", "yyyy'/'MM'/'dd", "YYYY/MM/DD",
+                                         "hh", "h", "HH", "H", "mm", "m", "ss", "s", "tt"};
+enum PictureWord { kYear, kMonth, kDay = 3, kQuotedDate = 5, kPlainDate,
+                   kHourOf12, kHourOf24 = 9, kMinute = 11, kSecond = 13, kHalfOfDay = 15 };
+// clang-format on
+
+struct PictureWriter {
+  bool quoted, localized;
+
+  std::string word(int index) const {
+    return localized ? resourceText(textId::pictureWords + uint32_t(index)) : kPictureWords[index];
+  }
+  // Hours, minutes and seconds number their types alike.
+  std::string timeWord(PictureWord pair, int32_t type) const {
+    return type == vrNumericHour || type == vrNumericHourNoLeadingZero ? word(int(pair) + type) : "";
+  }
+  std::string joined(const FLThreeParts& parts, const std::string& first, const std::string& second) const {
+    auto separator = [&](const std::string& text) {
+      return quoted && !text.empty() ? "'" + text + "'" : text;
+    };
+    std::string picture;
+    FLAppendJoined(picture, parts, separator(first), separator(second));
+    return picture;
+  }
+  std::string finished(const std::string& picture) const { return quoted ? picture : upperText(picture); }
+};
+
+}  // namespace
+
+std::string FLValue::WriteFormulaLiteral(FieldType type, const void* data, FLLiteralStyle style) {
+  if (!data) return {};
+  if (IsStringOrMemoType(type)) return QMString::Left(valueText(data), kFLMaxTextLength);
+  return style <= FLLiteralStyle::Display ? forPeople(type, data, style) : forFormulas(type, data, style);
+}
+
+void FLValue::BoolToText(std::string& trueText, std::string& falseText) {
+  const RDBooleanFieldFormatInstance& format = *defaultFormatFor(FieldType::Boolean).boolean;
+  trueText = FLBooleanWord(true, format).value_or("TRUE");
+  falseText = FLBooleanWord(false, format).value_or("FALSE");
+}
+
+std::string FLValue::DateToText(bool quoted, bool localized) {
+  const RDDateFieldFormatInstance& format = *defaultFormatFor(FieldType::Date).date;
+  const PictureWriter writer{quoted, localized};
+  if (format.calendarType != vrGregorianCalendar) return writer.word(quoted ? kQuotedDate : kPlainDate);
+  const std::string year = writer.word(kYear);
+  const std::string month =
+      format.monthType == vrNoMonth ? "" : writer.word(kMonth + (format.monthType == vrNumericMonth));
+  const std::string day =
+      format.dayType == vrNoDay ? "" : writer.word(kDay + (format.dayType == vrNumericDay));
+  return writer.finished(writer.joined(FLInDateOrder(format.order, year, month, day), format.firstSeparator,
+                                       format.secondSeparator));
+}
+
+std::string FLValue::TimeToText(bool quoted, bool ofDateTime, bool localized) {
+  const RDTimeFieldFormatInstance& format =
+      *defaultFormatFor(ofDateTime ? FieldType::DateTime : FieldType::Time).time;
+  const PictureWriter writer{quoted, localized};
+  const bool twelveHours = format.timeBase == vr12Hour;
+  const std::string picture = writer.joined(
+      {writer.timeWord(twelveHours ? kHourOf12 : kHourOf24, format.hourType),
+       writer.timeWord(kMinute, format.minuteType), writer.timeWord(kSecond, format.secondType)},
+      format.hourMinuteSeparator, format.minuteSecondSeparator);
+  if (!twelveHours) return writer.finished(picture);
+  const std::string half = writer.word(kHalfOfDay);
+  return writer.finished(format.amPmType == vrAmPmBefore ? half + " " + picture : picture + " " + half);
+}
+
+}  // namespace vr

@@ -1,0 +1,32 @@
+// Values as they are written in formulas and shown in dialogs, always by the default formats of their types.
+#pragma once
+#include <string>
+
+#include "values/value_bytes.h"
+
+namespace vr {
+
+enum class FLLiteralStyle {
+  Entry,          // for people, in a form that can be typed in again: long year, no names
+  Display,        // for people, as the default format is
+  Generated,      // Date (2001, 03, 15), $12.50
+  VantrelEditor,  // CDate (2001, 03, 15), $12.50
+  BasicEditor,    // CDate (2001, 03, 15), CCur (12.50)
+};
+
+namespace FLValue {
+
+// A string is written as it is, up to 254 characters: who builds a formula from it adds the quotes, and
+// doubles those inside. Empty for a null value, and for a type that has no text.
+std::string WriteFormulaLiteral(FieldType, const void* data, FLLiteralStyle);
+inline std::string ToFormulaText(FieldType type, const void* data, bool display) {
+  return WriteFormulaLiteral(type, data, display ? FLLiteralStyle::Entry : FLLiteralStyle::Generated);
+}
+void BoolToText(std::string& trueText, std::string& falseText);
+
+// How a date or a time is to be typed. Quoted: "M'/'d'/'yyyy", for pickers; else "M/D/YYYY", for people.
+std::string DateToText(bool quoted, bool localized);                   // also: DatePatternText
+std::string TimeToText(bool quoted, bool ofDateTime, bool localized);  // also: TimePatternText
+
+}  // namespace FLValue
+}  // namespace vr

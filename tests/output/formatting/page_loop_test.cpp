@@ -1,0 +1,125 @@
+#include "output/formatting/book.h"
+#include "support/full_report.h"
+
+using namespace vr;
+
+namespace {
+
+struct Counted : Book {
+  Counted() {
+    paper.cy = 4 * kLine;
+    show(pageFooter(), "ToText(PageNumber, 0) + '/' + ToText(TotalPageCount, 0)");
+  }
+};
+
+struct Cancelling : PFPageObserver {
+  DSDataSourceBase* source = nullptr;
+  void OnPageFormatted(uint32_t page, bool) override {
+    if (page == 2) source->SetCancelled(true, false);
+  }
+};
+
+}  // namespace
+
+TEST_CASE("Variables count each section once, and a page comes out the same at any time") {
+  Book book;
+  book.paper.cy = 4 * Book::kLine;
+  const std::string printing = "WhilePrintingRecords; NumberVar all; NumberVar onPage; ";
+  book.show(book.pageHeader(), printing + "onPage := 0; '^'");
+  book.show(book.details(), printing + "all := all + 1; onPage := onPage + {T.Amount}; ToText(all, 0)");
+  book.show(book.addSection(book.details()), "'-'");
+  book.show(book.pageFooter(), printing + "'=' + ToText(onPage, 0) + '/' + ToText(TotalPageCount, 0)");
+  Book::options(book.header()).suppress = Book::options(book.footer()).suppress = true;
+  book.paper.cy += Book::kLine;
+  const std::string pages = book.read();
+  CHECK(pages ==
+        "^ a1 1 - a2 2 =3/6 | ^ - a3 3 - =3/6 | ^ b1 4 - b2 5 =9/6 | ^ - b3 6 - =6/6 | ^ b4 7 - c1 8 =15/6 | "
+        "^ - =0/6");
+
+  book.formatter().DropCachedPages();
+  CHECK(book.wordsOf(*book.page(3)) == "^ b1 4 - b2 5 =9/6");
+  book.report.document().DiscardFormattedPages(true, true);
+  CHECK(book.read() == pages);
+}
+
+TEST_CASE("A running total in the page footer ends with the page's last record") {
+  Book book;
+  book.paper.cy = 4 * Book::kLine;
+  RDRunningTotalFieldDefinition* total = nullptr;
+  must(book.report.fields().GetRunningTotalField({&book.report.field("T.Amount")}, "Sum",
+                                                 makeRef<RDRunningTotalCondition>(),
+                                                 makeRef<RDRunningTotalCondition>(), total));
+  const FieldReference held = [&] {
+    FieldReference reference;
+    reference.Set(total);
+    return reference;
+  }();
+  book.show(book.pageFooter(), "'=' + ToText({#Sum}, 0)");
+  Book::options(book.header()).suppress = Book::options(book.footer()).suppress = true;
+  CHECK(book.read() == "a1 a2 a3 =6 | b1 b2 b3 =21 | b4 c1 =36");
+  book.formatter().DropCachedPages();
+  CHECK(book.wordsOf(*book.page(2)) == "b1 b2 b3 =21");
+}
+
+TEST_CASE("A page beyond the end is the last one") {
+  Book book;
+  uint32_t number = 2;
+  must(book.builder().FormatUpToPage(number, book.paper));
+  CHECK(book.formatter().GetPageCountSoFar() == 2);
+  CHECK(book.formatter().GetFormattedRecordCount() == 7);
+  CHECK_FALSE(book.formatter().IsLastPageKnown());
+  number = 50;
+  must(book.builder().FormatUpToPage(number, book.paper));
+  CHECK(number == 3);
+  CHECK(book.formatter().GetPageCountSoFar() == 3);
+  CHECK(book.formatter().GetFormattedRecordCount() == 8);
+}
+
+TEST_CASE_FIXTURE(Counted,
+                  "Pages are counted in steps, and an early page is made again once the count is known") {
+  PFPageBuilder early = builder();
+  early.progressive = true;
+  uint32_t number = 1;
+  must(early.FormatUpToPage(number, paper));
+  CHECK(formatter().GetPage(1, false, true));
+  CHECK_FALSE(formatter().GetPage(1, false, false));
+
+  bool changed = false;
+  must(builder().FormatAllPages(paper, changed, 3, [] { return true; }));
+  CHECK((changed && formatter().GetPageCountSoFar() == 2));
+  must(builder().FormatAllPages(paper, changed, 2));
+  CHECK(formatter().GetPageCountSoFar() == 4);
+  must(builder().FormatAllPages(paper, changed, 0, [] { return true; }));
+  CHECK(formatter().IsLastPageKnown());
+  CHECK(wordsOf(*page(1)) == "A a1 a2 1/5");
+}
+
+TEST_CASE_FIXTURE(Counted, "A cancel ends the counting with an error, and the way to a page without one") {
+  Cancelling user;
+  PFPageBuilder cancelled = builder();
+  user.source = source.get();
+  cancelled.pageObserver = &user;
+  SUBCASE("counting") {
+    bool changed = false;
+    CHECK(cancelled.FormatAllPages(paper, changed) == error::userCancelled);
+  }
+  SUBCASE("on the way") {
+    uint32_t number = 5;
+    cancelled.progressive = true;
+    must(cancelled.FormatUpToPage(number, paper));
+    CHECK(number == 2);
+    CHECK(formatter().GetCachedPage(2));
+  }
+  CHECK(formatter().GetPageCountSoFar() == 2);
+  source->SetCancelled(false, false);
+  CHECK(wordsOf(*page(5)) == "c1 /C 5/5");
+}
+
+TEST_CASE("However many records print nothing, a page keeps only a few placeholders") {
+  std::vector<std::string> items;
+  for (int i = 0; i < 500; ++i) items.push_back(char('a' + i % 26) + std::to_string(i));
+  Book book(items);
+  for (RDSection* hidden : {&book.header(), &book.details(), &book.footer()})
+    Book::options(*hidden).suppress = true;
+  CHECK(book.page(1)->GetSections().size() < 6);
+}

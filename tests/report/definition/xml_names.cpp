@@ -1,0 +1,63 @@
+#include "report/bands/bands_report.h"
+
+using namespace vr;
+
+TEST_CASE("A name that is taken gets a number") {
+  const struct {
+    std::vector<std::string> taken;
+    const char* text;
+    bool clean;
+    const char* name;
+  } cases[] = {
+      {{"Fields"}, "Field", false, "Field"},
+      {{"Field"}, "Field", false, "Field_1"},
+      {{"Field", "Field_1"}, "Field", false, "Field_2"},
+      {{"Fields", "Field", "Group"}, "Field", false, "Field_2"},  // all that begin alike count
+      {{"Field", "Field_2"}, "Field", false, "Field_3"},
+      {{}, "Order Date:2", true, "OrderDate"},
+      {{}, "Größe (m.-_)", true, "Größem.-_"},
+      {{}, "a b:c", false, "a b:c"},
+      {{""}, "#?", true, "_1"},
+  };
+  for (auto& c : cases) {
+    BandsReport report;
+    for (const std::string& name : c.taken) CHECK(report->AddXmlName(name));
+    CHECK(report->MakeUniqueXmlName(c.text, c.clean) == c.name);
+    CHECK(report->IsXmlNameFree(c.name));
+  }
+}
+
+TEST_CASE("All parts of a report are named for XML") {
+  const struct {
+    bool fromObjects;
+    const char* names;
+  } cases[] = {
+      {false, "FormattedReport FormattedAreaPair- FormattedArea- FormattedSection- FormattedSection Frame- "},
+      {true, "Report PageArea- PageHeader- PageHeader_1- Details_1 Frame- "},
+  };
+  for (auto& c : cases) {
+    BandsReport report;
+    report->settings.xmlNamesFromObjects = c.fromObjects;
+    RDXmlTag& box = *report.addBox(report.details(), {}, report.details(), {10, 10}).GetXmlTag();
+    box.name = "Frame";
+    RDSection& header = report.section("PH");
+    auto names = [&] {  // "-": suppressed
+      std::string all;
+      for (RDXmlTag* tag :
+           {&report->GetXmlTag(), &header.GetAreaPair()->GetXmlTag(), &header.GetArea()->GetXmlTag(),
+            &header.GetXmlTag(), &report.details().GetXmlTag(), &box})
+        all += tag->name + (tag->suppressed ? "- " : " ");
+      return all;
+    };
+    for (int pass = 0; pass < 2; ++pass) {
+      report->AssignXmlNames();
+      CHECK(names() == c.names);
+    }
+    box.name = "Border";
+    report->RegisterXmlNames();
+    CHECK((report->IsXmlNameFree("Frame") && !report->AddXmlName("Border")));
+    report->ClearXmlNames();
+    CHECK(names() == "      ");
+    CHECK(report->IsXmlNameFree("Border"));
+  }
+}

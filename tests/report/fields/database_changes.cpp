@@ -1,0 +1,102 @@
+#include "manager_tools.h"
+
+using namespace vr;
+
+TEST_CASE("What rests on a column follows its new type") {
+  TestReport report;
+  FieldReferenceTo<RDSummaryFieldDefinition> sum(nullptr, &report.summary(report.field("Orders.Amount")));
+  FormulaReference same(nullptr, &report.addFormula("Same", "{Orders.Amount}"));
+  report.database().changeColumn(
+      "Orders.Amount", [](DBColumnInfo& c) { c.name = "Text", c.type = FieldType::String, c.length = 12; });
+  CHECK(sum->GetSummaryOperation() == vrSTCount);
+  CHECK(same->IsCompiled());
+  CHECK(same->GetValueType() == FieldType::String);
+}
+
+TEST_CASE("A column that is gone takes its field along") {
+  TestReport report;
+  FormulaReference twice(nullptr, &report.addFormula("Twice", "{Orders.Amount} * 2"));
+  const FieldReference amount(nullptr, &report.field("Orders.Amount")),
+      id(nullptr, &report.field("Orders.Id"));
+  for (const char* name : {"Orders.Date", "Orders.Time"})
+    FieldReference(nullptr, &report.field(name)).Set(nullptr);
+
+  report.database().dropColumn("Orders.Amount");
+  CHECK(!amount);
+  CHECK(!twice->IsCompiled());
+  report.database().dropColumn("Orders.Date");  // its field has no handle
+  CHECK(namesIn(report.fields(), FieldKind::Database) == "Orders.Id Orders.Time");
+
+  report.database().column("Orders.Time").gone = true;
+  report.database().listener->OnColumnChanged(kNoFieldHandle, nullptr, nullptr);
+  CHECK(namesIn(report.fields(), FieldKind::Database) == "Orders.Id");
+  CHECK(report.errors.empty());
+}
+
+TEST_CASE("Parameters come and go with those of the database") {
+  TestReport report;
+  RDFieldManager& fields = report.fields();
+  auto sync = [&](std::vector<DBParameterInfo> parameters) {
+    report.database().parameters = std::move(parameters);
+    report.changes.clear();
+    must(fields.SyncDatabaseParameterFields());
+    return namesIn(fields, FieldKind::Parameter);
+  };
+  CHECK(sync({{.name = "From", .pickList = {{ValueBytes::OfText("a"), "first"}, {}}}, {"To"}}) ==
+        "?From ?To");
+  CHECK(report.sent(ChangeParameterAdded));
+  RDPromptingVarFieldDefinition& from = *fields.FindParameterFieldByName("From");
+  CHECK(from.settings().defaults == std::vector<ParameterDefault>{{ValueBytes::OfText("a"), "first"}});
+
+  // It keeps the name that the user gave it, and the report's own parameters come first.
+  from.SetName("Since");
+  report.addParameter("Own", FieldType::Date);
+  CHECK(sync({{"To"}, {.name = "From", .type = FieldType::Date, .nullAllowed = false, .optionWord = 4}}) ==
+        "?Own ?To ?Since");
+  CHECK(report.changes.empty());
+  CHECK(from.GetValueType() == FieldType::Date);
+  CHECK((!from.settings().nullAllowed && from.settings().optionWord == 4));
+  CHECK(from.GetUseCount() == 1);
+
+  CHECK(sync({{"To"}}) == "?Own ?To");
+  CHECK(report.sent(ChangeParameterDeleted));
+
+  // Names that are taken get a number; the parameter of the other kind is not lost.
+  const std::string names = sync({{"To", vrQueryParameter}, {"Own"}});
+  auto number = [&](size_t i) {
+    return std::to_string(fields.GetParameterField(i)->GetSequenceNumber());
+  };
+  CHECK(names == "?Own ?To" + number(1) + " ?Own" + number(2) + " ?To");
+  CHECK(sync({{"To", vrQueryParameter}, {"Own"}}) == names);
+}
+
+TEST_CASE("A linked column is stored although nothing else uses it") {
+  TestReport report;
+  auto& linked = report.addParameter("Country", FieldType::String, {.linkedFieldName = "Customers.Country"});
+  auto& broken = report.addParameter("Town", FieldType::String, {.linkedFieldName = "Customers.Town"});
+  must(report.fields().SyncDatabaseParameters(true));
+  CHECK(broken.settings().linkedFieldName == "");
+
+  report.fields().ApplyParameterLinks(true);
+  CHECK(report.reread()->fields().GetParameterField(0)->settings().linkedFieldName == "Customers.Country");
+  linked.SetLinkedFieldName({});
+  report.fields().ApplyParameterLinks(false);
+  CHECK(!report.field("Customers.Country").IsUsed());
+}
+
+TEST_CASE("The variables of a cube's server become parameters") {
+  struct Server : TestDatabase {
+    bool GetOlapServerVariables(OlapCube*, std::vector<std::pair<std::string, std::string>>& all) override {
+      all = {{"Year", "2001"}, {"Latest", "March"}};
+      return true;
+    }
+  };
+  TestReport plain, report{TestReport::Empty{}};
+  CHECK(!plain.fields().ImportOlapServerVariables(nullptr));
+  report.document().SetReportDefinition(std::make_unique<RDReportDefinition>(&report.document()));
+  must(report.definition().Initialize(std::make_unique<Server>(), std::make_unique<UnPrinter>(), true));
+  for (int round = 0; round < 2; ++round) CHECK(report.fields().ImportOlapServerVariables(nullptr));
+  CHECK(namesIn(report.fields(), FieldKind::Parameter) == "&Year &Latest");
+  CHECK(report.fields().GetParameterField(0)->settings().defaults ==
+        std::vector<ParameterDefault>{{ValueBytes::OfText("2001")}});
+}

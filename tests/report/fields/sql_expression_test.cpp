@@ -1,0 +1,135 @@
+#include "report/fields/sql_expression.h"
+
+#include <doctest/doctest.h>
+
+#include "report/fields/special_fields.h"
+#include "support/test_report.h"
+
+using namespace vr;
+using enum FieldType;
+
+namespace {
+
+struct Server : TestDatabase {
+  std::vector<std::string> asked;
+  std::optional<FieldType> verdict;
+  ErrorCode failure;
+
+  ErrorCode GetScalarFunctions(std::vector<DBScalarFunction>& all) override {
+    using F = DBScalarFunction;
+    all = {{F::String, 1, "UCASE", String, {String}, {}, false, true},
+           {F::Numeric, 2, "ROUND", Number, {Number}},
+           {F::Numeric, 3, "ROUND", Number, {Number, Int32s}},
+           {F::System, 4, "IFNULL", Unknown, {Unknown, Unknown}},
+           {F::System, 5, "USER", String, {}, {}, true},
+           {F::DateTime,
+            6,
+            "TIMESTAMPADD",
+            FieldType::DateTime,
+            {Unknown, Int32s, FieldType::DateTime},
+            {"SQL_TSI_DAY"},
+            false,
+            true},
+           {F::Aggregate, 7, "SUM", Number, {Number}}};
+    return failure ? QMSetError(failure) : 0;
+  }
+  bool CheckSQLExpression(std::string_view text, FieldType& type, uint16_t& length) override {
+    asked.emplace_back(text);
+    type = verdict.value_or(Unknown);
+    length = 12;
+    return verdict.has_value();
+  }
+};
+
+struct OnServer {
+  TestReport report{TestReport::Empty{}};
+  OnServer() {
+    DBDatabaseDefinition::SetFactory([](RDReportDocument&) -> std::unique_ptr<DBDatabaseDefinition> {
+      return std::make_unique<Server>();
+    });
+    report.document().SetReportDefinition(std::make_unique<RDReportDefinition>(&report.document()));
+    must(report.definition().Initialize(nullptr, nullptr, true));
+  }
+  Server& server() { return static_cast<Server&>(report.database()); }
+  SQLExpressionResult build(std::string_view text) {
+    SQLExpressionResult result;
+    must(report.definition().GetSQLExpressionTextBuilder().Build(text, result));
+    return result;
+  }
+};
+
+}  // namespace
+
+TEST_CASE_FIXTURE(OnServer, "Common SQL gets its type, its length and its fields without the server") {
+  const struct {
+    const char* text;
+    FieldType type;
+    uint16_t length;
+    std::vector<std::string> fields;
+  } cases[] = {
+      {"Orders.Amount * (1 - orders.DISCOUNT)", Currency, 8, {"Orders.Amount", "Orders.Discount"}},
+      {"-\"Orders\".\"Quantity\" + `Orders`.[Quantity] % 1.5e+2", Number, 8, {"Orders.Quantity"}},
+      {"Name || ', it''s ' + Country", String, 41 + 7 + 15, {"Customers.Name", "Customers.Country"}},
+      {"{fn ucase(Customers.Name)}", String, 255, {"Customers.Name"}},
+      {"ROUND(Amount) + ROUND(.5, 2)", Number, 8, {"Orders.Amount"}},
+      {"IFNULL(Country, '')", String, 16, {"Customers.Country"}},
+      {"user", String, 255, {}},
+      {"{fn TIMESTAMPADD(SQL_TSI_DAY, 1, {d '2001-01-15'})}", FieldType::DateTime, 8, {}},
+  };
+  for (auto& c : cases) {
+    CAPTURE(std::string(c.text));
+    const SQLExpressionResult result = build(c.text);
+    CHECK(result.accepted);
+    CHECK(result.type == c.type);
+    CHECK(result.length == c.length);
+    CHECK(result.fieldNames == c.fields);
+  }
+  CHECK(server().asked.empty());
+}
+
+TEST_CASE_FIXTURE(OnServer, "What is wrong, or unknown here, is left to the server") {
+  for (std::string text : {"Id", "Orders.Nothing", "Orders.Notes", "Orders.Photo", "Amount + Name", "(1",
+                           "1 2", "'open", "1e", "SUM(Amount)", "UCASE(Name)", "ROUND(Name)", "USER()",
+                           "1 --2", "1; DROP TABLE Orders", "CASE WHEN Shipped THEN 1 END"}) {
+    CAPTURE(text);
+    CHECK_FALSE(build(text).accepted);
+    CHECK(server().asked.back() == text);
+  }
+  CHECK_FALSE(build(std::string(100000, '(')).accepted);
+
+  server().asked.clear();
+  server().verdict = Number;
+  CHECK_FALSE(build("").accepted);
+  CHECK(server().asked.empty());
+  const SQLExpressionResult result = build("Amount + (SELECT 1)");
+  CHECK((result.accepted && result.type == Number && result.length == 12 && result.fieldNames.empty()));
+  for (FieldType unusable : {TransientMemo, PersistentMemo, Blob}) {
+    server().verdict = unusable;
+    CHECK_FALSE(build("Orders.Notes").accepted);
+  }
+}
+
+TEST_CASE_FIXTURE(OnServer, "The check follows the tables, and recovers from a server's failure") {
+  server().failure = error::notSupported;
+  SQLExpressionResult result;
+  CHECK(report.definition().GetSQLExpressionTextBuilder().Build("Amount", result) ==
+        error::sqlParserNotInitialized);
+  CHECK(QMGetCurrentError()->GetRootCode() == error::notSupported);
+  server().failure = 0;
+  CHECK(build("Amount").accepted);
+  server().renameTable("Orders", "Sales");
+  CHECK_FALSE(build("Orders.Amount").accepted);
+  CHECK(build("Amount").fieldNames == std::vector<std::string>{"Sales.Amount"});
+}
+
+TEST_CASE("The editor finds its error among the causes") {
+  const ErrorCode raised = RaiseSQLExpressionError(error::sqlExpressionNotParsed, 7, 3, 4);
+  CHECK(QMSetError(error::sqlExpressionNotCompiled, raised) == error::sqlExpressionNotCompiled);
+  const QMErrorInfoPtr chain = QMGetCurrentError();
+  const SQLExpressionErrorInfo* found = FindSQLExpressionError(chain);
+  REQUIRE(found);
+  CHECK(found->expression == 7);
+  CHECK_FALSE(FindSQLExpressionError(found->cause()));
+  ShowSQLExpressionErrors(chain, nullptr, 8);
+  CHECK_FALSE(QMGetCurrentError());
+}
