@@ -8,6 +8,7 @@
 // A description with more elements than a block can count throws std::length_error.
 #pragma once
 #include <array>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -93,6 +94,37 @@ struct RangeDescription {
   bool operator==(const RangeDescription&) const = default;
 };
 
+// The log-on texts of a file. For a table inside a directory, the server is the directory's path and the
+// database its connect text.
+struct FileLogOn {
+  std::string server, database, user, password;
+  bool operator==(const FileLogOn&) const = default;
+};
+
+// Between a text that may be null and a string.
+inline std::string driverText(const char* text) {
+  return text ? text : "";
+}
+inline const char* textOrNull(const std::string& text) {
+  return text.empty() ? nullptr : text.c_str();
+}
+
+// The text in a buffer that a driver has filled, even if it left out the zero.
+template <size_t size>
+std::string bufferText(const char (&buffer)[size]) {
+  return {buffer, strnlen(buffer, size)};
+}
+
+// The elements of an array in a block; none when it is null.
+template <class T>
+std::span<const T> driverArray(const T* elements, size_t count) {
+  return {elements, elements ? count : 0};
+}
+std::vector<std::string> driverTexts(const char* const* texts, size_t count);
+
+// The size of a list as a block counts it.
+uint16_t driverCount(size_t size);
+
 enum class IndexLayout { Current, Old };  // DriverIndexRecord or OldIndexRecord.
 
 // What a layout lacks keeps its default. An array that is null counts as empty.
@@ -100,6 +132,10 @@ TableDescription describeTable(const DataFileInfo&, FieldLayout);
 TableIndexes describeIndexes(const IndexInfo&, IndexLayout = IndexLayout::Current);
 RangeDescription describeRange(const RangeRecord&);
 MemberDescription describeMember(const ExtraMemberInfo&);
+ExtraMemberInfo memberRecordOf(const MemberDescription&);  // It shares the texts.
+
+// Whether every key field of the indexes is one of the table's fields.
+bool keysLieIn(const TableIndexes&, const TableDescription&);
 
 // A driver hands one out as `*info = new TableBlock(...)`, and takes it back with freeDriverBlock.
 class TableBlock : public DataFileInfo {
@@ -145,7 +181,7 @@ class RangeBlock : public RangeRecord {
 };
 
 // The range for a driver that takes one pair; it shares the record's values. What it cannot say (several
-// pairs, or none) leaves out nothing.
+// pairs, or a test for null) leaves out nothing.
 OldRangeRecord oldRangeOf(const RangeRecord&);
 
 // Frees a block that was made with `new TableBlock` or `new IndexBlock`, and empties the pointer.

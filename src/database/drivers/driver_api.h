@@ -76,13 +76,15 @@ using DriverFlag = uint16_t;
 // The entry that tells the interface version of a driver. Without it the version is 1.0.
 using DriverVersionEntry = DriverCode(uint16_t* major, uint16_t* minor, DriverMessage);
 
-// Bits that tell an open entry how the user wants values converted.
+// Bits that tell an open entry what the user wants.
 namespace open_option {
 inline constexpr uint32_t kDateTimeAsString = 0x2;
 inline constexpr uint32_t kStringsNotDos = 0x4;  // The option "DOSString" is off.
 inline constexpr uint32_t kMemosNotDos = 0x8;    // The option "DOSMemo" is off.
 inline constexpr uint32_t kDateTimeAsDateTime = 0x20;
 inline constexpr uint32_t kDateTimeAsDate = 0x40;
+inline constexpr uint32_t kSystemTables = 0x1;    // A directory lists them too.
+inline constexpr uint32_t kWithoutPrompt = 0x10;  // A dictionary or directory does not ask for a log-on.
 }  // namespace open_option
 
 // What CanFetchDataFileIndexInfo answers.

@@ -49,7 +49,8 @@ struct DriverTraits {
   DriverKind kind;
   const char* versionEntry;
   uint16_t newestMinor;
-  uint16_t exemptedMinor = 0;  // See DriverStructVersionCheck.
+  uint16_t exemptedMinor = 0;   // See DriverStructVersionCheck.
+  bool limitsMajorZero = true;  // Otherwise every version 0.x is accepted.
 };
 
 enum class EntryNeed {
@@ -116,6 +117,7 @@ class DriverDLL : public QMDLLModule {
  private:
   friend class DriverFunction;
   ErrorCode BindEntries() final;
+  ErrorCode UnbindEntries() final;
   ErrorCode bindEntryPoints();
   void readVersion();
 
@@ -154,6 +156,7 @@ class DriverFunction {
 
  private:
   friend class DriverDLL;
+  ErrorCode bind();
   DriverDLL& driver_;
   const char* const name_;
   const EntryRule rule_;
@@ -191,6 +194,31 @@ class DriverEntry : public DriverFunction {
   }
 };
 
+// Declares the member for an entry whose signature has the entry's name; the rule may follow.
+#define VR_BIND(kind, name, member, ...) \
+  DriverEntry<kind::name> member {       \
+    *this, #name, __VA_ARGS__            \
+  }
+
+// Calls an entry whose last argument before the message is a flag that it sets. After a failure the answer is
+// false.
+template <class Entry, class... A>
+ErrorCode askDriver(bool& answer, const Entry& entry, A... arguments) {
+  DriverFlag flag = 0;
+  const ErrorCode e = entry(arguments..., &flag);
+  answer = !e && flag;
+  return e;
+}
+
+// Runs `copy` over what a driver has handed out, and then `free`, even when copying throws. Answers the first
+// failure.
+template <class Copy, class Free>
+ErrorCode copyAndFree(const Copy& copy, const Free& free) {
+  const ErrorCode copied = guarded(copy);
+  const ErrorCode freed = free();
+  return copied ? copied : freed;
+}
+
 // Copies the text that `fetch` hands out and gives it back to `free`. Both get the address of the pointer.
 template <class Fetch, class Free>
 ErrorCode takeDriverText(std::string& text, const Fetch& fetch, const Free& free,
@@ -199,9 +227,7 @@ ErrorCode takeDriverText(std::string& text, const Fetch& fetch, const Free& free
   char* fetched = nullptr;
   if (auto e = fetch(&fetched)) return e;
   if (!fetched) return 0;
-  const ErrorCode copied = guarded([&] { text = memoContents(fetched, type); });
-  const ErrorCode freed = free(&fetched);
-  return copied ? copied : freed;
+  return copyAndFree([&] { text = memoContents(fetched, type); }, [&] { return free(&fetched); });
 }
 
 // Where a read puts the values of one table; driver_api.h describes the four.

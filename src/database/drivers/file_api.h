@@ -15,7 +15,8 @@ struct LogOnInfo {
   char user[kLogOnTextSize] = {}, password[kLogOnTextSize] = {};
 };
 
-// The size of the buffer in which an open entry may leave the name of the table that it opened.
+// The size of the buffer at `*openedName`, in which an open entry may leave the name of the table that it
+// opened. When an index file is opened too, `*openedName` is null.
 inline constexpr size_t kOpenedNameSize = 256;
 
 namespace file_entry {
@@ -92,10 +93,10 @@ using InitDataFileForReadingVer17 = DriverCode(DriverHandle file, const DataFile
 // Prepares look-ups through the chosen index.
 using InitDataFileAndIndexForReadV115 = DriverCode(DriverHandle file, const DataFileInfo*, const IndexInfo*,
                                                    const LookupOptions*, DriverMessage);
-// Prepares the open files of an SQL-compatible driver for being read as one query. The first four arrays and
-// `ranges` have an element for each table, of which a link and a range may be null.
+// Prepares the open files of an SQL-compatible driver for being read as one query. The first five arrays have
+// an element for each table; those of the last three may be null.
 using BuildAndExecSQLQuery = DriverCode(const DriverHandle* files, const DataFileInfo* const* tables,
-                                        const IndexInfo* const* indexes, const SQLLink* const* linksToTables,
+                                        const IndexInfo* const* indexes, const LookupOptions* const* lookups,
                                         const OldRangeBounds* const* ranges, uint16_t tableCount,
                                         const SQLLink* const* links, uint16_t linkCount,
                                         DriverFlag drivesRead, DriverMessage);

@@ -9,11 +9,6 @@
 
 namespace vr {
 
-struct FileLogOn {
-  std::string server, database, user, password;
-  bool operator==(const FileLogOn&) const = default;
-};
-
 struct FileOpenOptions {
   bool withDefaultIndex = false;  // The index file that belongs to the table is opened too.
   FileLogOn logOn;
@@ -38,6 +33,7 @@ struct FileQueryTable {
   DriverHandle file = 0;
   const TableDescription* table = nullptr;
   const TableIndexes* indexes = nullptr;    // May be null.
+  const LookupOptions* lookup = nullptr;    // Null unless the table is looked up.
   const RangeDescription* range = nullptr;  // May be null.
 };
 
@@ -76,6 +72,9 @@ class PhysDbDriver : public DriverDLL {
   bool GetSQLCompatibleFlag();  // Whether it can execute a query; false when it cannot be asked.
   bool IsVersionAtLeast13() const { return GetVersion().reaches(3); }
   bool IsVersionAtLeast115() const { return GetVersion().reaches(15); }
+  IndexLayout GetIndexLayout() const {
+    return IsVersionAtLeast13() ? IndexLayout::Current : IndexLayout::Old;
+  }
 
   // ---- For a driver that is too old these succeed and give nothing.
   ErrorCode LogOnServer(const FileLogOn&, DriverHandle& server);
@@ -124,76 +123,71 @@ class PhysDbDriver : public DriverDLL {
   ErrorCode UseFileLocking(DriverHandle file);
 
  private:
-  ErrorCode RefuseVersion() override;
-  IndexLayout indexLayout() const { return IsVersionAtLeast13() ? IndexLayout::Current : IndexLayout::Old; }
-
   static EntryRule since(uint16_t minor) { return {.from = minor, .absent = 0}; }
   static EntryRule variant(uint16_t from, uint16_t upTo = 0xFFFF) { return {from, upTo, RequiredSilently}; }
 
-#define VR_ENTRY(name, member, ...) DriverEntry<file_entry::name> member{*this, #name, __VA_ARGS__}
-  VR_ENTRY(CanRecognizeDataFile, canRecognize_);
-  VR_ENTRY(CanFetchDataFileInfo, canFetchInfo_);
-  VR_ENTRY(CanFetchDataFileIndexInfo, canFetchIndexes_);
-  VR_ENTRY(CanBuildIndex, canBuildIndex_);
-  VR_ENTRY(CanFetchNRecurringRecords, canCount_);
-  VR_ENTRY(SQLCompatible, sqlCompatible_, since(7));
-  VR_ENTRY(CanReadSortedOrder, canSort_, since(1));
-  VR_ENTRY(CanReadRangeOfValues, canReadRanges_, since(1));
-  VR_ENTRY(CanUseRecordLocking, canLockRecords_);
-  VR_ENTRY(CanUseFileLocking, canLockFiles_);
-  VR_ENTRY(InitPhysicalDatabase, init_, {.startsOrEnds = true});
-  VR_ENTRY(TermPhysicalDatabase, term_, {.startsOrEnds = true});
-  VR_ENTRY(OpenSession, openSession_, since(9));
-  VR_ENTRY(TermSession, termSession_, since(9));
-  VR_ENTRY(LogOnServer, logOn_, since(10));
-  VR_ENTRY(LogOffServer, logOff_, since(10));
-  VR_ENTRY(ParseLogOnInfo, parseLogOn_, since(12));
-  VR_ENTRY(RebuildConnectBuf, rebuildConnect_, since(12));
-  VR_ENTRY(FetchDatabaseName, fetchName_);
-  VR_ENTRY(FreeDatabaseName, freeName_);
-  VR_ENTRY(OpenDataFileIfRecognized2, open_, variant(0, 1));
-  VR_ENTRY(OpenDataFileIfRecognizedVer12, open12_, variant(2, 3));
-  VR_ENTRY(OpenDataFileIfRecognizedVer14, open14_, variant(4, 7));
-  VR_ENTRY(OpenDataFileIfRecognizedVer18, open18_, variant(8, 9));
-  VR_ENTRY(OpenDataFileIfRecognizedVer110, open110_, variant(10, 12));
-  VR_ENTRY(OpenDataFileIfRecognizedVer113, open113_, variant(13));
-  VR_ENTRY(OpenDataAndIndexFileIfRecognized, openWithIndex_, variant(0, 3));
-  VR_ENTRY(OpenDataAndIndexFileIfRecogVer14, openWithIndex14_, variant(4, 9));
-  VR_ENTRY(OpenDataAndIndexFileIfRecogV110, openWithIndex110_, variant(10, 12));
-  VR_ENTRY(OpenDataAndIndexFileIfRecogV113, openWithIndex113_, variant(13));
-  VR_ENTRY(OpenDataFileAndIndexChoice, openChoice_, variant(0, 7));
-  VR_ENTRY(OpenDataFileAndIndexChoiceVer18, openChoice18_, variant(8, 9));
-  VR_ENTRY(OpenDataFileAndIndexChoiceVer110, openChoice110_, variant(10, 12));
-  VR_ENTRY(OpenDataFileAndIndexChoiceVer113, openChoice113_, variant(13));
-  VR_ENTRY(CloseDataFile, close_);
-  VR_ENTRY(FetchDataFileInfo, fetchInfo_);
-  VR_ENTRY(FreeDataFileInfo, freeInfo_);
-  VR_ENTRY(FetchDataFileIndexInfo, fetchIndexes_);
-  VR_ENTRY(FreeDataFileIndexInfo, freeIndexes_);
-  VR_ENTRY(BuildAndExecSQLQuery, query_, {.from = 7});
-  VR_ENTRY(InitDataFileForReading, initRead_, variant(0, 0));
-  VR_ENTRY(InitDataFileForReadingVer11, initRead11_, variant(1, 6));
-  VR_ENTRY(InitDataFileForReadingVer17, initRead17_, variant(7));
-  VR_ENTRY(InitDataFileAndIndexForReading2, initLookup2_, {.upTo = 14, .need = Optional});
-  VR_ENTRY(InitDataFileAndIndexForReading, initLookup_, {.upTo = 14, .onlyIf = [this] {
-                                                           return !initLookup2_;
-                                                         }});
-  VR_ENTRY(InitDataFileAndIndexForReadV115, initLookup115_, {.from = 15});
-  VR_ENTRY(TermDataFileForReading, termRead_);
-  VR_ENTRY(NRecurringRecordsToRead, count_);
-  VR_ENTRY(ReadFlatRecord, readFlat_, variant(0, 4));
-  VR_ENTRY(ReadFlatRecordVer15, readFlat15_, variant(5));
-  VR_ENTRY(ReadNextRecurringRecord, readNext_, variant(0, 4));
-  VR_ENTRY(ReadNextRecurringRecordVer15, readNext15_, variant(5));
-  VR_ENTRY(LookupMatchingRecurringRecord, lookUp_, variant(0, 4));
-  VR_ENTRY(LookupMatchingRecurringRecVer15, lookUp15_, variant(5));
-  VR_ENTRY(FetchMemoField, fetchMemo_);
-  VR_ENTRY(FreeMemoField, freeMemo_);
-  VR_ENTRY(FetchPersistentMemoField, fetchPersistentMemo_, {.from = 1});
-  VR_ENTRY(FreePersistentMemoField, freePersistentMemo_, {.from = 1});
-  VR_ENTRY(UseRecordLocking, lockRecords_);
-  VR_ENTRY(UseFileLocking, lockFiles_);
-#undef VR_ENTRY
+  VR_BIND(file_entry, CanRecognizeDataFile, canRecognize_);
+  VR_BIND(file_entry, CanFetchDataFileInfo, canFetchInfo_);
+  VR_BIND(file_entry, CanFetchDataFileIndexInfo, canFetchIndexes_);
+  VR_BIND(file_entry, CanBuildIndex, canBuildIndex_);
+  VR_BIND(file_entry, CanFetchNRecurringRecords, canCount_);
+  VR_BIND(file_entry, SQLCompatible, sqlCompatible_, since(7));
+  VR_BIND(file_entry, CanReadSortedOrder, canSort_, since(1));
+  VR_BIND(file_entry, CanReadRangeOfValues, canReadRanges_, since(1));
+  VR_BIND(file_entry, CanUseRecordLocking, canLockRecords_);
+  VR_BIND(file_entry, CanUseFileLocking, canLockFiles_);
+  VR_BIND(file_entry, InitPhysicalDatabase, init_, {.startsOrEnds = true});
+  VR_BIND(file_entry, TermPhysicalDatabase, term_, {.startsOrEnds = true});
+  VR_BIND(file_entry, OpenSession, openSession_, since(9));
+  VR_BIND(file_entry, TermSession, termSession_, since(9));
+  VR_BIND(file_entry, LogOnServer, logOn_, since(10));
+  VR_BIND(file_entry, LogOffServer, logOff_, since(10));
+  VR_BIND(file_entry, ParseLogOnInfo, parseLogOn_, since(12));
+  VR_BIND(file_entry, RebuildConnectBuf, rebuildConnect_, since(12));
+  VR_BIND(file_entry, FetchDatabaseName, fetchName_);
+  VR_BIND(file_entry, FreeDatabaseName, freeName_);
+  VR_BIND(file_entry, OpenDataFileIfRecognized2, open_, variant(0, 1));
+  VR_BIND(file_entry, OpenDataFileIfRecognizedVer12, open12_, variant(2, 3));
+  VR_BIND(file_entry, OpenDataFileIfRecognizedVer14, open14_, variant(4, 7));
+  VR_BIND(file_entry, OpenDataFileIfRecognizedVer18, open18_, variant(8, 9));
+  VR_BIND(file_entry, OpenDataFileIfRecognizedVer110, open110_, variant(10, 12));
+  VR_BIND(file_entry, OpenDataFileIfRecognizedVer113, open113_, variant(13));
+  VR_BIND(file_entry, OpenDataAndIndexFileIfRecognized, openWithIndex_, variant(0, 3));
+  VR_BIND(file_entry, OpenDataAndIndexFileIfRecogVer14, openWithIndex14_, variant(4, 9));
+  VR_BIND(file_entry, OpenDataAndIndexFileIfRecogV110, openWithIndex110_, variant(10, 12));
+  VR_BIND(file_entry, OpenDataAndIndexFileIfRecogV113, openWithIndex113_, variant(13));
+  VR_BIND(file_entry, OpenDataFileAndIndexChoice, openChoice_, variant(0, 7));
+  VR_BIND(file_entry, OpenDataFileAndIndexChoiceVer18, openChoice18_, variant(8, 9));
+  VR_BIND(file_entry, OpenDataFileAndIndexChoiceVer110, openChoice110_, variant(10, 12));
+  VR_BIND(file_entry, OpenDataFileAndIndexChoiceVer113, openChoice113_, variant(13));
+  VR_BIND(file_entry, CloseDataFile, close_);
+  VR_BIND(file_entry, FetchDataFileInfo, fetchInfo_);
+  VR_BIND(file_entry, FreeDataFileInfo, freeInfo_);
+  VR_BIND(file_entry, FetchDataFileIndexInfo, fetchIndexes_);
+  VR_BIND(file_entry, FreeDataFileIndexInfo, freeIndexes_);
+  VR_BIND(file_entry, BuildAndExecSQLQuery, query_, {.from = 7});
+  VR_BIND(file_entry, InitDataFileForReading, initRead_, variant(0, 0));
+  VR_BIND(file_entry, InitDataFileForReadingVer11, initRead11_, variant(1, 6));
+  VR_BIND(file_entry, InitDataFileForReadingVer17, initRead17_, variant(7));
+  VR_BIND(file_entry, InitDataFileAndIndexForReading2, initLookup2_, {.upTo = 14, .need = Optional});
+  VR_BIND(file_entry, InitDataFileAndIndexForReading, initLookup_, {.upTo = 14, .onlyIf = [this] {
+                                                                      return !initLookup2_;
+                                                                    }});
+  VR_BIND(file_entry, InitDataFileAndIndexForReadV115, initLookup115_, {.from = 15});
+  VR_BIND(file_entry, TermDataFileForReading, termRead_);
+  VR_BIND(file_entry, NRecurringRecordsToRead, count_);
+  VR_BIND(file_entry, ReadFlatRecord, readFlat_, variant(0, 4));
+  VR_BIND(file_entry, ReadFlatRecordVer15, readFlat15_, variant(5));
+  VR_BIND(file_entry, ReadNextRecurringRecord, readNext_, variant(0, 4));
+  VR_BIND(file_entry, ReadNextRecurringRecordVer15, readNext15_, variant(5));
+  VR_BIND(file_entry, LookupMatchingRecurringRecord, lookUp_, variant(0, 4));
+  VR_BIND(file_entry, LookupMatchingRecurringRecVer15, lookUp15_, variant(5));
+  VR_BIND(file_entry, FetchMemoField, fetchMemo_);
+  VR_BIND(file_entry, FreeMemoField, freeMemo_);
+  VR_BIND(file_entry, FetchPersistentMemoField, fetchPersistentMemo_, {.from = 1});
+  VR_BIND(file_entry, FreePersistentMemoField, freePersistentMemo_, {.from = 1});
+  VR_BIND(file_entry, UseRecordLocking, lockRecords_);
+  VR_BIND(file_entry, UseFileLocking, lockFiles_);
 
   uint32_t sessionCount_ = 0;  // Only the thread that enters the library changes it.
 };
