@@ -1,0 +1,69 @@
+// The tables of one report and the links between them. One thread at a time works on it. While it lives it
+// stands in the OpenedDatabaseList, through which other threads see which sessions its tables use.
+#pragma once
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "database/access/link_record.h"
+#include "database/access/table_record.h"
+
+namespace vr {
+
+class DBConnectionRecord {
+ public:
+  DBConnectionRecord();
+  ~DBConnectionRecord();
+  DBConnectionRecord(const DBConnectionRecord&) = delete;
+
+  // In the order in which they were added. A record keeps its address until it is removed.
+  const std::vector<std::unique_ptr<DBTableRecord>>& Tables() const { return tables_; }
+  // Adds the record as it is. DBMakeTableRecord also checks it and finds it a name.
+  DBTableRecord& Append(DBTableRecord);
+  // Deletes the record with its links. One of another report answers error::dictionaryIntegrityError. Also:
+  // DBDeleteTableRecord.
+  ErrorCode Remove(const DBTableRecord&);
+  // Also: DBDeleteTableRecords.
+  void RemoveAll();
+
+  DBLinkList links;
+  std::string reportFolder;  // with its last separator; empty while the report has no file
+  bool prepareDone = true;   // False while a read is being prepared; a log-on then does not prompt.
+
+ private:
+  std::vector<std::unique_ptr<DBTableRecord>> tables_;
+};
+
+// The table with exactly this name, or else the first that has it loosely; null when there is none.
+DBTableRecord* DBFindTableRecord(const DBConnectionRecord&, std::string_view name);
+
+// What a new record's name is made of, and with the option "Aliases" off what the user is asked to confirm.
+// A name that a table other than `except` has gets "_1", and the user is asked again. Cancelling answers
+// error::userCancelled. Also: DBChooseNewTableName.
+ErrorCode DBChooseTableName(const DBConnectionRecord&, std::string& name,
+                            const DBTableRecord* except = nullptr);
+
+enum class DBTableNaming {
+  Keep,    // as for a stored or a copied record
+  Choose,  // The record's name is a proposal for DBChooseTableName.
+};
+// Adds a complete record. The parameters of a stored procedure on a server are reconciled with the values
+// that the report remembers. An index on a field that the table lacks answers
+// error::dictionaryIntegrityError. After a failure nothing has been added.
+ErrorCode DBMakeTableRecord(DBConnectionRecord&, DBTableRecord values, DBTableNaming, DBTableRecord*& made);
+
+// Gives the table the name that DBChooseTableName makes of the proposal. `onRename` hears of it first.
+using DBRenameCallback = std::function<void(std::string_view oldName, std::string_view newName)>;
+ErrorCode DBRenameTableRecord(DBConnectionRecord&, DBTableRecord&, std::string proposal,
+                              const DBRenameCallback& onRename = {});
+
+// The positions of the server tables with this driver, server, database and user. A connect buffer that holds
+// a text selects only the tables with the same one.
+std::vector<size_t> DBFindServerTables(const DBConnectionRecord&, std::string_view driverName,
+                                       const DBLogOnTexts&, const DBGlobalBuffer* connectBuffer);
+// The same with a server table's own values. A file table answers error::notSupported.
+ErrorCode DBFindTablesOnSameServer(const DBConnectionRecord&, const DBTableRecord&,
+                                   std::vector<size_t>& positions);
+
+}  // namespace vr

@@ -1,0 +1,70 @@
+// What the database layer asks the user: one operation for each dialog. Each answers 0 when the user
+// confirmed, error::userCancelled when not, and error::mainWindowNotFound when it needs the application's
+// main window and there is none. A null owner stands for that window.
+#pragma once
+#include <string>
+#include <vector>
+
+#include "database/access/registry/session_handle.h"
+#include "framework/base/error.h"
+
+namespace vr {
+
+struct DBLogOnInfo;
+
+struct DBFileFilter {
+  std::string description, pattern;
+  bool operator==(const DBFileFilter&) const = default;
+};
+
+// A line of the list of server types.
+struct DBServerChoice {
+  std::string server, driverName;
+  bool operator==(const DBServerChoice&) const = default;
+};
+
+// A line of the list of open sessions.
+struct DBSessionChoice {
+  std::string text;
+  DBSessionHandle session = kNoSession;
+};
+
+// The "Choose SQL Table" dialog, which the one who wants a table makes.
+class DBServerTableChooser {
+ public:
+  virtual ~DBServerTableChooser() = default;
+  // What the interactive log-on gets as its switch when there is no session.
+  virtual bool WantsSwitch() const = 0;
+  virtual void SetSessions(std::vector<DBSessionChoice>) = 0;
+  // Lists the tables of the current session, and answers how many there are.
+  virtual ErrorCode FillTableList(size_t& count) = 0;
+  virtual void TakeOnlyTable() = 0;
+  // The user may ask to switch to another way of choosing.
+  virtual ErrorCode Run(CWnd* owner, bool& switchWanted) = 0;
+};
+
+class DatabaseDialogs {
+ public:
+  virtual ~DatabaseDialogs() = default;
+
+  // "Alias Name": the user confirms or edits a table's name.
+  virtual ErrorCode ConfirmAlias(std::string& name);
+  // "Choose Database File", for another place of a table's file. It starts at `path`.
+  virtual ErrorCode ChooseFile(CWnd* owner, const std::vector<DBFileFilter>&, std::string& path);
+  // The file dialog for a new database. In place of a file the user may ask for the explorer.
+  virtual ErrorCode ChooseDatabase(CWnd* owner, std::string& path, bool& wantsExplorer);
+  // The explorer, in which the user opens a database. Unless it is `done`, the user wants to go back.
+  virtual ErrorCode ExploreDatabases(CWnd* owner, DBLogOnInfo& opened, bool& done);
+  // The explorer, in which the user logs on and off. It is `shown` only when the application has an explorer
+  // session that is not in use.
+  virtual ErrorCode ExploreLogOns(bool& shown);
+  // "Log On Server": `chosen` is a position in the list. The user may ask to switch to data files instead.
+  virtual ErrorCode ChooseServer(CWnd* owner, const std::vector<DBServerChoice>&, size_t& chosen,
+                                 bool& switchWanted);
+};
+
+// The dialogs in force. SetDatabaseDialogs answers those that were set before; null stands for the library's.
+DatabaseDialogs& GetDatabaseDialogs();
+DatabaseDialogs* SetDatabaseDialogs(DatabaseDialogs*);
+
+}  // namespace vr

@@ -1,0 +1,15 @@
+#pragma once
+#include <string_view>
+
+#include "framework/base/error.h"
+
+namespace vr {
+
+// Tells the user why a table could not be opened, when the database options allow messages. The current error
+// stays as it is.
+void DBShowOpenError(ErrorCode, std::string_view location, std::string_view name);
+
+// Makes the code the current error, with `text` in its message, and shows it when the options allow messages.
+ErrorCode DBFailAndShow(ErrorCode, std::string_view text, ErrorCode cause = 0);
+
+}  // namespace vr

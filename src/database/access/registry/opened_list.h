@@ -1,0 +1,44 @@
+// The tables of all reports that are open in the process, and which sessions they use.
+#pragma once
+#include <functional>
+
+#include "database/access/registry/session_handle.h"
+#include "framework/base/error.h"
+
+namespace vr {
+
+class DBConnectionRecord;
+
+// A DBConnectionRecord enters and leaves the list by itself. The list owns none of them.
+namespace OpenedDatabaseList {
+
+void Add(DBConnectionRecord&);
+void Remove(DBConnectionRecord&);
+// Runs a change to the list of tables of one of them, while no other thread walks.
+void Change(const std::function<void()>&);
+// Visits each in the order of entry. Another thread may be working on the one that is visited: only the list
+// of its tables and their sessions may be touched. Also: LockShared, GetCount, GetAt, UnlockShared.
+void ForEach(const std::function<void(DBConnectionRecord&)>&);
+
+}  // namespace OpenedDatabaseList
+
+// Whether a table of any report uses the session.
+bool DBIsSessionUsed(DBSessionHandle);
+// Leaves every table that uses the session without one.
+void DBForgetSession(DBSessionHandle);
+// For a connection that is lost: its tables forget it and it leaves the registry, so that the next read logs
+// on again. The current error stays.
+void DBDropLostSession(DBSessionHandle);
+
+// The report's tables forget their sessions. Those of the calling thread are logged off, unless another
+// report uses them or they are to be kept. It goes on after a failure, and answers the first.
+ErrorCode DBReleaseDefinitionSessions(DBConnectionRecord&);
+
+struct DBSessionRelease {
+  bool kept = false;  // Sessions that are to be kept go too.
+  bool used = false;  // Sessions that tables use go too, and the tables forget them.
+};
+// Logs off the sessions of the calling thread. It goes on after a failure, and answers the first.
+ErrorCode DBReleaseThreadSessions(DBSessionRelease = {});
+
+}  // namespace vr

@@ -1,0 +1,48 @@
+// What is needed to log on to one server.
+#pragma once
+#include <array>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace vr {
+
+// How much of two log-ons must agree. Two different database names never do.
+enum class DBLogOnMatch {
+  Server,    // One of them may leave the database open, and the users may differ.
+  Database,  // The users may differ.
+  User,
+};
+
+// A log-on without its password, as a session knows it.
+struct DBLogOnTexts {
+  std::string serverType, serverName, database, userId;
+  bool serverIsDictionary = false;  // The server name is the path of a dictionary.
+  bool databaseIsFile = false;      // The database is the path of a data file.
+
+  // Names agree whatever their letter case and the white space around them; paths when they lead to the same
+  // file. The server type takes no part.
+  bool Matches(const DBLogOnTexts& other, DBLogOnMatch) const;
+
+  bool operator==(const DBLogOnTexts&) const = default;
+};
+
+struct DBServerLogOn : DBLogOnTexts {
+  std::string password;  // never stored in a report
+
+  // Takes the four texts that are not empty, and the password when one is given. "NULL" and "VRWNull" empty
+  // the database or the user. A connection that is still called "New" also takes an empty type and server.
+  void Update(const DBLogOnTexts&, std::optional<std::string_view> newPassword = {});
+  // Takes server name, database and user where they are not empty, and the password when one is given.
+  void SetStrings(const DBLogOnTexts&, std::optional<std::string_view> newPassword = {});
+  // Takes a server type that is not empty.
+  void SetServer(std::string_view type);
+};
+
+// The four texts with the labels under which dialogs show them.
+struct DBLabelledText {
+  std::string label, text;
+};
+std::array<DBLabelledText, 4> DBDescribeLogOn(const DBLogOnTexts&);
+
+}  // namespace vr

@@ -1,0 +1,44 @@
+// A connection to a server. It belongs to the thread that logged on, and keeps no password.
+//
+// The registry holds each open session, and so does every read that uses it. A session that leaves the
+// registry while a read goes on is logged off when that read lets go of it.
+#pragma once
+#include <memory>
+
+#include "database/access/registry/server_log_on.h"
+#include "database/access/registry/session_handle.h"
+#include "database/drivers/sql_driver.h"
+
+namespace vr {
+
+struct DBSession {
+  // A session of the calling thread that is not logged on yet. Its state holds the texts.
+  DBSession(std::shared_ptr<PhysSQLDriver>, const DBLogOnTexts&);
+  ~DBSession();
+  DBSession(const DBSession&) = delete;
+
+  // Logs on with the state and the connect buffer. The driver may change both, and the password.
+  ErrorCode LogOn(SQLLogOnRequest&);
+  // Logs on with what only the driver understands.
+  ErrorCode LogOnWithPrivateInfo(void* privateInfo);
+  // After a failure it is still logged on.
+  ErrorCode LogOff();
+
+  const std::shared_ptr<PhysSQLDriver> driver;
+  const uint32_t threadId;
+  SQLServerLogOnBlock state;                      // what the driver's entries get
+  SQLSession connection = {};                     // the driver's value for it
+  DBLogOnTexts logOn;                             // the texts of the state as the log-on left them
+  std::shared_ptr<DBGlobalBuffer> connectBuffer;  // may be null
+  DBSessionHandle handle = kNoSession;            // given by the registry
+  bool keep = false;  // A client logged on by itself: the session outlives the reports that use it.
+
+ private:
+  ErrorCode finishLogOn(ErrorCode result);
+  bool loggedOn_ = false;
+};
+
+// Whether both buffers are there and hold the same bytes.
+bool DBSameConnectText(const DBGlobalBuffer*, const DBGlobalBuffer*);
+
+}  // namespace vr
