@@ -1,0 +1,116 @@
+// A report's database at run time: its tables and links, its options, what the next read is to deliver, and
+// the read itself. One thread at a time works on it.
+//
+//   DBOpenedDatabase database;                      // add tables and links to database.Connection()
+//   DBDefFindField(database, "orders", "total", handle);  // read/field_services.h
+//   database.fields.AddUse(handle);
+//   DBDefPrepareRead(database);                     // read/read.h
+//   DBDefReadNextRecord(database, record, got);
+//   DBDefEndRead(database);
+#pragma once
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "database/access/connection_record.h"
+#include "database/access/read/field_chain.h"
+#include "database/access/report_options.h"
+#include "report/selection/push_down.h"
+
+namespace vr {
+
+class DictDocument;
+struct DBRead;
+
+struct DBSortField {
+  DBFieldHandle field = kNoFieldHandle;
+  bool descending = false;
+};
+
+// The order in which the report would like the records of its data files.
+struct DBSortOrder {
+  std::vector<DBSortField> fields;
+  bool complete = true;        // Otherwise the report sorts by more than these fields.
+  bool sortedByIndex = false;  // The read delivers this order, through an index of the driving table.
+};
+
+// What last changed the tables.
+enum class DBChangeKind : uint32_t {
+  None = 0,
+  FilledFromDirectory = 1,
+  OldParametersRead = 2,
+  TableChosen = 4,
+  TableChosenExtended = 7,
+};
+
+class DBOpenedDatabase {
+ public:
+  DBOpenedDatabase();
+  // Works on the tables and links of another one, with fields and a read of its own.
+  explicit DBOpenedDatabase(std::shared_ptr<DBConnectionRecord>);
+  ~DBOpenedDatabase();  // Ends a read that is still going on.
+  DBOpenedDatabase(const DBOpenedDatabase&) = delete;
+
+  // Tables are removed through DBDefRemoveTable, and neither they nor the links change during a read.
+  DBConnectionRecord& Connection() const { return *connection_; }
+  const std::shared_ptr<DBConnectionRecord>& SharedConnection() const { return connection_; }
+
+  DBReportOptions options;
+  bool driverChangePending = false, driverChanged = false;  // See driver_change.h.
+  DBChangeListener* listener = nullptr;                     // It hears of fields that change or go.
+  DBChangeKind changeKind = DBChangeKind::None;
+
+  // The file, server or dictionary from which the tables were chosen. The second text is a dictionary's place
+  // relative to the report, or the name of a catalog's entry.
+  std::string location, secondaryLocation;
+  std::string GetAbsoluteLocation() const;  // A relative location counts from the report's folder.
+
+  // ---- What the next read delivers
+
+  DBFieldChain fields;
+  bool readsAllFields = false;            // of every table that takes part
+  std::vector<ColumnRanges> rangeFields;  // See DBDefSetRangeFields.
+  DBSortOrder sortOrder;                  // See DBDefSetTableOrder.
+  // What is asked of the query that drives the read. The read adds the session, the tables and the links, and
+  // those of `rangeFields` when there are no ranges here. Plain wanted fields are read like used ones;
+  // summaries and SQL expressions get places behind the tables' fields.
+  SQLQueryArguments serverRequest;
+  SQLQueryProgress* queryProgress = nullptr;  // Lets the user stop a query that takes long.
+  bool localProcessing = false;               // Some read could not be left to one server.
+
+  std::unique_ptr<DBRead> read;  // It is there from DBDefPrepareRead to DBDefEndRead.
+
+  // ---- Reading through a dictionary or a query
+
+  ErrorCode SetDocument(DictDocument*);
+  // Tells the listener of the fields that the document lacks, and of those that it has replaced.
+  ErrorCode CheckDocumentFields();
+  ErrorCode RemapDocumentFields();
+
+ private:
+  const std::shared_ptr<DBConnectionRecord> connection_;
+};
+
+// ---- Tables and links
+
+// Whether some table lies on a server.
+bool DBDefHasServerTable(const DBOpenedDatabase&);
+// The number of parameters of the last table that is a stored procedure; nothing when there is none.
+std::optional<size_t> DBDefAnyTableHasParams(const DBOpenedDatabase&);
+// Asks for the parameter values of every stored procedure.
+ErrorCode DBDefPromptTableParams(DBOpenedDatabase&);
+// Whether the table's driver, of either kind, can execute a query.
+bool DBDefIsSqlCompatible(const DBTableRecord&);
+
+// Removes the table with its links and the handles of its fields. Answers error::databaseFileNotFound when
+// there is none of that name, and error::databaseAlreadyRead during a read.
+ErrorCode DBDefRemoveTable(DBOpenedDatabase&, std::string_view name);
+// Removes the first link from one table to the other, if there is one.
+void DBDefRemoveLinkBetween(DBOpenedDatabase&, const DBTableRecord& from, const DBTableRecord& to);
+void DBDefClearLinks(DBOpenedDatabase&);
+
+class DBTableLink;
+// Appends the working form of every link.
+ErrorCode DBDefBuildTableLinks(DBOpenedDatabase&, std::vector<std::unique_ptr<DBTableLink>>&);
+
+}  // namespace vr

@@ -1,0 +1,86 @@
+// A table that its driver has opened. Reading it is the same for a file and for a table on a server.
+#pragma once
+#include <memory>
+#include <vector>
+
+#include "database/access/connection_record.h"
+#include "database/access/registry/session.h"
+
+namespace vr {
+
+// The operations answer what the driver's do.
+class DBDataFile {
+ public:
+  virtual ~DBDataFile() = default;  // Ends the reading and closes the table, whatever the driver says.
+
+  virtual ErrorCode ReadFlat(const RecordBuffers&, bool& got) = 0;
+  virtual ErrorCode ReadNext(const RecordBuffers&, bool& got, uint32_t& skipped) = 0;
+  virtual ErrorCode LookUp(const LookupKey&, const RecordBuffers&, bool& got) = 0;
+  // The next ReadNext gives the first record again. A file answers error::notSupported.
+  virtual ErrorCode Rewind() = 0;
+  virtual ErrorCode CountRecords(uint32_t& count) = 0;
+  virtual ErrorCode FetchMemo(const std::byte* slot, FieldType, std::string& contents) = 0;
+
+  bool reading = false;  // The driver has been prepared for reading it.
+};
+
+class DBLocalFile final : public DBDataFile {
+ public:
+  // Opens the table's file where it is found now; with indexes, for the chosen one. When that is not where
+  // the record says, the record takes the new place. A file that the driver does not recognise answers
+  // error::databaseFileNotFound. A failure is shown when the options allow messages.
+  static ErrorCode Open(const DBConnectionRecord&, DBTableRecord&, const TableDescription&,
+                        const TableIndexes*, std::unique_ptr<DBLocalFile>&);
+  ~DBLocalFile() override;
+
+  PhysDbDriver& Driver() const { return *driver_; }
+  DriverHandle Handle() const { return handle_; }
+
+  ErrorCode ReadFlat(const RecordBuffers&, bool& got) override;
+  ErrorCode ReadNext(const RecordBuffers&, bool& got, uint32_t& skipped) override;
+  ErrorCode LookUp(const LookupKey&, const RecordBuffers&, bool& got) override;
+  ErrorCode Rewind() override;
+  ErrorCode CountRecords(uint32_t& count) override;
+  ErrorCode FetchMemo(const std::byte* slot, FieldType, std::string& contents) override;
+
+ private:
+  std::shared_ptr<PhysDbDriver> driver_;
+  DriverHandle handle_ = 0;
+  bool open_ = false;
+};
+
+// When the server answers error::serverNotOpened, the session leaves the registry and all tables forget it,
+// so that the next read logs on again.
+class DBServerFile final : public DBDataFile {
+ public:
+  // A table that the server does not have answers error::databaseFileNotFound.
+  static ErrorCode Open(std::shared_ptr<DBSession>, DBTableRecord&, std::unique_ptr<DBServerFile>&);
+  ~DBServerFile() override;
+
+  SQLDataFile Handle() const { return handle_; }
+  // Builds and executes a query of open tables of this one's session.
+  ErrorCode Execute(SQLQueryArguments&, SQLGeneratedParts&, SQLQueryProgress*);
+  // Tells the driver with each read what is wanted. `fields` outlive the file.
+  void SetWantedFields(const std::vector<SQLQueryField>& fields);
+  // Makes this the table whose read also delivers the query's summaries and SQL expressions.
+  void DeliverComputed(std::byte* values, DriverFlag* nulls);
+
+  ErrorCode ReadFlat(const RecordBuffers&, bool& got) override;
+  ErrorCode ReadNext(const RecordBuffers&, bool& got, uint32_t& skipped) override;
+  ErrorCode LookUp(const LookupKey&, const RecordBuffers&, bool& got) override;
+  ErrorCode Rewind() override;
+  ErrorCode CountRecords(uint32_t& count) override;
+  ErrorCode FetchMemo(const std::byte* slot, FieldType, std::string& contents) override;
+
+ private:
+  PhysSQLDriver& driver() const { return *session_->driver; }
+  ErrorCode watched(ErrorCode) const;
+
+  std::shared_ptr<DBSession> session_;
+  SQLDataFile handle_ = 0;
+  bool open_ = false;
+  SQLReadStatus status_;
+  std::vector<SQLWantedField> wanted_;
+};
+
+}  // namespace vr

@@ -1,0 +1,38 @@
+// Fields by their names, and what a handle stands for. A handle that stands for no field answers
+// error::notSupported.
+#pragma once
+#include "database/access/opened_database.h"
+
+namespace vr {
+
+// These give the field a node when it has none, and count no use. A name that no field has answers
+// error::notSupported, and is shown to the user when the options allow messages.
+ErrorCode DBDefFindField(DBOpenedDatabase&, std::string_view table, std::string_view field, DBFieldHandle&);
+// The name is "table.field", or else "table:field".
+ErrorCode DBDefFindQualifiedField(DBOpenedDatabase&, std::string_view name, DBFieldHandle&);
+
+// How a report stores its reference to a field.
+enum class DBObjectKind : uint16_t {
+  FieldByName = 0x1008,
+  DocumentField = 0x102C,  // a field of a dictionary or a query, by its table's id and its own
+};
+struct DBObjectKey {
+  DBObjectKind kind = DBObjectKind::FieldByName;
+  std::string descriptor;
+};
+ErrorCode DBDefGetObjectKindAndDescriptor(const DBOpenedDatabase&, DBFieldHandle, DBObjectKey&);
+// Another kind answers error::notSupported.
+ErrorCode DBDefResolveObject(DBOpenedDatabase&, const DBObjectKey&, DBFieldHandle&);
+ErrorCode DBDefResolveDocumentField(DBOpenedDatabase&, std::string_view descriptor, DBFieldHandle&);
+
+// The field's names, type and length. Also: DBDefGetFieldText, DBDefGetTableNameOf.
+ErrorCode DBDefDescribeField(const DBOpenedDatabase&, DBFieldHandle, DBColumnInfo&);
+// "table.field"
+ErrorCode DBDefGetFieldName(const DBOpenedDatabase&, DBFieldHandle, std::string& name);
+
+// Whether a field of a server table has a use.
+bool DBDefAnyServerFieldUsed(const DBOpenedDatabase&);
+// Tells the listener that each field of the table that has a handle is gone.
+void DBReportTableFieldsGone(DBOpenedDatabase&, const DBTableRecord&);
+
+}  // namespace vr

@@ -1,0 +1,50 @@
+// The two records of a read. The flat one holds the fields of tables that have a single record; the recurring
+// one those of all other tables, and behind them the server's summaries and SQL expressions.
+//
+//   bit map   n / 8 + 1 bytes   for n fields; bit i is 1 << i % 8 of byte i / 8, and set when field i has a
+//   value values    table by table, in the order of each table's fields; a spare byte follows each of a
+//   table's values
+//
+// A field without a value holds zeros, and so does the rest of a text's slot.
+#pragma once
+#include <cstddef>
+#include <vector>
+
+#include "database/access/read/read_plan.h"
+
+namespace vr {
+
+struct DBFieldPosition {
+  uint16_t number = 0;  // of its bit
+  uint16_t offset = 0;  // from the beginning of the record
+  bool flat = false;    // It lies in the flat record.
+  bool operator==(const DBFieldPosition&) const = default;
+};
+
+// The place of a value in a record.
+struct DBSlot {
+  uint16_t number = 0, offset = 0, length = 0;
+  bool holdsText = false;
+};
+
+struct DBReadBuffers {
+  std::vector<std::byte> flat, recurring;
+  // The summaries and SQL expressions among the wanted fields, in their order. They follow each other without
+  // a gap.
+  std::vector<DBSlot> computed;
+
+  std::vector<std::byte>& RecordOf(const DBReadTable& table) {
+    return table.IsRecurring() ? recurring : flat;
+  }
+};
+
+// Marks the used fields and the link keys in the tables' descriptions, gives them their places and makes the
+// records. A record of more than 65,535 bytes answers error::notSupported; a field that is too short for its
+// type, error::fileIntegrityError; a link that lacks its index, error::linkIndexMissing; one with another
+// number of fields than its indexes, error::sqlLinkFieldCount.
+ErrorCode DBLayoutReadBuffers(const DBOpenedDatabase&, DBReadPlan&, DBReadBuffers&);
+
+// The slots of the table's marked fields, in their order.
+std::vector<DBSlot> DBSlotsOf(const DBReadTable&);
+
+}  // namespace vr

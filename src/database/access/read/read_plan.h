@@ -1,0 +1,88 @@
+// Which tables take part in a read, and through which links each is reached.
+#pragma once
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "database/access/opened_database.h"
+#include "database/access/read/data_file.h"
+
+namespace vr {
+
+// How a table is reached from its parent. For a query table it may stand for several links.
+struct DBReadLink {
+  size_t position = 0;               // of the first of them in the report's list
+  std::vector<uint16_t> fromFields;  // of the parent
+  std::vector<uint16_t> toFields;    // There are none when the index's key is an expression.
+  std::vector<uint16_t> indexes;
+  SQLJoinType joinType = SQLJoinType::Equal;
+  DBLookupType lookupType = DBLookupType::Parallel;
+  bool partialMatch = false;
+};
+
+struct DBReadTable {
+  DBTableRecord* record = nullptr;
+  // The driver's view of the table, in which the read marks its fields and chooses its indexes.
+  TableDescription description;
+  TableIndexes indexes;
+  bool wanted = true;  // Otherwise it takes part only because links lead through it.
+
+  // Level 1 drives the read, and level n is reached through n - 1 links. A table on level 0 is read once.
+  // In a cross product, tables without a parent have levels of their own below the others.
+  int16_t level = 0;
+  DBReadTable* parent = nullptr;
+  DBReadLink link;
+  bool inDrivingQuery = false;  // Its driver joins it, so nobody looks it up.
+
+  // Its place in the record that it shares with other tables.
+  uint16_t firstField = 0, dataStart = 0;
+
+  std::unique_ptr<DBDataFile> file;  // while it is open
+
+  bool IsRecurring() const { return description.kind != TableKind::Flat; }
+  bool IsLookedUp() const { return parent && !inDrivingQuery; }
+};
+
+struct DBReadPlan {
+  std::vector<std::unique_ptr<DBReadTable>> tables;
+  // The driving table, then the tables that one query joins to it; a parent comes before its children. It is
+  // empty when no table has a level.
+  std::vector<DBReadTable*> driving;
+};
+
+// ---- The list of tables
+
+// The description and the indexes of a table, as a driver gets them; no field is marked, no index chosen.
+TableDescription DBMakeDataFileInfo(const DBTableRecord&);
+TableIndexes DBMakeIndexInfo(const DBTableRecord&);
+
+// Null when the table takes no part.
+DBReadTable* DBFindReadTable(const DBReadPlan&, const DBTableRecord&);
+// Appends the table unless the plan has it. A stored procedure without its list of parameters answers
+// error::fileIntegrityError. Also: DBAddTableToRead, DBCopySourceParams.
+ErrorCode DBAddReadTable(DBReadPlan&, DBTableRecord&);
+// Whether the server computes the field's value, which then belongs to no table's part of the record.
+inline bool DBIsComputedField(const SQLQueryField& field) {
+  return field.isExpression || field.summary;
+}
+// The fields that the next read delivers by name or by handle. A wanted field that the tables lack answers
+// error::notSupported. Also: DBIsFieldUsed.
+ErrorCode DBCollectUsedFields(const DBOpenedDatabase&, std::vector<DBTableField>&);
+// Makes the plan anew, of the tables of the used fields.
+ErrorCode DBBuildReadTableList(const DBOpenedDatabase&, DBReadPlan&);
+// Makes the plan anew, of all tables.
+ErrorCode DBListAllReadTables(const DBOpenedDatabase&, DBReadPlan&);
+
+// Whether the table's driver builds queries; false when it cannot be asked.
+bool DBIsQueryTable(const DBTableRecord&);
+
+// ---- The links
+
+// Chooses the driving table, and gives every table that links reach from it its level and its parent. Tables
+// through which links lead to wanted ones are added. Among candidates that reach equally many, a file with
+// fewer than two records is passed over; one that cannot be opened for that question answers its failure.
+ErrorCode DBPlanLinkLevels(const DBOpenedDatabase&, DBReadPlan&);
+// Gives each recurring table on level 0 a level of its own, below all others.
+void DBNestUnlinkedTables(DBReadPlan&);
+
+}  // namespace vr

@@ -1,0 +1,31 @@
+// What an opened database holds from DBDefPrepareRead to DBDefEndRead. Destroying it closes the tables.
+// Also: DBCloseReadFiles, DBFreeReadBuffers, DBFreeReadTableList.
+#pragma once
+#include <map>
+
+#include "database/access/read/read.h"
+#include "database/access/read/table_reader.h"
+
+namespace vr {
+
+struct DBRead {
+  std::vector<SQLQueryField> wantedFields;  // as they were when the read was prepared
+  DBReadPlan plan;
+  DBReadBuffers buffers;
+  SQLGeneratedParts query;  // the statement of the driving query
+
+  bool opened = false;  // Otherwise the read was only planned, and the members below are empty.
+  std::map<const DBReadTable*, DBTableReader> readers;
+  DBLevelStepper stepper;
+  uint32_t recordCounter = 0;
+};
+
+// ---- Opening the planned tables. After a failure some may be open.
+
+// Reads the one record of each table on level 0. A table with more is left empty, with a warning.
+ErrorCode DBOpenUnlinkedTablesForReading(DBOpenedDatabase&, DBRead&);
+// Opens the tables of level 1 and deeper. With `textOnly` that is only the driving query, which is not
+// executed.
+ErrorCode DBOpenLinkedTablesForReading(DBOpenedDatabase&, DBRead&, const DBReadArguments&);
+
+}  // namespace vr
