@@ -156,7 +156,7 @@ bool distinctCount(FLCall& call) {
   return call.ReturnNumber(double(distinct.size()));
 }
 
-using enum FLFunctionId;
+using Id = FLFunctionId;
 
 constexpr FLBuiltin choice(FLFunctionId id, check::Call* check, bool (*run)(FLCall&)) {
   return {.id = id, .check = check, .folds = true, .run = run, .textLength = textLength::longestArgument};
@@ -172,29 +172,29 @@ constexpr FLBuiltin summary(FLFunctionId id, int operation, check::Call* check, 
           .textLength = textLength::any};
 }
 
-constexpr FLBuiltin kFunctions[] = {
-    choice(Choose, check::choose, choose),
-    choice(IIf, check::iif, iif),
-    choice(Switch, check::switchCase, switchCase),
-    choice(MakeArray, check::makeArray, makeArray),
-    FLPureFunction(Round, "NC [Ni]", kFLTypeOfFirstArgument, toPlaces<FLRoundScaled>),
-    FLPureFunction(Truncate, "NC [Ni]", kFLTypeOfFirstArgument, toPlaces<FLTruncScaled>),
-    summary(Sum, 0, check::sum, amountOfArray<sumOf>),
-    summary(Average, 1, check::sum, amountOfArray<averageOf>),
-    summary(StdDev, 3, check::sum, amountOfArray<deviationOf<OfSample>>),
-    summary(PopulationStdDev, 8, check::sum, amountOfArray<deviationOf<OfPopulation>>),
-    summary(Variance, 2, check::variance, numberOfArray<varianceOf<OfSample>>),
-    summary(PopulationVariance, 7, check::variance, numberOfArray<varianceOf<OfPopulation>>),
-    summary(Maximum, 4, check::extreme, extreme<FLComparison::Greater>),
-    summary(Minimum, 5, check::extreme, extreme<FLComparison::Less>),
-    summary(Count, 6, check::count, count),
-    summary(DistinctCount, 9, check::count, distinctCount),
+constexpr FLBuiltin kChoiceFunctions[] = {
+    choice(Id::Choose, check::choose, choose),
+    choice(Id::IIf, check::iif, iif),
+    choice(Id::Switch, check::switchCase, switchCase),
+    choice(Id::MakeArray, check::makeArray, makeArray),
+    FLPureFunction(Id::Round, "NC [Ni]", kFLTypeOfFirstArgument, toPlaces<FLRoundScaled>),
+    FLPureFunction(Id::Truncate, "NC [Ni]", kFLTypeOfFirstArgument, toPlaces<FLTruncScaled>),
+    summary(Id::Sum, 0, check::sum, amountOfArray<sumOf>),
+    summary(Id::Average, 1, check::sum, amountOfArray<averageOf>),
+    summary(Id::StdDev, 3, check::sum, amountOfArray<deviationOf<OfSample>>),
+    summary(Id::PopulationStdDev, 8, check::sum, amountOfArray<deviationOf<OfPopulation>>),
+    summary(Id::Variance, 2, check::variance, numberOfArray<varianceOf<OfSample>>),
+    summary(Id::PopulationVariance, 7, check::variance, numberOfArray<varianceOf<OfPopulation>>),
+    summary(Id::Maximum, 4, check::extreme, extreme<FLComparison::Greater>),
+    summary(Id::Minimum, 5, check::extreme, extreme<FLComparison::Less>),
+    summary(Id::Count, 6, check::count, count),
+    summary(Id::DistinctCount, 9, check::count, distinctCount),
 };
 
 }  // namespace
 
 std::span<const FLBuiltin> FLChoiceFunctions() {
-  return kFunctions;
+  return kChoiceFunctions;
 }
 
 }  // namespace vr

@@ -42,21 +42,21 @@ bool colour(FLCall& call) {
   return call.ReturnNumber(*red | *green << 8 | *blue << 16);
 }
 
-using enum FLFunctionId;
+using Id = FLFunctionId;
 
-constexpr FLBuiltin kFunctions[] = {
-    FLPureFunction(Color, "N N N", FLValueType::Number, colour),
-    {.id = DefaultAttribute,
+constexpr FLBuiltin kContextFunctions[] = {
+    FLPureFunction(Id::Color, "N N N", FLValueType::Number, colour),
+    {.id = Id::DefaultAttribute,
      .check = check::defaultAttribute,
      .sets = &FLProperties::UsesDefaultAttribute,
      .run = defaultAttribute,
      .textLength = textLength::any},
-    {.id = CurrentFieldValue,
+    {.id = Id::CurrentFieldValue,
      .check = check::currentFieldValue,
      .sets = &FLProperties::UsesCurrentFieldValue,
      .run = currentFieldValue,
      .textLength = textLength::asChecked},
-    {.id = GridRowColumnValue,
+    {.id = Id::GridRowColumnValue,
      .check = check::gridRowColumnValue,
      .run = gridRowColumnValue,
      .textLength = textLength::any},
@@ -65,7 +65,7 @@ constexpr FLBuiltin kFunctions[] = {
 }  // namespace
 
 std::span<const FLBuiltin> FLContextFunctions() {
-  return kFunctions;
+  return kContextFunctions;
 }
 
 }  // namespace vr

@@ -137,7 +137,7 @@ using Id = FLFunctionId;
 using Type = FLValueType;
 
 // clang-format off
-constexpr FLBuiltin kFunctions[] = {
+constexpr FLBuiltin kConvertFunctions[] = {
     {.id = Id::IsNumeric, .arguments = "S", .result = Type::Boolean, .folds = true, .run = isNumeric},
     {.id = Id::ToNumber, .arguments = "NCBS", .result = Type::Number, .folds = true,
      .run = toAmount<FLRunKind::Number>},
@@ -170,7 +170,7 @@ ErrorCode FLConvertToText(FLRunValue& value) {
 }
 
 std::span<const FLBuiltin> FLConversionFunctions() {
-  return kFunctions;
+  return kConvertFunctions;
 }
 
 }  // namespace vr

@@ -146,7 +146,7 @@ bool nextBusinessDays(FLCall& call) {
 using Id = FLFunctionId;
 using Type = FLValueType;
 
-constexpr FLBuiltin kFunctions[] = {
+constexpr FLBuiltin kDateConvertFunctions[] = {
     {.id = Id::CDate, .result = Type::Date, .check = check::dateOrTime, .folds = true, .run = toDate},
     {.id = Id::CTime, .result = Type::Time, .check = check::dateOrTime, .folds = true, .run = toTime},
     {.id = Id::CDateTime,
@@ -170,7 +170,7 @@ constexpr FLBuiltin kFunctions[] = {
 }  // namespace
 
 std::span<const FLBuiltin> FLDateConversionFunctions() {
-  return kFunctions;
+  return kDateConvertFunctions;
 }
 
 }  // namespace vr

@@ -279,24 +279,24 @@ bool monthName(FLCall& call) {
   return returnName(call, LOCALE_SMONTHNAME1, LOCALE_SABBREVMONTHNAME1, *month - 1);
 }
 
-using enum FLFunctionId;
+using Id = FLFunctionId;
 using Type = FLValueType;
 
-constexpr FLBuiltin kFunctions[] = {
-    FLPureFunction(MonthName, "N [B]", Type::String, monthName, textLength::calendarName),
-    FLPureFunction(WeekdayName, "N [B] [N]", Type::String, weekdayName, textLength::calendarName),
-    FLPureFunction(DateAdd, "S N DT", Type::DateTime, dateAdd),
-    FLPureFunction(DateDiff, "S DT DT [N]", Type::Number, dateDiff),
-    FLPureFunction(DatePart, "S DT [N] [N]", Type::Number, datePart),
-    FLPureFunction(DateSerial, "N N N", Type::Date, dateSerial),
-    FLPureFunction(TimeSerial, "N N N", Type::Time, timeSerial),
-    FLPureFunction(DayOfWeek, "D [N]", Type::Number, weekday),
+constexpr FLBuiltin kDatesFunctions[] = {
+    FLPureFunction(Id::MonthName, "N [B]", Type::String, monthName, textLength::calendarName),
+    FLPureFunction(Id::WeekdayName, "N [B] [N]", Type::String, weekdayName, textLength::calendarName),
+    FLPureFunction(Id::DateAdd, "S N DT", Type::DateTime, dateAdd),
+    FLPureFunction(Id::DateDiff, "S DT DT [N]", Type::Number, dateDiff),
+    FLPureFunction(Id::DatePart, "S DT [N] [N]", Type::Number, datePart),
+    FLPureFunction(Id::DateSerial, "N N N", Type::Date, dateSerial),
+    FLPureFunction(Id::TimeSerial, "N N N", Type::Time, timeSerial),
+    FLPureFunction(Id::DayOfWeek, "D [N]", Type::Number, weekday),
 };
 
 }  // namespace
 
 std::span<const FLBuiltin> FLDateFunctions() {
-  return kFunctions;
+  return kDatesFunctions;
 }
 
 }  // namespace vr

@@ -227,29 +227,29 @@ bool decliningBalance(FLCall& call) {
   return FLReturnScaled(call, std::min(bookValue * share, std::max(bookValue - salvage, 0.0)));
 }
 
-using enum FLFunctionId;
-using enum FLValueType;
+using Id = FLFunctionId;
+using Type = FLValueType;
 
-constexpr FLBuiltin kFunctions[] = {
-    FLPureFunction(DDB, "NC NC N N [N]", Number, decliningBalance),
-    FLPureFunction(FV, "N N NC [NC] [N]", Number, futureValue),
-    FLPureFunction(IPmt, "N N N NC [NC] [N]", Number, interestPayment),
-    FLPureFunction(IRR, "NCA [N]", Number, internalRate),
-    FLPureFunction(MIRR, "NCA N N", Number, modifiedInternalRate),
-    FLPureFunction(NPer, "N NC NC [NC] [N]", Number, numberOfPeriods),
-    FLPureFunction(NPV, "N NCA", Number, netPresentValue),
-    FLPureFunction(Pmt, "N N NC [NC] [N]", Number, payment),
-    FLPureFunction(PPmt, "N N N NC [NC] [N]", Number, principalPayment),
-    FLPureFunction(PV, "N N NC [NC] [N]", Number, presentValue),
-    FLPureFunction(Rate, "N NC NC [NC] [N] [N]", Number, interestRate),
-    FLPureFunction(SLN, "NC NC N", Number, straightLine),
-    FLPureFunction(SYD, "NC NC N N", Number, sumOfYearsDigits),
+constexpr FLBuiltin kFinanceFunctions[] = {
+    FLPureFunction(Id::DDB, "NC NC N N [N]", Type::Number, decliningBalance),
+    FLPureFunction(Id::FV, "N N NC [NC] [N]", Type::Number, futureValue),
+    FLPureFunction(Id::IPmt, "N N N NC [NC] [N]", Type::Number, interestPayment),
+    FLPureFunction(Id::IRR, "NCA [N]", Type::Number, internalRate),
+    FLPureFunction(Id::MIRR, "NCA N N", Type::Number, modifiedInternalRate),
+    FLPureFunction(Id::NPer, "N NC NC [NC] [N]", Type::Number, numberOfPeriods),
+    FLPureFunction(Id::NPV, "N NCA", Type::Number, netPresentValue),
+    FLPureFunction(Id::Pmt, "N N NC [NC] [N]", Type::Number, payment),
+    FLPureFunction(Id::PPmt, "N N N NC [NC] [N]", Type::Number, principalPayment),
+    FLPureFunction(Id::PV, "N N NC [NC] [N]", Type::Number, presentValue),
+    FLPureFunction(Id::Rate, "N NC NC [NC] [N] [N]", Type::Number, interestRate),
+    FLPureFunction(Id::SLN, "NC NC N", Type::Number, straightLine),
+    FLPureFunction(Id::SYD, "NC NC N N", Type::Number, sumOfYearsDigits),
 };
 
 }  // namespace
 
 std::span<const FLBuiltin> FLFinanceFunctions() {
-  return kFunctions;
+  return kFinanceFunctions;
 }
 
 }  // namespace vr

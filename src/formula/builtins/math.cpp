@@ -45,24 +45,24 @@ bool randomNumber(FLCall& call) {
   return call.ReturnNumber(seed > 0 ? random.Next() : seed < 0 ? random.Seed(seed) : random.Last());
 }
 
-using enum FLFunctionId;
-using enum FLValueType;
+using Id = FLFunctionId;
+using Type = FLValueType;
 
-constexpr FLBuiltin kFunctions[] = {
-    {.id = Remainder, .check = check::remainder, .folds = true, .run = remainderOf},
-    FLPureFunction(Abs, "NC", kFLTypeOfFirstArgument, absolute),
-    FLPureFunction(Int, "NC", kFLTypeOfFirstArgument, roundDown),
-    FLPureFunction(Sgn, "NC", Number, sign),
-    FLPureFunction(Sin, "N", Number, elementary<std::sin>),
-    FLPureFunction(Cos, "N", Number, elementary<std::cos>),
-    FLPureFunction(Tan, "N", Number, elementary<std::tan>),
-    FLPureFunction(Atn, "N", Number, elementary<std::atan>),
-    FLPureFunction(Sqr, "N", Number, squareRoot),
-    FLPureFunction(Exp, "N", Number, elementary<std::exp>),
-    FLPureFunction(Log, "N", Number, logarithm),
-    {.id = Rnd,
+constexpr FLBuiltin kMathFunctions[] = {
+    {.id = Id::Remainder, .check = check::remainder, .folds = true, .run = remainderOf},
+    FLPureFunction(Id::Abs, "NC", kFLTypeOfFirstArgument, absolute),
+    FLPureFunction(Id::Int, "NC", kFLTypeOfFirstArgument, roundDown),
+    FLPureFunction(Id::Sgn, "NC", Type::Number, sign),
+    FLPureFunction(Id::Sin, "N", Type::Number, elementary<std::sin>),
+    FLPureFunction(Id::Cos, "N", Type::Number, elementary<std::cos>),
+    FLPureFunction(Id::Tan, "N", Type::Number, elementary<std::tan>),
+    FLPureFunction(Id::Atn, "N", Type::Number, elementary<std::atan>),
+    FLPureFunction(Id::Sqr, "N", Type::Number, squareRoot),
+    FLPureFunction(Id::Exp, "N", Type::Number, elementary<std::exp>),
+    FLPureFunction(Id::Log, "N", Type::Number, logarithm),
+    {.id = Id::Rnd,
      .arguments = "[N]",
-     .result = Number,
+     .result = Type::Number,
      .sets = &FLProperties::UsesRecordData,
      .run = randomNumber},
 };
@@ -70,7 +70,7 @@ constexpr FLBuiltin kFunctions[] = {
 }  // namespace
 
 std::span<const FLBuiltin> FLMathFunctions() {
-  return kFunctions;
+  return kMathFunctions;
 }
 
 }  // namespace vr

@@ -15,7 +15,7 @@ constexpr FLBuiltin row(FLFunctionId id, bool (*run)(FLCall&)) {
   return {.id = id, .result = FLValueType::Boolean, .check = check::recordPosition, .run = run};
 }
 
-constexpr FLBuiltin kFunctions[] = {
+constexpr FLBuiltin kRecordsFunctions[] = {
     row(FLFunctionId::InRepeatedGroupHeader, ask<&FLFormulaInterface::IsInRepeatedGroupHeader>),
     row(FLFunctionId::OnFirstRecord, ask<&FLFormulaInterface::IsOnFirstRecord>),
     row(FLFunctionId::OnLastRecord, ask<&FLFormulaInterface::IsOnLastRecord>),
@@ -24,7 +24,7 @@ constexpr FLBuiltin kFunctions[] = {
 }  // namespace
 
 std::span<const FLBuiltin> FLRecordFunctions() {
-  return kFunctions;
+  return kRecordsFunctions;
 }
 
 }  // namespace vr

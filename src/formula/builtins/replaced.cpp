@@ -164,7 +164,7 @@ constexpr FLBuiltin row(Id id, Check check, auto number, Type result = Type::Non
 constexpr auto kNeighbours = &FLProperties::UsesPreviousOrNext, kClock = &FLProperties::UsesCurrentDateTime;
 
 // clang-format off
-constexpr FLBuiltin kFunctions[] = {
+constexpr FLBuiltin kReplacedFunctions[] = {
     row(Id::BeforeReadingRecords,   evaluationTime,  FLEvaluationTime::BeforeReadingRecords),
     row(Id::WhileReadingRecords,    evaluationTime,  FLEvaluationTime::WhileReadingRecords),
     row(Id::WhilePrintingRecords,   evaluationTime,  FLEvaluationTime::WhilePrintingRecords),
@@ -282,7 +282,7 @@ constexpr Constant kConstants[] = {
 // clang-format on
 
 std::vector<FLBuiltin> allRows() {
-  std::vector<FLBuiltin> rows(std::begin(kFunctions), std::end(kFunctions));
+  std::vector<FLBuiltin> rows(std::begin(kReplacedFunctions), std::end(kReplacedFunctions));
   for (const auto [id, value] : kColours) rows.push_back(row(id, colour, value));
   for (const auto [id, value] : kConstants) rows.push_back(row(id, constant, value));
   for (int i = 0; i < kDateRanges; ++i)

@@ -264,40 +264,44 @@ constexpr FLBuiltin comparing(FLBuiltin row) {
   return row;
 }
 
-using enum FLFunctionId;
-using enum FLValueType;
+using Id = FLFunctionId;
+using Type = FLValueType;
 namespace estimate = textLength;
 
-constexpr FLBuiltin kFunctions[] = {
-    FLPureFunction(Length, "S!", Number, length),
-    FLPureFunction(TrimLeft, "S", String, changed<QMString::TrimLeftSpaces>, estimate::firstArgument),
-    FLPureFunction(TrimRight, "S", String, changed<QMString::TrimRightSpaces>, estimate::firstArgument),
-    FLPureFunction(Trim, "S", String, changed<QMString::Trim>, estimate::firstArgument),
-    FLPureFunction(UpperCase, "S", String, inCase<QMString::MakeUpper, upperLetter>, estimate::firstArgument),
-    FLPureFunction(LowerCase, "S", String, inCase<QMString::MakeLower, lowerLetter>, estimate::firstArgument),
-    FLPureFunction(StrReverse, "S", String, changed<reverse>, estimate::firstArgument),
-    FLPureFunction(Left, "S N", String, left, estimate::leftOrRight),
-    FLPureFunction(Right, "S N", String, right, estimate::leftOrRight),
-    FLPureFunction(Mid, "S N [N]", String, mid, estimate::mid),
-    comparing({.id = InStr, .result = Number, .check = check::inStr, .folds = true, .run = inStr}),
-    FLPureFunction(InStrRev, "S S [N] [N]", Number, inStrRev),
-    comparing(FLPureFunction(StrCmp, "S S [N]", Number, strCmp)),
-    FLPureFunction(Filter, "SA S [B] [N]", StringArray, filter, estimate::firstArgument),
-    FLPureFunction(Replace, "S S S [N] [N] [N]", String, replace, estimate::replace),
-    FLPureFunction(Split, "S [S] [N] [N]", StringArray, split, estimate::firstArgument),
-    FLPureFunction(Join, "SA [S]", String, join, estimate::any),
-    FLPureFunction(Space, "N", String, space, estimate::space),
-    FLPureFunction(ReplicateString, "S Ni", String, replicateString, estimate::replicateString),
-    FLPureFunction(UBound, "A", Number, upperBound),
-    FLPureFunction(Val, "S", Number, val),
-    FLPureFunction(Chr, "N", String, chr, estimate::character),
-    FLPureFunction(Asc, "S", Number, asc),
+constexpr FLBuiltin kStringsFunctions[] = {
+    FLPureFunction(Id::Length, "S!", Type::Number, length),
+    FLPureFunction(Id::TrimLeft, "S", Type::String, changed<QMString::TrimLeftSpaces>,
+                   estimate::firstArgument),
+    FLPureFunction(Id::TrimRight, "S", Type::String, changed<QMString::TrimRightSpaces>,
+                   estimate::firstArgument),
+    FLPureFunction(Id::Trim, "S", Type::String, changed<QMString::Trim>, estimate::firstArgument),
+    FLPureFunction(Id::UpperCase, "S", Type::String, inCase<QMString::MakeUpper, upperLetter>,
+                   estimate::firstArgument),
+    FLPureFunction(Id::LowerCase, "S", Type::String, inCase<QMString::MakeLower, lowerLetter>,
+                   estimate::firstArgument),
+    FLPureFunction(Id::StrReverse, "S", Type::String, changed<reverse>, estimate::firstArgument),
+    FLPureFunction(Id::Left, "S N", Type::String, left, estimate::leftOrRight),
+    FLPureFunction(Id::Right, "S N", Type::String, right, estimate::leftOrRight),
+    FLPureFunction(Id::Mid, "S N [N]", Type::String, mid, estimate::mid),
+    comparing({.id = Id::InStr, .result = Type::Number, .check = check::inStr, .folds = true, .run = inStr}),
+    FLPureFunction(Id::InStrRev, "S S [N] [N]", Type::Number, inStrRev),
+    comparing(FLPureFunction(Id::StrCmp, "S S [N]", Type::Number, strCmp)),
+    FLPureFunction(Id::Filter, "SA S [B] [N]", Type::StringArray, filter, estimate::firstArgument),
+    FLPureFunction(Id::Replace, "S S S [N] [N] [N]", Type::String, replace, estimate::replace),
+    FLPureFunction(Id::Split, "S [S] [N] [N]", Type::StringArray, split, estimate::firstArgument),
+    FLPureFunction(Id::Join, "SA [S]", Type::String, join, estimate::any),
+    FLPureFunction(Id::Space, "N", Type::String, space, estimate::space),
+    FLPureFunction(Id::ReplicateString, "S Ni", Type::String, replicateString, estimate::replicateString),
+    FLPureFunction(Id::UBound, "A", Type::Number, upperBound),
+    FLPureFunction(Id::Val, "S", Type::Number, val),
+    FLPureFunction(Id::Chr, "N", Type::String, chr, estimate::character),
+    FLPureFunction(Id::Asc, "S", Type::Number, asc),
 };
 
 }  // namespace
 
 std::span<const FLBuiltin> FLStringFunctions() {
-  return kFunctions;
+  return kStringsFunctions;
 }
 
 }  // namespace vr

@@ -1,0 +1,70 @@
+# Libraries of our own that the system loads by name.
+#
+#   plugins/KIND/NAME/           becomes NAME.so beside the library; it exports its extern "C" functions only
+#   plugins/KIND/NAME/data/      appears as data/NAME beside the library
+#   plugins/KIND/common/*.cpp    static code that every plugin of the kind gets
+#   plugins/KIND/common/TOPIC/   static code for the plugins, of any kind, that ask for it (see needs.cmake)
+#
+# The code of each folder is also a static library named after its path, plugins_KIND_NAME, for tests to call.
+set(PLUGINS)
+set(PLUGIN_CODE)
+set(PLUGIN_DATA)
+
+# Makes the static library of a folder, with the common code of its kind.
+function(vr_plugin_code folder kind)
+  string(REPLACE "/" "_" target ${folder})
+  string(REPLACE "/" "_" common ${kind}/common)
+  vr_batches(units ${ARGN})
+  add_library(${target} STATIC EXCLUDE_FROM_ALL ${units})
+  add_library(vr::${target} ALIAS ${target})
+  vr_use_precompiled(${target} library)
+  target_link_libraries(${target} PUBLIC vrdsgnrt)
+  if(TARGET ${common} AND NOT target STREQUAL common)
+    target_link_libraries(${target} PUBLIC ${common})
+  endif()
+  vr_apply_needs(${target} ${folder})
+  set(PLUGIN_CODE ${PLUGIN_CODE} ${target} PARENT_SCOPE)
+endfunction()
+
+vr_folders(kinds plugins)
+foreach(kind IN LISTS kinds)
+  file(GLOB files CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR} ${kind}/common/*.cpp)
+  if(files)
+    vr_plugin_code(${kind}/common ${kind} ${files})
+  endif()
+
+  vr_folders(topics ${kind}/common)
+  vr_folders(folders ${kind})
+  list(REMOVE_ITEM folders ${kind}/common)
+  foreach(folder IN LISTS topics folders)
+    vr_files_below(files ${folder})
+    if(NOT files)
+      continue()
+    endif()
+    vr_plugin_code(${folder} ${kind} ${files})
+    if(folder IN_LIST topics)
+      continue()
+    endif()
+
+    cmake_path(GET folder FILENAME name)
+    string(REPLACE "/" "_" code ${folder})
+    add_library(${name} MODULE $<TARGET_OBJECTS:${code}>)
+    set_target_properties(${name} PROPERTIES PREFIX "" LINK_DEPENDS ${CMAKE_SOURCE_DIR}/cmake/entry_points.map)
+    target_link_libraries(${name} PRIVATE ${code})
+    target_link_options(${name} PRIVATE ${NO_UNDEFINED} -Wl,-Bsymbolic -Wl,--exclude-libs,ALL
+      -Wl,--version-script=${CMAKE_SOURCE_DIR}/cmake/entry_points.map)
+    list(APPEND PLUGINS ${name})
+
+    if(IS_DIRECTORY ${CMAKE_SOURCE_DIR}/${folder}/data)
+      file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/bin/data)
+      file(CREATE_LINK ${CMAKE_SOURCE_DIR}/${folder}/data ${CMAKE_BINARY_DIR}/bin/data/${name} SYMBOLIC)
+      list(APPEND PLUGIN_DATA ${folder})
+    endif()
+    file(GLOB watched CONFIGURE_DEPENDS ${folder}/data)
+  endforeach()
+endforeach()
+
+add_custom_target(plugins)
+if(PLUGINS)
+  add_dependencies(plugins ${PLUGINS})
+endif()

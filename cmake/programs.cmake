@@ -1,0 +1,49 @@
+# The examples, and the code that tests, benchmarks and fuzzers share.
+
+# Rows in memory and the data source over them serve the demo too.
+file(GLOB row_files CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR} tests/support/memory_*.cpp tests/support/sqlite_rows.cpp)
+
+# The orders report serves the demo, its tests and measurements.
+vr_files_below(files examples/orders)
+list(REMOVE_ITEM files examples/orders/demo.cpp)
+add_library(orders STATIC EXCLUDE_FROM_ALL ${files} ${row_files})
+vr_use_precompiled(orders library)
+target_include_directories(orders PUBLIC examples tests)
+target_link_libraries(orders PUBLIC vrdsgnrt)
+vr_apply_needs(orders examples/orders)
+add_executable(demo examples/orders/demo.cpp)
+vr_use_precompiled(demo library)
+target_link_libraries(demo PRIVATE orders)
+
+# examples/NAME.cpp becomes the program NAME.
+file(GLOB examples CONFIGURE_DEPENDS examples/*.cpp)
+foreach(source IN LISTS examples)
+  cmake_path(GET source STEM name)
+  add_executable(${name} ${source})
+  target_link_libraries(${name} PRIVATE vrdsgnrt)
+endforeach()
+
+# NAME.module.cpp below tests/ becomes the shared object modules/NAME.so, for tests that load libraries.
+add_custom_target(modules)
+file(GLOB_RECURSE modules CONFIGURE_DEPENDS tests/*.module.cpp)
+foreach(source IN LISTS modules)
+  cmake_path(GET source STEM name)
+  add_library(module_${name} MODULE ${source})
+  set_target_properties(module_${name} PROPERTIES PREFIX "" OUTPUT_NAME ${name}
+    LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin/modules)
+  target_include_directories(module_${name} PRIVATE tests)
+  target_link_libraries(module_${name} PRIVATE vrdsgnrt)
+  add_dependencies(modules module_${name})
+endforeach()
+
+# Whoever links the support gets every plugin and module built. Its files are not batched: a program takes only
+# those that it calls, and so a benchmark can do without the test framework.
+set(TEST_MAIN_FILES tests/support/main.cpp tests/support/leaks.cpp)
+vr_files_below(files tests/support)
+list(REMOVE_ITEM files ${row_files} ${TEST_MAIN_FILES})
+list(FILTER files EXCLUDE REGEX "\\.module\\.cpp$")
+add_library(test_support STATIC EXCLUDE_FROM_ALL ${files})
+vr_use_precompiled(test_support tests)
+target_link_libraries(test_support PUBLIC orders)
+vr_apply_needs(test_support tests/support)
+add_dependencies(test_support plugins modules)
