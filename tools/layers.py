@@ -1,7 +1,11 @@
 #!/usr/bin/env python3
 """Refuses includes against the direction of the layers, and the toolkit outside src/platform.
 
-Each folder may include its own row and the rows above it:
+    layers.py CHECKOUT
+
+A folder of src/ may include its own row of LAYERS and the rows before it. A plugin may include its own folder,
+the common code of all plugins, platform, framework, and the headers named *_api.h: those declare entry points and
+what else the library offers to plugins. Nothing in src/ includes a plugin.
 """
 import pathlib
 import re
@@ -23,24 +27,64 @@ LAYERS = [
 LEVEL = {folder: level for level, row in enumerate(LAYERS) for folder in row}
 TOOLKIT = re.compile(r"Q[A-Z]\w+|Qt\w*/.*")
 HOST_HEADER = "platform/window/qt.h"  # for hosts that embed a window in their own
+OPEN_TO_PLUGINS = ("platform", "framework")
+# What headers of entry points are written in, beside each other.
+TYPES_OF_ENTRY_POINTS = ("values/field_type.h", "values/pattern_kind.h")
 
-root = pathlib.Path(sys.argv[1] if len(sys.argv) > 1 else ".")
-faults = []
-for path in sorted(p for top in ("src", "tests", "examples") for p in (root / top).rglob("*") if p.suffix in (".h", ".cpp")):
-    name = path.relative_to(root).as_posix()
-    top, folder = name.split("/")[:2]
-    for number, line in enumerate(path.read_text(encoding="utf-8").splitlines(), 1):
-        found = re.match(r'\s*#\s*include\s*["<]([^">]+)[">]', line)
-        if not found:
-            continue
-        target = found[1]
-        if TOOLKIT.fullmatch(target):
-            inside = folder == "platform" and (path.suffix == ".cpp" or name == "src/" + HOST_HEADER)
-            if not inside:
-                faults.append(f"{name}:{number}: the toolkit is used only in .cpp files of src/platform: {target}")
-        elif top == "src" and folder in LEVEL:
-            other = target.split("/")[0]
-            if LEVEL.get(other, -1) > LEVEL[folder]:
-                faults.append(f"{name}:{number}: {folder} lies below {other}: {target}")
-print("\n".join(faults), end="\n" if faults else "")
-sys.exit(1 if faults else 0)
+
+def is_open_to_plugins(target):
+    layer = target.split("/")[0]
+    return layer not in LEVEL or layer in OPEN_TO_PLUGINS or target.endswith("_api.h") or target in TYPES_OF_ENTRY_POINTS
+
+
+def fault_of_plugin(name, target):
+    folders = target.split("/")
+    if folders[0] == "plugins":
+        is_common = folders[2:3] == ["common"]
+        if not is_common and folders[:3] != name.split("/")[:3]:
+            return "plugins share only their common code"
+    elif not is_open_to_plugins(target):
+        return f"a plugin does not know {folders[0]}"
+    return None
+
+
+def fault_of_library(name, target):
+    folder, other = name.split("/")[1], target.split("/")[0]
+    if other == "plugins":
+        return "the library loads plugins and does not include them"
+    if folder not in LEVEL:
+        return None if name == "src/pch.h" else f"{folder} has no row in tools/layers.py"
+    if LEVEL.get(other, -1) > LEVEL[folder]:
+        return f"{folder} lies below {other}"
+    if name.endswith("_api.h") and not is_open_to_plugins(target):
+        return f"a header for plugins does not know {other}"
+    return None
+
+
+def fault_of(name, target):
+    """Why the file may not include the target; None when it may."""
+    if TOOLKIT.fullmatch(target):
+        inside = name.startswith("src/platform/") and (name.endswith(".cpp") or name == "src/" + HOST_HEADER)
+        return None if inside else "the toolkit is used only in .cpp files of src/platform"
+    if not name.startswith(("src/", "plugins/")):
+        return None
+    if target.startswith(("src/", "tests/", "examples/")) or ".." in target.split("/"):
+        return "an include begins with a layer, or with plugins"
+    return fault_of_library(name, target) if name.startswith("src/") else fault_of_plugin(name, target)
+
+
+def main():
+    root = pathlib.Path(sys.argv[1] if len(sys.argv) > 1 else ".")
+    tops = ("src", "plugins", "tests", "examples")
+    faults = []
+    for path in sorted(p for top in tops for p in (root / top).rglob("*") if p.suffix in (".h", ".cpp")):
+        name = path.relative_to(root).as_posix()
+        text = path.read_text(encoding="utf-8")
+        for found in re.finditer(r'^[ \t]*#\s*include\s*["<]([^">]+)[">]', text, re.MULTILINE):
+            if fault := fault_of(name, found[1]):
+                line = text.count("\n", 0, found.start()) + 1
+                faults.append(f"{name}:{line}: {fault}: {found[1]}")
+    sys.exit("\n".join(faults) or 0)
+
+
+main()

@@ -16,7 +16,7 @@ struct FLDesignators {
 // A null value adds nothing.
 bool FLFormatDatePicture(int32_t day, std::string_view picture, std::string& text);
 bool FLFormatTimePicture(int32_t seconds, std::string_view picture, FLDesignators, std::string& text);
-bool FLFormatDateTimePicture(DateTime, std::string_view picture, FLDesignators, std::string& text);
+bool FLFormatDateTimePicture(vr::DateTime, std::string_view picture, FLDesignators, std::string& text);
 
 // The number comes as digits, perhaps with a "." and an exponent. Its sign and symbol take the place of the
 // last blanks that the picture leaves before it.

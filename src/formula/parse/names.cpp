@@ -123,7 +123,7 @@ constexpr Name<F> kBasicFunctions[] = {
 // clang-format on
 
 // The Vantrel syntax also knows these constants without their prefix.
-constexpr std::string_view kPrefix = "vr";
+constexpr std::string_view kConstantPrefix = "vr";
 constexpr std::pair<F, F> kUnprefixed[] = {
     {F::vrBlack, F::vrNoColor},
     {F::vrDefaultHorAligned, F::vrFloatingCurrencySymbol},
@@ -147,7 +147,7 @@ void forEachWord(FLSyntax syntax, auto visit) {
     visitAll(kVantrelFunctions);
     for (const auto& [text, id] : kFunctions)
       for (const auto& [first, last] : kUnprefixed)
-        if (id >= first && id <= last) visit(text + kPrefix.size(), id);
+        if (id >= first && id <= last) visit(text + kConstantPrefix.size(), id);
   }
 }
 

@@ -25,7 +25,7 @@
 namespace vr {
 namespace {
 
-enum Tag : uint16_t { kSetTag = 55, kSetEndTag = 56, kValueTag = 57, kStateTag = 58 };
+enum ValueSetTag : uint16_t { kSetTag = 55, kSetEndTag = 56, kValueTag = 57, kStateTag = 58 };
 constexpr uint16_t kSetVersion = 0x701, kValueVersion = 0x700, kStateVersion = 0x701;
 constexpr uint16_t kOldestArchive = 0x500, kArchiveWithStates = 0x501;
 constexpr uint8_t kAllRangeFlags = RangeBothIncluded | RangeNoUpper | RangeNoLower;
@@ -128,7 +128,7 @@ ErrorCode readData(FieldSink& sink, FLValueType type, size_t elements, FLRunValu
   return 0;
 }
 
-ErrorCode beginItem(FieldSink& sink, Tag tag, uint16_t version) {
+ErrorCode beginItem(FieldSink& sink, ValueSetTag tag, uint16_t version) {
   if (sink.Records()) {
     const ErrorCode e = sink.Begin(tag, version, 4);
     return e == error::recordNotFound ? damaged(e) : e;  // the count is false

@@ -18,7 +18,7 @@
 namespace vr {
 namespace {
 
-enum Tag : uint16_t { kManagerTag = 278, kManagerEndTag = 279, kVariableTag = 280 };
+enum VariableTag : uint16_t { kManagerTag = 278, kManagerEndTag = 279, kVariableTag = 280 };
 constexpr uint16_t kRecordVersion = 0x700, kArchiveVersion = 0x500;
 
 ErrorCode beginArchived(QMArchive& archive) {

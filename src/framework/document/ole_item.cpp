@@ -18,7 +18,7 @@ constexpr Step<Record> kRecordSteps[] = {
     field<&Record::aspect>(As::DWord),
 };
 
-ErrorCode errorOf(HRESULT status) {
+ErrorCode errorWithOleCause(HRESULT status) {
   if (succeeded(status)) return 0;
   return QMSetErrorWithCause(QMErrorFromHResult(status), QMErrorInfo::CreateOle(status));
 }
@@ -30,7 +30,7 @@ QMOleItem::QMOleItem(QMDoc& document) : COleClientItem(&document) {}
 // ---- Storing
 
 ErrorCode QMOleItem::SaveToStream(QMTSLVStream& records) {
-  if (auto e = errorOf(WriteItem())) return e;  // first: a new item gets its number there
+  if (auto e = errorWithOleCause(WriteItem())) return e;  // first: a new item gets its number there
   Record record = GetRecord();
   FieldSink sink(records, true);
   return TransferFields(sink, record, kRecordSteps);
@@ -40,7 +40,7 @@ ErrorCode QMOleItem::LoadFromStream(QMTSLVStream& records) {
   Record record;
   FieldSink sink(records, false);
   if (auto e = TransferFields(sink, record, kRecordSteps)) return e;
-  return errorOf(ReadItem(record));
+  return errorWithOleCause(ReadItem(record));
 }
 
 // ---- Making
@@ -56,7 +56,7 @@ bool QMOleItem::CreateStaticFromDib(const Bitmap& bitmap) {
 }
 
 ErrorCode QMOleItem::CreateFromFile(const std::string& path) {
-  return COleClientItem::CreateFromFile(path) ? ErrorCode() : errorOf(GetLastStatus());
+  return COleClientItem::CreateFromFile(path) ? ErrorCode() : errorWithOleCause(GetLastStatus());
 }
 
 // ---- Links

@@ -8,30 +8,30 @@ namespace vr {
 namespace {
 
 constexpr int kLevel = 3;
-constexpr size_t kChunk = QMDeflateCopier::kChunk;
+constexpr size_t kDeflateChunk = QMDeflateCopier::kChunk;
 
 // Feeds a stream chunk by chunk until it ends. step is told whether the input is at its end.
 ErrorCode pump(z_stream& stream, const ByteSource& read, const ByteSink& write,
                int (*step)(z_stream&, bool)) {
-  auto input = std::make_unique_for_overwrite<uint8_t[]>(kChunk);
-  auto output = std::make_unique_for_overwrite<uint8_t[]>(kChunk);
+  auto input = std::make_unique_for_overwrite<uint8_t[]>(kDeflateChunk);
+  auto output = std::make_unique_for_overwrite<uint8_t[]>(kDeflateChunk);
   bool inputEnded = false;
   for (int status = Z_OK; status != Z_STREAM_END;) {
     if (!stream.avail_in && !inputEnded) {
       size_t got;
-      if (auto e = read(input.get(), kChunk, got)) return e;
+      if (auto e = read(input.get(), kDeflateChunk, got)) return e;
       stream.next_in = input.get();
       stream.avail_in = uInt(got);
       inputEnded = !got;
     }
     if (!stream.avail_out) {
       stream.next_out = output.get();
-      stream.avail_out = kChunk;
+      stream.avail_out = kDeflateChunk;
     }
     status = step(stream, inputEnded);
     if (status != Z_OK && status != Z_STREAM_END) return damagedCompressedData();
     if (!stream.avail_out || status == Z_STREAM_END)
-      if (auto e = write(output.get(), kChunk - stream.avail_out)) return e;
+      if (auto e = write(output.get(), kDeflateChunk - stream.avail_out)) return e;
   }
   return 0;
 }

@@ -54,8 +54,8 @@ ErrorCode transferFields(FieldSink& sink, DEVMODE& mode) {
   return 0;
 }
 
-constexpr Step<DEVMODE> kSteps[] = {call<transferFields>()};
-constexpr RecordForm<DEVMODE> kForm{7, 0x700, 2, kSteps};
+constexpr Step<DEVMODE> kDevModeSteps[] = {call<transferFields>()};
+constexpr RecordForm<DEVMODE> kDevModeForm{7, 0x700, 2, kDevModeSteps};
 
 }  // namespace
 
@@ -98,7 +98,7 @@ void NormalisePaper(DEVMODE& mode) {
 }
 
 ErrorCode TransferDevMode(FieldSink& sink, DEVMODE& mode) {
-  return sink.Records() ? Transfer(sink, mode, kForm) : transferFields(sink, mode);
+  return sink.Records() ? Transfer(sink, mode, kDevModeForm) : transferFields(sink, mode);
 }
 
 }  // namespace vr

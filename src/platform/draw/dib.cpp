@@ -8,7 +8,7 @@ namespace {
 
 constexpr size_t kFileHeader = 14;
 constexpr double kMetresPerInch = 0.0254;
-constexpr uint32_t kOpaque = 0xFF000000;
+constexpr uint32_t kOpaqueAlpha = 0xFF000000;
 
 uint32_t number(std::string_view bytes, size_t at, int size) {
   return Bytes(bytes).u(at, size);
@@ -37,7 +37,7 @@ struct Dib : DibLayout {
     auto layout = ReadDibHeader(bytes);
     if (!layout) return false;
     DibLayout::operator=(*layout);
-    palette.assign(bits <= 8 ? size_t(1) << bits : 0, kOpaque);
+    palette.assign(bits <= 8 ? size_t(1) << bits : 0, kOpaqueAlpha);
     for (size_t i = 0; i < std::min(colourCount, palette.size()); ++i)
       palette[i] |= number(bytes, colours + i * colourSize, 3);
     return true;
@@ -48,7 +48,7 @@ void readPlainRow(const Dib& dib, std::string_view bytes, uint32_t* to) {
   const uint32_t bits = uint32_t(dib.bits), perByte = 8 / std::min(bits, 8u);
   for (int32_t x = 0; x < dib.width; ++x) {
     if (dib.bits == 24) {
-      to[x] = kOpaque | number(bytes, size_t(x) * 3, 3);
+      to[x] = kOpaqueAlpha | number(bytes, size_t(x) * 3, 3);
     } else {
       uint32_t shift = 8 - bits * (uint32_t(x) % perByte + 1);
       to[x] = dib.palette[uint8_t(bytes[uint32_t(x) / perByte]) >> shift & ((1u << bits) - 1)];
@@ -61,7 +61,8 @@ void readMaskedRow(const Dib& dib, std::string_view bytes, uint32_t* to) {
   int size = dib.bits / 8;
   for (int32_t x = 0; x < dib.width; ++x) {
     uint32_t c = number(bytes, size_t(x) * size_t(size), size);
-    to[x] = (dib.masks[3] ? alpha.of(c) << 24 : kOpaque) | red.of(c) << 16 | green.of(c) << 8 | blue.of(c);
+    to[x] =
+        (dib.masks[3] ? alpha.of(c) << 24 : kOpaqueAlpha) | red.of(c) << 16 | green.of(c) << 8 | blue.of(c);
   }
 }
 
@@ -138,32 +139,32 @@ class Palette {
   Palette(const Bitmap& bitmap, size_t most) : usable_(most) {
     for (int y = 0; y < bitmap.height(); ++y)
       for (int x = 0; x < bitmap.width(); ++x) {
-        uint32_t c = bitmap.row(y)[x] | kOpaque;
+        uint32_t c = bitmap.row(y)[x] | kOpaqueAlpha;
         if (index_.size() <= most) index_.try_emplace(c, uint8_t(index_.size()));
       }
     if (index_.size() <= most) {
-      colors_.resize(most, kOpaque);
+      colors_.resize(most, kOpaqueAlpha);
       for (auto& [color, i] : index_) colors_[i] = color;
       return;
     }
     index_.clear();
     int steps = most == 256 ? 6 : 2;  // of each of the three colours
     if (most == 2) {
-      colors_ = {kOpaque, 0xFFFFFFFF};
+      colors_ = {kOpaqueAlpha, 0xFFFFFFFF};
     } else {
       for (int i = 0; i < steps * steps * steps; ++i) {
         auto level = [&](int n) {
           return uint32_t(n % steps * 255 / (steps - 1));
         };
-        colors_.push_back(kOpaque | level(i / steps / steps) << 16 | level(i / steps) << 8 | level(i));
+        colors_.push_back(kOpaqueAlpha | level(i / steps / steps) << 16 | level(i / steps) << 8 | level(i));
       }
       for (uint32_t grey = 1; colors_.size() < most; ++grey)
-        colors_.push_back(kOpaque | grey * 255 / uint32_t(most == 256 ? 41 : 9) * 0x10101);
+        colors_.push_back(kOpaqueAlpha | grey * 255 / uint32_t(most == 256 ? 41 : 9) * 0x10101);
     }
   }
   const std::vector<uint32_t>& colors() const { return colors_; }
   uint8_t indexOf(uint32_t color) {
-    auto [found, isNew] = index_.try_emplace(color | kOpaque);
+    auto [found, isNew] = index_.try_emplace(color | kOpaqueAlpha);
     if (isNew) found->second = nearest(color);
     return found->second;
   }
@@ -202,7 +203,7 @@ std::string packed(const Bitmap& bitmap, int bits, std::optional<Palette> palett
   append(result, 0, 4);
   append(result, 0, 4);
   if (palette)
-    for (uint32_t color : palette->colors()) append(result, color & ~kOpaque, 4);
+    for (uint32_t color : palette->colors()) append(result, color & ~kOpaqueAlpha, 4);
   for (int y = bitmap.height(); y-- > 0;) {
     size_t end = result.size() + stride;
     const uint32_t* row = bitmap.row(y);
@@ -238,7 +239,7 @@ std::optional<Bitmap> readDib(std::string_view bytes) {
 std::optional<Bitmap> readDib(std::string_view header, std::string_view rows, bool keepAlpha) {
   Dib dib;
   if (!dib.readHeader(header)) return {};
-  if (keepAlpha && dib.bits == 32) dib.masks[3] = kOpaque;
+  if (keepAlpha && dib.bits == 32) dib.masks[3] = kOpaqueAlpha;
   return readRows(dib, rows);
 }
 

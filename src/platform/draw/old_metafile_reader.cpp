@@ -8,9 +8,9 @@
 namespace vr {
 namespace {
 
-constexpr int kPerInch = 2540;     // hundredths of a millimetre
-constexpr int kUsualUnits = 1440;  // an inch, where nothing is said
-constexpr int kResolution = 1440;  // of the recording
+constexpr int kHundredthsPerInch = 2540;  // hundredths of a millimetre
+constexpr int kUsualUnits = 1440;         // an inch, where nothing is said
+constexpr int kResolution = 1440;         // of the recording
 
 struct Record {
   uint16_t function = 0;
@@ -216,8 +216,8 @@ std::optional<Metafile> readOldMetafile(std::string_view bytes, Size size) {
     window = {all.i16(6), all.i16(8), all.i16(10), all.i16(12)};
     int units = all.u16(14) ? all.u16(14) : kUsualUnits;
     if (!size.cx || !size.cy)
-      size = {MulDiv(std::abs(window.width()), kPerInch, units),
-              MulDiv(std::abs(window.height()), kPerInch, units)};
+      size = {MulDiv(std::abs(window.width()), kHundredthsPerInch, units),
+              MulDiv(std::abs(window.height()), kHundredthsPerInch, units)};
     bytes = all.from(wmf::kPlaceableSize);
   }
   Bytes file(bytes);
@@ -233,8 +233,8 @@ std::optional<Metafile> readOldMetafile(std::string_view bytes, Size size) {
     if (!window.width() || !window.height()) window = {0, 0, kUsualUnits, kUsualUnits};
   }
   if (!size.cx || !size.cy)
-    size = {MulDiv(std::abs(window.width()), kPerInch, kUsualUnits),
-            MulDiv(std::abs(window.height()), kPerInch, kUsualUnits)};
+    size = {MulDiv(std::abs(window.width()), kHundredthsPerInch, kUsualUnits),
+            MulDiv(std::abs(window.height()), kHundredthsPerInch, kUsualUnits)};
   constexpr int32_t kLargest = 1000000;  // ten metres
   size = {std::clamp(std::abs(size.cx), 1, kLargest), std::clamp(std::abs(size.cy), 1, kLargest)};
 

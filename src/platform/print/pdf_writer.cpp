@@ -19,7 +19,7 @@ constexpr int kQuick = 1, kThorough = 6;
 constexpr uint64_t kFarthest = 9'999'999'999;  // an offset has ten digits
 constexpr std::string_view kProducer = "Vantrel Reports";
 
-std::string now() {
+std::string creationDate() {
   time_t seconds = time(nullptr);
   tm local{};
   localtime_r(&seconds, &local);
@@ -150,7 +150,7 @@ int PdfWriter::finish(std::string_view title) {
   int catalogue = newNumber(), information = newNumber();
   writeObject(catalogue, "<</Type/Catalog/Pages " + reference(pageList_) + ">>");
   writeObject(information, "<</Title" + pdfText(title) + "/Producer" + pdfText(kProducer) + "/CreationDate" +
-                               now() + ">>");
+                               creationDate() + ">>");
 
   uint64_t start = file_.size();
   if (start > kFarthest) return EFBIG;

@@ -5,13 +5,13 @@
 namespace vr {
 namespace {
 
-constexpr int kDeepest = 20;
+constexpr int kDeepestMenu = 20;
 
 std::vector<MenuItem> readItems(Lines& lines, int indent, int depth) {
   std::vector<MenuItem> items;
   while (lines.below(indent)) {
     Line line = lines.take();
-    if (depth > kDeepest) fail(line.place, "menus within menus go too deep");
+    if (depth > kDeepestMenu) fail(line.place, "menus within menus go too deep");
     MenuItem item;
     if (!line.takeWord("-")) {
       bool submenu = line.peek().kind == Token::Text;

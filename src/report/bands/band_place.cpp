@@ -5,14 +5,14 @@
 namespace vr {
 namespace {
 
-constexpr uint16_t kPairTag = 155, kAreaTag = 156, kSectionTag = 157;
+constexpr uint16_t kPairPlaceTag = 155, kAreaPlaceTag = 156, kSectionPlaceTag = 157;
 
 ErrorCode begin(FieldSink& sink, uint16_t tag) {
   return sink.Begin(tag, sink.Records() ? kRecordVersion : kArchiveVersion, 1, kArchiveVersion);
 }
 
 ErrorCode transfer(FieldSink& sink, RDAreaPairIdentifier& place) {
-  if (auto e = begin(sink, kPairTag)) return e;
+  if (auto e = begin(sink, kPairPlaceTag)) return e;
   if (auto e = TransferValue(sink, place.kind, As::Compact)) return e;
   if (auto e = TransferValue(sink, place.groupNumber, As::Word)) return e;
   return sink.End();
@@ -33,11 +33,11 @@ ErrorCode transferNarrowed(FieldSink& sink, uint16_t tag, Wider& wider, Value& v
 }
 
 ErrorCode transfer(FieldSink& sink, RDAreaIdentifier& place) {
-  return transferNarrowed<RDAreaPairIdentifier>(sink, kAreaTag, place, place.header, As::Short);
+  return transferNarrowed<RDAreaPairIdentifier>(sink, kAreaPlaceTag, place, place.header, As::Short);
 }
 
 ErrorCode transfer(FieldSink& sink, RDSectionIdentifier& place) {
-  return transferNarrowed<RDAreaIdentifier>(sink, kSectionTag, place, place.index, As::Word);
+  return transferNarrowed<RDAreaIdentifier>(sink, kSectionPlaceTag, place, place.index, As::Word);
 }
 
 template <class Place>

@@ -16,7 +16,7 @@
 namespace vr {
 namespace {
 
-constexpr uint16_t kStartTag = 276, kEndTag = 277;
+constexpr uint16_t kInterfaceTag = 276, kInterfaceEndTag = 277;
 
 // Formulas meet only the fields and groups that they got from here.
 RDFieldDefinition& own(FLField& field) {
@@ -214,9 +214,9 @@ DSDataValue* RDReportFormulaInterface::FindNamedItem(const FLNamedValues* table,
 // ---- Stored forms
 
 ErrorCode RDReportFormulaInterface::SaveTSLV(QMTSLVStream& stream) {
-  if (auto e = writeEndMark(stream, kStartTag)) return e;
+  if (auto e = writeEndMark(stream, kInterfaceTag)) return e;
   if (auto e = SaveVariablesTSLV(stream)) return e;
-  return writeEndMark(stream, kEndTag);
+  return writeEndMark(stream, kInterfaceEndTag);
 }
 
 ErrorCode RDReportFormulaInterface::LoadTSLV(QMTSLVStream& stream,
@@ -224,9 +224,9 @@ ErrorCode RDReportFormulaInterface::LoadTSLV(QMTSLVStream& stream,
   result = nullptr;
   if (!definitionOf(stream)) return QMSetError(error::notSupported);
   auto host = std::make_unique<RDReportFormulaInterface>(definitionOf(stream));
-  if (auto e = readEndMark(stream, kStartTag)) return e;
+  if (auto e = readEndMark(stream, kInterfaceTag)) return e;
   if (auto e = host->LoadVariablesTSLV(stream)) return e;
-  if (auto e = readEndMark(stream, kEndTag)) return e;
+  if (auto e = readEndMark(stream, kInterfaceEndTag)) return e;
   result = std::move(host);
   return 0;
 }

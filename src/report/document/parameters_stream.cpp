@@ -14,7 +14,7 @@ namespace vr {
 namespace {
 
 constexpr std::string_view kParametersStream = "ReportParametersStream";
-constexpr uint16_t kEnd = 304;
+constexpr uint16_t kParametersEnd = 304;
 
 struct Counts {
   uint16_t plain = 0, withAlerts = 0;
@@ -84,7 +84,7 @@ ErrorCode RDReportDocument::WriteParameterRecords(QMTSLVStream& stream) {
   if (auto e = writeRecord(stream, counts, kCountForm)) return e;
   for (DSReportParameters* set : sets)
     if (auto e = set->SaveTSLV(stream)) return e;
-  return writeMark(stream, kEnd, kContentsVersion);
+  return writeMark(stream, kParametersEnd, kContentsVersion);
 }
 
 ErrorCode RDReportDocument::SaveParametersStream(SaveFormat format) {
@@ -100,14 +100,14 @@ ErrorCode RDReportDocument::SaveParametersStream(SaveFormat format) {
 
 ErrorCode RDReportDocument::ReadParameterRecords(QMTSLVStream& stream) {
   Counts counts;
-  if (auto e = readRecord(stream, counts, kCountForm, kEnd)) return e;
+  if (auto e = readRecord(stream, counts, kCountForm, kParametersEnd)) return e;
   for (int32_t left = counts.plain + counts.withAlerts; left > 0; --left) {
     Ref<DSReportParameters> set;
     if (auto e = DSReportParameters::CreateFromTSLV(stream, set)) return e;
     AddParameterSet(*set);
     if (set->listedIn_) loadedParameterSets_.push_back(std::move(set));
   }
-  return readMark(stream, kEnd, kEnd, kContentsVersion);
+  return readMark(stream, kParametersEnd, kParametersEnd, kContentsVersion);
 }
 
 ErrorCode RDReportDocument::LoadParametersStream(SaveFormat format) {

@@ -4,6 +4,7 @@
 
 namespace vr {
 namespace {
+namespace borderTable {
 
 using V = RDAdornmentTypeInstance;
 using enum BorderAttribute;
@@ -99,11 +100,12 @@ constexpr const char* kHighlightLines[][4] = {
     {kSingle, kSingle, kSingle, kDouble},
 };
 
+}  // namespace borderTable
 }  // namespace
 
 template <>
-const FormatTable<V>& formatTable() {
-  return kTable;
+const FormatTable<RDAdornmentTypeInstance>& formatTable() {
+  return borderTable::kTable;
 }
 
 void RDAdornmentType::Assign(const RDAdornmentType& other) {
@@ -117,25 +119,31 @@ void RDAdornmentType::Reset() {
 }
 
 bool RDAdornmentType::HasLayoutFormulas() const {
-  return HasFormula(TopLineStyle) || HasFormula(BottomLineStyle) || HasFormula(DropShadow) ||
-         HasFormula(LineWidth) || GetHighlightFormula(LeftLineStyle);  // the four sides have theirs together
+  return HasFormula(BorderAttribute::TopLineStyle) || HasFormula(BorderAttribute::BottomLineStyle) ||
+         HasFormula(BorderAttribute::DropShadow) || HasFormula(BorderAttribute::LineWidth) ||
+         GetHighlightFormula(BorderAttribute::LeftLineStyle);  // the four sides have theirs together
 }
 
 ErrorCode RDAdornmentType::BuildHighlightFormulas(RDFieldManager& fields,
                                                   std::span<const HighlightRule> rules,
                                                   RDFieldDefinition* shown) {
   ClearHighlightFormulas();
-  for (BorderAttribute which : {LeftLineStyle, RightLineStyle, TopLineStyle, BottomLineStyle, BackColour}) {
+  for (BorderAttribute which :
+       {BorderAttribute::LeftLineStyle, BorderAttribute::RightLineStyle, BorderAttribute::TopLineStyle,
+        BorderAttribute::BottomLineStyle, BorderAttribute::BackColour}) {
     std::string text = highlightFormulaText(rules, [&](const HighlightRule& rule) -> std::string {
-      if (which == BackColour) return highlightColourText(rule.backColour);
-      return size_t(rule.border) < std::size(kHighlightLines) ? kHighlightLines[rule.border][size_t(which)]
-                                                              : "";
+      if (which == BorderAttribute::BackColour) return highlightColourText(rule.backColour);
+      return size_t(rule.border) < std::size(borderTable::kHighlightLines)
+                 ? borderTable::kHighlightLines[rule.border][size_t(which)]
+                 : "";
     });
     if (text.empty()) continue;
     RDFormulaFieldDefinition* made = nullptr;
-    if (auto e = CreateAttributeFormula(fields, std::move(text),
-                                        which == BackColour ? kColourAttribute : kLineStyleAttribute,
-                                        kAttributes[size_t(which)].name, shown, made))
+    if (auto e =
+            CreateAttributeFormula(fields, std::move(text),
+                                   which == BorderAttribute::BackColour ? borderTable::kColourAttribute
+                                                                        : borderTable::kLineStyleAttribute,
+                                   borderTable::kAttributes[size_t(which)].name, shown, made))
       return e;
     SetHighlightFormula(which, made);
   }

@@ -3,6 +3,7 @@
 
 namespace vr {
 namespace {
+namespace dateTable {
 
 using V = RDDateFieldFormatInstance;
 using enum DateAttribute;
@@ -83,17 +84,20 @@ constexpr FormatTable<V> kTable{
     .page = {22, kPageRecordVersion, 2, kRecordSteps},
 };
 
+}  // namespace dateTable
 }  // namespace
 
 template <>
-const FormatTable<V>& formatTable() {
-  return kTable;
+const FormatTable<RDDateFieldFormatInstance>& formatTable() {
+  return dateTable::kTable;
 }
 
-ErrorCode RDDateFieldFormat::Evaluate(const FormulaContext& context, std::shared_ptr<const V>& result) const {
-  if (!context.reader || !HasFormula(WindowsDefaultType)) return RDFormat::Evaluate(context, result);
+ErrorCode RDDateFieldFormat::Evaluate(const FormulaContext& context,
+                                      std::shared_ptr<const RDDateFieldFormatInstance>& result) const {
+  if (!context.reader || !HasFormula(DateAttribute::WindowsDefaultType))
+    return RDFormat::Evaluate(context, result);
   result = nullptr;
-  auto resolved = std::make_shared<V>(*values());
+  auto resolved = std::make_shared<RDDateFieldFormatInstance>(*values());
   // When this one formula fails, the date is still shown as the others say.
   if (!applyFormula(formulas_.front(), context, *resolved) &&
       resolved->windowsDefaultType != vrNotUsingWindowsDefaults) {

@@ -10,7 +10,7 @@
 namespace vr {
 namespace {
 
-constexpr uint16_t kValuesTag = 256, kDefinitionTag = 257, kEndTag = 258, kPageTag = 13;
+constexpr uint16_t kValuesTag = 256, kDefinitionTag = 257, kFontColourEndTag = 258, kPageTag = 13;
 constexpr uint16_t kArchiveWithWeight = kArchiveVersion + 1;
 constexpr uint32_t kOlderBoldEffect = 1;
 constexpr uint8_t kDefaultCharSet = 1;
@@ -218,7 +218,7 @@ ErrorCode RDFontColour::SaveTSLV(QMTSLVStream& stream) {
   if (auto e = saveFormulas(stream, kFormulas)) return e;
   if (auto e = stream.EndRecord()) return e;
   if (auto e = SaveLogicalFont(stream, *GetFont())) return e;
-  return writeEndMark(stream, kEndTag);
+  return writeEndMark(stream, kFontColourEndTag);
 }
 
 ErrorCode RDFontColour::ReadTSLV(QMTSLVStream& stream) {
@@ -233,7 +233,7 @@ ErrorCode RDFontColour::ReadTSLV(QMTSLVStream& stream) {
   if (auto e = stream.EndReadRecord()) return e;
   if (auto e = LoadLogicalFont(stream, *report->GetFontManager(), font)) return e;
   setValues({font, values.colour});
-  return readEndMark(stream, kEndTag);
+  return readEndMark(stream, kFontColourEndTag);
 }
 
 ErrorCode RDFontColour::LoadTSLV(QMTSLVStream& stream, std::unique_ptr<RDFontColour>& result) {

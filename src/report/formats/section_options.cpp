@@ -2,6 +2,7 @@
 
 namespace vr {
 namespace {
+namespace sectionTable {
 
 using V = RDSectionOptionsInstance;
 using enum SectionOption;
@@ -75,14 +76,15 @@ constexpr SectionOption kOfSection[] = {Suppress, SuppressIfBlank, KeepTogether,
 constexpr SectionOption kOfArea[] = {HideForDrillDown,     NewPageBefore,       NewPageAfter,
                                      ResetPageNumberAfter, PrintAtBottomOfPage, AreaValue};
 
+}  // namespace sectionTable
 }  // namespace
 
 template <>
-const FormatTable<V>& formatTable() {
-  return kTable;
+const FormatTable<RDSectionOptionsInstance>& formatTable() {
+  return sectionTable::kTable;
 }
 
-V::RDSectionOptionsInstance(AreaKind kind, bool header, bool isSection)
+RDSectionOptionsInstance::RDSectionOptionsInstance(AreaKind kind, bool header, bool isSection)
     : kind(kind),
       header(header),
       isSection(isSection),
@@ -91,18 +93,18 @@ V::RDSectionOptionsInstance(AreaKind kind, bool header, bool isSection)
       keepTogether(isSection || kind == AreaKind::Page),
       printAtBottomOfPage(!isSection && !header && kind == AreaKind::Page) {}
 
-bool V::Applies(SectionOption option) const {
+bool RDSectionOptionsInstance::Applies(SectionOption option) const {
   const bool page = kind == AreaKind::Page, reportArea = kind == AreaKind::Report && !isSection;
   switch (option) {
-    case Suppress:
-    case ResetPageNumberAfter: return true;
-    case HideForDrillDown: return !page && !isSection;
-    case NewPageBefore: return !page && !(reportArea && header);
-    case NewPageAfter: return !page && !(reportArea && !header);
-    case KeepTogether:
-    case PrintAtBottomOfPage: return !page;
-    case AreaValue: return !isSection;
-    case ReserveMinimumPageFooter: return page && !header && !isSection;
+    case SectionOption::Suppress:
+    case SectionOption::ResetPageNumberAfter: return true;
+    case SectionOption::HideForDrillDown: return !page && !isSection;
+    case SectionOption::NewPageBefore: return !page && !(reportArea && header);
+    case SectionOption::NewPageAfter: return !page && !(reportArea && !header);
+    case SectionOption::KeepTogether:
+    case SectionOption::PrintAtBottomOfPage: return !page;
+    case SectionOption::AreaValue: return !isSection;
+    case SectionOption::ReserveMinimumPageFooter: return page && !header && !isSection;
     default: return isSection;
   }
 }
@@ -118,12 +120,12 @@ void RDSectionOptions::Assign(const RDSectionOptions& other) {
 }
 
 void RDSectionOptions::CopyOption(SectionOption option, const RDSectionOptions& from) {
-  if (option == FreeFormPlacement) {
+  if (option == SectionOption::FreeFormPlacement) {
     edit().freeFormPlacement = from->freeFormPlacement;
-  } else if (option == ReserveMinimumPageFooter) {
+  } else if (option == SectionOption::ReserveMinimumPageFooter) {
     edit().reserveMinimumPageFooter = from->reserveMinimumPageFooter;
   } else {
-    const Attribute<V>& row = kAttributes[size_t(option)];
+    const Attribute<RDSectionOptionsInstance>& row = sectionTable::kAttributes[size_t(option)];
     AttributeValue value = row.get(*from);
     row.set(edit(), std::move(value));
     CopyFormula(option, from);
@@ -137,7 +139,7 @@ void RDSectionOptions::ClearOption(SectionOption option) {
 }
 
 void RDSectionOptions::MoveBreakOptionsFrom(RDSectionOptions& other) {
-  for (SectionOption option : {NewPageAfter, ResetPageNumberAfter}) {
+  for (SectionOption option : {SectionOption::NewPageAfter, SectionOption::ResetPageNumberAfter}) {
     CopyOption(option, other);
     other.ClearOption(option);
   }
@@ -146,23 +148,24 @@ void RDSectionOptions::MoveBreakOptionsFrom(RDSectionOptions& other) {
 RDCombinedSectionOptions::RDCombinedSectionOptions(const RDSectionOptions& area,
                                                    const RDSectionOptions& section) {
   Assign(area);
-  for (SectionOption option : kOfSection) CopyOption(option, section);
-  CopyOption(FreeFormPlacement, section);
+  for (SectionOption option : sectionTable::kOfSection) CopyOption(option, section);
+  CopyOption(SectionOption::FreeFormPlacement, section);
 }
 
 void RDCombinedSectionOptions::SplitInto(RDSectionOptions& area, RDSectionOptions& section) const {
   area.Assign(*this);
   area.edit().isSection = false;
-  for (SectionOption option : kOfSection) area.ClearOption(option);
+  for (SectionOption option : sectionTable::kOfSection) area.ClearOption(option);
   section.Assign(*this);
   section.edit().isSection = true;
-  for (SectionOption option : kOfArea) section.ClearOption(option);
+  for (SectionOption option : sectionTable::kOfArea) section.ClearOption(option);
 }
 
 bool RDCombinedSectionOptions::Applies(SectionOption option) const {
-  const V area(values()->kind, values()->header, false), section(area.kind, area.header, true);
-  return area.Applies(option) ||
-         (section.Applies(option) && option != NewPageBefore && option != NewPageAfter);
+  const RDSectionOptionsInstance area(values()->kind, values()->header, false),
+      section(area.kind, area.header, true);
+  return area.Applies(option) || (section.Applies(option) && option != SectionOption::NewPageBefore &&
+                                  option != SectionOption::NewPageAfter);
 }
 
 }  // namespace vr

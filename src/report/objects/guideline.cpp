@@ -12,7 +12,7 @@
 namespace vr {
 namespace {
 
-constexpr uint16_t kCommonTag = 268, kHorizontalTag = 269,
+constexpr uint16_t kGuidelineTag = 268, kHorizontalTag = 269,
                    kVerticalTag = 271;  // each end mark follows its tag
 constexpr int32_t kSpacingWithoutFont = 220;
 
@@ -189,7 +189,7 @@ ErrorCode RDHorizontalGuideline::AlignBaselineObjects() {
 ErrorCode RDGuideline::SaveTSLV(QMTSLVStream& stream) {
   FieldSink sink(stream, true);
   int64_t count = connections_.GetSize();
-  if (auto e = stream.BeginRecord(kCommonTag, kRecordVersion, 1)) return e;
+  if (auto e = stream.BeginRecord(kGuidelineTag, kRecordVersion, 1)) return e;
   if (auto e = stream.WriteLong(position_)) return e;
   if (auto e = sink.Count(As::Word, count)) return e;
   return stream.EndRecord();
@@ -211,7 +211,7 @@ ErrorCode RDGuideline::loadRecords(QMTSLVStream& stream, uint16_t tag,
                                    std::initializer_list<int32_t*> numbers) {
   uint16_t count;
   if (auto e = enterRecord(stream, tag)) return e;
-  if (auto e = enterRecord(stream, kCommonTag)) return e;
+  if (auto e = enterRecord(stream, kGuidelineTag)) return e;
   if (auto e = stream.ReadLong(position_)) return e;
   if (auto e = stream.ReadWord(count)) return e;
   if (auto e = stream.EndReadRecord()) return e;

@@ -19,7 +19,7 @@ ErrorCode inRecord(FieldSink& sink, uint16_t tag, int lengthSize, F&& write) {
   return sink.End();
 }
 
-ErrorCode nothing() {
+ErrorCode noFields() {
   return 0;
 }
 
@@ -60,14 +60,14 @@ ErrorCode ReportInfo::SaveToStream(QMTSLVStream& stream) {
     return TransferList(sink, libraryNames_, As::Word, [&](std::string& name) { return sink.Text(name); });
   };
 
-  if (auto e = inRecord(sink, Start, 0, nothing)) return e;
+  if (auto e = inRecord(sink, Start, 0, noFields)) return e;
   if (!tables_.empty())
     if (auto e = inRecord(sink, Tables, 4, writeTables)) return e;
   if (auto e = inRecord(sink, Libraries, 4, writeLibraries)) return e;
   uint16_t tag = FirstFlag;
   for (bool flag : {usesNumberToWords, hasMultiLineObjects, hasCharts, hasMaps})
     if (auto e = inRecord(sink, tag++, 1, [&] { return stream.WriteShort(flag); })) return e;
-  return inRecord(sink, End, 0, nothing);
+  return inRecord(sink, End, 0, noFields);
 }
 
 ErrorCode ReportInfo::WriteStream(IStorage& storage) {
