@@ -215,8 +215,11 @@ ErrorCode askDriver(bool& answer, const Entry& entry, A... arguments) {
 template <class Copy, class Free>
 ErrorCode copyAndFree(const Copy& copy, const Free& free) {
   const ErrorCode copied = guarded(copy);
-  const ErrorCode freed = free();
-  return copied ? copied : freed;
+  if (!copied) return free();
+  const QMErrorInfoPtr failure = QMGetCurrentError();
+  static_cast<void>(free());
+  static_cast<void>(QMSetCurrentError(failure));
+  return copied;
 }
 
 // Copies the text that `fetch` hands out and gives it back to `free`. Both get the address of the pointer.

@@ -9,6 +9,8 @@
 
 namespace vr {
 
+struct SQLQueryLink;
+
 struct FileOpenOptions {
   bool withDefaultIndex = false;  // The index file that belongs to the table is opened too.
   FileLogOn logOn;
@@ -35,13 +37,6 @@ struct FileQueryTable {
   const TableIndexes* indexes = nullptr;    // May be null.
   const LookupOptions* lookup = nullptr;    // Null unless the table is looked up.
   const RangeDescription* range = nullptr;  // May be null.
-};
-
-// A link of such a query. Its tables are positions in the query's list.
-struct FileQueryLink {
-  size_t from = 0, to = 0;
-  std::vector<uint16_t> fromFields, toFields;
-  uint16_t joinType = 0;
 };
 
 class PhysDbDriver : public DriverDLL {
@@ -102,7 +97,7 @@ class PhysDbDriver : public DriverDLL {
                                    std::span<const RangeDescription> ranges, bool* limitsRanges = nullptr);
   ErrorCode InitDataFileAndIndexForReading2(DriverHandle file, const TableDescription&, const TableIndexes&,
                                             LookupOptions);
-  ErrorCode BuildAndExecSQLQuery(std::span<const FileQueryTable>, std::span<const FileQueryLink>,
+  ErrorCode BuildAndExecSQLQuery(std::span<const FileQueryTable>, std::span<const SQLQueryLink>,
                                  bool drivesRead);
   ErrorCode TermDataFileForReading(DriverHandle file);
   ErrorCode NRecurringRecordsToRead(DriverHandle file, uint32_t& count);

@@ -13,9 +13,8 @@ bool canBeHandedOver(const std::vector<RangeElement>& entries) {
 }  // namespace
 
 ValueBytes DBMakePushdownValue(const ValueBytes& value, PatternKind pattern) {
-  static constexpr const char* kOperators[] = {"", "VANTREL_LIKE", "VANTREL_STARTWITH", "VANTREL_UDA"};
   if (value.IsNull()) return {};
-  std::string bytes = kOperators[size_t(pattern)];
+  std::string bytes(patternKeyword(pattern));
   bytes.append(static_cast<const char*>(value.data()), value.size());
   return {bytes.data(), bytes.size()};
 }

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "report/selection/field_value.h"
+#include "values/pattern_kind.h"
 
 namespace vr {
 
@@ -20,9 +21,6 @@ enum class RangeKind : int32_t {
 struct ColumnRanges;
 struct NamedFieldRanges;
 struct SelectionItem;
-
-// What a value of a set is to the database: something to compare with, or a pattern of one of three sorts.
-enum class PatternKind : uint8_t { None, Like, StartsWith, Attribute };
 
 // One element of a set. An end without a value is open.
 struct RangeElement {
