@@ -458,7 +458,7 @@ using SQLFreeDatabaseName = Entry<char** /*name*/>;
 // Fills the caller's array, which has room for `most`.
 using SQLFetchJoinOptionInfo = Entry<SQLJoinOption**, uint16_t /*most*/, uint16_t* /*count*/>;
 using SQLFreeJoinOptionInfo = Entry<SQLJoinOption**, uint16_t /*count*/>;
-using SQLFetchDatabasebitmap = Entry<void** /*bitmap*/, const char* /*server type*/>;
+using SQLFetchDatabasebitmap = Entry<void** /*owner*/, void** /*bitmap*/>;
 using SQLFreeDatabasebitmap = Entry<void* /*bitmap*/>;
 
 // A mode other than 0 allows the calls of one connection on any thread. One of the two handles is missing.

@@ -90,6 +90,7 @@ class PhysSQLDriver : public DriverDLL {
   bool IsSortedOrderReadable();  // These two are false below 1.17, and when the driver cannot be asked.
   bool IsRangeOfValuesReadable();
   int GetDataFileInfoLevel() const;  // 1 to 4: which entries describe tables and their parameters.
+  bool OffersResetRecurringRecord() const { return bool(reset_); }
   bool HasTableLinkPathInfo() const { return getLinkPaths_ && freeLinkPaths_; }
 
   ErrorCode SQLServerCompatible(SQLCompatibility& answer);
@@ -116,7 +117,7 @@ class PhysSQLDriver : public DriverDLL {
   ErrorCode SQLFetchDatabaseName(const std::string& server, std::vector<std::string>& names);
   // For a driver below 1.2 the engine answers the four joins that all of them knew.
   ErrorCode SQLFetchJoinOptionInfo(std::vector<SQLJoinChoice>&);
-  ErrorCode SQLFetchDatabasebitmap(const std::string& serverType, void*& bitmap);
+  ErrorCode SQLFetchDatabasebitmap(void*& owner, void*& bitmap);
   ErrorCode SQLFreeDatabasebitmap(void* bitmap);
 
   // ---- Sessions. A log-on may change the block's texts, and the password when it prompts.
@@ -215,18 +216,20 @@ class PhysSQLDriver : public DriverDLL {
  private:
   class LentLogOn;
   class LentQuery;
+  using LogOnEntry = std::function<ErrorCode(const CallOptions&, SQLServerLogOnBlock*)>;
+  using DescriptionEntry = std::function<ErrorCode(DriverFlag given, DataFileInfo**)>;
 
   // Whether a call that would go to the server thread may stay on this one.
   bool QueryThreadSafeMode(SQLSession, SQLDataFile) const;
   // Runs the steps on this thread if the options allow that, and otherwise where the library may be entered.
   ErrorCode runWith(const CallOptions&, const std::function<ErrorCode()>& steps);
-  ErrorCode logOnBy(SQLServerLogOnBlock&, SQLSession&,
-                    const std::function<ErrorCode(const CallOptions&)>& entry);
-  ErrorCode takePrivateData(SQLTablePrivateInfo&, const void* lent, DBTablePrivateData&);
-  ErrorCode fetchDescription(TableDescription&, const TableDescription* given,
-                             const std::function<ErrorCode(DriverFlag given, DataFileInfo**)>& entry);
-  ErrorCode callQueryEntry(LentQuery&, SQLServerLogOnBlock*, DriverCode&, DriverMessage);
-  ErrorCode takeGeneratedParts(LentQuery&, SQLGeneratedParts&);
+  ErrorCode logOnBy(SQLServerLogOnBlock&, SQLSession&, const LogOnEntry&);
+  ErrorCode listWithDescriptions(SQLSession, SQLServerLogOnBlock&, std::vector<SQLTableName>&);
+  ErrorCode takePrivateData(SQLTablePrivateInfo&, const DBTablePrivateData& lent, DBTablePrivateData& kept);
+  ErrorCode fetchDescription(TableDescription&, const TableDescription* given, const DescriptionEntry&);
+  bool takesQueryOptions() const;
+  DriverCode callQueryEntry(LentQuery&, SQLServerLogOnBlock*, DriverMessage);
+  ErrorCode freeQueryTexts(LentQuery&);
 
   static EntryRule extra() { return {.need = Optional, .absent = error::notImplemented}; }
   static EntryRule alternative() { return {.need = Optional}; }
@@ -258,119 +261,120 @@ class PhysSQLDriver : public DriverDLL {
     return rule;
   }
 
-#define VR_ENTRY(name, member, ...) DriverEntry<sql_entry::name> member{*this, #name, __VA_ARGS__}
-  VR_ENTRY(SQLServerCompatible, serverCompatible_);
-  VR_ENTRY(SQLGetCapability, getCapability_, extra());
-  VR_ENTRY(SQLCanReadSortedOrder, canSort_);
-  VR_ENTRY(SQLCanReadRangeOfValues, canReadRanges_);
-  VR_ENTRY(SQLCanRecognizeDataFile, canRecognize_);
-  VR_ENTRY(SQLCanFetchDataFileInfo, canFetchInfo_);
-  VR_ENTRY(SQLCanFetchDataFileIndexInfo, canFetchIndexes_);
-  VR_ENTRY(SQLCanBuildIndex, canBuildIndex_);
-  VR_ENTRY(SQLCanFetchNRecurringRecords, canCount_);
-  VR_ENTRY(SQLCanUseRecordLocking, canLockRecords_);
-  VR_ENTRY(SQLCanUseFileLocking, canLockFiles_);
+  VR_BIND(sql_entry, SQLServerCompatible, serverCompatible_);
+  VR_BIND(sql_entry, SQLGetCapability, getCapability_, extra());
+  VR_BIND(sql_entry, SQLCanReadSortedOrder, canSort_);
+  VR_BIND(sql_entry, SQLCanReadRangeOfValues, canReadRanges_);
+  VR_BIND(sql_entry, SQLCanRecognizeDataFile, canRecognize_);
+  VR_BIND(sql_entry, SQLCanFetchDataFileInfo, canFetchInfo_);
+  VR_BIND(sql_entry, SQLCanFetchDataFileIndexInfo, canFetchIndexes_);
+  VR_BIND(sql_entry, SQLCanBuildIndex, canBuildIndex_);
+  VR_BIND(sql_entry, SQLCanFetchNRecurringRecords, canCount_);
+  VR_BIND(sql_entry, SQLCanUseRecordLocking, canLockRecords_);
+  VR_BIND(sql_entry, SQLCanUseFileLocking, canLockFiles_);
 
-  VR_ENTRY(SQLInitPhysicalDatabase2, init2_, {.need = Optional, .startsOrEnds = true});
-  VR_ENTRY(SQLInitPhysicalDatabase, init_,
-           insteadOf(init2_, {.absent = error::notImplemented, .startsOrEnds = true}));
-  VR_ENTRY(SQLTermPhysicalDatabase, term_, {.absent = error::notImplemented, .startsOrEnds = true});
+  VR_BIND(sql_entry, SQLInitPhysicalDatabase2, init2_, {.need = Optional, .startsOrEnds = true});
+  VR_BIND(sql_entry, SQLInitPhysicalDatabase, init_,
+          insteadOf(init2_, {.absent = error::notImplemented, .startsOrEnds = true}));
+  VR_BIND(sql_entry, SQLTermPhysicalDatabase, term_, {.absent = error::notImplemented, .startsOrEnds = true});
 
-  VR_ENTRY(SQLLogOnPromptOptions, promptOptions_, extra());
-  VR_ENTRY(SQLCanDoServerSideProcess, canGroup_, extra());
-  VR_ENTRY(SQLCanProcessSelection, canSelect_, extra());
-  VR_ENTRY(SQLCanProcessSorting, canProcessSorting_, extra());
-  VR_ENTRY(SQLGetQuoteCharInfoFromServer, getQuotes_, extra());
-  VR_ENTRY(SQLParseSQLExpressionOnServer, parseExpression_, extra());
-  VR_ENTRY(SQLFreeQuoteCharInfoFromServer, freeQuotes_, extra());
-  VR_ENTRY(SQLGetFunctionInfoFromServer, getFunctions_, extra());
-  VR_ENTRY(SQLFreeFunctionInfoFromServer, freeFunctions_, extra());
-  VR_ENTRY(SQLCancelExecution, cancel_, extra());
+  VR_BIND(sql_entry, SQLLogOnPromptOptions, promptOptions_, extra());
+  VR_BIND(sql_entry, SQLCanDoServerSideProcess, canGroup_, extra());
+  VR_BIND(sql_entry, SQLCanProcessSelection, canSelect_, extra());
+  VR_BIND(sql_entry, SQLCanProcessSorting, canProcessSorting_, extra());
+  VR_BIND(sql_entry, SQLGetQuoteCharInfoFromServer, getQuotes_, extra());
+  VR_BIND(sql_entry, SQLParseSQLExpressionOnServer, parseExpression_, extra());
+  VR_BIND(sql_entry, SQLFreeQuoteCharInfoFromServer, freeQuotes_, extra());
+  VR_BIND(sql_entry, SQLGetFunctionInfoFromServer, getFunctions_, extra());
+  VR_BIND(sql_entry, SQLFreeFunctionInfoFromServer, freeFunctions_, extra());
+  VR_BIND(sql_entry, SQLCancelExecution, cancel_, extra());
 
-  VR_ENTRY(SQLLogOnSQLServer, logOn_, {.upTo = 5});
-  VR_ENTRY(SQLLogOnSQLServerWithExtendableOptions, logOnWithOptions_,
-           {.from = 6, .need = Optional, .absent = error::notImplemented});
-  VR_ENTRY(SQLLogOnSQLServerVer16, logOn16_, insteadOf(logOnWithOptions_, {.from = 6}));
-  VR_ENTRY(SQLLogOnSQLServerWithPrivateInfo, logOnWithPrivateInfo_, {.from = 1});
-  VR_ENTRY(SQLFetchJoinOptionInfo, fetchJoins_, {.from = 2});
-  VR_ENTRY(SQLFreeJoinOptionInfo, freeJoins_, {.from = 2});
-  VR_ENTRY(SQLLogOffSQLServer, logOff_);
-  VR_ENTRY(SQLChooseSQLTable, chooseTable_);
+  VR_BIND(sql_entry, SQLLogOnSQLServer, logOn_, {.upTo = 5});
+  VR_BIND(sql_entry, SQLLogOnSQLServerWithExtendableOptions, logOnWithOptions_,
+          {.from = 6, .need = Optional, .absent = error::notImplemented});
+  VR_BIND(sql_entry, SQLLogOnSQLServerVer16, logOn16_, insteadOf(logOnWithOptions_, {.from = 6}));
+  VR_BIND(sql_entry, SQLLogOnSQLServerWithPrivateInfo, logOnWithPrivateInfo_, {.from = 1});
+  VR_BIND(sql_entry, SQLFetchJoinOptionInfo, fetchJoins_, {.from = 2});
+  VR_BIND(sql_entry, SQLFreeJoinOptionInfo, freeJoins_, {.from = 2});
+  VR_BIND(sql_entry, SQLLogOffSQLServer, logOff_);
+  VR_BIND(sql_entry, SQLChooseSQLTable, chooseTable_);
 
-  VR_ENTRY(SQLFetchTableNameListWithDescriptions, listDescribed_, extra());
-  VR_ENTRY(SQLFreeTableNameListWithDescriptions, freeDescribed_,
-           partnerOf(listDescribed_, error::notImplemented));
-  VR_ENTRY(SQLFetchTableNameList, list_, besides(listDescribed_, {.upTo = 8}));
-  VR_ENTRY(SQLFetchTableNameListVer19, list19_, besides(listDescribed_, {.from = 9}));
-  VR_ENTRY(SQLFreeTableNameList, freeList_, {.onlyIf = [this] {
-             return list_ || list19_;
-           }});
-  VR_ENTRY(SQLFetchDatabaseName, fetchName_, {.upTo = 6});
-  VR_ENTRY(SQLFreeDatabaseName, freeName_, {.upTo = 6});
-  VR_ENTRY(SQLFetchDatabaseNameVer17, fetchNames_, {.from = 7});
-  VR_ENTRY(SQLFreeDatabaseNameVer17, freeNames_, {.from = 7});
+  VR_BIND(sql_entry, SQLFetchTableNameListWithDescriptions, listDescribed_, extra());
+  VR_BIND(sql_entry, SQLFreeTableNameListWithDescriptions, freeDescribed_,
+          partnerOf(listDescribed_, error::notImplemented));
+  VR_BIND(sql_entry, SQLFetchTableNameList, list_, besides(listDescribed_, {.upTo = 8}));
+  VR_BIND(sql_entry, SQLFetchTableNameListVer19, list19_, besides(listDescribed_, {.from = 9}));
+  VR_BIND(sql_entry, SQLFreeTableNameList, freeList_, {.onlyIf = [this] {
+            return list_ || list19_;
+          }});
+  VR_BIND(sql_entry, SQLFetchDatabaseName, fetchName_, {.upTo = 6});
+  VR_BIND(sql_entry, SQLFreeDatabaseName, freeName_, {.upTo = 6});
+  VR_BIND(sql_entry, SQLFetchDatabaseNameVer17, fetchNames_, {.from = 7});
+  VR_BIND(sql_entry, SQLFreeDatabaseNameVer17, freeNames_, {.from = 7});
 
-  VR_ENTRY(SQLOpenDataFileIfRecognized, open_, {.upTo = 8, .need = RequiredSilently});
-  VR_ENTRY(SQLOpenDataFileIfRecognizedVer19, open19_, {.from = 9, .need = RequiredSilently});
-  VR_ENTRY(SQLOpenDataAndIndexFileIfRecog, openWithIndex_, {.need = RequiredSilently});
-  VR_ENTRY(SQLOpenDataFileAndIndexChoice, openChoice_);
-  VR_ENTRY(SQLCloseDataFile, close_);
+  VR_BIND(sql_entry, SQLOpenDataFileIfRecognized, open_, {.upTo = 8, .need = RequiredSilently});
+  VR_BIND(sql_entry, SQLOpenDataFileIfRecognizedVer19, open19_, {.from = 9, .need = RequiredSilently});
+  VR_BIND(sql_entry, SQLOpenDataAndIndexFileIfRecog, openWithIndex_, {.need = RequiredSilently});
+  VR_BIND(sql_entry, SQLOpenDataFileAndIndexChoice, openChoice_);
+  VR_BIND(sql_entry, SQLCloseDataFile, close_);
 
-  VR_ENTRY(SQLFetchDataFileInfoVer70Ex, fetchInfo4_, alternative());
-  VR_ENTRY(SQLFetchStdProcParamInfoEx, fetchParams4_, partnerOf(fetchInfo4_));
-  VR_ENTRY(SQLFreeStdProcParamInfoEx, freeParams4_, partnerOf(fetchInfo4_));
-  VR_ENTRY(SQLBuildAndExecSQLQueryVer70Ex, query4_, partnerOf(fetchInfo4_));
-  VR_ENTRY(SQLFetchDataFileInfoVer70, fetchInfo3_, insteadOf(fetchInfo4_, alternative()));
-  VR_ENTRY(SQLFetchStdProcParamInfo, fetchParams3_, partnerOf(fetchInfo3_));
-  VR_ENTRY(SQLFreeStdProcParamInfo, freeParams3_, partnerOf(fetchInfo3_));
-  VR_ENTRY(SQLBuildAndExecSQLQueryVer70, query3_, partnerOf(fetchInfo3_));
-  VR_ENTRY(SQLFetchDataFileInfoVer2, fetchInfo2_, atLevel1(alternative()));
-  VR_ENTRY(SQLFetchDataFileInfo, fetchInfo1_, atLevel1({}));
-  VR_ENTRY(SQLFreeDataFileInfo, freeInfo_);
-  VR_ENTRY(SQLFetchDataFileExtendedInfo, fetchExtended_, extra());
-  VR_ENTRY(SQLFreeDataFileExtendedInfo, freeExtended_, partnerOf(fetchExtended_, error::notImplemented));
-  VR_ENTRY(SQLFetchDataFileIndexInfo, fetchIndexes_);
-  VR_ENTRY(SQLFreeDataFileIndexInfo, freeIndexes_);
+  VR_BIND(sql_entry, SQLFetchDataFileInfoVer70Ex, fetchInfo4_, alternative());
+  VR_BIND(sql_entry, SQLFetchStdProcParamInfoEx, fetchParams4_, partnerOf(fetchInfo4_));
+  VR_BIND(sql_entry, SQLFreeStdProcParamInfoEx, freeParams4_, partnerOf(fetchInfo4_));
+  VR_BIND(sql_entry, SQLBuildAndExecSQLQueryVer70Ex, query4_, partnerOf(fetchInfo4_));
+  VR_BIND(sql_entry, SQLFetchDataFileInfoVer70, fetchInfo3_, insteadOf(fetchInfo4_, alternative()));
+  VR_BIND(sql_entry, SQLFetchStdProcParamInfo, fetchParams3_, partnerOf(fetchInfo3_));
+  VR_BIND(sql_entry, SQLFreeStdProcParamInfo, freeParams3_, partnerOf(fetchInfo3_));
+  VR_BIND(sql_entry, SQLBuildAndExecSQLQueryVer70, query3_, partnerOf(fetchInfo3_));
+  VR_BIND(sql_entry, SQLFetchDataFileInfoVer2, fetchInfo2_, atLevel1(alternative()));
+  VR_BIND(sql_entry, SQLFetchDataFileInfo, fetchInfo1_, atLevel1({}));
+  VR_BIND(sql_entry, SQLFreeDataFileInfo, freeInfo_);
+  VR_BIND(sql_entry, SQLFetchDataFileExtendedInfo, fetchExtended_, extra());
+  VR_BIND(sql_entry, SQLFreeDataFileExtendedInfo, freeExtended_,
+          partnerOf(fetchExtended_, error::notImplemented));
+  VR_BIND(sql_entry, SQLFetchDataFileIndexInfo, fetchIndexes_);
+  VR_BIND(sql_entry, SQLFreeDataFileIndexInfo, freeIndexes_);
 
-  VR_ENTRY(SQLBuildAndExecSQLQueryVer60, query60_, alternative());
-  VR_ENTRY(SQLBuildAndExecSQLQuery, query_, besides(query60_, {.upTo = 3}));
-  VR_ENTRY(SQLBuildAndExecSQLQueryVer14, query14_, besides(query60_, {.from = 4, .upTo = 4}));
-  VR_ENTRY(SQLBuildAndExecSQLQueryVer15, query15_, besides(query60_, {.from = 5, .upTo = 9}));
-  VR_ENTRY(SQLBuildAndExecSQLQueryVer110, query110_, besides(query60_, {.from = 10, .upTo = 13}));
-  VR_ENTRY(SQLBuildAndExecSQLQueryVer20, query20_, besides(query60_, {.from = 14, .need = RequiredSilently}));
-  VR_ENTRY(SQLFreeSQLQuery, freeQuery_, {.from = 5, .upTo = 9});
-  VR_ENTRY(SQLFreeSQLQueryVer110, freeQuery110_, {.from = 10});
+  VR_BIND(sql_entry, SQLBuildAndExecSQLQueryVer60, query60_, alternative());
+  VR_BIND(sql_entry, SQLBuildAndExecSQLQuery, query_, besides(query60_, {.upTo = 3}));
+  VR_BIND(sql_entry, SQLBuildAndExecSQLQueryVer14, query14_, besides(query60_, {.from = 4, .upTo = 4}));
+  VR_BIND(sql_entry, SQLBuildAndExecSQLQueryVer15, query15_, besides(query60_, {.from = 5, .upTo = 9}));
+  VR_BIND(sql_entry, SQLBuildAndExecSQLQueryVer110, query110_, besides(query60_, {.from = 10, .upTo = 13}));
+  VR_BIND(sql_entry, SQLBuildAndExecSQLQueryVer20, query20_,
+          besides(query60_, {.from = 14, .need = RequiredSilently}));
+  VR_BIND(sql_entry, SQLFreeSQLQuery, freeQuery_, {.from = 5, .upTo = 9});
+  VR_BIND(sql_entry, SQLFreeSQLQueryVer110, freeQuery110_, {.from = 10});
 
-  VR_ENTRY(SQLTermDataFileForReading, termRead_, {.absent = error::notImplemented});
-  VR_ENTRY(SQLNRecurringRecordsToRead, count_, {.absent = error::notImplemented});
-  VR_ENTRY(SQLReadFlatRecord20, readFlat20_, alternative());
-  VR_ENTRY(SQLReadFlatRecord, readFlat_, besides(readFlat20_, {.need = RequiredSilently}));
-  VR_ENTRY(SQLReadNextRecurringRecord20, readNext20_, alternative());
-  VR_ENTRY(SQLReadNextRecurringRecord, readNext_, besides(readNext20_, {.need = RequiredSilently}));
-  VR_ENTRY(SQLResetRecurringRecord, reset_, extra());
-  VR_ENTRY(SQLLookupMatchingRecurringRecord, lookUp_, {.need = RequiredSilently});
-  VR_ENTRY(SQLFetchMemoField, fetchMemo_);
-  VR_ENTRY(SQLFreeMemoField, freeMemo_);
-  VR_ENTRY(SQLFetchPersistentMemoField, fetchPersistentMemo_);
-  VR_ENTRY(SQLFreePersistentMemoField, freePersistentMemo_);
-  VR_ENTRY(SQLUseRecordLocking, lockRecords_);
-  VR_ENTRY(SQLUseFileLocking, lockFiles_);
+  VR_BIND(sql_entry, SQLTermDataFileForReading, termRead_, {.absent = error::notImplemented});
+  VR_BIND(sql_entry, SQLNRecurringRecordsToRead, count_, {.absent = error::notImplemented});
+  VR_BIND(sql_entry, SQLReadFlatRecord20, readFlat20_, alternative());
+  VR_BIND(sql_entry, SQLReadFlatRecord, readFlat_, besides(readFlat20_, {.need = RequiredSilently}));
+  VR_BIND(sql_entry, SQLReadNextRecurringRecord20, readNext20_, alternative());
+  VR_BIND(sql_entry, SQLReadNextRecurringRecord, readNext_, besides(readNext20_, {.need = RequiredSilently}));
+  VR_BIND(sql_entry, SQLResetRecurringRecord, reset_, extra());
+  VR_BIND(sql_entry, SQLLookupMatchingRecurringRecord, lookUp_, {.need = RequiredSilently});
+  VR_BIND(sql_entry, SQLFetchMemoField, fetchMemo_);
+  VR_BIND(sql_entry, SQLFreeMemoField, freeMemo_);
+  VR_BIND(sql_entry, SQLFetchPersistentMemoField, fetchPersistentMemo_);
+  VR_BIND(sql_entry, SQLFreePersistentMemoField, freePersistentMemo_);
+  VR_BIND(sql_entry, SQLUseRecordLocking, lockRecords_);
+  VR_BIND(sql_entry, SQLUseFileLocking, lockFiles_);
 
-  VR_ENTRY(SQLFetchTableParamInfo, fetchParams_, {.from = 17});
-  VR_ENTRY(SQLPromptForTableParams, promptForParams_, {.from = 17});
-  VR_ENTRY(SQLFreeTableParamInfo, freeParams_, {.from = 17});
+  VR_BIND(sql_entry, SQLFetchTableParamInfo, fetchParams_, {.from = 17});
+  VR_BIND(sql_entry, SQLPromptForTableParams, promptForParams_, {.from = 17});
+  VR_BIND(sql_entry, SQLFreeTableParamInfo, freeParams_, {.from = 17});
 
-  VR_ENTRY(SQLFetchConnectInfo, fetchConnectInfo_, extra());
-  VR_ENTRY(SQLFetchDatabasebitmap, fetchBitmap_, extra());
-  VR_ENTRY(SQLFreeDatabasebitmap, freeBitmap_, extra());
-  VR_ENTRY(SQLOpenTableEx, openEx_, alternative());
-  VR_ENTRY(SQLFreeTablePrivateInfo, freePrivateInfo_, {.need = Optional, .absent = 0});
-  VR_ENTRY(SQLCheckThreadSafeModeForDriver, checkMode_, alternative());
-  VR_ENTRY(SQLGetThreadSafeModeForDriver, getMode_, alternative());
-  VR_ENTRY(SQLSetThreadSafeModeForDriver, setMode_, alternative());
-  VR_ENTRY(SQLGetTableLinkPathInfo, getLinkPaths_, extra());
-  VR_ENTRY(SQLFreeTableLinkPathInfo, freeLinkPaths_, partnerOf(getLinkPaths_, error::notImplemented));
-#undef VR_ENTRY
+  VR_BIND(sql_entry, SQLFetchConnectInfo, fetchConnectInfo_, extra());
+  VR_BIND(sql_entry, SQLFetchDatabasebitmap, fetchBitmap_, extra());
+  VR_BIND(sql_entry, SQLFreeDatabasebitmap, freeBitmap_, extra());
+  VR_BIND(sql_entry, SQLOpenTableEx, openEx_, alternative());
+  VR_BIND(sql_entry, SQLFreeTablePrivateInfo, freePrivateInfo_, {.need = Optional, .absent = 0});
+  VR_BIND(sql_entry, SQLCheckThreadSafeModeForDriver, checkMode_, alternative());
+  VR_BIND(sql_entry, SQLGetThreadSafeModeForDriver, getMode_, alternative());
+  VR_BIND(sql_entry, SQLSetThreadSafeModeForDriver, setMode_, alternative());
+  VR_BIND(sql_entry, SQLGetTableLinkPathInfo, getLinkPaths_, extra());
+  VR_BIND(sql_entry, SQLFreeTableLinkPathInfo, freeLinkPaths_,
+          partnerOf(getLinkPaths_, error::notImplemented));
 };
 
 }  // namespace vr

@@ -1,0 +1,24 @@
+// The log-on block of a session, lent to an SQL driver for one call.
+#pragma once
+#include "database/drivers/sql_driver.h"
+
+namespace vr {
+
+// While it lives, the block points to fresh open options. A driver below 1.3 gets a copy in the old layout,
+// and what it changes there returns to the block.
+class PhysSQLDriver::LentLogOn {
+ public:
+  LentLogOn(const PhysSQLDriver&, SQLServerLogOnBlock&);
+  ~LentLogOn();
+  LentLogOn(const LentLogOn&) = delete;
+
+  SQLServerLogOnBlock* get() { return old_ ? reinterpret_cast<SQLServerLogOnBlock*>(&*old_) : &block_; }
+
+ private:
+  SQLServerLogOnBlock& block_;
+  SQLOpenOptions options_;
+  SQLOpenOptions* const outerOptions_;  // A call that waits lets windows work, which may lend the block too.
+  std::optional<SQLServerLogOnBlockV1> old_, oldAsLent_;
+};
+
+}  // namespace vr
