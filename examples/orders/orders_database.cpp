@@ -17,7 +17,7 @@ constexpr char kWords[] = R"(
   CREATE TEMP TABLE trades(name);
   INSERT INTO trades VALUES ('Cycles'), ('Sports'), ('Outdoor'), ('Trading'), ('& Sons'), ('Wheels'),
     ('Supplies');
-  CREATE TEMP TABLE products(name, price);
+  CREATE TEMP TABLE products(name, cents);
   INSERT INTO products VALUES ('Brake pads', 1290), ('Chain', 2495), ('Child seat', 8900), ('Helmet', 5429),
     ('Inner tube', 629), ('Lamp set', 3350), ('Lock', 4199), ('Pannier', 7615), ('Saddle', 4780),
     ('Touring frame', 28999), ('Wheel set', 19990);
@@ -25,8 +25,9 @@ constexpr char kWords[] = R"(
 
 // The remainder of a cube stands in for a random number.
 constexpr char kTables[] = R"(
-  CREATE TABLE customers(id INTEGER PRIMARY KEY, name, country);
-  CREATE TABLE orders(id INTEGER PRIMARY KEY, customer, day, product, quantity, price);
+  CREATE TABLE customers(id INTEGER PRIMARY KEY, name VARCHAR(40), country VARCHAR(20));
+  CREATE TABLE orders(id INTEGER PRIMARY KEY, customer INTEGER REFERENCES customers, day DATE,
+                      product VARCHAR(20), quantity SMALLINT, price MONEY);
   WITH RECURSIVE numbers(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM numbers, size WHERE n < size.customers)
   INSERT INTO customers
     SELECT n, f.name || ' ' || t.name || ' ' || n, c.name FROM numbers
@@ -36,7 +37,7 @@ constexpr char kTables[] = R"(
     drawn(n, r) AS (SELECT n, (n + 7919) * (n + 7919) % 15485867 * (n + 7919) % 15485867 FROM numbers)
   INSERT INTO orders
     SELECT n, 1 + r % size.customers, date('2024-01-01', '+' || (r / 7 % 366) || ' days'), p.name,
-           1 + r / 13 % 9, p.price
+           1 + r / 13 % 9, p.cents / 100.0
     FROM drawn, size JOIN products p ON p.rowid = 1 + r / 101 % 11;
 )";
 
@@ -51,7 +52,7 @@ void generateOrders(SqliteDatabase& database, int orders) {
 MemoryRows orderRows(SqliteDatabase& database) {
   using enum FieldType;
   return database.rows(
-      "SELECT country, name, orders.id, day, product, quantity, price "
+      "SELECT country, name, orders.id, day, product, quantity, round(price * 100) "
       "FROM orders JOIN customers ON customers.id = customer",
       {{"Customers", "Country", String, 21},
        {"Customers", "Name", String, 41},

@@ -1,4 +1,5 @@
-// A generated database of orders; the same for the same size. Money is whole cents.
+// A generated database of orders; the same for the same size. Its columns have declared types, which give
+// the SQL driver's fields theirs. A price is an amount in whole cents, such as 12.90.
 //
 //   customers   id  name  country
 //   orders      id  customer  day  product  quantity  price

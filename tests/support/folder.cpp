@@ -64,3 +64,19 @@ std::string outputOf(const std::vector<std::string>& arguments) {
   if (status) throw std::runtime_error(arguments[0] + " failed: " + output);
   return output;
 }
+
+std::vector<std::vector<std::string>> splitRows(std::string_view output) {
+  std::vector<std::vector<std::string>> rows;
+  std::vector<std::string> row(1);
+  for (const char c : output) {
+    if (c == '\x1e' || c == '\0') {
+      rows.push_back(row);
+      row.assign(1, "");
+    } else if (c == '\x1f') {
+      row.emplace_back();
+    } else {
+      row.back() += c;
+    }
+  }
+  return rows;
+}

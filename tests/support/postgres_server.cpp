@@ -12,7 +12,6 @@
 #include <filesystem>
 #include <stdexcept>
 #include <thread>
-#include <utility>
 
 #include "platform/system/registry.h"
 #include "support/folder.h"
@@ -152,13 +151,10 @@ std::string postgresConnectionText(const std::string& database) {
          " client_encoding=UTF8 options=--client_min_messages=error";
 }
 
-// No value of a test holds these two.
-constexpr char kPsqlColumnEnd = '\x1f', kPsqlRowEnd = '\0';
-
 std::string runPsql(const std::string& database, const std::string& statements) {
   return outputOf({postgresServer().programs + "/psql", "--no-psqlrc", "--quiet", "--no-align",
-                   "--tuples-only", std::string("--field-separator=") + kPsqlColumnEnd,
-                   "--record-separator-zero", "--command=" + statements, postgresConnectionText(database)});
+                   "--tuples-only", "--field-separator=\x1f", "--record-separator-zero",
+                   "--command=" + statements, postgresConnectionText(database)});
 }
 
 }  // namespace
@@ -182,17 +178,7 @@ void PostgresDatabase::execute(const std::string& statements) const {
 }
 
 std::vector<std::vector<std::string>> PostgresDatabase::query(const std::string& select) const {
-  std::vector<std::vector<std::string>> rows;
-  std::vector<std::string> row(1);
-  for (const char c : runPsql(name_, select)) {
-    if (c == kPsqlRowEnd)
-      rows.push_back(std::exchange(row, std::vector<std::string>(1)));
-    else if (c == kPsqlColumnEnd)
-      row.emplace_back();
-    else
-      row.back() += c;
-  }
-  return rows;
+  return splitRows(runPsql(name_, select));
 }
 
 void PostgresDatabase::registerDataSource(const std::string& dataSource) const {

@@ -25,8 +25,9 @@ std::vector<std::string> expectedLines(SqliteDatabase& database) {
                              money("(2 * sum(amount) + count(*)) / (2 * count(*))") + " || ' ' || " +
                              money("sum(amount)");
   database.execute(
-      "CREATE TEMP VIEW joined AS SELECT country, name, orders.id, day, product, quantity, price, "
-      "quantity * price AS amount FROM orders JOIN customers ON customers.id = customer");
+      "CREATE TEMP VIEW joined AS SELECT *, quantity * cents AS amount FROM ("
+      "  SELECT country, name, orders.id, day, product, quantity, CAST(round(price * 100) AS INTEGER) AS cents"
+      "  FROM orders JOIN customers ON customers.id = customer)");
   std::vector<std::string> lines;
   for (auto& row :
        database.query("SELECT line FROM ("
@@ -34,7 +35,7 @@ std::vector<std::string> expectedLines(SqliteDatabase& database) {
                       "    FROM joined GROUP BY country, name"
                       "  UNION ALL SELECT 0, country, 0, name, 1, day, id,"
                       "    id || ' ' || product || ' ' || quantity || ' ' || " +
-                      money("price") + " || ' ' || " + money("amount") +
+                      money("cents") + " || ' ' || " + money("amount") +
                       "    FROM joined"
                       "  UNION ALL SELECT 0, country, 0, name, 2, '', 0, 'Total for ' || name" +
                       totals +

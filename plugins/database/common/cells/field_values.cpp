@@ -1,0 +1,176 @@
+#include "plugins/database/common/cells/field_values.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "framework/base/text.h"
+#include "platform/base/text.h"
+#include "plugins/database/common/cells/failure.h"
+
+namespace vr::cells {
+namespace {
+
+constexpr int kPlacesOfHundredths = 2;
+
+// ---- What a cell means as a value of another kind
+
+// A cell that is no date, time or timestamp gives null.
+Cell momentOf(const Cell& cell) {
+  if (cell.kind == CellKind::Text) return parseMoment(cell.bytes).value_or(Cell());
+  const bool isMoment =
+      cell.kind == CellKind::Date || cell.kind == CellKind::Time || cell.kind == CellKind::Timestamp;
+  return isMoment ? cell : Cell();
+}
+
+std::optional<int32_t> dayOf(const Cell& cell) {
+  const auto dateTime = dateTimeOf(cell);
+  if (!dateTime) return {};
+  return dateTime->day;
+}
+
+template <class Integer>
+std::optional<Integer> smallIntegerOf(const Cell& cell) {
+  const auto integer = integerOf(cell);
+  if (!integer || !std::in_range<Integer>(*integer)) return {};
+  return Integer(*integer);
+}
+
+std::optional<double> hundredthsOf(const Cell& cell) {
+  return movePoint(cell, kPlacesOfHundredths);
+}
+
+std::optional<int16_t> booleanFieldOf(const Cell& cell) {
+  return truthOf(cell);
+}
+
+// ---- Writing and reading slots
+
+template <auto convert>
+Written writeFixed(const Cell& cell, char* slot, uint16_t) {
+  if (const auto value = convert(cell)) {
+    std::memcpy(slot, &*value, sizeof *value);
+    return Written::Value;
+  }
+  return cell.kind == CellKind::Text && withoutBlanks(cell.bytes).empty() ? Written::Null : Written::Misfit;
+}
+
+Written writeString(const Cell& cell, char* slot, uint16_t length) {
+  if (cell.kind == CellKind::Bytes && !isValidText(cell.bytes)) return Written::Misfit;
+  CellTextRoom room;
+  std::string_view text = cell.kind == CellKind::Text ? cell.bytes : textOf(cell, room);
+  if (text.size() >= length) text = cutText(text, length - 1);
+  text = text.substr(0, text.find('\0'));
+  char* end = std::ranges::copy(text, slot).out;
+  if (*end) std::memset(end, 0, strnlen(end, length - text.size()));
+  return Written::Value;
+}
+
+template <class Integer>
+Cell readInteger(const char* slot, uint16_t) {
+  return Cell::decimal(valueAs<Integer>(slot));
+}
+
+Cell readNumber(const char* slot, uint16_t) {
+  const auto number = movePoint(Cell::fromReal(valueAs<double>(slot)), -kPlacesOfHundredths);
+  return number ? Cell::fromReal(*number) : Cell();
+}
+
+Cell readBoolean(const char* slot, uint16_t) {
+  return Cell::boolean(valueAs<int16_t>(slot) != 0);
+}
+
+Cell readDate(const char* slot, uint16_t) {
+  const auto day = valueAs<int32_t>(slot);
+  return day == kNoDate ? Cell() : Cell::date(day);
+}
+
+Cell readTime(const char* slot, uint16_t) {
+  const auto seconds = valueAs<int32_t>(slot);
+  return seconds == kNoTime ? Cell() : Cell::time(seconds * kMicrosPerSecond);
+}
+
+Cell readDateTime(const char* slot, uint16_t) {
+  const auto [day, seconds] = valueAs<DateTime>(slot);
+  return day == kNoDate ? Cell() : Cell::timestamp(day, std::max(seconds, 0) * kMicrosPerSecond);
+}
+
+Cell readString(const char* slot, uint16_t length) {
+  return Cell::text({slot, strnlen(slot, length)});
+}
+
+struct FieldForm {
+  FieldType type;
+  FieldWriter write;
+  Cell (*read)(const char* slot, uint16_t length);
+};
+constexpr FieldForm kFieldForms[] = {
+    {FieldType::String, writeString, readString},
+    {FieldType::Number, writeFixed<hundredthsOf>, readNumber},
+    {FieldType::Currency, writeFixed<hundredthsOf>, readNumber},
+    {FieldType::Int32s, writeFixed<smallIntegerOf<int32_t>>, readInteger<int32_t>},
+    {FieldType::Int32u, writeFixed<smallIntegerOf<uint32_t>>, readInteger<uint32_t>},
+    {FieldType::Int16s, writeFixed<smallIntegerOf<int16_t>>, readInteger<int16_t>},
+    {FieldType::Int16u, writeFixed<smallIntegerOf<uint16_t>>, readInteger<uint16_t>},
+    {FieldType::Int8s, writeFixed<smallIntegerOf<int8_t>>, readInteger<int8_t>},
+    {FieldType::Int8u, writeFixed<smallIntegerOf<uint8_t>>, readInteger<uint8_t>},
+    {FieldType::Boolean, writeFixed<booleanFieldOf>, readBoolean},
+    {FieldType::Date, writeFixed<dayOf>, readDate},
+    {FieldType::Time, writeFixed<secondsOf>, readTime},
+    {FieldType::DateTime, writeFixed<dateTimeOf>, readDateTime},
+};
+
+}  // namespace
+
+FieldWriter fieldWriter(FieldType type, uint16_t length) {
+  const auto* form = std::ranges::find(kFieldForms, type, &FieldForm::type);
+  if (form == std::end(kFieldForms) || length == 0 || length < FixedSizeOf(type)) return nullptr;
+  return form->write;
+}
+
+Cell fieldValue(FieldType type, const char* slot, uint16_t length) {
+  return std::ranges::find(kFieldForms, type, &FieldForm::type)->read(slot, length);
+}
+
+void failOnMisfit(const std::string& name, const Cell& cell) {
+  constexpr size_t kMostBytesShown = 40;
+  CellTextRoom room;
+  const std::string shown = repairText(cutText(textOf(cell, room), kMostBytesShown));
+  throw Failure(DriverCode::Failed, textId::sqlValueMisfit, {name, shown.c_str()});
+}
+
+std::optional<int64_t> integerOf(const Cell& cell) {
+  if (cell.kind == CellKind::Decimal && cell.scale == 0) return cell.integer;
+  const auto number = movePoint(cell, 0);
+  if (!number || *number != std::trunc(*number) || std::abs(*number) >= 0x1p63) return {};
+  return int64_t(*number);
+}
+
+std::optional<bool> truthOf(const Cell& cell) {
+  constexpr std::pair<std::string_view, bool> kWords[] = {
+      {"true", true},   {"t", true},  {"yes", true}, {"y", true},
+      {"false", false}, {"f", false}, {"no", false}, {"n", false},
+  };
+  if (const auto number = movePoint(cell, 0)) return *number != 0;
+  if (cell.kind != CellKind::Text) return {};
+  const auto inSmallLetters = [](char c) {
+    return char(c | ' ');
+  };
+  for (const auto& [word, truth] : kWords)
+    if (std::ranges::equal(withoutBlanks(cell.bytes), word, {}, inSmallLetters)) return truth;
+  return {};
+}
+
+std::optional<DateTime> dateTimeOf(const Cell& cell) {
+  const Cell moment = momentOf(cell);
+  if (moment.kind != CellKind::Date && moment.kind != CellKind::Timestamp) return {};
+  return DateTime{moment.day, int32_t(moment.integer / kMicrosPerSecond)};
+}
+
+std::optional<int32_t> secondsOf(const Cell& cell) {
+  const Cell moment = momentOf(cell);
+  if (moment.kind != CellKind::Time && moment.kind != CellKind::Timestamp) return {};
+  return int32_t(moment.integer / kMicrosPerSecond);
+}
+
+}  // namespace vr::cells

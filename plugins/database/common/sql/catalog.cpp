@@ -1,0 +1,241 @@
+#include "plugins/database/common/sql/catalog.h"
+
+#include <algorithm>
+#include <functional>
+
+#include "framework/base/text.h"
+
+namespace vr::sql {
+namespace {
+
+constexpr uint32_t kMostCharactersOfString = 255, kMostBytesOfCharacter = 4;
+constexpr uint16_t kLengthOfUnboundedString = 256;
+constexpr uint16_t kLengthOfTimestampString = sizeof "2024-02-29 13:05:00.123456";
+constexpr int kRowsOfSample = 10'000;
+
+// ---- Locations
+
+// The pattern is one of LIKE; the empty one takes every name.
+bool isLike(std::string_view name, std::string_view pattern) {
+  std::string wildcards;
+  for (size_t i = 0; i < pattern.size(); ++i) {
+    if (pattern[i] == '%') {
+      wildcards += '*';
+    } else if (pattern[i] == '_') {
+      wildcards += '?';
+    } else {
+      if (pattern[i] == '\\' && i + 1 < pattern.size()) ++i;
+      if (std::string_view("*?\\").find(pattern[i]) != pattern.npos) wildcards += '\\';
+      wildcards += pattern[i];
+    }
+  }
+  return pattern.empty() || QMMatchWildcard(name, wildcards, /*caseSensitive=*/false);
+}
+
+// Of the items to which `nameOf` gives this name, the one with the same letter case, or else the first.
+template <class Item, class NameOf>
+const Item* findByName(const std::vector<Item>& items, const std::string& name, NameOf nameOf) {
+  auto found = std::ranges::find(items, name, nameOf);
+  if (found == items.end())
+    found = std::ranges::find(items, lowerText(name),
+                              [&](const Item& item) { return lowerText(std::invoke(nameOf, item)); });
+  return found == items.end() ? nullptr : &*found;
+}
+
+// A name alone means the table that a statement would reach by it, or else the only one of that name.
+std::optional<Table> findWithoutSchema(std::vector<Table> tables, const std::string& name) {
+  std::erase_if(tables,
+                [name = lowerText(name)](const Table& table) { return lowerText(table.name) != name; });
+  if (tables.size() > 1) std::erase_if(tables, [](const Table& table) { return table.needsSchema; });
+  const Table* table = findByName(tables, name, &Table::name);
+  return table ? std::optional(*table) : std::nullopt;
+}
+
+// ---- Types
+
+// What the first rows tell about a column.
+struct Sample {
+  CellKind first = CellKind::Null;  // The kind of its first value.
+  size_t mostBytes = 0;
+};
+
+bool needsSample(const Column& column) {
+  return column.kind == ColumnKind::Untyped || (column.kind == ColumnKind::Text && column.characters == 0);
+}
+
+std::vector<Sample> sampleColumns(Connection& connection, const Table& table,
+                                  const std::vector<Column>& columns) {
+  std::vector<Sample> samples(columns.size());
+  std::vector<Sample*> selected;
+  std::string values;
+  for (size_t i = 0; i < columns.size(); ++i) {
+    if (!needsSample(columns[i])) continue;
+    std::string value = readableValue(columns[i], quoteName(columns[i].name));
+    if (columns[i].kind == ColumnKind::Text)
+      value = "substr(" + value + ", 1, " + std::to_string(kLengthOfUnboundedString) + ")";
+    values += (selected.empty() ? "" : ", ") + value;
+    selected.push_back(&samples[i]);
+  }
+  if (selected.empty()) return samples;
+
+  const auto rows = connection.stream("SELECT " + values + " FROM " + quoteTable(table) + " LIMIT " +
+                                      std::to_string(kRowsOfSample));
+  while (const Cell* cell = rows->next()) {
+    for (Sample* sample : selected) {
+      if (sample->first == CellKind::Null) sample->first = cell->kind;
+      if (cell->kind != CellKind::Null) sample->mostBytes = std::max(sample->mostBytes, cell->bytes.size());
+      ++cell;
+    }
+  }
+  return samples;
+}
+
+FieldType fieldTypeOf(const Column& column, const Sample& sample, FieldType timestamps) {
+  switch (column.kind) {
+    case ColumnKind::Int16: return FieldType::Int16s;
+    case ColumnKind::Int32: return FieldType::Int32s;
+    case ColumnKind::Int64:
+    case ColumnKind::Decimal:
+    case ColumnKind::Real: return FieldType::Number;
+    case ColumnKind::Money: return FieldType::Currency;
+    case ColumnKind::Boolean: return FieldType::Boolean;
+    case ColumnKind::Date: return FieldType::Date;
+    case ColumnKind::Time: return FieldType::Time;
+    case ColumnKind::Timestamp: return timestamps;
+    case ColumnKind::Bytes: return FieldType::Blob;
+    case ColumnKind::Untyped:
+      if (sample.first == CellKind::Decimal || sample.first == CellKind::Real) return FieldType::Number;
+      if (sample.first == CellKind::Bytes) return FieldType::Blob;
+      break;
+    case ColumnKind::Text: break;
+  }
+  const bool isLong =
+      column.characters > kMostCharactersOfString || sample.mostBytes >= kLengthOfUnboundedString;
+  return isLong ? FieldType::PersistentMemo : FieldType::String;
+}
+
+uint16_t fieldLengthOf(const Column& column, FieldType type) {
+  if (IsMemoType(type) || IsBinaryType(type)) return sizeof(MemoReference);
+  if (type != FieldType::String) return FixedSizeOf(type);
+  if (column.kind == ColumnKind::Timestamp) return kLengthOfTimestampString;
+  return column.characters ? uint16_t(column.characters * kMostBytesOfCharacter + 1)
+                           : kLengthOfUnboundedString;
+}
+
+// ---- Indexes
+
+// Answers nothing when the description lacks one of the index's columns.
+std::optional<IndexDescription> describeIndex(std::span<const IndexColumn> keys,
+                                              const std::vector<Column>& columns,
+                                              const TableDescription& description) {
+  IndexDescription index{.unique = keys[0].isUnique, .ascending = !keys[0].isDescending};
+  for (const IndexColumn& key : keys) {
+    const FieldDescription* field = findByName(description.fields, key.column, &FieldDescription::name);
+    const Column* column = findColumn(columns, key.column);
+    if (!field || !column) return {};
+    index.keyFields.push_back(uint16_t(field - description.fields.data()));
+    // Values that differ within a second are the same key to a report.
+    if (column->kind == ColumnKind::Time || column->kind == ColumnKind::Timestamp) index.unique = false;
+  }
+  return index;
+}
+
+// Calls `visit` with each run of items that have the same name.
+template <class Item, class Visit>
+void forEachRun(const std::vector<Item>& items, std::string Item::*name, Visit visit) {
+  for (auto first = items.begin(); first != items.end();) {
+    const auto end =
+        std::find_if(first, items.end(), [&](const Item& item) { return item.*name != *first.*name; });
+    visit(std::span(first, end));
+    first = end;
+  }
+}
+
+}  // namespace
+
+std::string locationOf(const Connection& connection, const Table& table) {
+  return connection.hasSchemas() ? table.schema + '.' + table.name : table.name;
+}
+
+std::vector<Table> listTables(Connection& connection, const SQLFetchOptions& options) {
+  std::vector<Table> tables = connection.tables();
+  std::erase_if(tables, [&](const Table& table) {
+    const bool isIncluded = table.isSystem ? options.includeSystemTable
+                            : table.isView ? options.includeView
+                                           : options.includeBaseTable;
+    return !isIncluded || !isLike(table.name, options.tableNameLike) ||
+           (connection.hasSchemas() && !isLike(table.schema, options.ownerNameLike));
+  });
+  return tables;
+}
+
+std::optional<Table> findTable(Connection& connection, const std::string& location) {
+  const std::vector<Table> tables = connection.tables(location);
+  std::string qualifier;  // The last one that was dropped.
+  for (std::string rest = location;; rest.erase(0, qualifier.size() + 1)) {
+    const auto locate = [&](const Table& table) {
+      return locationOf(connection, table);
+    };
+    if (const Table* table = findByName(tables, rest, locate)) return *table;
+    if (auto table = findWithoutSchema(tables, rest); table && !connection.isSchema(qualifier)) return table;
+    if (rest.find('.') == rest.npos) return {};
+    qualifier = rest.substr(0, rest.find('.'));
+  }
+}
+
+const Column* findColumn(const std::vector<Column>& columns, const std::string& name) {
+  return findByName(columns, name, &Column::name);
+}
+
+std::string readableValue(const Column& column, const std::string& quotedName) {
+  return column.castTo.empty() ? quotedName : "CAST(" + quotedName + " AS " + column.castTo + ")";
+}
+
+TableDescription describeFields(Connection& connection, const Table& table,
+                                const std::vector<Column>& columns, FieldType timestamps) {
+  const std::vector<Sample> samples = sampleColumns(connection, table, columns);
+  TableDescription description{.name = table.name};
+  for (size_t i = 0; i < columns.size(); ++i) {
+    const Column& column = columns[i];
+    FieldDescription field{.name = column.name, .type = fieldTypeOf(column, samples[i], timestamps)};
+    field.length = fieldLengthOf(column, field.type);
+    field.keyLength = field.length;
+    field.description = column.comment;
+    if (field.type == FieldType::String) field.driverWord1 = uint16_t(column.characters);
+    description.fields.push_back(std::move(field));
+  }
+  return description;
+}
+
+TableIndexes indexesOfFields(Connection& connection, const Table& table, const std::vector<Column>& columns,
+                             const TableDescription& description) {
+  std::vector<IndexDescription> indexes;
+  for (size_t field = 0; field < description.fields.size(); ++field)
+    indexes.push_back({.keyFields = {uint16_t(field)}});
+
+  forEachRun(connection.indexColumns(table), &IndexColumn::index, [&](std::span<const IndexColumn> keys) {
+    const auto index = describeIndex(keys, columns, description);
+    if (!index) return;
+    if (const auto same = std::ranges::find(indexes, index->keyFields, &IndexDescription::keyFields);
+        same != indexes.end())
+      same->unique |= index->unique;
+    else
+      indexes.push_back(*index);
+  });
+  return {.indexes = std::move(indexes)};
+}
+
+std::vector<ForeignKey> foreignKeys(Connection& connection, const Table& from, const Table& to) {
+  std::vector<ForeignKey> keys;
+  forEachRun(connection.foreignKeyColumns(from, to), &ForeignKeyColumn::key,
+             [&](std::span<const ForeignKeyColumn> pairs) {
+               ForeignKey& key = keys.emplace_back();
+               for (const ForeignKeyColumn& pair : pairs) {
+                 key.from.push_back(pair.from);
+                 key.to.push_back(pair.to);
+               }
+             });
+  return keys;
+}
+
+}  // namespace vr::sql

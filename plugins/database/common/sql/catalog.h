@@ -1,0 +1,41 @@
+// The tables of a database as a report sees them: their locations, fields, indexes and foreign keys.
+#pragma once
+#include "database/drivers/description_api.h"
+#include "database/drivers/sql_api.h"
+#include "plugins/database/common/sql/connection.h"
+
+namespace vr::sql {
+
+// "schema.table", or the name alone in a database without schemas.
+std::string locationOf(const Connection&, const Table&);
+
+// The tables and views that the options ask for.
+std::vector<Table> listTables(Connection&, const SQLFetchOptions&);
+
+// Finds the table at a location. Names may hold dots, so a location is never split: the catalog tells where
+// the name begins. Leading qualifiers that name no schema are dropped. Letter case counts only where it tells
+// two tables apart.
+std::optional<Table> findTable(Connection&, const std::string& location);
+
+// The column of that name, or else the one whose name differs only in letter case; null when there is none.
+const Column* findColumn(const std::vector<Column>&, const std::string& name);
+
+// A column, given by its quoted name, in a form that can be read.
+std::string readableValue(const Column&, const std::string& quotedName);
+
+// A memo's or blob's slot holds the number of its value among all that the query has delivered.
+using MemoReference = uint32_t;
+
+// A field for each column. Timestamps become fields of the given type: date-time, date or string. Where the
+// catalog does not tell a type or a length, the first rows do.
+TableDescription describeFields(Connection&, const Table&, const std::vector<Column>&, FieldType timestamps);
+
+// One index for each field, in their order, then the table's own indexes over several of them.
+TableIndexes indexesOfFields(Connection&, const Table&, const std::vector<Column>&, const TableDescription&);
+
+struct ForeignKey {
+  std::vector<std::string> from, to;  // The columns, pair by pair.
+};
+std::vector<ForeignKey> foreignKeys(Connection&, const Table& from, const Table& to);
+
+}  // namespace vr::sql

@@ -1,0 +1,59 @@
+#include "plugins/database/common/sql/connection.h"
+
+#include "platform/base/text.h"
+#include "plugins/database/common/cells/failure.h"
+
+namespace vr::sql {
+
+std::vector<std::vector<std::string>> Connection::catalogRows(const std::string& query, size_t columns,
+                                                              const std::vector<std::string>& parameters) {
+  std::vector<Cell> values;
+  for (const std::string& parameter : parameters) values.push_back(Cell::text(parameter));
+  const auto statement = prepare(query);
+  statement->run(values);
+
+  std::vector<std::vector<std::string>> rows;
+  CellTextRoom room;
+  while (const Cell* cells = statement->next()) {
+    auto& row = rows.emplace_back();
+    for (const Cell& cell : std::span(cells, columns)) row.emplace_back(textOf(cell, room));
+  }
+  return rows;
+}
+
+std::vector<Table> Connection::readTables(const std::string& query,
+                                          const std::vector<std::string>& parameters) {
+  std::vector<Table> tables;
+  for (const auto& row : catalogRows(query, 6, parameters))
+    tables.push_back({row[0], row[1], row[2], row[3] == "1", row[4] == "1", row[5] == "1"});
+  return tables;
+}
+
+std::vector<IndexColumn> Connection::readIndexColumns(const std::string& query,
+                                                      const std::vector<std::string>& parameters) {
+  std::vector<IndexColumn> columns;
+  for (const auto& row : catalogRows(query, 4, parameters))
+    columns.push_back({row[0], row[1], row[2] == "1", row[3] == "1"});
+  return columns;
+}
+
+std::vector<ForeignKeyColumn> Connection::readForeignKeyColumns(const std::string& query,
+                                                                const std::vector<std::string>& parameters) {
+  std::vector<ForeignKeyColumn> columns;
+  for (const auto& row : catalogRows(query, 3, parameters)) columns.push_back({row[0], row[1], row[2]});
+  return columns;
+}
+
+std::string quoteName(std::string_view name) {
+  if (!isValidText(name) || name.find('\0') != name.npos)
+    throw Failure(DriverCode::Failed, textId::sqlBadText);
+  std::string quoted = "\"";
+  for (const char c : name) quoted.append(c == '"' ? 2 : 1, c);
+  return quoted + '"';
+}
+
+std::string quoteTable(const Table& table) {
+  return quoteName(table.schema) + '.' + quoteName(table.name);
+}
+
+}  // namespace vr::sql

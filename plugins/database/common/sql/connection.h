@@ -1,0 +1,128 @@
+// What the SQL core needs of a database: its catalog, its quoting, and rows. SQLite and PostgreSQL each
+// implement it. A connection serves one thread and one statement at a time. Every call throws Failure.
+#pragma once
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "plugins/database/common/cells/cell.h"
+
+namespace vr::sql {
+
+using namespace cells;
+
+enum class ColumnKind : uint8_t {
+  Int16,
+  Int32,
+  Int64,
+  Decimal,
+  Real,
+  Money,
+  Boolean,
+  Date,
+  Time,
+  Timestamp,
+  Text,
+  Bytes,
+  Untyped,  // Only its values tell.
+};
+
+struct Column {
+  std::string name;
+  std::string comment;
+  ColumnKind kind = ColumnKind::Text;
+  uint32_t characters = 0;  // The declared length of a text; 0 when it has none.
+  std::string castTo;       // The type that it is selected as, where its own cannot be read.
+};
+
+struct Table {
+  std::string schema;
+  std::string name;
+  std::string comment;
+  bool isView = false;
+  bool isSystem = false;
+  bool needsSchema = false;  // Its name alone does not reach it.
+};
+
+// One column of an index. The columns of an index follow each other in key order.
+struct IndexColumn {
+  std::string index;
+  std::string column;
+  bool isUnique = false;
+  bool isDescending = false;
+};
+
+// One pair of columns of a foreign key. The pairs of a key follow each other.
+struct ForeignKeyColumn {
+  std::string key;
+  std::string from;
+  std::string to;
+};
+
+class Rows {
+ public:
+  virtual ~Rows() = default;
+  // The cells of the next row, which hold until the next call. Null at the end; it must not be asked again.
+  virtual const Cell* next() = 0;
+};
+
+class PreparedStatement : public Rows {
+ public:
+  // Starts over with these values for its parameters. They are copied.
+  virtual void run(std::span<const Cell> parameters) = 0;
+};
+
+class Connection {
+ public:
+  virtual ~Connection() = default;
+
+  // Statements run between these two, in a transaction that cannot write. `end` answers whether the
+  // connection can begin another one.
+  virtual void begin() = 0;
+  virtual bool end() noexcept = 0;
+
+  // Both take exactly one query. `stream` is for results of any size and is called once in a transaction;
+  // `prepare` is for small ones that are asked for again and again.
+  virtual std::unique_ptr<Rows> stream(const std::string& query) = 0;
+  virtual std::unique_ptr<PreparedStatement> prepare(const std::string& query) = 0;
+
+  // ---- The catalog
+
+  virtual bool hasSchemas() const = 0;  // Whether users name a table with its schema.
+  virtual bool isSchema(const std::string& name) = 0;
+  // Tables and views, by schema and name. With a location, those whose names it does not end in may be left
+  // out.
+  virtual std::vector<Table> tables(const std::string& location = {}) = 0;
+  virtual std::vector<Column> columns(const Table&) = 0;
+  // Only indexes over plain columns and all rows count. The primary key comes first.
+  virtual std::vector<IndexColumn> indexColumns(const Table&) = 0;
+  virtual std::vector<ForeignKeyColumn> foreignKeyColumns(const Table& from, const Table& to) = 0;
+
+  // ---- The dialect
+
+  // A text as a literal of SQL.
+  virtual std::string quoteValue(std::string_view text) = 0;
+  // The condition under which a value of this kind equals a key, in a form that an index serves. In it "@"
+  // stands for the value and "#" for the number of the key's parameter. A date covers its whole day, a time
+  // its whole second.
+  virtual std::string_view keyCondition(ColumnKind) const = 0;
+
+ protected:
+  // Runs a query of the catalog, and answers the texts of its cells.
+  std::vector<std::vector<std::string>> catalogRows(const std::string& query, size_t columns,
+                                                    const std::vector<std::string>& parameters = {});
+  // The queries answer a row for each struct, with its members in order; a flag is 1 or 0.
+  std::vector<Table> readTables(const std::string& query, const std::vector<std::string>& parameters);
+  std::vector<IndexColumn> readIndexColumns(const std::string& query,
+                                            const std::vector<std::string>& parameters);
+  std::vector<ForeignKeyColumn> readForeignKeyColumns(const std::string& query,
+                                                      const std::vector<std::string>& parameters);
+};
+
+// A name as SQL takes it literally. Every name in a statement passes here.
+std::string quoteName(std::string_view);
+std::string quoteTable(const Table&);  // With its schema.
+
+}  // namespace vr::sql

@@ -1,0 +1,92 @@
+#include "plugins/database/common/sql/data_source.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "framework/base/text.h"
+#include "platform/system/registry.h"
+#include "plugins/database/common/cells/cell.h"
+
+namespace vr::sql {
+namespace {
+
+constexpr char kDataSourcesKey[] = "Software\\ODBC\\ODBC.INI";
+constexpr RegistryRoot kDataSourceRoots[] = {HKEY_CURRENT_USER, HKEY_LOCAL_MACHINE};
+
+struct DataSourceKey {
+  const char* name;
+  std::string DataSource::*value;
+};
+constexpr DataSourceKey kDataSourceKeys[] = {
+    {"Driver", &DataSource::driver}, {"Database", &DataSource::database}, {"Server", &DataSource::server},
+    {"Port", &DataSource::port},     {"SSLMode", &DataSource::sslMode},
+};
+
+std::optional<DataSource> registeredDataSource(const std::string& name) {
+  if (name.empty() || name.find('\\') != name.npos) return {};
+  const std::string key = std::string(kDataSourcesKey) + '\\' + name;
+  for (const RegistryRoot root : kDataSourceRoots) {
+    if (!registryKeyExists(root, key)) continue;
+    DataSource source;
+    for (const auto& [valueName, value] : kDataSourceKeys) {
+      const auto number = registryNumber(root, key, valueName);
+      source.*value = number ? std::to_string(*number) : registryText(root, key, valueName).value_or("");
+    }
+    return source;
+  }
+  return {};
+}
+
+// Takes a value and the ";" behind it from the front of the text.
+std::string takeConnectValue(std::string_view& text) {
+  text = cells::withoutBlanks(text);
+  std::string value;
+  size_t end = 0;
+  if (text.starts_with('{')) {
+    for (end = 1; end < text.size(); ++end) {
+      if (text[end] == '}' && !text.substr(++end).starts_with('}')) break;
+      value += text[end];
+    }
+  } else {
+    value = cells::withoutBlanks(text.substr(0, text.find(';')));
+  }
+  end = text.find(';', end);
+  text.remove_prefix(end == text.npos ? text.size() : end + 1);
+  return value;
+}
+
+void applyConnectText(std::string_view text, DataSource& source) {
+  for (size_t end; (end = text.find_first_of("=;")) != text.npos;) {
+    const std::string name = lowerText(cells::withoutBlanks(text.substr(0, end)));
+    const bool hasValue = text[end] == '=';
+    text.remove_prefix(end + 1);
+    const std::string value = hasValue ? takeConnectValue(text) : "";
+    for (const DataSourceKey& key : kDataSourceKeys)
+      if (!value.empty() && name == lowerText(key.name)) source.*key.value = value;
+  }
+}
+
+}  // namespace
+
+DataSource resolveDataSource(const LogOn& logOn) {
+  DataSource source{.driver = kSqliteDriver, .database = logOn.server};
+  if (auto registered = registeredDataSource(logOn.server)) {
+    source = *registered;
+    if (!logOn.database.empty()) source.database = logOn.database;
+  }
+  applyConnectText(logOn.connectText, source);
+  source.user = logOn.user;
+  source.password = logOn.password;
+  return source;
+}
+
+std::vector<std::string> dataSourceNames() {
+  std::vector<std::string> names;
+  for (const RegistryRoot root : kDataSourceRoots)
+    std::ranges::move(registryKeys(root, kDataSourcesKey), std::back_inserter(names));
+  std::ranges::stable_sort(names, {}, lowerText);
+  names.erase(std::ranges::unique(names, {}, lowerText).begin(), names.end());
+  return names;
+}
+
+}  // namespace vr::sql

@@ -1,0 +1,42 @@
+// Where a log-on leads. A data source is a key of the registry, the user's or else the machine's:
+//
+//   Software\ODBC\ODBC.INI\NAME
+//     Driver    "SQLite" or "PostgreSQL"
+//     Database  the file, or the database on the server
+//     Server, Port, SSLMode
+//
+// A connect text has the same keys: "Server=db.example.org;Port=5433". A value in braces may hold ";", and
+// "}}" for "}".
+#pragma once
+#include <string>
+#include <vector>
+
+namespace vr::sql {
+
+struct LogOn {
+  std::string server;  // The name of a data source, or else the path of a SQLite file.
+  std::string database;
+  std::string user;
+  std::string password;
+  std::string connectText;
+};
+
+struct DataSource {
+  std::string driver;
+  std::string database;
+  std::string server;
+  std::string port;
+  std::string sslMode;
+  std::string user;
+  std::string password;
+};
+
+inline constexpr char kSqliteDriver[] = "SQLite", kPostgresDriver[] = "PostgreSQL";
+
+// The keys of the connect text win, then the log-on's database, then the data source. A path is the database
+// itself, so the log-on's does not count there.
+DataSource resolveDataSource(const LogOn&);
+
+std::vector<std::string> dataSourceNames();  // Sorted, and each of them once.
+
+}  // namespace vr::sql

@@ -1,0 +1,168 @@
+// Every statement is sent by the extended protocol, in which the server refuses a text that holds two.
+#include "plugins/database/common/sql/postgres_rows.h"
+
+#include <algorithm>
+
+#include "plugins/database/common/cells/failure.h"
+#include "plugins/database/common/sql/postgres_values.h"
+
+namespace vr::sql {
+namespace {
+
+constexpr int kTextFormat = 0, kBinaryFormat = 1;
+
+// A batch begins small, for rows may be huge. It grows until it takes about this much memory.
+constexpr size_t kRowsOfFirstBatch = 32, kBatchGrowth = 8, kBytesOfBatch = 1 << 20;
+
+using PostgresResult = std::unique_ptr<PGresult, decltype(&PQclear)>;
+
+[[noreturn]] void failOnPostgres(PGconn* connection, const PGresult* result) {
+  auto field = [&](int which) -> std::string_view {
+    const char* text = PQresultErrorField(result, which);
+    return text ? text : "";
+  };
+  const std::string_view severity = field(PG_DIAG_SEVERITY_NONLOCALIZED);
+  const bool isLost = PQstatus(connection) != CONNECTION_OK || severity == "FATAL" || severity == "PANIC";
+  std::string text(field(PG_DIAG_MESSAGE_PRIMARY));
+  if (text.empty()) text = PQerrorMessage(connection);
+  throw Failure(isLost ? DriverCode::ServerNotOpened : DriverCode::ServerError,
+                text.substr(0, text.find('\n')));
+}
+
+PostgresResult checkedResult(PGconn* connection, PGresult* answer) {
+  PostgresResult result(answer, PQclear);
+  const ExecStatusType status = PQresultStatus(answer);
+  if (status != PGRES_COMMAND_OK && status != PGRES_TUPLES_OK) failOnPostgres(connection, answer);
+  return result;
+}
+
+// The rows of one result after the other. All results have the same columns.
+class ResultRows {
+ public:
+  void take(PostgresResult result) {
+    result_ = std::move(result);
+    row_ = 0;
+    count_ = PQntuples(result_.get());
+    for (int column = int(cells_.size()); column < PQnfields(result_.get()); ++column) {
+      const PostgresDecoder decode = postgresDecoder(PQftype(result_.get(), column));
+      if (!decode) throw Failure(DriverCode::Failed, textId::sqlUnreadableType);
+      columns_.push_back({decode});
+      cells_.emplace_back();
+    }
+  }
+
+  const Cell* next() {
+    if (row_ == count_) return nullptr;
+    const PGresult* result = result_.get();
+    for (int i = 0; i < int(columns_.size()); ++i) {
+      const auto size = size_t(PQgetlength(result, row_, i));
+      if (size == 0 && PQgetisnull(result, row_, i))
+        cells_[i].kind = CellKind::Null;
+      else
+        cells_[i] = columns_[i].decode({PQgetvalue(result, row_, i), size}, columns_[i].spare);
+    }
+    ++row_;
+    return cells_.data();
+  }
+
+ private:
+  struct ResultColumn {
+    PostgresDecoder decode;
+    std::string spare;
+  };
+  PostgresResult result_{nullptr, PQclear};
+  int row_ = 0, count_ = 0;
+  std::vector<ResultColumn> columns_;
+  std::vector<Cell> cells_;
+};
+
+class PostgresCursor final : public Rows {
+ public:
+  PostgresCursor(PGconn* connection, const std::string& query) : connection_(connection) {
+    executeOnPostgres(connection, ("DECLARE report_rows NO SCROLL CURSOR FOR " + query).c_str());
+    askForBatch(kRowsOfFirstBatch);
+  }
+
+  const Cell* next() override {
+    if (const Cell* cells = batch_.next()) return cells;
+    if (rowsAskedFor_ == 0) return nullptr;
+    receiveBatch();
+    return batch_.next();
+  }
+
+ private:
+  void askForBatch(size_t rows) {
+    const std::string fetch = "FETCH " + std::to_string(rows) + " FROM report_rows";
+    if (!PQsendQueryParams(connection_, fetch.c_str(), 0, nullptr, nullptr, nullptr, nullptr, kBinaryFormat))
+      failOnPostgres(connection_, nullptr);
+    rowsAskedFor_ = rows;
+  }
+
+  void receiveBatch() {
+    PGresult* answer = PQgetResult(connection_);
+    while (PGresult* surplus = PQgetResult(connection_)) PQclear(surplus);
+    PostgresResult result = checkedResult(connection_, answer);
+
+    const auto rows = size_t(PQntuples(answer));
+    if (rows < rowsAskedFor_)
+      rowsAskedFor_ = 0;
+    else
+      askForBatch(
+          std::clamp<size_t>(rows * kBytesOfBatch / PQresultMemorySize(answer), 1, rows * kBatchGrowth));
+    batch_.take(std::move(result));
+  }
+
+  PGconn* connection_;
+  size_t rowsAskedFor_ = 0;  // It is 0 once the last batch has come.
+  ResultRows batch_;
+};
+
+class PostgresStatement final : public PreparedStatement {
+ public:
+  PostgresStatement(PGconn* connection, const std::string& query) : connection_(connection) {
+    checkedResult(connection, PQprepare(connection, "", query.c_str(), 0, nullptr));
+  }
+
+  void run(std::span<const Cell> parameters) override {
+    texts_.resize(parameters.size());
+    values_.clear();
+    lengths_.clear();
+    formats_.clear();
+    CellTextRoom room;
+    for (size_t i = 0; i < parameters.size(); ++i) {
+      texts_[i] = textOf(parameters[i], room);
+      values_.push_back(parameters[i].kind == CellKind::Null ? nullptr : texts_[i].c_str());
+      lengths_.push_back(int(texts_[i].size()));
+      formats_.push_back(parameters[i].kind == CellKind::Bytes ? kBinaryFormat : kTextFormat);
+    }
+    rows_.take(checkedResult(connection_, PQexecPrepared(connection_, "", int(values_.size()), values_.data(),
+                                                         lengths_.data(), formats_.data(), kBinaryFormat)));
+  }
+
+  const Cell* next() override { return rows_.next(); }
+
+ private:
+  PGconn* connection_;
+  ResultRows rows_;
+  // The parameters as libpq takes them. They are members so that their memory is used again.
+  std::vector<std::string> texts_;
+  std::vector<const char*> values_;
+  std::vector<int> lengths_, formats_;
+};
+
+}  // namespace
+
+void executeOnPostgres(PGconn* connection, const char* statement) {
+  checkedResult(connection,
+                PQexecParams(connection, statement, 0, nullptr, nullptr, nullptr, nullptr, kTextFormat));
+}
+
+std::unique_ptr<Rows> streamFromPostgres(PGconn* connection, const std::string& query) {
+  return std::make_unique<PostgresCursor>(connection, query);
+}
+
+std::unique_ptr<PreparedStatement> prepareOnPostgres(PGconn* connection, const std::string& query) {
+  return std::make_unique<PostgresStatement>(connection, query);
+}
+
+}  // namespace vr::sql

@@ -1,0 +1,17 @@
+// Statements on a connection of libpq, and their rows. Every call throws Failure: with the code for a lost
+// connection when the server is gone, else with that for an error of the server.
+#pragma once
+#include <libpq-fe.h>
+
+#include "plugins/database/common/sql/connection.h"
+
+namespace vr::sql {
+
+void executeOnPostgres(PGconn*, const char* statement);  // For a statement that gives no rows.
+
+// Reads through a cursor, in batches: the server works on the next one while this one is used.
+std::unique_ptr<Rows> streamFromPostgres(PGconn*, const std::string& query);
+// The statement takes the place of the one that was prepared on this connection before.
+std::unique_ptr<PreparedStatement> prepareOnPostgres(PGconn*, const std::string& query);
+
+}  // namespace vr::sql

@@ -1,0 +1,74 @@
+// The read of a group of linked tables: one statement, whose rows fill the records of all of them. Either its
+// rows are read one after the other, or its first table is looked up by key.
+#pragma once
+#include <exception>
+
+#include "plugins/database/common/sql/record_writer.h"
+#include "plugins/database/common/sql/session.h"
+
+namespace vr::sql {
+
+// How the first table is looked up.
+struct KeyFields {
+  std::vector<uint16_t> positions;
+  bool partialMatch = false;  // The last part, if it is a text, need only be the beginning of the field.
+};
+
+// A query serves one thread at a time. Its calls throw Failure. Once reading has failed, it fails in the same
+// way at every call: a failure never looks like the end of the rows.
+class Query {
+ public:
+  // Selects the fields that the descriptions want in the record or among the keys. Nothing runs yet.
+  Query(std::shared_ptr<Session>, Select, KeyFields);
+
+  const Clauses& clauses() const { return clauses_; }
+
+  void start();   // Runs the statement from its beginning. `next` does that when nobody has.
+  void rewind();  // The next row is the first one again.
+  bool next();    // Moves to the next row; false at the end.
+
+  // Moves to the first row with this key, and then `next` moves to the others. The key has a part, and a flag
+  // for null, for each of that many key fields.
+  bool lookUp(const std::byte* key, std::span<const DriverFlag> nulls);
+
+  // Writes a table's fields of the present row. Without a row it writes nothing and answers false.
+  bool write(size_t table, FieldArea record, FieldArea keys);
+  char* newMemo(size_t table, const std::byte* slot) const;  // See RecordWriter::newMemo.
+
+  uint64_t countRows() const;
+
+ private:
+  struct TableWriters {
+    RecordWriter record, keys;
+  };
+  struct KeyPart {
+    FieldType type;
+    uint16_t length;
+    ColumnKind comparedAs;
+    CellTextRoom room;
+  };
+  template <class Step>
+  auto guarded(Step step);
+  void prepareLookup(size_t partCount);
+  void release();
+
+  std::shared_ptr<Session> session_;
+  Select select_;
+  KeyFields key_;
+  Clauses clauses_;
+  std::vector<TableWriters> writers_;
+  std::vector<KeyPart> keyParts_;
+  std::vector<Cell> parameters_;
+
+  // The statements must go before their transaction.
+  std::optional<Transaction> transaction_;
+  std::unique_ptr<Rows> stream_;
+  std::unique_ptr<PreparedStatement> lookup_;
+
+  bool hasStarted_ = false;
+  Rows* rows_ = nullptr;  // One of the two statements, for as long as it may have more rows.
+  const Cell* row_ = nullptr;
+  std::exception_ptr failure_;
+};
+
+}  // namespace vr::sql

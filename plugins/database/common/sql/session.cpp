@@ -1,0 +1,57 @@
+#include "plugins/database/common/sql/session.h"
+
+#include "framework/base/text.h"
+#include "plugins/database/common/cells/failure.h"
+#include "plugins/database/common/sql/postgres_connection.h"
+#include "plugins/database/common/sql/sqlite_connection.h"
+
+namespace vr::sql {
+
+Session::Session(DataSource source) : source_(std::move(source)) {
+  keep(connect());
+}
+
+std::unique_ptr<Connection> Session::connect() const {
+  const std::string driver = lowerText(source_.driver);
+  if (driver == lowerText(kPostgresDriver)) return openPostgres(source_);
+  if (driver != lowerText(kSqliteDriver))
+    throw Failure(DriverCode::SessionNotOpened, textId::sqlUnknownBackEnd, {source_.driver});
+  if (source_.database.empty()) throw Failure(DriverCode::SessionNotOpened, textId::sqlNoDataSource);
+  return openSqlite(source_.database);
+}
+
+std::unique_ptr<Connection> Session::takeIdle() {
+  const std::lock_guard lock(mutex_);
+  if (idle_.empty()) return nullptr;
+  auto connection = std::move(idle_.back());
+  idle_.pop_back();
+  return connection;
+}
+
+void Session::keep(std::unique_ptr<Connection> connection) {
+  const std::lock_guard lock(mutex_);
+  idle_.push_back(std::move(connection));
+}
+
+Transaction::Transaction(std::shared_ptr<Session> session) : session_(std::move(session)) {
+  while ((connection_ = session_->takeIdle())) {
+    try {
+      connection_->begin();
+      return;
+    } catch (const Failure&) {
+      // The server has ended it while it was idle, which has harmed no read.
+    }
+  }
+  try {
+    connection_ = session_->connect();
+    connection_->begin();
+  } catch (const Failure& failure) {
+    throw Failure(DriverCode::ServerNotOpened, failure.what());
+  }
+}
+
+Transaction::~Transaction() {
+  if (connection_->end()) session_->keep(std::move(connection_));
+}
+
+}  // namespace vr::sql

@@ -1,0 +1,46 @@
+// A log-on to one database, which several reads share.
+//
+// Each of them works on a connection of its own, in a transaction of its own. So a read needs no lock for its
+// rows, can ask for rows ahead, and cannot end the others by its failure. The session keeps the connections
+// that are not in use, and opens another when it has none left.
+#pragma once
+#include <mutex>
+
+#include "plugins/database/common/sql/connection.h"
+#include "plugins/database/common/sql/data_source.h"
+
+namespace vr::sql {
+
+// Any thread may use a session.
+class Session {
+ public:
+  explicit Session(DataSource);  // Logs on, or throws Failure.
+
+ private:
+  friend class Transaction;
+  std::unique_ptr<Connection> connect() const;
+  std::unique_ptr<Connection> takeIdle();
+  void keep(std::unique_ptr<Connection>);
+
+  const DataSource source_;
+  std::mutex mutex_;
+  std::vector<std::unique_ptr<Connection>> idle_;
+};
+
+// A connection of the session, in a transaction that cannot write. Statements must end before it does.
+class Transaction {
+ public:
+  // Throws Failure, with the code for a lost connection when the database can no longer be reached.
+  explicit Transaction(std::shared_ptr<Session>);
+  ~Transaction();
+  Transaction(const Transaction&) = delete;
+
+  Connection& operator*() const { return *connection_; }
+  Connection* operator->() const { return connection_.get(); }
+
+ private:
+  std::shared_ptr<Session> session_;
+  std::unique_ptr<Connection> connection_;
+};
+
+}  // namespace vr::sql

@@ -1,0 +1,256 @@
+#include "plugins/database/common/sql/sqlite_connection.h"
+
+#include <sqlite3.h>
+
+#include <algorithm>
+#include <charconv>
+#include <filesystem>
+
+#include "framework/base/text.h"
+#include "plugins/database/common/cells/failure.h"
+
+namespace vr::sql {
+namespace {
+
+constexpr int kMillisecondsToWaitForWriter = 10'000;
+
+// A declared type has the kind of the first row whose word it contains. A type with none of them, like no
+// type at all, leaves it to the values.
+struct DeclaredType {
+  std::string_view word;
+  ColumnKind kind;
+};
+constexpr DeclaredType kDeclaredTypes[] = {
+    {"POINT", ColumnKind::Untyped},  // These two only look like integers.
+    {"INTERVAL", ColumnKind::Untyped},    {"INTEGER", ColumnKind::Int64},
+    {"BIG", ColumnKind::Int64},           {"INT8", ColumnKind::Int64},
+    {"INT64", ColumnKind::Int64},         {"UNSIGNED", ColumnKind::Int64},
+    {"SMALLINT", ColumnKind::Int16},      {"TINYINT", ColumnKind::Int16},
+    {"INT2", ColumnKind::Int16},          {"INT", ColumnKind::Int32},
+    {"CHAR", ColumnKind::Text},           {"CLOB", ColumnKind::Text},
+    {"TEXT", ColumnKind::Text},           {"BLOB", ColumnKind::Bytes},
+    {"REAL", ColumnKind::Real},           {"FLOA", ColumnKind::Real},
+    {"DOUB", ColumnKind::Real},           {"NUM", ColumnKind::Decimal},
+    {"DEC", ColumnKind::Decimal},         {"MONEY", ColumnKind::Money},
+    {"BOOL", ColumnKind::Boolean},        {"DATETIME", ColumnKind::Timestamp},
+    {"TIMESTAMP", ColumnKind::Timestamp}, {"DATE", ColumnKind::Date},
+    {"TIME", ColumnKind::Time},
+};
+
+Column declaredColumn(std::string name, std::string_view declaration) {
+  const std::string type = upperText(declaration);
+  const auto* row = std::ranges::find_if(
+      kDeclaredTypes, [&](const DeclaredType& row) { return type.find(row.word) != type.npos; });
+  Column column{.name = std::move(name),
+                .kind = row == std::end(kDeclaredTypes) ? ColumnKind::Untyped : row->kind};
+  if (const size_t open = type.find('('); column.kind == ColumnKind::Text && open != type.npos) {
+    const std::string_view length = withoutBlanks(std::string_view(type).substr(open + 1));
+    std::from_chars(length.begin(), length.end(), column.characters);
+  }
+  return column;
+}
+
+constexpr char kSqliteTables[] = R"(
+  SELECT 'main', name, '', type = 'view', type = 'shadow' OR name LIKE 'sqlite\_%' ESCAPE '\', 0
+  FROM pragma_table_list WHERE schema = 'main' ORDER BY name)";
+
+// The hidden columns of virtual tables are left out; generated columns are not.
+constexpr char kSqliteColumns[] =
+    "SELECT name, type FROM pragma_table_xinfo(?1) WHERE hidden <> 1 ORDER BY cid";
+
+// A primary key is not always among the indexes: it may be the row's number.
+constexpr char kSqliteIndexes[] = R"(
+  SELECT * FROM (
+    SELECT '' AS id, name, 1, 0, pk AS position FROM pragma_table_info(?1) WHERE pk > 0
+    UNION ALL
+    SELECT i.name, c.name, i."unique", c."desc", c.seqno
+    FROM pragma_index_list(?1) i, pragma_index_xinfo(i.name) c
+    WHERE c.key AND i.origin <> 'pk' AND NOT i.partial
+      AND NOT EXISTS (SELECT 1 FROM pragma_index_info(i.name) WHERE cid < 0))
+  ORDER BY id, position)";
+
+// A foreign key that names no columns of its parent means the parent's primary key.
+constexpr char kSqliteForeignKeys[] = R"(
+  SELECT k.id, k."from", c.name FROM pragma_foreign_key_list(?1) k, pragma_table_info(?2) c
+  WHERE k."table" = ?2 COLLATE NOCASE AND iif(k."to" IS NULL, c.pk = k.seq + 1, c.name = k."to" COLLATE NOCASE)
+  ORDER BY k.id, k.seq)";
+
+DriverCode codeOfSqlite(int result) {
+  switch (result) {
+    case SQLITE_NOMEM: return DriverCode::MemoryFull;
+    case SQLITE_PERM:
+    case SQLITE_CANTOPEN: return DriverCode::FilePermission;
+    case SQLITE_CORRUPT:
+    case SQLITE_NOTADB: return DriverCode::FileIntegrity;
+    default: return DriverCode::ServerError;
+  }
+}
+
+void checkSqlite(sqlite3* database, int result) {
+  if (result != SQLITE_OK) throw Failure(codeOfSqlite(result), sqlite3_errmsg(database));
+}
+
+class SqliteStatement final : public PreparedStatement {
+ public:
+  SqliteStatement(sqlite3* database, const std::string& query) : database_(database) {
+    const char* rest = query.c_str();
+    statement_ = compile(rest);
+    if (!statement_ || !sqlite3_stmt_readonly(statement_.get()) || !sqlite3_column_count(statement_.get()) ||
+        compile(rest))
+      throw Failure(DriverCode::ServerError, textId::sqlNotOneQuery);
+    cells_.resize(size_t(sqlite3_column_count(statement_.get())));
+  }
+
+  void run(std::span<const Cell> parameters) override {
+    sqlite3_reset(statement_.get());
+    int number = 0;
+    for (const Cell& parameter : parameters) checkSqlite(database_, bind(++number, parameter));
+  }
+
+  const Cell* next() override {
+    const int result = sqlite3_step(statement_.get());
+    if (result == SQLITE_DONE) return nullptr;
+    if (result != SQLITE_ROW) checkSqlite(database_, result);
+    int column = 0;
+    for (Cell& cell : cells_) read(sqlite3_column_value(statement_.get(), column++), cell);
+    return cells_.data();
+  }
+
+ private:
+  using Handle = std::unique_ptr<sqlite3_stmt, decltype(&sqlite3_finalize)>;
+
+  // Compiles the first statement of the text and moves past it. Null when there is none.
+  Handle compile(const char*& text) const {
+    sqlite3_stmt* statement = nullptr;
+    checkSqlite(database_, sqlite3_prepare_v2(database_, text, -1, &statement, &text));
+    return {statement, sqlite3_finalize};
+  }
+
+  int bind(int number, const Cell& cell) {
+    sqlite3_stmt* statement = statement_.get();
+    CellTextRoom room;
+    switch (cell.kind) {
+      case CellKind::Null: return sqlite3_bind_null(statement, number);
+      case CellKind::Boolean:
+      case CellKind::Decimal:
+        if (cell.scale == 0) return sqlite3_bind_int64(statement, number, cell.integer);
+        return sqlite3_bind_double(statement, number, *movePoint(cell, 0));
+      case CellKind::Real: return sqlite3_bind_double(statement, number, cell.real);
+      case CellKind::Bytes:
+        return sqlite3_bind_blob64(statement, number, cell.bytes.data(), cell.bytes.size(), SQLITE_TRANSIENT);
+      default:
+        const std::string_view text = textOf(cell, room);
+        return sqlite3_bind_text64(statement, number, text.empty() ? "" : text.data(), text.size(),
+                                   SQLITE_TRANSIENT, SQLITE_UTF8);
+    }
+  }
+
+  static void read(sqlite3_value* value, Cell& cell) {
+    switch (sqlite3_value_type(value)) {
+      case SQLITE_INTEGER: cell = Cell::decimal(sqlite3_value_int64(value)); break;
+      case SQLITE_FLOAT: cell = Cell::fromReal(sqlite3_value_double(value)); break;
+      case SQLITE_TEXT: cell = Cell::text(bytesOf(value, sqlite3_value_text(value))); break;
+      case SQLITE_BLOB: cell = Cell::blob(bytesOf(value, sqlite3_value_blob(value))); break;
+      default: cell.kind = CellKind::Null;
+    }
+  }
+
+  static std::string_view bytesOf(sqlite3_value* value, const void* start) {
+    const auto size = size_t(sqlite3_value_bytes(value));
+    if (size > 0 && !start) throw std::bad_alloc();
+    return {static_cast<const char*>(start), size};
+  }
+
+  sqlite3* database_;
+  Handle statement_{nullptr, sqlite3_finalize};
+  std::vector<Cell> cells_;
+};
+
+class SqliteConnection final : public Connection {
+ public:
+  explicit SqliteConnection(const std::string& absolutePath) {
+    sqlite3* database = nullptr;
+    const int result =
+        sqlite3_open_v2(absolutePath.c_str(), &database, SQLITE_OPEN_READONLY | SQLITE_OPEN_NOMUTEX, nullptr);
+    database_.reset(database);
+    checkSqlite(database, result);
+    sqlite3_busy_timeout(database, kMillisecondsToWaitForWriter);
+    sqlite3_limit(database, SQLITE_LIMIT_ATTACHED, 0);
+    for (const int feature : {SQLITE_DBCONFIG_ENABLE_LOAD_EXTENSION, SQLITE_DBCONFIG_ENABLE_FTS3_TOKENIZER})
+      checkSqlite(database, sqlite3_db_config(database, feature, 0, nullptr));
+    // Opening reads nothing yet. This tells whether the file is a database.
+    execute("SELECT 1 FROM sqlite_schema LIMIT 1");
+  }
+
+  void begin() override { execute("BEGIN"); }
+  bool end() noexcept override {
+    return sqlite3_exec(database_.get(), "ROLLBACK", nullptr, nullptr, nullptr) == SQLITE_OK;
+  }
+
+  std::unique_ptr<Rows> stream(const std::string& query) override { return prepare(query); }
+  std::unique_ptr<PreparedStatement> prepare(const std::string& query) override {
+    return std::make_unique<SqliteStatement>(database_.get(), query);
+  }
+
+  bool hasSchemas() const override { return false; }
+  bool isSchema(const std::string&) override { return false; }
+  std::vector<Table> tables(const std::string&) override { return readTables(kSqliteTables, {}); }
+
+  std::vector<Column> columns(const Table& table) override {
+    std::vector<Column> columns;
+    for (const auto& row : catalogRows(kSqliteColumns, 2, {table.name}))
+      columns.push_back(declaredColumn(row[0], row[1]));
+    return columns;
+  }
+
+  std::vector<IndexColumn> indexColumns(const Table& table) override {
+    return readIndexColumns(kSqliteIndexes, {table.name});
+  }
+
+  std::vector<ForeignKeyColumn> foreignKeyColumns(const Table& from, const Table& to) override {
+    return readForeignKeyColumns(kSqliteForeignKeys, {from.name, to.name});
+  }
+
+  std::string quoteValue(std::string_view text) override {
+    if (text.find('\0') != text.npos) throw Failure(DriverCode::Failed, textId::sqlBadText);
+    const std::unique_ptr<char, decltype(&sqlite3_free)> quoted(
+        sqlite3_mprintf("%Q", std::string(text).c_str()), sqlite3_free);
+    if (!quoted) throw std::bad_alloc();
+    return quoted.get();
+  }
+
+  // Dates and times are texts here. "~" sorts behind all that can follow the date in them.
+  std::string_view keyCondition(ColumnKind kind) const override {
+    switch (kind) {
+      case ColumnKind::Date: return "@ >= $# AND @ < $# || '~'";
+      case ColumnKind::Time: return "time(substr(@, 1, 8)) = $#";
+      case ColumnKind::Timestamp:
+        return "@ >= date($#) AND @ < date($#) || '~' AND datetime(substr(@, 1, 19)) = $#";
+      default: return "@ = $#";
+    }
+  }
+
+ private:
+  void execute(const char* statement) {
+    checkSqlite(database_.get(), sqlite3_exec(database_.get(), statement, nullptr, nullptr, nullptr));
+  }
+
+  std::unique_ptr<sqlite3, decltype(&sqlite3_close_v2)> database_{nullptr, sqlite3_close_v2};
+};
+
+}  // namespace
+
+std::unique_ptr<Connection> openSqlite(const std::string& path) {
+  // What begins with "/" is neither a URI nor ":memory:".
+  std::error_code error;
+  const std::filesystem::path file = std::filesystem::absolute(path, error);
+  if (!std::filesystem::is_regular_file(file, error) && error != std::errc::permission_denied)
+    throw Failure(DriverCode::FileNotFound, textId::sqlNoSuchSource, {path});
+  try {
+    return std::make_unique<SqliteConnection>(file);
+  } catch (const Failure& failure) {
+    throw Failure(failure.code, textId::sqlCannotOpenFile, {path, failure.what()});
+  }
+}
+
+}  // namespace vr::sql

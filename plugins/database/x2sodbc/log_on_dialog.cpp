@@ -1,0 +1,91 @@
+#include "plugins/database/x2sodbc/log_on_dialog.h"
+
+#include "database/drivers/sql_api.h"
+#include "platform/window/controls.h"
+#include "platform/window/data_exchange.h"
+#include "platform/window/file_dialog.h"
+#include "platform/window/wait_cursor.h"
+#include "plugins/database/common/cells/failure.h"
+
+namespace vr::sql {
+namespace {
+
+class LogOnDialog : public CDialog {
+ public:
+  LogOnDialog(LogOn logOn, std::string reason)
+      : CDialog(kLogOnDialog), logOn(std::move(logOn)), reason_(std::move(reason)) {}
+
+  LogOn logOn;
+  std::shared_ptr<Session> session;  // It is there after OK.
+  bool wasShown = false;
+
+ private:
+  static constexpr uint16_t kServer = 101, kBrowse = 102, kDatabase = 103, kUser = 104, kPassword = 105,
+                            kReason = 106;
+
+  void DoDataExchange(CDataExchange& exchange) override {
+    DDX_Text(exchange, kServer, logOn.server);
+    DDX_Text(exchange, kDatabase, logOn.database);
+    DDX_Text(exchange, kUser, logOn.user);
+    DDX_Text(exchange, kPassword, logOn.password);
+  }
+
+  bool OnInitDialog() override {
+    wasShown = true;
+    for (const std::string& name : dataSourceNames()) item<CComboBox>(kServer)->AddString(name);
+    CDialog::OnInitDialog();
+    GetDlgItem(kReason)->SetWindowText(reason_);
+    GetDlgItem(logOn.server.empty() ? kServer : logOn.user.empty() ? kUser : kPassword)->SetFocus();
+    return false;
+  }
+
+  intptr_t OnMessage(const Msg& message) override {
+    if (message.key() != command(kBrowse)) return CDialog::OnMessage(message);
+    browse();
+    return 0;
+  }
+
+  void browse() {
+    CFileDialog files(/*open=*/true, "", "", OFN_FILEMUSTEXIST, resourceText(textId::sqlFileFilter), this);
+    if (files.DoModal() == IDOK) GetDlgItem(kServer)->SetWindowText(files.GetPathName());
+  }
+
+  void OnOK() override {
+    const std::string serverBefore = logOn.server;
+    if (!UpdateData()) return;
+    // The connect text belongs to the server that it came with. It must not lead another one's password
+    // there.
+    if (logOn.server != serverBefore) logOn.connectText.clear();
+    try {
+      for (const std::string* text : {&logOn.server, &logOn.database, &logOn.user, &logOn.password})
+        if (text->size() >= kSQLLogOnTextSize) throw Failure(DriverCode::Failed, textId::sqlLogOnTextTooLong);
+      const CWaitCursor waiting;
+      session = std::make_shared<Session>(resolveDataSource(logOn));
+      EndDialog(IDOK);
+    } catch (const Failure& failure) {
+      GetDlgItem(kReason)->SetWindowText(failure.what());
+    }
+  }
+
+  std::string reason_;  // Why the log-on failed before the dialog opened.
+};
+
+}  // namespace
+
+std::shared_ptr<Session> logOnOrAsk(LogOn& logOn, const std::string& suggestedServer) {
+  try {
+    return std::make_shared<Session>(resolveDataSource(logOn));
+  } catch (const Failure& failure) {
+    const bool isIncomplete =
+        logOn.server.empty() || (failure.code == DriverCode::IncorrectPassword && logOn.password.empty());
+    LogOnDialog dialog(logOn, isIncomplete ? "" : failure.what());
+    if (logOn.server.empty()) dialog.logOn.server = suggestedServer;
+    const int result = dialog.DoModal();
+    if (!dialog.wasShown) throw;
+    if (result != IDOK) throw Failure(DriverCode::UserCancelled, "");
+    logOn = dialog.logOn;
+    return dialog.session;
+  }
+}
+
+}  // namespace vr::sql

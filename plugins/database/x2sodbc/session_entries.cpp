@@ -1,0 +1,168 @@
+// The entries for data sources, logging on and off, and what a database holds.
+#include "plugins/database/x2sodbc/handles.h"
+#include "plugins/database/x2sodbc/log_on_dialog.h"
+
+namespace vr::sql {
+namespace {
+
+// A server type is this, and then the name of the server.
+constexpr std::string_view kServerTypePrefix = "ODBC - ";
+
+std::string boundedText(const char* text, size_t size = kSQLLogOnTextSize) {
+  return text ? std::string(text, strnlen(text, size)) : "";
+}
+
+std::string serverOfType(const SQLServerLogOnBlock& block) {
+  const std::string type = boundedText(block.serverType);
+  return type.starts_with(kServerTypePrefix) ? type.substr(kServerTypePrefix.size()) : "";
+}
+
+// Hands back what the user has changed in the dialog. What a data source adds is not among it: the engine
+// finds sessions by the texts that it gave.
+void returnLogOn(const LogOn& logOn, SQLServerLogOnBlock& block, char* password,
+                 SQLLogOnPrivateInfo* connectBuffer) {
+  if (logOn.server != boundedText(block.server)) {
+    putDriverText(block.serverType, kSQLLogOnTextSize, std::string(kServerTypePrefix) + logOn.server);
+    putDriverText(block.server, kSQLLogOnTextSize, logOn.server);
+  }
+  putDriverText(block.database, kSQLLogOnTextSize, logOn.database);
+  putDriverText(block.user, kSQLLogOnTextSize, logOn.user);
+  if (password && logOn.password != boundedText(password))
+    putDriverText(password, kSQLLogOnTextSize, logOn.password);
+  if (connectBuffer && logOn.connectText != boundedText(connectBuffer->data, connectBuffer->dataSize))
+    std::fill_n(connectBuffer->data, connectBuffer->dataSize, 0);
+}
+
+void freeDriverTexts(char** texts, size_t count) {
+  for (char*& text : std::span(texts, texts ? count : 0)) freeDriverText(&text);
+}
+
+// The descriptions may be null.
+void fillTableList(SQLSession session, const SQLFetchOptions* options, char** names, char** descriptions,
+                   TableKind* kinds, uint16_t most, uint32_t& count) {
+  count = 0;
+  const Transaction transaction(sessionOf(session));
+  for (const Table& table : listTables(*transaction, options ? *options : SQLFetchOptions())) {
+    if (count == most) break;
+    names[count] = newDriverText(locationOf(*transaction, table));
+    if (descriptions) descriptions[count] = newDriverText(table.comment);
+    kinds[count++] = TableKind::Recurring;
+  }
+}
+
+class LinkPathBlock : public SQLLinkPathInfo {
+ public:
+  LinkPathBlock(std::string from, std::string to, std::vector<ForeignKey> keys)
+      : from_(std::move(from)), to_(std::move(to)), keys_(std::move(keys)) {
+    for (const ForeignKey& key : keys_) {
+      paths_.push_back({.fromTable = from_.c_str(),
+                        .toTable = to_.c_str(),
+                        .fromFields = lend(key.from),
+                        .toFields = lend(key.to),
+                        .fieldCount = uint16_t(key.from.size())});
+    }
+    paths = paths_.data();
+    pathCount = uint16_t(paths_.size());
+  }
+
+ private:
+  const char* const* lend(const std::vector<std::string>& names) {
+    std::vector<const char*>& list = lists_.emplace_back();
+    for (const std::string& name : names) list.push_back(name.c_str());
+    return list.data();
+  }
+
+  const std::string from_, to_;
+  const std::vector<ForeignKey> keys_;
+  std::vector<std::vector<const char*>> lists_;
+  std::vector<SQLLinkPath> paths_;
+};
+
+}  // namespace
+
+// A named server always has a type: whether it exists is for the log-on to say.
+VR_DRIVER_ENTRY(sql_entry, SQLFetchDatabaseNameVer17)
+(char** names, uint16_t most, uint16_t* count, const char* server, DriverMessage message) {
+  *count = 0;
+  return answer(message, [&] {
+    for (const std::string& name : server&&* server ? std::vector<std::string>{server} : dataSourceNames())
+      if (*count < most) names[(*count)++] = newDriverText(std::string(kServerTypePrefix) + name);
+  });
+}
+
+VR_DRIVER_ENTRY(sql_entry, SQLFreeDatabaseNameVer17)(char** names, uint16_t count, DriverMessage) {
+  freeDriverTexts(names, count);
+  return DriverCode::Ok;
+}
+
+VR_DRIVER_ENTRY(sql_entry, SQLLogOnSQLServerWithExtendableOptions)
+(SQLServerLogOnBlock* block, SQLSession* handle, char* password, DriverFlag noPrompt,
+ SQLLogOnOptions* options, DriverMessage message) {
+  return answer(message, [&] {
+    SQLLogOnPrivateInfo* connectBuffer = options ? options->privateInfo : nullptr;
+    LogOn logOn{
+        .server = boundedText(block->server),
+        .database = boundedText(block->database),
+        .user = boundedText(block->user),
+        .password = boundedText(password),
+        .connectText = connectBuffer ? boundedText(connectBuffer->data, connectBuffer->dataSize) : ""};
+    const bool mayPrompt = !noPrompt && (!options || options->mayPrompt);
+    auto session = mayPrompt ? logOnOrAsk(logOn, serverOfType(*block))
+                             : std::make_shared<Session>(resolveDataSource(logOn));
+    returnLogOn(logOn, *block, password, connectBuffer);
+    *handle = reinterpret_cast<SQLSession>(new std::shared_ptr(std::move(session)));
+  });
+}
+
+VR_DRIVER_ENTRY(sql_entry, SQLLogOffSQLServer)(SQLSession session, DriverMessage) {
+  auto* owned = reinterpret_cast<std::shared_ptr<Session>*>(session);
+  takeBack<std::shared_ptr<Session>>(owned);
+  return DriverCode::Ok;
+}
+
+// ---- Lists of tables
+
+VR_DRIVER_ENTRY(sql_entry, SQLFetchTableNameListWithDescriptions)
+(SQLSession session, SQLServerLogOnBlock*, char** names, char** descriptions, TableKind* kinds, uint16_t most,
+ uint32_t* count, const SQLFetchOptions* options, DriverMessage message) {
+  return answer(message, [&] { fillTableList(session, options, names, descriptions, kinds, most, *count); });
+}
+
+VR_DRIVER_ENTRY(sql_entry, SQLFreeTableNameListWithDescriptions)
+(char** names, char** descriptions, uint32_t count, DriverMessage) {
+  freeDriverTexts(names, count);
+  freeDriverTexts(descriptions, count);
+  return DriverCode::Ok;
+}
+
+VR_DRIVER_ENTRY(sql_entry, SQLFetchTableNameListVer19)
+(SQLSession session, SQLServerLogOnBlock*, char** names, TableKind* kinds, uint16_t most, uint32_t* count,
+ const SQLFetchOptions* options, DriverMessage message) {
+  return answer(message, [&] { fillTableList(session, options, names, nullptr, kinds, most, *count); });
+}
+
+VR_DRIVER_ENTRY(sql_entry, SQLFreeTableNameList)(char** names, uint32_t count, DriverMessage) {
+  freeDriverTexts(names, count);
+  return DriverCode::Ok;
+}
+
+// ---- Foreign keys
+
+VR_DRIVER_ENTRY(sql_entry, SQLGetTableLinkPathInfo)
+(SQLSession session, const char* from, const char* to, uint16_t, const SQLLinkPathOptions*,
+ SQLLinkPathInfo** info, DriverMessage message) {
+  return answer(message, [&] {
+    const Transaction transaction(sessionOf(session));
+    const auto fromTable = findTable(*transaction, from), toTable = findTable(*transaction, to);
+    if (!fromTable || !toTable)
+      throw Failure(DriverCode::FileNotFound, textId::sqlNoSuchTable, {fromTable ? to : from});
+    *info = new LinkPathBlock(from, to, foreignKeys(*transaction, *fromTable, *toTable));
+  });
+}
+
+VR_DRIVER_ENTRY(sql_entry, SQLFreeTableLinkPathInfo)(SQLLinkPathInfo* info, DriverMessage) {
+  takeBack<LinkPathBlock>(info);
+  return DriverCode::Ok;
+}
+
+}  // namespace vr::sql

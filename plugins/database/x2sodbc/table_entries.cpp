@@ -1,0 +1,129 @@
+// The entries that open, describe and close a table.
+#include "plugins/database/x2sodbc/handles.h"
+
+namespace vr::sql {
+namespace {
+
+// A request tells the user's choice by its flags. The older entries have only the log-on block for it.
+FieldType typeOfTimestamps(const SQLOpenRequest* request, const SQLServerLogOnBlock* block) {
+  constexpr FieldType kByOption[] = {FieldType::Date, FieldType::String};
+  if (request && request->flags & open_option::kDateTimeAsString) return FieldType::String;
+  if (request && request->flags & open_option::kDateTimeAsDate) return FieldType::Date;
+  const SQLOpenOptions* options = block && !request ? block->openOptions : nullptr;
+  return options && options->convertDateTime < std::size(kByOption) ? kByOption[options->convertDateTime]
+                                                                    : FieldType::DateTime;
+}
+
+// The handle is 0 when the location names no table. The message then says so.
+DriverCode openTable(SQLSession session, const char* location, FieldType timestamps, SQLDataFile& handle,
+                     DriverMessage message) {
+  handle = 0;
+  return answer(message, [&] {
+    const Transaction transaction(sessionOf(session));
+    const auto table = findTable(*transaction, location ? location : "");
+    if (!table) {
+      putDriverText(message, kDriverMessageSize,
+                    formatMessage(textId::sqlNoSuchTable, {location}).value_or(""));
+      return;
+    }
+    handle = reinterpret_cast<SQLDataFile>(
+        new OpenTable{sessionOf(session), *table, transaction->columns(*table), timestamps});
+  });
+}
+
+struct ExtendedInfoBlock : SQLExtendedInfo {
+  explicit ExtendedInfoBlock(std::string comment) : comment(std::move(comment)) {
+    text = this->comment.c_str();
+  }
+  const std::string comment;
+};
+
+}  // namespace
+
+VR_DRIVER_ENTRY(sql_entry, SQLOpenTableEx)
+(SQLSession session, SQLServerLogOnBlock* block, SQLOpenTableDesc* table, DriverFlag* recognized,
+ SQLDataFile* file, SQLOpenRequest* request, SQLTablePrivateInfo*, DriverMessage message) {
+  const DriverCode code =
+      openTable(session, table->location, typeOfTimestamps(request, block), *file, message);
+  *recognized = *file != 0;
+  return code;
+}
+
+VR_DRIVER_ENTRY(sql_entry, SQLOpenDataFileIfRecognizedVer19)
+(SQLSession session, SQLServerLogOnBlock* block, const char* location, TableKind, const char**,
+ DriverFlag* recognized, SQLDataFile* file, DriverMessage message) {
+  const DriverCode code = openTable(session, location, typeOfTimestamps(nullptr, block), *file, message);
+  *recognized = *file != 0;
+  return code;
+}
+
+// The choice of an index counts only in a query, which brings it again.
+VR_DRIVER_ENTRY(sql_entry, SQLOpenDataFileAndIndexChoice)
+(SQLSession session, SQLServerLogOnBlock* block, const char* location, const DataFileInfo*, const IndexInfo*,
+ SQLDataFile* file, DriverMessage message) {
+  const DriverCode code = openTable(session, location, typeOfTimestamps(nullptr, block), *file, message);
+  return code == DriverCode::Ok && *file == 0 ? DriverCode::FileNotFound : code;
+}
+
+VR_DRIVER_ENTRY(sql_entry, SQLCloseDataFile)(SQLSession, SQLDataFile* file, DriverMessage) {
+  auto* table = reinterpret_cast<OpenTable*>(std::exchange(*file, 0));
+  takeBack<OpenTable>(table);
+  return DriverCode::Ok;
+}
+
+// ---- Descriptions
+
+VR_DRIVER_ENTRY(sql_entry, SQLFetchDataFileInfoVer70Ex)
+(SQLDataFile file, DriverFlag, DataFileInfo** info, SQLParamListB**, DriverMessage message) {
+  return answer(message, [&] {
+    const OpenTable& open = tableOf(file);
+    const Transaction transaction(open.session);
+    *info = new TableBlock(describeFields(*transaction, open.table, open.columns, open.timestamps),
+                           FieldLayout::Current);
+  });
+}
+
+VR_DRIVER_ENTRY(sql_entry, SQLFreeDataFileInfo)(DataFileInfo** info, DriverMessage) {
+  freeDriverBlock(info);
+  return DriverCode::Ok;
+}
+
+VR_DRIVER_ENTRY(sql_entry, SQLFetchDataFileIndexInfo)
+(SQLDataFile file, const DataFileInfo* description, IndexInfo** info, DriverMessage message) {
+  return answer(message, [&] {
+    const OpenTable& open = tableOf(file);
+    if (!description) throw Failure(DriverCode::Failed, textId::sqlBadRequest, {open.table.name});
+    const Transaction transaction(open.session);
+    *info = new IndexBlock(indexesOfFields(*transaction, open.table, open.columns,
+                                           describeTable(*description, FieldLayout::Current)));
+  });
+}
+
+VR_DRIVER_ENTRY(sql_entry, SQLFreeDataFileIndexInfo)(IndexInfo** info, DriverMessage) {
+  freeDriverBlock(info);
+  return DriverCode::Ok;
+}
+
+VR_DRIVER_ENTRY(sql_entry, SQLFetchDataFileExtendedInfo)
+(SQLDataFile file, uint32_t, SQLExtendedInfo** info, DriverMessage message) {
+  return answer(message, [&] { *info = new ExtendedInfoBlock(tableOf(file).table.comment); });
+}
+
+VR_DRIVER_ENTRY(sql_entry, SQLFreeDataFileExtendedInfo)(SQLExtendedInfo** info, DriverMessage) {
+  takeBack<ExtendedInfoBlock>(*info);
+  return DriverCode::Ok;
+}
+
+// Tables and views have no parameters, so nothing is handed out and nothing comes back.
+
+VR_DRIVER_ENTRY(sql_entry, SQLFetchStdProcParamInfoEx)
+(SQLDataFile, DataFileInfo**, SQLParamListB** params, DriverMessage) {
+  *params = nullptr;
+  return DriverCode::Ok;
+}
+
+VR_DRIVER_ENTRY(sql_entry, SQLFreeStdProcParamInfoEx)(SQLParamListB**, DriverMessage) {
+  return DriverCode::Ok;
+}
+
+}  // namespace vr::sql
