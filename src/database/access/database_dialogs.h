@@ -11,6 +11,8 @@
 namespace vr {
 
 struct DBLogOnInfo;
+struct SQLGeneratedParts;
+struct SQLUserParts;
 
 struct DBFileFilter {
   std::string description, pattern;
@@ -61,6 +63,10 @@ class DatabaseDialogs {
   // "Log On Server": `chosen` is a position in the list. The user may ask to switch to data files instead.
   virtual ErrorCode ChooseServer(CWnd* owner, const std::vector<DBServerChoice>&, size_t& chosen,
                                  bool& switchWanted);
+  // Shows the text that a driver has made of a query.
+  virtual ErrorCode ShowQueryText(const std::string& text);
+  // "Show SQL Query": the user may edit the parts that go around the generated ones.
+  virtual ErrorCode ShowSQLQuery(const SQLGeneratedParts&, SQLUserParts&);
 };
 
 // The dialogs in force. SetDatabaseDialogs answers those that were set before; null stands for the library's.

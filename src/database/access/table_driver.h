@@ -17,6 +17,12 @@ ErrorCode DBGetTableServerDriver(const DBTableRecord&, std::shared_ptr<PhysSQLDr
 ErrorCode DBTableCanFetchIndexInfo(const DBTableRecord&, bool& can);
 // Whether it is a file table whose driver can execute a query.
 bool DBTableIsSQLCompatible(const DBTableRecord&);
+
+// When a question to a server table's driver logs on first.
+enum class DBOpenServer { Never, IfDriverAsks, Always };
+// Asks the driver of a server table what it can do. With Always, a failed log-on answers
+// error::serverNotOpened; otherwise the driver is then asked without a session.
+ErrorCode DBGetServerCapability(DBConnectionRecord&, DBTableRecord&, SQLCapability, SQLAnswer&, DBOpenServer);
 // Whether the table's driver delivers records in a requested order. A server is logged on to when its driver
 // needs that to answer. Any failure answers false.
 bool DBSessionCanReadSortedOrder(DBConnectionRecord&, DBTableRecord&);

@@ -88,7 +88,7 @@ std::string DBQualifiedFieldName(const DBTableRecord&, uint16_t field);
 // The position of a text in the field's first value list.
 std::optional<uint16_t> DBFindFieldValue(const DBFieldRecord&, std::string_view text, DBNameMatch);
 
-// Whether both are read through one server driver, from the same server and not from different databases.
+// Whether both are read through one server driver, from the same server and database.
 bool DBTablesOnSameServer(const DBTableRecord&, const DBTableRecord&);
 
 // ---- Indexes

@@ -3,8 +3,6 @@
 
 #include <atomic>
 
-#include "framework/options/options_store.h"
-
 namespace vr {
 namespace {
 
@@ -12,17 +10,7 @@ std::atomic<DBDatabaseDefinition::Factory> databaseFactory = nullptr;
 
 }  // namespace
 
-DBDatabaseDefinition::DBDatabaseDefinition() {
-  const DatabaseOptionsGroup& user = GetDatabaseOptions();
-  options = {.useIndexForSpeed = user.IndexSpeed,
-             .translateDosStrings = user.DOSString,
-             .translateDosMemos = user.DOSMemo,
-             .convertDateTimeType = VRConvertDateTimeType(user.ConvertDateTimeOption),
-             .convertNullFieldToDefault = user.ConvertNullToDefault,
-             .morePrintEngineErrorMessages = user.morePrintEngineErrorMessages,
-             .sqlDataCaseSensitive = user.CaseSensitiveSQLData,
-             .asyncQuery = user.DoAsyncQuery};
-}
+DBDatabaseDefinition::DBDatabaseDefinition() = default;
 
 std::unique_ptr<DBDatabaseDefinition> DBDatabaseDefinition::Create(RDReportDocument& document) {
   const Factory factory = databaseFactory;

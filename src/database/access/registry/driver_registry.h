@@ -19,6 +19,14 @@ class PhysDbDriver;
 class PhysDictDriver;
 class PhysDirDriver;
 
+// What any thread may know of a session.
+struct DBSessionEntry {
+  DBSessionHandle handle = kNoSession;
+  uint32_t threadId = 0;
+  std::string driverName;
+  DBLogOnTexts logOn;
+};
+
 class DBDriverRegistry {
  public:
   // ---- Drivers
@@ -55,13 +63,13 @@ class DBDriverRegistry {
   // LookupSessionServerDriver, LookupSessionDriverHandle.
   std::shared_ptr<DBSession> LookupSession(DBSessionHandle);
   // In the order of their handles. Also: SessionAt, GetSessionCount.
-  std::vector<std::shared_ptr<DBSession>> ListSessions();
+  std::vector<DBSessionEntry> ListSessions();
 
   // The first session of the calling thread and this driver that the texts describe; null when there is none.
   // A session whose connect buffer asks for it is found only with the same connect text.
   std::shared_ptr<DBSession> FindSession(std::string_view driverName, const DBLogOnTexts&, DBLogOnMatch,
                                          const DBGlobalBuffer* connectBuffer = nullptr);
-  // FindSession with falling strictness.
+  // The session of the same user, or else that of another one.
   std::shared_ptr<DBSession> FindSessionForLogOn(std::string_view driverName, const DBLogOnTexts&,
                                                  const DBGlobalBuffer* connectBuffer = nullptr);
   // The first session of the calling thread with this driver, server, database and user, whatever its connect
@@ -81,6 +89,8 @@ class DBDriverRegistry {
   };
   template <class Driver>
   ErrorCode getDriver(std::string_view name, std::shared_ptr<Driver>&);
+  template <class Driver>
+  ErrorCode loadDriver(const std::string& name);
   const std::vector<std::string>& knownDrivers();
 
   QMReadWriteLock lock_;

@@ -7,9 +7,9 @@
 
 namespace vr {
 
-// How much of two log-ons must agree. Two different database names never do.
+// How much of two log-ons must agree. The server and the database always must: a report is never to read
+// another database than the one it names.
 enum class DBLogOnMatch {
-  Server,    // One of them may leave the database open, and the users may differ.
   Database,  // The users may differ.
   User,
 };

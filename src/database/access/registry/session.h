@@ -38,6 +38,8 @@ struct DBSession {
   bool loggedOn_ = false;
 };
 
+// The texts with the database that the connect text names, where they name none themselves.
+DBLogOnTexts DBEffectiveLogOn(DBLogOnTexts, const DBGlobalBuffer* connectBuffer);
 // Whether both buffers are there and hold the same bytes.
 bool DBSameConnectText(const DBGlobalBuffer*, const DBGlobalBuffer*);
 

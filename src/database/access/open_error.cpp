@@ -1,0 +1,24 @@
+#include "database/access/open_error.h"
+
+#include "database/drivers/driver_dll.h"
+#include "framework/app/message.h"
+
+namespace vr {
+
+void DBShowOpenError(ErrorCode code, std::string_view location, std::string_view name) {
+  if (!DBShowsErrors()) return;
+  const QMErrorInfoPtr current = QMGetCurrentError();
+  ErrorCode message = error::fileNotOpenedAt;
+  if (code == error::databaseFileNotFound) message = error::fileNotFoundAt;
+  if (code == error::filePermissionError) message = error::filePermissionErrorAt;
+  if (code == error::fileIntegrityError) message = error::fileIntegrityErrorAt;
+  QMShowErrorCode(message, name, location);
+  static_cast<void>(QMSetCurrentError(current));
+}
+
+ErrorCode DBFailAndShow(ErrorCode code, std::string_view text, ErrorCode cause) {
+  if (DBShowsErrors()) QMShowErrorCode(code, text);
+  return QMSetError(code, cause, std::string(text));
+}
+
+}  // namespace vr

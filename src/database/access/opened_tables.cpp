@@ -1,0 +1,232 @@
+#include "database/access/opened_tables.h"
+
+#include <algorithm>
+
+#include "database/access/file_location.h"
+#include "database/access/open_error.h"
+#include "database/access/registry/driver_registry.h"
+#include "database/access/registry/first_failure.h"
+#include "database/access/table_comparison.h"
+#include "database/access/table_driver.h"
+#include "framework/app/message.h"
+#include "framework/base/path.h"
+#include "platform/window/wait_cursor.h"
+
+namespace vr {
+namespace {
+
+void keepFileLogOn(DBTableRecord& table, const FileLogOn& logOn) {
+  if (logOn == FileLogOn()) return;
+  table.logOn = {{.serverName = logOn.server, .database = logOn.database, .userId = logOn.user},
+                 logOn.password};
+}
+
+// A file that the dictionary names without a folder lies beside it. One that it does not name is in it.
+std::string pathOfDictionaryFile(const std::string& dictionaryPath, const DictionaryFile& file) {
+  if (file.path.empty()) return dictionaryPath;
+  return folderOf(file.path).empty() ? folderOf(dictionaryPath) + file.path : file.path;
+}
+
+ErrorCode addProposedTable(DBConnectionRecord& connection, DBTableRecord table) {
+  DBTableRecord* made = nullptr;
+  return DBMakeTableRecord(connection, std::move(table), DBTableNaming::Choose, made);
+}
+
+ErrorCode addDictionaryTable(DBConnectionRecord& connection, const DBLogOnInfo& dictionary,
+                             const DictionaryFile& file) {
+  std::shared_ptr<PhysDbDriver> driver;
+  if (auto e = DBRegistry().GetDriver(file.driverName, driver)) {
+    const bool isUnusable = e == error::databaseDllError || e == error::notSupported;
+    return isUnusable ? QMSetError(error::dictionaryIntegrityError, e) : e;
+  }
+  DBTableRecord table = DBTableRecordFrom(file.table, file.indexes);
+  static_cast<DBLocationRecord&>(table) = dictionary.location;
+  table.name = DBProposeTableName(file.table.name, {}, file.path);
+  table.driverName = driver->GetDriverName();
+  table.dictionaryFile = dictionary.path;
+  table.SetFullPath(pathOfDictionaryFile(dictionary.path, file));
+  keepFileLogOn(table, dictionary.fileLogOn);
+  return addProposedTable(connection, std::move(table));
+}
+
+ErrorCode addDictionaryTables(DBConnectionRecord& connection, const DBLogOnInfo& dictionary) {
+  constexpr ErrorCode kWouldRepeat[] = {error::memoryFull, error::notImplemented, error::databaseDllError,
+                                        error::notSupported};
+  std::vector<DictionaryFile> files;
+  if (auto e = DBFetchDictionaryInfo(dictionary, files)) return e;
+  const size_t countBefore = connection.Tables().size();
+  FirstFailure failure;
+  for (const DictionaryFile& file : files) {
+    const ErrorCode result = addDictionaryTable(connection, dictionary, file);
+    if (std::ranges::count(kWouldRepeat, result)) return result;
+    failure.Note(result);
+  }
+  return connection.Tables().size() > countBefore ? ErrorCode{} : failure.Raise();
+}
+
+// Cancelling the name of one table leaves out only that one.
+ErrorCode addDirectoryTables(DBConnectionRecord& connection, const DBLogOnInfo& directory) {
+  bool found = false;
+  if (auto e = DBDirFirstEntry(directory, found)) return e;
+  if (!found) {
+    if (DBShowsErrors())
+      QMShowErrorCode(error::noFilesInDirectory, folderOf(directory.path), fileNameOf(directory.path));
+    return QMSetError(error::dictionaryIntegrityError);
+  }
+  const size_t countBefore = connection.Tables().size();
+  while (found) {
+    DBLogOnInfo entry;
+    if (auto e = DBFetchDirEntryInfo(directory, entry)) return e;
+    if (auto e = DBAddChosenTables(connection, entry); e && e != error::userCancelled) return e;
+    if (auto e = DBDirNextEntry(directory, found)) return e;
+  }
+  return connection.Tables().size() > countBefore ? ErrorCode{} : QMSetError(error::dictionaryIntegrityError);
+}
+
+DBTableRecord* findDirectoryTable(const DBConnectionRecord& connection, const std::string& file) {
+  for (const auto& table : connection.Tables())
+    if (!table->isServerTable && sameStoredPath(table->GetFullPath(), file)) return table.get();
+  return DBFindTableRecord(connection, file);
+}
+
+ErrorCode addDirectoryLink(DBConnectionRecord& connection, const DirectoryLink& given,
+                           DBLookupType lookupType) {
+  DBLinkRecord link = {.from = findDirectoryTable(connection, given.fromFile),
+                       .to = findDirectoryTable(connection, given.toFile),
+                       .lookupType = lookupType,
+                       .partialMatch = given.partialMatch};
+  if (!link.from || !link.to) return 0;
+  for (const std::string& name : given.fromFields) {
+    const std::optional<uint16_t> field = DBFindField(*link.from, name);
+    if (!field) return QMSetError(error::notSupported);
+    link.fromFields.push_back(*field);
+  }
+  if (given.toIndex >= link.to->indexes.size()) return QMSetError(error::notSupported);
+  link.SetIndexChoice(given.toIndex);
+  // The entries at both of its ends may name it.
+  if (!std::ranges::count(connection.links, link)) connection.links.push_back(std::move(link));
+  return 0;
+}
+
+ErrorCode fetchEntryLinks(const DBConnectionRecord& connection, const DBLogOnInfo& directory,
+                          std::vector<DirectoryLink>& links) {
+  DirectoryFile file;
+  if (auto e = directory.directoryDriver->FetchDirectoryEntryFileInfo(directory.handle, file)) return e;
+  const DBTableRecord* current = findDirectoryTable(connection, file.path);
+  if (!current) return 0;
+
+  std::vector<TableDescription> descriptions;
+  descriptions.reserve(connection.Tables().size());
+  std::vector<DirectoryTable> tables;
+  DirectoryTable currentTable;
+  for (const auto& table : connection.Tables()) {
+    descriptions.push_back({table->kind, table->physicalName, table->subType, table->fields});
+    tables.push_back({table->GetFullPath(), &descriptions.back()});
+    if (table.get() == current) currentTable = tables.back();
+  }
+  const TableIndexes indexes = {current->indexes};
+  return directory.directoryDriver->FetchDirectoryEntryFileLinks(directory.handle, tables, currentTable,
+                                                                 &indexes, links);
+}
+
+}  // namespace
+
+std::string DBProposeTableName(std::string_view driversName, std::string_view givenName,
+                               std::string_view path) {
+  std::string name(driversName);
+  if (name.empty() && !givenName.empty()) return std::string(givenName);
+  if (name.empty()) name = QMSplitPath(path).name;
+  // A point parts the table from the field in a field's name.
+  std::ranges::replace(name, '.', '_');
+  return name;
+}
+
+DBTableRecord DBTableRecordFrom(const DBLogOnInfo& opened, const DBOpenedTableInfo& info) {
+  DBTableRecord table = DBTableRecordFrom(info.table, info.indexes);
+  static_cast<DBLocationRecord&>(table) = opened.location;
+  table.description = info.comment.text;
+  table.driverFlag = info.comment.flag;
+  table.parameters = info.parameters;
+  table.privateData = opened.privateData;
+  if (const DBSession* session = opened.session.get()) {
+    table.isServerTable = true;
+    table.driverName = session->driver->GetDriverName();
+    table.logOn = {session->logOn};
+    table.session = session->handle;
+    table.connectBuffer = session->connectBuffer;
+    if (table.physicalName.empty()) table.physicalName = opened.path;
+  } else if (opened.fileDriver) {
+    table.driverName = opened.fileDriver->GetDriverName();
+    keepFileLogOn(table, opened.fileLogOn);
+  }
+  table.name = DBProposeTableName(table.physicalName, opened.tableName, opened.path);
+  if (opened.keepsPathWhole)
+    table.fileName = opened.path;
+  else
+    table.SetFullPath(opened.path);
+  return table;
+}
+
+ErrorCode DBAddChosenTables(DBConnectionRecord& connection, const DBLogOnInfo& opened) {
+  if (opened.kind == DBOpenedKind::Dictionary) return addDictionaryTables(connection, opened);
+  if (opened.kind == DBOpenedKind::Directory) return addDirectoryTables(connection, opened);
+  DBOpenedTableInfo info;
+  if (auto e = DBFetchOpenedInfo(connection, opened, info)) return e;
+  return addProposedTable(connection, DBTableRecordFrom(opened, info));
+}
+
+ErrorCode DBAddDirectoryLinks(DBConnectionRecord& connection, const DBLogOnInfo& directory) {
+  if (directory.kind != DBOpenedKind::Directory) return 0;
+  DefaultLookupType lookup;
+  if (auto e = directory.directoryDriver->DefaultFileLinkLookupType(lookup)) return e;
+  if (lookup.type > uint16_t(DBLookupType::Series)) return QMSetError(error::notSupported);
+
+  FirstFailure failure;
+  bool found = false;
+  if (auto e = DBDirFirstEntry(directory, found)) return e;
+  while (found) {
+    std::vector<DirectoryLink> links;
+    ErrorCode result = fetchEntryLinks(connection, directory, links);
+    for (size_t i = 0; i < links.size() && !result; ++i)
+      result = addDirectoryLink(connection, links[i], DBLookupType(lookup.type));
+    failure.Note(result);
+    if (auto e = DBDirNextEntry(directory, found)) return e;
+  }
+  return failure.Raise();
+}
+
+ErrorCode DBLocateTableIfNeeded(DBConnectionRecord& connection, DBTableRecord& table) {
+  if (!table.GetFullPath().empty()) return 0;
+  if (!table.dictionaryFile) return QMSetError(error::notSupported);
+  const std::string path = findStoredFile(*table.dictionaryFile, connection.reportFolder);
+  const FileLogOn logOn = DBGetTableFileLogOn(table);
+  DBLogOnInfo dictionary;
+  const ErrorCode opened = DBOpenDatabasePath(path, {.logOn = logOn}, dictionary);
+  if (dictionary.kind != DBOpenedKind::Dictionary)
+    return QMSetError(error::databaseFileNotFound, DBFailAndShow(error::dictionaryNotOpened, path, opened));
+
+  const CWaitCursor waiting;
+  DictionaryFile file;
+  const std::string& name = table.physicalName.empty() ? table.name : table.physicalName;
+  const DictionaryLogOn dictionaryLogOn = {path, table.connectText, logOn.user, logOn.password};
+  if (auto e = dictionary.dictionaryDriver->FetchDictFileInfo(dictionary.handle, name, dictionaryLogOn, file))
+    return e;
+
+  DBTableRecord located = table;
+  located.SetFullPath(pathOfDictionaryFile(path, file));
+  located.kind = file.table.kind;
+  located.subType = file.table.subType;
+  located.fields.clear();
+  DBTableAppendFields(located, file.table);
+  located.indexes = file.indexes.indexes;
+  located.generatedIndexCount = 0;
+  DBReplaceTableRecord(connection, table, std::move(located));
+  return 0;
+}
+
+ErrorCode DBLocateTableByName(DBConnectionRecord& connection, std::string_view name) {
+  DBTableRecord* table = DBFindTableRecord(connection, name);
+  return table ? DBLocateTableIfNeeded(connection, *table) : QMSetError(error::databaseFileNotFound);
+}
+
+}  // namespace vr

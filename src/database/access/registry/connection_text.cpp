@@ -1,0 +1,84 @@
+#include "database/access/registry/connection_text.h"
+
+#include "platform/system/names.h"
+
+namespace vr {
+namespace {
+
+constexpr std::string_view kShapeProvider = "msdatashape";
+
+std::string firstConnectValue(std::initializer_list<std::string_view> keys, std::string_view text) {
+  for (std::string_view key : keys)
+    if (std::string value = DBGetConnectValue(key, text); !value.empty()) return value;
+  return {};
+}
+
+bool isShapeProvider(std::string_view provider) {
+  return equalNames(provider.substr(0, kShapeProvider.size()), kShapeProvider);
+}
+
+std::string shapedConnection(std::string_view text) {
+  const std::optional<DBConnectValue> provider = DBFindConnectValue("provider", text);
+  std::string shaped(text);
+  if (provider && isShapeProvider(provider->value)) return shaped;
+  if (provider) shaped.insert(provider->keyPosition, "Data ");
+  return "Provider=MSDataShape;" + shaped;
+}
+
+std::string connectionDescriptor(std::string_view text) {
+  std::string descriptor = "provider=" + std::string(kShapeProvider);
+  auto append = [&](const std::string& key, const std::string& value) {
+    if (!value.empty()) descriptor += ";" + key + "=" + value;
+    return !value.empty();
+  };
+  if (!append("data source", firstConnectValue({"data source", "dsn"}, text))) {
+    append("driver", DBGetConnectValue("driver", text));
+    append("server", DBGetConnectValue("server", text));
+  }
+  const std::string provider = DBGetConnectValue("provider", text);
+  append("data provider", isShapeProvider(provider) ? DBGetConnectValue("data provider", text) : provider);
+  return descriptor;
+}
+
+}  // namespace
+
+std::optional<DBConnectValue> DBFindConnectValue(std::string_view key, std::string_view text) {
+  for (size_t start = 0; start < text.size(); ++start) {
+    if (start > 0 && text[start - 1] != ';' && text[start - 1] != '"') continue;
+    if (!equalNames(text.substr(start, key.size()), key)) continue;
+    const size_t equalSign = text.find_first_not_of(' ', start + key.size());
+    if (equalSign == text.npos || text[equalSign] != '=') continue;
+
+    std::string_view value = text.substr(equalSign + 1);
+    if (const size_t end = value.find(';'); end != value.npos)
+      value = value.substr(0, end);
+    else if (value.ends_with('"'))
+      value.remove_suffix(1);
+    return DBConnectValue{std::string(value), start};
+  }
+  return {};
+}
+
+std::string DBGetConnectValue(std::string_view key, std::string_view text) {
+  return DBFindConnectValue(key, text).value_or(DBConnectValue()).value;
+}
+
+DBConnectParts DBParseOleDbConnectString(std::string_view text) {
+  DBConnectParts parts = {.source = firstConnectValue({"data source", "dsn", "server"}, text),
+                          .database = firstConnectValue({"database", "dbq", "db"}, text),
+                          .userId = firstConnectValue({"user id", "uid"}, text),
+                          .password = firstConnectValue({"password", "pwd"}, text)};
+  if (parts.source.empty()) parts.source = "unknown";
+  return parts;
+}
+
+DBBuiltConnection DBBuildOleDbConnectString(std::string_view text, DBConnectForm form) {
+  DBBuiltConnection built = {DBParseOleDbConnectString(text), std::string(text)};
+  if (form == DBConnectForm::Shaped)
+    built.text = shapedConnection(text);
+  else
+    built.source = connectionDescriptor(text);
+  return built;
+}
+
+}  // namespace vr

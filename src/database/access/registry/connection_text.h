@@ -1,0 +1,34 @@
+// Connection texts of the form "key=value;key=value". Keys ignore letter case. A key stands at the start of
+// the text, or right behind a ";" or a double quote.
+#pragma once
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace vr {
+
+struct DBConnectValue {
+  std::string value;       // as it stands, but for a double quote that ends the whole text
+  size_t keyPosition = 0;  // in bytes
+};
+// The first entry with this key; nothing when there is none.
+std::optional<DBConnectValue> DBFindConnectValue(std::string_view key, std::string_view text);
+// Its value; empty when there is none.
+std::string DBGetConnectValue(std::string_view key, std::string_view text);
+
+struct DBConnectParts {
+  std::string source, database, userId, password;
+};
+// What the text says of a log-on. The source is "unknown" when it names none.
+DBConnectParts DBParseOleDbConnectString(std::string_view text);
+
+enum class DBConnectForm {
+  Descriptor,  // The source becomes a description of the connection, and the text stays.
+  Shaped,      // The text is rewritten to pass through the data-shape provider.
+};
+struct DBBuiltConnection : DBConnectParts {
+  std::string text;
+};
+DBBuiltConnection DBBuildOleDbConnectString(std::string_view text, DBConnectForm);
+
+}  // namespace vr

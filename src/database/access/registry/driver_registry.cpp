@@ -1,0 +1,259 @@
+#include "database/access/registry/driver_registry.h"
+
+#include <algorithm>
+
+#include "database/access/registry/first_failure.h"
+#include "database/drivers/dictionary_driver.h"
+#include "database/drivers/directory_driver.h"
+#include "database/drivers/info_lib_driver.h"
+#include "database/drivers/olap_driver.h"
+#include "platform/system/library.h"
+#include "platform/system/names.h"
+#include "platform/system/registry.h"
+
+namespace vr {
+namespace {
+
+bool isOwnSessionOf(const DBSession& session, std::string_view driverName) {
+  return session.threadId == currentThreadId() &&
+         DBDriverNamesMatch(session.driver->GetDriverName(), driverName);
+}
+
+template <class Driver>
+bool driverLoadsAs(std::string_view name) {
+  std::shared_ptr<Driver> driver;
+  return !DBRegistry().GetDriver(name, driver);
+}
+
+}  // namespace
+
+// ---- Drivers
+
+const std::vector<std::string>& DBDriverRegistry::knownDrivers() {
+  if (!known_) known_ = DBOrderKnownDrivers(findLibraries("x2*.dll"));
+  return *known_;
+}
+
+std::vector<std::string> DBDriverRegistry::ListDrivers() {
+  DBReadWriteLockGuard guard(lock_);
+  guard.LockExclusive();
+  failedServerDrivers_.clear();
+  return knownDrivers();
+}
+
+std::vector<std::string> DBDriverRegistry::DriversForPath(DBDriverFamily family, std::string_view path) {
+  DBReadWriteLockGuard guard(lock_);
+  guard.LockExclusive();
+  std::vector<std::string> names;
+  for (const LoadedDriver& loaded : loaded_)
+    if (DBDriverFamilyOf(loaded.driver->GetDriverName()) == family)
+      names.push_back(loaded.driver->GetDriverName());
+  for (std::string& name : DBDriversForPath(knownDrivers(), family, path))
+    if (std::ranges::find(names, name) == names.end()) names.push_back(std::move(name));
+  return names;
+}
+
+template <class Driver>
+ErrorCode DBDriverRegistry::loadDriver(const std::string& name) {
+  constexpr bool isServer = std::is_same_v<Driver, OlapDriver>;
+  if (auto failed = failedServerDrivers_.find(name); isServer && failed != failedServerDrivers_.end())
+    return QMSetCurrentError(failed->second);
+  std::unique_ptr<Driver> opened;
+  if (auto e = DBOpenDriver(name, opened)) {
+    if (isServer) failedServerDrivers_[name] = QMMakeCurrentError(e);
+    return e;
+  }
+  loaded_.push_back({std::move(opened)});
+  return 0;
+}
+
+template <class Driver>
+ErrorCode DBDriverRegistry::getDriver(std::string_view name, std::shared_ptr<Driver>& driver) {
+  if (name.find_first_of("/\\:") != name.npos) return QMSetError(error::notSupported);
+  const std::string logicalName = DBLogicalDriverName(name);
+  DBReadWriteLockGuard guard(lock_);
+  guard.LockExclusive();
+  auto entry = std::ranges::find_if(loaded_, [&](const LoadedDriver& loaded) {
+    return DBDriverNamesMatch(loaded.driver->GetDriverName(), logicalName) &&
+           dynamic_cast<Driver*>(loaded.driver.get());
+  });
+  if (entry == loaded_.end()) {
+    if (auto e = loadDriver<Driver>(logicalName)) return e;
+    entry = loaded_.end() - 1;
+  }
+  auto found = std::static_pointer_cast<Driver>(entry->driver);
+  if constexpr (std::is_same_v<Driver, PhysDbDriver>)
+    if (!entry->threads.contains(currentThreadId()))
+      if (auto e = found->OpenSession()) return e;
+  entry->threads.insert(currentThreadId());
+  driver = std::move(found);
+  return 0;
+}
+
+ErrorCode DBDriverRegistry::GetDriver(std::string_view name, std::shared_ptr<PhysDbDriver>& driver) {
+  return getDriver(name, driver);
+}
+
+ErrorCode DBDriverRegistry::GetDriver(std::string_view name, std::shared_ptr<PhysDictDriver>& driver) {
+  return getDriver(name, driver);
+}
+
+ErrorCode DBDriverRegistry::GetDriver(std::string_view name, std::shared_ptr<PhysDirDriver>& driver) {
+  return getDriver(name, driver);
+}
+
+ErrorCode DBDriverRegistry::GetDriver(std::string_view name, std::shared_ptr<InfoLibDriver>& driver) {
+  return getDriver(name, driver);
+}
+
+ErrorCode DBDriverRegistry::GetDriver(std::string_view name, std::shared_ptr<OlapDriver>& driver) {
+  return getDriver(name, driver);
+}
+
+// Every server driver is bound with the OLAP entries, which are optional.
+ErrorCode DBDriverRegistry::GetDriver(std::string_view name, std::shared_ptr<PhysSQLDriver>& driver) {
+  std::shared_ptr<OlapDriver> withOlap;
+  if (auto e = getDriver(name, withOlap)) return e;
+  driver = std::move(withOlap);
+  return 0;
+}
+
+ErrorCode DBDriverRegistry::DetachThread() {
+  DBReadWriteLockGuard guard(lock_);
+  guard.LockExclusive();
+  FirstFailure failure;
+  for (LoadedDriver& loaded : loaded_) {
+    if (!loaded.threads.erase(currentThreadId())) continue;
+    if (auto* fileDriver = dynamic_cast<PhysDbDriver*>(loaded.driver.get()))
+      failure.Note(fileDriver->TermSession());
+    loaded.driver->ThreadUninit();
+  }
+  return failure.Raise();
+}
+
+ErrorCode DBDriverRegistry::CloseAll() {
+  DBReadWriteLockGuard guard(lock_);
+  guard.LockExclusive();
+  FirstFailure failure;
+  for (const auto& [handle, session] : sessions_) failure.Note(session->LogOff());
+  sessions_.clear();
+  failure.Note(DetachThread());
+  for (; !loaded_.empty(); loaded_.pop_back()) {
+    failure.Note(loaded_.back().driver->End());
+    failure.Note(loaded_.back().driver->Unload());
+  }
+  known_.reset();
+  failedServerDrivers_.clear();
+  return failure.Raise();
+}
+
+// ---- Sessions
+
+DBSessionHandle DBDriverRegistry::AddSession(std::shared_ptr<DBSession> session) {
+  DBReadWriteLockGuard guard(lock_);
+  guard.LockExclusive();
+  const DBSessionHandle handle = nextSession_++;
+  session->handle = handle;
+  sessions_.emplace(handle, std::move(session));
+  return handle;
+}
+
+std::shared_ptr<DBSession> DBDriverRegistry::LookupSession(DBSessionHandle handle) {
+  DBReadWriteLockGuard guard(lock_);
+  guard.LockShared();
+  const auto found = sessions_.find(handle);
+  return found == sessions_.end() ? nullptr : found->second;
+}
+
+std::vector<DBSessionEntry> DBDriverRegistry::ListSessions() {
+  DBReadWriteLockGuard guard(lock_);
+  guard.LockShared();
+  std::vector<DBSessionEntry> entries;
+  for (const auto& [handle, session] : sessions_)
+    entries.push_back({handle, session->threadId, session->driver->GetDriverName(), session->logOn});
+  return entries;
+}
+
+std::shared_ptr<DBSession> DBDriverRegistry::FindSession(std::string_view driverName,
+                                                         const DBLogOnTexts& logOn, DBLogOnMatch match,
+                                                         const DBGlobalBuffer* connectBuffer) {
+  // This driver reaches servers of several types, and cannot change the user or the database of a session.
+  const bool isOlapServer = DBDriverNamesMatch(driverName, kOlapServerDriver);
+  if (isOlapServer) match = DBLogOnMatch::User;
+  const DBLogOnTexts wanted = DBEffectiveLogOn(logOn, connectBuffer);
+
+  DBReadWriteLockGuard guard(lock_);
+  guard.LockShared();
+  for (const auto& [handle, session] : sessions_) {
+    const DBGlobalBuffer* own = session->connectBuffer.get();
+    if (!isOwnSessionOf(*session, driverName)) continue;
+    if (!wanted.Matches(DBEffectiveLogOn(session->logOn, own), match)) continue;
+    if (isOlapServer && !logOn.serverType.empty() && !equalNames(logOn.serverType, session->logOn.serverType))
+      continue;
+    if (!own || !own->compareText || DBSameConnectText(own, connectBuffer)) return session;
+  }
+  return nullptr;
+}
+
+std::shared_ptr<DBSession> DBDriverRegistry::FindSessionForLogOn(std::string_view driverName,
+                                                                 const DBLogOnTexts& logOn,
+                                                                 const DBGlobalBuffer* connectBuffer) {
+  if (auto session = FindSession(driverName, logOn, DBLogOnMatch::User, connectBuffer)) return session;
+  return FindSession(driverName, logOn, DBLogOnMatch::Database, connectBuffer);
+}
+
+std::shared_ptr<DBSession> DBDriverRegistry::FindSessionByLogOn(std::string_view driverName,
+                                                                const DBLogOnTexts& logOn) {
+  DBReadWriteLockGuard guard(lock_);
+  guard.LockShared();
+  for (const auto& [handle, session] : sessions_)
+    if (isOwnSessionOf(*session, driverName) && logOn.Matches(session->logOn, DBLogOnMatch::User))
+      return session;
+  return nullptr;
+}
+
+ErrorCode DBDriverRegistry::ReleaseSession(DBSessionHandle handle) {
+  const std::shared_ptr<DBSession> session = LookupSession(handle);
+  if (!session) return QMSetError(error::notSupported);
+  // The map and this call hold it. Any further holder is a read that still needs the connection.
+  const bool isBeingRead = session.use_count() > 2;
+  if (!isBeingRead)
+    if (auto e = session->LogOff()) return e;
+  RemoveSession(handle);
+  return 0;
+}
+
+void DBDriverRegistry::RemoveSession(DBSessionHandle handle) {
+  // It is declared before the guard, so that the driver logs off after the lock has been given back.
+  decltype(sessions_)::node_type removed;
+  DBReadWriteLockGuard guard(lock_);
+  guard.LockExclusive();
+  removed = sessions_.extract(handle);
+}
+
+// It is never destroyed: when the process ends, the drivers' libraries may be gone before it.
+DBDriverRegistry& DBRegistry() {
+  static auto* registry = new DBDriverRegistry;
+  return *registry;
+}
+
+bool DBKnownDriverIsAvailable(std::string_view name) {
+  switch (DBDriverFamilyOf(name)) {
+    case DBDriverFamily::File: return driverLoadsAs<PhysDbDriver>(name);
+    case DBDriverFamily::Server: return driverLoadsAs<PhysSQLDriver>(name);
+    case DBDriverFamily::Directory: return driverLoadsAs<PhysDirDriver>(name);
+    case DBDriverFamily::Dictionary: return driverLoadsAs<PhysDictDriver>(name);
+    default: return false;
+  }
+}
+
+bool DBIsDAODriverPresent() {
+  return DBKnownDriverIsAvailable("XQBDAO.DLL");
+}
+
+std::optional<std::string> DBReadRegistryValue(std::string_view key, std::string_view name) {
+  std::optional<std::string> text = registryText(HKEY_CURRENT_USER, key, name);
+  return text ? text : registryText(HKEY_LOCAL_MACHINE, key, name);
+}
+
+}  // namespace vr

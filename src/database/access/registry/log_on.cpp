@@ -1,0 +1,184 @@
+#include "database/access/registry/log_on.h"
+
+#include "database/access/registry/driver_registry.h"
+#include "database/access/registry/opened_list.h"
+
+namespace vr {
+namespace {
+
+template <class Driver>
+ErrorCode getClientDriver(std::string_view name, std::shared_ptr<Driver>& driver) {
+  const ErrorCode result = DBRegistry().GetDriver(name, driver);
+  if (result != error::notSupported) return result;
+  return QMSetError(error::driverLibraryNotFound, result, DBLogicalDriverName(name));
+}
+
+// A driver that names no type for a server does not know it.
+ErrorCode fetchServerType(PhysSQLDriver& driver, const std::string& server, std::string& type) {
+  std::vector<std::string> names;
+  if (auto e = driver.SQLFetchDatabaseName(server, names)) return e;
+  if (names.empty() || names.front().empty()) return QMSetError(error::serverNotOpened);
+  type = names.front();
+  return 0;
+}
+
+std::shared_ptr<DBSession> findSameSession(const DBSession& session) {
+  return DBRegistry().FindSession(session.driver->GetDriverName(), session.logOn, DBLogOnMatch::User,
+                                  session.connectBuffer.get());
+}
+
+// Answers the session that stands for the log-on from now on: an older one, or else this one.
+std::shared_ptr<DBSession> enterSession(std::shared_ptr<DBSession> session) {
+  if (auto older = findSameSession(*session)) return older;
+  DBRegistry().AddSession(session);
+  return session;
+}
+
+DBSessionHandle keepSession(DBSession& session) {
+  session.keep = true;
+  return session.handle;
+}
+
+bool bringsCredentials(const DBClientLogOn& client) {
+  return !client.logOn.password.empty() || !client.connectText.empty();
+}
+
+}  // namespace
+
+ErrorCode DBRegistryLogOnSession(std::string_view driverName, DBServerLogOn& logOn,
+                                 const DBSessionRequest& wanted, DBSessionAnswer& answer) {
+  const DBGlobalBuffer* connectBuffer = wanted.connectBuffer.get();
+  answer = {DBRegistry().FindSession(driverName, logOn, DBLogOnMatch::User, connectBuffer)};
+  if (!answer.session && !wanted.strict) {
+    answer.session = DBRegistry().FindSession(driverName, logOn, DBLogOnMatch::Database, connectBuffer);
+    answer.looselyMatched = answer.session != nullptr;
+  }
+  answer.reused = answer.session != nullptr;
+  if (answer.reused) return 0;
+
+  std::shared_ptr<PhysSQLDriver> driver;
+  if (auto e = DBRegistry().GetDriver(driverName, driver)) return QMSetError(error::serverNotOpened, e);
+  DBLogOnTexts texts = logOn;
+  // A driver that cannot be asked for the type may still log on.
+  if (texts.serverType.empty())
+    if (auto e = fetchServerType(*driver, texts.serverName, texts.serverType); e == error::serverNotOpened)
+      return e;
+
+  auto session = std::make_shared<DBSession>(driver, texts);
+  session->connectBuffer = wanted.connectBuffer;
+  SQLLogOnRequest request = {.password = logOn.password, .noPrompt = !wanted.mayPrompt};
+  if (auto e = session->LogOn(request)) {
+    if (e == error::userCancelled) return e;
+    // In the driver's dialog the user may have named a log-on that is open already.
+    answer.session = findSameSession(*session);
+    answer.reused = answer.session != nullptr;
+    if (answer.reused) return 0;
+    return e == error::serverNotOpened ? e : QMSetError(error::serverNotOpened, e);
+  }
+  logOn.password = request.password;
+  answer.session = enterSession(session);
+  answer.reused = answer.session != session;
+  return 0;
+}
+
+ErrorCode DBLogOnAnew(DBClientLogOn& client, DBSessionHandle& handle) {
+  handle = kNoSession;
+  std::shared_ptr<PhysSQLDriver> driver;
+  if (auto e = getClientDriver(client.driverName, driver)) return e;
+  DBLogOnTexts texts = client.logOn;
+  if (texts.serverType.empty())
+    if (auto e = fetchServerType(*driver, texts.serverName, texts.serverType)) return e;
+
+  auto session = std::make_shared<DBSession>(driver, texts);
+  if (!client.connectText.empty())
+    session->connectBuffer = std::make_shared<DBGlobalBuffer>(DBGlobalBuffer::OfText(client.connectText));
+  SQLLogOnRequest request = {.password = client.logOn.password, .noPrompt = !client.mayPrompt};
+  if (auto e = session->LogOn(request)) return e;
+  if (!client.connectText.empty()) client.connectText = session->connectBuffer->Text();
+  handle = keepSession(*enterSession(std::move(session)));
+  return 0;
+}
+
+ErrorCode DBLogOnServerByName(DBClientLogOn& client, DBSessionHandle& handle) {
+  if (!bringsCredentials(client)) {
+    if (auto open = DBRegistry().FindSessionByLogOn(client.driverName, client.logOn)) {
+      handle = keepSession(*open);
+      return 0;
+    }
+  }
+  if (DBIsRecordSetDriver(client.driverName)) client.mayPrompt = false;
+  return DBLogOnAnew(client, handle);
+}
+
+ErrorCode DBLogOnForQuery(DBClientLogOn client, DBSessionHandle& handle) {
+  if (!bringsCredentials(client)) {
+    if (auto open = DBRegistry().FindSessionForLogOn(client.driverName, client.logOn)) {
+      handle = open->handle;
+      return 0;
+    }
+  }
+  client.mayPrompt = false;
+  return DBLogOnAnew(client, handle);
+}
+
+ErrorCode DBLogOnServerWithPrivateInfo(std::string_view driverName, void* privateInfo,
+                                       DBSessionHandle& handle) {
+  handle = kNoSession;
+  std::shared_ptr<PhysSQLDriver> driver;
+  if (auto e = getClientDriver(driverName, driver)) return e;
+  DBLogOnTexts texts;
+  if (auto e = fetchServerType(*driver, {}, texts.serverName)) return e;
+  auto session = std::make_shared<DBSession>(driver, texts);
+  if (auto e = session->LogOnWithPrivateInfo(privateInfo)) return e;
+  // Equal texts say nothing here about where two connections lead, so each is entered.
+  DBRegistry().AddSession(session);
+  handle = keepSession(*session);
+  return 0;
+}
+
+ErrorCode DBLogOffServerByName(std::string_view driverName, const DBLogOnTexts& logOn) {
+  DBSessionHandle handle = kNoSession;
+  if (auto session = DBRegistry().FindSessionByLogOn(driverName, logOn)) handle = session->handle;
+  if (handle == kNoSession) return QMSetError(error::serverNotOpened);
+  if (DBIsSessionUsed(handle)) return QMSetError(error::serverInUse);
+  return DBRegistry().ReleaseSession(handle);
+}
+
+ErrorCode DBFetchServerDatabaseName(std::string_view driverName, const std::string& server,
+                                    std::vector<std::string>& names) {
+  std::shared_ptr<PhysSQLDriver> driver;
+  if (auto e = getClientDriver(driverName, driver)) return e;
+  return driver->SQLFetchDatabaseName(server, names);
+}
+
+ErrorCode DBLogOnFileServer(std::string_view driverName, const FileLogOn& logOn) {
+  std::shared_ptr<PhysDbDriver> driver;
+  if (auto e = getClientDriver(driverName, driver)) return e;
+  DriverHandle server = 0;
+  return driver->LogOnServer(logOn, server);
+}
+
+ErrorCode DBLogOffFileServer(std::string_view driverName) {
+  std::shared_ptr<PhysDbDriver> driver;
+  if (auto e = getClientDriver(driverName, driver)) return e;
+  DriverHandle server = 0;
+  return driver->LogOffServer(server);
+}
+
+bool DBHasOpenSessions() {
+  return !DBRegistry().ListSessions().empty();
+}
+
+ErrorCode DBDescribeSession(DBSessionHandle handle, std::array<DBLabelledText, 4>& texts) {
+  const std::shared_ptr<DBSession> session = DBRegistry().LookupSession(handle);
+  if (!session) return QMSetError(error::notSupported);
+  texts = DBDescribeLogOn(session->logOn);
+  return 0;
+}
+
+bool DBLogOnMatchesSession(const DBLogOnTexts& logOn, DBSessionHandle handle, DBLogOnMatch match) {
+  const std::shared_ptr<DBSession> session = DBRegistry().LookupSession(handle);
+  return session && logOn.Matches(session->logOn, match);
+}
+
+}  // namespace vr

@@ -1,0 +1,93 @@
+#include "database/access/registry/opened_list.h"
+
+#include <set>
+
+#include "database/access/connection_record.h"
+#include "database/access/registry/driver_registry.h"
+#include "database/access/registry/first_failure.h"
+
+namespace vr {
+namespace {
+
+struct OpenedConnections {
+  QMReadWriteLock lock;
+  std::vector<DBConnectionRecord*> all;
+};
+
+// It is never destroyed, because a report may end as late as the process does.
+OpenedConnections& openedConnections() {
+  static auto* list = new OpenedConnections;
+  return *list;
+}
+
+void forEachSessionSlot(const std::function<void(DBSessionSlot&)>& visit) {
+  OpenedDatabaseList::ForEach([&](DBConnectionRecord& connection) {
+    for (const auto& table : connection.Tables()) visit(table->session);
+  });
+}
+
+std::vector<DBSessionHandle> sessionsOfThread(DBSessionRelease release) {
+  std::vector<DBSessionHandle> handles;
+  for (const DBSessionEntry& entry : DBRegistry().ListSessions())
+    if (entry.threadId == currentThreadId() &&
+        (release.kept || !DBRegistry().LookupSession(entry.handle)->keep))
+      handles.push_back(entry.handle);
+  return handles;
+}
+
+}  // namespace
+
+void OpenedDatabaseList::Add(DBConnectionRecord& connection) {
+  Change([&] { openedConnections().all.push_back(&connection); });
+}
+
+void OpenedDatabaseList::Remove(DBConnectionRecord& connection) {
+  Change([&] { std::erase(openedConnections().all, &connection); });
+}
+
+void OpenedDatabaseList::Change(const std::function<void()>& change) {
+  DBReadWriteLockGuard guard(openedConnections().lock);
+  guard.LockExclusive();
+  change();
+}
+
+void OpenedDatabaseList::ForEach(const std::function<void(DBConnectionRecord&)>& visit) {
+  DBReadWriteLockGuard guard(openedConnections().lock);
+  guard.LockShared();
+  for (DBConnectionRecord* connection : openedConnections().all) visit(*connection);
+}
+
+bool DBIsSessionUsed(DBSessionHandle session) {
+  bool used = false;
+  forEachSessionSlot([&](const DBSessionSlot& slot) { used = used || slot == session; });
+  return used && session != kNoSession;
+}
+
+void DBForgetSession(DBSessionHandle session) {
+  forEachSessionSlot([&](DBSessionSlot& slot) { slot.Forget(session); });
+}
+
+void DBDropLostSession(DBSessionHandle session) {
+  DBForgetSession(session);
+  DBRegistry().RemoveSession(session);
+}
+
+ErrorCode DBReleaseDefinitionSessions(DBConnectionRecord& connection) {
+  std::set<DBSessionHandle> own;
+  for (const auto& table : connection.Tables()) own.insert(std::exchange(table->session, kNoSession));
+  FirstFailure failure;
+  for (DBSessionHandle handle : sessionsOfThread({}))
+    if (own.contains(handle) && !DBIsSessionUsed(handle)) failure.Note(DBRegistry().ReleaseSession(handle));
+  return failure.Raise();
+}
+
+ErrorCode DBReleaseThreadSessions(DBSessionRelease release) {
+  FirstFailure failure;
+  for (DBSessionHandle handle : sessionsOfThread(release)) {
+    if (release.used) DBForgetSession(handle);
+    if (!DBIsSessionUsed(handle)) failure.Note(DBRegistry().ReleaseSession(handle));
+  }
+  return failure.Raise();
+}
+
+}  // namespace vr

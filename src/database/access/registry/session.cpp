@@ -1,0 +1,76 @@
+#include "database/access/registry/session.h"
+
+#include "database/access/registry/connection_text.h"
+#include "platform/system/thread.h"
+
+namespace vr {
+namespace {
+
+// A driver may have filled the text up to its last byte.
+std::string stateText(const char (&text)[kSQLLogOnTextSize]) {
+  return {text, strnlen(text, sizeof text)};
+}
+
+}  // namespace
+
+DBSession::DBSession(std::shared_ptr<PhysSQLDriver> serverDriver, const DBLogOnTexts& texts)
+    : driver(std::move(serverDriver)), threadId(currentThreadId()), logOn(texts) {
+  putDriverText(state.serverType, sizeof state.serverType, texts.serverType);
+  putDriverText(state.server, sizeof state.server, texts.serverName);
+  putDriverText(state.database, sizeof state.database, texts.database);
+  putDriverText(state.user, sizeof state.user, texts.userId);
+  state.threadId = threadId;
+}
+
+DBSession::~DBSession() {
+  // Nobody is left to hear of a failure, and it must not hide the error that has ended the session.
+  const QMErrorInfoPtr current = QMGetCurrentError();
+  if (LogOff()) static_cast<void>(QMSetCurrentError(current));
+}
+
+ErrorCode DBSession::LogOn(SQLLogOnRequest& request) {
+  // A name that was cut to fit could be that of another file or database.
+  for (const std::string* text : {&logOn.serverName, &logOn.database, &logOn.userId})
+    if (text->size() >= kSQLLogOnTextSize) return QMSetError(error::sessionNotOpened);
+
+  DBGlobalBuffer connect = connectBuffer ? *connectBuffer : DBGlobalBuffer();
+  if (auto e = finishLogOn(driver->LogOn(state, request, connect, connection))) return e;
+  const bool changed = connectBuffer ? connect != *connectBuffer : !connect.bytes.empty();
+  if (changed) connectBuffer = std::make_shared<DBGlobalBuffer>(std::move(connect));
+  return 0;
+}
+
+ErrorCode DBSession::LogOnWithPrivateInfo(void* privateInfo) {
+  return finishLogOn(driver->SQLLogOnSQLServerWithPrivateInfo(state, privateInfo, connection));
+}
+
+ErrorCode DBSession::finishLogOn(ErrorCode result) {
+  loggedOn_ = !result;
+  logOn = {.serverType = stateText(state.serverType),
+           .serverName = stateText(state.server),
+           .database = stateText(state.database),
+           .userId = stateText(state.user),
+           .serverIsDictionary = state.serverIsDictionary != 0,
+           .databaseIsFile = state.databaseIsFile != 0};
+  return result;
+}
+
+ErrorCode DBSession::LogOff() {
+  if (!loggedOn_) return 0;
+  if (auto e = driver->SQLLogOffSQLServer(connection)) return e;
+  loggedOn_ = false;
+  connection = {};
+  return 0;
+}
+
+DBLogOnTexts DBEffectiveLogOn(DBLogOnTexts texts, const DBGlobalBuffer* connectBuffer) {
+  if (texts.database.empty() && connectBuffer)
+    texts.database = DBParseOleDbConnectString(connectBuffer->Text()).database;
+  return texts;
+}
+
+bool DBSameConnectText(const DBGlobalBuffer* a, const DBGlobalBuffer* b) {
+  return a && b && a->bytes == b->bytes;
+}
+
+}  // namespace vr

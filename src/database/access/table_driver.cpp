@@ -1,0 +1,200 @@
+#include "database/access/table_driver.h"
+
+#include "database/access/file_location.h"
+#include "database/access/open_database.h"
+#include "database/access/open_error.h"
+#include "database/access/registry/driver_registry.h"
+#include "database/access/registry/log_on.h"
+
+namespace vr {
+namespace {
+
+template <class Driver>
+ErrorCode getTableDriver(const DBTableRecord& table, std::shared_ptr<Driver>& driver) {
+  if (auto e = DBRegistry().GetDriver(table.driverName, driver))
+    return QMSetError(error::physicalDatabaseNotFound, e);
+  return 0;
+}
+
+// The password stays, for the day on which the session is lost.
+void takeSessionTexts(DBTableRecord& table, const DBSession& session) {
+  if (!table.logOn) table.logOn.emplace();
+  static_cast<DBLogOnTexts&>(*table.logOn) = session.logOn;
+  if (session.connectBuffer) table.connectBuffer = session.connectBuffer;
+}
+
+std::shared_ptr<DBSession> ownSessionOf(const DBTableRecord& table) {
+  std::shared_ptr<DBSession> session = DBRegistry().LookupSession(table.session);
+  return session && session->threadId == currentThreadId() ? session : nullptr;
+}
+
+ErrorCode endTrialOpen(ErrorCode result, DBLogOnInfo& opened, const DBTableRecord& table,
+                       std::string_view path) {
+  if (!result) return DBCloseOpened(opened);
+  DBShowOpenError(result, path, table.name);
+  return result;
+}
+
+}  // namespace
+
+ErrorCode DBGetTableFileDriver(const DBTableRecord& table, std::shared_ptr<PhysDbDriver>& driver) {
+  return getTableDriver(table, driver);
+}
+
+ErrorCode DBGetTableServerDriver(const DBTableRecord& table, std::shared_ptr<PhysSQLDriver>& driver) {
+  return getTableDriver(table, driver);
+}
+
+ErrorCode DBTableCanFetchIndexInfo(const DBTableRecord& table, bool& can) {
+  can = false;
+  IndexInfoSupport support = IndexInfoSupport::Never;
+  if (table.isServerTable) {
+    std::shared_ptr<PhysSQLDriver> driver;
+    if (auto e = DBGetTableServerDriver(table, driver)) return e;
+    if (auto e = driver->SQLCanFetchDataFileIndexInfo(support)) return e;
+  } else {
+    std::shared_ptr<PhysDbDriver> driver;
+    if (auto e = DBGetTableFileDriver(table, driver)) return e;
+    if (auto e = driver->CanFetchDataFileIndexInfo(support)) return e;
+  }
+  can = support == IndexInfoSupport::AllKnown;
+  return 0;
+}
+
+bool DBTableIsSQLCompatible(const DBTableRecord& table) {
+  std::shared_ptr<PhysDbDriver> driver;
+  return !table.isServerTable && !DBGetTableFileDriver(table, driver) && driver->GetSQLCompatibleFlag();
+}
+
+ErrorCode DBGetServerCapability(DBConnectionRecord& connection, DBTableRecord& table,
+                                SQLCapability capability, SQLAnswer& answer, DBOpenServer when) {
+  answer = SQLAnswer::Unknown;
+  if (capability == SQLCapability::AnswersWithoutLogOn) return 0;
+  if (!table.isServerTable) return QMSetError(error::physicalDatabaseNotFound);
+  std::shared_ptr<PhysSQLDriver> driver;
+  if (auto e = DBGetTableServerDriver(table, driver)) return e;
+
+  const DBSession notLoggedOn(driver, table.logOn.value_or(DBServerLogOn()));
+  std::shared_ptr<DBSession> session = ownSessionOf(table);
+  bool opens = when == DBOpenServer::Always;
+  if (!session && when == DBOpenServer::IfDriverAsks) {
+    SQLAnswer withoutLogOn = SQLAnswer::Unknown;
+    const ErrorCode asked =
+        driver->SQLGetCapability(&notLoggedOn.state, 0, SQLCapability::AnswersWithoutLogOn, withoutLogOn);
+    if (asked && asked != error::notImplemented) return asked;
+    opens = withoutLogOn == SQLAnswer::No;
+  }
+  if (opens)
+    if (auto e = DBReadyTableSession(connection, table, session); e && when == DBOpenServer::Always)
+      return e == error::serverNotOpened ? e : QMSetError(error::serverNotOpened, e);
+  const DBSession& asked = session ? *session : notLoggedOn;
+  return driver->GetServerCapability(&asked.state, asked.connection, capability, answer);
+}
+
+bool DBSessionCanReadSortedOrder(DBConnectionRecord& connection, DBTableRecord& table) {
+  if (table.isServerTable) {
+    SQLAnswer answer = SQLAnswer::Unknown;
+    return !DBGetServerCapability(connection, table, SQLCapability::Sorts, answer,
+                                  DBOpenServer::IfDriverAsks) &&
+           answer == SQLAnswer::Yes;
+  }
+  std::shared_ptr<PhysDbDriver> driver;
+  bool sorts = false;
+  return !DBGetTableFileDriver(table, driver) && !driver->CanReadSortedOrder(sorts) && sorts;
+}
+
+std::string DBResolveTablePath(const DBTableRecord& table, std::string_view reportFolder) {
+  return table.isServerTable ? table.GetFullPath() : findStoredFile(table.GetFullPath(), reportFolder);
+}
+
+FileLogOn DBGetTableFileLogOn(const DBTableRecord& table) {
+  if (!table.logOn) return {};
+  return {table.logOn->serverName, table.logOn->database, table.logOn->userId, table.logOn->password};
+}
+
+ErrorCode DBOpenTableSession(DBConnectionRecord& connection, DBTableRecord& table,
+                             DBTableSessionOptions options, bool* looselyMatched) {
+  if (looselyMatched) *looselyMatched = false;
+  if (!table.isServerTable) return 0;
+  if (!table.logOn) return QMSetError(error::notSupported);
+  const DBSessionRequest request = {
+      .strict = options.strict, .mayPrompt = connection.prepareDone, .connectBuffer = table.connectBuffer};
+  DBSessionAnswer answer;
+  if (auto e = DBRegistryLogOnSession(table.driverName, *table.logOn, request, answer)) return e;
+  if (looselyMatched) *looselyMatched = answer.looselyMatched;
+
+  for (const auto& other : connection.Tables()) {
+    if (!options.propagate || other.get() == &table || !DBTablesOnSameServer(*other, table)) continue;
+    takeSessionTexts(*other, *answer.session);
+    other->logOn->password = table.logOn->password;
+    other->session = answer.session->handle;
+  }
+  takeSessionTexts(table, *answer.session);
+  table.session = answer.session->handle;
+  return 0;
+}
+
+ErrorCode DBReadyTableSession(DBConnectionRecord& connection, DBTableRecord& table,
+                              std::shared_ptr<DBSession>& session) {
+  if (!table.isServerTable) return QMSetError(error::notSupported);
+  session = ownSessionOf(table);
+  if (session) return 0;
+  std::shared_ptr<PhysSQLDriver> driver;  // One that is missing is no failure to log on.
+  if (auto e = DBGetTableServerDriver(table, driver)) return e;
+  if (auto e = DBOpenTableSession(connection, table)) return e;
+  session = DBRegistry().LookupSession(table.session);
+  return 0;
+}
+
+ErrorCode DBSessionUsesTableDriver(DBSessionHandle handle, const DBTableRecord& table, bool& uses) {
+  uses = false;
+  if (handle == kNoSession) return 0;
+  const std::shared_ptr<DBSession> session = DBRegistry().LookupSession(handle);
+  if (!session) return QMSetError(error::notSupported);
+  uses = table.isServerTable && DBDriverNamesMatch(session->driver->GetDriverName(), table.driverName);
+  return 0;
+}
+
+ErrorCode DBMoveTableToSession(DBTableRecord& table, std::string_view location, TableKind kind,
+                               DBSessionHandle handle, DBLocationChange change) {
+  std::string newLocation(location);
+  if (change == DBLocationChange::KeepTableName) {
+    const std::string old = table.GetFullPath();
+    newLocation.replace(newLocation.rfind('.') + 1, newLocation.npos, old,
+                        old.rfind('.') + 1);  // npos + 1 is 0
+  }
+  if (handle != table.session) {
+    const std::shared_ptr<DBSession> session = DBRegistry().LookupSession(handle);
+    if (!session) return QMSetError(error::notSupported);
+    // A password is never sent to another server than the one that it was given for.
+    if (table.logOn && !table.logOn->Matches(session->logOn, DBLogOnMatch::User))
+      table.logOn->password.clear();
+    table.isServerTable = true;
+    table.driverName = session->driver->GetDriverName();
+    table.kind = kind;
+    table.session = handle;
+    table.connectBuffer.reset();
+    takeSessionTexts(table, *session);
+  }
+  table.SetFullPath(newLocation);
+  return 0;
+}
+
+ErrorCode DBCanOpenFileTable(const DBConnectionRecord& connection, const DBTableRecord& table) {
+  const std::string path = DBResolveTablePath(table, connection.reportFolder);
+  std::shared_ptr<PhysDbDriver> driver;
+  DBLogOnInfo opened;
+  ErrorCode result = DBGetTableFileDriver(table, driver);
+  if (!result) result = DBOpenDataFile(driver, path, DBGetTableFileLogOn(table), opened);
+  return endTrialOpen(result, opened, table, path);
+}
+
+ErrorCode DBCanOpenServerTable(DBConnectionRecord& connection, DBTableRecord& table) {
+  std::shared_ptr<DBSession> session;
+  if (auto e = DBReadyTableSession(connection, table, session)) return e;
+  const SQLTableToOpen wanted = {table.GetFullPath(), table.physicalName, table.kind, &table.privateData};
+  DBLogOnInfo opened;
+  return endTrialOpen(DBOpenServerByName(session, wanted, opened), opened, table, wanted.location);
+}
+
+}  // namespace vr

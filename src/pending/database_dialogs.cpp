@@ -1,0 +1,31 @@
+// The dialogs of the database layer: not built until there is the designer's database interface.
+#include "database/access/database_dialogs.h"
+
+namespace vr {
+
+ErrorCode DatabaseDialogs::ConfirmAlias(std::string&) {
+  return QMSetError(error::notImplemented);
+}
+ErrorCode DatabaseDialogs::ChooseFile(CWnd*, const std::vector<DBFileFilter>&, std::string&) {
+  return QMSetError(error::notImplemented);
+}
+ErrorCode DatabaseDialogs::ChooseDatabase(CWnd*, std::string&, bool&) {
+  return QMSetError(error::notImplemented);
+}
+ErrorCode DatabaseDialogs::ExploreDatabases(CWnd*, DBLogOnInfo&, bool&) {
+  return QMSetError(error::notImplemented);
+}
+ErrorCode DatabaseDialogs::ExploreLogOns(bool&) {
+  return QMSetError(error::notImplemented);
+}
+ErrorCode DatabaseDialogs::ChooseServer(CWnd*, const std::vector<DBServerChoice>&, size_t&, bool&) {
+  return QMSetError(error::notImplemented);
+}
+ErrorCode DatabaseDialogs::ShowQueryText(const std::string&) {
+  return QMSetError(error::notImplemented);
+}
+ErrorCode DatabaseDialogs::ShowSQLQuery(const SQLGeneratedParts&, SQLUserParts&) {
+  return QMSetError(error::notImplemented);
+}
+
+}  // namespace vr
