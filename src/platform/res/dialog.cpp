@@ -2,7 +2,7 @@
 // room.
 #include <algorithm>
 
-#include "platform/res/layout.h"
+#include "platform/res/arrange.h"
 #include "platform/res/reader.h"
 
 namespace vr {
@@ -11,8 +11,8 @@ namespace {
 constexpr int kDeepest = 40;
 constexpr size_t kMostControls = 1000;
 constexpr int kIndent = 12;
-constexpr int kUnitGap = 3;
-constexpr int kLabelGap = 2;  // between a label and what stands below it
+constexpr Size kPictureButton{14, 14};
+constexpr Size kBorderRoom{6, 4};
 constexpr int kNumberWidth = 30;
 constexpr int kLaterText = 30;  // a text that the program fills in
 constexpr Rect kDialogMargins{7, 7, 7, 7};
@@ -64,7 +64,7 @@ constexpr Word kWords[] = {
     {"newchoice", StyleNewGroup}, {"notab", StyleNoTab},           {"alignright", StyleRight},
     {"aligncenter", StyleCenter}, {"ownerdraw", StyleOwnerDraw},   {"threestate", StyleThreeState},
     {"noprefix", StyleNoPrefix},  {"editlabels", StyleEditLabels}, {"checkitems", StyleCheckItems},
-    {"vertical", StyleVertical},  {"border", StyleBorder},
+    {"vertical", StyleVertical},  {"border", StyleBorder},         {"pushlike", StylePushLike},
 };
 
 template <class Row, size_t n>
@@ -92,14 +92,6 @@ bool readSize(std::string_view word, Size& size) {
   return true;
 }
 
-// "IZ;FFNEWFORMULA": letters that say how to draw it, and the name of the picture
-bool isPictureText(std::string_view text) {
-  size_t end = text.find(';');
-  return end != text.npos && end + 1 < text.size() &&
-         std::all_of(text.begin(), text.begin() + end,
-                     [](char c) { return (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == ','; });
-}
-
 class DialogReader {
  public:
   DialogReader(Lines& lines, DialogTemplate& dialog) : lines_(lines), dialog_(dialog) {}
@@ -123,10 +115,12 @@ class DialogReader {
     rules->dialog.isBlock = true;
     rules->dialog.margins = kDialogMargins;
     readRows(rules->dialog, line.indent);
-    arrange(rules->dialog);
+    arrangeDialog(rules->dialog, dialog_.controls);
     dialog_.rules = std::move(rules);
 
     DialogLayout layout = layoutDialog(dialog_, given);
+    // Height that nothing takes would be dead space. A dialog without controls is all for the program.
+    if (!layout.growsDown && !dialog_.controls.empty()) layout = layoutDialog(dialog_, {given.cx, 0});
     dialog_.units = layout.units;
     for (size_t i = 0; i < dialog_.controls.size(); ++i) dialog_.controls[i].units = layout.controls[i];
   }
@@ -201,13 +195,6 @@ class DialogReader {
     } else {
       block.rows.push_back(std::move(row));
     }
-  }
-  static LayoutPart blockOf(LayoutRow row) {
-    LayoutPart block;
-    block.isBlock = true;
-    block.across = Across::Take;
-    block.rows.push_back(std::move(row));
-    return block;
   }
 
   void readPlaces(LayoutRow& row, Line& line, bool inParentheses = false) {
@@ -288,10 +275,11 @@ class DialogReader {
              "control " + std::to_string(control.id) + " stands in " + nameOf(places_[i]) + " already");
     if (control.kind == ControlKind::Radio) beginChoice(control, place);
 
-    LayoutPart part = partOf(kind, control, given);
+    LayoutPart part = partOf(control.style & StylePushLike ? *find(kKinds, "button") : kind, control, given);
     part.control = int(dialog_.controls.size());
     if (part.across == Across::Grow) control.style |= StyleFillWidth;
     if (part.growsDown) control.style |= StyleFillHeight;
+    if (part.role == Role::PictureButton && given.size == Size{} && !given.fill) control.style |= StyleSquare;
     dialog_.controls.push_back(std::move(control));
     places_.push_back(place);
     if (kind.margins == Rect{}) return part;
@@ -351,6 +339,9 @@ class DialogReader {
     lastRadioFrame_ = choice_.frame;
   }
 
+  static bool looksLikeButton(const ControlTemplate& control) {
+    return control.kind == ControlKind::Button || control.style & StylePushLike;
+  }
   static LayoutPart partOf(const Kind& kind, const ControlTemplate& control, const GivenSize& given) {
     LayoutPart part;
     part.least = kind.least;
@@ -360,8 +351,10 @@ class DialogReader {
     if (part.showsText) part.textRoom = kind.textRoom;
     if (control.style & StyleVertical) std::swap(part.least.cx, part.least.cy);
     if (control.kind == ControlKind::Text && control.text.empty()) part.least.cx = kLaterText;
-    if (control.kind == ControlKind::Button && isPictureText(control.text)) {
-      part.least = {20, 14};
+    if (control.kind == ControlKind::Text && control.style & StyleBorder) part.textRoom = kBorderRoom;
+    if (looksLikeButton(control) && !pictureNameOf(control.text).empty()) {
+      part.role = Role::PictureButton;
+      part.least = kPictureButton;
       part.showsText = false;
       part.across = Across::Keep;
     }
@@ -384,66 +377,6 @@ class DialogReader {
     return part;
   }
 
-  // ---- what follows from the order in which controls stand
-  ControlKind kindOf(const LayoutPart& part) const {
-    return part.control < 0 ? ControlKind::Group : dialog_.controls[size_t(part.control)].kind;
-  }
-  static bool isInput(ControlKind kind) {
-    constexpr ControlKind kInputs[] = {ControlKind::Edit,  ControlKind::Combo, ControlKind::DropList,
-                                       ControlKind::Date,  ControlKind::Time,  ControlKind::Slider,
-                                       ControlKind::List,  ControlKind::Tree,  ControlKind::Table,
-                                       ControlKind::Custom};
-    return std::find(std::begin(kInputs), std::end(kInputs), kind) != std::end(kInputs);
-  }
-
-  void arrange(LayoutPart& block) {
-    for (auto& row : block.rows) {
-      for (auto& place : row.places)
-        for (auto& part : place) arrange(part);
-      joinUnits(row);
-      row.lineUp = lineUpOf(row);
-      if (row.places.size() > 1) continue;
-      for (auto& part : row.places[0]) {  // alone in its row
-        bool isSpace = part.control < 0 && !part.isBlock;
-        if (isSpace) part.growsDown = part.across == Across::Grow;
-        if (kindOf(part) == ControlKind::Text) part.wraps |= row.align == Align::Left;
-      }
-      bool isLabel = &row != &block.rows.back() && kindOf(row.places[0][0]) == ControlKind::Text &&
-                     isInput(kindOf((&row + 1)->places[0][0]));
-      if (isLabel) row.below = kLabelGap;
-    }
-    for (auto& side : block.side) arrange(side);
-  }
-  // "edit w40 text "cm"": the unit belongs to its edit, and the arrows of a spin control do. A text before
-  // another input is that one's label.
-  void joinUnits(LayoutRow& row) {
-    for (size_t i = 1; i < row.places.size(); ++i) {
-      ControlKind kind = kindOf(row.places[i][0]);
-      bool spin = kind == ControlKind::Spin;
-      bool unit = kind == ControlKind::Text && row.places[i][0].across != Across::Grow &&
-                  (i + 1 == row.places.size() || !isInput(kindOf(row.places[i + 1][0])));
-      if ((!spin && !unit) || !isInput(kindOf(row.places[i - 1][0]))) continue;
-      if (spin) dialog_.controls[size_t(row.places[i][0].control)].style |= StyleAutoSpin;
-      LayoutRow inner;
-      inner.gap = spin ? 0 : kUnitGap;
-      inner.places.push_back(std::move(row.places[i - 1]));
-      inner.places.push_back(std::move(row.places[i]));
-      row.places[i - 1].clear();
-      row.places[i - 1].push_back(blockOf(std::move(inner)));
-      row.places.erase(row.places.begin() + std::ptrdiff_t(i));
-      --i;
-    }
-  }
-  LineUp lineUpOf(const LayoutRow& row) const {
-    const LayoutPart& first = row.places[0][0];
-    if (row.alone || row.align != Align::Left || first.isBlock) return LineUp::Alone;
-    ControlKind kind = first.control < 0 ? ControlKind::Text : kindOf(first);
-    if (kind == ControlKind::Button) return LineUp::Buttons;
-    if (row.places.size() == 1) return LineUp::Alone;
-    if (kind == ControlKind::Text) return LineUp::Labels;
-    return kind == ControlKind::Check || kind == ControlKind::Radio ? LineUp::Choices : LineUp::Inputs;
-  }
-
   Lines& lines_;
   DialogTemplate& dialog_;
   std::vector<Place> places_;  // of the controls
@@ -456,6 +389,12 @@ class DialogReader {
 };
 
 }  // namespace
+
+// Letters that say how to draw it stand before the name.
+std::string_view pictureNameOf(std::string_view text) {
+  size_t end = text.find_first_not_of("ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789,");
+  return end != text.npos && text[end] == ';' ? text.substr(end + 1) : std::string_view();
+}
 
 void read(Lines& lines, DialogTemplate& dialog) {
   DialogReader(lines, dialog).read();

@@ -3,26 +3,19 @@
 #include "platform/res/layout.h"
 
 #include <algorithm>
-#include <array>
 
 #include "platform/base/text.h"
+#include "platform/res/columns.h"
 
 namespace vr {
 namespace {
 
-constexpr int kSideGap = 7;
+constexpr int kSideGap = 10;
 constexpr int kLineHeight = 8;
 constexpr int kLowControl = 24;   // controls up to this height stand on one line with each other
 constexpr int kNarrowText = 100;  // a text wraps no earlier, in a dialog whose width is given
 constexpr int kWideText = 200;    // nor here, in one that is as wide as its texts
 constexpr int kLargest = 30'000;
-
-struct Column {
-  int width = 0;
-  int button = 0;
-  bool grows = false;
-};
-using Columns = std::vector<Column>;
 
 // What the control shows: without the marks of its access key.
 std::string shownText(const ControlTemplate& control) {
@@ -68,12 +61,16 @@ class Layout {
       : dialog_(dialog), measure_(measure), narrowest_(narrowest) {}
 
   DialogLayout run(LayoutPart& whole, Size units) {
+    forEachPartWithin(whole, [this](LayoutPart& part) { fitContent(part); });
     measureAcross(whole);
     placeAcross(whole, 0, std::max(units.cx, whole.found.least.cx));
     measureDown(whole);
     placeDown(whole, 0, std::max(units.cy, whole.found.least.cy));
-    DialogLayout layout{whole.found.units.size(), std::vector<Rect>(dialog_.controls.size())};
-    collect(whole, layout.controls);
+    DialogLayout layout{whole.found.units.size(), std::vector<Rect>(dialog_.controls.size()),
+                        whole.found.growsDown};
+    forEachPartWithin(whole, [&](const LayoutPart& part) {
+      if (part.control >= 0) layout.controls[size_t(part.control)] = part.found.units;
+    });
     return layout;
   }
 
@@ -81,9 +78,14 @@ class Layout {
   std::string textOf(const LayoutPart& part) const {
     return part.showsText ? shownText(dialog_.controls[size_t(part.control)]) : std::string();
   }
-  static void collect(const LayoutPart& part, std::vector<Rect>& controls) {
-    if (part.control >= 0) controls[size_t(part.control)] = part.found.units;
-    forEachPart(part, [&](const LayoutPart& inner) { collect(inner, controls); });
+  void fitContent(LayoutPart& part) const {
+    if (part.control < 0) return;
+    const ControlTemplate& control = dialog_.controls[size_t(part.control)];
+    if (control.widest && part.across == Across::Grow) {
+      part.least.cx = control.widest;
+      part.across = Across::Keep;
+    }
+    part.least = {std::max(part.least.cx, control.content.cx), std::max(part.least.cy, control.content.cy)};
   }
 
   // ---- widths
@@ -109,60 +111,11 @@ class Layout {
   int measureRowsAcross(LayoutPart& block) {
     forEachPart(block, [&](LayoutPart& inner) { measureAcross(inner); });
     int width = 0;
-    Shared shared = sharedColumns(block);
-    for (auto& row : block.rows) {
-      Columns columns = columnsOf(row, shared);
-      width = std::max(width, widthOf(columns, 0, row.gap));
-      for (auto& column : columns) block.found.growsAcross |= column.grows;
+    for (const RowColumns& row : columnsOf(block)) {
+      width = std::max(width, row.width());
+      block.found.growsAcross |= row.grows();
     }
     return block.side.empty() ? width : width + kSideGap + block.side[0].found.least.cx;
-  }
-
-  using Shared = std::array<Columns, size_t(LineUp::Count)>;
-  static Shared sharedColumns(const LayoutPart& block) {
-    Shared shared;
-    auto forEachRow = [&](auto&& take) {
-      for (auto& row : block.rows)
-        if (row.lineUp != LineUp::Alone) take(shared[size_t(row.lineUp)], row);
-    };
-    forEachRow(
-        [](Columns& columns, auto& row) { columns.resize(std::max(columns.size(), row.places.size())); });
-    forEachRow([](Columns& columns, auto& row) { fit(columns, row, false); });
-    forEachRow([](Columns& columns, auto& row) { fit(columns, row, true); });
-    return shared;
-  }
-  static Columns columnsOf(const LayoutRow& row, const Shared& shared) {
-    if (row.lineUp != LineUp::Alone) return shared[size_t(row.lineUp)];
-    Columns columns(row.places.size());
-    fit(columns, row, false);
-    return columns;
-  }
-  // A row with fewer places than there are columns stretches its last place over the rest of them. Such
-  // places come second, because they need only what the columns lack.
-  static void fit(Columns& columns, const LayoutRow& row, bool stretched) {
-    for (size_t i = 0; i < row.places.size(); ++i) {
-      size_t last = i + 1 < row.places.size() ? i : columns.size() - 1;
-      if ((last > i) != stretched) continue;
-      int others = stretched ? widthOf(columns, i, row.gap) - columns[last].width : 0;
-      for (auto& part : row.places[i]) {
-        int needed = part.found.least.cx + (i ? 0 : row.indent);
-        columns[last].width = std::max(columns[last].width, needed - others);
-        if (part.across == Across::Button)
-          columns[i].button = std::max(columns[i].button, part.found.least.cx);
-        if (part.found.growsAcross &&
-            std::none_of(&columns[i], &columns[last], [](auto& c) { return c.grows; }))
-          columns[last].grows = true;
-      }
-    }
-    int button = 0;  // those of a row are equally wide, like those of a column
-    for (auto& column : columns) button = std::max(button, column.button);
-    for (auto& column : columns)
-      if (column.button) column.width = std::max(column.width, column.button = button);
-  }
-  static int widthOf(const Columns& columns, size_t from, int gap) {
-    int width = -gap;
-    for (size_t i = from; i < columns.size(); ++i) width += columns[i].width + gap;
-    return std::max(width, 0);
   }
 
   void placeAcross(LayoutPart& part, int left, int width) {
@@ -175,33 +128,34 @@ class Layout {
       placeAcross(side, left + width - side.found.least.cx, side.found.least.cx);
       width -= side.found.least.cx + kSideGap;
     }
-    Shared shared = sharedColumns(part);
-    for (auto& row : part.rows) placeRowAcross(row, columnsOf(row, shared), left, width);
+    std::vector<RowColumns> columns = columnsOf(part);
+    for (size_t i = 0; i < part.rows.size(); ++i) placeRowAcross(part.rows[i], columns[i], left, width);
   }
-  static void share(int room, Columns& columns) {
+  static void share(int room, std::vector<LayoutColumn>& columns) {
     int growing = 0, number = 0;
     for (auto& column : columns) growing += column.grows;
     for (auto& column : columns)
       if (column.grows) column.width += portion(room, number++, growing);
   }
-  void placeRowAcross(LayoutRow& row, Columns columns, int x, int width) {
-    int room = width - widthOf(columns, 0, row.gap);
-    if (std::any_of(columns.begin(), columns.end(), [](auto& c) { return c.grows; })) {
-      share(room, columns);
+  void placeRowAcross(LayoutRow& row, RowColumns& grid, int x, int width) {
+    int room = width - grid.width();
+    if (grid.grows()) {
+      share(room, grid.columns);
     } else if (row.align == Align::Left) {
-      columns.back().width += room;
+      grid.columns.back().width += room;
     } else {
       x += row.align == Align::Right ? room : room / 2;
     }
     for (size_t i = 0; i < row.places.size(); ++i) {
+      ColumnSpan span = grid.spans[i];
       int indent = i ? 0 : row.indent;
-      int wide = (i + 1 == row.places.size() ? widthOf(columns, i, row.gap) : columns[i].width) - indent;
+      int wide = widthOfColumns(grid.columns, span) - indent;
+      int left = x + widthOfColumns(grid.columns, {0, span.last}) - wide;
       for (auto& part : row.places[i])
-        placeAcross(part, x + indent,
+        placeAcross(part, left,
                     part.across == Across::Keep     ? part.found.least.cx
-                    : part.across == Across::Button ? std::min(wide, columns[i].button)
+                    : part.across == Across::Button ? std::min(wide, grid.columns[span.first].button)
                                                     : wide);
-      x += columns[i].width + row.gap;
     }
   }
 

@@ -6,6 +6,7 @@
 //   part    a control, a block, a frame around a block, or an empty space
 #pragma once
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 #include "platform/res/resource.h"
@@ -19,6 +20,8 @@ enum class Across : uint8_t {
   Grow     // the same, and the place takes what the row has left
 };
 enum class LineUp : uint8_t { Alone, Labels, Choices, Inputs, Buttons, Count };
+// What a part is to its neighbours. The distances between them follow from it.
+enum class Role : uint8_t { Other, Label, Choice, Button, PictureButton, Frame, Column };
 enum class Align : uint8_t { Left, Center, Right };
 
 struct LayoutPart;
@@ -28,13 +31,14 @@ struct LayoutRow {
   bool alone = false;  // asked not to line up
   LineUp lineUp = LineUp::Alone;
   int indent = 0;
-  int gap = 4;    // between its places
-  int below = 3;  // to the next row
+  std::optional<int> gap;  // between its places; none: as their roles ask
+  int below = 3;           // to the next row
 };
 struct LayoutPart {
   int control = -1;  // its number in the template; -1: nothing to see
-  Size least;        // whatever its text
-  Size textRoom;     // around its text
+  Role role = Role::Other;
+  Size least;     // whatever its text
+  Size textRoom;  // around its text
   bool showsText = false;
   bool wraps = false;
   Across across = Across::Keep;
@@ -54,5 +58,15 @@ struct LayoutPart {
 struct LayoutRules {
   LayoutPart dialog;
 };
+
+// Calls `take` for the part and for all parts within it, however deep.
+template <class Part, class F>
+void forEachPartWithin(Part& part, F&& take) {
+  take(part);
+  for (auto& row : part.rows)
+    for (auto& place : row.places)
+      for (auto& inner : place) forEachPartWithin(inner, take);
+  for (auto& inner : part.side) forEachPartWithin(inner, take);
+}
 
 }  // namespace vr

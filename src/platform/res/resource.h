@@ -42,6 +42,9 @@ struct ControlTemplate {
   Rect units;               // dialog units: a quarter of the average width, an eighth of the height
   uint32_t style = 0;       // see ControlStyle
   std::string windowClass;  // of a custom control
+  // An open dialog notes here what the program has put into the control, and lays itself out again.
+  Size content;        // the room that it needs at least
+  int32_t widest = 0;  // a field whose text has a short limit needs no more than this; 0: no limit
 };
 enum ControlStyle : uint32_t {
   StyleDefault = 1,
@@ -67,8 +70,12 @@ enum ControlStyle : uint32_t {
   StyleFillWidth = 0x100000,
   StyleFillHeight = 0x200000,  // grows with the dialog
   StyleBorder = 0x400000,
-  StyleIcon = 0x800000  // the picture is one of the icons
+  StyleIcon = 0x800000,  // the picture is one of the icons
+  StylePushLike = 0x1000000,
+  StyleSquare = 0x2000000  // as many pixels wide as high
 };
+// The name of the picture that a button's text such as "IZ;FFNEWFORMULA" asks for. Empty for other texts.
+std::string_view pictureNameOf(std::string_view buttonText);
 struct LayoutRules;  // how a dialog's controls share its room
 struct DialogTemplate {
   uint16_t id = 0;
@@ -86,6 +93,7 @@ int32_t estimatedTextWidth(std::string_view);  // at 8 points, rather too wide
 struct DialogLayout {
   Size units;                  // at least what was asked for, more when the texts need it
   std::vector<Rect> controls;  // as in the template
+  bool growsDown = false;      // something in it has a use for more height
 };
 // Lays a dialog out again: with the measured widths of its present texts, or for another size. Lists and what
 // fills its row take the room. {}: as large as its contents ask for.

@@ -18,7 +18,7 @@ struct ButtonPeer : Peer {
   QAbstractButton* button;
 
   explicit ButtonPeer(const Creation& c) : Peer(c) {
-    switch (kind()) {
+    switch (style & BS_PUSHLIKE ? BS_PUSHBUTTON : kind()) {
       case BS_AUTOCHECKBOX: button = attach<QCheckBox>(c); break;
       case BS_AUTO3STATE: {
         auto* box = attach<QCheckBox>(c);
@@ -31,6 +31,8 @@ struct ButtonPeer : Peer {
         auto* push = attach<QPushButton>(c);
         push->setAutoDefault(false);
         push->setDefault(kind() == BS_DEFPUSHBUTTON);
+        push->setCheckable(style & BS_PUSHLIKE && kind() != BS_OWNERDRAW && kind() > BS_DEFPUSHBUTTON);
+        push->setAutoExclusive(kind() == BS_AUTORADIOBUTTON);
         button = push;
       }
     }
@@ -41,9 +43,7 @@ struct ButtonPeer : Peer {
   uint32_t kind() const { return style & BS_TYPEMASK; }
   std::string text() const override { return fromQt(button->text()); }
   void setText(std::string_view t) override { button->setText(qt(t)); }
-  uint32_t colorKind() const override {
-    return kind() <= BS_DEFPUSHBUTTON || kind() == BS_OWNERDRAW ? 0 : CTLCOLOR_STATIC;
-  }
+  uint32_t colorKind() const override { return qobject_cast<QPushButton*>(button) ? 0 : CTLCOLOR_STATIC; }
   void focusChanged(bool has) override {
     if (auto* d = dialog(); d && kind() <= BS_DEFPUSHBUTTON) d->showDefault(has ? this : nullptr);
     if (style & BS_NOTIFY) notifyParent(has ? BN_SETFOCUS : BN_KILLFOCUS);

@@ -66,6 +66,16 @@ struct ComboPeer : Peer {
     combo->setCompleter(nullptr);
   }
 
+  int contentWidth() const override {
+    if (field || rows.drawn || !rows.count()) return 0;
+    constexpr int kRowsMeasured = 100;  // longer lists hold data, whose width is no matter of the layout
+    int widest = 0;
+    for (int i = 0; i < std::min(rows.count(), kRowsMeasured); ++i)
+      widest = std::max(widest, combo->fontMetrics().horizontalAdvance(combo->itemText(i)));
+    QStyleOptionComboBox o;
+    o.initFrom(combo);
+    return combo->style()->sizeFromContents(QStyle::CT_ComboBox, &o, {widest, 0}, combo).width();
+  }
   Peer* keyboardOf() override { return field ? field : this; }
   std::string text() const override { return fromQt(combo->currentText()); }
   void setText(std::string_view t) override {

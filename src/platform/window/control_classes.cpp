@@ -78,6 +78,7 @@ constexpr Word kWords[] = {
     {"EDIT", StyleCenter, ES_CENTER, 0},
     {"BUTTON", StyleDefault, BS_DEFPUSHBUTTON, 0},
     {"BUTTON", StyleThreeState, BS_AUTO3STATE, BS_TYPEMASK},
+    {"BUTTON", StylePushLike, BS_PUSHLIKE, 0},
     {"BUTTON", StyleOwnerDraw, BS_OWNERDRAW, BS_TYPEMASK},
     {"LISTBOX", StyleSorted, LBS_SORT, 0},
     {"LISTBOX", StyleMultiselect, LBS_EXTENDEDSEL, 0},

@@ -1,8 +1,54 @@
 #include "platform/window/data_exchange.h"
 
+#include <charconv>
+
+#include "platform/base/text.h"
 #include "platform/window/controls.h"
+#include "platform/window/internal.h"
+#include "platform/window/message_box.h"
+#include "platform/window/range_controls.h"
 
 namespace vr {
+
+namespace {
+constexpr uint16_t kWholeNumberWanted = 61714, kTextTooLong = 61716;
+
+// The text with the numbers in place of %1s and %2s.
+std::string refusalText(uint16_t id, std::initializer_list<int64_t> numbers) {
+  std::string text = LoadString(id).value_or("");
+  char digit = '1';
+  for (int64_t number : numbers) {
+    const std::string placeholder{'%', digit++, 's'};
+    if (size_t at = text.find(placeholder); at != text.npos)
+      text.replace(at, placeholder.size(), std::to_string(number));
+  }
+  return text;
+}
+
+std::optional<int64_t> wholeNumberIn(std::string_view text) {
+  text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));
+  text.remove_suffix(text.size() - (text.find_last_not_of(' ') + 1));
+  int64_t number = 0;
+  auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+  if (error != std::errc() || end != text.data() + text.size()) return {};
+  return number;
+}
+
+bool isComboBox(const CWnd& control) {
+  return control.GetClassName() == "COMBOBOX";
+}
+
+// The dialog hears no notifications as long as this lives.
+class DeafScope {
+ public:
+  explicit DeafScope(Peer& dialog) : dialog_(dialog.shared_from_this()) { ++dialog_->deaf; }
+  DeafScope(const DeafScope&) = delete;
+  ~DeafScope() { --dialog_->deaf; }
+
+ private:
+  std::shared_ptr<Peer> dialog_;
+};
+}  // namespace
 
 CWnd& CDataExchange::control(uint16_t id) {
   CWnd* c = dialog.GetDlgItem(id);
@@ -19,10 +65,16 @@ void CDataExchange::Fail() {
   }
   throw CUserException();
 }
+void CDataExchange::Fail(std::string_view message) {
+  MessageBox(&dialog, message, dialog.GetTopLevelParent()->GetWindowText(), MB_ICONEXCLAMATION);
+  Fail();
+}
 
 bool CDialog::UpdateData(bool save) {
   if (!*this) return false;
   CDataExchange x{*this, save};
+  std::optional<DeafScope> filling;
+  if (!save) filling.emplace(*peer_);
   try {
     DoDataExchange(x);
     return true;
@@ -38,6 +90,33 @@ void DDX_Text(CDataExchange& x, uint16_t id, std::string& value) {
   else if (c.GetWindowText() != value)  // which would count as a change
     c.SetWindowText(value);
 }
+void DDX_Text(CDataExchange& x, uint16_t id, std::string& value, int mostLength) {
+  CWnd& c = x.control(id);
+  if (!x.save) c.SendMessage(isComboBox(c) ? CB_LIMITTEXT : EM_LIMITTEXT, uintptr_t(mostLength));
+  if (x.save && characterCount(c.GetWindowText()) > size_t(mostLength))
+    x.Fail(refusalText(kTextTooLong, {mostLength}));
+  DDX_Text(x, id, value);
+}
+
+void exchangeNumber(CDataExchange& x, uint16_t id, int64_t& value, int64_t least, int64_t most) {
+  CWnd& field = x.control(id);
+  if (x.save) {
+    auto number = wholeNumberIn(field.GetWindowText());
+    if (number && *number >= least && *number <= most)
+      value = *number;
+    else if (field.IsWindowEnabled())
+      x.Fail(refusalText(kWholeNumberWanted, {least, most}));
+    return;
+  }
+  auto narrowed = [](int64_t bound) {
+    return int(std::clamp<int64_t>(bound, INT32_MIN, INT32_MAX));
+  };
+  for (CWnd* c : x.dialog.children())
+    if (auto* spin = dynamic_cast<CSpinButtonCtrl*>(c); spin && spin->GetBuddy() == &field)
+      spin->SetRange(narrowed(least), narrowed(most));
+  std::string text = std::to_string(value);
+  DDX_Text(x, id, text);
+}
 
 static void exchange(CDataExchange& x, uint16_t id, int& value, uint32_t get, uint32_t set) {
   CWnd& c = x.control(id);
@@ -48,6 +127,11 @@ static void exchange(CDataExchange& x, uint16_t id, int& value, uint32_t get, ui
 }
 void DDX_Check(CDataExchange& x, uint16_t id, int& state) {
   exchange(x, id, state, BM_GETCHECK, BM_SETCHECK);
+}
+void DDX_Check(CDataExchange& x, uint16_t id, bool& checked) {
+  int state = checked;
+  DDX_Check(x, id, state);
+  checked = state == BST_CHECKED;
 }
 void DDX_LBIndex(CDataExchange& x, uint16_t id, int& row) {
   exchange(x, id, row, LB_GETCURSEL, LB_SETCURSEL);
@@ -69,6 +153,34 @@ void DDX_Radio(CDataExchange& x, uint16_t first, int& chosen) {
     if (!x.save) c->SendMessage(BM_SETCHECK, n == chosen);
     ++n;
   }
+}
+
+void exchangeRadios(CDataExchange& x, const std::vector<uint16_t>& buttons, int& chosen) {
+  if (x.save) chosen = -1;
+  for (int i = 0; i < int(buttons.size()); ++i) {
+    bool checked = i == chosen;
+    DDX_Check(x, buttons[size_t(i)], checked);
+    if (checked) chosen = i;
+  }
+}
+
+// A row's data is its number in the table, so that the list may sort its rows.
+void fillChoices(CWnd& list, const std::vector<uint16_t>& textIds, int chosen) {
+  const bool combo = isComboBox(list);
+  list.SendMessage(combo ? CB_RESETCONTENT : LB_RESETCONTENT);
+  for (size_t i = 0; i < textIds.size(); ++i) {
+    std::string text = LoadString(textIds[i]).value_or("");
+    auto row = uintptr_t(list.SendMessage(combo ? CB_ADDSTRING : LB_ADDSTRING, 0, intptr_t(text.c_str())));
+    list.SendMessage(combo ? CB_SETITEMDATA : LB_SETITEMDATA, row, intptr_t(i));
+  }
+  for (size_t row = 0; row < textIds.size(); ++row)
+    if (list.SendMessage(combo ? CB_GETITEMDATA : LB_GETITEMDATA, row) == chosen)
+      list.SendMessage(combo ? CB_SETCURSEL : LB_SETCURSEL, row);
+}
+int chosenNumber(CWnd& list) {
+  const bool combo = isComboBox(list);
+  intptr_t row = list.SendMessage(combo ? CB_GETCURSEL : LB_GETCURSEL);
+  return row < 0 ? -1 : int(list.SendMessage(combo ? CB_GETITEMDATA : LB_GETITEMDATA, uintptr_t(row)));
 }
 
 }  // namespace vr

@@ -5,15 +5,13 @@
 #include <QButtonGroup>
 #include <QDialog>
 #include <QEventLoop>
-#include <QFontMetricsF>
 #include <QKeyEvent>
 #include <QPushButton>
-#include <QRadioButton>
 #include <QThread>
-#include <cmath>
 
 #include "platform/window/controls.h"
 #include "platform/window/data_exchange.h"
+#include "platform/window/dialog_places.h"
 #include "platform/window/internal.h"
 #include "platform/window/keys.h"
 #include "platform/window/script_run.h"
@@ -39,13 +37,10 @@ class DialogWidget : public QDialog {
 
 struct DialogPeer : ModalPeer {
   Hosted<DialogWidget>* dialog;
-  DialogTemplate form;
-  std::vector<std::weak_ptr<Peer>> controls;  // as in the template
-  std::vector<Rect> places;                   // where the template's rules put them
-  double unitX, unitY;                        // pixels of a dialog unit
+  std::optional<DialogPlaces> places;
   uint16_t defaultId = 0;
 
-  DialogPeer(const Creation& c, const DialogTemplate& t) : ModalPeer(c), form(t) {
+  DialogPeer(const Creation& c, const DialogTemplate& t) : ModalPeer(c) {
     dialog = attach<DialogWidget>(c);
     if (style & WS_CHILD) dialog->setWindowFlags(Qt::Widget);
     dialog->pressed = [this](uint16_t key) {
@@ -53,61 +48,11 @@ struct DialogPeer : ModalPeer {
     };
     isDialog = true;
     className = "#32770";
-    QFontMetricsF metrics(dialog->font());
-    // The average over the letters, as dialog units are defined by.
-    unitX = metrics.horizontalAdvance(u"ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz"_qs) / 52 / 4;
-    unitY = metrics.height() / 8;
-  }
-
-  Rect pixels(Rect u) const {
-    int left = int(std::lround(u.left * unitX)), top = int(std::lround(u.top * unitY));
-    // The size is never less than what a text was measured at.
-    return {left, top, left + int(std::ceil(u.width() * unitX)), top + int(std::ceil(u.height() * unitY))};
-  }
-  int widthInUnits(std::string_view text) const {
-    return int(std::ceil(QFontMetricsF(dialog->font()).horizontalAdvance(qt(text)) / unitX));
-  }
-  DialogLayout layout(Size units) const {
-    return layoutDialog(form, units, [this](std::string_view t) { return widthInUnits(t); });
-  }
-
-  // Controls that the program has moved stay where they are.
-  void place(const DialogLayout& l) {
-    places.resize(l.controls.size());
-    for (size_t i = 0; i < controls.size(); ++i) {
-      Rect to = pixels(l.controls[i]), before = std::exchange(places[i], to);
-      auto c = controls[i].lock();
-      if (c && c->widget && (before.empty() || c->widget->geometry() == qt(before)))
-        c->widget->setGeometry(qt(to));
-    }
-  }
-  void setSize(Size units) {
-    Rect size = pixels({0, 0, units.cx, units.cy});
-    if (!form.resizable && isWindow()) return dialog->setFixedSize(size.width(), size.height());
-    dialog->resize(size.width(), size.height());
-    if (!form.resizable) return;
-    Size least = layout({}).units;
-    Rect smallest = pixels({0, 0, least.cx, least.cy});
-    dialog->setMinimumSize(smallest.width(), smallest.height());
-  }
-  // The program may have given controls longer texts.
-  void fitTexts() {
-    bool changed = false;
-    for (size_t i = 0; i < controls.size(); ++i) {
-      auto c = controls[i].lock();
-      auto& known = form.controls[i].text;
-      if (!c || !c->object || (c->className != "STATIC" && c->className != "BUTTON")) continue;
-      std::string now = c->text();
-      changed |= now != known;
-      known = now;
-    }
-    if (!changed) return;
-    DialogLayout l = layout(form.units);
-    setSize(l.units);
-    place(l);
+    places.emplace(*dialog, t);
   }
 
   void makeControls() {
+    const DialogTemplate& form = places->form();
     for (auto& t : form.controls) {
       auto [k, controlStyle, controlExStyle] = styleOf(t);
       if (!k)
@@ -115,11 +60,9 @@ struct DialogPeer : ModalPeer {
                                  t.windowClass + "\"");
       auto c = createControl(*k, {dialog, t.id, t.text, controlStyle, controlExStyle});
       if (c && !(controlStyle & WS_VISIBLE)) c->widget->hide();
-      controls.push_back(c);
+      places->addControl(c);
     }
-    DialogLayout l = layout(form.units);
-    setSize(l.units);
-    place(l);
+    places->begin();
     connectNeighbours();
   }
 
@@ -179,7 +122,8 @@ struct DialogPeer : ModalPeer {
     if (at == group.end() || group.size() < 2) return false;
     Peer* to = group[(size_t(at - group.begin()) + (forward ? 1 : group.size() - 1)) % group.size()];
     to->widget->setFocus(Qt::TabFocusReason);
-    if (auto* radio = qobject_cast<QRadioButton*>(to->widget)) radio->click();
+    if (auto* radio = qobject_cast<QAbstractButton*>(to->widget); radio && radio->autoExclusive())
+      radio->click();
     return true;
   }
 
@@ -211,8 +155,7 @@ struct DialogPeer : ModalPeer {
   intptr_t answer(const Msg& m) override {
     switch (m.id) {
       case WM_SIZE:
-        if (form.resizable && m.wParam != SIZE_MINIMIZED && laysOut())
-          place(layout({int(dialog->width() / unitX), int(dialog->height() / unitY)}));
+        if (m.wParam != SIZE_MINIMIZED && laysOut()) places->followSize();
         return 0;
       case DM_GETDEFID: return defaultId ? intptr_t(DC_HASDEFID) << 16 | defaultId : 0;
       case DM_SETDEFID:
@@ -300,7 +243,7 @@ std::shared_ptr<Peer> CDialog::open(CWnd* parent) {
   }
   if (!p || !p->object) return nullptr;
   if (auto* d = dynamic_cast<DialogPeer*>(p.get())) {
-    d->fitTexts();
+    if (d->laysOut()) d->places->fitContents();
     if (focusFree && d->isWindow()) d->focusFirst();
   }
   return p;
@@ -341,7 +284,18 @@ void CDialog::EndDialog(int result) {
 
 Rect CDialog::MapDialogRect(Rect units) const {
   auto* d = peerOf(this);
-  return d ? d->pixels(units) : units;
+  return d ? d->places->pixels(units) : units;
+}
+bool CDialog::PlaceOver(uint16_t control, CWnd& child) {
+  auto* d = peerOf(this);
+  if (!d || child.GetParent() != this) return false;
+  Size needed;
+  if (auto* panel = dynamic_cast<DialogPeer*>(Peer::of(&child))) needed = panel->places->leastUnits();
+  return throughToolkit([&] {
+    if (!d->places->placeOver(control, *Peer::of(&child), needed)) return false;
+    if (d->laysOut()) d->places->fitContents();
+    return true;
+  });
 }
 uint16_t CDialog::GetDefID() const {
   intptr_t id = const_cast<CDialog*>(this)->SendMessage(DM_GETDEFID);

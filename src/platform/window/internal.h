@@ -104,6 +104,7 @@ struct Peer : std::enable_shared_from_this<Peer> {
   uint32_t style, exStyle;
   std::string_view className;
   int quiet = 0;                  // > 0: a program changes the control, which is no notification
+  int deaf = 0;                   // > 0: a dialog fills its controls, and hears none of their notifications
   bool isDialog = false;          // keeps Tab, Enter, Escape, arrows from its controls unless they want them
   bool letsMouseThrough = false;  // as static texts do: what it ignores goes to the window around it
   bool actsOnCharacters = false;  // a printable key acts at WM_CHAR; else at WM_KEYDOWN
@@ -124,8 +125,9 @@ struct Peer : std::enable_shared_from_this<Peer> {
   virtual void owns(QWidget* dialog) {}  // before a window of its own, which it owns, is shown
 
   // ---- its part in a dialog
-  virtual Peer* keyboardOf() { return this; }  // who gets the messages of the keys that reach the widget
-  virtual void namesField(QWidget*) {}         // it carries the access key of this field, which follows it
+  virtual int contentWidth() const { return 0; }  // the pixels across that it needs to show what it holds
+  virtual Peer* keyboardOf() { return this; }     // who gets the messages of the keys that reach the widget
+  virtual void namesField(QWidget*) {}            // it carries the access key of this field, which follows it
   // A script's user chooses a row of a list, tree, table or tab, with all notifications. False: impossible.
   virtual bool choose(int row) { return false; }
   virtual int rowOf(std::string_view text) const { return -1; }
@@ -336,7 +338,7 @@ Rect rectOf(const QRect&);
 QRect qt(const Rect&);
 Color fromQt(const QColor&);
 QColor qt(Color);
-QImage qt(const Bitmap&);     // shares the pixels
+QImage qt(const Bitmap&);       // shares the pixels
 QPixmap pixmap(const Bitmap&);  // for widgets, which outlive the program's bitmap
 Bitmap fromQt(const QImage&);
 

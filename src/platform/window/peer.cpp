@@ -132,7 +132,8 @@ std::shared_ptr<Peer> createWindow(std::shared_ptr<Peer> p, const Creation& c, C
   p->bind(object ? object : p->own.get());
   p->made();
   if (!c.text.empty()) quietly(*p, [&] { p->setText(c.text); });
-  if (c.style & WS_DISABLED) p->widget->setEnabled(false);
+  // The toolkit would disable a window of its own with its owner.
+  if (c.style & WS_DISABLED || p->isWindow()) p->widget->setEnabled(!(c.style & WS_DISABLED));
   if (p->object->SendMessage(WM_CREATE) != -1 && p->object) return p;
   p->destroy();
   return nullptr;
@@ -254,7 +255,8 @@ intptr_t Peer::sendParent(const Msg& m) {
   return guarded([&]() -> intptr_t {
     intptr_t answer = 0;
     if (object && object->OnChildNotify(m, answer)) return answer;
-    return parent_ ? parent_->send(m) : 0;
+    if (!parent_ || (parent_->deaf && (m.id == WM_COMMAND || m.id == WM_NOTIFY))) return 0;
+    return parent_->send(m);
   });
 }
 

@@ -8,4 +8,9 @@ namespace vr {
 //   writeFile("dialog.png", writePng(pictureOf(dialog)));
 Bitmap pictureOf(const CWnd&);
 
+// Whether a part of the text of a label, button, frame or drop-down list finds no room. Fields and lists,
+// which scroll, answer false.
+bool isTextCut(const CWnd&);
+int textWidthIn(const CWnd&, std::string_view);  // pixels, in the font of the window; 0 when there is none
+
 }  // namespace vr

@@ -3,7 +3,7 @@
 #include <QWidget>
 
 #include "platform/window/application.h"
-#include "platform/window/internal.h"
+#include "platform/window/dialog_places.h"
 #include "platform/window/standard_dialogs.h"
 #include "platform/window/style.h"
 #include "platform/window/tab.h"
@@ -82,7 +82,8 @@ void CPropertySheet::arrange() {
       row += w->GetWindowRectInParent().width() + space.width();
       high = space.top + w->GetWindowRectInParent().height();
     }
-  tabs = {space.left, space.top, space.left + std::max(tabs.width(), row), space.top + tabs.height()};
+  tabs = {space.left, space.top, space.left + std::max({tabs.width(), row, widthOfTabs()}),
+          space.top + tabs.height()};
   GetTabControl()->MoveWindow(tabs);
   int x = tabs.right - row, y = tabs.bottom + space.top;
   for (uint16_t b : kButtons) {
@@ -104,9 +105,17 @@ void CPropertySheet::makeRoom(Size more) {
     Point by{more.cx, more.cy};
     w.MoveWindow(grows ? Rect{r.left, r.top, r.right + by.x, r.bottom + by.y} : r.moved(by));
   };
-  change(*this, true);
   change(*GetTabControl(), true);
   for (uint16_t b : kButtons) change(*GetDlgItem(b), false);
+  change(*this, true);
+}
+
+// All tabs are in sight, as far as the screen allows.
+int CPropertySheet::widthOfTabs() const {
+  int width = GetSystemMetrics(SM_CXEDGE);
+  Rect tab;
+  for (int i = 0; GetTabControl()->GetItemRect(i, tab); ++i) width += tab.width();
+  return std::min(width, GetSystemMetrics(SM_CXFULLSCREEN) * 9 / 10);
 }
 
 Rect CPropertySheet::placeOfPages() const {
@@ -117,14 +126,6 @@ Rect CPropertySheet::placeOfPages() const {
 
 // ---- showing pages
 
-static std::vector<QWidget*> fieldsOf(const CWnd& page) {  // in the order of the Tab key
-  std::vector<QWidget*> fields;
-  QWidget* all = Peer::of(&page)->widget;
-  for (QWidget* w = all->nextInFocusChain(); w != all; w = w->nextInFocusChain())
-    if (w->focusPolicy() & Qt::TabFocus && all->isAncestorOf(w)) fields.push_back(w);
-  return fields;
-}
-
 void CPropertySheet::show(int index) {
   CPropertyPage& page = *pages_[size_t(index)];
   for (auto* p : pages_)
@@ -134,8 +135,7 @@ void CPropertySheet::show(int index) {
   if (!page) {
     page.shownBefore_ = false;
     if (!page.CreateChild(this)) return;
-    QWidget* last = Peer::of(GetTabControl())->widget;
-    for (QWidget* f : fieldsOf(page)) QWidget::setTabOrder(std::exchange(last, f), f);
+    continueTabOrder(Peer::of(GetTabControl())->widget, Peer::of(&page)->widget);
     Size needed = page.GetWindowRectInParent().size(), room = placeOfPages().size();
     makeRoom({std::max(0, needed.cx - room.cx), std::max(0, needed.cy - room.cy)});
   }
@@ -149,15 +149,20 @@ void CPropertySheet::show(int index) {
 void CPropertySheet::begin() {
   CPropertyPage& page = *GetActivePage();
   page.MoveWindow(placeOfPages());
-  auto fields = fieldsOf(page);
-  if (Peer::of(Peer::of(this)->widget->focusWidget()) == Peer::of(GetTabControl()) && !fields.empty())
-    fields[0]->setFocus(Qt::TabFocusReason);
+  if (!page) return;
+  QWidget* tabs = Peer::of(GetTabControl())->widget;
+  QWidget* first = continueTabOrder(tabs, Peer::of(&page)->widget);
+  if (first && Peer::of(this)->widget->focusWidget() == tabs) first->setFocus(Qt::TabFocusReason);
 }
 
 void CPropertySheet::AddPage(CPropertyPage& p) {
   if (GetPageIndex(p) >= 0) return;
   pages_.push_back(&p);
-  if (CTabCtrl* tabs = GetTabControl()) tabs->InsertItem(GetPageCount() - 1, p.GetCaption());
+  CTabCtrl* tabs = GetTabControl();
+  if (!tabs) return;
+  tabs->InsertItem(GetPageCount() - 1, p.GetCaption());
+  makeRoom({std::max(0, widthOfTabs() - tabs->GetWindowRectInParent().width()), 0});
+  if (CPropertyPage* shown = GetActivePage()) shown->MoveWindow(placeOfPages());
 }
 void CPropertySheet::RemovePage(int index) {
   CPropertyPage* p = GetPage(index);

@@ -76,13 +76,14 @@ class CPropertySheet : public CDialog {
   bool OnInitDialog() override;
   void OnOK() override;
   void OnCancel() override;
+  Rect placeOfPages() const;
 
  private:
   friend class CPropertyPage;
   void makeControls();
   void arrange();
   void makeRoom(Size more);
-  Rect placeOfPages() const;
+  int widthOfTabs() const;
   bool leave();  // the page that is shown
   void show(int index);
   void begin();

@@ -61,6 +61,7 @@ struct ScrollPeer : Peer {
     bar = attach<Bar>(c, c.style & SBS_VERT ? Qt::Vertical : Qt::Horizontal);
     bar->setFocusPolicy(style & WS_TABSTOP ? Qt::StrongFocus : Qt::ClickFocus);
     bar->setContextMenuPolicy(Qt::NoContextMenu);
+    bar->setPageStep(1);  // Until the program gives it a page, the thumb reaches the end of the range.
     sendScrolling(bar, *this, true);
   }
   bool choose(int position) override { return drag(bar, position); }
@@ -71,6 +72,9 @@ struct ScrollPeer : Peer {
     bool back = m.id == WM_KEYDOWN && (m.wParam == VK_LEFT || m.wParam == VK_UP);
     bool on = m.id == WM_KEYDOWN && (m.wParam == VK_RIGHT || m.wParam == VK_DOWN);
     if ((back && bar->disabled & ESB_DISABLE_LTUP) || (on && bar->disabled & ESB_DISABLE_RTDN)) return;
+    // The toolkit's horizontal bars take the arrow keys the wrong way round.
+    if (back || on)
+      return bar->triggerAction(back ? QScrollBar::SliderSingleStepSub : QScrollBar::SliderSingleStepAdd);
     Peer::act(m, e);
   }
 

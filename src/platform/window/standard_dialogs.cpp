@@ -13,15 +13,6 @@ const DialogTemplate& standardDialog(uint16_t id) {
   return *t;
 }
 
-template <class F>
-static void forEachPart(LayoutPart& part, F&& take) {
-  take(part);
-  for (auto& row : part.rows)
-    for (auto& place : row.places)
-      for (auto& inner : place) forEachPart(inner, take);
-  for (auto& inner : part.side) forEachPart(inner, take);
-}
-
 DialogTemplate withControls(const DialogTemplate& standard, const DialogTemplate& own, uint16_t place) {
   DialogTemplate all = standard;
   all.controls = own.controls;
@@ -30,11 +21,11 @@ DialogTemplate withControls(const DialogTemplate& standard, const DialogTemplate
   LayoutPart content = standard.rules->dialog;
   content.margins = {};
   content.across = Across::Grow;
-  forEachPart(content, [&](LayoutPart& p) {
+  forEachPartWithin(content, [&](LayoutPart& p) {
     if (p.control >= 0) p.control += int(own.controls.size());
   });
   LayoutPart* held = nullptr;
-  forEachPart(rules->dialog, [&](LayoutPart& p) {
+  forEachPartWithin(rules->dialog, [&](LayoutPart& p) {
     if (p.control >= 0 && all.controls[size_t(p.control)].id == place) held = &p;
   });
   if (held) {

@@ -11,13 +11,32 @@
 namespace vr {
 
 namespace {
+// A text with room for one line only does not wrap: its last word would go where nobody sees it.
+class Label : public QLabel {
+ public:
+  using QLabel::QLabel;
+  void allowWrapping(bool allowed) {
+    mayWrap_ = allowed;
+    setWordWrap(allowed && contentsRect().height() > fontMetrics().height() * 3 / 2);
+  }
+
+ protected:
+  void resizeEvent(QResizeEvent* e) override {
+    QLabel::resizeEvent(e);
+    allowWrapping(mayWrap_);
+  }
+
+ private:
+  bool mayWrap_ = false;
+};
+
 struct StaticPeer : Peer {
-  Hosted<QLabel>* label;
+  Hosted<Label>* label;
   std::string text_;
   QWidget* field = nullptr;  // that the text names
 
   explicit StaticPeer(const Creation& c) : Peer(c) {
-    label = attach<QLabel>(c);
+    label = attach<Label>(c);
     label->setTextFormat(Qt::PlainText);
     letsMouseThrough = !(style & SS_NOTIFY);
     styleChanged(0);
@@ -30,8 +49,10 @@ struct StaticPeer : Peer {
     auto across = kind() == SS_CENTER  ? Qt::AlignHCenter
                   : kind() == SS_RIGHT ? Qt::AlignRight
                                        : Qt::AlignLeft;
-    label->setAlignment(isPicture() && style & SS_CENTERIMAGE ? Qt::AlignCenter : across | Qt::AlignTop);
-    label->setWordWrap(kind() <= SS_RIGHT);
+    auto down = style & WS_BORDER ? Qt::AlignVCenter : Qt::AlignTop;
+    label->setAlignment(isPicture() && style & SS_CENTERIMAGE ? Qt::AlignCenter : across | down);
+    label->allowWrapping(kind() <= SS_RIGHT);
+    if (style & WS_BORDER) label->setFrameStyle(QFrame::StyledPanel | QFrame::Sunken);
     if (kind() == SS_ETCHEDHORZ) label->setFrameStyle(QFrame::HLine | QFrame::Sunken);
     if (kind() == SS_ETCHEDVERT) label->setFrameStyle(QFrame::VLine | QFrame::Sunken);
     if (kind() == SS_ETCHEDFRAME) label->setFrameStyle(QFrame::StyledPanel | QFrame::Sunken);

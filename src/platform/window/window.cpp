@@ -200,7 +200,12 @@ void CWnd::UpdateWindow() {
 
 void CWnd::EnableWindow(bool on) {
   if (!peer_ || on == !peer_->widget->testAttribute(Qt::WA_ForceDisabled)) return;
-  throughToolkit([w = peer_->widget, on] { w->setEnabled(on); });
+  throughToolkit([w = peer_->widget, on] {
+    w->setEnabled(on);
+    for (auto* owned : w->findChildren<QWidget*>())  // the toolkit has disabled the windows that it owns, too
+      if (owned->isWindow() && Peer::of(owned) && !owned->testAttribute(Qt::WA_ForceDisabled))
+        owned->setEnabled(true);
+  });
   SendMessage(WM_ENABLE, on);
 }
 bool CWnd::IsWindowEnabled() const {

@@ -147,7 +147,14 @@ class CDialog : public CWnd {
   bool CreateChild(CWnd* parent, uint16_t id = 0);  // within the parent, as a page or a control
   using CWnd::Create;
   void EndDialog(int result);
-  bool UpdateData(bool save = true);  // false: a control refused its value, and the user was told
+  // False: a control refused its value, and the user was told. While its controls are filled, the dialog
+  // hears none of their notifications.
+  virtual bool UpdateData(bool save = true);
+  // Puts a child that the program has made (a tree, a panel) where a control of the template stands, and
+  // keeps it there. The control is hidden, unless it is a tab control: then the child is one of its pages.
+  // The dialog grows when a panel needs more room. False: there is no such control, or `child` is no child of
+  // the dialog.
+  bool PlaceOver(uint16_t control, CWnd& child);
   uint16_t templateId() const { return template_; }
   Rect MapDialogRect(Rect units) const;  // to pixels
   uint16_t GetDefID() const;             // the button that Enter presses; 0: none

@@ -47,16 +47,24 @@ TEST_CASE("where controls stand follows from how they are written") {
       {"  text 10 \"Name\" edit 11 button 12 \"Condition\"\n"
        "  text 20 \"Note\" edit 21 button 22 \"IZ;PICTURE\"\n"
        "  text 30 \"All\"  edit 31",  // the last of a short row goes on to the edge
-       {"12.left = 22.left", "12.right = 193", "22.width = 20", "11.right = 21.right", "31.right = 193"}},
+       {"12.left = 22.left", "12.right = 193", "22.width = 14", "11.right = 21.right", "31.right = 193"}},
       {"  text \"Top\" edit 11 w30 text 12 \"cm\"\n"
        "  text \"Kind\" droplist 21",  // a unit stays with its edit
        {"11.width = 30", "12.left = 11.right+3", "21.right = 193"}},
       {"  text \"From\" edit 11  text 12 \"To\" edit 13",
        {"12.left > 11.right+3", "12.right < 13.left", "13.right = 193"}},
+      {"  text \"Left\" droplist 11 button 12 \"IZ;A\"  text 13 \"Top\" droplist 14 button 15 \"IZ;A\"\n"
+       "  check 21 \"Tight\" button 22 \"IZ;A\"  check 23 \"Shadow\" button 25 \"IZ;A\"",
+       {"12.left = 22.left", "15.left = 25.left", "13.left = 23.left", "12.left = 11.right+2",
+        "13.left > 12.right+8"}},
+      {"  check 10 \"Background\" droplist 11\n  text \"Line\" droplist 21\n  right button 1 \"OK\"",
+       {"11.left = 21.left", "1.top > 21.bottom+8"}},
+      {"  column\n    check 10 \"A\"\n    check 11 \"B\"\n  beside\n    check 20 \"C\"\n    check 21 \"D\"",
+       {"20.left > 10.right+8"}},
       {"  edit 11 number spin 12", {"11.right = 12.left", "11.top = 12.top"}},
       {"  text 10 \"Fields\"\n  list 11\n  beside\n    button 12 \"New\"\n    button 13 \"Delete them all\"\n"
        "  right button 14 \"OK\"",
-       {"11.top = 12.top", "12.width = 13.width", "13.right = 193", "14.top = 11.bottom+3",
+       {"11.top = 12.top", "12.width = 13.width", "13.right = 193", "14.top = 11.bottom+5",
         "14.bottom = 93"}},
       {"  list 11\n  right\n    button 12 \"OK\"\n    button 13 \"Cancel\"\n  check 14 \"More\"",
        {"12.top = 7", "12.right = 193", "11.right < 12.left", "14.right < 12.left", "14.bottom = 93"}},
@@ -159,6 +167,7 @@ TEST_CASE("words behind a control say what it is like") {
       {"list 5 sorted multiselect 40x40", ControlKind::List, StyleSorted | StyleMultiselect},
       {"icon 5 \"16775\" hidden", ControlKind::Picture, StyleIcon | StyleHidden},
       {"custom 5 PreviewPicture 60x60", ControlKind::Custom, 0},
+      {"radio 5 \"One\" pushlike", ControlKind::Radio, StyleNewGroup | StylePushLike},
       {"radio 5 \"One\"", ControlKind::Radio, StyleNewGroup},
   };
   for (auto& c : cases) {
@@ -170,6 +179,22 @@ TEST_CASE("words behind a control say what it is like") {
     CHECK(control.id == 5);
     CHECK(control.windowClass == (c.kind == ControlKind::Custom ? "PreviewPicture" : ""));
   }
+}
+
+TEST_CASE("of the alternatives for a place, only the first that is not hidden is seen") {
+  Resources r = dialogOf(
+      "  edit 10 or (date 11 time 12)\n"
+      "  check 20 hidden or check 21 or check 22\n"
+      "  list 30\n  or group 31\n    check 32");
+  std::string seen;
+  for (auto& control : r.dialog(1)->controls)
+    if (!(control.style & StyleHidden)) seen += std::to_string(control.id) + " ";
+  CHECK(seen == "10 21 30 ");
+}
+
+TEST_CASE("a dialog is no higher than its controls can use") {
+  CHECK(dialogOf("  edit 10", "200x100").dialog(1)->units == Size{200, 28});
+  CHECK(dialogOf("  list 10", "200x100").dialog(1)->units == Size{200, 100});
 }
 
 TEST_CASE("the radio buttons of a frame are one choice, unless another is begun") {

@@ -1,0 +1,110 @@
+#include "framework/dialogs/number_fields.h"
+
+#include <cfloat>
+#include <cmath>
+
+#include "framework/app/message.h"
+#include "framework/app/system.h"
+#include "framework/base/number_text.h"
+#include "platform/base/text.h"
+#include "platform/system/locale.h"
+#include "platform/window/application.h"
+#include "platform/window/message_box.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+struct RealKind {
+  int decimals;
+  double scale;  // 10 to the power of the decimals
+  double largest;
+};
+constexpr RealKind kFloatField{3, 1e3, FLT_MAX}, kDoubleField{7, 1e7, DBL_MAX};
+
+[[noreturn]] void refuseNumber(CDataExchange& x, std::string_view message) {
+  applicationMessageBox(message, MB_ICONEXCLAMATION, &x.dialog);
+  x.Fail();
+}
+
+// A number that is too large to be scaled has no decimals.
+template <class Round>
+double toDecimals(double value, const RealKind& kind, Round round) {
+  double scaled = value * kind.scale;
+  return std::isfinite(scaled) ? round(scaled) / kind.scale : value;
+}
+
+double exchangeReal(CDataExchange& x, uint16_t id, double value, const RealKind& kind, bool fixed) {
+  std::string text;
+  if (!x.save) {
+    double rounded = toDecimals(value, kind, [](double scaled) { return std::floor(scaled + 0.5); });
+    text = QMFormatNumber(rounded, kind.decimals, fixed);
+  }
+  DDX_Text(x, id, text);
+  if (!x.save) return value;
+  auto typed = QMParseNumberLocale(text);
+  if (!typed || !(std::abs(*typed) <= kind.largest)) refuseNumber(x, resourceText(textId::numberMissing));
+  return *typed;
+}
+
+void checkRealRange(CDataExchange& x, double value, double minimum, double maximum, const RealKind& kind) {
+  if (!x.save || (value >= minimum && value <= maximum)) return;
+  double least = toDecimals(minimum, kind, [](double scaled) { return std::ceil(scaled); });
+  double most = toDecimals(maximum, kind, [](double scaled) { return std::floor(scaled); });
+  auto written = [&](double bound) {
+    return QMFormatNumber(bound, kind.decimals, false);
+  };
+  refuseNumber(x, QMFormatMessage(textId::numberOutOfRange, written(least), written(most)).value_or(""));
+}
+
+}  // namespace
+
+void DDXFloat(CDataExchange& x, uint16_t id, float& value, bool fixed) {
+  value = float(exchangeReal(x, id, value, kFloatField, fixed));
+}
+void DDXDouble(CDataExchange& x, uint16_t id, double& value, bool fixed) {
+  value = exchangeReal(x, id, value, kDoubleField, fixed);
+}
+void DDVMinMaxFloat(CDataExchange& x, float value, float minimum, float maximum) {
+  checkRealRange(x, value, minimum, maximum, kFloatField);
+}
+void DDVMinMaxDouble(CDataExchange& x, double value, double minimum, double maximum) {
+  checkRealRange(x, value, minimum, maximum, kDoubleField);
+}
+
+bool IsNumericText(std::string_view text) {
+  const std::string setting = QMGetLocaleInfo(LOCALE_SDECIMAL).value_or("");
+  size_t at = 0;
+  const char32_t separator = setting.empty() ? U'.' : nextCharacter(setting, at);
+  bool separated = false;
+  for (at = 0; at < text.size();) {
+    char32_t c = nextCharacter(text, at);
+    if (c >= '0' && c <= '9') continue;
+    if (c != separator || separated) return false;
+    separated = true;
+  }
+  return true;
+}
+
+bool CheckNumericField(CWnd& dialog, uint16_t id, std::string_view fallback) {
+  CWnd* field = dialog.GetDlgItem(id);
+  if (!field || IsNumericText(field->GetWindowText())) return true;
+  MessageBeep();
+  field->SetWindowText(fallback);
+  return false;
+}
+
+static double twipsPerUnit(int unit) {
+  return unit == kUnitInches ? 1440 : 567;
+}
+
+double TwipsToUnits(int32_t twips, int unit) {
+  return twips * (1 / twipsPerUnit(unit));
+}
+
+int32_t UnitsToTwips(double value, int unit) {
+  double twips = value * twipsPerUnit(unit) + 0.5;
+  return std::isnan(twips) ? 0 : int32_t(std::clamp<double>(twips, INT32_MIN, INT32_MAX));
+}
+
+}  // namespace vr
