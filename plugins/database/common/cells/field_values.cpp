@@ -13,7 +13,7 @@ namespace {
 
 constexpr int kPlacesOfHundredths = 2;
 
-// ---- What a cell means as a value of another kind
+// ---- A cell as the value of a field
 
 // A cell that is no date, time or timestamp gives null.
 Cell momentOf(const Cell& cell) {
@@ -46,8 +46,9 @@ std::optional<int16_t> booleanFieldOf(const Cell& cell) {
 
 // ---- Writing and reading slots
 
+// To pass the optional results from call to call would take longer than to compute them.
 template <auto convert>
-Written writeFixed(const Cell& cell, char* slot, uint16_t) {
+[[gnu::flatten]] Written writeFixed(const Cell& cell, char* slot, uint16_t) {
   if (const auto value = convert(cell)) {
     std::memcpy(slot, &*value, sizeof *value);
     return Written::Value;
@@ -60,9 +61,10 @@ Written writeString(const Cell& cell, char* slot, uint16_t length) {
   CellTextRoom room;
   std::string_view text = cell.kind == CellKind::Text ? cell.bytes : textOf(cell, room);
   if (text.size() >= length) text = cutText(text, length - 1);
-  text = text.substr(0, text.find('\0'));
-  char* end = std::ranges::copy(text, slot).out;
-  if (*end) std::memset(end, 0, strnlen(end, length - text.size()));
+  // A text ends at its first zero, so that all behind the zero in a slot is always zero.
+  size_t size = 0;
+  for (; size < text.size() && text[size]; ++size) slot[size] = text[size];
+  for (; size < length && slot[size]; ++size) slot[size] = 0;
   return Written::Value;
 }
 

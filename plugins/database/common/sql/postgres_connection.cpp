@@ -153,9 +153,10 @@ class PostgresConnection final : public Connection {
   // on in further lines.
   Failure refusal() const {
     constexpr std::string_view kInvalidPassword = ":  28P01: ";
-    const std::string message = PQerrorMessage(handle());
-    const bool isPasswordWrong =
-        PQconnectionNeedsPassword(handle()) || message.find(kInvalidPassword) != message.npos;
+    std::string message = PQerrorMessage(handle());
+    const size_t code = message.find(kInvalidPassword);
+    if (code != message.npos) message.erase(0, code + kInvalidPassword.size());
+    const bool isPasswordWrong = code != message.npos || PQconnectionNeedsPassword(handle());
     return {isPasswordWrong ? DriverCode::IncorrectPassword : DriverCode::SessionNotOpened,
             message.substr(0, message.find('\n'))};
   }

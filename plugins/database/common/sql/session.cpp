@@ -1,20 +1,30 @@
 #include "plugins/database/common/sql/session.h"
 
+#include <filesystem>
+
 #include "framework/base/text.h"
 #include "plugins/database/common/cells/failure.h"
 #include "plugins/database/common/sql/postgres_connection.h"
 #include "plugins/database/common/sql/sqlite_connection.h"
 
 namespace vr::sql {
+namespace {
+
+bool isDriver(const DataSource& source, const char* driver) {
+  return lowerText(source.driver) == lowerText(driver);
+}
+
+}  // namespace
 
 Session::Session(DataSource source) : source_(std::move(source)) {
   keep(connect());
+  // Later connections must reach the same file, wherever the program goes meanwhile.
+  if (isDriver(source_, kSqliteDriver)) source_.database = std::filesystem::absolute(source_.database);
 }
 
 std::unique_ptr<Connection> Session::connect() const {
-  const std::string driver = lowerText(source_.driver);
-  if (driver == lowerText(kPostgresDriver)) return openPostgres(source_);
-  if (driver != lowerText(kSqliteDriver))
+  if (isDriver(source_, kPostgresDriver)) return openPostgres(source_);
+  if (!isDriver(source_, kSqliteDriver))
     throw Failure(DriverCode::SessionNotOpened, textId::sqlUnknownBackEnd, {source_.driver});
   if (source_.database.empty()) throw Failure(DriverCode::SessionNotOpened, textId::sqlNoDataSource);
   return openSqlite(source_.database);

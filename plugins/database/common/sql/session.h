@@ -22,7 +22,7 @@ class Session {
   std::unique_ptr<Connection> takeIdle();
   void keep(std::unique_ptr<Connection>);
 
-  const DataSource source_;
+  DataSource source_;
   std::mutex mutex_;
   std::vector<std::unique_ptr<Connection>> idle_;
 };

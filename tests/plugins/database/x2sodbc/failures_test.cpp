@@ -1,0 +1,156 @@
+#include <doctest/doctest.h>
+
+#include <filesystem>
+#include <thread>
+
+#include "driver_session.h"
+#include "plugins/database/common/cells/failure.h"
+#include "plugins/database/common/sql/session.h"
+
+using namespace vr;
+
+namespace {
+
+constexpr size_t kManyRows = 30'000;
+
+// The view `broken` fails in its 5,000th row.
+std::string manyRows(BackEnd backEnd) {
+  const std::string smallest = backEnd == BackEnd::Sqlite ? "-9223372036854775807" : "-2147483647";
+  return R"(
+    CREATE TABLE t(n int);
+    WITH RECURSIVE s(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM s WHERE i < 30000) INSERT INTO t SELECT i FROM s;
+    CREATE VIEW broken AS SELECT n FROM t WHERE abs()" +
+         smallest + " - n / 5000) > 0";
+}
+
+bool driverSaid(const std::string& part) {
+  return sqlDriverMessage().find(part) != std::string::npos;
+}
+
+}  // namespace
+
+TEST_CASE("a stored field that the table cannot serve is named") {
+  const struct {
+    FieldDescription field;
+    const char* message;
+  } cases[] = {
+      {storedField("gone", FieldType::Number), "The table \"t\" has no column \"gone\"."},
+      {storedField("n", FieldType::Number, 4),
+       "The field \"t.n\" cannot be read"},  // It would overrun its slot.
+      {storedField("n", FieldType::Blob, 2), "The field \"t.n\" cannot be read"},
+      {storedField("n", FieldType(99), 8), "The field \"t.n\" cannot be read"},
+  };
+  for (const BackEnd backEnd : kBackEnds) {
+    const SampleDatabase database(backEnd, "CREATE TABLE t(n int)");
+    DriverSession session(database);
+    for (const auto& c : cases) {
+      const DriverRead read(session, {{"t", {.name = "t", .fields = {c.field}}}});
+      CHECK(read.result == error::databaseDllError);
+      CHECK_MESSAGE(driverSaid(c.message), sqlDriverMessage());
+    }
+  }
+}
+
+TEST_CASE("a read that fails never ends like the data, and the others of its session go on") {
+  for (const BackEnd backEnd : kBackEnds) {
+    const SampleDatabase database(backEnd, manyRows(backEnd));
+    DriverSession session(database);
+    DriverRead outer(session, {storedTable(session, "t")});
+    REQUIRE(outer.next());
+    {
+      DriverRead inner(session, {storedTable(session, "broken")});
+      CHECK(inner.rest().size() < 5'000);
+      CHECK(inner.result == error::sqlServerError);
+      CHECK(driverSaid(database.isSqlite() ? "integer overflow" : "integer out of range"));
+      CHECK(!inner.next());
+      CHECK(inner.result == error::sqlServerError);
+    }
+    CHECK(DriverRead(session, {storedTable(session, "t")}).next());  // This one is given up half way.
+    CHECK(DriverRead(session, {storedTable(session, "t")}).rest().size() == kManyRows);
+    session.logOff();
+    CHECK(outer.rest().size() == kManyRows - 1);
+    CHECK(outer.result == 0);
+  }
+}
+
+TEST_CASE("a connection that is killed in mid-read is lost; one that was idle is replaced") {
+  const SampleDatabase database(BackEnd::Postgres, manyRows(BackEnd::Postgres));
+  DriverSession session(database);
+  const StoredTable table = storedTable(session, "t");
+  DriverRead read(session, {table});
+  REQUIRE(read.next());
+  session.describe("t");
+  database.postgres().killConnections();
+
+  CHECK(read.rest().size() < kManyRows - 1);
+  CHECK(read.result == error::serverNotOpened);
+  CHECK(sqlDriverMessage() != "");
+  CHECK(DriverRead(session, {table}).rest().size() == kManyRows);
+
+  database.execute("CREATE USER leaving PASSWORD 'secret'");
+  DriverSession ofLeaving({.server = database.server(), .user = "leaving", .password = "secret"});
+  database.execute("ALTER USER leaving NOLOGIN");
+  database.postgres().killConnections();
+  std::vector<SQLTableName> tables;
+  CHECK(sqlDriver().SQLFetchTableNameList(ofLeaving.handle, ofLeaving.block, tables) ==
+        error::serverNotOpened);
+}
+
+TEST_CASE("a SQLite file that is damaged behind its first pages fails the read") {
+  const SampleDatabase database(BackEnd::Sqlite, manyRows(BackEnd::Sqlite));
+  std::string bytes = readFile(database.server());
+  writeFile(database.server(), bytes.replace(bytes.size() / 2, 16'384, 16'384, 'x'));
+  DriverSession session(database);
+  DriverRead read(session, {storedTable(session, "t")});
+  CHECK(read.rest().size() < kManyRows);
+  CHECK(read.result == error::fileIntegrityError);
+}
+
+TEST_CASE("a connection runs one query at a time, and changes nothing") {
+  const TestFolder folder;
+  const std::string statements[] = {
+      "SELECT 1; DELETE FROM t",
+      "SELECT 1; COMMIT; DELETE FROM t",
+      "DELETE FROM t",
+      "DELETE FROM t RETURNING n",
+      "WITH gone AS (DELETE FROM t RETURNING n) SELECT * FROM gone",
+      "SELECT nextval('numbers')",
+      "ATTACH '" + folder / "other.db" + "' AS other",
+      "VACUUM INTO '" + folder / "copy.db" + "'",
+      "SELECT load_extension('libm.so.6')",
+  };
+  for (const BackEnd backEnd : kBackEnds) {
+    const SampleDatabase database(backEnd, "CREATE TABLE t(n int); INSERT INTO t VALUES (1)");
+    if (!database.isSqlite()) database.execute("CREATE SEQUENCE numbers");
+    const auto session = std::make_shared<sql::Session>(sql::resolveDataSource(
+        {.server = database.server(), .user = kPostgresUser, .password = kPostgresPassword}));
+    for (const std::string& statement : statements) {
+      INFO(database.server(), ": ", statement);
+      CHECK_THROWS_AS(sql::Transaction(session)->stream(statement)->next(), cells::Failure);
+      const sql::Transaction transaction(session);
+      auto runPrepared = [&] {
+        const auto prepared = transaction->prepare(statement);
+        prepared->run({});
+        prepared->next();
+      };
+      CHECK_THROWS_AS(runPrepared(), cells::Failure);
+    }
+    CHECK(database.query("SELECT n FROM t") == TextRows{{"1"}});
+  }
+  CHECK(std::filesystem::is_empty(folder.path));
+}
+
+TEST_CASE("four threads read through one session at once") {
+  for (const BackEnd backEnd : kBackEnds) {
+    const SampleDatabase database(backEnd, manyRows(backEnd));
+    DriverSession session(database);
+    const StoredTable table = storedTable(session, "t");
+    const TextRows expected = database.query("SELECT n FROM t");
+    std::vector<std::unique_ptr<DriverRead>> reads;
+    for (int i = 0; i < 4; ++i)
+      reads.push_back(
+          std::make_unique<DriverRead>(session, std::vector{table}, DriverReadOptions{.drivesRead = false}));
+    std::vector<std::jthread> threads;
+    for (const auto& read : reads) threads.emplace_back([&] { CHECK((read->rest() == expected)); });
+  }
+}

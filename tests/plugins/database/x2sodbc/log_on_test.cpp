@@ -1,0 +1,175 @@
+#include <doctest/doctest.h>
+
+#include <filesystem>
+
+#include "driver_session.h"
+#include "platform/system/program.h"
+#include "platform/system/registry.h"
+#include "platform/window/controls.h"
+#include "platform/window/picture.h"
+#include "platform/window/script.h"
+#include "plugins/database/common/sql/data_source.h"
+#include "plugins/database/x2sodbc/log_on_dialog.h"
+
+using namespace vr;
+
+namespace {
+
+constexpr uint16_t kServerBox = 101, kDatabaseBox = 103, kUserBox = 104, kPasswordBox = 105,
+                   kReasonText = 106;
+
+// Gives the test an empty registry of the user and of the machine.
+struct OwnRegistry {
+  OwnRegistry() { useRegistryFiles(folder / "user.txt", folder / "machine.txt"); }
+  ~OwnRegistry() { useRegistryFiles("", ""); }
+  TestFolder folder;
+};
+
+void setDataSourceValue(RegistryRoot root, const std::string& source, const char* name, RegistryValue value) {
+  setRegistryValue(root, "Software\\ODBC\\ODBC.INI\\" + source, name, std::move(value));
+}
+
+auto showsText(uint16_t control, std::string part) {
+  return [=](CDialog& dialog) {
+    const std::string text = dialog.GetDlgItem(control)->GetWindowText();
+    return part.empty() ? text.empty() : text.find(part) != text.npos;
+  };
+}
+
+}  // namespace
+
+TEST_CASE("the connect text wins over the log-on's database, and that over the data source") {
+  using namespace std::string_literals;
+  const OwnRegistry registry;
+  setDataSourceValue(HKEY_LOCAL_MACHINE, "Shop", "Server", "of the machine"s);
+  setDataSourceValue(HKEY_LOCAL_MACHINE, "Archive", "Driver", "SQLite"s);
+  setDataSourceValue(HKEY_LOCAL_MACHINE, "Archive", "Database", "/old.db"s);
+  setDataSourceValue(HKEY_CURRENT_USER, "shop", "Driver", "PostgreSQL"s);
+  setDataSourceValue(HKEY_CURRENT_USER, "shop", "Database", "shop"s);
+  setDataSourceValue(HKEY_CURRENT_USER, "shop", "Port", 5433u);
+  setDataSourceValue(HKEY_CURRENT_USER, "shop", "Password", "never read"s);
+  const struct {
+    sql::LogOn logOn;
+    const char* expected;
+  } cases[] = {
+      {{.server = "SHOP"}, "PostgreSQL|shop||5433||"},
+      {{.server = "Archive"}, "SQLite|/old.db||||"},
+      {{.server = "Shop", .database = "test"}, "PostgreSQL|test||5433||"},
+      {{.server = "Shop", .database = "test", .connectText = "database = x ;SSLMODE=require"},
+       "PostgreSQL|x||5433|require|"},
+      {{.server = "Shop", .connectText = "Database={a;b}}};;passfile=/x;Server=db"},
+       "PostgreSQL|a;b}|db|5433||"},
+      {{.server = "Shop", .connectText = "Port Hint=1;Server={open"}, "PostgreSQL|shop|open|5433||"},
+      {{.server = "data/shop.db", .database = "left from before"}, "SQLite|data/shop.db||||"},
+  };
+  for (const auto& c : cases) {
+    const sql::DataSource s = sql::resolveDataSource(c.logOn);
+    CHECK(s.driver + '|' + s.database + '|' + s.server + '|' + s.port + '|' + s.sslMode + '|' + s.password ==
+          c.expected);
+  }
+
+  std::vector<std::string> all, ofPath;
+  CHECK(sqlDriver().SQLFetchDatabaseName("", all) == 0);
+  CHECK(all == TextRow{"ODBC - Archive", "ODBC - shop"});
+  CHECK(sqlDriver().SQLFetchDatabaseName("/data/shop.db", ofPath) == 0);
+  CHECK(ofPath == TextRow{"ODBC - /data/shop.db"});
+}
+
+TEST_CASE("a log-on that fails gives its code and its reason, and creates no file") {
+  const TestFolder folder;
+  writeFile(folder / "letter.txt", std::string(2000, 'x'));
+  const SampleDatabase database(BackEnd::Postgres, "SELECT 1");
+  const std::string& source = database.server();
+  const struct {
+    DriverLogOn logOn;
+    ErrorCode code;
+    const char* reason;
+  } cases[] = {
+      {{.server = source, .password = "wrong"}, error::incorrectPassword, "password authentication failed"},
+      {{.server = source, .password = ""}, error::incorrectPassword, "no password"},
+      {{.server = source, .user = "stranger"}, error::incorrectPassword, "stranger"},
+      {{.server = source, .database = "missing"}, error::sessionNotOpened, "\"missing\" does not exist"},
+      {{.server = source, .database = "dbname=postgres"},
+       error::sessionNotOpened,
+       "\"dbname=postgres\" does not exist"},
+      {{.server = source, .connectText = "Port=1"}, error::sessionNotOpened, "refused"},
+      {{.server = source, .connectText = "SSLMode=require"}, error::sessionNotOpened, "SSL"},
+      {{.server = source, .connectText = "Driver=/tmp/evil.so"}, error::sessionNotOpened, "is unknown"},
+      {{.server = ""}, error::sessionNotOpened, "No data source"},
+      {{.server = folder / "missing.db"}, error::databaseFileNotFound, "missing.db"},
+      {{.server = "file:" + folder / "new.db?mode=rwc"}, error::databaseFileNotFound, "new.db"},
+      {{.server = ":memory:"}, error::databaseFileNotFound, ":memory:"},
+      {{.server = folder.path}, error::databaseFileNotFound, "no database file"},
+      {{.server = folder / "letter.txt"}, error::fileIntegrityError, "not a database"},
+  };
+  for (const auto& c : cases) {
+    const DriverSession session(c.logOn);
+    INFO("case ", &c - cases, ": ", sqlDriverMessage());
+    CHECK(session.result == c.code);
+    CHECK(sqlDriverMessage().find(c.reason) != std::string::npos);
+  }
+  CHECK(std::distance(std::filesystem::directory_iterator(folder.path), {}) == 1);
+}
+
+// The next case runs this one in a program of its own.
+TEST_CASE("a log-on with nobody to ask" * doctest::skip()) {
+  const DriverSession session({.server = "/nowhere/missing.db", .mayPrompt = true});
+  CHECK(session.result == error::databaseFileNotFound);
+}
+
+TEST_CASE("without a display, a log-on that may prompt tells why it failed") {
+  CHECK_NOTHROW(
+      outputOf({"/usr/bin/env", "QT_QPA_PLATFORM=", "WAYLAND_DISPLAY=", "DISPLAY=",
+                std::filesystem::read_symlink("/proc/self/exe"), "-ns", "-tc=a log-on with nobody to ask"}));
+}
+
+TEST_CASE("the dialog asks until the log-on succeeds") {
+  const OwnRegistry registry;
+  const SampleDatabase database(BackEnd::Postgres, "CREATE TABLE t(n int)");
+
+  SUBCASE("a complete log-on shows none") {
+    CHECK(DriverSession({.server = database.server(), .mayPrompt = true}).result == 0);
+  }
+  SUBCASE("a missing password is asked for, and a wrong one again") {
+    DialogScript(sql::kLogOnDialog)
+        .expect(showsText(kServerBox, database.server()))
+        .expect(showsText(kReasonText, ""))
+        .keys("wrong{Enter}")
+        .expect(showsText(kReasonText, "password authentication failed"))
+        .step("takes a picture",
+              [](CDialog& dialog) {
+                if (const auto folder = environmentVariable("VR_PICTURES"))
+                  writeFile(*folder + "/sql-log-on.png", writePng(pictureOf(dialog)));
+                return true;
+              })
+        .setText(kPasswordBox, kPostgresPassword)
+        .press(IDOK)
+        .queue();
+    DriverSession session({.server = database.server(), .password = "", .mayPrompt = true});
+    REQUIRE(session.result == 0);
+    CHECK(session.request.password == kPostgresPassword);
+    CHECK(session.describe("t").fields.size() == 1);
+  }
+  SUBCASE("another data source is chosen, and the connect text stays behind") {
+    DialogScript(sql::kLogOnDialog)
+        .expect(showsText(kReasonText, "moved.db"))
+        .select(kServerBox, database.server())
+        .setText(kDatabaseBox, "postgres")
+        .setText(kUserBox, kPostgresUser)
+        .press(IDOK)
+        .queue();
+    const DriverSession session(
+        {.server = "/moved.db", .user = "", .connectText = "Port=1", .mayPrompt = true});
+    REQUIRE(session.result == 0);
+    CHECK(session.block.serverType == "ODBC - " + database.server());
+    CHECK(session.block.server == database.server());
+    CHECK(std::string(session.block.database) == "postgres");
+    CHECK(std::string(session.block.user) == kPostgresUser);
+    CHECK(session.connect.Text() == "");
+  }
+  SUBCASE("the user cancels") {
+    DialogScript(sql::kLogOnDialog).press(IDCANCEL).queue();
+    CHECK(DriverSession(DriverLogOn{.mayPrompt = true}).result == error::userCancelled);
+  }
+  CHECK(DialogScript::failures() == "");
+}

@@ -1,0 +1,163 @@
+#include <doctest/doctest.h>
+
+#include <algorithm>
+
+#include "driver_session.h"
+#include "framework/base/date.h"
+
+using namespace vr;
+
+namespace {
+
+constexpr char kPeopleAndTowns[] = R"(
+  CREATE TABLE people(id int, boss int, land varchar(2), town varchar(9));
+  INSERT INTO people VALUES (1, NULL, 'se', 'Lund'), (2, 1, 'no', 'Lund'), (3, 1, 'se', 'L'), (4, 3, NULL, NULL);
+  CREATE TABLE towns(land varchar(2), name varchar(9), mayor int);
+  INSERT INTO towns VALUES ('se', 'Lund', 2), ('se', 'Luleå', 2), ('fi', 'Lahti', 9), ('no', 'Oslo', NULL))";
+
+TextRows inOrder(TextRows rows) {
+  std::ranges::sort(rows);
+  return rows;
+}
+
+}  // namespace
+
+TEST_CASE("a group of tables gives the rows of the join that a person would write") {
+  using enum SQLJoinType;
+  const struct {
+    const char* second;
+    std::vector<SQLQueryLink> links;
+    const char* join;
+  } cases[] = {
+      {"towns", {{0, 1, {0}, {2}, Equal}}, "JOIN towns b ON a.id = mayor"},
+      {"towns", {{0, 1, {0}, {2}, LeftOuter}}, "LEFT JOIN towns b ON a.id = mayor"},
+      {"towns", {{0, 1, {0}, {2}, RightOuter}}, "RIGHT JOIN towns b ON a.id = mayor"},
+      {"towns", {{0, 1, {0}, {2}, FullOuter}}, "FULL JOIN towns b ON a.id = mayor"},
+      {"towns", {{0, 1, {0}, {2}, Greater}}, "JOIN towns b ON a.id > mayor"},
+      {"towns", {{0, 1, {0}, {2}, Less}}, "JOIN towns b ON a.id < mayor"},
+      {"towns", {{0, 1, {0}, {2}, GreaterOrEqual}}, "JOIN towns b ON a.id >= mayor"},
+      {"towns", {{0, 1, {0}, {2}, LessOrEqual}}, "JOIN towns b ON a.id <= mayor"},
+      {"towns", {{0, 1, {0}, {2}, NotEqual}}, "JOIN towns b ON a.id <> mayor"},
+      {"towns", {{1, 0, {2}, {0}, LeftOuter}}, "RIGHT JOIN towns b ON a.id = mayor"},  // The link leads back.
+      {"towns", {{0, 1, {2, 3}, {0, 1}, Equal}}, "JOIN towns b ON a.land = b.land AND town = name"},
+      {"towns",
+       {{0, 1, {2}, {0}, Equal}, {0, 1, {0}, {2}, Less}},
+       "JOIN towns b ON a.land = b.land AND a.id < mayor"},
+      {"towns",
+       {{0, 1, {2, 3}, {0, 1}, Equal, true}},
+       "JOIN towns b ON a.land = b.land AND name LIKE town || '%'"},
+      {"towns", {}, "CROSS JOIN towns b"},
+      {"people", {{0, 1, {1}, {0}, LeftOuter}}, "LEFT JOIN people b ON a.boss = b.id"},
+  };
+  for (const BackEnd backEnd : kBackEnds) {
+    const SampleDatabase database(backEnd, kPeopleAndTowns);
+    DriverSession session(database);
+    for (const auto& c : cases) {
+      INFO(database.server(), ": ", std::string(c.join));
+      DriverRead read(session, {storedTable(session, "people"), storedTable(session, c.second, "Second")},
+                      {c.links});
+      const TextRows expected = inOrder(database.query(std::string("SELECT * FROM people a ") + c.join));
+      CHECK(inOrder(read.rest()) == expected);
+      CHECK(read.result == 0);
+      const SQLGeneratedParts& parts = read.statement;
+      CHECK(inOrder(database.query(parts.select + parts.from.keyword + parts.from.body)) == expected);
+    }
+  }
+}
+
+TEST_CASE("a look-up finds the rows whose fields a report would see as equal to the key") {
+  using enum FieldType;
+  const int32_t leapDay = QMDateToDayNumber(2024, 2, 29), lunch = QMTimeToSeconds(13, 5, 0);
+  const struct {
+    FieldDescription field;
+    std::string key;
+    const char* found;
+    bool partialMatch = false;
+  } cases[] = {
+      {storedField("small", Int16s), keyPart<int16_t>(7), "12"},
+      {storedField("small", Int32s), keyPart<int32_t>(70'000), ""},
+      {storedField("big", Number), keyPart(5e11), "1"},
+      {storedField("big", Number), keyPart(150.0), ""},
+      {storedField("big", String, 12), textKeyPart("1", 12), "2"},
+      {storedField("big", String, 12), textKeyPart("one", 12), ""},
+      {storedField("amount", Number), keyPart(29.0), "1"},
+      {storedField("cash", Currency), keyPart(1290.0), "2"},
+      {storedField("ratio", Number), keyPart(110.0), "1"},
+      {storedField("done", Boolean), keyPart<int16_t>(1), "2"},
+      {storedField("day", Date), keyPart(leapDay), "1"},
+      {storedField("hour", Time), keyPart(lunch), "1"},
+      {storedField("hour", Time), keyPart(kSecondsPerDay - 1), "2"},
+      {storedField("at", DateTime), keyPart(vr::DateTime{leapDay, lunch}), "1"},
+      {storedField("at", Date), keyPart(leapDay), "12"},
+      {storedField("name", String, 9), textKeyPart("Lu%", 9), "2"},
+      {storedField("name", String, 9), textKeyPart("Lu", 9), ""},
+      {storedField("name", String, 9), textKeyPart("Lu", 9), "12", true},
+      {storedField("name", String, 9), textKeyPart("Lu%", 9), "2", true},
+      {storedField("name", String, 9), textKeyPart("lu", 9), "", true},
+      {storedField("name", String, 9), textKeyPart("\xFF", 9), ""},
+  };
+  for (const BackEnd backEnd : kBackEnds) {
+    const SampleDatabase database(backEnd, R"(
+      CREATE TABLE t(id int, small smallint, big bigint, amount numeric, cash money, ratio real, done boolean,
+                     day date, hour time, at timestamp, name text);
+      INSERT INTO t VALUES (1, 7, 5000000000, 0.29, 1, 1.1, false, '2024-02-29', '13:05', '2024-02-29T13:05:00.9', 'Luleå');
+      INSERT INTO t VALUES (2, 7, 1, 2.9, 12.9, 2, true, '2024-03-01', '23:59:59.9', '2024-02-29 13:05:01', 'Lu%'))");
+    DriverSession session(database);
+    for (const auto& c : cases) {
+      INFO(database.server(), ": case ", &c - cases);
+      DriverRead read(session, {{"t", {.fields = {storedField("id", Int32s), c.field}}}},
+                      {.keyFields = {1}, .partialMatch = c.partialMatch});
+      std::string found;
+      for (const TextRow& row : inOrder(read.lookUp(c.key))) found += row[0];
+      CHECK(found == c.found);
+    }
+  }
+}
+
+TEST_CASE("a look-up that finds nothing leaves the last record, with its memo") {
+  for (const BackEnd backEnd : kBackEnds) {
+    const SampleDatabase database(
+        backEnd, "CREATE TABLE t(id int, note varchar(999)); INSERT INTO t VALUES (1, 'one'), (2, 'two')");
+    DriverSession session(database);
+    DriverRead read(session, {storedTable(session, "t")}, {.keyFields = {0}});
+    CHECK(read.lookUp(keyPart(2)) == TextRows{{"2", "two"}});
+    CHECK(read.lookUp(keyPart(3)).empty());
+    CHECK(read.lookUp(keyPart(1), {1}).empty());  // A null equals nothing.
+    CHECK(read.presentRow() == TextRow{"2", "two"});
+    CHECK(read.lookUp(keyPart(1)) == TextRows{{"1", "one"}});
+  }
+}
+
+TEST_CASE("only a table that does not drive the read is counted, and it can be read again") {
+  for (const BackEnd backEnd : kBackEnds) {
+    const SampleDatabase database(backEnd, kPeopleAndTowns);
+    DriverSession session(database);
+    const StoredTable towns = storedTable(session, "towns");
+    DriverRead driving(session, {towns}), other(session, {towns}, {.drivesRead = false});
+    uint32_t count = 99;
+    CHECK(sqlDriver().SQLNRecurringRecordsToRead(driving.file(), count) == 0);
+    CHECK(count == 0);
+    CHECK(sqlDriver().SQLNRecurringRecordsToRead(other.file(), count) == 0);
+    CHECK(count == 4);
+
+    const TextRows rows = other.rest();
+    CHECK(rows == driving.rest());
+    CHECK(!other.next());
+    CHECK(sqlDriver().SQLResetRecurringRecord(session.handle, other.file()) == 0);
+    CHECK(other.rest() == rows);
+  }
+}
+
+TEST_CASE("a report that was made on one back end reads the other") {
+  const SampleDatabase sqlite(BackEnd::Sqlite, R"(
+    CREATE TABLE Orders(Id INTEGER, Day DATE, Price MONEY, Paid BOOLEAN, Note TEXT);
+    INSERT INTO Orders VALUES (1, '2024-02-29', 0.29, 1, 'Çà'))");
+  const SampleDatabase postgres(BackEnd::Postgres, R"(
+    CREATE TABLE orders(extra int, note varchar(500), paid boolean, price numeric(9,2), day timestamp, id int);
+    INSERT INTO orders VALUES (0, 'Çà', true, 0.29, '2024-02-29 10:00', 1))");
+  DriverSession onSqlite(sqlite), onPostgres(postgres);
+  const StoredTable table = storedTable(onSqlite, "Orders");
+  const TextRows expected = {{"100", "2024-02-29", "29", "1", "Çà"}};
+  CHECK(DriverRead(onSqlite, {table}).rest() == expected);
+  CHECK(DriverRead(onPostgres, {table}).rest() == expected);
+}
