@@ -15,8 +15,8 @@ using namespace vr;
 
 namespace {
 
-constexpr uint16_t kServerBox = 101, kDatabaseBox = 103, kUserBox = 104, kPasswordBox = 105,
-                   kReasonText = 106;
+constexpr uint16_t kServerBox = 101, kBrowseButton = 102, kDatabaseBox = 103, kUserBox = 104,
+                   kPasswordBox = 105, kReasonText = 106;
 
 // Gives the test an empty registry of the user and of the machine.
 struct OwnRegistry {
@@ -166,6 +166,15 @@ TEST_CASE("the dialog asks until the log-on succeeds") {
     CHECK(std::string(session.block.database) == "postgres");
     CHECK(std::string(session.block.user) == kPostgresUser);
     CHECK(session.connect.Text() == "");
+  }
+  SUBCASE("a file is browsed for") {
+    constexpr uint16_t kFileDialog = 1537, kFileNameBox = 1152;
+    const SampleDatabase file(BackEnd::Sqlite, "CREATE TABLE t(n int)");
+    DialogScript(sql::kLogOnDialog).press(kBrowseButton).press(IDOK).queue();
+    DialogScript(kFileDialog).setText(kFileNameBox, file.server()).press(IDOK).queue();
+    const DriverSession session(DriverLogOn{.mayPrompt = true});
+    CHECK(session.result == 0);
+    CHECK(session.block.server == file.server());
   }
   SUBCASE("the user cancels") {
     DialogScript(sql::kLogOnDialog).press(IDCANCEL).queue();
