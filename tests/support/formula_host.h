@@ -22,10 +22,7 @@ class TestValue : public DSDataValue {
   explicit TestValue(ValueBytes value = {}) : own(std::move(value)), bytes(own.data()) {}
   TestValue(FieldType type, const FLRunValue& value)
       : TestValue(ValueBytes::Copy(type, value ? value.data() : nullptr)) {}
-  ErrorCode GetValuePtr(const void*& out) const override {
-    out = bytes;
-    return failure;
-  }
+  ErrorCode GetValuePtr(const void*& out) const override;
 
   ValueBytes own;
   const void* bytes;  // its own, or those of a record
@@ -42,11 +39,7 @@ class TestField : public FLField {
   virtual ~TestField() = default;
 
   // None is null. Ranges and arrays make it a field that holds such.
-  void set(const FLRunValue& value, Record record = Current) {
-    values[record].clear();
-    rangeFlags[record].clear();
-    if (value) add(value, record);
-  }
+  void set(const FLRunValue& value, Record record = Current);
 
   FieldType GetValueType() const override { return type; }
   uint32_t GetLength() const override { return length; }
@@ -71,15 +64,7 @@ class TestField : public FLField {
   FLFormulaInterface::RangeFlags rangeFlags[3];
 
  private:
-  void add(const FLRunValue& value, Record record) {
-    if (!value.is(FLRunKind::Array) && !value.is(FLRunKind::Range)) {
-      if (value.is(FLRunKind::String)) length = std::max(length, value.length() + 1);
-      return values[record].push_back(makeRef<TestValue>(type, value));
-    }
-    (value.is(FLRunKind::Array) ? hasSeveralValues : hasRanges) = true;
-    if (value.is(FLRunKind::Range)) rangeFlags[record].push_back(value.flags());
-    for (const FLRunValue& item : value.items()) add(item, record);
-  }
+  void add(const FLRunValue& value, Record record);
 };
 
 // It is always in use, and compiles only when it is told to.
@@ -95,50 +80,21 @@ class TestFormula : public TestField, public FLFormula {
         kind(kind) {}
   ~TestFormula() override { count(compiled, false); }
 
-  ErrorCode evaluate(const FLSources& sources = {}) {
-    return host.GetEvaluatorHolder().Evaluate(*this, host.IsRecordDataOnly(), sources);
-  }
+  ErrorCode evaluate(const FLSources& sources = {});
 
   FLFormula* AsFormula() override { return this; }
   FLField& GetField() override { return *this; }
   const std::string& GetFormulaText() const override { return text; }
   FLSyntax GetSyntax() const override { return syntax; }
   FLFormulaKind GetFormulaKind() const override { return kind; }
-  void SetFormulaTextAndSyntax(std::string newText, FLSyntax newSyntax) override {
-    text = std::move(newText);
-    syntax = newSyntax;
-    MarkStale();
-  }
+  void SetFormulaTextAndSyntax(std::string newText, FLSyntax newSyntax) override;
   FLField* GetCurrentFieldValueSource() const override { return formattedField; }
 
-  ErrorCode Compile() override {
-    FLFormulaCompileService& service = host.GetCompileService();
-    switch (kind) {
-      case FLFormulaKind::Named:
-      case FLFormulaKind::AnonymousNumber:
-      case FLFormulaKind::RunningTotalCondition: return service.Compile(*this);
-      case FLFormulaKind::Format:
-      case FLFormulaKind::AnonymousTyped:
-      case FLFormulaKind::AlertCondition:
-      case FLFormulaKind::AlertMessage: return service.CompileWithValueType(*this, type);
-      default: return service.CompileCondition(*this);
-    }
-  }
+  ErrorCode Compile() override;
   bool IsCompiled() const override { return isCompiled; }
   const FLCompiled& GetCompiled() const override { return compiled; }
-  void SetCompiled(FLCompiled next) override {
-    count(next, true);
-    count(std::exchange(compiled, std::move(next)), false);
-    type = compiled.type;
-    length = compiled.length;
-    level = levelOf(compiled.properties);
-    isCompiled = true;
-  }
-  void MarkStale() override {
-    isCompiled = false;
-    compiled.code = nullptr;
-    SetResult({});
-  }
+  void SetCompiled(FLCompiled next) override;
+  void MarkStale() override;
 
   FLFormulaInterface& host;
   std::string text;
@@ -149,20 +105,8 @@ class TestFormula : public TestField, public FLFormula {
   bool isCompiled = false;
 
  private:
-  static Level levelOf(const FLProperties& p) {
-    if (p.UsesSummaries || p.UsesRunningTotals || p.NeedsPrintTime) return WhilePrinting;
-    return p.UsesRecordData ? WhileReading : BeforeReading;
-  }
-  void count(const FLCompiled& what, bool add) {
-    for (auto& variable : what.variables) {
-      variable->CountUse(levelOf(what.properties), add);
-      add ? variable->AddReference() : variable->ReleaseReference();
-    }
-    FLUserFunctionLibraries& libraries = host.GetUserFunctionLibraries();
-    for (uint16_t function : what.userFunctions)
-      add ? libraries.AddFunctionUser(function) : libraries.RemoveFunctionUser(function);
-    if (what.properties.UsesToWords) add ? libraries.AddUser() : libraries.RemoveUser();
-  }
+  static Level levelOf(const FLProperties& p);
+  void count(const FLCompiled& what, bool add);
 };
 
 class TestAlert final : public RefCounted, public FLAlert {
@@ -183,10 +127,7 @@ class TestAlert final : public RefCounted, public FLAlert {
 // It prints on 2001-03-15 at 14:05:30.
 class TestHost : public FLFormulaInterface {
  public:
-  TestHost() {
-    QMThrowError(FLFormulaInterface::Initialize());
-    SetPrintDateTime(QMDateToDayNumber(2001, 3, 15), QMTimeToSeconds(14, 5, 30));
-  }
+  TestHost();
 
   template <class Field = TestField, class... Arguments>
   Field& add(Arguments&&... arguments) {
@@ -194,57 +135,28 @@ class TestHost : public FLFormulaInterface {
     return static_cast<Field&>(*fields.back());
   }
   TestField& addField(std::string name, FieldType type) { return add(std::move(name), type); }  // null
-  TestField& addField(std::string name, const FLRunValue& value) {
-    TestField& field = addField(std::move(name), FLTypeRowOf(FLElementType(FLTypeOfValue(value))).fieldType);
-    field.set(value);
-    return field;
-  }
+  TestField& addField(std::string name, const FLRunValue& value);
   // Other formulas call it by its name, which begins with "@".
   TestFormula& addFormula(std::string text, FLSyntax syntax = FLSyntax::Vantrel,
-                          FLFormulaKind kind = FLFormulaKind::Named, std::string name = "@") {
-    return add<TestFormula>(*this, std::move(name), std::move(text), syntax, kind);
-  }
-  TestFormula& addNamedFormula(std::string name, std::string text) {
-    return addFormula(std::move(text), FLSyntax::Vantrel, FLFormulaKind::Named, std::move(name));
-  }
-  TestAlert& addAlert(std::string name) {
-    alerts.push_back(makeRef<TestAlert>());
-    alerts.back()->name = std::move(name);
-    return *alerts.back();
-  }
+                          FLFormulaKind kind = FLFormulaKind::Named, std::string name = "@");
+  TestFormula& addNamedFormula(std::string name, std::string text);
+  TestAlert& addAlert(std::string name);
 
-  bool ForEachField(const std::function<bool(FLField&)>& visit) override {
-    return std::ranges::all_of(fields, [&](auto& field) { return visit(*field); });
-  }
-  ErrorCode LookupField(std::string_view name, FLField*& field) override {
-    const auto found = std::ranges::find(fields, name, &TestField::name);
-    field = found == fields.end() ? nullptr : found->get();
-    return 0;
-  }
-  FLAlert* FindAlert(std::string_view name) override {
-    const auto found = std::ranges::find_if(alerts, [&](auto& alert) { return alert->name == name; });
-    return found == alerts.end() ? nullptr : found->get();
-  }
+  bool ForEachField(const std::function<bool(FLField&)>& visit) override;
+  ErrorCode LookupField(std::string_view name, FLField*& field) override;
+  FLAlert* FindAlert(std::string_view name) override;
   bool IsFieldConstantOverGroup(FLField&, FLFormula&, std::span<FLField* const>) override { return true; }
   bool IsFieldConstantForLevel(FLField&, FLFormula&) override { return true; }
   bool IsRecordDataOnly() override { return caseSensitive; }
   bool AreFieldValuesAvailable(bool) override { return valuesAvailable; }
   FLVariableValueSet* GetRecordSourceState() override { return valueSet; }
 
-  ErrorCode GetPreviousFieldData(FLField& f, FLDataValue& v) override {
-    return read(f, TestField::Previous, v);
-  }
+  ErrorCode GetPreviousFieldData(FLField& f, FLDataValue& v) override;
   ErrorCode GetFieldData(FLField& f, FLDataValue& v) override { return read(f, TestField::Current, v); }
   ErrorCode GetNextFieldData(FLField& f, FLDataValue& v) override { return read(f, TestField::Next, v); }
-  ErrorCode GetPreviousFieldValue(FLField& f, Values& v, RangeFlags& r) override {
-    return read(f, TestField::Previous, v, r);
-  }
-  ErrorCode GetFieldValue(FLField& f, Values& v, RangeFlags& r) override {
-    return read(f, TestField::Current, v, r);
-  }
-  ErrorCode GetNextFieldValue(FLField& f, Values& v, RangeFlags& r) override {
-    return read(f, TestField::Next, v, r);
-  }
+  ErrorCode GetPreviousFieldValue(FLField& f, Values& v, RangeFlags& r) override;
+  ErrorCode GetFieldValue(FLField& f, Values& v, RangeFlags& r) override;
+  ErrorCode GetNextFieldValue(FLField& f, Values& v, RangeFlags& r) override;
 
   std::vector<Ref<TestAlert>> alerts;
   std::vector<std::unique_ptr<TestField>> fields;
@@ -254,21 +166,8 @@ class TestHost : public FLFormulaInterface {
 
  private:
   // A formula is evaluated whenever it is read.
-  static ErrorCode read(FLField& named, TestField::Record record, FLDataValue& value) {
-    auto& field = static_cast<TestField&>(named);
-    if (record == TestField::Current && field.AsFormula()) {
-      auto& formula = static_cast<TestFormula&>(field);
-      if (auto e = formula.evaluate()) return e;
-      formula.set(formula.GetResult());
-    }
-    value = field.values[record].empty() ? nullptr : field.values[record][0];
-    return 0;
-  }
-  static ErrorCode read(FLField& named, TestField::Record record, Values& values, RangeFlags& flags) {
-    values = static_cast<TestField&>(named).values[record];
-    flags = static_cast<TestField&>(named).rangeFlags[record];
-    return 0;
-  }
+  static ErrorCode read(FLField& named, TestField::Record record, FLDataValue& value);
+  static ErrorCode read(FLField& named, TestField::Record record, Values& values, RangeFlags& flags);
 };
 
 }  // namespace vr

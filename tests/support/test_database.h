@@ -29,36 +29,7 @@ class TestDatabase : public DBDatabaseDefinition {
     bool gone = false;
   };
 
-  TestDatabase() {
-    auto whole = [](int32_t n) {
-      return ValueBytes::Of(n);
-    };
-    auto small = [](int16_t n) {
-      return ValueBytes::Of(n);
-    };
-    auto amount = [](double hundredths) {
-      return ValueBytes::Of(hundredths);
-    };
-    auto text = ValueBytes::OfText;
-    const DateTime when[] = {{QMDateToDayNumber(2001, 1, 15), QMTimeToSeconds(9, 30, 0)},
-                             {QMDateToDayNumber(2001, 2, 20), QMTimeToSeconds(14, 5, 30)},
-                             {QMDateToDayNumber(2001, 2, 28), QMTimeToSeconds(23, 59, 59)}};
-    using enum FieldType;
-    add("Orders", "Id", Int32s, {whole(1), whole(2), whole(3)});
-    add("Orders", "Amount", Currency, {amount(12050), amount(8000), amount(-1525)});
-    add("Orders", "Discount", Number, {amount(10), amount(0), {}});
-    add("Orders", "Quantity", Int16s, {small(3), small(1), small(2)});
-    add("Orders", "Date", Date, {whole(when[0].day), whole(when[1].day), whole(when[2].day)});
-    add("Orders", "Time", Time, {whole(when[0].seconds), whole(when[1].seconds), whole(when[2].seconds)});
-    add("Orders", "Stamp", DateTime,
-        {ValueBytes::Of(when[0]), ValueBytes::Of(when[1]), ValueBytes::Of(when[2])});
-    add("Orders", "Shipped", Boolean, {small(1), small(0), small(1)});
-    add("Orders", "Notes", PersistentMemo, {text("rush"), {}, text("")}, 255);
-    add("Orders", "Photo", Blob, {{}, {}, {}}, 4);
-    add("Customers", "Id", Int32s, {whole(7), whole(7), whole(9)});
-    add("Customers", "Name", String, {text("Ana"), text("Ana"), text("Björn")}, 41);
-    add("Customers", "Country", String, {text("Chile"), text("Chile"), text("Sweden")}, 16);
-  }
+  TestDatabase();
 
   std::vector<Column> columns;  // a handle is an index plus one
   std::vector<DBParameterInfo> parameters;
@@ -66,97 +37,35 @@ class TestDatabase : public DBDatabaseDefinition {
   std::function<ErrorCode()> pendingChange;  // what the next Verify finds
 
   void add(std::string table, std::string name, FieldType type, std::vector<ValueBytes> values,
-           uint16_t length = 0) {
-    columns.push_back(
-        {{std::move(table), std::move(name), type, length ? length : FixedSizeOf(type)}, std::move(values)});
-  }
-  Column* find(std::string_view qualifiedName) {
-    for (Column& c : columns)
-      if (!c.gone && fieldNameKey(c.info.tableAlias + "." + c.info.name) == fieldNameKey(qualifiedName))
-        return &c;
-    return nullptr;
-  }
-  Column& column(std::string_view qualifiedName) {
-    if (Column* c = find(qualifiedName)) return *c;
-    throw std::out_of_range(std::string(qualifiedName));
-  }
+           uint16_t length = 0);
+  Column* find(std::string_view qualifiedName);
+  Column& column(std::string_view qualifiedName);
 
   // ---- Changes that the report hears of
-  void changeColumn(std::string_view qualifiedName, const std::function<void(DBColumnInfo&)>& change) {
-    Column& c = column(qualifiedName);
-    const DBColumnInfo before = c.info;
-    change(c.info);
-    if (listener) listener->OnColumnChanged(handleOf(c), &before, &c.info);
-  }
-  void dropColumn(std::string_view qualifiedName) {
-    Column& c = column(qualifiedName);
-    if (listener) listener->OnColumnChanged(handleOf(c), &c.info, nullptr);
-    c.gone = true;
-  }
-  void renameTable(const std::string& oldName, const std::string& newName) {
-    for (Column& c : columns)
-      if (c.info.tableAlias == oldName) c.info.tableAlias = newName;
-    if (listener) listener->OnTableRenamed(oldName, newName);
-  }
+  void changeColumn(std::string_view qualifiedName, const std::function<void(DBColumnInfo&)>& change);
+  void dropColumn(std::string_view qualifiedName);
+  void renameTable(const std::string& oldName, const std::string& newName);
 
-  ErrorCode GetTables(std::vector<DBTableInfo>& tables) const override {
-    tables.clear();
-    for (const Column& c : columns) {
-      if (c.gone) continue;
-      if (tables.empty() || tables.back().alias != c.info.tableAlias) tables.push_back({c.info.tableAlias});
-      tables.back().columns.push_back(c.info);
-    }
-    return 0;
-  }
-  ErrorCode FindQualifiedField(std::string_view name, DBFieldHandle& handle) override {
-    Column* c = find(name);
-    handle = c ? handleOf(*c) : kNoFieldHandle;
-    return c ? 0 : error::notSupported;
-  }
-  ErrorCode GetColumnInfo(DBFieldHandle handle, DBColumnInfo& info) const override {
-    if (!has(handle)) return error::notSupported;
-    info = columns[handle - 1].info;
-    return 0;
-  }
+  ErrorCode GetTables(std::vector<DBTableInfo>& tables) const override;
+  ErrorCode FindQualifiedField(std::string_view name, DBFieldHandle& handle) override;
+  ErrorCode GetColumnInfo(DBFieldHandle handle, DBColumnInfo& info) const override;
   void CountField(DBFieldHandle handle, CountedAs as) override { count(handle, as, 1); }
   void ReleaseField(DBFieldHandle handle, CountedAs as) override { count(handle, as, -1); }
-  ErrorCode WriteColumnReference(DBFieldHandle handle, QMTSLVStream& stream) const override {
-    return stream.WriteDWord(handle);
-  }
-  ErrorCode ReadColumnReference(DBFieldHandle& handle, QMTSLVStream& stream) override {
-    if (auto e = stream.ReadDWord(handle)) return e;
-    return has(handle) ? 0 : QMSetError(error::notSupported);
-  }
-  ErrorCode ReadArchivedColumnReference(DBFieldHandle& handle, QMArchive& archive) override {
-    if (auto e = archive.ReadDWord(handle)) return e;
-    return has(handle) ? 0 : QMSetError(error::notSupported);
-  }
+  ErrorCode WriteColumnReference(DBFieldHandle handle, QMTSLVStream& stream) const override;
+  ErrorCode ReadColumnReference(DBFieldHandle& handle, QMTSLVStream& stream) override;
+  ErrorCode ReadArchivedColumnReference(DBFieldHandle& handle, QMArchive& archive) override;
   ErrorCode BrowseValues(DBFieldHandle handle, uint32_t,
-                         const std::function<bool(std::string_view)>& visit) override {
-    if (!has(handle)) return error::notSupported;
-    for (const ValueBytes& value : columns[handle - 1].values)
-      if (!value.IsNull() && !visit({static_cast<const char*>(value.data()), value.size()})) break;
-    return 0;
-  }
-  ErrorCode GetParameters(std::vector<DBParameterInfo>& all) const override {
-    all = parameters;
-    return 0;
-  }
-  ErrorCode CanGroupOnServer(bool& possible) override { return possible = groupsOnServer, 0; }
+                         const std::function<bool(std::string_view)>& visit) override;
+  ErrorCode GetParameters(std::vector<DBParameterInfo>& all) const override;
+  ErrorCode CanGroupOnServer(bool& possible) override;
   bool MustWithdrawGroupingOnServer() override { return true; }
   bool HasChanged() override { return pendingChange != nullptr; }
-  ErrorCode Verify(bool, bool) override {
-    return pendingChange ? std::exchange(pendingChange, nullptr)() : 0;
-  }
+  ErrorCode Verify(bool, bool) override;
 
  private:
-  bool has(DBFieldHandle handle) const {
-    return handle >= 1 && handle <= columns.size() && !columns[handle - 1].gone;
-  }
+  bool has(DBFieldHandle handle) const;
   DBFieldHandle handleOf(const Column& c) const { return DBFieldHandle(&c - columns.data() + 1); }
-  void count(DBFieldHandle handle, CountedAs as, int by) {
-    if (has(handle)) (as == CountedAs::Use ? columns[handle - 1].uses : columns[handle - 1].holds) += by;
-  }
+  void count(DBFieldHandle handle, CountedAs as, int by);
 };
 
 }  // namespace vr

@@ -23,18 +23,10 @@
 
 namespace vr {
 
-inline void must(ErrorCode code) {
-  if (code) throw std::runtime_error("error " + std::to_string(code.value));
-}
+void must(ErrorCode code);
 
 // A new subreport without page areas, which no object shows yet.
-inline RDReportDefinition& addSubreport(RDReportDocument& parent) {
-  RDReportDocument* document = parent.CreateSubreport();
-  if (!document) throw std::runtime_error("no subreport");
-  document->SetReportDefinition(std::make_unique<RDReportDefinition>(document));
-  must(document->GetReportDefinition()->Initialize(nullptr, nullptr, false));
-  return *document->GetReportDefinition();
-}
+RDReportDefinition& addSubreport(RDReportDocument& parent);
 
 // Stands at one row. It computes formulas, gives parameters their first default value, and other fields what
 // `values` has for them.
@@ -45,25 +37,7 @@ class TestReader : public DSRecordReader {
   size_t row;
   std::map<const RDFieldDefinition*, ValueBytes> values;
 
-  ErrorCode GetValue(RDFieldDefinition& field, RecordSlot slot, Ref<DSDataValue>& value) override {
-    value = nullptr;
-    const size_t at = row + size_t(slot) - size_t(RecordSlot::Current);
-    ValueBytes bytes;
-    if (auto given = values.find(&field); given != values.end()) {
-      bytes = given->second;
-    } else if (field.IsDatabaseField()) {
-      auto& database = static_cast<TestDatabase&>(GetReportDefinition().GetDatabaseDefinition());
-      auto& column = database.column(field.GetFormulaName()).values;
-      if (at < column.size()) bytes = column[at];
-    } else if (auto* formula = dynamic_cast<RDFormulaFieldDefinition*>(&field)) {
-      if (auto e = formula->Evaluate({this})) return e;
-      bytes = ValueBytes::Copy(field.GetValueType(), formula->GetResultData());
-    } else if (auto* parameter = dynamic_cast<RDPromptingVarFieldDefinition*>(&field)) {
-      if (const ValueBytes* first = parameter->GetNthDefaultValue(0)) bytes = *first;
-    }
-    if (!bytes.IsNull()) value = makeRef<DSCachedDataValue>(&field, std::move(bytes));
-    return 0;
-  }
+  ErrorCode GetValue(RDFieldDefinition& field, RecordSlot slot, Ref<DSDataValue>& value) override;
   bool IsFirstRecord() const override { return row == 0; }
   bool IsLastRecord() const override { return row + 1 >= TestDatabase::kRows; }
 };
@@ -72,18 +46,8 @@ class TestReport {
  public:
   struct Empty {};  // a document that is to be read into
 
-  explicit TestReport(Empty) : document_(makeKept<Document>(*this)) {
-    DBDatabaseDefinition::SetFactory([](RDReportDocument&) -> std::unique_ptr<DBDatabaseDefinition> {
-      return std::make_unique<TestDatabase>();
-    });
-  }
-  TestReport() : TestReport(Empty{}) {
-    if (!document_->ResetReportDefinition()) throw std::runtime_error("no storage");
-    must(definition().Initialize(nullptr, std::make_unique<UnPrinter>(), true));
-    must(definition().FinishLoading());
-    changes.clear();
-    document_->SetModified(false);
-  }
+  explicit TestReport(Empty);
+  TestReport();
   TestReport(const TestReport&) = delete;
 
   std::vector<int32_t> changes;                          // the codes that the document got
@@ -99,44 +63,18 @@ class TestReport {
   bool sent(int32_t code) const { return std::count(changes.begin(), changes.end(), code) > 0; }
 
   // ---- Fields. None has a use yet.
-  RDFieldDefinition& field(std::string_view formulaName) const {  // "Orders.Amount", "@Net", "?Since"
-    RDFieldDefinition* found = nullptr;
-    must(fields().FindFieldByName(formulaName, found));
-    if (!found) throw std::out_of_range(std::string(formulaName));
-    return *found;
-  }
-  RDFormulaFieldDefinition& addFormula(std::string name, std::string text, const FormulaRole& role = {}) {
-    RDFormulaFieldDefinition* formula = nullptr;
-    must(fields().AddFormulaField(std::move(name), role, formula));
-    formula->SetFormulaText(std::move(text));
-    return *formula;
-  }
+  RDFieldDefinition& field(std::string_view formulaName) const;  // "Orders.Amount", "@Net", "?Since"
+  RDFormulaFieldDefinition& addFormula(std::string name, std::string text, const FormulaRole& role = {});
   // For a format's SetFormula: kNumberAttribute, kFlagAttribute or kTextAttribute.
   RDFormulaFieldDefinition* conditional(int32_t attribute, std::string text,
-                                        RDFieldDefinition* shown = nullptr) {
-    return &addFormula(std::string(kUnnamedFormula), std::move(text),
-                       {FLFormulaKind::Format, attribute, FormulaName::None, shown});
-  }
+                                        RDFieldDefinition* shown = nullptr);
   RDPromptingVarFieldDefinition& addParameter(std::string name, FieldType type,
-                                              const ParameterSettings& settings = {}) {
-    RDPromptingVarFieldDefinition* parameter = nullptr;
-    must(fields().AddParameterField(std::move(name), type, settings, parameter));
-    return *parameter;
-  }
+                                              const ParameterSettings& settings = {});
   RDSummaryFieldDefinition& summary(RDFieldDefinition& of, uint16_t level = 0,
-                                    VRSummaryType operation = vrSTSum) {
-    RDSummaryFieldDefinition* made = nullptr;
-    must(fields().GetGroupSummaryField(definition().GetAreaPairForLevel(level), {&of, operation}, made));
-    return *made;
-  }
+                                    VRSummaryType operation = vrSTSum);
 
   RDGroupAreaPair& addGroup(RDFieldDefinition& on, int32_t condition = 0,
-                            VRSortDirection order = vrAscendingOrder) {
-    auto& group = definition().InsertGroupAreaPair(
-        std::make_unique<RDGroupAreaPair>(definition().GetNumberOfGroups(), &definition()));
-    group.SetGroupCondition(RDGroupOptions(&on, condition, order));
-    return group;
-  }
+                            VRSortDirection order = vrAscendingOrder);
 
   // ---- Records, with a stream that knows this report
   template <class F>
@@ -159,36 +97,16 @@ class TestReport {
     stream.document = document_.get();
     return guarded([&] { return readFrom(stream); });
   }
-  std::string save() const {  // the definition's records
-    std::string bytes;
-    must(write(bytes, [&](QMTSLVStream& stream) { return definition().SaveTSLV(stream); }));
-    return bytes;
-  }
-  ErrorCode load(std::string bytes) {  // into an Empty one
-    auto loadFrom = [&](QMTSLVStream& stream) {
-      return RDReportDefinition::LoadTSLV(*document_, stream);
-    };
-    if (auto e = read(std::move(bytes), loadFrom)) return e;
-    return definition().FinishLoading();
-  }
-  std::unique_ptr<TestReport> reread() const {
-    auto copy = std::make_unique<TestReport>(Empty{});
-    must(copy->load(save()));
-    return copy;
-  }
+  std::string save() const;           // the definition's records
+  ErrorCode load(std::string bytes);  // into an Empty one
+  std::unique_ptr<TestReport> reread() const;
 
  private:
   class Document : public RDReportDocument {
    public:
     explicit Document(TestReport& test) : test_(test) {}
-    void UpdateAllViews(QMView*, int32_t code, QMChangeData* notice) override {
-      test_.changes.push_back(code);
-      if (test_.onChange) test_.onChange(code, notice);
-    }
-    bool ReportError(ErrorCode code) override {
-      test_.errors.push_back(code);
-      return true;
-    }
+    void UpdateAllViews(QMView*, int32_t code, QMChangeData* notice) override;
+    bool ReportError(ErrorCode code) override;
 
    private:
     TestReport& test_;
