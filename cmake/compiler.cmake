@@ -29,7 +29,8 @@ if(VR_FUZZ)
 elseif(VR_SANITIZE)
   add_compile_options(-O1 -fno-omit-frame-pointer -fsanitize=address,undefined -fno-sanitize=vptr
     -fno-sanitize-recover=undefined)
-  add_link_options(-fsanitize=address,undefined)
+  set(SANITIZERS -fsanitize=address,undefined)  # Clients of this build link them too.
+  add_link_options(${SANITIZERS})
 elseif(VR_RELEASE)
   add_compile_options(-O2 -fno-semantic-interposition)
 else()

@@ -8,7 +8,7 @@
 # The code of each folder is also a static library named after its path, plugins_KIND_NAME, for tests to call.
 set(PLUGINS)
 set(PLUGIN_CODE)
-set(PLUGIN_DATA)
+set(PLUGINS_WITH_DATA)
 
 # Makes the static library of a folder, with the common code of its kind.
 function(vr_plugin_code folder kind)
@@ -55,12 +55,12 @@ foreach(kind IN LISTS kinds)
       -Wl,--version-script=${CMAKE_SOURCE_DIR}/cmake/entry_points.map)
     list(APPEND PLUGINS ${name})
 
-    if(IS_DIRECTORY ${CMAKE_SOURCE_DIR}/${folder}/data)
+    file(GLOB data CONFIGURE_DEPENDS ${folder}/data)
+    if(data)
       file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/bin/data)
-      file(CREATE_LINK ${CMAKE_SOURCE_DIR}/${folder}/data ${CMAKE_BINARY_DIR}/bin/data/${name} SYMBOLIC)
-      list(APPEND PLUGIN_DATA ${folder})
+      file(CREATE_LINK ${data} ${CMAKE_BINARY_DIR}/bin/data/${name} SYMBOLIC)
+      list(APPEND PLUGINS_WITH_DATA ${folder})
     endif()
-    file(GLOB watched CONFIGURE_DEPENDS ${folder}/data)
   endforeach()
 endforeach()
 

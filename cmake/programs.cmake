@@ -1,7 +1,8 @@
 # The examples, and the code that tests, benchmarks and fuzzers share.
 
 # Rows in memory and the data source over them serve the demo too.
-file(GLOB row_files CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR} tests/support/memory_*.cpp tests/support/sqlite_rows.cpp)
+file(GLOB row_files CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR}
+  tests/support/memory_*.cpp tests/support/sqlite_rows.cpp tests/support/test_database.cpp)
 
 # The orders report serves the demo, its tests and measurements.
 vr_files_below(files examples/orders)

@@ -22,6 +22,8 @@
 #include <fstream>
 #include <stdexcept>
 
+#include "formula/error.h"
+#include "framework/base/number_text.h"
 #include "support/formula_outcome.h"
 
 using namespace vr;

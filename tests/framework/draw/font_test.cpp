@@ -13,7 +13,7 @@ using namespace stored;
 
 namespace {
 
-struct Report {
+struct ReportFonts {
   std::unique_ptr<Printer> printer = CreateDefaultPrinter();
   FontManager fonts{printer.get()};
 };
@@ -29,7 +29,7 @@ FontKey arial(Change change) {
 
 }  // namespace
 
-TEST_CASE_FIXTURE(Report, "the same font is one object") {
+TEST_CASE_FIXTURE(ReportFonts, "the same font is one object") {
   const struct {
     const char* what;
     FontKey key;
@@ -56,7 +56,7 @@ TEST_CASE_FIXTURE(Report, "the same font is one object") {
   }
 }
 
-TEST_CASE_FIXTURE(Report, "a font knows what the printer chose") {
+TEST_CASE_FIXTURE(ReportFonts, "a font knows what the printer chose") {
   LogicalFont* font = fonts.GetFont({.face = "Gone Missing", .family = 0x10, .size = 240, .weight = 600});
   CHECK(font->GetLogFont(false).faceName == "Gone Missing");
   CHECK(font->GetLogFont(true).faceName == "Times New Roman");
@@ -86,7 +86,7 @@ TEST_CASE("fonts wait for a printer that can realise them") {
     CHECK_FALSE(fonts.GetFont({.face = "Arial", .size = INT32_MAX}));
 }
 
-TEST_CASE_FIXTURE(Report, "the advances of a font add up to what the printer, or no printer, measures") {
+TEST_CASE_FIXTURE(ReportFonts, "the advances of a font add up to what the printer, or no printer, measures") {
   UnPrinter none;
   for (Printer* device : {printer.get(), static_cast<Printer*>(&none)}) {
     fonts.SetPrinter(device);
@@ -110,7 +110,7 @@ TEST_CASE_FIXTURE(Report, "the advances of a font add up to what the printer, or
   }
 }
 
-TEST_CASE_FIXTURE(Report, "a character format changes what its mask names") {
+TEST_CASE_FIXTURE(ReportFonts, "a character format changes what its mask names") {
   const FontKey before{.face = "Arial", .size = 200, .underline = true};
   LogicalFont* base = fonts.GetFont(before);
   FontCharFormat format{.faceName = "Courier",
@@ -140,7 +140,7 @@ TEST_CASE_FIXTURE(Report, "a character format changes what its mask names") {
   }
 }
 
-TEST_CASE_FIXTURE(Report, "clients get the exact size, and give whole points") {
+TEST_CASE_FIXTURE(ReportFonts, "clients get the exact size, and give whole points") {
   LogicalFont* font = fonts.GetFont({"Arial", 0, 0, 161, 210, true, false, true, 700});
   CHECK(describe(*font->CreateOleFont()) == FONTDESC{"Arial", {105000}, 700, 161, true, false, true});
   const struct {
@@ -155,7 +155,7 @@ TEST_CASE_FIXTURE(Report, "clients get the exact size, and give whole points") {
   }
 }
 
-TEST_CASE_FIXTURE(Report, "new objects get the font of the options") {
+TEST_CASE_FIXTURE(ReportFonts, "new objects get the font of the options") {
   *GetNewObjectOptions().GetFontSlot(int(NewObjectFontSlot::Text)) = {"Tahoma", 180,   700,  true,
                                                                       false,    false, 0x22, 238};
   LogicalFont* font = GetNewObjectFont(fonts, NewObjectFontSlot::Text);
@@ -169,7 +169,7 @@ TEST_CASE("fonts that are held outlive their manager, which says so") {
   std::vector<FontRef> holders;
   FontRef bold;
   {
-    Report report;
+    ReportFonts report;
     holders.assign(0x10000, report.fonts.GetFont(kArial));
     bold = report.fonts.GetFont(arial([](auto& k) { k.weight = 700; }));
     FontRef gone = report.fonts.GetFont(arial([](auto& k) { k.italic = true; }));
@@ -182,7 +182,7 @@ TEST_CASE("fonts that are held outlive their manager, which says so") {
 
 // ---- Stored
 
-TEST_CASE_FIXTURE(Report, "a font as a record") {
+TEST_CASE_FIXTURE(ReportFonts, "a font as a record") {
   const std::string fields = "Arial" + hex("00  20 02 80A1  000A  0001 0000 0001  02BC");
   LogicalFont* font = fonts.GetFont({"Arial", 0x20, 2, 161, 210, true, false, true, 700});
   CHECK(asRecords([&](auto& s) { return SaveLogicalFont(s, *font); }) ==

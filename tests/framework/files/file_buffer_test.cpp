@@ -4,6 +4,7 @@
 
 #include "framework/base/error.h"
 #include "framework/files/memory_file.h"
+#include "read_some.h"
 
 using namespace vr;
 
@@ -136,13 +137,6 @@ TEST_CASE("A buffer loses nothing when one call on its file fails") {
     }
     CHECK(step > 200);
   }
-}
-
-static std::string readSome(QMFileBase& file, size_t count) {
-  std::string bytes(count, 0);
-  size_t got = 0;
-  CHECK(!file.Read(bytes.data(), count, got));
-  return bytes.substr(0, got);
 }
 
 TEST_CASE("A buffer changes its file, its size and lets go without losing bytes or its place") {

@@ -12,6 +12,7 @@
 #include "platform/storage/data_file.h"
 #include "platform/storage/storage.h"
 #include "platform/system/processes.h"
+#include "read_some.h"
 #include "support/folder.h"
 
 using namespace vr;
@@ -21,12 +22,6 @@ namespace {
 
 constexpr uint32_t kNew = CFile::modeReadWrite | CFile::modeCreate | CFile::shareExclusive;
 
-std::string readSome(QMFileBase& file, size_t count, ErrorCode expected = 0) {
-  std::string bytes(count, 0);
-  size_t got = 0;
-  CHECK(file.Read(bytes.data(), count, got) == expected);
-  return bytes.substr(0, got);
-}
 uint64_t lengthOf(QMFileBase& file) {
   uint64_t length = 0;
   CHECK(!file.GetLength(length));

@@ -8,9 +8,10 @@ using namespace stored;
 
 namespace {
 
-const DEVMODE kAcross{.fields = DM_ORIENTATION | DM_PAPERSIZE | DM_ICMMETHOD,  // the last is never stored
-                      .orientation = DMORIENT_LANDSCAPE,
-                      .paperSize = DMPAPER_A4};
+const DEVMODE kAcrossToStore{
+    .fields = DM_ORIENTATION | DM_PAPERSIZE | DM_ICMMETHOD,  // the last is never stored
+    .orientation = DMORIENT_LANDSCAPE,
+    .paperSize = DMPAPER_A4};
 const std::string kAcrossRecord = hex("8007 0008  00000003 0002 0009"),
                   kAcrossInArchive = hex("03000000 0200 0900");
 
@@ -56,10 +57,10 @@ TEST_CASE("each kind of printer in both forms") {
   } cases[] = {
       {std::make_shared<DefaultPrinter>(), hex("4001 02 0000  0002"),
        newClass("DefaultPrinter") + hex("0005 0000  0005")},
-      {std::make_shared<DefaultPrinter>("a", "b", "c", &kAcross),
+      {std::make_shared<DefaultPrinter>("a", "b", "c", &kAcrossToStore),
        hex("4001 02 0001") + kAcrossRecord + hex("0002"),
        newClass("DefaultPrinter") + hex("0005 0100") + kAcrossInArchive + hex("0005"), usual},
-      {std::make_shared<SpecificPrinter>("spool", "Laser", "LPT1:", &kAcross),  // not installed here
+      {std::make_shared<SpecificPrinter>("spool", "Laser", "LPT1:", &kAcrossToStore),  // not installed here
        hex("8003 0014 0001") + text("spool") + text("Laser") + text("LPT1:") + kAcrossRecord + hex("0004"),
        newClass("SpecificPrinter") + hex("0005 0100") + kAcrossInArchive + hex("0005") + counted("spool") +
            counted("Laser") + counted("LPT1:")},
@@ -68,7 +69,7 @@ TEST_CASE("each kind of printer in both forms") {
        newClass("SpecificPrinter") + hex("0005 0000  0005") + counted("x") + counted("PDF") + counted("y"),
        DEVNAMES{"PDF", "PDF", usual.port}},
       {std::make_shared<UnPrinter>(), hex("4005 02 0000  0006"), newClass("UnPrinter") + hex("0005 0000")},
-      {std::make_shared<UnPrinter>(&kAcross), hex("4005 02 0001") + kAcrossRecord + hex("0006"),
+      {std::make_shared<UnPrinter>(&kAcrossToStore), hex("4005 02 0001") + kAcrossRecord + hex("0006"),
        newClass("UnPrinter") + hex("0005 0100") + kAcrossInArchive},
   };
   for (auto& c : cases) {
@@ -82,7 +83,7 @@ TEST_CASE("each kind of printer in both forms") {
       CHECK(printer->GetDevNamesHandle() == c.namesWhenRead);
       auto& settings = printer->GetDevModeHandle();
       REQUIRE(settings.has_value() == c.printer->GetDevModeHandle().has_value());
-      if (settings) CHECK(paperTwips(*settings) == paperTwips(kAcross));
+      if (settings) CHECK(paperTwips(*settings) == paperTwips(kAcrossToStore));
     }
     for (size_t size = 0; size < c.records.size(); ++size)
       CHECK_FALSE(loadRecords(c.records.substr(0, size)).printer);

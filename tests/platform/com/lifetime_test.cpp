@@ -10,8 +10,8 @@ using namespace vr;
 
 namespace {
 
-constexpr GUID kShape{"5D1F8A10-7C41-4E0B-9C55-3A1E5A9B0004"};
-constexpr ClassEntry kClasses[] = {creatable<Shape>("Shapes.Shape", kShape)};
+constexpr GUID kShapeClass{"5D1F8A10-7C41-4E0B-9C55-3A1E5A9B0004"};
+constexpr ClassEntry kClasses[] = {creatable<Shape>("Shapes.Shape", kShapeClass)};
 
 class Sink : public Parts<CCmdTarget, IDispatch> {
  public:

@@ -6,7 +6,7 @@
 using namespace vr;
 
 namespace {
-constexpr uint16_t kAlerts = 16866, kAlert = 16867, kList = 17716, kNew = 17720, kDelete = 17709,
+constexpr uint16_t kAlerts = 16866, kAlert = 16867, kAlertList = 17716, kNew = 17720, kDelete = 17709,
                    kName = 17706, kCondition = 17710, kEnabled = 17273;
 
 // OK only with a name and, when enabled, a condition.
@@ -59,7 +59,7 @@ class AlertsDialog : public CDialog {
  protected:
   intptr_t OnMessage(const Msg& m) override {
     switch (m.key()) {
-      case command(kList, LBN_SELCHANGE): chosen += list.GetText(list.GetCurSel()) + ";"; return 0;
+      case command(kAlertList, LBN_SELCHANGE): chosen += list.GetText(list.GetCurSel()) + ";"; return 0;
       case command(kNew): {
         AlertDialog d(this);
         if (d.DoModal() == IDOK) list.AddString(d.name);
@@ -70,7 +70,7 @@ class AlertsDialog : public CDialog {
     return CDialog::OnMessage(m);
   }
   bool OnInitDialog() override {
-    CHECK(list.SubclassDlgItem(kList, *this));
+    CHECK(list.SubclassDlgItem(kAlertList, *this));
     for (auto* t : {"Alt", "Zwölf"}) list.AddString(t);
     list.SetCurSel(0);
     return CDialog::OnInitDialog();
@@ -81,10 +81,10 @@ class AlertsDialog : public CDialog {
 TEST_CASE("a dialog from a resource script, with another over it, is driven by scripts") {
   useTestDialogs();
   DialogScript(kAlerts)
-      .select(kList, 1)
+      .select(kAlertList, 1)
       .press(kNew)
-      .expect([](CDialog& d) { return d.item<CListBox>(kList)->GetCount() == 3; })
-      .select(kList, "Überschreitung")
+      .expect([](CDialog& d) { return d.item<CListBox>(kAlertList)->GetCount() == 3; })
+      .select(kAlertList, "Überschreitung")
       .press(IDOK)
       .queue();
   DialogScript(kAlert)

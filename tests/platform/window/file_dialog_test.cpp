@@ -14,7 +14,8 @@
 using namespace vr;
 
 namespace {
-constexpr uint16_t kTools = 1120, kList = 1121, kType = 1136, kLookIn = 1137, kName = 1152, kSqlTable = 1001;
+constexpr uint16_t kFileTools = 1120, kList = 1121, kType = 1136, kLookIn = 1137, kName = 1152,
+                   kSqlTable = 1001;
 constexpr uint16_t kPlaces = 4102, kPlacesBar = 4352;  // the system's own controls
 
 struct Files : TestFolder {
@@ -106,7 +107,7 @@ TEST_CASE("what is shown follows folder, type and pattern") {
       .expect(d.shows(""))
       .select(kType, "Reports")
       .expect(d.shows("d.rpt "))
-      .select(kTools, 0)
+      .select(kFileTools, 0)
       .expect(d.shows("old A.rpt b.rpt "))
       .select(kLookIn, files.path + "")
       .expect(d.shows("old A.rpt b.rpt "))
@@ -137,7 +138,7 @@ TEST_CASE("a new folder is named at once") {
   Dialog d(files, false, 0);
   DialogScript::answer("This name cannot be used.", IDOK);
   DialogScript(kFileDialog)
-      .select(kTools, 1)
+      .select(kFileTools, 1)
       .keys("new{Enter}{F2}old{Enter}")  // which is taken
       .expect(d.shows("new old A.rpt b.rpt "))
       .doubleClick(kList, "new")

@@ -11,15 +11,15 @@
 using namespace vr;
 
 namespace {
-constexpr uint16_t kAlert = 16867, kName = 17706, kCondition = 17710;
+constexpr uint16_t kAlertDialog = 16867, kAlertName = 17706, kAlertCondition = 17710;
 constexpr uint32_t kDoIt = WM_APP;
 
 struct Dialog : CDialog {
   explicit Dialog(std::function<void(Dialog&)> onCondition, CWnd* parent = nullptr)
-      : CDialog(kAlert, parent), act(std::move(onCondition)) {}
+      : CDialog(kAlertDialog, parent), act(std::move(onCondition)) {}
   std::function<void(Dialog&)> act;
   intptr_t OnMessage(const Msg& m) override {
-    if (m.key() == command(kCondition)) {
+    if (m.key() == command(kAlertCondition)) {
       act(*this);
       return 0;
     }
@@ -56,12 +56,12 @@ TEST_CASE("whatever a button's handler does to its dialog, the dialog ends once"
            Case{"ends it", [](Dialog& d) { d.EndDialog(7); }, 7},
            Case{"destroys its window", [](Dialog& d) { d.DestroyWindow(); }, -1},
            Case{"destroys the button",
-                [](Dialog& d) { d.GetDlgItem(kCondition)->DestroyWindow(), d.EndDialog(8); }, 8},
+                [](Dialog& d) { d.GetDlgItem(kAlertCondition)->DestroyWindow(), d.EndDialog(8); }, 8},
            Case{"ends it twice", [](Dialog& d) { d.EndDialog(9), d.EndDialog(10); }, 9},
            Case{"destroys it and ends it", [](Dialog& d) { d.DestroyWindow(), d.EndDialog(9); }, -1},
        }) {
     CAPTURE(c.what);
-    DialogScript(kAlert).press(kCondition).queue();
+    DialogScript(kAlertDialog).press(kAlertCondition).queue();
     Dialog d(c.act);
     CHECK(d.DoModal() == c.result);
     CHECK(!d);
@@ -71,7 +71,7 @@ TEST_CASE("whatever a button's handler does to its dialog, the dialog ends once"
 
 TEST_CASE("a dialog may delete its own object") {
   useTestDialogs();
-  DialogScript(kAlert).press(kCondition).queue();
+  DialogScript(kAlertDialog).press(kAlertCondition).queue();
   auto* d = new Dialog([](Dialog& self) { delete &self; });
   CHECK(d->DoModal() == -1);
   CHECK(DialogScript::failures() == "");
@@ -95,8 +95,8 @@ TEST_CASE("a window may delete itself in its own message") {
 
 TEST_CASE("what a message throws comes out of the dialog, through dialogs above it") {
   useTestDialogs();
-  DialogScript(kAlert).press(kCondition).queue();
-  DialogScript(kAlert).press(kCondition).queue();
+  DialogScript(kAlertDialog).press(kAlertCondition).queue();
+  DialogScript(kAlertDialog).press(kAlertCondition).queue();
   Dialog outer([](Dialog& self) {
     Dialog inner([](Dialog&) { throw CResourceException("lost"); }, &self);
     inner.DoModal();
@@ -106,12 +106,12 @@ TEST_CASE("what a message throws comes out of the dialog, through dialogs above 
   CHECK(DialogScript::failures() == "");
 
   // One who catches it keeps the dialog.
-  DialogScript(kAlert).press(kCondition).press(IDOK).queue();
+  DialogScript(kAlertDialog).press(kAlertCondition).press(IDOK).queue();
   Dialog brave([](Dialog& self) {
     struct Thrower : CEdit {
       bool OnChildNotify(const Msg&, intptr_t&) override { throw CUserException(); }
     } edit;
-    edit.SubclassDlgItem(kName, self);
+    edit.SubclassDlgItem(kAlertName, self);
     CHECK_THROWS_AS(edit.SetWindowText("new"), CUserException);
   });
   CHECK(brave.DoModal() == IDOK);
@@ -122,7 +122,7 @@ TEST_CASE("a parent that goes takes its dialog along") {
   useTestDialogs();
   Window parent;
   REQUIRE(parent.Create(nullptr, {0, 0, 100, 100}, 0));
-  DialogScript(kAlert).press(kCondition).queue();
+  DialogScript(kAlertDialog).press(kAlertCondition).queue();
   Dialog d([&](Dialog&) { parent.DestroyWindow(); }, &parent);
   CHECK(d.DoModal() == -1);
   CHECK(DialogScript::failures() == "");
@@ -132,7 +132,7 @@ TEST_CASE("a parent that goes takes its dialog along") {
   REQUIRE(early->Create(nullptr, {0, 0, 100, 100}, 0));
   Dialog orphan([](Dialog&) {}, early);
   delete early;
-  DialogScript(kAlert).press(IDCANCEL).queue();
+  DialogScript(kAlertDialog).press(IDCANCEL).queue();
   CHECK(orphan.DoModal() == IDCANCEL);
   CHECK(DialogScript::failures() == "");
 }
@@ -183,7 +183,7 @@ TEST_CASE("other threads post and send to windows that come and go") {
 TEST_CASE("another thread's question is asked by the thread that has the windows") {
   useTestDialogs();
   PumpMessages();
-  DialogScript(kAlert).press(kCondition).queue();
+  DialogScript(kAlertDialog).press(kAlertCondition).queue();
   int result = 0;
   Thread worker("worker", [&] { result = Dialog([](Dialog& d) { d.EndDialog(7); }).DoModal(); });
   CHECK(waitServingWindows({&worker.ended()}, 10000) == 0);
@@ -217,7 +217,7 @@ TEST_CASE("what a posted message throws is not lost in the host's loop") {
 TEST_CASE("a dialog that cannot be made leaves nothing behind, and can be tried again") {
   useTestDialogs();
   struct Reluctant : CDialog {
-    Reluctant() : CDialog(kAlert) {}
+    Reluctant() : CDialog(kAlertDialog) {}
     int tries = 0;
     bool OnInitDialog() override {
       if (!tries++) throw CResourceException("not yet");
@@ -226,7 +226,7 @@ TEST_CASE("a dialog that cannot be made leaves nothing behind, and can be tried 
   } d;
   CHECK_THROWS_AS(d.DoModal(), CResourceException);
   CHECK(!d);
-  DialogScript(kAlert).press(IDCANCEL).queue();
+  DialogScript(kAlertDialog).press(IDCANCEL).queue();
   CHECK(d.DoModal() == IDCANCEL);
   CHECK(DialogScript::failures() == "");
   CHECK_THROWS_AS(CDialog(1).DoModal(), CResourceException);  // no such template

@@ -9,7 +9,7 @@ using enum FieldType;
 namespace {
 
 constexpr uint16_t kTag = 5;
-constexpr auto text = ValueBytes::OfText;
+constexpr auto textValue = ValueBytes::OfText;
 
 // The value with a word behind it, which shows whether a reader has stopped at the right place.
 std::string recordOf(FieldType type, const ValueBytes& value) {
@@ -22,7 +22,7 @@ std::string recordOf(FieldType type, const ValueBytes& value) {
 }
 
 ValueBytes throughRecord(FieldType type, const ValueBytes& value) {
-  ValueBytes read = text("left over");
+  ValueBytes read = textValue("left over");
   uint16_t word = 0;
   REQUIRE_FALSE(fromRecords(recordOf(type, value), [&](QMTSLVStream& stream) {
     uint32_t length;
@@ -88,12 +88,13 @@ TEST_CASE("A typed value is its length, then itself") {
 }
 
 TEST_CASE("Typed texts") {
-  CHECK(hexOf(archiveOf(String, text("abc"))).starts_with("04 00"));
-  for (auto sample : {"", "abc", "Björn à 5 €"}) CHECK(throughRecord(String, text(sample)) == text(sample));
+  CHECK(hexOf(archiveOf(String, textValue("abc"))).starts_with("04 00"));
+  for (auto sample : {"", "abc", "Björn à 5 €"})
+    CHECK(throughRecord(String, textValue(sample)) == textValue(sample));
 
   SUBCASE("one whose length would wrap is cut at a character") {
     const std::string start(65533, 'a');
-    CHECK(throughRecord(String, text(start + "öö")) == text(start));
+    CHECK(throughRecord(String, textValue(start + "öö")) == textValue(start));
   }
   SUBCASE("one that grows by its conversion keeps all its characters") {
     ValueBytes read;
@@ -101,12 +102,12 @@ TEST_CASE("Typed texts") {
       return DSDataValue::ReadTypedArchive(String, read, archive);
     };
     CHECK(fromArchive(hex("03 00 02 80 F6"), readText) == 0);
-    CHECK(read == text("€ö"));
+    CHECK(read == textValue("€ö"));
     CHECK(fromArchive(hex("09 00 08 41"), readText) != 0);
   }
   SUBCASE("memos and blobs are written as null, so that what follows them is read right") {
     for (FieldType type : {TransientMemo, PersistentMemo, Blob})
-      CHECK(throughRecord(type, text("x")).IsNull());
+      CHECK(throughRecord(type, textValue("x")).IsNull());
   }
 }
 
@@ -119,7 +120,7 @@ TEST_CASE("The number of a value counts hundredths") {
       {Int32u, ValueBytes::Of(UINT32_MAX), 429496729500.0},
       {Currency, ValueBytes::Of(29.5), 29.5},
       {Date, ValueBytes::Of(5), 0},
-      {String, text("12"), 0},
+      {String, textValue("12"), 0},
       {Number, {}, 0},
   };
   for (auto& [type, value, expected] : cases) CHECK(DSDataValue::ToDouble(type, value.data()) == expected);
@@ -145,8 +146,8 @@ TEST_CASE("Values of fields") {
   }
   SUBCASE("a memo is copied up to its end, whatever the length of its field") {
     const std::string longer(1000, 'x');
-    CHECK(DSFieldDataValue::CopyBytes(std::string("a").c_str(), notes) == text("a"));
-    CHECK(DSFieldDataValue::CopyBytes(longer.c_str(), notes) == text(longer));
+    CHECK(DSFieldDataValue::CopyBytes(std::string("a").c_str(), notes) == textValue("a"));
+    CHECK(DSFieldDataValue::CopyBytes(longer.c_str(), notes) == textValue(longer));
   }
   SUBCASE("texts compare as their report says, date-times by the second") {
     const DSFieldDataValue small(&name, "ana"), capital(&name, "ANA");

@@ -2,6 +2,7 @@
 #pragma once
 #include <doctest/doctest.h>
 
+#include "manager_tools.h"
 #include "support/stored.h"
 #include "support/test_report.h"
 
@@ -21,9 +22,6 @@ struct Listener : QMObject {
 
 inline FieldReference use(RDFieldDefinition& field) {
   return FieldReference(nullptr, &field);
-}
-inline FieldReference watch(RDFieldDefinition& field) {
-  return FieldReference(nullptr, &field, CountedAs::Nothing);
 }
 
 inline std::vector<std::string> walked(RDFieldDefinition& field, FieldWalk walk) {

@@ -12,8 +12,8 @@ RecordBytes bytesOfText(std::string_view text) {
   auto bytes = std::as_bytes(std::span(text));
   return {bytes.begin(), bytes.end()};
 }
-std::string hexOf(const RecordBytes& bytes) {
-  return ::hexOf({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+std::string hexOfRecord(const RecordBytes& bytes) {
+  return hexOf({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
 }
 
 struct Stores : Report {
@@ -72,9 +72,9 @@ TEST_CASE("A stored page has its texts cut to the longest") {
     const std::string head = "02 00 02 00 00 00 09 00 00 00 E8 03 00 00 00 00 00 00 00 00 00 00 ";
     RecordBytes read;
     CHECK(page.ReadImage(true, read) == 0);
-    CHECK(hexOf(read) == head + c.stored);
+    CHECK(hexOfRecord(read) == head + c.stored);
     CHECK(page.ReadImage(false, read) == 0);
-    CHECK(hexOf(read) == head + hexOf(records));
+    CHECK(hexOfRecord(read) == head + hexOfRecord(records));
   }
 }
 
@@ -120,7 +120,7 @@ TEST_CASE("Page images from a file are checked") {
     if (!c.records) continue;
     RecordBytes read(2);
     for (uint16_t slot : {0, 1}) CHECK(array.GetRecord({0, slot}, std::span(read).subspan(slot)) == 0);
-    CHECK(hexOf(read) == c.records);
+    CHECK(hexOfRecord(read) == c.records);
   }
 }
 

@@ -1,3 +1,5 @@
+#include <filesystem>
+
 #include "framework/print/printer.h"
 #include "support/print_programs.h"
 #include "support/test_pch.h"

@@ -1,6 +1,8 @@
 // Printers of the system.
 #include <doctest/doctest.h>
 
+#include <filesystem>
+
 #include "platform/print/printer.h"
 #include "support/print_programs.h"
 
