@@ -13,10 +13,10 @@ void openDamaged(std::string_view stream, const uint8_t* data, size_t size) {
   static const ErrorCode notSaved = FiledReport::sample(1)->SaveEmbedding(*whole, false);
   const ComPtr<IStorage> storage = newStorage();
   if (notSaved || failed(whole->CopyTo(*storage))) abort();
-  std::string bytes = readStream(*storage, stream);
+  std::string bytes = bytesOfStream(*storage, stream);
   for (size_t i = 0; i + 3 <= size; i += 3)
     bytes[size_t(data[i] << 8 | data[i + 1]) % bytes.size()] = char(data[i + 2]);
-  writeStream(*storage, streamNamed(*storage, stream), bytes);
+  replaceStream(*storage, streamNamed(*storage, stream), bytes);
 
   auto report = makeKept<FiledReport>();
   if (report->OnOpenEmbedding(storage)) return;

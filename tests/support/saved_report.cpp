@@ -201,7 +201,7 @@ std::string streamNamed(IStorage& storage, std::string_view beginning) {
   return {};
 }
 
-std::string readStream(IStorage& storage, std::string_view beginning) {
+std::string bytesOfStream(IStorage& storage, std::string_view beginning) {
   QMOleStreamFile file;
   uint64_t length = 0;
   must(file.OpenStream(storage, streamNamed(storage, beginning), CFile::modeRead | CFile::shareExclusive));
@@ -211,7 +211,7 @@ std::string readStream(IStorage& storage, std::string_view beginning) {
   return bytes;
 }
 
-void writeStream(IStorage& storage, const std::string& name, std::string_view bytes) {
+void replaceStream(IStorage& storage, const std::string& name, std::string_view bytes) {
   QMOleStreamFile file;
   must(file.CreateStream(storage, name, CFile::modeCreate | CFile::modeWrite | CFile::shareExclusive));
   must(file.Write(bytes.data(), bytes.size()));

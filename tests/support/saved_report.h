@@ -107,8 +107,8 @@ class FiledReport : public RDReportDocument {
 
 std::string streamNamed(IStorage& storage, std::string_view beginning);  // empty: there is none
 
-std::string readStream(IStorage& storage, std::string_view beginning);
+std::string bytesOfStream(IStorage& storage, std::string_view beginning);
 
-void writeStream(IStorage& storage, const std::string& name, std::string_view bytes);
+void replaceStream(IStorage& storage, const std::string& name, std::string_view bytes);
 
 }  // namespace vr

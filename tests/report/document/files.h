@@ -19,8 +19,8 @@ inline void changeStream(const std::string& path, std::string_view beginning,
   ComPtr<IStorage> storage;
   REQUIRE(StgOpenStorage(path, QMDoc::kEditMode, storage) == S_OK);
   const std::string name = streamNamed(*storage, beginning);
-  if (const std::optional<std::string> bytes = change(readStream(*storage, name)))
-    writeStream(*storage, name, *bytes);
+  if (const std::optional<std::string> bytes = change(bytesOfStream(*storage, name)))
+    replaceStream(*storage, name, *bytes);
   else
     REQUIRE(storage->DestroyElement(name) == S_OK);
   REQUIRE(storage->Commit(0) == S_OK);
