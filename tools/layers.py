@@ -6,6 +6,8 @@
 A folder of src/ may include its own row of LAYERS and the rows before it. A plugin may include its own folder,
 the common code of all plugins, platform, framework, and the headers named *_api.h: those declare entry points and
 what else the library offers to plugins. Nothing in src/ includes a plugin.
+
+It also refuses two classes of one name in src/ and tests/support: the linker would silently mix their members.
 """
 import pathlib
 import re
@@ -27,6 +29,8 @@ LAYERS = [
 LEVEL = {folder: level for level, row in enumerate(LAYERS) for folder in row}
 TOOLKIT = re.compile(r"Q[A-Z]\w+|Qt\w*/.*")
 HOST_HEADER = "platform/window/qt.h"  # for hosts that embed a window in their own
+NAMESPACE_OR_CLASS = re.compile(
+    r"^(?:(namespace[ \w:]*)\{$|(\}  // namespace)|(?:class|struct) (\w+)(?: final)? [:{])", re.MULTILINE)
 OPEN_TO_PLUGINS = ("platform", "framework")
 # What headers of entry points are written in, beside each other.
 TYPES_OF_ENTRY_POINTS = ("values/field_type.h", "values/pattern_kind.h")
@@ -73,10 +77,23 @@ def fault_of(name, target):
     return fault_of_library(name, target) if name.startswith("src/") else fault_of_plugin(name, target)
 
 
+def shared_classes(text):
+    """The full names of the classes that a file defines for the whole program, as clang-format lays them out."""
+    namespaces = []
+    for opened, closed, name in NAMESPACE_OR_CLASS.findall(text):
+        if opened:
+            namespaces.append(opened.removeprefix("namespace").strip())
+        elif closed:
+            namespaces = namespaces[:-1]
+        elif "" not in namespaces:
+            yield "::".join(namespaces + [name])
+
+
 def main():
     root = pathlib.Path(sys.argv[1] if len(sys.argv) > 1 else ".")
     tops = ("src", "plugins", "tests", "examples")
     faults = []
+    homes = {}
     for path in sorted(p for top in tops for p in (root / top).rglob("*") if p.suffix in (".h", ".cpp")):
         name = path.relative_to(root).as_posix()
         text = path.read_text(encoding="utf-8")
@@ -84,6 +101,10 @@ def main():
             if fault := fault_of(name, found[1]):
                 line = text.count("\n", 0, found.start()) + 1
                 faults.append(f"{name}:{line}: {fault}: {found[1]}")
+        if name.startswith(("src/", "tests/support/")):
+            for class_name in shared_classes(text):
+                if homes.setdefault(class_name, name) != name:
+                    faults.append(f"{name}: {class_name} is defined in {homes[class_name]} too")
     sys.exit("\n".join(faults) or 0)
 
 

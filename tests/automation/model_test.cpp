@@ -88,7 +88,7 @@ TEST_CASE("a client that knows only IDispatch lists the members of an applicatio
   ComPtr<ITypeInfo> type;
   REQUIRE(application->GetTypeInfo(0, 0, type.out()) == S_OK);
   std::vector<std::string> members;
-  MemberDescription m;
+  TypeMemberDescription m;
   for (uint32_t i = 0; succeeded(type->GetFuncDesc(i, m)); ++i) {
     std::string line = m.name;
     for (auto& a : m.arguments) line += ", " + a.name + (a.flags & ArgOptional ? "? " : " ") + typeName(a);

@@ -35,4 +35,15 @@ refused  plugins/export/one/a.cpp         engine/totals/totaller.h
 refused  plugins/export/one/a.cpp         src/engine/totals/totaller.h
 refused  plugins/export/one/a.cpp         QWidget
 CASES
+
+# Two classes may have one name only where each is local to its file.
+classes() {
+  rm -rf "$work/checkout"
+  mkdir -p "$work/checkout/src/report"
+  printf '%s {\nstruct Twin {};\n}  // namespace\n' "$1" |
+    tee "$work/checkout/src/report/a.cpp" >"$work/checkout/src/report/b.cpp"
+  python3 tools/layers.py "$work/checkout" 2>&1 || true
+}
+[ "$(classes 'namespace vr')" = "src/report/b.cpp: vr::Twin is defined in src/report/a.cpp too" ] &&
+  [ -z "$(classes namespace)" ] || { echo "Classes of one name are judged wrongly."; status=1; }
 exit $status

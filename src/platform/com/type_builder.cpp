@@ -41,12 +41,12 @@ struct TypeBuilder::Tables {
   }
 };
 
-void TypeBuilder::add(MemberDescription member) {
+void TypeBuilder::add(TypeMemberDescription member) {
   members_.push_back(std::move(member));
 }
 
 void TypeBuilder::addAll(ITypeInfo& type) {
-  MemberDescription member;
+  TypeMemberDescription member;
   for (uint32_t i = 0; succeeded(type.GetFuncDesc(i, member)); ++i) members_.push_back(std::move(member));
 }
 

@@ -12,9 +12,9 @@ class TypeBuilder {
               HRESULT (*call)(void* self, uint16_t member, VARIANT* args) = nullptr)
       : name_(std::move(name)), iid_(iid), kind_(kind), call_(call) {}
 
-  void add(MemberDescription);  // its slot does not matter
-  void addAll(ITypeInfo&);      // every member of another type
-  bool remove(int32_t id);      // a property's get and put go together
+  void add(TypeMemberDescription);  // its slot does not matter
+  void addAll(ITypeInfo&);          // every member of another type
+  bool remove(int32_t id);          // a property's get and put go together
 
   std::shared_ptr<const Type> build() const;
   // A class with this interface, and another one through which it calls its clients.
@@ -28,7 +28,7 @@ class TypeBuilder {
   GUID iid_;
   uint8_t kind_;
   HRESULT (*call_)(void*, uint16_t, VARIANT*);
-  std::vector<MemberDescription> members_;
+  std::vector<TypeMemberDescription> members_;
 };
 
 }  // namespace vr

@@ -57,7 +57,7 @@ class TypeDescription : public Parts<CCmdTarget, ITypeInfo> {
     return S_OK;
   }
 
-  HRESULT GetFuncDesc(uint32_t index, MemberDescription& out) override {
+  HRESULT GetFuncDesc(uint32_t index, TypeMemberDescription& out) override {
     if (!type_->members || index >= type_->count) return TYPE_E_ELEMENTNOTFOUND;
     const Member& m = type_->members[index];
     bool dispatch = type_->kind != TypeVtable;

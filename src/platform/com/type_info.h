@@ -27,7 +27,7 @@ struct ArgumentDescription {
   ComPtr<ITypeInfo> meaning;  // the interface or enumeration that it stands for, or null
   Variant preset;             // empty when there is none
 };
-struct MemberDescription {
+struct TypeMemberDescription {
   std::string name;
   int32_t id;
   uint8_t kind;   // MemberCall ...
@@ -40,7 +40,7 @@ struct MemberDescription {
 struct ITypeInfo : IUnknown {
   static constexpr GUID iid{"00020401-0000-0000-C000-000000000046"};
   virtual HRESULT GetTypeAttr(TypeAttributes&) = 0;
-  virtual HRESULT GetFuncDesc(uint32_t index, MemberDescription&) = 0;
+  virtual HRESULT GetFuncDesc(uint32_t index, TypeMemberDescription&) = 0;
   virtual HRESULT GetVarDesc(uint32_t index, std::string& name, int32_t& value) = 0;  // of an enumeration
   virtual HRESULT GetRefTypeOfImplType(uint32_t index, ComPtr<ITypeInfo>&) = 0;       // of a coclass
   virtual HRESULT GetIDsOfNames(const char16_t* const* names, uint32_t count, int32_t* ids) = 0;

@@ -10,7 +10,7 @@ using namespace vr;
 namespace {
 
 // "get Kind() As ShapeKind", as a browser of objects shows it.
-std::string described(const MemberDescription& m) {
+std::string described(const TypeMemberDescription& m) {
   constexpr const char* kKinds[] = {"", "get ", "put ", "putref "};
   auto type = [](const ArgumentDescription& a) {
     TypeAttributes meaning;
@@ -28,7 +28,7 @@ std::string described(const MemberDescription& m) {
 }
 std::vector<std::string> membersOf(ITypeInfo& type) {
   std::vector<std::string> all;
-  MemberDescription m;
+  TypeMemberDescription m;
   for (uint32_t i = 0; succeeded(type.GetFuncDesc(i, m)); ++i) all.push_back(described(m));
   return all;
 }
