@@ -183,7 +183,7 @@ TEST_CASE("The directory of an archived report") {
     for (bool skip : {false, true}) {
       Kept<FiledReport> report = FiledReport::empty();
       for (const char* name : {"DataSource0 7l", "TotallerStream 8l"})
-        writeStream(*report->rootStorage, name, "?");
+        replaceStream(*report->rootStorage, name, "?");
       bool found = false;
       CHECK(stored::fromArchive(c.directory, [&](QMArchive& archive) {
               return skip ? report->sources().SkipDataSources(archive, c.version)
@@ -209,7 +209,7 @@ TEST_CASE("ReportInfo tells what the whole tree needs") {
   info.hasMultiLineObjects = false;
   for (const char* name : {"u2l", "u2l"}) info.AddLibraryName(name);
   must(info.WriteStream(*report->rootStorage));
-  CHECK(hexOf(readStream(*report->rootStorage, "ReportInfo")) ==
+  CHECK(hexOf(bytesOfStream(*report->rootStorage, "ReportInfo")) ==
         hexOf(hex("30 00 08 00  F0 04 08 00 00 00 00 0A 00 01 00 00 00 04") + "u2l" +
               hex("00  F0 05 08 00 00 00 00 02 00 01  F0 06 08 00 00 00 00 02 00 00"
                   "    F0 07 08 00 00 00 00 02 00 00  F0 08 08 00 00 00 00 02 00 00  30 01 08 00")));
