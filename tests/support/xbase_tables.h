@@ -11,7 +11,7 @@
 
 struct XBaseTable {
   // Only "vfp" knows columns that are marked "null". They must stand first: the writer numbers their bits
-  // as the format does only there. In other columns NULL leaves the value blank.
+  // as the format does only there. In other columns NULL leaves the value blank, or the memo empty.
   std::string columns;
   std::vector<std::string> rows;
   std::string dialect = "db3";  // Or "fp" for FoxPro, or "vfp" for Visual FoxPro.

@@ -1,0 +1,33 @@
+// The memos of a table. Their file is made of blocks, and a row holds the number of its memo's first block.
+//
+//   .dbt of dBASE III   blocks of 512 bytes; a memo ends with the byte 1A
+//   .dbt of dBASE IV    the block size is the 2 bytes at 20; a memo begins with FF FF 08 00 and with 4 bytes
+//   of
+//                       length, which count these 8 too
+//   .fpt of FoxPro      the block size is the 2 bytes at 6; a memo begins with 4 bytes of kind and 4 of
+//   length
+//
+// The numbers of an .fpt are big-endian, the others little-endian.
+#pragma once
+#include "plugins/database/common/xbase/source_file.h"
+
+namespace vr::xbase {
+
+enum class MemoFormat { DBase3, DBase4, FoxPro };
+
+class MemoFile {
+ public:
+  MemoFile(SourceFile, MemoFormat);
+
+  // A memo that lies outside the file, or reaches beyond its end, means that the file is damaged.
+  std::string read(uint32_t block);
+
+ private:
+  std::string readToEndMark(uint64_t start);
+
+  SourceFile file_;
+  MemoFormat format_;
+  uint32_t blockSize_ = 0;
+};
+
+}  // namespace vr::xbase

@@ -1,0 +1,38 @@
+// Tells which rows of a table lie within the ranges of a read.
+#pragma once
+#include <span>
+
+#include "plugins/database/common/xbase/field_reader.h"
+
+namespace vr::xbase {
+
+// What a null value counts as when it is compared.
+enum class NullValues { AsNull, AsZero };
+
+class RowFilter {
+ public:
+  RowFilter() = default;
+  // Ranges on texts are left to the engine, because their order is the user's.
+  RowFilter(Table&, std::span<const RangeDescription>, NullValues);
+
+  bool hasRanges() const { return !conditions_.empty(); }
+  bool isInRanges(const char* row) const;
+
+ private:
+  struct Interval {
+    double lower, upper;
+    bool lowerInclusive, upperInclusive;
+  };
+  struct Condition {
+    FieldReader field;
+    bool positive;
+    bool testsNull = false;
+    std::vector<Interval> intervals;
+  };
+  bool holds(const Condition&, const char* row) const;
+
+  std::vector<Condition> conditions_;
+  NullValues nulls_ = NullValues::AsNull;
+};
+
+}  // namespace vr::xbase

@@ -1,0 +1,73 @@
+#include "plugins/database/common/xbase/source_file.h"
+
+#include "framework/base/path.h"
+#include "platform/system/names.h"
+
+namespace vr::xbase {
+namespace {
+
+DriverCode codeOfOpenFailure(int cause) {
+  switch (cause) {
+    case CFileException::fileNotFound:
+    case CFileException::badPath: return DriverCode::FileNotFound;
+    case CFileException::accessDenied:
+    case CFileException::sharingViolation: return DriverCode::FilePermission;
+    default: return DriverCode::Failed;
+  }
+}
+
+}  // namespace
+
+SourceFile::SourceFile(const std::string& path) : path_(path) {
+  try {
+    file_ = std::make_unique<CFile>(path, CFile::modeRead | CFile::shareDenyNone);
+    size_ = file_->GetLength();
+  } catch (const CFileException& failure) {
+    throw Failure(codeOfOpenFailure(failure.cause), textId::xbaseCannotOpen, {path});
+  }
+}
+
+SourceFile::SourceFile(std::string name, std::string bytes)
+    : path_(std::move(name)),
+      file_(std::make_unique<CMemFile>(std::move(bytes))),
+      size_(file_->GetLength()) {}
+
+std::optional<SourceFile> SourceFile::beside(const std::string& tablePath, std::string_view extension) {
+  const std::string folder = folderOf(tablePath);
+  const std::string name = QMSplitPath(tablePath).name + std::string(extension);
+  if (fileExists(folder + name)) return SourceFile(folder + name);
+  for (const std::string& other : filesIn(folder.empty() ? "." : folder, "*" + std::string(extension)))
+    if (equalNames(other, name)) return SourceFile(folder + other);
+  return {};
+}
+
+void SourceFile::read(uint64_t offset, char* to, size_t count) {
+  try {
+    file_->Seek(int64_t(offset), CFile::begin);
+    while (count > 0) {
+      const size_t got = file_->Read(to, count);
+      if (got == 0) failAsDamaged();
+      to += got;
+      count -= got;
+    }
+  } catch (const CFileException&) {
+    throw Failure(DriverCode::Failed, textId::xbaseCannotRead, {path_});
+  }
+}
+
+std::string SourceFile::read(uint64_t offset, size_t count) {
+  if (offset > size_ || count > size_ - offset) failAsDamaged();
+  std::string bytes(count, 0);
+  read(offset, bytes.data(), count);
+  return bytes;
+}
+
+std::string SourceFile::readUpTo(uint64_t offset, size_t count) {
+  return offset < size_ ? read(offset, std::min<uint64_t>(count, size_ - offset)) : std::string();
+}
+
+void SourceFile::failAsDamaged() const {
+  throw Failure(DriverCode::FileIntegrity, textId::xbaseDamaged, {path_});
+}
+
+}  // namespace vr::xbase

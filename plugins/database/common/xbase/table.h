@@ -1,0 +1,99 @@
+// A table of dBASE III, dBASE IV or FoxPro.
+//
+//   header    32 bytes   0: version, 4: rows (4 bytes), 8: where the first row begins (2), 10: the bytes of a
+//                        row (2), 15: 1 when it is encrypted, 29: language (see code_page.h)
+//   columns   32 bytes   0: name (11 bytes), 11: letter (see column.h), 16: width, 17: decimals, 18: flags;
+//             each       the byte 0D follows the last one
+//   rows                 a "*" when the row is deleted, else a blank; then the values
+//
+// Numbers are little-endian. Only Visual FoxPro has the flags: 2 says that a column can be null, 4 that it is
+// binary. Its hidden column of letter "0" has a bit for each column that can be null, lowest first.
+#pragma once
+#include <vector>
+
+#include "platform/system/names.h"
+#include "plugins/database/common/xbase/code_page.h"
+#include "plugins/database/common/xbase/column.h"
+#include "plugins/database/common/xbase/memo_file.h"
+
+namespace vr::xbase {
+
+// Where the header names no code page, these choose 437 instead of 1252.
+struct TextOptions {
+  bool dosStrings = true, dosMemos = true;
+};
+
+class Table {
+ public:
+  // Answers null for a file that is no such table. A table that lacks some of its rows is damaged. Without
+  // `memos`, the memo file is sought beside the table when the first memo is read.
+  static std::unique_ptr<Table> open(SourceFile, TextOptions = {}, std::optional<SourceFile> memos = {});
+
+  const std::string& path() const { return file_.path(); }
+  // Columns of types that cannot be read are left out.
+  const std::vector<Column>& columns() const { return columns_; }
+  const TextDecoder& decoder() const { return strings_; }
+
+  uint32_t rowCount() const { return rowCount_; }  // Deleted rows count.
+  uint32_t countLiveRows();
+
+  // The bytes of a row below rowCount. They stay until the next call.
+  const char* row(uint32_t number) {
+    if (number - firstHeld_ >= heldCount_) hold(number);
+    return held_.data() + size_t(number - firstHeld_) * rowLength_;
+  }
+  static bool isLive(const char* row) { return *row != '*' && *row != kEndOfFile; }
+  // Keeps all rows in memory if they are few enough, because they will be asked for in any order.
+  void expectRandomAccess();
+
+  // A value of a row. A text is UTF-8; it and the bytes of a memo stay until the next call.
+  Cell cell(const char* row, const Column& column) {
+    const Cell raw = rawCell(row, column);
+    return raw.kind == CellKind::Text || column.isInMemoFile() ? resolve(raw, column) : raw;
+  }
+  // Does not read the memo file.
+  static bool isNull(const char* row, const Column& column) {
+    return rawCell(row, column).kind == CellKind::Null;
+  }
+
+ private:
+  static constexpr char kEndOfFile = 0x1A;
+
+  Table(SourceFile, std::string_view header, TextOptions);
+  bool readColumns(std::string_view header);
+  void hold(uint32_t number);
+  void holdRows(uint32_t first, size_t mostBytes);
+  static Cell rawCell(const char* row, const Column& column) {
+    return row[column.nullOffset] & column.nullMask ? Cell()
+                                                    : column.read({row + column.offset, column.width});
+  }
+  Cell resolve(const Cell& raw, const Column&);
+  MemoFile& memoFile();
+
+  SourceFile file_;
+  const uint8_t version_;
+  const uint32_t rowCount_;
+  const uint16_t firstRowOffset_, rowLength_;
+  const TextDecoder strings_, memoTexts_;
+  std::vector<Column> columns_;
+  std::optional<SourceFile> givenMemos_;
+  std::optional<MemoFile> memos_;
+  std::optional<uint32_t> liveRows_;
+
+  std::vector<char> held_;  // Rows that follow each other.
+  uint32_t firstHeld_ = 0, heldCount_ = 0;
+  std::string memo_, text_;
+};
+
+// The element of that name. Where none has it exactly, letter case does not count. Null when there is none.
+template <class Named>
+const Named* findByName(const std::vector<Named>& list, std::string_view name) {
+  const Named* found = nullptr;
+  for (const Named& element : list) {
+    if (element.name == name) return &element;
+    if (!found && equalNames(element.name, name)) found = &element;
+  }
+  return found;
+}
+
+}  // namespace vr::xbase
