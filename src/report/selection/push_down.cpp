@@ -32,7 +32,7 @@ std::optional<NamedFieldRanges> SelectionRangeSet::FromFieldList() const {
   auto* column = dynamic_cast<RDDatabaseFieldDefinition*>(field);
   if (!column && !(field && field->IsSQLExpressionField())) return {};
   NamedFieldRanges record{{},           field->GetName(), field->GetValueType(), uint16_t(field->GetLength()),
-                          IsPositive(), GetElements()};
+                          IsPositive(), GetElements(),    GetPatternKind()};
   if (!canBeHandedOver(record.entries)) return {};
   if (column) {
     DBColumnInfo info;

@@ -20,6 +20,7 @@ struct NamedFieldRanges {
   uint16_t length = 0;
   bool positive = true;
   std::vector<RangeElement> entries;
+  PatternKind pattern = PatternKind::None;  // It decides, for a plain value may begin like an operator.
 };
 
 // A pattern is preceded by the name of its operator: "VANTREL_LIKEAn*".

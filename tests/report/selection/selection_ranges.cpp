@@ -174,6 +174,8 @@ TEST_CASE("A server gets names, and patterns behind their operator") {
     CHECK((record->type == FieldType::String && record->length == 5));
     CHECK(record->entries[0].lower == ValueBytes::OfText(value));
     CHECK(record->entries[0].upper == ValueBytes::OfText(value));
+    CHECK(std::string_view(value).starts_with(patternKeyword(record->pattern)));
+    CHECK((record->pattern == PatternKind::None) == (kind == Between));
   }
 
   DBColumnInfo& column = report.database().column("T.S").info;

@@ -1,0 +1,103 @@
+#include "database/access/driver_change.h"
+
+#include <algorithm>
+
+#include "database/access/registry/driver_registry.h"
+#include "framework/base/text.h"
+
+namespace vr {
+namespace {
+
+constexpr size_t kMostRequestedDriverBytes = 31;
+constexpr char kStandInDatabaseFile[] = "c:\\new.mdb", kStandInDictionary[] = "c:\\file.ddf";
+
+// "XQIRJET.DLL" and "XQCTJET.DLL" belong to "XQBJET.DLL".
+std::string fileDriverOfFamily(const std::string& name) {
+  constexpr size_t kPrefixLength = 4;
+  return "XQB" + name.substr(kPrefixLength);
+}
+
+bool takeDriver(DBTableRecord& table, const std::string& name) {
+  if (DBDriverNamesMatch(table.driverName, name)) return false;
+  const std::string path = table.GetFullPath();
+  table.driverName = name;
+  table.isServerTable = DBDriverFamilyOf(name) == DBDriverFamily::Server;
+  table.SetFullPath(path);
+  table.session = kNoSession;
+  table.connectBuffer.reset();
+  table.privateData = {};
+  table.logOn.reset();
+  if (table.isServerTable) table.logOn.emplace();
+  return true;
+}
+
+}  // namespace
+
+void DBOptionsSetNamedValue(DBOpenedDatabase& database, bool requested, std::string_view driverName) {
+  database.options.driverChangeRequested = requested;
+  database.options.requestedDriver = cutText(driverName, kMostRequestedDriverBytes);
+  if (DBDefDriverChangeNeeded(database)) database.driverChangePending = true;
+}
+
+bool DBDefDriverChangeNeeded(const DBOpenedDatabase& database) {
+  const std::string& name = database.options.requestedDriver;
+  if (!database.options.driverChangeRequested || name.empty()) return false;
+  return std::ranges::any_of(
+             database.Connection().Tables(),
+             [&](const auto& table) { return !DBDriverNamesMatch(table->driverName, name); }) &&
+         DBKnownDriverIsAvailable(name);
+}
+
+bool DBOptionsApply(DBOpenedDatabase& database) {
+  if (database.read || !std::exchange(database.driverChangePending, false)) return false;
+  bool changed = false;
+  if (DBDefDriverChangeNeeded(database))
+    for (const auto& table : database.Connection().Tables())
+      changed |= DBSessionReplaceDriver(*table, database.options.requestedDriver);
+  database.driverChanged |= changed;
+  database.options.driverChangeRequested = false;
+  database.options.requestedDriver.clear();
+  return changed;
+}
+
+bool DBSessionReplaceDriver(DBTableRecord& table, std::string_view driverName) {
+  const std::string name = DBLogicalDriverName(driverName);
+  switch (DBDriverFamilyOf(name)) {
+    case DBDriverFamily::Server:
+    case DBDriverFamily::File: return takeDriver(table, name);
+    case DBDriverFamily::Directory:
+      if (!table.databaseFile) {
+        table.fileName.clear();
+        table.databaseFile = {kStandInDatabaseFile, kStandInDatabaseFile};
+      }
+      break;
+    case DBDriverFamily::Dictionary:
+      if (!table.dictionaryFile) table.dictionaryFile = kStandInDictionary;
+      break;
+    default: return false;
+  }
+  const std::string fileDriver = fileDriverOfFamily(name);
+  return DBKnownDriverIsAvailable(fileDriver) && takeDriver(table, fileDriver);
+}
+
+bool DBDefUsesJetOrDao(const DBOpenedDatabase& database) {
+  return std::ranges::any_of(database.Connection().Tables(),
+                             [](const auto& table) { return DBIsJetDriver(table->driverName); });
+}
+
+DBDriverChoices DBDefListDriverChoices(const DBOpenedDatabase& database) {
+  DBDriverChoices choices{.requested = database.options.driverChangeRequested};
+  for (const auto& table : database.Connection().Tables()) {
+    if (choices.usedNames.find(table->driverName) != std::string::npos) continue;
+    choices.usedNames += " " + table->driverName;
+    if (const auto type = DBKnownDriverTypeName(table->driverName)) choices.usedTypes += " " + *type;
+  }
+  for (const std::string& name : DBRegistry().ListDrivers()) {
+    if (!DBKnownDriverIsListed(name)) continue;
+    if (DBDriverNamesMatch(name, database.options.requestedDriver)) choices.selected = choices.offers.size();
+    choices.offers.push_back({name, DBKnownDriverTypeName(name).value_or("")});
+  }
+  return choices;
+}
+
+}  // namespace vr

@@ -1,0 +1,62 @@
+#include "database/access/opened_database.h"
+
+#include <algorithm>
+
+#include "database/access/file_location.h"
+#include "database/access/read/read_state.h"
+#include "database/access/table_driver.h"
+
+namespace vr {
+
+DBOpenedDatabase::DBOpenedDatabase() : DBOpenedDatabase(std::make_shared<DBConnectionRecord>()) {}
+
+DBOpenedDatabase::DBOpenedDatabase(std::shared_ptr<DBConnectionRecord> connection)
+    : connection_(std::move(connection)) {}
+
+DBOpenedDatabase::~DBOpenedDatabase() {
+  DBDefEndRead(*this);
+}
+
+std::string DBOpenedDatabase::GetAbsoluteLocation() const {
+  return location.empty() ? location : findStoredFile(location, connection_->reportFolder);
+}
+
+bool DBDefHasServerTable(const DBOpenedDatabase& database) {
+  return std::ranges::any_of(database.Connection().Tables(),
+                             [](const auto& table) { return table->isServerTable; });
+}
+
+std::optional<size_t> DBDefAnyTableHasParams(const DBOpenedDatabase& database) {
+  std::optional<size_t> count;
+  for (const auto& table : database.Connection().Tables())
+    if (table->kind == TableKind::StoredProcedure) count = table->parameters ? table->parameters->size() : 0;
+  return count;
+}
+
+bool DBDefIsSqlCompatible(const DBTableRecord& table) {
+  if (!table.isServerTable) return DBTableIsSQLCompatible(table);
+  std::shared_ptr<PhysSQLDriver> driver;
+  SQLCompatibility answer;
+  return !DBGetTableServerDriver(table, driver) && !driver->SQLServerCompatible(answer) &&
+         answer.canExecuteQuery;
+}
+
+ErrorCode DBDefRemoveTable(DBOpenedDatabase& database, std::string_view name) {
+  const DBTableRecord* table = DBFindTableRecord(database.Connection(), name);
+  if (!table) return QMSetError(error::databaseFileNotFound);
+  if (database.read) return QMSetError(error::databaseAlreadyRead);
+  database.fields.RemoveTable(*table);
+  return database.Connection().Remove(*table);
+}
+
+void DBDefRemoveLinkBetween(DBOpenedDatabase& database, const DBTableRecord& from, const DBTableRecord& to) {
+  DBLinkList& links = database.Connection().links;
+  if (const DBLinkRecord* link = DBLinkFind(links, from, to))
+    links.erase(links.begin() + (link - links.data()));
+}
+
+void DBDefClearLinks(DBOpenedDatabase& database) {
+  database.Connection().links.clear();
+}
+
+}  // namespace vr

@@ -1,0 +1,90 @@
+#include "database/access/read/field_chain.h"
+
+namespace vr {
+
+DBFieldHandle DBFieldChain::Add(DBTableField field) {
+  if (const DBFieldHandle known = Find(field)) return known;
+  const DBFieldHandle handle = ++lastHandle_;
+  nodes_[handle] = {field, field.record().name};
+  byName_[{field.table, field.record().name}] = handle;
+  return handle;
+}
+
+DBFieldHandle DBFieldChain::Find(DBTableField field) const {
+  const auto found = byName_.find({field.table, field.record().name});
+  return found == byName_.end() ? kNoFieldHandle : found->second;
+}
+
+std::optional<DBTableField> DBFieldChain::Resolve(DBFieldHandle handle) const {
+  const auto found = nodes_.find(handle);
+  if (found == nodes_.end()) return {};
+  const Node& node = found->second;
+  DBTableRecord& table = *node.lastSeen.table;
+  if (node.lastSeen.number < table.fields.size() && node.lastSeen.record().name == node.name)
+    return node.lastSeen;
+  const std::optional<uint16_t> number = DBFindField(table, node.name);
+  if (!number) return {};
+  return DBTableField{&table, *number};
+}
+
+ErrorCode DBFieldChain::Rebind(DBFieldHandle handle, DBTableField field) {
+  const auto found = nodes_.find(handle);
+  if (found == nodes_.end()) return QMSetError(error::notSupported);
+  Node& node = found->second;
+  forgetName(handle, node);
+  node.lastSeen = field;
+  node.name = field.record().name;
+  byName_.try_emplace({field.table, node.name}, handle);
+  return 0;
+}
+
+void DBFieldChain::Remove(DBFieldHandle handle) {
+  const auto found = nodes_.find(handle);
+  if (found == nodes_.end()) return;
+  forgetName(handle, found->second);
+  nodes_.erase(found);
+}
+
+void DBFieldChain::RemoveTable(const DBTableRecord& table) {
+  std::erase_if(nodes_, [&](const auto& entry) { return entry.second.lastSeen.table == &table; });
+  std::erase_if(byName_, [&](const auto& entry) { return entry.first.first == &table; });
+}
+
+std::vector<DBFieldHandle> DBFieldChain::Handles() const {
+  std::vector<DBFieldHandle> handles;
+  for (const auto& [handle, node] : nodes_) handles.push_back(handle);
+  return handles;
+}
+
+std::vector<DBTableField> DBFieldChain::UsedFields() const {
+  std::vector<DBTableField> fields;
+  for (const auto& [handle, node] : nodes_) {
+    if (node.uses == 0) continue;
+    if (const auto field = Resolve(handle)) fields.push_back(*field);
+  }
+  return fields;
+}
+
+ErrorCode DBFieldChain::raise(DBFieldHandle handle, uint32_t Node::*count) {
+  const auto found = nodes_.find(handle);
+  if (found == nodes_.end()) return QMSetError(error::notSupported);
+  ++(found->second.*count);
+  return 0;
+}
+
+ErrorCode DBFieldChain::lower(DBFieldHandle handle, uint32_t Node::*count) {
+  const auto found = nodes_.find(handle);
+  if (found == nodes_.end() || found->second.*count == 0) return QMSetError(error::notSupported);
+  Node& node = found->second;
+  --(node.*count);
+  if (node.uses == 0 && node.holds == 0) Remove(handle);
+  return 0;
+}
+
+// After Rebind two nodes may stand for one field; its name leads to the earlier of them.
+void DBFieldChain::forgetName(DBFieldHandle handle, const Node& node) {
+  const auto named = byName_.find({node.lastSeen.table, node.name});
+  if (named != byName_.end() && named->second == handle) byName_.erase(named);
+}
+
+}  // namespace vr

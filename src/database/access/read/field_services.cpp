@@ -1,0 +1,104 @@
+#include "database/access/read/field_services.h"
+
+#include <algorithm>
+
+#include "framework/app/message.h"
+
+namespace vr {
+namespace {
+
+std::optional<DBTableField> findNamedField(const DBOpenedDatabase& database, std::string_view tableName,
+                                           std::string_view fieldName) {
+  DBTableRecord* table = DBFindTableRecord(database.Connection(), tableName);
+  if (!table) return {};
+  const std::optional<uint16_t> number = DBFindField(*table, fieldName);
+  if (!number) return {};
+  return DBTableField{table, *number};
+}
+
+// Both names may hold the separator themselves, so each place of it is tried.
+std::optional<DBTableField> findBySeparator(const DBOpenedDatabase& database, std::string_view name,
+                                            char separator) {
+  for (size_t at = name.find(separator); at != name.npos; at = name.find(separator, at + 1))
+    if (const auto field = findNamedField(database, name.substr(0, at), name.substr(at + 1))) return field;
+  return {};
+}
+
+ErrorCode takeFoundField(DBOpenedDatabase& database, std::optional<DBTableField> field, std::string_view name,
+                         DBFieldHandle& handle) {
+  handle = field ? database.fields.Add(*field) : kNoFieldHandle;
+  if (field) return 0;
+  if (DBShowsErrors()) QMShowErrorCode(error::dictionaryFieldNotFound, name);
+  return QMSetError(error::notSupported, QMSetError(error::dictionaryFieldNotFound, 0, std::string(name)));
+}
+
+DBColumnInfo columnInfoOf(DBTableField field) {
+  const DBFieldRecord& record = field.record();
+  return {.tableAlias = field.table->name,
+          .name = record.name,
+          .type = record.type,
+          .length = record.length,
+          .description = record.description,
+          .early = field.table->kind == TableKind::Flat};
+}
+
+}  // namespace
+
+ErrorCode DBDefFindField(DBOpenedDatabase& database, std::string_view table, std::string_view field,
+                         DBFieldHandle& handle) {
+  return takeFoundField(database, findNamedField(database, table, field),
+                        std::string(table) + "." + std::string(field), handle);
+}
+
+ErrorCode DBDefFindQualifiedField(DBOpenedDatabase& database, std::string_view name, DBFieldHandle& handle) {
+  std::optional<DBTableField> field = findBySeparator(database, name, '.');
+  if (!field) field = findBySeparator(database, name, ':');
+  return takeFoundField(database, field, name, handle);
+}
+
+ErrorCode DBDefGetObjectKindAndDescriptor(const DBOpenedDatabase& database, DBFieldHandle handle,
+                                          DBObjectKey& key) {
+  key.kind = DBObjectKind::FieldByName;
+  return DBDefGetFieldName(database, handle, key.descriptor);
+}
+
+ErrorCode DBDefResolveObject(DBOpenedDatabase& database, const DBObjectKey& key, DBFieldHandle& handle) {
+  handle = kNoFieldHandle;
+  switch (key.kind) {
+    case DBObjectKind::FieldByName: return DBDefFindQualifiedField(database, key.descriptor, handle);
+    case DBObjectKind::DocumentField: return DBDefResolveDocumentField(database, key.descriptor, handle);
+  }
+  return QMSetError(error::notSupported);
+}
+
+ErrorCode DBDefDescribeField(const DBOpenedDatabase& database, DBFieldHandle handle, DBColumnInfo& info) {
+  const auto field = database.fields.Resolve(handle);
+  if (!field) return QMSetError(error::notSupported);
+  info = columnInfoOf(*field);
+  return 0;
+}
+
+ErrorCode DBDefGetFieldName(const DBOpenedDatabase& database, DBFieldHandle handle, std::string& name) {
+  const auto field = database.fields.Resolve(handle);
+  if (!field) return QMSetError(error::notSupported);
+  name = DBQualifiedFieldName(*field->table, field->number);
+  return 0;
+}
+
+bool DBDefAnyServerFieldUsed(const DBOpenedDatabase& database) {
+  return std::ranges::any_of(database.fields.UsedFields(),
+                             [](DBTableField field) { return field.table->isServerTable; });
+}
+
+void DBReportTableFieldsGone(DBOpenedDatabase& database, const DBTableRecord& table) {
+  if (!database.listener) return;
+  // The listener may release any handle, so each is resolved only when its turn comes.
+  for (const DBFieldHandle handle : database.fields.Handles()) {
+    const auto field = database.fields.Resolve(handle);
+    if (!field || field->table != &table) continue;
+    const DBColumnInfo before = columnInfoOf(*field);
+    database.listener->OnColumnChanged(handle, &before, nullptr);
+  }
+}
+
+}  // namespace vr

@@ -1,0 +1,181 @@
+// Links have a direction. The table from which they reach the most wanted tables drives the read, and every
+// other table hangs on the first one through which it is reached.
+#include <algorithm>
+#include <set>
+
+#include "database/access/read/read_plan.h"
+#include "database/access/table_driver.h"
+
+namespace vr {
+namespace {
+
+void appendNumbers(std::vector<uint16_t>& list, const std::vector<uint16_t>& more) {
+  list.insert(list.end(), more.begin(), more.end());
+}
+
+// Hangs `to` on `from` when a link leads there. A query can honour all such links, a file only the first.
+bool DBLinkReadTables(const DBLinkList& links, DBReadTable& from, DBReadTable& to) {
+  for (size_t position = 0; position < links.size(); position++) {
+    const DBLinkRecord& link = links[position];
+    if (link.from != from.record || link.to != to.record || link.fromFields.empty()) continue;
+    if (!to.parent) {
+      to.parent = &from;
+      to.link = {position,      link.fromFields, link.ToFields(),  link.ServingIndexes(),
+                 link.joinType, link.lookupType, link.partialMatch};
+    } else if (!link.ServingIndexes().empty() && DBIsQueryTable(*to.record)) {
+      appendNumbers(to.link.fromFields, link.fromFields);
+      appendNumbers(to.link.toFields, link.ToFields());
+      appendNumbers(to.link.indexes, link.ServingIndexes());
+      to.link.partialMatch = false;
+    }
+  }
+  return to.parent != nullptr;
+}
+
+// Answers how many wanted tables are reached from `start`, itself included.
+size_t DBComputeLinkLevels(const DBLinkList& links, DBReadPlan& plan, DBReadTable& start) {
+  for (const auto& table : plan.tables) {
+    table->level = 0;
+    table->parent = nullptr;
+    table->link = {};
+  }
+  if (!start.IsRecurring()) return 0;
+  start.level = 1;
+  size_t reached = start.wanted;
+  for (int16_t level = 1, deepest = 1; level <= deepest; level++) {
+    for (const auto& from : plan.tables) {
+      if (from->level != level) continue;
+      for (const auto& to : plan.tables) {
+        if (to->level != 0 || !to->IsRecurring() || !DBLinkReadTables(links, *from, *to)) continue;
+        to->level = deepest = level + 1;
+        reached += to->wanted;
+      }
+    }
+  }
+  return reached;
+}
+
+ErrorCode DBIsGoodDrivingTable(const DBConnectionRecord& connection, const DBReadTable& table, bool& good) {
+  good = false;
+  if (!table.IsRecurring()) return 0;
+  good = table.record->isServerTable || DBIsQueryTable(*table.record);
+  if (good) return 0;
+
+  std::unique_ptr<DBLocalFile> file;
+  if (auto e = DBLocalFile::Open(connection, *table.record, table.description, nullptr, file)) return e;
+  uint32_t count = 0;
+  if (auto e = file->CountRecords(count)) return e;
+  good = count > 1;
+  return 0;
+}
+
+ErrorCode DBChooseDrivingTable(const DBConnectionRecord& connection, DBReadPlan& plan, size_t& mostReached) {
+  std::vector<DBReadTable*> candidates;
+  mostReached = 0;
+  for (const auto& table : plan.tables) {
+    const size_t reached = DBComputeLinkLevels(connection.links, plan, *table);
+    if (reached > mostReached) candidates.clear();
+    mostReached = std::max(mostReached, reached);
+    if (reached == mostReached) candidates.push_back(table.get());
+  }
+  // The last candidate drives when no other is good, so it need not be asked.
+  for (DBReadTable* candidate : candidates) {
+    bool good = candidate == candidates.back();
+    if (!good)
+      if (auto e = DBIsGoodDrivingTable(connection, *candidate, good)) return e;
+    if (!good) continue;
+    DBComputeLinkLevels(connection.links, plan, *candidate);
+    break;
+  }
+  return 0;
+}
+
+ErrorCode DBAddLinkTables(const DBLinkList& links, DBReadPlan& plan) {
+  const size_t wantedCount = plan.tables.size();
+  for (const DBLinkRecord& link : links)
+    for (DBTableRecord* end : {link.from, link.to})
+      if (auto e = DBAddReadTable(plan, *end)) return e;
+  for (size_t i = wantedCount; i < plan.tables.size(); i++) plan.tables[i]->wanted = false;
+  return 0;
+}
+
+// A table stays when it is wanted or a wanted one hangs on it. The parents form a tree, so this ends even
+// when the links run in a circle. Also: DBLeadsToWantedTable.
+void DBDropUnneededTables(DBReadPlan& plan) {
+  std::set<const DBReadTable*> needed;
+  for (const auto& table : plan.tables) {
+    if (!table->wanted) continue;
+    for (const DBReadTable* step = table.get(); step; step = step->parent) needed.insert(step);
+  }
+  std::erase_if(plan.tables, [&](const auto& table) { return !needed.contains(table.get()); });
+}
+
+// The tables of one level change places among themselves, into the order of their links.
+void DBOrderLevelsByLinks(DBReadPlan& plan) {
+  auto& tables = plan.tables;
+  for (size_t i = 0; i < tables.size(); i++)
+    for (size_t later = i + 1; later < tables.size(); later++)
+      if (tables[later]->level == tables[i]->level && tables[later]->link.position < tables[i]->link.position)
+        std::swap(tables[i], tables[later]);
+}
+
+// Whether one query can join the two tables.
+bool canJoinInQuery(const DBTableRecord& first, const DBTableRecord& other) {
+  if (!first.isServerTable)
+    return !other.isServerTable &&
+           DBCompareNames(first.driverName, other.driverName, DBNameMatch::IgnoringCase);
+  std::shared_ptr<PhysSQLDriver> driver;
+  std::vector<SQLJoinChoice> joins;
+  return DBTablesOnSameServer(first, other) && !DBGetTableServerDriver(first, driver) &&
+         !driver->SQLFetchJoinOptionInfo(joins) && !joins.empty();
+}
+
+// A table joins the driving query only behind its parent. One that hangs on a table of another connection is
+// looked up, though it may lie on the query's server.
+void collectDrivingTables(DBReadPlan& plan) {
+  std::vector<DBReadTable*> byLevel;
+  for (const auto& table : plan.tables)
+    if (table->level > 0) byLevel.push_back(table.get());
+  std::ranges::stable_sort(byLevel, {}, &DBReadTable::level);
+
+  plan.driving.clear();
+  if (byLevel.empty()) return;
+  DBReadTable& first = *byLevel.front();
+  first.inDrivingQuery = DBIsQueryTable(*first.record);
+  plan.driving.push_back(&first);
+  for (DBReadTable* table : byLevel) {
+    if (!table->parent || !table->parent->inDrivingQuery || !canJoinInQuery(*first.record, *table->record))
+      continue;
+    table->inDrivingQuery = true;
+    table->level = 1;
+    plan.driving.push_back(table);
+  }
+}
+
+}  // namespace
+
+ErrorCode DBPlanLinkLevels(const DBOpenedDatabase& database, DBReadPlan& plan) {
+  const DBConnectionRecord& connection = database.Connection();
+  const size_t wantedCount = plan.tables.size();
+  size_t reached = 0;
+  if (auto e = DBChooseDrivingTable(connection, plan, reached)) return e;
+  if (reached < wantedCount) {
+    if (auto e = DBAddLinkTables(connection.links, plan)) return e;
+    if (plan.tables.size() > wantedCount) {
+      if (auto e = DBChooseDrivingTable(connection, plan, reached)) return e;
+      DBDropUnneededTables(plan);
+    }
+  }
+  DBOrderLevelsByLinks(plan);
+  collectDrivingTables(plan);
+  return 0;
+}
+
+void DBNestUnlinkedTables(DBReadPlan& plan) {
+  int16_t deepest = 0;
+  for (const auto& table : plan.tables) deepest = std::max(deepest, table->level);
+  for (const auto& table : plan.tables)
+    if (table->level == 0 && table->IsRecurring()) table->level = ++deepest;
+}
+
+}  // namespace vr

@@ -1,0 +1,195 @@
+#include "database/access/read/read.h"
+
+#include <algorithm>
+
+#include "database/access/read/read_state.h"
+#include "database/access/table_driver.h"
+#include "framework/options/options_store.h"
+
+namespace vr {
+namespace {
+
+// Gives a switch a value for as long as it lives.
+class SwitchScope {
+ public:
+  SwitchScope(bool& flag, bool value) : flag_(flag), before_(std::exchange(flag, value)) {}
+  ~SwitchScope() { flag_ = before_; }
+  SwitchScope(const SwitchScope&) = delete;
+
+ private:
+  bool& flag_;
+  const bool before_;
+};
+
+bool canBeRewound(const std::unique_ptr<DBTableRecord>& table) {
+  std::shared_ptr<PhysSQLDriver> driver;
+  return table->isServerTable && !DBGetTableServerDriver(*table, driver) &&
+         driver->OffersResetRecurringRecord();
+}
+
+ErrorCode planRead(DBOpenedDatabase& database, DBRead& read) {
+  if (!database.options.useIndexForSpeed && !DBDefHasServerTable(database)) {
+    database.sortOrder = {};
+    database.rangeFields.clear();
+  }
+  read.wantedFields = database.serverRequest.wantedFields;
+  if (auto e = DBBuildReadTableList(database, read.plan)) return e;
+  if (auto e = DBPlanLinkLevels(database, read.plan)) return e;
+
+  bool& crossProduct = database.options.cartesianProduct;
+  crossProduct = crossProduct && std::ranges::all_of(database.Connection().Tables(), canBeRewound);
+  if (crossProduct) DBNestUnlinkedTables(read.plan);
+  return DBLayoutReadBuffers(database, read.plan, read.buffers);
+}
+
+ErrorCode makeTableReaders(DBRead& read) {
+  std::vector<DBReadTable*> joined = read.plan.driving;
+  for (const auto& table : read.plan.tables)
+    if (table->level > 1) joined.push_back(table.get());
+  if (joined.empty()) return 0;
+
+  std::vector<DBJoinNode*> nodes;
+  for (DBReadTable* table : joined)
+    nodes.push_back(&read.readers.try_emplace(table, *table, read.buffers).first->second);
+  for (const DBReadTable* table : joined) {
+    DBTableReader& reader = read.readers.at(table);
+    if (!table->parent) reader.CountInto(read.recordCounter);
+    if (table->IsLookedUp())
+      if (auto e = reader.LookUpFrom(read.readers.at(table->parent))) return e;
+  }
+  const DBReadTable* lastOfQuery = read.plan.driving.back();
+  if (auto* file = dynamic_cast<DBServerFile*>(lastOfQuery->file.get()))
+    read.readers.at(lastOfQuery).TakeComputedFields(*file, read.buffers);
+  read.stepper = DBLevelStepper(nodes);
+  return 0;
+}
+
+ErrorCode openPlannedTables(DBOpenedDatabase& database, DBRead& read, const DBReadArguments& arguments) {
+  if (arguments.textOnly) return DBOpenLinkedTablesForReading(database, read, arguments);
+  if (!arguments.readRequired) return 0;
+  if (auto e = DBOpenUnlinkedTablesForReading(database, read)) return e;
+  if (auto e = DBOpenLinkedTablesForReading(database, read, arguments)) return e;
+  read.opened = true;
+  return makeTableReaders(read);
+}
+
+// The table and the description of a field that the read delivers; nulls for any other.
+std::pair<DBReadTable*, const FieldDescription*> findReadField(const DBOpenedDatabase& database,
+                                                               DBFieldHandle handle) {
+  const auto field = database.fields.Resolve(handle);
+  DBReadTable* table = field && database.read ? DBFindReadTable(database.read->plan, *field->table) : nullptr;
+  if (!table || !table->description.fields[field->number].inRecord) return {};
+  return {table, &table->description.fields[field->number]};
+}
+
+}  // namespace
+
+ErrorCode DBDefPrepareRead(DBOpenedDatabase& database, const DBReadArguments& arguments) {
+  if (database.read) return QMSetError(error::databaseAlreadyRead);
+  GetDatabaseOptions().olapGenerationCount = database.options.olapGenerationCount;
+  const DBOptionsScope options(database.options);
+  const SwitchScope withoutPrompts(database.Connection().prepareDone, false);
+  return guarded([&]() -> ErrorCode {
+    auto read = std::make_unique<DBRead>();
+    ErrorCode result = planRead(database, *read);
+    if (!result) result = openPlannedTables(database, *read, arguments);
+    if (!result) {
+      database.read = std::move(read);
+      return 0;
+    }
+    // What closing has to say must not replace the reason for the failure.
+    const QMErrorInfoPtr reason = QMMakeCurrentError(result);
+    read.reset();
+    return QMSetCurrentError(reason);
+  });
+}
+
+void DBDefEndRead(DBOpenedDatabase& database) {
+  if (!database.read) return;
+  const DBOptionsScope options(database.options);
+  const QMErrorInfoPtr earlier = QMGetCurrentError();
+  database.read.reset();
+  (void)QMSetCurrentError(earlier);
+}
+
+ErrorCode DBDefRunRead(DBOpenedDatabase& database, SQLGeneratedParts& statement, bool showQuery) {
+  if (auto e = DBDefPrepareRead(database, {.textOnly = true, .showQuery = showQuery})) return e;
+  statement = database.read->query;
+  DBDefEndRead(database);
+  return 0;
+}
+
+uint16_t DBDefGetFlatRecordSize(const DBOpenedDatabase& database) {
+  return database.read ? uint16_t(database.read->buffers.flat.size()) : 0;
+}
+
+uint16_t DBDefGetRecordSize(const DBOpenedDatabase& database) {
+  return database.read ? uint16_t(database.read->buffers.recurring.size()) : 0;
+}
+
+ErrorCode DBDefGetFieldPosition(const DBOpenedDatabase& database, DBFieldHandle handle,
+                                DBFieldPosition& position) {
+  const auto [table, field] = findReadField(database, handle);
+  if (!table) return QMSetError(error::notSupported);
+  const FieldDescription* first = table->description.fields.data();
+  position = {uint16_t(table->firstField + std::ranges::count_if(first, field, &FieldDescription::inRecord)),
+              uint16_t(table->dataStart + field->recordOffset), !table->IsRecurring()};
+  return 0;
+}
+
+ErrorCode DBDefGetComputedPosition(const DBOpenedDatabase& database, size_t wantedField,
+                                   DBFieldPosition& position) {
+  const DBRead* read = database.read.get();
+  if (!read || wantedField >= read->wantedFields.size() ||
+      !DBIsComputedField(read->wantedFields[wantedField]))
+    return QMSetError(error::notSupported);
+  const auto before = std::span(read->wantedFields).first(wantedField);
+  const DBSlot& slot = read->buffers.computed[std::ranges::count_if(before, DBIsComputedField)];
+  position = {slot.number, slot.offset};
+  return 0;
+}
+
+ErrorCode DBDefGetFlatRecord(const DBOpenedDatabase& database, std::span<std::byte> buffer) {
+  if (buffer.size() < DBDefGetFlatRecordSize(database)) return QMSetError(error::notSupported);
+  if (database.read) std::ranges::copy(database.read->buffers.flat, buffer.begin());
+  return 0;
+}
+
+ErrorCode DBDefReadNextRecord(DBOpenedDatabase& database, std::span<std::byte> buffer, bool& got) {
+  got = false;
+  DBRead* read = database.read.get();
+  if (!read || read->plan.tables.empty()) return 0;
+  const std::vector<std::byte>& record = read->buffers.recurring;
+  if (!read->stepper.HasLevels() || buffer.size() < record.size()) return QMSetError(error::notSupported);
+
+  // The drivers have had the other options when the tables were opened.
+  const SwitchScope messages(GetDatabaseOptions().morePrintEngineErrorMessages,
+                             database.options.morePrintEngineErrorMessages);
+  if (auto e = read->stepper.ReadNext(got)) return e;
+  if (got) std::memcpy(buffer.data(), record.data(), record.size());
+  return 0;
+}
+
+uint32_t DBDefGetRecordCounter(const DBOpenedDatabase& database) {
+  return database.read ? database.read->recordCounter : 0;
+}
+
+ErrorCode DBDefGetRecordCount(DBOpenedDatabase& database, uint32_t& count) {
+  count = 0;
+  if (!database.read || !database.read->opened) return QMSetError(error::notSupported);
+  if (database.read->plan.driving.empty()) return 0;
+  const DBOptionsScope options(database.options);
+  const ErrorCode result = database.read->plan.driving.front()->file->CountRecords(count);
+  return result == error::notImplemented ? 0 : result;
+}
+
+ErrorCode DBDefGetMemoField(DBOpenedDatabase& database, DBFieldHandle handle, const std::byte* slot,
+                            std::string& contents) {
+  const auto [table, field] = findReadField(database, handle);
+  if (!table || !database.read->opened || !(IsMemoType(field->type) || IsBinaryType(field->type)))
+    return QMSetError(error::notSupported);
+  const DBOptionsScope options(database.options);
+  return table->file->FetchMemo(slot, field->type, contents);
+}
+
+}  // namespace vr

@@ -1,0 +1,145 @@
+#include "database/access/read/read_buffers.h"
+
+#include <algorithm>
+
+namespace vr {
+namespace {
+
+constexpr size_t kMostRecordBytes = UINT16_MAX;  // Offsets have 16 bits.
+
+// How far a record has been laid out.
+struct RecordExtent {
+  size_t fieldCount = 0;  // of the whole record
+  size_t nextField = 0, valueBytes = 0;
+  size_t end() const { return fieldCount / 8 + 1 + valueBytes; }
+};
+
+// Descriptions come from report files, and drivers trust their lengths.
+bool slotFitsType(FieldType type, uint16_t length) {
+  return length >= std::max<uint16_t>(FixedSizeOf(type), 1);
+}
+
+ErrorCode markUsedFields(const DBOpenedDatabase& database, DBReadPlan& plan) {
+  std::vector<DBTableField> used;
+  if (auto e = DBCollectUsedFields(database, used)) return e;
+  for (const DBTableField field : used)
+    DBFindReadTable(plan, *field.table)->description.fields[field.number].inRecord = true;
+  if (database.readsAllFields)
+    for (const auto& table : plan.tables)
+      for (FieldDescription& field : table->description.fields) field.inRecord = true;
+  return 0;
+}
+
+bool allFieldsOf(const DBReadTable& table, const std::vector<uint16_t>& numbers) {
+  return std::ranges::all_of(numbers,
+                             [&](uint16_t number) { return number < table.description.fields.size(); });
+}
+
+ErrorCode checkReadLink(const DBReadTable& table) {
+  const DBReadLink& link = table.link;
+  const auto& indexes = table.indexes.indexes;
+  if (link.indexes.empty()) return QMSetError(error::linkIndexMissing);
+  if (!allFieldsOf(*table.parent, link.fromFields) || !allFieldsOf(table, link.toFields) ||
+      std::ranges::max(link.indexes) >= indexes.size())
+    return QMSetError(error::dictionaryIntegrityError);
+  const bool keyIsExpression = table.IsLookedUp() && indexes[link.indexes[0]].keyFields.empty();
+  if (!keyIsExpression && link.toFields.size() != link.fromFields.size())
+    return QMSetError(error::sqlLinkFieldCount);
+  return 0;
+}
+
+// A query compares the fields of its own links, so only look-ups need keys.
+ErrorCode markLinkKeys(DBReadPlan& plan) {
+  for (const auto& table : plan.tables) {
+    if (!table->parent) continue;
+    if (auto e = checkReadLink(*table)) return e;
+    table->indexes.chosen = table->link.indexes;
+    if (table->IsLookedUp())
+      for (const uint16_t number : table->link.fromFields)
+        table->parent->description.fields[number].inKeys = true;
+  }
+  return 0;
+}
+
+ErrorCode placeTableFields(DBReadTable& table, RecordExtent& record) {
+  TableDescription& description = table.description;
+  table.firstField = uint16_t(record.nextField);
+  table.dataStart = uint16_t(record.end());
+  size_t length = 0;
+  for (FieldDescription& field : description.fields) {
+    if (!field.inRecord) continue;
+    if (!slotFitsType(field.type, field.length)) return QMSetError(error::fileIntegrityError);
+    field.recordOffset = uint16_t(length);
+    length += field.length + 1;
+    description.recordFieldCount++;
+  }
+  description.recordLength = uint16_t(length);
+  record.nextField += description.recordFieldCount;
+  record.valueBytes += length;
+  return 0;
+}
+
+ErrorCode DBPlaceKeyFields(TableDescription& description) {
+  size_t length = 0, count = 0;
+  for (FieldDescription& field : description.fields) {
+    if (!field.inKeys) continue;
+    if (!slotFitsType(field.type, field.keyLength)) return QMSetError(error::fileIntegrityError);
+    field.keyOffset = uint16_t(length);
+    length += std::max(field.keyLength, field.length) + 1;
+    count++;
+  }
+  if (length > kMostRecordBytes) return QMSetError(error::notSupported);
+  if (count == 0) return 0;
+  description.keyAreaLength = uint16_t(length);
+  description.keyFieldCount = uint16_t(count);
+  return 0;
+}
+
+ErrorCode placeComputedFields(const std::vector<SQLQueryField>& wanted, RecordExtent& record,
+                              std::vector<DBSlot>& slots) {
+  for (const SQLQueryField& field : wanted) {
+    if (!DBIsComputedField(field)) continue;
+    if (!slotFitsType(field.type, field.length)) return QMSetError(error::fileIntegrityError);
+    slots.push_back({uint16_t(record.nextField++), uint16_t(record.end()), field.length,
+                     field.type == FieldType::String});
+    record.valueBytes += field.length;
+  }
+  return 0;
+}
+
+}  // namespace
+
+ErrorCode DBLayoutReadBuffers(const DBOpenedDatabase& database, DBReadPlan& plan, DBReadBuffers& buffers) {
+  if (auto e = markUsedFields(database, plan)) return e;
+  if (auto e = markLinkKeys(plan)) return e;
+
+  const std::vector<SQLQueryField>& wanted = database.serverRequest.wantedFields;
+  RecordExtent flat, recurring;
+  recurring.fieldCount = std::ranges::count_if(wanted, DBIsComputedField);
+  for (const auto& table : plan.tables)
+    (table->IsRecurring() ? recurring : flat).fieldCount +=
+        std::ranges::count_if(table->description.fields, &FieldDescription::inRecord);
+
+  buffers = {};
+  for (const auto& table : plan.tables) {
+    if (auto e = placeTableFields(*table, table->IsRecurring() ? recurring : flat)) return e;
+    if (auto e = DBPlaceKeyFields(table->description)) return e;
+  }
+  if (auto e = placeComputedFields(wanted, recurring, buffers.computed)) return e;
+  if (std::max(flat.end(), recurring.end()) > kMostRecordBytes) return QMSetError(error::notSupported);
+  buffers.flat.resize(flat.end());
+  buffers.recurring.resize(recurring.end());
+  return 0;
+}
+
+std::vector<DBSlot> DBSlotsOf(const DBReadTable& table) {
+  std::vector<DBSlot> slots;
+  for (const FieldDescription& field : table.description.fields)
+    if (field.inRecord)
+      slots.push_back({uint16_t(table.firstField + slots.size()),
+                       uint16_t(table.dataStart + field.recordOffset), field.length,
+                       field.type == FieldType::String});
+  return slots;
+}
+
+}  // namespace vr
