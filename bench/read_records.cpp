@@ -1,0 +1,238 @@
+// Orders joined to their customers, seven mixed columns, through DBDefReadNextRecord. The peers run the same
+// statement and fetch every value: a bare sqlite3_step loop, a libpq cursor loop that parses its texts, and
+// shapelib's loop over the same xBase file.
+//
+//   bench_read_records [ORDERS]     1,000,000 unless given
+#include <libpq-fe.h>
+#include <shapefil.h>
+#include <sqlite3.h>
+#include <sys/resource.h>
+
+#include <chrono>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+
+#include "framework/base/date.h"
+#include "support/folder.h"
+#include "support/linked_tables.h"
+#include "support/postgres_server.h"
+#include "support/sqlite_rows.h"
+
+using namespace vr;
+
+namespace {
+
+constexpr int kCustomers = 30'000, kRuns = 3;
+
+constexpr char kTables[] =
+    "CREATE TABLE customers(id integer PRIMARY KEY, name varchar(30), country varchar(20));"
+    "CREATE TABLE orders(id integer PRIMARY KEY, customer integer, placed date, amount numeric(10, 2),"
+    " quantity smallint, shipped boolean, status varchar(10));";
+constexpr char kStatement[] =
+    "SELECT orders.id, orders.placed, orders.amount, orders.quantity, orders.shipped, customers.name,"
+    " customers.country FROM orders JOIN customers ON orders.customer = customers.id";
+constexpr char kJoinedColumns[] =
+    "orders.id orders.placed orders.amount orders.quantity orders.shipped customers.name customers.country";
+constexpr char kOrderColumns[] =
+    "orders.id orders.placed orders.amount orders.quantity orders.shipped orders.status orders.customer";
+
+// The rows of both servers. `day` makes a date of the number i.
+std::string insertRows(int orders, const std::string& day) {
+  const auto counting = [](int last) {
+    return "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < " + std::to_string(last) +
+           ") ";
+  };
+  return counting(kCustomers) +
+         "INSERT INTO customers SELECT i, 'Customer ' || i, 'Country ' || i % 50 FROM n;" + counting(orders) +
+         "INSERT INTO orders SELECT i, CAST(i AS bigint) * 7919 % " + std::to_string(kCustomers) + " + 1, " + day +
+         ", i % 100000 / 100.0, i % 20, i % 3 = 0, 'open' FROM n; ANALYZE;";
+}
+
+// Every loop sums the amounts, so that a wrong read cannot pass for a fast one.
+struct Outcome {
+  double seconds = 0, cents = 0;
+};
+
+// The servers work in other processes, so it is the time on the clock that counts.
+template <class Loop>
+Outcome bestOf(Loop loop) {
+  Outcome best{HUGE_VAL};
+  for (int run = 0; run < kRuns; run++) {
+    const auto start = std::chrono::steady_clock::now();
+    best.cents = loop();
+    const std::chrono::duration<double> took = std::chrono::steady_clock::now() - start;
+    best.seconds = std::min(best.seconds, took.count());
+  }
+  return best;
+}
+
+void report(const char* name, const Outcome& ours, const char* peerName, const Outcome& peer) {
+  if (std::abs(ours.cents - peer.cents) > 1e-9 * peer.cents || peer.cents == 0) {
+    std::fprintf(stderr, "%s: the sums differ: %.0f and %.0f\n", name, ours.cents, peer.cents);
+    std::exit(1);
+  }
+  std::printf("bench read_records_%s ratio %.2f (ours %.3f s, %s %.3f s)\n", name, peer.seconds / ours.seconds,
+              ours.seconds, peerName, peer.seconds);
+}
+
+Outcome readOurs(LinkedTables& tables) {
+  const DBFieldHandle amount = tables.field("orders.amount");
+  return bestOf([&] {
+    QMThrowError(DBDefPrepareRead(tables.database));
+    DBFieldPosition position;
+    QMThrowError(DBDefGetFieldPosition(tables.database, amount, position));
+    std::vector<std::byte> record(DBDefGetRecordSize(tables.database));
+    double cents = 0;
+    for (bool got = true; got;) {
+      if (auto e = DBDefReadNextRecord(tables.database, record, got)) QMThrowError(e);
+      if (got) cents += valueAs<double>(&record[position.offset]);
+    }
+    DBDefEndRead(tables.database);
+    return cents;
+  });
+}
+
+Outcome readServer(const DBServerLogOn& logOn) {
+  LinkedTables tables;
+  tables.addServerTable("orders", logOn);
+  tables.addServerTable("customers", logOn);
+  tables.link({"orders.customer", "customers.id"});
+  tables.use(kJoinedColumns);
+  return readOurs(tables);
+}
+
+volatile size_t fetched;  // keeps the peers' values from being optimised away
+
+void measureSqlite(const TestFolder& folder, int orders) {
+  SqliteDatabase file(folder / "shop.db");
+  file.execute(kTables + insertRows(orders, "date('2000-01-01', '+' || (i % 3000) || ' days')"));
+  const Outcome peer = bestOf([&] {
+    sqlite3_stmt* statement = nullptr;
+    sqlite3_prepare_v2(file.handle(), kStatement, -1, &statement, nullptr);
+    double cents = 0;
+    while (sqlite3_step(statement) == SQLITE_ROW) {
+      size_t sum = 0;
+      for (int column : {0, 3, 4}) sum += sqlite3_column_int64(statement, column);
+      for (int column : {1, 5, 6})
+        sum += sqlite3_column_text(statement, column)[0] + sqlite3_column_bytes(statement, column);
+      cents += sqlite3_column_double(statement, 2) * 100;
+      fetched = sum;
+    }
+    sqlite3_finalize(statement);
+    return cents;
+  });
+  report("sqlite", readServer(sqliteLogOn(folder / "shop.db")), "sqlite3", peer);
+}
+
+int32_t parseIsoDate(const char* text) {
+  return QMDateToDayNumber(std::atoi(text), std::atoi(text + 5), std::atoi(text + 8));
+}
+
+void measurePostgres(int orders) {
+  const PostgresDatabase shop;
+  shop.execute(kTables + insertRows(orders, "DATE '2000-01-01' + i % 3000"));
+  shop.registerDataSource("Shop");
+  PGconn* connection = PQconnectdb(shop.connectionText().c_str());
+  const Outcome peer = bestOf([&] {
+    PQclear(PQexec(connection, ("BEGIN; DECLARE c NO SCROLL CURSOR FOR " + std::string(kStatement)).c_str()));
+    double cents = 0;
+    for (int count = 1; count > 0;) {
+      PGresult* batch = PQexec(connection, "FETCH 10000 FROM c");
+      count = PQntuples(batch);
+      for (int row = 0; row < count; row++) {
+        const auto text = [&](int column) { return PQgetvalue(batch, row, column); };
+        fetched = std::atoi(text(0)) + parseIsoDate(text(1)) + std::atoi(text(3)) + (text(4)[0] == 't') +
+                  std::strlen(text(5)) + std::strlen(text(6));
+        cents += std::strtod(text(2), nullptr) * 100;
+      }
+      PQclear(batch);
+    }
+    PQclear(PQexec(connection, "COMMIT"));
+    return cents;
+  });
+  PQfinish(connection);
+  report("postgres", readServer(postgresLogOn("Shop")), "libpq", peer);
+}
+
+void writeXBaseFiles(const TestFolder& folder, int orders) {
+  DBFHandle file = DBFCreate((folder / "customers.dbf").c_str());
+  DBFAddField(file, "ID", FTInteger, 9, 0);
+  DBFAddField(file, "NAME", FTString, 30, 0);
+  DBFAddField(file, "COUNTRY", FTString, 20, 0);
+  for (int row = 0; row < kCustomers; row++) {
+    DBFWriteIntegerAttribute(file, row, 0, row + 1);
+    DBFWriteStringAttribute(file, row, 1, ("Customer " + std::to_string(row + 1)).c_str());
+    DBFWriteStringAttribute(file, row, 2, ("Country " + std::to_string(row % 50)).c_str());
+  }
+  DBFClose(file);
+
+  file = DBFCreate((folder / "orders.dbf").c_str());
+  DBFAddField(file, "ID", FTInteger, 9, 0);
+  DBFAddField(file, "CUSTOMER", FTInteger, 9, 0);
+  DBFAddNativeFieldType(file, "PLACED", 'D', 8, 0);
+  DBFAddField(file, "AMOUNT", FTDouble, 10, 2);
+  DBFAddField(file, "QUANTITY", FTInteger, 4, 0);
+  DBFAddField(file, "SHIPPED", FTLogical, 1, 0);
+  DBFAddField(file, "STATUS", FTString, 10, 0);
+  for (int row = 0; row < orders; row++) {
+    DBFWriteIntegerAttribute(file, row, 0, row + 1);
+    DBFWriteIntegerAttribute(file, row, 1, int(row * int64_t(7919) % kCustomers + 1));
+    DBFWriteIntegerAttribute(file, row, 2, 20000101 + row % 8 * 10000 + row % 12 * 100 + row % 28);
+    DBFWriteDoubleAttribute(file, row, 3, row % 100000 / 100.0);
+    DBFWriteIntegerAttribute(file, row, 4, row % 20);
+    DBFWriteLogicalAttribute(file, row, 5, row % 3 ? 'F' : 'T');
+    DBFWriteStringAttribute(file, row, 6, "open");
+  }
+  DBFClose(file);
+}
+
+Outcome readXBase(const TestFolder& folder, const char* columns) {
+  LinkedTables tables;
+  tables.addFile("orders", folder / "orders.dbf");
+  tables.addFile("customers", folder / "customers.dbf");
+  tables.link({"orders.customer", "customers.id"});
+  tables.use(columns);
+  return readOurs(tables);
+}
+
+void measureXBase(const TestFolder& folder, int orders) {
+  writeXBaseFiles(folder, orders);
+  const Outcome peer = bestOf([&] {
+    DBFHandle file = DBFOpen((folder / "orders.dbf").c_str(), "rb");
+    double cents = 0;
+    for (int row = 0, count = DBFGetRecordCount(file); row < count; row++) {
+      size_t sum = 0;
+      for (int column : {0, 1, 2, 4}) sum += DBFReadIntegerAttribute(file, row, column);
+      cents += DBFReadDoubleAttribute(file, row, 3) * 100;
+      sum += DBFReadLogicalAttribute(file, row, 5)[0];
+      fetched = sum + std::strlen(DBFReadStringAttribute(file, row, 6));
+    }
+    DBFClose(file);
+    return cents;
+  });
+  const Outcome alone = readXBase(folder, kOrderColumns);
+  report("xbase", alone, "shapelib", peer);
+  // The linked file may double the time: that is a ratio of 0.5.
+  report("xbase_linked", readXBase(folder, kJoinedColumns), "unlinked", alone);
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  const int orders = argc > 1 ? std::atoi(argv[1]) : 1'000'000;
+  const TestFolder folder;
+  setenv("XDG_CONFIG_HOME", folder.path.c_str(), 1);  // The data source must not enter the user's registry.
+  const ErrorCode failed = guarded([&] {
+    measureSqlite(folder, orders);
+    measurePostgres(orders);
+    measureXBase(folder, orders);
+  });
+  if (failed) {
+    std::fprintf(stderr, "read_records: %s\n", QMGetCurrentError()->GetRootMessage().c_str());
+    return 1;
+  }
+  rusage usage{};
+  getrusage(RUSAGE_SELF, &usage);
+  std::printf("read_records: %d orders in at most %ld MB\n", orders, usage.ru_maxrss / 1024);
+}

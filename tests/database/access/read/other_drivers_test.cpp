@@ -1,0 +1,123 @@
+// What a read does for drivers that are not like ours, played by a puppet.
+#include "database/access/read/shop.h"
+#include "database/access/registry/physical_manager.h"
+#include "support/puppet_driver.h"
+
+using namespace vr;
+
+namespace {
+
+struct PuppetTables : LinkedTables {
+  PuppetDriver puppet;
+  PuppetTables(const char* library, DriverVersion version) : puppet(library, version) {}
+  ~PuppetTables() {
+    DBDefEndRead(database);
+    CHECK(DBPhysicalManager::Stop() == 0);
+  }
+
+  // The table has the 16-bit fields "a" and "b", and an index on each.
+  DBTableRecord& add(const char* name, const char* driver, TableKind kind = TableKind::Recurring) {
+    DBTableRecord table;
+    table.name = table.fileName = name;
+    table.driverName = driver;
+    table.kind = kind;
+    for (const char* field : {"a", "b"}) table.fields.push_back({field, FieldType::Int16s, 2});
+    table.indexes = {{.keyFields = {0}}, {.keyFields = {1}}};
+    return database.Connection().Append(std::move(table));
+  }
+  void recogniseEveryFile() {
+    DEFINE_ENTRY(puppet, file_entry, OpenDataFileIfRecognizedVer113,
+                 [](const char* path, DriverFlag, DriverFlag* recognized, DriverHandle* file, auto...) {
+                   *recognized = true;
+                   *file = std::string_view(path).back();
+                 });
+  }
+};
+
+void putShort(std::byte* at, int16_t value) {
+  std::memcpy(at, &value, sizeof value);
+}
+
+}  // namespace
+
+TEST_CASE("a flat table is read once into the flat record, with its nulls") {
+  PuppetTables tables("x2bflat", {1, 52});
+  tables.recogniseEveryFile();
+  DEFINE_ENTRY(tables.puppet, file_entry, ReadFlatRecordVer15,
+               [](DriverHandle, std::byte* values, DriverFlag* nulls, std::byte*, DriverFlag*, DriverFlag* got,
+                  DriverMessage) {
+                 putShort(values, 7);
+                 nulls[1] = true;
+                 *got = true;
+               });
+  tables.add("flat", "XQBFLAT.DLL", TableKind::Flat);
+  tables.use("flat.a flat.b");
+  CHECK(guarded([&] { tables.rows(); }) == error::notSupported);  // Nothing could drive the read.
+
+  tables.addFile("customers", shopFolder() / "customers.dbf");
+  tables.use("customers.id");
+  tables.puppet.calls();
+  CHECK(tables.rows() == Rows{"7||1", "7||2", "7||3", "7||4"});
+  CHECK(tables.puppet.calls().ends_with("ReadFlatRecordVer15 TermDataFileForReading CloseDataFile"));
+}
+
+TEST_CASE("a file driver that builds queries joins its tables itself") {
+  PuppetTables tables("x2bquery", {1, 52});
+  tables.recogniseEveryFile();
+  DEFINE_ENTRY(tables.puppet, file_entry, SQLCompatible,
+               [](DriverFlag* isSQL, DriverFlag* builds, DriverFlag* executes, DriverMessage) {
+                 *isSQL = *builds = *executes = true;
+               });
+  std::string join;
+  DEFINE_ENTRY(tables.puppet, file_entry, BuildAndExecSQLQuery,
+               [&](auto, auto, auto, auto, auto, uint16_t, const SQLLink* const* links, uint16_t linkCount,
+                   DriverFlag drives, DriverMessage) {
+                 REQUIRE((linkCount == 1 && drives));
+                 join = std::string(links[0]->from->name) + links[0]->to->name + char('a' + links[0]->toFields[0]);
+               });
+  int reads = 0;
+  DEFINE_ENTRY(tables.puppet, file_entry, ReadNextRecurringRecordVer15,
+               [&](DriverHandle file, std::byte* values, DriverFlag*, std::byte*, DriverFlag*, DriverFlag* got,
+                   uint32_t*, DriverMessage) {
+                 putShort(values, int16_t(file == 'x' ? reads : -reads));
+                 *got = ++reads <= 4;
+               });
+  tables.add("y", "XQBQUERY.DLL");
+  tables.add("x", "XQBQUERY.DLL");
+  tables.link({"x.a", "y.b"});
+  tables.use("y.a x.a");
+  CHECK(tables.rows() == Rows{"-1|0", "-3|2"});
+  CHECK(join == "xyb");
+}
+
+TEST_CASE("what a server computes lies behind the tables' fields") {
+  PuppetTables tables("x2scompute", {1, 55});
+  DEFINE_ENTRY(tables.puppet, sql_entry, SQLOpenTableEx,
+               [](SQLSession, auto, auto, DriverFlag* recognized, auto...) { *recognized = true; });
+  DEFINE_ENTRY(tables.puppet, sql_entry, SQLReadNextRecurringRecord20,
+               [](SQLSession, SQLDataFile, std::byte*, DriverFlag*, std::byte*, DriverFlag*, DriverFlag* got,
+                  uint32_t*, const SQLWantedField*, uint16_t wantedCount, const SQLReadStatus* status, DriverMessage) {
+                 REQUIRE((wantedCount == 3 && status->wantsComputed));
+                 status->computedNulls[0] = true;
+                 putShort(status->computedValues + 8, 42);
+                 *got = true;
+               });
+  DBTableRecord& table = tables.add("t", "XQSCOMPUTE.DLL");
+  table.isServerTable = true;
+  table.logOn = {{.serverType = "Puppet", .serverName = "here"}};
+  tables.database.serverRequest.wantedFields = {
+      {.table = "t", .field = "a", .summary = SQLSummary::Sum, .type = FieldType::Number, .length = 8},
+      {.table = "t", .field = "b"},
+      {.field = "Twice", .isExpression = true, .type = FieldType::Int16s, .length = 2}};
+
+  REQUIRE(DBDefPrepareRead(tables.database) == 0);
+  DBFieldPosition position;
+  CHECK(DBDefGetComputedPosition(tables.database, 1, position) == error::notSupported);
+  REQUIRE(DBDefGetComputedPosition(tables.database, 2, position) == 0);
+  CHECK(position == DBFieldPosition{.number = 2, .offset = 1 + 3 + 8});
+  std::string row;
+  bool got = false;
+  REQUIRE(tables.next(row, got) == 0);
+  CHECK(tables.record[0] == std::byte(0b101));
+  CHECK(valueAs<int16_t>(&tables.record[position.offset]) == 42);
+}

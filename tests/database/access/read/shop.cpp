@@ -1,0 +1,102 @@
+#include "database/access/read/shop.h"
+
+#include <algorithm>
+
+#include "support/postgres_server.h"
+
+namespace vr {
+namespace {
+
+constexpr char kShopSource[] = "Shop";
+
+constexpr char kShopStatements[] = R"(
+  CREATE TABLE customers(id integer PRIMARY KEY, name varchar(12), region varchar(2), boss integer);
+  INSERT INTO customers VALUES (1, 'Abel', 'N', NULL), (2, 'Abelson', 'S', 1), (3, 'Cruz', 'N', 1),
+    (4, 'Dürr', NULL, 3);
+  CREATE TABLE orders(id integer PRIMARY KEY, customer smallint, region varchar(5), item varchar(1));
+  INSERT INTO orders VALUES (10, 1, 'N', 'A'), (11, 1, 'S', 'B'), (12, 2, 'S', 'A'), (13, 9, 'North', 'C'),
+    (14, NULL, NULL, NULL), (15, 3, 'N', 'B');
+  CREATE TABLE items(code varchar(3), price numeric(6, 2), story varchar(300));
+  INSERT INTO items VALUES ('A', 0.29, 'All about A'), ('B', 12.5, 'B is better'), ('Z', 1.5, NULL);
+  CREATE TABLE calls(customer integer, topic varchar(1));
+  INSERT INTO calls VALUES (1, 'x'), (1, 'y'), (1, 'z'), (2, 'w'), (3, 'u'), (3, 'v');
+  CREATE TABLE prefixes(start varchar(4));
+  INSERT INTO prefixes VALUES ('Abel'), ('C'), ('Dü'), ('A_'), ('Q');
+  CREATE TABLE settings(title varchar(10));
+  INSERT INTO settings VALUES ('Spring');
+)";
+
+// Copies each table of the SQLite file into an xBase file of its name.
+constexpr char kCopyToXBase[] = R"(
+import dbf, sqlite3, sys
+FIELDS = {'customers': 'id N(4,0); name C(12); region C(2); boss N(4,0)',
+          'orders': 'id N(4,0); customer N(4,0); region C(5); item C(1)',
+          'items': 'code C(3); price N(7,2); story M', 'calls': 'customer N(4,0); topic C(1)',
+          'prefixes': 'start C(4)', 'settings': 'title C(10)'}
+shop = sqlite3.connect(sys.argv[1] + '/shop.db')
+for name, fields in FIELDS.items():
+    table = dbf.Table(f'{sys.argv[1]}/{name}.dbf', fields, codepage='cp1252')
+    with table:
+        names = table.field_names
+        for row in shop.execute(f'SELECT * FROM {name}'):
+            table.append({name: value for name, value in zip(names, row) if value is not None})
+)";
+
+struct ShopFiles : TestFolder {
+  ShopFiles() {
+    SqliteDatabase(*this / "shop.db").execute(kShopStatements);
+    outputOf({"/usr/bin/python3", "-c", kCopyToXBase, path});
+  }
+};
+
+void startShopServer() {
+  static const PostgresDatabase server = [] {
+    PostgresDatabase made;
+    made.execute(kShopStatements);
+    return made;
+  }();
+  server.registerDataSource(kShopSource);
+}
+
+}  // namespace
+
+const char* placeName(Place place) {
+  constexpr const char* kNames[] = {"SQLite", "PostgreSQL", "xBase"};
+  return kNames[int(place)];
+}
+
+Rows sorted(Rows rows) {
+  std::ranges::sort(rows);
+  return rows;
+}
+
+const TestFolder& shopFolder() {
+  static const ShopFiles files;
+  return files;
+}
+
+Rows shopQuery(const std::string& select) {
+  Rows rows;
+  for (const auto& values : SqliteDatabase(shopFolder() / "shop.db").query(select)) {
+    std::string& row = rows.emplace_back(values[0]);
+    for (size_t i = 1; i < values.size(); i++) row += "|" + values[i];
+  }
+  return rows;
+}
+
+DBTableRecord& Shop::add(const std::string& name, Place place) {
+  const size_t equals = name.find('=');
+  const std::string alias = name.substr(0, equals), table = equals == name.npos ? name : name.substr(equals + 1);
+  if (place == Place::XBase) return addFile(alias, shopFolder() / (table + ".dbf"));
+  if (place == Place::Sqlite) return addServerTable(alias, sqliteLogOn(shopFolder() / "shop.db"), table);
+  startShopServer();
+  return addServerTable(alias, postgresLogOn(kShopSource), table);
+}
+
+}  // namespace vr
+
+doctest::String doctest::StringMaker<vr::Rows>::convert(const vr::Rows& rows) {
+  std::string text;
+  for (const std::string& row : rows) text += "[" + row + "]";
+  return text.c_str();
+}
