@@ -40,13 +40,13 @@ constexpr char kOrderColumns[] =
 // The rows of both servers. `day` makes a date of the number i.
 std::string insertRows(int orders, const std::string& day) {
   const auto counting = [](int last) {
-    return "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < " + std::to_string(last) +
-           ") ";
+    return "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < " +
+           std::to_string(last) + ") ";
   };
   return counting(kCustomers) +
          "INSERT INTO customers SELECT i, 'Customer ' || i, 'Country ' || i % 50 FROM n;" + counting(orders) +
-         "INSERT INTO orders SELECT i, CAST(i AS bigint) * 7919 % " + std::to_string(kCustomers) + " + 1, " + day +
-         ", i % 100000 / 100.0, i % 20, i % 3 = 0, 'open' FROM n; ANALYZE;";
+         "INSERT INTO orders SELECT i, CAST(i AS bigint) * 7919 % " + std::to_string(kCustomers) + " + 1, " +
+         day + ", i % 100000 / 100.0, i % 20, i % 3 = 0, 'open' FROM n; ANALYZE;";
 }
 
 // Every loop sums the amounts, so that a wrong read cannot pass for a fast one.
@@ -72,8 +72,8 @@ void report(const char* name, const Outcome& ours, const char* peerName, const O
     std::fprintf(stderr, "%s: the sums differ: %.0f and %.0f\n", name, ours.cents, peer.cents);
     std::exit(1);
   }
-  std::printf("bench read_records_%s ratio %.2f (ours %.3f s, %s %.3f s)\n", name, peer.seconds / ours.seconds,
-              ours.seconds, peerName, peer.seconds);
+  std::printf("bench read_records_%s ratio %.2f (ours %.3f s, %s %.3f s)\n", name,
+              peer.seconds / ours.seconds, ours.seconds, peerName, peer.seconds);
 }
 
 Outcome readOurs(LinkedTables& tables) {
@@ -141,7 +141,9 @@ void measurePostgres(int orders) {
       PGresult* batch = PQexec(connection, "FETCH 10000 FROM c");
       count = PQntuples(batch);
       for (int row = 0; row < count; row++) {
-        const auto text = [&](int column) { return PQgetvalue(batch, row, column); };
+        const auto text = [&](int column) {
+          return PQgetvalue(batch, row, column);
+        };
         fetched = std::atoi(text(0)) + parseIsoDate(text(1)) + std::atoi(text(3)) + (text(4)[0] == 't') +
                   std::strlen(text(5)) + std::strlen(text(6));
         cents += std::strtod(text(2), nullptr) * 100;

@@ -26,7 +26,8 @@ std::pair<std::string, std::vector<std::string>> linkEnd(const std::string& text
   return {text.substr(0, dot), wordsOf(text.substr(dot + 1), ',')};
 }
 
-DBTableRecord& addOpened(DBConnectionRecord& connection, const DBLogOnInfo& opened, const std::string& alias) {
+DBTableRecord& addOpened(DBConnectionRecord& connection, const DBLogOnInfo& opened,
+                         const std::string& alias) {
   DBOpenedTableInfo info;
   QMThrowError(DBFetchOpenedInfo(connection, opened, info));
   DBTableRecord values = DBTableRecordFrom(opened, info);

@@ -29,7 +29,7 @@ struct TestLink {
 
 class LinkedTables {
  public:
-  LinkedTables();  // The report's options allow no messages.
+  LinkedTables();   // The report's options allow no messages.
   ~LinkedTables();  // Logs off.
 
   // Without a location, the table has its alias for a name.

@@ -69,9 +69,10 @@ ErrorCode DBOpenFilesForReading(DBOpenedDatabase& database, DBReadTable& table) 
 
 ErrorCode openFileQuery(DBOpenedDatabase& database, TableGroup group) {
   const bool drivesRead = group[0]->level == 1;
+  std::optional<LookupOptions> lookup;  // Only a table that stands alone is looked up.
+  if (auto e = lookupOptionsFor(*group[0], lookup)) return e;
   std::vector<std::vector<RangeDescription>> ranges(group.size());
   std::vector<FileQueryTable> tables;
-  PhysDbDriver* driver = nullptr;
   for (DBReadTable* table : group) {
     std::unique_ptr<DBLocalFile> file;
     if (auto e = DBLocalFile::Open(database.Connection(), *table->record, table->description, nullptr, file))
@@ -79,11 +80,12 @@ ErrorCode openFileQuery(DBOpenedDatabase& database, TableGroup group) {
     std::vector<RangeDescription>& own = ranges[tables.size()];
     if (drivesRead) own = DBBuildRangesForIndex(database, *table).ranges;
     table->description.name = table->record->name;
-    tables.push_back({file->Handle(), &table->description, &table->indexes, own.empty() ? nullptr : &own[0]});
-    driver = &file->Driver();
+    tables.push_back({file->Handle(), &table->description, &table->indexes, lookup ? &*lookup : nullptr,
+                      own.empty() ? nullptr : &own[0]});
     table->file = std::move(file);
   }
-  if (auto e = driver->BuildAndExecSQLQuery(tables, linksWithin(group), drivesRead)) return e;
+  PhysDbDriver& driver = static_cast<DBLocalFile&>(*group[0]->file).Driver();
+  if (auto e = driver.BuildAndExecSQLQuery(tables, linksWithin(group), drivesRead)) return e;
   for (DBReadTable* table : group) table->file->reading = true;
   return 0;
 }
@@ -108,7 +110,8 @@ SQLQueryArguments requestFor(const DBOpenedDatabase& database, TableGroup group,
 }
 
 // Each table's own log-on must hold, though the query runs on the session of the first.
-ErrorCode readyGroupSession(DBConnectionRecord& connection, TableGroup group, std::shared_ptr<DBSession>& first) {
+ErrorCode readyGroupSession(DBConnectionRecord& connection, TableGroup group,
+                            std::shared_ptr<DBSession>& first) {
   for (const DBReadTable* table : group) {
     std::shared_ptr<DBSession> session;
     if (auto e = DBReadyTableSession(connection, *table->record, session)) return e;

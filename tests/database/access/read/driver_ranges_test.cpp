@@ -43,7 +43,8 @@ TEST_CASE("a file gets the plain ranges of the index with the most leading keys"
   pattern.pattern = PatternKind::Like;
   anyValue.entries = {{}};  // A driver would take it for a test for null.
   CHECK(shop.handedOver({shop.oneOf("orders.region", {"N"})}) == "2 region");
-  CHECK(shop.handedOver({shop.oneOf("orders.item", {"A"}), shop.oneOf("orders.region", {"N"})}) == "4 region item");
+  CHECK(shop.handedOver({shop.oneOf("orders.item", {"A"}), shop.oneOf("orders.region", {"N"})}) ==
+        "4 region item");
   for (const ColumnRanges& unusable : {shop.oneOf("orders.item", {"A", "B"}), excluding, pattern, anyValue})
     CHECK(shop.handedOver({unusable}) == "");
 }
@@ -69,9 +70,10 @@ TEST_CASE("ranges narrow the driving file, and never a look-up") {
     const FieldType type = shop.database.fields.Resolve(shop.field(name))->record().type;
     return type == FieldType::Number ? amountOf(number) : ValueBytes::Of(number);
   };
-  DBDefSetRangeFields(shop.database,
-                      {{shop.field("orders.id"), {{valueOf("orders.id", 10), valueOf("orders.id", 12), false, true}}},
-                       {shop.field("customers.id"), {{valueOf("customers.id", 2), {}, true}}}});
+  DBDefSetRangeFields(
+      shop.database,
+      {{shop.field("orders.id"), {{valueOf("orders.id", 10), valueOf("orders.id", 12), false, true}}},
+       {shop.field("customers.id"), {{valueOf("customers.id", 2), {}, true}}}});
   DBRangedField fields[] = {{shop.field("orders.id")}, {shop.field("orders.item"), true}};
   DBDefMarkRangedFields(shop.database, fields);
   CHECK((fields[0].ranged && !fields[1].ranged));

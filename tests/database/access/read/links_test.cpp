@@ -17,7 +17,8 @@ struct LinkCase {
 
 // The first table lies in one place, and all others in the second.
 void checkLinkCase(const LinkCase& c, Place first, Place others) {
-  INFO(doctest::String(c.name), ": ", doctest::String(placeName(first)), " to ", doctest::String(placeName(others)));
+  INFO(doctest::String(c.name), ": ", doctest::String(placeName(first)), " to ",
+       doctest::String(placeName(others)));
   Shop shop;
   for (const std::string& table : c.tables) shop.add(table, table == c.tables[0] ? first : others);
   for (const TestLink& link : c.links) shop.link(link);
@@ -25,7 +26,8 @@ void checkLinkCase(const LinkCase& c, Place first, Place others) {
   CHECK(sorted(shop.rows()) == sorted(shopQuery(c.select)));
 }
 
-LinkCase joinOfType(const char* name, SQLJoinType type, const std::string& join, const std::string& comparison) {
+LinkCase joinOfType(const char* name, SQLJoinType type, const std::string& join,
+                    const std::string& comparison) {
   return {name,
           {"orders", "customers"},
           {{"orders.customer", "customers.id", type}},
@@ -80,9 +82,12 @@ TEST_CASE("tables on one server are joined by their query") {
        "SELECT b.name, c.name FROM customers c LEFT JOIN customers b ON c.boss = b.id"},
       {"a chain through an unused table, beside one that leads nowhere",
        {"customers", "orders", "items", "calls"},
-       {{"customers.id", "calls.customer"}, {"customers.id", "orders.customer"}, {"orders.item", "items.code"}},
+       {{"customers.id", "calls.customer"},
+        {"customers.id", "orders.customer"},
+        {"orders.item", "items.code"}},
        "items.price items.story customers.name",
-       "SELECT price, story, name FROM customers c JOIN orders o ON c.id = o.customer JOIN items ON item = code"},
+       "SELECT price, story, name FROM customers c JOIN orders o ON c.id = o.customer JOIN items ON item = "
+       "code"},
       {"a partial match",
        {"prefixes", "customers"},
        {{.from = "prefixes.start", .to = "customers.name", .partialMatch = true}},

@@ -44,8 +44,8 @@ TEST_CASE("a flat table is read once into the flat record, with its nulls") {
   PuppetTables tables("x2bflat", {1, 52});
   tables.recogniseEveryFile();
   DEFINE_ENTRY(tables.puppet, file_entry, ReadFlatRecordVer15,
-               [](DriverHandle, std::byte* values, DriverFlag* nulls, std::byte*, DriverFlag*, DriverFlag* got,
-                  DriverMessage) {
+               [](DriverHandle, std::byte* values, DriverFlag* nulls, std::byte*, DriverFlag*,
+                  DriverFlag* got, DriverMessage) {
                  putShort(values, 7);
                  nulls[1] = true;
                  *got = true;
@@ -73,12 +73,13 @@ TEST_CASE("a file driver that builds queries joins its tables itself") {
                [&](auto, auto, auto, auto, auto, uint16_t, const SQLLink* const* links, uint16_t linkCount,
                    DriverFlag drives, DriverMessage) {
                  REQUIRE((linkCount == 1 && drives));
-                 join = std::string(links[0]->from->name) + links[0]->to->name + char('a' + links[0]->toFields[0]);
+                 join = std::string(links[0]->from->name) + links[0]->to->name +
+                        char('a' + links[0]->toFields[0]);
                });
   int reads = 0;
   DEFINE_ENTRY(tables.puppet, file_entry, ReadNextRecurringRecordVer15,
-               [&](DriverHandle file, std::byte* values, DriverFlag*, std::byte*, DriverFlag*, DriverFlag* got,
-                   uint32_t*, DriverMessage) {
+               [&](DriverHandle file, std::byte* values, DriverFlag*, std::byte*, DriverFlag*,
+                   DriverFlag* got, uint32_t*, DriverMessage) {
                  putShort(values, int16_t(file == 'x' ? reads : -reads));
                  *got = ++reads <= 4;
                });
@@ -94,14 +95,15 @@ TEST_CASE("what a server computes lies behind the tables' fields") {
   PuppetTables tables("x2scompute", {1, 55});
   DEFINE_ENTRY(tables.puppet, sql_entry, SQLOpenTableEx,
                [](SQLSession, auto, auto, DriverFlag* recognized, auto...) { *recognized = true; });
-  DEFINE_ENTRY(tables.puppet, sql_entry, SQLReadNextRecurringRecord20,
-               [](SQLSession, SQLDataFile, std::byte*, DriverFlag*, std::byte*, DriverFlag*, DriverFlag* got,
-                  uint32_t*, const SQLWantedField*, uint16_t wantedCount, const SQLReadStatus* status, DriverMessage) {
-                 REQUIRE((wantedCount == 3 && status->wantsComputed));
-                 status->computedNulls[0] = true;
-                 putShort(status->computedValues + 8, 42);
-                 *got = true;
-               });
+  DEFINE_ENTRY(
+      tables.puppet, sql_entry, SQLReadNextRecurringRecord20,
+      [](SQLSession, SQLDataFile, std::byte*, DriverFlag*, std::byte*, DriverFlag*, DriverFlag* got,
+         uint32_t*, const SQLWantedField*, uint16_t wantedCount, const SQLReadStatus* status, DriverMessage) {
+        REQUIRE((wantedCount == 3 && status->wantsComputed));
+        status->computedNulls[0] = true;
+        putShort(status->computedValues + 8, 42);
+        *got = true;
+      });
   DBTableRecord& table = tables.add("t", "XQSCOMPUTE.DLL");
   table.isServerTable = true;
   table.logOn = {{.serverType = "Puppet", .serverName = "here"}};

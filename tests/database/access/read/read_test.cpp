@@ -34,7 +34,8 @@ struct OrdersWithCustomers : Shop {
 // The texts of the current error's chain.
 std::string errorChainText() {
   std::string text;
-  for (QMErrorInfoPtr error = QMGetCurrentError(); error; error = error->cause()) text += error->GetMessage() + "\n";
+  for (QMErrorInfoPtr error = QMGetCurrentError(); error; error = error->cause())
+    text += error->GetMessage() + "\n";
   return text;
 }
 
@@ -135,7 +136,8 @@ TEST_CASE("the statement can be had without reading, and shown to the user") {
   OrdersWithCustomers shop;
   SQLGeneratedParts statement;
   REQUIRE(DBDefRunRead(shop.database, statement) == 0);
-  CHECK(shopQuery(statement.select + statement.afterSelect + statement.from.keyword + statement.from.body).size() == 6);
+  CHECK(shopQuery(statement.select + statement.afterSelect + statement.from.keyword + statement.from.body)
+            .size() == 6);
 
   DatabaseDialogs* before = SetDatabaseDialogs(&dialogs);
   CHECK(DBDefRunRead(shop.database, statement, true) == error::userCancelled);
@@ -193,15 +195,16 @@ TEST_CASE("a database that cannot be opened gives its code and text, and the nex
     ErrorCode code;
     const char* text;
   } cases[] = {
-      {"a wrong password", Place::Postgres, [](auto& t) { t.logOn->password = "guess"; }, error::incorrectPassword,
-       "Incorrect password."},
+      {"a wrong password", Place::Postgres, [](auto& t) { t.logOn->password = "guess"; },
+       error::incorrectPassword, "Incorrect password."},
       {"a missing SQLite file", Place::Sqlite, [&](auto& t) { t.logOn->serverName = folder / "none.db"; },
        error::databaseFileNotFound, "none.db"},
       {"no SQLite database", Place::Sqlite, [&](auto& t) { t.logOn->serverName = folder / "text.db"; },
        error::fileIntegrityError, "not a database"},
-      {"a missing table", Place::Postgres, [](auto& t) { t.location = "public.none"; }, error::databaseFileNotFound,
-       "Database file not found"},
-      {"a missing column", Place::Sqlite, [](auto& t) { t.fields[0].name = "ID_"; }, error::databaseDllError, "\"ID_\""},
+      {"a missing table", Place::Postgres, [](auto& t) { t.location = "public.none"; },
+       error::databaseFileNotFound, "Database file not found"},
+      {"a missing column", Place::Sqlite, [](auto& t) { t.fields[0].name = "ID_"; }, error::databaseDllError,
+       "\"ID_\""},
       {"a missing xBase file", Place::XBase, [&](auto& t) { t.SetFullPath(folder / "none.dbf"); },
        error::databaseFileNotFound, "Database file not found"},
       {"no xBase file", Place::XBase, [&](auto& t) { t.SetFullPath(folder / "text.dbf"); },
@@ -276,7 +279,8 @@ TEST_CASE("a connection that is lost is never the end of the data, and the next 
 TEST_CASE("four threads read at once") {
   constexpr int kThreads = 4, kReads = 10;
   const Rows expected = OrdersWithCustomers::expected();
-  OrdersWithCustomers(Place::Postgres).rows();  // The server is started by this thread, which outlives the others.
+  OrdersWithCustomers(Place::Postgres)
+      .rows();  // The server is started by this thread, which outlives the others.
   REQUIRE(DBPhysicalManager::Stop() == 0);
   QMModuleApp app;
   REQUIRE(EnableDLLServerThread() == 0);
@@ -287,7 +291,8 @@ TEST_CASE("four threads read at once") {
   const auto readEverywhere = [&] {
     using enum Place;
     start.arrive_and_wait();
-    for (const auto& [orders, customers] : {std::pair{Postgres, Postgres}, {Sqlite, XBase}, {XBase, Postgres}}) {
+    for (const auto& [orders, customers] :
+         {std::pair{Postgres, Postgres}, {Sqlite, XBase}, {XBase, Postgres}}) {
       const ErrorCode result = guarded([&] {
         OrdersWithCustomers shop(orders, customers);
         for (int read = 0; read < kReads; read++) rightReads += sorted(shop.rows()) == expected;

@@ -86,7 +86,8 @@ Rows shopQuery(const std::string& select) {
 
 DBTableRecord& Shop::add(const std::string& name, Place place) {
   const size_t equals = name.find('=');
-  const std::string alias = name.substr(0, equals), table = equals == name.npos ? name : name.substr(equals + 1);
+  const std::string alias = name.substr(0, equals),
+                    table = equals == name.npos ? name : name.substr(equals + 1);
   if (place == Place::XBase) return addFile(alias, shopFolder() / (table + ".dbf"));
   if (place == Place::Sqlite) return addServerTable(alias, sqliteLogOn(shopFolder() / "shop.db"), table);
   startShopServer();
