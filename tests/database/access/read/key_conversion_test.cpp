@@ -61,7 +61,7 @@ TEST_CASE("a key part takes the type and length of the field in which it is look
   for (const auto& c : cases) {
     CAPTURE(c.name);
     const DBKeyConverter convert = DBFindKeyConverter(c.from.shape(), c.to.shape());
-    REQUIRE(convert);
+    REQUIRE(bool(convert));
     std::string key(c.to.bytes.size(), '\0');
     CHECK(convert(static_cast<const char*>(c.from.bytes.data()), c.from.shape(), key.data(), c.to.shape()) ==
           c.equal);
@@ -70,6 +70,6 @@ TEST_CASE("a key part takes the type and length of the field in which it is look
 }
 
 TEST_CASE("dates and texts, and memos, make no keys") {
-  CHECK(!DBFindKeyConverter({FieldType::Date, 4}, {FieldType::String, 20}));
-  CHECK(!DBFindKeyConverter({FieldType::PersistentMemo, 8}, {FieldType::PersistentMemo, 8}));
+  CHECK((DBFindKeyConverter({FieldType::Date, 4}, {FieldType::String, 20}) == nullptr));
+  CHECK((DBFindKeyConverter({FieldType::PersistentMemo, 8}, {FieldType::PersistentMemo, 8}) == nullptr));
 }
