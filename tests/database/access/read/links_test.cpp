@@ -44,13 +44,6 @@ LinkCase lookupOfType(const char* name, DBLookupType type, const char* select) {
           select};
 }
 
-const LinkCase kTwoFieldLookup = {
-    "a key of two fields",
-    {"orders", "customers"},
-    {{"orders.customer,region", "customers.id,region"}},
-    "orders.id customers.name",
-    "SELECT o.id, c.name FROM orders o LEFT JOIN customers c ON o.customer = c.id AND o.region = c.region"};
-
 }  // namespace
 
 TEST_CASE("tables on one server are joined by their query") {
@@ -102,6 +95,12 @@ TEST_CASE("files, and tables of another connection, are looked up") {
   using enum Place;
   const LinkCase cases[] = {
       joinOfType("one match or none", SQLJoinType::Equal, "LEFT JOIN", "="),
+      {"a key of two fields",
+       {"orders", "customers"},
+       {{"orders.customer,region", "customers.id,region"}},
+       "orders.id customers.name",
+       "SELECT o.id, c.name FROM orders o LEFT JOIN customers c ON o.customer = c.id AND o.region = "
+       "c.region"},
       {"a self-join",
        {"customers", "boss=customers"},
        {{"customers.boss", "boss.id"}},
@@ -151,8 +150,6 @@ TEST_CASE("files, and tables of another connection, are looked up") {
                                             {XBase, Sqlite}, {Sqlite, Postgres}, {Postgres, Sqlite}};
   for (const LinkCase& c : cases)
     for (const auto& [first, others] : places) checkLinkCase(c, first, others);
-  checkLinkCase(kTwoFieldLookup, XBase, Postgres);
-  checkLinkCase(kTwoFieldLookup, Postgres, Sqlite);
 }
 
 TEST_CASE("a table behind a file is looked up, though it lies on the server that drives") {

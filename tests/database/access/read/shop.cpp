@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "support/postgres_server.h"
+#include "support/xbase_tables.h"
 
 namespace vr {
 namespace {
@@ -26,26 +27,31 @@ constexpr char kShopStatements[] = R"(
   INSERT INTO settings VALUES ('Spring');
 )";
 
-// Copies each table of the SQLite file into an xBase file of its name.
-constexpr char kCopyToXBase[] = R"(
-import dbf, sqlite3, sys
-FIELDS = {'customers': 'id N(4,0); name C(12); region C(2); boss N(4,0)',
-          'orders': 'id N(4,0); customer N(4,0); region C(5); item C(1)',
-          'items': 'code C(3); price N(7,2); story M', 'calls': 'customer N(4,0); topic C(1)',
-          'prefixes': 'start C(4)', 'settings': 'title C(10)'}
-shop = sqlite3.connect(sys.argv[1] + '/shop.db')
-for name, fields in FIELDS.items():
-    table = dbf.Table(f'{sys.argv[1]}/{name}.dbf', fields, codepage='cp1252')
-    with table:
-        names = table.field_names
-        for row in shop.execute(f'SELECT * FROM {name}'):
-            table.append({name: value for name, value in zip(names, row) if value is not None})
-)";
+constexpr std::pair<const char*, const char*> kShopXBaseColumns[] = {
+    {"customers", "ID N(4,0); NAME C(12); REGION C(2); BOSS N(4,0)"},
+    {"orders", "ID N(4,0); CUSTOMER N(4,0); REGION C(5); ITEM C(1)"},
+    {"items", "CODE C(3); PRICE N(7,2); STORY M"},
+    {"calls", "CUSTOMER N(4,0); TOPIC C(1)"},
+    {"prefixes", "START C(4)"},
+    {"settings", "TITLE C(10)"},
+};
+
+Rows selectedRows(SqliteDatabase& file, const std::string& select, const std::string& null) {
+  Rows rows;
+  for (const auto& values : file.query(select)) {
+    std::string& row = rows.emplace_back();
+    for (size_t i = 0; i < values.size(); i++) row += (i ? "|" : "") + (values[i].empty() ? null : values[i]);
+  }
+  return rows;
+}
 
 struct ShopFiles : TestFolder {
   ShopFiles() {
-    SqliteDatabase(*this / "shop.db").execute(kShopStatements);
-    outputOf({"/usr/bin/python3", "-c", kCopyToXBase, path});
+    SqliteDatabase file(*this / "shop.db");
+    file.execute(kShopStatements);
+    for (const auto& [name, columns] : kShopXBaseColumns)
+      writeXBaseTable(*this / name + ".dbf",
+                      {columns, selectedRows(file, "SELECT * FROM " + std::string(name), "NULL")});
   }
 };
 
@@ -76,12 +82,8 @@ const TestFolder& shopFolder() {
 }
 
 Rows shopQuery(const std::string& select) {
-  Rows rows;
-  for (const auto& values : SqliteDatabase(shopFolder() / "shop.db").query(select)) {
-    std::string& row = rows.emplace_back(values[0]);
-    for (size_t i = 1; i < values.size(); i++) row += "|" + values[i];
-  }
-  return rows;
+  SqliteDatabase file(shopFolder() / "shop.db");
+  return selectedRows(file, select, "");
 }
 
 DBTableRecord& Shop::add(const std::string& name, Place place) {
