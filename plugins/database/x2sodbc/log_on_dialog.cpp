@@ -1,6 +1,7 @@
 #include "plugins/database/x2sodbc/log_on_dialog.h"
 
 #include "database/drivers/sql_api.h"
+#include "framework/dialogs/dialog.h"
 #include "platform/window/controls.h"
 #include "platform/window/data_exchange.h"
 #include "platform/window/file_dialog.h"
@@ -10,18 +11,24 @@
 namespace vr::sql {
 namespace {
 
-class LogOnDialog : public CDialog {
+class LogOnDialog : public QMDialog {
  public:
   LogOnDialog(LogOn logOn, std::string reason)
-      : CDialog(kLogOnDialog), logOn(std::move(logOn)), reason_(std::move(reason)) {}
+      : QMDialog(kLogOnDialog), logOn(std::move(logOn)), reason_(std::move(reason)) {}
 
   LogOn logOn;
   std::shared_ptr<Session> session;  // It is there after OK.
   bool wasShown = false;
 
  private:
-  static constexpr uint16_t kServer = 101, kBrowse = 102, kDatabase = 103, kUser = 104, kPassword = 105,
-                            kReason = 106;
+  enum : uint16_t {
+    kServer = 101,
+    kBrowse = 102,
+    kDatabase = 103,
+    kUser = 104,
+    kPassword = 105,
+    kReason = 106
+  };
 
   void DoDataExchange(CDataExchange& exchange) override {
     DDX_Text(exchange, kServer, logOn.server);
@@ -32,22 +39,22 @@ class LogOnDialog : public CDialog {
 
   bool OnInitDialog() override {
     wasShown = true;
-    for (const std::string& name : dataSourceNames()) item<CComboBox>(kServer)->AddString(name);
-    CDialog::OnInitDialog();
-    GetDlgItem(kReason)->SetWindowText(reason_);
-    GetDlgItem(logOn.server.empty() ? kServer : logOn.user.empty() ? kUser : kPassword)->SetFocus();
+    for (const std::string& name : dataSourceNames()) control<CComboBox>(kServer).AddString(name);
+    QMDialog::OnInitDialog();
+    setText(kReason, reason_);
+    control(logOn.server.empty() ? kServer : logOn.user.empty() ? kUser : kPassword).SetFocus();
     return false;
   }
 
   intptr_t OnMessage(const Msg& message) override {
-    if (message.key() != command(kBrowse)) return CDialog::OnMessage(message);
+    if (message.key() != command(kBrowse)) return QMDialog::OnMessage(message);
     browse();
     return 0;
   }
 
   void browse() {
     CFileDialog files(/*open=*/true, "", "", OFN_FILEMUSTEXIST, resourceText(textId::sqlFileFilter), this);
-    if (files.DoModal() == IDOK) GetDlgItem(kServer)->SetWindowText(files.GetPathName());
+    if (files.DoModal() == IDOK) setText(kServer, files.GetPathName());
   }
 
   void OnOK() override {
@@ -63,7 +70,7 @@ class LogOnDialog : public CDialog {
       session = std::make_shared<Session>(resolveDataSource(logOn));
       EndDialog(IDOK);
     } catch (const Failure& failure) {
-      GetDlgItem(kReason)->SetWindowText(failure.what());
+      setText(kReason, failure.what());
     }
   }
 

@@ -3,13 +3,12 @@
 #include <filesystem>
 
 #include "driver_session.h"
-#include "platform/system/program.h"
 #include "platform/system/registry.h"
-#include "platform/window/controls.h"
-#include "platform/window/picture.h"
 #include "platform/window/script.h"
+#include "platform/window/standard_dialogs.h"
 #include "plugins/database/common/sql/data_source.h"
 #include "plugins/database/x2sodbc/log_on_dialog.h"
+#include "support/dialog_look.h"
 
 using namespace vr;
 
@@ -136,12 +135,7 @@ TEST_CASE("the dialog asks until the log-on succeeds") {
         .expect(showsText(kReasonText, ""))
         .keys("wrong{Enter}")
         .expect(showsText(kReasonText, "password authentication failed"))
-        .step("takes a picture",
-              [](CDialog& dialog) {
-                if (const auto folder = environmentVariable("VR_PICTURES"))
-                  writeFile(*folder + "/sql-log-on.png", writePng(pictureOf(dialog)));
-                return true;
-              })
+        .step("look", looksRight())
         .setText(kPasswordBox, kPostgresPassword)
         .press(IDOK)
         .queue();
@@ -168,7 +162,7 @@ TEST_CASE("the dialog asks until the log-on succeeds") {
     CHECK(session.connect.Text() == "");
   }
   SUBCASE("a file is browsed for") {
-    constexpr uint16_t kFileDialog = 1537, kFileNameBox = 1152;
+    constexpr uint16_t kFileNameBox = 1152;
     const SampleDatabase file(BackEnd::Sqlite, "CREATE TABLE t(n int)");
     DialogScript(sql::kLogOnDialog).press(kBrowseButton).press(IDOK).queue();
     DialogScript(kFileDialog).setText(kFileNameBox, file.server()).press(IDOK).queue();
