@@ -6,7 +6,6 @@
 #include "framework/options/options_store.h"
 
 using namespace vr;
-using enum FieldType;
 
 namespace {
 
@@ -22,6 +21,7 @@ struct TypeCase {
 const std::string kLongText = "'" + std::string(300, 'x') + "é'";
 
 std::vector<TypeCase> typeCases(BackEnd backEnd) {
+  using enum FieldType;
   std::vector<TypeCase> cases = {
       {"smallint", Int16s, 2, {"-32768", "32767", "0"}},
       {"int", Int32s, 4, {"-2147483648", "2147483647"}},
@@ -124,7 +124,8 @@ TEST_CASE("every type is described, and gives the values that sqlite3 and psql s
       CHECK(field.length == cases[i].length);
       for (size_t row = 0; row < rows.size(); ++row) {
         const std::string& shown = expected[row][i + 1];
-        const bool isAmount = (field.type == Number || field.type == Currency) && !shown.empty();
+        const bool isAmount =
+            (field.type == FieldType::Number || field.type == FieldType::Currency) && !shown.empty();
         CHECK(rows[row][i + 1] == (isAmount ? hundredthsText(shown) : shown));
       }
     }
@@ -132,6 +133,7 @@ TEST_CASE("every type is described, and gives the values that sqlite3 and psql s
 }
 
 TEST_CASE("a column is converted to the type and length that the report has stored") {
+  using enum FieldType;
   const struct {
     const char* value;
     FieldType type;
@@ -187,6 +189,7 @@ TEST_CASE("a column is converted to the type and length that the report has stor
 }
 
 TEST_CASE("timestamps are described as the date-time option says") {
+  using enum FieldType;
   const struct {
     int16_t option;
     FieldType type;
