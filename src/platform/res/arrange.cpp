@@ -1,6 +1,7 @@
 #include "platform/res/arrange.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace vr {
 namespace {
@@ -47,7 +48,7 @@ class Arranger {
     row.lineUp = lineUpOf(row);
     if (row.places.size() > 1) return;
     for (auto& part : row.places[0]) {  // alone in its row
-      if (isSpace(part)) part.growsDown = part.across == Across::Grow;
+      if (isSpace(part)) part.growsDown = std::exchange(part.across, Across::Keep) == Across::Grow;
       if (kindOf(part) == ControlKind::Text) part.wraps |= row.align == Align::Left;
     }
   }

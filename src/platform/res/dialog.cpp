@@ -280,6 +280,8 @@ class DialogReader {
     if (part.across == Across::Grow) control.style |= StyleFillWidth;
     if (part.growsDown) control.style |= StyleFillHeight;
     if (part.role == Role::PictureButton && given.size == Size{} && !given.fill) control.style |= StyleSquare;
+    const bool neverTitled =
+        control.kind == ControlKind::Group && control.text.empty() && control.id == 0xFFFF;
     dialog_.controls.push_back(std::move(control));
     places_.push_back(place);
     if (kind.margins == Rect{}) return part;
@@ -290,6 +292,7 @@ class DialogReader {
     choice_ = around;
     part.isBlock = true;
     part.margins = kind.margins;
+    if (neverTitled) part.margins.top = kind.margins.left;
     part.rows = std::move(content.rows);
     part.side = std::move(content.side);
     return part;

@@ -177,19 +177,16 @@ class Layout {
     return std::max(heightOf(block.rows), block.side.empty() ? 0 : block.side[0].found.least.cy);
   }
   int linesOf(std::string_view text, int width) const {  // width 0: they do not wrap
-    int lines = 0, blank = measure_(" ");
+    int lines = 0;
     forEachLine(text, [&](std::string_view line) {
       ++lines;
-      int used = 0;
-      if (width)
-        forEachWord(line, [&](std::string_view word) {
-          int wide = measure_(word);
-          if (used && used + blank + wide > width) {
-            ++lines;
-            used = 0;
-          }
-          used += (used ? blank : 0) + wide;
-        });
+      if (!width) return;
+      const char* start = line.data();  // Whole lines are measured, because each measure is rounded up.
+      forEachWord(line, [&](std::string_view word) {
+        if (word.data() == start || measure_({start, word.data() + word.size()}) <= width) return;
+        ++lines;
+        start = word.data();
+      });
     });
     return lines;
   }

@@ -62,6 +62,8 @@ struct DialogPeer : ModalPeer {
       if (c && !(controlStyle & WS_VISIBLE)) c->widget->hide();
       places->addControl(c);
     }
+    for (Peer* c : children())  // Frames have gone to the back, but they may lie on a tab control.
+      if (c->className == "SysTabControl32") c->widget->lower();
     places->begin();
     connectNeighbours();
   }
