@@ -6,13 +6,12 @@
 #include <libpq-fe.h>
 #include <shapefil.h>
 #include <sqlite3.h>
-#include <sys/resource.h>
 
-#include <chrono>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
 
+#include "compare.h"
 #include "framework/base/date.h"
 #include "support/folder.h"
 #include "support/linked_tables.h"
@@ -23,7 +22,7 @@ using namespace vr;
 
 namespace {
 
-constexpr int kCustomers = 30'000, kRuns = 3;
+constexpr int kCustomers = 30'000;
 
 constexpr char kTables[] =
     "CREATE TABLE customers(id integer PRIMARY KEY, name varchar(30), country varchar(20));"
@@ -49,65 +48,65 @@ std::string insertRows(int orders, const std::string& day) {
          day + ", i % 100000 / 100.0, i % 20, i % 3 = 0, 'open' FROM n; ANALYZE;";
 }
 
-// Every loop sums the amounts, so that a wrong read cannot pass for a fast one.
-struct Outcome {
-  double seconds = 0, cents = 0;
+// Both loops answer the sum of the amounts, so that a wrong read cannot pass for a fast one.
+template <class Ours, class Peer>
+void compareSums(const char* bench, const char* peerName, Ours ours, Peer peer) {
+  double ourCents = 0, peerCents = 0;
+  compare(
+      bench, peerName, [&] { ourCents = ours(); }, [&] { peerCents = peer(); });
+  must(peerCents > 0 && std::abs(ourCents - peerCents) < 1e-9 * peerCents);
+}
+
+size_t allocatedBytes() {
+  const auto heap = mallinfo2();
+  return heap.uordblks + heap.hblkhd;
+}
+size_t mostBytesOfARead = 0;
+
+double sumOfOurRead(LinkedTables& tables) {
+  constexpr uint32_t kRecordsBetweenLooks = 1 << 16;
+  const size_t bytesBefore = allocatedBytes();
+  QMThrowError(DBDefPrepareRead(tables.database));
+  DBFieldPosition amount;
+  QMThrowError(DBDefGetFieldPosition(tables.database, tables.field("orders.amount"), amount));
+  std::vector<std::byte> record(DBDefGetRecordSize(tables.database));
+  double cents = 0;
+  for (uint32_t count = 0;; count++) {
+    bool got = false;
+    if (auto e = DBDefReadNextRecord(tables.database, record, got)) QMThrowError(e);
+    if (!got) break;
+    cents += valueAs<double>(&record[amount.offset]);
+    if (count % kRecordsBetweenLooks == 0)
+      mostBytesOfARead = std::max(mostBytesOfARead, std::max(allocatedBytes(), bytesBefore) - bytesBefore);
+  }
+  DBDefEndRead(tables.database);
+  return cents;
+}
+
+struct ServerOrders : LinkedTables {
+  explicit ServerOrders(const DBServerLogOn& logOn) {
+    addServerTable("orders", logOn);
+    addServerTable("customers", logOn);
+    link({"orders.customer", "customers.id"});
+    use(kJoinedColumns);
+  }
 };
 
-// The servers work in other processes, so it is the time on the clock that counts.
-template <class Loop>
-Outcome bestOf(Loop loop) {
-  Outcome best{HUGE_VAL};
-  for (int run = 0; run < kRuns; run++) {
-    const auto start = std::chrono::steady_clock::now();
-    best.cents = loop();
-    const std::chrono::duration<double> took = std::chrono::steady_clock::now() - start;
-    best.seconds = std::min(best.seconds, took.count());
+struct XBaseOrders : LinkedTables {
+  XBaseOrders(const TestFolder& folder, const char* columns) {
+    addFile("orders", folder / "orders.dbf");
+    addFile("customers", folder / "customers.dbf");
+    link({"orders.customer", "customers.id"});
+    use(columns);
   }
-  return best;
-}
+};
 
-void report(const char* name, const Outcome& ours, const char* peerName, const Outcome& peer) {
-  if (std::abs(ours.cents - peer.cents) > 1e-9 * peer.cents || peer.cents == 0) {
-    std::fprintf(stderr, "%s: the sums differ: %.0f and %.0f\n", name, ours.cents, peer.cents);
-    std::exit(1);
-  }
-  std::printf("bench read_records_%s ratio %.2f (ours %.3f s, %s %.3f s)\n", name,
-              peer.seconds / ours.seconds, ours.seconds, peerName, peer.seconds);
-}
-
-Outcome readOurs(LinkedTables& tables) {
-  const DBFieldHandle amount = tables.field("orders.amount");
-  return bestOf([&] {
-    QMThrowError(DBDefPrepareRead(tables.database));
-    DBFieldPosition position;
-    QMThrowError(DBDefGetFieldPosition(tables.database, amount, position));
-    std::vector<std::byte> record(DBDefGetRecordSize(tables.database));
-    double cents = 0;
-    for (bool got = true; got;) {
-      if (auto e = DBDefReadNextRecord(tables.database, record, got)) QMThrowError(e);
-      if (got) cents += valueAs<double>(&record[position.offset]);
-    }
-    DBDefEndRead(tables.database);
-    return cents;
-  });
-}
-
-Outcome readServer(const DBServerLogOn& logOn) {
-  LinkedTables tables;
-  tables.addServerTable("orders", logOn);
-  tables.addServerTable("customers", logOn);
-  tables.link({"orders.customer", "customers.id"});
-  tables.use(kJoinedColumns);
-  return readOurs(tables);
-}
-
-volatile size_t fetched;  // keeps the peers' values from being optimised away
+volatile size_t fetched;  // It keeps the peers' values from being optimised away.
 
 void measureSqlite(const TestFolder& folder, int orders) {
   SqliteDatabase file(folder / "shop.db");
   file.execute(kTables + insertRows(orders, "date('2000-01-01', '+' || (i % 3000) || ' days')"));
-  const Outcome peer = bestOf([&] {
+  const auto peer = [&] {
     sqlite3_stmt* statement = nullptr;
     sqlite3_prepare_v2(file.handle(), kStatement, -1, &statement, nullptr);
     double cents = 0;
@@ -121,8 +120,10 @@ void measureSqlite(const TestFolder& folder, int orders) {
     }
     sqlite3_finalize(statement);
     return cents;
-  });
-  report("sqlite", readServer(sqliteLogOn(folder / "shop.db")), "sqlite3", peer);
+  };
+  ServerOrders ours(sqliteLogOn(folder / "shop.db"));
+  compareSums(
+      "read_records_sqlite", "sqlite3", [&] { return sumOfOurRead(ours); }, peer);
 }
 
 int32_t parseIsoDate(const char* text) {
@@ -134,7 +135,7 @@ void measurePostgres(int orders) {
   shop.execute(kTables + insertRows(orders, "DATE '2000-01-01' + i % 3000"));
   shop.registerDataSource("Shop");
   PGconn* connection = PQconnectdb(shop.connectionText().c_str());
-  const Outcome peer = bestOf([&] {
+  const auto peer = [&] {
     PQclear(PQexec(connection, ("BEGIN; DECLARE c NO SCROLL CURSOR FOR " + std::string(kStatement)).c_str()));
     double cents = 0;
     for (int count = 1; count > 0;) {
@@ -152,9 +153,11 @@ void measurePostgres(int orders) {
     }
     PQclear(PQexec(connection, "COMMIT"));
     return cents;
-  });
+  };
+  ServerOrders ours(postgresLogOn("Shop"));
+  compareSums(
+      "read_records_postgres", "libpq", [&] { return sumOfOurRead(ours); }, peer);
   PQfinish(connection);
-  report("postgres", readServer(postgresLogOn("Shop")), "libpq", peer);
 }
 
 void writeXBaseFiles(const TestFolder& folder, int orders) {
@@ -189,18 +192,9 @@ void writeXBaseFiles(const TestFolder& folder, int orders) {
   DBFClose(file);
 }
 
-Outcome readXBase(const TestFolder& folder, const char* columns) {
-  LinkedTables tables;
-  tables.addFile("orders", folder / "orders.dbf");
-  tables.addFile("customers", folder / "customers.dbf");
-  tables.link({"orders.customer", "customers.id"});
-  tables.use(columns);
-  return readOurs(tables);
-}
-
 void measureXBase(const TestFolder& folder, int orders) {
   writeXBaseFiles(folder, orders);
-  const Outcome peer = bestOf([&] {
+  const auto peer = [&] {
     DBFHandle file = DBFOpen((folder / "orders.dbf").c_str(), "rb");
     double cents = 0;
     for (int row = 0, count = DBFGetRecordCount(file); row < count; row++) {
@@ -212,11 +206,15 @@ void measureXBase(const TestFolder& folder, int orders) {
     }
     DBFClose(file);
     return cents;
-  });
-  const Outcome alone = readXBase(folder, kOrderColumns);
-  report("xbase", alone, "shapelib", peer);
+  };
+  XBaseOrders unlinked(folder, kOrderColumns), linked(folder, kJoinedColumns);
+  const auto alone = [&] {
+    return sumOfOurRead(unlinked);
+  };
+  compareSums("read_records_xbase", "shapelib", alone, peer);
   // The linked file may double the time: that is a ratio of 0.5.
-  report("xbase_linked", readXBase(folder, kJoinedColumns), "unlinked", alone);
+  compareSums(
+      "read_records_xbase_linked", "unlinked", [&] { return sumOfOurRead(linked); }, alone);
 }
 
 }  // namespace
@@ -234,7 +232,5 @@ int main(int argc, char** argv) {
     std::fprintf(stderr, "read_records: %s\n", QMGetCurrentError()->GetRootMessage().c_str());
     return 1;
   }
-  rusage usage{};
-  getrusage(RUSAGE_SELF, &usage);
-  std::printf("read_records: %d orders in at most %ld MB\n", orders, usage.ru_maxrss / 1024);
+  std::printf("read_records: a read of %d orders holds at most %.1f MB\n", orders, mostBytesOfARead / 1e6);
 }

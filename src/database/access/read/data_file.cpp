@@ -77,7 +77,6 @@ ErrorCode DBServerFile::Open(std::shared_ptr<DBSession> session, DBTableRecord& 
                              std::unique_ptr<DBServerFile>& opened) {
   auto file = std::make_unique<DBServerFile>();
   file->session_ = session;
-  file->status_.showErrors = DBShowsErrors();
   const SQLTableToOpen request{table.GetFullPath(), table.physicalName, table.kind, &table.privateData};
   OpenedDataFile answer;
   if (auto e =
@@ -111,6 +110,7 @@ void DBServerFile::SetWantedFields(const std::vector<SQLQueryField>& fields) {
 
 void DBServerFile::DeliverComputed(std::byte* values, DriverFlag* nulls) {
   status_.wantsComputed = true;
+  status_.showErrors = DBShowsErrors();
   status_.computedValues = values;
   status_.computedNulls = nulls;
 }
@@ -120,8 +120,10 @@ ErrorCode DBServerFile::ReadFlat(const RecordBuffers& buffers, bool& got) {
 }
 
 ErrorCode DBServerFile::ReadNext(const RecordBuffers& buffers, bool& got, uint32_t& skipped) {
+  // Without a status the call takes the driver's quicker way.
+  const SQLReadStatus* status = status_.wantsComputed ? &status_ : nullptr;
   return watched(driver().SQLReadNextRecurringRecord(session_->connection, handle_, buffers, got, skipped,
-                                                     &status_, wanted_));
+                                                     status, wanted_));
 }
 
 ErrorCode DBServerFile::LookUp(const LookupKey& key, const RecordBuffers& buffers, bool& got) {
