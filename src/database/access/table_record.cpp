@@ -85,10 +85,12 @@ std::optional<uint16_t> DBFindFieldValue(const DBFieldRecord& field, std::string
 }
 
 bool DBTablesOnSameServer(const DBTableRecord& a, const DBTableRecord& b) {
-  return a.isServerTable && b.isServerTable && DBDriverNamesMatch(a.driverName, b.driverName) && a.logOn &&
-         b.logOn &&
-         DBEffectiveLogOn(*a.logOn, a.connectBuffer.get())
-             .Matches(DBEffectiveLogOn(*b.logOn, b.connectBuffer.get()), DBLogOnMatch::Database);
+  if (!a.isServerTable || !b.isServerTable || !a.logOn || !b.logOn) return false;
+  const DBConnectionTexts first = {*a.logOn, a.connectBuffer.get()},
+                          second = {*b.logOn, b.connectBuffer.get()};
+  return DBDriverNamesMatch(a.driverName, b.driverName) &&
+         DBConnectionServes(first, second, DBLogOnMatch::Database) &&
+         DBConnectionServes(second, first, DBLogOnMatch::Database);
 }
 
 ErrorCode DBTableGetIndex(const DBTableRecord& table, uint16_t number, const DBIndexRecord*& index) {

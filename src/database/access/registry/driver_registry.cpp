@@ -180,14 +180,13 @@ std::shared_ptr<DBSession> DBDriverRegistry::FindSession(std::string_view driver
   // This driver reaches servers of several types, and cannot change the user or the database of a session.
   const bool isOlapServer = DBDriverNamesMatch(driverName, kOlapServerDriver);
   if (isOlapServer) match = DBLogOnMatch::User;
-  const DBLogOnTexts wanted = DBEffectiveLogOn(logOn, connectBuffer);
 
   DBReadWriteLockGuard guard(lock_);
   guard.LockShared();
   for (const auto& [handle, session] : sessions_) {
     const DBGlobalBuffer* own = session->connectBuffer.get();
     if (!isOwnSessionOf(*session, driverName)) continue;
-    if (!wanted.Matches(DBEffectiveLogOn(session->logOn, own), match)) continue;
+    if (!DBConnectionServes({session->logOn, own}, {logOn, connectBuffer}, match)) continue;
     if (isOlapServer && !logOn.serverType.empty() && !equalNames(logOn.serverType, session->logOn.serverType))
       continue;
     if (!own || !own->compareText || DBSameConnectText(own, connectBuffer)) return session;

@@ -1,6 +1,7 @@
 #include "database/access/registry/session.h"
 
 #include "database/access/registry/connection_text.h"
+#include "platform/system/names.h"
 #include "platform/system/thread.h"
 
 namespace vr {
@@ -9,6 +10,18 @@ namespace {
 // A driver may have filled the text up to its last byte.
 std::string stateText(const char (&text)[kSQLLogOnTextSize]) {
   return {text, strnlen(text, sizeof text)};
+}
+
+std::string_view connectTextOf(const DBConnectionTexts& texts) {
+  return texts.connectBuffer ? texts.connectBuffer->Text() : std::string_view();
+}
+
+DBLogOnTexts completedLogOn(const DBConnectionTexts& texts) {
+  const DBConnectParts parts = DBParseOleDbConnectString(connectTextOf(texts));
+  DBLogOnTexts logOn = texts.logOn;
+  if (logOn.database.empty()) logOn.database = parts.database;
+  if (logOn.userId.empty()) logOn.userId = parts.userId;
+  return logOn;
 }
 
 }  // namespace
@@ -63,10 +76,12 @@ ErrorCode DBSession::LogOff() {
   return 0;
 }
 
-DBLogOnTexts DBEffectiveLogOn(DBLogOnTexts texts, const DBGlobalBuffer* connectBuffer) {
-  if (texts.database.empty() && connectBuffer)
-    texts.database = DBParseOleDbConnectString(connectBuffer->Text()).database;
-  return texts;
+bool DBConnectionServes(const DBConnectionTexts& open, const DBConnectionTexts& wanted, DBLogOnMatch match) {
+  for (std::string_view key : {"server", "port"}) {
+    const std::string value = DBGetConnectValue(key, connectTextOf(wanted));
+    if (!value.empty() && !equalNames(value, DBGetConnectValue(key, connectTextOf(open)))) return false;
+  }
+  return completedLogOn(wanted).Matches(completedLogOn(open), match);
 }
 
 bool DBSameConnectText(const DBGlobalBuffer* a, const DBGlobalBuffer* b) {

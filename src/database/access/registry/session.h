@@ -38,8 +38,13 @@ struct DBSession {
   bool loggedOn_ = false;
 };
 
-// The texts with the database that the connect text names, where they name none themselves.
-DBLogOnTexts DBEffectiveLogOn(DBLogOnTexts, const DBGlobalBuffer* connectBuffer);
+// A log-on with its connect text, which may name the database and the user, or lead to another host.
+struct DBConnectionTexts {
+  const DBLogOnTexts& logOn;
+  const DBGlobalBuffer* connectBuffer;  // may be null
+};
+// Whether the connection that `open` describes is what `wanted` asks for.
+bool DBConnectionServes(const DBConnectionTexts& open, const DBConnectionTexts& wanted, DBLogOnMatch);
 // Whether both buffers are there and hold the same bytes.
 bool DBSameConnectText(const DBGlobalBuffer*, const DBGlobalBuffer*);
 

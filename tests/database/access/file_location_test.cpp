@@ -1,0 +1,85 @@
+#include "database/access/file_location.h"
+
+#include <filesystem>
+
+#include "support/folder.h"
+
+using namespace vr;
+
+TEST_CASE("A relative folder is taken from a base") {
+  const struct {
+    const char *base, *relative, *result;
+  } cases[] = {
+      {"C:\\A\\B\\", "..\\C\\", "C:\\A\\C\\"},
+      {"/a/b/", "..\\..\\c\\d\\", "/c/d/"},
+      {"/a/b/", "Data\\", "/a/b/Data/"},
+      {"/a/b/", "", "/a/b/"},
+      {"/a/b/", "./c/", "/a/b/c/"},        // Only ".." climbs.
+      {"/a/b/", ".data/", "/a/b/.data/"},  // A hidden folder keeps its point.
+      {"/a/b/", "../.data/", "/a/.data/"},
+      {"/a/", "../../c/", "none"},
+      {"", "c/", "none"},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(std::string(c.relative));
+    CHECK(DBFileLocation{.relativeFolder = c.relative}.ResolveRelativeFolder(c.base).value_or("none") ==
+          c.result);
+  }
+}
+
+TEST_CASE("The way from a base to a folder is computed") {
+  const struct {
+    const char *base, *folder, *relative;
+  } cases[] = {
+      {"C:\\A\\B\\", "c:\\a\\C\\", "..\\C\\"},
+      {"C:\\A\\", "D:\\A\\", "unchanged"},
+      {"/a/b/", "/a/b/", ""},
+      {"/a/b/", "/a/b/c/", "c/"},
+      {"/a/data/", "/a/Data/", "..\\Data/"},
+      {"/a/data/", "/a/database/", "..\\database/"},
+      {"/a/b/", "/c/", "..\\..\\c/"},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(std::string(c.folder));
+    DBFileLocation location = {"t.dbf", "unchanged", c.folder};
+    location.ComputeRelativeFolder(c.base);
+    CHECK(location.relativeFolder == c.relative);
+    if (*c.base == '/') CHECK(location.GetPathFromBase(c.base) == location.GetFullPath());
+  }
+}
+
+TEST_CASE("A location is split into folder and file name") {
+  const struct {
+    const char *location, *folder, *fileName;
+  } cases[] = {
+      {"C:\\Data\\Orders.dbf", "C:\\Data\\", "Orders.dbf"},
+      {"/data/orders", "/data/", "orders"},
+      {"data/orders.dbf", "data/", "orders.dbf"},
+      {"v1.2/orders", "", "v1.2/orders"},
+      {"<server>/a.b", "", "<server>/a.b"},
+  };
+  for (const auto& c : cases) {
+    CHECK(DBSplitLocation(c.location).folder == c.folder);
+    CHECK(DBSplitLocation(c.location).fileName == c.fileName);
+  }
+}
+
+TEST_CASE("A stored file is sought as stored, ignoring case, then beside the report") {
+  const TestFolder root;
+  for (const char* folder : {"Data", "report"}) std::filesystem::create_directory(root / folder);
+  for (const char* file : {"Data/a.dbf", "Data/A.dbf", "Data/Bär.dbf", "report/a.dbf", "report/c.dbf"})
+    writeFile(root / file, "");
+  const struct {
+    std::string stored, found;
+  } cases[] = {
+      {root / "Data/a.dbf", root / "Data/a.dbf"},
+      {root / "Data/A.dbf", root / "Data/A.dbf"},
+      {root / "DATA\\BÄR.DBF", root / "Data/Bär.dbf"},
+      {root / "gone/c.dbf", root / "report/c.dbf"},
+      {"C:\\DATA\\C.DBF", root / "report/c.dbf"},
+      {"a.dbf", root / "report/a.dbf"},
+      {"..\\data\\bär.dbf", root / "report/../Data/Bär.dbf"},
+      {root / "Data/missing.dbf", root / "Data/missing.dbf"},
+  };
+  for (const auto& c : cases) CHECK(findStoredFile(c.stored, root / "report/") == c.found);
+}

@@ -1,0 +1,226 @@
+#include "database/access/access_fixture.h"
+#include "database/access/registry/opened_list.h"
+#include "database/access/registry/server_choice.h"
+#include "database/access/table_driver.h"
+
+using namespace vr;
+
+namespace {
+
+struct LogOnTest : AccessTest {
+  ServerPuppet server;
+  DBConnectionRecord report;
+  DBTableRecord& table = report.Append(serverTableOf("Orders", logOnOf("Shop", "Ann")));
+
+  static ErrorCode clientLogOn(DBServerLogOn logOn, std::string connectText = {}) {
+    DBClientLogOn client = {"xqstest", logOn, connectText, false};
+    DBSessionHandle session = kNoSession;
+    return DBLogOnServerByName(client, session);
+  }
+};
+
+// Has one table, which it takes when it is told to.
+struct OneTableChooser : DBServerTableChooser {
+  std::string steps;
+  bool WantsSwitch() const override { return false; }
+  void SetSessions(std::vector<DBSessionChoice> sessions) override {
+    for (const DBSessionChoice& session : sessions) steps += session.text + " ";
+  }
+  ErrorCode FillTableList(size_t& count) override {
+    count = 1;
+    return 0;
+  }
+  void TakeOnlyTable() override { steps += "taken "; }
+  ErrorCode Run(CWnd*, bool&) override {
+    steps += "shown";
+    return 0;
+  }
+};
+
+}  // namespace
+
+TEST_CASE("A log-on record takes what is given") {
+  const DBLogOnTexts stored = {"Type", "Main", "Shop", "Ann"};
+  const struct {
+    DBLogOnTexts before, given, after;
+  } cases[] = {
+      {stored, {}, stored},
+      {stored, {"", "Other", "null", "vrwnull"}, {"Type", "Other", "", ""}},
+      {{"New", "New", "Shop"}, {"Type"}, {"Type", "", "Shop"}},
+  };
+  for (const auto& c : cases) {
+    DBServerLogOn logOn = {c.before, "secret"};
+    logOn.Update(c.given);
+    CHECK(logOn == c.after);
+    CHECK(logOn.password == "secret");
+  }
+  CHECK(DBDescribeLogOn({.databaseIsFile = true})[2].label == "Data File path:");
+}
+
+TEST_CASE_FIXTURE(LogOnTest, "A report shares a session of its database, and never one of another") {
+  const struct {
+    const char *database, *user, *connectText;
+    bool strict, reused, loosely;
+  } cases[] = {
+      {" SHOP ", "ann", "", true, true, false},
+      {"Shop", "Bob", "", false, true, true},
+      {"Shop", "Bob", "", true, false, false},
+      {"Stock", "Ann", "", false, false, false},
+      {"", "Ann", "", false, false, false},  // The server's default database may be any.
+      {"", "Ann", "Database=Shop", true, true, false},
+      {"Shop", "Ann", "Server=elsewhere", false, false, false},
+  };
+  REQUIRE(DBOpenTableSession(report, table) == 0);
+  for (const auto& c : cases) {
+    CAPTURE(&c - cases);
+    DBServerLogOn logOn = logOnOf(c.database, c.user);
+    const auto buffer = std::make_shared<DBGlobalBuffer>(DBGlobalBuffer::OfText(c.connectText));
+    DBSessionAnswer answer;
+    CHECK(DBRegistryLogOnSession("x2stest", logOn, {.strict = c.strict, .connectBuffer = buffer}, answer) ==
+          0);
+    CHECK(answer.reused == c.reused);
+    CHECK(answer.looselyMatched == c.loosely);
+    CHECK((answer.session->handle == table.session) == c.reused);
+    CHECK(DBReleaseThreadSessions() == 0);
+  }
+  CHECK(server.connections == 1);
+}
+
+TEST_CASE_FIXTURE(LogOnTest, "A report's log-on that fails says why") {
+  const struct {
+    DBServerLogOn logOn;
+    ErrorCode result, cause;
+  } cases[] = {
+      {logOnOf("Shop", "Ann", "guess"), error::serverNotOpened, error::incorrectPassword},
+      {logOnOf("Shop", "cancels"), error::userCancelled, error::userCancelled},
+      {{{.serverName = "unknown"}}, error::serverNotOpened, error::serverNotOpened},
+      {logOnOf(std::string(255, 'x'), "Ann"), error::serverNotOpened, error::sessionNotOpened},
+  };
+  for (const auto& c : cases) {
+    table.logOn = c.logOn;
+    CHECK(DBOpenTableSession(report, table) == c.result);
+    CHECK(QMGetCurrentError()->HasCode(c.cause));
+    CHECK_FALSE(DBHasOpenSessions());
+  }
+  table.driverName = "XQSGONE.DLL";
+  std::shared_ptr<DBSession> session;
+  CHECK(DBReadyTableSession(report, table, session) == error::physicalDatabaseNotFound);
+}
+
+TEST_CASE_FIXTURE(LogOnTest, "After a lost session the table logs on again with what the user typed") {
+  table.logOn->password.clear();
+  std::shared_ptr<DBSession> otherRead, nextRead;
+  REQUIRE(DBReadyTableSession(report, table, otherRead) == 0);
+  CHECK(table.logOn->serverType == "Test Server");
+
+  DBDropLostSession(table.session);
+  CHECK(table.session == kNoSession);
+  CHECK(server.connections == 1);  // The other read still has it.
+  otherRead.reset();
+  CHECK(server.connections == 0);
+
+  report.prepareDone = false;
+  CHECK(DBReadyTableSession(report, table, nextRead) == 0);
+  CHECK_FALSE(server.mayPrompt);
+}
+
+TEST_CASE_FIXTURE(LogOnTest, "A client's password is always put to the driver") {
+  CHECK(clientLogOn(logOnOf("Shop", "Ann")) == 0);
+  CHECK(clientLogOn(logOnOf("Shop", "Ann", "guess")) == error::incorrectPassword);
+  CHECK(clientLogOn(logOnOf("Shop", "Ann", ""), "PWD=guess") == error::incorrectPassword);
+  CHECK(clientLogOn(logOnOf("Shop", "Ann")) == 0);
+  CHECK(server.logOns == 4);
+  CHECK(clientLogOn(logOnOf("Shop", "Ann", "")) == 0);
+  CHECK(server.logOns == 4);
+  CHECK(server.connections == 1);
+
+  DBSessionHandle session = 0;
+  CHECK(DBLogOnForQuery({"xqstest", logOnOf("Shop", "Bob", "guess")}, session) == error::incorrectPassword);
+  CHECK(DBLogOnForQuery({"xqstest", logOnOf("Shop", "Bob", "")}, session) == 0);
+  CHECK(DBLogOnForQuery({"xqsgone", logOnOf("Shop", "Bob")}, session) == error::driverLibraryNotFound);
+  CHECK(describedDriverError().find("XQSGONE.DLL") != std::string::npos);
+}
+
+TEST_CASE_FIXTURE(LogOnTest, "A client's session outlives reports, and ends only when none uses it") {
+  const DBServerLogOn logOn = logOnOf("Shop", "Ann");
+  CHECK(DBLogOffServerByName("xqstest", logOn) == error::serverNotOpened);
+  REQUIRE(clientLogOn(logOn) == 0);
+  REQUIRE(DBOpenTableSession(report, table) == 0);
+  CHECK(DBLogOffServerByName("xqstest", logOn) == error::serverInUse);
+  CHECK(DBReleaseDefinitionSessions(report) == 0);
+  CHECK(DBReleaseThreadSessions() == 0);
+  CHECK(server.connections == 1);
+  CHECK(DBLogOffServerByName("XQSTEST.dll", logOn) == 0);
+  CHECK(server.connections == 0);
+}
+
+TEST_CASE_FIXTURE(LogOnTest, "A report leaves the sessions open that another one uses") {
+  DBConnectionRecord other;
+  REQUIRE(DBOpenTableSession(report, table) == 0);
+  REQUIRE(DBOpenTableSession(other, other.Append(serverTableOf("Items", logOnOf("Shop", "Ann")))) == 0);
+  CHECK(DBReleaseDefinitionSessions(report) == 0);
+  CHECK(server.connections == 1);
+  CHECK(DBReleaseDefinitionSessions(other) == 0);
+  CHECK(server.connections == 0);
+}
+
+TEST_CASE_FIXTURE(LogOnTest, "A capability is asked with a session only when that is wanted") {
+  DEFINE_ENTRY(server, sql_entry, SQLGetCapability,
+               [](const SQLServerLogOnBlock*, SQLSession session, SQLCapability, SQLAnswer* answer,
+                  DriverMessage) { *answer = session ? SQLAnswer::Yes : SQLAnswer::No; });
+  SQLAnswer answer = SQLAnswer::Yes;
+  table.logOn->password = "guess";
+  CHECK(DBGetServerCapability(report, table, SQLCapability::Sorts, answer, DBOpenServer::Always) ==
+        error::serverNotOpened);
+  CHECK(answer == SQLAnswer::Unknown);
+  table.logOn->password = "secret";
+  CHECK(DBGetServerCapability(report, table, SQLCapability::Sorts, answer, DBOpenServer::Never) == 0);
+  CHECK(answer == SQLAnswer::No);
+  CHECK(DBSessionCanReadSortedOrder(report, table));
+}
+
+TEST_CASE_FIXTURE(LogOnTest, "The user chooses a server, logs on and chooses a table") {
+  const DBServerChoiceOptions onlyThePuppet = {.excludedDrivers = {"xqsodbc.dll"}};
+  DBServerChoice chosen;
+  bool switchWanted = false;
+  CHECK(DBLogOnServerChoice(nullptr, onlyThePuppet, chosen, switchWanted) == error::userCancelled);
+  CHECK(dialogs.shown == std::vector<std::string>{"Test Server;"});
+
+  DatabaseOptionsGroup& options = GetDatabaseOptions();
+  options.ServerType = "TEST SERVER";
+  options.ServerName = "Main";
+  options.UserID = "Ann";
+  options.SkipServerTypeDialog = true;
+  expectBox("Log on Test Server server succeeded.");
+  OneTableChooser chooser;
+  CHECK(DBChooseServerTable(nullptr, chooser, switchWanted) == 0);
+  CHECK(DBChooseServerTable(nullptr, chooser, switchWanted) == 0);
+  CHECK(chooser.steps == "Ann(Main) taken Ann(Main) shown");
+  CHECK(dialogs.shown.size() == 1);
+}
+
+TEST_CASE_FIXTURE(ThreadSafeDriverTest, "Threads log on at once, and each has a session of its own") {
+  ServerPuppet server;
+  DBConnectionRecord mainReport;
+  DBTableRecord& mainTable = mainReport.Append(serverTableOf("Orders", logOnOf("Shop", "Ann")));
+  REQUIRE(DBOpenTableSession(mainReport, mainTable) == 0);
+
+  std::atomic<int> failures = 0;
+  auto work = [&] {
+    for (int round = 0; round < 25; ++round) {
+      DBConnectionRecord report;
+      std::shared_ptr<DBSession> session;
+      failures += DBReadyTableSession(report, report.Append(mainTable), session) != 0;
+      failures += !session || session->threadId != currentThreadId();
+      session.reset();
+      failures += (round % 2 ? DBReleaseDefinitionSessions(report) : DBPhysicalManager::ThreadEnd()) != 0;
+    }
+  };
+  {
+    const std::jthread threads[] = {std::jthread(work), std::jthread(work), std::jthread(work),
+                                    std::jthread(work)};
+  }
+  CHECK(failures == 0);
+  CHECK(server.logOns == 101);
+  CHECK(server.connections == 1);
+}

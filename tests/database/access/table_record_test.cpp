@@ -1,0 +1,228 @@
+#include "database/access/access_fixture.h"
+#include "database/access/table_comparison.h"
+#include "database/access/table_locations.h"
+
+using namespace vr;
+
+namespace {
+
+using Numbers = std::vector<uint16_t>;
+
+struct LinkedTablesTest : AccessTest {
+  DBConnectionRecord report;
+  DBTableRecord& orders = report.Append(fileTableOf("Orders", {"ID", "City", "Zip"}));
+  DBTableRecord& places = report.Append(fileTableOf("Places", {"Zip", "City", "Size"}, {{0}, {1}, {1, 0}}));
+};
+
+}  // namespace
+
+TEST_CASE_FIXTURE(LinkedTablesTest, "A table is found by its exact name first, and else loosely") {
+  DBTableRecord& shouted = report.Append(fileTableOf("ORDERS", {"ID"}));
+  CHECK(DBFindTableRecord(report, "ORDERS") == &shouted);
+  CHECK(DBFindTableRecord(report, " ORDERS ") == &orders);
+  CHECK(DBFindTableRecord(report, "Order") == nullptr);
+}
+
+TEST_CASE_FIXTURE(LinkedTablesTest, "A new table gets a name that no other has") {
+  report.Append(fileTableOf("Orders_1", {"ID"}));
+  const struct {
+    bool defaultAlias;
+    std::string proposal;
+    std::deque<std::string> answers;
+    std::vector<std::string> shown;
+    std::string name;  // Empty: cancelled.
+  } cases[] = {
+      {true, "Items", {}, {}, "Items"},
+      {false, "Lines", {"Rows"}, {"Lines"}, "Rows"},
+      {true, "orders", {"", ""}, {"orders_1", "orders_1_1"}, "orders_1_1"},
+      {true, "Places", {}, {"Places_1"}, ""},
+  };
+  for (const auto& c : cases) {
+    GetDatabaseOptions().Aliases = c.defaultAlias;
+    dialogs.answers = c.answers;
+    dialogs.shown.clear();
+    DBTableRecord* made = nullptr;
+    const ErrorCode result =
+        DBMakeTableRecord(report, fileTableOf(c.proposal, {"ID"}), DBTableNaming::Choose, made);
+    CHECK(result == (c.name.empty() ? error::userCancelled : ErrorCode{}));
+    CHECK((made ? made->name : "") == c.name);
+    CHECK(dialogs.shown == c.shown);
+  }
+  CHECK(report.Tables().size() == 6);
+}
+
+TEST_CASE_FIXTURE(LinkedTablesTest, "A table whose index names a missing field is not added") {
+  DBTableRecord* made = nullptr;
+  CHECK(DBMakeTableRecord(report, fileTableOf("Bad", {"ID"}, {{1}}), DBTableNaming::Keep, made) ==
+        error::dictionaryIntegrityError);
+  CHECK(report.Tables().size() == 2);
+}
+
+TEST_CASE_FIXTURE(LinkedTablesTest, "A table can be renamed, also to its own name in capitals") {
+  std::string heard;
+  auto listen = [&](std::string_view from, std::string_view to) {
+    heard = std::string(from) + ">" + std::string(to);
+  };
+  CHECK(DBRenameTableRecord(report, orders, "ORDERS", listen) == 0);
+  CHECK(heard == "Orders>ORDERS");
+  CHECK(DBQualifiedFieldName(orders, 1) == "ORDERS.City");
+  CHECK(DBRenameTableRecord(report, orders, "Places", listen) == error::userCancelled);
+  CHECK(orders.name == "ORDERS");
+}
+
+TEST_CASE_FIXTURE(LinkedTablesTest, "Removing a table removes the links to it") {
+  report.links = {{&orders, {2}, &places}, {&orders, {0}, &orders}};
+  CHECK(report.Remove(places) == 0);
+  CHECK(report.links == DBLinkList{{&orders, {0}, &orders}});
+  CHECK(report.Remove(fileTableOf("Orders", {})) == error::dictionaryIntegrityError);
+}
+
+TEST_CASE_FIXTURE(LinkedTablesTest, "A link reaches its to-fields through indexes") {
+  DBLinkRecord link = {&orders, {1}, &places};
+  CHECK(link.ToFields().empty());
+  CHECK(link.SetIndexChoice(2));
+  CHECK_FALSE(link.SetIndexChoice(2));
+  CHECK(link.ToFields() == Numbers{1});
+
+  link.fromFields = {1, 2};
+  link.FindIndexes(std::vector<std::string>{"Zip", "City"});
+  CHECK(link.indexes == Numbers{0, 1});
+  CHECK(link.ToFields() == Numbers{0, 1});
+  CHECK(DBLinkFindFieldUse({link}, places, 1));
+  CHECK_FALSE(DBLinkFindFieldUse({link}, places, 2));
+  link.FindIndexes(std::vector<std::string>{"zip"});
+  CHECK_FALSE(link.hasIndex);
+}
+
+TEST_CASE_FIXTURE(LinkedTablesTest, "Only generated indexes can be removed") {
+  places.generatedIndexCount = 2;
+  CHECK(DBIndexKeyNamesText(places, places.indexes[2]) == "City, Zip");
+  CHECK(DBIndexKeyLength(places, places.indexes[2]) == 20);
+  CHECK(DBTableRemoveIndex(places, 0) == error::notSupported);
+  CHECK(DBTableRemoveIndex(places, 1) == 0);
+  CHECK(places.generatedIndexCount == 1);
+  CHECK(places.indexes.back().keyFields == Numbers{1, 0});
+}
+
+TEST_CASE_FIXTURE(LinkedTablesTest,
+                  "A comparison tells what has changed, and whether fields must be mapped") {
+  namespace change = table_change;
+  using Table = DBTableRecord&;
+  const struct {
+    void (*edit)(Table);
+    uint32_t mask;
+    bool needsMapping;
+  } cases[] = {
+      {[](Table) {}, 0, false},
+      {[](Table t) { t.name = "PLACES"; }, change::kName, true},
+      {[](Table t) { t.fields.pop_back(); }, change::kFieldCount, true},
+      {[](Table t) { t.fields[1].name = "CITY"; }, change::kFieldName, true},
+      {[](Table t) { t.fields[2].length = 11; }, change::kFieldLength, true},
+      {[](Table t) { t.fields[0].secondName = "zip"; }, change::kFieldSecondName, false},
+      // A harmless change does not hide one behind it.
+      {[](Table t) {
+         t.fields[0].typeWord1 = 1;
+         t.fields[2].type = FieldType::Date;
+       },
+       change::kFieldTypeWord1 | change::kFieldType, true},
+      {[](Table t) { t.indexes[0].unique = true; }, change::kIndexes, false},
+      {[](Table t) {
+         t.indexes[2].keyFields = {0, 1};
+       },
+       change::kIndexes, true},
+      {[](Table t) { t.indexes.resize(3 + ++t.generatedIndexCount); }, 0, false},
+      {[](Table t) { t.parameters = DBParamList(1); }, change::kParameters, true},
+      {[](Table t) { t.fileName = "places.dbf"; }, change::kLocation, false},
+      {[](Table t) { t.dictionaryFile = "file.ddf"; }, change::kDictionaryFile, false},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(&c - cases);
+    DBTableRecord current = places;
+    c.edit(current);
+    const DBTableDifference difference = DBCompareTableRecords(places, current, {});
+    CHECK(difference.mask == c.mask);
+    CHECK(difference.needsMapping == c.needsMapping);
+  }
+}
+
+TEST_CASE_FIXTURE(LinkedTablesTest,
+                  "Links survive a new form of their tables, or are discarded with a message") {
+  report.links = {
+      {&orders, {1, 2}, &places, true, 2}, {&orders, {2}, &places, true, 0}, {&places, {2}, &orders}};
+
+  SUBCASE("fields and indexes have moved") {
+    DBReplaceTableRecord(report, places, fileTableOf("Places", {"Size", "City", "Zip"}, {{1, 2}, {2}}));
+    CHECK(report.links == DBLinkList{{&orders, {1, 2}, &places, true, 0},
+                                     {&orders, {2}, &places, true, 1},
+                                     {&places, {0}, &orders}});
+  }
+  SUBCASE("a field has been mapped to one of another name") {
+    DBReplaceTableRecord(report, places, fileTableOf("Places", {"Code", "City", "Size"}, {{1, 0}, {0}}),
+                         {{"Zip", 0}});
+    REQUIRE(report.links.size() == 3);
+    CHECK(report.links[0].ToFields() == Numbers{1, 0});
+  }
+  SUBCASE("one index has become an expression, and the other is gone") {
+    DBTableRecord current = fileTableOf("Places", {"Zip", "City", "Size"}, {{1}});
+    current.indexes.push_back({.expression = "CITY+ZIP"});
+    expectBox("A link to \"Places\" cannot be used");
+    DBReplaceTableRecord(report, places, current);
+    CHECK(report.links == DBLinkList{{&orders, {1, 2}, &places, true, 1}, {&places, {2}, &orders}});
+  }
+  SUBCASE("generated indexes are carried over") {
+    places.generatedIndexCount = 1;
+    DBReplaceTableRecord(report, places, fileTableOf("Places", {"Size", "City", "Zip"}, {{2}, {1}}));
+    CHECK(places.generatedIndexCount == 1);
+    CHECK(report.links[0].ToFields() == Numbers{1, 2});
+  }
+}
+
+TEST_CASE_FIXTURE(LinkedTablesTest,
+                  "Tables move to other files, alone or with those that shared the old one") {
+  DBTableRecord& again = report.Append(orders);
+  DBSetTableLocation(report, orders, DBSplitLocation("/new/Sales.dbf"), DBPropagate::ToTablesWithSameFile);
+  CHECK(orders.GetFullPath() == "/new/Sales.dbf");
+  CHECK(again.GetFullPath() == "/data/Sales.dbf");
+  CHECK(DBCountTablesWithFileName(report, orders) == 2);
+
+  std::vector<DBFileLocation> locations = DBCollectLocations(report);
+  DBMarkTablesAtLocations(report, std::span(locations).last(1));
+  CHECK_FALSE(orders.markedForRelocation);
+  CHECK(places.markedForRelocation);
+  locations[0].folder.clear();
+  locations[1].folder = "/other/";
+  DBSetLocations(report, locations);
+  CHECK(orders.GetFullPath() == "/new/Sales.dbf");
+  CHECK(places.GetFullPath() == "/other/Places.dbf");
+}
+
+TEST_CASE_FIXTURE(LinkedTablesTest,
+                  "The user chooses another database file for one table or for all that share it") {
+  orders.databaseFile = {"C:\\Shop.mdb", "Orders"};
+  places.databaseFile = {"C:\\SHOP.MDB", "Places"};
+  CHECK(DBChooseDatabaseFile(nullptr, report, orders) == error::userCancelled);
+
+  dialogs.answers = {"/new/shop.mdb", "other.mdb"};
+  DialogScript::answer("all other tables", IDYES);
+  CHECK(DBChooseDatabaseFile(nullptr, report, orders) == 0);
+  CHECK(places.databaseFile == DBDatabaseFile{"/new/shop.mdb", "Places"});
+  DialogScript::answer("all other tables", IDNO);
+  CHECK(DBChooseDatabaseFile(nullptr, report, orders) == 0);
+  CHECK(DBGetDatabaseFilePath(orders, "/reports/") == "/reports/other.mdb");
+  CHECK(DBGetDatabaseFilePath(places, "/reports/") == "/new/shop.mdb");
+}
+
+TEST_CASE_FIXTURE(LinkedTablesTest, "A password in a file's connect text goes into the log-on only") {
+  ListedPuppet puppet("x2btest", {1, 52});
+  DEFINE_ENTRY(puppet, file_entry, ParseLogOnInfo, [](const char*, uint16_t, LogOnInfo* info, DriverMessage) {
+    *info = {.user = "ann", .password = "secret"};
+  });
+  DEFINE_ENTRY(puppet, file_entry, RebuildConnectBuf,
+               [](const LogOnInfo* info, char* text, uint16_t size, DriverMessage) {
+                 putDriverText(text, size, std::string("UID=") + info->user + ";PWD=" + info->password);
+               });
+  orders.driverName = "XQBTEST.DLL";
+  CHECK(DBSetTableLocationRecord(orders, {DBDatabaseFile{"shop.mdb"}, "uid=ann;pwd=secret"}) == 0);
+  CHECK(orders.connectText == "UID=ann;PWD=");
+  CHECK(orders.logOn->password == "secret");
+}
