@@ -12,6 +12,8 @@
 namespace vr {
 namespace {
 
+constexpr uint32_t kLinkDiscardedText = 17108;
+
 enum class Mapping { NotNeeded, Needed };
 
 void noteChange(DBTableDifference& difference, bool changed, uint32_t bit,
@@ -150,7 +152,7 @@ void DBReplaceTableRecord(DBConnectionRecord& connection, DBTableRecord& stored,
     if (renumbering.Update(link))
       kept.push_back(std::move(link));
     else
-      QMMessageBoxIds(textId::verifyDatabase, 17108, MB_OK | MB_ICONEXCLAMATION, stored.name);
+      QMMessageBoxIds(textId::verifyDatabase, kLinkDiscardedText, MB_OK | MB_ICONEXCLAMATION, stored.name);
   }
   connection.links = std::move(kept);
   stored = std::move(current);

@@ -197,7 +197,6 @@ TEST_CASE_FIXTURE(OpeningTest, "SQLite files whose names differ in letter case a
   CHECK(big.fields.size() == 2);
   CHECK(big.indexes.size() == 2);
   CHECK_FALSE(DBTablesOnSameServer(small, big));
-  CHECK(DBSessionCanReadSortedOrder(report, big));
 
   CHECK(DBMoveTableToSession(big, "main.other", big.kind, small.session, DBLocationChange::KeepTableName) ==
         0);

@@ -10,7 +10,10 @@ template <class Driver>
 ErrorCode getClientDriver(std::string_view name, std::shared_ptr<Driver>& driver) {
   const ErrorCode result = DBRegistry().GetDriver(name, driver);
   if (result != error::notSupported) return result;
-  return QMSetError(error::driverLibraryNotFound, result, DBLogicalDriverName(name));
+  // A client is told the innermost message, which should name the driver as the client knows it.
+  const bool isMissing = QMMakeCurrentError(result)->HasCode(error::libraryLoadFailed);
+  return QMSetError(error::driverLibraryNotFound, isMissing ? ErrorCode{} : result,
+                    DBLogicalDriverName(name));
 }
 
 // A driver that names no type for a server does not know it.

@@ -14,6 +14,8 @@
 namespace vr {
 namespace {
 
+constexpr uint32_t kOlapLogOnCaption = 17107;
+
 struct OfferedServers {
   std::vector<DBServerChoice> servers;
   std::optional<bool> logOnAsksForServer;  // as the first driver says
@@ -125,7 +127,7 @@ ErrorCode DBLogOnInteractive(bool& switchWanted) {
   DBSessionHandle session = kNoSession;
   if (auto e = DBLogOnAnew(client, session)) return e;
   const bool isOlap = sameServerType(chosen.server, resourceText(textId::essbaseServer));
-  QMMessageBoxIds(isOlap ? 17107 : textId::logOnSqlServer, textId::loggedOn,
+  QMMessageBoxIds(isOlap ? kOlapLogOnCaption : textId::logOnSqlServer, textId::loggedOn,
                   MB_OK | MB_ICONINFORMATION, chosen.server);
   return 0;
 }
