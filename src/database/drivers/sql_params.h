@@ -1,6 +1,6 @@
 // The parameters of a stored procedure, as a driver describes them, with the values that the report passes.
 //
-// A value is held in the form of its SQL type (sql_api.h, SQLDataType), which is the form that drivers take.
+// A value is held in the form of its SQL type (see SQLDataType), which is the form that drivers take.
 #pragma once
 #include <array>
 #include <optional>
@@ -10,7 +10,7 @@
 #include <tuple>
 #include <vector>
 
-#include "database/drivers/sql_api.h"
+#include "database/drivers/sql_blocks_api.h"
 #include "values/field_type.h"
 
 namespace vr {
@@ -22,7 +22,7 @@ inline constexpr FieldType kUnsupportedValueKind = FieldType(250);
 struct PhysDbParamValue {
   std::string value, end;
   bool isRange = false;
-  uint8_t inclusion = 0;  // which bounds the range includes
+  uint8_t inclusion = 0;  // Which bounds the range includes.
 };
 
 // Whether these are the eight bytes of "VRWNull" and its terminator, which stand for a null value.
@@ -34,13 +34,13 @@ struct DBParamDesc {
 
   SQLDataType sqlType = SQLDataType::Unknown;
   std::string name;
-  uint32_t columnSize = 0;  // for NUMERIC and DECIMAL, the most digits
+  uint32_t columnSize = 0;  // For NUMERIC and DECIMAL, the most digits.
   uint16_t decimalDigits = 0;
   FieldType valueKind = FieldType::Unknown;
   bool nullAllowed = false, isNull = false;
-  Flags flags = kDefaultFlags;  // the driver's own
+  Flags flags = kDefaultFlags;  // The driver's own.
   std::vector<PhysDbParamValue> values;
-  uint32_t extra = 0;  // not 0 when the data source prompts for the value itself
+  uint32_t extra = 0;  // It is not 0 when the data source prompts for the value itself.
 
   // Copies of a driver's records. They answer nothing for a record that is too short or marked as failed.
   static std::optional<DBParamDesc> From(const SQLParamRecord&);

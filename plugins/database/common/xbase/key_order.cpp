@@ -6,7 +6,9 @@
 namespace vr::xbase {
 namespace {
 
-constexpr char kNullKeyPart = 0, kKeyPart = 1;
+void appendNullKeyPart(std::string& key, const FieldReader& field) {
+  key.append(isOrderedAsNumber(field.type()) ? sizeof(double) : 1, '\0');
+}
 
 // A table cannot tell a text from the same text with blanks behind it.
 void appendKeyPart(std::string& key, const FieldReader& field, const char* slot, bool isPrefix) {
@@ -14,41 +16,36 @@ void appendKeyPart(std::string& key, const FieldReader& field, const char* slot,
     constexpr uint64_t kSignBit = uint64_t(1) << 63;
     const auto bits = std::bit_cast<uint64_t>(orderedValue(field.type(), slot) + 0.0);  // -0 becomes 0.
     const uint64_t ordered = bits & kSignBit ? ~bits : bits | kSignBit;
-    char part[1 + sizeof ordered] = {kKeyPart};
-    for (size_t i = 0; i < sizeof ordered; ++i) part[sizeof ordered - i] = char(ordered >> 8 * i);
+    char part[sizeof ordered];
+    for (size_t i = 0; i < sizeof part; ++i) part[sizeof part - 1 - i] = char(ordered >> 8 * i);
     key.append(part, sizeof part);
     return;
   }
   std::string_view text(slot, strnlen(slot, field.length()));
   while (text.ends_with(' ')) text.remove_suffix(1);
-  key += kKeyPart;
+  key += '\1';
   key += text;
   if (!isPrefix) key += '\0';
 }
 
-// The first eight bytes as a number; `filler` stands for those that a shorter key lacks.
-uint64_t headOfKey(std::string_view key, char filler = 0) {
-  if (key.size() >= sizeof(uint64_t)) return bigEndianAt<uint64_t>(key, 0);
-  char bytes[sizeof(uint64_t)];
-  std::fill(std::ranges::copy(key, bytes).out, std::end(bytes), filler);
+// The first eight bytes as a number; zeros stand for those that a shorter key lacks.
+uint64_t headOfKey(std::string_view key) {
+  char bytes[sizeof(uint64_t)] = {};
+  key.copy(bytes, sizeof bytes);
   return bigEndianAt<uint64_t>({bytes, sizeof bytes}, 0);
 }
 
-// The first position from `first` on, and before `end`, for which the test fails. It is written so that the
-// compiler needs no jump for the test's outcome, which the processor could not foresee.
+// The first position before `end` for which the test fails. It holds for all before that one.
 template <class Test>
 uint32_t firstFailing(uint32_t first, uint32_t end, Test test) {
-  uint32_t count = end - first;
-  for (; count > 1; count -= count / 2) first += test(first + count / 2 - 1) ? count / 2 : 0;
-  return first + (count == 1 && test(first));
-}
-
-// The same, for a position that is likely to be near the first.
-template <class Test>
-uint32_t firstFailingNearby(uint32_t first, uint32_t end, Test test) {
-  uint64_t step = 1;
-  for (; step <= end - first && test(uint32_t(first + step - 1)); step *= 2) first += uint32_t(step);
-  return firstFailing(first, uint32_t(std::min<uint64_t>(first + step - 1, end)), test);
+  while (first < end) {
+    const uint32_t middle = first + (end - first) / 2;
+    if (test(middle))
+      first = middle + 1;
+    else
+      end = middle;
+  }
+  return first;
 }
 
 }  // namespace
@@ -64,7 +61,7 @@ KeyOrder::KeyOrder(Table& table, std::vector<FieldReader> fields, const RowFilte
       if (fields_[i].write(row, slots[i].data()))
         appendKeyPart(keys_, fields_[i], slots[i].data(), /*isPrefix=*/false);
       else
-        keys_ += kNullKeyPart;
+        appendNullKeyPart(keys_, fields_[i]);
     }
     rows_.push_back(number);
     keyStarts_.push_back(keys_.size());
@@ -86,7 +83,6 @@ void KeyOrder::sort() {
   std::vector<size_t> keyStarts{0};
   keys.reserve(keys_.size());
   for (const auto& [head, entry] : order) {
-    heads_.push_back(head);
     rows.push_back(rows_[entry]);
     keys += keyOf(entry);
     keyStarts.push_back(keys.size());
@@ -105,14 +101,39 @@ KeyOrder::Matches KeyOrder::find(const char* key, const DriverFlag* partNulls, s
     key += fields_[part].length();
   }
 
-  const uint64_t lowest = headOfKey(sought_), highest = headOfKey(sought_, char(0xFF));
-  uint32_t first = firstFailing(0, size(), [&](uint32_t at) { return heads_[at] < lowest; });
-  uint32_t end = firstFailingNearby(first, size(), [&](uint32_t at) { return heads_[at] <= highest; });
-  if (sought_.size() <= sizeof(uint64_t)) return {first, end};
+  const bool endsInPrefix = partial && !isOrderedAsNumber(fields_[partCount - 1].type());
+  return partCount == fields_.size() && !endsInPrefix ? findWhole(sought_) : findBeginning(sought_);
+}
 
-  first = firstFailing(first, end, [&](uint32_t at) { return keyOf(at) < sought_; });
-  end = firstFailingNearby(first, end, [&](uint32_t at) { return keyOf(at).starts_with(sought_); });
-  return {first, end};
+void KeyOrder::fillBuckets() {
+  std::vector<Matches> runs;
+  for (uint32_t position = 0; position < size(); ++position) {
+    if (runs.empty() || keyOf(position) != keyOf(runs.back().first)) runs.push_back({position});
+    runs.back().end = position + 1;
+  }
+  // At least half of the buckets stay empty, so that every search soon meets one.
+  buckets_.resize(std::bit_ceil(2 * runs.size() + 1));
+  for (const Matches& run : runs) {
+    size_t at = std::hash<std::string_view>()(keyOf(run.first));
+    while (buckets_[at & (buckets_.size() - 1)].matches.end) ++at;
+    buckets_[at & (buckets_.size() - 1)] = {headOfKey(keyOf(run.first)), run};
+  }
+}
+
+KeyOrder::Matches KeyOrder::findWhole(std::string_view key) {
+  if (buckets_.empty()) fillBuckets();
+  const uint64_t head = headOfKey(key);
+  for (size_t at = std::hash<std::string_view>()(key);; ++at) {
+    const Bucket& bucket = buckets_[at & (buckets_.size() - 1)];
+    if (!bucket.matches.end) return {};
+    if (bucket.head == head && (key.size() <= sizeof head || keyOf(bucket.matches.first) == key))
+      return bucket.matches;
+  }
+}
+
+KeyOrder::Matches KeyOrder::findBeginning(std::string_view beginning) const {
+  const uint32_t first = firstFailing(0, size(), [&](uint32_t at) { return keyOf(at) < beginning; });
+  return {first, firstFailing(first, size(), [&](uint32_t at) { return keyOf(at).starts_with(beginning); })};
 }
 
 }  // namespace vr::xbase

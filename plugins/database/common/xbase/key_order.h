@@ -1,8 +1,8 @@
 // The rows of a table in the order of some of its fields. It is made in memory, from the rows themselves.
 //
-// A key is held as bytes that compare as the values do. Each part is a 0 for null, or a 1 and then the value:
-// a number in 8 bytes, or a text and a 0. So the keys that begin with the same parts lie side by side, and
-// texts are in the order of their code points.
+// A key is held as bytes that compare as the values do. A number takes 8 bytes, which are zeros for null. A
+// text is a 1, its bytes and a 0, or only a 0 for null. So the keys that begin with the same parts lie side
+// by side, no whole key is the beginning of another, and texts are in the order of their code points.
 #pragma once
 #include "plugins/database/common/xbase/row_filter.h"
 
@@ -22,7 +22,7 @@ class KeyOrder {
   };
   // The positions of the rows whose first fields have the values of a look-up's key (driver_api.h). With
   // `partial`, a text in the last part need only be the beginning of the row's. A null part matches nothing.
-  // The key has no more parts than there are fields.
+  // The key has at least one part, and no more than there are fields.
   Matches find(const char* key, const DriverFlag* partNulls, size_t partCount, bool partial);
 
  private:
@@ -30,13 +30,22 @@ class KeyOrder {
     return {keys_.data() + keyStarts_[entry], keyStarts_[entry + 1] - keyStarts_[entry]};
   }
   void sort();
+  void fillBuckets();
+  Matches findWhole(std::string_view key);
+  Matches findBeginning(std::string_view) const;
 
   std::vector<FieldReader> fields_;
   std::vector<uint32_t> rows_;
-  std::vector<uint64_t> heads_;  // The first bytes of each key, by which most of a search is done.
-  std::string keys_;             // One after the other.
+  std::string keys_;  // One after the other.
   std::vector<size_t> keyStarts_{0};
   std::string sought_;
+
+  // A hash table of the different keys, made for the first look-up of a whole key.
+  struct Bucket {
+    uint64_t head = 0;  // The first bytes of the key, which for most keys are all of them.
+    Matches matches;    // An empty bucket has none.
+  };
+  std::vector<Bucket> buckets_;
 };
 
 }  // namespace vr::xbase
