@@ -97,7 +97,7 @@ bool DBDefCheckOrderOnOneServer(const DBOpenedDatabase& database, std::span<cons
     return true;
   }
   return std::ranges::all_of(database.fields.UsedFields(),
-                             [&](DBTableField field) { return liesWith(*first, *field.table); });
+                             [&](DBTableColumn field) { return liesWith(*first, *field.table); });
 }
 
 void DBDefSetTableOrder(DBOpenedDatabase& database, std::vector<DBSortField> order, bool complete) {

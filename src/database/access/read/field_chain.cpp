@@ -2,7 +2,7 @@
 
 namespace vr {
 
-DBFieldHandle DBFieldChain::Add(DBTableField field) {
+DBFieldHandle DBFieldChain::Add(DBTableColumn field) {
   if (const DBFieldHandle known = Find(field)) return known;
   const DBFieldHandle handle = ++lastHandle_;
   nodes_[handle] = {field, field.record().name};
@@ -10,12 +10,12 @@ DBFieldHandle DBFieldChain::Add(DBTableField field) {
   return handle;
 }
 
-DBFieldHandle DBFieldChain::Find(DBTableField field) const {
+DBFieldHandle DBFieldChain::Find(DBTableColumn field) const {
   const auto found = byName_.find({field.table, field.record().name});
   return found == byName_.end() ? kNoFieldHandle : found->second;
 }
 
-std::optional<DBTableField> DBFieldChain::Resolve(DBFieldHandle handle) const {
+std::optional<DBTableColumn> DBFieldChain::Resolve(DBFieldHandle handle) const {
   const auto found = nodes_.find(handle);
   if (found == nodes_.end()) return {};
   const Node& node = found->second;
@@ -24,10 +24,10 @@ std::optional<DBTableField> DBFieldChain::Resolve(DBFieldHandle handle) const {
     return node.lastSeen;
   const std::optional<uint16_t> number = DBFindField(table, node.name);
   if (!number) return {};
-  return DBTableField{&table, *number};
+  return DBTableColumn{&table, *number};
 }
 
-ErrorCode DBFieldChain::Rebind(DBFieldHandle handle, DBTableField field) {
+ErrorCode DBFieldChain::Rebind(DBFieldHandle handle, DBTableColumn field) {
   const auto found = nodes_.find(handle);
   if (found == nodes_.end()) return QMSetError(error::notSupported);
   Node& node = found->second;
@@ -56,8 +56,8 @@ std::vector<DBFieldHandle> DBFieldChain::Handles() const {
   return handles;
 }
 
-std::vector<DBTableField> DBFieldChain::UsedFields() const {
-  std::vector<DBTableField> fields;
+std::vector<DBTableColumn> DBFieldChain::UsedFields() const {
+  std::vector<DBTableColumn> fields;
   for (const auto& [handle, node] : nodes_) {
     if (node.uses == 0) continue;
     if (const auto field = Resolve(handle)) fields.push_back(*field);

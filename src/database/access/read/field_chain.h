@@ -12,26 +12,26 @@
 
 namespace vr {
 
-struct DBTableField {
+struct DBTableColumn {
   DBTableRecord* table = nullptr;
   uint16_t number = 0;  // its position among the table's fields
 
   const DBFieldRecord& record() const { return table->fields[number]; }
-  bool operator==(const DBTableField&) const = default;
+  bool operator==(const DBTableColumn&) const = default;
 };
 
 class DBFieldChain {
  public:
   // The handle of the field's node; a new one is appended without a use. Also: DBDefAddObjectRef,
   // DBDefFindOrMakeIdRef.
-  DBFieldHandle Add(DBTableField);
+  DBFieldHandle Add(DBTableColumn);
   // Answers kNoFieldHandle when the field has no node. Also: DBObjectChainFindField, DBObjectChainContains.
-  DBFieldHandle Find(DBTableField) const;
+  DBFieldHandle Find(DBTableColumn) const;
   // Answers nothing for a handle without a node, and when the table has lost the field. Also:
   // DBDefGetFieldRecord.
-  std::optional<DBTableField> Resolve(DBFieldHandle) const;
+  std::optional<DBTableColumn> Resolve(DBFieldHandle) const;
   // Lets the handle stand for another field, with its counts.
-  ErrorCode Rebind(DBFieldHandle, DBTableField);
+  ErrorCode Rebind(DBFieldHandle, DBTableColumn);
 
   // Removes nodes however they are counted. Also: DBDefRemoveObjectRef, DBDefDropRef.
   void Remove(DBFieldHandle);
@@ -47,12 +47,12 @@ class DBFieldChain {
 
   // Both are in the order in which the nodes were made.
   std::vector<DBFieldHandle> Handles() const;
-  std::vector<DBTableField> UsedFields() const;
+  std::vector<DBTableColumn> UsedFields() const;
 
  private:
   using Name = std::pair<const DBTableRecord*, std::string>;
   struct Node {
-    DBTableField lastSeen;  // The position is checked against the name before it is believed.
+    DBTableColumn lastSeen;  // The position is checked against the name before it is believed.
     std::string name;
     uint32_t uses = 0, holds = 0;
   };

@@ -7,32 +7,32 @@
 namespace vr {
 namespace {
 
-std::optional<DBTableField> findNamedField(const DBOpenedDatabase& database, std::string_view tableName,
-                                           std::string_view fieldName) {
+std::optional<DBTableColumn> findNamedField(const DBOpenedDatabase& database, std::string_view tableName,
+                                            std::string_view fieldName) {
   DBTableRecord* table = DBFindTableRecord(database.Connection(), tableName);
   if (!table) return {};
   const std::optional<uint16_t> number = DBFindField(*table, fieldName);
   if (!number) return {};
-  return DBTableField{table, *number};
+  return DBTableColumn{table, *number};
 }
 
 // Both names may hold the separator themselves, so each place of it is tried.
-std::optional<DBTableField> findBySeparator(const DBOpenedDatabase& database, std::string_view name,
-                                            char separator) {
+std::optional<DBTableColumn> findBySeparator(const DBOpenedDatabase& database, std::string_view name,
+                                             char separator) {
   for (size_t at = name.find(separator); at != name.npos; at = name.find(separator, at + 1))
     if (const auto field = findNamedField(database, name.substr(0, at), name.substr(at + 1))) return field;
   return {};
 }
 
-ErrorCode takeFoundField(DBOpenedDatabase& database, std::optional<DBTableField> field, std::string_view name,
-                         DBFieldHandle& handle) {
+ErrorCode takeFoundField(DBOpenedDatabase& database, std::optional<DBTableColumn> field,
+                         std::string_view name, DBFieldHandle& handle) {
   handle = field ? database.fields.Add(*field) : kNoFieldHandle;
   if (field) return 0;
   if (DBShowsErrors()) QMShowErrorCode(error::dictionaryFieldNotFound, name);
   return QMSetError(error::notSupported, QMSetError(error::dictionaryFieldNotFound, 0, std::string(name)));
 }
 
-DBColumnInfo columnInfoOf(DBTableField field) {
+DBColumnInfo columnInfoOf(DBTableColumn field) {
   const DBFieldRecord& record = field.record();
   return {.tableAlias = field.table->name,
           .name = record.name,
@@ -51,7 +51,7 @@ ErrorCode DBDefFindField(DBOpenedDatabase& database, std::string_view table, std
 }
 
 ErrorCode DBDefFindQualifiedField(DBOpenedDatabase& database, std::string_view name, DBFieldHandle& handle) {
-  std::optional<DBTableField> field = findBySeparator(database, name, '.');
+  std::optional<DBTableColumn> field = findBySeparator(database, name, '.');
   if (!field) field = findBySeparator(database, name, ':');
   return takeFoundField(database, field, name, handle);
 }
@@ -87,7 +87,7 @@ ErrorCode DBDefGetFieldName(const DBOpenedDatabase& database, DBFieldHandle hand
 
 bool DBDefAnyServerFieldUsed(const DBOpenedDatabase& database) {
   return std::ranges::any_of(database.fields.UsedFields(),
-                             [](DBTableField field) { return field.table->isServerTable; });
+                             [](DBTableColumn field) { return field.table->isServerTable; });
 }
 
 void DBReportTableFieldsGone(DBOpenedDatabase& database, const DBTableRecord& table) {

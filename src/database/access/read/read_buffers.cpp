@@ -20,9 +20,9 @@ bool slotFitsType(FieldType type, uint16_t length) {
 }
 
 ErrorCode markUsedFields(const DBOpenedDatabase& database, DBReadPlan& plan) {
-  std::vector<DBTableField> used;
+  std::vector<DBTableColumn> used;
   if (auto e = DBCollectUsedFields(database, used)) return e;
-  for (const DBTableField field : used)
+  for (const DBTableColumn field : used)
     DBFindReadTable(plan, *field.table)->description.fields[field.number].inRecord = true;
   if (database.readsAllFields)
     for (const auto& table : plan.tables)

@@ -37,7 +37,7 @@ ErrorCode DBAddReadTable(DBReadPlan& plan, DBTableRecord& record) {
   return 0;
 }
 
-ErrorCode DBCollectUsedFields(const DBOpenedDatabase& database, std::vector<DBTableField>& fields) {
+ErrorCode DBCollectUsedFields(const DBOpenedDatabase& database, std::vector<DBTableColumn>& fields) {
   fields = database.fields.UsedFields();
   for (const SQLQueryField& wanted : database.serverRequest.wantedFields) {
     if (DBIsComputedField(wanted)) continue;
@@ -51,9 +51,9 @@ ErrorCode DBCollectUsedFields(const DBOpenedDatabase& database, std::vector<DBTa
 
 ErrorCode DBBuildReadTableList(const DBOpenedDatabase& database, DBReadPlan& plan) {
   plan = {};
-  std::vector<DBTableField> fields;
+  std::vector<DBTableColumn> fields;
   if (auto e = DBCollectUsedFields(database, fields)) return e;
-  for (const DBTableField field : fields)
+  for (const DBTableColumn field : fields)
     if (auto e = DBAddReadTable(plan, *field.table)) return e;
 
   // A summary or an expression needs its table, though no field of it may be read.

@@ -67,7 +67,7 @@ inline bool DBIsComputedField(const SQLQueryField& field) {
 }
 // The fields that the next read delivers by name or by handle. A wanted field that the tables lack answers
 // error::notSupported. Also: DBIsFieldUsed.
-ErrorCode DBCollectUsedFields(const DBOpenedDatabase&, std::vector<DBTableField>&);
+ErrorCode DBCollectUsedFields(const DBOpenedDatabase&, std::vector<DBTableColumn>&);
 // Makes the plan anew, of the tables of the used fields.
 ErrorCode DBBuildReadTableList(const DBOpenedDatabase&, DBReadPlan&);
 // Makes the plan anew, of all tables.
