@@ -1,0 +1,320 @@
+// Dictionaries and query files, as far as reading through them needs it.
+//
+// A catalog is one open file. It owns the physical tables (sources/table_source.h), which reach the drivers,
+// and the documents. A document shows the physical tables under names of its own, as DictTables with
+// DictFields, and joins them by DictLinks. A query document shows one table instead: its query's result.
+#pragma once
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <variant>
+#include <vector>
+
+#include "database/access/link_record.h"
+#include "database/access/registry/server_log_on.h"
+#include "database/access/registry/session_handle.h"
+#include "database/definition/link.h"
+#include "database/drivers/sql_query.h"
+#include "framework/base/object.h"
+#include "report/fields/field_definition.h"
+
+namespace vr {
+
+class DBTableField;
+class DBTableIndex;
+class DBTableSource;
+class DBTableSourceList;
+class DictDocument;
+class DictFieldManager;
+class DictTable;
+class InfoLibQuery;
+class RDFormulaFieldDefinition;
+struct DictQueryBlock;
+struct SavedDataDescription;
+
+// ---- What a catalog is made from
+
+// Something that the host describes: a dictionary, or one of its drivers, tables, fields, indexes, parameters
+// or formulas. sources/host_description.h lists the names. Also: DescriptionProvider.
+class DictHostObject {
+ public:
+  using Value = std::variant<std::monostate, int32_t, std::string, std::vector<std::string>>;
+  using Items = std::vector<std::shared_ptr<const DictHostObject>>;
+
+  virtual ~DictHostObject() = default;
+  // Both answer nothing when the host fails. What it merely lacks is an empty value, or no items.
+  virtual std::optional<Value> GetProperty(std::string_view name) const = 0;
+  virtual std::optional<Items> GetItems(std::string_view collection) const = 0;
+};
+
+// The table files of a dictionary that describe its physical tables.
+enum class DictFile {
+  Tables,           // "ptb"
+  LogOns,           // "psv"
+  TableFields,      // "ptf"
+  Fields,           // "pfd"
+  TableIndexes,     // "ptx"
+  Indexes,          // "pdx"
+  IndexKeys,        // "pxf"
+  TableParameters,  // "ptp"
+  Parameters,       // "ppm"
+  Formulas,         // "pfm"
+};
+
+// A cursor over one of them. Each row but a formula's begins with a 32-bit id, and the rows of one id follow
+// each other in their order. Also: DictCatalogTable, DictRowSource.
+class DictTableFile {
+ public:
+  // These answer false when there is no such row.
+  virtual bool GetFirst() = 0;
+  virtual bool GetNext() = 0;
+  virtual bool Seek(uint32_t id) = 0;  // The first row that begins with the id.
+  // The bytes of the current row. They hold until the cursor moves.
+  virtual std::string_view GetRecord() const = 0;
+
+ protected:
+  ~DictTableFile() = default;
+};
+
+struct DictVersion {
+  uint16_t major = 0, minor = 0;
+  char letter = 0;
+};
+
+// What the current read asks of the catalog's server tables.
+struct DictReadSelection {
+  bool groupOnServer = false;
+  std::vector<SQLQueryField> fields;  // Summaries and SQL expressions among them are computed by the server.
+  std::vector<SQLQuerySort> groups;
+  std::vector<SQLQueryExpression> expressions;
+};
+
+// It belongs to the thread that made it.
+class DictCatalog {
+ public:
+  virtual uint32_t NextId() = 0;  // An id that no object of the catalog has had.
+  virtual void MarkModified() = 0;
+  virtual DictVersion GetVersion() const = 0;
+  // The folder of the catalog's file with its last separator. Relative locations count from it.
+  virtual std::string GetBaseFolder() const = 0;
+
+  virtual DBTableSourceList& GetPhysicalTables() = 0;
+  // Its query document, or else its first view; null when it has neither.
+  virtual DictDocument* GetDocument() = 0;
+
+  // Fields, indexes and parameters can be read between these two calls.
+  virtual bool OpenFieldFiles() = 0;
+  virtual void CloseFiles() = 0;
+  virtual DictTableFile& GetTableFile(DictFile) = 0;
+  // The host's description of the dictionary; null unless the catalog was made from one.
+  virtual const DictHostObject* GetDescriptionProvider() const = 0;
+
+  // A table without a view or a physical table, which shows the formulas as its fields.
+  virtual std::unique_ptr<DictTable> CreateFormulaTable(std::string_view name, std::string_view helpText) = 0;
+
+  // Takes back one reference. The last one closes the catalog.
+  virtual void Release() = 0;
+
+  DictReadSelection selection;
+  bool saveUsedOnly = false;  // Saving leaves out the tables and formulas that are not in use.
+
+ protected:
+  ~DictCatalog() = default;
+};
+
+// ---- Fields, tables and links
+
+// A column as a document presents it: a physical field, a formula, or a column of a query's result.
+class DictField : public DBFieldItemBase {
+ public:
+  using DBFieldItemBase::DBFieldItemBase;
+
+  virtual bool IsDatabaseField() const = 0;
+  virtual bool IsFormulaField() const = 0;
+  virtual bool IsWhileReadingRecords() const = 0;  // Its value depends on the record.
+
+  virtual void SetName(std::string_view) = 0;
+  virtual std::string GetHelpText() const = 0;
+  virtual void SetHelpText(std::string_view) = 0;
+  // The name of its table, "." and its own; without a table, its own alone.
+  std::string GetQualifiedName() const override;
+  std::string GetDescription() const override { return {}; }
+  // The qualified name of its physical field, or its formula's name with the "@".
+  virtual std::string GetReferenceName() const = 0;
+
+  virtual DictTable* GetTable() const = 0;             // May be null.
+  virtual DBTableField* GetPhysicalField() const = 0;  // Null unless it is a database field.
+  // The table of its physical field; for a formula, that of the first field that it refers to. May be null.
+  virtual DBTableSource* GetSourceTable() const = 0;
+
+  virtual void AddUse() = 0;
+  virtual void ReleaseUse() = 0;
+  virtual bool IsInUse() const = 0;
+
+  // Selects the physical fields that it rests on for the flat record, and adds their tables to the list
+  // unless they are in it. Answers false for a formula that does not compile.
+  virtual bool CollectSourceTables(std::vector<DBTableSource*>&) = 0;
+  // The same for the second record, from which keys are taken.
+  virtual bool CollectSourceFields(std::vector<DBTableSource*>&) = 0;
+
+  // Copies its value in the current record. `length` is 0 for a null, and the buffer then holds zeros.
+  virtual ErrorCode CopyValue(std::span<std::byte> buffer, uint16_t& length) = 0;
+  // The same from the second record.
+  virtual ErrorCode CopyKeyValue(std::span<std::byte> buffer, uint16_t& length) = 0;
+  // The text, or for a blob the bytes, that a value of this field refers to.
+  virtual ErrorCode GetMemoValue(const std::byte* slot, std::string& contents) = 0;
+};
+
+// What formulas and reports know a DictField by. The field outlives it.
+class DictFieldDefinition : public RDFieldDefinition {
+ public:
+  DictFieldDefinition(RDFieldManagerBase* owner, DictField&);
+
+  DictField& GetDictField() const { return field_; }
+  bool IsDictionaryField() const override { return true; }
+  EvaluationLevel GetEvaluationLevel() const override;
+  std::string GetFormulaName() const override { return field_.GetQualifiedName(); }
+  std::string GetShortName() const override { return field_.GetName(); }
+  // However many use the definition, they count as one use of the field.
+  void AddUse() override;
+  void ReleaseUse() override;
+
+ private:
+  DictField& field_;
+};
+
+class DictTable : public DBTableItemBase {
+ public:
+  using DBTableItemBase::DBTableItemBase;
+
+  bool IsDictionaryTable() const final { return true; }
+  virtual DBTableSource* GetPhysicalTable() const = 0;  // Null for the formulas and for a query's result.
+  virtual void SetView(DictDocument*) = 0;
+
+  // The fields are there between these two calls, which nest. After a failed Open no Close is due.
+  virtual bool Open() = 0;
+  virtual void Close() = 0;
+  virtual size_t GetFieldCount() const = 0;
+  virtual DictField& GetField(size_t position) const = 0;
+  // The first field with exactly this name; null when there is none.
+  DictField* FindFieldByName(std::string_view) const;
+
+  bool LogOnForUse() final { return Open(); }
+  void ReleaseUse() final { Close(); }
+  DBFieldItems GetFieldList() final;
+
+  // Appends a field that shows the formula.
+  virtual DictField& AddFormulaField(std::string_view name, RDFormulaFieldDefinition&) = 0;
+  virtual std::unique_ptr<DictField> RemoveField(DictField&) = 0;
+};
+
+// Fields of one table are looked up through indexes of another table's physical table.
+class DictLink : public QMObjectWithID {
+ public:
+  using QMObjectWithID::QMObjectWithID;
+
+  // The fields and indexes are there between these two calls. After a failed Open no Close is due.
+  virtual bool Open() = 0;
+  virtual void Close() = 0;
+
+  virtual DictTable* GetFromTable() const = 0;
+  virtual DictTable* GetToTable() const = 0;
+  // For a link from formulas, the table of the first field that they refer to. Either may be null.
+  virtual DBTableSource* GetFromPhysicalTable() const = 0;
+  virtual DBTableSource* GetToPhysicalTable() const = 0;
+  virtual std::span<DictField* const> GetFromFieldArray() const = 0;
+  virtual std::span<DBTableIndex* const> GetToIndexArray() const = 0;
+
+  virtual DBLookupType GetLookupType() const = 0;
+  virtual bool GetPartialMatch() const = 0;
+  virtual SQLJoinType GetJoinType() const = 0;
+
+  // The bytes of the from-fields, and of the keys of the indexes.
+  uint32_t GetFromLength() const;
+  uint32_t GetToKeyLength() const;
+  // Whether a key has one match at most: the first index is unique, and the fields fill the whole key.
+  bool IsKeyMatch() const;
+};
+
+// What a new link is made of.
+struct DictLinkDescription {
+  DictTable *from = nullptr, *to = nullptr;
+  std::vector<DictField*> fromFields;
+  std::vector<DBTableIndex*> toIndexes;
+  DBLookupType lookupType = DBLookupType::Parallel;
+  bool partialMatch = false;
+  SQLJoinType joinType = SQLJoinType::Equal;
+};
+
+// ---- Documents
+
+class DictQueryDocument;
+
+class DictDocument : public QMObjectWithID, public DBLinkOwner {
+ public:
+  using QMObjectWithID::QMObjectWithID;
+
+  virtual DictCatalog& GetCatalog() const = 0;
+  virtual DictFieldManager& GetFieldManager() const = 0;
+  // Null unless its records come from a query of its own.
+  virtual DictQueryDocument* AsQuery() { return nullptr; }
+
+  // The tables that it shows.
+  virtual size_t GetTableCount() const = 0;
+  virtual DictTable& GetTable(size_t position) const = 0;
+  // The physical tables that it reads, each once, in its order. Also: CollectFieldSources.
+  virtual std::vector<DBTableSource*> CollectTables() = 0;
+
+  virtual size_t GetLinkCount() const = 0;
+  virtual DictLink& GetLink(size_t position) const = 0;
+  virtual DictLink& AddLink(const DictLinkDescription&) = 0;
+  // The tables and fields of the working form are the document's own.
+  void AddTableLink(const DBTableLink&, std::span<const uint16_t> indexNumbers) final;
+
+  // These answer null when there is no such field. A table id of 0 means any table.
+  virtual DictField* FindFieldById(uint32_t fieldId, uint32_t tableId) = 0;
+  virtual DictField* FindFieldByQualifiedName(std::string_view) = 0;
+  // Its own field for one of another document: that of the same qualified name, or else of the same source.
+  virtual DictField* FindMatchingField(const DictField&) = 0;
+
+  bool useAliasNames = false;  // Formulas name fields by the document's names, not by the physical ones.
+  bool openForChoice = false;  // It is being opened so that the user may choose it.
+};
+
+// Where a query without tables is run.
+struct DictConnectInfo {
+  std::string driverName;
+  DBServerLogOn logOn;
+  DBSessionHandle session = kNoSession;
+};
+
+class DictQueryDocument : public DictDocument {
+ public:
+  using DictDocument::DictDocument;
+  DictQueryDocument* AsQuery() final { return this; }
+
+  virtual InfoLibQuery* GetQuery() const = 0;  // Null until it has been run.
+  // Opens the query and makes the result table. Without `readRows` it runs no SQL if it knows its columns.
+  virtual ErrorCode Run(bool readRows) = 0;
+
+  // The user's SQL; empty when the query is built from the document.
+  virtual std::string GetSQLText() const = 0;
+  // The same with the parameters' values in place of their "{?name}". Also: WriteExpandedSql.
+  virtual ErrorCode GetExpandedSQLText(std::string&) = 0;
+  virtual ErrorCode BuildQueryBlock(std::shared_ptr<const DictQueryBlock>&) = 0;
+  virtual DictConnectInfo* GetConnectInfo() = 0;  // Null when it has no log-on of its own.
+  // Whether its log-on has changed since its sessions were made.
+  virtual bool IsConnectionChanged() const = 0;
+
+  // Whether the rows of the last run, which lie in the data file, are still the query's result.
+  virtual bool UsesSavedData() const = 0;
+  virtual std::string GetDataFilePath() const = 0;
+  virtual void SetDataFilePath(std::string_view) = 0;
+  // Points the result fields at their columns. Also: ReadQueryRecord.
+  virtual void AttachResultColumns(const SavedDataDescription&) = 0;
+  virtual void SetColumnHeadings(std::string_view namesBetweenLineFeeds) = 0;
+};
+
+}  // namespace vr

@@ -1,0 +1,90 @@
+// The table source of a table, a view or a stored procedure on a server.
+//
+// It logs on when it is opened, sharing the calling thread's sessions, and holds the session until it is
+// closed. When the connection is lost the session leaves the registry, so that the next opening logs on
+// again.
+#pragma once
+#include "database/sources/table_source.h"
+
+namespace vr {
+
+struct DBSession;
+
+class DBServerTableSource final : public DBTableSource {
+ public:
+  DBServerTableSource(DBTableSourceOwner& owner, uint32_t id) : DBTableSource(owner, id) {}
+  // `location` names the table on the server. The driver and the log-on are the session's, which keeps no
+  // password.
+  DBServerTableSource(DBTableSourceOwner&, std::string_view location, TableKind, const DBSession&,
+                      uint32_t id = 0);
+  std::unique_ptr<DBTableSource> Clone(uint32_t id) const override;
+
+  DBTableSourceKind GetKind() const override { return DBTableSourceKind::Server; }
+  PhysSQLDriver& GetDriver() const { return *driver_; }  // Also: GetDriverHandle.
+  std::string GetFullPath() const override;              // The server, "." and the location.
+  std::string GetServerTableName() const override { return tableName_; }
+  // For a stored procedure it fetches the parameters too.
+  ErrorCode LoadFromOpenFile(DriverHandle file) override;
+
+  // ---- Parameters
+
+  size_t GetParameterCount() const { return parameters_.size(); }
+  size_t GetStoredParameterCount() const { return storedParameterCount_; }  // Also before they are loaded.
+  DBTableParameter* GetParameter(size_t position) const;                    // Null behind the last one.
+  std::optional<uint16_t> FindParameter(const DBTableParameter&) const;
+  void AddParameter(std::unique_ptr<DBTableParameter>);
+  void AddParametersFromList(const DBParamList&);
+  std::optional<DBParamList> GetParameterList() const override;
+
+  // ---- The session
+
+  const DBServerLogOn& GetLogOn() const { return logOn_; }  // Also: GetLogOnRecord.
+  void SetLogOn(const DBServerLogOn&);                      // It forgets the session.
+  DBServerLogOn GetLogOnInfo() const override { return logOn_; }
+  ErrorCode SetLogOnInfo(const DBServerLogOn&, DBLogOnTime = DBLogOnTime::WhenOpened) override;
+  // Whether both are read through one driver, from the same server and database.
+  bool MatchesSource(const DBServerTableSource&, DBLogOnMatch = DBLogOnMatch::User) const;
+
+  DBSessionHandle GetSession() const { return session_; }  // kNoSession when it has none.
+  // Finds a session or logs on, and fails as DBRegistryLogOnSession does. With `Everyone`, the owner's other
+  // sources of the same log-on take the session too.
+  enum class Share { Nobody, Everyone };
+  ErrorCode LogOnSession(Share = Share::Nobody);
+  // Takes the session with its texts and its driver, and marks the catalog as modified when they differ.
+  // Answers false for a session that is not open. Also: SetSession.
+  bool RefreshSession(DBSessionHandle);
+  // The connection of its session, for an info library. Without a session it answers error::serverNotOpened.
+  ErrorCode FetchConnectInfo(SQLConnectInfo&);
+
+  // ---- Opening and reading
+
+  ErrorCode OpenDataFile() override;
+  ErrorCode OpenDataFileAndIndexChoice(const TableDescription&, const TableIndexes&) override;
+  ErrorCode TestOpen() override;  // It leaves no new session behind.
+  ErrorCode InitQueryForReading(SQLQueryArguments&, SQLGeneratedParts&, SQLQueryProgress* = nullptr) override;
+
+  // Asks the driver, with the session if there is one. It logs on nowhere.
+  ErrorCode GetCapability(SQLCapability, SQLAnswer&);
+  std::optional<std::string> FetchDatabaseName() override { return logOn_.serverType; }
+  bool CanReadSortedOrder() override { return can(SQLCapability::Sorts); }
+  bool IsSQLCompatible() override { return can(SQLCapability::Ranges); }
+  bool AcceptsSQLText() override { return true; }
+  ErrorCode FetchJoinOptionInfo(std::vector<SQLJoinChoice>&);
+  bool HasJoinOptions();
+
+ private:
+  friend class SourceStore;
+  ErrorCode bindDriver() override;
+  void prepareRecordRead(const RecordBuffers&) override;
+  bool can(SQLCapability);
+  std::shared_ptr<DBSession> currentSession() const;
+  ErrorCode readySession(std::shared_ptr<DBSession>&);
+
+  std::vector<std::unique_ptr<DBTableParameter>> parameters_;
+  size_t storedParameterCount_ = 0;
+  std::shared_ptr<PhysSQLDriver> driver_;
+  DBServerLogOn logOn_;
+  DBSessionHandle session_ = kNoSession;
+};
+
+}  // namespace vr
