@@ -34,7 +34,10 @@ HRESULT forAll(ForClass forClass, ErrorCode (*forTypes)(const TypeLibrary&)) {
 }  // namespace
 
 HRESULT DllGetClassObject(const GUID& clsid, const GUID& iid, void** out) try {
-  static const bool known = (registerClasses(kClasses), true);
+  static const bool known = [] {
+    registerClasses(kClasses);
+    return true;
+  }();
   static_cast<void>(known);
   return getClassObject(clsid, iid, out);
 } catch (const std::bad_alloc&) {

@@ -16,7 +16,7 @@ class NoAnalysis : public DSDataSourceAnalysis {
   ErrorCode Analyse(const AnalysisRequest&) override { return 0; }
   ErrorCode ApplyTo(DSDataSourceBase& source, const AnalysisRequest&) override {
     if (!source.IsComplete()) return notBuilt();
-    source.SetCancelled(false, false);
+    source.SetCancelled(false, CancelScope::OnlyThis);
     source.SetStopRequested(false);
     return 0;
   }

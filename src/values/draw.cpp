@@ -197,15 +197,16 @@ void FLValue::DrawText(const FLValueFormat& value, QMDrawContext& context, const
   if (ink) *ink = frame.onPage(placement.ink(value, frame.box));
 }
 
-std::optional<Rect> FLValueFormat::GetInkRect(QMDrawContext& context, const Rect& box, bool horizontal,
-                                              bool vertical) const {
+std::optional<Rect> FLValueFormat::GetInkRect(QMDrawContext& context, const Rect& box,
+                                              FLInkDirections directions) const {
   const LogicalFont* font = FLSelectFont(*this, context);
   if (!font) return {};
   const Frame frame(box, Rotation);
   Rect ink = frame.box;
-  if (horizontal && Alignment != vrJustified)
+  if (directions.horizontal && Alignment != vrJustified)
     ink = Placement(*this, font->GetAdvances(), ink).ink(*this, ink);
-  if (vertical) ink.bottom = limited(ink.top + FLLineHeight(*font) * std::max<Twips>(std::ssize(Lines), 1));
+  if (directions.vertical)
+    ink.bottom = limited(ink.top + FLLineHeight(*font) * std::max<Twips>(std::ssize(Lines), 1));
   return frame.onPage(ink);
 }
 

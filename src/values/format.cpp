@@ -132,16 +132,14 @@ void FLValueFormat::TruncateLines(size_t count) {
   Lines.resize(count);
 }
 
-bool FLValueFormat::FindText(std::string_view sought, int32_t& position, bool caseSensitive,
-                             bool wholeWord) const {
-  return FLFindText(Lines.empty() ? GetKeyText() : LinesText, sought, position, caseSensitive, wholeWord);
+bool FLValueFormat::FindText(std::string_view sought, int32_t& position, TextMatch match) const {
+  return FLFindText(Lines.empty() ? GetKeyText() : LinesText, sought, position, match);
 }
 
-bool FLFindText(std::string_view shown, std::string_view sought, int32_t& position, bool caseSensitive,
-                bool wholeWord) {
+bool FLFindText(std::string_view shown, std::string_view sought, int32_t& position, TextMatch match) {
   const int32_t start = std::max(position, 0);
   const std::string rest = withPlainBlanks(QMString::MidToEnd(shown, start));
-  const size_t found = QMStrFindLocale(rest, withPlainBlanks(std::string(sought)), caseSensitive, wholeWord);
+  const size_t found = QMStrFindLocale(rest, withPlainBlanks(std::string(sought)), match);
   if (found >= rest.size()) return false;
   position = start + QMString::GetLength(std::string_view(rest).substr(0, found));
   return true;

@@ -24,11 +24,17 @@ struct RDFieldFormatInstance;
 struct RDFontColourInstance;
 struct RDNumericFieldFormatInstance;
 struct RDReportObjectFormatInstance;
+struct TextMatch;
 
 // One line of a wrapped text.
 struct FLValueText {
   uint32_t offset = 0, length = 0;  // bytes of the whole text
   bool hardEnd = false;             // at a line break, or at the end of the text
+};
+
+struct FLInkDirections {
+  bool horizontal = false;
+  bool vertical = false;
 };
 
 class FLValueFormat {
@@ -48,10 +54,10 @@ class FLValueFormat {
 
   // ---- Where it will be drawn
   // What FLValue::DrawText covers of the box, in the directions that are asked for. Nothing without a font.
-  std::optional<Rect> GetInkRect(QMDrawContext&, const Rect& box, bool horizontal, bool vertical) const;
+  std::optional<Rect> GetInkRect(QMDrawContext&, const Rect& box, FLInkDirections) const;
   int32_t GetTextWidth() const;  // of the text, or of the widest line
   // The position counts characters: where to begin, then where the match is.
-  bool FindText(std::string_view sought, int32_t& position, bool caseSensitive, bool wholeWord) const;
+  bool FindText(std::string_view sought, int32_t& position, TextMatch) const;
 
   std::string ReserveLeadingFixed, LeadingFixed;  // at the left edge
   std::string ReserveLeading, Leading;            // right before the text

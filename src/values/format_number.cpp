@@ -107,10 +107,14 @@ bool showsAsNegative(double value, const RDNumericFieldFormatInstance& format) {
   return format.displayReverseSign ? value > 0 : value < 0;
 }
 
-ErrorCode decorate(FLValueFormat& out, const RDNumericFieldFormatInstance& format, bool hasSign,
-                   bool negative) {
+struct NumberSign {
+  bool hasSign = false;  // The type of the value has negative numbers.
+  bool negative = false;
+};
+
+ErrorCode decorate(FLValueFormat& out, const RDNumericFieldFormatInstance& format, NumberSign sign) {
   out.AddCurrencySymbol(format, hidesSymbol(out, format));
-  if (hasSign) out.AddSign(format, negative);
+  if (sign.hasSign) out.AddSign(format, sign.negative);
   out.Merge();
   return 0;
 }
@@ -121,7 +125,7 @@ int decimalsOf(const FLDigitStyle& style) {
 
 ErrorCode writeZeroValue(FLValueFormat& out, const RDNumericFieldFormatInstance& format, int decimals) {
   out.Text.assign(format.zeroValueString).append(size_t(decimals), ' ');
-  return decorate(out, format, true, false);
+  return decorate(out, format, {.hasSign = true});
 }
 
 // One of the four decorations, in both of its variants.
@@ -172,7 +176,8 @@ ErrorCode FLFormatAmount(FLValueFormat& out, double scaled, const RDNumericField
   } else {
     writeWithExponent(out.Text, magnitude / kNumberScale, precision, decimals - precision);
   }
-  return decorate(out, format, true, showsAsNegative(std::copysign(magnitude, scaled), format));
+  return decorate(out, format,
+                  {.hasSign = true, .negative = showsAsNegative(std::copysign(magnitude, scaled), format)});
 }
 
 ErrorCode FLValueFormat::FormatNumber(int64_t value, bool isSigned,
@@ -182,7 +187,9 @@ ErrorCode FLValueFormat::FormatNumber(int64_t value, bool isSigned,
   AllowFieldClipping = format.allowFieldClipping;
   const double magnitude = rounded(std::fabs(double(value)) * kNumberScale, style.rounding) / kNumberScale;
   writeFixed(Text, uint64_t(magnitude), decimalsOf(style), style);
-  return decorate(*this, format, isSigned, showsAsNegative(std::copysign(magnitude, double(value)), format));
+  return decorate(
+      *this, format,
+      {.hasSign = isSigned, .negative = showsAsNegative(std::copysign(magnitude, double(value)), format)});
 }
 
 void FLValueFormat::AddCurrencySymbol(const RDNumericFieldFormatInstance& format, bool suppress) {

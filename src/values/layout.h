@@ -18,7 +18,6 @@ int32_t FLLineHeight(const LogicalFont&);
 
 // A search in what is shown, where no-break spaces are blanks. The position is as for
 // FLValueFormat::FindText.
-bool FLFindText(std::string_view shown, std::string_view sought, int32_t& position, bool caseSensitive,
-                bool wholeWord);
+bool FLFindText(std::string_view shown, std::string_view sought, int32_t& position, TextMatch);
 
 }  // namespace vr

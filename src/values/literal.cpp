@@ -149,10 +149,10 @@ void FLValue::BoolToText(std::string& trueText, std::string& falseText) {
   falseText = FLBooleanWord(false, format).value_or("FALSE");
 }
 
-std::string FLValue::DateToText(bool quoted, bool localized) {
+std::string FLValue::DateToText(FLPictureStyle style) {
   const RDDateFieldFormatInstance& format = *defaultFormatFor(FieldType::Date).date;
-  const PictureWriter writer{quoted, localized};
-  if (format.calendarType != vrGregorianCalendar) return writer.word(quoted ? kQuotedDate : kPlainDate);
+  const PictureWriter writer{style.quoted, style.localized};
+  if (format.calendarType != vrGregorianCalendar) return writer.word(style.quoted ? kQuotedDate : kPlainDate);
   const std::string year = writer.word(kYear);
   const std::string month =
       format.monthType == vrNoMonth ? "" : writer.word(kMonth + (format.monthType == vrNumericMonth));
@@ -162,10 +162,10 @@ std::string FLValue::DateToText(bool quoted, bool localized) {
                                        format.secondSeparator));
 }
 
-std::string FLValue::TimeToText(bool quoted, bool ofDateTime, bool localized) {
+std::string FLValue::TimeToText(FLPictureStyle style, bool ofDateTime) {
   const RDTimeFieldFormatInstance& format =
       *defaultFormatFor(ofDateTime ? FieldType::DateTime : FieldType::Time).time;
-  const PictureWriter writer{quoted, localized};
+  const PictureWriter writer{style.quoted, style.localized};
   const bool twelveHours = format.timeBase == vr12Hour;
   const std::string picture = writer.joined(
       {writer.timeWord(twelveHours ? kHourOf12 : kHourOf24, format.hourType),

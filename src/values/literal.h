@@ -14,6 +14,11 @@ enum class FLLiteralStyle {
   BasicEditor,    // CDate (2001, 03, 15), CCur (12.50)
 };
 
+struct FLPictureStyle {
+  bool quoted = false;     // Separators stand in quotes.
+  bool localized = false;  // The letters are those of the user's language.
+};
+
 namespace FLValue {
 
 // A string is written as it is, up to 254 characters: who builds a formula from it adds the quotes, and
@@ -25,8 +30,8 @@ inline std::string ToFormulaText(FieldType type, const void* data, bool display)
 void BoolToText(std::string& trueText, std::string& falseText);
 
 // How a date or a time is to be typed. Quoted: "M'/'d'/'yyyy", for pickers; else "M/D/YYYY", for people.
-std::string DateToText(bool quoted, bool localized);                   // also: DatePatternText
-std::string TimeToText(bool quoted, bool ofDateTime, bool localized);  // also: TimePatternText
+std::string DateToText(FLPictureStyle);                   // also: DatePatternText
+std::string TimeToText(FLPictureStyle, bool ofDateTime);  // also: TimePatternText
 
 }  // namespace FLValue
 }  // namespace vr

@@ -28,7 +28,10 @@ constexpr ArchivedClass kClasses[] = {archived<Node>("Node"), archived<Leaf>("Le
 }  // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
-  static const bool registered = (registerArchivedClasses(kClasses), true);
+  static const bool registered = [] {
+    registerArchivedClasses(kClasses);
+    return true;
+  }();
   static_cast<void>(registered);
   CMemFile file(std::string(reinterpret_cast<const char*>(data), size));
   CArchive archive(file, CArchive::load);

@@ -5,6 +5,7 @@
 
 #include "framework/base/calendar.h"
 #include "framework/base/number_text.h"
+#include "framework/base/text.h"
 #include "report/fields/field_data_value.h"
 #include "report/fields/field_definition.h"
 #include "report/formats/value_formatting.h"
@@ -331,6 +332,7 @@ TEST_CASE("the shown text is searched by characters") {
                {"öl", 99, false, -1}};
   for (auto& c : cases) {
     int32_t position = c.from;
-    CHECK((value.FindText(c.sought, position, c.caseSensitive, false) ? position : -1) == c.found);
+    CHECK((value.FindText(c.sought, position, {.caseSensitive = c.caseSensitive}) ? position : -1) ==
+          c.found);
   }
 }

@@ -69,12 +69,12 @@ TEST_CASE_FIXTURE(Defaults, "dates for entry have no names and no other calendar
   change(FieldType::Date, [](RDFieldFormat& f) { f.date.edit().ApplyWindowsPicture("ddd, d-MMM-yy"); });
   CHECK(FLValue::WriteFormulaLiteral(FieldType::Date, &kDay, Display) == "Mon, 5-Mar-01");
   CHECK(FLValue::ToFormulaText(FieldType::Date, &kDay, true) == "5-03-2001");
-  CHECK(FLValue::DateToText(true, false) == "d'-'MM'-'yyyy");
+  CHECK(FLValue::DateToText({.quoted = true}) == "d'-'MM'-'yyyy");
 
   change(FieldType::Date, [](RDFieldFormat& f) { f.date.edit().calendarType = vrJapaneseCalendar; });
   CHECK(FLValue::ToFormulaText(FieldType::Date, &kDay, true) == "2001/3/05");
-  CHECK(FLValue::DateToText(true, true) == "yyyy'/'MM'/'dd");
-  CHECK(FLValue::DateToText(false, false) == "YYYY/MM/DD");
+  CHECK(FLValue::DateToText({.quoted = true, .localized = true}) == "yyyy'/'MM'/'dd");
+  CHECK(FLValue::DateToText({}) == "YYYY/MM/DD");
 }
 
 TEST_CASE("pictures for entry follow the region") {
@@ -85,9 +85,9 @@ TEST_CASE("pictures for entry follow the region") {
                {"de_DE", "DD.MM.YYYY", "HH':'mm':'ss", "HH:MM:SS"}};
   for (auto& c : cases) {
     Defaults defaults(c.region);
-    CHECK(FLValue::DateToText(false, true) == c.date);
-    CHECK(FLValue::TimeToText(true, false, true) == c.quotedTime);
-    CHECK(FLValue::TimeToText(false, true, false) == c.time);
+    CHECK(FLValue::DateToText({.localized = true}) == c.date);
+    CHECK(FLValue::TimeToText({.quoted = true, .localized = true}, false) == c.quotedTime);
+    CHECK(FLValue::TimeToText({}, true) == c.time);
   }
 }
 

@@ -3,6 +3,7 @@
 #include <iterator>
 #include <sstream>
 
+#include "framework/base/text.h"
 #include "framework/draw/font_manager.h"
 #include "framework/print/printer.h"
 #include "platform/base/text.h"
@@ -205,8 +206,8 @@ TEST_CASE_FIXTURE(Sheet, "lines outlive their source, and can be cut") {
   out.TruncateLines(2);
   int32_t position = 0;
   CHECK(out.Lines.size() == 2);
-  CHECK(out.FindText("secon", position, true, false));
-  CHECK_FALSE(out.FindText("third", position, true, false));
+  CHECK(out.FindText("secon", position, {.caseSensitive = true}));
+  CHECK_FALSE(out.FindText("third", position, {.caseSensitive = true}));
   CHECK(out.GetString() == "first");
 }
 
@@ -256,7 +257,7 @@ TEST_CASE_FIXTURE(Sheet, "decorations keep their room") {
     CHECK(drawn(value, 11, 1, &ink) == c.row);
     CHECK_MESSAGE(std::lround((ink.left - 1200.0) / kCell) == c.inkFrom, c.row);
     CHECK_MESSAGE(std::lround((ink.right - 1200.0) / kCell) == c.inkTo, c.row);
-    CHECK(value.GetInkRect(screen, rectOf(11, 1), true, false) == ink);
+    CHECK(value.GetInkRect(screen, rectOf(11, 1), {.horizontal = true}) == ink);
   }
 
   FLValueFormat wide = formatted(1, unclipped, vrRightAlign);
@@ -285,7 +286,7 @@ TEST_CASE_FIXTURE(Sheet, "lines are aligned") {
     layOut(out, "a b c dddd e\nfffff", box,
            {.firstLineIndent = 2 * kCell, .leftIndent = kCell, .rightIndent = rightIndent});
     CHECK(drawn(out, 11, 3) == c.rows);
-    CHECK(out.GetInkRect(screen, rectOf(11, 1), false, true) == rectOf(11, 3));
+    CHECK(out.GetInkRect(screen, rectOf(11, 1), {.vertical = true}) == rectOf(11, 3));
   }
 
   FLValueFormat out;

@@ -31,7 +31,7 @@ ErrorCode RecordField::ask(DSRecordStore& record, RecordValue& value) const {
 SummaryFeeder::SummaryFeeder(const DSSummaryInfoList& infos, uint16_t index, DSDataSourceBase* source)
     : index_(index),
       firstRecordOnly_(infos[index].firstRecordOnly),
-      hasSecond_(infos[index].GetKind().secondField) {
+      hasSecond_(infos[index].GetKind().hasSecondField()) {
   const DSSummaryInfo& info = infos[index];
   if (!info.IsPercentage()) value_ = {info.GetValueField(), source};
   if (hasSecond_) second_ = {info.GetSecondField(), source};

@@ -116,34 +116,30 @@ DSSummary* create(DSTotallerArena& arena, const DSSummaryInfo&) {
   return arena.Make<Summary>();
 }
 
-using enum SummaryResult;
-
 }  // namespace
 
 // clang-format off
-const std::array<SummaryKind, 20> kSummaryKinds = {{
-    // numeric second shares result
-    // only    field  list
-    {true,     false, false, Amount, nullptr},                       // sum
-    {true,     false, false, Amount, create<DSAverageSummary>},      // average
-    {true,     false, false, Number, create<DSVarianceSummary>},     // sample variance
-    {true,     false, false, Amount, create<DSVarianceSummary>},     // sample standard deviation
-    {false,    false, false, Value,  create<DSMaxMinSummary>},       // maximum
-    {false,    false, false, Value,  create<DSMaxMinSummary>},       // minimum
-    {false,    false, false, Count,  nullptr},                       // count
-    {true,     false, false, Number, create<DSVarianceSummary>},     // population variance
-    {true,     false, false, Amount, create<DSVarianceSummary>},     // population standard deviation
-    {false,    false, false, Count,  createDistinctCount},           // distinct count
-    {true,     true,  false, Number, create<DSCorrelationSummary>},  // correlation
-    {true,     true,  false, Number, create<DSCorrelationSummary>},  // covariance
-    {true,     true,  false, Amount, create<DSWeightedAvgSummary>},  // weighted average
-    {true,     false, true,  Amount, createPercentile},              // median
-    {true,     false, true,  Amount, createPercentile},              // percentile
-    {false,    false, false, Value,  createNthLargestSmallest},      // nth largest
-    {false,    false, false, Value,  createNthLargestSmallest},      // nth smallest
-    {false,    false, true,  Value,  createNthMostFrequent},         // mode
-    {false,    false, true,  Value,  createNthMostFrequent},         // nth most frequent
-    {true,     false, false, Number, nullptr},                       // percentage: from finished results
+const std::array<SummaryMethod, 20> kSummaryMethods = {{
+    {nullptr},                        // sum
+    {create<DSAverageSummary>},       // average
+    {create<DSVarianceSummary>},      // sample variance
+    {create<DSVarianceSummary>},      // sample standard deviation
+    {create<DSMaxMinSummary>},        // maximum
+    {create<DSMaxMinSummary>},        // minimum
+    {nullptr},                        // count
+    {create<DSVarianceSummary>},      // population variance
+    {create<DSVarianceSummary>},      // population standard deviation
+    {createDistinctCount},            // distinct count
+    {create<DSCorrelationSummary>},   // correlation
+    {create<DSCorrelationSummary>},   // covariance
+    {create<DSWeightedAvgSummary>},   // weighted average
+    {createPercentile, true},         // median
+    {createPercentile, true},         // percentile
+    {createNthLargestSmallest},       // nth largest
+    {createNthLargestSmallest},       // nth smallest
+    {createNthMostFrequent, true},    // mode
+    {createNthMostFrequent, true},    // nth most frequent
+    {nullptr},                        // percentage: from finished results
 }};
 // clang-format on
 

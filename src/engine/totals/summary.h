@@ -3,6 +3,7 @@
 #include <array>
 
 #include "engine/totals/arena.h"
+#include "report/fields/summary_kinds.h"
 
 namespace vr {
 
@@ -45,18 +46,12 @@ class DSSummary {
   ~DSSummary() = default;
 };
 
-enum class SummaryResult : uint8_t {
-  Amount,  // currency for a currency field, else a number
-  Number,
-  Value,  // one of the values; a numeric one as an amount
-  Count,
+// How a totaller computes an operation.
+struct SummaryMethod {
+  DSSummary* (*create)(DSTotallerArena&,
+                       const DSSummaryInfo&);  // Null for summaries that live in their slot.
+  bool sharesList = false;                     // Summaries over the same values can read one list of them.
 };
-
-struct SummaryKind {
-  bool numericOnly, secondField, sharesList;
-  SummaryResult result;
-  DSSummary* (*create)(DSTotallerArena&, const DSSummaryInfo&);  // null: it lives in the slot
-};
-extern const std::array<SummaryKind, 20> kSummaryKinds;  // by VRSummaryType
+extern const std::array<SummaryMethod, 20> kSummaryMethods;  // by VRSummaryType
 
 }  // namespace vr

@@ -66,7 +66,7 @@ DSSummary& DSSummaryArray::liveSummary(uint16_t index, DSTotallerArena& arena) {
   SummarySlot& slot = slots_[index];
   if (slot.state == SummarySlot::Live) return *slot.live;
   const DSSummaryInfo& info = (*infos_)[index];
-  slot = {SummarySlot::Live, {.live = info.GetKind().create(arena, info)}};
+  slot = {SummarySlot::Live, {.live = info.GetMethod().create(arena, info)}};
   for (uint16_t earlier = 0; earlier < index; ++earlier) {
     if (!info.CanShareListWith((*infos_)[earlier])) continue;
     if (slots_[earlier].state == SummarySlot::Live) slot.live->ShareListOf(*slots_[earlier].live);
@@ -89,9 +89,9 @@ ErrorCode DSSummaryArray::AddValue(uint16_t index, const void* value, const void
     default: break;
   }
   const SummaryKind& kind = info.GetKind();
-  if (kind.secondField && !second) return 0;
+  if (kind.hasSecondField() && !second) return 0;
   if (slot.state != SummarySlot::Live) {
-    if (kind.numericOnly && !info.IsNumeric()) return 0;
+    if (kind.needsNumbers() && !info.IsNumeric()) return 0;
     if (!info.CanKeepValues()) return QMSetError(error::memoryFull);  // memos and blobs
   }
   liveSummary(index, arena).AddValue(info, value, second, arena);

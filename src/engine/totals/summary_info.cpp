@@ -48,14 +48,14 @@ void DSSummaryInfo::SetSource(const DSSummaryInfo& source, uint16_t level, uint1
 bool DSSummaryInfo::CanBeMergedFrom(const DSSummaryInfo& deeper) const {
   const bool keepsOnlyN = operation_ == vrSTDNthLargest || operation_ == vrSTDNthSmallest;
   return deeper.summarized_.get() == summarized_.get() && deeper.operation_ == operation_ &&
-         (!GetKind().secondField || deeper.second_.get() == second_.get()) &&
+         (!GetKind().hasSecondField() || deeper.second_.get() == second_.get()) &&
          (!keepsOnlyN || deeper.parameter_ >= parameter_);
 }
 
 // Both must get the same values at the same time. Running totals have conditions of their own.
 bool DSSummaryInfo::CanShareListWith(const DSSummaryInfo& other) const {
   auto shares = [](const DSSummaryInfo& info) {
-    return info.GetKind().sharesList && info.summary_ && !info.summary_->IsRunningTotalField();
+    return info.GetMethod().sharesList && info.summary_ && !info.summary_->IsRunningTotalField();
   };
   return shares(*this) && shares(other) && GetValueField() == other.GetValueField() && feed_ == other.feed_ &&
          sourceLevel_ == other.sourceLevel_ && hierarchical_ == other.hierarchical_ &&

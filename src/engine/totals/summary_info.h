@@ -25,7 +25,8 @@ class DSSummaryInfo {
   RDFieldDefinition* GetSecondField() const { return second_.get(); }
   RDFieldDefinition* GetValueField() const;  // what a record is asked for
   VRSummaryType GetOperation() const { return operation_; }
-  const SummaryKind& GetKind() const { return kSummaryKinds[operation_]; }
+  const SummaryKind& GetKind() const { return *kind_; }
+  const SummaryMethod& GetMethod() const { return kSummaryMethods[operation_]; }
   uint16_t GetParameter() const { return parameter_; }
   bool IsPercentage() const { return operation_ == vrSTDPercentage; }
   bool IsHierarchical() const {
@@ -62,6 +63,7 @@ class DSSummaryInfo {
   FieldReferenceTo<RDSummaryFieldDefinitionBase> summary_;
   FieldReference summarized_, second_;
   VRSummaryType operation_;
+  const SummaryKind* kind_ = &summaryKindOf(operation_);
   uint16_t parameter_;
   bool hierarchical_;
   FieldType valueType_, secondType_;

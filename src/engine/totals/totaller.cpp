@@ -54,7 +54,7 @@ bool DSTotallerBase::IsCancelled() const {
 ErrorCode DSTotallerBase::ReadRecord(uint32_t readingPosition, DSRecordStore*& buffer) {
   buffer = buffer_.get();
   buffer->Reset();
-  buffer->storeValue = readingPosition;
+  buffer->storedPosition = readingPosition;
   return source_.ReadStoredRecord(readingPosition, *buffer);
 }
 
@@ -219,7 +219,7 @@ ErrorCode DSTotaller::PositionRecord(uint32_t sortedIndex, uint32_t& readingPosi
   }
   const std::optional<uint32_t> position = subtotal->ReadingPositionOf(sortedIndex);
   if (!position) return QMSetError(error::notSupported);
-  readingPosition = record.storeValue = *position;
+  readingPosition = record.storedPosition = *position;
   return 0;
 }
 

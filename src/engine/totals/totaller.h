@@ -56,8 +56,8 @@ class DSTotallerBase : public QMObject {
 
   // ---- Records
   virtual uint32_t GetRecordCount() const = 0;  // without those of groups that were cut off
-  // Sets endOfData, storeValue (the reading position), startsGroup and endsGroup with the outermost level at
-  // which they hold (0 for the first and the last record), and skipLevel (in discarded others).
+  // Sets endOfData, storedPosition (the reading position), startsGroup and endsGroup with the outermost level
+  // at which they hold (0 for the first and the last record), and skipLevel (in discarded others).
   virtual ErrorCode PositionRecord(uint32_t sortedIndex, uint32_t& readingPosition, DSRecordStore&) = 0;
   // Once a positioned record has its bytes: among the others of a top N, the ordering formula says so.
   virtual ErrorCode MarkOthers(uint32_t sortedIndex, DSRecordStore&) = 0;

@@ -63,6 +63,12 @@ bool isTimeLetter(char c) {
   return c == 'h' || c == 'H' || c == 'm' || c == 's' || c == 't';
 }
 
+// Which letters of a picture have a meaning.
+struct PictureLetters {
+  bool dates = false;
+  bool times = false;
+};
+
 // Hands on the tokens and the literal texts in their order. False: the picture is invalid.
 bool parsePicture(std::string_view picture, bool dates, bool times, auto takeToken, auto takeLiteral) {
   auto isQuote = [](char c) {
@@ -93,14 +99,14 @@ bool parsePicture(std::string_view picture, bool dates, bool times, auto takeTok
 }
 
 // Of a date-time with one null half, the date is left out, and the time is midnight.
-bool formatPicture(DateTime when, std::string_view picture, bool dates, bool times, FLDesignators designators,
+bool formatPicture(DateTime when, std::string_view picture, PictureLetters letters, FLDesignators designators,
                    std::string& text) {
   const bool hasDate = when.day != kNoDate, isNull = when == DateTime{};
   const TimeOfDay time = when.seconds == kNoTime ? TimeOfDay{} : FLTimeOfDay(when.seconds);
   const Moment moment{when.day, hasDate ? QMDayNumberToDate(when.day) : CalendarDate{}, time,
                       time.hour < 12 ? designators.morning : designators.afternoon};
   return parsePicture(
-      picture, dates, times,
+      picture, letters.dates, letters.times,
       [&](const Token& token) {
         if (isDateLetter(token.letters.front()) ? hasDate : !isNull) text += token.render(moment);
       },
@@ -149,17 +155,17 @@ std::string wholeInPicture(std::string_view digits, std::string_view picture, st
 }  // namespace
 
 bool FLFormatDatePicture(int32_t day, std::string_view picture, std::string& text) {
-  return formatPicture({day, kNoTime}, picture, true, false, {}, text);
+  return formatPicture({day, kNoTime}, picture, {.dates = true}, {}, text);
 }
 
 bool FLFormatTimePicture(int32_t seconds, std::string_view picture, FLDesignators designators,
                          std::string& text) {
-  return formatPicture({kNoDate, seconds}, picture, false, true, designators, text);
+  return formatPicture({kNoDate, seconds}, picture, {.times = true}, designators, text);
 }
 
 bool FLFormatDateTimePicture(DateTime when, std::string_view picture, FLDesignators designators,
                              std::string& text) {
-  return formatPicture(when, picture, true, true, designators, text);
+  return formatPicture(when, picture, {.dates = true, .times = true}, designators, text);
 }
 
 uint32_t FLEstimatePictureLength(std::string_view picture, uint32_t designatorLength, bool dates,

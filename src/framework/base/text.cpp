@@ -198,7 +198,7 @@ int32_t QMString::FindFrom(std::string_view text, std::string_view sought, int32
 }
 
 int32_t QMString::FindNoCase(std::string_view text, std::string_view sought) {
-  return positionOf(text, QMStrFindLocale(text, sought, false, false));
+  return positionOf(text, QMStrFindLocale(text, sought, {}));
 }
 
 int32_t QMString::Replace(std::string& text, std::string_view old, std::string_view with) {
@@ -214,14 +214,15 @@ int32_t QMString::Replace(std::string& text, std::string_view old, std::string_v
 
 // A window of as many characters as are sought moves over the text: the two cases of a letter may differ in
 // their bytes.
-size_t QMStrFindLocale(std::string_view text, std::string_view sought, bool caseSensitive, bool wholeWord) {
+size_t QMStrFindLocale(std::string_view text, std::string_view sought, TextMatch match) {
   int32_t length = QMString::GetLength(sought);
   int32_t lastStart = QMString::GetLength(text) - length;
   size_t from = 0, to = skipCharacters(text, length);
   char32_t before = 0;
   for (int32_t start = 0; start <= lastStart; ++start) {
-    bool mayMatch = !wholeWord || (!IsCharAlpha(before) && !IsCharAlpha(firstCharacter(text.substr(to))));
-    if (mayMatch && equalTexts(text.substr(from, to - from), sought, caseSensitive)) return from;
+    bool mayMatch =
+        !match.wholeWord || (!IsCharAlpha(before) && !IsCharAlpha(firstCharacter(text.substr(to))));
+    if (mayMatch && equalTexts(text.substr(from, to - from), sought, match.caseSensitive)) return from;
     if (from < text.size()) before = nextCharacter(text, from);
     to = skipCharacters(text, 1, to);
   }

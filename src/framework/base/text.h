@@ -39,6 +39,11 @@ char* QMStrCpyN(char* to, std::string_view, size_t size);
 std::string upperText(std::string_view);
 std::string lowerText(std::string_view);
 
+struct TextMatch {
+  bool caseSensitive = false;
+  bool wholeWord = false;
+};
+
 // As the user's region sorts: below 0, 0 or above.
 int QMStrCmp(std::string_view a, std::string_view b);
 int QMStrCmpI(std::string_view a, std::string_view b);  // whatever the letter case
@@ -48,7 +53,7 @@ uint64_t QMStrSortPrefix(std::string_view);
 bool QMStrStartsWith(std::string_view, std::string_view prefix, bool caseSensitive);
 bool QMStrEndsWith(std::string_view, std::string_view suffix, bool caseSensitive);
 // The byte at which the first match begins, or npos. A whole word has no letter right before or after it.
-size_t QMStrFindLocale(std::string_view, std::string_view sought, bool caseSensitive, bool wholeWord);
+size_t QMStrFindLocale(std::string_view, std::string_view sought, TextMatch);
 // "*" stands for any text, "?" for one character, "\" takes the next one as it is. The whole text must match.
 bool QMMatchWildcard(std::string_view, std::string_view pattern, bool caseSensitive);
 

@@ -140,11 +140,11 @@ void QMDoc::OnFileClose() {
 // ---- Changes and views
 
 // A subdocument that is saved, loaded or emptied says nothing about the rest of its parent.
-void QMDoc::SetModified(bool modified, bool keepDate) {
+void QMDoc::SetModified(bool modified, ModificationDate date) {
   modified_ = modified;
   if (!modified) return;
   if (QMDoc* parent = GetParentDocument()) parent->SetModified(true);
-  if (!keepDate) modificationDate = presentMoment();
+  if (date == ModificationDate::Renew) modificationDate = presentMoment();
 }
 
 void QMDoc::AddView(QMView& view) {

@@ -54,6 +54,9 @@ class QMErrorSink {
   ~QMErrorSink() = default;
 };
 
+// What a change does to the document's date of modification.
+enum class ModificationDate { Renew, Keep };
+
 class QMDoc : public QMDocBase {
  public:
   enum OpenMode {
@@ -151,7 +154,7 @@ class QMDoc : public QMDocBase {
   virtual void DiscardContents();
 
   // ---- Changes. A changed subdocument changes its parent. The root document keeps the commands of all.
-  virtual void SetModified(bool modified, bool keepDate = false);
+  virtual void SetModified(bool modified, ModificationDate = ModificationDate::Renew);
   bool IsModified() const { return modified_; }
   void SetModifiedFlag(bool modified = true) override { SetModified(modified); }
   ErrorCode SubmitCommand(std::unique_ptr<QMCommand>);  // also: ExecuteCommand

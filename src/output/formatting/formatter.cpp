@@ -110,10 +110,11 @@ Ref<PFFormattedPage> PFReportFormatter::GetCachedPage(uint32_t page) {
   return cache_->Find(page);
 }
 
-Ref<PFFormattedPage> PFReportFormatter::GetPage(uint32_t number, bool reuseDeferred, bool progressive) {
+Ref<PFFormattedPage> PFReportFormatter::GetPage(uint32_t number, PageReuse reuse) {
   Ref<PFFormattedPage> page = cache_->Find(number);
   if (!page) return nullptr;
-  if ((progressive || !page->formattedBeforeCountWasKnown) && (reuseDeferred || !page->HasDeferredObjects()))
+  if ((reuse.progressive || !page->formattedBeforeCountWasKnown) &&
+      (reuse.reuseDeferred || !page->HasDeferredObjects()))
     return page;
   cache_->Remove(number);
   return nullptr;

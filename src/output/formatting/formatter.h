@@ -16,6 +16,12 @@ namespace vr {
 
 class PFPageCache;
 
+// Which cached pages are good enough although they are not complete.
+struct PageReuse {
+  bool reuseDeferred = false;  // pages with objects whose content comes later
+  bool progressive = false;    // pages that were made before the count of pages was known
+};
+
 class PFReportFormatter : public ReportFormatter {
  public:
   PFReportFormatter(RDReportDocument&, DSDataSourceBase&, DSReportParameters*);
@@ -46,7 +52,7 @@ class PFReportFormatter : public ReportFormatter {
 
   // ---- Pages; null for one that is not cached
   Ref<PFFormattedPage> GetCachedPage(uint32_t page);
-  Ref<PFFormattedPage> GetPage(uint32_t page, bool reuseDeferred, bool progressive);  // drops an outdated one
+  Ref<PFFormattedPage> GetPage(uint32_t page, PageReuse);  // drops an outdated one
   void CachePage(Ref<PFFormattedPage>);
   void DiscardPagesFrom(uint32_t page);
   void DropCachedPages();  // the run goes on

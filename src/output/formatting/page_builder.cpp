@@ -63,7 +63,7 @@ ErrorCode PFPageBuilder::FormatNextPage(PFPageState& state) {
 }
 
 ErrorCode PFPageBuilder::FormatPageForOutput(PFPageState& state, Size paper) {
-  source_->SetCancelled(false, false);
+  source_->SetCancelled(false, CancelScope::OnlyThis);
   ComputePrintableArea(paper);
   if (auto e = FormatNextPage(state)) return QMSetError(error::outputPageNotFormatted, e);
   return 0;
@@ -108,7 +108,7 @@ ErrorCode PFPageBuilder::reachPage(uint32_t& page) {
   Ref<PFPageState> state(&formatter_.FindPageState(page));
   if (state->lastPage) {
     page = state->GetPageNumber();
-    if (formatter_.GetPage(page, reuseDeferredPages, progressive)) return 0;
+    if (formatter_.GetPage(page, {.reuseDeferred = reuseDeferredPages, .progressive = progressive})) return 0;
   }
   while (state->GetPageNumber() < page && !state->lastPage && !isCancelled()) {
     if (progressObserver) progressObserver->OnPageStarting(state->GetPageNumber());

@@ -10,7 +10,7 @@ namespace vr {
 void PageOutputTarget::Cancel(bool cancel) {
   cancelled_ = cancel;
   if (!source_) return;
-  source_->SetCancelled(cancel, true);
+  source_->SetCancelled(cancel, CancelScope::WithChildren);
   source_->SetStopRequested(false);
 }
 
@@ -58,7 +58,9 @@ ErrorCode PageOutputTarget::FormatPage(uint32_t& number, QMDrawContext& measurin
                                        Ref<PFFormattedPage>& page) {
   if (QMModuleApp* application = QMGetModuleApp()) application->RunIdle();
   PFReportFormatter* existing = findFormatter();
-  page = existing ? existing->GetPage(number, reuseDeferredPages, progressive) : nullptr;
+  page = existing
+             ? existing->GetPage(number, {.reuseDeferred = reuseDeferredPages, .progressive = progressive})
+             : nullptr;
   if (page) return 0;
   return withBuilder(measuring, [&](PFPageBuilder& builder, PFReportFormatter& formatter) -> ErrorCode {
     if (auto e = builder.FormatUpToPage(number, paperSize())) return e;

@@ -72,7 +72,7 @@ HRESULT PrintExportJob::PrintOut(const VARIANT& promptUser, const VARIANT& numbe
 
 ErrorCode PrintExportJob::print(const PrintJobSettings& settings) {
   // What an earlier run has formatted shows its date, and may break at other places today.
-  document_.DiscardFormattedPages(true, true);
+  document_.DiscardFormattedPages({.alsoStates = true, .recursive = true});
   DSReportParameters* parameters = nullptr;
   DSDataSourceBase* source = nullptr;
   if (auto e = PrepareDataSource(parameters, source)) return e;
@@ -89,7 +89,7 @@ void PrintExportJob::CancelPrinting() {
   if (output_)
     output_->Cancel(true);
   else if (source_)
-    source_->SetCancelled(true, true);
+    source_->SetCancelled(true, CancelScope::WithChildren);
 }
 
 // ---- The steps of a run

@@ -54,5 +54,7 @@ std::string writePng(const Bitmap&);
 // Picture files: BMP, TIFF, JPEG, PNG, and EPS files with a TIFF preview.
 bool isPicture(std::string_view file);                     // by the first bytes
 std::optional<Bitmap> readPicture(std::string_view file);  // none: damaged, or cut short
+// Like readPicture, but what is transparent comes out as if it lay on white paper.
+std::optional<Bitmap> readPictureOnWhite(std::string_view file);
 
 }  // namespace vr

@@ -5,6 +5,7 @@
 #include <png.h>
 #include <tiffio.h>
 
+#include <algorithm>
 #include <csetjmp>
 
 #include "platform/draw/bitmap.h"
@@ -21,6 +22,26 @@ bool isPlausible(uint32_t width, uint32_t height, std::string_view file) {
   return isAcceptablePictureSize(width, height) && uint64_t(width) * height / kPixelsPerByte <= file.size();
 }
 
+// The library's simple interface does not tell the resolution. After the signature, each chunk is its length,
+// its type, its data and a checksum; "pHYs" holds the pixels a unit across and down, and 1 for the metre.
+void takePngResolution(std::string_view file, Bitmap& bitmap) {
+  constexpr size_t kSignatureSize = 8, kChunkFrame = 12, kResolutionSize = 9;
+  const Bytes bytes(file);
+  auto number = [&](size_t at) {
+    return __builtin_bswap32(bytes.u32(at));
+  };
+  auto dpi = [&](size_t at) {
+    return int(number(at) * 0.0254 + 0.5);
+  };
+  for (size_t at = kSignatureSize; at < file.size(); at += kChunkFrame + number(at)) {
+    if (bytes.part(at + 4, 4) != "pHYs") continue;
+    if (number(at) != kResolutionSize || bytes.u8(at + 16) != 1 || !dpi(at + 8) || !dpi(at + 12)) return;
+    bitmap.dpiX = dpi(at + 8);
+    bitmap.dpiY = dpi(at + 12);
+    return;
+  }
+}
+
 std::optional<Bitmap> readPng(std::string_view file) {
   png_image image{};
   image.version = PNG_IMAGE_VERSION;
@@ -34,6 +55,7 @@ std::optional<Bitmap> readPng(std::string_view file) {
   image.format = PNG_FORMAT_BGRA;            // a pixel as a little-endian number: 0xAARRGGBB
   image.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;  // or samples of 16 bits would come out too light
   if (!png_image_finish_read(&image, nullptr, result.row(0), 0, nullptr)) return {};
+  takePngResolution(file, result);
   return result;
 }
 
@@ -198,6 +220,15 @@ constexpr struct {
     {"\xC6\xD3\xD0\xC5"sv, readPreview},
 };
 
+uint32_t onWhite(uint32_t pixel) {
+  const uint32_t alpha = pixel >> 24;
+  if (alpha == 255) return pixel;
+  auto blended = [&](int shift) {
+    return (255 - ((255 - (pixel >> shift & 255)) * alpha + 127) / 255) << shift;
+  };
+  return 0xFF000000 | blended(16) | blended(8) | blended(0);
+}
+
 }  // namespace
 
 bool isPicture(std::string_view file) {
@@ -211,6 +242,12 @@ std::optional<Bitmap> readPicture(std::string_view file) {
   for (auto& format : kFormats)
     if (file.starts_with(format.start)) return format.read(file);
   return {};
+}
+
+std::optional<Bitmap> readPictureOnWhite(std::string_view file) {
+  auto bitmap = readPicture(file);
+  if (bitmap) std::transform(bitmap->row(0), bitmap->row(bitmap->height()), bitmap->row(0), onWhite);
+  return bitmap;
 }
 
 }  // namespace vr

@@ -10,9 +10,9 @@
 #include <unistd.h>
 
 #include "platform/base/text.h"
+#include "platform/draw/bitmap.h"
 #include "platform/draw/dc.h"
 #include "platform/ole/byte_reader.h"
-#include "platform/ole/image_file.h"
 #include "platform/ole/status.h"
 
 namespace vr {
@@ -124,7 +124,7 @@ HRESULT writePackage(IStorage& to, const File& file, const std::string& path) {
 Presentation pictureOfFile(const std::string& path) {
   std::string bytes = contentOf(path);
   if (auto picture = readPictureFile(bytes)) return *picture;
-  if (auto bitmap = readImageFile(bytes)) return presentationOf(*bitmap);
+  if (auto bitmap = readPictureOnWhite(bytes)) return presentationOf(*bitmap);
   return sheetWithName(nameOf(path));
 }
 

@@ -1,7 +1,7 @@
 #include "platform/ole/transfer.h"
 
 #include "platform/base/text.h"
-#include "platform/ole/image_file.h"
+#include "platform/draw/bitmap.h"
 #include "platform/ole/presentation.h"
 
 namespace vr {
@@ -44,7 +44,7 @@ std::string drawnPng(const std::string& metafile) {
   return picture ? writePng(picture->bitmap()) : std::string();
 }
 std::string dibOf(const std::string& file) {
-  auto bitmap = readImageFile(file);
+  auto bitmap = readPictureOnWhite(file);
   return bitmap ? writeDib(*bitmap) : std::string();
 }
 int hexDigit(char c) {

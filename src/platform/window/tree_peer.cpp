@@ -494,11 +494,19 @@ struct TreePeer : ItemViewPeer {
       case Qt::Key_Backspace:
         if (n->parent->parent) moveCaret(n->parent, TVC_BYKEYBOARD);
         return true;
-      case Qt::Key_Plus: return pad && (expand(n->handle, TVE_EXPAND, true), true);
-      case Qt::Key_Minus: return pad && (expand(n->handle, TVE_COLLAPSE, true), true);
-      case Qt::Key_Asterisk: return pad && (expandBranch(n), true);
+      case Qt::Key_Plus:
+        if (pad) expand(n->handle, TVE_EXPAND, true);
+        return pad;
+      case Qt::Key_Minus:
+        if (pad) expand(n->handle, TVE_COLLAPSE, true);
+        return pad;
+      case Qt::Key_Asterisk:
+        if (pad) expandBranch(n);
+        return pad;
       case Qt::Key_F2: return editLabel(n);
-      case Qt::Key_Space: return checkBoxes && (toggleCheck(*n), true);
+      case Qt::Key_Space:
+        if (checkBoxes) toggleCheck(*n);
+        return checkBoxes;
     }
     return false;
   }

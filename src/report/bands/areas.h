@@ -45,7 +45,7 @@ class RDArea : public RDNamedObjectWithProxy {
   std::string GetDescription() const;
   RDXmlTag& GetXmlTag() { return xmlTag_; }
   const std::string& GetXmlTagName();  // makes and registers it
-  bool xmlFlag = false;                // the tags of its sections are suppressed
+  bool suppressXmlTags = false;        // the tags of its sections are suppressed
 
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   ErrorCode ReadTSLV(QMTSLVStream&);

@@ -248,7 +248,7 @@ ErrorCode RDArea::SaveTSLV(QMTSLVStream& stream) {
   if (auto e = stream.WriteLong(storedValue_)) return e;
   if (auto e = writeCount(stream, sections_.GetSize())) return e;
   if (auto e = RDNamedObjectWithProxy::SaveTSLV(stream)) return e;
-  if (auto e = endWithXml(stream, xmlTag_, xmlFlag)) return e;
+  if (auto e = endWithXml(stream, xmlTag_, suppressXmlTags)) return e;
   if (auto e = identifier_.SaveTSLV(stream)) return e;
   if (auto e = options_.SaveTSLV(stream)) return e;
   for (auto& section : sections_)
@@ -263,7 +263,7 @@ ErrorCode RDArea::ReadTSLV(QMTSLVStream& stream) {
   if (auto e = stream.ReadWord(count)) return e;
   if (stream.BytesLeftInRecord())
     if (auto e = LoadTSLV(stream)) return e;
-  if (auto e = leaveAfterXml(stream, xmlTag_, xmlFlag)) return e;
+  if (auto e = leaveAfterXml(stream, xmlTag_, suppressXmlTags)) return e;
   if (auto e = RDAreaIdentifier().LoadTSLV(stream)) return e;
   if (auto e = options_.ReadTSLV(stream)) return e;
   while (count--) {
@@ -297,7 +297,7 @@ ErrorCode RDSection::SaveTSLV(QMTSLVStream& stream) {
   if (auto e = stream.WriteShort(ruler_ != nullptr)) return e;
   if (auto e = writeCount(stream, objects_.GetSize())) return e;
   if (auto e = RDNamedObjectWithProxy::SaveTSLV(stream)) return e;
-  if (auto e = endWithXml(stream, xmlTag_, xmlFlag)) return e;
+  if (auto e = endWithXml(stream, xmlTag_, suppressXmlTags)) return e;
   if (auto e = stream.EndRecord()) return e;
 
   if (auto e = identifier_.SaveTSLV(stream)) return e;
@@ -332,7 +332,7 @@ ErrorCode RDSection::readRecords(QMTSLVStream& stream) {
   if (auto e = stream.ReadWord(hasRuler)) return e;
   if (auto e = stream.ReadWord(count)) return e;
   if (auto e = LoadTSLV(stream)) return e;
-  if (auto e = leaveAfterXml(stream, xmlTag_, xmlFlag)) return e;
+  if (auto e = leaveAfterXml(stream, xmlTag_, suppressXmlTags)) return e;
   if (auto e = stream.EndReadRecord()) return e;
 
   if (auto e = RDSectionIdentifier().LoadTSLV(stream)) return e;
@@ -368,7 +368,7 @@ ErrorCode RDSection::StoreToArchive(QMArchive& archive, std::vector<StoredSectio
     if (auto e = ruler_->StoreToMemory(archive)) return e;
   if (auto e = WriteName(archive)) return e;
   if (auto e = xmlTag_.WriteTags(archive)) return e;
-  if (auto e = archive.WriteBool(xmlFlag)) return e;
+  if (auto e = archive.WriteBool(suppressXmlTags)) return e;
 
   stored.clear();
   return guarded([&]() -> ErrorCode {
@@ -416,7 +416,7 @@ ErrorCode RDSection::LoadFromArchive(QMArchive& archive, RDArea& area, uint16_t 
       if (auto e = section->needRuler().LoadFromMemory(archive)) return e;
     if (auto e = section->ReadName(archive)) return e;
     if (auto e = section->xmlTag_.ReadTags(archive)) return e;
-    if (auto e = TransferValue(sink, section->xmlFlag, As::Short)) return e;
+    if (auto e = TransferValue(sink, section->suppressXmlTags, As::Short)) return e;
     result = std::move(section);
     return 0;
   });

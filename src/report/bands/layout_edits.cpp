@@ -324,7 +324,7 @@ ErrorCode RDReportDefinition::AutoArrange(ArrangeOptions options) {
 ErrorCode RDReportDefinition::ArrangeObjects(ArrangeOptions options) {
   ruler_.reset();
   Notify(ChangeGuidelines);
-  for (RDSection* section : sections_) section->AttachObjectsToGuidelines(true, true);
+  for (RDSection* section : sections_) section->AttachObjectsToGuidelines({.fill = true, .refit = true});
   if (auto e = arrangeColumns(*document_, options)) return e;
   for (RDSection* section : sections_)
     if (section->IsHeader() || section->GetAreaKind() != AreaKind::Page) section->FitToContents(false);

@@ -200,7 +200,7 @@ std::string RDSection::GetAbbreviation() const {
 
 const std::string& RDSection::GetXmlTagName() {
   return nameXmlTag(xmlTag_, GetReportDefinition(), GetDescription(), "FormattedSection",
-                    GetAreaKind() == AreaKind::Page || (area_ && area_->xmlFlag));
+                    GetAreaKind() == AreaKind::Page || (area_ && area_->suppressXmlTags));
 }
 
 // ---- Height and options
@@ -387,9 +387,9 @@ void RDSection::VisitUsedFields(FieldCollector& fields, FieldWalk walk) const {
   for (auto& object : objects_) object->GetUsedFields(fields, walk);
 }
 
-bool RDSection::HasMarkedObject(bool secondQuery) const {
+bool RDSection::HasMarkedObject(bool deep) const {
   return std::ranges::any_of(objects_, [&](auto& object) {
-    return secondQuery ? object->HasDeferredContentDeep() : object->HasDeferredContent();
+    return deep ? object->HasDeferredContentDeep() : object->HasDeferredContent();
   });
 }
 

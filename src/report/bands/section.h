@@ -33,6 +33,11 @@ struct StoredSectionObject {
   bool endsHere = false;  // a line or a box that does not leave the section
 };
 
+struct GuidelineFilling {
+  bool fill = false;   // Gaps are filled with new guidelines.
+  bool refit = false;  // After filling, all guidelines get the spacing that they need.
+};
+
 class RDSection : public RDNamedObjectWithProxy {
  public:
   RDSection();                         // to be read into
@@ -60,7 +65,7 @@ class RDSection : public RDNamedObjectWithProxy {
   static std::string MakeLetterSuffix(uint16_t index, bool capitals = false);  // a ... z, aa, ab ...
   RDXmlTag& GetXmlTag() { return xmlTag_; }
   const std::string& GetXmlTagName();  // makes and registers it
-  bool xmlFlag = false;
+  bool suppressXmlTags = false;
 
   // ---- Height and options: those in force
   int32_t GetHeight() const { return height_.get(); }
@@ -117,7 +122,8 @@ class RDSection : public RDNamedObjectWithProxy {
   void CollectFieldDefinitions(std::vector<RDFieldDefinition*>&) const;
   void CollectSummaries(std::vector<RDFieldDefinition*>&) const;
   void VisitUsedFields(FieldCollector&, FieldWalk) const;
-  bool HasMarkedObject(bool secondQuery = false) const;
+  // Whether an object has content that can only be completed later, such as the count of pages.
+  bool HasMarkedObject(bool deep = false) const;
   void InvalidateLayouts();
   void RefreshObjectLayouts();
   ErrorCode RefreshObjects();
@@ -154,7 +160,7 @@ class RDSection : public RDNamedObjectWithProxy {
   };
   std::vector<RemovedGuideline> FitToContents(bool keepGuidelines);
   void FillWithGuidelines(int32_t y, bool refit);
-  void AttachObjectsToGuidelines(bool fill, bool refit);
+  void AttachObjectsToGuidelines(GuidelineFilling);
 
   // ---- Stored forms
   ErrorCode SaveTSLV(QMTSLVStream&) override;

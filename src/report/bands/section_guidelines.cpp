@@ -208,7 +208,7 @@ void RDSection::fillAroundTexts(const RDGuideline* last) {
   FillWithGuidelines(last ? last->GetPosition() : texts.bottom, false);
 }
 
-void RDSection::AttachObjectsToGuidelines(bool fill, bool refit) {
+void RDSection::AttachObjectsToGuidelines(GuidelineFilling how) {
   ruler_ = std::make_unique<RDVerticalRulerDefinition>(this);
   std::vector<RDReportObject*> waiting;
   for (auto& object : objects_)
@@ -225,11 +225,11 @@ void RDSection::AttachObjectsToGuidelines(bool fill, bool refit) {
       guideline.AlignObject(*object, false);
       return true;
     });
-    if (fill && last) fillGap(*last, guideline);
+    if (how.fill && last) fillGap(*last, guideline);
     last = &guideline;
   }
-  if (fill) fillAroundTexts(last);
-  for (int32_t i = 0; fill && refit && i < GetGuidelineCount(); ++i) GetGuideline(i)->EnsureSpacing();
+  if (how.fill) fillAroundTexts(last);
+  for (int32_t i = 0; how.fill && how.refit && i < GetGuidelineCount(); ++i) GetGuideline(i)->EnsureSpacing();
   tellGuidelinesChanged();
 }
 

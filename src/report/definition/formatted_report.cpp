@@ -58,7 +58,7 @@ ErrorCode RDFormattedReport::Build(const Range& range) {
 }
 
 void RDFormattedReport::useField(RDFieldDefinition* field) {
-  usedFields_->AddUsedField(field, true, range_.withSummaries);
+  usedFields_->AddUsedField(field, {.withDependencies = true, .throughSummaries = range_.withSummaries});
 }
 
 void RDFormattedReport::takeSortFields() {
@@ -98,7 +98,8 @@ void RDFormattedReport::takePairs() {
 
   FieldCollector fields;
   for (const RDAreaPair* pair : pairs_) CollectPairFields(*pair, fields);
-  for (RDFieldDefinition* field : fields) usedFields_->AddUsedField(field, false, range_.withSummaries);
+  for (RDFieldDefinition* field : fields)
+    usedFields_->AddUsedField(field, {.throughSummaries = range_.withSummaries});
 }
 
 void RDFormattedReport::takePlacedObjects() {

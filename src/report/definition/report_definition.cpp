@@ -64,7 +64,7 @@ RDReportDefinition::RDReportDefinition(RDReportDocument* document)
       cubes_(std::make_unique<RDOLAPCubeManager>(*this)),
       database_(std::make_unique<DBDatabaseDefinition>()),
       fields_(std::make_unique<RDFieldManager>(this)) {
-  if (document) settings.kind = ReportKind(document->definitionFlag);
+  if (document) settings.kind = ReportKind(document->reportKind);
 }
 
 // All that uses fields goes before the fields, and they before the database, which they release.

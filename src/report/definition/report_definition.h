@@ -82,6 +82,11 @@ struct ReportSettings {
   bool operator==(const ReportSettings&) const = default;
 };
 
+struct DatabaseVerification {
+  bool silently = false;
+  bool withoutAsking = false;
+};
+
 class RDReportDefinition : public QMObject {
  public:
   // ---- Its life (report_definition.cpp). It is busy from its construction until FinishLoading.
@@ -159,6 +164,7 @@ class RDReportDefinition : public QMObject {
   bool PurgeUnusedFields();    // whether anything changed
   void ApplyParameterLinks();  // the document saves between these two
   void ReleaseParameterLinks();
+  // Whether a named formula that is in use has a shared variable.
   bool HasFormulaWithFirstUsageFlag() const;
   const QMOwnerArray<RDBurstingField>& GetBurstingFields() const { return burstingFields_; }
   void AddBurstingField(std::unique_ptr<RDBurstingField>);
@@ -217,6 +223,7 @@ class RDReportDefinition : public QMObject {
   void CollectLines(std::vector<RDDrawingObject*>&) const;
   std::vector<RDDrawingObject*> CollectObjectsSpanning(const RDSection&, int32_t position) const;
   int32_t GetContentWidth() const;
+  // Whether any section has an object whose content can only be completed later.
   bool HasSectionObjectWithFlag() const;
   ObjectLocation GetObjectLocation(const RDReportObject&) const;
   RDReportObject* GetObjectAtLocation(const ObjectLocation&) const;
@@ -328,7 +335,7 @@ class RDReportDefinition : public QMObject {
   std::string MakeUniqueXmlName(std::string_view, bool clean) const;  // also: MakeXmlName
 
   // ---- The database (verification.cpp)
-  ErrorCode VerifyDatabase(bool silently = false, bool withoutAsking = false);
+  ErrorCode VerifyDatabase(DatabaseVerification = {});
   bool NeedsDatabaseVerification(bool& needed);  // false: it cannot be told
   ErrorCode CheckOnOpen();
   bool HasFieldsWithoutLevelNames() const;

@@ -158,9 +158,9 @@ ErrorCode RDReportDefinition::verifyWithSubreports(bool silently, bool withoutAs
   return failure ? QMSetCurrentError(failure) : 0;
 }
 
-ErrorCode RDReportDefinition::VerifyDatabase(bool silently, bool withoutAsking) {
+ErrorCode RDReportDefinition::VerifyDatabase(DatabaseVerification how) {
   bool anyChanged = false;
-  const ErrorCode result = verifyWithSubreports(silently, withoutAsking, anyChanged);
+  const ErrorCode result = verifyWithSubreports(how.silently, how.withoutAsking, anyChanged);
   if (!anyChanged)
     QMMessageBoxIds(textId::verifyDatabase, textId::databaseUpToDate, MB_OK | MB_ICONEXCLAMATION);
   return result;

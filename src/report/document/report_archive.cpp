@@ -42,7 +42,7 @@ ErrorCode RDReportDocument::readArchivedDefinition(QMArchive& archive, uint16_t 
   }
   FieldSink sink(archive);
   if (auto e = archive.ReadString(reportName_)) return e;
-  if (auto e = archive.ReadWordAsInt(definitionFlag)) return e;
+  if (auto e = archive.ReadWordAsInt(reportKind)) return e;
   olap_ = false;
   if (archiveVersion >= kArchiveWithOlapFlag)
     if (auto e = TransferValue(sink, olap_, As::Short)) return e;

@@ -56,7 +56,7 @@ RDReportDocument::RDReportDocument(RDReportDocument& parent, uint32_t number)
       changes_(*this, IReportChangeSink::iid),
       sources_(std::make_unique<DSDataSourceManager>(*this)),
       saveData_(GetMainReport().saveData_),
-      secondSavedDataFlag_(GetMainReport().secondSavedDataFlag_) {
+      saveSummaries_(GetMainReport().saveSummaries_) {
   savePreview = GetMainReport().savePreview;
 }
 
@@ -327,10 +327,10 @@ void RDReportDocument::ResetFormatters(bool recursive) {
   if (!IsPrintDateFixed()) printDateTime_ = {-1, -1};
 }
 
-void RDReportDocument::DiscardFormattedPages(bool alsoStates, bool recursive) {
-  for (int32_t i = 0; recursive && i < GetSubreportCount(); ++i)
-    GetSubreport(i)->DiscardFormattedPages(alsoStates, true);
-  for (auto& formatter : formatters_) formatter->DiscardPages(alsoStates);
+void RDReportDocument::DiscardFormattedPages(PageDiscarding how) {
+  for (int32_t i = 0; how.recursive && i < GetSubreportCount(); ++i)
+    GetSubreport(i)->DiscardFormattedPages({.alsoStates = how.alsoStates, .recursive = true});
+  for (auto& formatter : formatters_) formatter->DiscardPages(how.alsoStates);
 }
 
 void RDReportDocument::BeginPrintFormatting() {
@@ -358,8 +358,8 @@ void RDReportDocument::forEachArea(void (RDArea::*step)()) {
 
 // ---- What a report's document does differently
 
-void RDReportDocument::SetModified(bool modified, bool keepDate) {
-  QMDoc::SetModified(modified, keepDate);
+void RDReportDocument::SetModified(bool modified, ModificationDate date) {
+  QMDoc::SetModified(modified, date);
   dataModifiedSinceSave_ = modified;
   if (modified)
     InvalidateData();

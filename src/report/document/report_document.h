@@ -37,6 +37,21 @@ struct DesignerIdentity {
   ErrorCode Transfer(FieldSink&);
 };
 
+struct ReportAnalysis {
+  bool direct = false;  // see AnalysisRequest
+  bool force = false;   // Analyses again even if nothing has changed.
+};
+
+struct SavedDataCheck {
+  bool read = false;         // Reads the records that are missing.
+  bool olderFormat = false;  // The data are to be saved in the older format.
+};
+
+struct PageDiscarding {
+  bool alsoStates = false;  // The states at which the pages begin go too.
+  bool recursive = false;   // So do the pages of subreports.
+};
+
 class RDReportDocument : public Parts<QMDoc, Connectable> {
  public:
   RDReportDocument();  // OnNewDocument or OpenDocumentFile gives it a definition
@@ -77,7 +92,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   void InvalidateData();
 
   FileVersion fileVersion = kCurrentFileVersion;  // that it was read from, or last written in
-  int32_t definitionFlag = 0;                     // a ReportKind; every definition of the document copies it
+  int32_t reportKind = 0;                         // a ReportKind; every definition of the document copies it
   FLSyntax lastFormulaSyntax{};                   // of the formula text that a client got last
 
   SubreportImportInfo importInfo;
@@ -116,7 +131,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   void DropParameterSetsWithoutValues();
   ErrorCode CreateFormatter(DSDataSourceBase&, DSReportParameters*);
   void ResetFormatters(bool recursive);
-  void DiscardFormattedPages(bool alsoStates, bool recursive);
+  void DiscardFormattedPages(PageDiscarding);
   void BeginPrintFormatting();
   void EndPrintFormatting();
   bool IsPrintFormatting() const;
@@ -124,7 +139,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   // ---- Changes
   void UpdateAllViews(QMView* sender, int32_t hint = 0,
                       QMChangeData* = nullptr) override;  // also: NotifyChange
-  void SetModified(bool modified, bool keepDate = false) override;
+  void SetModified(bool modified, ModificationDate = ModificationDate::Renew) override;
   HRESULT RecordChange(const GUID& iid);  // of the object model: ends undo and redo
   ErrorCode ConfirmAndSubmitCommand(std::unique_ptr<QMCommand>);
   void BroadcastRefreshState(bool);
@@ -141,13 +156,14 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
 
   // ---- Saved data (saved_data_settings.cpp)
   bool IsSaveDataWithReport() const { return saveData_; }
-  bool IsSecondSavedDataFlag() const { return secondSavedDataFlag_; }
+  // Whether summaries are saved with the data.
+  bool IsSecondSavedDataFlag() const { return saveSummaries_; }
   void SetSaveDataWithReport(bool on, bool internal = false);
   void SetSecondSavedDataFlag(bool on, bool internal = false);
   bool HasSavedData(bool thisReportOnly);
   ErrorCode DiscardAllSavedData();
-  ErrorCode AnalyseAllReports(bool direct, bool force);
-  ErrorCode CheckSavedDataComplete(bool& complete, bool& usable, bool read, bool olderFormat);
+  ErrorCode AnalyseAllReports(ReportAnalysis);
+  ErrorCode CheckSavedDataComplete(bool& complete, bool& usable, SavedDataCheck);
   void PrepareSavedDataForSave(bool& cancel, bool olderFormat);  // may leave them out of the next save
   ErrorCode FlushAllSavedData();
   void MarkAllSavedDataForRemoval();
@@ -235,7 +251,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   void OnSaveEnd(bool adopted) override;
 
  private:
-  enum SavedDataFlag : uint16_t { SecondSavedDataFlag = 1, SaveData = 2 };
+  enum SavedDataFlag : uint16_t { SaveSummaries = 1, SaveData = 2 };
   using StreamNames = std::vector<std::pair<uint32_t, std::string>>;  // id, base name
   struct BeforeSave {
     FileVersion version;
@@ -305,7 +321,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
 
   DateTime printDateTime_{-1, -1};
   bool printDateFixed_ = false;
-  bool saveData_ = false, secondSavedDataFlag_ = false;  // the second only with the first
+  bool saveData_ = false, saveSummaries_ = false;  // the second only with the first
   bool savedDataPromptDone_ = false;
   bool dataModifiedSinceSave_ = false;
   bool closing_ = false, printFormatting_ = false, olap_ = false, messagePumping_ = true;

@@ -137,7 +137,7 @@ void RDReportDocument::ReplaceAtNextSave(uint32_t id, std::string_view baseName)
 }
 
 QMFileBase* RDReportDocument::AddSpillStream(std::string name) {
-  QMFileBase* file = GetSpillStorage()->Open(true, false);
+  QMFileBase* file = GetSpillStorage()->Open({.inStorage = true});
   if (file) spillStreams_.push_back({std::move(name), file});
   return file;
 }

@@ -200,7 +200,7 @@ ErrorCode RDReportDocument::LoadTSLV(QMTSLVStream& stream, bool withoutData) {
   fileVersion = record;
   olap_ = record.olap;
   reportName_ = record.name;
-  definitionFlag = record.kind;
+  reportKind = record.kind;
   printDateTime_ = {record.printDate, record.printTime};
   printDateFixed_ = record.printDateFixed;
   designerIdentity = record.identity;
@@ -237,8 +237,8 @@ ErrorCode RDReportDocument::finishLoading(bool withData, uint16_t savedDataFlags
       dropParameterSets();
     }
   }
-  SetSaveDataWithReport(savedDataFlags & (SaveData | SecondSavedDataFlag));
-  SetSecondSavedDataFlag(savedDataFlags & SecondSavedDataFlag);
+  SetSaveDataWithReport(savedDataFlags & (SaveData | SaveSummaries));
+  SetSecondSavedDataFlag(savedDataFlags & SaveSummaries);
 
   static_cast<void>(definition_->GetDatabaseDefinition().OnReportLoaded());
   if (IsSubreport()) {
@@ -266,24 +266,23 @@ ErrorCode RDReportDocument::FinishDocumentLoad() {
 ErrorCode RDReportDocument::writeDocumentRecord(QMTSLVStream& stream, uint32_t directoryId) {
   const RDReportDocument& main = GetMainReport();
   const bool withData = savesData();
-  DocumentRecord record{
-      fileVersion,
-      *this,
-      main.olap_,
-      reportName_,
-      definitionFlag,
-      GetPrintDate(),
-      GetPrintTime(),
-      IsPrintDateFixed(),
-      uint16_t((saveData_ ? SaveData : 0) | (secondSavedDataFlag_ ? SecondSavedDataFlag : 0)),
-      withData,
-      formulaInterface_ != nullptr,
-      directoryId,
-      designerIdentity,
-      uint16_t(stream.SaveFormat == OlderFormat ? OlderFormat : 0),
-      {},
-      savePreview,
-      stream.SaveFormat};
+  DocumentRecord record{fileVersion,
+                        *this,
+                        main.olap_,
+                        reportName_,
+                        reportKind,
+                        GetPrintDate(),
+                        GetPrintTime(),
+                        IsPrintDateFixed(),
+                        uint16_t((saveData_ ? SaveData : 0) | (saveSummaries_ ? SaveSummaries : 0)),
+                        withData,
+                        formulaInterface_ != nullptr,
+                        directoryId,
+                        designerIdentity,
+                        uint16_t(stream.SaveFormat == OlderFormat ? OlderFormat : 0),
+                        {},
+                        savePreview,
+                        stream.SaveFormat};
 
   for (const SpillStream& spilled : spillStreams_) {
     if (!withData && spilled.name.find(".data") != std::string::npos) continue;

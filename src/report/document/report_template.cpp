@@ -20,9 +20,9 @@ std::string RDReportDocTemplate::GetDocString(DocString which) {
   return lines.substr(start, lines.find('\n', start) - start);
 }
 
-Kept<RDReportDocument> RDReportDocTemplate::CreateNewDocument(int32_t flag) const {
+Kept<RDReportDocument> RDReportDocTemplate::CreateNewDocument(int32_t kind) const {
   auto document = makeKept<RDReportDocument>();
-  document->definitionFlag = flag;
+  document->reportKind = kind;
   return document;
 }
 

@@ -13,10 +13,10 @@ class RDReportDocTemplate {
   static RDReportDocTemplate& GetInstance();
   static std::string GetDocString(DocString);
   // Still without a definition: it is to be opened, or begun anew.
-  Kept<RDReportDocument> CreateNewDocument() const { return CreateNewDocument(definitionFlag); }
-  Kept<RDReportDocument> CreateNewDocument(int32_t flag) const;
+  Kept<RDReportDocument> CreateNewDocument() const { return CreateNewDocument(reportKind); }
+  Kept<RDReportDocument> CreateNewDocument(int32_t kind) const;
 
-  std::atomic<int32_t> definitionFlag = 0;
+  std::atomic<int32_t> reportKind = 0;
 };
 
 }  // namespace vr

@@ -26,17 +26,17 @@ int askWhetherToReadAll() {
 // ---- The two flags
 
 void RDReportDocument::SetSaveDataWithReport(bool on, bool internal) {
-  const bool second = GetDatabaseOptions().saveSummariesWithReport;
+  const bool summaries = GetDatabaseOptions().saveSummariesWithReport;
   forEachReport(internal ? *this : GetMainReport(), [&](RDReportDocument& report) {
     report.saveData_ = on;
-    report.secondSavedDataFlag_ = on && (second || report.secondSavedDataFlag_);
+    report.saveSummaries_ = on && (summaries || report.saveSummaries_);
     if (on) report.savedDataPromptDone_ = false;
   });
 }
 
 void RDReportDocument::SetSecondSavedDataFlag(bool on, bool internal) {
   forEachReport(internal ? *this : GetMainReport(),
-                [&](RDReportDocument& report) { report.secondSavedDataFlag_ = on && report.saveData_; });
+                [&](RDReportDocument& report) { report.saveSummaries_ = on && report.saveData_; });
 }
 
 void RDReportDocument::ToggleSaveData() {
@@ -63,10 +63,10 @@ bool RDReportDocument::HasSavedData(bool thisReportOnly) {
   return all;
 }
 
-ErrorCode RDReportDocument::AnalyseAllReports(bool direct, bool force) {
+ErrorCode RDReportDocument::AnalyseAllReports(ReportAnalysis how) {
   CWaitCursor waiting;
-  return forEachManager(*this,
-                        [&](DSDataSourceManager& sources) { return sources.AnalyseAll(direct, force); });
+  return forEachManager(
+      *this, [&](DSDataSourceManager& sources) { return sources.AnalyseAll(how.direct, how.force); });
 }
 
 ErrorCode RDReportDocument::FlushAllSavedData() {
@@ -94,7 +94,7 @@ ErrorCode RDReportDocument::DiscardAllSavedData() {
     forEachReport(*this, [](RDReportDocument& report) {
       if (report.definition_) report.definition_->GetFieldManager().PurgeUnusedFields();
     });
-    if (saveData_) SetModified(true, true);
+    if (saveData_) SetModified(true, ModificationDate::Keep);
   });
 }
 
@@ -104,8 +104,7 @@ ReportView* RDReportDocument::firstView() const {
   return IsSubreport() || GetViews().IsEmpty() ? nullptr : dynamic_cast<ReportView*>(GetViews()[0]);
 }
 
-ErrorCode RDReportDocument::CheckSavedDataComplete(bool& complete, bool& usable, bool read,
-                                                   bool olderFormat) {
+ErrorCode RDReportDocument::CheckSavedDataComplete(bool& complete, bool& usable, SavedDataCheck check) {
   savedDataPromptDone_ = true;
   complete = usable = !parameterSets_.empty();
   if (!complete) return 0;
@@ -113,7 +112,9 @@ ErrorCode RDReportDocument::CheckSavedDataComplete(bool& complete, bool& usable,
   const std::vector<Ref<DSReportParameters>> sets(parameterSets_.begin(), parameterSets_.end());
   for (const Ref<DSReportParameters>& set : sets) {
     DSDataSourceManager& sources = *set->GetReport()->GetDataSourceManager();
-    if (auto e = sources.ReadRecordsFor(*set, complete, usable, read, olderFormat); e || !complete) return e;
+    if (auto e = sources.ReadRecordsFor(*set, complete, usable, check.read, check.olderFormat);
+        e || !complete)
+      return e;
   }
   if (usable) DropAllSourcesWithoutSavedData();
   return 0;
@@ -125,9 +126,11 @@ ErrorCode RDReportDocument::readAllForSave(bool& complete, bool& usable, bool ol
   // A change of the state ends the formatted pages, and with them their parameters.
   const std::vector<Ref<DSReportParameters>> sets(parameterSets_.begin(), parameterSets_.end());
   if (olderFormat) BroadcastRefreshState(false);
-  ErrorCode failure = guarded([&] { return olderFormat ? AnalyseAllReports(true, true) : 0; });
+  ErrorCode failure =
+      guarded([&] { return olderFormat ? AnalyseAllReports({.direct = true, .force = true}) : 0; });
   if (!failure)
-    failure = guarded([&] { return CheckSavedDataComplete(complete, usable, true, olderFormat); });
+    failure = guarded(
+        [&] { return CheckSavedDataComplete(complete, usable, {.read = true, .olderFormat = olderFormat}); });
   if (olderFormat) BroadcastRefreshState(true);
   if (ReportView* view = firstView(); view && !view->AcceptsReadingForSave(false) && !failure)
     return QMSetError(error::savedDataRefused);
@@ -136,12 +139,12 @@ ErrorCode RDReportDocument::readAllForSave(bool& complete, bool& usable, bool ol
 
 // error::userCancelled, else whether the data can be saved.
 ErrorCode RDReportDocument::checkDataForSave(bool& good, bool olderFormat) {
-  if (auto e = AnalyseAllReports(true, false)) return e;
+  if (auto e = AnalyseAllReports({.direct = true})) return e;
   good = sources_->GetDataSourceCount() == 0;
   if (good) return 0;
   if (auto e = forEachManager(*this, std::mem_fn(&DSDataSourceManager::CheckStorable))) return e;
   bool complete, usable;
-  if (auto e = CheckSavedDataComplete(complete, usable, false, false)) return e;
+  if (auto e = CheckSavedDataComplete(complete, usable, {})) return e;
   if (!complete || !usable || olderFormat) {
     const int answer = askWhetherToReadAll();
     if (answer == IDCANCEL) return QMSetError(error::userCancelled);

@@ -14,7 +14,7 @@ constexpr size_t kLongestShortName = 240;  // with it a reference still fits a l
 
 void RDBurstingField::SetField(RDFieldDefinition* field) {
   field_.Set(field);
-  if (field) option_ = field->GetValueType() == FieldType::DateTime ? kDateTimeBySecond : 0;
+  if (field) condition_ = field->GetValueType() == FieldType::DateTime ? kDateTimeBySecond : 0;
 }
 
 bool RDBurstingField::IsEqual(const QMObject* other) const {

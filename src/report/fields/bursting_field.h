@@ -14,7 +14,7 @@ class RDFieldManager;
 class RDBurstingField : public QMObjectWithDependencies {
  public:
   RDFieldDefinition* GetField() const { return field_.get(); }
-  int32_t GetOption() const { return option_; }  // the condition under which its values compare
+  int32_t GetOption() const { return condition_; }  // the condition under which its values compare
   void SetField(RDFieldDefinition*);
   void EnumerateFields(FieldCollector& fields, FieldWalk walk) const { field_.EnumerateFields(fields, walk); }
   bool IsEqual(const QMObject*) const override;
@@ -28,7 +28,7 @@ class RDBurstingField : public QMObjectWithDependencies {
 
  private:
   FieldReference field_{this};
-  int32_t option_ = 0;
+  int32_t condition_ = 0;
 };
 
 }  // namespace vr

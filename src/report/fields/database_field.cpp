@@ -167,7 +167,8 @@ ErrorCode RDDatabaseFieldDefinition::CreateFromTSLV(QMTSLVStream& stream, RDFiel
     default: return QMSetError(error::notSupported);
   }
   if (version > kFieldRecordVersion) return QMSetError(error::unsupportedVersion);
-  FieldRecordSink sink(stream, false, *made, true);
+  FieldRecordSink sink(stream, false, *made);
+  sink.MarkEntered();
   if (auto e = made->transferRecord(sink)) return e;
   if (auto e = sink.Resolve(deferred)) return e;
   field = std::move(made);

@@ -95,6 +95,7 @@ class RDFieldDefinition : public QMObjectWithProxy, public FLField {
   bool IsEvaluatedWhileReadingRecords() const final { return at(EvaluationLevel::WhileReading); }
   bool IsEvaluatedWhilePrintingRecords() const final { return at(EvaluationLevel::WhilePrinting); }
   virtual bool HasPrintTimeState() const { return false; }
+  // Whether evaluating it assigns a shared variable.
   virtual bool GetPrintTimeStateFlag() const { return false; }
 
   // ---- Counts. A release may delete the field.

@@ -95,15 +95,15 @@ bool RDFieldManagerInterface::ForEachField(FieldKind kind,
   return walk(kind, [&](RDFieldDefinition& field) { return !field.IsUsed() || visit(field); });
 }
 
-size_t RDFieldManagerInterface::GetFormulaFieldCount(bool namedOnly, bool withTyped) const {
-  return namedOnly ? countWhere<RDFormulaFieldDefinition>(namedFormulas(withTyped))
-                   : GetFields(FieldKind::Formula).size();
+size_t RDFieldManagerInterface::GetFormulaFieldCount(FormulaFilter filter) const {
+  return filter.namedOnly ? countWhere<RDFormulaFieldDefinition>(namedFormulas(filter.withTyped))
+                          : GetFields(FieldKind::Formula).size();
 }
 
-RDFormulaFieldDefinition* RDFieldManagerInterface::GetFormulaField(uint16_t index, bool namedOnly,
-                                                                   bool withTyped) const {
+RDFormulaFieldDefinition* RDFieldManagerInterface::GetFormulaField(uint16_t index,
+                                                                   FormulaFilter filter) const {
   if (index == kNoIndex) return nullptr;
-  if (namedOnly) return nthWhere<RDFormulaFieldDefinition>(index, namedFormulas(withTyped));
+  if (filter.namedOnly) return nthWhere<RDFormulaFieldDefinition>(index, namedFormulas(filter.withTyped));
   if (!(index & kBuiltInFormula)) return GetFieldAt<RDFormulaFieldDefinition>(index);
   return report_ ? report_->GetBuiltInFormula(FLFormulaKind(index - kBuiltInFormula)) : nullptr;
 }

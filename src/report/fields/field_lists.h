@@ -44,6 +44,12 @@ class RDFieldManagerBase : public QMObject {
   ErrorCode SerializeEx(QMArchive&) override;
 };
 
+// Which formulas count. By default all do.
+struct FormulaFilter {
+  bool namedOnly = false;
+  bool withTyped = false;  // With namedOnly, anonymous formulas of a fixed type count too.
+};
+
 class RDFieldManagerInterface : public RDFieldManagerBase {
  public:
   static constexpr uint16_t kBuiltInFormula = 0x8000;  // in an index, with the formula's kind
@@ -68,13 +74,13 @@ class RDFieldManagerInterface : public RDFieldManagerBase {
     return ForEachField(T::kKind, [&](RDFieldDefinition& field) { return visit(static_cast<T&>(field)); });
   }
 
-  size_t GetFormulaFieldCount(bool namedOnly = false, bool withTyped = false) const;
-  RDFormulaFieldDefinition* GetFormulaField(uint16_t index, bool namedOnly = false,
-                                            bool withTyped = false) const;
+  size_t GetFormulaFieldCount(FormulaFilter = {}) const;
+  RDFormulaFieldDefinition* GetFormulaField(uint16_t index, FormulaFilter = {}) const;
   size_t GetParameterFieldCount(bool usedOnly = false) const;
   RDPromptingVarFieldDefinition* GetParameterField(size_t index, bool usedOnly = false) const;
   size_t CountUsedGroupSummaries() const;
   virtual int32_t IndexOfDatabaseField(const RDFieldDefinition*) const;  // -1
+  // Whether a named formula that is in use has a shared variable.
   bool AnyUsedFormulaHasFirstUsageFlag() const;
 
   // ---- Looking up. Null when there is none; nothing is made.

@@ -10,9 +10,10 @@ inline constexpr uint16_t kFieldArchiveVersion = 0x500;
 
 class FieldRecordSink : public FieldSink {
  public:
-  // entered: the header of the outermost record has been read already.
-  FieldRecordSink(QMTSLVStream& stream, bool storing, RDFieldDefinition& field, bool entered = false)
-      : FieldSink(stream, storing), field_(field), entered_(entered) {}
+  FieldRecordSink(QMTSLVStream& stream, bool storing, RDFieldDefinition& field)
+      : FieldSink(stream, storing), field_(field) {}
+  // Call it first if the header of the outermost record has been read already.
+  void MarkEntered() { entered_ = true; }
 
   template <class F>
   ErrorCode Record(uint16_t tag, int lengthSize, F&& transferContent) {
@@ -31,7 +32,7 @@ class FieldRecordSink : public FieldSink {
 
  private:
   RDFieldDefinition& field_;
-  bool entered_;
+  bool entered_ = false;
   DeferredFieldReferences read_;
 };
 

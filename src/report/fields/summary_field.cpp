@@ -3,56 +3,11 @@
 #include "framework/app/message.h"
 #include "report/bands/areas.h"
 #include "report/fields/special_fields.h"
+#include "report/fields/summary_kinds.h"
 #include "text_ids.h"
 
 namespace vr {
 namespace {
-
-enum Result {
-  AsNumber,
-  AsSum,      // currency stays, all else gives a number
-  AsMaximum,  // the type of the field, but integers give a number
-  AsCount,
-};
-enum Argument { OnlyField, SecondField, Parameter };
-
-struct SummaryKind {
-  Result result;
-  Argument argument;
-  std::string_view function;
-  bool hasPercentage = false;  // "PercentOf" and its function
-
-  bool needsNumbers() const { return result == AsNumber || result == AsSum; }
-};
-
-// clang-format off
-constexpr SummaryKind kSummaryKinds[] = {  // by VRSummaryType
-    {AsSum,     OnlyField,   "Sum", true},
-    {AsSum,     OnlyField,   "Average", true},
-    {AsNumber,  OnlyField,   "Variance"},
-    {AsSum,     OnlyField,   "StdDev"},
-    {AsMaximum, OnlyField,   "Maximum", true},
-    {AsMaximum, OnlyField,   "Minimum", true},
-    {AsCount,   OnlyField,   "Count", true},
-    {AsNumber,  OnlyField,   "PopulationVariance"},
-    {AsSum,     OnlyField,   "PopulationStdDev"},
-    {AsCount,   OnlyField,   "DistinctCount", true},
-    {AsNumber,  SecondField, "Correlation"},
-    {AsNumber,  SecondField, "Covariance"},
-    {AsSum,     SecondField, "WeightedAverage"},
-    {AsSum,     OnlyField,   "Median"},
-    {AsSum,     Parameter,   "PthPercentile"},
-    {AsMaximum, Parameter,   "NthLargest"},
-    {AsMaximum, Parameter,   "NthSmallest"},
-    {AsMaximum, OnlyField,   "Mode"},
-    {AsMaximum, Parameter,   "NthMostFrequent"},
-    {AsNumber,  OnlyField,   ""},  // a percentage
-};
-// clang-format on
-
-const SummaryKind& kindOf(VRSummaryType operation) {
-  return kSummaryKinds[isSummaryOperation(operation) ? operation : vrSTDPercentage];
-}
 
 const RDSummaryFieldDefinition* asSummary(const RDFieldDefinition* field) {
   return dynamic_cast<const RDSummaryFieldDefinition*>(field);
@@ -73,7 +28,7 @@ std::string referenceOf(const RDFieldDefinition* field) {
 
 std::string percentageReference(const RDSummaryFieldDefinition* part, const RDSummaryFieldDefinition* whole) {
   if (!part || !whole) return {};
-  const SummaryKind& kind = kindOf(part->GetSummaryOperation());
+  const SummaryKind& kind = summaryKindOf(part->GetSummaryOperation());
   const std::string field = referenceOf(part->GetSummarizedField());
   const auto place = placeArguments(*part), basePlace = placeArguments(*whole);
   if (!kind.hasPercentage || field.empty() || !place || !basePlace) return {};
@@ -122,12 +77,12 @@ ErrorCode RDSummaryFieldDefinitionBase::UpdateValueType() {
     SetTypeAndLength(FieldType::String, kFLAnyTextLength);
     return 0;
   }
-  const Result result = kindOf(operation_).result;
+  const SummaryResult result = summaryKindOf(operation_).result;
   const FieldType type = field_->GetValueType();
-  if (result == AsCount)
+  if (result == SummaryResult::Count)
     SetTypeAndLength(GetValueType() == FieldType::Int32u ? FieldType::Int32u : FieldType::Int32s, 4);
-  else if ((result != AsNumber && type == FieldType::Currency) ||
-           (result == AsMaximum && !IsNumericType(type)))
+  else if ((result != SummaryResult::Number && type == FieldType::Currency) ||
+           (result == SummaryResult::Value && !IsNumericType(type)))
     SetTypeAndLength(type, uint16_t(field_->GetLength()));
   else
     SetTypeAndLength(FieldType::Number, FixedSizeOf(FieldType::Number));
@@ -141,7 +96,8 @@ void RDSummaryFieldDefinitionBase::UpdateValueTypeAndNotify() {
 }
 
 bool RDSummaryFieldDefinitionBase::IsStringSensitive() const {
-  return field_ && field_->GetValueType() == FieldType::String && kindOf(operation_).result == AsMaximum;
+  return field_ && field_->GetValueType() == FieldType::String &&
+         summaryKindOf(operation_).result == SummaryResult::Value;
 }
 
 bool RDSummaryFieldDefinitionBase::RestsOnSingleUseDatabaseField() const {
@@ -169,7 +125,7 @@ void RDSummaryFieldDefinitionBase::OnDependencyChanged(QMObject* source, int32_t
   }
   if (hint != HintValueTypeChanged && hint != HintValueLengthChanged) return;
   const auto& changed = static_cast<const RDFieldDefinition&>(*source);
-  const bool needsNumbers = kindOf(operation_).needsNumbers() && !IsPercentage();
+  const bool needsNumbers = summaryKindOf(operation_).needsNumbers() && !IsPercentage();
   if (operation_ != vrSTCount && (changed.IsMemo() || (needsNumbers && !changed.IsNumeric()))) {
     parameter_ = 0;
     second_.Set(nullptr);
@@ -182,14 +138,14 @@ std::string RDSummaryFieldDefinitionBase::nameOver(const std::string& operand) c
   if (!field_ || operand.empty() || !isSummaryOperation(operation_)) return {};
   const uint32_t format = textId::summaryNames + operation_;
   std::optional<std::string> name;
-  switch (kindOf(operation_).argument) {
-    case OnlyField:
+  switch (summaryKindOf(operation_).argument) {
+    case SummaryArgument::OnlyField:
       name = QMFormatMessage(format, IsPercentage() ? field_->GetFormulaName() : operand);
       break;
-    case SecondField:
+    case SummaryArgument::SecondField:
       name = QMFormatMessage(format, operand, second_ ? second_->GetDescriptiveName() : "");
       break;
-    case Parameter: name = QMFormatMessage(format, parameter_, operand); break;
+    case SummaryArgument::Parameter: name = QMFormatMessage(format, parameter_, operand); break;
   }
   return name.value_or("");
 }
@@ -289,15 +245,15 @@ std::string RDSummaryFieldDefinition::GetShortNameFor(bool operandOnly) const {
 std::string RDSummaryFieldDefinition::GetFormulaReference() const {
   const auto [field, operation, second, parameter, hierarchical] = GetOperands();
   if (IsPercentage()) return percentageReference(asSummary(field), asSummary(second));
-  const SummaryKind& kind = kindOf(operation);
+  const SummaryKind& kind = summaryKindOf(operation);
   const std::string operand = referenceOf(field);
   const auto place = placeArguments(*this);
   if (kind.function.empty() || operand.empty() || !place) return {};
 
   std::string text = std::string(kind.function) + " (";
-  if (kind.argument == Parameter) text += std::to_string(parameter) + ", ";
+  if (kind.argument == SummaryArgument::Parameter) text += std::to_string(parameter) + ", ";
   text += operand;
-  if (kind.argument == SecondField) text += ", " + referenceOf(second);
+  if (kind.argument == SummaryArgument::SecondField) text += ", " + referenceOf(second);
   return text + *place + ')';
 }
 

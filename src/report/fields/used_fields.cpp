@@ -55,25 +55,22 @@ DSFieldManagerInterface::~DSFieldManagerInterface() {
 
 // ---- Members
 
-void DSFieldManagerInterface::AddUsedField(RDFieldDefinition* field, bool withDependencies,
-                                           bool throughSummaries) {
+void DSFieldManagerInterface::AddUsedField(RDFieldDefinition* field, FieldReach reach) {
   if (!field || !field->IsUsed() || Contains(field)) return;
   if (canBeMember(*field)) {
     members_.try_emplace(field, this, field, CountedAs::Nothing);
     if (const FieldKind kind = field->GetStorageKind(); listsMembers(kind)) listOf(kind).push_back(field);
   }
-  if (!withDependencies) return;
-  for (RDFieldDefinition* other : dependenciesOf(*field, throughSummaries)) AddUsedField(other, false, false);
+  if (!reach.withDependencies) return;
+  for (RDFieldDefinition* other : dependenciesOf(*field, reach.throughSummaries)) AddUsedField(other);
 }
 
-void DSFieldManagerInterface::RemoveUsedField(RDFieldDefinition* field, bool withDependencies,
-                                              bool throughSummaries) {
+void DSFieldManagerInterface::RemoveUsedField(RDFieldDefinition* field, FieldReach reach) {
   if (!members_.erase(field)) return;
   if (const FieldKind kind = field->GetStorageKind(); kind != FieldKind::None)
     std::erase(listOf(kind), field);
-  if (!withDependencies) return;
-  for (RDFieldDefinition* other : dependenciesOf(*field, throughSummaries))
-    RemoveUsedField(other, false, false);
+  if (!reach.withDependencies) return;
+  for (RDFieldDefinition* other : dependenciesOf(*field, reach.throughSummaries)) RemoveUsedField(other);
 }
 
 void DSFieldManagerInterface::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t) {
@@ -103,7 +100,7 @@ void DSFieldManagerInterface::RemoveGroupOrderAndGridFields() {
         grid->CollectValueGridFields(fields);
     }
   }
-  for (RDFieldDefinition* field : fields) RemoveUsedField(field, false, false);
+  for (RDFieldDefinition* field : fields) RemoveUsedField(field);
 }
 
 void DSFieldManagerInterface::OrderLikeSource() {

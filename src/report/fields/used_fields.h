@@ -6,15 +6,20 @@
 
 namespace vr {
 
+// Which fields come and go together with a field.
+struct FieldReach {
+  bool withDependencies = false;  // the fields that it rests on
+  bool throughSummaries = false;  // among them, what summaries summarize
+};
+
 class DSFieldManagerInterface : public RDFieldManagerInterface {
  public:
   explicit DSFieldManagerInterface(RDFieldManager& source);
   ~DSFieldManagerInterface() override;
   RDFieldManager& GetSourceManager() const { return source_; }
 
-  void AddUsedField(RDFieldDefinition*, bool withDependencies,
-                    bool throughSummaries);  // not one without a use
-  void RemoveUsedField(RDFieldDefinition*, bool withDependencies, bool throughSummaries);
+  void AddUsedField(RDFieldDefinition*, FieldReach = {});  // not one without a use
+  void RemoveUsedField(RDFieldDefinition*, FieldReach = {});
   void CopySpecialAndParameterFields();
   void RemoveGroupOrderAndGridFields();
   void OrderLikeSource();

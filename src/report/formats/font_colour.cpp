@@ -134,12 +134,6 @@ ErrorCode readLook(QMArchive& archive, uint16_t version, RDReportDefinition* rep
 
 }  // namespace
 
-bool RDFontColourInstance::IsEqual(const RDFontColourInstance& other) const {
-  return colour == other.colour &&
-         (font.get() == other.font.get() ||
-          (font && other.font && font->GetCharFormat().IsEqual(other.font->GetCharFormat())));
-}
-
 ErrorCode RDFontColourInstance::WritePageContent(QMTSLVStream& stream) const {
   StoredLook stored = storedLook(*this);
   FieldSink sink(stream, true);

@@ -1,9 +1,6 @@
 #include "report/formats/font_families.h"
 
-#include "framework/print/printer.h"
 #include "platform/draw/dc.h"
-#include "report/definition/report_definition.h"
-#include "report/sources/record_reader.h"
 
 namespace vr {
 namespace {
@@ -40,17 +37,6 @@ const FontCharFormat* FontFamilyList::Find(std::string_view displayName) const {
 std::string FontFamilyList::GetDisplayName(size_t index) const {
   const FontCharFormat& entry = entries_.at(index);
   return entry.secondName.empty() ? entry.faceName : entry.faceName + " (" + entry.secondName + ")";
-}
-
-const FontFamilyList* DSRecordReader::GetFontFamilyList() {
-  if (fontFamilies_) return fontFamilies_.get();
-  Printer* printer = report_.GetPrinter();
-  if (auto dc = printer ? printer->MakeIC() : nullptr) {
-    auto list = std::make_shared<FontFamilyList>();
-    list->Fill(*dc);
-    fontFamilies_ = std::move(list);
-  }
-  return fontFamilies_.get();
 }
 
 }  // namespace vr

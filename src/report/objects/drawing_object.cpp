@@ -152,7 +152,7 @@ ErrorCode RDDrawingObject::SaveFields(QMTSLVStream& stream) {
   if (auto e = RDReportObject::SaveFields(stream)) return e;
   if (auto e = transferEnd(sink, end)) return e;
   if (auto e = stream.EndRecord()) return e;
-  return stream.WriteBool(kindFlag());
+  return stream.WriteBool(ownOption());
 }
 
 ErrorCode RDDrawingObject::LoadFromStream(QMTSLVStream& stream) {
@@ -164,7 +164,7 @@ ErrorCode RDDrawingObject::LoadFromStream(QMTSLVStream& stream) {
   if (auto e = stream.EndReadRecord()) return e;
   std::tie(endSectionIndex_, endPoint, extendToBottomOfSection) =
       std::tie(end.section, end.point, end.extends);
-  return TransferValue(sink, kindFlag(), As::Compact);
+  return TransferValue(sink, ownOption(), As::Compact);
 }
 
 ErrorCode RDDrawingObject::StoreToArchive(QMArchive& archive) {
@@ -172,7 +172,7 @@ ErrorCode RDDrawingObject::StoreToArchive(QMArchive& archive) {
   StoredEnd end{currentEndSectionIndex(), endPoint, extendToBottomOfSection};
   if (auto e = RDReportObject::StoreToArchive(archive)) return e;
   if (auto e = transferEnd(sink, end)) return e;
-  return archive.WriteBool(kindFlag());
+  return archive.WriteBool(ownOption());
 }
 
 ErrorCode RDDrawingObject::LoadFromArchive(QMArchive& archive, const DataObject* data, RDSection* section) {
@@ -183,7 +183,7 @@ ErrorCode RDDrawingObject::LoadFromArchive(QMArchive& archive, const DataObject*
   std::tie(endSectionIndex_, endPoint, extendToBottomOfSection) =
       std::tie(end.section, end.point, end.extends);
   resolveEndSection();
-  return TransferValue(sink, kindFlag(), As::Compact);
+  return TransferValue(sink, ownOption(), As::Compact);
 }
 
 ErrorCode RDDrawingObject::SerializeEx(QMArchive& archive) {
@@ -196,13 +196,13 @@ ErrorCode RDDrawingObject::SerializeEx(QMArchive& archive) {
   if (auto e = archive.ReadPoint(endPoint)) return e;
   if (auto e = TransferValue(sink, extendToBottomOfSection, As::Short)) return e;
   if (auto e = beginOlderForm(archive)) return e;
-  if (auto e = TransferValue(sink, kindFlag(), As::Short)) return e;
+  if (auto e = TransferValue(sink, ownOption(), As::Short)) return e;
   normalise();
   return 0;
 }
 
 ErrorCode RDDrawingObject::WriteBounds(QMTSLVStream& stream) {
-  return writeBoundsRecord(stream, [&] { return stream.WriteByte(kindFlag()); });
+  return writeBoundsRecord(stream, [&] { return stream.WriteByte(ownOption()); });
 }
 
 // ---- Lines

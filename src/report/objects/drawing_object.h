@@ -45,8 +45,8 @@ class RDDrawingObject : public RDReportObject {
 
   ErrorCode SaveFields(QMTSLVStream&) override;
   ErrorCode LoadFromStream(QMTSLVStream&) override;
-  virtual bool& kindFlag() = 0;  // the one thing that a line or a box stores beyond this
-  virtual void normalise() = 0;  // so that it ends to the right of and below its start
+  virtual bool& ownOption() = 0;  // the one thing that a line or a box stores beyond this
+  virtual void normalise() = 0;   // so that it ends to the right of and below its start
   void orderAcross();
   void orderDown();
 
@@ -72,7 +72,7 @@ class RDLineObject : public RDDrawingObject {
   bool CanResizeVertically() const override { return !horizontal_; }
 
  private:
-  bool& kindFlag() override { return horizontal_; }
+  bool& ownOption() override { return horizontal_; }
   void normalise() override;
 
   bool horizontal_ = false;
@@ -90,7 +90,7 @@ class RDBoxObject : public RDDrawingObject {
   bool closeAtPageBreak = true;
 
  private:
-  bool& kindFlag() override { return closeAtPageBreak; }
+  bool& ownOption() override { return closeAtPageBreak; }
   void normalise() override;
 };
 

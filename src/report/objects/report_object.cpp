@@ -301,8 +301,8 @@ void RDReportObject::AssignDefaultXmlName() {
                       ? report->MakeUniqueXmlName(xmlKindWord(), IsFieldObject())
                       : formattedXmlName();
   report->AddXmlName(xmlTag_->name);
-  if (GetSection()->xmlFlag || GetSection()->GetArea()->xmlFlag || IsDrawingObject() || IsOleObject() ||
-      IsAnalysisObject())
+  if (GetSection()->suppressXmlTags || GetSection()->GetArea()->suppressXmlTags || IsDrawingObject() ||
+      IsOleObject() || IsAnalysisObject())
     xmlTag_->suppressed = true;
 }
 

@@ -52,7 +52,7 @@ TempStorageCache::~TempStorageCache() {
 std::shared_ptr<DataStore> TempStorageCache::Acquire(StoreKind kind, uint64_t& position, uint16_t id) {
   auto entry = std::ranges::find_if(entries_, [&](const Entry& e) { return e.kind == kind && e.id == id; });
   if (entry == entries_.end()) {
-    QMFileBase* file = spill_ ? spill_->Open(false, kind == StoreKind::MemoData) : nullptr;
+    QMFileBase* file = spill_ ? spill_->Open({.buffered = kind == StoreKind::MemoData}) : nullptr;
     if (!file) return nullptr;
     entry = entries_.insert(entry, {std::make_shared<DataStore>(*file), kind, id, 0});
   }

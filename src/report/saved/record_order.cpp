@@ -76,7 +76,7 @@ constexpr Step<SortField> kSortFieldSteps[] = {
     field<&SortField::descending>(As::Compact),
     field<&SortField::condition>(As::Compact),
     call<transferField>(),
-    field<&SortField::groupFlag>(As::Short, {.group = 1}),
+    field<&SortField::namesGroup>(As::Short, {.group = 1}),
 };
 constexpr RecordForm<SortField> kSortFieldForm{38, 0x701, 1, kSortFieldSteps};
 
@@ -93,7 +93,7 @@ SortField& SortField::operator=(const SortField& other) {
   place = other.place;
   descending = other.descending;
   condition = other.condition;
-  groupFlag = other.groupFlag;
+  namesGroup = other.namesGroup;
   field.Set(other.field.get());
   text = other.text;
   return *this;
@@ -101,7 +101,7 @@ SortField& SortField::operator=(const SortField& other) {
 
 bool SortField::operator==(const SortField& other) const {
   return place == other.place && descending == other.descending && condition == other.condition &&
-         groupFlag == other.groupFlag && field.get() == other.field.get();
+         namesGroup == other.namesGroup && field.get() == other.field.get();
 }
 
 uint64_t SortField::key(const void* value) const {
@@ -153,7 +153,7 @@ ErrorCode RecordOrder::Compare(const RecordPair& a, const RecordPair& b, int& or
     const SortField& by = fields_[i];
     const void* value = valueOf(by, a);
     if (auto e = source_.compare(by, value, valueOf(by, b), order); e || order) return e;
-    if (by.groupFlag && value && !isAmongOthers(by, value)) ++i;
+    if (by.namesGroup && value && !isAmongOthers(by, value)) ++i;
   }
   const bool byRecords = !a.record.empty() && !b.record.empty();
   const uint32_t first = sequenceNumberOf(byRecords ? a.record : a.formulas);

@@ -28,7 +28,7 @@ struct SortField {  // also: DSSortKey
   bool descending = false;
   uint16_t condition = 0;
   // Its value is the number of a named group; the next field counts only among the others, which have 2.
-  bool groupFlag = false;
+  bool namesGroup = false;
   FieldReference field{nullptr, CountedAs::Nothing};  // none for the running number of a group
   StringCompare text = nullptr;                       // none: the report's
 };

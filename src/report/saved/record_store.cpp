@@ -92,7 +92,7 @@ void DSRecordStore::Reset() {
   ClearValues();
   memos.clear();
   number = kNoRecord;
-  storeValue = startLevel_ = endLevel_ = 0;
+  storedPosition = startLevel_ = endLevel_ = 0;
   endOfData = startsGroup = endsGroup = skipped = false;
   skipLevel = kNoLevel;
 }

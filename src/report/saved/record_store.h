@@ -60,7 +60,7 @@ class DSRecordStore : public QMObject, public RefCounted {
   void SetSequenceNumber(uint32_t);  // at the end of `record`
 
   // ---- Where it stands. Setting a level forgets the values of the groups from that level inwards.
-  uint32_t number = kNoRecord, storeValue = 0;
+  uint32_t number = kNoRecord, storedPosition = 0;
   bool endOfData = false, startsGroup = false, endsGroup = false, skipped = false;
   uint16_t skipLevel = kNoLevel;
   uint16_t GetStartLevel() const { return startLevel_; }

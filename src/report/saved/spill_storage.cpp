@@ -31,12 +31,12 @@ bool SpillStorage::IsDocumentClosing() const {
   return document_.IsClosing();
 }
 
-QMFileBase* SpillStorage::Open(bool inStorage, bool buffered) {
+QMFileBase* SpillStorage::Open(SpillFileKind kind) {
   SpillStreamEntry entry;
-  entry.file = inStorage ? openStream(entry.streamId) : openPlainFile();
+  entry.file = kind.inStorage ? openStream(entry.streamId) : openPlainFile();
   if (!entry.file) return nullptr;
-  if (buffered) entry.buffer = std::make_unique<QMFileBuffer>(*entry.file, kBufferSize);
-  QMFileBase* handedOut = buffered ? entry.buffer.get() : entry.file.get();
+  if (kind.buffered) entry.buffer = std::make_unique<QMFileBuffer>(*entry.file, kBufferSize);
+  QMFileBase* handedOut = kind.buffered ? entry.buffer.get() : entry.file.get();
   entries_.emplace(handedOut, std::move(entry));
   return handedOut;
 }

@@ -9,6 +9,11 @@ namespace vr {
 
 class RDReportDocument;
 
+struct SpillFileKind {
+  bool inStorage = false;  // a stream of the compound file, else a plain file
+  bool buffered = false;
+};
+
 class SpillStorage : public QMObject {
  public:
   static constexpr size_t kBufferSize = 65536;
@@ -18,8 +23,8 @@ class SpillStorage : public QMObject {
   RDReportDocument& GetDocument() const { return document_; }
   bool IsDocumentClosing() const;
 
-  QMFileBase* Open(bool inStorage, bool buffered);  // null when it cannot be made
-  bool CloseStream(QMFileBase*, bool destroy);      // false: it is not open here, or its stream stays
+  QMFileBase* Open(SpillFileKind);              // null when it cannot be made
+  bool CloseStream(QMFileBase*, bool destroy);  // false: it is not open here, or its stream stays
   // Without a base name: "Binary Data". With CFile::modeCreate it is made.
   std::unique_ptr<QMOleStreamFile> OpenStreamFile(uint32_t id, uint32_t openFlags, const char* baseName);
   bool DestroyStream(uint32_t id, const char* baseName);

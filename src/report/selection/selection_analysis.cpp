@@ -197,7 +197,10 @@ class Analysis {
       case Op::MakeRange:
         return walk.replace(instruction.flags & (RangeNoLower | RangeNoUpper) ? 1 : 2, opaque);
       case Op::CallFunction: return walk.replace(instruction.count, opaque);
-      case Op::Not: return !walk.stack.empty() && (walk.stack.back().Negate(), true);
+      case Op::Not:
+        if (walk.stack.empty()) return false;
+        walk.stack.back().Negate();
+        return true;
       case Op::Jump: return walk.ends.push_back(instruction.target), true;
       case Op::JumpIfFalse:  // the condition waits for both branches; but "xor" only jumps over a Not
         return walk.code.Decode(instruction.next).opcode != Op::Not || walk.replace(2, opaque);

@@ -237,13 +237,13 @@ void SelectionRangeSet::FlipInclusiveFlags() {
     if (value) value->inclusive = !value->inclusive;
 }
 
-bool SelectionRangeSet::Intersect(const SelectionRangeSet& other, bool preferNarrower, bool keepOnFailure) {
+bool SelectionRangeSet::Intersect(const SelectionRangeSet& other, RangeIntersecting how) {
   if (!takeField(*this, other)) return false;
-  if (kind == Any || (preferNarrower && narrownessOf(other.kind) < narrownessOf(kind)))
+  if (kind == Any || (how.preferNarrower && narrownessOf(other.kind) < narrownessOf(kind)))
     return *this = other, true;
-  if (preferNarrower && narrownessOf(kind) < kWidest) return true;
+  if (how.preferNarrower && narrownessOf(kind) < kWidest) return true;
   return joinPatterns(*this, other, false) || intersectIntervals(*this, other) ||
-         giveUp(*this, keepOnFailure);
+         giveUp(*this, how.keepOnFailure);
 }
 
 bool SelectionRangeSet::Union(const SelectionRangeSet& other, bool keepOnFailure) {

@@ -28,6 +28,11 @@ struct RangeElement {
   bool lowerInclusive = false, upperInclusive = false;
 };
 
+struct RangeIntersecting {
+  bool preferNarrower = false;
+  bool keepOnFailure = false;
+};
+
 class SelectionRangeSet {
  public:
   explicit SelectionRangeSet(RDFieldDefinition* field = nullptr, RangeKind kind = RangeKind::Any)
@@ -49,7 +54,7 @@ class SelectionRangeSet {
   void Negate();
   void FlipInclusiveFlags();
   // Both answer whether the result can be said; if not it is RangeKind::Formula, or stays as it was.
-  bool Intersect(const SelectionRangeSet&, bool preferNarrower, bool keepOnFailure);
+  bool Intersect(const SelectionRangeSet&, RangeIntersecting);
   bool Union(const SelectionRangeSet&, bool keepOnFailure);
   size_t GetElementCount() const;
   bool IsPositive() const;

@@ -70,10 +70,10 @@ DSDataSourceBase* DSDataSourceBase::GetEffectiveSource() {
   return HasAlerts() && attached_ ? attached_ : this;
 }
 
-void DSDataSourceBase::SetCancelled(bool cancelled, bool toChildren) {
+void DSDataSourceBase::SetCancelled(bool cancelled, CancelScope scope) {
   cancelled_ = cancelled;
-  if (toChildren)
-    for (DSDataSourceBase* child : children_) child->SetCancelled(cancelled, true);
+  if (scope == CancelScope::WithChildren)
+    for (DSDataSourceBase* child : children_) child->SetCancelled(cancelled, CancelScope::WithChildren);
 }
 
 // ---- Uses, and other data sources

@@ -37,10 +37,18 @@ enum class FLValueSetKind : int32_t;
 
 enum class SourceKind : uint16_t { Main = 1, DrillDown = 2 };
 
+enum class CancelScope { OnlyThis, WithChildren };
+
 // Where a group lies in the records of a data source.
 struct GroupPlace {
   uint32_t firstRecord = 0, recordCount = 0, number = 0;
   uint16_t hierarchyDepth = 0;
+};
+
+// Where reading stands when its limit is tested.
+struct ReadingPoint {
+  bool atEnd = false;
+  bool whileReading = false;
 };
 
 class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
@@ -138,7 +146,7 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   // ---- Cancelling. Reading and formatting poll, and a poll lets waiting messages through now and then.
   virtual bool CheckCancel(bool force);  // also: PollCancel
   bool DecideCancel(bool limitReached);
-  virtual bool IsReadLimitReached(uint32_t count, bool atEnd, bool whileReading) { return false; }
+  virtual bool IsReadLimitReached(uint32_t count, ReadingPoint) { return false; }
   virtual bool ReadsAllFirst() const { return true; }
   uint32_t SetPumpInterval(uint32_t milliseconds);  // answers the one before
   bool IsProgressDue() const;
@@ -159,7 +167,7 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   virtual void ClearCachedRecordValues() {}
   virtual bool IsCancelled() const { return cancelled_; }
   virtual bool IsStopRequested() const { return stopRequested_; }
-  virtual void SetCancelled(bool, bool toChildren);
+  virtual void SetCancelled(bool, CancelScope);
   virtual void SetStopRequested(bool stop) { stopRequested_ = stop; }
 
   // ---- Drilling down. None where there is no group; a failure is error::groupNotFound.

@@ -32,7 +32,9 @@ ErrorCode DSDataSourceManager::forEachSource(const std::function<ErrorCode(DSDat
 DSDataNode* DSDataSourceManager::findRoot(const DSDataSourceParameters& parameters, bool matchAlerts) const {
   const bool withAlerts = matchAlerts && parameters.HasAlerts() && !parameters.GetDrillDownParameters();
   for (DSDataNode* root : roots_)
-    if (parameters.IsEqual(root->GetDataSource().GetParameters(), true, !withAlerts)) return root;
+    if (parameters.IsEqual(root->GetDataSource().GetParameters(),
+                           {.noDrillDownExpected = true, .noAlertsExpected = !withAlerts}))
+      return root;
   return nullptr;
 }
 
@@ -300,8 +302,9 @@ void DSDataSourceManager::ResetAllSources() {
 
 ErrorCode DSDataSourceManager::MergeParameters(const DSReportParameters* values) {
   return forEachManager(document_, [&](DSDataSourceManager& manager) {
-    return manager.forEachSource(
-        [&](DSDataSourceBase& source) { return source.GetParameters().Merge(false, true, values); });
+    return manager.forEachSource([&](DSDataSourceBase& source) {
+      return source.GetParameters().Merge({.useSubreportLinks = true}, values);
+    });
   });
 }
 

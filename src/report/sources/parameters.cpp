@@ -189,7 +189,7 @@ DSDataSourceParameters::DSDataSourceParameters(const DSDataSourceParameters& oth
       drillDown_(other.drillDown_ ? std::make_unique<DSDrillDownParameters>(*other.drillDown_) : nullptr),
       path_(other.path_),
       alerts_(other.alerts_),
-      alertsFlag_(other.alertsFlag_) {}
+      alertAdded_(other.alertAdded_) {}
 
 DSDataSourceParameters::~DSDataSourceParameters() = default;
 
@@ -206,12 +206,12 @@ RDReportAlert* DSDataSourceParameters::FindAlert(std::string_view name) const {
 
 void DSDataSourceParameters::AddAlert(RDReportAlert& alert) {
   if (!FindAlert(alert.GetName())) alerts_.emplace_back(&alert);
-  alertsFlag_ = true;
+  alertAdded_ = true;
 }
 
 void DSDataSourceParameters::ReleaseAlerts() {
   alerts_.clear();
-  alertsFlag_ = false;
+  alertAdded_ = false;
 }
 
 // Those that the main report fills through links need none.
@@ -224,9 +224,9 @@ bool DSDataSourceParameters::needsValues(bool useSubreportLinks) const {
          size_t(links ? links->GetLinks().GetSize() : 0);
 }
 
-ErrorCode DSDataSourceParameters::Merge(bool valueRequired, bool useSubreportLinks,
-                                        const DSReportParameters* earlier) {
-  return needsValues(useSubreportLinks) ? mergeValues(valueRequired, useSubreportLinks, earlier) : 0;
+ErrorCode DSDataSourceParameters::Merge(ParameterMerging how, const DSReportParameters* earlier) {
+  return needsValues(how.useSubreportLinks) ? mergeValues(how.valueRequired, how.useSubreportLinks, earlier)
+                                            : 0;
 }
 
 bool DSDataSourceParameters::AreValuesComplete(bool, bool useSubreportLinks) const {
@@ -235,22 +235,21 @@ bool DSDataSourceParameters::AreValuesComplete(bool, bool useSubreportLinks) con
 
 bool DSDataSourceParameters::IsEqual(const QMObject* object) const {
   auto* other = dynamic_cast<const DSDataSourceParameters*>(object);
-  return other && IsEqual(*other, false, false);
+  return other && IsEqual(*other, {});
 }
 
-bool DSDataSourceParameters::IsEqual(const DSDataSourceParameters& other, bool noDrillDownExpected,
-                                     bool noAlertsExpected) const {
+bool DSDataSourceParameters::IsEqual(const DSDataSourceParameters& other, ParameterComparing how) const {
   if (&other == this) return true;
   if (other.report_ != report_) return false;
 
-  const DSDrillDownParameters* wanted = noDrillDownExpected ? nullptr : drillDown_.get();
+  const DSDrillDownParameters* wanted = how.noDrillDownExpected ? nullptr : drillDown_.get();
   if (bool(wanted) != bool(other.drillDown_)) return false;
   if (wanted &&
       !(path_.count ? wanted->IsEqual(other.drillDown_.get()) : wanted->IsSamePath(*other.drillDown_)))
     return false;
 
-  if (noAlertsExpected) return !other.HasAlerts();
-  return alertsFlag_ == other.alertsFlag_ && alerts_.size() == other.alerts_.size() &&
+  if (how.noAlertsExpected) return !other.HasAlerts();
+  return alertAdded_ == other.alertAdded_ && alerts_.size() == other.alerts_.size() &&
          std::ranges::all_of(other.alerts_, [&](auto& alert) { return FindAlert(alert->GetName()); });
 }
 
@@ -260,7 +259,7 @@ ErrorCode DSDataSourceParameters::SaveTSLV(QMTSLVStream& stream) {
   const StreamReport own(stream, report_);
   if (drillDown_)
     if (auto e = drillDown_->SaveTSLV(stream)) return e;
-  Alerts alerts{.flag = alertsFlag_};
+  Alerts alerts{.flag = alertAdded_};
   for (const Ref<RDReportAlert>& alert : alerts_) alerts.names.push_back(alert->GetName());
   if (auto e = writeRecord(stream, alerts, kAlertForm)) return e;
   return writeMark(stream, kEntryEnd);
@@ -271,7 +270,7 @@ ErrorCode DSDataSourceParameters::loadAlerts(QMTSLVStream& stream) {
   if (auto e = readRecord(stream, alerts, kAlertForm, kEntryEnd)) return e == error::recordNotFound ? 0 : e;
   for (const std::string& name : alerts.names)
     if (RDReportAlert* alert = report_->GetReportDefinition()->FindReportAlert(name)) AddAlert(*alert);
-  if (alerts.flag >= 0) alertsFlag_ = alerts.flag;
+  if (alerts.flag >= 0) alertAdded_ = alerts.flag;
   return 0;
 }
 
@@ -329,7 +328,8 @@ ErrorCode DSReportParameters::Fill(bool prompt) {
   for (RDReportDocument* report : reports)
     if (!Find(*report)) entries_.push_back(std::make_unique<DSDataSourceParameters>(report));
   for (auto& entry : entries_)
-    if (auto e = entry->Merge(prompt, !report_->IsSubreport())) return e;
+    if (auto e = entry->Merge({.valueRequired = prompt, .useSubreportLinks = !report_->IsSubreport()}))
+      return e;
   return 0;
 }
 
@@ -401,7 +401,7 @@ ErrorCode DSReportParameters::loadTSLV(QMTSLVStream& stream) {
     entries_.push_back(std::move(entry));
   }
   if (DSDataSourceParameters* main = Find(*report_); main && !report_->IsSubreport() && AnyHasAlerts())
-    main->alertsFlag_ = true;
+    main->alertAdded_ = true;
   if (auto e = readMark(stream, kSetEnd, kSetEnd)) return QMSetError(error::reportParametersFailed, e);
   return 0;
 }

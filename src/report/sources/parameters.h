@@ -54,6 +54,16 @@ class DSDrillDownParameters : public QMObject {
   ValueBytes conditionValue_, secondValue_;
 };
 
+struct ParameterComparing {
+  bool noDrillDownExpected = false;
+  bool noAlertsExpected = false;
+};
+
+struct ParameterMerging {
+  bool valueRequired = false;
+  bool useSubreportLinks = false;  // Parameters that links fill need no value.
+};
+
 // Of one report or subreport. A drill-down with an empty path is a subreport's share of records.
 class DSDataSourceParameters : public QMAssociationItem {
  public:
@@ -72,15 +82,15 @@ class DSDataSourceParameters : public QMAssociationItem {
   RDReportAlert* FindAlert(std::string_view name) const;
   void AddAlert(RDReportAlert&);
   void ReleaseAlerts();
-  bool HasAlerts() const { return alertsFlag_ || !alerts_.empty(); }
+  bool HasAlerts() const { return alertAdded_ || !alerts_.empty(); }
 
   // Brings the values in step with the report's parameter fields, taking what `earlier` has for them.
-  ErrorCode Merge(bool valueRequired, bool useSubreportLinks, const DSReportParameters* earlier = nullptr);
+  ErrorCode Merge(ParameterMerging, const DSReportParameters* earlier = nullptr);
   bool AreValuesComplete(bool valueRequired, bool useSubreportLinks) const;
 
   bool IsEqual(const QMObject*) const override;
   // What is not expected, `other` must lack, whatever this one has.
-  bool IsEqual(const DSDataSourceParameters& other, bool noDrillDownExpected, bool noAlertsExpected) const;
+  bool IsEqual(const DSDataSourceParameters& other, ParameterComparing) const;
 
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   static ErrorCode CreateFromTSLV(QMTSLVStream&, std::unique_ptr<DSDataSourceParameters>&);
@@ -97,7 +107,7 @@ class DSDataSourceParameters : public QMAssociationItem {
   std::unique_ptr<DSDrillDownParameters> drillDown_;
   GroupPath path_;
   std::vector<Ref<RDReportAlert>> alerts_;
-  bool alertsFlag_ = false;
+  bool alertAdded_ = false;
 };
 
 // Of a main report and all its subreports. Made with makeRef.

@@ -127,7 +127,7 @@ ErrorCode DSDataSourceManager::verifyDatabaseAgain() {
     if (RDReportDefinition* own = report.GetReportDefinition())
       own->GetDatabaseDefinition().SetState(kVerifyForRefresh);
   });
-  const ErrorCode e = unlessCancelled(definition().VerifyDatabase(true, true));
+  const ErrorCode e = unlessCancelled(definition().VerifyDatabase({.silently = true, .withoutAsking = true}));
   databaseChecked_ = true;  // the verification discards the saved data, which asks for another one
   return e;
 }

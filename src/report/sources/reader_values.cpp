@@ -1,5 +1,7 @@
 // The values that a reader answers, and those that it stores.
 #include "framework/app/message.h"
+#include "framework/print/printer.h"
+#include "platform/draw/dc.h"
 #include "report/definition/formula_interface.h"
 #include "report/definition/record_copy.h"
 #include "report/definition/report_definition.h"
@@ -9,6 +11,7 @@
 #include "report/fields/running_total.h"
 #include "report/fields/running_totals.h"
 #include "report/fields/special_fields.h"
+#include "report/formats/font_families.h"
 #include "report/saved/record_store.h"
 #include "report/sources/data_source_base.h"
 #include "report/sources/record_reader.h"
@@ -223,6 +226,17 @@ ErrorCode DSRecordReader::SetPageCounts(uint32_t total, uint32_t page) {
   const auto text = total == kUnknownPageCount ? QMFormatMessage(textId::pageN, page)
                                                : QMFormatMessage(textId::pageNofM, page, total);
   return storeSpecial(vrSVTPageNofM, text.value_or("").c_str(), nullptr, error::pageCountNotStored);
+}
+
+const FontFamilyList* DSRecordReader::GetFontFamilyList() {
+  if (fontFamilies_) return fontFamilies_.get();
+  Printer* printer = report_.GetPrinter();
+  if (auto dc = printer ? printer->MakeIC() : nullptr) {
+    auto list = std::make_shared<FontFamilyList>();
+    list->Fill(*dc);
+    fontFamilies_ = std::move(list);
+  }
+  return fontFamilies_.get();
 }
 
 }  // namespace vr

@@ -197,7 +197,7 @@ uint32_t DSRecordReader::GetRecordNumber() const {
   return current_ ? current_->number : kNoRecord;
 }
 uint32_t DSRecordReader::GetStoreValue() const {
-  return current_ ? current_->storeValue : 0;
+  return current_ ? current_->storedPosition : 0;
 }
 bool DSRecordReader::StartsGroup() const {
   return current_ && current_->startsGroup;

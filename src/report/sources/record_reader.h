@@ -62,6 +62,7 @@ class DSRecordReader : public QMObject, public RefCounted, public FLSnapshotSour
   bool IsEndOfData() const;
   bool HasNoRecords() const;  // the report has none
   uint32_t GetRecordNumber() const;
+  // The current record's place among the data source's own records; 0 without a record.
   uint32_t GetStoreValue() const;
   bool StartsGroup() const;        // headers are due,
   uint16_t GetStartLevel() const;  // from this level inwards

@@ -85,7 +85,7 @@ bool DSDataSourceBase::CheckCancel(bool force) {
   }
   lastCheck_ = GetTickCount();
   if (cancelled_) return DecideCancel(false);
-  cancelled_ = IsReadLimitReached(GetRecordCount(), false, false);
+  cancelled_ = IsReadLimitReached(GetRecordCount(), {});
   return DecideCancel(true);
 }
 

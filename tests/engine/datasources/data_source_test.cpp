@@ -21,7 +21,7 @@ struct Reading final : MemorySource {
   explicit Reading(TestReport& report) : MemorySource(viewOf(report), {}) {}
   bool IsComplete() const override { return complete; }
   bool ReadsAllFirst() const override { return allFirst; }
-  bool IsReadLimitReached(uint32_t, bool, bool) override { return atLimit; }
+  bool IsReadLimitReached(uint32_t, ReadingPoint) override { return atLimit; }
   using MemorySource::cancelEndsReading_;
   bool complete = false, allFirst = false, atLimit = false;
 };
@@ -106,10 +106,10 @@ TEST_CASE_FIXTURE(Orders, "A cancel may become the wish to stop and keep what wa
     source.cancelEndsReading_ = c.cancelEndsReading;
     CHECK_FALSE(source.CheckCancel(true));
     if (c.answer) DialogScript::answer("Not all the data has been read.", c.answer);
-    source.SetCancelled(true, false);
+    source.SetCancelled(true, CancelScope::OnlyThis);
     CHECK(source.CheckCancel(false) == c.cancelled);
     CHECK(source.IsStopRequested() == c.stopRequested);
-    source.SetCancelled(true, false);
+    source.SetCancelled(true, CancelScope::OnlyThis);
     if (c.answer) CHECK(source.CheckCancel(false));  // nobody is asked twice
     CHECK(DialogScript::failures() == "");
   }
@@ -137,11 +137,11 @@ TEST_CASE_FIXTURE(Orders, "Reading that is broken off") {
     listener.act = [&] {
       CHECK_FALSE(use->CanBeReentered());
       use->SetAskBeforeStop(false);
-      use->SetCancelled(true, true);
+      use->SetCancelled(true, CancelScope::WithChildren);
     };
     must(load(&listener));
     CHECK(outline() == "");
-    use->SetCancelled(false, true);
+    use->SetCancelled(false, CancelScope::WithChildren);
     CHECK(outline() == "0(1 2 3 4 5 6 7)0");
   }
   SUBCASE("by a change of the groups has none") {
@@ -178,7 +178,7 @@ TEST_CASE_FIXTURE(Orders, "Data sources hold one use of each other, and end with
     CHECK(second->GetUseCount() == 1);
     user->ReleaseChildren(true);
     REQUIRE((!first && second));
-    user->SetCancelled(true, true);
+    user->SetCancelled(true, CancelScope::WithChildren);
     CHECK(second->IsCancelled());
     user.Set(nullptr);
     CHECK_FALSE(second);

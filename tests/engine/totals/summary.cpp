@@ -158,7 +158,7 @@ TEST_CASE("All operations give the same from records, merged over two levels, an
       for (uint16_t level : c.levels) {
         for (int i = vrSTSum; i < vrSTDPercentage; ++i) {
           const uint16_t n = i == vrSTDPercentile ? 30 : i >= vrSTDNthLargest && i != vrSTDMode ? 3 : 0;
-          RDFieldDefinition* second = kSummaryKinds[size_t(i)].secondField ? &y : nullptr;
+          RDFieldDefinition* second = summaryKindOf(VRSummaryType(i)).hasSecondField() ? &y : nullptr;
           summaries[level].push_back(&report.total(level, {&x, VRSummaryType(i), second, n}));
         }
         if (level && !summaries[0].empty())

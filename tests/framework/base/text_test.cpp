@@ -86,7 +86,8 @@ TEST_CASE("Words are found as the region compares them") {
   };
   for (auto& c : cases) {
     CAPTURE(c.text);
-    CHECK(QMStrFindLocale(c.text, c.sought, c.caseSensitive, c.wholeWord) == c.byte);
+    CHECK(QMStrFindLocale(c.text, c.sought, {.caseSensitive = c.caseSensitive, .wholeWord = c.wholeWord}) ==
+          c.byte);
   }
   CHECK(QMStrStartsWith("Ärger", "äR", false));
   CHECK_FALSE(QMStrStartsWith("Ärger", "äR", true));

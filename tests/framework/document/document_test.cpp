@@ -100,7 +100,7 @@ TEST_CASE("A change marks and stamps the documents around it") {
   Notes& sub = root->sub(0);
   root->SetModified(false);
   root->modificationDate = sub.modificationDate = kLongAgo;
-  sub.SetModified(true, true);
+  sub.SetModified(true, ModificationDate::Keep);
   CHECK(root->IsModified());
   CHECK(sub.modificationDate == kLongAgo);
   CHECK(root->modificationDate.day > kLongAgo.day);

@@ -20,7 +20,10 @@ struct Stranger : QMObject {};
 void registerClasses() {
   static constexpr ArchivedClass kClasses[] = {archived<Label>("Lb"), archived<Heading>("Hd"),
                                                archived<Stranger>("St")};
-  [[maybe_unused]] static const bool once = (registerArchivedClasses(kClasses), true);
+  [[maybe_unused]] static const bool once = [] {
+    registerArchivedClasses(kClasses);
+    return true;
+  }();
 }
 
 std::string stored(const std::function<ErrorCode(QMArchive&)>& write, bool textInMemory = false) {

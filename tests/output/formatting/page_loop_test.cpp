@@ -15,7 +15,7 @@ struct Counted : Book {
 struct Cancelling : PFPageObserver {
   DSDataSourceBase* source = nullptr;
   void OnPageFormatted(uint32_t page, bool) override {
-    if (page == 2) source->SetCancelled(true, false);
+    if (page == 2) source->SetCancelled(true, CancelScope::OnlyThis);
   }
 };
 
@@ -38,7 +38,7 @@ TEST_CASE("Variables count each section once, and a page comes out the same at a
 
   book.formatter().DropCachedPages();
   CHECK(book.wordsOf(*book.page(3)) == "^ b1 4 - b2 5 =9/6");
-  book.report.document().DiscardFormattedPages(true, true);
+  book.report.document().DiscardFormattedPages({.alsoStates = true, .recursive = true});
   CHECK(book.read() == pages);
 }
 
@@ -81,8 +81,8 @@ TEST_CASE_FIXTURE(Counted,
   early.progressive = true;
   uint32_t number = 1;
   must(early.FormatUpToPage(number, paper));
-  CHECK(formatter().GetPage(1, false, true));
-  CHECK_FALSE(formatter().GetPage(1, false, false));
+  CHECK(formatter().GetPage(1, {.progressive = true}));
+  CHECK_FALSE(formatter().GetPage(1, {}));
 
   bool changed = false;
   must(builder().FormatAllPages(paper, changed, 3, [] { return true; }));
@@ -111,7 +111,7 @@ TEST_CASE_FIXTURE(Counted, "A cancel ends the counting with an error, and the wa
     CHECK(formatter().GetCachedPage(2));
   }
   CHECK(formatter().GetPageCountSoFar() == 2);
-  source->SetCancelled(false, false);
+  source->SetCancelled(false, CancelScope::OnlyThis);
   CHECK(wordsOf(*page(5)) == "c1 /C 5/5");
 }
 

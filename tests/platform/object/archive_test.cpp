@@ -42,7 +42,10 @@ struct Versioned : CObject {
 constexpr ArchivedClass kClasses[] = {archived<Shape>("Shape"), archived<Circle>("Circle", 2),
                                       archived<Dot>("Dot"),
                                       archived<Versioned>("Versioned", versionedSchema | 3)};
-const bool registered = (registerArchivedClasses(kClasses), true);
+const bool registered = [] {
+  registerArchivedClasses(kClasses);
+  return true;
+}();
 
 template <class Write>
 std::string stored(Write write, bool textInMemory = false) {

@@ -1,7 +1,7 @@
 #include <thread>
 
 #include "old_bytes.h"
-#include "platform/ole/image_file.h"
+#include "platform/draw/bitmap.h"
 #include "platform/ole/ole.h"
 #include "platform/ole/transfer.h"
 #include "platform/window/application.h"
@@ -159,5 +159,18 @@ TEST_CASE("a bitmap leaves as PNG and comes back") {
   CHECK(bitmap->width() == 2);
   CHECK((bitmap->row(0)[0] & 0xFFFFFF) == 0xFF0000);
   CHECK((bitmap->row(0)[1] & 0xFFFFFF) == 0x0000FF);
-  CHECK(!readImageFile("no picture"));
+  CHECK(!readPictureOnWhite("no picture"));
+}
+
+TEST_CASE("a PNG of another program keeps its resolution, and lies on white") {
+  Bitmap clear(1, 1);
+  clear.row(0)[0] = 0;
+  clear.dpiX = 300;
+  clear.dpiY = 150;
+  auto data = foreignData([] { return std::vector<std::string>{"image/png"}; },
+                          [&](const std::string&) { return writePng(clear); });
+  auto bitmap = readDib(data->data(CF_DIB).value());
+  REQUIRE(bitmap);
+  CHECK((bitmap->row(0)[0] & 0xFFFFFF) == 0xFFFFFF);
+  CHECK((bitmap->dpiX == 300 && bitmap->dpiY == 150));
 }

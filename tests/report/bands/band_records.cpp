@@ -100,7 +100,7 @@ TEST_CASE("Pairs, areas, sections and rulers are read back as they were") {
   group.keepGroupTogether = true;
   group.groupIndent = -40;
   group.GetXmlTag().name = "Country";
-  group.GetFooterArea().xmlFlag = true;
+  group.GetFooterArea().suppressXmlTags = true;
   report->GetDetailArea()->copiesToPrint = 3;
   RDSection& second = report.addSection(group.GetFooterArea(), 999);
   REQUIRE(second.SetName("Totals"));
@@ -116,7 +116,7 @@ TEST_CASE("Pairs, areas, sections and rulers are read back as they were") {
   CHECK(BandsReport::abbreviations(read.GetSections()) == report.order());
   CHECK((read.GetGroupAreaPair(0)->groupIndent == -40 && read.GetDetailArea()->copiesToPrint == 3));
   RDSection& totals = *read.GetSection(AreaKind::Group, 1, 0, false);
-  CHECK((totals.GetName() == "Totals" && totals.GetHeight() == 999 && totals.GetArea()->xmlFlag));
+  CHECK((totals.GetName() == "Totals" && totals.GetHeight() == 999 && totals.GetArea()->suppressXmlTags));
   CHECK(totals.GetObjects()[0]->GetConnections().GetSize() == 2);
   CHECK((copy.details().GetRuler() && !read.GetSections()[0]->GetRuler()));
   CHECK(copy.save() == report.save());
@@ -200,7 +200,7 @@ TEST_CASE("A deleted section comes back from what undo keeps") {
   RDSection& section = report.addSection(area, 500);
   report.addSection(area);
   section.GetDesignOptions().edit().suppressIfBlank = true;
-  section.xmlFlag = true;
+  section.suppressXmlTags = true;
   report.addBox(section, {10, 20}, section, {30, 40}).AttachToGuidelines(section.AddGuideline(20, false));
   const std::string before = report.save();
 

@@ -110,13 +110,13 @@ TEST_CASE("Texts of about one height come to hang on one guideline") {
   PlainObject& lower = report.addText(section, {0, 2000, 500, 2200}, 150);
   PlainObject& picture = report.addObject(section, {1000, 0, 2000, 730});
 
-  section.AttachObjectsToGuidelines(false, false);
+  section.AttachObjectsToGuidelines({});
   CHECK(guidelinePositions(section) == Positions{730, 2150});
   CHECK(small.GetPosition().y == 580);
   CHECK(small.FindGuidelineConnection() == large.FindGuidelineConnection());
   CHECK(picture.GetConnections().IsEmpty());
 
-  section.AttachObjectsToGuidelines(true, false);
+  section.AttachObjectsToGuidelines({.fill = true});
   Positions filled = guidelinePositions(section);
   std::ranges::sort(filled);
   CHECK(lower.FindGuidelineConnection()->GetPosition() == 2150);

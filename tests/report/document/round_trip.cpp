@@ -48,7 +48,7 @@ TEST_CASE("100,000 records come back in a new process, also through the older fo
 TEST_CASE("All that the document knows of itself comes back") {
   TestFolder folder;
   Kept<FiledReport> report = FiledReport::sample(5);
-  report->definitionFlag = 2;
+  report->reportKind = 2;
   report->designerIdentity = {GUID("0BAC5E22-44C9-11D1-ABEC-00A0C9274B91"), GUID(1, 2, 3, {4, 5}), 6, 7};
   report->SetOlapFlag(true);
   report->SetPrintDate(2451545, true);
@@ -62,7 +62,7 @@ TEST_CASE("All that the document knows of itself comes back") {
 
   Kept<FiledReport> copy = FiledReport::open(folder / "a.rpt");
   CHECK(copy->describe() == FiledReport::sampleOf(5));
-  CHECK((copy->definitionFlag == 2 && copy->designerIdentity == report->designerIdentity));
+  CHECK((copy->reportKind == 2 && copy->designerIdentity == report->designerIdentity));
   CHECK((copy->GetOlapFlag() && copy->savePreview && !copy->IsModified()));
   CHECK((copy->IsPrintDateFixed() && copy->GetSubreport(0)->GetPrintDateTime() == DateTime{2451545, 3600}));
   CHECK((copy->IsSaveDataWithReport() && !copy->IsSecondSavedDataFlag() && copy->HasSavedData(false)));

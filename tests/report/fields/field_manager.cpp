@@ -121,9 +121,9 @@ TEST_CASE("Formulas and parameters by their index") {
   };
   for (auto& c : cases) {
     CAPTURE(&c - cases);
-    CHECK(fields.GetFormulaField(c.index, c.namedOnly, c.withTyped) == c.formula);
+    CHECK(fields.GetFormulaField(c.index, {.namedOnly = c.namedOnly, .withTyped = c.withTyped}) == c.formula);
   }
-  CHECK(fields.GetFormulaFieldCount(true, true) == 2);
+  CHECK(fields.GetFormulaFieldCount({.namedOnly = true, .withTyped = true}) == 2);
 
   FieldReference a(nullptr, &report.addParameter("&A", FieldType::Number));
   report.addParameter("B", FieldType::Number);

@@ -23,8 +23,9 @@ TEST_CASE("A run gets the fields that its formulas rest on") {
   for (auto& c : cases) {
     CAPTURE(&c - cases);
     DSFieldManagerInterface run(report.fields());
-    run.AddUsedField(&selection, c.withDependencies, c.throughSummaries);
-    run.AddUsedField(&report.field("@Unused"), true, true);
+    run.AddUsedField(&selection,
+                     {.withDependencies = c.withDependencies, .throughSummaries = c.throughSummaries});
+    run.AddUsedField(&report.field("@Unused"), {.withDependencies = true, .throughSummaries = true});
     run.OrderLikeSource();
     CHECK(namesIn(run, FieldKind::Database) == c.database);
     CHECK(namesIn(run, FieldKind::Formula) == c.formulas);
@@ -38,7 +39,8 @@ TEST_CASE("A run's fields are ordered like the report's, and leave when they are
   const FieldReference net(nullptr, &report.addFormula("Net", "{Orders.Amount} * 2"));
   RDFieldDefinition& least = report.addParameter("Least", FieldType::Number);
   DSFieldManagerInterface run(report.fields());
-  for (const FieldReference* field : {&net, &notes, &id, &notes}) run.AddUsedField(field->get(), true, true);
+  for (const FieldReference* field : {&net, &notes, &id, &notes})
+    run.AddUsedField(field->get(), {.withDependencies = true, .throughSummaries = true});
   run.CopySpecialAndParameterFields();
   run.OrderLikeSource();
   CHECK(namesIn(run, FieldKind::Database) == "Orders.Id Orders.Notes Orders.Amount");
@@ -47,7 +49,7 @@ TEST_CASE("A run's fields are ordered like the report's, and leave when they are
   CHECK(run.GetUsedBinaryField(0) == notes.get());
   CHECK(!run.GetUsedBinaryField(1));
 
-  run.RemoveUsedField(net.get(), true, true);
+  run.RemoveUsedField(net.get(), {.withDependencies = true, .throughSummaries = true});
   report.database().dropColumn("Orders.Id");
   report.fields().RemoveField(least);
   CHECK(namesIn(run, FieldKind::Database) == "Orders.Notes");
@@ -60,7 +62,8 @@ TEST_CASE("The formula that orders a plain group is not needed") {
   TestReport report;
   RDGroupAreaPair& group = report.addGroup(report.field("Customers.Name"));
   DSFieldManagerInterface run(report.fields());
-  run.AddUsedField(group.GetGroupOptions().GetSpecifiedOrderFormula(), true, true);
+  run.AddUsedField(group.GetGroupOptions().GetSpecifiedOrderFormula(),
+                   {.withDependencies = true, .throughSummaries = true});
   REQUIRE(run.GetFormulaFieldCount() == 1);
   run.RemoveGroupOrderAndGridFields();
   CHECK(run.GetFormulaFieldCount() == 0);
@@ -76,7 +79,7 @@ TEST_CASE("Extra summaries stand behind the others, and end with the run") {
   {
     DSFieldManagerInterface run(report.fields());
     run.AddExtraSummary(count);
-    run.AddUsedField(sum.get(), false, false);
+    run.AddUsedField(sum.get());
     CHECK(run.GetAllSummaryFieldCount() == 2);
     CHECK(run.GetAllSummaryFieldAt(1) == &count);
     CHECK(!run.GetAllSummaryFieldAt(1, true));

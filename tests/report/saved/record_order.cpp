@@ -66,7 +66,7 @@ TEST_CASE("Records are compared field by field, then as they were read") {
     const_cast<DBReportOptions&>(report.definition().GetDatabaseOptions()).convertNullFieldToDefault =
         c.option == NullsAsZero;
     SortFieldList fields{SortField(kAmount), SortField(kName)};
-    fields[0].groupFlag = c.option == GroupFlag;
+    fields[0].namesGroup = c.option == GroupFlag;
     SRSavedRecords& set = report.add(kPlain, fields);
     auto bytesOf = [](const Row& row, uint8_t sequence) {
       RecordBytes record(64);
@@ -92,7 +92,7 @@ TEST_CASE("Sort fields are stored with their fields") {
   Report report;
   FieldReference used(nullptr, &report.addFormula(std::string(250, 'f'), "1"));
   SortField field(kTriple, true, 3, used.get()), read;
-  field.groupFlag = true;
+  field.namesGroup = true;
   std::string bytes;
   REQUIRE(report.write(bytes, [&](auto& stream) { return field.SaveTSLV(stream); }) == 0);
   CHECK(report.read(bytes, [&](auto& stream) { return read.ReadTSLV(stream); }) == 0);

@@ -15,7 +15,7 @@ TEST_CASE("Spilled streams are numbered, and go when that is asked for") {
   SpillStorage& spill = *report.document().GetSpillStorage();
   CHECK(addSubreport(report.document()).GetDocument()->GetSpillStorage() == &spill);
   auto open = [&] {
-    return static_cast<QMOleStreamFile*>(spill.Open(true, false));
+    return static_cast<QMOleStreamFile*>(spill.Open({.inStorage = true}));
   };
 
   QMOleStreamFile* first = open();
@@ -27,13 +27,13 @@ TEST_CASE("Spilled streams are numbered, and go when that is asked for") {
   CHECK(spill.CloseStream(second, false));
   CHECK_FALSE(spill.OpenStreamFile(1, CFile::shareExclusive, ""));
   CHECK(spill.OpenStreamFile(2, CFile::shareExclusive, ""));
-  CHECK(spill.Open(true, true));  // stays open until the report ends
+  CHECK(spill.Open({.inStorage = true, .buffered = true}));  // stays open until the report ends
 }
 
 TEST_CASE("A plain spill file has no name on the disk") {
   Report report;
   SpillStorage& spill = *report.document().GetSpillStorage();
-  auto* file = static_cast<QMFile*>(spill.Open(false, false));
+  auto* file = static_cast<QMFile*>(spill.Open({}));
   CHECK_FALSE(QMFileExists(file->GetPath()));
   CHECK(file->Write("abc", 3) == 0);
   CHECK(spill.CloseStream(file, true));

@@ -43,8 +43,9 @@ struct Condition {
       Condition next(operand, analysable);
       const bool combined =
           next.set && std::ranges::any_of(parts, [&](Condition& part) {
-            return part.set && (kind == SelectionItem::And ? part.set->Intersect(*next.set, false, true)
-                                                           : part.set->Union(*next.set, true));
+            return part.set &&
+                   (kind == SelectionItem::And ? part.set->Intersect(*next.set, {.keepOnFailure = true})
+                                               : part.set->Union(*next.set, true));
           });
       if (!combined) parts.push_back(std::move(next));
     }

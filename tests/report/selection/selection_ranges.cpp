@@ -64,7 +64,7 @@ TEST_CASE("Intersections") {
           {{Between, {1, 5}}, {Between, {2, 9}}, "25", "T.T"},
           {{IsNotNull}, {Less, {3}}, "25"},
       },
-      [](auto& set, auto& other, bool keep) { return set.Intersect(other, false, keep); });
+      [](auto& set, auto& other, bool keep) { return set.Intersect(other, {.keepOnFailure = keep}); });
 }
 
 TEST_CASE("Intersections that prefer the narrower set") {
@@ -78,7 +78,9 @@ TEST_CASE("Intersections that prefer the narrower set") {
           {{Less, {9}}, {Like, {2}}, "17 2", "T.S"},
           {{Less, {9}}, {Greater, {2}}, "7 (2 9)"},
       },
-      [](auto& set, auto& other, bool keep) { return set.Intersect(other, true, keep); });
+      [](auto& set, auto& other, bool keep) {
+        return set.Intersect(other, {.preferNarrower = true, .keepOnFailure = keep});
+      });
 }
 
 TEST_CASE("Unions") {
@@ -102,9 +104,9 @@ TEST_CASE("Unions") {
 TEST_CASE("Sets of two fields, and bounds that are formula text, are not combined") {
   SelectionReport report;
   SelectionRangeSet set = setOf(report.field("T.S"), {Less, {3}}), open(set.field, Greater);
-  CHECK(!set.Intersect(setOf(report.field("T.I"), {Less, {2}}), false, false));
+  CHECK(!set.Intersect(setOf(report.field("T.I"), {Less, {2}}), {}));
   open.values = {MakeParameterReferenceValue("{?Least}")};
-  CHECK(!set.Intersect(open, false, true));
+  CHECK(!set.Intersect(open, {.keepOnFailure = true}));
   CHECK(textOf(set) == "3 3!");
 }
 

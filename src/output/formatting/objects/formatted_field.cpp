@@ -289,7 +289,7 @@ void PFFormattedFieldObject::FitToContent(QMDrawContext& measuring) {
   if (!border_ || !border_->tightHorizontal || !IsVisible()) return;
   if (!valueText_) return narrowToLines();
   const Rect room = textRect({});
-  if (const auto ink = valueText_->GetInkRect(measuring, room, true, false)) {
+  if (const auto ink = valueText_->GetInkRect(measuring, room, {.horizontal = true})) {
     position_ = position_ + (ink->topLeft() - room.topLeft());
     size_ = {size_.cx - room.width() + ink->width(), size_.cy - room.height() + ink->height()};
   }
@@ -302,7 +302,8 @@ void PFFormattedFieldObject::DrawContent(QMDrawContext& context, const Rect& cli
 
 bool PFFormattedFieldObject::FindText(const TextSearch& search, int32_t& position) const {
   if (!valueText_) return PFFormattedLinesObject::FindText(search, position);
-  return valueText_->FindText(search.text, position, search.matchCase, search.wholeWord);
+  return valueText_->FindText(search.text, position,
+                              {.caseSensitive = search.matchCase, .wholeWord = search.wholeWord});
 }
 
 bool PFFormattedFieldObject::HasDrillDownPath() const {

@@ -2,6 +2,7 @@
 
 #include <numeric>
 
+#include "framework/base/text.h"
 #include "output/formatting/objects/page_content_writer.h"
 #include "output/formatting/objects/split_state.h"
 #include "report/objects/object_format.h"
@@ -184,8 +185,8 @@ void PFFormattedLinesObject::DrawContent(QMDrawContext& context, const Rect&, Po
 }
 
 bool PFFormattedLinesObject::FindText(const TextSearch& search, int32_t& position) const {
-  return paragraphs_ &&
-         FLFindText(paragraphs_->GetText(), search.text, position, search.matchCase, search.wholeWord);
+  return paragraphs_ && FLFindText(paragraphs_->GetText(), search.text, position,
+                                   {.caseSensitive = search.matchCase, .wholeWord = search.wholeWord});
 }
 
 // ---- Pages

@@ -1,0 +1,39 @@
+#include "report/fields/summary_kinds.h"
+
+#include "report/fields/summary_field.h"
+
+namespace vr {
+namespace {
+
+// clang-format off
+constexpr SummaryKind kSummaryKinds[] = {  // by VRSummaryType
+    {SummaryResult::Amount, SummaryArgument::OnlyField,   "Sum", true},
+    {SummaryResult::Amount, SummaryArgument::OnlyField,   "Average", true},
+    {SummaryResult::Number, SummaryArgument::OnlyField,   "Variance"},
+    {SummaryResult::Amount, SummaryArgument::OnlyField,   "StdDev"},
+    {SummaryResult::Value,  SummaryArgument::OnlyField,   "Maximum", true},
+    {SummaryResult::Value,  SummaryArgument::OnlyField,   "Minimum", true},
+    {SummaryResult::Count,  SummaryArgument::OnlyField,   "Count", true},
+    {SummaryResult::Number, SummaryArgument::OnlyField,   "PopulationVariance"},
+    {SummaryResult::Amount, SummaryArgument::OnlyField,   "PopulationStdDev"},
+    {SummaryResult::Count,  SummaryArgument::OnlyField,   "DistinctCount", true},
+    {SummaryResult::Number, SummaryArgument::SecondField, "Correlation"},
+    {SummaryResult::Number, SummaryArgument::SecondField, "Covariance"},
+    {SummaryResult::Amount, SummaryArgument::SecondField, "WeightedAverage"},
+    {SummaryResult::Amount, SummaryArgument::OnlyField,   "Median"},
+    {SummaryResult::Amount, SummaryArgument::Parameter,   "PthPercentile"},
+    {SummaryResult::Value,  SummaryArgument::Parameter,   "NthLargest"},
+    {SummaryResult::Value,  SummaryArgument::Parameter,   "NthSmallest"},
+    {SummaryResult::Value,  SummaryArgument::OnlyField,   "Mode"},
+    {SummaryResult::Value,  SummaryArgument::Parameter,   "NthMostFrequent"},
+    {SummaryResult::Number, SummaryArgument::OnlyField,   ""},  // a percentage
+};
+// clang-format on
+
+}  // namespace
+
+const SummaryKind& summaryKindOf(VRSummaryType operation) {
+  return kSummaryKinds[isSummaryOperation(operation) ? operation : vrSTDPercentage];
+}
+
+}  // namespace vr

@@ -1,0 +1,33 @@
+// What differs between the summary operations, for the report model and the totallers alike.
+#pragma once
+#include <cstdint>
+#include <string_view>
+
+#include "model/enums.h"
+
+namespace vr {
+
+enum class SummaryResult : uint8_t {
+  Amount,  // currency for a currency field, else a number
+  Number,
+  Value,  // one of the values; a numeric one as an amount
+  Count,
+};
+
+// What an operation takes besides its field.
+enum class SummaryArgument : uint8_t { OnlyField, SecondField, Parameter };
+
+struct SummaryKind {
+  SummaryResult result;
+  SummaryArgument argument;
+  std::string_view function;   // its name in formulas
+  bool hasPercentage = false;  // Formulas also know "PercentOf" and its function.
+
+  bool needsNumbers() const { return result == SummaryResult::Number || result == SummaryResult::Amount; }
+  bool hasSecondField() const { return argument == SummaryArgument::SecondField; }
+};
+
+// A number that is no operation gets the row of percentages.
+const SummaryKind& summaryKindOf(VRSummaryType);
+
+}  // namespace vr
