@@ -73,16 +73,22 @@ int main() {
   ITarget* target = &called;
   double ours = secondsOf([&](int i) {
     VARIANT args[3];
-    args[0].vt = VT_I4, args[0].lVal = i;
-    args[1].vt = VT_R8, args[1].dblVal = 1.5;
-    args[2].vt = VT_I4, args[2].lVal = 2;
+    args[0].vt = VT_I4;
+    args[0].lVal = i;
+    args[1].vt = VT_R8;
+    args[1].dblVal = 1.5;
+    args[2].vt = VT_I4;
+    args[2].lVal = 2;
     DISPPARAMS given{args, nullptr, 3, 0};
     static_cast<void>(target->Invoke(0x66, GUID(), 0, DISPATCH_METHOD, &given, nullptr, nullptr, nullptr));
   });
   int64_t sum = std::exchange(called.sum, 0);
 
   void* library = dlopen("libffi.so.8", RTLD_NOW);
-  if (!library) return fprintf(stderr, "%s\n", dlerror()), 1;
+  if (!library) {
+    fprintf(stderr, "%s\n", dlerror());
+    return 1;
+  }
   auto prepare = reinterpret_cast<decltype(&ffi_prep_cif)>(dlsym(library, "ffi_prep_cif"));
   auto call = reinterpret_cast<decltype(&ffi_call)>(dlsym(library, "ffi_call"));
   auto type = [&](const char* name) {
@@ -99,6 +105,9 @@ int main() {
     ffi_arg result;
     call(&signature, FFI_FN(place), &result, args);
   });
-  if (sum != called.sum) return fprintf(stderr, "the calls did not reach the function alike\n"), 1;
+  if (sum != called.sum) {
+    fprintf(stderr, "the calls did not reach the function alike\n");
+    return 1;
+  }
   printf("bench invoke ratio %.2f (ours %.4f s, libffi %.4f s)\n", theirs / ours, ours, theirs);
 }

@@ -108,7 +108,10 @@ void ours(uint32_t count, Figures& f) {
     run.records.set = CreateSavedRecords(kShape, run.records);
     run.records.set->SetSortFields({SortField(kName), SortField(kAmount)}, true);
     DSRecordStore record;
-    for (uint32_t n = 0; n < count; ++n) Row(n).into(record, n), must(run.records.set->AppendRecord(record));
+    for (uint32_t n = 0; n < count; ++n) {
+      Row(n).into(record, n);
+      must(run.records.set->AppendRecord(record));
+    }
     must(run.records.set->FinishReading());
     run.save();
     f.store = lap();
@@ -174,8 +177,10 @@ void deflateOnly(uint32_t count, Figures& f) {
   DSRecordStore record;
   RecordBytes page, packed(compressBound(1000 * kShape.recordLength));
   for (uint32_t n = 0; n < count; page.clear()) {
-    for (int i = 0; i < 1000; ++i, ++n)
-      Row(n).into(record, n), page.insert(page.end(), record.record.begin(), record.record.end());
+    for (int i = 0; i < 1000; ++i, ++n) {
+      Row(n).into(record, n);
+      page.insert(page.end(), record.record.begin(), record.record.end());
+    }
     uLongf size = packed.size();
     lap();
     compress2(reinterpret_cast<Bytef*>(packed.data()), &size, reinterpret_cast<Bytef*>(page.data()),
@@ -188,7 +193,10 @@ Figures alone(void (*side)(uint32_t, Figures&), uint32_t count) {
   auto* shared = static_cast<Figures*>(
       mmap(nullptr, sizeof(Figures), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
   std::filesystem::remove(kPath);
-  if (fork() == 0) side(count, *shared), _exit(0);
+  if (fork() == 0) {
+    side(count, *shared);
+    _exit(0);
+  }
   int status = 0;
   rusage used{};
   if (wait4(-1, &status, 0, &used) < 0 || status) abort();
@@ -203,7 +211,10 @@ int main(int argc, char** argv) {
   for (uint32_t millions : {1, 10}) {
     if (argc > 1 && millions > uint32_t(atoi(argv[1]))) break;
     const Figures a = alone(ours, millions * 1000000), b = alone(peer, millions * 1000000);
-    if (a.sorted != b.sorted || a.sortedAgain != b.sorted) return puts("the orders differ"), 1;
+    if (a.sorted != b.sorted || a.sortedAgain != b.sorted) {
+      puts("the orders differ");
+      return 1;
+    }
     for (auto [name, time] :
          {std::pair("store", &Figures::store), {"sort", &Figures::sort}, {"again", &Figures::again}})
       printf("bench saved_records_%s_%um ratio %.2f (ours %.2f s, sqlite %.2f s)\n", name, millions,

@@ -135,7 +135,10 @@ int main() {
 
     double limit = 0;
     const Outcome ours = byTotaller(orders, limit), peer = bySqlite(orders);
-    if (ours.cents != peer.cents || ours.groups != peer.groups) return puts("totals: the results differ"), 1;
+    if (ours.cents != peer.cents || ours.groups != peer.groups) {
+      puts("totals: the results differ");
+      return 1;
+    }
     printf("bench totals_%dm ratio %.2f (ours %.3f s, SQLite %.3f s)\n", millions,
            peer.seconds / ours.seconds, ours.seconds, peer.seconds);
     printf("bench totals_%dm_limit ratio %.2f (ours %.3f s, plain loop %.3f s)\n", millions,

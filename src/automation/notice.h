@@ -32,7 +32,10 @@ class Notice : public Parts<QMDualWrapperObject, I, Also..., ISupportErrorInfo> 
     if (!left || !top || !right || !bottom) return E_POINTER;
     if (!data_) return E_UNEXPECTED;
     const Rect& r = data_->*rect;
-    *left = r.left, *top = r.top, *right = r.right, *bottom = r.bottom;
+    *left = r.left;
+    *top = r.top;
+    *right = r.right;
+    *bottom = r.bottom;
     return S_OK;
   }
   const Data* data() const { return data_; }

@@ -10,7 +10,8 @@ class FLFormula;
 
 class FLFormulaErrorInfo : public QMErrorInfo {
  public:
-  // None for code 0. When the memory is full, the cause stands in for it, or the record for a full memory.
+  // Answers an empty pointer for code 0. When the memory is full, the cause stands in for the record, or else
+  // the record for a full memory.
   static QMErrorInfoPtr Create(ErrorCode, FLFormula*, uint32_t position, QMErrorInfoPtr cause = {},
                                std::string text = {}) noexcept;
   // Makes it the thread's current error, and answers the code.
@@ -35,17 +36,17 @@ class FLFormulaErrorInfo : public QMErrorInfo {
   uint32_t position_;
 };
 
-// Of a parse, a compile or an evaluation only the first error counts.
+// In a parse, a compile or an evaluation only the first error counts.
 struct FLFirstError {
   ErrorCode code;
 
-  // Answers the first one. Later ones, and 0, change nothing.
+  // Answers the first error. Later ones, and 0, change nothing.
   ErrorCode Report(ErrorCode id, FLFormula* formula, uint32_t at, std::string_view text = {},
                    ErrorCode cause = 0) {
     if (id && !code) code = FLFormulaErrorInfo::ReportError(id, formula, at, cause, text);
     return code;
   }
-  // The same for those that tell a failure by false: return first.Fail(...);
+  // Like Report, for those that tell a failure by false: return first.Fail(...);
   bool Fail(ErrorCode id, FLFormula* formula, uint32_t at, std::string_view text = {}, ErrorCode cause = 0) {
     static_cast<void>(Report(id, formula, at, text, cause));
     return false;

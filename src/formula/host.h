@@ -37,7 +37,7 @@ struct FLLibrariesInUse;
 class FLField {
  public:
   virtual FieldType GetValueType() const = 0;
-  virtual uint32_t GetLength() const = 0;  // of a text: characters, and one for its end
+  virtual uint32_t GetLength() const = 0;  // A text's length counts its characters, and one for its end.
 
   virtual bool IsEvaluatedBeforeReadingRecords() const { return false; }
   virtual bool IsEvaluatedWhileReadingRecords() const { return false; }
@@ -53,7 +53,8 @@ class FLField {
   virtual bool IsTotalPageCount() const { return false; }
   virtual bool AllowsMultipleValues() const { return false; }
   virtual bool AllowsRangeValues() const { return false; }
-  virtual FLField* GetSummarizedField() const { return nullptr; }  // of a summary or running total
+  // Null unless it is a summary or a running total.
+  virtual FLField* GetSummarizedField() const { return nullptr; }
   // A running total: whether it needs the formula, directly or through others. A group name: whether its
   // group is made by the formula.
   virtual bool DependsOnFormula(FLFormula&) const { return false; }
@@ -116,7 +117,7 @@ class FLAlert {
   virtual const std::string& GetName() const = 0;
   virtual bool IsEnabled() const = 0;
   virtual const std::string& GetDefaultMessage() const = 0;
-  virtual FLFormula* GetAlertCondition() const = 0;  // each null when it has none
+  virtual FLFormula* GetAlertCondition() const = 0;  // Each answers null if the alert has no such formula.
   virtual FLFormula* GetAlertMessage() const = 0;
 
  protected:
@@ -186,7 +187,7 @@ class FLFormula {
   virtual FLFormulaKind GetFormulaKind() const = 0;
   virtual void SetFormulaTextAndSyntax(std::string text, FLSyntax) = 0;  // a change makes it stale
 
-  // Of a formula that formats: the field that is shown, and the object that shows it.
+  // For a formula that formats: the field that is shown, and the object that shows it.
   virtual FLField* GetCurrentFieldValueSource() const { return nullptr; }
   virtual RDReportObject* GetOwnerObject() const { return nullptr; }
   // Fields that are known before records are read may be replaced by their values while compiling: never in a
@@ -198,8 +199,9 @@ class FLFormula {
   virtual bool IsCompiled() const = 0;
   // While it is stale it has no code, but still the lists and properties that it had.
   virtual const FLCompiled& GetCompiled() const = 0;
-  virtual void SetCompiled(FLCompiled) = 0;  // once, after success; its field takes type and length
-  virtual void MarkStale() = 0;              // after a failure; drops the code and the result
+  // Called once after success. Its field takes the type and the length.
+  virtual void SetCompiled(FLCompiled) = 0;
+  virtual void MarkStale() = 0;  // Called after a failure. Drops the code and the result.
 
   // What the last evaluation gave; None: null. It has the type of the field, and a text fits its length.
   const FLRunValue& GetResult() const { return result_; }
@@ -224,7 +226,7 @@ struct FLNamedValue {
 };
 using FLNamedValues = std::vector<FLNamedValue>;
 
-// By itself it knows nothing, and runs formulas that need no fields.
+// The base class knows no report, and runs formulas that need no fields.
 class FLFormulaInterface : public QMObject {
  public:
   FLFormulaInterface();
@@ -249,11 +251,12 @@ class FLFormulaInterface : public QMObject {
 
   // ---- Variables. The two of the main report are answered by subreports.
   virtual FLFormulaVariableManager* GetMainReportVariableManager() { return nullptr; }
-  virtual FLVariableValueSet* GetRecordSourceState() { return nullptr; }  // null: the evaluator keeps its own
+  // If null, the evaluator keeps its own.
+  virtual FLVariableValueSet* GetRecordSourceState() { return nullptr; }
   virtual FLVariableValueSet* GetMainReportValueSet() { return nullptr; }
 
   // ---- While compiling
-  // At least all formula fields, until the visit answers false. Answers whether it came to the end.
+  // Visits at least all formula fields, until the visit answers false. Answers whether it came to the end.
   virtual bool ForEachField(const std::function<bool(FLField&)>& visit) { return false; }
   virtual ErrorCode LookupField(std::string_view name, FLField*& field) { return error::notImplemented; }
   virtual FLAlert* FindAlert(std::string_view name) { return nullptr; }

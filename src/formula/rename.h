@@ -29,7 +29,8 @@ class FLFormulaTextVisitor {
 
 class FLAlertRenameVisitor : public FLFormulaTextVisitor {
  public:
-  FLAlertRenameVisitor(std::string_view newName, const FLAlert&, FLFormulaInterface&);  // it has its old name
+  // The alert must still have its old name.
+  FLAlertRenameVisitor(std::string_view newName, const FLAlert&, FLFormulaInterface&);
 };
 
 class FLRenameVisitor : public FLFormulaTextVisitor {

@@ -9,7 +9,7 @@ namespace vr {
 class RDNamedObjectWithProxy : public QMNamedObjectWithProxy {
  public:
   bool SetName(std::string_view) override;
-  // Name and dispatch id, inside a record of the derived class. Reading registers the name.
+  // Reads name and dispatch id, inside a record of the derived class, and registers the name.
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   virtual ErrorCode LoadTSLV(QMTSLVStream&);
 };

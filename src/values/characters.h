@@ -5,9 +5,10 @@
 
 namespace vr {
 
-bool IsTextSpace(char32_t);                           // blank, tab, no-break space, ideographic space
-bool BreaksAnywhere(char32_t);                        // East Asian wide characters
-size_t LineBreakLength(std::string_view, size_t at);  // in bytes; 0: none begins there
+bool IsTextSpace(char32_t);     // blank, tab, no-break space, ideographic space
+bool BreaksAnywhere(char32_t);  // East Asian wide characters
+// The bytes of the line break that begins there; 0 if none does.
+size_t LineBreakLength(std::string_view, size_t at);
 
 size_t LimitTextLength(std::string_view, size_t mostCharacters);  // the bytes to keep
 

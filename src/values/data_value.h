@@ -1,5 +1,5 @@
-// One field's value on its way from the data engine to its users. The bytes are borrowed from a record, are
-// owned, or wait in a spill store until somebody asks for them. Values are made with makeRef.
+// One field's value on its way from the data engine to its users. Values are made with makeRef. Those that
+// know their field are in report/fields/field_data_value.h.
 //
 // The typed form of a value, in records and in archives:
 //
@@ -49,7 +49,8 @@ class DSDataValue : public DSDataValueBase {
                      StringCompare text) {
     return ValueOrder{type, condition, descending, text}(a, b);
   }
-  static double ToDouble(FieldType, const void* bytes);  // times 100; 0 for what is no number
+  // Answers 100 times the number; 0 for what is no number.
+  static double ToDouble(FieldType, const void* bytes);
 
   static ErrorCode WriteTyped(FieldType, const void* bytesOrNull, QMTSLVStream&);
   static ErrorCode ReadTyped(FieldType, ValueBytes&, QMTSLVStream&);

@@ -1,5 +1,5 @@
-// The format of a value for which nothing else is said. The report model keeps these formats, and answers
-// (report/formats/default_formats.h).
+// The format of a value for which nothing else is said. The report model keeps these formats, so the body of
+// defaultFormatFor lies in report/formats/default_formats.cpp.
 #pragma once
 #include "values/field_type.h"
 #include "values/format_values.h"

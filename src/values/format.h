@@ -39,9 +39,9 @@ struct FLInkDirections {
 
 class FLValueFormat {
  public:
-  void Reset();                    // before it is filled again; it keeps its memory
+  void Reset();                    // Call it before the value is filled again. It keeps its memory.
   std::string GetKeyText() const;  // the text with the decorations that are shown
-  const std::string& GetString();  // without the decorations; of lines, the first
+  const std::string& GetString();  // The text without the decorations; the first line if there are lines.
   std::string_view GetLine(size_t index) const;
   void TruncateLines(size_t count);
   void SetFontColour(std::shared_ptr<const RDFontColourInstance> with) { FontColour = std::move(with); }
@@ -55,7 +55,7 @@ class FLValueFormat {
   // ---- Where it will be drawn
   // What FLValue::DrawText covers of the box, in the directions that are asked for. Nothing without a font.
   std::optional<Rect> GetInkRect(QMDrawContext&, const Rect& box, FLInkDirections) const;
-  int32_t GetTextWidth() const;  // of the text, or of the widest line
+  int32_t GetTextWidth() const;  // The width of the text, or of the widest line.
   // The position counts characters: where to begin, then where the match is.
   bool FindText(std::string_view sought, int32_t& position, TextMatch) const;
 
@@ -65,8 +65,8 @@ class FLValueFormat {
   std::string ReserveTrailing, Trailing;
   std::string ReserveTrailingFixed, TrailingFixed;
   bool LeadingFixedInside = true, TrailingFixedInside = true;  // the symbol's position is an "inside" one
-  bool ShowSymbol = true;          // even where the format wants one symbol on a page
-  bool AllowFieldClipping = true;  // else a number that does not fit is drawn as "#"
+  bool ShowSymbol = true;          // Shows the symbol even where the format wants only one on a page.
+  bool AllowFieldClipping = true;  // If false, a number that does not fit is drawn as "#".
   bool HasValue = true, CanGrow = true;
   int32_t Alignment = 0;
   uint16_t Rotation = 0;  // 0, 90 or 270 degrees
@@ -75,7 +75,7 @@ class FLValueFormat {
   std::vector<FLValueText> Lines;
   std::string LinesText;  // a copy from the first line to the last, with blanks for tabs
   int32_t FirstLineIndent = 0, LeftIndent = 0, RightIndent = 0;
-  // A text that goes on in a later piece. Formatting moves StartOffset behind the lines that it made; who
+  // A text that goes on in a later piece. Formatting moves StartOffset behind the lines that it made; whoever
   // begins the next piece hands it on, and adds this piece's lines and height to the other two.
   bool Continues = false;
   uint32_t StartOffset = 0, LinesBefore = 0;
@@ -103,7 +103,8 @@ ErrorCode FormatValue(FLValueFormat&, FieldType, const void* data, const RDField
 ErrorCode FormatValue(FLValueFormat&, FieldType, const DSDataValueBase&, const RDFieldFormatInstance&,
                       FLValueBox&);
 ErrorCode FormatPlain(FLValueFormat&, FieldType, const void* data, const RDFieldFormatInstance&);
-// A value that stands for all of its type. The length is a field's: its characters, and one for the end.
+// Formats a value that stands for all of its type. The length is a field's: its characters, and one for the
+// end.
 ErrorCode FormatSample(FLValueFormat&, FieldType, uint32_t length, const RDFieldFormatInstance&, FLValueBox&);
 
 // ---- In an object. Its format gives the rotation, can-grow, and the alignment where the box has none.
@@ -114,7 +115,7 @@ ErrorCode FormatSampleForField(FLValueFormat&, FieldType, uint32_t length,
                                const RDReportObjectFormatInstance&, const RDFieldFormatInstance&,
                                FLValueBox&);
 
-// The shown text in the default format; empty for no value. Nothing: it failed.
+// The shown text in the default format; empty for no value. Answers nothing on failure.
 std::optional<std::string> FormatWithDefaults(FieldType, const void* data);
 
 // `ink` becomes the part of the box that the value covers. It stays as it is when nothing is drawn.

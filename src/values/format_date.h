@@ -27,12 +27,12 @@ void FLAppendJoined(std::string&, const FLThreeParts&, std::string_view first, s
 // A number, filled from the left to two characters unless the filler is 0.
 std::string FLDatePart(int number, char filler = 0);
 std::string FLShortYear(int year);
-TimeOfDay FLTimeOfDay(int32_t seconds);  // those outside the day wrap around
+TimeOfDay FLTimeOfDay(int32_t seconds);  // Seconds outside the day wrap around.
 constexpr int FLOnTwelveHourClock(int hour) {
   return (hour + 11) % 12 + 1;
 }
 
-// Good until this thread asks for the next name.
+// The answer is good until this thread asks for the next name.
 std::string_view FLMonthName(int month, bool abbreviated, LCID = LOCALE_USER_DEFAULT);
 std::string_view FLWeekdayName(int32_t day, bool abbreviated, LCID = LOCALE_USER_DEFAULT);
 

@@ -31,7 +31,8 @@ double rounded(double scaledMagnitude, int32_t rounding) {
   return whole + std::floor((scaledMagnitude - whole) * parts + kHalf) / parts;
 }
 
-// Of what was rounded to more decimals. Half of the last of those keeps 0.123 from being cut as 0.12299...
+// Cuts a number that was rounded to more decimals. Half of the last of those keeps 0.123 from being cut as
+// 0.12299...
 double truncated(double scaledMagnitude, int decimals, int roundedTo) {
   if (scaledMagnitude / kNumberScale >= kExponentsFrom) return scaledMagnitude;
   const double steps = kPowersOfTen[decimals], margin = 0.5 / kPowersOfTen[roundedTo - decimals];

@@ -13,12 +13,15 @@ struct FLDigitStyle {
         thousandSymbol(format.thousandsSeparators ? std::string_view(format.thousandSymbol) : ""),
         decimalSymbol(format.decimalSymbol),
         replacesZero(format.zeroValueString != kDefaultFormatName) {}
-  void RoundToDecimals(int count) { decimals = count, rounding = vrRoundToUnit - count; }
+  void RoundToDecimals(int count) {
+    decimals = count;
+    rounding = vrRoundToUnit - count;
+  }
 
   int decimals;
   int32_t rounding;  // a VRRoundingType; any other number: none
   std::string_view thousandSymbol, decimalSymbol;
-  bool replacesZero;  // by the format's text for it
+  bool replacesZero;  // Zero is shown as the format's text for it.
 };
 
 // The value is 100 times the amount. What is not finite answers error::numberNotFormatted.

@@ -53,7 +53,7 @@ struct RDNumericFieldFormatInstance {
     decimalPlaces = places < kMostDecimals ? places : kMostDecimals;
     if (GetRoundingDecimals() > decimalPlaces) SetRoundingFromDecimals(decimalPlaces);
   }
-  void SetRoundingType(int32_t type) {  // 0: the one that matches the decimal places
+  void SetRoundingType(int32_t type) {  // Type 0 takes the rounding that matches the decimal places.
     if (type <= 0) return SetRoundingFromDecimals(decimalPlaces);
     roundingType = type < vrRoundToMillion ? VRRoundingType(type) : vrRoundToMillion;
     if (GetRoundingDecimals() > decimalPlaces) decimalPlaces = GetRoundingDecimals();
@@ -103,7 +103,8 @@ struct RDDateFieldFormatInstance {
   std::string suffixSeparator;
   bool operator==(const RDDateFieldFormatInstance&) const = default;
 
-  // From a regional picture such as "dddd, MMMM d, yyyy". False: the user's calendar cannot be read.
+  // Takes the format from a regional picture such as "dddd, MMMM d, yyyy". Answers false if the user's
+  // calendar cannot be read.
   bool ApplyWindowsPicture(std::string_view);
 };
 
@@ -119,7 +120,8 @@ struct RDTimeFieldFormatInstance {
   std::string hourMinuteSeparator = ":";
   bool operator==(const RDTimeFieldFormatInstance&) const = default;
 
-  bool ParseTimePicture(std::string_view);  // "h:mm:ss tt"; false: not all of it was understood
+  // Takes a picture such as "h:mm:ss tt". Answers false unless all of it was understood.
+  bool ParseTimePicture(std::string_view);
 };
 
 enum class DateTimeOrder : int32_t { DateThenTime, TimeThenDate, DateOnly, TimeOnly };

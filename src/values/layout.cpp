@@ -45,7 +45,10 @@ class LineBreaker {
         const size_t end = std::exchange(at_, at_ + QMLineBreakLength(text_.substr(at_)));
         return line(start, end, true);
       }
-      if (c.kind != last || c.kind == Kind::Wide) token = at_, inkEndBeforeToken = inkEnd;
+      if (c.kind != last || c.kind == Kind::Wide) {
+        token = at_;
+        inkEndBeforeToken = inkEnd;
+      }
       last = c.kind;
       advances_.add(sum, c.code);
       if (advances_.width(sum) > room) {

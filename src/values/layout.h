@@ -12,7 +12,7 @@ struct RDStringFieldFormatInstance;
 ErrorCode FLLayOutString(FLValueFormat&, std::string_view text, const RDStringFieldFormatInstance&,
                          FLValueBox&);
 
-// The value's own font, selected into the context. Null: it has none, or the context refuses it.
+// Selects the value's own font into the context. Answers null if it has none, or the context refuses it.
 const LogicalFont* FLSelectFont(const FLValueFormat&, QMDrawContext&, uint16_t rotation = 0);
 int32_t FLLineHeight(const LogicalFont&);
 

@@ -21,7 +21,7 @@ struct FLPictureStyle {
 
 namespace FLValue {
 
-// A string is written as it is, up to 254 characters: who builds a formula from it adds the quotes, and
+// A string is written as it is, up to 254 characters: whoever builds a formula from it adds the quotes, and
 // doubles those inside. Empty for a null value, and for a type that has no text.
 std::string WriteFormulaLiteral(FieldType, const void* data, FLLiteralStyle);
 inline std::string ToFormulaText(FieldType type, const void* data, bool display) {
@@ -30,8 +30,8 @@ inline std::string ToFormulaText(FieldType type, const void* data, bool display)
 void BoolToText(std::string& trueText, std::string& falseText);
 
 // How a date or a time is to be typed. Quoted: "M'/'d'/'yyyy", for pickers; else "M/D/YYYY", for people.
-std::string DateToText(FLPictureStyle);                   // also: DatePatternText
-std::string TimeToText(FLPictureStyle, bool ofDateTime);  // also: TimePatternText
+std::string DateToText(FLPictureStyle);                   // Also called DatePatternText.
+std::string TimeToText(FLPictureStyle, bool ofDateTime);  // Also called TimePatternText.
 
 }  // namespace FLValue
 }  // namespace vr

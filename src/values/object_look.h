@@ -14,7 +14,7 @@ struct RDFontColourInstance {
   bool operator==(const RDFontColourInstance& other) const {
     return font.get() == other.font.get() && colour == other.colour;
   }
-  bool IsEqual(const RDFontColourInstance&) const;  // also of fonts that are alike
+  bool IsEqual(const RDFontColourInstance&) const;  // Also true for different fonts that are alike.
   ErrorCode WritePageContent(QMTSLVStream&) const;
 };
 

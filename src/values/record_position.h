@@ -14,7 +14,8 @@ struct GroupPath {
   std::array<uint32_t, kMostLevels> entry{};
 
   GroupPath first(uint16_t levels) const { return {std::min(levels, count), entry}; }
-  void enter(uint16_t level, uint32_t number) {  // it ends at that level, from 1, as far as it can
+  // Makes the path end at that level, counted from 1, as far as there is room.
+  void enter(uint16_t level, uint32_t number) {
     count = std::min(level, kMostLevels);
     if (level <= kMostLevels) entry[level - 1] = number;
   }
@@ -32,7 +33,7 @@ struct RecordMarks {
   bool operator==(const RecordMarks&) const = default;
 };
 
-// Also: PFPageLayoutState.
+// Also called PFPageLayoutState.
 struct RecordPosition {
   std::array<RecordMarks, 3> records;  // previous, current, next
   uint32_t recordCounter = 0, groupCounter = 0;

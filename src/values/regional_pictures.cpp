@@ -151,7 +151,10 @@ bool RDTimeFieldFormatInstance::ParseTimePicture(std::string_view picture) {
   secondType = vrNumericNoSecond;
   if (picture.empty() || kLetters.find(picture[0]) == kLetters.npos) return false;
   const bool markerLeads = picture[0] == 't';
-  if (markerLeads) amPmType = vrAmPmBefore, takeRun(picture, 2);
+  if (markerLeads) {
+    amPmType = vrAmPmBefore;
+    takeRun(picture, 2);
+  }
 
   while (!picture.empty()) {
     const char letter = picture[0];

@@ -20,7 +20,7 @@ class ValueBytes {
     value.bytes_.push_back('\0');
     return value;
   }
-  // A text up to its 0, a value of fixed size whole, any other by the length. Null gives null.
+  // Copies a text up to its 0, a value of fixed size whole, any other by the length. Null gives null.
   static ValueBytes Copy(FieldType type, const void* from, size_t length = 0) {
     if (!from) return {};
     if (IsStringOrMemoType(type)) return OfText(valueText(from));

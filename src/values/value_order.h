@@ -6,7 +6,8 @@ namespace vr {
 
 using StringCompare = int (*)(std::string_view, std::string_view);  // QMStrCmp or QMStrCmpI
 
-// Of groups on a boolean field. Under these, an answer of -1 marks a boundary between the two values.
+// The conditions of groups on a boolean field. Under these, an answer of -1 marks a boundary between the two
+// values.
 enum BooleanCondition : uint16_t {
   OnAnyChange,
   OnChangeToYes,
@@ -29,7 +30,7 @@ struct ValueOrder {
   static constexpr ValueOrder Exact(FieldType type, StringCompare text) {
     return {type, type == FieldType::DateTime ? kDateTimeBySecond : uint16_t(0), false, text};
   }
-  int operator()(const void* a, const void* b) const;  // below 0, 0, above 0; blobs are all equal
+  int operator()(const void* a, const void* b) const;  // Answers below 0, 0 or above 0. Blobs are all equal.
 };
 
 }  // namespace vr

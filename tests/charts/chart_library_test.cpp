@@ -6,7 +6,10 @@ TEST_CASE("The charts' helper library is unbound when it is released") {
   static int unbound = 0;
   struct Helper : QMLibrary {
     using QMLibrary::QMLibrary;
-    ErrorCode UnbindEntries() override { return ++unbound, 0; }
+    ErrorCode UnbindEntries() override {
+      ++unbound;
+      return 0;
+    }
   };
   chartHelperLibrary() = std::make_unique<Helper>("vrdsgnrt.dll");
   REQUIRE(chartHelperLibrary()->Load() == 0);

@@ -30,7 +30,7 @@ using namespace vr;
 
 namespace {
 
-using Fault = std::runtime_error;  // of the table
+using Fault = std::runtime_error;  // a mistake in the table itself
 
 std::string_view takeWord(std::string_view& line) {
   const std::string_view word = line.substr(0, line.find(' '));
@@ -256,7 +256,10 @@ bool passes(const char* path, const Case& test) {
 
 int main(int count, char** arguments) {
   char home[] = "/tmp/vr-cases-XXXXXX";  // so that nobody's settings count
-  if (count < 2 || !mkdtemp(home)) return std::fputs("formula_cases FILE...\n", stderr), 2;
+  if (count < 2 || !mkdtemp(home)) {
+    std::fputs("formula_cases FILE...\n", stderr);
+    return 2;
+  }
   setenv("XDG_CONFIG_HOME", home, 1);
   setenv("LC_ALL", "en_US.UTF-8", 1);
   setenv("QT_QPA_PLATFORM", "offscreen", 0);
@@ -264,7 +267,10 @@ int main(int count, char** arguments) {
   int passed = 0, failed = 0;
   for (const char* path : std::span(arguments + 1, size_t(count - 1))) {
     std::ifstream file(path);
-    if (!file) std::printf("%s: cannot be read\n", path), ++failed;
+    if (!file) {
+      std::printf("%s: cannot be read\n", path);
+      ++failed;
+    }
     for (const Case& test : casesOf(file)) ++(passes(path, test) ? passed : failed);
   }
   std::printf("%d passed, %d failed\n", passed, failed);

@@ -18,7 +18,10 @@ inline const FileCalls realCalls = fileCalls;
 inline const FileCalls failingCalls = {
     realCalls.open,
     [](int f, const void* from, size_t size, off_t at) -> ssize_t {
-      if (!callsLeft && size > 1000) size /= 2, ++callsLeft;  // a part still fits
+      if (!callsLeft && size > 1000) {  // a part still fits
+        size /= 2;
+        ++callsLeft;
+      }
       return meetsFullDisk() ? -1 : realCalls.write(f, from, size, at);
     },
     [](int f) { return meetsFullDisk() ? -1 : realCalls.sync(f); },

@@ -17,7 +17,10 @@ struct Counter : Parts<CCmdTarget, IOleObject, IPersistStorage, IViewObject> {
   ComPtr<IOleClientSite> site;
   ComPtr<IAdviseSink> sink;
 
-  HRESULT GetClassID(GUID* id) override { return *id = kCounter, S_OK; }
+  HRESULT GetClassID(GUID* id) override {
+    *id = kCounter;
+    return S_OK;
+  }
   HRESULT IsDirty() override { return dirty ? S_OK : S_FALSE; }
   HRESULT InitNew(IStorage*) override { return S_OK; }
   HRESULT Load(IStorage* from) override {
@@ -25,11 +28,20 @@ struct Counter : Parts<CCmdTarget, IOleObject, IPersistStorage, IViewObject> {
     return S_OK;
   }
   HRESULT Save(IStorage* to, int32_t) override { return writeStream(*to, "Count", std::string(opened, 'x')); }
-  HRESULT SaveCompleted(IStorage*) override { return dirty = false, S_OK; }
+  HRESULT SaveCompleted(IStorage*) override {
+    dirty = false;
+    return S_OK;
+  }
   HRESULT HandsOffStorage() override { return S_OK; }
 
-  HRESULT SetClientSite(IOleClientSite* s) override { return site = ComPtr<IOleClientSite>(s), S_OK; }
-  HRESULT GetClientSite(IOleClientSite** s) override { return *s = ComPtr(site).detach(), S_OK; }
+  HRESULT SetClientSite(IOleClientSite* s) override {
+    site = ComPtr<IOleClientSite>(s);
+    return S_OK;
+  }
+  HRESULT GetClientSite(IOleClientSite** s) override {
+    *s = ComPtr(site).detach();
+    return S_OK;
+  }
   HRESULT SetHostNames(const char16_t*, const char16_t*) override { return S_OK; }
   HRESULT Close(uint32_t) override {
     if (ComPtr<IAdviseSink> s = sink) s->OnClose();
@@ -47,19 +59,33 @@ struct Counter : Parts<CCmdTarget, IOleObject, IPersistStorage, IViewObject> {
     if (sink) sink->OnViewChange(DVASPECT_CONTENT, -1);
     return S_OK;
   }
-  HRESULT EnumVerbs(std::vector<OleVerb>& out) override { return out = {{OLEIVERB_PRIMARY, "&Count"}}, S_OK; }
+  HRESULT EnumVerbs(std::vector<OleVerb>& out) override {
+    out = {{OLEIVERB_PRIMARY, "&Count"}};
+    return S_OK;
+  }
   HRESULT Update() override { return S_OK; }
   HRESULT IsUpToDate() override { return S_OK; }
   HRESULT GetUserClassID(GUID* id) override { return GetClassID(id); }
   HRESULT GetUserType(uint32_t, BSTR*) override { return E_NOTIMPL; }
   HRESULT SetExtent(uint32_t, const Size*) override { return E_NOTIMPL; }
-  HRESULT GetExtent(uint32_t, Size* size) override { return *size = {1000, 1000}, S_OK; }
-  HRESULT Advise(IAdviseSink* s, uint32_t* connection) override {
-    return sink = ComPtr<IAdviseSink>(s), *connection = 1, S_OK;
+  HRESULT GetExtent(uint32_t, Size* size) override {
+    *size = {1000, 1000};
+    return S_OK;
   }
-  HRESULT Unadvise(uint32_t) override { return sink = nullptr, S_OK; }
+  HRESULT Advise(IAdviseSink* s, uint32_t* connection) override {
+    sink = ComPtr<IAdviseSink>(s);
+    *connection = 1;
+    return S_OK;
+  }
+  HRESULT Unadvise(uint32_t) override {
+    sink = nullptr;
+    return S_OK;
+  }
   HRESULT EnumAdvise(IEnumSTATDATA**) override { return E_NOTIMPL; }
-  HRESULT GetMiscStatus(uint32_t, uint32_t* status) override { return *status = miscStatus, S_OK; }
+  HRESULT GetMiscStatus(uint32_t, uint32_t* status) override {
+    *status = miscStatus;
+    return S_OK;
+  }
   HRESULT SetColorScheme(const void*) override { return S_OK; }
 
   HRESULT Draw(uint32_t, CDC& dc, Rect box) override {

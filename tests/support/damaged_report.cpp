@@ -21,7 +21,7 @@ void openDamaged(std::string_view stream, const uint8_t* data, size_t size) {
   auto report = makeKept<FiledReport>();
   if (report->OnOpenEmbedding(storage)) return;
   report->describe();
-  static_cast<void>(report->AnalyseAllReports(true, false));
+  static_cast<void>(report->AnalyseAllReports({.direct = true}));
   static_cast<void>(report->SaveEmbedding(*newStorage(), false));
 }
 

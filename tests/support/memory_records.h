@@ -43,7 +43,7 @@ class MemoryRecords {
     FieldPlace place;
     ValueOrder order;
     std::optional<Condition> onlyWhere;
-    std::unordered_map<std::string, uint32_t> numbers;  // of the values, by their bytes
+    std::unordered_map<std::string, uint32_t> numbers;  // each value's number, by its bytes
     std::vector<uint32_t> ofRecords;                    // those numbers, later their ranks
     void rank();
   };

@@ -70,7 +70,7 @@ class MemorySource : public DSDataSource {
   uint16_t valueCount_ = 0, memoCount_ = 0;
   std::vector<Column> columns_;
   std::unordered_map<uint16_t, FieldPlace> groupNumbers_;  // by level
-  std::vector<FieldPlace> orderKeys_;                      // of the groups in specified order
+  std::vector<FieldPlace> orderKeys_;                      // one for each group in specified order
   Formulas beforeReadingFormulas_, whileReadingFormulas_;  // each behind those that it uses
   std::unordered_map<const RDSection*, std::vector<const Value*>> sectionFormulas_;
   std::vector<uint16_t> plainFormulas_;  // indexes of the print-time formulas that keep no state

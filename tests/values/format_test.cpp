@@ -25,7 +25,10 @@ using DateFormat = RDDateFieldFormatInstance;
 using TimeFormat = RDTimeFieldFormatInstance;
 
 // The calendars on offer are found once: in this program they are those of Japan.
-const int kCalendars = (UserRegion("ja_JP"), GetCalendarCount());
+const int kCalendars = [] {
+  const UserRegion japan("ja_JP");
+  return GetCalendarCount();
+}();
 
 template <class V>
 std::shared_ptr<const V> shared(const V& values) {

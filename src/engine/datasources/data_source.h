@@ -15,12 +15,13 @@ class DSDataSource : public DSDataSourceBase {
 
   // ---- Records, by their place in the report
   ErrorCode ReadRecord(uint32_t number, DSRecordStore&, const RecordRequest&) override;
-  ErrorCode EvaluateRecordFormula(DSRecordStore&, bool& passes);  // the group selection
+  ErrorCode EvaluateRecordFormula(DSRecordStore&, bool& passes);  // Evaluates the group selection.
   DSRecordStore* GetBeforeReadingRecord() override { return beforeReading_.get(); }
-  // Summaries and group names; formulas are evaluated for the record.
+  // Computes summaries and group names; formulas are evaluated for the record.
   ErrorCode ComputeValue(RDFieldDefinition&, DSRecordStore&, Ref<DSDataValue>&) override;
   ErrorCode CreateRunningTotals(std::shared_ptr<SharedValueArray>&) override;
-  int32_t GetDataDate() const { return dataDateTime_.day; }  // when they were read; kNoDate
+  // When the records were read; kNoDate before that.
+  int32_t GetDataDate() const { return dataDateTime_.day; }
   int32_t GetDataTime() const { return dataDateTime_.seconds; }
 
   FLVariableValueSet* GetVariableValues() override { return variables_.get(); }
@@ -41,8 +42,8 @@ class DSDataSource : public DSDataSourceBase {
 
   Ref<FLVariableValueSet> variables_, finalVariables_;
   std::unique_ptr<DSTotallerBase> totaller_;
-  Ref<DSRecordStore> current_, beforeReading_;  // current_: the one that is being read
-  Ref<DSRecordReader> reader_;                  // over current_
+  Ref<DSRecordStore> current_, beforeReading_;  // current_ is the record that is being read.
+  Ref<DSRecordReader> reader_;                  // It stands on current_.
   DateTime dataDateTime_;
 
  private:

@@ -17,7 +17,7 @@ class DSFieldSelection : public QMObject {
   }
 
   std::string fieldName, tableAlias;
-  uint32_t attribute;  // both are its creator's
+  uint32_t attribute;  // This and `flags` mean what its creator wants them to.
   uint16_t flags;
 };
 

@@ -83,7 +83,7 @@ class Total {
     const void* bytes = nullptr;
     if (auto e = field ? record.GetValue(*field, value) : ErrorCode(); e || !value) return e;
     if (auto e = value->GetValuePtr(bytes)) return e;
-    copy = ValueBytes::Copy(field->GetValueType(), bytes, 1);  // of a blob only its presence counts
+    copy = ValueBytes::Copy(field->GetValueType(), bytes, 1);  // For a blob only its presence counts.
     return 0;
   }
   const DSSummaryInfo& info() const { return (*info_)[0]; }
@@ -94,7 +94,7 @@ class Total {
 
   Ref<DSSummaryInfoList> info_;
   Moment now_, before_;
-  std::unique_ptr<OwnedSummaries> live_;  // of now_
+  std::unique_ptr<OwnedSummaries> live_;  // The summary as of now_.
 };
 
 class Results final : public RunningTotalResults {
@@ -109,7 +109,7 @@ class Results final : public RunningTotalResults {
     for (RunningTotal* field : fields)
       totals_.emplace_back(static_cast<RDRunningTotalFieldDefinition&>(*field));
   }
-  // Not once the report has lost one of the fields.
+  // There are no results once the report has lost one of the fields.
   bool HasResults() const override { return hasResults_ && std::ranges::all_of(totals_, &Total::field); }
   int32_t GetSize() const override { return int32_t(totals_.size()); }
   RunningTotal* GetOperation(int32_t index) const override { return totals_[index].field(); }

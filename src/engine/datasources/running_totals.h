@@ -9,7 +9,7 @@ namespace vr {
 class RDFormattedReport;
 class SharedValueArray;
 
-// Before their first record. None when the report uses no running total.
+// Makes the totals as they are before the first record; none if the report uses no running total.
 ErrorCode createRunningTotals(const RDFormattedReport&, std::shared_ptr<SharedValueArray>&);
 
 }  // namespace vr

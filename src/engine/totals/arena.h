@@ -27,14 +27,15 @@ class DSTotallerArena : public RefCounted {
   }
   void* Allocate(size_t size);
 
-  // For what grows or is replaced. There is room up to the next power of two, and it is used again.
+  // Memory for what grows or is replaced. There is room up to the next power of two, and what is given back
+  // is used again.
   void* Borrow(size_t size);
   void GiveBack(void*, size_t size);
 
   void FreeAll();
   size_t GetBlockCount() const { return blocks_.size(); }
 
-  // Of totallers that share it for a while. The last one empties it.
+  // These count the totallers that share the arena for a while. The last release empties it.
   void AddUse() { ++uses_; }
   void ReleaseUse();
 

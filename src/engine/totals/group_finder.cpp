@@ -46,7 +46,10 @@ void GroupFinder::MoveGroupsTo(ArenaArray<DSGroupSubtotaller*>& groups) {
     for (DSGroupSubtotaller* group : run) groups.append(arena_, group);
     run.release(arena_);
   }
-  for (Seen& key : seen_) key.first.release(arena_), key.second.release(arena_);
+  for (Seen& key : seen_) {
+    key.first.release(arena_);
+    key.second.release(arena_);
+  }
   runs_.release(arena_);
   seen_.release(arena_);
   index_.release(arena_);

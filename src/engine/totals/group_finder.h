@@ -27,12 +27,13 @@ class GroupFinder {
 
   struct Place {
     uint32_t run = 0, index = 0;
-    DSGroupSubtotaller* group = nullptr;  // null: one with the key belongs before this place
+    DSGroupSubtotaller* group = nullptr;  // If null, a group with the key belongs before this place.
   };
   Place Search(const GroupKey&) const;
-  void Put(const Place&, DSGroupSubtotaller&);  // a new one, or in place of the one that is there
+  void Put(const Place&, DSGroupSubtotaller&);  // Inserts a new group, or replaces the one at that place.
 
-  void MoveGroupsTo(ArenaArray<DSGroupSubtotaller*>&);  // in their order; it is empty afterwards
+  // Moves them in their order; the finder is empty afterwards.
+  void MoveGroupsTo(ArenaArray<DSGroupSubtotaller*>&);
 
  private:
   struct Seen {

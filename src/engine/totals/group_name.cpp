@@ -30,7 +30,10 @@ ErrorCode FormatGroupValue(FieldType type, const void* value, std::optional<int3
                            std::string& text) {
   text.clear();
   if (!value) return 0;
-  if (IsStringOrMemoType(type)) return text = valueText(value), 0;
+  if (IsStringOrMemoType(type)) {
+    text = valueText(value);
+    return 0;
+  }
   const bool hasPeriods = type == FieldType::Date || type == FieldType::Time || type == FieldType::DateTime;
   if (!condition || !hasPeriods) return format(type, value, defaultFormatFor(type), text);
 
@@ -42,9 +45,15 @@ ErrorCode FormatGroupValue(FieldType type, const void* value, std::optional<int3
 
 ErrorCode MakeGroupNameText(const RDGroupOptions& options, std::optional<double> key, const void* value,
                             std::string& text) {
-  if (key && *key != DSGroupSubtotalInfo::kOwnGroupKey) return text = nameForKey(options, *key), 0;
+  if (key && *key != DSGroupSubtotalInfo::kOwnGroupKey) {
+    text = nameForKey(options, *key);
+    return 0;
+  }
   const RDFieldDefinition* field = options.GetConditionField();
-  if (!field) return text.clear(), 0;
+  if (!field) {
+    text.clear();
+    return 0;
+  }
   return FormatGroupValue(field->GetValueType(), value, options.GetCondition(), text);
 }
 

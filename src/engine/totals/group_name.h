@@ -10,7 +10,8 @@ namespace vr {
 
 class RDGroupOptions;
 
-// In its type's default format; with a group condition, the period that it lies in. Empty for null.
+// Formats the value in its type's default format; with a group condition, the period that it lies in. A null
+// value gives an empty text.
 ErrorCode FormatGroupValue(FieldType, const void* value, std::optional<int32_t> condition, std::string&);
 
 // The key is what the group's ordering formula says, where it has a say: see DSGroupSubtotalInfo.

@@ -15,7 +15,7 @@ struct RecordValue {
 // asked of the record.
 class RecordField {
  public:
-  RecordField() = default;  // always null
+  RecordField() = default;  // Reads null from every record.
   RecordField(RDFieldDefinition*, DSDataSourceBase*);
   FieldType GetType() const { return place_.type; }
 
@@ -34,7 +34,7 @@ class RecordField {
 
   RDFieldDefinition* field_ = nullptr;
   FieldPlace place_;
-  size_t leastRecordSize_ = SIZE_MAX;  // that holds the place
+  size_t leastRecordSize_ = SIZE_MAX;  // A record must be this long to hold the place.
   bool nullStaysNull_ = false;
 };
 

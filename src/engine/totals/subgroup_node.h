@@ -12,15 +12,17 @@ class DSSubgroupNode {
 
   const TotallerLevel& level() const { return level_; }
   DSSubtotaller& GetOwner() const { return owner_; }
-  const Groups& GetGroups() const { return groups_; }  // unless they arrive in order, only once it is settled
-  std::optional<uint32_t> FindPosition(uint32_t index, IndexKind) const;  // of the group that holds a record
+  // Unless groups arrive in order, they are here only after Settle.
+  const Groups& GetGroups() const { return groups_; }
+  // The position of the group that holds the record.
+  std::optional<uint32_t> FindPosition(uint32_t index, IndexKind) const;
 
   ErrorCode AddRecord(DSRecordStore&);
-  const Groups& Settle();  // no more groups arrive
+  const Groups& Settle();  // Call it when no more groups arrive.
 
   // ---- Once the totals are known (group_order.cpp); only its own groups
   uint32_t SortAndCut();         // answers how many records were cut off
-  void Absorb(DSSubgroupNode&);  // its groups join those with the same values
+  void Absorb(DSSubgroupNode&);  // The other node's groups join those with the same values.
   void ArrangeHierarchy();
 
  private:
@@ -35,7 +37,7 @@ class DSSubgroupNode {
   DSSubtotaller& owner_;
   Groups groups_;
   GroupFinder finder_;
-  ArenaValue lastBoolean_;  // of the record before, for a level in original order
+  ArenaValue lastBoolean_;  // The value in the previous record, for a level in original order.
   mutable uint32_t searchPosition_ = 0;
   bool inReadingOrder_ = true;
 };

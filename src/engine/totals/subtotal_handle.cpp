@@ -115,8 +115,10 @@ ErrorCode DSSubtotalHandle::GetChild(uint32_t index, SubtotalHandle& child) cons
 }
 
 ErrorCode DSSubtotalHandle::GetChildForSortedIndex(uint32_t sortedIndex, SubtotalHandle& child) const {
-  if (!subtotal_.Holds(sortedIndex, IndexKind::Sorted))
-    return child = nullptr, noSubtotal(error::recordOutOfRange);
+  if (!subtotal_.Holds(sortedIndex, IndexKind::Sorted)) {
+    child = nullptr;
+    return noSubtotal(error::recordOutOfRange);
+  }
   const DSSubgroupNode* node = subtotal_.GetChildNode();
   const std::optional<uint32_t> position =
       node ? node->FindPosition(sortedIndex, IndexKind::Sorted) : std::nullopt;
@@ -133,7 +135,10 @@ ErrorCode DSSubtotalHandle::FindChildByName(std::string_view sought, SubtotalHan
     failure = GetChild(i, child);
     if (!failure) failure = child->GetGroupName(name);
     if (trim) name.erase(name.find_last_not_of(" \t\r\n\v\f") + 1);
-    if (!failure && name == sought) return found = std::move(child), 0;
+    if (!failure && name == sought) {
+      found = std::move(child);
+      return 0;
+    }
   }
   found = nullptr;
   return failure;
@@ -159,12 +164,18 @@ ErrorCode DSSubtotalHandle::GetPreviousSibling(SubtotalHandle& previous) const {
 }
 
 ErrorCode DSSubtotalHandle::GetNextInLevel(SubtotalHandle& next) const {
-  if (!GetLevel()) return next = nullptr, 0;
+  if (!GetLevel()) {
+    next = nullptr;
+    return 0;
+  }
   return totaller_.GetSubtotalForRecord(GetLevel(), GetFirstSortedIndex() + GetRecordCount(), next);
 }
 
 ErrorCode DSSubtotalHandle::GetPreviousInLevel(SubtotalHandle& previous) const {
-  if (!GetFirstSortedIndex()) return previous = nullptr, 0;
+  if (!GetFirstSortedIndex()) {
+    previous = nullptr;
+    return 0;
+  }
   return totaller_.GetSubtotalForRecord(GetLevel(), GetFirstSortedIndex() - 1, previous);
 }
 

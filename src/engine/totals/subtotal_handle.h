@@ -11,14 +11,15 @@ class DSSubtotalHandle;
 class DSSubtotaller;
 class DSTotallerBase;
 
-using SubtotalHandle = std::unique_ptr<DSSubtotalHandle>;  // null: there is no such group
+using SubtotalHandle = std::unique_ptr<DSSubtotalHandle>;  // Null if there is no such group.
 
 enum class MergeKind : uint16_t {
-  None,    // the group has a value, though it may join several that had the same
-  Others,  // it has none: those that a top or bottom N left over, or all records of a merged level
+  None,  // the group has a value, though it may join several that had the same
+  // The group has no value: it holds what a top or bottom N left over, or all records of a merged level.
+  Others,
 };
 
-struct RecordRange {  // of reading positions
+struct RecordRange {  // A range of reading positions.
   uint32_t start = 0, count = 0;
   bool operator==(const RecordRange&) const = default;
 };
@@ -39,12 +40,15 @@ class DSSubtotalHandle : public Pooled<DSSubtotalHandle> {
 
   // ---- Its name, which is empty for the report
   virtual ErrorCode GetGroupName(std::string&) const;
-  ErrorCode GetFormattedGroupValue(std::string&) const;  // also where a formula names the group
-  // Of the condition field, in the record that began the group. Null for named groups and for others.
+  // Gives the value even where a formula names the group.
+  ErrorCode GetFormattedGroupValue(std::string&) const;
+  // The value of the condition field in the record that began the group. Null for named groups and for
+  // others.
   const void* GetGroupValue() const;
 
   // ---- Its records
-  virtual uint32_t GetFirstSortedIndex(bool absolute = true) const;  // else less the offset
+  // Unless `absolute`, positionOffset is subtracted.
+  virtual uint32_t GetFirstSortedIndex(bool absolute = true) const;
   virtual uint32_t GetRecordCount() const;
   virtual uint32_t GetFirstReadingPosition() const;
   virtual uint32_t GetRangeCount() const;
@@ -55,7 +59,8 @@ class DSSubtotalHandle : public Pooled<DSSubtotalHandle> {
   std::unique_ptr<OwnedSummaries> CopySummaries() const;
   ErrorCode GetSummaryValue(uint16_t index, Ref<DSDataValue>&) const;
   ErrorCode GetSummaryValue(const RDFieldDefinition& summaryField, Ref<DSDataValue>&) const;
-  ErrorCode StoreResults(DSRecordStore&) const;  // finished ones, as the values of their fields
+  // Stores the finished summaries as the values of their fields.
+  ErrorCode StoreResults(DSRecordStore&) const;
 
   // ---- Other groups. The result may take the place of this very handle.
   bool HasChildren() const { return GetChildCount() > 0; }
@@ -65,7 +70,8 @@ class DSSubtotalHandle : public Pooled<DSSubtotalHandle> {
   ErrorCode FindChildByName(std::string_view, SubtotalHandle&, bool trim) const;
   virtual ErrorCode GetNextSibling(SubtotalHandle&) const;
   virtual ErrorCode GetPreviousSibling(SubtotalHandle&) const;
-  virtual ErrorCode GetNextInLevel(SubtotalHandle&) const;  // after the very last: error::subtotalNotFound
+  // After the very last it answers error::subtotalNotFound.
+  virtual ErrorCode GetNextInLevel(SubtotalHandle&) const;
   virtual ErrorCode GetPreviousInLevel(SubtotalHandle&) const;
   virtual ErrorCode GetParent(SubtotalHandle&) const;
 

@@ -22,7 +22,7 @@ struct TotallerLevel {
   bool arrivesInOrder = false, endsOnClose = false;
   RecordField groupField = {}, secondField = {}, instanceId = {}, parentId = {};
   std::optional<FieldPlace> numberPlace = {};       // for original order
-  std::optional<ValueDescription> othersMark = {};  // of the ordering formula
+  std::optional<ValueDescription> othersMark = {};  // Where a record holds the value of the ordering formula.
 };
 
 // The values that tell which group a record belongs to.
@@ -52,14 +52,15 @@ class DSSubtotaller {
   uint32_t GetRecordCount() const { return recordCount_; }
   uint32_t GetFirstReadingPosition() const { return asRead_.start; }
   uint32_t GetFirstSortedIndex() const { return firstSortedIndex_; }
-  virtual std::span<const RecordRange> GetRanges() const { return {&asRead_, 1}; }  // also of groups cut off
+  // Includes the ranges of groups that were cut off.
+  virtual std::span<const RecordRange> GetRanges() const { return {&asRead_, 1}; }
   bool Holds(uint32_t index, IndexKind) const;
   std::optional<uint32_t> ReadingPositionOf(uint32_t sortedIndex) const;  // at the innermost level
 
   // ---- The first pass
   void StartAt(uint32_t position) { asRead_.start = firstSortedIndex_ = position; }
   ErrorCode AddRecord(DSRecordStore&);
-  void EndOpenGroups();  // the last ones at every level, and itself
+  void EndOpenGroups();  // Ends the last groups at every level, and itself.
 
   // ---- The steps of finishing; each goes through all groups below
   void NumberFirst(uint32_t& counter, bool endGroups);
@@ -91,7 +92,7 @@ class DSReportSubtotaller final : public DSSubtotaller {
 };
 
 struct HierarchyRecord {
-  ArenaValue instanceId, parentId;  // numeric ones as numbers
+  ArenaValue instanceId, parentId;  // Numeric ids are kept as numbers.
   uint16_t depth = 0;
   uint32_t childCount = 0;
 };
@@ -103,9 +104,9 @@ class DSGroupSubtotaller : public DSSubtotaller {
   DSSubgroupNode* GetParentNode() const final { return parent_; }
   void SetParentNode(DSSubgroupNode& node) { parent_ = &node; }
   GroupKey GetKey() const { return {first_.bytes(), second_.bytes()}; }
-  int Compare(const GroupKey&) const;  // below 0: the group comes first
+  int Compare(const GroupKey&) const;  // Answers below 0 if the group comes before the key.
 
-  HierarchyRecord* hierarchy = nullptr;  // where its level arranges one
+  HierarchyRecord* hierarchy = nullptr;  // Null unless its level arranges a hierarchy.
   void MergeHierarchyChild(const DSGroupSubtotaller&);
 
   ErrorCode GetGroupName(std::string&, bool withFormula) const;
@@ -128,7 +129,7 @@ class DSMergedGroupSubtotaller final : public DSGroupSubtotaller {
   bool IsMerged() const override { return true; }
   MergeKind GetMergeKind() const override { return kind_; }
   std::span<const RecordRange> GetRanges() const override;
-  void Absorb(DSGroupSubtotaller&);  // with the groups within it
+  void Absorb(DSGroupSubtotaller&);  // Also takes over the groups within it.
 
  private:
   void addRange(RecordRange);

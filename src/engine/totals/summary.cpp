@@ -29,7 +29,10 @@ struct Mean {
   double weights = 0, sum = 0;
 
   void add(double x, double weight) { merge(Weighted ? Mean{weight, weight * x} : Mean{1, x}); }
-  void merge(const Mean& other) { weights += other.weights, sum += other.sum; }
+  void merge(const Mean& other) {
+    weights += other.weights;
+    sum += other.sum;
+  }
   SummarySlot result(VRSummaryType) const {
     return weights == 0 ? SummarySlot{} : SummarySlot::OfNumber(sum / weights);
   }
@@ -86,7 +89,7 @@ using DSWeightedAvgSummary = SumsSummary<Mean<true>>;
 using DSVarianceSummary = SumsSummary<Spread>;          // and standard deviation
 using DSCorrelationSummary = SumsSummary<JointSpread>;  // and covariance
 
-// Of equal values the first one stays.
+// Among equal values the first one stays.
 class DSMaxMinSummary final : public DSSummary {
  public:
   void AddValue(const DSSummaryInfo& info, const void* value, const void*, DSTotallerArena& arena) override {

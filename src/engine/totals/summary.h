@@ -26,17 +26,18 @@ struct SummarySlot {
   }
   static SummarySlot OfCount(uint32_t count) { return {Count, {.count = count}}; }
   static SummarySlot OfBytes(const void* bytes) { return {bytes ? Bytes : Empty, {.bytes = bytes}}; }
-  // Of a result, in the type of the summary field; null without one. Numbers and counts lie in the slot.
+  // The bytes of a result, in the type of the summary field; null without one. Numbers and counts lie in the
+  // slot.
   const void* data() const { return state == Empty ? nullptr : state == Bytes ? bytes : &number; }
 };
 
-// Lives in an arena. Its description and the arena are the same in every call.
+// A summary lives in an arena. Its description and the arena must be the same in every call.
 class DSSummary {
  public:
-  // Neither is null; the second only where the operation has none.
+  // The value is never null. The second is null only where the operation has no second field.
   virtual void AddValue(const DSSummaryInfo&, const void* value, const void* second, DSTotallerArena&) = 0;
   virtual void Merge(const DSSummary& sameKind, const DSSummaryInfo&, DSTotallerArena&) = 0;
-  // It can go on afterwards. Bytes are its own, and good until it changes.
+  // More values may be added afterwards. The result's bytes are the summary's own, and good until it changes.
   virtual SummarySlot GetResult(const DSSummaryInfo&) const = 0;
   virtual void Reset(DSTotallerArena&) = 0;
   // In place of a list of its own it reads that of a summary which gets the same values.

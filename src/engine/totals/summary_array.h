@@ -13,9 +13,13 @@ class DSSummaryArray {
   DSSummaryArray() = default;
   DSSummaryArray(const DSSummaryArray&) = delete;
   void Init(const DSSummaryInfoList&, DSTotallerArena&);
-  void CopyFrom(const DSSummaryArray&, DSTotallerArena&);  // shares nothing with it but the list
-  void TakeFrom(DSSummaryArray&);                          // of the same arena
-  void Clear() { slots_ = nullptr, finished_ = false; }
+  // The copy shares nothing with the original but the list.
+  void CopyFrom(const DSSummaryArray&, DSTotallerArena&);
+  void TakeFrom(DSSummaryArray&);  // Both arrays must lie in the same arena.
+  void Clear() {
+    slots_ = nullptr;
+    finished_ = false;
+  }
 
   const DSSummaryInfoList* GetInfos() const { return infos_; }
   uint16_t GetSize() const { return slots_ ? infos_->size() : 0; }
@@ -37,14 +41,14 @@ class DSSummaryArray {
 
   // ---- Finished results
   ErrorCode ComputePercentage(const RDFieldDefinition& percentage, const void* total);
-  void SetResult(uint16_t index, const void* bytes, DSTotallerArena&);  // it is finished from then on
+  void SetResult(uint16_t index, const void* bytes, DSTotallerArena&);  // The array is finished from then on.
   ErrorCode GetResultBytes(const RDFieldDefinition&, const void*& bytes) const;
   const void* GetResultBytesAt(uint16_t index) const;  // null for no result; a count is never null
   bool IsZeroResult(uint16_t index) const { return GetResult(index).state == SummarySlot::Zero; }
 
   // ---- At any time
   SummarySlot GetResult(uint16_t index) const;
-  Ref<DSDataValue> GetValueAt(uint16_t index) const;  // a copy; none for no result
+  Ref<DSDataValue> GetValueAt(uint16_t index) const;  // Answers a copy, or null if there is no result.
   ErrorCode GetValue(const RDFieldDefinition&, Ref<DSDataValue>&) const;
   int Compare(const DSSummaryArray& sameList, const RDFieldDefinition&) const;
 

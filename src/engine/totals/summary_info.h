@@ -15,15 +15,16 @@ enum class SummaryFeed : uint8_t {
   Merged,  // from a summary of a deeper level
 };
 
-// It holds its fields. Should one be deleted all the same, it is null here.
+// Describes one summary, and holds its fields. Should one be deleted all the same, it is null here.
 class DSSummaryInfo {
  public:
-  DSSummaryInfo(RDSummaryFieldDefinitionBase&, StringCompare);  // of a summary field or a running total
+  // The field is a summary field or a running total.
+  DSSummaryInfo(RDSummaryFieldDefinitionBase&, StringCompare);
 
   RDSummaryFieldDefinitionBase* GetSummaryField() const { return summary_.get(); }
   RDFieldDefinition* GetSummarizedField() const { return summarized_.get(); }
   RDFieldDefinition* GetSecondField() const { return second_.get(); }
-  RDFieldDefinition* GetValueField() const;  // what a record is asked for
+  RDFieldDefinition* GetValueField() const;  // The field that a record is asked for.
   VRSummaryType GetOperation() const { return operation_; }
   const SummaryKind& GetKind() const { return *kind_; }
   const SummaryMethod& GetMethod() const { return kSummaryMethods[operation_]; }
@@ -32,7 +33,7 @@ class DSSummaryInfo {
   bool IsHierarchical() const {
     return hierarchical_;
   }                              // it includes the groups below its own in a hierarchy
-  bool firstRecordOnly = false;  // of each group
+  bool firstRecordOnly = false;  // Only the first record of each group counts.
 
   // ---- Where its values come from; at first, from the records
   SummaryFeed GetFeed() const { return feed_; }
@@ -53,11 +54,11 @@ class DSSummaryInfo {
   }
   double SecondToNumber(const void* value) const { return DSDataValue::ToDouble(secondType_, value); }
   bool CanKeepValues() const { return valueType_ == FieldType::String || FixedSizeOf(valueType_); }
-  int CompareKept(const void* a, const void* b) const;  // those of a numeric field are kept as numbers
+  int CompareKept(const void* a, const void* b) const;  // Values of a numeric field are kept as numbers.
 
   // ---- Results
   FieldType GetResultType() const;
-  int CompareResults(const SummarySlot&, const SummarySlot&) const;  // none comes first
+  int CompareResults(const SummarySlot&, const SummarySlot&) const;  // A missing result comes first.
 
  private:
   FieldReferenceTo<RDSummaryFieldDefinitionBase> summary_;

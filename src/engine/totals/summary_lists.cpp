@@ -39,7 +39,7 @@ class DSDistinctCountSummary final : public DSSharedListSummary {
   }
 };
 
-// Of n values, the one of rank (n + 1) * P / 100; between two ranks, the middle of their values.
+// Takes among n values the one of rank (n + 1) * P / 100; between two ranks, the middle of their values.
 class DSPercentileSummary final : public DSSharedListSummary {
  public:
   using DSSharedListSummary::DSSharedListSummary;
@@ -61,7 +61,7 @@ class DSPercentileSummary final : public DSSharedListSummary {
   }
 };
 
-// Of values that are equally frequent, the smaller comes first.
+// Among values that are equally frequent, the smaller comes first.
 class DSNthMostFrequentSummary final : public DSSharedListSummary {
  public:
   using DSSharedListSummary::DSSharedListSummary;

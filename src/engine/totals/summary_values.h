@@ -59,7 +59,7 @@ class DSCountedValueList {
   DSTotallerArena& arena_;
   ArenaArray<Entry> entries_;
   BytesIndex index_;
-  ArenaArray<uint32_t> order_;  // of the entries that were there when it was last asked
+  ArenaArray<uint32_t> order_;  // Orders the entries that were there when it was last asked.
   uint32_t repeats_ = 0;
 };
 

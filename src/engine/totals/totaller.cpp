@@ -264,12 +264,17 @@ ErrorCode DSTotaller::GetSubtotalForRecord(uint16_t level, uint32_t index, Subto
 }
 
 ErrorCode DSTotaller::FindSubtotal(const GroupPath& path, SubtotalHandle& handle) {
-  if (!GetRecordCount()) return handle = nullptr, 0;
+  if (!GetRecordCount()) {
+    handle = nullptr;
+    return 0;
+  }
   const DSSubtotaller* subtotal = report_;
   for (uint16_t i = 0; i < path.count; ++i) {
     const DSSubgroupNode* node = subtotal->GetChildNode();
-    if (!node || i >= GroupPath::kMostLevels || path.entry[i] >= node->GetGroups().size())
-      return handle = nullptr, noSubtotal(error::invalidGroupPosition);
+    if (!node || i >= GroupPath::kMostLevels || path.entry[i] >= node->GetGroups().size()) {
+      handle = nullptr;
+      return noSubtotal(error::invalidGroupPosition);
+    }
     subtotal = node->GetGroups()[path.entry[i]];
   }
   handle = std::make_unique<DSSubtotalHandle>(*this, *subtotal, path);

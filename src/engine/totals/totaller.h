@@ -41,7 +41,7 @@ class DSTotallerBase : public QMObject {
  public:
   ~DSTotallerBase() override;
   const DSTotallerInfo& GetInfo() const { return *info_; }
-  void SetInfo(DSTotallerInfo& info) { info_ = Ref<DSTotallerInfo>(&info); }  // before Init
+  void SetInfo(DSTotallerInfo& info) { info_ = Ref<DSTotallerInfo>(&info); }  // Call it before Init.
   DSDataSourceBase& GetDataSource() const { return source_; }
   void SetListener(DSReadProgressListener*);
   bool IsCancelled() const;
@@ -49,19 +49,22 @@ class DSTotallerBase : public QMObject {
 
   // ---- The first pass
   virtual ErrorCode Init();
-  virtual ErrorCode AddRecord(DSRecordStore&) = 0;  // it gets the numbers of its groups in original order
+  // For levels in original order, writes the numbers of its groups into the record.
+  virtual ErrorCode AddRecord(DSRecordStore&) = 0;
   virtual ErrorCode FinishTotals(DSReadProgressListener* = nullptr) = 0;
   virtual void CountGroup(uint16_t level) {}
   virtual void Flush() {}
 
   // ---- Records
-  virtual uint32_t GetRecordCount() const = 0;  // without those of groups that were cut off
+  virtual uint32_t GetRecordCount() const = 0;  // Does not count the records of groups that were cut off.
   // Sets endOfData, storedPosition (the reading position), startsGroup and endsGroup with the outermost level
   // at which they hold (0 for the first and the last record), and skipLevel (in discarded others).
   virtual ErrorCode PositionRecord(uint32_t sortedIndex, uint32_t& readingPosition, DSRecordStore&) = 0;
-  // Once a positioned record has its bytes: among the others of a top N, the ordering formula says so.
+  // Call it once a positioned record has its bytes. If it is among the others of a top N, its ordering
+  // formula is set to say so.
   virtual ErrorCode MarkOthers(uint32_t sortedIndex, DSRecordStore&) = 0;
-  ErrorCode ReadRecord(uint32_t readingPosition, DSRecordStore*& buffer);  // into its own buffer
+  // Reads into the totaller's own buffer.
+  ErrorCode ReadRecord(uint32_t readingPosition, DSRecordStore*& buffer);
   void ClearRecordBuffer();
 
   // ---- Groups. Without records nothing is found, and that is no error.
@@ -69,9 +72,9 @@ class DSTotallerBase : public QMObject {
                                          IndexKind = IndexKind::Sorted) = 0;
   virtual ErrorCode FindSubtotal(const GroupPath&, SubtotalHandle&) = 0;
   virtual bool GetGroupTextForRecord(uint16_t level, uint32_t sortedIndex, GroupPath&, std::string* name) = 0;
-  virtual bool HasNextGroup(uint32_t sortedIndex, uint16_t level) = 0;  // under the same parent
+  virtual bool HasNextGroup(uint32_t sortedIndex, uint16_t level) = 0;  // Looks only under the same parent.
   virtual uint32_t GetSubtotalCount() const = 0;
-  virtual uint32_t GetGroupCount(uint16_t level) const = 0;  // also those that were cut off later
+  virtual uint32_t GetGroupCount(uint16_t level) const = 0;  // Includes groups that were cut off later.
   virtual ErrorCode GetGroupName(std::string& name, const DSSubtotalHandle& group) {
     return group.GetGroupName(name);
   }
@@ -82,7 +85,7 @@ class DSTotallerBase : public QMObject {
   virtual ErrorCode FillValueGrid(uint32_t sortedIndex, DSValueGrid&, DSRecordStore&);
   virtual ErrorCode GetCrossTabForRecord(uint16_t level, uint32_t sortedIndex, const DSCrossTabTotallerInfo&,
                                          DSCrossTabGrid*&);
-  // No copy: it is a spilled one itself.
+  // Makes no copy if it is a spilled totaller itself.
   virtual ErrorCode CreateSpilledCopy(std::unique_ptr<DSTotallerBase>&, TempStorageCache*,
                                       DSReadProgressListener*) = 0;
 
@@ -100,20 +103,21 @@ class DSTotallerBase : public QMObject {
 class DSTotaller : public DSTotallerBase {
  public:
   using Slot = std::unique_ptr<DSTotallerBase>;
-  // spill: see DSTotallerInfo::SetSpill. The data source must be able to describe its values by now.
+  // For `spill` see DSTotallerInfo::SetSpill. The data source must be able to describe its values by now.
   static ErrorCode Create(Slot&, DSTotallerInfo&, bool spill, DSDataSourceBase&, SuppliedTotals = {});
   static ErrorCode CreateSpilled(QMFileBase&, uint32_t start, uint32_t end, bool olderFormat, Slot&,
                                  DSTotallerInfo&, DSDataSourceBase&, TempStorageCache*,
                                  DSReadProgressListener*);
-  // By its spilled copy. After a failure of either, the slot is empty.
+  // Replaces the totaller by its spilled copy. After a failure of this or the next, the slot is empty.
   static ErrorCode ReplaceTotaller(Slot&, TempStorageCache*, DSReadProgressListener*);
   static ErrorCode SaveToStream(QMFileBase&, uint32_t& start, uint32_t& end, Slot&, TempStorageCache*,
                                 DSReadProgressListener*);
 
   DSTotaller(DSTotallerInfo&, DSDataSourceBase&, SuppliedTotals = {});
   ~DSTotaller() override;
-  virtual DSTotallerArena& GetArena() { return *arena_; }      // of its subtotals
-  DSTotallerArena& GetSecondArena() { return *secondArena_; }  // of the value grids within its groups
+  virtual DSTotallerArena& GetArena() { return *arena_; }  // The arena of its subtotals.
+  // The arena of the value grids within its groups.
+  DSTotallerArena& GetSecondArena() { return *secondArena_; }
   void SetSecondArena(DSTotallerArena&);
 
   ErrorCode Init() override;
@@ -138,7 +142,7 @@ class DSTotaller : public DSTotallerBase {
   void planLevel(uint16_t);
   const DSSubtotaller* findSubtotal(uint16_t level, uint32_t index, IndexKind, GroupPath&) const;
   void finishTree();
-  static ErrorCode spillIfAllowed(Slot&);  // a new one, which then works for the spilled one
+  static ErrorCode spillIfAllowed(Slot&);  // Takes a new totaller, which then works for the spilled one.
 
   SuppliedTotals supplied_;
   Ref<DSTotallerArena> arena_ = makeRef<DSTotallerArena>(), secondArena_ = makeRef<DSTotallerArena>();

@@ -106,12 +106,18 @@ ErrorCode DSTotallerInfo::build(const RDFormattedReport& report, bool preTotalle
 }
 
 ErrorCode DSTotallerInfo::chooseFeed(DSSummaryInfo& summary, uint16_t level, bool preTotalled, bool rollUp) {
-  if (level < firstTotalledLevel_ || summary.IsPercentage()) return summary.SetFeed(SummaryFeed::None), 0;
+  if (level < firstTotalledLevel_ || summary.IsPercentage()) {
+    summary.SetFeed(SummaryFeed::None);
+    return 0;
+  }
   if (!rollUp) return 0;
   for (uint16_t deeper = level + 1; deeper <= GetGroupCount(); ++deeper) {
     const DSSummaryInfoList& others = GetSubtotalInfo(deeper).GetSummaries();
     for (uint16_t i = 0; i < others.size(); ++i)
-      if (summary.CanBeMergedFrom(others[i])) return summary.SetSource(others[i], deeper, i), 0;
+      if (summary.CanBeMergedFrom(others[i])) {
+        summary.SetSource(others[i], deeper, i);
+        return 0;
+      }
   }
   if (!preTotalled) return 0;
   if (level < GetGroupCount()) return QMSetError(error::notSupported);

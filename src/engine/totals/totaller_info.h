@@ -16,10 +16,10 @@ class DSSubtotalInfo {
   uint16_t GetLevel() const { return level_; }
   const DSTotallerInfo& GetTotallerInfo() const { return totaller_; }
   const DSSummaryInfoList& GetSummaries() const { return *summaries_; }
-  bool KeepsSummaries() const;  // else they are supplied
+  bool KeepsSummaries() const;  // If false, they are supplied from outside.
   bool EndsGroupsOnClose() const;
 
-  // Indexes of its summaries
+  // These four are indexes into its summaries.
   const std::vector<uint16_t>& GetRecordFed() const { return recordFed_; }
   const std::vector<uint16_t>& GetMergedFrom(uint16_t level) const { return mergedFrom_[level]; }
   const std::vector<uint16_t>& GetPercentages() const { return percentages_; }
@@ -63,21 +63,21 @@ class DSGroupSubtotalInfo : public DSSubtotalInfo {
   DSGroupSubtotalInfo(const DSTotallerInfo&, uint16_t level, const RDGroupOptions&);
 
   const RDGroupOptions& GetOptions() const { return options_; }  // a copy
-  RDFieldDefinition* GetGroupField() const;                      // in specified order, the ordering formula
-  RDFieldDefinition* GetSecondField() const;  // the condition field, where others keep their own groups
+  RDFieldDefinition* GetGroupField() const;   // In specified order this is the ordering formula.
+  RDFieldDefinition* GetSecondField() const;  // The condition field, if others keep their own groups.
   RDFieldDefinition* GetOrderFormula() const { return orderFormula_.get(); }
   const ValueOrder& GetOrder() const { return order_; }
   const ValueOrder& GetSecondOrder() const { return secondOrder_; }
   bool IsOriginalOrder() const { return options_.GetSortDirection() == vrOriginalOrder; }
   bool GroupsArriveInOrder() const;
   bool IsHierarchical() const { return options_.hierarchical; }
-  bool ArrangesHierarchy() const;  // it has two different fields for that
+  bool ArrangesHierarchy() const;  // True if it has two different fields for instance and parent.
   const std::vector<SortKey>& GetSortKeys() const { return sortKeys_; }
 
  private:
   friend class DSTotallerInfo;
   RDGroupOptions options_;
-  FieldReference orderFormula_;  // a copy of options has none
+  FieldReference orderFormula_;  // It is kept here because a copy of the options has none.
   ValueOrder order_, secondOrder_;
   std::vector<SortKey> sortKeys_;
 };
@@ -96,11 +96,11 @@ class DSTotallerInfo : public RefCounted {
   const DSGroupSubtotalInfo& GetGroupInfo(uint16_t level) const { return *groups_[level - 1]; }
   StringCompare GetStringCompare() const { return text_; }
 
-  // With it, records arrive in the order of their groups: the values A, B, A make three.
+  // With spilling, records arrive in the order of their groups: the values A, B, A make three groups.
   void SetSpill(bool spill) { spill_ = spill; }
   bool GetSpill() const { return spill_; }
   bool EndsGroupsOnClose() const { return spill_ && !HasSummarySort(); }
-  bool HasSummarySort() const { return summarySort_; }  // groups move once their totals are known
+  bool HasSummarySort() const { return summarySort_; }  // True if groups move once their totals are known.
   bool CanSpill() const;
 
  private:

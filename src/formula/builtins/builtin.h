@@ -47,12 +47,12 @@ struct FLBuiltin {
   bool FLProperties::*sets = nullptr;  // in every formula that calls it; never refused
   int64_t number = 0;                  // for its check: a summary operation, a special field, a constant
   bool folds = false;                  // with arguments that are known while compiling it is run at once
-  bool (*run)(FLCall&) = nullptr;      // null: its check always replaces the call
-  // Of one that can give a String or StringArray: see compile/text_length.h.
+  bool (*run)(FLCall&) = nullptr;      // Null if its check always replaces the call.
+  // For a function that can give a String or StringArray: see compile/text_length.h.
   uint32_t (*textLength)(const FLParseNode& call) = nullptr;
 };
 
-// The usual row: of a function whose result depends on its arguments alone.
+// The usual row, for a function whose result depends on its arguments alone.
 constexpr FLBuiltin FLPureFunction(FLFunctionId id, const char* arguments, FLValueType result,
                                    bool (*run)(FLCall&), decltype(FLBuiltin::textLength) length = nullptr) {
   return {

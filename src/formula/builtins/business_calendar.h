@@ -24,7 +24,7 @@ class RDBusinessCalendar {  // also: IntegerBitSet, whose Create is a copy
   // From the start on, which counts itself; backwards for a negative count. Fewer where the calendar ends.
   std::optional<std::vector<int32_t>> GetBusinessDays(int32_t start, int32_t count) const;
 
-  ErrorCode SerializeEx(QMArchive&);  // both ways
+  ErrorCode SerializeEx(QMArchive&);  // Writes or reads, as the archive does.
 
  private:
   int32_t storedValue_ = 0;

@@ -22,7 +22,7 @@ struct FLEvaluation {
   const FLSources& sources;
   FLRandom& random;
   bool caseSensitive;
-  uint32_t position;  // that errors name
+  uint32_t position;  // The place in the text that errors name.
   FLFirstError error;
   bool noValue = false;  // it met a field without a value, and ends with a null result
 
@@ -42,9 +42,9 @@ class FLCall {
   FLEvaluation& evaluation;
   const FLFunctionId id;
   const uint16_t userFunction;  // its index, for FLFunctionId::UserFunction
-  const int count;              // of the arguments that were written
+  const int count;              // How many arguments were written.
 
-  // From 0. They are the function's own: it may change them, or move them away.
+  // Arguments count from 0. They are the function's own: it may change them, or move them away.
   FLRunValue& operator[](int index) { return arguments_[index]; }
   std::span<FLRunValue> arguments() { return {arguments_, size_t(count)}; }
 
@@ -58,7 +58,7 @@ class FLCall {
   bool ReturnString(std::string_view text) { return Return(FLRunValue::String(text)); }
   bool ReturnArray(std::span<FLRunValue> elements);   // no more than the stack could hold
   bool ReturnCheckedDate(int64_t day);                // error::yearOutOfRange outside the years 1 to 9999
-  bool ReturnFieldData(FieldType, const void* data);  // no data: ReturnNoValue
+  bool ReturnFieldData(FieldType, const void* data);  // Null data do as ReturnNoValue.
   bool ReturnNoValue() { return evaluation.EndWithoutValue(); }
 
   // Without a code no message is recorded, and the result is null.

@@ -109,7 +109,7 @@ bool numberOfArray(FLCall& call) {
 
 // ---- Arrays and ranges of anything
 
-// Of equal elements the first one wins.
+// Among equal elements the first one wins.
 template <FLComparison beats>
 bool extreme(FLCall& call) {
   const bool caseSensitive = call.evaluation.caseSensitive;

@@ -4,7 +4,7 @@
 
 namespace vr {
 
-// In place, with the default format of its type. A text stays; what is no scalar answers
+// Converts in place, with the default format of its type. A text stays; what is no scalar answers
 // error::badFormulaInstruction.
 ErrorCode FLConvertToText(FLRunValue&);
 

@@ -114,7 +114,7 @@ bool isBusinessDay(FLCall& call) {
   return open ? call.ReturnBoolean(*open) : call.Fail(error::dateOutsideBusinessCalendar);
 }
 
-// As the record that is being read has it, else today.
+// Gives the print date of the record that is being read, else today.
 ErrorCode readPrintDate(FLFormulaInterface& host, int32_t& day) {
   FLField* field = nullptr;
   if (auto e = host.CreateSpecialVarField(kPrintDateField, field)) return e;

@@ -120,7 +120,7 @@ struct FLDateIntervalCode {
   Unit unit;  // one of it adds `size` of these
   int size;
   Part* part;
-  Difference* difference = nullptr;  // of dates; times all count the boundaries between them
+  Difference* difference = nullptr;  // Only for dates. Times all count the boundaries between them.
 };
 
 // clang-format off

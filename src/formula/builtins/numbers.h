@@ -6,14 +6,14 @@
 
 namespace vr {
 
-// Nothing when it has a fraction, or lies outside.
+// Answers nothing if the number has a fraction, or lies outside the limits.
 inline std::optional<int32_t> FLWholeNumber(const FLRunValue& number, int32_t least,
                                             int32_t most = INT32_MAX) {
   const auto whole = FLGetInteger(number);
   return whole && *whole >= least && *whole <= most ? whole : std::nullopt;
 }
 
-// The same of an argument that may be left out.
+// Like FLWholeNumber, for an argument that may be left out.
 inline std::optional<int32_t> FLWholeArgument(FLCall& call, int index, int32_t usual, int32_t least,
                                               int32_t most = INT32_MAX) {
   return index < call.count ? FLWholeNumber(call[index], least, most) : usual;

@@ -98,7 +98,7 @@ bool parsePicture(std::string_view picture, bool dates, bool times, auto takeTok
   return true;
 }
 
-// Of a date-time with one null half, the date is left out, and the time is midnight.
+// In a date-time with one null half, a null date is left out, and a null time is midnight.
 bool formatPicture(DateTime when, std::string_view picture, PictureLetters letters, FLDesignators designators,
                    std::string& text) {
   const bool hasDate = when.day != kNoDate, isNull = when == DateTime{};

@@ -12,8 +12,8 @@ struct FLDesignators {
   std::string_view morning, afternoon;
 };
 
-// Each appends to the text; false: the picture is invalid. Letters of the other kind stand for themselves.
-// A null value adds nothing.
+// Each appends to the text, and answers false if the picture is invalid. Letters of the other kind stand for
+// themselves. A null value adds nothing.
 bool FLFormatDatePicture(int32_t day, std::string_view picture, std::string& text);
 bool FLFormatTimePicture(int32_t seconds, std::string_view picture, FLDesignators, std::string& text);
 bool FLFormatDateTimePicture(vr::DateTime, std::string_view picture, FLDesignators, std::string& text);

@@ -7,7 +7,7 @@ namespace vr {
 
 class FLRandom {
  public:
-  double Seed(double seed);  // also draws
+  double Seed(double seed);  // Also draws the first number.
   double Next();             // the first time, it is seeded from the clock
   double Last() const;
 

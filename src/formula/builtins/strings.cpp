@@ -67,7 +67,7 @@ void reverse(std::string& text) {
 
 // ---- Cutting
 
-// Of the first argument, from 0. What lies behind its end is left out.
+// Returns characters of the first argument, counted from 0. What lies behind its end is left out.
 bool returnCharacters(FLCall& call, int32_t start, int32_t count) {
   const std::string_view text = call[0].text();
   if (!call[0].isAscii()) return call.ReturnString(QMString::Mid(text, start, count));

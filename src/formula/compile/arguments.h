@@ -16,9 +16,9 @@ class Arguments {
   // ---- Each answers false after an error. A wrong count is reported at the function's name.
   bool count(size_t least, size_t most) const;
   bool none() const { return count(0, 0); }
-  bool oneName() const;                    // a string literal
+  bool oneName() const;                    // True if the only argument is a string literal.
   bool fit(std::string_view words) const;  // their count and types, by the words of builtins/builtin.h
-  bool require(const Requirement&, size_t first) const;  // of that one and all behind it
+  bool require(const Requirement&, size_t first) const;  // Checks that argument and all behind it.
 
  private:
   FLFormulaCompiler& compiler_;

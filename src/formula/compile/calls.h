@@ -11,7 +11,7 @@ Call recordPosition;  // InRepeatedGroupHeader, OnFirstRecord, OnLastRecord
 Call remainder;
 Call choose, iif, switchCase, makeArray;
 
-// Of a field they become its summary, whose operation is the row's number; of an array they stay calls.
+// With a field these become its summary, whose operation is the row's number; with an array they stay calls.
 Call sum;       // Sum, Average, StdDev, PopulationStdDev
 Call variance;  // Variance, PopulationVariance
 Call extreme;   // Maximum, Minimum

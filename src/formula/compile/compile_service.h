@@ -19,7 +19,7 @@ class FLFormulaHolder {
 class FLFormulaCompileService : public FLFormulaHolder {
  public:
   using FLFormulaHolder::FLFormulaHolder;
-  ErrorCode Compile(FLFormula&);  // to a result of any type
+  ErrorCode Compile(FLFormula&);  // The result may have any type.
   ErrorCode CompileWithValueType(FLFormula&, FieldType);
   ErrorCode CompileCondition(FLFormula&);
 };

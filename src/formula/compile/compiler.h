@@ -18,7 +18,7 @@ class FLFormulaCompiler {
   FLFormulaCompiler(FLFormulaInterface& host, FLFormula* formula, const FLFormulaCompiler* parent = nullptr);
   virtual ~FLFormulaCompiler();  // variables that it made, and that no formula took, leave their manager
 
-  // One of them, once. Success hands the formula its FLCompiled; a failure marks it stale.
+  // Call one of these, once. Success hands the formula its FLCompiled; a failure marks it stale.
   ErrorCode Compile();
   ErrorCode CompileWithValueType(FieldType);
   ErrorCode CompileCondition();
@@ -32,7 +32,7 @@ class FLFormulaCompiler {
   FLFormulaInterface& host() const { return host_; }
   FLFormula* formula() const { return formula_; }
   bool IsKind(FLFormulaKind kind) const { return formula_ && formula_->GetFormulaKind() == kind; }
-  // Until the tree has its type: those that the formula must have, or else those that it had.
+  // Until the tree has its type, these answer what the formula must have, or else what it had.
   FieldType GetResultType() const { return compiled_.type; }
   uint32_t GetResultLength() const { return compiled_.length; }
 
@@ -41,7 +41,8 @@ class FLFormulaCompiler {
   }
   // False, without an error of its own, when the formula may not have it: it is evaluated too early for that.
   bool SetProperty(bool FLProperties::*);
-  bool SetEvaluationTime(FLEvaluationTime);        // false in the same way, when it has another one
+  // Answers false in the same way if the formula has another time already.
+  bool SetEvaluationTime(FLEvaluationTime);
   bool RequirePrintTime(const FLParseNode& call);  // fails when it is refused
   void UseUserFunction(uint16_t index);
   void WrapVariableRead(FLNodePtr& operand);
@@ -87,7 +88,7 @@ class FLFormulaCompiler {
   FLFormulaInterface& host_;
   FLFormula* formula_;
   const FLFormulaCompiler* parent_;
-  uint32_t depth_ = 0;  // compiles under way around it
+  uint32_t depth_ = 0;  // How many compiles are under way around this one.
   FLEvaluationTime evaluationTime_ = FLEvaluationTime::None;
   FLCompiled compiled_;
 

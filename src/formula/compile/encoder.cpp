@@ -116,7 +116,7 @@ struct Subtree {
 };
 struct Instruction {
   Op opcode;
-  uint64_t operand = 0;  // of a jump: its label's number
+  uint64_t operand = 0;  // A jump has its label's number here.
 };
 struct Nothing {};
 using Task = std::variant<Subtree, Instruction, Label, Nothing>;
@@ -141,7 +141,7 @@ class Encoding {
   }
 
  private:
-  // They come before all that was planned earlier.
+  // The tasks come before all that was planned earlier.
   void plan(std::initializer_list<Task> tasks) {
     agenda_.insert(agenda_.end(), std::rbegin(tasks), std::rend(tasks));
   }
@@ -336,7 +336,7 @@ class Encoding {
           truth(true)});
   }
 
-  // It may stand in an operand, above values that nobody will take any more.
+  // An exit may stand in an operand, above values that nobody will take any more.
   void writeExit(const std::optional<Exit>& exit, const Place& place, ErrorCode withoutLoop) {
     if (!exit) return fail(withoutLoop);
     for (uint32_t left = place.depth - exit->depth, count; left; left -= count)
@@ -350,7 +350,7 @@ class Encoding {
   FLFirstError error_;
   uint32_t position_ = 0;         // in the text, of the last node
   std::vector<Task> agenda_;      // the next one last
-  std::vector<uint32_t> labels_;  // their positions
+  std::vector<uint32_t> labels_;  // The position of each label.
   std::vector<uint32_t> jumps_;   // where operands stand that still hold a label's number
   std::unordered_map<const void*, uint32_t> indexes_;
 };

@@ -7,7 +7,7 @@ namespace vr {
 class FLFieldExpressionCompiler final : public FLFormulaCompiler {
  public:
   explicit FLFieldExpressionCompiler(FLFormulaInterface& host) : FLFormulaCompiler(host, nullptr) {}
-  ErrorCode ResolveFieldExpression(std::string_view text, FLFieldRef& field);  // once
+  ErrorCode ResolveFieldExpression(std::string_view text, FLFieldRef& field);  // Call it only once.
 
  private:
   bool CheckNode(FLNodePtr& slot) override;

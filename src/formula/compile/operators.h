@@ -12,6 +12,7 @@ struct FLOperatorRow {
   FLValueType result;
   FLOpcode code;
 };
-const FLOperatorRow* FLFindOperator(FLNodeKind op, FLValueType left, FLValueType right);  // null: no such one
+// Answers null if there is no such operator.
+const FLOperatorRow* FLFindOperator(FLNodeKind op, FLValueType left, FLValueType right);
 
 }  // namespace vr

@@ -25,7 +25,7 @@ constexpr std::pair<N, N> kComputedFromChildren[] = {
 };
 // clang-format on
 
-// Its numbers become such as the literals of a text.
+// Makes the value's numbers such as the literals of a text would give.
 FLRunValue asLiteral(FLRunValue value) {
   if (value.is(FLRunKind::Number) || value.is(FLRunKind::Currency))
     return FLRunValue::Amount(value.scaled(), value.kind());

@@ -64,7 +64,7 @@ inline bool gives(FLParseNode& node, FLValueType type) {
   node.type = type;
   return true;
 }
-FLNodePtr& lastStatement(FLNodePtr& statements);                // which gives their value
+FLNodePtr& lastStatement(FLNodePtr& statements);                // The last statement gives the value of all.
 void insertAbove(FLNodePtr& operand, FLNodeKind, FLValueType);  // a node at the same place in the text
 
 // ---- Each puts a conversion above the node, unless it has the form already.
@@ -73,9 +73,11 @@ using Conversion = bool(FLFormulaCompiler&, FLNodePtr& operand);
 Conversion ConvertToCurrency, ConvertToDateTime, ConvertToRange, ConvertToArray;
 
 bool ConvertBoth(FLFormulaCompiler&, FLParseNode& parent, Conversion&);
-// To currency when the type is made of currency amounts, to date-times when it is made of those.
+// Widens the operand to currency if the type is made of currency amounts, to date-times if it is made of
+// those.
 bool WidenLike(FLFormulaCompiler&, FLNodePtr& operand, FLValueType);
-bool WidenBoth(FLFormulaCompiler&, FLParseNode& parent);  // when one of its children is such
+// Widens both children if one of them is of such a type.
+bool WidenBoth(FLFormulaCompiler&, FLParseNode& parent);
 
 // ---- Types that meet
 
@@ -84,8 +86,8 @@ bool AreRelated(FLValueType, FLValueType);  // made of one scalar, of amounts, o
 // Converts the node's right child to the target type, which the node then has.
 bool CheckAssignable(FLFormulaCompiler&, FLParseNode& node, FLValueType target);
 
-// Makes it the type that also holds the next value: a range if one is, and of the wider scalar. None is the
-// start.
+// Makes `accumulated` the type that also holds the next value: a range if one is, and of the wider scalar.
+// Start with None.
 bool JoinTypes(FLFormulaCompiler&, FLValueType& accumulated, const FLParseNode& next);
 
 // Converts the items to one type, whose array the node then has. A wrong count is reported at `name`.

@@ -19,7 +19,7 @@ struct Symbol {
   N kind;
   bool inBasic = true;
 };
-// Those of two characters come first.
+// Symbols of two characters come first.
 // clang-format off
 constexpr Symbol kSymbols[] = {
     {':', '=', N::Assign, false},    {'<', '=', N::LessOrEqual},       {'<', '>', N::NotEqual},

@@ -49,7 +49,7 @@ class FLLexer {
 
  protected:
   FLNodePtr take();                              // the token, as a node; the next one is read
-  uint32_t lastEnd() const { return lastEnd_; }  // of the token before the current one
+  uint32_t lastEnd() const { return lastEnd_; }  // Where the token before the current one ends.
 
  private:
   struct Declared {

@@ -11,6 +11,7 @@ namespace vr {
 std::optional<FLNodeKind> FLLookupKeyword(std::string_view word, FLSyntax);
 std::optional<bool> FLLookupBoolean(std::string_view word);
 std::optional<FLFunctionRef> FLLookupFunction(std::string_view word, FLSyntax);  // then asks the libraries
-const char* FLFunctionNameFromId(FLFunctionId);  // the first that both syntaxes know; null: there is none
+// The first name that both syntaxes know; null if there is none.
+const char* FLFunctionNameFromId(FLFunctionId);
 
 }  // namespace vr

@@ -50,7 +50,7 @@ enum class FLNodeKind : int32_t {
   ArrayLiteral = 111, FunctionCall, Subscript, VariableSubscript, AssignElement, UnaryPlus,
   UnaryMinus, ThenElse,
   WhileLoop = 119,  // condition, body
-  WendLoop = 120,   // the same, but an exit in it leaves the loop around it
+  WendLoop = 120,  // like WhileLoop, but an exit in it leaves the loop around it
   DoLoop = 121,     // body, condition
   ExitWhile = 122, ExitFor, ForAssign,
 
@@ -64,7 +64,7 @@ enum class FLNodeKind : int32_t {
 
 enum class FLScope : int32_t { Shared = 0, Global = 1, Local = 2 };
 
-struct FLVariableName {  // also of an Identifier
+struct FLVariableName {  // An Identifier node has one too.
   std::string name;
   FLScope scope = FLScope::Global;
 };
@@ -79,7 +79,7 @@ using FLNodePtr = std::unique_ptr<FLParseNode>;  // a reference to one is a slot
 struct FLParseNode {
   FLNodeKind kind = FLNodeKind::Invalid;
   FLValueType type = FLValueType::None;
-  uint32_t length = 0;          // of a text: the most characters that it can have, and one for its end
+  uint32_t length = 0;          // For a text: the most characters that it can have, and one for its end.
   uint32_t start = 0, end = 0;  // bytes of the formula's text
   FLNodePtr left, right;
   std::variant<std::monostate, FLRunValue, FLVariableName, FLFunctionRef, FLFieldRef, FLAlertRef> data;
@@ -87,17 +87,17 @@ struct FLParseNode {
   FLParseNode() = default;
   FLParseNode(FLParseNode&&) = default;
   FLParseNode& operator=(FLParseNode&&) = default;
-  ~FLParseNode();  // also of a deep tree
+  ~FLParseNode();  // Does not recurse, so the tree may be deep.
 
   static FLNodePtr Create(FLNodeKind, uint32_t start, uint32_t end, FLNodePtr left = {},
                           FLNodePtr right = {});
-  // Of a scalar or a range: kind, type and length follow from the value.
+  // Takes a scalar or a range. Kind, type and length follow from the value.
   static FLNodePtr CreateLiteral(FLRunValue, uint32_t start, uint32_t end);
   static FLNodePtr CreateField(FLField&, uint32_t start, uint32_t end);
   static FLNodePtr CreateAlert(FLAlert&, uint32_t start, uint32_t end);
   static FLNodePtr CreateVariable(FLVariableName, FLValueType, uint32_t start, uint32_t end);
-  FLNodePtr CopyLeaf() const;   // all but the children
-  void SetLiteral(FLRunValue);  // it becomes one where it stands, and loses its children
+  FLNodePtr CopyLeaf() const;   // Copies all but the children.
+  void SetLiteral(FLRunValue);  // The node becomes a literal where it stands, and loses its children.
 
   bool is(FLNodeKind k) const { return kind == k; }
   bool IsConstant() const { return std::holds_alternative<FLRunValue>(data); }
@@ -111,7 +111,7 @@ struct FLParseNode {
   const FLVariableName& variable() const { return std::get<FLVariableName>(data); }
   FLField& field() const { return *std::get<FLFieldRef>(data).get(); }
   FLAlert& alert() const { return *std::get<FLAlertRef>(data); }
-  FLFunctionRef function() const {  // of a FunctionName, or of its FunctionCall
+  FLFunctionRef function() const {  // For a FunctionName, or its FunctionCall.
     return std::get<FLFunctionRef>(is(FLNodeKind::FunctionCall) ? left->data : data);
   }
 

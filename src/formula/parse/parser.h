@@ -21,7 +21,7 @@ class FLParser : protected FLLexer {
   virtual FLNodePtr ParsePostfix(FLNodePtr primary) = 0;  // its subscripts
 
   // ---- Tokens
-  bool accept(FLNodeKind);  // reads it, if it stands there
+  bool accept(FLNodeKind);  // Reads the token if it is of that kind.
   void expect(FLNodeKind, ErrorCode otherwise);
   void expectKeyword(FLNodeKind, std::string_view word);
   // Reports what is missing, and gives an Invalid node in its place.
@@ -39,13 +39,13 @@ class FLParser : protected FLLexer {
   FLNodePtr ParseExpression();
   FLNodePtr ParseExpressionList();
   FLNodePtr ParseSubscripts(FLNodePtr primary, FLNodeKind open, FLNodeKind close, ErrorCode unclosed);
-  FLNodePtr continueExpression(FLNodePtr primary);  // that was read already
+  FLNodePtr continueExpression(FLNodePtr primary);  // The primary has been read already.
   FLNodePtr requiredExpression() { return required(ParseExpression()); }
-  FLNodePtr parseIndex(FLNodeKind close, ErrorCode unclosed);  // behind its opening bracket
+  FLNodePtr parseIndex(FLNodeKind close, ErrorCode unclosed);  // Begins behind the opening bracket.
   FLNodePtr parseLiteralOrCall();
   FLNodePtr closeParenthesis(uint32_t start, FLNodePtr inner);
 
-  // Around whatever may contain its own kind, so that no text fills the stack.
+  // Wraps whatever may contain its own kind, so that no text fills the stack.
   FLNodePtr nested(auto parse) {
     if (depth_ > kFLMaxNesting) return required(nullptr, error::formulaTooComplex);
     ++depth_;
@@ -64,9 +64,9 @@ class FLParser : protected FLLexer {
 
   // One test of a chain of else-ifs or of cases.
   struct Branch {
-    uint32_t start;  // of the If
+    uint32_t start;  // Where the If node begins.
     FLNodePtr condition;
-    uint32_t pairStart;  // of the ThenElse
+    uint32_t pairStart;  // Where the ThenElse node begins.
     FLNodePtr body;
   };
   static FLNodePtr makeIf(Branch, FLNodePtr otherwise);
@@ -75,7 +75,7 @@ class FLParser : protected FLLexer {
   // A select is a chain of ifs. The first stores the selector in a hidden variable, the others read that.
   struct Selection {
     FLNodePtr variable, selector;
-    bool declared;  // false: the formula has a variable of that name itself
+    bool declared;  // False if the formula has a variable of that name itself.
     std::vector<Branch> cases;
   };
   Selection beginSelection();  // reads the word "select"

@@ -80,8 +80,8 @@ struct FLInstruction {
   FLAlert* alert = nullptr;
   FLFormulaVariable* variable = nullptr;
   uint32_t target = 0;
-  uint16_t count = 0;  // of arguments, elements, values to drop
-  uint8_t flags = 0;   // of MakeRange
+  uint16_t count = 0;  // The count of arguments, of elements, or of values to drop.
+  uint8_t flags = 0;   // The operand of MakeRange.
   FLFunctionId function{};
   uint16_t userFunction = 0;
 };
@@ -103,7 +103,7 @@ class FLCode {
   // for (uint32_t at = 0; at < code.size(); at = instruction.next) instruction = code.Decode(at);
   FLInstruction Decode(uint32_t position) const;
 
-  // As they were when the code was made, which trusts in them.
+  // Type and shape are as they were when the code was made, which relies on them.
   struct Field {
     FLFieldHold field;
     FieldType type;

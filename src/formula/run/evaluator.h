@@ -9,14 +9,14 @@ namespace vr {
 // What a formula that formats may ask for.
 struct FLSources {
   FLRunValue defaultAttribute;               // a number, a boolean or a text
-  DSDataValue* currentFieldValue = nullptr;  // of the type of the formula's GetCurrentFieldValueSource
+  DSDataValue* currentFieldValue = nullptr;  // It has the type of the formula's GetCurrentFieldValueSource.
   const FLNamedValues* grid = nullptr;
 };
 
 class FLEvaluator {
  public:
   static constexpr size_t kStackSize = 1010;
-  static constexpr uint32_t kMaxLoopPasses = 30000;  // of all loops of an evaluation together
+  static constexpr uint32_t kMaxLoopPasses = 30000;  // All loops of an evaluation count together.
 
   explicit FLEvaluator(FLFormulaInterface& host);
   ~FLEvaluator();

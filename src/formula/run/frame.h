@@ -40,7 +40,7 @@ class FLFrame : public FLEvaluation {
   void drop(size_t count) {
     while (count--) pop();
   }
-  bool replace(size_t operands, FLRunValue result) {  // at least one
+  bool replace(size_t operands, FLRunValue result) {  // There must be at least one operand.
     drop(operands - 1);
     top() = std::move(result);
     return true;
@@ -66,7 +66,8 @@ class FLFrame : public FLEvaluation {
   bool concatAsTexts();
   bool concatArrays();
   bool compare(FLComparison);
-  bool compareWithAny(FLComparison, std::span<const FLRunValue> candidates, size_t places);  // that they take
+  // `places` is how many the candidates take on the stack.
+  bool compareWithAny(FLComparison, std::span<const FLRunValue> candidates, size_t places);
   bool compareWithElements(FLComparison comparison) { return compareWithAny(comparison, top().items(), 1); }
   bool containsText();
 
@@ -85,7 +86,7 @@ class FLFrame : public FLEvaluation {
                                           : placeInSet(*code_.variables[index].variable);
   }
   FLRunValue& placeInSet(FLFormulaVariable&);
-  FLRunValue valueOf(const FLRunValue& reference);  // its type's default while it has none
+  FLRunValue valueOf(const FLRunValue& reference);  // A variable without a value gives its type's default.
   bool store(FLRunValue& place, const FLRunValue& value, FLValueType);
   bool loadVariable();
   bool loadSubscripted();
@@ -94,7 +95,7 @@ class FLFrame : public FLEvaluation {
   bool reDim(bool preserve);
 
   // ---- report_values.cpp
-  inline FLField* fieldOf(const FLCode::Field&);  // null: failed
+  inline FLField* fieldOf(const FLCode::Field&);  // Answers null after a failure.
   inline bool readData(const FLDataValue&, const void*& data);
   inline bool readField(const FLCode::Field&, Record, FLDataValue&);
   bool readField(const FLCode::Field&, Record, FLFormulaInterface::Values&, FLFormulaInterface::RangeFlags&);

@@ -94,7 +94,10 @@ Operand take(const uint8_t*& at) {
       case Op::PushReference: {
         const FLRunValue reference = FLRunValue::Reference(take<uint32_t>(at));
         const FLRunValue* held = Op(*at) == Op::LoadVariable ? &place(reference) : nullptr;
-        if (held && held->isNumeric()) ++at, ok = push(*held);
+        if (held && held->isNumeric()) {
+++at;
+ok = push(*held);
+}
         else ok = push(reference);
         break;
       }

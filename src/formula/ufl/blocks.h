@@ -9,7 +9,8 @@
 
 namespace vr {
 
-// Between ours and those of libraries, which mark the bounds that are left out. Also: RangeFlagsFromLibrary.
+// These convert between our flags and those of libraries, which mark the bounds that are left out. Also
+// called RangeFlagsFromLibrary.
 constexpr uint8_t RangeFlagsToLibrary(uint8_t flags) {
   return flags ^ RangeBothIncluded;
 }
@@ -35,7 +36,7 @@ class FLResultRoom {
  public:
   // Enters it into the block. The count is that of an array's elements.
   FLResultRoom(FLValueType, uint16_t count, uint16_t textRoom, FLCallMemory&, UFParameterBlock&);
-  ErrorCode Read(std::vector<FLRunValue>& elements) const;  // one for what is no array
+  ErrorCode Read(std::vector<FLRunValue>& elements) const;  // What is no array gives one element.
 
  private:
   ErrorCode readScalar(size_t index, FLRunValue&) const;

@@ -47,7 +47,7 @@ bool CheckUserFunctionCall(FLFormulaCompiler& compiler, const FLBuiltin&, FLNode
   return CheckUserFunctionArguments(compiler, *function, *call);
 }
 
-// As many as asked for, each pointing to the next; null for none.
+// Makes a chain of `count` elements, each pointing to the next; null for none.
 template <class Element>
 Element* makeChain(FLCallMemory& memory, size_t count) {
   if (!count) return nullptr;

@@ -63,7 +63,7 @@ QMErrorInfoPtr onTopOf(const QMErrorInfoPtr& chain, QMErrorInfoPtr below) {
   return QMErrorInfo::Create(chain->code(), onTopOf(chain->cause(), std::move(below)), chain->text());
 }
 
-// Of two files with one title the first counts. What is no library at all is passed over in silence.
+// Among files with one title the first counts. What is no library at all is passed over in silence.
 void loadLibraries(std::string_view pattern, int32_t version, Table& table, QMErrorInfoPtr& failures) {
   std::set<std::string> titles;
   for (const std::string& path : findLibraries(pattern)) {

@@ -32,7 +32,7 @@ class FLUserFunctionLibraries {
   // ---- The table. It is loaded on first use, and what it hands out is good until it is unloaded.
   static uint32_t IsAvailable();                                       // how many functions there are
   static std::optional<uint16_t> FindFunction(std::string_view name);  // asked for every name in a formula
-  static const FLUserFunctionDef* GetFunction(uint16_t index);         // null: there is no such
+  static const FLUserFunctionDef* GetFunction(uint16_t index);  // Answers null if there is no such function.
   static std::string GetFunctionTemplate(uint16_t index);
   static std::string GetFunctionExample(uint16_t index);  // indented, from its first letter on
   static void UnloadAll();
@@ -49,12 +49,12 @@ class FLUserFunctionLibraries {
   // ---- Counted by formulas that are in use.
   void AddFunctionUser(uint16_t index);
   void RemoveFunctionUser(uint16_t index);
-  void AddUser();  // of ToWords
+  void AddUser();  // Counts a user of ToWords.
   void RemoveUser();
   ErrorCode ListLibrariesInUse(FLLibrariesInUse&);
 
   // ---- Jobs. The states are of the libraries whose functions with a state were in use at the start.
-  ErrorCode StartJob(void* job);  // also: ResetForContext
+  ErrorCode StartJob(void* job);  // Also called ResetForContext.
   void EndJob(void* job);
   ErrorCode CaptureStates(void* job, FLUserFunctionStates&) const;  // none after a failure
   static ErrorCode RestoreStates(void* job, const FLUserFunctionStates&);

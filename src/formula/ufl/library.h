@@ -12,7 +12,8 @@ class FLUserFunctionLibrary final : public QMDLLModule,
       : QMDLLModule(std::move(path)), versionGiven_(versionGiven) {}
   ~FLUserFunctionLibrary() override;
 
-  // Appends those with a valid definition, a template and an example. False: a list of these is not there.
+  // Appends the functions with a valid definition, a template and an example. Answers false if the library
+  // lacks one of these lists.
   bool ReadFunctions(std::vector<FLUserFunctionDef>&);
 
   // Each answers the library's own code.
@@ -25,7 +26,7 @@ class FLUserFunctionLibrary final : public QMDLLModule,
   void StartJob(void* job) { startJob_(job); }
   void EndJob(void* job) { endJob_(job); }
 
-  std::atomic<uint32_t> uses = 0;  // of its functions, by the formulas of all hosts
+  std::atomic<uint32_t> uses = 0;  // How often the formulas of all hosts use its functions.
 
  private:
   ErrorCode BindEntries() override;

@@ -7,8 +7,10 @@
 
 namespace vr {
 
-// error::userFunctionLibraryNotFound without its file, error::userFunctionEntryMissing without its function.
+// Answers error::userFunctionLibraryNotFound without its file, error::userFunctionEntryMissing without its
+// function.
 ErrorCode LoadNumberToWordsLibrary();
-std::optional<std::string> FLTranslateNumberToWords(double amount, int32_t decimals);  // once it is loaded
+// The library must be loaded.
+std::optional<std::string> FLTranslateNumberToWords(double amount, int32_t decimals);
 
 }  // namespace vr

@@ -26,7 +26,7 @@ std::string_view withoutTrailingSpace(std::string_view text) {
   return (caseSensitive ? QMStrCmp(left, right) : QMStrCmpI(left, right)) <=> 0;
 }
 
-// Of two scalars of one kind.
+// Orders two scalars of one kind.
 [[gnu::always_inline]] inline Order orderOf(const FLRunValue& left, const FLRunValue& right,
                                             bool caseSensitive) {
   if (left.isNumeric()) return left.scaled() <=> right.scaled();

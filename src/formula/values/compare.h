@@ -14,8 +14,8 @@ enum class FLComparison : uint8_t {
 
 bool FLCompareStrings(std::string_view left, FLComparison, std::string_view right, bool caseSensitive);
 
-// Equal, Less or Greater, of two values of one kind; numbers and currency amounts count as one. Ranges are
-// less by their lower ends and greater by their upper ends. Nothing for what cannot be compared.
+// Tests Equal, Less or Greater for two values of one kind; numbers and currency amounts count as one. Ranges
+// are less by their lower ends and greater by their upper ends. Answers nothing for what cannot be compared.
 std::optional<bool> FLCompareValues(const FLRunValue& left, FLComparison, const FLRunValue& right,
                                     bool caseSensitive);
 

@@ -71,7 +71,7 @@ class FLRunValue {
   static FLRunValue Time(int32_t seconds) { return word(FLRunKind::Time, seconds); }  // or kNoTime
   static FLRunValue DateTime(vr::DateTime when) { return word(FLRunKind::DateTime, when.day, when.seconds); }
   static FLRunValue String(std::string_view text, std::string_view appended = {});
-  // As it is given. FLMakeRange also looks after missing bounds.
+  // Takes the bounds as they are given. FLMakeRange also looks after missing ones.
   static FLRunValue Range(FLRunValue lower, FLRunValue upper, uint8_t flags = RangeBothIncluded);
   static FLRunValue Array(std::span<FLRunValue> elements);  // takes them out of the list
   static FLRunValue Reference(uint32_t variable) { return word(FLRunKind::Reference, int32_t(variable)); }
@@ -97,7 +97,7 @@ class FLRunValue {
   std::string_view text() const { return {content<char>(), size()}; }  // a zero follows it
   bool isAscii() const { return head_ & kAscii; }  // then positions and bytes are the same
   uint32_t length() const { return isAscii() ? size() : countCharacters(); }
-  void append(const FLRunValue& text);  // copies keep the old one
+  void append(const FLRunValue& text);  // Copies of the value keep the old text.
 
   uint8_t flags() const { return uint8_t(head_ >> kFlagsShift); }
   bool hasLower() const { return !(flags() & RangeNoLower); }
@@ -106,9 +106,9 @@ class FLRunValue {
   const FLRunValue& upper() const { return items()[1]; }
 
   std::span<const FLRunValue> items() const { return {content<FLRunValue>(), size()}; }  // also both bounds
-  std::span<FLRunValue> editItems();  // copies keep the old ones
+  std::span<FLRunValue> editItems();  // Copies of the value keep the old items.
 
-  // A scalar but an Integer, in the form in which fields hold it. Valid while this value stays as it is.
+  // Any scalar except an Integer, in the form in which fields hold it. Valid while this value stays as it is.
   const void* data() const { return is(FLRunKind::String) ? content<void>() : &body_; }
 
  private:
@@ -144,8 +144,8 @@ static_assert(sizeof(FLRunValue) == 16);
 
 // ---- Numbers
 
-std::optional<int32_t> FLExactInteger(
-    double scaled);  // nothing: it has a fraction, or needs more than 32 bits
+// Answers nothing if it has a fraction, or needs more than 32 bits.
+std::optional<int32_t> FLExactInteger(double scaled);
 inline std::optional<int32_t> FLGetInteger(const FLRunValue& number) {
   return number.is(FLRunKind::Integer) ? number.integer() : FLExactInteger(number.scaled());
 }
@@ -162,12 +162,12 @@ FLRunValue FLValueOfFieldData(FieldType, const void* data);  // None for what no
 // A bound is missing when the flags say so, and then not read, or when it is a null date or time. None when
 // the flags leave no bound, and for kinds that have no ranges, such as Integer.
 FLRunValue FLMakeRange(FLRunValue lower, FLRunValue upper, uint8_t flags);
-bool FLIsDateInRange(int64_t day);  // of the years 1 to 9999
+bool FLIsDateInRange(int64_t day);  // True within the years 1 to 9999.
 
 // ---- Conversions in place. Arrays are converted element by element; what has the form already stays.
 
-void FLConvertToRange(FLRunValue&);     // from itself to itself
-void FLConvertToCurrency(FLRunValue&);  // also the bounds of ranges
+void FLConvertToRange(FLRunValue&);     // The range goes from the value to itself.
+void FLConvertToCurrency(FLRunValue&);  // Also converts the bounds of ranges.
 void FLConvertToDateTime(FLRunValue&);  // a date starts its day; a range of dates covers whole days
 
 }  // namespace vr

@@ -11,11 +11,11 @@ namespace vr {
 enum class FLValueType : int32_t {
   None = 0,  // not known yet; in the table: there is no such type
   Number, Currency, Boolean, Date, Time, DateTime, String,
-  NoValue,   // of a function's name
+  NoValue,   // the type of a function's name
   NumberRange, CurrencyRange, DateRange, TimeRange, DateTimeRange, StringRange,
   NumberArray, CurrencyArray, BooleanArray, DateArray, TimeArray, DateTimeArray, StringArray,
   NumberRangeArray, CurrencyRangeArray, DateRangeArray, TimeRangeArray, DateTimeRangeArray, StringRangeArray,
-  Untyped, UntypedArray,  // of a variable that takes the type of its first value
+  Untyped, UntypedArray,  // Such a variable takes the type of its first value.
 };
 // clang-format on
 inline constexpr int32_t kFLValueTypes = 30;
@@ -30,9 +30,9 @@ struct FLTypeRow {
   FLValueType range;                  // NumberArray gives NumberRangeArray; ranges give themselves
   FLValueType array;                  // arrays give themselves
   FLValueType arrayElement;           // NumberRangeArray gives NumberRange
-  FieldType fieldType;                // of a scalar that is a formula's result
+  FieldType fieldType;                // The field type of a formula that gives this scalar.
   uint16_t fieldLength;               // 0: not a scalar
-  uint16_t storedSize;                // in a stored value set; of arrays: for each element
+  uint16_t storedSize;                // Its bytes in a stored value set; for arrays, those of each element.
   ErrorCode required;                 // "A number is required here."
   int32_t parameterCode, returnCode;  // what user function libraries call it; 0: they know no such type
 };
@@ -50,7 +50,7 @@ constexpr bool FLIsScalar(FLValueType t) {
 constexpr bool FLIsRange(FLValueType t) {
   return t >= FLValueType::NumberRange && t <= FLValueType::StringRange;
 }
-constexpr bool FLIsArray(FLValueType t) {  // also one of ranges
+constexpr bool FLIsArray(FLValueType t) {  // Also true for an array of ranges.
   return t >= FLValueType::NumberArray && t <= FLValueType::StringRangeArray;
 }
 constexpr bool FLIsRangeArray(FLValueType t) {

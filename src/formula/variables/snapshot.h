@@ -22,7 +22,7 @@ class FLSnapshotSource {
 };
 
 struct FLStateHolder : RefCounted {
-  Ref<FLVariableValueSet> values;  // those of printing
+  Ref<FLVariableValueSet> values;  // The variables of printing.
   std::shared_ptr<DSSummaryArrayHolder> summaries;
 };
 
@@ -33,7 +33,7 @@ struct FLSubreportEntry {
   virtual bool KeepsPageState() const { return true; }
 
   const RDReportObject* key;
-  Ref<FLVariableSnapshot> snapshot;  // of a subreport's own formatter; none for other objects
+  Ref<FLVariableSnapshot> snapshot;  // The state of a subreport's own formatter; null for other objects.
 };
 
 class FLVariableSnapshot : public QMSortableObject, public RefCounted {
@@ -44,7 +44,7 @@ class FLVariableSnapshot : public QMSortableObject, public RefCounted {
   // Without a reader it stands at no record.
   FLVariableSnapshot(uint32_t pageNumber, FormatterValues, const FLSnapshotSource* reader, Ref<FLStateHolder>,
                      int32_t pageInNumbering);
-  // Of the page after another one.
+  // Makes the snapshot of the page that follows `previous`.
   FLVariableSnapshot(const FLVariableSnapshot& previous, FormatterValues, const FLSnapshotSource* reader,
                      Ref<FLStateHolder>, int32_t formatterValue);
 
@@ -52,7 +52,7 @@ class FLVariableSnapshot : public QMSortableObject, public RefCounted {
   bool IsEqual(const QMObject* other) const override;
   bool IsLessThan(const QMSortableObject* other) const override;
 
-  int32_t pageInNumbering, pagesInNumbering;  // of its run of page numbers
+  int32_t pageInNumbering, pagesInNumbering;  // Both count within its run of page numbers.
   bool lastPage = false;
   bool restartNumbering = false;  // after this page
   RecordPosition recordPosition;
@@ -63,8 +63,8 @@ class FLVariableSnapshot : public QMSortableObject, public RefCounted {
   FLStateHolder* GetStateHolder() const { return stateHolder_.get(); }
   void SetStateHolder(Ref<FLStateHolder> holder) { stateHolder_ = std::move(holder); }
   FLVariableValueSet* GetValueSet(const void* key) const;  // the first with the key, or null
-  void SetValueSet(const void* key,
-                   Ref<FLVariableValueSet>);  // in place of the last one, if that has the key
+  // Replaces the last one, if that has the key.
+  void SetValueSet(const void* key, Ref<FLVariableValueSet>);
   ErrorCode CapturePrintingValues(FLSnapshotSource& reader);
   ErrorCode CaptureSharedValues(const void* key, FLSnapshotSource& reader);
   void TakeValuesOf(const FLVariableSnapshot&);  // its subreports take those of the other one's
@@ -73,11 +73,12 @@ class FLVariableSnapshot : public QMSortableObject, public RefCounted {
   using Subreports = std::vector<std::unique_ptr<FLSubreportEntry>>;
   const Subreports& GetSubreports() const { return subreports_; }
   FLSubreportEntry* FindSubreport(const RDReportObject* key) const;
-  void AddSubreport(std::unique_ptr<FLSubreportEntry>);  // in place of one with its key
+  void AddSubreport(std::unique_ptr<FLSubreportEntry>);  // Replaces an entry with the same key.
   void RemoveSubreport(const RDReportObject* key);
 
   void SetKeyedValue(const void* key, uint32_t secondKey, int32_t value);
-  bool FindKeyedValue(const void* key, uint32_t secondKey, int32_t& value) const;  // else the value is 1
+  // If there is none, the value is 1.
+  bool FindKeyedValue(const void* key, uint32_t secondKey, int32_t& value) const;
 
  private:
   struct KeyedSet {
@@ -98,7 +99,8 @@ class FLVariableSnapshotList {
   // For a page without a snapshot: the last one if the page lies beyond it, else a neighbour. Null when
   // empty.
   FLVariableSnapshot* Find(uint32_t page);
-  bool Add(Ref<FLVariableSnapshot>);  // true: its page had one, which stays and takes its values
+  // Answers true if its page had one already, which then stays and takes the values.
+  bool Add(Ref<FLVariableSnapshot>);
   void TruncateFrom(uint32_t page);
 
   // Once the last page is known, tells every page how long its run of page numbers is.

@@ -25,7 +25,8 @@ class FLVariableValueSet : public QMObject, public RefCounted {
   FLRunValue& ValueOf(FLFormulaVariable& variable) {
     return (variable.GetScope() == FLScope::Shared ? topSet() : *this).ownValueOf(variable);
   }
-  const FLRunValue* FindValue(const FLFormulaVariable&) const;  // in this very set; null: it has no place
+  // Looks only in this set. Answers null if the variable has no place here.
+  const FLRunValue* FindValue(const FLFormulaVariable&) const;
 
   const FLUserFunctionStates& GetLibraryStates() const { return libraryStates_; }
   void ReplaceLibraryStates(FLUserFunctionStates states) { libraryStates_ = std::move(states); }
@@ -35,7 +36,7 @@ class FLVariableValueSet : public QMObject, public RefCounted {
 
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
   ErrorCode SaveTSLV(QMTSLVStream&) override;
-  ErrorCode LoadTSLV(QMTSLVStream&);  // of its owner's variables
+  ErrorCode LoadTSLV(QMTSLVStream&);  // Reads values for the variables of its owner.
   ErrorCode SerializeEx(QMArchive&) override;
 
  private:
@@ -58,7 +59,7 @@ class FLVariableValueSet : public QMObject, public RefCounted {
     return findOrAdd(variable);
   }
   FLRunValue& findOrAdd(FLFormulaVariable&);
-  size_t slotOf(const FLFormulaVariable&) const;  // behind the last: it has none
+  size_t slotOf(const FLFormulaVariable&) const;  // Answers the count of slots if the variable has none.
   FLVariableValueSet& topSet();
   void copyValues(const FLVariableValueSet& source, FLValueSetKind);
 

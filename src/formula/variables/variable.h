@@ -18,15 +18,17 @@ class FLFormulaVariable : public QMObjectWithDependencies,
   FLScope GetScope() const { return scope_; }
   FLFormulaVariableManager* GetManager() const { return manager_; }  // null once it has left
 
-  // Formulas that use it, and compiles under way. When a release leaves neither, it leaves its manager.
+  // These count the formulas that use it, and compiles under way. When a release leaves neither, it leaves
+  // its manager.
   void AddReference() { ++references_; }
   void ReleaseReference();
   uint32_t GetReferenceCount() const { return references_; }
   void AddDeclaration() { ++declarations_; }
   void ReleaseDeclaration();
-  // Formulas that use it, by their level: 0 before reading records, 1 while reading, 2 while printing.
+  // Counts the formulas that use it, by their level: 0 before reading records, 1 while reading, 2 while
+  // printing.
   void CountUse(int level, bool add);
-  bool IsUsedWhileReading() const { return uses_[0] || uses_[1]; }  // or before
+  bool IsUsedWhileReading() const { return uses_[0] || uses_[1]; }  // Use before reading counts too.
   bool IsUsedWhilePrinting() const { return uses_[2]; }
 
   ErrorCode SaveTSLV(QMTSLVStream&) override;
@@ -43,7 +45,7 @@ class FLFormulaVariable : public QMObjectWithDependencies,
   std::string name_;
   FLValueType type_ = FLValueType::None;
   FLScope scope_ = FLScope::Global;
-  const FLFormula* formula_ = nullptr;  // of a local one
+  const FLFormula* formula_ = nullptr;  // The formula of a local variable.
   uint32_t uses_[3] = {}, references_ = 0, declarations_ = 0;
   size_t lastSlot_ = 0;  // where a value set found it last: a guess for the next search
 };
@@ -61,7 +63,7 @@ class FLFormulaVariableManager : public QMObject {
 
   // Stored values name their variable by an index, which does not count local ones.
   int32_t IndexOf(const FLFormulaVariable&) const;  // kNotFound for local ones, and for those of others
-  FLFormulaVariable* GetAt(int32_t index) const;    // null: there is none
+  FLFormulaVariable* GetAt(int32_t index) const;    // Answers null if there is none.
 
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   ErrorCode LoadTSLV(QMTSLVStream&);
@@ -76,6 +78,6 @@ class FLFormulaVariableManager : public QMObject {
   std::vector<std::shared_ptr<FLFormulaVariable>> variables_;
 };
 
-void registerVariableClasses();  // for archives
+void registerVariableClasses();  // Makes the classes of variables known to archives.
 
 }  // namespace vr

@@ -165,7 +165,8 @@ ErrorCode QMDLLModule::Unload() {
 
 ErrorCode QMDLLModule::Run(const std::function<void()>& call) {
   if (auto e = Load()) return e;
-  if (IsLoaded() && IsDLLServerThreadEnabled()) {  // else it is being bound, or anybody may enter it
+  // Otherwise the library is being bound, or any thread may enter it.
+  if (IsLoaded() && IsDLLServerThreadEnabled()) {
     if (IsThreadSafe()) {
       if (auto e = EnsureThreadInit()) return e;
     } else if (!IsDLLServerThread()) {

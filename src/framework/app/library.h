@@ -29,26 +29,29 @@ namespace vr {
 
 class LibraryFunction;
 
-class QMLibrary : public QMObject {  // also: QMLoadableLibrary, QMLibraryModule
+class QMLibrary : public QMObject {  // Also called QMLoadableLibrary and QMLibraryModule.
  public:
   explicit QMLibrary(std::string fileName) : fileName_(std::move(fileName)) {}
   ~QMLibrary() override;
-  virtual ErrorCode Load();    // one that failed once is never tried again: error::libraryUnusable
-  virtual ErrorCode Unload();  // while nobody is in it
+  // A library that failed once is never tried again: it answers error::libraryUnusable.
+  virtual ErrorCode Load();
+  virtual ErrorCode Unload();  // Nobody may be in the library meanwhile.
   bool IsLoaded() const { return loaded_; }
   bool IsUnusable() const { return unusable_; }
   const std::string& GetFileName() const { return fileName_; }
   std::string GetBaseName() const;  // "k7image"
   void* FindEntry(const char* name) const;
-  const char* FindMissingEntry() const;  // the first that it must have but has not; null: there is none
+  // The first required entry that the library lacks; null if it has all.
+  const char* FindMissingEntry() const;
 
  protected:
-  // Right after loading and before it goes. What is called here goes straight to the library: the place for
-  // its own functions that begin and end its work. A failure to bind refuses the library.
+  // BindEntries is called right after loading, UnbindEntries before the library goes. What they call goes
+  // straight to the library: this is the place for its own functions that begin and end its work. A failure
+  // to bind refuses the library.
   virtual ErrorCode BindEntries() { return 0; }
-  // Not from this class's destructor: a kind that needs it unloads in its own.
+  // This class's destructor does not call it: a derived class that needs it unloads in its own.
   virtual ErrorCode UnbindEntries() { return 0; }
-  virtual void ReadThreadEntryPoints() {}  // once it is bound
+  virtual void ReadThreadEntryPoints() {}  // Called once the library is bound.
   const Library& library() const { return library_; }
 
  private:
@@ -69,18 +72,18 @@ class QMDLLModule : public QMLibrary {
   ErrorCode Load() override;
   ErrorCode Unload() override;
   bool IsThreadSafe() const { return threadSafe_; }
-  // Runs the call where this library may be entered, once it is loaded. A failure: it did not run. Also:
-  // Dispatch, RunServerCall.
+  // Runs the call where this library may be entered, once it is loaded. An error means that it did not run.
+  // Also called Dispatch and RunServerCall.
   ErrorCode Run(const std::function<void()>& call);
   ErrorCode EnsureThreadInit();
-  void ThreadUninit();  // of the calling thread
+  void ThreadUninit();  // Tells the library that the calling thread is done with it.
 
  protected:
   void ReadThreadEntryPoints() override;
 
  private:
   std::atomic<bool> threadSafe_{false};
-  std::shared_ptr<const LibraryThreadEntries> threadEntries_;  // of a thread-safe one
+  std::shared_ptr<const LibraryThreadEntries> threadEntries_;  // Only a thread-safe library has them.
 };
 void ShutdownDLLModules();  // ThreadUninit for every library; happens by itself when a thread ends
 
@@ -128,10 +131,13 @@ class LibraryEntry<void(A...)> {
  public:
   LibraryEntry(QMDLLModule& m, const char* name, bool isRequired = true)
       : module_(m), function_(m, name, isRequired) {}
-  bool operator()(A... arguments) {  // whether it ran
+  bool operator()(A... arguments) {  // Answers whether the call ran.
     bool ran = false;
     auto call = [&] {
-      if (auto* f = reinterpret_cast<void (*)(A...)>(function_.Find())) f(arguments...), ran = true;
+      if (auto* f = reinterpret_cast<void (*)(A...)>(function_.Find())) {
+        f(arguments...);
+        ran = true;
+      }
     };
     return !module_.Run(std::ref(call)) && ran;
   }

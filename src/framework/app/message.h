@@ -27,15 +27,15 @@ struct MessageArgument : std::variant<std::string_view, int64_t, char32_t> {
 };
 using MessageArguments = std::initializer_list<MessageArgument>;
 
-std::optional<std::string> QMLoadString(uint32_t id);  // nothing when there is no such text
-std::string resourceText(uint32_t id);                 // the same; then empty
+std::optional<std::string> QMLoadString(uint32_t id);  // Answers nothing if there is no such text.
+std::string resourceText(uint32_t id);                 // Answers an empty text if there is no such text.
 // The size is that of a buffer, which also holds a zero; arguments that do not fit end in "...".
 std::optional<std::string> QMFormatPercentArgs(std::string_view format, MessageArguments,
                                                size_t size = std::string::npos);
 std::optional<std::string> formatMessage(uint32_t id, MessageArguments);
+// Also called QMLoadFormattedString.
 template <class... A>
-std::optional<std::string> QMFormatMessage(uint32_t id,
-                                           const A&... arguments) {  // also: QMLoadFormattedString
+std::optional<std::string> QMFormatMessage(uint32_t id, const A&... arguments) {
   return formatMessage(id, {MessageArgument(arguments)...});
 }
 // From the texts of another module, see RegisterResourceModule.
@@ -44,12 +44,13 @@ std::optional<std::string> QMLoadModuleFormattedString(uint32_t id, uint16_t mod
 // ---- Boxes answer the id of the button, as IDOK; without a display that of their last one.
 
 int QMMessageBox(CWnd* owner, std::string_view text, std::string_view caption, uint32_t style);
-int applicationMessageBox(std::string_view text, uint32_t style, CWnd* owner = nullptr);  // under its name
+// The caption is the application's name.
+int applicationMessageBox(std::string_view text, uint32_t style, CWnd* owner = nullptr);
 int messageBox(CWnd* owner, uint32_t captionId, uint32_t textId, uint32_t style, MessageArguments);
 template <class... A>
 int QMMessageBoxFmt(CWnd* owner, uint32_t captionId, uint32_t textId, uint32_t style, const A&... arguments) {
-  return messageBox(owner, captionId, textId, style,
-                    {MessageArgument(arguments)...});  // -1: a text is missing
+  // Answers -1 if a text is missing.
+  return messageBox(owner, captionId, textId, style, {MessageArgument(arguments)...});
 }
 template <class... A>
 int QMMessageBoxIds(uint32_t captionId, uint32_t textId, uint32_t style, const A&... arguments) {
@@ -60,7 +61,7 @@ template <class... A>
 int QMShowErrorCode(ErrorCode code, const A&... arguments) {  // always shows something
   return showErrorCode(code, {MessageArgument(arguments)...});
 }
-bool QMPreloadLowMemoryMessage();  // at start; false: its texts are missing
+bool QMPreloadLowMemoryMessage();  // Call it at start. Answers false if its texts are missing.
 int QMShowLowMemoryMessage();      // needs no memory
 
 }  // namespace vr

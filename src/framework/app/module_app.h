@@ -16,45 +16,46 @@ struct TypeLibrary;
 
 class QMModuleApp {
  public:
-  QMModuleApp();  // from now on it is the one
+  QMModuleApp();  // The new object becomes the one that QMGetModuleApp answers.
   virtual ~QMModuleApp();
   QMModuleApp(const QMModuleApp&) = delete;
 
-  virtual bool InitInstance();  // when the library starts; false: it cannot be used
+  virtual bool InitInstance();  // Called when the library starts. Answers false if it cannot be used.
   virtual int ExitInstance();   // unloads what is still loaded
   virtual const TypeLibrary* GetTypeLib() const { return nullptr; }  // the generated tables
 
   std::string applicationName;  // in captions, and the source of automation errors
   std::string registryKey, profileName;
 
-  void SetThreadSafe(bool);  // once, at engine start
+  void SetThreadSafe(bool);  // Call it once, when the engine starts.
   bool IsThreadSafe() const { return engineThreadSafe; }
 
-  // The calling thread's data (thread_data.h) come by themselves; for a thread that goes on or stops using
-  // the engine.
-  void CreateThreadData();   // keeps what there is, but for the current error
-  void DestroyThreadData();  // also: DeleteThreadData
+  // A thread's data (thread_data.h) are made on first use. These two are for a thread that goes on using the
+  // engine, or stops.
+  void CreateThreadData();   // Keeps the data that exist, but clears the current error.
+  void DestroyThreadData();  // Also called DeleteThreadData.
 
-  void AddLibrary(QMLibrary&);  // a loaded one
+  void AddLibrary(QMLibrary&);  // The library must be loaded.
   void RemoveLibrary(QMLibrary&);
 
   ErrorCode LoadResourceLibrary(std::string_view baseName, uint32_t expectedVersion, uint16_t language = 0);
   ErrorCode RegisterResourceModule(std::string_view baseName, uint32_t expectedVersion, uint16_t language,
                                    uint16_t module);
-  std::optional<std::string> LoadModuleString(uint32_t id,
-                                              uint16_t module);  // without the module: the usual texts
+  // Without the module, the usual texts are taken.
+  std::optional<std::string> LoadModuleString(uint32_t id, uint16_t module);
 
   // What parts of the system keep for the whole process, by keys of theirs. Also: SetProcessItem and so on.
   void SetProcessValue(uint16_t key, void*);
-  void* GetProcessValue(uint16_t key) const;  // null: none
+  void* GetProcessValue(uint16_t key) const;  // Answers null if none is set.
   bool RemoveProcessValue(uint16_t key);
 
   virtual bool PreTranslateMessage(const Msg&) {
     return false;
   }                                                     // also gets what is posted to the thread itself
-  virtual bool OnIdle(int32_t count) { return false; }  // true: there is more to do
-  bool PumpMessage();   // serves windows until something is posted to the thread; false: it shall quit
-  void PumpMessages();  // all that wait, but for the message to quit
+  virtual bool OnIdle(int32_t count) { return false; }  // Answers whether there is more to do.
+  // Serves windows until something is posted to the thread. Answers false if the thread shall quit.
+  bool PumpMessage();
+  void PumpMessages();  // Serves all messages that wait, except the one to quit.
   void RunIdle();
 
  protected:
@@ -71,8 +72,8 @@ class QMModuleApp {
 };
 
 QMModuleApp* QMGetModuleApp();  // null before the library has started
-// A step of a long operation: serves the windows and one message, or idles until one comes. Whether more
-// wait.
+// A step of a long operation: serves the windows and one message, or idles until one comes. Answers whether
+// more messages wait.
 bool QMRunIdleUntilMessage();
 
 }  // namespace vr

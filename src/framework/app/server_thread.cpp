@@ -56,7 +56,7 @@ class Server {
     id = 0;
   }
 
-  std::atomic<uint32_t> id{0};  // of the thread; 0: there is none
+  std::atomic<uint32_t> id{0};  // The server thread's id; 0 while there is none.
 
  private:
   void serve() {

@@ -8,14 +8,15 @@
 
 namespace vr {
 
-// Starts it; from now on calls go through it. Also: StartDLLServerThread.
+// Starts the thread; from now on calls go through it. Also called StartDLLServerThread.
 ErrorCode EnableDLLServerThread();
-// Runs what has been posted, then ends it. Nothing happens on the thread itself. Also: StopDLLServerThread.
+// Runs what has been posted, then ends the thread. Does nothing when called on that thread. Also called
+// StopDLLServerThread.
 void DisableDLLServerThread();
 bool IsDLLServerThreadEnabled();
-bool IsDLLServerThread();  // whether this is it
-// Runs the call there and waits for it, in the order of posting. error::systemResourcesLow: there is no such
-// thread, and the call did not run. An exception of the call is thrown to the caller.
+bool IsDLLServerThread();  // Whether the calling thread is the server thread.
+// Runs the call there and waits for it, in the order of posting. Without such a thread it answers
+// error::systemResourcesLow, and the call does not run. An exception of the call is thrown to the caller.
 ErrorCode CallOnDLLServerThread(const std::function<void()>& call);
 
 }  // namespace vr

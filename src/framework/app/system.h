@@ -42,7 +42,7 @@ constexpr bool QMHasWebFolders() {                     // no desktop here shows 
   return false;
 }
 
-constexpr uint32_t QMGetAvailableMemory() {  // bytes, for those who grow by it: never a reason not to
+constexpr uint32_t QMGetAvailableMemory() {  // In bytes. Buffers that grow by it are never held back.
   return 0x100000;
 }
 
@@ -50,8 +50,8 @@ constexpr uint32_t QMGetAvailableMemory() {  // bytes, for those who grow by it:
 std::optional<Bitmap> QMLoadSysColorBitmap(std::string_view resourceName);
 bool QMIsMDIClient(const CWnd&);
 
-// Runs a program while the thread's windows go on working; no shell reads the arguments. False: it did not
-// start. A message to quit ends the wait, and stays for the main loop.
+// Runs a program while the thread's windows go on working; no shell reads the arguments. Answers false if it
+// did not start. A message to quit ends the wait, and stays for the main loop.
 bool QMLaunchProcessAndWait(const std::vector<std::string>& arguments);
 void QMWaitWithMessages(CSyncObject&);
 

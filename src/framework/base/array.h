@@ -53,21 +53,21 @@ class QMArray {
   void FreeExtra() { items_.shrink_to_fit(); }
 
   void RemoveAt(int32_t i) { items_.erase(items_.begin() + i); }
-  bool Remove(const T& item) {  // the first that is equal; false: there is none
+  bool Remove(const T& item) {  // Removes the first that is equal. Answers false if there is none.
     int32_t i = Find(item);
     if (i != kNotFound) RemoveAt(i);
     return i != kNotFound;
   }
   void RemoveAll() { items_.clear(); }
 
-  int32_t Find(const T& item) const {  // kNotFound
+  int32_t Find(const T& item) const {  // Answers kNotFound if it is not there.
     auto i = std::find(items_.begin(), items_.end(), item);
     return i == items_.end() ? kNotFound : int32_t(i - items_.begin());
   }
   int32_t FindIndex(const T& item) const { return Find(item); }
   bool Contains(const T& item) const { return Find(item) != kNotFound; }
 
-  // Of lists of objects: the first for which IsEqual holds, or null.
+  // For lists of objects: answers the first for which IsEqual holds, or null.
   T FindEqual(const QMObject* o) const {
     for (T item : items_)
       if (item->IsEqual(o)) return item;
@@ -135,7 +135,8 @@ class QMOwnerArray {
     bool inside = at.index >= 0 && at.index < GetSize();
     items_.insert(inside ? items_.begin() + at.index : items_.end(), std::move(item));
   }
-  [[nodiscard]] std::unique_ptr<T> SetAt(At at, std::unique_ptr<T> item) {  // answers the one before
+  // Answers the item that stood there.
+  [[nodiscard]] std::unique_ptr<T> SetAt(At at, std::unique_ptr<T> item) {
     return std::exchange(items_[size_t(at.index)], std::move(item));
   }
 
@@ -144,17 +145,17 @@ class QMOwnerArray {
     items_.erase(items_.begin() + i);
     return item;
   }
-  [[nodiscard]] std::unique_ptr<T> Remove(const T* item) {  // null: it is not there
+  [[nodiscard]] std::unique_ptr<T> Remove(const T* item) {  // Answers null if it is not there.
     int32_t i = Find(item);
     return i == kNotFound ? nullptr : RemoveAt(i);
   }
   void DeleteAt(int32_t i) { static_cast<void>(RemoveAt(i)); }
   bool Delete(const T* item) { return Remove(item) != nullptr; }
-  void DeleteAll() {  // the last first
+  void DeleteAll() {  // Deletes from the last to the first.
     while (!items_.empty()) DeleteAt(GetSize() - 1);
   }
 
-  int32_t Find(const T* item) const {  // kNotFound
+  int32_t Find(const T* item) const {  // Answers kNotFound if it is not there.
     auto i = std::find_if(items_.begin(), items_.end(), [&](auto& own) { return own.get() == item; });
     return i == items_.end() ? kNotFound : int32_t(i - items_.begin());
   }

@@ -13,7 +13,8 @@ class QMCountedString {
  public:
   static constexpr size_t kLongest = 65532;
 
-  // New bytes are 0. False when it is too long or the memory is full: Alloc then leaves none, Resize the old.
+  // New bytes are 0. Answers false if the length is too great or the memory is full: Alloc then leaves no
+  // bytes, Resize the old ones.
   bool Alloc(size_t length);
   bool Resize(size_t length);
   void Free() { words_ = nullptr; }

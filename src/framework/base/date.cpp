@@ -32,7 +32,10 @@ int64_t daysBeforeMonth(int64_t month) {
 
 int32_t dayNumberOf(int year, int month, int day) {
   if (year < 0) ++year;
-  if (month <= 2) --year, month += 12;
+  if (month <= 2) {
+    --year;
+    month += 12;
+  }
   int32_t number = year * 1461 / 4 + int32_t(daysBeforeMonth(month)) + day + 1720994;
   if (std::tuple(year, month, day) < std::tuple(kReformYear, 10, 15)) return number;
   int century = year / 100;

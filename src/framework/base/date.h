@@ -29,7 +29,7 @@ int32_t QMGetNow();
 
 int32_t QMDateToDayNumber(int year, int month, int day);  // kNoDate for a date that does not exist
 CalendarDate QMDayNumberToDate(int32_t day);
-int32_t QMTimeToSeconds(int hour, int minute, int second);  // kNoTime
+int32_t QMTimeToSeconds(int hour, int minute, int second);  // Answers kNoTime for a time that does not exist.
 TimeOfDay QMSecondsToTime(int32_t seconds);
 inline int32_t DateToJulianDay(int year, int month, int day) {
   return QMDateToDayNumber(year, month, day);
@@ -69,9 +69,9 @@ int32_t QMGetHalfMonthIndex(int32_t day);
 int32_t QMGetMonthIndex(int32_t day);
 int32_t QMGetQuarterIndex(int32_t day);
 int32_t QMGetHalfYearIndex(int32_t day);
-// -1, 0 when both lie in one period, 1.
-int QMCompareDatesInPeriod(int32_t a, int32_t b, DatePeriod);  // also: QMCompareDates
-int QMCompareTimesInPeriod(int32_t a, int32_t b, TimePeriod);  // also: QMCompareTimes
+// These answer -1 or 1, and 0 if both values lie in one period.
+int QMCompareDatesInPeriod(int32_t a, int32_t b, DatePeriod);  // Also called QMCompareDates.
+int QMCompareTimesInPeriod(int32_t a, int32_t b, TimePeriod);  // Also called QMCompareTimes.
 // Conditions 0 to 7 are the date periods; 8 to 11 the time periods of one day. Also: QMCompareDateTimes.
 int QMCompareDateTimesByCondition(DateTime a, DateTime b, int condition);
 void QMGetDatePeriod(int32_t day, DatePeriod, int32_t& first, int32_t& last);

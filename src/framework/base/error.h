@@ -18,7 +18,7 @@ namespace vr {
 class CWnd;
 class QMErrorInfo;
 
-// Shares an error record; none means no error.
+// Shares an error record. An empty one means no error.
 class QMErrorInfoPtr {
  public:
   QMErrorInfoPtr() = default;
@@ -37,18 +37,21 @@ class QMErrorInfoPtr {
   const QMErrorInfo& operator*() const { return *info_; }
   explicit operator bool() const { return info_ != nullptr; }
   bool operator==(const QMErrorInfoPtr& o) const { return info_ == o.info_; }
-  ErrorCode code() const;  // the outermost; 0 for none
+  ErrorCode code() const;  // The outermost code; 0 if there is no error.
 
-  // Of the exception that is being handled. Never none: what nobody knows is error::notSupported.
+  // The chain for the exception that is being handled. It is never empty: an unknown exception gives
+  // error::notSupported.
   static QMErrorInfoPtr FromException();
-  // As the platform's exception for it, so that code between can tell them apart. Returns when there is no
-  // error.
+  // Throws the platform's exception for the error, so that code between can tell them apart. Returns if there
+  // is no error.
   void Throw() const;
-  void Show(CWnd* parent = nullptr) const;                    // the whole chain
-  ErrorCode GetDescribedMessage(std::string& message) const;  // as its record does; 0 for none
+  void Show(CWnd* parent = nullptr) const;  // the whole chain
+  // Asks its record; answers 0 if there is no error.
+  ErrorCode GetDescribedMessage(std::string& message) const;
 
  private:
-  static QMErrorInfoPtr withoutChain();  // of the exception, as if nothing were known beside it
+  // The error of the current exception alone, without the thread's chain.
+  static QMErrorInfoPtr withoutChain();
   void release();
   const QMErrorInfo* info_ = nullptr;
 };
@@ -56,16 +59,17 @@ class QMErrorInfoPtr {
 // One record of a chain. It never changes, so several chains may share their causes.
 class QMErrorInfo {
  public:
-  // None for code 0. When the memory is full, the cause stands in for it, or the record for a full memory.
+  // Answers an empty pointer for code 0. When the memory is full, the cause stands in for the record, or else
+  // the record for a full memory.
   static QMErrorInfoPtr Create(ErrorCode, QMErrorInfoPtr cause = {}, std::string text = {}) noexcept;
-  static QMErrorInfoPtr CreateOle(HRESULT) noexcept;  // error::oleError
+  static QMErrorInfoPtr CreateOle(HRESULT) noexcept;  // Its code is error::oleError.
 
   ErrorCode code() const { return code_; }
   const QMErrorInfoPtr& cause() const { return cause_; }
   const std::string& text() const { return text_; }  // fills the placeholder of the code's message
-  HRESULT status() const { return status_; }         // of an OLE error
+  HRESULT status() const { return status_; }         // Only an OLE error has one.
 
-  bool HasCode(ErrorCode) const;  // it or one of its causes
+  bool HasCode(ErrorCode) const;  // Also looks at its causes.
   bool HasAnyCodeOf(const QMErrorInfo&) const;
   ErrorCode GetRootCode() const;
 
@@ -74,7 +78,7 @@ class QMErrorInfo {
   // What clients are told: the innermost record that has a text. Without one, an empty message and the own
   // code.
   ErrorCode GetDescribedMessage(std::string& message) const;
-  void Show(CWnd* parent = nullptr) const;       // nothing when the code has no text
+  void Show(CWnd* parent = nullptr) const;       // Shows nothing if the code has no text.
   void ShowChain(CWnd* parent = nullptr) const;  // one box for each record, the outermost first
 
  protected:
@@ -111,7 +115,7 @@ QMErrorInfoPtr QMMakeCurrentError(ErrorCode);
 // answered. Without a cause the chain starts anew. Answers the code.
 ErrorCode QMSetError(ErrorCode, ErrorCode cause = 0, std::string text = {});
 ErrorCode QMSetErrorWithCause(ErrorCode, QMErrorInfoPtr cause, std::string text = {});
-ErrorCode QMSetErrorFromException();  // the one that is being handled; never 0
+ErrorCode QMSetErrorFromException();  // Takes the exception that is being handled. Never answers 0.
 void QMClearError();
 void QMThrowCurrentError();                             // returns when there is none
 void QMThrowError(ErrorCode);                           // with its chain; returns for 0

@@ -43,14 +43,14 @@ class QMMap {
     if (found != entries_.end()) value = lent(found->second);
     return found != entries_.end();
   }
-  Lent Lookup(Key key) const {  // null or 0: it is not there
+  Lent Lookup(Key key) const {  // Answers null or 0 if the key is not there.
     Lent value{};
     Lookup(key, value);
     return value;
   }
 
   void SetAt(K key, V value) { std::swap(entries_[std::move(key)], value); }
-  V RemoveKey(Key key) {  // hands the value back; null or 0: it was not there
+  V RemoveKey(Key key) {  // Hands the value back; null or 0 if it was not there.
     auto found = entries_.find(key);
     return found == entries_.end() ? V{} : std::move(entries_.extract(found).mapped());
   }
@@ -79,7 +79,7 @@ class QMOrderedStringMap {
   using CompareFunction = bool (*)(const T& listed, const T& added);  // true: the added one stands before
 
   explicit QMOrderedStringMap(CompareFunction compare = nullptr) : compare_(compare) {}
-  // Answers the one before. What is listed already stays where it is.
+  // Answers the function from before. What is listed already stays where it is.
   CompareFunction SetCompareFunction(CompareFunction compare) { return std::exchange(compare_, compare); }
 
   int32_t GetCount() const { return objects_.GetCount(); }
@@ -98,7 +98,7 @@ class QMOrderedStringMap {
     places_.SetAt(std::move(key), list_.insert(place, added));
     return true;
   }
-  std::unique_ptr<T> RemoveKey(std::string_view key) {  // hands the object back; null: it was not there
+  std::unique_ptr<T> RemoveKey(std::string_view key) {  // Hands the object back; null if it was not there.
     if (auto place = places_.RemoveKey(key)) list_.erase(*place);
     return objects_.RemoveKey(key);
   }

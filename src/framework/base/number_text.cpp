@@ -39,7 +39,7 @@ struct Decimal {
     point = QMAtoi(std::string_view(text).substr(exponent + 1)) + 1;
   }
 
-  void roundTo(int count) {  // of digits; halves go up
+  void roundTo(int count) {  // Rounds to so many digits; halves go up.
     if (count >= int(digits.size())) return;
     bool up = count >= 0 && digits[size_t(count)] >= '5';
     digits.resize(size_t(std::max(count, 0)));

@@ -27,15 +27,15 @@ inline std::string FormatLongPadded(int32_t v, bool zeros, int width) {
 std::string FormatDouble(double value, bool& negative, int decimals, bool inUnits);
 }  // namespace QMString
 
-inline std::string QMFormatIntWidth(int16_t v, int width) {  // also: QMMakeWidthFormat
+inline std::string QMFormatIntWidth(int16_t v, int width) {  // Also called QMMakeWidthFormat.
   return formatPadded(v, false, width);
 }
-// Fixed: the precision counts decimals. Else it counts digits, and an exponent is written where it is
+// With `fixed` the precision counts decimals. Else it counts digits, and an exponent is written where that is
 // shorter.
 std::string formatNumber(double value, int precision, bool fixed);    // "." separates
 std::string QMFormatNumber(double value, int precision, bool fixed);  // the user's separator
 std::optional<double> QMParseNumber(std::string_view);                // "." separates; blanks only in front
 std::optional<double> QMParseNumberLocale(std::string_view);          // the user's separator
-int32_t QMAtoi(std::string_view);  // the digits that it begins with; 0: none
+int32_t QMAtoi(std::string_view);  // Reads the digits that the text begins with; 0 if there are none.
 
 }  // namespace vr

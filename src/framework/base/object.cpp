@@ -11,7 +11,8 @@ void QMObject::Serialize(CArchive& archive) {
 
 struct QMObjectWithDependencies::Dependents {
   std::vector<QMObject*> objects;
-  std::vector<size_t> untold;  // of each notification under way: so many, from the first on, wait for it
+  // For each notification under way: how many objects, from the first on, still wait for it.
+  std::vector<size_t> untold;
 };
 
 QMObjectWithDependencies::~QMObjectWithDependencies() {

@@ -44,7 +44,8 @@ class QMObjectWithDependencies : public QMObject {
 
   void AddDependent(QMObject*);  // one that was added twice is told twice
   void RemoveDependent(QMObject*);
-  // The last that was added comes first. Dependents may come and go meanwhile, and delete this object.
+  // The dependent that was added last is told first. Dependents may come and go meanwhile, and delete this
+  // object.
   void NotifyDependents(int32_t hint, intptr_t value = 0);
 
  private:
@@ -65,7 +66,7 @@ class QMObjectWithID : public QMObjectWithDependencies {
 // An object that stands for another one in a list.
 class QMAssociationItem : public QMObjectWithDependencies {
  public:
-  virtual bool RefersTo(const void* objectOrKey) const = 0;  // also: Matches
+  virtual bool RefersTo(const void* objectOrKey) const = 0;  // Also called Matches.
 };
 
 }  // namespace vr

@@ -25,8 +25,8 @@ class QMFixedAlloc {
   void* Alloc(size_t size);
   void Free(void*);                 // ignores null and what is not the pool's
   void FreeIfUnused();              // gives the last block back
-  void FreeAll();                   // also live elements
-  static void FreeAnywhere(void*);  // an element of some pool, on any thread
+  void FreeAll();                   // Also frees elements that are still in use.
+  static void FreeAnywhere(void*);  // Frees an element of any pool, on any thread.
 
   size_t GetBlockCount() const;
 

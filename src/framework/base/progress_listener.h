@@ -1,5 +1,4 @@
-// Who wants to know how far a long operation is. Workers call every notice; a listener answers those that it
-// shows.
+// Learns how far a long operation is. Workers call every notice; a listener overrides those that it shows.
 #pragma once
 #include <memory>
 
@@ -15,7 +14,7 @@ class DSReadProgressListener : public QMObject {
   virtual void OnGeneratingPage(uint32_t page) {}
   virtual void OnFormattingPage(uint32_t page) {}
   virtual void OnPrintingPage(uint32_t page) {}
-  virtual void OnPrintingCopy(uint32_t toGo) {}  // with the one that begins
+  virtual void OnPrintingCopy(uint32_t toGo) {}  // `toGo` includes the copy that begins.
   virtual void OnRecordTotal(uint32_t total) {}
   virtual void OnRecordCount(uint32_t read) {}
   virtual void OnRecordProgress(uint32_t read, uint32_t total) {}

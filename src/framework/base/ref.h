@@ -83,7 +83,7 @@ Ref<T> makeRef(Arguments&&... arguments) {
   return Ref<T>::adopt(new T(std::forward<Arguments>(arguments)...));
 }
 
-// To a derived class that the object is known to be of.
+// Casts to a derived class that the object is known to be of.
 template <class T, class U>
 Ref<T> staticRefCast(Ref<U> from) {
   return Ref<T>::adopt(static_cast<T*>(from.detach()));

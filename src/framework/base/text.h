@@ -33,7 +33,8 @@ void MakeLower(std::string&);
 int32_t Replace(std::string&, std::string_view old, std::string_view with);  // answers how often
 }  // namespace QMString
 
-std::string_view cutText(std::string_view, size_t mostBytes);  // what fits whole
+// The beginning of the text, as far as whole characters fit.
+std::string_view cutText(std::string_view, size_t mostBytes);
 // Fills a buffer of an outside library with what fits whole, and a zero. Null without a buffer or a size.
 char* QMStrCpyN(char* to, std::string_view, size_t size);
 std::string upperText(std::string_view);
@@ -44,7 +45,7 @@ struct TextMatch {
   bool wholeWord = false;
 };
 
-// As the user's region sorts: below 0, 0 or above.
+// These compare as the user's region sorts, and answer below 0, 0 or above 0.
 int QMStrCmp(std::string_view a, std::string_view b);
 int QMStrCmpI(std::string_view a, std::string_view b);  // whatever the letter case
 // The first letters as a number, for sorting. A text with a lower number comes first by QMStrCmp and by

@@ -12,12 +12,12 @@ namespace vr {
 class QMThreadData {
  public:
   QMThreadData();
-  ~QMThreadData();  // what came last goes first
+  ~QMThreadData();  // The data that were made last go first.
   QMThreadData(const QMThreadData&) = delete;
 
-  const uint32_t threadId;  // of the thread that it was made for
+  const uint32_t threadId;  // The thread that the data were made for.
   QMErrorInfoPtr currentError;
-  std::vector<const void*> heldLocks;  // by its guards (lock.h)
+  std::vector<const void*> heldLocks;  // The locks that its guards hold (lock.h).
 
   template <class T>
   T& local() {  // made on first use

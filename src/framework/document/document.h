@@ -37,7 +37,7 @@ class SummaryInfo;
 class QMView {
  public:
   virtual void OnUpdate(QMView* sender, int32_t hint, QMChangeData*) = 0;
-  virtual bool Close() = 0;            // false: it refuses
+  virtual bool Close() = 0;            // Answers false if the view refuses.
   virtual void OnDocumentClosing() {}  // the document goes in any case
   virtual bool CanActivate(QMOleItem&) { return true; }
 
@@ -60,7 +60,7 @@ enum class ModificationDate { Renew, Keep };
 class QMDoc : public QMDocBase {
  public:
   enum OpenMode {
-    OpenToEdit = 1,  // to read when it cannot be had for more
+    OpenToEdit = 1,  // falls back to reading if the file cannot be had for writing
     OpenToRead,
     OpenLocked,  // to read; others may not write
     OpenWithoutData
@@ -70,17 +70,17 @@ class QMDoc : public QMDocBase {
   static constexpr uint32_t kSubdocumentMode = STGM_TRANSACTED | STGM_SHARE_EXCLUSIVE | STGM_READWRITE;
 
   QMDoc();
-  // For CreateSubdocumentObject, whose caller gives it to the parent. 0: the next free number.
+  // For CreateSubdocumentObject, whose caller gives it to the parent. Number 0 takes the next free one.
   QMDoc(QMDoc& parent, uint32_t number);
   ~QMDoc() override;
 
   // ---- Opening
   virtual bool OnNewDocument();
   virtual bool OnOpenDocument(const std::string& path) { return !OpenDocumentFile(path, OpenToEdit); }
-  // privateCopy, for the modes that read: the file is free at once, and only an explicit save writes it.
-  // Without a path: the attached storage, and nothing is shown when it fails.
+  // With `privateCopy`, in the modes that read, the file is free at once, and only an explicit save writes
+  // it. Without a path it opens the attached storage, and shows nothing when that fails.
   virtual ErrorCode OpenDocumentFile(const std::string& path, OpenMode, bool privateCopy = false);
-  // The same; then links that are to be updated are offered for it.
+  // Like OpenDocumentFile; then it offers to update the links that ask for it.
   ErrorCode OpenDocumentEx(const std::string& path, OpenMode, bool privateCopy = false);
   void UpdateLinksOnce();
   bool IsReadOnly() const;
@@ -88,31 +88,36 @@ class QMDoc : public QMDocBase {
   // ---- A host's storage
   virtual ErrorCode OnNewEmbedding(ComPtr<IStorage>);
   ErrorCode OnOpenEmbedding(ComPtr<IStorage>);
-  ErrorCode SaveEmbedding(IStorage&, bool sameAsLoad);  // when it succeeds, the save ends in SaveCompleted
-  ErrorCode SaveCompleted(ComPtr<IStorage>);            // null: it stays
+  // After success the caller ends the save with SaveCompleted.
+  ErrorCode SaveEmbedding(IStorage&, bool sameAsLoad);
+  ErrorCode SaveCompleted(ComPtr<IStorage>);  // With null the document stays in its storage.
   bool IsEmbedded() const { return embedded_; }
-  virtual void ReleaseStorage();      // of subdocuments and items first. Saves need neither this
-  virtual ErrorCode ReopenStorage();  // nor this
+  virtual void ReleaseStorage();      // Releases those of subdocuments and items first.
+  virtual ErrorCode ReopenStorage();  // Saving needs neither this nor ReleaseStorage.
 
   // ---- Saving. `argument` reaches WriteContents. A subdocument saves only copies of itself to files.
-  // The document lives in that file afterwards, unless `remember` is cleared. No path: into its storage.
+  // The document lives in that file afterwards, unless `remember` is cleared. Without a path it is saved into
+  // its storage.
   virtual ErrorCode SaveDocumentFile(const std::string& path, intptr_t argument = 0);
   // For clients: another path gets a copy. A failure is error::fileInUse, with its cause below.
   ErrorCode SaveToPath(const std::string& path, intptr_t argument = 0);
-  // replace: the document moves there. Nobody is asked for a missing path: that fails.
+  // With `replace` the document moves to the path. Nobody is asked for a missing path: that fails.
   virtual ErrorCode DoSaveEx(const std::string& path, bool replace, intptr_t argument = 0);
   ErrorCode DoSave(const std::string& path, bool replace) { return DoSaveEx(path, replace); }
   virtual ErrorCode DoFileSave();
-  bool IsSaving() const {  // any document of the tree; it takes no commands and does not close meanwhile
+  // True while any document of the tree is saved. It takes no commands and does not close meanwhile.
+  bool IsSaving() const {
     return GetRootDocument().save_ == Save::Writing || GetRootDocument().preparingSave;
   }
-  std::string PromptForSaveName(const std::string& proposed, uint32_t titleId);  // empty: cancelled
+  // Answers an empty name if the user cancels.
+  std::string PromptForSaveName(const std::string& proposed, uint32_t titleId);
   virtual std::string GetDefaultSaveName(bool replace) const;
   virtual void GetFileFilter(std::string& filter, QMDWordArray& ids) const;
 
   // ---- Closing
-  virtual void OnCloseDocument();  // of a root that is not being saved; it may go with its views
-  virtual bool SaveModified();     // false: the user cancelled
+  // Closes a root document that is not being saved. It may be deleted with its views.
+  virtual void OnCloseDocument();
+  virtual bool SaveModified();  // Answers false if the user cancelled.
   virtual bool SaveModifiedPrompt();
   void AddHold();  // for tools that work on a document without a view
   void DropHold();
@@ -124,8 +129,8 @@ class QMDoc : public QMDocBase {
 
   // ---- Its own data. Those without a result throw.
   virtual void LoadContents(bool withoutData) {}
-  virtual void WriteContents(intptr_t argument);  // here: "Contents" as an archive
-  void LoadFromStorage();                         // the same, back again
+  virtual void WriteContents(intptr_t argument);  // The base writes "Contents" as an archive.
+  void LoadFromStorage();                         // Reads what the base's WriteContents wrote.
   void SaveToStorage() { WriteContents(0); }
   virtual bool InitNewContents() { return true; }
   virtual void DeleteContents() {}  // before a new start, after a failed load, on closing
@@ -144,28 +149,29 @@ class QMDoc : public QMDocBase {
   uint32_t GetSubdocumentNumber() const { return number_; }
   std::string GetSubdocumentStorageName() const { return "Subdocument " + std::to_string(number_); }
   const std::vector<Kept<QMDoc>>& GetSubdocuments() const { return subdocuments_; }
-  QMDoc* CreateSubdocument();  // with a storage of its own; null: see ReportError. Also: OpenSubdocument
+  // The subdocument gets a storage of its own. Answers null after ReportError. Also called OpenSubdocument.
+  QMDoc* CreateSubdocument();
   QMDoc* FindSubdocument(uint32_t number) const;
-  bool CloseSubdocument(QMDoc&);    // lives on, empty, while a client holds it
-  bool DestroySubdocument(QMDoc&);  // with its storage; also: DeleteSubdocument
+  bool CloseSubdocument(QMDoc&);    // The subdocument lives on, empty, while a client holds it.
+  bool DestroySubdocument(QMDoc&);  // Destroys its storage too. Also called DeleteSubdocument.
   ErrorCode LoadSubdocuments(bool withoutData);
-  ErrorCode SaveSubdocuments(intptr_t argument);  // from within WriteContents
-  // Of every subdocument that is closed, also with its parent. It may be gone when this one has run.
+  ErrorCode SaveSubdocuments(intptr_t argument);  // Call it from within WriteContents.
+  // Called for every subdocument that is closed, also with its parent. The document may be gone afterwards.
   virtual void DiscardContents();
 
   // ---- Changes. A changed subdocument changes its parent. The root document keeps the commands of all.
   virtual void SetModified(bool modified, ModificationDate = ModificationDate::Renew);
   bool IsModified() const { return modified_; }
   void SetModifiedFlag(bool modified = true) override { SetModified(modified); }
-  ErrorCode SubmitCommand(std::unique_ptr<QMCommand>);  // also: ExecuteCommand
+  ErrorCode SubmitCommand(std::unique_ptr<QMCommand>);  // Also called ExecuteCommand.
   ErrorCode Undo();
   ErrorCode Redo();
-  bool GetUndoName(std::string&) const;    // also: CanUndo
-  bool GetRedoName(std::string&) const;    // also: CanRedo
+  bool GetUndoName(std::string&) const;    // Also called CanUndo.
+  bool GetRedoName(std::string&) const;    // Also called CanRedo.
   int GetUndoNames(QMStringArray&) const;  // the latest first
   int GetRedoNames(QMStringArray&) const;
   void ClearHistory();
-  void TruncateRedo();  // also: DiscardRedo
+  void TruncateRedo();  // Also called DiscardRedo.
 
   // ---- Views
   virtual void UpdateAllViews(QMView* sender, int32_t hint = 0, QMChangeData* = nullptr);
@@ -173,7 +179,7 @@ class QMDoc : public QMDocBase {
   const QMPtrArray<QMView>& GetViews() const { return views_; }
   void AddView(QMView&);
   void RemoveView(QMView&);  // the document may go with its last view
-  bool CloseAllViews();      // false: one refuses
+  bool CloseAllViews();      // Answers false if a view refuses.
   void OnShowViews(bool visible);
   void PreCloseFrame(CWnd& frame);  // closes the items that are active in it
 
@@ -186,7 +192,7 @@ class QMDoc : public QMDocBase {
   }
 
   std::string GetPathName() const override { return path_; }
-  virtual void SetPathName(const std::string&, bool addToRecentFiles = true);  // also the title
+  virtual void SetPathName(const std::string&, bool addToRecentFiles = true);  // Sets the title too.
   const std::string& GetTitle() const { return title_; }
   virtual void SetTitle(std::string title) { title_ = std::move(title); }
   // The file is a temporary copy, which goes with the document; this is the name that people know.
@@ -198,32 +204,37 @@ class QMDoc : public QMDocBase {
   SummaryInfo* GetSummaryInfo();
   std::string GetSummaryTitle();
   std::string GetSummaryComments();
-  virtual bool SetSavePreview(bool on) { return savePreview = on, true; }
+  virtual bool SetSavePreview(bool on) {
+    savePreview = on;
+    return true;
+  }
 
-  // For the document above.
+  // These are for derived documents to override.
   virtual void ExtensionHookA() {}
   virtual void ExtensionHookB() {}
   virtual bool ExtensionHookC() { return true; }
 
-  DateTime modificationDate;  // also: GetStampDate, GetStampTime
+  DateTime modificationDate;  // Also called GetStampDate and GetStampTime.
   bool savePreview = false;
   bool askToSave = true;                // when a changed root document is closed
-  bool notificationsSuspended = false;  // UpdateAllViews does nothing
+  bool notificationsSuspended = false;  // While it is set, UpdateAllViews does nothing.
 
  protected:
   virtual Kept<QMDoc> CreateSubdocumentObject(uint32_t number);
   bool StartNewDocument();  // OnNewDocument without InitNewContents
-  // The root hears both once for each save of its tree; neither may fail. adopted: all documents live in what
-  // was written, and rootStorage is that. Else they are where they were: after a failure, or a copy. What was
-  // opened in the storages that are left stays readable until OnSaveEnd returns, except after a host's save.
+  // The root hears both once for each save of its tree; neither may fail. If `adopted`, all documents live in
+  // what was written, and rootStorage is that. Else they are where they were: after a failure, or a copy.
+  // What was opened in the storages that are left stays readable until OnSaveEnd returns, except after a
+  // host's save.
   virtual void OnSaveBegin() {}
   virtual void OnSaveEnd(bool adopted) {}
   // A save to the temporary copy's own path is meant for what the substitute name stands for.
   virtual ErrorCode SaveToSubstitute(intptr_t argument);
-  virtual void ReportSaveLoadError(const std::string& path, ErrorCode, bool saving);  // to the user
-  virtual std::string GetFileExtension() const { return {}; }                         // ".rpt"
+  // Shows the error to the user.
+  virtual void ReportSaveLoadError(const std::string& path, ErrorCode, bool saving);
+  virtual std::string GetFileExtension() const { return {}; }  // ".rpt"
 
-  bool preparingSave = false;  // of the root: it gathers what it is about to save
+  bool preparingSave = false;  // Set in the root while it gathers what it is about to save.
 
  private:
   enum class Save : uint8_t { None, Writing, InHostsStorage, ElsewhereForHost };
@@ -235,7 +246,7 @@ class QMDoc : public QMDocBase {
   }
   QMDoc* addSubdocument(uint32_t number);
   Kept<QMDoc> takeSubdocument(QMDoc&);
-  Kept<QMDoc> keepMeanwhile();  // only while somebody keeps it
+  Kept<QMDoc> keepMeanwhile();  // Call it only while somebody keeps the document.
   void dropContents();
   size_t shutDown();
   void tellViews(QMView* sender, int32_t hint, QMChangeData*);
@@ -271,7 +282,7 @@ class QMDoc : public QMDocBase {
   QMErrorSink* errorSink_ = nullptr;
   std::vector<std::shared_ptr<QMCommand>> commands_;  // shared with whoever runs one: it may end the history
   size_t doneCommands_ = 0;                           // those behind them are undone
-  Save save_ = Save::None;                            // of the root
+  Save save_ = Save::None;                            // Used only in the root.
   ComPtr<IStorage> nextStorage_;                      // written, but the save has not ended
 };
 

@@ -12,7 +12,7 @@ class QMDoc;
 
 class QMChangeData : public QMDualObject {
  public:
-  QMChangeData() { Keep(); }  // on the stack
+  QMChangeData() { Keep(); }  // It lives on the stack, so no release may delete it.
   uint16_t value = 0;         // its meaning belongs to the kind of change
 };
 
@@ -29,12 +29,12 @@ class QMCommand : public QMObject {
  public:
   static constexpr int32_t kNoName = -1;
   explicit QMCommand(QMDoc& document, int32_t nameId = kNoName) : document(document), nameId(nameId) {}
-  virtual ErrorCode Check() { return 0; }  // whether it can be done
+  virtual ErrorCode Check() { return 0; }  // Answers an error if the command cannot be done.
   virtual bool CanUndo() const { return false; }
   virtual bool BlocksUndo() const { return !CanUndo(); }
-  virtual std::string GetName() const;  // in the menu; "Command" without an id
+  virtual std::string GetName() const;  // The name in the menu; "Command" without an id.
   virtual ErrorCode Do() = 0;
-  virtual ErrorCode Undo();  // error::notImplemented
+  virtual ErrorCode Undo();  // The base answers error::notImplemented.
   virtual ErrorCode Redo() { return Do(); }
 
   QMDoc& document;

@@ -20,20 +20,21 @@ class QMOleItem : public COleClientItem {
   QMOleItem() = default;       // for archives, which tell it its document
   virtual ErrorCode SaveToStream(QMTSLVStream&);
   ErrorCode LoadFromStream(QMTSLVStream&);
-  bool LoadFromStorage(IStorage& source) { return CreateFromStorage(source); }  // a copy
+  bool LoadFromStorage(IStorage& source) { return CreateFromStorage(source); }  // Makes a copy of the source.
   bool CreateStaticFromDib(std::string dib);
   bool CreateStaticFromDib(const Bitmap&);
   ErrorCode CreateFromPictureFile(const std::string& path);  // a static picture
   ErrorCode CreateFromFile(const std::string& path);
-  bool UpdateLink();  // also when its source is of another class now
+  bool UpdateLink();  // Also works if its source is of another class now.
   // A view that is a QMView is asked for leave. The user is told when it fails.
   bool Activate(int32_t verb, CWnd* view = nullptr) override;
   bool Draw(CDC&, const Rect&, uint32_t aspect = 0);  // true at once when it is being drawn already
   std::string GetLinkSourceName() const;              // empty for what is no link
 
  protected:
-  virtual bool ReportError(HRESULT);  // of Activate. False: the user has yet to be told
-  void OnActivate() override;         // closes what else is active in the view
+  // Called for a failure of Activate. Answers false if the user has yet to be told.
+  virtual bool ReportError(HRESULT);
+  void OnActivate() override;  // closes what else is active in the view
   void OnDeactivateUI(bool undoable) override;
 
  private:

@@ -21,7 +21,7 @@ enum class Form { Fixed, Block, Text, WideText };
 constexpr struct ValueType {
   uint32_t type;
   Form form;
-  size_t size;  // of a fixed value; else of what the count counts
+  size_t size;  // The bytes of a fixed value, or of one unit that the count counts.
 } kValueTypes[] = {
     {VT_EMPTY, Form::Fixed, 0},    {VT_I2, Form::Fixed, 2},        {VT_BOOL, Form::Fixed, 2},
     {VT_I4, Form::Fixed, 4},       {VT_R4, Form::Fixed, 4},        {VT_R8, Form::Fixed, 8},

@@ -33,7 +33,7 @@ class QMPropertySection {
   static constexpr uint32_t kNames = 0, kCodePage = 1;  // ids
 
   explicit QMPropertySection(const GUID& formatId) : formatId(formatId) {}
-  // A new id goes behind all others. False: the type is unknown, or the value is not of it.
+  // A new id goes behind all others. Answers false if the type is unknown, or the value is not of it.
   bool Set(uint32_t id, uint32_t type, std::string storedValue);
   bool SetNumber(uint32_t id, uint32_t type, uint64_t);
   bool SetBlock(uint32_t id, uint32_t type, std::string_view);  // VT_BLOB, VT_CF
@@ -45,7 +45,7 @@ class QMPropertySection {
   std::optional<std::string> GetBlock(uint32_t id) const;
   void Remove(uint32_t id);
   void RemoveAll() { properties.clear(); }
-  bool SetName(uint32_t id, std::string_view);  // false: the name is taken, in any letter case
+  bool SetName(uint32_t id, std::string_view);  // Answers false if the name is taken, in any letter case.
   uint32_t GetCodePage() const;
 
   GUID formatId;
@@ -62,8 +62,9 @@ class QMPropertySet : public QMObject {
   QMPropertySection* FindSection(const GUID& formatId);
   QMPropertySection& GetSection(const GUID& formatId);  // made when it is missing
   void RemoveAll() { sections.clear(); }
-  bool WriteToStream(IStream&);   // false: the current error tells why
-  bool ReadFromStream(IStream&);  // from where it stands; false leaves the set empty
+  bool WriteToStream(IStream&);  // After false, the current error tells why.
+  // Reads from the stream's position. A failure answers false and leaves the set empty.
+  bool ReadFromStream(IStream&);
 
   uint16_t byteOrder = 0xFFFE, formatVersion = 0;
   uint32_t osVersion = 0x20005;  // the kind of system that readers expect, and a version of it

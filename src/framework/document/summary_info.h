@@ -44,31 +44,32 @@ class SummaryInfo : public QMPropertySet {
   void SetWordCount(uint32_t n) { summary().SetNumber(WordCount, VT_I4, n); }
   void SetCharCount(uint32_t n) { summary().SetNumber(CharCount, VT_I4, n); }
 
-  void RecordCreate();  // of a new document
-  void RecordSave();    // before each save
+  void RecordCreate();  // Call it for a new document.
+  void RecordSave();    // Call it before each save.
   void StartEditClock(FILETIME start = now()) { editStart_ = start; }
   void AddEditTime();
   void IncrementRevision();
   void RecordCreateTime();
   void RecordSaveTime();
 
-  std::string GetCreateTimeText() const;  // as the user writes times; empty: never
+  std::string GetCreateTimeText() const;  // Written as the user writes times; empty if there is none.
   std::string GetSaveTimeText() const;
   std::string GetLastPrintedText() const;
   std::string GetEditTimeText() const;  // "12 min"
-  int32_t GetCreateTime() const;        // a day number; kNoDate
+  int32_t GetCreateTime() const;        // A day number, or kNoDate.
 
   // FFFFFFFF (4), 3: a metafile (4), mapping mode (2), width (2), height (2), unused (2), the metafile
-  void SetThumbnail(std::string_view pictureWithFormat);  // empty: none
+  void SetThumbnail(std::string_view pictureWithFormat);  // An empty picture removes it.
   std::string GetThumbnail() const;
 
-  bool WriteToStorage(IStorage&);   // false: the current error tells why
-  bool ReadFromStorage(IStorage&);  // false: there is none, or it is damaged; a usable summary stays
+  bool WriteToStorage(IStorage&);  // After false, the current error tells why.
+  // Answers false if there is none, or it is damaged. The summary is usable all the same.
+  bool ReadFromStorage(IStorage&);
 
  private:
   QMPropertySection& summary() const { return *summary_; }
   void addSummary();
-  uint64_t editTime() const;  // with the period that is running
+  uint64_t editTime() const;  // Includes the period that is running.
   std::optional<SYSTEMTIME> localTimeOf(Property) const;
   std::string timeText(Property) const;
 

@@ -29,7 +29,8 @@ struct FontCharFormat {
   uint32_t weight = 0;
 
   bool operator==(const FontCharFormat&) const = default;
-  bool IsEqual(const FontCharFormat& other) const { return *this == other; }  // also what the mask leaves out
+  // Also compares what the mask leaves out.
+  bool IsEqual(const FontCharFormat& other) const { return *this == other; }
 };
 
 }  // namespace vr

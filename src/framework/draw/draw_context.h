@@ -28,7 +28,7 @@ struct TextRun {
   Point at;
   std::string_view text;
   uint32_t options = 0, align = 0;    // ETO_..., TA_...
-  const Rect* box = nullptr;          // that the options fill or clip to
+  const Rect* box = nullptr;          // The options fill it, or clip to it.
   const QMRotation* frame = nullptr;  // turns the point and the box
 };
 
@@ -51,7 +51,8 @@ class QMDrawContext : public QMObjectWithDependencies {
   Point GetOrigin() const { return origin_; }
   const QMScaler& GetScaler() const { return scaler_; }
 
-  bool SetReferenceContext(QMDrawContext*);  // false: it refers to this one. Also: SetFontManager
+  // Answers false if that context refers to this one. Also called SetFontManager.
+  bool SetReferenceContext(QMDrawContext*);
   QMDrawContext* GetReferenceContext() const { return reference_; }
   void SetPrinterContext(bool is) { isPrinterContext_ = is; }  // fonts were realised for this very device
   bool IsPrinterContext() const { return isPrinterContext_; }
@@ -79,14 +80,14 @@ class QMDrawContext : public QMObjectWithDependencies {
   void Rectangle(const Rect&);
   void FillRect(const Rect&, const Brush*);  // null fills nothing
   void DrawDragRect(const Rect* box, const Rect* lastBox);
-  Point MoveTo(Point);  // answers the position before
+  Point MoveTo(Point);  // Answers the position from before.
   void LineTo(Point);
   bool DrawBitmap(const GlobalDib&, const Rect&);
 
   // ---- Clipping. Regions are rectangles in the device's own units.
   bool GetClipRegion(std::vector<Rect>& region) const;  // the box around what can be seen
-  bool SelectClipRgn(const std::vector<Rect>& region);  // no rectangles: everything
-  bool IntersectClipRect(const Rect&);                  // always true: also an empty region is one
+  bool SelectClipRgn(const std::vector<Rect>& region);  // An empty list removes the clipping.
+  bool IntersectClipRect(const Rect&);  // Always answers true, also if the region becomes empty.
   bool GetClipBoxTwips(Rect&) const;
   bool RectVisible(const Rect&) const;
 
@@ -96,23 +97,26 @@ class QMDrawContext : public QMObjectWithDependencies {
   LogicalFont* GetFont() const { return font_; }
   uint16_t GetAngle() const { return angle_; }
 
-  Size GetTextExtent(std::string_view);  // through the reference. Also: GetTextExtentChars
-  // positions: where each byte begins and, as one more, where the text ends. asDeltas: advances in place of
-  // the beginnings. There is no limit, so all characters always fit.
+  // Measures through the reference context. Also called GetTextExtentChars.
+  Size GetTextExtent(std::string_view);
+  // `positions` gets where each byte begins and, as one more, where the text ends; with `asDeltas`, advances
+  // in place of the beginnings. There is no limit, so all characters always fit.
   Size GetTextExtentEx(std::string_view, std::vector<int32_t>& positions, bool asDeltas = false);
   Size GetOutputTextExtent(std::string_view) const;  // on this very device
   Size GetOutputTextExtentEx(std::string_view, std::vector<int32_t>& positions, bool asDeltas = false) const;
 
   bool TextOutString(Point, std::string_view);
   bool TextOut(const TextRun&, std::span<const int32_t> deviceAdvances = {});
-  // Each character where the layout in twips has it; without advances, where the reference measures it.
-  // Also: DrawJustifiedText.
+  // Draws each character where the layout in twips has it; without advances, where the reference measures it.
+  // Also called DrawJustifiedText.
   bool PlacedTextOut(const TextRun&, std::span<const int32_t> twipsAdvances = {});
-  int32_t DrawText(std::string_view, Rect& box, uint32_t format);  // the height. Also: ExtTextOutRect
+  // Answers the height. Also called ExtTextOutRect.
+  int32_t DrawText(std::string_view, Rect& box, uint32_t format);
 
   // ---- Printing, on a device context from Printer::MakeDC. A job that fails leaves nothing behind, and
   // the current error tells why.
-  bool StartDoc(const std::string& name, const std::string& outputFile = {});  // none: the printer's port
+  // Without a file it prints to the printer's port.
+  bool StartDoc(const std::string& name, const std::string& outputFile = {});
   bool EndDoc(bool abort = false);
   bool StartPage();  // this and EndPage leave no font selected
   bool EndPage();

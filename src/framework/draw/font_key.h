@@ -24,11 +24,14 @@ struct FontKey {
 
   bool operator==(const FontKey&) const = default;
   uint8_t pitchAndFamily() const { return pitch | family; }
-  void setPitchAndFamily(uint8_t both) { family = both & 0xF0, pitch = both & 0x0F; }
+  void setPitchAndFamily(uint8_t both) {
+    family = both & 0xF0;
+    pitch = both & 0x0F;
+  }
 
   static FontKey from(const LOGFONT&);             // its height is taken for the size
   static std::optional<FontKey> from(IFont&);      // in whole points; none when a property cannot be read
-  FontKey changedBy(const FontCharFormat&) const;  // in what its mask names
+  FontKey changedBy(const FontCharFormat&) const;  // Changes what the format's mask names.
   LOGFONT toLogFont(int32_t height) const;
   FontCharFormat toCharFormat() const;
   FONTDESC toFontDesc() const;

@@ -28,7 +28,7 @@ class FontManager : public QMObject {
   LogicalFont* GetFontFromOleFont(IFont&);
 
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
-  ErrorCode SerializeEx(QMArchive&) override;  // the printer must have come before it
+  ErrorCode SerializeEx(QMArchive&) override;  // The printer must have been read before.
 
  private:
   struct SameFont {
@@ -44,7 +44,7 @@ class FontManager : public QMObject {
   Printer* printer_;
   QMDrawContext* context_ = nullptr;  // the printer's, once fonts were realised there
   QMOwnerArray<TypeFace> faces_;
-  std::map<std::pair<std::string, uint8_t>, TypeFace*> facesByName_;  // and character set
+  std::map<std::pair<std::string, uint8_t>, TypeFace*> facesByName_;  // The key is name and character set.
   std::unordered_map<FontKey, LogicalFont*, SameFont, SameFont> fonts_;
 };
 
@@ -55,6 +55,6 @@ ErrorCode LoadLogicalFont(QMTSLVStream&, FontManager&, LogicalFont*& font);
 // The font that the user's options give to new objects of a kind.
 LogicalFont* GetNewObjectFont(FontManager&, NewObjectFontSlot);
 
-void registerFontClasses();  // for archives, at start
+void registerFontClasses();  // Makes the classes of fonts known to archives. Called once, at start.
 
 }  // namespace vr

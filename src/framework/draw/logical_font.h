@@ -26,7 +26,7 @@ class LogicalFont : public QMObject {
   LogicalFont(TypeFace&, const FontKey&);
   LogicalFont(const LogicalFont&) = delete;
 
-  // Who keeps a font says so by this, or by a FontRef. A font that is kept outlives its manager.
+  // Whoever keeps a font says so by this, or by a FontRef. A font that is kept outlives its manager.
   static void AssignRef(LogicalFont*& slot, LogicalFont* font);
   uint32_t GetRefCount() const { return refCount_; }
 
@@ -71,7 +71,7 @@ class LogicalFont : public QMObject {
   FontMetrics metrics_;
   Advances advances_;
   std::optional<LOGFONT> printerFont_;
-  std::string actualFace_;  // empty: the one that was asked for
+  std::string actualFace_;  // Empty if it is the face that was asked for.
 };
 
 // Keeps a font, or none.

@@ -58,7 +58,10 @@ class QMScaler {
 class QMRotation {
  public:
   void Reset() { *this = {}; }
-  void Set(const Rect& frame, uint16_t angle) { frame_ = frame, angle_ = angle; }
+  void Set(const Rect& frame, uint16_t angle) {
+    frame_ = frame;
+    angle_ = angle;
+  }
   uint16_t GetAngle() const { return angle_; }
   Point RotatePoint(Point) const;
   Point UnrotatePoint(Point) const;

@@ -11,11 +11,11 @@ Pen GetSharedShadowPen();
 Pen GetSharedButtonTextPen();
 LOGFONT GetSharedDialogFont();
 TEXTMETRIC GetSharedDialogFontMetrics();
-void FreeSharedGdiResources();  // all of the above
+void FreeSharedGdiResources();  // Frees all of the above.
 
-// A picture of the resources, counted; null when there is none. Who asks first decides about its colours.
+// A picture of the resources, counted; null when there is none. Whoever asks first decides about its colours.
 const Bitmap* GetSharedBitmap(uint16_t resourceId, bool systemColours = false);
-bool ReleaseSharedBitmap(const Bitmap*);  // false: it is none of them
+bool ReleaseSharedBitmap(const Bitmap*);  // Answers false if it is none of the shared ones.
 
 // These contexts take twips themselves: a QMDrawContext on one would scale twice.
 CDC CreateDisplayIC();

@@ -9,7 +9,7 @@ namespace vr {
 ErrorCode deflateAll(const ByteSource&, const ByteSink&);
 ErrorCode inflateAll(const ByteSource&, const ByteSink&);
 
-class QMDeflateCopier : public QMObject {  // also: QMZlibCodec
+class QMDeflateCopier : public QMObject {  // Also called QMZlibCodec.
  public:
   static constexpr size_t kChunk = 64512;
   explicit QMDeflateCopier(DSReadProgressListener* listener = nullptr, int32_t listenerArgument = 0)
@@ -29,7 +29,8 @@ class QMDeflateCopier : public QMObject {  // also: QMZlibCodec
  protected:
   virtual uint64_t GetSourceLength();
   virtual bool HasSource() const { return source_ != nullptr; }
-  virtual size_t ReadSource(void*, size_t count, int32_t readArgument);  // fewer bytes: a failure
+  // Fewer bytes than asked for mean a failure.
+  virtual size_t ReadSource(void*, size_t count, int32_t readArgument);
   virtual bool IsCancelled() { return false; }
 
  private:

@@ -23,15 +23,15 @@ class QMFileBase : public QMObject {
 
   // Fewer bytes than asked for are no error, as long as there are any: see got. At the end: error::endOfFile.
   virtual ErrorCode Read(void*, size_t count, size_t& got) = 0;
-  virtual ErrorCode Write(const void*, size_t count) = 0;  // all or a failure
+  virtual ErrorCode Write(const void*, size_t count) = 0;  // Writes all bytes, or fails.
   virtual ErrorCode Close() = 0;
   virtual void Abort() = 0;  // closes without a word about failures
   virtual ErrorCode Seek(int64_t offset, int origin, uint64_t& position) = 0;  // CFile::begin, current, end
   virtual ErrorCode GetPosition(uint64_t&) = 0;
   virtual ErrorCode GetLength(uint64_t&) = 0;
   virtual ErrorCode SetLength(uint64_t) = 0;
-  virtual ErrorCode Duplicate(std::unique_ptr<QMFileBase>& copy,
-                              uint32_t openFlags = 0);  // same data, own position
+  // The duplicate has the same data, and a position of its own.
+  virtual ErrorCode Duplicate(std::unique_ptr<QMFileBase>& copy, uint32_t openFlags = 0);
   virtual bool IsOpen() const { return true; }
   virtual void Lock() { mutex_.lock(); }  // for threads that share the file; its operations do not lock
   virtual void Unlock() { mutex_.unlock(); }
@@ -48,7 +48,7 @@ class QMFileBase : public QMObject {
   std::unique_ptr<CFile> adapter_;
 };
 
-// Over a file of the platform.
+// A QMFileBase over a file of the platform.
 class QMFileImpl : public QMFileBase {
  public:
   using QMFileBase::Seek;
@@ -72,10 +72,11 @@ class QMFile : public QMFileImpl {
   ErrorCode Open(const std::string& path, uint32_t openFlags);  // CFile::OpenFlags
   // A new file with a name of its own, in the folder or beside the file that the path names; without a path
   // in the folder for temporary files. It stays until somebody removes it.
+  // Without a prefix it takes QMGetTempFilePrefix.
   ErrorCode OpenTemp(const std::string& beside = {},
                      uint32_t openFlags = CFile::modeReadWrite | CFile::shareExclusive,
-                     std::optional<std::string_view> prefix = {});  // none: QMGetTempFilePrefix
-  const std::string& GetPath() const { return path_; }              // of the last one that was opened
+                     std::optional<std::string_view> prefix = {});
+  const std::string& GetPath() const { return path_; }  // The path of the file that was opened last.
   ErrorCode Duplicate(std::unique_ptr<QMFileBase>& copy, uint32_t openFlags = 0) override;
 
  protected:
@@ -95,9 +96,10 @@ class QMOleStreamFile : public QMFileImpl {
   ErrorCode CreateStream(IStorage&, std::string_view name, uint32_t openFlags);
   ErrorCode OpenStream(IStorage&, std::string_view name, uint32_t openFlags);
   std::string GetStreamName() const;  // empty without a stream
-  // From this one's position to the target's. Past the end: error::endOfFile, after what there was.
+  // Copies from this stream's position to the target's. Past the end it copies what there is, and answers
+  // error::endOfFile.
   ErrorCode CopyTo(QMOleStreamFile& target, uint64_t count);
-  ErrorCode CopyAllTo(QMOleStreamFile& target);  // what is left
+  ErrorCode CopyAllTo(QMOleStreamFile& target);  // Copies all from the position on.
   ErrorCode Duplicate(std::unique_ptr<QMFileBase>& copy, uint32_t openFlags = 0) override;
   IStream* GetStream() const;  // null when it is closed
 
@@ -123,21 +125,21 @@ class QMFileRef {
   QMFileBase& file_;
 };
 
-ErrorCode QMErrorFromStgError(HRESULT);  // of structured storage
-ErrorCode QMErrorFromFileCause(int);     // of a CFileException
+ErrorCode QMErrorFromStgError(HRESULT);  // The code for a status of structured storage.
+ErrorCode QMErrorFromFileCause(int);     // The code for the cause of a CFileException.
 
 bool QMFileExists(const std::string& path);
 ErrorCode QMRemoveFile(const std::string& path);
 ErrorCode QMRenameFile(const std::string& from, const std::string& to);
-ErrorCode QMMoveFile(const std::string& from,
-                     const std::string& to);  // over an existing one, also to another disk
+// Replaces an existing file, and also moves to another disk.
+ErrorCode QMMoveFile(const std::string& from, const std::string& to);
 ErrorCode QMMakeBackup(const std::string& path, std::string& backup);  // a copy beside it
 std::string_view QMGetTempFilePrefix();
 // Puts the whole, finished file `written` into the place of the target, which keeps its rights and its links.
 // Others see the old file or the new one, also after a crash. Both must be closed: error::fileInUse while
 // somebody denies others to read the one or to write the other. After a failure `written` is still there.
 ErrorCode QMReplaceFile(const std::string& written, const std::string& target);
-// To the target's position. error::endOfFile when there are fewer bytes; those are copied.
+// Copies to the target's position. If there are fewer bytes, it copies those and answers error::endOfFile.
 ErrorCode QMCopyFileRange(QMFileBase& source, uint64_t offset, uint64_t length, QMFileBase& target,
                           uint64_t& copied);
 

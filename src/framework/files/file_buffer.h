@@ -15,8 +15,8 @@ class QMFileBuffer : public QMFileBase {
   // Begins at the file's position. The file must outlive it, or be detached.
   explicit QMFileBuffer(QMFileBase& file, size_t size = kUsualSize);
   ~QMFileBuffer() override;         // flushes; its errors are lost
-  ErrorCode Attach(QMFileBase*);    // flushes the old one and leaves it in any case; null: none any more
-  ErrorCode SetBufferSize(size_t);  // 0: works without a block
+  ErrorCode Attach(QMFileBase*);    // Flushes the old file and leaves it in any case. Null only detaches.
+  ErrorCode SetBufferSize(size_t);  // With size 0 it works without a block.
   ErrorCode Flush();
   ErrorCode CopyTo(QMFileBase& target,
                    uint64_t count);  // from the position; error::endOfFile when there are fewer
@@ -29,9 +29,9 @@ class QMFileBuffer : public QMFileBase {
   void Abort() override;       // still writes what it holds
   ErrorCode Seek(int64_t offset, int origin, uint64_t& position) override;
   ErrorCode GetPosition(uint64_t&) override;
-  ErrorCode GetLength(uint64_t&) override;  // with what is not written yet
-  ErrorCode SetLength(uint64_t) override;   // error::notImplemented
-  void Lock() override;                     // that of the file below
+  ErrorCode GetLength(uint64_t&) override;  // Includes what is not written yet.
+  ErrorCode SetLength(uint64_t) override;   // Answers error::notImplemented.
+  void Lock() override;                     // Locks the file below.
   void Unlock() override;
 
  private:
@@ -44,7 +44,7 @@ class QMFileBuffer : public QMFileBase {
   std::unique_ptr<uint8_t[]> buffer_;
   size_t size_ = 0;
   size_t offset_ = 0, valid_ = 0;           // offset_ <= valid_ <= size_
-  size_t changedFrom_ = 0, changedTo_ = 0;  // of the valid bytes, those that are newer than the file's
+  size_t changedFrom_ = 0, changedTo_ = 0;  // The range of valid bytes that are newer than the file's.
   uint64_t base_ = 0;                       // where the buffer's first byte stands in the file
 };
 

@@ -21,7 +21,7 @@ class QMFileFinder {
 
  private:
   std::string pattern_, found_;
-  std::vector<std::string> folders_, names_;  // what is still to come, the next last
+  std::vector<std::string> folders_, names_;  // What is still to come; the next stands last.
   std::string folder_;
 };
 

@@ -13,8 +13,9 @@ class QMGrowingFileWriter {
     bool growing = true;  // each step is half as long again as the one before
     uint64_t cap = 10485760;
   };
-  QMGrowingFileWriter(QMFileBase&, size_t bufferSize, Growth);  // 0: every write goes to the file
-  ~QMGrowingFileWriter();                                       // finishes; its errors are lost
+  // With a buffer size of 0 every write goes to the file.
+  QMGrowingFileWriter(QMFileBase&, size_t bufferSize, Growth);
+  ~QMGrowingFileWriter();  // finishes; its errors are lost
   QMGrowingFileWriter(const QMGrowingFileWriter&) = delete;
   ErrorCode Write(const void*, size_t count);
   ErrorCode Finish();

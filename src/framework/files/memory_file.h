@@ -8,7 +8,7 @@ class QMMemFile : public QMFileImpl {
  public:
   QMMemFile() = default;
   explicit QMMemFile(std::string bytes) : file_(std::move(bytes)) {}
-  void Attach(std::string bytes);  // stands at its beginning
+  void Attach(std::string bytes);  // The position is then at the beginning.
   std::string Detach();            // the file is empty afterwards
   const std::string& GetBytes() const { return file_.data; }
 

@@ -16,7 +16,7 @@ class RDTempFile : public CFile {
   // A new file in the folder for temporary files, made and opened in one step, which only its user can read.
   void CreateTempFile(std::string_view prefix);
   void Open(const std::string& path, uint32_t flags) override;
-  const std::string& GetFilePath() const { return path_; }  // also when it is closed
+  const std::string& GetFilePath() const { return path_; }  // Also valid after the file is closed.
   void SetFilePath(std::string path) { path_ = std::move(path); }
   void RemoveFile();  // closes it first
 

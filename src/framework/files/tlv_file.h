@@ -11,7 +11,7 @@
 
 namespace vr {
 
-class QMTLVFile : public CObject {  // also: QMTLVStream
+class QMTLVFile : public CObject {  // Also called QMTLVStream.
  public:
   static constexpr size_t kMostData = 65520;
 
@@ -24,7 +24,8 @@ class QMTLVFile : public CObject {  // also: QMTLVStream
 
   // The next record must have the tag, and at least as many bytes as there is room for; others are dropped.
   ErrorCode ReadFixedRecord(uint16_t tag, void* to, size_t size);
-  ErrorCode ReadVarRecord(uint16_t tag, void* to, size_t room, size_t& length);  // length: that of the record
+  // `length` gets that of the record.
+  ErrorCode ReadVarRecord(uint16_t tag, void* to, size_t room, size_t& length);
 
   virtual ErrorCode Seek(int64_t offset, int origin, uint64_t& position) = 0;
   virtual ErrorCode Read(void*, size_t count, size_t& got) = 0;
@@ -34,7 +35,7 @@ class QMTLVFile : public CObject {  // also: QMTLVStream
   ErrorCode readInto(uint16_t tag, size_t least, void* to, size_t room, size_t& length);
 };
 
-// Over any file: on disk, a stream of a compound file, or bytes in memory.
+// Records in any file: on disk, a stream of a compound file, or bytes in memory.
 class QMTLVDiskFile : public QMTLVFile {
  public:
   explicit QMTLVDiskFile(std::unique_ptr<QMFileBase>);
@@ -48,9 +49,9 @@ class QMTLVDiskFile : public QMTLVFile {
 };
 
 ErrorCode QMOpenDiskFile(const std::string& path, uint32_t openFlags, std::unique_ptr<QMTLVFile>& out);
-// To write; one that had the name goes. Also: QMCreateStorageStream
+// Makes a stream to write, replacing one of that name. Also called QMCreateStorageStream.
 ErrorCode QMCreateStreamTLVFile(IStorage&, std::string_view name, std::unique_ptr<QMTLVFile>& out);
-// To read. Also: QMOpenStorageStream
+// Opens a stream to read. Also called QMOpenStorageStream.
 ErrorCode QMOpenStreamTLVFile(IStorage&, std::string_view name, std::unique_ptr<QMTLVFile>& out);
 ErrorCode QMOpenMemoryTLVFile(std::string bytes, std::unique_ptr<QMTLVFile>& out);  // read only
 ErrorCode QMCloseAndDelete(std::unique_ptr<QMTLVFile>);

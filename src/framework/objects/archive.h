@@ -19,10 +19,11 @@ class QMDocBase;
 
 class QMArchive : public CArchive {
  public:
-  // textInMemory: texts keep all characters, for undo and clipboard; files have code page 1252.
+  // With `textInMemory` texts keep all characters, for undo and clipboard; files have code page 1252.
   QMArchive(QMFileBase&, Mode, QMDocBase* = nullptr, bool textInMemory = false);
   ~QMArchive();
-  ErrorCode Close();  // with the side streams; without it, errors of what is not written yet are lost
+  // Closes the side streams too. Without this call, errors of what is not written yet are lost.
+  ErrorCode Close();
   QMDocBase* GetDocument() const { return document_; }
   // Null when the document has none or its version knows none (loading), or none can be made (storing).
   QMArchive* GetSlipStream(uint16_t id);
@@ -56,15 +57,15 @@ class QMArchive : public CArchive {
   ErrorCode ReadRect(Rect&);
   ErrorCode ReadClass(const ArchivedClass*&);
   template <class T>
-  ErrorCode ReadObject(std::unique_ptr<T>& out) {  // a new one
+  ErrorCode ReadObject(std::unique_ptr<T>& out) {  // Reads a new object.
     return guarded([&] { out = ReadOwned<T>(); });
   }
   template <class T>
-  ErrorCode ReadObjectReference(T*& out) {  // one that came before
+  ErrorCode ReadObjectReference(T*& out) {  // Reads a reference to an object that came before.
     return guarded([&] { out = ReadReference<T>(); });
   }
   template <class T>
-  ErrorCode ReadBorrowedObject(T*& out) {  // one that came before, or whose owner comes later
+  ErrorCode ReadBorrowedObject(T*& out) {  // Reads an object that came before, or whose owner comes later.
     return guarded([&] { out = ReadBorrowed<T>(); });
   }
   // The word that every object begins with. Others than those known answer error::unsupportedVersion.

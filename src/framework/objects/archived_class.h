@@ -20,7 +20,7 @@ ErrorCode CreateArchived(QMArchive& archive, std::unique_ptr<T>& object) {
   });
 }
 
-// The other way: the class of the object. One that is not registered answers error::notSupported.
+// Writes the class of the object. One that is not registered answers error::notSupported.
 inline ErrorCode WriteClassOf(QMArchive& archive, const CObject& object) {
   const ArchivedClass* row = findArchivedClass(object);
   return row ? archive.WriteClass(*row) : QMSetError(error::notSupported);

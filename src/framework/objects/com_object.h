@@ -28,8 +28,9 @@ class QMCOMObject : public CCmdTarget {
  public:
   void Serialize(CArchive&) override;  // a QMArchive; throws what SerializeEx answers
   virtual ErrorCode SerializeEx(QMArchive&) { return 0; }
-  virtual CCmdTarget* GetParent() const { return nullptr; }  // the same for as long as the object lives
-  void* GetInterface(const GUID& iid, bool addRef);          // null when it has none
+  // The parent never changes while the object lives.
+  virtual CCmdTarget* GetParent() const { return nullptr; }
+  void* GetInterface(const GUID& iid, bool addRef);  // null when it has none
   virtual IDispatch* GetIDispatch(bool addRef);
 
  protected:

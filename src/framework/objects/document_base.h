@@ -28,7 +28,8 @@ class QMDocBase : public COleDocument {
 
   // ---- Streams are named by a base name and an id: "DataSource1 7l". Without a storage, it is the
   // document's.
-  static bool MakeStreamName(std::string& name, std::string_view baseName, uint32_t id);  // false: too long
+  // Answers false if the name is too long.
+  static bool MakeStreamName(std::string& name, std::string_view baseName, uint32_t id);
   // With CFile::modeCreate it is made. Null when it cannot be had.
   std::unique_ptr<QMOleStreamFile> OpenStreamFile(uint32_t id, uint32_t openFlags,
                                                   std::string_view baseName = {}, IStorage* = nullptr);
@@ -39,7 +40,8 @@ class QMDocBase : public COleDocument {
   uint32_t nextStreamId = 1;  // above all that were opened
 
   // ---- Names count in any letter case.
-  bool RegisterNamedObject(std::string_view name, QMNamedObjectWithProxy&);  // false: another one has it
+  // Answers false if another object has the name.
+  bool RegisterNamedObject(std::string_view name, QMNamedObjectWithProxy&);
   bool UnregisterNamedObject(std::string_view name);
   QMNamedObjectWithProxy* FindNamedObject(std::string_view name) const;
   uint32_t NextKindNumber(uint16_t kind);  // 1, 2, 3, ... for default names
@@ -51,7 +53,7 @@ class QMDocBase : public COleDocument {
 
  protected:
   void LeaveParent() { parent_ = nullptr; }
-  // A save draws ids after it has stored the next one: what is in the storage has the last word.
+  // A save draws ids after it has stored the next one, so the ids found in the storage count too.
   void RaiseNextStreamId(uint32_t stored);
 
  private:

@@ -35,7 +35,7 @@ class QMObjectWithProxy : public QMObjectWithDependencies {
   QMObjectWithProxy& operator=(const QMObjectWithProxy&) { return *this; }
   ~QMObjectWithProxy() override;
 
-  virtual QMDocBase* GetDocument() const = 0;  // also: GetProxyParent
+  virtual QMDocBase* GetDocument() const = 0;  // Also called GetProxyParent.
   QMProxy* GetProxy();                         // made on first use; null when it cannot be made
   QMProxy* GetExistingProxy() const { return proxy_.get(); }  // without one, nobody listens for events
   HRESULT QueryInterface(const GUID& iid, void** out);
@@ -58,22 +58,23 @@ class QMNamedObjectWithProxy : public QMObjectWithProxy {
   QMNamedObjectWithProxy& operator=(const QMNamedObjectWithProxy&) { return *this; }
   ~QMNamedObjectWithProxy() override;
 
-  const std::string& GetName();            // one without a name gets one: "Text3"
-  virtual bool SetName(std::string_view);  // false: not valid, or taken
+  const std::string& GetName();            // An object without a name gets one, such as "Text3".
+  virtual bool SetName(std::string_view);  // Answers false if the name is not valid, or taken.
   bool IsValidName(std::string_view) const;
-  // In its own document, unless another is given. False: the name is taken there, or it has none.
+  // Registers in its own document, unless another is given. Answers false if the name is taken there, or it
+  // has none.
   bool RegisterName(QMDocBase* nameSpace = nullptr);
   bool UnregisterName();  // it keeps the name, which is free for others
 
   ErrorCode SerializeEx(QMArchive&) override;  // the name and the dispatch id, in side stream 257
-  virtual ErrorCode WriteName(QMArchive&);     // also: WriteNameRecord
-  virtual ErrorCode ReadName(QMArchive&);      // also: ReadNameRecord
+  virtual ErrorCode WriteName(QMArchive&);     // Also called WriteNameRecord.
+  virtual ErrorCode ReadName(QMArchive&);      // Also called ReadNameRecord.
   virtual bool GetClassID(GUID&) const { return false; }
 
-  int32_t dispatchId = -1;  // by which hosts know the object; -1: none yet
+  int32_t dispatchId = -1;  // The id by which hosts know the object; -1 until it has one.
 
  protected:
-  virtual std::string GetDefaultNamePrefix() const = 0;  // also: GetKindName
+  virtual std::string GetDefaultNamePrefix() const = 0;  // Also called GetKindName.
   virtual uint16_t GetNameKind() const = 0;              // default names are numbered by kind; also: GetKind
   void MakeDefaultName();
   // For names as they are stored: unchecked, and registered only when they are free.

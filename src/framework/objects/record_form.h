@@ -30,10 +30,10 @@ class FieldSink {
   explicit FieldSink(QMArchive& archive) : archive_(&archive), storing_(archive.IsStoring()) {}
 
   bool IsStoring() const { return storing_; }
-  QMTSLVStream* Records() const { return records_; }  // one of the two
+  QMTSLVStream* Records() const { return records_; }  // Exactly one of these two is not null.
   QMArchive* Archive() const { return archive_; }
   uint16_t SaveFormat() const { return records_ ? records_->SaveFormat : uint16_t(CurrentFormat); }
-  uint64_t BytesLeft();  // of the record, or of the archive
+  uint64_t BytesLeft();  // What is left of the record, or of the archive.
 
   ErrorCode Number(As, int64_t&);  // what does not fit is cut, as by the writer for that form
   ErrorCode Count(As, int64_t&);   // what does not fit answers error::notSupported, and is not written
@@ -46,7 +46,7 @@ class FieldSink {
   ErrorCode Begin(uint16_t tag, uint16_t newestVersion, int lengthSize, uint16_t oldestVersion = 0);
   ErrorCode End();
 
-  uint16_t version = UINT16_MAX;  // of the record that is being transferred
+  uint16_t version = UINT16_MAX;  // The version of the record that is being transferred.
   uint16_t stopTag = QMTSLVStream::kEndOfContents;
 
  private:
@@ -65,8 +65,8 @@ struct StepOptions {
 template <class V>
 struct Step {
   ErrorCode (*transfer)(FieldSink&, V&, As);
-  void (*copy)(V& to, const V& from);  // null: not part of a copy
-  bool (*equal)(const V&, const V&);   // null: does not count
+  void (*copy)(V& to, const V& from);  // If null, the field is not copied.
+  bool (*equal)(const V&, const V&);   // If null, the field is not compared.
   As as = As::Compact;
   StepOptions options;
 };
@@ -80,7 +80,7 @@ struct RecordForm {
   uint16_t version;  // the newest; archives begin with it
   uint8_t lengthSize;
   std::span<const Step<V>> steps;
-  uint16_t oldestVersion = 0;  // of archives
+  uint16_t oldestVersion = 0;  // Only for archives.
 };
 
 // ---- The fields one after another, without a record of their own
@@ -182,7 +182,7 @@ ErrorCode TransferList(FieldSink& sink, List& list, As countAs, F&& transferItem
 
 // ---- Steps
 
-// Of a member that is copied and compared as a whole.
+// The step for a member that is copied and compared as a whole.
 template <class V, auto Member>
 constexpr Step<V> wholeMemberStep(ErrorCode (*transfer)(FieldSink&, V&, As), As as, StepOptions options) {
   return {transfer, [](V& to, const V& from) { to.*Member = from.*Member; },

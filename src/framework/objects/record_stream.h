@@ -35,19 +35,20 @@ class QMTSLVStream : public QMObject {
 
   QMTSLVStream(QMFileBase*, uint16_t defaultVersion, uint16_t saveFormat = CurrentFormat);
   ~QMTSLVStream() override;  // without Flush, errors of what is not written yet are lost
-  // Flushes first, and goes on at the new file's position; null: none any more. Open records are forgotten.
+  // Flushes first, and goes on at the new file's position. Null only detaches. Open records are forgotten.
   ErrorCode AttachFile(QMFileBase*);
-  ErrorCode TakeFile(std::unique_ptr<QMFileBase>);  // the same; the file ends with the stream
+  ErrorCode TakeFile(std::unique_ptr<QMFileBase>);  // Like AttachFile, but the stream owns the file.
   ErrorCode Flush();                                // also puts the file where the stream stands
   ErrorCode Rewind();                               // open records are forgotten
 
   QMDocBase* document = nullptr;  // gives loaders the definition and its names
   const uint16_t DefaultVersion;
-  uint16_t SaveFormat;  // who writes records asks for it
+  uint16_t SaveFormat;  // Writers of records choose their form by it.
   bool PrefixStrings = false, ForceVersion = false, MaskRecords = false, AllowShortLengths = true;
 
   // ---- Writing. After an error the owner drops the file.
-  ErrorCode BeginRecord(uint16_t tag, uint16_t version, int lengthSize);  // 0: a record without a value
+  // A length size of 0 makes a record without a value.
+  ErrorCode BeginRecord(uint16_t tag, uint16_t version, int lengthSize);
   ErrorCode EndRecord();  // error::notSupported when the value does not fit the length
 
   ErrorCode WriteByte(uint8_t v) { return put(v); }
@@ -66,14 +67,14 @@ class QMTSLVStream : public QMObject {
     return v < 0x8000 ? put(uint16_t(v)) : put(v | 0x80000000);
   }
   ErrorCode WriteCompactLong(int32_t v) { return WriteCompactULong(uint32_t(v)); }
-  ErrorCode WriteBool(int v) { return WriteCompactShort(int16_t(v)); }  // also enumerations
+  ErrorCode WriteBool(int v) { return WriteCompactShort(int16_t(v)); }  // Also used for enumerations.
   ErrorCode WriteCompactPoint(Point);
   ErrorCode WriteCompactSize(Size);
   ErrorCode WriteCompactRect(const Rect&);
   ErrorCode WriteBytes(const void*, size_t count);
   // A 0 within the text becomes "_". Of a font's character sets only that of symbols matters: toSymbolText.
   ErrorCode WriteStringInCharset(std::string_view, uint8_t charset = 1);
-  ErrorCode WriteStringOrNull(const std::string*, uint8_t charset = 1);  // also: WriteWideString
+  ErrorCode WriteStringOrNull(const std::string*, uint8_t charset = 1);  // Also called WriteWideString.
 
   // ---- Reading. Past the end of the record, and outside of all: error::readPastEndOfRecord. But a length of
   // one or two bytes is taken to have wrapped when it was written, and grows.
@@ -81,9 +82,10 @@ class QMTSLVStream : public QMObject {
   // Enters the record. One that is longer than the file answers error::endOfFile, so its length is a safe
   // bound for what is allocated.
   ErrorCode ReadRecordHeader(uint16_t& tag, uint16_t& version, uint32_t& length);
-  // Enters the next record with the tag, and skips others. version: the newest that the caller knows, then
-  // the record's; a newer one answers error::unsupportedVersion. At the stop tag, which stays unread, and at
-  // the end of the record around (if its length has 4 bytes): error::recordNotFound.
+  // Enters the next record with the tag, and skips others. `version` comes as the newest that the caller
+  // knows, and leaves as the record's; a newer one answers error::unsupportedVersion. At the stop tag, which
+  // stays unread, and at the end of the record around (if its length has 4 bytes), it answers
+  // error::recordNotFound.
   ErrorCode FindRecord(uint16_t tag, uint16_t& version, uint16_t stopTag, uint32_t& length);
   ErrorCode EndReadRecord();  // skips what is unread. Also: SkipRestOfRecord
   uint32_t BytesLeftInRecord() const;
@@ -95,22 +97,22 @@ class QMTSLVStream : public QMObject {
   ErrorCode ReadDWord(uint32_t& v) { return take(v); }
   ErrorCode ReadLong(int32_t& v) { return takeAs<uint32_t>(v); }
   ErrorCode ReadDouble(double& v) { return takeAs<uint64_t>(v); }
-  ErrorCode ReadCompactWord(uint16_t&);      // also what WriteCompactShort and WriteBool wrote
-  ErrorCode ReadCompactWordValue(int32_t&);  // the same into a wider place
+  ErrorCode ReadCompactWord(uint16_t&);      // Also reads what WriteCompactShort and WriteBool wrote.
+  ErrorCode ReadCompactWordValue(int32_t&);  // Like ReadCompactWord, into a wider variable.
   ErrorCode ReadCompactLong(int32_t&);
   ErrorCode ReadCompactPoint(Point&);
   ErrorCode ReadCompactSize(Size&);
   ErrorCode ReadCompactRect(Rect&);
   ErrorCode ReadBytes(void*, size_t count);
   ErrorCode ReadString(std::string&);                         // no text reads as an empty one
-  ErrorCode ReadOptionalString(std::optional<std::string>&);  // also: ReadBSTR, ReadWideString
+  ErrorCode ReadOptionalString(std::optional<std::string>&);  // Also called ReadBSTR and ReadWideString.
 
  private:
   struct Frame {
-    uint64_t start;   // of the value
+    uint64_t start;   // Where the record's value begins.
     uint64_t length;  // known only when reading
     uint8_t lengthSize;
-    uint8_t mask;  // what the record adds to the stream's
+    uint8_t mask;  // What the record adds to the stream's mask.
     bool prefixStrings;
   };
   struct Header {

@@ -10,7 +10,7 @@ struct DatabaseOptionsGroup {
        ConvertNullToDefault = false;
   std::string DatabaseSelector = "*.mdb;*.db;*.dbf;*.ddf", IndexSelector = "*.*", DataDirectory;
   bool DOSMemo = true, DOSString = true;
-  bool IndexSpeed = true, GroupingOnServer = false;  // the second only with the first
+  bool IndexSpeed = true, GroupingOnServer = false;  // GroupingOnServer needs IndexSpeed.
   bool SkipServerTypeDialog = false;
   int16_t DisplayDBFieldBy = 0;  // Name, Description, NameAndDescription
   bool SortFieldNames = false, SortTableNames = true;
@@ -38,13 +38,13 @@ struct DatabaseOptionsGroup {
   // Essbase
   bool UseRegularAPI = true;
 
-  // Until the program ends
+  // These are not stored, and hold until the program ends.
   bool morePrintEngineErrorMessages = true;  // whether the database layer shows its errors
   std::string defaultDictionary, defaultDataSource;
-  bool saveDataWithReport = true, saveSummariesWithReport = true;  // of new reports
-  bool suppressPrintingIfNoRecords = false;                        // of new reports
+  bool saveDataWithReport = true, saveSummariesWithReport = true;  // Defaults for new reports.
+  bool suppressPrintingIfNoRecords = false;                        // The default for new reports.
   bool cartesianProduct = false;
-  bool olderDriverLoaded = false;  // one of minor interface version 55
+  bool olderDriverLoaded = false;  // A driver of minor interface version 55 is loaded.
   bool crossTabReport = false;     // SQL drivers are told so
   int16_t olapGenerationCount = 0;
   bool sortFieldNamesChanged = false, sortTableNamesChanged = false;  // by the last run of the options page

@@ -15,7 +15,7 @@ struct NewReportOptions {
   int16_t MaxSubreportTabTextChars = 50;
   int32_t GridSize = 120;  // twips
   bool GridVisibleInEditWin = false, SnapToGrid = true, ShowRulerInEditWin = true;
-  bool ShowHiddenSectionInEditWin = true;  // then the designer searches them too
+  bool ShowHiddenSectionInEditWin = true;  // If they are shown, the designer searches them too.
   bool ShowToolTipInEditWin = true, ShowToolTipInPrintWin = true, ShowToolTipInAnalyzerView = true;
   bool ShortSectionNameInPrintWin = true;
   bool ShowFields = true;  // the names of fields in place of sample values
@@ -26,7 +26,7 @@ struct NewReportOptions {
   bool ShowPageBreaksInWidePages = true;
   bool SaveThumbnail = false;
 
-  // Until the program ends
+  // These are not stored, and hold until the program ends.
   bool displayAlertsOnRefresh = true;
   bool buildingSubreport = false;
 
@@ -51,7 +51,7 @@ struct NewObjectBorder {
   // None, Single, Double, Dashed, Dotted
   int16_t LeftLineStyle = 0, RightLineStyle = 0, TopLineStyle = 0, BottomLineStyle = 0;
   bool TightHorizontal = false, DropShadow = false;
-  Color ForegroundColour{}, BackgroundColour{0xFFFFFFFF};  // that: none
+  Color ForegroundColour{}, BackgroundColour{0xFFFFFFFF};  // This background means none.
   bool operator==(const NewObjectBorder&) const = default;
 };
 struct NewObjectFont {
@@ -69,7 +69,7 @@ struct NewObjectOptions {
   bool ReimportSubrptsOnFileOpen = false;
 
   static constexpr int kKinds = 7, kFonts = 5;
-  static int ValueTypeToFormatKind(int valueType);  // -1: such values have none
+  static int ValueTypeToFormatKind(int valueType);  // Answers -1 if such values have no kind of format.
   // Read on first use; null for a value type without a kind. Also: GetFormat, GetBorder.
   NewObjectFormat* GetFormatEntry(int valueType);
   NewObjectBorder* GetBorderEntry(int valueType);
@@ -77,7 +77,7 @@ struct NewObjectOptions {
   static const char* GetDefaultFormatName() { return "<Default Format>"; }
 
   void Load();
-  void Save() const;  // of the entries, those that were asked for
+  void Save() const;  // Saves only the entries that were asked for.
   void Merge(const NewObjectOptions& changed, const NewObjectOptions& before);
   bool operator==(const NewObjectOptions&) const = default;
 
@@ -100,7 +100,7 @@ struct FormulaEditorOptions {
   bool MatchCase = false, SearchDirection = false;
   OptionHistory Find, Replace;
   bool UseWindowsColor = true;        // the system's colours in place of Text and Background
-  int16_t FormulaLanguageSyntax = 0;  // of new formulas; 1: Basic
+  int16_t FormulaLanguageSyntax = 0;  // The syntax of new formulas; 1 is Basic.
 
   FormulaEditorOptions();
   virtual ~FormulaEditorOptions() = default;
@@ -128,7 +128,7 @@ struct SavedDataOptions {
   bool SavingDataInPresortedOrder = false, Use70TextCompatability = true;
   int32_t MultiplyFontSize = 90;  // percent, for fonts of older reports
 
-  // Until the program ends
+  // These are not stored, and hold until the program ends.
   bool discardSavedDataOnLoad = false;
 
   void Load();

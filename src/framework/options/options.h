@@ -42,7 +42,7 @@ using OptionHistory = std::array<std::string, 15>;
 
 struct OptionLimits {
   int32_t lowest = INT32_MIN;
-  int32_t instead = INT32_MIN;  // of a stored value below the lowest
+  int32_t instead = INT32_MIN;  // Replaces a stored value that lies below the lowest.
   int32_t scale = 1;            // held values are so many times the stored ones
   uint16_t length = 0;          // the most bytes of a text; 0: any
 };
@@ -109,7 +109,7 @@ void saveOptions(OptionRows, const void* group, std::string_view prefix = {});
 void mergeOptions(OptionRows, void* shared, const void* changed, const void* before);
 void saveTogether(const std::function<void()>& save);  // all that it saves reaches the file in one step
 
-int FindOptionWord(std::string_view, OptionWords);  // -1: not in the list
+int FindOptionWord(std::string_view, OptionWords);  // Answers -1 if the word is not in the list.
 const char* GetOptionWord(int index, OptionWords);  // "" outside the list
 
 // Single values, with the one that is held as the default.

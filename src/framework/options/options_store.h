@@ -15,7 +15,8 @@ class OptionsStore {
  public:
   static OptionsStore& GetInstance();  // the calling thread's
   OptionsStore();
-  explicit OptionsStore(OptionsStore& shared);  // a thread's copy; it must go first
+  // Makes a thread's copy, which must end before the shared store.
+  explicit OptionsStore(OptionsStore& shared);
   ~OptionsStore();
 
   NewReportOptions& GetNewReportGroup();
@@ -26,11 +27,13 @@ class OptionsStore {
   SavedDataOptions& GetSavedDataGroup();
   ExportOptionsGroup& GetExportGroup();
   DatabaseOptionsGroup& GetDatabaseGroup();
-  RecentStringList& GetRecentStringList();  // also: GetFindOptions, GetDesignerFindSettings
+  RecentStringList& GetRecentStringList();  // Also called GetFindOptions and GetDesignerFindSettings.
 
-  void LoadAll();  // but for the SQL editor's
-  void SaveAll();  // those that were loaded, with the changes of all copies, which are not in use meanwhile
-  void Clear();    // they are loaded again when they are asked for
+  void LoadAll();  // Loads all groups except the SQL editor's.
+  // Saves the groups that were loaded, with the changes of all copies. The copies must not be in use
+  // meanwhile.
+  void SaveAll();
+  void Clear();  // they are loaded again when they are asked for
 
   std::string dataDirectory, reportDirectory, exportDirectory;  // remembered until the program ends
 
@@ -39,7 +42,7 @@ class OptionsStore {
   template <class G>
   G& group();
   void returnChanges();
-  OptionsStore* const shared_ = nullptr;  // of a copy
+  OptionsStore* const shared_ = nullptr;  // Only a copy has one.
   std::unique_ptr<Groups> groups_;
 };
 
@@ -77,7 +80,7 @@ void SetDataDirectory(std::string_view path);
 void SetReportDirectory(std::string_view path);
 void SetExportDirectory(std::string_view path);  // empty: none
 
-// When the engine stops: no other thread works in it.
+// Call it when the engine stops, and no other thread works in it.
 void SaveOptions();
 void FreeOptions();
 

@@ -14,9 +14,9 @@ class QMDrawContext;
 
 class BlockPicture : public QMObject {
  public:
-  virtual bool GetSize(Size& twips) const = 0;  // false, and 0 by 0: it tells none
+  virtual bool GetSize(Size& twips) const = 0;  // Answers false, and 0 by 0, if the picture tells no size.
   virtual bool Draw(QMDrawContext&, const Rect& twips) const = 0;
-  virtual Block CopyDib() const = 0;  // null: it has no bitmap
+  virtual Block CopyDib() const = 0;  // Answers null if it has no bitmap.
 };
 
 // These decode nothing, so a block that passes may still give no picture.
@@ -24,7 +24,7 @@ bool IsSupportedPicture(const Block&);
 bool IsOleObjectBlock(const Block&);
 bool DecodeImageBlock(const Block&);  // it begins as a BMP, TIFF, JPEG or PNG file, or EPS with a preview
 
-// Null: no picture. A picture keeps what it needs of the block.
+// Answers null if the block is no picture. A picture keeps what it needs of the block.
 std::unique_ptr<BlockPicture> CreatePictureFromBlock(const Block&);
 std::unique_ptr<BlockPicture> CreatePictureFromOleObject(const Block&);
 std::unique_ptr<BlockPicture> CreateDecodedPicture(const Block&);

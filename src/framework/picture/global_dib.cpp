@@ -34,7 +34,7 @@ void setField(Block& block, size_t at, uint32_t value) {
 }
 
 ErrorCode readPictureBytes(const std::string& path, std::string& bytes) {
-  constexpr uint64_t kLongestFile = 1 << 30;  // of the largest picture, with room to spare
+  constexpr uint64_t kLongestFile = 1 << 30;  // Enough for the largest picture, with room to spare.
   QMFile file;
   if (auto e = file.Open(path, CFile::modeRead | CFile::shareDenyNone))
     return QMSetError(e == error::invalidDirectory ? e : ErrorCode(error::fileNotFound));

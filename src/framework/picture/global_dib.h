@@ -13,12 +13,12 @@ namespace vr {
 class Bitmap;
 class CDC;
 
-// With the header of 12 or of 40 bytes, of a known form, and all of it within the block.
+// True if it has the header of 12 or of 40 bytes, is of a known form, and lies wholly within the block.
 bool IsValidDib(const Block&);
 
 class GlobalDib {
  public:
-  // A resolution below 72 dots an inch becomes the screen's. Who shares the block does not notice that.
+  // A resolution below 72 dots an inch becomes the screen's. Whoever shares the block does not notice that.
   void Attach(Block);
   Block Detach() { return std::move(block_); }
   const Block& GetBlock() const { return block_; }

@@ -76,7 +76,9 @@ void OctreeQuantizer::AddColor(uint32_t colour) {
     node = child.get();
   }
   ++node->pixelCount;
-  node->red += red, node->green += green, node->blue += blue;
+  node->red += red;
+  node->green += green;
+  node->blue += blue;
   while (leafCount_ > maxColours_) ReduceTree();
 }
 
@@ -98,7 +100,9 @@ void OctreeQuantizer::ReduceTree() {
   for (auto& child : node.children) {
     if (!child) continue;
     node.pixelCount += child->pixelCount;
-    node.red += child->red, node.green += child->green, node.blue += child->blue;
+    node.red += child->red;
+    node.green += child->green;
+    node.blue += child->blue;
     child.reset();
     --leafCount_;
   }

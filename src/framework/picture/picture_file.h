@@ -8,7 +8,8 @@ namespace vr {
 
 class PictureFile {
  public:
-  static std::optional<PictureFile> Decode(std::string_view bytes);  // none: unknown, damaged or too large
+  // Answers nothing if the file is unknown, damaged or too large.
+  static std::optional<PictureFile> Decode(std::string_view bytes);
 
   const Bitmap& GetBitmap() const { return bitmap_; }
   Size GetSize() const;   // twips

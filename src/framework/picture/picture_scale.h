@@ -22,14 +22,15 @@ struct PictureScale {
   // After ClampCrop. Along a side of which nothing is left, the scale stays.
   void SetScale(Size natural, Size displayed);
   Size Apply(Size natural) const;
-  Size UnscaleSize(Size displayed) const;                // the other way
-  Rect PlacePicture(Point topLeft, Size natural) const;  // all of it, also what is cut away
+  Size UnscaleSize(Size displayed) const;  // The inverse of scaling.
+  // The place of the whole picture, with what is cut away.
+  Rect PlacePicture(Point topLeft, Size natural) const;
   bool Cuts() const { return crop.left > 0 || crop.top > 0 || crop.right > 0 || crop.bottom > 0; }
 
   ErrorCode Serialize(QMArchive&);
   ErrorCode Save(QMTSLVStream&) const;
   ErrorCode Read(QMTSLVStream&);
-  ErrorCode Transfer(FieldSink&);  // whichever of these the sink is for
+  ErrorCode Transfer(FieldSink&);  // Writes or reads a record or an archive, as the sink says.
 };
 
 }  // namespace vr

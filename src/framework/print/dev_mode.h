@@ -6,14 +6,14 @@ namespace vr {
 
 class FieldSink;
 
-DEVMODE ZeroedDevMode();  // says nothing, and all its numbers are 0
+DEVMODE ZeroedDevMode();  // Settings that say nothing: all their numbers are 0.
 void CopyPublicFields(DEVMODE& to, const DEVMODE& from);
 // What the settings leave open comes from the printer; so does the paper, if it does not know theirs.
 DEVMODE CompleteDevMode(const PrinterInfo&, const DEVMODE&);
 DEVMODE NormalisedCopy(DEVMODE);  // without the lengths of a paper that has a code
 void NormalisePaper(DEVMODE&);    // after reading: a code for lengths, and lengths only for DMPAPER_USER
 
-// Into or out of a record of its own, or an archive.
+// Writes or reads the settings, as a record of their own or in an archive.
 ErrorCode TransferDevMode(FieldSink&, DEVMODE&);
 
 }  // namespace vr

@@ -64,7 +64,7 @@ void QMPrintSetupDialog::setCustomProperties(bool custom) {
 namespace {
 constexpr uint16_t kPrintDialog = 4098, kCollate = 4096;
 constexpr uint16_t kUnusedControls[] = {1057, 1091, 1136, 1040,
-                                        1041, 1024, 1038};  // of the usual print dialog
+                                        1041, 1024, 1038};  // The usual print dialog has these controls.
 }  // namespace
 
 QMPrintDialog::QMPrintDialog(CWnd* parent, std::optional<DEVMODE> settings, std::optional<DEVNAMES> names,

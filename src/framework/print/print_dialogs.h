@@ -12,7 +12,8 @@ class QMPrintSetupDialog : public CPrintDialog {
                      bool noPrinter);
 
   bool IsDefaultPrinter() const { return !devNames || devNames->isDefault; }
-  bool HasCustomProperties() const { return customProperties_; }  // else the printer's own are to apply
+  // If false, the printer's own properties are to apply.
+  bool HasCustomProperties() const { return customProperties_; }
   bool IsNoPrinter() const { return noPrinter_; }
 
  protected:

@@ -49,7 +49,7 @@ bool Printer::SetDevMode(const DEVMODE* settings) {
     return false;
   }
   DEVMODE mode = *settings;
-  mode.driverExtra.clear();  // of a driver that is not here
+  mode.driverExtra.clear();  // They belong to a driver that is not here.
   if (!(mode.fields & DM_SCALE)) mode.scale = 100;
   if (!mode.printQuality) {
     mode.printQuality = kHighQuality;

@@ -33,7 +33,8 @@ class Printer : public QMObject {
   virtual bool GetDeviceNamesEx(DEVNAMES&, DEVMODE& settings) { return false; }
   virtual std::optional<DEVNAMES> GetDevNamesHandle() const { return {}; }  // for dialogs
   const std::optional<DEVMODE>& GetDevModeHandle() const { return devMode_; }
-  // Measuring goes on with the old settings: for new paper make a new printer. False: it has none now.
+  // Measuring goes on with the old settings: for new paper make a new printer. Answers false if it has no
+  // settings now.
   bool SetDevMode(const DEVMODE*);
   bool SetDevModeFromHandle(std::string_view bytes);  // as DEVMODE::toBytes has them
 
@@ -42,13 +43,13 @@ class Printer : public QMObject {
   bool HasDC() { return GetDrawContext().GetDC() != nullptr; }
 
   // Contexts for the caller; null when there is no such device. Also: CreateIC, CreateDC.
-  std::unique_ptr<CDC> MakeIC() { return CreateDCOrIC(false); }  // measures
+  std::unique_ptr<CDC> MakeIC() { return CreateDCOrIC(false); }  // The context is for measuring.
   std::unique_ptr<CDC> MakeDC() {
     return CreateDCOrIC(true);
   }                                       // prints one copy, see QMDrawContext::StartDoc
   std::unique_ptr<CDC> MakePreparedIC();  // measures, and takes twips itself. Also: MakePreparedDC
 
-  bool RunPrintDialog(CWnd* parent, PrintJobSettings&) const;  // false: cancelled
+  bool RunPrintDialog(CWnd* parent, PrintJobSettings&) const;  // Answers false if the user cancels.
 
   ErrorCode SerializeEx(QMArchive&) override;
   ErrorCode SaveTSLV(QMTSLVStream&) override;
@@ -143,8 +144,8 @@ std::unique_ptr<Printer> CreateDefaultPrinterWithDevMode(const DEVMODE* settings
 // Also: CreatePrinter (strict), CreatePrinterByName.
 std::unique_ptr<Printer> CreatePrinterForReport(std::string_view driver, std::string_view device,
                                                 std::string_view port, const DEVMODE* settings, bool strict);
-std::unique_ptr<Printer> CreatePrinterFromPrintDialog(CWnd* parent,
-                                                      const Printer* current);  // null: cancelled
+// Answers null if the user cancels.
+std::unique_ptr<Printer> CreatePrinterFromPrintDialog(CWnd* parent, const Printer* current);
 
 // ---- Reading. A printer that is not installed here comes without names and cannot measure, but has its
 // settings. After a failure there is none.
@@ -152,6 +153,6 @@ std::unique_ptr<Printer> CreatePrinterFromPrintDialog(CWnd* parent,
 ErrorCode LoadPrinterFromStream(QMTSLVStream&, std::unique_ptr<Printer>&);
 ErrorCode ReadPrinterObject(QMArchive&, std::unique_ptr<Printer>&);
 
-void registerPrinterClasses();  // for archives, at start
+void registerPrinterClasses();  // Makes the classes of printers known to archives. Called once, at start.
 
 }  // namespace vr

@@ -120,13 +120,20 @@ ErrorCode PFPageBuilder::formatSection(AreaRun& run, RDSection& section) {
   Options options;
   if (auto e = resolveOptions(section, true, run.options, options)) return e;
   bool visible = isVisible(section, *run.options, *options);
-  const bool beginsPage = run.began && run.began->start.section == &section;  // or a column
+  // Beginning a column counts too.
+  const bool beginsPage = run.began && run.began->start.section == &section;
   if (!beginsPage && (options->newPageBefore || (opensArea && run.options->newPageBefore)))
     breakBeforeNextVisible_ = true;
   if (breakBeforeNextVisible_) {
     if (!breakPlace_) breakPlace_ = here;
-    if (visible && page_->HasBodyBefore()) return breakAt(*breakPlace_, nullptr, true), 0;
-    if (visible) breakBeforeNextVisible_ = false, breakPlace_.reset();
+    if (visible && page_->HasBodyBefore()) {
+      breakAt(*breakPlace_, nullptr, true);
+      return 0;
+    }
+    if (visible) {
+      breakBeforeNextVisible_ = false;
+      breakPlace_.reset();
+    }
   }
 
   if (visible && !pageHeaderDone_ && !isReportHeader(section.GetIdentifier())) {
@@ -167,7 +174,10 @@ ErrorCode PFPageBuilder::placeSection(AreaRun& run, RDSection& section, const Pl
   if (label) {
     request.available = page_->GetRoomInLabel();
     request.overflow = Overflow::Cut;
-    if (request.available == 0 && !run.firstPlaced) return breakAt(*run.first), 0;
+    if (request.available == 0 && !run.firstPlaced) {
+      breakAt(*run.first);
+      return 0;
+    }
   } else {
     request.available =
         page_->GetAvailableSpace(section, options->underlaySection, reader_->GetRecordNumber()).cy;
@@ -179,15 +189,24 @@ ErrorCode PFPageBuilder::placeSection(AreaRun& run, RDSection& section, const Pl
 
   SectionResult result;
   if (auto e = pass_.Run(request, result)) return e;
-  if (!result.section) return breakAt(areaStaysWhole ? *run.first : here), 0;
+  if (!result.section) {
+    breakAt(areaStaysWhole ? *run.first : here);
+    return 0;
+  }
   PFFormattedSection& placed = *result.section;
   placed.position.x = indentOf(section) + std::clamp(run.options->areaValue, -body_.cx, body_.cx);
   if (placed.size.cy == 0) {
     page_->MarkSuppressedArea(section);
   } else if (page_->AddSection(result.section)) {
-    if (!run.firstPlaced) run.firstPlaced = &placed, placed.firstOfArea = true;
+    if (!run.firstPlaced) {
+      run.firstPlaced = &placed;
+      placed.firstOfArea = true;
+    }
     run.lastPlaced = &placed;
-    if (result.rest) return breakAt(here, std::move(result.rest)), 0;
+    if (result.rest) {
+      breakAt(here, std::move(result.rest));
+      return 0;
+    }
     if (options->resetPageNumberAfter) resetNumberAfterPage();
     if (options->printAtBottomOfPage && !run.options->printAtBottomOfPage && !resumes)
       page_->PushSectionsToBottom(placed);
@@ -233,7 +252,10 @@ ErrorCode PFPageBuilder::formatFixedSection(RDSection& section, int32_t& footerR
   const bool footer = !section.IsHeader();
   Options ofArea, options;
   if (auto e = resolveOptions(section, true, ofArea, options)) return e;
-  if (!isVisible(section, *ofArea, *options)) return page_->MarkSuppressedArea(section), 0;
+  if (!isVisible(section, *ofArea, *options)) {
+    page_->MarkSuppressedArea(section);
+    return 0;
+  }
 
   const int32_t available =
       footer ? std::max(footerRoom, section.GetHeight())
@@ -242,8 +264,10 @@ ErrorCode PFPageBuilder::formatFixedSection(RDSection& section, int32_t& footerR
   if (auto e = pass_.Run({section, *reader_, record_, options, available, Overflow::Cut, mode_}, result))
     return e;
   PFFormattedSection& placed = *result.section;
-  if (section.GetHeight() > available && !(placed.IsBlank() && options->suppressIfBlank && available > 0))
-    return fits = false, 0;
+  if (section.GetHeight() > available && !(placed.IsBlank() && options->suppressIfBlank && available > 0)) {
+    fits = false;
+    return 0;
+  }
   if (footer && (options->resetPageNumberAfter || ofArea->resetPageNumberAfter)) resetNumberAfterPage();
   placed.repeating = section.GetAreaKind() == AreaKind::Group;
   placed.position.x = indentOf(section);

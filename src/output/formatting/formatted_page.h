@@ -22,7 +22,7 @@ class PFFormattedPage : public QMObject, public RefCounted {
   PFReportFormatter* GetFormatter() const { return formatter_; }
   RDFormattedReport& GetFormattedReport() const { return *report_; }
   const std::vector<Ref<PFFormattedSection>>& GetSections() const { return sections_; }
-  int32_t FindSection(const PFFormattedSection*) const;  // -1
+  int32_t FindSection(const PFFormattedSection*) const;  // Answers -1 if it is not there.
   PFFormattedSection* FirstBodySection() const;          // repeated headers don't count
   PFFormattedSection* LastBodySection() const;
   int32_t GetPageHeaderHeight() const;
@@ -36,7 +36,7 @@ class PFFormattedPage : public QMObject, public RefCounted {
 
   // ---- Placing (page_placing.cpp)
   Size GetAvailableSpace(const RDSection&, bool underlays, uint32_t record) const;
-  bool AddSection(Ref<PFFormattedSection>);  // false: it is blank and suppressed
+  bool AddSection(Ref<PFFormattedSection>);  // Answers false if the section is blank and suppressed.
   void AddPlaceholder(Ref<PFFormattedSection>);
   void MarkSuppressedArea(const RDSection&);
   void NoteSectionLevel(
@@ -47,50 +47,51 @@ class PFFormattedPage : public QMObject, public RefCounted {
   // Marks rise, and stay good while sections come and go.
   uint32_t TakeMark() { return ++marks_; }
   bool HasBodyBefore(uint32_t mark = UINT32_MAX) const;
-  void RemoveSectionsFrom(uint32_t mark);  // after that, only the page footer or a new column follows
+  void RemoveSectionsFrom(uint32_t mark);  // Afterwards only the page footer or a new column may follow.
   void Reset();                            // takes the repeated headers away
 
-  void NextColumn();  // after an area in columns
+  void NextColumn();  // Call it after an area in columns.
   bool CanStartNewColumn() const;
   void StartNewColumn();
   int32_t GetRoomInLabel() const;  // 0 when no whole label is left on the page
 
   // ---- Lines and boxes, in drawing order (page_lines.cpp)
   using DrawingObjects = std::vector<std::unique_ptr<PFFormattedDrawingObject>>;
-  void BuildCrossSectionObjects();  // once, when it is finished
+  void BuildCrossSectionObjects();  // Call it once, when the page is finished.
   const DrawingObjects& GetLines() const { return lines_; }
   const DrawingObjects& GetBoxes() const { return boxes_; }
 
   // ---- Its size and its picture (page_drawing.cpp, page_preview.cpp)
   int32_t GetContentWidth(int32_t width = 0);  // the first call gives its sections that width, unless it is 0
   int32_t GetContentHeight() const;
-  int32_t WidenToGrids();  // their sections; answers the width that the page then needs
+  // Widens the sections that hold grids, and answers the width that the page then needs.
+  int32_t WidenToGrids();
   void Draw(QMDrawContext&, Point origin = {}) const;
-  ErrorCode DrawClipped(QMDrawContext&, const Rect& clip,
-                        Point origin) const;  // the clip counts as the origin
+  // The clip rectangle is counted in the same way as the origin.
+  ErrorCode DrawClipped(QMDrawContext&, const Rect& clip, Point origin) const;
   void MakePreviewPicture();  // for the document's summary, or none if the document wants none
 
   // ---- Finding things (page_search.cpp)
-  PFFormattedObject* HitTest(Point) const;  // the topmost; lines and boxes are never hit
+  PFFormattedObject* HitTest(Point) const;  // Answers the topmost object. Lines and boxes are never hit.
   ErrorCode GetObjectAt(Point, RDReportObject*&) const;
   ErrorCode GetObjectInfoAt(const DSReportParameters& parent, Point, DrillDownInfo&) const;
   ErrorCode CallObjectAt(const DSReportParameters& parent, Point, DSDataSourceBase*&,
                          Ref<DSReportParameters>&) const;  // what a drill-down there would run on
   bool FindText(const TextSearch&, TextCursor&, bool forward) const;
-  // Of the record's sections: its header from that level inwards, or its details, else the first.
+  // Finds among the record's sections its header from that level inwards, or its details, or else the first.
   PFFormattedSection* FindSectionForGroup(uint32_t record, uint16_t level) const;
   struct GroupSearch {
     int32_t from = -1, to = -1;  // sections, both included; -1: the page's edge
     bool forward = true;
-    bool countVisibleOnly = false;  // here and in the answer
-    bool exact = true;              // else, going forwards, the group behind it will do
+    bool countVisibleOnly = false;  // Only visible sections count, here and in the answer.
+    bool exact = true;              // If false, a forward search also accepts the following group.
   };
   struct GroupMatch {
     int32_t section;
     bool exact;
     bool operator==(const GroupMatch&) const = default;
   };
-  // Where the group's name stands, else its first header or details.
+  // Finds the section where the group's name stands, else its first header or details.
   std::optional<GroupMatch> FindGroupSection(const GroupPath&, const GroupSearch&) const;
 
  private:
@@ -123,7 +124,7 @@ class PFFormattedPage : public QMObject, public RefCounted {
 
   DrawingObjects lines_, boxes_;
   bool crossSectionObjectsBuilt_ = false;
-  int32_t contentWidth_ = 0;  // 0: not known yet
+  int32_t contentWidth_ = 0;  // 0 until it is known.
   int32_t widestExtent_ = 0;
 };
 

@@ -27,14 +27,15 @@ struct TextCursor {
 class PFFormattedSection : public QMObject, public RefCounted, public Pooled<PFFormattedSection> {
  public:
   using Options = std::shared_ptr<const RDSectionOptionsInstance>;
-  // A transient one stands for an area of which nothing prints: it has no size, no options and no objects.
+  // A transient section stands for an area of which nothing prints: it has no size, no options and no
+  // objects.
   PFFormattedSection(RDSection&, DSDataSourceBase*, Ref<const PFRecordState>, bool transient = false);
   ~PFFormattedSection() override;
 
   RDSection& GetSection() const { return section_; }
   RDAreaPair& GetAreaPair() const { return *section_.GetAreaPair(); }
   AreaKind GetAreaKind() const { return section_.GetAreaKind(); }
-  bool IsHeader() const { return section_.IsHeader(); }  // details are
+  bool IsHeader() const { return section_.IsHeader(); }  // The details count as a header.
   uint16_t GetLevel() const { return LevelOf(GetAreaPair()); }
   bool IsTransient() const { return transient_; }
   bool IsBody() const { return !transient_ && !repeating && GetAreaKind() != AreaKind::Page; }
@@ -43,14 +44,14 @@ class PFFormattedSection : public QMObject, public RefCounted, public Pooled<PFF
   DSDataSourceBase* GetDataSource() const { return source_; }
   const PFRecordState& GetRecordState() const { return *record_; }
   uint32_t GetRecordNumber() const { return record_->position.records[1].number; }
-  // With a copy of the running totals. The variables stay as they are.
+  // The reader gets a copy of the running totals. The variables stay as they are.
   ErrorCode OpenRecordReader(Ref<DSRecordReader>&) const;
 
   // ---- Its objects, in drawing order
   const std::vector<std::unique_ptr<PFFormattedObject>>& GetObjects() const { return objects_; }
   void AddObject(std::unique_ptr<PFFormattedObject>);
   void InsertObject(std::unique_ptr<PFFormattedObject>);  // at the front
-  int32_t IndexOf(const PFFormattedObject*) const;        // 0 also when it is not there
+  int32_t IndexOf(const PFFormattedObject*) const;        // Also answers 0 if the object is not there.
 
   const RDSectionOptionsInstance* GetOptions() const { return options_.get(); }
   void SetOptions(Options options) { options_ = std::move(options); }
@@ -67,23 +68,25 @@ class PFFormattedSection : public QMObject, public RefCounted, public Pooled<PFF
   void DrawBackground(QMDrawContext&, Point offset) const;
   void Draw(QMDrawContext&, const Rect& clip, Point offset) const;
   PFFormattedObject* HitTest(Point inSection) const;
-  // In reading order. From null: the first, and the last. Null at the end.
+  // These go in reading order. From null they answer the first and the last object; at the end, null.
   PFFormattedObject* GetNextObject(const PFFormattedObject* after = nullptr) const;
   PFFormattedObject* GetPreviousObject(const PFFormattedObject* before = nullptr) const;
   bool FindText(const TextSearch&, TextCursor&, bool forward) const;
-  bool GetGroupText(GroupPath&, std::string& name) const;  // false unless it is a group's or the report's
-  bool MatchesGroupItem(const GroupPath&) const;           // it is that group's, or stands within it
+  // Answers false unless the section is a group's or the report's.
+  bool GetGroupText(GroupPath&, std::string& name) const;
+  bool MatchesGroupItem(const GroupPath&) const;  // True if it belongs to that group, or stands within it.
 
   Point position;  // in the printable area; before it is placed, x is its indent
   Size size;
   int32_t resumeOffset = 0;  // its height on earlier pages
   bool resumed = false, continued = false;
-  bool repeating = false;  // a group header at the top of a page
+  bool repeating = false;  // It is a group header repeated at the top of a page.
   bool firstOfArea = false;
   bool blank = true;
-  bool startsGroup = false, endsGroup = false;  // with these levels, and all inside them
+  // Groups start or end here at the following levels, and all inside them.
+  bool startsGroup = false, endsGroup = false;
   uint16_t startLevel = 0, endLevel = 0;
-  LevelSet suppressedLevels = 0;  // of the sections that were left out just before it
+  LevelSet suppressedLevels = 0;  // The levels of the sections that were left out just before it.
 
  private:
   friend class PFFormattedPage;
@@ -96,7 +99,7 @@ class PFFormattedSection : public QMObject, public RefCounted, public Pooled<PFF
   bool transient_;
 };
 
-// A reader that stands at the record. `variables`: null leaves them as they are.
+// Opens a reader that stands at the record. Null `variables` leave the variables as they are.
 ErrorCode openReaderAt(DSDataSourceBase&, const PFRecordState&, const FLVariableValueSet* variables,
                        Ref<DSRecordReader>&);
 

@@ -26,7 +26,7 @@ class PFReportFormatter : public ReportFormatter {
  public:
   PFReportFormatter(RDReportDocument&, DSDataSourceBase&, DSReportParameters*);
   ~PFReportFormatter() override;
-  // Its document owns it, and deletes it with the next change.
+  // The document owns the formatter, and deletes it with the next change.
   static ErrorCode FindOrCreate(DSDataSourceBase&, DSReportParameters*, PFReportFormatter*&);
 
   RDReportDocument& GetDocument() const { return document_; }
@@ -38,9 +38,10 @@ class PFReportFormatter : public ReportFormatter {
   bool TakeRestart() { return std::exchange(restart_, false); }  // true once at the start of each run
 
   // ---- Page states: one for each page so far, and one for the next unless the last is known
-  PFPageState& FindPageState(uint32_t page);  // beyond the last one, that
+  PFPageState& FindPageState(uint32_t page);  // For a page beyond the last known, answers the last state.
   PFPageState& GetLastPageState() const;
-  void AddPageState(Ref<PFPageState>);  // one that is there already takes its place and its values
+  // If the page has a state already, that one stays, and takes over the start and the split states.
+  void AddPageState(Ref<PFPageState>);
   void DiscardStatesFrom(uint32_t page);
   void EndAt(PFPageState& last);
   void Compact() { states_.ResolvePageCounts(); }
@@ -52,12 +53,12 @@ class PFReportFormatter : public ReportFormatter {
 
   // ---- Pages; null for one that is not cached
   Ref<PFFormattedPage> GetCachedPage(uint32_t page);
-  Ref<PFFormattedPage> GetPage(uint32_t page, PageReuse);  // drops an outdated one
+  Ref<PFFormattedPage> GetPage(uint32_t page, PageReuse);  // Drops a cached page that is not good enough.
   void CachePage(Ref<PFFormattedPage>);
   void DiscardPagesFrom(uint32_t page);
   void DropCachedPages();  // the run goes on
   void FlushPageCache();
-  void RenewPrintDate();  // to now, unless a client has set it
+  void RenewPrintDate();  // Sets it to now, unless a client has set it.
   void DiscardPages(bool alsoStates) override;
   bool FlushPagesUnlessDataAreReady() override;
 

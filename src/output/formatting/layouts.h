@@ -27,10 +27,11 @@ class PFSectionLayout {
  public:
   explicit PFSectionLayout(const RDSection&);
 
-  // Without lines and boxes, which the page draws. In drawing order.
+  // The objects in drawing order, without lines and boxes, which the page draws.
   const std::vector<PFObjectLayout>& GetObjects() const { return objects_; }
   const std::vector<RDReportObject*>& GetSubreportObjects() const { return subreports_; }
-  bool NeedsPerRecordFormatting() const { return objectsVary_; }  // its height is not simply the design's
+  // True if its height is not simply the design's.
+  bool NeedsPerRecordFormatting() const { return objectsVary_; }
 
  private:
   std::vector<PFObjectLayout> objects_;

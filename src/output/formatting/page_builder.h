@@ -17,7 +17,8 @@ class RDGroupAreaPair;
 
 class PFPageObserver {
  public:
-  virtual void OnPageStarting(uint32_t page) {}  // one that is formatted only to reach a later one
+  // Called for a page that is formatted only to reach a later one.
+  virtual void OnPageStarting(uint32_t page) {}
   virtual void OnPageChosen(uint32_t page) {}
   virtual void OnRecordsReady() {}
   virtual void OnFormattingEnded() {}
@@ -40,12 +41,12 @@ class PFPageBuilder {
   bool progressive = false;  // pages may be handed out before their count is known
   bool reuseDeferredPages = false;
 
-  // The sizes are the paper's. A page beyond the end is lowered to the last; a cancel, to the last reached.
-  // When the report has no pages at all, none is cached.
+  // Formats as far as that page, on paper of this size. A page beyond the end is lowered to the last; after a
+  // cancel, to the last reached. When the report has no pages at all, none is cached.
   ErrorCode FormatUpToPage(uint32_t& page, Size);
   ErrorCode FormatPageForOutput(PFPageState&, Size);
-  // Only for reports that show the count of their pages. At most so many, unless that is 0; then the function
-  // is asked after each page whether to stop.
+  // FormatAllPages acts only for reports that show the count of their pages. It formats at most `maxPages`,
+  // unless that is 0; then the function is asked after each page whether to stop.
   using StopTest = std::function<bool()>;
   ErrorCode FormatAllPages(Size, bool& statesChanged, uint32_t maxPages = 0, const StopTest& = {});
 
@@ -118,8 +119,8 @@ class PFPageBuilder {
 
   // ---- Of the page that is being filled
   FormatMode mode_ = FormatMode::Output;
-  Ref<PFPageState> state_, next_;  // with a next one the page is full
-  Ref<PFPageState> pending_;       // at which this page or column begins, until its section is reached
+  Ref<PFPageState> state_, next_;  // Once there is a next state, the page is full.
+  Ref<PFPageState> pending_;  // The state at which this page or column begins, until its section is reached.
   Ref<PFFormattedPage> page_;
   Ref<DSRecordReader> reader_;
   Ref<const PFRecordState> record_;
@@ -129,7 +130,7 @@ class PFPageBuilder {
   bool breakBeforeNextVisible_ = false;
   std::optional<Place> breakPlace_;  // the first section since then
   const RDGroupAreaPair* keptGroup_ = nullptr;
-  std::optional<Place> keptPlace_;  // its first section
+  std::optional<Place> keptPlace_;  // The first section of keptGroup_.
 };
 
 }  // namespace vr

@@ -16,12 +16,13 @@ class PFPageCache : public QMObject {
   explicit PFPageCache(PFReportFormatter* = nullptr);
   ~PFPageCache() override;
 
-  Ref<PFFormattedPage> Find(uint32_t page);  // with its lines and boxes; null when it is not there
+  // The page comes with its lines and boxes. Answers null if it is not there.
+  Ref<PFFormattedPage> Find(uint32_t page);
   Ref<PFFormattedPage> FindNext(const PFFormattedPage&);
   void Add(Ref<PFFormattedPage>);  // a second first or last page is not kept
   void Remove(uint32_t page);
   void DiscardFrom(uint32_t page);
-  void FlushFirstPage();  // it becomes the preview picture of its document
+  void FlushFirstPage();  // The first page becomes the preview picture of its document.
 
  private:
   template <class Test>

@@ -38,7 +38,8 @@ void PFFormattedSection::Draw(QMDrawContext& context, const Rect& clip, Point of
   std::optional<ClipScope> scope;  // objects keep to their bounds, and a clip is dear on a printer
   if (std::ranges::any_of(objects_, reachesOut)) {
     Rect device = context.TwipsRectToDevice(GetRect().moved(offset));
-    ++device.right, ++device.bottom;  // a border on the very edge may be rounded outwards
+    ++device.right;
+    ++device.bottom;  // a border on the very edge may be rounded outwards
     if (!context.GetDC()->RectVisible(device)) return;
     scope.emplace(context, device);
   }

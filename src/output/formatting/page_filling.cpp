@@ -22,7 +22,9 @@ ErrorCode PFPageBuilder::FormatPage(PFPageState& state, FormatMode mode) {
   state_ = Ref(&state);
   const ErrorCode failure = guarded([&] { return fillPage(); });
   next_ = pending_ = nullptr;
-  page_ = nullptr, reader_ = nullptr, record_ = nullptr;
+  page_ = nullptr;
+  reader_ = nullptr;
+  record_ = nullptr;
   breakPlace_ = keptPlace_ = std::nullopt;
   if (failure) return QMSetError(error::pageNotFormatted, failure);
 
@@ -45,8 +47,10 @@ ErrorCode PFPageBuilder::fillPage() {
 
   if (auto e = resumeAt(state_)) return e;
   if (number == 1 && reader_->HasNoRecords() &&
-      (document.FireNoData() || report_.GetSuppressPrintingIfNoRecords()))
-    return formatter_.EndAt(*state_), 0;
+      (document.FireNoData() || report_.GetSuppressPrintingIfNoRecords())) {
+    formatter_.EndAt(*state_);
+    return 0;
+  }
   document.FireBeforeFormatPage(int32_t(number), document.GetCurrentFormattingInfo());
   page_ = makeRef<PFFormattedPage>(number, body_, &formatter_, source_->GetFormattedReport());
 
@@ -117,7 +121,10 @@ ErrorCode PFPageBuilder::OpenRecordReader(const PFRecordState* record, const FLV
     if (auto e = reader_->Open({}, nullptr, readListener())) return e;
   }
   if (auto e = SetupReaderForPage()) return e;
-  if (reader_->HasNoRecords()) return reader_->MarkCurrentEndsAndStarts(), 0;
+  if (reader_->HasNoRecords()) {
+    reader_->MarkCurrentEndsAndStarts();
+    return 0;
+  }
   return record ? 0 : reader_->MatchSharedValues();
 }
 
@@ -187,7 +194,10 @@ ErrorCode PFPageBuilder::FormatFooters() {
   const int32_t innermost = pending_ ? levelOf(*pending_->start.section) : report_.GetNumberOfGroups();
   for (int32_t level = innermost; level >= reader_->GetEndLevel() && !isFull(); --level) {
     if (auto e = FormatArea(report_.GetAreaPairForLevel(uint16_t(level))->GetFooterArea())) return e;
-    if (keptGroup_ && level <= LevelOf(*keptGroup_)) keptGroup_ = nullptr, keptPlace_.reset();
+    if (keptGroup_ && level <= LevelOf(*keptGroup_)) {
+      keptGroup_ = nullptr;
+      keptPlace_.reset();
+    }
   }
   return 0;
 }

@@ -54,7 +54,10 @@ struct Span {
   }
 
   void begin(const PFFormattedSection& section, int32_t y, bool continuation) {
-    open = true, x = section.position.x, top = y, fromAbove = continuation;
+    open = true;
+    x = section.position.x;
+    top = y;
+    fromAbove = continuation;
   }
   void close(int32_t bottom, bool goesOn) {
     open = false;

@@ -18,7 +18,7 @@ class PFFormattedDrawingObject : public QMObject {
   RDDrawingObject& GetReportObject() const { return object_; }
   const Rect& GetRect() const { return rect_; }  // from its start to its end
   void Draw(QMDrawContext&, Point offset) const;
-  // Not drawn: it comes from the page before, or goes on at the next.
+  // An edge is not drawn if the object comes from the page before, or goes on at the next.
   virtual void SetTopEdgeDrawn(bool) {}
   virtual void SetBottomEdgeDrawn(bool) {}
   bool IsTopEdgeDrawn() const { return !edges_.openTop; }
@@ -31,7 +31,7 @@ class PFFormattedDrawingObject : public QMObject {
  private:
   RDDrawingObject& object_;
   Rect rect_;
-  std::shared_ptr<const RDAdornmentTypeInstance> border_;  // null: it is not shown
+  std::shared_ptr<const RDAdornmentTypeInstance> border_;  // Null if it is not shown.
 };
 
 class PFFormattedLineObject : public PFFormattedDrawingObject, public Pooled<PFFormattedLineObject> {

@@ -191,7 +191,10 @@ void PFFormattedPage::PushSectionsToBottom(const PFFormattedSection& from) {
 
 void PFFormattedPage::RemoveSectionsFrom(uint32_t mark) {
   for (; !sections_.empty() && sections_.back()->mark_ >= mark; sections_.pop_back())
-    if (!sections_.back()->IsTransient()) y_ = sections_.back()->position.y, lastShown_ = nullptr;
+    if (!sections_.back()->IsTransient()) {
+      y_ = sections_.back()->position.y;
+      lastShown_ = nullptr;
+    }
   if (firstBodyMark_ >= mark) firstBodyMark_ = UINT32_MAX;
 }
 
@@ -199,7 +202,9 @@ void PFFormattedPage::Reset() {
   std::erase_if(sections_, [](auto& section) { return section->repeating; });
   y_ = columnX_ = columnTop_ = labelTop_ = lowestY_ = 0;
   std::ranges::fill(slots_, Slot{});
-  currentSlot_ = 0, closedSlot_ = SIZE_MAX, lastShown_ = nullptr;
+  currentSlot_ = 0;
+  closedSlot_ = SIZE_MAX;
+  lastShown_ = nullptr;
   for (auto& section : sections_)
     if (!section->IsTransient()) place(*section);
 }

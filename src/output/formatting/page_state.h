@@ -11,28 +11,29 @@ class SharedValueArray;
 // What does not change while the sections of one record are formatted.
 struct PFRecordState : RefCounted {
   RecordPosition position;
-  std::shared_ptr<const SharedValueArray> runningTotals;  // with this record counted; null without any
+  // They have counted this record. Null if the report has none.
+  std::shared_ptr<const SharedValueArray> runningTotals;
 };
 
 // Many are taken on a page and nearly all dropped with it, so this is kept small.
 struct PFSectionStart {
-  RDSection* section = nullptr;        // null: the report begins
-  Ref<const PFRecordState> record;     // null too
-  Ref<FLVariableValueSet> variables;   // before the section's formulas
-  Ref<FLVariableValueSet> beforeArea;  // before those of the area's first section
-  uint16_t copy = 0;                   // of the details, from 0
+  RDSection* section = nullptr;        // Null at the beginning of the report.
+  Ref<const PFRecordState> record;     // Null at the beginning of the report.
+  Ref<FLVariableValueSet> variables;   // As they were before the section's formulas.
+  Ref<FLVariableValueSet> beforeArea;  // The variables before the formulas of the area's first section.
+  uint16_t copy = 0;                   // Which copy of the details it is, from 0.
 };
 
 // Its page's number restarts when pageInNumbering is 1, the next page's when restartNumbering is set.
 class PFPageState : public FLVariableSnapshot {
  public:
-  PFPageState() : FLVariableSnapshot(1, {}, nullptr, nullptr, 1) {}  // of the first page
+  PFPageState() : FLVariableSnapshot(1, {}, nullptr, nullptr, 1) {}  // Makes the state of the first page.
   struct After {};
   PFPageState(After, const PFPageState& previous) : FLVariableSnapshot(previous, {}, nullptr, nullptr, 0) {}
 
   PFSectionStart start;
   int32_t resumeOffset = 0;  // the height of that section on earlier pages; its objects have split states
-  uint32_t recordCount = 0;  // formatted up to the end of this page
+  uint32_t recordCount = 0;  // The records formatted up to the end of this page.
 };
 
 }  // namespace vr

@@ -18,7 +18,9 @@ class SectionFormatPass::Fitting {
     if (!pass_.spare_ || !pass_.spare_->GetSubreports().empty())
       pass_.spare_ = makeRef<PFPageState>(PFPageState::After{}, *pass_.page_);
     line_ = highestLine = line;
-    bottom = 0, carriesOver = false, blank = true;
+    bottom = 0;
+    carriesOver = false;
+    blank = true;
     for (const PFObjectLayout& object : layout.GetObjects())
       if (auto e = fit(object)) return e;
     return 0;
@@ -36,12 +38,17 @@ class SectionFormatPass::Fitting {
   ErrorCode fit(const PFObjectLayout& layout) {
     const PFSplitState* split = offset_ ? findSplitState(request_.began, *layout.object) : nullptr;
     const Rect design = layout.fullRect.moved({0, -offset_});
-    if (!split && offset_ && design.top < 0) return 0;  // it is printed
-    if (!split && design.top >= line_) return carriesOver = true, 0;
+    if (!split && offset_ && design.top < 0) return 0;  // An earlier page has printed it.
+    if (!split && design.top >= line_) {
+      carriesOver = true;
+      return 0;
+    }
     const bool onlySize = request_.mode == FormatMode::SizeOnly && !request_.options->suppressIfBlank;
     if (onlySize && !split && !layout.VariesPerRecord() && design.bottom <= line_ &&
-        layout.fullRect.bottom <= request_.section.GetHeight())
-      return blank = false, 0;
+        layout.fullRect.bottom <= request_.section.GetHeight()) {
+      blank = false;
+      return 0;
+    }
 
     const bool mustStay =
         request_.overflow == Overflow::Cut ||
@@ -135,7 +142,10 @@ ErrorCode SectionFormatPass::Run(const SectionRequest& request, SectionResult& r
   // What is left out anyway needs no room.
   if (mayVanish && !offset && !cut && (height > available || available == 0)) {
     if (auto e = fitting.tryAbove(layout, kNoLimit)) return QMSetError(error::sectionNotFormatted, e);
-    if (fitting.blank) return result.section = std::move(made), 0;
+    if (fitting.blank) {
+      result.section = std::move(made);
+      return 0;
+    }
   }
   if (height > available && !cut && (request.overflow == Overflow::Move || available == 0)) return 0;
   if (request.overflow == Overflow::Forced)

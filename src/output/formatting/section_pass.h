@@ -8,8 +8,8 @@ namespace vr {
 // What may happen to a section that does not fit.
 enum class Overflow {
   Move,    // all of it goes to the next page
-  Split,   // it goes on there; what is kept together goes whole
-  Forced,  // the same, but the next page has no more room: some of it stays in any case
+  Split,   // it goes on at the next page; what is kept together goes whole
+  Forced,  // like Split, but the next page has no more room: some of it stays in any case
   Cut,     // the rest is lost: labels, page headers and footers
 };
 
@@ -25,8 +25,8 @@ struct SectionRequest {
 };
 
 struct SectionResult {
-  Ref<PFFormattedSection> section;  // null: nothing of it is on this page
-  Ref<PFPageState> rest;            // of the next page, if the section goes on there
+  Ref<PFFormattedSection> section;  // Null if nothing of it is on this page.
+  Ref<PFPageState> rest;            // The state of the next page, if the section goes on there.
 };
 
 class SectionFormatPass {
@@ -46,7 +46,7 @@ class SectionFormatPass {
   PFFormatterObjectLists& lists_;
   QMDrawContext& measuring_;
   const PFPageState* page_ = nullptr;
-  Ref<PFPageState> spare_;                            // of the next page, for objects that go on there
+  Ref<PFPageState> spare_;  // A state for the next page, for objects that go on there.
   int32_t minimumSplitHeight_ = kMinimumSplitHeight;  // objects that begin above it are cut when forced
 };
 

@@ -22,7 +22,7 @@ class OutputTarget : public QMObject {
   RDReportDocument& document_;
   DataSourceUse source_;
   Ref<DSReportParameters> parameters_;
-  ProgressListener listener_;  // null: no progress is shown
+  ProgressListener listener_;  // If null, no progress is shown.
   bool cancelled_ = false;
 };
 
@@ -33,13 +33,14 @@ class PageOutputTarget : public OutputTarget, private PFPageObserver {
   using OutputTarget::OutputTarget;
 
   void Cancel(bool) override;
-  bool IsCancelled() const override;  // also when its data source was told so
+  bool IsCancelled() const override;  // Also true if its data source was cancelled.
   uint32_t GetRecordsPrinted() const override;
   uint32_t GetPageCountSoFar() const override;
 
-  // A number beyond the end becomes that of the last page. No page: the report has none, or it was cancelled.
+  // A number beyond the end becomes that of the last page. The page is null if the report has none, or was
+  // cancelled.
   virtual ErrorCode FormatPage(uint32_t& number, QMDrawContext& measuring, Ref<PFFormattedPage>&);
-  // To the end, if the report shows how many pages it has. See PFPageBuilder::FormatAllPages.
+  // Formats to the end, if the report shows how many pages it has. See PFPageBuilder::FormatAllPages.
   ErrorCode FormatAllPages(QMDrawContext& measuring, bool& statesChanged, uint32_t maxPages = 0,
                            const PFPageBuilder::StopTest& = {});
 

@@ -39,7 +39,7 @@ class PrintExportJob : public QMObject {
 
   // ---- The steps of a run
   void SetState(VRPrintingProgress);
-  void SetOutput(std::unique_ptr<OutputTarget>);  // the counts of the one before stay
+  void SetOutput(std::unique_ptr<OutputTarget>);  // The counts of the previous target stay.
   ErrorCode GetReportParameters(DSReportParameters*&, bool prompt);
   ErrorCode PrepareDataSource(DSReportParameters*&, DSDataSourceBase*&);
 

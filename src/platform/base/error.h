@@ -33,14 +33,28 @@ struct CArchiveException : CException {
 };
 struct CFileException : CException {
   enum Cause {
-    none, genericException, fileNotFound, badPath, tooManyOpenFiles, accessDenied, invalidFile, removeCurrentDir,
-    directoryFull, badSeek, hardIO, sharingViolation, lockViolation, diskFull, endOfFile
+    none,
+    genericException,
+    fileNotFound,
+    badPath,
+    tooManyOpenFiles,
+    accessDenied,
+    invalidFile,
+    removeCurrentDir,
+    directoryFull,
+    badSeek,
+    hardIO,
+    sharingViolation,
+    lockViolation,
+    diskFull,
+    endOfFile
   };
   int cause;
   int osError;
   std::string path;
-  explicit CFileException(int c, std::string p = {}, int os = 0) : cause(c), osError(os), path(std::move(p)) {}
-  static int causeOf(int osError);  // from errno
+  explicit CFileException(int c, std::string p = {}, int os = 0)
+      : cause(c), osError(os), path(std::move(p)) {}
+  static int causeOf(int osError);  // The cause that stands for an errno.
 };
 struct COleException : CException {
   HRESULT status;

@@ -20,7 +20,10 @@ Rect Rect::united(const Rect& o) const {
 int32_t MulDiv(int32_t a, int32_t b, int32_t c) {
   if (!c) return -1;
   int64_t product = int64_t(a) * b, divisor = c;
-  if (divisor < 0) product = -product, divisor = -divisor;
+  if (divisor < 0) {
+    product = -product;
+    divisor = -divisor;
+  }
   int64_t result = (product + (product < 0 ? -divisor : divisor) / 2) / divisor;
   return result > INT32_MAX || result < INT32_MIN ? -1 : int32_t(result);
 }

@@ -9,7 +9,7 @@
 namespace vr {
 
 BSTR SysAllocString(std::string_view utf8);
-BSTR SysAllocStringLen(const char16_t*, uint32_t length);  // null: filled with 0
+BSTR SysAllocStringLen(const char16_t*, uint32_t length);  // With null, the text is filled with 0.
 void SysFreeString(BSTR);
 uint32_t SysStringLen(BSTR);
 std::string textOf(BSTR);

@@ -48,7 +48,7 @@ class CConnectionPoint : public IConnectionPoint {
  protected:
   virtual void OnAdvise(bool advised) {}
   virtual int GetMaxConnections() { return -1; }     // no limit
-  virtual void* QuerySinkInterface(IUnknown* sink);  // counted; the interface that notify calls
+  virtual void* QuerySinkInterface(IUnknown* sink);  // Answers the counted interface that notify calls.
 
  private:
   struct Sink {

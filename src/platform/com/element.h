@@ -5,7 +5,7 @@
 
 namespace vr {
 
-uint32_t sizeOfElement(VarType);  // 0: there is no such type
+uint32_t sizeOfElement(VarType);  // Answers 0 if there is no such type.
 // Texts, objects and VARIANTs are copied with what they own. Both are aligned; `to` holds nothing yet.
 HRESULT copyElement(VarType, void* to, const void* from);
 void freeElement(VarType, void*);

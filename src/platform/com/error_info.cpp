@@ -64,7 +64,9 @@ ErrorInfo takeErrorInfo() {
   static_cast<void>(info->GetSource(source.out()));
   static_cast<void>(info->GetHelpFile(helpFile.out()));
   static_cast<void>(info->GetHelpContext(&result.helpContext));
-  result.description = description.text(), result.source = source.text(), result.helpFile = helpFile.text();
+  result.description = description.text();
+  result.source = source.text();
+  result.helpFile = helpFile.text();
   return result;
 }
 

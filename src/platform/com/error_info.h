@@ -13,8 +13,9 @@ struct ErrorInfo {
   uint32_t helpContext = 0;
 };
 ComPtr<IErrorInfo> createErrorInfo(const ErrorInfo&);
-HRESULT raiseError(HRESULT status, const ErrorInfo&);  // makes it the thread's and answers the status
-ErrorInfo takeErrorInfo();  // the thread's, which is cleared; empty when there is none
+// Makes the information the thread's, and answers the status.
+HRESULT raiseError(HRESULT status, const ErrorInfo&);
+ErrorInfo takeErrorInfo();  // Takes the thread's information, and clears it. Empty if there is none.
 void clearErrorInfo();
 
 }  // namespace vr

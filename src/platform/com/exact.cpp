@@ -7,7 +7,7 @@ namespace vr {
 namespace {
 
 constexpr uint128 kMostDigits = (uint128(1) << 96) - 1;
-constexpr int kMostDecimals = 28;  // of a DECIMAL
+constexpr int kMostDecimals = 28;  // A DECIMAL holds no more.
 
 constexpr uint128 powerOfTen(int n) {
   uint128 v = 1;

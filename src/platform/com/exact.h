@@ -19,17 +19,18 @@ struct Exact {  // digits / 10^scale
   static Exact of(uint64_t v) { return {v, 0, false}; }
   static Exact of(CURRENCY);
   static Exact of(const DECIMAL&);
-  static std::optional<Exact> of(double, int digits);  // to so many digits; none beyond 96 bits
-  static std::optional<Exact> read(
-      std::string_view);  // "-12.5", "1e3"; none beyond 96 bits and for other texts
+  // Rounds to so many digits. Answers nothing beyond 96 bits.
+  static std::optional<Exact> of(double, int digits);
+  // Reads "-12.5" or "1e3". Answers nothing beyond 96 bits, and for other texts.
+  static std::optional<Exact> read(std::string_view);
 
-  // With another number of decimals, rounded half to even; none when more than 96 bits are needed.
+  // Changes the number of decimals, rounding half to even. Answers nothing if more than 96 bits are needed.
   std::optional<Exact> withScale(int) const;
   std::optional<int64_t> integer() const;  // rounded half to even
   std::optional<uint64_t> unsignedInteger() const;
   std::optional<CURRENCY> currency() const;
   std::optional<DECIMAL> decimal() const;
-  double number() const;     // the nearest
+  double number() const;     // The nearest double.
   std::string text() const;  // "-12.5", without closing zeros
 };
 

@@ -165,7 +165,10 @@ FONTDESC describe(IFont& font) {
   static_cast<void>(font.get_Italic(&italic));
   static_cast<void>(font.get_Underline(&underline));
   static_cast<void>(font.get_Strikethrough(&strikethrough));
-  d.name = name.text(), d.italic = italic, d.underline = underline, d.strikethrough = strikethrough;
+  d.name = name.text();
+  d.italic = italic;
+  d.underline = underline;
+  d.strikethrough = strikethrough;
   return d;
 }
 

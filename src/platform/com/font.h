@@ -20,6 +20,6 @@ struct FONTDESC {
   bool operator==(const FONTDESC&) const = default;
 };
 ComPtr<IFont> OleCreateFontIndirect(const FONTDESC&);
-FONTDESC describe(IFont&);  // anybody's font
+FONTDESC describe(IFont&);  // Works for any implementation of IFont.
 
 }  // namespace vr

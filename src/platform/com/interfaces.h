@@ -17,7 +17,7 @@ struct ISupportErrorInfo : IUnknown {
   static constexpr GUID iid{"DF0B3D60-548F-101B-8E65-08002B2BD119"};
   virtual HRESULT InterfaceSupportsErrorInfo(const GUID&) = 0;
 };
-HRESULT SetErrorInfo(uint32_t reserved, IErrorInfo*);  // the thread's; null clears it
+HRESULT SetErrorInfo(uint32_t reserved, IErrorInfo*);  // Sets the thread's information; null clears it.
 HRESULT GetErrorInfo(uint32_t reserved,
                      IErrorInfo**);  // hands it over and clears it; S_FALSE when there is none
 
@@ -69,7 +69,7 @@ inline constexpr HRESULT CONNECT_E_NOCONNECTION = hresult(0x80040200),
 struct IPropertyNotifySink : IUnknown {
   static constexpr GUID iid{"9BFBBC02-EFF1-101A-84ED-00AA00341D07"};
   virtual HRESULT OnChanged(int32_t id) = 0;
-  virtual HRESULT OnRequestEdit(int32_t id) = 0;  // S_FALSE: it must not change now
+  virtual HRESULT OnRequestEdit(int32_t id) = 0;  // S_FALSE forbids the change.
 };
 
 struct IEnumVARIANT : IUnknown {

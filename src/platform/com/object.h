@@ -57,7 +57,7 @@ class CCmdTarget : public CObject {
   }
 
  protected:
-  virtual void* findPart(const GUID&) { return nullptr; }  // without a reference
+  virtual void* findPart(const GUID&) { return nullptr; }  // Adds no reference.
   // A client holds the object again, or none does any more. They come in pairs, but with several threads the
   // next pair may begin before the last one ended. The object lives until OnFinalRelease calls the base's.
   virtual void OnFirstReference() {}
@@ -69,7 +69,7 @@ class CCmdTarget : public CObject {
 };
 
 template <class T, class Out>
-HRESULT answer(const T& value, Out* out) {  // through a pointer that came from a client
+HRESULT answer(const T& value, Out* out) {  // Writes through a pointer that came from a client.
   if (!out) return E_POINTER;
   *out = value;
   return S_OK;

@@ -11,7 +11,7 @@ struct SAFEARRAY {
   VarType type;
   uint32_t elementSize;
   uint32_t locks = 0;
-  uint64_t count = 1;  // of all elements
+  uint64_t count = 1;  // The count of elements in all dimensions.
   std::vector<SAFEARRAYBOUND> bounds;
   std::unique_ptr<char, void (*)(void*)> data{nullptr, free};
 

@@ -18,8 +18,8 @@ HRESULT SafeArrayGetLBound(const SAFEARRAY*, uint32_t dimension, int32_t*);  // 
 HRESULT SafeArrayGetUBound(const SAFEARRAY*, uint32_t dimension, int32_t*);
 HRESULT SafeArrayGetElement(const SAFEARRAY*, const int32_t* indices,
                             void* value);  // the caller owns the copy
-HRESULT SafeArrayPutElement(SAFEARRAY*, const int32_t* indices,
-                            const void* value);   // texts and objects: the pointer
+// For texts and objects, `value` is the pointer itself.
+HRESULT SafeArrayPutElement(SAFEARRAY*, const int32_t* indices, const void* value);
 HRESULT SafeArrayAccessData(SAFEARRAY*, void**);  // the first index runs fastest
 HRESULT SafeArrayUnaccessData(SAFEARRAY*);
 

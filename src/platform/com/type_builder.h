@@ -7,7 +7,8 @@ namespace vr {
 
 class TypeBuilder {
  public:
-  // call: see Type::call; members count in the order in which they were added. Null: for reading only.
+  // For `call` see Type::call; members count in the order in which they were added. With null the type can
+  // only be read.
   TypeBuilder(std::string name, const GUID& iid, uint8_t kind = TypeDispatch,
               HRESULT (*call)(void* self, uint16_t member, VARIANT* args) = nullptr)
       : name_(std::move(name)), iid_(iid), kind_(kind), call_(call) {}

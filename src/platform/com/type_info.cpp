@@ -25,7 +25,8 @@ class LibraryInfo : public Parts<CCmdTarget, ITypeLib> {
   HRESULT GetLibAttr(std::string& name, GUID& guid, uint16_t& major, uint16_t& minor) override {
     name = library_->texts + library_->name;
     guid = library_->id;
-    major = library_->major, minor = library_->minor;
+    major = library_->major;
+    minor = library_->minor;
     return S_OK;
   }
   uint32_t GetTypeInfoCount() override { return library_->count; }

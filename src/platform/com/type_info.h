@@ -41,8 +41,10 @@ struct ITypeInfo : IUnknown {
   static constexpr GUID iid{"00020401-0000-0000-C000-000000000046"};
   virtual HRESULT GetTypeAttr(TypeAttributes&) = 0;
   virtual HRESULT GetFuncDesc(uint32_t index, TypeMemberDescription&) = 0;
-  virtual HRESULT GetVarDesc(uint32_t index, std::string& name, int32_t& value) = 0;  // of an enumeration
-  virtual HRESULT GetRefTypeOfImplType(uint32_t index, ComPtr<ITypeInfo>&) = 0;       // of a coclass
+  // Describes a value of an enumeration.
+  virtual HRESULT GetVarDesc(uint32_t index, std::string& name, int32_t& value) = 0;
+  // Gives an interface of a coclass.
+  virtual HRESULT GetRefTypeOfImplType(uint32_t index, ComPtr<ITypeInfo>&) = 0;
   virtual HRESULT GetIDsOfNames(const char16_t* const* names, uint32_t count, int32_t* ids) = 0;
   virtual HRESULT Invoke(void* self, int32_t id, uint16_t flags, DISPPARAMS*, VARIANT* result, EXCEPINFO*,
                          uint32_t* badArgument) = 0;

@@ -26,29 +26,48 @@ class Variant : public VARIANT {
   Variant(const VARIANT& o) : Variant() { static_cast<void>(VariantCopy(this, &o)); }
   Variant(const Variant& o) : Variant(static_cast<const VARIANT&>(o)) {}
   Variant(Variant&& o) noexcept : VARIANT(o) { VariantInit(&o); }
-  Variant(int32_t v) : Variant() { vt = VT_I4, lVal = v; }
-  Variant(int16_t v) : Variant() { vt = VT_I2, iVal = v; }
-  Variant(double v) : Variant() { vt = VT_R8, dblVal = v; }
+  Variant(int32_t v) : Variant() {
+    vt = VT_I4;
+    lVal = v;
+  }
+  Variant(int16_t v) : Variant() {
+    vt = VT_I2;
+    iVal = v;
+  }
+  Variant(double v) : Variant() {
+    vt = VT_R8;
+    dblVal = v;
+  }
   template <class T>
   requires std::is_same_v<T, bool>  // no pointer becomes one
   Variant(T v) : Variant() {
-    vt = VT_BOOL, boolVal = v ? VARIANT_TRUE : VARIANT_FALSE;
+    vt = VT_BOOL;
+    boolVal = v ? VARIANT_TRUE : VARIANT_FALSE;
   }
-  Variant(CURRENCY v) : Variant() { vt = VT_CY, cyVal = v; }
-  Variant(std::string_view v) : Variant() { vt = VT_BSTR, bstrVal = SysAllocString(v); }
+  Variant(CURRENCY v) : Variant() {
+    vt = VT_CY;
+    cyVal = v;
+  }
+  Variant(std::string_view v) : Variant() {
+    vt = VT_BSTR;
+    bstrVal = SysAllocString(v);
+  }
   Variant(const std::string& v) : Variant(std::string_view(v)) {}
   Variant(const char* v) : Variant(std::string_view(v)) {}
   Variant(IDispatch* v) : Variant() {
-    vt = VT_DISPATCH, pdispVal = v;
+    vt = VT_DISPATCH;
+    pdispVal = v;
     if (v) v->AddRef();
   }
   Variant(IUnknown* v) : Variant() {
-    vt = VT_UNKNOWN, punkVal = v;
+    vt = VT_UNKNOWN;
+    punkVal = v;
     if (v) v->AddRef();
   }
   static Variant date(DATE v) {
     Variant r;
-    r.vt = VT_DATE, r.date_() = v;
+    r.vt = VT_DATE;
+    r.date_() = v;
     return r;
   }
   static Variant null() {
@@ -58,7 +77,8 @@ class Variant : public VARIANT {
   }
   static Variant missing() {
     Variant r;
-    r.vt = VT_ERROR, r.scode = int32_t(DISP_E_PARAMNOTFOUND);
+    r.vt = VT_ERROR;
+    r.scode = int32_t(DISP_E_PARAMNOTFOUND);
     return r;
   }
   Variant& operator=(Variant o) noexcept {

@@ -74,13 +74,15 @@ std::optional<std::string> plainNumber(std::string_view text, LCID lcid) {
   bool negative = false, open = false, close = false;
   for (bool more = true; more;) {
     if (dropSpace(text)) continue;
-    if (dropFront(text, "-"))
-      negative = true, ++signs;
-    else if (dropFront(text, "+"))
+    if (dropFront(text, "-")) {
+      negative = true;
       ++signs;
-    else if (!open && dropFront(text, "("))
-      open = negative = true, ++signs;
-    else if (dropFront(text, currency))
+    } else if (dropFront(text, "+"))
+      ++signs;
+    else if (!open && dropFront(text, "(")) {
+      open = negative = true;
+      ++signs;
+    } else if (dropFront(text, currency))
       ++symbols;
     else
       more = false;
@@ -90,9 +92,10 @@ std::optional<std::string> plainNumber(std::string_view text, LCID lcid) {
       continue;
     if (open && !close && dropBack(text, ")"))
       close = true;
-    else if (dropBack(text, "-"))
-      negative = true, ++signs;
-    else if (dropBack(text, currency))
+    else if (dropBack(text, "-")) {
+      negative = true;
+      ++signs;
+    } else if (dropBack(text, currency))
       ++symbols;
     else
       more = false;
@@ -232,7 +235,9 @@ class DateReader {
         setting(lcid_, LOCALE_IDATE | flags_);  // 0 month day year, 1 day month year, 2 year month day
     int year = localNow().wYear, month = month_, day = 1;
     if (parts_.empty() && !month_) {
-      year = 1899, month = 12, day = 30;
+      year = 1899;
+      month = 12;
+      day = 30;
       if (!hasTime_) return false;
     } else if (month_) {
       if (parts_.empty() || parts_.size() > 2) return false;
@@ -252,11 +257,14 @@ class DateReader {
         parts_.erase(parts_.begin() + (yearFirst ? 0 : 2));
       }
       bool dayFirst = order == "1" && !yearFirst;
-      month = parts_[dayFirst].value, day = parts_[!dayFirst].value;
+      month = parts_[dayFirst].value;
+      day = parts_[!dayFirst].value;
       if (month > 12) std::swap(month, day);
     }
     if (month < 1 || month > 12 || day < 1 || day > daysInMonth(year, month)) return false;
-    moment_.wYear = uint16_t(year), moment_.wMonth = uint16_t(month), moment_.wDay = uint16_t(day);
+    moment_.wYear = uint16_t(year);
+    moment_.wMonth = uint16_t(month);
+    moment_.wDay = uint16_t(day);
     return true;
   }
   static bool isYear(Part p) { return p.digits > 2 || p.value > 31; }

@@ -18,8 +18,8 @@ namespace vr {
 class Advances {
  public:
   struct Sum {
-    int64_t units = 0;  // of the face: whole numbers add up alike everywhere
-    double ems = 0;     // of characters that other faces help out with
+    int64_t units = 0;  // In the units of the face: whole numbers add up alike everywhere.
+    double ems = 0;     // The width of characters that come from other faces.
   };
 
   Advances() = default;  // nothing has a width

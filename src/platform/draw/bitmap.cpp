@@ -14,7 +14,8 @@ Bitmap::Bitmap(int width, int height) : width_(width), height_(height) {
 
 Bitmap partOf(const Bitmap& whole, Rect part) {
   Bitmap result(part.width(), part.height());
-  result.dpiX = whole.dpiX, result.dpiY = whole.dpiY;
+  result.dpiX = whole.dpiX;
+  result.dpiY = whole.dpiY;
   if (result.width() == whole.width() && result.height() == whole.height()) result.jpeg = whole.jpeg;
   for (int y = 0; y < result.height(); ++y)
     std::copy_n(whole.row(part.top + y) + part.left, result.width(), result.row(y));

@@ -21,7 +21,7 @@ class Bitmap {
   const uint32_t* row(int y) const { return pixels_.data() + size_t(y) * width_; }
   int dpiX = 96, dpiY = 96;
   bool indexed = false;  // it was read from a palette or from greys, without transparency
-  // The JPEG file that these very pixels came from, if any: a PDF carries it as it is. Who changes pixels
+  // The JPEG file that these very pixels came from, if any: a PDF carries it as it is. Whoever changes pixels
   // drops it.
   std::shared_ptr<const std::string> jpeg;
 
@@ -30,7 +30,7 @@ class Bitmap {
   std::vector<uint32_t> pixels_;
 };
 
-Bitmap partOf(const Bitmap&, Rect);  // must lie within
+Bitmap partOf(const Bitmap&, Rect);  // The rectangle must lie within the bitmap.
 
 // Readers refuse anything else before they allocate: 1 to 65,535 pixels a side, 512 MB when decoded.
 constexpr bool isAcceptablePictureSize(int64_t width, int64_t height) {
@@ -41,7 +41,7 @@ constexpr bool isAcceptablePictureSize(int64_t width, int64_t height) {
 
 // A DIB: header, colours, rows from the bottom. A file has 14 bytes before it.
 std::optional<Bitmap> readDib(std::string_view bytes);
-// Where header and rows lie apart. keepAlpha: the fourth byte of 32 bits counts.
+// Reads a DIB whose header and rows lie apart. With `keepAlpha` the fourth byte of 32 bits counts.
 std::optional<Bitmap> readDib(std::string_view header, std::string_view rows, bool keepAlpha = false);
 std::string writeDib(const Bitmap&,
                      int bitsPerPixel = 24);  // 1, 4, 8: exact when there are no more colours than that
@@ -52,8 +52,9 @@ std::string writeBitmapFile(const Bitmap&, int bitsPerPixel = 24);
 std::string writePng(const Bitmap&);
 
 // Picture files: BMP, TIFF, JPEG, PNG, and EPS files with a TIFF preview.
-bool isPicture(std::string_view file);                     // by the first bytes
-std::optional<Bitmap> readPicture(std::string_view file);  // none: damaged, or cut short
+bool isPicture(std::string_view file);  // by the first bytes
+// Answers nothing if the file is damaged, or cut short.
+std::optional<Bitmap> readPicture(std::string_view file);
 // Like readPicture, but what is transparent comes out as if it lay on white paper.
 std::optional<Bitmap> readPictureOnWhite(std::string_view file);
 

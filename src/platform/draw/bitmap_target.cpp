@@ -46,7 +46,8 @@ uint32_t combined(uint32_t table, uint32_t brush, uint32_t picture, uint32_t pre
 class BitmapTarget : public DrawTarget {
  public:
   explicit BitmapTarget(std::shared_ptr<Bitmap> bitmap) : bitmap_(std::move(bitmap)) {
-    info_.dpiX = bitmap_->dpiX, info_.dpiY = bitmap_->dpiY;
+    info_.dpiX = bitmap_->dpiX;
+    info_.dpiY = bitmap_->dpiY;
     info_.size = {bitmap_->width(), bitmap_->height()};
     BitmapTarget::setClip(nullptr);
   }
@@ -97,7 +98,8 @@ class BitmapTarget : public DrawTarget {
           Transform place = glyphPlace(run);
           for (size_t i = 0; i < run.glyphs.size(); ++i) {
             PointF at = run.origin + run.direction * run.positions[i];
-            place.e = at.x, place.f = at.y;
+            place.e = at.x;
+            place.f = at.y;
             Path outline;
             outline.add(run.face->outline(run.glyphs[i]), place);
             addGlyph(raster, run, outline);
@@ -217,7 +219,10 @@ class BitmapTarget : public DrawTarget {
       for (int i = 0, end; i < count; i = end) {
         for (end = i; end < count && coverage[end] == 255;) ++end;
         std::fill(row + x + i, row + x + end, color);
-        if (end < count) row[x + end] = mixed(row[x + end], color, coverage[end]), ++end;
+        if (end < count) {
+          row[x + end] = mixed(row[x + end], color, coverage[end]);
+          ++end;
+        }
       }
       return;
     }
@@ -238,7 +243,7 @@ class BitmapTarget : public DrawTarget {
   std::shared_ptr<Bitmap> bitmap_;
   DeviceInfo info_;
   Boxes boxes_;
-  std::vector<uint8_t> mask_;  // of clip paths, a byte a pixel; empty without them
+  std::vector<uint8_t> mask_;  // What clip paths leave visible, a byte a pixel. Empty without clip paths.
 };
 
 // Reads a picture where a pixel of the target falls: the nearest pixel, or the average of those that one
@@ -301,8 +306,10 @@ void BitmapTarget::picture(const Bitmap& picture, Rect from, const Transform& to
                    uint32_t* row = bitmap_->row(y);
                    for (int i = x; i < x + count; ++i) {
                      uint32_t above = sampler.at(i, y), alpha = above >> 24;
-                     if (operation != SRCCOPY)
-                       above = combined<3>(operation >> 16, kOpaque, above, row[i]), alpha = 255;
+                     if (operation != SRCCOPY) {
+                       above = combined<3>(operation >> 16, kOpaque, above, row[i]);
+                       alpha = 255;
+                     }
                      uint32_t amount = visible(y, i, coverage[i - x]) * alpha / 255;
                      row[i] = mixed(row[i], above | kOpaque, amount);
                    }

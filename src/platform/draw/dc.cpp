@@ -54,7 +54,8 @@ std::shared_ptr<DrawTarget> measuringTarget(const DeviceInfo& device) {
 CDC::CDC(std::shared_ptr<DrawTarget> target) : s_(std::make_unique<State>()) {
   s_->info = target->device();
   s_->target = std::move(target);
-  s_->v.dpiX = s_->info.dpiX, s_->v.dpiY = s_->info.dpiY;
+  s_->v.dpiX = s_->info.dpiX;
+  s_->v.dpiY = s_->info.dpiY;
 }
 
 CDC::CDC(CDC&& other) noexcept : s_(std::move(other.s_)) {

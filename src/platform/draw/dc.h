@@ -203,7 +203,7 @@ class CDC {
   Rect GetClipBox() const;
   bool RectVisible(Rect) const;
 
-  // advances: one for each byte of the text, those of a character's first byte count.
+  // `advances` has one entry for each byte of the text; that of a character's first byte counts.
   bool ExtTextOut(Point, uint32_t options, const Rect* box, std::string_view,
                   const int32_t* advances = nullptr);
   bool TextOut(Point p, std::string_view text) { return ExtTextOut(p, 0, nullptr, text); }
@@ -216,7 +216,8 @@ class CDC {
   Size GetTextExtentEx(std::string_view,
                        std::vector<int32_t>& ends) const;  // the width up to and with each byte
   TEXTMETRIC GetTextMetrics() const;
-  Advances GetAdvances() const;  // of the selected font, without justification and extra spacing
+  // The advances of the selected font, without justification and extra spacing.
+  Advances GetAdvances() const;
 
   void DrawBitmap(const Bitmap&, Rect to, Rect from, uint32_t rasterOperation = SRCCOPY);
   void PlayMetafile(const Metafile&, Rect to);
@@ -225,7 +226,7 @@ class CDC {
   struct State;  // dc_state.h
 
  protected:
-  void setTarget(std::shared_ptr<DrawTarget>);  // another one of the same kind and size
+  void setTarget(std::shared_ptr<DrawTarget>);  // The new target must be of the same kind and size.
 
  private:
   std::unique_ptr<State> s_;

@@ -108,7 +108,10 @@ class Breaker {
     std::vector<int32_t> ends;
     dc_.GetTextExtentEx(text_.substr(from, fits - from), ends);
     size_t count = size_t(std::upper_bound(ends.begin(), ends.end(), width_) - ends.begin());
-    if (!count) nextCharacter(text_, count = from), count -= from;
+    if (!count) {
+      nextCharacter(text_, count = from);
+      count -= from;
+    }
     fits = next = from + count;
   }
 

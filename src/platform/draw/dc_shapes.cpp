@@ -229,7 +229,8 @@ static void drawInBox(CDC::State& s, Rect r, Build build) {
     return s.stroke(area);
   }
   if (pen.style == PenStyle::Null) {
-    box.right -= s.lastUnit(), box.bottom -= s.lastUnit();
+    box.right -= s.lastUnit();
+    box.bottom -= s.lastUnit();
     if (box.right <= box.left || box.bottom <= box.top) return;
     build(area, box);
     return s.fill(area, s.v.brush, s.v.rop2);
@@ -257,7 +258,10 @@ void CDC::Rectangle(Rect r) {
 }
 void CDC::RoundRect(Rect r, Size corner) {
   double w = std::abs(corner.cx), h = std::abs(corner.cy);
-  if (s_->isUpright()) w *= s_->scaleX, h *= s_->scaleY;
+  if (s_->isUpright()) {
+    w *= s_->scaleX;
+    h *= s_->scaleY;
+  }
   drawInBox(*s_, r, [=](Path& path, const RectF& box) { path.addRoundRect(box, w, h); });
 }
 void CDC::Ellipse(Rect r) {

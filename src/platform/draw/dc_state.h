@@ -1,7 +1,7 @@
 // The inside of a device context, for the files that make it up.
 //
-// A point goes from logical units through the world transform, the mapping mode and, while a metafile plays, the place
-// where it plays, to device units.
+// A point goes from logical units through the world transform, the mapping mode and, while a metafile plays,
+// the place where it plays, to device units.
 #pragma once
 #include "platform/draw/font_catalog.h"
 #include "platform/draw/region.h"
@@ -12,10 +12,10 @@ namespace vr {
 // The selected font in device units.
 struct DeviceFont {
   FontChoice choice;
-  double em = 0;                    // height of an em
-  double stretch = 1;               // width of characters in proportion to their natural one
+  double em = 0;       // height of an em
+  double stretch = 1;  // width of characters in proportion to their natural one
   double ascent = 0, descent = 0;
-  PointF along{1, 0}, down{0, 1};   // of the text, length 1
+  PointF along{1, 0}, down{0, 1};  // The directions of the text, of length 1.
 };
 
 struct CDC::State {
@@ -23,7 +23,7 @@ struct CDC::State {
     int mapMode = MM_TEXT;
     Point windowOrg, viewportOrg;
     Size windowExt{1, 1}, viewportExt{1, 1};
-    int dpiX = 96, dpiY = 96;          // of the page that mapping modes measure
+    int dpiX = 96, dpiY = 96;  // The resolution of the page that mapping modes measure.
     Transform world, place;
     Pen pen;
     Brush brush;
@@ -45,7 +45,7 @@ struct CDC::State {
 
   // Kept until what they come from changes.
   Transform toDevice;
-  double scaleX = 1, scaleY = 1;     // device units a logical one
+  double scaleX = 1, scaleY = 1;  // device units a logical one
   std::optional<DeviceFont> deviceFont;
   std::shared_ptr<const Clip> sentClip;
   bool clipIsSent = false;
@@ -62,26 +62,26 @@ struct CDC::State {
   void mappingChanged();
   PointF device(PointF p) const { return toDevice(p); }
   PointF device(Point p) const { return toDevice({double(p.x), double(p.y)}); }
-  RectF device(const Rect&) const;   // upright; on whole units of a display
-  Path device(const Path&) const;    // likewise where all its sides are upright
-  PointF onUnit(PointF) const;       // a display has no fractions
+  RectF device(const Rect&) const;  // The result is upright, and on a display lies on whole units.
+  Path device(const Path&) const;  // A path whose sides are all upright lies on whole units of a display too.
+  PointF onUnit(PointF) const;     // a display has no fractions
   Rect logical(const Rect& device) const;
   bool isUpright() const { return toDevice.b == 0 && toDevice.c == 0; }
 
   const DeviceFont& font();
-  double cell() const;               // side of a pattern's cell
+  double cell() const;  // side of a pattern's cell
   Fill fillOf(const Brush&) const;
   Boxes boxesOf(const Clip*) const;  // null: everything
-  Rect everything() const;           // that can be drawn on
+  Rect everything() const;           // All that can be drawn on.
   void clipTo(Boxes);
-  DrawTarget& out();                 // the target, with its clip set
+  DrawTarget& out();  // the target, with its clip set
 
   void fill(const Path&, const Brush&, int rop2);
   void fill(const RectF&, const Fill&);
-  void stroke(const Path&);          // device units, with the selected pen
-  double penWidth() const;           // device units
-  PointF middle() const;             // from a unit's corner to where a line of the pen's width runs
-  double lastUnit() const;           // what a box's right and bottom lie beyond the line
+  void stroke(const Path&);              // device units, with the selected pen
+  double penWidth() const;               // device units
+  PointF middle() const;                 // from a unit's corner to where a line of the pen's width runs
+  double lastUnit() const;               // what a box's right and bottom lie beyond the line
   RectF lineIn(const RectF& box) const;  // where the line of a shape in a box runs
 };
 

@@ -10,7 +10,7 @@ namespace vr {
 namespace {
 
 constexpr double kDefaultCell = 16.0 / 96;  // inches; what a font without a height gets
-constexpr double kSlant = 0.2126;           // of a face that lacks an italic: 12 degrees
+constexpr double kSlant = 0.2126;           // A face that lacks an italic is slanted by 12 degrees.
 constexpr double kBold = 1.0 / 32;          // ems that outlines of a face without a bold grow by
 
 struct Glyph {
@@ -207,8 +207,13 @@ TEXTMETRIC CDC::GetTextMetrics() const {
   m.aveCharWidth = whole(face.averageWidth * unitX);
   m.maxCharWidth = whole(face.maximumWidth * unitX);
   m.weight = font.choice.embolden ? 700 : face.weight;
-  m.firstChar = 0x1E, m.lastChar = 0xFF, m.defaultChar = 0x1F, m.breakChar = ' ';
-  m.italic = wanted.italic, m.underlined = wanted.underline, m.struckOut = wanted.strikeOut;
+  m.firstChar = 0x1E;
+  m.lastChar = 0xFF;
+  m.defaultChar = 0x1F;
+  m.breakChar = ' ';
+  m.italic = wanted.italic;
+  m.underlined = wanted.underline;
+  m.struckOut = wanted.strikeOut;
   m.charSet = wanted.charSet;
   m.pitchAndFamily = uint8_t(Outlines | TrueType | (face.fixedPitch ? 0 : Varying) |
                              (face.symbols      ? Decorative
@@ -228,7 +233,9 @@ bool CDC::ExtTextOut(Point at, uint32_t options, const Rect* box, std::string_vi
 
   // Where each glyph stands along the baseline.
   auto& t = s.text;
-  t.glyphs.resize(text.size()), t.positions.resize(text.size()), t.characters.resize(text.size());
+  t.glyphs.resize(text.size());
+  t.positions.resize(text.size());
+  t.characters.resize(text.size());
   t.faces.resize(text.size());
   size_t count = 0;
   double width = 0, scale = font.em * font.stretch;
@@ -239,7 +246,10 @@ bool CDC::ExtTextOut(Point at, uint32_t options, const Rect* box, std::string_vi
     char32_t c = characterAt(text, i);
     Glyph g = glyphOf(*font.choice.face, c);
     if (g.face) {
-      t.glyphs[count] = g.glyph, t.positions[count] = width, t.characters[count] = c, t.faces[count] = g.face;
+      t.glyphs[count] = g.glyph;
+      t.positions[count] = width;
+      t.characters[count] = c;
+      t.faces[count] = g.face;
       ++count;
     }
     if (advances)
@@ -266,7 +276,11 @@ bool CDC::ExtTextOut(Point at, uint32_t options, const Rect* box, std::string_vi
   auto band = [&](double above, double below) {
     Path p;
     PointF a = origin - font.down * above, b = origin + font.down * below, end = font.along * width;
-    p.moveTo(a), p.lineTo(a + end), p.lineTo(b + end), p.lineTo(b), p.close();
+    p.moveTo(a);
+    p.lineTo(a + end);
+    p.lineTo(b + end);
+    p.lineTo(b);
+    p.close();
     return p;
   };
   auto inside = [&](const Rect& r) {  // all four corners of the text

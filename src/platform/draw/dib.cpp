@@ -18,7 +18,10 @@ uint32_t number(std::string_view bytes, size_t at, int size) {
 class Channel {
  public:
   explicit Channel(uint32_t mask) : mask_(mask) {
-    while (mask && !(mask & 1)) mask >>= 1, ++shift_;
+    while (mask && !(mask & 1)) {
+      mask >>= 1;
+      ++shift_;
+    }
     largest_ = mask;
   }
   uint32_t of(uint32_t pixel) const {
@@ -86,7 +89,8 @@ void readRuns(const Dib& dib, std::string_view bytes, Bitmap& to) {
     if (count) {
       for (int i = 0; i < count; ++i) put(small ? half(value, i) : value);
     } else if (value == 0) {
-      x = 0, ++y;
+      x = 0;
+      ++y;
     } else if (value == 1) {
       return;
     } else if (value == 2) {
@@ -148,7 +152,7 @@ class Palette {
       return;
     }
     index_.clear();
-    int steps = most == 256 ? 6 : 2;  // of each of the three colours
+    int steps = most == 256 ? 6 : 2;  // Steps for each of the three colours.
     if (most == 2) {
       colors_ = {kOpaqueAlpha, 0xFFFFFFFF};
     } else {
@@ -219,7 +223,8 @@ std::string packed(const Bitmap& bitmap, int bits, std::optional<Palette> palett
         held += bits;
         if (held == 8 || x + 1 == bitmap.width()) {
           result += char(gathered << (8 - held));
-          gathered = 0, held = 0;
+          gathered = 0;
+          held = 0;
         }
       }
     }

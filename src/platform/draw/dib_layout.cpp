@@ -26,8 +26,10 @@ constexpr struct {
 constexpr std::array<uint32_t, 4> kMasks16 = {0x7C00, 0x03E0, 0x001F}, kMasks32 = {0xFF0000, 0xFF00, 0xFF};
 
 void readCoreHeader(Bytes in, DibLayout& dib) {
-  dib.width = in.u16(4), dib.height = in.u16(6);
-  dib.planes = in.u16(8), dib.bits = in.u16(10);
+  dib.width = in.u16(4);
+  dib.height = in.u16(6);
+  dib.planes = in.u16(8);
+  dib.bits = in.u16(10);
   dib.colourSize = 3;
 }
 
@@ -35,7 +37,8 @@ void readInfoHeader(Bytes in, DibLayout& dib) {
   dib.width = in.i32(4);
   dib.topDown = in.i32(8) < 0;
   dib.height = std::abs(std::max(in.i32(8), -INT32_MAX));
-  dib.planes = in.u16(12), dib.bits = in.u16(14);
+  dib.planes = in.u16(12);
+  dib.bits = in.u16(14);
   dib.compression = in.u32(DibLayout::kCompressionAt);
   dib.imageSize = in.u32(DibLayout::kImageSizeAt);
   dib.pixelsPerMetre = {in.i32(DibLayout::kResolutionAt), in.i32(DibLayout::kResolutionAt + 4)};

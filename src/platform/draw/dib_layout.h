@@ -36,14 +36,14 @@ struct DibLayout {
 
   bool hasRuns() const { return compression == BI_RLE8 || compression == BI_RLE4; }
   bool hasKnownForm() const;  // its depth, and the compression with it
-  // Of a known form and an acceptable size, and so many bytes can be its rows. Only what the last row is
-  // filled up with may be missing.
+  // True if it has a known form and an acceptable size, and so many bytes can hold its rows. Only the filling
+  // of the last row may be missing.
   bool isReadable(size_t bytesOfRows) const;
 };
 
 // Header, masks and colours lie within the bytes; what they say may still be nonsense.
 std::optional<DibLayout> ReadDibHeader(std::string_view bytes);
-// Only of a bitmap that is readable, with its rows right behind the colours.
+// Answers nothing unless the bitmap is readable, with its rows right behind the colours.
 std::optional<DibLayout> ReadDibLayout(std::string_view packed);
 
 }  // namespace vr

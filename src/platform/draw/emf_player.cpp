@@ -188,11 +188,16 @@ class EmfPlayer : EmfShapes {
   void createFont(const Bytes& r) {
     constexpr size_t kFont = 12, kFace = kFont + 28, kFaceUnits = 32;
     LOGFONT f;
-    f.height = limited(r.i32(kFont)), f.width = limited(r.i32(kFont + 4));
-    f.escapement = r.i32(kFont + 8) % 3600, f.orientation = r.i32(kFont + 12) % 3600;
+    f.height = limited(r.i32(kFont));
+    f.width = limited(r.i32(kFont + 4));
+    f.escapement = r.i32(kFont + 8) % 3600;
+    f.orientation = r.i32(kFont + 12) % 3600;
     f.weight = std::clamp(r.i32(kFont + 16), 0, 1000);
-    f.italic = r.u8(kFont + 20), f.underline = r.u8(kFont + 21), f.strikeOut = r.u8(kFont + 22);
-    f.charSet = r.u8(kFont + 23), f.pitchAndFamily = r.u8(kFont + 27);
+    f.italic = r.u8(kFont + 20);
+    f.underline = r.u8(kFont + 21);
+    f.strikeOut = r.u8(kFont + 22);
+    f.charSet = r.u8(kFont + 23);
+    f.pitchAndFamily = r.u8(kFont + 27);
     std::u16string face;
     for (size_t i = 0; i < kFaceUnits && r.u16(kFace + 2 * i); ++i) face += char16_t(r.u16(kFace + 2 * i));
     f.faceName = fromUtf16(face);
@@ -432,11 +437,13 @@ void CDC::PlayMetafile(const Metafile& metafile, Rect to) {
   const State::Values before = s.v;
   const size_t saved = s.saved.size();
   Transform onBox{to.width() / frame.width(), 0, 0, to.height() / frame.height(), 0, 0};
-  onBox.e = to.left - frame.left * onBox.a, onBox.f = to.top - frame.top * onBox.d;
+  onBox.e = to.left - frame.left * onBox.a;
+  onBox.f = to.top - frame.top * onBox.d;
   State::Values v;
   v.place = onBox.then(s.toDevice);
   v.clip = before.clip;
-  v.dpiX = frame.dpiX, v.dpiY = frame.dpiY;
+  v.dpiX = frame.dpiX;
+  v.dpiY = frame.dpiY;
   PointF origin = v.place({0, 0});
   v.brushOrg = {int32_t(std::clamp(origin.x, -1e9, 1e9)), int32_t(std::clamp(origin.y, -1e9, 1e9))};
   s.v = std::move(v);

@@ -189,7 +189,10 @@ class EmfShapes : protected MetafileStage {
     continueTo(path, {limited(std::llround(end.x)), limited(std::llround(end.y))});
   }
 
-  void beginPath(const Bytes&) { collecting_ = true, path_.clear(); }
+  void beginPath(const Bytes&) {
+    collecting_ = true;
+    path_.clear();
+  }
   void endPath(const Bytes&) { collecting_ = false; }
   void closeFigure(const Bytes&) {
     if (collecting_ && !path_.empty()) path_.close();

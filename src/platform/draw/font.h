@@ -1,5 +1,5 @@
-// Fonts: the layer's own first, then the system's. Text is measured unhinted and without kerning at 1440 units an
-// inch, from one advance table for each font, so that screen, printer and every machine agree.
+// Fonts: the layer's own first, then the system's. Text is measured unhinted and without kerning at 1440
+// units an inch, from one advance table for each font, so that screen, printer and every machine agree.
 #pragma once
 #include <cstdint>
 #include <string>
@@ -24,8 +24,8 @@ struct LOGFONT {
 struct TEXTMETRIC {
   int32_t height = 0, ascent = 0, descent = 0, internalLeading = 0, externalLeading = 0, aveCharWidth = 0,
           maxCharWidth = 0, weight = 0, overhang = 0;
-  uint8_t firstChar = 0, lastChar = 0, defaultChar = 0, breakChar = 0, italic = 0, underlined = 0, struckOut = 0,
-          pitchAndFamily = 0, charSet = 0;
+  uint8_t firstChar = 0, lastChar = 0, defaultChar = 0, breakChar = 0, italic = 0, underlined = 0,
+          struckOut = 0, pitchAndFamily = 0, charSet = 0;
 };
 
 struct FontFamily {
@@ -37,6 +37,7 @@ struct FontFamily {
 std::vector<FontFamily> fontFamilies();                // by name, without case; the substituted names too
 std::string substituteFor(std::string_view faceName);  // the family whose files are used for it
 std::string_view scriptName(uint8_t charSet);          // "Greek"; empty for others than those of fontFamilies
-uint32_t codePageOf(uint8_t charSet);                  // of texts stored in bytes; 1252 for those that have none
+// The code page of texts that are stored in bytes; 1252 for character sets that have none.
+uint32_t codePageOf(uint8_t charSet);
 
 }  // namespace vr

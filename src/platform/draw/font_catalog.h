@@ -9,7 +9,7 @@ constexpr int kBoldWeight = 600;  // from here on a font counts as bold
 
 struct FontChoice {
   const FontFace* face = nullptr;
-  bool embolden = false, slant = false;  // the face lacks it
+  bool embolden = false, slant = false;  // Set if the face lacks that style, so that it must be imitated.
   bool operator==(const FontChoice&) const = default;
 };
 FontChoice chooseFace(const LOGFONT&);    // throws CResourceException when no font is installed at all

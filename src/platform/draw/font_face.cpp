@@ -121,7 +121,10 @@ void FontFace::readTables() {
   italicAngle = int32_t(post.u32(4)) / 65536.0;
   box = {double(head.i16(36)), double(head.i16(42)), double(head.i16(40)), double(head.i16(38))};
   codePages = os2.u32(78) | uint64_t(os2.u32(82)) << 32;
-  if (ascent + descent <= 0) ascent = unitsPerEm * 4 / 5, descent = unitsPerEm / 5;
+  if (ascent + descent <= 0) {
+    ascent = unitsPerEm * 4 / 5;
+    descent = unitsPerEm / 5;
+  }
 }
 
 std::string FontFace::name(unsigned id) const {

@@ -26,7 +26,8 @@ struct KeyHash {
 
 GlyphMask draw(const GlyphRun& run, size_t i, PointF fraction) {
   Transform place = glyphPlace(run);
-  place.e = fraction.x, place.f = fraction.y;
+  place.e = fraction.x;
+  place.f = fraction.y;
   Path outline;
   outline.add(run.face->outline(run.glyphs[i]), place);
   GlyphMask mask;

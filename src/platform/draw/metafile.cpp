@@ -31,7 +31,8 @@ MetafileFrame::MetafileFrame(const Bytes& file) {
     return dpi >= kLeast && dpi <= kMost ? dpi : 96.0;
   };
   double x = resolution(0), y = resolution(4);
-  dpiX = int(x + 0.5), dpiY = int(y + 0.5);
+  dpiX = int(x + 0.5);
+  dpiY = int(y + 0.5);
   Rect frame = rectAt(file, emf::Frame);
   if (frame.empty()) {  // some writers know only what they drew on
     Rect drawn = rectAt(file, emf::Bounds);

@@ -88,7 +88,10 @@ class EmfWriter : public RecordingTarget {
     bool upright = to.b == 0 && to.c == 0;
     int32_t x = 0, y = 0, width = kSide, height = kSide;
     if (upright) {
-      x = fine(to.e), y = fine(to.f), width = fine(to.e + to.a) - x, height = fine(to.f + to.d) - y;
+      x = fine(to.e);
+      y = fine(to.f);
+      width = fine(to.e + to.a) - x;
+      height = fine(to.f + to.d) - y;
     } else {
       double side = double(kFine) / kSide;
       size_t start = begin(emf::SetWorldTransform);
@@ -157,7 +160,8 @@ class EmfWriter : public RecordingTarget {
     };
     Rect box{whole(std::floor(r.left)), whole(std::floor(r.top)), whole(std::ceil(r.right)),
              whole(std::ceil(r.bottom))};
-    box.right = std::max(box.right, box.left + 1), box.bottom = std::max(box.bottom, box.top + 1);
+    box.right = std::max(box.right, box.left + 1);
+    box.bottom = std::max(box.bottom, box.top + 1);
     drawn_ = drawn_.united(box);
     return {box.left, box.top, box.right - 1, box.bottom - 1};
   }
@@ -257,7 +261,10 @@ class EmfWriter : public RecordingTarget {
     if (polygons.size() == 1) return poly(emf::Polygon, polygons[0]);
     size_t start = begin(emf::PolyPolygon), total = 0;
     RectF box{polygons[0][0].x, polygons[0][0].y, polygons[0][0].x, polygons[0][0].y};
-    for (auto& p : polygons) box = around(p, box), total += p.size();
+    for (auto& p : polygons) {
+      box = around(p, box);
+      total += p.size();
+    }
     rect(grow(box));
     numbers({uint32_t(polygons.size()), uint32_t(total)});
     for (auto& p : polygons) numbers({uint32_t(p.size())});

@@ -27,7 +27,7 @@ class MetafileStage {
   void drawText(Point at, uint32_t options, const Rect& box, std::u16string_view,
                 const std::vector<int32_t>& advances);
 
-  // fromBelow: the part counts from the picture's lower edge.
+  // With `fromBelow` the part counts from the picture's lower edge.
   void drawPicture(const std::optional<Bitmap>&, Rect to, Rect part, bool fromBelow, uint32_t operation);
 
   CDC& dc_;

@@ -10,7 +10,7 @@ namespace {
 
 constexpr int kHundredthsPerInch = 2540;  // hundredths of a millimetre
 constexpr int kUsualUnits = 1440;         // an inch, where nothing is said
-constexpr int kResolution = 1440;         // of the recording
+constexpr int kResolution = 1440;         // The resolution of the recording.
 
 struct Record {
   uint16_t function = 0;
@@ -104,7 +104,7 @@ class OldPlayer : MetafileStage {
 
   // Where things stand in the parameters.
   struct PictureRecord {
-    size_t corner, partSize;  // of the part to draw: y, x; height, width
+    size_t corner, partSize;  // Where the record has the part to draw: y, x; height, width.
     size_t place;             // to draw on: height, width, y, x
     size_t picture;
     bool fromBelow = false;
@@ -122,10 +122,16 @@ class OldPlayer : MetafileStage {
 
   static LOGFONT font(const Record& r) {
     LOGFONT f;
-    f.height = r.word(0), f.width = r.word(1), f.escapement = r.word(2), f.orientation = r.word(3);
+    f.height = r.word(0);
+    f.width = r.word(1);
+    f.escapement = r.word(2);
+    f.orientation = r.word(3);
     f.weight = std::clamp<int>(r.word(4), 0, 1000);
-    f.italic = r.parameters.u8(10), f.underline = r.parameters.u8(11), f.strikeOut = r.parameters.u8(12);
-    f.charSet = r.parameters.u8(13), f.pitchAndFamily = r.parameters.u8(17);
+    f.italic = r.parameters.u8(10);
+    f.underline = r.parameters.u8(11);
+    f.strikeOut = r.parameters.u8(12);
+    f.charSet = r.parameters.u8(13);
+    f.pitchAndFamily = r.parameters.u8(17);
     std::string_view face = r.parameters.from(18).substr(0, 32);
     f.faceName = fromCodePage(face.substr(0, face.find('\0')));
     return f;
@@ -146,7 +152,10 @@ class OldPlayer : MetafileStage {
 
   void save() {
     constexpr int kDeepest = 1000;
-    if (depth_ < kDeepest) dc_.SaveDC(), ++depth_;
+    if (depth_ < kDeepest) {
+      dc_.SaveDC();
+      ++depth_;
+    }
   }
   void restore(int saved) {
     int levels = saved < 0 ? -saved : depth_ - saved + 1;

@@ -6,7 +6,7 @@
 namespace vr {
 namespace {
 
-constexpr int kMostPieces = 200;  // of one curve
+constexpr int kMostPieces = 200;  // One curve is cut into no more.
 
 void flattenCurve(const PointF p[4], LineSink& to, double tolerance) {
   // A cubic in n equal steps of its parameter strays from its chords by at most bend / n^2.

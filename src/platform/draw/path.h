@@ -28,11 +28,11 @@ struct Transform {
   constexpr bool operator==(const Transform&) const = default;
   constexpr PointF operator()(PointF p) const { return {a * p.x + c * p.y + e, b * p.x + d * p.y + f}; }
   constexpr double determinant() const { return a * d - b * c; }
-  constexpr Transform inverse() const {  // the determinant is not 0
+  constexpr Transform inverse() const {  // The determinant must not be 0.
     double n = determinant();
     return {d / n, -b / n, -c / n, a / n, (c * f - d * e) / n, (b * e - a * f) / n};
   }
-  constexpr Transform then(const Transform& o) const {  // this one first
+  constexpr Transform then(const Transform& o) const {  // Applies this transform first, then the other.
     return {o.a * a + o.c * b, o.b * a + o.d * b,       o.a * c + o.c * d,
             o.b * c + o.d * d, o.a * e + o.c * f + o.e, o.b * e + o.d * f + o.f};
   }
@@ -48,26 +48,33 @@ struct Path {
     verbs.clear();
     points.clear();
   }
-  void moveTo(PointF p) { verbs.push_back(Move), points.push_back(p); }
-  void lineTo(PointF p) { verbs.push_back(Line), points.push_back(p); }
+  void moveTo(PointF p) {
+    verbs.push_back(Move);
+    points.push_back(p);
+  }
+  void lineTo(PointF p) {
+    verbs.push_back(Line);
+    points.push_back(p);
+  }
   void curveTo(PointF control1, PointF control2, PointF end) {
     verbs.push_back(Curve);
     points.insert(points.end(), {control1, control2, end});
   }
   void close() { verbs.push_back(Close); }
   void addRect(const RectF&);
-  // A part of the ellipse in the box, from an angle over a sweep: radians, counter-clockwise as seen, 0 to the right.
-  // Joins a path that is open already with a line.
+  // A part of the ellipse in the box, from an angle over a sweep: radians, counter-clockwise as seen, 0 to
+  // the right. Joins a path that is open already with a line.
   void addArc(const RectF& box, double start, double sweep);
   void addEllipse(const RectF& box);
   void addRoundRect(const RectF& box, double cornerWidth, double cornerHeight);
   void add(const Path&, const Transform&);
   bool isRect(RectF& box) const;  // one rectangle with upright sides: most areas are
   bool isUpright() const;         // every side runs along an axis
-  RectF bounds() const;           // of all points, those that steer curves too
+  RectF bounds() const;           // Surrounds all points, also those that steer curves.
 };
 
-// Visits a path as straight lines; a curve leaves its chord by no more than tolerance. The transform comes first.
+// Visits a path as straight lines; a curve leaves its chord by no more than tolerance. The transform comes
+// first.
 struct LineSink {
   virtual void moveTo(PointF) = 0;
   virtual void lineTo(PointF) = 0;

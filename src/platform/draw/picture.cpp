@@ -196,8 +196,10 @@ std::optional<Bitmap> readTiff(std::string_view file) {
   if (TIFFGetField(tiff.get(), TIFFTAG_XRESOLUTION, &x) &&
       TIFFGetField(tiff.get(), TIFFTAG_YRESOLUTION, &y)) {
     double inches = unit == RESUNIT_CENTIMETER ? 2.54 : 1;
-    if (x >= 1 && x < 1e5 && y >= 1 && y < 1e5)
-      result.dpiX = int(x * inches + 0.5), result.dpiY = int(y * inches + 0.5);
+    if (x >= 1 && x < 1e5 && y >= 1 && y < 1e5) {
+      result.dpiX = int(x * inches + 0.5);
+      result.dpiY = int(y * inches + 0.5);
+    }
   }
   return result;
 }

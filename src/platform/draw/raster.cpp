@@ -11,7 +11,10 @@ namespace vr {
 void Raster::addEdge(PointF a, PointF b) {
   if (a.y == b.y) return;
   double winding = 1;
-  if (a.y > b.y) std::swap(a, b), winding = -1;
+  if (a.y > b.y) {
+    std::swap(a, b);
+    winding = -1;
+  }
   double top = bounds_.top, bottom = bounds_.bottom;
   if (!(b.y > top && a.y < bottom)) return;
   double slope = (b.x - a.x) / (b.y - a.y);
@@ -65,14 +68,18 @@ void Raster::addRow(const Edge& e, int y) {
     cells_[0] += float(part);
     first_ = 0;
     if (xb <= 0) return;
-    xa = 0, height -= part;
+    xa = 0;
+    height -= part;
   }
-  if (xb > width) height -= (xb - width) * perPixel, xb = width;
+  if (xb > width) {
+    height -= (xb - width) * perPixel;
+    xb = width;
+  }
   int from = int(xa), to = int(xb);
   first_ = std::min(first_, from);
   last_ = std::max(last_, to + 1);
   if (from == to) {
-    double right = 1 - ((xa + xb) / 2 - from);  // of the pixel's width, on average
+    double right = 1 - ((xa + xb) / 2 - from);  // The share of the pixel's width, on average.
     cells_[size_t(from)] += float(height * right);
     cells_[size_t(from) + 1] += float(height * (1 - right));
     return;
@@ -125,7 +132,8 @@ void Raster::sweep(bool evenOdd, Mode mode, const Visit& visit) {
   while (next < edges_.size() || !active.empty()) {
     if (active.empty()) y = std::max(y, int(std::floor(edges_[next].y0)));
     for (; next < edges_.size() && edges_[next].y0 < y + 1; ++next) active.push_back(&edges_[next]);
-    first_ = width, last_ = 0;
+    first_ = width;
+    last_ = 0;
     for (const Edge* e : active) addRow(*e, y);
     std::erase_if(active, [y](const Edge* e) { return e->y1 <= y + 1; });
     if (first_ <= last_) {

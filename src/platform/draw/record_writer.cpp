@@ -53,7 +53,9 @@ void RecordingTarget::setMode(Mode mode, uint32_t value) {
   modes_[mode] = value;
 }
 void RecordingTarget::forget() {
-  pen_.reset(), brush_.reset(), font_.reset();
+  pen_.reset();
+  brush_.reset();
+  font_.reset();
   for (auto& mode : modes_) mode.reset();
 }
 

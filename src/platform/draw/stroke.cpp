@@ -82,7 +82,7 @@ class Stroker : public LineSink {
   void corner(PointF at, PointF in, PointF out) {
     double turn = cross(in, out), ahead = dot(in, out);
     if (std::abs(turn) < 1e-9 && ahead > 0) return;
-    double side = turn > 0 ? 1 : -1;  // of the outer corner
+    double side = turn > 0 ? 1 : -1;  // The side on which the outer corner lies.
     PointF a = turnedLeft(in) * (half_ * side), b = turnedLeft(out) * (half_ * side);
     if (stroke_.join == Stroke::Rounded) return sector(at, a * (1 / half_), std::atan2(turn, ahead));
     double reach =
@@ -164,7 +164,8 @@ class Stroker : public LineSink {
       if (speed == 0) return start >= low && start <= high;
       double enter = (low - start) / speed, leave = (high - start) / speed;
       if (enter > leave) std::swap(enter, leave);
-      from = std::max(from, enter), to = std::min(to, leave);
+      from = std::max(from, enter);
+      to = std::min(to, leave);
       return from < to;
     };
     return cut(a.x, way.x, near_.left, near_.right) && cut(a.y, way.y, near_.top, near_.bottom);

@@ -33,14 +33,15 @@ struct DeviceInfo {
 
 // How an area is painted: solid, or with a pattern of 8 x 8 cells that repeats in both directions.
 struct Fill {
-  Color color{};  // of the pattern's bits that are set, or of everything
-  Color back{};   // of the other bits, if opaque
+  Color color{};  // The colour of the pattern's bits that are set, or of the whole area.
+  Color back{};   // The colour of the other bits, if the fill is opaque.
   bool solid = true, opaque = true;
   bool evenOdd = true;      // what counts as inside; false: by winding number
   uint8_t pattern[8] = {};  // the top row and the left bit first
-  int hatch = -1;   // the same as lines, for targets that draw finer than cells: as in Brush; -1: none
-  PointF origin;    // the corner of one pattern
-  double cell = 1;  // side of a cell in device units
+  // The pattern as lines, numbered as in Brush, for targets that draw finer than cells; -1 for none.
+  int hatch = -1;
+  PointF origin;               // the corner of one pattern
+  double cell = 1;             // side of a cell in device units
   int operation = R2_COPYPEN;  // most others need the pixels below; a page may copy in their place
 };
 
@@ -61,10 +62,10 @@ struct GlyphRun {
   double size = 0;         // height of an em in device units
   double stretch = 1;      // width of glyphs in proportion to their natural one
   PointF origin;           // where the baseline begins
-  PointF direction{1, 0};  // of the baseline, length 1; {0, -1}: the text runs upwards
-  double width = 0;        // of the run along the baseline
+  PointF direction{1, 0};  // The direction of the baseline, of length 1. With {0, -1} the text runs upwards.
+  double width = 0;        // The run's length along the baseline.
   std::span<const uint32_t> glyphs;
-  std::span<const double> positions;  // of each glyph along the baseline, from the origin
+  std::span<const double> positions;  // Where each glyph stands along the baseline, from the origin.
   std::span<const char32_t> characters;
   Color color{};
   double slant = 0;               // for a face without italics: x grows by slant * height above the baseline
@@ -81,7 +82,7 @@ struct Clip {
 struct DrawTarget {
   virtual ~DrawTarget() = default;
   virtual const DeviceInfo& device() const = 0;
-  virtual void setClip(const Clip*) = 0;  // in place of the one before; null: everything
+  virtual void setClip(const Clip*) = 0;  // Replaces the clip from before. With null nothing is clipped.
   virtual void fill(const Path&, const Fill&) = 0;
   virtual void stroke(const Path&, const Stroke&) = 0;
   virtual void text(const GlyphRun&) = 0;

@@ -28,7 +28,7 @@ namespace vr {
 class CArchive {
  public:
   enum Mode { store, load };
-  // textInMemory: texts keep all characters (undo, clipboard); else they are stored in code page 1252.
+  // With `textInMemory` texts keep all characters (undo, clipboard); else they are stored in code page 1252.
   CArchive(CFile&, Mode, CObject* document = nullptr, bool textInMemory = false);
   ~CArchive();  // flushes; Close() first to learn of an error
   CArchive(const CArchive&) = delete;
@@ -75,8 +75,8 @@ class CArchive {
 
   void WriteObject(const CObject*);
   // A new object belongs to the caller; one that came before is only referred to. An object of another class
-  // throws badClass. Who knows which of the two must come says so, since a forged file could make an object
-  // die twice, or never: the other one throws badIndex.
+  // throws badClass. A caller that knows which of the two must come says so, since a forged file could make
+  // an object die twice, or never: the other one throws badIndex.
   template <class T = CObject>
   T* ReadObject() {
     return readObject<T>(Any);
@@ -98,8 +98,9 @@ class CArchive {
   void WriteClass(const ArchivedClass&);
   const ArchivedClass* ReadClass(uint32_t* objectTag = nullptr);
   void MapObject(
-      const CObject*);      // a reference to an object that the owner writes itself, such as the document
-  uint32_t objectSchema();  // of the object that is being read, for versionedSchema; asked once
+      const CObject*);  // a reference to an object that the owner writes itself, such as the document
+  // The schema of the object that is being read, for versionedSchema. Ask only once for each object.
+  uint32_t objectSchema();
 
  private:
   struct Objects;

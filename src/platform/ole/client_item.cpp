@@ -214,7 +214,8 @@ bool COleClientItem::Draw(CDC& dc, Rect to, uint32_t aspect) {
 }
 
 void COleClientItem::GetClipboardData(COleDataSource& to, const Point* hotSpot, const Size* pixels) {
-  if (serverData_ && serverData_->IsDirty() == S_OK) static_cast<void>(saveServer());  // else as it was last
+  // If that fails, the object is copied as it was last saved.
+  if (serverData_ && serverData_->IsDirty() == S_OK) static_cast<void>(saveServer());
   ComPtr<IStorage> copy;
   if (!object_ || !object_->storage() || failed(StgCreateInMemory(copy))) return;
   if (failed(object_->storage()->CopyTo(*copy)) || failed(copy->SetClass(GetClassID()))) return;

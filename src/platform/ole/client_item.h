@@ -21,7 +21,8 @@ class COleClientItem : public CCmdTarget {
  public:
   explicit COleClientItem(COleDocument* = nullptr);
   ~COleClientItem() override;
-  // The item is deleted once no client holds it. withStorage: the document's storage forgets the object too.
+  // The item is deleted once no client holds it. With `withStorage` the document's storage forgets the object
+  // too.
   void Delete(bool withStorage = true);
 
   // ---- Making. A picture file is shown as its picture, any other as a package with its name.
@@ -31,7 +32,7 @@ class COleClientItem : public CCmdTarget {
   bool CreateFromData(const DataObject&);
   bool CreateLinkFromData(const DataObject&);
   bool CreateStaticFromData(const DataObject&, ClipFormat = 0);  // 0: the best picture that is there
-  bool CreateFromStorage(IStorage&);                             // a copy
+  bool CreateFromStorage(IStorage&);                             // Makes a copy of the object in the storage.
   bool CreateFromOle1(std::string_view stream);
   static bool CanCreateFromData(const DataObject&);
   static bool CanCreateLinkFromData(const DataObject&);
@@ -46,7 +47,8 @@ class COleClientItem : public CCmdTarget {
   COleDocument* GetDocument() const { return document_; }
   uint32_t GetDrawAspect() const { return record_.aspect; }
   void SetDrawAspect(uint32_t);
-  bool GetExtent(Size& hundredthsOfMillimetre, uint32_t aspect = 0) const;  // false: no picture tells it
+  // Answers false if no picture tells the extent.
+  bool GetExtent(Size& hundredthsOfMillimetre, uint32_t aspect = 0) const;
   bool GetExtentInTwips(Size&, uint32_t aspect = 0) const;
   bool Draw(CDC&, Rect, uint32_t aspect = 0);
   std::optional<std::string> GetPresentationData(ClipFormat f) const {
@@ -62,7 +64,7 @@ class COleClientItem : public CCmdTarget {
   bool BindLink();    // to the source as it is now, whatever its class
 
   // ---- The object's program
-  std::vector<OleVerb> GetVerbs();  // none without it
+  std::vector<OleVerb> GetVerbs();  // Empty without the object's program.
   virtual bool Activate(int32_t verb, CWnd* view = nullptr);
   void Close(uint32_t save = OLECLOSE_SAVEIFDIRTY);
   bool IsActive() const { return active_; }

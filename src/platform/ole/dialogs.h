@@ -43,7 +43,7 @@ class COleUpdateDialog : public CDialog {
   bool OnInitDialog() override;
 
  private:
-  bool updateNext();  // false: there are no more
+  bool updateNext();  // Answers false if there are no more links.
   COleDocument& document_;
   std::vector<COleClientItem*> links_;
   size_t done_ = 0;

@@ -26,8 +26,8 @@ class COleDocument : public CCmdTarget {
   // wait for an undo, get a copy of their own. Throws COleException.
   void KeepUnwrittenItems();
   void CommitItems(bool success);
-  void ReleaseItemStorages();  // before the file is replaced, and
-  void ReopenItemStorages();   // afterwards; throws COleException
+  void ReleaseItemStorages();  // Call it before the file is replaced.
+  void ReopenItemStorages();   // Call it after the file was replaced. Throws COleException.
 
   ComPtr<IStorage> rootStorage;  // null while the document is closed
   bool sameAsLoad = true, remember = true;

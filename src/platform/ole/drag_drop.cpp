@@ -68,7 +68,10 @@ struct DropFilter : QObject {
       default: return false;
     }
     e->ignore();  // unless the target says something better
-    messageFromToolkit([&] { return handle(*e), 0; });
+    messageFromToolkit([&] {
+      handle(*e);
+      return 0;
+    });
     return true;
   }
 };

@@ -15,9 +15,9 @@ struct LinkSource {
   std::string path;      // absolute; older reports name files of another system
   std::string relative;  // from the document's folder; may be empty
   std::string item;      // a part of the file; empty: all of it
-  GUID clsid;            // of the file
+  GUID clsid;            // The class of the file.
   uint32_t update = OLEUPDATE_ALWAYS;
-  FILETIME modified = 0;  // of the file when its picture was taken
+  FILETIME modified = 0;  // When the file was last changed, as of the time its picture was taken.
 
   std::string displayName() const { return item.empty() ? path : path + "!" + item; }
   // The file that is there now: at its path, or as near to the document as it was. Empty: none.

@@ -31,7 +31,7 @@ std::string clipboardFormatName(ClipFormat);                // empty for those a
 //   "HTML Format"      HTML in UTF-8, without the header that some systems put in front
 //   "FileName"         an absolute path
 //
-// Who has one of a pair of texts, bitmaps or metafiles answers for the other too.
+// Data that have one of a pair of texts, bitmaps or metafiles answers for the other too.
 class DataObject {
  public:
   virtual ~DataObject() = default;

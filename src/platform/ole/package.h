@@ -8,8 +8,8 @@ namespace vr {
 
 // What stands for the file: its picture when it is one, else a sheet with its name.
 Presentation pictureOfFile(const std::string& path);
-GUID classOfFile(const std::string& path);     // of a compound file; others have none
-FILETIME timeOfFile(const std::string& path);  // of its last change; 0: it is not there
+GUID classOfFile(const std::string& path);     // Only a compound file has a class.
+FILETIME timeOfFile(const std::string& path);  // The time of its last change; 0 if it is not there.
 
 HRESULT storePackage(IStorage& to, const std::string& path);
 HRESULT storeLink(IStorage& to, const std::string& path, const std::string& documentFolder);

@@ -24,7 +24,8 @@ std::optional<Presentation> readPresentation(
     std::string_view stream);  // a cache stream; its data may be damaged
 std::string writePresentation(const Presentation&);
 
-// The same from and to a picture file: a bitmap or a metafile of any age, with or without its file header.
+// These convert from and to a picture file: a bitmap or a metafile of any age, with or without its file
+// header.
 std::optional<Presentation> readPictureFile(std::string_view);
 std::string writePictureFile(const Presentation&);
 
@@ -35,7 +36,8 @@ Size twipsOfExtent(Size hundredthsOfMillimetre);
 
 class DecodedPresentation {
  public:
-  static std::shared_ptr<const DecodedPresentation> of(const Presentation&);  // null: unknown or damaged
+  // Answers null if the picture is unknown or damaged.
+  static std::shared_ptr<const DecodedPresentation> of(const Presentation&);
   void Draw(CDC&, Rect) const;
   Bitmap bitmap() const;  // a metafile is drawn at 96 dots an inch
 

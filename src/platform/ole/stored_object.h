@@ -39,7 +39,7 @@ class StoredObject {
   void Draw(CDC&, Rect, uint32_t aspect = DVASPECT_CONTENT) const;  // without a picture: an empty frame
   std::optional<Presentation> presentation(uint32_t aspect = DVASPECT_CONTENT) const;
   std::optional<std::string> data(ClipFormat) const;  // its picture of the whole in this format
-  HRESULT setPresentation(const Presentation&);       // in place of the one of the same aspect
+  HRESULT setPresentation(const Presentation&);       // Replaces the picture of the same aspect.
 
   const LinkSource* link() const { return link_ ? &*link_ : nullptr; }
   HRESULT setLink(const LinkSource&);
@@ -47,9 +47,9 @@ class StoredObject {
   IStorage* storage() const { return storage_.get(); }  // null between handing off and taking the next
   bool isDirty() const { return dirty_; }
   void changed() { dirty_ = true; }
-  HRESULT save(IStorage& to);  // all that it has; its own storage: nothing but a clean conscience
+  HRESULT save(IStorage& to);  // Writes all that it has. Saving to its own storage writes nothing.
   void handOffStorage() { storage_ = nullptr; }
-  void takeStorage(ComPtr<IStorage>);  // holds the same already
+  void takeStorage(ComPtr<IStorage>);  // The new storage must hold the same already.
 
  private:
   struct Picture {

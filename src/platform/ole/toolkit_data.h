@@ -9,7 +9,8 @@ namespace vr {
 class DataObject;
 QMimeData* toolkitData(std::shared_ptr<DataObject>);  // rendered when somebody asks; the toolkit deletes it
 std::shared_ptr<DataObject> dataWithin(
-    const QMimeData*);                                   // what toolkitData was given; null for others' data
-std::shared_ptr<DataObject> dataFrom(const QMimeData*);  // good while the toolkit's are
+    const QMimeData*);  // what toolkitData was given; null for others' data
+// The answer is good as long as the toolkit's data are.
+std::shared_ptr<DataObject> dataFrom(const QMimeData*);
 
 }  // namespace vr

@@ -75,7 +75,10 @@ ErrorCode PrintJob::Job::start() {
 }
 
 ErrorCode PrintJob::Job::finish() {
-  if (!document->pages) return abandon(), 0;
+  if (!document->pages) {
+    abandon();
+    return 0;
+  }
   int osError = document->writer.finish(title);
   if (!osError) osError = document->file->finish();
   if (osError) return fail(osError);

@@ -72,8 +72,10 @@ const PdfFont::Glyph& PdfFont::add(uint32_t index, char32_t character) {
   glyph.width = face_.advance(index) * 1000.0 / face_.unitsPerEm;
   for (char byte : {char(code >> 8), char(code)}) {
     if (byte == '(' || byte == ')' || byte == '\\') glyph.escaped[glyph.length++] = '\\';
-    if (byte == '\r')
-      glyph.escaped[glyph.length++] = '\\', byte = 'r';  // a reader would take it for a line's end
+    if (byte == '\r') {  // a reader would take it for a line's end
+      glyph.escaped[glyph.length++] = '\\';
+      byte = 'r';
+    }
     glyph.escaped[glyph.length++] = byte;
   }
   return glyph;

@@ -17,10 +17,10 @@ class PdfFont {
  public:
   struct Glyph {
     char32_t character = 0;
-    uint16_t code = 0;   // its number; in fonts that number characters of their own, that
+    uint16_t code = 0;   // The glyph's number; in fonts that number their characters themselves, that number.
     double width = 0;    // thousandths of an em
     char escaped[4];     // the code as it stands between brackets
-    uint8_t length = 0;  // of that; 0: not used yet
+    uint8_t length = 0;  // The length of `escaped`; 0 while the glyph is not used.
   };
 
   PdfFont(const FontFace&, int number);
@@ -29,9 +29,9 @@ class PdfFont {
   const Glyph& use(uint32_t glyph, char32_t character) {
     return glyph < glyphs_.size() && glyphs_[glyph].length ? glyphs_[glyph] : add(glyph, character);
   }
-  bool write(PdfWriter&) const;  // false: out of memory
+  bool write(PdfWriter&) const;  // Answers false if the memory is full.
 
-  const int number;  // of its object
+  const int number;  // The number of its object in the PDF.
 
  private:
   struct Close {

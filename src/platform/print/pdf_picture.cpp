@@ -59,8 +59,11 @@ std::optional<Jpeg> readHead(std::string_view bytes) {
     }
     int kind = u16(at), length = u16(at + 2);
     if (kind == Adobe) found.inverted = true;
-    if (kind >= Baseline && kind <= Progressive && u8(at + 4) == 8)
-      found.height = u16(at + 5), found.width = u16(at + 7), found.components = u8(at + 9);
+    if (kind >= Baseline && kind <= Progressive && u8(at + 4) == 8) {
+      found.height = u16(at + 5);
+      found.width = u16(at + 7);
+      found.components = u8(at + 9);
+    }
     if (kind == Pixels || length < 2) break;
     at += 2 + size_t(length);
   }
@@ -80,7 +83,10 @@ int addPicture(PdfWriter& to, const Bitmap& picture, Rect part) {
     const uint32_t *row = picture.row(y) + part.left, *end = row + part.width();
     digest.add({reinterpret_cast<const char*>(row), size_t(part.width()) * 4});
     uint32_t differences = 0, alpha = ~0u;
-    for (; row < end; ++row) differences |= (*row ^ *row >> 8) & 0xFFFF, alpha &= *row;
+    for (; row < end; ++row) {
+      differences |= (*row ^ *row >> 8) & 0xFFFF;
+      alpha &= *row;
+    }
     gray = gray && !differences;
     opaque = opaque && alpha >> 24 == 0xFF;
   }

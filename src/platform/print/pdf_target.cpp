@@ -170,7 +170,10 @@ void PdfTarget::outline(const Path& path) {
       int points;
       const char* name;
     } kOperators[] = {{1, "m "}, {1, "l "}, {3, "c "}, {0, "h "}};  // by Path::Verb
-    for (int i = 0; i < kOperators[verb].points; ++i) numbers(next->x, next->y), ++next;
+    for (int i = 0; i < kOperators[verb].points; ++i) {
+      numbers(next->x, next->y);
+      ++next;
+    }
     content_ += kOperators[verb].name;
   }
 }
@@ -190,12 +193,21 @@ void PdfTarget::setFill(Color color) {
 
 void PdfTarget::setStroke(Color color, double width) {
   if (color != state_.stroke) appendColor(content_, state_.stroke = color, " G ", " RG ");
-  if (width != state_.width) number(state_.width = width), content_ += "w ";
+  if (width != state_.width) {
+    number(state_.width = width);
+    content_ += "w ";
+  }
 }
 
 void PdfTarget::setLine(const Stroke& line) {
-  if (line.end != state_.end) number(kEnds[state_.end = line.end], 0), content_ += "J ";
-  if (line.join != state_.join) number(kEnds[state_.join = line.join], 0), content_ += "j ";
+  if (line.end != state_.end) {
+    number(kEnds[state_.end = line.end], 0);
+    content_ += "J ";
+  }
+  if (line.join != state_.join) {
+    number(kEnds[state_.join = line.join], 0);
+    content_ += "j ";
+  }
   std::string dashes = "[";
   for (double length : line.dashes) appendNumber(dashes += ' ', length, 1);
   dashes += "]0 d ";

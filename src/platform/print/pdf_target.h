@@ -41,10 +41,16 @@ class PdfTarget final : public DrawTarget {
     bool bold = false;
   };
 
-  bool ready(bool forText = false);        // to draw; false where nothing would show
+  bool ready(bool forText = false);        // Prepares for drawing. Answers false where nothing would show.
   void use(const char* kind, int object);  // writes the name by which operators call an object
-  void number(double value, int decimals = 1) { appendNumber(content_, value, decimals), content_ += ' '; }
-  void numbers(double x, double y) { number(x), number(y); }
+  void number(double value, int decimals = 1) {
+    appendNumber(content_, value, decimals);
+    content_ += ' ';
+  }
+  void numbers(double x, double y) {
+    number(x);
+    number(y);
+  }
   void matrix(const Transform&);
   void outline(const Path&);
   void setFill(Color);

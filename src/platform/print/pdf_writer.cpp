@@ -37,12 +37,18 @@ void appendNumber(std::string& to, double value, int decimals) {
   int64_t unit = kPowers[decimals];
   int64_t scaled = std::isfinite(value) ? std::llround(std::clamp(value, -kMost, kMost) * double(unit)) : 0;
   char text[32], *end = text;
-  if (scaled < 0) *end++ = '-', scaled = -scaled;
+  if (scaled < 0) {
+    *end++ = '-';
+    scaled = -scaled;
+  }
   int64_t whole = scaled / unit, rest = scaled % unit;
   if (whole || !rest) end = std::to_chars(end, std::end(text), whole).ptr;
   if (rest) {
     *end++ = '.';
-    for (; rest; rest %= unit) unit /= 10, *end++ = char('0' + rest / unit);
+    for (; rest; rest %= unit) {
+      unit /= 10;
+      *end++ = char('0' + rest / unit);
+    }
   }
   to.append(text, end);
 }

@@ -32,16 +32,17 @@ class PdfWriter {
   explicit PdfWriter(WholeFile&);
   ~PdfWriter();
 
-  int newNumber();  // of an object that follows
+  int newNumber();  // Reserves the number of an object that is written later.
   void writeObject(int number, std::string_view value);
-  // Entries: of the stream's dictionary. The data are packed, unless the entries name the filter that did it.
+  // The entries go into the stream's dictionary. The data are packed, unless the entries name the filter that
+  // did it.
   void writeStream(int number, std::string_view entries, std::string_view data);
   // The number of what is written once, however often it is asked for; 0: the caller writes it and notes its
   // number.
   int& known(std::string_view key);
 
   PdfFont& font(const FontFace&);
-  // Width and height in points. Resources: the entries of their dictionary.
+  // Width and height are in points. `resources` holds the entries of the page's resource dictionary.
   void addPage(double width, double height, std::string_view resources, std::string_view content);
   [[nodiscard]] int finish(std::string_view title);  // 0 or errno
 

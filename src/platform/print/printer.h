@@ -39,7 +39,7 @@ enum : int16_t { DMDUP_SIMPLEX = 1, DMDUP_VERTICAL = 2, DMDUP_HORIZONTAL = 3 };
 struct DEVMODE {           // stored in reports byte for byte: toBytes, fromBytes
   std::string deviceName;  // up to 31 bytes
   uint16_t specVersion = 0x401, driverVersion = 0;
-  uint16_t size = 148;  // of the stored form without driverExtra
+  uint16_t size = 148;  // The size of the stored form without driverExtra.
   uint32_t fields = 0;
   int16_t orientation = DMORIENT_PORTRAIT, paperSize = 0, paperLength = 0,
           paperWidth = 0;  // tenths of a millimetre
@@ -53,7 +53,7 @@ struct DEVMODE {           // stored in reports byte for byte: toBytes, fromByte
   std::string driverExtra;  // the driver's own bytes, kept as they are
   std::string toBytes() const;
   static std::optional<DEVMODE> fromBytes(std::string_view);
-  void take(const DEVMODE& other);  // the fields that it says it has, with their bits
+  void take(const DEVMODE& other);  // Takes the fields that the other says it has, with their bits.
   bool operator==(const DEVMODE&) const = default;
 };
 struct DevModeField {

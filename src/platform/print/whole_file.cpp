@@ -41,7 +41,10 @@ int WholeFile::create(const std::string& path) {
   if (descriptor_ < 0) {  // a file system that knows no nameless files
     temporary_ = besideName(folder_);
     descriptor_ = open(temporary_.c_str(), O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0666);
-    if (descriptor_ < 0) return temporary_.clear(), errno;
+    if (descriptor_ < 0) {
+      temporary_.clear();
+      return errno;
+    }
   }
   if (exists) {
     if (fchown(descriptor_, old.st_uid, old.st_gid)) old.st_mode &= 0777;  // not ours to give away
@@ -91,7 +94,10 @@ int WholeFile::finish() {
   abandon();
   if (!result) {  // the new name lasts too
     int folder = open(folder_.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-    if (folder >= 0) fsync(folder), close(folder);
+    if (folder >= 0) {
+      fsync(folder);
+      close(folder);
+    }
   }
   return result;
 }

@@ -17,7 +17,7 @@ class WholeFile {
   // Each answers 0 or errno. A failed write is remembered: nothing more is written, and finish answers it.
   [[nodiscard]] int create(const std::string& path);
   void write(std::string_view);
-  [[nodiscard]] int finish();  // on the disk and under its name
+  [[nodiscard]] int finish();  // Afterwards the file is on the disk and under its name.
   void abandon();
 
   uint64_t size() const { return size_; }

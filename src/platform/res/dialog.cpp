@@ -382,7 +382,7 @@ class DialogReader {
 
   Lines& lines_;
   DialogTemplate& dialog_;
-  std::vector<Place> places_;  // of the controls
+  std::vector<Place> places_;  // Where each control stands in the script.
   struct Choice {
     int frame = 0;
     bool begun = false;

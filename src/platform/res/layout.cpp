@@ -14,7 +14,7 @@ constexpr int kSideGap = 10;
 constexpr int kLineHeight = 8;
 constexpr int kLowControl = 24;   // controls up to this height stand on one line with each other
 constexpr int kNarrowText = 100;  // a text wraps no earlier, in a dialog whose width is given
-constexpr int kWideText = 200;    // nor here, in one that is as wide as its texts
+constexpr int kWideText = 200;    // A text wraps no earlier in a dialog that is as wide as its texts.
 constexpr int kLargest = 30'000;
 
 // What the control shows: without the marks of its access key.

@@ -17,7 +17,7 @@ enum class Across : uint8_t {
   Keep,    // as wide as it needs
   Button,  // as wide as the widest button of its column
   Take,    // as wide as its place
-  Grow     // the same, and the place takes what the row has left
+  Grow     // as wide as its place, which takes what the row has left
 };
 enum class LineUp : uint8_t { Alone, Labels, Choices, Inputs, Buttons, Count };
 // What a part is to its neighbours. The distances between them follow from it.

@@ -38,10 +38,10 @@ enum class ControlKind : uint8_t {
 struct ControlTemplate {
   ControlKind kind = ControlKind::Text;
   uint16_t id = 0xFFFF;     // 0xFFFF: never asked for
-  std::string text;         // of a picture: its id or name
+  std::string text;         // For a picture, its id or name.
   Rect units;               // dialog units: a quarter of the average width, an eighth of the height
   uint32_t style = 0;       // see ControlStyle
-  std::string windowClass;  // of a custom control
+  std::string windowClass;  // The class of a custom control.
   // An open dialog notes here what the program has put into the control, and lays itself out again.
   Size content;        // the room that it needs at least
   int32_t widest = 0;  // a field whose text has a short limit needs no more than this; 0: no limit
@@ -117,7 +117,7 @@ struct Accelerator {
 enum class TextForm : uint8_t { Numbered, C, Plain };  // placeholders %1s, %s, none
 struct TextEntry {
   uint16_t id;
-  std::string_view name;  // of the error constant, or empty
+  std::string_view name;  // The name of its error constant, or empty.
   std::string_view text;
   TextForm form;
   bool own;  // a text of our own invention
@@ -136,7 +136,7 @@ class Resources {
   const MenuTemplate* menu(uint16_t id) const;
   const std::vector<Accelerator>* accelerators(uint16_t id) const;
   std::optional<std::string> text(uint32_t id) const;                  // "no text" is not the empty text
-  std::optional<std::string_view> textView(uint32_t id) const;         // the same without a copy
+  std::optional<std::string_view> textView(uint32_t id) const;         // Like text(), without a copy.
   const std::string* picture(uint16_t id) const;                       // a picture file's bytes
   const std::string* file(FileKind, std::string_view idOrName) const;  // "16470", "FFNEWFORMULA"
   uint32_t version() const;  // version 8.5.0.1 is 0x08050001; 0: none
@@ -159,7 +159,7 @@ std::string resourceFolder();  // "res" beside this library
 // named. None when there is no such subfolder.
 std::optional<Resources> loadResources(const std::string& folder, std::string_view language = {});
 
-Resources& resources();  // those in force; at first the resource folder's
+Resources& resources();  // The resources in force; at first those of the resource folder.
 // Other threads may be reading: the resources that were in force stay as they are until the program ends.
 void useResources(Resources);
 std::optional<std::string> LoadString(uint32_t id);

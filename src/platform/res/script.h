@@ -55,7 +55,7 @@ class Lines {
  private:
   void advance();
   Line next_;              // no start: there is none
-  std::string_view text_;  // behind it
+  std::string_view text_;  // The script behind next_.
 };
 
 }  // namespace vr

@@ -15,7 +15,7 @@ uint64_t inUnits(uint64_t size, uint64_t unit) {
 // Where everything lies: one piece after the other, each from the start of a sector. Positions leave out the
 // sector that belongs to nobody; placeOf() adds it.
 struct Layout {
-  uint32_t sector;  // its size
+  uint32_t sector;  // The size of a sector.
   uint64_t next;    // the next free sector; the header does not count
   uint32_t fatSectors = 0, difatSectors = 0;
   std::vector<uint64_t> chains;  // their lengths in sectors, in order
@@ -60,7 +60,8 @@ class Output {
       if (used_ == sizeof buffer_) flush();
       size_t part = size_t(std::min<uint64_t>(size - at, sizeof buffer_ - used_));
       fill(buffer_ + used_, at, part);
-      used_ += part, at += part;
+      used_ += part;
+      at += part;
     }
   }
   void add(const void* bytes, size_t size) {
@@ -225,7 +226,7 @@ class Writer {
   }
 
   void writeFat(Output& output, const Layout& layout) {
-    uint64_t sector = 0;  // of the layout
+    uint64_t sector = 0;  // Counts the sectors of the layout.
     auto add = [&](uint32_t next) {
       if (layout.isLarge() && (sector + 1) * layout.sector == kNobodysSector) output.add(EndOfChain);
       output.add(next);

@@ -63,7 +63,9 @@ void Content::read(uint64_t at, void* to, size_t size) const {
       scratch_->read(block->second, at % Scratch::kBlock, next, part);
     else
       readFile(at, next, part);
-    next += part, at += part, size -= part;
+    next += part;
+    at += part;
+    size -= part;
   }
 }
 
@@ -75,7 +77,9 @@ void Content::readFile(uint64_t at, char* to, size_t size) const {
     uint64_t end = run + 1 == runs_.end() ? fileSize_ : run[1].start;
     size_t part = size_t(std::min<uint64_t>(known, end - at));
     file_->read(run->place + (at - run->start), to, part);
-    to += part, at += part, known -= part;
+    to += part;
+    at += part;
+    known -= part;
   }
 }
 
@@ -96,7 +100,8 @@ void Content::write(uint64_t at, const void* from, size_t size, size_t& done) {
     const char* next = static_cast<const char*>(from) + done;
     uint64_t index = at / Scratch::kBlock;
     if (!isHole(index) || !isZero(next, part)) scratch_->write(ownBlock(index), offset, next, part);
-    at += part, done += part;
+    at += part;
+    done += part;
     size_ = std::max(size_, at);
   }
 }

@@ -16,7 +16,7 @@ struct Run {       // bytes that lie together in a file, up to the next run
 using Runs = std::vector<Run>;
 Runs::const_iterator runAt(const Runs&, uint64_t position);
 bool isZero(const char* bytes, size_t size);
-// start: where the last run ends. The two become one if they lie together.
+// `start` is where the last run ends. The two become one if they lie together.
 void addToRuns(Runs&, uint64_t start, uint64_t place);
 
 class Content {
@@ -39,7 +39,7 @@ class Content {
  private:
   static constexpr uint64_t kSmall = 4096;  // up to here, changed bytes stay in memory
 
-  bool fitsMemory(uint64_t size);  // and then moves there
+  bool fitsMemory(uint64_t size);  // If it fits, the content moves into memory.
   void leaveMemory();
   bool isHole(uint64_t index) const {
     return index * Scratch::kBlock >= fileSize_ && !blocks_.contains(index);

@@ -78,7 +78,9 @@ void DataFile::read(uint64_t at, void* to, size_t size) const {
     ssize_t got = pread(descriptor, next, size, off_t(at));
     if (got < 0 && errno == EINTR) continue;
     if (got <= 0) fail(STG_E_READFAULT);  // 0: somebody has cut the file
-    next += got, at += size_t(got), size -= size_t(got);
+    next += got;
+    at += size_t(got);
+    size -= size_t(got);
   }
 }
 
@@ -87,7 +89,9 @@ void DataFile::write(uint64_t at, const void* from, size_t size) {
     ssize_t done = fileCalls.write(descriptor, next, size, off_t(at));
     if (done < 0 && errno == EINTR) continue;
     if (done <= 0) failWithSystemError(STG_E_WRITEFAULT);
-    next += done, at += size_t(done), size -= size_t(done);
+    next += done;
+    at += size_t(done);
+    size -= size_t(done);
   }
 }
 

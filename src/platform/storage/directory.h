@@ -32,8 +32,8 @@ class Directory {
   bool rename(Id, std::u16string name);                 // false when the name is taken
   void remove(Id);                                      // with all that it holds
   std::vector<Id> elements(Id storage) const;           // in the order of the format
-  void replace(Id storage, const Directory& from,
-               Id fromStorage);  // by one of another table; it keeps its name
+  // Replaces the storage by one of another table. It keeps its name.
+  void replace(Id storage, const Directory& from, Id fromStorage);
 
  private:
   struct Key {  // a storage's elements follow each other: short names first, then by upper-case letters

@@ -39,7 +39,7 @@ class StorageObject final : public Parts<CCmdTarget, IStorage>, public Opened {
 
   // For the streams of this storage, in their turn.
   const Content& content(Directory::Id id) const { return *table()[id].content; }
-  std::shared_ptr<Content>& changeContent(Directory::Id);  // nobody else has it
+  std::shared_ptr<Content>& changeContent(Directory::Id);  // The answer is shared with nobody.
   StorageStat statOf(Directory::Id) const;
 
  private:

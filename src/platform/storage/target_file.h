@@ -1,5 +1,5 @@
 // The file that a root storage stands for. It is never written in place: each commit makes a new whole file,
-// which then takes the name. Who has the old one open keeps reading the old one.
+// which then takes the name. Whoever has the old one open keeps reading the old one.
 #pragma once
 #include <functional>
 
@@ -16,8 +16,8 @@ class TargetFile {
 
   // mode: STGM_*. Symbolic links are followed; failures are thrown.
   static std::unique_ptr<TargetFile> open(const std::string& path, uint32_t mode);
-  static std::unique_ptr<TargetFile> createNew(const std::string& path, uint32_t mode,
-                                               const Write&);  // null: taken
+  // Answers null if the name is taken.
+  static std::unique_ptr<TargetFile> createNew(const std::string& path, uint32_t mode, const Write&);
 
   const std::shared_ptr<DataFile>& file() const { return file_; }
   const std::string& path() const { return path_; }

@@ -8,9 +8,10 @@ namespace vr {
 
 class FileRights {
  public:
-  // Of open files. After a failure errno tells why. A file system without access lists is none.
+  // Reads the rights of an open file. After a failure errno tells why. A file system without access lists is
+  // no failure.
   static std::optional<FileRights> of(int descriptor);
-  // Owner and group as far as this process may give them. Nobody gets to do more than before.
+  // Gives owner and group as far as this process may. Nobody gets to do more than before.
   [[nodiscard]] bool giveTo(int descriptor) const;
 
  private:

@@ -130,7 +130,8 @@ bool matchesPattern(std::string_view name, std::string_view pattern) {
       nextCharacter(name, n);
       ++p;
     } else if (p < pattern.size() && lowerLetter(pattern[p]) == lowerLetter(name[n])) {
-      ++n, ++p;
+      ++n;
+      ++p;
     } else if (star != std::string_view::npos) {
       n = ++behindStar;
       p = star + 1;

@@ -34,7 +34,7 @@ std::vector<std::string> findLibraries(std::string_view pattern);  // "k7n*.dll"
 std::vector<std::string> librariesIn(const std::string& folder, std::string_view pattern);  // names, sorted
 std::vector<std::string> libraryFolders();
 std::string libraryTitle(std::string_view path);  // ".../libk7nexcel.so" and "K7NEXCEL.DLL" are "k7nexcel"
-std::string modulePath();                         // of this library's own file
+std::string modulePath();                         // The path of this library's own file.
 std::string moduleFolder();
 
 }  // namespace vr

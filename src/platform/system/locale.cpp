@@ -147,7 +147,7 @@ std::string pictureFrom(const std::string& pattern) {
   return picture;
 }
 
-struct Names {  // of ICU locales, by what they are used for
+struct Names {  // The names of ICU locales, by what they are used for.
   std::string general, numbers, money, time, measures, collation;
 };
 

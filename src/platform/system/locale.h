@@ -32,7 +32,7 @@ enum LocaleItem : uint32_t {
   LOCALE_INEGCURR = 0x1C,        // 0 ($1) to 15 (1 $)
   LOCALE_SDATE = 0x1D, LOCALE_STIME = 0x1E, LOCALE_SSHORTDATE = 0x1F, LOCALE_SLONGDATE = 0x20,
   LOCALE_IDATE = 0x21,           // 0: month, day, year  1: day, month, year  2: year, month, day
-  LOCALE_ITIME = 0x23,           // 0: of 12 hours
+  LOCALE_ITIME = 0x23,  // 0 is the clock of 12 hours.
   LOCALE_S1159 = 0x28, LOCALE_S2359 = 0x29,
   LOCALE_SDAYNAME1 = 0x2A, LOCALE_SABBREVDAYNAME1 = 0x31,     // seven each, from Monday
   LOCALE_SMONTHNAME1 = 0x38, LOCALE_SABBREVMONTHNAME1 = 0x44, // twelve each
@@ -46,10 +46,11 @@ enum LocaleItem : uint32_t {
 std::optional<std::string> GetLocaleInfo(LCID, uint32_t item);
 // An entry of the old profile section "Intl", such as "iNegCurr"; any letter case.
 std::optional<std::string> internationalSetting(std::string_view name);
-// Of an abbreviated language name: "PTG" is "pt-PT", "JPN" "ja-JP", "DE" "de". Empty for an unknown one.
+// The tag for an abbreviated language name: "PTG" is "pt-PT", "JPN" "ja-JP", "DE" "de". Empty for an unknown
+// one.
 std::string languageTag(std::string_view abbreviation);
 LCID userLocale();
-void reloadRegionalSettings();  // after the environment or the registry changed
+void reloadRegionalSettings();  // Call it after the environment or the registry has changed.
 
 enum CalendarId : uint32_t {
   CAL_GREGORIAN = 1,

@@ -94,7 +94,10 @@ std::string gregorian(const Region& region, const SYSTEMTIME& t, std::string_vie
   int year = t.wYear + yearsMore,
       day = int((dayNumber(t.wYear, t.wMonth, t.wDay) + 3) % 7 + 7) % 7;  // from Monday
   bool withDay = false;
-  fill(picture, "d", [&](char, size_t run) { return withDay |= run < 3, std::string(); });
+  fill(picture, "d", [&](char, size_t run) {
+    withDay |= run < 3;
+    return std::string();
+  });
   return fill(picture, "dMyg", [&](char letter, size_t run) -> std::string {
     if (letter == 'g') return era;
     if (letter == 'y') return run < 3 ? digits(year % 100, run) : digits(year, 4);
@@ -186,14 +189,10 @@ std::optional<std::string> GetTimeFormat(LCID id, const SYSTEMTIME& t, std::stri
   return fill(picture, "hHmst", [&](char letter, size_t run) -> std::string {
     size_t least = std::min<size_t>(run, 2);
     switch (letter) {
-      case 'h':
-        return digits((t.wHour + 11) % 12 + 1, least);
-      case 'H':
-        return digits(t.wHour, least);
-      case 'm':
-        return digits(t.wMinute, least);
-      case 's':
-        return digits(t.wSecond, least);
+      case 'h': return digits((t.wHour + 11) % 12 + 1, least);
+      case 'H': return digits(t.wHour, least);
+      case 'm': return digits(t.wMinute, least);
+      case 's': return digits(t.wSecond, least);
     }
     const std::string& half = region->item(t.wHour < 12 ? LOCALE_S1159 : LOCALE_S2359);
     size_t end = 0;

@@ -16,7 +16,7 @@ class Program {
   // in PATH.
   explicit Program(const std::vector<std::string>& arguments, const std::string& folder = {});
   explicit operator bool() const { return state_ != nullptr; }  // whether it was started
-  CSyncObject& ended() const;                                   // only of a started one
+  CSyncObject& ended() const;                                   // Only for a program that was started.
   std::optional<int> exitCode() const;  // once it has ended; 128 and the signal's number when it was killed
 
  private:

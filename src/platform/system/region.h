@@ -13,7 +13,7 @@ struct UCollator;
 namespace vr {
 
 struct Region {
-  std::string name;  // of the locale data, for dates and for comparing
+  std::string name;  // The name of the locale data that serve for dates and for comparing.
   std::string collation;
   LCID id = 0;
   std::unordered_map<uint32_t, std::string> items;
@@ -38,6 +38,6 @@ struct Region {
 };
 
 std::shared_ptr<const Region> regionOf(LCID);  // null for one that nobody knows
-uint32_t regionVersion();                      // another one: the settings were read anew
+uint32_t regionVersion();                      // It changes whenever the settings are read anew.
 
 }  // namespace vr

@@ -27,7 +27,7 @@ constexpr char kMachineClasses[] = "SOFTWARE\\Classes\\";
 struct Content {
   RegistryTree tree;
   std::vector<std::string> faults;
-  struct stat status = {};  // of the file that was read; all 0: there was none
+  struct stat status = {};  // The status of the file that was read; all 0 if there was none.
   int error = 0;            // it is there, but could not be read
 };
 
@@ -64,7 +64,7 @@ class RegistryFile {
   uint32_t folderRights() const { return machine_ ? 0755 : 0700; }
 
   std::recursive_timed_mutex changing;
-  Pending* pending = nullptr;  // of the innermost open change
+  Pending* pending = nullptr;  // What the innermost open change has gathered.
 
  private:
   static std::string userPath() { return settingsFolder() + kUserFile; }
@@ -247,7 +247,8 @@ RegistryChange::RegistryChange(RegistryRoot root) : impl_(new Impl{root, fileOf(
     makeFolders(path, file.folderRights());
     impl_->lockFile = waitForLock(path + ".lock", impl_->lock);
     auto content = file.content();
-    if (content->error) throwFileError(path, content->error);  // or its settings would be lost
+    // Writing over an unreadable file would lose its settings.
+    if (content->error) throwFileError(path, content->error);
     impl_->own.tree = content->tree;
   }
   file.pending = &impl_->own;

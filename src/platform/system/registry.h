@@ -27,8 +27,8 @@ using RegistryValue =
     std::variant<std::string, uint32_t, std::vector<uint8_t>, std::vector<std::string>, ExpandableText>;
 
 std::optional<RegistryValue> registryValue(RegistryRoot, std::string_view key, std::string_view name);
-std::optional<std::string> registryText(RegistryRoot, std::string_view key,
-                                        std::string_view name);  // also expanded
+// Expandable texts come expanded.
+std::optional<std::string> registryText(RegistryRoot, std::string_view key, std::string_view name);
 std::optional<uint32_t> registryNumber(RegistryRoot, std::string_view key, std::string_view name);
 bool registryKeyExists(RegistryRoot, std::string_view key);
 std::vector<std::string> registryKeys(RegistryRoot, std::string_view key);    // the names of the keys in it
@@ -45,7 +45,7 @@ class RegistryChange {
   std::optional<RegistryValue> value(std::string_view key, std::string_view name) const;
   void set(std::string_view key, std::string_view name, RegistryValue);  // makes the key
   void makeKey(std::string_view key);
-  bool removeValue(std::string_view key, std::string_view name);  // false: there was none
+  bool removeValue(std::string_view key, std::string_view name);  // Answers false if there was no such value.
   bool removeKey(std::string_view key);                           // with all keys in it
   void commit();                                                  // ends it
 

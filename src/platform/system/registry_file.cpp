@@ -183,11 +183,13 @@ RegistryTree readRegistry(std::string_view text, const std::string& path, std::v
     if (content.empty()) continue;
     try {
       if (content[0] == '[') {
-        open = false, skipping = true;
+        open = false;
+        skipping = true;
         key = &tree.keys.at("");
         if (content.size() < 3 || content.back() != ']') throw Fault{"this is no key in brackets"};
         key = &tree.make(content.substr(1, content.size() - 2));
-        open = true, skipping = false;
+        open = true;
+        skipping = false;
         continue;
       }
       if (content[0] != '#' && !skipping) {

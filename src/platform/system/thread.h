@@ -23,7 +23,7 @@ class CSyncObject {
   CSyncObject(const CSyncObject&) = delete;
   CSyncObject& operator=(const CSyncObject&) = delete;
   virtual ~CSyncObject();
-  bool Lock(uint32_t milliseconds = kForever);  // false: the time is over
+  bool Lock(uint32_t milliseconds = kForever);  // Answers false if the time ran out.
 
  protected:
   CSyncObject(uint32_t count, bool taken) : count_(count), taken_(taken) {}
@@ -54,7 +54,7 @@ class CSemaphore : public CSyncObject {
 
 // Answers the place of the first object that is ready, which alone is taken, or -1 when the time is over.
 int waitForAny(std::initializer_list<CSyncObject*> objects, uint32_t milliseconds = kForever);
-// The same, while the thread's windows go on working.
+// Like waitForAny, while the thread's windows go on working.
 int waitServingWindows(std::initializer_list<CSyncObject*> objects, uint32_t milliseconds = kForever);
 
 // How a thread's windows are served while it waits. The window module gives one to each thread that has
@@ -69,7 +69,7 @@ class WindowPump {
  protected:
   ~WindowPump() = default;
 };
-void setWindowPump(WindowPump*);  // of the calling thread; null: none
+void setWindowPump(WindowPump*);  // Sets the calling thread's pump; null removes it.
 
 // A thread that runs from its construction. An exception that leaves the body ends the process.
 class Thread {
@@ -89,11 +89,11 @@ class Thread {
 };
 
 // Each thread has a queue, from the moment it has a number. Messages are in the order of posting.
-bool PostThreadMessage(uint32_t thread, uint32_t id, uintptr_t wParam = 0,
-                       intptr_t lParam = 0);  // false: it is gone
-void PostQuitMessage(int exitCode);           // to the calling thread
-bool PeekMessage(Msg&, bool remove = true);   // false: there is none
-bool GetMessage(Msg&);  // waits, serving windows; false: WM_QUIT, with the exit code in wParam
+// Answers false if the thread is gone.
+bool PostThreadMessage(uint32_t thread, uint32_t id, uintptr_t wParam = 0, intptr_t lParam = 0);
+void PostQuitMessage(int exitCode);          // to the calling thread
+bool PeekMessage(Msg&, bool remove = true);  // Answers false if no message waits.
+bool GetMessage(Msg&);  // Waits, serving windows. Answers false for WM_QUIT, with the exit code in wParam.
 
 // One T for each thread. It is destroyed when its thread ends, or with this object, whichever comes first.
 class ThreadSlot {
@@ -101,7 +101,7 @@ class ThreadSlot {
   ThreadSlot();
   ~ThreadSlot();
   void* get() const;
-  std::shared_ptr<void> exchange(std::shared_ptr<void>) const;  // answers the one before
+  std::shared_ptr<void> exchange(std::shared_ptr<void>) const;  // Answers the one from before.
 
  private:
   struct Store;
@@ -127,8 +127,8 @@ class ReadWriteLock {
   ~ReadWriteLock();
   bool LockRead(uint32_t milliseconds = kForever);
   bool LockWrite(uint32_t milliseconds = kForever);
-  bool Unlock();      // false: the calling thread holds nothing
-  Mode held() const;  // by the calling thread
+  bool Unlock();      // Answers false if the calling thread holds nothing.
+  Mode held() const;  // How the calling thread holds it.
 
  private:
   struct State;

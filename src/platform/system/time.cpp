@@ -171,7 +171,10 @@ std::optional<SYSTEMTIME> systemTime(DATE date) {
   if (!(date > kFirstDate - 1.0 && date < kLastDate + 1.0)) return {};  // also not a number
   double whole = std::trunc(date);
   int64_t day = int64_t(whole), second = std::llround(std::fabs(date - whole) * kSecondsADay);
-  if (second == kSecondsADay) ++day, second = 0;
+  if (second == kSecondsADay) {
+    ++day;
+    second = 0;
+  }
   if (day > kLastDate || day < kFirstDate) return {};
   return fields((day + kDateStart) * kSecondsADay + second, 0);
 }
@@ -198,8 +201,10 @@ TimeZone localTimeZone() {
     (at.tm_isdst > 0 ? zone.daylightName : zone.standardName) = at.tm_zone;
     if (at.tm_isdst <= 0) zone.bias = int32_t(-at.tm_gmtoff / 60);
   }
-  if (zone.standardName.empty())
-    zone.standardName = zone.daylightName, zone.bias = int32_t(-today.tm_gmtoff / 60);
+  if (zone.standardName.empty()) {
+    zone.standardName = zone.daylightName;
+    zone.bias = int32_t(-today.tm_gmtoff / 60);
+  }
   if (zone.daylightName.empty()) zone.daylightName = zone.standardName;
   for (auto& change : changesIn(year))
     if (change.toDaylight) zone.daylightBias = int32_t(-change.offset / 60) - zone.bias;

@@ -18,7 +18,7 @@ void onIdle(std::function<bool()>);
 // goes to the standard error output.
 void onLostException(std::function<void(std::exception_ptr)>);
 
-bool hasDisplay();  // false: there is nobody to ask, and questions count as Cancel
+bool hasDisplay();  // Without a display there is nobody to ask, and questions count as Cancel.
 void MessageBeep();
 void Wait(bool on);        // the hourglass for the whole program; counted
 void ShowCursor(bool on);  // counted, too

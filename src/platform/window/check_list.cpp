@@ -91,7 +91,10 @@ intptr_t CDragListBox::OnMessage(const Msg& m) {
       bool far =
           std::abs(moved.x) > GetSystemMetrics(SM_CXDRAG) || std::abs(moved.y) > GetSystemMetrics(SM_CYDRAG);
       if (!dragging_ && far) {
-        if (!BeginDrag(pressPoint_)) return pressed_ = -1, 0;
+        if (!BeginDrag(pressPoint_)) {
+          pressed_ = -1;
+          return 0;
+        }
         dragging_ = true;
         SetCapture();
       }
@@ -101,7 +104,10 @@ intptr_t CDragListBox::OnMessage(const Msg& m) {
     case WM_LBUTTONUP: endDrag(m.point(), true); break;
     case WM_RBUTTONDOWN: endDrag(m.point(), false); break;
     case WM_KEYDOWN:
-      if (dragging_ && m.wParam == VK_ESCAPE) return endDrag(pressPoint_, false), 0;
+      if (dragging_ && m.wParam == VK_ESCAPE) {
+        endDrag(pressPoint_, false);
+        return 0;
+      }
       break;
   }
   return CListBox::OnMessage(m);

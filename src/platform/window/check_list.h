@@ -22,7 +22,7 @@ class CCheckListBox : public CListBox {
 // points are in client coordinates.
 class CDragListBox : public CListBox {
  public:
-  virtual bool BeginDrag(Point) { return true; }  // false: it cannot be dragged
+  virtual bool BeginDrag(Point) { return true; }  // Answers false if the row cannot be dragged.
   virtual CursorKind Dragging(Point) { return CursorKind::Hand; }
   virtual void CancelDrag(Point) {}  // Escape, or the right button
   virtual void Dropped(int from, Point);

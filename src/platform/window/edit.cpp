@@ -13,7 +13,7 @@ namespace vr {
 
 namespace {
 struct EditPeer : Peer {
-  int limit = 0;  // of characters that the user can type; 0: none
+  int limit = 0;  // How many characters the user can type; 0 sets no limit.
 
   explicit EditPeer(const Creation& c) : Peer(c) { actsOnCharacters = true; }
 
@@ -67,8 +67,12 @@ struct EditPeer : Peer {
       }
       case EM_SETSEL: {
         int start = int(m.wParam), end = int(m.lParam);
-        if (start < 0) return select({selection().end, selection().end}), 1;
-        return select({toToolkit(content(), start), toToolkit(content(), end)}), 1;
+        if (start < 0) {
+          select({selection().end, selection().end});
+          return 1;
+        }
+        select({toToolkit(content(), start), toToolkit(content(), end)});
+        return 1;
       }
       case EM_REPLACESEL: insert(withoutLineEnds(reinterpret_cast<const char*>(m.lParam))); return 0;
       case EM_GETMODIFY: return modified();

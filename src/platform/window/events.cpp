@@ -209,7 +209,7 @@ intptr_t Peer::typeKey(const Msg& m) {
   return 0;
 }
 
-// The same for the mouse.
+// Like typeKey, for the mouse.
 intptr_t Peer::moveMouse(const Msg& m) {
   if (!host_) return 0;
   static constexpr QEvent::Type kTypes[] = {QEvent::MouseButtonPress, QEvent::MouseButtonRelease,

@@ -264,7 +264,10 @@ intptr_t CFileDialog::rename(int row, const std::string& name) {
   if (to == from) return 1;
   std::error_code error;
   if (!fileStatus(to)) fs::rename(from, to, error);
-  if (fileStatus(from)) return ask(textId::nameRefused, name, MB_ICONEXCLAMATION), 0;
+  if (fileStatus(from)) {
+    ask(textId::nameRefused, name, MB_ICONEXCLAMATION);
+    return 0;
+  }
   entries_[size_t(row)].name = name;
   return 1;
 }
@@ -278,10 +281,14 @@ int CFileDialog::ask(uint32_t id, const std::string& path, uint32_t style) {
 }
 bool CFileDialog::mayTake(const std::string& path) {
   if (!fileStatus(path)) {
-    if (flags_ & (OFN_PATHMUSTEXIST | OFN_FILEMUSTEXIST) && !isFolder(fs::path(path).parent_path()))
-      return ask(textId::namedPathNotFound, path, MB_ICONEXCLAMATION), false;
-    if (open_ && flags_ & OFN_FILEMUSTEXIST)
-      return ask(textId::namedFileNotFound, path, MB_ICONEXCLAMATION), false;
+    if (flags_ & (OFN_PATHMUSTEXIST | OFN_FILEMUSTEXIST) && !isFolder(fs::path(path).parent_path())) {
+      ask(textId::namedPathNotFound, path, MB_ICONEXCLAMATION);
+      return false;
+    }
+    if (open_ && flags_ & OFN_FILEMUSTEXIST) {
+      ask(textId::namedFileNotFound, path, MB_ICONEXCLAMATION);
+      return false;
+    }
     return true;
   }
   return open_ || !(flags_ & OFN_OVERWRITEPROMPT) ||
@@ -314,7 +321,10 @@ void CFileDialog::OnOK() {
 intptr_t CFileDialog::OnMessage(const Msg& m) {
   switch (m.key()) {
     case WM_SIZE:
-    case WM_SHOWWINDOW: CDialog::OnMessage(m); return fitColumns(), 0;
+    case WM_SHOWWINDOW:
+      CDialog::OnMessage(m);
+      fitColumns();
+      return 0;
     case command(kUp): OpenFolder(".."); return 0;
     case command(kNewFolder): makeFolder(); return 0;
     case command(kAsList): GetDlgItem(kList)->ModifyStyle(LVS_TYPEMASK, LVS_LIST); return 0;

@@ -32,8 +32,8 @@ class CFileDialog : public CDialog {
   // The filter holds pairs of names and patterns.
   explicit CFileDialog(bool open, std::string_view extension = {}, std::string_view fileName = {},
                        uint32_t flags = 0, std::string_view filter = {}, CWnd* parent = nullptr);
-  std::string title;          // none: Open or Save As
-  std::string initialFolder;  // none: that of the file name, or the last one used
+  std::string title;          // If empty, it is Open or Save As.
+  std::string initialFolder;  // If empty, it is the folder of the file name, or the last one used.
   int filterIndex = 1;        // the first is 1
   uint16_t templateOfOwn = 0;
 
@@ -41,11 +41,11 @@ class CFileDialog : public CDialog {
   std::string GetFileName() const;                              // without the folder
   std::string GetFileTitle() const;                             // without the extension, too
   std::string GetFileExt() const;                               // without the point
-  const std::string& GetFolderPath() const { return folder_; }  // that is shown
-  bool OpenFolder(std::string_view);                            // shows it; false: it is none
+  const std::string& GetFolderPath() const { return folder_; }  // The folder that is shown.
+  bool OpenFolder(std::string_view);  // Shows the folder. Answers false if it is none.
 
  protected:
-  virtual bool OnFileNameOK() { return false; }  // true: the dialog stays open
+  virtual bool OnFileNameOK() { return false; }  // Answering true keeps the dialog open.
   virtual void OnInitDone() {}                   // everything is there but the files
   virtual void OnFileNameChange() {}
   virtual void OnFolderChange() {}

@@ -33,7 +33,7 @@ class CFrameWnd : public CDialog {
   uint16_t accelerators = 0;  // a table of the resources
 
   void SetClient(CWnd& child);  // fills what the bars leave
-  void SetMenu(CMenu);          // of popups, below the title
+  void SetMenu(CMenu);          // The menu consists of popups, and stands below the title.
   bool IsZoomed() const;        // maximized
 
   // Any child of the frame, with its text as the title; ids tell them apart. `extent` is its width at the
@@ -42,7 +42,7 @@ class CFrameWnd : public CDialog {
   void ShowControlBar(const CWnd& bar, bool show);
   bool IsBarVisible(const CWnd& bar) const;
   std::string GetBarState() const;           // where the bars are, for the next time
-  bool SetBarState(std::string_view state);  // false: it is damaged, or of another version
+  bool SetBarState(std::string_view state);  // Answers false if the state is damaged, or of another version.
 
   bool PreTranslateMessage(const Msg&) override;
 

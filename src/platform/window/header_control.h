@@ -14,7 +14,7 @@ inline constexpr uint32_t HDI_WIDTH = 1, HDI_TEXT = 2, HDI_FORMAT = 4;
 inline constexpr uint32_t HDF_LEFT = 0, HDF_RIGHT = 1, HDF_CENTER = 2;
 
 struct HDITEM {
-  uint32_t mask = 0;  // what counts
+  uint32_t mask = 0;  // Which members count.
   int width = 100;
   std::string text;
   uint32_t format = HDF_LEFT;

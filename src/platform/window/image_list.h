@@ -19,7 +19,7 @@ std::optional<Bitmap> LoadBitmap(std::string_view idOrName, FileKind = FileKind:
 class CImageList {
  public:
   CImageList() = default;
-  explicit CImageList(Size);  // none yet, of this size
+  explicit CImageList(Size);  // Makes an empty list for pictures of this size.
   // A picture of the resources holds them side by side, each so wide. What has the colour of the mask is
   // transparent.
   CImageList(std::string_view idOrName, int width, Color mask);

@@ -72,14 +72,14 @@ struct Event {
   bool result = true;
 };
 
-bool belongsToContent(QEvent*);  // of a scrolled widget: comes to its viewport
+bool belongsToContent(QEvent*);  // True for events of a scrolled widget that come to its viewport.
 
 // The widget of a window; W's own event handling becomes the default processing.
 struct Peer;
 struct Host {
   virtual bool handle(QEvent*) = 0;  // as the widget does by itself
   Peer* peer = nullptr;              // once the window is made
-  std::shared_ptr<Peer> owned;       // the same, as its owner
+  std::shared_ptr<Peer> owned;       // The same peer, as its owner holds it.
 };
 template <class W, bool area>
 class HostedWidget;
@@ -110,8 +110,10 @@ struct Peer : std::enable_shared_from_this<Peer> {
   bool actsOnCharacters = false;  // a printable key acts at WM_CHAR; else at WM_KEYDOWN
 
   // ---- what a class of windows does when its object leaves a message to it
-  virtual intptr_t answer(const Msg&);              // a program's. The base answers what all windows know
-  virtual void act(const Msg&, Event&);             // the toolkit's: the widget does what it does by itself
+  // Answers a program's message. The base answers what all windows know.
+  virtual intptr_t answer(const Msg&);
+  // Handles a message from the toolkit: the widget does what it does by itself.
+  virtual void act(const Msg&, Event&);
   virtual std::string text() const;                 // WM_GETTEXT
   virtual void setText(std::string_view);           // WM_SETTEXT
   virtual void invalidate(Rect);                    // InvalidateRect
@@ -134,7 +136,7 @@ struct Peer : std::enable_shared_from_this<Peer> {
   // Where the user clicks on a row, scrolled into sight, in client coordinates.
   enum class Spot : uint8_t { Text, Check, Expander };
   virtual Rect spot(int row, Spot) { return {}; }
-  // Of the dialog: the arrow keys in a control, and the push button that looks like the default one.
+  // A dialog answers these: the arrow keys in a control, and the push button that looks like the default one.
   virtual bool moveFrom(Peer& control, bool forward) { return false; }
   virtual void showDefault(Peer* focused) {}
 
@@ -152,12 +154,12 @@ struct Peer : std::enable_shared_from_this<Peer> {
   }
 
   // ---- family
-  Peer* parent() const { return parent_; }                          // of a window of its own: its owner
+  Peer* parent() const { return parent_; }                          // A window of its own has its owner here.
   const std::vector<Peer*>& children() const { return children_; }  // in tab order, and the windows it owns
-  Peer* dialog() const;                                             // whose control it is
+  Peer* dialog() const;                                             // The dialog whose control it is.
   bool isWindow() const;                                            // one of its own, not a child
   static Peer* of(const QWidget*);      // null for widgets that are no windows of ours
-  static Peer* around(const QWidget*);  // the same, or that of the nearest widget around it
+  static Peer* around(const QWidget*);  // Like `of`, or else the peer of the nearest widget around it.
   static Peer* of(const CWnd* w) { return w ? w->peer_ : nullptr; }
   static Peer* of(HWND);
 
@@ -325,7 +327,8 @@ ControlMade styleOf(
 // Makes a window of the class and binds `object` to it, or an object of the class when there is none.
 // WM_CREATE is sent; null when that answers -1.
 std::shared_ptr<Peer> createControl(const ControlClass&, const Creation&, CWnd* object = nullptr);
-// The same for a peer that was made already: `createWindow(std::make_shared<FilePeer>(c), c, this)`.
+// Like createControl, for a peer that was made already: `createWindow(std::make_shared<FilePeer>(c), c,
+// this)`.
 std::shared_ptr<Peer> createWindow(std::shared_ptr<Peer>, const Creation&, CWnd* object);
 
 // ---- the toolkit as such

@@ -32,13 +32,14 @@ struct ItemViewPeer : Peer {
   CImageList images, stateImages;
   bool checkBoxes = false;  // state images 1 and 2 are check boxes, and a click changes them
   bool alwaysShowsSelection = true;
-  int rowHeight = 0;           // that a program wants; 0: the font's
+  int rowHeight = 0;           // The height that a program wants; 0 takes the font's.
   std::weak_ptr<Peer> editor;  // the field over the text that is edited
 
   void show(QAbstractItemView*);  // once it has its model
   virtual ItemLook look(const QModelIndex&) const = 0;
-  virtual bool mayEdit(const QModelIndex&) = 0;                     // the editor is there already
-  virtual void edited(const QModelIndex&, const std::string*) = 0;  // null: it was given up
+  virtual bool mayEdit(const QModelIndex&) = 0;  // the editor is there already
+  // The text is null if the edit was given up.
+  virtual void edited(const QModelIndex&, const std::string*) = 0;
   void endEdit(bool cancel);
   HWND editControl() const;  // 0: nothing is edited
 

@@ -36,7 +36,7 @@ inline constexpr int LVSCW_AUTOSIZE = -1,
                      LVSCW_AUTOSIZE_USEHEADER = -2;  // as wide as the texts, as the title
 
 struct LVITEM {
-  uint32_t mask = 0;  // what counts
+  uint32_t mask = 0;  // Which members count.
   int item = 0, subItem = 0;
   uint32_t state = 0, stateMask = 0;
   std::string text;
@@ -47,7 +47,7 @@ struct NMLISTVIEW : NotifyHeader {
   int item = -1, subItem = 0;
   uint32_t newState = 0, oldState = 0;
   uintptr_t data = 0;
-  Point at;  // of a click
+  Point at;  // Where the click was.
 };
 struct NMLVDISPINFO
     : NotifyHeader {  // LVN_BEGINLABELEDIT: non-zero refuses. LVN_ENDLABELEDIT: non-zero takes the text
@@ -88,7 +88,7 @@ class CListCtrl : public CWnd {
     return SetItem({.mask = LVIF_PARAM, .item = item, .data = data});
   }
   uint32_t GetItemState(int item, uint32_t mask) const { return get(item).state & mask; }
-  bool SetItemState(int item, uint32_t state, uint32_t mask);  // -1: of all
+  bool SetItemState(int item, uint32_t state, uint32_t mask);  // Item -1 stands for all.
   bool GetCheck(int item) const {
     return GetItemState(item, LVIS_STATEIMAGEMASK) >> 12 == 2;
   }  // LVS_EX_CHECKBOXES

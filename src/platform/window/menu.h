@@ -30,7 +30,7 @@ class CMenu {
   explicit CMenu(const std::vector<MenuItem>&);
   CMenu(CMenu&&) noexcept = default;
   CMenu& operator=(CMenu&&) noexcept = default;
-  bool LoadMenu(uint16_t resource);  // false: there is none
+  bool LoadMenu(uint16_t resource);  // Answers false if there is no such menu.
 
   int GetMenuItemCount() const { return int(items_.size()); }
   uint16_t GetMenuItemID(int position) const;  // 0: no command stands there

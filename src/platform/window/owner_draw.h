@@ -13,7 +13,7 @@ struct Peer;
 
 // Has the program draw into `box` of the control, in the control's coordinates.
 void drawThrough(Peer&, QPainter&, const QRect& box, const std::function<void(CDC&)>&);
-// The same `box` of the control, by WM_DRAWITEM; `item` brings what it is about.
+// Like drawThrough, by WM_DRAWITEM; `item` says what is drawn.
 void drawItem(Peer&, QPainter&, const QRect& box, DRAWITEMSTRUCT item);
 void drawWhole(Peer&, uint32_t type, uint32_t state);  // in its WM_PAINT
 

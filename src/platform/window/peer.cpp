@@ -179,7 +179,11 @@ void Peer::destroy(bool withParent) {
   }
   if (!withParent && !widgetDying_) dropWidget(!frames.toolkit);
   ended();
-  if (was) guarded([&]() -> intptr_t { return was->PostNcDestroy(), 0; });
+  if (was)
+    guarded([&]() -> intptr_t {
+      was->PostNcDestroy();
+      return 0;
+    });
 }
 
 void Peer::dropWidget(bool atOnce) {

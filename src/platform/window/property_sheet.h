@@ -29,13 +29,15 @@ class CPropertyPage : public CDialog {
  public:
   explicit CPropertyPage(uint16_t templateId, uint16_t caption = 0)
       : CDialog(templateId), caption_(caption) {}
-  void SetModified(bool on = true);  // Apply is enabled while a page is
+  void SetModified(bool on = true);  // Apply is enabled while any page is modified.
   virtual std::string GetCaption() const;
 
   // What the sheet asks of its pages.
-  virtual bool OnSetActive();  // it is shown; the base shows its members again. False: back to the one before
-  virtual bool OnKillActive();  // false: it stays
-  virtual bool OnApply();       // false: the sheet stays open, on this page
+  // Called when the page is shown; the base shows its members again. Answering false goes back to the page
+  // before.
+  virtual bool OnSetActive();
+  virtual bool OnKillActive();  // Answering false keeps the page shown.
+  virtual bool OnApply();       // Answering false keeps the sheet open, on this page.
   virtual void OnReset() {}     // the sheet was cancelled
 
  protected:
@@ -61,11 +63,11 @@ class CPropertySheet : public CDialog {
   void RemovePage(int index);
   void RemovePage(CPropertyPage& p) { RemovePage(GetPageIndex(p)); }
   int GetPageCount() const { return int(pages_.size()); }
-  CPropertyPage* GetPage(int index) const;        // null: there is none
+  CPropertyPage* GetPage(int index) const;        // Answers null if there is none.
   int GetPageIndex(const CPropertyPage&) const;   // -1: it is not in the sheet
   int GetActiveIndex() const { return active_; }  // before the sheet opens: the one to begin with
   CPropertyPage* GetActivePage() const { return GetPage(active_); }
-  bool SetActivePage(int index);  // false: the page that is shown does not want to be left
+  bool SetActivePage(int index);  // Answers false if the page that is shown does not want to be left.
   bool SetActivePage(const CPropertyPage& p) { return SetActivePage(GetPageIndex(p)); }
   CTabCtrl* GetTabControl() const;
   int DoModal() override;
@@ -84,7 +86,7 @@ class CPropertySheet : public CDialog {
   void arrange();
   void makeRoom(Size more);
   int widthOfTabs() const;
-  bool leave();  // the page that is shown
+  bool leave();  // Asks the page that is shown to be left.
   void show(int index);
   void begin();
   bool apply();

@@ -25,7 +25,8 @@ class CScrollBar : public CWnd {
  public:
   std::string_view windowClass() const override { return "SCROLLBAR"; }
   int GetScrollPos() const { return int(ask(SBM_GETPOS)); }
-  int SetScrollPos(int to) { return int(SendMessage(SBM_SETPOS, uintptr_t(to))); }  // answers the one before
+  // Answers the one from before.
+  int SetScrollPos(int to) { return int(SendMessage(SBM_SETPOS, uintptr_t(to))); }
   Range GetScrollRange() const;
   void SetScrollRange(int min, int max) { SendMessage(SBM_SETRANGE, uintptr_t(min), max); }
   SCROLLINFO GetScrollInfo() const;
@@ -65,7 +66,7 @@ class CProgressCtrl : public CWnd {
   std::string_view windowClass() const override { return "msctls_progress32"; }
   void SetRange32(int min, int max) { SendMessage(PBM_SETRANGE32, uintptr_t(min), max); }
   int GetPos() const { return int(const_cast<CProgressCtrl*>(this)->SendMessage(PBM_GETPOS)); }
-  int SetPos(int to) { return int(SendMessage(PBM_SETPOS, uintptr_t(to))); }  // answers the one before
+  int SetPos(int to) { return int(SendMessage(PBM_SETPOS, uintptr_t(to))); }  // Answers the one from before.
   int SetStep(int n) { return int(SendMessage(PBM_SETSTEP, uintptr_t(n))); }
   int StepIt() { return int(SendMessage(PBM_STEPIT)); }
 };
@@ -84,7 +85,7 @@ class CSpinButtonCtrl : public CWnd {
  public:
   std::string_view windowClass() const override { return "msctls_updown32"; }
   int GetPos() const { return int(ask(UDM_GETPOS)); }
-  int SetPos(int to) { return int(SendMessage(UDM_SETPOS, 0, to)); }  // answers the one before
+  int SetPos(int to) { return int(SendMessage(UDM_SETPOS, 0, to)); }  // Answers the one from before.
   Range GetRange() const;
   void SetRange(int min, int max) { SendMessage(UDM_SETRANGE32, uintptr_t(min), max); }
   CWnd* GetBuddy() const { return windowFrom(HWND(ask(UDM_GETBUDDY))); }

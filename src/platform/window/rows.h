@@ -38,8 +38,8 @@ class Rows {
   QStandardItemModel* model = nullptr;  // the widget's
   std::vector<int> tabs;                // in dialog units
   int extent = 0;                       // the width that a program wants for the rows
-  int height = 0;                       // that it has set or measured; 0: the font's
-  bool drawn = false;                   // by the program
+  int height = 0;      // The height that the program has set or measured; 0 takes the font's.
+  bool drawn = false;  // The program draws the rows itself.
 
   int count() const;
   int find(std::string_view, int after, bool whole) const;

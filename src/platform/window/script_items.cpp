@@ -22,7 +22,7 @@ bool clickOn(Peer& p, Rect box, uintptr_t keys, bool twice) {
   for (auto type : events) {
     if (!p.object || !p.widget) return false;
     QPoint place = qt(box).center();
-    QWidget* part = p.client->childAt(place);  // of the control, but for windows within
+    QWidget* part = p.client->childAt(place);  // A part of the control, unless it is a window of its own.
     QWidget* to = part && Peer::around(part) == &p ? part : p.client;
     QMouseEvent e(type, to->mapFrom(p.client, place), p.client->mapToGlobal(place), button,
                   type == kRelease ? Qt::NoButton : button, with);

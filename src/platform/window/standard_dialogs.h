@@ -10,8 +10,8 @@ inline constexpr uint16_t kSheetDialog = 1536, kFileDialog = 1537, kFolderDialog
 
 // Those in force; what they lack comes from the resource folder.
 const DialogTemplate& standardDialog(uint16_t id);
-// The same with controls of a program's own: the standard ones take the place of its control `place`, or
-// stand above them when there is none.
+// Adds controls of a program's own to a standard dialog. The standard ones take the place of its control
+// `place`, or stand above them when there is none.
 DialogTemplate withControls(const DialogTemplate& standard, const DialogTemplate& own, uint16_t place);
 
 }  // namespace vr

@@ -17,7 +17,8 @@ class CStatusBar : public CWnd {
     return SendMessage(SB_SETPARTS, widths.size(), intptr_t(widths.data()));
   }
   int GetPaneCount() const { return int(const_cast<CStatusBar*>(this)->SendMessage(SB_GETPARTCOUNT)); }
-  bool SetPaneText(int pane, std::string_view, bool update = true);  // update: visible at once
+  // With `update` the text is visible at once.
+  bool SetPaneText(int pane, std::string_view, bool update = true);
   std::string GetPaneText(int pane) const;
 };
 

@@ -142,7 +142,10 @@ struct TabPeer : Peer {
         return there;
       case TCM_GETITEM: {
         auto& t = *reinterpret_cast<TCITEM*>(m.lParam);
-        if (there) t.text = fromQt(tabs->tabText(i)), t.data = uintptr_t(tabs->tabData(i).toULongLong());
+        if (there) {
+          t.text = fromQt(tabs->tabText(i));
+          t.data = uintptr_t(tabs->tabData(i).toULongLong());
+        }
         return there;
       }
       case TCM_GETCURSEL: return current;

@@ -15,7 +15,7 @@ inline constexpr int32_t TCN_SELCHANGE = -551, TCN_SELCHANGING = -552;
 inline constexpr uint32_t TCIF_TEXT = 1, TCIF_IMAGE = 2, TCIF_PARAM = 8;
 
 struct TCITEM {
-  uint32_t mask = 0;  // what counts
+  uint32_t mask = 0;  // Which members count.
   std::string text;
   int image = -1;
   uintptr_t data = 0;

@@ -17,7 +17,7 @@ class TableModel;
 struct TableRow {
   std::vector<std::string> texts;  // as many as were set
   int image = -1;
-  uint32_t state = 0;  // but for LVIS_SELECTED and LVIS_FOCUSED
+  uint32_t state = 0;  // All bits except LVIS_SELECTED and LVIS_FOCUSED.
   uintptr_t data = 0;
 
   std::string text(int column = 0) const {

@@ -14,8 +14,8 @@ struct TableLook {
   TableFlow flow = TableFlow::Rows;
   bool showsHeader = true;
   bool wholeRows = false;    // the other columns belong to the item too
-  bool imagesAbove = false;  // the texts
-  int cellWidth = 0;         // that a program wants for cells; 0: the widest text's
+  bool imagesAbove = false;  // Pictures stand above the texts.
+  int cellWidth = 0;         // The width that a program wants for cells; 0 takes the widest text's.
 };
 
 struct TableViewPeer : ItemViewPeer {

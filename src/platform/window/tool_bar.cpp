@@ -37,7 +37,7 @@ class Buttons : public QWidget {
 struct ToolBarPeer : Peer {
   Hosted<Buttons>* bar;
   std::vector<TBBUTTON> buttons;
-  std::vector<QRect> places;  // of the same; empty: hidden
+  std::vector<QRect> places;  // The place of each button; empty for a hidden one.
   CImageList images;
   QSize wanted;
   int over = -1, held = -1;  // under the mouse; where it was pressed
@@ -76,10 +76,16 @@ struct ToolBarPeer : Peer {
     for (size_t i = 0; i < buttons.size(); ++i) {
       if (buttons[i].state & TBSTATE_HIDDEN) continue;
       int w = sizeOf(buttons[i]).width();
-      if (x && x + w > width) x = 0, y += row;
+      if (x && x + w > width) {
+        x = 0;
+        y += row;
+      }
       places[i] = QRect(x, y, w, row);
       x += w;
-      if (buttons[i].state & TBSTATE_WRAP) x = 0, y += row;
+      if (buttons[i].state & TBSTATE_WRAP) {
+        x = 0;
+        y += row;
+      }
     }
   }
   void changed() {
@@ -234,13 +240,19 @@ struct ToolBarPeer : Peer {
         changed();
         return 1;
       case TB_DELETEBUTTON:
-        if (there) buttons.erase(buttons.begin() + i), changed();
+        if (there) {
+          buttons.erase(buttons.begin() + i);
+          changed();
+        }
         return there;
       case TB_GETBUTTON:
         if (there) *reinterpret_cast<TBBUTTON*>(m.lParam) = buttons[size_t(i)];
         return there;
       case TB_SETBUTTON:
-        if (there) buttons[size_t(i)] = *reinterpret_cast<const TBBUTTON*>(m.lParam), changed();
+        if (there) {
+          buttons[size_t(i)] = *reinterpret_cast<const TBBUTTON*>(m.lParam);
+          changed();
+        }
         return there;
       case TB_BUTTONCOUNT: return intptr_t(buttons.size());
       case TB_COMMANDTOINDEX: return indexOf(m.wParam);

@@ -14,7 +14,8 @@ inline constexpr uint8_t TBSTATE_CHECKED = 1, TBSTATE_PRESSED = 2, TBSTATE_ENABL
                          TBSTATE_WRAP = 0x20;  // the next one begins a row
 inline constexpr uint8_t TBSTYLE_BUTTON = 0, TBSTYLE_SEP = 1, TBSTYLE_CHECK = 2, TBSTYLE_GROUP = 4,
                          TBSTYLE_CHECKGROUP = 6;  // one of those side by side is down
-inline constexpr uint32_t TBSTYLE_LIST = 0x1000;  // of the bar: texts stand beside the pictures, not below
+// A style of the bar: texts stand beside the pictures, not below.
+inline constexpr uint32_t TBSTYLE_LIST = 0x1000;
 inline constexpr uint32_t TB_ENABLEBUTTON = 0x0401, TB_CHECKBUTTON = 0x0402, TB_PRESSBUTTON = 0x0403,
                           TB_HIDEBUTTON = 0x0404, TB_SETSTATE = 0x0411, TB_GETSTATE = 0x0412,
                           TB_INSERTBUTTON = 0x0415, TB_DELETEBUTTON = 0x0416, TB_GETBUTTON = 0x0417,
@@ -28,7 +29,7 @@ struct TBBUTTON {
   uint8_t state = TBSTATE_ENABLED;
   uint8_t style = TBSTYLE_BUTTON;
   std::string text, tip;
-  int width = 0;  // of a separator; 0: the usual one
+  int width = 0;  // The width of a separator; 0 takes the usual one.
   uintptr_t data = 0;
 };
 
@@ -58,16 +59,18 @@ class CToolBarCtrl : public CWnd {
     return SendMessage(TB_SETBUTTON, uintptr_t(index), intptr_t(&b));
   }
   int GetButtonCount() const { return int(ask(TB_BUTTONCOUNT)); }
-  int CommandToIndex(uint16_t command) const { return int(ask(TB_COMMANDTOINDEX, command)); }  // -1
+  // Answers -1 if it is not there.
+  int CommandToIndex(uint16_t command) const { return int(ask(TB_COMMANDTOINDEX, command)); }
   bool EnableButton(uint16_t command, bool on = true) { return SendMessage(TB_ENABLEBUTTON, command, on); }
   bool CheckButton(uint16_t command, bool on = true) { return SendMessage(TB_CHECKBUTTON, command, on); }
   bool PressButton(uint16_t command, bool on = true) { return SendMessage(TB_PRESSBUTTON, command, on); }
   bool HideButton(uint16_t command, bool on = true) { return SendMessage(TB_HIDEBUTTON, command, on); }
-  int GetState(uint16_t command) const { return int(ask(TB_GETSTATE, command)); }  // TBSTATE_; -1
+  // TBSTATE_ bits; -1 if there is no such button.
+  int GetState(uint16_t command) const { return int(ask(TB_GETSTATE, command)); }
   bool SetState(uint16_t command, uint8_t state) { return SendMessage(TB_SETSTATE, command, state); }
   bool GetItemRect(int index, Rect& r) const { return ask(TB_GETITEMRECT, uintptr_t(index), intptr_t(&r)); }
-  int HitTest(Point) const;                                                       // an index; -1: none
-  Size GetMaxSize() const;                                                        // that all buttons take
+  int HitTest(Point) const;  // an index; -1: none
+  Size GetMaxSize() const;   // The size that all buttons take together.
   void SetButtonSize(Size s) { SendMessage(TB_SETBUTTONSIZE, 0, intptr_t(&s)); }  // {}: what they need
   void SetImageList(const CImageList& l) { SendMessage(TB_SETIMAGELIST, 0, intptr_t(&l)); }
 

@@ -145,7 +145,10 @@ struct TipPeer : Peer {
       case TTM_DELTOOL: drop(info->window, info->id); return 0;
       case TTM_UPDATETIPTEXT:
         if (Tool* t = find(info->window, info->id)) t->text = info->text;
-        if (label->isVisible()) label->setText(qt(info->text)), label->adjustSize();
+        if (label->isVisible()) {
+          label->setText(qt(info->text));
+          label->adjustSize();
+        }
         return 0;
       case TTM_RELAYEVENT: relay(*reinterpret_cast<const Msg*>(m.lParam)); return 0;
       case TTM_TRACKACTIVATE:

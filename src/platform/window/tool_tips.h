@@ -27,7 +27,7 @@ struct TOOLINFO {
   std::string text;  // empty: TTN_NEEDTEXT asks
 };
 struct NMTTDISPINFO : NotifyHeader {
-  std::string text;  // stays empty: there is no tip
+  std::string text;  // If it stays empty, no tip is shown.
 };
 
 class CToolTipCtrl : public CWnd {

@@ -175,7 +175,7 @@ bool CRectTracker::follow(CWnd& w, Point start, int handle, bool allowInvert) {
   const Rect before = rect;
   const Side side = kSides[handle];
   Rect shown;
-  auto draw = [&] {  // or takes it away
+  auto draw = [&] {  // Drawing it a second time takes it away.
     CWnd* there = windowFrom(window);
     if (!there || shown.empty()) return;
     CClientDC dc(*there);
@@ -196,8 +196,12 @@ bool CRectTracker::follow(CWnd& w, Point start, int handle, bool allowInvert) {
     draw();
   };
   QEventLoop loop;
-  Follower follower(p->client, loop,
-                    [&](Point to) { messageFromToolkit([&]() -> intptr_t { return moveTo(to), 0; }); });
+  Follower follower(p->client, loop, [&](Point to) {
+    messageFromToolkit([&]() -> intptr_t {
+      moveTo(to);
+      return 0;
+    });
+  });
   runLoop(loop);
   draw();
   if (!follower.done) rect = before;

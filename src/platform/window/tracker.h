@@ -36,14 +36,14 @@ class CRectTracker {
   Rect rect;
   uint32_t style;
   int handleSize = 5;
-  Size least{5, 5};  // that the user can give it
+  Size least{5, 5};  // The least size that the user can give it.
 
   void Draw(CDC& dc) const;  // device units; the context stays as it was
   Rect GetTrueRect() const;  // with everything that is drawn around it
   int HitTest(Point) const;
-  bool SetCursor(CWnd&, Point) const;  // false: the point is outside
+  bool SetCursor(CWnd&, Point) const;  // Answers false if the point is outside.
   // Follow the mouse until its button is released. True when the rectangle has changed; Escape leaves it as
-  // it was. allowInvert: an edge may be drawn over the opposite one.
+  // it was. With `allowInvert` an edge may be drawn over the opposite one.
   bool Track(CWnd&, Point start, bool allowInvert = false);
   bool TrackRubberBand(CWnd&, Point start, bool allowInvert = true);
 

@@ -64,10 +64,10 @@ struct TVHITTESTINFO {
   uint32_t flags = 0;
   HTREEITEM item = 0;
 };
-struct NMTREEVIEW : NotifyHeader {  // also of clicks: newItem is the one that was hit
+struct NMTREEVIEW : NotifyHeader {  // Clicks send it too: then newItem is the one that was hit.
   uint32_t action = 0;              // TVE_ or TVC_
   TVITEM oldItem, newItem;
-  Point at;  // of the mouse
+  Point at;  // Where the mouse is.
 };
 struct NMTVDISPINFO
     : NotifyHeader {  // TVN_BEGINLABELEDIT: non-zero refuses. TVN_ENDLABELEDIT: non-zero takes the text
@@ -132,7 +132,7 @@ class CTreeCtrl : public CWnd {
   bool EnsureVisible(HTREEITEM i) { return SendMessage(TVM_ENSUREVISIBLE, 0, i); }
   bool SortChildren(HTREEITEM i) { return SendMessage(TVM_SORTCHILDREN, 0, i); }  // not what is below them
   HTREEITEM HitTest(Point, uint32_t* flags = nullptr) const;
-  bool GetItemRect(HTREEITEM, Rect&, bool textOnly) const;  // false: not visible
+  bool GetItemRect(HTREEITEM, Rect&, bool textOnly) const;  // Answers false if the item is not visible.
   CEdit* EditLabel(HTREEITEM i) { return edit(SendMessage(TVM_EDITLABEL, 0, i)); }
   CEdit* GetEditControl() const { return edit(ask(TVM_GETEDITCONTROL)); }  // null when nothing is edited
   bool EndEditLabelNow(bool cancel) { return SendMessage(TVM_ENDEDITLABELNOW, cancel); }

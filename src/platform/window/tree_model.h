@@ -18,7 +18,7 @@ struct TreeNode {
   int row = 0;
   std::vector<std::unique_ptr<TreeNode>> children;
   std::string text;
-  uint32_t state = 0;  // but for TVIS_SELECTED and TVIS_EXPANDED
+  uint32_t state = 0;  // All bits except TVIS_SELECTED and TVIS_EXPANDED.
   int image = -1, selectedImage = -1;
   bool mayOpen = false;  // it says that it has children
   bool open = false, opening = false;
@@ -33,7 +33,7 @@ struct TreeNode {
 
 class TreeItems {
  public:
-  static TreeItems* make(QObject* view);  // which owns them
+  static TreeItems* make(QObject* view);  // The view owns the items.
   TreeNode root;
 
   QAbstractItemModel* model() const;

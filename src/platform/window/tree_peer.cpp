@@ -211,8 +211,14 @@ struct TreePeer : ItemViewPeer {
     TreeNode* n = items->find(h);
     if (h && !n) return false;
     if (how == TVGN_CARET) return moveCaret(n, TVC_UNKNOWN);
-    if (how == TVGN_DROPHILITE) return setDropTarget(h), true;
-    if (how == TVGN_FIRSTVISIBLE && n) return tree->scrollTo(items->indexOf(n), Tree::PositionAtTop), true;
+    if (how == TVGN_DROPHILITE) {
+      setDropTarget(h);
+      return true;
+    }
+    if (how == TVGN_FIRSTVISIBLE && n) {
+      tree->scrollTo(items->indexOf(n), Tree::PositionAtTop);
+      return true;
+    }
     return false;
   }
 

@@ -32,7 +32,10 @@ struct Dialogs : QObject {
     if ((!opens && e->type() != QEvent::Hide) || levels.empty() || !o->isWidgetType()) return false;
     auto* w = static_cast<QWidget*>(o);
     if (!w->isWindow() || !w->isModal()) return false;
-    if (!opens) return leave(w), false;
+    if (!opens) {
+      leave(w);
+      return false;
+    }
     levels.push_back({w, false});
     change();
     return false;

@@ -87,7 +87,7 @@ class CWnd : public CCmdTarget {
   std::string GetWindowText() const;
   void SetWindowText(std::string_view);
   void EnableWindow(bool = true);
-  bool IsWindowEnabled() const;  // with those around it
+  bool IsWindowEnabled() const;  // True only if the windows around it are enabled too.
   void ShowWindow(int command = SW_SHOW);
   bool IsWindowVisible() const;
   void SetFocus();
@@ -119,8 +119,8 @@ class CWnd : public CCmdTarget {
 
  protected:
   virtual intptr_t OnMessage(const Msg& m) { return DefWindowProc(m); }
-  virtual void OnPaint(CDC&) {}  // of plain windows; controls paint themselves
-  // A control sees what it tells its parent first. True: the parent does not hear of it.
+  virtual void OnPaint(CDC&) {}  // Called for plain windows; controls paint themselves.
+  // A control sees first what it tells its parent. If this answers true, the parent does not hear of it.
   virtual bool OnChildNotify(const Msg&, intptr_t& answer) { return false; }
   virtual void PostNcDestroy() {}  // the last call; may delete the object
   intptr_t DefWindowProc(const Msg&);
@@ -162,10 +162,11 @@ class CDialog : public CWnd {
 
  protected:
   intptr_t OnMessage(const Msg&) override;
-  // When its size changes: by the template's rules. False: the class moves them itself.
+  // Whether the template's rules place the controls when its size changes. If not, the class moves them
+  // itself.
   virtual bool LaysOutControls() const { return true; }
   virtual void DoDataExchange(CDataExchange&) {}  // window/data_exchange.h
-  virtual bool OnInitDialog();                    // false: the focus is set already
+  virtual bool OnInitDialog();                    // Answer false if the focus is set already.
   virtual void OnOK();
   virtual void OnCancel() { EndDialog(IDCANCEL); }
   // Makes the dialog's window and its controls. A dialog of the toolkit (files, fonts) makes its own instead.

@@ -22,7 +22,10 @@ auto firstAnswer(const RDAreaPair& pair, Ask ask) {
 
 template <class Visit>
 void forEachSection(const RDAreaPair& pair, Visit visit) {
-  firstAnswer(pair, [&](RDSection& section) { return visit(section), false; });
+  firstAnswer(pair, [&](RDSection& section) {
+    visit(section);
+    return false;
+  });
 }
 
 bool hasMarkedObject(const RDArea& area) {
@@ -169,7 +172,7 @@ RDGroupAreaPair::RDGroupAreaPair(uint16_t groupNumber, RDReportDefinition* repor
   if (report) attachOptions();
 }
 
-// Its dependents hear of it while it still is a group.
+// Its dependents hear of its end while it still is a group.
 RDGroupAreaPair::~RDGroupAreaPair() {
   NotifyDependents(HintDeleted);
 }

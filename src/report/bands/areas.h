@@ -12,7 +12,7 @@ namespace vr {
 
 class RDArea : public RDNamedObjectWithProxy {
  public:
-  RDArea();  // to be read into
+  RDArea();  // Makes an empty one, to be filled by reading.
   RDArea(RDAreaPair&, bool header);
   ~RDArea() override;
 
@@ -28,10 +28,10 @@ class RDArea : public RDNamedObjectWithProxy {
   const QMOwnerArray<RDSection>& GetSections() const { return sections_; }
   RDSection& AddSection(std::unique_ptr<RDSection>);
   RDSection& InsertSection(std::unique_ptr<RDSection>, uint16_t index);
-  // When one section is left, it hands its page breaks to the area. Null: it is not there.
+  // When one section is left, it hands its page breaks to the area. Answers null if the section is not here.
   std::unique_ptr<RDSection> RemoveSection(RDSection&);
-  int32_t IndexOfSection(const RDSection*) const;  // -1
-  RDSection* GetSection(int32_t n) const;          // counting only those that are no underlay
+  int32_t IndexOfSection(const RDSection*) const;  // Answers -1 if it is not there.
+  RDSection* GetSection(int32_t n) const;          // Counts only the sections that are no underlay.
 
   bool IsHidden() const;
   bool IsDrillDownVisible() const;
@@ -39,13 +39,13 @@ class RDArea : public RDNamedObjectWithProxy {
   bool IsMultiColumn() const;
   int32_t GetFixedHeight() const;
   int32_t GetFullHeight() const;
-  void EnterFormatting();  // both for all its sections
+  void EnterFormatting();  // This and LeaveFormatting are passed on to all its sections.
   void LeaveFormatting();
 
   std::string GetDescription() const;
   RDXmlTag& GetXmlTag() { return xmlTag_; }
-  const std::string& GetXmlTagName();  // makes and registers it
-  bool suppressXmlTags = false;        // the tags of its sections are suppressed
+  const std::string& GetXmlTagName();  // Makes the name if there is none, and registers it.
+  bool suppressXmlTags = false;        // It holds for the tags of its sections.
 
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   ErrorCode ReadTSLV(QMTSLVStream&);
@@ -71,7 +71,7 @@ class RDArea : public RDNamedObjectWithProxy {
   QMOwnerArray<RDSection> sections_;
 };
 
-// A new one has a section in each area that it uses. Without a report it is to be read into.
+// A new pair has a section in each area that it uses. Without a report it is empty, to be filled by reading.
 class RDAreaPair : public QMObjectWithDependencies, public FLAreaPair {
  public:
   ~RDAreaPair() override;
@@ -80,14 +80,16 @@ class RDAreaPair : public QMObjectWithDependencies, public FLAreaPair {
   const RDAreaPairIdentifier& GetIdentifier() const { return identifier_; }
   AreaKind GetKind() const { return identifier_.kind; }
   bool IsGroupPair() const { return GetKind() == AreaKind::Group; }
-  int16_t GetGroupNumber() const;  // groups from 1, the report 0, others -1
+  int16_t GetGroupNumber() const;  // Answers 1 to n for groups, 0 for the report, else -1.
   int32_t GetGroupLevel() const final { return GetGroupNumber(); }
   RDArea& GetHeaderArea() const { return *header_; }
   RDArea& GetFooterArea() const { return *footer_; }
   RDArea& GetArea(bool header) const { return header ? *header_ : *footer_; }
 
-  std::unique_ptr<RDSection> CreateSection(bool header, uint16_t index) const;  // not in the area yet
-  RDSection& AddSection(std::unique_ptr<RDSection>);  // these three go by the section's identifier
+  // The new section is not in the area yet.
+  std::unique_ptr<RDSection> CreateSection(bool header, uint16_t index) const;
+  // These three find area and place by the section's identifier.
+  RDSection& AddSection(std::unique_ptr<RDSection>);
   RDSection& InsertSection(std::unique_ptr<RDSection>);
   std::unique_ptr<RDSection> RemoveSection(RDSection&);
 
@@ -115,7 +117,7 @@ class RDAreaPair : public QMObjectWithDependencies, public FLAreaPair {
   virtual std::string GetLongDescription() const;
   std::string GetAbbreviation() const;
   RDXmlTag& GetXmlTag() { return xmlTag_; }
-  const std::string& GetXmlTagName();  // makes and registers it
+  const std::string& GetXmlTagName();  // Makes the name if there is none, and registers it.
 
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   static ErrorCode CreateFromStream(QMTSLVStream&, std::unique_ptr<RDAreaPair>&);
@@ -123,7 +125,7 @@ class RDAreaPair : public QMObjectWithDependencies, public FLAreaPair {
 
  protected:
   RDAreaPair(RDReportDefinition*, RDAreaPairIdentifier);
-  void createAreas();  // without sections
+  void createAreas();  // The areas have no sections yet.
 
   // What a kind stores of its own: before the XML tag, after the areas, and last in the older form.
   virtual ErrorCode transferOwnFields(FieldSink&) { return 0; }
@@ -162,7 +164,8 @@ class RDDetailArea : public RDAreaPair {
 
 class RDGroupAreaPair : public RDAreaPair {
  public:
-  explicit RDGroupAreaPair(uint16_t groupNumber = 0, RDReportDefinition* = nullptr);  // from 0
+  // The number counts from 0.
+  explicit RDGroupAreaPair(uint16_t groupNumber = 0, RDReportDefinition* = nullptr);
   ~RDGroupAreaPair() override;
 
   void SetGroupNumber(uint16_t);  // from 0
@@ -182,10 +185,11 @@ class RDGroupAreaPair : public RDAreaPair {
   std::string GetLongDescription() const override;
   std::string GetGroupTitle() const;
   enum class Wording { Long, Middle, Short };
-  // ": Orders.Amount - A", to follow the name of the pair or of a section. Empty when it cannot be said.
+  // Answers a text like ": Orders.Amount - A", to follow the name of the pair or of a section; an empty one
+  // if the grouping cannot be described.
   std::string DescribeGrouping(Wording) const;
 
-  // For undo, without its sections and its options: it comes back with empty areas.
+  // Stores the pair for undo, without its sections and its options: it comes back with empty areas.
   ErrorCode StoreToArchive(QMFileBase&) const;
   static ErrorCode LoadFromArchive(QMFileBase&, RDReportDefinition&, std::unique_ptr<RDGroupAreaPair>&);
 

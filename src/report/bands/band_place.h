@@ -18,11 +18,11 @@ struct RDAreaPairIdentifier {
 
   ErrorCode SaveTSLV(QMTSLVStream&) const;
   ErrorCode LoadTSLV(QMTSLVStream&);
-  ErrorCode Serialize(QMArchive&);  // both ways
+  ErrorCode Serialize(QMArchive&);  // Writes or reads, as the archive does.
 };
 
 struct RDAreaIdentifier : RDAreaPairIdentifier {
-  bool header = true;  // details are a header
+  bool header = true;  // The details count as a header.
   bool operator==(const RDAreaIdentifier&) const = default;
 
   ErrorCode SaveTSLV(QMTSLVStream&) const;

@@ -389,7 +389,7 @@ ErrorCode RDSection::restoreObject(const StoredSectionObject& stored) {
   if (!read) return QMSetError(error::notSupported);
   RDReportObject& object = AddObject(std::move(read));
   object.SetRect(stored.rect);
-  // It knows its end by a place in the report's list, where another section stands meanwhile.
+  // The object knows its end by a place in the report's list, where another section stands meanwhile.
   if (stored.endsHere && object.IsDrawingObject()) static_cast<RDDrawingObject&>(object).SetEndSection(this);
   return 0;
 }

@@ -20,8 +20,8 @@ struct BandRow {
   bool header;
   uint16_t start, end;          // tags of its records
   uint32_t name, abbreviation;  // ids of texts
-  uint32_t areaName;            // of an area with several of them
-  int32_t height;               // of a new one
+  uint32_t areaName;            // The id of the name of an area that has several such sections.
+  int32_t height;               // A new section is this high.
 };
 extern const std::array<BandRow, 7> kBands;
 const BandRow* bandRow(AreaKind, bool header);  // null where there is no such band
@@ -30,8 +30,9 @@ const BandRow* bandRow(AreaKind, bool header);  // null where there is no such b
 // footer. The groups come in the order of the pairs.
 std::vector<RDSection*> SectionsInPrintOrder(std::span<RDAreaPair* const>);
 
+// Answers -1 if it is not there.
 template <class T>
-int32_t indexIn(const std::vector<T*>& list, const std::type_identity_t<T>* item) {  // -1
+int32_t indexIn(const std::vector<T*>& list, const std::type_identity_t<T>* item) {
   const auto found = std::ranges::find(list, item);
   return found == list.end() ? -1 : int32_t(found - list.begin());
 }
@@ -41,6 +42,7 @@ int32_t indexIn(const std::vector<T*>& list, const std::type_identity_t<T>* item
 const std::string& nameXmlTag(RDXmlTag&, RDReportDefinition*, std::string_view description,
                               std::string_view fixedName, bool suppressed);
 
-void registerBandClasses();  // pairs, areas, sections and rulers, for archives, at start
+// Makes pairs, areas, sections and rulers known to archives. Called once, at start.
+void registerBandClasses();
 
 }  // namespace vr

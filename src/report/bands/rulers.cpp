@@ -149,7 +149,7 @@ ErrorCode RDRulerDefinition::SerializeEx(QMArchive& archive) {
     if (!guideline || guideline->IsHorizontal() == IsHorizontal()) return QMSetError(error::notSupported);
     guideline->SetOwner(this);
   }
-  return beginOlderForm(archive);  // of either kind
+  return beginOlderForm(archive);  // Both kinds of rulers have this word.
 }
 
 ErrorCode RDHorizontalRulerDefinition::SerializeEx(QMArchive& archive) {

@@ -16,12 +16,12 @@ class RDRulerDefinition : public QMObject {
   virtual bool IsVertical() const { return false; }
 
   const QMOwnerArray<RDGuideline>& GetGuidelines() const { return guidelines_; }
-  // Of the ruler's kind; at the end unless the index is inside.
+  // Makes a guideline of the ruler's direction at the index, or at the end if the index is outside the list.
   RDGuideline& CreateGuideline(int32_t index = -1);
-  RDGuideline* GetGuideline(int32_t index) const;  // null outside
+  RDGuideline* GetGuideline(int32_t index) const;  // Answers null if the index is outside the list.
   bool DeleteGuideline(const RDGuideline*);
 
-  // By position; null when there is none.
+  // These go by position on the ruler, and answer null if there is no such guideline.
   RDGuideline* GetFirstGuideline() const;
   RDGuideline* GetLastGuideline() const;
   RDGuideline* GetPreviousGuideline(int32_t position) const;
@@ -55,12 +55,12 @@ class RDVerticalRulerDefinition : public RDRulerDefinition {
   RDReportDefinition* GetReportDefinition() const override;
   RDSection* GetSection() const override { return section_; }
   bool IsVertical() const override { return true; }
-  RDHorizontalGuideline& InsertGuideline(int32_t order);  // below 0: after the last
+  RDHorizontalGuideline& InsertGuideline(int32_t order);  // A negative order puts it after the last.
   RDHorizontalGuideline& AddGuideline(int32_t position, bool attach);
   ErrorCode SerializeEx(QMArchive&) override;
 
  private:
-  friend class RDSection;  // claims the one that it reads from an archive
+  friend class RDSection;  // A section takes over the ruler that it reads from an archive.
   RDSection* section_;
 };
 

@@ -40,16 +40,18 @@ struct GuidelineFilling {
 
 class RDSection : public RDNamedObjectWithProxy {
  public:
-  RDSection();                         // to be read into
-  RDSection(RDArea&, uint16_t index);  // of the area's kind, with a name; not in its list yet
+  RDSection();  // Makes an empty one, to be filled by reading.
+  // Makes a named section of the area's kind, which is not in the area's list yet.
+  RDSection(RDArea&, uint16_t index);
   ~RDSection() override;
-  std::unique_ptr<RDSection> CreateSection(uint16_t index) const;  // another one for its area
+  std::unique_ptr<RDSection> CreateSection(uint16_t index) const;  // Makes another section for the same area.
 
   // ---- Where it stands
   const RDSectionIdentifier& GetIdentifier() const { return identifier_; }
   AreaKind GetAreaKind() const { return identifier_.kind; }
   bool IsHeader() const { return identifier_.header; }
-  RDArea* GetArea() const { return area_; }  // it keeps it when it is taken out, as long as that lives
+  // A section that is taken out still knows its area, for as long as the area lives.
+  RDArea* GetArea() const { return area_; }
   RDAreaPair* GetAreaPair() const;
   RDReportDefinition* GetReportDefinition() const;
   QMDocBase* GetDocument() const override;
@@ -64,7 +66,7 @@ class RDSection : public RDNamedObjectWithProxy {
   std::string GetAbbreviation() const;
   static std::string MakeLetterSuffix(uint16_t index, bool capitals = false);  // a ... z, aa, ab ...
   RDXmlTag& GetXmlTag() { return xmlTag_; }
-  const std::string& GetXmlTagName();  // makes and registers it
+  const std::string& GetXmlTagName();  // Makes the name if there is none, and registers it.
   bool suppressXmlTags = false;
 
   // ---- Height and options: those in force
@@ -89,7 +91,7 @@ class RDSection : public RDNamedObjectWithProxy {
   void LeaveFormatting();
   void ClearTemporaries();
   void FireFormatEvent(DSRecordReader*);
-  // Its state while a client handles the event.
+  // Puts the section into the state FormatEvent while a client handles that event.
   class FormatEventScope {
    public:
     explicit FormatEventScope(RDSection&);
@@ -103,11 +105,13 @@ class RDSection : public RDNamedObjectWithProxy {
 
   // ---- Objects, in the order in which they are drawn. None of this tells the document.
   const QMOwnerArray<RDReportObject>& GetObjects() const { return objects_; }
-  int32_t IndexOfObject(const RDReportObject*) const;  // -1
+  int32_t IndexOfObject(const RDReportObject*) const;  // Answers -1 if it is not there.
   RDReportObject& AddObject(std::unique_ptr<RDReportObject>);
-  RDReportObject& InsertObject(std::unique_ptr<RDReportObject>, int32_t index);  // -1: at the end
-  std::unique_ptr<RDReportObject> RemoveObject(const RDReportObject&);           // null: it is not there
-  int32_t SetObjectIndex(const RDReportObject&, int32_t index);  // answers the nearest that there is, or -1
+  RDReportObject& InsertObject(std::unique_ptr<RDReportObject>, int32_t index);  // An index of -1 appends.
+  // Answers null if the object is not here.
+  std::unique_ptr<RDReportObject> RemoveObject(const RDReportObject&);
+  // Answers the index that it got, which is the nearest possible; -1 if the object is not here.
+  int32_t SetObjectIndex(const RDReportObject&, int32_t index);
   ErrorCode DeleteObject(RDReportObject&);
   ErrorCode DeleteChartObjects();
   // Lines and boxes that end here, wherever they begin. They enter and leave by themselves.
@@ -129,7 +133,8 @@ class RDSection : public RDNamedObjectWithProxy {
   ErrorCode RefreshObjects();
   void AssignObjectNames();
 
-  bool FindElement(const RDReportObject&, ObjectLocation&) const;  // all of the location but its section
+  // Fills in all of the location but its section.
+  bool FindElement(const RDReportObject&, ObjectLocation&) const;
   RDReportObject* GetElement(const ObjectLocation&) const;
   RDFieldObject* FindFieldObject(const RDFieldDefinition&) const;
   RDFieldObject* FindSummaryObject(const SummaryOperands&) const;
@@ -140,7 +145,7 @@ class RDSection : public RDNamedObjectWithProxy {
   // ---- Guidelines. The ruler comes with the first and goes with the last.
   RDVerticalRulerDefinition* GetRuler() const { return ruler_.get(); }
   int32_t GetGuidelineCount() const;
-  int32_t IndexOfGuideline(const RDGuideline*) const;  // -1
+  int32_t IndexOfGuideline(const RDGuideline*) const;  // Answers -1 if it is not there.
   RDGuideline* GetGuideline(int32_t index) const;
   RDGuideline* GetGuidelineWithMostObjects() const;
   RDGuideline* GetFirstGuideline() const;
@@ -165,7 +170,7 @@ class RDSection : public RDNamedObjectWithProxy {
   // ---- Stored forms
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   static ErrorCode CreateFromStream(QMTSLVStream&, RDArea&, std::unique_ptr<RDSection>&);
-  ErrorCode SerializeEx(QMArchive&) override;  // the older form; only reads
+  ErrorCode SerializeEx(QMArchive&) override;  // Reads the older form, which is never written.
   ErrorCode StoreToArchive(QMArchive&, std::vector<StoredSectionObject>&);
   static ErrorCode LoadFromArchive(QMArchive&, RDArea&, uint16_t index, std::span<const StoredSectionObject>,
                                    std::unique_ptr<RDSection>&);

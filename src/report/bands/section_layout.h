@@ -12,15 +12,15 @@ class QMArchive;
 class QMTSLVStream;
 
 struct SectionLayoutRecord {
-  std::string labelName, labelText;  // of the type of labels that it came from
+  std::string labelName, labelText;  // Both describe the type of labels that the layout came from.
   int32_t width = 0, height = 0, horizontalGap = 0, verticalGap = 0;
   int32_t printingDirection = 1;  // across then down, or down then across
-  bool formatGroups = false;      // in columns too
+  bool formatGroups = false;      // Group sections are formatted in columns too.
   bool operator==(const SectionLayoutRecord&) const = default;
 
   ErrorCode SaveTSLV(QMTSLVStream&) const;
   ErrorCode ReadTSLV(QMTSLVStream&);
-  ErrorCode ReadArchived(QMArchive&);  // the older form
+  ErrorCode ReadArchived(QMArchive&);  // Reads the older form.
 };
 
 }  // namespace vr

@@ -116,7 +116,7 @@ bool RDReportDefinition::UsesOnlyBasicGrouping() const {
 
 // ---- Sections
 
-// Those that have left their pair must still be alive: they leave the report's members here.
+// Sections that have left their pair must still be alive: they leave the report's members here.
 void RDReportDefinition::BuildSectionList() {
   std::vector<RDAreaPair*> pairs;
   for (auto& pair : pairs_) pairs.push_back(pair.get());

@@ -37,15 +37,16 @@ enum ChangeCode : int32_t {
   ChangeObjectFont = 1020,    // ReportObjectNotice
   ChangeObjectFormat = 1021,  // ObjectFormatNotice
   ChangeSortFields = 1022,
-  ChangeTextEdited = 1023,  // this and the next three: ReportObjectNotice
+  ChangeTextEdited = 1023,  // This and the next three come with a ReportObjectNotice.
   ChangeTextSelection = 1024,
   ChangeTextFormat = 1025,
   ChangeTextAlignment = 1026,
   ChangeGroups = 1027,
-  ChangeSections = 1028,        // SectionIndexNotice when only one section's options changed
-  ChangeSectionRemoved = 1029,  // SectionIndexNotice, before it happens; 1: it is deleted
-  ChangeGroupRemoved = 1030,    // GroupRemovalNotice, before it happens
-  ChangeAreaOptions = 1031,     // AreaChangeNotice
+  ChangeSections = 1028,  // SectionIndexNotice when only one section's options changed
+  // SectionIndexNotice, before it happens. Its value is 1 if the section is deleted.
+  ChangeSectionRemoved = 1029,
+  ChangeGroupRemoved = 1030,  // GroupRemovalNotice, before it happens
+  ChangeAreaOptions = 1031,   // AreaChangeNotice
   ChangeSubreportLinks = 1033,
   ChangePrinter = 1034,
   ChangePageMargins = 1035,
@@ -54,7 +55,7 @@ enum ChangeCode : int32_t {
   ChangeStringCompare = 1046,
   ChangeSectionVisibility = 1049,  // SectionIndexNotice
   ChangeSuppressIfNoRecords = 1051,
-  ChangeSubreportMoved = 1052,  // to the subreport's own document
+  ChangeSubreportMoved = 1052,  // It is sent to the subreport's own document.
   ChangeTitle = 1053,
   ChangeRunningTotalName = 1059,   // FieldTextNotice
   ChangeSQLExpressionText = 1062,  // FieldTextNotice
@@ -77,7 +78,7 @@ struct SectionIndexNotice : QMChangeData {
   SectionIndexNotice(RDSection& section, uint16_t meaning) : section(section) { value = meaning; }
   RDSection& section;
 };
-struct SectionChangeNotice : SectionIndexNotice {  // value: the caller's flag
+struct SectionChangeNotice : SectionIndexNotice {  // `value` holds the caller's flag.
   SectionChangeNotice(RDSection& section, int32_t previousHeight, uint16_t flag)
       : SectionIndexNotice(section, flag), previousHeight(previousHeight) {}
   int32_t previousHeight;
@@ -113,15 +114,15 @@ struct ObjectRectNotice : ReportObjectNotice {
   RDSection* section;
   Rect rect;
 };
-struct ObjectSectionNotice
-    : ObjectRectNotice {  // section and rectangle from before; value: the caller's flags
+// Section and rectangle are those from before the move; `value` holds the caller's flags.
+struct ObjectSectionNotice : ObjectRectNotice {
   ObjectSectionNotice(RDReportObject& object, RDSection* section, const Rect& rect, bool hadFormulas,
                       uint16_t flags)
       : ObjectRectNotice(object, section, rect), hadConditionalFormulas(hadFormulas) {
     value = flags;
   }
   bool hadConditionalFormulas;
-  uint16_t tag = 0;  // the sender's own
+  uint16_t tag = 0;  // The sender may use it freely.
 };
 
 struct ReportNotice : QMChangeData {
@@ -131,7 +132,7 @@ struct ReportNotice : QMChangeData {
 struct RenameNotice : QMChangeData {
   RenameNotice(QMObjectWithProxy& object, std::string name) : object(object), name(std::move(name)) {}
   QMObjectWithProxy& object;
-  std::string name;  // from before
+  std::string name;  // The name from before the change.
 };
 struct FieldDefinitionNotice : QMChangeData {
   explicit FieldDefinitionNotice(RDFieldDefinition& field) : field(field) {}
@@ -140,7 +141,7 @@ struct FieldDefinitionNotice : QMChangeData {
 struct FieldTextNotice : FieldDefinitionNotice {
   FieldTextNotice(RDFieldDefinition& field, std::string before)
       : FieldDefinitionNotice(field), before(std::move(before)) {}
-  std::string before;  // its name or its text
+  std::string before;  // The field's name or text before the change.
 };
 struct ParameterFieldNotice : FieldTextNotice {
   ParameterFieldNotice(RDFieldDefinition& field, std::string text, std::string secondText)

@@ -194,7 +194,7 @@ Head DefinitionRecords::makeHead() const {
 }
 
 ErrorCode DefinitionRecords::Save(QMTSLVStream& stream) {
-  // It lives to the end: references count the database fields that are in use.
+  // The selection lives to the end, because references count the database fields that are in use.
   const RDReportDefinition::WholeSelection selection(report_);
   const RDFieldManager::Numbering numbering(fields_);
   Head head = makeHead();

@@ -16,13 +16,13 @@ class RDFormattedReport : public QMObject, public RefCounted {
 
   struct Range {
     uint16_t lowestLevel = 0, highestLevel = 0;
-    bool withSummaries = false;  // and sort fields
+    bool withSummaries = false;  // Summaries and sort fields are taken too.
     bool withPagePair = false;
     bool keepCollected = false;  // the fields of group orders and grids stay in the set
   };
   ErrorCode Build(const Range&);
-  // What outer levels total is totalled at the innermost level too, from which they can then be added up.
-  ErrorCode AddMissingSummaries();  // from the lowest level for which the data sources have totals
+  // Adds to the innermost level the summaries that outer levels have, so that theirs can be added up from it.
+  ErrorCode AddMissingSummaries();  // Begins at the lowest level for which the data sources have totals.
   ErrorCode AddMissingSummaries(uint16_t lowestLevel);
   const Range& GetRange() const { return range_; }
   RDReportDefinition& GetDefinition() const { return definition_; }
@@ -42,7 +42,7 @@ class RDFormattedReport : public QMObject, public RefCounted {
   RDDetailArea* GetDetailArea() const;
   RDAreaPair* GetAreaPairForLevel(uint16_t) const;
   RDSection* GetSection(AreaKind, uint16_t index = 0, uint16_t group = 0, bool header = true) const;
-  int32_t GetSectionIndex(const RDSection*) const;  // -1
+  int32_t GetSectionIndex(const RDSection*) const;  // Answers -1 if it is not there.
   uint16_t GetNumberOfLevels() const;
   std::vector<RDGroupAreaPair*> GetGroupsInOriginalOrder() const;
   void CollectBoxes(std::vector<RDDrawingObject*>&) const;
@@ -50,9 +50,9 @@ class RDFormattedReport : public QMObject, public RefCounted {
   void CollectUsedObjects(FieldCollector&) const;
   void CollectPairFields(const RDAreaPair&, FieldCollector&) const;
   bool NeedsRunningTotalsOrAlerts() const;
-  bool HasPercentageSummary() const;  // also: HasSummaryKind19
+  bool HasPercentageSummary() const;  // Also called HasSummaryKind19.
 
-  // What its data sources share, made on first use; null without a document.
+  // The report's data sources share these two. They are made on first use, and are null without a document.
   TempStorageCache* GetSpillFilePool();
   NamedStreamRegistry* GetStreamTable();
 
@@ -80,7 +80,8 @@ class RDFormattedReport : public QMObject, public RefCounted {
   Ref<NamedStreamRegistry> streams_;
 };
 
-// 0 the report, 1 to n its groups from the outermost, n + 1 the details, n + 2 the page.
+// Answers 0 for the report, 1 to n for its groups from the outermost, n + 1 for the details, n + 2 for the
+// page.
 uint16_t LevelOf(const RDFormattedReport&, const RDAreaPair&);
 
 }  // namespace vr

@@ -17,7 +17,7 @@ class RDReportFormulaInterface : public FLFormulaInterface {
 
   DSRecordReader* GetRecordReader() const { return reader_.get(); }
   void SetRecordReader(DSRecordReader*);
-  // Attaches a reader, and afterwards the one from before.
+  // Attaches a reader for as long as it lives, and then the one from before again.
   class ReaderScope {
    public:
     ReaderScope(RDReportFormulaInterface& host, DSRecordReader* reader) : host_(host), before_(host.reader_) {

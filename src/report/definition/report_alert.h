@@ -13,7 +13,7 @@ class RDReportDefinition;
 
 class RDReportAlert : public QMObjectWithProxy, public FLAlert, private RefCounted {
  public:
-  explicit RDReportAlert(RDReportDefinition* owner) : owner_(owner) {}  // by makeRef
+  explicit RDReportAlert(RDReportDefinition* owner) : owner_(owner) {}  // Make it with makeRef.
   ~RDReportAlert() override;
   void AddRef() const final { RefCounted::AddRef(); }
   void Release() const final { RefCounted::Release(); }
@@ -27,7 +27,8 @@ class RDReportAlert : public QMObjectWithProxy, public FLAlert, private RefCount
   void SetEnabled(bool enabled) { enabled_ = enabled; }
   const std::string& GetDefaultMessage() const final { return defaultMessage_; }
   void SetDefaultMessage(std::string text) { defaultMessage_ = std::move(text); }
-  const std::string& GetRaisedMessage() const { return raisedMessage_; }  // as it was last raised
+  // The message with which it was last raised.
+  const std::string& GetRaisedMessage() const { return raisedMessage_; }
   void SetAlertMessage(std::string text) { raisedMessage_ = std::move(text); }
   void ClearAlertMessage() { raisedMessage_.clear(); }
 
@@ -39,7 +40,8 @@ class RDReportAlert : public QMObjectWithProxy, public FLAlert, private RefCount
   FLFormula* GetAlertMessage() const final;
   void VisitUsedFields(FieldCollector&, FieldWalk) const;
 
-  // 0: once for the report; 1 to n: for each of that group; n + 1: for each record.
+  // At level 0 the alert is checked once for the report, at 1 to n for each group of that level, at n + 1 for
+  // each record.
   uint16_t GetEvaluationLevel() const { return level_; }
   void SetEvaluationLevel(uint16_t level) { level_ = level; }
   void ComputeEvaluationLevel();
@@ -50,7 +52,7 @@ class RDReportAlert : public QMObjectWithProxy, public FLAlert, private RefCount
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   ErrorCode LoadTSLV(QMTSLVStream&);
   static ErrorCode Load(QMTSLVStream&, RDReportDefinition& owner, Ref<RDReportAlert>&);
-  ErrorCode WriteArchive(QMArchive&) const;  // for undo: without the raised message and the level
+  ErrorCode WriteArchive(QMArchive&) const;  // Writes it for undo, without the raised message and the level.
   ErrorCode ReadArchive(QMArchive&);
 
  protected:

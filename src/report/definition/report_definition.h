@@ -92,12 +92,12 @@ class RDReportDefinition : public QMObject {
   // ---- Its life (report_definition.cpp). It is busy from its construction until FinishLoading.
   explicit RDReportDefinition(RDReportDocument* = nullptr);
   ~RDReportDefinition() override;
-  // For a new report, once the document has it. Without a database definition it makes one. With a printer,
-  // FinishLoading is left to the caller.
+  // Sets up a new report, once the document has it. Makes a database definition if none is given. With a
+  // printer, FinishLoading is left to the caller.
   ErrorCode Initialize(std::unique_ptr<DBDatabaseDefinition> = nullptr);
   ErrorCode Initialize(std::unique_ptr<DBDatabaseDefinition>, std::unique_ptr<Printer>, bool withPagePair);
   ErrorCode FinishLoading(bool compileOnly = false);
-  ErrorCode CompileSelectionFormulas();  // and all other stale formulas that are used
+  ErrorCode CompileSelectionFormulas();  // Also compiles all other stale formulas that are used.
   ErrorCode CheckSQLExpressions();
   void CreateStandardAreas();
   void DeleteAllAreaPairs();
@@ -111,13 +111,13 @@ class RDReportDefinition : public QMObject {
   SQLExpressionTextBuilder& GetSQLExpressionTextBuilder();
 
   // ---- Telling the document
-  void Changed(ChangeCode, QMChangeData* = nullptr);  // both of the following
+  void Changed(ChangeCode, QMChangeData* = nullptr);  // Does both Notify and MarkModified.
   void Notify(ChangeCode, QMChangeData* = nullptr);
   void MarkModified();
   void ReportError(ErrorCode);
   // While it is busy, options tell nobody, and formulas neither compile nor end with their last use.
   bool IsBusy() const { return phase_ != Phase::Ready || busyScopes_ > 0; }
-  void SuspendNotifications();  // until FinishLoading; edits of the layout are still told
+  void SuspendNotifications();  // Lasts until FinishLoading. Edits of the layout are still announced.
   class BusyScope {
    public:
     explicit BusyScope(RDReportDefinition& report) : report_(report) { ++report_.busyScopes_; }
@@ -133,14 +133,15 @@ class RDReportDefinition : public QMObject {
   Printer* GetPrinter() const;
   FontManager* GetFontManager() const;
   RDPaigeManager* GetPaigeManager() const;
-  void SetPrinter(std::unique_ptr<Printer>, bool notify);  // the main report's
+  void SetPrinter(std::unique_ptr<Printer>, bool notify);  // Sets the printer of the main report.
   void OnPrinterChanged();
   void RefreshDefaultPrinter();
   void RefreshObjectLayouts();
   ErrorCode RealignGuidelineObjects();
   void SetPageMargins(const PageMargins&);
-  const PageMargins& GetOwnPageMargins() const { return margins_; }  // some may not be set
-  bool GetPageMargins(PageMargins&) const;  // all four in any case; false: the printer cannot tell its own
+  const PageMargins& GetOwnPageMargins() const { return margins_; }  // Some of the four may not be set.
+  // Fills in all four in any case. Answers false if the printer cannot tell its own.
+  bool GetPageMargins(PageMargins&) const;
   bool GetPrinterMargins(PageMargins&) const;
 
   // ---- Options
@@ -161,8 +162,8 @@ class RDReportDefinition : public QMObject {
 
   // ---- Fields
   void PurgeUnusedSummaries();
-  bool PurgeUnusedFields();    // whether anything changed
-  void ApplyParameterLinks();  // the document saves between these two
+  bool PurgeUnusedFields();    // Answers whether anything changed.
+  void ApplyParameterLinks();  // The document saves between this and ReleaseParameterLinks.
   void ReleaseParameterLinks();
   // Whether a named formula that is in use has a shared variable.
   bool HasFormulaWithFirstUsageFlag() const;
@@ -171,21 +172,24 @@ class RDReportDefinition : public QMObject {
 
   // ---- Records (definition_records.cpp). The caller of a reader goes on with FinishLoading.
   ErrorCode SaveTSLV(QMTSLVStream&) override;
-  static ErrorCode LoadTSLV(RDReportDocument&, QMTSLVStream&);  // the document has it afterwards, or none
+  // Afterwards the document has the definition; after a failure it has none.
+  static ErrorCode LoadTSLV(RDReportDocument&, QMTSLVStream&);
   ErrorCode ReadTSLV(QMTSLVStream&);
-  // The older form, as an archived object: the document must have the definition while its parts are read.
+  // Reads the older form, an archived object. The document must have the definition while its parts are read.
   static ErrorCode ReadArchived(RDReportDocument&, QMArchive&);
-  ErrorCode SerializeEx(QMArchive&) override;  // only reads
+  ErrorCode SerializeEx(QMArchive&) override;  // Reads the older form, which is never written.
 
   // ---- Pairs and sections (section_list.cpp). Lookups answer null or -1.
-  const QMOwnerArray<RDAreaPair>& GetAreaPairs() const { return pairs_; }   // page, report, groups, details
+  // The order is: page, report, groups, details.
+  const QMOwnerArray<RDAreaPair>& GetAreaPairs() const { return pairs_; }
   const std::vector<RDSection*>& GetSections() const { return sections_; }  // in print order
   uint16_t GetNumberOfGroups() const;
   RDGroupAreaPair* GetGroupAreaPair(uint16_t n) const;  // from 0
   RDAreaPair* GetPageAreaPair() const;
   RDAreaPair* GetReportAreaPair() const;
   RDDetailArea* GetDetailArea() const;
-  RDAreaPair* GetAreaPairForLevel(uint16_t level) const;  // 0 the report, 1 to n the groups, then the details
+  // Level 0 is the report, 1 to n are the groups, n + 1 the details.
+  RDAreaPair* GetAreaPairForLevel(uint16_t level) const;
   int32_t GetAreaPairIndex(const RDAreaPair*) const;
   int32_t GetSectionIndex(const RDSection*) const;
   RDSection* GetSection(AreaKind, uint16_t index = 0, uint16_t group = 0, bool header = true) const;
@@ -194,14 +198,16 @@ class RDReportDefinition : public QMObject {
   bool HasHierarchicalGroups() const;
   bool UsesOnlyBasicGrouping() const;
 
-  void BuildSectionList();  // anew, from the pairs
+  void BuildSectionList();  // Builds it anew from the pairs.
   RDSection& InsertSection(std::unique_ptr<RDSection>);
-  std::unique_ptr<RDSection> RemoveSection(RDSection&, bool deleteIt);  // null when it is deleted
+  // Answers null if the section is deleted.
+  std::unique_ptr<RDSection> RemoveSection(RDSection&, bool deleteIt);
   void ToggleSectionSuppress(RDSection&);
   void ToggleAreaHideForDrillDown(RDArea&);
-  RDGroupAreaPair& InsertGroupAreaPair(std::unique_ptr<RDGroupAreaPair>, bool notify = true);  // innermost
+  // The group becomes the innermost.
+  RDGroupAreaPair& InsertGroupAreaPair(std::unique_ptr<RDGroupAreaPair>, bool notify = true);
   std::unique_ptr<RDGroupAreaPair> DeleteGroupAreaPair(RDGroupAreaPair&, bool deleteIt);
-  void ReorderGroups(std::span<RDGroupAreaPair* const>);  // all of them, the outermost first
+  void ReorderGroups(std::span<RDGroupAreaPair* const>);  // Takes all groups, the outermost first.
   ErrorCode ConvertPageAreasToReportAreas();
 
   // ---- Layout (layout_edits.cpp)
@@ -243,27 +249,28 @@ class RDReportDefinition : public QMObject {
   const QMOwnerArray<RDSortField>& GetGroupSortFields() const { return groupSorts_; }
   RDSortField* GetRecordSortField(int32_t index) const;
   RDSortField* GetGroupSortField(int32_t index) const;
-  bool SetRecordSortField(int32_t index, std::unique_ptr<RDSortField>);  // right behind the last it appends
+  // The index right behind the last appends.
+  bool SetRecordSortField(int32_t index, std::unique_ptr<RDSortField>);
   bool SetGroupSortField(int32_t index, std::unique_ptr<RDSortField>);
   bool RemoveRecordSortField(int32_t index);
   bool RemoveGroupSortField(int32_t index, bool resetTopN);
   bool SwapRecordSortFields(int32_t i, int32_t j);
-  void SetRecordSortFields(std::span<const RDSortField* const>);  // copies
+  void SetRecordSortFields(std::span<const RDSortField* const>);  // Copies the sort fields.
   void SetGroupSortFields(std::span<const RDSortField* const>);
 
-  RDFormulaFieldDefinition* GetBuiltInFormula(
-      FLFormulaKind) const;  // null for other kinds, and while loading
+  // Answers null for kinds that are not built in, and while loading.
+  RDFormulaFieldDefinition* GetBuiltInFormula(FLFormulaKind) const;
   RDFormulaFieldDefinition* GetRecordSelectionFormula() const;
   RDFormulaFieldDefinition* GetGroupSelectionFormula() const;
   RDFormulaFieldDefinition* GetSupplementarySelectionFormula() const;
   RDFormulaFieldDefinition* GetRecordSearchFormula() const;
   RDFormulaFieldDefinition* GetGroupSearchFormula() const;
-  ErrorCode SetSelectionFormula(RDFormulaFieldDefinition&, std::string text,
-                                FLSyntax);  // what compiling says
+  // Answers the error of compiling it.
+  ErrorCode SetSelectionFormula(RDFormulaFieldDefinition&, std::string text, FLSyntax);
   // The record selection together with the supplementary one, for as long as this lives.
   class WholeSelection {
    public:
-    explicit WholeSelection(RDReportDefinition&);  // also: GetRecordSelectionForSave
+    explicit WholeSelection(RDReportDefinition&);  // Also called GetRecordSelectionForSave.
     ~WholeSelection();
     RDFormulaFieldDefinition* get() const;
 
@@ -288,7 +295,7 @@ class RDReportDefinition : public QMObject {
   // themselves.
   const std::vector<RDSubreportObject*>& GetSubreportObjects() const { return subreports_; }
   int32_t AddSubreportObject(RDSubreportObject&);
-  int32_t RemoveSubreportObject(RDSubreportObject&);  // its index before, or -1
+  int32_t RemoveSubreportObject(RDSubreportObject&);  // Answers the index that it had, or -1.
   RDSubreportObject* FindSubreportObjectForDocument(const RDReportDocument&) const;
   bool ContainsSubreport(const RDReportDocument&) const;
   RDSubreportPromptingVarLinkObject* FindSubreportLinks(const RDReportDocument&) const;
@@ -302,8 +309,8 @@ class RDReportDefinition : public QMObject {
   const std::vector<RDReportObject*>& GetCrossTabs() const { return crossTabs_; }  // each a CrossTabContents
   const std::vector<RDReportObject*>& GetOlapGrids() const { return olapGrids_; }  // each an OlapGridContents
   int32_t RegisterGridObject(RDReportObject&);
-  std::optional<uint8_t> NewGridIdentifier(const RDReportObject&,
-                                           uint32_t seed) const;  // none: all are taken
+  // Answers nothing if all are taken.
+  std::optional<uint8_t> NewGridIdentifier(const RDReportObject&, uint32_t seed) const;
   void RemoveCrossTab(RDReportObject&);
   void RemoveOlapGrid(RDReportObject&);
   RDReportObject* FindCrossTab(uint8_t identifier) const;
@@ -316,38 +323,39 @@ class RDReportDefinition : public QMObject {
   ErrorCode RefreshOlapGrids();
 
   const std::vector<Ref<RDReportAlert>>& GetReportAlerts() const { return alerts_; }
-  bool AddReportAlert(Ref<RDReportAlert>);  // false: its name is taken
+  bool AddReportAlert(Ref<RDReportAlert>);  // Answers false if its name is taken.
   bool RemoveReportAlert(RDReportAlert&);
   RDReportAlert* FindReportAlert(std::string_view name) const;
   size_t GetReportAlertCount(bool withSubreports = false) const;
   RDReportAlert* GetReportAlert(size_t index, bool withSubreports = false) const;
   void SortReportAlerts();
-  void RecomputeAlertLevels();  // after groups have come, gone or moved; sorts them
+  void RecomputeAlertLevels();  // Call it after groups have come, gone or moved. It also sorts the alerts.
 
   // ---- Names for XML (xml_names.cpp)
   RDXmlTag& GetXmlTag() { return xmlTag_; }
   void AssignXmlNames();
   void ClearXmlNames();
-  void BindXmlTags();  // also: ResolveXmlAttributes
+  void BindXmlTags();  // Also called ResolveXmlAttributes.
   void RegisterXmlNames();
   bool IsXmlNameFree(std::string_view) const;
-  bool AddXmlName(std::string);  // false: it is there already. Also: RegisterXmlName
-  std::string MakeUniqueXmlName(std::string_view, bool clean) const;  // also: MakeXmlName
+  bool AddXmlName(std::string);  // Answers false if the name is there already. Also called RegisterXmlName.
+  std::string MakeUniqueXmlName(std::string_view, bool clean) const;  // Also called MakeXmlName.
 
   // ---- The database (verification.cpp)
   ErrorCode VerifyDatabase(DatabaseVerification = {});
-  bool NeedsDatabaseVerification(bool& needed);  // false: it cannot be told
+  bool NeedsDatabaseVerification(bool& needed);  // Answers false if that cannot be told.
   ErrorCode CheckOnOpen();
   bool HasFieldsWithoutLevelNames() const;
   ErrorCode CheckBeforeRun();
   bool CanSaveInFormat(FileFormat, std::string& message) const;
   ReportContentKinds CollectObjectKinds() const;
-  Block GetSamplePicture(RDFieldDefinition& blob);  // null: none of its first values is a picture
+  // Answers null if none of the field's first values is a picture.
+  Block GetSamplePicture(RDFieldDefinition& blob);
   bool ParameterCountDiffers(bool onlyUnlinked) const;
   ErrorCode SetTableSessionInfo(uint16_t table, const DBSessionInfo&, bool allTables = false);
   ErrorCode SetTableLogOnInfo(uint16_t table, const TableLogOn&, bool allTables = false);
   ErrorCode SetTableLocation(uint16_t table, const DBTableLocation&);
-  void BindDatabaseParameter(std::string_view name, RDFieldDefinition&);  // also: SetDatabaseString3
+  void BindDatabaseParameter(std::string_view name, RDFieldDefinition&);  // Also called SetDatabaseString3.
 
  private:
   friend class DefinitionRecords;
@@ -357,7 +365,7 @@ class RDReportDefinition : public QMObject {
   bool reachesDocument() const;
   void createAreas(bool withPagePair);
   void createPageResources(std::unique_ptr<Printer>);
-  ErrorCode createBuiltInFormulas();  // those that it lacks
+  ErrorCode createBuiltInFormulas();  // Makes only those that are missing.
   FormulaReference* builtInFormula(FLFormulaKind);
   ErrorCode compileStaleFormulas();
   void replaceUselessPrinter();
@@ -380,7 +388,7 @@ class RDReportDefinition : public QMObject {
   RDXmlTag xmlTag_;
   std::vector<std::string> xmlNames_;  // sorted
 
-  std::unique_ptr<Printer> printer_;  // these three only in a main report
+  std::unique_ptr<Printer> printer_;  // Only a main report has these three.
   std::unique_ptr<FontManager> fonts_;
   std::unique_ptr<RDPaigeManager> measuring_;
   std::unique_ptr<RDOLAPCubeManager> cubes_;
@@ -393,7 +401,7 @@ class RDReportDefinition : public QMObject {
   std::vector<RDReportObject*> crossTabs_, olapGrids_;
   std::unique_ptr<RDHorizontalRulerDefinition> ruler_;
   QMOwnerArray<RDAreaPair> pairs_;
-  QMOwnerArray<CObject> archivedObjects_;  // of older reports; nothing reads them
+  QMOwnerArray<CObject> archivedObjects_;  // They come from older reports; nothing uses them.
 
   FormulaReference recordSelection_, groupSelection_, supplementarySelection_, recordSearch_, groupSearch_;
   QMOwnerArray<RDSortField> recordSorts_, groupSorts_;
@@ -401,13 +409,14 @@ class RDReportDefinition : public QMObject {
   std::vector<Ref<RDReportAlert>> alerts_;
 };
 
-// Of a summary or a group name: 0 for the report, 1 to n for its groups. Of other fields -1.
+// The level of a summary or a group name: 0 for the report, 1 to n for its groups. Answers -1 for other
+// fields.
 int32_t groupLevelOf(const RDFieldDefinition&);
 
-// Of the document that is being read or written; null without one.
+// The definition of the document that is being read or written; null without one.
 RDReportDefinition* definitionOf(QMTSLVStream&);
 RDReportDefinition* definitionOf(QMArchive&);
 
-void registerDefinitionClasses();  // all of the model's, for archives, at start
+void registerDefinitionClasses();  // Makes all classes of the model known to archives. Called once, at start.
 
 }  // namespace vr

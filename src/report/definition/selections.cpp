@@ -1,4 +1,4 @@
-// Of the report definition: by what it sorts, what it selects, and new names for its fields.
+// By what a report definition sorts and selects, and new names for its fields.
 #include <unordered_set>
 
 #include "report/bands/areas.h"

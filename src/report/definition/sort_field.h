@@ -27,9 +27,9 @@ class RDSortField : public QMObjectWithProxy {
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   ErrorCode ReadTSLV(QMTSLVStream&);
   static ErrorCode LoadTSLV(QMTSLVStream&, std::unique_ptr<RDSortField>&);
-  ErrorCode SerializeEx(QMArchive&) override;  // the older form; only reads
+  ErrorCode SerializeEx(QMArchive&) override;  // Reads the older form, which is never written.
   ErrorCode SerializeByReference(QMArchive&);
-  ErrorCode Write(QMArchive&) const;  // with a description of its field
+  ErrorCode Write(QMArchive&) const;  // Writes it with a description of its field.
   static ErrorCode Read(QMArchive&, RDFieldManager&, std::unique_ptr<RDSortField>&);
 
  protected:

@@ -1,4 +1,4 @@
-// Of the report definition: whether it still fits its database, and whether it can be run and saved.
+// Whether a report definition still fits its database, and whether it can be run and saved.
 #include "framework/app/message.h"
 #include "framework/picture/block_picture.h"
 #include "framework/print/printer.h"

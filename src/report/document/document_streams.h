@@ -13,16 +13,16 @@ inline constexpr uint16_t kContentsVersion = 0x700;
 inline constexpr uint32_t kReadStream = CFile::modeRead | CFile::shareExclusive;
 inline constexpr uint32_t kCreateStream = CFile::modeCreate | CFile::modeReadWrite | CFile::shareExclusive;
 
-// Masked records that always have their version, counted texts and long lengths.
+// A stream of masked records that always have their version, counted texts and long lengths.
 class DocumentStream : public QMTSLVStream {
  public:
   DocumentStream(RDReportDocument&, uint16_t defaultVersion, vr::SaveFormat);
   ~DocumentStream() override;
 
-  bool Open(uint32_t id, std::string_view baseName);  // false: it cannot be had
+  bool Open(uint32_t id, std::string_view baseName);  // Answers false if the stream cannot be had.
   bool Create(uint32_t id, std::string_view baseName);
-  ErrorCode Finish(ErrorCode written);  // flushes and closes; what the writer answered comes first
-  void CloseAndDrop();                  // one that was opened
+  ErrorCode Finish(ErrorCode written);  // Flushes and closes. If `written` is an error, that is the answer.
+  void CloseAndDrop();                  // For a stream that was opened, not created.
 
  private:
   bool attach(uint32_t id, std::string_view baseName, uint32_t openFlags);
@@ -33,7 +33,7 @@ class DocumentStream : public QMTSLVStream {
   std::string baseName_;
 };
 
-// The same for an older report's stream, which is an archive. One that does not exist is no error.
+// Opens a stream of an older report, which is an archive, and calls `read`. A missing stream is no error.
 ErrorCode readArchivedStream(RDReportDocument&, uint32_t id, std::string_view baseName, bool& exists,
                              const std::function<ErrorCode(QMArchive&)>& read);
 

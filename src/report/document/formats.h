@@ -6,8 +6,8 @@
 namespace vr {
 
 enum class FileFormat : uint16_t { Older = 0x700, Current = 0x800 };  // what callers ask for
-enum class SaveFormat : uint16_t { Older = 0x701, Current = 0x801 };  // record streams, record sets
-enum class Layout : uint16_t { Whole = 0x700, Blocked = 0x800 };      // one stream of saved data
+enum class SaveFormat : uint16_t { Older = 0x701, Current = 0x801 };  // for record streams and record sets
+enum class Layout : uint16_t { Whole = 0x700, Blocked = 0x800 };      // for one stream of saved data
 
 constexpr SaveFormat saveFormatOf(FileFormat format) {
   return format == FileFormat::Older ? SaveFormat::Older : SaveFormat::Current;

@@ -62,7 +62,7 @@ void RDReportDocument::DropParameterSetsWithoutValues() {
   removeParameterSets([](DSReportParameters& set) { return !set.optionWord; });
 }
 
-// Of a subreport: its own sets, and its entries in those of the main report.
+// A subreport drops its own sets, and its entries in those of the main report.
 void RDReportDocument::dropParameterSets() {
   removeParameterSets([&](DSReportParameters& set) {
     if (!IsSubreport() || set.GetReport() == this) return true;

@@ -115,7 +115,7 @@ void RDReportDocument::dropContents() {
 
 void RDReportDocument::releaseParts() {
   if (!sources_) return;
-  saveScope_ = nullptr;  // of a host that never completed its save
+  saveScope_ = nullptr;  // A host may never have completed its save.
   dropContents();
   sources_ = nullptr;
   spillStorage_ = nullptr;

@@ -29,7 +29,7 @@ class ReportView;
 class SaveScope;
 class SpillStorage;
 
-// Of the designer that hosts the report; it is only stored.
+// Identifies the designer that hosts the report. It is only stored.
 struct DesignerIdentity {
   GUID first, second;
   uint32_t firstValue = 0, secondValue = 0x4000;
@@ -91,9 +91,9 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   void MarkSavedDataStale();
   void InvalidateData();
 
-  FileVersion fileVersion = kCurrentFileVersion;  // that it was read from, or last written in
+  FileVersion fileVersion = kCurrentFileVersion;  // The version that it was read from, or last written in.
   int32_t reportKind = 0;                         // a ReportKind; every definition of the document copies it
-  FLSyntax lastFormulaSyntax{};                   // of the formula text that a client got last
+  FLSyntax lastFormulaSyntax{};                   // The syntax of the formula text that a client got last.
 
   SubreportImportInfo importInfo;
   DesignerIdentity designerIdentity;
@@ -103,13 +103,13 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   QMFileBase* FindSpillStream(std::string_view name) const;
 
   // ---- Kept by the main report
-  int32_t GetPrintDate() const;  // -1: not set
+  int32_t GetPrintDate() const;  // Answers -1 if it is not set.
   int32_t GetPrintTime() const;
   DateTime GetPrintDateTime() const;
   void SetPrintDate(int32_t date, bool fixed);
   void SetPrintTime(int32_t time, bool fixed);
   bool IsPrintDateFixed() const;
-  bool IsClosing() const;  // this report, or one that holds it
+  bool IsClosing() const;  // Also true while a report that holds this one is closing.
   void SetClosing(bool);
   bool GetOlapFlag() const;
   void SetOlapFlag(bool);
@@ -126,7 +126,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   ReportFormatter* FindFormatter(const DSDataSourceBase*, const DSReportParameters*) const;
   // The report knows a set for as long as somebody holds it; it holds those that it has loaded itself.
   const std::vector<DSReportParameters*>& GetParameterSets() const { return GetMainReport().parameterSets_; }
-  void AddParameterSet(DSReportParameters&);  // not when an equal one is there
+  void AddParameterSet(DSReportParameters&);  // Does nothing if an equal set is there.
   void RemoveParameterSet(DSReportParameters&);
   void DropParameterSetsWithoutValues();
   ErrorCode CreateFormatter(DSDataSourceBase&, DSReportParameters*);
@@ -137,20 +137,22 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   bool IsPrintFormatting() const;
 
   // ---- Changes
-  void UpdateAllViews(QMView* sender, int32_t hint = 0,
-                      QMChangeData* = nullptr) override;  // also: NotifyChange
+  // Also called NotifyChange.
+  void UpdateAllViews(QMView* sender, int32_t hint = 0, QMChangeData* = nullptr) override;
   void SetModified(bool modified, ModificationDate = ModificationDate::Renew) override;
-  HRESULT RecordChange(const GUID& iid);  // of the object model: ends undo and redo
+  // Notes a change that came through the object model, which ends undo and redo.
+  HRESULT RecordChange(const GUID& iid);
   ErrorCode ConfirmAndSubmitCommand(std::unique_ptr<QMCommand>);
   void BroadcastRefreshState(bool);
   // The id under which clients find a member or a named object; DISP_E_UNKNOWNNAME when nobody has the name.
   HRESULT GetDispatchIdOfName(std::string_view name, int32_t& id);
 
   // ---- Events for clients. The formatting information is the current one while they handle a page's.
-  bool FireNoData();  // whether they cancel
+  bool FireNoData();  // Answers whether the clients cancel.
   void FireBeforeFormatPage(int32_t page, IDispatch* formattingInfo);
   void FireAfterFormatPage(int32_t page, IDispatch* formattingInfo);
-  bool FireFieldMapping(VARIANT& reportFields, const VARIANT& databaseFields);  // whether to use the default
+  // Answers whether to use the default mapping.
+  bool FireFieldMapping(VARIANT& reportFields, const VARIANT& databaseFields);
   void SetCurrentFormattingInfo(IDispatch* info) { formattingInfo_ = ComPtr<IDispatch>(info); }
   IDispatch* GetCurrentFormattingInfo() const { return formattingInfo_.get(); }
 
@@ -164,17 +166,17 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   ErrorCode DiscardAllSavedData();
   ErrorCode AnalyseAllReports(ReportAnalysis);
   ErrorCode CheckSavedDataComplete(bool& complete, bool& usable, SavedDataCheck);
-  void PrepareSavedDataForSave(bool& cancel, bool olderFormat);  // may leave them out of the next save
+  void PrepareSavedDataForSave(bool& cancel, bool olderFormat);  // May leave the data out of the next save.
   ErrorCode FlushAllSavedData();
   void MarkAllSavedDataForRemoval();
   void DropAllSourcesWithoutSavedData();
-  void AbandonSavedData(ErrorCode why);  // that could not be loaded
+  void AbandonSavedData(ErrorCode why);  // Gives up saved data that could not be loaded.
 
   static constexpr uint16_t kSaveDataCommand = 45074, kOlapFlagCommand = 45267;
   struct CommandState {
     bool enabled, checked;
   };
-  bool OnCommand(uint16_t id);  // false: it is none of the document's
+  bool OnCommand(uint16_t id);  // Answers false if the command is none of the document's.
   CommandState GetCommandState(uint16_t id) const;
   void ToggleSaveData();
 
@@ -183,24 +185,27 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   ErrorCode SaveDocumentFile(const std::string& path, intptr_t format = 0) override;
   ErrorCode SaveWithVersionCheck();
   bool SaveModifiedPrompt() override;
-  // Another path than its own gets a copy. Data that it saves anyway are saved also without `withData`.
+  // Saving to another path than its own writes a copy. A report that saves its data anyway does so also
+  // without `withData`.
   ErrorCode SaveToFile(const std::string& path, bool withData, FileFormat = FileFormat::Current);
-  SaveScope* GetSaveScope();  // of the save that is running; null outside one
+  SaveScope* GetSaveScope();  // The scope of the save that is running; null outside one.
   bool ClearSelectionFieldValues();
   bool ApplyDocumentProperties();
   void LoadContents(bool withoutData) override;
   void WriteContents(intptr_t format) override;
   void ReleaseStorage() override;
   ErrorCode ReopenStorage() override;
-  void DropLoadedStream(uint32_t id, std::string_view baseName);   // as soon as that is safe
-  void ReplaceAtNextSave(uint32_t id, std::string_view baseName);  // which removes it, if it is in place
-  bool warnAboutOlderFormat = true;                                // every save sets it again
+  // The stream is dropped as soon as that is safe.
+  void DropLoadedStream(uint32_t id, std::string_view baseName);
+  // The next save removes the stream, if it saves in place.
+  void ReplaceAtNextSave(uint32_t id, std::string_view baseName);
+  bool warnAboutOlderFormat = true;  // every save sets it again
 
   // ---- Names of the file
-  struct SubstituteFile {  // under which a host knows it
+  struct SubstituteFile {  // The file under whose name a host knows the report.
     std::string name;
     bool flag = false;
-    int32_t number = -1;  // there is none
+    int32_t number = -1;  // -1 means that there is no substitute.
   };
   void SetSubstituteFile(SubstituteFile file) { substitute_ = std::move(file); }
   bool HasOwnSubstituteName() const { return substitute_.number != -1; }
@@ -218,7 +223,8 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   static constexpr uint16_t kDocumentTag = 100;
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   ErrorCode LoadTSLV(QMTSLVStream&, bool withoutData);
-  ErrorCode SerializeEx(QMArchive&, intptr_t withoutData = 0) override;  // only reads
+  // Reads the older form, which is never written.
+  ErrorCode SerializeEx(QMArchive&, intptr_t withoutData = 0) override;
   ErrorCode FinishDocumentLoad();
   ErrorCode GatherReportInfo(ReportInfo&);
   ErrorCode WriteReportInfo();
@@ -231,7 +237,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   // ---- What a report's document does differently
   bool InitNewContents() override;
   void OnCloseDocument() override;
-  void DiscardContents() override;  // also: CloseSubdocumentContents
+  void DiscardContents() override;  // Also called CloseSubdocumentContents.
   void SetTitle(std::string) override;
   bool SetSavePreview(bool) override;
   bool IsFeatureSupported(uint16_t) const override;
@@ -245,7 +251,8 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   Kept<QMDoc> CreateSubdocumentObject(uint32_t number) override;
   void OnFinalRelease() override;
   std::vector<CConnectionPoint*> connectionPoints() override { return {&events_, &changes_}; }
-  void ReportSaveLoadError(const std::string&, ErrorCode, bool) override {}  // callers get the code
+  // Shows nothing: callers get the code.
+  void ReportSaveLoadError(const std::string&, ErrorCode, bool) override {}
   std::string GetFileExtension() const override;
   void OnSaveBegin() override;
   void OnSaveEnd(bool adopted) override;
@@ -260,7 +267,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   };
   struct SpillStream {
     std::string name;
-    QMFileBase* file;  // the spill storage's
+    QMFileBase* file;  // The spill storage owns it.
   };
 
   void dropContents();
@@ -300,7 +307,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   ComPtr<IDispatch> formattingInfo_;
 
   std::string reportName_;
-  std::unique_ptr<SpillStorage> spillStorage_;  // of the main report
+  std::unique_ptr<SpillStorage> spillStorage_;  // Only a main report has one.
   std::unique_ptr<RDReportDefinition> definition_;
   std::unique_ptr<RDReportFormulaInterface> formulaInterface_;
   std::unique_ptr<DSDataSourceManager> sources_;
@@ -313,15 +320,15 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
 
   StreamNames replacedStreams_;
   std::optional<BeforeSave> beforeSave_;
-  std::unique_ptr<SaveScope> saveScope_;  // this and the next five: of the main report
+  std::unique_ptr<SaveScope> saveScope_;  // This and the next five are used only in a main report.
   bool withoutDataOnce_ = false;          // for the next save
   bool savingWithoutData_ = false, savingCopy_ = false;
-  bool inHostsStorage_ = false;  // while it is opened from there
+  bool inHostsStorage_ = false;  // True while it is being opened from a host's storage.
   bool skippedRecords_ = false;  // its file holds what it could not read, and a save would lose that
 
   DateTime printDateTime_{-1, -1};
   bool printDateFixed_ = false;
-  bool saveData_ = false, saveSummaries_ = false;  // the second only with the first
+  bool saveData_ = false, saveSummaries_ = false;  // Summaries are saved only together with data.
   bool savedDataPromptDone_ = false;
   bool dataModifiedSinceSave_ = false;
   bool closing_ = false, printFormatting_ = false, olap_ = false, messagePumping_ = true;

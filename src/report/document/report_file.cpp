@@ -90,7 +90,8 @@ ErrorCode RDReportDocument::readContents(bool withoutData) {
   QMOleStreamFile file;
   if (auto e = file.OpenStream(*rootStorage, kContents, kReadStream)) {
     if (e != error::fileNotFound) return e;
-    return inHostsStorage_ ? startEmpty() : QMSetError(error::archiveBadSchema, e);  // else: no report's file
+    // A file without contents is no report.
+    return inHostsStorage_ ? startEmpty() : QMSetError(error::archiveBadSchema, e);
   }
   uint64_t size;
   if (auto e = file.GetLength(size)) return e;

@@ -12,7 +12,7 @@ class RDReportDocTemplate {
 
   static RDReportDocTemplate& GetInstance();
   static std::string GetDocString(DocString);
-  // Still without a definition: it is to be opened, or begun anew.
+  // The document has no definition yet: it is to be opened, or begun anew.
   Kept<RDReportDocument> CreateNewDocument() const { return CreateNewDocument(reportKind); }
   Kept<RDReportDocument> CreateNewDocument(int32_t kind) const;
 

@@ -5,7 +5,7 @@
 
 namespace vr {
 
-// The report, then its subreports. `visit` answers nothing or a code; the first error ends the walk.
+// Visits the report, then its subreports. `visit` answers nothing or a code; the first error ends the walk.
 template <class F>
 auto forEachReport(RDReportDocument& report, F&& visit) -> decltype(visit(report)) {
   if constexpr (std::is_void_v<decltype(visit(report))>) {
@@ -19,7 +19,7 @@ auto forEachReport(RDReportDocument& report, F&& visit) -> decltype(visit(report
   }
 }
 
-// The same for their data source managers. A report that is closing has none.
+// Visits the data source managers of the report and its subreports. A report that is closing has none.
 template <class F>
 auto forEachManager(RDReportDocument& top, F&& visit) {
   using Result = std::invoke_result_t<F, DSDataSourceManager&>;

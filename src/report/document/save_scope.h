@@ -1,5 +1,5 @@
-// One save of a whole report tree. Whoever writes says what becomes of its state in either end, and changes
-// nothing that it cannot take back before.
+// One save of a whole report tree. Each writer registers what becomes of its state after success and after
+// failure, and until then changes nothing that it cannot take back.
 #pragma once
 #include <functional>
 #include <utility>
@@ -13,14 +13,16 @@ class SaveScope {
   SaveScope(const SaveScope&) = delete;
   ~SaveScope() { revert(); }
 
-  void onAdopt(std::function<void()> f) { adopt_.push_back(std::move(f)); }    // it lives in the new file
-  void onRevert(std::function<void()> f) { revert_.push_back(std::move(f)); }  // any other end, also a copy
+  // `f` runs when the report lives on in the new file.
+  void onAdopt(std::function<void()> f) { adopt_.push_back(std::move(f)); }
+  // `f` runs after any other end, also after writing a copy.
+  void onRevert(std::function<void()> f) { revert_.push_back(std::move(f)); }
 
   void adopt() {
     revert_.clear();
     for (auto& f : std::exchange(adopt_, {})) f();
   }
-  void revert() {  // the last first
+  void revert() {  // The steps run in reverse order.
     adopt_.clear();
     auto steps = std::exchange(revert_, {});
     for (auto f = steps.rbegin(); f != steps.rend(); ++f) (*f)();

@@ -1,4 +1,4 @@
-// Of the field manager: fields follow the database's columns, tables and parameters.
+// How the field manager's fields follow the database's columns, tables and parameters.
 #include "report/definition/report_definition.h"
 #include "report/fields/database_field.h"
 #include "report/fields/field_manager.h"
@@ -73,7 +73,7 @@ void RDFieldManager::OnTableRenamed(std::string_view oldName, std::string_view n
 
 // ---- Parameters of queries and stored procedures
 
-// Those that the database still has take what it says of them; the others go.
+// Parameters that the database still has take what it says of them; the others go.
 void RDFieldManager::refreshDatabaseParameters(std::span<const DBParameterInfo> reported) {
   std::vector<FieldReference> uses;
   ForEach<RDPromptingVarFieldDefinition>([&](RDPromptingVarFieldDefinition& parameter) {

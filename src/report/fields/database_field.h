@@ -14,10 +14,11 @@ namespace vr {
 class RDDatabaseFieldDefinition : public RDFieldDefinition {
  public:
   static constexpr FieldKind kKind = FieldKind::Database;
-  explicit RDDatabaseFieldDefinition(RDFieldManagerBase* owner = nullptr);  // to be read into
+  // Makes an empty one, to be filled by reading.
+  explicit RDDatabaseFieldDefinition(RDFieldManagerBase* owner = nullptr);
   RDDatabaseFieldDefinition(RDFieldManagerBase* owner, DBDatabaseDefinition&, DBFieldHandle);
   ~RDDatabaseFieldDefinition() override;
-  // Of the class that the next record's tag names.
+  // Makes a field of the class that the next record's tag names, and reads it.
   static ErrorCode CreateFromTSLV(QMTSLVStream&, RDFieldManager&, DeferredFieldReferences*,
                                   std::unique_ptr<RDFieldDefinition>&);
 
@@ -26,7 +27,7 @@ class RDDatabaseFieldDefinition : public RDFieldDefinition {
   DBFieldHandle GetFieldHandle() const { return handle_; }
   ErrorCode GetColumn(DBColumnInfo&) const;
   const std::string& GetTableAlias() const { return tableAlias_; }
-  void SetTableAlias(std::string);  // the owner's index follows
+  void SetTableAlias(std::string);  // Updates the owner's index of names too.
 
   ErrorCode UpdateValueType() override;
   EvaluationLevel GetEvaluationLevel() const final {
@@ -48,7 +49,7 @@ class RDDatabaseFieldDefinition : public RDFieldDefinition {
   ErrorCode describeKind(QMTSLVStream&, uint8_t& flags) const override;
 
  private:
-  ErrorCode findColumn(DBFieldHandle&) const;  // without a handle, by its name
+  ErrorCode findColumn(DBFieldHandle&) const;  // Without a handle, the column is found by its name.
   void countColumn(CountedAs);
   void releaseColumn(CountedAs);
   ErrorCode readColumn(FieldSink&);
@@ -57,7 +58,7 @@ class RDDatabaseFieldDefinition : public RDFieldDefinition {
   DBFieldHandle handle_ = kNoFieldHandle;
   std::string tableAlias_;
   bool early_ = false;
-  bool counted_[2] = {};  // by CountedAs: what the database definition knows of
+  bool counted_[2] = {};  // For each CountedAs, whether the database definition was told.
 };
 
 // A dimension of a cube, with the members that are selected of it.
@@ -68,7 +69,7 @@ class RDOLAPDatabaseFieldDefinition : public RDDatabaseFieldDefinition {
   bool IsColumnPropertySet() const;
   bool IsColumnPropertyClear() const { return !IsColumnPropertySet(); }
 
-  const std::vector<OlapMember>& GetMembers() const { return members_; }  // also: CopyMemberListsOut
+  const std::vector<OlapMember>& GetMembers() const { return members_; }  // Also called CopyMemberListsOut.
   virtual bool SetMemberLists(std::vector<OlapMember>);
   bool HasSpecialMemberCodes() const;
   bool SelectDefaultMember();
@@ -93,7 +94,7 @@ class RDOLAPCrossTabFieldDefinition : public RDOLAPDatabaseFieldDefinition {
   bool SetMemberLists(std::vector<OlapMember>) override { return false; }
   uint16_t GetGeneration() const override { return generation_; }
   bool SetGeneration(uint16_t) override;
-  std::string GetNameWithoutGeneration() const override;  // also: GetBaseName
+  std::string GetNameWithoutGeneration() const override;  // Also called GetBaseName.
   RDOLAPDatabaseFieldDefinition* GetDimensionField();     // looked up when it is first asked for
   bool AdaptSelectionToGeneration();
   void HandOverAdaptedSelection(OlapSelection&);

@@ -14,7 +14,7 @@ class DSFieldDataValue : public DSDataValue, public Pooled<DSFieldDataValue, 819
   void SetValuePtr(const void* bytes) { bytes_ = bytes; }
   static ValueBytes CopyBytes(const void* bytes, const RDFieldDefinition&);
 
-  bool IsEqual(const QMObject* other) const override;        // any value of the same field
+  bool IsEqual(const QMObject* other) const override;        // True for any value of the same field.
   bool IsLess(const DSDataValueBase* other) const override;  // lists of values are ordered by field
   ErrorCode GetValuePtr(const void*& bytes) const override;
   RDFieldDefinition* GetField() const final { return field_; }
@@ -35,10 +35,10 @@ class DSCachedDataValue : public DSFieldDataValue, public Pooled<DSCachedDataVal
   using Pooled<DSCachedDataValue, 8192>::operator new;
   using Pooled<DSCachedDataValue, 8192>::operator delete;
 
-  explicit DSCachedDataValue(RDFieldDefinition* = nullptr, const void* bytes = nullptr);  // copies them
-  DSCachedDataValue(RDFieldDefinition* field, ValueBytes bytes)                           // needs no field
+  explicit DSCachedDataValue(RDFieldDefinition* = nullptr, const void* bytes = nullptr);  // Copies the bytes.
+  DSCachedDataValue(RDFieldDefinition* field, ValueBytes bytes)  // The field may be null.
       : DSFieldDataValue(field), own_(std::move(bytes)) {}
-  void SetValue(const void* bytes);  // nothing without a field
+  void SetValue(const void* bytes);  // Does nothing without a field.
   ValueBytes DetachBytes() { return std::exchange(own_, {}); }
   ErrorCode GetValuePtr(const void*& bytes) const override;
   ErrorCode SerializeEx(QMArchive&) override;
@@ -65,10 +65,12 @@ class DSSpilledDataValue : public DSFieldDataValue, public Pooled<DSSpilledDataV
   DSSpilledDataValue(RDFieldDefinition* field, DSSpillStore* store, uint32_t length, uint32_t position)
       : DSFieldDataValue(field), store_(store), length_(length), position_(position) {}
   uint32_t GetLength() const { return length_; }
-  void SetLoaded(ValueBytes bytes) { loaded_ = std::move(bytes); }  // what the store would give
-  ErrorCode GetValuePtr(const void*& bytes) const override;         // loads them; a 0 follows the last
+  // The bytes must be what the store would give.
+  void SetLoaded(ValueBytes bytes) { loaded_ = std::move(bytes); }
+  ErrorCode GetValuePtr(const void*& bytes) const override;  // Loads the bytes; a 0 follows the last.
   void Unload() override { loaded_ = {}; }
-  bool IsEqualValue(const DSDataValue& other) const override;  // only strings and persistent memos can be
+  // Only strings and persistent memos can be equal.
+  bool IsEqualValue(const DSDataValue& other) const override;
   ErrorCode SerializeEx(QMArchive&) override;
 
  private:

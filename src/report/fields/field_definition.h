@@ -41,7 +41,7 @@ inline constexpr uint16_t kNoIndex = 0xFFFF;
 
 // A reference that was read before the field that it means.
 struct DeferredFieldReference {
-  RDFieldDefinition* owner;  // in whose record it stood
+  RDFieldDefinition* owner;  // The field in whose record the reference stood.
   FieldKind kind;
   uint16_t index;
 };
@@ -51,7 +51,7 @@ class RDFieldDefinition : public QMObjectWithProxy, public FLField {
  public:
   explicit RDFieldDefinition(RDFieldManagerBase* owner = nullptr) : owner_(owner) {}
   RDFieldDefinition(const RDFieldDefinition&) = delete;
-  ~RDFieldDefinition() override;  // HintDeleted, then all references to it become null
+  ~RDFieldDefinition() override;  // Sends HintDeleted; then all references to it become null.
 
   RDFieldManagerBase* GetOwner() const { return owner_; }
   RDFieldManager* GetFieldManager() const;  // the owner, if it is a report's
@@ -71,15 +71,19 @@ class RDFieldDefinition : public QMObjectWithProxy, public FLField {
   bool IsOlapGenerationField() const { return is(FieldKind::OlapGeneration); }
   bool IsOlapGridSummaryField() const { return is(FieldKind::OlapGridSummary); }
   bool IsSQLExpressionField() const { return is(FieldKind::SQLExpression); }
-  virtual bool IsOlapField() const { return false; }  // an RDOLAPDatabaseFieldDefinition
+  virtual bool IsOlapField() const { return false; }  // True for an RDOLAPDatabaseFieldDefinition.
   virtual bool IsDictionaryField() const { return false; }
 
   // ---- Its values
   FieldType GetValueType() const override { return type_; }
-  uint32_t GetLength() const final { return length_; }  // of a string: its characters, and one for its end
-  virtual ErrorCode UpdateValueType() { return 0; }     // from what it rests on
-  void SetTypeAndLength(FieldType type, uint16_t length) { type_ = type, length_ = length; }  // tells nobody
-  // Of the type, else of the length, else nothing.
+  // A string's length counts its characters, and one for its end.
+  uint32_t GetLength() const final { return length_; }
+  virtual ErrorCode UpdateValueType() { return 0; }  // Takes the type from the fields that it rests on.
+  void SetTypeAndLength(FieldType type, uint16_t length) {
+    type_ = type;
+    length_ = length;
+  }  // tells nobody
+  // Announces a new type; if that is unchanged, a new length; else nothing.
   void NotifyTypeChange(FieldType oldType, uint32_t oldLength);
   bool IsNumeric() const { return IsNumericType(GetValueType()); }
   bool IsMemo() const { return IsMemoType(GetValueType()); }
@@ -111,8 +115,10 @@ class RDFieldDefinition : public QMObjectWithProxy, public FLField {
 
   // ---- Names
   const std::string& GetName() const { return name_; }  // without prefix and braces
-  virtual void SetName(std::string);  // the owner's index follows; kinds with a prefix send HintNameChanged
-  virtual std::string GetFormulaName() const;  // as it stands between braces: the kind's prefix, the name
+  // Updates the owner's index too. Kinds with a prefix send HintNameChanged.
+  virtual void SetName(std::string);
+  // The name as it stands between braces: the kind's prefix, then the name.
+  virtual std::string GetFormulaName() const;
   virtual std::string GetShortName() const;
   virtual std::string GetDescriptiveName() const { return GetFormulaName(); }
   virtual std::string GetShortNameFor(bool operandOnly) const { return GetShortName(); }
@@ -123,7 +129,7 @@ class RDFieldDefinition : public QMObjectWithProxy, public FLField {
   void SetColumnHeading(std::string);
 
   // ---- What it rests on
-  virtual void EnumerateFields(FieldCollector&, FieldWalk);  // itself too
+  virtual void EnumerateFields(FieldCollector&, FieldWalk);  // Collects the field itself too.
   virtual bool IsInList(std::span<RDFieldDefinition* const>) const;
   virtual bool RestsOnSingleUseDatabaseField() const { return false; }
 
@@ -134,10 +140,12 @@ class RDFieldDefinition : public QMObjectWithProxy, public FLField {
   virtual ErrorCode ResolveFieldReferences(std::span<const DeferredFieldReference>) { return 0; }
   virtual ErrorCode SaveDescriptorTSLV(QMTSLVStream&) const;
   virtual ErrorCode WriteEmbeddedDescription(QMArchive&) const;  // see RDFieldManager::ReadEmbeddedField
-  virtual bool CheckOlderFormat(std::string& message) const { return true; }  // false: it adds why not
-  ErrorCode SerializeEx(QMArchive&) override;                                 // only reads
+  // If it answers false, it has added the reason to the message.
+  virtual bool CheckOlderFormat(std::string& message) const { return true; }
+  ErrorCode SerializeEx(QMArchive&) override;  // Reads the older form, which is never written.
   void Serialize(CArchive&) final;
-  // An archived field, or none. Where it stands for the first time its manager adopts it.
+  // Reads an archived field, which may be null. Where a field stands for the first time, its manager adopts
+  // it.
   static ErrorCode ReadArchived(QMArchive&, RDFieldDefinition*&);
 
   uint16_t flagWord = 0;  // free for the field's users
@@ -146,14 +154,17 @@ class RDFieldDefinition : public QMObjectWithProxy, public FLField {
   Kept<QMProxy> CreateProxy() override;
   bool ownerIsBusy() const;
   void reportError(ErrorCode) const;
-  void setFirstName(std::string name) { name_ = std::move(name); }  // in a constructor: it tells nobody
-  void announceValueType(FieldType oldType);                        // if it is another: two hints
-  void removeFromOwner();                                           // which deletes it, unless it is busy
-  // First thing in a destructor that releases other fields: whatever comes of that, it is not removed again.
+  void setFirstName(std::string name) { name_ = std::move(name); }  // For constructors: it tells nobody.
+  void announceValueType(FieldType oldType);  // Sends two hints, if the type has changed.
+  void removeFromOwner();                     // The owner deletes the field, unless the owner is busy.
+  // Call it first in a destructor that releases other fields, so that this field is not removed a second
+  // time.
   void beginEnding() { ending_ = true; }
 
-  virtual ErrorCode transferRecord(FieldRecordSink&);  // of SaveTSLV and ReadTSLV; its base's lies within
-  virtual ErrorCode describeKind(QMTSLVStream&, uint8_t& flags) const { return 0; }  // in its descriptor
+  // Serves SaveTSLV and ReadTSLV. The record of the base class lies within.
+  virtual ErrorCode transferRecord(FieldRecordSink&);
+  // Writes the kind's own part of the descriptor.
+  virtual ErrorCode describeKind(QMTSLVStream&, uint8_t& flags) const { return 0; }
 
  private:
   friend class FieldReference;

@@ -12,9 +12,9 @@ using FieldLoader = ErrorCode (*)(QMTSLVStream&, RDFieldManager&, DeferredFieldR
 
 struct FieldKindRow {
   FieldKind kind;
-  char prefix;                  // of its names; 0: none
+  char prefix;                  // Its names begin with this; 0 if they have no prefix.
   uint16_t record, descriptor;  // tags; 0: none
-  ErrorCode failed;             // when one cannot be made
+  ErrorCode failed;             // The error when such a field cannot be made.
   FieldLoader load;
 };
 extern const std::array<FieldKindRow, kFieldKindCount> kFieldKinds;  // in the order in which they are stored

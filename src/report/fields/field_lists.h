@@ -23,13 +23,14 @@ class RDSummaryFieldDefinition;
 struct FormulaRole;
 struct SummaryOperands;
 
-// What cannot be done here answers error::notImplemented and no field.
+// The base answers error::notImplemented and no field to every request.
 class RDFieldManagerBase : public QMObject {
  public:
   virtual RDReportDefinition* GetReportDefinition() const { return nullptr; }
   virtual DBDatabaseDefinition* GetDatabaseDefinition() const { return nullptr; }
   virtual bool IsReportManager() const { return false; }
-  virtual bool IsBusy() const { return false; }  // fields neither compile nor check nor end by themselves
+  // While the owner is busy, fields neither compile nor check nor end by themselves.
+  virtual bool IsBusy() const { return false; }
   virtual FLFormulaInterface* GetFormulaInterface() const { return nullptr; }
 
   virtual ErrorCode FindFieldByName(std::string_view formulaName, RDFieldDefinition*&);
@@ -38,7 +39,7 @@ class RDFieldManagerBase : public QMObject {
                                     RDSummaryFieldDefinition*&);
   virtual ErrorCode GetGroupSummaryField(RDAreaPair*, const SummaryOperands&, RDSummaryFieldDefinition*&);
   virtual ErrorCode AddFormulaField(std::string name, const FormulaRole&, RDFormulaFieldDefinition*&);
-  // Deletes it, whatever its counts. Also: RemoveFormulaField, RemoveSummaryField and their kin.
+  // Deletes the field, whatever its counts. Stands for RemoveFormulaField, RemoveSummaryField and their kin.
   virtual void RemoveField(RDFieldDefinition&) {}
   virtual void OnFieldRenamed(RDFieldDefinition&) {}
   ErrorCode SerializeEx(QMArchive&) override;
@@ -52,7 +53,8 @@ struct FormulaFilter {
 
 class RDFieldManagerInterface : public RDFieldManagerBase {
  public:
-  static constexpr uint16_t kBuiltInFormula = 0x8000;  // in an index, with the formula's kind
+  // Marks an index that holds the kind of a built-in formula.
+  static constexpr uint16_t kBuiltInFormula = 0x8000;
 
   RDReportDefinition* GetReportDefinition() const final { return report_; }
   DBDatabaseDefinition* GetDatabaseDefinition() const final;
@@ -62,15 +64,15 @@ class RDFieldManagerInterface : public RDFieldManagerBase {
   // ---- The lists. The definition's own five formulas stand in none.
   const std::vector<RDFieldDefinition*>& GetFields(FieldKind kind) const { return lists_[size_t(kind)]; }
   template <class T>
-  T* GetFieldAt(size_t index) const {  // null past the end. Also: GetSummaryFieldAt and its kin
+  T* GetFieldAt(size_t index) const {  // Answers null past the end. Stands for GetSummaryFieldAt and its kin.
     auto& list = GetFields(T::kKind);
     return index < list.size() ? static_cast<T*>(list[index]) : nullptr;
   }
-  // From the last to the first, while `visit` answers true; it may remove fields. But for formulas and
-  // parameters, fields without a use are skipped. Answers whether it came to the end.
+  // Visits the fields from the last to the first, while `visit` answers true; it may remove fields. Unused
+  // fields are skipped, except formulas and parameters. Answers whether it came to the end.
   bool ForEachField(FieldKind, const std::function<bool(RDFieldDefinition&)>& visit) const;
   template <class T, class F>
-  bool ForEach(F&& visit) const {  // also: ForEachFormulaField and its kin
+  bool ForEach(F&& visit) const {  // Stands for ForEachFormulaField and its kin.
     return ForEachField(T::kKind, [&](RDFieldDefinition& field) { return visit(static_cast<T&>(field)); });
   }
 
@@ -79,7 +81,7 @@ class RDFieldManagerInterface : public RDFieldManagerBase {
   size_t GetParameterFieldCount(bool usedOnly = false) const;
   RDPromptingVarFieldDefinition* GetParameterField(size_t index, bool usedOnly = false) const;
   size_t CountUsedGroupSummaries() const;
-  virtual int32_t IndexOfDatabaseField(const RDFieldDefinition*) const;  // -1
+  virtual int32_t IndexOfDatabaseField(const RDFieldDefinition*) const;  // Answers -1 if it is not there.
   // Whether a named formula that is in use has a shared variable.
   bool AnyUsedFormulaHasFirstUsageFlag() const;
 
@@ -87,7 +89,8 @@ class RDFieldManagerInterface : public RDFieldManagerBase {
   RDFormulaFieldDefinition* FindFormulaFieldByName(std::string_view) const;
   RDPromptingVarFieldDefinition* FindParameterFieldByName(std::string_view, bool prefixed = false) const;
   RDPromptingVarFieldDefinition* FindParameterFieldById(uint16_t sequenceNumber) const;
-  RDRunningTotalFieldDefinition* FindRunningTotalFieldByName(std::string_view) const;  // with its letter case
+  // The letter case must match.
+  RDRunningTotalFieldDefinition* FindRunningTotalFieldByName(std::string_view) const;
   RDSQLExpressionFieldDefinition* FindSQLExpressionFieldByName(std::string_view) const;
   RDDatabaseFieldDefinition* FindDatabaseFieldByAnyName(std::string_view) const;
   RDSpecialVarFieldDefinition* FindSpecialVarField(VRSpecialVarType) const;
@@ -105,11 +108,12 @@ class RDFieldManagerInterface : public RDFieldManagerBase {
   explicit RDFieldManagerInterface(RDReportDefinition* report) : report_(report) {}
   ErrorCode ReadTSLVBody(QMTSLVStream&, FieldCounts&);
 
-  // The first of that name in any letter case, but a formula with a name of its own before an anonymous one.
+  // Finds the first field of that name in any letter case, but prefers a named formula to an anonymous one.
   virtual RDFieldDefinition* findByName(FieldKind, std::string_view) const;
-  static std::optional<std::string> lookupName(const RDFieldDefinition&);  // nothing: no name finds it
-  RDDatabaseFieldDefinition* findColumnField(std::string_view table,
-                                             std::string_view column) const;  // exactly
+  // Answers nothing for a field that no name finds.
+  static std::optional<std::string> lookupName(const RDFieldDefinition&);
+  // Both names must match exactly.
+  RDDatabaseFieldDefinition* findColumnField(std::string_view table, std::string_view column) const;
 
   // As ForEachField, but no field is skipped.
   bool walk(FieldKind, const std::function<bool(RDFieldDefinition&)>& visit) const;

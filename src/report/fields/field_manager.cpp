@@ -1,4 +1,4 @@
-// Of the field manager: how fields come and go.
+// How the field manager's fields come and go.
 #include "report/fields/field_manager.h"
 
 #include "report/definition/report_definition.h"

@@ -29,7 +29,8 @@ class RDFieldManager : public RDFieldManagerInterface, private DBChangeListener 
   bool IsBusy() const override;
 
   // ---- Finding or making. A new field has no use yet.
-  ErrorCode FindFieldByName(std::string_view formulaName, RDFieldDefinition*&) override;  // by its prefix
+  // The name's prefix tells the kind.
+  ErrorCode FindFieldByName(std::string_view formulaName, RDFieldDefinition*&) override;
   ErrorCode FindDatabaseFieldByName(std::string_view qualifiedName, RDDatabaseFieldDefinition*&);
   bool FindFieldByNameAndKind(std::string_view name, FieldKind) const;
   ErrorCode GetDatabaseField(std::string_view field, std::string_view table, RDDatabaseFieldDefinition*&);
@@ -39,7 +40,8 @@ class RDFieldManager : public RDFieldManagerInterface, private DBChangeListener 
   ErrorCode GetSummaryField(RDReportObject* crossTab, const SummaryOperands&,
                             RDSummaryFieldDefinition*&) override;
   ErrorCode GetGroupSummaryField(RDAreaPair*, const SummaryOperands&, RDSummaryFieldDefinition*&) override;
-  // At the place and over the field of the model; the operands' own field does not count.
+  // Finds or makes a summary at the place and over the field of the model. The operands' own field is
+  // ignored.
   ErrorCode GetSummaryFieldLike(const RDSummaryFieldDefinition& model, const SummaryOperands&,
                                 RDSummaryFieldDefinition*&);
   ErrorCode GetSummaryForGroup(const RDSummaryFieldDefinition& model, RDAreaPair*,
@@ -49,7 +51,7 @@ class RDFieldManager : public RDFieldManagerInterface, private DBChangeListener 
                                  RDRunningTotalFieldDefinition*&);
   ErrorCode GetSQLExpressionField(std::string name, RDSQLExpressionFieldDefinition*&);
   ErrorCode AddFormulaField(std::string name, const FormulaRole&, RDFormulaFieldDefinition*&) override;
-  // One that is there already takes the type and the settings.
+  // A parameter that exists already takes the type and the settings.
   ErrorCode AddParameterField(std::string name, FieldType, const ParameterSettings&,
                               RDPromptingVarFieldDefinition*&, bool prefixed = false);
   ErrorCode GetDimensionField(OlapCube*, std::string_view dimension, RDFieldDefinition*&);
@@ -59,15 +61,15 @@ class RDFieldManager : public RDFieldManagerInterface, private DBChangeListener 
   ErrorCode GetGridSummaryField(RDFieldDefinition*&);
   ErrorCode BuildDimensionFields(OlapCube&, std::vector<RDFieldDefinition*>&);
 
-  // It owns the field, which stands in no list: the definition's formulas, the summaries of charts, and
-  // archived fields until their list is read.
+  // Takes ownership of a field that stands in no list: the definition's formulas, the summaries of charts,
+  // and archived fields until their list is read.
   RDFieldDefinition& AdoptUnlisted(std::unique_ptr<RDFieldDefinition>);
   void RemoveField(RDFieldDefinition&) override;
   void OnFieldRenamed(RDFieldDefinition&) override;
-  bool RemoveUnusedRecordSelectionFormulas();  // both: whether anything changed
+  bool RemoveUnusedRecordSelectionFormulas();  // This and the next answer whether anything changed.
   bool PurgeUnusedFields();
   void PurgeUnusedSummaries();
-  void SetParameterOrder(std::vector<RDFieldDefinition*>);  // all of them
+  void SetParameterOrder(std::vector<RDFieldDefinition*>);  // Takes all parameters.
 
   size_t CountPromptedParameters(bool usedOnly) const;
   size_t CountReportGroupNameFields() const;
@@ -105,7 +107,8 @@ class RDFieldManager : public RDFieldManagerInterface, private DBChangeListener 
    private:
     RDFieldManager& fields_;
   };
-  uint16_t GetFieldIndex(const RDFieldDefinition*) const;          // as records have it; kNoIndex
+  // The index that records store; kNoIndex if the field has none.
+  uint16_t GetFieldIndex(const RDFieldDefinition*) const;
   RDFieldDefinition* GetFieldByKindAndIndex(FieldKind, uint16_t);  // by the place in its list
   ErrorCode SaveFieldReferenceTSLV(const RDFieldDefinition*, QMTSLVStream&) const;
   ErrorCode LoadFieldReferenceTSLV(RDFieldDefinition*&, QMTSLVStream&);
@@ -119,14 +122,14 @@ class RDFieldManager : public RDFieldManagerInterface, private DBChangeListener 
   ErrorCode SaveConditionTSLV(const RDRunningTotalCondition&, QMTSLVStream&) const;
   ErrorCode LoadConditionTSLV(Ref<RDRunningTotalCondition>&, QMTSLVStream&);
   ErrorCode ReadConditionArchive(Ref<RDRunningTotalCondition>&, QMArchive&);
-  // What a field of any report wrote with WriteEmbeddedDescription. Summaries belong to the section's pair.
+  // Reads what a field of any report wrote with WriteEmbeddedDescription. Summaries go to the section's pair.
   ErrorCode ReadEmbeddedField(QMArchive&, RDFieldDefinition*&, RDSection* = nullptr);
 
   // ---- Stored forms
   ErrorCode SaveTSLV(QMTSLVStream&) override;
-  ErrorCode ReadTSLV(QMTSLVStream&);  // into an empty manager
+  ErrorCode ReadTSLV(QMTSLVStream&);  // The manager must be empty.
   ErrorCode SerializeEx(QMArchive&) override;
-  ErrorCode FinishLoadingFields();  // once the areas are loaded
+  ErrorCode FinishLoadingFields();  // Call it once the areas are loaded.
   bool CanSaveInOlderFormat(std::string& message) const;
 
  private:
@@ -139,7 +142,7 @@ class RDFieldManager : public RDFieldManagerInterface, private DBChangeListener 
   struct Reading;
 
   template <class T>
-  ErrorCode add(std::unique_ptr<T>, T*&);  // with its value type
+  ErrorCode add(std::unique_ptr<T>, T*&);  // Also works out the field's value type.
   void enlist(std::unique_ptr<RDFieldDefinition>, size_t position = SIZE_MAX);
   void enlist(Owned&, size_t position = SIZE_MAX);
   void indexName(Owned&);
@@ -148,10 +151,11 @@ class RDFieldManager : public RDFieldManagerInterface, private DBChangeListener 
   RDDatabaseFieldDefinition* findCountedField(DBFieldHandle) const;
   ErrorCode takeFoundColumn(ErrorCode found, DBFieldHandle, std::string_view name,
                             RDDatabaseFieldDefinition*&);
-  bool removeWhere(FieldKind, const std::function<bool(RDFieldDefinition&)>& goes);  // whether any went
+  // Answers whether any was removed.
+  bool removeWhere(FieldKind, const std::function<bool(RDFieldDefinition&)>& goes);
   bool dropFieldsOfUnusedExpressions();
 
-  std::vector<RDFormulaFieldDefinition*> allFormulas() const;  // with the definition's own
+  std::vector<RDFormulaFieldDefinition*> allFormulas() const;  // Includes the definition's own formulas.
   void rewriteTexts(const std::function<bool(std::string&)>& rewrite);
   void compileStaleFormulas();
 
@@ -178,10 +182,10 @@ class RDFieldManager : public RDFieldManagerInterface, private DBChangeListener 
   bool ending_ = false;
 };
 
-// Of the report that is being read or written; null without one.
+// The manager of the report that is being read or written; null without one.
 RDFieldManager* fieldManagerOf(QMTSLVStream&);
 RDFieldManager* fieldManagerOf(QMArchive&);
 
-void registerFieldClasses();  // for archives, at start
+void registerFieldClasses();  // Makes the classes of fields known to archives. Called once, at start.
 
 }  // namespace vr

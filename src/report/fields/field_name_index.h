@@ -13,7 +13,7 @@ class FieldNameIndex {
  public:
   struct Namesakes {
     size_t count = 0;
-    mutable RDFieldDefinition* first = nullptr;  // null: not known since they changed
+    mutable RDFieldDefinition* first = nullptr;  // Null if it has not been looked up since they changed.
   };
   using Entry = std::pair<const std::string, Namesakes>;  // stays in its place until the last one is removed
 

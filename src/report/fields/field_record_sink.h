@@ -25,7 +25,7 @@ class FieldRecordSink : public FieldSink {
   bool HasMore() { return IsStoring() || BytesLeft() > 0; }  // older records end early
   bool StoresOlderFormat() const { return IsStoring() && SaveFormat() == OlderFormat; }
 
-  // The arguments are what is stored. What is read waits, in its order, for Resolve.
+  // Storing writes the arguments. Reading keeps the references, in their order, for Resolve.
   ErrorCode Reference(const RDFieldDefinition*);
   ErrorCode References(std::span<RDFieldDefinition* const>);  // with their count
   ErrorCode Resolve(DeferredFieldReferences* laterOrNull);
@@ -36,11 +36,12 @@ class FieldRecordSink : public FieldSink {
   DeferredFieldReferences read_;
 };
 
-// One for each reference; null where none was stored. A field that is missing: error::unsupportedVersion.
+// Gives one field for each reference, null where none was stored. Answers error::unsupportedVersion if a
+// field is missing.
 ErrorCode findStoredFields(std::span<const DeferredFieldReference>, std::vector<RDFieldDefinition*>&);
 ErrorCode readArchivedFields(QMArchive&, std::vector<RDFieldDefinition*>&);  // a count, then the objects
 
-// A word that says whether there is a field, then its embedded description.
+// Writes a word that says whether there is a field, then its embedded description.
 ErrorCode writeOptionalDescription(QMArchive&, const RDFieldDefinition*);
 
 }  // namespace vr

@@ -1,4 +1,4 @@
-// Of the field manager: its records and the references to its fields, as field_manager.h shows them.
+// The field manager's records and the references to its fields, as field_manager.h shows them.
 //
 // Older reports hold it as an archived object, which is only read:
 //

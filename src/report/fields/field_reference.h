@@ -16,9 +16,9 @@ class QMTSLVStream;
 class RDFormulaFieldDefinition;
 
 enum class CountedAs : uint8_t {
-  Use,      // by the report: the field is compiled, read and stored
-  Hold,     // by the data engine: it only stays alive
-  Nothing,  // it may go at any time
+  Use,      // The report uses the field: it is compiled, read and stored.
+  Hold,     // The data engine holds the field: it only stays alive.
+  Nothing,  // The field may go at any time.
 };
 
 class FieldReference {
@@ -29,7 +29,7 @@ class FieldReference {
       : FieldReference(dependent, as) {
     Set(field);
   }
-  // For lists within one holder: the dependent moves along.
+  // Moving serves lists within one holder: the dependent moves along.
   FieldReference(FieldReference&& other) noexcept { take(other); }
   FieldReference& operator=(FieldReference&&) noexcept;
   ~FieldReference() {
@@ -45,8 +45,8 @@ class FieldReference {
   explicit operator bool() const { return field_ != nullptr; }
   bool Is(const QMObject* source) const;  // false for null
 
-  void EnumerateFields(FieldCollector&, FieldWalk) const;  // nothing without a field
-  ErrorCode Save(QMTSLVStream&) const;                     // through the manager of the stream's report
+  void EnumerateFields(FieldCollector&, FieldWalk) const;  // Does nothing without a field.
+  ErrorCode Save(QMTSLVStream&) const;  // Goes through the field manager of the stream's report.
   ErrorCode Load(QMTSLVStream&);
 
  private:
@@ -56,12 +56,12 @@ class FieldReference {
   void take(FieldReference&);
 
   RDFieldDefinition* field_ = nullptr;
-  FieldReference *previous_ = nullptr, *next_ = nullptr;  // all references to the field
+  FieldReference *previous_ = nullptr, *next_ = nullptr;  // They chain all references to the field.
   QMObject* dependent_ = nullptr;
   CountedAs as_ = CountedAs::Use;
 };
 
-// To a field of one class.
+// A reference to a field of one class.
 template <class T>
 class FieldReferenceTo : public FieldReference {
  public:

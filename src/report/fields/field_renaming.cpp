@@ -1,4 +1,4 @@
-// Of the field manager: texts follow the new names of what they name.
+// How the field manager makes texts follow the new names of what they name.
 #include "formula/rename.h"
 #include "framework/base/text.h"
 #include "report/definition/report_alert.h"
@@ -72,14 +72,14 @@ void RDFieldManager::rewriteTexts(const std::function<bool(std::string&)>& rewri
   });
 }
 
-// Those that fail stay stale, and say why when the report runs.
+// Formulas that fail stay stale, and say why when the report runs.
 void RDFieldManager::compileStaleFormulas() {
   if (!IsBusy()) static_cast<void>(report_->CompileSelectionFormulas());
 }
 
 void RDFieldManager::RenameInAllFormulas(std::string_view oldName, std::string_view newName, FieldKind kind) {
   if (!report_ || oldName == newName) return;
-  const std::string before(oldName), now(newName);  // they may be a field's own
+  const std::string before(oldName), now(newName);  // The arguments may be a field's own name, which changes.
   {
     const RDReportDefinition::BusyScope busy(*report_);
     rewriteTexts([&](std::string& text) { return RenameInFormulaText(text, before, now, kind); });

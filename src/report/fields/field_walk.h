@@ -17,7 +17,7 @@ inline constexpr FieldWalk kAllFields{false, true, true};
 // Each field once, in the order in which they were met.
 class FieldCollector {
  public:
-  bool Add(RDFieldDefinition* field) {  // false: it is there already
+  bool Add(RDFieldDefinition* field) {  // Answers false if the field is there already.
     if (!known_.insert(field).second) return false;
     fields_.push_back(field);
     return true;

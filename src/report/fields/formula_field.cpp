@@ -94,7 +94,7 @@ class FlagScope {
   bool before_;
 };
 
-// Of the formula and all that it reaches by `next`, each once.
+// Tests the formula and all that it reaches by `next`, each once.
 template <class Next, class Test>
 bool anyReached(const RDFieldDefinition& formula, Next next, Test test) {
   std::vector<const RDFieldDefinition*> waiting{&formula};

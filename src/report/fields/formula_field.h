@@ -10,7 +10,7 @@ namespace vr {
 
 struct FormulaRole {
   FLFormulaKind kind = FLFormulaKind::Named;
-  int32_t formatAttribute = 0;                     // the class of a format's attribute: it gives the type
+  int32_t formatAttribute = 0;  // The class of a format's attribute, which gives the result's type.
   FormulaName attributeName = FormulaName::None;   // replaces the name
   RDFieldDefinition* currentFieldValue = nullptr;  // the shown field
   RDReportObject* ownerObject = nullptr;
@@ -21,10 +21,11 @@ inline constexpr int32_t kTextAttribute = 23, kFlagAttribute = 22, kNumberAttrib
 class RDFormulaFieldDefinition : public RDFieldDefinition, public FLFormula {
  public:
   static constexpr FieldKind kKind = FieldKind::Formula;
-  explicit RDFormulaFieldDefinition(RDFieldManagerBase* owner = nullptr);  // to be read into
+  // Makes an empty one, to be filled by reading.
+  explicit RDFormulaFieldDefinition(RDFieldManagerBase* owner = nullptr);
   RDFormulaFieldDefinition(RDFieldManagerBase* owner, std::string name, const FormulaRole&);
   ~RDFormulaFieldDefinition() override;
-  // A new one of the same owner, without a use; a named formula is its own duplicate. Null for null.
+  // Makes an unused copy with the same owner. A named formula is its own duplicate; null gives null.
   static RDFormulaFieldDefinition* Duplicate(RDFormulaFieldDefinition*);
 
   FieldKind GetStorageKind() const final { return kKind; }
@@ -32,7 +33,7 @@ class RDFormulaFieldDefinition : public RDFieldDefinition, public FLFormula {
   RDFormulaFieldDefinition& GetField() final { return *this; }
   FLFormulaKind GetFormulaKind() const final { return kind_; }
   int32_t GetFormatAttribute() const { return formatAttribute_; }
-  bool IsBuiltIn() const;  // one of the definition's own five
+  bool IsBuiltIn() const;  // True for the definition's own five formulas.
 
   // ---- Its text. A change sends HintTextChanged and makes it stale.
   const std::string& GetFormulaText() const final { return text_; }
@@ -43,24 +44,26 @@ class RDFormulaFieldDefinition : public RDFieldDefinition, public FLFormula {
 
   RDFieldDefinition* GetCurrentFieldValueSource() const final { return currentFieldValue_.get(); }
   RDReportObject* GetOwnerObject() const final { return ownerObject_; }
-  ErrorCode SetCurrentFieldValueSource(RDFieldDefinition*);  // both compile
+  ErrorCode SetCurrentFieldValueSource(RDFieldDefinition*);  // This and the next compile the formula.
   ErrorCode SetOwnerObject(RDReportObject*);
   RDFormulaFieldDefinition* GetLinkedFormula() const { return linked_.get(); }
   void SetLinkedFormula(RDFormulaFieldDefinition*);
 
   // ---- Compiling
-  ErrorCode Compile() final;  // nothing while its owner is busy
+  ErrorCode Compile() final;  // Does nothing while its owner is busy.
   bool IsCompiled() const final { return isCompiled_; }
   const FLCompiled& GetCompiled() const final { return compiled_; }
   const FLProperties& GetProperties() const { return compiled_.properties; }
   void SetCompiled(FLCompiled) final;
-  void MarkStale() final;  // also: InvalidateCompiled
+  void MarkStale() final;  // Also called InvalidateCompiled.
   bool HoldsBackFolding() const final { return holdsBackFolding; }
   bool IsCompilingForParameters() const final { return compilingForParameters_; }
-  std::vector<RDFieldDefinition*> GetReferencedFields() const;   // also those that were only read from a file
-  void SetAlertProperties(bool usesAlerts, bool assignsShared);  // as a description has them
+  // Includes fields that were only read from a file.
+  std::vector<RDFieldDefinition*> GetReferencedFields() const;
+  // Sets what a stored description says of the formula.
+  void SetAlertProperties(bool usesAlerts, bool assignsShared);
   void MarkUsesDefaultAttribute();
-  bool IsEmpty() const;  // it keeps no state between records; also: IsPlain
+  bool IsEmpty() const;  // True if it keeps no state between records. Also called IsPlain.
   EvaluationLevel GetEvaluationLevel() const final;
   bool IsStringSensitive() const final { return GetProperties().ComparesStrings; }
   bool HasPrintTimeState() const final;
@@ -71,11 +74,12 @@ class RDFormulaFieldDefinition : public RDFieldDefinition, public FLFormula {
 
   // ---- Evaluating. `byDefault` is DefaultAttribute, and stands in for a null result; without either the
   // answer is 0, false or empty. Whole numbers that are none, or lie outside, give error::badFormulaResult.
-  ErrorCode Evaluate(const FormulaContext&, const FLRunValue& byDefault = {});  // then GetResult
+  // GetResult then has the value.
+  ErrorCode Evaluate(const FormulaContext&, const FLRunValue& byDefault = {});
   ErrorCode EvaluateCondition(DSRecordReader*, bool& holds);
+  // Stands for EvaluateToIntegerInRange, -Index, -Byte, -Word, -Long and -DWord.
   ErrorCode EvaluateToWhole(const FormulaContext&, const FLRunValue& byDefault, int64_t lowest,
-                            int64_t highest,
-                            int64_t&);  // also: EvaluateToIntegerInRange, -Index, -Byte, -Word, -Long, -DWord
+                            int64_t highest, int64_t&);
   ErrorCode EvaluateToNumber(const FormulaContext&, const FLRunValue& byDefault, double& scaled);
   ErrorCode EvaluateToBoolean(const FormulaContext&, const FLRunValue& byDefault, bool&);
   ErrorCode EvaluateToString(const FormulaContext&, const FLRunValue& byDefault, std::string&);
@@ -93,7 +97,7 @@ class RDFormulaFieldDefinition : public RDFieldDefinition, public FLFormula {
   ErrorCode WriteEmbeddedDescription(QMArchive&) const override;
   bool CheckOlderFormat(std::string& message) const override;
   ErrorCode SerializeEx(QMArchive&) override;
-  // A word that says whether there is one, then its description.
+  // Writes a word that says whether there is a formula, then its description.
   static ErrorCode SerializeConditionFormula(QMArchive&, const RDFormulaFieldDefinition*);
   static ErrorCode ReadConditionFormula(QMArchive&, RDFieldManager&, FormulaReference&);
 
@@ -116,8 +120,8 @@ class RDFormulaFieldDefinition : public RDFieldDefinition, public FLFormula {
   FLCompiled compiled_;
   NamedFields named_{*this};
   bool isCompiled_ = false, compilingForParameters_ = false;
-  bool codeIsValid_ = false;       // also of a new formula, which has none
-  bool counts_ = false;            // the variables, alerts and libraries of compiled_
+  bool codeIsValid_ = false;       // Also true for a new formula, which has no code.
+  bool counts_ = false;            // Whether the variables, alerts and libraries of compiled_ are counted.
   bool ignoresChanges_ = false;    // while it compiles or passes a hint on: formulas may form a circle
   bool staleIsAnnounced_ = false;  // once is enough until it has compiled
 };

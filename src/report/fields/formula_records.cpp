@@ -69,7 +69,7 @@ ErrorCode RDFormulaFieldDefinition::transferRecord(FieldRecordSink& sink) {
   });
 }
 
-// They count once the formula has compiled.
+// The fields are counted once the formula has compiled.
 ErrorCode RDFormulaFieldDefinition::ResolveFieldReferences(std::span<const DeferredFieldReference> stored) {
   std::vector<RDFieldDefinition*> fields;
   if (auto e = findStoredFields(stored, fields)) return e;

@@ -14,7 +14,7 @@ class NamedFields {
   // The new ones are counted before the old ones are released. Nulls are left out.
   void Set(std::span<RDFieldDefinition* const>, CountedAs);
   void Clear() { Set({}, CountedAs::Nothing); }
-  void Remove(const QMObject* field);  // wherever it stands
+  void Remove(const QMObject* field);  // Removes the field wherever it stands.
   bool Contains(const QMObject* field) const;
   std::vector<RDFieldDefinition*> Get() const;
 

@@ -85,7 +85,10 @@ RDPromptingVarFieldDefinition::RDPromptingVarFieldDefinition(RDFieldManagerBase*
   if (settings_.creationName.empty()) settings_.creationName = name;
   setFirstName(std::move(name));
   takeValueType(type);
-  if (settings_.discreteAndRangeValues) settings_.discreteValues = false, settings_.rangeValues = true;
+  if (settings_.discreteAndRangeValues) {
+    settings_.discreteValues = false;
+    settings_.rangeValues = true;
+  }
   if (type == FieldType::Boolean) allowOnlyOneValue();
 }
 

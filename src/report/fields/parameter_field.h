@@ -9,7 +9,7 @@ namespace vr {
 
 struct ParameterLimits {
   bool enabled = false;
-  double minimum = 0, maximum = 0;  // of a string: its length
+  double minimum = 0, maximum = 0;  // For a string they limit its length.
   int32_t minimumDate = kNoDate, maximumDate = kNoDate;
   int32_t minimumTime = kNoTime, maximumTime = kNoTime;
   DateTime minimumDateTime, maximumDateTime;
@@ -40,7 +40,7 @@ struct ParameterSettings {
   bool exclusiveGroup = true;
   bool showDescriptionOnly = false, sortOnDescription = false;
   VRParameterPicklistSortMethod sortMethod = vrNoSort;
-  std::string creationName;  // renaming leaves it; empty: the name
+  std::string creationName;  // Renaming leaves it as it is. Empty means the present name.
   bool operator==(const ParameterSettings&) const = default;
 };
 
@@ -51,7 +51,7 @@ struct ParameterDescription {
   FieldType type = FieldType::String;
   ParameterSettings settings;
 
-  ErrorCode Serialize(QMArchive&);  // both ways
+  ErrorCode Serialize(QMArchive&);  // Writes or reads, as the archive does.
 };
 
 bool isPasswordMask(std::string_view editMask);
@@ -59,7 +59,8 @@ bool isPasswordMask(std::string_view editMask);
 class RDPromptingVarFieldDefinition : public RDFieldDefinition {
  public:
   static constexpr FieldKind kKind = FieldKind::Parameter;
-  explicit RDPromptingVarFieldDefinition(RDFieldManagerBase* owner = nullptr);  // to be read into
+  // Makes an empty one, to be filled by reading.
+  explicit RDPromptingVarFieldDefinition(RDFieldManagerBase* owner = nullptr);
   RDPromptingVarFieldDefinition(RDFieldManagerBase* owner, std::string name, FieldType,
                                 ParameterSettings = {});
   RDPromptingVarFieldDefinition(const RDPromptingVarFieldDefinition& other, RDFieldManagerBase* owner);
@@ -74,10 +75,10 @@ class RDPromptingVarFieldDefinition : public RDFieldDefinition {
   bool AllowsRangeValues() const final { return settings_.rangeValues; }
   VRDiscreteOrRangeKind GetDiscreteOrRangeKind() const;
 
-  void SetValueType(FieldType);  // a new one drops the default values and the linked field
+  void SetValueType(FieldType);  // A new type drops the default values and the linked field.
   void SetPrompt(std::string prompt) { settings_.prompt = std::move(prompt); }
   void SetLimits(const ParameterLimits& limits) { settings_.limits = limits; }
-  bool SetEditMask(std::string);  // false: only strings have one
+  bool SetEditMask(std::string);  // Answers false unless the parameter is a string.
   void SetParameterType(VRParameterFieldType type) { settings_.parameterType = type; }
   void SetNullAllowed(bool allowed) { settings_.nullAllowed = allowed; }
   void SetOptionWord(int32_t word) { settings_.optionWord = word; }

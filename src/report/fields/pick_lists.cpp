@@ -18,7 +18,7 @@ namespace {
 constexpr uint16_t kTimeSeriesMember = 1028;
 constexpr size_t kManyTables = 5;
 constexpr std::string_view kTableRule = "-----";
-enum : int16_t { ShowDescription = 1, ShowNameAndDescription = 2 };  // of DisplayDBFieldBy
+enum : int16_t { ShowDescription = 1, ShowNameAndDescription = 2 };  // Values of the option DisplayDBFieldBy.
 
 constexpr VRSpecialVarType kOfferedSpecialFields[] = {
     vrSVTPageNumber,  vrSVTTotalPageCount,  vrSVTPageNofM,         vrSVTReportTitle,      vrSVTReportComments,

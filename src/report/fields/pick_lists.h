@@ -14,23 +14,23 @@ class RDFieldManager;
 struct DBTableInfo;
 
 struct FieldListItem {
-  enum Kind { Heading, Field, Table, OlapTable, Column } kind;  // a blank is the heading " "
+  enum Kind { Heading, Field, Table, OlapTable, Column } kind;  // An empty line is the heading " ".
   std::string text;
   RDFieldDefinition* field = nullptr;
-  std::string table, column;  // of the database, which may have no field yet
+  std::string table, column;  // They name a column of the database, which may have no field yet.
 };
 using FieldList = std::vector<FieldListItem>;
 
 struct FieldListOptions {
   bool indent = false, bareNames = false;
-  bool restrict = false;  // to what can be used while records are read
+  bool restrict = false;  // Offers only what can be used while records are read.
   bool memoAndBinary = false, cubeFields = false, unused = false, sqlExpressions = false;
   bool allowBeforeReading = false, excludeWhilePrinting = false, requireWhileReading = false;
   bool noRunningTotals = false, groupNames = false, parameters = false;
   bool noReportFields = false, noSummaries = false;
-  bool collapseTables = false;  // five and more stand without their columns
-  bool olapTables = false;      // cubes are OlapTable items,
-  std::string ownCube;          // but for this one
+  bool collapseTables = false;  // Five and more tables are listed without their columns.
+  bool olapTables = false;      // Cubes are listed as OlapTable items.
+  std::string ownCube;          // This cube is exempt from olapTables.
 };
 
 // Each operation appends to the list.
@@ -55,7 +55,7 @@ class FieldListBuilder {
   ErrorCode BuildFieldListWithDatabase();
   ErrorCode BuildFieldList();  // the report's tables and their columns
   void BuildFieldListFromTables(std::span<const DBTableInfo>);
-  // By location: also the other aliases of the table.
+  // With `byLocation`, the other aliases of the table are listed too.
   ErrorCode BuildFieldListForTable(std::string_view table, bool byLocation);
 
  private:

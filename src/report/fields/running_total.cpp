@@ -11,7 +11,7 @@ namespace {
 
 constexpr uint16_t kRunningTotalTag = 128;
 
-// Its field or its formula.
+// The condition's field or its formula.
 RDFieldDefinition* fieldOf(const RDRunningTotalCondition& condition) {
   if (condition.GetConditionKind() == vrRTEvalOnFormula) return condition.GetConditionFormula();
   return condition.GetConditionKind() == vrRTEvalOnChangeOfField ? condition.GetConditionField() : nullptr;

@@ -22,11 +22,13 @@ class RDRunningTotalCondition : public QMObjectWithDependencies, public RefCount
   uint16_t GetGroupNumber() const;  // from 1
   RDFormulaFieldDefinition* GetConditionFormula() const;
 
-  bool SetConditionKind(VRRunningTotalCondition);  // drops what the kind does not need; false: no change
+  // Drops what the kind does not need. Answers false if nothing changed.
+  bool SetConditionKind(VRRunningTotalCondition);
   bool SetConditionField(RDFieldDefinition*);
   void SetConditionFormula(RDFormulaFieldDefinition*);
   void SetGroupArea(RDAreaPair*);
-  void SetGroupNumber(uint16_t number) { groupNumber_ = number; }  // while the areas are not loaded yet
+  // For use while the areas are not loaded yet.
+  void SetGroupNumber(uint16_t number) { groupNumber_ = number; }
 
   bool IsEqual(const QMObject*) const override;
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
@@ -43,7 +45,8 @@ class RDRunningTotalCondition : public QMObjectWithDependencies, public RefCount
 class RDRunningTotalFieldDefinition : public RDSummaryFieldDefinitionBase, public RunningTotal {
  public:
   static constexpr FieldKind kKind = FieldKind::RunningTotal;
-  explicit RDRunningTotalFieldDefinition(RDFieldManagerBase* owner = nullptr);  // to be read into
+  // Makes an empty one, to be filled by reading.
+  explicit RDRunningTotalFieldDefinition(RDFieldManagerBase* owner = nullptr);
   RDRunningTotalFieldDefinition(RDFieldManagerBase* owner, const SummaryOperands&, std::string name,
                                 Ref<RDRunningTotalCondition> evaluate, Ref<RDRunningTotalCondition> reset);
   ~RDRunningTotalFieldDefinition() override;
@@ -53,7 +56,7 @@ class RDRunningTotalFieldDefinition : public RDSummaryFieldDefinitionBase, publi
   RDRunningTotalCondition& GetResetCondition() const { return *reset_; }
   Condition CountsWhen() const final;
   Condition ResetsWhen() const final;
-  ErrorCode AttachConditions();  // once the areas are loaded
+  ErrorCode AttachConditions();  // Call it once the areas are loaded.
 
   void SetSummarizedField(RDFieldDefinition*) override;
   void SetSummaryOperation(VRSummaryType, bool update) override;

@@ -15,7 +15,7 @@ class Ref;
 // One running total, as the report defines it.
 class RunningTotal {
  public:
-  // None: never reset, always counted.
+  // With None, a total is never reset, or always counted.
   enum class When : uint8_t { None, FieldChanges, GroupChanges, FormulaHolds };
   struct Condition {
     When when = When::None;
@@ -33,9 +33,10 @@ class RunningTotal {
 class RunningTotalRecord {
  public:
   virtual ErrorCode GetValue(const QMObject& field, Ref<DSDataValue>&) = 0;
-  virtual bool HasChanged(const QMObject& field) = 0;  // also when only one of the two has a value
-  virtual bool BeginsGroup(int& level) = 0;            // the outermost group that begins here
-  virtual bool Holds(const QMObject& formula) = 0;     // false when it fails
+  // Also true if only one of the two records has a value.
+  virtual bool HasChanged(const QMObject& field) = 0;
+  virtual bool BeginsGroup(int& level) = 0;         // the outermost group that begins here
+  virtual bool Holds(const QMObject& formula) = 0;  // Answers false if the formula fails.
 
  protected:
   ~RunningTotalRecord() = default;
@@ -46,14 +47,14 @@ class RunningTotalResults {
  public:
   virtual ~RunningTotalResults() = default;
   virtual ErrorCode Init(std::span<RunningTotal* const>) = 0;
-  virtual void SetInfos(std::span<RunningTotal* const>) = 0;  // without new results
+  virtual void SetInfos(std::span<RunningTotal* const>) = 0;  // Makes no new results.
   virtual bool HasResults() const = 0;
   virtual int32_t GetSize() const = 0;
   virtual RunningTotal* GetOperation(int32_t index) const = 0;
   virtual void BeginRecord() {}
   virtual ErrorCode AddRecord(int32_t index, RunningTotalRecord&) = 0;
   virtual ErrorCode ResetSummary(const RunningTotal&) = 0;
-  // The value is good until the next record. previous: as it was before the current record.
+  // The value is good until the next record. With `previous` it is the value from before the current record.
   virtual ErrorCode GetResult(const RunningTotal&, DSDataValue*& value, bool previous) = 0;
   virtual std::unique_ptr<RunningTotalResults> CreateEmpty() const = 0;
   virtual std::unique_ptr<RunningTotalResults> Clone() const = 0;
@@ -62,14 +63,14 @@ class RunningTotalResults {
 class SharedValueArray : public QMObject {  // held by std::shared_ptr
  public:
   explicit SharedValueArray(std::unique_ptr<RunningTotalResults>);
-  SharedValueArray(const SharedValueArray&);        // the same totals, without their values
-  std::shared_ptr<SharedValueArray> Clone() const;  // with them
+  SharedValueArray(const SharedValueArray&);        // Copies the totals without their values.
+  std::shared_ptr<SharedValueArray> Clone() const;  // Copies the totals with their values.
   virtual ErrorCode Init(std::span<RunningTotal* const>);
   virtual void SetInfos(std::span<RunningTotal* const>);
-  // Null while there are no results.
+  // The value is null while there are no results.
   ErrorCode Lookup(const RunningTotal&, DSDataValue*& value, bool previous = false);
   RunningTotal* GetOperation(int32_t index) const { return results_->GetOperation(index); }
-  ErrorCode MatchAll(RunningTotalRecord&);  // once for each record
+  ErrorCode MatchAll(RunningTotalRecord&);  // Call it once for each record.
 
  private:
   std::unique_ptr<RunningTotalResults> results_;

@@ -373,7 +373,7 @@ ErrorCode RDSQLExpressionFieldDefinition::transferRecord(FieldRecordSink& sink) 
   });
 }
 
-// They are used at once: an expression that was stored as valid is not checked again.
+// The fields are used at once: an expression that was stored as valid is not checked again.
 ErrorCode RDSQLExpressionFieldDefinition::ResolveFieldReferences(
     std::span<const DeferredFieldReference> stored) {
   std::vector<RDFieldDefinition*> fields;

@@ -61,9 +61,12 @@ class RDGroupNameFieldDefinition : public RDFieldDefinition {
 
   FieldKind GetStorageKind() const final { return kKind; }
   GroupOwner GetGroupKind() const { return groupKind_; }
-  // From 0. Of a cross-tab's group: the cross-tab's identifier in the high byte.
+  // Counts from 0. A cross-tab's group has the cross-tab's identifier in the high byte.
   uint16_t GetGroupNumber() const { return groupNumber_; }
-  void SetGroup(GroupOwner kind, uint16_t number) { groupKind_ = kind, groupNumber_ = number; }
+  void SetGroup(GroupOwner kind, uint16_t number) {
+    groupKind_ = kind;
+    groupNumber_ = number;
+  }
   RDFieldDefinition* GetConditionField() const;
   RDFieldDefinition* GetAttachedField() const { return attached_.get(); }  // the group's name formula
   void SetAttachedField(RDFieldDefinition* field) { attached_.Set(field); }
@@ -106,12 +109,12 @@ class RDSQLExpressionFieldDefinition : public RDFieldDefinition {
   EvaluationLevel GetEvaluationLevel() const final { return EvaluationLevel::WhileReading; }
   const std::string& GetExpressionText() const { return text_; }
   void SetExpressionText(std::string);
-  ErrorCode Check();  // nothing while its owner is busy
+  ErrorCode Check();  // Does nothing while its owner is busy.
   bool IsValid() const { return valid_; }
   void SetValueType(FieldType);
   void SetLength(uint16_t);
   std::vector<RDFieldDefinition*> GetReferencedFields() const;
-  bool DropReferencedFields();  // false: it had none
+  bool DropReferencedFields();  // Answers false if it had none.
 
   void AddUse() final;
   void ReleaseUse() final;

@@ -48,7 +48,7 @@ ErrorCode RaiseSQLExpressionError(ErrorCode, uint32_t expression, uint32_t first
                                   QMErrorInfoPtr cause = {}, std::string text = {});
 // Shows the records for the expression, and clears the current error.
 void ShowSQLExpressionErrors(QMErrorInfoPtr chain, CWnd* parent, uint32_t expression);
-const SQLExpressionErrorInfo* FindSQLExpressionError(
-    const QMErrorInfoPtr& chain);  // lives as long as the chain
+// The answer lives as long as the chain.
+const SQLExpressionErrorInfo* FindSQLExpressionError(const QMErrorInfoPtr& chain);
 
 }  // namespace vr

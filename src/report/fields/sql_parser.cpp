@@ -12,7 +12,7 @@ constexpr uint32_t kLongestText = 65534, kTextOfUnknownLength = 255;
 
 struct Typed {
   FieldType type;
-  uint32_t length = 0;  // of a string, with its 0
+  uint32_t length = 0;  // For a string, with its 0.
 };
 using Parsed = std::optional<Typed>;
 
@@ -161,7 +161,10 @@ class Parser {
 
   Parsed number() {
     size_t digits = takeWhile(isDigit).size();
-    if (rest_.starts_with('.')) rest_.remove_prefix(1), digits += takeWhile(isDigit).size();
+    if (rest_.starts_with('.')) {
+      rest_.remove_prefix(1);
+      digits += takeWhile(isDigit).size();
+    }
     if (rest_.starts_with('e') || rest_.starts_with('E')) {
       rest_.remove_prefix(rest_.size() > 1 && (rest_[1] == '+' || rest_[1] == '-') ? 2 : 1);
       if (takeWhile(isDigit).empty()) return {};

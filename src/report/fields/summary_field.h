@@ -33,7 +33,7 @@ class RDSummaryFieldDefinitionBase : public RDFieldDefinition {
     return {field_.get(), operation_, second_.get(), parameter_, hierarchical_};
   }
   bool IsPercentage() const { return operation_ == vrSTDPercentage; }
-  int16_t GetPercentageBaseGroup() const;  // from 1; below that, the report
+  int16_t GetPercentageBaseGroup() const;  // Groups count from 1; a lower number means the report.
 
   virtual void SetSummarizedField(RDFieldDefinition*);
   void SetSecondarySummarizedField(RDFieldDefinition*);
@@ -55,16 +55,18 @@ class RDSummaryFieldDefinitionBase : public RDFieldDefinition {
 
  protected:
   explicit RDSummaryFieldDefinitionBase(RDFieldManagerBase* owner, const SummaryOperands& = {});
-  std::string nameOver(const std::string& operand) const;         // "Sum of " and the operand
-  virtual std::vector<RDFieldDefinition*> operandFields() const;  // as it is stored with them; some are null
+  std::string nameOver(const std::string& operand) const;  // "Sum of " and the operand
+  // The fields that are stored with it. Some may be null.
+  virtual std::vector<RDFieldDefinition*> operandFields() const;
   void dropOperands();
 
   ErrorCode transferRecord(FieldRecordSink&) override;
-  SummaryOperands storedOperands() const;  // of a percentage: those of the summary that it is made from
+  // A percentage answers the operands of the summary that it is made from.
+  SummaryOperands storedOperands() const;
   ErrorCode refuseCircles(std::span<RDFieldDefinition* const> operands) const;
 
   int16_t percentageBaseGroup_ = -1;
-  VRSummaryType percentageBaseOperation_ = vrSTSum;  // from reading until the base summaries are made
+  VRSummaryType percentageBaseOperation_ = vrSTSum;  // Kept from reading until the base summaries are made.
 
  private:
   bool nestsTooDeep(const RDFieldDefinition*, int depth) const;
@@ -77,13 +79,14 @@ class RDSummaryFieldDefinitionBase : public RDFieldDefinition {
 
 enum class SummaryLocation : int16_t { CrossTab, AreaPair, AnalysisObject };
 
-// Ends when it is neither used nor held any more.
+// A summary ends when it is neither used nor held any more.
 class RDSummaryFieldDefinition : public RDSummaryFieldDefinitionBase {
  public:
   static constexpr FieldKind kKind = FieldKind::Summary;
-  explicit RDSummaryFieldDefinition(RDFieldManagerBase* owner = nullptr);  // to be read into
+  // Makes an empty one, to be filled by reading.
+  explicit RDSummaryFieldDefinition(RDFieldManagerBase* owner = nullptr);
   RDSummaryFieldDefinition(RDFieldManagerBase* owner, RDAreaPair*, const SummaryOperands&);
-  // Of a cross-tab or of an analysis object.
+  // Makes a summary of a cross-tab or of an analysis object.
   RDSummaryFieldDefinition(RDFieldManagerBase* owner, SummaryLocation, RDReportObject*,
                            const SummaryOperands&, int16_t percentageBaseGroup = -1);
   ~RDSummaryFieldDefinition() override;
@@ -95,11 +98,11 @@ class RDSummaryFieldDefinition : public RDSummaryFieldDefinitionBase {
   RDReportObject* GetAnalysisObject() const {
     return location_ == SummaryLocation::AnalysisObject ? object_ : nullptr;
   }
-  int16_t GetGroupNumber() const;  // 0: the report; -1 without a pair
+  int16_t GetGroupNumber() const;  // Answers 0 for the report, and -1 without a pair.
   bool IsGroupOrNoPair() const;
   bool IsShownInArea(const RDAreaPairIdentifier&, bool forced) const;
   bool IsEqual(const QMObject*) const override;
-  ErrorCode ResolveLocation();  // once the areas are loaded
+  ErrorCode ResolveLocation();  // Call it once the areas are loaded.
 
   std::string GetDescriptiveName() const final;
   std::string GetFormulaName() const final;
@@ -114,7 +117,7 @@ class RDSummaryFieldDefinition : public RDSummaryFieldDefinitionBase {
   ErrorCode ReadTSLV(QMTSLVStream&, DeferredFieldReferences* = nullptr) override;
   ErrorCode WriteEmbeddedDescription(QMArchive&) const override;
   ErrorCode SerializeEx(QMArchive&) override;
-  // Those of analysis objects belong to the manager too, but stand in none of its lists.
+  // The summaries of analysis objects belong to the manager too, but stand in none of its lists.
   ErrorCode WriteObjectSummary(QMArchive&) const;
   static ErrorCode ReadObjectSummary(QMArchive&, RDReportObject*, RDFieldManager&,
                                      RDSummaryFieldDefinition*&);

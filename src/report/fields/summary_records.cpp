@@ -20,7 +20,7 @@ namespace vr {
 namespace {
 
 constexpr uint16_t kSummaryBaseTag = 126, kSummaryTag = 127;
-constexpr int kDeepestNesting = 8;  // of summaries in summaries; beyond it they form a circle
+constexpr int kDeepestNesting = 8;  // Summaries that nest deeper in each other form a circle.
 
 bool isBaseOperation(int32_t operation) {
   return isSummaryOperation(operation) && operation != vrSTDPercentage;
@@ -174,7 +174,7 @@ ErrorCode RDSummaryFieldDefinition::ResolveLocation() {
     if (!crossTabExists()) object_ = nullptr;
     return 0;
   }
-  if (locationNumber_ == kNoIndex) return 0;  // also of those that have their pair already
+  if (locationNumber_ == kNoIndex) return 0;  // Summaries that have their pair already have no number either.
   setAreaPair(pairOfGroup(locationNumber_));
   return pair_ ? rebuildPercentage() : 0;
 }

@@ -18,14 +18,14 @@ class DSFieldManagerInterface : public RDFieldManagerInterface {
   ~DSFieldManagerInterface() override;
   RDFieldManager& GetSourceManager() const { return source_; }
 
-  void AddUsedField(RDFieldDefinition*, FieldReach = {});  // not one without a use
+  void AddUsedField(RDFieldDefinition*, FieldReach = {});  // A field without a use is not added.
   void RemoveUsedField(RDFieldDefinition*, FieldReach = {});
   void CopySpecialAndParameterFields();
   void RemoveGroupOrderAndGridFields();
   void OrderLikeSource();
   void ClearUsedFields();
 
-  void AddExtraSummary(RDSummaryFieldDefinition&);  // it is used while it is listed
+  void AddExtraSummary(RDSummaryFieldDefinition&);  // The summary counts as used while it is listed.
   void ReleaseExtraSummaries();
   size_t GetAllSummaryFieldCount(bool withoutExtras = false) const;
   RDSummaryFieldDefinition* GetAllSummaryFieldAt(size_t index, bool withoutExtras = false) const;
@@ -44,7 +44,7 @@ class DSFieldManagerInterface : public RDFieldManagerInterface {
  private:
   RDFieldManager& source_;
   std::unordered_map<const QMObject*, FieldReference> members_;
-  std::vector<FieldReference> copied_;  // listed, but no members
+  std::vector<FieldReference> copied_;  // They are listed, but are not in members_.
   std::vector<FieldReferenceTo<RDSummaryFieldDefinition>> extraSummaries_;
 };
 

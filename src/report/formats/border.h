@@ -28,7 +28,8 @@ enum class BorderPlacement : int32_t {
 };
 
 struct BorderDrawing {
-  Color borderColour = kNoColour, backColour = kNoColour;  // with a border colour, both replace the format's
+  // If a border colour is given, both replace those of the format.
+  Color borderColour = kNoColour, backColour = kNoColour;
   bool openTop = false, openBottom = false;
 };
 

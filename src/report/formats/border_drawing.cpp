@@ -173,14 +173,20 @@ Rect V::GetOuterRect(const Rect& content, const BorderDrawing& how) const {
     outer = grown(
         withGap(*this, styles, content), [&](Side side) { return GetExtent(styles[side]); },
         placement == BorderPlacement::OutsideMirrored);
-  if (dropShadow) outer.right += kShadow, outer.bottom += kShadow;
+  if (dropShadow) {
+    outer.right += kShadow;
+    outer.bottom += kShadow;
+  }
   return outer;
 }
 
 Rect V::GetOuterDeviceRect(const Rect& content, QMDrawContext& context, const BorderDrawing& how) const {
   const DeviceFrame frame(*this, content, context, how);
   Rect outer = frame.outer;
-  if (dropShadow) outer.right += frame.shadow.cx, outer.bottom += frame.shadow.cy;
+  if (dropShadow) {
+    outer.right += frame.shadow.cx;
+    outer.bottom += frame.shadow.cy;
+  }
   return outer;
 }
 
@@ -189,7 +195,7 @@ void V::Draw(const Rect& content, QMDrawContext& context, const BorderDrawing& h
   const Color line = replaced ? how.borderColour : borderColour,
               back = replaced ? how.backColour : backColour;
   if (back == kNoColour && !dropShadow && std::ranges::none_of(stylesOf(*this), hasLine))
-    return;  // as most are
+    return;  // Most objects have no border.
 
   CDC& dc = *context.GetDC();
   const DeviceFrame frame(*this, content, context, how);

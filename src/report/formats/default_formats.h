@@ -17,7 +17,8 @@ class RDDefaultFieldFormats {
   static void ReleaseInstance();
 
   const RDFieldFormat* GetFormatForValueType(FieldType) const;  // null for types that have no format
-  const RDFieldFormatInstance& GetValues(FieldType) const;      // for those, the values of a new format
+  // Types without a format get the values of a new one.
+  const RDFieldFormatInstance& GetValues(FieldType) const;
   void CopyDefaultInto(RDFieldFormat&, FieldType) const;
   void StoreDefault(const RDFieldFormat&, FieldType);
   static void ApplyDefaultsForValueType(const RDFieldFormat& source, RDFieldFormat& target, FieldType);
@@ -41,7 +42,8 @@ class RDDefaultFieldFormats {
   void publishValues();
 
   std::array<RDFieldFormat, None> formats_;
-  std::array<RDFieldFormatInstance, None + 1> values_;  // of the formats, for reading without a look-up
+  // Copies of the formats' values, for reading without a look-up.
+  std::array<RDFieldFormatInstance, None + 1> values_;
   RDFieldFormat system_, systemLongDate_;
 };
 

@@ -38,8 +38,10 @@ ErrorCode forEachPart(Format& f, Order order, Visit visit) {
 
 template <class Format, class Visit>
 void forAllParts(Format& format, Visit visit) {
-  static_cast<void>(
-      forEachPart(format, Order::NumberFirst, [&](auto& part) { return visit(part), ErrorCode{}; }));
+  static_cast<void>(forEachPart(format, Order::NumberFirst, [&](auto& part) {
+    visit(part);
+    return ErrorCode{};
+  }));
 }
 
 template <class Step>
@@ -95,7 +97,10 @@ ErrorCode RDFieldFormat::Evaluate(const FormulaContext& context, FieldType type,
     if (auto e = resolve(date, &Values::date)) return e;
     return resolve(time, &Values::time);
   };
-  if (auto e = resolveForType()) return result = nullptr, e;
+  if (auto e = resolveForType()) {
+    result = nullptr;
+    return e;
+  }
   if (resolved)
     result = std::move(resolved);
   else
@@ -142,7 +147,7 @@ ErrorCode RDFieldFormat::LoadTSLV(QMTSLVStream& stream, std::unique_ptr<RDFieldF
 }
 
 ErrorCode RDFieldFormat::SerializeEx(QMArchive& archive) {
-  constexpr int kVersionWords = 3;  // of all formats, of its values, its own
+  constexpr int kVersionWords = 3;  // One word for the base of all formats, one for its values, and its own.
   for (int i = 0; i < kVersionWords; ++i)
     if (auto e = beginOlderForm(archive)) return e;
   return forEachPart(*this, Order::CurrencyFirst, [&](auto& part) { return part.SerializeEx(archive); });

@@ -62,7 +62,8 @@ class RDFieldFormat : public QMObject {
   RDDateTimeFieldFormat dateTime;
   RDStringFieldFormat string;
 
-  const std::shared_ptr<const RDFieldFormatInstance>& values() const;  // made anew only after a change
+  // The values are gathered anew only after a change.
+  const std::shared_ptr<const RDFieldFormatInstance>& values() const;
   // Resolves the common options and what a value of the type needs; the other parts stay as they are stored.
   ErrorCode Evaluate(const FormulaContext&, FieldType,
                      std::shared_ptr<const RDFieldFormatInstance>& result) const;
@@ -76,7 +77,8 @@ class RDFieldFormat : public QMObject {
   ErrorCode ReadTSLV(QMTSLVStream&);
   static ErrorCode LoadTSLV(QMTSLVStream&, std::unique_ptr<RDFieldFormat>&);
   ErrorCode SerializeEx(QMArchive&) override;
-  static ErrorCode ReadFromArchive(QMArchive&, std::unique_ptr<RDFieldFormat>&);  // an archived object
+  // Reads it as an archived object.
+  static ErrorCode ReadFromArchive(QMArchive&, std::unique_ptr<RDFieldFormat>&);
   ErrorCode WriteArchive(QMArchive&) const;
   ErrorCode ReadArchive(QMArchive&, RDReportDefinition&);
 
@@ -84,6 +86,6 @@ class RDFieldFormat : public QMObject {
   mutable std::shared_ptr<const RDFieldFormatInstance> values_;
 };
 
-void registerFormatClasses();  // for archives, at start
+void registerFormatClasses();  // Makes the classes of formats known to archives. Called once, at start.
 
 }  // namespace vr

@@ -174,12 +174,18 @@ ErrorCode RDFontColour::BuildHighlightFormula(RDFieldManager& fields, std::span<
 
 ErrorCode RDFontColour::Evaluate(const FormulaContext& context,
                                  std::shared_ptr<const RDFontColourInstance>& result) const {
-  if (!context.reader || !HasFormulas()) return result = values_, 0;
+  if (!context.reader || !HasFormulas()) {
+    result = values_;
+    return 0;
+  }
   result = nullptr;
   Look before = takeApart(*values_), now = before;
   for (const AttributeFormula& one : formulas_)
     if (auto e = applyFormula(one, kAttributes[one.attribute], context, before, now)) return e;
-  if (now == before) return result = values_, 0;
+  if (now == before) {
+    result = values_;
+    return 0;
+  }
 
   RDFontColourInstance resolved{values_->font, std::exchange(now.colour, before.colour)};
   FontManager* fonts = context.reader->GetReportDefinition().GetFontManager();

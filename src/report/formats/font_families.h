@@ -12,12 +12,12 @@ class CDC;
 
 class FontFamilyList {
  public:
-  void Fill(CDC&, uint8_t charSet = 1);  // 1: all character sets
+  void Fill(CDC&, uint8_t charSet = 1);  // Character set 1 means all of them.
   const FontCharFormat* Find(std::string_view displayName) const;
   size_t GetCount() const { return entries_.size(); }
   std::string GetDisplayName(size_t index) const;
 
-  bool fixedPitchOnly = false, ignoreScripts = false;  // count while it is filled
+  bool fixedPitchOnly = false, ignoreScripts = false;  // Set them before Fill.
 
  private:
   std::vector<FontCharFormat> entries_;

@@ -48,9 +48,9 @@ template <class V>
 struct Attribute {
   FormulaName name;
   ResultRange result;
-  AttributeValue (*get)(const V&);     // DefaultAttribute
-  void (*set)(V&, AttributeValue&&);   // the formula's result
-  const char* archivedName = nullptr;  // where the archive form gives another
+  AttributeValue (*get)(const V&);     // Gives what the formula sees as DefaultAttribute.
+  void (*set)(V&, AttributeValue&&);   // Takes the formula's result.
+  const char* archivedName = nullptr;  // Set where the archive form has another name.
 };
 
 // An attribute that formulas see as it is stored.
@@ -128,15 +128,15 @@ struct FormatTable {
 
   RecordForm<V> archive;  // without a tag
   FormulaOrder archived;
-  bool archiveHasBase = true;             // the first 1280
+  bool archiveHasBase = true;  // Whether the archive form begins with the version 1280 of the base class.
   bool archiveDescribesFormulas = false;  // as the slot form does; else they are objects
 
   std::span<const Step<V>> slot;
-  FormulaOrder copied;  // empty: as stored
+  FormulaOrder copied;  // If empty, the order is that of `stored`.
 
   RecordForm<V> page;
-  void (*settle)(V&) = nullptr;    // after reading
-  void (*resolved)(V&) = nullptr;  // after the formulas
+  void (*settle)(V&) = nullptr;    // Called after reading.
+  void (*resolved)(V&) = nullptr;  // Called after the formulas have been applied.
 };
 template <class V>
 const FormatTable<V>& formatTable();
@@ -150,9 +150,10 @@ ErrorCode WritePageContent(QMTSLVStream& stream, const V& values) {
 // The formulas of a format. It "has" one whose text is not empty; a stale one is compiled when it is needed.
 class RDFormatOptionsBase : public QMObject {
  public:
-  bool HasFormulas() const { return !formulas_.empty() && anyFormulaHasText(); }  // highlighting counts
-  void GetUsedFields(FieldCollector&, FieldWalk) const;                           // also: VisitUsedFields
-  // Each formula is compiled again, but for highlighting. The answer is the error of the last that failed.
+  // Highlighting formulas count too.
+  bool HasFormulas() const { return !formulas_.empty() && anyFormulaHasText(); }
+  void GetUsedFields(FieldCollector&, FieldWalk) const;  // Also called VisitUsedFields.
+  // Compiles each formula again, except those of highlighting. Answers the error of the last that failed.
   ErrorCode SetCurrentFieldValueSource(RDFieldDefinition*);
   ErrorCode SetOwnerObject(RDReportObject*);
   void RemoveFormulas();
@@ -176,7 +177,8 @@ class RDFormatOptionsBase : public QMObject {
 
   RDFormulaFieldDefinition* formula(uint8_t attribute, Pass) const;
   void setFormula(uint8_t attribute, Pass, RDFormulaFieldDefinition*);
-  void copyFormula(uint8_t attribute, const RDFormatOptionsBase& from);  // a duplicate, or none
+  // Takes a duplicate of the other's formula, or none.
+  void copyFormula(uint8_t attribute, const RDFormatOptionsBase& from);
   static bool hasText(const RDFormulaFieldDefinition*);
   static bool hasText(const AttributeFormula&);
   // `value` comes as the default and leaves as the result; a null result leaves it.
@@ -195,8 +197,8 @@ class RDFormatOptionsBase : public QMObject {
 
   ErrorCode saveFormulas(QMTSLVStream&, const FormulaOrder&) const;
   ErrorCode loadFormulas(QMTSLVStream&, const FormulaOrder&, NameOfAttribute);
-  ErrorCode readArchivedFormulas(QMArchive&, const FormulaOrder&, bool described,
-                                 NameOfAttribute);  // with version
+  // Reads their version too.
+  ErrorCode readArchivedFormulas(QMArchive&, const FormulaOrder&, bool described, NameOfAttribute);
   ErrorCode writeDescribedFormulas(QMArchive&, const FormulaOrder&) const;
   ErrorCode readDescribedFormulas(QMArchive&, const FormulaOrder&, RDReportDefinition&);
 
@@ -211,10 +213,11 @@ class RDFormatOptionsBase : public QMObject {
   void takeStoredFormula(uint8_t attribute, RDFormulaFieldDefinition*, NameOfAttribute, bool archived);
 };
 
-ErrorCode readArchivedFormula(QMArchive&, FormulaReference&);  // an archived object, or none
+ErrorCode readArchivedFormula(QMArchive&, FormulaReference&);  // Reads an archived object, which may be null.
 
+// The result is null after an error.
 template <class Format>
-ErrorCode loadNewFormat(QMTSLVStream& stream, std::unique_ptr<Format>& result) {  // null after an error
+ErrorCode loadNewFormat(QMTSLVStream& stream, std::unique_ptr<Format>& result) {
   result = std::make_unique<Format>();
   const ErrorCode failure = result->ReadTSLV(stream);
   if (failure) result = nullptr;
@@ -232,7 +235,7 @@ class RDFormat : public RDFormatOptionsBase {
   const std::shared_ptr<const V>& values() const { return values_; }
   const V& operator*() const { return *values_; }
   const V* operator->() const { return values_.get(); }
-  V& edit() {  // for one change: don't keep it. Formulas stay.
+  V& edit() {  // Use the answer for one change, and don't keep it. Formulas stay.
     if (values_.use_count() > 1) values_ = std::make_shared<V>(*values_);
     return const_cast<V&>(*values_);
   }
@@ -248,7 +251,8 @@ class RDFormat : public RDFormatOptionsBase {
   RDFormulaFieldDefinition* GetHighlightFormula(A a) const { return formula(uint8_t(a), Pass::Highlight); }
   void SetHighlightFormula(A a, RDFormulaFieldDefinition* f) { setFormula(uint8_t(a), Pass::Highlight, f); }
 
-  // The values in force for the context's record: without a reader or a formula its own. Null after an error.
+  // Gives the values in force for the context's record: the format's own if there is no reader or no formula.
+  // The result is null after an error.
   ErrorCode Evaluate(const FormulaContext& context, std::shared_ptr<const V>& result) const {
     if (context.reader && HasFormulas()) return evaluateFormulas(context, result);
     result = values_;
@@ -259,7 +263,7 @@ class RDFormat : public RDFormatOptionsBase {
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   ErrorCode ReadTSLV(QMTSLVStream&);
   ErrorCode SerializeEx(QMArchive&) override;
-  ErrorCode WriteArchive(QMArchive&) const;  // the slot form; also: StoreToMemory
+  ErrorCode WriteArchive(QMArchive&) const;  // Writes the slot form. Also called StoreToMemory.
   ErrorCode ReadArchive(QMArchive&, RDReportDefinition&);
 
  protected:

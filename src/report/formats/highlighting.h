@@ -19,7 +19,7 @@ class RDFormulaFieldDefinition;
 
 inline constexpr Color kNoColour{0xFFFFFFFF};
 inline constexpr uint32_t kKeepsDefaultColour = 1u << 25,
-                          kHasNoColour = 1u << 26;  // in a condition's colours
+                          kHasNoColour = 1u << 26;  // Both are flags in a condition's colours.
 
 // Stored background colours may carry anything in their top byte.
 constexpr Color cleanBackColour(Color c) {
@@ -40,18 +40,18 @@ enum class HighlightComparison : int32_t {
 struct HighlightRule {
   HighlightComparison comparison = HighlightComparison::Equal;
   std::string value1, value2;  // as formula text
-  int32_t border = 0;          // 0: as it is; 1 to 8: see BuildHighlightFormulas
+  int32_t border = 0;          // 0 leaves the border as it is. For 1 to 8 see BuildHighlightFormulas.
   Color fontColour{kKeepsDefaultColour}, backColour{kKeepsDefaultColour};
   bool operator==(const HighlightRule&) const = default;
 };
 
 std::string ConditionFormulaText(HighlightComparison, std::string_view first, std::string_view second);
 std::string ColourFormulaText(Color, bool& isDefault);
-// A clause for each rule whose result is not empty. Without any the whole text is.
+// Writes a clause for each rule whose result is not empty. Without such a rule the text is empty.
 std::string highlightFormulaText(std::span<const HighlightRule>,
                                  const std::function<std::string(const HighlightRule&)>& resultOf);
 std::string highlightColourText(Color);  // empty for the object's own colour
-// A conditional formula in which CurrentFieldValue is the shown field. Its first use compiles it.
+// Makes a conditional formula in which CurrentFieldValue is the shown field. Its first use compiles it.
 ErrorCode CreateAttributeFormula(RDFieldManager&, std::string text, int32_t formatAttribute, FormulaName,
                                  RDFieldDefinition* shown, RDFormulaFieldDefinition*&);
 

@@ -71,7 +71,8 @@ constexpr FormatTable<V> kTable{
     .resolved = [](V& v) { v.freeFormPlacement = true; },
 };
 
-// Of an area with one section, these are the section's; the others that have a formula are the area's.
+// In an area with one section, these options are the section's; the others that have a formula are the
+// area's.
 constexpr SectionOption kOfSection[] = {Suppress, SuppressIfBlank, KeepTogether, UnderlaySection, BackColor};
 constexpr SectionOption kOfArea[] = {HideForDrillDown,     NewPageBefore,       NewPageAfter,
                                      ResetPageNumberAfter, PrintAtBottomOfPage, AreaValue};

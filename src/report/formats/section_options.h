@@ -18,7 +18,7 @@ enum class SectionOption : uint8_t {
 
 struct RDSectionOptionsInstance {
   RDSectionOptionsInstance() = default;
-  RDSectionOptionsInstance(AreaKind, bool header, bool isSection);  // the defaults of such a band
+  RDSectionOptionsInstance(AreaKind, bool header, bool isSection);  // Has the defaults of such a band.
 
   AreaKind kind = AreaKind::None;
   bool header = true, isSection = false;
@@ -44,12 +44,13 @@ class RDSectionOptions : public RDFormat<RDSectionOptionsInstance, SectionOption
  public:
   RDSectionOptions() = default;
   RDSectionOptions(AreaKind kind, bool header, bool isSection) : RDFormat({kind, header, isSection}) {}
-  RDSectionOptions(const RDSectionOptions&);  // without the area value, and with free-form placement
+  RDSectionOptions(const RDSectionOptions&);  // The copy lacks the area value, and has free-form placement.
   RDSectionOptions& operator=(const RDSectionOptions&) = delete;
-  void Assign(const RDSectionOptions&);  // with the area value; sets free-form placement
+  void Assign(const RDSectionOptions&);  // Copies the area value too, and sets free-form placement.
 
-  void CopyOption(SectionOption, const RDSectionOptions& from);  // its value and a duplicate of its formula
-  void ClearOption(SectionOption);                               // off, and without a formula
+  // Copies its value and a duplicate of its formula.
+  void CopyOption(SectionOption, const RDSectionOptions& from);
+  void ClearOption(SectionOption);  // Switches it off, and removes its formula.
   void MoveBreakOptionsFrom(RDSectionOptions&);
   virtual bool IsCombined() const { return false; }
   virtual bool Applies(SectionOption option) const { return values()->Applies(option); }

@@ -11,13 +11,14 @@ class RDFieldFormat;
 
 namespace FLValue {
 
-// Without HasValue also when the object is hidden, and while the count of pages is not known.
+// Formats a field's value for its object on a page. The result is without HasValue for a null value, for a
+// hidden object, and for the count of pages while that is not known.
 ErrorCode FormatForPage(FLValueFormat&, const RDFieldDefinition&, const DSDataValueBase*,
                         const RDReportObjectFormatInstance&, const RDFieldFormatInstance&, FLValueBox&);
 
 // ---- By the type of the value's own field
 ErrorCode FormatFieldValue(FLValueFormat&, const DSDataValue&, const RDFieldFormatInstance&, bool showSymbol);
-// The shown text in the default format; empty for no value. Nothing: it failed.
+// The shown text in the default format of the value's field; empty for no value. Answers nothing on failure.
 std::optional<std::string> FormatWithDefaults(const DSDataValue*);
 
 // The first or the last moment of the period that a group with this condition has around the value. A format

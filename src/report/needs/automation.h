@@ -11,12 +11,13 @@ class QMChangeData;
 class RDReportDocument;
 class RDSection;
 
-Kept<QMProxy> createAutomationProxy(QMObjectWithProxy&);  // for fields, areas, sections, sort fields, alerts
+// Makes the proxy of a field, an area, a section, a sort field or an alert.
+Kept<QMProxy> createAutomationProxy(QMObjectWithProxy&);
 
 // These two are called only for a section that has a proxy.
 void fireSectionFormatEvent(RDSection&, DSRecordReader*);
 void firePropertyChange(QMObjectWithProxy&, int32_t dispatchId);
-// The named members of a main report.
+// These keep the named members of a main report in step with its sections.
 void addReportMember(RDReportDocument&, RDSection&);
 void removeReportMember(RDReportDocument&, RDSection&);
 

@@ -9,7 +9,8 @@ class RDFieldDefinition;
 
 class AnalysisContents {
  public:
-  virtual std::vector<RDFieldDefinition*> GetNumericConditionFields() const = 0;  // those that must be
+  // Answers the condition fields that must be numeric.
+  virtual std::vector<RDFieldDefinition*> GetNumericConditionFields() const = 0;
   virtual void CollectValueGridFields(FieldCollector&) const = 0;
 
  protected:

@@ -41,7 +41,7 @@ struct DBTableInfo {
   std::vector<DBColumnInfo> columns;
 };
 
-// Of a query or a stored procedure.
+// A parameter of a query or a stored procedure.
 struct DBParameterInfo {
   std::string name;
   VRParameterFieldType kind = vrStoreProcedureParameter;
@@ -107,12 +107,13 @@ class DBDatabaseDefinition {
   virtual ErrorCode FindField(std::string_view table, std::string_view field, DBFieldHandle&);
   virtual ErrorCode FindQualifiedField(std::string_view tableDotField, DBFieldHandle&);
   virtual ErrorCode GetColumnInfo(DBFieldHandle, DBColumnInfo&) const { return error::notSupported; }
-  virtual void CountField(DBFieldHandle, CountedAs) {}  // its first use, or its first hold
+  // Called at the column's first use, or its first hold.
+  virtual void CountField(DBFieldHandle, CountedAs) {}
   virtual void ReleaseField(DBFieldHandle, CountedAs) {}
   virtual ErrorCode WriteColumnReference(DBFieldHandle, QMTSLVStream&) const { return error::notSupported; }
   virtual ErrorCode ReadColumnReference(DBFieldHandle&, QMTSLVStream&);
   virtual ErrorCode ReadArchivedColumnReference(DBFieldHandle&, QMArchive&);
-  // Of the first records, until `visit` answers false. Null values are left out.
+  // Visits the values of the first records, until `visit` answers false. Null values are left out.
   virtual ErrorCode BrowseValues(DBFieldHandle, uint32_t mostRecords,
                                  const std::function<bool(std::string_view bytes)>& visit) {
     return error::notSupported;
@@ -148,9 +149,15 @@ class DBDatabaseDefinition {
   virtual void SetState(int32_t) {}  // for what the next verification is made
 
   // ---- Grouping on the server
-  virtual ErrorCode CanGroupOnServer(bool& possible) { return possible = false, 0; }
+  virtual ErrorCode CanGroupOnServer(bool& possible) {
+    possible = false;
+    return 0;
+  }
   virtual bool MustWithdrawGroupingOnServer() { return false; }  // the report's wish for it
-  virtual ErrorCode IsDictionaryFormula(DBFieldHandle, bool& isFormula) { return isFormula = false, 0; }
+  virtual ErrorCode IsDictionaryFormula(DBFieldHandle, bool& isFormula) {
+    isFormula = false;
+    return 0;
+  }
 
   // ---- Cubes
   virtual size_t CountCubes() const { return 0; }

@@ -11,7 +11,7 @@ class ReportView : public QMView {
  public:
   virtual bool AcceptsLoadedData() = 0;
   virtual bool AcceptsSavedData(bool olderFormat) = 0;
-  virtual bool AcceptsReadingForSave(bool begins) = 0;  // asked before, and after
+  virtual bool AcceptsReadingForSave(bool begins) = 0;  // It is asked before the reading, and again after it.
 
  protected:
   ~ReportView() = default;

@@ -21,7 +21,7 @@ class GridContents {
   virtual uint8_t GetGridIdentifier() const = 0;  // no other grid of its kind in the report has it
   virtual size_t GetDataKindCount() const = 0;
   virtual void CountLabels() = 0;
-  virtual ErrorCode RemoveEmptyGroups() = 0;  // and summaries, whose field is gone
+  virtual ErrorCode RemoveEmptyGroups() = 0;  // Removes the groups and summaries whose field is gone.
   virtual std::optional<FieldType> GetRowColumnValueType(std::string_view name) const = 0;
   virtual void CollectValueGridFields(FieldCollector&) const = 0;
 

@@ -20,13 +20,13 @@ struct OlapMember {
   bool operator==(const OlapMember&) const = default;
 };
 
-// Of a grid or a cube: two lists of members for each dimension.
+// The selection of a grid or a cube: two lists of members for each dimension.
 class OlapSelection {
  public:
   virtual void Select(std::string_view dimension, std::vector<OlapMember> first,
                       std::vector<OlapMember> second) = 0;
-  virtual std::vector<OlapMember> TakeSelection(
-      std::string_view dimension) = 0;  // the first, then the second
+  // Answers the first list, followed by the second.
+  virtual std::vector<OlapMember> TakeSelection(std::string_view dimension) = 0;
 
  protected:
   ~OlapSelection() = default;
@@ -44,7 +44,7 @@ class OlapCube {
 class OlapFieldPlace {
  public:
   virtual OlapCube* GetCube() const = 0;
-  virtual RDFieldDefinition* GetDimensionField() const = 0;  // a dimension's is null
+  virtual RDFieldDefinition* GetDimensionField() const = 0;  // Answers null if this is a dimension itself.
   virtual uint16_t GetLevel() const = 0;
 
  protected:
@@ -58,7 +58,7 @@ class RDOLAPCubeManager : public QMObject {
   ErrorCode CopyCubeInfo(QMArchive&, OlapCube*&);
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   ErrorCode ReadTSLV(QMTSLVStream&);
-  ErrorCode LoadFromArchive(QMArchive&);  // an archived object
+  ErrorCode LoadFromArchive(QMArchive&);  // Reads it as an archived object.
 
  private:
   std::vector<OlapCube*> cubes_;
@@ -69,6 +69,7 @@ ErrorCode createOlapDimensionField(RDFieldManager&, OlapCube*, std::string_view 
 ErrorCode createOlapGenerationField(RDFieldManager&, RDFieldDefinition& dimension, uint16_t level,
                                     std::unique_ptr<RDFieldDefinition>&);
 ErrorCode createOlapGridSummaryField(RDFieldManager&, std::unique_ptr<RDFieldDefinition>&);
-ErrorCode loadOlapField(QMTSLVStream&, RDFieldManager&, std::unique_ptr<RDFieldDefinition>&);  // of the three
+// Reads a field of any of the three kinds.
+ErrorCode loadOlapField(QMTSLVStream&, RDFieldManager&, std::unique_ptr<RDFieldDefinition>&);
 
 }  // namespace vr

@@ -9,7 +9,8 @@ namespace vr {
 class RDReportDocument;
 struct IStorage;
 
-// Reports from before version 5. error::notOlderReport: it is none, and nothing has changed.
+// These read reports from before version 5. They answer error::notOlderReport if it is none, and then nothing
+// has changed.
 ErrorCode importOlderReportFile(RDReportDocument&, const std::string& path, bool withoutData);
 ErrorCode importOlderReportStorage(RDReportDocument&, IStorage&, bool withoutData);
 ErrorCode checkSubreportsForReimport(RDReportDocument&);

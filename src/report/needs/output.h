@@ -13,9 +13,9 @@ class RDReportDocument;
 // The pages of one data source with one set of parameters.
 class ReportFormatter : public QMObject {
  public:
-  virtual bool IsFor(const DSDataSourceBase*, const DSReportParameters*) const = 0;  // equal ones will do
+  virtual bool IsFor(const DSDataSourceBase*, const DSReportParameters*) const = 0;  // Equal ones will do.
   virtual void DiscardPages(bool alsoStates) = 0;   // the first page keeps its state
-  virtual bool FlushPagesUnlessDataAreReady() = 0;  // false: they are ready
+  virtual bool FlushPagesUnlessDataAreReady() = 0;  // Answers false if the data are ready.
 };
 std::unique_ptr<ReportFormatter> createReportFormatter(RDReportDocument&, DSDataSourceBase&,
                                                        DSReportParameters*);

@@ -18,7 +18,7 @@ class RDBlobFieldObject : public RDGraphicObject {
 
   RDFieldDefinition* GetFieldDefinition() const override { return field_.get(); }
   const Block& GetPictureData() const { return sample_; }
-  void SetPictureData(Block);  // its natural size becomes that of the picture
+  void SetPictureData(Block);  // The natural size becomes that of the picture.
   uint32_t GetStreamNumber() const { return streamNumber_; }
   std::optional<Size> GetNaturalSize() const override { return natural_; }
   void SetNaturalSize(Size natural) override { natural_ = natural; }
@@ -48,7 +48,7 @@ class RDBlobFieldObject : public RDGraphicObject {
   FieldReference field_{this};
   Size natural_{1440, 1440};
   Block sample_;
-  std::unique_ptr<BlockPicture> picture_;  // of the sample, once it was needed
+  std::unique_ptr<BlockPicture> picture_;  // The decoded sample, once it was needed.
   uint32_t streamNumber_ = 0;
 };
 

@@ -22,8 +22,8 @@ class RDContainerRef : public QMObject {
   virtual bool IsTextContainerRef() const { return false; }
   virtual bool IsGridSectionHeadingContainerRef() const { return false; }
   virtual RDSection* GetSection() const { return nullptr; }
-  virtual Point GetPosition() const { return {}; }  // in the section
-  virtual void SetPosition(Point offset) {}         // in the container
+  virtual Point GetPosition() const { return {}; }  // The position counts from the section's corner.
+  virtual void SetPosition(Point offset) {}         // The offset counts from the container's corner.
   virtual Point GetOffset() const { return {}; }
   virtual void SetSection(RDSection*) {}
   ErrorCode SerializeEx(QMArchive&) override;
@@ -46,7 +46,7 @@ class RDPlacedContainerRef : public RDContainerRef {
   ErrorCode readArchivedOffset(QMArchive&);
 
  private:
-  uint16_t tag_;  // 0: it has no record
+  uint16_t tag_;  // 0 for kinds that have no record.
   RDSection* section_;
   Point offset_;
 };
@@ -59,7 +59,7 @@ class RDSectionContainerRef : public RDPlacedContainerRef {
   ErrorCode SerializeEx(QMArchive&) override;
 };
 
-// Of objects that older reports kept for the whole report.
+// The place of an object that an older report kept for the whole report.
 class RDReportContainerRef : public RDPlacedContainerRef {
  public:
   RDReportContainerRef() : RDPlacedContainerRef(0) {}
@@ -72,7 +72,7 @@ class RDObjectContainerRef : public RDPlacedContainerRef {
  public:
   ~RDObjectContainerRef() override { SetContainer(nullptr); }
   RDReportObject* GetContainer() const { return container_; }  // null once it is gone
-  void SetContainer(RDReportObject*);                          // a container tells its objects after reading
+  void SetContainer(RDReportObject*);  // A container calls it for its objects after reading.
   Point GetPosition() const override;
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
 

@@ -15,7 +15,7 @@ namespace {
 
 constexpr uint16_t kDrawingTag = 169;
 
-// The same in records and on the clipboard.
+// Records and the clipboard store the end alike.
 struct StoredEnd {
   int16_t section = -1;
   Point point;

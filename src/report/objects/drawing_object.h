@@ -45,8 +45,8 @@ class RDDrawingObject : public RDReportObject {
 
   ErrorCode SaveFields(QMTSLVStream&) override;
   ErrorCode LoadFromStream(QMTSLVStream&) override;
-  virtual bool& ownOption() = 0;  // the one thing that a line or a box stores beyond this
-  virtual void normalise() = 0;   // so that it ends to the right of and below its start
+  virtual bool& ownOption() = 0;  // The one flag that lines and boxes store beyond the common fields.
+  virtual void normalise() = 0;   // Makes it end to the right of and below its start.
   void orderAcross();
   void orderDown();
 

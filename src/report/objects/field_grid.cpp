@@ -57,7 +57,10 @@ std::optional<RDFieldGrid::Place> RDFieldGrid::FindCellOfObject(const RDReportOb
 
 std::optional<RDFieldGrid::Place> RDFieldGrid::FindCell(const RDReportObject& object, const Rect& rect) {
   const auto at = FindCellOfObject(object);
-  if (at) SetColumnWidth(at->column, rect.width()), SetRowHeight(at->row, rect.height());
+  if (at) {
+    SetColumnWidth(at->column, rect.width());
+    SetRowHeight(at->row, rect.height());
+  }
   return at;
 }
 

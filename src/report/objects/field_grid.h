@@ -15,7 +15,7 @@ class RDFieldGrid : public QMObject {
     bool operator==(const Place&) const = default;
   };
 
-  // The first objects fill one row of so many columns.
+  // The first `columns` objects fill the first row.
   explicit RDFieldGrid(Size margins = {}, uint16_t columns = 1);
   ~RDFieldGrid() override;
 
@@ -27,25 +27,26 @@ class RDFieldGrid : public QMObject {
   Cell* GetCell(Place at) const { return at.column < columns_ ? GetCellByIndex(indexOf(at)) : nullptr; }
   Cell* GetCellByIndex(size_t index) const { return index < cells_.size() ? cells_[index].get() : nullptr; }
   std::optional<Place> FindCellOfObject(const RDReportObject&) const;
-  std::optional<Place> FindCell(const RDReportObject&, const Rect&);  // gives its column and row that size
+  // Also gives the object's column and row the rectangle's size.
+  std::optional<Place> FindCell(const RDReportObject&, const Rect&);
   bool ContainsObject(const RDReportObject& object) const { return FindCellOfObject(object).has_value(); }
 
   // ---- Later cells move on, or back. A grid holds at most 65,535.
-  ErrorCode Resize(std::unique_ptr<Cell>);  // appends; also: AppendCell
+  ErrorCode Resize(std::unique_ptr<Cell>);  // Appends the cell. Also called AppendCell.
   ErrorCode InsertCell(Place, std::unique_ptr<Cell>);
-  ErrorCode SetCellByIndex(size_t index, std::unique_ptr<Cell>);  // inserts
+  ErrorCode SetCellByIndex(size_t index, std::unique_ptr<Cell>);  // Inserts the cell before that index.
   std::unique_ptr<Cell> RemoveCell(Place);
   std::unique_ptr<Cell> RemoveCellByIndex(size_t);
   std::unique_ptr<Cell> RemoveObject(const RDReportObject&);
   void SwapCells(size_t first, size_t second);
 
   // ---- Getters count the margins in, setters do not
-  int32_t GetColumnWidth(uint16_t column);  // makes its objects as wide as the widest
+  int32_t GetColumnWidth(uint16_t column);  // Also makes the column's objects as wide as the widest.
   void SetColumnWidth(uint16_t column, int32_t);
   int32_t GetRowHeight(uint16_t row) const;
   void SetRowHeight(uint16_t row, int32_t);
-  void GetMaxLineHeightInRow(const RDReportObject* skipped, int32_t& height,
-                             uint16_t row) const;  // raises it
+  // Raises `height` to that of the row's highest line.
+  void GetMaxLineHeightInRow(const RDReportObject* skipped, int32_t& height, uint16_t row) const;
   Size GetTotalWidth();
   void LayoutColumns(int32_t left);
   void LayoutRows(int32_t top);
@@ -55,7 +56,7 @@ class RDFieldGrid : public QMObject {
   ErrorCode LoadFromStream(QMTSLVStream&, RDReportObject& owner);
   ErrorCode SerializeEx(QMArchive&) override;  // reads the older form
   ErrorCode StoreToArchive(QMArchive&);
-  // Gives the cells that it has the looks and places of the stored ones.
+  // Gives the present cells the looks and places of the stored ones.
   ErrorCode LoadFromArchive(QMArchive&, const DataObject*, RDSection*);
 
  private:

@@ -82,7 +82,7 @@ FieldType RDFieldObject::valueType() const {
 // ---- Its field
 
 ErrorCode RDFieldObject::SetFieldDefinition(RDFieldDefinition* field) {
-  // Its formulas still rest on the old one.
+  // Its formulas still rest on the old field.
   const FieldReference before(nullptr, field_.get(), CountedAs::Hold);
   field_.Set(field);
   return bindFormulas();

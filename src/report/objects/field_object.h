@@ -24,7 +24,7 @@ class RDFieldObject : public RDReportObject {
 
   RDFieldDefinition* GetFieldDefinition() const override { return field_.get(); }
   ErrorCode SetFieldDefinition(RDFieldDefinition*);
-  ErrorCode SetSection(RDSection*) override;  // a group's summary becomes that of the new section's group
+  ErrorCode SetSection(RDSection*) override;  // A group's summary becomes that of the new section's group.
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
 
   // ---- Formats
@@ -49,7 +49,8 @@ class RDFieldObject : public RDReportObject {
   std::optional<Size> GetNaturalSize() const override;
   std::optional<int32_t> GetBaseline() const override;
   void AdjustMinimumSize(Size&) const override;
-  Size SizeForFont(const LogicalFont&) const;  // that shows as much as now
+  // The size at which it shows as much in that font as it does now.
+  Size SizeForFont(const LogicalFont&) const;
 
   // ---- What it shows
   void GetUsedFields(FieldCollector&, FieldWalk) const override;
@@ -99,7 +100,7 @@ class RDFieldObject : public RDReportObject {
 class GridCellOwner {
  public:
   virtual void ResizeCell(RDReportObject&, const Rect&) = 0;
-  virtual void RemoveCellObject(RDReportObject&) = 0;  // deletes it
+  virtual void RemoveCellObject(RDReportObject&) = 0;  // Deletes the object.
 
  protected:
   ~GridCellOwner() = default;
@@ -114,7 +115,7 @@ class RDFieldObjectInCrossTab : public RDFieldObject {
 
   RDReportObject* GetOwningGridObject() const override;
   bool CanMove() const override { return false; }
-  void SetSize(Size) override;  // asks the grid, which sets width and height
+  void SetSize(Size) override;  // Asks the grid, which sets width and height.
   bool IsRecordDependent() const override { return true; }
   ErrorCode CreateFormattedObject(std::unique_ptr<PFFormattedObject>&, DSRecordReader&) override { return 0; }
   ErrorCode CreateFormattedObjectInGrid(std::unique_ptr<PFFormattedObject>&, DSRecordReader&,

@@ -281,8 +281,10 @@ ErrorCode RDGroupOptions::CheckSpecifiedOrder() const {
 RDFormulaFieldDefinition* RDGroupOptions::CreateNamedGroupSelection() {
   RDFormulaFieldDefinition* formula = nullptr;
   if (!report_) return nullptr;
-  if (auto e = report_->GetFieldManager().AddFormulaField({}, {FLFormulaKind::GroupSelection}, formula))
-    return report_->ReportError(e), nullptr;
+  if (auto e = report_->GetFieldManager().AddFormulaField({}, {FLFormulaKind::GroupSelection}, formula)) {
+    report_->ReportError(e);
+    return nullptr;
+  }
   std::string text;
   if (conditionField_ && specified_)
     for (const RDValueRange& range : specified_->ranges) text += clause(range.condition, "TRUE");
@@ -350,7 +352,10 @@ void RDGroupOptions::EnumerateFields(FieldCollector& fields, FieldWalk walk, boo
 
 void RDGroupOptions::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) {
   if (linkedGroup_ && source == static_cast<QMObject*>(linkedGroup_)) {
-    if (hint == HintDeleted) follow(nullptr), conditionField_.Set(nullptr);
+    if (hint == HintDeleted) {
+      follow(nullptr);
+      conditionField_.Set(nullptr);
+    }
     if (hint == HintGroupConditionChanged && attached_ && nameField_)
       nameField_->NotifyDependents(hint, value);
   } else if (hint == HintValueTypeChanged && conditionField_.Is(source)) {
@@ -363,7 +368,10 @@ void RDGroupOptions::OnDependencyChanged(QMObject* source, int32_t hint, intptr_
 
 void RDGroupOptions::onFieldDeleted(QMObject* field) {
   for (FieldReference* id : {&instanceId_, &parentId_})
-    if (id->Is(field)) id->Set(nullptr), hierarchical = false;
+    if (id->Is(field)) {
+      id->Set(nullptr);
+      hierarchical = false;
+    }
   for (FieldReference* own :
        std::initializer_list<FieldReference*>{&nameField_, &orderFormula_, &nameFormula_})
     if (!attached_ && own->Is(field)) own->Set(nullptr);

@@ -43,11 +43,11 @@ std::optional<int32_t> LookupGroupConditionName(std::string_view, FieldType);
 
 class RDGroupOptions : public QMObjectWithDependencies {
  public:
-  static constexpr int32_t kNameFromFormula = 2;  // of groupNameSource
+  static constexpr int32_t kNameFromFormula = 2;  // A value of groupNameSource.
 
   explicit RDGroupOptions(RDFieldDefinition* = nullptr, int32_t condition = 0,
                           VRSortDirection = vrAscendingOrder);
-  RDGroupOptions(const RDGroupOptions&);  // not attached
+  RDGroupOptions(const RDGroupOptions&);  // The copy is not attached.
   RDGroupOptions& operator=(const RDGroupOptions&);
   ~RDGroupOptions() override;
 
@@ -76,13 +76,15 @@ class RDGroupOptions : public QMObjectWithDependencies {
   void SetSpecifiedGroups(const RDValueRangeList*);
   void SetSpecifiedOthersName(std::string);
   void SetSpecifiedOrderFormula(RDFormulaFieldDefinition*);
-  bool IsSpecifiedOrderWithOthersKept() const;     // the mode is 1
-  bool IsSpecifiedOrderWithOthersGrouped() const;  // the mode is 2
+  // True in specified order, if the others mode is Discarded (1).
+  bool IsSpecifiedOrderWithOthersKept() const;
+  // True in specified order, if the others mode is OwnGroups (2).
+  bool IsSpecifiedOrderWithOthersGrouped() const;
   bool HasCustomGroupOrder() const;
   ErrorCode CheckSpecifiedOrder() const;
   RDFormulaFieldDefinition* CreateNamedGroupSelection();  // null after a reported error
 
-  uint16_t GetTopOrBottomN() const { return topOrBottomN_; }  // how many groups are kept; 0: all
+  uint16_t GetTopOrBottomN() const { return topOrBottomN_; }  // How many groups are kept; 0 keeps all.
   bool DiscardsOtherGroups() const { return discardOthers_; }
   const std::string& GetTopNOthersName() const { return topNOthersName_; }
   void SetTopOrBottomN(uint16_t groups, bool discardOthers);
@@ -105,20 +107,20 @@ class RDGroupOptions : public QMObjectWithDependencies {
   bool hierarchical = false;
   RDFieldDefinition* GetInstanceIdField() const { return instanceId_.get(); }
   RDFieldDefinition* GetParentIdField() const { return parentId_.get(); }
-  void SetInstanceIdField(RDFieldDefinition*);  // also: SetSecondFieldReference
-  void SetParentIdField(RDFieldDefinition*);    // also: SetFieldReference
+  void SetInstanceIdField(RDFieldDefinition*);  // Also called SetSecondFieldReference.
+  void SetParentIdField(RDFieldDefinition*);    // Also called SetFieldReference.
 
-  std::array<bool, 4> groupFlags{};  // the owner's; only stored
+  std::array<bool, 4> groupFlags{};  // They are the owner's, and are only stored here.
 
   void RenameInConditions(std::string_view oldName, std::string_view newName, FieldKind);
   void RenameColumnInConditions(std::string_view table, std::string_view oldName, std::string_view newName);
-  void EnumerateFields(FieldCollector&, FieldWalk,
-                       bool withNameFormula) const;  // also: OffsetFormulaPositions
+  // Also called OffsetFormulaPositions.
+  void EnumerateFields(FieldCollector&, FieldWalk, bool withNameFormula) const;
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
 
   ErrorCode SaveToStream(QMTSLVStream&) const;
   ErrorCode LoadFromStream(QMTSLVStream&, RDGroupAreaPair* linkedGroup);
-  ErrorCode SerializeEx(QMArchive&) override;  // the older form; only reads
+  ErrorCode SerializeEx(QMArchive&) override;  // Reads the older form, which is never written.
   ErrorCode SerializeArchive(QMArchive&);
   ErrorCode StoreToMemoryArchive(QMArchive&) const;
   ErrorCode LoadFromMemoryArchive(QMArchive&, RDReportDefinition&, RDSection*);
@@ -127,7 +129,7 @@ class RDGroupOptions : public QMObjectWithDependencies {
 
  private:
   class Stored;
-  bool isLive();  // attached to a group of a report, whose number it takes
+  bool isLive();  // True if attached to a group of a report; it then takes that group's number.
   void follow(RDGroupAreaPair*);
   void findNameField();
   void replaceConditionField(RDFieldDefinition*);
@@ -154,6 +156,6 @@ class RDGroupOptions : public QMObjectWithDependencies {
   FormulaReference orderFormula_{this}, nameFormula_{this};
 };
 
-void registerGroupClasses();  // for archives, at start
+void registerGroupClasses();  // Makes these classes known to archives. Called once, at start.
 
 }  // namespace vr

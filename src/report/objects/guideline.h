@@ -47,12 +47,13 @@ class RDConnection : public QMObject {
   int32_t firstValue = 0, secondValue = 0;  // only stored
 };
 
-// Belongs to its guideline. It ends with that, or with its object.
+// A connection belongs to its guideline. It ends with that, or with its object.
 class RDGuidelineConnection : public RDConnection {
  public:
   ~RDGuidelineConnection() override;
   bool IsGuidelineConnection() const override { return true; }
-  std::optional<GuidelinePositions::Edge> GetEdge() const;  // none: a file named one that there is not
+  // Answers nothing if a file named an edge that does not exist.
+  std::optional<GuidelinePositions::Edge> GetEdge() const;
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   static ErrorCode Load(QMTSLVStream&, RDGuideline&);
   ErrorCode SerializeEx(QMArchive&) override;
@@ -74,32 +75,34 @@ class RDGuideline : public QMObject {
   void SetPosition(int32_t position) { position_ = position; }
   const QMOwnerArray<RDGuidelineConnection>& GetConnections() const { return connections_; }
   std::vector<RDReportObject*> GetObjects() const;
-  void AddConnection(std::unique_ptr<RDGuidelineConnection>);  // also to its object
-  void RemoveConnection(RDGuidelineConnection&);               // ends it
+  void AddConnection(std::unique_ptr<RDGuidelineConnection>);  // Adds it to its object too.
+  void RemoveConnection(RDGuidelineConnection&);               // Deletes the connection.
 
-  RDGuideline* GetPrevious() const;  // the nearest by position
+  RDGuideline* GetPrevious() const;  // The nearest guideline before it by position.
   RDGuideline* GetNext() const;
-  int32_t GetOffsetFrom() const;  // the previous one
-  int32_t AddOffset() const;      // the room that both need between them
+  int32_t GetOffsetFrom() const;  // The distance from the previous guideline.
+  int32_t AddOffset() const;      // The room that it and the previous guideline need between them.
   virtual int32_t GetSpaceAbove() const;
   virtual int32_t GetSpaceBelow() const;
   int32_t GetMinimumSpacing() const;
   static int32_t GetBottomBorderInset(const RDReportObject&);
-  // kNoPosition: as the guidelines ask. An object whose font is changing comes with its new baseline.
+  // A space of kNoPosition is what the guidelines ask for. An object whose font is changing is passed with
+  // its new baseline.
   bool EnsureSpacing(int32_t above = kNoPosition, int32_t below = kNoPosition,
                      const RDReportObject* = nullptr, int32_t baseline = 0);
-  bool MoveTo(int32_t offset, const RDReportObject* = nullptr, int32_t baseline = 0);  // with all below it
+  // Moves all that lies below it too.
+  bool MoveTo(int32_t offset, const RDReportObject* = nullptr, int32_t baseline = 0);
 
   ErrorCode SaveTSLV(QMTSLVStream&) override;
-  virtual ErrorCode LoadFromStream(QMTSLVStream&) {
-    return 0;
-  }  // the owner is set, and the objects are there
+  // The owner must be set, and the objects loaded.
+  virtual ErrorCode LoadFromStream(QMTSLVStream&) { return 0; }
   virtual ErrorCode WriteToArchive(QMArchive&);
   virtual ErrorCode ReadFromArchive(QMArchive&);
   ErrorCode SerializeEx(QMArchive&) override;
 
  protected:
-  // The kind's record with these numbers behind the common ones, the connections, the end mark.
+  // Writes the kind's record with these numbers behind the common ones, then the connections and the end
+  // mark.
   ErrorCode saveRecords(QMTSLVStream&, uint16_t tag, std::initializer_list<int32_t> numbers);
   ErrorCode loadRecords(QMTSLVStream&, uint16_t tag, std::initializer_list<int32_t*> numbers);
 
@@ -125,7 +128,7 @@ class RDHorizontalGuideline : public RDGuideline {
   ErrorCode ReadFromArchive(QMArchive&) override;
   ErrorCode SerializeEx(QMArchive&) override;
 
-  int32_t fixedSpaceAbove = 0, fixedSpaceBelow = 0;  // 0: as its objects need
+  int32_t fixedSpaceAbove = 0, fixedSpaceBelow = 0;  // 0 leaves as much space as its objects need.
 
  private:
   ErrorCode readSpaces(QMArchive&);

@@ -28,14 +28,14 @@ struct ReportObjectDescriptor {
   Size content, full;
   Point contentInFull, dragPoint;
   int32_t baseline;
-  uint16_t fieldKind;  // of other objects: whether it is a cross-tab
+  uint16_t fieldKind;  // For objects that are no fields: whether it is a cross-tab.
   RDReportObject::AnalysisData analysis;
   uint16_t canCopy, isField, kindClass;
 };
 
-// More than 99 objects put nothing there.
+// Puts nothing into the data source if there are more than 99 objects.
 ErrorCode copyObjects(std::span<RDReportObject* const>, COleDataSource&, std::optional<Point> drag);
-// All of them, or none. They are not in their sections yet.
+// Makes all objects, or none. They are not in their sections yet.
 ErrorCode pasteObjects(const DataObject&, const std::function<RDSection*(size_t index)>& sectionOf,
                        std::vector<std::unique_ptr<RDReportObject>>&);
 

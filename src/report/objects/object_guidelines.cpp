@@ -28,16 +28,27 @@ struct Extent {
   }
   // Within 0 and the limit. False: it had to leave its guidelines for that.
   bool settle(int32_t current, int32_t length, int32_t limit) {
-    if (!first && !last) return place(current, length), true;
+    if (!first && !last) {
+      place(current, length);
+      return true;
+    }
     const bool startHeld = first.has_value(), endHeld = last.has_value();
     const int32_t one = first.value_or(last.value_or(0) - length), other = last.value_or(one + length);
-    if (startHeld && std::max(one, other) >= limit)
-      return place(std::max(limit - 1 - length, 0), length), false;
-    if (endHeld && std::min(one, other) < 0) return place(0, length), false;
+    if (startHeld && std::max(one, other) >= limit) {
+      place(std::max(limit - 1 - length, 0), length);
+      return false;
+    }
+    if (endHeld && std::min(one, other) < 0) {
+      place(0, length);
+      return false;
+    }
     place(std::min(one, other), std::abs(other - one));
     return true;
   }
-  void place(int32_t at, int32_t length) { first = at, last = at + length; }
+  void place(int32_t at, int32_t length) {
+    first = at;
+    last = at + length;
+  }
 };
 
 bool holdsPosition(const GuidelinePositions& positions, const RDGuideline& guideline) {
@@ -92,7 +103,8 @@ void RDReportObject::detachWhere(const std::function<bool(const RDGuidelineConne
     connections_.RemoveAt(i);
     connection.object = nullptr;
     if (connection.guideline)
-      connection.guideline->RemoveConnection(connection);  // else an archive still has it
+      // A connection without a guideline is still kept by an archive.
+      connection.guideline->RemoveConnection(connection);
   }
 }
 

@@ -37,7 +37,7 @@ struct ObjectKind {
   uint32_t name, toolTip;  // ids of texts; 0: none
   const Type* coclass;     // model/library.h
   ObjectTrait traits;
-  std::unique_ptr<RDReportObject> (*make)();  // empty, to be read into
+  std::unique_ptr<RDReportObject> (*make)();  // Makes an empty object, to be filled by reading.
 
   constexpr bool hasAny(ObjectTrait wanted) const { return uint32_t(traits) & uint32_t(wanted); }
 };

@@ -39,15 +39,18 @@ ErrorCode readInnerRecord(QMTSLVStream& stream, const ObjectKind& plain, F readF
   return stream.EndReadRecord();
 }
 
-// How each class begins its part of an older report's archive, which is only read.
+// Begins a class's part of an older report's archive. Storing answers error::notSupported.
 inline ErrorCode beginOlderForm(QMArchive& archive) {
   return archive.IsStoring() ? QMSetError(error::notSupported) : archive.ReadVersion({kArchiveVersion});
 }
 
 // ---- Fields
-ErrorCode transferFieldReference(FieldSink&, FieldReference&);  // by kind and index, within its report
-ErrorCode readArchivedField(QMArchive&, FieldReference&);       // an object of an older report
-// A word that says whether there is none, then a description by which any report finds or makes the field.
+// Stores the field by kind and index within its report.
+ErrorCode transferFieldReference(FieldSink&, FieldReference&);
+// Reads a field that an older report archived as an object.
+ErrorCode readArchivedField(QMArchive&, FieldReference&);
+// Writes a word that says whether the field is null, then a description by which any report finds or makes
+// it.
 ErrorCode writeFieldOrNone(QMArchive&, const RDFieldDefinition*);
 ErrorCode readFieldOrNone(QMArchive&, RDFieldManager&, RDSection*, FieldReference&);
 

@@ -59,7 +59,10 @@ constexpr ArchivedClass kArchivedClasses[] = {
 
 ErrorCode makeForTag(uint16_t tag, std::unique_ptr<RDReportObject>& object) {
   for (const ObjectKind* kind : kSectionKinds)
-    if (kind->recordTag == tag) return object = kind->make(), 0;
+    if (kind->recordTag == tag) {
+      object = kind->make();
+      return 0;
+    }
   if (std::ranges::count(kGridAndAnalysisTags, tag)) return createGridOrAnalysisObject(tag, object);
   return QMSetError(error::notSupported);
 }

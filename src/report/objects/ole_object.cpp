@@ -85,8 +85,10 @@ ErrorCode RDOleObject::CreateFromData(const DataObject& data, RDSection* section
   return guarded([&]() -> ErrorCode {
     OwnedOleItem item = newItem(section ? section->GetDocument() : nullptr);
     for (CopiedAs as : {CopiedAs::Embedded, CopiedAs::Link, CopiedAs::Static})
-      if (item && fillItem(*item, data, as))
-        return result = std::make_unique<RDOleObject>(section, std::move(item)), 0;
+      if (item && fillItem(*item, data, as)) {
+        result = std::make_unique<RDOleObject>(section, std::move(item));
+        return 0;
+      }
     return QMSetError(error::memoryFull);
   });
 }

@@ -20,7 +20,7 @@ class RDOleItem : public QMOleItem {
   void OnChange(OleChange, uint32_t aspect) override;
   RDOleObject* object_ = nullptr;
 };
-struct DropOleItem {  // its data stay in the document's storage
+struct DropOleItem {  // Deletes an item, but leaves its data in the document's storage.
   void operator()(COleClientItem* item) const { item->Delete(false); }
 };
 using OwnedOleItem = std::unique_ptr<RDOleItem, DropOleItem>;
@@ -45,7 +45,7 @@ class RDOleObject : public RDGraphicObject {
   bool DrawInto(QMDrawContext&, const Rect&);
   ErrorCode WritePresentation(QMTSLVStream&);
 
-  // What a client puts in its place for one printing of the section.
+  // The picture that a client puts in its place for one printing of the section.
   ComPtr<IUnknown> formattingPicture;
   std::shared_ptr<QMOleItem> formattingItem;
   void ClearFormattingState() override;

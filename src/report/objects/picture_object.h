@@ -9,9 +9,9 @@ namespace vr {
 class RDGraphicObject : public RDReportObject {
  public:
   const PictureScale& GetCropScale() const { return scale_; }
-  void ComputeCropScale(const PictureScale&);  // the size follows
+  void ComputeCropScale(const PictureScale&);  // The object's size follows the new scale.
   void RestorePictureGeometry(Size natural, const Rect& crop, const Rect& place);
-  void SetSize(Size) override;  // the scales follow
+  void SetSize(Size) override;  // The scale follows the new size.
   virtual void SetNaturalSize(Size) {}
   bool HasVariableLook() const { return MayGrow() || HasConditionalFormulas(); }
   void RaiseCropScaleChanges();

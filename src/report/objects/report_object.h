@@ -37,7 +37,7 @@ class RDSection;
 class RDXmlTag;
 struct GuidelinePositions;
 
-// How stored guidelines find an object again. 0xFFFF: none.
+// How stored guidelines find an object again. 0xFFFF stands for none.
 struct ObjectLocation {
   uint16_t section = 0xFFFF, place = 0xFFFF;
   std::array<uint16_t, 4> cell{0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF};  // within a grid
@@ -80,7 +80,7 @@ class RDReportObject : public RDNamedObjectWithProxy {
   RDSection* GetSection() const;
   virtual ErrorCode SetSection(RDSection*);
   RDReportDefinition* GetReportDefinition() const;
-  QMDocBase* GetDocument() const override;  // also: GetNameSpace
+  QMDocBase* GetDocument() const override;  // Also called GetNameSpace.
   RDContainerRef* GetContainerRef() const { return container_.get(); }
   void SetContainerRef(std::unique_ptr<RDContainerRef>);
   virtual bool IsInReportHeader() const;
@@ -104,9 +104,9 @@ class RDReportObject : public RDNamedObjectWithProxy {
   void SetHeight(int32_t);
   virtual void SetRect(const Rect&);
   Rect GetContentRect() const;
-  Rect GetFullRect() const;  // with the lines and the shadow of the design's border
+  Rect GetFullRect() const;  // Includes the lines and the shadow of the design's border.
   virtual std::optional<Size> GetNaturalSize() const { return {}; }
-  virtual std::optional<int32_t> GetBaseline() const { return {}; }  // below its top
+  virtual std::optional<int32_t> GetBaseline() const { return {}; }  // Counts from the object's top.
   virtual void AdjustMinimumSize(Size&) const {}
   virtual bool CanMove() const { return true; }
   virtual bool CanMoveHorizontally() const { return true; }
@@ -114,9 +114,9 @@ class RDReportObject : public RDNamedObjectWithProxy {
   virtual bool CanResize() const { return true; }
   virtual bool CanResizeHorizontally() const { return true; }
   virtual bool CanResizeVertically() const { return true; }
-  virtual bool OnMoved() { return true; }  // by a guideline
+  virtual bool OnMoved() { return true; }  // Called when a guideline has moved it.
 
-  Rect contentInsets;  // of its content from each side
+  Rect contentInsets;  // How far its content lies from each side.
 
   // ---- Formats: those in force. To change one, copy it and set the copy.
   const RDReportObjectFormat* GetObjectFormat() const;
@@ -127,14 +127,14 @@ class RDReportObject : public RDNamedObjectWithProxy {
   virtual const RDFieldFormat* GetFieldFormat() const { return nullptr; }
   LogicalFont* GetFont() const;
   void SetCanGrow(bool);
-  virtual std::string GetToolTipText();  // the format's, else the kind's
+  virtual std::string GetToolTipText();  // The format's text if there is one, else that of the kind.
   void SetToolTipText(std::string);
   bool HasHyperlink() const;
-  bool HasConditionalFormulas() const;  // that may change its layout
+  bool HasConditionalFormulas() const;  // Counts only formulas that may change its layout.
   bool MayGrow() const;
   virtual ErrorCode ApplyDefaultFormats() { return 0; }
   virtual void OnDefaultFormatsChanged() {}
-  virtual ErrorCode UpdateAfterChange() { return 0; }  // also after loading
+  virtual ErrorCode UpdateAfterChange() { return 0; }  // Also called after loading.
   virtual void InvalidateLayout() {}
 
   // ---- What it shows
@@ -149,7 +149,8 @@ class RDReportObject : public RDNamedObjectWithProxy {
   virtual bool HasDeferredContentDeep() const { return false; }
   virtual bool HasLinkedParameters() const { return false; }
   virtual bool CanFormatInSection() const { return true; }
-  virtual bool ReleaseExternalData() { return true; }  // it leaves the report for good; false: it must stay
+  // Called when it leaves the report for good. Answers false if it must stay.
+  virtual bool ReleaseExternalData() { return true; }
 
   // ---- On pages
   virtual ErrorCode CreateFormattedObject(std::unique_ptr<PFFormattedObject>&, DSRecordReader&);
@@ -177,42 +178,47 @@ class RDReportObject : public RDNamedObjectWithProxy {
   const QMPtrArray<RDGuidelineConnection>& GetConnections() const { return connections_; }
   void AddConnection(RDGuidelineConnection& c) { connections_.Add(&c); }
   void RemoveConnection(RDGuidelineConnection& c) { connections_.Remove(&c); }
-  bool AttachToGuidelines(RDGuideline&);  // false: no edge lies on it
+  bool AttachToGuidelines(RDGuideline&);  // Answers false if no edge lies on the guideline.
   RDGuidelineConnection* FindConnectionToGuideline(const RDGuideline&) const;
-  RDGuideline* FindGuidelineConnection() const;  // the one of its baseline
+  RDGuideline* FindGuidelineConnection() const;  // The guideline on which its baseline hangs.
   bool DetachFromGuideline(const RDGuideline&);
   void DetachHorizontalGuidelines();
   void DetachVerticalGuidelines();
   void GetGuidelineSnapPositions(GuidelinePositions&) const;
   static GuidelinePositions DiffGuidelinePositions(const GuidelinePositions& now,
                                                    const GuidelinePositions& before, bool force);
-  void UpdateGuidelinesOfSection(const GuidelinePositions&);   // attaches
-  void UpdateGuidelineConnections(const GuidelinePositions&);  // detaches
+  // Attaches it to the guidelines at these positions.
+  void UpdateGuidelinesOfSection(const GuidelinePositions&);
+  // Detaches it from the guidelines at these positions.
+  void UpdateGuidelineConnections(const GuidelinePositions&);
   void SnapToGuidelines();
 
   // ---- Records: the kind's record around record 158, the parts, the kind's end mark
   static ErrorCode CreateFromStream(QMTSLVStream&, RDSection*, std::unique_ptr<RDReportObject>&);
-  ErrorCode SaveTSLV(QMTSLVStream&) override;        // also: SaveToStream
-  ErrorCode LoadRecords(QMTSLVStream&, RDSection*);  // all that follows the header of the kind's record
+  ErrorCode SaveTSLV(QMTSLVStream&) override;  // Also called SaveToStream.
+  // Reads all that follows the header of the kind's record.
+  ErrorCode LoadRecords(QMTSLVStream&, RDSection*);
 
   // ---- Archives and the clipboard
   ErrorCode SerializeEx(QMArchive&) override;  // reads the older form
   virtual ErrorCode StoreToArchive(QMArchive&);
   virtual ErrorCode LoadFromArchive(QMArchive&, const DataObject*, RDSection*);
   static ErrorCode CreateFromArchive(QMArchive&, RDSection*, std::unique_ptr<RDReportObject>&);
-  ErrorCode CopyToClipboard(COleDataSource&, std::optional<Point> drag);  // in hundredths of a millimetre
+  // The drag point is in hundredths of a millimetre.
+  ErrorCode CopyToClipboard(COleDataSource&, std::optional<Point> drag);
   virtual ErrorCode CopyToDataSource(COleDataSource&, std::optional<Point> drag);
-  // No object and no error: the data are none of ours.
+  // If the data are none of ours, there is no object and no error.
   static ErrorCode CreateFromDataObject(const DataObject&, RDSection*, std::unique_ptr<RDReportObject>&);
   static ErrorCode CreateFromClipboardFormat(const DataObject&, uint16_t format, RDSection*,
                                              std::unique_ptr<RDReportObject>&);
   struct AnalysisData {
     uint16_t kind = 0, hasInstances = 0xFFFF;
   };
-  virtual AnalysisData GetAnalysisData() const { return {}; }  // of a chart or a map, for its descriptor
+  // What a chart or a map adds to its descriptor.
+  virtual AnalysisData GetAnalysisData() const { return {}; }
 
  protected:
-  RDReportObject();  // to be read into
+  RDReportObject();  // Makes an empty one, to be filled by reading.
   explicit RDReportObject(RDSection*, const RDReportObjectFormat* = nullptr,
                           const RDAdornmentType* = nullptr);
 
@@ -221,17 +227,19 @@ class RDReportObject : public RDNamedObjectWithProxy {
   RDReportObjectFormat& designFormat() const { return *format_; }
   RDAdornmentType& designBorder() const { return *border_; }
 
-  RDAdornmentType& changedBorder();  // the design's, or in a format event a copy
-  bool drawCentred(QMDrawContext&, std::string_view, Rect,
-                   std::optional<Color>) const;  // in the font of new texts
-  void leaveWith(FieldReference& shown);         // the field goes; the object is deleted when this returns
+  RDAdornmentType& changedBorder();  // The border to change: the design's, or in a format event a copy.
+  // Draws in the font of new texts.
+  bool drawCentred(QMDrawContext&, std::string_view, Rect, std::optional<Color>) const;
+  // Call it when the shown field goes. The object is deleted by the time this returns.
+  void leaveWith(FieldReference& shown);
   void announceNewContent();
   Size designSize() const { return size_.design(); }
-  virtual bool fontMayChangeLayout() const;  // its size or face has a formula
+  virtual bool fontMayChangeLayout() const;  // True if the font's size or face has a formula.
   // The object's record in formatted pages: its bounds, then what `more` writes.
   ErrorCode writeBoundsRecord(QMTSLVStream&, const std::function<ErrorCode()>& more);
 
-  ErrorCode readDescribedField(QMArchive&, FieldReference&);  // of any report, into its own
+  // Reads the description of a field of any report, and finds or makes that field in its own.
+  ErrorCode readDescribedField(QMArchive&, FieldReference&);
 
   // What stands inside the kind's record; the base's is record 158. An override calls its base first.
   virtual ErrorCode SaveFields(QMTSLVStream&);
@@ -259,12 +267,14 @@ class RDReportObject : public RDNamedObjectWithProxy {
   std::unique_ptr<RDXmlTag> xmlTag_;
 };
 
-// The kinds that lie in other folders: cross-tabs, OLAP grids, charts and maps.
+// Makes the kinds that lie in other folders: cross-tabs, OLAP grids, charts and maps.
 ErrorCode createGridOrAnalysisObject(uint16_t recordTag, std::unique_ptr<RDReportObject>&);
-// The font object of a field's or a text's proxy follows the object's font, or ends. Only with a proxy.
+// These bring the font object of a field's or a text's proxy up to date, or end it. They are called only for
+// objects that have a proxy.
 void refreshFontObject(RDReportObject&);
 void releaseFontObject(RDReportObject&);
 
-void registerObjectClasses();  // for archives and the clipboard, at start
+// Makes the classes of objects known to archives and the clipboard. Called once, at start.
+void registerObjectClasses();
 
 }  // namespace vr

@@ -13,7 +13,7 @@ namespace vr {
 class QMTSLVStream;
 
 struct SubreportImportInfo {
-  SubreportImportInfo();  // not imported
+  SubreportImportInfo();  // Describes a subreport that was not imported.
   SubreportImportInfo(std::string_view path, DateTime imported, FILETIME stamp);
   SubreportImportInfo(std::string_view path, DateTime imported, bool onlyOnRequest, FILETIME stamp);
   bool operator==(const SubreportImportInfo&) const = default;
@@ -25,7 +25,8 @@ struct SubreportImportInfo {
 
   std::string path;
   int32_t importDate, importTime;
-  bool onlyOnRequest;                  // else also when the main report is opened and the file has changed
+  // If false, it is also imported again when the main report is opened and the file has changed.
+  bool onlyOnRequest;
   int32_t fileDate = 0, fileTime = 0;  // by the local clock
 };
 

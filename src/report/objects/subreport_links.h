@@ -28,14 +28,14 @@ class RDPromptingVarLinkItem : public QMAssociationItem {
   void SetParameterField(RDPromptingVarFieldDefinition*);
   void SetMainReportField(RDFieldDefinition*);
   void SetSubreportField(RDFieldDefinition*);
-  uint16_t GetParameterNumber() const;  // also: GetFieldKind
+  uint16_t GetParameterNumber() const;  // Also called GetFieldKind.
   bool IsComplete() const;
-  bool RefersTo(const void* parameterNumber) const override;  // also: Matches
+  bool RefersTo(const void* parameterNumber) const override;  // Also called Matches.
   void Resolve(RDReportDocument& subreport);
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
 
   ErrorCode SaveTSLV(QMTSLVStream&) override;
-  ErrorCode Load(QMTSLVStream&);  // the subreport's two fields wait for Resolve
+  ErrorCode Load(QMTSLVStream&);  // The subreport's two fields are found only by Resolve.
   ErrorCode SerializeEx(QMArchive&) override;
 
  private:
@@ -56,7 +56,7 @@ class RDPromptingVarLinkObject : public QMObject {
                RDFieldDefinition* subreportField);
   void RemoveLinkAt(const RDPromptingVarLinkItem*);
   RDPromptingVarLinkItem* FindLink(uint16_t parameterNumber) const;
-  bool IsValid() const;  // pruned since the last edit, and all complete
+  bool IsValid() const;  // True if it was pruned since the last edit, and all links are complete.
   void PruneIncompleteLinks();
   void ResolveLinks(RDReportDocument& subreport);
   ErrorCode SerializeEx(QMArchive&) override;

@@ -89,11 +89,17 @@ bool RDSubreportObject::HasDeferredContentDeep() const {
 }
 
 void RDSubreportObject::InvalidateLayout() {
-  anyObjectOf(GetSubreportDefinition(), [](RDReportObject& o) { return o.InvalidateLayout(), false; });
+  anyObjectOf(GetSubreportDefinition(), [](RDReportObject& o) {
+    o.InvalidateLayout();
+    return false;
+  });
 }
 
 void RDSubreportObject::OnDefaultFormatsChanged() {
-  anyObjectOf(GetSubreportDefinition(), [](RDReportObject& o) { return o.OnDefaultFormatsChanged(), false; });
+  anyObjectOf(GetSubreportDefinition(), [](RDReportObject& o) {
+    o.OnDefaultFormatsChanged();
+    return false;
+  });
 }
 
 bool RDSubreportObject::ReleaseExternalData() {

@@ -17,11 +17,11 @@ class RDReportObject;
 
 struct RDXmlAttribute {
   std::string name;
-  std::string sourceName;  // of the field whose object gives the value
+  std::string sourceName;  // The name of the field whose object gives the value.
   std::string text;
-  bool literal = true;  // the value is the text
+  bool literal = true;  // The value is `text`, not that of a field.
   bool secondFlag = false;
-  RDReportObject* sourceObject = nullptr;  // from ResolveAttributes until the report changes
+  RDReportObject* sourceObject = nullptr;  // Valid from ResolveAttributes until the report changes.
   bool operator==(const RDXmlAttribute&) const = default;
 };
 
@@ -31,10 +31,11 @@ class RDXmlTag {
   bool suppressed = false;  // the export does not write it as text
 
   const std::vector<RDXmlAttribute>& GetAttributes() const { return attributes_; }
-  int32_t FindAttribute(std::string_view name) const;  // -1
-  void AddAttribute(RDXmlAttribute);                   // at the end; one of that name goes
+  int32_t FindAttribute(std::string_view name) const;  // Answers -1 if it is not there.
+  void AddAttribute(RDXmlAttribute);  // Appends it, and removes an attribute of the same name.
   void Clear() { *this = {}; }
-  void ResolveAttributes(const RDReportDefinition&);  // those whose field no object shows become literal
+  // Attributes whose field no object shows become literal.
+  void ResolveAttributes(const RDReportDefinition&);
 
   ErrorCode SaveToStream(QMTSLVStream&) const;
   ErrorCode LoadTags(QMTSLVStream&);

@@ -14,15 +14,16 @@ class QMFileBase;
 class RDReportDocument;
 class SpillStorage;
 
-// It has no position. Once its file is given back, all that is asked of it fails.
+// A store has no current position. Once its file is given back, every call fails.
 class DataStore {
  public:
   explicit DataStore(QMFileBase& file) : file_(&file) {}
-  ErrorCode readAt(uint64_t offset, std::span<std::byte>) const;  // all, or error::endOfFile
+  // Reads all the bytes, or answers error::endOfFile.
+  ErrorCode readAt(uint64_t offset, std::span<std::byte>) const;
   ErrorCode append(std::span<const std::byte>, uint64_t& offset);
   ErrorCode writeAt(uint64_t offset, std::span<const std::byte>);
   uint64_t size() const;
-  QMFileBase* file() const { return file_; }  // for those who share it with nobody who appends
+  QMFileBase* file() const { return file_; }  // Use it only while nobody else appends.
 
  private:
   friend class TempStorageCache;
@@ -40,13 +41,13 @@ class TempStorageCache : public QMObject, public RefCounted {
   explicit TempStorageCache(SpillStorage* spill) : spill_(spill) {}
   ~TempStorageCache() override;
 
-  // Counts a use; null when no file can be had. `position` is where the file ends now.
+  // Counts a use of the store. Answers null if no file can be had. `position` is where the file ends now.
   std::shared_ptr<DataStore> Acquire(StoreKind, uint64_t& position, uint16_t id = 0);
-  bool Release(const DataStore&, bool destroy);  // false: it is none of these
+  bool Release(const DataStore&, bool destroy);  // Answers false if the store is not from this cache.
   using RefCounted::Release;
   RDReportDocument* GetDocument() const;
   bool IsDocumentClosing() const;
-  bool RekeyEntries();  // the stores of records stay with their users; whoever comes next gets new ones
+  bool RekeyEntries();  // The stores of records stay with their users; whoever comes next gets new ones.
 
  private:
   struct Entry {

@@ -49,7 +49,10 @@ ErrorCode DSDataView::BuildIndexFromSavedIndex() {
   for (uint32_t position = 0; position < set.GetRecordCount(); ++position) {
     PageSlot at;
     ErrorCode e = set.ReadIndexEntry(position, at);
-    if (e || (e = merged_->AppendEntry(entryOf(at)))) return dropMergedOrder(), e;
+    if (e || (e = merged_->AppendEntry(entryOf(at)))) {
+      dropMergedOrder();
+      return e;
+    }
   }
   for (DSPageCursor& cursor : cursors_) cursor.position = cursor.count;
   set.DropIndex();
@@ -174,7 +177,8 @@ void DSDataView::createMergedOrder() {
 
 void DSDataView::dropMergedOrder() {
   if (!merged_ && !storedOrderWaits_ && !indexPiece_.exists()) return;
-  merge_ = nullptr, merged_ = nullptr;
+  merge_ = nullptr;
+  merged_ = nullptr;
   storedOrderWaits_ = false;
   indexPiece_.release();
   for (DSPageCursor& cursor : cursors_) cursor.position = -1;
@@ -195,7 +199,8 @@ void DSDataView::DropFilterAndOrder() {
 void DSDataView::Reset() {
   DropFilterAndOrder();
   cursors_.clear();
-  pagesBuilt_ = false, streamsAttached_ = true;
+  pagesBuilt_ = false;
+  streamsAttached_ = true;
 }
 
 }  // namespace vr

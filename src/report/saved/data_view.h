@@ -12,9 +12,9 @@ class DSDataView : public QMObject {
   explicit DSDataView(DSDataSourceBase&);
   ~DSDataView() override;
 
-  ErrorCode BuildPages();             // once the set has all its records
-  ErrorCode Prepare();                // before reading; after a load it fetches what was stored
-  ErrorCode SortPage(uint16_t page);  // after the sort fields have changed
+  ErrorCode BuildPages();             // Call it once the set has all its records.
+  ErrorCode Prepare();                // Call it before reading. After a load it fetches what was stored.
+  ErrorCode SortPage(uint16_t page);  // Call it after the sort fields have changed.
 
   // ---- Records are named by their number in the set's natural order. A new filter includes none.
   ErrorCode CreateFilter();
@@ -24,7 +24,7 @@ class DSDataView : public QMObject {
   const DSRecordFilter* GetFilter() const { return filter_.get(); }
   uint32_t GetRecordCount() const;
 
-  // In filter order nothing is sorted. Beyond the last record: error::recordIndexOutOfRange.
+  // In filter order nothing is sorted. Beyond the last record it answers error::recordIndexOutOfRange.
   ErrorCode GetRecord(uint32_t position, DSRecordStore&, int parts = SRSavedRecords::AllParts,
                       bool inFilterOrder = false);
   uint32_t GetMergedCount() const { return merged_ ? merged_->GetRecordCount() : 0; }
@@ -34,7 +34,7 @@ class DSDataView : public QMObject {
   void Reset();
 
   // ---- The file
-  ErrorCode SaveTSLV(QMTSLVStream&) override;  // within a save of the document
+  ErrorCode SaveTSLV(QMTSLVStream&) override;  // Works only within a save of the document.
   ErrorCode Save(QMTSLVStream&, SaveScope&, DSReadProgressListener* = nullptr);
   ErrorCode LoadTSLV(QMTSLVStream&);
   ErrorCode LoadSortIndexPages(DSReadProgressListener* = nullptr);
@@ -65,7 +65,8 @@ class DSDataView : public QMObject {
   DSDataSourceBase& source_;
   std::vector<DSPageCursor> cursors_;
   std::unique_ptr<DSRecordFilter> filter_;
-  std::vector<uint32_t> includedBefore_;  // each page; empty: it must be counted
+  // For each page, the included records before it. Empty until they are counted.
+  std::vector<uint32_t> includedBefore_;
   StoredPiece indexPiece_, filterPiece_;
   std::unique_ptr<IndexArray> merged_;  // page << 16 | slot
   std::unique_ptr<RunMerge> merge_;

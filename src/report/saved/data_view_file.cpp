@@ -107,7 +107,10 @@ ErrorCode DSDataView::Save(QMTSLVStream& stream, SaveScope& scope, DSReadProgres
 }
 
 ErrorCode DSDataView::WriteSortIndex(SaveScope& scope, Stored& stored) {
-  if (!stored.hasOrder) return indexPiece_.drop(scope, Layout::Blocked, stored.index), 0;
+  if (!stored.hasOrder) {
+    indexPiece_.drop(scope, Layout::Blocked, stored.index);
+    return 0;
+  }
   const uint32_t count = merged_->GetRecordCount();
   stored.complete = count == GetRecordCount();
   if (!stored.complete) {
@@ -123,7 +126,10 @@ ErrorCode DSDataView::WriteSortIndex(SaveScope& scope, Stored& stored) {
 }
 
 ErrorCode DSDataView::WriteFilterStream(SaveScope& scope, Stored& stored) {
-  if (!stored.hasFilter) return filterPiece_.drop(scope, Layout::Blocked, stored.filter), 0;
+  if (!stored.hasFilter) {
+    filterPiece_.drop(scope, Layout::Blocked, stored.filter);
+    return 0;
+  }
   if (filterPiece_.exists()) return filterPiece_.keep(scope, stored.filter);
   auto contents = [&](RecordCompressor& to) {
     return to.CompressBytes(filter_->GetBytes());
@@ -136,7 +142,8 @@ ErrorCode DSDataView::WriteFilterStream(SaveScope& scope, Stored& stored) {
 ErrorCode DSDataView::LoadTSLV(QMTSLVStream& stream) {
   Reset();
   Stored stored;
-  stored.index.where = indexPiece_.where, stored.filter.where = filterPiece_.where;
+  stored.index.where = indexPiece_.where;
+  stored.filter.where = filterPiece_.where;
   ErrorCode failure = guarded([&] { return transfer(FieldSink(stream, false), stored); });
   if (!failure) {
     static_cast<PiecePlace&>(indexPiece_) = stored.index;
@@ -144,7 +151,10 @@ ErrorCode DSDataView::LoadTSLV(QMTSLVStream& stream) {
     if (!(failure = indexPiece_.attach())) failure = filterPiece_.attach();
   }
   if (!failure && stored.hasOrder && !records()) failure = QMSetError(error::notSupported);
-  if (failure) return Reset(), failure;
+  if (failure) {
+    Reset();
+    return failure;
+  }
 
   streamsAttached_ = false;
   storedOrderWaits_ = stored.hasOrder && indexPiece_.exists() && !isOfLaterProgram(indexPiece_);

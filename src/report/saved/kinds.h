@@ -21,7 +21,8 @@ enum class RecordKind : uint16_t {
 enum class StoreKind : uint32_t { Other, Record, Index, Formula, MemoData, Totals, ViewOrder, Filter };
 
 using RecordBytes = std::vector<std::byte>;
-using SlotOrder = std::vector<uint16_t>;  // slots of one page; empty: as they lie
+// The slots of one page in order. Empty means the order in which they lie.
+using SlotOrder = std::vector<uint16_t>;
 
 struct PageSlot {  // also the bytes of an entry of the sort index
   uint16_t page = 0, slot = 0;

@@ -18,13 +18,13 @@ class MemoValueSet {
   MemoValueSet(uint16_t fieldCount, RecordKind entryKind, RecordKind dataKind, RecordKindMap&, PageWriter&);
   SavedRecordArray& GetEntries() { return entries_; }
 
-  ErrorCode Append(std::span<DSMemoValueBuffer>);  // fields without one are null
+  ErrorCode Append(std::span<DSMemoValueBuffer>);  // Fields without a buffer are null.
   ErrorCode ReadRecord(uint32_t number, std::vector<DSMemoValueBuffer>&);
-  ErrorCode Flush();  // with an idle writer
+  ErrorCode Flush();  // The writer must be idle.
 
   // ---- From a file, once the entries have their pages
   ErrorCode AttachBlocks(const StoredPiece& data);
-  ErrorCode Open(const StoredPiece& data);  // whole data
+  ErrorCode Open(const StoredPiece& data);  // For data of Layout::Whole.
   ErrorCode LoadAllPages();
 
   // ---- Into a file, after Flush. The layout is that of the data.
@@ -49,7 +49,7 @@ class MemoValueSet {
     Data data;
     uint32_t base = 0;  // the offset that its entries have for the first byte of its data
     bool loaded = true;
-    uint32_t savedBase = 0;  // the same in the file that is being written
+    uint32_t savedBase = 0;  // The base in the file that is being written.
   };
 
   ErrorCode ensureStore();

@@ -19,8 +19,8 @@ class DSRecordPageTable {
   explicit DSRecordPageTable(const RecordArray& array, PageCacheLimits limits = {})
       : array_(array), limits_(limits) {}
 
-  ErrorCode GetRecord(PageSlot, const std::byte*& record);  // good until the next call
-  uint32_t GetRecordsPerPage() const;                       // of a window
+  ErrorCode GetRecord(PageSlot, const std::byte*& record);  // The record is good until the next call.
+  uint32_t GetRecordsPerPage() const;                       // How many records one window holds.
   size_t GetLoadedBytes() const { return loadedBytes_; }
   bool IsLoaded(uint16_t page) const { return page < windows_.size() && !windows_[page].bytes.empty(); }
   void Release(uint16_t page);

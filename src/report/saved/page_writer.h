@@ -16,15 +16,16 @@ class RecordArray;
 class PageWriter {
  public:
   static constexpr size_t kFreePages = 2, kPendingBudget = 0x100000;  // beyond both, SubmitPage waits
-  static constexpr size_t kUnwrittenBudget = 16 << 20;  // of pages that stay in memory after a failure
+  // The most bytes of pages that may stay in memory after a failure.
+  static constexpr size_t kUnwrittenBudget = 16 << 20;
 
   ~PageWriter() { StopWriter(); }
-  void SubmitPage(RecordArray&, RecordIndexPage&);  // the array has its store
+  void SubmitPage(RecordArray&, RecordIndexPage&);  // The array must have its store.
   // Frees what is written. Fails when too much could not be written, and cannot be now.
   ErrorCode FinishWrittenPages() {
     return attention_.load(std::memory_order_relaxed) ? finish() : ErrorCode();
   }
-  void WaitForWriter();  // until nothing is pending; then the thread ends
+  void WaitForWriter();  // Waits until nothing is pending; then the thread ends.
   void StopWriter();     // forgets all pages; those that are not finished stay in memory
 
  private:
@@ -46,7 +47,7 @@ class PageWriter {
   size_t pendingBytes_ = 0;
   bool stopping_ = false;
   std::atomic<bool> attention_ = false;  // there is something to finish
-  std::vector<Item> unwritten_;          // the owner's alone
+  std::vector<Item> unwritten_;          // Only the owner's thread touches them.
 };
 
 }  // namespace vr

@@ -63,6 +63,6 @@ class ExportProgressListener : public DSReadProgressListener {
   ProgressDialog* dialog_;
 };
 
-bool askToUseDataReadSoFar();  // for printing, after a read that was stopped
+bool askToUseDataReadSoFar();  // Asked before printing, after a read that was stopped.
 
 }  // namespace vr

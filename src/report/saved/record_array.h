@@ -21,25 +21,25 @@ class RecordArray {
   const PageShape& GetShape() const { return shape_; }
   uint32_t GetRecordCount() const { return firsts_.back() + GetCurrentCount(); }
   uint32_t GetCurrentCount() const { return currentCount_; }
-  uint16_t GetPageCount() const { return uint16_t(pages_.size()); }  // the closed ones
+  uint16_t GetPageCount() const { return uint16_t(pages_.size()); }  // Counts only the closed pages.
   const RecordIndexPage* GetPage(size_t page) const {
     return page < pages_.size() ? pages_[page].get() : nullptr;
   }
-  uint32_t GetPageRecordCount(size_t page) const;  // also of the current one
+  uint32_t GetPageRecordCount(size_t page) const;  // Works for the current page too.
   uint32_t GetFirstNumber(uint16_t page) const { return firsts_[page]; }
   bool HasPartialPages(bool excludeLast) const;
   uint64_t GetBytesInMemory() const { return uint64_t(GetCurrentCount() + closedInMemory_) * shape_.width; }
   uint64_t GetTotalSize(bool storedForm) const;
   bool IsUnsorted() const { return unsorted_; }
-  void SetUnsorted(bool);  // it is read from front to back
+  void SetUnsorted(bool);  // An unsorted array is read from front to back.
   virtual bool HasRandomAccess() const { return !unsorted_; }
 
   // ---- Filling
   virtual ErrorCode AppendRecord(std::span<const std::byte>);
   bool IsPageFull() const;
   bool IsFull() const { return pages_.size() >= kMostPages; }
-  virtual ErrorCode ClosePage();  // nothing when it is empty
-  ErrorCode Commit();             // closes it, and frees its buffer
+  virtual ErrorCode ClosePage();  // Does nothing if the page is empty.
+  ErrorCode Commit();             // Closes the current page, and frees its buffer.
   ErrorCode EnsureStore();
   ErrorCode WritePages();
   ErrorCode FlushToStore();
@@ -48,18 +48,19 @@ class RecordArray {
   virtual ErrorCode GetRecord(PageSlot, std::span<std::byte>);
   ErrorCode GetRecordByNumber(uint32_t number, std::span<std::byte>);
   ErrorCode Locate(uint32_t number, PageSlot&) const;
-  ErrorCode LoadRecords(uint16_t page, RecordBytes&);  // all, also of the current page
+  // Gives all records of the page, which may be the current one.
+  ErrorCode LoadRecords(uint16_t page, RecordBytes&);
   ErrorCode ReadImage(size_t page, bool storedForm, RecordBytes&, BlockRecord&);
-  ErrorCode ArrangePage(uint16_t page, const SlotOrder&);  // it will be read in this order
+  ErrorCode ArrangePage(uint16_t page, const SlotOrder&);  // Prepares the page for being read in this order.
   void ReleasePageTable() { table_.ReleaseAll(); }
 
   // ---- From a file
   // Its pages become blocks of the piece, which are read when they are wanted. They follow the piece when it
   // is kept in a save; before it is released, or written without them, call LoadAllPages.
   ErrorCode AttachBlocks(const StoredPiece&, size_t first, size_t count);
-  ErrorCode LoadPages(const StoredPiece&);              // of either layout, into an empty array
-  ErrorCode LoadAllPages();                             // into the store
-  ErrorCode AddPage(std::span<const std::byte> image);  // at full width
+  ErrorCode LoadPages(const StoredPiece&);              // Reads a piece of either layout into an empty array.
+  ErrorCode LoadAllPages();                             // Copies them into the store.
+  ErrorCode AddPage(std::span<const std::byte> image);  // The image has records of the full width.
 
  protected:
   virtual bool ShouldSpill() { return false; }
@@ -67,7 +68,7 @@ class RecordArray {
   RecordIndexPage& closeCurrentPage();
   ErrorCode writePage(RecordIndexPage&);
 
-  RecordLayout layout_;  // empty: pages are not compacted
+  RecordLayout layout_;  // If it is empty, pages are not compacted.
   RecordBytes current_;
   const uint32_t pageByteBudget_;
 
@@ -115,10 +116,11 @@ class SavedRecordArray : public RecordArray {
   SavedRecordArray(const PageShape& shape, uint32_t pageByteBudget, RecordKindMap* kinds, PageWriter& writer,
                    PageCacheLimits limits)
       : RecordArray(shape, pageByteBudget, kinds, limits), writer_(writer) {}
-  void SetLayout(RecordLayout layout) { layout_ = std::move(layout); }  // not while pages are with the writer
+  // Don't call it while pages are with the writer.
+  void SetLayout(RecordLayout layout) { layout_ = std::move(layout); }
 
   ErrorCode AppendRecord(std::span<const std::byte>) override;
-  ErrorCode GetRecord(PageSlot, std::span<std::byte>) override;  // also: ReadRecordAt
+  ErrorCode GetRecord(PageSlot, std::span<std::byte>) override;  // Also called ReadRecordAt.
   ErrorCode ClosePage() override;
   std::span<const std::byte> GetCurrentRecords() const { return current_; }
   void ReorderCurrentPage(const SlotOrder& order) { current_ = inOrder(current_, order); }

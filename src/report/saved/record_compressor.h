@@ -14,12 +14,12 @@ class RecordCompressor {
 
   RecordCompressor(QMFileBase& target, PiecePlace& piece) : target_(target), piece_(piece) {}
 
-  ErrorCode CompressArray(RecordArray&, Layout);  // its closed pages
+  ErrorCode CompressArray(RecordArray&, Layout);  // Writes the array's closed pages.
 
   // ---- Blocks. Pages are asked for on the calling thread, and deflated on several.
-  ErrorCode CompressPages(RecordArray&);  // the closed ones
+  ErrorCode CompressPages(RecordArray&);  // Writes the array's closed pages.
   ErrorCode CompressPages(size_t count, const PageSource&);
-  ErrorCode CompressBlock(const ByteSource&, BlockRecord);  // of any size
+  ErrorCode CompressBlock(const ByteSource&, BlockRecord);  // The block may have any size.
 
   // ---- Whole
   ErrorCode CompressStream(const ByteSource&);

@@ -51,7 +51,8 @@ uint16_t DSRecordFilter::FindNth(uint16_t page, uint32_t n) const {
   uint16_t slot = 0;
   for (uint8_t byte : row(page)) {
     if (const auto count = uint32_t(std::popcount(byte)); n >= count) {
-      n -= count, slot += 8;
+      n -= count;
+      slot += 8;
       continue;
     }
     while (n--) byte &= uint8_t(byte - 1);
@@ -76,7 +77,9 @@ ErrorCode DSRecordFilter::Load(QMTSLVStream& stream) {
   StoredFilter stored;
   FieldSink sink(stream, false);
   if (auto e = Transfer(sink, stored, kForm)) return e;
-  recordCount_ = stored.records, includedCount_ = stored.included, bytesPerRow_ = stored.bytesPerRow;
+  recordCount_ = stored.records;
+  includedCount_ = stored.included;
+  bytesPerRow_ = stored.bytesPerRow;
   bits_.clear();
   return 0;
 }

@@ -14,7 +14,7 @@ class SRSavedRecords;
 
 class DSRecordFilter {
  public:
-  void Init(const SRSavedRecords&);  // no record is included
+  void Init(const SRSavedRecords&);  // Sizes it for the set, with no record included.
 
   uint32_t GetRecordCount() const { return recordCount_; }
   uint32_t GetIncludedCount() const { return includedCount_; }
@@ -22,13 +22,14 @@ class DSRecordFilter {
   void Include(PageSlot at) { set(at, true); }
   void Exclude(PageSlot at) { set(at, false); }
   uint32_t CountRow(uint16_t page) const;
-  uint16_t FindNth(uint16_t page, uint32_t n) const;  // the slot of that included record, from 0
+  // The slot of the page's n-th included record, counting from 0.
+  uint16_t FindNth(uint16_t page, uint32_t n) const;
 
   std::span<const std::byte> GetBytes() const { return std::as_bytes(std::span(bits_)); }
   size_t TotalBytes() const { return bits_.size(); }
   ErrorCode SaveTSLV(QMTSLVStream&) const;
-  ErrorCode Load(QMTSLVStream&);  // its counts; the bits come later
-  // They must be as many as the counts say, and stand for records that the set has.
+  ErrorCode Load(QMTSLVStream&);  // Reads the counts; TakeBits brings the bits later.
+  // The bits must be as many as the counts say, and stand for records that the set has.
   ErrorCode TakeBits(std::vector<uint8_t>, const SRSavedRecords&);
 
  private:

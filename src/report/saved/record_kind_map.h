@@ -14,7 +14,7 @@ class RecordKindMap {
   ~RecordKindMap() { RemoveAll(); }
 
   std::shared_ptr<DataStore> FindStore(RecordKind);  // null when none can be had
-  void Remove(RecordKind);                           // of exactly this kind
+  void Remove(RecordKind);                           // Removes the store of exactly this kind.
   void RemoveAll();
 
  private:

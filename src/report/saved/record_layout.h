@@ -28,12 +28,12 @@ struct FieldPlace {
   bool operator==(const FieldPlace&) const = default;
 };
 
-// Of database records, or of formula records. Pages cut its strings to their longest value.
+// The layout of database records, or of formula records. Pages cut its strings to their longest value.
 struct RecordLayout {
   std::vector<FieldPlace> fields;
 };
 
-// What a report that converts null values takes for one; null for memos and blobs.
+// The value that stands for null in a report that converts null values. Answers null for memos and blobs.
 const void* defaultValueOf(FieldType);
 
 inline uint32_t sequenceNumberOf(std::span<const std::byte> record) {
@@ -64,7 +64,7 @@ struct DSValueLayout {
   explicit DSValueLayout(uint16_t groups = 0) : levels(groups + 1u) {}
   void Reset(uint16_t groups) { *this = DSValueLayout(groups); }
 
-  std::vector<Range> levels;  // the summaries of each
+  std::vector<Range> levels;  // For each level, the range of its summaries.
   uint16_t beforeReading = 0, whileReading = 0, whilePrinting = 0, unsaved = 0;
   uint16_t formulas = 0, formulasOnDemand = 0;
   uint32_t nextOffset = 0;

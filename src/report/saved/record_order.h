@@ -11,7 +11,7 @@ namespace vr {
 
 class DSDataSourceBase;
 
-struct SortField {  // also: DSSortKey
+struct SortField {  // Also called DSSortKey.
   SortField() = default;
   explicit SortField(const FieldPlace& at, bool descending = false, uint16_t condition = 0,
                      RDFieldDefinition* of = nullptr);
@@ -20,7 +20,7 @@ struct SortField {  // also: DSSortKey
   bool operator==(const SortField&) const;
 
   ValueOrder order() const { return {place.type, condition, descending, text}; }
-  uint64_t key(const void* value) const;  // as DSDataSourceBase::sortKey, for order()
+  uint64_t key(const void* value) const;  // The key by order(), as DSDataSourceBase::sortKey gives it.
   ErrorCode SaveTSLV(QMTSLVStream&) const;
   ErrorCode ReadTSLV(QMTSLVStream&);
 
@@ -29,11 +29,11 @@ struct SortField {  // also: DSSortKey
   uint16_t condition = 0;
   // Its value is the number of a named group; the next field counts only among the others, which have 2.
   bool namesGroup = false;
-  FieldReference field{nullptr, CountedAs::Nothing};  // none for the running number of a group
-  StringCompare text = nullptr;                       // none: the report's
+  FieldReference field{nullptr, CountedAs::Nothing};  // Null for the running number of a group.
+  StringCompare text = nullptr;                       // If null, texts compare as the report says.
 };
-using SortFieldList = std::vector<SortField>;         // also: DSSortKeyList
-void addSortField(SortFieldList&, const SortField&);  // unless an equal one is there
+using SortFieldList = std::vector<SortField>;         // Also called DSSortKeyList.
+void addSortField(SortFieldList&, const SortField&);  // Does nothing if an equal field is there.
 
 struct RecordPair {
   std::span<const std::byte> record, formulas;  // either may be empty
@@ -47,7 +47,8 @@ class RecordOrder {
 
   uint64_t GetKey(const RecordPair&) const;  // the lower key comes first; equal keys say nothing
   ErrorCode Compare(const RecordPair& a, const RecordPair& b, int& order) const;
-  // Of `count` records that lie one behind the other. Empty when they are in order.
+  // Sorts `count` records that lie one behind the other. The order is left empty if they are in order
+  // already.
   ErrorCode Sort(const RecordPair& all, size_t count, SlotOrder&) const;
 
  private:

@@ -23,12 +23,12 @@ class CompactionPlan {
  public:
   CompactionPlan() = default;
   CompactionPlan(const RecordLayout&, std::span<const std::byte> records, uint32_t width);
-  // None unless its moves stay within a record, and shorten it to the stored width.
+  // Answers nothing unless the moves stay within a record, and shorten it to the stored width.
   static std::optional<CompactionPlan> From(const BlockRecord&, uint32_t width);
 
   const std::vector<uint32_t>& GetMoves() const { return moves_; }
   uint32_t GetSavedBytes() const { return saved_; }
-  void CompactRecord(std::byte*) const;  // both in a buffer of the full width
+  void CompactRecord(std::byte*) const;  // This and the next work in a buffer of the full width.
   void ExpandRecord(std::byte*) const;
 
  private:
@@ -66,7 +66,7 @@ class RecordIndexPage {
 
   uint32_t GetCount() const { return count_; }
   uint32_t GetStoredWidth() const { return shape_.width - plan_.GetSavedBytes(); }
-  size_t GetSize(bool storedForm) const;  // of its image
+  size_t GetSize(bool storedForm) const;  // The size of its image.
   const CompactionPlan& GetPlan() const { return plan_; }
   bool IsInMemory() const { return !records_.empty(); }
   bool IsInStore() const { return store_ != nullptr; }
@@ -74,16 +74,18 @@ class RecordIndexPage {
 
   // ---- Into a store. Write changes nothing, so that the page can be read while another thread runs it.
   ErrorCode Write(DataStore&, const RecordLayout&, Written&) const;
-  void FinishWrite(DataStore&, Written);                        // the records leave memory
-  ErrorCode TakeImage(DataStore&, std::span<const std::byte>);  // from a file: it is checked
+  void FinishWrite(DataStore&, Written);  // the records leave memory
+  // The image comes from a file, and is checked.
+  ErrorCode TakeImage(DataStore&, std::span<const std::byte>);
   // Puts a copy into its store in which these slots lie one behind the other. Slots keep their records.
   ErrorCode Arrange(const SlotOrder&);
 
   // ---- Reading, once the header is loaded
   uint32_t GetPlaceOf(uint16_t slot) const { return order_.empty() ? slot : order_[slot]; }
-  const std::byte* GetRecordPointer(uint16_t slot) const;            // null when it is not in memory
-  ErrorCode ReadPlaces(uint32_t first, std::span<std::byte>) const;  // whole records as they lie, expanded
-  ErrorCode LoadRecords(RecordBytes&) const;                         // all, by their slots
+  const std::byte* GetRecordPointer(uint16_t slot) const;  // null when it is not in memory
+  // Reads whole records in the order in which they lie, expanded.
+  ErrorCode ReadPlaces(uint32_t first, std::span<std::byte>) const;
+  ErrorCode LoadRecords(RecordBytes&) const;  // Gives all records, in the order of their slots.
   ErrorCode ReadImage(bool storedForm, RecordBytes&) const;
 
  private:
@@ -99,11 +101,11 @@ class RecordIndexPage {
   uint64_t position_ = 0;
 };
 
-// Of the records in `gathered`, which is empty afterwards. A full buffer passes to the page; one that is not
-// keeps its memory, and the page gets a copy of the exact size.
+// Makes a page of the records in `gathered`, which is empty afterwards. A full buffer passes to the page; one
+// that is not keeps its memory, and the page gets a copy of the exact size.
 std::unique_ptr<RecordIndexPage> CreateRecordPage(const PageShape&, RecordBytes& gathered);
 
 bool isPermutation(const SlotOrder&, size_t count);
-RecordBytes inOrder(std::span<const std::byte> records, const SlotOrder&);  // not for an empty order
+RecordBytes inOrder(std::span<const std::byte> records, const SlotOrder&);  // The order must not be empty.
 
 }  // namespace vr

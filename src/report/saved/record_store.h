@@ -18,20 +18,23 @@ class SharedValueArray;
 // The value of a memo or blob field. One that was saved is read when it is first wanted.
 class DSMemoValueBuffer {
  public:
-  explicit DSMemoValueBuffer(FieldType type = FieldType::PersistentMemo) : type(type) {}  // null
+  // Makes a null value.
+  explicit DSMemoValueBuffer(FieldType type = FieldType::PersistentMemo) : type(type) {}
   DSMemoValueBuffer(FieldType, std::shared_ptr<DataStore>, uint64_t position, uint32_t length);
 
-  void SetText(std::string_view text) { set(ValueBytes::OfText(text)); }  // its 0 counts
+  // The length includes the closing 0.
+  void SetText(std::string_view text) { set(ValueBytes::OfText(text)); }
   void SetBlock(std::string_view bytes) { set({bytes.data(), bytes.size()}); }
   ErrorCode Load();
-  void Free();  // what can be loaded again
+  void Free();  // Frees the bytes if they can be loaded again.
   uint32_t GetLength() const { return length_; }
-  // Once it is loaded.
+  // These two need the value loaded.
   std::string_view GetBlock() const { return {static_cast<const char*>(bytes_.data()), bytes_.size()}; }
   std::string_view GetText() const { return GetBlock().substr(0, GetBlock().find('\0')); }
 
   FieldType type;
-  bool sameAsPrevious = false;  // as in the record that was saved before this one; then it needs no bytes
+  // The value equals that of the record saved before this one, and needs no bytes.
+  bool sameAsPrevious = false;
 
  private:
   void set(ValueBytes);
@@ -57,7 +60,7 @@ class DSRecordStore : public QMObject, public RefCounted {
   RecordBytes record, formulas;
   std::vector<DSMemoValueBuffer> memos;  // one for each memo or blob field
   uint32_t GetSequenceNumber() const { return sequenceNumberOf(record); }
-  void SetSequenceNumber(uint32_t);  // at the end of `record`
+  void SetSequenceNumber(uint32_t);  // Writes it at the end of `record`.
 
   // ---- Where it stands. Setting a level forgets the values of the groups from that level inwards.
   uint32_t number = kNoRecord, storedPosition = 0;
@@ -70,15 +73,15 @@ class DSRecordStore : public QMObject, public RefCounted {
 
   // ---- Values; none for null. Those that lie in the record borrow its bytes.
   virtual ErrorCode GetValue(RDFieldDefinition&, Ref<DSDataValue>&);
-  // A value of any type, or null. A text that is too long for its place is cut at a character.
+  // Stores a value of any type, or null. A text that is too long for its place is cut at a character.
   ErrorCode SetFieldText(RDFieldDefinition&, const void* bytes);
   void SetFieldText(RDFieldDefinition&, const ValueDescription&, const void* bytes);
   void BeginRecord();                          // forgets all values but those of its groups
-  void ClearValues();                          // all
+  void ClearValues();                          // Forgets the values of its groups too.
   void LoadFrom(const DSRecordStore& before);  // takes over the values of the groups that go on
-  void Reset();                                // as new, but it keeps its data source and its buffers
+  void Reset();                                // Makes it as new, but keeps its data source and its buffers.
   void ForgetValue(uint16_t index);            // it is computed again when it is wanted
-  Ref<RecordCopy> SaveCopy() const;            // of the computed values that were stored in it
+  Ref<RecordCopy> SaveCopy() const;            // Copies the computed values that were stored in it.
   void RestoreCopy(const RecordCopy&);
 
  private:
@@ -86,7 +89,7 @@ class DSRecordStore : public QMObject, public RefCounted {
     bool known = false;
     uint16_t level = kNoLevel;
     Ref<DSDataValue> value;
-    bool stored = false;  // by SetFieldText: it cannot be had again
+    bool stored = false;  // SetFieldText stored it, so it cannot be computed again.
   };
   ErrorCode describe(const RDFieldDefinition&, ValueDescription&) const;
   Ref<DSDataValue> takeFromRecord(RDFieldDefinition&, const FieldPlace&);
@@ -96,12 +99,13 @@ class DSRecordStore : public QMObject, public RefCounted {
   void forgetGroupsFrom(uint16_t level);
 
   DSDataSourceBase* source_ = nullptr;
-  std::unique_ptr<DataSourceUse> use_;  // in its place; it notices when the data source is deleted
+  // Stands for source_ when a use was taken; it notices when the data source is deleted.
+  std::unique_ptr<DataSourceUse> use_;
   uint16_t startLevel_ = 0, endLevel_ = 0;
   std::vector<Cached> values_;
 };
 
-// The record that a totaller evaluates with. Without the provider for a field: error::notImplemented.
+// The record that a totaller evaluates with. A field whose provider is not set answers error::notImplemented.
 class DSTotallerRecord : public DSRecordStore {
  public:
   using DSRecordStore::DSRecordStore;

@@ -55,12 +55,18 @@ RunMerge::RunMerge(SRSavedRecords& set, std::span<DSPageCursor> cursors, const D
       heads_(cursors.size()),
       bytes_(cursors.size() * width_) {
   for (DSPageCursor& cursor : cursors)
-    if (cursor.position < 0) cursor.position = -1, cursor.Next(filter);
+    if (cursor.position < 0) {
+      cursor.position = -1;
+      cursor.Next(filter);
+    }
 }
 
 ErrorCode RunMerge::readHead(size_t run) {
   const DSPageCursor& cursor = cursors_[run];
-  if (!cursor.IsLive()) return heads_[run] = {UINT64_MAX, true}, 0;
+  if (!cursor.IsLive()) {
+    heads_[run] = {UINT64_MAX, true};
+    return 0;
+  }
   if (auto e = set_.ReadRecordPair(cursor.At(cursor.position), recordOf(run), formulasOf(run))) return e;
   heads_[run] = {set_.GetSortKey({recordOf(run), formulasOf(run)}), true};
   return 0;
@@ -83,7 +89,8 @@ ErrorCode RunMerge::buildTree() {
   losers_.resize(size);
   for (uint32_t run = 0; run < size; ++run) winners[size + run] = run;
   for (size_t node = size - 1; node > 0; --node) {
-    winners[node] = winners[2 * node], losers_[node] = winners[2 * node + 1];
+    winners[node] = winners[2 * node];
+    losers_[node] = winners[2 * node + 1];
     if (isBefore(losers_[node], winners[node])) std::swap(losers_[node], winners[node]);
   }
   losers_[0] = winners[1];
@@ -100,7 +107,10 @@ ErrorCode RunMerge::Peek(PageSlot& lowest) {
       if (isBefore(losers_[node], winner)) std::swap(losers_[node], winner);
     losers_[0] = winner;
   }
-  if (compareFailure_) return losers_.clear(), std::exchange(compareFailure_, {});
+  if (compareFailure_) {
+    losers_.clear();
+    return std::exchange(compareFailure_, {});
+  }
   const DSPageCursor& cursor = cursors_[losers_[0]];
   if (!cursor.IsLive()) return QMSetError(error::recordIndexOutOfRange);
   lowest = cursor.At(cursor.position);

@@ -9,9 +9,9 @@ namespace vr {
 struct DSPageCursor {
   uint16_t page = 0;
   uint32_t firstNumber = 0;
-  int16_t position = -1;  // in its order: of the record that it gives next. -1 before a merge.
+  int16_t position = -1;  // The place in `order` of the record that it gives next; -1 before a merge.
   int16_t count = 0;
-  int16_t includedCount = -1;  // not counted yet
+  int16_t includedCount = -1;  // -1 until they are counted.
   SlotOrder order;
 
   bool IsLive() const { return position >= 0 && position < count; }
@@ -24,14 +24,15 @@ struct DSPageCursor {
   ErrorCode Load(QMTSLVStream&);
 };
 
-// It goes on from where the cursors stand. After a failure nothing is lost: the next call tries again.
+// A merge goes on from where the cursors stand. After a failure nothing is lost: the next call tries again.
 class RunMerge {
  public:
   RunMerge(SRSavedRecords&, std::span<DSPageCursor>, const DSRecordFilter*);
 
   ErrorCode Peek(PageSlot& lowest);
-  void Pop();                                        // what Peek gave
-  ErrorCode GetQueue(std::vector<uint16_t>& pages);  // those with records left, by their next one
+  void Pop();  // Moves past the record that Peek gave.
+  // Gives the pages that have records left, ordered by their next record.
+  ErrorCode GetQueue(std::vector<uint16_t>& pages);
 
  private:
   struct Head {

@@ -32,7 +32,8 @@ class SRSavedRecords : public QMObject, public RefCounted {
                                        << 20;  // shared by all pages, since a merge reads them side by side
   enum Part : uint8_t { Record = 1, Formulas = 2, Memos = 4, AllParts = 7 };
 
-  explicit SRSavedRecords(DSDataSourceBase&, const SavedRecordsShape& = {});  // without a shape: to be read
+  // Without a shape the set is empty, to be filled by reading.
+  explicit SRSavedRecords(DSDataSourceBase&, const SavedRecordsShape& = {});
   ~SRSavedRecords() override;
 
   const SavedRecordsShape& GetShape() const { return shape_; }
@@ -40,16 +41,18 @@ class SRSavedRecords : public QMObject, public RefCounted {
   bool IsFinished() const { return finished_; }
   bool IsUnsorted() const { return shape_.unsorted; }
   void SetUnsorted(bool);
-  void SetSortFields(SortFieldList, bool propagate);  // propagate: it is unsorted exactly without fields
+  // With `propagate`, the set becomes unsorted if there are no fields, and sorted otherwise.
+  void SetSortFields(SortFieldList, bool propagate);
   const SortFieldList& GetSortFields() const { return order_.GetFields(); }
   void SetMemosEnabled(bool on) { memosEnabled_ = on; }
-  RecordKindMap& GetKindMap() { return kinds_; }  // as long as the set lives
+  RecordKindMap& GetKindMap() { return kinds_; }  // The map lives as long as the set.
 
   // ---- Filling. The caller puts the count of the records before it into each, as its sequence number.
-  ErrorCode AppendRecord(DSRecordStore&);  // uses up its memos
+  ErrorCode AppendRecord(DSRecordStore&);  // Takes the record's memos away from it.
   ErrorCode FinishReading();
   ErrorCode ResetSavedRecords(const SavedRecordsShape&);
-  // For formulas that are evaluated again: one for each record, in natural order.
+  // These three serve formulas that are evaluated again: append one formula record for each record, in
+  // natural order.
   ErrorCode ResetFormulaRecords(uint16_t formulaLength, uint16_t secondMemoFields = 0);
   ErrorCode AppendFormulaRecord(const DSRecordStore&);
   ErrorCode FinishFormulaRecords();
@@ -59,18 +62,20 @@ class SRSavedRecords : public QMObject, public RefCounted {
   uint32_t GetPageRecordCount(uint16_t page) const;
   uint32_t GetLargestPage() const;
   bool HasIrregularPages() const;
-  // The slots by the sort fields; empty when they are in order. Then as ArrangePage.
+  // Gives the slots ordered by the sort fields, or none if they are in order already. Then it does as
+  // ArrangePage.
   ErrorCode SortPage(uint16_t page, SlotOrder&);
-  ErrorCode ArrangePage(uint16_t page,
-                        const SlotOrder&);  // makes reading in this order fast; no slot changes
+  // Makes reading in this order fast. No record changes its slot.
+  ErrorCode ArrangePage(uint16_t page, const SlotOrder&);
 
   // ---- Reading. In sorted order, more than one page needs an index.
   ErrorCode MapRecordNumber(uint32_t number, bool naturalOrder, PageSlot&);
   // Behind the last record of a finished set it sets endOfData.
   ErrorCode ReadRecord(uint32_t number, DSRecordStore&, int parts = AllParts, bool naturalOrder = false);
   ErrorCode ReadRecordAt(PageSlot, DSRecordStore&, int parts = AllParts);
-  ErrorCode ReadRecordPair(PageSlot, std::span<std::byte> record, std::span<std::byte> formulas);  // or empty
-  ErrorCode ReadMemoValues(DSRecordStore&);  // by its sequence number
+  // Either span may be empty.
+  ErrorCode ReadRecordPair(PageSlot, std::span<std::byte> record, std::span<std::byte> formulas);
+  ErrorCode ReadMemoValues(DSRecordStore&);  // Finds them by the record's sequence number.
   ErrorCode ReadMemoValues(DSRecordStore&, uint32_t sequenceNumber);
   uint64_t GetSortKey(const RecordPair& pair) const { return order_.GetKey(pair); }
   ErrorCode CompareRecords(const RecordPair& a, const RecordPair& b, int& order) const {
@@ -85,28 +90,28 @@ class SRSavedRecords : public QMObject, public RefCounted {
   // ---- Memory
   uint64_t GetBytesInMemory() const;
   void ReleaseCaches();
-  void ReleaseStores();  // it cannot be read any more
+  void ReleaseStores();  // Afterwards the set cannot be read any more.
   ErrorCode FlushArrays();
 
   // ---- The file
-  ErrorCode SaveTSLV(QMTSLVStream&) override;  // within a save of the document
+  ErrorCode SaveTSLV(QMTSLVStream&) override;  // Works only within a save of the document.
   ErrorCode Save(QMTSLVStream&, SaveScope&, DSReadProgressListener* = nullptr);
   ErrorCode LoadTSLV(QMTSLVStream&);           // the records stay in their streams
-  ErrorCode SerializeEx(QMArchive&) override;  // the same from the older form; only reads
+  ErrorCode SerializeEx(QMArchive&) override;  // Reads the older form, like LoadTSLV. It cannot be written.
   static ErrorCode LoadFromArchive(QMArchive&, DSDataSourceBase&, Ref<SRSavedRecords>& inOut);
   uint16_t GetVersion() const { return version_; }
   bool IsLoaded() const { return loaded_; }
-  // Whatever needs the records calls it.
+  // Loads the records if they are not loaded yet. Whatever needs them calls it.
   ErrorCode Load(DSReadProgressListener* listener = nullptr) {
     return loaded_ ? ErrorCode() : load(listener);
   }
-  bool NeedsFormulaRecords() const;  // once it is loaded: they must be evaluated again
+  bool NeedsFormulaRecords() const;  // After loading: whether the formulas must be evaluated again.
   ErrorCode LoadAllPages();          // afterwards it needs its streams no more
   ErrorCode ReleaseStreams(bool loadFirst);
 
  private:
   static constexpr uint16_t kNewVersion = 0x600;
-  using SavedPieces = std::array<PiecePlace, 4>;  // as pieces()
+  using SavedPieces = std::array<PiecePlace, 4>;  // In the order of pieces().
 
   void buildArrays();
   void buildFormulaArrays();
@@ -135,7 +140,8 @@ class SRSavedRecords : public QMObject, public RefCounted {
   bool canKeepRecords(Layout) const;
   ErrorCode savePieces(SaveScope&, Layout, SavedPieces&, DSReadProgressListener*);
   ErrorCode saveRecords(SaveScope&, Layout, SavedPieces&);
-  ErrorCode saveArray(SaveScope&, Layout, RecordArray*, StoredPiece&, PiecePlace&);  // null: there is none
+  // The array is null if there is none.
+  ErrorCode saveArray(SaveScope&, Layout, RecordArray*, StoredPiece&, PiecePlace&);
 
   DSDataSourceBase& source_;
   SavedRecordsShape shape_;
@@ -149,7 +155,7 @@ class SRSavedRecords : public QMObject, public RefCounted {
     bool irregularPages = false;  // until the pages are there to tell
     uint32_t memoBases[2] = {};
     uint32_t unusedStream = 0;
-    uint16_t memoBlocks = 0;  // the last blocks among those of the records
+    uint16_t memoBlocks = 0;  // How many of the last blocks of the records' piece hold memos.
   } carried_;
 
   RecordOrder order_;

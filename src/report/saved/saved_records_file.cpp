@@ -30,7 +30,7 @@ namespace {
 constexpr uint16_t kCountTag = 44, kHeaderTag = 45, kRecordVersion = 0x701;
 constexpr uint16_t kArchiveVersion = 1280;
 
-// Of the pieces in the order of their ids, the order of their ranges and blocks.
+// The pieces in the order of their ids, and the order in which their ranges and blocks are stored.
 constexpr size_t kRecords = 0, kMemos = 1, kFormulas = 2, kIndex = 3;
 constexpr size_t kRangeOrder[] = {kRecords, kFormulas, kIndex, kMemos};
 
@@ -93,7 +93,7 @@ ErrorCode SRSavedRecords::readPlaces(FieldSink& sink, SavedPieces& places) {
   for (PiecePlace& place : places) {
     if (auto e = transferAll(sink, As::DWord, place.where.id)) return e;
     if (auto e = transferAll(sink, As::Word, place.where.format)) return e;
-    if (place.where.format > Layout::Blocked) {  // of a later program; who knows what follows
+    if (place.where.format > Layout::Blocked) {  // A later program wrote it, and what follows is unknown.
       places = {};
       return 0;
     }
@@ -247,7 +247,7 @@ ErrorCode SRSavedRecords::loadRecords() {
   return records_->GetRecordCount() == recordCount_ && entriesFit ? ErrorCode() : damagedSavedData();
 }
 
-// Those that do not match the records are dropped, and NeedsFormulaRecords says so.
+// Formula records that do not match the records are dropped, and NeedsFormulaRecords says so.
 ErrorCode SRSavedRecords::loadFormulas() {
   if (!formulas_ || !formulaPiece_.exists()) return 0;
   if (auto e = formulas_->LoadPages(formulaPiece_)) return e;

@@ -15,7 +15,7 @@ std::string streamName(uint32_t id, const char* baseName) {
   return std::string(baseName ? baseName : "Binary Data") + " " + std::to_string(id);
 }
 
-// It has no name any more, so it goes when it is closed, also by a crash.
+// The file has no name any more, so it goes when it is closed, also by a crash.
 std::unique_ptr<QMFileBase> openPlainFile() {
   auto file = std::make_unique<QMFile>();
   if (file->OpenTemp() || unlink(file->GetPath().c_str())) return nullptr;

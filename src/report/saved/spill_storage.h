@@ -23,9 +23,10 @@ class SpillStorage : public QMObject {
   RDReportDocument& GetDocument() const { return document_; }
   bool IsDocumentClosing() const;
 
-  QMFileBase* Open(SpillFileKind);              // null when it cannot be made
-  bool CloseStream(QMFileBase*, bool destroy);  // false: it is not open here, or its stream stays
-  // Without a base name: "Binary Data". With CFile::modeCreate it is made.
+  QMFileBase* Open(SpillFileKind);  // Answers null if no file can be made.
+  // Answers false if the file is not open here, or if its stream could not be destroyed.
+  bool CloseStream(QMFileBase*, bool destroy);
+  // The base name defaults to "Binary Data". With CFile::modeCreate the stream is made.
   std::unique_ptr<QMOleStreamFile> OpenStreamFile(uint32_t id, uint32_t openFlags, const char* baseName);
   bool DestroyStream(uint32_t id, const char* baseName);
 

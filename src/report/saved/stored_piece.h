@@ -20,21 +20,23 @@ class SaveScope;
 struct PiecePlace {
   StreamDescriptor where;
   std::vector<BlockRecord> blocks;
-  bool isPrivate = false;  // of old reports: the whole stream, which may be imploded
+  bool isPrivate = false;  // In old reports the piece is the whole stream, which may be imploded.
   uint32_t records = 0;    // how many it holds, for the owner to see whether more have come; not stored
 };
 
 class StoredPiece : public PiecePlace {
  public:
-  StoredPiece(DSDataSourceBase&, std::string name);  // without a stream; its format is Layout::Blocked
+  // A new piece has no stream, and the format Layout::Blocked.
+  StoredPiece(DSDataSourceBase&, std::string name);
   StoredPiece(const StoredPiece&) = delete;
   ~StoredPiece() { release(); }
 
   bool exists() const { return where.id != 0; }
   ErrorCode attach();  // counts a use of the stream. Blocks that lie outside the piece are damage.
-  void release();      // it is in no stream any more, whatever becomes of a save that has not ended
+  void release();      // Afterwards it is in no stream, whatever becomes of a save that has not ended.
 
-  // Inflated. error::savedDataStreamNotOpened when there is no such stream.
+  // These two give the inflated bytes. They answer error::savedDataStreamNotOpened if there is no such
+  // stream.
   ErrorCode readWhole(const ByteSink&) const;
   ErrorCode readBlock(size_t index, const ByteSink&) const;
 
@@ -43,7 +45,8 @@ class StoredPiece : public PiecePlace {
     return exists() && !isPrivate && where.format == layout && records == recordCount;
   }
   ErrorCode keep(SaveScope&, PiecePlace& saved);  // it stays in place, or its bytes are copied
-  // Afresh. Meanwhile it can still be read; once the save is adopted, the old blocks are gone.
+  // Writes the piece afresh. Meanwhile it can still be read; once the save is adopted, the old blocks are
+  // gone.
   ErrorCode write(SaveScope&, Layout, uint32_t recordCount,
                   const std::function<ErrorCode(RecordCompressor&)>& contents, PiecePlace& saved);
   void drop(SaveScope&, Layout, PiecePlace& saved);  // the new file goes without it

@@ -13,12 +13,12 @@ namespace vr {
 
 class QMTSLVStream;
 
-inline constexpr uint16_t kEndOfSavedRecords = 46;  // a tag
+inline constexpr uint16_t kEndOfSavedRecords = 46;  // The tag of the record that ends a set.
 
 struct StreamDescriptor {
   uint32_t id = 0;  // 0: none
   std::string name;
-  Layout format{};  // a file may hold any number
+  Layout format{};  // Not checked: a file may hold any number.
   uint32_t start = 0, length = 0;
 
   ErrorCode SaveTSLV(QMTSLVStream&) const;
@@ -33,17 +33,18 @@ struct BlockRecord {
   std::vector<uint32_t> plan;       // see CompactionPlan
 
   ErrorCode SaveTSLV(QMTSLVStream&) const;
-  ErrorCode ReadTSLV(QMTSLVStream&);  // the next record; another one answers error::memoryFull
+  // Reads the next record. One with another tag answers error::memoryFull.
+  ErrorCode ReadTSLV(QMTSLVStream&);
   bool operator==(const BlockRecord&) const = default;
 };
 
-// Nothing without a cause.
+// Raises `code` with the cause behind it. Answers 0 if the cause is 0.
 inline ErrorCode withCause(ErrorCode code, ErrorCode cause) {
   return cause ? QMSetError(code, cause) : cause;
 }
 ErrorCode damagedSavedData();  // raises error::recordPagesNotLoaded
 
-// "Today  14:05", or with the date.
+// Writes "Today  14:05", or for another day the date and the time.
 void FormatSavedDataTime(int32_t date, int32_t time, std::string& text);
 
 }  // namespace vr

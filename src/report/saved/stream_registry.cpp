@@ -12,7 +12,7 @@ struct NamedStreamRegistry::Entry {
   uint32_t key;
   std::string name;
   uint32_t allocatedId = 0, uses = 0;
-  ComPtr<IStorage> storage = {};  // of the open file, which ends first
+  ComPtr<IStorage> storage = {};  // The storage of the open file, which ends first.
   Mode mode = Mode::Read;
   std::unique_ptr<QMOleStreamFile> file = {};
 

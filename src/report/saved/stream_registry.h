@@ -25,18 +25,20 @@ class NamedStreamRegistry : public QMObject, public RefCounted {  // make it wit
   ~NamedStreamRegistry() override;
   RDReportDocument& GetDocument() const { return document_; }
 
-  // Without a storage, the document's. Null when it cannot be had. The stream is good until the next call
-  // for the same id, or CloseAll; it stands where its last user left it.
+  // Opens a stream of the storage, by default the document's. Answers null if it cannot be had. The stream is
+  // good until the next call for the same id, or CloseAll; it stands where its last user left it.
   QMOleStreamFile* Open(uint32_t id, std::string_view name, Mode, IStorage* = nullptr);
   void AddUse(uint32_t id, std::string_view name);
   uint32_t GetUseCount(uint32_t id, std::string_view name) const;
-  // The id under which the stream is written next. Shared: one for the name, whatever the key, until
+  // The id under which the stream is written next. With `shared`, a name has one id for all keys, until
   // CloseAll.
   uint32_t GetStreamId(uint32_t key, std::string_view name, bool shared);
-  ErrorCode Close(uint32_t id, std::string_view name, Destroy);  // one use; error::notSupported: unknown
-  // One use of a stream that is not wanted any more. A report that is closing keeps its streams and the id.
+  // Gives up one use. Answers error::notSupported for an unknown stream.
+  ErrorCode Close(uint32_t id, std::string_view name, Destroy);
+  // Gives up one use of a stream that is not wanted any more. A report that is closing keeps its streams and
+  // the id.
   void ReleaseStream(uint32_t& id, std::string_view name);
-  ErrorCode CloseAll();  // the uses stay
+  ErrorCode CloseAll();  // The counts of uses stay.
 
  private:
   struct Entry;

@@ -8,7 +8,7 @@
 namespace vr {
 
 struct Interval {
-  std::optional<FieldValue> lower, upper;  // none: an open end
+  std::optional<FieldValue> lower, upper;  // A missing bound is an open end.
 };
 using Intervals = std::vector<Interval>;
 
@@ -21,7 +21,8 @@ class IntervalAlgebra {
   int Compare(const FieldValue&, const FieldValue&) const;  // -1, 0, 1
   Intervals Intersection(const Intervals&, const Intervals&) const;
   Intervals Difference(Intervals from, const Intervals& excluded) const;
-  Intervals Merged(Intervals) const;  // by their lower bounds; none is empty, and no two meet
+  // The result is ordered by lower bounds; no interval is empty, and no two meet.
+  Intervals Merged(Intervals) const;
 
  private:
   using Bound = std::optional<FieldValue>;

@@ -8,12 +8,12 @@ namespace vr {
 struct ColumnRanges {
   DBFieldHandle column = kNoFieldHandle;
   std::vector<RangeElement> entries;
-  bool positive = true;  // else the entries exclude
+  bool positive = true;  // If false, the entries exclude their values.
   PatternKind pattern = PatternKind::None;
-  bool testsNull = false;  // then its one entry has no values
+  bool testsNull = false;  // If true, its one entry has no values.
 };
 
-// For a server. Its values are those of DBMakePushdownValue.
+// The ranges of a field for a server. Its values are those of DBMakePushdownValue.
 struct NamedFieldRanges {
   std::string table, field;  // an SQL expression has no table
   FieldType type = FieldType::String;

@@ -161,7 +161,8 @@ class Analysis {
     size_t depth;
     FLInstruction instruction;
     std::vector<Item> stack;
-    std::vector<uint32_t> ends;  // of the conditionals whose second branch is being read, the innermost last
+    // Where the conditionals end whose second branch is being read, the innermost last.
+    std::vector<uint32_t> ends;
 
     bool push(Item item) {
       if (stack.size() == kStackRoom) return false;
@@ -201,7 +202,7 @@ class Analysis {
         if (walk.stack.empty()) return false;
         walk.stack.back().Negate();
         return true;
-      case Op::Jump: return walk.ends.push_back(instruction.target), true;
+      case Op::Jump: walk.ends.push_back(instruction.target); return true;
       case Op::JumpIfFalse:  // the condition waits for both branches; but "xor" only jumps over a Not
         return walk.code.Decode(instruction.next).opcode != Op::Not || walk.replace(2, opaque);
       default: return applyOperator(walk);

@@ -20,17 +20,17 @@ struct SelectionItem {
   enum Kind : uint8_t {
     Opaque,         // whatever the analysis cannot use: it may be true for any record
     Constant,
-    Field, IsNull,  // of the field
-    // The field against the constant: a value, a range, or an array of which any element will do.
+    Field, IsNull,  // These two concern the item's field.
+    // These compare the field with the constant: a value, a range, or an array of which any element will do.
     Equal, Less, Greater, Like, StartsWith, Attribute,
-    And, Or,        // of the operands, none of which is of the same kind
+    And, Or,  // These join the operands, none of which has the same kind.
   };
   // clang-format on
 
   Kind kind = Opaque;
   RDFieldDefinition* field = nullptr;
   FLRunValue constant;
-  bool negated = false;  // only an item with a field
+  bool negated = false;  // Only an item with a field is ever negated.
   std::vector<SelectionItem> operands;
 
   void Negate();
@@ -39,7 +39,8 @@ struct SelectionItem {
 // Gathers the conditions of selections.
 class SelectionAccumulator {
  public:
-  // From now on the item holds too. Its leaves go through SelectionRangeSet::FromFormula with `analysable`.
+  // Adds the item as one more condition that must hold. Its leaves go through SelectionRangeSet::FromFormula
+  // with `analysable`.
   virtual ErrorCode AddSelection(const SelectionItem&, bool& analysable) = 0;
 
  protected:
@@ -49,8 +50,9 @@ class SelectionAccumulator {
 // A parameter's value in a run, as formulas see it: one value, a range, an array of either, or none.
 using ParameterContext = std::function<FLRunValue(const RDPromptingVarFieldDefinition&)>;
 
-// `analysable`: the conditions say all that the formula does. Without a context parameters stand for their
-// default values, else for zero: that serves to ask whether a formula is analysable, not to select records.
+// Hands the formula's conditions to the accumulator. `analysable` tells whether they say all that the formula
+// does. Without a context parameters stand for their default values, else for zero: that serves to ask
+// whether a formula is analysable, not to select records.
 ErrorCode AnalyseSelectionFormula(const RDFormulaFieldDefinition*, const ParameterContext&,
                                   SelectionAccumulator&, bool& analysable, bool keepFormulasAsFields);
 

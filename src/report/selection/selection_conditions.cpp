@@ -41,7 +41,7 @@ ValueBytes bytesFor(const RDFieldDefinition& field, const FLRunValue& constant) 
   return ValueBytes::Copy(type, constant.data());
 }
 
-// Of a range, whose bounds may be the wrong way round, or of one value.
+// The interval for a range, whose bounds may be the wrong way round, or for one value.
 std::optional<Interval> intervalFor(const RDFieldDefinition& field, FLRunValue range) {
   if (range.is(FLRunKind::Array)) return {};
   FLConvertToRange(range);

@@ -148,7 +148,10 @@ bool uniteLists(SelectionRangeSet& set, const SelectionRangeSet& other) {
 bool uniteOpenEnds(SelectionRangeSet& set, const SelectionRangeSet& other) {
   auto below = intervalsOf(set), above = intervalsOf(other);
   Shape first = rowOf(set.kind).shape, second = rowOf(other.kind).shape;
-  if (first == Shape::Lower) std::swap(below, above), std::swap(first, second);
+  if (first == Shape::Lower) {
+    std::swap(below, above);
+    std::swap(first, second);
+  }
   if (first != Shape::Upper || second != Shape::Lower || !below || !above || below->size() != 1 ||
       above->size() != 1)
     return false;
@@ -239,8 +242,10 @@ void SelectionRangeSet::FlipInclusiveFlags() {
 
 bool SelectionRangeSet::Intersect(const SelectionRangeSet& other, RangeIntersecting how) {
   if (!takeField(*this, other)) return false;
-  if (kind == Any || (how.preferNarrower && narrownessOf(other.kind) < narrownessOf(kind)))
-    return *this = other, true;
+  if (kind == Any || (how.preferNarrower && narrownessOf(other.kind) < narrownessOf(kind))) {
+    *this = other;
+    return true;
+  }
   if (how.preferNarrower && narrownessOf(kind) < kWidest) return true;
   return joinPatterns(*this, other, false) || intersectIntervals(*this, other) ||
          giveUp(*this, how.keepOnFailure);
@@ -248,7 +253,10 @@ bool SelectionRangeSet::Intersect(const SelectionRangeSet& other, RangeIntersect
 
 bool SelectionRangeSet::Union(const SelectionRangeSet& other, bool keepOnFailure) {
   if (!takeField(*this, other)) return false;
-  if (kind == Any) return *this = other, true;
+  if (kind == Any) {
+    *this = other;
+    return true;
+  }
   return uniteLists(*this, other) || uniteOpenEnds(*this, other) || joinPatterns(*this, other, true) ||
          giveUp(*this, keepOnFailure);
 }

@@ -13,7 +13,7 @@ enum class RangeKind : int32_t {
   Any, Equal, NotEqual, Less, Greater, LessOrEqual, GreaterOrEqual, Between, NotBetween, OneOf, NotOneOf,
   InIntervals = 11, NotInIntervals, InPeriod, NotInPeriod, True, False,
   Like = 17, NotLike, LikeAny, LikeNone, StartsWith, NotStartsWith, StartsWithAny, StartsWithNone,
-  Formula = 25,  // cannot be said this way
+  Formula = 25,  // The condition cannot be expressed as ranges.
   Attribute, NotAttribute, AttributeAny, AttributeNone, IsNull, IsNotNull,
 };
 // clang-format on
@@ -40,20 +40,22 @@ class SelectionRangeSet {
 
   RDFieldDefinition* field;
   RangeKind kind;
-  // Intervals are pairs, in which none is an open end. The analysis holds each pattern twice, as a pair; the
-  // select expert holds one or more single patterns under the kinds for one.
+  // Intervals are pairs of bounds, where a missing bound is an open end. The analysis holds each pattern
+  // twice, as a pair; the select expert holds one or more single patterns under the kinds for one.
   using Bound = std::optional<FieldValue>;
   std::vector<Bound> values;
 
-  // Nothing, and `analysable` cleared, for an item that is no condition on one field.
+  // Answers nothing, and clears `analysable`, for an item that is no condition on one field.
   static std::optional<SelectionRangeSet> FromFormula(const SelectionItem&, bool& analysable);
-  // Of one comparison. Nothing without a bound, and for a negative one without both.
+  // Makes the set of one comparison. Answers nothing without a bound, and for a negative comparison without
+  // both bounds.
   static std::optional<SelectionRangeSet> AddFieldRanges(RDFieldDefinition&, Bound lower, Bound upper,
                                                          bool positive, PatternKind = PatternKind::None);
 
   void Negate();
   void FlipInclusiveFlags();
-  // Both answer whether the result can be said; if not it is RangeKind::Formula, or stays as it was.
+  // Both answer whether the result can be expressed as ranges. If not, the set becomes RangeKind::Formula, or
+  // with `keepOnFailure` stays as it was.
   bool Intersect(const SelectionRangeSet&, RangeIntersecting);
   bool Union(const SelectionRangeSet&, bool keepOnFailure);
   size_t GetElementCount() const;
@@ -61,10 +63,11 @@ class SelectionRangeSet {
   ValueBytes GetValue(size_t index, bool& inclusive) const;
   PatternKind GetPatternKind() const;
   std::vector<RangeElement> GetElements() const;
-  // Whether a record with this value, or with null, may be selected. True where only others can tell.
+  // Whether a record with this value, or with null, may be selected. Also true where the set cannot tell.
   bool Admits(const void* value) const;
 
-  // For the database (push_down.h). Nothing for a set without elements, or of a field that it does not know.
+  // These give the set in the forms for the database (push_down.h). They answer nothing for a set without
+  // elements, and for a field that the database does not know.
   std::optional<ColumnRanges> FromObjectList() const;
   std::optional<NamedFieldRanges> FromFieldList() const;
 };

@@ -25,10 +25,10 @@ class DSDataSourceAnalysis : public QMObject, public RefCounted {
  public:
   virtual void SetGroupRange(LevelRange, bool coversDetails) {}
   virtual ErrorCode Analyse(const AnalysisRequest&) = 0;
-  virtual ErrorCode ApplyTo(DSDataSourceBase&, const AnalysisRequest&) = 0;  // before each run
+  virtual ErrorCode ApplyTo(DSDataSourceBase&, const AnalysisRequest&) = 0;  // Called before each run.
   virtual void MarkNeedsRefresh() {}
   virtual ErrorCode GetResult(bool& savedDataNeedRefresh) = 0;
-  virtual bool CanUseSavedData() const { return true; }  // also when none are in use
+  virtual bool CanUseSavedData() const { return true; }  // Also true when no saved data are in use.
   virtual QMObject* GetSharedSummary() const { return nullptr; }
 
   // ---- In the directory of saved data
@@ -45,10 +45,11 @@ struct DataSourceFactories {
   ErrorCode (*createSource)(RDFormattedReport&, const DSDataSourceParameters&, Source&);
   ErrorCode (*createDrillDown)(DSDataSourceBase* parent, const DSDataSourceParameters&, Source&);
   ErrorCode (*createForLoading)(SourceKind, RDFormattedReport&, Source&);  // LoadTSLV follows
-  ErrorCode (*readArchived)(QMArchive&, RDFormattedReport&, DSDataSourceAnalysis&, Source&);  // may be none
+  // The archive may hold no data source.
+  ErrorCode (*readArchived)(QMArchive&, RDFormattedReport&, DSDataSourceAnalysis&, Source&);
 };
 extern const DataSourceFactories kEngineDataSources;
-// For all reports; the table must stay. Answers the one before.
+// Sets the factories for all reports, and answers those from before. The table must outlive its use.
 const DataSourceFactories& setDataSourceFactories(const DataSourceFactories&);
 const DataSourceFactories& dataSourceFactories();
 

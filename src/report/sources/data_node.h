@@ -9,7 +9,7 @@ namespace vr {
 
 class RDReportDefinition;
 
-// The manager owns it, and ends it with its data source.
+// A data source's place in its tree. The manager owns it, and ends it with its data source.
 class DSDataNode {
  public:
   explicit DSDataNode(DSDataSourceBase&);
@@ -21,7 +21,7 @@ class DSDataNode {
   uint16_t GetLevel() const { return level_; }
   DSDataNode* FindNode(const GroupPath&, bool acceptAncestor);
   DSDataNode* FindChild(uint32_t key) const;
-  void InsertNode(DSDataNode&, const GroupPath&);  // nowhere while the node above it is missing
+  void InsertNode(DSDataNode&, const GroupPath&);  // Does nothing while the node above it is missing.
 
  private:
   DSDataSourceBase& source_;
@@ -43,13 +43,14 @@ class DSDataSourceNodeList : public RefCounted {
   void Add(DSDataSourceBase& source) { sources_.push_back(&source); }
   bool Remove(DSDataSourceBase& source) { return std::erase(sources_, &source) > 0; }
 
-  ErrorCode GetFormattedReport(RDFormattedReport*&, bool direct = false);  // makes it and the analysis
+  // Makes the view of the report and the analysis, if they are missing.
+  ErrorCode GetFormattedReport(RDFormattedReport*&, bool direct = false);
   RDFormattedReport* GetExistingFormattedReport() const { return report_.get(); }
   DSDataSourceAnalysis* GetAnalysis() const { return analysis_.get(); }
-  ErrorCode Analyse(const AnalysisRequest&);  // and applies it to every data source
+  ErrorCode Analyse(const AnalysisRequest&);  // Also applies the analysis to every data source.
   ErrorCode GetAnalysisResult(bool& savedDataNeedRefresh, bool direct);
-  void Invalidate();  // the report has changed
-  void Clear();       // drops the analysis; also: ReleaseAnalysis
+  void Invalidate();  // Call it when the report has changed.
+  void Clear();       // Drops the analysis. Also called ReleaseAnalysis.
 
  private:
   bool coversDetails() const;

@@ -70,14 +70,15 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   bool IsTopLevel() { return IsDrillDownSource() && GetEffectiveSource() == this; }
   uint16_t GetDepth() const { return parameters_->GetGroupPath().count; }
   virtual uint16_t GetBaseLevel() const;
-  virtual DSDataSourceBase* GetEffectiveSource();  // whose saved records it shows
+  virtual DSDataSourceBase* GetEffectiveSource();  // The data source whose saved records it shows.
 
   // ---- Uses. DataSourceUse holds one.
   void AddUse() { ++uses_; }
-  void Release();              // may delete it
-  void DropUse() { --uses_; }  // it stays with its manager, also without a user
+  void Release();  // may delete it
+  // Unlike Release, it leaves the data source with its manager, also without a user.
+  void DropUse() { --uses_; }
   uint32_t GetUseCount() const { return uses_; }
-  uint32_t keep = 0;  // above 0 it stays without a user
+  uint32_t keep = 0;  // While this is above 0, the data source stays even without a user.
 
   // ---- Other data sources, of each of which it holds a use
   const std::vector<DSDataSourceBase*>& GetChildren() const { return children_; }
@@ -89,7 +90,8 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   DSDataSourceBase* GetAttachedSource() const { return attached_; }
   virtual void SetParentSource(DSDataSourceBase*);
   void SetAttachedSource(DSDataSourceBase*);
-  virtual void Attach(DSDataSourceBase& source) { SetAttachedSource(&source); }  // and shares its records
+  // It also shares that source's records.
+  virtual void Attach(DSDataSourceBase& source) { SetAttachedSource(&source); }
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
 
   std::vector<Ref<RDReportAlert>> raisedAlerts;
@@ -108,18 +110,20 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   virtual uint32_t MapRecordNumber(uint32_t number) const { return number; }
   virtual DSRecordStore* GetBeforeReadingRecord() { return nullptr; }
   virtual ErrorCode EvaluateSectionFormulas(const RDSection&, DSRecordReader&);
-  // For a reader at the first record; none when the report has no running totals.
+  // Makes the totals for a reader at the first record; none if the report has no running totals.
   virtual ErrorCode CreateRunningTotals(std::shared_ptr<SharedValueArray>&);
   // A range is two values and one byte of flags.
   virtual ErrorCode GetParameterValues(RDFieldDefinition&, std::vector<Ref<DSDataValue>>&,
                                        std::vector<uint8_t>& rangeFlags);
-  virtual ErrorCode RefreshSpecialFields() { return 0; }  // at the start of each run: print date, title...
+  // Called at the start of each run, for the print date, the title and the like.
+  virtual ErrorCode RefreshSpecialFields() { return 0; }
 
   // ---- The variables of formulas
   virtual FLVariableValueSet* GetVariableValues() { return nullptr; }
-  virtual const FLVariableValueSet* GetFinalVariableValues() const { return nullptr; }  // after all records
+  // The variables as they were after all records.
+  virtual const FLVariableValueSet* GetFinalVariableValues() const { return nullptr; }
   ErrorCode SetVariableValues(const FLVariableValueSet*);
-  ErrorCode RestoreVariables(DSRecordReader&, const FLVariableValueSet*);  // null: the final ones
+  ErrorCode RestoreVariables(DSRecordReader&, const FLVariableValueSet*);  // Null restores the final values.
   ErrorCode EvaluateVariables(DSRecordReader&, Ref<FLVariableValueSet>& newSet, FLValueSetKind);
 
   // ---- Groups. Its totaller counts paths from its base path; all others count them from the report.
@@ -144,11 +148,11 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   virtual std::optional<FieldPlace> GetGroupNumberPlace(uint16_t level) const { return {}; }
 
   // ---- Cancelling. Reading and formatting poll, and a poll lets waiting messages through now and then.
-  virtual bool CheckCancel(bool force);  // also: PollCancel
+  virtual bool CheckCancel(bool force);  // Also called PollCancel.
   bool DecideCancel(bool limitReached);
   virtual bool IsReadLimitReached(uint32_t count, ReadingPoint) { return false; }
   virtual bool ReadsAllFirst() const { return true; }
-  uint32_t SetPumpInterval(uint32_t milliseconds);  // answers the one before
+  uint32_t SetPumpInterval(uint32_t milliseconds);  // Answers the interval from before.
   bool IsProgressDue() const;
   void NoteProgress();
   bool CanBeReentered() const { return !readNesting_ || pumpDepth_; }
@@ -157,7 +161,7 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   void SetAskBeforeStop(bool ask) { askBeforeStop_ = ask; }
 
   // ---- Reading, as far as the manager drives it
-  virtual bool IsComplete() const = 0;  // all records, with their totals
+  virtual bool IsComplete() const = 0;  // True when it has all records, with their totals.
   virtual bool IsReadingComplete() const { return IsComplete(); }
   virtual ErrorCode ReadAllRecords(DSReadProgressListener*) = 0;
   virtual ErrorCode PromptForParameters(std::string_view subreportName) { return 0; }
@@ -175,15 +179,17 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   virtual bool AllowsDrillDown() const { return true; }
   virtual ErrorCode AskGroupNodeByPath(const GroupPath&, std::unique_ptr<DSDrillDownParameters>&);
   ErrorCode AskGroupNode(uint16_t level, uint32_t record, DrillDown&, GroupPath* = nullptr);
-  // Into a child of the record's group, or into that child's own child of a name.
+  // Describes a drill-down into a child of the record's group, or into that child's own child of the given
+  // name.
   ErrorCode FindRecordForValues(uint16_t level, uint32_t record, uint32_t child,
                                 std::optional<std::string_view> name, DrillDown&, GroupPath* = nullptr);
   virtual ErrorCode QueryGroupByPath(const GroupPath&, GroupPlace&);
-  virtual void PositionOn(const GroupPlace&) {}  // of a drill-down
+  virtual void PositionOn(const GroupPlace&) {}  // Tells a drill-down source where its group lies.
 
   // ---- For its saved records. A value is its bytes, or null.
   virtual SRSavedRecords* GetSavedRecords(bool load) { return nullptr; }
-  virtual const RecordLayout& layout(RecordKind) const;  // of Record and of Formula; here without fields
+  // For RecordKind::Record and Formula. The base has no fields.
+  virtual const RecordLayout& layout(RecordKind) const;
   virtual ErrorCode compare(const SortField&, const void* a, const void* b, int& order);
   virtual uint64_t sortKey(const SortField&, const void* value) const;  // a lower key compares as lower
   bool ConvertsNullToDefault() const;
@@ -191,7 +197,8 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   // ---- For its record objects. Here both answer error::notSupported.
   virtual ErrorCode DescribeValue(const RDFieldDefinition&, ValueDescription&);
   virtual ErrorCode ComputeValue(RDFieldDefinition&, DSRecordStore&, Ref<DSDataValue>&);
-  ErrorCode GetFieldPlace(const RDFieldDefinition&, FieldPlace&) override;  // of one that lies in a record
+  // For a field that lies in a record.
+  ErrorCode GetFieldPlace(const RDFieldDefinition&, FieldPlace&) override;
 
   // ---- Stores and streams, which are those of its formatted report
   virtual TempStorageCache* GetSharedStorages();
@@ -205,20 +212,20 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   ErrorCode ReleaseStream(uint32_t& id, std::string_view name);
 
   // ---- Saved data
-  virtual bool HasSavedData() const = 0;  // also: IsSavedDataReady
+  virtual bool HasSavedData() const = 0;  // Also called IsSavedDataReady.
   virtual void DiscardSavedData() = 0;
   // Clears `usable` when its data cannot give the report's objects all that they show.
   virtual ErrorCode BuildObjectInstances(DSReportParameters&, bool& usable, bool read, bool olderFormat) {
     return 0;
   }
   virtual void DiscardStaleInstances() {}
-  virtual ErrorCode PrepareSavedRecords() { return 0; }  // before a save in the current format
-  virtual ErrorCode FlushSavedData() { return 0; }       // after a save
-  virtual void MarkSavedDataForRemoval() {}              // a copy is saved without them
-  // The report is being saved without them, and will leave their streams behind: it takes what it still
-  // needs.
+  virtual ErrorCode PrepareSavedRecords() { return 0; }  // Called before a save in the current format.
+  virtual ErrorCode FlushSavedData() { return 0; }       // Called after a save.
+  virtual void MarkSavedDataForRemoval() {}              // Called when a copy is saved without the data.
+  // Called when the report is saved without its data, and will leave their streams behind. The data source
+  // loads what it still needs.
   virtual ErrorCode ForgetSavedDataStreams() { return 0; }
-  // A data source that has a stretch of record numbers, which a save may move.
+  // The stretch of record numbers that a data source has. A save may move it.
   struct RecordNumbers {
     uint32_t first = 0, count = 0;
     bool fixed = true;
@@ -235,7 +242,7 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   ErrorCode LoadLinks(QMTSLVStream&);
 
   bool cancelled_ = false, stopRequested_ = false, askBeforeStop_ = true;
-  bool cancelEndsReading_ = false;  // else a cancel while reading bit by bit keeps what was read
+  bool cancelEndsReading_ = false;  // If false, a cancel while reading bit by bit keeps what was read.
   bool stopAfterChange_ = false;
   uint16_t readNesting_ = 0;
 
@@ -277,7 +284,8 @@ class DataSourceWatch : public QMObject {
   DSDataSourceBase* source_ = nullptr;
 };
 
-// The same, and it is not dropped as unused meanwhile; neither does it go when this ends.
+// Like DataSourceWatch, but the data source is not dropped as unused meanwhile. Nor does it go when the hold
+// ends.
 class DataSourceHold : public DataSourceWatch {
  public:
   explicit DataSourceHold(DSDataSourceBase* source) { Set(source); }
@@ -285,7 +293,8 @@ class DataSourceHold : public DataSourceWatch {
   void Set(DSDataSourceBase*);
 };
 
-// With a use. The manager may delete a data source that has users: when the groups change.
+// Like DataSourceWatch, but it counts as a user. The manager may still delete the data source when the groups
+// change.
 class DataSourceUse : public DataSourceWatch {
  public:
   explicit DataSourceUse(DSDataSourceBase* source = nullptr) { Set(source); }

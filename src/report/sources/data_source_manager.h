@@ -17,7 +17,7 @@ class RDReportDocument;
 class SelectionRangeSet;
 struct IStorage;
 
-// In the directory of an archived report: the ids of one data source's streams, 0 for none.
+// An entry in the directory of an archived report: the ids of one data source's streams, 0 for none.
 struct SavedDataSourceEntry {
   uint32_t dataSource = 0, totaller = 0, savedRecords = 0, formulaRecords = 0, index = 0, memoValues = 0;
   uint16_t position = 0;
@@ -33,51 +33,52 @@ class DSDataSourceManager : public QMObject {
   ErrorCode GetDataSource(const DSDataSourceParameters&, DSDataSourceBase*&, bool direct = false);
   DSDataSourceBase* FindDataSource(const DSDataSourceParameters&) const;
   DSDataSourceBase* FindDataSourceForSubreport(const DSDataSourceParameters&) const;
-  // Deleted when it fails. detached: it stands in no tree.
+  // On failure the data source is deleted. A detached one stands in no tree.
   ErrorCode RegisterDataSource(std::unique_ptr<DSDataSourceBase>, bool detached = false);
-  void RemoveDataSource(DSDataSourceBase&);  // deletes it
+  void RemoveDataSource(DSDataSourceBase&);  // Deletes the data source.
   size_t GetDataSourceCount() const { return entries_.size(); }
   // Records name a data source by its place in the file, which after a load is that of its registration.
   DSDataSourceBase* GetDataSourceAt(int32_t index) const;  // null when there is none
-  int16_t GetStoredIndex(const DSDataSourceBase*) const;   // -1
+  int16_t GetStoredIndex(const DSDataSourceBase*) const;   // Answers -1 if it is not there.
   ErrorCode WriteDataSourceIndex(QMTSLVStream&, const DSDataSourceBase*) const;
   size_t CountSourcesContaining(const RDFieldDefinition&) const;
   DSDataNode* FindNodeOf(const DSDataSourceBase&) const;
   ErrorCode PositionDrillDownSource(DSDataSourceBase&);
-  // The view of the report for the data sources of this depth. GetFirstFormattedReport: of depth 0.
+  // Gives the view of the report for the data sources of this depth, or of depth 0.
   ErrorCode GetFormattedReport(uint16_t depth, RDFormattedReport*&);
   ErrorCode GetFirstFormattedReport(RDFormattedReport*& report) { return GetFormattedReport(0, report); }
   QMObject* GetSharedSummary(const DSDataSourceBase&) const;
 
   void DropSourcesWithoutUsers();
-  void DropUnusedSources();    // the same, but for those with saved data
-  void ReleaseStaleSources();  // of subreports too
+  void DropUnusedSources();    // Like DropSourcesWithoutUsers, but keeps those with saved data.
+  void ReleaseStaleSources();  // Also covers the subreports.
   void DropSourcesWithoutSavedData();
   void DropSourcesFromLevel(uint16_t level);
   void ReleaseChildSources();
   void ResetAllSources();
-  ErrorCode MergeParameters(const DSReportParameters*);  // of subreports too
+  ErrorCode MergeParameters(const DSReportParameters*);  // Also covers the subreports.
 
   // ---- Before records are read (preparation.cpp)
   struct Preparation {
     bool discardStaleData = false;
     bool refresh = false;
-    DSReportParameters* parameters = nullptr;  // of the run, for a subreport
+    DSReportParameters* parameters = nullptr;  // The parameters of the run; given for a subreport.
   };
   // The data source may be another one afterwards; then the caller has no use of it yet.
   ErrorCode PrepareDataSources(DSDataSourceBase*&, const Preparation&);
   ErrorCode AnalyseAll(bool direct, bool force);
-  // Whether its saved data are complete; `read` completes them. Data that cannot serve clear `usable`.
+  // Tells whether its saved data are complete; `read` completes them. Data that cannot serve clear `usable`.
   ErrorCode ReadRecordsFor(DSReportParameters&, bool& complete, bool& usable, bool read, bool olderFormat);
   void OnRecordSelectionChanged();
   void InvalidateNodeLists();
   void MarkSavedDataStale() { InvalidateNodeLists(); }
 
   // ---- Level ranges (level_ranges.cpp)
-  ErrorCode RebuildLevelRanges();  // when they are stale
+  ErrorCode RebuildLevelRanges();  // Does nothing unless they are stale.
   const LevelRanges& GetLevelRanges() const { return ranges_; }
   void ApplyLevelRanges(LevelRanges);
-  uint16_t GetRangeStart(LevelRange) const;  // the first level that it serves; also: GetLowestTotalsLevel
+  // The first level that the range serves. Also called GetLowestTotalsLevel.
+  uint16_t GetRangeStart(LevelRange) const;
   uint16_t GetServerGroupingLevel(const DSDataSourceBase&) const;
   ErrorCode BuildDrillDownRanges(std::vector<SelectionRangeSet>&, DSDataSourceBase&);  // from level 1
 
@@ -90,10 +91,10 @@ class DSDataSourceManager : public QMObject {
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   ErrorCode ReadTSLV(QMTSLVStream&);
   ErrorCode ReadDataSources(QMArchive&, bool& found, uint16_t archiveVersion);
-  ErrorCode SkipDataSources(QMArchive&, uint16_t archiveVersion);  // and destroys their streams
+  ErrorCode SkipDataSources(QMArchive&, uint16_t archiveVersion);  // Also destroys their streams.
   ErrorCode AttachLegacySavedData(std::unique_ptr<QMObject> reader);
   ErrorCode CheckStorable() const;
-  ErrorCode PrepareSavedRecords();  // for a save in the current format
+  ErrorCode PrepareSavedRecords();  // Call it before a save in the current format.
   ErrorCode CloseSharedStreams();
   ErrorCode ForgetSavedDataStreams();
   ErrorCode FlushSavedData();

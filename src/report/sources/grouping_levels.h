@@ -23,16 +23,17 @@ struct GroupLevelUsage {
   uint16_t detailLevel;
   std::vector<FieldCollector> fieldsByLevel;
   FieldCollector pageFields;
-  std::vector<const RDFieldDefinition*> conditionFields;  // of the groups, the outermost first
-  // The deepest level at which a formula sets it, or calls it although it has side effects.
+  std::vector<const RDFieldDefinition*> conditionFields;  // The groups' fields, the outermost first.
+  // For each variable, the deepest level at which a formula sets it.
   std::unordered_map<const FLFormulaVariable*, uint16_t> variableLevels;
-  std::unordered_map<uint16_t, uint16_t> sideEffectLevels;  // by user function
+  // For each user function with side effects, the deepest level at which it is called.
+  std::unordered_map<uint16_t, uint16_t> sideEffectLevels;
 };
 
 enum class LevelPass {
   Queries,                       // the first pass
-  QueriesWithoutServerGrouping,  // the same, with a server that cannot group
-  Formatting,                    // the second: what must be gone through for each group
+  QueriesWithoutServerGrouping,  // the first pass, with a server that cannot group
+  Formatting,                    // the second pass: what must be gone through for each group
 };
 using LevelTrace = std::function<void(uint16_t level, std::string_view reason)>;
 LevelRanges ComputeLevelRanges(const GroupLevelUsage&, LevelPass, const LevelTrace& = {});

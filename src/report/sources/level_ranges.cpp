@@ -1,4 +1,4 @@
-// Of the data source manager: which database query serves which depth, and what restricts the query of a
+// Which database query of a data source manager serves which depth, and what restricts the query of a
 // drill-down to its group.
 #include "framework/base/date.h"
 #include "report/bands/areas.h"

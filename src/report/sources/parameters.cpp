@@ -214,7 +214,7 @@ void DSDataSourceParameters::ReleaseAlerts() {
   alertAdded_ = false;
 }
 
-// Those that the main report fills through links need none.
+// Parameters that the main report fills through links need no values.
 bool DSDataSourceParameters::needsValues(bool useSubreportLinks) const {
   const RDReportDefinition* definition = report_ ? report_->GetReportDefinition() : nullptr;
   if (!definition) return false;

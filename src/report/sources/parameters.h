@@ -30,7 +30,8 @@ class DSDrillDownParameters : public QMObject {
 
   uint16_t groupLevel = 0xFFFF;
   int32_t firstRecord = -1, recordCount = -1;  // in the parent
-  int16_t severalValues = 0;                   // it gathers groups, which the last entry of the path counts
+  // Set if it gathers several groups; the last entry of the path then counts them.
+  int16_t severalValues = 0;
   GroupPath groupPath;
 
   RDFieldDefinition* GetConditionField() const { return conditionField_.get(); }
@@ -40,7 +41,7 @@ class DSDrillDownParameters : public QMObject {
   void SetCondition(RDFieldDefinition*, const void* bytes);
   void SetSecond(RDFieldDefinition*, const void* bytes);
 
-  bool IsEqual(const QMObject*) const override;  // by the path alone
+  bool IsEqual(const QMObject*) const override;  // Compares only the paths.
   bool IsSamePath(const DSDrillDownParameters&) const;
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
   ErrorCode SaveTSLV(QMTSLVStream&) override;
@@ -64,7 +65,8 @@ struct ParameterMerging {
   bool useSubreportLinks = false;  // Parameters that links fill need no value.
 };
 
-// Of one report or subreport. A drill-down with an empty path is a subreport's share of records.
+// The parameters of one report or subreport. A drill-down with an empty path is a subreport's share of
+// records.
 class DSDataSourceParameters : public QMAssociationItem {
  public:
   explicit DSDataSourceParameters(RDReportDocument* = nullptr, std::unique_ptr<DSDrillDownParameters> = {});
@@ -74,7 +76,8 @@ class DSDataSourceParameters : public QMAssociationItem {
   RDReportDocument* GetReport() const { return report_; }
   bool RefersTo(const void* report) const override { return report == report_; }
   DSDrillDownParameters* GetDrillDownParameters() const { return drillDown_.get(); }
-  void SetDrillDownParameters(std::unique_ptr<DSDrillDownParameters>);  // the path is theirs, or empty
+  // The group path becomes theirs, or empty.
+  void SetDrillDownParameters(std::unique_ptr<DSDrillDownParameters>);
   const GroupPath& GetGroupPath() const { return path_; }
   bool IsDrillDownWithoutPath() const { return drillDown_ && !path_.count; }
 
@@ -110,23 +113,24 @@ class DSDataSourceParameters : public QMAssociationItem {
   bool alertAdded_ = false;
 };
 
-// Of a main report and all its subreports. Made with makeRef.
+// The parameters of a main report and all its subreports. Make it with makeRef.
 class DSReportParameters : public QMObjectWithDependencies, public RefCounted {
  public:
   explicit DSReportParameters(RDReportDocument* = nullptr);
   DSReportParameters(const DSReportParameters&);
   ~DSReportParameters() override;
-  static ErrorCode Create(RDReportDocument&, Ref<DSReportParameters>&, bool prompt);  // filled
+  // Makes a set and fills it.
+  static ErrorCode Create(RDReportDocument&, Ref<DSReportParameters>&, bool prompt);
 
   RDReportDocument* GetReport() const { return report_; }
   uint16_t GetSerial() const { return serial_; }
   uint16_t optionWord = 0;
 
-  ErrorCode Fill(bool prompt);  // one entry for each report of the tree
+  ErrorCode Fill(bool prompt);  // Makes one entry for each report of the tree.
   bool AreValuesComplete(bool valueRequired) const;
   const std::vector<std::unique_ptr<DSDataSourceParameters>>& GetEntries() const { return entries_; }
-  DSDataSourceParameters* Find(const RDReportDocument&) const;  // also: FindForSubreport
-  void AddCopy(const DSDataSourceParameters&);                  // in place of the same report's
+  DSDataSourceParameters* Find(const RDReportDocument&) const;  // Also called FindForSubreport.
+  void AddCopy(const DSDataSourceParameters&);                  // Replaces the entry of the same report.
   void Remove(const RDReportDocument&);
   bool AnyHasAlerts() const;
 

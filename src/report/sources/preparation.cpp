@@ -1,4 +1,4 @@
-// Of the data source manager: what is checked before records are read, and whether saved data still fit.
+// What the data source manager checks before records are read, and whether saved data still fit.
 #include "framework/base/progress_listener.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_tree.h"

@@ -35,11 +35,11 @@ class DSRecordReader : public QMObject, public RefCounted, public FLSnapshotSour
  public:
   static constexpr uint32_t kUnknownPageCount = 0xFFFFFFFF;
 
-  explicit DSRecordReader(DSDataSourceBase&);  // holds a use of it
-  // Over given records, of which any may be null. The reader that a data source owns holds no use.
+  explicit DSRecordReader(DSDataSourceBase&);  // The reader holds a use of the data source.
+  // Stands on the given records, of which any may be null. The reader that a data source owns holds no use.
   DSRecordReader(DSDataSourceBase&, DSRecordStore* current, DSRecordStore* previous = nullptr,
                  DSRecordStore* next = nullptr, bool holdsUse = true);
-  explicit DSRecordReader(RDReportDefinition&);  // without a data source: it stands at no record
+  explicit DSRecordReader(RDReportDefinition&);  // Has no data source, and stands at no record.
   ~DSRecordReader() override;
   RDReportDefinition& GetReportDefinition() const { return report_; }
   DSDataSourceBase* GetDataSource() const;  // null once that is deleted
@@ -49,7 +49,7 @@ class DSRecordReader : public QMObject, public RefCounted, public FLSnapshotSour
   // running totals: MatchSharedValues does, which is due only at the first record of the report.
   ErrorCode Open(const RecordPosition&, const FLVariableValueSet* variables = nullptr,
                  DSReadProgressListener* = nullptr, SkipLevel = {}, bool keepVariables = false);
-  // Both count the new record in the running totals. Behind the last record: IsEndOfData.
+  // Both count the new record in the running totals. Behind the last record, IsEndOfData is true.
   ErrorCode ReadNext(DSReadProgressListener* = nullptr, SkipLevel = {});  // a record may ask for a skip too
   // Reuses its record objects: a value that borrows a record's bytes is good for two steps.
   ErrorCode ReadNextForPage(DSReadProgressListener* = nullptr, SkipLevel = {});
@@ -60,20 +60,21 @@ class DSRecordReader : public QMObject, public RefCounted, public FLSnapshotSour
   virtual bool IsFirstRecord() const;
   virtual bool IsLastRecord() const;
   bool IsEndOfData() const;
-  bool HasNoRecords() const;  // the report has none
+  bool HasNoRecords() const;  // True if the whole report has no records.
   uint32_t GetRecordNumber() const;
   // The current record's place among the data source's own records; 0 without a record.
   uint32_t GetStoreValue() const;
-  bool StartsGroup() const;        // headers are due,
-  uint16_t GetStartLevel() const;  // from this level inwards
-  bool EndsGroup() const;          // footers are due,
-  uint16_t GetEndLevel() const;    // outwards to this level
+  bool StartsGroup() const;        // Whether group headers are due before this record.
+  uint16_t GetStartLevel() const;  // Headers are due from this level inwards.
+  bool EndsGroup() const;          // Whether group footers are due after this record.
+  uint16_t GetEndLevel() const;    // Footers are due outwards to this level.
   void MarkCurrentEndsAndStarts();
-  SkipLevel GetSkipLevel() const;  // from which the record asks for its details to be skipped
+  SkipLevel GetSkipLevel() const;  // The level from which the record asks for its details to be skipped.
   void SetSkipLevel(SkipLevel);
-  int16_t GetRecordLevel() const { return int16_t(GetSkipLevel().value_or(0xFFFF)); }  // the same, or -1
-  bool inRepeatedGroupHeader = false;  // set by the page formatter
-  bool firstOnPage = true;  // likewise: nothing of this record is a duplicate, and it has its symbols
+  // The skip level, or -1 if there is none.
+  int16_t GetRecordLevel() const { return int16_t(GetSkipLevel().value_or(0xFFFF)); }
+  bool inRepeatedGroupHeader = false;  // The page formatter sets this and the next.
+  bool firstOnPage = true;             // A page's first record shows duplicates and currency symbols.
 
   // ---- Values; none for null. Also: GetCurrentValue, GetPreviousValuesWithFlags and their kin.
   virtual ErrorCode GetValue(RDFieldDefinition&, RecordSlot, Ref<DSDataValue>&);
@@ -84,15 +85,19 @@ class DSRecordReader : public QMObject, public RefCounted, public FLSnapshotSour
     std::string name;  // as formulas name the field
     Ref<DSDataValue> value;
   };
-  ErrorCode GetNamedValue(RDFieldDefinition&, RecordSlot, std::optional<NamedValue>&);  // no memos and blobs
+  // Memos and blobs give no value.
+  ErrorCode GetNamedValue(RDFieldDefinition&, RecordSlot, std::optional<NamedValue>&);
   ErrorCode IsSameAsPrevious(RDFieldDefinition&, bool& same);
-  ErrorCode GetFieldText(int32_t specialField, std::string&);  // a VRSpecialVarType whose value is a text
-  // Nothing for a field that is not used. Without a record: into the current one.
+  // For a VRSpecialVarType whose value is a text.
+  ErrorCode GetFieldText(int32_t specialField, std::string&);
+  // Stores the value into the record, by default the current one. Does nothing for a field that is not used.
   ErrorCode StoreFieldValue(RDFieldDefinition&, const void* bytesOrNull, DSRecordStore* = nullptr,
                             const ValueDescription* = nullptr);
-  // The formulas of the section that keep state: once for each time that it is formatted.
+  // Evaluates the section's formulas that keep state. Call it once for each time that the section is
+  // formatted.
   ErrorCode EvaluateSectionFormulas(const RDSection&);
-  Ref<RecordCopy> SaveRecordCopy();  // of what was stored in the current record; none without one
+  // Copies what was stored in the current record. Answers null without a record.
+  Ref<RecordCopy> SaveRecordCopy();
   void RestoreRecordCopy(const RecordCopy&);
 
   // ---- Special fields. The page's numbers hold for all records that the reader reads from then on.
@@ -110,16 +115,17 @@ class DSRecordReader : public QMObject, public RefCounted, public FLSnapshotSour
   uint32_t GetFirstRecordOfGroup(uint32_t record, uint16_t level) const;
   uint32_t GetLastRecordOfGroup(uint32_t record, uint16_t level) const;
   uint16_t GetGroupValue(uint16_t level) const;  // how deep the current record's group lies in its hierarchy
-  // As its data source's, within the current record's group of the level.
+  // Asks the data source the same, for the current record's group of the level.
   ErrorCode FindRecordForValues(uint16_t level, uint32_t child, std::optional<std::string_view> name,
                                 std::unique_ptr<DSDrillDownParameters>&, GroupPath* = nullptr);
 
   // ---- Of its data source
   virtual FLVariableValueSet* GetVariableValues();
-  FLVariableValueSet* GetMainReportVariableValues();  // when it reads for a subreport
+  FLVariableValueSet* GetMainReportVariableValues();  // For a reader of a subreport.
   void* GetUserFunctionState();
   ErrorCode SetVariableValues(const FLVariableValueSet*);
-  ErrorCode RestoreVariables(const FLVariableValueSet*);  // null: as they were when all records were read
+  // Null restores them as they were when all records were read.
+  ErrorCode RestoreVariables(const FLVariableValueSet*);
   ErrorCode EvaluateVariables(Ref<FLVariableValueSet>& newSet, FLValueSetKind) final;
   void BindDatabaseToSource();
   uint32_t MapRecordNumber(uint32_t) const;
@@ -127,7 +133,8 @@ class DSRecordReader : public QMObject, public RefCounted, public FLSnapshotSour
   bool IsStopRequested() const;
   void AddChildSource(DSDataSourceBase&);
 
-  const FontFamilyList* GetFontFamilyList();  // of the report's printer; null when that cannot be asked
+  // The fonts of the report's printer; null if that cannot be asked.
+  const FontFamilyList* GetFontFamilyList();
 
  private:
   Ref<DSRecordStore> newRecord() const;
@@ -147,7 +154,7 @@ class DSRecordReader : public QMObject, public RefCounted, public FLSnapshotSour
   RDReportDefinition& report_;
   std::unique_ptr<DataSourceWatch> source_;
   Ref<DSRecordStore> previous_, current_, next_;
-  uint32_t recordCounter_ = 0, groupCounter_ = 0;  // of the current record, from 0
+  uint32_t recordCounter_ = 0, groupCounter_ = 0;  // Both are those of the current record, from 0.
   Ref<DSDataValue> pageNumber_, pageCount_, pageNofM_;
   std::shared_ptr<SharedValueArray> runningTotals_;
   std::shared_ptr<const FontFamilyList> fontFamilies_;

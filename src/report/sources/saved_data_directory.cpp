@@ -1,4 +1,4 @@
-// Of the data source manager: the directory of a report's saved data, in the stream "DataSourceManager".
+// The directory of a report's saved data, in the stream "DataSourceManager".
 //
 //   1 { count of ranges }
 //   3 { count of data sources, first level, last level }   its analysis   its data sources   4     each range

@@ -15,7 +15,7 @@ class EditorUnits {
   ParagraphFormat format(ParagraphFormat) const;
 
   // A value that one of the paragraphs from before the edit would give was left alone, and keeps its twips.
-  // The paragraph with the same index has the last word.
+  // The paragraph with the same index is preferred.
   ParagraphFormat formatInTwips(const ParagraphFormat& edited, const RDParagraphArray& before,
                                 int32_t index) const;
 

@@ -121,7 +121,10 @@ ErrorCode RDFieldElement::RebindField(RDSection& target) {
 ErrorCode RDFieldElement::GetDisplayText(std::string& text) const {
   text.clear();
   if (!field_) return 0;
-  if (GetNewReportOptions().ShowFields) return text = field_->GetShortName(), 0;
+  if (GetNewReportOptions().ShowFields) {
+    text = field_->GetShortName();
+    return 0;
+  }
   FLValueFormat sample;
   FLValueBox nowhere;
   if (auto e = FLValue::FormatSample(sample, field_->GetValueType(), field_->GetLength(), *format_.values(),

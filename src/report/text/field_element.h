@@ -21,10 +21,12 @@ struct TextRecord {
 class RDFieldElement : public RDParagraphElement {
  public:
   static constexpr uint16_t kTag = 196, kEndTag = 197;
-  static constexpr int32_t kCharacters = 2;  // that it counts as in positions of the text
+  // A field counts as this many characters in positions of the text.
+  static constexpr int32_t kCharacters = 2;
 
   RDFieldElement() = default;
-  RDFieldElement(RDFieldDefinition&, LogicalFont*, Color = {});  // in the default format of its type
+  // It has the default format of the field's type.
+  RDFieldElement(RDFieldDefinition&, LogicalFont*, Color = {});
   RDFieldElement(RDFontColour, RDFieldDefinition*, RDFieldFormat);
   ~RDFieldElement() override;
   // What is not given is copied. The copy has no owner.
@@ -36,11 +38,11 @@ class RDFieldElement : public RDParagraphElement {
   void SetFieldDefinition(RDFieldDefinition*);
   const RDFieldFormat& GetFieldFormat() const { return format_; }
   void SetFieldFormat(const RDFieldFormat&);
-  void TakeDefaultFormat();  // of its field's type
-  bool TakeSystemFormats();  // false: its format does not ask for them
+  void TakeDefaultFormat();  // Takes the default format of its field's type.
+  bool TakeSystemFormats();  // Answers false if its format does not ask for them.
   RDTextObject* GetOwner() const { return owner_; }
-  void SetOwner(RDTextObject*);  // which hears of the field's changes, with the element as their source
-  int32_t width = 0;             // of its box in the editor; 0: that of its display text
+  void SetOwner(RDTextObject*);  // The owner hears of the field's changes, with the element as their source.
+  int32_t width = 0;             // The width of its box in the editor; 0 means that of its display text.
 
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
   void GetUsedFields(FieldCollector&, FieldWalk) const override;
@@ -54,7 +56,8 @@ class RDFieldElement : public RDParagraphElement {
   // ---- For a record. Failures answer error::embeddedFieldNotFormatted, with their cause.
   bool HasFormattedTextValue() const;  // its value may be RTF or HTML
   ErrorCode FormatToTextElement(const TextRecord&, Ref<RDTextElement>&) const;
-  // Goes on in the last of the paragraphs. Further paragraphs of the value are formatted like that one.
+  // Appends the value to the last of the paragraphs. Further paragraphs of the value are formatted like that
+  // one.
   ErrorCode BuildFormattedElements(const TextRecord&, RDParagraphArray&) const;
 
   // ---- Stored forms (paragraph_stream.cpp)

@@ -16,13 +16,13 @@ struct TextPlace {
 // Stands between two lines: record k has the start of line k and the measures of line k - 1.
 struct RDLineRecord {
   TextPlace start;                // behind the line break, if there is one
-  uint32_t splitLength = 0;       // the line begins or ends inside a segment: the bytes of the cut part
+  uint32_t splitLength = 0;       // If the line begins or ends inside a segment: the bytes of the cut part.
   uint32_t firstTab = 0;          // in LineList::tabs
-  bool startsAfterBreak = false;  // it has the first-line indent
+  bool startsAfterBreak = false;  // Such a line has the first-line indent.
   bool suppressed = false;        // it takes no height
 
   int32_t bottom = 0;       // from the top of the paragraph, without line spacing
-  uint32_t shownLines = 0;  // so far: those that are not suppressed
+  uint32_t shownLines = 0;  // The lines so far that are not suppressed.
   int32_t rightEdge = 0;    // from the left edge of the object, without white space at the end
   int32_t ascent = 0;
   int32_t spaceExtra = 0;  // for each gap behind its last tab, when it is justified
@@ -31,7 +31,7 @@ struct RDLineRecord {
 // What lines are made for.
 struct LineRoom {
   int32_t width = 0, height = 0;
-  bool fillAll = true;  // all lines, whatever the height
+  bool fillAll = true;  // Makes all lines, whatever the height.
   bool operator==(const LineRoom&) const = default;
 };
 

@@ -50,7 +50,7 @@ struct TextPiece {
   uint32_t offsetOf(uint32_t boundary) const { return element.GetBoundary(boundary).offset; }
 };
 
-// Each element from the one place to the other, also those that have no text there.
+// Visits each element from the one place to the other, also those that have no text there.
 template <class Visit>
 void forEachPiece(Elements elements, TextPlace from, TextPlace to, Visit visit) {
   for (uint32_t i = from.element; i <= to.element; ++i)
@@ -58,8 +58,8 @@ void forEachPiece(Elements elements, TextPlace from, TextPlace to, Visit visit) 
                     i == to.element ? to : endOfElement(elements, i)});
 }
 
-// The piece of a line, cut at its tabs: visit(run, whether a tab follows it). Before a tab a run may be
-// empty.
+// Cuts the piece of a line at its tabs, and calls visit(run, whether a tab follows it). Before a tab a run
+// may be empty.
 template <class Visit>
 void forEachRun(Elements elements, const TextPiece& piece, Visit visit) {
   for (TextPlace at = piece.from; at < piece.to;) {

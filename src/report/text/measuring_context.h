@@ -18,7 +18,7 @@ class RDPaigeManager : public QMObject {
   void AddRef();
   void Release();  // the context goes with its last user; the manager stays
   CDC* GetDC();    // made when it is first asked for; null without a printer
-  void ResetDC();  // after the printer has changed
+  void ResetDC();  // Call it after the printer has changed.
   ErrorCode SerializeEx(QMArchive&) override;
 
  private:

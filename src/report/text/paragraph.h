@@ -43,12 +43,14 @@ struct ParagraphFormat {
   bool operator==(const ParagraphFormat&) const = default;
   int32_t& indent(Indent);
   int32_t indent(Indent which) const { return const_cast<ParagraphFormat&>(*this).indent(which); }
-  void AddTabStop(RDTabStop);                                // before those at the same position
-  const RDTabStop* FindTabStopAfter(int64_t x) const;        // else the last one; null without any
-  RDTabStop GetNextTabStop(int64_t x, int64_t limit) const;  // else a default stop, every quarter inch
+  void AddTabStop(RDTabStop);  // Inserts it before those at the same position.
+  // Behind all stops it answers the last one; null if there is none.
+  const RDTabStop* FindTabStopAfter(int64_t x) const;
+  // Behind all stops it answers a default one, of which there is one every quarter inch.
+  RDTabStop GetNextTabStop(int64_t x, int64_t limit) const;
 };
 
-// Lines by their numbers from 0, up to but without the limit. Limit 0: to the end.
+// Lines by their numbers from 0, up to but without the limit. A limit of 0 means all to the end.
 struct LineRange {
   uint32_t first = 0, limit = 0;
 };
@@ -60,7 +62,7 @@ struct TextDrawing {
   std::optional<Color> colour = {};
 };
 
-// A stream that takes formatted lines is this too.
+// A stream that takes formatted lines derives from this too.
 class PageFontTable {
  public:
   virtual int16_t LookupObjectIndex(const RDFontColourInstance&) = 0;
@@ -73,7 +75,8 @@ class RDParagraph : public QMObject {
  public:
   explicit RDParagraph(RDReportObject* owner = nullptr, ParagraphFormat = {});
   RDParagraph(const RDParagraph&) = delete;
-  // Of one without fields: it has the same runs, and the same lines for the same room.
+  // Makes a paragraph with the same runs, and the same lines for the same room. Only for a paragraph without
+  // fields.
   std::unique_ptr<RDParagraph> Share() const;
 
   RDReportObject* GetOwner() const { return owner_; }  // a text object, or the field object of a value
@@ -82,7 +85,7 @@ class RDParagraph : public QMObject {
   FontManager* GetFontManager() const;
 
   const ParagraphFormat& GetFormat() const { return format_; }
-  ParagraphFormat& EditFormat();  // for one change: the lines go
+  ParagraphFormat& EditFormat();  // Use the answer for one change. The lines are discarded.
 
   // ---- Elements
   const std::vector<Ref<RDParagraphElement>>& GetElements() const { return elements_; }
@@ -95,11 +98,11 @@ class RDParagraph : public QMObject {
   ErrorCode RebindFields(RDSection& target);
 
   // ---- Lines (line_breaker.cpp)
-  // Until they reach the room's height; with more height it goes on from there, with another width it begins
-  // again. Answers whether the end of the paragraph was reached.
+  // Makes lines until they reach the room's height. Called again with more height it goes on from there, with
+  // another width it begins again. Answers whether the end of the paragraph was reached.
   bool BreakIntoLines(LineRoom);
   void DiscardLines();
-  void InvalidateLines();  // after a change of fonts or of the printer
+  void InvalidateLines();  // Call it after a change of fonts or of the printer.
   void InvalidateAnalysis();
 
   const LineList* GetLines() const { return lines_.get(); }  // null before it is broken
@@ -110,21 +113,22 @@ class RDParagraph : public QMObject {
   uint32_t GetLineSplit(uint32_t line) const { return GetLineStart(line).splitLength; }
   int32_t GetSpaceExtra(uint32_t line) const { return GetLineStart(line + 1).spaceExtra; }
   int32_t GetLineAscent(uint32_t line) const;
-  int32_t GetLineTop(uint32_t line) const;                          // these three with line spacing
-  Size GetSpacedLineExtent(uint32_t line) const;                    // its right edge and its bottom
-  int32_t GetHeight() const { return GetLineTop(GetLineCount()); }  // also: ApplyLineSpacing
+  int32_t GetLineTop(uint32_t line) const;                          // These three include the line spacing.
+  Size GetSpacedLineExtent(uint32_t line) const;                    // The line's right edge and its bottom.
+  int32_t GetHeight() const { return GetLineTop(GetLineCount()); }  // Also called ApplyLineSpacing.
   int32_t GetMaxLineWidth() const;
   bool IsAtEnd(TextPlace) const;
 
   // ---- Showing them (line_drawing.cpp). The first line of the range stands at the top of the box.
   void DrawLines(QMDrawContext&, const Rect& box, const TextDrawing& = {},
                  const QMRotation* frame = nullptr) const;
-  // Records 30 to 37, into a stream that is a PageFontTable. last: the paragraph ends in these lines.
+  // Writes records 30 to 37 into a stream that is a PageFontTable. `last` tells whether the paragraph ends in
+  // these lines.
   ErrorCode SaveFormattedLines(QMTSLVStream&, bool& last, int32_t yOffset, LineRange = {},
                                std::optional<int32_t> alignment = {}) const;
 
   // ---- Stored forms (paragraph_stream.cpp)
-  ErrorCode CheckCounts() const;  // error::notSupported when one does not fit its stored word
+  ErrorCode CheckCounts() const;  // Answers error::notSupported if a count does not fit its stored word.
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   ErrorCode LoadTSLV(QMTSLVStream&, RDReportObject* owner);
   static ErrorCode CreateFromStream(QMTSLVStream&, RDReportObject* owner, std::unique_ptr<RDParagraph>&);
@@ -143,14 +147,16 @@ class RDParagraph : public QMObject {
   RDReportObject* owner_;
   ParagraphFormat format_;
   std::vector<Ref<RDParagraphElement>> elements_;
-  std::shared_ptr<LineList> lines_;               // copied before they are continued, if others have them too
-  mutable std::shared_ptr<LastLines> lastLines_;  // of all that share the elements and the format
+  std::shared_ptr<LineList> lines_;  // copied before they are continued, if others have them too
+  // Common to all paragraphs that share the elements and the format.
+  mutable std::shared_ptr<LastLines> lastLines_;
 };
 
 // The L-shaped marks that show a field's box in the design view, at the corners that lie within the bounds.
 // Both are in the units of the device.
 void drawFieldMarks(CDC&, const Rect& box, const Rect& bounds, Color);
 
-void registerTextClasses();  // for archives and the clipboard, at start
+// Makes the classes of texts known to archives and the clipboard. Called once, at start.
+void registerTextClasses();
 
 }  // namespace vr

@@ -53,7 +53,10 @@ void RDParagraphArray::forEachPart(LineRange range, Visit visit) const {
 
 uint32_t RDParagraphArray::GetTotalLineCount() const {
   uint32_t count = 0;
-  forEachPart({}, [&](const RDParagraph&, LineRange own, int64_t) { return count += own.limit, true; });
+  forEachPart({}, [&](const RDParagraph&, LineRange own, int64_t) {
+    count += own.limit;
+    return true;
+  });
   return count;
 }
 

@@ -24,14 +24,15 @@ class RDParagraphArray : public QMOwnerArray<RDParagraph>, public RefCounted {
   RDParagraph& Last() const { return *GetAt(GetSize() - 1); }
   std::string GetText(bool lineFeeds = false) const;  // "[]" stands for a field
 
-  // Each paragraph has the height that those before it leave. False: it ran out.
+  // Each paragraph has the height that those before it leave. Answers false if the height ran out.
   bool BreakAllParagraphs(LineRoom);
   uint32_t GetTotalLineCount() const;
   int32_t GetLinesHeight(LineRange = {}) const;
-  // Of the lines of the range. printed: the height of those before it.
+  // Counts the lines of the range that fit. `printed` is the height of the lines before the range.
   LinesThatFit GetLinesThatFit(int32_t available, LineRange, int32_t printed) const;
 
-  // The lines that there are. rotation: 0, 90 or 270 degrees; the box is as it stands on the page.
+  // Draws the lines that have been made. The rotation is 0, 90 or 270 degrees; the box is as it stands on the
+  // page.
   void DrawLines(QMDrawContext&, const Rect& box, const TextDrawing& = {}, uint16_t rotation = 0) const;
   // Heights count from the top of the range's first line.
   ErrorCode SaveFormattedLines(QMTSLVStream&, LineRange = {}, std::optional<int32_t> alignment = {}) const;

@@ -24,7 +24,7 @@ struct TextBoundary {
   int64_t width = 0;                     // from the start of the text; each segment is rounded by itself
   uint32_t offset = 0;                   // bytes
   uint32_t gaps = 0;                     // segments of spaces up to here
-  SegmentKind kind = SegmentKind::Word;  // of the segment that ends here
+  SegmentKind kind = SegmentKind::Word;  // The kind of the segment that ends here.
 };
 
 class RDParagraphElement : public QMObjectWithDependencies, public RefCounted {
@@ -33,8 +33,9 @@ class RDParagraphElement : public QMObjectWithDependencies, public RefCounted {
   virtual bool IsFieldElement() const { return false; }
   virtual bool IsFieldValueText() const { return false; }
 
-  const std::string& GetText() const { return text_; }  // of a field: what the design view last showed
-  virtual int32_t GetTextLength() const;                // characters
+  // A field has the text that the design view last showed.
+  const std::string& GetText() const { return text_; }
+  virtual int32_t GetTextLength() const;  // characters
   const RDFontColour& GetFontColour() const { return look_; }
   void SetFont(const RDFontColour&);
   void SetFont(LogicalFont*);
@@ -42,9 +43,9 @@ class RDParagraphElement : public QMObjectWithDependencies, public RefCounted {
   const FontMetrics& GetFontMetrics() const;
   int32_t GetCharacterSpacing() const { return characterSpacing_; }  // the width of every character, or 0
   void SetCharacterSpacing(int32_t);
-  bool emptyValueLine = false;  // an empty value: a line with nothing else takes no height
+  bool emptyValueLine = false;  // Set for an empty value: a line with nothing else takes no height.
 
-  virtual void GetUsedFields(FieldCollector&, FieldWalk) const;  // also: NotifyFormulas
+  virtual void GetUsedFields(FieldCollector&, FieldWalk) const;  // Also called NotifyFormulas.
   virtual ErrorCode RebindField(RDSection& target) { return 0; }
 
   // ---- Segments. Measure analyses too, if need be; all that follows needs it.
@@ -65,15 +66,17 @@ class RDParagraphElement : public QMObjectWithDependencies, public RefCounted {
 
   // ---- Within a segment, by bytes
   int64_t TextWidth(uint32_t from, uint32_t to) const;
-  uint32_t FitFromStart(uint32_t from, uint32_t to, int64_t limit) const;  // the end; one character at least
-  uint32_t FitFromEnd(uint32_t from, uint32_t to, int64_t limit) const;    // the start of the rest that fits
+  // Answers where the part that fits ends. It has one character at least.
+  uint32_t FitFromStart(uint32_t from, uint32_t to, int64_t limit) const;
+  // Answers where the rest that fits starts.
+  uint32_t FitFromEnd(uint32_t from, uint32_t to, int64_t limit) const;
   // With a character spacing: the advances that put each character in the middle of its cell, one for each
   // byte. Answers how far the first one is from the edge of its own.
   int32_t ComputePositions(uint32_t from, uint32_t to, std::vector<int32_t>& advances) const;
   bool HasFixedPitch() const { return characterSpacing_ > 0; }
 
   // ---- Stored forms (paragraph_stream.cpp)
-  virtual ErrorCode LoadTSLV(QMTSLVStream&) = 0;  // all that follows the header of its record
+  virtual ErrorCode LoadTSLV(QMTSLVStream&) = 0;  // Reads all that follows the header of its record.
   ErrorCode SerializeEx(QMArchive&) override;     // reads the older form
   virtual ErrorCode StoreToArchive(QMArchive&) const = 0;
   virtual ErrorCode LoadFromArchive(QMArchive&, RDSection& target) = 0;
@@ -93,7 +96,7 @@ class RDParagraphElement : public QMObjectWithDependencies, public RefCounted {
  private:
   int64_t characterWidth(char32_t) const;
 
-  std::vector<TextBoundary> boundaries_;  // none: not analysed
+  std::vector<TextBoundary> boundaries_;  // Empty until the text is analysed.
   std::vector<uint32_t> stops_;           // the segments that are tabs or line breaks
   bool measured_ = false;
 };

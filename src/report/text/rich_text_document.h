@@ -25,11 +25,12 @@ class RDRichTextDocument : public CObject, public RefCounted {
  public:
   using Factory = ErrorCode (*)(Ref<RDRichTextDocument>&);
   static ErrorCode Create(Ref<RDRichTextDocument>&);
-  static Factory SetFactory(Factory);  // answers the one before
+  static Factory SetFactory(Factory);  // Answers the factory from before.
   ~RDRichTextDocument() override;
 
   // ---- Devices
-  void UseMeasuringContext(RDPaigeManager*);  // as its print device, for as long as it lives
+  // The context is its print device for as long as the document lives.
+  void UseMeasuringContext(RDPaigeManager*);
   virtual void SetPrintDevice(CDC*) = 0;
   virtual void SetDeviceWindow(CWnd*) = 0;
   virtual QMDrawContext& GetDisplayDC() = 0;
@@ -43,7 +44,7 @@ class RDRichTextDocument : public CObject, public RefCounted {
   virtual void SetEditMode() = 0;  // also forgets what the mouse did before
   virtual void SetDisplayMode() = 0;
   virtual void SetHiliteStates(bool on) = 0;
-  virtual void SetEngineBackColor(Color) = 0;  // of the highlight, in all documents
+  virtual void SetEngineBackColor(Color) = 0;  // Sets the colour of the highlight in all documents.
   virtual TextRange GetSelection() const = 0;
   virtual void SetSelection(TextRange) = 0;
   virtual bool ScrollToView() = 0;
@@ -51,14 +52,14 @@ class RDRichTextDocument : public CObject, public RefCounted {
 
   // ---- Text
   virtual int32_t GetTextSize() const = 0;
-  virtual ErrorCode Insert(std::string_view) = 0;  // in place of the selection
+  virtual ErrorCode Insert(std::string_view) = 0;  // Replaces the selection.
   void SelectAll() { SetSelection({0, GetTextSize()}); }
   ErrorCode ReplaceAllText(std::string_view);
   virtual ErrorCode PasteRtf(std::string_view) = 0;
   virtual ErrorCode PasteHtml(std::string_view) = 0;
-  // The block, else the file: RTF, HTML or plain text, as its content says.
+  // Imports the block if there is one, else the file, as RTF, HTML or plain text, as its content says.
   virtual ErrorCode ImportFile(const std::string& path, std::optional<std::string_view> block) = 0;
-  virtual Ref<RDRichTextDocument> CopySelection() const = 0;  // null: it failed
+  virtual Ref<RDRichTextDocument> CopySelection() const = 0;  // Answers null on failure.
 
   // ---- Characters
   struct Run {
@@ -66,13 +67,14 @@ class RDRichTextDocument : public CObject, public RefCounted {
     FontKey font;
     Color colour{};
     int32_t characterSpacing = 0;
-    RDFieldElement* field = nullptr;  // with one, nothing else counts
+    RDFieldElement* field = nullptr;  // If there is a field, the other members mean nothing.
   };
-  // Moves the offset behind the run. At the end: no text, in the style that typing there would have.
+  // Moves the offset behind the run. At the end the run has no text, and the style that typing there would
+  // have.
   virtual Run ReadRun(int32_t& offset, int32_t end) const = 0;
   virtual FontKey GetFontAndStyle() const = 0;
   virtual void SetDefaultFont(const FontKey&) = 0;
-  virtual void ApplyFontDescription(const FontCharFormat&) = 0;  // what its mask names
+  virtual void ApplyFontDescription(const FontCharFormat&) = 0;  // Applies what the format's mask names.
   virtual void SetTextColor(Color) = 0;
   virtual void SetCharSpacing(int32_t) = 0;
 
@@ -95,16 +97,17 @@ class RDRichTextDocument : public CObject, public RefCounted {
   };
   virtual int32_t GetEmbedCount() const = 0;
   virtual Embed GetEmbedAt(int32_t number) const = 0;
-  // In place of the selection. Without a place for it, no undo state is made.
+  // The field replaces the selection. If the pointer for it is null, no undo state is made.
   virtual ErrorCode InsertFieldWithUndo(RDFieldElement&, Size, int32_t descent,
                                         std::unique_ptr<RDRichTextUndoState>*, bool noScrolling) = 0;
   virtual void DeleteField(const RDFieldElement&) = 0;
-  virtual void SnapOutOfEmbed(int32_t& offset) const = 0;  // from inside a field to its end
+  // Moves an offset inside a field to the field's end.
+  virtual void SnapOutOfEmbed(int32_t& offset) const = 0;
 
  private:
   RDPaigeManager* measuring_ = nullptr;
 };
 
-ErrorCode createEditorDocument(Ref<RDRichTextDocument>&);  // the factory at start
+ErrorCode createEditorDocument(Ref<RDRichTextDocument>&);  // This is the factory until SetFactory is called.
 
 }  // namespace vr

@@ -136,7 +136,10 @@ std::string RDTextObject::GetText(bool lineFeeds, const RDParagraphArray* format
 
 ErrorCode RDTextObject::SetText(std::string_view text) {
   return guarded([&]() -> ErrorCode {
-    if (inFormatEvent()) return eventText_ = text, 0;
+    if (inFormatEvent()) {
+      eventText_ = text;
+      return 0;
+    }
     const ParagraphFormat& old = firstFormat();
     const RDFontColour* look = GetFirstFontColour();
     RDParagraphArray replacement;

@@ -18,7 +18,7 @@ class RDTextObject : public RDReportObject {
  public:
   // ---- Its text (text_object.cpp)
   RDTextObject();
-  explicit RDTextObject(RDSection*);  // without paragraphs
+  explicit RDTextObject(RDSection*);  // It has no paragraphs yet.
   // The resolved copy, for export: it takes over paragraphs that were formatted for a record.
   RDTextObject(const RDTextObject& source, RDParagraphArray&& formatted);
   ~RDTextObject() override;
@@ -28,14 +28,15 @@ class RDTextObject : public RDReportObject {
 
   const RDParagraphArray& GetParagraphs() const { return paragraphs_; }
   RDParagraph& AddParagraph(std::unique_ptr<RDParagraph>);
-  void SetParagraphsOwner(RDParagraphArray& target, RDReportObject* owner);  // hands them all over
+  // Moves all its paragraphs into `target`.
+  void SetParagraphsOwner(RDParagraphArray& target, RDReportObject* owner);
 
   // "[]" stands for a field, unless paragraphs with the values are given.
   std::string GetText(bool lineFeeds = false, const RDParagraphArray* formatted = nullptr) const;
   ErrorCode SetText(std::string_view);
   int32_t GetCharacterCount() const;
   TextRange GetParagraphRange(int32_t paragraph) const;
-  bool IsSinglePlainRun() const;  // also: IsSimpleSingleLine
+  bool IsSinglePlainRun() const;  // Also called IsSimpleSingleLine.
   bool IsSingleFieldElement() const;
   bool simpleText = false;  // one line of one run, as far as the editor knows. Also: the engine-released flag
 
@@ -55,9 +56,10 @@ class RDTextObject : public RDReportObject {
   // ---- Its fields, from 0 in the order of the text
   std::vector<RDFieldElement*> GetFieldElements() const;
   int32_t GetFieldElementCount() const;
-  RDFieldElement* GetFieldElement(int32_t index) const;  // null: there is none
+  RDFieldElement* GetFieldElement(int32_t index) const;  // Answers null if there is none.
   RDFieldElement* GetFieldRange(int32_t index, TextRange&) const;
-  void RebuildFieldIndex();  // it owns all that stand in its paragraphs. Also: ResetEngineState
+  // Becomes the owner of all fields in its paragraphs. Also called ResetEngineState.
+  void RebuildFieldIndex();
   void DeleteFieldElement(int32_t index);
   void DeleteFieldElementPtr(RDFieldElement&);
 
@@ -85,7 +87,7 @@ class RDTextObject : public RDReportObject {
   Color GetTextColourAt(int32_t position) const;
   void SetTextFont(LogicalFont*);
   void SetTextColour(Color);
-  bool ApplyCharFormat(const FontCharFormat&);  // false: no such font can be had
+  bool ApplyCharFormat(const FontCharFormat&);  // Answers false if no such font can be had.
   bool ApplyCharFormatToSelectedFields(const FontCharFormat&, Color);
   bool ApplyCharFormatWithUndo(const FontCharFormat&, std::unique_ptr<RDRichTextUndoState>&);
   bool ApplyCharFormatAndColourWithUndo(const FontCharFormat&, Color, std::unique_ptr<RDRichTextUndoState>&);
@@ -106,15 +108,15 @@ class RDTextObject : public RDReportObject {
   Size ResizeForFont(const LogicalFont&) const;  // the size that it should have in that font
 
   Size GetTextRoom() const;  // inside the insets, along and across the lines
-  int32_t MeasureText();     // its height
+  int32_t MeasureText();     // Answers the height of the text.
   bool IsMultiline() const;
-  // The fields become their values. Null after a failure.
+  // Makes paragraphs in which the fields are replaced by their values. The result is null after a failure.
   ErrorCode BuildFormattedParagraphs(const TextRecord&, Ref<RDParagraphArray>&) const;
   // Another text in the format of its first paragraph and the font of its first run, or in the font given.
   Ref<RDParagraphArray> BuildResolvedParagraphs(std::string text, const RDFontColour* = nullptr) const;
   bool BreakAllParagraphs(LineRoom, RDParagraphArray* formatted = nullptr);
   uint32_t GetTotalLineCount(const RDParagraphArray* formatted = nullptr) const;
-  // useLimit: a range without a limit ends at the maximum number of lines.
+  // With `useLimit`, a range without a limit ends at the maximum number of lines.
   int32_t GetLinesHeight(const RDParagraphArray* formatted, bool useLimit, LineRange) const;
   LinesThatFit GetLinesThatFit(int32_t available, LineRange, int32_t printed,
                                const RDParagraphArray* formatted = nullptr) const;
@@ -134,11 +136,12 @@ class RDTextObject : public RDReportObject {
   void SetEngineDocument(Ref<RDRichTextDocument> document) { engine_ = std::move(document); }
   ErrorCode EnsureEngineDocument();
   ErrorCode EnsureEngineDocumentLoaded();
-  void ReleaseEngineDocument();  // if the text is simple
+  void ReleaseEngineDocument();  // Releases it only if the text is simple.
   ErrorCode SyncParagraphsFromEngine();
   RDPaigeManager* GetPaigeManager() const;
   static void LinkFieldElements(RDRichTextDocument&, RDTextObject* owner);
-  // Measured in the context. adjust: the object does not follow the text's size meanwhile.
+  // The field is measured in the context. With `adjust`, the object does not follow the text's size
+  // meanwhile.
   ErrorCode InsertFieldIntoEngine(RDFieldElement&, QMDrawContext&,
                                   std::unique_ptr<RDRichTextUndoState>* = nullptr, bool adjust = false);
   ErrorCode InsertFieldAtSelection(RDFieldElement&, QMDrawContext&,
@@ -153,15 +156,17 @@ class RDTextObject : public RDReportObject {
   void StartHighlight(CWnd*);
   void StopHighlight();
   void SetEngineBackColour(bool editing, bool selected);
-  void SetEditArea(const Rect&);  // also: SetEngineRect
+  void SetEditArea(const Rect&);  // Also called SetEngineRect.
   void SetEngineSelection(TextRange);
 
   // ---- The clipboard, and imports (text_clipboard.cpp)
   static uint16_t GetOwnClipboardFormat();
   using RDReportObject::CopyToDataSource;
-  ErrorCode CopyToDataSource(COleDataSource&);  // the editor's selection; without an editor all of the text
-  std::unique_ptr<RDTextObject> CopySelectionObject() const;              // null without an editor
-  ErrorCode PasteFromDataObject(const DataObject&, uint16_t format = 0);  // 0: the best that there is
+  // Copies the editor's selection; without an editor, all of the text.
+  ErrorCode CopyToDataSource(COleDataSource&);
+  std::unique_ptr<RDTextObject> CopySelectionObject() const;  // null without an editor
+  // Format 0 takes the best that is offered.
+  ErrorCode PasteFromDataObject(const DataObject&, uint16_t format = 0);
   ErrorCode WriteParagraphs(QMArchive&) const;
   ErrorCode ReadParagraphs(QMArchive&);  // appends all of them, or none
   ErrorCode ImportText(std::string_view, VRTextFormat, const RDFontColourInstance* = nullptr);
@@ -187,9 +192,10 @@ class RDTextObject : public RDReportObject {
   void startWith(std::string_view text, LogicalFont*, Color);
 
  private:
-  static std::unique_ptr<RDTextObject> makeTemporary(RDSection*);  // it takes no name
+  // The object takes no name from the report.
+  static std::unique_ptr<RDTextObject> makeTemporary(RDSection*);
   void replaceParagraphs(RDParagraphArray&&);
-  void deleteField(RDFieldElement&);  // in the editor too
+  void deleteField(RDFieldElement&);  // Deletes it in the editor too.
   RDParagraphElement* firstElement() const;
   RDParagraphElement* elementAt(int32_t position) const;
   const RDFontColour* lookAt(int32_t position) const;
@@ -218,7 +224,7 @@ class RDTextObject : public RDReportObject {
   static void complete(RDParagraphArray&, RDReportDefinition*);
 
   RDParagraphArray paragraphs_;
-  uint16_t storedParagraphs_ = 0;  // between its record and its parts
+  uint16_t storedParagraphs_ = 0;  // The count of paragraphs, kept between reading its record and its parts.
   Overridable<bool> suppressIfDuplicated_;
   Overridable<uint16_t> maxNumberOfLines_;
   std::optional<std::string> eventText_;
@@ -247,11 +253,11 @@ class RDTextObjectInCrossTab : public RDTextObject {
 
   RDReportObject* GetOwningGridObject() const override;
   bool CanMove() const override { return false; }
-  void SetSize(Size) override;  // asks the grid, which sets width and height
-  // Also: CreateFormattedObjectForCell.
+  void SetSize(Size) override;  // Asks the grid, which sets width and height.
+  // Also called CreateFormattedObjectForCell.
   ErrorCode CreateFormattedObject(std::unique_ptr<PFFormattedObject>&, DSRecordReader&) override;
 
-  ErrorCode LoadRecordsInCrossTab(QMTSLVStream&, RDReportObject& grid);  // from its record 167 on
+  ErrorCode LoadRecordsInCrossTab(QMTSLVStream&, RDReportObject& grid);  // Reads from its record 167 on.
   ErrorCode SerializeEx(QMArchive&) override;
 
  private:

@@ -1,17 +1,18 @@
-// Who formats a text hands down the values of its fields through this.
+// Whoever formats a text supplies the values of its fields through this.
 #pragma once
 #include "report/sources/record_reader.h"
 
 namespace vr {
 
 struct FieldValueSource {
-  virtual ErrorCode GetFieldValue(RDFieldDefinition&, Ref<DSDataValue>&) = 0;  // none for null
+  // A null value leaves the reference empty.
+  virtual ErrorCode GetFieldValue(RDFieldDefinition&, Ref<DSDataValue>&) = 0;
 
  protected:
   ~FieldValueSource() = default;
 };
 
-// Those of the record at which a reader stands.
+// The values of the record at which a reader stands.
 class CurrentRecordValues final : public FieldValueSource {
  public:
   explicit CurrentRecordValues(DSRecordReader& reader) : reader_(reader) {}

@@ -102,7 +102,8 @@ TEST_CASE_FIXTURE(Orders, "A cancel may become the wish to stop and keep what wa
   for (auto& c : cases) {
     CAPTURE(&c - cases);
     Reading source(*this);
-    source.complete = c.complete, source.allFirst = c.allFirst,
+    source.complete = c.complete;
+    source.allFirst = c.allFirst;
     source.cancelEndsReading_ = c.cancelEndsReading;
     CHECK_FALSE(source.CheckCancel(true));
     if (c.answer) DialogScript::answer("Not all the data has been read.", c.answer);

@@ -44,7 +44,7 @@ std::string ranked(const std::string& by) {
 TEST_CASE("Groups have the order, the totals and the records that SQL gives them") {
   struct Case {
     const char* setting;
-    std::string place;  // of an order's group; orders without one are left out
+    std::string place;  // The place of an order's group. Orders without one are left out
     std::function<void(Totalled&)> design;
     std::string names = "";
     bool totalHasAll = false;

@@ -20,7 +20,10 @@ Maybe expected(VRSummaryType operation, size_t n, const std::vector<Row>& rows) 
   std::vector<long double> x, y;
   const bool paired = operation >= vrSTDCorrelation && operation <= vrSTDWeightedAvg;
   for (const Row& row : rows)
-    if (row.x && (row.y || !paired)) x.push_back(*row.x), y.push_back(row.y.value_or(0));
+    if (row.x && (row.y || !paired)) {
+      x.push_back(*row.x);
+      y.push_back(row.y.value_or(0));
+    }
   std::map<long double, size_t> frequencies;
   for (auto value : x) ++frequencies[value];
   const size_t count = x.size();
@@ -319,7 +322,8 @@ TEST_CASE("An arena takes blocks as it needs them, and uses again what it is giv
   arena.GiveBack(borrowed, 100);
   CHECK(arena.Borrow(128) == borrowed);
 
-  arena.AddUse(), arena.AddUse();
+  arena.AddUse();
+  arena.AddUse();
   arena.ReleaseUse();
   CHECK(arena.GetBlockCount() == 2);
   arena.ReleaseUse();

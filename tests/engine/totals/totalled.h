@@ -64,8 +64,10 @@ class Totalled : public TestReport {
   DSTotallerBase& feedOwn(DSTotallerInfo& info, bool spill, SuppliedTotals supplied = {}) {
     must(DSTotaller::Create(own_, info, spill, source(), std::move(supplied)));
     DSRecordStore record(&source());
-    must(rows_.forEachRow(
-        [&](auto row) { return source().FillRecord(row, record), own_->AddRecord(record); }));
+    must(rows_.forEachRow([&](auto row) {
+      source().FillRecord(row, record);
+      return own_->AddRecord(record);
+    }));
     return *own_;
   }
 
@@ -106,7 +108,7 @@ class Totalled : public TestReport {
     must(group->GetSummaryValue(summary, value));
     return shown(value);
   }
-  // Of the records that the report shows in the group.
+  // Takes the records that the report shows in the group.
   Texts valuesIn(const SubtotalHandle& group, RDFieldDefinition& field) {
     Texts all;
     for (uint32_t i = 0; i < group->GetRecordCount(); ++i) {

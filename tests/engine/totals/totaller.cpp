@@ -37,11 +37,13 @@ std::string treeOf(Totalled& report, const GroupTreeWindow& window = {}) {
   must(report.read(bytes, [&](QMTSLVStream& in) {
     auto word = [&] {
       uint16_t v = 0;
-      return must(in.ReadCompactWord(v)), v;
+      must(in.ReadCompactWord(v));
+      return v;
     };
     auto number = [&] {
       int32_t v = 0;
-      return must(in.ReadCompactLong(v)), std::to_string(v);
+      must(in.ReadCompactLong(v));
+      return std::to_string(v);
     };
     for (uint16_t tag = 1, version; tag; must(in.EndReadRecord())) {
       uint32_t length = 0, bits = 0;
@@ -50,14 +52,21 @@ std::string treeOf(Totalled& report, const GroupTreeWindow& window = {}) {
       CHECK(version == 1360);
       std::string text = std::to_string(tag);
       if (tag == 400 || tag == 402) text += " " + std::to_string(word());
-      if (tag == 400) must(in.ReadDWord(bits)), text += " " + std::to_string(bits) + " " + number();
-      if (tag == 402) must(in.ReadByte(flags)), text += " " + std::to_string(flags);
+      if (tag == 400) {
+        must(in.ReadDWord(bits));
+        text += " " + std::to_string(bits) + " " + number();
+      }
+      if (tag == 402) {
+        must(in.ReadByte(flags));
+        text += " " + std::to_string(flags);
+      }
       if (tag == 401) {
         Texts path(word());
         must(in.ReadString(text));
         std::ranges::generate(path, number);
         text += "@" + joined(path, ".") + "/" + number();
-        word(), number();
+        word();
+        number();
       }
       records.push_back(text);
     }
@@ -71,10 +80,12 @@ TEST_CASE("A record knows the outermost group that it starts, and that it ends")
   Sales report;
   Texts marks;
   DSRecordStore record(&report.source());
-  for (uint32_t i = 0, position;
-       must(report.totaller().PositionRecord(i, position, record)), !record.endOfData; ++i)
+  for (uint32_t i = 0, position;; ++i) {
+    must(report.totaller().PositionRecord(i, position, record));
+    if (record.endOfData) break;
     marks.push_back((record.startsGroup ? std::to_string(record.GetStartLevel()) : "-") +
                     (record.endsGroup ? std::to_string(record.GetEndLevel()) : "-"));
+  }
   CHECK(joined(marks) == "0- -2 21 11 12 20");
 
   DSTotallerBase& totaller = report.totaller();

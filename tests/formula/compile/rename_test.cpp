@@ -42,7 +42,10 @@ TEST_CASE("Renaming an alert changes only its name in every formula") {
     for (const auto& row : cases) {
       formulas.push_back(&host.addFormula(row.before, row.syntax));
       outcomes.push_back(formulas.back()->Compile());
-      if (!inUse) formulas.back()->compiled = {}, formulas.back()->MarkStale();
+      if (!inUse) {
+        formulas.back()->compiled = {};
+        formulas.back()->MarkStale();
+      }
     }
 
     QMClearError();

@@ -119,10 +119,20 @@ TEST_CASE("What a library needs to begin and end goes straight to it") {
     using Visited::Visited;
     ~Opened() override { static_cast<void>(Unload()); }
     void call(const char* name) {
-      within([&] { return calls += name, calls += IsDLLServerThread() ? "+ " : " ", 0; });
+      within([&] {
+        calls += name;
+        calls += IsDLLServerThread() ? "+ " : " ";
+        return 0;
+      });
     }
-    ErrorCode BindEntries() override { return call("begin"), 0; }
-    ErrorCode UnbindEntries() override { return call("end"), 0; }
+    ErrorCode BindEntries() override {
+      call("begin");
+      return 0;
+    }
+    ErrorCode UnbindEntries() override {
+      call("end");
+      return 0;
+    }
   };
   AllowedFolder allowed;
   Opened("visited.dll").call("direct");
@@ -218,7 +228,10 @@ TEST_CASE("A call either ran or says that it did not") {
   inThreads(8, [&](int) {
     for (bool refused = false; !refused;) {
       int ran = 0;
-      refused = bool(CallOnDLLServerThread([&] { ++ran, ++calls; }));
+      refused = bool(CallOnDLLServerThread([&] {
+        ++ran;
+        ++calls;
+      }));
       if (ran != !refused) ++wrong;
     }
   });
@@ -251,7 +264,10 @@ TEST_CASE("A caller's window works while the caller waits, and may call the libr
     static_cast<void>(QMSetError(error::userCancelled));
     PostQuitMessage(7);
     entered.SetEvent();
-    CHECK(plain.within([&] { return order += "second ", 2; }) == 2);
+    CHECK(plain.within([&] {
+      order += "second ";
+      return 2;
+    }) == 2);
     order += "window-end ";
   };
   int answer = plain.within([&] {
@@ -259,7 +275,8 @@ TEST_CASE("A caller's window works while the caller waits, and may call the libr
     window.PostMessage(WM_APP);
     CHECK(entered.Lock(10'000));
     static_cast<void>(QMSetError(error::notSupported));
-    return order += "first-end ", 1;
+    order += "first-end ";
+    return 1;
   });
   CHECK(answer == 1);
   CHECK(order == "first window first-end second window-end ");

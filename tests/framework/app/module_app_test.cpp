@@ -30,7 +30,8 @@ TEST_CASE("What a thread has to do is served in order, and the message to quit i
   App app;
   CHECK(QMGetModuleApp() == &app);
   app.idleWork = 2;
-  post(1), post(2);
+  post(1);
+  post(2);
   CHECK(QMRunIdleUntilMessage());
   CHECK_FALSE(QMRunIdleUntilMessage());
   CHECK_FALSE(QMRunIdleUntilMessage());
@@ -54,7 +55,10 @@ TEST_CASE("What is loaded at the end is unloaded, the last first") {
   static std::string order;
   struct Named : QMLibrary {
     using QMLibrary::QMLibrary;
-    ErrorCode UnbindEntries() override { return order += GetFileName() + " ", 0; }
+    ErrorCode UnbindEntries() override {
+      order += GetFileName() + " ";
+      return 0;
+    }
   };
   App app;
   Named first("vrdsgnrt.dll"), second("VRDSGNRT.DLL"), third("vrdsgnrt");

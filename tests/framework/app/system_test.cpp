@@ -95,7 +95,10 @@ TEST_CASE("A program gets its arguments as they are, and is waited for") {
 TEST_CASE("A thread's messages are served while it waits") {
   struct App : QMModuleApp {
     CEvent heard;
-    bool PreTranslateMessage(const Msg&) override { return heard.SetEvent(), true; }
+    bool PreTranslateMessage(const Msg&) override {
+      heard.SetEvent();
+      return true;
+    }
   } app;
   REQUIRE(PostThreadMessage(currentThreadId(), WM_USER));
   QMWaitWithMessages(app.heard);

@@ -45,9 +45,11 @@ TEST_CASE("What a thread keeps ends with it, the last first") {
   std::string ends;
   std::thread([&] {
     auto& first = engineLocal<First>();
-    first.ends = &ends, first.name = '1';
+    first.ends = &ends;
+    first.name = '1';
     auto& second = engineLocal<Second>();
-    second.ends = &ends, second.name = '2';
+    second.ends = &ends;
+    second.name = '2';
     static_cast<void>(QMSetError(5));
   }).join();
   CHECK(ends == "21");

@@ -23,7 +23,10 @@ struct View : QMView {
 struct Sink : QMErrorSink {
   bool cancels = false;
   std::vector<ErrorCode> heard;
-  void OnErrorQuery(ErrorCode code, bool& cancel) override { heard.push_back(code), cancel = cancels; }
+  void OnErrorQuery(ErrorCode code, bool& cancel) override {
+    heard.push_back(code);
+    cancel = cancels;
+  }
   void OnError(ErrorCode code) override { heard.push_back(code); }
 };
 
@@ -39,8 +42,10 @@ TEST_CASE("A closed subdocument lives on, empty, while a client holds it, and ho
   std::string ends;
   auto root = Notes::sample("a");
   Notes &free = root->sub(0), &held = root->sub(1);
-  noteEnd(*root, ends, 'R'), noteEnd(free, ends, 'F'), noteEnd(held, ends, 'H'),
-      noteEnd(held.sub(0), ends, 'I');
+  noteEnd(*root, ends, 'R');
+  noteEnd(free, ends, 'F');
+  noteEnd(held, ends, 'H');
+  noteEnd(held.sub(0), ends, 'I');
   View view;
   held.AddView(view);
   free.ExternalAddRef();

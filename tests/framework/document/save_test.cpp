@@ -314,7 +314,10 @@ TEST_CASE("Names that are proposed for a save") {
     CHECK(notes->GetDefaultSaveName(false) == "");
     std::string shown;
     DialogScript(kFileDialog)
-        .expect([&](CDialog& d) { return shown = d.GetDlgItem(kFileName)->GetWindowText(), true; })
+        .expect([&](CDialog& d) {
+          shown = d.GetDlgItem(kFileName)->GetWindowText();
+          return true;
+        })
         .press(IDCANCEL)
         .queue();
     CHECK(notes->PromptForSaveName({}, textId::saveAs) == "");

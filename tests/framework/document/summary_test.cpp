@@ -17,7 +17,7 @@ std::string longs(std::initializer_list<uint32_t> numbers) {
   for (uint32_t n : numbers) appendNumber(bytes, n);
   return bytes;
 }
-std::string header() {  // of a set with one section, which follows
+std::string header() {  // Begins a set with one section, which follows.
   std::string bytes = longs({0xFFFE, 0x20005, 0, 0, 0, 0, 1});
   appendNumber(bytes, kFormat);
   return bytes + longs({48});
@@ -25,8 +25,10 @@ std::string header() {  // of a set with one section, which follows
 std::string setOf(std::vector<std::pair<uint32_t, std::string>> properties) {
   std::string table, records;
   auto start = uint32_t(8 + 8 * properties.size());
-  for (auto& [id, record] : properties)
-    table += longs({id, start + uint32_t(records.size())}), records += record;
+  for (auto& [id, record] : properties) {
+    table += longs({id, start + uint32_t(records.size())});
+    records += record;
+  }
   return header() + longs({start + uint32_t(records.size()), uint32_t(properties.size())}) + table + records;
 }
 const std::string kNoNames = longs({1, 0, 1}) + '\0';

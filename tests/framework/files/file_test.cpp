@@ -268,7 +268,8 @@ TEST_CASE("A file that is replaced keeps its rights and the links to it") {
 
   FileCalls calls = fileCalls;
   fileCalls.write = [](int, const void*, size_t, off_t) -> ssize_t {
-    return errno = ENOSPC, -1;
+    errno = ENOSPC;
+    return -1;
   };
   CHECK(QMReplaceFile(folder / "written", folder / "real") == error::diskFull);
   fileCalls = calls;
@@ -303,7 +304,8 @@ TEST_CASE("A process is killed while it replaces a file") {
     usleep(random() % (run % 30 ? 1000 : 100'000));  // now and then long enough for a busy machine
     kill(processes.last(), SIGKILL);
     CHECK(processes.wait() == std::vector<int>{-1});
-    close(ends[0]), close(ends[1]);
+    close(ends[0]);
+    close(ends[1]);
     std::string found = readFile(path);
     REQUIRE(found == std::string(kSize, found[0]));
     changes += found[0] != before;

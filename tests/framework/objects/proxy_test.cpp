@@ -39,7 +39,8 @@ TEST_CASE("Proxy: a client keeps it beyond its object, its document and the root
   Variant name;
   SUBCASE("the object goes first") {
     inner->items.DeleteAll();
-    inner.reset(), root.reset();
+    inner.reset();
+    root.reset();
     CHECK(getProperty(client.get(), "parameterName", name) == E_UNEXPECTED);
     CHECK(!QMProxy::FromUnknown(client.get()));
     CHECK(ends == "");
@@ -47,7 +48,8 @@ TEST_CASE("Proxy: a client keeps it beyond its object, its document and the root
     CHECK(ends == "proxy subdocument root ");
   }
   SUBCASE("the object goes with its document") {
-    inner.reset(), root.reset();
+    inner.reset();
+    root.reset();
     CHECK(getProperty(client.get(), "parameterName", name) == S_OK);
     CHECK(name.text() == "Text1");
     CHECK(ends == "");

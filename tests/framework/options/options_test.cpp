@@ -199,8 +199,11 @@ TEST_CASE_FIXTURE(Settings, "Options: values that cannot be are put right when t
 TEST_CASE_FIXTURE(Settings, "Options: and when they are written") {
   OptionsStore options;
   auto& database = options.GetDatabaseGroup();
-  database.DisplayDBFieldBy = 5, database.LinkMethod = 3, database.BrowseTimeout = 2500;
-  database.IndexSpeed = false, database.GroupingOnServer = true;
+  database.DisplayDBFieldBy = 5;
+  database.LinkMethod = 3;
+  database.BrowseTimeout = 2500;
+  database.IndexSpeed = false;
+  database.GroupingOnServer = true;
   options.GetNewObjectGroup().GetBorderEntry(kDate)->LeftLineStyle = 5;
   options.GetNewObjectGroup().GetFontSlot(0)->Face = "";
   options.SaveAll();

@@ -68,7 +68,7 @@ std::string bigEndian(uint32_t value) {
 }
 std::string pngOfSize(uint32_t width, uint32_t height) {
   std::string png = changed("colour.png", 16, bigEndian(width) + bigEndian(height));
-  uint32_t checksum = ~0u;  // of the header's chunk
+  uint32_t checksum = ~0u;  // It covers the header's chunk.
   for (uint8_t byte : png.substr(12, 17)) {
     checksum ^= byte;
     for (int bit = 0; bit < 8; ++bit) checksum = checksum >> 1 ^ (checksum & 1 ? 0xEDB88320 : 0);

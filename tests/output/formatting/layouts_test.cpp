@@ -23,41 +23,59 @@ TEST_CASE("Sections fill pages of five lines as their options say") {
       {"plain; the fifth line fits exactly", [](Book&) {}, "A a1 a2 a3 /A | B b1 b2 b3 b4 | /B C c1 /C"},
       {"one twip less", [](Book& b) { --b.paper.cy; }, "A a1 a2 a3 | /A B b1 b2 | b3 b4 /B C | c1 /C"},
       {"page header and footer; the footer shows the last record of its page",
-       [](Book& b) { b.show(b.pageHeader(), "'^' + {T.Item}"), b.show(b.pageFooter(), "'$' + {T.Item}"); },
+       [](Book& b) {
+         b.show(b.pageHeader(), "'^' + {T.Item}");
+         b.show(b.pageFooter(), "'$' + {T.Item}");
+       },
        "^a1 A a1 a2 $a2 | ^a3 a3 /A B $b1 | ^b1 b1 b2 b3 $b3 | ^b4 b4 /B C $c1 | ^c1 c1 /C $c1"},
       {"a kept group moves, unless it begins the page",
-       [](Book& b) { b.paper.cy = 8 * Book::kLine, b.group->keepGroupTogether = true; },
+       [](Book& b) {
+         b.paper.cy = 8 * Book::kLine;
+         b.group->keepGroupTogether = true;
+       },
        "A a1 a2 a3 /A | B b1 b2 b3 b4 /B | C c1 /C"},
       {"a kept group that is longer than a page",
-       [](Book& b) { b.paper.cy = 4 * Book::kLine, b.group->keepGroupTogether = true; },
+       [](Book& b) {
+         b.paper.cy = 4 * Book::kLine;
+         b.group->keepGroupTogether = true;
+       },
        "A a1 a2 a3 | /A | B b1 b2 b3 | b4 /B | C c1 /C"},
       {"a kept group without a header",
        [](Book& b) { b.group->keepGroupTogether = Book::options(b.header()).suppress = true; },
        "a1 a2 a3 /A | b1 b2 b3 b4 /B | c1 /C"},
       {"a repeated header knows that it is one",
        [](Book& b) {
-         b.paper.cy = 3 * Book::kLine, b.group->repeatGroupHeader = true;
+         b.paper.cy = 3 * Book::kLine;
+         b.group->repeatGroupHeader = true;
          b.show(b.header(), "If InRepeatedGroupHeader Then '+' Else ''");
        },
        "A a1 a2 | A + a3 /A | B b1 b2 | B + b3 b4 | /B C c1 | /C"},
       {"repeated headers that would fill the page are left out",
        [](Book& b) {
-         b.paper.cy = Book::kLine, b.group->repeatGroupHeader = Book::options(b.footer()).suppress = true;
+         b.paper.cy = Book::kLine;
+         b.group->repeatGroupHeader = Book::options(b.footer()).suppress = true;
        },
        "A | a1 | a2 | a3 | B | b1 | b2 | b3 | b4 | C | c1"},
       {"a new page before makes no empty first page",
-       [](Book& b) { b.paper.cy *= 2, Book::options(*b.header().GetArea()).newPageBefore = true; },
+       [](Book& b) {
+         b.paper.cy *= 2;
+         Book::options(*b.header().GetArea()).newPageBefore = true;
+       },
        "A a1 a2 a3 /A | B b1 b2 b3 b4 /B | C c1 /C"},
       {"a new page after a hidden section; the header shows the record that is seen",
        [](Book& b) {
-         b.paper.cy *= 2, b.show(b.pageHeader(), "'^' + {T.Group}");
+         b.paper.cy *= 2;
+         b.show(b.pageHeader(), "'^' + {T.Group}");
          Book::options(b.footer()).suppress = true;
          b.when(b.footer(), SectionOption::NewPageAfter, "Not OnLastRecord");
          Book::options(b.addSection(b.footer())).suppress = true;
        },
        "^A A a1 a2 a3 | ^B B b1 b2 b3 b4 | ^C C c1"},
       {"a section at the bottom ends its page",
-       [](Book& b) { b.paper.cy *= 2, Book::options(b.footer()).printAtBottomOfPage = true; },
+       [](Book& b) {
+         b.paper.cy *= 2;
+         Book::options(b.footer()).printAtBottomOfPage = true;
+       },
        "A a1 a2 a3 /A | B b1 b2 b3 b4 /B | C c1 /C"},
       {"blank sections take no room",
        [](Book& b) {
@@ -68,26 +86,30 @@ TEST_CASE("Sections fill pages of five lines as their options say") {
        "A a1 a2 ! a3 | /A B b1 b2 b3 | b4 /B C c1 /C"},
       {"an area that is kept together",
        [](Book& b) {
-         b.paper.cy = 4 * Book::kLine, b.show(b.addSection(b.details()), "'-'");
+         b.paper.cy = 4 * Book::kLine;
+         b.show(b.addSection(b.details()), "'-'");
          Book::options(*b.details().GetArea()).keepTogether = true;
        },
        "A a1 - | a2 - a3 - | /A B b1 - | b2 - b3 - | b4 - /B C | c1 - /C"},
       {"three copies",
        [](Book& b) {
-         b.paper.cy = 9 * Book::kLine, b.report.definition().GetDetailArea()->copiesToPrint = 3;
+         b.paper.cy = 9 * Book::kLine;
+         b.report.definition().GetDetailArea()->copiesToPrint = 3;
        },
        "A a1 a1 a1 a2 a2 a2 a3 a3 | a3 /A B b1 b1 b1 b2 b2 b2 | b3 b3 b3 b4 b4 b4 /B C c1 | c1 c1 /C"},
       {"hidden details", [](Book& b) { Book::options(*b.details().GetArea()).hideForDrillDown = true; },
        "A /A B /B C | /C"},
       {"a title page has no page header",
        [](Book& b) {
-         b.paper.cy *= 4, b.show(b.pageHeader(), "'^'"), b.show(b.section(AreaKind::Report, true), "'title'");
+         b.paper.cy *= 4;
+         b.show(b.pageHeader(), "'^'");
+         b.show(b.section(AreaKind::Report, true), "'title'");
          Book::options(b.section(AreaKind::Report, true)).newPageAfter = true;
        },
        "title | ^ A a1 a2 a3 /A B b1 b2 b3 b4 /B C c1 /C"},
       {"page numbers begin again with each group",
        [](Book& b) {
-         b.paper.cy = 4 * Book::kLine,
+         b.paper.cy = 4 * Book::kLine;
          b.show(b.pageFooter(), "ToText(PageNumber, 0) + '/' + ToText(TotalPageCount, 0)");
          Book::options(b.header()).newPageBefore = Book::options(b.footer()).resetPageNumberAfter = true;
        },

@@ -136,8 +136,10 @@ TEST_CASE("arguments by reference come back, into the client's own types") {
   Variant script, unit("old");
   VARIANT args[2], typed[2];
   for (VARIANT* v : {&args[0], &args[1], &typed[0], &typed[1]}) VariantInit(v);
-  args[0].vt = VT_BYREF | VT_VARIANT, args[0].pvarVal = &unit;
-  args[1].vt = VT_BYREF | VT_BOOL, args[1].pboolVal = &exact;
+  args[0].vt = VT_BYREF | VT_VARIANT;
+  args[0].pvarVal = &unit;
+  args[1].vt = VT_BYREF | VT_BOOL;
+  args[1].pboolVal = &exact;
   DISPPARAMS given{args, nullptr, 2, 0};
   Variant result;
   CHECK(shape->Invoke(0x69, GUID(), 0, kCall, &given, &result, nullptr, nullptr) == S_OK);
@@ -146,7 +148,8 @@ TEST_CASE("arguments by reference come back, into the client's own types") {
   CHECK(unit.text() == "twips");
   CHECK(result.dblVal == 1.5);
   typed[0] = args[0];
-  typed[1].vt = VT_BYREF | VT_I4, typed[1].plVal = &number;
+  typed[1].vt = VT_BYREF | VT_I4;
+  typed[1].plVal = &number;
   given.rgvarg = typed;
   CHECK(shape->Invoke(0x69, GUID(), 0, kCall, &given, nullptr, nullptr, nullptr) == S_OK);
   CHECK(object->calls == "Measure");

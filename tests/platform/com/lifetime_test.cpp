@@ -77,7 +77,9 @@ TEST_CASE("a client creates an object, calls it by name, listens to it and lets 
   CHECK(sum.lVal == 7);
   CHECK(sink->place == std::pair(3, 4));
 
-  first = nullptr, second = nullptr, third = nullptr;
+  first = nullptr;
+  second = nullptr;
+  third = nullptr;
   CHECK(Shape::alive == 1);
   std::thread([last = std::move(shape)]() mutable { last = nullptr; }).join();
   CHECK(Shape::alive == 0);

@@ -18,7 +18,8 @@ Variant decimal(const char* text) {
 }
 Variant of(VarType type, uint64_t bits) {
   Variant v;
-  v.vt = type, v.ullVal = bits;
+  v.vt = type;
+  v.ullVal = bits;
   return v;
 }
 constexpr HRESULT kMismatch = DISP_E_TYPEMISMATCH, kOverflow = DISP_E_OVERFLOW;
@@ -29,7 +30,7 @@ TEST_CASE("values change their type: rounded half to even, refused beyond the ra
   struct {
     Variant from;
     VarType type;
-    const char* text;  // of the result
+    const char* text;  // the result as a text
   } cases[] = {
       {2.5, VT_I4, "2"},
       {3.5, VT_I2, "4"},
@@ -106,7 +107,8 @@ TEST_CASE("real numbers are written with the digits that count") {
                {1e-20, "1E-20"}};
   for (auto& c : cases) CHECK(Variant(c.value).text() == c.text);
   Variant small;
-  small.vt = VT_R4, small.fltVal = 0.1f;
+  small.vt = VT_R4;
+  small.fltVal = 0.1f;
   CHECK(small.text() == "0.1");
 }
 
@@ -167,8 +169,10 @@ TEST_CASE("numbers and dates are read and written by the settings of a country")
 TEST_CASE("references are followed, an object counts as its default property") {
   int32_t number = 7;
   Variant reference, twice, value;
-  reference.vt = VT_BYREF | VT_I4, reference.plVal = &number;
-  twice.vt = VT_BYREF | VT_VARIANT, twice.pvarVal = &reference;
+  reference.vt = VT_BYREF | VT_I4;
+  reference.plVal = &number;
+  twice.vt = VT_BYREF | VT_VARIANT;
+  twice.pvarVal = &reference;
   CHECK(VariantChangeType(&value, &twice, 0, VT_BSTR) == S_OK);
   CHECK(value.text() == "7");
   CHECK(VariantStoreInd(&reference, &(value = "12")) == S_OK);
@@ -206,7 +210,8 @@ TEST_CASE("arrays keep their bounds and own what lies in them") {
   CHECK(element.lVal == 61);
 
   Variant whole;
-  whole.vt = VT_ARRAY | VT_VARIANT, whole.parray = array;
+  whole.vt = VT_ARRAY | VT_VARIANT;
+  whole.parray = array;
   Variant copy = whole;
   CHECK(shape->RefCount() == 4);
   VARIANT* data;

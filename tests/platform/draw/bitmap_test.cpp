@@ -81,7 +81,8 @@ TEST_CASE("forged bitmaps are refused before anything is allocated") {
 
 TEST_CASE("bitmaps are written so that they read the same") {
   Bitmap bitmap(5, 3);
-  bitmap.dpiX = 300, bitmap.dpiY = 150;
+  bitmap.dpiX = 300;
+  bitmap.dpiY = 150;
   const uint32_t colors[] = {0xFF000000, 0xFFFFFFFF, 0xFFFF0000, 0xFF0000FF};
   for (int i = 0; i < 15; ++i) bitmap.row(i / 5)[i % 5] = colors[i % 4];
   for (int bits : {4, 8, 16, 24, 32}) {
@@ -100,7 +101,8 @@ TEST_CASE("bitmaps are written so that they read the same") {
 
 TEST_CASE("picture files are known by their first bytes") {
   Bitmap bitmap(3, 2);
-  bitmap.row(0)[1] = 0xFFFF0000, bitmap.row(1)[2] = 0xFF0000FF;
+  bitmap.row(0)[1] = 0xFFFF0000;
+  bitmap.row(1)[2] = 0xFF0000FF;
   CHECK(asText(*readPicture(writePng(bitmap))) == ".r.\n..b\n");
   CHECK(asText(*readPicture(writeBitmapFile(bitmap))) == ".r.\n..b\n");
   std::string tiff = readFile(sourceFolder() + "/tests/fuzz/metafile.seeds/small.tif");

@@ -70,7 +70,8 @@ TEST_CASE("a handle leads to its context as long as that lives") {
   HDC first, second;
   {
     CDC a = CDC::forMeasuring(), b = CDC::forMeasuring();
-    first = a.handle(), second = b.handle();
+    first = a.handle();
+    second = b.handle();
     CHECK(first != second);
     CHECK(CDC::from(first) == &a);
     CDC moved = std::move(a);

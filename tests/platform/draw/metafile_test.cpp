@@ -20,7 +20,8 @@ void drawing(CDC& dc) {
   falling.hatch = 0;
   dc.FillRect({10, 0, 16, 8}, falling);
   Bitmap picture(2, 1);
-  picture.row(0)[0] = 0xFF0000FF, picture.row(0)[1] = 0;  // the second pixel is transparent
+  picture.row(0)[0] = 0xFF0000FF;
+  picture.row(0)[1] = 0;  // the second pixel is transparent
   dc.DrawBitmap(picture, {16, 0, 24, 4}, {0, 0, 2, 1});
   dc.IntersectClipRect({0, 0, 4, 4});
   dc.FillSolidRect({0, 0, 24, 12}, kBlack);

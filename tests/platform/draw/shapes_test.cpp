@@ -75,7 +75,10 @@ TEST_CASE("lines leave out their end, boxes their right and bottom") {
   for (auto& c : cases) {
     INFO(c.what);
     std::string expected;
-    for (std::string row : c.rows) expected += (row.resize(8, '.'), row) + "\n";
+    for (std::string row : c.rows) {
+      row.resize(8, '.');
+      expected += row + "\n";
+    }
     CHECK(drawn({8, 5}, [&](CDC& dc) {
             dc.SetBkColor(kYellow);
             c.draw(dc);

@@ -138,7 +138,8 @@ TEST_CASE("text stands where its alignment puts it") {
   struct {
     uint32_t align;
     int escapement;
-    PointF origin;  // of the baseline; the point is (1000, 1000), an em is 2048, "iii" in Courier 3687 wide
+    PointF origin;  // Where the baseline begins. The point is (1000, 1000), an em is 2048, "iii" in Courier
+                    // 3687 wide
   } cases[] = {
       {TA_BASELINE, 0, {1000, 1000}},
       {TA_TOP, 0, {1000, 1000 + 1705}},

@@ -63,7 +63,7 @@ auto loaded(std::string bytes, Read read) {
   return read(archive);
 }
 template <class Read>
-int causeOf(std::string bytes, Read read) {  // of the failure; 0: there is none
+int causeOf(std::string bytes, Read read) {  // Answers 0 if reading does not fail.
   try {
     loaded(std::move(bytes), read);
   } catch (const CArchiveException& e) {

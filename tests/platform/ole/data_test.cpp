@@ -62,7 +62,10 @@ TEST_CASE("delayed data are made once, when somebody asks") {
 TEST_CASE("the clipboard keeps what was put there, until something else is") {
   auto source = std::make_shared<COleDataSource>();
   int made = 0;
-  source->DelayRenderData(CF_UNICODETEXT, [&] { return ++made, std::string("copied"); });
+  source->DelayRenderData(CF_UNICODETEXT, [&] {
+    ++made;
+    return std::string("copied");
+  });
   source->SetClipboard(source);
   std::weak_ptr<COleDataSource> first = source;
   source.reset();
@@ -81,8 +84,10 @@ TEST_CASE("what another thread copies can be pasted here") {
   clipboard();  // the toolkit runs
   auto source = std::make_shared<COleDataSource>();
   std::thread::id made;
-  source->DelayRenderData(CF_UNICODETEXT,
-                          [&] { return made = std::this_thread::get_id(), std::string("far"); });
+  source->DelayRenderData(CF_UNICODETEXT, [&] {
+    made = std::this_thread::get_id();
+    return std::string("far");
+  });
   std::thread::id other;
   std::thread copier([&] {
     other = std::this_thread::get_id();

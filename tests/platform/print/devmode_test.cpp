@@ -7,7 +7,10 @@ using namespace vr;
 
 static std::string hex(std::string_view bytes) {
   std::string text;
-  for (uint8_t b : bytes) text += "0123456789abcdef"[b >> 4], text += "0123456789abcdef"[b & 15];
+  for (uint8_t b : bytes) {
+    text += "0123456789abcdef"[b >> 4];
+    text += "0123456789abcdef"[b & 15];
+  }
   return text;
 }
 
@@ -46,7 +49,10 @@ TEST_CASE("settings of any age come back as they were") {
     bytes[31] = bytes[20] = 0;  // names end somewhere
     std::fill(bytes.begin() + 20, bytes.begin() + 32, 0);
     if (size > 102) std::fill(bytes.begin() + 90, bytes.begin() + 102, 0);
-    bytes[36] = char(size), bytes[37] = 0, bytes[38] = 3, bytes[39] = 0;
+    bytes[36] = char(size);
+    bytes[37] = 0;
+    bytes[38] = 3;
+    bytes[39] = 0;
     bytes += "xyz";
     auto mode = DEVMODE::fromBytes(bytes);
     REQUIRE(mode);

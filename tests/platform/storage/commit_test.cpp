@@ -118,7 +118,10 @@ TEST_CASE("each write, sync and rename meets a full disk once") {
 
 TEST_CASE("a file system without nameless files does as well") {
   static const auto named = [](const char* path, int flags, mode_t rights) {
-    if ((flags & O_TMPFILE) == O_TMPFILE) return errno = EOPNOTSUPP, -1;
+    if ((flags & O_TMPFILE) == O_TMPFILE) {
+      errno = EOPNOTSUPP;
+      return -1;
+    }
     return realCalls.open(path, flags, rights);
   };
   fileCalls.open = named;
@@ -143,7 +146,10 @@ TEST_CASE("two processes that edit together lose nothing of each other") {
       auto root = openFile(path, STGM_READWRITE | STGM_SHARE_DENY_NONE | STGM_TRANSACTED);
       put(*root, "Count", std::to_string(std::stoi(get(*root, "Count")) + 1));
       HRESULT status = root->Commit(STGC_ONLYIFCURRENT);
-      if (status != STG_E_NOTCURRENT) expect(status), ++done;
+      if (status != STG_E_NOTCURRENT) {
+        expect(status);
+        ++done;
+      }
     }
   };
   pid_t children[] = {inChild(count), inChild(count), inChild(count)};

@@ -58,7 +58,10 @@ TEST_CASE("damaged files") {
       {"no FAT", [](Bytes& b) { b.header().fatSectors = 0; }, STG_E_DOCFILECORRUPT},
       {"a FAT beyond the file", [](Bytes& b) { b.header().fat[0] = 1000; }, STG_E_DOCFILECORRUPT},
       {"one FAT sector twice",
-       [](Bytes& b) { b.header().fatSectors = 2, b.header().fat[1] = b.header().fat[0]; },
+       [](Bytes& b) {
+         b.header().fatSectors = 2;
+         b.header().fat[1] = b.header().fat[0];
+       },
        STG_E_DOCFILECORRUPT},
       {"further FAT sectors that are not there", [](Bytes& b) { b.header().fatSectors = 12; },
        STG_E_DOCFILECORRUPT},

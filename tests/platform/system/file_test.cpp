@@ -76,7 +76,8 @@ TEST_CASE("a refused opener changes nothing, and a crash lets the next one in") 
   processes.wait();
   CHECK(causeOf([&] { F f(path, F::modeWrite | F::modeCreate); }) == CFileException::none);
   CHECK(readFile(path) == "");
-  close(ends[0]), close(ends[1]);
+  close(ends[0]);
+  close(ends[1]);
 }
 
 // While the file's owner is alone, it writes its number and finds it again; openers that come at once may not

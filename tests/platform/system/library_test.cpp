@@ -23,7 +23,8 @@ TEST_CASE("old names stand for shared objects") {
 TEST_CASE("libraries come only from folders that the machine's owner allows") {
   TestFolder folder;
   std::string allowed = folder / "allowed", other = folder / "other";
-  fs::create_directory(allowed), fs::create_directory(other);
+  fs::create_directory(allowed);
+  fs::create_directory(other);
   fs::copy(modulePath("sample"), allowed + "/libk7nsample.so");
   fs::copy(modulePath("sample"), other + "/k7nother.so");
   writeFile(allowed + "/k7nbroken.so", "no library");

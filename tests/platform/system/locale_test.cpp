@@ -73,7 +73,8 @@ TEST_CASE("the user's settings come from the environment, and from the registry 
   CHECK(GetLocaleInfo(LOCALE_USER_DEFAULT, LOCALE_STHOUSAND | LOCALE_NOUSEROVERRIDE) == ",");
   CHECK(GetLocaleInfo(LOCALE_USER_DEFAULT, LOCALE_SMONTHNAME1) == "Januar");
   CHECK_FALSE(internationalSetting("sUnknown"));
-  unsetenv("LANG"), unsetenv("LC_TIME");
+  unsetenv("LANG");
+  unsetenv("LC_TIME");
   setenv("LC_ALL", "C.UTF-8", 1);
   useRegistryFiles({}, {});
   reloadRegionalSettings();
@@ -81,7 +82,9 @@ TEST_CASE("the user's settings come from the environment, and from the registry 
 
 TEST_CASE("pictures write dates, also in other calendars") {
   SYSTEMTIME day;  // a Sunday
-  day.wYear = 2001, day.wMonth = 2, day.wDay = 4;
+  day.wYear = 2001;
+  day.wMonth = 2;
+  day.wDay = 4;
   struct {
     LCID locale;
     uint32_t calendar;
@@ -118,7 +121,9 @@ TEST_CASE("pictures write times") {
       {0, "h:mm:ss tt", "12:05:09 AM"}, {12, "hh:m:s t", "12:5:9 P"}, {15, "H'h'", "15h"}, {3, "HH", "03"}};
   for (auto& c : cases) {
     SYSTEMTIME t;
-    t.wHour = c.hour, t.wMinute = 5, t.wSecond = 9;
+    t.wHour = c.hour;
+    t.wMinute = 5;
+    t.wSecond = 9;
     CHECK(GetTimeFormat(LOCALE_ENGLISH_US, t, c.picture) == std::string(c.text));
   }
 }

@@ -22,7 +22,8 @@ TEST_CASE("events and semaphores let through as many waits as they should") {
   CHECK(two.Unlock(2));
   CHECK_FALSE(two.Unlock());
 
-  once.SetEvent(), manual.SetEvent();
+  once.SetEvent();
+  manual.SetEvent();
   CHECK(waitForAny({&manual, &once}) == 0);
   CHECK(once.Lock(0));  // was not taken
   manual.ResetEvent();

@@ -6,8 +6,12 @@ using namespace vr;
 
 static SYSTEMTIME at(int year, int month, int day, int hour = 0, int minute = 0, int second = 0) {
   SYSTEMTIME t;
-  t.wYear = uint16_t(year), t.wMonth = uint16_t(month), t.wDay = uint16_t(day);
-  t.wHour = uint16_t(hour), t.wMinute = uint16_t(minute), t.wSecond = uint16_t(second);
+  t.wYear = uint16_t(year);
+  t.wMonth = uint16_t(month);
+  t.wDay = uint16_t(day);
+  t.wHour = uint16_t(hour);
+  t.wMinute = uint16_t(minute);
+  t.wSecond = uint16_t(second);
   t.wDayOfWeek = uint16_t(((dayNumber(year, month, day) + 4) % 7 + 7) % 7);
   return t;
 }

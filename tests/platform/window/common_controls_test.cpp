@@ -113,7 +113,10 @@ TEST_CASE("what the user does to controls is told") {
   Controls d;
   DialogScript script(100);
   for (auto& c : cases) {
-    script.expect([&](CDialog&) { return d.refuse = c.refused, true; });
+    script.expect([&](CDialog&) {
+      d.refuse = c.refused;
+      return true;
+    });
     c.does(script);
     script.expect([&](CDialog&) {
       INFO(c.control);
@@ -196,8 +199,10 @@ TEST_CASE("a tool bar's buttons") {
       if (m.id == WM_COMMAND) heard += std::to_string(m.control()) + " ";
       if (m.id == WM_NOTIFY && m.code() == uint32_t(NM_CUSTOMDRAW)) {
         auto& n = *reinterpret_cast<NMCUSTOMDRAW*>(m.lParam);
-        if (n.drawStage == CDDS_PREPAINT)
-          return n.dc->FillSolidRect(n.box, rgb(0, 0, 128)), CDRF_NOTIFYITEMDRAW;
+        if (n.drawStage == CDDS_PREPAINT) {
+          n.dc->FillSolidRect(n.box, rgb(0, 0, 128));
+          return CDRF_NOTIFYITEMDRAW;
+        }
         drawn += std::to_string(n.item) + " ";
       }
       return CWnd::OnMessage(m);

@@ -47,28 +47,59 @@ TEST_CASE("a list box") {
            Case{LBS_SORT, [](CListBox& l) { return l.AddString("B2"); }, 2, "a b B2 C d "},
            Case{LBS_SORT, [](CListBox& l) { return l.InsertString(0, "z"); }, 0, "z a b C d "},
            Case{0, [](CListBox& l) { return l.InsertString(9, "z"); }, LB_ERR, "b d a C "},
-           Case{0, [](CListBox& l) { return l.SetCurSel(2), l.DeleteString(1); }, 3, "b a* C "},
+           Case{0,
+                [](CListBox& l) {
+                  l.SetCurSel(2);
+                  return l.DeleteString(1);
+                },
+                3, "b a* C "},
            Case{0, [](CListBox& l) { return l.DeleteString(4); }, LB_ERR, "b d a C "},
            Case{0, [](CListBox& l) { return l.SetCurSel(4); }, LB_ERR, "b d a C "},
-           Case{0, [](CListBox& l) { return l.SetCurSel(1), l.SetCurSel(-1), l.GetCurSel(); }, -1,
-                "b d a C "},
+           Case{0,
+                [](CListBox& l) {
+                  l.SetCurSel(1);
+                  l.SetCurSel(-1);
+                  return l.GetCurSel();
+                },
+                -1, "b d a C "},
            Case{0, [](CListBox& l) { return l.SelectString(-1, "c"); }, 3, "b d a C* "},
            Case{0, [](CListBox& l) { return l.FindString(0, "b"); }, 0, "b d a C "},  // round, to itself
            Case{0, [](CListBox& l) { return l.FindStringExact(-1, "bb"); }, LB_ERR, "b d a C "},
            Case{0, [](CListBox& l) { return l.SetSel(1); }, LB_ERR, "b d a C "},  // one row at a time
-           Case{LBS_EXTENDEDSEL, [](CListBox& l) { return l.SelItemRange(true, 1, 2), l.GetSelCount(); }, 2,
-                "b d* a* C "},
-           Case{LBS_EXTENDEDSEL,
-                [](CListBox& l) { return l.SetSel(-1), l.SetSel(1, false), l.GetSelItems().back(); }, 3,
-                "b* d a* C* "},
            Case{LBS_EXTENDEDSEL,
                 [](CListBox& l) {
-                  return l.SetSel(-1), l.SendMessage(LB_SELITEMRANGEEX, 3, 1), l.GetSelCount();
+                  l.SelItemRange(true, 1, 2);
+                  return l.GetSelCount();
+                },
+                2, "b d* a* C "},
+           Case{LBS_EXTENDEDSEL,
+                [](CListBox& l) {
+                  l.SetSel(-1);
+                  l.SetSel(1, false);
+                  return l.GetSelItems().back();
+                },
+                3, "b* d a* C* "},
+           Case{LBS_EXTENDEDSEL,
+                [](CListBox& l) {
+                  l.SetSel(-1);
+                  l.SendMessage(LB_SELITEMRANGEEX, 3, 1);
+                  return l.GetSelCount();
                 },
                 1, "b* d a C "},
-           Case{0, [](CListBox& l) { return l.SetItemData(2, 77), l.AddString("x"), int(l.GetItemData(2)); },
+           Case{0,
+                [](CListBox& l) {
+                  l.SetItemData(2, 77);
+                  l.AddString("x");
+                  return int(l.GetItemData(2));
+                },
                 77, "b d a C x "},
-           Case{0, [](CListBox& l) { return l.SetItemData(2, 77), l.ResetContent(), l.GetCount(); }, 0, ""},
+           Case{0,
+                [](CListBox& l) {
+                  l.SetItemData(2, 77);
+                  l.ResetContent();
+                  return l.GetCount();
+                },
+                0, ""},
        }) {
     CListBox list;
     REQUIRE(list.CreateEx(0, "ListBox", "", WS_CHILD | WS_VISIBLE | c.style, {0, 0, 100, 100}, &parent, 5));
@@ -91,20 +122,39 @@ TEST_CASE("a combo box") {
            Case{CBS_DROPDOWNLIST, [](CComboBox& b) { return b.GetCurSel(); }, -1, "b d a ", ""},
            Case{CBS_DROPDOWNLIST, [](CComboBox& b) { return b.SetCurSel(1); }, 1, "b d* a ", "d"},
            Case{CBS_DROPDOWNLIST,
-                [](CComboBox& b) { return b.SetCurSel(1), b.InsertString(0, "z"), b.GetCurSel(); }, 2,
-                "z b d* a ", "d"},
+                [](CComboBox& b) {
+                  b.SetCurSel(1);
+                  b.InsertString(0, "z");
+                  return b.GetCurSel();
+                },
+                2, "z b d* a ", "d"},
            Case{CBS_DROPDOWNLIST,
-                [](CComboBox& b) { return b.SetCurSel(1), b.DeleteString(1), b.GetCurSel(); }, -1, "b a ",
-                ""},
-           Case{CBS_DROPDOWN, [](CComboBox& b) { return b.SetWindowText("new"), b.GetCurSel(); }, -1,
-                "b d a ", "new"},
+                [](CComboBox& b) {
+                  b.SetCurSel(1);
+                  b.DeleteString(1);
+                  return b.GetCurSel();
+                },
+                -1, "b a ", ""},
            Case{CBS_DROPDOWN,
-                [](CComboBox& b) { return b.SetWindowText("new"), b.AddString("x"), b.GetCurSel(); }, -1,
-                "b d a x ", "new"},
+                [](CComboBox& b) {
+                  b.SetWindowText("new");
+                  return b.GetCurSel();
+                },
+                -1, "b d a ", "new"},
+           Case{CBS_DROPDOWN,
+                [](CComboBox& b) {
+                  b.SetWindowText("new");
+                  b.AddString("x");
+                  return b.GetCurSel();
+                },
+                -1, "b d a x ", "new"},
            Case{CBS_DROPDOWN, [](CComboBox& b) { return b.SelectString(-1, "A"); }, 2, "b d a* ", "a"},
            Case{CBS_DROPDOWN,
                 [](CComboBox& b) {
-                  return b.SetWindowText("word"), b.SetEditSel(1, -1), b.edit()->ReplaceSel("ait"), 0;
+                  b.SetWindowText("word");
+                  b.SetEditSel(1, -1);
+                  b.edit()->ReplaceSel("ait");
+                  return 0;
                 },
                 0, "b d a ", "wait"},
            Case{CBS_DROPDOWN | CBS_SORT, [](CComboBox& b) { return b.AddString("c"); }, 2, "a b c d ", ""},
@@ -131,14 +181,35 @@ TEST_CASE("an edit") {
   for (auto& c : {
            Case{0, [](CEdit& e) { e.SetWindowText("new"); }, "new", changed, 3, 3},
            Case{0, [](CEdit& e) { e.SetSel(0, -1); }, "Größe €", "", 0, 7},
-           Case{0, [](CEdit& e) { e.SetSel(4, 5), e.ReplaceSel("nd"); }, "Größnd €", changed, 6, 6},
-           Case{0, [](CEdit& e) { e.SetSel(2, 4), e.SetSel(-1, 0); }, "Größe €", "", 4, 4},
-           Case{0, [](CEdit& e) { e.SetSel(5, -1), e.Clear(); }, "Größe", changed, 5, 5},
-           Case{ES_MULTILINE, [](CEdit& e) { e.SetWindowText("a\r\nb𝄞c"), e.SetSel(4, 5); }, "a\r\nb𝄞c",
-                changed, 4, 5},
+           Case{0,
+                [](CEdit& e) {
+                  e.SetSel(4, 5);
+                  e.ReplaceSel("nd");
+                },
+                "Größnd €", changed, 6, 6},
+           Case{0,
+                [](CEdit& e) {
+                  e.SetSel(2, 4);
+                  e.SetSel(-1, 0);
+                },
+                "Größe €", "", 4, 4},
+           Case{0,
+                [](CEdit& e) {
+                  e.SetSel(5, -1);
+                  e.Clear();
+                },
+                "Größe", changed, 5, 5},
            Case{ES_MULTILINE,
                 [](CEdit& e) {
-                  e.SetWindowText("a\r\nb"), e.SetSel(e.LineIndex(1), -1), e.ReplaceSel("1\r\n2");
+                  e.SetWindowText("a\r\nb𝄞c");
+                  e.SetSel(4, 5);
+                },
+                "a\r\nb𝄞c", changed, 4, 5},
+           Case{ES_MULTILINE,
+                [](CEdit& e) {
+                  e.SetWindowText("a\r\nb");
+                  e.SetSel(e.LineIndex(1), -1);
+                  e.ReplaceSel("1\r\n2");
                 },
                 "a\r\n1\r\n2", changed + changed, 7, 7},
        }) {
@@ -211,7 +282,10 @@ dialog 100 "Controls" 200x150
       .expect(heard("106:0 "))
       .expect(
           [](CDialog& f) { return f.item<CButton>(106)->GetCheck() && !f.item<CButton>(107)->GetCheck(); })
-      .expect([](CDialog& f) { return f.GetDlgItem(108)->SetFocus(), true; })
+      .expect([](CDialog& f) {
+        f.GetDlgItem(108)->SetFocus();
+        return true;
+      })
       .keys("1x2")
       .expect([](CDialog& f) { return f.GetDlgItem(108)->GetWindowText() == "12"; })
       .press(IDOK)
@@ -252,7 +326,10 @@ TEST_CASE("a dialog may act on the keys of its lists") {
     D() : CDialog(100) {}
     intptr_t OnMessage(const Msg& m) override {
       if (m.id != WM_VKEYTOITEM) return CDialog::OnMessage(m);
-      if (uint16_t(m.wParam) == VK_DELETE) return item<CListBox>(101)->DeleteString(int(m.wParam >> 16)), -2;
+      if (uint16_t(m.wParam) == VK_DELETE) {
+        item<CListBox>(101)->DeleteString(int(m.wParam >> 16));
+        return -2;
+      }
       return -1;
     }
     bool OnInitDialog() override {

@@ -41,7 +41,10 @@ struct Dialog : CFileDialog {
   void OnFolderChange() override { log += "folder "; }
   void OnFileNameChange() override { log += GetFileName() + " "; }
   void OnTypeChange() override { log += "type" + std::to_string(filterIndex) + " "; }
-  bool OnFileNameOK() override { return log += "ok ", refuse; }
+  bool OnFileNameOK() override {
+    log += "ok ";
+    return refuse;
+  }
   std::string rows() {
     std::string all;
     auto* l = item<CListCtrl>(kList);
@@ -111,7 +114,10 @@ TEST_CASE("what is shown follows folder, type and pattern") {
       .expect(d.shows("old A.rpt b.rpt "))
       .select(kLookIn, files.path + "")
       .expect(d.shows("old A.rpt b.rpt "))
-      .expect([&](CDialog&) { return d.log.clear(), true; })
+      .expect([&](CDialog&) {
+        d.log.clear();
+        return true;
+      })
       .click(kList, "b.rpt")
       .press(IDOK)
       .queue();

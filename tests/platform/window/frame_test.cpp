@@ -17,8 +17,14 @@ constexpr uint16_t kFrame = 16628, kTools = 59392, kFields = 16407, kText = 5964
 struct Text : CEdit {
   std::string log;
   intptr_t OnMessage(const Msg& m) override {
-    if (m.key() == update(kUndo)) return commandUi(m).Enable(!GetWindowText().empty()), 1;
-    if (m.key() == command(kUndo)) return log += "undo ", 0;
+    if (m.key() == update(kUndo)) {
+      commandUi(m).Enable(!GetWindowText().empty());
+      return 1;
+    }
+    if (m.key() == command(kUndo)) {
+      log += "undo ";
+      return 0;
+    }
     return CEdit::OnMessage(m);
   }
 };
@@ -54,7 +60,8 @@ struct Frame : CFrameWnd {
 };
 std::function<bool(CDialog&)> idle() {
   return [](CDialog& d) {
-    return d.SendMessage(WM_KICKIDLE), true;
+    d.SendMessage(WM_KICKIDLE);
+    return true;
   };
 }
 }  // namespace
@@ -82,7 +89,10 @@ TEST_CASE("a frame with bars around its content") {
       })
       .select(kTools, std::to_string(kCheck))
       .expect([&](CDialog&) { return f.log == "check check "; })
-      .expect([&](CDialog&) { return f.state = f.GetBarState(), true; })
+      .expect([&](CDialog&) {
+        f.state = f.GetBarState();
+        return true;
+      })
       .keys("{Alt+F}")
       .expect([&](CDialog&) { return !f.IsBarVisible(f.fields) && !f.fields.IsWindowVisible(); })
       .step("update", idle())
@@ -99,7 +109,12 @@ TEST_CASE("a frame with bars around its content") {
 TEST_CASE("a frame's close box is its Cancel command") {
   useDialogs("");
   Frame f;
-  DialogScript(kFrame).expect([&](CDialog&) { return f.SendMessage(WM_CLOSE), true; }).queue();
+  DialogScript(kFrame)
+      .expect([&](CDialog&) {
+        f.SendMessage(WM_CLOSE);
+        return true;
+      })
+      .queue();
   CHECK(f.DoModal() == IDCANCEL);
   CHECK(DialogScript::failures() == "");
 }

@@ -71,7 +71,11 @@ TEST_CASE("keys move, type and press as people expect") {
     std::string found;
     DialogScript s(100);
     s.keys(c.keys);
-    if (!c.state.empty()) s.expect([&](CDialog&) { return found = state(f), true; }).press(IDCANCEL);
+    if (!c.state.empty())
+      s.expect([&](CDialog&) {
+         found = state(f);
+         return true;
+       }).press(IDCANCEL);
     s.queue();
     int result = f.DoModal();
     if (!c.state.empty())
@@ -88,7 +92,10 @@ TEST_CASE("a control's object sees keys first, and says which it wants") {
     std::string seen;
     intptr_t OnMessage(const Msg& m) override {
       if (m.id == WM_GETDLGCODE) return DLGC_WANTTAB | DLGC_WANTCHARS;
-      if (m.id == WM_KEYDOWN && m.wParam == VK_TAB) return ReplaceSel(" "), 0;
+      if (m.id == WM_KEYDOWN && m.wParam == VK_TAB) {
+        ReplaceSel(" ");
+        return 0;
+      }
       if (m.id == WM_CHAR) {
         seen += char(m.wParam);
         if (m.wParam < '0' || m.wParam > '9') return 0;
@@ -114,7 +121,10 @@ TEST_CASE("the default button can change") {
   Form f;
   DialogScript(100)
       .expect([&](CDialog& d) { return d.GetDefID() == IDOK; })
-      .expect([&](CDialog& d) { return d.SetDefID(107), d.GetDefID() == 107; })
+      .expect([&](CDialog& d) {
+        d.SetDefID(107);
+        return d.GetDefID() == 107;
+      })
       .keys("{Enter}")
       .expect([&](CDialog&) { return f.log == "more "; })
       .press(IDCANCEL)

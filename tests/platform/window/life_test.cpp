@@ -56,9 +56,23 @@ TEST_CASE("whatever a button's handler does to its dialog, the dialog ends once"
            Case{"ends it", [](Dialog& d) { d.EndDialog(7); }, 7},
            Case{"destroys its window", [](Dialog& d) { d.DestroyWindow(); }, -1},
            Case{"destroys the button",
-                [](Dialog& d) { d.GetDlgItem(kAlertCondition)->DestroyWindow(), d.EndDialog(8); }, 8},
-           Case{"ends it twice", [](Dialog& d) { d.EndDialog(9), d.EndDialog(10); }, 9},
-           Case{"destroys it and ends it", [](Dialog& d) { d.DestroyWindow(), d.EndDialog(9); }, -1},
+                [](Dialog& d) {
+                  d.GetDlgItem(kAlertCondition)->DestroyWindow();
+                  d.EndDialog(8);
+                },
+                8},
+           Case{"ends it twice",
+                [](Dialog& d) {
+                  d.EndDialog(9);
+                  d.EndDialog(10);
+                },
+                9},
+           Case{"destroys it and ends it",
+                [](Dialog& d) {
+                  d.DestroyWindow();
+                  d.EndDialog(9);
+                },
+                -1},
        }) {
     CAPTURE(c.what);
     DialogScript(kAlertDialog).press(kAlertCondition).queue();
@@ -144,7 +158,9 @@ TEST_CASE("other threads post and send to windows that come and go") {
   struct Echo : CWnd {
     int heard = 0;
     intptr_t OnMessage(const Msg& m) override {
-      return m.id == WM_USER + 1 ? ++heard, 42 : CWnd::OnMessage(m);
+      if (m.id != WM_USER + 1) return CWnd::OnMessage(m);
+      ++heard;
+      return 42;
     }
   };
   std::vector<HWND> handles;

@@ -87,7 +87,11 @@ TEST_CASE("a menu as a program changes it") {
            Case{[](CMenu& m) { return m.DeleteMenu(22, MF_BYCOMMAND); }, true, "20 21 - 0 ", "23 "},
            Case{[](CMenu& m) { return m.InsertMenu(23, MF_BYCOMMAND, 5, "x"); }, true, "20 21 - 0 ",
                 "22 5 23 "},
-           Case{[](CMenu& m) { return m.AppendMenu(MF_SEPARATOR), m.AppendMenu(MF_GRAYED, 5, "x"), true; },
+           Case{[](CMenu& m) {
+                  m.AppendMenu(MF_SEPARATOR);
+                  m.AppendMenu(MF_GRAYED, 5, "x");
+                  return true;
+                },
                 true, "20 21 - 0 - 5g ", "22 23 "},
        }) {
     CMenu menu;

@@ -30,7 +30,10 @@ TEST_CASE("colours") {
   }
   CColorDialog d;
   DialogScript(kColorDialog)
-      .expect([&](CDialog&) { return d.SetCurrentColor(rgb(9, 8, 7)), true; })
+      .expect([&](CDialog&) {
+        d.SetCurrentColor(rgb(9, 8, 7));
+        return true;
+      })
       .keys("{Enter}")
       .queue();
   CHECK(d.DoModal() == IDOK);
@@ -44,7 +47,10 @@ TEST_CASE("fonts") {
   font.height = -24;
   font.underline = true;
   DialogScript(kFontDialog)
-      .expect([&](CDialog&) { return d.SetCurrentFont(font), true; })
+      .expect([&](CDialog&) {
+        d.SetCurrentFont(font);
+        return true;
+      })
       .keys("{Enter}")
       .queue();
   CHECK(d.DoModal() == IDOK);
@@ -68,7 +74,10 @@ dialog 100 "Find" 200x80
       if (m.id != WM_FINDREPLACE) return CWnd::OnMessage(m);
       auto& d = *reinterpret_cast<CFindReplaceDialog*>(m.lParam);
       log += d.IsTerminating() ? "end" : d.FindNext() ? "find " : d.ReplaceCurrent() ? "replace " : "all ";
-      if (d.IsTerminating()) return find = nullptr, 0;
+      if (d.IsTerminating()) {
+        find = nullptr;
+        return 0;
+      }
       log += d.GetFindString() + "/" + d.GetReplaceString() + (d.SearchDown() ? " down" : " up") +
              (d.MatchCase() ? " case; " : "; ");
       return 0;

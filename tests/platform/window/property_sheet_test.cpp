@@ -43,10 +43,22 @@ struct Page : CPropertyPage {
     if (templateId() != 300) DDX_Text(x, field, value);
   }
   void say(const char* what) { log.text += what + std::to_string(templateId()) + " "; }
-  bool OnInitDialog() override { return say("init"), CPropertyPage::OnInitDialog(); }
-  bool OnSetActive() override { return say("show"), CPropertyPage::OnSetActive(); }
-  bool OnKillActive() override { return say("leave"), CPropertyPage::OnKillActive() && mayLeave; }
-  bool OnApply() override { return say("apply"), accepts; }
+  bool OnInitDialog() override {
+    say("init");
+    return CPropertyPage::OnInitDialog();
+  }
+  bool OnSetActive() override {
+    say("show");
+    return CPropertyPage::OnSetActive();
+  }
+  bool OnKillActive() override {
+    say("leave");
+    return CPropertyPage::OnKillActive() && mayLeave;
+  }
+  bool OnApply() override {
+    say("apply");
+    return accepts;
+  }
   void OnReset() override { say("reset"); }
 };
 struct Sheet : CPropertySheet {
@@ -79,14 +91,20 @@ TEST_CASE("pages are made when they are shown, left when they agree, and applied
         CHECK(!s.common.IsWindowVisible());
         return true;
       })
-      .expect([&](CDialog&) { return s.border.mayLeave = false, true; })
+      .expect([&](CDialog&) {
+        s.border.mayLeave = false;
+        return true;
+      })
       .select(AFX_IDC_TAB_CONTROL, "Common")
       .expect(s.heard("leave200 "))
       .expect([&](CDialog&) { return s.GetActivePage() == &s.border && s.GetTabControl()->GetCurSel() == 1; })
       .press(IDOK)
       .expect(s.heard("leave200 "))
       .expect([&](CDialog&) { return s.border.mayLeave = true; })
-      .expect([&](CDialog&) { return s.common.accepts = false, true; })
+      .expect([&](CDialog&) {
+        s.common.accepts = false;
+        return true;
+      })
       .press(IDOK)
       .expect(s.heard("leave200 apply100 show100 "))  // back to the page that did not accept
       .expect([&](CDialog&) { return s.common.accepts = true; })
@@ -122,16 +140,23 @@ TEST_CASE("pages come and go while the sheet is open") {
   Size before;
   DialogScript(10)
       .expect([&](CDialog&) {
-        return before = s.GetClientRect().size(), s.AddPage(s.others), tabs() == "Common* Line Others ";
+        before = s.GetClientRect().size();
+        s.AddPage(s.others);
+        return tabs() == "Common* Line Others ";
       })
       .step("a page that was not there at first", onPage(DialogScript(300).check(301)))
       .expect(
           [&](CDialog&) { return tabs() == "Common Line Others* " && s.GetClientRect().width() > before.cx; })
       .expect(
           [&](CDialog&) { return s.others.GetWindowRect().right < s.GetTabControl()->GetWindowRect().right; })
-      .expect([&](CDialog&) { return s.RemovePage(s.common), tabs() == "Line Others* " && !s.common; })
-      .expect(
-          [&](CDialog&) { return s.RemovePage(s.others), tabs() == "Line* " && s.border.IsWindowVisible(); })
+      .expect([&](CDialog&) {
+        s.RemovePage(s.common);
+        return tabs() == "Line Others* " && !s.common;
+      })
+      .expect([&](CDialog&) {
+        s.RemovePage(s.others);
+        return tabs() == "Line* " && s.border.IsWindowVisible();
+      })
       .press(IDCANCEL)
       .queue();
   s.DoModal();
@@ -174,7 +199,10 @@ TEST_CASE("Apply") {
   };
   DialogScript(10)
       .expect(enabled(false))
-      .expect([&](CDialog&) { return s.common.SetModified(), true; })
+      .expect([&](CDialog&) {
+        s.common.SetModified();
+        return true;
+      })
       .expect(enabled(true))
       .press(ID_APPLY_NOW)
       .expect(enabled(false))

@@ -85,7 +85,12 @@ TEST_CASE("a program's changes to a tree, and what it hears of them") {
       {"the same again", [](Shop& s) { s.tree->SelectItem(s.bread); }, "", "Fruit Nuts Bread*"},
       {"within a closed branch", [](Shop& s) { s.tree->SelectItem(s.pear); },
        "leave:Bread opening:Fruit open:Fruit caret:Pear", "Fruit Apple Pear* Nuts Bread"},
-      {"refused", [](Shop& s) { s.refused = "leave", s.tree->SelectItem(s.nuts), s.refused = ""; },
+      {"refused",
+       [](Shop& s) {
+         s.refused = "leave";
+         s.tree->SelectItem(s.nuts);
+         s.refused = "";
+       },
        "leave:Pear", "Fruit Apple Pear* Nuts Bread"},
       {"others may be selected besides",
        [](Shop& s) {
@@ -142,7 +147,10 @@ TEST_CASE("the user of a tree") {
   Shop shop;
   DialogScript script(100);
   for (auto& c : cases) {
-    script.expect([&](CDialog&) { return shop.refused = c.refused, true; });
+    script.expect([&](CDialog&) {
+      shop.refused = c.refused;
+      return true;
+    });
     c.does(script);
     script.expect([&](CDialog&) {
       CHECK(std::exchange(shop.heard, "") == c.heard);

@@ -20,7 +20,10 @@ struct OlderDetails {
     for (uint16_t word : all) must(out->WriteWord(word));
   }
   bool begin(CObject& object, const char* className) {
-    if (std::ranges::count(written, &object)) return must(out->WriteObject(&object)), false;
+    if (std::ranges::count(written, &object)) {
+      must(out->WriteObject(&object));
+      return false;
+    }
     must(out->WriteClass(*findArchivedClass(className)));
     out->MapObject(written.emplace_back(&object));
     return true;

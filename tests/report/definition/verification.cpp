@@ -17,8 +17,10 @@ TEST_CASE("Verifying follows a renamed column, and compiles again") {
   TestReport report;
   FormulaReference twice(nullptr, &report.addFormula("Twice", "{Orders.Amount} * 2"));
   report.database().pendingChange = [&] {
-    report.database().changeColumn("Orders.Amount",
-                                   [](DBColumnInfo& c) { c.name = "Total", c.type = FieldType::Number; });
+    report.database().changeColumn("Orders.Amount", [](DBColumnInfo& c) {
+      c.name = "Total";
+      c.type = FieldType::Number;
+    });
     return ErrorCode();
   };
   CHECK(report.definition().VerifyDatabase() == 0);
@@ -149,7 +151,9 @@ TEST_CASE("What the older format cannot hold is named") {
 TEST_CASE("The sample of a blob field is its first value that is a picture") {
   TestReport report;
   std::string dib(44, '\0');  // one pixel of 24 bits
-  dib[0] = 40, dib[4] = dib[8] = dib[12] = 1, dib[14] = 24;
+  dib[0] = 40;
+  dib[4] = dib[8] = dib[12] = 1;
+  dib[14] = 24;
   CHECK(!report.definition().GetSamplePicture(report.field("Orders.Photo")));
   report.database().column("Orders.Photo").values = {ValueBytes::OfText("no picture"),
                                                      {dib.data(), dib.size()}};

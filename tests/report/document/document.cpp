@@ -18,7 +18,10 @@ class Listener : public I {
   }
   void listen() { REQUIRE(point_->Advise(this, &cookie_) == S_OK); }
   virtual ~Listener() { static_cast<void>(point_->Unadvise(cookie_)); }
-  HRESULT QueryInterface(const GUID&, void** out) override { return *out = static_cast<I*>(this), S_OK; }
+  HRESULT QueryInterface(const GUID&, void** out) override {
+    *out = static_cast<I*>(this);
+    return S_OK;
+  }
   uint32_t AddRef() override { return 2; }
   uint32_t Release() override { return 1; }
 
@@ -58,7 +61,10 @@ struct Events : Listener<IDispatch> {
 struct Edit : QMCommand {
   Edit(QMDoc& document, bool undoable) : QMCommand(document), undoable(undoable) {}
   bool CanUndo() const override { return undoable; }
-  ErrorCode Do() override { return document.SetModified(true), 0; }
+  ErrorCode Do() override {
+    document.SetModified(true);
+    return 0;
+  }
   ErrorCode Undo() override { return 0; }
   bool undoable;
 };

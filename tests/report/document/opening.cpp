@@ -32,7 +32,8 @@ Change withRecordEnd(size_t dropped, std::string added) {
     for (char& byte : masked) byte ^= RDReportDocument::kDocumentTag;
     bytes.replace(kRecordHeader + length - dropped, dropped, masked);
     const size_t now = length - dropped + added.size();
-    bytes[6] = char(now >> 8), bytes[7] = char(now);
+    bytes[6] = char(now >> 8);
+    bytes[7] = char(now);
     return bytes;
   };
 }

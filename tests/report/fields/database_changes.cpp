@@ -6,8 +6,11 @@ TEST_CASE("What rests on a column follows its new type") {
   TestReport report;
   FieldReferenceTo<RDSummaryFieldDefinition> sum(nullptr, &report.summary(report.field("Orders.Amount")));
   FormulaReference same(nullptr, &report.addFormula("Same", "{Orders.Amount}"));
-  report.database().changeColumn(
-      "Orders.Amount", [](DBColumnInfo& c) { c.name = "Text", c.type = FieldType::String, c.length = 12; });
+  report.database().changeColumn("Orders.Amount", [](DBColumnInfo& c) {
+    c.name = "Text";
+    c.type = FieldType::String;
+    c.length = 12;
+  });
   CHECK(sum->GetSummaryOperation() == vrSTCount);
   CHECK(same->IsCompiled());
   CHECK(same->GetValueType() == FieldType::String);

@@ -24,7 +24,11 @@ struct Cube : TestReport {
 };
 
 struct Selection : OlapSelection {
-  void Select(std::string_view of, Members a, Members b) override { dimension = of, first = a, second = b; }
+  void Select(std::string_view of, Members a, Members b) override {
+    dimension = of;
+    first = a;
+    second = b;
+  }
   Members TakeSelection(std::string_view) override { return first; }
   std::string dimension;
   Members first, second;

@@ -138,7 +138,7 @@ TEST_CASE("Values of fields") {
     bytes[0] = 'U';
     CHECK(borrowed->IsGreaterValue(*owned));
     CHECK(owned->IsLessValue(*borrowed));
-    CHECK(owned->IsEqual(borrowed.get()));  // of the same field
+    CHECK(owned->IsEqual(borrowed.get()));  // They belong to the same field.
     owned->SetValue(bytesOf(*owned));
     CHECK(valueText(bytesOf(*owned)) == "Ana");
     owned->SetValue(nullptr);

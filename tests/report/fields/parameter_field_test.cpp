@@ -145,11 +145,13 @@ TEST_CASE("A parameter's record may end after any group of values") {
       {{word(1), real(900), real(100), text("##"), longWord(1), longWord(2), longWord(3), longWord(4),
         longWord(5), longWord(6), longWord(7), longWord(8)},
        [&](S& s) {
-         s.limits = whole.limits, s.editMask = "##";
+         s.limits = whole.limits;
+         s.editMask = "##";
        }},
       {{compact(1), word(0)},
        [](S& s) {
-         s.parameterType = vrQueryParameter, s.nullAllowed = false;
+         s.parameterType = vrQueryParameter;
+         s.nullAllowed = false;
        }},
       {{word(1)},
        [](S& s) {
@@ -157,11 +159,14 @@ TEST_CASE("A parameter's record may end after any group of values") {
        }},
       {{word(1), word(0), word(1)},
        [](S& s) {
-         s.multipleValues = s.rangeValues = true, s.discreteValues = false;
+         s.multipleValues = s.rangeValues = true;
+         s.discreteValues = false;
        }},
       {{word(1), word(11), word(0)},
        [](S& s) {
-         s.placeInGroup = true, s.groupNumber = 11, s.exclusiveGroup = false;
+         s.placeInGroup = true;
+         s.groupNumber = 11;
+         s.exclusiveGroup = false;
        }},
       {{text("First")},
        [](S& s) {
@@ -177,7 +182,8 @@ TEST_CASE("A parameter's record may end after any group of values") {
        }},
       {{word(1), compact(4), word(1)},
        [](S& s) {
-         s.showDescriptionOnly = s.sortOnDescription = true, s.sortMethod = vrNumericDescending;
+         s.showDescriptionOnly = s.sortOnDescription = true;
+         s.sortMethod = vrNumericDescending;
        }},
       {{text("three")},
        [](S& s) {

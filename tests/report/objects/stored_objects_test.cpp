@@ -160,7 +160,11 @@ TEST_CASE_FIXTURE(Filled, "Guidelines come back with what hangs on them") {
 TEST_CASE_FIXTURE(Design, "A subreport whose view refuses to close keeps its links") {
   struct View : QMView {
     void OnUpdate(QMView*, int32_t, QMChangeData*) override {}
-    bool Close() override { return agrees && (document->RemoveView(*this), true); }
+    bool Close() override {
+      if (!agrees) return false;
+      document->RemoveView(*this);
+      return true;
+    }
     RDReportDocument* document = nullptr;
     bool agrees = false;
   } view;

@@ -110,7 +110,10 @@ TEST_CASE("A page can be sorted anew without a record changing its slot") {
 TEST_CASE("Sets that are filled in turns share their stores") {
   Report report;
   SRSavedRecords &a = report.add(kFull), &b = report.add({700, 9, 2}, byNameAndAmount());
-  for (int turn = 0; turn < 30; ++turn) append(a, 70), append(b, 55);
+  for (int turn = 0; turn < 30; ++turn) {
+    append(a, 70);
+    append(b, 55);
+  }
   CHECK(readAll(a).size() == 2100);
   report.sets.erase(report.sets.begin());
   CHECK(readAll(b).size() == 1650);

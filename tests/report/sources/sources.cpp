@@ -83,7 +83,12 @@ TEST_CASE("Level pairs") {
       {"only sums", [](R r) { r.show(1, r.summary(r.field("Orders.Amount"), 1)); }, "2 3", "2 3",
        "Group visibility"},
       {"inner group hidden", [](R r) { r.hide(2); }, "1 2 3", "1 2 3", "Group visibility"},
-      {"both hidden", [](R r) { r.hide(1), r.hide(2); }, "1 2 3", "1 2 3", "Group visibility"},
+      {"both hidden",
+       [](R r) {
+         r.hide(1);
+         r.hide(2);
+       },
+       "1 2 3", "1 2 3", "Group visibility"},
       {"details shown", [](R r) { r.definition().ToggleAreaHideForDrillDown(r.pair(3).GetHeaderArea()); },
        "3", "3", "Reference to field from details"},
       {"not asked for", [](R r) { r.definition().SetPerformGroupingOnServer(false); }, "3", "2 3",
@@ -92,20 +97,33 @@ TEST_CASE("Level pairs") {
        "No groups in report"},
       {"record number", [](R r) { r.showFormula(2, "RecordNumber"); }, "3", "3",
        "Reference to RecordN special var field"},
-      {"group number", [](R r) { r.hide(2), r.showFormula(1, "GroupNumber"); }, "2 3", "2 3",
-       "Reference to GroupN special var field"},
+      {"group number",
+       [](R r) {
+         r.hide(2);
+         r.showFormula(1, "GroupNumber");
+       },
+       "2 3", "2 3", "Reference to GroupN special var field"},
       {"an average", [](R r) { r.show(1, r.summary(r.field("Orders.Amount"), 1, vrSTAverage)); }, "3", "2 3",
        "Summary operation not supported"},
       {"a formula's sum", [](R r) { r.show(1, r.summary(r.addFormula("Net", "{Orders.Amount} * 2"), 1)); },
        "3", "2 3", "Summarizing a formula"},
-      {"an inner sum", [](R r) { r.hide(2), r.show(1, r.summary(r.field("Orders.Amount"), 2)); }, "2 3",
-       "1 2 3", "Summary refers to inner group"},
-      {"an inner condition", [](R r) { r.hide(2), r.show(0, r.field("Customers.Name")); }, "2 3", "1 2 3",
-       "Reference to field from lower grouping level"},
+      {"an inner sum",
+       [](R r) {
+         r.hide(2);
+         r.show(1, r.summary(r.field("Orders.Amount"), 2));
+       },
+       "2 3", "1 2 3", "Summary refers to inner group"},
+      {"an inner condition",
+       [](R r) {
+         r.hide(2);
+         r.show(0, r.field("Customers.Name"));
+       },
+       "2 3", "1 2 3", "Reference to field from lower grouping level"},
       {"a variable from below",
        [](R r) {
-         r.hide(2), r.showFormula(2, "WhilePrintingRecords; NumberVar n := n + 1"),
-             r.showFormula(1, "WhilePrintingRecords; NumberVar n");
+         r.hide(2);
+         r.showFormula(2, "WhilePrintingRecords; NumberVar n := n + 1");
+         r.showFormula(1, "WhilePrintingRecords; NumberVar n");
        },
        "2 3", "2 3", "Refers to formula variable that is modified at lower level"},
       {"original order", [](R r) { r.group(2).SetSortDirection(vrOriginalOrder); }, "3", "2 3",
@@ -115,7 +133,11 @@ TEST_CASE("Level pairs") {
        "Grouping on a formula"},
       {"grouped on a flag", [](R r) { r.group(1).SetConditionField(&r.field("Orders.Shipped")); }, "3", "2 3",
        "Can't do group by on boolean or bit fields"},
-      {"a total for each inner group", [](R r) { r.hide(2), r.showRunningTotal(1, 2, vrRTEvalNoCondition); },
+      {"a total for each inner group",
+       [](R r) {
+         r.hide(2);
+         r.showRunningTotal(1, 2, vrRTEvalNoCondition);
+       },
        "2 3", "2 3", "Running total evaluates on change of group"},
       {"a total that a field resets", [](R r) { r.showRunningTotal(1, 2, vrRTEvalOnChangeOfField); }, "3",
        "3", "Running total needs detail level records"},
@@ -200,7 +222,8 @@ TEST_CASE("Stale data stay unless they are useless, or the caller wants them gon
     Grouped report;
     DSDataSourceBase* source = &FiledReport::read(report.document(), 1);
     auto& analysis = static_cast<MadeUpAnalysis&>(*source->GetAnalysis());
-    analysis.stale = c.stale, analysis.usable = c.usable;
+    analysis.stale = c.stale;
+    analysis.usable = c.usable;
     CHECK(!report.sources().PrepareDataSources(source, {.discardStaleData = c.discard}));
     CHECK((source->HasSavedData() == c.kept &&
            static_cast<MadeUpSource*>(source)->markedForRefresh == c.stale));
@@ -214,7 +237,8 @@ TEST_CASE("After discarded data the database is verified once") {
   int verified = 0;
   auto prepare = [&] {
     report.database().pendingChange = [&] {
-      return ++verified, ErrorCode();
+      ++verified;
+      return ErrorCode();
     };
     DSDataSourceBase* source = &FiledReport::sourceFor(report.top());
     CHECK(!report.sources().PrepareDataSources(source, {}));
@@ -240,7 +264,8 @@ TEST_CASE("Records that raised alerts, and a subreport's share, are picked from 
          &first == &FiledReport::sourceFor(share)));
   CHECK(!report.sources().FindNodeOf(first)->GetParent());
 
-  first.AddUse(), first.AddUse();
+  first.AddUse();
+  first.AddUse();
   report.sources().DropSourcesWithoutSavedData();
   CHECK((first.GetUseCount() == 1 && !report.sources().FindDataSourceForSubreport(another)));
 }
@@ -267,8 +292,8 @@ TEST_CASE("Data sources are stored by their levels, and named by that place") {
     report->sources().GetDataSourceAt(0)->AddChild(source);
   };
   FiledReport::read(subreport, 4);
-  child(1, 5);  // of the second range
-  child(0, 6);  // of the first, but made later
+  child(1, 5);  // in the second range
+  child(0, 6);  // in the first range, but made later
   REQUIRE(!report->DoSave(folder / "a", true));
 
   Kept<FiledReport> copy = FiledReport::open(folder / "a");

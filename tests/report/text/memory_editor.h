@@ -9,8 +9,10 @@ namespace vr::textTest {
 class MemoryEditor : public RDRichTextDocument {
  public:
   struct Installed {  // while it lives, text objects get this editor
-    Factory before = SetFactory(
-        [](Ref<RDRichTextDocument>& made) -> ErrorCode { return made = makeRef<MemoryEditor>(), 0; });
+    Factory before = SetFactory([](Ref<RDRichTextDocument>& made) -> ErrorCode {
+      made = makeRef<MemoryEditor>();
+      return 0;
+    });
     ~Installed() { SetFactory(before); }
   };
 
@@ -37,7 +39,8 @@ class MemoryEditor : public RDRichTextDocument {
   }
   bool ScrollToView() override { return false; }
   ErrorCode PrepareUndoForFormat(std::unique_ptr<RDRichTextUndoState>& undo) override {
-    return undo = std::make_unique<RDRichTextUndoState>(), 0;
+    undo = std::make_unique<RDRichTextUndoState>();
+    return 0;
   }
 
   int32_t GetTextSize() const override { return int32_t(cells_.size() - 1); }
@@ -88,7 +91,8 @@ class MemoryEditor : public RDRichTextDocument {
     return {n > 1 ? ends()[size_t(n - 2)] + 1 : 0, std::min(ends()[size_t(n - 1)] + 1, GetTextSize())};
   }
   ErrorCode GetParagraphFormat(int32_t n, ParagraphFormat& format) const override {
-    return format = cell(ends()[size_t(n - 1)]).format, 0;
+    format = cell(ends()[size_t(n - 1)]).format;
+    return 0;
   }
   void SetAlignment(int32_t alignment) override {
     reformat([&](ParagraphFormat& f) { f.alignment = std::max(alignment, 1); });
@@ -97,7 +101,10 @@ class MemoryEditor : public RDRichTextDocument {
     reformat([&](ParagraphFormat& f) { f.indent(which) = value; });
   }
   void SetLineSpacing(int32_t value, VRLineSpacingType type) override {
-    reformat([&](ParagraphFormat& f) { f.lineSpacing = value, f.lineSpacingType = type; });
+    reformat([&](ParagraphFormat& f) {
+      f.lineSpacing = value;
+      f.lineSpacingType = type;
+    });
   }
   void ReplaceTabs(std::span<const RDTabStop> tabs) override {
     reformat([&](ParagraphFormat& f) { f.tabStops.assign(tabs.begin(), tabs.end()); });

@@ -118,8 +118,10 @@ TEST_CASE("A field of another type gets that type's format") {
   TextReport report;
   RDTextObject& text = report.addText("{Orders.Discount}");
   changeFieldFormat(*text.GetFieldElement(0), [](auto& f) { f.number.edit().decimalPlaces = 5; });
-  report.database().changeColumn("Orders.Discount",
-                                 [](DBColumnInfo& c) { c.type = FieldType::Int32s, c.length = 4; });
+  report.database().changeColumn("Orders.Discount", [](DBColumnInfo& c) {
+    c.type = FieldType::Int32s;
+    c.length = 4;
+  });
   CHECK(text.GetFieldElement(0)->GetFieldFormat().number->decimalPlaces == 0);
   CHECK(report.sent(ChangeObjectContent));
 }

@@ -26,7 +26,10 @@ inline std::vector<std::string> split(std::string_view text, std::string_view se
 inline std::string linesOf(const RDParagraph& paragraph) {
   std::string all, lines;
   std::vector<size_t> starts;
-  for (auto& element : paragraph.GetElements()) starts.push_back(all.size()), all += element->GetText();
+  for (auto& element : paragraph.GetElements()) {
+    starts.push_back(all.size());
+    all += element->GetText();
+  }
   auto offsetOf = [&](uint32_t line) {
     const TextPlace at = paragraph.GetLineStart(line).start;
     return starts[at.element] + at.offset;

@@ -112,7 +112,10 @@ ErrorCode PFFormattedFieldObject::TakeValue(DSRecordReader& reader, Ref<DSDataVa
   RDFieldDefinition* field = GetReportObject().GetFieldDefinition();
   const RDFieldFormat& format = *GetReportObject().GetFieldFormat();
   value_ = nullptr;
-  if (!field) return fieldFormat_ = format.values(), 0;
+  if (!field) {
+    fieldFormat_ = format.values();
+    return 0;
+  }
 
   FormulaContext context{&reader};
   FLNamedValues cell;
@@ -232,9 +235,14 @@ ErrorCode PFFormattedFieldObject::layOutValueText(const FormatRequest& request, 
   text.Rotation = format_->rotation;
   if (auto e = field.GetValueType() == FieldType::TransientMemo
                    ? FLValue::FormatValue(text, FieldType::PersistentMemo, *value_, *fieldFormat_, box)
-                   : FLValue::FormatForPage(text, field, value_.get(), *format_, *fieldFormat_, box))
-    return valueText_.reset(), e;
-  if (isRotated()) return text.Continues = false, 0;
+                   : FLValue::FormatForPage(text, field, value_.get(), *format_, *fieldFormat_, box)) {
+    valueText_.reset();
+    return e;
+  }
+  if (isRotated()) {
+    text.Continues = false;
+    return 0;
+  }
   if (!request.pageStateOut) text.Continues = false;
   if (text.Continues || canGrow()) size_.cy = toTwips(int64_t(box.size.cy) + verticalInsets());
   return 0;

@@ -17,7 +17,8 @@ class PFFormattedFieldObject : public PFFormattedLinesObject, public Pooled<PFFo
 
   // Resolves the field format, and keeps the value if that prints. The value may be null.
   ErrorCode TakeValue(DSRecordReader&, Ref<DSDataValue>);
-  void SetValue(Ref<DSDataValue> value) { value_ = std::move(value); }  // its bytes must last
+  // The value's bytes must outlive the object.
+  void SetValue(Ref<DSDataValue> value) { value_ = std::move(value); }
   void SetFieldFormat(std::shared_ptr<const RDFieldFormatInstance> format) {
     fieldFormat_ = std::move(format);
   }
@@ -32,7 +33,7 @@ class PFFormattedFieldObject : public PFFormattedLinesObject, public Pooled<PFFo
   bool IsBlank() const override;
   ErrorCode Format(bool& dropped, const FormatRequest&) override;
   ErrorCode ResolveFontColour(const FormulaContext&);
-  ErrorCode Relayout(Size);  // when a grid fits it into a cell
+  ErrorCode Relayout(Size);  // Called when a grid fits it into a cell.
   ErrorCode Split(bool& kept, SplitRequest&) override;
   void FitToContent(QMDrawContext& measuring) override;
 
@@ -60,7 +61,7 @@ class PFFormattedFieldObject : public PFFormattedLinesObject, public Pooled<PFFo
   void keepLines(uint32_t count) override;
   void describeRest(PFSplitState&) const override;
 
-  // field_page_record.cpp
+  // These lie in field_page_record.cpp.
   ErrorCode save(PageContentWriter&, Point offset, std::optional<CellPlace>) const override;
   ErrorCode saveValueText(PageContentWriter&, bool withValue) const;
   std::vector<std::string> shownTexts() const;

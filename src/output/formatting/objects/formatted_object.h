@@ -48,8 +48,9 @@ struct FormatRequest {
   int32_t bottomLimit = INT32_MAX;  // the height that the section has on this page
   int32_t rightLimit = INT32_MAX;
   int32_t sectionOffset = 0;                        // the height of the section on earlier pages
-  const FLVariableSnapshot* pageStateIn = nullptr;  // at which this page began
-  FLVariableSnapshot* pageStateOut = nullptr;       // of the next page; without one nothing goes on there
+  const FLVariableSnapshot* pageStateIn = nullptr;  // The state at which this page began.
+  // The state of the next page. Without one, nothing goes on there.
+  FLVariableSnapshot* pageStateOut = nullptr;
   bool noRetry = false;      // the next page would offer no more room: what is kept together is cut too
   bool placeholder = false;  // what depends on the count of pages may be left for later
 };
@@ -102,7 +103,7 @@ class PFFormattedObject : public QMObject {
   void SetBorderInstance(std::shared_ptr<const RDAdornmentTypeInstance> border) {
     border_ = std::move(border);
   }
-  ErrorCode ResolveFormats(const FormulaContext&);  // an object format that is set stays
+  ErrorCode ResolveFormats(const FormulaContext&);  // An object format that was set before stays.
   virtual bool IsVisible() const;
   virtual bool IsBlank() const { return !IsVisible(); }
 
@@ -123,8 +124,9 @@ class PFFormattedObject : public QMObject {
 
   // ---- Formatting
   void Resume(const PFSplitState&);
-  ErrorCode PlaceAtDesignBounds(DSRecordReader&);                 // without content
-  virtual ErrorCode Format(bool& dropped, const FormatRequest&);  // dropped: set if it is to be discarded
+  ErrorCode PlaceAtDesignBounds(DSRecordReader&);  // Places it without formatting its content.
+  // Sets `dropped` if the object is to be discarded.
+  virtual ErrorCode Format(bool& dropped, const FormatRequest&);
   bool IsFormatted() const { return formatted_; }
   bool noContent = false;  // only its size is wanted
 
@@ -134,9 +136,9 @@ class PFFormattedObject : public QMObject {
   int32_t GetResumeOffset() const { return resumeOffset_; }
   bool IsOpenAtPageBreak() const;
   bool CanSplit() const;
-  // Not kept: nothing of it fits, and it is as it was.
+  // Cuts the object at the break line. If nothing of it fits, `kept` is false and it is as it was.
   virtual ErrorCode Split(bool& kept, SplitRequest&);
-  // It leaves this page after all: the next one finds it as this one did.
+  // Takes it off this page after all, so that the next page finds it as this one did.
   void Withdraw(const FLVariableSnapshot* pageStateIn, FLVariableSnapshot* pageStateOut) const;
 
   // ---- Drawing. The offset is that of its section.
@@ -173,7 +175,7 @@ class PFFormattedObject : public QMObject {
   const PFSplitState* resumedFrom(const FLVariableSnapshot* pageStateIn) const;  // null for a first piece
   // What its conditional formulas see besides the record. A grid fills the list for those in its cells.
   virtual ErrorCode describeRecord(FormulaContext&, std::vector<FLNamedValue>& cell) const { return 0; }
-  void takeDesignBounds();  // less what is printed of it
+  void takeDesignBounds();  // Takes the design's bounds, less what earlier pages have printed.
 
   ErrorCode SaveCommon(PageContentWriter&, Point offset) const;
   ErrorCode saveTexts(PageContentWriter&) const;  // the tool tip and the second text

@@ -89,8 +89,10 @@ const std::string* PFFormattedTextObject::resolvedText() const {
 
 ErrorCode PFFormattedTextObject::buildParagraphs(const FormulaContext& context) {
   const RDFontColour* look = textObject().GetFontColourOverride();
-  if (const std::string* text = resolvedText())
-    return paragraphs_ = textObject().BuildResolvedParagraphs(*text, look), 0;
+  if (const std::string* text = resolvedText()) {
+    paragraphs_ = textObject().BuildResolvedParagraphs(*text, look);
+    return 0;
+  }
   CurrentRecordValues values(*context.reader);
   return textObject().BuildFormattedParagraphs({values, context, look}, paragraphs_);
 }

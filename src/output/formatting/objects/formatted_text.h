@@ -21,7 +21,7 @@ class PFFormattedTextObject : public PFFormattedLinesObject, public Pooled<PFFor
 
  protected:
   RDTextObject& textObject() const;
-  virtual const std::string* resolvedText() const;  // null: the design's
+  virtual const std::string* resolvedText() const;  // Null means the text of the design.
 
  private:
   ErrorCode format(const FormatRequest&);
@@ -50,9 +50,9 @@ class PFFormattedResolvedTextObject : public PFFormattedTextObject,
   using PFFormattedTextObject::PFFormattedTextObject;
   bool HasResolvedText() const override { return true; }
 
-  // Before Format. Until then it shows what the text object has.
+  // Call it before Format. Until then the object shows what the text object has.
   void SetTextSource(const ResolvedTextSource* source) { source_ = source; }
-  ErrorCode ResolveText(DSRecordReader&);  // applies that of the source, if it has one
+  ErrorCode ResolveText(DSRecordReader&);  // Applies the text of the source, if it has one.
   void ApplyText(std::string text) { text_ = std::move(text); }
 
  private:

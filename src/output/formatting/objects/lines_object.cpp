@@ -135,7 +135,10 @@ void PFFormattedLinesObject::leaveRest(const SplitRequest& request) {
 ErrorCode PFFormattedLinesObject::Split(bool& kept, SplitRequest& request) {
   kept = false;
   if (position_.y >= request.breakLine) return 0;
-  if (isRotated()) return kept = request.force, 0;
+  if (isRotated()) {
+    kept = request.force;
+    return 0;
+  }
 
   const int32_t border = IsOpenAtPageBreak() ? 0 : GetBottomBorderExtent();
   const int32_t available = toTwips(int64_t(request.breakLine) - position_.y - border);

@@ -25,7 +25,8 @@ class PFFormattedLinesObject : public PFFormattedObject {
   }
 
   const RDParagraphArray* GetParagraphs() const { return paragraphs_.get(); }
-  LineRange GetShownLines() const { return shown_; }  // of the paragraphs; it may be empty
+  // The lines of the paragraphs that this piece shows. The range may be empty.
+  LineRange GetShownLines() const { return shown_; }
   int32_t GetLinesHeight(uint32_t from, uint32_t limit) const;
 
  protected:
@@ -39,25 +40,26 @@ class PFFormattedLinesObject : public PFFormattedObject {
   int32_t roomOnPage(const FormatRequest&) const;  // for its lines
 
   // ---- The steps of Format
-  bool takeUp(const PFSplitState*);           // false: only its box goes on
-  void layOutParagraphs(uint32_t mostLines);  // of a text that grows; 0: no limit
+  bool takeUp(const PFSplitState*);           // Answers false if only its box goes on.
+  void layOutParagraphs(uint32_t mostLines);  // For a text that grows. 0 lines means no limit.
   void continueIfTooHigh(const FormatRequest&);
 
-  // Draws the edges up to the widest line. The lines stay where they are.
+  // Moves the object's edges in to the widest line. The lines stay where they are.
   void narrowToLines();
 
   // ---- The lines of this piece; the base's are those of the paragraphs
   virtual uint32_t countLines() const { return shown_.limit - shown_.first; }
   virtual int32_t heightOfLines(uint32_t count) const;
   virtual void keepLines(uint32_t count) { shown_.limit = shown_.first + count; }
-  virtual void describeRest(PFSplitState&) const;  // the lines that follow them
+  virtual void describeRest(PFSplitState&) const;  // Notes the lines that follow those that it keeps.
 
   // ---- Pages
   virtual ErrorCode save(PageContentWriter&, Point offset, std::optional<CellPlace>) const = 0;
   static void registerFontsOf(const RDParagraphArray&, PageContentWriter&);
   ErrorCode saveLineNumbers(PageContentWriter&) const;
   static ErrorCode saveCellPlace(PageContentWriter&, std::optional<CellPlace>);
-  ErrorCode saveLines(PageContentWriter&, bool inCell, int endLengthSize) const;  // and their end mark
+  // Writes their end mark too.
+  ErrorCode saveLines(PageContentWriter&, bool inCell, int endLengthSize) const;
 
   Ref<RDParagraphArray> paragraphs_;
   std::optional<int32_t> alignment_;  // in place of the paragraphs' own

@@ -7,21 +7,21 @@ namespace vr {
 
 class RDParagraphArray;
 
-// Also: PFObjectSplitState, PFFieldSplitState, PFTextContinuation.
+// Also called PFObjectSplitState, PFFieldSplitState and PFTextContinuation.
 struct PFSplitState : FLSubreportEntry {
   PFSplitState(const RDReportObject* key, int32_t offset);
   PFSplitState(const PFSplitState&);
   ~PFSplitState() override;
 
   int32_t offset;               // the height of the object that is printed so far
-  bool atLine = false;          // text goes on as the next three say; else only the box does
-  uint32_t firstCharacter = 0;  // of a value that is not laid out in paragraphs, in bytes
-  uint32_t line = 0;            // those printed so far
+  bool atLine = false;          // If true, the text goes on as the next three say; else only the box does.
+  uint32_t firstCharacter = 0;  // In bytes, for a value that is not laid out in paragraphs.
+  uint32_t line = 0;            // The count of lines printed so far.
   Ref<RDParagraphArray> paragraphs;
 };
 
 // Null without a state, and for an object that does not go on there.
 const PFSplitState* findSplitState(const FLVariableSnapshot*, const RDReportObject&);
-void addSplitState(FLVariableSnapshot&, const PFSplitState&);  // in place of the one for the same object
+void addSplitState(FLVariableSnapshot&, const PFSplitState&);  // Replaces the state for the same object.
 
 }  // namespace vr

@@ -55,7 +55,10 @@ TEST_CASE_FIXTURE(Sheet, "a text that may grow is as wide as its one line") {
 
 TEST_CASE_FIXTURE(Sheet, "a resolved text replaces the design's, also when it is empty") {
   struct Source : ResolvedTextSource {
-    ErrorCode GetResolvedText(DSRecordReader&, std::string& text) const override { return text = given, 0; }
+    ErrorCode GetResolvedText(DSRecordReader&, std::string& text) const override {
+      text = given;
+      return 0;
+    }
     std::string given;
   } source;
   RDTextObject& object = addText("design");

@@ -79,7 +79,10 @@ struct Sheet {
                                                 : addShowing(kind == Kind::String ? "Customers.Name"
                                                              : kind == Kind::Memo ? "Orders.Notes"
                                                                                   : "Orders.Letter");
-    editFormat(object, [&](auto& format) { format.canGrow = canGrow, format.keepTogether = false; });
+    editFormat(object, [&](auto& format) {
+      format.canGrow = canGrow;
+      format.keepTogether = false;
+    });
     return object;
   }
 
