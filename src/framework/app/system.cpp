@@ -15,6 +15,7 @@
 #include "platform/system/registry.h"
 #include "platform/window/application.h"
 #include "platform/window/wait_cursor.h"
+#include "platform/draw/pixel.h"
 
 namespace vr {
 namespace {
@@ -40,9 +41,6 @@ std::optional<std::string> profileEntry(std::string_view section, std::string_vi
   return equalNames(section, "Intl") ? internationalSetting(entry) : std::nullopt;
 }
 
-uint32_t pixelOf(Color color) {
-  return 0xFF000000 | uint32_t(redOf(color)) << 16 | uint32_t(greenOf(color)) << 8 | blueOf(color);
-}
 
 // Hands the thread's own messages to the application. The one to quit stays for the main loop: then false.
 bool serveThreadMessages() {

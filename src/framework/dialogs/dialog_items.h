@@ -3,6 +3,7 @@
 #include <optional>
 #include <span>
 
+#include "framework/controls/combo_boxes.h"
 #include "framework/dialogs/control_object.h"
 #include "platform/draw/font.h"
 #include "platform/window/controls.h"
@@ -25,7 +26,7 @@ class TDialogButton : public TDialogItem {
 };
 
 using TDialogTextItem = ControlObject<CStatic>;
-using TDialogListBoxBase = ControlObject<CListBox>;
+using TDialogListBoxBase = ControlObject<QMExtentListBox>;
 
 class TDialogListBox : public TDialogListBoxBase {
  public:
@@ -48,7 +49,7 @@ class TDialogComboBoxItem : public ControlObject<CEdit> {
 };
 
 // `textSize` is as for TDialogComboBoxItem.
-class TDialogComboBox : public ControlObject<CComboBox> {
+class TDialogComboBox : public ControlObject<QMComboBox> {
  public:
   TDialogComboBox(CWnd* owner, uint16_t id, int textSize = 0, uint32_t flags = 0)
       : ControlObject(owner, id, flags), textSize_(textSize) {}

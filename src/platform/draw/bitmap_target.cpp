@@ -6,6 +6,7 @@
 #include "platform/draw/raster.h"
 #include "platform/draw/region.h"
 #include "platform/draw/target.h"
+#include "platform/draw/pixel.h"
 
 namespace vr {
 namespace {
@@ -16,9 +17,6 @@ constexpr double limited(double v, double low, double high) {  // what is no num
   return std::max(low, std::min(v, high));
 }
 
-constexpr uint32_t pixelOf(Color c) {
-  return kOpaque | uint32_t(redOf(c)) << 16 | uint32_t(greenOf(c)) << 8 | blueOf(c);
-}
 
 constexpr uint32_t mixed(uint32_t below, uint32_t above, uint32_t amount) {  // amount: 0 to 255
   if (amount == 255) return above;

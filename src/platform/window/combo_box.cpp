@@ -44,6 +44,12 @@ struct ComboPeer : Peer {
     combo->setInsertPolicy(QComboBox::NoInsert);
     combo->dropped = [this](bool open) {
       notifyParent(open ? CBN_DROPDOWN : CBN_CLOSEUP);
+      auto* box = dynamic_cast<CComboBox*>(object);
+      if (!open || !box) return;
+      messageFromToolkit([box] {
+        box->OnDropDown();
+        return 0;
+      });
     };
     QObject::connect(combo, &QComboBox::activated, combo, [this] {
       if (notifyParent(CBN_SELENDOK)) notifyParent(CBN_SELCHANGE);
@@ -181,7 +187,9 @@ struct ComboPeer : Peer {
       case CB_SETDROPPEDWIDTH: combo->view()->setMinimumWidth(row); return row;
       case CB_GETDROPPEDWIDTH: return std::max(combo->width(), combo->view()->minimumWidth());
       case CB_GETHORIZONTALEXTENT: return rows.extent;
-      case CB_SETHORIZONTALEXTENT: rows.extent = row; return 0;
+      case CB_SETHORIZONTALEXTENT:  // The toolkit makes room for the scroll bar when the list drops down.
+        combo->view()->setHorizontalScrollBarPolicy(row ? Qt::ScrollBarAsNeeded : Qt::ScrollBarAlwaysOff);
+        return list->answer({LB_SETHORIZONTALEXTENT, m.wParam});
       case CB_GETITEMHEIGHT:
         return rows.count() ? combo->view()->sizeHintForRow(0) : combo->fontMetrics().height();
       case CB_SETITEMHEIGHT:

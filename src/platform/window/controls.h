@@ -209,6 +209,8 @@ class CComboBox : public CWnd {
   void SetHorizontalExtent(int pixels) { SendMessage(CB_SETHORIZONTALEXTENT, uintptr_t(pixels)); }
   CEdit* edit() const;  // the field within; null in a drop-down list
   CListBox* dropDownList() const;
+  virtual void OnDropDown() {
+  }  // The list is about to be shown, for the user or the program; after CBN_DROPDOWN.
   virtual bool DrawItem(DRAWITEMSTRUCT&) { return false; }
   virtual bool MeasureItem(MEASUREITEMSTRUCT&) { return false; }
   virtual bool DeleteItem(DELETEITEMSTRUCT&) { return false; }

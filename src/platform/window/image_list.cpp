@@ -3,6 +3,7 @@
 #include <QImage>
 
 #include "platform/draw/dc.h"
+#include "platform/draw/pixel.h"
 #include "platform/window/internal.h"
 
 namespace vr {
@@ -47,7 +48,7 @@ int CImageList::Add(const Bitmap& strip, std::optional<Color> mask) {
     Bitmap b = partOf(strip, left, images_->size);
     for (int y = 0; y < b.height() && mask; ++y)
       for (uint32_t* p = b.row(y); p != b.row(y) + b.width(); ++p)
-        if (rgb(uint8_t(*p >> 16), uint8_t(*p >> 8), uint8_t(*p)) == *mask) *p = 0;
+        if (colorOfPixel(*p) == *mask) *p = 0;
     images_->all.push_back(std::move(b));
   }
   return first;

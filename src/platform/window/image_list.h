@@ -14,6 +14,15 @@ class CDC;
 // A picture of the resources, by its id or name.
 std::optional<Bitmap> LoadBitmap(std::string_view idOrName, FileKind = FileKind::Picture);
 
+// The state of an item in a tree or table holds the number of its state image, 0 for none.
+inline constexpr uint32_t kStateImages = 0xF000;
+constexpr int stateImageOf(uint32_t state) {
+  return int((state & kStateImages) >> 12);
+}
+constexpr uint32_t INDEXTOSTATEIMAGEMASK(int image) {
+  return uint32_t(image) << 12 & kStateImages;
+}
+
 // Copies share their pictures: a control that was given a list shows also what is added to it later, and
 // keeps the pictures when the program's list is gone.
 class CImageList {

@@ -100,6 +100,7 @@ class ItemDelegate : public QStyledItemDelegate {
       o->font.setBold(true);
       o->fontMetrics = QFontMetrics(o->font);
     }
+    if (look.selected) o->state |= QStyle::State_Selected;
     if (!peer_.alwaysShowsSelection && !peer_.view_->hasFocus()) o->state &= ~QStyle::State_Selected;
     if (look.target) o->state |= QStyle::State_Selected | QStyle::State_Active;
     if (look.pale) o->palette.setColor(QPalette::Text, o->palette.color(QPalette::Disabled, QPalette::Text));

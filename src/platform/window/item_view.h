@@ -12,17 +12,12 @@ class QScrollBar;
 
 namespace vr {
 
-inline constexpr uint32_t kStateImages =
-    0xF000;  // an item's state: the number of its state image, 0 for none
-constexpr int stateImageOf(uint32_t state) {
-  return int(state >> 12 & 15);
-}
-
 struct ItemLook {
   int image = -1, stateImage = 0;
   bool bold = false, pale = false;
-  bool target = false;  // something may be dropped there
-  bool whole = false;   // a selection covers the whole row
+  bool selected = false;  // whatever the view says
+  bool target = false;    // something may be dropped there
+  bool whole = false;     // a selection covers the whole row
 };
 enum class ItemPart : uint8_t { None, State, Image, Text };
 

@@ -6,9 +6,17 @@
 
 namespace vr {
 
+namespace {
+class RowView : public QListView {
+ public:
+  using QListView::QListView;
+  using QListView::scheduleDelayedItemsLayout;
+};
+}  // namespace
+
 ListPeer::ListPeer(const Creation& c, Rows* ofCombo)
     : Peer(c), ownRows(*this, ODT_LISTBOX, c.style & LBS_SORT), rows(ofCombo ? *ofCombo : ownRows) {
-  list = attach<QListView>(c);
+  list = attach<RowView>(c);
   if (!ofCombo) {
     rows.model = new QStandardItemModel(list);
     rows.drawn = style & (LBS_OWNERDRAWFIXED | LBS_OWNERDRAWVARIABLE);
@@ -47,6 +55,14 @@ QModelIndex ListPeer::index(int row) const {
 }
 bool ListPeer::selected(int row) const {
   return list->selectionModel()->isRowSelected(row, {});
+}
+std::vector<int> ListPeer::selectedRows() const {
+  std::vector<int> found;
+  for (const QItemSelectionRange& range : list->selectionModel()->selection())
+    for (int row = range.top(), last = range.bottom(); row <= last; ++row) found.push_back(row);
+  std::ranges::sort(found);
+  found.erase(std::unique(found.begin(), found.end()), found.end());
+  return found;
 }
 int ListPeer::current() const {
   int caret = list->currentIndex().row();
@@ -146,13 +162,12 @@ intptr_t ListPeer::answerList(const Msg& m) {
       if (!multiple()) return LB_ERR;
       select(row, int(m.lParam), row <= int(m.lParam));
       return 0;
-    case LB_GETSELCOUNT: return multiple() ? list->selectionModel()->selectedRows().size() : LB_ERR;
+    case LB_GETSELCOUNT: return multiple() ? intptr_t(selectedRows().size()) : LB_ERR;
     case LB_GETSELITEMS: {
-      auto* to = reinterpret_cast<int*>(m.lParam);
-      int n = 0;
-      for (int i = 0; i < rows.count() && n < row; ++i)
-        if (selected(i)) to[n++] = i;
-      return multiple() ? n : LB_ERR;
+      std::vector<int> found = selectedRows();
+      found.resize(std::min(found.size(), m.wParam));
+      std::ranges::copy(found, reinterpret_cast<int*>(m.lParam));
+      return multiple() ? intptr_t(found.size()) : LB_ERR;
     }
     case LB_SELECTSTRING: {
       int found = rows.find(reinterpret_cast<const char*>(m.lParam), row, false);
@@ -196,7 +211,7 @@ intptr_t ListPeer::answerList(const Msg& m) {
     case LB_GETHORIZONTALEXTENT: return rows.extent;
     case LB_SETHORIZONTALEXTENT:
       rows.extent = row;
-      list->doItemsLayout();
+      static_cast<RowView*>(list)->scheduleDelayedItemsLayout();  // It may grow with each row that comes.
       return 0;
     case LB_SETCOLUMNWIDTH: list->setGridSize({row, list->sizeHintForRow(0)}); return 0;
   }

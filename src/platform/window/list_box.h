@@ -31,6 +31,7 @@ struct ListPeer : Peer {
   bool multiple() const;
   QModelIndex index(int row) const;
   bool selected(int row) const;
+  std::vector<int> selectedRows() const;
   int current() const;
   void select(int first, int last, bool on);
   void setCurrent(int row);

@@ -23,6 +23,11 @@ int textWidthIn(const CWnd& w, std::string_view text) {
   return p ? p->widget->fontMetrics().horizontalAdvance(qt(text)) : 0;
 }
 
+int rowWidthIn(const CWnd& w, std::string_view text) {
+  Peer* p = Peer::of(&w);
+  return p ? textWidthIn(w, text) + p->widget->fontMetrics().averageCharWidth() : 0;
+}
+
 static bool isLabelCut(const QLabel& label) {
   QRect room = label.contentsRect();
   int flags = (label.wordWrap() ? Qt::TextWordWrap : 0) | (label.buddy() ? Qt::TextShowMnemonic : 0);

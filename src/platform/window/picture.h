@@ -12,5 +12,6 @@ Bitmap pictureOf(const CWnd&);
 // which scroll, answer false.
 bool isTextCut(const CWnd&);
 int textWidthIn(const CWnd&, std::string_view);  // pixels, in the font of the window; 0 when there is none
+int rowWidthIn(const CWnd&, std::string_view);   // the same with the room of an average character around it
 
 }  // namespace vr

@@ -31,7 +31,7 @@ struct TipPeer : Peer {
 
   explicit TipPeer(const Creation& c) : Peer(c) {
     label = attach<QLabel>(c);
-    label->setWindowFlags(Qt::ToolTip);
+    label->setWindowFlags(Qt::ToolTip | Qt::WindowTransparentForInput);
     label->setAttribute(Qt::WA_ShowWithoutActivating);
     label->setPalette(QToolTip::palette());
     label->setFont(QToolTip::font());

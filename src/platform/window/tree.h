@@ -27,7 +27,7 @@ inline constexpr uint32_t TVM_INSERTITEM = 0x1100, TVM_DELETEITEM = 0x1101, TVM_
                           TVM_SETITEM = 0x110D, TVM_EDITLABEL = 0x110E, TVM_GETEDITCONTROL = 0x110F,
                           TVM_GETVISIBLECOUNT = 0x1110, TVM_HITTEST = 0x1111, TVM_SORTCHILDREN = 0x1113,
                           TVM_ENSUREVISIBLE = 0x1114, TVM_ENDEDITLABELNOW = 0x1116,
-                          TVM_SETITEMHEIGHT = 0x111B, TVM_GETITEMHEIGHT = 0x111C;
+                          TVM_SETITEMHEIGHT = 0x111B, TVM_GETITEMHEIGHT = 0x111C, TVM_GETCHANGECOUNT = 0x11F0;
 inline constexpr int32_t TVN_SELCHANGING = -401, TVN_SELCHANGED = -402, TVN_ITEMEXPANDING = -405,
                          TVN_ITEMEXPANDED = -406, TVN_BEGINDRAG = -407, TVN_BEGINRDRAG = -408,
                          TVN_BEGINLABELEDIT = -410, TVN_ENDLABELEDIT = -411, TVN_KEYDOWN = -412;
@@ -90,6 +90,8 @@ class CTreeCtrl : public CWnd {
   bool DeleteItem(HTREEITEM i) { return SendMessage(TVM_DELETEITEM, 0, i); }
   bool DeleteAllItems() { return DeleteItem(TVI_ROOT); }
   int GetCount() const { return int(ask(TVM_GETCOUNT)); }
+  // It is another one whenever items have come, gone or moved, or a branch was opened or closed.
+  uint32_t GetChangeCount() const { return uint32_t(ask(TVM_GETCHANGECOUNT)); }
   bool GetItem(TVITEM& i) const { return ask(TVM_GETITEM, 0, intptr_t(&i)); }
   bool SetItem(const TVITEM& i) { return SendMessage(TVM_SETITEM, 0, intptr_t(&i)); }
   std::string GetItemText(HTREEITEM i) const { return item(i, TVIF_TEXT).text; }

@@ -94,6 +94,7 @@ static void number(TreeNode& parent, size_t from) {
 
 TreeNode* TreeItems::insert(TreeNode& parent, int row, const std::string& text) {
   static HTREEITEM last = 0;
+  ++changeCount;
   auto made = std::make_unique<TreeNode>();
   TreeNode* n = made.get();
   n->handle = ++last;
@@ -118,6 +119,7 @@ void TreeItems::forget(const TreeNode& n) {
   all_.erase(n.handle);
 }
 void TreeItems::remove(TreeNode& n) {
+  ++changeCount;
   if (&n == &root) {
     model_->beginResetModel();
     root.children.clear();
@@ -134,6 +136,7 @@ void TreeItems::remove(TreeNode& n) {
 }
 
 void TreeItems::sortChildren(TreeNode& parent) {
+  ++changeCount;
   emit model_->layoutAboutToBeChanged();
   QModelIndexList before = model_->persistentIndexList(), after;
   std::ranges::stable_sort(parent.children,

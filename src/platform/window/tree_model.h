@@ -18,7 +18,7 @@ struct TreeNode {
   int row = 0;
   std::vector<std::unique_ptr<TreeNode>> children;
   std::string text;
-  uint32_t state = 0;  // All bits except TVIS_SELECTED and TVIS_EXPANDED.
+  uint32_t state = 0;  // TVIS_EXPANDED and TVIS_DROPHILITED are not kept here.
   int image = -1, selectedImage = -1;
   bool mayOpen = false;  // it says that it has children
   bool open = false, opening = false;
@@ -35,6 +35,7 @@ class TreeItems {
  public:
   static TreeItems* make(QObject* view);  // The view owns the items.
   TreeNode root;
+  uint32_t changeCount = 0;  // of what stands where
 
   QAbstractItemModel* model() const;
   TreeNode* find(HTREEITEM) const;  // null when it is gone

@@ -39,7 +39,8 @@ class Tree : public QTreeView {
   void focusInEvent(QFocusEvent*) override { viewport()->update(); }  // the toolkit would choose an item
 };
 
-// Every way to another item leads through here: keys, searching by typing, the program.
+// Every way to another item leads through here: keys, searching by typing, the program. The items know
+// themselves whether they are selected: the toolkit would search a list of all for each.
 class Caret : public QItemSelectionModel {
  public:
   Caret(TreePeer& p, QAbstractItemModel* m) : QItemSelectionModel(m), peer_(p) {}
@@ -47,9 +48,6 @@ class Caret : public QItemSelectionModel {
   void select(const QModelIndex&, SelectionFlags) override {}
   void select(const QItemSelection&, SelectionFlags) override {}
   void put(const QModelIndex& i) { QItemSelectionModel::setCurrentIndex(i, NoUpdate); }
-  void mark(const QModelIndex& i, bool on) {
-    QItemSelectionModel::select(QItemSelection(i, i), on ? Select : Deselect);
-  }
 
  private:
   TreePeer& peer_;
@@ -97,10 +95,12 @@ struct TreePeer : ItemViewPeer {
   // ---- items as messages tell them
 
   TreeNode* caret() const { return items->at(tree->currentIndex()); }
-  bool selected(const TreeNode* n) const { return caretModel->isSelected(items->indexOf(n)); }
+  void mark(TreeNode& n, bool selected) {
+    n.state = selected ? n.state | TVIS_SELECTED : n.state & ~TVIS_SELECTED;
+    client->update();
+  }
   uint32_t stateOf(const TreeNode& n) const {
-    return n.state | (selected(&n) ? TVIS_SELECTED : 0) | (n.open ? TVIS_EXPANDED : 0) |
-           (n.handle == dropTarget ? TVIS_DROPHILITED : 0);
+    return n.state | (n.open ? TVIS_EXPANDED : 0) | (n.handle == dropTarget ? TVIS_DROPHILITED : 0);
   }
   TVITEM told(const TreeNode* n) const {
     if (!n) return {};
@@ -112,10 +112,12 @@ struct TreePeer : ItemViewPeer {
   }
   ItemLook look(const QModelIndex& i) const override {
     TreeNode* n = items->at(i);
-    return {.image = selected(n) && n->selectedImage >= 0 ? n->selectedImage : n->image,
+    bool selected = n->state & TVIS_SELECTED;
+    return {.image = selected && n->selectedImage >= 0 ? n->selectedImage : n->image,
             .stateImage = stateImageOf(n->state),
             .bold = bool(n->state & TVIS_BOLD),
             .pale = bool(n->state & TVIS_CUT),
+            .selected = selected,
             .target = n->handle == dropTarget};
   }
 
@@ -131,11 +133,11 @@ struct TreePeer : ItemViewPeer {
     if (i.mask & TVIF_STATE) {
       constexpr uint32_t kKept = TVIS_CUT | TVIS_BOLD | TVIS_EXPANDEDONCE | TVIS_STATEIMAGEMASK;
       n.state = (n.state & ~(i.stateMask & kKept)) | (i.state & i.stateMask & kKept);
-      if (i.stateMask & TVIS_SELECTED) caretModel->mark(items->indexOf(&n), i.state & TVIS_SELECTED);
+      if (i.stateMask & TVIS_SELECTED) mark(n, i.state & TVIS_SELECTED);
       if (i.stateMask & TVIS_EXPANDED) setOpen(n, i.state & TVIS_EXPANDED && !n.children.empty());
       if (i.stateMask & TVIS_DROPHILITED) setDropTarget(i.state & TVIS_DROPHILITED ? n.handle : 0);
     }
-    items->changed(n);
+    if (i.mask != TVIF_STATE || i.stateMask != TVIS_SELECTED) items->changed(n);  // Its size may be another.
   }
   bool give(TVITEM& i) const {
     TreeNode* n = items->find(i.item);
@@ -187,7 +189,7 @@ struct TreePeer : ItemViewPeer {
   bool moveCaret(TreeNode* to, uint32_t action, bool insist = false) {
     TreeNode* from = caret();
     if (to == from) {
-      if (to) caretModel->mark(items->indexOf(to), true);
+      if (to) mark(*to, true);
       return true;
     }
     HTREEITEM goal = to ? to->handle : 0, start = from ? from->handle : 0;
@@ -195,9 +197,9 @@ struct TreePeer : ItemViewPeer {
     bool refused = notifyParent(n, TVN_SELCHANGING);
     if (!object || (refused && !insist)) return false;
     if (goal && !(to = reveal(goal))) return false;
-    if ((from = items->find(start))) caretModel->mark(items->indexOf(from), false);
+    if ((from = items->find(start))) mark(*from, false);
     caretModel->put(items->indexOf(to));
-    if (to) caretModel->mark(items->indexOf(to), true);
+    if (to) mark(*to, true);
     client->update();
     n = {{}, action, told(from), told(to), {}};
     notifyParent(n, TVN_SELCHANGED);
@@ -226,6 +228,7 @@ struct TreePeer : ItemViewPeer {
 
   void setOpen(TreeNode& n, bool open) {
     n.open = open;
+    ++items->changeCount;
     tree->setExpanded(items->indexOf(&n), open);
   }
   bool expand(HTREEITEM h, uint32_t action, bool byUser) {
@@ -380,6 +383,7 @@ struct TreePeer : ItemViewPeer {
       case TVM_EXPAND: return expand(HTREEITEM(m.lParam), uint32_t(m.wParam) & TVE_TOGGLE, false);
       case TVM_ENSUREVISIBLE: return ensureVisible(HTREEITEM(m.lParam));
       case TVM_GETCOUNT: return items->count();
+      case TVM_GETCHANGECOUNT: return items->changeCount;
       case TVM_GETVISIBLECOUNT: return client->height() / std::max(1, int(answer({TVM_GETITEMHEIGHT})));
       case TVM_SORTCHILDREN: {
         TreeNode* n = !m.lParam || m.lParam == TVI_ROOT ? &items->root : items->find(HTREEITEM(m.lParam));
