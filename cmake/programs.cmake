@@ -25,7 +25,7 @@ foreach(source IN LISTS examples)
 endforeach()
 
 # NAME.module.cpp below tests/ becomes the shared object modules/NAME.so, for tests that load libraries.
-add_custom_target(modules)
+set(module_targets)
 file(GLOB_RECURSE modules CONFIGURE_DEPENDS tests/*.module.cpp)
 foreach(source IN LISTS modules)
   cmake_path(GET source STEM name)
@@ -34,7 +34,7 @@ foreach(source IN LISTS modules)
     LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin/modules)
   target_include_directories(module_${name} PRIVATE tests)
   target_link_libraries(module_${name} PRIVATE vrdsgnrt)
-  add_dependencies(modules module_${name})
+  list(APPEND module_targets module_${name})
 endforeach()
 
 # Whoever links the support gets every plugin and module built. Its files are not batched: a program takes only
@@ -47,4 +47,4 @@ add_library(test_support STATIC EXCLUDE_FROM_ALL ${files})
 vr_use_precompiled(test_support library)
 target_link_libraries(test_support PUBLIC orders)
 vr_apply_needs(test_support tests/support)
-add_dependencies(test_support plugins modules)
+add_dependencies(test_support ${PLUGINS} ${module_targets})  # By the target "plugins", compiling would wait too.

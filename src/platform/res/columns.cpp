@@ -141,7 +141,7 @@ bool RowColumns::grows() const {
 
 std::vector<RowColumns> columnsOf(const LayoutPart& block) {
   std::vector<RowColumns> result(block.rows.size());
-  std::vector<LinedUpRows> groups(size_t(LineUp::Count));
+  std::vector<LinedUpRows> groups(static_cast<size_t>(LineUp::Count));
   for (size_t i = 0; i < block.rows.size(); ++i) {
     LineUp lineUp = block.rows[i].lineUp;
     (lineUp == LineUp::Alone ? groups.emplace_back() : groups[size_t(lineUp)]).add(block.rows[i], result[i]);

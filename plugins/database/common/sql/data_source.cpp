@@ -85,7 +85,10 @@ std::vector<std::string> dataSourceNames() {
   for (const RegistryRoot root : kDataSourceRoots)
     std::ranges::move(registryKeys(root, kDataSourcesKey), std::back_inserter(names));
   std::ranges::stable_sort(names, {}, lowerText);
-  names.erase(std::ranges::unique(names, {}, lowerText).begin(), names.end());
+  auto same = [](const std::string& a, const std::string& b) {
+    return lowerText(a) == lowerText(b);
+  };
+  names.erase(std::unique(names.begin(), names.end(), same), names.end());
   return names;
 }
 
