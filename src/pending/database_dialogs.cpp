@@ -27,5 +27,14 @@ ErrorCode DatabaseDialogs::ShowQueryText(const std::string&) {
 ErrorCode DatabaseDialogs::ShowSQLQuery(const SQLGeneratedParts&, SQLUserParts&) {
   return QMSetError(error::notImplemented);
 }
+ErrorCode DatabaseDialogs::EditTables(DBOpenedDatabase&, DatabaseLocationRequest&) {
+  return QMSetError(error::notImplemented);
+}
+ErrorCode DatabaseDialogs::ExploreForReport(DBOpenedDatabase&) {
+  return QMSetError(error::notImplemented);
+}
+ErrorCode DatabaseDialogs::ChooseDocumentLocation(CWnd*, std::string&) {
+  return QMSetError(error::notImplemented);
+}
 
 }  // namespace vr

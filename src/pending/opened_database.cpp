@@ -1,5 +1,5 @@
 // What an opened database asks of things that are not built yet: the documents of dictionaries and queries,
-// the working form of links, and the prompting for parameters.
+// and the prompting for parameters.
 #include "database/access/read/field_services.h"
 
 namespace vr {
@@ -14,9 +14,6 @@ ErrorCode DBOpenedDatabase::RemapDocumentFields() {
   return QMSetError(error::notImplemented);
 }
 ErrorCode DBDefResolveDocumentField(DBOpenedDatabase&, std::string_view, DBFieldHandle&) {
-  return QMSetError(error::notImplemented);
-}
-ErrorCode DBDefBuildTableLinks(DBOpenedDatabase&, std::vector<std::unique_ptr<DBTableLink>>&) {
   return QMSetError(error::notImplemented);
 }
 ErrorCode DBDefPromptTableParams(DBOpenedDatabase&) {

@@ -1,12 +1,14 @@
 #include "database/access/connection_record.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "database/access/database_dialogs.h"
 #include "database/access/registry/driver_names.h"
 #include "database/access/registry/opened_list.h"
 #include "database/access/registry/session.h"
 #include "database/access/remembered_parameters.h"
+#include "database/definition/table_item.h"
 #include "framework/options/options_store.h"
 
 namespace vr {
@@ -48,14 +50,26 @@ DBTableRecord& DBConnectionRecord::Append(DBTableRecord values) {
 ErrorCode DBConnectionRecord::Remove(const DBTableRecord& table) {
   const auto place = std::ranges::find(tables_, &table, &std::unique_ptr<DBTableRecord>::get);
   if (place == tables_.end()) return QMSetError(error::dictionaryIntegrityError);
+  items_.extract(&table);  // It has left the map when its dependents hear that it goes.
   DBLinkRemoveForTable(links, table);
   OpenedDatabaseList::Change([&] { tables_.erase(place); });
   return 0;
 }
 
 void DBConnectionRecord::RemoveAll() {
+  std::exchange(items_, {});
   links.clear();
   OpenedDatabaseList::Change([&] { tables_.clear(); });
+}
+
+DBTableItem& DBConnectionRecord::ItemOf(DBTableRecord& table) {
+  std::unique_ptr<DBTableItem>& item = items_[&table];
+  if (!item) item = std::make_unique<DBTableItem>(*this, table);
+  return *item;
+}
+
+void DBConnectionRecord::OnFieldsChanged(const DBTableRecord& table) {
+  if (const auto item = items_.find(&table); item != items_.end()) item->second->Refresh();
 }
 
 DBTableRecord* DBFindTableRecord(const DBConnectionRecord& connection, std::string_view name) {

@@ -2,6 +2,7 @@
 // stands in the OpenedDatabaseList, through which other threads see which sessions its tables use.
 #pragma once
 #include <functional>
+#include <map>
 #include <memory>
 #include <string>
 #include <vector>
@@ -10,6 +11,8 @@
 #include "database/access/table_record.h"
 
 namespace vr {
+
+class DBTableItem;
 
 class DBConnectionRecord {
  public:
@@ -27,12 +30,22 @@ class DBConnectionRecord {
   // Also: DBDeleteTableRecords.
   void RemoveAll();
 
+  // The table as an object, which is made when it is first asked for. Also: DBDefFindTableItem.
+  DBTableItem& ItemOf(DBTableRecord&);
+  // Whoever changes the fields of a table says so here, for the sake of its object.
+  void OnFieldsChanged(const DBTableRecord&);
+
   DBLinkList links;
+  bool verifyOnEveryPrint = false;  // Also: DBDefGetSessionFlag, DBDefToggleSessionFlag.
+  // A server that is a file is known by the path under which it was found. This is what the report calls it,
+  // where that differs.
+  std::map<std::string, std::string> storedServerPaths;
   std::string reportFolder;  // with its last separator; empty while the report has no file
   bool prepareDone = true;   // False while a read is being prepared; a log-on then does not prompt.
 
  private:
   std::vector<std::unique_ptr<DBTableRecord>> tables_;
+  std::map<const DBTableRecord*, std::unique_ptr<DBTableItem>> items_;
 };
 
 // The table with exactly this name, or else the first that has it loosely; null when there is none.

@@ -10,7 +10,10 @@
 
 namespace vr {
 
+class DBOpenedDatabase;
+class DBTableList;
 struct DBLogOnInfo;
+struct DBTableRecord;
 struct SQLGeneratedParts;
 struct SQLUserParts;
 
@@ -45,6 +48,17 @@ class DBServerTableChooser {
   virtual ErrorCode Run(CWnd* owner, bool& switchWanted) = 0;
 };
 
+// What the dialog that lists a report's tables is to do, and what it has done.
+struct DatabaseLocationRequest {
+  enum class Operation { Remove, SetLocation, SetAlias };
+  Operation operation = Operation::SetLocation;
+  CWnd* owner = nullptr;
+  DBTableRecord* selected = nullptr;  // Null stands for the first table. It ends as the one last selected.
+  DBTableList* locationChanges = nullptr;  // May be null. It gets the old and the new locations.
+  bool propagated = false;                 // The user has let other tables follow a change.
+  bool changed = false;                    // Some table has another location or driver.
+};
+
 class DatabaseDialogs {
  public:
   virtual ~DatabaseDialogs() = default;
@@ -67,6 +81,13 @@ class DatabaseDialogs {
   virtual ErrorCode ShowQueryText(const std::string& text);
   // "Show SQL Query": the user may edit the parts that go around the generated ones.
   virtual ErrorCode ShowSQLQuery(const SQLGeneratedParts&, SQLUserParts&);
+  // "Remove Database from Report", "Set Location" or "Set Alias". It changes the tables in place, and counts
+  // as confirmed when it has changed one.
+  virtual ErrorCode EditTables(DBOpenedDatabase&, DatabaseLocationRequest&);
+  // The explorer, in which the user adds tables to a report.
+  virtual ErrorCode ExploreForReport(DBOpenedDatabase&);
+  // The explorer and "Choose New Location", for the dictionary or query that a report reads through.
+  virtual ErrorCode ChooseDocumentLocation(CWnd* owner, std::string& path);
 };
 
 // The dialogs in force. SetDatabaseDialogs answers those that were set before; null stands for the library's.

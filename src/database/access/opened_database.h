@@ -43,6 +43,24 @@ enum class DBChangeKind : uint32_t {
   TableChosenExtended = 7,
 };
 
+// What the stored definition carries for the report's owner.
+struct DBStoredSettings {
+  uint16_t first = 0, second = 0;
+  uint8_t third = 0;
+  bool operator==(const DBStoredSettings&) const = default;
+};
+
+// A field of a dictionary or a query, as the stored definition remembers it.
+struct DBInfoFieldRef {
+  std::string fullName;  // "table.field"
+  uint32_t tableId = 0, fieldId = 0;
+  FieldType type = FieldType::String;
+  uint16_t length = 0;
+  std::array<uint16_t, 2> words{};
+  std::string description;
+  bool operator==(const DBInfoFieldRef&) const = default;
+};
+
 class DBOpenedDatabase {
  public:
   DBOpenedDatabase();
@@ -59,6 +77,7 @@ class DBOpenedDatabase {
   bool driverChangePending = false, driverChanged = false;  // See driver_change.h.
   DBChangeListener* listener = nullptr;                     // It hears of fields that change or go.
   DBChangeKind changeKind = DBChangeKind::None;
+  DBStoredSettings storedSettings;
 
   // The file, server or dictionary from which the tables were chosen. The second text is a dictionary's place
   // relative to the report, or the name of a catalog's entry.
@@ -81,6 +100,11 @@ class DBOpenedDatabase {
   std::unique_ptr<DBRead> read;  // It is there from DBDefPrepareRead to DBDefEndRead.
 
   // ---- Reading through a dictionary or a query
+
+  uint32_t documentId = 0;
+  std::string dictionaryOpenText;  // What the dictionary's file had to be opened with, if anything.
+  // They stand in for a dictionary that could not be opened. While there are any, nothing can be read.
+  std::vector<DBInfoFieldRef> infoFieldRefs;
 
   ErrorCode SetDocument(DictDocument*);
   // Tells the listener of the fields that the document lacks, and of those that it has replaced.

@@ -156,6 +156,7 @@ void DBReplaceTableRecord(DBConnectionRecord& connection, DBTableRecord& stored,
   }
   connection.links = std::move(kept);
   stored = std::move(current);
+  connection.OnFieldsChanged(stored);
 }
 
 }  // namespace vr

@@ -48,6 +48,8 @@ void DBTableAppendFields(DBTableRecord& table, const TableDescription& descripti
   for (DBFieldRecord field : description.fields) {
     field.inRecord = field.inKeys = false;
     field.recordOffset = field.keyOffset = 0;
+    if (field.secondName.empty()) field.secondName = field.description;
+    field.description = field.secondName;
     table.fields.push_back(std::move(field));
   }
 }
@@ -67,9 +69,13 @@ bool DBCompareNames(std::string_view a, std::string_view b, DBNameMatch match) {
 }
 
 std::optional<uint16_t> DBFindField(const DBTableRecord& table, std::string_view name) {
-  for (DBNameMatch match : {DBNameMatch::Exact, DBNameMatch::Loose})
-    for (size_t i = 0; i < table.fields.size(); ++i)
-      if (DBCompareNames(table.fields[i].name, name, match)) return uint16_t(i);
+  auto nameAt = [&](size_t field) -> const std::string& {
+    return table.fields[field].name;
+  };
+  if (const auto exact = table.fieldPositions.Find(name, table.fields.size(), nameAt))
+    return uint16_t(*exact);
+  for (size_t i = 0; i < table.fields.size(); ++i)
+    if (DBCompareNames(nameAt(i), name, DBNameMatch::Loose)) return uint16_t(i);
   return {};
 }
 

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "database/access/name_positions.h"
 #include "database/access/registry/server_log_on.h"
 #include "database/access/registry/session_handle.h"
 #include "database/drivers/description_api.h"
@@ -15,7 +16,8 @@
 
 namespace vr {
 
-// In a table record, no field is in a record or in the keys: each read marks them in a copy of its own.
+// In a table record, no field is in a record or in the keys: each read marks them in a copy of its own. A
+// field's description and its second name are the same text, because a report stores only one.
 using DBFieldRecord = FieldDescription;
 using DBIndexRecord = IndexDescription;
 
@@ -62,6 +64,8 @@ struct DBTableRecord : DBLocationRecord {
   bool markedForRelocation = false;  // see DBMarkTablesAtLocations
   bool creationFlag = false;         // Its description for a driver has 0xFFFF in both key words.
   bool driverFlag = false;           // The driver's extended information carried its flag.
+
+  mutable NamePositions fieldPositions;  // It serves DBFindField.
 
   // The stored location as one text. DBResolveTablePath says where a file is found now.
   std::string GetFullPath() const { return location + fileName; }

@@ -40,6 +40,25 @@ std::string connectionDescriptor(std::string_view text) {
   return descriptor;
 }
 
+// Where a value that begins at `start` ends. A closing brace or quote that is doubled belongs to the value.
+size_t endOfConnectValue(std::string_view text, size_t start, bool insideQuotes) {
+  size_t end = std::min(text.find_first_not_of(" \t", start), text.size());
+  const char opening = end < text.size() ? text[end] : '\0';
+  if (opening == '{' || opening == '\'' || (opening == '"' && !insideQuotes)) {
+    const char closing = opening == '{' ? '}' : opening;
+    do end = text.find(closing, end + 1);
+    while (end != text.npos && ++end < text.size() && text[end] == closing);
+  }
+  return std::min(text.find_first_of(insideQuotes ? ";\"" : ";", end), text.size());
+}
+
+// The keys are "PWD" and "Password", also behind a qualifier as in "Jet OLEDB:Database Password".
+bool isPasswordKey(std::string_view key) {
+  key = key.substr(0, key.find_last_not_of(" \t\r\n") + 1);
+  key.remove_prefix(key.find_last_of(" \t\r\n:") + 1);
+  return equalNames(key, "pwd") || equalNames(key, "password");
+}
+
 }  // namespace
 
 std::optional<DBConnectValue> DBFindConnectValue(std::string_view key, std::string_view text) {
@@ -61,6 +80,26 @@ std::optional<DBConnectValue> DBFindConnectValue(std::string_view key, std::stri
 
 std::string DBGetConnectValue(std::string_view key, std::string_view text) {
   return DBFindConnectValue(key, text).value_or(DBConnectValue()).value;
+}
+
+std::string DBWithoutPassword(std::string_view text) {
+  std::string kept;
+  bool insideQuotes = false;  // A quoted value may be a connection text of its own.
+  while (!text.empty()) {
+    const size_t mark = std::min(text.find_first_of("=;\""), text.size() - 1);
+    if (text[mark] == '=' && isPasswordKey(text.substr(0, mark))) {
+      text.remove_prefix(endOfConnectValue(text, mark + 1, insideQuotes));
+      if (text.starts_with(';'))
+        text.remove_prefix(1);
+      else if (kept.ends_with(';'))
+        kept.pop_back();
+      continue;
+    }
+    if (text[mark] == '"') insideQuotes = !insideQuotes;
+    kept += text.substr(0, mark + 1);
+    text.remove_prefix(mark + 1);
+  }
+  return kept;
 }
 
 DBConnectParts DBParseOleDbConnectString(std::string_view text) {

@@ -16,6 +16,9 @@ std::optional<DBConnectValue> DBFindConnectValue(std::string_view key, std::stri
 // Its value; empty when there is none.
 std::string DBGetConnectValue(std::string_view key, std::string_view text);
 
+// The text without its entries for passwords, whose values may stand in braces or quotes.
+std::string DBWithoutPassword(std::string_view text);
+
 struct DBConnectParts {
   std::string source, database, userId, password;
 };

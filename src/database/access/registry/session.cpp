@@ -85,7 +85,13 @@ bool DBConnectionServes(const DBConnectionTexts& open, const DBConnectionTexts& 
 }
 
 bool DBSameConnectText(const DBGlobalBuffer* a, const DBGlobalBuffer* b) {
-  return a && b && a->bytes == b->bytes;
+  return a && b && DBWithoutPassword(*a).bytes == DBWithoutPassword(*b).bytes;
+}
+
+DBGlobalBuffer DBWithoutPassword(DBGlobalBuffer buffer) {
+  const std::string_view text = buffer.Text();
+  buffer.bytes.replace(0, text.size(), DBWithoutPassword(text));
+  return buffer;
 }
 
 }  // namespace vr

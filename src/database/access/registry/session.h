@@ -45,7 +45,9 @@ struct DBConnectionTexts {
 };
 // Whether the connection that `open` describes is what `wanted` asks for.
 bool DBConnectionServes(const DBConnectionTexts& open, const DBConnectionTexts& wanted, DBLogOnMatch);
-// Whether both buffers are there and hold the same bytes.
+// Whether both buffers are there and hold the same bytes, apart from passwords.
 bool DBSameConnectText(const DBGlobalBuffer*, const DBGlobalBuffer*);
+// The buffer as a report stores it.
+DBGlobalBuffer DBWithoutPassword(DBGlobalBuffer);
 
 }  // namespace vr

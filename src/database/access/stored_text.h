@@ -1,0 +1,13 @@
+// The bytes of a text in a stored database definition, and in the key of a field: code page 1252, or for a
+// text that does not fit that code page a byte order mark and UTF-8.
+#pragma once
+#include <string>
+#include <string_view>
+
+namespace vr {
+
+// Neither adds nor expects a terminator. Every text comes back as it was.
+std::string toStoredText(std::string_view text);
+std::string fromStoredText(std::string_view bytes);
+
+}  // namespace vr

@@ -1,0 +1,35 @@
+// The life of an opened database, and the commands that work on it as a whole.
+#pragma once
+#include "database/access/database_dialogs.h"
+#include "database/access/opened_database.h"
+
+namespace vr {
+
+// Says where the report's file is. Relative paths of data files and of SQLite files count from its folder.
+void DBDefSetDefaultLocation(DBOpenedDatabase&, std::string_view reportPath);
+
+// A database over the same tables, links and document, with a copy of the options and no fields in use. It
+// is simply deleted, and either of the two may go first. Also: DBDefDestroyClone.
+std::unique_ptr<DBOpenedDatabase> DBDefClone(const DBOpenedDatabase&);
+// Deletes it, and logs off the sessions of the calling thread that no report uses any more. Null answers
+// error::notSupported.
+ErrorCode DBDefDestroy(std::unique_ptr<DBOpenedDatabase>&);
+
+// Lets the user add tables in the explorer. Closing it is no failure.
+ErrorCode DBDefShowDataExplorer(DBOpenedDatabase&);
+
+// Runs the dialog that lists the tables. Answers error::databaseFileNotFound when there are none, and
+// error::userCancelled when the user has changed nothing. Also: DBDefSetLocation, DBDefSetLocationMode2.
+ErrorCode DBDefRunLocationDialog(DBOpenedDatabase&, DatabaseLocationRequest&);
+// Lets the user give the tables new locations, or the report another dictionary or query, and verifies the
+// database when something has moved. The request's operation is set here.
+ErrorCode DBDefSetLocationAndVerify(DBOpenedDatabase&, DatabaseLocationRequest&);
+
+struct DBVerifyManner {
+  bool silently = false;       // There is no wait cursor, and no closing message.
+  bool withoutAsking = false;  // There is no closing message for plain tables.
+};
+// Brings the tables, or the fields of the document, up to date. That nothing has changed is success.
+ErrorCode DBDefVerify(DBOpenedDatabase&, DBVerifyManner = {});
+
+}  // namespace vr
