@@ -255,6 +255,7 @@ OpenReport::OpenReport(const std::string& path, const MemoryRows& rows)
     : document_(RDReportDocTemplate::GetInstance().CreateNewDocument()) {
   setColumnsOfNewReports(rows);
   check(document_->OpenDocumentFile(path, QMDoc::OpenToRead));
+  check(document_->GetReportDefinition()->CheckBeforeRun());
   check(MemorySource::Create(*document_, rows, source_));
 }
 

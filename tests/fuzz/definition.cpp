@@ -1,5 +1,6 @@
 // A damaged report definition is refused or read without harm, and one that was read can be checked and
 // saved. The input is a list of changes to a full report: 2 bytes where, 1 byte what.
+#include "support/damaged_report.h"
 #include "support/full_report.h"
 
 using namespace vr;
@@ -10,9 +11,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     fillReport(report);
     return report.save();
   }();
-  std::string bytes = whole;
-  for (size_t i = 0; i + 3 <= size; i += 3)
-    bytes[size_t(data[i] << 8 | data[i + 1]) % bytes.size()] = char(data[i + 2]);
+  std::string bytes = withChanges(whole, {data, size});
 
   TestReport report{TestReport::Empty{}};
   static_cast<void>(report.load(bytes));

@@ -6,6 +6,7 @@
 namespace vr {
 
 ComPtr<IStorage> newStorage();
+std::string withChanges(std::string bytes, std::span<const uint8_t> changes);
 
 void openDamaged(std::string_view stream, const uint8_t* data, size_t size);
 

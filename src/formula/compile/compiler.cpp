@@ -7,6 +7,7 @@
 #include "formula/compile/text_length.h"
 #include "formula/parse/formula_object.h"
 #include "formula/variables/variable.h"
+#include "platform/system/stack.h"
 
 namespace vr {
 namespace {
@@ -102,7 +103,7 @@ ErrorCode FLFormulaCompiler::compile(FieldType type, uint32_t length, ErrorCode 
 // ---- Steps
 
 bool FLFormulaCompiler::CompileTree() {
-  if (depth_ > kFLMaxNesting) return Fail(error::formulaTooComplex, nullptr);
+  if (depth_ > kFLMaxNesting || isStackNearlyFull()) return Fail(error::formulaTooComplex, nullptr);
   FLNodePtr tree;
   if (!passes(FLFormulaObject(host_).Parse(*formula_, tree))) return false;
 

@@ -4,6 +4,7 @@
 // caller decides whether something must. A node spans its tokens.
 #pragma once
 #include "formula/parse/lexer.h"
+#include "platform/system/stack.h"
 
 namespace vr {
 
@@ -47,7 +48,7 @@ class FLParser : protected FLLexer {
 
   // Wraps whatever may contain its own kind, so that no text fills the stack.
   FLNodePtr nested(auto parse) {
-    if (depth_ > kFLMaxNesting) return required(nullptr, error::formulaTooComplex);
+    if (depth_ > kFLMaxNesting || isStackNearlyFull()) return required(nullptr, error::formulaTooComplex);
     ++depth_;
     FLNodePtr node = parse();
     --depth_;

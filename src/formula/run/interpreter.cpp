@@ -4,6 +4,7 @@
 
 #include "formula/builtins/builtin.h"
 #include "formula/run/frame.h"
+#include "platform/system/stack.h"
 
 namespace vr {
 namespace {
@@ -18,10 +19,16 @@ Operand take(const uint8_t*& at) {
   return operand;
 }
 
+// Formulas that name few others don't pay for a look at the stack.
+bool nestsTooDeep(size_t depth) {
+  constexpr size_t kHarmlessDepth = 4;
+  return depth > kHarmlessDepth && (depth > kFLMaxNesting || isStackNearlyFull());
+}
+
 }  // namespace
 
 [[gnu::flatten]] bool FLFrame::Run() {
-  if (evaluator_.depth_ > kFLMaxNesting) return Fail(error::formulaTooComplex);
+  if (nestsTooDeep(evaluator_.depth_)) return Fail(error::formulaTooComplex);
   const uint8_t *const start = code_.bytes.data(), *at = start;
   const FLRunValue *const constants = code_.constants.data(), *const full = std::end(room_.stack);
   FLRunValue* top = top_;

@@ -16,12 +16,23 @@ int trailingBytes(uint8_t lead) {
   return std::clamp(std::countl_one(lead) - 1, 0, 5);
 }
 
+bool continuesCharacter(char byte) {
+  return std::countl_one(uint8_t(byte)) == 1;
+}
+
 }  // namespace
 
 Utf8Result Utf8ToUtf16(const char*& source, const char* sourceEnd, char16_t*& target, char16_t* targetEnd) {
   while (source < sourceEnd) {
     const int trailing = trailingBytes(uint8_t(*source));
-    if (trailing >= sourceEnd - source) return Utf8Result::SourceEndsInCharacter;
+    const ptrdiff_t following = std::min<ptrdiff_t>(trailing, sourceEnd - source - 1);
+    if (!std::all_of(source + 1, source + 1 + following, continuesCharacter)) {
+      if (target == targetEnd) return Utf8Result::TargetFull;
+      *target++ = char16_t(kReplacement);
+      ++source;
+      continue;
+    }
+    if (following < trailing) return Utf8Result::SourceEndsInCharacter;
     uint32_t value = 0;
     for (int i = 0; i <= trailing; ++i) value = (value << 6) + uint8_t(source[i]);
     value -= kMarkers[trailing];

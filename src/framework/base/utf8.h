@@ -1,6 +1,6 @@
-// The lenient UTF-8 decoder by which the texts of report files are read. It refuses nothing: any byte
-// continues a character, a continuation byte on its own stands for itself, overlong forms give their value,
-// and what lies beyond U+10FFFF becomes U+FFFD.
+// The lenient UTF-8 decoder by which the texts of report files are read. It refuses nothing: a continuation
+// byte on its own stands for itself, overlong forms give their value, and what lies beyond U+10FFFF becomes
+// U+FFFD. So does a lead byte that other characters follow too soon; these stay as they are.
 #pragma once
 
 namespace vr {

@@ -262,8 +262,8 @@ ErrorCode QMTSLVStream::WriteBytes(const void* bytes, size_t count) {
 
 ErrorCode QMTSLVStream::WriteStringInCharset(std::string_view text, uint8_t charset) {
   if (charset == kSymbolCharset) return WriteStringInCharset(toSymbolText(text));
-  if (!isPlain(text) && text.find('\0') != text.npos) {
-    std::string whole(text);
+  if (!isPlain(text) && (text.find('\0') != text.npos || !isValidText(text))) {
+    std::string whole = repairText(text);
     std::replace(whole.begin(), whole.end(), '\0', '_');
     return WriteStringInCharset(whole);
   }

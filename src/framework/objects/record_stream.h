@@ -72,7 +72,8 @@ class QMTSLVStream : public QMObject {
   ErrorCode WriteCompactSize(Size);
   ErrorCode WriteCompactRect(const Rect&);
   ErrorCode WriteBytes(const void*, size_t count);
-  // A 0 within the text becomes "_". Of a font's character sets only that of symbols matters: toSymbolText.
+  // A 0 within the text becomes "_", and a byte that is no UTF-8 becomes U+FFFD. Of a font's character sets
+  // only that of symbols matters: toSymbolText.
   ErrorCode WriteStringInCharset(std::string_view, uint8_t charset = 1);
   ErrorCode WriteStringOrNull(const std::string*, uint8_t charset = 1);  // Also called WriteWideString.
 

@@ -111,7 +111,7 @@ void PFPageBuilder::resetNumberAfterPage() {
 ErrorCode PFPageBuilder::formatSection(AreaRun& run, RDSection& section) {
   const EventChanges untilDone{section};
   const bool opensArea = section.GetIdentifier().index == 0;
-  Place here{{&section, record_, {}, run.variablesBefore, run.copy}, page_->TakeMark()};
+  Place here{{&section, record_, {}, run.variablesBefore, run.copy}, page_->TakeMark(), lastConsumed_};
   if (auto e = takeVariables(here.start.variables)) return e;
   if (opensArea) here.start.beforeArea = run.variablesBefore = here.start.variables;
   if (!run.first) run.first = here;
@@ -270,6 +270,10 @@ ErrorCode PFPageBuilder::formatFixedSection(RDSection& section, int32_t& footerR
   }
   if (footer && (options->resetPageNumberAfter || ofArea->resetPageNumberAfter)) resetNumberAfterPage();
   placed.repeating = section.GetAreaKind() == AreaKind::Group;
+  if (placed.repeating && result.cutOff && !placed.IsBlank()) {
+    fits = false;
+    return 0;
+  }
   placed.position.x = indentOf(section);
   if (placed.size.cy > 0 && page_->AddSection(result.section) && !placed.IsUnderlay())
     footerRoom -= placed.size.cy;

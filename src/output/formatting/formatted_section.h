@@ -14,6 +14,10 @@ class DSDataSourceBase;
 
 // One bit for each level: 0 the report, 1 to n the groups, n + 1 the details, n + 2 the page.
 using LevelSet = uint64_t;
+// The set is empty for a level that lies too deep to have a bit.
+constexpr LevelSet levelSetOf(uint16_t level) {
+  return level < 8 * sizeof(LevelSet) ? LevelSet(1) << level : 0;
+}
 uint16_t LevelOf(const RDAreaPair&);
 
 // Where a search for a text begins, and then where it has found it. -1: at the edge from which it comes.
@@ -43,7 +47,7 @@ class PFFormattedSection : public QMObject, public RefCounted, public Pooled<PFF
   // ---- Its record
   DSDataSourceBase* GetDataSource() const { return source_; }
   const PFRecordState& GetRecordState() const { return *record_; }
-  uint32_t GetRecordNumber() const { return record_->position.records[1].number; }
+  uint32_t GetRecordNumber() const { return record_->GetNumber(); }
   // The reader gets a copy of the running totals. The variables stay as they are.
   ErrorCode OpenRecordReader(Ref<DSRecordReader>&) const;
 
@@ -59,7 +63,7 @@ class PFFormattedSection : public QMObject, public RefCounted, public Pooled<PFF
   bool IsUnderlay() const { return options_ && options_->underlaySection; }
   bool IsBlank() const { return blank; }
   bool IsLevelSuppressed(const RDSection& of) const {
-    return suppressedLevels >> LevelOf(*of.GetAreaPair()) & 1;
+    return suppressedLevels & levelSetOf(LevelOf(*of.GetAreaPair()));
   }
   Rect GetRect() const { return {position.x, position.y, position.x + size.cx, position.y + size.cy}; }
 

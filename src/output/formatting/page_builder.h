@@ -55,6 +55,7 @@ class PFPageBuilder {
   struct Place {
     PFSectionStart start;
     uint32_t mark = 0;
+    Ref<const PFRecordState> lastConsumed;  // The builder's member of this name, as it was then.
   };
   struct AreaRun;
 
@@ -73,6 +74,7 @@ class PFPageBuilder {
   ErrorCode fillBody();
   ErrorCode OpenRecordReader(const PFRecordState*, const FLVariableValueSet*);
   ErrorCode SetupReaderForPage();
+  const FLVariableValueSet* GetFirstPageMarker() const;
   DSReadProgressListener* readListener() const;
   ErrorCode NextRecord();
   ErrorCode FormatHeaders();
@@ -124,6 +126,7 @@ class PFPageBuilder {
   Ref<PFFormattedPage> page_;
   Ref<DSRecordReader> reader_;
   Ref<const PFRecordState> record_;
+  Ref<const PFRecordState> lastConsumed_;  // The last record whose details are done, shown or hidden.
   bool pageHeaderDone_ = false, skipPageFooter_ = true, startsColumn_ = false;
   uint16_t firstLevelBegun_ = 0;       // groups from here inwards have begun on this page
   std::optional<uint32_t> resetMark_;  // where a section asked for the next page to be number 1

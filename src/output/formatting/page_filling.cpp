@@ -25,6 +25,7 @@ ErrorCode PFPageBuilder::FormatPage(PFPageState& state, FormatMode mode) {
   page_ = nullptr;
   reader_ = nullptr;
   record_ = nullptr;
+  lastConsumed_ = nullptr;
   breakPlace_ = keptPlace_ = std::nullopt;
   if (failure) return QMSetError(error::pageNotFormatted, failure);
 
@@ -43,6 +44,7 @@ ErrorCode PFPageBuilder::fillPage() {
   firstLevelBegun_ = UINT16_MAX;
   resetMark_.reset();
   keptGroup_ = nullptr;
+  lastConsumed_ = nullptr;
   pass_.BeginPage(*state_);
 
   if (auto e = resumeAt(state_)) return e;
@@ -85,7 +87,10 @@ ErrorCode PFPageBuilder::fillBody() {
 }
 
 ErrorCode PFPageBuilder::FinishPage() {
-  if (next_ && !page_->HasBodyBefore()) return QMSetError(error::noRoomForBody);
+  if (next_ && !page_->HasBodyBefore()) {
+    if (!source_->IsStopRequested()) return QMSetError(error::noRoomForBody);
+    next_ = nullptr;  // No later page would have more room, so the stopped report ends here.
+  }
   if (const PFFormattedSection* last = page_->LastBodySection(); last && !reader_->HasNoRecords())
     state_->recordCount = (next_ ? last->GetRecordNumber() : reader_->GetRecordNumber()) + 1;
   if (next_) {
@@ -119,6 +124,8 @@ ErrorCode PFPageBuilder::OpenRecordReader(const PFRecordState* record, const FLV
     if (auto e = source_->CreateRunningTotals(totals)) return e;
     reader_->SetSharedValues(std::move(totals));
     if (auto e = reader_->Open({}, nullptr, readListener())) return e;
+    if (const FLVariableValueSet* marker = GetFirstPageMarker())
+      if (auto e = reader_->SetVariableValues(marker)) return e;
   }
   if (auto e = SetupReaderForPage()) return e;
   if (reader_->HasNoRecords()) {
@@ -126,6 +133,11 @@ ErrorCode PFPageBuilder::OpenRecordReader(const PFRecordState* record, const FLV
     return 0;
   }
   return record ? 0 : reader_->MatchSharedValues();
+}
+
+// Answers the variables with which the document wants page 1 to begin; null leaves those of the reading.
+const FLVariableValueSet* PFPageBuilder::GetFirstPageMarker() const {
+  return formatter_.GetDocument().GetVariableValues();
 }
 
 ErrorCode PFPageBuilder::SetupReaderForPage() {
@@ -186,6 +198,7 @@ ErrorCode PFPageBuilder::FormatDetails() {
   RDDetailArea& details = *report_.GetDetailArea();
   for (uint16_t copy = pending_ ? pending_->start.copy : 0; copy < details.copiesToPrint && !isFull(); ++copy)
     if (auto e = FormatArea(details.GetHeaderArea(), copy)) return e;
+  if (!isFull()) lastConsumed_ = record_;
   return 0;
 }
 
@@ -234,19 +247,22 @@ ErrorCode PFPageBuilder::RepeatGroupHeaders(const RDSection& before) {
         formatFixedArea(group.GetHeaderArea(), level == own ? before.GetIdentifier().index : INT32_MAX, fits);
   }
   reader_->inRepeatedGroupHeader = false;
-  if (any && (!fits || page_->GetAvailableSpace(before, false, reader_->GetRecordNumber()).cy == 0))
+  // Headers that leave the body only a sliver would stretch it over many pages.
+  const int32_t leastRoom = std::clamp(before.GetHeight(), 1, SectionFormatPass::kMinimumSplitHeight);
+  if (any && (!fits || page_->GetAvailableSpace(before, false, reader_->GetRecordNumber()).cy < leastRoom))
     page_->Reset();
   return failure;
 }
 
-// The reader has gone on to what did not fit. The footer shows the last record of its own page, and what its
-// formulas do to variables holds on the next.
+// The reader has gone on to what did not fit. The footer shows the last record of its own page, even a
+// hidden one, and what its formulas do to variables holds on the next.
 ErrorCode PFPageBuilder::FormatPageFooter() {
   RDAreaPair* pair = report_.GetPageAreaPair();
   const PFFormattedSection* last = page_->LastBodySection();
   if (skipPageFooter_ || !pair || (next_ && !last)) return 0;
   if (next_) {
-    record_ = Ref(&last->GetRecordState());
+    const bool endsHidden = lastConsumed_ && lastConsumed_->GetNumber() > last->GetRecordNumber();
+    record_ = endsHidden ? lastConsumed_ : Ref(&last->GetRecordState());
     if (auto e = OpenRecordReader(record_.get(), next_->start.variables.get())) return e;
   }
   bool fits = true;
@@ -268,6 +284,7 @@ void PFPageBuilder::breakAt(Place place, Ref<PFPageState> rest, bool forced) {
     rest = makeRef<PFPageState>(PFPageState::After{}, *state_);
   }
   page_->sectionBreak = forced;
+  lastConsumed_ = std::move(place.lastConsumed);
   rest->start = std::move(place.start);
   rest->recordPosition = rest->start.record->position;
   next_ = std::move(rest);

@@ -4,6 +4,7 @@
 
 #include "output/formatting/formatted_page.h"
 #include "report/definition/formatted_report.h"
+#include "report/definition/report_definition.h"
 #include "report/objects/drawing_object.h"
 #include "report/objects/object_format.h"
 
@@ -30,6 +31,7 @@ namespace {
 struct Span {
   RDDrawingObject* object;
   int32_t first, last;  // its sections, by their places in print order
+  bool lostItsEnd;      // Its end section was removed, so it ends within its own.
 
   bool open = false, fromAbove = false;
   bool settled = false;    // it stands on this page once, whatever the columns do
@@ -47,7 +49,7 @@ struct Span {
     const int32_t end =
         object->extendToBottomOfSection ? piece.size.cy : object->endPoint.y - piece.resumeOffset;
     if (piece.continued && end >= piece.size.cy) return {};
-    return piece.position.y + end;
+    return piece.position.y + (lostItsEnd ? std::min(end, piece.size.cy) : end);
   }
   bool reachesInto(const PFFormattedSection& piece, int32_t place) const {
     return first < place && (place < last || (place == last && !endsAbove(piece)));
@@ -96,8 +98,9 @@ class CrossSectionBuilder {
 
  private:
   void add(RDDrawingObject& object, int32_t place) {
-    const int32_t end = report_.GetSectionIndex(object.GetEndSection());
-    spans_.push_back({&object, place, end < 0 ? int32_t(report_.GetSections().size()) : end});
+    const bool lostItsEnd = report_.GetDefinition().GetSectionIndex(object.GetEndSection()) < 0;
+    const int32_t end = lostItsEnd ? place : report_.GetSectionIndex(object.GetEndSection());
+    spans_.push_back({&object, place, end < 0 ? int32_t(report_.GetSections().size()) : end, lostItsEnd});
   }
 
   void visit(const PFFormattedSection& section) {
@@ -139,7 +142,7 @@ class CrossSectionBuilder {
     const auto& sections = page_.GetSections();
     for (size_t i = size_t(page_.FindSection(&start)); i < sections.size(); ++i) {
       const PFFormattedSection& section = *sections[i];
-      if (section.IsTransient() || &section.GetSection() != span.object->GetEndSection()) continue;
+      if (section.IsTransient() || report_.GetSectionIndex(&section.GetSection()) != span.last) continue;
       if (auto end = span.endIn(section)) {
         span.close(*end, false);
         span.settled = true;

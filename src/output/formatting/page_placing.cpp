@@ -167,7 +167,7 @@ void PFFormattedPage::AddPlaceholder(Ref<PFFormattedSection> placeholder) {
 }
 
 void PFFormattedPage::MarkSuppressedArea(const RDSection& section) {
-  suppressedLevels_ |= LevelSet(1) << LevelOf(*section.GetAreaPair());
+  suppressedLevels_ |= levelSetOf(LevelOf(*section.GetAreaPair()));
 }
 
 void PFFormattedPage::NoteSectionLevel(const RDSection& section) {

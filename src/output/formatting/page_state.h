@@ -10,6 +10,8 @@ class SharedValueArray;
 
 // What does not change while the sections of one record are formatted.
 struct PFRecordState : RefCounted {
+  uint32_t GetNumber() const { return position.records[1].number; }
+
   RecordPosition position;
   // They have counted this record. Null if the report has none.
   std::shared_ptr<const SharedValueArray> runningTotals;

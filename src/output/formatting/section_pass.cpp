@@ -29,6 +29,7 @@ class SectionFormatPass::Fitting {
   std::vector<std::unique_ptr<PFFormattedObject>> pieces;
   int32_t bottom = 0, highestLine = 0;
   bool carriesOver = false, blank = true;
+  bool crossesLine = false;  // An object reached below the line in one of the tries.
 
  private:
   FLVariableSnapshot* nextPage() const {
@@ -74,6 +75,7 @@ class SectionFormatPass::Fitting {
     if (piece->IsVisible()) {
       bool stays = !piece->IsContinued() || mustStay || piece->CanSplit();
       if (piece->GetOuterRect().bottom > line_) {
+        crossesLine = true;
         SplitRequest cut{line_, request_.began, nextPage(), mustStay};
         stays = false;
         if (request_.overflow != Overflow::Move && (mustStay || piece->CanSplit()))
@@ -167,6 +169,7 @@ ErrorCode SectionFormatPass::Run(const SectionRequest& request, SectionResult& r
   made->continued = !cut && (fitting.carriesOver || height > available);
   made->blank = fitting.blank && !made->continued && !made->resumed;
   made->size.cy = made->continued ? line : std::min(std::max(height, fitting.bottom), available);
+  result.cutOff = cut && (fitting.crossesLine || fitting.carriesOver || height > available);
   if (made->continued) {
     result.rest = std::move(spare_);
     result.rest->resumeOffset = offset + line;

@@ -27,6 +27,7 @@ struct SectionRequest {
 struct SectionResult {
   Ref<PFFormattedSection> section;  // Null if nothing of it is on this page.
   Ref<PFPageState> rest;            // The state of the next page, if the section goes on there.
+  bool cutOff = false;              // Some of it is lost, by Overflow::Cut.
 };
 
 class SectionFormatPass {

@@ -7,6 +7,7 @@
 #include "model/library.h"
 #include "platform/com/type.h"
 #include "report/bands/areas.h"
+#include "report/bands/design_limits.h"
 #include "report/bands/rulers.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -206,7 +207,7 @@ const std::string& RDSection::GetXmlTagName() {
 // ---- Height and options
 
 void RDSection::SetHeight(int32_t height) {
-  height_.set(height, IsInFormatEvent());
+  height_.set(std::clamp(height, 0, kLongestDesignLength), IsInFormatEvent());
 }
 
 void RDSection::SetSectionOptions(const RDSectionOptions& options) {

@@ -15,6 +15,7 @@
 #include "report/definition/report_alert.h"
 #include "report/definition/report_definition.h"
 #include "report/definition/sort_field.h"
+#include "report/definition/stored_design.h"
 #include "report/document/report_document.h"
 #include "report/fields/bursting_field.h"
 #include "report/fields/field_manager.h"
@@ -251,15 +252,7 @@ ErrorCode DefinitionRecords::takeSelection(RDFormulaFieldDefinition& stored, FLF
 }
 
 ErrorCode DefinitionRecords::settleAreas() {
-  const QMOwnerArray<RDAreaPair>& pairs = report_.pairs_;
-  auto countOf = [&](AreaKind kind) {
-    return std::ranges::count_if(pairs, [&](auto& pair) { return pair->GetKind() == kind; });
-  };
-  const bool whole = countOf(AreaKind::Page) <= 1 && countOf(AreaKind::Report) == 1 &&
-                     countOf(AreaKind::Detail) == 1 &&
-                     pairs[pairs.GetSize() - 1]->GetKind() == AreaKind::Detail;
-  if (!pairs.IsEmpty() && !whole) return QMSetError(error::notSupported);
-
+  if (auto e = checkStoredDesign(report_)) return e;
   report_.BuildSectionList();
   for (RDSection* section : report_.sections_)
     for (int32_t i = 0; i < section->GetObjects().GetSize(); ++i)
@@ -326,6 +319,7 @@ ErrorCode DefinitionRecords::readLists(QMTSLVStream& stream, const Head& head) {
   if (head.hasRuler) {
     report_.ruler_ = std::make_unique<RDHorizontalRulerDefinition>(&report_);
     if (auto e = report_.ruler_->ReadTSLV(stream)) return e;
+    if (auto e = checkStoredRuler(report_.ruler_.get())) return e;
   }
   if (auto e = refuseScriptMethod()) return e;
   for (size_t i = 0; i < head.burstingFields; ++i) {
@@ -419,6 +413,7 @@ ErrorCode DefinitionRecords::readArchivedLists(QMArchive& archive, uint16_t vers
   }
   if (auto e = readOwned(report_.pairs_)) return e;
   if (auto e = archive.ReadObject(report_.ruler_)) return e;
+  if (auto e = checkStoredRuler(report_.ruler_.get())) return e;
   std::vector<RDSection*> sections;  // their order follows from the pairs
   if (auto e = readReferences(archive, sections)) return e;
 

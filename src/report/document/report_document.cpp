@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "formula/variables/value_set.h"
 #include "framework/app/module_app.h"
 #include "framework/document/summary_info.h"
 #include "framework/options/options_store.h"
@@ -418,6 +419,10 @@ bool RDReportDocument::ReportErrorQuery(ErrorCode code, bool& cancel) {
   cancel = false;
   if (!isCancellation(code) && !QMDoc::ReportErrorQuery(code, cancel)) QMReportError(code);
   return true;
+}
+
+void RDReportDocument::SetVariableValues(FLVariableValueSet* values) {
+  variableValues_ = Ref<FLVariableValueSet>(values);
 }
 
 }  // namespace vr

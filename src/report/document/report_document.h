@@ -21,6 +21,7 @@ class DSDataSourceManager;
 class DSReportParameters;
 class PrintExportJob;
 class RDArea;
+class FLVariableValueSet;
 class RDReportDefinition;
 class RDReportFormulaInterface;
 class ReportFormatter;
@@ -155,6 +156,10 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   bool FireFieldMapping(VARIANT& reportFields, const VARIANT& databaseFields);
   void SetCurrentFormattingInfo(IDispatch* info) { formattingInfo_ = ComPtr<IDispatch>(info); }
   IDispatch* GetCurrentFormattingInfo() const { return formattingInfo_.get(); }
+
+  // ---- The values that the variables of formulas have when page 1 begins. The document holds a reference.
+  void SetVariableValues(FLVariableValueSet*);
+  const FLVariableValueSet* GetVariableValues() const { return variableValues_.get(); }  // Usually null.
 
   // ---- Saved data (saved_data_settings.cpp)
   bool IsSaveDataWithReport() const { return saveData_; }
@@ -305,6 +310,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   ModuleLock moduleLock_;
   CConnectionPoint events_, changes_;
   ComPtr<IDispatch> formattingInfo_;
+  Ref<FLVariableValueSet> variableValues_;
 
   std::string reportName_;
   std::unique_ptr<SpillStorage> spillStorage_;  // Only a main report has one.

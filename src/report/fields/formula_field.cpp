@@ -6,6 +6,7 @@
 #include "formula/ufl/libraries.h"
 #include "formula/variables/variable.h"
 #include "framework/app/message.h"
+#include "platform/system/stack.h"
 #include "report/definition/report_alert.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -318,6 +319,8 @@ void RDFormulaFieldDefinition::ReleaseUse() {
   if (!IsUsed()) return;
   RDFieldDefinition::ReleaseUse();
   if (IsUsed()) return;
+  // Deep in a chain of formulas, the rest keeps its uses until this one compiles again or ends.
+  if (isStackNearlyFull()) return;
   const FieldReference self(nullptr, this, CountedAs::Nothing);
   dropCompiled();
   if (!self || rowOf(kind_).life < EndsWithUse || ownerIsBusy()) return;

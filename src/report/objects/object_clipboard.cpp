@@ -6,6 +6,7 @@
 #include "platform/ole/object_descriptor.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
+#include "report/definition/stored_design.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_definition.h"
 #include "report/objects/guideline.h"
@@ -54,6 +55,7 @@ ErrorCode readObject(QMArchive& archive, const DataObject* data, RDSection* sect
   if (auto e = CreateArchived(archive, object)) return e;
   if (!object->CanCopy()) return QMSetError(error::notSupported);
   if (auto e = guarded([&] { return object->LoadFromArchive(archive, data, section); })) return e;
+  if (auto e = checkStoredObject(*object)) return e;
   result = std::move(object);
   return 0;
 }

@@ -3,6 +3,7 @@
 #include "framework/app/message.h"
 #include "platform/com/type.h"
 #include "report/bands/areas.h"
+#include "report/bands/design_limits.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -103,6 +104,7 @@ Point RDReportObject::GetPosition() const {
 }
 
 void RDReportObject::SetPosition(Point position) {
+  position = {limitedLength(position.x), limitedLength(position.y)};
   if (inFormatEvent())
     eventPosition_ = position;
   else if (container_)
@@ -118,7 +120,7 @@ void RDReportObject::SetTop(int32_t y) {
 }
 
 void RDReportObject::SetSize(Size size) {
-  size_.set(size, inFormatEvent());
+  size_.set({limitedLength(size.cx), limitedLength(size.cy)}, inFormatEvent());
 }
 
 void RDReportObject::SetWidth(int32_t width) {

@@ -196,6 +196,30 @@ ErrorCode RecordIndexPage::Arrange(const SlotOrder& slots) {
   return 0;
 }
 
+ErrorCode RecordIndexPage::RewriteRecords(std::span<const std::byte> records) {
+  if (records.size() != size_t(count_) * shape_.width) return QMSetError(error::notSupported);
+  if (IsInMemory()) {
+    std::ranges::copy(records, records_.begin());
+    return 0;
+  }
+  if (!IsInStore()) return QMSetError(error::noStoreForRecordKind);
+
+  RecordBytes placed(records.size());
+  for (size_t slot = 0; slot < count_; ++slot)
+    std::memcpy(&placed[size_t(GetPlaceOf(uint16_t(slot))) * shape_.width], &records[slot * shape_.width],
+                shape_.width);
+  if (!plan_.GetSavedBytes())
+    return withCause(error::recordPageNotWritten, store_->writeAt(position_ + headSize(), placed));
+
+  // Records of the full width would run from a compacted image into the next page's, so they get a new one.
+  uint64_t position;
+  if (auto e = store_->append(imageOf(placed, order_, {}), position))
+    return QMSetError(error::recordPageNotWritten, e);
+  position_ = position;
+  plan_ = {};
+  return 0;
+}
+
 // ---- Reading
 
 const std::byte* RecordIndexPage::GetRecordPointer(uint16_t slot) const {

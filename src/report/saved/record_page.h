@@ -79,6 +79,9 @@ class RecordIndexPage {
   ErrorCode TakeImage(DataStore&, std::span<const std::byte>);
   // Puts a copy into its store in which these slots lie one behind the other. Slots keep their records.
   ErrorCode Arrange(const SlotOrder&);
+  // Replaces all records, given as LoadRecords gives them; another count answers error::notSupported. Windows
+  // that were read before keep the old ones.
+  ErrorCode RewriteRecords(std::span<const std::byte>);
 
   // ---- Reading, once the header is loaded
   uint32_t GetPlaceOf(uint16_t slot) const { return order_.empty() ? slot : order_[slot]; }

@@ -17,10 +17,11 @@ TEST_CASE("The lenient decoder makes something of any bytes") {
       {"\x80", 1, {0x80}, Converted, 1},                    // a continuation stands for itself
       {"\xC0\x80", 1, {0}, Converted, 2},                   // overlong
       {"\xFC\x80\x80\x80\x81\x81", 1, u"A", Converted, 6},  // as long as can be
-      {"\xC3\x41", 1, {0x81}, Converted, 2},                // any byte continues
+      {"\xC3\x41", 2, u"\uFFFDA", Converted, 2},            // only the bad byte changes
+      {"\xFCll", 3, u"\uFFFDll", Converted, 3},             // also near the end
       {"\xED\xA0\x80", 1, {0xD800}, Converted, 3},          // half a pair
       {"\xF8\x88\x80\x80\x80", 1, {0xFFFD}, Converted, 5},  // beyond the last character
-      {"\xFF\xFF\xFF\xFF\xFF\xFF", 1, {0xFFFD}, Converted, 6},
+      {"\xFF\xBF\xBF\xBF\xBF\xBF", 1, {0xFFFD}, Converted, 6},
       {"ab\xE2\x82", 4, u"ab", SourceEndsInCharacter, 2},
       {"ab", 1, u"a", TargetFull, 1},
       {"a\xF0\x9F\x98\x80", 2, u"a", TargetFull, 1},

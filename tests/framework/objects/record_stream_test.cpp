@@ -96,6 +96,7 @@ TEST_CASE("Records: values and headers have their bytes") {
       {Plain, value(&Stream::WriteCompactRect, Rect{1, -2, 3, 0x8000}), "00 01 00 00 00 03 80 00 80 00"},
       {Counted, text("ab"), "00 00 00 03 61 62 00"},
       {Counted, text(""), "00 00 00 01 00"},
+      {Plain, text("M\xFCll"), "4D EF BF BD 6C 6C 00"},  // only the bad byte changes
       {Counted, noText, "00 00 00 00"},
       {Plain, noText, ""},
       {Plain, text("a\0b"s), "61 5F 62 00"},
@@ -229,6 +230,7 @@ TEST_CASE("Records: texts are read up to their 0, and repaired") {
       {"40 01 07 ED A0 BD ED B8 80 00", "😀"},  // the halves of a pair, each by itself
       {"40 01 04 ED A0 BD 00", "�"},
       {"40 01 03 C3 A9 00", "é"},
+      {"40 01 0C 4D FC 6C 6C 65 72 2C 20 E9 20 43 00", "M�ller, � C"},  // bytes of a code page
       {"40 01 12 30 31 32 33 34 35 36 37 38 39 30 31 32 33 34 35 A9 00", "0123456789012345©"},
       {"48 61 03 00 03 61", "ab"},  // masked, so that the "a" is stored as 0
   };

@@ -85,11 +85,14 @@ class Book {
   }
   RDFieldObject& showNotes(RDSection& in, bool keepTogether) {
     RDFieldObject& memo = show(in, report.field("T.Notes"));
-    RDReportObjectFormat format = *memo.GetObjectFormat();
+    letGrow(memo, keepTogether);
+    return memo;
+  }
+  static void letGrow(RDFieldObject& object, bool keepTogether = true) {
+    RDReportObjectFormat format = *object.GetObjectFormat();
     format.edit().canGrow = true;
     format.edit().keepTogether = keepTogether;
-    must(memo.SetObjectFormat(format));
-    return memo;
+    must(object.SetObjectFormat(format));
   }
   void inColumns(ReportKind kind, bool down, int32_t height = 0) {
     report.definition().settings.kind = kind;

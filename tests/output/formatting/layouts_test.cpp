@@ -56,6 +56,20 @@ TEST_CASE("Sections fill pages of five lines as their options say") {
          b.group->repeatGroupHeader = Book::options(b.footer()).suppress = true;
        },
        "A | a1 | a2 | a3 | B | b1 | b2 | b3 | b4 | C | c1"},
+      {"so are those that grow beyond the page",
+       [](Book& b) {
+         b.paper.cy = 3 * Book::kLine + 100;
+         b.group->repeatGroupHeader = Book::options(b.footer()).suppress = true;
+         Book::letGrow(
+             b.show(b.header(), "If InRepeatedGroupHeader Then ReplicateString('+++++++ ', 9) Else ''"));
+       },
+       "A a1 a2 | a3 B b1 | b2 b3 b4 | C c1"},
+      {"and those that leave only a sliver",
+       [](Book& b) {
+         b.paper.cy = Book::kLine + 20;
+         b.group->repeatGroupHeader = Book::options(b.footer()).suppress = true;
+       },
+       "A | a1 | a2 | a3 | B | b1 | b2 | b3 | b4 | C | c1"},
       {"a new page before makes no empty first page",
        [](Book& b) {
          b.paper.cy *= 2;
@@ -245,4 +259,9 @@ TEST_CASE("A page without room for its body is an error") {
   uint32_t number = 1;
   CHECK(book.builder().FormatUpToPage(number, book.paper) == error::pageRangeNotFormatted);
   CHECK(QMGetCurrentError()->GetRootCode() == error::noRoomForBody);
+
+  // After a request to stop, the report ends there.
+  book.source->SetStopRequested(true);
+  CHECK(book.page(5)->GetPageNumber() == 1);
+  CHECK(book.formatter().IsLastPageKnown());
 }

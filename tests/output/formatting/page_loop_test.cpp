@@ -1,3 +1,4 @@
+#include "formula/variables/value_set.h"
 #include "output/formatting/book.h"
 #include "support/full_report.h"
 
@@ -55,10 +56,34 @@ TEST_CASE("A running total in the page footer ends with the page's last record")
     return reference;
   }();
   book.show(book.pageFooter(), "'=' + ToText({#Sum}, 0)");
-  Book::options(book.header()).suppress = Book::options(book.footer()).suppress = true;
-  CHECK(book.read() == "a1 a2 a3 =6 | b1 b2 b3 =21 | b4 c1 =36");
-  book.formatter().DropCachedPages();
-  CHECK(book.wordsOf(*book.page(2)) == "b1 b2 b3 =21");
+  Book::options(book.footer()).suppress = true;
+  SUBCASE("that is shown") {
+    Book::options(book.header()).suppress = true;
+    CHECK(book.read() == "a1 a2 a3 =6 | b1 b2 b3 =21 | b4 c1 =36");
+    book.formatter().DropCachedPages();
+    CHECK(book.wordsOf(*book.page(2)) == "b1 b2 b3 =21");
+  }
+  SUBCASE("that is hidden") {
+    Book::options(book.details()).suppress = true;
+    book.paper.cy = 3 * Book::kLine;
+    CHECK(book.read() == "A B =28 | C =36");
+  }
+  SUBCASE("but not with those that a kept group takes along") {
+    Book::options(book.details()).suppress = book.group->keepGroupTogether = true;
+    Book::options(book.footer()).suppress = false;
+    CHECK(book.read() == "A /A =6 | B /B =28 | C /C =36");
+  }
+}
+
+TEST_CASE("Page 1 begins with the variables that the document holds") {
+  Book book({"a1", "a2"});
+  book.show(book.details(), "WhilePrintingRecords; NumberVar n := n + 1; ToText(n, 0)");
+  CHECK(book.read() == "A a1 1 a2 2 /A");
+  RDReportDocument& document = book.report.document();
+  document.SetVariableValues(
+      FLVariableValueSet::Create(*book.source->GetVariableValues(), FLValueSetKind::All).get());
+  document.DiscardFormattedPages({.alsoStates = true, .recursive = true});
+  CHECK(book.read() == "A a1 3 a2 4 /A");
 }
 
 TEST_CASE("A page beyond the end is the last one") {

@@ -80,6 +80,13 @@ TEST_CASE("Lines and boxes across sections, columns and pages") {
          b.paper.cy = 20 * kLine;
        },
        "[0,4][4,9][9,11]"},
+      {"its end section was removed",
+       [](Drawn& b) {
+         RDSection& end = b.addSection(b.footer());
+         b.box(b.header(), 0, end, 3 * kLine);
+         b.report.definition().RemoveSection(end, true);
+       },
+       "[0,1] | [0,1] | [1,2]"},
       {"from the page header to the page footer",
        [](Drawn& b) {
          b.show(b.pageHeader(), "'^'");

@@ -1,4 +1,5 @@
 #include "bands_report.h"
+#include "report/bands/design_limits.h"
 
 using namespace vr;
 
@@ -46,7 +47,7 @@ TEST_CASE("The height of an area") {
       {"", {{900, "S"}, {300, "Ss"}, {100}}, 400, 400, 300},
       {"s", {{300}}, 0, 300, 300},
       {"S", {{300}}, 0, 0, 0},
-      {"", {{INT32_MAX}, {1}}, INT32_MAX, INT32_MAX, INT32_MAX},
+      {"", {{INT32_MAX}, {1}}, kLongestDesignLength + 1, kLongestDesignLength + 1, kLongestDesignLength},
   };
   for (auto& c : cases) {
     CAPTURE(&c - cases);

@@ -1,7 +1,10 @@
 #include <doctest/doctest.h>
 
 #include "platform/window/script.h"
+#include "report/bands/design_limits.h"
+#include "report/objects/drawing_object.h"
 #include "support/full_report.h"
+#include "support/hex.h"
 
 using namespace vr;
 
@@ -172,6 +175,60 @@ TEST_CASE("What cannot be read leaves the document without a definition") {
     CHECK(!copy.document().GetReportDefinition());
   }
   CHECK(report.save() == bytes);
+}
+
+TEST_CASE("Numbers and lengths that no edit could have made are refused") {
+  // Each design holds a number that stands nowhere else in its records, and that is then replaced.
+  constexpr int32_t kMarked = 0xABCDE;
+  static constexpr auto addBox = [](TestReport& r) -> RDBoxObject& {
+    const DrawingSpan span{&r.details(), {}, &r.details(), {100, 100}};
+    return static_cast<RDBoxObject&>(
+        r.details().AddObject(std::make_unique<RDBoxObject>(span, DrawingPen{}, kNoColour)));
+  };
+  const struct {
+    const char* what;
+    void (*design)(TestReport&);
+    const char *stored, *changed;
+  } cases[] = {
+      {"a group's number", [](TestReport& r) { r.addGroup(r.field("Orders.Id")); }, "509B 03 03 0000",
+       "509B 03 03 0040"},
+      {"a section's height", [](TestReport& r) { r.details().SetHeight(kMarked); }, "000ABCDE", "700ABCDE"},
+      {"a negative one", [](TestReport& r) { r.details().SetHeight(kMarked); }, "000ABCDE", "FFFFFFFF"},
+      {"an object's height", [](TestReport& r) { addBox(r).SetHeight(kMarked); }, "000ABCDE", "80808070"},
+      {"its place", [](TestReport& r) { addBox(r).SetTop(kMarked); }, "800ABCDE", "F00ABCDE"},
+      {"its inset", [](TestReport& r) { addBox(r).contentInsets.top = kMarked; }, "800ABCDE", "F00ABCDE"},
+      {"the end of a box", [](TestReport& r) { addBox(r).endPoint.y = kMarked; }, "000ABCDE", "700ABCDE"},
+      {"a guideline", [](TestReport& r) { r.details().AddGuideline(kMarked, false); }, "000ABCDE",
+       "700ABCDE"},
+      {"a margin", [](TestReport& r) { r.definition().SetPageMargins({.top = kMarked}); }, "000ABCDE",
+       "900ABCDE"},
+      {"a label's height", [](TestReport& r) { r.definition().settings.layout.height = kMarked; }, "000ABCDE",
+       "700ABCDE"},
+  };
+  for (auto& c : cases) {
+    CAPTURE(std::string(c.what));
+    TestReport report;
+    c.design(report);
+    std::string bytes = report.save();
+    CHECK(TestReport(TestReport::Empty{}).load(bytes) == 0);
+    const std::string stored = bytesOfHex(c.stored);
+    REQUIRE(bytes.find(stored) != bytes.npos);
+    bytes.replace(bytes.find(stored), stored.size(), bytesOfHex(c.changed));
+    CHECK(TestReport(TestReport::Empty{}).load(bytes) == error::notSupported);
+  }
+
+  TestReport longest;
+  longest.details().SetHeight(INT32_MAX);
+  addBox(longest).SetRect({0, INT32_MAX / 2, 100, INT32_MAX});
+  CHECK(longest.reread()->details().GetHeight() == kLongestDesignLength);
+}
+
+TEST_CASE("A formula with a byte that is no UTF-8 compiles after saving") {
+  TestReport report;
+  report.addFormula("Firm", "'M\xFCller GmbH, Caf\xE9' + 'Central'");
+  const std::string bytes = report.save();
+  CHECK(bytes.find("'M�ller GmbH, Caf�' + 'Central'") != bytes.npos);
+  CHECK(report.reread()->fields().FindFormulaFieldByName("Firm")->Compile() == 0);
 }
 
 TEST_CASE("A report by the script method is refused") {

@@ -1,3 +1,5 @@
+#include <pthread.h>
+
 #include "field_tools.h"
 #include "formula/error.h"
 #include "formula/variables/variable.h"
@@ -8,6 +10,20 @@ using namespace vr::fieldTest;
 using Names = std::vector<std::string>;
 
 namespace {
+
+void runOnStackOf(size_t bytes, std::function<void()> body) {
+  pthread_attr_t attributes;
+  pthread_attr_init(&attributes);
+  pthread_attr_setstacksize(&attributes, bytes);
+  auto run = [](void* function) -> void* {
+    (*static_cast<std::function<void()>*>(function))();
+    return nullptr;
+  };
+  pthread_t thread;
+  REQUIRE(pthread_create(&thread, &attributes, run, &body) == 0);
+  pthread_join(thread, nullptr);
+  pthread_attr_destroy(&attributes);
+}
 
 double valueOf(TestReport& report, RDFormulaFieldDefinition& formula, size_t row = 0) {
   double scaled = 0;
@@ -189,6 +205,25 @@ TEST_CASE("A fault at the end of a long chain is found at once") {
     report.addFormula("F" + std::to_string(i), "{@F" + std::to_string(i - 1) + "}");
   const FieldReference last = use(report.field("@F60"));
   CHECK_FALSE(last->AsFormula()->IsCompiled());
+}
+
+TEST_CASE("A chain of 1,000 formulas answers an error, also on a small stack") {
+  for (bool usedOneByOne : {false, true}) {  // Then no compile is deep, but the evaluation is.
+    CAPTURE(usedOneByOne);
+    runOnStackOf(512 * 1024, [&] {
+      TestReport report;
+      FieldReference last = use(report.addFormula("F0", "{Orders.Id}"));
+      for (int i = 1; i <= 1000; ++i) {
+        auto& link = report.addFormula("F" + std::to_string(i), "{@F" + std::to_string(i - 1) + "} + 1");
+        if (usedOneByOne || i == 1000) last = use(link);
+      }
+      auto& formula = static_cast<RDFormulaFieldDefinition&>(*last);
+      CHECK((usedOneByOne ? formula.Evaluate({report.reader().get()}) : formula.Compile()) != 0);
+      CHECK(QMGetCurrentError()->GetRootCode() == error::formulaTooComplex);
+      FieldCollector used;
+      formula.EnumerateFields(used, {});
+    });
+  }
 }
 
 TEST_CASE("Variables are counted while the formula is used") {

@@ -226,6 +226,34 @@ TEST_CASE("The window that was not used for longest makes room") {
   CHECK(table.GetLoadedBytes() == 3 * 40);
 }
 
+TEST_CASE("Rewritten records come back in their slots, and leave the next page alone") {
+  const RecordBytes before =
+      bytesOfText(bytesOfHex("01 61 00 00 00 02 00 00 00  03 00 00 00 00 04 62 00 00"));
+  const RecordBytes after = bytesOfText(bytesOfHex("05 63 63 63 00 06 64 64 00  07 65 65 65 00 08 66 66 00"));
+  const struct {
+    bool stored;
+    RecordLayout layout;
+    SlotOrder order;
+  } cases[] = {{false}, {true}, {true, {}, {1, 0}}, {true, kTwoTexts}, {true, kTwoTexts, {1, 0}}};
+  for (auto& c : cases) {
+    CAPTURE(&c - cases);
+    Stores stores;
+    RecordIndexPage page(kNineBytes, before), next(kNineBytes, before);
+    for (RecordIndexPage* one : {&page, &next}) {
+      if (!c.stored) continue;
+      RecordIndexPage::Written written;
+      must(one->Write(stores.store, c.layout, written));
+      one->FinishWrite(stores.store, written);
+      must(one->Arrange(c.order));
+    }
+    CHECK(page.RewriteRecords(std::span(after).first(9)) == error::notSupported);
+    CHECK(page.RewriteRecords(after) == 0);
+    RecordBytes read;
+    CHECK((page.LoadRecords(read) == 0 && read == after));
+    CHECK((next.LoadRecords(read) == 0 && read == before));
+  }
+}
+
 TEST_CASE("Slots keep their records when a page is arranged for another order") {
   Stores stores;
   RecordArray array({RecordKind::Record, 4, 1000}, 0, &stores.kinds, {.bytes = 1});

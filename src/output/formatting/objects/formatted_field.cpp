@@ -180,9 +180,17 @@ ErrorCode PFFormattedFieldObject::format(const FormatRequest& request) {
   if (hasText && isParagraphValue()) {
     if (!paragraphs_)
       if (auto e = buildParagraphs()) return e;
-    layOutParagraphs(fieldFormat_->string->maxNumberOfLines);
+    auto layOut = [&] {
+      layOutParagraphs(fieldFormat_->string->maxNumberOfLines);
+    };
+    layOut();
+    growIfTurned(request, layOut);
   } else if (hasText) {
-    if (auto e = layOutValueText(request, before)) return e;
+    ErrorCode failure = layOutValueText(request, before);
+    growIfTurned(request, [&] {
+      if (!failure) failure = layOutValueText(request, before);
+    });
+    if (failure) return failure;
   }
 
   continueIfTooHigh(request);

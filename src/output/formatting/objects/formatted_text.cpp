@@ -74,8 +74,12 @@ ErrorCode PFFormattedTextObject::format(const FormatRequest& request) {
   if (hasText) {
     if (!paragraphs_)
       if (auto e = buildParagraphs(context)) return e;
-    layOutParagraphs(text.GetMaxNumberOfLines());
-    if (canGrow() && text.GetMaxNumberOfLines())  // then it may also shrink
+    auto layOut = [&] {
+      layOutParagraphs(text.GetMaxNumberOfLines());
+    };
+    layOut();
+    growIfTurned(request, layOut);
+    if (canGrow() && !isRotated() && text.GetMaxNumberOfLines())  // then it may also shrink
       size_.cy = toTwips(int64_t(heightOfLines(countLines())) + verticalInsets());
   }
   continueIfTooHigh(request);

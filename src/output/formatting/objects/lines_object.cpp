@@ -5,6 +5,7 @@
 #include "framework/base/text.h"
 #include "output/formatting/objects/page_content_writer.h"
 #include "output/formatting/objects/split_state.h"
+#include "report/bands/design_limits.h"
 #include "report/objects/object_format.h"
 #include "report/objects/report_object.h"
 #include "report/text/line_runs.h"
@@ -28,7 +29,7 @@ bool PFFormattedLinesObject::isRotated() const {
 }
 
 bool PFFormattedLinesObject::canGrow() const {
-  return format_->canGrow && !isRotated();
+  return format_->canGrow;
 }
 
 int32_t PFFormattedLinesObject::verticalInsets() const {
@@ -97,8 +98,32 @@ void PFFormattedLinesObject::layOutParagraphs(uint32_t mostLines) {
   endLine_ = paragraphs_->GetTotalLineCount();
   if (canGrow() && mostLines) endLine_ = std::min(endLine_, mostLines);
   shown_.limit = endLine_ = std::max(endLine_, shown_.first);
-  if (canGrow())
+  if (canGrow() && !isRotated())
     size_.cy = std::max(size_.cy, toTwips(int64_t(heightOfLines(countLines())) + verticalInsets()));
+}
+
+void PFFormattedLinesObject::growIfTurned(const FormatRequest& request, const std::function<void()>& layOut) {
+  const int32_t across = textRoom().cx;
+  if (!isRotated() || !canGrow() || heightOfLines(countLines()) <= across) return;
+  auto widthOfLinesAt = [&](int32_t height) {
+    size_.cy = height;
+    layOut();
+    return heightOfLines(countLines());
+  };
+
+  // What cannot move to the next page must end on this one.
+  const int64_t room = request.noRetry ? int64_t(roomOnPage(request)) + verticalInsets() : INT32_MAX;
+  int32_t low = size_.cy, high = std::max(low, limitedLength(toTwips(room)));
+  const int32_t wanted = std::max(across, widthOfLinesAt(high));
+  while (low < high) {
+    const int32_t tried = std::midpoint(low, high);
+    if (widthOfLinesAt(tried) <= wanted)
+      high = tried;
+    else
+      low = tried + 1;
+  }
+  const int32_t needed = widthOfLinesAt(high);
+  if (needed > across) size_.cx = limitedLength(toTwips(int64_t(size_.cx) + needed - across));
 }
 
 // The state that it leaves holds if all of this piece prints; Split and Withdraw replace it.

@@ -2,8 +2,13 @@
 //
 // Every piece has the object's insets on all four sides. A piece that is cut between lines counts only these
 // as printed, so the next one is the design's box less those lines, or as high as the rest needs. Once all
-// lines are printed, what is left of the box goes on by itself. Turned text neither grows nor is cut.
+// lines are printed, what is left of the box goes on by itself.
+//
+// Turned text is never cut. It grows downwards too, which makes its lines longer and fewer; only when that is
+// not enough does it grow wider.
 #pragma once
+#include <functional>
+
 #include "output/formatting/objects/formatted_object.h"
 #include "report/text/paragraph_array.h"
 
@@ -42,6 +47,9 @@ class PFFormattedLinesObject : public PFFormattedObject {
   // ---- The steps of Format
   bool takeUp(const PFSplitState*);           // Answers false if only its box goes on.
   void layOutParagraphs(uint32_t mostLines);  // For a text that grows. 0 lines means no limit.
+  // Finds the size that shows all lines of a turned text that can grow; other objects stay as they are.
+  // `layOut` makes the lines anew for the size that the object has then.
+  void growIfTurned(const FormatRequest&, const std::function<void()>& layOut);
   void continueIfTooHigh(const FormatRequest&);
 
   // Moves the object's edges in to the widest line. The lines stay where they are.

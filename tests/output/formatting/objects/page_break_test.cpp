@@ -89,7 +89,7 @@ TEST_CASE_FIXTURE(Sheet, "a border is open or closed at page breaks") {
 }
 
 TEST_CASE_FIXTURE(Sheet, "what cannot be cut is not kept, unless it must be") {
-  RDReportObject &number = addField("Orders.Amount"), &turned = add(Kind::String, words(9), 6, true);
+  RDReportObject &number = addField("Orders.Amount"), &turned = add(Kind::String, words(9), 6, false);
   editFormat(turned, [](auto& format) { format.rotation = 90; });
   for (RDReportObject* object : {&number, &turned})
     for (bool force : {false, true}) {
@@ -103,6 +103,31 @@ TEST_CASE_FIXTURE(Sheet, "what cannot be cut is not kept, unless it must be") {
       CHECK(piece->GetSize() == object->GetSize());
       if (!kept) piece->Withdraw(nullptr, next.get());
       CHECK(findSplitState(next.get(), *object) == nullptr);
+    }
+}
+
+TEST_CASE_FIXTURE(Sheet, "turned text that can grow shows all its words") {
+  const struct {
+    std::string text;
+    int32_t page;
+    int cellsHigh, linesWide;
+  } cases[] = {
+      {words(2), 9000, 5, 2},    // it fits as it is
+      {words(14), 9000, 34, 2},  // its lines grow longer
+      {words(14), 2400, 19, 4},  // but not beyond the page
+      {"w001\r\nw002\r\nw003", 9000, 5, 3},
+  };
+  for (Kind kind : kKinds)
+    for (auto& c : cases) {
+      INFO(int(kind), ": ", &c - cases);
+      RDReportObject& object = add(kind, c.text, 1, true);
+      object.SetSize({2 * line, 5 * kCell});
+      editFormat(object, [](auto& format) { format.rotation = 90; });
+      const std::vector<Piece> pieces = paginate(object, c.page);
+      REQUIRE(pieces.size() == 1);
+      CHECK(std::ranges::count(drawn(pieces), 'w') == std::ranges::count(c.text, 'w'));
+      CHECK(pieces[0]->GetSize().cy / kCell == c.cellsHigh);
+      CHECK(pieces[0]->GetSize().cx / line == c.linesWide);
     }
 }
 
