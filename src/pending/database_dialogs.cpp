@@ -21,6 +21,9 @@ ErrorCode DatabaseDialogs::ExploreLogOns(bool&) {
 ErrorCode DatabaseDialogs::ChooseServer(CWnd*, const std::vector<DBServerChoice>&, size_t&, bool&) {
   return QMSetError(error::notImplemented);
 }
+ErrorCode DatabaseDialogs::EnterParameterValues(const std::vector<DSPromptingVarValue*>&) {
+  return QMSetError(error::notImplemented);
+}
 ErrorCode DatabaseDialogs::ShowQueryText(const std::string&) {
   return QMSetError(error::notImplemented);
 }

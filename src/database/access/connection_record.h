@@ -13,6 +13,18 @@
 namespace vr {
 
 class DBTableItem;
+struct DBStoredProcParamSet;
+
+// What last changed the tables.
+enum class DBChangeKind : uint32_t {
+  None = 0,
+  FilledFromDirectory = 1,
+  OldParametersRead = 2,
+  Verified = 3,
+  TableChosen = 4,
+  ValuesKept = 5,  // A stored procedure asks for values only when it has a new parameter.
+  TableChosenExtended = 7,
+};
 
 class DBConnectionRecord {
  public:
@@ -40,6 +52,8 @@ class DBConnectionRecord {
   // A server that is a file is known by the path under which it was found. This is what the report calls it,
   // where that differs.
   std::map<std::string, std::string> storedServerPaths;
+  DBChangeKind changeKind = DBChangeKind::None;
+  std::vector<std::unique_ptr<DBStoredProcParamSet>> parameterSets;  // See remembered_parameters.h.
   std::string reportFolder;  // with its last separator; empty while the report has no file
   bool prepareDone = true;   // False while a read is being prepared; a log-on then does not prompt.
 

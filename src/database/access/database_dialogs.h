@@ -12,6 +12,7 @@ namespace vr {
 
 class DBOpenedDatabase;
 class DBTableList;
+class DSPromptingVarValue;
 struct DBLogOnInfo;
 struct DBTableRecord;
 struct SQLGeneratedParts;
@@ -77,6 +78,8 @@ class DatabaseDialogs {
   // "Log On Server": `chosen` is a position in the list. The user may ask to switch to data files instead.
   virtual ErrorCode ChooseServer(CWnd* owner, const std::vector<DBServerChoice>&, size_t& chosen,
                                  bool& switchWanted);
+  // "Enter Parameter Values": the user edits the values of a stored procedure.
+  virtual ErrorCode EnterParameterValues(const std::vector<DSPromptingVarValue*>&);
   // Shows the text that a driver has made of a query.
   virtual ErrorCode ShowQueryText(const std::string& text);
   // "Show SQL Query": the user may edit the parts that go around the generated ones.

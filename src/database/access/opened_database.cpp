@@ -11,7 +11,7 @@ namespace vr {
 DBOpenedDatabase::DBOpenedDatabase() : DBOpenedDatabase(std::make_shared<DBConnectionRecord>()) {}
 
 DBOpenedDatabase::DBOpenedDatabase(std::shared_ptr<DBConnectionRecord> connection)
-    : connection_(std::move(connection)) {}
+    : changeKind(connection->changeKind), connection_(std::move(connection)) {}
 
 DBOpenedDatabase::~DBOpenedDatabase() {
   DBDefEndRead(*this);

@@ -34,13 +34,13 @@ struct DBSortOrder {
   bool sortedByIndex = false;  // The read delivers this order, through an index of the driving table.
 };
 
-// What last changed the tables.
-enum class DBChangeKind : uint32_t {
-  None = 0,
-  FilledFromDirectory = 1,
-  OldParametersRead = 2,
-  TableChosen = 4,
-  TableChosenExtended = 7,
+// What has become of the request that DBDefDescribeRead was given last.
+struct DBPushDown {
+  std::vector<std::string> expressionTables;  // They take part in the read, though no field of them may.
+  bool wholeSelection = true;                 // A record that meets what was handed over is selected.
+  bool wholeOrder = true;                     // Every sort field was handed over.
+  bool groupsRefused = false;                 // Groups were asked for, and details will come.
+  std::optional<SQLOmissions> omitted;        // The driver's word on it, once it has been asked.
 };
 
 // What the stored definition carries for the report's owner.
@@ -76,8 +76,8 @@ class DBOpenedDatabase {
   DBReportOptions options;
   bool driverChangePending = false, driverChanged = false;  // See driver_change.h.
   DBChangeListener* listener = nullptr;                     // It hears of fields that change or go.
-  DBChangeKind changeKind = DBChangeKind::None;
   DBStoredSettings storedSettings;
+  DBChangeKind& changeKind;  // It is that of the connection record.
 
   // The file, server or dictionary from which the tables were chosen. The second text is a dictionary's place
   // relative to the report, or the name of a catalog's entry.
@@ -94,6 +94,7 @@ class DBOpenedDatabase {
   // those of `rangeFields` when there are no ranges here. Plain wanted fields are read like used ones;
   // summaries and SQL expressions get places behind the tables' fields.
   SQLQueryArguments serverRequest;
+  DBPushDown pushDown;
   SQLQueryProgress* queryProgress = nullptr;  // Lets the user stop a query that takes long.
   bool localProcessing = false;               // Some read could not be left to one server.
 

@@ -1,21 +1,56 @@
 // The values that a report remembers for the parameters of its stored procedures, one set for each procedure.
+// A set is named by the physical name of the procedure's table. Names count with their letter case.
 #pragma once
+#include <span>
 #include <string_view>
 
-#include "database/drivers/sql_params.h"
-#include "framework/base/error.h"
+#include "database/access/connection_record.h"
+#include "report/sources/prompting_value.h"
 
 namespace vr {
 
-class DBConnectionRecord;
+struct DBStoredProcParam {
+  DBStoredProcParam(std::string name, FieldType type, ParameterSettings settings)
+      : field(nullptr, std::move(name), type, std::move(settings)), value(&field) {}
+
+  RDPromptingVarFieldDefinition field;
+  DSPromptingVarValue value;
+};
+
+struct DBStoredProcParamSet {
+  std::string procedure;
+  std::vector<std::unique_ptr<DBStoredProcParam>> params;  // in the driver's order
+};
+
+// The type of the parameter field for a driver's parameter.
+FieldType DBParameterFieldType(const DBParamDesc&);
 
 struct DBParameterSync {
   bool mayPrompt = false;
-  const DBParamList* callerValues = nullptr;  // They win over the remembered ones. May be null.
+  bool useDriverValues = false;  // Without a prompt, the set takes the parameters' values instead.
+  // They win over the remembered ones, and nothing is asked. May be null.
+  const DBParamList* callerValues = nullptr;
 };
-// Gives the parameters the values of the procedure's set, and asks for those that are missing.
+// Brings the procedure's set in step with its parameters, asks for the values, and gives them to the
+// parameters. With DBChangeKind::ValuesKept it asks only when a parameter is new. A parameter of a type that
+// reports lack is shown and answers error::notImplemented; a value that does not fit, error::memoryFull; the
+// dialog, what DatabaseDialogs do. After a failure the set and the parameters are as they were. Also:
+// MakeStoredProcParamValue, PromptStoredProcParams.
 ErrorCode SyncStoredProcParams(DBConnectionRecord&, std::string_view procedure, DBParamList&,
                                const DBParameterSync& = {});
-ErrorCode RemoveStoredProcParamSet(DBConnectionRecord&, std::string_view procedure);
+
+// Gives one remembered parameter a value of its field's type, or null. The tables keep theirs.
+void SetStoredProcParamValue(DBConnectionRecord&, std::string_view paramName, std::string_view procedure,
+                             const void* value);
+// The remembered parameters of that name are from now on asked for as this field is.
+void UpdateStoredProcParamFields(DBConnectionRecord&, std::string_view paramName,
+                                 const RDPromptingVarFieldDefinition& source);
+// Gives the remembered parameters of that name these values of their field's type; none is null. When that is
+// a change, the tables get them too. A value that does not fit answers error::memoryFull and changes nothing.
+ErrorCode ApplyParamFieldValues(DBConnectionRecord&, std::string_view paramName,
+                                std::span<const PhysDbParamValue>, bool& changed);
+
+void PruneStoredProcParamSets(DBConnectionRecord&, std::span<const std::string> proceduresToKeep);
+ErrorCode RemoveStoredProcParamSet(DBConnectionRecord&, std::string_view procedure);  // It answers 0.
 
 }  // namespace vr

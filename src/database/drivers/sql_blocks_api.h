@@ -373,6 +373,13 @@ struct SQLUserClauses {
   Clause from, where, groupBy, orderBy;
 };
 
+// What a library could not say to its server with the meaning that it has in the report.
+struct SQLOmissions {
+  DriverFlag ranges = 0;  // The rows may be more than the selection admits.
+  DriverFlag sorts = 0;   // They come in no particular order.
+  DriverFlag groups = 0;  // The library refuses to execute the query.
+};
+
 // The statement in its parts, without the user's; each keyword brings its blanks. The library fills it, and
 // owns the texts until SQLFreeSQLQueryVer110. Any text may be missing.
 struct SQLGeneratedClauses {
@@ -382,6 +389,7 @@ struct SQLGeneratedClauses {
   char *select = nullptr, *afterSelect = nullptr;
   Clause from, where, groupBy, orderBy;
   char* fullText = nullptr;  // It stands for all the others when the statement has no clauses.
+  SQLOmissions omitted;
 };
 
 struct SQLQueryOptions {

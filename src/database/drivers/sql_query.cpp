@@ -233,7 +233,8 @@ ErrorCode PhysSQLDriver::SQLBuildAndExecSQLQuery(const SQLQueryArguments& query,
                .where = generatedPartOf(made.where),
                .groupBy = generatedPartOf(made.groupBy),
                .orderBy = generatedPartOf(made.orderBy),
-               .fullText = driverText(made.fullText)};
+               .fullText = driverText(made.fullText),
+               .omitted = made.omitted};
       return MapDriverReturnCode(code, {message, strnlen(message, sizeof message)},
                                  !isQuiet && DBShowsErrors());
     };

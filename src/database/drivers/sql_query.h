@@ -7,6 +7,7 @@
 
 #include "database/drivers/description_api.h"
 #include "database/drivers/sql_api.h"
+#include "database/drivers/sql_text_api.h"
 
 namespace vr {
 
@@ -57,17 +58,6 @@ struct SQLQueryExpression {
   std::string name, text;
 };
 
-// What the user wrote around the generated body of each clause, or in its place.
-struct SQLUserParts {
-  struct Clause {
-    bool replaced = false;
-    std::string before, after;
-    bool operator==(const Clause&) const = default;
-  };
-  Clause from, where, groupBy, orderBy;
-  bool operator==(const SQLUserParts&) const = default;
-};
-
 struct SQLQueryArguments {
   SQLSession session = 0;
   SQLServerLogOnBlock* logOn = nullptr;
@@ -88,17 +78,6 @@ struct SQLQueryArguments {
 
   // With it, error::databaseDllError from one of the four newest entries is not shown to the user.
   bool quiet = false;
-};
-
-// The statement without the user's parts. Each keyword brings its blanks.
-struct SQLGeneratedParts {
-  struct Clause {
-    std::string keyword, body;
-  };
-  bool structured = false;  // The driver is of version 1.10 or later. An older one gives only the full text.
-  std::string select, afterSelect;
-  Clause from, where, groupBy, orderBy;
-  std::string fullText;  // When it is not empty, it stands for all the others.
 };
 
 // Lets the user wait for a query that the server is still executing, and stop it.

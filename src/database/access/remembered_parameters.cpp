@@ -1,0 +1,229 @@
+#include "database/access/remembered_parameters.h"
+
+#include <algorithm>
+
+#include "database/access/database_dialogs.h"
+#include "framework/app/message.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+using ParamValues = std::vector<PhysDbParamValue>;  // in the form of the report
+using RememberedParams = std::vector<std::unique_ptr<DBStoredProcParam>>;
+
+bool isAcceptedKind(const DBParamDesc& param) {
+  const FieldType kind = param.valueKind;
+  return IsNumericType(kind) || (kind >= FieldType::Boolean && kind <= FieldType::PersistentMemo) ||
+         kind == FieldType::DateTime || kind == kUnsupportedValueKind || kind == FieldType::Unknown;
+}
+
+ValueBytes defaultValueOf(FieldType type) {
+  if (IsNumericType(type)) return ValueBytes::Of(0.0);
+  const DateTime now = {QMGetToday(), QMGetNow()};
+  switch (type) {
+    case FieldType::Boolean: return ValueBytes::Of(uint16_t(0));
+    case FieldType::Date: return ValueBytes::Of(now.day);
+    case FieldType::Time: return ValueBytes::Of(now.seconds);
+    case FieldType::DateTime: return ValueBytes::Of(now);
+    case FieldType::String: return ValueBytes::OfText("");
+    default: return {};
+  }
+}
+
+bool areSameValues(std::span<const PhysDbParamValue> a, std::span<const PhysDbParamValue> b) {
+  return std::ranges::equal(a, b, [](const PhysDbParamValue& one, const PhysDbParamValue& other) {
+    return one.isRange == other.isRange && one.value == other.value &&
+           (!one.isRange || (one.end == other.end && one.inclusion == other.inclusion));
+  });
+}
+
+// Answers nothing when a value cannot be converted.
+std::optional<ParamValues> reportValuesOf(const DBParamDesc& param) {
+  ParamValues values = param.IsNull() ? ParamValues() : param.values;
+  for (PhysDbParamValue& value : values) {
+    for (std::string* bound : {&value.value, &value.end}) {
+      if (bound->empty()) continue;
+      auto converted = param.ToReportValue(*bound);
+      if (!converted) return {};
+      *bound = std::move(*converted);
+    }
+  }
+  return values;
+}
+
+// A parameter that has these values already keeps its bytes, which may be more exact than the report's.
+ErrorCode storeValues(std::span<const PhysDbParamValue> values, FieldType type, DBParamDesc& param) {
+  const auto present = reportValuesOf(param);
+  if (!values.empty() && present && areSameValues(*present, values)) return 0;
+  return param.SetValuesFromList(values, type) ? 0 : QMSetError(error::memoryFull);
+}
+
+// The field is made to take whatever is given.
+std::unique_ptr<DBStoredProcParam> makeRemembered(const std::string& name, FieldType type,
+                                                  ParameterSettings settings,
+                                                  std::span<const PhysDbParamValue> values) {
+  if (std::ranges::any_of(values, &PhysDbParamValue::isRange) && !settings.rangeValues) {
+    settings.rangeValues = true;
+    settings.discreteValues = false;
+  }
+  settings.multipleValues |= values.size() > 1;
+  auto made = std::make_unique<DBStoredProcParam>(name, type, std::move(settings));
+  made->value.SetFromDriverValues(values);
+  if (values.empty()) made->value.SetSingleValue(nullptr);
+  return made;
+}
+
+std::unique_ptr<DBStoredProcParam> withValues(const DBStoredProcParam& param,
+                                              std::span<const PhysDbParamValue> values) {
+  return makeRemembered(param.field.GetName(), param.field.GetValueType(), param.field.settings(), values);
+}
+
+DBStoredProcParamSet* findParamSet(const DBConnectionRecord& connection, std::string_view procedure) {
+  for (const auto& set : connection.parameterSets)
+    if (set->procedure == procedure) return set.get();
+  return nullptr;
+}
+
+std::unique_ptr<DBStoredProcParam>* findRemembered(DBStoredProcParamSet* set, std::string_view name) {
+  if (!set) return nullptr;
+  const auto found = std::ranges::find(set->params, name, [](const auto& one) { return one->field.GetName(); });
+  return found == set->params.end() ? nullptr : &*found;
+}
+
+// What the set is to hold for a parameter. `known` is what it has held so far, if anything.
+ErrorCode matchParameter(DBParamDesc param, const DBStoredProcParam* known, const DBParameterSync& how,
+                         std::unique_ptr<DBStoredProcParam>& matched) {
+  bool takesOwnValues = !known || how.useDriverValues;
+  if (how.callerValues) {
+    const auto given = std::ranges::find(*how.callerValues, param.name, &DBParamDesc::name);
+    if (given != how.callerValues->end()) {
+      const auto values = reportValuesOf(*given);
+      if (!values) return QMSetError(error::memoryFull);
+      if (auto e = storeValues(*values, DBParameterFieldType(*given), param)) return e;
+      takesOwnValues = true;
+    }
+  }
+  const auto values = takesOwnValues ? reportValuesOf(param) : known->value.BuildDriverValues();
+  if (!values) return QMSetError(error::memoryFull);
+
+  ParameterSettings settings =
+      known ? known->field.settings()
+            : ParameterSettings{.prompt = param.name, .parameterType = vrStoreProcedureParameter};
+  settings.nullAllowed = param.nullAllowed;
+  const FieldType type = DBParameterFieldType(param);
+  matched = makeRemembered(param.name, type, std::move(settings), *values);
+  if (values->empty() && !known && !param.IsNull()) matched->value.SetSingleValue(defaultValueOf(type).data());
+  return 0;
+}
+
+ErrorCode askForValues(const RememberedParams& params) {
+  std::vector<DSPromptingVarValue*> values;
+  for (const auto& param : params) values.push_back(&param->value);
+  return values.empty() ? 0 : GetDatabaseDialogs().EnterParameterValues(values);
+}
+
+// A parameter that takes no null and has no value gets the default of its type. Also: CheckValues.
+ErrorCode writeRemembered(DBStoredProcParam& remembered, DBParamDesc& param) {
+  const FieldType type = remembered.field.GetValueType();
+  if (!param.nullAllowed && remembered.value.BuildDriverValues().empty())
+    remembered.value.SetSingleValue(defaultValueOf(type).data());
+  return storeValues(remembered.value.BuildDriverValues(), type, param);
+}
+
+}  // namespace
+
+FieldType DBParameterFieldType(const DBParamDesc& param) {
+  if (IsIntegerType(param.valueKind)) return FieldType::Number;
+  return IsMemoType(param.valueKind) ? FieldType::String : param.valueKind;
+}
+
+ErrorCode SyncStoredProcParams(DBConnectionRecord& connection, std::string_view procedure, DBParamList& params,
+                               const DBParameterSync& how) {
+  if (!std::ranges::all_of(params, isAcceptedKind)) {
+    QMMessageBoxIds(textId::databaseErrorCaption, textId::parameterTypeNotSupported,
+                 MB_OK | MB_ICONEXCLAMATION);
+    return QMSetError(error::notImplemented);
+  }
+  DBStoredProcParamSet* set = findParamSet(connection, procedure);
+  if (!set && std::ranges::count(params, FieldType::Unknown, &DBParamDesc::valueKind)) return 0;
+
+  RememberedParams matched;
+  bool anyIsNew = !set;
+  for (const DBParamDesc& param : params) {
+    const auto* known = findRemembered(set, param.name);
+    const bool fits = known && (*known)->field.GetValueType() == DBParameterFieldType(param);
+    anyIsNew |= !fits;
+    if (auto e = matchParameter(param, fits ? known->get() : nullptr, how, matched.emplace_back())) return e;
+  }
+  if (how.mayPrompt && !how.callerValues && (anyIsNew || connection.changeKind != DBChangeKind::ValuesKept))
+    if (auto e = askForValues(matched)) return e;
+
+  DBParamList written = params;
+  for (size_t i = 0; i < written.size(); i++)
+    if (auto e = writeRemembered(*matched[i], written[i])) return e;
+  params = std::move(written);
+  if (!set) set = connection.parameterSets.emplace_back(std::make_unique<DBStoredProcParamSet>()).get();
+  *set = {std::string(procedure), std::move(matched)};
+  return 0;
+}
+
+void SetStoredProcParamValue(DBConnectionRecord& connection, std::string_view paramName,
+                             std::string_view procedure, const void* value) {
+  const auto* param = findRemembered(findParamSet(connection, procedure), paramName);
+  if (!param) return;
+  if (!value) (*param)->field.SetNullAllowed(true);
+  (*param)->value.SetSingleValue(value);
+}
+
+void UpdateStoredProcParamFields(DBConnectionRecord& connection, std::string_view paramName,
+                                 const RDPromptingVarFieldDefinition& source) {
+  for (const auto& set : connection.parameterSets) {
+    auto* param = findRemembered(set.get(), paramName);
+    if (!param) continue;
+    const RDPromptingVarFieldDefinition& field = (*param)->field;
+    ParameterSettings settings = source.settings();
+    settings.nullAllowed = field.settings().nullAllowed;
+    if (source.GetValueType() != field.GetValueType()) settings.defaults.clear();
+    *param = makeRemembered(field.GetName(), field.GetValueType(), std::move(settings),
+                            (*param)->value.BuildDriverValues());
+  }
+}
+
+ErrorCode ApplyParamFieldValues(DBConnectionRecord& connection, std::string_view paramName,
+                                std::span<const PhysDbParamValue> values, bool& changed) {
+  changed = false;
+  std::vector<std::unique_ptr<DBStoredProcParam>*> differing;
+  for (const auto& set : connection.parameterSets)
+    if (auto* param = findRemembered(set.get(), paramName);
+        param && !areSameValues((*param)->value.BuildDriverValues(), values))
+      differing.push_back(param);
+  if (differing.empty()) return 0;
+
+  // The report has one field for the name, and it has the type of the first parameter.
+  const FieldType type = (*differing[0])->field.GetValueType();
+  std::vector<std::pair<DBParamDesc*, DBParamDesc>> stored;
+  for (const auto& table : connection.Tables()) {
+    if (!table->parameters) continue;
+    for (DBParamDesc& param : *table->parameters)
+      if (param.name == paramName && DBParameterFieldType(param) == type)
+        if (auto e = storeValues(values, type, stored.emplace_back(&param, param).second)) return e;
+  }
+  for (auto& [param, withNewValues] : stored) *param = std::move(withNewValues);
+  for (auto* param : differing)
+    if ((*param)->field.GetValueType() == type) *param = withValues(**param, values);
+  changed = true;
+  return 0;
+}
+
+void PruneStoredProcParamSets(DBConnectionRecord& connection, std::span<const std::string> proceduresToKeep) {
+  std::erase_if(connection.parameterSets,
+                [&](const auto& set) { return !std::ranges::count(proceduresToKeep, set->procedure); });
+}
+
+ErrorCode RemoveStoredProcParamSet(DBConnectionRecord& connection, std::string_view procedure) {
+  std::erase_if(connection.parameterSets, [&](const auto& set) { return set->procedure == procedure; });
+  return 0;
+}
+
+}  // namespace vr

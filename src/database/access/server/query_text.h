@@ -1,0 +1,38 @@
+// The statement of a report's query as one text, and the user's changes to it.
+#pragma once
+#include "database/access/opened_database.h"
+
+namespace vr {
+
+struct SQLQueryChange {
+  bool changed = false;        // The user's parts differ in more than their letter case.
+  bool whereReplaced = false;  // The report's selection no longer reaches the server.
+};
+
+// Both sets of parts outlive it.
+class SQLQueryText {
+ public:
+  enum class OrderBy { TakenBack, Kept };
+  SQLQueryText(const SQLGeneratedParts& generated, SQLUserParts& user, OrderBy orderBy = OrderBy::TakenBack)
+      : generated_(generated), user_(user), orderBy_(orderBy) {}
+
+  std::string GetText() const { return SQLComposeText(generated_, user_); }  // Also: BuildText.
+  // Takes what an edited text has in FROM, WHERE and ORDER BY besides the generated bodies into the user's
+  // parts. A statement that has only its full text cannot be edited.
+  SQLQueryChange ApplyText(std::string_view text);
+
+ private:
+  const SQLGeneratedParts& generated_;
+  SQLUserParts& user_;
+  const OrderBy orderBy_;
+};
+
+// ---- The query of the next read. Nothing is executed. During a read these answer error::databaseAlreadyRead.
+
+// The text is empty when no server drives the read.
+ErrorCode DBDefGetQueryText(DBOpenedDatabase&, std::string& text);
+// A text with a second statement, and one that the server refuses, answer error::sqlServerError; a read
+// without an editable query, error::notSupported. After a failure nothing has changed.
+ErrorCode DBDefSetQueryText(DBOpenedDatabase&, std::string_view text, SQLQueryChange&);
+
+}  // namespace vr
