@@ -98,8 +98,10 @@ ErrorCode DBMakeTableRecord(DBConnectionRecord& connection, DBTableRecord values
   if (!values.isServerTable && values.fileName.empty()) values.SetFullPath(values.location);
   if (values.kind != TableKind::StoredProcedure) values.parameters.reset();
   if (values.logOn && values.parameters && !values.parameters->empty())
-    if (auto e = SyncStoredProcParams(connection, values.physicalName, *values.parameters,
- {.useDriverValues = connection.changeKind == DBChangeKind::OldParametersRead})) return e;
+    if (auto e = SyncStoredProcParams(
+            connection, values.physicalName, *values.parameters,
+            {.useDriverValues = connection.changeKind == DBChangeKind::OldParametersRead}))
+      return e;
   made = &connection.Append(std::move(values));
   return 0;
 }

@@ -87,7 +87,8 @@ DBStoredProcParamSet* findParamSet(const DBConnectionRecord& connection, std::st
 
 std::unique_ptr<DBStoredProcParam>* findRemembered(DBStoredProcParamSet* set, std::string_view name) {
   if (!set) return nullptr;
-  const auto found = std::ranges::find(set->params, name, [](const auto& one) { return one->field.GetName(); });
+  const auto found =
+      std::ranges::find(set->params, name, [](const auto& one) { return one->field.GetName(); });
   return found == set->params.end() ? nullptr : &*found;
 }
 
@@ -113,7 +114,8 @@ ErrorCode matchParameter(DBParamDesc param, const DBStoredProcParam* known, cons
   settings.nullAllowed = param.nullAllowed;
   const FieldType type = DBParameterFieldType(param);
   matched = makeRemembered(param.name, type, std::move(settings), *values);
-  if (values->empty() && !known && !param.IsNull()) matched->value.SetSingleValue(defaultValueOf(type).data());
+  if (values->empty() && !known && !param.IsNull())
+    matched->value.SetSingleValue(defaultValueOf(type).data());
   return 0;
 }
 
@@ -138,11 +140,11 @@ FieldType DBParameterFieldType(const DBParamDesc& param) {
   return IsMemoType(param.valueKind) ? FieldType::String : param.valueKind;
 }
 
-ErrorCode SyncStoredProcParams(DBConnectionRecord& connection, std::string_view procedure, DBParamList& params,
-                               const DBParameterSync& how) {
+ErrorCode SyncStoredProcParams(DBConnectionRecord& connection, std::string_view procedure,
+                               DBParamList& params, const DBParameterSync& how) {
   if (!std::ranges::all_of(params, isAcceptedKind)) {
     QMMessageBoxIds(textId::databaseErrorCaption, textId::parameterTypeNotSupported,
-                 MB_OK | MB_ICONEXCLAMATION);
+                    MB_OK | MB_ICONEXCLAMATION);
     return QMSetError(error::notImplemented);
   }
   DBStoredProcParamSet* set = findParamSet(connection, procedure);

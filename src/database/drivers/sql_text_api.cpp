@@ -40,8 +40,8 @@ std::string listText(const SQLGeneratedParts::Clause& generated, const SQLUserPa
 
 std::string SQLComposeText(const SQLGeneratedParts& generated, const SQLUserParts& user) {
   if (!generated.fullText.empty()) return generated.fullText;
-  std::string text =
-      generated.select + generated.afterSelect + generated.from.keyword + aroundBody(generated.from, user.from);
+  std::string text = generated.select + generated.afterSelect + generated.from.keyword +
+                     aroundBody(generated.from, user.from);
   const auto append = [&](const std::string& keyword, const std::string& clause) {
     if (!clause.empty()) text += keyword + clause;
   };

@@ -31,8 +31,8 @@ class DSPromptingVarValue : public QMAssociationItem {
   bool RefersTo(const void* fieldId) const override;  // The id has 16 bits.
   bool IsRangeKind() const { return rangeKind_; }
 
-  // ---- Giving values. Unless the field allows several, a new one takes the place of the old. Without a field
-  // nothing is added.
+  // ---- Giving values. Unless the field allows several, a new one takes the place of the old. Without a
+  // field nothing is added.
 
   void SetSingleValue(const void* raw);
   // Null adds nothing, but counts as given. For a field of ranges it is the range from the value to itself.

@@ -131,8 +131,7 @@ ErrorCode DBDefFindSortIndex(const DBOpenedDatabase& database, std::optional<uin
   DBReadPlan trial;
   if (!database.read) {
     const DBOptionsScope options(database.options);
-    if (auto e = DBBuildReadTableList(database, trial)) return e;
-    if (auto e = DBPlanLinkLevels(database, trial)) return e;
+    if (auto e = DBDefPlanTables(database, trial)) return e;
   }
   const DBReadPlan& plan = database.read ? database.read->plan : trial;
   if (plan.driving.empty() || plan.driving[0]->record != table || plan.driving[0]->inDrivingQuery) return 0;

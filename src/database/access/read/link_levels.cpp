@@ -171,6 +171,11 @@ ErrorCode DBPlanLinkLevels(const DBOpenedDatabase& database, DBReadPlan& plan) {
   return 0;
 }
 
+ErrorCode DBDefPlanTables(const DBOpenedDatabase& database, DBReadPlan& plan) {
+  if (auto e = DBBuildReadTableList(database, plan)) return e;
+  return DBPlanLinkLevels(database, plan);
+}
+
 void DBNestUnlinkedTables(DBReadPlan& plan) {
   int16_t deepest = 0;
   for (const auto& table : plan.tables) deepest = std::max(deepest, table->level);

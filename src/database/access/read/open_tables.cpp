@@ -5,6 +5,7 @@
 #include "database/access/database_dialogs.h"
 #include "database/access/read/driver_ranges.h"
 #include "database/access/read/read_state.h"
+#include "database/access/server/capabilities.h"
 #include "database/access/table_driver.h"
 #include "framework/app/message.h"
 
@@ -98,7 +99,9 @@ SQLQueryArguments requestFor(const DBOpenedDatabase& database, TableGroup group,
   query.drivesRead = true;
   query.textOnly = arguments.textOnly;
   query.tables.clear();
-  if (!arguments.pushDown || !database.options.useIndexForSpeed) {
+  // A text that the server refuses must still be shown, so that it can be mended.
+  if (arguments.textOnly && arguments.showQuery) query.userParts = {};
+  if (!query.groupOnServer && (!arguments.pushDown || !database.options.useIndexForSpeed)) {
     query.ranges.clear();
     query.selection.reset();
   } else if (query.ranges.empty()) {
@@ -124,6 +127,8 @@ ErrorCode runServerQuery(DBOpenedDatabase& database, DBRead& read, TableGroup gr
                          const std::shared_ptr<DBSession>& session, const DBReadArguments& arguments) {
   SQLQueryArguments query = requestFor(database, group, arguments);
   query.links = linksWithin(group);
+  if (query.drivesRead && database.options.selectDistinct)
+    if (auto e = DBDefServerCan(database, SQLCapability::Distinct, query.distinct)) return e;
   for (DBReadTable* table : group) {
     DBTableRecord& record = *table->record;
     std::unique_ptr<DBServerFile> file;

@@ -33,8 +33,7 @@ ErrorCode planRead(DBOpenedDatabase& database, DBRead& read) {
     database.rangeFields.clear();
   }
   read.wantedFields = database.serverRequest.wantedFields;
-  if (auto e = DBBuildReadTableList(database, read.plan)) return e;
-  if (auto e = DBPlanLinkLevels(database, read.plan)) return e;
+  if (auto e = DBDefPlanTables(database, read.plan)) return e;
 
   bool& crossProduct = database.options.cartesianProduct;
   crossProduct = crossProduct && std::ranges::all_of(database.Connection().Tables(), canBeRewound);

@@ -63,6 +63,9 @@ ErrorCode DBBuildReadTableList(const DBOpenedDatabase& database, DBReadPlan& pla
     if (!table) return QMSetError(error::notSupported);
     if (auto e = DBAddReadTable(plan, *table)) return e;
   }
+  for (const std::string& name : database.pushDown.expressionTables)
+    if (DBTableRecord* table = DBFindTableRecord(database.Connection(), name))
+      if (auto e = DBAddReadTable(plan, *table)) return e;
   return 0;
 }
 

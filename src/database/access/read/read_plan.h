@@ -82,6 +82,8 @@ bool DBIsQueryTable(const DBTableRecord&);
 // through which links lead to wanted ones are added. Among candidates that reach equally many, a file with
 // fewer than two records is passed over; one that cannot be opened for that question answers its failure.
 ErrorCode DBPlanLinkLevels(const DBOpenedDatabase&, DBReadPlan&);
+// DBBuildReadTableList, then DBPlanLinkLevels.
+ErrorCode DBDefPlanTables(const DBOpenedDatabase&, DBReadPlan&);
 // Gives each recurring table on level 0 a level of its own, below all others.
 void DBNestUnlinkedTables(DBReadPlan&);
 

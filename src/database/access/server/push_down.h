@@ -13,13 +13,17 @@ namespace vr {
 // details, with the fields of the groups and of the summaries.
 //
 // A field that the tables lack, and an SQL expression in a read that no server drives, answer
-// error::notSupported. After a failure nothing is asked of the drivers.
+// error::notSupported; a call during a read, error::databaseAlreadyRead. After a failure nothing is asked of
+// the drivers.
 ErrorCode DBDefDescribeRead(DBOpenedDatabase&, const ReadRequest&);
 
 // Whether the next read has one record for each group. In these, all fields but the groups' are null.
 inline bool DBDefDeliversGroups(const DBOpenedDatabase& database) {
   return database.serverRequest.groupOnServer;
 }
+
+// What the driver leaves out of the last request. Without a read, it is asked for the query's text.
+ErrorCode DBDefGetOmissions(DBOpenedDatabase&, SQLOmissions&);
 
 // ---- Where a value lies in the records of a prepared read. What is not read answers error::notSupported.
 // Also: FindReadField.

@@ -27,7 +27,8 @@ class SQLQueryText {
   const OrderBy orderBy_;
 };
 
-// ---- The query of the next read. Nothing is executed. During a read these answer error::databaseAlreadyRead.
+// ---- The query of the next read. Nothing is executed. During a read these answer
+// error::databaseAlreadyRead.
 
 // The text is empty when no server drives the read.
 ErrorCode DBDefGetQueryText(DBOpenedDatabase&, std::string& text);

@@ -1,0 +1,119 @@
+#include "database/access/server/capabilities.h"
+
+#include <algorithm>
+
+#include "database/access/read/driver_ranges.h"
+#include "database/access/read/read_state.h"
+#include "database/access/registry/driver_registry.h"
+#include "database/access/server/push_down.h"
+#include "database/access/server/table_log_on.h"
+#include "database/access/table_driver.h"
+
+namespace vr {
+namespace {
+
+bool isAboutTheWholeRead(SQLCapability capability) {
+  using enum SQLCapability;
+  return std::ranges::count(std::array{Sorts, Selects, NullTests, OrConditions, Distinct}, capability);
+}
+
+bool readsMemos(const DBOpenedDatabase& database) {
+  std::vector<DBTableColumn> used;
+  return DBCollectUsedFields(database, used) || std::ranges::any_of(used, [](DBTableColumn column) {
+           return IsMemoType(column.record().type) || IsBinaryType(column.record().type);
+         });
+}
+
+// What speaks against a capability before any driver is asked.
+bool isRuledOut(DBOpenedDatabase& database, SQLCapability capability) {
+  if (isAboutTheWholeRead(capability) && DBDefNeedsLocalProcessing(database)) return true;
+  const DBPushDown& pushed = database.pushDown;
+  const SQLUserParts& user = database.serverRequest.userParts;
+  switch (capability) {
+    case SQLCapability::Sorts:
+      return !database.options.useIndexForSpeed || !pushed.wholeOrder || user.orderBy.IsEdited();
+    case SQLCapability::Selects:
+      return !database.options.useIndexForSpeed || !pushed.wholeSelection || pushed.groupsRefused ||
+             user.where.IsEdited() || user.groupBy.IsEdited();
+    case SQLCapability::NullTests: return database.options.convertNullFieldToDefault;
+    case SQLCapability::Distinct: return readsMemos(database);
+    default: return false;
+  }
+}
+
+// Whether there are ranges, and the index of the driving file serves them all.
+ErrorCode indexServesRanges(const DBOpenedDatabase& database, bool& serves) {
+  DBReadPlan plan;
+  if (auto e = DBDefPlanTables(database, plan)) return e;
+  serves = !database.rangeFields.empty() && !plan.driving.empty() &&
+           DBBuildRangesForIndex(database, *plan.driving[0]).ranges.size() == database.rangeFields.size();
+  return 0;
+}
+
+ErrorCode askFileDriver(DBOpenedDatabase& database, SQLCapability capability, bool& can) {
+  std::shared_ptr<PhysDbDriver> driver;
+  if (DBGetTableFileDriver(*database.Connection().Tables().front(), driver)) return 0;
+  switch (capability) {
+    case SQLCapability::Loaded: can = true; return 0;
+    case SQLCapability::Ranges: return driver->CanReadRangeOfValues(can);
+    case SQLCapability::Sorts: return DBDefCheckIndexUse(database, DBSortDemand::AllFields, can);
+    case SQLCapability::Selects: return indexServesRanges(database, can);
+    default: return 0;
+  }
+}
+
+// A server that can select or sort may still lack the words for this request.
+ErrorCode confirmForRequest(DBOpenedDatabase& database, DBTableLogOnInfo& server, SQLCapability capability,
+                            bool& can) {
+  const SQLQueryArguments& request = database.serverRequest;
+  const bool isAboutSorts = capability == SQLCapability::Sorts;
+  if (isAboutSorts ? request.sorts.empty() : request.ranges.empty())
+    return isAboutSorts ? 0 : server.Ask(SQLCapability::OrConditions, can);
+  can = false;
+  SQLOmissions omitted;
+  if (auto e = DBDefGetOmissions(database, omitted)) return e;
+  can = !(isAboutSorts ? omitted.sorts : omitted.ranges);
+  return 0;
+}
+
+}  // namespace
+
+ErrorCode DBDefServerCan(DBOpenedDatabase& database, SQLCapability capability, bool& can) {
+  can = false;
+  if (database.Connection().Tables().empty() || isRuledOut(database, capability)) return 0;
+  const DBOptionsScope options(database.options);
+  DBTableLogOnInfo server(database);
+  if (!server.UsesServer()) return askFileDriver(database, capability, can);
+  if (auto e = server.Ask(capability, can)) return e;
+  const bool dependsOnRequest = capability == SQLCapability::Sorts || capability == SQLCapability::Selects;
+  return can && dependsOnRequest ? confirmForRequest(database, server, capability, can) : 0;
+}
+
+ErrorCode DBDefCanGroupOnServer(DBOpenedDatabase& database, bool& can) {
+  if (auto e = DBDefServerCan(database, SQLCapability::Groups, can); e || !can) return e;
+  return DBDefServerCan(database, SQLCapability::Selects, can);
+}
+
+ErrorCode DBServerDriverSupportsCapability15(std::string_view driverName, bool& can) {
+  can = false;
+  std::shared_ptr<PhysSQLDriver> driver;
+  if (DBRegistry().GetDriver(driverName, driver)) return 0;
+  SQLAnswer answer = SQLAnswer::Unknown;
+  if (auto e = driver->SQLGetCapability(nullptr, 0, SQLCapability::OfLibrary, answer)) return e;
+  can = answer == SQLAnswer::Yes;
+  return 0;
+}
+
+bool DBDefNeedsLocalProcessing(DBOpenedDatabase& database, DBProcedures procedures) {
+  const auto& tables = database.Connection().Tables();
+  const auto liesElsewhere = [&](const auto& table) {
+    const DBTableRecord& first = *tables.front();
+    return first.isServerTable ? !DBTablesOnSameServer(first, *table) : table->isServerTable;
+  };
+  const bool needs = std::ranges::any_of(tables, liesElsewhere) ||
+                     (procedures == DBProcedures::Count && DBDefAnyTableHasParams(database));
+  database.localProcessing |= needs;
+  return needs;
+}
+
+}  // namespace vr

@@ -1,0 +1,155 @@
+#include "database/access/server/clause_text.h"
+
+#include <algorithm>
+
+#include "database/access/connection_record.h"
+
+namespace vr {
+namespace {
+
+enum ClauseKeyword : size_t { FromKeyword, WhereKeyword, GroupByKeyword, OrderByKeyword };
+constexpr std::string_view kClauseKeywords[] = {" FROM ", " WHERE ", " GROUP BY ", " ORDER BY "};
+constexpr std::string_view kSQLWhiteSpace = " \r\n\t\v\b\f";
+
+// The words of SQL are plain letters, and so each byte keeps its place.
+char inUpperCase(char c) {
+  return c >= 'a' && c <= 'z' ? char(c - 'a' + 'A') : c;
+}
+
+bool belongsToWord(char c) {
+  return (inUpperCase(c) >= 'A' && inUpperCase(c) <= 'Z') || (c >= '0' && c <= '9') || c == '_' ||
+         uint8_t(c) >= 0x80;
+}
+
+// Whether the bytes before and at this place belong to one word, number or quoted text.
+bool cutsAWord(std::string_view text, const std::vector<SQLTextRole>& roles, size_t at) {
+  if (at == 0 || at == text.size()) return false;
+  if (roles[at - 1] != SQLTextRole::Code) return roles[at] == roles[at - 1];
+  const auto continues = [](char c) {
+    return belongsToWord(c) || c == '.';
+  };
+  return continues(text[at - 1]) && continues(text[at]);
+}
+
+struct NameInText {
+  std::string name;
+  char before = 0, after = 0;  // The signs beside it.
+};
+
+// Words and quoted names, without their quotes.
+std::vector<NameInText> namesIn(std::string_view text) {
+  const std::vector<SQLTextRole> roles = SQLRolesOf(text);
+  std::vector<NameInText> names;
+  char sign = 0;
+  for (size_t at = 0, end = 1; at < text.size(); at = end++) {
+    if (roles[at] == SQLTextRole::Code && !belongsToWord(text[at])) {
+      if (text[at] == ' ') continue;
+      if (!names.empty() && !sign) names.back().after = text[at];
+      sign = text[at];
+      continue;
+    }
+    const bool isQuoted = roles[at] == SQLTextRole::Quoted;
+    while (end < text.size() && roles[end] == roles[at] && (isQuoted || belongsToWord(text[end]))) end++;
+    if (text[at] == '\'') continue;
+    std::string name;
+    for (size_t i = at + isQuoted; i + isQuoted < end; i += isQuoted && text[i] == text[end - 1] ? 2 : 1)
+      name += text[i];
+    names.push_back({std::move(name), std::exchange(sign, 0)});
+  }
+  return names;
+}
+
+}  // namespace
+
+std::string SQLNormalizeWhiteSpace(std::string_view text, SQLNormalizing how) {
+  const std::vector<SQLTextRole> roles = SQLRolesOf(text);
+  std::string normal;
+  for (size_t i = 0; i < text.size(); i++) {
+    const bool isComment = roles[i] == SQLTextRole::Comment;
+    if (isComment && i > 0 && roles[i - 1] == SQLTextRole::Comment) continue;
+    if (roles[i] == SQLTextRole::Quoted)
+      normal += text[i];
+    else if (!isComment && kSQLWhiteSpace.find(text[i]) == kSQLWhiteSpace.npos)
+      normal += how.keepCase ? text[i] : inUpperCase(text[i]);
+    else if (!how.skipLeading || !normal.empty())
+      normal += ' ';
+  }
+  if (how.dropTrailing && normal.ends_with(' ')) normal.pop_back();
+  return normal;
+}
+
+bool SQLStrEqualI(std::string_view a, std::string_view b) {
+  return SQLNormalizeWhiteSpace(a, {.keepCase = false}) == SQLNormalizeWhiteSpace(b, {.keepCase = false});
+}
+
+size_t SQLFindClauseKeyword(std::string_view text, std::string_view keyword) {
+  const std::vector<SQLTextRole> roles = SQLRolesOf(text);
+  int depth = 0;
+  for (size_t i = 0; i < text.size(); i++) {
+    if (roles[i] != SQLTextRole::Code) continue;
+    if (depth == 0 &&
+        std::ranges::equal(text.substr(i, keyword.size()), keyword, {}, inUpperCase, inUpperCase))
+      return i;
+    depth += (text[i] == '(') - (text[i] == ')');
+  }
+  return text.npos;
+}
+
+SQLSplitText SQLSplitAround(std::string_view text, std::string_view key, SQLOccurrence occurrence) {
+  const std::vector<SQLTextRole> roles = SQLRolesOf(text);
+  SQLSplitText split{.before = std::string(text)};
+  for (size_t at = text.find(key); !key.empty() && at != text.npos; at = text.find(key, at + 1)) {
+    if (cutsAWord(text, roles, at) || cutsAWord(text, roles, at + key.size())) continue;
+    split = {std::string(text.substr(0, at)), std::string(text.substr(at + key.size())), true};
+    if (occurrence == SQLOccurrence::First) break;
+  }
+  return split;
+}
+
+SQLQuery::SQLQuery(std::string_view text, SQLUserParts& user, const SQLGeneratedParts& generated)
+    : text_(SQLNormalizeWhiteSpace(text)), user_(user), generated_(generated) {}
+
+void SQLQuery::SplitFromClause() {
+  user_.from = generated_.from.body.empty() ? SQLUserParts::Clause() : split(FromKeyword, generated_.from);
+}
+
+void SQLQuery::SplitWhereClause() {
+  user_.where = split(WhereKeyword, generated_.where);
+}
+
+void SQLQuery::SplitOrderByClause() {
+  user_.orderBy = split(OrderByKeyword, generated_.orderBy);
+}
+
+SQLUserParts::Clause SQLQuery::split(size_t keyword, const SQLGeneratedParts::Clause& generated) const {
+  std::string_view clause = text_;
+  for (size_t later = OrderByKeyword; later > keyword; later--)
+    if (const size_t at = SQLFindClauseKeyword(clause, kClauseKeywords[later]); at != clause.npos)
+      clause = clause.substr(0, at + 1);
+  const size_t at = SQLFindClauseKeyword(clause, kClauseKeywords[keyword]);
+  if (at == clause.npos) return {};
+  clause.remove_prefix(at + kClauseKeywords[keyword].size());
+  while (clause.starts_with(' ')) clause.remove_prefix(1);
+
+  SQLSplitText around = SQLSplitAround(clause, SQLNormalizeWhiteSpace(generated.body), SQLOccurrence::Last);
+  if (around.after.find_first_not_of(' ') == std::string::npos) around.after.clear();
+  return {!around.found, std::move(around.before), std::move(around.after)};
+}
+
+std::vector<const DBTableRecord*> SQLTablesNamedIn(std::string_view expression,
+                                                   const DBConnectionRecord& connection) {
+  const auto tableWithColumn = [&](const std::string& name) -> const DBTableRecord* {
+    for (const auto& table : connection.Tables())
+      if (DBFindField(*table, name)) return table.get();
+    return nullptr;
+  };
+  std::vector<const DBTableRecord*> tables;
+  for (const auto& [name, before, after] : namesIn(SQLNormalizeWhiteSpace(expression))) {
+    if (before == '.' || after == '(') continue;
+    const DBTableRecord* table = after == '.' ? DBFindTableRecord(connection, name) : tableWithColumn(name);
+    if (table && !std::ranges::count(tables, table)) tables.push_back(table);
+  }
+  return tables;
+}
+
+}  // namespace vr

@@ -1,0 +1,57 @@
+// Finding the clauses of a statement that the user may have edited. What is quoted, and a comment, never
+// counts as a keyword, a bracket or white space.
+#pragma once
+#include <optional>
+
+#include "database/drivers/sql_text_api.h"
+
+namespace vr {
+
+class DBConnectionRecord;
+struct DBTableRecord;
+
+struct SQLNormalizing {
+  bool skipLeading = true;
+  bool dropTrailing = true;  // Only the last blank goes.
+  bool keepCase = true;      // Otherwise all that is not quoted becomes upper case.
+};
+// Each white space character, and each comment, becomes one blank.
+std::string SQLNormalizeWhiteSpace(std::string_view, SQLNormalizing = {});
+// Whether they are the same once they are normalised in upper case.
+bool SQLStrEqualI(std::string_view, std::string_view);
+
+// Where the keyword first stands outside all brackets, in any letter case; npos when nowhere.
+size_t SQLFindClauseKeyword(std::string_view text, std::string_view keyword);
+
+struct SQLSplitText {
+  std::string before, after;
+  bool found = false;  // Otherwise `before` is the whole text.
+};
+enum class SQLOccurrence { First, Last };
+// The key counts with its letter case, and not as a piece of a longer word or number. An empty one is
+// nowhere.
+SQLSplitText SQLSplitAround(std::string_view text, std::string_view key, SQLOccurrence);
+
+// Fills the user's part of a clause with what a statement has around the generated body. Where that body is
+// missing it counts as replaced; where the whole clause is, the part is emptied. Also: SQLClauseRef.
+class SQLQuery {
+ public:
+  // Both sets of parts outlive it.
+  SQLQuery(std::string_view text, SQLUserParts&, const SQLGeneratedParts&);
+
+  void SplitFromClause();
+  void SplitWhereClause();
+  void SplitOrderByClause();
+
+ private:
+  SQLUserParts::Clause split(size_t keyword, const SQLGeneratedParts::Clause&) const;
+
+  const std::string text_;
+  SQLUserParts& user_;
+  const SQLGeneratedParts& generated_;
+};
+
+// The tables that an SQL expression names, by their aliases or by a column that stands alone.
+std::vector<const DBTableRecord*> SQLTablesNamedIn(std::string_view expression, const DBConnectionRecord&);
+
+}  // namespace vr

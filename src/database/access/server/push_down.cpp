@@ -1,0 +1,300 @@
+#include "database/access/server/push_down.h"
+
+#include <algorithm>
+
+#include "database/access/read/driver_ranges.h"
+#include "database/access/read/field_services.h"
+#include "database/access/read/read_state.h"
+#include "database/access/server/capabilities.h"
+#include "database/access/server/clause_text.h"
+#include "database/access/server/pushed_selection.h"
+#include "database/access/server/table_log_on.h"
+
+namespace vr {
+namespace {
+
+using RequestField = ReadRequest::Field;
+
+void forgetRequest(DBOpenedDatabase& database) {
+  database.serverRequest = {.userParts = std::move(database.serverRequest.userParts)};
+  database.pushDown = {};
+  database.rangeFields.clear();
+  database.sortOrder = {};
+}
+
+ColumnRanges columnRangesOf(DBFieldHandle column, const RangeDescription& range) {
+  ColumnRanges ranges{.column = column, .positive = range.positive};
+  for (const RangeDescription::Pair& pair : range.pairs)
+    ranges.entries.push_back({{pair.lower.data(), pair.lower.size()},
+                              {pair.upper.data(), pair.upper.size()},
+                              pair.lowerInclusive,
+                              pair.upperInclusive});
+  return ranges;
+}
+
+// Describes one request. Its steps throw what they fail with.
+class ReadDescriber {
+ public:
+  ReadDescriber(DBOpenedDatabase& database, const ReadRequest& request)
+      : database_(database), request_(request), query_(database.serverRequest), pushed_(database.pushDown) {}
+
+  void describe() {
+    wantExpressions();
+    wantColumns();
+    pushed_.groupsRefused = !request_.groups.empty() || !request_.summaries.empty();
+    if (!pushed_.groupsRefused && request_.ranges.empty() && !request_.selection && request_.sorts.empty() &&
+        request_.expressions.empty())
+      return;
+
+    QMThrowError(DBDefPlanTables(database_, plan_));
+    if (!plan_.driving.empty() && plan_.driving[0]->record->isServerTable)
+      describeForServer();
+    else
+      describeForFiles();
+  }
+
+ private:
+  // ---- Fields
+
+  const ReadRequest::Expression& expressionOf(const RequestField& field) const {
+    const auto found = std::ranges::find(request_.expressions, field.name, &ReadRequest::Expression::name);
+    if (found == request_.expressions.end()) QMThrowError(QMSetError(error::notSupported));
+    return *found;
+  }
+
+  DBTableColumn columnOf(const RequestField& field) const {
+    DBTableRecord* table = DBFindTableRecord(database_.Connection(), field.table);
+    const auto number = table ? DBFindField(*table, field.name) : std::nullopt;
+    if (!number) QMThrowError(QMSetError(error::notSupported));
+    return {table, *number};
+  }
+
+  FieldType typeOf(const RequestField& field) const {
+    return field.table.empty() ? expressionOf(field).type : columnOf(field).record().type;
+  }
+
+  // The field under the names that the driver is given.
+  RequestField storedName(const RequestField& field) const {
+    if (field.table.empty()) return {{}, expressionOf(field).name};
+    const DBTableColumn column = columnOf(field);
+    return {column.table->name, column.record().name};
+  }
+
+  bool isInDrivingRead(const RequestField& field) const {
+    return field.table.empty() ||
+           std::ranges::count(plan_.driving, columnOf(field).table, &DBReadTable::record);
+  }
+
+  void wantExpressions() {
+    for (const ReadRequest::Expression& expression : request_.expressions) {
+      query_.expressions.push_back({expression.name, expression.text});
+      query_.wantedFields.push_back({.field = expression.name,
+                                     .isExpression = true,
+                                     .type = expression.type,
+                                     .length = expression.length});
+      for (const DBTableRecord* table : SQLTablesNamedIn(expression.text, database_.Connection()))
+        pushed_.expressionTables.push_back(table->name);
+    }
+  }
+
+  // The report needs all that it names, for it may have to select, sort and group by itself.
+  void wantColumns() {
+    const auto want = [&](const RequestField& field) {
+      const RequestField stored = storedName(field);
+      if (!stored.table.empty()) query_.wantedFields.push_back({stored.table, stored.name});
+    };
+    std::ranges::for_each(request_.fields, want);
+    std::ranges::for_each(request_.groups, want);
+    std::ranges::for_each(request_.summaries, want, &ReadRequest::Summary::of);
+    std::ranges::for_each(request_.sorts, want, &ReadRequest::Sort::field);
+    for (const NamedFieldRanges& ranges : request_.ranges) want({ranges.table, ranges.field});
+  }
+
+  DBPushedSelection pushSelection(DBSelectionLimits limits, bool takesTexts) {
+    limits.nullsBecomeValues = database_.options.convertNullFieldToDefault;
+    limits.takes = [&](const NamedFieldRanges& ranges) {
+      return isInDrivingRead({ranges.table, ranges.field}) &&
+             (takesTexts || !IsStringOrMemoType(ranges.type));
+    };
+    DBPushedSelection selection;
+    QMThrowError(DBPushSelection(request_, limits, selection));
+    pushed_.wholeSelection = selection.isWhole;
+    return selection;
+  }
+
+  // A null that becomes a value changes its place in the order.
+  bool canPushOrder(bool ordersTexts) const {
+    return database_.options.useIndexForSpeed &&
+           std::ranges::all_of(request_.sorts, [&](const ReadRequest::Sort& sort) {
+             return isInDrivingRead(sort.field) && !database_.options.convertNullFieldToDefault &&
+                    (ordersTexts || !IsStringOrMemoType(typeOf(sort.field)));
+           });
+  }
+
+  // ---- Data files. Their drivers get what an index serves, and know nothing of the report's order of texts.
+
+  void describeForFiles() {
+    if (!request_.expressions.empty()) QMThrowError(QMSetError(error::notSupported));
+    std::vector<ColumnRanges> conditions;
+    for (const auto& [table, range] : pushSelection({}, /*takesTexts=*/false).ranges) {
+      const DBTableColumn column = columnOf({table, range.fieldName});
+      if (column.record().type == range.type)
+        conditions.push_back(columnRangesOf(database_.fields.Add(column), range));
+      else
+        pushed_.wholeSelection = false;
+    }
+    const size_t offered = conditions.size();
+    DBDefSetRangeFields(database_, std::move(conditions));
+    pushed_.wholeSelection &= database_.rangeFields.size() == offered;
+
+    std::vector<DBSortField> order;
+    if (canPushOrder(/*ordersTexts=*/false))
+      for (const ReadRequest::Sort& sort : request_.sorts)
+        order.push_back({database_.fields.Add(columnOf(sort.field)), sort.descending});
+    DBDefSetTableOrder(database_, std::move(order), /*complete=*/true);
+    pushed_.wholeOrder = database_.sortOrder.fields.size() == request_.sorts.size();
+  }
+
+  // ---- A server
+
+  bool serverCan(SQLCapability capability) const {
+    bool can = false;
+    QMThrowError(DBTableLogOnInfo(database_.Connection(), *plan_.driving[0]->record).Ask(capability, can));
+    return can;
+  }
+
+  void describeForServer() {
+    const bool ordersTexts = serverCan(SQLCapability::OrdersTextsLikeReport);
+    if (serverCan(SQLCapability::Ranges))
+      selectOnServer(ordersTexts);
+    else
+      pushed_.wholeSelection = request_.ranges.empty() && !request_.selection;
+
+    pushed_.wholeOrder = serverCan(SQLCapability::Sorts) && canPushOrder(ordersTexts);
+    if (pushed_.wholeOrder)
+      for (const ReadRequest::Sort& sort : request_.sorts)
+        query_.sorts.push_back(sortBy(sort.field, sort.descending));
+
+    if (pushed_.groupsRefused && groupsKeepResult(ordersTexts)) groupOnServer();
+  }
+
+  SQLQuerySort sortBy(const RequestField& field, bool descending = false) const {
+    const RequestField stored = storedName(field);
+    return {stored.table, stored.name, descending};
+  }
+
+  void selectOnServer(bool ordersTexts) {
+    DBPushedSelection selection = pushSelection({.nullTests = serverCan(SQLCapability::NullTests),
+                                                 .alternatives = serverCan(SQLCapability::OrConditions),
+                                                 .ordersTexts = ordersTexts},
+                                                /*takesTexts=*/true);
+    for (auto& [table, range] : selection.ranges) {
+      const RequestField stored = storedName({table, range.fieldName});
+      table = stored.table;
+      range.fieldName = stored.name;
+    }
+    query_.ranges = std::move(selection.ranges);
+    query_.selection = std::move(selection.tree);
+  }
+
+  // A group's record has only the fields of the groups, and sums up exactly the rows of the query.
+  bool groupsKeepResult(bool ordersTexts) const {
+    const auto isGrouped = [&](const RequestField& field) {
+      return std::ranges::any_of(
+          request_.groups, [&](const RequestField& group) { return storedName(group) == storedName(field); });
+    };
+    const auto canBeComputed = [&](const ReadRequest::Summary& summary) {
+      const bool picksValue = summary.operation == vrSTMaximum || summary.operation == vrSTMinimum;
+      return uint32_t(summary.operation) <= uint32_t(vrSTDistinctCount) &&
+             (ordersTexts || !picksValue || !IsStringOrMemoType(typeOf(summary.of)));
+    };
+    return plan_.driving.size() == plan_.tables.size() && !database_.options.selectDistinct &&
+           !database_.options.convertNullFieldToDefault && !query_.userParts.orderBy.IsEdited() &&
+           std::ranges::all_of(request_.fields, isGrouped) &&
+           std::ranges::all_of(request_.sorts, isGrouped, &ReadRequest::Sort::field) &&
+           std::ranges::all_of(request_.summaries, canBeComputed);
+  }
+
+  // The driver has the last word, and gives it about the query with the groups.
+  void groupOnServer() {
+    const SQLQueryArguments details = query_;
+    pushed_.groupsRefused = false;
+    query_.groupOnServer = true;
+    for (const RequestField& group : request_.groups) query_.groups.push_back(sortBy(group));
+    for (const ReadRequest::Summary& summary : request_.summaries) {
+      const RequestField of = storedName(summary.of);
+      query_.wantedFields.push_back(
+          {of.table, of.name, SQLSummary(summary.operation), of.table.empty(), summary.type, summary.length});
+    }
+    bool can = false;
+    QMThrowError(DBDefCanGroupOnServer(database_, can));
+    SQLOmissions omitted;
+    if (can) QMThrowError(DBDefGetOmissions(database_, omitted));
+    if (can && !omitted.groups) return;
+    query_ = details;
+    pushed_.groupsRefused = true;
+    pushed_.omitted.reset();
+  }
+
+  DBOpenedDatabase& database_;
+  const ReadRequest& request_;
+  SQLQueryArguments& query_;
+  DBPushDown& pushed_;
+  DBReadPlan plan_;
+};
+
+// The place of the n-th wanted field of the read for which `counts` holds.
+template <class Predicate>
+ErrorCode findComputedField(const DBOpenedDatabase& database, size_t n, Predicate counts,
+                            DBFieldPosition& position) {
+  for (size_t i = 0; database.read && i < database.read->wantedFields.size(); i++)
+    if (counts(database.read->wantedFields[i]) && n-- == 0)
+      return DBDefGetComputedPosition(database, i, position);
+  return QMSetError(error::notSupported);
+}
+
+}  // namespace
+
+ErrorCode DBDefDescribeRead(DBOpenedDatabase& database, const ReadRequest& request) {
+  if (database.read) return QMSetError(error::databaseAlreadyRead);
+  const DBOptionsScope options(database.options);
+  forgetRequest(database);
+  const ErrorCode result = guarded([&] { ReadDescriber(database, request).describe(); });
+  if (result) {
+    forgetRequest(database);
+    database.pushDown = {.wholeSelection = false, .wholeOrder = false};
+  }
+  return result;
+}
+
+ErrorCode DBDefGetOmissions(DBOpenedDatabase& database, SQLOmissions& omitted) {
+  std::optional<SQLOmissions>& known = database.pushDown.omitted;
+  if (database.read && database.read->opened) known = database.read->query.omitted;
+  if (!known) {
+    SQLGeneratedParts statement;
+    if (auto e = DBDefRunRead(database, statement)) return e;
+    known = statement.omitted;
+  }
+  omitted = *known;
+  return 0;
+}
+
+ErrorCode DBDefFindReadField(DBOpenedDatabase& database, const RequestField& field,
+                             DBFieldPosition& position) {
+  if (field.table.empty()) {
+    const auto isThatExpression = [&](const SQLQueryField& wanted) {
+      return wanted.isExpression && !wanted.summary && wanted.field == field.name;
+    };
+    return findComputedField(database, 0, isThatExpression, position);
+  }
+  DBFieldHandle handle = kNoFieldHandle;
+  if (auto e = DBDefFindField(database, field.table, field.name, handle)) return e;
+  return DBDefGetFieldPosition(database, handle, position);
+}
+
+ErrorCode DBDefFindReadSummary(const DBOpenedDatabase& database, size_t summary, DBFieldPosition& position) {
+  return findComputedField(
+      database, summary, [](const SQLQueryField& wanted) { return wanted.summary.has_value(); }, position);
+}
+
+}  // namespace vr

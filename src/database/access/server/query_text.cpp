@@ -1,0 +1,76 @@
+#include "database/access/server/query_text.h"
+
+#include "database/access/read/read.h"
+#include "database/access/server/clause_text.h"
+#include "framework/app/message.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+bool isSameClause(const SQLUserParts::Clause& a, const SQLUserParts::Clause& b) {
+  return a.replaced == b.replaced && SQLStrEqualI(a.before, b.before) && SQLStrEqualI(a.after, b.after);
+}
+
+// The text without the ";" that may end it. Nothing when something follows that.
+std::optional<std::string> onlyStatementOf(std::string_view text) {
+  std::string normal = SQLNormalizeWhiteSpace(text);
+  const std::vector<SQLTextRole> roles = SQLRolesOf(normal);
+  size_t end = 0;
+  while (end < normal.size() && (normal[end] != ';' || roles[end] != SQLTextRole::Code)) end++;
+  if (normal.find_first_not_of("; ", end) != normal.npos) return {};
+  normal.resize(end);
+  return normal;
+}
+
+// The driver is not shown the user's parts, so that a text that it refuses can still be mended.
+ErrorCode fetchGeneratedParts(DBOpenedDatabase& database, SQLGeneratedParts& generated) {
+  SQLUserParts user = std::exchange(database.serverRequest.userParts, {});
+  const ErrorCode result = DBDefRunRead(database, generated);
+  database.serverRequest.userParts = std::move(user);
+  return result;
+}
+
+}  // namespace
+
+SQLQueryChange SQLQueryText::ApplyText(std::string_view text) {
+  const SQLUserParts before = user_;
+  if (generated_.fullText.empty() && SQLNormalizeWhiteSpace(text) != SQLNormalizeWhiteSpace(GetText())) {
+    SQLQuery query(text, user_, generated_);
+    if (orderBy_ == OrderBy::TakenBack) query.SplitOrderByClause();
+    query.SplitWhereClause();
+    query.SplitFromClause();
+  }
+  const bool isSame = isSameClause(user_.from, before.from) && isSameClause(user_.where, before.where) &&
+                      isSameClause(user_.orderBy, before.orderBy);
+  return {.changed = !isSame || user_.groupBy.replaced, .whereReplaced = user_.where.replaced};
+}
+
+ErrorCode DBDefGetQueryText(DBOpenedDatabase& database, std::string& text) {
+  SQLGeneratedParts generated;
+  if (auto e = fetchGeneratedParts(database, generated)) return e;
+  text = SQLQueryText(generated, database.serverRequest.userParts).GetText();
+  return 0;
+}
+
+ErrorCode DBDefSetQueryText(DBOpenedDatabase& database, std::string_view text, SQLQueryChange& change) {
+  change = {};
+  const auto statement = onlyStatementOf(text);
+  if (!statement)
+    return MapDriverReturnCode(DriverCode::ServerError, resourceText(textId::sqlNotOneQuery), false);
+  SQLGeneratedParts generated;
+  if (auto e = fetchGeneratedParts(database, generated)) return e;
+  if (generated.select.empty() || !generated.fullText.empty()) return QMSetError(error::notSupported);
+
+  SQLUserParts& user = database.serverRequest.userParts;
+  const SQLUserParts before = user;
+  const SQLQueryChange applied = SQLQueryText(generated, user).ApplyText(*statement);
+  if (auto e = DBDefRunRead(database, generated)) {
+    user = before;
+    return e;
+  }
+  change = applied;
+  return 0;
+}
+
+}  // namespace vr

@@ -1,0 +1,101 @@
+#include "database/access/server/server_services.h"
+
+#include <algorithm>
+
+#include "database/access/remembered_parameters.h"
+#include "database/access/server/table_log_on.h"
+#include "framework/base/text.h"
+
+namespace vr {
+namespace {
+
+template <class Question>
+ErrorCode askFirstServer(DBOpenedDatabase& database, Question question) {
+  if (database.Connection().Tables().empty()) return QMSetError(error::databaseFileNotFound);
+  DBTableLogOnInfo server(database);
+  if (auto e = server.Refresh()) return e;
+  return question(*server.GetSessionRecord()->driver, server.GetSessionRecord()->connection);
+}
+
+std::vector<SQLExpressionTable> tablesOfFirstServer(const DBOpenedDatabase& database) {
+  const auto& all = database.Connection().Tables();
+  std::vector<SQLExpressionTable> tables;
+  for (const auto& table : all)
+    if (DBTablesOnSameServer(*all.front(), *table)) tables.push_back({table->GetFullPath(), table->name});
+  return tables;
+}
+
+DBReportOptions withoutMessages(DBReportOptions options) {
+  options.morePrintEngineErrorMessages = false;
+  return options;
+}
+
+}  // namespace
+
+ErrorCode DBDefParseSQLExpressionOnServer(DBOpenedDatabase& database, const std::string& text,
+                                          FieldType& type, uint16_t& length) {
+  return askFirstServer(database, [&](PhysSQLDriver& driver, SQLSession session) {
+    return driver.SQLParseSQLExpressionOnServer(session, text, tablesOfFirstServer(database), type, length);
+  });
+}
+
+ErrorCode DBDefGetQuoteChars(DBOpenedDatabase& database, DBQuoteChars& quotes) {
+  quotes = {};
+  return askFirstServer(database, [&](PhysSQLDriver& driver, SQLSession session) -> ErrorCode {
+    std::string both;
+    if (auto e = driver.SQLGetQuoteCharInfoFromServer(session, both)) return e;
+    quotes = {QMString::Left(both, 1), QMString::MidToEnd(both, 1)};
+    return 0;
+  });
+}
+
+ErrorCode DBDefGetFunctionInfo(DBOpenedDatabase& database, std::vector<DBScalarFunction>& functions) {
+  return askFirstServer(database, [&](PhysSQLDriver& driver, SQLSession session) {
+    return driver.SQLGetFunctionInfoFromServer(session, functions);
+  });
+}
+
+ErrorCode DBDefGetScalarFunctions(DBOpenedDatabase& database, std::vector<DBScalarFunction>& functions) {
+  if (!DBTableLogOnInfo(database).UsesServer()) return 0;
+  const DBOptionsScope options(withoutMessages(database.options));
+  std::vector<DBScalarFunction> fetched;
+  // An expression that calls no function can be compiled while the server is out of reach.
+  if (auto e = DBDefGetFunctionInfo(database, fetched); e == error::memoryFull) return e;
+  std::ranges::move(fetched, std::back_inserter(functions));
+  return 0;
+}
+
+bool DBDefCheckSQLExpression(DBOpenedDatabase& database, std::string_view text, FieldType& type,
+                             uint16_t& length) {
+  const DBOptionsScope options(withoutMessages(database.options));
+  return !DBDefParseSQLExpressionOnServer(database, std::string(text), type, length);
+}
+
+std::vector<DBParameterInfo> DBDefGetParameters(const DBOpenedDatabase& database) {
+  std::vector<DBParameterInfo> infos;
+  for (const auto& table : database.Connection().Tables()) {
+    if (!table->parameters) continue;
+    for (const DBParamDesc& param : *table->parameters) {
+      const FieldType type = DBParameterFieldType(param);
+      const bool canBeAskedFor = type != FieldType::Unknown && type != kUnsupportedValueKind;
+      if (canBeAskedFor && !std::ranges::count(infos, param.name, &DBParameterInfo::name))
+        infos.push_back(
+            {.name = param.name, .type = type, .prompt = param.name, .nullAllowed = param.nullAllowed});
+    }
+  }
+  return infos;
+}
+
+ErrorCode DBDefPromptTableParams(DBOpenedDatabase& database) {
+  DBConnectionRecord& connection = database.Connection();
+  std::vector<std::string> asked;  // Tables of one procedure share its values.
+  for (const auto& table : connection.Tables()) {
+    if (!table->parameters) continue;
+    const DBParameterSync how{.mayPrompt = !std::ranges::count(asked, table->physicalName)};
+    if (auto e = SyncStoredProcParams(connection, table->physicalName, *table->parameters, how)) return e;
+    asked.push_back(table->physicalName);
+  }
+  return 0;
+}
+
+}  // namespace vr

@@ -1,0 +1,34 @@
+// A short look at the log-on of a table, for somebody who has a question to its driver. It belongs to the
+// thread that made it, and holds the session for as long as it lives. Also: AcquireSession, ReleaseSession.
+#pragma once
+#include "database/access/opened_database.h"
+#include "database/access/registry/session.h"
+
+namespace vr {
+
+class DBTableLogOnInfo {
+ public:
+  // None of them logs on. Of a database, it looks at the first table.
+  explicit DBTableLogOnInfo(DBOpenedDatabase&);
+  DBTableLogOnInfo(DBConnectionRecord&, DBTableRecord&);
+  explicit DBTableLogOnInfo(DBSessionHandle);
+
+  bool UsesServer() const { return table_ || session_; }
+  bool HasLogOn() const { return session_ != nullptr; }
+  bool IsLoggedOn() const;  // Whether the registry still has the session.
+  const DBSession* GetSessionRecord() const { return session_.get(); }
+  DBLogOnTexts GetTexts() const;  // They are empty without a log-on. Also: GetServerName.
+
+  // Looks again, and logs the table on when it has no session, without a prompt. Without a server it answers
+  // error::notImplemented; otherwise it fails as DBReadyTableSession does.
+  ErrorCode Refresh();
+  // Logs on if necessary. What the driver does not know is no.
+  ErrorCode Ask(SQLCapability, bool& can);
+
+ private:
+  DBConnectionRecord* connection_ = nullptr;
+  DBTableRecord* table_ = nullptr;  // It is null unless it is a server table.
+  std::shared_ptr<DBSession> session_;
+};
+
+}  // namespace vr
