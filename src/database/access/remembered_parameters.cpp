@@ -4,6 +4,7 @@
 
 #include "database/access/database_dialogs.h"
 #include "framework/app/message.h"
+#include "platform/window/message_box.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -143,7 +144,7 @@ FieldType DBParameterFieldType(const DBParamDesc& param) {
 ErrorCode SyncStoredProcParams(DBConnectionRecord& connection, std::string_view procedure,
                                DBParamList& params, const DBParameterSync& how) {
   if (!std::ranges::all_of(params, isAcceptedKind)) {
-    QMMessageBoxIds(textId::databaseErrorCaption, textId::parameterTypeNotSupported,
+    QMMessageBoxIds(uint32_t(error::databaseErrorCaption), textId::parameterTypeNotSupported,
                     MB_OK | MB_ICONEXCLAMATION);
     return QMSetError(error::notImplemented);
   }
