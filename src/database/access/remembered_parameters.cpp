@@ -144,7 +144,7 @@ FieldType DBParameterFieldType(const DBParamDesc& param) {
 ErrorCode SyncStoredProcParams(DBConnectionRecord& connection, std::string_view procedure,
                                DBParamList& params, const DBParameterSync& how) {
   if (!std::ranges::all_of(params, isAcceptedKind)) {
-    QMMessageBoxIds(uint32_t(error::databaseErrorCaption), textId::parameterTypeNotSupported,
+    QMMessageBoxIds(error::databaseErrorCaption.value, textId::parameterTypeNotSupported,
                     MB_OK | MB_ICONEXCLAMATION);
     return QMSetError(error::notImplemented);
   }
