@@ -56,10 +56,10 @@ std::optional<DBParamDesc> paramOf(const DBParamValueItemSet& set) {
 
 std::optional<DBConvertedValue> DBConvertParamVariant(const VARIANT& given) {
   Variant value;
-  if (FAILED(VariantCopyInd(&value, &given))) return {};
+  if (failed(VariantCopyInd(&value, &given))) return {};
   if (value.vt == VT_ERROR && value.scode == Variant::missing().scode) value = Variant();
   if (std::ranges::count(kNumberVariants, value.vt)) {
-    if (FAILED(value.changeType(VT_R8))) return {};
+    if (failed(value.changeType(VT_R8))) return {};
     return DBConvertedValue{FieldType::Number, ValueBytes::Of(value.dblVal * kNumberScale)};
   }
   switch (value.vt) {
@@ -72,12 +72,12 @@ std::optional<DBConvertedValue> DBConvertParamVariant(const VARIANT& given) {
 
 DBParamValueItem::DBParamValueItem(IParameterValue& object) {
   Variant value;
-  if (SUCCEEDED(object.get_StartValue(value.out()))) start = DBConvertParamVariant(value);
+  if (succeeded(object.get_StartValue(value.out()))) start = DBConvertParamVariant(value);
   VARIANT_BOOL range = 0;
-  isRange = SUCCEEDED(object.get_RangeValue(&range)) && range;
+  isRange = succeeded(object.get_RangeValue(&range)) && range;
   if (!isRange) return;
-  if (VRRangeInfo info{}; SUCCEEDED(object.get_rangeInfo(&info))) rangeInfo = uint8_t(info);
-  if (SUCCEEDED(object.get_EndValue(value.out()))) end = DBConvertParamVariant(value);
+  if (VRRangeInfo info{}; succeeded(object.get_rangeInfo(&info))) rangeInfo = uint8_t(info);
+  if (succeeded(object.get_EndValue(value.out()))) end = DBConvertParamVariant(value);
 }
 
 std::optional<DBParamList> DBParamListFrom(std::span<const DBParamValueItemSet> sets) {

@@ -4,6 +4,7 @@
 
 #include "database/access/remembered_parameters.h"
 #include "database/access/server/table_log_on.h"
+#include "database/access/table_driver.h"
 #include "framework/base/text.h"
 
 namespace vr {
@@ -56,11 +57,17 @@ ErrorCode DBDefGetFunctionInfo(DBOpenedDatabase& database, std::vector<DBScalarF
 }
 
 ErrorCode DBDefGetScalarFunctions(DBOpenedDatabase& database, std::vector<DBScalarFunction>& functions) {
-  if (!DBTableLogOnInfo(database).UsesServer()) return 0;
+  const DBTableLogOnInfo server(database);
+  if (!server.UsesServer()) return 0;
   const DBOptionsScope options(withoutMessages(database.options));
   std::vector<DBScalarFunction> fetched;
-  // An expression that calls no function can be compiled while the server is out of reach.
-  if (auto e = DBDefGetFunctionInfo(database, fetched); e == error::memoryFull) return e;
+  std::shared_ptr<PhysSQLDriver> driver;
+  ErrorCode result = DBGetTableServerDriver(*database.Connection().Tables().front(), driver);
+  if (!result)
+    result = driver->SQLGetFunctionInfoFromServer(
+        server.HasLogOn() ? server.GetSessionRecord()->connection : 0, fetched);
+  // An expression that calls no function can be compiled without the list.
+  if (result == error::memoryFull) return result;
   std::ranges::move(fetched, std::back_inserter(functions));
   return 0;
 }

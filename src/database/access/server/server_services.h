@@ -18,7 +18,8 @@ ErrorCode DBDefGetFunctionInfo(DBOpenedDatabase&, std::vector<DBScalarFunction>&
 
 // ---- The same for a report's SQL expressions, which show no messages.
 
-// Appends the server's functions. Without a server that answers, there are none.
+// Appends the server's functions. It does not log on, for expressions are compiled when a report is opened:
+// without a session there are those that the driver knows all its servers to have.
 ErrorCode DBDefGetScalarFunctions(DBOpenedDatabase&, std::vector<DBScalarFunction>&);
 bool DBDefCheckSQLExpression(DBOpenedDatabase&, std::string_view text, FieldType&, uint16_t& length);
 
