@@ -17,8 +17,8 @@ ErrorCode DBDefResolveDocumentField(DBOpenedDatabase&, std::string_view, DBField
   return QMSetError(error::notImplemented);
 }
 ErrorCode DBDefPromptTableParams(DBOpenedDatabase&) {
-ErrorCode DBDefBuildTableLinks(DBOpenedDatabase&, std::vector<std::unique_ptr<DBTableLink>>&) {
-  return QMSetError(error::notImplemented);
-}
+  ErrorCode DBDefBuildTableLinks(DBOpenedDatabase&, std::vector<std::unique_ptr<DBTableLink>>&) {
+    return QMSetError(error::notImplemented);
+  }
 
 }  // namespace vr
