@@ -16,9 +16,5 @@ ErrorCode DBOpenedDatabase::RemapDocumentFields() {
 ErrorCode DBDefResolveDocumentField(DBOpenedDatabase&, std::string_view, DBFieldHandle&) {
   return QMSetError(error::notImplemented);
 }
-ErrorCode DBDefPromptTableParams(DBOpenedDatabase&) {
-  ErrorCode DBDefBuildTableLinks(DBOpenedDatabase&, std::vector<std::unique_ptr<DBTableLink>>&) {
-    return QMSetError(error::notImplemented);
-  }
 
 }  // namespace vr

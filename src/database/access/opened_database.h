@@ -78,7 +78,6 @@ class DBOpenedDatabase {
   DBChangeListener* listener = nullptr;                     // It hears of fields that change or go.
   DBStoredSettings storedSettings;
   DBChangeKind& changeKind;  // It is that of the connection record.
-  DBChangeKind& changeKind;  // It is that of the connection record.
 
   // The file, server or dictionary from which the tables were chosen. The second text is a dictionary's place
   // relative to the report, or the name of a catalog's entry.
