@@ -3,6 +3,7 @@
 #include "framework/base/progress_listener.h"
 #include "framework/base/text.h"
 #include "framework/document/summary_info.h"
+#include "platform/system/stack.h"
 #include "report/bands/areas.h"
 #include "report/definition/formatted_report.h"
 #include "report/definition/formula_interface.h"
@@ -35,6 +36,7 @@ void addInOrder(RDFieldDefinition* field, EvaluationLevel level, FieldCollector&
                 std::vector<RDFormulaFieldDefinition*>& formulas) {
   RDFormulaFieldDefinition* formula = asValueFormula(field);
   if (!formula || formula->GetEvaluationLevel() != level || !taken.Add(formula)) return;
+  if (isStackNearlyFull()) QMThrowError(error::formulaTooComplex);
   for (RDFieldDefinition* used : formula->GetReferencedFields()) addInOrder(used, level, taken, formulas);
   formulas.push_back(formula);
 }

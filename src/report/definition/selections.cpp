@@ -1,6 +1,7 @@
 // By what a report definition sorts and selects, and new names for its fields.
 #include <unordered_set>
 
+#include "platform/system/stack.h"
 #include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/definition/sort_field.h"
@@ -68,6 +69,7 @@ struct ConstancyCheck {
 
   bool holdsForFormula(const RDFormulaFieldDefinition& formula) {
     if (!formulasMet.insert(&formula).second) return true;
+    if (isStackNearlyFull()) return false;
     const FLProperties& properties = formula.GetProperties();
     if (formula.IsEvaluatedWhilePrintingRecords() || properties.AssignsGlobalOrShared ||
         properties.AssignsShared)

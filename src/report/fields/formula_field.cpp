@@ -378,13 +378,33 @@ void RDFormulaFieldDefinition::followChange(int32_t hint) {
   static_cast<void>(Compile());
 }
 
+// It goes depth first, but without recursion: a chain of formulas may be longer than the stack allows.
 void RDFormulaFieldDefinition::EnumerateFields(FieldCollector& fields, FieldWalk walk) {
-  if (kind_ == FLFormulaKind::Format && !walk.formatFormulas) return;
-  RDFieldDefinition::EnumerateFields(fields, walk);
-  if (!fields.Enter(this, walk)) return;
-  for (RDFieldDefinition* field : named_.Get()) field->EnumerateFields(fields, walk);
-  for (const FLAlertRef& named : compiled_.alerts)
-    if (auto* alert = dynamic_cast<RDReportAlert*>(named.get())) alert->VisitUsedFields(fields, walk);
+  struct Entered {
+    const RDFormulaFieldDefinition* formula;
+    std::vector<RDFieldDefinition*> named;
+    size_t next = 0;
+  };
+  std::vector<Entered> path;
+  auto enter = [&](RDFormulaFieldDefinition& formula) {
+    if (formula.kind_ == FLFormulaKind::Format && !walk.formatFormulas) return;
+    formula.RDFieldDefinition::EnumerateFields(fields, walk);
+    if (fields.Enter(&formula, walk)) path.push_back({&formula, formula.named_.Get()});
+  };
+
+  enter(*this);
+  while (!path.empty()) {
+    Entered& innermost = path.back();
+    if (innermost.next == innermost.named.size()) {
+      for (const FLAlertRef& named : innermost.formula->compiled_.alerts)
+        if (auto* alert = dynamic_cast<RDReportAlert*>(named.get())) alert->VisitUsedFields(fields, walk);
+      path.pop_back();
+    } else if (RDFieldDefinition& field = *innermost.named[innermost.next++]; field.IsFormulaField()) {
+      enter(static_cast<RDFormulaFieldDefinition&>(field));
+    } else {
+      field.EnumerateFields(fields, walk);
+    }
+  }
 }
 
 bool RDFormulaFieldDefinition::IsInList(std::span<RDFieldDefinition* const> fields) const {
