@@ -48,17 +48,16 @@ class DBFileTableSource : public DBTableSource {
  protected:
   ErrorCode bindDriver() override;
   DBFileSourceSettings settingsOfClone() const { return {GetFullPath(), driver_, std::nullopt}; }
-  // The file as seen from the catalog's folder, if it is there.
-  std::optional<std::string> findFromCatalog(const DBFileLocation&) const;
-  std::string findWhereItWas(const DBFileLocation&) const;
+  // Where the file lies as seen from the catalog's folder, if it is there, and then where it was.
+  std::vector<std::string> placesOf(const DBFileLocation&) const;
   // The paths that the driver is offered, in order.
-  virtual std::vector<std::string> placesToTry() const;
+  virtual std::vector<std::string> placesToTry() const { return placesOf(location_); }
   virtual FileLogOn logOnForDriver() const { return {.password = password_}; }
 
- private:
-  friend class SourceStore;
-  std::shared_ptr<PhysDbDriver> driver_;
   std::optional<DBLocationPair> locationPair_;
+
+ private:
+  std::shared_ptr<PhysDbDriver> driver_;
   std::string password_;
 };
 
@@ -81,7 +80,9 @@ class DBDictionaryTableSource final : public DBFileTableSource {
   void SetDictFolder(std::string_view);                 // It marks the catalog as modified.
 
  private:
-  friend class SourceStore;
+  void storeOwnPart(StoredSource&) const override;
+  void takeOwnPart(const StoredSource&) override;
+
   DBFileLocation dictLocation_;
   uint32_t dictValue_ = 0;
   std::string internalAlias_;
@@ -107,7 +108,8 @@ class DBDirectoryTableSource final : public DBFileTableSource {
   void SetDirConnectInfo(std::string_view);
 
  private:
-  friend class SourceStore;
+  void storeOwnPart(StoredSource&) const override;
+  void takeOwnPart(const StoredSource&) override;
   std::vector<std::string> placesToTry() const override { return {GetFullPath()}; }
   FileLogOn logOnForDriver() const override;
 

@@ -4,10 +4,13 @@
 // closed. When the connection is lost the session leaves the registry, so that the next opening logs on
 // again.
 #pragma once
+#include <functional>
+
 #include "database/sources/table_source.h"
 
 namespace vr {
 
+class DBServerFile;
 struct DBSession;
 
 class DBServerTableSource final : public DBTableSource {
@@ -17,6 +20,7 @@ class DBServerTableSource final : public DBTableSource {
   // password.
   DBServerTableSource(DBTableSourceOwner&, std::string_view location, TableKind, const DBSession&,
                       uint32_t id = 0);
+  ~DBServerTableSource() override;
   std::unique_ptr<DBTableSource> Clone(uint32_t id) const override;
 
   DBTableSourceKind GetKind() const override { return DBTableSourceKind::Server; }
@@ -73,18 +77,21 @@ class DBServerTableSource final : public DBTableSource {
   bool HasJoinOptions();
 
  private:
-  friend class SourceStore;
+  void storeOwnPart(StoredSource&) const override;
+  void takeOwnPart(const StoredSource&) override;
   ErrorCode bindDriver() override;
-  void prepareRecordRead(const RecordBuffers&) override;
+  void prepareRecordRead() override;
   bool can(SQLCapability);
+  void takeSession(const DBSession&);
   std::shared_ptr<DBSession> currentSession() const;
-  ErrorCode readySession(std::shared_ptr<DBSession>&);
+  using Opener = std::function<ErrorCode(std::shared_ptr<DBSession>, std::unique_ptr<DBServerFile>&)>;
+  ErrorCode openBy(const Opener&);
+  DBServerFile& serverFile() const;
 
-  std::vector<std::unique_ptr<DBTableParameter>> parameters_;
-  size_t storedParameterCount_ = 0;
   std::shared_ptr<PhysSQLDriver> driver_;
   DBServerLogOn logOn_;
   DBSessionHandle session_ = kNoSession;
+  std::vector<SQLQueryField> wantedFields_;  // They are the catalog's as they were when it was opened.
 };
 
 }  // namespace vr

@@ -26,6 +26,7 @@ namespace vr {
 
 class DBDataFile;
 class DictCatalog;
+struct StoredSource;
 
 // The values are the tags with which the kinds begin their stored forms.
 enum class DBTableSourceKind : uint16_t { File = 0x5003, Dictionary, Directory, Server };
@@ -45,6 +46,14 @@ class DBTableSourceOwner {
 struct DBLocationPair {
   std::string user, password;
   uint32_t value = 0;
+};
+
+// One of the two records of a source.
+struct DBSourceRecord {
+  uint16_t fieldCount = 0, length = 0;  // They leave out the computed values.
+  std::vector<std::byte> values;
+  std::vector<DriverFlag> nulls;
+  std::vector<DriverFlag> earlierNulls;  // They are those from before the last read.
 };
 
 enum class DBLogOnTime { WhenOpened, Now };
@@ -77,6 +86,7 @@ class DBTableSource : public QMObjectWithID {
   uint16_t GetTableSubType() const { return tableSubType_; }
   DBTableSourceOwner& GetOwner() const { return owner_; }
   DictCatalog& GetCatalog() const { return owner_.GetCatalog(); }
+  uint32_t IdOrNew(uint32_t id) const;  // For 0 it takes a new one from the catalog.
   const std::string& GetDriverName() const { return driverName_; }
 
   // ---- Names and places
@@ -138,8 +148,9 @@ class DBTableSource : public QMObjectWithID {
   TableIndexes BuildIndexInfo() const;
   virtual std::optional<DBParamList> GetParameterList() const { return {}; }  // Only a server source has one.
 
-  // ---- The two records. A layout of more than 65,535 bytes answers error::notSupported. A value that lies
-  // outside its record answers the same; a null gives zeros and a length of 0.
+  // ---- The two records. A field that is too short for its type answers error::fileIntegrityError, and a
+  // layout of more than 65,535 bytes error::notSupported. A value that lies outside its record answers the
+  // same; a null gives zeros and a length of 0.
 
   void SelectFlatField(DBTableField&);
   // Gives the selected fields their places, in the order of the table. They are null until a record is read.
@@ -188,7 +199,8 @@ class DBTableSource : public QMObjectWithID {
 
   // Reads into the source's own records. After the last record they stay as they are.
   ErrorCode ReadNextRecord(bool& got);
-  // Reads into the caller's, which have the layout that the driver was told.
+  // Reads into the caller's, which have the layout that the driver was told. Computed values still go to the
+  // source's own.
   ErrorCode ReadNextRecurringRecord(const RecordBuffers&, bool& got);
   // Without any match every value is null. When only a further match is missing, the last one stays.
   ErrorCode LookupMatchingRecurringRecord(const LookupKey&, bool& got);
@@ -219,6 +231,7 @@ class DBTableSource : public QMObjectWithID {
   ErrorCode WriteRecords(QMTLVFile&);  // No password is written.
   ErrorCode ReadRecords(QMTLVFile&);
   ErrorCode InitFromCatalogRecord();  // It takes the current row of the catalog's tables.
+  // The source keeps the id that it was made with.
   ErrorCode InitFromDescription(std::shared_ptr<const DictHostObject>);
   // The description from which fields and indexes are loaded.
   void SetDescriptionObject(std::shared_ptr<const DictHostObject> object) {
@@ -229,28 +242,32 @@ class DBTableSource : public QMObjectWithID {
   DBTableSource(DBTableSourceOwner&, uint32_t id);
 
   uint32_t idForPart() const { return GetID() == kScratchId ? kScratchId : 0; }
-  void addIndexes(const TableIndexes&);
+  ErrorCode requireOpen() const;
+  // Gives a location of the source another folder, and the way to it from the catalog's.
+  void moveLocation(DBFileLocation&, std::string_view folder);
+  ErrorCode addIndexes(const TableIndexes&);
   // Finds or loads the driver of `driverName_`.
   virtual ErrorCode bindDriver() = 0;
   // Lets the kind tell the driver more before each read.
-  virtual void prepareRecordRead(const RecordBuffers&) {}
+  virtual void prepareRecordRead() {}
 
-  struct Record {
-    uint16_t fieldCount = 0, length = 0;  // They leave out the computed values.
-    std::vector<std::byte> values;
-    std::vector<DriverFlag> nulls;
-  };
+  // Between the stored forms and what the kind adds to them.
+  virtual void storeOwnPart(StoredSource&) const {}
+  virtual void takeOwnPart(const StoredSource&) {}
 
   DBFileLocation location_;
   std::string tableName_, driverName_;
   TableKind tableType_ = TableKind::Recurring;
+  DBSourceRecord flat_, second_;
   std::unique_ptr<DBDataFile> file_;
-  Record flat_, second_;
-  bool hasExpressionSlots_ = false;
+  // Only a server source has parameters.
+  std::vector<std::unique_ptr<DBTableParameter>> parameters_;
+  size_t storedParameterCount_ = 0;
 
  private:
-  friend class SourceStore;
   RecordBuffers ownRecords();
+  ErrorCode takeStored(const StoredSource&);
+  ErrorCode loadMissingLists();
 
   DBTableSourceOwner& owner_;
   std::string relativeLocation_;

@@ -14,32 +14,37 @@ bool liesInFixedFolder(const DBTableRecord& table) {
          !QMSplitPath(table.location).drive.empty();
 }
 
+ErrorCode droppingLostSession(const DBSession& session, ErrorCode result) {
+  if (result == error::serverNotOpened) DBDropLostSession(session.handle);
+  return result;
+}
+
 }  // namespace
 
 ErrorCode DBLocalFile::Open(const DBConnectionRecord& connection, DBTableRecord& table,
                             const TableDescription& description, const TableIndexes* indexes,
                             std::unique_ptr<DBLocalFile>& opened) {
-  auto file = std::make_unique<DBLocalFile>();
-  if (auto e = DBGetTableFileDriver(table, file->driver_)) return e;
+  std::shared_ptr<PhysDbDriver> driver;
+  if (auto e = DBGetTableFileDriver(table, driver)) return e;
   const std::string path = DBResolveTablePath(table, connection.reportFolder);
   const FileLogOn logOn = DBGetTableFileLogOn(table);
 
   ErrorCode result = 0;
+  DriverHandle handle = 0;
   if (indexes) {
-    result = file->driver_->OpenDataFileAndIndexChoice(path, &description, indexes, logOn, file->handle_);
+    result = driver->OpenDataFileAndIndexChoice(path, &description, indexes, logOn, handle);
   } else {
     OpenedDataFile plain;
-    result = file->driver_->OpenDataFileIfRecognized(path, {.withDefaultIndex = true, .logOn = logOn}, plain);
+    result = driver->OpenDataFileIfRecognized(path, {.withDefaultIndex = true, .logOn = logOn}, plain);
     if (!result && !plain.recognized) result = QMSetError(error::databaseFileNotFound);
-    file->handle_ = plain.handle;
+    handle = plain.handle;
   }
   if (result) {
     DBShowOpenError(result, path, table.name);
     return result;
   }
-  file->open_ = true;
+  opened = std::make_unique<DBLocalFile>(std::move(driver), handle);
   if (liesInFixedFolder(table) && path != table.GetFullPath()) table.SetFullPath(path);
-  opened = std::move(file);
   return 0;
 }
 
@@ -68,24 +73,46 @@ ErrorCode DBLocalFile::FetchMemo(const std::byte* slot, FieldType type, std::str
   return driver_->FetchPersistentMemoField(handle_, slot, type, contents);
 }
 
+ErrorCode DBLocalFile::EndReading() {
+  reading = false;
+  return driver_->TermDataFileForReading(handle_);
+}
+
+ErrorCode DBLocalFile::Close() {
+  if (reading) (void)EndReading();
+  open_ = false;
+  return driver_->CloseDataFile(handle_);
+}
+
 DBLocalFile::~DBLocalFile() {
-  if (reading) (void)driver_->TermDataFileForReading(handle_);
-  if (open_) (void)driver_->CloseDataFile(handle_);
+  if (open_) (void)Close();
 }
 
 ErrorCode DBServerFile::Open(std::shared_ptr<DBSession> session, DBTableRecord& table,
                              std::unique_ptr<DBServerFile>& opened) {
-  auto file = std::make_unique<DBServerFile>();
-  file->session_ = session;
-  const SQLTableToOpen request{table.GetFullPath(), table.physicalName, table.kind, &table.privateData};
+  return Open(std::move(session), {table.GetFullPath(), table.physicalName, table.kind, &table.privateData},
+              opened);
+}
+
+ErrorCode DBServerFile::Open(std::shared_ptr<DBSession> session, const SQLTableToOpen& request,
+                             std::unique_ptr<DBServerFile>& opened) {
   OpenedDataFile answer;
   if (auto e =
-          file->driver().SQLOpenDataFileIfRecognized(session->connection, session->state, request, answer))
-    return file->watched(e);
+          session->driver->SQLOpenDataFileIfRecognized(session->connection, session->state, request, answer))
+    return droppingLostSession(*session, e);
   if (!answer.recognized) return QMSetError(error::databaseFileNotFound);
-  file->handle_ = answer.handle;
-  file->open_ = true;
-  opened = std::move(file);
+  opened = std::make_unique<DBServerFile>(std::move(session), answer.handle);
+  return 0;
+}
+
+ErrorCode DBServerFile::Open(std::shared_ptr<DBSession> session, const std::string& location,
+                             const TableDescription& description, const TableIndexes& indexes,
+                             std::unique_ptr<DBServerFile>& opened) {
+  SQLDataFile handle = 0;
+  if (auto e = session->driver->SQLOpenDataFileAndIndexChoice(session->connection, session->state, location,
+                                                              &description, &indexes, handle))
+    return droppingLostSession(*session, e);
+  opened = std::make_unique<DBServerFile>(std::move(session), handle);
   return 0;
 }
 
@@ -109,7 +136,7 @@ void DBServerFile::SetWantedFields(const std::vector<SQLQueryField>& fields) {
 }
 
 void DBServerFile::DeliverComputed(std::byte* values, DriverFlag* nulls) {
-  status_.wantsComputed = true;
+  status_.wantsComputed = values != nullptr;
   status_.showErrors = DBShowsErrors();
   status_.computedValues = values;
   status_.computedNulls = nulls;
@@ -143,14 +170,23 @@ ErrorCode DBServerFile::FetchMemo(const std::byte* slot, FieldType type, std::st
   return watched(driver().SQLFetchPersistentMemoField(handle_, slot, type, contents));
 }
 
+ErrorCode DBServerFile::EndReading() {
+  reading = false;
+  return watched(driver().SQLTermDataFileForReading(handle_));
+}
+
+ErrorCode DBServerFile::Close() {
+  if (reading) (void)EndReading();
+  open_ = false;
+  return watched(driver().SQLCloseDataFile(session_->connection, handle_));
+}
+
 DBServerFile::~DBServerFile() {
-  if (reading) (void)watched(driver().SQLTermDataFileForReading(handle_));
-  if (open_) (void)watched(driver().SQLCloseDataFile(session_->connection, handle_));
+  if (open_) (void)Close();
 }
 
 ErrorCode DBServerFile::watched(ErrorCode result) const {
-  if (result == error::serverNotOpened) DBDropLostSession(session_->handle);
-  return result;
+  return droppingLostSession(*session_, result);
 }
 
 }  // namespace vr

@@ -13,6 +13,11 @@ class DBDataFile {
  public:
   virtual ~DBDataFile() = default;  // Ends the reading and closes the table, whatever the driver says.
 
+  virtual DriverHandle Handle() const = 0;
+  // For those who want to hear what the driver says. Afterwards the reading is over, or the table closed.
+  virtual ErrorCode EndReading() = 0;
+  virtual ErrorCode Close() = 0;
+
   virtual ErrorCode ReadFlat(const RecordBuffers&, bool& got) = 0;
   virtual ErrorCode ReadNext(const RecordBuffers&, bool& got, uint32_t& skipped) = 0;
   virtual ErrorCode LookUp(const LookupKey&, const RecordBuffers&, bool& got) = 0;
@@ -31,10 +36,15 @@ class DBLocalFile final : public DBDataFile {
   // error::databaseFileNotFound. A failure is shown when the options allow messages.
   static ErrorCode Open(const DBConnectionRecord&, DBTableRecord&, const TableDescription&,
                         const TableIndexes*, std::unique_ptr<DBLocalFile>&);
+  // Takes over a file that the driver has opened.
+  DBLocalFile(std::shared_ptr<PhysDbDriver> driver, DriverHandle handle)
+      : driver_(std::move(driver)), handle_(handle) {}
   ~DBLocalFile() override;
 
   PhysDbDriver& Driver() const { return *driver_; }
-  DriverHandle Handle() const { return handle_; }
+  DriverHandle Handle() const override { return handle_; }
+  ErrorCode EndReading() override;
+  ErrorCode Close() override;
 
   ErrorCode ReadFlat(const RecordBuffers&, bool& got) override;
   ErrorCode ReadNext(const RecordBuffers&, bool& got, uint32_t& skipped) override;
@@ -46,7 +56,7 @@ class DBLocalFile final : public DBDataFile {
  private:
   std::shared_ptr<PhysDbDriver> driver_;
   DriverHandle handle_ = 0;
-  bool open_ = false;
+  bool open_ = true;
 };
 
 // When the server answers error::serverNotOpened, the session leaves the registry and all tables forget it,
@@ -55,14 +65,24 @@ class DBServerFile final : public DBDataFile {
  public:
   // A table that the server does not have answers error::databaseFileNotFound.
   static ErrorCode Open(std::shared_ptr<DBSession>, DBTableRecord&, std::unique_ptr<DBServerFile>&);
+  static ErrorCode Open(std::shared_ptr<DBSession>, const SQLTableToOpen&, std::unique_ptr<DBServerFile>&);
+  // Opens it for the chosen indexes of a stored description.
+  static ErrorCode Open(std::shared_ptr<DBSession>, const std::string& location, const TableDescription&,
+                        const TableIndexes&, std::unique_ptr<DBServerFile>&);
+  // Takes over a table that the session's driver has opened.
+  DBServerFile(std::shared_ptr<DBSession> session, SQLDataFile handle)
+      : session_(std::move(session)), handle_(handle) {}
   ~DBServerFile() override;
 
-  SQLDataFile Handle() const { return handle_; }
+  SQLDataFile Handle() const override { return handle_; }
+  ErrorCode EndReading() override;
+  ErrorCode Close() override;
   // Builds and executes a query of open tables of this one's session.
   ErrorCode Execute(SQLQueryArguments&, SQLGeneratedParts&, SQLQueryProgress*);
   // Tells the driver with each read what is wanted. `fields` outlive the file.
   void SetWantedFields(const std::vector<SQLQueryField>& fields);
-  // Makes this the table whose read also delivers the query's summaries and SQL expressions.
+  // Makes this the table whose read also delivers the query's summaries and SQL expressions; with null it no
+  // longer does.
   void DeliverComputed(std::byte* values, DriverFlag* nulls);
 
   ErrorCode ReadFlat(const RecordBuffers&, bool& got) override;
@@ -78,7 +98,7 @@ class DBServerFile final : public DBDataFile {
 
   std::shared_ptr<DBSession> session_;
   SQLDataFile handle_ = 0;
-  bool open_ = false;
+  bool open_ = true;
   SQLReadStatus status_;
   std::vector<SQLWantedField> wanted_;
 };

@@ -14,11 +14,6 @@ struct RecordExtent {
   size_t end() const { return fieldCount / 8 + 1 + valueBytes; }
 };
 
-// Descriptions come from report files, and drivers trust their lengths.
-bool slotFitsType(FieldType type, uint16_t length) {
-  return length >= std::max<uint16_t>(FixedSizeOf(type), 1);
-}
-
 ErrorCode markUsedFields(const DBOpenedDatabase& database, DBReadPlan& plan) {
   std::vector<DBTableColumn> used;
   if (auto e = DBCollectUsedFields(database, used)) return e;
@@ -68,7 +63,7 @@ ErrorCode placeTableFields(DBReadTable& table, RecordExtent& record) {
   size_t length = 0;
   for (FieldDescription& field : description.fields) {
     if (!field.inRecord) continue;
-    if (!slotFitsType(field.type, field.length)) return QMSetError(error::fileIntegrityError);
+    if (!DBSlotFitsType(field.type, field.length)) return QMSetError(error::fileIntegrityError);
     field.recordOffset = uint16_t(length);
     length += field.length + 1;
     description.recordFieldCount++;
@@ -83,7 +78,7 @@ ErrorCode DBPlaceKeyFields(TableDescription& description) {
   size_t length = 0, count = 0;
   for (FieldDescription& field : description.fields) {
     if (!field.inKeys) continue;
-    if (!slotFitsType(field.type, field.keyLength)) return QMSetError(error::fileIntegrityError);
+    if (!DBSlotFitsType(field.type, field.keyLength)) return QMSetError(error::fileIntegrityError);
     field.keyOffset = uint16_t(length);
     length += std::max(field.keyLength, field.length) + 1;
     count++;
@@ -99,7 +94,7 @@ ErrorCode placeComputedFields(const std::vector<SQLQueryField>& wanted, RecordEx
                               std::vector<DBSlot>& slots) {
   for (const SQLQueryField& field : wanted) {
     if (!DBIsComputedField(field)) continue;
-    if (!slotFitsType(field.type, field.length)) return QMSetError(error::fileIntegrityError);
+    if (!DBSlotFitsType(field.type, field.length)) return QMSetError(error::fileIntegrityError);
     slots.push_back({uint16_t(record.nextField++), uint16_t(record.end()), field.length,
                      field.type == FieldType::String});
     record.valueBytes += field.length;
@@ -108,6 +103,10 @@ ErrorCode placeComputedFields(const std::vector<SQLQueryField>& wanted, RecordEx
 }
 
 }  // namespace
+
+bool DBSlotFitsType(FieldType type, uint16_t length) {
+  return length >= std::max<uint16_t>(FixedSizeOf(type), 1);
+}
 
 ErrorCode DBLayoutReadBuffers(const DBOpenedDatabase& database, DBReadPlan& plan, DBReadBuffers& buffers) {
   if (auto e = markUsedFields(database, plan)) return e;

@@ -47,4 +47,7 @@ ErrorCode DBLayoutReadBuffers(const DBOpenedDatabase&, DBReadPlan&, DBReadBuffer
 // The slots of the table's marked fields, in their order.
 std::vector<DBSlot> DBSlotsOf(const DBReadTable&);
 
+// Whether a driver can put a value of the type into so many bytes. A stored length may be too short.
+bool DBSlotFitsType(FieldType, size_t length);
+
 }  // namespace vr

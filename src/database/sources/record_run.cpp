@@ -1,0 +1,62 @@
+#include "database/sources/record_run.h"
+
+#include "database/access/stored_text.h"
+#include "database/dictionary/document.h"
+
+namespace vr {
+
+void RecordRun::Texts(uint16_t tag, std::initializer_list<std::string*> texts) {
+  std::string data;
+  if (direction_ == Write)
+    for (const std::string* text : texts) data += toStoredText(withoutEnd(*text)) + '\0';
+  if (!transfer(tag, data) || direction_ == Write) return;
+  ByteReader reader(data);
+  for (std::string* text : texts) *text = fromStoredText(reader.line());
+  if (!reader.ok()) Refuse();
+}
+
+void RecordRun::Refuse() {
+  if (!failed_) note(QMSetError(error::invalidTlvRecord));
+}
+
+bool RecordRun::transfer(uint16_t tag, std::string& data) {
+  if (failed_) return false;
+  uint16_t found = tag;
+  note(direction_ == Write ? file_.WriteRecord(tag, data) : file_.ReadRecord(found, data));
+  if (found != tag) Refuse();
+  return !failed_;
+}
+
+void RecordRun::note(ErrorCode result) {
+  failure_.Note(result);
+  if (result) failed_ = true;
+}
+
+std::string CatalogRow::Text(size_t offset, size_t room) {
+  return fromStoredText(withoutEnd(Bytes(offset, room)));
+}
+
+std::string_view CatalogRow::Bytes(size_t offset, size_t size) {
+  if (offset + size <= bytes_.size()) return bytes_.substr(offset, size);
+  tooShort_ = true;
+  return {};
+}
+
+ErrorCode CatalogRow::Result() const {
+  return tooShort_ ? QMSetError(error::dictionaryIntegrityError) : ErrorCode{};
+}
+
+ErrorCode readMemberIds(DictTableFile& file, uint32_t ownerId, size_t count, std::vector<uint32_t>& ids) {
+  ids.clear();
+  while (ids.size() < count) {
+    if (!(ids.empty() ? file.Seek(ownerId) : file.GetNext()))
+      return QMSetError(error::dictionaryIntegrityError);
+    CatalogRow row(file.GetRecord());
+    if (row.Long(0) != ownerId) return QMSetError(error::dictionaryIntegrityError);
+    ids.push_back(row.Long(4));
+    if (auto e = row.Result()) return e;
+  }
+  return 0;
+}
+
+}  // namespace vr
