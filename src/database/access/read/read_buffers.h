@@ -48,6 +48,6 @@ ErrorCode DBLayoutReadBuffers(const DBOpenedDatabase&, DBReadPlan&, DBReadBuffer
 std::vector<DBSlot> DBSlotsOf(const DBReadTable&);
 
 // Whether a driver can put a value of the type into so many bytes. A stored length may be too short.
-bool DBSlotFitsType(FieldType, size_t length);
+bool DBSlotFitsType(FieldType, uint16_t length);
 
 }  // namespace vr
