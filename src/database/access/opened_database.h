@@ -102,6 +102,8 @@ class DBOpenedDatabase {
 
   // ---- Reading through a dictionary or a query
 
+  DictDocument* document = nullptr;  // It is not owned. See SetDocument.
+  bool HasDocument() const { return document != nullptr; }
   uint32_t documentId = 0;
   std::string dictionaryOpenText;  // What the dictionary's file had to be opened with, if anything.
   // They stand in for a dictionary that could not be opened. While there are any, nothing can be read.

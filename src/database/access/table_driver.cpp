@@ -5,6 +5,7 @@
 #include "database/access/open_error.h"
 #include "database/access/registry/driver_registry.h"
 #include "database/access/registry/log_on.h"
+#include "database/access/server_files.h"
 
 namespace vr {
 namespace {
@@ -117,6 +118,7 @@ ErrorCode DBOpenTableSession(DBConnectionRecord& connection, DBTableRecord& tabl
   if (looselyMatched) *looselyMatched = false;
   if (!table.isServerTable) return 0;
   if (!table.logOn) return QMSetError(error::notSupported);
+  DBLocateServerFiles(connection);
   const DBSessionRequest request = {
       .strict = options.strict, .mayPrompt = connection.prepareDone, .connectBuffer = table.connectBuffer};
   DBSessionAnswer answer;

@@ -124,7 +124,7 @@ TEST_CASE_FIXTURE(OpeningTest, "A dictionary adds its files, and locates a table
   table.fields.clear();
   CHECK(DBLocateTableByName(report, "Orders") == 0);
   CHECK(table.GetFullPath() == folder / "orders.dbf");
-  CHECK(table.fields == sampleOrdersTable().fields);
+  CHECK(table.fields == DBTableRecordFrom(sampleOrdersTable(), {}).fields);
 
   info.fileCount = 1;
   CHECK(DBAddChosenTables(report, opened) == error::dictionaryIntegrityError);

@@ -1,0 +1,141 @@
+// The records of a database that is read through a dictionary or a query.
+#include "database/access/file_location.h"
+#include "database/access/stored_text.h"
+#include "database/definition/stored_document.h"
+#include "database/definition/stored_groups.h"
+#include "framework/base/text.h"
+
+namespace vr::stored {
+namespace {
+
+constexpr size_t kShortPathBytes = 80, kLongPathBytes = 260;
+constexpr size_t kDocumentIdAt = 2 * kShortPathBytes, kLongPathsAt = kDocumentIdAt + 4;
+constexpr char kInfoViewText[] = "TORNAVEX";
+
+// The text is cut at a character, so that a terminator fits.
+std::string fixedText(std::string_view text, size_t size) {
+  std::string bytes = toStoredText(text);
+  for (text = cutText(text, 3 * size); bytes.size() >= size; bytes = toStoredText(text))
+    text = cutText(text, text.size() - 1);
+  bytes.resize(size);
+  return bytes;
+}
+
+void writeReference(Stream& stream, const DBOpenedDatabase& database) {
+  uint32_t id = database.documentId;
+  std::string bytes = fixedText(database.location, kShortPathBytes) +
+                      fixedText(database.secondaryLocation, kShortPathBytes) + Slot(id).Pack() +
+                      fixedText(database.location, kLongPathBytes) +
+                      fixedText(database.secondaryLocation, kLongPathBytes);
+  stream.Bytes(kDictionaryReference, bytes);
+}
+
+void readReference(Stream& stream, DBOpenedDatabase& database) {
+  std::string bytes;
+  stream.Bytes({stream.NextTag()}, bytes);  // It is the next record, whatever its tag.
+  const bool isShortForm = bytes.size() < kLongPathsAt + 2 * kLongPathBytes;
+  bytes.resize(kLongPathsAt + 2 * kLongPathBytes);
+  auto pathAt = [&](size_t place) {
+    std::string path = bytes.substr(kLongPathsAt + place * kLongPathBytes, kLongPathBytes - 1);
+    if (isShortForm && !path[0]) path = bytes.substr(place * kShortPathBytes, kShortPathBytes - 1);
+    return fromStoredText(path.c_str());
+  };
+  database.location = pathAt(0);
+  database.secondaryLocation = pathAt(1);
+  Slot(database.documentId).Unpack(std::string_view(bytes).substr(kDocumentIdAt));
+}
+
+void transferFieldReferences(Stream& stream, size_t fieldCount, std::vector<DBInfoFieldRef>& fields) {
+  if (!stream.Carries(kReferenceCount, true)) return;
+  uint16_t count = stream.CountOf(fieldCount);
+  stream.Values(kReferenceCount, {count});
+  for (size_t i = 0; i < count && stream.Carries(kReferenceName, i < fields.size()); ++i) {
+    DBInfoFieldRef& field = i < fields.size() ? fields[i] : fields.emplace_back();
+    stream.Text(kReferenceName, field.fullName);
+    stream.Values(kReferenceWords, {field.tableId, field.fieldId, field.type, field.length, field.words});
+    stream.Text(kReferenceDescription, field.description);
+  }
+}
+
+void writeDocumentLogOns(Stream& stream, DBStoredDocument& document) {
+  std::string infoView = kInfoViewText, noPassword;
+  if (document.isInfoView) stream.Text(kInfoViewWord, infoView);
+  for (DBLogOnTexts& logOn : document.tableLogOns) {
+    stream.Text(kDatabaseName, logOn.database);
+    stream.Text(kUserName, logOn.userId);
+    stream.Text(kPassword, noPassword);
+  }
+}
+
+// They are passed over, so that the records behind them are met.
+void skipDocumentLogOns(Stream& stream) {
+  std::string unread;
+  stream.OptionalText(kInfoViewWord, unread);
+  while (stream.IsNext(kDatabaseName))
+    for (const Record& record : {kDatabaseName, kUserName, kPassword}) stream.OptionalText(record, unread);
+}
+
+// Tries the place relative to the report, the stored path, and that path with the open text. Answers whether
+// one of them was a dictionary.
+bool openDictionary(Stream& stream, DBOpenedDatabase& database, const std::string& openText) {
+  std::vector<std::pair<std::string, std::string>> attempts;
+  DBFileLocation relative = DBFileLocation::FromPath(database.secondaryLocation);
+  relative.relativeFolder = relative.folder;
+  const auto besideReport = relative.GetPathFromBase(database.Connection().reportFolder);
+  if (besideReport && !relative.fileName.empty()) attempts.emplace_back(*besideReport, "");
+  attempts.emplace_back(database.location, "");
+  if (!openText.empty()) attempts.emplace_back(database.location, openText);
+
+  for (const auto& [path, text] : attempts) {
+    const ErrorCode result = DBOpenStoredDocument(database, path, text);
+    if (result && result != error::serverNotOpened) continue;
+    stream.Fail(result);
+    database.location = path;
+    database.dictionaryOpenText = text;
+    return true;
+  }
+  database.dictionaryOpenText = openText;  // The report may be saved, and opened where it is of use.
+  return false;
+}
+
+}  // namespace
+
+void writeDictionary(Stream& stream, const DBOpenedDatabase& database) {
+  DBStoredDocument document = {.fieldCount = database.infoFieldRefs.size(),
+                               .usedFields = database.infoFieldRefs};
+  if (database.HasDocument()) stream.Fail(DBDescribeStoredDocument(database, document));
+  std::string openText = database.dictionaryOpenText;
+  SQLUserParts userParts = database.serverRequest.userParts;
+  DBReportOptions options = database.options;
+
+  writeReference(stream, database);
+  stream.OptionalText(kDictionaryOpenText, openText);
+  transferFieldReferences(stream, document.fieldCount, document.usedFields);
+  for (std::string& piece : document.embeddedQuery) stream.Bytes(kEmbeddedQuery, piece);
+  transferUserSql(stream, userParts);
+  transferOptions(stream, options);
+  writeDocumentLogOns(stream, document);
+}
+
+void readDictionary(Stream& stream, DBOpenedDatabase& database) {
+  std::string openText;
+  std::vector<std::string> embeddedQuery;
+  readReference(stream, database);
+  stream.OptionalText(kDictionaryOpenText, openText);
+  transferFieldReferences(stream, 0, database.infoFieldRefs);
+  while (stream.IsNext(kEmbeddedQuery)) stream.Bytes(kEmbeddedQuery, embeddedQuery.emplace_back());
+  if (stream.Failed()) return;
+
+  const bool isOpened = openDictionary(stream, database, openText);
+  if (!isOpened && !embeddedQuery.empty())
+    stream.Fail(DBOpenEmbeddedQuery(database, embeddedQuery));
+  else if (!isOpened && database.infoFieldRefs.empty())
+    stream.Fail(QMSetError(error::databaseFileNotFound));
+  if (database.HasDocument()) database.infoFieldRefs.clear();
+
+  if (!isOpened || stream.IsAhead(kUserSqlWords)) transferUserSql(stream, database.serverRequest.userParts);
+  transferOptions(stream, database.options);
+  skipDocumentLogOns(stream);
+}
+
+}  // namespace vr::stored

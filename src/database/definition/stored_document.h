@@ -1,0 +1,32 @@
+// What the stored definition asks of the files of dictionaries and queries.
+#pragma once
+#include "database/access/opened_database.h"
+
+namespace vr {
+
+// What is stored of the document that a database is read through.
+struct DBStoredDocument {
+  size_t fieldCount = 0;  // It counts the fields of all its tables.
+  std::vector<DBInfoFieldRef> usedFields;
+  std::vector<std::string> embeddedQuery;  // Its file, in imploded pieces.
+  bool isInfoView = false;
+  std::vector<DBLogOnTexts> tableLogOns;  // There is one for each table that has its own.
+};
+// A document that cannot be saved answers error::dictionaryIntegrityError.
+ErrorCode DBDescribeStoredDocument(const DBOpenedDatabase&, DBStoredDocument&);
+
+// Attaches the file's document with the database's `documentId`. One that has no tables yet is opened with
+// the database's `infoFieldRefs`. A document that does not open answers error::serverNotOpened; any other
+// failure means that the file does not.
+ErrorCode DBOpenStoredDocument(DBOpenedDatabase&, const std::string& path, const std::string& openText);
+// Attaches the current or else the first query of the file in these pieces, and takes its id. A file that is
+// no catalog answers error::dictionaryIntegrityError.
+ErrorCode DBOpenEmbeddedQuery(DBOpenedDatabase&, std::span<const std::string> pieces);
+
+// Attaches the document of another dictionary or query file in place of the present one. A query that was
+// open is opened again, and answers error::unknownDatabaseType when that fails.
+ErrorCode DBRelocateDocument(DBOpenedDatabase&, const std::string& path);
+// Checks the tables of the query file at the database's location against those of the open reports.
+ErrorCode DBRecheckQueryFile(DBOpenedDatabase&);
+
+}  // namespace vr
