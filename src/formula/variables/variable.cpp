@@ -203,7 +203,7 @@ ErrorCode FLFormulaVariableManager::LoadTSLV(QMTSLVStream& stream) {
 }
 
 ErrorCode FLFormulaVariableManager::SerializeEx(QMArchive& archive) {
-  int32_t count;
+  int32_t count = 0;
   if (auto e = beginArchived(archive)) return e;
   if (auto e = archive.ReadLong(count)) return e;
   if (count < 0) return QMSetError(error::unsupportedVersion);

@@ -28,11 +28,13 @@ class RefCounted {
   RefCounted() = default;
   RefCounted(const RefCounted&) {}  // a copy has its own owners
   RefCounted& operator=(const RefCounted&) { return *this; }
-  virtual ~RefCounted() = default;
+  // It is pure, so that the optimiser never guesses that an object is a bare RefCounted.
+  virtual ~RefCounted() = 0;
 
  private:
   mutable std::atomic<uint32_t> count_ = 1;
 };
+inline RefCounted::~RefCounted() = default;
 
 class QMRefObject : public CObject, public RefCounted {};
 

@@ -134,7 +134,7 @@ ErrorCode RDRulerDefinition::StoreToMemory(QMArchive& archive) const {
 }
 
 ErrorCode RDRulerDefinition::LoadFromMemory(QMArchive& archive) {
-  uint16_t count;
+  uint16_t count = 0;
   if (auto e = archive.ReadWord(count)) return e;
   guidelines_.DeleteAll();
   while (count--)

@@ -58,7 +58,7 @@ ErrorCode RDBurstingField::WriteArchive(QMArchive& archive) const {
 
 ErrorCode RDBurstingField::ReadArchive(QMArchive& archive, RDFieldManager& manager,
                                        std::unique_ptr<RDBurstingField>& bursting) {
-  int16_t empty;
+  int16_t empty = 0;
   if (auto e = archive.ReadShort(empty)) return e;
   RDFieldDefinition* field = nullptr;
   if (!empty)

@@ -169,7 +169,7 @@ ErrorCode RDFieldManager::WriteFieldReferenceArchive(const RDFieldDefinition* fi
 ErrorCode RDFieldManager::ReadFieldReferenceArchive(RDFieldDefinition*& field, QMArchive& archive) {
   field = nullptr;
   int16_t none, kind;
-  uint16_t place;
+  uint16_t place = 0;
   if (auto e = archive.ReadShort(none)) return badReference(e);
   if (none) return 0;
   if (auto e = archive.ReadShort(kind)) return badReference(e);
@@ -331,7 +331,7 @@ ErrorCode RDFieldManager::readArchivedField(QMArchive& archive, FieldKind kind) 
 
 ErrorCode RDFieldManager::readArchivedLists(QMArchive& archive, std::initializer_list<FieldKind> kinds) {
   for (FieldKind kind : kinds) {
-    int32_t count;
+    int32_t count = 0;
     if (auto e = archive.ReadLong(count)) return e;
     for (; count > 0; --count)
       if (auto e = readArchivedField(archive, kind)) return e;

@@ -162,7 +162,7 @@ ErrorCode copyObjects(std::span<RDReportObject* const> objects, COleDataSource& 
     std::string block;
     appendNumber(block, count);
     for (RDReportObject* object : objects) block += ReportObjectDescriptor(*object, drag).bytes();
-    block.resize(sizeof count + (kMostObjects + 1) * ReportObjectDescriptor::kSize);
+    block.append((kMostObjects + 1 - objects.size()) * ReportObjectDescriptor::kSize, '\0');
     source.CacheGlobalData(descriptorsClipboardFormat(), std::move(block));
   });
 }

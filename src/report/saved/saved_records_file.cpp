@@ -193,8 +193,8 @@ ErrorCode SRSavedRecords::SerializeEx(QMArchive& archive) {
 
 ErrorCode SRSavedRecords::LoadFromArchive(QMArchive& archive, DSDataSourceBase& source,
                                           Ref<SRSavedRecords>& set) {
-  int16_t absent;
-  uint16_t isNew;
+  int16_t absent = 0;
+  uint16_t isNew = 0;
   if (auto e = archive.ReadShort(absent); e || absent) return e;
   if (auto e = archive.ReadWord(isNew)) return e;
   if (isNew == 1) set = makeRef<SRSavedRecords>(source);
