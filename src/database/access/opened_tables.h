@@ -53,7 +53,7 @@ DBTableRecord DBTableRecordFrom(const DBLogOnInfo&, const DBOpenedTableInfo&);
 // Adds the table that has been opened, or one for each file of a dictionary or entry of a directory, under
 // names that DBChooseTableName makes. A file that fails is passed over unless the failure would repeat
 // itself. When no table has been added, the answer is the failure or else error::dictionaryIntegrityError.
-// The new tables are the last of the report's.
+// The new tables are the last of the report's. Also: DBDefOpenDirectoryEntries.
 ErrorCode DBAddChosenTables(DBConnectionRecord&, const DBLogOnInfo&);
 // Adds the links that a directory knows between tables of the report. A link on a field that its table lacks
 // ends the links of that entry, and the answer is error::notSupported.

@@ -70,6 +70,12 @@ class TableRenumbering {
   bool Update(DBLinkRecord& link) const {
     if (link.from == &before_ && !renumberFields(link.fromFields)) return false;
     if (link.to != &before_) return true;
+    const std::vector<uint16_t> toFields = link.ToFields();
+    return renumberIndexes(link) || chooseIndexOn(toFields, link);
+  }
+
+ private:
+  bool renumberIndexes(DBLinkRecord& link) const {
     for (uint16_t& number : link.indexes)
       if (!renumberIndex(number)) return false;
     if (!link.hasIndex || renumberIndex(link.index)) return true;
@@ -78,7 +84,19 @@ class TableRenumbering {
     return true;
   }
 
- private:
+  // The link may have used only the first keys of an index that is gone.
+  bool chooseIndexOn(std::vector<uint16_t> toFields, DBLinkRecord& link) const {
+    if (toFields.size() != link.fromFields.size() || toFields.empty() || !renumberFields(toFields))
+      return false;
+    const auto found = std::ranges::find_if(now_.indexes, [&](const DBIndexRecord& index) {
+      return std::ranges::mismatch(toFields, index.keyFields).in1 == toFields.end();
+    });
+    if (found == now_.indexes.end()) return false;
+    link.SetIndexChoice(uint16_t(found - now_.indexes.begin()));
+    if (!link.indexes.empty()) link.indexes = {link.index};
+    return true;
+  }
+
   bool renumberFields(std::vector<uint16_t>& fields) const {
     for (uint16_t& field : fields) {
       const std::string& name = before_.fields.at(field).name;

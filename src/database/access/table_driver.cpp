@@ -24,6 +24,14 @@ void takeSessionTexts(DBTableRecord& table, const DBSession& session) {
   if (session.connectBuffer) table.connectBuffer = session.connectBuffer;
 }
 
+// A connect text may lead the same log-on texts to another host.
+bool leadsToSameLogOn(const DBTableRecord& table, const DBSession& session) {
+  const DBConnectionTexts own = {*table.logOn, table.connectBuffer.get()},
+                          other = {session.logOn, session.connectBuffer.get()};
+  return DBConnectionServes(own, other, DBLogOnMatch::User) &&
+         DBConnectionServes(other, own, DBLogOnMatch::User);
+}
+
 std::shared_ptr<DBSession> ownSessionOf(const DBTableRecord& table) {
   std::shared_ptr<DBSession> session = DBRegistry().LookupSession(table.session);
   return session && session->threadId == currentThreadId() ? session : nullptr;
@@ -48,6 +56,7 @@ ErrorCode DBGetTableServerDriver(const DBTableRecord& table, std::shared_ptr<Phy
 
 ErrorCode DBTableCanFetchIndexInfo(const DBTableRecord& table, bool& can) {
   can = false;
+  if (table.driverName.empty()) return 0;
   IndexInfoSupport support = IndexInfoSupport::Never;
   if (table.isServerTable) {
     std::shared_ptr<PhysSQLDriver> driver;
@@ -109,8 +118,13 @@ std::string DBResolveTablePath(const DBTableRecord& table, std::string_view repo
 }
 
 FileLogOn DBGetTableFileLogOn(const DBTableRecord& table) {
-  if (!table.logOn) return {};
-  return {table.logOn->serverName, table.logOn->database, table.logOn->userId, table.logOn->password};
+  if (table.logOn)
+    return {table.logOn->serverName, table.logOn->database, table.logOn->userId, table.logOn->password};
+  // A report stores no log-on of a file, only the connect text. What fails here fails the open as well.
+  std::shared_ptr<PhysDbDriver> driver;
+  FileLogOn parsed;
+  if (!table.databaseFile || table.connectText.empty() || DBGetTableFileDriver(table, driver)) return {};
+  return driver->ParseLogOnInfo(table.connectText, parsed) ? FileLogOn() : parsed;
 }
 
 ErrorCode DBOpenTableSession(DBConnectionRecord& connection, DBTableRecord& table,
@@ -169,8 +183,9 @@ ErrorCode DBMoveTableToSession(DBTableRecord& table, std::string_view location, 
     const std::shared_ptr<DBSession> session = DBRegistry().LookupSession(handle);
     if (!session) return QMSetError(error::notSupported);
     // A password is never sent to another server than the one that it was given for.
-    if (table.logOn && !table.logOn->Matches(session->logOn, DBLogOnMatch::User))
-      table.logOn->password.clear();
+    if (table.logOn && !leadsToSameLogOn(table, *session)) table.logOn->password.clear();
+    // Private data mean something only to the driver that has made them.
+    if (!DBDriverNamesMatch(table.driverName, session->driver->GetDriverName())) table.privateData = {};
     table.isServerTable = true;
     table.driverName = session->driver->GetDriverName();
     table.kind = kind;

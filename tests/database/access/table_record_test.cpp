@@ -1,5 +1,7 @@
 #include "database/access/access_fixture.h"
+#include "database/access/registry/log_on.h"
 #include "database/access/table_comparison.h"
+#include "database/access/table_driver.h"
 #include "database/access/table_locations.h"
 
 using namespace vr;
@@ -169,6 +171,11 @@ TEST_CASE_FIXTURE(LinkedTablesTest,
     DBReplaceTableRecord(report, places, current);
     CHECK(report.links == DBLinkList{{&orders, {1, 2}, &places, true, 1}, {&places, {2}, &orders}});
   }
+  SUBCASE("a link has used only the first key of an index that is gone") {
+    report.links = {{&orders, {1}, &places, true, 2}};
+    DBReplaceTableRecord(report, places, fileTableOf("Places", {"City", "Size"}, {{1}, {0}}));
+    CHECK(report.links == DBLinkList{{&orders, {1}, &places, true, 1}});
+  }
   SUBCASE("generated indexes are carried over") {
     places.generatedIndexCount = 1;
     DBReplaceTableRecord(report, places, fileTableOf("Places", {"Size", "City", "Zip"}, {{2}, {1}}));
@@ -225,4 +232,32 @@ TEST_CASE_FIXTURE(LinkedTablesTest, "A password in a file's connect text goes in
   CHECK(DBSetTableLocationRecord(orders, {DBDatabaseFile{"shop.mdb"}, "uid=ann;pwd=secret"}) == 0);
   CHECK(orders.connectText == "UID=ann;PWD=");
   CHECK(orders.logOn->password == "secret");
+
+  orders.logOn.reset();  // So it comes out of a stored report.
+  CHECK(DBGetTableFileLogOn(orders).user == "ann");
+}
+
+TEST_CASE_FIXTURE(
+    AccessTest,
+    "A table that moves takes along no password to another host, and no private data to another driver") {
+  ServerPuppet puppet;
+  DBClientLogOn client = {ServerPuppet::kName, logOnOf("shop", "ann"), "Server=there"};
+  DBSessionHandle session = kNoSession;
+  REQUIRE(DBLogOnAnew(client, session) == 0);
+  const struct {
+    const char *connectText, *driver, *password, *privateData;
+  } cases[] = {
+      {"Server=there", ServerPuppet::kName, "secret", "data"},
+      {"Server=here", ServerPuppet::kName, "", "data"},
+      {"Server=here", "XQSOTHER.DLL", "", ""},
+  };
+  for (const auto& c : cases) {
+    DBTableRecord table = serverTableOf("t", logOnOf("shop", "ann"));
+    table.driverName = c.driver;
+    table.connectBuffer = std::make_shared<DBGlobalBuffer>(DBGlobalBuffer::OfText(c.connectText));
+    table.privateData = {3, "data"};
+    REQUIRE(DBMoveTableToSession(table, "t", table.kind, session) == 0);
+    CHECK(table.logOn->password == c.password);
+    CHECK(table.privateData.bytes == c.privateData);
+  }
 }

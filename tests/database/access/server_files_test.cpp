@@ -1,0 +1,42 @@
+// A SQLite file is sought from the report's folder.
+#include "database/access/server_files.h"
+
+#include <filesystem>
+
+#include "database/access/access_fixture.h"
+#include "platform/system/registry.h"
+#include "support/folder.h"
+
+using namespace vr;
+
+TEST_CASE_FIXTURE(AccessTest,
+                  "A server that is a file is found as a data file is, and keeps its stored name") {
+  TestFolder folder, other;
+  std::filesystem::create_directory(folder / "data");
+  for (const char* name : {"shop.db", "data/big.db", "Listed"}) writeFile(folder / name, "");
+  setRegistryValue(HKEY_CURRENT_USER, "Software\\ODBC\\ODBC.INI\\Listed", "Driver", {std::string("PostgreSQL")});
+
+  const std::pair<std::string, std::string> cases[] = {
+      {"shop.db", folder / "shop.db"},
+      {"DATA\\big.db", folder / "data/big.db"},
+      {"/gone/shop.db", folder / "shop.db"},
+      {"Listed", "Listed"},    // A data source is no file.
+      {"Unknown", "Unknown"},  // It may be one on another machine.
+  };
+  for (const auto& [stored, found] : cases) {
+    CAPTURE(stored);
+    DBConnectionRecord report;
+    DBTableRecord& table = report.Append(serverTableOf("t", {{.serverName = stored}}));
+    table.driverName = "XQSODBC.DLL";
+    report.reportFolder = folder / "";
+    DBLocateServerFiles(report);
+    DBLocateServerFiles(report);
+    CHECK(table.logOn->serverName == found);
+    CHECK((stored == found ? report.storedServerPaths.empty() : report.storedServerPaths[found] == stored));
+
+    report.reportFolder = other / "";  // The report alone is saved elsewhere.
+    DBLocateServerFiles(report);
+    CHECK(table.logOn->serverName == found);
+    CHECK(report.storedServerPaths.empty());
+  }
+}
