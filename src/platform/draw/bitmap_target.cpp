@@ -3,10 +3,10 @@
 
 #include "platform/draw/bitmap.h"
 #include "platform/draw/glyph_masks.h"
+#include "platform/draw/pixel.h"
 #include "platform/draw/raster.h"
 #include "platform/draw/region.h"
 #include "platform/draw/target.h"
-#include "platform/draw/pixel.h"
 
 namespace vr {
 namespace {
@@ -16,7 +16,6 @@ constexpr uint32_t kOpaque = 0xFF000000;
 constexpr double limited(double v, double low, double high) {  // what is no number becomes low
   return std::max(low, std::min(v, high));
 }
-
 
 constexpr uint32_t mixed(uint32_t below, uint32_t above, uint32_t amount) {  // amount: 0 to 255
   if (amount == 255) return above;
@@ -41,6 +40,10 @@ uint32_t combined(uint32_t table, uint32_t brush, uint32_t picture, uint32_t pre
   return result | kOpaque;
 }
 
+Raster::Mode modeFor(int operation) {
+  return operation == R2_COPYPEN ? Raster::Smooth : Raster::Whole;
+}
+
 class BitmapTarget : public DrawTarget {
  public:
   explicit BitmapTarget(std::shared_ptr<Bitmap> bitmap) : bitmap_(std::move(bitmap)) {
@@ -63,7 +66,7 @@ class BitmapTarget : public DrawTarget {
       return fillRect(r, f);
     RectF around = area.bounds();
     paint(
-        around, f.operation == R2_COPYPEN, f.evenOdd, [&](Raster& raster) { raster.add(area); }, f);
+        around, modeFor(f.operation), f.evenOdd, [&](Raster& raster) { raster.add(area); }, f);
   }
 
   void stroke(const Path& line, const Stroke& s) override {
@@ -77,7 +80,7 @@ class BitmapTarget : public DrawTarget {
     f.color = s.color;
     f.operation = s.operation;
     paint(
-        around, s.operation == R2_COPYPEN, false, [&](Raster& raster) { raster.addStroke(line, s); }, f);
+        around, modeFor(s.operation), false, [&](Raster& raster) { raster.addStroke(line, s); }, f);
   }
 
   void text(const GlyphRun& run) override {
@@ -91,7 +94,7 @@ class BitmapTarget : public DrawTarget {
     Fill f;
     f.color = run.color;
     paint(
-        around, true, false,
+        around, Raster::Smooth, false,
         [&](Raster& raster) {
           Transform place = glyphPlace(run);
           for (size_t i = 0; i < run.glyphs.size(); ++i) {
@@ -200,13 +203,13 @@ class BitmapTarget : public DrawTarget {
   }
 
   template <class Draw>
-  void paint(const RectF& around, bool smooth, bool evenOdd, Draw draw, const Fill& f) {
+  void paint(const RectF& around, Raster::Mode mode, bool evenOdd, Draw draw, const Fill& f) {
     for (const Rect& box : intersected(boxes_, outwards(around))) {
       Raster raster(box);
       draw(raster);
-      raster.sweep(
-          evenOdd, smooth ? Raster::Smooth : Raster::Whole,
-          [&](int y, int x, int count, const uint8_t* coverage) { paintRun(y, x, count, coverage, f); });
+      raster.sweep(evenOdd, mode, [&](int y, int x, int count, const uint8_t* coverage) {
+        paintRun(y, x, count, coverage, f);
+      });
     }
   }
 
