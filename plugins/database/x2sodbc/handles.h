@@ -22,6 +22,7 @@ struct OpenTable {
   Table table;
   std::vector<Column> columns;
   FieldType timestamps = FieldType::DateTime;  // What its timestamps are described as.
+  LetterCase letterCase = LetterCase::Counts;  // How the report compares texts.
 
   // While it is read: the query that it shares with the other tables of its group, and its place there.
   std::shared_ptr<Query> query;

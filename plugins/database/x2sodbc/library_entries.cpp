@@ -11,9 +11,15 @@ DriverCode answerQuestion(uint32_t* answer, SQLAnswer with) {
   return DriverCode::Ok;
 }
 
-// The driver joins tables. It leaves selecting, sorting and grouping to the engine.
-SQLAnswer capability(SQLCapability which) {
-  const bool has = which == SQLCapability::AnswersWithoutLogOn || which == SQLCapability::Loaded;
+// Only the order of texts depends on the database. The session may be missing.
+SQLAnswer capability(SQLCapability which, SQLSession session = 0) {
+  using enum SQLCapability;
+  constexpr SQLCapability kAlways[] = {
+      AnswersWithoutLogOn, Sorts,        Ranges,   Groups, Selects,
+      NullTests,           OrConditions, Distinct, Loaded, GroupsOnlyWhenSelecting};
+  if (which == OrdersTextsLikeReport && !session) return SQLAnswer::Unknown;
+  const bool has = which == OrdersTextsLikeReport ? sessionOf(session)->isSqlite()
+                                                  : std::ranges::count(kAlways, which) > 0;
   return has ? SQLAnswer::Yes : SQLAnswer::No;
 }
 
@@ -63,8 +69,8 @@ VR_DRIVER_ENTRY(sql_entry, SQLServerCompatible)
 }
 
 VR_DRIVER_ENTRY(sql_entry, SQLGetCapability)
-(const SQLServerLogOnBlock*, SQLSession, SQLCapability which, SQLAnswer* answer, DriverMessage) {
-  *answer = capability(which);
+(const SQLServerLogOnBlock*, SQLSession session, SQLCapability which, SQLAnswer* answer, DriverMessage) {
+  *answer = capability(which, session);
   return DriverCode::Ok;
 }
 

@@ -29,18 +29,39 @@ KeyFields keyFieldsOf(const IndexInfo* info, const LookupOptions* options) {
   return key;
 }
 
-bool hasUserText(const SQLUserClauses* clauses) {
-  if (!clauses) return false;
-  auto isWritten = [](const SQLUserClauses::Clause& clause) {
-    return clause.replaced || !valueText(clause.before).empty() || !valueText(clause.after).empty();
+SQLUserParts userPartsOf(const SQLUserClauses* clauses) {
+  if (!clauses) return {};
+  const auto partOf = [](const SQLUserClauses::Clause& clause) {
+    return SQLUserParts::Clause{clause.replaced != 0, driverText(clause.before), driverText(clause.after)};
   };
-  return std::ranges::any_of(std::array{clauses->from, clauses->where, clauses->groupBy, clauses->orderBy},
-                             isWritten);
+  return {partOf(clauses->from), partOf(clauses->where), partOf(clauses->groupBy), partOf(clauses->orderBy)};
 }
 
-void handOutClauses(const Clauses& clauses, SQLGeneratedClauses& generated) {
-  generated.select = newDriverText("SELECT " + clauses.values);
-  generated.from = {newDriverText(" FROM "), newDriverText(clauses.from)};
+std::span<const SQLSortField> sortFieldsOf(const SQLSortFields* list) {
+  return list ? driverArray(list->fields, list->count) : std::span<const SQLSortField>();
+}
+
+void handOutClauses(const SQLGeneratedParts& parts, SQLGeneratedClauses& generated) {
+  const auto handOut = [](const SQLGeneratedParts::Clause& part, SQLGeneratedClauses::Clause& clause) {
+    clause.keyword = newDriverText(part.keyword);
+    clause.body = newDriverText(part.body);
+  };
+  generated.select = newDriverText(parts.select);
+  handOut(parts.from, generated.from);
+  handOut(parts.where, generated.where);
+  handOut(parts.groupBy, generated.groupBy);
+  handOut(parts.orderBy, generated.orderBy);
+  generated.omitted = parts.omitted;
+}
+
+// Answers whether the query has begun to deliver. The caller can cancel only between two waits.
+bool startQuery(Query& query, const SQLQueryOptions* options) {
+  constexpr uint32_t kMostMillisecondsOfWait = 1000;
+  if (options && options->canCancel)
+    return query.startWithin(
+        std::chrono::milliseconds(std::min(options->waitMilliseconds, kMostMillisecondsOfWait)));
+  query.start();
+  return true;
 }
 
 // Runs a step of a table's query, then writes the table's fields of the present row. Only the first table of
@@ -59,35 +80,52 @@ DriverCode readRecord(SQLDataFile file, FieldArea record, FieldArea keys, Driver
 
 }  // namespace
 
-// Ranges and sort fields are offers, which this driver passes over as its capabilities say. It refuses all
-// that would change the rows.
+// While the query is still executing, the same call goes on waiting for it. When only the text is wanted, the
+// database is still shown one that the user has edited.
 VR_DRIVER_ENTRY(sql_entry, SQLBuildAndExecSQLQueryVer70Ex)
 (SQLSession session, SQLServerLogOnBlock*, const SQLDataFile* files, const DataFileInfo* const* descriptions,
- SQLParamListB* const*, const SQLSortFields*, const IndexInfo* const* indexes,
- const LookupOptions* const* lookups, uint16_t tableCount, const SQLQueryTableRecord* const*, uint16_t,
- const SQLLink* const* links, uint16_t linkCount, DriverFlag drivesRead, DriverFlag textOnly,
- const SQLUserClauses* userClauses, SQLGeneratedClauses* generated, DriverFlag groupOnServer,
- const SQLWantedField*, uint16_t, const SQLSortFields*, const SQLExpression*, uint16_t expressionCount,
- const SQLQueryOptions* options, DriverMessage message) {
-  if (tableCount == 0 || groupOnServer || expressionCount > 0 || (options && options->distinct) ||
-      hasUserText(userClauses))
-    return DriverCode::NotSupported;
+ SQLParamListB* const* params, const SQLSortFields* sorts, const IndexInfo* const* indexes,
+ const LookupOptions* const* lookups, uint16_t tableCount, const SQLQueryTableRecord* const* ranges,
+ uint16_t rangeCount, const SQLLink* const* links, uint16_t linkCount, DriverFlag drivesRead,
+ DriverFlag textOnly, const SQLUserClauses* userClauses, SQLGeneratedClauses* generated,
+ DriverFlag groupOnServer, const SQLWantedField* wanted, uint16_t wantedCount, const SQLSortFields* groups,
+ const SQLExpression* expressions, uint16_t expressionCount, const SQLQueryOptions* options,
+ DriverMessage message) {
+  if (tableCount == 0) return DriverCode::NotSupported;
 
-  return answer(message, [&] {
+  const auto build = [&] {
     std::vector<QueryTable> tables;
     for (uint16_t i = 0; i < tableCount; ++i) {
       const OpenTable& open = tableOf(files[i]);
-      tables.push_back({open.table, open.columns, describeTable(*descriptions[i], FieldLayout::Current)});
+      tables.push_back({open.table, open.columns, describeTable(*descriptions[i], FieldLayout::Current),
+                        argumentsFor(open.table, params ? params[i] : nullptr)});
     }
     std::vector<QueryLink> queryLinks;
     for (const SQLLink* link : std::span(links, linkCount))
       queryLinks.push_back(queryLinkOf(*link, {descriptions, tableCount}));
+    const ServerWork work{.ranges = driverArray(ranges, rangeCount),
+                          .selection = options ? options->selection : nullptr,
+                          .sorts = sortFieldsOf(sorts),
+                          .groups = sortFieldsOf(groups),
+                          .wanted = driverArray(wanted, wantedCount),
+                          .expressions = driverArray(expressions, expressionCount),
+                          .isGrouped = groupOnServer != 0,
+                          .isDistinct = options && options->distinct,
+                          .letterCase = tableOf(files[0]).letterCase,
+                          .userParts = userPartsOf(userClauses)};
+    const auto query = std::make_shared<Query>(
+        sessionOf(session), Select(std::move(tables), std::move(queryLinks)),
+        keyFieldsOf(indexes ? indexes[0] : nullptr, lookups ? lookups[0] : nullptr), work);
+    if (textOnly && work.userParts != SQLUserParts()) query->check();
+    return query;
+  };
 
-    const auto query =
-        std::make_shared<Query>(sessionOf(session), Select(std::move(tables), queryLinks),
-                                keyFieldsOf(indexes ? indexes[0] : nullptr, lookups ? lookups[0] : nullptr));
-    if (drivesRead && !textOnly) query->start();
-    if (generated) handOutClauses(query->clauses(), *generated);
+  bool isExecuting = false;
+  const DriverCode code = answer(message, [&] {
+    std::shared_ptr<Query> query = tableOf(files[0]).query;
+    if (!query || !query->isStarting()) query = build();
+    if (drivesRead && !textOnly) isExecuting = !startQuery(*query, options);
+    if (generated && !isExecuting) handOutClauses(query->shownParts(), *generated);
     for (uint16_t i = 0; i < tableCount; ++i) {
       OpenTable& open = tableOf(files[i]);
       open.query = query;
@@ -95,12 +133,23 @@ VR_DRIVER_ENTRY(sql_entry, SQLBuildAndExecSQLQueryVer70Ex)
       open.drivesRead = drivesRead;
     }
   });
+  return code == DriverCode::Ok && isExecuting ? DriverCode::StillExecuting : code;
+}
+
+VR_DRIVER_ENTRY(sql_entry, SQLCancelExecution)
+(SQLSession, SQLServerLogOnBlock*, const SQLDataFile* files, const DataFileInfo* const*, uint16_t tableCount,
+ void*, DriverMessage) {
+  for (const SQLDataFile file : std::span(files, tableCount)) tableOf(file).query.reset();
+  return DriverCode::Ok;
 }
 
 VR_DRIVER_ENTRY(sql_entry, SQLFreeSQLQueryVer110)(SQLGeneratedClauses* generated, DriverMessage) {
   if (!generated) return DriverCode::Ok;
-  for (char** text : {&generated->select, &generated->from.keyword, &generated->from.body})
-    freeDriverText(text);
+  freeDriverText(&generated->select);
+  for (auto* clause : {&generated->from, &generated->where, &generated->groupBy, &generated->orderBy}) {
+    freeDriverText(&clause->keyword);
+    freeDriverText(&clause->body);
+  }
   return DriverCode::Ok;
 }
 
@@ -124,11 +173,15 @@ VR_DRIVER_ENTRY(sql_entry, SQLNRecurringRecordsToRead)
 
 VR_DRIVER_ENTRY(sql_entry, SQLReadNextRecurringRecord20)
 (SQLSession, SQLDataFile file, std::byte* values, DriverFlag* nulls, std::byte* keys, DriverFlag* keyNulls,
- DriverFlag* gotRecord, uint32_t* skipped, const SQLWantedField*, uint16_t, const SQLReadStatus*,
+ DriverFlag* gotRecord, uint32_t* skipped, const SQLWantedField*, uint16_t, const SQLReadStatus* status,
  DriverMessage message) {
   if (skipped) *skipped = 0;
-  return readRecord(file, {values, nulls}, {keys, keyNulls}, *gotRecord, message,
-                    [](Query& query) { query.next(); });
+  const DriverCode code = readRecord(file, {values, nulls}, {keys, keyNulls}, *gotRecord, message,
+                                     [](Query& query) { query.next(); });
+  if (code != DriverCode::Ok || !status || !status->wantsComputed) return code;
+  return answer(message, [&] {
+    tableOf(file).runningQuery().writeComputed({status->computedValues, status->computedNulls});
+  });
 }
 
 // A table that a report has stored as flat gives its first row.

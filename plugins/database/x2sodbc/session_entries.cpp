@@ -46,7 +46,7 @@ void fillTableList(SQLSession session, const SQLFetchOptions* options, char** na
     if (count == most) break;
     names[count] = newDriverText(locationOf(*transaction, table));
     if (descriptions) descriptions[count] = newDriverText(table.comment);
-    kinds[count++] = TableKind::Recurring;
+    kinds[count++] = table.isProcedure() ? TableKind::StoredProcedure : TableKind::Recurring;
   }
 }
 

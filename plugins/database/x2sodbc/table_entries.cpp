@@ -15,12 +15,12 @@ FieldType typeOfTimestamps(const SQLOpenRequest* request, const SQLServerLogOnBl
 }
 
 // The handle is 0 when the location names no table. The message then says so.
-DriverCode openTable(SQLSession session, const char* location, FieldType timestamps, SQLDataFile& handle,
-                     DriverMessage message) {
+DriverCode openTable(SQLSession session, const char* location, TableKind kind, FieldType timestamps,
+                     SQLDataFile& handle, DriverMessage message) {
   handle = 0;
   return answer(message, [&] {
     const Transaction transaction(sessionOf(session));
-    const auto table = findTable(*transaction, location ? location : "");
+    const auto table = findTable(*transaction, location ? location : "", kind);
     if (!table) {
       putDriverText(message, kDriverMessageSize,
                     formatMessage(textId::sqlNoSuchTable, {location}).value_or(""));
@@ -44,15 +44,18 @@ VR_DRIVER_ENTRY(sql_entry, SQLOpenTableEx)
 (SQLSession session, SQLServerLogOnBlock* block, SQLOpenTableDesc* table, DriverFlag* recognized,
  SQLDataFile* file, SQLOpenRequest* request, SQLTablePrivateInfo*, DriverMessage message) {
   const DriverCode code =
-      openTable(session, table->location, typeOfTimestamps(request, block), *file, message);
+      openTable(session, table->location, table->kind, typeOfTimestamps(request, block), *file, message);
   *recognized = *file != 0;
+  if (*file && request && request->flags & kSQLOpenIgnoreCase)
+    tableOf(*file).letterCase = LetterCase::Ignored;
   return code;
 }
 
 VR_DRIVER_ENTRY(sql_entry, SQLOpenDataFileIfRecognizedVer19)
-(SQLSession session, SQLServerLogOnBlock* block, const char* location, TableKind, const char**,
+(SQLSession session, SQLServerLogOnBlock* block, const char* location, TableKind kind, const char**,
  DriverFlag* recognized, SQLDataFile* file, DriverMessage message) {
-  const DriverCode code = openTable(session, location, typeOfTimestamps(nullptr, block), *file, message);
+  const DriverCode code =
+      openTable(session, location, kind, typeOfTimestamps(nullptr, block), *file, message);
   *recognized = *file != 0;
   return code;
 }
@@ -61,7 +64,8 @@ VR_DRIVER_ENTRY(sql_entry, SQLOpenDataFileIfRecognizedVer19)
 VR_DRIVER_ENTRY(sql_entry, SQLOpenDataFileAndIndexChoice)
 (SQLSession session, SQLServerLogOnBlock* block, const char* location, const DataFileInfo*, const IndexInfo*,
  SQLDataFile* file, DriverMessage message) {
-  const DriverCode code = openTable(session, location, typeOfTimestamps(nullptr, block), *file, message);
+  const DriverCode code =
+      openTable(session, location, TableKind::Recurring, typeOfTimestamps(nullptr, block), *file, message);
   return code == DriverCode::Ok && *file == 0 ? DriverCode::FileNotFound : code;
 }
 
@@ -114,15 +118,17 @@ VR_DRIVER_ENTRY(sql_entry, SQLFreeDataFileExtendedInfo)(SQLExtendedInfo** info, 
   return DriverCode::Ok;
 }
 
-// Tables and views have no parameters, so nothing is handed out and nothing comes back.
-
+// A procedure's fields do not depend on its values, and are described as a table's are.
 VR_DRIVER_ENTRY(sql_entry, SQLFetchStdProcParamInfoEx)
-(SQLDataFile, DataFileInfo**, SQLParamListB** params, DriverMessage) {
-  *params = nullptr;
-  return DriverCode::Ok;
+(SQLDataFile file, DataFileInfo**, SQLParamListB** params, DriverMessage message) {
+  return answer(message, [&] {
+    const Table& table = tableOf(file).table;
+    *params = table.isProcedure() ? new ParamListBlock(table) : nullptr;
+  });
 }
 
-VR_DRIVER_ENTRY(sql_entry, SQLFreeStdProcParamInfoEx)(SQLParamListB**, DriverMessage) {
+VR_DRIVER_ENTRY(sql_entry, SQLFreeStdProcParamInfoEx)(SQLParamListB** params, DriverMessage) {
+  takeBack<ParamListBlock>(*params);
   return DriverCode::Ok;
 }
 

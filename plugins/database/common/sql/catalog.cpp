@@ -51,6 +51,20 @@ std::optional<Table> findWithoutSchema(std::vector<Table> tables, const std::str
   return table ? std::optional(*table) : std::nullopt;
 }
 
+std::optional<Table> findAtLocation(Connection& connection, const std::vector<Table>& tables,
+                                    const std::string& location) {
+  std::string qualifier;  // The last one that was dropped.
+  for (std::string rest = location;; rest.erase(0, qualifier.size() + 1)) {
+    const auto locate = [&](const Table& table) {
+      return locationOf(connection, table);
+    };
+    if (const Table* table = findByName(tables, rest, locate)) return *table;
+    if (auto table = findWithoutSchema(tables, rest); table && !connection.isSchema(qualifier)) return table;
+    if (rest.find('.') == rest.npos) return {};
+    qualifier = rest.substr(0, rest.find('.'));
+  }
+}
+
 // ---- Types
 
 // What the first rows tell about a column.
@@ -63,7 +77,7 @@ bool needsSample(const Column& column) {
   return column.kind == ColumnKind::Untyped || (column.kind == ColumnKind::Text && column.characters == 0);
 }
 
-std::vector<Sample> sampleColumns(Connection& connection, const Table& table,
+std::vector<Sample> sampleColumns(Connection& connection, const std::string& source,
                                   const std::vector<Column>& columns) {
   std::vector<Sample> samples(columns.size());
   std::vector<Sample*> selected;
@@ -78,8 +92,8 @@ std::vector<Sample> sampleColumns(Connection& connection, const Table& table,
   }
   if (selected.empty()) return samples;
 
-  const auto rows = connection.stream("SELECT " + values + " FROM " + quoteTable(table) + " LIMIT " +
-                                      std::to_string(kRowsOfSample));
+  const auto rows =
+      connection.stream("SELECT " + values + " FROM " + source + " LIMIT " + std::to_string(kRowsOfSample));
   while (const Cell* cell = rows->next()) {
     for (Sample* sample : selected) {
       if (sample->first == CellKind::Null) sample->first = cell->kind;
@@ -122,6 +136,15 @@ uint16_t fieldLengthOf(const Column& column, FieldType type) {
                            : kLengthOfUnboundedString;
 }
 
+FieldDescription fieldOfColumn(const Column& column, const Sample& sample, FieldType timestamps) {
+  FieldDescription field{.name = column.name, .type = fieldTypeOf(column, sample, timestamps)};
+  field.length = fieldLengthOf(column, field.type);
+  field.keyLength = field.length;
+  field.description = column.comment;
+  if (field.type == FieldType::String) field.driverWord1 = uint16_t(column.characters);
+  return field;
+}
+
 // ---- Indexes
 
 // Answers nothing when the description lacks one of the index's columns.
@@ -159,28 +182,26 @@ std::string locationOf(const Connection& connection, const Table& table) {
 
 std::vector<Table> listTables(Connection& connection, const SQLFetchOptions& options) {
   std::vector<Table> tables = connection.tables();
+  if (options.includeStoredProcedure) std::ranges::move(connection.procedures(), std::back_inserter(tables));
   std::erase_if(tables, [&](const Table& table) {
-    const bool isIncluded = table.isSystem ? options.includeSystemTable
-                            : table.isView ? options.includeView
-                                           : options.includeBaseTable;
+    const bool isIncluded = table.isSystem        ? options.includeSystemTable
+                            : table.isProcedure() ? options.includeStoredProcedure
+                            : table.isView        ? options.includeView
+                                                  : options.includeBaseTable;
     return !isIncluded || !isLike(table.name, options.tableNameLike) ||
            (connection.hasSchemas() && !isLike(table.schema, options.ownerNameLike));
   });
   return tables;
 }
 
-std::optional<Table> findTable(Connection& connection, const std::string& location) {
-  const std::vector<Table> tables = connection.tables(location);
-  std::string qualifier;  // The last one that was dropped.
-  for (std::string rest = location;; rest.erase(0, qualifier.size() + 1)) {
-    const auto locate = [&](const Table& table) {
-      return locationOf(connection, table);
-    };
-    if (const Table* table = findByName(tables, rest, locate)) return *table;
-    if (auto table = findWithoutSchema(tables, rest); table && !connection.isSchema(qualifier)) return table;
-    if (rest.find('.') == rest.npos) return {};
-    qualifier = rest.substr(0, rest.find('.'));
-  }
+std::optional<Table> findTable(Connection& connection, const std::string& location, TableKind kind) {
+  const bool wantsProcedure = kind == TableKind::StoredProcedure;
+  for (const bool amongProcedures : {wantsProcedure, !wantsProcedure})
+    if (auto found = findAtLocation(
+            connection, amongProcedures ? connection.procedures(location) : connection.tables(location),
+            location))
+      return found;
+  return {};
 }
 
 const Column* findColumn(const std::vector<Column>& columns, const std::string& name) {
@@ -193,18 +214,20 @@ std::string readableValue(const Column& column, const std::string& quotedName) {
 
 TableDescription describeFields(Connection& connection, const Table& table,
                                 const std::vector<Column>& columns, FieldType timestamps) {
-  const std::vector<Sample> samples = sampleColumns(connection, table, columns);
-  TableDescription description{.name = table.name};
-  for (size_t i = 0; i < columns.size(); ++i) {
-    const Column& column = columns[i];
-    FieldDescription field{.name = column.name, .type = fieldTypeOf(column, samples[i], timestamps)};
-    field.length = fieldLengthOf(column, field.type);
-    field.keyLength = field.length;
-    field.description = column.comment;
-    if (field.type == FieldType::String) field.driverWord1 = uint16_t(column.characters);
-    description.fields.push_back(std::move(field));
-  }
+  const std::vector<Sample> samples = table.isProcedure()
+                                          ? std::vector<Sample>(columns.size())
+                                          : sampleColumns(connection, quoteTable(table), columns);
+  TableDescription description{
+      .kind = table.isProcedure() ? TableKind::StoredProcedure : TableKind::Recurring, .name = table.name};
+  for (size_t i = 0; i < columns.size(); ++i)
+    description.fields.push_back(fieldOfColumn(columns[i], samples[i], timestamps));
   return description;
+}
+
+FieldDescription describeResult(Connection& connection, const std::string& query, const Column& column) {
+  const bool isTyped = column.kind != ColumnKind::Untyped;
+  const Sample sample = isTyped ? Sample() : sampleColumns(connection, '(' + query + ')', {column})[0];
+  return fieldOfColumn(column, sample, FieldType::DateTime);
 }
 
 TableIndexes indexesOfFields(Connection& connection, const Table& table, const std::vector<Column>& columns,
@@ -213,6 +236,7 @@ TableIndexes indexesOfFields(Connection& connection, const Table& table, const s
   for (size_t field = 0; field < description.fields.size(); ++field)
     indexes.push_back({.keyFields = {uint16_t(field)}});
 
+  if (table.isProcedure()) return {.indexes = std::move(indexes)};
   forEachRun(connection.indexColumns(table), &IndexColumn::index, [&](std::span<const IndexColumn> keys) {
     const auto index = describeIndex(keys, columns, description);
     if (!index) return;
@@ -227,6 +251,7 @@ TableIndexes indexesOfFields(Connection& connection, const Table& table, const s
 
 std::vector<ForeignKey> foreignKeys(Connection& connection, const Table& from, const Table& to) {
   std::vector<ForeignKey> keys;
+  if (from.isProcedure() || to.isProcedure()) return keys;
   forEachRun(connection.foreignKeyColumns(from, to), &ForeignKeyColumn::key,
              [&](std::span<const ForeignKeyColumn> pairs) {
                ForeignKey& key = keys.emplace_back();

@@ -9,13 +9,13 @@ namespace vr::sql {
 // "schema.table", or the name alone in a database without schemas.
 std::string locationOf(const Connection&, const Table&);
 
-// The tables and views that the options ask for.
+// The tables, views and stored procedures that the options ask for.
 std::vector<Table> listTables(Connection&, const SQLFetchOptions&);
 
 // Finds the table at a location. Names may hold dots, so a location is never split: the catalog tells where
 // the name begins. Leading qualifiers that name no schema are dropped. Letter case counts only where it tells
-// two tables apart.
-std::optional<Table> findTable(Connection&, const std::string& location);
+// two tables apart. Of a table and a stored procedure of one name, it finds the one of this kind.
+std::optional<Table> findTable(Connection&, const std::string& location, TableKind = TableKind::Recurring);
 
 // The column of that name, or else the one whose name differs only in letter case; null when there is none.
 const Column* findColumn(const std::vector<Column>&, const std::string& name);
@@ -27,8 +27,10 @@ std::string readableValue(const Column&, const std::string& quotedName);
 using MemoReference = uint32_t;
 
 // A field for each column. Timestamps become fields of the given type: date-time, date or string. Where the
-// catalog does not tell a type or a length, the first rows do.
+// catalog does not tell a type or a length, the first rows do; a stored procedure is not run for that.
 TableDescription describeFields(Connection&, const Table&, const std::vector<Column>&, FieldType timestamps);
+// The field for the only column of a query. Its rows are looked at only when the column has no type.
+FieldDescription describeResult(Connection&, const std::string& query, const Column&);
 
 // One index for each field, in their order, then the table's own indexes over several of them.
 TableIndexes indexesOfFields(Connection&, const Table&, const std::vector<Column>&, const TableDescription&);

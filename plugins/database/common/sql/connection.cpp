@@ -56,4 +56,14 @@ std::string quoteTable(const Table& table) {
   return quoteName(table.schema) + '.' + quoteName(table.name);
 }
 
+// The inner SELECT keeps the name of a single column, which an alias of the call would replace.
+std::string sourceOf(const Table& table, std::span<const std::string> arguments) {
+  if (!table.isProcedure()) return quoteTable(table);
+  std::string call = quoteName(table.schema) + '.' + quoteName(table.function) + '(';
+  for (size_t i = 0; i < table.parameters.size(); ++i)
+    call += (i ? ", CAST(" : "CAST(") + (i < arguments.size() ? arguments[i] : "NULL") + " AS " +
+            table.parameters[i].type + ')';
+  return "(SELECT * FROM " + call + "))";
+}
+
 }  // namespace vr::sql

@@ -13,6 +13,9 @@ namespace vr::sql {
 
 using namespace cells;
 
+class Dialect;
+
+// The kinds of numbers come first, up to Money.
 enum class ColumnKind : uint8_t {
   Int16,
   Int32,
@@ -35,6 +38,14 @@ struct Column {
   ColumnKind kind = ColumnKind::Text;
   uint32_t characters = 0;  // The declared length of a text; 0 when it has none.
   std::string castTo;       // The type that it is selected as, where its own cannot be read.
+  bool isPadded = false;    // Blanks fill it up to its length, which the database's functions do not see.
+  bool isSingle = false;    // A float of 32 bits, which means its shortest text.
+};
+
+struct Parameter {
+  std::string name;
+  std::string type;  // As the database writes it.
+  ColumnKind kind = ColumnKind::Text;
 };
 
 struct Table {
@@ -44,7 +55,17 @@ struct Table {
   bool isView = false;
   bool isSystem = false;
   bool needsSchema = false;  // Its name alone does not reach it.
+
+  // A stored procedure is a function that returns rows. Where several share a name, the types of the
+  // parameters follow it in `name`.
+  std::string function;
+  std::vector<Parameter> parameters;
+  bool mayWrite = false;
+  bool isProcedure() const { return !function.empty(); }
 };
+
+enum class Access { ReadOnly, ReadWrite };
+enum class LetterCase { Counts, Ignored };
 
 // One column of an index. The columns of an index follow each other in key order.
 struct IndexColumn {
@@ -78,15 +99,19 @@ class Connection {
  public:
   virtual ~Connection() = default;
 
-  // Statements run between these two, in a transaction that cannot write. `end` answers whether the
-  // connection can begin another one.
-  virtual void begin() = 0;
+  // Statements run between these two, in a transaction. Only PostgreSQL's can write; what it has written is
+  // undone unless `commit` comes first. `end` answers whether the connection can begin another one.
+  virtual void begin(Access) = 0;
+  virtual void commit() = 0;
   virtual bool end() noexcept = 0;
+  // Makes the statement that is running just now fail soon. Any thread may call it.
+  virtual void interrupt() noexcept = 0;
 
-  // Both take exactly one query. `stream` is for results of any size and is called once in a transaction;
-  // `prepare` is for small ones that are asked for again and again.
-  virtual std::unique_ptr<Rows> stream(const std::string& query) = 0;
+  // These take exactly one query. `stream` is for results of any size and is called once in a transaction;
+  // `prepare` is for small ones that are asked for again and again; `resultColumns` runs nothing.
+  virtual std::unique_ptr<Rows> stream(const std::string& query, std::span<const Cell> parameters = {}) = 0;
   virtual std::unique_ptr<PreparedStatement> prepare(const std::string& query) = 0;
+  virtual std::vector<Column> resultColumns(const std::string& query) = 0;
 
   // ---- The catalog
 
@@ -95,6 +120,7 @@ class Connection {
   // Tables and views, by schema and name. With a location, those whose names it does not end in may be left
   // out.
   virtual std::vector<Table> tables(const std::string& location = {}) = 0;
+  virtual std::vector<Table> procedures(const std::string& location = {}) = 0;
   virtual std::vector<Column> columns(const Table&) = 0;
   // Only indexes over plain columns and all rows count. The primary key comes first.
   virtual std::vector<IndexColumn> indexColumns(const Table&) = 0;
@@ -108,6 +134,7 @@ class Connection {
   // stands for the value and "#" for the number of the key's parameter. A date covers its whole day, a time
   // its whole second.
   virtual std::string_view keyCondition(ColumnKind) const = 0;
+  virtual std::unique_ptr<Dialect> dialect(LetterCase) = 0;  // It must not outlive the transaction.
 
  protected:
   // Runs a query of the catalog, and answers the texts of its cells.
@@ -124,5 +151,8 @@ class Connection {
 // A name as SQL takes it literally. Every name in a statement passes here.
 std::string quoteName(std::string_view);
 std::string quoteTable(const Table&);  // With its schema.
+// What stands for the table in a FROM clause. A procedure is called with these expressions, and with nulls
+// for the rest of its parameters.
+std::string sourceOf(const Table&, std::span<const std::string> arguments = {});
 
 }  // namespace vr::sql

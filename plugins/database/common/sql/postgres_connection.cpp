@@ -2,9 +2,11 @@
 
 #include <poll.h>
 
+#include <atomic>
 #include <cerrno>
 
 #include "plugins/database/common/cells/failure.h"
+#include "plugins/database/common/sql/postgres_dialect.h"
 #include "plugins/database/common/sql/postgres_rows.h"
 #include "plugins/database/common/sql/postgres_values.h"
 
@@ -20,6 +22,33 @@ constexpr char kPostgresTables[] = R"(
   WHERE relkind IN ('r', 'p', 'f', 'v', 'm') AND relpersistence <> 't'
     AND ($1 = '' OR right(lower($1), length(relname)) = lower(relname::text COLLATE "default"))
   ORDER BY nspname, relname)";
+
+// A row for each parameter of each function whose result and parameters have known types.
+constexpr char kPostgresProcedures[] = R"(
+  SELECT nspname, proname || CASE WHEN namesakes > 1 THEN '(' || oidvectortypes(proargtypes) || ')' ELSE '' END,
+         obj_description(f.id, 'pg_proc'), (nspname IN ('pg_catalog', 'information_schema'))::int,
+         (NOT pg_function_is_visible(f.id))::int, proname, (provolatile = 'v')::int,
+         a.name, format_type(a.type, -1), (CASE t.typtype WHEN 'd' THEN t.typbasetype ELSE t.oid END)::bigint
+  FROM (
+    SELECT p.oid AS id, nspname, proname, provolatile, proargtypes, proallargtypes, proargmodes, proargnames,
+           count(*) OVER (PARTITION BY pronamespace, proname) AS namesakes
+    FROM pg_proc p JOIN pg_namespace n ON n.oid = pronamespace JOIN pg_type r ON r.oid = prorettype
+    WHERE prokind = 'f' AND provariadic = 0 AND (proretset OR r.typtype = 'c' OR proallargtypes IS NOT NULL)
+      AND (r.typtype <> 'p' OR (r.typname = 'record' AND proallargtypes IS NOT NULL))
+      AND NOT EXISTS (SELECT 1 FROM pg_type WHERE oid = ANY (proargtypes) AND typtype = 'p')
+      AND ($1 = '' OR strpos(lower($1), lower(proname::text COLLATE "default")) > 0)) f
+    LEFT JOIN LATERAL (
+      SELECT * FROM unnest(coalesce(proallargtypes, proargtypes::oid[]), proargmodes, proargnames)
+        WITH ORDINALITY AS a(type, mode, name, position)
+      WHERE coalesce(mode, 'i') IN ('i', 'b')) a ON true
+    LEFT JOIN pg_type t ON t.oid = a.type
+  ORDER BY 1, 2, a.position)";
+
+// The first two change letters one by one, as the engine does, and are faster.
+constexpr char kPostgresUnicodeCollation[] = R"(
+  SELECT collname FROM unnest(ARRAY['pg_c_utf8', 'C.utf8', 'und-x-icu']) WITH ORDINALITY AS liked(name, position)
+    JOIN pg_collation ON collname = name::name AND collnamespace = 'pg_catalog'::regnamespace
+  WHERE getdatabaseencoding() = 'UTF8' ORDER BY position)";
 
 // A domain counts as the type that it is based on.
 constexpr char kPostgresColumns[] = R"(
@@ -71,19 +100,34 @@ class PostgresConnection final : public Connection {
     PQsetErrorVerbosity(handle(), PQERRORS_TERSE);
     // Reports read all rows, so the plan need not hurry with the first ones.
     executeOnPostgres(handle(), "SET cursor_tuple_fraction = 1");
+    cancel_.reset(PQgetCancel(handle()));
   }
 
-  void begin() override { executeOnPostgres(handle(), "BEGIN READ ONLY"); }
+  // Where the server allows the user no writing, a plain transaction cannot write either.
+  void begin(Access access) override {
+    executeOnPostgres(handle(), access == Access::ReadOnly ? "BEGIN READ ONLY" : "BEGIN");
+  }
+  void commit() override { executeOnPostgres(handle(), "COMMIT"); }
+
+  void interrupt() noexcept override {
+    wasInterrupted_ = true;
+    char ignoredReason[256];
+    PQcancel(cancel_.get(), ignoredReason, sizeof ignoredReason);
+  }
 
   bool end() noexcept override {
+    if (wasInterrupted_) return false;  // The request may still be on its way, and hit the next statement.
     // To wait for a batch that nobody wants can take longer than to log on again.
     if (PQtransactionStatus(handle()) == PQTRANS_ACTIVE) return false;
     PQclear(PQexec(handle(), "ROLLBACK"));
     return PQtransactionStatus(handle()) == PQTRANS_IDLE;
   }
 
-  std::unique_ptr<Rows> stream(const std::string& query) override {
-    return streamFromPostgres(handle(), query);
+  std::unique_ptr<Rows> stream(const std::string& query, std::span<const Cell> parameters) override {
+    return streamFromPostgres(handle(), query, parameters);
+  }
+  std::vector<Column> resultColumns(const std::string& query) override {
+    return describeOnPostgres(handle(), query);
   }
   std::unique_ptr<PreparedStatement> prepare(const std::string& query) override {
     return prepareOnPostgres(handle(), query);
@@ -98,7 +142,29 @@ class PostgresConnection final : public Connection {
     return readTables(kPostgresTables, {location});
   }
 
+  std::vector<Table> procedures(const std::string& location) override {
+    std::vector<Table> found;
+    for (const auto& row : catalogRows(kPostgresProcedures, 10, {location})) {
+      if (found.empty() || found.back().schema != row[0] || found.back().name != row[1])
+        found.push_back({.schema = row[0],
+                         .name = row[1],
+                         .comment = row[2],
+                         .isSystem = row[3] == "1",
+                         .needsSchema = row[4] == "1",
+                         .function = row[5],
+                         .mayWrite = row[6] == "1"});
+      if (row[8].empty()) continue;
+      std::vector<Parameter>& parameters = found.back().parameters;
+      Column typed;
+      setPostgresType(typed, uint32_t(std::stoul(row[9])), -1);
+      parameters.push_back(
+          {row[7].empty() ? '$' + std::to_string(parameters.size() + 1) : row[7], row[8], typed.kind});
+    }
+    return found;
+  }
+
   std::vector<Column> columns(const Table& table) override {
+    if (table.isProcedure()) return resultColumns("SELECT * FROM " + sourceOf(table) + " AS result");
     std::vector<Column> columns;
     for (const auto& row : catalogRows(kPostgresColumns, 4, {quoteTable(table)})) {
       columns.push_back({.name = row[0], .comment = row[1]});
@@ -133,6 +199,14 @@ class PostgresConnection final : public Connection {
     }
   }
 
+  std::unique_ptr<Dialect> dialect(LetterCase letterCase) override {
+    if (!unicodeCollation_) {
+      const auto rows = catalogRows(kPostgresUnicodeCollation, 1);
+      unicodeCollation_ = rows.empty() ? "" : rows[0][0];
+    }
+    return postgresDialect(*this, letterCase, *unicodeCollation_);
+  }
+
  private:
   PGconn* handle() const { return connection_.get(); }
 
@@ -162,6 +236,9 @@ class PostgresConnection final : public Connection {
   }
 
   std::unique_ptr<PGconn, decltype(&PQfinish)> connection_{nullptr, PQfinish};
+  std::unique_ptr<PGcancel, decltype(&PQfreeCancel)> cancel_{nullptr, PQfreeCancel};
+  std::atomic<bool> wasInterrupted_ = false;
+  std::optional<std::string> unicodeCollation_;
 };
 
 }  // namespace

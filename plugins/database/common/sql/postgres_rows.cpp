@@ -76,10 +76,37 @@ class ResultRows {
   std::vector<Cell> cells_;
 };
 
+// Values as libpq takes them. When they are set again, their memory is used again.
+struct PostgresParameters {
+  void set(std::span<const Cell> cells) {
+    texts.resize(cells.size());
+    values.clear();
+    lengths.clear();
+    formats.clear();
+    CellTextRoom room;
+    for (size_t i = 0; i < cells.size(); ++i) {
+      texts[i] = textOf(cells[i], room);
+      values.push_back(cells[i].kind == CellKind::Null ? nullptr : texts[i].c_str());
+      lengths.push_back(int(texts[i].size()));
+      formats.push_back(cells[i].kind == CellKind::Bytes ? kBinaryFormat : kTextFormat);
+    }
+  }
+
+  std::vector<std::string> texts;
+  std::vector<const char*> values;
+  std::vector<int> lengths, formats;
+};
+
 class PostgresCursor final : public Rows {
  public:
-  PostgresCursor(PGconn* connection, const std::string& query) : connection_(connection) {
-    executeOnPostgres(connection, ("DECLARE report_rows NO SCROLL CURSOR FOR " + query).c_str());
+  PostgresCursor(PGconn* connection, const std::string& query, std::span<const Cell> cells)
+      : connection_(connection) {
+    PostgresParameters parameters;
+    parameters.set(cells);
+    const std::string declaration = "DECLARE report_rows NO SCROLL CURSOR FOR " + query;
+    checkedResult(connection, PQexecParams(connection, declaration.c_str(), int(cells.size()), nullptr,
+                                           parameters.values.data(), parameters.lengths.data(),
+                                           parameters.formats.data(), kTextFormat));
     askForBatch(kRowsOfFirstBatch);
   }
 
@@ -124,19 +151,10 @@ class PostgresStatement final : public PreparedStatement {
   }
 
   void run(std::span<const Cell> parameters) override {
-    texts_.resize(parameters.size());
-    values_.clear();
-    lengths_.clear();
-    formats_.clear();
-    CellTextRoom room;
-    for (size_t i = 0; i < parameters.size(); ++i) {
-      texts_[i] = textOf(parameters[i], room);
-      values_.push_back(parameters[i].kind == CellKind::Null ? nullptr : texts_[i].c_str());
-      lengths_.push_back(int(texts_[i].size()));
-      formats_.push_back(parameters[i].kind == CellKind::Bytes ? kBinaryFormat : kTextFormat);
-    }
-    rows_.take(checkedResult(connection_, PQexecPrepared(connection_, "", int(values_.size()), values_.data(),
-                                                         lengths_.data(), formats_.data(), kBinaryFormat)));
+    parameters_.set(parameters);
+    rows_.take(checkedResult(
+        connection_, PQexecPrepared(connection_, "", int(parameters.size()), parameters_.values.data(),
+                                    parameters_.lengths.data(), parameters_.formats.data(), kBinaryFormat)));
   }
 
   const Cell* next() override { return rows_.next(); }
@@ -144,10 +162,7 @@ class PostgresStatement final : public PreparedStatement {
  private:
   PGconn* connection_;
   ResultRows rows_;
-  // The parameters as libpq takes them. They are members so that their memory is used again.
-  std::vector<std::string> texts_;
-  std::vector<const char*> values_;
-  std::vector<int> lengths_, formats_;
+  PostgresParameters parameters_;
 };
 
 }  // namespace
@@ -157,12 +172,24 @@ void executeOnPostgres(PGconn* connection, const char* statement) {
                 PQexecParams(connection, statement, 0, nullptr, nullptr, nullptr, nullptr, kTextFormat));
 }
 
-std::unique_ptr<Rows> streamFromPostgres(PGconn* connection, const std::string& query) {
-  return std::make_unique<PostgresCursor>(connection, query);
+std::unique_ptr<Rows> streamFromPostgres(PGconn* connection, const std::string& query,
+                                         std::span<const Cell> parameters) {
+  return std::make_unique<PostgresCursor>(connection, query, parameters);
 }
 
 std::unique_ptr<PreparedStatement> prepareOnPostgres(PGconn* connection, const std::string& query) {
   return std::make_unique<PostgresStatement>(connection, query);
+}
+
+std::vector<Column> describeOnPostgres(PGconn* connection, const std::string& query) {
+  const PostgresStatement statement(connection, query);
+  const PostgresResult result = checkedResult(connection, PQdescribePrepared(connection, ""));
+  std::vector<Column> columns;
+  for (int i = 0; i < PQnfields(result.get()); ++i) {
+    columns.push_back({.name = PQfname(result.get(), i)});
+    setPostgresType(columns.back(), PQftype(result.get(), i), PQfmod(result.get(), i));
+  }
+  return columns;
 }
 
 }  // namespace vr::sql

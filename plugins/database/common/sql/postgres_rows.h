@@ -10,8 +10,10 @@ namespace vr::sql {
 void executeOnPostgres(PGconn*, const char* statement);  // For a statement that gives no rows.
 
 // Reads through a cursor, in batches: the server works on the next one while this one is used.
-std::unique_ptr<Rows> streamFromPostgres(PGconn*, const std::string& query);
+std::unique_ptr<Rows> streamFromPostgres(PGconn*, const std::string& query, std::span<const Cell> parameters);
 // The statement takes the place of the one that was prepared on this connection before.
 std::unique_ptr<PreparedStatement> prepareOnPostgres(PGconn*, const std::string& query);
+// It prepares the query in the same way, and tells the columns of its result.
+std::vector<Column> describeOnPostgres(PGconn*, const std::string& query);
 
 }  // namespace vr::sql

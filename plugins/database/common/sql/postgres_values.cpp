@@ -175,11 +175,14 @@ PostgresDecoder postgresDecoder(uint32_t typeId) {
 
 void setPostgresType(Column& column, uint32_t typeId, int32_t modifier) {
   constexpr int32_t kModifierOfNoCharacters = 4;
+  constexpr uint32_t kTypeIdOfCharacter = 1042;
   const PostgresType& type = postgresType(typeId);
   column.kind = type.kind;
   column.castTo = type.castTo;
   if (type.decode == decodeText && modifier > kModifierOfNoCharacters)
     column.characters = uint32_t(modifier - kModifierOfNoCharacters);
+  column.isPadded = typeId == kTypeIdOfCharacter && column.characters > 0;
+  column.isSingle = type.decode == decodeFloat;
 }
 
 }  // namespace vr::sql

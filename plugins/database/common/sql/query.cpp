@@ -1,5 +1,7 @@
 #include "plugins/database/common/sql/query.h"
 
+#include <algorithm>
+
 #include "plugins/database/common/cells/failure.h"
 #include "plugins/database/common/sql/key_values.h"
 
@@ -22,21 +24,60 @@ std::string filledKeyCondition(std::string_view form, const std::string& value, 
 
 }  // namespace
 
-Query::Query(std::shared_ptr<Session> session, Select select, KeyFields key)
-    : session_(std::move(session)), select_(std::move(select)), key_(std::move(key)) {
+Query::Query(std::shared_ptr<Session> session, Select select, KeyFields key, const ServerWork& work)
+    : session_(std::move(session)),
+      select_(std::move(select)),
+      key_(std::move(key)),
+      userParts_(work.userParts),
+      hasUserText_(work.userParts != SQLUserParts() || !work.expressions.empty()) {
+  WorkWriter writer(session_, select_, work);
+  std::vector<std::string> values;
   for (size_t table = 0; table < select_.tables().size(); ++table) {
     const TableDescription& description = select_.tables()[table].description;
     TableWriters& writers = writers_.emplace_back();
     for (size_t position = 0; position < description.fields.size(); ++position) {
       const FieldDescription& field = description.fields[position];
       if (!field.inRecord && !field.inKeys) continue;
-      const size_t cell = select_.addValue(select_.value(table, uint16_t(position)));
+      const size_t cell = values.size();
+      values.push_back(writer.fieldValue(table, uint16_t(position)));
       const std::string name = description.name + '.' + field.name;
       if (field.inRecord) writers.record.addField(name, cell, field.type, field.recordOffset, field.length);
       if (field.inKeys) writers.keys.addField(name, cell, field.type, field.keyOffset, field.keyLength);
     }
   }
-  clauses_ = select_.clauses();
+  uint16_t offset = 0;
+  for (const SQLWantedField& wanted : work.wanted) {
+    if (!wanted.isSummary && !wanted.isExpression) continue;
+    computed_.addField(driverText(wanted.field), values.size(), wanted.type, offset, wanted.length);
+    values.push_back(writer.computedValue(wanted));
+    offset += wanted.length;
+  }
+  parts_ = writer.parts(std::move(values));
+  if (!userParts_.from.replaced) parameters_ = select_.arguments();
+}
+
+SQLGeneratedParts Query::shownParts() const {
+  SQLGeneratedParts shown = parts_;
+  if (!select_.arguments().empty()) shown.from.body = select_.fromWithLiterals(*Transaction(session_));
+  return shown;
+}
+
+void Query::check() const {
+  Transaction(session_)->prepare(SQLComposeText(parts_, userParts_));
+}
+
+// Only a stored procedure may write, and never beside a text that comes from the report.
+Access Query::access() const {
+  const bool mayWrite =
+      std::ranges::any_of(select_.tables(), [](const QueryTable& one) { return one.table.mayWrite; });
+  return mayWrite && !hasUserText_ ? Access::ReadWrite : Access::ReadOnly;
+}
+
+Connection& Query::beginRead() {
+  if (parts_.omitted.groups)
+    throw Failure(DriverCode::NotSupported, textId::sqlBadRequest, {select_.tables()[0].description.name});
+  release();
+  return *transaction_.emplace(session_, access());
 }
 
 template <class Step>
@@ -52,6 +93,13 @@ auto Query::guarded(Step step) {
 }
 
 void Query::release() {
+  // An interruption that comes between two statements is lost, so it is repeated.
+  constexpr std::chrono::milliseconds kTimeToEnd(50);
+  while (starting_.valid()) {
+    (*transaction_)->interrupt();
+    if (starting_.wait_for(kTimeToEnd) == std::future_status::ready) starting_ = {};
+  }
+  firstRow_.reset();
   row_ = nullptr;
   rows_ = nullptr;
   stream_.reset();
@@ -61,10 +109,25 @@ void Query::release() {
 
 void Query::start() {
   guarded([&] {
-    release();
-    stream_ = transaction_.emplace(session_)->stream(clauses_.text());
+    stream_ = beginRead().stream(SQLComposeText(parts_, userParts_), parameters_);
     rows_ = stream_.get();
     hasStarted_ = true;
+  });
+}
+
+bool Query::startWithin(std::chrono::milliseconds time) {
+  return guarded([&] {
+    if (!isStarting()) {
+      starting_ = std::async(std::launch::async, [this, &connection = beginRead()] {
+        stream_ = connection.stream(SQLComposeText(parts_, userParts_), parameters_);
+        return stream_->next();
+      });
+    }
+    if (starting_.wait_for(time) != std::future_status::ready) return false;
+    firstRow_ = starting_.get();
+    rows_ = stream_.get();
+    hasStarted_ = true;
+    return true;
   });
 }
 
@@ -76,10 +139,15 @@ void Query::rewind() {
 bool Query::next() {
   if (!hasStarted_) start();
   return guarded([&] {
-    row_ = rows_ ? rows_->next() : nullptr;
+    if (firstRow_)
+      row_ = *std::exchange(firstRow_, std::nullopt);
+    else
+      row_ = rows_ ? rows_->next() : nullptr;
     if (row_) return true;
     rows_ = nullptr;
-    if (stream_) release();  // Another read may use the connection, and writers the file.
+    if (!stream_) return false;
+    if (access() == Access::ReadWrite) (*transaction_)->commit();
+    release();  // Another read may use the connection, and writers the file.
     return false;
   });
 }
@@ -87,8 +155,8 @@ bool Query::next() {
 void Query::prepareLookup(size_t partCount) {
   if (partCount == 0 || partCount > key_.positions.size())
     throw Failure(DriverCode::Failed, textId::sqlBadRequest, {select_.tables()[0].description.name});
-  release();
-  Connection& connection = *transaction_.emplace(session_);
+  Connection& connection = beginRead();
+  const size_t argumentCount = select_.arguments().size();
 
   keyParts_.clear();
   std::vector<std::string> conditions;
@@ -96,7 +164,8 @@ void Query::prepareLookup(size_t partCount) {
     const FieldDescription& field = select_.field(0, position);
     if (!fieldWriter(field.type, field.keyLength))
       throw Failure(DriverCode::Failed, textId::sqlBadField, {field.name});
-    const std::string value = select_.value(0, position), number = std::to_string(conditions.size() + 1);
+    const std::string value = select_.value(0, position),
+                      number = std::to_string(argumentCount + conditions.size() + 1);
     const bool isPartial =
         key_.partialMatch && conditions.size() + 1 == partCount && field.type == FieldType::String;
     const ColumnKind kind =
@@ -105,11 +174,11 @@ void Query::prepareLookup(size_t partCount) {
                                    : filledKeyCondition(connection.keyCondition(kind), value, number));
     keyParts_.push_back({field.type, field.keyLength, kind});
   }
-  parameters_.resize(partCount);
+  parameters_.resize(argumentCount + partCount);
 
-  Clauses clauses = clauses_;
-  clauses.where = joined(conditions, " AND ");
-  lookup_ = connection.prepare(clauses.text());
+  SQLGeneratedParts parts = parts_;
+  parts.where.body = joined(conditions, " AND ");
+  lookup_ = connection.prepare(SQLComposeText(parts, {}));
   hasStarted_ = true;
 }
 
@@ -123,7 +192,7 @@ bool Query::lookUp(const std::byte* key, std::span<const DriverFlag> nulls) {
           nulls[i] ? Cell() : fieldValue(part.type, reinterpret_cast<const char*>(key), part.length);
       const auto parameter = keyAs(part.comparedAs, given, part.room);
       if (!parameter) return;
-      parameters_[i] = *parameter;
+      parameters_[parameters_.size() - keyParts_.size() + i] = *parameter;
       key += part.length;
     }
     lookup_->run(parameters_);
@@ -141,16 +210,20 @@ bool Query::write(size_t table, FieldArea record, FieldArea keys) {
   });
 }
 
+void Query::writeComputed(FieldArea area) {
+  guarded([&] {
+    if (row_) computed_.write(row_, area);
+  });
+}
+
 char* Query::newMemo(size_t table, const std::byte* slot) const {
   return writers_[table].record.newMemo(slot);
 }
 
 uint64_t Query::countRows() const {
-  Clauses clauses = clauses_;
-  clauses.values = "count(*)";
-  const Transaction transaction(session_);
-  const auto statement = transaction->prepare(clauses.text());
-  statement->run({});
+  const Transaction transaction(session_, access());
+  const auto statement = transaction->prepare("SELECT count(*) FROM " + select_.from());
+  statement->run(select_.arguments());
   const Cell* count = statement->next();
   return count ? uint64_t(count->integer) : 0;
 }

@@ -39,21 +39,10 @@ std::string aliasOf(const QueryTable& table) {
   return quoteName(table.description.name.empty() ? table.table.name : table.description.name);
 }
 
-std::string tableWithAlias(const QueryTable& table) {
-  return quoteTable(table.table) + " AS " + aliasOf(table);
-}
-
 }  // namespace
 
-std::string Clauses::text() const {
-  return "SELECT " + values + " FROM " + from + (where.empty() ? "" : " WHERE " + where);
-}
-
-Select::Select(std::vector<QueryTable> tables, const std::vector<QueryLink>& links)
-    : tables_(std::move(tables)) {
-  from_ = tableWithAlias(tables_.at(0));
-  for (size_t table = 1; table < tables_.size(); ++table) from_ += join(table, links);
-}
+Select::Select(std::vector<QueryTable> tables, std::vector<QueryLink> links)
+    : tables_(std::move(tables)), links_(std::move(links)) {}
 
 const FieldDescription& Select::field(size_t table, uint16_t field) const {
   const auto& fields = tables_[table].description.fields;
@@ -76,31 +65,53 @@ std::string Select::value(size_t table, uint16_t field) const {
   return readableValue(column(table, field), name(table, field));
 }
 
-size_t Select::addValue(const std::string& expression) {
-  values_.push_back(expression);
-  return values_.size() - 1;
+std::vector<Cell> Select::arguments() const {
+  std::vector<Cell> cells;
+  for (const QueryTable& table : tables_)
+    for (const Argument& argument : table.arguments)
+      cells.push_back(argument ? Cell::text(*argument) : Cell());
+  return cells;
 }
 
-Clauses Select::clauses() const {
-  // Rows count even when the report uses none of their columns.
-  return {.values = values_.empty() ? "1" : joined(values_, ", "), .from = from_};
+std::string Select::from() const {
+  std::vector<std::string> parameters(arguments().size());
+  for (size_t i = 0; i < parameters.size(); ++i) parameters[i] = '$' + std::to_string(i + 1);
+  return fromWith(parameters);
 }
 
-std::string Select::join(size_t table, const std::vector<QueryLink>& links) const {
+std::string Select::fromWithLiterals(Connection& connection) const {
+  std::vector<std::string> literals;
+  for (const Cell& cell : arguments())
+    literals.push_back(cell.kind == CellKind::Null ? "NULL" : connection.quoteValue(cell.bytes));
+  return fromWith(literals);
+}
+
+std::string Select::fromWith(std::span<const std::string> arguments) const {
+  std::string from;
+  for (size_t table = 0; table < tables_.size(); ++table) {
+    const QueryTable& one = tables_[table];
+    const std::string source =
+        sourceOf(one.table, arguments.first(one.arguments.size())) + " AS " + aliasOf(one);
+    arguments = arguments.subspan(one.arguments.size());
+    from += table == 0 ? source : join(table, source);
+  }
+  return from;
+}
+
+std::string Select::join(size_t table, const std::string& source) const {
   std::vector<std::string> conditions;
   bool keepsEarlier = false, keepsThis = false;
-  for (const QueryLink& link : links) {
+  for (const QueryLink& link : links_) {
     if (std::max(link.fromTable, link.toTable) != table || link.fields.empty()) continue;
     const JoinForm& form = joinFormOf(link, tables_[table]);
     keepsEarlier |= link.toTable == table ? form.keepsFrom : form.keepsTo;
     keepsThis |= link.toTable == table ? form.keepsTo : form.keepsFrom;
     conditions.push_back(linkCondition(link));
   }
-  if (conditions.empty()) return " CROSS JOIN " + tableWithAlias(tables_[table]);
+  if (conditions.empty()) return " CROSS JOIN " + source;
 
   constexpr const char* kKeywords[2][2] = {{" INNER JOIN ", " RIGHT JOIN "}, {" LEFT JOIN ", " FULL JOIN "}};
-  return kKeywords[keepsEarlier][keepsThis] + tableWithAlias(tables_[table]) + " ON " +
-         joined(conditions, " AND ");
+  return kKeywords[keepsEarlier][keepsThis] + source + " ON " + joined(conditions, " AND ");
 }
 
 std::string Select::linkCondition(const QueryLink& link) const {

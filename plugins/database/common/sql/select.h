@@ -1,6 +1,7 @@
-// Writes the statement that reads a group of linked tables.
+// Writes how a statement joins a group of linked tables, and how it names their fields.
 #pragma once
 #include "plugins/database/common/sql/catalog.h"
+#include "plugins/database/common/sql/procedure_params.h"
 
 namespace vr::sql {
 
@@ -9,6 +10,7 @@ struct QueryTable {
   Table table;
   std::vector<Column> columns;
   TableDescription description;
+  std::vector<Argument> arguments;  // Those of a stored procedure.
 };
 
 // Tables and fields are named by their positions.
@@ -19,37 +21,30 @@ struct QueryLink {
   bool partialMatch = false;  // The last to-field, if it is a text, need only begin with the from-field.
 };
 
-// The parts of a statement, without their keywords.
-struct Clauses {
-  std::string values;
-  std::string from;
-  std::string where;
-
-  std::string text() const;
-};
-
 // Every call throws Failure for a field whose column is missing.
 class Select {
  public:
   // The tables are joined in their order, each by all links that connect it to those before it.
-  Select(std::vector<QueryTable>, const std::vector<QueryLink>&);
+  Select(std::vector<QueryTable>, std::vector<QueryLink>);
 
   const std::vector<QueryTable>& tables() const { return tables_; }
   const FieldDescription& field(size_t table, uint16_t field) const;
   const Column& column(size_t table, uint16_t field) const;
-  std::string value(size_t table, uint16_t field) const;  // The field as an expression that can be read.
+  std::string name(size_t table, uint16_t field) const;   // The field's column, behind its alias.
+  std::string value(size_t table, uint16_t field) const;  // The same in a form that can be read.
 
-  size_t addValue(const std::string& expression);  // Answers its position in the row.
-  Clauses clauses() const;
+  // The FROM clause without its keyword. The arguments of all procedures are its parameters, in their order.
+  std::string from() const;
+  std::vector<Cell> arguments() const;              // The texts stay in the tables.
+  std::string fromWithLiterals(Connection&) const;  // The clause for people to read.
 
  private:
-  std::string name(size_t table, uint16_t field) const;
-  std::string join(size_t table, const std::vector<QueryLink>&) const;
+  std::string fromWith(std::span<const std::string> arguments) const;
+  std::string join(size_t table, const std::string& source) const;
   std::string linkCondition(const QueryLink&) const;
 
   std::vector<QueryTable> tables_;
-  std::vector<std::string> values_;
-  std::string from_;
+  std::vector<QueryLink> links_;
 };
 
 // The condition that a value, taken as a text, begins with another.

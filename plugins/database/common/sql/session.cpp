@@ -19,13 +19,16 @@ bool isDriver(const DataSource& source, const char* driver) {
 Session::Session(DataSource source) : source_(std::move(source)) {
   keep(connect());
   // Later connections must reach the same file, wherever the program goes meanwhile.
-  if (isDriver(source_, kSqliteDriver)) source_.database = std::filesystem::absolute(source_.database);
+  if (isSqlite()) source_.database = std::filesystem::absolute(source_.database);
+}
+
+bool Session::isSqlite() const {
+  return isDriver(source_, kSqliteDriver);
 }
 
 std::unique_ptr<Connection> Session::connect() const {
   if (isDriver(source_, kPostgresDriver)) return openPostgres(source_);
-  if (!isDriver(source_, kSqliteDriver))
-    throw Failure(DriverCode::SessionNotOpened, textId::sqlUnknownBackEnd, {source_.driver});
+  if (!isSqlite()) throw Failure(DriverCode::SessionNotOpened, textId::sqlUnknownBackEnd, {source_.driver});
   if (source_.database.empty()) throw Failure(DriverCode::SessionNotOpened, textId::sqlNoDataSource);
   return openSqlite(source_.database);
 }
@@ -43,10 +46,10 @@ void Session::keep(std::unique_ptr<Connection> connection) {
   idle_.push_back(std::move(connection));
 }
 
-Transaction::Transaction(std::shared_ptr<Session> session) : session_(std::move(session)) {
+Transaction::Transaction(std::shared_ptr<Session> session, Access access) : session_(std::move(session)) {
   while ((connection_ = session_->takeIdle())) {
     try {
-      connection_->begin();
+      connection_->begin(access);
       return;
     } catch (const Failure&) {
       // The server has ended it while it was idle, which has harmed no read.
@@ -54,7 +57,7 @@ Transaction::Transaction(std::shared_ptr<Session> session) : session_(std::move(
   }
   try {
     connection_ = session_->connect();
-    connection_->begin();
+    connection_->begin(access);
   } catch (const Failure& failure) {
     throw Failure(DriverCode::ServerNotOpened, failure.what());
   }

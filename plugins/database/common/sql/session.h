@@ -15,6 +15,7 @@ namespace vr::sql {
 class Session {
  public:
   explicit Session(DataSource);  // Logs on, or throws Failure.
+  bool isSqlite() const;
 
  private:
   friend class Transaction;
@@ -27,11 +28,11 @@ class Session {
   std::vector<std::unique_ptr<Connection>> idle_;
 };
 
-// A connection of the session, in a transaction that cannot write. Statements must end before it does.
+// A connection of the session, in a transaction. Statements must end before it does.
 class Transaction {
  public:
   // Throws Failure, with the code for a lost connection when the database can no longer be reached.
-  explicit Transaction(std::shared_ptr<Session>);
+  explicit Transaction(std::shared_ptr<Session>, Access = Access::ReadOnly);
   ~Transaction();
   Transaction(const Transaction&) = delete;
 

@@ -6,8 +6,10 @@
 #include <charconv>
 #include <filesystem>
 
+#include "database/drivers/description_api.h"
 #include "framework/base/text.h"
 #include "plugins/database/common/cells/failure.h"
+#include "plugins/database/common/sql/sqlite_dialect.h"
 
 namespace vr::sql {
 namespace {
@@ -112,8 +114,16 @@ class SqliteStatement final : public PreparedStatement {
     if (result == SQLITE_DONE) return nullptr;
     if (result != SQLITE_ROW) checkSqlite(database_, result);
     int column = 0;
-    for (Cell& cell : cells_) read(sqlite3_column_value(statement_.get(), column++), cell);
+    for (Cell& cell : cells_) readSqliteValue(sqlite3_column_value(statement_.get(), column++), cell);
     return cells_.data();
+  }
+
+  std::vector<Column> columns() const {
+    std::vector<Column> columns;
+    for (int i = 0; i < int(cells_.size()); ++i)
+      columns.push_back(declaredColumn(driverText(sqlite3_column_name(statement_.get(), i)),
+                                       valueText(sqlite3_column_decltype(statement_.get(), i))));
+    return columns;
   }
 
  private:
@@ -145,22 +155,6 @@ class SqliteStatement final : public PreparedStatement {
     }
   }
 
-  static void read(sqlite3_value* value, Cell& cell) {
-    switch (sqlite3_value_type(value)) {
-      case SQLITE_INTEGER: cell = Cell::decimal(sqlite3_value_int64(value)); break;
-      case SQLITE_FLOAT: cell = Cell::fromReal(sqlite3_value_double(value)); break;
-      case SQLITE_TEXT: cell = Cell::text(bytesOf(value, sqlite3_value_text(value))); break;
-      case SQLITE_BLOB: cell = Cell::blob(bytesOf(value, sqlite3_value_blob(value))); break;
-      default: cell.kind = CellKind::Null;
-    }
-  }
-
-  static std::string_view bytesOf(sqlite3_value* value, const void* start) {
-    const auto size = size_t(sqlite3_value_bytes(value));
-    if (size > 0 && !start) throw std::bad_alloc();
-    return {static_cast<const char*>(start), size};
-  }
-
   sqlite3* database_;
   Handle statement_{nullptr, sqlite3_finalize};
   std::vector<Cell> cells_;
@@ -178,16 +172,26 @@ class SqliteConnection final : public Connection {
     sqlite3_limit(database, SQLITE_LIMIT_ATTACHED, 0);
     for (const int feature : {SQLITE_DBCONFIG_ENABLE_LOAD_EXTENSION, SQLITE_DBCONFIG_ENABLE_FTS3_TOKENIZER})
       checkSqlite(database, sqlite3_db_config(database, feature, 0, nullptr));
+    checkSqlite(database, addReportFunctions(database));
     // Opening reads nothing yet. This tells whether the file is a database.
     execute("SELECT 1 FROM sqlite_schema LIMIT 1");
   }
 
-  void begin() override { execute("BEGIN"); }
+  void begin(Access) override { execute("BEGIN"); }
+  void commit() override { execute("COMMIT; BEGIN"); }
+  void interrupt() noexcept override { sqlite3_interrupt(database_.get()); }
   bool end() noexcept override {
     return sqlite3_exec(database_.get(), "ROLLBACK", nullptr, nullptr, nullptr) == SQLITE_OK;
   }
 
-  std::unique_ptr<Rows> stream(const std::string& query) override { return prepare(query); }
+  std::unique_ptr<Rows> stream(const std::string& query, std::span<const Cell> parameters) override {
+    auto statement = prepare(query);
+    statement->run(parameters);
+    return statement;
+  }
+  std::vector<Column> resultColumns(const std::string& query) override {
+    return SqliteStatement(database_.get(), query).columns();
+  }
   std::unique_ptr<PreparedStatement> prepare(const std::string& query) override {
     return std::make_unique<SqliteStatement>(database_.get(), query);
   }
@@ -195,6 +199,7 @@ class SqliteConnection final : public Connection {
   bool hasSchemas() const override { return false; }
   bool isSchema(const std::string&) override { return false; }
   std::vector<Table> tables(const std::string&) override { return readTables(kSqliteTables, {}); }
+  std::vector<Table> procedures(const std::string&) override { return {}; }
 
   std::vector<Column> columns(const Table& table) override {
     std::vector<Column> columns;
@@ -228,6 +233,10 @@ class SqliteConnection final : public Connection {
         return "@ >= date($#) AND @ < date($#) || '~' AND datetime(substr(@, 1, 19)) = $#";
       default: return "@ = $#";
     }
+  }
+
+  std::unique_ptr<Dialect> dialect(LetterCase letterCase) override {
+    return sqliteDialect(*this, letterCase);
   }
 
  private:

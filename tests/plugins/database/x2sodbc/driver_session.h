@@ -1,7 +1,7 @@
 // Calls the SQL driver as the engine does, through its shared object, and tells what it delivers as texts.
 #pragma once
 #include "database/drivers/sql_driver.h"
-#include "sample_database.h"
+#include "support/sample_database.h"
 
 namespace vr {
 

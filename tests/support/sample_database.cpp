@@ -1,4 +1,4 @@
-#include "sample_database.h"
+#include "support/sample_database.h"
 
 namespace vr {
 

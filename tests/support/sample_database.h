@@ -1,4 +1,4 @@
-// A database for a test of the SQL driver, on either back end, and its own command line program as a witness.
+// A database for a test, on either back end, and its own command line program as a witness.
 #pragma once
 #include <optional>
 

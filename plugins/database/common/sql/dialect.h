@@ -1,0 +1,46 @@
+// How a database says what a value means to a report, so that selecting, sorting and grouping give the same
+// result there as in the engine. SQLite and PostgreSQL each implement it.
+#pragma once
+#include "plugins/database/common/sql/connection.h"
+#include "values/field_type.h"
+#include "values/pattern_kind.h"
+
+namespace vr::sql {
+
+// A column or an SQL expression, with the type and length in which the report reads it.
+struct ReportValue {
+  std::string sql;  // A quoted name, or an expression in brackets.
+  Column column;
+  FieldType type = FieldType::String;
+  uint16_t length = 0;
+};
+
+// Expressions for one value. What the database cannot say is empty.
+struct ValueForms {
+  std::string exact;  // What the report reads: null where it reads null, and without fractions of a second.
+
+  // Bounds are put on `compared`, in whose case `guard` must hold too, if there is one. Where they can, these
+  // are the column itself, which an index serves. Where they cannot, an index may still narrow `day` down.
+  std::string compared, guard, day;
+
+  std::string key;        // It is the same for the values of one group.
+  std::string groupName;  // What is selected for such a group.
+  std::string ranked;     // Its least and greatest are the report's. When it is there, `key` sorts so too.
+};
+
+class Dialect {
+ public:
+  virtual ~Dialect() = default;
+
+  // Nothing when the column has a type that only the driver can turn into the report's.
+  virtual std::optional<ValueForms> formsOf(const ReportValue&) = 0;
+  // A boolean, a moment or a text, as a bound for `compared`.
+  virtual std::string literal(const Cell&) = 0;
+  // The condition that a text matches a pattern of the formula language, or begins with another text.
+  virtual std::string matches(const ValueForms&, PatternKind, std::string_view pattern) = 0;
+};
+
+// Formulas take no notice of the white space at the end of a text. These are the codes of its characters.
+inline constexpr int kWhiteSpaceCodes[] = {0x20, 0x09, 0xA0, 0x3000};
+
+}  // namespace vr::sql

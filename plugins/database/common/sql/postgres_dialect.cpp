@@ -1,0 +1,113 @@
+#include "plugins/database/common/sql/postgres_dialect.h"
+
+#include "plugins/database/common/sql/catalog.h"
+#include "plugins/database/common/sql/select.h"
+
+namespace vr::sql {
+namespace {
+
+std::string likePatternOf(PatternKind kind, std::string_view pattern) {
+  const bool hasWildcards = kind == PatternKind::Like;
+  std::string like;
+  for (size_t i = 0; i < pattern.size(); ++i) {
+    if (hasWildcards && (pattern[i] == '*' || pattern[i] == '?')) {
+      like += pattern[i] == '*' ? '%' : '_';
+      continue;
+    }
+    if (hasWildcards && pattern[i] == '\\' && i + 1 < pattern.size()) ++i;
+    if (std::string_view("%_\\").find(pattern[i]) != pattern.npos) like += '\\';
+    like += pattern[i];
+  }
+  return hasWildcards ? like : like + '%';
+}
+
+ValueForms plainForms(const std::string& exact, const std::string& compared) {
+  return {.exact = exact, .compared = compared, .key = exact, .groupName = exact, .ranked = exact};
+}
+
+class PostgresDialect final : public Dialect {
+ public:
+  PostgresDialect(Connection& connection, LetterCase letterCase, const std::string& unicodeCollation)
+      : connection_(connection),
+        ignoresCase_(letterCase == LetterCase::Ignored),
+        collation_(unicodeCollation) {}
+
+  std::optional<ValueForms> formsOf(const ReportValue& given) override {
+    const Column& column = given.column;
+    // In GROUP BY and ORDER BY a bare constant would be taken for the number of a column.
+    const std::string own = given.sql.starts_with('(') ? "COALESCE" + given.sql : given.sql;
+    const std::string value = readableValue(column, own);
+
+    if (IsMemoType(given.type) || IsBinaryType(given.type)) return ValueForms{.exact = value};
+    if (IsNumericType(given.type) && column.kind <= ColumnKind::Money) {
+      const std::string number = column.isSingle ? "CAST(CAST(" + value + " AS text) AS float8)" : value;
+      return plainForms(number, number);
+    }
+    if (given.type == FieldType::String && column.kind == ColumnKind::Text)
+      return textForms(column.isPadded ? "rpad(" + value + ", " + std::to_string(column.characters) + ')'
+                                       : value);
+    if (given.type == FieldType::Boolean && column.kind == ColumnKind::Boolean) {
+      ValueForms forms = plainForms(value, value);
+      forms.ranked = "CAST(" + value + " AS integer)";
+      return forms;
+    }
+    if (given.type == FieldType::Time && column.kind == ColumnKind::Time)
+      return plainForms("CAST(date_trunc('second', " + value + ") AS time)", value);
+    if (column.kind != ColumnKind::Date && column.kind != ColumnKind::Timestamp) return {};
+    if (given.type != FieldType::Date && given.type != FieldType::DateTime) return {};
+
+    std::string exact = value;
+    if (column.kind == ColumnKind::Timestamp)
+      exact = given.type == FieldType::Date ? "CAST(" + value + " AS date)"
+                                            : "date_trunc('second', " + value + ')';
+    ValueForms forms = plainForms(exact, value);
+    if (value != own) forms.day = own;
+    return forms;
+  }
+
+  std::string literal(const Cell& cell) override {
+    CellTextRoom room;
+    const std::string quoted = connection_.quoteValue(textOf(cell, room));
+    switch (cell.kind) {
+      case CellKind::Date: return "DATE " + quoted;
+      case CellKind::Time: return "TIME " + quoted;
+      case CellKind::Timestamp: return "TIMESTAMP " + quoted;
+      case CellKind::Text: return folded(quoted);
+      default: return quoted;
+    }
+  }
+
+  std::string matches(const ValueForms& forms, PatternKind kind, std::string_view pattern) override {
+    return folded(forms.exact) + " LIKE " + literal(Cell::text(likePatternOf(kind, pattern)));
+  }
+
+ private:
+  // Under "C" two texts are equal only when their bytes are, whatever collation their column has.
+  std::string folded(const std::string& text) const {
+    return (ignoresCase_ ? "lower(" + text + " COLLATE " + quoteName(collation_) + ')' : text) +
+           " COLLATE \"C\"";
+  }
+
+  ValueForms textForms(const std::string& text) const {
+    if (collation_.empty()) return {.exact = text};
+    std::vector<std::string> characters;
+    for (const int code : kWhiteSpaceCodes) characters.push_back("chr(" + std::to_string(code) + ')');
+    return {.exact = text,
+            .compared = folded("rtrim(" + text + ", " + joined(characters, " || ") + ')'),
+            .key = folded(text),
+            .groupName = "min(" + text + " COLLATE \"C\")"};
+  }
+
+  Connection& connection_;
+  const bool ignoresCase_;
+  const std::string collation_;
+};
+
+}  // namespace
+
+std::unique_ptr<Dialect> postgresDialect(Connection& connection, LetterCase letterCase,
+                                         const std::string& unicodeCollation) {
+  return std::make_unique<PostgresDialect>(connection, letterCase, unicodeCollation);
+}
+
+}  // namespace vr::sql

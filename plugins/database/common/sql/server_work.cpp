@@ -1,0 +1,230 @@
+#include "plugins/database/common/sql/server_work.h"
+
+#include <algorithm>
+
+#include "framework/base/text.h"
+#include "plugins/database/common/cells/failure.h"
+#include "plugins/database/common/sql/range_condition.h"
+
+namespace vr::sql {
+namespace {
+
+struct SummaryForm {
+  const char* opening;
+  std::string ValueForms::*argument;
+  bool needsNumbers;
+  bool isZeroForOne = false;  // SQL has no such result for one value.
+};
+// clang-format off
+constexpr SummaryForm kSummaryForms[] = {  // by SQLSummary
+    {"sum(",            &ValueForms::exact,  true},
+    {"avg(",            &ValueForms::exact,  true},
+    {.opening = "var_samp(",    .argument = &ValueForms::exact, .needsNumbers = true, .isZeroForOne = true},
+    {.opening = "stddev_samp(", .argument = &ValueForms::exact, .needsNumbers = true, .isZeroForOne = true},
+    {"max(",            &ValueForms::ranked, false},
+    {"min(",            &ValueForms::ranked, false},
+    {"count(",          &ValueForms::exact,  false},
+    {"var_pop(",        &ValueForms::exact,  true},
+    {"stddev_pop(",     &ValueForms::exact,  true},
+    {"count(DISTINCT ", &ValueForms::key,    false},
+};
+// clang-format on
+
+constexpr char kNoValue[] = "NULL";
+
+// What stands for the beginning of an escape. Both databases take date('...'); the others are plain texts
+// there, which PostgreSQL gives the type of what they meet.
+constexpr std::pair<std::string_view, std::string_view> kEscapes[] = {
+    {"fn", "("}, {"ts", "("}, {"t", "("}, {"d", "date("}};
+
+}  // namespace
+
+std::string enclosedExpression(std::string_view text) {
+  const std::string whole = '(' + std::string(text) + "\n)";
+  const std::vector<SQLTextRole> roles = SQLRolesOf(whole);
+  std::string sql;
+  int depth = 0;
+  for (size_t i = 0; i < whole.size(); ++i) {
+    if (roles[i] != SQLTextRole::Code) {
+      sql += roles[i] == SQLTextRole::Quoted ? whole[i] : ' ';
+    } else if (whole[i] == '{') {
+      const size_t word = whole.find_first_not_of(' ', i + 1);
+      const auto* escape = std::ranges::find_if(kEscapes, [&](const auto& one) {
+        return lowerText(whole.substr(word, one.first.size())) == one.first;
+      });
+      if (escape == std::end(kEscapes)) throw Failure(DriverCode::ServerError, textId::sqlBadText);
+      sql += escape->second;
+      i = word + escape->first.size() - 1;
+      ++depth;
+    } else if (whole[i] != '\n' || i + 2 != whole.size()) {
+      sql += whole[i] == '}' ? ')' : whole[i];
+      depth += (sql.back() == '(') - (sql.back() == ')');
+    }
+    if ((depth == 0) != (i + 1 == whole.size()))
+      throw Failure(DriverCode::ServerError, textId::sqlNotOneQuery);
+  }
+  return sql;
+}
+
+WorkWriter::WorkWriter(std::shared_ptr<Session> session, const Select& select, const ServerWork& work)
+    : session_(std::move(session)), select_(select), work_(work) {}
+
+Connection& WorkWriter::connection() {
+  if (!transaction_) transaction_.emplace(session_);
+  return **transaction_;
+}
+
+// ---- Values
+
+std::optional<ReportValue> WorkWriter::findValue(const Name& name) {
+  if (const auto known = values_.find(name); known != values_.end()) return known->second;
+  if (name.first.empty()) return values_[name] = findExpression(name.second);
+  for (size_t table = 0; table < select_.tables().size(); ++table) {
+    const TableDescription& description = select_.tables()[table].description;
+    const auto field = std::ranges::find(description.fields, name.second, &FieldDescription::name);
+    if (description.name != name.first || field == description.fields.end()) continue;
+    const auto position = uint16_t(field - description.fields.begin());
+    return values_[name] = ReportValue{select_.name(table, position), select_.column(table, position),
+                                       field->type, field->length};
+  }
+  return {};
+}
+
+// The report tells the type in which it reads an expression by wanting it, or else by its ranges.
+std::optional<ReportValue> WorkWriter::findExpression(const std::string& name) {
+  const auto expression = std::ranges::find(work_.expressions, name,
+                                            [](const SQLExpression& one) { return valueText(one.name); });
+  if (expression == work_.expressions.end()) return {};
+  ReportValue value{.sql = enclosedExpression(valueText(expression->text)), .type = FieldType::Unknown};
+  const std::string from = work_.userParts.from.before +
+                           (work_.userParts.from.replaced ? "" : select_.from()) + work_.userParts.from.after;
+  value.column = connection().resultColumns("SELECT " + value.sql + " FROM " + from).at(0);
+
+  for (const SQLQueryTableRecord* record : work_.ranges)
+    if (nameOf(record->table, record->range.fieldName) == Name({}, name))
+      std::tie(value.type, value.length) = std::pair(FieldType(record->range.type), record->range.length);
+  for (const SQLWantedField& wanted : work_.wanted)
+    if (!wanted.isSummary && nameOf(wanted.table, wanted.field) == Name({}, name))
+      std::tie(value.type, value.length) = std::pair(wanted.type, wanted.length);
+  return value;
+}
+
+const ValueForms& WorkWriter::formsOf(const Name& name) {
+  if (const auto known = forms_.find(name); known != forms_.end()) return known->second;
+  if (!dialect_) dialect_ = connection().dialect(work_.letterCase);
+  const auto value = findValue(name);
+  return forms_[name] = (value ? dialect_->formsOf(*value) : std::nullopt).value_or(ValueForms());
+}
+
+// Rows that the report reads alike are not distinct.
+std::string WorkWriter::selected(const Name& name, const std::string& asItIs) {
+  if (work_.isGrouped) {
+    const bool isGroup = std::ranges::count(
+        work_.groups, name, [](const SQLSortField& one) { return nameOf(one.table, one.field); });
+    return isGroup && !formsOf(name).groupName.empty() ? formsOf(name).groupName : kNoValue;
+  }
+  return work_.isDistinct && !formsOf(name).exact.empty() ? formsOf(name).exact : asItIs;
+}
+
+std::string WorkWriter::fieldValue(size_t table, uint16_t field) {
+  return selected({select_.tables()[table].description.name, select_.field(table, field).name},
+                  select_.value(table, field));
+}
+
+std::string WorkWriter::computedValue(const SQLWantedField& wanted) {
+  if (wanted.isSummary) return summary(wanted);
+  const Name name = nameOf(nullptr, wanted.field);
+  const auto value = findValue(name);
+  if (!value) throw Failure(DriverCode::Failed, textId::sqlBadField, {name.second});
+  return selected(name, readableValue(value->column, value->sql));
+}
+
+std::string WorkWriter::summary(const SQLWantedField& wanted) {
+  const Name name = nameOf(wanted.table, wanted.field);
+  if (work_.isGrouped && size_t(wanted.summary) < std::size(kSummaryForms)) {
+    const SummaryForm& form = kSummaryForms[size_t(wanted.summary)];
+    const std::string& argument = formsOf(name).*form.argument;
+    if (!argument.empty() && (!form.needsNumbers || IsNumericType(findValue(name)->type))) {
+      const std::string call = form.opening + argument + ')';
+      return form.isZeroForOne ? "CASE count(" + argument + ") WHEN 1 THEN 0 ELSE " + call + " END" : call;
+    }
+  }
+  omitted_.groups = true;
+  return kNoValue;
+}
+
+// ---- Clauses
+
+// Nothing stands for true.
+std::optional<std::string> WorkWriter::condition(const SQLSelectionNode& node) {
+  if (node.kind == SQLSelectionNode::Range) {
+    std::optional<std::string> said;
+    if (node.range < work_.ranges.size()) {
+      const SQLQueryTableRecord& record = *work_.ranges[node.range];
+      const Name name = nameOf(record.table, record.range.fieldName);
+      if (const ValueForms& forms = formsOf(name); !forms.exact.empty())
+        said = rangeCondition(*dialect_, forms, findValue(name)->type, describeRange(record.range));
+    }
+    omitted_.ranges |= !said;
+    return said;
+  }
+  std::vector<std::string> conditions;
+  for (const SQLSelectionNode& child : driverArray(node.children, node.childCount)) {
+    if (const auto said = condition(child))
+      conditions.push_back(*said);
+    else if (node.kind == SQLSelectionNode::Or)
+      return {};
+  }
+  if (conditions.empty()) return {};
+  return node.kind == SQLSelectionNode::Or ? anyOf(conditions) : allOf(conditions);
+}
+
+std::string WorkWriter::whereClause() {
+  std::vector<SQLSelectionNode> leaves;
+  for (size_t i = 0; i < work_.ranges.size(); ++i)
+    leaves.push_back({.kind = SQLSelectionNode::Range, .range = uint16_t(i)});
+  const SQLSelectionNode all{SQLSelectionNode::And, uint16_t(leaves.size()), leaves.data()};
+  return condition(work_.selection ? *work_.selection : all).value_or("");
+}
+
+std::string WorkWriter::groupClause() {
+  if (!work_.isGrouped) return {};
+  std::vector<std::string> keys;
+  for (const SQLSortField& group : work_.groups)
+    keys.push_back(formsOf(nameOf(group.table, group.field)).key);
+  omitted_.groups |= std::ranges::count(keys, "") > 0;
+  return joined(keys, ", ");
+}
+
+// The engine sorts nulls before all values.
+std::string WorkWriter::orderClause(std::vector<std::string>& values) {
+  std::vector<std::string> items;
+  for (const SQLSortField& sort : work_.sorts) {
+    const ValueForms& forms = formsOf(nameOf(sort.table, sort.field));
+    if (forms.ranked.empty()) {
+      omitted_.sorts = true;
+      return {};
+    }
+    items.push_back(forms.key + (sort.descending ? " DESC NULLS LAST" : " NULLS FIRST"));
+    if (work_.isDistinct && !std::ranges::count(values, forms.exact)) values.push_back(forms.exact);
+  }
+  return joined(items, ", ");
+}
+
+SQLGeneratedParts WorkWriter::parts(std::vector<std::string> values) {
+  SQLGeneratedParts parts{.structured = true,
+                          .from = {" FROM ", select_.from()},
+                          .where = {" WHERE ", whereClause()},
+                          .groupBy = {" GROUP BY ", groupClause()},
+                          .orderBy = {" ORDER BY ", orderClause(values)}};
+  // Rows count even when the report uses none of their columns.
+  parts.select =
+      (work_.isDistinct ? "SELECT DISTINCT " : "SELECT ") + (values.empty() ? "1" : joined(values, ", "));
+  // All rows are one group. Unlike a query without groups, this gives nothing where there are no rows.
+  if (work_.isGrouped && work_.groups.empty()) parts.groupBy.body = "1 = 1";
+  parts.omitted = omitted_;
+  parts.omitted.groups |= work_.isGrouped && omitted_.ranges;
+  return parts;
+}
+
+}  // namespace vr::sql

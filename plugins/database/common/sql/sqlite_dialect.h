@@ -1,0 +1,38 @@
+// A SQLite column can hold anything, and its texts sort by their bytes. So each connection gets functions
+// that convert a value as the driver would, and collations that compare as the engine does:
+//
+//   as_number(x)  as_boolean(x)  as_date(x)  as_time(x)  as_datetime(x)    an empty text is null
+//   as_text(x, n)                                     cut for a field of n bytes; with 0 it stays whole
+//   QMStrCmp  QMStrCmpI                               collations, with and without letter case
+//   QMStrKey(x, n)  QMStrKeyI(x, n)                   bytes that sort as as_text(x, n) does under them
+//   QMMatchWildcard(text, pattern, withCase)  QMStrStartsWith(text, start, withCase)
+//   var_samp  var_pop  stddev_samp  stddev_pop        aggregates
+#pragma once
+#include <sqlite3.h>
+
+#include "plugins/database/common/sql/dialect.h"
+
+namespace vr::sql {
+
+std::unique_ptr<Dialect> sqliteDialect(Connection&, LetterCase);
+
+// Answers SQLite's code.
+int addReportFunctions(sqlite3*);
+
+// The cell's bytes hold as long as the value's.
+inline void readSqliteValue(sqlite3_value* value, Cell& cell) {
+  const auto bytesAt = [&](const void* start) {
+    const auto size = size_t(sqlite3_value_bytes(value));
+    if (size > 0 && !start) throw std::bad_alloc();
+    return std::string_view(static_cast<const char*>(start), size);
+  };
+  switch (sqlite3_value_type(value)) {
+    case SQLITE_INTEGER: cell = Cell::decimal(sqlite3_value_int64(value)); break;
+    case SQLITE_FLOAT: cell = Cell::fromReal(sqlite3_value_double(value)); break;
+    case SQLITE_TEXT: cell = Cell::text(bytesAt(sqlite3_value_text(value))); break;
+    case SQLITE_BLOB: cell = Cell::blob(bytesAt(sqlite3_value_blob(value))); break;
+    default: cell.kind = CellKind::Null;
+  }
+}
+
+}  // namespace vr::sql

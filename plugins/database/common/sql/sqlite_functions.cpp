@@ -1,0 +1,198 @@
+// The functions and collations that sqlite_dialect.h lists.
+#include <cmath>
+#include <unordered_map>
+
+#include "framework/base/text.h"
+#include "platform/system/locale.h"
+#include "plugins/database/common/cells/field_values.h"
+#include "plugins/database/common/sql/sqlite_dialect.h"
+
+namespace vr::sql {
+namespace {
+
+using SqliteFunction = void (*)(sqlite3_context*, int, sqlite3_value**);
+
+// No exception may pass through SQLite.
+template <void (*body)(sqlite3_context*, sqlite3_value**)>
+void unlessNull(sqlite3_context* context, int, sqlite3_value** arguments) noexcept {
+  try {
+    if (sqlite3_value_type(arguments[0]) != SQLITE_NULL) body(context, arguments);
+  } catch (const std::bad_alloc&) {
+    sqlite3_result_error_nomem(context);
+  } catch (const std::exception& failure) {
+    sqlite3_result_error(context, failure.what(), -1);
+  }
+}
+
+Cell argumentCell(sqlite3_value* value) {
+  Cell cell;
+  readSqliteValue(value, cell);
+  return cell;
+}
+
+void answerText(sqlite3_context* context, std::string_view text) {
+  sqlite3_result_text64(context, text.empty() ? "" : text.data(), text.size(), SQLITE_TRANSIENT, SQLITE_UTF8);
+}
+
+// ---- Conversions
+
+// The value goes into a field and comes out again. SQLite does not tell the name of its column.
+template <FieldType type>
+void convertAsField(sqlite3_context* context, sqlite3_value** arguments) {
+  const Cell given = argumentCell(arguments[0]);
+  if (type == FieldType::Number && given.kind == CellKind::Decimal)
+    return sqlite3_result_int64(context, given.integer);
+  if (type == FieldType::Number && given.kind == CellKind::Real)
+    return sqlite3_result_double(context, given.real);
+
+  char slot[FixedSizeOf(type)];
+  const Written written = fieldWriter(type, sizeof slot)(given, slot, sizeof slot);
+  if (written == Written::Misfit) failOnMisfit("?", given);
+  if (written == Written::Null) return;
+  const Cell value = fieldValue(type, slot, sizeof slot);
+  CellTextRoom room;
+  if (type == FieldType::Number)
+    sqlite3_result_double(context, value.real);
+  else if (type == FieldType::Boolean)
+    sqlite3_result_int64(context, value.integer);
+  else
+    answerText(context, textOf(value, room));
+}
+
+// The text of the first argument in a field that is as long as the second says.
+std::string_view fieldText(sqlite3_value** arguments, CellTextRoom& room) {
+  std::string_view text = textOf(argumentCell(arguments[0]), room);
+  const auto length = size_t(sqlite3_value_int(arguments[1]));
+  if (length > 0 && text.size() >= length) text = cutText(text, length - 1);
+  return text.substr(0, text.find('\0'));
+}
+
+void convertToText(sqlite3_context* context, sqlite3_value** arguments) {
+  CellTextRoom room;
+  answerText(context, fieldText(arguments, room));
+}
+
+// ---- The order of texts
+
+template <int (*compare)(std::string_view, std::string_view)>
+int collate(void*, int sizeOfA, const void* a, int sizeOfB, const void* b) noexcept {
+  return compare({static_cast<const char*>(a), size_t(sizeOfA)},
+                 {static_cast<const char*>(b), size_t(sizeOfB)});
+}
+
+// Texts by which a report groups come again and again.
+class SortKeys {
+ public:
+  const std::string& of(std::string_view text, uint32_t flags) {
+    if (const auto known = keys_.find(text); known != keys_.end()) return known->second;
+    if (bytes_ > kMostBytes) *this = {};
+    const std::string& key = keys_.emplace(text, sortKey(LOCALE_USER_DEFAULT, flags, text)).first->second;
+    bytes_ += text.size() + key.size() + kBytesOfEntry;
+    return key;
+  }
+
+ private:
+  static constexpr size_t kMostBytes = 8 << 20, kBytesOfEntry = 100;
+  struct Hash : std::hash<std::string_view> {
+    using is_transparent = void;
+  };
+  std::unordered_map<std::string, std::string, Hash, std::equal_to<>> keys_;
+  size_t bytes_ = 0;
+};
+
+// The keys hang on the constant second argument, and so live while the statement runs.
+template <uint32_t flags>
+void makeSortKey(sqlite3_context* context, sqlite3_value** arguments) {
+  constexpr int kConstantArgument = 1;
+  std::unique_ptr<SortKeys> made;
+  auto* keys = static_cast<SortKeys*>(sqlite3_get_auxdata(context, kConstantArgument));
+  if (!keys) {
+    made = std::make_unique<SortKeys>();
+    keys = made.get();
+  }
+  CellTextRoom room;
+  const std::string& key = keys->of(fieldText(arguments, room), flags);
+  sqlite3_result_blob64(context, key.c_str(), key.size(), SQLITE_TRANSIENT);
+  if (made)
+    sqlite3_set_auxdata(context, kConstantArgument, made.release(),
+                        [](void* owned) { std::default_delete<SortKeys>()(static_cast<SortKeys*>(owned)); });
+}
+
+template <bool (*test)(std::string_view, std::string_view, bool)>
+void testTexts(sqlite3_context* context, sqlite3_value** arguments) {
+  CellTextRoom first, second;
+  sqlite3_result_int(
+      context, test(textOf(argumentCell(arguments[0]), first), textOf(argumentCell(arguments[1]), second),
+                    sqlite3_value_int(arguments[2])));
+}
+
+// ---- Variances
+
+// It is brought up to date value by value, so that small differences between large values are not lost.
+struct RunningSpread {
+  double count, mean, squaresAboutMean;
+};
+
+void addToSpread(sqlite3_context* context, sqlite3_value** arguments) {
+  auto* spread = static_cast<RunningSpread*>(sqlite3_aggregate_context(context, sizeof(RunningSpread)));
+  if (!spread) throw std::bad_alloc();
+  const double value = sqlite3_value_double(arguments[0]), distance = value - spread->mean;
+  spread->count += 1;
+  spread->mean += distance / spread->count;
+  spread->squaresAboutMean += distance * (value - spread->mean);
+}
+
+struct SpreadKind {
+  const char* name;
+  int lostFreedom;
+  bool isRoot;
+};
+constexpr SpreadKind kSpreadKinds[] = {
+    {"var_samp", 1, false}, {"var_pop", 0, false}, {"stddev_samp", 1, true}, {"stddev_pop", 0, true}};
+
+void answerSpread(sqlite3_context* context) {
+  const auto& kind = *static_cast<const SpreadKind*>(sqlite3_user_data(context));
+  const auto* spread = static_cast<RunningSpread*>(sqlite3_aggregate_context(context, 0));
+  if (!spread || spread->count <= kind.lostFreedom) return;
+  const double variance = spread->squaresAboutMean / (spread->count - kind.lostFreedom);
+  sqlite3_result_double(context, kind.isRoot ? std::sqrt(variance) : variance);
+}
+
+struct ReportFunction {
+  const char* name;
+  int argumentCount;
+  SqliteFunction call;
+};
+constexpr ReportFunction kReportFunctions[] = {
+    {"as_number", 1, unlessNull<convertAsField<FieldType::Number>>},
+    {"as_boolean", 1, unlessNull<convertAsField<FieldType::Boolean>>},
+    {"as_date", 1, unlessNull<convertAsField<FieldType::Date>>},
+    {"as_time", 1, unlessNull<convertAsField<FieldType::Time>>},
+    {"as_datetime", 1, unlessNull<convertAsField<FieldType::DateTime>>},
+    {"as_text", 2, unlessNull<convertToText>},
+    {"QMStrKey", 2, unlessNull<makeSortKey<0>>},
+    {"QMStrKeyI", 2, unlessNull<makeSortKey<NORM_IGNORECASE>>},
+    {"QMMatchWildcard", 3, unlessNull<testTexts<QMMatchWildcard>>},
+    {"QMStrStartsWith", 3, unlessNull<testTexts<QMStrStartsWith>>},
+};
+
+}  // namespace
+
+int addReportFunctions(sqlite3* database) {
+  constexpr int kTraits = SQLITE_UTF8 | SQLITE_DETERMINISTIC;
+  for (const auto& [name, count, call] : kReportFunctions)
+    if (const int result =
+            sqlite3_create_function(database, name, count, kTraits, nullptr, call, nullptr, nullptr))
+      return result;
+  for (const SpreadKind& kind : kSpreadKinds)
+    if (const int result =
+            sqlite3_create_function(database, kind.name, 1, kTraits, const_cast<SpreadKind*>(&kind), nullptr,
+                                    unlessNull<addToSpread>, answerSpread))
+      return result;
+  if (const int result =
+          sqlite3_create_collation(database, "QMStrCmp", SQLITE_UTF8, nullptr, collate<QMStrCmp>))
+    return result;
+  return sqlite3_create_collation(database, "QMStrCmpI", SQLITE_UTF8, nullptr, collate<QMStrCmpI>);
+}
+
+}  // namespace vr::sql
