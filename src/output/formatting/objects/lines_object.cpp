@@ -175,7 +175,9 @@ ErrorCode PFFormattedLinesObject::Split(bool& kept, SplitRequest& request) {
   // When only the box is too high, the last line goes with its rest, which else would be empty.
   if (fit == count && count > 1 && request.pageStateOut && heightOfLines(count) < room) --fit;
   if (count && !fit) fit = 1;
-  const int32_t lines = toTwips(int64_t(heightOfLines(fit)) + verticalInsets());
+  // A line that must stay is as high as its spacing says, which may be too much to compute with.
+  const int32_t lines = std::min(toTwips(int64_t(heightOfLines(fit)) + verticalInsets()),
+                                 std::max(available, kLongestDesignLength));
   if (fit < count) keepLines(fit);
   size_.cy = std::min(size_.cy, fit < count ? lines : std::max({available, count ? lines : 0, 1}));
   kept = true;

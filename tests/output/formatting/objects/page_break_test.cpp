@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "report/bands/design_limits.h"
 #include "sheet.h"
 
 using namespace vr;
@@ -68,6 +69,15 @@ TEST_CASE_FIXTURE(Sheet, "a memo of more than 65,535 lines prints whole") {
     std::ranges::replace(all, '|', ' ');
     CHECK((all == text));
   }
+}
+
+TEST_CASE_FIXTURE(Sheet, "a line of any spacing leaves a piece that can be placed") {
+  auto& object = static_cast<RDFieldObject&>(add(Kind::String, words(1), 1, true));
+  editFieldFormat(object, [](auto& format) {
+    format.string.edit().lineSpacingType = vrExactSpacing;
+    format.string.edit().lineSpacing = INT32_MAX;
+  });
+  CHECK(paginate(object, 9 * line)[0]->GetSize().cy == kLongestDesignLength);
 }
 
 TEST_CASE_FIXTURE(Sheet, "a border is open or closed at page breaks") {
