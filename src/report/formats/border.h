@@ -34,7 +34,8 @@ struct BorderDrawing {
 };
 
 struct RDAdornmentTypeInstance {
-  static constexpr int32_t kWidestLine = 1 << 20;  // wider than any page: sums of such widths still fit
+  // Half an inch. A border that took nearly all of a page would stretch its object over countless pages.
+  static constexpr int32_t kWidestLine = 720;
 
   VRLineStyle leftLineStyle = vrLSNoLine, rightLineStyle = vrLSNoLine;
   VRLineStyle topLineStyle = vrLSNoLine, bottomLineStyle = vrLSNoLine;

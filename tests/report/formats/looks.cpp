@@ -181,6 +181,7 @@ TEST_CASE("The room that a border takes") {
       {{}, {0, 0, 0, 0}},
       {{vrLSSingleLine, vrLSDoubleLine}, {40, 0, 80, 0}},
       {{.leftLineStyle = vrLSSingleLine, .rightLineStyle = vrLSDoubleLine, .lineWidth = 0}, {20, 0, 40, 0}},
+      {{.bottomLineStyle = vrLSDashLine, .lineWidth = 65300}, {0, 0, 0, 1440}},  // half an inch, and its gap
       {{.leftLineStyle = vrLSDoubleLine, .placement = BorderPlacement::OutsideMirrored}, {0, 0, 60, 0}},
       {framed(vrLSDoubleLine, {.placement = BorderPlacement::Inside}), {0, 0, 0, 0}},
       {{.dropShadow = true}, {0, 0, 80, 80}},
