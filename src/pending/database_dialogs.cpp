@@ -36,6 +36,16 @@ ErrorCode DatabaseDialogs::EditTables(DBOpenedDatabase&, DatabaseLocationRequest
 ErrorCode DatabaseDialogs::ExploreForReport(DBOpenedDatabase&) {
   return QMSetError(error::notImplemented);
 }
+ErrorCode DatabaseDialogs::MapFields(std::vector<DBFieldMapItem>&, const DBTableRecord&) {
+  return QMSetError(error::notImplemented);
+}
+ErrorCode DatabaseDialogs::ChooseIndexFile(CWnd*, const std::string&, const std::vector<DBFileFilter>&,
+                                           std::string&) {
+  return QMSetError(error::notImplemented);
+}
+ErrorCode DatabaseDialogs::ChooseDictionary(CWnd*, std::string&) {
+  return QMSetError(error::notImplemented);
+}
 ErrorCode DatabaseDialogs::ChooseDocumentLocation(CWnd*, std::string&) {
   return QMSetError(error::notImplemented);
 }

@@ -2,11 +2,13 @@
 // confirmed, error::userCancelled when not, and error::mainWindowNotFound when it needs the application's
 // main window and there is none. A null owner stands for that window.
 #pragma once
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "database/access/registry/session_handle.h"
 #include "framework/base/error.h"
+#include "values/field_type.h"
 
 namespace vr {
 
@@ -60,6 +62,13 @@ struct DatabaseLocationRequest {
   bool changed = false;                    // Some table has another location or driver.
 };
 
+// A field that the report uses, of a table that has changed.
+struct DBFieldMapItem {
+  std::string name;
+  FieldType type = FieldType::String;
+  std::optional<uint16_t> mappedTo;  // Its position in the table as that is now.
+};
+
 class DatabaseDialogs {
  public:
   virtual ~DatabaseDialogs() = default;
@@ -89,6 +98,13 @@ class DatabaseDialogs {
   virtual ErrorCode EditTables(DBOpenedDatabase&, DatabaseLocationRequest&);
   // The explorer, in which the user adds tables to a report.
   virtual ErrorCode ExploreForReport(DBOpenedDatabase&);
+  // "Map Fields": the user pairs the report's fields with those of the table as it is now, or leaves them.
+  virtual ErrorCode MapFields(std::vector<DBFieldMapItem>&, const DBTableRecord& current);
+  // The file dialog for an index file. It starts at `path`.
+  virtual ErrorCode ChooseIndexFile(CWnd* owner, const std::string& title, const std::vector<DBFileFilter>&,
+                                    std::string& path);
+  // "File Open", for a dictionary or a query. It starts at `path`.
+  virtual ErrorCode ChooseDictionary(CWnd* owner, std::string& path);
   // The explorer and "Choose New Location", for the dictionary or query that a report reads through.
   virtual ErrorCode ChooseDocumentLocation(CWnd* owner, std::string& path);
 };

@@ -5,6 +5,7 @@
 #include "database/access/open_error.h"
 #include "database/access/registry/driver_registry.h"
 #include "framework/app/message.h"
+#include "framework/base/path.h"
 #include "framework/options/options_store.h"
 #include "platform/window/wait_cursor.h"
 
@@ -250,6 +251,24 @@ ErrorCode DBDirNextEntry(const DBLogOnInfo& directory, bool& found) {
   found = false;
   if (directory.kind != DBOpenedKind::Directory) return 0;
   return directory.directoryDriver->NextDirectoryEntry(directory.handle, found);
+}
+
+// The oldest drivers cannot seek, and an entry need not have a name besides that of its file.
+ErrorCode DBDirSeekEntry(const DBLogOnInfo& directory, const std::string& name, DirectoryFile& file,
+                         bool& found) {
+  found = false;
+  if (directory.kind != DBOpenedKind::Directory) return 0;
+  PhysDirDriver& driver = *directory.directoryDriver;
+  if (auto e = driver.SeekDirectoryEntry(directory.handle, name, found)) return e;
+  if (found) return driver.FetchDirectoryEntryFileInfo(directory.handle, file);
+  if (auto e = DBDirFirstEntry(directory, found)) return e;
+  while (found) {
+    if (auto e = driver.FetchDirectoryEntryFileInfo(directory.handle, file)) return e;
+    for (const std::string& own : {file.tableName, file.path, fileNameOf(file.path)})
+      if (DBCompareNames(own, name, DBNameMatch::Loose)) return 0;
+    if (auto e = DBDirNextEntry(directory, found)) return e;
+  }
+  return 0;
 }
 
 ErrorCode DBFetchDirEntryInfo(const DBLogOnInfo& directory, DBLogOnInfo& entry, std::string_view wantedPath) {

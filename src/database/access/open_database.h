@@ -90,6 +90,8 @@ ErrorCode DBOpenChosenDatabase(CWnd* owner, const DBOpenOptions&, DBLogOnInfo&);
 
 ErrorCode DBDirFirstEntry(const DBLogOnInfo& directory, bool& found);
 ErrorCode DBDirNextEntry(const DBLogOnInfo& directory, bool& found);
+// Goes to the entry with this table name or file name, and describes it.
+ErrorCode DBDirSeekEntry(const DBLogOnInfo& directory, const std::string& name, DirectoryFile&, bool& found);
 // Opens the current entry as a data file or a dictionary. When its path is not the one that is wanted,
 // `entry` only gets that path. When none of its drivers opens it, the user is told and the answer is
 // error::databaseFileNotFound.

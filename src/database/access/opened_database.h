@@ -19,6 +19,7 @@
 
 namespace vr {
 
+class DictCatalog;
 class DictDocument;
 struct DBRead;
 
@@ -102,7 +103,8 @@ class DBOpenedDatabase {
 
   // ---- Reading through a dictionary or a query
 
-  DictDocument* document = nullptr;  // It is not owned. See SetDocument.
+  DictDocument* document = nullptr;      // It is not owned. See SetDocument.
+  std::shared_ptr<DictCatalog> catalog;  // It keeps the document alive that was attached from a file.
   bool HasDocument() const { return document != nullptr; }
   uint32_t documentId = 0;
   std::string dictionaryOpenText;  // What the dictionary's file had to be opened with, if anything.

@@ -44,6 +44,16 @@ ErrorCode endTrialOpen(ErrorCode result, DBLogOnInfo& opened, const DBTableRecor
   return result;
 }
 
+FileLogOn ownFileLogOn(const DBTableRecord& table) {
+  if (table.logOn)
+    return {table.logOn->serverName, table.logOn->database, table.logOn->userId, table.logOn->password};
+  // A report stores no log-on of a file, only the connect text. What fails here fails the open as well.
+  std::shared_ptr<PhysDbDriver> driver;
+  FileLogOn parsed;
+  if (!table.databaseFile || table.connectText.empty() || DBGetTableFileDriver(table, driver)) return {};
+  return driver->ParseLogOnInfo(table.connectText, parsed) ? FileLogOn() : parsed;
+}
+
 }  // namespace
 
 ErrorCode DBGetTableFileDriver(const DBTableRecord& table, std::shared_ptr<PhysDbDriver>& driver) {
@@ -118,13 +128,10 @@ std::string DBResolveTablePath(const DBTableRecord& table, std::string_view repo
 }
 
 FileLogOn DBGetTableFileLogOn(const DBTableRecord& table) {
-  if (table.logOn)
-    return {table.logOn->serverName, table.logOn->database, table.logOn->userId, table.logOn->password};
-  // A report stores no log-on of a file, only the connect text. What fails here fails the open as well.
-  std::shared_ptr<PhysDbDriver> driver;
-  FileLogOn parsed;
-  if (!table.databaseFile || table.connectText.empty() || DBGetTableFileDriver(table, driver)) return {};
-  return driver->ParseLogOnInfo(table.connectText, parsed) ? FileLogOn() : parsed;
+  FileLogOn logOn = ownFileLogOn(table);
+  if (!table.fileSession.user.empty()) logOn.user = table.fileSession.user;
+  if (!table.fileSession.password.empty()) logOn.password = table.fileSession.password;
+  return logOn;
 }
 
 ErrorCode DBOpenTableSession(DBConnectionRecord& connection, DBTableRecord& table,

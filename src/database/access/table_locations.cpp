@@ -25,13 +25,13 @@ bool liesAtOneOf(std::string_view path, std::span<const DBFileLocation> location
   });
 }
 
-ErrorCode askForOtherFile(CWnd* owner, std::string& path) {
+}  // namespace
+
+ErrorCode DBAskForOtherFile(CWnd* owner, std::string& path) {
   const std::vector<DBFileFilter> filters = {{resourceText(textId::currentFile), fileNameOf(path)},
                                              {resourceText(textId::allFiles), "*.*"}};
   return GetDatabaseDialogs().ChooseFile(owner, filters, path);
 }
-
-}  // namespace
 
 void DBSetTableLocation(DBConnectionRecord& connection, DBTableRecord& table, const DBFileLocation& location,
                         DBPropagate propagate) {
@@ -135,7 +135,7 @@ bool DBSecondLocationMatches(const DBConnectionRecord& connection,
 ErrorCode DBChooseDatabaseFile(CWnd* owner, DBConnectionRecord& connection, DBTableRecord& table) {
   if (!table.databaseFile) return QMSetError(error::notSupported);
   std::string path = DBGetDatabaseFilePath(table, connection.reportFolder);
-  if (auto e = askForOtherFile(owner, path)) return e;
+  if (auto e = DBAskForOtherFile(owner, path)) return e;
   const bool all = DBCountTablesWithDatabaseFile(connection, table) > 1 &&
                    QMMessageBoxFmt(owner, textId::propagateSetLocation, textId::askChangeAccessLocations,
                                    MB_YESNO | MB_ICONQUESTION) == IDYES;
@@ -187,7 +187,7 @@ ErrorCode DBChooseTableFile(CWnd* owner, DBConnectionRecord& connection, DBTable
                             DBPropagate propagate) {
   if (!table.dictionaryFile) return QMSetError(error::notSupported);
   std::string path = *table.dictionaryFile;
-  if (auto e = askForOtherFile(owner, path)) return e;
+  if (auto e = DBAskForOtherFile(owner, path)) return e;
   if (propagate == DBPropagate::ToTablesWithSameFile)
     DBReplaceFileLocation(connection, *table.dictionaryFile, path);
   table.dictionaryFile = path;

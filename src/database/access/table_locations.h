@@ -9,6 +9,9 @@ class CWnd;
 
 enum class DBPropagate { No, ToTablesWithSameFile };
 
+// Asks the user for a file in place of the one at `path`. It answers as DatabaseDialogs do.
+ErrorCode DBAskForOtherFile(CWnd* owner, std::string& path);
+
 // ---- The table's own file
 
 // Gives the table a new folder and file name. Those that had the same path can take the new file name too.

@@ -36,6 +36,13 @@ struct DBLocationRecord {
   std::array<uint32_t, 2> locationValues{};
 };
 
+// Who opens a database file that has users of its own. It is never stored in a report.
+struct DBFileSession {
+  std::string user, password;
+  uint32_t value = 0;  // It is kept for the host.
+  bool operator==(const DBFileSession&) const = default;
+};
+
 struct DBTableRecord : DBLocationRecord {
   std::string name;          // the alias, which no other table of the report has
   std::string physicalName;  // the driver's name for it; also names its remembered parameter values
@@ -53,6 +60,8 @@ struct DBTableRecord : DBLocationRecord {
   DBSessionSlot session;
   std::shared_ptr<DBGlobalBuffer> connectBuffer;  // shared with its session and that session's other tables
   DBTablePrivateData privateData;
+  std::shared_ptr<void> recordSet;  // It keeps the host's object alive whose address the private data are.
+  DBFileSession fileSession;
 
   TableKind kind = TableKind::Recurring;
   uint16_t subType = 0;

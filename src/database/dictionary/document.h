@@ -94,6 +94,10 @@ struct DictReadSelection {
 // It belongs to the thread that made it.
 class DictCatalog {
  public:
+  // Opens a dictionary or, by its extension, a query file, or shares the open catalog of that path. With an
+  // entry, the path is a folder and a file name with a line feed between them. The pointer holds a reference.
+  static ErrorCode OpenFile(const std::string& path, const std::string& entry, std::shared_ptr<DictCatalog>&);
+
   virtual uint32_t NextId() = 0;  // An id that no object of the catalog has had.
   virtual void MarkModified() = 0;
   virtual DictVersion GetVersion() const = 0;

@@ -1,5 +1,6 @@
 // A field as the database layers name it.
 #pragma once
+#include <memory>
 #include <string>
 
 #include "framework/base/object.h"
@@ -20,5 +21,9 @@ class DSFieldSelection : public QMObject {
   uint32_t attribute;  // This and `flags` mean what its creator wants them to.
   uint16_t flags;
 };
+
+class DBFieldItemBase;
+// Its attribute is the field's value type, and its flags are the length.
+std::unique_ptr<DSFieldSelection> DBMakeFieldSelection(const DBFieldItemBase&);
 
 }  // namespace vr

@@ -50,10 +50,13 @@ ErrorCode DBDefFindField(DBOpenedDatabase& database, std::string_view table, std
                         std::string(table) + "." + std::string(field), handle);
 }
 
+std::optional<DBTableColumn> DBDefLookUpField(const DBOpenedDatabase& database, std::string_view name) {
+  const std::optional<DBTableColumn> field = findBySeparator(database, name, '.');
+  return field ? field : findBySeparator(database, name, ':');
+}
+
 ErrorCode DBDefFindQualifiedField(DBOpenedDatabase& database, std::string_view name, DBFieldHandle& handle) {
-  std::optional<DBTableColumn> field = findBySeparator(database, name, '.');
-  if (!field) field = findBySeparator(database, name, ':');
-  return takeFoundField(database, field, name, handle);
+  return takeFoundField(database, DBDefLookUpField(database, name), name, handle);
 }
 
 ErrorCode DBDefGetObjectKindAndDescriptor(const DBOpenedDatabase& database, DBFieldHandle handle,

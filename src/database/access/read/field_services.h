@@ -11,6 +11,9 @@ ErrorCode DBDefFindField(DBOpenedDatabase&, std::string_view table, std::string_
 // The name is "table.field", or else "table:field".
 ErrorCode DBDefFindQualifiedField(DBOpenedDatabase&, std::string_view name, DBFieldHandle&);
 
+// The field of such a name, without a node or a message.
+std::optional<DBTableColumn> DBDefLookUpField(const DBOpenedDatabase&, std::string_view name);
+
 // How a report stores its reference to a field.
 enum class DBObjectKind : uint16_t {
   FieldByName = 0x1008,

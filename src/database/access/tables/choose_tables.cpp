@@ -1,0 +1,168 @@
+#include "database/access/tables/choose_tables.h"
+
+#include "database/access/database_dialogs.h"
+#include "database/access/file_location.h"
+#include "database/access/opened_tables.h"
+#include "database/access/registry/driver_registry.h"
+#include "database/access/registry/opened_list.h"
+#include "database/access/tables/table_places.h"
+#include "database/dictionary/document.h"
+#include "database/sources/table_source.h"
+#include "framework/base/path.h"
+#include "framework/options/options_store.h"
+#include "platform/window/wait_cursor.h"
+
+namespace vr {
+namespace {
+
+ErrorCode checkTableMayBeAdded(const DBOpenedDatabase& database, std::string_view alias) {
+  if (database.read) return QMSetError(error::databaseAlreadyRead);
+  if (!alias.empty() && DBFindTableRecord(database.Connection(), alias))
+    return QMSetError(error::aliasExists, 0, std::string(alias));
+  return 0;
+}
+
+ErrorCode addUnderAlias(DBConnectionRecord& connection, DBTableRecord table, const std::string& alias) {
+  if (!alias.empty()) table.name = alias;
+  DBTableRecord* made = nullptr;
+  return DBMakeTableRecord(connection, std::move(table),
+                           alias.empty() ? DBTableNaming::Choose : DBTableNaming::Keep, made);
+}
+
+ErrorCode addOpenedTables(DBOpenedDatabase& database, const DBLogOnInfo& opened, const std::string& alias) {
+  DBConnectionRecord& connection = database.Connection();
+  connection.changeKind = DBChangeKind::FilledFromDirectory;
+  if (opened.kind == DBOpenedKind::DataFile) {
+    DBOpenedTableInfo info;
+    if (auto e = DBFetchDataFileInfo(opened, info)) return e;
+    return addUnderAlias(connection, DBTableRecordFrom(opened, info), alias);
+  }
+  if (auto e = DBAddChosenTables(connection, opened)) return e;
+  return DBAddDirectoryLinks(connection, opened);
+}
+
+ErrorCode addDirectoryEntry(DBOpenedDatabase& database, const DBLogOnInfo& directory,
+                            const DBFileTableRequest& request) {
+  DirectoryFile file;
+  bool found = false;
+  if (auto e = DBDirSeekEntry(directory, request.tableName, file, found)) return e;
+  if (!found) return QMSetError(error::databaseFileNotFound);
+  DBLogOnInfo entry;
+  if (auto e = DBFetchDirEntryInfo(directory, entry)) return e;
+  if (auto e = addOpenedTables(database, entry, request.alias)) return e;
+  return DBAddDirectoryLinks(database.Connection(), directory);
+}
+
+ErrorCode openQueryForChoice(DictDocument& document, const std::string& path) {
+  DictQueryDocument* query = document.AsQuery();
+  if (!query) return 0;
+  query->openForChoice = true;
+  const ErrorCode result = query->Run(/*readRows=*/false);
+  query->openForChoice = false;
+  return result ? QMSetError(error::unknownDatabaseType, result, path) : result;
+}
+
+ErrorCode askForDocument(DBDatabaseChoice& choice) {
+  std::string path = folderOf(GetDatabaseOptions().defaultDictionary) + choice.defaultName;
+  if (auto e = GetDatabaseDialogs().ChooseDictionary(choice.owner, path)) return e;
+  choice.path = std::move(path);
+  return 0;
+}
+
+}  // namespace
+
+ErrorCode DBChooseTableForAlias(DBOpenedDatabase& database, const DBFileTableRequest& request) {
+  if (auto e = checkTableMayBeAdded(database, request.alias)) return e;
+  const DBOptionsScope scope(database.options);
+  DBLogOnInfo opened;
+  if (request.path.empty())
+    if (auto e = DBOpenChosenDatabase(nullptr, request.options, opened)) return e;
+  const CWaitCursor waiting;
+  if (!request.path.empty()) {
+    const std::string path = findStoredFile(request.path, database.Connection().reportFolder);
+    if (auto e = DBOpenDatabasePath(path, request.options, opened)) return e;
+  }
+
+  if (opened.kind == DBOpenedKind::DictionaryDocument || opened.kind == DBOpenedKind::QueryFile) {
+    const ErrorCode result = DBAttachDocumentFile(database, opened.path);
+    return result == error::fileNotOpened ? QMSetError(error::databaseFileNotFound, result) : result;
+  }
+  if (opened.kind == DBOpenedKind::Directory && !request.tableName.empty())
+    return addDirectoryEntry(database, opened, request);
+  return addOpenedTables(database, opened, request.alias);
+}
+
+ErrorCode DBChooseTableEx(DBOpenedDatabase& database, const DBServerTableRequest& request) {
+  if (auto e = checkTableMayBeAdded(database, request.alias)) return e;
+  const std::shared_ptr<DBSession> session = DBRegistry().LookupSession(request.session);
+  if (!session || session->threadId != currentThreadId()) return QMSetError(error::serverNotOpened);
+  const DBOptionsScope scope(database.options);
+  const CWaitCursor waiting;
+
+  DBTablePrivateData privateData = request.privateData;
+  DBLogOnInfo opened;
+  if (auto e = DBOpenServerByName(session, {request.location, {}, request.kind, &privateData}, opened)) {
+    if (e == error::serverNotOpened) DBDropLostSession(session->handle);
+    return e;
+  }
+  DBConnectionRecord& connection = database.Connection();
+  connection.changeKind = DBChangeKind::FilledFromDirectory;
+  DBOpenedTableInfo info;
+  if (auto e = DBOpenServerTable(connection, opened, info, {.callerValues = request.parameterValues}))
+    return e;
+
+  DBTableRecord table = DBTableRecordFrom(opened, info);
+  table.logOn->password = request.password;
+  DBSetTablePrivateData(table, opened.privateData);
+  return addUnderAlias(connection, std::move(table), request.alias);
+}
+
+ErrorCode DBFillFromDirectory(DBOpenedDatabase& database, const DBLogOnInfo& opened) {
+  if (auto e = checkTableMayBeAdded(database, {})) return e;
+  const DBOptionsScope scope(database.options);
+  return addOpenedTables(database, opened, {});
+}
+
+ErrorCode DBAttachDocumentFile(DBOpenedDatabase& database, const std::string& path,
+                               const std::string& entry) {
+  if (database.read) return QMSetError(error::databaseAlreadyRead);
+  std::shared_ptr<DictCatalog> catalog;
+  if (auto e = DictCatalog::OpenFile(path, entry, catalog)) return QMSetError(error::fileNotOpened, e, path);
+  DictDocument* document = catalog->GetDocument();
+  if (!document) return QMSetError(error::notSupported);
+  if (auto e = openQueryForChoice(*document, path)) return e;
+  if (auto e = database.SetDocument(document)) return e;
+  database.catalog = std::move(catalog);
+  database.location = path;
+  database.secondaryLocation = entry;
+  return 0;
+}
+
+ErrorCode DBRunDatabaseChoice(DBOpenedDatabase& database, DBDatabaseChoice& choice) {
+  if (choice.kind == DBChoiceKind::DictionaryName) return askForDocument(choice);
+  if (choice.kind == DBChoiceKind::Explorer) {
+    if (auto e = GetDatabaseDialogs().ExploreForReport(database)) return e;
+    return DBDefCountSessionTables(database) ? ErrorCode{} : QMSetError(error::userCancelled);
+  }
+  const bool isNamed = !choice.path.empty();
+  if (!isNamed)
+    if (auto e = askForDocument(choice)) return e;
+  if (auto e = DBAttachDocumentFile(database, choice.path, choice.entry)) return e;
+  if (!choice.entry.empty()) return 0;
+  if (isNamed && database.document->AsQuery())
+    SetExportDirectory(choice.path);
+  else
+    SetReportDirectory(choice.path);
+  return 0;
+}
+
+std::optional<std::string> DBFirstTableName(const DBOpenedDatabase& database) {
+  if (database.document) {
+    const std::vector<DBTableSource*> sources = database.document->CollectTables();
+    return sources.empty() ? std::nullopt : std::optional(sources.front()->GetTableName());
+  }
+  const auto& tables = database.Connection().Tables();
+  return tables.empty() ? std::nullopt : std::optional(tables.front()->name);
+}
+
+}  // namespace vr

@@ -1,0 +1,291 @@
+#include "database/access/tables/table_log_ons.h"
+
+#include "database/access/registry/connection_text.h"
+#include "database/access/registry/driver_registry.h"
+#include "database/access/registry/log_on.h"
+#include "database/access/server_files.h"
+#include "database/access/table_driver.h"
+#include "database/access/table_locations.h"
+#include "database/access/tables/table_places.h"
+#include "database/dictionary/document.h"
+#include "database/sources/table_source.h"
+#include "framework/base/text.h"
+
+namespace vr {
+namespace {
+
+constexpr std::string_view kQueryDriver = "XQSODBC.DLL";
+
+ErrorCode fetchFileDatabaseName(const DBTableRecord& table, std::string& name) {
+  std::shared_ptr<PhysDbDriver> driver;
+  if (auto e = DBGetTableFileDriver(table, driver)) return e;
+  return driver->FetchDatabaseName(name);
+}
+
+void eraseConnectEntries(std::string& text, std::initializer_list<std::string_view> keys) {
+  for (std::string_view key : keys) {
+    while (const std::optional<DBConnectValue> entry = DBFindConnectValue(key, text)) {
+      const size_t end = std::min(text.find(';', entry->keyPosition), text.size() - 1);
+      text.erase(entry->keyPosition, end + 1 - entry->keyPosition);
+    }
+  }
+}
+
+// A connect text wins over the log-on, and so would lead to the old database still.
+void followLogOnChange(DBTableRecord& table, const DBServerLogOn& before) {
+  const DBServerLogOn& now = *table.logOn;
+  if (now.Matches(before, DBLogOnMatch::User) && now.password == before.password) return;
+  table.session = kNoSession;
+  if (!DBLogOnTexts{.serverName = now.serverName}.Matches({.serverName = before.serverName},
+                                                          DBLogOnMatch::User))
+    table.connectBuffer.reset();
+  if (!table.connectBuffer) return;
+
+  DBGlobalBuffer buffer = *table.connectBuffer;
+  const size_t oldSize = buffer.Text().size();
+  std::string text = DBWithoutPassword(buffer.Text());
+  if (now.database != before.database) eraseConnectEntries(text, {"database", "dbq", "db"});
+  if (now.userId != before.userId) eraseConnectEntries(text, {"user id", "uid"});
+  buffer.bytes.replace(0, oldSize, text);
+  table.connectBuffer = std::make_shared<DBGlobalBuffer>(std::move(buffer));
+}
+
+// The type of a server behind an OLAP driver is not the driver's to tell.
+ErrorCode completeServerType(const DBTableRecord& table, DBLogOnTexts& given) {
+  if (!given.serverType.empty() || DBDriverFamilyOf(table.driverName) == DBDriverFamily::Olap) return 0;
+  const std::string& server = given.serverName.empty() ? table.logOn->serverName : given.serverName;
+  if (DBDriverNamesMatch(table.driverName, kOlapServerDriver))
+    return DBCompareNames(server, table.logOn->serverName, DBNameMatch::IgnoringCase)
+               ? ErrorCode{}
+               : QMSetError(error::notSupported);
+
+  std::shared_ptr<PhysSQLDriver> driver;
+  if (auto e = DBGetTableServerDriver(table, driver)) return e;
+  std::vector<std::string> types;
+  if (!server.empty())
+    if (auto e = driver->SQLFetchDatabaseName(server, types)) return e;
+  if (!types.empty()) given.serverType = types.front();
+  return 0;
+}
+
+ErrorCode applyServerLogOn(DBTableRecord& table, DBServerLogOn given) {
+  if (!table.logOn) table.logOn.emplace();
+  if (auto e = completeServerType(table, given)) return e;
+  const DBServerLogOn before = *table.logOn;
+  table.logOn->Update(given, given.password);
+  table.logOn->serverIsDictionary = given.serverIsDictionary;
+  table.logOn->databaseIsFile = given.databaseIsFile;
+  followLogOnChange(table, before);
+  return 0;
+}
+
+// The driver of a table in a database file reads its log-on from the connect text.
+ErrorCode applyConnectTextLogOn(DBTableRecord& table, const DBServerLogOn& given) {
+  if (auto e = DBRebuildDatabaseLogOn(table)) return e;
+  if (!table.logOn) table.logOn.emplace();
+  table.logOn->SetStrings(given, given.password);
+  std::shared_ptr<PhysDbDriver> driver;
+  if (auto e = DBGetTableFileDriver(table, driver)) return e;
+  return driver->RebuildConnectBuf({table.logOn->serverName, table.logOn->database, table.logOn->userId},
+                                   table.connectText);
+}
+
+ErrorCode applyFileLogOn(DBTableRecord& table, const DBServerLogOn& given) {
+  if (table.databaseFile && !table.connectText.empty()) return applyConnectTextLogOn(table, given);
+  if (!table.logOn) {
+    if (!given.serverName.empty() || !given.database.empty() || !given.userId.empty())
+      return QMSetError(error::databaseFileNotFound);
+    if (given.password.empty()) return 0;
+    std::string type;
+    if (auto e = fetchFileDatabaseName(table, type)) return e;
+    table.logOn.emplace().serverType = type;
+  }
+  table.logOn->SetStrings(given, given.password);
+  table.logOn->serverIsDictionary = given.serverIsDictionary;
+  table.logOn->databaseIsFile = given.databaseIsFile;
+  return 0;
+}
+
+ErrorCode takeOpenSession(DBTableRecord& table, const DBLogOnTexts& texts) {
+  const std::shared_ptr<DBSession> session = DBRegistry().FindSessionByLogOn(table.driverName, texts);
+  return session ? DBMoveTableToSession(table, table.GetFullPath(), table.kind, session->handle)
+                 : ErrorCode{};
+}
+
+ErrorCode applyTableLogOn(DBOpenedDatabase& database, size_t place, const DBServerLogOn& given, bool reuse) {
+  if (DictConnectInfo* own = DBDefQueryLogOn(database)) {
+    own->logOn.SetStrings(given, given.password);
+    own->session = kNoSession;
+    return 0;
+  }
+  if (database.document) {
+    DBTableSource* source = nullptr;
+    if (auto e = DBDefSourceAt(database, place, source)) return e;
+    return source->SetLogOnInfo(given, reuse ? DBLogOnTime::Now : DBLogOnTime::WhenOpened);
+  }
+  DBTableRecord* table = nullptr;
+  if (auto e = DBDefTableAt(database, place, table)) return e;
+  if (reuse) return takeOpenSession(*table, given);
+  return table->isServerTable ? applyServerLogOn(*table, given) : applyFileLogOn(*table, given);
+}
+
+// The places of the tables with this one's driver, server and database, its own among them.
+ErrorCode findTablesWithSameLogOn(const DBOpenedDatabase& database, size_t place,
+                                  std::vector<size_t>& places) {
+  auto driverOf = [&](size_t table) {
+    return database.document ? database.document->CollectTables()[table]->GetDriverName()
+                             : database.Connection().Tables()[table]->driverName;
+  };
+  DBServerLogOn own;
+  if (auto e = DBDefTableLogOnInfo(database, place, own)) return e;
+  for (size_t other = 0; other < DBDefCountSessionTables(database); ++other) {
+    DBServerLogOn logOn;
+    if (auto e = DBDefTableLogOnInfo(database, other, logOn)) return e;
+    if (DBDriverNamesMatch(driverOf(other), driverOf(place)) && logOn.Matches(own, DBLogOnMatch::Database))
+      places.push_back(other);
+  }
+  return 0;
+}
+
+ErrorCode setServerTypeAndKind(DBTableRecord& table, std::string_view serverType,
+                               std::optional<TableKind> kind) {
+  if (!table.isServerTable) return QMSetError(error::notImplemented);
+  if (!table.logOn) return 0;
+  table.logOn->SetServer(serverType);
+  table.kind = kind.value_or(table.kind);
+  return 0;
+}
+
+// It only tries the log-on, and leaves no session behind that was not there.
+ErrorCode tryQueryLogOn(const DictConnectInfo& query) {
+  const std::string driver = query.driverName.size() < 5 ? std::string(kQueryDriver) : query.driverName;
+  if (DBRegistry().FindSessionByLogOn(driver, query.logOn)) return 0;
+  const size_t sessionsBefore = DBRegistry().ListSessions().size();
+  DBSessionHandle session = kNoSession;
+  if (auto e = DBLogOnForQuery({.driverName = driver, .logOn = query.logOn}, session))
+    return QMSetError(error::serverNotOpened, e);
+  const std::vector<DBSessionEntry> sessions = DBRegistry().ListSessions();
+  const bool isNew = sessions.size() > sessionsBefore && sessions.back().handle == session;
+  return isNew ? DBRegistry().ReleaseSession(session) : ErrorCode{};
+}
+
+}  // namespace
+
+ErrorCode DBDefGetTableDriverNames(const DBOpenedDatabase& database, size_t place,
+                                   DBTableDriverNames& names) {
+  names = {};
+  if (const DictConnectInfo* own = DBDefQueryLogOn(database)) {
+    names = {.database = own->logOn.serverType, .onServer = true};
+    return 0;
+  }
+  if (database.document) {
+    DBTableSource* source = nullptr;
+    if (auto e = DBDefSourceAt(database, place, source)) return e;
+    names = {source->GetDriverName(), source->FetchDatabaseName().value_or(""), source->IsServerSource()};
+    return 0;
+  }
+  DBTableRecord* table = nullptr;
+  if (auto e = DBDefTableAt(database, place, table)) return e;
+  names = {.driver = table->driverName, .onServer = table->isServerTable};
+  if (!table->isServerTable) return fetchFileDatabaseName(*table, names.database);
+  if (table->logOn) names.database = table->logOn->serverType;
+  return 0;
+}
+
+ErrorCode DBDefTableLogOnInfo(const DBOpenedDatabase& database, size_t place, DBServerLogOn& logOn) {
+  if (const DictConnectInfo* own = DBDefQueryLogOn(database)) {
+    logOn = own->logOn;
+  } else if (database.document) {
+    DBTableSource* source = nullptr;
+    if (auto e = DBDefSourceAt(database, place, source)) return e;
+    logOn = source->GetLogOnInfo();
+  } else {
+    DBTableRecord* table = nullptr;
+    if (auto e = DBDefTableAt(database, place, table)) return e;
+    logOn = table->logOn.value_or(DBServerLogOn());
+  }
+  return 0;
+}
+
+ErrorCode DBDefSetTableLogOnAll(DBOpenedDatabase& database, size_t place, DBServerLogOn given,
+                                DBLogOnChange change) {
+  for (std::string* text : {&given.serverType, &given.serverName, &given.database, &given.userId})
+    QMString::Trim(*text);
+  std::vector<size_t> places;
+  if (!change.propagate || DBDefQueryLogOn(database))
+    places = {place};
+  else if (auto e = findTablesWithSameLogOn(database, place, places))
+    return e;
+  for (size_t table : places)
+    if (auto e = applyTableLogOn(database, table, given, change.reuse)) return e;
+  DBLocateServerFiles(database.Connection());
+  return 0;
+}
+
+ErrorCode DBDefApplyTableLogOnValues(DBOpenedDatabase& database, size_t place, std::string serverType,
+                                     std::optional<TableKind> kind, DBWhichTables which) {
+  QMString::Trim(serverType);
+  DBTableRecord* table = nullptr;
+  if (auto e = DBDefTableAt(database, place, table)) return e;
+  if (which == DBWhichTables::OnlyThis) return setServerTypeAndKind(*table, serverType, kind);
+  for (const auto& other : database.Connection().Tables())
+    if (auto e = setServerTypeAndKind(*other, serverType, kind)) return e;
+  return 0;
+}
+
+ErrorCode DBDefTableLocation(const DBOpenedDatabase& database, size_t place, DBFileSession& session) {
+  session = {};
+  if (DBDefQueryLogOn(database)) return 0;
+  if (database.document) {
+    DBTableSource* source = nullptr;
+    if (auto e = DBDefSourceAt(database, place, source)) return e;
+    if (const DBLocationPair* pair = source->GetLocationPair())
+      session = {pair->user, pair->password, pair->value};
+    return 0;
+  }
+  DBTableRecord* table = nullptr;
+  if (auto e = DBDefTableAt(database, place, table)) return e;
+  session = table->fileSession;
+  return 0;
+}
+
+ErrorCode DBDefSetTableLocationAll(DBOpenedDatabase& database, size_t place, DBFileSession given,
+                                   DBWhichTables which) {
+  QMString::Trim(given.user);
+  DBFileSession own;
+  if (auto e = DBDefTableLocation(database, place, own)) return e;
+  if (DBDefQueryLogOn(database)) return 0;
+  for (size_t other = 0; other < DBDefCountSessionTables(database); ++other) {
+    DBFileSession session;
+    if (auto e = DBDefTableLocation(database, other, session)) return e;
+    const bool follows =
+        which == DBWhichTables::All && DBCompareNames(session.user, own.user, DBNameMatch::IgnoringCase);
+    if (other != place && !follows) continue;
+    if (!database.document) {
+      database.Connection().Tables()[other]->fileSession = {given.user.empty() ? session.user : given.user,
+                                                            given.password, given.value};
+    } else if (DBTableSource* source = database.document->CollectTables()[other]; source->IsFileSource()) {
+      if (auto e = source->SetLogOnInfo({.password = given.password})) return e;
+    }
+  }
+  return 0;
+}
+
+ErrorCode DBDefLogOnTableServer(DBOpenedDatabase& database, size_t place, DBWhichTables which) {
+  const DBOptionsScope scope(database.options);
+  if (const DictConnectInfo* own = DBDefQueryLogOn(database)) return tryQueryLogOn(*own);
+  if (database.document) {
+    DBTableSource* source = nullptr;
+    if (auto e = DBDefSourceAt(database, place, source)) return e;
+    return source->TestOpen();
+  }
+  DBConnectionRecord& connection = database.Connection();
+  DBTableRecord* table = nullptr;
+  if (auto e = DBDefTableAt(database, place, table)) return e;
+  if (!table->isServerTable) return DBCanOpenFileTable(connection, *table);
+  if (which == DBWhichTables::All && table->session == kNoSession)
+    if (auto e = DBOpenTableSession(connection, *table, {.propagate = true})) return e;
+  return DBCanOpenServerTable(connection, *table);
+}
+
+}  // namespace vr

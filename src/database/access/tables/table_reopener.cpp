@@ -1,0 +1,222 @@
+#include "database/access/tables/table_reopener.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "database/access/database_dialogs.h"
+#include "database/access/open_error.h"
+#include "database/access/registry/connection_text.h"
+#include "database/access/registry/driver_registry.h"
+#include "database/access/registry/opened_list.h"
+#include "database/access/table_driver.h"
+#include "database/access/table_locations.h"
+#include "database/access/tables/index_files.h"
+#include "database/access/tables/table_places.h"
+#include "database/access/tables/verify.h"
+#include "framework/app/message.h"
+#include "framework/base/path.h"
+#include "framework/options/options_store.h"
+#include "platform/window/message_box.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+void takeDescription(DBTableRecord& table, const TableDescription& description, const TableIndexes& indexes) {
+  if (!description.name.empty()) table.physicalName = description.name;
+  table.kind = description.kind;
+  table.subType = description.subType;
+  table.fields.clear();
+  DBTableAppendFields(table, description);
+  table.indexes = indexes.indexes;
+  table.generatedIndexCount = 0;
+}
+
+// The dictionary and directory drivers of a file driver are named after it: "XQBJET.DLL" has "XQCTJET.DLL".
+// Where that one is not installed, the table came through another, and all are tried.
+DBOpenOptions companionDriverOptions(const DBTableRecord& table, const std::string& prefix) {
+  const std::string name = prefix + table.driverName.substr(std::min<size_t>(3, table.driverName.size()));
+  return {DBGetTableFileLogOn(table), DBKnownDriverIsAvailable(name) ? name : ""};
+}
+
+const std::string& nameInDirectory(const DBTableRecord& table) {
+  return table.databaseFile->tableName.empty() ? table.fileName : table.databaseFile->tableName;
+}
+
+ErrorCode asDirectoryFailure(ErrorCode result) {
+  if (!result || result == error::userCancelled || result == error::databaseDllError) return result;
+  return result == error::databaseFileNotFound ? result : QMSetError(error::databaseFileNotFound, result);
+}
+
+}  // namespace
+
+ErrorCode DBTableReopener::Describe(DBTableRecord& stored, DBTableRecord& current) {
+  status_ = stored.dictionaryFile ? table_status::kDictionaryNotOpened : table_status::kFileNotOpened;
+  if (stored.isServerTable) {
+    const ErrorCode result = describeServerTable(stored, current);
+    status_ = result == error::serverNotOpened ? table_status::kServerNotOpened
+                                               : table_status::kServerTableNotOpened;
+    return result;
+  }
+  if (stored.dictionaryFile) return describeDictionaryTable(stored, current);
+  if (stored.databaseFile) return describeDirectoryTable(stored, current);
+  current = stored;
+  const std::string path = DBResolveTablePath(stored, connection_.reportFolder);
+  if (auto e = describeDataFile(path, current)) return e;
+  DBAddAttachedIndexes(stored, path, current);
+  return 0;
+}
+
+ErrorCode DBTableReopener::askForPlace(std::string& path) const {
+  if (asking_ == DBReopenAsking::Never) return QMSetError(error::databaseFileNotFound);
+  QMMessageBoxIds(textId::verifyDatabase, textId::databaseFileNeeded, MB_OK | MB_ICONEXCLAMATION);
+  const std::string name = fileNameOf(path);
+  path = GetReportDirectory();
+  if (!path.empty() && !path.ends_with('/')) path += '/';
+  path += name;
+  if (auto e = DBAskForOtherFile(nullptr, path)) return e;
+  SetReportDirectory(path);
+  return 0;
+}
+
+// ---- Servers
+
+ErrorCode DBTableReopener::openServerTable(DBTableRecord& stored, DBLogOnInfo& opened) {
+  const bool mayPrompt = connection_.prepareDone;
+  connection_.prepareDone = mayPrompt && asking_ != DBReopenAsking::Never;
+  std::shared_ptr<DBSession> session;
+  const ErrorCode loggedOn = DBReadyTableSession(connection_, stored, session);
+  connection_.prepareDone = mayPrompt;
+  if (loggedOn) return loggedOn;
+
+  DBTablePrivateData privateData = stored.privateData;
+  const ErrorCode result = DBOpenServerByName(
+      session, {stored.GetFullPath(), stored.physicalName, stored.kind, &privateData}, opened);
+  if (result == error::serverNotOpened)
+    DBDropLostSession(session->handle);
+  else if (result)
+    DBShowOpenError(result, stored.GetFullPath(), stored.name);
+  return result;
+}
+
+ErrorCode DBTableReopener::describeServerTable(DBTableRecord& stored, DBTableRecord& current) {
+  DBLogOnInfo opened;
+  const bool hadSession = stored.session != kNoSession;
+  ErrorCode result = openServerTable(stored, opened);
+  // A session may have been lost since its last use.
+  if (result == error::serverNotOpened && hadSession && stored.session == kNoSession)
+    result = openServerTable(stored, opened);
+  if (result) return result;
+
+  const DBParamList values = stored.parameters.value_or(DBParamList());
+  DBConnectionRecord unkept;  // It remembers the procedure's values when the report is not to.
+  DBOpenedTableInfo info;
+  if (auto e = DBOpenServerTable(asking_ == DBReopenAsking::Never ? unkept : connection_, opened, info,
+                                 {.callerValues = asking_ == DBReopenAsking::ForAll ? nullptr : &values}))
+    return e;
+
+  current = stored;
+  takeDescription(current, info.table, info.indexes);
+  current.parameters = info.parameters;
+  current.description = info.comment.text;
+  current.driverFlag = info.comment.flag;
+  if (!opened.privateData.bytes.empty()) DBSetTablePrivateData(current, opened.privateData);
+  return 0;
+}
+
+// ---- Files
+
+ErrorCode DBTableReopener::describeDataFile(const std::string& path, DBTableRecord& current) {
+  std::shared_ptr<PhysDbDriver> driver;
+  if (auto e = DBGetTableFileDriver(current, driver)) return e;
+  DBOpenedTableInfo info;
+  if (auto e = DBOpenTableByLocation(driver, path, DBGetTableFileLogOn(current), info)) return e;
+  takeDescription(current, info.table, info.indexes);
+  return 0;
+}
+
+// ---- Dictionaries
+
+ErrorCode DBTableReopener::readDictionary(DBTableRecord& table, const std::vector<DictionaryFile>*& files) {
+  std::string path = findStoredFile(*table.dictionaryFile, connection_.reportFolder);
+  bool moved = false;
+  while (!dictionaries_.contains(path)) {
+    DBLogOnInfo dictionary;
+    const ErrorCode result = DBOpenDictionaryPath(path, companionDriverOptions(table, "XQCT"), dictionary);
+    if (dictionary.kind == DBOpenedKind::Dictionary) {
+      std::vector<DictionaryFile> described;
+      if (auto e = DBFetchDictionaryInfo(dictionary, described)) return e;
+      dictionaries_[path] = std::move(described);
+      break;
+    }
+    if (result == error::userCancelled) return result;
+    if (auto e = askForPlace(path)) return e;
+    moved = true;
+  }
+  if (moved) DBReplaceFileLocation(connection_, *table.dictionaryFile, path);
+  files = &dictionaries_[path];
+  return 0;
+}
+
+ErrorCode DBTableReopener::describeDictionaryTable(DBTableRecord& stored, DBTableRecord& current) {
+  const std::vector<DictionaryFile>* files = nullptr;
+  if (auto e = readDictionary(stored, files)) return e;
+  const auto file = std::ranges::find_if(*files, [&](const DictionaryFile& one) {
+    if (one.table.name.empty())
+      return DBCompareNames(fileNameOf(one.path), stored.fileName, DBNameMatch::Loose);
+    return DBCompareNames(one.table.name, stored.physicalName.empty() ? stored.name : stored.physicalName,
+                          DBNameMatch::Loose);
+  });
+  if (file == files->end()) {
+    DBShowOpenError(error::databaseFileNotFound, *stored.dictionaryFile, stored.name);
+    return QMSetError(error::databaseFileNotFound);
+  }
+  current = stored;
+  takeDescription(current, file->table, file->indexes);
+  return 0;
+}
+
+// ---- Directories
+
+ErrorCode DBTableReopener::findDirectoryEntry(DBTableRecord& table, DirectoryFile& file) {
+  std::string path = findStoredFile(table.databaseFile->path, connection_.reportFolder);
+  bool moved = false, lacksTable = false;
+  for (;; moved = true) {
+    DBLogOnInfo& directory = directories_[path];
+    if (directory.kind != DBOpenedKind::Directory) {
+      const ErrorCode result = DBOpenDirectoryPath(path, companionDriverOptions(table, "XQIR"), directory);
+      if (result == error::userCancelled) return result;
+    }
+    if (directory.kind == DBOpenedKind::Directory) {
+      bool found = false;
+      if (auto e = DBDirSeekEntry(directory, nameInDirectory(table), file, found)) return e;
+      if (found) break;
+      lacksTable = lacksTable || !moved;
+      DBShowOpenError(error::databaseFileNotFound, path, table.name);
+    }
+    if (auto e = askForPlace(path)) return e;
+  }
+  // The other tables follow a file that has gone, and stay in one that has only lost this table.
+  if (moved)
+    DBSetTableDatabaseFile(connection_, table, {.path = path}, {},
+                           lacksTable ? DBPropagate::No : DBPropagate::ToTablesWithSameFile);
+  return 0;
+}
+
+ErrorCode DBTableReopener::describeDirectoryTable(DBTableRecord& stored, DBTableRecord& current) {
+  DirectoryFile file;
+  if (auto e = asDirectoryFailure(findDirectoryEntry(stored, file))) return e;
+  current = stored;
+  if (!file.tableName.empty()) current.databaseFile->tableName = file.tableName;
+  // A password is not stored, and so its absence is no change.
+  if (!file.connectText.empty() &&
+      DBWithoutPassword(file.connectText) != DBWithoutPassword(stored.connectText))
+    current.connectText = file.connectText;
+  if (DBIsJetDriver(stored.driverName))
+    current.fileName = file.path;
+  else if (!sameStoredPath(DBResolveTablePath(stored, connection_.reportFolder), file.path))
+    current.SetFullPath(file.path);
+  return describeDataFile(file.path, current);
+}
+
+}  // namespace vr

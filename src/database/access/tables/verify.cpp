@@ -1,0 +1,107 @@
+#include "database/access/tables/verify.h"
+
+#include "database/access/read/read.h"
+#include "database/access/registry/first_failure.h"
+#include "database/access/remembered_parameters.h"
+#include "database/access/tables/field_mapping.h"
+#include "database/access/tables/table_places.h"
+#include "database/access/tables/table_reopener.h"
+#include "framework/app/message.h"
+#include "platform/window/message_box.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+void showVerifyMessage(DBVerifyOptions options, uint32_t text, std::string_view table = {}) {
+  if (options.showMessages && !options.quiet)
+    QMMessageBoxIds(textId::verifyDatabase, text, MB_OK | MB_ICONEXCLAMATION, table);
+}
+
+ErrorCode updateTable(DBOpenedDatabase& database, DBTableReopener& reopener, DBTableRecord& table,
+                      DBVerifyOptions options, bool& changed) {
+  DBTableRecord current;
+  if (auto e = reopener.Describe(table, current)) return e;
+  if (!DBCompareTableRecords(table, current, database.Connection().reportFolder).differs()) return 0;
+
+  showVerifyMessage(options, textId::databaseFileChanged, table.name);
+  DBFieldMapping mapping;
+  if (auto e = DBMapTableFields(database, table, current, mapping)) return e;
+  DBDefEndRead(database);
+  DBDefReplaceTable(database, table, std::move(current), mapping);
+  changed = true;
+  return 0;
+}
+
+// Describing a procedure has changed what the report remembers of it, though its table stays as it was.
+void rememberStoredValues(DBConnectionRecord& connection, const DBTableRecord& table) {
+  if (!table.parameters || table.parameters->empty()) return;
+  DBParamList stored = *table.parameters;
+  static_cast<void>(SyncStoredProcParams(connection, table.physicalName, stored, {.useDriverValues = true}));
+}
+
+void forgetUnusedParameterSets(DBConnectionRecord& connection) {
+  std::vector<std::string> procedures;
+  for (const auto& table : connection.Tables()) procedures.push_back(table->physicalName);
+  PruneStoredProcParamSets(connection, procedures);
+}
+
+DBReportOptions withoutMessages(DBReportOptions options) {
+  options.morePrintEngineErrorMessages = false;
+  return options;
+}
+
+ErrorCode compareTable(const DBConnectionRecord& connection, DBTableReopener& reopener, DBTableRecord& table,
+                       uint32_t& differences) {
+  DBTableRecord current;
+  const ErrorCode result = reopener.Describe(table, current);
+  differences =
+      result ? reopener.GetStatus() : DBCompareTableRecords(table, current, connection.reportFolder).mask;
+  return result;
+}
+
+}  // namespace
+
+ErrorCode DBVerifyDatabase(DBOpenedDatabase& database, DBVerifyOptions options, bool& changed) {
+  changed = false;
+  DBConnectionRecord& connection = database.Connection();
+  const DBOptionsScope scope(database.options);
+  DBTableReopener reopener(connection, options.quiet ? DBReopenAsking::ForPlaces : DBReopenAsking::ForAll);
+  FirstFailure failure;
+  for (const auto& table : connection.Tables()) {
+    const ErrorCode result = updateTable(database, reopener, *table, options, changed);
+    if (!result) continue;
+    failure.Note(result);
+    rememberStoredValues(connection, *table);
+    if (result == error::userCancelled) return QMSetError(error::userCancelled);
+  }
+  // It is set only now, because each procedure of the run goes by the kind that the caller has set.
+  if (DBDefHasServerTable(database)) connection.changeKind = DBChangeKind::Verified;
+  forgetUnusedParameterSets(connection);
+  if (auto e = failure.Raise()) return e;
+
+  database.driverChanged = false;
+  showVerifyMessage(options, changed ? textId::databaseNowUpToDate : textId::databaseUpToDate);
+  return 0;
+}
+
+ErrorCode DBVerifyTable(DBOpenedDatabase& database, size_t place, uint32_t& differences) {
+  differences = table_status::kNotChecked;
+  DBTableRecord* table = nullptr;
+  if (auto e = DBDefTableAt(database, place, table)) return e;
+  const DBOptionsScope scope(withoutMessages(database.options));
+  DBTableReopener reopener(database.Connection(), DBReopenAsking::Never);
+  return compareTable(database.Connection(), reopener, *table, differences);
+}
+
+bool DBDefHasChanged(DBOpenedDatabase& database) {
+  const DBOptionsScope scope(withoutMessages(database.options));
+  DBTableReopener reopener(database.Connection(), DBReopenAsking::Never);
+  for (const auto& table : database.Connection().Tables()) {
+    uint32_t differences = 0;
+    if (compareTable(database.Connection(), reopener, *table, differences) || differences) return true;
+  }
+  return false;
+}
+
+}  // namespace vr
