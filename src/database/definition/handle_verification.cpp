@@ -1,0 +1,57 @@
+// The commands that end in verifying the database.
+#include <optional>
+
+#include "database/access/file_location.h"
+#include "database/access/tables/verify.h"
+#include "database/definition/handle_services.h"
+#include "database/definition/stored_document.h"
+#include "framework/app/message.h"
+#include "platform/window/message_box.h"
+#include "platform/window/wait_cursor.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+ErrorCode verifyDocument(DBOpenedDatabase& database) {
+  const CWaitCursor waiting;
+  if (auto e = database.RemapDocumentFields()) return e;
+  return hasFileExtension(database.location, "qry") ? DBRecheckQueryFile(database) : ErrorCode{};
+}
+
+ErrorCode relocateDocument(DBOpenedDatabase& database, DatabaseLocationRequest& request) {
+  std::string path = database.location;
+  if (auto e = GetDatabaseDialogs().ChooseDocumentLocation(request.owner, path)) return e;
+  if (path.empty()) return QMSetError(error::userCancelled);
+  if (sameStoredPath(path, database.location)) return 0;
+  if (auto e = DBRelocateDocument(database, path)) return e;
+  database.location = path;
+  request.changed = true;
+  return verifyDocument(database);
+}
+
+}  // namespace
+
+ErrorCode DBDefSetLocationAndVerify(DBOpenedDatabase& database, DatabaseLocationRequest& request) {
+  request.operation = DatabaseLocationRequest::Operation::SetLocation;
+  request.changed = false;
+  if (database.HasDocument()) return relocateDocument(database, request);
+  if (auto e = DBDefRunLocationDialog(database, request)) return e;
+  return request.changed ? DBDefVerify(database) : ErrorCode{};
+}
+
+ErrorCode DBDefVerify(DBOpenedDatabase& database, DBVerifyManner manner) {
+  if (database.HasDocument()) {
+    if (auto e = verifyDocument(database)) return e;
+    if (!manner.silently)
+      QMMessageBoxIds(textId::verifyDatabase, textId::databaseUpToDate, MB_OK | MB_ICONEXCLAMATION);
+    return 0;
+  }
+  std::optional<CWaitCursor> waiting;
+  if (!manner.silently) waiting.emplace();
+  bool changed = false;
+  return DBVerifyDatabase(database, {.showMessages = !manner.withoutAsking, .quiet = manner.silently},
+                          changed);
+}
+
+}  // namespace vr
