@@ -13,9 +13,6 @@ ErrorCode DBOpenStoredDocument(DBOpenedDatabase&, const std::string&, const std:
 ErrorCode DBOpenEmbeddedQuery(DBOpenedDatabase&, std::span<const std::string>) {
   return QMSetError(error::notImplemented);
 }
-ErrorCode DBRelocateDocument(DBOpenedDatabase&, const std::string&) {
-  return QMSetError(error::notImplemented);
-}
 ErrorCode DBRecheckQueryFile(DBOpenedDatabase&) {
   return QMSetError(error::notImplemented);
 }

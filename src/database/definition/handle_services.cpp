@@ -13,6 +13,7 @@ void DBDefSetDefaultLocation(DBOpenedDatabase& database, std::string_view report
 
 std::unique_ptr<DBOpenedDatabase> DBDefClone(const DBOpenedDatabase& source) {
   auto clone = std::make_unique<DBOpenedDatabase>(source.SharedConnection());
+  clone->catalog = source.catalog;
   clone->document = source.document;
   clone->documentId = source.documentId;
   clone->location = source.location;

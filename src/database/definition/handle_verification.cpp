@@ -2,6 +2,7 @@
 #include <optional>
 
 #include "database/access/file_location.h"
+#include "database/access/tables/choose_tables.h"
 #include "database/access/tables/verify.h"
 #include "database/definition/handle_services.h"
 #include "database/definition/stored_document.h"
@@ -24,8 +25,9 @@ ErrorCode relocateDocument(DBOpenedDatabase& database, DatabaseLocationRequest& 
   if (auto e = GetDatabaseDialogs().ChooseDocumentLocation(request.owner, path)) return e;
   if (path.empty()) return QMSetError(error::userCancelled);
   if (sameStoredPath(path, database.location)) return 0;
-  if (auto e = DBRelocateDocument(database, path)) return e;
-  database.location = path;
+  // The report's fields are still those of this catalog, until they have been mapped.
+  const std::shared_ptr<DictCatalog> former = database.catalog;
+  if (auto e = DBAttachDocumentFile(database, path)) return e;
   request.changed = true;
   return verifyDocument(database);
 }

@@ -23,9 +23,6 @@ ErrorCode DBOpenStoredDocument(DBOpenedDatabase&, const std::string& path, const
 // no catalog answers error::dictionaryIntegrityError.
 ErrorCode DBOpenEmbeddedQuery(DBOpenedDatabase&, std::span<const std::string> pieces);
 
-// Attaches the document of another dictionary or query file in place of the present one. A query that was
-// open is opened again, and answers error::unknownDatabaseType when that fails.
-ErrorCode DBRelocateDocument(DBOpenedDatabase&, const std::string& path);
 // Checks the tables of the query file at the database's location against those of the open reports.
 ErrorCode DBRecheckQueryFile(DBOpenedDatabase&);
 
