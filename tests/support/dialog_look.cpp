@@ -4,7 +4,7 @@
 
 #include <filesystem>
 
-#include "platform/res/resource.h"
+#include "platform/res/check.h"
 #include "platform/window/application.h"
 #include "platform/window/controls.h"
 #include "platform/window/picture.h"
@@ -95,22 +95,19 @@ std::vector<std::string> missingPictures(const CDialog& whole) {
     auto* form =
         dynamic_cast<const CPropertySheet*>(&dialog) ? nullptr : resources().dialog(dialog.templateId());
     if (!form) return;
-    for (auto& control : form->controls) {
-      std::string_view name =
-          control.kind == ControlKind::Picture ? std::string_view(control.text) : pictureNameOf(control.text);
-      if (!name.empty() &&
-          !resources().file(control.style & StyleIcon ? FileKind::Icon : FileKind::Picture, name))
-        faults.push_back(where + "the picture " + std::string(name) + " is missing");
-    }
+    for (auto& fault : picturesMissingFor(*form, resources())) faults.push_back(where + fault);
   });
   return faults;
 }
 
-void writeLook(const CDialog& dialog, const std::string& name) {
+void writeLook(const Bitmap& picture, const std::string& name) {
   auto folder = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "looks";
   std::filesystem::create_directories(folder);
-  writeFile(folder / ((name.empty() ? std::to_string(dialog.templateId()) : name) + ".png"),
-            writePng(pictureOf(dialog)));
+  writeFile(folder / (name + ".png"), writePng(picture));
+}
+
+void writeLook(const CDialog& dialog, const std::string& name) {
+  writeLook(pictureOf(dialog), name.empty() ? std::to_string(dialog.templateId()) : name);
 }
 
 std::function<bool(CDialog&)> looksRight(std::string name) {

@@ -17,6 +17,7 @@ std::vector<std::string> layoutFaults(const CDialog&);
 std::vector<std::string> missingPictures(const CDialog&);
 // Writes looks/NAME.png beside the test programs. The name is the template's id unless one is given.
 void writeLook(const CDialog&, const std::string& name = {});
+void writeLook(const Bitmap&, const std::string& name);
 
 // A step for DialogScript that writes the picture, and fails the test with each of those lines.
 std::function<bool(CDialog&)> looksRight(std::string name = {});

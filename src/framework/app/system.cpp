@@ -7,6 +7,7 @@
 #include "framework/app/module_app.h"
 #include "framework/base/number_text.h"
 #include "framework/base/path.h"
+#include "framework/draw/button_colours.h"
 #include "platform/draw/bitmap.h"
 #include "platform/system/library.h"
 #include "platform/system/locale.h"
@@ -14,8 +15,8 @@
 #include "platform/system/program.h"
 #include "platform/system/registry.h"
 #include "platform/window/application.h"
+#include "platform/window/image_list.h"
 #include "platform/window/wait_cursor.h"
-#include "platform/draw/pixel.h"
 
 namespace vr {
 namespace {
@@ -40,7 +41,6 @@ void write(std::string_view section, std::string_view entry, RegistryValue value
 std::optional<std::string> profileEntry(std::string_view section, std::string_view entry) {
   return equalNames(section, "Intl") ? internationalSetting(entry) : std::nullopt;
 }
-
 
 // Hands the thread's own messages to the application. The one to quit stays for the main loop: then false.
 bool serveThreadMessages() {
@@ -142,22 +142,9 @@ bool QMSpecialFolderAccessible(int folder, int mode) {
 // ---- Windows and programs
 
 std::optional<Bitmap> QMLoadSysColorBitmap(std::string_view resourceName) {
-  const std::string* file = resources().file(FileKind::Picture, resourceName);
-  std::optional<Bitmap> bitmap = file ? readPicture(*file) : std::nullopt;
+  std::optional<Bitmap> bitmap = LoadBitmap(resourceName);
   if (!bitmap) return {};
-  const struct {
-    uint32_t drawn, shown;
-  } colors[] = {{0xFF000000, pixelOf(GetSysColor(COLOR_BTNTEXT))},
-                {0xFF808080, pixelOf(GetSysColor(COLOR_BTNSHADOW))},
-                {0xFFC0C0C0, pixelOf(GetSysColor(COLOR_BTNFACE))},
-                {0xFFFFFFFF, pixelOf(GetSysColor(COLOR_BTNHIGHLIGHT))}};
-  bitmap->jpeg = nullptr;
-  for (int y = 0; y < bitmap->height(); ++y)
-    for (uint32_t& pixel : std::span(bitmap->row(y), size_t(bitmap->width()))) {
-      auto color = std::ranges::find_if(colors, [&](auto& c) { return c.drawn == pixel; });
-      if (color != std::end(colors)) pixel = color->shown;
-    }
-  return bitmap;
+  return withButtonColours(std::move(*bitmap));
 }
 
 bool QMIsMDIClient(const CWnd& window) {

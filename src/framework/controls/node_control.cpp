@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "platform/draw/pixel.h"
+#include "framework/draw/button_colours.h"
 
 namespace vr {
 
@@ -27,7 +27,7 @@ int CNodeCtrl::addPictures(CImageList& list, uint32_t kind, const Bitmap& first,
   for (int i = 0; i < count; ++i) {
     const Bitmap& picture = i % 2 ? second : first;
     int width = std::min(picture.width(), list.GetImageSize().cx);
-    list.Add(partOf(picture, {0, 0, width, picture.height()}), colorOfPixel(picture.row(0)[0]));
+    list.Add(withTransparentCorner(partOf(picture, {0, 0, width, picture.height()})));
   }
   SetImageList(list, kind);
   return list.GetImageCount() - 1;

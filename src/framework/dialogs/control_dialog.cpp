@@ -4,12 +4,12 @@
 #include "framework/dialogs/private_messages.h"
 #include "platform/draw/bitmap.h"
 #include "platform/res/resource.h"
+#include "platform/window/image_list.h"
 
 namespace vr {
 
 static std::optional<Bitmap> applicationIcon() {
-  const std::string* file = resources().file(FileKind::Icon, "16385");
-  return file ? readPicture(*file) : std::nullopt;
+  return LoadBitmap("16385", FileKind::Icon);
 }
 
 TDialog::~TDialog() {

@@ -2,9 +2,8 @@
 
 #include <typeinfo>
 
-#include "framework/app/system.h"
+#include "framework/controls/image_button.h"
 #include "framework/dialogs/private_messages.h"
-#include "platform/draw/bitmap.h"
 #include "platform/res/resource.h"
 #include "platform/window/command_ui.h"
 #include "platform/window/controls.h"
@@ -14,12 +13,9 @@ namespace vr::dialog_base {
 
 // The object that takes over a plain button whose text names a picture.
 static std::unique_ptr<CWnd> makePictureButton(CWnd& plain) {
-  auto button = std::make_unique<CButton>();
+  auto button = std::make_unique<QMImageButton>();
   button->SubclassWindow(plain);
-  if (auto picture = QMLoadSysColorBitmap(pictureNameOf(button->GetWindowText()))) {
-    button->SetWindowText({});
-    button->SetBitmap(&*picture);
-  }
+  button->SubclassAndSetup(button->GetDlgCtrlID(), nullptr);
   return button;
 }
 

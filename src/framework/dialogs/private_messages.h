@@ -36,6 +36,9 @@ inline constexpr uint32_t QM_QUERY_DROP = 0x609;
 // To the window on which entries were dropped. The sender says what lParam is.
 inline constexpr uint32_t QM_DROP = 0x60A;
 
+// ---- From a BalloonHelpWnd to its owner, which dismisses it.
+inline constexpr uint32_t QM_DISMISS_BALLOON = 0x9FD;
+
 // Whether a control tells by this message that the user has done something.
 constexpr bool isPrivateNotification(uint32_t message) {
   return (message >= QM_TREE_EXPANDING && message <= QM_COMBO_ENTER) || message == QM_DROP;

@@ -60,6 +60,18 @@ std::vector<std::string> misplacedControls(const DialogTemplate& dialog) {
   return dialog.rules ? PlaceCheck(dialog).faults : std::vector<std::string>();
 }
 
+std::vector<std::string> picturesMissingFor(const DialogTemplate& dialog, const Resources& resources) {
+  std::vector<std::string> faults;
+  for (auto& control : dialog.controls) {
+    std::string_view name =
+        control.kind == ControlKind::Picture ? std::string_view(control.text) : pictureNameOf(control.text);
+    if (!name.empty() &&
+        !resources.file(control.style & StyleIcon ? FileKind::Icon : FileKind::Picture, name))
+      faults.push_back("the picture " + std::string(name) + " is missing");
+  }
+  return faults;
+}
+
 std::string placeholderFault(std::string_view text, TextForm form) {
   constexpr unsigned kMost = 10;
   std::bitset<kMost + 1> used;

@@ -393,10 +393,12 @@ class DialogReader {
 
 }  // namespace
 
-// Letters that say how to draw it stand before the name.
+// Letters that say how to draw it stand before the name, and a label may follow it.
 std::string_view pictureNameOf(std::string_view text) {
   size_t end = text.find_first_not_of("ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789,");
-  return end != text.npos && text[end] == ';' ? text.substr(end + 1) : std::string_view();
+  if (end == text.npos || text[end] != ';') return {};
+  text.remove_prefix(end + 1);
+  return text.substr(0, text.find(';'));
 }
 
 void read(Lines& lines, DialogTemplate& dialog) {

@@ -334,6 +334,7 @@ std::vector<std::string> Resources::check() const {
   };
   askAll(data_->dialogs, [&](const DialogTemplate& dialog, const Place& place) {
     for (auto& fault : misplacedControls(dialog)) faults.push_back(nameOf(place) + ": " + fault);
+    for (auto& fault : picturesMissingFor(dialog, *this)) faults.push_back(nameOf(place) + ": " + fault);
   });
   auto nothing = [](auto&, const Place&) {
   };

@@ -18,6 +18,22 @@ Size largerOf(Size a, Size b) {
   return {std::max(a.cx, b.cx), std::max(a.cy, b.cy)};
 }
 
+Point cornerOfButtonIn(Rect place, Size button) {
+  return {place.left, place.top + (place.height() - button.cy) / 2};
+}
+
+// A button that has taken the size of its picture keeps that, and still goes where its place goes.
+void followPlace(Peer& control, Rect before, Rect place) {
+  Rect now = rectOf(control.widget->geometry());
+  if (before.empty() || now == before) return control.widget->setGeometry(qt(place));
+  bool isDrawnButton = control.className == "BUTTON" && (control.style & BS_TYPEMASK) == BS_OWNERDRAW;
+  if (!isDrawnButton ||
+      (now.topLeft() != before.topLeft() && now.topLeft() != cornerOfButtonIn(before, now.size())))
+    return;
+  Point corner = cornerOfButtonIn(place, now.size());
+  control.widget->move(corner.x, corner.y);
+}
+
 std::vector<QWidget*> tabStopsIn(QWidget* all) {
   std::vector<QWidget*> stops;
   QWidget* w = all;
@@ -90,6 +106,8 @@ void DialogPlaces::noteContent(ControlTemplate& control, Peer& peer) const {
   if (peer.className == "STATIC" || peer.className == "BUTTON") control.text = peer.text();
   control.content.cx =
       std::max(control.content.cx, std::min(unitsAcross(peer.contentWidth()), kWidestDropList));
+  if (control.style & StyleSquare && peer.widget->height() > pixels(control.units).height())
+    control.content = {unitsAcross(peer.widget->width()), int(std::ceil(peer.widget->height() / unitY_))};
   if (control.kind != ControlKind::Edit || control.style & StyleMultiline) return;
   int limit = int(peer.answer({EM_GETLIMITTEXT}));
   control.widest = limit > 0 && limit <= kShortLimit ? limit * kWideCharacter + kFieldEdges : 0;
@@ -119,7 +137,7 @@ void DialogPlaces::place(const DialogLayout& found) {
     Rect before = std::exchange(controls_[i].place, to);
     auto peer = controls_[i].peer.lock();
     if (!peer || !peer->object) continue;
-    if (before.empty() || peer->widget->geometry() == qt(before)) peer->widget->setGeometry(qt(to));
+    followPlace(*peer, before, to);
     placeCovers(controls_[i], *peer);
   }
 }

@@ -32,6 +32,8 @@ struct PlainPeer : Peer {
 
   explicit PlainPeer(const Creation& c) : Peer(c) {
     area = attach<Area>(c);
+    if (style & WS_POPUP) area->setWindowFlags(isPopup() ? Qt::Popup | Qt::FramelessWindowHint : Qt::Window);
+    if (isPopup()) area->setFocus();  // It gets the focus when it is shown.
     area->setFocusPolicy(isWindow() || style & WS_TABSTOP ? Qt::StrongFocus : Qt::NoFocus);
     client->setAttribute(Qt::WA_OpaquePaintEvent);
     styleChanged(0);
@@ -39,9 +41,13 @@ struct PlainPeer : Peer {
       sendScrolling(bar, *this, false);
   }
 
+  // Without a caption it has the keys and the mouse for as long as it is shown, as a menu has.
+  bool isPopup() const { return style & WS_POPUP && (style & WS_CAPTION) != WS_CAPTION; }
+
   void styleChanged(uint32_t) override {
     bool edge = style & WS_BORDER || exStyle & (WS_EX_CLIENTEDGE | WS_EX_STATICEDGE);
     area->setFrameStyle(edge && !isWindow() ? QFrame::StyledPanel | QFrame::Sunken : QFrame::NoFrame);
+    if (edge && isPopup()) area->setFrameStyle(QFrame::Box | QFrame::Plain);
     area->setHorizontalScrollBarPolicy(style & WS_HSCROLL ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAlwaysOff);
     area->setVerticalScrollBarPolicy(style & WS_VSCROLL ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAlwaysOff);
   }

@@ -4,6 +4,7 @@
 #include <QEventLoop>
 #include <QMouseEvent>
 #include <QPointer>
+#include <QStyle>
 #include <QTimer>
 #include <QWidget>
 
@@ -71,6 +72,19 @@ void dragMouse(CWnd& w, const std::vector<Point>& path) {
   QEventLoop done;
   send(Peer::of(&w)->client, steps, 0, done);
   runLoop(done);
+}
+
+void hoverMouse(CWnd& w, Point at) {
+  QWidget* to = Peer::of(&w)->client;
+  QPoint place(at.x, at.y);
+  QMouseEvent e(QEvent::MouseMove, place, to->mapToGlobal(place), Qt::NoButton, Qt::NoButton, Qt::NoModifier);
+  throughToolkit([&] { QApplication::sendEvent(to, &e); });
+}
+
+void useDarkPalette(bool dark) {
+  if (!needApplication()) return;
+  QApplication::setPalette(dark ? QPalette(QColor(0x48, 0x48, 0x48), QColor(0x35, 0x35, 0x35))
+                                : QApplication::style()->standardPalette());
 }
 
 }  // namespace vr

@@ -18,5 +18,9 @@ std::function<bool(CDialog&)> onPage(DialogScript);
 
 // Presses the left button at the first point, and releases it at the last. Client coordinates.
 void dragMouse(CWnd&, const std::vector<Point>& path);
+void hoverMouse(CWnd&, Point);  // moves it there with no button held
+
+// Lets windows look as on a desktop with dark colours, or as they did before.
+void useDarkPalette(bool dark);
 
 }  // namespace vr

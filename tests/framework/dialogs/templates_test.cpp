@@ -18,7 +18,7 @@ static void checkLayout(const CDialog& dialog) {
   for (auto& fault : layoutFaults(dialog)) FAIL_CHECK(fault);
 }
 
-TEST_CASE("every template opens without overlaps and cut texts, also enlarged") {
+TEST_CASE("every template opens with its pictures, without overlaps and cut texts, also enlarged") {
   useResources(*loadResources(resourceFolder()));
   for (uint16_t id = 1; id != 0; ++id) {
     const DialogTemplate* form = resources().dialog(id);
@@ -27,6 +27,7 @@ TEST_CASE("every template opens without overlaps and cut texts, also enlarged") 
     REQUIRE(dialog.Create(nullptr));
     dialog.ShowWindow();
     checkLayout(dialog);
+    for (auto& fault : missingPictures(dialog)) FAIL_CHECK(fault);
     writeLook(dialog);
     if (!form->resizable) continue;
     Rect r = dialog.GetWindowRect();

@@ -45,7 +45,7 @@ TEST_CASE("where controls stand follows from how they are written") {
        "  text 20 \"Long name\" edit 21",  // labels make one column, edits another
        {"11.left = 21.left", "20.right < 21.left", "11.right = 193", "10.middle = 11.middle"}},
       {"  text 10 \"Name\" edit 11 button 12 \"Condition\"\n"
-       "  text 20 \"Note\" edit 21 button 22 \"IZ;PICTURE\"\n"
+       "  text 20 \"Note\" edit 21 button 22 \"IZ;COPY\"\n"
        "  text 30 \"All\"  edit 31",  // the last of a short row goes on to the edge
        {"12.left = 22.left", "12.right = 193", "22.width = 14", "11.right = 21.right", "31.right = 193"}},
       {"  text \"Top\" edit 11 w30 text 12 \"cm\"\n"
@@ -53,8 +53,9 @@ TEST_CASE("where controls stand follows from how they are written") {
        {"11.width = 30", "12.left = 11.right+3", "21.right = 193"}},
       {"  text \"From\" edit 11  text 12 \"To\" edit 13",
        {"12.left > 11.right+3", "12.right < 13.left", "13.right = 193"}},
-      {"  text \"Left\" droplist 11 button 12 \"IZ;A\"  text 13 \"Top\" droplist 14 button 15 \"IZ;A\"\n"
-       "  check 21 \"Tight\" button 22 \"IZ;A\"  check 23 \"Shadow\" button 25 \"IZ;A\"",
+      {"  text \"Left\" droplist 11 button 12 \"IZ;COPY\"  text 13 \"Top\" droplist 14 button 15 "
+       "\"IZ;COPY\"\n"
+       "  check 21 \"Tight\" button 22 \"IZ;COPY\"  check 23 \"Shadow\" button 25 \"IZ;COPY\"",
        {"12.left = 22.left", "15.left = 25.left", "13.left = 23.left", "12.left = 11.right+2",
         "13.left > 12.right+8"}},
       {"  check 10 \"Background\" droplist 11\n  text \"Line\" droplist 21\n  right button 1 \"OK\"",
@@ -92,9 +93,11 @@ TEST_CASE("where controls stand follows from how they are written") {
       {"  text 10 w40 \"These words wrap\"  text 11 \"Line one\\nLine two\"",
        {"10.width = 40", "11.height = 16"}},
   };
+  const Resources withPictures = loadResources(resourceFolder()).value();
   for (auto& c : cases) {
     CAPTURE(std::string(c.rows));
     Resources r = dialogOf(c.rows, "200x100");
+    r.fallBackTo(withPictures);
     CHECK(r.check() == std::vector<std::string>{});
     auto& dialog = *r.dialog(1);
     DialogLayout layout = layoutDialog(dialog, dialog.units);

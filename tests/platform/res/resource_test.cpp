@@ -98,6 +98,8 @@ TEST_CASE("a check finds what shows only when everything is read") {
       {"menu 5\n  \"File\"", "a.res:2: the item has neither a command nor items below it"},
       {"accelerators 5\n  Ctrl+Hash 7", "a.res:2: there is no key \"Ctrl+Hash\""},
       {"icons\n  5 \"missing.png\"", "a.res:2: the file missing.png cannot be read"},
+      {"dialog 5\n  button 6 \"IL;NOWHERE;&Label\"", "a.res:1: the picture NOWHERE is missing"},
+      {"dialog 5\n  icon \"7\"", "a.res:1: the picture 7 is missing"},
   };
   for (auto& c : cases) {
     CAPTURE(std::string(c.script));

@@ -1,0 +1,45 @@
+// The scroll position of a plain window, in units of some pixels. It keeps the window's bars in step, and
+// shifts what the window paints.
+#pragma once
+#include "platform/window/window.h"
+
+namespace vr {
+
+class WindowScroller {
+ public:
+  struct Axis {
+    int unit = 1;   // pixels
+    int range = 0;  // the largest position
+    int position = 0;
+    int line = 1, page = 1;  // steps, in units; the page follows the window's size
+    bool hasBar = false;
+  };
+  Axis x, y;
+  bool autoMode = true;    // It scrolls while the left button is held outside the window.
+  bool autoOrigin = true;  // The window paints in the coordinates of its whole content.
+  bool trackMode = true;   // It follows the thumb while that is dragged.
+
+  WindowScroller(CWnd& window, Size unit, Size range);
+  virtual ~WindowScroller() = default;
+
+  virtual bool UpdateBarFlags();  // from the window's style; false: there is no window
+  virtual void SetPageSize();
+  virtual void SetBarRange();
+  virtual void BeginView(CDC&, Rect invalid);
+  virtual void EndView();
+
+  virtual void ScrollTo(int xPosition, int yPosition);  // the nearest position within the ranges
+  void ScrollBy(int dx, int dy) { ScrollTo(x.position + dx, y.position + dy); }
+  virtual void HScroll(uint16_t code, int thumb);  // SB_
+  virtual void VScroll(uint16_t code, int thumb);
+  // One step towards a mouse outside the client area: a line for every 10 pixels, at most a page.
+  virtual void AutoScroll(Point mouse);
+
+ private:
+  int goalOf(const Axis&, uint16_t code, int thumb) const;
+  void moveThumb(int bar, const Axis&, int position);
+
+  CWnd& window_;
+};
+
+}  // namespace vr
