@@ -19,7 +19,7 @@ Size largerOf(Size a, Size b) {
 }
 
 Point cornerOfButtonIn(Rect place, Size button) {
-  return {place.left, place.top + (place.height() - button.cy) / 2};
+  return {place.left + (place.width() - button.cx) / 2, place.top + (place.height() - button.cy) / 2};
 }
 
 // A button that has taken the size of its picture keeps that, and still goes where its place goes.

@@ -62,7 +62,7 @@ bool isDialogKey(uint16_t code) {
 
 int16_t GetKeyState(int key) {
   if (!needApplication()) return 0;
-  auto modifiers = QGuiApplication::queryKeyboardModifiers();
+  auto modifiers = QGuiApplication::keyboardModifiers();  // They are those of the latest event, not of now.
   auto buttons = QGuiApplication::mouseButtons();
   bool down = (key == VK_SHIFT && modifiers & Qt::ShiftModifier) ||
               (key == VK_CONTROL && modifiers & Qt::ControlModifier) ||

@@ -131,6 +131,7 @@ TEST_CASE("a dialog grows: lists and fields take the room, buttons move along") 
 TEST_CASE("no control overlaps another, leaves its dialog or cuts its text") {
   Resources r;
   r.add(readFile(sourceFolder() + "/tests/platform/res/dialogs.res"), "dialogs.res");
+  r.fallBackTo(loadResources(resourceFolder()).value());  // for its pictures
   CHECK(r.check() == std::vector<std::string>{});
   for (uint16_t id : {16867, 16866, 16655, 16739, 16689, 16547, 16577, 4099, 16394, 103, 22744, 16571}) {
     for (int widerBy : {0, 50, 100})
