@@ -1,0 +1,140 @@
+#include "database/access/registry/log_on.h"
+#include "database/sources/source_fixture.h"
+#include "support/postgres_server.h"
+#include "support/sqlite_rows.h"
+
+using namespace vr;
+
+namespace {
+
+constexpr char kSourceOrders[] =
+    "CREATE TABLE orders(id INT, city VARCHAR(10)); INSERT INTO orders VALUES (1, 'Köln'), (2, NULL)";
+
+struct ServerSourceTest : SourceTest {
+  std::unique_ptr<DBServerTableSource> sourceOf(DBServerLogOn logOn, std::string_view location,
+                                                std::string_view driver = kSqlDriver) {
+    DBSessionAnswer answer;
+    REQUIRE(DBRegistryLogOnSession(driver, logOn, {}, answer) == 0);
+    auto source =
+        std::make_unique<DBServerTableSource>(catalog, location, TableKind::Recurring, *answer.session);
+    source->SetLogOn(logOn);
+    return source;
+  }
+
+  static ErrorCode startQuery(DBTableSource& source) {
+    if (auto e = source.OpenDataFile()) return e;
+    const TableDescription table = source.BuildDataFileInfo();
+    const DictReadSelection& selection = source.GetCatalog().selection;
+    SQLQueryArguments query{.tables = {{source.GetOpenHandle(), &table}},
+                            .wantedFields = selection.fields,
+                            .expressions = selection.expressions};
+    SQLGeneratedParts generated;
+    return source.InitQueryForReading(query, generated);
+  }
+};
+
+}  // namespace
+
+TEST_CASE_FIXTURE(ServerSourceTest,
+                  "A server source is saved without its password, and read under an alias") {
+  SqliteDatabase(folder / "shop.db").execute(kSourceOrders);
+  const PostgresDatabase server;
+  server.execute(kSourceOrders);
+  server.registerDataSource("SourceShop");
+
+  for (const DBServerLogOn& logOn : {sqliteLogOn(folder / "shop.db"), postgresLogOn("SourceShop")}) {
+    CAPTURE(logOn.serverName);
+    const auto orders = sourceOf(logOn, "orders");
+    describeByDriver(*orders);
+    CHECK(orders->GetFullPath() == logOn.serverName + ".orders");
+    CHECK(orders->HasJoinOptions());
+    orders->SetTableName("Sales");
+    CHECK(storedBytesOf(*orders).find(kPostgresPassword) == std::string::npos);
+    const std::unique_ptr<DBTableSource> copy = savedAndRead(*orders);
+    REQUIRE(DBPhysicalManager::ThreadEnd() == 0);
+
+    REQUIRE(copy->SetLogOnInfo({.password = logOn.password}) == 0);
+    selectAll(*copy);
+    REQUIRE(startQuery(*copy) == 0);
+    CHECK(remainingRows(*copy) == "1|Köln| 2|-| ");
+    CHECK(copy->CloseDataFile() == 0);
+    CHECK(valuesOf(copy->GetField(1)) == "Köln - ");
+    CHECK(sourceOf(logOn, "nothing")->OpenDataFile() == error::databaseFileNotFound);
+  }
+}
+
+TEST_CASE_FIXTURE(ServerSourceTest, "What the server computes lies behind the fields") {
+  SqliteDatabase(folder / "shop.db").execute(kSourceOrders);
+  const auto orders = sourceOf(sqliteLogOn(folder / "shop.db"), "orders");
+  describeByDriver(*orders);
+  catalog.selection.expressions = {{"tenfold", "id * 10"}, {"loud", "upper(city)"}};
+  catalog.selection.fields = {
+      {"orders", "id"},
+      {.field = "tenfold", .isExpression = true, .type = FieldType::Number, .length = 8},
+      {.field = "loud", .isExpression = true, .length = 20}};
+  orders->SelectFlatField(orders->GetField(0));
+  REQUIRE(orders->LayoutFlatRecordWithExpressions() == 0);
+  REQUIRE(startQuery(*orders) == 0);
+
+  std::byte number[8], text[20];
+  uint16_t length = 0;
+  for (const auto& [tenfold, textLength] : {std::pair(10, 20), std::pair(20, 0)}) {
+    bool got = false;
+    REQUIRE(orders->ReadNextRecord(got) == 0);
+    CHECK(orders->CopyRecurringValue(number, 0, 0, length) == 0);
+    CHECK(valueAs<double>(number) == tenfold * kNumberScale);
+    CHECK(orders->CopyRecurringValue(text, 1, 8, length) == 0);
+    CHECK(length == textLength);
+  }
+  CHECK(orders->CopyRecurringValue(text, 2, 8, length) == error::notSupported);
+}
+
+TEST_CASE_FIXTURE(ServerSourceTest, "After a lost connection a source logs on again") {
+  const PostgresDatabase server;
+  server.execute(kSourceOrders);
+  server.registerDataSource("SourceShop");
+  const auto orders = sourceOf(postgresLogOn("SourceShop"), "public.orders");
+  describeByDriver(*orders);
+  server.killConnections();
+  GetDatabaseOptions().morePrintEngineErrorMessages = false;
+  CHECK(orders->GetField(0).OpenForReading() == error::serverNotOpened);
+  CHECK(valuesOf(orders->GetField(0)) == "1 2 ");
+}
+
+TEST_CASE_FIXTURE(ServerSourceTest, "Trying a source leaves no session behind that it has made") {
+  SqliteDatabase(folder / "shop.db").execute(kSourceOrders);
+  const auto orders = sourceOf(sqliteLogOn(folder / "shop.db"), "orders");
+  CHECK(orders->TestOpen() == 0);
+  CHECK(DBHasOpenSessions());
+  CHECK(catalog.sharedSessions == std::vector{orders->GetSession()});
+
+  REQUIRE(DBRegistry().ReleaseSession(orders->GetSession()) == 0);
+  CHECK(orders->TestOpen() == 0);
+  CHECK_FALSE(DBHasOpenSessions());
+  CHECK(orders->GetSession() == kNoSession);
+}
+
+TEST_CASE_FIXTURE(ServerSourceTest,
+                  "A changed log-on leads to another session, and takes no password along") {
+  ServerPuppet puppet;
+  const auto orders = sourceOf(logOnOf("shop", "ann"), "orders", ServerPuppet::kName);
+  const auto stock = sourceOf(logOnOf("store", "ann"), "stock", ServerPuppet::kName);
+  REQUIRE(orders->LogOnSession() == 0);
+  REQUIRE(stock->LogOnSession() == 0);
+  CHECK_FALSE(catalog.modified);
+  CHECK_FALSE(orders->MatchesSource(*stock));
+  CHECK(orders->MatchesSource(dynamic_cast<DBServerTableSource&>(*orders->Clone(0))));
+
+  REQUIRE(orders->SetLogOnInfo({{.database = "store"}}) == 0);
+  CHECK(orders->GetSession() == kNoSession);
+  CHECK(orders->GetLogOn().userId == "ann");
+  CHECK(orders->GetLogOn().password == "");
+  REQUIRE(orders->SetLogOnInfo({}, DBLogOnTime::Now) == 0);
+  CHECK(orders->GetSession() == stock->GetSession());
+  CHECK(orders->SetLogOnInfo(logOnOf("other", "ann", "wrong"), DBLogOnTime::Now) == error::serverNotOpened);
+
+  CHECK_FALSE(orders->RefreshSession(kNoSession));
+  CHECK(orders->RefreshSession(stock->GetSession()));
+  CHECK(orders->GetLogOn().database == "store");
+  CHECK(catalog.modified);
+}
