@@ -16,12 +16,16 @@ bool isDataSourceName(const std::string& name) {
          (registryKeyExists(HKEY_CURRENT_USER, key) || registryKeyExists(HKEY_LOCAL_MACHINE, key));
 }
 
+bool namesServerFile(std::string_view driverName, const std::string& serverName) {
+  return !serverName.empty() && DBDriverNamesMatch(driverName, "XQSODBC.DLL") &&
+         !isDataSourceName(serverName);
+}
+
 bool liesInServerFile(const DBTableRecord& table) {
-  if (!table.isServerTable || !table.logOn || table.logOn->serverName.empty()) return false;
-  if (!DBDriverNamesMatch(table.driverName, "XQSODBC.DLL")) return false;
+  if (!table.isServerTable || !table.logOn) return false;
   const std::string backEnd =
       table.connectBuffer ? DBGetConnectValue("driver", table.connectBuffer->Text()) : "";
-  return !equalNames(backEnd, "PostgreSQL") && !isDataSourceName(table.logOn->serverName);
+  return !equalNames(backEnd, "PostgreSQL") && namesServerFile(table.driverName, table.logOn->serverName);
 }
 
 }  // namespace
@@ -44,6 +48,13 @@ void DBLocateServerFiles(DBConnectionRecord& connection) {
     if (found != stored) connection.storedServerPaths[found] = stored;
     path = found;
   }
+}
+
+std::string DBFindServerFile(std::string_view driverName, const std::string& serverName,
+                             std::string_view folder) {
+  if (!namesServerFile(driverName, serverName)) return serverName;
+  const std::string found = findStoredFile(serverName, folder);
+  return fileExists(found) ? found : serverName;
 }
 
 }  // namespace vr

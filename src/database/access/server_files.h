@@ -10,4 +10,8 @@ namespace vr {
 // A file that is no longer found from that folder, as after "Save As", keeps its whole path.
 void DBLocateServerFiles(DBConnectionRecord&);
 
+// The file that a server name without a connect text leads to from that folder; otherwise the name itself.
+std::string DBFindServerFile(std::string_view driverName, const std::string& serverName,
+                             std::string_view folder);
+
 }  // namespace vr

@@ -76,9 +76,10 @@ static FieldDescription describeField(const DriverFieldRecord& record) {
                          .trailingWords = std::to_array(record.trailingWords),
                          .firstExtraText = driverText(record.firstExtraText),
                          .secondExtraText = driverText(record.secondExtraText)};
-  if (record.firstValues && record.secondValues)
+  if (record.firstValues || record.secondValues)
     for (size_t i = 0; i < record.valueCount; ++i)
-      field.values.emplace_back(driverText(record.firstValues[i]), driverText(record.secondValues[i]));
+      field.values.emplace_back(driverText(record.firstValues ? record.firstValues[i] : nullptr),
+                                driverText(record.secondValues ? record.secondValues[i] : nullptr));
   for (const ExtraMemberInfo* member : driverArray(record.subFields, record.subFieldCount))
     if (member) field.subFields.push_back(describeMember(*member));
   return field;
@@ -284,9 +285,24 @@ RangeBlock::RangeBlock(RangeDescription range) : description_(std::move(range)) 
   pattern = description_.pattern;
 }
 
+// An old driver knows a pattern only by its keyword.
+static bool passesForPattern(const RangeRecord& range, const void* end) {
+  if (range.pattern != PatternKind::None || !IsStringOrMemoType(FieldType(range.type))) return false;
+  return std::ranges::any_of(
+      std::array{PatternKind::Like, PatternKind::StartsWith, PatternKind::Attribute},
+      [&](PatternKind kind) { return valueText(end).starts_with(patternKeyword(kind)); });
+}
+
+bool fitsOldRange(const RangeRecord& range) {
+  if (range.pairCount != 1) return false;
+  const RangeValuePair& pair = *range.pairs;
+  return (pair.lower || pair.upper) && !passesForPattern(range, pair.lower) &&
+         !passesForPattern(range, pair.upper);
+}
+
 OldRangeRecord oldRangeOf(const RangeRecord& range) {
   OldRangeRecord old{range.fieldName, {.type = range.type, .length = range.length}};
-  if (range.pairCount == 1 && (range.pairs->lower || range.pairs->upper)) {
+  if (fitsOldRange(range)) {
     old.bounds.pair = *range.pairs;
     old.bounds.positive = range.positive;
   }

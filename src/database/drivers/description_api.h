@@ -180,8 +180,10 @@ class RangeBlock : public RangeRecord {
   std::vector<RangeValuePair> pairs_;
 };
 
-// The range for a driver that takes one pair; it shares the record's values. What it cannot say (several
-// pairs, or a test for null) leaves out nothing.
+// Whether a driver that takes one pair can be told the range. It cannot hear of several pairs, of a test for
+// null, or of an ordinary text that begins like a pattern.
+bool fitsOldRange(const RangeRecord&);
+// The range for such a driver; it shares the record's values. One that does not fit leaves out nothing.
 OldRangeRecord oldRangeOf(const RangeRecord&);
 
 // Frees a block that was made with `new TableBlock` or `new IndexBlock`, and empties the pointer.

@@ -60,7 +60,9 @@ ErrorCode PhysDictDriver::FetchLimitedDictInfo(DriverHandle dictionary, const Di
 ErrorCode PhysDictDriver::describeFile(const DictFileEntry& entry, DictionaryFile& file) const {
   file = {driverText(entry.path), driverText(entry.driverName)};
   if (entry.table) file.table = describeTable(*entry.table, GetFieldLayout());
-  if (entry.indexes) file.indexes.indexes = describeIndexes(*entry.indexes).indexes;
+  // Without the fields, the positions of an index's keys say nothing.
+  if (entry.indexes && !file.table.fields.empty())
+    file.indexes.indexes = describeIndexes(*entry.indexes).indexes;
   return keysLieIn(file.indexes, file.table) ? 0 : QMSetError(error::dictionaryIntegrityError);
 }
 
@@ -90,9 +92,16 @@ ErrorCode PhysDictDriver::FetchDictFileInfo(DriverHandle dictionary, const std::
                                                 textOrNull(logOn.location), textOrNull(logOn.connectText));
   if (e) return e;
   if (!entry) return QMSetError(error::databaseFileNotFound);
-  const ErrorCode copied = guarded([&] { return describeFile(*entry, file); });
-  static_cast<void>(freeFile_(&entry));  // The copy is good whatever the driver says to this.
-  return copied;
+  auto copy = [&]() -> ErrorCode {
+    DictionaryFile described;
+    if (auto e = describeFile(*entry, described)) return e;
+    file = std::move(described);
+    return 0;
+  };
+  return copyAndFree(copy, [&] {
+    static_cast<void>(freeFile_(&entry));  // The copy is good whatever the driver says to this.
+    return ErrorCode{};
+  });
 }
 
 }  // namespace vr

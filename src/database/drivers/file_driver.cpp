@@ -109,18 +109,21 @@ bool PhysDbDriver::GetSQLCompatibleFlag() {
 
 // ---- Logging on
 
-static LogOnInfo logOnInfoOf(const FileLogOn& logOn) {
-  LogOnInfo info;
+// A text that was cut might name another server, database or user.
+static ErrorCode fillLogOnInfo(const FileLogOn& logOn, LogOnInfo& info) {
+  for (const std::string* text : {&logOn.server, &logOn.database, &logOn.user, &logOn.password})
+    if (text->size() >= kLogOnTextSize) return QMSetError(error::sessionNotOpened);
   putDriverText(info.server, kLogOnTextSize, logOn.server);
   putDriverText(info.database, kLogOnTextSize, logOn.database);
   putDriverText(info.user, kLogOnTextSize, logOn.user);
   putDriverText(info.password, kLogOnTextSize, logOn.password);
-  return info;
+  return 0;
 }
 
 ErrorCode PhysDbDriver::LogOnServer(const FileLogOn& logOn, DriverHandle& server) {
   server = 0;
-  const LogOnInfo info = logOnInfoOf(logOn);
+  LogOnInfo info;
+  if (auto e = fillLogOnInfo(logOn, info)) return e;
   return logOn_(&info, &server, logOn.password.c_str());
 }
 
@@ -140,7 +143,8 @@ ErrorCode PhysDbDriver::ParseLogOnInfo(const std::string& connectText, FileLogOn
 }
 
 ErrorCode PhysDbDriver::RebuildConnectBuf(const FileLogOn& logOn, std::string& connectText) {
-  const LogOnInfo info = logOnInfoOf(logOn);
+  LogOnInfo info;
+  if (auto e = fillLogOnInfo(logOn, info)) return e;
   std::string buffer = connectText + std::string(2 * sizeof info, 0);  // Has room for each text and its key.
   if (buffer.size() > UINT16_MAX) return QMSetError(error::notSupported);
   if (auto e = rebuildConnect_(&info, buffer.data(), uint16_t(buffer.size()))) return e;
@@ -274,6 +278,14 @@ ErrorCode PhysDbDriver::FetchDataFileIndexInfo(DriverHandle file, const TableDes
 
 // ---- Reading
 
+// Before version 1.7 a driver gets only the first range, and before 1.14 only one pair of each.
+static bool hearsWholeRanges(DriverVersion version, std::span<const RangeDescription> ranges) {
+  if (version.reaches(14)) return true;
+  if (!version.reaches(7) && ranges.size() > 1) return false;
+  return std::ranges::all_of(ranges,
+                             [](const RangeDescription& range) { return fitsOldRange(RangeBlock(range)); });
+}
+
 ErrorCode PhysDbDriver::InitDataFileForReading(DriverHandle file, const TableDescription& table,
                                                const TableIndexes* indexes,
                                                std::span<const RangeDescription> ranges, bool* limitsRanges) {
@@ -300,7 +312,7 @@ ErrorCode PhysDbDriver::InitDataFileForReading(DriverHandle file, const TableDes
     }
     return askDriver(limits, initRead17_, file, info, choice, records.data(), driverCount(records.size()));
   });
-  if (limitsRanges) *limitsRanges = limits;
+  if (limitsRanges) *limitsRanges = limits && hearsWholeRanges(GetVersion(), ranges);
   return e;
 }
 

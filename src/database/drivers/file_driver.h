@@ -71,7 +71,8 @@ class PhysDbDriver : public DriverDLL {
     return IsVersionAtLeast13() ? IndexLayout::Current : IndexLayout::Old;
   }
 
-  // ---- For a driver that is too old these succeed and give nothing.
+  // ---- For a driver that is too old these succeed and give nothing. A log-on text that does not fit its
+  // block answers error::sessionNotOpened.
   ErrorCode LogOnServer(const FileLogOn&, DriverHandle& server);
   ErrorCode LogOffServer(DriverHandle& server);
   ErrorCode ParseLogOnInfo(const std::string& connectText, FileLogOn&);
@@ -92,7 +93,7 @@ class PhysDbDriver : public DriverDLL {
   // An index whose key names a field that the table lacks is error::fileIntegrityError.
   ErrorCode FetchDataFileIndexInfo(DriverHandle file, const TableDescription*, TableIndexes&);
 
-  // `limitsRanges` learns whether the driver leaves out the records that lie outside the ranges.
+  // `limitsRanges` learns whether the driver leaves out all records that lie outside the ranges.
   ErrorCode InitDataFileForReading(DriverHandle file, const TableDescription&, const TableIndexes*,
                                    std::span<const RangeDescription> ranges, bool* limitsRanges = nullptr);
   ErrorCode InitDataFileAndIndexForReading2(DriverHandle file, const TableDescription&, const TableIndexes&,

@@ -4,6 +4,7 @@
 #include "database/access/registry/driver_registry.h"
 #include "database/access/registry/first_failure.h"
 #include "database/access/registry/log_on.h"
+#include "database/access/server_files.h"
 #include "database/dictionary/document.h"
 #include "database/sources/stored_source.h"
 
@@ -126,6 +127,7 @@ std::shared_ptr<DBSession> DBServerTableSource::currentSession() const {
 ErrorCode DBServerTableSource::LogOnSession(Share share) {
   session_ = kNoSession;
   const DBLogOnTexts before = logOn_;
+  logOn_.serverName = DBFindServerFile(driverName_, logOn_.serverName, GetCatalog().GetBaseFolder());
   DBSessionAnswer answer;
   if (auto e = DBRegistryLogOnSession(driverName_, logOn_, {}, answer)) return e;
   if (share == Share::Everyone) GetOwner().SetSessionOfSQLTables(answer.session->handle, &before);
@@ -166,10 +168,15 @@ DBServerFile& DBServerTableSource::serverFile() const {
 
 ErrorCode DBServerTableSource::openBy(const Opener& open) {
   if (IsOpen()) return 0;
-  if (!currentSession())
-    if (auto e = LogOnSession(Share::Everyone)) return e;
   std::unique_ptr<DBServerFile> file;
-  if (auto e = open(currentSession(), file)) return e;
+  // A session that has been open for a while may turn out to be lost.
+  const std::shared_ptr<DBSession> older = currentSession();
+  if (older)
+    if (auto e = open(older, file); e && e != error::serverNotOpened) return e;
+  if (!file) {
+    if (auto e = LogOnSession(Share::Everyone)) return e;
+    if (auto e = open(currentSession(), file)) return e;
+  }
   wantedFields_ = GetCatalog().selection.fields;
   file->SetWantedFields(wantedFields_);
   file_ = std::move(file);

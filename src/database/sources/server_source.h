@@ -3,6 +3,7 @@
 // It logs on when it is opened, sharing the calling thread's sessions, and holds the session until it is
 // closed. When the connection is lost the session leaves the registry, so that the next opening logs on
 // again.
+// A server that is a file is sought from the catalog's folder.
 #pragma once
 #include <functional>
 

@@ -93,6 +93,7 @@ TEST_CASE("An old driver gets a range only when it can be said with one pair") {
       {{fromA}, "a", false},
       {{fromA, fromA}, "", true},  // Excluding an open range would exclude every record.
       {{isNull}, "", true},
+      {{{.lower = rangeText("VANTREL_LIKE*")}}, "", true},  // It would be taken for a pattern.
       {{}, "", true},
   };
   for (auto& c : cases) {
@@ -101,6 +102,15 @@ TEST_CASE("An old driver gets a range only when it can be said with one pair") {
     CHECK(valueText(bounds.pair.lower) == c.lower);
     CHECK(bool(bounds.positive) == c.positive);
   }
+}
+
+TEST_CASE("A field keeps the one value list that it has") {
+  const char* names[] = {"East", "West"};
+  DriverFieldRecord record;
+  record.valueCount = 2;
+  record.firstValues = names;
+  const TableDescription table = describeTable({.fieldCount = 1, .fields = &record}, FieldLayout::Current);
+  CHECK(table.fields[0].values == decltype(FieldDescription::values){{"East", ""}, {"West", ""}});
 }
 
 TEST_CASE("A text is cut between characters, and a blob keeps its zeros") {

@@ -45,7 +45,7 @@ TEST_CASE_FIXTURE(DriverTest, "The files of a dictionary are copied from the dri
     CAPTURE(minor);
     TableBlock table(sampleOrdersTable(), minor == 7 ? FieldLayout::Layout1 : FieldLayout::Layout2);
     const IndexBlock indexes(sampleOrdersIndexes());
-    DictFileEntry entries[] = {{"orders.dbf", "XQBXBSE.DLL", &table, &indexes}, {}};
+    DictFileEntry entries[] = {{"orders.dbf", "XQBXBSE.DLL", &table, &indexes}, {.indexes = &indexes}};
     DictionaryInfo info{2, entries};
     PuppetDriver puppet("x2cttest", {1, minor});
     DEFINE_ENTRY(puppet, dictionary_entry, OpenDictionaryIfRecognizedVer16,
@@ -84,5 +84,7 @@ TEST_CASE_FIXTURE(DriverTest, "The files of a dictionary are copied from the dri
     CHECK(driver->FetchDictionaryInfo(dictionary, files) == error::dictionaryIntegrityError);
     CHECK(files.empty());
     CHECK(puppet.calls() == "FetchDictionaryInfo2 FreeDictionaryInfo");
+    CHECK(driver->FetchDictFileInfo(dictionary, "Orders", {}, file) == error::dictionaryIntegrityError);
+    CHECK(file.indexes.indexes.empty());
   }
 }

@@ -247,7 +247,8 @@ TEST_CASE_FIXTURE(DriverTest, "Ranges reach each version in the form that it kno
     };
     FilePuppet puppet(minor);
     DEFINE_ENTRY(puppet, file_entry, InitDataFileForReadingVer11,
-                 [&](DriverHandle, auto*, auto*, const void* range, DriverFlag*, DriverMessage) {
+                 [&](DriverHandle, auto*, auto*, const void* range, DriverFlag* limits, DriverMessage) {
+                   *limits = 1;
                    if (range && minor == 6) seeOld(range);
                    if (range && minor < 6) see(nullptr, static_cast<const OldRangeBounds*>(range)->pair);
                  });
@@ -263,7 +264,12 @@ TEST_CASE_FIXTURE(DriverTest, "Ranges reach each version in the form that it kno
     CHECK(driver.InitDataFileForReading(kPuppetFile, sampleOrdersTable(), nullptr, {}) == 0);
     CHECK(driver.InitDataFileForReading(kPuppetFile, sampleOrdersTable(), nullptr, ranges, &limits) == 0);
     CHECK(seen == expected);
-    CHECK(limits == (minor >= 7));
+    CHECK(limits == (minor >= 7));  // An older one has heard only of the first range.
+    RangeDescription twoPairs = ranges[0];
+    twoPairs.pairs.push_back(twoPairs.pairs[0]);
+    CHECK(driver.InitDataFileForReading(kPuppetFile, sampleOrdersTable(), nullptr, {&twoPairs, 1}, &limits) ==
+          0);
+    CHECK(limits == (minor >= 14));
   }
 }
 
@@ -332,6 +338,7 @@ TEST_CASE_FIXTURE(DriverTest,
   CHECK(logOn == FileLogOn{.server = "north", .user = std::string(kLogOnTextSize, 'u')});
   CHECK(driver.RebuildConnectBuf({.database = "sales"}, text) == 0);
   CHECK(text == "north;DATABASE=sales");
+  CHECK(driver.RebuildConnectBuf(logOn, text) == error::sessionNotOpened);  // The user does not fit.
   DriverHandle server = 5;
   CHECK(driver.LogOffServer(server) == 0);
   CHECK(server == 0);

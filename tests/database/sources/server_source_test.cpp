@@ -96,8 +96,14 @@ TEST_CASE_FIXTURE(ServerSourceTest, "After a lost connection a source logs on ag
   const auto orders = sourceOf(postgresLogOn("SourceShop"), "public.orders");
   describeByDriver(*orders);
   server.killConnections();
-  GetDatabaseOptions().morePrintEngineErrorMessages = false;
-  CHECK(orders->GetField(0).OpenForReading() == error::serverNotOpened);
+  CHECK(valuesOf(orders->GetField(0)) == "1 2 ");
+}
+
+TEST_CASE_FIXTURE(ServerSourceTest, "The relative path of a database file counts from the catalog's folder") {
+  SqliteDatabase(folder / "shop.db").execute(kSourceOrders);
+  const auto orders = sourceOf(sqliteLogOn(folder / "shop.db"), "orders");
+  describeByDriver(*orders);
+  orders->SetLogOn(sqliteLogOn("shop.db"));
   CHECK(valuesOf(orders->GetField(0)) == "1 2 ");
 }
 

@@ -118,7 +118,7 @@ TEST_CASE_FIXTURE(SourceTest, "Hand-made records of each kind are read, and writ
           IndexDescription{true, {0}, "", 0, 9, false, false, "sizes.mdx", "BY_ID", true, false});
     CHECK(hexOf(storedBytesOf(*source)) == hexOf(handMadeSource(kind)));
     if (auto* dictionary = dynamic_cast<DBDictionaryTableSource*>(source.get())) {
-      CHECK(dictionary->Clone(0)->GetServerTableName() == "SIZES");
+      CHECK(dictionary->Clone(20)->GetServerTableName() == "SIZES");
       CHECK(dictionary->GetDictLocation().fileName == "shop.ddf");
     }
     if (!source->IsServerSource()) continue;
