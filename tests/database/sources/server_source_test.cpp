@@ -12,11 +12,11 @@ constexpr char kSourceOrders[] =
 
 struct ServerSourceTest : SourceTest {
   std::unique_ptr<DBServerTableSource> sourceOf(DBServerLogOn logOn, std::string_view location,
-                                                std::string_view driver = kSqlDriver) {
+                                                std::string_view driver = kSqlDriver,
+                                                TableKind kind = TableKind::Recurring) {
     DBSessionAnswer answer;
     REQUIRE(DBRegistryLogOnSession(driver, logOn, {}, answer) == 0);
-    auto source =
-        std::make_unique<DBServerTableSource>(catalog, location, TableKind::Recurring, *answer.session);
+    auto source = std::make_unique<DBServerTableSource>(catalog, location, kind, *answer.session);
     source->SetLogOn(logOn);
     return source;
   }
@@ -87,6 +87,22 @@ TEST_CASE_FIXTURE(ServerSourceTest, "What the server computes lies behind the fi
     CHECK(length == textLength);
   }
   CHECK(orders->CopyRecurringValue(text, 2, 8, length) == error::notSupported);
+}
+
+TEST_CASE_FIXTURE(ServerSourceTest, "A stored procedure is called with the values that were saved with it") {
+  const PostgresDatabase server;
+  server.execute(
+      "CREATE FUNCTION upto(most integer) RETURNS TABLE(n integer) LANGUAGE sql AS 'SELECT "
+      "generate_series(1, most)'");
+  server.registerDataSource("SourceShop");
+  const auto upTo =
+      sourceOf(postgresLogOn("SourceShop"), "public.upto", kSqlDriver, TableKind::StoredProcedure);
+  describeByDriver(*upTo);
+  REQUIRE(upTo->GetParameterCount() == 1);
+  DBParamDesc most = upTo->GetParameter(0)->MakeParamDesc();
+  REQUIRE(most.ParseValueText("3"));
+  upTo->GetParameter(0)->value = most.values.at(0).value;
+  CHECK(valuesOf(savedAndRead(*upTo)->GetField(0)) == "1 2 3 ");
 }
 
 TEST_CASE_FIXTURE(ServerSourceTest, "After a lost connection a source logs on again") {
