@@ -159,7 +159,10 @@ void RDReportDefinition::SuspendNotifications() {
 ErrorCode RDReportDefinition::FinishLoading(bool compileOnly) {
   phase_ = Phase::Ready;
   ErrorCode result = CompileSelectionFormulas();
-  if (!result) result = CheckSQLExpressions();
+  // Opening a report logs on nowhere. What only a server can check is checked before the first run.
+  GetSQLExpressionTextBuilder().asksServer = compileOnly;
+  if (!result) result = guarded([&] { return CheckSQLExpressions(); });
+  GetSQLExpressionTextBuilder().asksServer = true;
   if (compileOnly) return result;
 
   // A report opens in spite of what fails from here on, and none of it may take the place of the result.

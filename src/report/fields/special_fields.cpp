@@ -317,6 +317,7 @@ ErrorCode RDSQLExpressionFieldDefinition::Check() {
 
   SQLExpressionResult built;
   const ErrorCode failure = report->GetSQLExpressionTextBuilder().Build(text_, built);
+  if (built.isPostponed) return 0;
   if (failure || !built.accepted) return refuse(failure);
   SetValueType(built.type);
   SetLength(built.length);

@@ -16,6 +16,8 @@ ErrorCode SQLExpressionTextBuilder::Build(std::string_view text, SQLExpressionRe
   if (auto e = guarded([&] { result = parseSQLExpression(text, tables, functions); }))
     return QMSetError(error::sqlExpressionNotParsed, e);
   if (result.accepted || text.empty()) return 0;
+  result.isPostponed = !asksServer;
+  if (result.isPostponed) return 0;
 
   FieldType type = FieldType::Unknown;
   uint16_t length = 0;

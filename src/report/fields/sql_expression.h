@@ -12,6 +12,7 @@ class RDReportDefinition;
 
 struct SQLExpressionResult {
   bool accepted = false;
+  bool isPostponed = false;  // Only the server can tell, and it was not to be asked.
   FieldType type = FieldType::String;
   uint16_t length = 255;
   std::vector<std::string> fieldNames;  // "table.field"; none when the server had to be asked
@@ -22,6 +23,8 @@ class SQLExpressionTextBuilder {
  public:
   explicit SQLExpressionTextBuilder(RDReportDefinition& owner) : owner_(owner) {}
   ErrorCode Build(std::string_view text, SQLExpressionResult&);  // a wrong text is no error
+
+  bool asksServer = true;
 
  private:
   RDReportDefinition& owner_;

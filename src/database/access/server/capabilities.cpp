@@ -8,6 +8,8 @@
 #include "database/access/server/push_down.h"
 #include "database/access/server/table_log_on.h"
 #include "database/access/table_driver.h"
+#include "database/dictionary/document.h"
+#include "database/sources/server_source.h"
 
 namespace vr {
 namespace {
@@ -51,6 +53,10 @@ ErrorCode indexServesRanges(const DBOpenedDatabase& database, bool& serves) {
 }
 
 ErrorCode askFileDriver(DBOpenedDatabase& database, SQLCapability capability, bool& can) {
+  if (database.HasDocument()) {
+    can = capability == SQLCapability::Loaded;
+    return 0;
+  }
   std::shared_ptr<PhysDbDriver> driver;
   if (DBGetTableFileDriver(*database.Connection().Tables().front(), driver)) return 0;
   switch (capability) {
@@ -76,11 +82,21 @@ ErrorCode confirmForRequest(DBOpenedDatabase& database, DBTableLogOnInfo& server
   return 0;
 }
 
+bool documentNeedsLocalProcessing(DictDocument& document, DBProcedures procedures) {
+  const std::vector<DBTableSource*> sources = document.CollectTables();
+  return std::ranges::any_of(sources, [&](const DBTableSource* source) {
+    const auto* first = dynamic_cast<const DBServerTableSource*>(sources.front());
+    const auto* other = dynamic_cast<const DBServerTableSource*>(source);
+    const bool liesWithFirst = first && other ? first->MatchesSource(*other) : first == other;
+    return !liesWithFirst || (procedures == DBProcedures::Count && source->IsStoredProcedure());
+  });
+}
+
 }  // namespace
 
 ErrorCode DBDefServerCan(DBOpenedDatabase& database, SQLCapability capability, bool& can) {
   can = false;
-  if (database.Connection().Tables().empty() || isRuledOut(database, capability)) return 0;
+  if (!DBDefHasTables(database) || isRuledOut(database, capability)) return 0;
   const DBOptionsScope options(database.options);
   DBTableLogOnInfo server(database);
   if (!server.UsesServer()) return askFileDriver(database, capability, can);
@@ -110,7 +126,7 @@ bool DBDefNeedsLocalProcessing(DBOpenedDatabase& database, DBProcedures procedur
     const DBTableRecord& first = *tables.front();
     return first.isServerTable ? !DBTablesOnSameServer(first, *table) : table->isServerTable;
   };
-  const bool needs = std::ranges::any_of(tables, liesElsewhere) ||
+  const bool needs = database.HasDocument() ? documentNeedsLocalProcessing(*database.document, procedures) : std::ranges::any_of(tables, liesElsewhere) ||
                      (procedures == DBProcedures::Count && DBDefAnyTableHasParams(database));
   database.localProcessing |= needs;
   return needs;

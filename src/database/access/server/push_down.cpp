@@ -9,6 +9,8 @@
 #include "database/access/server/clause_text.h"
 #include "database/access/server/pushed_selection.h"
 #include "database/access/server/table_log_on.h"
+#include "report/fields/database_field.h"
+#include "report/fields/summary_field.h"
 
 namespace vr {
 namespace {
@@ -39,9 +41,10 @@ class ReadDescriber {
       : database_(database), request_(request), query_(database.serverRequest), pushed_(database.pushDown) {}
 
   void describe() {
+    pushed_.groupsRefused = !request_.groups.empty() || !request_.summaries.empty();
+    if (database_.HasDocument()) return describeForDocument();
     wantExpressions();
     wantColumns();
-    pushed_.groupsRefused = !request_.groups.empty() || !request_.summaries.empty();
     if (!pushed_.groupsRefused && request_.ranges.empty() && !request_.selection && request_.sorts.empty() &&
         request_.expressions.empty())
       return;
@@ -129,6 +132,13 @@ class ReadDescriber {
              return isInDrivingRead(sort.field) && !database_.options.convertNullFieldToDefault &&
                     (ordersTexts || !IsStringOrMemoType(typeOf(sort.field)));
            });
+  }
+
+  // A document's read delivers the fields that have a use, and leaves all other work to the report.
+  void describeForDocument() {
+    if (!request_.expressions.empty()) QMThrowError(QMSetError(error::notSupported));
+    pushed_.wholeSelection = request_.ranges.empty() && !request_.selection;
+    pushed_.wholeOrder = request_.sorts.empty();
   }
 
   // ---- Data files. Their drivers get what an index serves, and know nothing of the report's order of texts.
@@ -277,6 +287,15 @@ ErrorCode DBDefGetOmissions(DBOpenedDatabase& database, SQLOmissions& omitted) {
   }
   omitted = *known;
   return 0;
+}
+
+std::optional<RequestField> DBGetFieldObjectNames(const RDFieldDefinition& field) {
+  if (const auto* summary = dynamic_cast<const RDSummaryFieldDefinitionBase*>(&field))
+    return summary->GetSummarizedField() ? DBGetFieldObjectNames(*summary->GetSummarizedField()) : std::nullopt;
+  if (field.IsSQLExpressionField()) return RequestField{{}, field.GetName()};
+  const auto* column = dynamic_cast<const RDDatabaseFieldDefinition*>(&field);
+  if (!column) return {};
+  return RequestField{column->GetTableAlias(), column->GetShortName()};
 }
 
 ErrorCode DBDefFindReadField(DBOpenedDatabase& database, const RequestField& field,

@@ -25,6 +25,10 @@ inline bool DBDefDeliversGroups(const DBOpenedDatabase& database) {
 // What the driver leaves out of the last request. Without a read, it is asked for the query's text.
 ErrorCode DBDefGetOmissions(DBOpenedDatabase&, SQLOmissions&);
 
+// How a request names a column or an SQL expression, and for a summary what it sums up. Nothing for a field
+// of another kind. DBFieldObjectKindTest is the field's own IsSQLExpressionField.
+std::optional<ReadRequest::Field> DBGetFieldObjectNames(const RDFieldDefinition&);
+
 // ---- Where a value lies in the records of a prepared read. What is not read answers error::notSupported.
 // Also: FindReadField.
 

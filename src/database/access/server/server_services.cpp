@@ -4,7 +4,8 @@
 
 #include "database/access/remembered_parameters.h"
 #include "database/access/server/table_log_on.h"
-#include "database/access/table_driver.h"
+#include "database/dictionary/document.h"
+#include "database/sources/server_source.h"
 #include "framework/base/text.h"
 
 namespace vr {
@@ -12,7 +13,7 @@ namespace {
 
 template <class Question>
 ErrorCode askFirstServer(DBOpenedDatabase& database, Question question) {
-  if (database.Connection().Tables().empty()) return QMSetError(error::databaseFileNotFound);
+  if (!DBDefHasTables(database)) return QMSetError(error::databaseFileNotFound);
   DBTableLogOnInfo server(database);
   if (auto e = server.Refresh()) return e;
   return question(*server.GetSessionRecord()->driver, server.GetSessionRecord()->connection);
@@ -21,6 +22,11 @@ ErrorCode askFirstServer(DBOpenedDatabase& database, Question question) {
 std::vector<SQLExpressionTable> tablesOfFirstServer(const DBOpenedDatabase& database) {
   const auto& all = database.Connection().Tables();
   std::vector<SQLExpressionTable> tables;
+  if (database.HasDocument()) {
+    for (const DBTableSource* source : database.document->CollectTables())
+      if (source->IsServerSource()) tables.push_back({source->GetLocation().GetFullPath(), source->GetTableName()});
+    return tables;
+  }
   for (const auto& table : all)
     if (DBTablesOnSameServer(*all.front(), *table)) tables.push_back({table->GetFullPath(), table->name});
   return tables;
@@ -57,12 +63,12 @@ ErrorCode DBDefGetFunctionInfo(DBOpenedDatabase& database, std::vector<DBScalarF
 }
 
 ErrorCode DBDefGetScalarFunctions(DBOpenedDatabase& database, std::vector<DBScalarFunction>& functions) {
-  const DBTableLogOnInfo server(database);
+  DBTableLogOnInfo server(database);
   if (!server.UsesServer()) return 0;
   const DBOptionsScope options(withoutMessages(database.options));
   std::vector<DBScalarFunction> fetched;
-  std::shared_ptr<PhysSQLDriver> driver;
-  ErrorCode result = DBGetTableServerDriver(*database.Connection().Tables().front(), driver);
+  PhysSQLDriver* driver = nullptr;
+  ErrorCode result = server.GetDriver(driver);
   if (!result)
     result = driver->SQLGetFunctionInfoFromServer(
         server.HasLogOn() ? server.GetSessionRecord()->connection : 0, fetched);

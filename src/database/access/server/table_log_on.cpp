@@ -2,12 +2,19 @@
 
 #include "database/access/registry/driver_registry.h"
 #include "database/access/table_driver.h"
+#include "database/dictionary/document.h"
+#include "database/sources/server_source.h"
 
 namespace vr {
 
 DBTableLogOnInfo::DBTableLogOnInfo(DBOpenedDatabase& database) {
-  const auto& tables = database.Connection().Tables();
-  if (!tables.empty()) *this = DBTableLogOnInfo(database.Connection(), *tables.front());
+  if (!DBDefHasTables(database)) return;
+  if (!database.HasDocument()) {
+    *this = DBTableLogOnInfo(database.Connection(), *database.Connection().Tables().front());
+  } else if (auto* source = dynamic_cast<DBServerTableSource*>(database.document->CollectTables().front())) {
+    *this = DBTableLogOnInfo(source->GetSession());
+    source_ = source;
+  }
 }
 
 DBTableLogOnInfo::DBTableLogOnInfo(DBConnectionRecord& connection, DBTableRecord& table)
@@ -28,8 +35,21 @@ DBLogOnTexts DBTableLogOnInfo::GetTexts() const {
   return session_ ? session_->logOn : DBLogOnTexts();
 }
 
+ErrorCode DBTableLogOnInfo::GetDriver(PhysSQLDriver*& driver) {
+  if (!UsesServer()) return QMSetError(error::notImplemented);
+  if (table_)
+    if (auto e = DBGetTableServerDriver(*table_, driver_)) return e;
+  driver = source_ ? &source_->GetDriver() : table_ ? driver_.get() : session_->driver.get();
+  return 0;
+}
+
 ErrorCode DBTableLogOnInfo::Refresh() {
   if (IsLoggedOn()) return 0;
+  if (source_) {
+    if (auto e = source_->LogOnSession(DBServerTableSource::Share::Everyone)) return e;
+    session_ = DBRegistry().LookupSession(source_->GetSession());
+    return 0;
+  }
   if (!table_) return QMSetError(session_ ? error::serverNotOpened : error::notImplemented);
   const bool mayPrompt = std::exchange(connection_->prepareDone, false);
   const ErrorCode result = DBReadyTableSession(*connection_, *table_, session_);
@@ -46,6 +66,10 @@ ErrorCode DBTableLogOnInfo::Ask(SQLCapability capability, bool& can) {
   if (result && result != error::sqlFeatureNotSupported) return result;
   can = answer == SQLAnswer::Yes;
   return 0;
+}
+
+bool DBDefHasTables(const DBOpenedDatabase& database) {
+  return !(database.HasDocument() ? database.document->CollectTables().empty() : database.Connection().Tables().empty());
 }
 
 }  // namespace vr

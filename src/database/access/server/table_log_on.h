@@ -6,20 +6,25 @@
 
 namespace vr {
 
+class DBServerTableSource;
+
 class DBTableLogOnInfo {
  public:
-  // None of them logs on. Of a database, it looks at the first table.
+  // None of them logs on. Of a database, it looks at the first table, or at that of its document.
   explicit DBTableLogOnInfo(DBOpenedDatabase&);
   DBTableLogOnInfo(DBConnectionRecord&, DBTableRecord&);
   explicit DBTableLogOnInfo(DBSessionHandle);
 
-  bool UsesServer() const { return table_ || session_; }
+  bool UsesServer() const { return table_ || source_ || session_; }
   bool HasLogOn() const { return session_ != nullptr; }
   bool IsLoggedOn() const;  // Whether the registry still has the session.
   const DBSession* GetSessionRecord() const { return session_.get(); }
   DBLogOnTexts GetTexts() const;  // They are empty without a log-on. Also: GetServerName.
 
-  // Looks again, and logs the table on when it has no session, without a prompt. Without a server it answers
+  // The driver, also without a log-on. Without a server it answers error::notImplemented.
+  ErrorCode GetDriver(PhysSQLDriver*&);
+
+  // Looks again, and logs on when there is no session; a report's own table never prompts. Without a server it answers
   // error::notImplemented; otherwise it fails as DBReadyTableSession does.
   ErrorCode Refresh();
   // Logs on if necessary. What the driver does not know is no.
@@ -28,7 +33,12 @@ class DBTableLogOnInfo {
  private:
   DBConnectionRecord* connection_ = nullptr;
   DBTableRecord* table_ = nullptr;  // It is null unless it is a server table.
+  DBServerTableSource* source_ = nullptr;
   std::shared_ptr<DBSession> session_;
+  std::shared_ptr<PhysSQLDriver> driver_;
 };
+
+// Whether it has a table, or its document one that is read.
+bool DBDefHasTables(const DBOpenedDatabase&);
 
 }  // namespace vr

@@ -1,0 +1,90 @@
+#include "database/access/server/clause_text.h"
+
+#include "database/access/server/query_text.h"
+
+namespace vr {
+namespace {
+
+const SQLGeneratedParts kGeneratedStatement{.structured = true,
+                                            .select = "SELECT a",
+                                            .from = {" FROM ", "t"},
+                                            .where = {" WHERE ", "a > 5"},
+                                            .groupBy = {" GROUP BY ", ""},
+                                            .orderBy = {" ORDER BY ", "a"}};
+
+}  // namespace
+
+TEST_CASE("White space becomes blanks, except where it is quoted") {
+  CHECK(SQLNormalizeWhiteSpace("  \tx") == "x");
+  CHECK(SQLNormalizeWhiteSpace("  \tx", {.skipLeading = false}) == "   x");
+  CHECK(SQLNormalizeWhiteSpace("x\r\n") == "x ");
+  CHECK(SQLNormalizeWhiteSpace("a\n'b\nc' -- it's\nd", {.keepCase = false}) == "A 'b\nc'  D");
+}
+
+TEST_CASE("A keyword counts only outside brackets, quotes and comments") {
+  const std::pair<const char*, size_t> cases[] = {
+      {"a where b", 1},
+      {"(a WHERE b) WHERE c", 11},
+      {"(a WHERE b)", std::string::npos},
+      {"' WHERE ' \" WHERE \"", std::string::npos},
+      {"'it''s (' WHERE c", 9},
+      {"/* ( */ WHERE c", 7},
+  };
+  for (const auto& [text, place] : cases) CHECK_MESSAGE(SQLFindClauseKeyword(text, " WHERE ") == place, std::string(text));
+}
+
+TEST_CASE("A text is split at the first or the last occurrence of a key") {
+  CHECK(SQLSplitAround("x k y k z", "k", SQLOccurrence::First).after == " y k z");
+  CHECK(SQLSplitAround("x k y k z 'k' kk", "k", SQLOccurrence::Last).before == "x k y ");
+  const SQLSplitText missing = SQLSplitAround("x", "", SQLOccurrence::Last);
+  CHECK_FALSE(missing.found);
+  CHECK(missing.before == "x");
+}
+
+TEST_CASE("An edited statement becomes the texts around its generated parts") {
+  const struct {
+    const char* text;
+    SQLUserParts parts;
+  } cases[] = {
+      {"SELECT a FROM t WHERE a > 5 ORDER BY a", {}},
+      {"select b\nfrom t\nwhere a > 5", {}},
+      {"SELECT a FROM t, u WHERE b AND a > 5 OR c ORDER BY b, a DESC",
+       {.from = {false, "", ", u "}, .where = {false, "b AND ", " OR c "}, .orderBy = {false, "b, ", " DESC"}}},
+      {"SELECT a FROM t WHERE a > 50 ORDER BY a", {.where = {true, "a > 50 "}}},
+      {"SELECT a FROM u WHERE a > 5", {.from = {true, "u "}}},
+      {"SELECT a FROM t WHERE a > 5 AND b IN (SELECT c FROM u WHERE d ORDER BY c)",
+       {.where = {false, "", " AND b IN (SELECT c FROM u WHERE d ORDER BY c)"}}},
+  };
+  for (const auto& c : cases) {
+    INFO(std::string(c.text));
+    SQLUserParts parts;
+    const SQLQueryChange change = SQLQueryText(kGeneratedStatement, parts).ApplyText(c.text);
+    CHECK(parts == c.parts);
+    CHECK(change.changed == (c.parts != SQLUserParts()));
+    CHECK(change.whereReplaced == c.parts.where.replaced);
+  }
+}
+
+TEST_CASE("Only letter case outside quotes is no change, and ORDER BY may be kept") {
+  SQLUserParts parts{.where = {false, "", " and b = 'x'"}};
+  SQLQueryText text(kGeneratedStatement, parts, SQLQueryText::OrderBy::Kept);
+  CHECK_FALSE(text.ApplyText("SELECT a FROM t WHERE a > 5 AND B = 'x' ORDER BY z").changed);
+  CHECK_FALSE(parts.orderBy.IsEdited());
+  CHECK(text.ApplyText("SELECT a FROM t WHERE a > 5 AND B = 'X'").changed);
+  CHECK(text.ApplyText("SELECT a FROM t WHERE a > 5 AND  B = 'X'").changed);
+}
+
+TEST_CASE("The user's texts go around the generated bodies, also when those have gone") {
+  SQLGeneratedParts generated = kGeneratedStatement;
+  CHECK(SQLComposeText(generated, {.where = {true}}) == "SELECT a FROM t ORDER BY a");
+
+  const SQLUserParts user{.where = {false, "", " AND b"}, .orderBy = {false, "b, ", " DESC, c"}};
+  CHECK(SQLComposeText(generated, user) == "SELECT a FROM t WHERE a > 5 AND b ORDER BY b, a DESC, c");
+  generated.where.body.clear();
+  generated.orderBy.body.clear();
+  CHECK(SQLComposeText(generated, user) == "SELECT a FROM t WHERE 1 = 1 AND b ORDER BY b, c");
+  generated.fullText = "CALL p";
+  CHECK(SQLComposeText(generated, user) == "CALL p");
+}
+
+}  // namespace vr
