@@ -39,7 +39,8 @@ std::vector<Task> tasks() {
        "SELECT o.id, o.placed, c.name, o.amount FROM orders o JOIN customers c ON o.customer = c.id"
        " WHERE o.placed BETWEEN '2000-06-01' AND '2000-06-30'",
        {.fields = {{"orders", "id"}, {"orders", "placed"}, name, kAmount},
-        .ranges = {{.table = "orders", .field = "placed", .type = FieldType::Date, .entries = {thirtyDays}}}}},
+        .ranges =
+            {{.table = "orders", .field = "placed", .type = FieldType::Date, .entries = {thirtyDays}}}}},
       {"sums",
        "SELECT c.country, c.name, sum(o.amount) FROM orders o JOIN customers c ON o.customer = c.id"
        " GROUP BY c.country, c.name",
@@ -105,7 +106,8 @@ void measure(const std::string& server, const DBServerLogOn& logOn, const char* 
   ours.link({"orders.customer", "customers.id"});
   for (const Task& task : tasks())
     compareSums(("push_down_" + server + '_' + task.name).c_str(), peerName,
-                [&] { return sumOfOurRead(ours.database, task.request); }, [&] { return peer(task.statement); });
+                [&] { return sumOfOurRead(ours.database, task.request); },
+                [&] { return peer(task.statement); });
 }
 
 }  // namespace
@@ -117,13 +119,16 @@ int main(int argc, char** argv) {
   const ErrorCode failed = guarded([&] {
     SqliteDatabase file(folder / "shop.db");
     file.execute(shopTables(orders, kSqliteDay) + kIndex);
-    measure("sqlite", sqliteLogOn(folder / "shop.db"), "sqlite3", [&](const char* text) { return sumOfSqlite(file.handle(), text); });
+    measure("sqlite", sqliteLogOn(folder / "shop.db"), "sqlite3",
+            [&](const char* text) { return sumOfSqlite(file.handle(), text); });
 
     const PostgresDatabase shop;
     shop.execute(shopTables(orders, kPostgresDay) + kIndex);
     shop.registerDataSource("Shop");
-    const std::unique_ptr<PGconn, decltype(&PQfinish)> connection(PQconnectdb(shop.connectionText().c_str()), PQfinish);
-    measure("postgres", postgresLogOn("Shop"), "libpq", [&](const char* text) { return sumOfPostgres(connection.get(), text); });
+    const std::unique_ptr<PGconn, decltype(&PQfinish)> connection(PQconnectdb(shop.connectionText().c_str()),
+                                                                  PQfinish);
+    measure("postgres", postgresLogOn("Shop"), "libpq",
+            [&](const char* text) { return sumOfPostgres(connection.get(), text); });
   });
   if (!failed) return 0;
   std::fprintf(stderr, "push_down: %s\n", QMGetCurrentError()->GetRootMessage().c_str());

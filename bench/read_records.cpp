@@ -11,8 +11,8 @@
 #include <cstdio>
 #include <cstdlib>
 
-#include "compare.h"
 #include "framework/base/date.h"
+#include "shop_orders.h"
 #include "support/folder.h"
 #include "support/linked_tables.h"
 #include "support/postgres_server.h"
@@ -22,12 +22,6 @@ using namespace vr;
 
 namespace {
 
-constexpr int kCustomers = 30'000;
-
-constexpr char kTables[] =
-    "CREATE TABLE customers(id integer PRIMARY KEY, name varchar(30), country varchar(20));"
-    "CREATE TABLE orders(id integer PRIMARY KEY, customer integer, placed date, amount numeric(10, 2),"
-    " quantity smallint, shipped boolean, status varchar(10));";
 constexpr char kStatement[] =
     "SELECT orders.id, orders.placed, orders.amount, orders.quantity, orders.shipped, customers.name,"
     " customers.country FROM orders JOIN customers ON orders.customer = customers.id";
@@ -35,27 +29,6 @@ constexpr char kJoinedColumns[] =
     "orders.id orders.placed orders.amount orders.quantity orders.shipped customers.name customers.country";
 constexpr char kOrderColumns[] =
     "orders.id orders.placed orders.amount orders.quantity orders.shipped orders.status orders.customer";
-
-// The rows of both servers. `day` makes a date of the number i.
-std::string insertRows(int orders, const std::string& day) {
-  const auto counting = [](int last) {
-    return "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < " +
-           std::to_string(last) + ") ";
-  };
-  return counting(kCustomers) +
-         "INSERT INTO customers SELECT i, 'Customer ' || i, 'Country ' || i % 50 FROM n;" + counting(orders) +
-         "INSERT INTO orders SELECT i, CAST(i AS bigint) * 7919 % " + std::to_string(kCustomers) + " + 1, " +
-         day + ", i % 100000 / 100.0, i % 20, i % 3 = 0, 'open' FROM n; ANALYZE;";
-}
-
-// Both loops answer the sum of the amounts, so that a wrong read cannot pass for a fast one.
-template <class Ours, class Peer>
-void compareSums(const char* bench, const char* peerName, Ours ours, Peer peer) {
-  double ourCents = 0, peerCents = 0;
-  compare(
-      bench, peerName, [&] { ourCents = ours(); }, [&] { peerCents = peer(); });
-  must(peerCents > 0 && std::abs(ourCents - peerCents) < 1e-9 * peerCents);
-}
 
 size_t allocatedBytes() {
   const auto heap = mallinfo2();
@@ -105,7 +78,7 @@ volatile size_t fetched;  // It keeps the peers' values from being optimised awa
 
 void measureSqlite(const TestFolder& folder, int orders) {
   SqliteDatabase file(folder / "shop.db");
-  file.execute(kTables + insertRows(orders, "date('2000-01-01', '+' || (i % 3000) || ' days')"));
+  file.execute(shopTables(orders, kSqliteDay));
   const auto peer = [&] {
     sqlite3_stmt* statement = nullptr;
     sqlite3_prepare_v2(file.handle(), kStatement, -1, &statement, nullptr);
@@ -132,7 +105,7 @@ int32_t parseIsoDate(const char* text) {
 
 void measurePostgres(int orders) {
   const PostgresDatabase shop;
-  shop.execute(kTables + insertRows(orders, "DATE '2000-01-01' + i % 3000"));
+  shop.execute(shopTables(orders, kPostgresDay));
   shop.registerDataSource("Shop");
   PGconn* connection = PQconnectdb(shop.connectionText().c_str());
   const auto peer = [&] {

@@ -19,7 +19,8 @@ inline std::string shopTables(int orders, const std::string& day) {
   };
   return "CREATE TABLE customers(id integer PRIMARY KEY, name varchar(30), country varchar(20));"
          "CREATE TABLE orders(id integer PRIMARY KEY, customer integer, placed date, amount numeric(10, 2),"
-         " quantity smallint, shipped boolean, status varchar(10));" + counting(kCustomers) +
+         " quantity smallint, shipped boolean, status varchar(10));" +
+         counting(kCustomers) +
          "INSERT INTO customers SELECT i, 'Customer ' || i, 'Country ' || i % 50 FROM n;" + counting(orders) +
          "INSERT INTO orders SELECT i, CAST(i AS bigint) * 7919 % " + std::to_string(kCustomers) + " + 1, " +
          day + ", i % 100000 / 100.0, i % 20, i % 3 = 0, 'open' FROM n; ANALYZE;";

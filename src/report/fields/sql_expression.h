@@ -12,10 +12,10 @@ class RDReportDefinition;
 
 struct SQLExpressionResult {
   bool accepted = false;
-  bool isPostponed = false;  // Only the server can tell, and it was not to be asked.
   FieldType type = FieldType::String;
   uint16_t length = 255;
   std::vector<std::string> fieldNames;  // "table.field"; none when the server had to be asked
+  bool isPostponed = false;             // Only the server can tell, and it was not to be asked.
 };
 
 // Keeps nothing between two texts, so it always knows the tables as they are.

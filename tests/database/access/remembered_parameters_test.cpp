@@ -8,7 +8,8 @@ namespace vr {
 namespace {
 
 DBParamDesc integerParam(std::string name, const char* value = nullptr) {
-  DBParamDesc param{.sqlType = SQLDataType::Integer, .name = std::move(name), .nullAllowed = true, .isNull = true};
+  DBParamDesc param{
+      .sqlType = SQLDataType::Integer, .name = std::move(name), .nullAllowed = true, .isNull = true};
   param.SetValueKind();
   if (value) param.ParseValueText(value);
   return param;
@@ -16,7 +17,8 @@ DBParamDesc integerParam(std::string name, const char* value = nullptr) {
 
 std::string valueTextsOf(const DBParamList& params) {
   std::string text;
-  for (const DBParamDesc& param : params) text += (text.empty() ? "" : " ") + param.FormatValueText().value_or("?");
+  for (const DBParamDesc& param : params)
+    text += (text.empty() ? "" : " ") + param.FormatValueText().value_or("?");
   return text;
 }
 
@@ -53,7 +55,8 @@ struct RememberingReport : DatabaseDialogs {
 
 }  // namespace
 
-TEST_CASE_FIXTURE(RememberingReport, "Parameters keep their values by name, and those that are gone lose them") {
+TEST_CASE_FIXTURE(RememberingReport,
+                  "Parameters keep their values by name, and those that are gone lose them") {
   CHECK(sync({integerParam("b"), integerParam("c", "3")}) == "2 3");
   CHECK(remembered() == "VRWNull 2");
   CHECK(sync({integerParam("a", "5"), integerParam("b")}, {.useDriverValues = true}) == "5 VRWNull");
@@ -64,7 +67,8 @@ TEST_CASE_FIXTURE(RememberingReport, "Parameters keep their values by name, and 
   CHECK(prompts == 0);
 }
 
-TEST_CASE_FIXTURE(RememberingReport, "Kept values are asked for only beside a new parameter, and a cancel changes nothing") {
+TEST_CASE_FIXTURE(RememberingReport,
+                  "Kept values are asked for only beside a new parameter, and a cancel changes nothing") {
   connection.changeKind = DBChangeKind::ValuesKept;
   CHECK(sync({integerParam("a"), integerParam("b")}, {.mayPrompt = true}) == "1 2");
   CHECK(prompts == 0);
@@ -78,7 +82,8 @@ TEST_CASE_FIXTURE(RememberingReport, "Kept values are asked for only beside a ne
   CHECK(sync({integerParam("a"), integerParam("c")}, {.mayPrompt = true}) == "1 9");
 }
 
-TEST_CASE_FIXTURE(RememberingReport, "A parameter without a value gets a default, and an exact one keeps its digits") {
+TEST_CASE_FIXTURE(RememberingReport,
+                  "A parameter without a value gets a default, and an exact one keeps its digits") {
   DBParamDesc required = integerParam("required");
   required.nullAllowed = false;
   DBParamDesc exact{.sqlType = SQLDataType::Numeric, .name = "exact", .valueKind = FieldType::Number};
@@ -86,7 +91,8 @@ TEST_CASE_FIXTURE(RememberingReport, "A parameter without a value gets a default
   CHECK(sync({required, exact}) == "0 12345678901234567.50");
 }
 
-TEST_CASE_FIXTURE(RememberingReport, "A type that reports lack is refused, and one that cannot be asked for is not remembered") {
+TEST_CASE_FIXTURE(RememberingReport,
+                  "A type that reports lack is refused, and one that cannot be asked for is not remembered") {
   DBParamDesc odd = integerParam("odd");
   odd.valueKind = FieldType::Blob;
   DialogScript::answer("not supported as a parameter data type", IDOK);
@@ -121,8 +127,10 @@ TEST_CASE_FIXTURE(RememberingReport, "The values of a parameter field reach the 
   CHECK(remembered() == "VRWNull 6");
 }
 
-TEST_CASE_FIXTURE(RememberingReport, "A parameter is asked for as the report's field says, until its set is pruned") {
-  const RDPromptingVarFieldDefinition source(nullptr, "b", FieldType::Number, {.prompt = "How many?", .multipleValues = true});
+TEST_CASE_FIXTURE(RememberingReport,
+                  "A parameter is asked for as the report's field says, until its set is pruned") {
+  const RDPromptingVarFieldDefinition source(nullptr, "b", FieldType::Number,
+                                             {.prompt = "How many?", .multipleValues = true});
   UpdateStoredProcParamFields(connection, "b", source);
   CHECK(remembered() == "1 2");
   sync({integerParam("a"), integerParam("b")}, {.mayPrompt = true});

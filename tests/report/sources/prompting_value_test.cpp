@@ -20,10 +20,12 @@ TEST_CASE("A prompted value replaces the one before unless its field allows seve
 }
 
 TEST_CASE("Prompted ranges go to the database and come back") {
-  RDPromptingVarFieldDefinition field(nullptr, "f", FieldType::String, {.multipleValues = true, .rangeValues = true});
+  RDPromptingVarFieldDefinition field(nullptr, "f", FieldType::String,
+                                      {.multipleValues = true, .rangeValues = true});
   DSPromptingVarValue value(field, "m");
   REQUIRE(value.AddRange("a", nullptr, vrRangeNoUpperBound) == 0);
-  CHECK(*value.GetRange(0) == DSPromptingVarValue::Range{ValueBytes::OfText("m"), ValueBytes::OfText("m"), 3});
+  CHECK(*value.GetRange(0) ==
+        DSPromptingVarValue::Range{ValueBytes::OfText("m"), ValueBytes::OfText("m"), 3});
 
   const std::vector<PhysDbParamValue> list = value.BuildDriverValues();
   REQUIRE(list.size() == 2);
@@ -53,9 +55,15 @@ TEST_CASE("A prompted value lets go when its field changes its kind or ends") {
   DSPromptingVarValue value(*field, "a");
   const uint16_t id = field->GetSequenceNumber();
   CHECK(value.RefersTo(&id));
-  SUBCASE("ranges") { field->SetDiscreteOrRangeKind(vrRangeValue); }
-  SUBCASE("type") { field->SetValueType(FieldType::Date); }
-  SUBCASE("end") { field.reset(); }
+  SUBCASE("ranges") {
+    field->SetDiscreteOrRangeKind(vrRangeValue);
+  }
+  SUBCASE("type") {
+    field->SetValueType(FieldType::Date);
+  }
+  SUBCASE("end") {
+    field.reset();
+  }
   CHECK(value.GetField() == nullptr);
   CHECK(value.BuildDriverValues().empty());
 }

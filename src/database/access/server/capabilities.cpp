@@ -126,8 +126,10 @@ bool DBDefNeedsLocalProcessing(DBOpenedDatabase& database, DBProcedures procedur
     const DBTableRecord& first = *tables.front();
     return first.isServerTable ? !DBTablesOnSameServer(first, *table) : table->isServerTable;
   };
-  const bool needs = database.HasDocument() ? documentNeedsLocalProcessing(*database.document, procedures) : std::ranges::any_of(tables, liesElsewhere) ||
-                     (procedures == DBProcedures::Count && DBDefAnyTableHasParams(database));
+  const bool needs = database.HasDocument()
+                         ? documentNeedsLocalProcessing(*database.document, procedures)
+                         : std::ranges::any_of(tables, liesElsewhere) ||
+                               (procedures == DBProcedures::Count && DBDefAnyTableHasParams(database));
   database.localProcessing |= needs;
   return needs;
 }

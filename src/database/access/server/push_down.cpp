@@ -291,7 +291,8 @@ ErrorCode DBDefGetOmissions(DBOpenedDatabase& database, SQLOmissions& omitted) {
 
 std::optional<RequestField> DBGetFieldObjectNames(const RDFieldDefinition& field) {
   if (const auto* summary = dynamic_cast<const RDSummaryFieldDefinitionBase*>(&field))
-    return summary->GetSummarizedField() ? DBGetFieldObjectNames(*summary->GetSummarizedField()) : std::nullopt;
+    return summary->GetSummarizedField() ? DBGetFieldObjectNames(*summary->GetSummarizedField())
+                                         : std::nullopt;
   if (field.IsSQLExpressionField()) return RequestField{{}, field.GetName()};
   const auto* column = dynamic_cast<const RDDatabaseFieldDefinition*>(&field);
   if (!column) return {};

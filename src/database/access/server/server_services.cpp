@@ -24,7 +24,7 @@ std::vector<SQLExpressionTable> tablesOfFirstServer(const DBOpenedDatabase& data
   std::vector<SQLExpressionTable> tables;
   if (database.HasDocument()) {
     for (const DBTableSource* source : database.document->CollectTables())
-      if (source->IsServerSource()) tables.push_back({source->GetLocation().GetFullPath(), source->GetTableName()});
+      if (source->IsServerSource()) tables.push_back({source->GetFullPath(), source->GetTableName()});
     return tables;
   }
   for (const auto& table : all)

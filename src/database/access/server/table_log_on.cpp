@@ -69,7 +69,8 @@ ErrorCode DBTableLogOnInfo::Ask(SQLCapability capability, bool& can) {
 }
 
 bool DBDefHasTables(const DBOpenedDatabase& database) {
-  return !(database.HasDocument() ? database.document->CollectTables().empty() : database.Connection().Tables().empty());
+  return !(database.HasDocument() ? database.document->CollectTables().empty()
+                                  : database.Connection().Tables().empty());
 }
 
 }  // namespace vr

@@ -24,8 +24,8 @@ class DBTableLogOnInfo {
   // The driver, also without a log-on. Without a server it answers error::notImplemented.
   ErrorCode GetDriver(PhysSQLDriver*&);
 
-  // Looks again, and logs on when there is no session; a report's own table never prompts. Without a server it answers
-  // error::notImplemented; otherwise it fails as DBReadyTableSession does.
+  // Looks again, and logs on when there is no session; a report's own table never prompts. Without a server
+  // it answers error::notImplemented; otherwise it fails as DBReadyTableSession does.
   ErrorCode Refresh();
   // Logs on if necessary. What the driver does not know is no.
   ErrorCode Ask(SQLCapability, bool& can);

@@ -30,7 +30,8 @@ TEST_CASE("A keyword counts only outside brackets, quotes and comments") {
       {"'it''s (' WHERE c", 9},
       {"/* ( */ WHERE c", 7},
   };
-  for (const auto& [text, place] : cases) CHECK_MESSAGE(SQLFindClauseKeyword(text, " WHERE ") == place, std::string(text));
+  for (const auto& [text, place] : cases)
+    CHECK_MESSAGE(SQLFindClauseKeyword(text, " WHERE ") == place, std::string(text));
 }
 
 TEST_CASE("A text is split at the first or the last occurrence of a key") {
@@ -49,7 +50,9 @@ TEST_CASE("An edited statement becomes the texts around its generated parts") {
       {"SELECT a FROM t WHERE a > 5 ORDER BY a", {}},
       {"select b\nfrom t\nwhere a > 5", {}},
       {"SELECT a FROM t, u WHERE b AND a > 5 OR c ORDER BY b, a DESC",
-       {.from = {false, "", ", u "}, .where = {false, "b AND ", " OR c "}, .orderBy = {false, "b, ", " DESC"}}},
+       {.from = {false, "", ", u "},
+        .where = {false, "b AND ", " OR c "},
+        .orderBy = {false, "b, ", " DESC"}}},
       {"SELECT a FROM t WHERE a > 50 ORDER BY a", {.where = {true, "a > 50 "}}},
       {"SELECT a FROM u WHERE a > 5", {.from = {true, "u "}}},
       {"SELECT a FROM t WHERE a > 5 AND b IN (SELECT c FROM u WHERE d ORDER BY c)",

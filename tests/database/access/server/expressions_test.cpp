@@ -34,7 +34,8 @@ TEST_CASE("An expression is read, selected by, sorted by, grouped by and summed 
     report.describe(request);
     CHECK(report.can(SQLCapability::Selects));
     CHECK(report.can(SQLCapability::Sorts));
-    CHECK(report.readTexts(fields("twice place early")) == TextRows{{"60", "CORK", "false"}, {"40", "BONN", "true"}});
+    CHECK(report.readTexts(fields("twice place early")) ==
+          TextRows{{"60", "CORK", "false"}, {"40", "BONN", "true"}});
 
     request.ranges = {rangesOn(report, "place", {"bonn"})};
     request.sorts.clear();
@@ -86,11 +87,13 @@ TEST_CASE("The server has each function that the driver lists, and the list need
     REQUIRE(DBDefGetScalarFunctions(report.database, all) == 0);
     for (const DBScalarFunction& function : all) {
       std::string call;
-      for (const FieldType type : function.arguments) call += (call.empty() ? "" : ", ") + std::string(argumentOf(type));
+      for (const FieldType type : function.arguments)
+        call += (call.empty() ? "" : ", ") + std::string(argumentOf(type));
       call = function.name + (function.withoutParentheses ? "" : '(' + call + ')');
       FieldType type{};
       uint16_t length = 0;
-      CHECK_MESSAGE(DBDefCheckSQLExpression(report.database, "(SELECT " + call + " FROM sales)", type, length), call);
+      CHECK_MESSAGE(
+          DBDefCheckSQLExpression(report.database, "(SELECT " + call + " FROM sales)", type, length), call);
     }
 
     report.table("sales").session = kNoSession;
@@ -123,7 +126,8 @@ TEST_CASE("An edited WHERE survives saving, a further table and another selectio
     ReadRequest request{.fields = fields("sales.id"), .ranges = {rangesOn(report, "sales.id", {"..2"})}};
     report.describe(request);
     SQLQueryChange change;
-    REQUIRE(DBDefSetQueryText(report.database, report.statement() + "\nAND note <> 'a ORDER BY b';", change) == 0);
+    REQUIRE(DBDefSetQueryText(report.database, report.statement() + "\nAND note <> 'a ORDER BY b';",
+                              change) == 0);
     CHECK(change.changed);
     CHECK_FALSE(change.whereReplaced);
     CHECK_FALSE(report.can(SQLCapability::Selects));
@@ -151,7 +155,8 @@ TEST_CASE("A text with a second statement, or one that the server refuses, chang
     report.add(database, "sales");
     report.describe({.fields = fields("sales.id")});
     const std::string statement = report.statement();
-    for (const char* addition : {" WHERE id = 1; DROP TABLE shops", "; DELETE FROM shops", " WHERE nothing = 1"}) {
+    for (const char* addition :
+         {" WHERE id = 1; DROP TABLE shops", "; DELETE FROM shops", " WHERE nothing = 1"}) {
       SQLQueryChange change;
       CHECK(DBDefSetQueryText(report.database, statement + addition, change) == error::sqlServerError);
       CHECK_FALSE(change.changed);

@@ -2,13 +2,14 @@
 
 #include "framework/base/date.h"
 #include "model/IParameterValue.h"
-#include "platform/com/dual.h"
+#include "platform/com/object.h"
 
 namespace vr {
 namespace {
 
-struct ClientValue final : IParameterValue {
-  ClientValue(Variant start, Variant end = {}, bool isRange = false) : start(start), end(end), isRange(isRange) {}
+struct ClientValue final : Parts<CCmdTarget, Dual<IParameterValue>> {
+  ClientValue(Variant start, Variant end = {}, bool isRange = false)
+      : start(start), end(end), isRange(isRange) {}
   HRESULT get_StartValue(VARIANT* result) override { return VariantCopy(result, &start); }
   HRESULT get_EndValue(VARIANT* result) override { return VariantCopy(result, &end); }
   HRESULT get_RangeValue(VARIANT_BOOL* result) override {
@@ -47,7 +48,8 @@ TEST_CASE("A client's variant becomes a value of the report") {
 
 TEST_CASE("A client's values become the caller's values of a procedure") {
   const auto itemOf = [](Variant start, Variant end = {}, bool isRange = false) {
-    return DBParamValueItem(*makeCom<ClientValue>(start, end, isRange));
+    ClientValue value(start, end, isRange);
+    return DBParamValueItem(value);
   };
   const DBParamValueItem discrete = itemOf(int32_t(1), int32_t(2));
   CHECK_FALSE(discrete.end);

@@ -64,9 +64,12 @@ TEST_CASE("A function with number, text, date and null arguments gives psql's ro
   CHECK_FALSE(DBDefNeedsLocalProcessing(report.database, DBProcedures::Skip));
 
   std::vector<std::pair<std::string, FieldType>> parameters;
-  for (const DBParameterInfo& info : DBDefGetParameters(report.database)) parameters.emplace_back(info.name, info.type);
-  CHECK(parameters == decltype(parameters){{"price", FieldType::Number}, {"who", FieldType::String},
-                                           {"first_day", FieldType::Date}, {"extra", FieldType::Number}});
+  for (const DBParameterInfo& info : DBDefGetParameters(report.database))
+    parameters.emplace_back(info.name, info.type);
+  CHECK(parameters == decltype(parameters){{"price", FieldType::Number},
+                                           {"who", FieldType::String},
+                                           {"first_day", FieldType::Date},
+                                           {"extra", FieldType::Number}});
 
   const auto columns = fields("offers.id offers.line offers.due offers.total");
   const auto psqlRows = [&](const std::string& arguments) {
@@ -148,13 +151,15 @@ TEST_CASE("A function runs only when it is read, and only it may write") {
   CHECK(readingFails(report));
   Report ofTable;
   ofTable.add(database, "items");
-  ofTable.describe({.fields = fields("items.id"), .expressions = {{"e", "(SELECT max(n) FROM noted() n)", FieldType::Number, 8}}});
+  ofTable.describe({.fields = fields("items.id"),
+                    .expressions = {{"e", "(SELECT max(n) FROM noted() n)", FieldType::Number, 8}}});
   CHECK(readingFails(ofTable));
   CHECK(calls() == "1");
 }
 
 TEST_CASE("A query that takes long is cancelled within two seconds, and the next one works") {
-  constexpr char kEndless[] = "(WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n) SELECT count(*) FROM n) > 0";
+  constexpr char kEndless[] =
+      "(WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n) SELECT count(*) FROM n) > 0";
   for (const BackEnd backEnd : kBackEnds) {
     const SampleDatabase database(backEnd, "CREATE TABLE t(id int); INSERT INTO t VALUES (1), (2)");
     Report report;
@@ -162,14 +167,16 @@ TEST_CASE("A query that takes long is cancelled within two seconds, and the next
     report.use("t.id");
     ImpatientUser user(2);
     report.database.queryProgress = &user;
-    report.database.serverRequest.userParts.where = {true, database.isSqlite() ? kEndless : "pg_sleep(60) IS NOT NULL"};
+    report.database.serverRequest.userParts.where = {
+        true, database.isSqlite() ? kEndless : "pg_sleep(60) IS NOT NULL"};
 
     const auto start = std::chrono::steady_clock::now();
     CHECK(DBDefPrepareRead(report.database) == error::userCancelled);
     CHECK(std::chrono::steady_clock::now() - start < std::chrono::seconds(2));
     CHECK(user.waits == 2);
     if (!database.isSqlite())
-      CHECK(database.query("SELECT count(*) FROM pg_stat_activity WHERE wait_event = 'PgSleep'") == TextRows{{"0"}});
+      CHECK(database.query("SELECT count(*) FROM pg_stat_activity WHERE wait_event = 'PgSleep'") ==
+            TextRows{{"0"}});
 
     report.database.serverRequest.userParts = {};
     user.waits = -1000;

@@ -69,12 +69,14 @@ std::string idsOf(std::vector<Record> records, bool inTheirOrder = false) {
 
 // What a selection formula would answer.
 bool formulaSelects(const NamedFieldRanges& ranges, const ValueBytes& value, bool caseCounts) {
-  if (ranges.entries[0].lower.IsNull() && ranges.entries[0].upper.IsNull()) return value.IsNull() == ranges.positive;
+  if (ranges.entries[0].lower.IsNull() && ranges.entries[0].upper.IsNull())
+    return value.IsNull() == ranges.positive;
   if (value.IsNull()) return false;
   const auto holds = [&](FLComparison how, const ValueBytes& bound) {
     if (ranges.type == FieldType::String)
       return FLCompareStrings(valueText(value.data()), how,
-                              valueText(bound.data()).substr(patternKeyword(ranges.pattern).size()), caseCounts);
+                              valueText(bound.data()).substr(patternKeyword(ranges.pattern).size()),
+                              caseCounts);
     const int order = ValueOrder::Exact(ranges.type, nullptr)(value.data(), bound.data());
     return how == FLComparison::Equal ? order == 0 : how == FLComparison::Less ? order < 0 : order > 0;
   };
@@ -82,11 +84,12 @@ bool formulaSelects(const NamedFieldRanges& ranges, const ValueBytes& value, boo
     return bound.IsNull() || holds(side, bound) || (inclusive && holds(FLComparison::Equal, bound));
   };
   return ranges.positive == std::ranges::any_of(ranges.entries, [&](const RangeElement& entry) {
-    if (ranges.pattern != PatternKind::None)
-      return holds(ranges.pattern == PatternKind::Like ? FLComparison::Like : FLComparison::StartsWith, entry.lower);
-    return keepsTo(entry.lower, FLComparison::Greater, entry.lowerInclusive) &&
-           keepsTo(entry.upper, FLComparison::Less, entry.upperInclusive);
-  });
+           if (ranges.pattern != PatternKind::None)
+             return holds(ranges.pattern == PatternKind::Like ? FLComparison::Like : FLComparison::StartsWith,
+                          entry.lower);
+           return keepsTo(entry.lower, FLComparison::Greater, entry.lowerInclusive) &&
+                  keepsTo(entry.upper, FLComparison::Less, entry.upperInclusive);
+         });
 }
 
 struct SelectionCase {
@@ -112,7 +115,8 @@ void checkSelection(PeopleReport& report, const SelectionCase& c) {
   const std::string statement = report.statement();
   INFO(statement);
   const std::vector<Record> delivered = report.read(columns);
-  const bool ordersTexts = ranges.type == FieldType::String && ranges.entries[0].lower != ranges.entries[0].upper;
+  const bool ordersTexts =
+      ranges.type == FieldType::String && ranges.entries[0].lower != ranges.entries[0].upper;
   const bool isExact = report.can(Selects);
   CHECK(isExact == (report.isSqlite || !ordersTexts));
   CHECK((isExact ? idsOf(delivered) : selectedOf(delivered)) == expected);
@@ -197,8 +201,8 @@ TEST_CASE("Alternatives go to the server, which has the last word only when no n
   for (const BackEnd backEnd : kBackEnds) {
     PeopleReport report(backEnd);
     const std::vector<NamedFieldRanges> ranges = {
-        rangesOn(report, "t.amount", {"1000"}),   rangesOn(report, "t.city", {"cork"}),
-        rangesOn(report, "t.amount", {""}),       rangesOn(report, "t.id", {"5.."}),
+        rangesOn(report, "t.amount", {"1000"}), rangesOn(report, "t.city", {"cork"}),
+        rangesOn(report, "t.amount", {""}), rangesOn(report, "t.id", {"5.."}),
         rangesOn(report, "t.name", {"x"}, true, PatternKind::Attribute)};
     using Node = SQLSelectionNode;
     const struct {
@@ -220,7 +224,8 @@ TEST_CASE("Alternatives go to the server, which has the last word only when no n
       CHECK(report.can(Selects) == c.isExact);
       CHECK(idsOf(report.read(fields("t.id"))) == c.ids);
     }
-    CHECK(DBDefDescribeRead(report.database, {.ranges = ranges, .selection = leaf(5)}) == error::notSupported);
+    CHECK(DBDefDescribeRead(report.database, {.ranges = ranges, .selection = leaf(5)}) ==
+          error::notSupported);
     CHECK_FALSE(report.can(Selects));
   }
 }
@@ -245,7 +250,8 @@ TEST_CASE("A condition on a joined table is the server's, and one on a table els
 TEST_CASE("What the options or a column's type rule out is left to the report") {
   PeopleReport report(BackEnd::Postgres);
   const auto ids = fields("t.id");
-  ReadRequest request{.fields = ids, .sorts = {{field("t.amount")}}, .ranges = {rangesOn(report, "t.amount", {"..0"})}};
+  ReadRequest request{
+      .fields = ids, .sorts = {{field("t.amount")}}, .ranges = {rangesOn(report, "t.amount", {"..0"})}};
   std::string expected = "1 2 3 4 5 6 7 8 9 10";
   SUBCASE("nulls become defaults") {
     report.database.options.convertNullFieldToDefault = true;
@@ -323,7 +329,8 @@ TextRow summariesOf(const std::vector<double>& values) {
           std::to_string(std::set(values.begin(), values.end()).size())};
 }
 
-ReadRequest::Summary summaryOf(std::string_view name, VRSummaryType operation, FieldType type = FieldType::Number) {
+ReadRequest::Summary summaryOf(std::string_view name, VRSummaryType operation,
+                               FieldType type = FieldType::Number) {
   if (operation == vrSTCount || operation == vrSTDistinctCount) type = FieldType::Int32s;
   return {field(name), operation, type, type == FieldType::String ? uint16_t(121) : FixedSizeOf(type)};
 }
@@ -358,7 +365,8 @@ TEST_CASE("Groups have the ten summaries that the engine would compute of their 
             if (!detail[1].IsNull()) amounts.push_back(valueAs<double>(detail[1].data()));
           }
           TextRow computed;
-          for (size_t i = 1; i < group.size(); i++) computed.push_back(textOfValue(request.summaries[i - 1].type, group[i]));
+          for (size_t i = 1; i < group.size(); i++)
+            computed.push_back(textOfValue(request.summaries[i - 1].type, group[i]));
           CHECK(computed == summariesOf(amounts));
         }
         CHECK(detailsInGroups == details.size());
@@ -387,11 +395,13 @@ TEST_CASE("Summaries of other types, grand totals, and groups that must stay det
                      .ranges = {rangesOn(report, "t.team", {"3.."})}});
     CHECK(report.can(Selects) == report.isSqlite);
     CHECK(report.can(Sorts));
-    CHECK(report.readTexts(team) == (report.isSqlite ? TextRows{{"9", "500"}, {"3", "O'Brien"}} : TextRows{{"9"}, {"3"}, {"3"}}));
+    CHECK(report.readTexts(team) ==
+          (report.isSqlite ? TextRows{{"9", "500"}, {"3", "O'Brien"}} : TextRows{{"9"}, {"3"}, {"3"}}));
 
-    for (const ReadRequest& request : {ReadRequest{.fields = fields("t.name"), .groups = team},
-                                       ReadRequest{.groups = team, .summaries = {summaryOf("t.amount", vrSTMedian)}},
-                                       ReadRequest{.groups = team, .summaries = {summaryOf("t.name", vrSTSum)}}}) {
+    for (const ReadRequest& request :
+         {ReadRequest{.fields = fields("t.name"), .groups = team},
+          ReadRequest{.groups = team, .summaries = {summaryOf("t.amount", vrSTDMedian)}},
+          ReadRequest{.groups = team, .summaries = {summaryOf("t.name", vrSTSum)}}}) {
       report.describe(request);
       CHECK_FALSE(report.can(Selects));
       CHECK(report.read(team).size() == 10);
@@ -450,7 +460,8 @@ TEST_CASE("Conditions on numbers and moments are served by an index") {
 
 TEST_CASE("A data file selects and sorts all but texts, and never groups") {
   const TestFolder folder;
-  writeXBaseTable(folder / "t.dbf", {"ID N(4,0); NAME C(10); SIZE N(4,0)", {"1|b|30", "2|A|NULL", "3|c|10", "4|d|20"}});
+  writeXBaseTable(folder / "t.dbf",
+                  {"ID N(4,0); NAME C(10); SIZE N(4,0)", {"1|b|30", "2|A|NULL", "3|c|10", "4|d|20"}});
   Report report;
   report.addFile("t", folder / "t.dbf");
   const auto ids = fields("t.ID");
@@ -466,11 +477,13 @@ TEST_CASE("A data file selects and sorts all but texts, and never groups") {
   REQUIRE(DBDefCanGroupOnServer(report.database, groups) == 0);
   CHECK_FALSE(groups);
 
-  report.describe({.fields = ids, .sorts = {{field("t.NAME")}}, .ranges = {rangesOn(report, "t.NAME", {"a"})}});
+  report.describe(
+      {.fields = ids, .sorts = {{field("t.NAME")}}, .ranges = {rangesOn(report, "t.NAME", {"a"})}});
   CHECK_FALSE(report.can(Sorts));
   CHECK_FALSE(report.can(Selects));
   CHECK(report.read(ids).size() == 4);
-  CHECK(DBDefDescribeRead(report.database, {.fields = ids, .expressions = {{"e", "1"}}}) == error::notSupported);
+  CHECK(DBDefDescribeRead(report.database, {.fields = ids, .expressions = {{"e", "1"}}}) ==
+        error::notSupported);
 }
 
 TEST_CASE("Without tables every answer is no, and a server that refuses the log-on is an error") {

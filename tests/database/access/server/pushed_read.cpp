@@ -84,7 +84,8 @@ std::string textOfValue(FieldType type, const ValueBytes& value) {
 }
 
 void Report::add(const SampleDatabase& sample, const std::string& alias, const std::string& location) {
-  addServerTable(alias, sample.isSqlite() ? sqliteLogOn(sample.server()) : postgresLogOn(sample.server()), location);
+  addServerTable(alias, sample.isSqlite() ? sqliteLogOn(sample.server()) : postgresLogOn(sample.server()),
+                 location);
 }
 
 FieldType Report::typeOf(const ReadRequest::Field& named) const {
@@ -118,9 +119,11 @@ std::vector<Record> Report::read(const std::vector<ReadRequest::Field>& wanted) 
   REQUIRE_MESSAGE(prepared == 0, rootMessage());
   std::vector<std::pair<DBFieldPosition, FieldType>> places;
   for (const ReadRequest::Field& one : wanted)
-    QMThrowError(DBDefFindReadField(database, one, places.emplace_back(DBFieldPosition(), typeOf(one)).first));
+    QMThrowError(
+        DBDefFindReadField(database, one, places.emplace_back(DBFieldPosition(), typeOf(one)).first));
   for (size_t i = 0; DBDefDeliversGroups(database) && i < request.summaries.size(); i++)
-    QMThrowError(DBDefFindReadSummary(database, i, places.emplace_back(DBFieldPosition(), request.summaries[i].type).first));
+    QMThrowError(DBDefFindReadSummary(
+        database, i, places.emplace_back(DBFieldPosition(), request.summaries[i].type).first));
 
   std::vector<Record> records;
   record.resize(DBDefGetRecordSize(database));
@@ -140,7 +143,8 @@ TextRows Report::readTexts(const std::vector<ReadRequest::Field>& wanted) {
   for (const Record& values : read(wanted)) {
     TextRow& row = texts.emplace_back();
     for (size_t i = 0; i < values.size(); i++)
-      row.push_back(textOfValue(i < wanted.size() ? typeOf(wanted[i]) : request.summaries[i - wanted.size()].type, values[i]));
+      row.push_back(textOfValue(
+          i < wanted.size() ? typeOf(wanted[i]) : request.summaries[i - wanted.size()].type, values[i]));
   }
   return texts;
 }
@@ -157,7 +161,8 @@ void Report::saveAndOpenAgain() {
 
   database.Connection().RemoveAll();
   database.fields = {};
-  for (const auto& one : opened->Connection().Tables()) database.Connection().Append(*one).logOn->password = kPostgresPassword;
+  for (const auto& one : opened->Connection().Tables())
+    database.Connection().Append(*one).logOn->password = kPostgresPassword;
   database.Connection().parameterSets = std::move(opened->Connection().parameterSets);
   database.serverRequest = opened->serverRequest;
 }

@@ -29,7 +29,8 @@ struct Report : LinkedTables {
   std::vector<Record> read(const std::vector<ReadRequest::Field>&);
   TextRows readTexts(const std::vector<ReadRequest::Field>&);
 
-  // Sends tables without links, and the user's parts, through a report's stream, and gives the password again.
+  // Sends tables without links, and the user's parts, through a report's stream, and gives the password
+  // again.
   void saveAndOpenAgain();
 
   ReadRequest request;
