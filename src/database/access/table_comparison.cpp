@@ -114,8 +114,14 @@ class TableRenumbering {
     const DBIndexRecord& old = before_.indexes[number];
     std::vector<uint16_t> keys = old.keyFields;
     auto found = now_.indexes.end();
-    if (!keys.empty() && renumberFields(keys))
-      found = std::ranges::find(now_.indexes, keys, &DBIndexRecord::keyFields);
+    if (!keys.empty() && renumberFields(keys)) {
+      // Several indexes may have these keys, and differ in their order or in being unique.
+      DBIndexRecord same = old;
+      same.keyFields = keys;
+      found = std::ranges::find(now_.indexes, same);
+      if (found == now_.indexes.end())
+        found = std::ranges::find(now_.indexes, keys, &DBIndexRecord::keyFields);
+    }
     if (found == now_.indexes.end())
       found = std::ranges::find_if(now_.indexes, [&](const auto& index) { return sameKeyText(old, index); });
     if (found == now_.indexes.end()) return false;

@@ -1,5 +1,7 @@
 #include "database/access/registry/connection_text.h"
 
+#include <algorithm>
+
 #include "platform/system/names.h"
 
 namespace vr {
@@ -59,7 +61,34 @@ bool isPasswordKey(std::string_view key) {
   return equalNames(key, "pwd") || equalNames(key, "password");
 }
 
+template <class Test>
+std::string withoutConnectEntries(std::string_view text, const Test& isKeyToDrop) {
+  std::string kept;
+  bool insideQuotes = false;  // A quoted value may be a connection text of its own.
+  while (!text.empty()) {
+    const size_t mark = std::min(text.find_first_of("=;\""), text.size() - 1);
+    if (text[mark] == '=' && isKeyToDrop(text.substr(0, mark))) {
+      text.remove_prefix(endOfConnectValue(text, mark + 1, insideQuotes));
+      if (text.starts_with(';'))
+        text.remove_prefix(1);
+      else if (kept.ends_with(';'))
+        kept.pop_back();
+      continue;
+    }
+    if (text[mark] == '"') insideQuotes = !insideQuotes;
+    kept += text.substr(0, mark + 1);
+    text.remove_prefix(mark + 1);
+  }
+  return kept;
+}
+
 }  // namespace
+
+std::string_view DBWithoutOuterSpace(std::string_view text) {
+  constexpr std::string_view kWhiteSpace = " \t\r\n\v\f";
+  text = text.substr(0, text.find_last_not_of(kWhiteSpace) + 1);
+  return text.substr(std::min(text.find_first_not_of(kWhiteSpace), text.size()));
+}
 
 std::optional<DBConnectValue> DBFindConnectValue(std::string_view key, std::string_view text) {
   for (size_t start = 0; start < text.size(); ++start) {
@@ -82,24 +111,29 @@ std::string DBGetConnectValue(std::string_view key, std::string_view text) {
   return DBFindConnectValue(key, text).value_or(DBConnectValue()).value;
 }
 
-std::string DBWithoutPassword(std::string_view text) {
-  std::string kept;
-  bool insideQuotes = false;  // A quoted value may be a connection text of its own.
-  while (!text.empty()) {
-    const size_t mark = std::min(text.find_first_of("=;\""), text.size() - 1);
-    if (text[mark] == '=' && isPasswordKey(text.substr(0, mark))) {
-      text.remove_prefix(endOfConnectValue(text, mark + 1, insideQuotes));
-      if (text.starts_with(';'))
-        text.remove_prefix(1);
-      else if (kept.ends_with(';'))
-        kept.pop_back();
-      continue;
-    }
-    if (text[mark] == '"') insideQuotes = !insideQuotes;
-    kept += text.substr(0, mark + 1);
-    text.remove_prefix(mark + 1);
+std::string DBEffectiveConnectValue(std::string_view key, std::string_view text) {
+  std::string_view effective;
+  for (size_t mark; (mark = text.find_first_of("=;")) != text.npos;) {
+    const size_t end =
+        text[mark] == '=' ? endOfConnectValue(text, mark + 1, /*insideQuotes=*/false) : mark + 1;
+    const std::string_view value = DBWithoutOuterSpace(text.substr(mark + 1, end - mark - 1));
+    if (!value.empty() && equalNames(DBWithoutOuterSpace(text.substr(0, mark)), key)) effective = value;
+    text.remove_prefix(end);
   }
-  return kept;
+  if (effective.starts_with('{') && effective.ends_with('}'))
+    effective = effective.substr(1, effective.size() - 2);
+  return std::string(effective);
+}
+
+std::string DBWithoutPassword(std::string_view text) {
+  return withoutConnectEntries(text, isPasswordKey);
+}
+
+std::string DBWithoutConnectKeys(std::string_view text, std::initializer_list<std::string_view> keys) {
+  return withoutConnectEntries(text, [&](std::string_view found) {
+    return std::ranges::any_of(
+        keys, [&](std::string_view key) { return equalNames(DBWithoutOuterSpace(found), key); });
+  });
 }
 
 DBConnectParts DBParseOleDbConnectString(std::string_view text) {

@@ -7,6 +7,8 @@
 
 namespace vr {
 
+std::string_view DBWithoutOuterSpace(std::string_view);
+
 struct DBConnectValue {
   std::string value;       // as it stands, but for a double quote that ends the whole text
   size_t keyPosition = 0;  // in bytes
@@ -16,8 +18,14 @@ std::optional<DBConnectValue> DBFindConnectValue(std::string_view key, std::stri
 // Its value; empty when there is none.
 std::string DBGetConnectValue(std::string_view key, std::string_view text);
 
+// The value that a driver goes by: the last one that is not empty. White space around key and value, and
+// braces around the value, do not count.
+std::string DBEffectiveConnectValue(std::string_view key, std::string_view text);
+
 // The text without its entries for passwords, whose values may stand in braces or quotes.
 std::string DBWithoutPassword(std::string_view text);
+// The same for the entries with these keys.
+std::string DBWithoutConnectKeys(std::string_view text, std::initializer_list<std::string_view> keys);
 
 struct DBConnectParts {
   std::string source, database, userId, password;

@@ -7,9 +7,11 @@
 #include "database/drivers/directory_driver.h"
 #include "database/drivers/info_lib_driver.h"
 #include "database/drivers/olap_driver.h"
+#include "framework/app/message.h"
 #include "platform/system/library.h"
 #include "platform/system/names.h"
 #include "platform/system/registry.h"
+#include "text_ids.h"
 
 namespace vr {
 namespace {
@@ -17,6 +19,13 @@ namespace {
 bool isOwnSessionOf(const DBSession& session, std::string_view driverName) {
   return session.threadId == currentThreadId() &&
          DBDriverNamesMatch(session.driver->GetDriverName(), driverName);
+}
+
+// The list of servers has one entry for all that an OLAP driver reaches. A table knows the real type.
+void replaceGeneralOlapType(DBSession& session, const std::string& type) {
+  if (session.logOn.serverType != resourceText(textId::essbaseServer)) return;
+  session.logOn.serverType = type;
+  putDriverText(session.state.serverType, sizeof session.state.serverType, type);
 }
 
 template <class Driver>
@@ -181,12 +190,19 @@ std::shared_ptr<DBSession> DBDriverRegistry::FindSession(std::string_view driver
   const bool isOlapServer = DBDriverNamesMatch(driverName, kOlapServerDriver);
   if (isOlapServer) match = DBLogOnMatch::User;
 
+  const bool namesOlapType =
+      DBDriverFamilyOf(driverName) == DBDriverFamily::Olap && !logOn.serverType.empty();
+
   DBReadWriteLockGuard guard(lock_);
-  guard.LockShared();
+  if (namesOlapType)
+    guard.LockExclusive();
+  else
+    guard.LockShared();
   for (const auto& [handle, session] : sessions_) {
     const DBGlobalBuffer* own = session->connectBuffer.get();
     if (!isOwnSessionOf(*session, driverName)) continue;
     if (!DBConnectionServes({session->logOn, own}, {logOn, connectBuffer}, match)) continue;
+    if (namesOlapType) replaceGeneralOlapType(*session, logOn.serverType);
     if (isOlapServer && !logOn.serverType.empty() && !equalNames(logOn.serverType, session->logOn.serverType))
       continue;
     if (!own || !own->compareText || DBSameConnectText(own, connectBuffer)) return session;

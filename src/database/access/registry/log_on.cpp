@@ -25,9 +25,19 @@ ErrorCode fetchServerType(PhysSQLDriver& driver, const std::string& server, std:
   return 0;
 }
 
+// A driver that knows no server at all may still ask the user for one.
+bool leavesServerToUser(const DBLogOnTexts& texts, bool mayPrompt) {
+  return mayPrompt && texts.serverName.empty();
+}
+
+// A report that names no host shares a session to any. Two connections are the same only both ways.
 std::shared_ptr<DBSession> findSameSession(const DBSession& session) {
-  return DBRegistry().FindSession(session.driver->GetDriverName(), session.logOn, DBLogOnMatch::User,
-                                  session.connectBuffer.get());
+  const DBConnectionTexts own = {session.logOn, session.connectBuffer.get()};
+  const std::shared_ptr<DBSession> open = DBRegistry().FindSession(session.driver->GetDriverName(), own.logOn,
+                                                                   DBLogOnMatch::User, own.connectBuffer);
+  if (!open || !DBConnectionServes(own, {open->logOn, open->connectBuffer.get()}, DBLogOnMatch::User))
+    return nullptr;
+  return open;
 }
 
 // Answers the session that stands for the log-on from now on: an older one, or else this one.
@@ -63,9 +73,10 @@ ErrorCode DBRegistryLogOnSession(std::string_view driverName, DBServerLogOn& log
   if (auto e = DBRegistry().GetDriver(driverName, driver)) return QMSetError(error::serverNotOpened, e);
   DBLogOnTexts texts = logOn;
   // A driver that cannot be asked for the type may still log on.
-  if (texts.serverType.empty())
-    if (auto e = fetchServerType(*driver, texts.serverName, texts.serverType); e == error::serverNotOpened)
-      return e;
+  if (texts.serverType.empty()) {
+    const ErrorCode asked = fetchServerType(*driver, texts.serverName, texts.serverType);
+    if (asked == error::serverNotOpened && !leavesServerToUser(texts, wanted.mayPrompt)) return asked;
+  }
 
   auto session = std::make_shared<DBSession>(driver, texts);
   session->connectBuffer = wanted.connectBuffer;
@@ -89,8 +100,10 @@ ErrorCode DBLogOnAnew(DBClientLogOn& client, DBSessionHandle& handle) {
   std::shared_ptr<PhysSQLDriver> driver;
   if (auto e = getClientDriver(client.driverName, driver)) return e;
   DBLogOnTexts texts = client.logOn;
-  if (texts.serverType.empty())
-    if (auto e = fetchServerType(*driver, texts.serverName, texts.serverType)) return e;
+  if (texts.serverType.empty()) {
+    const ErrorCode asked = fetchServerType(*driver, texts.serverName, texts.serverType);
+    if (asked && !leavesServerToUser(texts, client.mayPrompt)) return asked;
+  }
 
   auto session = std::make_shared<DBSession>(driver, texts);
   if (!client.connectText.empty())

@@ -114,10 +114,11 @@ ErrorCode DBLogOnServerChoice(CWnd* owner, const DBServerChoiceOptions& options,
 
 ErrorCode DBLogOnInteractive(bool& switchWanted) {
   bool explored = false;
-  if (auto e = GetDatabaseDialogs().ExploreLogOns(explored)) return e;
-  if (explored) return 0;
+  const ErrorCode result = GetDatabaseDialogs().ExploreLogOns(explored);
+  if (explored) return 0;  // However the user has left it, the sessions say what has been done.
+  if (result) return result;
 
-  DBServerChoiceOptions options;
+  DBServerChoiceOptions options = {.includeOlap = true};
   if (GetDatabaseOptions().SkipServerTypeDialog) options.wantedServer = GetDatabaseOptions().ServerType;
   DBServerChoice chosen;
   if (auto e = DBLogOnServerChoice(nullptr, options, chosen, switchWanted)) return e;
@@ -126,9 +127,12 @@ ErrorCode DBLogOnInteractive(bool& switchWanted) {
   DBClientLogOn client = {.driverName = chosen.driverName, .logOn = startingLogOn(chosen.server)};
   DBSessionHandle session = kNoSession;
   if (auto e = DBLogOnAnew(client, session)) return e;
-  const bool isOlap = sameServerType(chosen.server, resourceText(textId::essbaseServer));
+  // Where the driver has asked for the server, only the session knows it.
+  const std::string type =
+      chosen.server.empty() ? DBRegistry().LookupSession(session)->logOn.serverType : chosen.server;
+  const bool isOlap = sameServerType(type, resourceText(textId::essbaseServer));
   QMMessageBoxIds(isOlap ? kOlapLogOnCaption : textId::logOnSqlServer, textId::loggedOn,
-                  MB_OK | MB_ICONINFORMATION, chosen.server);
+                  MB_OK | MB_ICONINFORMATION, type);
   return 0;
 }
 

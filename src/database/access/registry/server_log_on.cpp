@@ -1,6 +1,7 @@
 #include "database/access/registry/server_log_on.h"
 
 #include "database/access/file_location.h"
+#include "database/access/registry/connection_text.h"
 #include "framework/app/message.h"
 #include "framework/base/text.h"
 #include "platform/system/file.h"
@@ -10,19 +11,13 @@
 namespace vr {
 namespace {
 
-std::string withoutOuterSpace(std::string_view text) {
-  constexpr std::string_view kWhiteSpace = " \t\r\n\v\f";
-  text = text.substr(0, text.find_last_not_of(kWhiteSpace) + 1);
-  return std::string(text.substr(std::min(text.find_first_not_of(kWhiteSpace), text.size())));
-}
-
 bool logOnNamesAgree(std::string_view a, std::string_view b) {
-  return upperText(withoutOuterSpace(a)) == upperText(withoutOuterSpace(b));
+  return upperText(DBWithoutOuterSpace(a)) == upperText(DBWithoutOuterSpace(b));
 }
 
 // A server or a database may be a file, and files that differ in letter case are different ones.
 bool logOnPlacesAgree(std::string_view a, std::string_view b) {
-  const std::string first = withoutOuterSpace(a), second = withoutOuterSpace(b);
+  const std::string first(DBWithoutOuterSpace(a)), second(DBWithoutOuterSpace(b));
   auto isPath = [](const std::string& name) {
     return name.find('/') != name.npos || fileExists(name);
   };

@@ -20,6 +20,9 @@ DBLogOnTexts completedLogOn(const DBConnectionTexts& texts) {
   const DBConnectParts parts = DBParseOleDbConnectString(connectTextOf(texts));
   DBLogOnTexts logOn = texts.logOn;
   if (logOn.database.empty()) logOn.database = parts.database;
+  // Where both name a database, the connection leads to that of the connect text.
+  if (std::string named = DBEffectiveConnectValue("database", connectTextOf(texts)); !named.empty())
+    logOn.database = std::move(named);
   if (logOn.userId.empty()) logOn.userId = parts.userId;
   return logOn;
 }
@@ -77,9 +80,9 @@ ErrorCode DBSession::LogOff() {
 }
 
 bool DBConnectionServes(const DBConnectionTexts& open, const DBConnectionTexts& wanted, DBLogOnMatch match) {
-  for (std::string_view key : {"server", "port"}) {
-    const std::string value = DBGetConnectValue(key, connectTextOf(wanted));
-    if (!value.empty() && !equalNames(value, DBGetConnectValue(key, connectTextOf(open)))) return false;
+  for (std::string_view key : {"driver", "server", "port"}) {
+    const std::string value = DBEffectiveConnectValue(key, connectTextOf(wanted));
+    if (!value.empty() && !equalNames(value, DBEffectiveConnectValue(key, connectTextOf(open)))) return false;
   }
   return completedLogOn(wanted).Matches(completedLogOn(open), match);
 }

@@ -22,15 +22,6 @@ ErrorCode fetchFileDatabaseName(const DBTableRecord& table, std::string& name) {
   return driver->FetchDatabaseName(name);
 }
 
-void eraseConnectEntries(std::string& text, std::initializer_list<std::string_view> keys) {
-  for (std::string_view key : keys) {
-    while (const std::optional<DBConnectValue> entry = DBFindConnectValue(key, text)) {
-      const size_t end = std::min(text.find(';', entry->keyPosition), text.size() - 1);
-      text.erase(entry->keyPosition, end + 1 - entry->keyPosition);
-    }
-  }
-}
-
 // A connect text wins over the log-on, and so would lead to the old database still.
 void followLogOnChange(DBTableRecord& table, const DBServerLogOn& before) {
   const DBServerLogOn& now = *table.logOn;
@@ -44,8 +35,8 @@ void followLogOnChange(DBTableRecord& table, const DBServerLogOn& before) {
   DBGlobalBuffer buffer = *table.connectBuffer;
   const size_t oldSize = buffer.Text().size();
   std::string text = DBWithoutPassword(buffer.Text());
-  if (now.database != before.database) eraseConnectEntries(text, {"database", "dbq", "db"});
-  if (now.userId != before.userId) eraseConnectEntries(text, {"user id", "uid"});
+  if (now.database != before.database) text = DBWithoutConnectKeys(text, {"database", "dbq", "db"});
+  if (now.userId != before.userId) text = DBWithoutConnectKeys(text, {"user id", "uid"});
   buffer.bytes.replace(0, oldSize, text);
   table.connectBuffer = std::make_shared<DBGlobalBuffer>(std::move(buffer));
 }

@@ -108,10 +108,13 @@ ErrorCode DBTableReopener::describeServerTable(DBTableRecord& stored, DBTableRec
     result = openServerTable(stored, opened);
   if (result) return result;
 
-  const DBParamList values = stored.parameters.value_or(DBParamList());
-  DBConnectionRecord unkept;  // It remembers the procedure's values when the report is not to.
+  // Where the report's memory of the values is not to change, another takes them from the table. With values
+  // of the caller's, even none, the user is not asked.
+  const bool onlyCompares = asking_ == DBReopenAsking::Never;
+  const DBParamList values = onlyCompares ? stored.parameters.value_or(DBParamList()) : DBParamList();
+  DBConnectionRecord unkept;
   DBOpenedTableInfo info;
-  if (auto e = DBOpenServerTable(asking_ == DBReopenAsking::Never ? unkept : connection_, opened, info,
+  if (auto e = DBOpenServerTable(onlyCompares ? unkept : connection_, opened, info,
                                  {.callerValues = asking_ == DBReopenAsking::ForAll ? nullptr : &values}))
     return e;
 

@@ -2,6 +2,10 @@
 #include "database/access/registry/opened_list.h"
 #include "database/access/registry/server_choice.h"
 #include "database/access/table_driver.h"
+#include "platform/system/registry.h"
+#include "plugins/database/x2sodbc/log_on_dialog.h"
+#include "support/sample_database.h"
+#include "text_ids.h"
 
 using namespace vr;
 
@@ -69,6 +73,9 @@ TEST_CASE_FIXTURE(LogOnTest, "A report shares a session of its database, and nev
       {"", "Ann", "", false, false, false},  // The server's default database may be any.
       {"", "Ann", "Database=Shop", true, true, false},
       {"Shop", "Ann", "Server=elsewhere", false, false, false},
+      {"Shop", "Ann", "Port=; Server = elsewhere", false, false, false},
+      {"Shop", "Ann", "Database=Stock", false, false, false},  // The connect text wins.
+      {"", "Ann", "Database=Shop;Database={Stock}", false, false, false},
   };
   REQUIRE(DBOpenTableSession(report, table) == 0);
   for (const auto& c : cases) {
@@ -139,6 +146,52 @@ TEST_CASE_FIXTURE(LogOnTest, "A client's password is always put to the driver") 
   CHECK(DBLogOnForQuery({"xqstest", logOnOf("Shop", "Bob", "")}, session) == 0);
   CHECK(DBLogOnForQuery({"xqsgone", logOnOf("Shop", "Bob")}, session) == error::driverLibraryNotFound);
   CHECK(describedDriverError().find("XQSGONE.DLL") != std::string::npos);
+}
+
+TEST_CASE_FIXTURE(LogOnTest, "A client's connection is not given up for one to another host") {
+  CHECK(clientLogOn(logOnOf("Shop", "Ann"), "Server=elsewhere") == 0);
+  CHECK(clientLogOn(logOnOf("Shop", "Ann")) == 0);
+  CHECK(server.connections == 2);
+}
+
+TEST_CASE_FIXTURE(LogOnTest, "A table that shares another user's session forgets its own password") {
+  CHECK(clientLogOn(logOnOf("Shop", "Bob")) == 0);
+  CHECK(DBOpenTableSession(report, table) == 0);
+  CHECK(table.logOn->userId == "Bob");
+  CHECK(table.logOn->password == "");
+}
+
+TEST_CASE_FIXTURE(AccessTest, "Without a server or any data source, the driver's dialog asks for one") {
+  constexpr uint16_t kServerBox = 101;
+  const TestFolder folder;
+  useRegistryFiles(folder / "user.txt", folder / "machine.txt");
+  const SampleDatabase sample(BackEnd::Sqlite, "CREATE TABLE t(n integer)");
+  auto userNamesTheFile = [&] {
+    DialogScript(sql::kLogOnDialog).setText(kServerBox, sample.server()).press(IDOK).queue();
+  };
+
+  DBServerLogOn logOn;
+  DBSessionAnswer answer;
+  CHECK(DBRegistryLogOnSession("xqsodbc", logOn, {.mayPrompt = false}, answer) == error::serverNotOpened);
+  userNamesTheFile();
+  CHECK(DBRegistryLogOnSession("xqsodbc", logOn, {}, answer) == 0);
+  CHECK((answer.session && answer.session->logOn.serverName == sample.server()));
+
+  DBClientLogOn client = {"xqsodbc"};
+  DBSessionHandle session = kNoSession;
+  userNamesTheFile();
+  CHECK(DBLogOnServerByName(client, session) == 0);
+  useRegistryFiles("", "");
+}
+
+TEST_CASE_FIXTURE(AccessTest, "A session of an OLAP driver learns its server's type from the first table") {
+  ListedPuppet puppet("x2otest", {1, 55});
+  DBClientLogOn client = {"xqotest", {{resourceText(textId::essbaseServer), "Main"}}};
+  DBSessionHandle session = kNoSession;
+  REQUIRE(DBLogOnAnew(client, session) == 0);
+  for (const char* type : {"Cubes", "Others"})
+    CHECK(DBRegistry().FindSession("xqotest", {type, "Main"}, DBLogOnMatch::User) != nullptr);
+  CHECK(DBRegistry().LookupSession(session)->logOn.serverType == "Cubes");
 }
 
 TEST_CASE_FIXTURE(LogOnTest, "A client's session outlives reports, and ends only when none uses it") {

@@ -1,0 +1,261 @@
+#include <filesystem>
+
+#include "database/access/remembered_parameters.h"
+#include "database/access/table_comparison.h"
+#include "database/access/tables/table_parameters.h"
+#include "tables_fixture.h"
+
+using namespace vr;
+
+namespace {
+
+constexpr char kShop[] =
+    "CREATE TABLE orders(note varchar(9), customer integer, item varchar(10), amount integer);"
+    "CREATE TABLE customers(fax varchar(9), id integer, name varchar(10));"
+    "INSERT INTO orders VALUES ('x', 2, 'Pen', 5); INSERT INTO customers VALUES ('', 1, 'Ann'), ('', 2, "
+    "'Bob')";
+
+struct ShopVerification : TablesTest {
+  SampleDatabase shop;
+  DBFieldHandle note, amount, name;
+
+  explicit ShopVerification(BackEnd backEnd) : shop(backEnd, kShop) {
+    addTable(shop, "orders");
+    addTable(shop, "customers");
+    DBLinkRecord link = {.from = &table(0), .fromFields = {1}, .to = &table(1)};
+    link.FindIndexes(std::vector<std::string>{"id"});
+    database.Connection().links.push_back(link);
+    note = use("orders.note");
+    amount = use("orders.amount");
+    name = use("customers.name");
+  }
+  std::string nameOf(DBFieldHandle handle) {
+    std::string text;
+    return DBDefGetFieldName(database, handle, text) ? "gone" : text;
+  }
+};
+
+// The directory "x2irxbse" lists two xBase files, in any file that exists.
+struct DirectoryVerification : TablesTest {
+  std::string paths[2] = {writeFileTable("orders.dbf"), writeFileTable("people.dbf")};
+  const char* const drivers[1] = {"XQBXBSE.DLL"};
+  size_t current = 0, entryCount = 2;
+  ListedPuppet puppet{"x2irxbse", {1, 3}};
+
+  DirectoryVerification() {
+    DEFINE_ENTRY(puppet, directory_entry, OpenDirectoryIfRecognizedEx,
+                 [](const char* path, DriverFlag* recognized, auto...) {
+                   *recognized = std::filesystem::exists(path);
+                 });
+    DEFINE_ENTRY(puppet, directory_entry, FirstDirectoryEntry,
+                 [this](DriverHandle, DriverFlag* found, DriverMessage) {
+                   current = 0;
+                   *found = 1;
+                 });
+    DEFINE_ENTRY(puppet, directory_entry, NextDirectoryEntry,
+                 [this](DriverHandle, DriverFlag* found, DriverMessage) { *found = ++current < entryCount; });
+    DEFINE_ENTRY(puppet, directory_entry, FetchDirectoryEntryFileInfo,
+                 [this](DriverHandle, DirEntryFileInfo* info, DriverMessage) {
+                   *info = {paths[current].c_str(), 1, drivers};
+                 });
+    writeFile(folder / "shop.dir", "");
+  }
+};
+
+}  // namespace
+
+TEST_CASE("Verification follows columns that are added, retyped, renamed and dropped") {
+  for (BackEnd backEnd : kBackEnds) {
+    CAPTURE(backEnd);
+    ShopVerification test(backEnd);
+    CHECK(!DBDefHasChanged(test.database));
+    test.expectBox("The database is up to date.");
+    CHECK(test.verify({.showMessages = true}) == 0);
+    CHECK(!test.changed);
+
+    test.shop.execute(
+        "ALTER TABLE orders DROP COLUMN note; ALTER TABLE orders DROP COLUMN amount;"
+        "ALTER TABLE orders ADD COLUMN amount varchar(4); ALTER TABLE orders ADD COLUMN due date;"
+        "ALTER TABLE customers DROP COLUMN fax; ALTER TABLE customers RENAME COLUMN id TO number;"
+        "ALTER TABLE customers RENAME COLUMN name TO title");
+    CHECK(DBDefHasChanged(test.database));
+    CHECK(test.table(0).fields.front().name == "note");
+
+    test.user.pairs = MappingDialogs::Pairs{{"id", "number"}, {"name", "title"}};
+    test.expectBox("\"orders\"\" has changed");
+    test.expectBox("\"customers\"\" has changed");
+    test.expectBox("The database is now up to date.");
+    CHECK(test.verify({.showMessages = true}) == 0);
+    CHECK(test.changed);
+    CHECK(test.user.unmapped == "id;name;");
+    CHECK(test.heard == "note>;amount>amount;.name>title;.");
+    CHECK(test.nameOf(test.note) == "gone");
+    CHECK(test.database.fields.Resolve(test.amount)->record().type == FieldType::String);
+    CHECK(test.readTexts(test.name) == "Bob;");
+    CHECK(!DBDefHasChanged(test.database));
+  }
+}
+
+TEST_CASE("A cancel leaves that table and the later ones as they were") {
+  for (BackEnd backEnd : kBackEnds) {
+    ShopVerification test(backEnd);
+    const auto fields = test.table(0).fields;
+    const DBLinkList links = test.database.Connection().links;
+    test.shop.execute(
+        "ALTER TABLE orders RENAME COLUMN customer TO buyer; ALTER TABLE customers DROP COLUMN fax");
+    CHECK(test.verify() == error::userCancelled);
+    CHECK(test.user.unmapped == "customer;");
+    CHECK(!test.changed);
+    CHECK(test.heard == "");
+    CHECK(test.table(0).fields == fields);
+    CHECK(test.table(1).fields.size() == 3);
+    CHECK(test.database.Connection().links == links);
+  }
+}
+
+TEST_CASE("A field that has become a memo is not mapped, and a link without its field goes") {
+  ShopVerification test(BackEnd::Postgres);
+  test.shop.execute("ALTER TABLE orders ALTER amount TYPE varchar(4000); ALTER TABLE orders DROP customer");
+  test.user.pairs = MappingDialogs::Pairs{{"amount", "amount"}};
+  test.expectBox("orders");
+  CHECK(test.verify() == 0);
+  CHECK(test.user.unmapped == "customer;amount;");
+  CHECK(test.nameOf(test.amount) == "gone");
+  CHECK(test.database.Connection().links.empty());
+}
+
+TEST_CASE("A table that cannot be opened fails the run, after the others have been verified") {
+  ShopVerification test(BackEnd::Sqlite);
+  test.shop.execute("DROP TABLE orders; ALTER TABLE customers DROP COLUMN fax");
+  uint32_t differences = 0;
+  CHECK(DBVerifyTable(test.database, 0, differences) == error::databaseFileNotFound);
+  CHECK(differences == table_status::kServerTableNotOpened);
+  CHECK(DBVerifyTable(test.database, 1, differences) == 0);
+  CHECK(differences == table_change::kFieldCount);
+
+  test.expectBox("File could not be found: \"orders\"");
+  CHECK(test.verify() == error::databaseFileNotFound);
+  CHECK(test.changed);
+  CHECK(test.table(1).fields.size() == 2);
+}
+
+TEST_CASE("A session that was lost is no change, and a refused log-on is one") {
+  ShopVerification test(BackEnd::Postgres);
+  test.shop.postgres().killConnections();
+  CHECK(!DBDefHasChanged(test.database));
+
+  test.shop.postgres().killConnections();
+  test.table(0).logOn->password = "wrong";
+  uint32_t differences = 0;
+  CHECK(DBVerifyTable(test.database, 0, differences) == error::serverNotOpened);
+  CHECK(differences == table_status::kServerNotOpened);
+}
+
+TEST_CASE_FIXTURE(TablesTest,
+                  "A procedure keeps its values through verification, also when that is cancelled") {
+  const SampleDatabase shop(BackEnd::Postgres,
+                            "CREATE TABLE t(a integer);"
+                            "CREATE FUNCTION twice(n integer) RETURNS TABLE(word varchar) LANGUAGE sql "
+                            "AS 'SELECT (2 * n)::varchar'");
+  addTable(shop, "t");
+  const DBParamList noValues;
+  REQUIRE(DBChooseTableEx(database, {.session = logOn(shop),
+                                     .location = "public.twice",
+                                     .kind = TableKind::StoredProcedure,
+                                     .alias = "twice",
+                                     .parameterValues = &noValues}) == 0);
+  CHECK(DBDefSetParamValueText(database, {}, 0, "21") == 0);
+  CHECK(DBDefSetParamValueText(database, 1, 0, "abc") == 28816);
+  CHECK(DBDefSetParamValueText(database, 1, 1, "1") == error::invalidParameterValues);
+  CHECK(DBDefSetParamValueText(database, 0, 0, "1") == error::badNumberOfFiles);
+  CHECK(!DBDefHasChanged(database));
+
+  use("t.a");
+  shop.execute("ALTER TABLE t RENAME a TO b");
+  CHECK(verify() == error::userCancelled);
+  CHECK(database.Connection().parameterSets.size() == 1);
+  user.pairs = MappingDialogs::Pairs{{"a", "b"}};
+  CHECK(verify({.quiet = true}) == 0);
+  std::string text;
+  CHECK(DBDefParamValueText(database, {}, 0, text) == 0);
+  CHECK(text == "21");
+
+  REQUIRE(DBDefRemoveTable(database, "twice") == 0);
+  CHECK(verify() == 0);
+  CHECK(database.Connection().parameterSets.empty());
+}
+
+TEST_CASE_FIXTURE(TablesTest, "A data file is verified beside its moved report, whose read then ends") {
+  REQUIRE(DBChooseTableForAlias(database, {.path = writeFileTable("people.dbf")}) == 0);
+  use("people.NAME");
+  table(0).SetFullPath("C:\\DATA\\PEOPLE.DBF");
+  uint32_t differences = 0;
+  CHECK(DBVerifyTable(database, 0, differences) == error::databaseFileNotFound);
+  CHECK(differences == table_status::kFileNotOpened);
+  database.Connection().reportFolder = folder / "";
+  CHECK(!DBDefHasChanged(database));
+
+  writeFileTable("people.dbf", "NAME C(30)");
+  REQUIRE(DBDefPrepareRead(database, {.readRequired = false}) == 0);
+  CHECK(verify() == 0);
+  CHECK(heard == "NAME>NAME;.");
+  CHECK(!database.read);
+  CHECK(table(0).GetFullPath() == "C:\\DATA\\PEOPLE.DBF");
+}
+
+TEST_CASE_FIXTURE(TablesTest, "The tables of a dictionary that has moved ask for it once") {
+  TableDescription other = sampleOrdersTable();
+  other.name = "Returns";
+  const TableBlock orders(sampleOrdersTable(), FieldLayout::Layout1), returns(other, FieldLayout::Layout1);
+  DictFileEntry files[] = {{"orders.dbf", "XQBXBSE.DLL", &orders}, {"returns.dbf", "XQBXBSE.DLL", &returns}};
+  DictionaryInfo info = {2, files};
+  ListedPuppet puppet("x2ctxbse", {1, 7});
+  DEFINE_ENTRY(
+      puppet, dictionary_entry, OpenDictionaryIfRecognizedVer16,
+      [](const char* path, DriverFlag* recognized, auto...) { *recognized = std::filesystem::exists(path); });
+  DEFINE_ENTRY(puppet, dictionary_entry, FetchDictionaryInfo2,
+               [&](DriverHandle, DictionaryInfo** out, auto...) { *out = &info; });
+  writeFile(folder / "old.ddf", "");
+  REQUIRE(DBChooseTableForAlias(database, {.path = folder / "old.ddf"}) == 0);
+  CHECK(!DBDefHasChanged(database));
+
+  std::filesystem::rename(folder / "old.ddf", folder / "new.ddf");
+  uint32_t differences = 0;
+  CHECK(DBVerifyTable(database, 1, differences) == error::databaseFileNotFound);
+  CHECK(differences == table_status::kDictionaryNotOpened);
+  user.answers = {folder / "new.ddf"};
+  expectBox("Please give location");
+  CHECK(verify() == 0);
+  CHECK(user.shown.size() == 1);
+  CHECK(table(1).dictionaryFile == folder / "new.ddf");
+}
+
+TEST_CASE_FIXTURE(DirectoryVerification,
+                  "The tables of a directory follow it, and one that it has lost is sought") {
+  REQUIRE(DBChooseTableForAlias(database, {.path = folder / "shop.dir"}) == 0);
+  CHECK(!DBDefHasChanged(database));
+
+  std::filesystem::rename(folder / "shop.dir", folder / "moved.dir");
+  expectBox("Please give location");
+  CHECK(verify() == error::userCancelled);
+  user.answers = {folder / "moved.dir"};
+  expectBox("Please give location");
+  CHECK(verify() == 0);
+  CHECK(table(1).databaseFile->path == folder / "moved.dir");
+
+  entryCount = 1;
+  expectBox("File could not be found: \"people\"");
+  expectBox("Please give location");
+  CHECK(verify() == error::userCancelled);
+}
+
+TEST_CASE_FIXTURE(DirectoryVerification, "One entry of a directory is added under an alias") {
+  DBFileTableRequest request = {.path = folder / "shop.dir", .tableName = "people.dbf", .alias = "Staff"};
+  CHECK(DBChooseTableForAlias(database, request) == 0);
+  CHECK(DBFirstTableName(database) == "Staff");
+  CHECK(table(0).fileName == "people.dbf");
+  CHECK(DBChooseTableForAlias(database, request) == error::aliasExists);
+  request = {.path = request.path, .tableName = "nobody"};
+  CHECK(DBChooseTableForAlias(database, request) == error::databaseFileNotFound);
+  CHECK(database.Connection().Tables().size() == 1);
+}
