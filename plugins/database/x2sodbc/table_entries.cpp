@@ -120,10 +120,13 @@ VR_DRIVER_ENTRY(sql_entry, SQLFreeDataFileExtendedInfo)(SQLExtendedInfo** info, 
 
 // A procedure's fields do not depend on its values, and are described as a table's are.
 VR_DRIVER_ENTRY(sql_entry, SQLFetchStdProcParamInfoEx)
-(SQLDataFile file, DataFileInfo**, SQLParamListB** params, DriverMessage message) {
+(SQLDataFile file, DataFileInfo** info, SQLParamListB** params, DriverMessage message) {
   return answer(message, [&] {
     const Table& table = tableOf(file).table;
     *params = table.isProcedure() ? new ParamListBlock(table) : nullptr;
+    // The engine remembers the values under this name, before it has the fields.
+    if (*params && info)
+      *info = new TableBlock({TableKind::StoredProcedure, table.name}, FieldLayout::Current);
   });
 }
 

@@ -144,7 +144,7 @@ TEST_CASE("A session that was lost is no change, and a refused log-on is one") {
   test.shop.postgres().killConnections();
   CHECK(!DBDefHasChanged(test.database));
 
-  test.shop.postgres().killConnections();
+  REQUIRE(DBPhysicalManager::ThreadEnd() == 0);
   test.table(0).logOn->password = "wrong";
   uint32_t differences = 0;
   CHECK(DBVerifyTable(test.database, 0, differences) == error::serverNotOpened);
