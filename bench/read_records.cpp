@@ -1,4 +1,4 @@
-// Orders joined to their customers, seven mixed columns, through DBDefReadNextRecord. The peers run the same
+// Orders joined to their customers, seven mixed columns, through DBDatabaseDefinition. The peers run the same
 // statement and fetch every value: a bare sqlite3_step loop, a libpq cursor loop that parses its texts, and
 // shapelib's loop over the same xBase file.
 //
@@ -39,20 +39,21 @@ size_t mostBytesOfARead = 0;
 double sumOfOurRead(LinkedTables& tables) {
   constexpr uint32_t kRecordsBetweenLooks = 1 << 16;
   const size_t bytesBefore = allocatedBytes();
-  QMThrowError(DBDefPrepareRead(tables.database));
+  DBDatabaseDefinition& database = tables.definition;
+  QMThrowError(database.PrepareRead());
   DBFieldPosition amount;
-  QMThrowError(DBDefGetFieldPosition(tables.database, tables.field("orders.amount"), amount));
-  std::vector<std::byte> record(DBDefGetRecordSize(tables.database));
+  QMThrowError(database.GetReadFieldPosition(tables.field("orders.amount"), amount));
+  std::vector<std::byte> record(database.GetRecordSize());
   double cents = 0;
   for (uint32_t count = 0;; count++) {
     bool got = false;
-    if (auto e = DBDefReadNextRecord(tables.database, record, got)) QMThrowError(e);
+    if (auto e = database.ReadNextRecord(record, got)) QMThrowError(e);
     if (!got) break;
     cents += valueAs<double>(&record[amount.offset]);
     if (count % kRecordsBetweenLooks == 0)
       mostBytesOfARead = std::max(mostBytesOfARead, std::max(allocatedBytes(), bytesBefore) - bytesBefore);
   }
-  DBDefEndRead(tables.database);
+  database.EndRead();
   return cents;
 }
 

@@ -37,6 +37,13 @@ foreach(source IN LISTS modules)
   list(APPEND module_targets module_${name})
 endforeach()
 
+# The driver of TestDatabase lies beside the library, where it is found whatever a test does to the registry.
+foreach(driver x2smem x2omem)
+  add_custom_command(TARGET module_test_driver POST_BUILD
+    COMMAND ${CMAKE_COMMAND} -E copy $<TARGET_FILE:module_test_driver> ${CMAKE_BINARY_DIR}/bin/${driver}.so)
+endforeach()
+add_dependencies(orders module_test_driver)
+
 # Whoever links the support gets every plugin and module built. Its files are not batched: a program takes only
 # those that it calls, and so a benchmark can do without the test framework.
 set(TEST_MAIN_FILES tests/support/main.cpp tests/support/leaks.cpp)

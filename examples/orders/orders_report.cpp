@@ -19,6 +19,7 @@
 #include "report/objects/object_format.h"
 #include "report/text/text_object.h"
 #include "support/memory_source.h"
+#include "support/test_database.h"
 
 namespace vr {
 namespace {
@@ -243,9 +244,9 @@ class OrdersDesign {
 }  // namespace
 
 void saveOrdersReport(const MemoryRows& rows, const std::string& path) {
-  setColumnsOfNewReports(rows);
   Kept<RDReportDocument> document = RDReportDocTemplate::GetInstance().CreateNewDocument();
   if (!document->OnNewDocument()) throw std::runtime_error("no new report");
+  setColumns(TestDatabase(document->GetReportDefinition()->GetDatabaseDefinition()), rows);
   document->GetSummaryInfo()->SetTitle(kTitle);
   OrdersDesign(*document->GetReportDefinition()).build();
   check(document->SaveToFile(path, false));
@@ -253,7 +254,6 @@ void saveOrdersReport(const MemoryRows& rows, const std::string& path) {
 
 OpenReport::OpenReport(const std::string& path, const MemoryRows& rows)
     : document_(RDReportDocTemplate::GetInstance().CreateNewDocument()) {
-  setColumnsOfNewReports(rows);
   check(document_->OpenDocumentFile(path, QMDoc::OpenToRead));
   check(document_->GetReportDefinition()->CheckBeforeRun());
   check(MemorySource::Create(*document_, rows, source_));

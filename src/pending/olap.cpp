@@ -1,6 +1,8 @@
 // Cubes and their fields: not built until there are OLAP grids.
 #include "report/needs/olap.h"
 
+#include "database/definition/database_definition.h"
+
 namespace vr {
 namespace {
 
@@ -34,6 +36,13 @@ ErrorCode createOlapGenerationField(RDFieldManager&, RDFieldDefinition&, uint16_
 }
 ErrorCode createOlapGridSummaryField(RDFieldManager&, std::unique_ptr<RDFieldDefinition>&) {
   return notBuilt();
+}
+ErrorCode fetchCubeVariables(OlapCube&, std::vector<std::pair<std::string, std::string>>&) {
+  return notBuilt();
+}
+std::optional<std::string> DBDatabaseDefinition::GetOlapAncestor(DBFieldHandle, std::string_view, uint16_t) {
+  static_cast<void>(notBuilt());
+  return {};
 }
 ErrorCode loadOlapField(QMTSLVStream&, RDFieldManager&, std::unique_ptr<RDFieldDefinition>&) {
   return notBuilt();

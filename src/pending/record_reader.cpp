@@ -1,7 +1,7 @@
 // Database drivers call back into the data source that reads; there are no drivers yet.
 #include "report/sources/record_reader.h"
 
-#include "report/needs/database.h"
+#include "report/needs/reading.h"
 
 namespace vr {
 

@@ -47,7 +47,11 @@ DBServerLogOn postgresLogOn(const std::string& dataSource) {
   return {{.serverName = dataSource, .userId = kPostgresUser}, kPostgresPassword};
 }
 
-LinkedTables::LinkedTables() {
+LinkedTables::LinkedTables(DBDatabaseDefinition& given)
+    : definition(given), database(given.GetOpenedDatabase()) {}
+
+LinkedTables::LinkedTables()
+    : own_(std::make_unique<DBDatabaseDefinition>()), definition(*own_), database(own_->GetOpenedDatabase()) {
   database.options.morePrintEngineErrorMessages = false;
 }
 
@@ -137,7 +141,7 @@ std::string LinkedTables::columnText(DBFieldHandle handle) {
   std::vector<std::byte> flat(DBDefGetFlatRecordSize(database));
   QMThrowError(DBDefGetFlatRecord(database, flat));
   const std::vector<std::byte>& bytes = position.flat ? flat : record;
-  if (!(std::to_integer<int>(bytes[position.number / 8]) >> position.number % 8 & 1)) return {};
+  if (!position.HasValueIn(bytes)) return {};
 
   const std::byte* value = &bytes[position.offset];
   std::string memo;

@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "database/access/read/read.h"
+#include "database/definition/database_definition.h"
 
 namespace vr {
 
@@ -28,9 +29,12 @@ struct TestLink {
 };
 
 class LinkedTables {
+  const std::unique_ptr<DBDatabaseDefinition> own_;
+
  public:
-  LinkedTables();   // The report's options allow no messages.
-  ~LinkedTables();  // Logs off.
+  LinkedTables();                                // The report's options allow no messages.
+  explicit LinkedTables(DBDatabaseDefinition&);  // It works on a report's tables, and leaves its options.
+  ~LinkedTables();                               // Logs off.
 
   // Without a location, the table has its alias for a name.
   DBTableRecord& addServerTable(const std::string& alias, DBServerLogOn, const std::string& location = {});
@@ -49,7 +53,8 @@ class LinkedTables {
   // Prepares a read, takes all its records and ends it.
   std::vector<std::string> rows(const DBReadArguments& = {});
 
-  DBOpenedDatabase database;
+  DBDatabaseDefinition& definition;
+  DBOpenedDatabase& database;
   std::vector<std::byte> record;  // what `next` read last
 
  private:

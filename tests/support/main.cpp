@@ -5,6 +5,8 @@
 #include <cstdlib>
 #include <filesystem>
 
+#include "framework/base/error.h"
+
 // Every test program works on its own settings and without a screen, however it is started.
 int main(int argc, char** argv) {
   char home[] = "/tmp/vr-test-XXXXXX";
@@ -19,4 +21,12 @@ int main(int argc, char** argv) {
   std::error_code ignored;
   std::filesystem::remove_all(home, ignored);
   return result;
+}
+
+// A failure that support code throws is told with its chain.
+REGISTER_EXCEPTION_TRANSLATOR(const vr::CException&) {
+  std::string chain;
+  for (vr::QMErrorInfoPtr error = vr::QMErrorInfoPtr::FromException(); error; error = error->cause())
+    chain += (chain.empty() ? "" : " <- ") + std::to_string(error.code().value) + " " + error->GetMessage();
+  return chain.c_str();
 }

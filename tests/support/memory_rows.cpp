@@ -17,33 +17,30 @@ MemoryRows makeRows(std::vector<DBColumnInfo> columns, std::vector<std::vector<V
 }
 
 MemoryRows rowsOf(const TestDatabase& database) {
+  std::vector<DBTableInfo> tables;
+  QMThrowError(database.definition().GetTables(tables));
   std::vector<DBColumnInfo> columns;
+  for (const DBTableInfo& table : tables) std::ranges::copy(table.columns, std::back_inserter(columns));
+
   std::vector<std::vector<ValueBytes>> rows;
-  for (const TestDatabase::Column& column : database.columns) {
-    rows.resize(std::max(rows.size(), column.values.size()),
-                std::vector<ValueBytes>(database.columns.size()));
-    for (size_t row = 0; row < column.values.size(); ++row) rows[row][columns.size()] = column.values[row];
-    columns.push_back(column.info);
+  for (size_t i = 0; i < columns.size(); ++i) {
+    const std::vector<ValueBytes>& values =
+        database.column(columns[i].tableAlias + "." + columns[i].name).rows;
+    rows.resize(std::max(rows.size(), values.size()), std::vector<ValueBytes>(columns.size()));
+    for (size_t row = 0; row < values.size(); ++row) rows[row][i] = values[row];
   }
   return makeRows(std::move(columns), std::move(rows));
 }
 
-void setColumns(TestDatabase& database, const MemoryRows& rows) {
-  database.columns.clear();
-  for (DBColumnInfo column : rows.columns) {
-    if (FixedSizeOf(column.type)) column.length = FixedSizeOf(column.type);
-    database.columns.push_back({std::move(column)});
+void setColumns(const TestDatabase& database, const MemoryRows& rows) {
+  std::deque<TestServer::Table> tables;
+  for (const DBColumnInfo& column : rows.columns) {
+    auto table = std::ranges::find(tables, column.tableAlias, &TestServer::Table::name);
+    if (table == tables.end()) table = tables.insert(table, {column.tableAlias});
+    const uint16_t length = FixedSizeOf(column.type) ? FixedSizeOf(column.type) : column.length;
+    table->columns.push_back({{column.name, column.type, length, column.description}});
   }
-}
-
-void setColumnsOfNewReports(const MemoryRows& rows) {
-  static MemoryRows described;
-  described.columns = rows.columns;
-  DBDatabaseDefinition::SetFactory([](RDReportDocument&) -> std::unique_ptr<DBDatabaseDefinition> {
-    auto database = std::make_unique<TestDatabase>();
-    setColumns(*database, described);
-    return database;
-  });
+  database.setTables(std::move(tables));
 }
 
 }  // namespace vr

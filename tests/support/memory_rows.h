@@ -3,7 +3,8 @@
 #include <functional>
 #include <span>
 
-#include "report/needs/database.h"
+#include "database/access/table_info.h"
+#include "framework/base/error.h"
 
 namespace vr {
 
@@ -20,9 +21,7 @@ struct MemoryRows {
 MemoryRows makeRows(std::vector<DBColumnInfo> columns, std::vector<std::vector<ValueBytes>> rows);
 MemoryRows rowsOf(const TestDatabase&);
 
-// So that a report can name the columns: in place of those of one that uses none yet (TestReport::database),
-// or for all reports that are made or opened from now on.
-void setColumns(TestDatabase&, const MemoryRows&);
-void setColumnsOfNewReports(const MemoryRows&);
+// So that a report can name the columns: their tables take the place of those of one that uses none yet.
+void setColumns(const TestDatabase&, const MemoryRows&);
 
 }  // namespace vr

@@ -107,15 +107,12 @@ RDReportObject& showField(RDSection& section, RDFieldDefinition& field) {
 
 FiledReport::FiledReport() {
   setDataSourceFactories(kMadeUpSources);
-  DBDatabaseDefinition::SetFactory([](RDReportDocument&) -> std::unique_ptr<DBDatabaseDefinition> {
-    return std::make_unique<TestDatabase>();
-  });
 }
 
 Kept<FiledReport> FiledReport::empty() {
   auto report = makeKept<FiledReport>();
   if (!report->ResetReportDefinition()) throw std::runtime_error("no report");
-  must(report->definition().Initialize(nullptr, std::make_unique<UnPrinter>(), true));
+  must(report->definition().Initialize(TestDatabase::NewDefinition(), std::make_unique<UnPrinter>(), true));
   must(report->definition().FinishLoading());
   return report;
 }

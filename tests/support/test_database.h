@@ -8,64 +8,85 @@
 //              7   "Ana"    "Chile"
 //              7   "Ana"    "Chile"
 //              9   "Björn"  "Sweden"
+//
+// They lie on a TestServer of their own, and a report has them as it would have any others. What fails here
+// throws.
 #pragma once
-#include <stdexcept>
+#include <functional>
+#include <map>
 
+#include "database/access/database_dialogs.h"
+#include "database/definition/database_definition.h"
+#include "database/definition/handle_services.h"
 #include "framework/base/date.h"
 #include "framework/objects/archive.h"
 #include "framework/objects/record_stream.h"
 #include "report/fields/field_kinds.h"
-#include "report/needs/database.h"
+#include "support/test_server.h"
 
 namespace vr {
 
-class TestDatabase : public DBDatabaseDefinition {
+// A look at a definition and its server together. The server lives while a report is logged on to it; one
+// that has gone comes back with the two tables above.
+class TestDatabase {
  public:
   static constexpr size_t kRows = 3;
-  struct Column {
-    DBColumnInfo info;
-    std::vector<ValueBytes> values;
-    int uses = 0, holds = 0;
-    bool gone = false;
-  };
 
-  TestDatabase();
+  // For RDReportDefinition::Initialize.
+  static std::unique_ptr<DBDatabaseDefinition> NewDefinition();
+  // The definition has tables of a TestServer, or none.
+  explicit TestDatabase(DBDatabaseDefinition&);
 
-  std::vector<Column> columns;  // a handle is an index plus one
-  std::vector<DBParameterInfo> parameters;
-  bool groupsOnServer = true;
-  std::function<ErrorCode()> pendingChange;  // what the next Verify finds
+  DBDatabaseDefinition& definition() const { return definition_; }
+  DBReportOptions& options() const { return definition_.options(); }
+  DBFieldChain::Counts counts(std::string_view qualifiedName) const;
 
-  void add(std::string table, std::string name, FieldType type, std::vector<ValueBytes> values,
-           uint16_t length = 0);
-  Column* find(std::string_view qualifiedName);
-  Column& column(std::string_view qualifiedName);
+  // ---- The server's side, by the report's names. The report sees new rows at once, and other changes when
+  // it is verified.
+  TestServer& server() const { return *server_; }
+  TestServer::Table& table(std::string_view alias) const;
+  TestServer::Column& column(std::string_view qualifiedName) const;
+  void removeColumn(std::string_view qualifiedName) const;
 
-  // ---- Changes that the report hears of
-  void changeColumn(std::string_view qualifiedName, const std::function<void(DBColumnInfo&)>& change);
-  void dropColumn(std::string_view qualifiedName);
-  void renameTable(const std::string& oldName, const std::string& newName);
+  // ---- Changes that the report's fields do not hear of
+  void verifyUnnoticed() const;
+  // A table that is new is added too. A length of 0 is that of the type.
+  void add(std::string table, std::string name, FieldType, std::vector<ValueBytes> rows,
+           uint16_t length = 0) const;
+  // The table "Cube" with a dimension, and its generation "NAME, Gen 2".
+  void addCube(const std::string& dimension, uint16_t length) const;
+  // They take the place of all tables, of which the report uses none yet.
+  void setTables(std::deque<TestServer::Table>) const;
+  // Links the first table to each other one, so that a read delivers the joined rows.
+  void linkTables() const;
 
-  ErrorCode GetTables(std::vector<DBTableInfo>& tables) const override;
-  ErrorCode FindQualifiedField(std::string_view name, DBFieldHandle& handle) override;
-  ErrorCode GetColumnInfo(DBFieldHandle handle, DBColumnInfo& info) const override;
-  void CountField(DBFieldHandle handle, CountedAs as) override { count(handle, as, 1); }
-  void ReleaseField(DBFieldHandle handle, CountedAs as) override { count(handle, as, -1); }
-  ErrorCode WriteColumnReference(DBFieldHandle handle, QMTSLVStream& stream) const override;
-  ErrorCode ReadColumnReference(DBFieldHandle& handle, QMTSLVStream& stream) override;
-  ErrorCode ReadArchivedColumnReference(DBFieldHandle& handle, QMArchive& archive) override;
-  ErrorCode BrowseValues(DBFieldHandle handle, uint32_t,
-                         const std::function<bool(std::string_view)>& visit) override;
-  ErrorCode GetParameters(std::vector<DBParameterInfo>& all) const override;
-  ErrorCode CanGroupOnServer(bool& possible) override;
-  bool MustWithdrawGroupingOnServer() override { return true; }
-  bool HasChanged() override { return pendingChange != nullptr; }
-  ErrorCode Verify(bool, bool) override;
+  // ---- Changes that they hear of. The first two verify the database.
+  void changeColumn(std::string_view qualifiedName,
+                    const std::function<void(FieldDescription&)>& change) const;
+  void dropColumn(std::string_view qualifiedName) const;
+  void renameTable(const std::string& oldAlias, const std::string& newAlias) const;
 
  private:
-  bool has(DBFieldHandle handle) const;
-  DBFieldHandle handleOf(const Column& c) const { return DBFieldHandle(&c - columns.data() + 1); }
-  void count(DBFieldHandle handle, CountedAs as, int by);
+  void addTable(const std::string& name, const char* driver = kTestDriver) const;
+  void verify() const;
+
+  DBDatabaseDefinition& definition_;
+  std::string serverName_;
+  std::shared_ptr<TestServer> server_;
+};
+
+// While it lives, the dialog "Map Fields" gives the columns with these names the new ones, and leaves the
+// others unmapped.
+class MappedColumns : public DatabaseDialogs {
+ public:
+  MappedColumns(std::initializer_list<std::pair<const std::string, std::string>> newNames = {});
+  ~MappedColumns() override;
+
+  ErrorCode MapFields(std::vector<DBFieldMapItem>&, const DBTableRecord& current) override;
+
+ private:
+  const std::map<std::string, std::string> newNames_;
+  DatabaseDialogs* const before_;
 };
 
 }  // namespace vr

@@ -10,7 +10,7 @@ RDReportDefinition& addSubreport(RDReportDocument& parent) {
   RDReportDocument* document = parent.CreateSubreport();
   if (!document) throw std::runtime_error("no subreport");
   document->SetReportDefinition(std::make_unique<RDReportDefinition>(document));
-  must(document->GetReportDefinition()->Initialize(nullptr, nullptr, false));
+  must(document->GetReportDefinition()->Initialize(TestDatabase::NewDefinition(), nullptr, false));
   return *document->GetReportDefinition();
 }
 
@@ -21,8 +21,8 @@ ErrorCode TestReader::GetValue(RDFieldDefinition& field, RecordSlot slot, Ref<DS
   if (auto given = values.find(&field); given != values.end()) {
     bytes = given->second;
   } else if (field.IsDatabaseField()) {
-    auto& database = static_cast<TestDatabase&>(GetReportDefinition().GetDatabaseDefinition());
-    auto& column = database.column(field.GetFormulaName()).values;
+    const TestDatabase database(GetReportDefinition().GetDatabaseDefinition());
+    const auto& column = database.column(field.GetFormulaName()).rows;
     if (at < column.size()) bytes = column[at];
   } else if (auto* formula = dynamic_cast<RDFormulaFieldDefinition*>(&field)) {
     if (auto e = formula->Evaluate({this})) return e;
@@ -35,14 +35,13 @@ ErrorCode TestReader::GetValue(RDFieldDefinition& field, RecordSlot slot, Ref<DS
 }
 
 TestReport::TestReport(Empty) : document_(makeKept<Document>(*this)) {
-  DBDatabaseDefinition::SetFactory([](RDReportDocument&) -> std::unique_ptr<DBDatabaseDefinition> {
-    return std::make_unique<TestDatabase>();
-  });
+  if (!document_->StartNewDocument()) throw std::runtime_error("no storage");
+  must(TestDatabase::NewDefinition()->SaveToReport(*document_));
 }
 
-TestReport::TestReport() : TestReport(Empty{}) {
+TestReport::TestReport() : document_(makeKept<Document>(*this)) {
   if (!document_->ResetReportDefinition()) throw std::runtime_error("no storage");
-  must(definition().Initialize(nullptr, std::make_unique<UnPrinter>(), true));
+  must(definition().Initialize(TestDatabase::NewDefinition(), std::make_unique<UnPrinter>(), true));
   must(definition().FinishLoading());
   changes.clear();
   document_->SetModified(false);
@@ -106,7 +105,9 @@ ErrorCode TestReport::load(std::string bytes) {
 
 std::unique_ptr<TestReport> TestReport::reread() const {
   auto copy = std::make_unique<TestReport>(Empty{});
+  must(definition().GetDatabaseDefinition().SaveToReport(copy->document()));
   must(copy->load(save()));
+  must(copy->definition().GetDatabaseDefinition().ConnectSessions());  // Its server may outlive this report.
   return copy;
 }
 

@@ -44,7 +44,7 @@ class TestReader : public DSRecordReader {
 
 class TestReport {
  public:
-  struct Empty {};  // a document that is to be read into
+  struct Empty {};  // A document that is to be read into. Its storage has the stream of the two tables.
 
   explicit TestReport(Empty);
   TestReport();
@@ -57,7 +57,7 @@ class TestReport {
   RDReportDocument& document() const { return *document_; }
   RDReportDefinition& definition() const { return *document_->GetReportDefinition(); }
   RDFieldManager& fields() const { return definition().GetFieldManager(); }
-  TestDatabase& database() const { return static_cast<TestDatabase&>(definition().GetDatabaseDefinition()); }
+  TestDatabase database() const { return TestDatabase(definition().GetDatabaseDefinition()); }
   RDSection& details() const { return *definition().GetSection(AreaKind::Detail); }
   Ref<TestReader> reader(size_t row = 0) const { return makeRef<TestReader>(definition(), row); }
   bool sent(int32_t code) const { return std::count(changes.begin(), changes.end(), code) > 0; }
@@ -105,6 +105,7 @@ class TestReport {
   class Document : public RDReportDocument {
    public:
     explicit Document(TestReport& test) : test_(test) {}
+    using RDReportDocument::StartNewDocument;
     void UpdateAllViews(QMView*, int32_t code, QMChangeData* notice) override;
     bool ReportError(ErrorCode code) override;
 

@@ -1,9 +1,9 @@
 // Logging on through an SQL driver, and what a session tells about its server.
+#include "database/access/table_info.h"
 #include "database/drivers/sql_log_on_block.h"
 #include "framework/app/message.h"
 #include "framework/options/options_store.h"
 #include "platform/system/names.h"
-#include "report/needs/database.h"
 
 namespace vr {
 namespace {

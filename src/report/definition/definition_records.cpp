@@ -225,9 +225,9 @@ ErrorCode DefinitionRecords::Save(QMTSLVStream& stream) {
 // ---- What both readers do
 
 ErrorCode DefinitionRecords::loadDatabase() {
-  report_.database_ = DBDatabaseDefinition::Create(*report_.document_);
+  report_.database_ = std::make_unique<DBDatabaseDefinition>(report_.document_);
   if (auto e = report_.database_->LoadFromReport(*report_.document_)) return e;
-  report_.SetCaseInsensitiveCompare(!report_.database_->options.sqlDataCaseSensitive);
+  report_.SetCaseInsensitiveCompare(!report_.database_->options().sqlDataCaseSensitive);
   return 0;
 }
 

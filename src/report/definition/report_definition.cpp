@@ -62,7 +62,7 @@ RDReportDefinition* definitionOf(QMArchive& archive) {
 RDReportDefinition::RDReportDefinition(RDReportDocument* document)
     : document_(document),
       cubes_(std::make_unique<RDOLAPCubeManager>(*this)),
-      database_(std::make_unique<DBDatabaseDefinition>()),
+      database_(std::make_unique<DBDatabaseDefinition>(document)),
       fields_(std::make_unique<RDFieldManager>(this)) {
   if (document) settings.kind = ReportKind(document->reportKind);
 }
@@ -88,7 +88,7 @@ RDReportDefinition::~RDReportDefinition() {
   archivedObjects_.DeleteAll();
   ruler_.reset();
   fields_.reset();
-  database_->listener = nullptr;
+  database_->SetListener(nullptr);
 }
 
 ErrorCode RDReportDefinition::Initialize(std::unique_ptr<DBDatabaseDefinition> database) {
@@ -98,11 +98,12 @@ ErrorCode RDReportDefinition::Initialize(std::unique_ptr<DBDatabaseDefinition> d
 ErrorCode RDReportDefinition::Initialize(std::unique_ptr<DBDatabaseDefinition> database,
                                          std::unique_ptr<Printer> printer, bool withPagePair) {
   const bool printerGiven = printer != nullptr;
-  database_ = database ? std::move(database) : DBDatabaseDefinition::Create(*document_);
+  database_ = database ? std::move(database) : std::make_unique<DBDatabaseDefinition>();
+  database_->SetOwner(document_);
   if (database_->CountCubes() > 0) document_->GetMainReport().SetOlapFlag(true);
   createPageResources(std::move(printer));
 
-  SetCaseInsensitiveCompare(!database_->options.sqlDataCaseSensitive);
+  SetCaseInsensitiveCompare(!database_->options().sqlDataCaseSensitive);
   const DatabaseOptionsGroup& user = vr::GetDatabaseOptions();
   SetPerformGroupingOnServer(user.GroupingOnServer);
   SetShowAllHeadersOnDrillDown(user.ShowAllHeadersOnDrillDown);
@@ -379,8 +380,8 @@ void RDReportDefinition::SetShowAllHeadersOnDrillDown(bool on) {
 
 // The server can group only with its indexes, and only when nulls stay nulls.
 void RDReportDefinition::SetPerformGroupingOnServer(bool requested, bool notify) {
-  const bool on = requested && database_->options.useIndexForSpeed;
-  if (on) database_->options.convertNullFieldToDefault = false;
+  const bool on = requested && database_->options().useIndexForSpeed;
+  if (on) database_->options().convertNullFieldToDefault = false;
   if (notify) setOption(groupOnServer_, on, ChangeGroupingOnServer);
   groupOnServer_ = on;
 }
@@ -389,7 +390,7 @@ void RDReportDefinition::SetMorePrintEngineErrorMessages(bool on) {
   if (!document_ || !isMainReport()) return;
   forEachReport(*document_, [&](RDReportDocument& report) {
     if (RDReportDefinition* definition = report.GetReportDefinition())
-      definition->database_->options.morePrintEngineErrorMessages = on;
+      definition->database_->options().morePrintEngineErrorMessages = on;
   });
 }
 

@@ -6,6 +6,7 @@
 #pragma once
 #include <span>
 
+#include "database/definition/database_definition.h"
 #include "framework/base/ref.h"
 #include "framework/objects/proxy.h"
 #include "framework/print/page_margins.h"
@@ -13,8 +14,8 @@
 #include "report/bands/band_place.h"
 #include "report/bands/section_layout.h"
 #include "report/definition/change.h"
+#include "report/fields/field_reference.h"
 #include "report/fields/group_owner.h"
-#include "report/needs/database.h"
 #include "report/objects/xml_tag.h"
 #include "values/value_order.h"
 
@@ -146,7 +147,7 @@ class RDReportDefinition : public QMObject {
 
   // ---- Options
   ReportSettings settings;
-  const DBReportOptions& GetDatabaseOptions() const { return database_->options; }
+  const DBReportOptions& GetDatabaseOptions() const { return database_->options(); }
   bool IsCaseInsensitiveCompare() const { return caseInsensitive_; }
   void SetCaseInsensitiveCompare(bool);
   StringCompare GetStringCompare() const;
@@ -355,7 +356,8 @@ class RDReportDefinition : public QMObject {
   ErrorCode SetTableSessionInfo(uint16_t table, const DBSessionInfo&, bool allTables = false);
   ErrorCode SetTableLogOnInfo(uint16_t table, const TableLogOn&, bool allTables = false);
   ErrorCode SetTableLocation(uint16_t table, const DBTableLocation&);
-  void BindDatabaseParameter(std::string_view name, RDFieldDefinition&);  // Also called SetDatabaseString3.
+  // Also called SetDatabaseString3.
+  void BindDatabaseParameter(std::string_view name, const RDPromptingVarFieldDefinition&);
 
  private:
   friend class DefinitionRecords;
@@ -375,7 +377,7 @@ class RDReportDefinition : public QMObject {
   std::unique_ptr<RDSortField> takeSortField(QMOwnerArray<RDSortField>&, int32_t index);
   void setSortFields(QMOwnerArray<RDSortField>&, std::span<const RDSortField* const>);
   void renameField(RDFieldDefinition&, std::string name, ChangeCode);
-  ErrorCode verifyWithSubreports(bool silently, bool withoutAsking, bool& anyChanged);
+  ErrorCode verifyWithSubreports(DatabaseVerification, bool& anyChanged);
 
   RDReportDocument* document_;
   Phase phase_ = Phase::Loading;

@@ -1,4 +1,5 @@
 // Whether a report definition still fits its database, and whether it can be run and saved.
+#include "database/definition/handle_services.h"
 #include "framework/app/message.h"
 #include "framework/picture/block_picture.h"
 #include "framework/print/printer.h"
@@ -134,7 +135,7 @@ ErrorCode RDReportDefinition::CheckBeforeRun() {
 
 // ---- Against the database
 
-ErrorCode RDReportDefinition::verifyWithSubreports(bool silently, bool withoutAsking, bool& anyChanged) {
+ErrorCode RDReportDefinition::verifyWithSubreports(DatabaseVerification how, bool& anyChanged) {
   auto report = [this](const QMErrorInfoPtr& failure) {
     if (failure && !isCancelled(failure)) ReportError(QMSetCurrentError(failure));
   };
@@ -142,7 +143,7 @@ ErrorCode RDReportDefinition::verifyWithSubreports(bool silently, bool withoutAs
   if (database_->HasChanged()) {
     anyChanged = true;
     SuspendNotifications();
-    failure = chainOf(guarded([&] { return database_->Verify(silently, withoutAsking); }));
+    failure = chainOf(guarded([&] { return database_->Verify({how.silently, how.withoutAsking}); }));
     report(failure);
     report(chainOf(guarded([&] { return fields_->SyncDatabaseParameters(true); })));
     report(chainOf(FinishLoading(true)));
@@ -154,14 +155,14 @@ ErrorCode RDReportDefinition::verifyWithSubreports(bool silently, bool withoutAs
   }
   for (int32_t i = 0; i < document_->GetSubreportCount(); ++i)  // each reports its own errors
     if (RDReportDefinition* subreport = document_->GetSubreport(i)->GetReportDefinition())
-      static_cast<void>(subreport->verifyWithSubreports(silently, withoutAsking, anyChanged));
+      static_cast<void>(subreport->verifyWithSubreports(how, anyChanged));
   return failure ? QMSetCurrentError(failure) : 0;
 }
 
 ErrorCode RDReportDefinition::VerifyDatabase(DatabaseVerification how) {
   bool anyChanged = false;
-  const ErrorCode result = verifyWithSubreports(how.silently, how.withoutAsking, anyChanged);
-  if (!anyChanged)
+  const ErrorCode result = verifyWithSubreports(how, anyChanged);
+  if (!anyChanged && !how.silently)
     QMMessageBoxIds(textId::verifyDatabase, textId::databaseUpToDate, MB_OK | MB_ICONEXCLAMATION);
   return result;
 }
@@ -263,8 +264,9 @@ ErrorCode RDReportDefinition::SetTableLocation(uint16_t table, const DBTableLoca
   return 0;
 }
 
-void RDReportDefinition::BindDatabaseParameter(std::string_view name, RDFieldDefinition& parameter) {
-  database_->BindParameter(isMainReport() ? std::string() : document_->GetReportName(), name, parameter);
+void RDReportDefinition::BindDatabaseParameter(std::string_view name,
+                                               const RDPromptingVarFieldDefinition& parameter) {
+  database_->BindParameter(name, parameter);
 }
 
 }  // namespace vr

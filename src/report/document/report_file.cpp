@@ -230,7 +230,10 @@ ErrorCode RDReportDocument::checkOlderFormat() {
 }
 
 void RDReportDocument::tellDatabaseThePath(const std::string& path) {
-  if (definition_) static_cast<void>(definition_->GetDatabaseDefinition().SetReportPath(path));
+  if (IsSubreport()) return;  // Its tables count from the main report's file.
+  forEachReport(*this, [&](RDReportDocument& report) {
+    if (report.definition_) report.definition_->GetDatabaseDefinition().SetReportPath(path);
+  });
 }
 
 void RDReportDocument::SetPathName(const std::string& path, bool addToRecentFiles) {

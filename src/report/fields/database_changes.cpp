@@ -3,6 +3,7 @@
 #include "report/fields/database_field.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/parameter_field.h"
+#include "report/needs/reading.h"
 
 namespace vr {
 namespace {
@@ -19,7 +20,7 @@ const std::string& nameInDatabase(const RDPromptingVarFieldDefinition& parameter
 // ---- Columns and tables
 
 void RDFieldManager::RegisterDatabaseCallbacks() {
-  if (report_) GetDatabaseDefinition()->listener = this;
+  if (report_) GetDatabaseDefinition()->SetListener(this);
 }
 
 void RDFieldManager::dropDatabaseField(RDDatabaseFieldDefinition& field) {
@@ -122,6 +123,11 @@ ErrorCode RDFieldManager::SyncDatabaseParameterFields() {
   if (!report_) return 0;
   std::vector<DBParameterInfo> reported;
   if (auto e = GetDatabaseDefinition()->GetParameters(reported)) return e;
+  return TakeDatabaseParameters(reported);
+}
+
+ErrorCode RDFieldManager::TakeDatabaseParameters(std::span<const DBParameterInfo> reported) {
+  if (!report_) return 0;
   refreshDatabaseParameters(reported);
 
   // The report's own come first, then those of the database in its order, then what it did not report.

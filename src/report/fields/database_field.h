@@ -5,11 +5,13 @@
 //   116 { 115 names, codes, levels }              of a cube
 //   117 { 116 generation, dimension field }       of a cube in a cross-tab
 #pragma once
+#include "database/access/table_info.h"
 #include "report/fields/field_definition.h"
-#include "report/needs/database.h"
 #include "report/needs/olap.h"
 
 namespace vr {
+
+class DBDatabaseDefinition;
 
 class RDDatabaseFieldDefinition : public RDFieldDefinition {
  public:

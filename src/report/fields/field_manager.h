@@ -8,9 +8,9 @@
 //   archive   none, [kind, index]            the place in its list
 //   raw       none, kind, index              2 bytes each, the low one first
 #pragma once
+#include "database/access/table_info.h"
 #include "report/fields/field_lists.h"
 #include "report/fields/field_name_index.h"
-#include "report/needs/database.h"
 
 namespace vr {
 
@@ -90,6 +90,8 @@ class RDFieldManager : public RDFieldManagerInterface, private DBChangeListener 
   // ---- The database
   void RegisterDatabaseCallbacks();
   ErrorCode SyncDatabaseParameterFields();
+  // The same, with the parameters that the database has reported.
+  ErrorCode TakeDatabaseParameters(std::span<const DBParameterInfo>);
   ErrorCode SyncDatabaseParameters(bool resolveLinks);
   ErrorCode FinishLoadingParameters();
   void ResolveParameterLinks();

@@ -1,8 +1,8 @@
 #include "report/fields/sql_expression.h"
 
+#include "database/definition/database_definition.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/sql_parser.h"
-#include "report/needs/database.h"
 
 namespace vr {
 

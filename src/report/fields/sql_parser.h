@@ -10,8 +10,8 @@
 #pragma once
 #include <span>
 
+#include "database/access/table_info.h"
 #include "report/fields/sql_expression.h"
-#include "report/needs/database.h"
 
 namespace vr {
 

@@ -69,6 +69,8 @@ ErrorCode createOlapDimensionField(RDFieldManager&, OlapCube*, std::string_view 
 ErrorCode createOlapGenerationField(RDFieldManager&, RDFieldDefinition& dimension, uint16_t level,
                                     std::unique_ptr<RDFieldDefinition>&);
 ErrorCode createOlapGridSummaryField(RDFieldManager&, std::unique_ptr<RDFieldDefinition>&);
+// The variables of its server, with their values.
+ErrorCode fetchCubeVariables(OlapCube&, std::vector<std::pair<std::string, std::string>>&);
 // Reads a field of any of the three kinds.
 ErrorCode loadOlapField(QMTSLVStream&, RDFieldManager&, std::unique_ptr<RDFieldDefinition>&);
 

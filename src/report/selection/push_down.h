@@ -1,6 +1,6 @@
 // The two forms in which the ranges of a field are handed to a database driver.
 #pragma once
-#include "report/needs/database.h"
+#include "database/access/table_info.h"
 #include "report/selection/selection_ranges.h"
 
 namespace vr {

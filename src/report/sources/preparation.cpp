@@ -1,4 +1,5 @@
 // What the data source manager checks before records are read, and whether saved data still fit.
+#include "database/access/connection_record.h"
 #include "framework/base/progress_listener.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_tree.h"
@@ -8,8 +9,6 @@
 
 namespace vr {
 namespace {
-
-constexpr int32_t kVerifyForRefresh = 5;  // a state of the database definition
 
 ErrorCode unlessCancelled(ErrorCode code) {
   return code && QMMakeCurrentError(code)->HasCode(error::userCancelled) ? ErrorCode() : code;
@@ -125,7 +124,7 @@ ErrorCode DSDataSourceManager::verifyDatabaseAgain() {
   if (!definition().NeedsDatabaseVerification(needed) || !needed) return 0;
   forEachReport(document_, [](RDReportDocument& report) {
     if (RDReportDefinition* own = report.GetReportDefinition())
-      own->GetDatabaseDefinition().SetState(kVerifyForRefresh);
+      own->GetDatabaseDefinition().SetState(DBChangeKind::ValuesKept);
   });
   const ErrorCode e = unlessCancelled(definition().VerifyDatabase({.silently = true, .withoutAsking = true}));
   databaseChecked_ = true;  // the verification discards the saved data, which asks for another one

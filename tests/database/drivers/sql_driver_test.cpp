@@ -1,5 +1,5 @@
+#include "database/access/table_info.h"
 #include "database/drivers/sql_puppet.h"
-#include "report/needs/database.h"
 
 using namespace vr;
 

@@ -170,7 +170,7 @@ TEST_CASE_FIXTURE(Orders, "A formula that keeps state is evaluated once in each 
 TEST_CASE_FIXTURE(Orders, "Selected records, and nulls that become defaults") {
   RDFieldDefinition &amount = show("O.Amount"), &count = showTotal(0, vrSTCount);
   selectRecords("{O.Country} <> 'Chile'");
-  database().options.convertNullFieldToDefault = true;
+  database().options().convertNullFieldToDefault = true;
   CHECK(column(amount) == "2 0 50");
   CHECK(column(count) == "3 3 3");
   CHECK(use->GetRecordCount() == 7);

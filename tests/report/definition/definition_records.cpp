@@ -76,13 +76,13 @@ TEST_CASE("A full report is read back as it was, and saved the same again") {
 }
 
 TEST_CASE("A report without tables is saved and read") {
-  TestReport report{TestReport::Empty{}}, copy{TestReport::Empty{}};
-  DBDatabaseDefinition::SetFactory(nullptr);
+  TestReport report{TestReport::Empty{}};
   report.document().SetReportDefinition(std::make_unique<RDReportDefinition>(&report.document()));
   REQUIRE(report.definition().Initialize() == 0);
   report.addFormula("One", "1");
-  REQUIRE(copy.load(report.save()) == 0);
-  CHECK(copy.fields().FindFormulaFieldByName("One"));
+  const auto copy = report.reread();
+  CHECK(copy->fields().FindFormulaFieldByName("One"));
+  CHECK(copy->definition().GetDatabaseDefinition().GetTableCount() == 0);
 }
 
 TEST_CASE("Options that an older record lacks keep their defaults") {
@@ -232,13 +232,10 @@ TEST_CASE("A formula with a byte that is no UTF-8 compiles after saving") {
 }
 
 TEST_CASE("A report by the script method is refused") {
-  struct Scripted : TestDatabase {
-    bool UsesScriptMethod() const override { return true; }
-  };
   TestReport report, copy{TestReport::Empty{}};
-  DBDatabaseDefinition::SetFactory([](RDReportDocument&) -> std::unique_ptr<DBDatabaseDefinition> {
-    return std::make_unique<Scripted>();
-  });
+  report.database().addCube("Year", 255);
+  report.database().options().dataSourceWord = 1;
+  must(report.database().definition().SaveToReport(copy.document()));
   DialogScript::answer("Script Method", IDOK);
   CHECK(copy.load(report.save()) == error::notSupported);
   CHECK(DialogScript::failures() == "");

@@ -94,12 +94,12 @@ TEST_CASE("Texts compare as the report's option says") {
 
 TEST_CASE("Grouping on the server needs indexes, and keeps nulls") {
   TestReport report;
-  report.database().options.convertNullFieldToDefault = true;
+  report.database().options().convertNullFieldToDefault = true;
   report.definition().SetPerformGroupingOnServer(true);
   CHECK(report.definition().GetPerformGroupingOnServer());
-  CHECK(!report.database().options.convertNullFieldToDefault);
+  CHECK(!report.database().options().convertNullFieldToDefault);
 
-  report.database().options.useIndexForSpeed = false;
+  report.database().options().useIndexForSpeed = false;
   report.definition().SetPerformGroupingOnServer(true);
   report.definition().SetPerformGroupingOnServer(true);
   CHECK(!report.definition().GetPerformGroupingOnServer());

@@ -16,45 +16,45 @@ TEST_CASE("An unchanged database is up to date") {
 TEST_CASE("Verifying follows a renamed column, and compiles again") {
   TestReport report;
   FormulaReference twice(nullptr, &report.addFormula("Twice", "{Orders.Amount} * 2"));
-  report.database().pendingChange = [&] {
-    report.database().changeColumn("Orders.Amount", [](DBColumnInfo& c) {
-      c.name = "Total";
-      c.type = FieldType::Number;
-    });
-    return ErrorCode();
-  };
+  FieldDescription& amount = report.database().column("Orders.Amount");
+  amount.name = "Total";
+  amount.type = FieldType::Number;
+  const MappedColumns mapping = {{"Amount", "Total"}};
+  DialogScript::answer("has changed", IDOK);
+  DialogScript::answer("The database is now up to date.", IDOK);
   CHECK(report.definition().VerifyDatabase() == 0);
   CHECK(twice->GetFormulaText() == "{Orders.Total} * 2");
   CHECK(twice->IsCompiled());
   CHECK(twice->GetValueType() == FieldType::Number);
   CHECK(report.document().IsModified());
   CHECK(!report.definition().IsBusy());
+  CHECK(DialogScript::failures() == "");
 }
 
 TEST_CASE("Subreports are verified unless the user cancels") {
   const struct {
-    std::optional<ErrorCode> main;  // nothing: it is unchanged
+    std::optional<DriverCode>
+        main;  // What its changed table answers to being opened. Nothing: it is unchanged.
     ErrorCode result;
     bool reachesSubreport;
   } cases[] = {
       {{}, 0, true},
-      {ErrorCode(), 0, true},
-      {error::notSupported, error::notSupported, true},
-      {error::userCancelled, 0, false},
+      {DriverCode::Ok, 0, true},
+      {DriverCode::NotSupported, error::notSupported, true},
+      {DriverCode::UserCancelled, 0, false},
   };
   for (auto& c : cases) {
     CAPTURE(&c - cases);
     TestReport report;
-    auto& subreport = static_cast<TestDatabase&>(addSubreport(report.document()).GetDatabaseDefinition());
-    subreport.pendingChange = [] {
-      return ErrorCode();
-    };
-    if (c.main)
-      report.database().pendingChange = [&] {
-        return *c.main ? QMSetError(*c.main) : 0;
-      };
-    CHECK(report.definition().VerifyDatabase() == c.result);
-    CHECK(subreport.HasChanged() != c.reachesSubreport);
+    report.database().options().morePrintEngineErrorMessages = false;
+    const TestDatabase subreport(addSubreport(report.document()).GetDatabaseDefinition());
+    subreport.column("Customers.Name").length = 60;
+    if (c.main) {
+      report.database().column("Customers.Name").length = 60;
+      report.database().server().openAnswer = *c.main;
+    }
+    CHECK(report.definition().VerifyDatabase({.silently = true}) == c.result);
+    CHECK(subreport.definition().HasChanged() != c.reachesSubreport);
     CHECK(report.errors == (c.result ? std::vector{c.result} : std::vector<ErrorCode>()));
     CHECK(DialogScript::failures() == "");
   }
@@ -155,8 +155,8 @@ TEST_CASE("The sample of a blob field is its first value that is a picture") {
   dib[4] = dib[8] = dib[12] = 1;
   dib[14] = 24;
   CHECK(!report.definition().GetSamplePicture(report.field("Orders.Photo")));
-  report.database().column("Orders.Photo").values = {ValueBytes::OfText("no picture"),
-                                                     {dib.data(), dib.size()}};
+  report.database().column("Orders.Photo").rows = {ValueBytes::OfText("no picture"),
+                                                   {dib.data(), dib.size()}};
   CHECK(bytesOf(report.definition().GetSamplePicture(report.field("Orders.Photo"))) == dib);
   CHECK(!report.definition().GetSamplePicture(report.field("Orders.Notes")));
 }

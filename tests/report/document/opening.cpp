@@ -207,7 +207,12 @@ TEST_CASE("ReportInfo tells what the whole tree needs") {
   must(report->GatherReportInfo(info));
   CHECK((info.usesNumberToWords && !info.hasCharts && !info.hasMaps));
 
-  info.hasMultiLineObjects = false;
+  must(info.WriteStream(*report->rootStorage));
+  const std::string withTables = bytesOfStream(*report->rootStorage, "ReportInfo");
+  CHECK(hexOf(withTables.substr(12, 2)) == "00 06");  // Each of the three reports has two.
+
+  info = {};
+  info.usesNumberToWords = true;
   for (const char* name : {"u2l", "u2l"}) info.AddLibraryName(name);
   must(info.WriteStream(*report->rootStorage));
   CHECK(hexOf(bytesOfStream(*report->rootStorage, "ReportInfo")) ==

@@ -93,10 +93,10 @@ TEST_CASE("Another program lists the streams") {
        "  if path[0] != 'Subdocument 2': print(re.sub(r' \\d+l|\\x05', '', '/'.join(path)), end=', ')",
        folder / "a.rpt"});
   CHECK(listed ==
-        "SummaryInformation, Contents, DataSourceManager, MemoValuesStream, ReportInfo, "
+        "SummaryInformation, Contents, DataSourceManager, Database (TLV), MemoValuesStream, ReportInfo, "
         "ReportParametersStream, "
         "SavedRecordsStream, Subdocument 1/Contents, Subdocument 1/DataSourceManager, "
-        "Subdocument 1/MemoValuesStream, Subdocument 1/SavedRecordsStream, ");
+        "Subdocument 1/Database (TLV), Subdocument 1/MemoValuesStream, Subdocument 1/SavedRecordsStream, ");
 }
 
 TEST_CASE("After any save the open report reads all its records") {
@@ -143,7 +143,7 @@ TEST_CASE("A host's storage holds each stream once, and the records stay with th
       CHECK(report->describe() == FiledReport::sampleOf(1500));
       std::vector<StorageStat> elements;
       REQUIRE(written->Elements(elements) == S_OK);
-      CHECK(elements.size() == (withData ? 9 : 5));
+      CHECK(elements.size() == (withData ? 10 : 6));
 
       report = makeKept<FiledReport>();
       REQUIRE(!report->OnOpenEmbedding(written));

@@ -20,8 +20,12 @@ std::string base(std::string_view className, std::string name, std::string typeA
   return newClass(className) + kVersion + counted(name) + hex(typeAndLength) + hex("01 00") + counted(name);
 }
 
-const std::string kAmount =
-    base("RDDatabaseFieldDefinition", "Amount", "07 00 08 00") + kVersion + kVersion + hex("02 00 00 00");
+std::string columnKey(const std::string& name) {
+  return hex("08 10") + char(name.size() + 1) + '\0' + name + '\0';
+}
+
+const std::string kAmount = base("RDDatabaseFieldDefinition", "Amount", "07 00 08 00") + kVersion + kVersion +
+                            columnKey("Orders.Amount");
 
 ErrorCode readFields(TestReport& report, const std::string& bytes,
                      std::initializer_list<RDFieldDefinition**> fields) {
@@ -42,7 +46,7 @@ TEST_CASE("Archived fields of each kind") {
   } cases[] = {
       {kAmount, "Orders.Amount", FieldType::Currency},
       {base("RDOLAPDatabaseFieldDefinition", "Name", "0B 00 29 00") + kVersion + kVersion +
-           hex("0C 00 00 00  01 05  01 00") + counted("m") + hex("01 00 04 00  01 00 01 00"),
+           columnKey("Customers.Name") + hex("01 05  01 00") + counted("m") + hex("01 00 04 00  01 00 01 00"),
        "Customers.Name", FieldType::String},
       {base("RDSpecialVarFieldDefinition", "", "09 00 04 00") + kVersion + hex("04 00"), "DataDate",
        FieldType::Date},

@@ -6,7 +6,7 @@ TEST_CASE("What rests on a column follows its new type") {
   TestReport report;
   FieldReferenceTo<RDSummaryFieldDefinition> sum(nullptr, &report.summary(report.field("Orders.Amount")));
   FormulaReference same(nullptr, &report.addFormula("Same", "{Orders.Amount}"));
-  report.database().changeColumn("Orders.Amount", [](DBColumnInfo& c) {
+  report.database().changeColumn("Orders.Amount", [](FieldDescription& c) {
     c.name = "Text";
     c.type = FieldType::String;
     c.length = 12;
@@ -21,17 +21,22 @@ TEST_CASE("A column that is gone takes its field along") {
   FormulaReference twice(nullptr, &report.addFormula("Twice", "{Orders.Amount} * 2"));
   const FieldReference amount(nullptr, &report.field("Orders.Amount")),
       id(nullptr, &report.field("Orders.Id"));
-  for (const char* name : {"Orders.Date", "Orders.Time"})
+  auto loseHandle = [&](const char* name) {
     FieldReference(nullptr, &report.field(name)).Set(nullptr);
-
+  };
   report.database().dropColumn("Orders.Amount");
   CHECK(!amount);
   CHECK(!twice->IsCompiled());
-  report.database().dropColumn("Orders.Date");  // its field has no handle
+
+  FieldReference time(nullptr, &report.field("Orders.Time"));
+  loseHandle("Orders.Date");
+  report.database().dropColumn("Orders.Date");
   CHECK(namesIn(report.fields(), FieldKind::Database) == "Orders.Id Orders.Time");
 
-  report.database().column("Orders.Time").gone = true;
-  report.database().listener->OnColumnChanged(kNoFieldHandle, nullptr, nullptr);
+  // Nobody has a handle of this one when it goes.
+  time.Set(nullptr);
+  report.database().removeColumn("Orders.Time");
+  must(report.database().definition().Verify({.silently = true}));
   CHECK(namesIn(report.fields(), FieldKind::Database) == "Orders.Id");
   CHECK(report.errors.empty());
 }
@@ -40,9 +45,8 @@ TEST_CASE("Parameters come and go with those of the database") {
   TestReport report;
   RDFieldManager& fields = report.fields();
   auto sync = [&](std::vector<DBParameterInfo> parameters) {
-    report.database().parameters = std::move(parameters);
     report.changes.clear();
-    must(fields.SyncDatabaseParameterFields());
+    must(fields.TakeDatabaseParameters(parameters));
     return namesIn(fields, FieldKind::Parameter);
   };
   CHECK(sync({{.name = "From", .pickList = {{ValueBytes::OfText("a"), "first"}, {}}}, {"To"}}) ==
@@ -88,16 +92,10 @@ TEST_CASE("A linked column is stored although nothing else uses it") {
 }
 
 TEST_CASE("The variables of a cube's server become parameters") {
-  struct Server : TestDatabase {
-    bool GetOlapServerVariables(OlapCube*, std::vector<std::pair<std::string, std::string>>& all) override {
-      all = {{"Year", "2001"}, {"Latest", "March"}};
-      return true;
-    }
-  };
-  TestReport plain, report{TestReport::Empty{}};
+  TestReport plain, report;
   CHECK(!plain.fields().ImportOlapServerVariables(nullptr));
-  report.document().SetReportDefinition(std::make_unique<RDReportDefinition>(&report.document()));
-  must(report.definition().Initialize(std::make_unique<Server>(), std::make_unique<UnPrinter>(), true));
+  report.database().addCube("Market", 80);
+  report.database().server().cubeVariables = {{"Year", "2001"}, {"Latest", "March"}};
   for (int round = 0; round < 2; ++round) CHECK(report.fields().ImportOlapServerVariables(nullptr));
   CHECK(namesIn(report.fields(), FieldKind::Parameter) == "&Year &Latest");
   CHECK(report.fields().GetParameterField(0)->settings().defaults ==

@@ -8,13 +8,7 @@ namespace {
 using Members = std::vector<OlapMember>;
 
 struct Cube : TestReport {
-  Cube() {
-    database().add("Cube", "Year", FieldType::String, {}, 255);
-    database().columns.back().info.olap = DBColumnInfo::Cube;
-    database().columns.back().info.olapProperty = true;
-    database().add("Cube", "Year, Gen 2", FieldType::String, {}, 255);
-    database().columns.back().info.olap = DBColumnInfo::CubeGeneration;
-  }
+  Cube() { database().addCube("Year", 255); }
   RDOLAPDatabaseFieldDefinition& year() {
     return dynamic_cast<RDOLAPDatabaseFieldDefinition&>(field("Cube.Year"));
   }
@@ -39,10 +33,9 @@ struct Selection : OlapSelection {
 TEST_CASE("A column is registered while its field is used or held") {
   TestReport report;
   auto& amount = static_cast<RDDatabaseFieldDefinition&>(report.field("Orders.Amount"));
-  const TestDatabase::Column& column = report.database().column("Orders.Amount");
   const struct {
     void (RDFieldDefinition::*step)();
-    int uses, holds;
+    uint32_t uses, holds;
   } steps[] = {
       {&RDFieldDefinition::AddUse, 1, 0},     {&RDFieldDefinition::AddUse, 1, 0},
       {&RDFieldDefinition::ReleaseUse, 1, 0}, {&RDFieldDefinition::AddHold, 1, 1},
@@ -51,6 +44,7 @@ TEST_CASE("A column is registered while its field is used or held") {
   };
   for (const auto& [step, uses, holds] : steps) {
     (amount.*step)();
+    const DBFieldChain::Counts column = report.database().counts("Orders.Amount");
     CHECK(column.uses == uses);
     CHECK(column.holds == holds);
     CHECK((amount.GetFieldHandle() != kNoFieldHandle) == (uses + holds > 0));
@@ -60,27 +54,30 @@ TEST_CASE("A column is registered while its field is used or held") {
 TEST_CASE("A column that has gone meanwhile is reported at the next use, and is never released") {
   TestReport report;
   auto& amount = static_cast<RDDatabaseFieldDefinition&>(report.field("Orders.Amount"));
-  TestDatabase::Column& column = report.database().column("Orders.Amount");
   use(amount);
-  column.gone = true;
+  report.database().removeColumn("Orders.Amount");
+  report.database().verifyUnnoticed();
   FieldReference used = use(amount);
   CHECK(report.errors.size() == 1);
   CHECK(amount.GetFieldHandle() == kNoFieldHandle);
   CHECK(amount.UpdateValueType() == error::databaseFieldNotUpdated);
-  column.gone = false;
+  report.database().add("Orders", "Amount", FieldType::Currency, {});
   const FieldReference held(nullptr, &amount, CountedAs::Hold);
   used.Set(nullptr);
-  CHECK(column.uses == 0);
+  CHECK(report.database().counts("Orders.Amount").uses == 0);
 }
 
 TEST_CASE("The heading of a column is the database's description, also while nobody uses it") {
   TestReport report;
   RDFieldDefinition& amount = report.field("Orders.Amount");
   use(amount);
-  std::string& described = report.database().column("Orders.Amount").info.description;
-  described = "Net amount";
+  auto describe = [&](std::string text) {
+    report.database().column("Orders.Amount").description = std::move(text);
+    report.database().verifyUnnoticed();
+  };
+  describe("Net amount");
   amount.SetColumnHeading("Net amount");
-  described = "Amount due";
+  describe("Amount due");
   CHECK(amount.GetColumnHeading() == "Amount due");
   amount.SetColumnHeading("Amount");
   CHECK(amount.GetColumnHeading() == "Amount");
@@ -88,10 +85,13 @@ TEST_CASE("The heading of a column is the database's description, also while nob
 
 TEST_CASE("Records of database fields") {
   Cube report;
-  auto column = [](std::string name, FieldType type, int length, int handle) {
-    return record(115, 4, {record(114, 2, {head(name, type, length)}), longWord(handle)});
+  auto column = [](const std::string& table, const std::string& name, FieldType type, int length) {
+    const std::string key = table + "." + name + '\0';
+    Values values = {record(114, 2, {head(name, type, length)}), word(0x1008), word(int(key.size()))};
+    for (const char c : key) values.push_back(byte(c));
+    return record(115, 4, values);
   };
-  CHECK(isSavedAs(report, report.field("Orders.Amount"), column("Amount", FieldType::Currency, 8, 2)));
+  CHECK(isSavedAs(report, report.field("Orders.Amount"), column("Orders", "Amount", FieldType::Currency, 8)));
 
   std::unique_ptr<RDFieldDefinition> read;
   auto load = [&](const Value& value) {
@@ -99,7 +99,7 @@ TEST_CASE("Records of database fields") {
       return RDDatabaseFieldDefinition::CreateFromTSLV(stream, report.fields(), nullptr, read);
     });
   };
-  const Value year = column("Year", FieldType::String, 255, 14);
+  const Value year = column("Cube", "Year", FieldType::String, 255);
   // Two names, but one code and three levels.
   const Value dimension = record(
       116, 4, {year, word(2), text("a"), text("b"), word(1), word(5), word(3), word(1), word(2), word(3)});

@@ -90,8 +90,9 @@ TEST_CASE("A stored heading that equals the name is no heading") {
 
 TEST_CASE("Descriptors") {
   TestReport report;
-  report.database().column("Orders.Id").info.early = true;
-  const FieldReference id = use(report.field("Orders.Id"));
+  report.database().table("Customers").kind = TableKind::Flat;  // Its columns are known early.
+  report.database().verifyUnnoticed();
+  const FieldReference id = use(report.field("Customers.Id"));
   const FieldReference net = use(report.addFormula("Net", "{Orders.Amount}"));
   RDGroupNameFieldDefinition group(&report.fields(), GroupOwner::Report, 2);
   RDSpecialVarFieldDefinition date(&report.fields(), vrSVTDataDate);
@@ -104,7 +105,8 @@ TEST_CASE("Descriptors") {
   };
   const std::string groupName = "Group #3 Name";
   const std::pair<const RDFieldDefinition&, Value> cases[] = {
-      {*id, descriptor(600, {body("Orders.Id", "Id", FieldType::Int32s, 4, "Id"), text("Orders"), byte(3)})},
+      {*id,
+       descriptor(600, {body("Customers.Id", "Id", FieldType::Int32s, 4, "Id"), text("Customers"), byte(3)})},
       {*net, descriptor(603, {body("@Net", "@Net", FieldType::Currency, 8, "Net"), compact(0), compact(0),
                               byte(3)})},
       {date,

@@ -79,7 +79,9 @@ TEST_CASE("A column has one field, also while nobody uses it") {
   RDDatabaseFieldDefinition* again = nullptr;
   CHECK(report.fields().GetDatabaseField("amount", "orders", again) == 0);
   CHECK(again == &amount);
-  CHECK(report.fields().GetDatabaseFieldById(1, false, again) == 0);
+  DBFieldHandle id = kNoFieldHandle;
+  must(report.database().definition().FindQualifiedField("Orders.Id", id));
+  CHECK(report.fields().GetDatabaseFieldById(id, false, again) == 0);
   CHECK(!again);
   CHECK(report.fields().GetDatabaseFieldById(99, true, again) == 28962);
   CHECK(namesIn(report.fields(), FieldKind::Database) == "Orders.Amount");
@@ -87,11 +89,7 @@ TEST_CASE("A column has one field, also while nobody uses it") {
 
 TEST_CASE("The generations of a dimension stand together") {
   TestReport report;
-  for (auto [name, kind] :
-       {std::pair("Market", DBColumnInfo::Cube), {"Market, Gen 2", DBColumnInfo::CubeGeneration}}) {
-    report.database().add("Cube", name, FieldType::String, {}, 80);
-    report.database().columns.back().info.olap = kind;
-  }
+  report.database().addCube("Market", 80);
   for (const char* name : {"Cube.Market", "Orders.Id", "Cube.Market, Gen 2"}) report.field(name);
   CHECK(namesIn(report.fields(), FieldKind::Database) == "Cube.Market Cube.Market, Gen 2 Orders.Id");
   CHECK(dynamic_cast<RDOLAPCrossTabFieldDefinition*>(&report.field("Cube.Market, Gen 2")));

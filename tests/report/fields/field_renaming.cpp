@@ -39,9 +39,9 @@ TEST_CASE("A renamed column is renamed in its own table only") {
   must(report.definition().SetSelectionFormula(selection, "{Orders.Id} > {@Both}", FLSyntax::Vantrel));
   RDFieldDefinition* id = &report.field("Orders.Id");
 
-  report.database().changeColumn("Orders.Id", [](DBColumnInfo& c) { c.name = "Number"; });
+  report.database().changeColumn("Orders.Id", [](FieldDescription& c) { c.name = "Number"; });
   report.database().changeColumn("Orders.Quantity",
-                                 [](DBColumnInfo& c) { c.name = "Count"; });  // has no field
+                                 [](FieldDescription& c) { c.name = "Count"; });  // has no field
   CHECK(used->GetFormulaText() == "{Orders.Number} + {Customers.Id}");
   CHECK(unused.GetFormulaText() == "{Orders.Number} + {Orders.Count}");
   CHECK(selection.GetFormulaText() == "{Orders.Number} > {@Both}");

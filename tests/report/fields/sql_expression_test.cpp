@@ -10,47 +10,24 @@ using enum FieldType;
 
 namespace {
 
-struct Server : TestDatabase {
-  std::vector<std::string> asked;
-  std::optional<FieldType> verdict;
-  ErrorCode failure;
-
-  ErrorCode GetScalarFunctions(std::vector<DBScalarFunction>& all) override {
-    using F = DBScalarFunction;
-    all = {{F::String, 1, "UCASE", String, {String}, {}, false, true},
-           {F::Numeric, 2, "ROUND", Number, {Number}},
-           {F::Numeric, 3, "ROUND", Number, {Number, Int32s}},
-           {F::System, 4, "IFNULL", Unknown, {Unknown, Unknown}},
-           {F::System, 5, "USER", String, {}, {}, true},
-           {F::DateTime,
-            6,
-            "TIMESTAMPADD",
-            FieldType::DateTime,
-            {Unknown, Int32s, FieldType::DateTime},
-            {"SQL_TSI_DAY"},
-            false,
-            true},
-           {F::Aggregate, 7, "SUM", Number, {Number}}};
-    return failure ? QMSetError(failure) : 0;
-  }
-  bool CheckSQLExpression(std::string_view text, FieldType& type, uint16_t& length) override {
-    asked.emplace_back(text);
-    type = verdict.value_or(Unknown);
-    length = 12;
-    return verdict.has_value();
-  }
-};
-
 struct OnServer {
-  TestReport report{TestReport::Empty{}};
+  TestReport report;
   OnServer() {
-    DBDatabaseDefinition::SetFactory([](RDReportDocument&) -> std::unique_ptr<DBDatabaseDefinition> {
-      return std::make_unique<Server>();
-    });
-    report.document().SetReportDefinition(std::make_unique<RDReportDefinition>(&report.document()));
-    must(report.definition().Initialize(nullptr, nullptr, true));
+    static const FieldType text[] = {String}, numbers[] = {Number, Int32s}, any[] = {Unknown, Unknown},
+                           interval[] = {Unknown, Int32s, FieldType::DateTime};
+    static const SQLNamedValue day[] = {{"SQL_TSI_DAY"}};
+    using F = DBScalarFunction;
+    auto& functions = server().functions;
+    functions[F::String] = {{"UCASE", 1, String, text, 1, SQLFunction::kEscaped}};
+    functions[F::Numeric] = {{"ROUND", 2, Number, numbers, 1}, {"ROUND", 3, Number, numbers, 2}};
+    functions[F::System] = {{"IFNULL", 4, Unknown, any, 2},
+                            {"USER", 5, String, nullptr, 0, SQLFunction::kWithoutParentheses}};
+    functions[F::DateTime] = {
+        {"TIMESTAMPADD", 6, FieldType::DateTime, interval, 3, SQLFunction::kEscaped, day, 1}};
+    functions[F::Aggregate] = {{"SUM", 7, Number, numbers, 1}};
+    server().expressionLength = 12;
   }
-  Server& server() { return static_cast<Server&>(report.database()); }
+  TestServer& server() { return report.database().server(); }
   SQLExpressionResult build(std::string_view text) {
     SQLExpressionResult result;
     must(report.definition().GetSQLExpressionTextBuilder().Build(text, result));
@@ -84,7 +61,7 @@ TEST_CASE_FIXTURE(OnServer, "Common SQL gets its type, its length and its fields
     CHECK(result.length == c.length);
     CHECK(result.fieldNames == c.fields);
   }
-  CHECK(server().asked.empty());
+  CHECK(server().askedExpressions.empty());
 }
 
 TEST_CASE_FIXTURE(OnServer, "What is wrong, or unknown here, is left to the server") {
@@ -93,31 +70,31 @@ TEST_CASE_FIXTURE(OnServer, "What is wrong, or unknown here, is left to the serv
                            "1 --2", "1; DROP TABLE Orders", "CASE WHEN Shipped THEN 1 END"}) {
     CAPTURE(text);
     CHECK_FALSE(build(text).accepted);
-    CHECK(server().asked.back() == text);
+    CHECK(server().askedExpressions.back() == text);
   }
   CHECK_FALSE(build(std::string(100000, '(')).accepted);
 
-  server().asked.clear();
-  server().verdict = Number;
+  server().askedExpressions.clear();
+  server().expressionType = Number;
   CHECK_FALSE(build("").accepted);
-  CHECK(server().asked.empty());
+  CHECK(server().askedExpressions.empty());
   const SQLExpressionResult result = build("Amount + (SELECT 1)");
   CHECK((result.accepted && result.type == Number && result.length == 12 && result.fieldNames.empty()));
   for (FieldType unusable : {TransientMemo, PersistentMemo, Blob}) {
-    server().verdict = unusable;
+    server().expressionType = unusable;
     CHECK_FALSE(build("Orders.Notes").accepted);
   }
 }
 
 TEST_CASE_FIXTURE(OnServer, "The check follows the tables, and recovers from a server's failure") {
-  server().failure = error::notSupported;
+  server().functionsAnswer = DriverCode::MemoryFull;
   SQLExpressionResult result;
   CHECK(report.definition().GetSQLExpressionTextBuilder().Build("Amount", result) ==
         error::sqlParserNotInitialized);
-  CHECK(QMGetCurrentError()->GetRootCode() == error::notSupported);
-  server().failure = 0;
+  CHECK(QMGetCurrentError()->GetRootCode() == error::memoryFull);
+  server().functionsAnswer = DriverCode::Ok;
   CHECK(build("Amount").accepted);
-  server().renameTable("Orders", "Sales");
+  report.database().renameTable("Orders", "Sales");
   CHECK_FALSE(build("Orders.Amount").accepted);
   CHECK(build("Amount").fieldNames == std::vector<std::string>{"Sales.Amount"});
 }

@@ -162,7 +162,12 @@ TEST_CASE("What a field's new type does to its summaries") {
     Grouped report;
     auto& summary = report.at(0, {&report.amount, c.operation, &report.amount, 2});
     Listener listener(summary);
-    report.database().changeColumn("Orders.Amount", [&](DBColumnInfo& column) { column.type = c.newType; });
+    // A verification would not map an amount to a memo, so the fields are told directly.
+    const DBColumnInfo before{"Orders", "Amount", FieldType::Currency, 8},
+        now{"Orders", "Amount", c.newType, 8};
+    DBChangeListener& fields = *report.database().definition().GetOpenedDatabase().listener;
+    fields.OnColumnChanged(static_cast<RDDatabaseFieldDefinition&>(report.amount).GetFieldHandle(), &before,
+                           &now);
     const bool counts = c.afterwards == vrSTCount;
     CHECK(summary.GetOperands() == SummaryOperands{&report.amount, c.afterwards,
                                                    counts ? nullptr : &report.amount,

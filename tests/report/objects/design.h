@@ -18,11 +18,6 @@ namespace vr {
 
 struct Design : TestReport {
   using TestReport::TestReport;
-  Design() {  // with a storage, for subreports and pictures
-    if (!document().ResetReportDefinition()) throw std::runtime_error("no report");
-    must(definition().Initialize(nullptr, std::make_unique<UnPrinter>(), true));
-    must(definition().FinishLoading());
-  }
 
   LogicalFont* font() const {
     return GetNewObjectFont(*definition().GetFontManager(), NewObjectFontSlot::Field);

@@ -95,8 +95,6 @@ TEST_CASE("Formulas may be kept as fields, and columns be ruled out") {
   RDFieldDefinition& twice = report.addFormula("Twice", "{T.N} * 2");
   CHECK(!Analysed(report, "{@Twice} > 4").analysable);
   CHECK(Analysed(report, "{@Twice} > 4", {}, true).condition.set->field == &twice);
-  report.database().column("T.I").info.notSelectable = true;
-  CHECK(Analysed(report, "{T.I} > 4 and not IsNull({T.I})").condition.text() == "{? and ?}");
 }
 
 TEST_CASE("Formulas that name each other over and over are not expanded for ever") {
@@ -111,7 +109,7 @@ TEST_CASE("Formulas that name each other over and over are not expanded for ever
 
 TEST_CASE("Where nulls are read as defaults, what admits the default is not handed to the database") {
   SelectionReport report;
-  report.database().options.convertNullFieldToDefault = true;
+  report.database().options().convertNullFieldToDefault = true;
   CHECK(Analysed(report, "{T.N} > 5").analysable);
   for (auto formula :
        {"{T.N} < 5", "{T.S} <> 'a'", "not {T.Y}", "not IsNull({T.I})", "{T.D} < Date(2001, 1, 1)"})

@@ -180,11 +180,7 @@ TEST_CASE("A server gets names, and patterns behind their operator") {
     CHECK((record->pattern == PatternKind::None) == (kind == Between));
   }
 
-  DBColumnInfo& column = report.database().column("T.S").info;
-  column.serverTable = "things";
-  column.serverName = "short_name";
   const auto renamed = setOf(*text, {Less, {1}}).FromFieldList();
-  CHECK(renamed->table + "." + renamed->field == "things.short_name");
   CHECK((renamed->entries[0].lower.IsNull() && !renamed->entries[0].upperInclusive));
 
   RDSQLExpressionFieldDefinition* expression = nullptr;

@@ -15,6 +15,7 @@ struct Grouped : TestReport {
     definition().SetPerformGroupingOnServer(true);
     addGroup(field("Customers.Country"));
     addGroup(field("Customers.Name"));
+    database().server().claimsToGroup = true;
     show(3, field("Orders.Amount"));
     hide(3);
   }
@@ -93,7 +94,7 @@ TEST_CASE("Level pairs") {
        "3", "3", "Reference to field from details"},
       {"not asked for", [](R r) { r.definition().SetPerformGroupingOnServer(false); }, "3", "2 3",
        "Grouping on server turned off"},
-      {"nulls converted", [](R r) { r.database().options.convertNullFieldToDefault = true; }, "3", "2 3",
+      {"nulls converted", [](R r) { r.database().options().convertNullFieldToDefault = true; }, "3", "2 3",
        "No groups in report"},
       {"record number", [](R r) { r.showFormula(2, "RecordNumber"); }, "3", "3",
        "Reference to RecordN special var field"},
@@ -197,7 +198,7 @@ TEST_CASE("A data source whose levels change is replaced while it is prepared") 
 
 TEST_CASE("A server that cannot group is asked for all records") {
   Grouped report;
-  report.database().groupsOnServer = false;
+  report.database().server().claimsToGroup = false;
   DSDataSourceBase* source = &FiledReport::sourceFor(report.top());
   CHECK(!report.sources().PrepareDataSources(source, {}));
   CHECK((source && listOf(report.sources()) == "main 0/3" &&
@@ -234,15 +235,13 @@ TEST_CASE("Stale data stay unless they are useless, or the caller wants them gon
 
 TEST_CASE("After discarded data the database is verified once") {
   Grouped report;
+  report.database().definition().SetVerifyOnEveryPrint(true);
   int verified = 0;
   auto prepare = [&] {
-    report.database().pendingChange = [&] {
-      ++verified;
-      return ErrorCode();
-    };
+    ++report.database().column("Customers.Name").length;
     DSDataSourceBase* source = &FiledReport::sourceFor(report.top());
     CHECK(!report.sources().PrepareDataSources(source, {}));
-    return verified;
+    return verified += !report.database().definition().HasChanged();
   };
   CHECK(prepare() == 0);
   report.sources().DiscardSavedData(true);

@@ -166,7 +166,7 @@ TEST_CASE_FIXTURE(Editing, "The paragraphs of a rich value become paragraphs of 
     RDTextObject& text = report.addText(c.text, {.leftIndent = 77});
     readAsHtml(*text.GetFieldElement(0));
     text.GetFieldElement(0)->SetColour(Color(9));
-    report.database().column("Orders.Notes").values[0] = ValueBytes::OfText(c.value);
+    report.database().column("Orders.Notes").rows[0] = ValueBytes::OfText(c.value);
     const Ref<RDParagraphArray> shown = report.formatted(text);
     CHECK(linesOf(*shown) == c.lines);
     CHECK(shown->GetSize() == c.paragraphs);

@@ -48,7 +48,7 @@ TEST_CASE("A new text keeps indents, alignment and the first font, and lets its 
   CHECK(text.GetText() == "new");
   CHECK(text.GetParagraphs()[0]->GetFormat() == ParagraphFormat{.leftIndent = 50, .alignment = vrRightAlign});
   CHECK(text.GetTextColourAt(0) == rgb(9, 9, 9));
-  CHECK(report.database().column("Orders.Id").uses == 0);
+  CHECK(report.database().counts("Orders.Id").uses == 0);
 }
 
 TEST_CASE("Setters change all of the text, and its lines") {
@@ -118,7 +118,7 @@ TEST_CASE("A field of another type gets that type's format") {
   TextReport report;
   RDTextObject& text = report.addText("{Orders.Discount}");
   changeFieldFormat(*text.GetFieldElement(0), [](auto& f) { f.number.edit().decimalPlaces = 5; });
-  report.database().changeColumn("Orders.Discount", [](DBColumnInfo& c) {
+  report.database().changeColumn("Orders.Discount", [](FieldDescription& c) {
     c.type = FieldType::Int32s;
     c.length = 4;
   });
@@ -211,7 +211,7 @@ TEST_CASE("A value that may be rich text, but is plain, is cut at 32766 characte
   CHECK_FALSE(text.GetFieldElement(1)->HasFormattedTextValue());
   std::string value;
   for (int i = 0; i < 40000; ++i) value += "é";
-  report.database().column("Orders.Notes").values[0] = ValueBytes::OfText(value);
+  report.database().column("Orders.Notes").rows[0] = ValueBytes::OfText(value);
   CHECK(report.formatted(text)->Last().GetElement(0).GetText() == value.substr(0, 2 * 32766));
 }
 

@@ -50,6 +50,11 @@ void DBFieldChain::RemoveTable(const DBTableRecord& table) {
   std::erase_if(byName_, [&](const auto& entry) { return entry.first.first == &table; });
 }
 
+DBFieldChain::Counts DBFieldChain::CountsOf(DBFieldHandle handle) const {
+  const auto found = nodes_.find(handle);
+  return found == nodes_.end() ? Counts() : Counts{found->second.uses, found->second.holds};
+}
+
 std::vector<DBFieldHandle> DBFieldChain::Handles() const {
   std::vector<DBFieldHandle> handles;
   for (const auto& [handle, node] : nodes_) handles.push_back(handle);

@@ -7,8 +7,8 @@
 #include <string>
 #include <vector>
 
+#include "database/access/table_info.h"
 #include "database/access/table_record.h"
-#include "report/needs/database.h"
 
 namespace vr {
 
@@ -44,6 +44,12 @@ class DBFieldChain {
   ErrorCode ReleaseUse(DBFieldHandle handle) { return lower(handle, &Node::uses); }
   ErrorCode AddHold(DBFieldHandle handle) { return raise(handle, &Node::holds); }
   ErrorCode ReleaseHold(DBFieldHandle handle) { return lower(handle, &Node::holds); }
+
+  struct Counts {
+    uint32_t uses = 0, holds = 0;
+  };
+  // Both are 0 for a handle without a node.
+  Counts CountsOf(DBFieldHandle) const;
 
   // Both are in the order in which the nodes were made.
   std::vector<DBFieldHandle> Handles() const;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "database/access/registry/driver_names.h"
 #include "framework/app/message.h"
 
 namespace vr {
@@ -30,16 +31,6 @@ ErrorCode takeFoundField(DBOpenedDatabase& database, std::optional<DBTableColumn
   if (field) return 0;
   if (DBShowsErrors()) QMShowErrorCode(error::dictionaryFieldNotFound, name);
   return QMSetError(error::notSupported, QMSetError(error::dictionaryFieldNotFound, 0, std::string(name)));
-}
-
-DBColumnInfo columnInfoOf(DBTableColumn field) {
-  const DBFieldRecord& record = field.record();
-  return {.tableAlias = field.table->name,
-          .name = record.name,
-          .type = record.type,
-          .length = record.length,
-          .description = record.description,
-          .early = field.table->kind == TableKind::Flat};
 }
 
 }  // namespace
@@ -74,10 +65,25 @@ ErrorCode DBDefResolveObject(DBOpenedDatabase& database, const DBObjectKey& key,
   return QMSetError(error::notSupported);
 }
 
+DBColumnInfo DBDescribeColumn(DBTableColumn field) {
+  const DBFieldRecord& record = field.record();
+  DBColumnInfo info = {.tableAlias = field.table->name,
+                       .name = record.name,
+                       .type = record.type,
+                       .length = record.length,
+                       .description = record.description,
+                       .early = field.table->kind == TableKind::Flat};
+  if (DBDriverFamilyOf(field.table->driverName) != DBDriverFamily::Olap) return info;
+  const bool isGeneration = record.values.empty() && record.trailingWords[0] != 0;
+  info.olap = isGeneration ? DBColumnInfo::CubeGeneration : DBColumnInfo::Cube;
+  info.olapProperty = record.leadingWords[0] != 0;
+  return info;
+}
+
 ErrorCode DBDefDescribeField(const DBOpenedDatabase& database, DBFieldHandle handle, DBColumnInfo& info) {
   const auto field = database.fields.Resolve(handle);
   if (!field) return QMSetError(error::notSupported);
-  info = columnInfoOf(*field);
+  info = DBDescribeColumn(*field);
   return 0;
 }
 
@@ -99,7 +105,7 @@ void DBReportTableFieldsGone(DBOpenedDatabase& database, const DBTableRecord& ta
   for (const DBFieldHandle handle : database.fields.Handles()) {
     const auto field = database.fields.Resolve(handle);
     if (!field || field->table != &table) continue;
-    const DBColumnInfo before = columnInfoOf(*field);
+    const DBColumnInfo before = DBDescribeColumn(*field);
     database.listener->OnColumnChanged(handle, &before, nullptr);
   }
 }

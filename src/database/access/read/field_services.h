@@ -30,6 +30,7 @@ ErrorCode DBDefResolveDocumentField(DBOpenedDatabase&, std::string_view descript
 
 // The field's names, type and length. Also: DBDefGetFieldText, DBDefGetTableNameOf.
 ErrorCode DBDefDescribeField(const DBOpenedDatabase&, DBFieldHandle, DBColumnInfo&);
+DBColumnInfo DBDescribeColumn(DBTableColumn);
 // "table.field"
 ErrorCode DBDefGetFieldName(const DBOpenedDatabase&, DBFieldHandle, std::string& name);
 

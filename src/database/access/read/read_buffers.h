@@ -8,6 +8,7 @@
 // A field without a value holds zeros, and so does the rest of a text's slot.
 #pragma once
 #include <cstddef>
+#include <span>
 #include <vector>
 
 #include "database/access/read/read_plan.h"
@@ -18,6 +19,11 @@ struct DBFieldPosition {
   uint16_t number = 0;  // of its bit
   uint16_t offset = 0;  // from the beginning of the record
   bool flat = false;    // It lies in the flat record.
+
+  // Whether the field is not null in this record.
+  bool HasValueIn(std::span<const std::byte> record) const {
+    return std::to_integer<int>(record[number / 8]) >> number % 8 & 1;
+  }
   bool operator==(const DBFieldPosition&) const = default;
 };
 

@@ -1,0 +1,83 @@
+// What a report is told of its tables, in plain values that need no driver's header.
+#pragma once
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "model/enums.h"
+#include "values/value_bytes.h"
+
+namespace vr {
+
+using DBFieldHandle = uint32_t;
+inline constexpr DBFieldHandle kNoFieldHandle = 0;
+
+struct DBColumnInfo {
+  std::string tableAlias, name;
+  FieldType type = FieldType::String;
+  uint16_t length = 255;
+  std::string description;
+  bool early = false;          // known before records are read
+  bool notSelectable = false;  // ranges of its values cannot be handed to the driver
+  enum { Plain, Cube, CubeGeneration } olap = Plain;
+  bool olapProperty = false;
+  std::string serverTable, serverName;  // where the server knows it by other names
+};
+
+struct DBTableInfo {
+  std::string alias;
+  std::string location, subLocation, connection;
+  std::string cubeName;  // empty for a plain table
+  bool listsColumns = true;
+  std::vector<DBColumnInfo> columns;
+};
+
+// Of a query or a stored procedure.
+struct DBParameterInfo {
+  std::string name;
+  VRParameterFieldType kind = vrStoreProcedureParameter;
+  FieldType type = FieldType::String;
+  std::string prompt;
+  bool nullAllowed = true;
+  std::optional<int32_t> optionWord;
+  std::vector<std::pair<ValueBytes, std::string>> pickList;  // with descriptions
+};
+
+// A function of the server, for SQL expressions.
+struct DBScalarFunction {
+  enum Group { Conversion, Numeric, System, String, DateTime, Aggregate } group = Numeric;
+  uint32_t identifier = 0;
+  std::string name;
+  FieldType result = FieldType::Unknown;  // unknown: that of its first argument
+  std::vector<FieldType> arguments;       // unknown: any
+  std::vector<std::string> namedValues;   // words that may stand as arguments: SQL_TSI_DAY
+  bool withoutParentheses = false;
+  bool escaped = false;  // written {fn name(...)}
+};
+
+struct TableLogOn {
+  std::string server, database, user, password;
+};
+struct DBSessionInfo {
+  std::string user, password;
+};
+struct DBTableLocation {
+  std::string location, subLocation, connection;
+};
+struct DBDriverInfo {
+  std::string file, descriptiveName;
+  bool onServer = false;
+};
+
+class DBChangeListener {
+ public:
+  // Without `now` the column is gone; without a handle, those that nobody used may be. False: it has no
+  // field.
+  virtual bool OnColumnChanged(DBFieldHandle, const DBColumnInfo* before, const DBColumnInfo* now) = 0;
+  virtual void OnTableRenamed(std::string_view oldName, std::string_view newName) = 0;
+
+ protected:
+  ~DBChangeListener() = default;
+};
+
+}  // namespace vr

@@ -1,0 +1,144 @@
+// The life of a definition, and its stream.
+#include "database/definition/database_definition.h"
+
+#include <algorithm>
+
+#include "database/access/registry/driver_names.h"
+#include "database/definition/handle_services.h"
+#include "database/definition/stored.h"
+#include "database/definition/table_drivers.h"
+#include "database/definition/table_list.h"
+#include "database/definition/work.h"
+#include "framework/app/message.h"
+#include "platform/system/names.h"
+#include "report/document/report_document.h"
+#include "report/needs/automation.h"
+#include "text_ids.h"
+
+namespace vr {
+
+DBDatabaseDefinition::DBDatabaseDefinition(RDReportDocument* owner)
+    : DBDatabaseDefinition(owner, std::make_unique<DBOpenedDatabase>()) {}
+
+DBDatabaseDefinition::DBDatabaseDefinition(RDReportDocument* owner,
+                                           std::unique_ptr<DBOpenedDatabase> database)
+    : database_(std::move(database)), work_(std::make_unique<Work>()) {
+  SetOwner(owner);
+}
+
+DBDatabaseDefinition::~DBDatabaseDefinition() {
+  const QMErrorInfoPtr earlier = QMGetCurrentError();
+  EndSubsetRead();
+  static_cast<void>(DBDefDestroy(database_));
+  static_cast<void>(QMSetCurrentError(earlier));
+}
+
+void DBDatabaseDefinition::SetOwner(RDReportDocument* owner) {
+  owner_ = owner;
+  if (owner && !owner->GetMainReport().GetPathName().empty())
+    SetReportPath(owner->GetMainReport().GetPathName());
+}
+
+QMDocBase* DBDatabaseDefinition::GetDocument() const {
+  return owner_;
+}
+
+Kept<QMProxy> DBDatabaseDefinition::CreateProxy() {
+  return createAutomationProxy(*this);
+}
+
+std::unique_ptr<DBOpenedDatabase> DBDatabaseDefinition::SetOpenedDatabase(
+    std::unique_ptr<DBOpenedDatabase> database) {
+  EndSubsetRead();
+  EndRead();
+  database->listener = std::exchange(database_->listener, nullptr);
+  if (!work_->reportPath.empty()) DBDefSetDefaultLocation(*database, work_->reportPath);
+  return std::exchange(database_, std::move(database));
+}
+
+DBReportOptions& DBDatabaseDefinition::options() {
+  return database_->options;
+}
+
+const DBReportOptions& DBDatabaseDefinition::options() const {
+  return database_->options;
+}
+
+void DBDatabaseDefinition::SetListener(DBChangeListener* listener) {
+  database_->listener = listener;
+}
+
+DBChangeKind DBDatabaseDefinition::GetState() const {
+  return database_->changeKind;
+}
+
+void DBDatabaseDefinition::SetState(DBChangeKind kind) {
+  database_->changeKind = kind;
+}
+
+ErrorCode DBDatabaseDefinition::requireNoRead() const {
+  return IsReading() || HasSubsetRead() ? QMSetError(error::databaseAlreadyRead) : 0;
+}
+
+// ---- The stream
+
+ErrorCode DBDatabaseDefinition::LoadFromReport(RDReportDocument& document) {
+  if (!document.rootStorage) return QMSetError(error::notSupported);
+  std::unique_ptr<QMTLVFile> stream;
+  if (auto e = QMOpenStreamTLVFile(*document.rootStorage, kDatabaseStreamName, stream)) return e;
+  return LoadFromStream(*stream);
+}
+
+ErrorCode DBDatabaseDefinition::SaveToReport(RDReportDocument& document) {
+  if (!document.rootStorage) return QMSetError(error::notSupported);
+  std::unique_ptr<QMTLVFile> stream;
+  if (auto e = QMCreateStreamTLVFile(*document.rootStorage, kDatabaseStreamName, stream)) return e;
+  if (auto e = SaveToStream(*stream)) return e;
+  return stream->Close();
+}
+
+ErrorCode DBDatabaseDefinition::LoadFromStream(QMTLVFile& stream) {
+  if (auto e = requireNoRead()) return e;
+  std::unique_ptr<DBOpenedDatabase> loaded;
+  if (auto e = DBDefReadStream(stream, work_->reportPath, loaded))
+    return QMSetError(error::databaseDefinitionNotCreated, e);
+  std::unique_ptr<DBOpenedDatabase> replaced = SetOpenedDatabase(std::move(loaded));
+  static_cast<void>(DBDefDestroy(replaced));  // A server that refuses the log-off does not undo the load.
+  return 0;
+}
+
+ErrorCode DBDatabaseDefinition::SaveToStream(QMTLVFile& stream) {
+  DBPreferNewerDrivers(database_->Connection());
+  return DBDefWriteStream(*database_, stream);
+}
+
+ErrorCode DBDatabaseDefinition::OnReportLoaded() {
+  return database_->HasDocument() ? database_->CheckDocumentFields() : 0;
+}
+
+void DBDatabaseDefinition::SetReportPath(std::string_view path) {
+  work_->reportPath = path;
+  DBDefSetDefaultLocation(*database_, path);
+}
+
+std::vector<std::unique_ptr<QMObject>> DBDatabaseDefinition::DescribeTables() const {
+  DBTableList list;
+  GetTableLocations(list);
+  std::vector<std::unique_ptr<QMObject>> entries;
+  for (DBTableList::Node& node : list.nodes)
+    entries.push_back(std::make_unique<DBTableEntry>(std::move(*node.current)));
+  return entries;
+}
+
+bool DBDatabaseDefinition::CanSaveInOlderFormat(std::string& message) const {
+  const auto needsNewerFormat = [](const std::unique_ptr<DBTableRecord>& table) {
+    const std::string driver = lowerName(table->driverName);
+    return table->isServerTable &&
+           (driver.find("soledb") != driver.npos || driver.find("sado") != driver.npos);
+  };
+  if (std::ranges::none_of(database_->Connection().Tables(), needsNewerFormat)) return true;
+  message = resourceText(textId::notInVersion7);
+  return false;
+}
+
+}  // namespace vr

@@ -1,0 +1,192 @@
+// Reading through a definition, and what its server does for a read.
+#include "database/access/remembered_parameters.h"
+#include "database/access/server/capabilities.h"
+#include "database/access/server/push_down.h"
+#include "database/access/server/query_text.h"
+#include "database/access/server/server_services.h"
+#include "database/definition/table_drivers.h"
+#include "database/definition/work.h"
+#include "framework/app/message.h"
+#include "platform/window/message_box.h"
+#include "text_ids.h"
+
+namespace vr {
+
+// ---- Stored procedures
+
+ErrorCode DBDatabaseDefinition::GetParameters(std::vector<DBParameterInfo>& parameters) const {
+  parameters = DBDefGetParameters(*database_);
+  return 0;
+}
+
+void DBDatabaseDefinition::BindParameter(std::string_view parameter,
+                                         const RDPromptingVarFieldDefinition& field) {
+  UpdateStoredProcParamFields(database_->Connection(), parameter, field);
+}
+
+ErrorCode DBDatabaseDefinition::SetParameterValues(std::string_view parameter,
+                                                   std::span<const PhysDbParamValue> values, bool& changed) {
+  return ApplyParamFieldValues(database_->Connection(), parameter, values, changed);
+}
+
+// ---- The server
+
+ErrorCode DBDatabaseDefinition::ServerCan(SQLCapability capability, bool& can) {
+  return DBDefServerCan(*database_, capability, can);
+}
+
+ErrorCode DBDatabaseDefinition::CanGroupOnServer(bool& possible) {
+  return DBDefCanGroupOnServer(*database_, possible);
+}
+
+bool DBDatabaseDefinition::MustWithdrawGroupingOnServer() {
+  bool must = false;
+  return !ServerCan(SQLCapability::GroupsOnlyWhenSelecting, must) && must;
+}
+
+ErrorCode DBDatabaseDefinition::GetScalarFunctions(std::vector<DBScalarFunction>& functions) {
+  return DBDefGetScalarFunctions(*database_, functions);
+}
+
+bool DBDatabaseDefinition::CheckSQLExpression(std::string_view text, FieldType& type, uint16_t& length) {
+  return DBDefCheckSQLExpression(*database_, text, type, length);
+}
+
+ErrorCode DBDatabaseDefinition::GetQueryText(std::string& text) {
+  return DBDefGetQueryText(*database_, text);
+}
+
+ErrorCode DBDatabaseDefinition::SetQueryText(std::string_view text, SQLQueryChange& change) {
+  return DBDefSetQueryText(*database_, text, change);
+}
+
+// ---- The report's read
+
+ErrorCode DBDatabaseDefinition::DescribeRead(const ReadRequest& request) {
+  if (const auto missing = DBResolveDrivers(database_->Connection())) {
+    QMMessageBoxIds(error::databaseErrorCaption.value, textId::databaseLibraryNotFound,
+                    MB_OK | MB_ICONEXCLAMATION, *missing);
+    return QMSetError(error::physicalDatabaseNotFound);
+  }
+  return DBDefDescribeRead(*database_, request);
+}
+
+ErrorCode DBDatabaseDefinition::PrepareRead() {
+  if (IsReading()) return QMSetError(error::databaseAlreadyRead);
+  DBResolveDrivers(database_->Connection());  // A driver that is missing matters only if its table is read.
+  work_->cancel.Reset();
+  database_->queryProgress = work_->callersProgress.value_or(options().asyncQuery ? &work_->cancel : nullptr);
+  const ErrorCode result = DBDefPrepareRead(*database_);
+  if (result) database_->queryProgress = nullptr;
+  return result;
+}
+
+void DBDatabaseDefinition::EndRead() {
+  DBDefEndRead(*database_);
+  database_->queryProgress = nullptr;
+}
+
+bool DBDatabaseDefinition::IsReading() const {
+  return database_->read != nullptr;
+}
+
+uint16_t DBDatabaseDefinition::GetRecordSize() const {
+  return DBDefGetRecordSize(*database_);
+}
+
+uint16_t DBDatabaseDefinition::GetFlatRecordSize() const {
+  return DBDefGetFlatRecordSize(*database_);
+}
+
+ErrorCode DBDatabaseDefinition::GetReadFieldPosition(DBFieldHandle handle, DBFieldPosition& position) const {
+  return DBDefGetFieldPosition(*database_, handle, position);
+}
+
+ErrorCode DBDatabaseDefinition::FindReadField(std::string_view table, std::string_view name,
+                                              DBFieldPosition& position) {
+  return DBDefFindReadField(*database_, {std::string(table), std::string(name)}, position);
+}
+
+ErrorCode DBDatabaseDefinition::FindReadSummary(size_t summary, DBFieldPosition& position) const {
+  return DBDefFindReadSummary(*database_, summary, position);
+}
+
+bool DBDatabaseDefinition::DeliversGroups() const {
+  return DBDefDeliversGroups(*database_);
+}
+
+ErrorCode DBDatabaseDefinition::GetRecordsToRead(uint32_t& count) {
+  return DBDefGetRecordCount(*database_, count);
+}
+
+ErrorCode DBDatabaseDefinition::GetFlatRecord(std::span<std::byte> record) const {
+  return DBDefGetFlatRecord(*database_, record);
+}
+
+ErrorCode DBDatabaseDefinition::ReadNextRecord(std::span<std::byte> record, bool& got) {
+  return DBDefReadNextRecord(*database_, record, got);
+}
+
+uint32_t DBDatabaseDefinition::GetRecordCounter() const {
+  return DBDefGetRecordCounter(*database_);
+}
+
+ErrorCode DBDatabaseDefinition::ReadMemoValue(DBFieldHandle handle, const std::byte* slot,
+                                              std::string& contents) {
+  return DBDefGetMemoField(*database_, handle, slot, contents);
+}
+
+void DBDatabaseDefinition::RequestCancel() {
+  work_->cancel.Request();
+}
+
+bool DBDatabaseDefinition::IsWaitingForQuery() const {
+  return work_->cancel.IsWaiting();
+}
+
+void DBDatabaseDefinition::SetCancelCallback(SQLQueryProgress* progress) {
+  work_->callersProgress = progress;
+}
+
+// ---- The read of a subset
+
+ErrorCode DBDatabaseDefinition::BeginSubsetRead(std::span<const DBFieldHandle> columns) {
+  if (HasSubsetRead()) return QMSetError(error::databaseAlreadyRead);
+  DBResolveDrivers(database_->Connection());
+  return DBSubsetRead::Begin(*database_, columns, work_->subset);
+}
+
+void DBDatabaseDefinition::EndSubsetRead() {
+  work_->subset.reset();
+}
+
+bool DBDatabaseDefinition::HasSubsetRead() const {
+  return work_->subset != nullptr;
+}
+
+ErrorCode DBDatabaseDefinition::ReadNextSubsetRecord(bool& got) {
+  got = false;
+  return HasSubsetRead() ? work_->subset->ReadNext(got) : QMSetError(error::notSupported);
+}
+
+ErrorCode DBDatabaseDefinition::GetSubsetValue(size_t column, ValueBytes& value) {
+  return HasSubsetRead() ? work_->subset->GetValue(column, value) : QMSetError(error::notSupported);
+}
+
+ErrorCode DBDatabaseDefinition::BrowseValues(DBFieldHandle handle, uint32_t mostRecords,
+                                             const std::function<bool(std::string_view)>& visit) {
+  DBResolveDrivers(database_->Connection());
+  std::unique_ptr<DBSubsetRead> read;
+  if (auto e = DBSubsetRead::Begin(*database_, {&handle, 1}, read)) return e;
+  for (uint32_t count = 0; count < mostRecords; ++count) {
+    bool got = false;
+    if (auto e = read->ReadNext(got)) return e;
+    if (!got) break;
+    ValueBytes value;
+    if (auto e = read->GetValue(0, value)) return e;
+    if (!value.IsNull() && !visit({static_cast<const char*>(value.data()), value.size()})) break;
+  }
+  return 0;
+}
+
+}  // namespace vr

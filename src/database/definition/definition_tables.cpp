@@ -1,0 +1,142 @@
+// The tables of a definition: listing, renaming and removing them.
+#include <algorithm>
+
+#include "database/access/read/field_services.h"
+#include "database/access/remembered_parameters.h"
+#include "database/access/tables/table_places.h"
+#include "database/definition/observers.h"
+#include "database/definition/table_drivers.h"
+#include "database/definition/work.h"
+#include "database/dictionary/document.h"
+
+namespace vr {
+namespace {
+
+ErrorCode listDictionaryColumns(DictTable& table, std::vector<DBColumnInfo>& columns) {
+  if (!table.Open()) return QMSetError(error::dictionaryIntegrityError);
+  for (size_t place = 0; place < table.GetFieldCount(); ++place) {
+    const DictField& field = table.GetField(place);
+    columns.push_back({.tableAlias = table.GetName(),
+                       .name = field.GetName(),
+                       .type = field.GetValueType(),
+                       .length = field.GetLength(),
+                       .description = field.GetDescription(),
+                       .early = !field.IsWhileReadingRecords(),
+                       .notSelectable = field.IsFormulaField()});
+  }
+  table.Close();
+  return 0;
+}
+
+bool hasCountedColumn(const DBFieldChain& fields, const DBTableRecord& table) {
+  return std::ranges::any_of(fields.Handles(), [&](DBFieldHandle handle) {
+    const auto column = fields.Resolve(handle);
+    const DBFieldChain::Counts counts = fields.CountsOf(handle);
+    return column && column->table == &table && counts.uses + counts.holds > 0;
+  });
+}
+
+}  // namespace
+
+// ---- Listing
+
+bool DBDatabaseDefinition::UsesDictionary() const {
+  return database_->HasDocument();
+}
+
+bool DBDatabaseDefinition::HasServerTables() const {
+  return DBDefHasServerTable(*database_);
+}
+
+uint16_t DBDatabaseDefinition::GetTableCount() const {
+  return uint16_t(UsesDictionary() ? database_->document->GetTableCount()
+                                   : DBDefCountSessionTables(*database_));
+}
+
+ErrorCode DBDatabaseDefinition::GetTableAlias(uint16_t place, std::string& alias) const {
+  if (place >= GetTableCount()) return QMSetError(error::notSupported);
+  alias = UsesDictionary() ? database_->document->GetTable(place).GetName()
+                           : database_->Connection().Tables()[place]->name;
+  return 0;
+}
+
+ErrorCode DBDatabaseDefinition::GetTableFields(uint16_t place, std::vector<DBColumnInfo>& columns) const {
+  columns.clear();
+  if (place >= GetTableCount()) return QMSetError(error::notSupported);
+  if (UsesDictionary()) return listDictionaryColumns(database_->document->GetTable(place), columns);
+  DBTableRecord& table = *database_->Connection().Tables()[place];
+  for (size_t field = 0; field < table.fields.size(); ++field)
+    columns.push_back(DBDescribeColumn({&table, uint16_t(field)}));
+  return 0;
+}
+
+ErrorCode DBDatabaseDefinition::GetTables(std::vector<DBTableInfo>& tables) const {
+  tables.assign(GetTableCount(), {});
+  for (uint16_t place = 0; place < tables.size(); ++place) {
+    DBTableInfo& info = tables[place];
+    if (auto e = GetTableAlias(place, info.alias)) return e;
+    if (auto e = GetTableFields(place, info.columns)) return e;
+    if (UsesDictionary()) continue;
+    DBTableLocation location;
+    if (auto e = GetTableLocation(place, location)) return e;
+    info.location = std::move(location.location);
+    info.subLocation = std::move(location.subLocation);
+    info.connection = std::move(location.connection);
+    if (DBIsCubeTable(*database_->Connection().Tables()[place])) info.cubeName = info.alias;
+  }
+  return 0;
+}
+
+DBTableRefs DBDatabaseDefinition::CollectTables() const {
+  DBConnectionRecord& connection = database_->Connection();
+  DBTableRefs observers;
+  for (uint16_t place = 0; place < GetTableCount(); ++place) {
+    if (UsesDictionary())
+      observers.push_back(std::make_unique<DBTableRef>(&database_->document->GetTable(place)));
+    else
+      observers.push_back(std::make_unique<DBTableRef>(&connection.ItemOf(*connection.Tables()[place])));
+  }
+  return observers;
+}
+
+// ---- Renaming and removing
+
+ErrorCode DBDatabaseDefinition::SetTableAlias(uint16_t place, std::string_view alias) {
+  DBTableRecord* table = nullptr;
+  if (auto e = DBDefTableAt(*database_, place, table)) return e;
+  if (alias.empty()) return QMSetError(error::notSupported);
+  for (const auto& other : database_->Connection().Tables())
+    if (other.get() != table && DBCompareNames(other->name, alias, DBNameMatch::Loose))
+      return QMSetError(error::aliasExists);
+  const std::string oldAlias = std::exchange(table->name, std::string(alias));
+  if (database_->listener && oldAlias != table->name)
+    database_->listener->OnTableRenamed(oldAlias, table->name);
+  return 0;
+}
+
+ErrorCode DBDatabaseDefinition::RemoveTable(uint16_t place) {
+  DBTableRecord* table = nullptr;
+  if (auto e = DBDefTableAt(*database_, place, table)) return e;
+  if (auto e = requireNoRead()) return e;
+  if (hasCountedColumn(database_->fields, *table)) return QMSetError(error::tableInUse);
+
+  // The report may have idle fields of any column, and hears only of those with a handle.
+  for (size_t field = 0; field < table->fields.size(); ++field)
+    database_->fields.Add({table, uint16_t(field)});
+  DBReportTableFieldsGone(*database_, *table);
+
+  DBConnectionRecord& connection = database_->Connection();
+  const std::string procedure = table->physicalName;
+  if (auto e = DBDefRemoveTable(*database_, std::string(table->name))) return e;
+  const bool stillCalled = std::ranges::any_of(
+      connection.Tables(), [&](const auto& other) { return other->physicalName == procedure; });
+  return stillCalled ? 0 : RemoveStoredProcParamSet(connection, procedure);
+}
+
+ErrorCode DBDatabaseDefinition::RemoveTableByName(std::string_view alias) {
+  const DBTableRecord* table = DBFindTableRecord(database_->Connection(), alias);
+  if (!table) return QMSetError(error::databaseFileNotFound);
+  return RemoveTable(uint16_t(*DBDefGetSessionIndex(*database_, *table)));
+}
+
+}  // namespace vr

@@ -1,0 +1,20 @@
+// A link as the callers of a DBDatabaseDefinition give and get it.
+#pragma once
+#include "database/access/link_record.h"
+
+namespace vr {
+
+// Tables and fields are named by their places. The fields are joined pairwise.
+struct DBLinkInfo {
+  uint16_t fromTable = 0, toTable = 0;
+  std::vector<uint16_t> fromFields, toFields;
+  SQLJoinType joinType = SQLJoinType::Equal;
+  DBLookupType lookupType = DBLookupType::Parallel;
+  bool partialMatch = false;
+  // The index of the to-table that serves it. A new link without one finds one, as any within a server does.
+  std::optional<uint16_t> index;
+
+  bool operator==(const DBLinkInfo&) const = default;
+};
+
+}  // namespace vr

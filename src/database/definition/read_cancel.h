@@ -1,0 +1,29 @@
+// Waits for a server that is still executing a query, while the thread's windows go on working.
+#pragma once
+#include <atomic>
+
+#include "database/drivers/sql_query.h"
+#include "platform/system/thread.h"
+
+namespace vr {
+
+class DBReadCancel final : public SQLQueryProgress {
+ public:
+  // Any thread may ask for the stop. It counts until Reset.
+  void Request() { requested_.SetEvent(); }
+  void Reset() { requested_.ResetEvent(); }
+  bool IsWaiting() const { return waiting_; }
+
+  bool IsEnabled() const override { return true; }
+  uint32_t GetTimeout() const override { return kTimeoutMilliseconds; }
+  void SetWaiting(bool waiting) override { waiting_ = waiting; }
+  bool WaitForCancel() override { return waitServingWindows({&requested_}, kTimeoutMilliseconds) == 0; }
+
+ private:
+  static constexpr uint32_t kTimeoutMilliseconds = 1000;
+
+  CEvent requested_{true};
+  std::atomic<bool> waiting_ = false;
+};
+
+}  // namespace vr

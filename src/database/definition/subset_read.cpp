@@ -1,0 +1,76 @@
+#include "database/definition/subset_read.h"
+
+#include <algorithm>
+
+#include "database/access/read/field_services.h"
+#include "database/definition/handle_services.h"
+
+namespace vr {
+namespace {
+
+bool isFetchedByReference(FieldType type) {
+  return IsMemoType(type) || IsBinaryType(type);
+}
+
+}  // namespace
+
+ErrorCode DBSubsetRead::Begin(const DBOpenedDatabase& database, std::span<const DBFieldHandle> handles,
+                              std::unique_ptr<DBSubsetRead>& begun) {
+  auto read = std::make_unique<DBSubsetRead>();
+  read->copy_ = DBDefClone(database);
+  DBOpenedDatabase& copy = *read->copy_;
+  copy.options.selectDistinct = copy.options.browseDistinct;
+  for (const DBFieldHandle handle : handles)
+    if (auto e = read->addColumn(database, handle)) return e;
+  copy.serverRequest.distinct = copy.options.selectDistinct;
+
+  if (auto e = DBDefPrepareRead(copy)) return e;
+  for (Column& column : read->columns_)
+    if (auto e = DBDefGetFieldPosition(copy, column.handle, column.position)) return e;
+  read->onlyFlat_ =
+      std::ranges::all_of(read->columns_, [](const Column& column) { return column.position.flat; });
+  read->recurring_.resize(DBDefGetRecordSize(copy));
+  read->flat_.resize(DBDefGetFlatRecordSize(copy));
+  if (auto e = DBDefGetFlatRecord(copy, read->flat_)) return e;
+  begun = std::move(read);
+  return 0;
+}
+
+ErrorCode DBSubsetRead::addColumn(const DBOpenedDatabase& source, DBFieldHandle handle) {
+  Column column;
+  DBObjectKey key;
+  if (auto e = DBDefDescribeField(source, handle, column.info)) return e;
+  if (auto e = DBDefGetObjectKindAndDescriptor(source, handle, key)) return e;
+  if (auto e = DBDefResolveObject(*copy_, key, column.handle)) return e;
+  if (auto e = copy_->fields.AddUse(column.handle)) return e;
+  if (isFetchedByReference(column.info.type)) copy_->options.selectDistinct = false;
+  columns_.push_back(std::move(column));
+  return 0;
+}
+
+ErrorCode DBSubsetRead::ReadNext(bool& got) {
+  if (!onlyFlat_) return DBDefReadNextRecord(*copy_, recurring_, got);
+  got = !std::exchange(flatDelivered_, true);
+  return 0;
+}
+
+ErrorCode DBSubsetRead::GetValue(size_t place, ValueBytes& value) {
+  value = {};
+  if (place >= columns_.size()) return QMSetError(error::notSupported);
+  const Column& column = columns_[place];
+  const std::vector<std::byte>& record = column.position.flat ? flat_ : recurring_;
+  if (!column.position.HasValueIn(record)) return 0;
+
+  const std::byte* slot = &record[column.position.offset];
+  const FieldType type = column.info.type;
+  if (!isFetchedByReference(type)) {
+    value = ValueBytes::Copy(type, slot, column.info.length);
+    return 0;
+  }
+  std::string contents;
+  if (auto e = DBDefGetMemoField(*copy_, column.handle, slot, contents)) return e;
+  value = ValueBytes::Copy(type, contents.c_str(), contents.size());
+  return 0;
+}
+
+}  // namespace vr

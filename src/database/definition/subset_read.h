@@ -1,0 +1,32 @@
+// A read of some columns of a report's tables, which leaves the report's own read as it is.
+#pragma once
+#include "database/access/read/read.h"
+
+namespace vr {
+
+class DBSubsetRead {
+ public:
+  // The handles are those of `database`, whose tables and links must stay as they are while this lives.
+  static ErrorCode Begin(const DBOpenedDatabase& database, std::span<const DBFieldHandle>,
+                         std::unique_ptr<DBSubsetRead>&);
+
+  // Columns that all lie in the flat record give one record.
+  ErrorCode ReadNext(bool& got);
+  // A place past the end answers error::notSupported.
+  ErrorCode GetValue(size_t column, ValueBytes&);
+
+ private:
+  struct Column {
+    DBFieldHandle handle = kNoFieldHandle;
+    DBColumnInfo info;
+    DBFieldPosition position;
+  };
+  ErrorCode addColumn(const DBOpenedDatabase& source, DBFieldHandle);
+
+  std::unique_ptr<DBOpenedDatabase> copy_;
+  std::vector<Column> columns_;
+  std::vector<std::byte> flat_, recurring_;
+  bool onlyFlat_ = false, flatDelivered_ = false;
+};
+
+}  // namespace vr
