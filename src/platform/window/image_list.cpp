@@ -5,11 +5,16 @@
 #include "platform/draw/dc.h"
 #include "platform/draw/pixel.h"
 #include "platform/window/internal.h"
+#include "platform/window/resource_picture.h"
 
 namespace vr {
 
 std::optional<Bitmap> LoadBitmap(std::string_view idOrName, FileKind kind) {
-  const std::string* file = resources().file(kind, idOrName);
+  return LoadBitmap(resources(), idOrName, kind);
+}
+
+std::optional<Bitmap> LoadBitmap(const Resources& from, std::string_view idOrName, FileKind kind) {
+  const std::string* file = from.file(kind, idOrName);
   QImage picture;
   if (!file || !picture.loadFromData(reinterpret_cast<const uchar*>(file->data()), int(file->size())))
     return {};
