@@ -5,6 +5,7 @@
 #include <cstdarg>
 #include <filesystem>
 #include <sstream>
+#include <utility>
 
 #include "journal.h"
 #include "mxlib/log/log.h"

@@ -4,6 +4,7 @@
 #include <charconv>
 #include <cstdlib>
 #include <filesystem>
+#include <utility>
 
 #include "mxlib/log/assertion.h"
 #include "mxlib/system/helpers.h"

@@ -2,6 +2,7 @@
 // characters, and a character is a code point. What lies past the end is cut to the end; a count below 1
 // selects nothing. No operation fails: misuse is logged as an assertion.
 #pragma once
+#include <algorithm>
 #include <cstdint>
 #include <string>
 #include <string_view>
