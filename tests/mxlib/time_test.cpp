@@ -32,7 +32,7 @@ for n in [*range(date(1582, 10, 15).toordinal(), date.max.toordinal(), 97),
 
 TEST_CASE("the changes to daylight time agree with Python's zoneinfo") {
   struct {
-    const char *name, *specification;
+    const char *name, *description;
     int firstYear, lastYear;
   } zones[] = {{"America/New_York", "EST,300,EDT", 1987, 2006},
                {"America/Los_Angeles", "PST,480,PDT;3,2,0,11,1,0", 2007, 2024},
@@ -58,7 +58,7 @@ for day in range(first, end, 86400):
     CAPTURE(std::string(z.name));
     setenv("TZ", z.name, 1);
     tzset();
-    STimeZone zone(z.specification);
+    STimeZone zone(z.description);
     setenv("TZ", "UTC", 1);
     tzset();
     std::istringstream lines(outputOf(

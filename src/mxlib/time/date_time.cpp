@@ -18,8 +18,8 @@ STimeOfDay::STimeOfDay(int hour, int minute, int second, int millisecond, const 
     *this = Midnight() + STimeSpan(0, hour, minute, second, millisecond) + zone.GetOffset(SDateTime::Now());
 }
 
-STimeOfDay::STimeOfDay(int hour, int minute, int second, int millisecond, const SString& zoneSpecification)
-    : STimeOfDay(hour, minute, second, millisecond, STimeZone(zoneSpecification)) {}
+STimeOfDay::STimeOfDay(int hour, int minute, int second, int millisecond, const SString& zoneDescription)
+    : STimeOfDay(hour, minute, second, millisecond, STimeZone(zoneDescription)) {}
 
 STimeOfDay STimeOfDay::Midnight() {
   STimeOfDay time;

@@ -13,7 +13,7 @@ class STimeOfDay {
   STimeOfDay() = default;  // invalid
   // A time that no clock shows is invalid, with an assertion.
   STimeOfDay(int hour, int minute, int second, int millisecond, const STimeZone&);
-  STimeOfDay(int hour, int minute, int second, int millisecond, const SString& zoneSpecification);
+  STimeOfDay(int hour, int minute, int second, int millisecond, const SString& zoneDescription);
   static STimeOfDay Midnight();
 
   bool IsValid() const { return milliseconds_ != kInvalid; }

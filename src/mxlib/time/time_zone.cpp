@@ -33,11 +33,11 @@ STimeZone::STimeZone(int16_t bias, bool hasDaylightTime) : hasDaylightTime_(hasD
   daylight_.bias = int16_t(bias + kUsualDaylightShift);
 }
 
-STimeZone::STimeZone(const SString& specification) {
-  if (specification.isEmpty())
+STimeZone::STimeZone(const SString& description) {
+  if (description.isEmpty())
     takeMachineZone();
   else
-    read(specification);
+    read(description);
 }
 
 const STimeZone& STimeZone::Local() {
@@ -66,9 +66,9 @@ STimeZone::Rule STimeZone::ruleOf(const SYSTEMTIME& change) {
   return rule;
 }
 
-void STimeZone::read(const SString& specification) {
-  SStringIterator walk = specification.find(',');
-  standard_.name = specification.getLeft(walk);
+void STimeZone::read(const SString& description) {
+  SStringIterator walk = description.find(',');
+  standard_.name = description.getLeft(walk);
   standard_.bias = readZoneNumber(++walk);
   hasDaylightTime_ = !walk.isAtEnd();
   if (!hasDaylightTime_) return;

@@ -15,9 +15,9 @@ namespace vr {
 
 class STimeZone {
  public:
-  STimeZone(int16_t bias, bool hasDaylightTime);     // named "XST" and "XDT", with the usual rules
-  explicit STimeZone(const SString& specification);  // The empty text is the machine's zone.
-  static const STimeZone& Local();                   // The machine's zone, as it was at the first call.
+  STimeZone(int16_t bias, bool hasDaylightTime);   // named "XST" and "XDT", with the usual rules
+  explicit STimeZone(const SString& description);  // The empty text is the machine's zone.
+  static const STimeZone& Local();                 // The machine's zone, as it was at the first call.
   static const STimeZone& Universal();
 
   bool IsDaylight(const SDateTime&) const;      // from the moment of its start until just before its end
@@ -40,7 +40,7 @@ class STimeZone {
     STimeSpan offset() const { return STimeSpan(bias * STimeSpan::kMinute); }
   };
   void takeMachineZone();
-  void read(const SString& specification);
+  void read(const SString& description);
   const Period& periodAt(const SDateTime& moment) const { return IsDaylight(moment) ? daylight_ : standard_; }
   static Rule readRule(SStringIterator&);
   static Rule ruleOf(const SYSTEMTIME&);
