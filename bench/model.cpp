@@ -141,8 +141,8 @@ void compareStoring() {
   compare(
       "model_save", "SQLite", [&] { must(report.write(bytes, save)); },
       [&] { std::ranges::for_each(tables, &Table::write); });
+  TestReport copy{TestReport::Empty{}};
   auto load = [&] {
-    TestReport copy{TestReport::Empty{}};
     std::vector<RDNumericFieldFormat> read(kFormats);
     must(copy.read(bytes, [&](QMTSLVStream& stream) {
       must(RDReportDefinition::LoadTSLV(copy.document(), stream));

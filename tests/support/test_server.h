@@ -20,8 +20,7 @@ struct TestServer {
   struct Column : FieldDescription {
     std::vector<ValueBytes> rows;  // It is null beyond them.
   };
-  // The tables are joined already: a query gives the n-th rows of all of them together, whatever its links
-  // say. Only a null in a linked column leaves the to-table without its row.
+  // The tables are joined already: a query gives the n-th rows of all of them, whatever its links say.
   struct Table {
     std::string name;
     TableKind kind = TableKind::Recurring;

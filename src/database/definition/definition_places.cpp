@@ -56,10 +56,10 @@ ErrorCode DBDatabaseDefinition::AddTable(const DBServerTableRequest& request) {
 
 ErrorCode DBDatabaseDefinition::AddActiveDataSource(std::string_view connectionText,
                                                     std::string_view command) {
-  bool takesWholeText = false;
-  if (auto e = DBServerDriverSupportsCapability15(kRecordSetDriver, takesWholeText)) return e;
+  bool takesConnectText = false;
+  if (auto e = DBServerDriverSupportsCapability15(kRecordSetDriver, takesConnectText)) return e;
   const DBBuiltConnection built = DBBuildOleDbConnectString(
-      connectionText, takesWholeText ? DBConnectForm::Descriptor : DBConnectForm::Shaped);
+      connectionText, takesConnectText ? DBConnectForm::Shaped : DBConnectForm::Descriptor);
   DBClientLogOn client = {
       .driverName = kRecordSetDriver,
       .logOn = {{kRecordSetServerType, built.source, built.database, built.userId}, built.password},

@@ -1,8 +1,10 @@
-#include "database/definition/handle_services.h"
+#include "database/access/registry/driver_registry.h"
 #include "database/definition/log_on_services.h"
 #include "database/definition/observers.h"
 #include "database/definition/table_list.h"
 #include "framework/app/message.h"
+#include "platform/system/file.h"
+#include "platform/system/library.h"
 #include "platform/window/message_box.h"
 #include "shop.h"
 
@@ -177,6 +179,38 @@ TEST_CASE_FIXTURE(Shop, "A session is found while tables use it, and ends with t
   CHECK(LogOnServerForTables(kSqlDriver, logOn) != kNoSession);
   report = nullptr;
   CHECK(LogOnServerForTables(kSqlDriver, logOn) == kNoSession);
+}
+
+TEST_CASE_FIXTURE(Shop, "A connection text gives a session, and a command a table on it") {
+  copyFile(modulePath("test_driver"), folder / "x2sado.so");
+  setRegistryValue(HKEY_LOCAL_MACHINE, "SOFTWARE\\Vantrel Reports", "LibraryFolders",
+                   std::vector{folder.path});
+  const Library driver("x2sado");
+  *driver.entry<TestServerFinder>("FindTestServer") = [](std::string_view) {
+    return std::make_shared<TestServer>(TestServer{{{"ado", TableKind::Recurring, 0, {{{"Line"}}}}}});
+  };
+  const std::string text = "Data Source=Sales;Database=north;User ID=ann;Password=hidden";
+
+  DBSessionHandle session = kNoSession;
+  CHECK(LogOnWithConnectString("xqsado", "OLE DB", text, session) == 0);
+  CHECK(LogOnServerForTables("xqsado", {.serverName = "Sales", .database = "north", .userId = "ann"}) ==
+        session);
+  CHECK(LogOnServerForTables("xqsado", {.serverName = "Sales", .database = "north", .userId = "bob"}) ==
+        kNoSession);
+  must(DBRegistry().ReleaseSession(session));
+
+  CHECK(database().AddActiveDataSource(text, "SELECT 1") == 0);
+  std::string alias;
+  DBDriverInfo info;
+  DBTablePrivateData command;
+  must(database().GetTableAlias(0, alias));
+  must(database().GetTableDllInfo(0, info));
+  must(database().GetTablePrivateData(0, command));
+  CHECK((alias == "ado" && info.descriptiveName == "Vivuda Zero (ADO)" && info.onServer));
+  CHECK(command == DBTablePrivateData{4, std::string("SELECT 1") + '\0'});
+  must(report->DoSave(folder / "here/shop.rpt", true));
+  CHECK(readFile(folder / "here/shop.rpt").find("hidden") == std::string::npos);
+  must(DBRegistry().CloseAll());
 }
 
 TEST_CASE_FIXTURE(Shop, "Verifying a report follows the columns of a real table") {
