@@ -9,6 +9,7 @@
 
 #include "framework/draw/draw_context.h"
 #include "model/enums.h"
+#include "platform/draw/scripts.h"
 #include "values/format.h"
 #include "values/layout.h"
 #include "values/object_look.h"
@@ -100,10 +101,16 @@ class Painter {
   }
 
   void drawLines() {
+    const bool shaped = needsShaping(value_.LinesText);
+    std::string directed;
     for (size_t i = 0; i < value_.Lines.size() && y_ < frame_.box.bottom; ++i, y_ += FLLineHeight(font_)) {
-      const std::string_view line = value_.GetLine(i);
+      std::string_view line = value_.GetLine(i);
+      if (shaped) line = directed.assign(directionMark(directionOfLine(i))).append(line);
       const Twips start = left_ + (i ? value_.LeftIndent : value_.FirstLineIndent);
-      if (value_.Alignment == vrJustified && !value_.Lines[i].hardEnd)
+      const bool justified = value_.Alignment == vrJustified && !value_.Lines[i].hardEnd;
+      if (justified && shaped)
+        drawJustifiedWhole(start, line);
+      else if (justified)
         drawJustified(start, line);
       else if (isLeftAligned(value_))
         drawFrom(start, line, left_, right_);
@@ -117,10 +124,22 @@ class Painter {
  private:
   Twips width(std::string_view text) const { return font_.GetAdvances().width(text); }
 
-  void draw(Twips x, uint32_t align, std::string_view text, Twips clipLeft, Twips clipRight) {
+  // Every line has the direction of its paragraph.
+  TextDirection directionOfLine(size_t line) const {
+    while (line && !value_.Lines[line - 1].hardEnd) --line;
+    for (; line < value_.Lines.size(); ++line) {
+      if (const auto direction = directionOf(value_.GetLine(line))) return *direction;
+      if (value_.Lines[line].hardEnd) break;
+    }
+    return TextDirection::LeftToRight;
+  }
+
+  void draw(Twips x, uint32_t align, std::string_view text, Twips clipLeft, Twips clipRight,
+            std::span<const int32_t> advances = {}) {
     if (text.empty() || clipLeft >= clipRight) return;
     const Rect clip{limited(clipLeft), frame_.box.top, limited(clipRight), frame_.box.bottom};
-    context_.PlacedTextOut({{limited(x), limited(y_)}, text, ETO_CLIPPED, align, &clip, frame_.turned()});
+    context_.PlacedTextOut({{limited(x), limited(y_)}, text, ETO_CLIPPED, align, &clip, frame_.turned()},
+                           advances);
   }
   void drawFrom(Twips x, std::string_view text, Twips clipLeft, Twips clipRight) {
     draw(x, TA_LEFT, text, clipLeft, clipRight);
@@ -166,6 +185,17 @@ class Painter {
       }
     }
     drawFrom(x, line, left_, right_);
+  }
+
+  // The words of a shaped line may change places, so it is drawn in one piece, with wider blanks.
+  void drawJustifiedWhole(Twips x, std::string_view line) {
+    const Twips spare = right_ - value_.RightIndent - x - width(line), spaces = std::ranges::count(line, ' ');
+    if (spare <= 0 || !spaces) return drawFrom(x, line, left_, right_);
+    std::vector<int32_t> advances;
+    context_.GetTextExtentEx(line, advances, true);
+    for (size_t i = 0; i < line.size(); ++i)
+      if (line[i] == ' ') advances[i] = limited(advances[i] + spare / spaces);
+    draw(x, TA_LEFT, line, left_, right_, advances);
   }
 
   const FLValueFormat& value_;

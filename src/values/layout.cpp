@@ -6,6 +6,7 @@
 #include "framework/base/text.h"
 #include "framework/draw/draw_context.h"
 #include "platform/base/text.h"
+#include "platform/draw/scripts.h"
 #include "values/characters.h"
 #include "values/format_values.h"
 #include "values/object_look.h"
@@ -20,14 +21,15 @@ bool isLineEnd(char32_t c) {
 }
 
 // Cuts a text into lines. These are made of tokens: runs of white space, words, and in East Asian fonts
-// single wide characters.
+// single wide characters. A text that needs shaping is measured word by word, and cut between clusters.
 class LineBreaker {
  public:
   LineBreaker(std::string_view text, size_t start, const LogicalFont& font)
       : text_(text),
         at_(characterStart(text, std::min(start, text.size()))),
         advances_(font.GetAdvances()),
-        eastAsian_(std::ranges::count(kEastAsianCharSets, font.GetCharSet())) {
+        eastAsian_(std::ranges::count(kEastAsianCharSets, font.GetCharSet())),
+        shaped_(needsShaping(text.substr(at_))) {
     if (at_ && !isLineEnd(char32_t(text_[at_ - 1]))) skipBlanks();
   }
 
@@ -40,7 +42,7 @@ class LineBreaker {
     Advances::Sum sum;
     size_t token = at_, inkEnd = at_, inkEndBeforeToken = at_;  // ink: all that is no white space
     for (Kind last = Kind::LineEnd; !atEnd();) {
-      const Character c = peek();
+      const Character c = shaped_ ? peekShaped() : peek();
       if (c.kind == Kind::LineEnd) {
         const size_t end = std::exchange(at_, at_ + QMLineBreakLength(text_.substr(at_)));
         return line(start, end, true);
@@ -50,11 +52,16 @@ class LineBreaker {
         inkEndBeforeToken = inkEnd;
       }
       last = c.kind;
-      advances_.add(sum, c.code);
+      const Advances::Sum before = sum;
+      if (shaped_ && c.kind != Kind::Blank)
+        sum = sumWith(sum, text_.substr(at_, c.end - at_));
+      else
+        advances_.add(sum, c.code);
       if (advances_.width(sum) > room) {
         if (token != start && !fill) return wrap(start, inkEndBeforeToken, token);
         if (c.kind == Kind::Blank) return wrap(start, inkEnd, at_);
-        const size_t cut = at_ == token ? c.end : at_;
+        size_t cut = shaped_ ? cutShaped(c.end, before, room) : at_;
+        if (cut == token) cut = clusterEnd(text_, token);
         return wrap(start, cut, cut);
       }
       at_ = c.end;
@@ -71,17 +78,49 @@ class LineBreaker {
     size_t end;
   };
 
-  Character peek() const {
-    if (const auto byte = uint8_t(text_[at_]); byte > ' ' && byte < 0x80) return {byte, Kind::Other, at_ + 1};
-    size_t end = at_;
+  Character peek() const { return characterAt(at_); }
+  Character characterAt(size_t at) const {
+    if (const auto byte = uint8_t(text_[at]); byte > ' ' && byte < 0x80) return {byte, Kind::Other, at + 1};
+    size_t end = at;
     const char32_t c = nextCharacter(text_, end);
     if (isLineEnd(c)) return {c, Kind::LineEnd, end};
     if (eastAsian_ && BreaksAnywhere(c)) return {c, Kind::Wide, end};
     return {QMIsTab(c) ? U' ' : c, QMIsWhiteSpace(c) ? Kind::Blank : Kind::Other, end};
   }
 
+  // Answers a whole word, or else one cluster. A text without blanks comes in parts that are longer than a
+  // line, or all of it would be shaped again for each line.
+  Character peekShaped() const {
+    constexpr size_t kLongestWord = 1024;  // bytes
+    Character piece = clusterAt(at_);
+    while (piece.kind == Kind::Other && piece.end < std::min(text_.size(), at_ + kLongestWord)) {
+      const Character next = clusterAt(piece.end);
+      if (next.kind != Kind::Other) break;
+      piece.end = next.end;
+    }
+    return piece;
+  }
+  // A blank that carries a mark is no white space.
+  Character clusterAt(size_t at) const {
+    const Character base = characterAt(at);
+    const size_t end = clusterEnd(text_, at);
+    return {base.code, base.kind == Kind::Blank && end != base.end ? Kind::Other : base.kind, end};
+  }
+
+  Advances::Sum sumWith(Advances::Sum before, std::string_view word) const {
+    const Advances::Sum own = advances_.sumOf(word);
+    return {before.units + own.units, before.ems + own.ems};
+  }
+
+  // Answers where the word that begins here is cut.
+  size_t cutShaped(size_t end, Advances::Sum before, int64_t room) const {
+    return at_ + fittingBeginning(text_.substr(at_, end - at_), [&](std::string_view part) {
+             return advances_.width(sumWith(before, part)) <= room;
+           });
+  }
+
   void skipBlanks() {
-    while (!atEnd() && peek().kind == Kind::Blank) at_ = peek().end;
+    while (!atEnd() && (shaped_ ? clusterAt(at_) : peek()).kind == Kind::Blank) at_ = peek().end;
   }
 
   static FLValueText line(size_t start, size_t end, bool hardEnd) {
@@ -97,7 +136,7 @@ class LineBreaker {
   std::string_view text_;
   size_t at_;
   const Advances& advances_;
-  const bool eastAsian_;
+  const bool eastAsian_, shaped_;
 };
 
 void keepTextOfLines(FLValueFormat& out, std::string_view text) {

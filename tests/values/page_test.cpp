@@ -139,7 +139,10 @@ TEST_CASE_FIXTURE(Sheet, "texts break into lines") {
       {"a\r\nb\n\rc\n\nd\r", 9, 1, true, "a|b|c||d|", 5},
       {"a\tb", 9, 1, true, "a b|", 1},
       {"a größenwahn b", 4, 1, true, "a/größ/enwa/hn b|", 4},
-      {"ab", 0, 1, true, "a/b|", 2},  // a character that fits nowhere
+      {"ab", 0, 1, true, "a/b|", 2},                // a character that fits nowhere
+      {"หน้ำहिन्दी", 0, 1, true, "ห/น้ำ/हि/न्दी|", 4},  // clusters stay whole
+      {"a be\u0323\u0302ce\u0301d", 2, 1, true, "a/be\u0323\u0302/ce\u0301/d|", 4},
+      {"אב גד הו", 5, 1, true, "אב גד/הו|", 2},
       {"", 9, 1, true, "", 1},
       {"abcdef gh ij", 6, 1, true, "abcd/ef gh/ij|", 3, {.firstLineIndent = 2 * kCell, .leftIndent = kCell}},
       {"ab cd", 6, 1, true, "ab/cd|", 2, {.rightIndent = 2 * kCell}},
@@ -165,6 +168,20 @@ TEST_CASE_FIXTURE(Sheet, "in an East Asian font a line may end at any wide chara
     box.size.cx = std::max(box.size.cx, box.fontColour->font->GetAdvances().width("日本語"));
     CHECK(layOut(out, "ab 日本語", box) == broken);
   }
+}
+
+TEST_CASE_FIXTURE(Sheet, "the lines of a paragraph from the right keep its direction, also when justified") {
+  FLValueFormat out;
+  FLValueBox box = boxOf(7, 3, true);
+  box.alignment = vrJustified;
+  REQUIRE(layOut(out, "א 12 ב one ג\none ד", box) == "א 12 ב/one ג|one ד|");
+  FLValue::DrawText(out, screen, rectOf(7, 3));
+  std::u32string fromLeft;
+  for (auto [code, middle] : seen->letters) {
+    fromLeft += code;
+    if (code == U'א') CHECK((middle.x - 1200) / kCell == 6);
+  }
+  CHECK((fromLeft == U"ב 12 אג oneone ד"));
 }
 
 TEST_CASE_FIXTURE(Sheet, "a text continues where the page ended") {

@@ -96,15 +96,7 @@ class BitmapTarget : public DrawTarget {
     paint(
         around, Raster::Smooth, false,
         [&](Raster& raster) {
-          Transform place = glyphPlace(run);
-          for (size_t i = 0; i < run.glyphs.size(); ++i) {
-            PointF at = run.origin + run.direction * run.positions[i];
-            place.e = at.x;
-            place.f = at.y;
-            Path outline;
-            outline.add(run.face->outline(run.glyphs[i]), place);
-            addGlyph(raster, run, outline);
-          }
+          for (size_t i = 0; i < run.glyphs.size(); ++i) addGlyph(raster, run, placedOutline(run, i));
         },
         f);
   }
@@ -157,7 +149,8 @@ class BitmapTarget : public DrawTarget {
     Fill f;
     f.color = run.color;
     for (size_t i = 0; i < run.glyphs.size(); ++i) {
-      PointF at{limited(run.origin.x + run.positions[i], -1e8, 1e8), limited(run.origin.y, -1e8, 1e8)};
+      PointF at = run.placeOf(i);
+      at = {limited(at.x, -1e8, 1e8), limited(at.y, -1e8, 1e8)};
       at = {std::floor(at.x * kSteps + 0.5) / kSteps, std::floor(at.y * kSteps + 0.5) / kSteps};
       Point pixel{int32_t(std::floor(at.x)), int32_t(std::floor(at.y))};
       const GlyphMask& mask = glyphMask(run, i, {at.x - pixel.x, at.y - pixel.y});

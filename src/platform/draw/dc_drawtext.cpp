@@ -1,6 +1,6 @@
 // Text in a box: lines, tabs, underlined characters, and dots for what finds no room.
-#include "platform/base/text.h"
 #include "platform/draw/dc_state.h"
+#include "platform/draw/scripts.h"
 
 namespace vr {
 namespace {
@@ -58,6 +58,11 @@ Marked withoutMarks(std::string_view text) {
   return m;
 }
 
+// Answers how many bytes from the beginning find room.
+size_t fittingLength(const CDC& dc, std::string_view text, int32_t room) {
+  return fittingBeginning(text, [&](std::string_view part) { return dc.GetTextExtent(part).cx <= room; });
+}
+
 struct Line {
   size_t from, length;
   bool shortened = false;
@@ -104,15 +109,9 @@ class Breaker {
     to.push_back({from, end - from});
   }
   void cutWord(size_t from, size_t& fits, size_t& next) const {
-    if (widthOf(text_.substr(from, fits - from)) <= width_) return;
-    std::vector<int32_t> ends;
-    dc_.GetTextExtentEx(text_.substr(from, fits - from), ends);
-    size_t count = size_t(std::upper_bound(ends.begin(), ends.end(), width_) - ends.begin());
-    if (!count) {
-      nextCharacter(text_, count = from);
-      count -= from;
-    }
-    fits = next = from + count;
+    const std::string_view word = text_.substr(from, fits - from);
+    if (word.empty() || widthOf(word) <= width_) return;
+    fits = next = from + std::max(fittingLength(dc_, word, width_), clusterEnd(word, 0));
   }
 
   const CDC& dc_;
@@ -130,15 +129,9 @@ std::string shortened(const CDC& dc, std::string_view text, int32_t width, uint3
     end += text.substr(tail);
   else
     tail = text.size();
-  std::vector<int32_t> ends;
-  dc.GetTextExtentEx(text.substr(0, tail), ends);
-  int32_t room = width - dc.GetTextExtent(end).cx;
-  size_t count = size_t(std::upper_bound(ends.begin(), ends.end(), room) - ends.begin());
-  if (!count && tail == text.size()) {
-    size_t one = 0;
-    if (!text.empty()) nextCharacter(text, one);
-    count = one;  // a single character stays, however narrow the box
-  }
+  size_t count = fittingLength(dc, text.substr(0, tail), width - dc.GetTextExtent(end).cx);
+  // A single letter stays, however narrow the box.
+  if (!count && tail == text.size() && !text.empty()) count = clusterEnd(text, 0);
   return std::string(text.substr(0, count)) + end;
 }
 
@@ -192,8 +185,7 @@ int CDC::DrawText(std::string_view given, Rect& box, uint32_t format) {
     });
     size_t mark = marked.underlined - line.from;
     if (marked.underlined >= line.from && mark < shown.size() && !(format & DT_HIDEPREFIX)) {
-      size_t end = mark;
-      nextCharacter(shown, end);
+      size_t end = clusterEnd(shown, mark);
       int32_t from = x + breaker.widthOf(shown.substr(0, mark)),
               to = x + breaker.widthOf(shown.substr(0, end));
       int32_t thick = std::max(1, int32_t(s_->cell() / s_->scaleY));

@@ -5,6 +5,8 @@
 #include "platform/base/text.h"
 #include "platform/draw/advances.h"
 #include "platform/draw/dc_state.h"
+#include "platform/draw/plain_glyph.h"
+#include "platform/draw/shaped_line.h"
 
 namespace vr {
 namespace {
@@ -12,33 +14,6 @@ namespace {
 constexpr double kDefaultCell = 16.0 / 96;  // inches; what a font without a height gets
 constexpr double kSlant = 0.2126;           // A face that lacks an italic is slanted by 12 degrees.
 constexpr double kBold = 1.0 / 32;          // ems that outlines of a face without a bold grow by
-
-struct Glyph {
-  const FontFace* face;  // null: nothing to draw
-  uint16_t glyph;
-  double advance;  // ems
-};
-
-// Characters that only steer how a text is set.
-constexpr bool isInvisible(char32_t c) {
-  return c < ' ' || (c >= 0x7F && c < 0xA0) || (c >= 0x200B && c < 0x2010) || (c >= 0x202A && c < 0x202F) ||
-         (c >= 0x2060 && c < 0x2070) || (c >= 0xFE00 && c < 0xFE10) || c == 0xFEFF;
-}
-
-Glyph glyphOf(const FontFace& face, char32_t c) {
-  FontFace::Letter letter = face.letter(c);
-  const FontFace* drawn = &face;
-  if (!letter.glyph) {
-    if (isInvisible(c)) return {nullptr, 0, 0};
-    if (auto* other = fallbackFace(c, face)) {
-      drawn = other;
-      letter = other->letter(c);
-    } else {
-      letter.advance = uint16_t(face.advance(0));
-    }
-  }
-  return {drawn, letter.glyph, letter.advance / double(drawn->unitsPerEm)};
-}
 
 // What SetTextCharacterExtra and SetTextJustification add, in device units.
 struct Spacing {
@@ -54,9 +29,26 @@ inline char32_t characterAt(std::string_view text, size_t& at) {
   return uint8_t(text[at]) < 0x80 ? char32_t(text[at++]) : nextCharacter(text, at);
 }
 
+// Shapes a text that is not plain, in device units. Advances that are given replace the context's spacing.
+ShapedLine shapedLine(const CDC::State& s, const DeviceFont& font, std::string_view text,
+                      const int32_t* advances = nullptr) {
+  ShapedLine line(*font.choice.face, text, font.em * font.stretch);
+  Spacing spacing(s);
+  if (advances)
+    line.setAdvances(advances, s.scaleX);
+  else
+    line.addSpacing(spacing.character, spacing.space);
+  return line;
+}
+
 // Calls with each character's end: the bytes up to it and the distance from the start in device units.
 template <class Visit>
 double measure(const CDC::State& s, const DeviceFont& font, std::string_view text, Visit visit) {
+  if (needsShaping(text)) {
+    const std::vector<double> ends = shapedLine(s, font, text).ends();
+    for (size_t i = 0; i < ends.size(); ++i) visit(i + 1, ends[i]);
+    return ends.back();
+  }
   const Advances advances(*font.choice.face, font.em * font.stretch);
   Advances::Sum sum;
   Spacing spacing(s);
@@ -70,6 +62,56 @@ double measure(const CDC::State& s, const DeviceFont& font, std::string_view tex
   return advances.exactWidth(sum) + extra;
 }
 
+// Fills the context's buffers with the glyphs of a plain text and their places. Answers its width.
+double placePlainText(CDC::State& s, const DeviceFont& font, std::string_view text, const int32_t* advances) {
+  auto& t = s.text;
+  t.glyphs.resize(text.size());
+  t.positions.resize(text.size());
+  t.characters.resize(text.size());
+  t.faces.resize(text.size());
+  size_t count = 0;
+  double width = 0, scale = font.em * font.stretch;
+  int64_t given = 0;
+  Spacing spacing(s);
+  for (size_t i = 0; i < text.size();) {
+    size_t first = i;
+    char32_t c = characterAt(text, i);
+    PlainGlyph g = plainGlyphOf(*font.choice.face, c);
+    if (g.face) {
+      t.glyphs[count] = g.glyph;
+      t.positions[count] = width;
+      t.characters[count] = c;
+      t.faces[count] = g.face;
+      ++count;
+    }
+    if (advances)
+      width = double(given += advances[first]) * s.scaleX;
+    else
+      width += g.advance * scale + spacing.after(c);
+  }
+  t.faces.resize(count);
+  return width;
+}
+
+// Draws what placePlainText has placed, a run for each face. The run comes with the origin of the text.
+void drawPlainText(CDC::State& s, GlyphRun& run, double width) {
+  auto& t = s.text;
+  const PointF origin = run.origin;
+  const size_t count = t.faces.size();
+  for (size_t from = 0, to = 0; from < count; from = to) {
+    while (to < count && t.faces[to] == t.faces[from]) ++to;
+    double start = t.positions[from], end = to < count ? t.positions[to] : width;
+    for (size_t i = from; i < to; ++i) t.positions[i] -= start;
+    run.face = t.faces[from];
+    run.origin = origin + run.direction * start;
+    run.width = end - start;
+    run.glyphs = {&t.glyphs[from], to - from};
+    run.positions = {&t.positions[from], to - from};
+    run.characters = {&t.characters[from], to - from};
+    s.out().text(run);
+  }
+}
+
 int32_t whole(double v) {
   return int32_t(std::clamp(std::floor(v + 0.5), -2e9, 2e9));
 }
@@ -81,12 +123,16 @@ void Advances::addRare(Sum& sum, char32_t c) const {
   if (FontFace::Letter letter = face_->letter(c); letter.glyph)
     sum.units += letter.advance;
   else
-    sum.ems += glyphOf(*face_, c).advance;
+    sum.ems += plainGlyphOf(*face_, c).advance;
 }
 
 Advances::Sum Advances::sumOf(std::string_view text) const {
   Sum sum;
-  for (size_t at = 0; at < text.size();) add(sum, characterAt(text, at));
+  for (size_t at = 0; at < text.size();) {
+    const char32_t c = characterAt(text, at);
+    if (c >= 0x80 && face_ && needsShaping(c)) return {.ems = ShapedLine(*face_, text, 1).width()};
+    add(sum, c);
+  }
   return sum;
 }
 
@@ -231,32 +277,9 @@ bool CDC::ExtTextOut(Point at, uint32_t options, const Rect* box, std::string_vi
   if (box && options & ETO_OPAQUE) FillSolidRect(*box, v.backColor);
   if (text.empty()) return true;
 
-  // Where each glyph stands along the baseline.
-  auto& t = s.text;
-  t.glyphs.resize(text.size());
-  t.positions.resize(text.size());
-  t.characters.resize(text.size());
-  t.faces.resize(text.size());
-  size_t count = 0;
-  double width = 0, scale = font.em * font.stretch;
-  int64_t given = 0;
-  Spacing spacing(s);
-  for (size_t i = 0; i < text.size();) {
-    size_t first = i;
-    char32_t c = characterAt(text, i);
-    Glyph g = glyphOf(*font.choice.face, c);
-    if (g.face) {
-      t.glyphs[count] = g.glyph;
-      t.positions[count] = width;
-      t.characters[count] = c;
-      t.faces[count] = g.face;
-      ++count;
-    }
-    if (advances)
-      width = double(given += advances[first]) * s.scaleX;
-    else
-      width += g.advance * scale + spacing.after(c);
-  }
+  std::optional<ShapedLine> shaped;
+  if (needsShaping(text)) shaped.emplace(shapedLine(s, font, text, advances));
+  const double width = shaped ? shaped->width() : placePlainText(s, font, text, advances);
 
   // Where the baseline begins: the point given is a corner, a middle or an end of it.
   bool updates = v.align & TA_UPDATECP;
@@ -308,18 +331,11 @@ bool CDC::ExtTextOut(Point at, uint32_t options, const Rect* box, std::string_vi
   run.slant = font.choice.slant ? kSlant : 0;
   run.embolden = font.choice.embolden ? font.em * kBold : 0;
   run.font = &v.font;
-  for (size_t from = 0, to = 0; from < count; from = to) {
-    while (to < count && t.faces[to] == t.faces[from]) ++to;
-    double start = t.positions[from], end = to < count ? t.positions[to] : width;
-    for (size_t i = from; i < to; ++i) t.positions[i] -= start;
-    run.face = t.faces[from];
-    run.origin = origin + font.along * start;
-    run.width = end - start;
-    run.glyphs = {&t.glyphs[from], to - from};
-    run.positions = {&t.positions[from], to - from};
-    run.characters = {&t.characters[from], to - from};
-    s.out().text(run);
-  }
+  run.origin = origin;
+  if (shaped)
+    shaped->draw(run, s.out());
+  else
+    drawPlainText(s, run, width);
 
   const FontFace& face = *font.choice.face;
   // Its upper edge above the baseline, in the font's units.

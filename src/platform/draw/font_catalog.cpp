@@ -1,9 +1,12 @@
 #include "platform/draw/font_catalog.h"
 
+#include <unicode/uscript.h>
+
 #include <filesystem>
 #include <tuple>
 
 #include "platform/base/error.h"
+#include "platform/draw/scripts.h"
 #include "platform/system/names.h"
 
 namespace vr {
@@ -131,6 +134,15 @@ const FontFace* closest(const std::vector<const FontFace*>& faces, int weight, b
                            [&](auto* a, auto* b) { return distance(a) < distance(b); });
 }
 
+// Answers the key of the family that is made for the character's script: "noto sans thai".
+std::string familyOfScript(char32_t c) {
+  UErrorCode status = U_ZERO_ERROR;
+  const char* script = uscript_getName(uscript_getScript(UChar32(c), &status));
+  std::string name = "Noto Sans " + std::string(script ? script : "");
+  std::ranges::replace(name, '_', ' ');
+  return lowerName(name);
+}
+
 class Catalog {
  public:
   static Catalog& the() {
@@ -170,10 +182,9 @@ class Catalog {
   }
 
   const FontFace* fallback(char32_t c, const FontFace& like) {
-    bool bold = like.weight >= kBoldWeight;
     std::lock_guard guard(lock_);
-    auto [found, isNew] = fallbacks_.try_emplace({c, bold, like.italic});
-    if (isNew) found->second = findFallback(c, bold, like.italic);
+    auto [found, isNew] = fallbacks_.try_emplace({c, &like});
+    if (isNew) found->second = findFallback(c, like);
     return found->second;
   }
 
@@ -192,14 +203,28 @@ class Catalog {
     own_.index();
   }
 
-  const FontFace* findFallback(char32_t c, bool bold, bool italic) {
-    for (auto family : {kSans, kSerif, kMono, kCarlito, kCaladea})
-      if (auto* faces = own_.family(lowerName(family)))
-        if (auto* face = closest(*faces, bold ? 700 : 400, italic); face->letter(c).glyph) return face;
+  // A family of ours may be installed in two editions, of which one has more letters.
+  static const FontFace* withLetter(const std::vector<const FontFace*>* family, char32_t c,
+                                    const FontFace& like) {
+    if (!family) return nullptr;
+    const FontFace* style = closest(*family, like.weight >= kBoldWeight ? 700 : 400, like.italic);
+    for (const FontFace* face : *family)
+      if (face->weight == style->weight && face->italic == style->italic && face->letter(c).glyph)
+        return face;
+    return nullptr;
+  }
+
+  const FontFace* findFallback(char32_t c, const FontFace& like) {
+    for (auto family : {std::string_view(like.family), kSans, kSerif, kMono, kCarlito, kCaladea})
+      if (auto* face = withLetter(own_.family(lowerName(family)), c, like)) return face;
+    // Letters that join must come from one font, which has them all.
+    if (needsShaping(c))
+      if (auto* face = withLetter(system().family(familyOfScript(c)), c, like)) return face;
+    const bool bold = like.weight >= kBoldWeight;
     const FontFace* any = nullptr;
     for (auto& face : system().all()) {
       if (!face->letter(c).glyph) continue;
-      if ((face->weight >= kBoldWeight) == bold && face->italic == italic) return face.get();
+      if ((face->weight >= kBoldWeight) == bold && face->italic == like.italic) return face.get();
       if (!any) any = face.get();
     }
     return any;
@@ -209,7 +234,7 @@ class Catalog {
   std::once_flag scanned_;
   std::mutex lock_;
   std::map<std::tuple<std::string, int32_t, bool, uint8_t>, FontChoice> chosen_;
-  std::map<std::tuple<char32_t, bool, bool>, const FontFace*> fallbacks_;
+  std::map<std::pair<char32_t, const FontFace*>, const FontFace*> fallbacks_;
 };
 
 FontFamily describe(std::string name, const FontFace& face) {

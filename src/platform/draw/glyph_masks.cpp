@@ -24,12 +24,17 @@ struct KeyHash {
   }
 };
 
-GlyphMask draw(const GlyphRun& run, size_t i, PointF fraction) {
-  Transform place = glyphPlace(run);
-  place.e = fraction.x;
-  place.f = fraction.y;
+Path outlineAt(const GlyphRun& run, size_t i, PointF at) {
+  double scale = run.size / run.face->unitsPerEm;
+  PointF x = run.direction * (scale * run.stretch);
+  PointF up = PointF{run.direction.y, -run.direction.x} * scale + x * run.slant;
   Path outline;
-  outline.add(run.face->outline(run.glyphs[i]), place);
+  outline.add(run.face->outline(run.glyphs[i]), {x.x, x.y, up.x, up.y, at.x, at.y});
+  return outline;
+}
+
+GlyphMask draw(const GlyphRun& run, size_t i, PointF fraction) {
+  Path outline = outlineAt(run, i, fraction);
   GlyphMask mask;
   if (outline.empty()) return mask;
   RectF b = outline.bounds();
@@ -50,11 +55,8 @@ GlyphMask draw(const GlyphRun& run, size_t i, PointF fraction) {
 
 }  // namespace
 
-Transform glyphPlace(const GlyphRun& run) {
-  double scale = run.size / run.face->unitsPerEm;
-  PointF x = run.direction * (scale * run.stretch);
-  PointF up = PointF{run.direction.y, -run.direction.x} * scale + x * run.slant;
-  return {x.x, x.y, up.x, up.y, 0, 0};
+Path placedOutline(const GlyphRun& run, size_t i) {
+  return outlineAt(run, i, run.placeOf(i));
 }
 
 void addGlyph(Raster& raster, const GlyphRun& run, const Path& outline) {

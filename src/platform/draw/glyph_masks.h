@@ -11,7 +11,7 @@ struct GlyphMask {
 };
 
 class Raster;
-Transform glyphPlace(const GlyphRun&);                        // from the font's units to pixels, at (0, 0)
+Path placedOutline(const GlyphRun&, size_t i);  // A run's i-th glyph where it stands, in device units.
 void addGlyph(Raster&, const GlyphRun&, const Path& placed);  // made bold if the run asks for it
 // A run's i-th glyph with its origin at the given fraction of a pixel.
 const GlyphMask& glyphMask(const GlyphRun&, size_t i, PointF fraction);

@@ -4,6 +4,7 @@
 #include "platform/base/text.h"
 #include "platform/draw/bitmap.h"
 #include "platform/draw/bytes.h"
+#include "platform/draw/glyph_masks.h"
 #include "platform/draw/old_metafile.h"
 #include "platform/draw/record_writer.h"
 #include "platform/draw/region.h"
@@ -24,16 +25,27 @@ std::string bytesOf(char32_t c, uint8_t charSet) {
   return toCodePage(character, codePageOf(charSet));
 }
 
+// A code page answers a question mark for what it lacks, but nothing if that is invisible.
+bool isInCharSet(char32_t c, uint8_t charSet) {
+  const std::string bytes = bytesOf(c, charSet);
+  return !bytes.empty() && bytes != "?";
+}
+
 // The present one if it has the character, else one that does.
 uint8_t charSetFor(char32_t c, uint8_t present) {
   constexpr uint8_t kWestern = 0, kCentralEuropean = 238, kCyrillic = 204, kGreek = 161, kTurkish = 162,
                     kBaltic = 186, kHebrew = 177, kArabic = 178, kJapanese = 128, kKorean = 129,
-                    kChinese = 134;
+                    kChinese = 134, kThai = 222, kVietnamese = 163;
   if (c < 0x80) return present;
   for (uint8_t charSet : {present, kWestern, kCentralEuropean, kCyrillic, kGreek, kTurkish, kBaltic, kHebrew,
-                          kArabic, kJapanese, kKorean, kChinese})
-    if (bytesOf(c, charSet) != "?") return charSet;
+                          kArabic, kJapanese, kKorean, kChinese, kThai, kVietnamese})
+    if (isInCharSet(c, charSet)) return charSet;
   return present;
+}
+
+bool hasOneCharSet(const GlyphRun& run) {
+  const uint8_t charSet = charSetFor(std::ranges::max(run.characters), run.font->charSet);
+  return std::ranges::all_of(run.characters, [&](char32_t c) { return isInCharSet(c, charSet); });
 }
 
 class OldWriter : public RecordingTarget {
@@ -77,9 +89,17 @@ class OldWriter : public RecordingTarget {
     for (const Rect& hole : holes) rect(wmf::ExcludeClipRect, hole);
   }
 
-  // Texts are bytes in the font's character set: a text in several scripts becomes several.
+  // A shaped word cannot be cut into texts. If no character set has all of it, it becomes outlines.
   void text(const GlyphRun& run) override {
+    if (run.clusters.empty() || hasOneCharSet(run)) return RecordingTarget::text(run);
+    for (size_t i = 0; i < run.glyphs.size(); ++i)
+      fill(placedOutline(run, i), {.color = run.color, .evenOdd = false});
+  }
+
+  // Texts are bytes in the font's character set: a text in several scripts becomes several.
+  void recordCharacters(const GlyphRun& run) override {
     LOGFONT font = *run.font;
+    if (!run.clusters.empty()) font.charSet = charSetFor(std::ranges::max(run.characters), font.charSet);
     std::vector<uint8_t> charSets;
     for (char32_t c : run.characters) charSets.push_back(font.charSet = charSetFor(c, font.charSet));
     for (size_t from = 0, to = 0; from < charSets.size(); from = to) {
@@ -91,11 +111,10 @@ class OldWriter : public RecordingTarget {
       part.origin = run.origin + run.direction * start;
       part.width = end - start;
       part.positions = positions;
-      part.glyphs = run.glyphs.subspan(from, to - from);
       part.characters = run.characters.subspan(from, to - from);
       font.charSet = charSets[from];
       part.font = &font;
-      RecordingTarget::text(part);
+      RecordingTarget::recordCharacters(part);
     }
   }
 

@@ -3,7 +3,9 @@
 #include <cmath>
 #include <numbers>
 
+#include "platform/base/text.h"
 #include "platform/draw/bitmap.h"
+#include "platform/draw/scripts.h"
 
 namespace vr {
 
@@ -103,7 +105,37 @@ void RecordingTarget::stroke(const Path& path, const Stroke& s) {
   }
 }
 
+// A shaped word is recorded as its characters in the order of reading, and is shaped again where it plays.
 void RecordingTarget::text(const GlyphRun& run) {
+  if (run.clusters.empty()) return recordCharacters(run);
+  std::vector<GlyphCluster> clusters(run.clusters.begin(), run.clusters.end());
+  std::vector<char32_t> characters;
+  std::vector<double> positions;
+  if (run.rightToLeft) {
+    std::ranges::reverse(clusters);
+    std::string first;
+    appendCharacter(first, run.characters[clusters[0].firstCharacter]);
+    if (directionOf(first) != TextDirection::RightToLeft) {  // A bracket does not tell that it is mirrored.
+      constexpr char32_t kRightToLeftMark = 0x200F;
+      characters.push_back(kRightToLeftMark);
+      positions.push_back(0);
+    }
+  }
+  double reached = 0;
+  for (const GlyphCluster& cluster : clusters) {
+    for (char32_t c : run.characters.subspan(cluster.firstCharacter, cluster.characterCount))
+      characters.push_back(c);
+    positions.push_back(reached);
+    reached += cluster.width;
+    positions.resize(characters.size(), reached);
+  }
+  GlyphRun spelt = run;
+  spelt.characters = characters;
+  spelt.positions = positions;
+  recordCharacters(spelt);
+}
+
+void RecordingTarget::recordCharacters(const GlyphRun& run) {
   FontRecord font{*run.font, run.size};
   font.font.underline = font.font.strikeOut = false;  // they come as areas
   font.font.height = font.font.width = 0;

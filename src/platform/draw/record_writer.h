@@ -39,6 +39,8 @@ class RecordingTarget : public DrawTarget {
   virtual void writePolygons(const std::vector<Points>&) = 0;
   virtual void writeLine(const Points&) = 0;
   virtual void writeText(const GlyphRun&) = 0;
+  // Records the font and the text. The run has a position for each character, and its glyphs do not count.
+  virtual void recordCharacters(const GlyphRun&);
 
   static std::string patternDib(const Brush&);   // 8 x 8 pixels of 1 bit
   static std::string fontBytes(const LOGFONT&);  // what follows the weight: eight fields of a byte each

@@ -56,7 +56,15 @@ struct Stroke {
   int operation = R2_COPYPEN;
 };
 
-// Glyphs of one face on one baseline, each for one character. Fallback fonts make runs of their own.
+// Glyphs of a shaped run that together stand for some of its characters.
+struct GlyphCluster {
+  size_t firstGlyph = 0, glyphCount = 0;
+  size_t firstCharacter = 0, characterCount = 0;  // Within a cluster they are in the order of reading.
+  double width = 0;
+};
+
+// Glyphs of one face on one baseline, from left to right. Fallback fonts make runs of their own, and so does
+// each shaped word. In a run without clusters each glyph stands for one character.
 struct GlyphRun {
   const FontFace* face = nullptr;
   double size = 0;         // height of an em in device units
@@ -71,6 +79,18 @@ struct GlyphRun {
   double slant = 0;               // for a face without italics: x grows by slant * height above the baseline
   double embolden = 0;            // for a face without a bold: outlines are stroked too, this wide
   const LOGFONT* font = nullptr;  // as it was selected, in logical units
+
+  // Only a shaped run has these.
+  std::span<const GlyphCluster> clusters;  // from left to right
+  std::span<const double> rises;           // How far each glyph stands above the baseline.
+  bool rightToLeft = false;                // The last cluster is read first.
+
+  double riseOf(size_t glyph) const { return rises.empty() ? 0 : rises[glyph]; }
+  PointF placeOf(size_t glyph) const {
+    const double rise = riseOf(glyph), along = positions[glyph] + rise * slant * stretch;
+    return {origin.x + direction.x * along + direction.y * rise,
+            origin.y + direction.y * along - direction.x * rise};
+  }
 };
 
 // What can be seen: the points inside one of the boxes and inside every path. No boxes: nothing.

@@ -64,7 +64,7 @@ PdfFont::PdfFont(const FontFace& face, int number)
 const PdfFont::Glyph& PdfFont::add(uint32_t index, char32_t character) {
   if (index >= glyphs_.size())
     glyphs_.resize(std::max<size_t>(index + 1, std::min<size_t>(index * 2, 1 << 16)));
-  Glyph& glyph = glyphs_[index];
+  Glyph& glyph = glyphs_[index] = {};
   FT_UInt code = index;
   if (ownNumbers_) FT_Get_CID_From_Glyph_Index(ownNumbers_.get(), index, &code);
   glyph.code = uint16_t(code);

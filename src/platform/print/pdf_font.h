@@ -25,9 +25,9 @@ class PdfFont {
 
   PdfFont(const FontFace&, int number);
   // The glyph for a character. It may stand for another one already: then the text must say its characters
-  // itself.
+  // itself. Character 0 is for a glyph that stands for none alone.
   const Glyph& use(uint32_t glyph, char32_t character) {
-    return glyph < glyphs_.size() && glyphs_[glyph].length ? glyphs_[glyph] : add(glyph, character);
+    return glyph < glyphs_.size() && glyphs_[glyph].character ? glyphs_[glyph] : add(glyph, character);
   }
   bool write(PdfWriter&) const;  // Answers false if the memory is full.
 

@@ -2,8 +2,8 @@
 
 #include <cmath>
 
-#include "platform/base/text.h"
 #include "platform/draw/bitmap.h"
+#include "platform/print/pdf_glyphs.h"
 
 namespace vr {
 namespace {
@@ -73,12 +73,6 @@ void appendColor(std::string& to, Color color, const char* gray, const char* rgb
 
 std::string nameOf(std::string_view kind, int object) {
   return "/" + std::string(kind, 0, 1) + std::to_string(object) + ' ';
-}
-
-// Characters that look alike and share a glyph; a search means the plain one.
-char32_t plain(char32_t c) {
-  constexpr char32_t kHardSpace = 0xA0, kSoftHyphen = 0xAD;
-  return c == kHardSpace ? ' ' : c == kSoftHyphen ? '-' : c;
 }
 
 }  // namespace
@@ -343,7 +337,7 @@ void PdfTarget::text(const GlyphRun& run) {
   setFill(run.color);
   setFont(font, run);
   placeText(run);
-  writeGlyphs(font, run);
+  appendGlyphs(content_, font, run, device_.dpiX);
 }
 
 void PdfTarget::setFont(const PdfFont& font, const GlyphRun& run) {
@@ -374,34 +368,6 @@ void PdfTarget::placeText(const GlyphRun& run) {
   }
   upright_ = upright;
   line_ = at;
-}
-
-void PdfTarget::writeGlyphs(PdfFont& font, const GlyphRun& run) {
-  double unit = 1000 / (run.size * run.stretch), tolerance = device_.dpiX / 1440.0 * unit, pen = 0;
-  size_t start = content_.size();
-  // Readers put letters together by lines and columns; those of a slanted text come apart.
-  bool readable = run.direction.x == 0 || run.direction.y == 0;
-  content_ += "[(";
-  for (size_t i = 0; i < run.glyphs.size(); ++i) {
-    char32_t character = plain(run.characters[i]);
-    auto& glyph = font.use(run.glyphs[i], character);
-    readable = readable && glyph.character == character;
-    double wanted = run.positions[i] * unit;
-    if (std::abs(wanted - pen) > tolerance) {
-      content_ += ')';
-      appendNumber(content_, pen - wanted, 0);
-      content_ += '(';
-      pen = wanted;
-    }
-    content_.append(glyph.escaped, glyph.length);
-    pen += glyph.width;
-  }
-  content_ += ")]TJ ";
-  if (readable) return;
-  std::string text;
-  for (char32_t character : run.characters) appendCharacter(text, plain(character));
-  content_.insert(start, "/Span<</ActualText" + pdfText(text) + ">>BDC ");
-  content_ += "EMC ";
 }
 
 }  // namespace vr

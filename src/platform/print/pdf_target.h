@@ -61,7 +61,6 @@ class PdfTarget final : public DrawTarget {
   void drawHatch(const Path&, const Fill&);
   void setFont(const PdfFont&, const GlyphRun&);
   void placeText(const GlyphRun&);
-  void writeGlyphs(PdfFont&, const GlyphRun&);
 
   PdfWriter& to_;
   DeviceInfo device_;

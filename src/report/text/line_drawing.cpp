@@ -12,6 +12,7 @@
 #include "framework/base/text.h"
 #include "framework/draw/draw_context.h"
 #include "report/objects/report_object.h"
+#include "report/text/line_order.h"
 #include "report/text/line_runs.h"
 #include "report/text/paragraph.h"
 
@@ -52,6 +53,7 @@ class LinePainter {
         box_(box),
         drawing_(drawing),
         frame_(frame),
+        shaped_(needsShaping(paragraph)),
         colourBefore_(dc_.SetTextColor({})),
         opaqueBefore_(dc_.SetBkOpaque(false)) {}
   LinePainter(const LinePainter&) = delete;
@@ -71,6 +73,8 @@ class LinePainter {
                                                                       : 0);
     x_ = left + format.leftIndent + (start.startsAfterBreak ? format.firstLineIndent : 0);
     baseline_ = top + paragraph_.GetLineAscent(line);
+
+    if (shaped_) return drawShaped(line, left, alignment == vrJustified ? next.spaceExtra : 0);
 
     uint32_t tab = start.firstTab;
     bool hasFont = true;
@@ -116,15 +120,78 @@ class LinePainter {
 
   void drawJustified(const TextPiece& run, int32_t extra) {
     const RDParagraphElement& element = run.element;
-    const LogicalFont& font = *element.GetFontColour().GetFont();
+    forEachSegment(run, [&](const TextPiece& segment) {
+      drawRun(segment);
+      if (element.GetBoundary(segment.to.boundary).kind == SegmentKind::Space) widenGap(element, extra);
+    });
+  }
+
+  template <class Visit>
+  void forEachSegment(const TextPiece& run, Visit visit) const {
     for (TextPlace at = run.from; at < run.to;) {
       const TextPlace end = std::min(run.to, placeAt(paragraph_.GetElements(), at.element, at.boundary + 1));
-      drawRun({element, std::exchange(at, end), end});
-      if (element.GetBoundary(end.boundary).kind != SegmentKind::Space) continue;
-      // A wide blank carries the font's lines through the gap.
-      const int32_t bridge = toTwips(int64_t(extra) + 2 * kGapOverlap + element.GetCharacterSpacing());
-      if (font.IsUnderline() || font.IsStrikeout()) put(x_ - kGapOverlap, " ", {&bridge, 1});
-      x_ += extra;
+      visit(TextPiece{run.element, std::exchange(at, end), end});
+    }
+  }
+
+  void widenGap(const RDParagraphElement& element, int32_t extra) {
+    // A wide blank carries the font's lines through the gap.
+    const LogicalFont& font = *element.GetFontColour().GetFont();
+    const int32_t bridge = toTwips(int64_t(extra) + 2 * kGapOverlap + element.GetCharacterSpacing());
+    if (font.IsUnderline() || font.IsStrikeout()) put(x_ - kGapOverlap, " ", {&bridge, 1});
+    x_ += extra;
+  }
+
+  // ---- A paragraph that needs shaping. What lies between two tabs is collected and then put in order.
+
+  bool drawShaped(uint32_t line, int64_t left, int32_t gapExtra) {
+    const TextDirection direction = directionOfLine(paragraph_, line);
+    const uint32_t endOfTabs = paragraph_.GetLineStart(line + 1).firstTab;
+    uint32_t tab = paragraph_.GetLineStart(line).firstTab;
+    std::vector<TextPiece> segments;
+    bool hasFont = true;
+    forEachPieceOfLine(paragraph_, line, [&](const TextPiece& piece) {
+      forEachRun(paragraph_.GetElements(), piece, [&](const TextPiece& run, bool beforeTab) {
+        forEachSegment(run, [&](const TextPiece& segment) { segments.push_back(segment); });
+        if (!beforeTab || tab == endOfTabs) return;
+        hasFont = hasFont && drawInOrder(std::exchange(segments, {}), direction, 0);
+        x_ = left + paragraph_.GetLines()->tabs[tab++];
+      });
+    });
+    // Spaces at the end take no room. In a line from the right they would push the text aside.
+    while (!segments.empty() && segments.back().gaps()) segments.pop_back();
+    return hasFont && drawInOrder(segments, direction, gapExtra);
+  }
+
+  bool drawInOrder(std::span<const TextPiece> segments, TextDirection direction, int32_t gapExtra) {
+    for (const DirectedPiece& piece : orderPieces(segments, direction)) {
+      const RDParagraphElement& element = *piece.element;
+      if (!selectLook(element)) return false;
+      const int64_t left = std::exchange(x_, x_ + element.TextWidth(piece.from, piece.to));
+      if (element.HasFixedPitch())
+        putInCells(left, piece);
+      else
+        putDirected(left, piece.text(), piece.direction);
+      if (element.IsFieldElement()) markField(element, left);
+      if (piece.endsGap && gapExtra) widenGap(element, gapExtra);
+    }
+    return true;
+  }
+
+  void putDirected(int64_t x, std::string_view text, TextDirection direction) {
+    put(x, std::string(directionMark(direction)).append(text), {});
+  }
+
+  // Each cluster stands in the middle of a cell.
+  void putInCells(int64_t left, const DirectedPiece& piece) {
+    const Advances& advances = piece.element->GetFontColour().GetFont()->GetAdvances();
+    const int64_t pitch = piece.element->GetCharacterSpacing();
+    const std::vector<size_t> ends = clusterEnds(piece.text());
+    for (size_t cell = 0; cell < ends.size(); ++cell) {
+      const size_t i = piece.direction == TextDirection::RightToLeft ? ends.size() - 1 - cell : cell;
+      const std::string_view cluster = piece.text().substr(0, ends[i]).substr(i ? ends[i - 1] : 0);
+      putDirected(left + int64_t(cell) * pitch + (pitch - advances.width(cluster)) / 2, cluster,
+                  piece.direction);
     }
   }
 
@@ -144,6 +211,7 @@ class LinePainter {
   const Rect& box_;
   const TextDrawing& drawing_;
   const QMRotation* frame_;
+  const bool shaped_;
   const Color colourBefore_;
   const bool opaqueBefore_;
   int64_t x_ = 0, baseline_ = 0;

@@ -1,6 +1,7 @@
 #include "report/text/paragraph_element.h"
 
 #include "platform/base/text.h"
+#include "platform/draw/scripts.h"
 #include "report/text/line_runs.h"
 #include "values/characters.h"
 
@@ -22,6 +23,14 @@ Character characterAt(std::string_view text, size_t at) {
           : BreaksAnywhere(c) ? SegmentKind::Wide
                               : SegmentKind::Word,
           at};
+}
+
+// A blank that carries a mark is no white space.
+Character clusterAt(std::string_view text, size_t at) {
+  const Character base = characterAt(text, at);
+  const size_t end = clusterEnd(text, at);
+  if (end <= base.end) return base;
+  return {base.kind == SegmentKind::Space ? SegmentKind::Word : base.kind, end};
 }
 
 const Advances& advancesOf(const LogicalFont* font) {
@@ -67,11 +76,14 @@ ErrorCode RDParagraphElement::Analyse() {
   boundaries_.reserve(2 + text_.size() / kUsualSegmentLength);
   boundaries_.emplace_back();
   uint32_t gaps = 0;
+  auto letterAt = [this, shaped = needsShaping(text_)](size_t at) {
+    return shaped ? clusterAt(text_, at) : characterAt(text_, at);
+  };
   for (size_t at = 0; at < text_.size();) {
-    const auto [kind, end] = characterAt(text_, at);
+    const auto [kind, end] = letterAt(at);
     at = end;
     if (kind == SegmentKind::Word || kind == SegmentKind::Space)
-      for (Character next; at < text_.size() && (next = characterAt(text_, at)).kind == kind;) at = next.end;
+      for (Character next; at < text_.size() && (next = letterAt(at)).kind == kind;) at = next.end;
     if (kind == SegmentKind::Tab || kind == SegmentKind::LineBreak)
       stops_.push_back(uint32_t(boundaries_.size()));
     gaps += kind == SegmentKind::Space;
@@ -127,11 +139,17 @@ int64_t RDParagraphElement::characterWidth(char32_t c) const {
 
 int64_t RDParagraphElement::TextWidth(uint32_t from, uint32_t to) const {
   const std::string_view piece = std::string_view(text_).substr(from, to - from);
-  if (HasFixedPitch()) return int64_t(characterCount(piece)) * characterSpacing_;
-  return advancesOf(look_.GetFont()).width(piece);
+  if (!HasFixedPitch()) return advancesOf(look_.GetFont()).width(piece);
+  const size_t cells = needsShaping(piece) ? clusterEnds(piece).size() : characterCount(piece);
+  return int64_t(cells) * characterSpacing_;
 }
 
 uint32_t RDParagraphElement::FitFromStart(uint32_t from, uint32_t to, int64_t limit) const {
+  if (const auto piece = std::string_view(text_).substr(from, to - from); needsShaping(piece)) {
+    const size_t length = fittingBeginning(
+        piece, [&](std::string_view part) { return TextWidth(from, uint32_t(from + part.size())) <= limit; });
+    return uint32_t(from + std::max(length, clusterEnd(piece, 0)));
+  }
   const Advances& advances = advancesOf(look_.GetFont());
   Advances::Sum sum;
   size_t fitting = from;
@@ -145,6 +163,11 @@ uint32_t RDParagraphElement::FitFromStart(uint32_t from, uint32_t to, int64_t li
 }
 
 uint32_t RDParagraphElement::FitFromEnd(uint32_t from, uint32_t to, int64_t limit) const {
+  if (const auto piece = std::string_view(text_).substr(from, to - from); needsShaping(piece)) {
+    const size_t length = fittingEnd(
+        piece, [&](std::string_view part) { return TextWidth(uint32_t(to - part.size()), to) <= limit; });
+    return uint32_t(to - length);
+  }
   const Advances& advances = advancesOf(look_.GetFont());
   Advances::Sum sum;
   size_t fitting = to;

@@ -72,6 +72,37 @@ TEST_CASE("Where words stand in a box from 1000 to 6000") {
   }
 }
 
+TEST_CASE("A line from the right is ordered across its elements") {
+  const std::string tooLong(60, 'w');
+  const struct {
+    std::string text;
+    std::vector<std::string> fromLeft;  // The letters of each word are from the left too.
+    ParagraphFormat format = {};
+    std::optional<int32_t> left = 1000, right = {};
+    int32_t pitch = 0;
+  } cases[] = {
+      {"אב |12 |גד", {"דג", "12", "בא"}},
+      {"to |אב |גד| end", {"to", "דג", "בא", "end"}},
+      {"אב גד\tהו זח", {"דג", "בא", "חז", "וה"}},
+      {"אב\rone גד", {"one", "דג"}},                          // a line break begins anew
+      {"א" + tooLong.substr(26) + " one גד", {"דג", "one"}},  // a wrapped line does not
+      {"אב גד   ", {"דג", "בא"}, {.alignment = vrRightAlign}, {}, 6000},
+      {"אב |12 גד " + tooLong, {"דג", "12", "בא"}, {.alignment = vrJustified}, 1000, 6000},
+      {"אב12", {"1", "2", "ב", "א"}, {}, {}, {}, 600},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(c.text);
+    TextReport report;
+    Pdf pdf;
+    report.addText(c.text, c.format, c.pitch).DrawParagraphs(pdf.context, {1000, 1000, 6000, 3000});
+    const auto words = pdf.words();
+    for (size_t i = 1; i < c.fromLeft.size(); ++i)
+      CHECK(words.at(c.fromLeft[i - 1]).right < words.at(c.fromLeft[i]).left);
+    if (c.left) CHECK(near(words.at(c.fromLeft.front()).left, *c.left));
+    if (c.right) CHECK(near(words.at(c.fromLeft.back()).right, *c.right));
+  }
+}
+
 TEST_CASE("A character stands in the middle of its cell, and a turned text begins in its corner") {
   TextReport report;
   Pdf pdf;

@@ -33,7 +33,11 @@ TEST_CASE("Where lines end") {
       {"ééééé", 200, "éé/éé/é"},
       {"one\u00A0two", 500, "one\u00A0/two"},
       {"a 北京市朝阳区", 450, "a 北京/市朝阳区"},
-      {"one tw|o", 650, "one /two"},  // a word goes on in another font
+      {"हिन्दीหน้า", 200, "हिन्दी/หน้/า"},  // a cluster has one cell, and stays whole
+      {"e\u0323\u0302e\u0301", 0, "e\u0323\u0302/e\u0301"},
+      {"か\u3099き", 100, "か\u3099/き"},
+      {"ab \u0301c", 200, "ab/ \u0301c"},  // a blank that carries a mark
+      {"one tw|o", 650, "one /two"},       // a word goes on in another font
       {"one |t||w|o", 650, "one /two"},
       {"abc|def", 400, "abc/def"},  // it began with the line
       {"one |two", 500, "one /two"},
@@ -123,6 +127,15 @@ TEST_CASE("A box of one line keeps what fits, and a higher one breaks the text a
   }
 }
 
+TEST_CASE("A box of one line keeps whole clusters") {
+  TextReport report;
+  for (auto [alignment, line] : {std::pair{vrLeftAlign, "ที่นี่"}, {vrRightAlign, "นี่ดี"}}) {
+    auto paragraph = report.paragraph("ที่นี่ดี", {.alignment = alignment});
+    paragraph->BreakIntoLines({250, report.lineHeight() + 10, false});
+    CHECK(linesOf(*paragraph) == line);
+  }
+}
+
 TEST_CASE("Breaking stops at a height and goes on from there") {
   TextReport report;
   const char* text = "one\rtwo abcdefghijkl |six\r\rten";
@@ -188,10 +201,14 @@ TEST_CASE("Lines through several paragraphs") {
     LineRange range;
     LinesThatFit fit;
   } cases[] = {
-      {99, {}, {0, 0}},         {350, {}, {3, 300}},      {9000, {}, {6, 600}},
-      {250, {3}, {2, 200}},     {9000, {0, 1}, {1, 100}},  // the limit counts although the whole paragraph
-                                                           // fits
-      {9000, {1, 2}, {1, 100}}, {9000, {6}, {0, 0}},
+      {99, {}, {0, 0}},
+      {350, {}, {3, 300}},
+      {9000, {}, {6, 600}},
+      {250, {3}, {2, 200}},
+      {9000, {0, 1}, {1, 100}},  // the limit counts although the whole paragraph
+                                 // fits
+      {9000, {1, 2}, {1, 100}},
+      {9000, {6}, {0, 0}},
   };
   for (const auto& c : cases)
     CHECK(text.GetLinesThatFit(c.available, c.range, int32_t(c.range.first) * 100) == c.fit);
