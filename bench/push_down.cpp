@@ -26,11 +26,13 @@ const ReadRequest::Field kAmount{"orders", "amount"};
 // The last column of each statement is the amount.
 struct Task {
   const char* name;
-  const char* statement;
+  std::string statement;
   ReadRequest request;
+  bool caseCounts = true;
 };
 
-std::vector<Task> tasks() {
+// `groupsIgnoringCase` is how one would write that by hand for the server.
+std::vector<Task> tasks(const std::string& groupsIgnoringCase) {
   const ReadRequest::Field country{"customers", "country"}, name{"customers", "name"};
   const RangeElement thirtyDays{ValueBytes::Of(QMDateToDayNumber(2000, 6, 1)),
                                 ValueBytes::Of(QMDateToDayNumber(2000, 6, 30)), true, true};
@@ -45,6 +47,12 @@ std::vector<Task> tasks() {
        "SELECT c.country, c.name, sum(o.amount) FROM orders o JOIN customers c ON o.customer = c.id"
        " GROUP BY c.country, c.name",
        {.groups = {country, name}, .summaries = {{kAmount, vrSTSum}}}},
+      {"sums_any_case",
+       "SELECT min(c.country), min(c.name), sum(o.amount) FROM orders o JOIN customers c ON o.customer = c.id"
+       " GROUP BY " +
+           groupsIgnoringCase,
+       {.groups = {country, name}, .summaries = {{kAmount, vrSTSum}}},
+       false},
   };
 }
 
@@ -99,15 +107,18 @@ double sumOfPostgres(PGconn* connection, const char* text) {
 }
 
 template <class Peer>
-void measure(const std::string& server, const DBServerLogOn& logOn, const char* peerName, Peer peer) {
+void measure(const std::string& server, const DBServerLogOn& logOn, const std::vector<Task>& tasks,
+             const char* peerName, Peer peer) {
   LinkedTables ours;
   ours.addServerTable("orders", logOn);
   ours.addServerTable("customers", logOn);
   ours.link({"orders.customer", "customers.id"});
-  for (const Task& task : tasks())
+  for (const Task& task : tasks) {
+    ours.database.options.sqlDataCaseSensitive = task.caseCounts;
     compareSums(("push_down_" + server + '_' + task.name).c_str(), peerName,
                 [&] { return sumOfOurRead(ours.database, task.request); },
-                [&] { return peer(task.statement); });
+                [&] { return peer(task.statement.c_str()); });
+  }
 }
 
 }  // namespace
@@ -119,7 +130,8 @@ int main(int argc, char** argv) {
   const ErrorCode failed = guarded([&] {
     SqliteDatabase file(folder / "shop.db");
     file.execute(shopTables(orders, kSqliteDay) + kIndex);
-    measure("sqlite", sqliteLogOn(folder / "shop.db"), "sqlite3",
+    measure("sqlite", sqliteLogOn(folder / "shop.db"),
+            tasks("c.country COLLATE NOCASE, c.name COLLATE NOCASE"), "sqlite3",
             [&](const char* text) { return sumOfSqlite(file.handle(), text); });
 
     const PostgresDatabase shop;
@@ -127,7 +139,7 @@ int main(int argc, char** argv) {
     shop.registerDataSource("Shop");
     const std::unique_ptr<PGconn, decltype(&PQfinish)> connection(PQconnectdb(shop.connectionText().c_str()),
                                                                   PQfinish);
-    measure("postgres", postgresLogOn("Shop"), "libpq",
+    measure("postgres", postgresLogOn("Shop"), tasks("lower(c.country), lower(c.name)"), "libpq",
             [&](const char* text) { return sumOfPostgres(connection.get(), text); });
   });
   if (!failed) return 0;

@@ -59,7 +59,9 @@ std::optional<Table> findAtLocation(Connection& connection, const std::vector<Ta
       return locationOf(connection, table);
     };
     if (const Table* table = findByName(tables, rest, locate)) return *table;
-    if (auto table = findWithoutSchema(tables, rest); table && !connection.isSchema(qualifier)) return table;
+    if (auto table = findWithoutSchema(tables, rest);
+        table && (qualifier.empty() || !connection.isSchema(qualifier)))
+      return table;
     if (rest.find('.') == rest.npos) return {};
     qualifier = rest.substr(0, rest.find('.'));
   }

@@ -108,8 +108,10 @@ class Connection {
   virtual void interrupt() noexcept = 0;
 
   // These take exactly one query. `stream` is for results of any size and is called once in a transaction;
-  // `prepare` is for small ones that are asked for again and again; `resultColumns` runs nothing.
+  // `streamReduced` is the same for a query whose work is large beside its result; `prepare` is for small
+  // ones that are asked for again and again; `resultColumns` runs nothing.
   virtual std::unique_ptr<Rows> stream(const std::string& query, std::span<const Cell> parameters = {}) = 0;
+  virtual std::unique_ptr<Rows> streamReduced(const std::string& query) { return stream(query); }
   virtual std::unique_ptr<PreparedStatement> prepare(const std::string& query) = 0;
   virtual std::vector<Column> resultColumns(const std::string& query) = 0;
 

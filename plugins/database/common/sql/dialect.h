@@ -19,8 +19,9 @@ struct ReportValue {
 struct ValueForms {
   std::string exact;  // What the report reads: null where it reads null, and without fractions of a second.
 
-  // Bounds are put on `compared`, in whose case `guard` must hold too, if there is one. Where they can, these
-  // are the column itself, which an index serves. Where they cannot, an index may still narrow `day` down.
+  // Bounds are put on `compared`. Where it can, that is the column itself, which an index serves; where it
+  // cannot, an index may still narrow `day` down. What the report reads as null may lie beyond all bounds,
+  // and is then kept out by `guard`.
   std::string compared, guard, day;
 
   std::string key;        // It is the same for the values of one group.

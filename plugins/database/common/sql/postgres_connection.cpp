@@ -126,6 +126,9 @@ class PostgresConnection final : public Connection {
   std::unique_ptr<Rows> stream(const std::string& query, std::span<const Cell> parameters) override {
     return streamFromPostgres(handle(), query, parameters);
   }
+  std::unique_ptr<Rows> streamReduced(const std::string& query) override {
+    return receiveFromPostgres(handle(), query);
+  }
   std::vector<Column> resultColumns(const std::string& query) override {
     return describeOnPostgres(handle(), query);
   }

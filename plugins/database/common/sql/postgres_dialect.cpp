@@ -95,7 +95,7 @@ class PostgresDialect final : public Dialect {
     return {.exact = text,
             .compared = folded("rtrim(" + text + ", " + joined(characters, " || ") + ')'),
             .key = folded(text),
-            .groupName = "min(" + text + " COLLATE \"C\")"};
+            .groupName = ignoresCase_ ? "min(" + text + " COLLATE \"C\")" : folded(text)};
   }
 
   Connection& connection_;

@@ -36,6 +36,12 @@ PostgresResult checkedResult(PGconn* connection, PGresult* answer) {
   return result;
 }
 
+// The same for the answer to a statement that was only sent. The connection is then free for the next.
+PostgresResult lastResult(PGconn* connection, PGresult* answer) {
+  while (PGresult* surplus = PQgetResult(connection)) PQclear(surplus);
+  return checkedResult(connection, answer);
+}
+
 // The rows of one result after the other. All results have the same columns.
 class ResultRows {
  public:
@@ -127,8 +133,7 @@ class PostgresCursor final : public Rows {
 
   void receiveBatch() {
     PGresult* answer = PQgetResult(connection_);
-    while (PGresult* surplus = PQgetResult(connection_)) PQclear(surplus);
-    PostgresResult result = checkedResult(connection_, answer);
+    PostgresResult result = lastResult(connection_, answer);
 
     const auto rows = size_t(PQntuples(answer));
     if (rows < rowsAskedFor_)
@@ -142,6 +147,28 @@ class PostgresCursor final : public Rows {
   PGconn* connection_;
   size_t rowsAskedFor_ = 0;  // It is 0 once the last batch has come.
   ResultRows batch_;
+};
+
+class PostgresSingleRows final : public Rows {
+ public:
+  PostgresSingleRows(PGconn* connection, const std::string& query) : connection_(connection) {
+    if (!PQsendQueryParams(connection, query.c_str(), 0, nullptr, nullptr, nullptr, nullptr, kBinaryFormat))
+      failOnPostgres(connection, nullptr);
+    PQsetSingleRowMode(connection);
+  }
+
+  const Cell* next() override {
+    PGresult* answer = PQgetResult(connection_);
+    if (PQresultStatus(answer) == PGRES_SINGLE_TUPLE)
+      rows_.take({answer, PQclear});
+    else
+      rows_.take(lastResult(connection_, answer));
+    return rows_.next();
+  }
+
+ private:
+  PGconn* connection_;
+  ResultRows rows_;
 };
 
 class PostgresStatement final : public PreparedStatement {
@@ -175,6 +202,10 @@ void executeOnPostgres(PGconn* connection, const char* statement) {
 std::unique_ptr<Rows> streamFromPostgres(PGconn* connection, const std::string& query,
                                          std::span<const Cell> parameters) {
   return std::make_unique<PostgresCursor>(connection, query, parameters);
+}
+
+std::unique_ptr<Rows> receiveFromPostgres(PGconn* connection, const std::string& query) {
+  return std::make_unique<PostgresSingleRows>(connection, query);
 }
 
 std::unique_ptr<PreparedStatement> prepareOnPostgres(PGconn* connection, const std::string& query) {

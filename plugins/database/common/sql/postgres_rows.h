@@ -11,6 +11,8 @@ void executeOnPostgres(PGconn*, const char* statement);  // For a statement that
 
 // Reads through a cursor, in batches: the server works on the next one while this one is used.
 std::unique_ptr<Rows> streamFromPostgres(PGconn*, const std::string& query, std::span<const Cell> parameters);
+// Reads row by row, as they come. Without a cursor, the server may share the work among several processes.
+std::unique_ptr<Rows> receiveFromPostgres(PGconn*, const std::string& query);
 // The statement takes the place of the one that was prepared on this connection before.
 std::unique_ptr<PreparedStatement> prepareOnPostgres(PGconn*, const std::string& query);
 // It prepares the query in the same way, and tells the columns of its result.

@@ -80,6 +80,12 @@ Connection& Query::beginRead() {
   return *transaction_.emplace(session_, access());
 }
 
+std::unique_ptr<Rows> Query::stream(Connection& connection) const {
+  const std::string text = SQLComposeText(parts_, userParts_);
+  const bool isReduced = !(parts_.where.body + parts_.groupBy.body).empty() && parameters_.empty();
+  return isReduced ? connection.streamReduced(text) : connection.stream(text, parameters_);
+}
+
 template <class Step>
 auto Query::guarded(Step step) {
   if (failure_) std::rethrow_exception(failure_);
@@ -109,7 +115,7 @@ void Query::release() {
 
 void Query::start() {
   guarded([&] {
-    stream_ = beginRead().stream(SQLComposeText(parts_, userParts_), parameters_);
+    stream_ = stream(beginRead());
     rows_ = stream_.get();
     hasStarted_ = true;
   });
@@ -119,7 +125,7 @@ bool Query::startWithin(std::chrono::milliseconds time) {
   return guarded([&] {
     if (!isStarting()) {
       starting_ = std::async(std::launch::async, [this, &connection = beginRead()] {
-        stream_ = connection.stream(SQLComposeText(parts_, userParts_), parameters_);
+        stream_ = stream(connection);
         return stream_->next();
       });
     }

@@ -61,6 +61,7 @@ class Query {
   auto guarded(Step step);
   Connection& beginRead();
   Access access() const;
+  std::unique_ptr<Rows> stream(Connection&) const;
   void prepareLookup(size_t partCount);
   void release();
 

@@ -91,7 +91,7 @@ class ConditionWriter {
 
     std::vector<std::string> parts = range_.positive ? dayBounds() : std::vector<std::string>();
     parts.push_back(range_.positive ? anyOf(alternatives_) : "NOT (" + chained(alternatives_, " OR ") + ')');
-    if (!forms_.guard.empty()) parts.push_back(forms_.guard);
+    if (!forms_.guard.empty() && (hasOpenEnd_ || !range_.positive)) parts.push_back(forms_.guard);
     // What excludes values admits no null anyway.
     return testsNull && range_.positive ? anyOf(std::array{allOf(parts), nullTest}) : allOf(parts);
   }
@@ -143,6 +143,7 @@ class ConditionWriter {
 
   // An end without a literal is open.
   void addInterval(const char* above, const std::string& lower, const char* below, const std::string& upper) {
+    hasOpenEnd_ |= lower.empty() || upper.empty();
     std::vector<std::string> bounds;
     if (!lower.empty()) bounds.push_back(forms_.compared + above + lower);
     if (!upper.empty()) bounds.push_back(forms_.compared + below + upper);
@@ -192,6 +193,7 @@ class ConditionWriter {
   const ValueForms& forms_;
   const RangeDescription& range_;
   std::vector<std::string> points_, alternatives_;
+  bool hasOpenEnd_ = false;
 };
 
 }  // namespace

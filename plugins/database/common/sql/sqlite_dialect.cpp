@@ -66,7 +66,7 @@ class SqliteDialect final : public Dialect {
     return {.exact = exact,
             .compared = "rtrim(" + exact + ", char(" + joined(codes, ", ") + "))" + collation,
             .key = (ignoresCase_ ? "QMStrKeyI" : "QMStrKey") + arguments,
-            .groupName = "min(" + value.sql + ')',
+            .groupName = value.sql,  // SQLite takes it from one row of the group.
             .ranked = exact + collation};
   }
 
