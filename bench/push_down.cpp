@@ -125,9 +125,7 @@ void measure(const std::string& server, const DBServerLogOn& logOn, const std::v
 
 int main(int argc, char** argv) {
   const int orders = argc > 1 ? std::atoi(argv[1]) : 1'000'000;
-  const TestFolder folder;
-  setenv("XDG_CONFIG_HOME", folder.path.c_str(), 1);  // The data source must not enter the user's registry.
-  const ErrorCode failed = guarded([&] {
+  return measureInFolder("push_down", [&](const TestFolder& folder) {
     SqliteDatabase file(folder / "shop.db");
     file.execute(shopTables(orders, kSqliteDay) + kIndex);
     measure("sqlite", sqliteLogOn(folder / "shop.db"),
@@ -142,7 +140,4 @@ int main(int argc, char** argv) {
     measure("postgres", postgresLogOn("Shop"), tasks("lower(c.country), lower(c.name)"), "libpq",
             [&](const char* text) { return sumOfPostgres(connection.get(), text); });
   });
-  if (!failed) return 0;
-  std::fprintf(stderr, "push_down: %s\n", QMGetCurrentError()->GetRootMessage().c_str());
-  return 1;
 }

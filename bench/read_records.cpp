@@ -195,16 +195,10 @@ void measureXBase(const TestFolder& folder, int orders) {
 
 int main(int argc, char** argv) {
   const int orders = argc > 1 ? std::atoi(argv[1]) : 1'000'000;
-  const TestFolder folder;
-  setenv("XDG_CONFIG_HOME", folder.path.c_str(), 1);  // The data source must not enter the user's registry.
-  const ErrorCode failed = guarded([&] {
+  return measureInFolder("read_records", [&](const TestFolder& folder) {
     measureSqlite(folder, orders);
     measurePostgres(orders);
     measureXBase(folder, orders);
+    std::printf("read_records: a read of %d orders holds at most %.1f MB\n", orders, mostBytesOfARead / 1e6);
   });
-  if (failed) {
-    std::fprintf(stderr, "read_records: %s\n", QMGetCurrentError()->GetRootMessage().c_str());
-    return 1;
-  }
-  std::printf("read_records: a read of %d orders holds at most %.1f MB\n", orders, mostBytesOfARead / 1e6);
 }

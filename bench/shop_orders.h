@@ -4,6 +4,8 @@
 #include <string>
 
 #include "compare.h"
+#include "framework/base/error.h"
+#include "support/folder.h"
 
 inline constexpr int kCustomers = 30'000;
 
@@ -24,6 +26,16 @@ inline std::string shopTables(int orders, const std::string& day) {
          "INSERT INTO customers SELECT i, 'Customer ' || i, 'Country ' || i % 50 FROM n;" + counting(orders) +
          "INSERT INTO orders SELECT i, CAST(i AS bigint) * 7919 % " + std::to_string(kCustomers) + " + 1, " +
          day + ", i % 100000 / 100.0, i % 20, i % 3 = 0, 'open' FROM n; ANALYZE;";
+}
+
+// Calls `measure` with a new folder, and answers the program's exit code.
+template <class Measure>
+int measureInFolder(const char* program, Measure measure) {
+  const TestFolder folder;
+  setenv("XDG_CONFIG_HOME", folder.path.c_str(), 1);  // A data source must not enter the user's registry.
+  if (!vr::guarded([&] { measure(folder); })) return 0;
+  std::fprintf(stderr, "%s: %s\n", program, vr::QMGetCurrentError()->GetRootMessage().c_str());
+  return 1;
 }
 
 // Both loops answer the sum of the amounts, so that a wrong read cannot pass for a fast one.

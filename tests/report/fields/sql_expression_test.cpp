@@ -99,6 +99,19 @@ TEST_CASE_FIXTURE(OnServer, "The check follows the tables, and recovers from a s
   CHECK(build("Amount").fieldNames == std::vector<std::string>{"Sales.Amount"});
 }
 
+TEST_CASE_FIXTURE(OnServer, "A report that is opened leaves what only the server can check for later") {
+  RDSQLExpressionFieldDefinition* expression = nullptr;
+  must(report.fields().GetSQLExpressionField("Odd", expression));
+  expression->SetExpressionText("Amount + (SELECT 1)");
+  const FieldReference use(nullptr, expression);
+  server().askedExpressions.clear();
+
+  const auto opened = report.reread();
+  CHECK(server().askedExpressions.empty());
+  CHECK(opened->definition().CheckSQLExpressions() == error::sqlExpressionNotCompiled);
+  CHECK(server().askedExpressions.size() == 1);
+}
+
 TEST_CASE("The editor finds its error among the causes") {
   const ErrorCode raised = RaiseSQLExpressionError(error::sqlExpressionNotParsed, 7, 3, 4);
   CHECK(QMSetError(error::sqlExpressionNotCompiled, raised) == error::sqlExpressionNotCompiled);
