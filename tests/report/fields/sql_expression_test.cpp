@@ -103,7 +103,7 @@ TEST_CASE_FIXTURE(OnServer, "A report that is opened leaves what only the server
   RDSQLExpressionFieldDefinition* expression = nullptr;
   must(report.fields().GetSQLExpressionField("Odd", expression));
   expression->SetExpressionText("Amount + (SELECT 1)");
-  const FieldReference use(nullptr, expression);
+  report.addGroup(*expression);
   server().askedExpressions.clear();
 
   const auto opened = report.reread();
