@@ -12,9 +12,9 @@ namespace vr {
 
 class BalloonHelpWnd : public TWindowObject {
  public:
-  static std::unique_ptr<BalloonHelpWnd> Show(CWnd& owner,
-                                              std::string_view text);  // null: there is no window
-  static bool Dismiss(std::unique_ptr<BalloonHelpWnd>&);               // Always true. It may be null.
+  // Null: no window could be made.
+  static std::unique_ptr<BalloonHelpWnd> Show(CWnd& owner, std::string_view text);
+  static bool Dismiss(std::unique_ptr<BalloonHelpWnd>&);  // Always true. It may be null.
 
   BalloonHelpWnd(CWnd& owner, std::string_view text);
   ~BalloonHelpWnd() override;

@@ -46,8 +46,8 @@ class QMExtentListBox : public QMToolTipListBox {
 
   RowWidths widths_;
   int widest_ = 0;
-  bool widened_ =
-      false;  // A row came that is wider than an earlier one. Until then the extent never shrinks.
+  // A row came that is wider than an earlier one. Until then the extent never shrinks.
+  bool widened_ = false;
 };
 
 }  // namespace vr

@@ -81,7 +81,7 @@ intptr_t CTreeCtrlEx::OnMessage(const Msg& m) {
   switch (m.id) {
     case WM_LBUTTONDOWN: handled = OnLButtonDown(m.wParam, m.point()); break;
     case WM_LBUTTONUP: OnLButtonUp(m.wParam); break;
-    case WM_MOUSEMOVE: OnMouseMove(m.point()); break;
+    case WM_MOUSEMOVE: OnMouseMove(m.wParam, m.point()); break;
     case WM_RBUTTONDOWN: OnRButtonDown(m.point()); break;
     case WM_KEYDOWN: handled = OnKeyDown(uint16_t(m.wParam)); break;
     case WM_SETFOCUS:
@@ -142,7 +142,8 @@ void CTreeCtrlEx::OnLButtonUp(uintptr_t keys) {
   if (std::exchange(selectionPending_, false)) SelectMultiple(item, keys);
 }
 
-void CTreeCtrlEx::OnMouseMove(Point at) {
+void CTreeCtrlEx::OnMouseMove(uintptr_t keys, Point at) {
+  if (!(keys & MK_LBUTTON)) pressed_ = 0;  // The release went to another window.
   Point way = at - pressPoint_;
   if (!pressed_ ||
       (std::abs(way.x) <= GetSystemMetrics(SM_CXDRAG) && std::abs(way.y) <= GetSystemMetrics(SM_CYDRAG)))

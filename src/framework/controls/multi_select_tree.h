@@ -33,7 +33,7 @@ class CTreeCtrlEx : public CTreeCtrl {
  private:
   bool OnLButtonDown(uintptr_t keys, Point);
   void OnLButtonUp(uintptr_t keys);
-  void OnMouseMove(Point);
+  void OnMouseMove(uintptr_t keys, Point);
   void OnRButtonDown(Point);
   bool OnKeyDown(uint16_t key);
   void SelectMultiple(HTREEITEM, uintptr_t keys);

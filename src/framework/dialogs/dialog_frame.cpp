@@ -1,5 +1,6 @@
 #include "framework/dialogs/dialog_frame.h"
 
+#include "framework/controls/main_window.h"
 #include "platform/base/error.h"
 #include "platform/window/application.h"
 #include "platform/window/style.h"
@@ -15,6 +16,8 @@ static void sendToDescendants(const CWnd& window, uint32_t message) {
     if (CWnd* child = windowFrom(handle)) sendToDescendants(*child, message);
   }
 }
+
+QMECDialogFrame::QMECDialogFrame(CWnd* owner, uint16_t id) : CFrameWnd(id, owner ? owner : GetMainWindow()) {}
 
 int QMECDialogFrame::DoModal() {
   try {

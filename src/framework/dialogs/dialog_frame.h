@@ -6,8 +6,9 @@ namespace vr {
 
 class QMECDialogFrame : public CFrameWnd {
  public:
-  // Without an owner, the dialog that is open owns it. Scripts know the frame by `id`.
-  explicit QMECDialogFrame(CWnd* owner = nullptr, uint16_t id = 0) : CFrameWnd(id, owner) {}
+  // Without an owner the thread's main window owns it, or else the dialog that is open. Scripts know the
+  // frame by `id`.
+  explicit QMECDialogFrame(CWnd* owner = nullptr, uint16_t id = 0);
 
   // Answers what EndModal was given: IDCANCEL after Cancel or the close box. -1: it could not be made, or one
   // of its messages threw a CException.
@@ -16,9 +17,8 @@ class QMECDialogFrame : public CFrameWnd {
   bool PreTranslateMessage(const Msg&) override;
 
  protected:
-  virtual bool OnCreateClient() {
-    return true;
-  }  // Makes the content and the bars. False: the frame does not open.
+  // Makes the content and the bars. False: the frame does not open.
+  virtual bool OnCreateClient() { return true; }
   intptr_t OnMessage(const Msg&) override;
   bool OnInitDialog() override;
   void OnCancel() override { EndModal(IDCANCEL); }

@@ -34,14 +34,23 @@ double toDecimals(double value, const RealKind& kind, Round round) {
   return std::isfinite(scaled) ? round(scaled) / kind.scale : value;
 }
 
+// With all the digits of a number that was rounded to the kind's decimals, and no zeros behind them.
+std::string writtenInFull(double rounded) {
+  return QMFormatNumber(rounded, DBL_DIG, false);
+}
+
+std::string shownText(double value, const RealKind& kind, bool fixed) {
+  double rounded = toDecimals(value, kind, [](double scaled) { return std::floor(scaled + 0.5); });
+  bool digitsSuffice = std::round(std::abs(rounded)) < kind.scale;
+  return fixed || digitsSuffice ? QMFormatNumber(rounded, kind.decimals, fixed) : writtenInFull(rounded);
+}
+
 double exchangeReal(CDataExchange& x, uint16_t id, double value, const RealKind& kind, bool fixed) {
-  std::string text;
-  if (!x.save) {
-    double rounded = toDecimals(value, kind, [](double scaled) { return std::floor(scaled + 0.5); });
-    text = QMFormatNumber(rounded, kind.decimals, fixed);
-  }
+  const std::string shown = shownText(value, kind, fixed);
+  std::string text = shown;
   DDX_Text(x, id, text);
-  if (!x.save) return value;
+  // The value may have more digits than the user has seen.
+  if (!x.save || (text == shown && std::isfinite(value))) return value;
   auto typed = QMParseNumberLocale(text);
   if (!typed || !(std::abs(*typed) <= kind.largest)) refuseNumber(x, resourceText(textId::numberMissing));
   return *typed;
@@ -51,10 +60,8 @@ void checkRealRange(CDataExchange& x, double value, double minimum, double maxim
   if (!x.save || (value >= minimum && value <= maximum)) return;
   double least = toDecimals(minimum, kind, [](double scaled) { return std::ceil(scaled); });
   double most = toDecimals(maximum, kind, [](double scaled) { return std::floor(scaled); });
-  auto written = [&](double bound) {
-    return QMFormatNumber(bound, kind.decimals, false);
-  };
-  refuseNumber(x, QMFormatMessage(textId::numberOutOfRange, written(least), written(most)).value_or(""));
+  auto message = QMFormatMessage(textId::numberOutOfRange, writtenInFull(least), writtenInFull(most));
+  refuseNumber(x, message.value_or(""));
 }
 
 }  // namespace

@@ -8,7 +8,8 @@
 namespace vr {
 
 // A float is shown rounded to 3 decimals and a double to 7. `fixed` shows all those decimals; otherwise as
-// many digits are shown in all. Saving refuses what is no number.
+// many digits are shown in all, unless the whole part needs more. Saving refuses what is no number, and
+// leaves the value as it is while the edit still shows it.
 void DDXFloat(CDataExchange&, uint16_t id, float& value, bool fixed = false);
 void DDXDouble(CDataExchange&, uint16_t id, double& value, bool fixed = false);
 // Saving refuses a value outside the range. They follow the exchange of the value's edit.

@@ -172,6 +172,8 @@ struct DialogPeer : ModalPeer {
 
 int ModalPeer::run() {
   auto keep = shared_from_this();
+  CWnd::ReleaseCapture();  // The window that holds the mouse is blocked from now on, and would never let it
+                           // go.
   if (!finished) {
     QEventLoop loop;
     loop_ = &loop;

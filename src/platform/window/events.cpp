@@ -45,7 +45,8 @@ bool Peer::deliver(QEvent* e) {
     case QEvent::MouseButtonRelease:
     case QEvent::MouseButtonDblClick:
     case QEvent::MouseMove:
-    case QEvent::Wheel: return mouse(e);
+    case QEvent::Wheel:  // The toolkit brings these to a disabled widget too, which lets them pass.
+      return widget->isEnabled() ? mouse(e) : host_->handle(e);
     case QEvent::KeyPress:
     case QEvent::KeyRelease: return key(e);
 

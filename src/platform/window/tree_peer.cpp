@@ -36,6 +36,7 @@ class Tree : public QTreeView {
     p->fillRect(r, palette().base());  // a selection covers the text only
     QTreeView::drawBranches(p, r, i);
   }
+  int sizeHintForColumn(int column) const override;
   void focusInEvent(QFocusEvent*) override { viewport()->update(); }  // the toolkit would choose an item
 };
 
@@ -70,8 +71,7 @@ struct TreePeer : ItemViewPeer {
     caretModel = new Caret(*this, items->model());
     tree->setSelectionModel(caretModel);
     tree->setHeaderHidden(true);
-    tree->header()->setStretchLastSection(false);
-    tree->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+    fitWidthToRows();
     tree->setUniformRowHeights(true);
     tree->setItemsExpandable(false);  // by the toolkit itself
     show(tree);
@@ -85,6 +85,15 @@ struct TreePeer : ItemViewPeer {
       if (TreeNode* n = caret()) editLabel(n);
     });
     styleChanged(0);
+  }
+  // The toolkit measures rows anew after each change, so it measures only those that are in sight or near it.
+  void fitWidthToRows() {
+    constexpr int kRowsMeasured = 100;
+    tree->header()->setStretchLastSection(false);
+    tree->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+    tree->header()->setResizeContentsPrecision(kRowsMeasured);
+    QObject::connect(tree->verticalScrollBar(), &QScrollBar::valueChanged, tree,
+                     [this] { tree->resizeColumnToContents(0); });
   }
   void styleChanged(uint32_t) override {
     tree->setRootIsDecorated(style & TVS_LINESATROOT);
@@ -522,6 +531,15 @@ struct TreePeer : ItemViewPeer {
   }
 };
 
+// At the end of a long tree the toolkit forgets to measure the last row.
+int Tree::sizeHintForColumn(int column) const {
+  QModelIndex last;
+  int levels = rootIsDecorated() ? 0 : -1;
+  for (; model()->rowCount(last) && (!last.isValid() || isExpanded(last)); ++levels)
+    last = model()->index(model()->rowCount(last) - 1, 0, last);
+  return std::max(QTreeView::sizeHintForColumn(column),
+                  levels * indentation() + sizeHintForIndex(last).width());
+}
 void Tree::mousePressEvent(QMouseEvent* e) {
   owner->press(*e);
 }

@@ -7,6 +7,8 @@
 #include "platform/window/application.h"
 #include "platform/window/command_ui.h"
 #include "platform/window/menu.h"
+#include "platform/window/picture.h"
+#include "platform/window/scroll.h"
 #include "support/dialog_look.h"
 #include "support/test_pch.h"
 
@@ -226,6 +228,19 @@ TEST_CASE("items by text and by index") {
   stage.tree.InsertChildItem(stage.item("Apple"), "Pip");
   stage.tree.ExpandBranch(stage.item("Fruit"), {.recursive = true});
   CHECK(stage.tree.IsItemVisible(stage.item("Pip")));
+}
+
+TEST_CASE("a wide item far down gets its room when it is scrolled into sight") {
+  TreeStage stage(false);
+  const std::string wide(80, 'W');
+  for (int i = 0; i < 3000; ++i) stage.tree.InsertRootItem("narrow");
+  HTREEITEM item = stage.tree.InsertRootItem(wide);
+  PumpMessages();
+  stage.tree.SendMessage(WM_VSCROLL, SB_BOTTOM);
+  PumpMessages();
+  Rect text;
+  REQUIRE(stage.tree.GetItemRect(item, text, true));
+  CHECK(text.width() >= textWidthIn(stage.tree, wide));
 }
 
 TEST_CASE("check marks are pictures from 1 on") {

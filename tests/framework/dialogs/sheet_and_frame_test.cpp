@@ -1,3 +1,4 @@
+#include "framework/controls/main_window.h"
 #include "framework/dialogs/dialog_frame.h"
 #include "framework/dialogs/dialog_helpers.h"
 #include "framework/dialogs/property_sheet.h"
@@ -101,6 +102,21 @@ TEST_CASE("a modal frame hears the window in its bar, which gets Enter") {
             }))
       .queue();
   CHECK(frame.DoModal() == 12);
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("the main window owns a modal frame that is given no owner") {
+  QMWnd main;
+  REQUIRE(main.Create(nullptr, {0, 0, 100, 100}, 0));
+  SetMainWindow(&main);
+  EditorFrame frame;
+  DialogScript(EditorFrame::kFrame)
+      .step("see it", look([&] {
+              CHECK(frame.GetParent() == &main);
+              frame.EndModal(IDOK);
+            }))
+      .queue();
+  CHECK(frame.DoModal() == IDOK);
   CHECK(DialogScript::failures() == "");
 }
 

@@ -53,17 +53,34 @@ TEST_CASE("an edit that holds no plain number gets its fallback") {
   }
 }
 
-TEST_CASE("a float is shown with three decimals or three digits") {
+TEST_CASE("a float is shown with three decimals or three digits, and loses nothing unless it is typed anew") {
   use();
   QMDialog d(kValues);
   REQUIRE(d.Create(nullptr));
-  CDataExchange x{d, false};
+  CDataExchange load{d, false}, save{d, true};
   const std::tuple<float, bool, std::string> cases[] = {
-      {2.5f, true, "2.500"}, {2.5f, false, "2.5"}, {0.0004f, false, "0"}, {12.345f, false, "12.3"}};
-  for (auto [value, fixed, shown] : cases) {
-    DDXFloat(x, kReal, value, fixed);
+      {2.5f, true, "2.500"},    {2.5f, false, "2.5"},       {0.0004f, false, "0"},
+      {12.345f, false, "12.3"}, {1234.5f, false, "1234.5"}, {-20000.f, false, "-20000"}};
+  for (auto& [first, fixed, shown] : cases) {
+    float value = first;
+    DDXFloat(load, kReal, value, fixed);
     CHECK(d.GetDlgItem(kReal)->GetWindowText() == shown);
+    DDXFloat(save, kReal, value, fixed);
+    CHECK(value == first);
+    d.GetDlgItem(kReal)->SetWindowText("7.25");
+    DDXFloat(save, kReal, value, fixed);
+    CHECK(value == 7.25f);
   }
+}
+
+TEST_CASE("a range names bounds that it accepts") {
+  use();
+  QMDialog d(kValues);
+  REQUIRE(d.Create(nullptr));
+  CDataExchange save{d, true};
+  DialogScript::answer("between 1.125 and 999.5.", IDOK);
+  CHECK_THROWS_AS(DDVMinMaxFloat(save, 1000, 1.125f, 999.5f), CUserException);
+  CHECK(DialogScript::failures() == "");
 }
 
 TEST_CASE("twips in inches and centimetres") {
