@@ -23,8 +23,10 @@ int main(int argc, char** argv) {
   return result;
 }
 
-// A failure that support code throws is told with its chain.
-REGISTER_EXCEPTION_TRANSLATOR(const vr::CException&) {
+// A failure that support code throws is told with its chain, and a fault of the resources with its place.
+REGISTER_EXCEPTION_TRANSLATOR(const vr::CException& thrown) {
+  if (auto* fault = dynamic_cast<const vr::CResourceException*>(&thrown); fault && !fault->place.empty())
+    return fault->what();
   std::string chain;
   for (vr::QMErrorInfoPtr error = vr::QMErrorInfoPtr::FromException(); error; error = error->cause())
     chain += (chain.empty() ? "" : " <- ") + std::to_string(error.code().value) + " " + error->GetMessage();

@@ -52,6 +52,7 @@ bool Peer::deliver(QEvent* e) {
 
     case QEvent::Paint: takeColors(); return offer(e, {WM_PAINT});
     case QEvent::ContextMenu: {
+      if (!widget->isEnabled()) return host_->handle(e);
       auto* c = static_cast<QContextMenuEvent*>(e);
       bool byKey = c->reason() == QContextMenuEvent::Keyboard;  // which has no place
       return offer(e, {WM_CONTEXTMENU, handle, byKey ? -1 : pair(c->globalX(), c->globalY())});
