@@ -5,6 +5,7 @@
 #include "database/access/registry/driver_registry.h"
 #include "database/access/registry/log_on.h"
 #include "database/access/registry/opened_list.h"
+#include "framework/base/date.h"
 #include "framework/base/number_text.h"
 #include "support/postgres_server.h"
 
@@ -24,6 +25,20 @@ std::vector<std::string> wordsOf(std::string_view text, char separator) {
 std::pair<std::string, std::vector<std::string>> linkEnd(const std::string& text) {
   const size_t dot = text.find('.');
   return {text.substr(0, dot), wordsOf(text.substr(dot + 1), ',')};
+}
+
+std::string withLeadingZeros(int number, int width) {
+  return formatPadded(number, /*zeros=*/true, width);
+}
+
+std::string isoDayText(int32_t dayNumber) {
+  const auto [year, month, day] = QMDayNumberToDate(dayNumber);
+  return withLeadingZeros(year, 4) + '-' + withLeadingZeros(month, 2) + '-' + withLeadingZeros(day, 2);
+}
+
+std::string isoTimeText(int32_t seconds) {
+  const auto [hour, minute, second] = QMSecondsToTime(seconds);
+  return withLeadingZeros(hour, 2) + ':' + withLeadingZeros(minute, 2) + ':' + withLeadingZeros(second, 2);
 }
 
 DBTableRecord& addOpened(DBConnectionRecord& connection, const DBLogOnInfo& opened,
@@ -150,6 +165,10 @@ std::string LinkedTables::columnText(DBFieldHandle handle) {
     case FieldType::Int32s: return std::to_string(valueAs<int32_t>(value));
     case FieldType::Number:
     case FieldType::Currency: return formatNumber(valueAs<double>(value) / kNumberScale, 15, false);
+    case FieldType::Boolean: return valueAs<int16_t>(value) ? "true" : "false";
+    case FieldType::Date: return isoDayText(valueAs<int32_t>(value));
+    case FieldType::DateTime:
+      return isoDayText(valueAs<DateTime>(value).day) + ' ' + isoTimeText(valueAs<DateTime>(value).seconds);
     case FieldType::String: return std::string(valueText(value));
     default: QMThrowError(DBDefGetMemoField(database, handle, value, memo)); return memo;
   }

@@ -47,8 +47,8 @@ class LinkedTables {
   void use(std::string_view qualifiedNames);
   void use(DBFieldHandle);
 
-  // The next record of a prepared read: its columns with "|" between them, a null as the empty text. Numbers,
-  // strings and memos can be columns.
+  // The next record of a prepared read: its columns with "|" between them, a null as the empty text. Dates
+  // are ISO texts; a time alone cannot be a column.
   ErrorCode next(std::string& row, bool& got);
   // Prepares a read, takes all its records and ends it.
   std::vector<std::string> rows(const DBReadArguments& = {});

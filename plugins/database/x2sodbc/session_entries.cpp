@@ -27,8 +27,7 @@ void returnLogOn(const LogOn& logOn, SQLServerLogOnBlock& block, char* password,
   }
   putDriverText(block.database, kSQLLogOnTextSize, logOn.database);
   putDriverText(block.user, kSQLLogOnTextSize, logOn.user);
-  if (password && logOn.password != boundedText(password))
-    putDriverText(password, kSQLLogOnTextSize, logOn.password);
+  if (password && logOn.password != password) putDriverText(password, kSQLLogOnTextSize, logOn.password);
   if (connectBuffer && logOn.connectText != boundedText(connectBuffer->data, connectBuffer->dataSize))
     std::fill_n(connectBuffer->data, connectBuffer->dataSize, 0);
 }
@@ -104,7 +103,7 @@ VR_DRIVER_ENTRY(sql_entry, SQLLogOnSQLServerWithExtendableOptions)
         .server = boundedText(block->server),
         .database = boundedText(block->database),
         .user = boundedText(block->user),
-        .password = boundedText(password),
+        .password = driverText(password),  // A token may be longer than the other texts.
         .connectText = connectBuffer ? boundedText(connectBuffer->data, connectBuffer->dataSize) : ""};
     const bool mayPrompt = !noPrompt && (!options || options->mayPrompt);
     auto session = mayPrompt ? logOnOrAsk(logOn, serverOfType(*block))

@@ -93,6 +93,17 @@ std::unique_ptr<DBStoredProcParam>* findRemembered(DBStoredProcParamSet* set, st
   return found == set->params.end() ? nullptr : &*found;
 }
 
+DBStoredProcParam* findFirstRemembered(const DBConnectionRecord& connection, std::string_view name) {
+  for (const auto& set : connection.parameterSets)
+    if (const auto* param = findRemembered(set.get(), name)) return param->get();
+  return nullptr;
+}
+
+void setOnlyValue(DBStoredProcParam& param, const void* value) {
+  if (!value) param.field.SetNullAllowed(true);
+  param.value.SetSingleValue(value);
+}
+
 // What the set is to hold for a parameter. `known` is what it has held so far, if anything.
 ErrorCode matchParameter(DBParamDesc param, const DBStoredProcParam* known, const DBParameterSync& how,
                          std::unique_ptr<DBStoredProcParam>& matched) {
@@ -127,11 +138,10 @@ ErrorCode askForValues(const RememberedParams& params) {
 }
 
 // A parameter that takes no null and has no value gets the default of its type. Also: CheckValues.
-ErrorCode writeRemembered(DBStoredProcParam& remembered, DBParamDesc& param) {
-  const FieldType type = remembered.field.GetValueType();
-  if (!param.nullAllowed && remembered.value.BuildDriverValues().empty())
-    remembered.value.SetSingleValue(defaultValueOf(type).data());
-  return storeValues(remembered.value.BuildDriverValues(), type, param);
+ParamValues completedValues(DBStoredProcParam& param) {
+  if (!param.field.settings().nullAllowed && param.value.BuildDriverValues().empty())
+    param.value.SetSingleValue(defaultValueOf(param.field.GetValueType()).data());
+  return param.value.BuildDriverValues();
 }
 
 }  // namespace
@@ -164,19 +174,33 @@ ErrorCode SyncStoredProcParams(DBConnectionRecord& connection, std::string_view 
 
   DBParamList written = params;
   for (size_t i = 0; i < written.size(); i++)
-    if (auto e = writeRemembered(*matched[i], written[i])) return e;
+    if (auto e = storeValues(completedValues(*matched[i]), matched[i]->field.GetValueType(), written[i]))
+      return e;
   params = std::move(written);
   if (!set) set = connection.parameterSets.emplace_back(std::make_unique<DBStoredProcParamSet>()).get();
   *set = {std::string(procedure), std::move(matched)};
   return 0;
 }
 
+const RDPromptingVarFieldDefinition* FindParamField(const DBConnectionRecord& connection,
+                                                    std::string_view paramName) {
+  const DBStoredProcParam* param = findFirstRemembered(connection, paramName);
+  return param ? &param->field : nullptr;
+}
+
+std::optional<ParamValues> CheckParamValues(DBConnectionRecord& connection, std::string_view paramName) {
+  DBStoredProcParam* param = findFirstRemembered(connection, paramName);
+  return param ? std::optional(completedValues(*param)) : std::nullopt;
+}
+
+void SetParamFieldValue(DBConnectionRecord& connection, std::string_view paramName, const void* value) {
+  if (DBStoredProcParam* param = findFirstRemembered(connection, paramName)) setOnlyValue(*param, value);
+}
+
 void SetStoredProcParamValue(DBConnectionRecord& connection, std::string_view paramName,
                              std::string_view procedure, const void* value) {
-  const auto* param = findRemembered(findParamSet(connection, procedure), paramName);
-  if (!param) return;
-  if (!value) (*param)->field.SetNullAllowed(true);
-  (*param)->value.SetSingleValue(value);
+  if (const auto* param = findRemembered(findParamSet(connection, procedure), paramName))
+    setOnlyValue(**param, value);
 }
 
 void UpdateStoredProcParamFields(DBConnectionRecord& connection, std::string_view paramName,

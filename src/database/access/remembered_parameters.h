@@ -35,18 +35,27 @@ struct DBParameterSync {
 // parameters. With DBChangeKind::ValuesKept it asks only when a parameter is new. A parameter of a type that
 // reports lack is shown and answers error::notImplemented; a value that does not fit, error::memoryFull; the
 // dialog, what DatabaseDialogs do. After a failure the set and the parameters are as they were. Also:
-// MakeStoredProcParamValue, PromptStoredProcParams.
+// MakeStoredProcParamValue, PromptStoredProcParams, WriteParamValuesToDriver, ReadParamValuesFromDriver.
 ErrorCode SyncStoredProcParams(DBConnectionRecord&, std::string_view procedure, DBParamList&,
                                const DBParameterSync& = {});
+
+// These three mean the first remembered parameter of that name, in whichever set. When there is none, they
+// answer null, nothing, and do nothing.
+const RDPromptingVarFieldDefinition* FindParamField(const DBConnectionRecord&, std::string_view paramName);
+// The values that its procedure would get, in the report's form; none is null.
+std::optional<std::vector<PhysDbParamValue>> CheckParamValues(DBConnectionRecord&,
+                                                              std::string_view paramName);
+void SetParamFieldValue(DBConnectionRecord&, std::string_view paramName, const void* value);
 
 // Gives one remembered parameter a value of its field's type, or null. The tables keep theirs.
 void SetStoredProcParamValue(DBConnectionRecord&, std::string_view paramName, std::string_view procedure,
                              const void* value);
-// The remembered parameters of that name are from now on asked for as this field is.
+// The remembered parameters of that name are from now on asked for as this field is. Also: UpdateParamFields.
 void UpdateStoredProcParamFields(DBConnectionRecord&, std::string_view paramName,
                                  const RDPromptingVarFieldDefinition& source);
 // Gives the remembered parameters of that name these values of their field's type; none is null. When that is
 // a change, the tables get them too. A value that does not fit answers error::memoryFull and changes nothing.
+// Also: ApplyParamValues.
 ErrorCode ApplyParamFieldValues(DBConnectionRecord&, std::string_view paramName,
                                 std::span<const PhysDbParamValue>, bool& changed);
 

@@ -228,6 +228,7 @@ class PhysSQLDriver : public DriverDLL {
   ErrorCode takePrivateData(SQLTablePrivateInfo&, const DBTablePrivateData& lent, DBTablePrivateData& kept);
   ErrorCode fetchDescription(TableDescription&, const TableDescription* given, const DescriptionEntry&);
   bool takesQueryOptions() const;
+  SQLOmissions omissionsOf(const LentQuery&) const;
   DriverCode callQueryEntry(LentQuery&, SQLServerLogOnBlock*, DriverMessage);
   ErrorCode freeQueryTexts(LentQuery&);
 

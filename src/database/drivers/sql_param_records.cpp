@@ -1,6 +1,7 @@
 // Parameters on their way from and to a driver's records.
 #include <algorithm>
 
+#include "database/drivers/description_api.h"
 #include "database/drivers/sql_params.h"
 
 namespace vr {
@@ -61,7 +62,7 @@ DBParamList copyOfRecords(const List& list) {
 template <class List, class Record>
 void pointAt(List& list, const std::vector<Record>& records) {
   list.records = records.data();
-  list.count = uint16_t(records.size());
+  list.count = driverCount(records.size());
 }
 
 }  // namespace
@@ -130,14 +131,14 @@ DriverParamList::DriverParamList(const DBParamList& params) {
     auto& values = valuesB_.emplace_back();
     for (const PhysDbParamValue& value : param.values) {
       if (param.IsNull()) break;
-      values.push_back({uint16_t(value.value.size()), addressOrNull(value.value), uint16_t(value.end.size()),
-                        addressOrNull(value.end)});
+      values.push_back({driverCount(value.value.size()), addressOrNull(value.value),
+                        driverCount(value.end.size()), addressOrNull(value.end)});
     }
     auto& formB = recordsB_.emplace_back(recordOf<SQLParamRecordB>(param));
     std::ranges::copy(param.flags, formB.flags);
     formB.nullAllowed = param.nullAllowed;
     formB.values = values.data();
-    formB.valueCount = uint16_t(values.size());
+    formB.valueCount = driverCount(values.size());
   }
   pointAt(*as<SQLParamList>(), records_);
   pointAt(*as<SQLParamListA>(), recordsA_);

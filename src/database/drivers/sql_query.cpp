@@ -159,6 +159,26 @@ bool PhysSQLDriver::takesQueryOptions() const {
   return GetVersion().reaches(10) && !query110_ && (query4_ || query3_ || query60_);
 }
 
+// A driver cannot own up to leaving out what its entry has no room for.
+SQLOmissions PhysSQLDriver::omissionsOf(const LentQuery& query) const {
+  if (takesQueryOptions()) return query.generated.omitted;
+  const SQLQueryArguments& asked = query.arguments;
+  const auto fitsOld = [](const SQLQueryTableRecord& record) {
+    return fitsOldRange(record.range);
+  };
+  size_t rangesHeard = query.ranges.elements.size();
+  if (!GetVersion().reaches(8) && !std::ranges::all_of(query.ranges.elements, fitsOld)) rangesHeard = 0;
+  if (query_ && rangesHeard > 0)
+    rangesHeard =
+        std::ranges::count_if(query.firstRanges(), [](const void* first) { return first != nullptr; });
+
+  SQLOmissions omitted = query.generated.omitted;
+  omitted.ranges |= rangesHeard < asked.ranges.size();
+  omitted.sorts |= !query20_ && !asked.sorts.empty();
+  omitted.groups |= asked.groupOnServer;
+  return omitted;
+}
+
 DriverCode PhysSQLDriver::callQueryEntry(LentQuery& q, SQLServerLogOnBlock* logOn, DriverMessage message) {
   const SQLQueryArguments& a = q.arguments;
   auto callPlain = [&](const auto& entry, auto ranges, auto... more) {
@@ -234,7 +254,7 @@ ErrorCode PhysSQLDriver::SQLBuildAndExecSQLQuery(const SQLQueryArguments& query,
                .groupBy = generatedPartOf(made.groupBy),
                .orderBy = generatedPartOf(made.orderBy),
                .fullText = driverText(made.fullText),
-               .omitted = made.omitted};
+               .omitted = omissionsOf(lent)};
       return MapDriverReturnCode(code, {message, strnlen(message, sizeof message)},
                                  !isQuiet && DBShowsErrors());
     };

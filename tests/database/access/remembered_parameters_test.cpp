@@ -142,4 +142,20 @@ TEST_CASE_FIXTURE(RememberingReport,
   CHECK(remembered() == "VRWNull VRWNull");
 }
 
+TEST_CASE_FIXTURE(RememberingReport, "A parameter's name alone means the first procedure that has it") {
+  DBParamList ofOther = {integerParam("b", "5"), integerParam("c", "6")};
+  REQUIRE(SyncStoredProcParams(connection, "other", ofOther) == 0);
+  REQUIRE(FindParamField(connection, "c"));
+  CHECK(FindParamField(connection, "c")->GetValueType() == FieldType::Number);
+  CHECK(!FindParamField(connection, "C"));
+  CHECK(!CheckParamValues(connection, "C"));
+
+  SetParamFieldValue(connection, "b", amountValue(7).value.data());
+  CHECK(CheckParamValues(connection, "b").value().at(0).value == amountValue(7).value);
+  SetParamFieldValue(connection, "a", nullptr);
+  CHECK(remembered() == "VRWNull 7");
+  REQUIRE(SyncStoredProcParams(connection, "other", ofOther) == 0);
+  CHECK(valueTextsOf(ofOther) == "5 6");
+}
+
 }  // namespace vr

@@ -163,6 +163,33 @@ TEST_CASE_FIXTURE(SQLQueryTest, "Older drivers get the ranges in their own forms
   }
 }
 
+TEST_CASE_FIXTURE(SQLQueryTest, "What an older entry has no room for counts as left out") {
+  query.sorts = {{"Earlier", "ID"}};
+  query.groupOnServer = true;
+  const struct {
+    uint16_t minor;
+    bool hasSelection, hasTwoPairs;
+    std::string omitted;
+  } cases[] = {
+      {3, false, false, "ranges sorts groups"},  // It takes one range for each table.
+      {7, false, false, "sorts groups"},        {7, false, true, "ranges sorts groups"},
+      {8, false, true, "sorts groups"},         {14, false, true, "groups"},
+      {14, true, false, "ranges groups"},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(&c - cases);
+    SQLPuppet puppet(c.minor);
+    puppet.omit("SQLBuildAndExecSQLQueryVer60");
+    SQLQueryArguments asked = query;
+    if (c.hasSelection) asked.selection = {SQLSelectionNode::Range};
+    if (c.hasTwoPairs) asked.ranges[0].range.pairs.push_back({.upper = {3, 0, 0, 0}});
+    REQUIRE(puppet.open().BuildAndExecute(asked, parts) == 0);
+    const auto [ranges, sorts, groups] = parts.omitted;
+    CHECK(std::string(ranges ? "ranges " : "") + (sorts ? "sorts " : "") + (groups ? "groups" : "") ==
+          c.omitted);
+  }
+}
+
 TEST_CASE_FIXTURE(SQLQueryTest, "A quiet query does not show the driver's failure") {
   SQLPuppet puppet(55, 4);
   DriverCode code = DriverCode::Failed;

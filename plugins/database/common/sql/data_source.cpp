@@ -68,13 +68,17 @@ void applyConnectText(std::string_view text, DataSource& source) {
 
 }  // namespace
 
+bool DataSource::hasDriver(const char* name) const {
+  return lowerText(driver) == lowerText(name);
+}
+
 DataSource resolveDataSource(const LogOn& logOn) {
-  DataSource source{.driver = kSqliteDriver, .database = logOn.server};
-  if (auto registered = registeredDataSource(logOn.server)) {
-    source = *registered;
-    if (!logOn.database.empty()) source.database = logOn.database;
-  }
+  const auto registered = registeredDataSource(logOn.server);
+  DataSource source = registered.value_or(DataSource{.driver = kSqliteDriver});
+  if (registered && !logOn.database.empty()) source.database = logOn.database;
   applyConnectText(logOn.connectText, source);
+  if (!registered && source.database.empty())
+    source.database = source.hasDriver(kSqliteDriver) ? logOn.server : logOn.database;
   source.user = logOn.user;
   source.password = logOn.password;
   return source;

@@ -22,6 +22,8 @@ struct LogOn {
 };
 
 struct DataSource {
+  bool hasDriver(const char* name) const;  // Letter case does not count.
+
   std::string driver;
   std::string database;
   std::string server;
@@ -33,8 +35,8 @@ struct DataSource {
 
 inline constexpr char kSqliteDriver[] = "SQLite", kPostgresDriver[] = "PostgreSQL";
 
-// The keys of the connect text win, then the log-on's database, then the data source. A path is the database
-// itself, so the log-on's does not count there.
+// The keys of the connect text win, then the log-on's database, then the data source. The path of a SQLite
+// file is the database itself, so the log-on's does not count there.
 DataSource resolveDataSource(const LogOn&);
 
 std::vector<std::string> dataSourceNames();  // Sorted, and each of them once.

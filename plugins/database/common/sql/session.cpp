@@ -2,19 +2,11 @@
 
 #include <filesystem>
 
-#include "framework/base/text.h"
 #include "plugins/database/common/cells/failure.h"
 #include "plugins/database/common/sql/postgres_connection.h"
 #include "plugins/database/common/sql/sqlite_connection.h"
 
 namespace vr::sql {
-namespace {
-
-bool isDriver(const DataSource& source, const char* driver) {
-  return lowerText(source.driver) == lowerText(driver);
-}
-
-}  // namespace
 
 Session::Session(DataSource source) : source_(std::move(source)) {
   keep(connect());
@@ -23,11 +15,11 @@ Session::Session(DataSource source) : source_(std::move(source)) {
 }
 
 bool Session::isSqlite() const {
-  return isDriver(source_, kSqliteDriver);
+  return source_.hasDriver(kSqliteDriver);
 }
 
 std::unique_ptr<Connection> Session::connect() const {
-  if (isDriver(source_, kPostgresDriver)) return openPostgres(source_);
+  if (source_.hasDriver(kPostgresDriver)) return openPostgres(source_);
   if (!isSqlite()) throw Failure(DriverCode::SessionNotOpened, textId::sqlUnknownBackEnd, {source_.driver});
   if (source_.database.empty()) throw Failure(DriverCode::SessionNotOpened, textId::sqlNoDataSource);
   return openSqlite(source_.database);
@@ -52,7 +44,7 @@ Transaction::Transaction(std::shared_ptr<Session> session, Access access) : sess
       connection_->begin(access);
       return;
     } catch (const Failure&) {
-      // The server has ended it while it was idle, which has harmed no read.
+      // It has lost its server or its file while it was idle, which has harmed no read.
     }
   }
   try {

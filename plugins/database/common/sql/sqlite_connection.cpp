@@ -23,20 +23,20 @@ struct DeclaredType {
   ColumnKind kind;
 };
 constexpr DeclaredType kDeclaredTypes[] = {
-    {"POINT", ColumnKind::Untyped},  // These two only look like integers.
-    {"INTERVAL", ColumnKind::Untyped},    {"INTEGER", ColumnKind::Int64},
-    {"BIG", ColumnKind::Int64},           {"INT8", ColumnKind::Int64},
-    {"INT64", ColumnKind::Int64},         {"UNSIGNED", ColumnKind::Int64},
-    {"SMALLINT", ColumnKind::Int16},      {"TINYINT", ColumnKind::Int16},
-    {"INT2", ColumnKind::Int16},          {"INT", ColumnKind::Int32},
-    {"CHAR", ColumnKind::Text},           {"CLOB", ColumnKind::Text},
-    {"TEXT", ColumnKind::Text},           {"BLOB", ColumnKind::Bytes},
-    {"REAL", ColumnKind::Real},           {"FLOA", ColumnKind::Real},
-    {"DOUB", ColumnKind::Real},           {"NUM", ColumnKind::Decimal},
-    {"DEC", ColumnKind::Decimal},         {"MONEY", ColumnKind::Money},
-    {"BOOL", ColumnKind::Boolean},        {"DATETIME", ColumnKind::Timestamp},
-    {"TIMESTAMP", ColumnKind::Timestamp}, {"DATE", ColumnKind::Date},
-    {"TIME", ColumnKind::Time},
+    {"POINT", ColumnKind::Untyped},  // These three only look like numbers.
+    {"ENUM", ColumnKind::Untyped},       {"INTERVAL", ColumnKind::Untyped},
+    {"INTEGER", ColumnKind::Int64},      {"BIG", ColumnKind::Int64},
+    {"INT8", ColumnKind::Int64},         {"INT64", ColumnKind::Int64},
+    {"UNSIGNED", ColumnKind::Int64},     {"SMALLINT", ColumnKind::Int16},
+    {"TINYINT", ColumnKind::Int16},      {"INT2", ColumnKind::Int16},
+    {"INT", ColumnKind::Int32},          {"CHAR", ColumnKind::Text},
+    {"CLOB", ColumnKind::Text},          {"TEXT", ColumnKind::Text},
+    {"BLOB", ColumnKind::Bytes},         {"REAL", ColumnKind::Real},
+    {"FLOA", ColumnKind::Real},          {"DOUB", ColumnKind::Real},
+    {"NUM", ColumnKind::Decimal},        {"DEC", ColumnKind::Decimal},
+    {"MONEY", ColumnKind::Money},        {"BOOL", ColumnKind::Boolean},
+    {"DATETIME", ColumnKind::Timestamp}, {"TIMESTAMP", ColumnKind::Timestamp},
+    {"DATE", ColumnKind::Date},          {"TIME", ColumnKind::Time},
 };
 
 Column declaredColumn(std::string name, std::string_view declaration) {
@@ -177,7 +177,15 @@ class SqliteConnection final : public Connection {
     execute("SELECT 1 FROM sqlite_schema LIMIT 1");
   }
 
-  void begin(Access) override { execute("BEGIN"); }
+  // A file that has been deleted or replaced stays readable through its old connections.
+  void begin(Access) override {
+    int hasMoved = 0;
+    sqlite3_file_control(database_.get(), "main", SQLITE_FCNTL_HAS_MOVED, &hasMoved);
+    if (hasMoved)
+      throw Failure(DriverCode::FileNotFound, textId::sqlNoSuchSource,
+                    {sqlite3_db_filename(database_.get(), "main")});
+    execute("BEGIN");
+  }
   void commit() override { execute("COMMIT; BEGIN"); }
   void interrupt() noexcept override { sqlite3_interrupt(database_.get()); }
   bool end() noexcept override {

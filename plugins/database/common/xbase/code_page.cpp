@@ -43,6 +43,19 @@ constexpr CodePageLanguages kCodePageLanguages[] = {
 constexpr uint32_t kFirstDoubleByteCodePage = 932, kLastDoubleByteCodePage = 950;
 constexpr uint8_t kFirstUpperByte = 0x80;
 
+// What DOS meant by a byte where the platform's table says otherwise. That has the Greek letter for the micro
+// sign, which would not equal the same text from another database.
+struct DosCharacter {
+  uint32_t codePage;
+  uint8_t byte;
+  const char* character;
+};
+constexpr char kMicroSign[] = "\u00B5", kNotSign[] = "\u00AC";
+constexpr DosCharacter kDosCharacters[] = {
+    {437, 0xE6, kMicroSign}, {860, 0xE6, kMicroSign}, {861, 0xE6, kMicroSign},
+    {863, 0xE6, kMicroSign}, {865, 0xE6, kMicroSign}, {852, 0xAA, kNotSign},
+};
+
 }  // namespace
 
 std::optional<uint32_t> codePageOfLanguage(uint8_t language) {
@@ -61,6 +74,8 @@ TextDecoder::TextDecoder(uint32_t codePage)
   size_t position = 0;
   for (std::string& character : upperHalf_)
     if (position < text.size()) appendCharacter(character, nextCharacter(text, position));
+  for (const DosCharacter& dos : kDosCharacters)
+    if (dos.codePage == codePage) upperHalf_[dos.byte - kFirstUpperByte] = dos.character;
 }
 
 std::string_view TextDecoder::decode(std::string_view bytes, std::string& room) const {

@@ -110,6 +110,8 @@ bool Table::readColumns(std::string_view header) {
                   .width = widthOfColumn(entry, hasWideTexts),
                   .decimals = letter == 'C' ? uint8_t(0) : uint8_t(entry[kDecimalsAt])};
     offset += column.width;
+    while (std::ranges::count(columns_, column.name, &Column::name))
+      column.name += '_' + std::to_string(columns_.size() + 1);
     if (letter == kNullFlagsLetter) nullFlags = column;
     // A column of varying length has one more bit, which says whether the value fills it.
     if (letter == 'V' || letter == 'Q') ++bitCount;

@@ -29,6 +29,7 @@ TEST_CASE_FIXTURE(XBaseTest, "Every type of every dialect gives the values that 
        .dialect = "vfp",
        .codePage = "cp1251"},
       {.columns = "NAME C(10); M M", .rows = {"表ソ|日本語"}, .codePage = "cp932"},
+      {.columns = "UNIT C(4)", .rows = {"µg/ß"}, .codePage = "cp437"},
       {.columns = "ID N(3,0)"},
   };
   for (const XBaseTable& table : tables) {
@@ -125,8 +126,7 @@ TEST_CASE_FIXTURE(XBaseTest, "Memos of dBASE IV have a length, and their file ma
 }
 
 TEST_CASE_FIXTURE(XBaseTest, "Fields are found by name and read as the report has stored them") {
-  writeXBaseTable(path,
-                  {"ID N(5,0); NAME C(8); NOTE M; DAY D", {"12|Zoë|text|2024-02-29", "13|Al|x|NULL"}});
+  writeXBaseTable(path, {"ID N(5,0); NAME C(8); NOTE M; DAY D", {"12|Zoë|text|2024-02-29", "13|Al|x|NULL"}});
   OpenedXBaseTable opened = open();
   opened.indexes = {};
   opened.table.fields = {{"day", FieldType::DateTime, 8}, {"Note", FieldType::String, 20},
@@ -138,6 +138,15 @@ TEST_CASE_FIXTURE(XBaseTest, "Fields are found by name and read as the report ha
   CHECK(opened.read() == "28813 The table \"t.dbf\" has no column \"PRICE\".");
   opened.table.fields = {{"ID", FieldType::Number, 4}};
   CHECK(opened.read().starts_with("28813 The field \"ID\" cannot be read"));
+}
+
+TEST_CASE_FIXTURE(XBaseTest, "Two columns of one name keep their own values") {
+  constexpr size_t kSecondNameAt = 32 + 32;
+  writeXBaseTable(path, {"A N(1,0); B N(1,0)", {"1|2"}});
+  patch(path, kSecondNameAt, "A");
+  OpenedXBaseTable opened = open();
+  CHECK(opened.table.fields.at(1).name == "A_2");
+  CHECK(opened.read() == "1|2\n");
 }
 
 TEST_CASE_FIXTURE(XBaseTest, "A memo's reference differs from row to row, and outlasts its row") {

@@ -60,6 +60,8 @@ TEST_CASE("the connect text wins over the log-on's database, and that over the d
        "PostgreSQL|a;b}|db|5433||"},
       {{.server = "Shop", .connectText = "Port Hint=1;Server={open"}, "PostgreSQL|shop|open|5433||"},
       {{.server = "data/shop.db", .database = "left from before"}, "SQLite|data/shop.db||||"},
+      {{.server = "unknown", .database = "test", .connectText = "Driver=postgresql;Server=db"},
+       "postgresql|test|db|||"},
   };
   for (const auto& c : cases) {
     const sql::DataSource s = sql::resolveDataSource(c.logOn);
@@ -108,6 +110,14 @@ TEST_CASE("a log-on that fails gives its code and its reason, and creates no fil
     CHECK(sqlDriverMessage().find(c.reason) != std::string::npos);
   }
   CHECK(std::distance(std::filesystem::directory_iterator(folder.path), {}) == 1);
+}
+
+TEST_CASE("a password may be longer than the other texts of a log-on") {
+  const std::string token(600, 't');
+  const SampleDatabase database(BackEnd::Postgres, "CREATE USER bearer PASSWORD '" + token + "'");
+  const DriverSession session({.server = database.server(), .user = "bearer", .password = token});
+  CHECK(session.result == 0);
+  CHECK(session.request.password == token);
 }
 
 // The next case runs this one in a program of its own.

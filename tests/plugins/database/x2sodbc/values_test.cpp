@@ -53,6 +53,7 @@ std::vector<TypeCase> typeCases(BackEnd backEnd) {
       {"", Number, 8, {"NULL", "7", "0.29"}},  // Without a type the first value decides.
       {"", String, 256, {"'seven'", "7"}},
       {"", Blob, 4, {"x'0001'"}, "hex(@)"},
+      {"ENUM", String, 256, {"'red'"}},
       {"POINT", String, 256, {"'(1,2)'"}},
   };
   const std::vector<TypeCase> ofPostgres = {

@@ -1,0 +1,112 @@
+// What the drivers deliver arrives in the records of a read, whatever the place and the names.
+#include <filesystem>
+
+#include "database/access/read/shop.h"
+#include "support/sample_database.h"
+#include "support/xbase_tables.h"
+
+using namespace vr;
+
+namespace {
+
+DBServerLogOn logOnToSample(const SampleDatabase& database) {
+  return database.isSqlite() ? sqliteLogOn(database.server()) : postgresLogOn(database.server());
+}
+
+std::string asSqlName(std::string_view name) {
+  std::string quoted = "\"";
+  for (const char c : name) quoted.append(c == '"' ? 2 : 1, c);
+  return quoted + '"';
+}
+
+}  // namespace
+
+TEST_CASE("the same data gives the same records in all three places") {
+  const std::string story = std::string(600, 's') + "é";
+  const std::string values = "1|Zoë Müller|0.29|12.9|true|2024-02-29|2024-02-29 13:05:09|" + story + '|';
+  const Rows expected = {values + std::string("\0\x1A\xFF", 3), "2|||-0.01|||||"};
+  const auto rowsOf = [](LinkedTables& tables) {
+    tables.use("t.id t.name t.amount t.price t.paid t.day t.at t.story t.picture");
+    return sorted(tables.rows());
+  };
+
+  for (const BackEnd backEnd : kBackEnds) {
+    const bool isSqlite = backEnd == BackEnd::Sqlite;
+    const SampleDatabase database(
+        backEnd,
+        "CREATE TABLE t(id int, name varchar(12), amount numeric, price money, paid boolean, day date,"
+        " at timestamp, story text, picture " +
+            std::string(isSqlite ? "blob" : "bytea") +
+            ");"
+            "INSERT INTO t(id, price) VALUES (2, -0.01);"
+            "INSERT INTO t VALUES (1, 'Zoë Müller', 0.29, 12.9, true, '2024-02-29', '2024-02-29 13:05:09', "
+            "'" +
+            story + "', " + (isSqlite ? "x'001AFF')" : "'\\x001AFF')"));
+    LinkedTables tables;
+    tables.addServerTable("t", logOnToSample(database));
+    CHECK(rowsOf(tables) == expected);
+  }
+
+  const TestFolder folder;
+  writeXBaseTable(folder / "t.dbf",
+                  {"ID I; NAME C(12); AMOUNT N(8,2); PRICE Y; PAID L; DAY D; AT T; STORY M; PICTURE G",
+                   {values + "001AFF", "2|NULL|NULL|-0.01|NULL|NULL|NULL|NULL|NULL"},
+                   "vfp"});
+  LinkedTables tables;
+  tables.addFile("t", folder / "t.dbf");
+  CHECK(rowsOf(tables) == expected);
+}
+
+TEST_CASE("tables and columns with hostile names are joined and looked up") {
+  const std::string names[] = {"x\"; DROP TABLE t; --", "dir/a.b", "c:\\d", "what?*"};
+  std::string statements = "CREATE TABLE t(n int); INSERT INTO t VALUES (1), (2);";
+  for (const std::string& name : names)
+    statements += "CREATE TABLE " + asSqlName(name) + R"(("a.b" int, "it's""so""" text); INSERT INTO )" +
+                  asSqlName(name) + " VALUES (1, 'one'), (2, 'two');";
+  const SampleDatabase sqlite(BackEnd::Sqlite, statements), postgres(BackEnd::Postgres, statements);
+
+  for (const std::string& name : names) {
+    for (const SampleDatabase* first : {&sqlite, &postgres}) {
+      for (const SampleDatabase* second : {&sqlite, &postgres}) {
+        INFO(name, ": ", first->server(), " to ", second->server());
+        LinkedTables tables;
+        tables.addServerTable("t", logOnToSample(*first));
+        tables.addServerTable("\";--", logOnToSample(*second), name);
+        tables.link({"t.n", "\";--.a.b"});
+        tables.use("t.n \";--.it's\"so\" \";--.a.b");
+        CHECK(sorted(tables.rows()) == Rows{"1|one|1", "2|two|2"});
+      }
+    }
+  }
+}
+
+TEST_CASE("a link reaches a column behind the 255th, by a key of more than 255 bytes") {
+  std::string columns;
+  for (int i = 0; i < 300; ++i) columns += 'c' + std::to_string(i) + " int, ";
+  std::string key;
+  for (int i = 0; i < 200; ++i) key += "é";
+  const std::string statements = "CREATE TABLE t(" + columns + "name varchar(255));" +
+                                 "INSERT INTO t(c299, name) VALUES (1, '" + key + "a'), (2, '" + key + "b')";
+  const SampleDatabase sqlite(BackEnd::Sqlite, statements), postgres(BackEnd::Postgres, statements);
+  LinkedTables tables;
+  tables.addServerTable("t", logOnToSample(sqlite));
+  tables.addServerTable("other", logOnToSample(postgres), "t");
+  tables.link({"t.name", "other.name"});
+  tables.use("t.c299 other.c299");
+  tables.database.readsAllFields = true;
+  CHECK(sorted(tables.rows()) == Rows{"1|1", "2|2"});
+}
+
+TEST_CASE("the next read sees that a SQLite file has been replaced, or deleted") {
+  const SampleDatabase before(BackEnd::Sqlite, "CREATE TABLE t(n int); INSERT INTO t VALUES (1)");
+  const SampleDatabase after(BackEnd::Sqlite, "CREATE TABLE t(n int); INSERT INTO t VALUES (2)");
+  LinkedTables tables;
+  tables.addServerTable("t", logOnToSample(before));
+  tables.use("t.n");
+  CHECK(tables.rows() == Rows{"1"});
+  std::filesystem::rename(after.server(), before.server());
+  CHECK(tables.rows() == Rows{"2"});
+  std::filesystem::remove(before.server());
+  REQUIRE(DBDefPrepareRead(tables.database) != 0);
+  CHECK(QMGetCurrentError()->HasCode(error::databaseFileNotFound));
+}
