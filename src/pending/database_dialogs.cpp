@@ -9,7 +9,7 @@ ErrorCode DatabaseDialogs::ConfirmAlias(std::string&) {
 ErrorCode DatabaseDialogs::ChooseFile(CWnd*, const std::vector<DBFileFilter>&, std::string&) {
   return QMSetError(error::notImplemented);
 }
-ErrorCode DatabaseDialogs::ChooseDatabase(CWnd*, std::string&, bool&) {
+ErrorCode DatabaseDialogs::ChooseDatabase(CWnd*, const std::vector<DBFileFilter>&, std::string&, bool&) {
   return QMSetError(error::notImplemented);
 }
 ErrorCode DatabaseDialogs::ExploreDatabases(CWnd*, DBLogOnInfo&, bool&) {

@@ -160,7 +160,9 @@ std::string LinkedTables::columnText(DBFieldHandle handle) {
 
   const std::byte* value = &bytes[position.offset];
   std::string memo;
-  switch (database.fields.Resolve(handle)->record().type) {
+  DBColumnInfo column;
+  QMThrowError(DBDefDescribeField(database, handle, column));
+  switch (column.type) {
     case FieldType::Int16s: return std::to_string(valueAs<int16_t>(value));
     case FieldType::Int32s: return std::to_string(valueAs<int32_t>(value));
     case FieldType::Number:

@@ -11,12 +11,7 @@ PuppetDriver::PuppetDriver(std::string_view libraryName, vr::DriverVersion versi
   vr::useRegistryFiles(folder_ / "user.txt", folder_ / "machine.txt");
   vr::setRegistryValue(vr::HKEY_LOCAL_MACHINE, "SOFTWARE\\Vantrel Reports", "LibraryFolders",
                        std::vector{folder_.path});
-  const std::string path = folder_ / (std::string(libraryName) + ".so");
-  vr::copyFile(modulePath("puppet"), path);
-  library_ = vr::Library(path);
-  if (!library_) throw std::runtime_error(library_.error());
-  *library_.entry<decltype(&find)>("PuppetFind") = &find;
-  *library_.entry<decltype(&note)>("PuppetNote") = &note;
+  addLibrary(libraryName);
   currentPuppet = this;
 
   vr::DriverVersionEntry* tellVersion = [](uint16_t* major, uint16_t* minor, vr::DriverMessage) {
@@ -32,6 +27,15 @@ PuppetDriver::PuppetDriver(std::string_view libraryName, vr::DriverVersion versi
 PuppetDriver::~PuppetDriver() {
   currentPuppet = nullptr;
   vr::useRegistryFiles({}, {});
+}
+
+void PuppetDriver::addLibrary(std::string_view libraryName) {
+  const std::string path = folder_ / (std::string(libraryName) + ".so");
+  vr::copyFile(modulePath("puppet"), path);
+  vr::Library& library = libraries_.emplace_back(path);
+  if (!library) throw std::runtime_error(library.error());
+  *library.entry<decltype(&find)>("PuppetFind") = &find;
+  *library.entry<decltype(&note)>("PuppetNote") = &note;
 }
 
 void PuppetDriver::declareThreadSafe() {

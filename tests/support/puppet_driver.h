@@ -14,6 +14,7 @@
 #include <mutex>
 #include <optional>
 #include <type_traits>
+#include <vector>
 
 #include "database/drivers/driver_dll.h"
 #include "support/folder.h"
@@ -23,6 +24,8 @@ class PuppetDriver {
   PuppetDriver(std::string_view libraryName, vr::DriverVersion);
   ~PuppetDriver();
 
+  // The same entries answer under a second name too, as those of a driver's companion.
+  void addLibrary(std::string_view libraryName);
   void omit(const char* entry) { entries_[entry] = nullptr; }
   // A body that answers nothing succeeds.
   template <class Signature, class Body>
@@ -58,7 +61,7 @@ class PuppetDriver {
   static void* find(const char* entry, void* byDefault);
 
   TestFolder folder_;
-  vr::Library library_;
+  std::vector<vr::Library> libraries_;
   const vr::DriverVersion version_;
   std::map<std::string, void*> entries_;
   std::mutex mutex_;

@@ -25,6 +25,9 @@ struct DBFileFilter {
   bool operator==(const DBFileFilter&) const = default;
 };
 
+// Those of the dialog for a new database; the first has the user's own pattern.
+std::vector<DBFileFilter> DBDatabaseFileFilters();
+
 // A line of the list of server types.
 struct DBServerChoice {
   std::string server, driverName;
@@ -78,7 +81,8 @@ class DatabaseDialogs {
   // "Choose Database File", for another place of a table's file. It starts at `path`.
   virtual ErrorCode ChooseFile(CWnd* owner, const std::vector<DBFileFilter>&, std::string& path);
   // The file dialog for a new database. In place of a file the user may ask for the explorer.
-  virtual ErrorCode ChooseDatabase(CWnd* owner, std::string& path, bool& wantsExplorer);
+  virtual ErrorCode ChooseDatabase(CWnd* owner, const std::vector<DBFileFilter>&, std::string& path,
+                                   bool& wantsExplorer);
   // The explorer, in which the user opens a database. Unless it is `done`, the user wants to go back.
   virtual ErrorCode ExploreDatabases(CWnd* owner, DBLogOnInfo& opened, bool& done);
   // The explorer, in which the user logs on and off. It is `shown` only when the application has an explorer

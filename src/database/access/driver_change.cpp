@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "database/access/registry/driver_registry.h"
+#include "database/dictionary/document.h"
+#include "database/sources/table_source.h"
 #include "framework/base/text.h"
 
 namespace vr {
@@ -48,8 +50,13 @@ bool DBDefDriverChangeNeeded(const DBOpenedDatabase& database) {
          DBKnownDriverIsAvailable(name);
 }
 
+bool DBDefIsDriverChangePending(const DBOpenedDatabase& database) {
+  return database.driverChangePending && !database.HasDocument();
+}
+
 bool DBOptionsApply(DBOpenedDatabase& database) {
-  if (database.read || !std::exchange(database.driverChangePending, false)) return false;
+  if (database.read || !std::exchange(database.driverChangePending, false) || database.HasDocument())
+    return false;
   bool changed = false;
   if (DBDefDriverChangeNeeded(database))
     for (const auto& table : database.Connection().Tables())
@@ -81,11 +88,14 @@ bool DBSessionReplaceDriver(DBTableRecord& table, std::string_view driverName) {
 }
 
 bool DBDefUsesJetOrDao(const DBOpenedDatabase& database) {
+  if (database.HasDocument())
+    return std::ranges::any_of(database.document->CollectTables(), &DBTableSource::IsJetOrDaoDriver);
   return std::ranges::any_of(database.Connection().Tables(),
                              [](const auto& table) { return DBIsJetDriver(table->driverName); });
 }
 
 DBDriverChoices DBDefListDriverChoices(const DBOpenedDatabase& database) {
+  if (database.HasDocument()) return {};
   DBDriverChoices choices{.requested = database.options.driverChangeRequested};
   for (const auto& table : database.Connection().Tables()) {
     if (choices.usedNames.find(table->driverName) != std::string::npos) continue;

@@ -14,6 +14,8 @@ namespace vr {
 void DBOptionsSetNamedValue(DBOpenedDatabase&, bool requested, std::string_view driverName);
 // Whether the requested driver is installed and some table has another one.
 bool DBDefDriverChangeNeeded(const DBOpenedDatabase&);
+// A database with a document has no change pending: its tables belong to the document.
+bool DBDefIsDriverChangePending(const DBOpenedDatabase&);
 // Carries out a pending change and forgets the wish. Answers whether a table has another driver now. During
 // a read the change stays pending.
 bool DBOptionsApply(DBOpenedDatabase&);
@@ -34,6 +36,7 @@ struct DBDriverChoices {
   std::vector<Offer> offers;
   std::optional<size_t> selected;  // the requested driver among the offers
 };
+// A database with a document is offered nothing.
 DBDriverChoices DBDefListDriverChoices(const DBOpenedDatabase&);
 
 }  // namespace vr

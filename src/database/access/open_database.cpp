@@ -138,7 +138,8 @@ ErrorCode askUntilOpened(CWnd* owner, const DBOpenOptions& options, DBLogOnInfo&
   for (;;) {
     std::string path;
     bool wantsExplorer = false;
-    if (auto e = GetDatabaseDialogs().ChooseDatabase(owner, path, wantsExplorer)) return e;
+    if (auto e = GetDatabaseDialogs().ChooseDatabase(owner, DBDatabaseFileFilters(), path, wantsExplorer))
+      return e;
     if (wantsExplorer) {
       bool done = false;
       const ErrorCode result = GetDatabaseDialogs().ExploreDatabases(owner, opened, done);

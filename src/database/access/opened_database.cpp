@@ -1,10 +1,13 @@
 #include "database/access/opened_database.h"
 
 #include <algorithm>
+#include <filesystem>
 
 #include "database/access/file_location.h"
 #include "database/access/read/read_state.h"
 #include "database/access/table_driver.h"
+#include "database/dictionary/document.h"
+#include "database/sources/server_source.h"
 
 namespace vr {
 
@@ -15,6 +18,9 @@ DBOpenedDatabase::DBOpenedDatabase(std::shared_ptr<DBConnectionRecord> connectio
 
 DBOpenedDatabase::~DBOpenedDatabase() {
   DBDefEndRead(*this);
+  catalog.reset();  // It may have the file open.
+  std::error_code ignored;
+  if (!temporaryFile.empty()) std::filesystem::remove(temporaryFile, ignored);
 }
 
 std::string DBOpenedDatabase::GetAbsoluteLocation() const {
@@ -22,12 +28,19 @@ std::string DBOpenedDatabase::GetAbsoluteLocation() const {
 }
 
 bool DBDefHasServerTable(const DBOpenedDatabase& database) {
+  if (database.HasDocument())
+    return std::ranges::any_of(database.document->CollectTables(), &DBTableSource::IsServerSource);
   return std::ranges::any_of(database.Connection().Tables(),
                              [](const auto& table) { return table->isServerTable; });
 }
 
 std::optional<size_t> DBDefAnyTableHasParams(const DBOpenedDatabase& database) {
   std::optional<size_t> count;
+  if (database.HasDocument())
+    for (const DBTableSource* table : database.document->CollectTables())
+      if (auto* server = dynamic_cast<const DBServerTableSource*>(table);
+          server && table->IsStoredProcedure())
+        count = server->GetStoredParameterCount();
   for (const auto& table : database.Connection().Tables())
     if (table->kind == TableKind::StoredProcedure) count = table->parameters ? table->parameters->size() : 0;
   return count;

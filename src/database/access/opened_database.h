@@ -111,9 +111,18 @@ class DBOpenedDatabase {
   // They stand in for a dictionary that could not be opened. While there are any, nothing can be read.
   std::vector<DBInfoFieldRef> infoFieldRefs;
 
+  // In this mode a query with parameters is not run only to learn its columns.
+  static constexpr uint32_t kModeWithoutParameters = 2;
+  uint32_t modeValue = 0;
+  std::string temporaryFile;  // It holds an embedded query, and is deleted with the database.
+
+  // Attaches the document, or with null none, and takes its id. Timestamps are read as dates from now on, and
+  // unlinked tables make no cross product. During a read it answers error::databaseAlreadyRead.
   ErrorCode SetDocument(DictDocument*);
-  // Tells the listener of the fields that the document lacks, and of those that it has replaced.
+  // Tells the user once, and the listener of each field, that the document lacks it.
   ErrorCode CheckDocumentFields();
+  // Lets each handle stand for the document's own field, and tells the listener what has become of it. During
+  // a read it answers error::databaseAlreadyRead.
   ErrorCode RemapDocumentFields();
 
  private:

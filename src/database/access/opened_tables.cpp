@@ -21,12 +21,6 @@ void keepFileLogOn(DBTableRecord& table, const FileLogOn& logOn) {
                  logOn.password};
 }
 
-// A file that the dictionary names without a folder lies beside it. One that it does not name is in it.
-std::string pathOfDictionaryFile(const std::string& dictionaryPath, const DictionaryFile& file) {
-  if (file.path.empty()) return dictionaryPath;
-  return folderOf(file.path).empty() ? folderOf(dictionaryPath) + file.path : file.path;
-}
-
 ErrorCode addProposedTable(DBConnectionRecord& connection, DBTableRecord table) {
   DBTableRecord* made = nullptr;
   return DBMakeTableRecord(connection, std::move(table), DBTableNaming::Choose, made);
@@ -44,7 +38,7 @@ ErrorCode addDictionaryTable(DBConnectionRecord& connection, const DBLogOnInfo& 
   table.name = DBProposeTableName(file.table.name, {}, file.path);
   table.driverName = driver->GetDriverName();
   table.dictionaryFile = dictionary.path;
-  table.SetFullPath(pathOfDictionaryFile(dictionary.path, file));
+  table.SetFullPath(DBPathOfDictionaryFile(dictionary.path, file));
   keepFileLogOn(table, dictionary.fileLogOn);
   return addProposedTable(connection, std::move(table));
 }
@@ -131,6 +125,11 @@ ErrorCode fetchEntryLinks(const DBConnectionRecord& connection, const DBLogOnInf
 
 }  // namespace
 
+std::string DBPathOfDictionaryFile(const std::string& dictionaryPath, const DictionaryFile& file) {
+  if (file.path.empty()) return dictionaryPath;
+  return folderOf(file.path).empty() ? folderOf(dictionaryPath) + file.path : file.path;
+}
+
 std::string DBProposeTableName(std::string_view driversName, std::string_view givenName,
                                std::string_view path) {
   std::string name(driversName);
@@ -213,7 +212,7 @@ ErrorCode DBLocateTableIfNeeded(DBConnectionRecord& connection, DBTableRecord& t
     return e;
 
   DBTableRecord located = table;
-  located.SetFullPath(pathOfDictionaryFile(path, file));
+  located.SetFullPath(DBPathOfDictionaryFile(path, file));
   located.kind = file.table.kind;
   located.subType = file.table.subType;
   located.fields.clear();

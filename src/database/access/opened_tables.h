@@ -7,6 +7,9 @@
 
 namespace vr {
 
+// A file that the dictionary names without a folder lies beside it. One that it does not name is in it.
+std::string DBPathOfDictionaryFile(const std::string& dictionaryPath, const DictionaryFile&);
+
 // What a driver says of one table.
 struct DBOpenedTableInfo {
   TableDescription table;

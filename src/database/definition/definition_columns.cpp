@@ -81,7 +81,7 @@ ErrorCode DBDatabaseDefinition::GetColumnInfo(DBFieldHandle handle, DBColumnInfo
 // A column that has gone has no counts any more, so neither of these can fail in a way that matters.
 void DBDatabaseDefinition::CountField(DBFieldHandle handle, CountedAs as) {
   DBFieldChain& fields = database_->fields;
-  if (fields.Resolve(handle))
+  if (fields.Has(handle))
     static_cast<void>(as == CountedAs::Use ? fields.AddUse(handle) : fields.AddHold(handle));
 }
 

@@ -8,22 +8,15 @@
 #include "database/definition/table_drivers.h"
 #include "database/definition/work.h"
 #include "database/dictionary/document.h"
+#include "database/documents/document_fields.h"
 
 namespace vr {
 namespace {
 
 ErrorCode listDictionaryColumns(DictTable& table, std::vector<DBColumnInfo>& columns) {
   if (!table.Open()) return QMSetError(error::dictionaryIntegrityError);
-  for (size_t place = 0; place < table.GetFieldCount(); ++place) {
-    const DictField& field = table.GetField(place);
-    columns.push_back({.tableAlias = table.GetName(),
-                       .name = field.GetName(),
-                       .type = field.GetValueType(),
-                       .length = field.GetLength(),
-                       .description = field.GetDescription(),
-                       .early = !field.IsWhileReadingRecords(),
-                       .notSelectable = field.IsFormulaField()});
-  }
+  for (size_t place = 0; place < table.GetFieldCount(); ++place)
+    columns.push_back(DBDescribeDocumentField(table.GetField(place)));
   table.Close();
   return 0;
 }

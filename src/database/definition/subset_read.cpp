@@ -6,13 +6,6 @@
 #include "database/definition/handle_services.h"
 
 namespace vr {
-namespace {
-
-bool isFetchedByReference(FieldType type) {
-  return IsMemoType(type) || IsBinaryType(type);
-}
-
-}  // namespace
 
 ErrorCode DBSubsetRead::Begin(const DBOpenedDatabase& database, std::span<const DBFieldHandle> handles,
                               std::unique_ptr<DBSubsetRead>& begun) {
@@ -43,7 +36,7 @@ ErrorCode DBSubsetRead::addColumn(const DBOpenedDatabase& source, DBFieldHandle 
   if (auto e = DBDefGetObjectKindAndDescriptor(source, handle, key)) return e;
   if (auto e = DBDefResolveObject(*copy_, key, column.handle)) return e;
   if (auto e = copy_->fields.AddUse(column.handle)) return e;
-  if (isFetchedByReference(column.info.type)) copy_->options.selectDistinct = false;
+  if (DBIsFetchedByReference(column.info.type)) copy_->options.selectDistinct = false;
   columns_.push_back(std::move(column));
   return 0;
 }
@@ -63,7 +56,7 @@ ErrorCode DBSubsetRead::GetValue(size_t place, ValueBytes& value) {
 
   const std::byte* slot = &record[column.position.offset];
   const FieldType type = column.info.type;
-  if (!isFetchedByReference(type)) {
+  if (!DBIsFetchedByReference(type)) {
     value = ValueBytes::Copy(type, slot, column.info.length);
     return 0;
   }

@@ -42,6 +42,14 @@ DBFieldItems DictTable::GetFieldList() {
   return fields;
 }
 
+std::vector<DBTableField*> DictLink::GetToKeyFields() const {
+  std::vector<DBTableField*> keys;
+  for (const DBTableIndex* index : GetToIndexArray())
+    for (DBTableField* key : index->GetPhysIndexInfo().keyFields)
+      if (keys.size() < GetFromFieldArray().size()) keys.push_back(key);
+  return keys;
+}
+
 uint32_t DictLink::GetFromLength() const {
   uint32_t length = 0;
   for (const DictField* field : GetFromFieldArray()) length += field->GetLength();

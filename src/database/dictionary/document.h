@@ -134,6 +134,7 @@ class DictCatalog {
 class DictField : public DBFieldItemBase {
  public:
   using DBFieldItemBase::DBFieldItemBase;
+  ~DictField() override { NotifyDependents(HintDeleted); }
 
   virtual bool IsDatabaseField() const = 0;
   virtual bool IsFormulaField() const = 0;
@@ -169,6 +170,8 @@ class DictField : public DBFieldItemBase {
   virtual ErrorCode CopyKeyValue(std::span<std::byte> buffer, uint16_t& length) = 0;
   // The text, or for a blob the bytes, that a value of this field refers to.
   virtual ErrorCode GetMemoValue(const std::byte* slot, std::string& contents) = 0;
+  // The values that the dictionary keeps for browsing it.
+  virtual std::vector<ValueBytes> GetBrowseValues() const = 0;
 };
 
 // What formulas and reports know a DictField by. The field outlives it.
@@ -235,6 +238,8 @@ class DictLink : public QMObjectWithID {
   virtual bool GetPartialMatch() const = 0;
   virtual SQLJoinType GetJoinType() const = 0;
 
+  // The key fields of the indexes, one after the other, and at most one for each from-field.
+  std::vector<DBTableField*> GetToKeyFields() const;
   // The bytes of the from-fields, and of the keys of the indexes.
   uint32_t GetFromLength() const;
   uint32_t GetToKeyLength() const;
@@ -274,6 +279,7 @@ class DictDocument : public QMObjectWithID, public DBLinkOwner {
   virtual size_t GetLinkCount() const = 0;
   virtual DictLink& GetLink(size_t position) const = 0;
   virtual DictLink& AddLink(const DictLinkDescription&) = 0;
+  virtual void RemoveAllLinks() = 0;
   // The tables and fields of the working form are the document's own.
   void AddTableLink(const DBTableLink&, std::span<const uint16_t> indexNumbers) final;
 
@@ -284,6 +290,8 @@ class DictDocument : public QMObjectWithID, public DBLinkOwner {
   virtual DictField* FindMatchingField(const DictField&) = 0;
 
   bool useAliasNames = false;  // Formulas name fields by the document's names, not by the physical ones.
+  bool offersFormulas =
+      true;  // With those names, its formula fields are found by "@" and their formula's name.
   bool openForChoice = false;  // It is being opened so that the user may choose it.
 };
 
@@ -318,6 +326,9 @@ class DictQueryDocument : public DictDocument {
   virtual void SetDataFilePath(std::string_view) = 0;
   // Points the result fields at their columns. Also: ReadQueryRecord.
   virtual void AttachResultColumns(const SavedDataDescription&) = 0;
+  // The columns of its query's result, or without one those that it has stored; null when it knows none.
+  virtual const SavedDataDescription* GetColumnDescriptions() const = 0;
+  virtual std::string GetColumnHeadings() const = 0;
   virtual void SetColumnHeadings(std::string_view namesBetweenLineFeeds) = 0;
 };
 

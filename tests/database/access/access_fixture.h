@@ -24,7 +24,10 @@ struct AnsweredDialogs : vr::DatabaseDialogs {
   vr::ErrorCode ChooseFile(vr::CWnd*, const std::vector<vr::DBFileFilter>&, std::string& path) override {
     return ask(path);
   }
-  vr::ErrorCode ChooseDatabase(vr::CWnd*, std::string& path, bool&) override { return ask(path); }
+  vr::ErrorCode ChooseDatabase(vr::CWnd*, const std::vector<vr::DBFileFilter>&, std::string& path,
+                               bool&) override {
+    return ask(path);
+  }
   vr::ErrorCode ExploreLogOns(bool& wasShown) override {
     wasShown = false;
     return 0;

@@ -4,6 +4,8 @@
 
 #include "database/access/read/read_state.h"
 #include "database/access/table_driver.h"
+#include "database/documents/document_fields.h"
+#include "database/documents/document_order.h"
 
 namespace vr {
 namespace {
@@ -50,12 +52,12 @@ RangeDescription DBMakeDriverRange(const ColumnRanges& condition, const DBFieldR
 
 // The conditions on each of the table's fields, in their order.
 std::vector<std::vector<const ColumnRanges*>> conditionsByField(const DBOpenedDatabase& database,
-                                                                const DBTableRecord& table) {
+                                                                const DBIndexedTable& table) {
   std::vector<std::vector<const ColumnRanges*>> conditions(table.fields.size());
   for (const ColumnRanges& condition : database.rangeFields) {
-    const auto field = database.fields.Resolve(condition.column);
-    if (field && field->table == &table && canBeSaidToDriver(condition, field->record()))
-      conditions[field->number].push_back(&condition);
+    const std::optional<uint16_t> number = table.numberOf(condition.column);
+    if (number && canBeSaidToDriver(condition, table.fields[*number]))
+      conditions[*number].push_back(&condition);
   }
   return conditions;
 }
@@ -68,6 +70,8 @@ bool liesWith(const DBTableRecord& first, const DBTableRecord& other) {
 
 void DBDefSetRangeFields(DBOpenedDatabase& database, std::vector<ColumnRanges> conditions) {
   std::erase_if(conditions, [&](const ColumnRanges& condition) {
+    if (const DBTableField* physical = DBPhysicalFieldOf(database, condition.column))
+      return !DBSourceReadsRanges(physical->GetOwner());
     const auto field = database.fields.Resolve(condition.column);
     return !field || !driverReadsRanges(*field->table);
   });
@@ -85,6 +89,7 @@ void DBDefMarkRangedFields(const DBOpenedDatabase& database, std::span<DBRangedF
 bool DBDefCheckOrderOnOneServer(const DBOpenedDatabase& database, std::span<const DBSortField> order,
                                 size_t& usableCount) {
   usableCount = 0;
+  if (database.HasDocument()) return DBCheckDocumentOrder(database, order, usableCount);
   const DBTableRecord* first = nullptr;
   for (const DBSortField& sort : order) {
     const auto field = database.fields.Resolve(sort.field);
@@ -120,12 +125,16 @@ const DBTableRecord* DBDefGetTableOrderSession(const DBOpenedDatabase& database)
 
 bool DBDefSortStartsOnServer(const DBOpenedDatabase& database) {
   if (database.sortOrder.fields.empty()) return false;
-  const auto field = database.fields.Resolve(database.sortOrder.fields[0].field);
+  const DBFieldHandle first = database.sortOrder.fields[0].field;
+  if (const DBTableField* physical = DBPhysicalFieldOf(database, first))
+    return physical->GetOwner().IsServerSource();
+  const auto field = database.fields.Resolve(first);
   return field && field->table->isServerTable;
 }
 
 ErrorCode DBDefFindSortIndex(const DBOpenedDatabase& database, std::optional<uint16_t>& index) {
   index.reset();
+  if (database.HasDocument()) return DBFindDocumentSortIndex(database, index);
   const DBTableRecord* table = DBDefGetTableOrderSession(database);
   if (!table) return 0;
   DBReadPlan trial;
@@ -136,7 +145,7 @@ ErrorCode DBDefFindSortIndex(const DBOpenedDatabase& database, std::optional<uin
   const DBReadPlan& plan = database.read ? database.read->plan : trial;
   if (plan.driving.empty() || plan.driving[0]->record != table || plan.driving[0]->inDrivingQuery) return 0;
   if (DBSessionCanReadSortedOrder(database.Connection(), *plan.driving[0]->record))
-    index = DBFindSortIndex(database, *table);
+    index = DBFindSortIndex(database, DBAsIndexedTable(database, *table));
   return 0;
 }
 
@@ -154,28 +163,37 @@ ErrorCode DBDefCheckIndexUse(DBOpenedDatabase& database, DBSortDemand demand, bo
   return 0;
 }
 
-DBIndexRanges DBBuildRangesForIndex(const DBOpenedDatabase& database, const DBReadTable& table) {
-  const DBTableRecord& record = *table.record;
-  const auto conditions = conditionsByField(database, record);
-  const bool takesAnyRange = record.isServerTable && DBDefIsSqlCompatible(record);
-  std::vector<bool> handedOver(record.fields.size());
+DBIndexedTable DBAsIndexedTable(const DBOpenedDatabase& database, const DBTableRecord& table) {
+  return {.fields = table.fields,
+          .indexes = table.indexes,
+          .onServer = table.isServerTable,
+          .takesAnyRange = table.isServerTable && DBDefIsSqlCompatible(table),
+          .numberOf = [&](DBFieldHandle handle) {
+            const auto field = database.fields.Resolve(handle);
+            return field && field->table == &table ? std::optional(field->number) : std::nullopt;
+          }};
+}
+
+DBIndexRanges DBBuildRangesForIndex(const DBOpenedDatabase& database, const DBIndexedTable& table) {
+  const auto conditions = conditionsByField(database, table);
+  std::vector<bool> handedOver(table.fields.size());
 
   DBIndexRanges best;
-  for (size_t number = 0; number < record.indexes.size(); number++) {
+  for (size_t number = 0; number < table.indexes.size(); number++) {
     std::vector<RangeDescription> leading;
-    for (const uint16_t key : record.indexes[number].keyFields) {
+    for (const uint16_t key : table.indexes[number].keyFields) {
       if (key >= conditions.size()) break;
       std::vector<const ColumnRanges*> usable = conditions[key];
-      if (!takesAnyRange)
+      if (!table.takesAnyRange)
         std::erase_if(usable, [](const ColumnRanges* one) { return !isOnePlainRange(*one); });
       if (usable.empty()) break;
-      if (!record.isServerTable) {
-        leading.push_back(DBMakeDriverRange(*usable.back(), record.fields[key]));
+      if (!table.onServer) {
+        leading.push_back(DBMakeDriverRange(*usable.back(), table.fields[key]));
       } else if (!handedOver[key]) {
         handedOver[key] = true;
         if (best.ranges.empty()) best.index = uint16_t(number);
         for (const ColumnRanges* one : usable)
-          best.ranges.push_back(DBMakeDriverRange(*one, record.fields[key]));
+          best.ranges.push_back(DBMakeDriverRange(*one, table.fields[key]));
       }
     }
     if (leading.size() > best.ranges.size()) best = {std::move(leading), uint16_t(number)};
@@ -183,8 +201,12 @@ DBIndexRanges DBBuildRangesForIndex(const DBOpenedDatabase& database, const DBRe
   return best;
 }
 
+DBIndexRanges DBBuildRangesForIndex(const DBOpenedDatabase& database, const DBReadTable& table) {
+  return DBBuildRangesForIndex(database, DBAsIndexedTable(database, *table.record));
+}
+
 std::vector<RangeDescription> DBBuildRangesForTable(const DBOpenedDatabase& database,
-                                                    const DBTableRecord& table) {
+                                                    const DBIndexedTable& table) {
   std::vector<RangeDescription> ranges;
   const auto conditions = conditionsByField(database, table);
   for (size_t field = 0; field < conditions.size(); field++)
@@ -193,13 +215,12 @@ std::vector<RangeDescription> DBBuildRangesForTable(const DBOpenedDatabase& data
   return ranges;
 }
 
-std::optional<uint16_t> DBFindSortIndex(const DBOpenedDatabase& database, const DBTableRecord& table) {
-  if (DBDefGetTableOrderSession(database) != &table) return {};
+std::optional<uint16_t> DBFindSortIndex(const DBOpenedDatabase& database, const DBIndexedTable& table) {
   const std::vector<DBSortField>& order = database.sortOrder.fields;
-  for (size_t number = 0; number < table.indexes.size(); number++) {
-    const DBIndexRecord& index = table.indexes[number];
+  for (size_t number = 0; number < table.indexes.size() && !order.empty(); number++) {
+    const IndexDescription& index = table.indexes[number];
     const auto sortsBy = [&](const DBSortField& sort, uint16_t key) {
-      return database.fields.Resolve(sort.field)->number == key && sort.descending != index.ascending;
+      return table.numberOf(sort.field) == key && sort.descending != index.ascending;
     };
     if (index.keyFields.size() >= order.size() &&
         std::equal(order.begin(), order.end(), index.keyFields.begin(), sortsBy))
@@ -208,16 +229,17 @@ std::optional<uint16_t> DBFindSortIndex(const DBOpenedDatabase& database, const 
   return {};
 }
 
-std::vector<RangeDescription> DBChooseIndexForRead(const DBOpenedDatabase& database, DBReadTable& table,
+std::vector<RangeDescription> DBChooseIndexForRead(const DBOpenedDatabase& database,
+                                                   const DBIndexedTable& table, TableIndexes& choice,
                                                    bool readsRanges) {
   DBIndexRanges found;
   if (readsRanges) found = DBBuildRangesForIndex(database, table);
   if (!found.ranges.empty()) {
-    table.indexes.rangeIndex = found.index;
-    table.indexes.chosen = {found.index};
+    choice.rangeIndex = found.index;
+    choice.chosen = {found.index};
   }
   if (database.sortOrder.sortedByIndex)
-    if (const auto sortIndex = DBFindSortIndex(database, *table.record)) table.indexes.chosen = {*sortIndex};
+    if (const auto sortIndex = DBFindSortIndex(database, table)) choice.chosen = {*sortIndex};
   return std::move(found.ranges);
 }
 

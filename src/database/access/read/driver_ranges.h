@@ -1,6 +1,7 @@
 // The report's selection and sort order, as far as a driver can serve them. A driver may deliver more than
 // the ranges say, so the report still selects for itself.
 #pragma once
+#include <functional>
 #include <optional>
 #include <span>
 #include <vector>
@@ -42,19 +43,32 @@ ErrorCode DBDefCheckIndexUse(DBOpenedDatabase&, DBSortDemand, bool& served);
 
 // ---- What a driver gets
 
+// A table as the choice of ranges and indexes sees it, be it a report's own or one of a document.
+struct DBIndexedTable {
+  std::span<const FieldDescription> fields;
+  std::span<const IndexDescription> indexes;
+  bool onServer = false, takesAnyRange = false;
+  // The position of the handle's field; nothing when that is not one of this table.
+  std::function<std::optional<uint16_t>(DBFieldHandle)> numberOf;
+};
+// It is good while the database and the table are.
+DBIndexedTable DBAsIndexedTable(const DBOpenedDatabase&, const DBTableRecord&);
+
 struct DBIndexRanges {
   std::vector<RangeDescription> ranges;
   uint16_t index = 0;  // When there are ranges, the first of them is about this index's first key.
 };
 // For a file: the first index with the most leading keys that have one plain range each. For a server: all
 // ranges of the leading keys of all indexes.
+DBIndexRanges DBBuildRangesForIndex(const DBOpenedDatabase&, const DBIndexedTable&);
 DBIndexRanges DBBuildRangesForIndex(const DBOpenedDatabase&, const DBReadTable&);
 // All ranges of the table's fields, whatever its indexes.
-std::vector<RangeDescription> DBBuildRangesForTable(const DBOpenedDatabase&, const DBTableRecord&);
+std::vector<RangeDescription> DBBuildRangesForTable(const DBOpenedDatabase&, const DBIndexedTable&);
 // The first index whose leading keys are the sort fields, in their direction.
-std::optional<uint16_t> DBFindSortIndex(const DBOpenedDatabase&, const DBTableRecord&);
+std::optional<uint16_t> DBFindSortIndex(const DBOpenedDatabase&, const DBIndexedTable&);
 // Chooses the index in whose order a driving file is read: that of the sort order, else that of the ranges,
 // else none. Answers the ranges.
-std::vector<RangeDescription> DBChooseIndexForRead(const DBOpenedDatabase&, DBReadTable&, bool readsRanges);
+std::vector<RangeDescription> DBChooseIndexForRead(const DBOpenedDatabase&, const DBIndexedTable&,
+                                                   TableIndexes&, bool readsRanges);
 
 }  // namespace vr

@@ -1,5 +1,7 @@
 #include "database/access/read/field_chain.h"
 
+#include "database/documents/field_ref.h"
+
 namespace vr {
 
 DBFieldHandle DBFieldChain::Add(DBTableColumn field) {
@@ -17,7 +19,7 @@ DBFieldHandle DBFieldChain::Find(DBTableColumn field) const {
 
 std::optional<DBTableColumn> DBFieldChain::Resolve(DBFieldHandle handle) const {
   const auto found = nodes_.find(handle);
-  if (found == nodes_.end()) return {};
+  if (found == nodes_.end() || found->second.object) return {};
   const Node& node = found->second;
   DBTableRecord& table = *node.lastSeen.table;
   if (node.lastSeen.number < table.fields.size() && node.lastSeen.record().name == node.name)
@@ -32,9 +34,38 @@ ErrorCode DBFieldChain::Rebind(DBFieldHandle handle, DBTableColumn field) {
   if (found == nodes_.end()) return QMSetError(error::notSupported);
   Node& node = found->second;
   forgetName(handle, node);
+  node.object.reset();
   node.lastSeen = field;
   node.name = field.record().name;
   byName_.try_emplace({field.table, node.name}, handle);
+  return 0;
+}
+
+DBFieldHandle DBFieldChain::Add(const DBInfoFieldRef& field) {
+  const auto [named, isNew] = byName_.try_emplace({nullptr, field.fullName}, lastHandle_ + 1);
+  if (isNew)
+    nodes_[++lastHandle_] = {.name = field.fullName, .object = std::make_shared<DBQueryObjectRef>(field)};
+  return named->second;
+}
+
+DBFieldHandle DBFieldChain::Add(DictField& field) {
+  const DBFieldHandle handle = Add(DBMakeInfoFieldRef(field));
+  nodes_.at(handle).object->Recover(field);
+  return handle;
+}
+
+const DBQueryObjectRef* DBFieldChain::ObjectOf(DBFieldHandle handle) const {
+  const auto found = nodes_.find(handle);
+  return found == nodes_.end() ? nullptr : found->second.object.get();
+}
+
+ErrorCode DBFieldChain::Rebind(DBFieldHandle handle, DictField& field) {
+  if (!ObjectOf(handle)) return QMSetError(error::notSupported);
+  Node& node = nodes_.at(handle);
+  forgetName(handle, node);
+  node.object->Bind(field);
+  node.name = node.object->Describe().fullName;
+  byName_.try_emplace({nullptr, node.name}, handle);
   return 0;
 }
 
@@ -70,10 +101,19 @@ std::vector<DBTableColumn> DBFieldChain::UsedFields() const {
   return fields;
 }
 
+std::vector<DBQueryObjectRef*> DBFieldChain::UsedObjects() const {
+  std::vector<DBQueryObjectRef*> objects;
+  for (const auto& [handle, node] : nodes_)
+    if (node.object && node.uses > 0) objects.push_back(node.object.get());
+  return objects;
+}
+
 ErrorCode DBFieldChain::raise(DBFieldHandle handle, uint32_t Node::*count) {
   const auto found = nodes_.find(handle);
   if (found == nodes_.end()) return QMSetError(error::notSupported);
-  ++(found->second.*count);
+  Node& node = found->second;
+  ++(node.*count);
+  if (node.object) node.object->SetUseCount(node.uses);
   return 0;
 }
 
@@ -82,6 +122,7 @@ ErrorCode DBFieldChain::lower(DBFieldHandle handle, uint32_t Node::*count) {
   if (found == nodes_.end() || found->second.*count == 0) return QMSetError(error::notSupported);
   Node& node = found->second;
   --(node.*count);
+  if (node.object) node.object->SetUseCount(node.uses);
   if (node.uses == 0 && node.holds == 0) Remove(handle);
   return 0;
 }

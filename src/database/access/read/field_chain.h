@@ -1,8 +1,9 @@
 // The fields of its tables that a report has asked for. Each has a node with a serial number, the field's
 // handle, and counts how it is used. A node knows its field by name, so it stays right when the table's
-// description is replaced.
+// description is replaced. A field of a dictionary or a query has a node too.
 #pragma once
 #include <map>
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -11,6 +12,10 @@
 #include "database/access/table_record.h"
 
 namespace vr {
+
+class DBQueryObjectRef;
+class DictField;
+struct DBInfoFieldRef;
 
 struct DBTableColumn {
   DBTableRecord* table = nullptr;
@@ -33,6 +38,16 @@ class DBFieldChain {
   // Lets the handle stand for another field, with its counts.
   ErrorCode Rebind(DBFieldHandle, DBTableColumn);
 
+  // Whether the handle stands for a field of either kind.
+  bool Has(DBFieldHandle handle) const { return ObjectOf(handle) || Resolve(handle); }
+
+  // The same for the fields of a document, and for those that are only remembered. Also:
+  // DBDefFindOrMakeObjectRef.
+  DBFieldHandle Add(DictField&);
+  DBFieldHandle Add(const DBInfoFieldRef&);
+  const DBQueryObjectRef* ObjectOf(DBFieldHandle) const;  // Null for any other handle.
+  ErrorCode Rebind(DBFieldHandle, DictField&);
+
   // Removes nodes however they are counted. Also: DBDefRemoveObjectRef, DBDefDropRef.
   void Remove(DBFieldHandle);
   void RemoveTable(const DBTableRecord&);
@@ -51,9 +66,10 @@ class DBFieldChain {
   // Both are 0 for a handle without a node.
   Counts CountsOf(DBFieldHandle) const;
 
-  // Both are in the order in which the nodes were made.
+  // All are in the order in which the nodes were made.
   std::vector<DBFieldHandle> Handles() const;
   std::vector<DBTableColumn> UsedFields() const;
+  std::vector<DBQueryObjectRef*> UsedObjects() const;
 
  private:
   using Name = std::pair<const DBTableRecord*, std::string>;
@@ -61,6 +77,8 @@ class DBFieldChain {
     DBTableColumn lastSeen;  // The position is checked against the name before it is believed.
     std::string name;
     uint32_t uses = 0, holds = 0;
+    // A document's field has this in place of a table, and its qualified name.
+    std::shared_ptr<DBQueryObjectRef> object;
   };
   ErrorCode raise(DBFieldHandle, uint32_t Node::*count);
   ErrorCode lower(DBFieldHandle, uint32_t Node::*count);

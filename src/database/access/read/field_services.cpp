@@ -3,6 +3,10 @@
 #include <algorithm>
 
 #include "database/access/registry/driver_names.h"
+#include "database/dictionary/document.h"
+#include "database/documents/document_fields.h"
+#include "database/documents/field_ref.h"
+#include "database/sources/table_source.h"
 #include "framework/app/message.h"
 
 namespace vr {
@@ -25,10 +29,12 @@ std::optional<DBTableColumn> findBySeparator(const DBOpenedDatabase& database, s
   return {};
 }
 
+// A name that is none of a table's column may be that of a document's field.
 ErrorCode takeFoundField(DBOpenedDatabase& database, std::optional<DBTableColumn> field,
                          std::string_view name, DBFieldHandle& handle) {
   handle = field ? database.fields.Add(*field) : kNoFieldHandle;
-  if (field) return 0;
+  if (!field) handle = DBAddDocumentField(database, name);
+  if (handle != kNoFieldHandle) return 0;
   if (DBShowsErrors()) QMShowErrorCode(error::dictionaryFieldNotFound, name);
   return QMSetError(error::notSupported, QMSetError(error::dictionaryFieldNotFound, 0, std::string(name)));
 }
@@ -52,6 +58,10 @@ ErrorCode DBDefFindQualifiedField(DBOpenedDatabase& database, std::string_view n
 
 ErrorCode DBDefGetObjectKindAndDescriptor(const DBOpenedDatabase& database, DBFieldHandle handle,
                                           DBObjectKey& key) {
+  if (const DBQueryObjectRef* reference = database.fields.ObjectOf(handle)) {
+    key = {DBObjectKind::DocumentField, DBMakeDocumentFieldDescriptor(reference->Describe())};
+    return 0;
+  }
   key.kind = DBObjectKind::FieldByName;
   return DBDefGetFieldName(database, handle, key.descriptor);
 }
@@ -81,6 +91,10 @@ DBColumnInfo DBDescribeColumn(DBTableColumn field) {
 }
 
 ErrorCode DBDefDescribeField(const DBOpenedDatabase& database, DBFieldHandle handle, DBColumnInfo& info) {
+  if (const DBQueryObjectRef* reference = database.fields.ObjectOf(handle)) {
+    info = DBDescribeDocumentField(*reference);
+    return 0;
+  }
   const auto field = database.fields.Resolve(handle);
   if (!field) return QMSetError(error::notSupported);
   info = DBDescribeColumn(*field);
@@ -88,6 +102,10 @@ ErrorCode DBDefDescribeField(const DBOpenedDatabase& database, DBFieldHandle han
 }
 
 ErrorCode DBDefGetFieldName(const DBOpenedDatabase& database, DBFieldHandle handle, std::string& name) {
+  if (const DBQueryObjectRef* reference = database.fields.ObjectOf(handle)) {
+    name = reference->Describe().fullName;
+    return 0;
+  }
   const auto field = database.fields.Resolve(handle);
   if (!field) return QMSetError(error::notSupported);
   name = DBQualifiedFieldName(*field->table, field->number);
@@ -95,6 +113,10 @@ ErrorCode DBDefGetFieldName(const DBOpenedDatabase& database, DBFieldHandle hand
 }
 
 bool DBDefAnyServerFieldUsed(const DBOpenedDatabase& database) {
+  for (const DBQueryObjectRef* reference : database.fields.UsedObjects()) {
+    const DBTableSource* table = reference->GetTarget() ? reference->GetTarget()->GetSourceTable() : nullptr;
+    if (table && table->IsServerSource()) return true;
+  }
   return std::ranges::any_of(database.fields.UsedFields(),
                              [](DBTableColumn field) { return field.table->isServerTable; });
 }

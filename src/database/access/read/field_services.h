@@ -26,7 +26,6 @@ struct DBObjectKey {
 ErrorCode DBDefGetObjectKindAndDescriptor(const DBOpenedDatabase&, DBFieldHandle, DBObjectKey&);
 // Another kind answers error::notSupported.
 ErrorCode DBDefResolveObject(DBOpenedDatabase&, const DBObjectKey&, DBFieldHandle&);
-ErrorCode DBDefResolveDocumentField(DBOpenedDatabase&, std::string_view descriptor, DBFieldHandle&);
 
 // The field's names, type and length. Also: DBDefGetFieldText, DBDefGetTableNameOf.
 ErrorCode DBDefDescribeField(const DBOpenedDatabase&, DBFieldHandle, DBColumnInfo&);

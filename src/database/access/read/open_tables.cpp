@@ -36,9 +36,9 @@ ErrorCode openDrivingFile(DBOpenedDatabase& database, DBReadTable& table) {
   if (auto e = DBGetTableFileDriver(*table.record, driver)) return e;
   bool readsRanges = false;
   if (auto e = driver->CanReadRangeOfValues(readsRanges)) return e;
-  std::vector<RangeDescription> ranges = DBChooseIndexForRead(database, table, readsRanges);
-  if (ranges.empty() && driver->GetSQLCompatibleFlag())
-    ranges = DBBuildRangesForTable(database, *table.record);
+  const DBIndexedTable indexed = DBAsIndexedTable(database, *table.record);
+  std::vector<RangeDescription> ranges = DBChooseIndexForRead(database, indexed, table.indexes, readsRanges);
+  if (ranges.empty() && driver->GetSQLCompatibleFlag()) ranges = DBBuildRangesForTable(database, indexed);
 
   const TableIndexes* indexes = table.indexes.chosen.empty() ? nullptr : &table.indexes;
   std::unique_ptr<DBLocalFile> file;
@@ -92,24 +92,15 @@ ErrorCode openFileQuery(DBOpenedDatabase& database, TableGroup group) {
 }
 
 // The driving query is asked for everything that the report wants of a server, the others for their columns.
-SQLQueryArguments requestFor(const DBOpenedDatabase& database, TableGroup group,
-                             const DBReadArguments& arguments) {
-  if (group[0]->level != 1) return {.drivesRead = false};
-  SQLQueryArguments query = database.serverRequest;
-  query.drivesRead = true;
-  query.textOnly = arguments.textOnly;
-  query.tables.clear();
-  // A text that the server refuses must still be shown, so that it can be mended.
-  if (arguments.textOnly && arguments.showQuery) query.userParts = {};
-  if (!query.groupOnServer && (!arguments.pushDown || !database.options.useIndexForSpeed)) {
-    query.ranges.clear();
-    query.selection.reset();
-  } else if (query.ranges.empty()) {
-    for (const DBReadTable* table : group)
-      for (RangeDescription& range : DBBuildRangesForIndex(database, *table).ranges)
-        query.ranges.push_back({table->record->name, std::move(range)});
-  }
-  return query;
+ErrorCode requestFor(DBOpenedDatabase& database, TableGroup group, const DBReadArguments& arguments,
+                     SQLQueryArguments& query) {
+  query = {.drivesRead = false};
+  if (group[0]->level != 1) return 0;
+  std::vector<SQLQueryRange> indexRanges;
+  for (const DBReadTable* table : group)
+    for (RangeDescription& range : DBBuildRangesForIndex(database, *table).ranges)
+      indexRanges.push_back({table->record->name, std::move(range)});
+  return DBMakeDrivingRequest(database, arguments, std::move(indexRanges), query);
 }
 
 // Each table's own log-on must hold, though the query runs on the session of the first.
@@ -125,10 +116,9 @@ ErrorCode readyGroupSession(DBConnectionRecord& connection, TableGroup group,
 
 ErrorCode runServerQuery(DBOpenedDatabase& database, DBRead& read, TableGroup group,
                          const std::shared_ptr<DBSession>& session, const DBReadArguments& arguments) {
-  SQLQueryArguments query = requestFor(database, group, arguments);
+  SQLQueryArguments query;
+  if (auto e = requestFor(database, group, arguments, query)) return e;
   query.links = linksWithin(group);
-  if (query.drivesRead && database.options.selectDistinct)
-    if (auto e = DBDefServerCan(database, SQLCapability::Distinct, query.distinct)) return e;
   for (DBReadTable* table : group) {
     DBTableRecord& record = *table->record;
     std::unique_ptr<DBServerFile> file;
@@ -187,7 +177,28 @@ ErrorCode readOnlyRecord(DBReadTable& table, DBReadBuffers& buffers) {
   return DBTableReader(table, buffers).ReadRecord(true, got);
 }
 
-ErrorCode showDrivingQuery(DBOpenedDatabase& database, const SQLGeneratedParts& statement) {
+}  // namespace
+
+ErrorCode DBMakeDrivingRequest(DBOpenedDatabase& database, const DBReadArguments& arguments,
+                               std::vector<SQLQueryRange> indexRanges, SQLQueryArguments& query) {
+  query = database.serverRequest;
+  query.drivesRead = true;
+  query.textOnly = arguments.textOnly;
+  query.tables.clear();
+  query.links.clear();
+  // A text that the server refuses must still be shown, so that it can be mended.
+  if (arguments.textOnly && arguments.showQuery) query.userParts = {};
+  if (!query.groupOnServer && (!arguments.pushDown || !database.options.useIndexForSpeed)) {
+    query.ranges.clear();
+    query.selection.reset();
+  } else if (query.ranges.empty()) {
+    query.ranges = std::move(indexRanges);
+  }
+  return database.options.selectDistinct ? DBDefServerCan(database, SQLCapability::Distinct, query.distinct)
+                                         : ErrorCode{};
+}
+
+ErrorCode DBShowDrivingQuery(DBOpenedDatabase& database, const SQLGeneratedParts& statement) {
   if (!statement.fullText.empty()) return GetDatabaseDialogs().ShowQueryText(statement.fullText);
   SQLUserParts edited = database.serverRequest.userParts;
   if (auto e = GetDatabaseDialogs().ShowSQLQuery(statement, edited)) return e;
@@ -195,8 +206,6 @@ ErrorCode showDrivingQuery(DBOpenedDatabase& database, const SQLGeneratedParts& 
   database.serverRequest.userParts = std::move(edited);
   return 0;
 }
-
-}  // namespace
 
 ErrorCode DBOpenUnlinkedTablesForReading(DBOpenedDatabase& database, DBRead& read) {
   for (const auto& table : read.plan.tables) {
@@ -214,8 +223,12 @@ ErrorCode DBOpenLinkedTablesForReading(DBOpenedDatabase& database, DBRead& read,
   const bool onServer = driving[0]->record->isServerTable;
   if (arguments.textOnly && !onServer) return 0;
   if (auto e = openTableGroup(database, read, driving, arguments)) return e;
-  if (arguments.showQuery && onServer)
-    if (auto e = showDrivingQuery(database, read.query)) return e;
+  if (arguments.showQuery && onServer) {
+    if (auto e = DBShowDrivingQuery(database, read.query)) return e;
+    // What has been executed is the statement before the user's changes.
+    if (!arguments.textOnly && read.query.fullText.empty())
+      if (auto e = openTableGroup(database, read, driving, arguments)) return e;
+  }
   if (arguments.textOnly) return 0;
 
   for (const auto& table : read.plan.tables)

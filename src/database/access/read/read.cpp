@@ -4,6 +4,8 @@
 
 #include "database/access/read/read_state.h"
 #include "database/access/table_driver.h"
+#include "database/dictionary/document.h"
+#include "database/documents/document_fields.h"
 #include "framework/options/options_store.h"
 
 namespace vr {
@@ -28,11 +30,6 @@ bool canBeRewound(const std::unique_ptr<DBTableRecord>& table) {
 }
 
 ErrorCode planRead(DBOpenedDatabase& database, DBRead& read) {
-  if (!database.options.useIndexForSpeed && !DBDefHasServerTable(database)) {
-    database.sortOrder = {};
-    database.rangeFields.clear();
-  }
-  read.wantedFields = database.serverRequest.wantedFields;
   if (auto e = DBDefPlanTables(database, read.plan)) return e;
 
   bool& crossProduct = database.options.cartesianProduct;
@@ -72,6 +69,18 @@ ErrorCode openPlannedTables(DBOpenedDatabase& database, DBRead& read, const DBRe
   return makeTableReaders(read);
 }
 
+ErrorCode prepareEitherRoute(DBOpenedDatabase& database, DBRead& read, const DBReadArguments& arguments) {
+  if (!database.options.useIndexForSpeed && !DBDefHasServerTable(database)) {
+    database.sortOrder = {};
+    database.rangeFields.clear();
+  }
+  read.wantedFields = database.serverRequest.wantedFields;
+  if (database.HasDocument()) return DBDocumentRead::Prepare(database, arguments, read);
+  if (!database.infoFieldRefs.empty()) return QMSetError(error::databaseFileNotFound);
+  if (auto e = planRead(database, read)) return e;
+  return openPlannedTables(database, read, arguments);
+}
+
 // The table and the description of a field that the read delivers; nulls for any other.
 std::pair<DBReadTable*, const FieldDescription*> findReadField(const DBOpenedDatabase& database,
                                                                DBFieldHandle handle) {
@@ -90,8 +99,7 @@ ErrorCode DBDefPrepareRead(DBOpenedDatabase& database, const DBReadArguments& ar
   const SwitchScope withoutPrompts(database.Connection().prepareDone, false);
   return guarded([&]() -> ErrorCode {
     auto read = std::make_unique<DBRead>();
-    ErrorCode result = planRead(database, *read);
-    if (!result) result = openPlannedTables(database, *read, arguments);
+    const ErrorCode result = prepareEitherRoute(database, *read, arguments);
     if (!result) {
       database.read = std::move(read);
       return 0;
@@ -128,6 +136,8 @@ uint16_t DBDefGetRecordSize(const DBOpenedDatabase& database) {
 
 ErrorCode DBDefGetFieldPosition(const DBOpenedDatabase& database, DBFieldHandle handle,
                                 DBFieldPosition& position) {
+  if (database.read && database.read->document)
+    return database.read->document->GetFieldPosition(DBDocumentFieldOf(database, handle), position);
   const auto [table, field] = findReadField(database, handle);
   if (!table) return QMSetError(error::notSupported);
   const FieldDescription* first = table->description.fields.data();
@@ -150,21 +160,25 @@ ErrorCode DBDefGetComputedPosition(const DBOpenedDatabase& database, size_t want
 
 ErrorCode DBDefGetFlatRecord(const DBOpenedDatabase& database, std::span<std::byte> buffer) {
   if (buffer.size() < DBDefGetFlatRecordSize(database)) return QMSetError(error::notSupported);
-  if (database.read) std::ranges::copy(database.read->buffers.flat, buffer.begin());
+  if (!database.read) return 0;
+  if (database.read->document)
+    if (auto e = database.read->document->FetchRecordFields()) return e;
+  std::ranges::copy(database.read->buffers.flat, buffer.begin());
   return 0;
 }
 
 ErrorCode DBDefReadNextRecord(DBOpenedDatabase& database, std::span<std::byte> buffer, bool& got) {
   got = false;
   DBRead* read = database.read.get();
-  if (!read || read->plan.tables.empty()) return 0;
+  if (!read || (!read->document && read->plan.tables.empty())) return 0;
   const std::vector<std::byte>& record = read->buffers.recurring;
-  if (!read->stepper.HasLevels() || buffer.size() < record.size()) return QMSetError(error::notSupported);
+  const bool canStep = read->document ? read->opened : read->stepper.HasLevels();
+  if (!canStep || buffer.size() < record.size()) return QMSetError(error::notSupported);
 
   // The drivers have had the other options when the tables were opened.
   const SwitchScope messages(GetDatabaseOptions().morePrintEngineErrorMessages,
                              database.options.morePrintEngineErrorMessages);
-  if (auto e = read->stepper.ReadNext(got)) return e;
+  if (auto e = read->document ? read->document->ReadNextRecord(got) : read->stepper.ReadNext(got)) return e;
   if (got) std::memcpy(buffer.data(), record.data(), record.size());
   return 0;
 }
@@ -176,18 +190,23 @@ uint32_t DBDefGetRecordCounter(const DBOpenedDatabase& database) {
 ErrorCode DBDefGetRecordCount(DBOpenedDatabase& database, uint32_t& count) {
   count = 0;
   if (!database.read || !database.read->opened) return QMSetError(error::notSupported);
-  if (database.read->plan.driving.empty()) return 0;
+  const DBRead& read = *database.read;
+  if (!read.document && read.plan.driving.empty()) return 0;
   const DBOptionsScope options(database.options);
-  const ErrorCode result = database.read->plan.driving.front()->file->CountRecords(count);
+  const ErrorCode result = read.document ? read.document->GetRecordCount(count)
+                                         : read.plan.driving.front()->file->CountRecords(count);
   return result == error::notImplemented ? 0 : result;
 }
 
 ErrorCode DBDefGetMemoField(DBOpenedDatabase& database, DBFieldHandle handle, const std::byte* slot,
                             std::string& contents) {
-  const auto [table, field] = findReadField(database, handle);
-  if (!table || !database.read->opened || !(IsMemoType(field->type) || IsBinaryType(field->type)))
-    return QMSetError(error::notSupported);
+  if (!database.read || !database.read->opened) return QMSetError(error::notSupported);
   const DBOptionsScope options(database.options);
+  if (DictField* shown = DBDocumentFieldOf(database, handle);
+      shown && DBIsFetchedByReference(shown->GetValueType()))
+    return shown->GetMemoValue(slot, contents);
+  const auto [table, field] = findReadField(database, handle);
+  if (!table || !DBIsFetchedByReference(field->type)) return QMSetError(error::notSupported);
   return table->file->FetchMemo(slot, field->type, contents);
 }
 

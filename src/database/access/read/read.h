@@ -18,7 +18,8 @@ struct DBReadArguments {
 };
 
 // Plans the read of the used fields, lays out its records and opens its tables, logging on where necessary.
-// After a failure nothing is open. A second read answers error::databaseAlreadyRead.
+// After a failure nothing is open. A second read answers error::databaseAlreadyRead, and one whose dictionary
+// could not be opened error::databaseFileNotFound.
 ErrorCode DBDefPrepareRead(DBOpenedDatabase&, const DBReadArguments& = {});
 // Closes the tables, whatever their drivers answer. Without a read it does nothing.
 void DBDefEndRead(DBOpenedDatabase&);

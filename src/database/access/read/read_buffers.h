@@ -27,6 +27,16 @@ struct DBFieldPosition {
   bool operator==(const DBFieldPosition&) const = default;
 };
 
+// Whether a slot of the type only refers to its text or bytes.
+inline bool DBIsFetchedByReference(FieldType type) {
+  return IsMemoType(type) || IsBinaryType(type);
+}
+
+// The field's bit within its byte of the bit map.
+inline std::byte DBPresenceBit(uint16_t number) {
+  return std::byte(1 << number % 8);
+}
+
 // The place of a value in a record.
 struct DBSlot {
   uint16_t number = 0, offset = 0, length = 0;

@@ -5,6 +5,7 @@
 
 #include "database/access/read/read.h"
 #include "database/access/read/table_reader.h"
+#include "database/documents/document_read.h"
 
 namespace vr {
 
@@ -18,6 +19,9 @@ struct DBRead {
   std::map<const DBReadTable*, DBTableReader> readers;
   DBLevelStepper stepper;
   uint32_t recordCounter = 0;
+
+  std::unique_ptr<DBDocumentRead>
+      document;  // With a document, it takes the place of the plan and the readers.
 };
 
 // ---- Opening the planned tables. After a failure some may be open.
@@ -27,5 +31,14 @@ ErrorCode DBOpenUnlinkedTablesForReading(DBOpenedDatabase&, DBRead&);
 // Opens the tables of level 1 and deeper. With `textOnly` that is only the driving query, which is not
 // executed.
 ErrorCode DBOpenLinkedTablesForReading(DBOpenedDatabase&, DBRead&, const DBReadArguments&);
+
+// ---- The query that drives a read
+
+// What it is asked, apart from its tables and links. `indexRanges` serve when the server request has none.
+ErrorCode DBMakeDrivingRequest(DBOpenedDatabase&, const DBReadArguments&,
+                               std::vector<SQLQueryRange> indexRanges, SQLQueryArguments&);
+// Shows its statement, and keeps what the user writes around it. Unless the user changes and confirms that,
+// the answer is error::userCancelled.
+ErrorCode DBShowDrivingQuery(DBOpenedDatabase&, const SQLGeneratedParts&);
 
 }  // namespace vr

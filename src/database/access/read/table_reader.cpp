@@ -16,21 +16,6 @@ DBValueShape keyPartShape(const DBReadTable& table, size_t part) {
   return keyShapeOf(table.parent->description.fields[link.fromFields[part]]);
 }
 
-// Only the whole key of unique indexes has one match at most.
-bool hasUniqueKey(const DBReadTable& table, size_t keyLength) {
-  size_t keyFieldCount = 0;
-  for (const uint16_t number : table.link.indexes) {
-    const IndexDescription& index = table.indexes.indexes[number];
-    if (!index.unique || (index.keyFields.empty() && keyLength < index.expressionLength)) return false;
-    keyFieldCount += index.keyFields.size();
-  }
-  return !table.link.partialMatch && keyFieldCount == table.link.toFields.size();
-}
-
-std::byte presenceBit(uint16_t number) {
-  return std::byte(1 << number % 8);
-}
-
 }  // namespace
 
 std::optional<LookupOptions> DBLookupOptionsOf(const DBReadTable& table) {
@@ -51,7 +36,7 @@ void DBSlotRun::NoteValues() {
       *isNull = 0;
       clearSlot(slot);
     } else {
-      record_[slot.number / 8] |= presenceBit(slot.number);
+      record_[slot.number / 8] |= DBPresenceBit(slot.number);
     }
     isNull++;
   }
@@ -62,7 +47,7 @@ void DBSlotRun::Clear() {
 }
 
 void DBSlotRun::clearSlot(const DBSlot& slot) {
-  record_[slot.number / 8] &= ~presenceBit(slot.number);
+  record_[slot.number / 8] &= ~DBPresenceBit(slot.number);
   char* value = reinterpret_cast<char*>(record_ + slot.offset);
   std::memset(value, 0, slot.holdsText ? strnlen(value, slot.length) : slot.length);
 }
@@ -87,30 +72,26 @@ void DBTableReader::TakeComputedFields(DBServerFile& file, DBReadBuffers& buffer
 
 ErrorCode DBTableReader::LookUpFrom(const DBTableReader& parent) {
   const std::vector<FieldDescription>& parentFields = parent.table_.description.fields;
-  size_t length = 0;
-  for (const uint16_t number : table_.link.fromFields) {
+  const DBReadLink& link = table_.link;
+  for (size_t part = 0; part < link.fromFields.size(); part++) {
+    const uint16_t number = link.fromFields[part];
     const FieldDescription& from = parentFields[number];
     const size_t flag =
         std::ranges::count_if(parentFields.begin(), parentFields.begin() + number, &FieldDescription::inKeys);
-    const DBValueShape toShape = keyPartShape(table_, keyParts_.size());
-    const DBKeyConverter convert = DBFindKeyConverter(keyShapeOf(from), toShape);
-    if (!convert) return QMSetError(error::fieldsNotLinked, 0, table_.record->name);
-    keyParts_.push_back({&parent.keyArea_[from.keyOffset], &parent.keyNulls_[flag], keyShapeOf(from), toShape,
-                         convert, length});
-    length += toShape.length;
+    if (!key_.AddPart(&parent.keyArea_[from.keyOffset], parent.keyNulls_[flag], keyShapeOf(from),
+                      keyPartShape(table_, part)))
+      return QMSetError(error::fieldsNotLinked, 0, table_.record->name);
   }
-  key_.resize(length + 1);
-  keyPartNulls_.assign(keyParts_.size() + 1, 1);
-  uniqueLookup = hasUniqueKey(table_, length);
+  uniqueLookup =
+      !link.partialMatch && DBIsWholeUniqueKey(table_.indexes, link.toFields.size(), key_.Length());
   return 0;
 }
 
 ErrorCode DBTableReader::ReadRecord(bool first, bool& got) {
-  if (keyParts_.empty()) {
+  if (!key_.HasParts()) {
     if (auto e = readNext(got)) return e;
-  } else if (!first || buildLookupKey()) {
-    const LookupKey key{key_.data(), keyPartNulls_.data(), uint16_t(keyParts_.size()), first};
-    if (auto e = file_.LookUp(key, buffers_, got)) return e;
+  } else if (!first || key_.Build()) {
+    if (auto e = file_.LookUp(key_.ForDriver(first), buffers_, got)) return e;
   }
   if (got) noteRecord();
   return 0;
@@ -121,21 +102,6 @@ void DBTableReader::Clear() {
   fields_.Clear();
   computed_.Clear();
   std::ranges::fill(keyNulls_, 1);
-}
-
-// Also: DBBuildLookupKey.
-bool DBTableReader::buildLookupKey() {
-  bool anyValue = false;
-  DriverFlag* isNull = keyPartNulls_.data();
-  for (const KeyPart& part : keyParts_) {
-    *isNull++ = *part.fromIsNull;
-    if (*part.fromIsNull) continue;
-    if (!part.convert(reinterpret_cast<const char*>(part.from), part.fromShape,
-                      reinterpret_cast<char*>(&key_[part.offset]), part.toShape))
-      return false;
-    anyValue = true;
-  }
-  return anyValue;
 }
 
 ErrorCode DBTableReader::readNext(bool& got) {

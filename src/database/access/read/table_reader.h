@@ -3,8 +3,8 @@
 #pragma once
 #include <vector>
 
-#include "database/access/read/key_conversion.h"
 #include "database/access/read/level_stepper.h"
+#include "database/access/read/lookup_key.h"
 #include "database/access/read/read_buffers.h"
 
 namespace vr {
@@ -45,14 +45,6 @@ class DBTableReader final : public DBJoinNode {
   void Clear() override;
 
  private:
-  struct KeyPart {
-    const std::byte* from;
-    const DriverFlag* fromIsNull;
-    DBValueShape fromShape, toShape;
-    DBKeyConverter convert;
-    size_t offset;
-  };
-  bool buildLookupKey();  // False when no record can match.
   ErrorCode readNext(bool& got);
   void noteRecord();
 
@@ -68,9 +60,7 @@ class DBTableReader final : public DBJoinNode {
   std::vector<DriverFlag> keyNulls_, driverKeyNulls_;
   RecordBuffers buffers_;
 
-  std::vector<KeyPart> keyParts_;
-  std::vector<std::byte> key_;
-  std::vector<DriverFlag> keyPartNulls_;
+  DBLookupKey key_;
 };
 
 // What the driver of a looked-up table is told about its keys. Nothing when they would be longer than 65,535

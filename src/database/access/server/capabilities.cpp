@@ -9,6 +9,7 @@
 #include "database/access/server/table_log_on.h"
 #include "database/access/table_driver.h"
 #include "database/dictionary/document.h"
+#include "database/documents/document_fields.h"
 #include "database/sources/server_source.h"
 
 namespace vr {
@@ -20,9 +21,13 @@ bool isAboutTheWholeRead(SQLCapability capability) {
 }
 
 bool readsMemos(const DBOpenedDatabase& database) {
+  if (std::vector<DictField*> shown; database.HasDocument())
+    return DBCollectDocumentFields(database, shown) || std::ranges::any_of(shown, [](const DictField* field) {
+             return DBIsFetchedByReference(field->GetValueType());
+           });
   std::vector<DBTableColumn> used;
   return DBCollectUsedFields(database, used) || std::ranges::any_of(used, [](DBTableColumn column) {
-           return IsMemoType(column.record().type) || IsBinaryType(column.record().type);
+           return DBIsFetchedByReference(column.record().type);
          });
 }
 

@@ -9,6 +9,8 @@
 #include "database/access/server/clause_text.h"
 #include "database/access/server/pushed_selection.h"
 #include "database/access/server/table_log_on.h"
+#include "database/dictionary/document.h"
+#include "database/documents/document_fields.h"
 #include "report/fields/database_field.h"
 #include "report/fields/summary_field.h"
 
@@ -102,10 +104,13 @@ class ReadDescriber {
 
   // The report needs all that it names, for it may have to select, sort and group by itself.
   void wantColumns() {
-    const auto want = [&](const RequestField& field) {
+    forEachNamedField([&](const RequestField& field) {
       const RequestField stored = storedName(field);
       if (!stored.table.empty()) query_.wantedFields.push_back({stored.table, stored.name});
-    };
+    });
+  }
+
+  void forEachNamedField(const std::function<void(const RequestField&)>& want) const {
     std::ranges::for_each(request_.fields, want);
     std::ranges::for_each(request_.groups, want);
     std::ranges::for_each(request_.summaries, want, &ReadRequest::Summary::of);
@@ -134,11 +139,33 @@ class ReadDescriber {
            });
   }
 
-  // A document's read delivers the fields that have a use, and leaves all other work to the report.
+  // A document's tables get the ranges that an index serves. All other work is left to the report.
   void describeForDocument() {
-    if (!request_.expressions.empty()) QMThrowError(QMSetError(error::notSupported));
+    wantExpressions();
+    forEachNamedField([&](const RequestField& field) {
+      if (field.table.empty()) return;
+      if (!documentFieldOf(field)) QMThrowError(QMSetError(error::notSupported));
+      query_.wantedFields.push_back({field.table, field.name});
+    });
+    const auto takes = [&](const NamedFieldRanges& ranges) {
+      const DictField* field = documentFieldOf({ranges.table, ranges.field});
+      return field && field->GetValueType() == ranges.type && !IsStringOrMemoType(ranges.type);
+    };
+    DBPushedSelection selection;
+    QMThrowError(DBPushSelection(
+        request_, {.nullsBecomeValues = database_.options.convertNullFieldToDefault, .takes = takes},
+        selection));
+    std::vector<ColumnRanges> conditions;
+    for (const auto& [table, range] : selection.ranges)
+      conditions.push_back(
+          columnRangesOf(database_.fields.Add(*documentFieldOf({table, range.fieldName})), range));
+    DBDefSetRangeFields(database_, std::move(conditions));
     pushed_.wholeSelection = request_.ranges.empty() && !request_.selection;
     pushed_.wholeOrder = request_.sorts.empty();
+  }
+
+  DictField* documentFieldOf(const RequestField& field) const {
+    return DBFindDocumentField(database_, field.table + "." + field.name);
   }
 
   // ---- Data files. Their drivers get what an index serves, and know nothing of the report's order of texts.

@@ -54,7 +54,7 @@ TEST_CASE("a server gets every range once, and a pattern by its kind") {
   ColumnRanges pattern = shop.oneOf("orders.item", {"A*"});
   pattern.pattern = PatternKind::Like;
   CHECK(shop.handedOver({pattern, shop.oneOf("orders.region", {"VANTREL_LIKEN", "S"})}) == "2 region item");
-  const auto ranges = DBBuildRangesForTable(shop.database, shop.orders);
+  const auto ranges = DBBuildRangesForTable(shop.database, DBAsIndexedTable(shop.database, shop.orders));
   REQUIRE(ranges.size() == 2);
   CHECK(ranges[0].pattern == PatternKind::None);
   CHECK(ranges[1].pattern == PatternKind::Like);

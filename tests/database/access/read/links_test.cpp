@@ -16,14 +16,22 @@ struct LinkCase {
 };
 
 // The first table lies in one place, and all others in the second.
-void checkLinkCase(const LinkCase& c, Place first, Place others) {
-  INFO(doctest::String(c.name), ": ", doctest::String(placeName(first)), " to ",
-       doctest::String(placeName(others)));
-  Shop shop;
+template <class Route>
+Rows rowsOfLinkCase(const LinkCase& c, Place first, Place others) {
+  Route shop;
   for (const std::string& table : c.tables) shop.add(table, table == c.tables[0] ? first : others);
   for (const TestLink& link : c.links) shop.link(link);
   shop.use(c.columns);
-  CHECK(sorted(shop.rows()) == sorted(shopQuery(c.select)));
+  return shop.rows();
+}
+
+// A document over the same tables reads the same rows, in the same order.
+void checkLinkCase(const LinkCase& c, Place first, Place others) {
+  INFO(doctest::String(c.name), ": ", doctest::String(placeName(first)), " to ",
+       doctest::String(placeName(others)));
+  const Rows plain = rowsOfLinkCase<Shop>(c, first, others);
+  CHECK(sorted(plain) == sorted(shopQuery(c.select)));
+  CHECK(rowsOfLinkCase<DocumentShop>(c, first, others) == plain);
 }
 
 LinkCase joinOfType(const char* name, SQLJoinType type, const std::string& join,
@@ -152,8 +160,9 @@ TEST_CASE("files, and tables of another connection, are looked up") {
     for (const auto& [first, others] : places) checkLinkCase(c, first, others);
 }
 
-TEST_CASE("a table behind a file is looked up, though it lies on the server that drives") {
-  Shop shop;
+TEST_CASE_TEMPLATE("a table behind a file is looked up, though it lies on the server that drives", Route,
+                   Shop, DocumentShop) {
+  Route shop;
   shop.add("calls", Place::Postgres);
   shop.add("orders", Place::XBase);
   shop.add("customers", Place::Postgres);
@@ -167,10 +176,11 @@ TEST_CASE("a table behind a file is looked up, though it lies on the server that
                          " LEFT JOIN orders o ON o.customer = k.customer LEFT JOIN items ON item = code")));
 }
 
-TEST_CASE("an unlinked table is read once, and only if it has one record") {
+TEST_CASE_TEMPLATE("an unlinked table is read once, and only if it has one record", Route, Shop,
+                   DocumentShop) {
   for (const Place place : {Place::XBase, Place::Sqlite, Place::Postgres}) {
     INFO(doctest::String(placeName(place)));
-    Shop shop;
+    Route shop;
     shop.database.options.morePrintEngineErrorMessages = true;
     for (const char* table : {"customers", "settings", "prefixes"}) shop.add(table, place);
     shop.use("customers.id settings.title prefixes.start");
@@ -180,8 +190,8 @@ TEST_CASE("an unlinked table is read once, and only if it has one record") {
   }
 }
 
-TEST_CASE("a file with one record does not drive when another could") {
-  Shop shop;
+TEST_CASE_TEMPLATE("a file with one record does not drive when another could", Route, Shop, DocumentShop) {
+  Route shop;
   shop.add("settings", Place::XBase);
   shop.add("customers", Place::XBase);
   shop.use("settings.title customers.id");

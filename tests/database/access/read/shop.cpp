@@ -64,6 +64,17 @@ void startShopServer() {
   server.registerDataSource(kShopSource);
 }
 
+auto& addShopTable(auto& owner, const std::string& name, Place place) {
+  const size_t equals = name.find('=');
+  const std::string alias = name.substr(0, equals),
+                    table = equals == name.npos ? name : name.substr(equals + 1);
+  if (place == Place::XBase) return owner.addFile(alias, shopFolder() / (table + ".dbf"));
+  if (place == Place::Sqlite)
+    return owner.addServerTable(alias, sqliteLogOn(shopFolder() / "shop.db"), table);
+  startShopServer();
+  return owner.addServerTable(alias, postgresLogOn(kShopSource), table);
+}
+
 }  // namespace
 
 const char* placeName(Place place) {
@@ -87,13 +98,11 @@ Rows shopQuery(const std::string& select) {
 }
 
 DBTableRecord& Shop::add(const std::string& name, Place place) {
-  const size_t equals = name.find('=');
-  const std::string alias = name.substr(0, equals),
-                    table = equals == name.npos ? name : name.substr(equals + 1);
-  if (place == Place::XBase) return addFile(alias, shopFolder() / (table + ".dbf"));
-  if (place == Place::Sqlite) return addServerTable(alias, sqliteLogOn(shopFolder() / "shop.db"), table);
-  startShopServer();
-  return addServerTable(alias, postgresLogOn(kShopSource), table);
+  return addShopTable(*this, name, place);
+}
+
+TestDictTable& DocumentShop::add(const std::string& name, Place place) {
+  return addShopTable(document, name, place);
 }
 
 }  // namespace vr

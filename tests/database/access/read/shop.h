@@ -9,6 +9,7 @@
 #include "support/folder.h"
 #include "support/linked_tables.h"
 #include "support/sqlite_rows.h"
+#include "support/test_document.h"
 
 namespace vr {
 
@@ -26,6 +27,17 @@ Rows shopQuery(const std::string& select);
 struct Shop : LinkedTables {
   // The name is that of a table, or "alias=table".
   DBTableRecord& add(const std::string& name, Place);
+};
+
+struct ShopDictionary {
+  TestDocument document;
+};
+
+// The same tables, read through a dictionary that outlives the database.
+struct DocumentShop : ShopDictionary, LinkedTables {
+  DocumentShop() { QMThrowError(database.SetDocument(&document)); }
+  TestDictTable& add(const std::string& name, Place);
+  void link(const TestLink& described) { document.link(described); }
 };
 
 }  // namespace vr

@@ -1,0 +1,39 @@
+#include "database/access/read/lookup_key.h"
+
+namespace vr {
+
+bool DBLookupKey::AddPart(const std::byte* value, const DriverFlag& isNull, DBValueShape from,
+                          DBValueShape to) {
+  const DBKeyConverter convert = DBFindKeyConverter(from, to);
+  if (!convert) return false;
+  parts_.push_back({value, &isNull, from, to, convert, Length()});
+  key_.resize(key_.size() + to.length);
+  nulls_.push_back(1);
+  return true;
+}
+
+bool DBLookupKey::Build() {
+  bool anyValue = false;
+  DriverFlag* isNull = nulls_.data();
+  for (const Part& part : parts_) {
+    *isNull++ = *part.fromIsNull;
+    if (*part.fromIsNull) continue;
+    if (!part.convert(reinterpret_cast<const char*>(part.from), part.fromShape,
+                      reinterpret_cast<char*>(&key_[part.offset]), part.toShape))
+      return false;
+    anyValue = true;
+  }
+  return anyValue;
+}
+
+bool DBIsWholeUniqueKey(const TableIndexes& table, size_t fieldCount, size_t length) {
+  size_t keyFieldCount = 0;
+  for (const uint16_t number : table.chosen) {
+    const IndexDescription& index = table.indexes[number];
+    if (!index.unique || (index.keyFields.empty() && length < index.expressionLength)) return false;
+    keyFieldCount += index.keyFields.size();
+  }
+  return keyFieldCount == fieldCount;
+}
+
+}  // namespace vr

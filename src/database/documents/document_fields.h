@@ -1,0 +1,59 @@
+// The fields and links of a database that is read through a dictionary or a query. The services of
+// access/read/field_services.h come here by themselves; what needs a document finds nothing without one.
+//
+// A report stores its reference to such a field in 136 bytes:
+//
+//   table id   4 bytes
+//   field id   4 bytes
+//   name     128 bytes   "table.field" as a stored text with its zero; "0" when there is none
+#pragma once
+#include "database/access/opened_database.h"
+
+namespace vr {
+
+class DBTableField;
+class DictField;
+
+// ---- Finding
+
+// The first field of the document's tables for which `holds` is true; null when there is none.
+DictField* DBFindShownField(DictDocument&, const std::function<bool(const DictField&)>& holds);
+
+// By "table.field" or "table:field" as the document calls them, else as its physical tables do, else by
+// DBFindDocumentFieldByName. Null when there is none.
+DictField* DBFindDocumentField(const DBOpenedDatabase&, std::string_view name);
+// The result field of the query's column that is called as what follows the first "." of the name.
+DictField* DBFindDocumentFieldByName(const DBOpenedDatabase&, std::string_view dottedName);
+// The remembered field of exactly this name; null when there is none. Also: FindInfoFieldRefByBlock.
+const DBInfoFieldRef* DBLookUpInfoFieldRef(const DBOpenedDatabase&, std::string_view fullName);
+
+// The handle of the document's field of that name, or of a remembered one; kNoFieldHandle when there is none.
+DBFieldHandle DBAddDocumentField(DBOpenedDatabase&, std::string_view name);
+// The same by a stored reference, whose ids count before its name. One that is cut short or names no field
+// answers error::notSupported.
+ErrorCode DBDefResolveDocumentField(DBOpenedDatabase&, std::string_view descriptor, DBFieldHandle&);
+std::string DBMakeDocumentFieldDescriptor(const DBInfoFieldRef&);
+
+// ---- What a handle stands for
+
+// Both answer null for any other handle, and the second for a formula and for a column of a query's result.
+DictField* DBDocumentFieldOf(const DBOpenedDatabase&, DBFieldHandle);
+DBTableField* DBPhysicalFieldOf(const DBOpenedDatabase&, DBFieldHandle);
+
+DBColumnInfo DBDescribeDocumentField(const DictField&);
+DBColumnInfo DBDescribeDocumentField(const DBQueryObjectRef&);
+// The values that the document keeps for browsing the field; none for any other handle.
+std::vector<ValueBytes> DBDefGetQueryFieldValues(const DBOpenedDatabase&, DBFieldHandle);
+
+// The fields that the next read delivers, each once. One that the document no longer has answers
+// error::dictionaryFieldNotFound.
+ErrorCode DBCollectDocumentFields(const DBOpenedDatabase&, std::vector<DictField*>&);
+
+// ---- Links
+
+// Appends the working form of every link of the document. One that does not open, or lacks a table, answers
+// error::dictionaryIntegrityError.
+ErrorCode DBDefBuildQueryLinks(DBOpenedDatabase&, std::vector<std::unique_ptr<DBTableLink>>&);
+void DBDefClearQueryLinks(DBOpenedDatabase&);
+
+}  // namespace vr

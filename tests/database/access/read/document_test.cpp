@@ -1,0 +1,253 @@
+// What only the read through a dictionary has. Its links are tested beside the plain ones, in links_test.cpp.
+#include "database/access/driver_change.h"
+#include "database/access/read/driver_ranges.h"
+#include "database/access/read/field_services.h"
+#include "database/access/read/shop.h"
+#include "database/access/server/push_down.h"
+#include "database/documents/document_fields.h"
+#include "platform/window/message_box.h"
+#include "platform/window/script.h"
+
+using namespace vr;
+
+namespace {
+
+// Notes "old name>new name" for each change.
+struct NotedChanges final : DBChangeListener {
+  bool OnColumnChanged(DBFieldHandle, const DBColumnInfo* before, const DBColumnInfo* now) override {
+    notes.push_back((before ? before->name : "") + ">" + (now ? now->name : ""));
+    return true;
+  }
+  void OnTableRenamed(std::string_view, std::string_view) override {}
+  Rows notes;
+};
+
+ValueBytes wholeValueFor(const DictField& field, int32_t number) {
+  return field.GetValueType() == FieldType::Number ? ValueBytes::Of(number * kNumberScale)
+                                                   : ValueBytes::Of(number);
+}
+
+}  // namespace
+
+TEST_CASE("a document's formulas are columns, keys of links, and constants in the flat record") {
+  for (const Place place : {Place::XBase, Place::Sqlite}) {
+    DocumentShop shop;
+    shop.add("orders", place);
+    shop.add("customers", place);
+    shop.document.addFormula("next", "{orders.customer} + 1");
+    shop.document.addFormula("label", "{customers.name} + '/' + ToText({@next}, 0)");
+    shop.document.addFormula("year", "2000 + 26");
+    shop.link({"Formulas.next", "customers.id"});
+    shop.use("orders.id Formulas.label Formulas.year");
+    CHECK(shop.rows() == shopQuery("SELECT o.id, name || '/' || (customer + 1), 2026 FROM orders o"
+                                   " LEFT JOIN customers c ON c.id = o.customer + 1 ORDER BY o.id"));
+
+    REQUIRE(DBDefPrepareRead(shop.database, {.readRequired = false}) == 0);
+    DBFieldPosition position;
+    REQUIRE(DBDefGetFieldPosition(shop.database, shop.field("Formulas.year"), position) == 0);
+    CHECK(position == DBFieldPosition{.number = 0, .offset = 1, .flat = true});
+    CHECK_FALSE(shop.document.catalog.tables.GetAt(0).IsOpen());
+  }
+}
+
+TEST_CASE("a key may be as long as its field") {
+  const TestFolder folder;
+  const std::string name(250, 'x');
+  SqliteDatabase(folder / "a.db")
+      .execute("CREATE TABLE a(k varchar(255)); INSERT INTO a VALUES ('" + name + "2')");
+  SqliteDatabase(folder / "b.db")
+      .execute("CREATE TABLE b(k varchar(255), n smallint); INSERT INTO b VALUES ('" + name + "1', 1), ('" +
+               name + "2', 2)");
+  DocumentShop shop;
+  shop.document.addServerTable("a", sqliteLogOn(folder / "a.db"));
+  shop.document.addServerTable("b", sqliteLogOn(folder / "b.db"));
+  shop.link({"a.k", "b.k"});
+  shop.use("b.n a.k");
+  CHECK(shop.rows() == Rows{"2|" + name + "2"});
+}
+
+TEST_CASE(
+    "a request narrows what drives a document's read, under the document's names or the physical ones") {
+  for (const Place place : {Place::XBase, Place::Sqlite}) {
+    for (const char* table : {"Sales", "orders"}) {
+      DocumentShop shop;
+      shop.add("orders", place).shownName = "Sales";
+      shop.use("Sales.id");
+      const DictField& id = shop.document.field("Sales.id");
+      const std::string name = table == std::string("Sales") ? "id" : id.GetPhysicalField()->GetName();
+      const RangeElement range = {wholeValueFor(id, 11), wholeValueFor(id, 13), true, false};
+      REQUIRE(DBDefDescribeRead(
+                  shop.database,
+                  {.ranges = {{table, name, id.GetValueType(), id.GetLength(), true, {range}}}}) == 0);
+      CHECK(shop.rows() == Rows{"11", "12"});
+    }
+  }
+}
+
+TEST_CASE("an index of a document's driving file serves the order, but not one that spans two tables") {
+  DocumentShop shop;
+  shop.add("calls", Place::XBase);
+  shop.add("customers", Place::XBase);
+  shop.link({"calls.customer", "customers.id"});
+  shop.use("calls.topic customers.name");
+  const DBSortField topic = {shop.field("calls.topic")}, name = {shop.field("customers.name")};
+  bool served = true;
+  for (const auto& order : {std::vector{topic, name}, {name}, {{topic.field, true}}}) {
+    DBDefSetTableOrder(shop.database, order, true);
+    CHECK(DBDefCheckIndexUse(shop.database, DBSortDemand::AllFields, served) == 0);
+    CHECK_FALSE(served);
+  }
+  DBDefSetTableOrder(shop.database, {topic}, true);
+  CHECK(DBDefCheckIndexUse(shop.database, DBSortDemand::AllFields, served) == 0);
+  CHECK(served);
+  CHECK(shop.rows() ==
+        shopQuery("SELECT topic, name FROM calls JOIN customers ON id = customer ORDER BY topic"));
+}
+
+TEST_CASE("the server computes expressions behind a document's fields") {
+  DocumentShop shop;
+  shop.add("orders", Place::Sqlite);
+  shop.add("customers", Place::Sqlite);
+  shop.link({"orders.customer", "customers.id", SQLJoinType::LeftOuter});
+  shop.use("orders.id customers.name");
+  REQUIRE(DBDefDescribeRead(shop.database,
+                            {.expressions = {{"region", "customers.region", FieldType::String, 9},
+                                             {"twice", "orders.id * 2", FieldType::Int32s, 4}}}) == 0);
+  REQUIRE(DBDefPrepareRead(shop.database) == 0);
+  DBFieldPosition region, twice;
+  REQUIRE(DBDefFindReadField(shop.database, {"", "region"}, region) == 0);
+  REQUIRE(DBDefFindReadField(shop.database, {"", "twice"}, twice) == 0);
+  Rows rows;
+  std::string row;
+  for (bool got = true; shop.next(row, got) == 0 && got;)
+    rows.push_back(row + "|" + std::to_string(region.HasValueIn(shop.record)) + "|" +
+                   std::to_string(valueAs<int32_t>(&shop.record[twice.offset])));
+  CHECK(DBDefGetRecordCounter(shop.database) == 6);
+  CHECK(sorted(rows) == sorted(shopQuery("SELECT o.id, name, c.region NOTNULL, o.id * 2 FROM orders o"
+                                         " LEFT JOIN customers c ON c.id = o.customer")));
+}
+
+TEST_CASE("a document's read that fails leaves nothing open, and a second one leaves the first alone") {
+  DocumentShop shop;
+  DBTableSource& orders = *shop.add("orders", Place::XBase).GetPhysicalTable();
+  DBTableSource& customers = *shop.add("customers", Place::XBase).GetPhysicalTable();
+  shop.link({"orders.customer", "customers.id"});
+  shop.use("orders.id customers.name");
+  const Rows all = shop.rows();
+
+  customers.SetLocation("missing.dbf", shopFolder().path);
+  CHECK(DBDefPrepareRead(shop.database) != 0);
+  CHECK_FALSE(orders.IsOpen());
+  CHECK_FALSE(orders.GetField(0).flat.selected);
+  CHECK(shop.document.links[0]->openCount == 0);
+  customers.SetLocation("customers.dbf", shopFolder().path);
+
+  LinkedTables other;
+  REQUIRE(other.database.SetDocument(&shop.document) == 0);
+  other.use("orders.region");
+  REQUIRE(DBDefPrepareRead(shop.database) == 0);
+  CHECK(DBDefPrepareRead(other.database) == error::databaseAlreadyRead);
+  std::string row;
+  bool got = false;
+  CHECK(shop.next(row, got) == 0);
+  CHECK(row == all[0]);
+  DBDefEndRead(shop.database);
+
+  shop.document.links[0]->made.toIndexes.clear();
+  CHECK(DBDefPrepareRead(shop.database) == error::linkIndexMissing);
+}
+
+TEST_CASE("a document's field is stored by its ids, and is remembered when the dictionary is gone") {
+  DocumentShop shop;
+  shop.add("orders", Place::Sqlite).shownName = "Sales";
+  TestDictField& region = shop.document.field("Sales.region");
+  const DBFieldHandle handle = shop.field("Sales.region");
+  CHECK(shop.field("Sales:region") == handle);
+  DBColumnInfo column;
+  REQUIRE(DBDefDescribeField(shop.database, handle, column) == 0);
+  CHECK(column.tableAlias + " " + column.serverTable + " " + column.serverName == "Sales orders region");
+  region.browseValues = {ValueBytes::OfText("N")};
+  CHECK(DBDefGetQueryFieldValues(shop.database, handle) == region.browseValues);
+  shop.use(handle);
+  CHECK(region.uses == 1);
+  CHECK(DBDefAnyServerFieldUsed(shop.database));
+
+  DBObjectKey key;
+  REQUIRE(DBDefGetObjectKindAndDescriptor(shop.database, handle, key) == 0);
+  CHECK(key.kind == DBObjectKind(0x102C));
+  CHECK(key.descriptor ==
+        TestRow(136).number(0, region.GetTable()->GetID()).number(4, region.GetID()).text(8, "Sales.region"));
+  region.SetName("area");
+  DBFieldHandle found = kNoFieldHandle;
+  REQUIRE(DBDefResolveObject(shop.database, key, found) == 0);
+  CHECK(DBDocumentFieldOf(shop.database, found) == &region);
+  CHECK(DBDefResolveObject(shop.database, {key.kind, "short"}, found) == error::notSupported);
+
+  DBOpenedDatabase without;
+  without.infoFieldRefs = {
+      {"Sales.region", region.GetTable()->GetID(), region.GetID(), FieldType::String, 21}};
+  REQUIRE(DBDefResolveObject(without, key, found) == 0);
+  REQUIRE(DBDefDescribeField(without, found, column) == 0);
+  CHECK(column.tableAlias + " " + column.name + " " + std::to_string(column.length) == "Sales region 21");
+  CHECK(DBDefPrepareRead(without) == error::databaseFileNotFound);
+}
+
+TEST_CASE("handles move to another document with their uses, and the listener hears what it lacks") {
+  ShopDictionary next;
+  DocumentShop shop;
+  shop.add("orders", Place::XBase);
+  shop.add("items", Place::XBase);
+  shop.use("orders.id orders.item");
+  const DBFieldHandle price = shop.field("items.price");
+  const Rows before = shop.rows();
+  next.document.addFile("orders", shopFolder() / "orders.dbf");
+  next.document.field("orders.item").SetName("article");
+
+  NotedChanges changes;
+  shop.database.listener = &changes;
+  shop.database.options.morePrintEngineErrorMessages = true;
+  shop.database.location = "shop.dct";
+  REQUIRE(shop.database.SetDocument(&next.document) == 0);
+  DialogScript::answer("not found in dictionary \"shop.dct\"", IDOK);
+  CHECK(shop.database.CheckDocumentFields() == 0);
+  CHECK(DialogScript::failures() == "");
+  CHECK(std::exchange(changes.notes, {}) == Rows{">"});
+
+  CHECK(shop.database.RemapDocumentFields() == 0);
+  CHECK(changes.notes == Rows{"id>id", "item>article", ">"});
+  CHECK(shop.document.field("orders.item").uses == 0);
+  CHECK(next.document.field("orders.article").uses == 1);
+  CHECK(shop.rows() == before);
+
+  shop.document.tables.pop_back();
+  shop.use(price);
+  CHECK(DBDefPrepareRead(shop.database) == error::dictionaryFieldNotFound);
+}
+
+TEST_CASE("a document's links come as working forms, which make the same links again") {
+  DocumentShop shop;
+  shop.add("customers", Place::XBase);
+  shop.add("orders", Place::XBase);
+  shop.link({.from = "orders.customer", .to = "customers.id", .lookup = DBLookupType::Series});
+  const DictLinkDescription before = shop.document.links[0]->made;
+  std::vector<std::unique_ptr<DBTableLink>> links;
+  REQUIRE(DBDefBuildQueryLinks(shop.database, links) == 0);
+  DBDefClearQueryLinks(shop.database);
+  REQUIRE(links.size() == 1);
+  CHECK(links[0]->toFields == DBFieldItems{&shop.document.field("customers.id")});
+  REQUIRE(links[0]->Apply());
+  REQUIRE(shop.document.links.size() == 1);
+  const DictLinkDescription& now = shop.document.links[0]->made;
+  CHECK((now.fromFields == before.fromFields && now.toIndexes == before.toIndexes));
+  CHECK(now.lookupType == DBLookupType::Series);
+}
+
+TEST_CASE("a database with a document is not converted to another driver") {
+  DocumentShop shop;
+  shop.addFile("orders", shopFolder() / "orders.dbf");
+  DBOptionsSetNamedValue(shop.database, true, kSqlDriver);
+  CHECK_FALSE(DBDefIsDriverChangePending(shop.database));
+  CHECK(DBDefListDriverChoices(shop.database).offers.empty());
+  CHECK_FALSE(DBOptionsApply(shop.database));
+  CHECK(shop.table("orders").driverName == kXBaseDriver);
+}

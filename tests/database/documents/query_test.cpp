@@ -1,0 +1,249 @@
+// A query document against an info library that the test plays.
+#include "database/access/access_fixture.h"
+#include "database/access/read/field_services.h"
+#include "database/documents/document_fields.h"
+#include "database/documents/info_lib_query.h"
+#include "database/sources/server_source.h"
+#include "support/test_document.h"
+
+using namespace vr;
+
+namespace {
+
+using Texts = std::vector<std::string>;
+
+// It takes its value from the query's current record.
+struct ResultField final : TestDictField {
+  ResultField(DictTable& table, InfoLibQuery& query, size_t column)
+      : TestDictField(uint32_t(column), table, query.GetSavedDataInfo()->fields[column].name),
+        query(query),
+        column(column),
+        described(query.GetSavedDataInfo()->fields[column]) {}
+
+  FieldType GetValueType() const override { return described.type; }
+  uint16_t GetLength() const override { return described.length; }
+  ErrorCode CopyValue(std::span<std::byte> to, uint16_t& length) override {
+    const SavedDataRecord& record = *query.GetCurrentRecord();
+    length = record.nulls[column] ? 0 : described.length;
+    std::copy_n(&record.values[described.offset], length, to.begin());
+    return 0;
+  }
+  ErrorCode GetMemoValue(const std::byte* slot, std::string& text) override {
+    return query.FetchMemo(slot, described.type, text);
+  }
+
+  InfoLibQuery& query;
+  const size_t column;
+  const SavedDataField described;
+};
+
+// Every run makes the fields of its result anew.
+struct TestQuery final : TestDocumentOf<DictQueryDocument> {
+  InfoLibQuery* GetQuery() const override { return query.get(); }
+  ErrorCode Run(bool readRows) override {
+    if (!query) query = std::make_unique<InfoLibQuery>(*this);
+    if (auto e = query->Open()) return e;
+    if (!readRows) return 0;
+    if (auto e = query->Execute()) return e;
+    tables.clear();
+    TestDictTable& result = *tables.emplace_back(std::make_unique<TestDictTable>(catalog, "Query", nullptr));
+    for (size_t i = 1; i < query->GetSavedDataInfo()->fields.size(); ++i)
+      result.fields.push_back(std::make_unique<ResultField>(result, *query, i));
+    return 0;
+  }
+  std::string GetSQLText() const override { return text; }
+  ErrorCode GetExpandedSQLText(std::string& expanded) override {
+    expanded = text.substr(0, text.find("{?")) + "7";
+    return 0;
+  }
+  ErrorCode BuildQueryBlock(std::shared_ptr<const DictQueryBlock>&) override {
+    return QMSetError(error::notSupported);
+  }
+  DictConnectInfo* GetConnectInfo() override { return &connection; }
+  bool IsConnectionChanged() const override { return false; }
+  bool UsesSavedData() const override { return usesSavedData; }
+  std::string GetDataFilePath() const override { return dataFile; }
+  void SetDataFilePath(std::string_view path) override { dataFile = path; }
+  void AttachResultColumns(const SavedDataDescription&) override { ++attachments; }
+  const SavedDataDescription* GetColumnDescriptions() const override { return query->GetSavedDataInfo(); }
+  std::string GetColumnHeadings() const override { return headings; }
+  void SetColumnHeadings(std::string_view names) override { headings = names; }
+
+  std::string text = "SELECT id, story FROM t WHERE n = {?n}", dataFile, headings;
+  DictConnectInfo connection = {ServerPuppet::kName, logOnOf("shop", "ann")};
+  bool usesSavedData = false;
+  int attachments = 0;
+  std::unique_ptr<InfoLibQuery> query;
+};
+
+// Row n has the id n, which is null in row 2, and a story of 150 n letters.
+struct QueryTest : AccessTest {
+  static constexpr uintptr_t kConnection = 77;
+  SavedDataFieldRecord own{"", uint16_t(FieldType::Int8u), 1, 0}, id{"id", uint16_t(FieldType::Int32s), 4, 1},
+      story{"story", uint16_t(FieldType::PersistentMemo), 4, 5};
+  const SavedDataFieldRecord* fields[3] = {&own, &id, &story};
+  SavedDataInfo info{fields, 3, 9};
+  uint32_t rowCount = 3, saved = 0, failingRow = 0;
+  Texts executed;
+  DriverCode creating = DriverCode::Ok;
+  ServerPuppet puppet;
+  TestQuery document;
+
+  QueryTest() {
+    puppet.addLibrary("x2ltest");
+    puppet.define<DriverVersionEntry>("InfoLibVersionNumber",
+                                      [](uint16_t* major, uint16_t* minor, DriverMessage) {
+                                        *major = 1;
+                                        *minor = 1;
+                                      });
+    DEFINE_ENTRY(
+        puppet, sql_entry, SQLFetchConnectInfo,
+        [](SQLSession, SQLConnectInfo* connection, DriverMessage) { connection->words[0] = kConnection; });
+    DEFINE_ENTRY(
+        puppet, info_lib_entry, QueryExecuteSQL,
+        [this](const SQLConnectInfo* connection, DriverHandle* query, const char* text, DriverMessage) {
+          CHECK((connection->words[0] == kConnection && connection->options[1] == 2));
+          executed.push_back(text);
+          saved = 0;
+          *query = 3;
+        });
+    DEFINE_ENTRY(puppet, info_lib_entry, CreateSavedData,
+                 [this](DriverHandle, const char*, DriverHandle* data, DriverMessage) {
+                   *data = creating == DriverCode::Ok ? 4 : 0;
+                   return creating;
+                 });
+    DEFINE_ENTRY(puppet, info_lib_entry, FetchSavedDataInfo,
+                 [this](const char*, DriverHandle, SavedDataInfo** out, DriverMessage) { *out = &info; });
+    DEFINE_ENTRY(puppet, info_lib_entry, GetNRecordsInSavedData,
+                 [this](const char*, DriverHandle, uint32_t* count, DriverMessage) { *count = saved; });
+    DEFINE_ENTRY(puppet, info_lib_entry, ReadNextDynaSetRecord,
+                 [this](DriverHandle, DriverHandle, DriverFlag* added, DriverMessage) {
+                   if (saved + 1 == failingRow) return DriverCode::Failed;
+                   *added = saved < rowCount;
+                   saved += *added;
+                   return DriverCode::Ok;
+                 });
+    DEFINE_ENTRY(puppet, info_lib_entry, ReadSavedData,
+                 [this](const char*, DriverHandle, uint32_t number, std::byte* record, DriverFlag* nulls,
+                        DriverFlag* got, DriverMessage) {
+                   *got = number <= saved;
+                   nulls[1] = number == 2;
+                   for (const uint16_t offset : {id.offset, story.offset})
+                     std::memcpy(record + offset, &number, sizeof number);
+                 });
+    DEFINE_ENTRY(puppet, info_lib_entry, FetchSDPersistentMemoField,
+                 [](DriverHandle, const std::byte* slot, char** memo, DriverMessage) {
+                   *memo = newDriverText(storyOf(valueAs<uint32_t>(slot)));
+                 });
+    DEFINE_ENTRY(puppet, info_lib_entry, FreeSDPersistentMemoField,
+                 [](DriverHandle, char** memo, DriverMessage) { freeDriverText(memo); });
+    GetDatabaseOptions().morePrintEngineErrorMessages = false;
+  }
+  static std::string storyOf(uint32_t row) { return std::string(150 * row, 'x'); }
+};
+
+}  // namespace
+
+TEST_CASE_FIXTURE(QueryTest, "A report reads a query's rows, and runs it again unless its saved data serve") {
+  LinkedTables report;
+  REQUIRE(report.database.SetDocument(&document) == 0);
+  REQUIRE(document.Run(true) == 0);
+  CHECK(document.dataFile.ends_with(".dbf"));
+  CHECK(document.headings == "id\nstory");
+  report.use("Query.id Query.story");
+
+  const Texts rows = {"1|" + storyOf(1), "|" + storyOf(2), "3|" + storyOf(3)};
+  CHECK(report.rows() == rows);
+  CHECK(executed == Texts{"SELECT id, story FROM t WHERE n = 7"});
+  CHECK_FALSE(document.query->HasOpenQuery());
+  CHECK(report.rows() == rows);
+  CHECK(executed.size() == 2);
+  CHECK(document.field("Query.id").uses == 1);
+
+  document.usesSavedData = true;
+  CHECK(report.rows() == rows);
+  CHECK(document.query->Execute() == 0);
+  CHECK(executed.size() == 2);
+  CHECK(puppet.logOns == 1);
+}
+
+TEST_CASE_FIXTURE(QueryTest, "Rows are pulled only as far as they are asked for, and come as texts") {
+  rowCount = 250;
+  REQUIRE(document.Run(true) == 0);
+  InfoLibQuery& query = *document.query;
+  bool found = false;
+  std::string text;
+  REQUIRE(query.ReadRecord(219, found) == 0);
+  CHECK((found && saved == 220 && !query.IsAllRead()));
+  CHECK((query.GetFieldText(1, text) == 0 && text == "220"));
+  REQUIRE(query.ReadRecord(1, found) == 0);
+  CHECK((query.GetFieldText(1, text) == 0 && text == ""));
+  CHECK((query.GetFieldText(2, text) == 0 && text == std::string(255, 'x')));
+  REQUIRE(query.ReadRecord(250, found) == 0);
+  CHECK((!found && query.IsAllRead() && !query.GetCurrentRecord()));
+
+  puppet.calls();
+  CHECK((query.Disconnect() == 0 && query.Reconnect() == 0));
+  document.query.reset();
+  CHECK(puppet.calls() == "DisconnectDataSource ReconnectDataSource CloseSQLQuery CloseSavedData");
+}
+
+TEST_CASE_FIXTURE(QueryTest, "A query that fails is closed, and its failure is no end of the data") {
+  LinkedTables report;
+  REQUIRE(report.database.SetDocument(&document) == 0);
+  creating = DriverCode::Failed;
+  CHECK(DBDefPrepareRead(report.database) == error::serverNotOpened);
+  CHECK_FALSE(document.query->HasOpenQuery());
+
+  creating = DriverCode::Ok;
+  failingRow = 2;
+  REQUIRE(DBDefPrepareRead(report.database) == 0);
+  std::string row;
+  bool got = false;
+  CHECK((report.next(row, got) == 0 && got));
+  const ErrorCode failure = report.next(row, got);
+  failingRow = 0;
+  CHECK((failure != 0 && report.next(row, got) == failure));
+}
+
+TEST_CASE_FIXTURE(QueryTest, "A read that is only planned runs a query only for the sake of its parameters") {
+  const struct {
+    const char* text;
+    uint32_t mode;
+    size_t runs;
+  } cases[] = {{"SELECT 1", 0, 0}, {"SELECT {?n}", 0, 1}, {"SELECT {?n}", 2, 0}};
+  for (const auto& c : cases) {
+    DBOpenedDatabase database;
+    REQUIRE(database.SetDocument(&document) == 0);
+    document.text = c.text;
+    database.modeValue = c.mode;
+    CHECK(DBDefPrepareRead(database, {.readRequired = false}) == 0);
+    CHECK(std::exchange(executed, {}).size() == c.runs);
+  }
+}
+
+TEST_CASE_FIXTURE(QueryTest, "A query's tables bring its server, and must agree on the library") {
+  for (const char* name : {ServerPuppet::kName, kSqlDriver}) {
+    std::shared_ptr<PhysSQLDriver> driver;
+    REQUIRE(DBRegistry().GetDriver(name, driver) == 0);
+    const DBSession session(driver, logOnOf("other", "bob"));
+    document.catalog.tables.Add(
+        std::make_unique<DBServerTableSource>(document.catalog.tables, "t", TableKind::Recurring, session));
+  }
+  CHECK(document.Run(true) == error::notSupported);
+  document.catalog.tables.Remove(document.catalog.tables.GetAt(1));
+  CHECK(document.Run(true) == 0);
+  CHECK(DBRegistry().ListSessions().at(0).logOn.database == "other");
+}
+
+TEST_CASE_FIXTURE(QueryTest, "A column's name leads through its heading to the field") {
+  DBOpenedDatabase database;
+  REQUIRE(database.SetDocument(&document) == 0);
+  REQUIRE(document.Run(true) == 0);
+  document.headings = "Query.id\nQuery.story";
+  CHECK(DBFindDocumentField(database, "t.story") == &document.field("Query.story"));
+  for (const char* name : {"story", "t.", "t.STORY"})
+    CHECK(DBFindDocumentFieldByName(database, name) == nullptr);
+  document.headings = "Query.id";
+  CHECK(DBFindDocumentFieldByName(database, "t.story") == nullptr);
+}
