@@ -29,6 +29,12 @@ inline char32_t characterAt(std::string_view text, size_t& at) {
   return uint8_t(text[at]) < 0x80 ? char32_t(text[at++]) : nextCharacter(text, at);
 }
 
+// Plain text pays nothing for shaping: its loops go on until they meet a character that ends them.
+inline bool endsPlainText(char32_t c) {
+  constexpr char32_t kFirstMark = 0x300, kGreek = 0x370, kCyrillicMarks = 0x483;
+  return c >= kFirstMark && (c < kGreek || c >= kCyrillicMarks) && needsShaping(c);
+}
+
 // Shapes a text that is not plain, in device units. Advances that are given replace the context's spacing.
 ShapedLine shapedLine(const CDC::State& s, const DeviceFont& font, std::string_view text,
                       const int32_t* advances = nullptr) {
@@ -41,29 +47,10 @@ ShapedLine shapedLine(const CDC::State& s, const DeviceFont& font, std::string_v
   return line;
 }
 
-// Calls with each character's end: the bytes up to it and the distance from the start in device units.
-template <class Visit>
-double measure(const CDC::State& s, const DeviceFont& font, std::string_view text, Visit visit) {
-  if (needsShaping(text)) {
-    const std::vector<double> ends = shapedLine(s, font, text).ends();
-    for (size_t i = 0; i < ends.size(); ++i) visit(i + 1, ends[i]);
-    return ends.back();
-  }
-  const Advances advances(*font.choice.face, font.em * font.stretch);
-  Advances::Sum sum;
-  Spacing spacing(s);
-  double extra = 0;
-  for (size_t at = 0; at < text.size();) {
-    char32_t c = characterAt(text, at);
-    advances.add(sum, c);
-    extra += spacing.after(c);
-    visit(at, advances.exactWidth(sum) + extra);
-  }
-  return advances.exactWidth(sum) + extra;
-}
-
-// Fills the context's buffers with the glyphs of a plain text and their places. Answers its width.
-double placePlainText(CDC::State& s, const DeviceFont& font, std::string_view text, const int32_t* advances) {
+// Fills the context's buffers with the glyphs of a plain text and their places. Answers its width, or nothing
+// if the text turns out not to be plain.
+std::optional<double> placePlainText(CDC::State& s, const DeviceFont& font, std::string_view text,
+                                     const int32_t* advances) {
   auto& t = s.text;
   t.glyphs.resize(text.size());
   t.positions.resize(text.size());
@@ -76,6 +63,7 @@ double placePlainText(CDC::State& s, const DeviceFont& font, std::string_view te
   for (size_t i = 0; i < text.size();) {
     size_t first = i;
     char32_t c = characterAt(text, i);
+    if (endsPlainText(c)) return {};
     PlainGlyph g = plainGlyphOf(*font.choice.face, c);
     if (g.face) {
       t.glyphs[count] = g.glyph;
@@ -130,7 +118,7 @@ Advances::Sum Advances::sumOf(std::string_view text) const {
   Sum sum;
   for (size_t at = 0; at < text.size();) {
     const char32_t c = characterAt(text, at);
-    if (c >= 0x80 && face_ && needsShaping(c)) return {.ems = ShapedLine(*face_, text, 1).width()};
+    if (endsPlainText(c) && face_) return {.ems = ShapedLine(*face_, text, 1).width()};
     add(sum, c);
   }
   return sum;
@@ -204,21 +192,36 @@ static int32_t cellHeight(const CDC::State& s, const DeviceFont& font) {
 }
 
 Size CDC::GetTextExtent(std::string_view text) const {
+  if (const Spacing spacing(*s_); spacing.character || spacing.space) {
+    std::vector<int32_t> ends;
+    return GetTextExtentEx(text, ends);
+  }
   const DeviceFont& font = s_->font();
-  double width = measure(*s_, font, text, [](size_t, double) {});
-  return {whole(width / s_->scaleX), cellHeight(*s_, font)};
+  const Advances advances(*font.choice.face, font.em * font.stretch);
+  return {whole(advances.exactWidth(advances.sumOf(text)) / s_->scaleX), cellHeight(*s_, font)};
 }
 
 Size CDC::GetTextExtentEx(std::string_view text, std::vector<int32_t>& ends) const {
   ends.resize(text.size());
-  double toLogical = 1 / s_->scaleX;
-  size_t from = 0;
+  const double toLogical = 1 / s_->scaleX;
   const DeviceFont& font = s_->font();
-  double width = measure(*s_, font, text, [&](size_t to, double end) {
-    int32_t position = whole(end * toLogical);
-    while (from < to) ends[from++] = position;
-  });
-  return {whole(width * toLogical), cellHeight(*s_, font)};
+  const Advances advances(*font.choice.face, font.em * font.stretch);
+  const Spacing spacing(*s_);
+  Advances::Sum sum;
+  double extra = 0;
+  for (size_t at = 0, filled = 0; at < text.size();) {
+    const char32_t c = characterAt(text, at);
+    if (endsPlainText(c)) {
+      std::ranges::transform(shapedLine(*s_, font, text).ends(), ends.begin(),
+                             [&](double end) { return whole(end * toLogical); });
+      break;
+    }
+    advances.add(sum, c);
+    extra += spacing.after(c);
+    const int32_t end = whole((advances.exactWidth(sum) + extra) * toLogical);
+    while (filled < at) ends[filled++] = end;
+  }
+  return {ends.empty() ? 0 : ends.back(), cellHeight(*s_, font)};
 }
 
 Advances CDC::GetAdvances() const {
@@ -277,9 +280,10 @@ bool CDC::ExtTextOut(Point at, uint32_t options, const Rect* box, std::string_vi
   if (box && options & ETO_OPAQUE) FillSolidRect(*box, v.backColor);
   if (text.empty()) return true;
 
+  const std::optional<double> plain = placePlainText(s, font, text, advances);
   std::optional<ShapedLine> shaped;
-  if (needsShaping(text)) shaped.emplace(shapedLine(s, font, text, advances));
-  const double width = shaped ? shaped->width() : placePlainText(s, font, text, advances);
+  if (!plain) shaped.emplace(shapedLine(s, font, text, advances));
+  const double width = plain ? *plain : shaped->width();
 
   // Where the baseline begins: the point given is a corner, a middle or an end of it.
   bool updates = v.align & TA_UPDATECP;

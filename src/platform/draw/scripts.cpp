@@ -6,6 +6,7 @@
 #include <unicode/utext.h>
 
 #include <algorithm>
+#include <cstring>
 
 #include "platform/base/error.h"
 #include "platform/base/text.h"
@@ -33,6 +34,14 @@ constexpr struct {
     {0xAC00, 0xD7A3, false},   // whole Hangul syllables
     {0x11000, 0x11FFF, true},  // historic and small scripts of India
 };
+
+// Tests eight bytes at once.
+bool beginsWithAsciiWord(std::string_view text) {
+  constexpr uint64_t kHighBits = 0x8080808080808080;
+  uint64_t word = kHighBits;
+  if (text.size() >= sizeof word) std::memcpy(&word, text.data(), sizeof word);
+  return !(word & kHighBits);
+}
 
 void requireUnicodeData(UErrorCode status) {
   if (U_FAILURE(status)) throw CResourceException(u_errorName(status));
@@ -83,7 +92,9 @@ bool needsShaping(char32_t c) {
 
 bool needsShaping(std::string_view text) {
   for (size_t at = 0; at < text.size();) {
-    if (uint8_t(text[at]) < kFirstByteOfMarks)
+    if (beginsWithAsciiWord(text.substr(at)))
+      at += sizeof(uint64_t);
+    else if (uint8_t(text[at]) < kFirstByteOfMarks)
       ++at;
     else if (needsShaping(nextCharacter(text, at)))
       return true;

@@ -57,7 +57,7 @@ class GlyphWriter {
 
  private:
   // Answers whether the font has the glyph for this character.
-  bool appendGlyph(size_t i, char32_t character) {
+  [[gnu::always_inline]] bool appendGlyph(size_t i, char32_t character) {
     const PdfFont::Glyph& glyph = font_.use(run_.glyphs[i], character);
     const double wanted = run_.positions[i] * unit_;
     if (std::abs(wanted - pen_) > tolerance_) {
