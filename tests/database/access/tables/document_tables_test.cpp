@@ -1,0 +1,41 @@
+#include "database/access/tables/table_log_ons.h"
+#include "database/access/tables/table_parameters.h"
+#include "database/access/tables/table_places.h"
+#include "database/access/tables/table_questions.h"
+#include "support/test_document.h"
+#include "tables_fixture.h"
+
+using namespace vr;
+
+TEST_CASE_FIXTURE(AccessTest, "With a document, places and log-ons are those of its physical tables") {
+  const TestFolder folder;
+  writeXBaseTable(folder / "orders.dbf", {"ID N(4,0); ITEM C(9)"});
+  const SampleDatabase first(BackEnd::Sqlite, "CREATE TABLE a(n integer); CREATE TABLE b(n integer)"),
+      second(BackEnd::Sqlite, "CREATE TABLE a(n integer)");
+  TestDocument document;
+  TestDictTable& orders = document.addFile("orders", folder / "orders.dbf");
+  document.addServerTable("a", sqliteLogOn(first.server()));
+  document.addServerTable("b", sqliteLogOn(first.server()));
+  DBOpenedDatabase database;
+  REQUIRE(database.SetDocument(&document) == 0);
+  CHECK(DBDefCountSessionTables(database) == 3);
+  CHECK(DBDefFirstTableWithParams(database) == std::nullopt);
+
+  DBFieldHandle item = kNoFieldHandle;
+  REQUIRE(DBDefFindQualifiedField(database, "orders.item", item) == 0);
+  REQUIRE(database.fields.AddUse(item) == 0);
+  CHECK(DBDefCountUsedTableFields(database, orders) == 1);
+
+  // Both tables move to the second database, which has only one of them.
+  CHECK(DBDefSetTableLogOnAll(database, 1, {{.serverName = second.server()}}, {.propagate = true}) == 0);
+  CHECK(DBDefLogOnTableServer(database, 1) == 0);
+  CHECK(DBDefLogOnTableServer(database, 2) == error::databaseFileNotFound);
+  CHECK(DBDefSetTableFileLocation(database, 2, {"main.a"}) == 0);
+  CHECK(DBDefLogOnTableServer(database, 2) == 0);
+
+  DBTableLocation location;
+  CHECK(DBDefSetTableFileLocation(database, 0, {" /data/moved.dbf "}) == 0);
+  CHECK(DBDefTableFilePath(database, 0, location) == 0);
+  CHECK(location.location == "/data/moved.dbf");
+  CHECK(DBDefSetTableFileLocation(database, 3, {"x"}) == error::notSupported);
+}
