@@ -90,7 +90,7 @@ TEST_CASE("Parameters stand for their values") {
   CHECK(!Analysed(report, "{T.N} > {?Least}", answers).analysable);  // it is null
 }
 
-TEST_CASE("Formulas may be kept as fields, and columns be ruled out") {
+TEST_CASE("Formulas may be kept as fields") {
   SelectionReport report;
   RDFieldDefinition& twice = report.addFormula("Twice", "{T.N} * 2");
   CHECK(!Analysed(report, "{@Twice} > 4").analysable);

@@ -180,8 +180,8 @@ TEST_CASE("A server gets names, and patterns behind their operator") {
     CHECK((record->pattern == PatternKind::None) == (kind == Between));
   }
 
-  const auto renamed = setOf(*text, {Less, {1}}).FromFieldList();
-  CHECK((renamed->entries[0].lower.IsNull() && !renamed->entries[0].upperInclusive));
+  const auto openBelow = setOf(*text, {Less, {1}}).FromFieldList();
+  CHECK((openBelow->entries[0].lower.IsNull() && !openBelow->entries[0].upperInclusive));
 
   RDSQLExpressionFieldDefinition* expression = nullptr;
   must(report.fields().GetSQLExpressionField("Upper", expression));

@@ -1,0 +1,47 @@
+// Selections on the columns of a report that reads through a dictionary.
+#include "conditions.h"
+#include "support/folder.h"
+#include "support/sqlite_rows.h"
+#include "support/test_document.h"
+
+using namespace vr;
+
+namespace {
+
+// It shows the table "things" as T, and its column "short_name" as S. The report ends before the dictionary.
+struct DictionaryReport {
+  DictionaryReport() {
+    SqliteDatabase(folder / "a.db").execute("CREATE TABLE things(n integer, short_name varchar(4))");
+    dictionary.addServerTable("things", sqliteLogOn(folder / "a.db")).shownName = "T";
+    dictionary.field("T.short_name").SetName("S");
+    dictionary.addFormula("Twice", "{T.n} * 2");
+    report.database().setTables({});
+    must(report.definition().GetDatabaseDefinition().GetOpenedDatabase().SetDocument(&dictionary));
+  }
+
+  const TestFolder folder;
+  TestDocument dictionary;
+  TestReport report;
+};
+
+}  // namespace
+
+TEST_CASE_FIXTURE(DictionaryReport, "A dictionary's formula is ruled out of a selection") {
+  CHECK(Analysed(report, "{T.n} > 4").analysable);
+  CHECK(Analysed(report, "{Formulas.Twice} > 4 and not IsNull({Formulas.Twice})").condition.text() ==
+        "{? and ?}");
+
+  const FieldReferenceTo<RDDatabaseFieldDefinition> twice(
+      nullptr, &static_cast<RDDatabaseFieldDefinition&>(report.field("Formulas.Twice")));
+  bool isFormula = false;
+  must(report.definition().GetDatabaseDefinition().IsDictionaryFormula(twice->GetFieldHandle(), isFormula));
+  CHECK(isFormula);
+}
+
+TEST_CASE_FIXTURE(DictionaryReport, "A server gets its own names of a dictionary's column") {
+  const Analysed analysed(report, "{T.S} < 'b'");
+  REQUIRE(analysed.condition.set);
+  const auto renamed = analysed.condition.set->FromFieldList();
+  REQUIRE(renamed);
+  CHECK(renamed->table + "." + renamed->field == "things.short_name");
+}
