@@ -53,6 +53,8 @@ foreach(kind IN LISTS kinds)
     target_link_libraries(${name} PRIVATE ${code})
     target_link_options(${name} PRIVATE ${NO_UNDEFINED} -Wl,-Bsymbolic -Wl,--exclude-libs,ALL
       -Wl,--version-script=${CMAKE_SOURCE_DIR}/cmake/entry_points.map)
+    # A plugin stays in memory once it is loaded: the libraries below libpq lose memory at every unloading.
+    target_link_options(${name} PRIVATE -Wl,-z,nodelete)
     list(APPEND PLUGINS ${name})
 
     file(GLOB data CONFIGURE_DEPENDS ${folder}/data)
