@@ -17,7 +17,11 @@ bool DBLookupKey::Build() {
   DriverFlag* isNull = nulls_.data();
   for (const Part& part : parts_) {
     *isNull++ = *part.fromIsNull;
-    if (*part.fromIsNull) continue;
+    if (*part.fromIsNull) {
+      // An older driver gets no flags, and must not find the value of the key before.
+      std::memset(&key_[part.offset], 0, part.toShape.length);
+      continue;
+    }
     if (!part.convert(reinterpret_cast<const char*>(part.from), part.fromShape,
                       reinterpret_cast<char*>(&key_[part.offset]), part.toShape))
       return false;

@@ -4,6 +4,7 @@
 
 #include <optional>
 
+#include "database/access/read/lookup_key.h"
 #include "framework/base/date.h"
 #include "values/value_bytes.h"
 
@@ -72,4 +73,20 @@ TEST_CASE("a key part takes the type and length of the field in which it is look
 TEST_CASE("dates and texts, and memos, make no keys") {
   CHECK((DBFindKeyConverter({FieldType::Date, 4}, {FieldType::String, 20}) == nullptr));
   CHECK((DBFindKeyConverter({FieldType::PersistentMemo, 8}, {FieldType::PersistentMemo, 8}) == nullptr));
+}
+
+TEST_CASE("a null part of a key keeps nothing of the key before") {
+  constexpr DBValueShape kWord = {FieldType::Int16s, 2};
+  const int16_t values[] = {3, 4};
+  DriverFlag nulls[] = {0, 0};
+  DBLookupKey key;
+  for (const size_t part : {0, 1})
+    REQUIRE(key.AddPart(reinterpret_cast<const std::byte*>(&values[part]), nulls[part], kWord, kWord));
+  REQUIRE(key.Build());
+  nulls[0] = 1;
+  REQUIRE(key.Build());
+  const auto& [bytes, flags, partCount, first] = key.ForDriver(true);
+  CHECK((valueAs<int16_t>(bytes) == 0 && valueAs<int16_t>(bytes + 2) == 4 && flags[0] && !flags[1]));
+  nulls[1] = 1;
+  CHECK_FALSE(key.Build());
 }

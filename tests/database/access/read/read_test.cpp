@@ -147,6 +147,22 @@ TEST_CASE("the statement can be had without reading, and shown to the user") {
   SetDatabaseDialogs(before);
 }
 
+TEST_CASE_TEMPLATE("a read goes on with the statement as the user has changed it", Route, Shop,
+                   DocumentShop) {
+  struct Dialogs : DatabaseDialogs {
+    ErrorCode ShowSQLQuery(const SQLGeneratedParts&, SQLUserParts& parts) override {
+      parts.where.after = " AND id = 12";
+      return 0;
+    }
+  } dialogs;
+  Route shop;
+  shop.add("orders", Place::Sqlite);
+  shop.use("orders.id");
+  DatabaseDialogs* before = SetDatabaseDialogs(&dialogs);
+  CHECK(shop.rows({.showQuery = true}) == Rows{"12"});
+  SetDatabaseDialogs(before);
+}
+
 TEST_CASE("a file that has moved with its report is found beside it") {
   Shop shop;
   DBTableRecord& settings = shop.add("settings", Place::XBase);
