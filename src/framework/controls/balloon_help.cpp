@@ -3,7 +3,7 @@
 #include "framework/controls/main_window.h"
 #include "framework/dialogs/private_messages.h"
 #include "framework/draw/shared_gdi.h"
-#include "platform/system/locale.h"
+#include "framework/base/user_language.h"
 #include "platform/window/client_dc.h"
 
 namespace vr {
@@ -13,10 +13,9 @@ static constexpr uint32_t kBalloonTextFormat =
 
 static LOGFONT balloonFont() {
   constexpr int kEightPoints = 160;
-  constexpr LCID kPrimaryLanguage = 0x3FF, kJapanese = 0x11;
   constexpr uint8_t kJapaneseCharacters = 128, kVariableRoman = 0x12, kVariableSwiss = 0x22;
   const int height = -TwipsToPixels({0, kEightPoints}).y;
-  if ((userLocale() & kPrimaryLanguage) == kJapanese)
+  if (isUserLanguageJapanese())
     return {.height = height,
             .charSet = kJapaneseCharacters,
             .pitchAndFamily = kVariableRoman,

@@ -71,10 +71,11 @@ void TDialog::CloseDialog(int result) {
 
 void TDialog::closeWith(int result) {
   if (!CanClose()) return;
-  if (!modal_)
-    Destroy();
-  else if (UpdateData(true))
-    EndDialog(result);
+  if (!modal_) return Destroy();
+  closing_ = true;
+  const bool saved = UpdateData(true);
+  closing_ = false;
+  if (saved) EndDialog(result);
 }
 
 void TDialog::OnCancel() {

@@ -24,6 +24,7 @@ class TDialog : public CNSFlexDialog {
   virtual void Destroy();  // ends it without asking, as cancelled
   // Moves the values from the controls (`save`) or into them. False while saving: the dialog stays open.
   virtual bool TransferData(bool save) { return true; }
+  bool IsClosing() const { return closing_; }  // CanClose has agreed, and the values are being saved.
 
   intptr_t OnMessage(const Msg&) override;
   void DoDataExchange(CDataExchange&) override;
@@ -40,7 +41,7 @@ class TDialog : public CNSFlexDialog {
 
   std::optional<std::string> caption_;
   std::vector<TDialogControl*> controls_;  // in the order in which they registered
-  bool modal_ = false, beforeInit_ = true;
+  bool modal_ = false, beforeInit_ = true, closing_ = false;
 };
 
 }  // namespace vr

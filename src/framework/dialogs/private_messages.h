@@ -39,6 +39,13 @@ inline constexpr uint32_t QM_DROP = 0x60A;
 // ---- From a BalloonHelpWnd to its owner, which dismisses it.
 inline constexpr uint32_t QM_DISMISS_BALLOON = 0x9FD;
 
+// ---- Posted by a VComboBoxEx to itself, to set its text. wParam tells how often to post it again first.
+inline constexpr uint32_t QM_COMBO_SET_TEXT = 0x47B;
+
+// ---- From a VTabButtonStrip to its owner. wParam is the tab's index, lParam the strip's window.
+inline constexpr uint32_t QM_TAB_SELECTED = 0xA01;
+inline constexpr uint32_t QM_TAB_ACTIVATED = 0xA09;
+
 // Whether a control tells by this message that the user has done something.
 constexpr bool isPrivateNotification(uint32_t message) {
   return (message >= QM_TREE_EXPANDING && message <= QM_COMBO_ENTER) || message == QM_DROP;

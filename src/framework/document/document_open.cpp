@@ -2,8 +2,8 @@
 #include <thread>
 
 #include "framework/base/path.h"
+#include "framework/choosers/links_update_dialog.h"
 #include "framework/document/document.h"
-#include "platform/ole/dialogs.h"
 
 namespace vr {
 namespace {
@@ -134,7 +134,7 @@ ErrorCode QMDoc::OpenDocumentEx(const std::string& path, OpenMode mode, bool pri
 void QMDoc::UpdateLinksOnce() {
   if (!IsRootDocument() || std::exchange(linksUpdated_, true)) return;
   forEachDocument([](QMDoc& document) {
-    if (document.HasLinksToUpdate()) COleUpdateDialog(document).DoModal();
+    if (document.HasLinksToUpdate()) LinksUpdateDialog(document).DoModal();
   });
 }
 

@@ -74,10 +74,8 @@ std::string QMOleItem::GetLinkSourceName() const {
 
 bool QMOleItem::Activate(int32_t verb, CWnd* view) {
   if (auto* asked = dynamic_cast<QMView*>(view); asked && !asked->CanActivate(*this)) return false;
-  auto attempt = [&]() -> HRESULT {
-    if (!guarded([&] { COleClientItem::Activate(verb, view); })) return GetLastStatus();
-    HRESULT thrown = QMGetCurrentError()->status();
-    return failed(thrown) ? thrown : E_FAIL;
+  auto attempt = [&] {
+    return StatusOf([&] { COleClientItem::Activate(verb, view); });
   };
   HRESULT status = attempt();
   if (status == OLE_E_CLASSDIFF && BindLink()) status = attempt();
@@ -85,6 +83,12 @@ bool QMOleItem::Activate(int32_t verb, CWnd* view) {
   if (!ReportError(status))
     applicationMessageBox(resourceText(textId::objectNotActivated), MB_ICONEXCLAMATION);
   return false;
+}
+
+HRESULT QMOleItem::StatusOf(const std::function<void()>& operation) {
+  if (!guarded(operation)) return GetLastStatus();
+  HRESULT thrown = QMGetCurrentError()->status();
+  return failed(thrown) ? thrown : E_FAIL;
 }
 
 bool QMOleItem::ReportError(HRESULT status) {

@@ -5,6 +5,8 @@
 //   moniker     2 bytes   1: the object was given a name within the document
 //   aspect      4 bytes
 #pragma once
+#include <functional>
+
 #include "framework/base/error.h"
 #include "platform/ole/client_item.h"
 
@@ -30,10 +32,14 @@ class QMOleItem : public COleClientItem {
   bool Activate(int32_t verb, CWnd* view = nullptr) override;
   bool Draw(CDC&, const Rect&, uint32_t aspect = 0);  // true at once when it is being drawn already
   std::string GetLinkSourceName() const;              // empty for what is no link
+  // Runs an operation of this item. Answers the status that it has left, or that of what it has thrown.
+  HRESULT StatusOf(const std::function<void()>& operation);
+  // Called when activating or updating has failed. Answers false if the user has yet to be told.
+  virtual bool ReportError(HRESULT);
+
+  bool linkUnavailable = false;  // The last automatic update has failed.
 
  protected:
-  // Called for a failure of Activate. Answers false if the user has yet to be told.
-  virtual bool ReportError(HRESULT);
   void OnActivate() override;  // closes what else is active in the view
   void OnDeactivateUI(bool undoable) override;
 

@@ -6,7 +6,7 @@
 #include "framework/app/system.h"
 #include "framework/draw/draw_context.h"
 #include "platform/draw/bitmap.h"
-#include "platform/system/locale.h"
+#include "framework/base/user_language.h"
 #include "platform/window/application.h"
 #include "platform/window/image_list.h"
 
@@ -49,13 +49,12 @@ Pen sharedPen(std::optional<Pen> Shared::Tools::*which, int systemColour) {
 }
 
 LOGFONT makeDialogFont() {
-  constexpr uint32_t kPrimaryLanguage = 0x3FF, kJapanese = 0x11;
   constexpr uint8_t kShiftJis = 128;
   constexpr int32_t kNinePoints = 180;
   const CDC display = CDC::forMeasuring();  // has the system's font
   const TEXTMETRIC system = display.GetTextMetrics();
   LOGFONT font{.height = -TwipsToPixels({0, kNinePoints}).y, .charSet = system.charSet};
-  if ((userLocale() & kPrimaryLanguage) == kJapanese) {
+  if (isUserLanguageJapanese()) {
     font.faceName = "ＭＳ Ｐゴシック";
     font.charSet = kShiftJis;
   } else if (GetSystemMetrics(SM_DBCSENABLED)) {

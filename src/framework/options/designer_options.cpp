@@ -5,7 +5,7 @@
 #include "framework/app/system.h"
 #include "framework/base/text.h"
 #include "platform/base/text.h"
-#include "platform/system/locale.h"
+#include "framework/base/user_language.h"
 #include "platform/window/application.h"
 
 namespace vr {
@@ -128,10 +128,9 @@ NewObjectBorder loadBorder(size_t kind) {
 }
 
 NewObjectFont usualFont() {
-  constexpr LCID kPrimaryLanguage = 0x3FF, kJapanese = 0x11;
   constexpr uint32_t kShiftJis = 932;
   constexpr char kJapaneseFace[] = "\x82\x6C\x82\x72\x20\x82\x6F\x83\x53\x83\x56\x83\x62\x83\x4E";
-  if ((userLocale() & kPrimaryLanguage) == kJapanese)
+  if (isUserLanguageJapanese())
     return {.Face = fromCodePage(kJapaneseFace, kShiftJis), .TwipSize = 210, .CharSet = 128};
   if (doubleByteSystem()) return {.Face = "System", .Pitch = 0, .CharSet = 1};
   return {.Face = "Times New Roman"};

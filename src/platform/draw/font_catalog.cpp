@@ -267,6 +267,11 @@ std::string faceNameFor(const LOGFONT& font) {
   return family;
 }
 
+std::vector<const FontFace*> facesOf(std::string_view faceName) {
+  auto* faces = Catalog::the().family(faceName);
+  return faces ? *faces : std::vector<const FontFace*>();
+}
+
 const FontFace* fallbackFace(char32_t c, const FontFace& like) {
   return Catalog::the().fallback(c, like);
 }

@@ -14,6 +14,7 @@ struct FontChoice {
 };
 FontChoice chooseFace(const LOGFONT&);    // throws CResourceException when no font is installed at all
 std::string faceNameFor(const LOGFONT&);  // the name by which people know the font that is used: "Arial"
+std::vector<const FontFace*> facesOf(std::string_view faceName);  // its styles; none if it is not installed
 // A face that has the character, like the one that lacks it; null when there is none.
 const FontFace* fallbackFace(char32_t, const FontFace& like);
 

@@ -98,6 +98,7 @@ void FontFace::readTables() {
       head(face_.get(), HB_TAG('h', 'e', 'a', 'd')), post(face_.get(), HB_TAG('p', 'o', 's', 't'));
   enum { Italic = 1, FamilyClassSymbols = 12, PanoseText = 2, PanoseFixedPitch = 9 };
   family = name(HB_OT_NAME_ID_FONT_FAMILY);
+  styleName = name(HB_OT_NAME_ID_FONT_SUBFAMILY);
   postScriptName = name(HB_OT_NAME_ID_POSTSCRIPT_NAME);
   unitsPerEm = int(hb_face_get_upem(face_.get()));
   weight = std::clamp(os2.u16(4) ? os2.u16(4) : 400, 100, 900);

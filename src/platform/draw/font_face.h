@@ -19,6 +19,7 @@ class FontFace {
  public:
   FontFace(const FontFace&) = delete;
   std::string family;          // "Liberation Sans"
+  std::string styleName;       // "Bold"
   std::string postScriptName;  // "LiberationSans-Bold"
   int weight = 400;
   bool italic = false, fixedPitch = false, serif = false, symbols = false;

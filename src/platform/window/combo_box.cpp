@@ -164,7 +164,10 @@ struct ComboPeer : Peer {
   intptr_t answerCombo(const Msg& m) {
     int row = int(m.wParam);
     switch (m.id) {
-      case CB_GETCURSEL: return combo->currentIndex();
+      case CB_GETCURSEL:  // The toolkit keeps its row while another text is typed.
+        return field && combo->currentText() != combo->itemText(combo->currentIndex())
+                   ? CB_ERR
+                   : combo->currentIndex();
       case CB_SETCURSEL:
         combo->setCurrentIndex(row < rows.count() ? row : -1);
         return row >= 0 && row < rows.count() ? row : CB_ERR;

@@ -94,11 +94,32 @@ struct EditPeer : Peer {
   }
 };
 
+// The toolkit selects all when the Tab key leads here, and drops the selection with the focus. It does
+// neither when the focus goes to another window and comes back.
+class LineField : public QLineEdit {
+ public:
+  using QLineEdit::QLineEdit;
+  std::function<bool()> keepsSelection;
+
+ protected:
+  void focusInEvent(QFocusEvent* e) override {
+    QFocusEvent withWindow(e->type(), Qt::ActiveWindowFocusReason);
+    QLineEdit::focusInEvent(keepsSelection() ? &withWindow : e);
+  }
+  void focusOutEvent(QFocusEvent* e) override {
+    QFocusEvent withWindow(e->type(), Qt::ActiveWindowFocusReason);
+    QLineEdit::focusOutEvent(keepsSelection() ? &withWindow : e);
+  }
+};
+
 struct LinePeer : EditPeer {
-  Hosted<QLineEdit>* line;
+  Hosted<LineField>* line;
 
   explicit LinePeer(const Creation& c) : EditPeer(c) {
-    line = attach<QLineEdit>(c);
+    line = attach<LineField>(c);
+    line->keepsSelection = [this] {
+      return object && !(send(WM_GETDLGCODE) & DLGC_HASSETSEL);
+    };
     line->setMaxLength(1 << 30);
     line->setReadOnly(style & ES_READONLY);
     line->setEchoMode(style & ES_PASSWORD ? QLineEdit::Password : QLineEdit::Normal);

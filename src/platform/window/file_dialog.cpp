@@ -21,9 +21,7 @@ namespace fs = std::filesystem;
 namespace vr {
 
 namespace {
-constexpr uint16_t kStandardControls = 1119, kTools = 1120, kList = 1121, kType = 1136, kLookIn = 1137,
-                   kName = 1152, kTypeLabel = 1089;
-constexpr uint16_t kUp = 40961, kNewFolder = 40962, kAsList = 40963, kDetails = 40964;
+constexpr uint16_t kStandardControls = 1119, kTypeLabel = 1089;
 struct Tool {
   uint16_t command;
   uint32_t tip;
@@ -31,10 +29,10 @@ struct Tool {
   uint8_t style;
 };
 constexpr Tool kToolButtons[] = {
-    {kUp, textId::upOneLevel, QStyle::SP_FileDialogToParent, TBSTYLE_BUTTON},
-    {kNewFolder, textId::createNewFolder, QStyle::SP_FileDialogNewFolder, TBSTYLE_BUTTON},
-    {kAsList, textId::showAsList, QStyle::SP_FileDialogListView, TBSTYLE_CHECKGROUP},
-    {kDetails, textId::showDetails, QStyle::SP_FileDialogDetailedView, TBSTYLE_CHECKGROUP},
+    {CFileDialog::kUp, textId::upOneLevel, QStyle::SP_FileDialogToParent, TBSTYLE_BUTTON},
+    {CFileDialog::kNewFolder, textId::createNewFolder, QStyle::SP_FileDialogNewFolder, TBSTYLE_BUTTON},
+    {CFileDialog::kAsList, textId::showAsList, QStyle::SP_FileDialogListView, TBSTYLE_CHECKGROUP},
+    {CFileDialog::kDetails, textId::showDetails, QStyle::SP_FileDialogDetailedView, TBSTYLE_CHECKGROUP},
 };
 
 std::string text(uint32_t id) {
@@ -56,7 +54,9 @@ bool isFolder(const std::string& path) {
 bool isPattern(std::string_view name) {
   return name.find_first_of("*?") != name.npos;
 }
-bool matchesAny(std::string_view name, std::string_view patterns) {
+}  // namespace
+
+bool matchesAnyPattern(std::string_view name, std::string_view patterns) {
   while (true) {
     size_t end = patterns.find(';');
     std::string_view one = patterns.substr(0, end);
@@ -65,7 +65,6 @@ bool matchesAny(std::string_view name, std::string_view patterns) {
     patterns.remove_prefix(end + 1);
   }
 }
-}  // namespace
 
 // ---- the window
 
@@ -105,6 +104,7 @@ std::shared_ptr<Peer> CFileDialog::makeWindow(CWnd* parent) {
 
 bool CFileDialog::OnInitDialog() {
   folder_.clear();
+  besideList_ = 0;
   if (title.empty() && template_ == kFileDialog) title = text(open_ ? textId::openFile : textId::saveAs);
   if (!title.empty()) SetWindowText(title);
   if (!open_) GetDlgItem(IDOK)->SetWindowText(text(textId::saveButton));
@@ -113,7 +113,7 @@ bool CFileDialog::OnInitDialog() {
   if (auto* type = item<CComboBox>(kType)) {
     for (auto& f : filters_) type->AddString(f.name);
     type->SetCurSel(filterIndex - 1);
-    for (uint16_t id : {kType, kTypeLabel}) GetDlgItem(id)->ShowWindow(!filters_.empty());
+    for (uint16_t id : {uint16_t(kType), kTypeLabel}) GetDlgItem(id)->ShowWindow(!filters_.empty());
   }
   std::string folder = begin(), name = GetFileName();
   if (isPattern(name)) pattern_ = name;
@@ -160,7 +160,34 @@ void CFileDialog::fitColumns() {  // names take what the others and a scroll bar
   list->SetColumnWidth(0, std::max(room - list->GetColumnWidth(1) - list->GetColumnWidth(2), 120));
 }
 
+void CFileDialog::ShareListWith(CWnd* pane) {
+  widenList();
+  besideList_ = pane ? pane->handle() : 0;
+  narrowList();
+  fitColumns();
+}
+// The layout moves only a control that stands where it has put it.
+void CFileDialog::widenList() {
+  if (besideList_) GetDlgItem(kList)->MoveWindow(wholeList_);
+}
+void CFileDialog::narrowList() {
+  constexpr int kGap = 8;
+  if (!besideList_) return;
+  wholeList_ = GetDlgItem(kList)->GetWindowRectInParent();
+  Rect left = wholeList_, right = wholeList_;
+  left.right = left.left + (wholeList_.width() - kGap) / 2;
+  right.left = left.right + kGap;
+  GetDlgItem(kList)->MoveWindow(left);
+  if (CWnd* pane = windowFrom(besideList_)) pane->MoveWindow(right);
+}
+
 // ---- folders and files
+
+std::vector<std::string> CFileDialog::patternsOfFilters() const {
+  std::vector<std::string> all;
+  for (auto& filter : filters_) all.push_back(filter.patterns);
+  return all;
+}
 
 std::string CFileDialog::GetFileName() const {
   return fs::path(path_).filename();
@@ -218,7 +245,7 @@ void CFileDialog::showFiles() {
   entries_.clear();
   for (auto& name : filesIn(folder_, "*")) {
     auto s = name[0] == '.' ? std::nullopt : fileStatus((fs::path(folder_) / name).string());
-    if (s && (s->isFolder || (template_ == kFileDialog && matchesAny(name, patterns))))
+    if (s && (s->isFolder || (template_ == kFileDialog && matchesAnyPattern(name, patterns))))
       entries_.push_back({name, s->isFolder, s->size, s->modified});
   }
   std::ranges::stable_sort(entries_, [](const Entry& a, const Entry& b) {
@@ -308,7 +335,10 @@ void CFileDialog::OnOK() {
     return void(field->SendMessage(EM_SETSEL, 0, -1));
   }
   if (OpenFolder(name)) return field->SetWindowText("");
-  std::string path = fullPath(name);
+  choose(fullPath(name));
+}
+
+void CFileDialog::choose(std::string path) {
   if (fs::path(path).extension().empty() && !extension_.empty() && !fileStatus(path))
     path += "." + extension_;
   if (!mayTake(path)) return;
@@ -322,7 +352,9 @@ intptr_t CFileDialog::OnMessage(const Msg& m) {
   switch (m.key()) {
     case WM_SIZE:
     case WM_SHOWWINDOW:
+      widenList();
       CDialog::OnMessage(m);
+      narrowList();
       fitColumns();
       return 0;
     case command(kUp): OpenFolder(".."); return 0;

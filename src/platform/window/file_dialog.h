@@ -5,10 +5,7 @@
 //
 // A program may put controls of its own into the dialog: a template, which stands below the standard
 // controls, or around them where it has a control 1119. Their messages come to the dialog's object like all
-// others. The standard controls have these ids:
-//
-//   1137 look in   1121 the list         1152 file name    1136 file type
-//   40961 up       40962 new folder      40963 list        40964 details: buttons of the tool bar 1120
+// others.
 #pragma once
 #include <string>
 #include <string_view>
@@ -26,8 +23,14 @@ inline constexpr uint32_t OFN_OVERWRITEPROMPT = 2, OFN_PATHMUSTEXIST = 0x800, OF
 inline constexpr uint32_t OFN_HIDEREADONLY = 4, OFN_NOCHANGEDIR = 8, OFN_SHAREAWARE = 0x4000,
                           OFN_NOTESTFILECREATE = 0x10000;
 
+bool matchesAnyPattern(std::string_view name, std::string_view patterns);  // of a filter: "*.mdb;*.db"
+
 class CFileDialog : public CDialog {
  public:
+  // The standard controls, and the buttons of the tool bar.
+  enum : uint16_t { kTools = 1120, kList = 1121, kType = 1136, kLookIn = 1137, kName = 1152 };
+  enum : uint16_t { kUp = 40961, kNewFolder = 40962, kAsList = 40963, kDetails = 40964 };
+
   // The extension is added to new names that have none. The file name may be a pattern such as "*.mdb;*.db".
   // The filter holds pairs of names and patterns.
   explicit CFileDialog(bool open, std::string_view extension = {}, std::string_view fileName = {},
@@ -50,6 +53,13 @@ class CFileDialog : public CDialog {
   virtual void OnFileNameChange() {}
   virtual void OnFolderChange() {}
   virtual void OnTypeChange() {}
+
+  // Gives the right half of the list's room to a child of the dialog, at any size. Null takes it back.
+  void ShareListWith(CWnd* pane);
+  std::vector<std::string> patternsOfFilters() const;
+  // Ends the dialog with this file, if it passes the checks of the flags. A new name gets the extension.
+  void choose(std::string path);
+  int ask(uint32_t text, const std::string& path, uint32_t style);  // a message box; the text holds "%s"
 
   CFileDialog(uint16_t standardTemplate, CWnd* parent);
   intptr_t OnMessage(const Msg&) override;
@@ -74,13 +84,16 @@ class CFileDialog : public CDialog {
   void fillTools();
   void makeColumns();
   void fitColumns();
+  void widenList();
+  void narrowList();
   void showFolders();
   void showFiles();
   void makeFolder();
   intptr_t rename(int item, const std::string& name);
   bool mayTake(const std::string& path);
-  int ask(uint32_t text, const std::string& path, uint32_t style);
   uint16_t template_;
+  HWND besideList_ = 0;
+  Rect wholeList_;  // its place before it was shared
   bool open_ = true;
   uint32_t flags_ = 0;
   std::string extension_, pattern_;  // a pattern that was typed goes before the filter's

@@ -49,7 +49,7 @@ struct StaticPeer : Peer {
     auto across = kind() == SS_CENTER  ? Qt::AlignHCenter
                   : kind() == SS_RIGHT ? Qt::AlignRight
                                        : Qt::AlignLeft;
-    auto down = style & WS_BORDER ? Qt::AlignVCenter : Qt::AlignTop;
+    auto down = style & (WS_BORDER | SS_CENTERIMAGE) ? Qt::AlignVCenter : Qt::AlignTop;
     label->setAlignment(isPicture() && style & SS_CENTERIMAGE ? Qt::AlignCenter : across | down);
     label->allowWrapping(kind() <= SS_RIGHT);
     if (style & WS_BORDER) label->setFrameStyle(QFrame::StyledPanel | QFrame::Sunken);
@@ -78,7 +78,8 @@ struct StaticPeer : Peer {
   // Without a field the toolkit would show the mark itself.
   void show() {
     bool marked = !(style & SS_NOPREFIX) && !field;
-    label->setText(marked ? qt(withoutMarks(text_)) : qt(text_));
+    QString shown = marked ? qt(withoutMarks(text_)) : qt(text_);
+    label->setText(shown.replace(u"\r\n"_qs, u"\n"_qs).replace(u'\r', u'\n'));
   }
 
   uint32_t colorKind() const override { return CTLCOLOR_STATIC; }

@@ -88,6 +88,14 @@ struct ToolBarPeer : Peer {
       }
     }
   }
+  QSize sizeOfAll() {
+    arrange(QWIDGETSIZE_MAX);
+    QRect all;
+    for (auto& r : places) all |= r;
+    arrange(bar->width());
+    return all.size();
+  }
+  int contentWidth() const override { return const_cast<ToolBarPeer*>(this)->sizeOfAll().width(); }
   void changed() {
     arrange(bar->width());
     bar->update();
@@ -199,7 +207,8 @@ struct ToolBarPeer : Peer {
                      b.command,
                      fromQt(o.palette.color(QPalette::ButtonText))};
       if (sendParent({WM_NOTIFY, id, intptr_t(&n)}) & CDRF_SKIPDEFAULT) return;
-      o.palette.setColor(QPalette::ButtonText, qt(n.text));
+      bool flat = !(o.state & (QStyle::State_Sunken | QStyle::State_On | QStyle::State_MouseOver));
+      if (flat) o.palette.setColor(QPalette::ButtonText, qt(n.text));
     }
     p.drawComplexControl(QStyle::CC_ToolButton, o);
   }
@@ -261,10 +270,7 @@ struct ToolBarPeer : Peer {
         return there;
       case TB_HITTEST: return at({int16_t(m.lParam), int16_t(m.lParam >> 16)});
       case TB_GETMAXSIZE: {
-        arrange(QWIDGETSIZE_MAX);
-        QRect all;
-        for (auto& r : places) all |= r;
-        arrange(bar->width());
+        QSize all = sizeOfAll();
         *reinterpret_cast<Size*>(m.lParam) = {all.width(), all.height()};
         return 1;
       }
@@ -274,6 +280,7 @@ struct ToolBarPeer : Peer {
         changed();
         return 1;
       }
+      case TB_GETIMAGELIST: *reinterpret_cast<CImageList*>(m.lParam) = images; return 1;
       case TB_SETIMAGELIST:
         images = *reinterpret_cast<const CImageList*>(m.lParam);
         changed();
@@ -288,6 +295,11 @@ extern const ControlClass kToolBarClass{"ToolbarWindow32", makePeer<ToolBarPeer>
 
 int CToolBarCtrl::HitTest(Point p) const {
   return int(ask(TB_HITTEST, 0, uint16_t(p.x) | intptr_t(uint16_t(p.y)) << 16));
+}
+CImageList CToolBarCtrl::GetImageList() const {
+  CImageList images;
+  ask(TB_GETIMAGELIST, 0, intptr_t(&images));
+  return images;
 }
 Size CToolBarCtrl::GetMaxSize() const {
   Size s;

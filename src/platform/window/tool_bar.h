@@ -21,7 +21,7 @@ inline constexpr uint32_t TB_ENABLEBUTTON = 0x0401, TB_CHECKBUTTON = 0x0402, TB_
                           TB_INSERTBUTTON = 0x0415, TB_DELETEBUTTON = 0x0416, TB_GETBUTTON = 0x0417,
                           TB_BUTTONCOUNT = 0x0418, TB_COMMANDTOINDEX = 0x0419, TB_GETITEMRECT = 0x041D,
                           TB_SETBUTTONSIZE = 0x041F, TB_GETMAXSIZE = 0x0453, TB_SETBUTTON = 0x0442,
-                          TB_SETIMAGELIST = 0x0430, TB_HITTEST = 0x0445;
+                          TB_SETIMAGELIST = 0x0430, TB_GETIMAGELIST = 0x0431, TB_HITTEST = 0x0445;
 
 struct TBBUTTON {
   int image = -1;
@@ -43,7 +43,7 @@ struct NMCUSTOMDRAW : NotifyHeader {
   CDC* dc = nullptr;
   Rect box;
   uintptr_t item = 0;  // the button's command
-  Color text{};        // a handler may change it
+  Color text{};        // A handler may change it for the buttons that lie flat on the ground.
 };
 
 class CToolBarCtrl : public CWnd {
@@ -73,6 +73,7 @@ class CToolBarCtrl : public CWnd {
   Size GetMaxSize() const;   // The size that all buttons take together.
   void SetButtonSize(Size s) { SendMessage(TB_SETBUTTONSIZE, 0, intptr_t(&s)); }  // {}: what they need
   void SetImageList(const CImageList& l) { SendMessage(TB_SETIMAGELIST, 0, intptr_t(&l)); }
+  CImageList GetImageList() const;  // What is added to it, the bar can show.
 
  private:
   intptr_t ask(uint32_t id, uintptr_t w = 0, intptr_t l = 0) const {

@@ -1,6 +1,5 @@
 #include "framework/controls/bitmap_button.h"
 #include "framework/controls/image_button_layout.h"
-#include "framework/controls/stage.h"
 #include "framework/draw/button_colours.h"
 #include "platform/draw/dc.h"
 #include "platform/draw/pixel.h"
@@ -8,6 +7,7 @@
 #include "platform/window/image_list.h"
 #include "platform/window/picture.h"
 #include "support/dialog_look.h"
+#include "support/stage.h"
 #include "support/test_pch.h"
 
 using namespace vr;

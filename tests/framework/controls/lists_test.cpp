@@ -1,10 +1,10 @@
 #include "framework/controls/combo_boxes.h"
 #include "framework/controls/drag_list_box.h"
-#include "framework/controls/stage.h"
 #include "framework/dialogs/control_object.h"
 #include "framework/dialogs/private_messages.h"
 #include "platform/window/application.h"
 #include "support/dialog_look.h"
+#include "support/stage.h"
 #include "support/test_pch.h"
 
 using namespace vr;

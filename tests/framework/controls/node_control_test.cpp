@@ -1,7 +1,7 @@
 #include "framework/controls/node_control.h"
 
-#include "framework/controls/stage.h"
 #include "support/dialog_look.h"
+#include "support/stage.h"
 #include "support/test_pch.h"
 
 using namespace vr;

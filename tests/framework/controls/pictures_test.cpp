@@ -3,12 +3,12 @@
 #include <sstream>
 
 #include "framework/controls/image_button.h"
-#include "framework/controls/stage.h"
 #include "platform/window/application.h"
 #include "platform/window/image_list.h"
 #include "platform/window/picture.h"
 #include "support/dialog_look.h"
 #include "support/folder.h"
+#include "support/stage.h"
 #include "support/test_pch.h"
 
 using namespace vr;

@@ -1,6 +1,5 @@
 #include <map>
 
-#include "framework/controls/stage.h"
 #include "framework/controls/tree_control.h"
 #include "framework/dialogs/control_object.h"
 #include "framework/dialogs/private_messages.h"
@@ -10,6 +9,7 @@
 #include "platform/window/picture.h"
 #include "platform/window/scroll.h"
 #include "support/dialog_look.h"
+#include "support/stage.h"
 #include "support/test_pch.h"
 
 using namespace vr;

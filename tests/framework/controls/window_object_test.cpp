@@ -1,6 +1,5 @@
 #include "framework/controls/balloon_help.h"
 #include "framework/controls/main_window.h"
-#include "framework/controls/stage.h"
 #include "framework/dialogs/private_messages.h"
 #include "platform/draw/dc.h"
 #include "platform/draw/pixel.h"
@@ -8,6 +7,7 @@
 #include "platform/window/picture.h"
 #include "platform/window/scroll.h"
 #include "support/dialog_look.h"
+#include "support/stage.h"
 #include "support/test_pch.h"
 
 using namespace vr;

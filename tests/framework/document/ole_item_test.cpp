@@ -10,6 +10,7 @@
 #include "platform/window/script.h"
 #include "support/counter_program.h"
 #include "support/folder.h"
+#include "support/stage.h"
 
 using namespace vr;
 using namespace std::string_literals;
@@ -118,22 +119,22 @@ TEST_CASE("The record of an item") {
   }
 }
 
+static void writeSourceOfClass(const std::string& path, const GUID& clsid) {
+  ComPtr<IStorage> source;
+  REQUIRE(StgCreateDocfile(path, STGM_CREATE | STGM_READWRITE | STGM_SHARE_EXCLUSIVE, source) == S_OK);
+  REQUIRE(source->SetClass(clsid) == S_OK);
+}
+
 TEST_CASE("A link follows its source into another class") {
   TestFolder folder;
-  auto writeSource = [&](const GUID& clsid) {
-    ComPtr<IStorage> source;
-    REQUIRE(StgCreateDocfile(folder / "sheet", STGM_CREATE | STGM_READWRITE | STGM_SHARE_EXCLUSIVE, source) ==
-            S_OK);
-    REQUIRE(source->SetClass(clsid) == S_OK);
-  };
   auto notes = Notes::sample("a");
   auto* item = new QMOleItem(*notes);
   CHECK(item->CreateFromFile(folder / "sheet") == error::notSupported);
   CHECK(item->GetLinkSourceName() == "");
-  writeSource(GUID{"11111111-0000-0000-0000-000000000000"});
+  writeSourceOfClass(folder / "sheet", GUID{"11111111-0000-0000-0000-000000000000"});
   REQUIRE(item->CreateLinkFromFile(folder / "sheet"));
   CHECK(item->GetLinkSourceName() == folder / "sheet");
-  writeSource(kCounter);
+  writeSourceOfClass(folder / "sheet", kCounter);
   CHECK(item->UpdateLink());
   CHECK(item->GetLink()->clsid == kCounter);
 }
@@ -155,6 +156,30 @@ TEST_CASE("Automatic links are updated once") {
   changeSource(1'100'000'000);
   notes->OnShowViews(true);
   CHECK(!notes->sub(0).pictures.at(0)->IsLinkUpToDate());
+}
+
+TEST_CASE("When a document opens, a lost link is reported, and the next one follows its source") {
+  TestFolder folder;
+  auto notes = Notes::sample("a");
+  for (auto* name : {"lost", "sheet"}) {
+    writeSourceOfClass(folder / name, GUID{"11111111-0000-0000-0000-000000000000"});
+    auto* link = notes->pictures.emplace_back(new QMOleItem(*notes));
+    REQUIRE((link->CreateLinkFromFile(folder / name) && link->SetLinkUpdateOptions(OLEUPDATE_ALWAYS)));
+  }
+  REQUIRE(!notes->SaveToPath(folder / "a"));
+  REQUIRE(remove((folder / "lost").c_str()) == 0);
+  writeSourceOfClass(folder / "sheet", kCounter);
+  auto waitForTheEnd = [](CDialog& dialog) {
+    return pumpUntil([&] { return !dialog.IsWindowVisible(); });
+  };
+  DialogScript::answer("The link to " + folder / "lost" + " could not be updated.", IDOK);
+  DialogScript(61850).step("wait for the end", waitForTheEnd).queue();
+  notes = Notes::open(folder / "a");
+  const auto links = std::span(notes->pictures).last(2);
+  CHECK(links[0]->linkUnavailable);
+  CHECK(!links[1]->linkUnavailable);
+  CHECK(links[1]->GetLink()->clsid == kCounter);
+  CHECK(DialogScript::failures() == "");
 }
 
 TEST_CASE("One item is active in a view; one that stays open inside it is hidden afterwards") {

@@ -1,4 +1,4 @@
-#include "framework/controls/stage.h"
+#include "support/stage.h"
 
 #include <doctest/doctest.h>
 

@@ -1,0 +1,34 @@
+// The base of the designer's modal dialogs (docs/dialogs.md).
+#pragma once
+#include "framework/dialogs/control_dialog.h"
+#include "platform/window/controls.h"
+
+namespace vr {
+
+// Its values are saved only if CanClose agrees. Without a parent it opens in the middle of the screen.
+class DialogWithHelp : public TDialog {
+ public:
+  using TDialog::TDialog;
+
+  // Among its own controls that are shown and enabled. Null: none of them is a tab stop.
+  virtual CWnd* GetFirstTabStop() const;
+  virtual CWnd* GetLastTabStop() const;
+
+ protected:
+  void SetupDialog() override;  // Derived dialogs call it first.
+  bool TransferData(bool save) override;
+
+  uint32_t dialogFlags_ = 0;  // for derived dialogs
+
+ private:
+  std::vector<CWnd*> tabStops() const;
+};
+
+inline void EnableButtonCheck(CWnd& button, bool checked) {
+  button.SendMessage(BM_SETCHECK, checked ? BST_CHECKED : BST_UNCHECKED);
+}
+inline std::string GetWindowTextAlloc(const CWnd& control) {
+  return control.GetWindowText();
+}
+
+}  // namespace vr

@@ -1,0 +1,78 @@
+// The combo boxes that choose the face and the size of a font. Every device here has the same fonts, and all
+// of them are scalable.
+#pragma once
+#include <deque>
+
+#include "framework/controls/combo_boxes.h"
+#include "framework/draw/char_format.h"
+#include "platform/draw/bitmap.h"
+
+namespace vr {
+
+inline constexpr uint8_t ANSI_CHARSET = 0, DEFAULT_CHARSET = 1, MAC_CHARSET = 77;
+// The kind of a face. A FontCharFormat holds it in `reserved`, and the name of the script in `secondName`.
+inline constexpr uint32_t RASTER_FONTTYPE = 1, DEVICE_FONTTYPE = 2, TRUETYPE_FONTTYPE = 4;
+
+// While it is disabled, nothing is selected.
+class QMFormatBarCombo : public QMToolTipComboBox {
+ public:
+  std::string GetCurrentText() const;  // of the selected row, or else what was typed
+  // Selects the first row that is the text, or begins with it. Without one the text stands in the field.
+  void SelectOrSetText(std::string_view, bool exact);
+  bool SetTextLimit(int characters);  // False: it has no field.
+  int GetTextLimit() const { return textLimit_; }
+
+ protected:
+  intptr_t OnMessage(const Msg&) override;
+
+ private:
+  int textLimit_ = 0;
+};
+
+// Its template says `ownerdraw sorted`. A face that is listed for several scripts reads "Face (Script)".
+class QMFontNameCombo : public QMFormatBarCombo {
+ public:
+  bool fixedPitchOnly = false, oneEntryPerName = false;  // Set them before filling.
+
+  void FillFontNames(CDC& device, uint8_t charSet);  // DEFAULT_CHARSET: all. The text that is shown stays.
+  // DEFAULT_CHARSET takes any script, the Western one first. A face that is not listed stands in the field.
+  void SelectFontName(std::string_view faceName, uint8_t charSet);
+  const FontCharFormat* GetFace(int row) const;  // null: there is no such row
+  const FontCharFormat* GetSelectedFace() const { return GetFace(GetCurSel()); }
+
+  bool DrawItem(DRAWITEMSTRUCT&) override;
+  bool MeasureItem(MEASUREITEMSTRUCT&) override;
+
+ protected:
+  void AddFont(FontCharFormat);  // collects a face for the list that FillFontNames builds
+  intptr_t OnMessage(const Msg&) override;
+
+ private:
+  void listCollectedFaces();
+  void drawKind(CDC&, uint32_t fontType, Point);
+
+  std::deque<FontCharFormat> collected_;
+  std::deque<FontCharFormat> listed_;  // The data of the rows point here.
+  std::optional<Bitmap> glyphs_;
+};
+
+// Sizes are twips, and are shown as points.
+class QMFontSizeCombo : public QMFormatBarCombo {
+ public:
+  static constexpr int32_t kNoNumber = -2;
+
+  void FillSizes(CDC& device, std::string_view faceName);
+  void AddSize(int32_t twips);  // in its place, unless it is there
+  void SetSize(int32_t twips);
+  int32_t GetSize() const;  // what is shown; 0 for a negative number, or kNoNumber
+  int32_t GetLastSetSize() const { return size_; }
+  static std::string FormatSize(int32_t twips);  // to half points; empty for a negative size
+
+ private:
+  int32_t size_ = 0;
+};
+
+class QMFontDialogNameCombo : public QMFontNameCombo {};
+class QMFontDialogSizeCombo : public QMFontSizeCombo {};
+
+}  // namespace vr
