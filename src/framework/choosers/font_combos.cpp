@@ -9,6 +9,7 @@
 #include "framework/draw/shared_gdi.h"
 #include "platform/window/application.h"
 #include "platform/window/image_list.h"
+#include "platform/window/picture.h"
 
 namespace vr {
 namespace {
@@ -91,10 +92,13 @@ void QMFontNameCombo::listCollectedFaces() {
   listed_ = std::exchange(collected_, {});
   std::map<std::string_view, int> scripts;
   for (const FontCharFormat& face : listed_) ++scripts[face.faceName];
+  int widest = 0;
   for (const FontCharFormat& face : listed_) {
     const std::string script = scripts[face.faceName] > 1 ? " (" + face.secondName + ")" : "";
     SetItemData(AddString(face.faceName + script), uintptr_t(&face));
+    widest = std::max(widest, rowWidthIn(*this, face.faceName + script));
   }
+  SetDroppedWidth(kFaceIndent + widest + GetSystemMetrics(SM_CXVSCROLL));
 }
 
 const FontCharFormat* QMFontNameCombo::GetFace(int row) const {

@@ -2,6 +2,7 @@
 
 #include "framework/app/message.h"
 #include "platform/base/text.h"
+#include "platform/window/application.h"
 #include "platform/window/tool_bar.h"
 #include "platform/window/wait_cursor.h"
 #include "text_ids.h"
@@ -53,6 +54,11 @@ void QMWebFolderList::loadImages() {
   for (std::string_view name : kWebIcons)
     if (auto icon = LoadBitmap(name, FileKind::Icon)) images.Add(halved(*icon));
   SetImageList(images, LVSIL_SMALL);
+}
+
+void QMWebFolderList::fitAddresses() {  // They take what the names and a scroll bar leave.
+  const int room = GetWindowRect().width() - GetSystemMetrics(SM_CXVSCROLL) - 2 * GetSystemMetrics(SM_CXEDGE);
+  SetColumnWidth(1, std::max(room - GetColumnWidth(0), kAddressWidth));
 }
 
 // ---- What is listed
@@ -121,6 +127,7 @@ QMShellFolderNode* QMWebFolderList::GetSelectedEntry() const {
 }
 
 intptr_t QMWebFolderList::OnMessage(const Msg& m) {
+  if (m.id == WM_SIZE) fitAddresses();
   return m.id == WM_CONTEXTMENU ? 0 : CListCtrl::OnMessage(m);
 }
 

@@ -32,6 +32,7 @@ class QMWebFolderList : public CListCtrl {
 
  private:
   void loadImages();
+  void fitAddresses();
   void fill();
   bool matchesFilter(std::string_view name) const;
   void OnItemChanged();

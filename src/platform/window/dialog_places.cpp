@@ -6,6 +6,7 @@
 
 #include "platform/window/controls.h"
 #include "platform/window/tab.h"
+#include "platform/window/tool_bar.h"
 
 namespace vr {
 
@@ -108,6 +109,10 @@ void DialogPlaces::noteContent(ControlTemplate& control, Peer& peer) const {
       std::max(control.content.cx, std::min(unitsAcross(peer.contentWidth()), kWidestDropList));
   if (control.style & StyleSquare && peer.widget->height() > pixels(control.units).height())
     control.content = {unitsAcross(peer.widget->width()), int(std::ceil(peer.widget->height() / unitY_))};
+  if (auto* bar = dynamic_cast<CToolBarCtrl*>(peer.object)) {
+    Size buttons = bar->GetMaxSize();
+    control.content = {unitsAcross(buttons.cx), int(std::ceil(buttons.cy / unitY_))};
+  }
   if (control.kind != ControlKind::Edit || control.style & StyleMultiline) return;
   int limit = int(peer.answer({EM_GETLIMITTEXT}));
   control.widest = limit > 0 && limit <= kShortLimit ? limit * kWideCharacter + kFieldEdges : 0;

@@ -380,10 +380,12 @@ intptr_t CFileDialog::OnMessage(const Msg& m) {
         GetDlgItem(kName)->SetWindowText(repairText(e->name));
       return 0;
     case notify(kList, NM_DBLCLK):
-      if (auto* e = selected(); e && e->isFolder)
+      if (auto* e = selected(); e && e->isFolder) {
         OpenFolder(e->name);
-      else if (e)
+      } else if (e) {  // Another name may have been typed since it was selected.
+        GetDlgItem(kName)->SetWindowText(repairText(e->name));
         OnOK();
+      }
       return 0;
     case notify(kList, LVN_ENDLABELEDIT): {
       auto* label = reinterpret_cast<NMLVDISPINFO*>(m.lParam);

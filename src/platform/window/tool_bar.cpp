@@ -88,14 +88,6 @@ struct ToolBarPeer : Peer {
       }
     }
   }
-  QSize sizeOfAll() {
-    arrange(QWIDGETSIZE_MAX);
-    QRect all;
-    for (auto& r : places) all |= r;
-    arrange(bar->width());
-    return all.size();
-  }
-  int contentWidth() const override { return const_cast<ToolBarPeer*>(this)->sizeOfAll().width(); }
   void changed() {
     arrange(bar->width());
     bar->update();
@@ -270,7 +262,10 @@ struct ToolBarPeer : Peer {
         return there;
       case TB_HITTEST: return at({int16_t(m.lParam), int16_t(m.lParam >> 16)});
       case TB_GETMAXSIZE: {
-        QSize all = sizeOfAll();
+        arrange(QWIDGETSIZE_MAX);
+        QRect all;
+        for (auto& r : places) all |= r;
+        arrange(bar->width());
         *reinterpret_cast<Size*>(m.lParam) = {all.width(), all.height()};
         return 1;
       }

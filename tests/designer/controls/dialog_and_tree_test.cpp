@@ -68,7 +68,7 @@ TEST_CASE("A simple tree fills each branch once, and shows what its owner cannot
                        kTested);
   };
   orchard.failing = true;
-  DialogScript::answer("Not implemented.", IDOK);
+  DialogScript::answer("Not supported.", IDOK);
   CHECK(!create());
   orchard.failing = false;
   REQUIRE(create());
@@ -77,7 +77,7 @@ TEST_CASE("A simple tree fills each branch once, and shows what its owner cannot
   CHECK(tree.GetChildCount(apple) == 1);
 
   orchard.failing = true;
-  DialogScript::answer("Not implemented.", IDOK);
+  DialogScript::answer("Not supported.", IDOK);
   stage.play(userSteps("Open+Pear"));
   CHECK(!tree.IsItemExpanded(pear));
   orchard.failing = false;

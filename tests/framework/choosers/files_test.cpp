@@ -287,7 +287,7 @@ TEST_CASE("Names that are typed among the web folders") {
   for (auto& c : cases) {
     CAPTURE(c.name);
     Files dialog = dialogTo(c.open);
-    if (!c.question.empty()) DialogScript::answer(c.question, IDNO);
+    if (!c.question.empty()) DialogScript::answer(c.question, IDCANCEL);
     DialogScript script(kFileDialog);
     script.select(Files::kPlacesBar, "Web Folders").setText(Files::kName, c.name).press(IDOK);
     if (c.chosen.empty()) script.press(IDCANCEL);

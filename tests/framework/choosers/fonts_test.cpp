@@ -71,6 +71,8 @@ TEST_CASE("Font dialog: another face, style and size") {
                         .pitchAndFamily = 0x12,
                         .faceName = "Times New Roman"});
   CHECK(askBy(DialogScript(kFont).press(IDOK)) == kArial);
+  auto dropped = askBy(DialogScript(kFont).setText(kSize, "12").keys("{F4}{Down}{Enter}").press(IDOK));
+  CHECK(dropped.value().height == 280);
   CHECK(!askBy(DialogScript(kFont).select(kSize, "72").select(kStyle, "Bold").press(IDCANCEL)));
 }
 
