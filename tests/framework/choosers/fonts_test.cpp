@@ -71,8 +71,12 @@ TEST_CASE("Font dialog: another face, style and size") {
                         .pitchAndFamily = 0x12,
                         .faceName = "Times New Roman"});
   CHECK(askBy(DialogScript(kFont).press(IDOK)) == kArial);
-  auto dropped = askBy(DialogScript(kFont).setText(kSize, "12").keys("{F4}{Down}{Enter}").press(IDOK));
-  CHECK(dropped.value().height == 280);
+  auto isDropped = [](CDialog& dialog) {
+    return dialog.item<CComboBox>(kSize)->GetDroppedState();
+  };
+  auto refilled = askBy(
+      DialogScript(kFont).setText(kSize, "13").keys("{F4}").expect(isDropped).keys("{Escape}").press(IDOK));
+  CHECK(refilled.value().height == 260);
   CHECK(!askBy(DialogScript(kFont).select(kSize, "72").select(kStyle, "Bold").press(IDCANCEL)));
 }
 
