@@ -2,6 +2,7 @@
 // own, so programs can subclass them; the field has the keyboard.
 #include <QAbstractItemView>
 #include <QComboBox>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QListView>
 #include <QStandardItemModel>
@@ -27,8 +28,24 @@ class Combo : public QComboBox {
     bool was = view()->isVisible();
     QComboBox::hidePopup();
     // The toolkit chooses the row after this; programs expect it before.
-    if (was) QTimer::singleShot(0, this, [this] { dropped(false); });
+    if (!was) return;
+    closing_ = true;
+    QTimer::singleShot(0, this, [this] {
+      closing_ = false;
+      dropped(false);
+    });
   }
+
+ protected:
+  // The toolkit closes the list before it delivers Enter or Escape, which would then end the dialog too.
+  void keyPressEvent(QKeyEvent* e) override {
+    bool closesList = e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter || e->key() == Qt::Key_Escape;
+    if (closesList && std::exchange(closing_, false)) return e->accept();
+    QComboBox::keyPressEvent(e);
+  }
+
+ private:
+  bool closing_ = false;
 };
 
 struct ComboPeer : Peer {

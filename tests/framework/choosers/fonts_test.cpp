@@ -77,6 +77,8 @@ TEST_CASE("Font dialog: another face, style and size") {
   auto refilled = askBy(
       DialogScript(kFont).setText(kSize, "13").keys("{F4}").expect(isDropped).keys("{Escape}").press(IDOK));
   CHECK(refilled.value().height == 260);
+  auto picked = askBy(DialogScript(kFont).setText(kSize, "12").keys("{F4}{Down}{Enter}").press(IDOK));
+  CHECK(picked.value().height == 280);
   CHECK(!askBy(DialogScript(kFont).select(kSize, "72").select(kStyle, "Bold").press(IDCANCEL)));
 }
 
