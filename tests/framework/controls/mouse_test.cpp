@@ -1,10 +1,10 @@
 // What all controls that follow the mouse themselves have to bear.
 #include "framework/controls/drag_list_box.h"
-#include "framework/controls/stage.h"
 #include "framework/controls/tree_control.h"
 #include "framework/dialogs/control_object.h"
 #include "framework/dialogs/private_messages.h"
 #include "platform/window/application.h"
+#include "support/stage.h"
 #include "support/test_pch.h"
 
 using namespace vr;
