@@ -1,5 +1,7 @@
 #include "designer/controls/list_builder.h"
 
+#include "platform/window/notifications.h"
+
 namespace vr {
 
 // ---- The buttons
@@ -112,17 +114,24 @@ bool VListBuilderComboBox::OnListNotify(uint16_t code) {
 }
 
 void VListBuilderComboBox::OnListMessage(const Msg& m) {
-  if (m.id == WM_KEYDOWN && m.wParam == VK_DELETE && options_ & kDeleteKeyRemoves)
-    RemoveCurrent(options_ & kRemovesIntoField);
   if (changesRowsOrSelection(m.id)) UpdateRemoveButton();
+  if (m.id == WM_KEYDOWN && m.wParam == VK_DELETE && options_ & kDeleteKeyRemoves) OnDeleteKey();
+}
+
+void VListBuilderComboBox::OnDeleteKey() {
+  if (ListGetCurSel() < 0) return;
+  RemoveCurrent(options_ & kRemovesIntoField);
+  NotifyParent(*GetList(), LBN_SELCHANGE);  // The dialog would not hear of this change otherwise.
 }
 
 // ---- Adding what is chosen
 
+// A click drops the list down with nothing chosen, so that closing it adds nothing. The release of the button
+// goes to that list.
 intptr_t VEditComboBox::OnMessage(const Msg& m) {
-  if (m.id != WM_LBUTTONUP) return VListBuilderComboBox::OnMessage(m);
+  if (m.id != WM_LBUTTONDOWN) return VListBuilderComboBox::OnMessage(m);
   const intptr_t answer = VListBuilderComboBox::OnMessage(m);
-  if (GetDroppedState()) SetCurSel(-1);
+  if (GetDroppedState() && GetCurSel() >= 0) SetCurSel(-1);
   return answer;
 }
 

@@ -12,7 +12,8 @@
 
 namespace vr {
 
-// It enables its buttons itself. The dialog hears of their clicks too, after the list has changed.
+// It enables its buttons itself. The dialog hears of their clicks too, after the list has changed, and of the
+// Delete key as a change of the list's selection.
 class VListBuilderComboBox : public VComboBoxEx {
  public:
   enum Option : uint16_t {
@@ -52,6 +53,7 @@ class VListBuilderComboBox : public VComboBoxEx {
 
  private:
   void updateButtons();
+  void OnDeleteKey();
   ButtonListener listenerFor(std::function<void()> onClick);
 
   uint16_t options_ = 0;

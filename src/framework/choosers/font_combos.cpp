@@ -5,6 +5,7 @@
 
 #include "framework/base/number_text.h"
 #include "framework/base/user_language.h"
+#include "framework/draw/button_colours.h"
 #include "framework/draw/font_key.h"
 #include "framework/draw/shared_gdi.h"
 #include "platform/window/application.h"
@@ -148,8 +149,7 @@ void QMFontNameCombo::drawKind(CDC& dc, uint32_t fontType, Point at) {
   if (!glyphs_) glyphs_ = LoadBitmap(kGlyphPicture);
   if (!glyphs_ || !(fontType & (TRUETYPE_FONTTYPE | DEVICE_FONTTYPE))) return;
   const Rect glyph{0, 0, kGlyph.cx, kGlyph.cy};
-  dc.DrawBitmap(*glyphs_, glyph.moved(at), glyph.moved({fontType & TRUETYPE_FONTTYPE ? kGlyph.cx : 0, 0}),
-                SRCAND);
+  DrawSysColourBitmap(*glyphs_, glyph.moved({fontType & TRUETYPE_FONTTYPE ? kGlyph.cx : 0, 0}), dc, at);
 }
 
 // ---- Sizes

@@ -103,9 +103,16 @@ class QMFontDialog : public QMDialog {
   }
 
   void selectTypedFace() {
-    if (faces_.GetSelectedFace() || text(kFace) == font_.faceName) return;
-    faces_.SelectFontName(text(kFace), DEFAULT_CHARSET);
+    if (faces_.GetSelectedFace()) return;
+    const std::string name = asListed(text(kFace));
+    faces_.SelectFontName(name, name == font_.faceName ? font_.charSet : DEFAULT_CHARSET);
     refillStyles();
+  }
+
+  std::string asListed(std::string faceName) const {  // in the letter case of the list
+    for (int row = 0; const FontCharFormat* face = faces_.GetFace(row); ++row)
+      if (!QMStrCmpI(face->faceName, faceName)) return face->faceName;
+    return faceName;
   }
 
   void refillStyles() {

@@ -141,7 +141,8 @@ bool QMWebFolderList::OnChildNotify(const Msg& m, intptr_t& answer) {
 
 void QMWebFolderList::OnItemChanged() {
   const QMShellFolderNode* entry = GetSelectedEntry();
-  if (entry && !entry->isFolder) owner_->GetDlgItem(CFileDialog::kName)->SetWindowText(entry->name);
+  if (entry && !entry->isFolder)
+    owner_->GetDlgItem(CFileDialog::kName)->SetWindowText(repairText(entry->name));
 }
 
 void QMWebFolderList::OnDblClk() {

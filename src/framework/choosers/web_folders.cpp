@@ -9,6 +9,7 @@
 #include <filesystem>
 
 #include "framework/base/text.h"
+#include "platform/base/text.h"
 #include "platform/system/file.h"
 #include "platform/system/program.h"
 
@@ -98,8 +99,9 @@ HRESULT QMShellFolderNode::Enumerate() {
 int QMShellFolderNode::FindChild(std::string_view sought) const {
   auto found = std::ranges::find(children, sought, &QMShellFolderNode::name);
   if (found == children.end())
-    found =
-        std::ranges::find_if(children, [&](const auto& child) { return !QMStrCmpI(child->name, sought); });
+    found = std::ranges::find_if(children, [&](const auto& child) {
+      return !QMStrCmpI(repairText(child->name), sought);  // as it is shown
+    });
   return found == children.end() ? -1 : int(found - children.begin());
 }
 

@@ -60,7 +60,10 @@ struct Values : Stage {
     return all;
   }
 
+  void UpdateControls() override { rowsAtUpdate = field.ListGetCount(); }
+
   VFieldComboBox field{this, kField};
+  int rowsAtUpdate = 3;
 };
 
 }  // namespace
@@ -101,6 +104,22 @@ TEST_CASE("The list builder: clicks and keys") {
     values.act(c.steps);
     CHECK(values.state() == c.state);
     CHECK(values.takeHeard() == c.heard);
+    if (*c.steps) CHECK(values.rowsAtUpdate == values.field.ListGetCount());
+  }
+}
+
+TEST_CASE("A list that is dropped down by a click and closed again adds nothing") {
+  const struct {
+    const char *before, *state;
+  } cases[] = {{"{Down}", "USA Chile Peru <|>"}, {"'Cu", "USA Chile Peru <Cu|> Add"}};
+  for (auto& c : cases) {
+    Values values(0);
+    values.act(c.before);
+    const Rect box = values.field.GetClientRect();
+    dragMouse(values.field, {{box.right - 5, box.height() / 2}});
+    CHECK(values.field.GetDroppedState());
+    values.act("{Escape}");
+    CHECK(values.state() == c.state);
   }
 }
 

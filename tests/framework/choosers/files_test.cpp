@@ -6,6 +6,7 @@
 #include "framework/choosers/folder_dialog.h"
 #include "framework/choosers/preview_file_dialog.h"
 #include "framework/document/summary_info.h"
+#include "platform/base/text.h"
 #include "platform/draw/dc.h"
 #include "platform/draw/metafile.h"
 #include "platform/system/program.h"
@@ -154,6 +155,25 @@ TEST_CASE("Properties go into the saved report, and the file dialog shows them")
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE("Each text of the summary has its own field") {
+  auto report = FiledReport::empty();
+  SummaryInfo& summary = *report->GetSummaryInfo();
+  summary.SetComments("One line\r\nand another");
+  summary.SetThumbnail(thumbnail());
+  report->savePreview = true;
+  DialogScript page(kSummary);
+  page.setText(4098, "late").setText(4099, "Sales").setText(4100, "Plain").check(kSavePreview, false);
+  DialogScript(kProperties).step("summary", onPage(page)).press(IDOK).queue();
+  CHECK(editDocumentProperties(nullptr, *report));
+  CHECK(summary.GetKeywords() == "late");
+  CHECK(summary.GetSubject() == "Sales");
+  CHECK(summary.GetTemplate() == "Plain");
+  CHECK(summary.GetComments() == "One line\r\nand another");
+  CHECK(!report->savePreview);
+  CHECK(summary.GetThumbnail() == "");
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("Properties that are cancelled or cannot be edited stay as they are") {
   auto report = FiledReport::empty();
   report->savePreview = true;
@@ -211,6 +231,41 @@ TEST_CASE("The preview fits a thumbnail in, and says when a file has none") {
   CHECK(seenIn(pane) == "Summary not available.");
 }
 
+TEST_CASE("The preview bears a report with any byte of its summary damaged") {
+  TestFolder folder;
+  saveReportWith(folder / "report", thumbnail());
+  const std::string sound = readFile(folder / "report");
+  const size_t summaryAt = sound.find(bytesOfHex("E0859FF2 F94F 6810"));
+  REQUIRE(summaryAt != sound.npos);
+  Stage stage("edit 100 300x200");
+  stage.open();
+  QMFilePreview pane;
+  REQUIRE(pane.Create(WS_CHILD | WS_VISIBLE, {0, 0, 42, 42}, &stage, 101));
+  for (size_t at = summaryAt; at < std::min(summaryAt + 600, sound.size()); ++at) {
+    CAPTURE(at - summaryAt);
+    std::string damaged = sound;
+    damaged[at] = char(~sound[at]);
+    writeFile(folder / "damaged", damaged);
+    pane.SetFile(folder / "damaged");
+    CHECK((seenIn(pane) == "picture" || seenIn(pane) == "Preview not available."));
+  }
+}
+
+TEST_CASE("The file dialog on a dark desktop") {
+  UsersFolders folders;
+  folders.mountWebFolder();
+  useDarkPalette(true);
+  DialogScript(kFileDialog)
+      .select(Files::kPlacesBar, "Desktop")
+      .select(Files::kTools, "Preview")
+      .step("look", looksRight("files-dark"))
+      .press(IDCANCEL)
+      .queue();
+  CHECK(dialogTo(true).DoModal() == IDCANCEL);
+  useDarkPalette(false);
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("Places have buttons if they have folders, and the one that is shown is down") {
   UsersFolders folders;
   Files dialog = dialogTo(false);
@@ -220,6 +275,8 @@ TEST_CASE("Places have buttons if they have folders, and the one that is shown i
       .select(Files::kTools, "Up One Level")
       .expect(placesAre("Desktop My Documents"))
       .setText(Files::kName, "new")
+      .select(Files::kPlacesBar, "Desktop")
+      .expect(placesAre("[Desktop] My Documents"))
       .select(Files::kPlacesBar, "Desktop")
       .expect(placesAre("[Desktop] My Documents"))
       .press(IDOK)
@@ -295,6 +352,21 @@ TEST_CASE("Names that are typed among the web folders") {
     CHECK((dialog.DoModal() == IDOK ? dialog.GetPathName() : "") == c.chosen);
     CHECK(DialogScript::failures() == "");
   }
+}
+
+TEST_CASE("A file in a web folder opens although its name is no proper text") {
+  UsersFolders folders;
+  const std::string path = folders.mountWebFolder() + "/caf\xE9.rpt";
+  writeFile(path, "x");
+  Files dialog = dialogTo(true);
+  DialogScript(kFileDialog)
+      .select(Files::kPlacesBar, "Web Folders")
+      .doubleClick(kWebList, "example.com (shared)")
+      .doubleClick(kWebList, repairText("caf\xE9.rpt"))
+      .queue();
+  CHECK(dialog.DoModal() == IDOK);
+  CHECK(dialog.GetPathName() == path);
+  CHECK(DialogScript::failures() == "");
 }
 
 TEST_CASE("A web folder that cannot be read stays closed, and a place leads back") {

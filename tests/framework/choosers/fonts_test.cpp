@@ -37,12 +37,14 @@ std::string rowsOf(const CComboBox& combo, std::string_view beginning = {}) {
   return all;
 }
 
-bool writeDroppedFaces(CDialog& dialog) {
-  CComboBox& faces = *dialog.item<CComboBox>(kFace);
-  faces.ShowDropDown();
-  writeLook(pictureOf(*faces.dropDownList()), "font-faces");
-  faces.ShowDropDown(false);
-  return true;
+std::function<bool(CDialog&)> writeDroppedFaces(std::string name) {
+  return [=](CDialog& dialog) {
+    CComboBox& faces = *dialog.item<CComboBox>(kFace);
+    faces.ShowDropDown();
+    writeLook(pictureOf(*faces.dropDownList()), name);
+    faces.ShowDropDown(false);
+    return true;
+  };
 }
 
 }  // namespace
@@ -61,7 +63,7 @@ TEST_CASE("Font dialog: another face, style and size") {
                         .check(kUnderline)
                         .expect(sampleFollows)
                         .step("look", looksRight())
-                        .step("drop the faces down", writeDroppedFaces)
+                        .step("drop the faces down", writeDroppedFaces("font-faces"))
                         .press(IDOK));
   CHECK(font == LOGFONT{.height = 210,
                         .weight = 700,
@@ -113,10 +115,40 @@ TEST_CASE("Font dialog: a face that is typed, or not installed") {
   CHECK(typed.value().charSet == ANSI_CHARSET);
   CHECK(typed.value().pitchAndFamily == 0x31);
 
+  auto small = askBy(DialogScript(kFont).setText(kFace, "courier new").press(IDOK));
+  CHECK(small == typed);
+  LOGFONT greek = kArial;
+  greek.charSet = 161;
+  auto typedBack = DialogScript(kFont).select(kFace, "Courier New (Western)").setText(kFace, "Arial");
+  CHECK(askBy(typedBack.keys("{Tab}").expect(reads(kFace, "Arial (Greek)")).press(IDOK), greek) == greek);
+
   const LOGFONT foreign{.height = 240, .weight = 700, .charSet = 128, .faceName = "Elsewhere"};
   CHECK(askBy(DialogScript(kFont).expect(reads(kFace, "Elsewhere")).press(IDOK), foreign) == foreign);
   auto cut = askBy(DialogScript(kFont).setText(kFace, std::string(40, 'x')).press(IDOK));
   CHECK(cut.value().faceName == std::string(31, 'x'));
+}
+
+TEST_CASE("Font dialog: it is as large for the largest font as for any other") {
+  std::vector<Size> sizes;
+  auto measure = [&](CDialog& dialog) {
+    sizes.push_back(dialog.GetWindowRect().size());
+    return true;
+  };
+  LOGFONT largest = kArial;
+  largest.height = 32760;
+  for (const LOGFONT& font : {kArial, largest})
+    CHECK(askBy(DialogScript(kFont).step("measure", measure).press(IDOK), font) == font);
+  CHECK(sizes.at(1).cx == sizes.at(0).cx);
+  CHECK(sizes.at(1).cy == sizes.at(0).cy);
+}
+
+TEST_CASE("Font dialog: on a dark desktop") {
+  useDarkPalette(true);
+  CHECK(askBy(DialogScript(kFont)
+                  .step("look", looksRight("font-dark"))
+                  .step("drop the faces down", writeDroppedFaces("font-faces-dark"))
+                  .press(IDOK)) == kArial);
+  useDarkPalette(false);
 }
 
 TEST_CASE("Faces are listed by script, by pitch, and in their best kind") {
