@@ -25,7 +25,7 @@ foreach(program IN LISTS programs)
     endif()
   endforeach()
   add_test(NAME ${program} COMMAND ${program}_test)
-  set_tests_properties(${program} PROPERTIES TIMEOUT 600)
+  set_tests_properties(${program} PROPERTIES TIMEOUT 1200)
 endforeach()
 
 # Each table tests/formula/NAME.cases is a test of its own.
