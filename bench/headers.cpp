@@ -47,7 +47,10 @@ int main() {
   for (auto& entry : fs::directory_iterator(build / "generated/model"))
     if (entry.path().extension() == ".h")
       headers.emplace_back(compile(build, entry.path()), entry.path().filename());
-  if (headers.empty()) return fprintf(stderr, "no generated headers\n"), 1;
+  if (headers.empty()) {
+    fprintf(stderr, "no generated headers\n");
+    return 1;
+  }
   std::sort(headers.begin(), headers.end());
   double empty = compile(build, "/dev/null"), all = 0;
   for (auto& [seconds, name] : headers) all += seconds;

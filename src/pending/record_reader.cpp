@@ -1,4 +1,4 @@
-// Database drivers call back into the data source that reads; there are no drivers yet.
+// Database drivers call back into the data source that reads; no data source reads from them yet.
 #include "report/sources/record_reader.h"
 
 #include "report/needs/reading.h"

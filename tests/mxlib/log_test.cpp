@@ -145,8 +145,8 @@ TEST_CASE("the parameter line and the environment give the level") {
   struct {
     const char *level, *variable;
     uint32_t threshold;
-  } cases[] = {
-      {nullptr, nullptr, 2}, {"3", nullptr, 4}, {"none", nullptr, 0}, {"1", "256", 256}, {"1", "much", 1}};
+  } cases[] = {{nullptr, nullptr, 2}, {"3", nullptr, 4}, {" +3rd", nullptr, 4},
+               {"none", nullptr, 0},  {"1", "256", 256}, {"1", "much", 1}};
   for (auto& c : cases) {
     TestMachine machine;
     machine.registerLogger("A", machine.install("text_logger", "text.so"));

@@ -9,11 +9,8 @@
 #include "database/documents/field_ref.h"
 #include "database/drivers/info_lib_driver.h"
 #include "database/sources/table_source.h"
-#include "framework/app/message.h"
 #include "framework/base/text.h"
 #include "platform/ole/byte_reader.h"
-#include "platform/window/message_box.h"
-#include "text_ids.h"
 
 namespace vr {
 namespace {
@@ -29,27 +26,6 @@ std::optional<std::string_view> nthLine(std::string_view text, size_t number) {
     text.remove_prefix(end + 1);
   }
   return text.substr(0, text.find('\n'));
-}
-
-DictField* replacementFor(DictDocument& document, const DBQueryObjectRef& reference) {
-  if (const DictField* field = reference.GetTarget()) return document.FindMatchingField(*field);
-  return document.FindFieldByQualifiedName(reference.Describe().fullName);
-}
-
-std::vector<DBFieldHandle> missingDocumentFields(const DBOpenedDatabase& database) {
-  std::vector<DBFieldHandle> handles = database.fields.Handles();
-  std::erase_if(handles, [&](DBFieldHandle handle) {
-    const DBQueryObjectRef* reference = database.fields.ObjectOf(handle);
-    return !reference || replacementFor(*database.document, *reference);
-  });
-  return handles;
-}
-
-// The listener may release any handle, so each is looked at only when its turn comes.
-void reportMissingFields(const DBOpenedDatabase& database, const std::vector<DBFieldHandle>& handles) {
-  for (const DBFieldHandle handle : handles)
-    if (database.listener && database.fields.ObjectOf(handle))
-      database.listener->OnColumnChanged(handle, nullptr, nullptr);
 }
 
 void appendFieldsOfTheirTables(std::vector<DictField*>& fields) {
@@ -85,48 +61,6 @@ ErrorCode fillWorkingLink(const DictLink& link, DBTableLink& working) {
 }
 
 }  // namespace
-
-// ---- Attaching a document
-
-ErrorCode DBOpenedDatabase::SetDocument(DictDocument* attached) {
-  if (read) return QMSetError(error::databaseAlreadyRead);
-  document = attached;
-  if (!document) return 0;
-  documentId = document->GetID();
-  options.convertDateTimeType = vrConvertDateTimeToDate;
-  options.cartesianProduct = false;
-  return 0;
-}
-
-ErrorCode DBOpenedDatabase::CheckDocumentFields() {
-  if (!document) return 0;
-  const std::vector<DBFieldHandle> missing = missingDocumentFields(*this);
-  if (!missing.empty() && options.morePrintEngineErrorMessages)
-    QMMessageBoxIds(textId::verifyDictionary, textId::dictionaryFieldsMissing, MB_ICONEXCLAMATION, location);
-  reportMissingFields(*this, missing);
-  return 0;
-}
-
-ErrorCode DBOpenedDatabase::RemapDocumentFields() {
-  if (!document) return 0;
-  if (read) return QMSetError(error::databaseAlreadyRead);
-  std::vector<DBFieldHandle> missing;
-  for (const DBFieldHandle handle : fields.Handles()) {
-    const DBQueryObjectRef* reference = fields.ObjectOf(handle);
-    if (!reference) continue;
-    DictField* replacement = replacementFor(*document, *reference);
-    if (!replacement) {
-      missing.push_back(handle);
-      continue;
-    }
-    const DBColumnInfo before = DBDescribeDocumentField(*reference);
-    const DBColumnInfo now = DBDescribeDocumentField(*replacement);
-    if (auto e = fields.Rebind(handle, *replacement)) return e;
-    if (listener) listener->OnColumnChanged(handle, &before, &now);
-  }
-  reportMissingFields(*this, missing);
-  return 0;
-}
 
 // ---- Finding
 
@@ -168,6 +102,11 @@ DictField* DBFindDocumentFieldByName(const DBOpenedDatabase& database, std::stri
     return heading && !heading->empty() ? query->FindFieldByQualifiedName(*heading) : nullptr;
   }
   return nullptr;
+}
+
+DictField* DBFindReplacementField(DictDocument& document, const DBQueryObjectRef& reference) {
+  if (const DictField* field = reference.GetTarget()) return document.FindMatchingField(*field);
+  return document.FindFieldByQualifiedName(reference.Describe().fullName);
 }
 
 const DBInfoFieldRef* DBLookUpInfoFieldRef(const DBOpenedDatabase& database, std::string_view fullName) {
@@ -262,7 +201,8 @@ ErrorCode DBCollectDocumentFields(const DBOpenedDatabase& database, std::vector<
   // A query that runs again makes its result fields anew.
   for (DBQueryObjectRef* reference : database.fields.UsedObjects()) {
     if (!reference->GetTarget())
-      if (DictField* again = replacementFor(*database.document, *reference)) reference->Recover(*again);
+      if (DictField* again = DBFindReplacementField(*database.document, *reference))
+        reference->Recover(*again);
     if (!reference->GetTarget())
       return QMSetError(error::dictionaryFieldNotFound, 0, reference->Describe().fullName);
     fields.push_back(reference->GetTarget());

@@ -24,6 +24,8 @@ DictField* DBFindShownField(DictDocument&, const std::function<bool(const DictFi
 DictField* DBFindDocumentField(const DBOpenedDatabase&, std::string_view name);
 // The result field of the query's column that is called as what follows the first "." of the name.
 DictField* DBFindDocumentFieldByName(const DBOpenedDatabase&, std::string_view dottedName);
+// The field of this document that can take the place of the referenced one; null when there is none.
+DictField* DBFindReplacementField(DictDocument&, const DBQueryObjectRef&);
 // The remembered field of exactly this name; null when there is none. Also: FindInfoFieldRefByBlock.
 const DBInfoFieldRef* DBLookUpInfoFieldRef(const DBOpenedDatabase&, std::string_view fullName);
 

@@ -134,7 +134,7 @@ class DictFieldManager final : public DictFieldManagerBase {
  private:
   struct Formula {
     std::unique_ptr<RDFormulaFieldDefinition> definition;
-    DictField* field;  // of the formula table
+    DictField* field;  // It belongs to the formula table.
   };
   struct StoredFormula {
     std::string name, text, fieldName, helpText;

@@ -26,7 +26,7 @@ struct ImageStrip {
   enum Kind : uint16_t {
     WholeBitmap,
     CellIndex,     // `indexOrRow` counts the cells row by row.
-    RowAndColumn,  // of the cell
+    RowAndColumn,  // `indexOrRow` and `column` are the cell's row and column.
     PixelPosition  // `indexOrRow` and `column` are the cell's top and left.
   };
   Kind kind = WholeBitmap;

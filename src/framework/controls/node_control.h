@@ -142,8 +142,9 @@ class CNodeCtrl : public CTreeCtrl {
   mutable ItemPositions topLevel_{*this, ItemPositions::Order::TopLevel};
   HTREEITEM hitNode_ = 0;
   Notice notice_;
-  std::optional<Notice> input_;                           // the press or key that the tree is acting on
-  bool oldWasSelected_ = false, newWasSelected_ = false;  // of the nodes between which the focus is moving
+  std::optional<Notice> input_;  // the press or key that the tree is acting on
+  // These tell whether the nodes were selected between which the focus is moving.
+  bool oldWasSelected_ = false, newWasSelected_ = false;
 };
 
 }  // namespace vr

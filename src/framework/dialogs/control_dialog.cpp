@@ -44,7 +44,7 @@ intptr_t TDialog::WindowProc(const Msg& m) {
 
 bool TDialog::OnInitDialog() {
   for (size_t i = controls_.size(); i-- > 0;)
-    if (i < controls_.size()) controls_[i]->Setup();  // which may make and delete other control objects
+    if (i < controls_.size()) controls_[i]->Setup();  // It may make and delete other control objects.
   if (!CNSFlexDialog::OnInitDialog()) return false;
   if (caption_) SetWindowText(*caption_);
   SetupDialog();

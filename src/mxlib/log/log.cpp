@@ -1,6 +1,6 @@
 #include "mxlib/log/log.h"
 
-#include <charconv>
+#include <climits>
 #include <cstdarg>
 #include <cstdio>
 #include <cstdlib>
@@ -37,6 +37,11 @@ SLogImp& loggerWithThreshold() {
 uint32_t thresholdOf(int level) {
   if (level < 1) return 0;
   return level > 32 ? UINT32_MAX : 1u << (level - 1);
+}
+
+// Reads the number with which a text begins, and answers 0 if there is none. One that is too great is cut.
+int leadingNumberOf(const SString& text) {
+  return int(std::clamp<long long>(std::strtoll(text.c_str(), nullptr, 10), INT_MIN, INT_MAX));
 }
 
 MXArray<SString> argumentsOf(std::initializer_list<const char*> texts) {
@@ -98,12 +103,8 @@ uint32_t SLog::GetThreshold() {
 
 void SLog::InitFromParameterLine(int argc, const char* const* argv, bool initFlag) {
   CParamLineArgs line(argc, argv);
-  int level = kDefaultVerbosity;
-  if (SString value; line.GetValue("logLevel", value)) {
-    level = 0;  // A value that is no number leaves it at that.
-    std::from_chars(value.c_str(), value.c_str() + value.nativeCharsUsed(), level);
-  }
-  SetVerbosity(level);
+  SString level;
+  SetVerbosity(line.GetValue("logLevel", level) ? leadingNumberOf(level) : kDefaultVerbosity);
   startedLogger(line.GetProgramName(), initFlag);
 }
 

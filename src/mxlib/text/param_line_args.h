@@ -16,8 +16,8 @@ namespace vr {
 
 class CParamLineArgs : public MXMap<SStringCaseInsensitive, SStringCaseInsensitive> {
  public:
-  CParamLineArgs(int argc,
-                 const char* const* argv);       // The vector ends at its null entry, whatever the count.
+  // The vector ends at its null entry, whatever the count.
+  CParamLineArgs(int argc, const char* const* argv);
   explicit CParamLineArgs(const SString& line);  // Blanks separate the tokens; there is no quoting.
   CParamLineArgs(const CParamLineArgs&) = delete;
 

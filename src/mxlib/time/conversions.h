@@ -16,7 +16,7 @@ SDateTime SDateTimeFromOleDate(DATE, const STimeZone& = STimeZone::Local());  //
 time_t SDateTimeToTimeT(const SDateTime&, const STimeZone& = STimeZone::Universal());
 tm SDateTimeToTm(const SDateTime&, const STimeZone& = STimeZone::Local());
 SYSTEMTIME SDateTimeToSystemTime(const SDateTime&, const STimeZone& = STimeZone::Local());
-DATE SDateTimeToOleDate(const SDateTime&,
-                        const STimeZone& = STimeZone::Local());  // 0 for a day that it lacks
+// A day that automation dates cannot tell gives 0.
+DATE SDateTimeToOleDate(const SDateTime&, const STimeZone& = STimeZone::Local());
 
 }  // namespace vr

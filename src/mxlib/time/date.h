@@ -18,7 +18,7 @@ class STimeSpan {
   // The parts must not differ in sign.
   STimeSpan(int32_t days, int32_t hours, int32_t minutes, int32_t seconds, int32_t milliseconds);
 
-  int64_t GetMilliseconds() const { return milliseconds_; }  // of the whole span
+  int64_t GetMilliseconds() const { return milliseconds_; }  // Answers the whole span.
   STimeSpan operator+(STimeSpan other) const { return STimeSpan(milliseconds_ + other.milliseconds_); }
   STimeSpan operator-(STimeSpan other) const { return STimeSpan(milliseconds_ - other.milliseconds_); }
   STimeSpan operator-() const { return STimeSpan(-milliseconds_); }

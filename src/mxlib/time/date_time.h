@@ -62,9 +62,11 @@ class SDateTime {
   // Writes the local time of a zone, with the names of the user's language. A run of one letter is an
   // element:
   //
-  //   d dd ddd dddd   day: 7, 07, Wed, Wednesday        h hh   hour from 0 to 11    s ss   second
-  //   M MM MMM MMMM   month: 3, 03, Mar, March          H HH   hour from 0 to 23    S SS   millisecond: 5,
-  //   005 y yy yyy        year: 1, 01, 2001                 m mm   minute               t tt   P, PM g era
+  //   d dd ddd dddd   day: 7, 07, Wed, Wednesday      m mm   minute
+  //   M MM MMM MMMM   month: 3, 03, Mar, March        s ss   second
+  //   y yy yyy        year: 1, 01, 2001               S SS   millisecond: 5, 005
+  //   h hh            hour from 0 to 11               t tt   P, PM
+  //   H HH            hour from 0 to 23               g      era
   //
   // Other characters, and all between single or double quotes, are copied. An invalid value has no elements.
   SString Format(const SString& picture, const STimeZone&) const;

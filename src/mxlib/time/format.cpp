@@ -39,6 +39,7 @@ SString SDateTime::Format(const SString& picture, const STimeZone& zone) const {
   int year = IsValid() ? zone.ToLocal(*this).GetDate().GetYear() : 0;  // The record has no years before 1.
   SString text;
   for (SStringIterator walk(picture); !walk.isAtEnd();) {
+    const SStringIterator here = walk;
     SStringChar first = *walk;
     ++walk;
     if (first == '\'' || first == '"') {
@@ -50,7 +51,7 @@ SString SDateTime::Format(const SString& picture, const STimeZone& zone) const {
       for (; *walk == first; ++walk) ++run;
       if (IsValid()) text += pictureElement(first.value(), run, local, year);
     } else {
-      text += first;
+      text += picture.getSubString(here, walk);
     }
   }
   return text;

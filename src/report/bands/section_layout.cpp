@@ -1,5 +1,6 @@
 #include "report/bands/section_layout.h"
 
+#include "report/bands/design_limits.h"
 #include "report/formats/format.h"
 
 namespace vr {
@@ -23,8 +24,11 @@ constexpr RecordForm<V> kArchiveForm{0, kArchiveWithGroups, 0, kSteps};
 }  // namespace
 
 ErrorCode V::SaveTSLV(QMTSLVStream& stream) const {
+  V stored = *this;
+  for (int32_t* length : {&stored.width, &stored.height, &stored.horizontalGap, &stored.verticalGap})
+    *length = limitedLength(*length);
   FieldSink sink(stream, true);
-  return Transfer(sink, const_cast<V&>(*this), kForm);
+  return Transfer(sink, stored, kForm);
 }
 
 ErrorCode V::ReadTSLV(QMTSLVStream& stream) {

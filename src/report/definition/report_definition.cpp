@@ -7,6 +7,7 @@
 #include "framework/print/printer.h"
 #include "platform/ole/client_item.h"
 #include "report/bands/areas.h"
+#include "report/bands/design_limits.h"
 #include "report/bands/rulers.h"
 #include "report/definition/report_alert.h"
 #include "report/definition/sort_field.h"
@@ -334,6 +335,8 @@ ErrorCode RDReportDefinition::RealignGuidelineObjects() {
 
 void RDReportDefinition::SetPageMargins(const PageMargins& margins) {
   margins_ = margins;
+  for (int32_t* margin : {&margins_.left, &margins_.right, &margins_.top, &margins_.bottom})
+    if (*margin != PageMargins::kNotSet) *margin = limitedLength(*margin);
   Changed(ChangePageMargins);
 }
 

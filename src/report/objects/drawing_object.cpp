@@ -4,6 +4,7 @@
 
 #include "framework/options/options_store.h"
 #include "model/library.h"
+#include "report/bands/design_limits.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 #include "report/formats/border.h"
@@ -63,11 +64,11 @@ RDDrawingObject::RDDrawingObject() = default;
 
 RDDrawingObject::RDDrawingObject(const DrawingSpan& span, const DrawingPen& pen)
     : RDReportObject(span.section),
-      endPoint(span.end),
+      endPoint(limitedPoint(span.end)),
       extendToBottomOfSection(span.extendToBottomOfSection) {
   SetEndSection(span.endSection);
   SetPosition(span.start);
-  SetSize({span.end.x - span.start.x, 0});
+  SetSize({endPoint.x - limitedLength(span.start.x), 0});
   BorderValues& border = designBorder().edit();
   border.keepsGap = false;
   border.lineWidth = pen.thickness;
@@ -147,7 +148,7 @@ int16_t RDDrawingObject::currentEndSectionIndex() const {
 
 ErrorCode RDDrawingObject::SaveFields(QMTSLVStream& stream) {
   FieldSink sink(stream, true);
-  StoredEnd end{currentEndSectionIndex(), endPoint, extendToBottomOfSection};
+  StoredEnd end{currentEndSectionIndex(), limitedPoint(endPoint), extendToBottomOfSection};
   if (auto e = stream.BeginRecord(kDrawingTag, kRecordVersion, 1)) return e;
   if (auto e = RDReportObject::SaveFields(stream)) return e;
   if (auto e = transferEnd(sink, end)) return e;
@@ -169,7 +170,7 @@ ErrorCode RDDrawingObject::LoadFromStream(QMTSLVStream& stream) {
 
 ErrorCode RDDrawingObject::StoreToArchive(QMArchive& archive) {
   FieldSink sink(archive);
-  StoredEnd end{currentEndSectionIndex(), endPoint, extendToBottomOfSection};
+  StoredEnd end{currentEndSectionIndex(), limitedPoint(endPoint), extendToBottomOfSection};
   if (auto e = RDReportObject::StoreToArchive(archive)) return e;
   if (auto e = transferEnd(sink, end)) return e;
   return archive.WriteBool(ownOption());

@@ -2,6 +2,7 @@
 
 #include "framework/draw/font_manager.h"
 #include "framework/options/designer_options.h"
+#include "report/bands/design_limits.h"
 #include "report/bands/rulers.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
@@ -190,7 +191,7 @@ ErrorCode RDGuideline::SaveTSLV(QMTSLVStream& stream) {
   FieldSink sink(stream, true);
   int64_t count = connections_.GetSize();
   if (auto e = stream.BeginRecord(kGuidelineTag, kRecordVersion, 1)) return e;
-  if (auto e = stream.WriteLong(position_)) return e;
+  if (auto e = stream.WriteLong(limitedLength(position_))) return e;
   if (auto e = sink.Count(As::Word, count)) return e;
   return stream.EndRecord();
 }
@@ -245,7 +246,7 @@ ErrorCode RDGuideline::WriteToArchive(QMArchive& archive) {
   RDReportDefinition* report = GetReportDefinition();
   FieldSink sink(archive);
   int64_t count = connections_.GetSize();
-  if (auto e = archive.WriteLong(position_)) return e;
+  if (auto e = archive.WriteLong(limitedLength(position_))) return e;
   if (auto e = sink.Count(As::Word, count)) return e;
   for (auto& connection : connections_) {
     ObjectLocation location;

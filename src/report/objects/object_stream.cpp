@@ -5,6 +5,7 @@
 //   archive   class, size, insets, object format, border, name, XML tag, the kind's fields
 //   older     name, 1280, container, connections, a number, size, insets, object format, border
 #include "framework/objects/archived_class.h"
+#include "report/bands/design_limits.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
@@ -102,7 +103,7 @@ ErrorCode RDReportObject::SaveFields(QMTSLVStream& stream) {
   if (auto e = stream.BeginRecord(kCommonTag, kRecordVersion, 1)) return e;
   if (auto e = stream.WriteLong(designSize().cx)) return e;
   if (auto e = stream.WriteLong(designSize().cy)) return e;
-  if (auto e = stream.WriteCompactRect(contentInsets)) return e;
+  if (auto e = stream.WriteCompactRect(limitedInsets(contentInsets))) return e;
   if (auto e = RDNamedObjectWithProxy::SaveTSLV(stream)) return e;
   if (auto e = xmlTag_->SaveToStream(stream)) return e;
   return stream.EndRecord();
@@ -162,7 +163,7 @@ ErrorCode RDReportObject::LoadParts(QMTSLVStream& stream, RDSection* section) {
 ErrorCode RDReportObject::StoreToArchive(QMArchive& archive) {
   if (auto e = WriteClassOf(archive, *this)) return e;
   if (auto e = archive.WriteSize(designSize())) return e;
-  if (auto e = archive.WriteRect(contentInsets)) return e;
+  if (auto e = archive.WriteRect(limitedInsets(contentInsets))) return e;
   if (auto e = format_->WriteArchive(archive)) return e;
   if (auto e = border_->WriteArchive(archive)) return e;
   if (auto e = WriteName(archive)) return e;

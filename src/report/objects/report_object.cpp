@@ -104,7 +104,7 @@ Point RDReportObject::GetPosition() const {
 }
 
 void RDReportObject::SetPosition(Point position) {
-  position = {limitedLength(position.x), limitedLength(position.y)};
+  position = limitedPoint(position);
   if (inFormatEvent())
     eventPosition_ = position;
   else if (container_)

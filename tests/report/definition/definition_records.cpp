@@ -177,14 +177,15 @@ TEST_CASE("What cannot be read leaves the document without a definition") {
   CHECK(report.save() == bytes);
 }
 
+static RDBoxObject& addSmallBox(TestReport& r) {
+  const DrawingSpan span{&r.details(), {}, &r.details(), {100, 100}};
+  return static_cast<RDBoxObject&>(
+      r.details().AddObject(std::make_unique<RDBoxObject>(span, DrawingPen{}, kNoColour)));
+}
+
 TEST_CASE("Numbers and lengths that no edit could have made are refused") {
   // Each design holds a number that stands nowhere else in its records, and that is then replaced.
   constexpr int32_t kMarked = 0xABCDE;
-  static constexpr auto addBox = [](TestReport& r) -> RDBoxObject& {
-    const DrawingSpan span{&r.details(), {}, &r.details(), {100, 100}};
-    return static_cast<RDBoxObject&>(
-        r.details().AddObject(std::make_unique<RDBoxObject>(span, DrawingPen{}, kNoColour)));
-  };
   const struct {
     const char* what;
     void (*design)(TestReport&);
@@ -194,10 +195,13 @@ TEST_CASE("Numbers and lengths that no edit could have made are refused") {
        "509B 03 03 0040"},
       {"a section's height", [](TestReport& r) { r.details().SetHeight(kMarked); }, "000ABCDE", "700ABCDE"},
       {"a negative one", [](TestReport& r) { r.details().SetHeight(kMarked); }, "000ABCDE", "FFFFFFFF"},
-      {"an object's height", [](TestReport& r) { addBox(r).SetHeight(kMarked); }, "000ABCDE", "80808070"},
-      {"its place", [](TestReport& r) { addBox(r).SetTop(kMarked); }, "800ABCDE", "F00ABCDE"},
-      {"its inset", [](TestReport& r) { addBox(r).contentInsets.top = kMarked; }, "800ABCDE", "F00ABCDE"},
-      {"the end of a box", [](TestReport& r) { addBox(r).endPoint.y = kMarked; }, "000ABCDE", "700ABCDE"},
+      {"an object's height", [](TestReport& r) { addSmallBox(r).SetHeight(kMarked); }, "000ABCDE",
+       "80808070"},
+      {"its place", [](TestReport& r) { addSmallBox(r).SetTop(kMarked); }, "800ABCDE", "F00ABCDE"},
+      {"its inset", [](TestReport& r) { addSmallBox(r).contentInsets.top = kMarked; }, "800ABCDE",
+       "F00ABCDE"},
+      {"the end of a box", [](TestReport& r) { addSmallBox(r).endPoint.y = kMarked; }, "000ABCDE",
+       "700ABCDE"},
       {"a guideline", [](TestReport& r) { r.details().AddGuideline(kMarked, false); }, "000ABCDE",
        "700ABCDE"},
       {"a margin", [](TestReport& r) { r.definition().SetPageMargins({.top = kMarked}); }, "000ABCDE",
@@ -219,8 +223,50 @@ TEST_CASE("Numbers and lengths that no edit could have made are refused") {
 
   TestReport longest;
   longest.details().SetHeight(INT32_MAX);
-  addBox(longest).SetRect({0, INT32_MAX / 2, 100, INT32_MAX});
+  addSmallBox(longest).SetRect({0, INT32_MAX / 2, 100, INT32_MAX});
   CHECK(longest.reread()->details().GetHeight() == kLongestDesignLength);
+}
+
+TEST_CASE("A report opens again, whatever lengths it was given") {
+  using Design = void (*)(TestReport&, RDBoxObject&, int32_t length);
+  const std::pair<const char*, Design> cases[] = {
+      {"a margin",
+       [](auto& report, auto&, int32_t n) {
+         report.definition().SetPageMargins({.top = n});
+       }},
+      {"a label",
+       [](auto& report, auto&, int32_t n) {
+         report.definition().settings.layout.width = n;
+       }},
+      {"a gap",
+       [](auto& report, auto&, int32_t n) {
+         report.definition().settings.layout.verticalGap = n;
+       }},
+      {"a guideline",
+       [](auto& report, auto&, int32_t n) {
+         report.details().AddGuideline(n, false);
+       }},
+      {"an upright one",
+       [](auto& report, auto&, int32_t n) {
+         report.definition().AddGuideline(n);
+       }},
+      {"an inset",
+       [](auto&, auto& box, int32_t n) {
+         box.contentInsets.bottom = n;
+       }},
+      {"the end of a box",
+       [](auto&, auto& box, int32_t n) {
+         box.endPoint = {n, n};
+       }},
+  };
+  for (auto& c : cases)
+    for (int32_t length : {kLongestDesignLength + 1, -kLongestDesignLength - 1, INT32_MAX / 2}) {
+      CAPTURE(std::string(c.first));
+      CAPTURE(length);
+      TestReport report;
+      c.second(report, addSmallBox(report), length);
+      CHECK(TestReport(TestReport::Empty{}).load(report.save()) == 0);
+    }
 }
 
 TEST_CASE("A formula with a byte that is no UTF-8 compiles after saving") {

@@ -19,7 +19,7 @@ struct DBInfoFieldRef;
 
 struct DBTableColumn {
   DBTableRecord* table = nullptr;
-  uint16_t number = 0;  // its position among the table's fields
+  uint16_t number = 0;  // This is its position among the table's fields.
 
   const DBFieldRecord& record() const { return table->fields[number]; }
   bool operator==(const DBTableColumn&) const = default;

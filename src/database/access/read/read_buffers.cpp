@@ -9,7 +9,7 @@ constexpr size_t kMostRecordBytes = UINT16_MAX;  // Offsets have 16 bits.
 
 // How far a record has been laid out.
 struct RecordExtent {
-  size_t fieldCount = 0;  // of the whole record
+  size_t fieldCount = 0;  // It counts the fields of the whole record.
   size_t nextField = 0, valueBytes = 0;
   size_t end() const { return fieldCount / 8 + 1 + valueBytes; }
 };

@@ -11,8 +11,8 @@ namespace vr {
 
 // How a table is reached from its parent. For a query table it may stand for several links.
 struct DBReadLink {
-  size_t position = 0;               // of the first of them in the report's list
-  std::vector<uint16_t> fromFields;  // of the parent
+  size_t position = 0;               // This is where the first link stands in the report's list.
+  std::vector<uint16_t> fromFields;  // These are fields of the parent.
   std::vector<uint16_t> toFields;    // There are none when the index's key is an expression.
   std::vector<uint16_t> indexes;
   SQLJoinType joinType = SQLJoinType::Equal;

@@ -18,7 +18,7 @@ constexpr uint32_t kOlapLogOnCaption = 17107;
 
 struct OfferedServers {
   std::vector<DBServerChoice> servers;
-  std::optional<bool> logOnAsksForServer;  // as the first driver says
+  std::optional<bool> logOnAsksForServer;  // The first driver decides this.
 };
 
 // A driver that cannot be loaded or asked offers nothing.

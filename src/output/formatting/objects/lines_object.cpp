@@ -71,7 +71,10 @@ uint32_t PFFormattedLinesObject::linesThatFit(int32_t room) const {
   uint32_t fit = 0;
   for (uint32_t most = countLines(); fit < most;) {
     const uint32_t tried = std::midpoint(most, fit);  // rounds towards the first
-    heightOfLines(tried) <= room ? fit = tried : most = tried - 1;
+    if (heightOfLines(tried) <= room)
+      fit = tried;
+    else
+      most = tried - 1;
   }
   return fit;
 }

@@ -1,0 +1,71 @@
+// Attaches a dictionary or a query to a database, and lets the handles of its fields follow a new one.
+#include "database/access/opened_database.h"
+#include "database/dictionary/document.h"
+#include "database/documents/document_fields.h"
+#include "database/documents/field_ref.h"
+#include "framework/app/message.h"
+#include "platform/window/message_box.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+std::vector<DBFieldHandle> missingDocumentFields(const DBOpenedDatabase& database) {
+  std::vector<DBFieldHandle> handles = database.fields.Handles();
+  std::erase_if(handles, [&](DBFieldHandle handle) {
+    const DBQueryObjectRef* reference = database.fields.ObjectOf(handle);
+    return !reference || DBFindReplacementField(*database.document, *reference);
+  });
+  return handles;
+}
+
+// The listener may release any handle, so each is looked at only when its turn comes.
+void reportMissingFields(const DBOpenedDatabase& database, const std::vector<DBFieldHandle>& handles) {
+  for (const DBFieldHandle handle : handles)
+    if (database.listener && database.fields.ObjectOf(handle))
+      database.listener->OnColumnChanged(handle, nullptr, nullptr);
+}
+
+}  // namespace
+
+ErrorCode DBOpenedDatabase::SetDocument(DictDocument* attached) {
+  if (read) return QMSetError(error::databaseAlreadyRead);
+  document = attached;
+  if (!document) return 0;
+  documentId = document->GetID();
+  options.convertDateTimeType = vrConvertDateTimeToDate;
+  options.cartesianProduct = false;
+  return 0;
+}
+
+ErrorCode DBOpenedDatabase::CheckDocumentFields() {
+  if (!document) return 0;
+  const std::vector<DBFieldHandle> missing = missingDocumentFields(*this);
+  if (!missing.empty() && options.morePrintEngineErrorMessages)
+    QMMessageBoxIds(textId::verifyDictionary, textId::dictionaryFieldsMissing, MB_ICONEXCLAMATION, location);
+  reportMissingFields(*this, missing);
+  return 0;
+}
+
+ErrorCode DBOpenedDatabase::RemapDocumentFields() {
+  if (!document) return 0;
+  if (read) return QMSetError(error::databaseAlreadyRead);
+  std::vector<DBFieldHandle> missing;
+  for (const DBFieldHandle handle : fields.Handles()) {
+    const DBQueryObjectRef* reference = fields.ObjectOf(handle);
+    if (!reference) continue;
+    DictField* replacement = DBFindReplacementField(*document, *reference);
+    if (!replacement) {
+      missing.push_back(handle);
+      continue;
+    }
+    const DBColumnInfo before = DBDescribeDocumentField(*reference);
+    const DBColumnInfo now = DBDescribeDocumentField(*replacement);
+    if (auto e = fields.Rebind(handle, *replacement)) return e;
+    if (listener) listener->OnColumnChanged(handle, &before, &now);
+  }
+  reportMissingFields(*this, missing);
+  return 0;
+}
+
+}  // namespace vr
