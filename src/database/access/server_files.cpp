@@ -10,22 +10,51 @@
 namespace vr {
 namespace {
 
-bool isDataSourceName(const std::string& name) {
+constexpr char kOwnSqlDriver[] = "XQSODBC.DLL", kFileBackEnd[] = "SQLite", kDatabaseKey[] = "Database";
+
+// Nothing when there is no data source of that name.
+std::optional<std::string> backEndOfDataSource(const std::string& name) {
+  if (name.empty() || name.find('\\') != name.npos) return {};
   const std::string key = "Software\\ODBC\\ODBC.INI\\" + name;
-  return name.find('\\') == name.npos &&
-         (registryKeyExists(HKEY_CURRENT_USER, key) || registryKeyExists(HKEY_LOCAL_MACHINE, key));
+  for (const RegistryRoot root : {HKEY_CURRENT_USER, HKEY_LOCAL_MACHINE})
+    if (registryKeyExists(root, key)) return registryText(root, key, "Driver").value_or("");
+  return {};
 }
 
 bool namesServerFile(std::string_view driverName, const std::string& serverName) {
-  return !serverName.empty() && DBDriverNamesMatch(driverName, "XQSODBC.DLL") &&
-         !isDataSourceName(serverName);
+  return !serverName.empty() && DBDriverNamesMatch(driverName, kOwnSqlDriver) &&
+         !backEndOfDataSource(serverName);
 }
 
-bool liesInServerFile(const DBTableRecord& table) {
-  if (!table.isServerTable || !table.logOn) return false;
-  const std::string backEnd =
-      table.connectBuffer ? DBGetConnectValue("driver", table.connectBuffer->Text()) : "";
-  return !equalNames(backEnd, "PostgreSQL") && namesServerFile(table.driverName, table.logOn->serverName);
+std::string connectValueOf(const DBTableRecord& table, std::string_view key) {
+  return table.connectBuffer ? DBEffectiveConnectValue(key, table.connectBuffer->Text()) : "";
+}
+
+// The path of the table's SQLite file; empty when the table does not name one. Its connect text wins over its
+// server name.
+std::string serverFileOf(const DBTableRecord& table) {
+  if (!table.isServerTable || !table.logOn || !DBDriverNamesMatch(table.driverName, kOwnSqlDriver)) return {};
+  const std::optional<std::string> registered = backEndOfDataSource(table.logOn->serverName);
+  const std::string backEnd = connectValueOf(table, "Driver");
+  if (!equalNames(backEnd.empty() ? registered.value_or(kFileBackEnd) : backEnd, kFileBackEnd)) return {};
+  const std::string named = connectValueOf(table, kDatabaseKey);
+  return named.empty() && !registered ? table.logOn->serverName : named;
+}
+
+DBGlobalBuffer withServerFile(DBGlobalBuffer buffer, const std::string& path) {
+  std::string text = DBWithoutConnectKeys(buffer.Text(), {kDatabaseKey});
+  if (!text.empty() && !text.ends_with(';')) text += ';';
+  text += std::string(kDatabaseKey) + "={";
+  for (const char c : path) text.append(c == '}' ? 2 : 1, c);
+  buffer.bytes.replace(0, buffer.Text().size(), text + '}');
+  return buffer;
+}
+
+void setServerFile(DBTableRecord& table, const std::string& path) {
+  if (connectValueOf(table, kDatabaseKey).empty())
+    table.logOn->serverName = path;
+  else
+    table.connectBuffer = std::make_shared<DBGlobalBuffer>(withServerFile(*table.connectBuffer, path));
 }
 
 }  // namespace
@@ -34,8 +63,8 @@ void DBLocateServerFiles(DBConnectionRecord& connection) {
   if (connection.reportFolder.empty()) return;
   const std::map<std::string, std::string> before = std::exchange(connection.storedServerPaths, {});
   for (const auto& table : connection.Tables()) {
-    if (!liesInServerFile(*table)) continue;
-    std::string& path = table->logOn->serverName;
+    const std::string path = serverFileOf(*table);
+    if (path.empty()) continue;
     const std::string stored = before.contains(path) ? before.at(path) : path;
     const std::string found = findStoredFile(stored, connection.reportFolder);
 
@@ -46,8 +75,13 @@ void DBLocateServerFiles(DBConnectionRecord& connection) {
     }
     if (!sameStoredPath(found, path)) table->session = kNoSession;
     if (found != stored) connection.storedServerPaths[found] = stored;
-    path = found;
+    if (found != path) setServerFile(*table, found);
   }
+}
+
+DBGlobalBuffer DBWithStoredServerPath(const DBConnectionRecord& connection, const DBGlobalBuffer& buffer) {
+  const auto stored = connection.storedServerPaths.find(DBEffectiveConnectValue(kDatabaseKey, buffer.Text()));
+  return stored == connection.storedServerPaths.end() ? buffer : withServerFile(buffer, stored->second);
 }
 
 std::string DBFindServerFile(std::string_view driverName, const std::string& serverName,

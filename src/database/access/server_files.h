@@ -1,14 +1,18 @@
 // A server may be a file: our SQL driver takes a server name that is no data source for the path of a SQLite
-// database. Such a file is sought as a table's data file is, so that it can move with its report.
+// database, and a connect text may give that path as its "Database". Such a file is sought as a table's data
+// file is, so that it can move with its report.
 #pragma once
 #include "database/access/connection_record.h"
 
 namespace vr {
 
-// Gives the log-on of each such table the path under which its file is found from the report's folder, and
-// notes in `storedServerPaths` what the report calls it. A table that has got another file loses its session.
+// Gives the log-on or the connect text of each such table the path under which its file is found from the
+// report's folder, and notes in `storedServerPaths` what the report calls it. A table that has got another
+// file loses its session.
 // A file that is no longer found from that folder, as after "Save As", keeps its whole path.
 void DBLocateServerFiles(DBConnectionRecord&);
+// A table's connect buffer as it is stored: with the path by which the report calls the file.
+DBGlobalBuffer DBWithStoredServerPath(const DBConnectionRecord&, const DBGlobalBuffer&);
 
 // The file that a server name without a connect text leads to from that folder; otherwise the name itself.
 std::string DBFindServerFile(std::string_view driverName, const std::string& serverName,

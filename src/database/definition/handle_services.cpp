@@ -15,7 +15,6 @@ std::unique_ptr<DBOpenedDatabase> DBDefClone(const DBOpenedDatabase& source) {
   auto clone = std::make_unique<DBOpenedDatabase>(source.SharedConnection());
   clone->catalog = source.catalog;
   clone->document = source.document;
-  clone->catalog = source.catalog;
   clone->documentId = source.documentId;
   clone->location = source.location;
   clone->infoFieldRefs = source.infoFieldRefs;

@@ -8,8 +8,9 @@ namespace vr {
 // Says where the report's file is. Relative paths of data files and of SQLite files count from its folder.
 void DBDefSetDefaultLocation(DBOpenedDatabase&, std::string_view reportPath);
 
-// A database over the same tables, links and document, with a copy of the options and no fields in use. It
-// is simply deleted, and either of the two may go first. Also: DBDefDestroyClone.
+// A database over the same tables, links and document, with a copy of the options and no fields in use. The
+// user's parts of the query are left behind, because they may name tables that its read lacks. It is simply
+// deleted, and either of the two may go first. Also: DBDefDestroyClone.
 std::unique_ptr<DBOpenedDatabase> DBDefClone(const DBOpenedDatabase&);
 // Deletes it, and logs off the sessions of the calling thread that no report uses any more. Null answers
 // error::notSupported.
@@ -22,14 +23,16 @@ ErrorCode DBDefShowDataExplorer(DBOpenedDatabase&);
 // error::userCancelled when the user has changed nothing. Also: DBDefSetLocation, DBDefSetLocationMode2.
 ErrorCode DBDefRunLocationDialog(DBOpenedDatabase&, DatabaseLocationRequest&);
 // Lets the user give the tables new locations, or the report another dictionary or query, and verifies the
-// database when something has moved. The request's operation is set here.
+// database when something has moved. The request's operation is set here, and its list of changes gets the
+// old and the new place of a dictionary or a query.
 ErrorCode DBDefSetLocationAndVerify(DBOpenedDatabase&, DatabaseLocationRequest&);
 
 struct DBVerifyManner {
   bool silently = false;       // There is no wait cursor, and no closing message.
   bool withoutAsking = false;  // There is no closing message for plain tables.
 };
-// Brings the tables, or the fields of the document, up to date. That nothing has changed is success.
+// Brings the tables, or the fields of the document, up to date. That nothing has changed is success. A
+// dictionary that could not be opened answers error::databaseFileNotFound.
 ErrorCode DBDefVerify(DBOpenedDatabase&, DBVerifyManner = {});
 
 }  // namespace vr

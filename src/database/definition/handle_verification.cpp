@@ -6,6 +6,7 @@
 #include "database/access/tables/verify.h"
 #include "database/definition/handle_services.h"
 #include "database/definition/stored_document.h"
+#include "database/definition/table_list.h"
 #include "framework/app/message.h"
 #include "platform/window/message_box.h"
 #include "platform/window/wait_cursor.h"
@@ -27,7 +28,12 @@ ErrorCode relocateDocument(DBOpenedDatabase& database, DatabaseLocationRequest& 
   if (sameStoredPath(path, database.location)) return 0;
   // The report's fields are still those of this catalog, until they have been mapped.
   const std::shared_ptr<DictCatalog> former = database.catalog;
+  DBTableList changes;
+  DBDefFillTableList(database, changes);
+  changes.KeepCurrentAsStored();
   if (auto e = DBAttachDocumentFile(database, path)) return e;
+  DBDefFillTableList(database, changes);
+  if (request.locationChanges) *request.locationChanges = std::move(changes);
   request.changed = true;
   return verifyDocument(database);
 }
@@ -49,6 +55,7 @@ ErrorCode DBDefVerify(DBOpenedDatabase& database, DBVerifyManner manner) {
       QMMessageBoxIds(textId::verifyDatabase, textId::databaseUpToDate, MB_OK | MB_ICONEXCLAMATION);
     return 0;
   }
+  if (!database.infoFieldRefs.empty()) return QMSetError(error::databaseFileNotFound);
   std::optional<CWaitCursor> waiting;
   if (!manner.silently) waiting.emplace();
   bool changed = false;

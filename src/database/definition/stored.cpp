@@ -144,7 +144,7 @@ ErrorCode DBDefReadStream(QMTLVFile& file, std::string_view reportPath,
 
   DBDefSetDefaultLocation(*database, reportPath);
   database->driverChangePending = DBDefDriverChangeNeeded(*database);
-  GetDatabaseOptions().StoreOutline = database->options.olapStoreOutline;
+  GetDatabaseOptions().olapGenerationCount = database->options.olapGenerationCount;
   result = std::move(database);
   return 0;
 }

@@ -4,6 +4,7 @@
 
 #include "database/access/registry/driver_names.h"
 #include "database/access/registry/session.h"
+#include "database/access/server_files.h"
 #include "database/definition/stored_groups.h"
 
 namespace vr::stored {
@@ -66,7 +67,7 @@ void writeConnectBuffers(Stream& stream, const DBConnectionRecord& connection) {
   std::vector<DBGlobalBuffer> written;
   for (const auto& table : connection.Tables()) {
     if (table->name.empty() || !table->connectBuffer) continue;
-    DBGlobalBuffer buffer = DBWithoutPassword(*table->connectBuffer);
+    DBGlobalBuffer buffer = DBWithoutPassword(DBWithStoredServerPath(connection, *table->connectBuffer));
     if (buffer.bytes.empty()) continue;
     auto id = uint32_t(std::ranges::find(written, buffer) - written.begin() + 1);
     std::string alias = table->name;

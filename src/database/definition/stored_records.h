@@ -3,15 +3,18 @@
 // access/stored_text.h and a terminator. [ ] may be missing, { } repeats.
 //
 //   stream      settings header (tables | dictionary) {private data} [order by] {connect buffer}
-//   {description} tables      user's SQL, table count {table}, link count {link}, options dictionary
-//   reference [open text] count {field reference} {embedded query} user's SQL, options,
+//               {description}
+//   tables      user's SQL, table count {table}, link count {link}, options
+//   dictionary  reference [open text] count {field reference} {embedded query} user's SQL, options,
 //               [info view] {database user password}
 //   table       driver location file alias words [flag] [dictionary] [server database user password]
 //               [database file, name in it] connect text [physical name]
 //               count {field, the last first} count {parameter} count {index} count {generated index}
 //   field       name words [two extra texts] member words {member} {first values} {second values}
-//   [description] parameter   name words value [count {range word, bounds, length value [length end]}] index
-//   words (keys | expression length) [file] [tag] link        from-alias count {from-field} to-alias words
+//               [description]
+//   parameter   name words value [count {range word, bounds, length value [length end]}]
+//   index       words (keys | expression length) [file] [tag]
+//   link        from-alias count {from-field} to-alias words
 //
 // The header's letter tells the version. Later letters have added records, and values at the end of records.
 // A reader passes over records that it does not seek; one that may be missing counts only where it comes

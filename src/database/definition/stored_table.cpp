@@ -3,6 +3,7 @@
 
 #include "database/access/registry/connection_text.h"
 #include "database/access/registry/driver_names.h"
+#include "database/access/stored_text.h"
 #include "database/definition/stored_groups.h"
 
 namespace vr::stored {
@@ -57,16 +58,10 @@ void transferField(Stream& stream, const DBTableRecord& table, DBFieldRecord& fi
 
 // ---- Parameters
 
-bool holdsTexts(const DBParamDesc& parameter) {
-  using enum SQLDataType;
-  return parameter.sqlType == Char || parameter.sqlType == VarChar || parameter.sqlType == LongVarChar;
-}
-
-void convertValues(DBParamDesc& parameter, std::string (*convert)(std::string_view)) {
-  if (!holdsTexts(parameter)) return;
+void convertValues(DBParamDesc& parameter, std::string (*convert)(SQLDataType, std::string_view)) {
   for (PhysDbParamValue& value : parameter.values) {
-    value.value = convert(value.value);
-    value.end = convert(value.end);
+    value.value = convert(parameter.sqlType, value.value);
+    value.end = convert(parameter.sqlType, value.end);
   }
 }
 
@@ -100,7 +95,7 @@ void takeFirstValue(DBParamDesc& parameter, std::string value, size_t wordsLengt
 
 // Answers whether it had the oldest form.
 bool transferParameter(Stream& stream, DBParamDesc& parameter) {
-  if (!stream.IsReading()) convertValues(parameter, toStoredBlock);
+  if (!stream.IsReading()) convertValues(parameter, toStoredValue);
   std::string first = parameter.values.empty() ? std::string(kSQLNullValueText, sizeof kSQLNullValueText)
                                                : parameter.values[0].value;
   uint16_t firstLength = stream.CountOf(first.size());
@@ -118,7 +113,7 @@ bool transferParameter(Stream& stream, DBParamDesc& parameter) {
   stream.Bytes(kFirstParameterValue, first);
   if (stream.IsReading()) takeFirstValue(parameter, std::move(first), wordsLength);
   if (!parameter.HasDefaultFlags()) transferAllValues(stream, parameter.values);
-  if (stream.IsReading()) convertValues(parameter, fromStoredBlock);
+  if (stream.IsReading()) convertValues(parameter, fromStoredValue);
   return wordsLength == kOldestParameterWords;
 }
 

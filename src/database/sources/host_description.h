@@ -3,15 +3,15 @@
 //   the dictionary   items: drivers, tables, formulas
 //   a driver         key, name (the library's), server, database, user
 //   a table          location ("PC_DB://..."), name, description, fileName, folder, relativeFolder,
-//   driverKey,
-//                    subType, fieldCount, indexCount, parameterCount; items: fields, indexes, parameters
+//                    driverKey, subType, fieldCount, indexCount, parameterCount;
+//                    items: fields, indexes, parameters
 //     in a dictionary file also internalAlias, dictLocation, dictRelLocation
 //     in a directory also userId, dirConnectInfo, dirLocation, dirRelLocation
 //   a field          name, description, table, valueType, length, driverWord2, typeWord1, typeWord2,
 //                    keyLength, typeWord4
 //   an index         table, unique, expression, expressionLength, keyCount, indexType, defaultFile,
-//   defaultTag,
-//                    fileName, tagName, caseSensitive, ascending, field (the names of its key fields)
+//                    defaultTag, fileName, tagName, caseSensitive, ascending,
+//                    field (the names of its key fields)
 //   a parameter      table, name, valueType, length, columnSize, decimalDigits, value
 #pragma once
 #include "database/dictionary/document.h"

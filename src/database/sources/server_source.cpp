@@ -1,6 +1,7 @@
 #include "database/sources/server_source.h"
 
 #include "database/access/read/data_file.h"
+#include "database/access/registry/connection_text.h"
 #include "database/access/registry/driver_registry.h"
 #include "database/access/registry/first_failure.h"
 #include "database/access/registry/log_on.h"
@@ -30,6 +31,7 @@ std::unique_ptr<DBTableSource> DBServerTableSource::Clone(uint32_t id) const {
   clone->driverName_ = driverName_;
   clone->driver_ = driver_;
   clone->logOn_ = logOn_;
+  clone->givenServerPath_ = givenServerPath_;
   clone->session_ = session_;
   return clone;
 }
@@ -40,6 +42,11 @@ ErrorCode DBServerTableSource::bindDriver() {
 
 void DBServerTableSource::storeOwnPart(StoredSource& stored) const {
   stored.logOn = logOn_;
+  if (!givenServerPath_.empty() && findServerFile(givenServerPath_) == logOn_.serverName)
+    stored.logOn.serverName = givenServerPath_;
+  // Some drivers take these two for connect texts.
+  stored.logOn.serverName = DBWithoutPassword(stored.logOn.serverName);
+  stored.logOn.database = DBWithoutPassword(stored.logOn.database);
 }
 
 void DBServerTableSource::takeOwnPart(const StoredSource& stored) {
@@ -124,10 +131,19 @@ std::shared_ptr<DBSession> DBServerTableSource::currentSession() const {
   return session && session->threadId == currentThreadId() ? session : nullptr;
 }
 
+std::string DBServerTableSource::findServerFile(const std::string& serverName) const {
+  return DBFindServerFile(driverName_, serverName, GetCatalog().GetBaseFolder());
+}
+
+void DBServerTableSource::locateServerFile() {
+  std::string found = findServerFile(logOn_.serverName);
+  if (found != logOn_.serverName) givenServerPath_ = std::exchange(logOn_.serverName, std::move(found));
+}
+
 ErrorCode DBServerTableSource::LogOnSession(Share share) {
   session_ = kNoSession;
   const DBLogOnTexts before = logOn_;
-  logOn_.serverName = DBFindServerFile(driverName_, logOn_.serverName, GetCatalog().GetBaseFolder());
+  locateServerFile();
   DBSessionAnswer answer;
   if (auto e = DBRegistryLogOnSession(driverName_, logOn_, {}, answer)) return e;
   if (share == Share::Everyone) GetOwner().SetSessionOfSQLTables(answer.session->handle, &before);
@@ -138,6 +154,7 @@ ErrorCode DBServerTableSource::LogOnSession(Share share) {
 bool DBServerTableSource::RefreshSession(DBSessionHandle handle) {
   const std::shared_ptr<DBSession> session = DBRegistry().LookupSession(handle);
   if (!session) return false;
+  locateServerFile();
   if (!logOn_.Matches(session->logOn, DBLogOnMatch::User)) logOn_.password.clear();
   takeSession(*session);
   return true;

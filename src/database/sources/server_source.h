@@ -83,6 +83,8 @@ class DBServerTableSource final : public DBTableSource {
   ErrorCode bindDriver() override;
   void prepareRecordRead() override;
   bool can(SQLCapability);
+  std::string findServerFile(const std::string& serverName) const;
+  void locateServerFile();
   void takeSession(const DBSession&);
   std::shared_ptr<DBSession> currentSession() const;
   using Opener = std::function<ErrorCode(std::shared_ptr<DBSession>, std::unique_ptr<DBServerFile>&)>;
@@ -91,6 +93,8 @@ class DBServerTableSource final : public DBTableSource {
 
   std::shared_ptr<PhysSQLDriver> driver_;
   DBServerLogOn logOn_;
+  // The log-on has the path under which a server's file was found. This one is stored while it leads there.
+  std::string givenServerPath_;
   DBSessionHandle session_ = kNoSession;
   std::vector<SQLQueryField> wantedFields_;  // They are the catalog's as they were when it was opened.
 };

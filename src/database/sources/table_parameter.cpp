@@ -8,6 +8,7 @@
 #include "database/sources/host_description.h"
 #include "database/sources/record_run.h"
 #include "database/sources/table_source.h"
+#include "framework/base/text.h"
 
 namespace vr {
 namespace {
@@ -47,12 +48,12 @@ DBParamDesc DBTableParameter::MakeParamDesc() const {
 }
 
 ErrorCode DBTableParameter::WriteTagged(QMTLVFile& file) const {
-  const std::string storedName = toStoredText(name);
-  if (storedName.size() > kMostNameBytes || value.size() > kMostValueBytes)
+  const std::string storedName = toStoredText(name), storedValue = toStoredValue(valueType, value);
+  if (storedName.size() > kMostNameBytes || storedValue.size() > kMostValueBytes)
     return QMSetError(error::notSupported);
-  StoredParameter stored{GetID(), valueType, uint16_t(value.size()), columnSize, decimalDigits};
+  StoredParameter stored{GetID(), valueType, uint16_t(storedValue.size()), columnSize, decimalDigits};
   std::ranges::copy(storedName, stored.name.begin());
-  std::ranges::copy(value, stored.value.begin());
+  std::ranges::copy(storedValue, stored.value.begin());
   return stored.Transfer({file, RecordRun::Write});
 }
 
@@ -62,7 +63,7 @@ ErrorCode DBTableParameter::ReadTagged(QMTLVFile& file) {
   SetID(stored.id);
   name = fromStoredText(withoutEnd({stored.name.data(), stored.name.size()}));
   valueType = stored.type;
-  value.assign(stored.value.data(), stored.valueLength);
+  value = fromStoredValue(valueType, {stored.value.data(), stored.valueLength});
   columnSize = stored.columnSize;
   decimalDigits = stored.decimalDigits;
   return 0;
@@ -75,7 +76,7 @@ ErrorCode DBTableParameter::LoadFromDictionaryRow(std::string_view bytes) {
   valueType = SQLDataType(row.Word(68));
   columnSize = row.Long(72);
   decimalDigits = row.Word(76);
-  value = row.Bytes(78, row.Word(70));
+  value = fromStoredValue(valueType, row.Bytes(78, row.Word(70)));
   return row.Result();
 }
 
@@ -87,7 +88,9 @@ ErrorCode DBTableParameter::ImportFromObject(const DictHostObject& object) {
   columnSize = host.Number("columnSize");
   decimalDigits = host.Word("decimalDigits");
   value = host.Text("value");
-  value.resize(length);
+  // The host's length counts characters.
+  const int32_t spare = length - QMString::GetLength(value);
+  value.resize(spare >= 0 ? value.size() + spare : cutText(value, length).size());
   return host.Result();
 }
 

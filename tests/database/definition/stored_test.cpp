@@ -311,6 +311,16 @@ TEST_CASE_FIXTURE(AccessTest, "Settings and options of another length") {
   CHECK(options.convertDateTimeType == DBReportOptions().convertDateTimeType);
 }
 
+TEST_CASE_FIXTURE(AccessTest,
+                  "Reading passes on the generations of an outline, and leaves the user's choice") {
+  std::string options(112, '\0');
+  options[0x48] = 3;
+  GetDatabaseOptions().StoreOutline = true;
+  databaseOf(noTables() + tlvBytes(0x2036, options));
+  CHECK(std::exchange(GetDatabaseOptions().olapGenerationCount, 0) == 3);
+  CHECK(GetDatabaseOptions().StoreOutline);
+}
+
 TEST_CASE_FIXTURE(AccessTest, "The user's order comes back in each of its forms") {
   const SQLUserParts::Clause cases[] = {
       {}, {false, "1, ", ""}, {false, "", ", 2"}, {false, "1, ", ", 2"}, {true, "3", ""}};
@@ -407,6 +417,7 @@ TEST_CASE_FIXTURE(AccessTest, "The fields of a dictionary that does not open sta
           std::vector<DBInfoFieldRef>{{"orders.total", 1, 2, FieldType::Currency, 8, {3, 4}, "Total"}});
     CHECK(database->serverRequest.userParts.orderBy.before == "1");
   }
+  CHECK(DBDefVerify(*first) == error::databaseFileNotFound);
   CHECK(failureOfStream(beginning + tlvWords(0x2028, {0}) + ending) == error::databaseFileNotFound);
 }
 

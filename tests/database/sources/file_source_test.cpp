@@ -68,6 +68,16 @@ TEST_CASE_FIXTURE(PeopleSourceTest, "A file source is saved, moved with its cata
   CHECK(moved->TestOpen() == error::databaseFileNotFound);
 }
 
+TEST_CASE_FIXTURE(PeopleSourceTest, "A memo or a blob that cannot be fetched is a failure") {
+  const std::vector slot(people->FindFieldByName("NOTE")->GetPhysFieldInfo().length, std::byte(1));
+  REQUIRE(people->OpenDataFile() == 0);
+  std::string contents;
+  for (const FieldType type : {FieldType::PersistentMemo, FieldType::Blob}) {
+    expectBox("does not fit the table");  // No reading has begun.
+    CHECK(people->FetchMemoField(slot.data(), type, contents) != 0);
+  }
+}
+
 TEST_CASE_FIXTURE(PeopleSourceTest, "A look-up keeps its last match, and without any leaves nulls") {
   DBTableField& city = *people->FindFieldByName("CITY");
   people->SelectFlatField(people->GetField(0));

@@ -120,7 +120,16 @@ TEST_CASE_FIXTURE(ServerSourceTest, "The relative path of a database file counts
   const auto orders = sourceOf(sqliteLogOn(folder / "shop.db"), "orders");
   describeByDriver(*orders);
   orders->SetLogOn(sqliteLogOn("shop.db"));
+  const std::unique_ptr<DBTableSource> sibling = orders->Clone(0);
+  catalog.modified = false;
   CHECK(valuesOf(orders->GetField(0)) == "1 2 ");
+  CHECK(dynamic_cast<DBServerTableSource&>(*sibling).RefreshSession(orders->GetSession()));
+  CHECK_FALSE(catalog.modified);
+  CHECK(savedAndRead(*orders)->GetLogOnInfo().serverName == "shop.db");
+  CHECK(savedAndRead(*sibling)->GetLogOnInfo().serverName == "shop.db");
+
+  catalog.baseFolder = folder / "elsewhere/";
+  CHECK(savedAndRead(*orders)->GetLogOnInfo().serverName == folder / "shop.db");
 }
 
 TEST_CASE_FIXTURE(ServerSourceTest, "Trying a source leaves no session behind that it has made") {

@@ -153,6 +153,18 @@ TEST_CASE_FIXTURE(SourceTest, "Records that are cut, out of order or damaged are
   }
 }
 
+TEST_CASE_FIXTURE(SourceTest, "The text of a parameter is stored in code page 1252, and no password at all") {
+  std::unique_ptr<DBTableSource> source;
+  REQUIRE(readSource(handMadeSource(DBTableSourceKind::Server), source) == 0);
+  DBTableParameter& city = *dynamic_cast<DBServerTableSource&>(*source).GetParameter(0);
+  city.valueType = SQLDataType::VarChar;
+  city.value = std::string("Köln") + '\0';
+  REQUIRE(source->SetLogOnInfo({{.serverName = "DSN=Shop;PWD=sesame"}}) == 0);
+  CHECK(storedBytesOf(*source).find("K\xF6ln") != std::string::npos);
+  CHECK(storedBytesOf(*source).find("sesame") == std::string::npos);
+  CHECK(savedAndRead(*source)->GetParameterList()->at(0).values.at(0).value == city.value);
+}
+
 TEST_CASE_FIXTURE(SourceTest, "What its record has no room for is not written") {
   std::unique_ptr<DBTableSource> source;
   REQUIRE(readSource(handMadeSource(DBTableSourceKind::Server), source) == 0);
@@ -251,7 +263,7 @@ TEST_CASE_FIXTURE(SourceTest, "A source is made from what the host describes") {
   const auto index =
       table->add("indexes", {{"table", "best"}, {"keyCount", 1}, {"field", std::vector<std::string>{"ID"}}});
   table->add("parameters",
-             {{"table", "best"}, {"name", "city"}, {"valueType", "12"}, {"length", 6}, {"value", "Bonn"}});
+             {{"table", "best"}, {"name", "city"}, {"valueType", "12"}, {"length", 5}, {"value", "Köln"}});
   const auto source = DBTableSource::Create(DBTableSource::KindOfName("ODBC"), catalog, 0);
 
   SUBCASE("whole") {
@@ -261,7 +273,7 @@ TEST_CASE_FIXTURE(SourceTest, "A source is made from what the host describes") {
     CHECK(source->IsStoredProcedure());
     CHECK(source->GetFieldCount() == 1);
     CHECK(source->GetIndex(0).GetKeyLength() == 8);
-    CHECK(source->GetParameterList()->at(0).values.at(0).value == std::string("Bonn\0\0", 6));
+    CHECK(source->GetParameterList()->at(0).values.at(0).value == std::string("Köln") + '\0');
   }
   SUBCASE("with key fields that are no list") {
     index->properties["field"] = "ID";

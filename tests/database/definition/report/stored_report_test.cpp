@@ -44,6 +44,13 @@ TEST_CASE_FIXTURE(Shop, "A moved report finds its SQLite file, and keeps the pat
   SUBCASE("a path from the report's folder") {
     must(database().SetTableLogOnInfo(kOrders, {.server = "shop.db"}, true));
   }
+  SUBCASE("such a path in a connect text") {
+    for (const auto& table : database().GetOpenedDatabase().Connection().Tables()) {
+      table->logOn->serverName = "The shop";
+      table->connectBuffer =
+          std::make_shared<DBGlobalBuffer>(DBGlobalBuffer::OfText("Database=shop.db;Driver=SQLite"));
+    }
+  }
   must(database().SetTableAlias(kCustomers, "клиенты"));  // Code page 1252 lacks these letters.
   must(report->DoSave(folder / "here/shop.rpt", true));
   report = nullptr;
