@@ -11,10 +11,48 @@ struct TextSpan {
 };
 // A doubled closing sign needs no rule: it ends one span and begins the next.
 constexpr TextSpan kTextSpans[] = {
-    {"'", "'", SQLTextRole::Quoted},    {"\"", "\"", SQLTextRole::Quoted}, {"`", "`", SQLTextRole::Quoted},
-    {"[", "]", SQLTextRole::Quoted},    {"$$", "$$", SQLTextRole::Quoted}, {"--", "\n", SQLTextRole::Comment},
-    {"/*", "*/", SQLTextRole::Comment},
+    {"'", "'", SQLTextRole::Quoted}, {"\"", "\"", SQLTextRole::Quoted},  {"`", "`", SQLTextRole::Quoted},
+    {"[", "]", SQLTextRole::Quoted}, {"--", "\n", SQLTextRole::Comment}, {"/*", "*/", SQLTextRole::Comment},
 };
+
+bool continuesName(char c) {
+  return ((c | ' ') >= 'a' && (c | ' ') <= 'z') || (c >= '0' && c <= '9') || c == '_' || uint8_t(c) >= 0x80;
+}
+
+// In E'...' a backslash takes the next sign with it, and a doubled quote does not end that rule.
+size_t lengthOfEscapedText(std::string_view rest) {
+  if (!rest.starts_with("E'") && !rest.starts_with("e'")) return 0;
+  for (size_t at = 2; at < rest.size(); ++at) {
+    if (rest[at] == '\\' || rest.substr(at).starts_with("''"))
+      ++at;
+    else if (rest[at] == '\'')
+      return at + 1;
+  }
+  return rest.size();
+}
+
+// $tag$...$tag$, where the tag may be empty.
+size_t lengthOfTaggedText(std::string_view rest) {
+  if (!rest.starts_with('$') || rest.size() < 2 || (rest[1] >= '0' && rest[1] <= '9')) return 0;
+  const size_t last = size_t(std::find_if_not(rest.begin() + 1, rest.end(), continuesName) - rest.begin());
+  if (last == rest.size() || rest[last] != '$') return 0;
+  const std::string_view tag = rest.substr(0, last + 1);
+  const size_t close = rest.find(tag, tag.size());
+  return close == rest.npos ? rest.size() : close + tag.size();
+}
+
+// The role and the length of what begins here.
+std::pair<SQLTextRole, size_t> spanAt(std::string_view text, size_t at) {
+  const std::string_view rest = text.substr(at);
+  if (at == 0 || !continuesName(text[at - 1]))
+    if (const size_t length = std::max(lengthOfEscapedText(rest), lengthOfTaggedText(rest)))
+      return {SQLTextRole::Quoted, length};
+  const auto* span =
+      std::ranges::find_if(kTextSpans, [&](const TextSpan& one) { return rest.starts_with(one.open); });
+  if (span == std::end(kTextSpans)) return {SQLTextRole::Code, 1};
+  const size_t close = rest.find(span->close, span->open.size());
+  return {span->role, close == rest.npos ? rest.size() : close + span->close.size()};
+}
 
 std::string aroundBody(const SQLGeneratedParts::Clause& generated, const SQLUserParts::Clause& user) {
   return user.before + (user.replaced ? "" : generated.body) + user.after;
@@ -52,18 +90,11 @@ std::string SQLComposeText(const SQLGeneratedParts& generated, const SQLUserPart
 }
 
 std::vector<SQLTextRole> SQLRolesOf(std::string_view text) {
-  std::vector<SQLTextRole> roles(text.size(), SQLTextRole::Code);
-  for (size_t at = 0; at < text.size();) {
-    const auto* span = std::ranges::find_if(
-        kTextSpans, [&](const TextSpan& one) { return text.substr(at).starts_with(one.open); });
-    if (span == std::end(kTextSpans)) {
-      ++at;
-      continue;
-    }
-    const size_t close = text.find(span->close, at + span->open.size());
-    const size_t end = close == text.npos ? text.size() : close + span->close.size();
-    std::fill(roles.begin() + at, roles.begin() + end, span->role);
-    at = end;
+  std::vector<SQLTextRole> roles;
+  roles.reserve(text.size());
+  while (roles.size() < text.size()) {
+    const auto [role, length] = spanAt(text, roles.size());
+    roles.insert(roles.end(), length, role);
   }
   return roles;
 }

@@ -38,7 +38,8 @@ struct SQLGeneratedParts {
 std::string SQLComposeText(const SQLGeneratedParts&, const SQLUserParts&);
 
 enum class SQLTextRole : uint8_t { Code, Quoted, Comment };
-// The role of each byte. Texts and names in '', "", `` or [] are quoted, together with these signs.
+// The role of each byte. Texts and names in '', E'', $tag$, "", `` or [] are quoted, together with these
+// signs.
 std::vector<SQLTextRole> SQLRolesOf(std::string_view text);
 
 }  // namespace vr

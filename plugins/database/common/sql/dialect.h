@@ -27,6 +27,10 @@ struct ValueForms {
   std::string key;        // It is the same for the values of one group.
   std::string groupName;  // What is selected for such a group.
   std::string ranked;     // Its least and greatest are the report's. When it is there, `key` sorts so too.
+
+  // What is added up for a number, and what follows the sum or the average to make it one again. The report
+  // adds hundredths, so that 0.1 and 0.2 make exactly 0.3.
+  std::string addend, addendScale;
 };
 
 class Dialect {

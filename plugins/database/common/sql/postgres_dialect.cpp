@@ -21,6 +21,22 @@ std::string likePatternOf(PatternKind kind, std::string_view pattern) {
   return hasWildcards ? like : like + '%';
 }
 
+bool mayBeCut(const ReportValue& text) {
+  constexpr uint32_t kMostBytesOfCharacter = 4;
+  const uint32_t characters = text.column.characters;
+  return text.length > 0 && (characters == 0 || characters * kMostBytesOfCharacter >= text.length);
+}
+
+// A field of n bytes holds the first n of a long text, but for the last character that begins among them.
+std::string cutForField(const std::string& text, uint16_t length) {
+  const std::string size = std::to_string(length);
+  const std::string digits = "encode(substr(convert_to(" + text + ", 'UTF8'), 1, " + size + "), 'hex')";
+  const std::string cut =
+      "convert_from(decode(regexp_replace(" + digits + ", '[^89ab].([89ab].)*$', ''), 'hex'), 'UTF8')";
+  return "(CASE WHEN octet_length(" + text + ") >= " + size + " THEN " + cut + " ELSE " + text +
+         " END COLLATE \"default\")";
+}
+
 ValueForms plainForms(const std::string& exact, const std::string& compared) {
   return {.exact = exact, .compared = compared, .key = exact, .groupName = exact, .ranked = exact};
 }
@@ -41,11 +57,16 @@ class PostgresDialect final : public Dialect {
     if (IsMemoType(given.type) || IsBinaryType(given.type)) return ValueForms{.exact = value};
     if (IsNumericType(given.type) && column.kind <= ColumnKind::Money) {
       const std::string number = column.isSingle ? "CAST(CAST(" + value + " AS text) AS float8)" : value;
-      return plainForms(number, number);
+      ValueForms forms = plainForms(number, number);
+      forms.addend = column.kind == ColumnKind::Real ? "CAST(" + number + " AS numeric)" : number;
+      return forms;
     }
-    if (given.type == FieldType::String && column.kind == ColumnKind::Text)
-      return textForms(column.isPadded ? "rpad(" + value + ", " + std::to_string(column.characters) + ')'
-                                       : value);
+    if (given.type == FieldType::String && column.kind == ColumnKind::Text) {
+      const std::string text =
+          column.isPadded ? "rpad(" + value + ", " + std::to_string(column.characters) + ')' : value;
+      if (collation_.empty()) return ValueForms{.exact = text};
+      return textForms(mayBeCut(given) ? cutForField(text, given.length) : text);
+    }
     if (given.type == FieldType::Boolean && column.kind == ColumnKind::Boolean) {
       ValueForms forms = plainForms(value, value);
       forms.ranked = "CAST(" + value + " AS integer)";
@@ -89,7 +110,6 @@ class PostgresDialect final : public Dialect {
   }
 
   ValueForms textForms(const std::string& text) const {
-    if (collation_.empty()) return {.exact = text};
     std::vector<std::string> characters;
     for (const int code : kWhiteSpaceCodes) characters.push_back("chr(" + std::to_string(code) + ')');
     return {.exact = text,

@@ -164,10 +164,15 @@ class ConditionWriter {
     if (value.kind == CellKind::Boolean) return dialect_.literal(value);
     const auto number = movePoint(value, 0);
     if (!number) return {};
-    CellTextRoom text;
-    return std::string(
-        text.data(),
-        std::to_chars(text.begin(), text.end(), *number, std::chars_format::general, kDigitsOfAmount).ptr);
+    CellTextRoom room;
+    const std::string text(
+        room.data(),
+        std::to_chars(room.begin(), room.end(), *number, std::chars_format::general, kDigitsOfAmount).ptr);
+    // A bound that has been rounded would admit other records than the report's.
+    RangeEnd readBack(end.size());
+    const auto size = uint16_t(end.size());
+    fieldWriter(range_.type, size)(Cell::text(text), reinterpret_cast<char*>(readBack.data()), size);
+    return readBack == end ? Said(text) : Said();
   }
 
   // The days around all pairs, with one to spare for a time zone.

@@ -17,8 +17,8 @@ struct SummaryForm {
 };
 // clang-format off
 constexpr SummaryForm kSummaryForms[] = {  // by SQLSummary
-    {"sum(",            &ValueForms::exact,  true},
-    {"avg(",            &ValueForms::exact,  true},
+    {"sum(",            &ValueForms::addend, true},
+    {"avg(",            &ValueForms::addend, true},
     {.opening = "var_samp(",    .argument = &ValueForms::exact, .needsNumbers = true, .isZeroForOne = true},
     {.opening = "stddev_samp(", .argument = &ValueForms::exact, .needsNumbers = true, .isZeroForOne = true},
     {"max(",            &ValueForms::ranked, false},
@@ -146,6 +146,7 @@ std::string WorkWriter::summary(const SQLWantedField& wanted) {
     const std::string& argument = formsOf(name).*form.argument;
     if (!argument.empty() && (!form.needsNumbers || IsNumericType(findValue(name)->type))) {
       const std::string call = form.opening + argument + ')';
+      if (form.argument == &ValueForms::addend) return call + formsOf(name).addendScale;
       return form.isZeroForOne ? "CASE count(" + argument + ") WHEN 1 THEN 0 ELSE " + call + " END" : call;
     }
   }

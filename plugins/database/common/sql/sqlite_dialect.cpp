@@ -18,7 +18,12 @@ class SqliteDialect final : public Dialect {
   std::optional<ValueForms> formsOf(const ReportValue& value) override {
     const ColumnKind kind = value.column.kind;
     const bool holdsDays = kind == ColumnKind::Date || kind == ColumnKind::Timestamp;
-    if (IsNumericType(value.type)) return converted("as_number", value, keepsNumbers(kind));
+    if (IsNumericType(value.type)) {
+      ValueForms forms = converted("as_number", value, keepsNumbers(kind));
+      forms.addend = "as_hundredths(" + value.sql + ')';
+      forms.addendScale = " / 100";
+      return forms;
+    }
     switch (value.type) {
       case FieldType::Boolean: return converted("as_boolean", value, false);
       case FieldType::Date: return converted("as_date", value, holdsDays);

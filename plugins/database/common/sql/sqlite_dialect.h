@@ -2,6 +2,7 @@
 // that convert a value as the driver would, and collations that compare as the engine does:
 //
 //   as_number(x)  as_boolean(x)  as_date(x)  as_time(x)  as_datetime(x)    an empty text is null
+//   as_hundredths(x)                                  a hundred times as_number(x), with exact cents
 //   as_text(x, n)                                     cut for a field of n bytes; with 0 it stays whole
 //   QMStrCmp  QMStrCmpI                               collations, with and without letter case
 //   QMStrKey(x, n)  QMStrKeyI(x, n)                   bytes that sort as as_text(x, n) does under them

@@ -36,7 +36,16 @@ void answerText(sqlite3_context* context, std::string_view text) {
 
 // ---- Conversions
 
-// The value goes into a field and comes out again. SQLite does not tell the name of its column.
+// Answers false when the field becomes null. SQLite does not tell the name of the value's column.
+template <FieldType type>
+bool writeAsField(const Cell& given, char* slot) {
+  static const FieldWriter write = fieldWriter(type, FixedSizeOf(type));
+  const Written written = write(given, slot, FixedSizeOf(type));
+  if (written == Written::Misfit) failOnMisfit("?", given);
+  return written != Written::Null;
+}
+
+// The value goes into a field and comes out again.
 template <FieldType type>
 void convertAsField(sqlite3_context* context, sqlite3_value** arguments) {
   const Cell given = argumentCell(arguments[0]);
@@ -46,9 +55,7 @@ void convertAsField(sqlite3_context* context, sqlite3_value** arguments) {
     return sqlite3_result_double(context, given.real);
 
   char slot[FixedSizeOf(type)];
-  const Written written = fieldWriter(type, sizeof slot)(given, slot, sizeof slot);
-  if (written == Written::Misfit) failOnMisfit("?", given);
-  if (written == Written::Null) return;
+  if (!writeAsField<type>(given, slot)) return;
   const Cell value = fieldValue(type, slot, sizeof slot);
   CellTextRoom room;
   if (type == FieldType::Number)
@@ -57,6 +64,12 @@ void convertAsField(sqlite3_context* context, sqlite3_value** arguments) {
     sqlite3_result_int64(context, value.integer);
   else
     answerText(context, textOf(value, room));
+}
+
+void convertToHundredths(sqlite3_context* context, sqlite3_value** arguments) {
+  const Cell given = argumentCell(arguments[0]);
+  char slot[FixedSizeOf(FieldType::Number)];
+  if (writeAsField<FieldType::Number>(given, slot)) sqlite3_result_double(context, valueAs<double>(slot));
 }
 
 // The text of the first argument in a field that is as long as the second says.
@@ -169,6 +182,7 @@ constexpr ReportFunction kReportFunctions[] = {
     {"as_date", 1, unlessNull<convertAsField<FieldType::Date>>},
     {"as_time", 1, unlessNull<convertAsField<FieldType::Time>>},
     {"as_datetime", 1, unlessNull<convertAsField<FieldType::DateTime>>},
+    {"as_hundredths", 1, unlessNull<convertToHundredths>},
     {"as_text", 2, unlessNull<convertToText>},
     {"QMStrKey", 2, unlessNull<makeSortKey<0>>},
     {"QMStrKeyI", 2, unlessNull<makeSortKey<NORM_IGNORECASE>>},

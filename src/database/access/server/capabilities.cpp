@@ -31,6 +31,12 @@ bool readsMemos(const DBOpenedDatabase& database) {
          });
 }
 
+bool computesMemos(const SQLQueryArguments& request) {
+  return std::ranges::any_of(request.wantedFields, [](const SQLQueryField& wanted) {
+    return wanted.isExpression && (IsMemoType(wanted.type) || IsBinaryType(wanted.type));
+  });
+}
+
 // What speaks against a capability before any driver is asked.
 bool isRuledOut(DBOpenedDatabase& database, SQLCapability capability) {
   if (isAboutTheWholeRead(capability) && DBDefNeedsLocalProcessing(database)) return true;
@@ -43,7 +49,7 @@ bool isRuledOut(DBOpenedDatabase& database, SQLCapability capability) {
       return !database.options.useIndexForSpeed || !pushed.wholeSelection || pushed.groupsRefused ||
              user.where.IsEdited() || user.groupBy.IsEdited();
     case SQLCapability::NullTests: return database.options.convertNullFieldToDefault;
-    case SQLCapability::Distinct: return readsMemos(database);
+    case SQLCapability::Distinct: return readsMemos(database) || computesMemos(database.serverRequest);
     default: return false;
   }
 }

@@ -50,7 +50,7 @@ std::vector<NameInText> namesIn(std::string_view text) {
     }
     const bool isQuoted = roles[at] == SQLTextRole::Quoted;
     while (end < text.size() && roles[end] == roles[at] && (isQuoted || belongsToWord(text[end]))) end++;
-    if (text[at] == '\'') continue;
+    if (isQuoted && std::string_view("\"`[").find(text[at]) == text.npos) continue;
     std::string name;
     for (size_t i = at + isQuoted; i + isQuoted < end; i += isQuoted && text[i] == text[end - 1] ? 2 : 1)
       name += text[i];

@@ -254,7 +254,6 @@ class ReadDescriber {
 
   // The driver has the last word, and gives it about the query with the groups.
   void groupOnServer() {
-    const SQLQueryArguments details = query_;
     pushed_.groupsRefused = false;
     query_.groupOnServer = true;
     for (const RequestField& group : request_.groups) query_.groups.push_back(sortBy(group));
@@ -267,10 +266,7 @@ class ReadDescriber {
     QMThrowError(DBDefCanGroupOnServer(database_, can));
     SQLOmissions omitted;
     if (can) QMThrowError(DBDefGetOmissions(database_, omitted));
-    if (can && !omitted.groups) return;
-    query_ = details;
-    pushed_.groupsRefused = true;
-    pushed_.omitted.reset();
+    if (!can || omitted.groups) DBDefWithdrawGroups(database_);
   }
 
   DBOpenedDatabase& database_;
@@ -302,6 +298,15 @@ ErrorCode DBDefDescribeRead(DBOpenedDatabase& database, const ReadRequest& reque
     database.pushDown = {.wholeSelection = false, .wholeOrder = false};
   }
   return result;
+}
+
+void DBDefWithdrawGroups(DBOpenedDatabase& database) {
+  SQLQueryArguments& query = database.serverRequest;
+  if (!std::exchange(query.groupOnServer, false)) return;
+  query.groups.clear();
+  std::erase_if(query.wantedFields, [](const SQLQueryField& wanted) { return wanted.summary.has_value(); });
+  database.pushDown.groupsRefused = true;
+  database.pushDown.omitted.reset();
 }
 
 ErrorCode DBDefGetOmissions(DBOpenedDatabase& database, SQLOmissions& omitted) {

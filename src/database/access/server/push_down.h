@@ -22,6 +22,9 @@ inline bool DBDefDeliversGroups(const DBOpenedDatabase& database) {
   return database.serverRequest.groupOnServer;
 }
 
+// Lets details come in place of the groups of the last request.
+void DBDefWithdrawGroups(DBOpenedDatabase&);
+
 // What the driver leaves out of the last request. Without a read, it is asked for the query's text.
 ErrorCode DBDefGetOmissions(DBOpenedDatabase&, SQLOmissions&);
 

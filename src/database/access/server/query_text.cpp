@@ -2,6 +2,7 @@
 
 #include "database/access/read/read.h"
 #include "database/access/server/clause_text.h"
+#include "database/access/server/push_down.h"
 #include "framework/app/message.h"
 #include "text_ids.h"
 
@@ -62,11 +63,14 @@ ErrorCode DBDefSetQueryText(DBOpenedDatabase& database, std::string_view text, S
   if (auto e = fetchGeneratedParts(database, generated)) return e;
   if (generated.select.empty() || !generated.fullText.empty()) return QMSetError(error::notSupported);
 
+  const SQLQueryArguments requestBefore = database.serverRequest;
+  const DBPushDown pushedBefore = database.pushDown;
   SQLUserParts& user = database.serverRequest.userParts;
-  const SQLUserParts before = user;
   const SQLQueryChange applied = SQLQueryText(generated, user).ApplyText(*statement);
+  if (user.where.IsEdited() || user.orderBy.IsEdited()) DBDefWithdrawGroups(database);
   if (auto e = DBDefRunRead(database, generated)) {
-    user = before;
+    database.serverRequest = requestBefore;
+    database.pushDown = pushedBefore;
     return e;
   }
   change = applied;

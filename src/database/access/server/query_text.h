@@ -33,7 +33,8 @@ class SQLQueryText {
 // The text is empty when no server drives the read.
 ErrorCode DBDefGetQueryText(DBOpenedDatabase&, std::string& text);
 // A text with a second statement, and one that the server refuses, answer error::sqlServerError; a read
-// without an editable query, error::notSupported. After a failure nothing has changed.
+// without an editable query, error::notSupported. After a failure nothing has changed. With an edited WHERE
+// or ORDER BY the report has to group for itself, and so details come.
 ErrorCode DBDefSetQueryText(DBOpenedDatabase&, std::string_view text, SQLQueryChange&);
 
 }  // namespace vr

@@ -23,8 +23,12 @@ std::vector<SQLExpressionTable> tablesOfFirstServer(const DBOpenedDatabase& data
   const auto& all = database.Connection().Tables();
   std::vector<SQLExpressionTable> tables;
   if (database.HasDocument()) {
-    for (const DBTableSource* source : database.document->CollectTables())
-      if (source->IsServerSource()) tables.push_back({source->GetFullPath(), source->GetTableName()});
+    const std::vector<DBTableSource*> sources = database.document->CollectTables();
+    const auto& first = static_cast<const DBServerTableSource&>(*sources.front());
+    for (const DBTableSource* source : sources)
+      if (const auto* other = dynamic_cast<const DBServerTableSource*>(source);
+          other && first.MatchesSource(*other))
+        tables.push_back({source->GetFullPath(), source->GetTableName()});
     return tables;
   }
   for (const auto& table : all)

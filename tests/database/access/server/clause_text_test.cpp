@@ -29,6 +29,10 @@ TEST_CASE("A keyword counts only outside brackets, quotes and comments") {
       {"' WHERE ' \" WHERE \"", std::string::npos},
       {"'it''s (' WHERE c", 9},
       {"/* ( */ WHERE c", 7},
+      {R"(E'a''\' (' WHERE c)", 10},
+      {R"(LIKE'\' WHERE c)", 7},  // This E belongs to a word.
+      {"$a$ $$ ( $a$ WHERE c", 12},
+      {"f($1,$2) WHERE c", 8},
   };
   for (const auto& [text, place] : cases)
     CHECK_MESSAGE(SQLFindClauseKeyword(text, " WHERE ") == place, std::string(text));

@@ -148,6 +148,26 @@ TEST_CASE("An edited WHERE survives saving, a further table and another selectio
   }
 }
 
+TEST_CASE("Once its selection is edited away, a grouped query delivers details") {
+  for (const BackEnd backEnd : kBackEnds) {
+    const SampleDatabase database(backEnd, kSales);
+    Report report;
+    report.add(database, "sales");
+    const auto shop = fields("sales.shop");
+    report.describe({.groups = shop, .summaries = {{field("sales.amount"), vrSTSum}}});
+    std::string text = report.statement();
+    SQLQueryChange change;
+    CHECK(DBDefSetQueryText(report.database, text + " ORDER BY nothing", change) == error::sqlServerError);
+    CHECK(report.can(SQLCapability::Selects));
+    CHECK(report.read(shop).size() == 2);
+
+    REQUIRE(DBDefSetQueryText(report.database, text.insert(text.find(" GROUP BY"), " WHERE id > 1"),
+                              change) == 0);
+    CHECK_FALSE(DBDefDeliversGroups(report.database));
+    CHECK(report.read(shop).size() == 3);
+  }
+}
+
 TEST_CASE("A text with a second statement, or one that the server refuses, changes nothing") {
   for (const BackEnd backEnd : kBackEnds) {
     const SampleDatabase database(backEnd, kSales);

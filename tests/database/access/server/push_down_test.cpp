@@ -421,6 +421,9 @@ TEST_CASE("Distinct records are those that the report reads differently, and nev
     report.describe({.fields = fields("t.seen t.city")});
     CHECK_FALSE(report.can(Distinct));
     CHECK(report.read(seen).size() == 10);
+
+    report.describe({.fields = seen, .expressions = {{"e", "name", FieldType::PersistentMemo, 4}}});
+    CHECK_FALSE(report.can(Distinct));
   }
 }
 
