@@ -5,6 +5,7 @@
 #include "database/access/remembered_parameters.h"
 #include "database/access/server/table_log_on.h"
 #include "database/dictionary/document.h"
+#include "database/documents/field_manager.h"
 #include "database/sources/server_source.h"
 #include "framework/base/text.h"
 
@@ -34,6 +35,25 @@ std::vector<SQLExpressionTable> tablesOfFirstServer(const DBOpenedDatabase& data
   for (const auto& table : all)
     if (DBTablesOnSameServer(*all.front(), *table)) tables.push_back({table->GetFullPath(), table->name});
   return tables;
+}
+
+std::vector<DBParameterInfo> parametersOfDocument(DictDocument& document) {
+  const DictFieldManager& manager = document.GetFieldManager();
+  std::vector<DBParameterInfo> infos;
+  for (size_t i = 0; i < manager.GetParameterFieldCount(); i++) {
+    const RDPromptingVarFieldDefinition& field = *manager.GetParameterField(i);
+    const ParameterSettings& settings = field.settings();
+    infos.push_back({.name = field.GetName(),
+                     .kind = settings.parameterType == vrStoreProcedureParameter ? vrStoreProcedureParameter
+                                                                                 : vrQueryParameter,
+                     .type = field.GetValueType(),
+                     .prompt = settings.prompt,
+                     .nullAllowed = settings.nullAllowed,
+                     .optionWord = settings.optionWord});
+    for (const auto& [value, description] : settings.defaults)
+      infos.back().pickList.emplace_back(value, description);
+  }
+  return infos;
 }
 
 DBReportOptions withoutMessages(DBReportOptions options) {
@@ -89,6 +109,7 @@ bool DBDefCheckSQLExpression(DBOpenedDatabase& database, std::string_view text, 
 }
 
 std::vector<DBParameterInfo> DBDefGetParameters(const DBOpenedDatabase& database) {
+  if (database.HasDocument()) return parametersOfDocument(*database.document);
   std::vector<DBParameterInfo> infos;
   for (const auto& table : database.Connection().Tables()) {
     if (!table->parameters) continue;

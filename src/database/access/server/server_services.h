@@ -23,7 +23,8 @@ ErrorCode DBDefGetFunctionInfo(DBOpenedDatabase&, std::vector<DBScalarFunction>&
 ErrorCode DBDefGetScalarFunctions(DBOpenedDatabase&, std::vector<DBScalarFunction>&);
 bool DBDefCheckSQLExpression(DBOpenedDatabase&, std::string_view text, FieldType&, uint16_t& length);
 
-// The parameters of all stored procedures, each name once. remembered_parameters.h holds their values.
+// The parameters of all stored procedures, each name once. remembered_parameters.h holds their values. With a
+// document they are the parameter fields of that.
 std::vector<DBParameterInfo> DBDefGetParameters(const DBOpenedDatabase&);
 
 }  // namespace vr

@@ -8,6 +8,7 @@
 #include "database/access/opened_tables.h"
 #include "database/access/table_driver.h"
 #include "database/dictionary/document.h"
+#include "database/documents/field_ref.h"
 #include "database/sources/table_source.h"
 #include "framework/app/message.h"
 #include "framework/base/path.h"
@@ -167,6 +168,8 @@ bool DBDocTableLacksIndexInfo(const DBOpenedDatabase& database, std::string_view
 
 std::optional<DBIndexPosition> DBDefFindFieldIndexPosition(const DBOpenedDatabase& database,
                                                            DBFieldHandle handle, DBWithoutIndexes without) {
+  if (const DBQueryObjectRef* object = database.fields.ObjectOf(handle))
+    return object->GetTarget() ? DBFindTablePosition(*object->GetTarget(), without) : std::nullopt;
   const std::optional<DBTableColumn> field = database.fields.Resolve(handle);
   if (!field) return {};
   return findIndexPosition(field->table->indexes, field->number, field->record().type, without);

@@ -1,3 +1,4 @@
+#include "database/access/tables/index_files.h"
 #include "database/access/tables/table_log_ons.h"
 #include "database/access/tables/table_parameters.h"
 #include "database/access/tables/table_places.h"
@@ -7,7 +8,8 @@
 
 using namespace vr;
 
-TEST_CASE_FIXTURE(AccessTest, "With a document, places and log-ons are those of its physical tables") {
+TEST_CASE_FIXTURE(AccessTest,
+                  "With a document, places, log-ons and indexes are those of its physical tables") {
   const TestFolder folder;
   writeXBaseTable(folder / "orders.dbf", {"ID N(4,0); ITEM C(9)"});
   const SampleDatabase first(BackEnd::Sqlite, "CREATE TABLE a(n integer); CREATE TABLE b(n integer)"),
@@ -25,6 +27,7 @@ TEST_CASE_FIXTURE(AccessTest, "With a document, places and log-ons are those of 
   REQUIRE(DBDefFindQualifiedField(database, "orders.item", item) == 0);
   REQUIRE(database.fields.AddUse(item) == 0);
   CHECK(DBDefCountUsedTableFields(database, orders) == 1);
+  CHECK(DBDefFindFieldIndexPosition(database, item, DBWithoutIndexes::NoFieldIsKey) == DBIndexPosition{1, 0});
 
   // Both tables move to the second database, which has only one of them.
   CHECK(DBDefSetTableLogOnAll(database, 1, {{.serverName = second.server()}}, {.propagate = true}) == 0);
@@ -38,4 +41,22 @@ TEST_CASE_FIXTURE(AccessTest, "With a document, places and log-ons are those of 
   CHECK(DBDefTableFilePath(database, 0, location) == 0);
   CHECK(location.location == "/data/moved.dbf");
   CHECK(DBDefSetTableFileLocation(database, 3, {"x"}) == error::notSupported);
+}
+
+TEST_CASE_FIXTURE(AccessTest, "A document's stored procedure takes its values as texts") {
+  const SampleDatabase shop(BackEnd::Postgres,
+                            "CREATE FUNCTION twice(n integer) RETURNS TABLE(doubled integer) LANGUAGE sql "
+                            "AS 'SELECT 2 * n'");
+  TestDocument document;
+  document.addServerTable("twice", postgresLogOn(shop.server()));
+  DBOpenedDatabase database;
+  REQUIRE(database.SetDocument(&document) == 0);
+  CHECK(DBDefFirstTableWithParams(database) == 0);
+  // Its stored form tells no null from a missing value.
+  for (const auto& [given, kept] : {std::pair("21", "21"), {"VRWNull", ""}}) {
+    std::string text;
+    CHECK(DBDefSetParamValueText(database, {}, 0, given) == 0);
+    CHECK(DBDefParamValueText(database, {}, 0, text) == 0);
+    CHECK(text == kept);
+  }
 }

@@ -46,6 +46,19 @@ TEST_CASE_FIXTURE(TablesTest,
   CHECK(DBDefSetTableLogOnAll(database, 3, {}, {.propagate = true}) == error::notSupported);
 }
 
+TEST_CASE_FIXTURE(TablesTest, "A table takes an open session only when there is one") {
+  const SampleDatabase first(BackEnd::Sqlite, onePersonNamed("Ann")),
+      second(BackEnd::Sqlite, onePersonNamed("Bob"));
+  addTable(first, "people");
+  const DBFieldHandle name = use("people.name");
+  CHECK(DBDefSetTableLogOnAll(database, 0, {{.serverName = second.server()}}, {.reuse = true}) == 0);
+  CHECK(readTexts(name) == "Ann;");
+  const DBSessionHandle session = logOn(second);
+  CHECK(DBDefSetTableLogOnAll(database, 0, {{.serverName = second.server()}}, {.reuse = true}) == 0);
+  CHECK(table(0).session == session);
+  CHECK(readTexts(name) == "Bob;");
+}
+
 TEST_CASE_FIXTURE(TablesTest, "A connect text does not lead a table back to its old database") {
   const SampleDatabase first(BackEnd::Postgres, onePersonNamed("Ann")),
       second(BackEnd::Postgres, onePersonNamed("Bob"));

@@ -1,0 +1,65 @@
+// The questions to a server when a report reads through a document.
+#include "database/access/server/pushed_read.h"
+#include "database/access/server/server_services.h"
+#include "database/access/server/table_log_on.h"
+#include "database/access/tables/table_parameters.h"
+#include "support/test_document.h"
+#include "support/xbase_tables.h"
+
+namespace vr::pushed {
+namespace {
+
+DBServerLogOn logOnTo(const SampleDatabase& sample) {
+  return sample.isSqlite() ? sqliteLogOn(sample.server()) : postgresLogOn(sample.server());
+}
+
+}  // namespace
+
+TEST_CASE("A document's first table is asked, and an expression knows only the tables beside it") {
+  const SampleDatabase elsewhere(BackEnd::Sqlite, "CREATE TABLE far(distance int)");
+  for (const BackEnd backEnd : kBackEnds) {
+    const SampleDatabase sample(backEnd, "CREATE TABLE a(n int); CREATE TABLE b(m int)");
+    for (const bool hasFarTable : {false, true}) {
+      TestDocument document;
+      document.addServerTable("a", logOnTo(sample));
+      document.addServerTable("other", logOnTo(sample), "b");
+      if (hasFarTable) document.addServerTable("far", logOnTo(elsewhere));
+      Report report;
+      REQUIRE(report.database.SetDocument(&document) == 0);
+
+      CHECK(report.can(SQLCapability::OrdersTextsLikeReport) == sample.isSqlite());
+      CHECK(DBTableLogOnInfo(report.database).GetTexts().serverName == sample.server());
+      CHECK(report.can(SQLCapability::OrConditions) == !hasFarTable);
+      CHECK(report.database.localProcessing == hasFarTable);
+
+      FieldType type{};
+      uint16_t length = 0;
+      CHECK(DBDefCheckSQLExpression(report.database, "a.n + other.m", type, length));
+      CHECK_FALSE(DBDefCheckSQLExpression(report.database, "distance", type, length));
+    }
+  }
+}
+
+TEST_CASE("A document over files has no server, and brings its own parameters") {
+  const TestFolder folder;
+  writeXBaseTable(folder / "t.dbf", {"ID N(4,0)", {"1"}});
+  TestDocument document;
+  document.addFile("t", folder / "t.dbf");
+  document.GetFieldManager().GetOrCreateParameterField("from", FieldType::Date, {.prompt = "Since when?"});
+  Report report;
+  REQUIRE(report.database.SetDocument(&document) == 0);
+
+  DBQuoteChars quotes;
+  CHECK(DBDefGetQuoteChars(report.database, quotes) == error::notImplemented);
+  CHECK_FALSE(report.can(SQLCapability::Groups));
+
+  CHECK(DBDefCountAllItems(report.database) == 1);
+  DBParameterInfo parameter;
+  REQUIRE(DBDefFindItem(report.database, 0, parameter) == 0);
+  CHECK(parameter.name == "from");
+  CHECK(parameter.kind == vrQueryParameter);
+  CHECK(parameter.type == FieldType::Date);
+  CHECK(parameter.prompt == "Since when?");
+}
+
+}  // namespace vr::pushed
