@@ -1,0 +1,61 @@
+// All that brings a deleted object back as it was stored: its clipboard form, and what that form leaves out.
+// Only the item of an OLE object is a new one, which gets another number when the report is saved.
+//
+// Places count among the objects that are there at the time. So several objects are taken out one after the
+// other, and put back in the opposite order.
+#pragma once
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "platform/base/block.h"
+#include "report/commands/guideline_ties.h"
+#include "report/commands/snapshot.h"
+#include "report/objects/report_object.h"
+
+namespace vr {
+
+class KeptObject {
+ public:
+  // Keeps the object as it is now, and changes nothing. Answers error::notSupported for what cannot come
+  // back: a subreport, a cell of a grid, an object that stands in no section. After a failure it holds what
+  // it held.
+  ErrorCode keep(RDReportObject&);
+  // Keeps the object and deletes it from the report, which sends ChangeObjectRemoved.
+  ErrorCode takeOut(RDReportObject&);
+  // Makes a new object at the old location, and sends ChangeObjectInserted. The section does not grow.
+  // Answers error::notSupported if nothing is kept, or if a section or a guideline of the object is gone;
+  // after any failure the object is not in the report.
+  ErrorCode putBack(RDReportDefinition&) const;
+
+  const ObjectLocation& location() const { return location_; }
+
+ private:
+  // The clipboard form makes every summary one of the group into which it is pasted.
+  struct ShownSummary {
+    int32_t index;  // among the fields that the object shows
+    Snapshot field;
+  };
+
+  // The clipboard form gives a picture field a new stream, and turns its sample into a bitmap.
+  struct Sample {
+    Block picture;
+    uint32_t streamNumber;
+  };
+
+  ErrorCode keepSummaries(const RDReportObject&);
+  ErrorCode restoreSummaries(RDReportObject&) const;
+  ErrorCode paste(RDSection&, std::unique_ptr<RDReportObject>&) const;
+  ErrorCode rebuild(RDSection&, std::unique_ptr<RDReportObject>&) const;
+
+  std::shared_ptr<const DataObject> data_;
+  ObjectLocation location_;
+  Point position_;  // The size and the end of a line or a box are part of the clipboard form.
+  int32_t dispatchId_ = -1;
+  int32_t endSection_ = kNotFound;  // The index of the section in which a line or a box ends.
+  GuidelineTies ties_;
+  std::vector<ShownSummary> summaries_;
+  std::optional<Sample> sample_;
+};
+
+}  // namespace vr

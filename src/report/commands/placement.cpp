@@ -1,0 +1,89 @@
+#include "report/commands/placement.h"
+
+#include <algorithm>
+
+#include "report/bands/areas.h"
+#include "report/bands/section.h"
+#include "report/definition/report_definition.h"
+#include "report/formats/border.h"
+#include "report/objects/drawing_object.h"
+#include "report/objects/guideline.h"
+
+namespace vr {
+namespace {
+
+// What lies in the gap before a column lands at the first column's left edge.
+int32_t leftInFirstColumn(const RDSection& section, int32_t left) {
+  if (!section.GetArea()->IsMultiColumn()) return left;
+  const int64_t width = section.GetWidth();
+  const int64_t pitch = width + section.GetReportDefinition()->settings.layout.horizontalGap;
+  if (left < width || pitch <= 0) return left;
+  const int64_t columns = (left - width) / pitch + 1;
+  return int32_t(std::max<int64_t>(left - columns * pitch, 0));
+}
+
+Rect outerRectOf(const RDReportObject& object, const Rect& content) {
+  return (*object.GetAdornment())->GetOuterRect(content);
+}
+
+// Answers how far the object lands from where it was asked for.
+Point displacement(const RDReportObject& object, const RDSection& section, const PlacementRequest& request) {
+  const bool inserted = request.arrival == Arrival::Inserted;
+  if (!inserted && object.IsDrawingObject()) return {};
+  const Point wrap{leftInFirstColumn(section, request.rect.left) - request.rect.left, 0};
+  if (!inserted) return wrap;
+  const Rect outer = outerRectOf(object, request.rect.moved(wrap));
+  return {wrap.x - std::min(outer.left, 0), -std::min(outer.top, 0)};
+}
+
+// Answers the height that a line or a box needs of the section in which it begins.
+int32_t heightForDrawing(const RDDrawingObject& drawing, const Rect& outer, Arrival arrival, bool endsThere) {
+  const auto* line = dynamic_cast<const RDLineObject*>(&drawing);
+  const bool upright = line && !line->IsHorizontal();
+  const int32_t thickness = drawing.GetLineThickness();
+  if (arrival == Arrival::Inserted) return endsThere ? outer.bottom : outer.top + (upright ? 0 : thickness);
+  if (upright) return 0;
+  return !line && outer.height() > 2 * thickness ? outer.top + thickness : outer.bottom;
+}
+
+std::optional<int32_t> growthTo(int32_t height, const RDSection& section) {
+  return height > section.GetHeight() ? std::optional(height) : std::nullopt;
+}
+
+}  // namespace
+
+Placement planPlacement(const RDReportObject& object, const RDSection& section,
+                        const PlacementRequest& request) {
+  const Point shift = displacement(object, section, request);
+  Placement placement{.rect = request.rect.moved(shift)};
+  placement.outerRect = outerRectOf(object, placement.rect);
+  const auto* drawing = dynamic_cast<const RDDrawingObject*>(&object);
+  if (!drawing) {
+    placement.sectionHeight = growthTo(placement.outerRect.bottom, section);
+    return placement;
+  }
+
+  const RDSection& endSection = request.endSection ? *request.endSection : section;
+  const bool endsThere = &endSection == &section;
+  placement.end = {request.end.x + shift.x, request.end.y + (endsThere ? shift.y : 0)};
+  placement.sectionHeight =
+      growthTo(heightForDrawing(*drawing, placement.outerRect, request.arrival, endsThere), section);
+  // The bottom line of a box lies inside it, and must find room in the section in which the box ends.
+  const int32_t thickness = drawing->GetLineThickness();
+  if (request.arrival == Arrival::Moved && object.IsBoxObject() && placement.end.y < thickness) {
+    placement.end.y = thickness;
+    placement.endSectionHeight = growthTo(thickness, endSection);
+  }
+  return placement;
+}
+
+void followGuidelines(RDReportObject& object, const GuidelineFollowing& following) {
+  GuidelinePositions held;
+  object.GetGuidelineSnapPositions(held);
+  const GuidelinePositions reached = object.GetReportDefinition()->GetGuidelineSnapPositions(
+      object.GetContentRect(), following.baseline ? following.baseline : object.GetBaseline(), object);
+  object.UpdateGuidelineConnections(RDReportObject::DiffGuidelinePositions(held, reached, false));
+  if (following.attach) object.UpdateGuidelinesOfSection(reached);
+}
+
+}  // namespace vr

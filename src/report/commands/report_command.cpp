@@ -1,0 +1,38 @@
+#include "report/commands/report_command.h"
+
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+
+namespace vr {
+
+ReportCommand::ReportCommand(RDReportDocument& report, int32_t nameId) : QMCommand(report, nameId) {}
+
+RDReportDocument& ReportCommand::GetDocument() const {
+  return static_cast<RDReportDocument&>(document);
+}
+
+RDReportDefinition& ReportCommand::GetReportDefinition() const {
+  return *GetDocument().GetReportDefinition();
+}
+
+int32_t ReportCommand::GetSectionIndex(const RDSection* section) const {
+  return GetReportDefinition().GetSectionIndex(section);
+}
+
+RDSection* ReportCommand::GetSectionAt(int32_t index) const {
+  const std::vector<RDSection*>& sections = GetReportDefinition().GetSections();
+  return index >= 0 && index < std::ssize(sections) ? sections[index] : nullptr;
+}
+
+ObjectLocation ReportCommand::FindObjectSection(const RDReportObject& object) const {
+  return GetReportDefinition().GetObjectLocation(object);
+}
+
+RDReportObject* ReportCommand::GetObjectById(const ObjectLocation& location) const {
+  return GetReportDefinition().GetObjectAtLocation(location);
+}
+
+ObjectCommand::ObjectCommand(RDReportDocument& report, int32_t nameId, const RDReportObject& object)
+    : ReportCommand(report, nameId), location_(FindObjectSection(object)) {}
+
+}  // namespace vr
