@@ -41,7 +41,7 @@ bool eachIsIndexed(const ItemIndexes& indexes, const DBFieldItems& fields) {
 
 size_t countDifferent(DBFieldItems fields) {
   std::ranges::sort(fields);
-  return std::ranges::unique(fields).begin() - fields.begin();
+  return std::unique(fields.begin(), fields.end()) - fields.begin();
 }
 
 // Whether the fields are the first keys of the index, in any order.

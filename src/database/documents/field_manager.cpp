@@ -182,7 +182,7 @@ bool DictFieldManagerBase::SetPromptValue(std::string_view fieldName, const void
   }
   RDPromptingVarFieldDefinition* parameter = FindParameterField(fieldName);
   if (parameter && parameter->GetName() == fieldName)
-    promptValues_.emplace_back(std::string(tableName))
+    promptValues_.emplace_back(DictPromptValueGroup{std::string(tableName)})
         .values.push_back(std::make_unique<DSPromptingVarValue>(*parameter, value));
   return true;
 }
@@ -232,7 +232,7 @@ DictFieldManager::Formula& DictFieldManager::getOrCreate(std::string_view name) 
   auto definition = std::make_unique<RDFormulaFieldDefinition>(this, std::string(name), FormulaRole());
   DictField& field = formulaTable_->AddFormulaField(name, *definition);
   CreateField(field);
-  return formulas_.emplace_back(std::move(definition), &field);
+  return formulas_.emplace_back(Formula{std::move(definition), &field});
 }
 
 void DictFieldManager::RemoveFormula(const RDFormulaFieldDefinition& removed) {
