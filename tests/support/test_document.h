@@ -132,6 +132,7 @@ class TestDocumentOf : public Base {
   size_t GetLinkCount() const override { return links.size(); }
   DictLink& GetLink(size_t position) const override { return *links[position]; }
   DictLink& AddLink(const DictLinkDescription&) override;
+  void RemoveLink(size_t position) override { links.erase(links.begin() + position); }
   void RemoveAllLinks() override { links.clear(); }
   DictField* FindFieldById(uint32_t fieldId, uint32_t tableId) override;
   DictField* FindFieldByQualifiedName(std::string_view) override;

@@ -140,7 +140,7 @@ class DBDatabaseDefinition final : public QMObjectWithProxy {
   // An alias that no table has answers error::databaseFileNotFound. Also: RemoveTableByAlias.
   ErrorCode RemoveTableByName(std::string_view alias);
 
-  // ---- Links
+  // ---- Links. Those of a dictionary do not change during a read: that answers error::databaseAlreadyRead.
 
   uint16_t GetLinkCount() const;
   ErrorCode GetLinkInfo(uint16_t link, DBLinkInfo&) const;  // Also: GetLink.

@@ -279,6 +279,7 @@ class DictDocument : public QMObjectWithID, public DBLinkOwner {
   virtual size_t GetLinkCount() const = 0;
   virtual DictLink& GetLink(size_t position) const = 0;
   virtual DictLink& AddLink(const DictLinkDescription&) = 0;
+  virtual void RemoveLink(size_t position) = 0;
   virtual void RemoveAllLinks() = 0;
   // The tables and fields of the working form are the document's own.
   void AddTableLink(const DBTableLink&, std::span<const uint16_t> indexNumbers) final;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "database/access/read/read_state.h"
+#include "database/access/registry/silent_log_on.h"
 #include "database/dictionary/document.h"
 #include "database/documents/document_fields.h"
 #include "database/documents/info_lib_query.h"
@@ -18,7 +19,7 @@ class QueryDocumentRead final : public DBDocumentRead {
   QueryDocumentRead(DictQueryDocument& document, DBRead& read)
       : DBDocumentRead(read.buffers), document_(document), read_(read) {}
   ~QueryDocumentRead() override {
-    if (InfoLibQuery* query = document_.GetQuery()) (void)query->Close();
+    if (InfoLibQuery* query = document_.GetQuery(); query && isReader_) (void)query->ReleaseReader();
   }
 
   ErrorCode GetRecordCount(uint32_t& count) override {
@@ -41,6 +42,8 @@ class QueryDocumentRead final : public DBDocumentRead {
       if (auto e = document_.Run(arguments.readRequired || asksForValues))
         return e == error::userCancelled ? e : QMSetError(error::serverNotOpened, e);
     }
+    isReader_ = document_.GetQuery() != nullptr;
+    if (isReader_) document_.GetQuery()->AddReader();
     std::vector<DictField*> fields;
     if (auto e = DBCollectDocumentFields(database, fields)) return e;
     read_.opened = arguments.readRequired;
@@ -58,6 +61,7 @@ class QueryDocumentRead final : public DBDocumentRead {
 
   DictQueryDocument& document_;
   DBRead& read_;
+  bool isReader_ = false;  // The query counts this read among its readers.
 };
 
 size_t bitMapBytes(size_t fieldCount) {
@@ -68,6 +72,7 @@ size_t bitMapBytes(size_t fieldCount) {
 
 ErrorCode DBDocumentRead::Prepare(DBOpenedDatabase& database, const DBReadArguments& arguments,
                                   DBRead& read) {
+  const DBSilentLogOn withoutPrompts;
   if (DictQueryDocument* query = database.document->AsQuery())
     read.document = std::make_unique<QueryDocumentRead>(*query, read);
   else

@@ -252,6 +252,11 @@ ErrorCode InfoLibQuery::GetFieldText(size_t field, std::string& text) {
 
 // ---- Ending
 
+ErrorCode InfoLibQuery::ReleaseReader() {
+  if (readers_ > 0) --readers_;
+  return readers_ == 0 ? Close() : ErrorCode{};
+}
+
 ErrorCode InfoLibQuery::Close() {
   currentRecord_ = 0;
   return HasOpenQuery() ? driver_->CloseSQLQuery(query_) : ErrorCode{};

@@ -38,6 +38,10 @@ class InfoLibQuery : public QMObject {
   bool IsAllRead() const { return allRead_; }
   void SetAllRead(bool allRead) { allRead_ = allRead; }
 
+  // The reads that take its rows. Releasing the last one closes the query.
+  void AddReader() { ++readers_; }
+  ErrorCode ReleaseReader();
+
   // ---- The rows
 
   enum class Headings { Keep, Replace };
@@ -81,6 +85,7 @@ class InfoLibQuery : public QMObject {
   std::array<uint8_t, 11> options_ = kQueryOptions;
   std::optional<SQLConnectInfo> connection_;  // It is there when the sessions are logged on.
   DriverHandle query_ = 0;
+  size_t readers_ = 0;
   SavedDataSet savedData_;
   std::string savedDataPath_;
   std::optional<SavedDataDescription> info_;

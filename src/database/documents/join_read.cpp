@@ -141,8 +141,13 @@ ErrorCode DBJoinRead::showQuery(DBOpenedDatabase& database, const DBReadArgument
 
 ErrorCode DBJoinRead::openGroup(DBOpenedDatabase& database, NodeGroup group,
                                 const DBReadArguments& arguments) {
-  if (group[0]->table.IsServerSource()) return openServerQuery(database, group, arguments);
-  return openFileNode(database, *group[0]);
+  if (!group[0]->table.IsServerSource()) return openFileNode(database, *group[0]);
+  const ErrorCode result = openServerQuery(database, group, arguments);
+  if (result != error::serverNotOpened || !group[0]->table.IsOpen()) return result;
+  // The session was lost since its last use. It has been dropped now, so the second try logs on again.
+  for (DBReadNode* node : group)
+    if (node->table.IsOpen()) (void)node->table.CloseDataFile();
+  return openServerQuery(database, group, arguments);
 }
 
 // Also: OpenServerQueries, AppendRangesTo, BuildSortDescriptor.

@@ -167,6 +167,23 @@ TEST_CASE_FIXTURE(QueryTest, "A report reads a query's rows, and runs it again u
   CHECK(puppet.logOns == 1);
 }
 
+TEST_CASE_FIXTURE(QueryTest, "Browsing a query leaves it open for the report that is reading it") {
+  LinkedTables report;
+  REQUIRE(report.database.SetDocument(&document) == 0);
+  REQUIRE(document.Run(true) == 0);
+  report.use("Query.id");
+  REQUIRE(report.definition.PrepareRead() == 0);
+  CHECK(report.definition.BrowseValues(report.field("Query.id"), 1, [](std::string_view) { return true; }) ==
+        0);
+
+  Texts rows;
+  std::string row;
+  for (bool got = true; report.next(row, got) == 0 && got;) rows.push_back(row);
+  CHECK(rows == Texts{"1", "", "3"});
+  report.definition.EndRead();
+  CHECK_FALSE(document.query->HasOpenQuery());
+}
+
 TEST_CASE_FIXTURE(QueryTest, "Rows are pulled only as far as they are asked for, and come as texts") {
   rowCount = 250;
   REQUIRE(document.Run(true) == 0);

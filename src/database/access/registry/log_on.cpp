@@ -2,6 +2,7 @@
 
 #include "database/access/registry/driver_registry.h"
 #include "database/access/registry/opened_list.h"
+#include "database/access/registry/silent_log_on.h"
 
 namespace vr {
 namespace {
@@ -71,16 +72,17 @@ ErrorCode DBRegistryLogOnSession(std::string_view driverName, DBServerLogOn& log
 
   std::shared_ptr<PhysSQLDriver> driver;
   if (auto e = DBRegistry().GetDriver(driverName, driver)) return QMSetError(error::serverNotOpened, e);
+  const bool mayPrompt = wanted.mayPrompt && !DBSilentLogOn::IsInForce();
   DBLogOnTexts texts = logOn;
   // A driver that cannot be asked for the type may still log on.
   if (texts.serverType.empty()) {
     const ErrorCode asked = fetchServerType(*driver, texts.serverName, texts.serverType);
-    if (asked == error::serverNotOpened && !leavesServerToUser(texts, wanted.mayPrompt)) return asked;
+    if (asked == error::serverNotOpened && !leavesServerToUser(texts, mayPrompt)) return asked;
   }
 
   auto session = std::make_shared<DBSession>(driver, texts);
   session->connectBuffer = wanted.connectBuffer;
-  SQLLogOnRequest request = {.password = logOn.password, .noPrompt = !wanted.mayPrompt};
+  SQLLogOnRequest request = {.password = logOn.password, .noPrompt = !mayPrompt};
   if (auto e = session->LogOn(request)) {
     if (e == error::userCancelled) return e;
     // In the driver's dialog the user may have named a log-on that is open already.

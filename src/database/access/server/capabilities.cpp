@@ -10,6 +10,7 @@
 #include "database/access/table_driver.h"
 #include "database/dictionary/document.h"
 #include "database/documents/document_fields.h"
+#include "database/documents/document_order.h"
 #include "database/sources/server_source.h"
 
 namespace vr {
@@ -65,7 +66,10 @@ ErrorCode indexServesRanges(const DBOpenedDatabase& database, bool& serves) {
 
 ErrorCode askFileDriver(DBOpenedDatabase& database, SQLCapability capability, bool& can) {
   if (database.HasDocument()) {
-    can = capability == SQLCapability::Loaded;
+    if (capability == SQLCapability::Sorts) return DBDefCheckIndexUse(database, DBSortDemand::AllFields, can);
+    can = capability == SQLCapability::Loaded ||
+          (capability == SQLCapability::Ranges &&
+           DBSourceReadsRanges(*database.document->CollectTables().front()));
     return 0;
   }
   std::shared_ptr<PhysDbDriver> driver;

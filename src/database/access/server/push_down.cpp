@@ -1,6 +1,7 @@
 #include "database/access/server/push_down.h"
 
 #include <algorithm>
+#include <set>
 
 #include "database/access/read/driver_ranges.h"
 #include "database/access/read/field_services.h"
@@ -11,6 +12,8 @@
 #include "database/access/server/table_log_on.h"
 #include "database/dictionary/document.h"
 #include "database/documents/document_fields.h"
+#include "database/documents/join_read.h"
+#include "database/sources/server_source.h"
 #include "report/fields/database_field.h"
 #include "report/fields/summary_field.h"
 
@@ -44,21 +47,47 @@ class ReadDescriber {
 
   void describe() {
     pushed_.groupsRefused = !request_.groups.empty() || !request_.summaries.empty();
-    if (database_.HasDocument()) return describeForDocument();
     wantExpressions();
     wantColumns();
     if (!pushed_.groupsRefused && request_.ranges.empty() && !request_.selection && request_.sorts.empty() &&
         request_.expressions.empty())
       return;
 
-    QMThrowError(DBDefPlanTables(database_, plan_));
-    if (!plan_.driving.empty() && plan_.driving[0]->record->isServerTable)
+    if (database_.HasDocument())
+      planDocumentTables();
+    else
+      planOwnTables();
+    if (server_)
       describeForServer();
     else
       describeForFiles();
   }
 
  private:
+  // ---- The tables that drive the read
+
+  void planOwnTables() {
+    DBReadPlan plan;
+    QMThrowError(DBDefPlanTables(database_, plan));
+    for (const DBReadTable* table : plan.driving) drivingTables_.insert(table->record->name);
+    allTablesDrive_ = plan.driving.size() == plan.tables.size();
+    if (!plan.driving.empty() && plan.driving[0]->record->isServerTable)
+      server_.emplace(database_.Connection(), *plan.driving[0]->record);
+  }
+
+  // A query delivers its result as it is, so none of its tables is handed anything.
+  void planDocumentTables() {
+    if (database_.document->AsQuery()) return;
+    DBJoinPlan plan(*database_.document);
+    std::vector<DictField*> fields;
+    QMThrowError(DBPlanDocumentTables(database_, plan, fields));
+    for (const DBReadNode* node : plan.Driving()) drivingTables_.insert(node->table.GetTableName());
+    allTablesDrive_ = plan.Driving().size() == plan.Nodes().size();
+    if (plan.Driving().empty()) return;
+    if (auto* source = dynamic_cast<DBServerTableSource*>(&plan.Driving()[0]->table))
+      server_.emplace(*source);
+  }
+
   // ---- Fields
 
   const ReadRequest::Expression& expressionOf(const RequestField& field) const {
@@ -74,20 +103,47 @@ class ReadDescriber {
     return {table, *number};
   }
 
-  FieldType typeOf(const RequestField& field) const {
-    return field.table.empty() ? expressionOf(field).type : columnOf(field).record().type;
+  DictField& documentFieldOf(const RequestField& field) const {
+    DictField* shown = DBFindDocumentField(database_, field.table + "." + field.name);
+    if (!shown) QMThrowError(QMSetError(error::notSupported));
+    return *shown;
   }
 
-  // The field under the names that the driver is given.
+  DBFieldHandle handleOf(const RequestField& field) const {
+    if (database_.HasDocument()) return database_.fields.Add(documentFieldOf(field));
+    return database_.fields.Add(columnOf(field));
+  }
+
+  FieldType typeOf(const RequestField& field) const {
+    if (field.table.empty()) return expressionOf(field).type;
+    return database_.HasDocument() ? documentFieldOf(field).GetValueType() : columnOf(field).record().type;
+  }
+
+  // The field under the names that the driver is given. One that only a document knows keeps its own.
   RequestField storedName(const RequestField& field) const {
     if (field.table.empty()) return {{}, expressionOf(field).name};
+    if (database_.HasDocument()) {
+      const DBTableField* physical = documentFieldOf(field).GetPhysicalField();
+      return physical ? RequestField{physical->GetOwner().GetTableName(), physical->GetName()} : field;
+    }
     const DBTableColumn column = columnOf(field);
     return {column.table->name, column.record().name};
   }
 
+  // The read of a document translates its wanted fields itself.
+  RequestField wantedName(const RequestField& field) const {
+    const RequestField stored = storedName(field);
+    return database_.HasDocument() ? field : stored;
+  }
+
+  // Whether the driver of the driving tables has the very values that the report sees.
   bool isInDrivingRead(const RequestField& field) const {
-    return field.table.empty() ||
-           std::ranges::count(plan_.driving, columnOf(field).table, &DBReadTable::record);
+    if (field.table.empty()) return true;
+    if (database_.HasDocument()) {
+      const DBTableField* physical = documentFieldOf(field).GetPhysicalField();
+      if (!physical || physical->GetPhysFieldInfo().type != typeOf(field)) return false;
+    }
+    return drivingTables_.contains(storedName(field).table);
   }
 
   void wantExpressions() {
@@ -105,8 +161,8 @@ class ReadDescriber {
   // The report needs all that it names, for it may have to select, sort and group by itself.
   void wantColumns() {
     forEachNamedField([&](const RequestField& field) {
-      const RequestField stored = storedName(field);
-      if (!stored.table.empty()) query_.wantedFields.push_back({stored.table, stored.name});
+      const RequestField wanted = wantedName(field);
+      if (!wanted.table.empty()) query_.wantedFields.push_back({wanted.table, wanted.name});
     });
   }
 
@@ -139,44 +195,15 @@ class ReadDescriber {
            });
   }
 
-  // A document's tables get the ranges that an index serves. All other work is left to the report.
-  void describeForDocument() {
-    wantExpressions();
-    forEachNamedField([&](const RequestField& field) {
-      if (field.table.empty()) return;
-      if (!documentFieldOf(field)) QMThrowError(QMSetError(error::notSupported));
-      query_.wantedFields.push_back({field.table, field.name});
-    });
-    const auto takes = [&](const NamedFieldRanges& ranges) {
-      const DictField* field = documentFieldOf({ranges.table, ranges.field});
-      return field && field->GetValueType() == ranges.type && !IsStringOrMemoType(ranges.type);
-    };
-    DBPushedSelection selection;
-    QMThrowError(DBPushSelection(
-        request_, {.nullsBecomeValues = database_.options.convertNullFieldToDefault, .takes = takes},
-        selection));
-    std::vector<ColumnRanges> conditions;
-    for (const auto& [table, range] : selection.ranges)
-      conditions.push_back(
-          columnRangesOf(database_.fields.Add(*documentFieldOf({table, range.fieldName})), range));
-    DBDefSetRangeFields(database_, std::move(conditions));
-    pushed_.wholeSelection = request_.ranges.empty() && !request_.selection;
-    pushed_.wholeOrder = request_.sorts.empty();
-  }
-
-  DictField* documentFieldOf(const RequestField& field) const {
-    return DBFindDocumentField(database_, field.table + "." + field.name);
-  }
-
   // ---- Data files. Their drivers get what an index serves, and know nothing of the report's order of texts.
 
   void describeForFiles() {
     if (!request_.expressions.empty()) QMThrowError(QMSetError(error::notSupported));
     std::vector<ColumnRanges> conditions;
     for (const auto& [table, range] : pushSelection({}, /*takesTexts=*/false).ranges) {
-      const DBTableColumn column = columnOf({table, range.fieldName});
-      if (column.record().type == range.type)
-        conditions.push_back(columnRangesOf(database_.fields.Add(column), range));
+      const RequestField field = {table, range.fieldName};
+      if (typeOf(field) == range.type)
+        conditions.push_back(columnRangesOf(handleOf(field), range));
       else
         pushed_.wholeSelection = false;
     }
@@ -187,16 +214,16 @@ class ReadDescriber {
     std::vector<DBSortField> order;
     if (canPushOrder(/*ordersTexts=*/false))
       for (const ReadRequest::Sort& sort : request_.sorts)
-        order.push_back({database_.fields.Add(columnOf(sort.field)), sort.descending});
+        order.push_back({handleOf(sort.field), sort.descending});
     DBDefSetTableOrder(database_, std::move(order), /*complete=*/true);
     pushed_.wholeOrder = database_.sortOrder.fields.size() == request_.sorts.size();
   }
 
   // ---- A server
 
-  bool serverCan(SQLCapability capability) const {
+  bool serverCan(SQLCapability capability) {
     bool can = false;
-    QMThrowError(DBTableLogOnInfo(database_.Connection(), *plan_.driving[0]->record).Ask(capability, can));
+    QMThrowError(server_->Ask(capability, can));
     return can;
   }
 
@@ -242,11 +269,13 @@ class ReadDescriber {
     };
     const auto canBeComputed = [&](const ReadRequest::Summary& summary) {
       const bool picksValue = summary.operation == vrSTMaximum || summary.operation == vrSTMinimum;
-      return uint32_t(summary.operation) <= uint32_t(vrSTDistinctCount) &&
+      return isInDrivingRead(summary.of) && uint32_t(summary.operation) <= uint32_t(vrSTDistinctCount) &&
              (ordersTexts || !picksValue || !IsStringOrMemoType(typeOf(summary.of)));
     };
-    return plan_.driving.size() == plan_.tables.size() && !database_.options.selectDistinct &&
+    return allTablesDrive_ && !database_.options.selectDistinct &&
            !database_.options.convertNullFieldToDefault && !query_.userParts.orderBy.IsEdited() &&
+           std::ranges::all_of(request_.groups,
+                               [&](const RequestField& group) { return isInDrivingRead(group); }) &&
            std::ranges::all_of(request_.fields, isGrouped) &&
            std::ranges::all_of(request_.sorts, isGrouped, &ReadRequest::Sort::field) &&
            std::ranges::all_of(request_.summaries, canBeComputed);
@@ -258,7 +287,7 @@ class ReadDescriber {
     query_.groupOnServer = true;
     for (const RequestField& group : request_.groups) query_.groups.push_back(sortBy(group));
     for (const ReadRequest::Summary& summary : request_.summaries) {
-      const RequestField of = storedName(summary.of);
+      const RequestField of = wantedName(summary.of);
       query_.wantedFields.push_back(
           {of.table, of.name, SQLSummary(summary.operation), of.table.empty(), summary.type, summary.length});
     }
@@ -273,7 +302,9 @@ class ReadDescriber {
   const ReadRequest& request_;
   SQLQueryArguments& query_;
   DBPushDown& pushed_;
-  DBReadPlan plan_;
+  std::set<std::string> drivingTables_;  // Their names are those that their driver is given.
+  bool allTablesDrive_ = false;
+  std::optional<DBTableLogOnInfo> server_;  // It is there when the driving tables lie on one.
 };
 
 // The place of the n-th wanted field of the read for which `counts` holds.

@@ -1,6 +1,7 @@
 #include "database/access/server/table_log_on.h"
 
 #include "database/access/registry/driver_registry.h"
+#include "database/access/registry/silent_log_on.h"
 #include "database/access/table_driver.h"
 #include "database/dictionary/document.h"
 #include "database/sources/server_source.h"
@@ -12,9 +13,12 @@ DBTableLogOnInfo::DBTableLogOnInfo(DBOpenedDatabase& database) {
   if (!database.HasDocument()) {
     *this = DBTableLogOnInfo(database.Connection(), *database.Connection().Tables().front());
   } else if (auto* source = dynamic_cast<DBServerTableSource*>(database.document->CollectTables().front())) {
-    *this = DBTableLogOnInfo(source->GetSession());
-    source_ = source;
+    *this = DBTableLogOnInfo(*source);
   }
+}
+
+DBTableLogOnInfo::DBTableLogOnInfo(DBServerTableSource& source) : DBTableLogOnInfo(source.GetSession()) {
+  source_ = &source;
 }
 
 DBTableLogOnInfo::DBTableLogOnInfo(DBConnectionRecord& connection, DBTableRecord& table)
@@ -46,6 +50,7 @@ ErrorCode DBTableLogOnInfo::GetDriver(PhysSQLDriver*& driver) {
 ErrorCode DBTableLogOnInfo::Refresh() {
   if (IsLoggedOn()) return 0;
   if (source_) {
+    const DBSilentLogOn withoutPrompts;
     if (auto e = source_->LogOnSession(DBServerTableSource::Share::Everyone)) return e;
     session_ = DBRegistry().LookupSession(source_->GetSession());
     return 0;

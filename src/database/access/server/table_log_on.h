@@ -13,6 +13,7 @@ class DBTableLogOnInfo {
   // None of them logs on. Of a database, it looks at the first table, or at that of its document.
   explicit DBTableLogOnInfo(DBOpenedDatabase&);
   DBTableLogOnInfo(DBConnectionRecord&, DBTableRecord&);
+  explicit DBTableLogOnInfo(DBServerTableSource&);
   explicit DBTableLogOnInfo(DBSessionHandle);
 
   bool UsesServer() const { return table_ || source_ || session_; }
@@ -24,7 +25,7 @@ class DBTableLogOnInfo {
   // The driver, also without a log-on. Without a server it answers error::notImplemented.
   ErrorCode GetDriver(PhysSQLDriver*&);
 
-  // Looks again, and logs on when there is no session; a report's own table never prompts. Without a server
+  // Looks again, and logs on when there is no session; it never prompts. Without a server
   // it answers error::notImplemented; otherwise it fails as DBReadyTableSession does.
   ErrorCode Refresh();
   // Logs on if necessary. What the driver does not know is no.

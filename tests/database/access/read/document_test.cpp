@@ -3,10 +3,15 @@
 #include "database/access/read/driver_ranges.h"
 #include "database/access/read/field_services.h"
 #include "database/access/read/shop.h"
+#include "database/access/registry/opened_list.h"
+#include "database/access/server/capabilities.h"
 #include "database/access/server/push_down.h"
+#include "database/definition/link_info.h"
 #include "database/documents/document_fields.h"
+#include "database/sources/server_source.h"
 #include "platform/window/message_box.h"
 #include "platform/window/script.h"
+#include "support/sample_database.h"
 
 using namespace vr;
 
@@ -25,6 +30,12 @@ struct NotedChanges final : DBChangeListener {
 ValueBytes wholeValueFor(const DictField& field, int32_t number) {
   return field.GetValueType() == FieldType::Number ? ValueBytes::Of(number * kNumberScale)
                                                    : ValueBytes::Of(number);
+}
+
+bool documentServerCan(DocumentShop& shop, SQLCapability capability) {
+  bool can = false;
+  REQUIRE(shop.definition.ServerCan(capability, can) == 0);
+  return can;
 }
 
 }  // namespace
@@ -102,6 +113,105 @@ TEST_CASE("an index of a document's driving file serves the order, but not one t
   CHECK(served);
   CHECK(shop.rows() ==
         shopQuery("SELECT topic, name FROM calls JOIN customers ON id = customer ORDER BY topic"));
+}
+
+TEST_CASE("a request is sorted by what drives a document's read, but never by one of its formulas") {
+  for (const Place place : {Place::XBase, Place::Sqlite, Place::Postgres}) {
+    DocumentShop shop;
+    shop.add("customers", place).shownName = "Clients";
+    shop.document.field("Clients.id").SetName("number");
+    shop.document.addFormula("minus", "-{Clients.number}");
+    shop.use("Clients.number");
+    const bool descending = place != Place::XBase;  // The file's index ascends.
+    REQUIRE(shop.definition.DescribeRead({.sorts = {{{"Clients", "number"}, descending}}}) == 0);
+    CHECK(documentServerCan(shop, SQLCapability::Sorts));
+    CHECK(shop.rows() ==
+          shopQuery(std::string("SELECT id FROM customers ORDER BY id") + (descending ? " DESC" : "")));
+
+    REQUIRE(shop.definition.DescribeRead({.sorts = {{{"Formulas", "minus"}}}}) == 0);
+    CHECK_FALSE(documentServerCan(shop, SQLCapability::Sorts));
+  }
+}
+
+TEST_CASE("the server selects by a document's texts, and sums its groups up") {
+  for (const Place place : {Place::Sqlite, Place::Postgres}) {
+    DocumentShop shop;
+    shop.add("orders", place).shownName = "Sales";
+    shop.document.field("Sales.region").SetName("area");
+    shop.document.addFormula("next", "{Sales.customer} + 1");
+    shop.use("Sales.customer");
+    const std::string region = shopQuery("SELECT min(region) FROM orders").at(0);
+    const RangeElement only = {ValueBytes::OfText(region), ValueBytes::OfText(region), true, true};
+    ReadRequest request = {.groups = {{"Sales", "customer"}},
+                           .summaries = {{{"Sales", "id"}, vrSTSum}},
+                           .ranges = {{"Sales", "area", FieldType::String, 21, true, {only}}}};
+    REQUIRE(shop.definition.DescribeRead(request) == 0);
+    CHECK(documentServerCan(shop, SQLCapability::Selects));
+    REQUIRE(shop.definition.PrepareRead() == 0);
+    REQUIRE(shop.definition.DeliversGroups());
+    DBFieldPosition sum;
+    REQUIRE(shop.definition.FindReadSummary(0, sum) == 0);
+    Rows rows;
+    std::string row;
+    for (bool got = true; shop.next(row, got) == 0 && got;)
+      rows.push_back(row + "|" +
+                     std::to_string(int(valueAs<double>(&shop.record[sum.offset]) / kNumberScale)));
+    CHECK(sorted(rows) == sorted(shopQuery("SELECT customer, sum(id) FROM orders WHERE region = '" + region +
+                                           "' GROUP BY customer")));
+    shop.definition.EndRead();
+
+    request.summaries[0].of = {"Formulas", "next"};
+    REQUIRE(shop.definition.DescribeRead(request) == 0);
+    CHECK_FALSE(documentServerCan(shop, SQLCapability::Selects));
+    CHECK(sorted(shop.rows()) ==
+          sorted(shopQuery("SELECT customer FROM orders WHERE region = '" + region + "'")));
+  }
+}
+
+TEST_CASE("a document's read outlasts a lost connection, and asks nobody for a password") {
+  const SampleDatabase sample(BackEnd::Postgres, "CREATE TABLE t(n int); INSERT INTO t VALUES (7)");
+  DocumentShop shop;
+  DBServerLogOn logOn = postgresLogOn(sample.server());
+  auto& table =
+      static_cast<DBServerTableSource&>(*shop.document.addServerTable("t", logOn).GetPhysicalTable());
+  shop.use("t.n");
+  CHECK(shop.rows() == Rows{"7"});
+  sample.postgres().killConnections();
+  CHECK(shop.rows() == Rows{"7"});
+
+  DBDropLostSession(table.GetSession());
+  logOn.password = "wrong";
+  table.SetLogOn(logOn);
+  CHECK(shop.definition.PrepareRead() == error::serverNotOpened);
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("the definition lists, replaces and removes a document's links") {
+  DocumentShop shop;
+  shop.add("orders", Place::XBase);
+  shop.add("customers", Place::XBase);
+  shop.link({"orders.customer", "customers.id"});
+  DBLinkInfo link;
+  REQUIRE(shop.definition.GetLinkCount() == 1);
+  REQUIRE(shop.definition.GetLinkInfo(0, link) == 0);
+  CHECK(link == DBLinkInfo{.fromTable = 0, .toTable = 1, .fromFields = {1}, .toFields = {0}, .index = 0});
+
+  DBLinkInfo changed = link;
+  changed.toFields = {99};
+  CHECK(shop.definition.AddLink(changed) == error::fieldsNotLinked);
+  changed.toFields = link.toFields;
+  changed.lookupType = DBLookupType::Series;
+  REQUIRE(shop.definition.AddLink(changed) == 0);
+  REQUIRE(shop.definition.GetLinkCount() == 1);
+  REQUIRE(shop.definition.GetLinkInfo(0, link) == 0);
+  CHECK(link == changed);
+
+  shop.use("orders.id customers.name");
+  REQUIRE(shop.definition.PrepareRead() == 0);
+  CHECK(shop.definition.RemoveLink(0, 1) == error::databaseAlreadyRead);
+  shop.definition.EndRead();
+  CHECK(shop.definition.RemoveLink(0, 1) == 0);
+  CHECK(shop.document.links.empty());
 }
 
 TEST_CASE("the server computes expressions behind a document's fields") {
