@@ -197,24 +197,23 @@ std::optional<Cell> parseMoment(std::string_view text) {
   return day == kNoDate ? Cell::time(micros) : Cell::timestamp(day, micros);
 }
 
-std::optional<double> movePoint(const Cell& cell, int places) {
-  switch (cell.kind) {
-    case CellKind::Boolean:
-    case CellKind::Decimal:
-      if (cell.integer >= -kLargestExactInteger && cell.integer <= kLargestExactInteger)
-        return exactTimesPowerOfTen(double(cell.integer), places - cell.scale);
-      break;
-    case CellKind::Real: {
-      // Most numbers are whole hundredths, and need no text.
-      constexpr double kFewDigits = 1e12;
-      if (!(std::abs(cell.real) < kFewDigits)) break;
-      const auto hundredths = double(int64_t(cell.real * 100 + std::copysign(0.5, cell.real)));
-      if (hundredths / 100 == cell.real) return exactTimesPowerOfTen(hundredths, places - 2);
-      break;
-    }
-    case CellKind::Text: break;
-    default: return {};
+bool movePointWithoutText(const Cell& cell, int places, double& moved) {
+  if (cell.kind == CellKind::Decimal || cell.kind == CellKind::Boolean) {
+    if (cell.integer < -kLargestExactInteger || cell.integer > kLargestExactInteger) return false;
+    moved = exactTimesPowerOfTen(double(cell.integer), places - cell.scale);
+    return true;
   }
+  constexpr double kFewDigits = 1e12;
+  if (cell.kind != CellKind::Real || !(std::abs(cell.real) < kFewDigits)) return false;
+  const auto hundredths = double(int64_t(cell.real * 100 + std::copysign(0.5, cell.real)));
+  if (hundredths / 100 != cell.real) return false;
+  moved = exactTimesPowerOfTen(hundredths, places - 2);
+  return true;
+}
+
+std::optional<double> movePoint(const Cell& cell, int places) {
+  if (double moved; movePointWithoutText(cell, places, moved)) return moved;
+  if (cell.kind != CellKind::Decimal && cell.kind != CellKind::Real && cell.kind != CellKind::Text) return {};
   CellTextRoom room;
   return movePointInText(textOf(cell, room), places);
 }

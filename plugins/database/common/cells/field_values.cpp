@@ -46,14 +46,29 @@ std::optional<int16_t> booleanFieldOf(const Cell& cell) {
 
 // ---- Writing and reading slots
 
+template <class Value>
+Written putValue(Value value, char* slot) {
+  std::memcpy(slot, &value, sizeof value);
+  return Written::Value;
+}
+
 // To pass the optional results from call to call would take longer than to compute them.
 template <auto convert>
-[[gnu::flatten]] Written writeFixed(const Cell& cell, char* slot, uint16_t) {
-  if (const auto value = convert(cell)) {
-    std::memcpy(slot, &*value, sizeof *value);
-    return Written::Value;
-  }
+[[gnu::flatten, gnu::noinline]] Written writeFixed(const Cell& cell, char* slot, uint16_t) {
+  if (const auto value = convert(cell)) return putValue(*value, slot);
   return cell.kind == CellKind::Text && withoutBlanks(cell.bytes).empty() ? Written::Null : Written::Misfit;
+}
+
+// For the same reason these two write the usual cells without any optional.
+[[gnu::flatten]] Written writeNumber(const Cell& cell, char* slot, uint16_t length) {
+  if (double number; movePointWithoutText(cell, kPlacesOfHundredths, number)) return putValue(number, slot);
+  return writeFixed<hundredthsOf>(cell, slot, length);
+}
+
+Written writeBoolean(const Cell& cell, char* slot, uint16_t length) {
+  if (cell.kind == CellKind::Boolean || cell.kind == CellKind::Decimal)
+    return putValue<int16_t>(cell.integer != 0, slot);
+  return writeFixed<booleanFieldOf>(cell, slot, length);
 }
 
 Written writeString(const Cell& cell, char* slot, uint16_t length) {
@@ -62,8 +77,8 @@ Written writeString(const Cell& cell, char* slot, uint16_t length) {
   std::string_view text = cell.kind == CellKind::Text ? cell.bytes : textOf(cell, room);
   if (text.size() >= length) text = cutText(text, length - 1);
   // A text ends at its first zero, so that all behind the zero in a slot is always zero.
-  size_t size = 0;
-  for (; size < text.size() && text[size]; ++size) slot[size] = text[size];
+  size_t size = text.empty() ? 0 : strnlen(text.data(), text.size());
+  std::copy_n(text.data(), size, slot);
   for (; size < length && slot[size]; ++size) slot[size] = 0;
   return Written::Value;
 }
@@ -108,15 +123,15 @@ struct FieldForm {
 };
 constexpr FieldForm kFieldForms[] = {
     {FieldType::String, writeString, readString},
-    {FieldType::Number, writeFixed<hundredthsOf>, readNumber},
-    {FieldType::Currency, writeFixed<hundredthsOf>, readNumber},
+    {FieldType::Number, writeNumber, readNumber},
+    {FieldType::Currency, writeNumber, readNumber},
     {FieldType::Int32s, writeFixed<smallIntegerOf<int32_t>>, readInteger<int32_t>},
     {FieldType::Int32u, writeFixed<smallIntegerOf<uint32_t>>, readInteger<uint32_t>},
     {FieldType::Int16s, writeFixed<smallIntegerOf<int16_t>>, readInteger<int16_t>},
     {FieldType::Int16u, writeFixed<smallIntegerOf<uint16_t>>, readInteger<uint16_t>},
     {FieldType::Int8s, writeFixed<smallIntegerOf<int8_t>>, readInteger<int8_t>},
     {FieldType::Int8u, writeFixed<smallIntegerOf<uint8_t>>, readInteger<uint8_t>},
-    {FieldType::Boolean, writeFixed<booleanFieldOf>, readBoolean},
+    {FieldType::Boolean, writeBoolean, readBoolean},
     {FieldType::Date, writeFixed<dayOf>, readDate},
     {FieldType::Time, writeFixed<secondsOf>, readTime},
     {FieldType::DateTime, writeFixed<dateTimeOf>, readDateTime},

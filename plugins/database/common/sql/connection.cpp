@@ -9,12 +9,11 @@ std::vector<std::vector<std::string>> Connection::catalogRows(const std::string&
                                                               const std::vector<std::string>& parameters) {
   std::vector<Cell> values;
   for (const std::string& parameter : parameters) values.push_back(Cell::text(parameter));
-  const auto statement = prepare(query);
-  statement->run(values);
+  const auto answer = ask(query, values);
 
   std::vector<std::vector<std::string>> rows;
   CellTextRoom room;
-  while (const Cell* cells = statement->next()) {
+  while (const Cell* cells = answer->next()) {
     auto& row = rows.emplace_back();
     for (const Cell& cell : std::span(cells, columns)) row.emplace_back(textOf(cell, room));
   }

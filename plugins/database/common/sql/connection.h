@@ -36,10 +36,11 @@ struct Column {
   std::string name;
   std::string comment;
   ColumnKind kind = ColumnKind::Text;
-  uint32_t characters = 0;  // The declared length of a text; 0 when it has none.
-  std::string castTo;       // The type that it is selected as, where its own cannot be read.
-  bool isPadded = false;    // Blanks fill it up to its length, which the database's functions do not see.
-  bool isSingle = false;    // A float of 32 bits, which means its shortest text.
+  uint32_t characters = 0;     // The declared length of a text; 0 when it has none.
+  std::string castTo;          // The type that it is selected as, where its own cannot be read.
+  bool isPadded = false;       // Blanks fill it up to its length, which the database's functions do not see.
+  bool isSingle = false;       // A float of 32 bits, which means its shortest text.
+  bool equalsByBytes = false;  // Its collation is known to take only the same bytes for equal.
 };
 
 struct Parameter {
@@ -139,6 +140,8 @@ class Connection {
   virtual std::unique_ptr<Dialect> dialect(LetterCase) = 0;  // It must not outlive the transaction.
 
  protected:
+  // Runs a query with a small result once.
+  virtual std::unique_ptr<Rows> ask(const std::string& query, std::span<const Cell> parameters) = 0;
   // Runs a query of the catalog, and answers the texts of its cells.
   std::vector<std::vector<std::string>> catalogRows(const std::string& query, size_t columns,
                                                     const std::vector<std::string>& parameters = {});

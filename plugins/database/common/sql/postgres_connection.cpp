@@ -52,13 +52,15 @@ constexpr char kPostgresUnicodeCollation[] = R"(
 
 // A domain counts as the type that it is based on.
 constexpr char kPostgresColumns[] = R"(
-  WITH RECURSIVE c(number, name, type, modifier) AS (
-    SELECT attnum, attname, atttypid, atttypmod FROM pg_attribute
+  WITH RECURSIVE c(number, name, type, modifier, rules) AS (
+    SELECT attnum, attname, atttypid, atttypmod, attcollation FROM pg_attribute
     WHERE attrelid = $1::regclass AND attnum > 0 AND NOT attisdropped
     UNION ALL
-    SELECT number, name, typbasetype, typtypmod FROM c JOIN pg_type t ON t.oid = type WHERE typtype = 'd')
-  SELECT name, col_description($1::regclass, number), type::bigint, modifier FROM c
-  WHERE (SELECT typtype FROM pg_type t WHERE t.oid = type) <> 'd' ORDER BY number)";
+    SELECT number, name, typbasetype, typtypmod, rules FROM c JOIN pg_type t ON t.oid = type
+    WHERE typtype = 'd')
+  SELECT name, col_description($1::regclass, number), type::bigint, modifier,
+         (SELECT collisdeterministic::int FROM pg_collation WHERE oid = rules)
+  FROM c WHERE (SELECT typtype FROM pg_type t WHERE t.oid = type) <> 'd' ORDER BY number)";
 
 constexpr char kPostgresIndexes[] = R"(
   SELECT relname, attname, indisunique::int, indoption[position] & 1
@@ -169,8 +171,8 @@ class PostgresConnection final : public Connection {
   std::vector<Column> columns(const Table& table) override {
     if (table.isProcedure()) return resultColumns("SELECT * FROM " + sourceOf(table) + " AS result");
     std::vector<Column> columns;
-    for (const auto& row : catalogRows(kPostgresColumns, 4, {quoteTable(table)})) {
-      columns.push_back({.name = row[0], .comment = row[1]});
+    for (const auto& row : catalogRows(kPostgresColumns, 5, {quoteTable(table)})) {
+      columns.push_back({.name = row[0], .comment = row[1], .equalsByBytes = row[4] == "1"});
       setPostgresType(columns.back(), uint32_t(std::stoul(row[2])), std::stoi(row[3]));
     }
     return columns;
@@ -212,6 +214,10 @@ class PostgresConnection final : public Connection {
 
  private:
   PGconn* handle() const { return connection_.get(); }
+
+  std::unique_ptr<Rows> ask(const std::string& query, std::span<const Cell> parameters) override {
+    return askPostgres(handle(), query, parameters);
+  }
 
   void completeLogOn() {
     PostgresPollingStatusType status = PGRES_POLLING_WRITING;

@@ -65,7 +65,7 @@ class PostgresDialect final : public Dialect {
       const std::string text =
           column.isPadded ? "rpad(" + value + ", " + std::to_string(column.characters) + ')' : value;
       if (collation_.empty()) return ValueForms{.exact = text};
-      return textForms(mayBeCut(given) ? cutForField(text, given.length) : text);
+      return textForms(column, mayBeCut(given) ? cutForField(text, given.length) : text);
     }
     if (given.type == FieldType::Boolean && column.kind == ColumnKind::Boolean) {
       ValueForms forms = plainForms(value, value);
@@ -109,13 +109,15 @@ class PostgresDialect final : public Dialect {
            " COLLATE \"C\"";
   }
 
-  ValueForms textForms(const std::string& text) const {
+  ValueForms textForms(const Column& column, const std::string& text) const {
     std::vector<std::string> characters;
     for (const int code : kWhiteSpaceCodes) characters.push_back("chr(" + std::to_string(code) + ')');
+    // A COLLATE clause hides from the planner how wide a column is. It then sorts rows that it could hash.
+    const std::string key = column.equalsByBytes && !ignoresCase_ ? text : folded(text);
     return {.exact = text,
             .compared = folded("rtrim(" + text + ", " + joined(characters, " || ") + ')'),
-            .key = folded(text),
-            .groupName = ignoresCase_ ? "min(" + text + " COLLATE \"C\")" : folded(text)};
+            .key = key,
+            .groupName = ignoresCase_ ? "min(" + text + " COLLATE \"C\")" : key};
   }
 
   Connection& connection_;

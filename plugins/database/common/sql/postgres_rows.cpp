@@ -43,7 +43,7 @@ PostgresResult lastResult(PGconn* connection, PGresult* answer) {
 }
 
 // The rows of one result after the other. All results have the same columns.
-class ResultRows {
+class ResultRows final : public Rows {
  public:
   void take(PostgresResult result) {
     result_ = std::move(result);
@@ -57,15 +57,15 @@ class ResultRows {
     }
   }
 
-  const Cell* next() {
+  const Cell* next() override {
     if (row_ == count_) return nullptr;
     const PGresult* result = result_.get();
     for (int i = 0; i < int(columns_.size()); ++i) {
       const auto size = size_t(PQgetlength(result, row_, i));
       if (size == 0 && PQgetisnull(result, row_, i))
         cells_[i].kind = CellKind::Null;
-      else
-        cells_[i] = columns_[i].decode({PQgetvalue(result, row_, i), size}, columns_[i].spare);
+      else  // The cell is made in its place, as to copy a new one is slow.
+        new (&cells_[i]) Cell(columns_[i].decode({PQgetvalue(result, row_, i), size}, columns_[i].spare));
     }
     ++row_;
     return cells_.data();
@@ -98,6 +98,12 @@ struct PostgresParameters {
     }
   }
 
+  PostgresResult execute(PGconn* connection, const std::string& statement) const {
+    return checkedResult(
+        connection, PQexecParams(connection, statement.c_str(), int(values.size()), nullptr, values.data(),
+                                 lengths.data(), formats.data(), kBinaryFormat));
+  }
+
   std::vector<std::string> texts;
   std::vector<const char*> values;
   std::vector<int> lengths, formats;
@@ -109,10 +115,7 @@ class PostgresCursor final : public Rows {
       : connection_(connection) {
     PostgresParameters parameters;
     parameters.set(cells);
-    const std::string declaration = "DECLARE report_rows NO SCROLL CURSOR FOR " + query;
-    checkedResult(connection, PQexecParams(connection, declaration.c_str(), int(cells.size()), nullptr,
-                                           parameters.values.data(), parameters.lengths.data(),
-                                           parameters.formats.data(), kTextFormat));
+    parameters.execute(connection, "DECLARE report_rows NO SCROLL CURSOR FOR " + query);
     askForBatch(kRowsOfFirstBatch);
   }
 
@@ -197,6 +200,14 @@ class PostgresStatement final : public PreparedStatement {
 void executeOnPostgres(PGconn* connection, const char* statement) {
   checkedResult(connection,
                 PQexecParams(connection, statement, 0, nullptr, nullptr, nullptr, nullptr, kTextFormat));
+}
+
+std::unique_ptr<Rows> askPostgres(PGconn* connection, const std::string& query, std::span<const Cell> cells) {
+  PostgresParameters parameters;
+  parameters.set(cells);
+  auto rows = std::make_unique<ResultRows>();
+  rows->take(parameters.execute(connection, query));
+  return rows;
 }
 
 std::unique_ptr<Rows> streamFromPostgres(PGconn* connection, const std::string& query,

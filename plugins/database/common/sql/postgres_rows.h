@@ -8,6 +8,8 @@
 namespace vr::sql {
 
 void executeOnPostgres(PGconn*, const char* statement);  // For a statement that gives no rows.
+// Fetches the whole result in one exchange with the server.
+std::unique_ptr<Rows> askPostgres(PGconn*, const std::string& query, std::span<const Cell> parameters);
 
 // Reads through a cursor, in batches: the server works on the next one while this one is used.
 std::unique_ptr<Rows> streamFromPostgres(PGconn*, const std::string& query, std::span<const Cell> parameters);

@@ -14,17 +14,17 @@ void RecordWriter::addField(std::string name, size_t cell, FieldType type, uint1
   extras_.push_back({std::move(name), type});
 }
 
-void RecordWriter::write(const Cell* row, FieldArea area) {
-  for (size_t i = 0; i < fields_.size(); ++i) {
-    const Field& field = fields_[i];
+void RecordWriter::writeFields(const Cell* row, FieldArea area) {
+  DriverFlag* isNull = area.nulls;
+  for (const Field& field : fields_) {
     const Cell& cell = row[field.cell];
     Written written = Written::Null;
     if (cell.kind != CellKind::Null) {
       char* slot = reinterpret_cast<char*>(area.values) + field.offset;
-      written = field.write ? field.write(cell, slot, field.length) : writeMemo(cell, slot, extras_[i]);
-      if (written == Written::Misfit) failOnMisfit(extras_[i].name, cell);
+      written = field.write ? field.write(cell, slot, field.length) : writeMemo(cell, slot, extraOf(field));
+      if (written == Written::Misfit) failOnMisfit(extraOf(field).name, cell);
     }
-    area.nulls[i] = written == Written::Null;
+    *isNull++ = written == Written::Null;
   }
 }
 

@@ -20,7 +20,9 @@ class RecordWriter {
   void addField(std::string name, size_t cell, FieldType, uint16_t offset, uint16_t length);
 
   // Throws Failure, naming the field, for a value that does not fit its type.
-  void write(const Cell* row, FieldArea);
+  void write(const Cell* row, FieldArea area) {
+    if (!fields_.empty()) writeFields(row, area);
+  }
 
   // The memo or blob to which a slot of the last record refers, as newDriverMemo makes it. It outlasts its
   // row, until the next one is written. Null when the reference is none of that record.
@@ -38,6 +40,8 @@ class RecordWriter {
     MemoReference reference = 0;
     std::string memo;
   };
+  Extra& extraOf(const Field& field) { return extras_[size_t(&field - fields_.data())]; }
+  void writeFields(const Cell* row, FieldArea);
   Written writeMemo(const Cell&, char* slot, Extra&);
 
   // What each row needs lies close together; the rest of a field has the same position in `extras_`.

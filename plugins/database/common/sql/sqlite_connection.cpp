@@ -16,6 +16,10 @@ namespace {
 
 constexpr int kMillisecondsToWaitForWriter = 10'000;
 
+// In 4 MB of pages the inner tables of most joins stay in memory. Rows are sorted in runs of that size too,
+// by helper threads, while the next run is gathered.
+constexpr char kSqliteResources[] = "PRAGMA cache_size = -4096; PRAGMA threads = 3";
+
 // A declared type has the kind of the first row whose word it contains. A type with none of them, like no
 // type at all, leaves it to the values.
 struct DeclaredType {
@@ -175,6 +179,7 @@ class SqliteConnection final : public Connection {
     checkSqlite(database, addReportFunctions(database));
     // Opening reads nothing yet. This tells whether the file is a database.
     execute("SELECT 1 FROM sqlite_schema LIMIT 1");
+    execute(kSqliteResources);
   }
 
   // A file that has been deleted or replaced stays readable through its old connections.
@@ -248,6 +253,10 @@ class SqliteConnection final : public Connection {
   }
 
  private:
+  std::unique_ptr<Rows> ask(const std::string& query, std::span<const Cell> parameters) override {
+    return stream(query, parameters);
+  }
+
   void execute(const char* statement) {
     checkSqlite(database_.get(), sqlite3_exec(database_.get(), statement, nullptr, nullptr, nullptr));
   }

@@ -1,6 +1,6 @@
 // The functions and collations that sqlite_dialect.h lists.
 #include <cmath>
-#include <unordered_map>
+#include <utility>
 
 #include "framework/base/text.h"
 #include "platform/system/locale.h"
@@ -93,28 +93,56 @@ int collate(void*, int sizeOfA, const void* a, int sizeOfB, const void* b) noexc
                  {static_cast<const char*>(b), size_t(sizeOfB)});
 }
 
-// Texts by which a report groups come again and again.
+// Texts by which a report groups come again and again. Each lies beside its key, and is found through a flat
+// hash table, so that a row touches memory in two places only.
 class SortKeys {
  public:
-  const std::string& of(std::string_view text, uint32_t flags) {
-    if (const auto known = keys_.find(text); known != keys_.end()) return known->second;
-    if (bytes_ > kMostBytes) *this = {};
-    const std::string& key = keys_.emplace(text, sortKey(LOCALE_USER_DEFAULT, flags, text)).first->second;
-    bytes_ += text.size() + key.size() + kBytesOfEntry;
-    return key;
+  // The key holds until the next call.
+  std::string_view of(std::string_view text, uint32_t flags) {
+    if (const Entry& known = placeOf(text); known.isUsed) return keyOf(known);
+    if (bytes_.size() + entries_.size() * sizeof(Entry) > kMostBytes) *this = {};
+    if (2 * ++count_ > entries_.size()) grow();
+    const std::string key = sortKey(LOCALE_USER_DEFAULT, flags, text);
+    Entry& entry = placeOf(text);
+    entry = {uint32_t(bytes_.size()), uint32_t(text.size()), uint32_t(key.size()), /*isUsed=*/true};
+    bytes_.append(text).append(key);
+    return keyOf(entry);
   }
 
  private:
-  static constexpr size_t kMostBytes = 8 << 20, kBytesOfEntry = 100;
-  struct Hash : std::hash<std::string_view> {
-    using is_transparent = void;
+  static constexpr size_t kMostBytes = 8 << 20, kFirstEntries = 64;
+  struct Entry {
+    uint32_t start = 0, textSize = 0, keySize = 0;
+    bool isUsed = false;
   };
-  std::unordered_map<std::string, std::string, Hash, std::equal_to<>> keys_;
-  size_t bytes_ = 0;
+  std::string_view textOf(const Entry& entry) const { return {bytes_.data() + entry.start, entry.textSize}; }
+  std::string_view keyOf(const Entry& entry) const {
+    return {bytes_.data() + entry.start + entry.textSize, entry.keySize};
+  }
+
+  // The entry of the text, or the unused one that it would get.
+  Entry& placeOf(std::string_view text) {
+    for (size_t at = std::hash<std::string_view>()(text);; ++at) {
+      Entry& entry = entries_[at & (entries_.size() - 1)];
+      if (!entry.isUsed || textOf(entry) == text) return entry;
+    }
+  }
+
+  void grow() {
+    for (const Entry& entry : std::exchange(entries_, std::vector<Entry>(2 * entries_.size())))
+      if (entry.isUsed) placeOf(textOf(entry)) = entry;
+  }
+
+  std::vector<Entry> entries_ = std::vector<Entry>(kFirstEntries);  // A power of two, at most half used.
+  size_t count_ = 0;
+  std::string bytes_;
 };
 
+// SQLite sorts texts faster than blobs, but leaves their bytes alone only in a database that is in UTF-8.
+enum class KeyForm { Text, Blob };
+
 // The keys hang on the constant second argument, and so live while the statement runs.
-template <uint32_t flags>
+template <uint32_t flags, KeyForm form>
 void makeSortKey(sqlite3_context* context, sqlite3_value** arguments) {
   constexpr int kConstantArgument = 1;
   std::unique_ptr<SortKeys> made;
@@ -124,8 +152,11 @@ void makeSortKey(sqlite3_context* context, sqlite3_value** arguments) {
     keys = made.get();
   }
   CellTextRoom room;
-  const std::string& key = keys->of(fieldText(arguments, room), flags);
-  sqlite3_result_blob64(context, key.c_str(), key.size(), SQLITE_TRANSIENT);
+  const std::string_view key = keys->of(fieldText(arguments, room), flags);
+  if (form == KeyForm::Text)
+    answerText(context, key);
+  else
+    sqlite3_result_blob64(context, key.data(), key.size(), SQLITE_TRANSIENT);
   if (made)
     sqlite3_set_auxdata(context, kConstantArgument, made.release(),
                         [](void* owned) { std::default_delete<SortKeys>()(static_cast<SortKeys*>(owned)); });
@@ -175,6 +206,7 @@ struct ReportFunction {
   const char* name;
   int argumentCount;
   SqliteFunction call;
+  int encoding = SQLITE_UTF8;  // Of several with one name, SQLite takes the nearest to the database's.
 };
 constexpr ReportFunction kReportFunctions[] = {
     {"as_number", 1, unlessNull<convertAsField<FieldType::Number>>},
@@ -184,8 +216,10 @@ constexpr ReportFunction kReportFunctions[] = {
     {"as_datetime", 1, unlessNull<convertAsField<FieldType::DateTime>>},
     {"as_hundredths", 1, unlessNull<convertToHundredths>},
     {"as_text", 2, unlessNull<convertToText>},
-    {"QMStrKey", 2, unlessNull<makeSortKey<0>>},
-    {"QMStrKeyI", 2, unlessNull<makeSortKey<NORM_IGNORECASE>>},
+    {"QMStrKey", 2, unlessNull<makeSortKey<0, KeyForm::Text>>},
+    {"QMStrKey", 2, unlessNull<makeSortKey<0, KeyForm::Blob>>, SQLITE_UTF16},
+    {"QMStrKeyI", 2, unlessNull<makeSortKey<NORM_IGNORECASE, KeyForm::Text>>},
+    {"QMStrKeyI", 2, unlessNull<makeSortKey<NORM_IGNORECASE, KeyForm::Blob>>, SQLITE_UTF16},
     {"QMMatchWildcard", 3, unlessNull<testTexts<QMMatchWildcard>>},
     {"QMStrStartsWith", 3, unlessNull<testTexts<QMStrStartsWith>>},
 };
@@ -193,15 +227,14 @@ constexpr ReportFunction kReportFunctions[] = {
 }  // namespace
 
 int addReportFunctions(sqlite3* database) {
-  constexpr int kTraits = SQLITE_UTF8 | SQLITE_DETERMINISTIC;
-  for (const auto& [name, count, call] : kReportFunctions)
-    if (const int result =
-            sqlite3_create_function(database, name, count, kTraits, nullptr, call, nullptr, nullptr))
+  for (const auto& [name, count, call, encoding] : kReportFunctions)
+    if (const int result = sqlite3_create_function(database, name, count, encoding | SQLITE_DETERMINISTIC,
+                                                   nullptr, call, nullptr, nullptr))
       return result;
   for (const SpreadKind& kind : kSpreadKinds)
-    if (const int result =
-            sqlite3_create_function(database, kind.name, 1, kTraits, const_cast<SpreadKind*>(&kind), nullptr,
-                                    unlessNull<addToSpread>, answerSpread))
+    if (const int result = sqlite3_create_function(database, kind.name, 1, SQLITE_UTF8 | SQLITE_DETERMINISTIC,
+                                                   const_cast<SpreadKind*>(&kind), nullptr,
+                                                   unlessNull<addToSpread>, answerSpread))
       return result;
   if (const int result =
           sqlite3_create_collation(database, "QMStrCmp", SQLITE_UTF8, nullptr, collate<QMStrCmp>))

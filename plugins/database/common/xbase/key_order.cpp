@@ -1,7 +1,10 @@
 #include "plugins/database/common/xbase/key_order.h"
 
+#include <endian.h>
+
 #include <algorithm>
 #include <bit>
+#include <cstring>
 
 namespace vr::xbase {
 namespace {
@@ -15,10 +18,8 @@ void appendKeyPart(std::string& key, const FieldReader& field, const char* slot,
   if (isOrderedAsNumber(field.type())) {
     constexpr uint64_t kSignBit = uint64_t(1) << 63;
     const auto bits = std::bit_cast<uint64_t>(orderedValue(field.type(), slot) + 0.0);  // -0 becomes 0.
-    const uint64_t ordered = bits & kSignBit ? ~bits : bits | kSignBit;
-    char part[sizeof ordered];
-    for (size_t i = 0; i < sizeof part; ++i) part[sizeof part - 1 - i] = char(ordered >> 8 * i);
-    key.append(part, sizeof part);
+    const uint64_t ordered = htobe64(bits & kSignBit ? ~bits : bits | kSignBit);
+    key.append(reinterpret_cast<const char*>(&ordered), sizeof ordered);
     return;
   }
   std::string_view text(slot, strnlen(slot, field.length()));
@@ -30,9 +31,20 @@ void appendKeyPart(std::string& key, const FieldReader& field, const char* slot,
 
 // The first eight bytes as a number; zeros stand for those that a shorter key lacks.
 uint64_t headOfKey(std::string_view key) {
-  char bytes[sizeof(uint64_t)] = {};
-  key.copy(bytes, sizeof bytes);
-  return bigEndianAt<uint64_t>({bytes, sizeof bytes}, 0);
+  uint64_t head = 0;
+  if (key.size() >= sizeof head)
+    std::memcpy(&head, key.data(), sizeof head);
+  else
+    std::memcpy(&head, key.data(), key.size());
+  return be64toh(head);
+}
+
+// Most keys are no longer than their head. Numbers differ in its first bytes, which are therefore folded in.
+size_t hashOfKey(std::string_view key, uint64_t head) {
+  if (key.size() > sizeof head) return std::hash<std::string_view>()(key);
+  constexpr uint64_t kGoldenRatio = 0x9E3779B97F4A7C15;
+  const uint64_t mixed = (head ^ head >> 32) * kGoldenRatio;
+  return mixed >> 32;
 }
 
 // The first position before `end` for which the test fails. It holds for all before that one.
@@ -114,16 +126,17 @@ void KeyOrder::fillBuckets() {
   // At least half of the buckets stay empty, so that every search soon meets one.
   buckets_.resize(std::bit_ceil(2 * runs.size() + 1));
   for (const Matches& run : runs) {
-    size_t at = std::hash<std::string_view>()(keyOf(run.first));
+    const uint64_t head = headOfKey(keyOf(run.first));
+    size_t at = hashOfKey(keyOf(run.first), head);
     while (buckets_[at & (buckets_.size() - 1)].matches.end) ++at;
-    buckets_[at & (buckets_.size() - 1)] = {headOfKey(keyOf(run.first)), run};
+    buckets_[at & (buckets_.size() - 1)] = {head, run};
   }
 }
 
 KeyOrder::Matches KeyOrder::findWhole(std::string_view key) {
   if (buckets_.empty()) fillBuckets();
   const uint64_t head = headOfKey(key);
-  for (size_t at = std::hash<std::string_view>()(key);; ++at) {
+  for (size_t at = hashOfKey(key, head);; ++at) {
     const Bucket& bucket = buckets_[at & (buckets_.size() - 1)];
     if (!bucket.matches.end) return {};
     if (bucket.head == head && (key.size() <= sizeof head || keyOf(bucket.matches.first) == key))

@@ -162,8 +162,7 @@ void Table::holdRows(uint32_t first, size_t mostBytes) {
   heldCount_ = count;
 }
 
-Cell Table::resolve(const Cell& raw, const Column& column) {
-  if (!column.isInMemoFile()) return Cell::text(strings_.decode(raw.bytes, text_));
+Cell Table::memoCell(const Cell& raw, const Column& column) {
   if (raw.kind == CellKind::Null) return raw;
   if (raw.kind != CellKind::Decimal || raw.scale != 0 || !std::in_range<uint32_t>(raw.integer))
     file_.failAsDamaged();

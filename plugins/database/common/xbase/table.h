@@ -49,8 +49,12 @@ class Table {
 
   // A value of a row. A text is UTF-8; it and the bytes of a memo stay until the next call.
   Cell cell(const char* row, const Column& column) {
-    const Cell raw = rawCell(row, column);
-    return raw.kind == CellKind::Text || column.isInMemoFile() ? resolve(raw, column) : raw;
+    Cell cell = rawCell(row, column);  // It is changed in its place, as to copy a new cell is slow.
+    if (column.isInMemoFile())
+      cell = memoCell(cell, column);
+    else if (cell.kind == CellKind::Text)
+      cell.bytes = strings_.decode(cell.bytes, text_);
+    return cell;
   }
   // Does not read the memo file.
   static bool isNull(const char* row, const Column& column) {
@@ -68,7 +72,7 @@ class Table {
     return row[column.nullOffset] & column.nullMask ? Cell()
                                                     : column.read({row + column.offset, column.width});
   }
-  Cell resolve(const Cell& raw, const Column&);
+  Cell memoCell(const Cell& raw, const Column&);
   MemoFile& memoFile();
 
   SourceFile file_;

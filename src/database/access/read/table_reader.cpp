@@ -35,8 +35,11 @@ void DBSlotRun::NoteValues() {
     if (*isNull) {
       *isNull = 0;
       clearSlot(slot);
-    } else {
-      record_[slot.number / 8] |= DBPresenceBit(slot.number);
+    } else if (std::byte& bits = record_[slot.number / 8];
+               (bits & DBPresenceBit(slot.number)) == std::byte()) {
+      // The bit is mostly there from the last record. To set it anyway makes each field wait for the one
+      // before.
+      bits |= DBPresenceBit(slot.number);
     }
     isNull++;
   }

@@ -375,6 +375,38 @@ TEST_CASE("Groups have the ten summaries that the engine would compute of their 
   }
 }
 
+TEST_CASE("Texts are grouped as the report compares them, however the database stores and compares them") {
+  // These are 200 texts, each of them twice, and as many in capitals.
+  const std::string rows = R"(
+    WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM n WHERE i < 799)
+    INSERT INTO t SELECT CASE WHEN i < 400 THEN 'ωé' ELSE 'ΩÉ' END || i % 200 FROM n;)";
+  const std::pair<BackEnd, const char*> tables[] = {
+      {BackEnd::Sqlite, "CREATE TABLE t(name varchar(10) COLLATE NOCASE);"},
+      {BackEnd::Sqlite, "PRAGMA encoding = 'UTF-16le'; CREATE TABLE t(name varchar(10));"},
+      {BackEnd::Sqlite, "PRAGMA encoding = 'UTF-16be'; CREATE TABLE t(name varchar(10));"},
+      {BackEnd::Postgres, "CREATE TABLE t(name varchar(10) COLLATE \"und-x-icu\");"},
+      {BackEnd::Postgres,
+       "CREATE COLLATION any_case (provider = icu, locale = 'und-u-ks-level2', deterministic = false);"
+       "CREATE TABLE t(name varchar(10) COLLATE any_case);"},
+  };
+  for (const auto& [backEnd, table] : tables) {
+    const std::string statements = table + rows;
+    INFO(statements);
+    const SampleDatabase sample(backEnd, statements);
+    for (const bool caseCounts : {false, true}) {
+      Report report;
+      report.database.options.sqlDataCaseSensitive = caseCounts;
+      report.add(sample, "t");
+      const auto name = fields("t.name");
+      report.describe({.groups = name, .summaries = {summaryOf("t.name", vrSTCount)}});
+      const TextRows groups = report.readTexts(name);
+      CHECK(groups.size() == (caseCounts ? 400 : 200));
+      CHECK(std::ranges::all_of(groups,
+                                [&](const TextRow& one) { return one[1] == (caseCounts ? "2" : "4"); }));
+    }
+  }
+}
+
 TEST_CASE("Summaries of other types, grand totals, and groups that must stay details") {
   for (const BackEnd backEnd : kBackEnds) {
     PeopleReport report(backEnd);
