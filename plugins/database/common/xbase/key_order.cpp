@@ -9,6 +9,8 @@
 namespace vr::xbase {
 namespace {
 
+constexpr uint64_t kSignBit = uint64_t(1) << 63;
+
 void appendNullKeyPart(std::string& key, const FieldReader& field) {
   key.append(isOrderedAsNumber(field.type()) ? sizeof(double) : 1, '\0');
 }
@@ -16,7 +18,6 @@ void appendNullKeyPart(std::string& key, const FieldReader& field) {
 // A table cannot tell a text from the same text with blanks behind it.
 void appendKeyPart(std::string& key, const FieldReader& field, const char* slot, bool isPrefix) {
   if (isOrderedAsNumber(field.type())) {
-    constexpr uint64_t kSignBit = uint64_t(1) << 63;
     const auto bits = std::bit_cast<uint64_t>(orderedValue(field.type(), slot) + 0.0);  // -0 becomes 0.
     const uint64_t ordered = htobe64(bits & kSignBit ? ~bits : bits | kSignBit);
     key.append(reinterpret_cast<const char*>(&ordered), sizeof ordered);
@@ -37,6 +38,11 @@ uint64_t headOfKey(std::string_view key) {
   else
     std::memcpy(&head, key.data(), key.size());
   return be64toh(head);
+}
+
+double numberOfKey(std::string_view key) {
+  const uint64_t ordered = headOfKey(key);
+  return std::bit_cast<double>(ordered & kSignBit ? ordered & ~kSignBit : ~ordered);
 }
 
 // Most keys are no longer than their head. Numbers differ in its first bytes, which are therefore folded in.
@@ -79,6 +85,7 @@ KeyOrder::KeyOrder(Table& table, std::vector<FieldReader> fields, const RowFilte
     keyStarts_.push_back(keys_.size());
   }
   sort();
+  if (fields_.size() == 1 && isOrderedAsNumber(fields_[0].type())) fillSerials();
 }
 
 void KeyOrder::sort() {
@@ -106,6 +113,9 @@ void KeyOrder::sort() {
 
 KeyOrder::Matches KeyOrder::find(const char* key, const DriverFlag* partNulls, size_t partCount,
                                  bool partial) {
+  if (!serialStarts_.empty())
+    return partNulls && partNulls[0] ? Matches() : findSerial(orderedValue(fields_[0].type(), key));
+
   sought_.clear();
   for (size_t part = 0; part < partCount; ++part) {
     if (partNulls && partNulls[part]) return {};
@@ -115,6 +125,34 @@ KeyOrder::Matches KeyOrder::find(const char* key, const DriverFlag* partNulls, s
 
   const bool endsInPrefix = partial && !isOrderedAsNumber(fields_[partCount - 1].type());
   return partCount == fields_.size() && !endsInPrefix ? findWhole(sought_) : findBeginning(sought_);
+}
+
+void KeyOrder::fillSerials() {
+  constexpr double kMostSerialsOfRow = 4, kHundredths = 100;
+  const uint32_t first = firstFailing(0, size(), [&](uint32_t at) { return headOfKey(keyOf(at)) == 0; });
+  if (first == size()) return;  // All keys are null.
+  const FieldType type = fields_[0].type();
+  serialStep_ = type == FieldType::Number || type == FieldType::Currency ? kHundredths : 1;
+  leastSerial_ = numberOfKey(keyOf(first));
+  if (!((numberOfKey(keyOf(size() - 1)) - leastSerial_) / serialStep_ < kMostSerialsOfRow * size())) return;
+
+  std::vector<uint32_t> starts;
+  for (uint32_t position = first; position < size(); ++position) {
+    const double value = numberOfKey(keyOf(position));
+    const auto serial = size_t((value - leastSerial_) / serialStep_);
+    if (leastSerial_ + double(serial) * serialStep_ != value) return;
+    starts.resize(serial + 1, position);
+  }
+  starts.push_back(size());
+  serialStarts_ = std::move(starts);
+}
+
+KeyOrder::Matches KeyOrder::findSerial(double value) const {
+  const double steps = (value - leastSerial_) / serialStep_;
+  if (!(steps >= 0 && steps < double(serialStarts_.size() - 1))) return {};
+  const auto serial = size_t(steps);
+  if (leastSerial_ + double(serial) * serialStep_ != value) return {};
+  return {serialStarts_[serial], serialStarts_[serial + 1]};
 }
 
 void KeyOrder::fillBuckets() {

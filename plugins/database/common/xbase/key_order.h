@@ -30,6 +30,8 @@ class KeyOrder {
     return {keys_.data() + keyStarts_[entry], keyStarts_[entry + 1] - keyStarts_[entry]};
   }
   void sort();
+  void fillSerials();
+  Matches findSerial(double value) const;
   void fillBuckets();
   Matches findWhole(std::string_view key);
   Matches findBeginning(std::string_view) const;
@@ -39,6 +41,10 @@ class KeyOrder {
   std::string keys_;  // One after the other.
   std::vector<size_t> keyStarts_{0};
   std::string sought_;
+
+  // Most links go to one field of whole numbers that lie close together. Such keys are found by counting.
+  double leastSerial_ = 0, serialStep_ = 1;
+  std::vector<uint32_t> serialStarts_;  // A position for each number, and the end. Empty for other keys.
 
   // A hash table of the different keys, made for the first look-up of a whole key.
   struct Bucket {

@@ -379,7 +379,7 @@ TEST_CASE("Texts are grouped as the report compares them, however the database s
   // These are 200 texts, each of them twice, and as many in capitals.
   const std::string rows = R"(
     WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM n WHERE i < 799)
-    INSERT INTO t SELECT CASE WHEN i < 400 THEN 'ωé' ELSE 'ΩÉ' END || i % 200 FROM n;)";
+    INSERT INTO t SELECT CASE WHEN i < 400 THEN 'ωé' ELSE 'ΩÉ' END || (i % 200) FROM n;)";
   const std::pair<BackEnd, const char*> tables[] = {
       {BackEnd::Sqlite, "CREATE TABLE t(name varchar(10) COLLATE NOCASE);"},
       {BackEnd::Sqlite, "PRAGMA encoding = 'UTF-16le'; CREATE TABLE t(name varchar(10));"},

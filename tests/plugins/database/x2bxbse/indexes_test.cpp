@@ -126,6 +126,20 @@ TEST_CASE_FIXTURE(XBasePeopleTest, "A look-up finds the records of a key, or of 
   }
 }
 
+TEST_CASE_FIXTURE(XBaseTest, "A look-up among numbers that lie close together finds only equal ones") {
+  const std::pair<double, std::string> cases[] = {{-2, ""},  {-1, "c"}, {-0.0, "e"}, {1, ""},
+                                                  {2, "ad"}, {2.5, ""}, {3, "f"},    {4, ""}};
+  // With a fraction among them, they can no longer be counted.
+  for (const char* lastRow : {"NULL|g", "0.5|g"}) {
+    CAPTURE(lastRow);
+    writeXBaseTable(path, {"AGE N(5,1); NOTE C(1)", {"2|a", "NULL|b", "-1|c", "2|d", "0|e", "3|f", lastRow}});
+    OpenedXBaseTable opened = open();
+    opened.indexes = {.indexes = {{.keyFields = {0}}}, .chosen = {0}};
+    for (const auto& [age, notes] : cases) CHECK(notesOfPeople(opened.lookUp({ageBytes(age)})) == notes);
+    CHECK(opened.lookUp({""}) == "");
+  }
+}
+
 TEST_CASE_FIXTURE(XBasePeopleTest, "Ranges leave out records, except those on texts") {
   using End = std::vector<uint8_t>;
   auto ages = [](std::vector<RangeDescription::Pair> pairs, bool positive = true) {
