@@ -237,7 +237,7 @@ VR_DRIVER_ENTRY(sql_entry, SQLOpenDataFileIfRecognizedVer19)
 (SQLSession session, SQLServerLogOnBlock*, const char* location, TableKind, const char**,
  DriverFlag* recognized, SQLDataFile* file, DriverMessage) {
   if (serverOf(session).openAnswer != DriverCode::Ok) return serverOf(session).openAnswer;
-  auto open = std::make_unique<OpenTable>(*reinterpret_cast<Session*>(session), location);
+  auto open = std::make_unique<OpenTable>(OpenTable{*reinterpret_cast<Session*>(session), location});
   *recognized = open->find() != nullptr;
   return say(file, *recognized ? reinterpret_cast<SQLDataFile>(open.release()) : 0);
 }

@@ -13,7 +13,7 @@
 namespace vr {
 
 class DBOpenedDatabase;
-class DBTableList;
+struct DBTableList;
 class DSPromptingVarValue;
 struct DBLogOnInfo;
 struct DBTableRecord;
