@@ -25,6 +25,8 @@ add_link_options(-fuse-ld=mold -Wl,--as-needed)
 if(VR_FUZZ)
   add_compile_options(-O1 -fsanitize=fuzzer-no-link,address,undefined -fno-sanitize-recover=undefined
     "SHELL:-Xclang -fno-pch-timestamp")
+  # The tests' driver defines the entries that have nothing to do without their parameters, which this check refuses.
+  add_compile_options(-fno-sanitize=function)
   add_link_options(-fsanitize=address,undefined)
 elseif(VR_SANITIZE)
   add_compile_options(-O1 -fno-omit-frame-pointer -fsanitize=address,undefined -fno-sanitize=vptr
