@@ -46,7 +46,7 @@ constexpr char kTables[] = R"(
 void generateOrders(SqliteDatabase& database, int orders) {
   database.execute("CREATE TEMP TABLE size AS SELECT " + std::to_string(orders) + " AS orders, " +
                    std::to_string(1 + orders / kOrdersOfCustomer) + " AS customers");
-  database.execute(std::string("BEGIN;") + kWords + kTables + "COMMIT;");
+  for (const char* statements : {"BEGIN", kWords, kTables, "COMMIT"}) database.execute(statements);
 }
 
 MemoryRows orderRows(SqliteDatabase& database) {

@@ -146,8 +146,8 @@ const PostgresServer& postgresServer() {
 }
 
 std::string postgresConnectionText(const std::string& database) {
-  return std::string("host=") + kPostgresHost + " port=" + std::to_string(postgresPort()) +
-         " dbname=" + database + " user=" + kPostgresUser + " password=" + kPostgresPassword +
+  return "dbname=" + database + " host=" + kPostgresHost + " port=" + std::to_string(postgresPort()) +
+         " user=" + kPostgresUser + " password=" + kPostgresPassword +
          " client_encoding=UTF8 options=--client_min_messages=error";
 }
 
