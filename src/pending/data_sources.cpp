@@ -1,7 +1,6 @@
 // The engine's own data sources, their analysis and the values of parameter fields: not built until records
 // are read from databases. A data source that has all its records by itself runs without them.
 #include "report/sources/data_source_base.h"
-#include "report/sources/grouping_levels.h"
 
 namespace vr {
 namespace {
@@ -34,10 +33,6 @@ ErrorCode createAnalysis(RDFormattedReport&, Ref<DSDataSourceAnalysis>& analysis
 }  // namespace
 
 const DataSourceFactories kEngineDataSources{createAnalysis, notBuilt, notBuilt, notBuilt, notBuilt};
-
-ErrorCode canPushSelectionToServer(RDFormulaFieldDefinition&, bool&) {
-  return notBuilt();
-}
 
 ErrorCode DSDataSourceParameters::mergeValues(bool, bool, const DSReportParameters*) {
   return notBuilt();

@@ -1,10 +1,12 @@
 #include "report/selection/selection_analysis.h"
 
 #include "formula/run/code.h"
+#include "formula/values/compare.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/database_field.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/parameter_field.h"
+#include "report/selection/intervals.h"
 
 namespace vr {
 namespace {
@@ -66,7 +68,11 @@ Item comparison(Item::Kind kind, Item left, Item right) {
   return {kind, left.field, std::move(right.constant)};
 }
 
+// The one operand decides, or has no say.
 Item joined(Item::Kind kind, Item left, Item right) {
+  for (const bool isLeft : {true, false})
+    if (Item& one = isLeft ? left : right; isConstant(one, FLRunKind::Boolean))
+      return one.constant.boolean() == (kind == Item::Or) ? std::move(one) : std::move(isLeft ? right : left);
   Item all{kind};
   if (left.kind == kind)
     all = std::move(left);
@@ -82,6 +88,8 @@ Item joined(Item::Kind kind, Item left, Item right) {
 // "and" and "or" are compiled as conditionals.
 Item conditional(std::span<Item> parts) {
   Item &condition = parts[0], &then = parts[1], &otherwise = parts[2];
+  if (isConstant(condition, FLRunKind::Boolean))
+    return std::move(condition.constant.boolean() ? then : otherwise);
   if (isTruth(otherwise, false)) return joined(Item::And, std::move(condition), std::move(then));
   if (isTruth(then, true)) return joined(Item::Or, std::move(condition), std::move(otherwise));
   return {};
@@ -138,8 +146,8 @@ FLRunValue standInFor(const RDPromptingVarFieldDefinition& parameter) {
 
 class Analysis {
  public:
-  Analysis(const ParameterContext& parameters, bool keepFormulasAsFields)
-      : parameters_(parameters), keepFormulas_(keepFormulasAsFields) {}
+  Analysis(const ParameterContext& parameters, bool keepFormulasAsFields, bool caseSensitive)
+      : parameters_(parameters), keepFormulas_(keepFormulasAsFields), caseSensitive_(caseSensitive) {}
 
   // Nothing for code with loops, and for code that leaves other than one value.
   std::optional<Item> run(const FLCode& code, size_t depth) {
@@ -209,15 +217,27 @@ class Analysis {
     }
   }
 
-  static bool applyOperator(Walk& walk) {
+  bool applyOperator(Walk& walk) const {
     const Op opcode = walk.instruction.opcode;
     const auto row = std::ranges::find_if(
         kOperators, [&](const OperatorRow& one) { return opcode >= one.first && opcode <= one.last; });
     return row != std::end(kOperators) && walk.replace(row->operands, [&](std::span<Item> operands) {
-      return row->gives == Item::Opaque
-                 ? Item{}
-                 : comparison(row->gives, std::move(operands[0]), std::move(operands[1]));
+      if (row->gives == Item::Opaque) return Item{};
+      if (parameters_ && operands[0].kind == Item::Constant && operands[1].kind == Item::Constant)
+        return comparedNow(row->gives, operands[0].constant, operands[1].constant);
+      return comparison(row->gives, std::move(operands[0]), std::move(operands[1]));
     });
+  }
+
+  // Known values of parameters may decide which conditions count at all: {?Region} = "all" or ...
+  Item comparedNow(Item::Kind kind, const FLRunValue& left, const FLRunValue& right) const {
+    constexpr std::pair<Item::Kind, FLComparison> kKnown[] = {{Item::Equal, FLComparison::Equal},
+                                                              {Item::Less, FLComparison::Less},
+                                                              {Item::Greater, FLComparison::Greater}};
+    for (const auto& [item, comparison] : kKnown)
+      if (const auto holds = FLCompareValues(left, comparison, right, caseSensitive_); item == kind && holds)
+        return constantItem(FLRunValue::Boolean(*holds));
+    return {};
   }
 
   Item valueOf(RDFieldDefinition& field, size_t depth) {
@@ -232,7 +252,7 @@ class Analysis {
   }
 
   const ParameterContext& parameters_;
-  bool keepFormulas_;
+  bool keepFormulas_, caseSensitive_;
   size_t instructions_ = 0;
 };
 
@@ -255,9 +275,10 @@ ErrorCode AnalyseSelectionFormula(const RDFormulaFieldDefinition* formula, const
                                   bool keepFormulasAsFields) {
   analysable = true;
   if (!formula || !formula->GetCompiled().code) return 0;
-  const auto item = Analysis(parameters, keepFormulasAsFields).run(*formula->GetCompiled().code, 0);
+  const auto item = Analysis(parameters, keepFormulasAsFields, comparesLetterCase(*formula))
+                        .run(*formula->GetCompiled().code, 0);
   analysable = item.has_value();
-  return item ? accumulator.AddSelection(*item, analysable) : 0;
+  return !item || isTruth(*item, true) ? 0 : accumulator.AddSelection(*item, analysable);
 }
 
 }  // namespace vr

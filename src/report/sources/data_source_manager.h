@@ -14,7 +14,7 @@ namespace vr {
 class DSReportParameters;
 class RDFieldDefinition;
 class RDReportDocument;
-class SelectionRangeSet;
+class ServerSelectionRangeTree;
 struct IStorage;
 
 // An entry in the directory of an archived report: the ids of one data source's streams, 0 for none.
@@ -80,7 +80,8 @@ class DSDataSourceManager : public QMObject {
   // The first level that the range serves. Also called GetLowestTotalsLevel.
   uint16_t GetRangeStart(LevelRange) const;
   uint16_t GetServerGroupingLevel(const DSDataSourceBase&) const;
-  ErrorCode BuildDrillDownRanges(std::vector<SelectionRangeSet>&, DSDataSourceBase&);  // from level 1
+  // Adds what the records of the data source's group have in common.
+  ErrorCode BuildDrillDownRanges(ServerSelectionRangeTree&, DSDataSourceBase&);
 
   // ---- Saved data (saved_data_directory.cpp)
   bool HasSavedData() const;

@@ -1,5 +1,6 @@
 #include "report/sources/grouping_levels.h"
 
+#include "database/access/server/pushed_selection.h"
 #include "formula/ufl/definition.h"
 #include "formula/ufl/libraries.h"
 #include "report/bands/areas.h"
@@ -10,6 +11,7 @@
 #include "report/fields/formula_field.h"
 #include "report/fields/running_total.h"
 #include "report/fields/special_fields.h"
+#include "report/selection/range_tree.h"
 
 namespace vr {
 namespace {
@@ -80,9 +82,8 @@ class LevelSearch {
   void checkOptions() {
     if (!report_.GetPerformGroupingOnServer()) return raise(details_, "Grouping on server turned off");
     if (report_.GetDatabaseOptions().convertNullFieldToDefault) return raise(details_, "No groups in report");
-    RDFormulaFieldDefinition* selection = report_.GetRecordSelectionFormula();
-    bool whole = false;
-    if (selection && selection->GetCompiled().code && (canPushSelectionToServer(*selection, whole) || !whole))
+    const RDFormulaFieldDefinition* selection = report_.GetRecordSelectionFormula();
+    if (selection && !canPushSelectionToServer(*selection))
       raise(details_, "Selection too complex to push down");
   }
 
@@ -209,6 +210,20 @@ GroupLevelUsage::GroupLevelUsage(RDReportDefinition& report)
           if (function->keepsState) sideEffectLevels[index] = level;
     }
   }
+}
+
+bool canPushSelectionToServer(const RDFormulaFieldDefinition& selection) {
+  ServerSelectionRangeTree tree;
+  bool analysable = false;
+  if (AnalyseSelectionFormula(&selection, {}, tree, analysable, false) || !analysable) return false;
+  ReadRequest request;
+  tree.DescribeTo(request);
+  const DBSelectionLimits everything{
+      .nullTests = true, .alternatives = true, .ordersTexts = true, .takes = [](const NamedFieldRanges&) {
+        return true;
+      }};
+  DBPushedSelection pushed;
+  return !DBPushSelection(request, everything, pushed) && pushed.isWhole;
 }
 
 LevelRanges ComputeLevelRanges(const GroupLevelUsage& usage, LevelPass pass, const LevelTrace& trace) {

@@ -5,7 +5,6 @@
 #include <string_view>
 #include <unordered_map>
 
-#include "framework/base/error.h"
 #include "report/fields/field_walk.h"
 #include "report/sources/level_range.h"
 
@@ -38,7 +37,7 @@ enum class LevelPass {
 using LevelTrace = std::function<void(uint16_t level, std::string_view reason)>;
 LevelRanges ComputeLevelRanges(const GroupLevelUsage&, LevelPass, const LevelTrace& = {});
 
-// Whether ranges of values say all that the record selection says.
-ErrorCode canPushSelectionToServer(RDFormulaFieldDefinition&, bool& whole);
+// Whether a server that understands all conditions would select exactly as the formula does.
+bool canPushSelectionToServer(const RDFormulaFieldDefinition&);
 
 }  // namespace vr

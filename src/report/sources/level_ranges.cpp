@@ -5,7 +5,7 @@
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/formula_field.h"
-#include "report/selection/selection_ranges.h"
+#include "report/selection/range_tree.h"
 #include "report/sources/data_source_base.h"
 #include "report/sources/data_source_manager.h"
 #include "report/sources/grouping_levels.h"
@@ -67,37 +67,33 @@ SelectionRangeSet rangeOfGroup(const DSDrillDownParameters& group, const RDGroup
   return range;
 }
 
-// What is no interval cannot be joined with one; then the query is not restricted at this level.
-void join(SelectionRangeSet& ranges, const SelectionRangeSet& more) {
-  if (ranges.values.empty() || more.values.empty()) {
-    ranges = SelectionRangeSet(ranges.field);
-    return;
-  }
-  ranges.kind = RangeKind::InIntervals;
-  ranges.values.insert(ranges.values.end(), more.values.begin(), more.values.end());
-}
-
 ErrorCode askGroup(DSDataSourceBase& source, const GroupPath& path,
                    std::unique_ptr<DSDrillDownParameters>& group) {
   if (auto e = source.AskGroupNodeByPath(path, group)) return e;
   return group ? 0 : QMSetError(error::notSupported);
 }
 
-ErrorCode rangeOfPath(DSDataSourceBase& source, GroupPath path, const RDGroupAreaPair* pair,
-                      SelectionRangeSet& range) {
+// A group may gather others, of which one may be that without a value.
+ErrorCode rangesOfPath(DSDataSourceBase& source, GroupPath path, const RDGroupAreaPair* pair,
+                       std::vector<SelectionRangeSet>& alternatives) {
   std::unique_ptr<DSDrillDownParameters> group;
   if (auto e = askGroup(source, path, group)) return e;
-  range = rangeOfGroup(*group, pair);
-  if (!group->severalValues) return 0;
-  uint32_t& index = path.entry[path.count - 1];
-  const uint32_t count = index;
-  for (index = 0; index < count; ++index) {
-    if (auto e = askGroup(source, path, group)) return e;
-    if (index == 0)
-      range = rangeOfGroup(*group, pair);
-    else
-      join(range, rangeOfGroup(*group, pair));
+  const uint32_t count = path.entry[path.count - 1];
+  if (!group->severalValues || !count) {
+    alternatives.push_back(rangeOfGroup(*group, pair));
+    return 0;
   }
+  SelectionRangeSet intervals(group->GetConditionField(), RangeKind::InIntervals);
+  for (uint32_t index = 0; index < count; ++index) {
+    path.entry[path.count - 1] = index;
+    if (auto e = askGroup(source, path, group)) return e;
+    SelectionRangeSet range = rangeOfGroup(*group, pair);
+    if (range.kind == RangeKind::Between)
+      std::ranges::move(range.values, std::back_inserter(intervals.values));
+    else
+      alternatives.push_back(std::move(range));
+  }
+  if (!intervals.values.empty()) alternatives.push_back(std::move(intervals));
   return 0;
 }
 
@@ -180,17 +176,17 @@ uint16_t DSDataSourceManager::GetServerGroupingLevel(const DSDataSourceBase& sou
   return range ? range->last : detailLevel();
 }
 
-ErrorCode DSDataSourceManager::BuildDrillDownRanges(std::vector<SelectionRangeSet>& ranges,
+ErrorCode DSDataSourceManager::BuildDrillDownRanges(ServerSelectionRangeTree& ranges,
                                                     DSDataSourceBase& source) {
   const DSDataNode* node = FindNodeOf(source);
   if (!node || (node->GetLevel() && !node->GetParent())) return QMSetError(error::notSupported);
   const GroupPath path = source.GetParameters().GetGroupPath();
-  for (uint16_t level = path.count; level > 0; --level) {
-    SelectionRangeSet range;
-    if (auto e = rangeOfPath(node->GetParent()->GetDataSource(), path.first(level),
-                             definition().GetGroupAreaPair(level - 1), range))
+  for (uint16_t level = 1; level <= path.count; ++level) {
+    std::vector<SelectionRangeSet> alternatives;
+    if (auto e = rangesOfPath(node->GetParent()->GetDataSource(), path.first(level),
+                              definition().GetGroupAreaPair(level - 1), alternatives))
       return e;
-    ranges.insert(ranges.begin(), std::move(range));
+    ranges.AddRange(std::move(alternatives));
   }
   return 0;
 }

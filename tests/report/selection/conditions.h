@@ -3,8 +3,7 @@
 #include <doctest/doctest.h>
 
 #include "formula/values/run_value.h"
-#include "report/selection/selection_analysis.h"
-#include "report/selection/selection_ranges.h"
+#include "report/selection/range_tree.h"
 #include "support/test_report.h"
 
 namespace vr {
@@ -30,58 +29,29 @@ inline std::string textOf(const SelectionRangeSet& set) {
   return text;
 }
 
-// A tree of sets, in which those of one field under one connective are combined where they can be.
-struct Condition {
-  SelectionItem::Kind kind = SelectionItem::Opaque;
-  std::optional<SelectionRangeSet> set;
-  std::vector<Condition> parts;
+inline std::string textOf(const SelectionRangeNode& node) {
+  if (node.kind == SelectionRangeNode::Ranges) return textOf(node.ranges);
+  std::string all;
+  for (const SelectionRangeNode& child : node.children)
+    all += (all.empty() ? "" : node.kind == SelectionRangeNode::And ? " and " : " or ") + textOf(child);
+  return "{" + all + "}";
+}
 
-  Condition() = default;
-  Condition(const SelectionItem& item, bool& analysable) : kind(item.kind) {
-    if (item.operands.empty()) set = SelectionRangeSet::FromFormula(item, analysable);
-    for (const SelectionItem& operand : item.operands) {
-      Condition next(operand, analysable);
-      const bool combined =
-          next.set && std::ranges::any_of(parts, [&](Condition& part) {
-            return part.set &&
-                   (kind == SelectionItem::And ? part.set->Intersect(*next.set, {.keepOnFailure = true})
-                                               : part.set->Union(*next.set, true));
-          });
-      if (!combined) parts.push_back(std::move(next));
-    }
-  }
-
-  std::string text() const {
-    if (parts.empty()) return set ? textOf(*set) : "?";
-    std::string all;
-    for (const Condition& part : parts)
-      all += (all.empty() ? "" : kind == SelectionItem::And ? " and " : " or ") + part.text();
-    return parts.size() == 1 ? all : "{" + all + "}";
-  }
-
-  bool admits(const TestReader& record) const {
-    if (parts.empty()) return !set || set->Admits(record.values.at(set->field).data());
-    auto admitted = [&](const Condition& part) {
-      return part.admits(record);
-    };
-    return kind == SelectionItem::And ? std::ranges::all_of(parts, admitted)
-                                      : std::ranges::any_of(parts, admitted);
-  }
-};
-
-struct Analysed : SelectionAccumulator {
+struct Analysed {
   Analysed(TestReport& report, std::string text, const ParameterContext& parameters = {},
            bool keepFormulas = false) {
     RDFormulaFieldDefinition* formula = report.definition().GetRecordSelectionFormula();
     REQUIRE(report.definition().SetSelectionFormula(*formula, std::move(text), FLSyntax::Vantrel) == 0);
-    REQUIRE(AnalyseSelectionFormula(formula, parameters, *this, analysable, keepFormulas) == 0);
-  }
-  ErrorCode AddSelection(const SelectionItem& item, bool& whole) override {
-    condition = Condition(item, whole);
-    return 0;
+    REQUIRE(AnalyseSelectionFormula(formula, parameters, tree, analysable, keepFormulas) == 0);
   }
 
-  Condition condition;
+  // What the tree does not say is "?".
+  std::string text() const {
+    const bool restricts = tree.GetRoot().kind != SelectionRangeNode::True;
+    return (restricts ? textOf(tree.GetRoot()) : "") + (analysable ? "" : restricts ? " and ?" : "?");
+  }
+
+  ServerSelectionRangeTree tree;
   bool analysable = false;
 };
 

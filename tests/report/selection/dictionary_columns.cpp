@@ -28,8 +28,7 @@ struct DictionaryReport {
 
 TEST_CASE_FIXTURE(DictionaryReport, "A dictionary's formula is ruled out of a selection") {
   CHECK(Analysed(report, "{T.n} > 4").analysable);
-  CHECK(Analysed(report, "{Formulas.Twice} > 4 and not IsNull({Formulas.Twice})").condition.text() ==
-        "{? and ?}");
+  CHECK(Analysed(report, "{Formulas.Twice} > 4 and not IsNull({Formulas.Twice})").text() == "?");
 
   const FieldReferenceTo<RDDatabaseFieldDefinition> twice(
       nullptr, &static_cast<RDDatabaseFieldDefinition&>(report.field("Formulas.Twice")));
@@ -40,8 +39,7 @@ TEST_CASE_FIXTURE(DictionaryReport, "A dictionary's formula is ruled out of a se
 
 TEST_CASE_FIXTURE(DictionaryReport, "A server gets its own names of a dictionary's column") {
   const Analysed analysed(report, "{T.S} < 'b'");
-  REQUIRE(analysed.condition.set);
-  const auto renamed = analysed.condition.set->FromFieldList();
+  const auto renamed = analysed.tree.GetRoot().ranges.FromFieldList();
   REQUIRE(renamed);
   CHECK(renamed->table + "." + renamed->field == "things.short_name");
 }

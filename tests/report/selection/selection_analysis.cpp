@@ -36,8 +36,8 @@ TEST_CASE("What selections say about their fields") {
       {"{T.Y} and ({T.I} = 1 or {T.N} = 2)", "{7 [1 1] and {7 [1 1] or 7 [2 2]}}"},
       {"{Orders.Amount} > 5", "4 5!"},
       {"{@Large} and {T.Y}", "{4 100! and 7 [1 1]}"},
-      {"{T.N} > 1 and Length({T.S}) = 2", "{4 1! and ?}"},
-      {"{T.N} > 1 and ({T.Y} xor {T.I} = 2)", "{4 1! and ?}"},
+      {"{T.N} > 1 and Length({T.S}) = 2", "4 1! and ?"},
+      {"{T.N} > 1 and ({T.Y} xor {T.I} = 2)", "4 1! and ?"},
       {"{T.I} = 2.5", "?"},
       {"{T.B} < 300", "?"},
       {"{T.B} in [1, -1]", "?"},
@@ -57,7 +57,7 @@ TEST_CASE("What selections say about their fields") {
     SelectionReport report;
     report.addFormula("Large", "{T.N} > 100");
     const Analysed analysed(report, formula);
-    CHECK(analysed.condition.text() == expected);
+    CHECK(analysed.text() == expected);
     CHECK(analysed.analysable ==
           (expected.find('?') == expected.npos || formula.find("like") != formula.npos));
   }
@@ -66,9 +66,9 @@ TEST_CASE("What selections say about their fields") {
 TEST_CASE("No selection is analysable, and restricts nothing") {
   SelectionReport report;
   Analysed analysed(report, "");
-  CHECK((analysed.analysable && !analysed.condition.set));
+  CHECK(analysed.text() == "");
   analysed.analysable = false;
-  CHECK(AnalyseSelectionFormula(nullptr, {}, analysed, analysed.analysable, false) == 0);
+  CHECK(AnalyseSelectionFormula(nullptr, {}, analysed.tree, analysed.analysable, false) == 0);
   CHECK(analysed.analysable);
 }
 
@@ -77,8 +77,8 @@ TEST_CASE("Parameters stand for their values") {
   report.addParameter("Least", FieldType::Number, {.defaults = {{ValueBytes::Of(500.0)}}});
   report.addParameter("Some", FieldType::Number,
                       {.multipleValues = true, .discreteValues = false, .rangeValues = true});
-  CHECK(Analysed(report, "{T.N} > {?Least}").condition.text() == "4 5!");
-  CHECK(Analysed(report, "{T.N} = {?Some}").condition.text() == "11 [0 0]");
+  CHECK(Analysed(report, "{T.N} > {?Least}").text() == "4 5!");
+  CHECK(Analysed(report, "{T.N} = {?Some}").text() == "11 [0 0]");
 
   auto answers = [](const RDPromptingVarFieldDefinition& parameter) {
     FLRunValue ranges[] = {
@@ -86,15 +86,38 @@ TEST_CASE("Parameters stand for their values") {
         FLMakeRange(FLRunValue::Number(900), {}, RangeNoUpper)};
     return parameter.AllowsRangeValues() ? FLRunValue::Array(ranges) : FLRunValue();
   };
-  CHECK(Analysed(report, "{T.N} = {?Some}", answers).condition.text() == "11 [1 3) (9 *)");
+  CHECK(Analysed(report, "{T.N} = {?Some}", answers).text() == "11 [1 3) (9 *)");
   CHECK(!Analysed(report, "{T.N} > {?Least}", answers).analysable);  // it is null
+}
+
+TEST_CASE("The values of parameters decide which conditions count") {
+  SelectionReport report;
+  report.addParameter("Region", FieldType::String, {});
+  report.addParameter("All", FieldType::Boolean, {});
+  const struct {
+    const char *formula, *condition;
+  } cases[] = {
+      {"{?Region} = 'Nord' or {T.I} = 1", ""},
+      {"{?Region} = 'all' or {T.S} = {?Region}", "7 [Nord Nord]"},
+      {"{?All} or {T.I} = 1", "7 [1 1]"},
+      {"not {?All} and {T.I} = 1", "7 [1 1]"},
+      {"if {?Region} < 'M' then {T.I} = 1 else {T.I} = 2", "7 [2 2]"},
+      {"if {?Region} >= 'M' then {T.I} = 1 else Length({T.S}) = 2", "7 [1 1]"},
+      {"{?Region} = 'South'", "?"},  // no range says that nothing is selected
+  };
+  const ParameterContext answers = [](const RDPromptingVarFieldDefinition& parameter) {
+    return parameter.GetValueType() == FieldType::Boolean ? FLRunValue::Boolean(false)
+                                                          : FLRunValue::String("Nord");
+  };
+  for (const auto& c : cases) CHECK(Analysed(report, c.formula, answers).text() == c.condition);
+  CHECK(Analysed(report, "{?Region} = 'Nord' or {T.I} = 1").text() == "?");  // nobody has answered yet
 }
 
 TEST_CASE("Formulas may be kept as fields") {
   SelectionReport report;
   RDFieldDefinition& twice = report.addFormula("Twice", "{T.N} * 2");
   CHECK(!Analysed(report, "{@Twice} > 4").analysable);
-  CHECK(Analysed(report, "{@Twice} > 4", {}, true).condition.set->field == &twice);
+  CHECK(Analysed(report, "{@Twice} > 4", {}, true).tree.GetRoot().ranges.field == &twice);
 }
 
 TEST_CASE("Formulas that name each other over and over are not expanded for ever") {
@@ -201,9 +224,10 @@ TEST_CASE("Ranges never exclude a record that the formula selects") {
         }
         bool selected = false;
         must(report.definition().GetRecordSelectionFormula()->EvaluateCondition(record.get(), selected));
-        const bool admitted = analysed.condition.admits(*record);
+        const bool admitted = analysed.tree.GetRoot().Admits(
+            [&](RDFieldDefinition& field) { return record->values.at(&field).data(); });
         refused += !admitted;
-        if (selected && !admitted) FAIL("excluded: ", text, " as ", analysed.condition.text());
+        if (selected && !admitted) FAIL("excluded: ", text, " as ", analysed.text());
         if (analysed.analysable && !hasNull && admitted != selected) FAIL("not exact: ", text);
       }
     }

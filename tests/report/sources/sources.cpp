@@ -1,6 +1,6 @@
 // The manager: which data sources it makes for which levels, and when they go.
 #include "report/document/files.h"
-#include "report/selection/selection_ranges.h"
+#include "report/selection/range_tree.h"
 #include "report/sources/grouping_levels.h"
 #include "support/full_report.h"
 
@@ -29,6 +29,10 @@ struct Grouped : TestReport {
   }
   void showFormula(uint16_t level, std::string text) {
     show(level, addFormula("F" + std::to_string(fields().GetFormulaFieldCount()), std::move(text)));
+  }
+  void select(std::string formula) const {
+    must(definition().SetSelectionFormula(*definition().GetRecordSelectionFormula(), std::move(formula),
+                                          FLSyntax::Vantrel));
   }
   void hide(uint16_t level) {
     for (bool header : {true, false})
@@ -94,6 +98,13 @@ TEST_CASE("Level pairs") {
        "3", "3", "Reference to field from details"},
       {"not asked for", [](R r) { r.definition().SetPerformGroupingOnServer(false); }, "3", "2 3",
        "Grouping on server turned off"},
+      {"selected by ranges", [](R r) { r.select("{Orders.Amount} > 5 and {Customers.Country} <> 'Peru'"); },
+       "2 3", "2 3", "Group visibility"},
+      {"selected by a formula", [](R r) { r.select("Length({Customers.Country}) > 5"); }, "3", "2 3",
+       "Selection too complex to push down"},
+      {"selected by one of two fields, of which one may be null",
+       [](R r) { r.select("{Orders.Amount} > 5 or {Customers.Country} = 'Peru'"); }, "3", "2 3",
+       "Selection too complex to push down"},
       {"nulls converted", [](R r) { r.database().options().convertNullFieldToDefault = true; }, "3", "2 3",
        "No groups in report"},
       {"record number", [](R r) { r.showFormula(2, "RecordNumber"); }, "3", "3",
@@ -334,10 +345,11 @@ TEST_CASE("A drill-down's query is restricted to the period of its group") {
     FiledReport::read(report.document(), 1).describeGroup = [&](DSDrillDownParameters& group) {
       group.SetCondition(&field, c.value.data());
     };
-    std::vector<SelectionRangeSet> ranges;
-    REQUIRE(!report.sources().BuildDrillDownRanges(ranges, FiledReport::sourceFor(report.into({0}))));
-    REQUIRE((ranges.size() == 1 && ranges[0].kind == RangeKind::Between && ranges[0].field == &field));
-    const FieldValue &low = *ranges[0].values[0], &high = *ranges[0].values[1];
+    ServerSelectionRangeTree tree;
+    REQUIRE(!report.sources().BuildDrillDownRanges(tree, FiledReport::sourceFor(report.into({0}))));
+    const SelectionRangeSet& range = tree.GetRoot().ranges;
+    REQUIRE((range.kind == RangeKind::Between && range.field == &field));
+    const FieldValue &low = *range.values[0], &high = *range.values[1];
     CHECK((low.bytes == c.low && low.inclusive && high.bytes == c.high && high.inclusive == c.inclusive));
   }
 }
@@ -347,21 +359,21 @@ TEST_CASE("A group without a value, and one that gathers the groups before it") 
   const struct {
     uint32_t group;
     bool gathers;
-    RangeKind kind;
-    size_t values;
-  } cases[] = {
-      {2, false, RangeKind::IsNull, 0},
-      {2, true, RangeKind::InIntervals, 4},
-      {3, true, RangeKind::Any, 0},  // intervals cannot say "or null"
-  };
+    const char* admitted;
+  } cases[] = {{1, false, "Peru"}, {2, false, "null"}, {2, true, "Chile Peru"}, {3, true, "Chile Peru null"}};
   for (auto& c : cases) {
     Grouped report;
+    RDFieldDefinition& country = report.field("Customers.Country");
     FiledReport::read(report.document(), 1).describeGroup = [&](DSDrillDownParameters& group) {
-      group.SetCondition(&report.field("Customers.Country"), kCountries[group.groupPath.entry[0]]);
+      group.SetCondition(&country, kCountries[group.groupPath.entry[0]]);
       group.severalValues = c.gathers && group.groupPath.entry[0] == c.group;
     };
-    std::vector<SelectionRangeSet> ranges;
-    REQUIRE(!report.sources().BuildDrillDownRanges(ranges, FiledReport::sourceFor(report.into({c.group}))));
-    CHECK((ranges[0].kind == c.kind && ranges[0].values.size() == c.values));
+    ServerSelectionRangeTree tree;
+    REQUIRE(!report.sources().BuildDrillDownRanges(tree, FiledReport::sourceFor(report.into({c.group}))));
+    std::string admitted;
+    for (const char* value : {"Chile", "Cuba", "Peru", static_cast<const char*>(nullptr)})
+      if (tree.GetRoot().Admits([&](RDFieldDefinition&) { return value; }))
+        admitted += (admitted.empty() ? "" : " ") + std::string(value ? value : "null");
+    CHECK(admitted == c.admitted);
   }
 }

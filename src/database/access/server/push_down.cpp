@@ -15,6 +15,7 @@
 #include "database/documents/join_read.h"
 #include "database/sources/server_source.h"
 #include "report/fields/database_field.h"
+#include "report/fields/special_fields.h"
 #include "report/fields/summary_field.h"
 
 namespace vr {
@@ -360,6 +361,15 @@ std::optional<RequestField> DBGetFieldObjectNames(const RDFieldDefinition& field
   const auto* column = dynamic_cast<const RDDatabaseFieldDefinition*>(&field);
   if (!column) return {};
   return RequestField{column->GetTableAlias(), column->GetShortName()};
+}
+
+std::optional<RequestField> DBNameInRequest(const RDFieldDefinition& field, ReadRequest& request) {
+  auto names = DBGetFieldObjectNames(field);
+  if (const auto* expression = dynamic_cast<const RDSQLExpressionFieldDefinition*>(&field);
+      expression && !std::ranges::count(request.expressions, names->name, &ReadRequest::Expression::name))
+    request.expressions.push_back(
+        {names->name, expression->GetExpressionText(), field.GetValueType(), uint16_t(field.GetLength())});
+  return names;
 }
 
 ErrorCode DBDefFindReadField(DBOpenedDatabase& database, const RequestField& field,

@@ -31,6 +31,8 @@ ErrorCode DBDefGetOmissions(DBOpenedDatabase&, SQLOmissions&);
 // How a request names a column or an SQL expression, and for a summary what it sums up. Nothing for a field
 // of another kind. DBFieldObjectKindTest is the field's own IsSQLExpressionField.
 std::optional<ReadRequest::Field> DBGetFieldObjectNames(const RDFieldDefinition&);
+// The same for a field of this request, to which an SQL expression brings its text.
+std::optional<ReadRequest::Field> DBNameInRequest(const RDFieldDefinition&, ReadRequest&);
 
 // ---- Where a value lies in the records of a prepared read. What is not read answers error::notSupported.
 // Also: FindReadField.

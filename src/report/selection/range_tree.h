@@ -1,0 +1,47 @@
+// What record selections say about single fields, as a tree by which a server can be asked:
+//
+//   {Orders.Id} > 3 and ({Customers.Name} = "A" or {Customers.City} = "B")    And { Id, Or { Name, City } }
+//
+// Under one connective the ranges of a field are one leaf, where they can be combined. What no range can say
+// is true: then the tree admits more records than are selected.
+#pragma once
+#include <functional>
+#include <vector>
+
+#include "report/selection/selection_analysis.h"
+#include "report/selection/selection_ranges.h"
+
+namespace vr {
+
+struct ReadRequest;
+
+struct SelectionRangeNode {
+  enum Kind : uint8_t { True, Ranges, And, Or };
+
+  // The value of a field in a record; null for null.
+  using ValueOf = std::function<const void*(RDFieldDefinition&)>;
+  bool Admits(const ValueOf&) const;
+
+  Kind kind = True;
+  SelectionRangeSet ranges = SelectionRangeSet();  // Only the kind Ranges has them.
+  std::vector<SelectionRangeNode> children;  // Two or more of And and Or, neither True nor of the same kind.
+};
+
+class ServerSelectionRangeTree final : public SelectionAccumulator {
+ public:
+  // Each of these adds one more condition that must hold.
+  ErrorCode AddSelection(const SelectionItem&, bool& analysable) override;  // Also: Build.
+  void AddRange(std::vector<SelectionRangeSet> alternatives);
+  void Merge(SelectionRangeNode);
+
+  const SelectionRangeNode& GetRoot() const { return root_; }  // It is True when nothing is restricted.
+
+  // Makes the tree the request's selection, and names the SQL expressions that it is about. A driver is given
+  // as much of it as it understands (pushed_selection.h). Also: MakeIndexedCopy, CollectFieldRanges.
+  void DescribeTo(ReadRequest&) const;
+
+ private:
+  SelectionRangeNode root_;
+};
+
+}  // namespace vr

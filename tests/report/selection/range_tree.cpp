@@ -1,0 +1,53 @@
+// What a database is asked for by a selection.
+#include "conditions.h"
+#include "database/definition/read_request.h"
+#include "report/fields/field_manager.h"
+#include "report/fields/special_fields.h"
+
+using namespace vr;
+
+namespace {
+
+std::string textOf(const SQLSelection& selection, const ReadRequest& request) {
+  if (selection.kind == SQLSelectionNode::True) return "true";
+  if (selection.kind == SQLSelectionNode::Range) return request.ranges.at(selection.range).field;
+  std::string all;
+  for (const SQLSelection& child : selection.children)
+    all += (all.empty()                               ? ""
+            : selection.kind == SQLSelectionNode::And ? " and "
+                                                      : " or ") +
+           textOf(child, request);
+  return "(" + all + ")";
+}
+
+}  // namespace
+
+TEST_CASE("The database is asked for the ranges of fields, joined as the selection joins them") {
+  const struct {
+    const char *formula, *selection;
+  } cases[] = {
+      {"{T.I} > 3", "I"},
+      {"{T.I} > 3 and ({T.S} = 'a' or {T.N} = 1) and {T.Y}", "(I and (S or N) and Y)"},
+      {"{T.I} > 3 and {T.S} = 'a' and {T.I} < 7", "(I and S)"},
+      {"{T.I} = 3 or {T.S} = 'a' or {T.I} = 7", "(I or S)"},
+      {"{T.I} > 3 and Length({T.S}) = 2", "I"},
+      {"{T.I} > 3 or Length({T.S}) = 2", ""},
+      {"{%Double} > 3 and {%Double} < 5 or {T.I} = 1", "(Double or I)"},
+      {"{T.I} = 1 and {T.I} = 2 and {T.Y}", "(true and Y)"},  // no range says "none"
+  };
+  for (const auto& c : cases) {
+    CAPTURE(std::string(c.formula));
+    SelectionReport report;
+    RDSQLExpressionFieldDefinition* expression = nullptr;
+    must(report.fields().GetSQLExpressionField("Double", expression));
+    expression->SetExpressionText("T.I * 2");
+    expression->SetValueType(FieldType::Int32s);
+
+    ReadRequest request;
+    Analysed(report, c.formula).tree.DescribeTo(request);
+    CHECK((request.selection ? textOf(*request.selection, request) : "") == c.selection);
+    const bool namesExpression = std::string_view(c.formula).find('%') != std::string_view::npos;
+    REQUIRE(request.expressions.size() == size_t(namesExpression));
+    if (namesExpression) CHECK(request.expressions[0].text == "T.I * 2");
+  }
+}
