@@ -11,6 +11,7 @@
 #include "engine/analysis/changes.h"
 #include "engine/analysis/items/grid_items.h"
 #include "engine/analysis/items/section_item.h"
+#include "engine/analysis/items/summary_item.h"
 #include "engine/analysis/layout_numbers.h"
 #include "engine/analysis/server_work.h"
 #include "report/definition/sort_field.h"

@@ -1,5 +1,6 @@
 // What the report model asks of charts and maps. Report objects of these kinds derive from this class too.
 #pragma once
+#include <cstdint>
 #include <vector>
 
 namespace vr {
@@ -12,6 +13,7 @@ class AnalysisContents {
   // Answers the condition fields that must be numeric.
   virtual std::vector<RDFieldDefinition*> GetNumericConditionFields() const = 0;
   virtual void CollectValueGridFields(FieldCollector&) const = 0;
+  virtual int32_t GetDataKind() const = 0;  // 0 details, 1 groups, 2 a cross-tab, 3 an OLAP grid
 
  protected:
   ~AnalysisContents() = default;

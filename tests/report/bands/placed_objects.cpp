@@ -1,34 +1,6 @@
-#include "bands_report.h"
-#include "report/needs/grids.h"
+#include "cross_tab.h"
 
 using namespace vr;
-
-namespace {
-
-class CrossTab : public PlainObject, public CrossTabContents {
- public:
-  explicit CrossTab(RDSection& section) : PlainObject(section, ObjectTrait::CrossTab) {}
-  ~CrossTab() override { GetReportDefinition()->RemoveCrossTab(*this); }
-  uint8_t GetGridIdentifier() const override { return identifier; }
-  size_t GetDataKindCount() const override { return bool(used); }
-  void CountLabels() override {}
-  ErrorCode RemoveEmptyGroups() override { return 0; }
-  std::optional<FieldType> GetRowColumnValueType(std::string_view) const override { return {}; }
-  void CollectValueGridFields(FieldCollector&) const override {}
-  size_t GetGroupCount() const override { return 0; }
-  RDGroupOptions* GetGroup(size_t) override { return nullptr; }
-  RDGroupOptions* FindGroup(GroupOwner, uint8_t) override { return nullptr; }
-  void Refresh() override {}
-
-  uint8_t identifier = 0;
-};
-
-CrossTab& addCrossTab(BandsReport& report) {
-  RDSection& section = report.section("RH");
-  return static_cast<CrossTab&>(section.AddObject(std::make_unique<CrossTab>(section)));
-}
-
-}  // namespace
 
 TEST_CASE("256 cross-tabs get different identifiers, and the next gets none") {
   BandsReport report;

@@ -2,16 +2,19 @@
 // what defined it when the records were read.
 //
 //   64 { field, value index }
-//   65 { 64, presence bit, offset, flag }
-//   7 { 65, before reading }   63 { 65, before reading, text }   8 { 65, level }   23 { 65 }
-//   20 { 65, ... }   a summary
+//   65 { 64, presence bit, offset, [from the server] }
+//   7 { 65, before reading }      a column
+//   63 { 65, before reading, text }      an SQL expression
+//   8 { 65, [level] }             a formula
+//   23 { 65 }                     a special field; a summary is in summary_item.h
+//
+// In older reports a class's part stands behind that of its base, and begins with 1280.
 #pragma once
 #include <memory>
 #include <vector>
 
 #include "engine/analysis/items/compiled_copy.h"
-#include "report/fields/field_definition.h"
-#include "report/fields/running_total.h"
+#include "report/fields/formula_field.h"
 
 namespace vr {
 
@@ -21,18 +24,26 @@ class FieldSink;
 // Holds its field. It is marked as changed by any notice from it, and loses it when it ends.
 class DSAssociationItem : public QMAssociationItem {
  public:
-  explicit DSAssociationItem(RDFieldDefinition* = nullptr);
+  explicit DSAssociationItem(RDFieldDefinition* field = nullptr) : target_(this, field, CountedAs::Hold) {}
+  ~DSAssociationItem() override { NotifyDependents(HintDeleted); }
 
   RDFieldDefinition* GetTarget() const { return target_.get(); }
   void SetTarget(RDFieldDefinition* field) { target_.Set(field); }
   bool RefersTo(const void* field) const override { return field == GetTarget(); }
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
 
+  ErrorCode SerializeEx(QMArchive&) override;  // Reads the older form, which is never written.
+  // The older form with its kind before it. The item is null if none was stored.
+  static ErrorCode ReadFromArchive(QMArchive&, std::unique_ptr<DSAssociationItem>&);
+
   bool changed = false;
   uint16_t valueIndex = kNoIndex;  // among the values of its evaluation level
 
- private:
-  FieldReference target_{this, CountedAs::Hold};
+ protected:
+  virtual bool admits(const RDFieldDefinition& target) const { return true; }
+  ErrorCode transferTarget(FieldSink&);
+
+  FieldReference target_;
 };
 
 class DSFieldAssociationItem : public DSAssociationItem {
@@ -42,12 +53,20 @@ class DSFieldAssociationItem : public DSAssociationItem {
       : DSAssociationItem(field), recordOffset(recordOffset), nullBitIndex(nullBitIndex) {}
 
   virtual EvaluationLevel GetEvaluationLevel() const;
-  ErrorCode SaveTSLV(QMTSLVStream&) override;
-  virtual ErrorCode LoadTSLV(QMTSLVStream&);
+
+  ErrorCode SaveTSLV(QMTSLVStream&) final;
+  ErrorCode SaveWithoutTarget(QMTSLVStream&);
+  // Into a new item. A field of another kind than the item's answers error::unsupportedVersion.
+  ErrorCode LoadTSLV(QMTSLVStream&);
+  ErrorCode TransferPlace(FieldSink&);  // the record that all kinds have in theirs
+  ErrorCode SerializeEx(QMArchive&) override;
 
   uint16_t recordOffset, nullBitIndex;
   bool fromServer = false;        // A summary that the database server delivers with each record.
   uint16_t memoIndex = kNoIndex;  // The place of a memo or blob in the record's list. It is not stored.
+
+ protected:
+  virtual ErrorCode transferRecord(FieldSink& sink) { return TransferPlace(sink); }
 };
 // By the kind of the field.
 std::unique_ptr<DSFieldAssociationItem> MakeAssociationItem(RDFieldDefinition&, uint16_t recordOffset,
@@ -57,21 +76,36 @@ class DSDatabaseFieldAssociationItem : public DSFieldAssociationItem {
  public:
   explicit DSDatabaseFieldAssociationItem(RDFieldDefinition* = nullptr, uint16_t recordOffset = 0,
                                           uint16_t nullBitIndex = 0);
-  ErrorCode SaveTSLV(QMTSLVStream&) override;
-  ErrorCode LoadTSLV(QMTSLVStream&) override;
+  ErrorCode SerializeEx(QMArchive&) override;
 
   bool beforeReading = false;
+
+ private:
+  bool admits(const RDFieldDefinition& field) const override { return field.IsDatabaseField(); }
+  ErrorCode transferRecord(FieldSink&) override;
 };
 
 class DSSQLExpressionAssociationItem : public DSFieldAssociationItem {
  public:
   explicit DSSQLExpressionAssociationItem(RDFieldDefinition* = nullptr, uint16_t recordOffset = 0,
                                           uint16_t nullBitIndex = 0);
-  ErrorCode SaveTSLV(QMTSLVStream&) override;
-  ErrorCode LoadTSLV(QMTSLVStream&) override;
 
   bool beforeReading = false;
   std::string expressionText;
+
+ private:
+  bool admits(const RDFieldDefinition& field) const override { return field.IsSQLExpressionField(); }
+  ErrorCode transferRecord(FieldSink&) override;
+};
+
+class DSSpecialFieldAssociationItem : public DSFieldAssociationItem {
+ public:
+  using DSFieldAssociationItem::DSFieldAssociationItem;
+  ErrorCode SerializeEx(QMArchive&) override;
+
+ private:
+  bool admits(const RDFieldDefinition& field) const override { return field.IsSpecialVarField(); }
+  ErrorCode transferRecord(FieldSink&) override;
 };
 
 class DSFormulaAssociationItem : public DSFieldAssociationItem {
@@ -85,40 +119,17 @@ class DSFormulaAssociationItem : public DSFieldAssociationItem {
   void RefreshCompiledCopy() { compiledCopy = CompiledCopy(GetField()); }
   // Whether printing evaluates it on demand: no section item has it.
   bool IsPrintTimeFlagged() const { return onDemand && evaluationLevel == EvaluationLevel::WhilePrinting; }
-  ErrorCode SaveTSLV(QMTSLVStream&) override;
-  ErrorCode LoadTSLV(QMTSLVStream&) override;  // takes the compiled copy from the formula as it is now
+  ErrorCode SerializeEx(QMArchive&) override;
 
+  // One that was loaded has that of the formula as it was then; for the record selection it has none.
   CompiledCopy compiledCopy;
-  std::string formulaText;  // in place of the copy, for a formula that was loaded as text
   EvaluationLevel evaluationLevel = EvaluationLevel::None;
   bool onDemand = true;
-};
 
-class DSRunningTotalAssociationItem : public DSFieldAssociationItem {
- public:
-  explicit DSRunningTotalAssociationItem(RDRunningTotalFieldDefinition* = nullptr);
-  RDRunningTotalFieldDefinition* GetField() const;
-  bool IsChanged(const RDRunningTotalFieldDefinition&, const ChangedFormulas&) const;
-};
-
-class DSSummaryAssociationItem : public DSFieldAssociationItem {
- public:
-  explicit DSSummaryAssociationItem(RDSummaryFieldDefinition* = nullptr);
-  RDSummaryFieldDefinition* GetField() const;
-  bool IsChanged(const RDSummaryFieldDefinition&, const ChangedFormulas&) const;
-  ErrorCode SaveTSLV(QMTSLVStream&) override;
-  ErrorCode SaveForGrid(QMTSLVStream&);
-  ErrorCode LoadTSLV(QMTSLVStream&) override;
-
-  uint16_t secondIndex = kNoIndex;  // of one that the server delivers: its place among the record's values
-  uint32_t summaryOffset = 0;       // among the values that are computed for printing. It is not stored.
-};
-
-class DSSpecialFieldAssociationItem : public DSFieldAssociationItem {
- public:
-  using DSFieldAssociationItem::DSFieldAssociationItem;
-  ErrorCode SaveTSLV(QMTSLVStream&) override;
-  ErrorCode LoadTSLV(QMTSLVStream&) override;
+ private:
+  bool admits(const RDFieldDefinition& field) const override { return field.IsFormulaField(); }
+  ErrorCode transferRecord(FieldSink&) override;
+  void takeStateOfField();
 };
 
 // ---- Lists of items

@@ -2,6 +2,9 @@
 // an earlier state go through it.
 #pragma once
 #include <memory>
+#include <string>
+
+#include "values/field_type.h"
 
 namespace vr {
 
@@ -11,15 +14,18 @@ class RDFormulaFieldDefinition;
 class CompiledCopy {
  public:
   CompiledCopy() = default;
-  // Empty for null, and for a formula without compiled form.
   explicit CompiledCopy(const RDFormulaFieldDefinition*);
 
-  bool IsEmpty() const { return !code_; }
-  // Whether the formula has the same compiled form as then. Nothing equals only nothing.
+  bool IsEmpty() const { return !code_; }  // also for a formula that was not compiled, or without a statement
+  // Whether the formula still compiles to the same code, type and length. Where there was no code, the text
+  // tells. Null equals only null and a formula without text.
   bool Matches(const RDFormulaFieldDefinition*) const;
 
  private:
   std::shared_ptr<const FLCode> code_;
+  FieldType type_ = FieldType::Unknown;
+  uint32_t length_ = 0;
+  std::string text_;  // of a formula without code
 };
 
 }  // namespace vr

@@ -2,49 +2,64 @@
 //
 //   32 { cross-tab, area pair, rows, columns }   25 { count } rows 26   25 { count } columns 26   33
 //   80 { group, string conditions, data kind, section, object, area pair, snapshot kind }   snapshot   81
+//
+// Objects, pairs and sections are stored by their places in the report.
 #pragma once
+#include "engine/analysis/items/association_item.h"
 #include "engine/analysis/items/group_snapshot.h"
+#include "engine/analysis/items/value_grid_snapshot.h"
 
 namespace vr {
 
 class RDAreaPair;
 class RDReportObject;
 
-class DSCrossTabAssociationItem : public QMAssociationItem {
+class DSPlacedObjectItem : public QMAssociationItem {
  public:
-  explicit DSCrossTabAssociationItem(RDReportObject* crossTab = nullptr);  // one that has CrossTabContents
-  ~DSCrossTabAssociationItem() override;
-  bool IsChanged(RDReportObject& crossTab, const ChangedFormulas&) const;
-  bool RefersTo(const void* crossTab) const override { return crossTab == crossTab_; }
+  ~DSPlacedObjectItem() override { follow(nullptr); }
+  bool RefersTo(const void* object) const override { return object == object_; }
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
-  ErrorCode SaveTSLV(QMTSLVStream&) override;
-  ErrorCode LoadTSLV(QMTSLVStream&);
 
- private:
-  RDReportObject* crossTab_;
-  RDAreaPair* areaPair_ = nullptr;
-  std::vector<std::unique_ptr<DSGroupOptionsSnapshot>> rows_, columns_;
+ protected:
+  void follow(RDReportObject*);
+
+  RDReportObject* object_ = nullptr;
+  const RDAreaPair* areaPair_ = nullptr;  // Where the object lay. It may have gone.
 };
 
-// A chart or map. What it remembers of the object's values is not built until there are such objects.
-class DSAnalysisObjectAssociationItem : public QMAssociationItem {
+class DSCrossTabAssociationItem : public DSPlacedObjectItem {
  public:
-  static ErrorCode Create(RDReportObject&, std::unique_ptr<DSAnalysisObjectAssociationItem>&);
-  ~DSAnalysisObjectAssociationItem() override;
-  struct Difference {
-    bool data = false, layout = false;
-  };
-  Difference IsChanged(RDReportObject&, const ChangedFormulas&) const;
-  bool RefersTo(const void* object) const override { return object == object_; }
-  bool IsDetailOfReadValues() const;  // It shows details, whose values are all known while reading.
-  bool HasStringConditions() const { return stringConditions_; }
-  void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
+  explicit DSCrossTabAssociationItem(RDReportObject* crossTab = nullptr);  // one that has CrossTabContents
+  bool IsChanged(RDReportObject& crossTab, const ChangedFormulas&) const;
+
   ErrorCode SaveTSLV(QMTSLVStream&) override;
-  ErrorCode LoadTSLV(QMTSLVStream&);
+  ErrorCode LoadTSLV(QMTSLVStream&);  // into a new item
 
  private:
-  RDReportObject* object_ = nullptr;
+  ItemList<DSGroupOptionsSnapshot> rows_, columns_;
+};
+
+class DSAnalysisObjectAssociationItem : public DSPlacedObjectItem {
+ public:
+  // For an object that has AnalysisContents.
+  static ErrorCode Create(RDReportObject&, std::unique_ptr<DSAnalysisObjectAssociationItem>&);
+  DSAnalysisObjectAssociationItem() = default;  // Makes an empty one, to be filled by reading.
+
+  struct Difference {
+    bool data = false, layout = false;  // at most one is set, unless the object has been replaced or moved
+  };
+  Difference IsChanged(RDReportObject&, const ChangedFormulas&) const;
+  bool IsDetailOfReadValues() const;  // It shows details, whose values are all known while reading.
+  bool HasStringConditions() const { return stringConditions_; }
+
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode LoadTSLV(QMTSLVStream&);  // into a new item
+
+ private:
+  uint16_t groupNumber_ = 0;
+  int32_t dataKind_ = 0;
   bool stringConditions_ = false;
+  std::unique_ptr<DSValueGridSnapshot> snapshot_;
 };
 
 }  // namespace vr

@@ -1,0 +1,228 @@
+#include "engine/analysis/items/association_item.h"
+
+#include "engine/analysis/items/item_records.h"
+#include "engine/analysis/items/summary_item.h"
+#include "report/fields/special_fields.h"
+
+namespace vr {
+namespace {
+
+template <class Item>
+std::unique_ptr<DSFieldAssociationItem> makeItem(RDFieldDefinition& field, uint16_t offset, uint16_t bit) {
+  return std::make_unique<Item>(&field, offset, bit);
+}
+template <class Item, class Field>
+std::unique_ptr<DSFieldAssociationItem> makeSummaryItem(RDFieldDefinition& field, uint16_t, uint16_t) {
+  return std::make_unique<Item>(static_cast<Field*>(&field));
+}
+std::unique_ptr<DSFieldAssociationItem> makeFormulaItem(RDFieldDefinition& field, uint16_t offset,
+                                                        uint16_t bit) {
+  return std::make_unique<DSFormulaAssociationItem>(static_cast<RDFormulaFieldDefinition*>(&field), offset,
+                                                    bit, field.GetEvaluationLevel());
+}
+
+constexpr struct {
+  FieldKind kind;
+  std::unique_ptr<DSFieldAssociationItem> (*make)(RDFieldDefinition&, uint16_t offset, uint16_t bit);
+} kItemKinds[] = {
+    {FieldKind::Database, makeItem<DSDatabaseFieldAssociationItem>},
+    {FieldKind::SQLExpression, makeItem<DSSQLExpressionAssociationItem>},
+    {FieldKind::SpecialVar, makeItem<DSSpecialFieldAssociationItem>},
+    {FieldKind::Formula, makeFormulaItem},
+    {FieldKind::Summary, makeSummaryItem<DSSummaryAssociationItem, RDSummaryFieldDefinition>},
+    {FieldKind::RunningTotal, makeSummaryItem<DSRunningTotalAssociationItem, RDRunningTotalFieldDefinition>},
+};
+
+template <class Item>
+std::unique_ptr<DSAssociationItem> makeArchivedItem() {
+  return std::make_unique<Item>();
+}
+constexpr std::unique_ptr<DSAssociationItem> (*kArchivedKinds[])() = {
+    // from 1
+    makeArchivedItem<DSAssociationItem>,
+    makeArchivedItem<DSFieldAssociationItem>,
+    makeArchivedItem<DSDatabaseFieldAssociationItem>,
+    makeArchivedItem<DSSpecialFieldAssociationItem>,
+    makeArchivedItem<DSFormulaAssociationItem>,
+    makeArchivedItem<DSSummaryAssociationItem>,
+};
+
+}  // namespace
+
+std::unique_ptr<DSFieldAssociationItem> MakeAssociationItem(RDFieldDefinition& field, uint16_t recordOffset,
+                                                            uint16_t nullBitIndex) {
+  for (const auto& [kind, make] : kItemKinds)
+    if (kind == field.GetStorageKind()) return make(field, recordOffset, nullBitIndex);
+  return std::make_unique<DSFieldAssociationItem>(&field, recordOffset, nullBitIndex);
+}
+
+void DSAssociationItem::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t) {
+  if (hint == HintDeleted && target_.Is(source)) SetTarget(nullptr);
+  changed = true;
+}
+
+EvaluationLevel DSFieldAssociationItem::GetEvaluationLevel() const {
+  return GetTarget() ? GetTarget()->GetEvaluationLevel() : EvaluationLevel::None;
+}
+
+DSDatabaseFieldAssociationItem::DSDatabaseFieldAssociationItem(RDFieldDefinition* field,
+                                                               uint16_t recordOffset, uint16_t nullBitIndex)
+    : DSFieldAssociationItem(field, recordOffset, nullBitIndex),
+      beforeReading(field && field->IsEvaluatedBeforeReadingRecords()) {}
+
+DSSQLExpressionAssociationItem::DSSQLExpressionAssociationItem(RDFieldDefinition* field,
+                                                               uint16_t recordOffset, uint16_t nullBitIndex)
+    : DSFieldAssociationItem(field, recordOffset, nullBitIndex),
+      beforeReading(field && field->IsEvaluatedBeforeReadingRecords()) {
+  if (field) expressionText = static_cast<RDSQLExpressionFieldDefinition*>(field)->GetExpressionText();
+}
+
+DSFormulaAssociationItem::DSFormulaAssociationItem(RDFormulaFieldDefinition* formula, uint16_t recordOffset,
+                                                   uint16_t nullBitIndex, EvaluationLevel level)
+    : DSFieldAssociationItem(formula, recordOffset, nullBitIndex),
+      compiledCopy(formula),
+      evaluationLevel(level) {}
+
+RDFormulaFieldDefinition* DSFormulaAssociationItem::GetField() const {
+  return static_cast<RDFormulaFieldDefinition*>(GetTarget());
+}
+
+// ---- Records
+
+ErrorCode DSAssociationItem::transferTarget(FieldSink& sink) {
+  if (sink.IsStoring()) return transferFieldReference(sink, target_);
+  FieldReference read(nullptr, CountedAs::Nothing);
+  if (auto e = transferFieldReference(sink, read)) return e;
+  if (read && !admits(*read)) return QMSetError(error::unsupportedVersion);
+  SetTarget(read.get());
+  return 0;
+}
+
+ErrorCode DSFieldAssociationItem::SaveTSLV(QMTSLVStream& stream) {
+  FieldSink sink(stream, true);
+  return transferRecord(sink);
+}
+
+ErrorCode DSFieldAssociationItem::SaveWithoutTarget(QMTSLVStream& stream) {
+  const SetAside target(target_);
+  return SaveTSLV(stream);
+}
+
+ErrorCode DSFieldAssociationItem::LoadTSLV(QMTSLVStream& stream) {
+  FieldSink sink(stream, false);
+  return transferRecord(sink);
+}
+
+ErrorCode DSFieldAssociationItem::TransferPlace(FieldSink& sink) {
+  static constexpr Step<DSFieldAssociationItem> kTargetSteps[] = {
+      call<[](FieldSink& sink, DSFieldAssociationItem& item) {
+        return item.transferTarget(sink);
+      }>(),
+      field<&DSFieldAssociationItem::valueIndex>(As::Word),
+  };
+  static constexpr Step<DSFieldAssociationItem> kPlaceSteps[] = {
+      call<[](FieldSink& sink, DSFieldAssociationItem& item) {
+        return transferItem(sink, item, 64, kTargetSteps);
+      }>(),
+      field<&DSFieldAssociationItem::nullBitIndex>(As::Word),
+      field<&DSFieldAssociationItem::recordOffset>(As::Word),
+      field<&DSFieldAssociationItem::fromServer>(As::Short, {.group = 1}),
+  };
+  return transferItem(sink, *this, 65, kPlaceSteps);
+}
+
+ErrorCode DSDatabaseFieldAssociationItem::transferRecord(FieldSink& sink) {
+  static constexpr Step<DSDatabaseFieldAssociationItem> kSteps[] = {
+      call<transferPlace>(),
+      field<&DSDatabaseFieldAssociationItem::beforeReading>(As::Short),
+  };
+  return transferItem(sink, *this, 7, kSteps);
+}
+
+ErrorCode DSSQLExpressionAssociationItem::transferRecord(FieldSink& sink) {
+  static constexpr Step<DSSQLExpressionAssociationItem> kSteps[] = {
+      call<transferPlace>(),
+      field<&DSSQLExpressionAssociationItem::beforeReading>(As::Short),
+      field<&DSSQLExpressionAssociationItem::expressionText>(As::Text),
+  };
+  return transferItem(sink, *this, 63, kSteps);
+}
+
+ErrorCode DSSpecialFieldAssociationItem::transferRecord(FieldSink& sink) {
+  static constexpr Step<DSSpecialFieldAssociationItem> kSteps[] = {call<transferPlace>()};
+  return transferItem(sink, *this, 23, kSteps);
+}
+
+ErrorCode DSFormulaAssociationItem::transferRecord(FieldSink& sink) {
+  static constexpr Step<DSFormulaAssociationItem> kSteps[] = {
+      call<transferPlace>(),
+      call<[](FieldSink& sink, DSFormulaAssociationItem& item) -> ErrorCode {
+        if (!sink.IsStoring()) item.takeStateOfField();
+        return 0;
+      }>(),
+      field<&DSFormulaAssociationItem::evaluationLevel>(As::Compact, {.group = 1}),
+  };
+  if (auto e = transferItem(sink, *this, 8, kSteps)) return e;
+  return evaluationLevel <= EvaluationLevel::WhilePrinting ? 0 : QMSetError(error::unsupportedVersion);
+}
+
+// The analysis takes the state of a record selection that has none as the one for which records were read.
+void DSFormulaAssociationItem::takeStateOfField() {
+  const RDFormulaFieldDefinition* formula = GetField();
+  if (!formula) return;
+  if (formula->GetFormulaKind() != FLFormulaKind::RecordSelection) RefreshCompiledCopy();
+  evaluationLevel = formula->GetEvaluationLevel();
+}
+
+// ---- The older form
+
+ErrorCode DSAssociationItem::ReadFromArchive(QMArchive& archive, std::unique_ptr<DSAssociationItem>& item) {
+  item = nullptr;
+  int16_t none;
+  uint16_t kind;
+  if (auto e = archive.ReadShort(none); e || none) return e;
+  if (auto e = archive.ReadWord(kind)) return e;
+  if (kind < 1 || kind > std::size(kArchivedKinds)) return QMSetError(error::memoryFull);
+  std::unique_ptr<DSAssociationItem> read = kArchivedKinds[kind - 1]();
+  if (auto e = read->SerializeEx(archive)) return e;
+  item = std::move(read);
+  return 0;
+}
+
+ErrorCode DSAssociationItem::SerializeEx(QMArchive& archive) {
+  return readArchivedPart(archive, error::fieldItemNotLoaded, 0, [&] {
+    FieldSink sink(archive);
+    return transferTarget(sink);
+  });
+}
+
+ErrorCode DSFieldAssociationItem::SerializeEx(QMArchive& archive) {
+  return readArchivedPart(archive, error::fieldPositionNotLoaded, DSAssociationItem::SerializeEx(archive),
+                          [&] {
+                            if (auto e = archive.ReadWord(recordOffset)) return e;
+                            return archive.ReadWord(nullBitIndex);
+                          });
+}
+
+ErrorCode DSDatabaseFieldAssociationItem::SerializeEx(QMArchive& archive) {
+  return readArchivedPart(archive, error::databaseFieldItemNotLoaded,
+                          DSFieldAssociationItem::SerializeEx(archive), [&]() -> ErrorCode {
+                            beforeReading = GetTarget() && GetTarget()->IsEvaluatedBeforeReadingRecords();
+                            return 0;
+                          });
+}
+
+ErrorCode DSSpecialFieldAssociationItem::SerializeEx(QMArchive& archive) {
+  return readArchivedPart(archive, error::specialFieldItemNotLoaded,
+                          DSFieldAssociationItem::SerializeEx(archive), [] { return ErrorCode(); });
+}
+
+ErrorCode DSFormulaAssociationItem::SerializeEx(QMArchive& archive) {
+  return readArchivedPart(archive, error::formulaItemNotLoaded, DSFieldAssociationItem::SerializeEx(archive),
+                          [&]() -> ErrorCode {
+                            takeStateOfField();
+                            return 0;
+                          });
+}
+
+}  // namespace vr

@@ -1,0 +1,64 @@
+#include "engine/analysis/items/compiled_copy.h"
+
+#include <algorithm>
+
+#include "formula/run/code.h"
+#include "formula/variables/variable.h"
+#include "report/fields/formula_field.h"
+
+namespace vr {
+namespace {
+
+bool isSameConstant(const FLRunValue& a, const FLRunValue& b) {
+  if (a.kind() != b.kind() || a.flags() != b.flags()) return false;
+  switch (a.kind()) {
+    case FLRunKind::None: return true;
+    case FLRunKind::String: return a.text() == b.text();
+    case FLRunKind::Range:
+    case FLRunKind::Array: return std::ranges::equal(a.items(), b.items(), isSameConstant);
+    case FLRunKind::DateTime: return a.when() == b.when();
+    default: return a.isNumeric() ? a.scaled() == b.scaled() : a.integer() == b.integer();
+  }
+}
+
+bool isSameField(const FLCode::Field& a, const FLCode::Field& b) {
+  return a.field.get() == b.field.get() && a.type == b.type && a.hasSeveralValues == b.hasSeveralValues &&
+         a.hasRanges == b.hasRanges;
+}
+
+// Local variables are made anew whenever their formula compiles.
+bool isSameVariable(const FLCode::Variable& a, const FLCode::Variable& b) {
+  return a.type == b.type && a.isLocal == b.isLocal && a.variable->GetScope() == b.variable->GetScope() &&
+         a.variable->GetName() == b.variable->GetName();
+}
+
+bool isSameAlert(const FLAlertRef& a, const FLAlertRef& b) {
+  return a.get() == b.get();
+}
+
+bool isSameCode(const FLCode& a, const FLCode& b) {
+  return &a == &b || (a.bytes == b.bytes && std::ranges::equal(a.constants, b.constants, isSameConstant) &&
+                      std::ranges::equal(a.fields, b.fields, isSameField) &&
+                      std::ranges::equal(a.alerts, b.alerts, isSameAlert) &&
+                      std::ranges::equal(a.variables, b.variables, isSameVariable));
+}
+
+}  // namespace
+
+CompiledCopy::CompiledCopy(const RDFormulaFieldDefinition* formula) {
+  if (!formula) return;
+  code_ = formula->GetCompiled().code;
+  type_ = formula->GetValueType();
+  length_ = formula->GetLength();
+  if (!code_) text_ = formula->GetFormulaText();
+}
+
+bool CompiledCopy::Matches(const RDFormulaFieldDefinition* formula) const {
+  if (!formula) return !code_ && text_.empty();
+  const FLCode* now = formula->GetCompiled().code.get();
+  if (!code_) return text_ == formula->GetFormulaText();
+  return now && type_ == formula->GetValueType() && length_ == formula->GetLength() &&
+         isSameCode(*code_, *now);
+}
+
+}  // namespace vr

@@ -1,0 +1,180 @@
+#include "engine/analysis/items/summary_item.h"
+
+#include "engine/analysis/changed_formulas.h"
+#include "engine/analysis/items/item_records.h"
+#include "report/bands/bands.h"
+#include "report/definition/report_definition.h"
+
+namespace vr {
+namespace {
+
+int16_t indexOfPair(const RDSummaryFieldDefinition& summary) {
+  const RDReportDefinition* report = summary.GetReportDefinition();
+  return report && summary.GetAreaPair() ? int16_t(report->GetAreaPairIndex(summary.GetAreaPair())) : -1;
+}
+
+// The item of a running total that is summarized itself.
+std::unique_ptr<DSRunningTotalAssociationItem> itemOfTotal(const FieldReference& field) {
+  if (!field || !field->IsRunningTotalField()) return nullptr;
+  return std::make_unique<DSRunningTotalAssociationItem>(
+      static_cast<RDRunningTotalFieldDefinition*>(field.get()));
+}
+
+bool hasChanged(const std::unique_ptr<DSRunningTotalAssociationItem>& total, const ChangedFormulas& changed) {
+  return total && (!total->GetField() || total->IsChanged(*total->GetField(), changed));
+}
+
+RDFieldDefinition* watchedBy(const RDRunningTotalCondition& condition) {
+  if (RDFormulaFieldDefinition* formula = condition.GetConditionFormula()) return formula;
+  return condition.GetConditionField();
+}
+
+}  // namespace
+
+// ---- What both add up
+
+SummaryItem::SummaryItem(RDSummaryFieldDefinitionBase* summary) : DSFieldAssociationItem(summary) {
+  if (!summary) return;
+  const SummaryOperands operands = summary->GetOperands();
+  summarized_.Set(operands.field);
+  second_.Set(operands.second);
+  operation_ = operands.operation;
+  parameter_ = operands.parameter;
+  hierarchical_ = operands.hierarchical;
+}
+
+void SummaryItem::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) {
+  DSFieldAssociationItem::OnDependencyChanged(source, hint, value);
+  if (hint != HintDeleted || (!summarized_.Is(source) && !second_.Is(source))) return;
+  summarized_.Set(nullptr);
+  second_.Set(nullptr);
+}
+
+bool SummaryItem::hasOtherOperands(const RDSummaryFieldDefinitionBase& summary,
+                                   const ChangedFormulas& changed) const {
+  return operands() != summary.GetOperands() || changed.Affect(summarized_.get()) ||
+         changed.Affect(second_.get());
+}
+
+// ---- Running totals
+
+DSRunningTotalAssociationItem::DSRunningTotalAssociationItem(RDRunningTotalFieldDefinition* total)
+    : SummaryItem(total) {
+  if (!total) return;
+  for (const RDRunningTotalCondition* condition :
+       {&total->GetEvaluateCondition(), &total->GetResetCondition()})
+    conditions_.emplace_back(this, *condition);
+}
+
+DSRunningTotalAssociationItem::Condition::Condition(QMObject* owner, const RDRunningTotalCondition& condition)
+    : kind(condition.GetConditionKind()),
+      watched(owner, watchedBy(condition), CountedAs::Hold),
+      group(condition.GetGroupNumber()) {}
+
+bool DSRunningTotalAssociationItem::Condition::IsChanged(const RDRunningTotalCondition& condition,
+                                                         const ChangedFormulas& changed) const {
+  return kind != condition.GetConditionKind() || group != condition.GetGroupNumber() ||
+         watched.get() != watchedBy(condition) || changed.Affect(watched.get());
+}
+
+RDRunningTotalFieldDefinition* DSRunningTotalAssociationItem::GetField() const {
+  return static_cast<RDRunningTotalFieldDefinition*>(GetTarget());
+}
+
+bool DSRunningTotalAssociationItem::IsChanged(const RDRunningTotalFieldDefinition& total,
+                                              const ChangedFormulas& changed) const {
+  return conditions_.empty() || hasOtherOperands(total, changed) ||
+         conditions_[0].IsChanged(total.GetEvaluateCondition(), changed) ||
+         conditions_[1].IsChanged(total.GetResetCondition(), changed);
+}
+
+// ---- Summaries
+
+DSSummaryAssociationItem::DSSummaryAssociationItem(RDSummaryFieldDefinition* summary) : SummaryItem(summary) {
+  if (!summary) return;
+  areaPairIndex_ = indexOfPair(*summary);
+  crossTab_ = summary->GetCrossTab();
+  followRunningTotals();
+}
+
+RDSummaryFieldDefinition* DSSummaryAssociationItem::GetField() const {
+  return static_cast<RDSummaryFieldDefinition*>(GetTarget());
+}
+
+void DSSummaryAssociationItem::followRunningTotals() {
+  summarizedTotal_ = itemOfTotal(summarized_);
+  secondTotal_ = itemOfTotal(second_);
+}
+
+bool DSSummaryAssociationItem::IsChanged(const RDSummaryFieldDefinition& summary,
+                                         const ChangedFormulas& changed) const {
+  return areaPairIndex_ != indexOfPair(summary) || crossTab_ != summary.GetCrossTab() ||
+         hasOtherOperands(summary, changed) || hasChanged(summarizedTotal_, changed) ||
+         hasChanged(secondTotal_, changed);
+}
+
+ErrorCode DSSummaryAssociationItem::transferRecord(FieldSink& sink) {
+  using Item = DSSummaryAssociationItem;
+  static constexpr Step<Item> kSteps[] = {
+      call<transferPlace>(),
+      field<&Item::areaPairIndex_>(As::Short),
+      call<[](FieldSink& sink, Item& item) {
+        return item.transferCrossTab(sink);
+      }>(),
+      call<[](FieldSink& sink, Item& item) {
+        return transferFieldReference(sink, item.summarized_);
+      }>(),
+      field<&Item::operation_>(As::Compact),
+      constant<0>(As::Compact),
+      call<[](FieldSink& sink, Item& item) {
+        return transferFieldReference(sink, item.second_);
+      }>({.group = 1}),
+      field<&Item::parameter_>(As::Word, {.group = 1}),
+      field<&Item::secondIndex>(As::Word, {.group = 2}),
+      field<&Item::hierarchical_>(As::Compact, {.group = 3}),
+  };
+  if (auto e = transferItem(sink, *this, 20, kSteps)) return e;
+  if (!sink.IsStoring()) followRunningTotals();
+  return 0;
+}
+
+// By its place among the report's cross-tabs. Before it, records say whether there is one, archives whether
+// there is none.
+ErrorCode DSSummaryAssociationItem::transferCrossTab(FieldSink& sink) {
+  const RDReportDefinition* report = reportOf(sink);
+  if (!report) return QMSetError(error::notSupported);
+  const std::vector<RDReportObject*>& crossTabs = report->GetCrossTabs();
+  int32_t index = indexIn(crossTabs, crossTab_);
+  const bool archived = sink.Archive();
+  bool flag = (index >= 0) != archived;
+  if (auto e = TransferValue(sink, flag, As::Short)) return e;
+  if (flag == archived) return 0;
+  if (auto e = TransferValue(sink, index, As::Word)) return e;
+  if (!sink.IsStoring()) crossTab_ = itemAt(crossTabs, index);
+  return 0;
+}
+
+ErrorCode DSSummaryAssociationItem::SaveForGrid(QMTSLVStream& stream) {
+  const RDSummaryFieldDefinition* summary = GetField();
+  if (!summary || !summary->IsPercentage()) return SaveWithoutTarget(stream);
+  const auto* base = dynamic_cast<const RDSummaryFieldDefinitionBase*>(summarized_.get());
+  const SetAside field(summarized_), second(second_);
+  if (base) summarized_.Set(base->GetSummarizedField());
+  return SaveWithoutTarget(stream);
+}
+
+ErrorCode DSSummaryAssociationItem::SerializeEx(QMArchive& archive) {
+  return readArchivedPart(archive, error::summaryItemNotLoaded, DSFieldAssociationItem::SerializeEx(archive),
+                          [&]() -> ErrorCode {
+                            uint16_t unused = 0;
+                            FieldSink sink(archive);
+                            if (auto e = archive.ReadShort(areaPairIndex_)) return e;
+                            if (auto e = transferCrossTab(sink)) return e;
+                            if (auto e = transferFieldReference(sink, summarized_)) return e;
+                            if (auto e = TransferValue(sink, operation_, As::Word)) return e;
+                            followRunningTotals();
+                            return archive.ReadWord(unused);
+                          });
+}
+
+}  // namespace vr

@@ -1,0 +1,26 @@
+// The values from which a chart or map was drawn. Each kind of object has a snapshot of its own.
+//
+//   82 83   what the kind stores
+#pragma once
+#include "framework/base/object.h"
+
+namespace vr {
+
+class ChangedFormulas;
+class RDReportObject;
+
+class DSValueGridSnapshot : public QMObject {
+ public:
+  enum class Kind : uint16_t { GroupConditions = 2, Group, Detail, CrossTab, OlapGrid };  // as it is stored
+
+  // The object has AnalysisContents. `stringConditions` tells whether a text forms a group of its values.
+  static ErrorCode Create(RDReportObject&, std::unique_ptr<DSValueGridSnapshot>&, bool& stringConditions);
+  static ErrorCode Load(QMTSLVStream&, RDReportObject&, Kind, std::unique_ptr<DSValueGridSnapshot>&);
+
+  virtual Kind GetKind() const = 0;
+  virtual bool IsChanged(RDReportObject&, const ChangedFormulas&) = 0;
+  virtual bool IsLayoutChanged(RDReportObject&, const ChangedFormulas&) = 0;
+  virtual bool IsComputedWhileReading() const = 0;
+};
+
+}  // namespace vr
