@@ -12,6 +12,7 @@
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/special_fields.h"
+#include "report/hints.h"
 #include "report/sources/data_source_manager.h"
 
 namespace vr {
@@ -213,9 +214,15 @@ ErrorCode MemorySource::ReadAllRecords(DSReadProgressListener* listener) {
   const ErrorCode failure = guarded([&] { return read(listener); });
   --readNesting_;
   if (complete_) return 0;
+  DiscardSavedData();
+  return failure ? QMSetError(error::recordsNotRead, failure) : 0;
+}
+
+void MemorySource::DiscardSavedData() {
+  complete_ = false;
   totaller_ = nullptr;
   records_ = MemoryRecords();
-  return failure ? QMSetError(error::recordsNotRead, failure) : 0;
+  NotifyDependents(HintStale);
 }
 
 ErrorCode MemorySource::read(DSReadProgressListener* listener) {

@@ -39,7 +39,7 @@ class MemorySource : public DSDataSource {
   }
 
   bool HasSavedData() const override { return false; }
-  void DiscardSavedData() override {}
+  void DiscardSavedData() override;  // the next reading begins anew
   ErrorCode LoadTSLV(QMTSLVStream&, bool) override { return error::notSupported; }
 
  private:

@@ -87,15 +87,16 @@ ErrorCode DSDataSource::ComputeValue(RDFieldDefinition& field, DSRecordStore& re
   return 0;
 }
 
-// The report's totals hold behind its last record too.
+// The report's totals hold behind its last record too. A drill-down counts its records from its group's
+// first.
 ErrorCode DSDataSource::computeForGroup(RDFieldDefinition& field, const DSRecordStore& record,
                                         Ref<DSDataValue>& value) {
   const int32_t level = groupLevelOf(field);
-  if (level < 0 || !totaller_ || !IsComplete() || (level && record.number >= totaller_->GetRecordCount()))
-    return 0;
+  const DSDataSourceBase* shownBy = record.GetDataSource();
+  const uint32_t number = shownBy ? shownBy->MapRecordNumber(record.number) : record.number;
+  if (level < 0 || !totaller_ || !IsComplete() || (level && number >= totaller_->GetRecordCount())) return 0;
   SubtotalHandle group;
-  if (auto e = totaller_->GetSubtotalForRecord(uint16_t(level), level ? record.number : 0, group);
-      e || !group)
+  if (auto e = totaller_->GetSubtotalForRecord(uint16_t(level), level ? number : 0, group); e || !group)
     return e;
   if (field.IsSummaryField()) return group->GetSummaryValue(field, value);
 

@@ -97,6 +97,14 @@ void DSRecordStore::Reset() {
   skipLevel = kNoLevel;
 }
 
+void DSRecordStore::SetEndOfData(uint32_t asked) {
+  Reset();
+  number = asked;
+  endOfData = true;
+  record.clear();
+  formulas.clear();
+}
+
 void DSRecordStore::ForgetValue(uint16_t index) {
   if (index < values_.size()) values_[index] = {};
 }

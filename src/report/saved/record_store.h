@@ -80,8 +80,9 @@ class DSRecordStore : public QMObject, public RefCounted {
   void ClearValues();                          // Forgets the values of its groups too.
   void LoadFrom(const DSRecordStore& before);  // takes over the values of the groups that go on
   void Reset();                                // Makes it as new, but keeps its data source and its buffers.
-  void ForgetValue(uint16_t index);            // it is computed again when it is wanted
-  Ref<RecordCopy> SaveCopy() const;            // Copies the computed values that were stored in it.
+  void SetEndOfData(uint32_t number);  // Makes it no record: it has no bytes, so all its values are null.
+  void ForgetValue(uint16_t index);    // it is computed again when it is wanted
+  Ref<RecordCopy> SaveCopy() const;    // Copies the computed values that were stored in it.
   void RestoreCopy(const RecordCopy&);
 
  private:

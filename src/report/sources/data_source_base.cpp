@@ -150,7 +150,7 @@ void DSDataSourceBase::OnDependencyChanged(QMObject* source, int32_t hint, intpt
     SetParentSource(nullptr);
   } else if (source == attached_) {
     unlink(attached_);
-    if (!HasAlerts()) return;
+    if (!HasAlerts() && GetSourceKind() != SourceKind::DrillDown) return;
     AddUse();  // it has shown that one's records, so its users must let go too
     NotifyDependents(HintDeleted);
     Release();

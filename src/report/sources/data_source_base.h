@@ -71,6 +71,8 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   uint16_t GetDepth() const { return parameters_->GetGroupPath().count; }
   virtual uint16_t GetBaseLevel() const;
   virtual DSDataSourceBase* GetEffectiveSource();  // The data source whose saved records it shows.
+  // The one that reads: to databases and to user function libraries it is the job.
+  virtual DSDataSourceBase* GetSelf() { return this; }
 
   // ---- Uses. DataSourceUse holds one.
   void AddUse() { ++uses_; }
@@ -132,7 +134,7 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   virtual DSTotallerBase* GetTotaller() { return nullptr; }
   virtual ErrorCode GetGroupOfRecord(uint16_t level, uint32_t record, std::unique_ptr<DSSubtotalHandle>&);
   virtual ErrorCode GetGroupByPath(const GroupPath&, std::unique_ptr<DSSubtotalHandle>&);
-  ErrorCode LocateGroupOfRecord(uint16_t level, uint32_t record, GroupPlace&);
+  virtual ErrorCode LocateGroupOfRecord(uint16_t level, uint32_t record, GroupPlace&);
   virtual bool GetGroupPathOfRecord(uint16_t level, uint32_t record, GroupPath&,
                                     std::string* groupName = nullptr) {
     return false;

@@ -272,7 +272,8 @@ FLVariableValueSet* DSRecordReader::GetMainReportVariableValues() {
 }
 
 void* DSRecordReader::GetUserFunctionState() {
-  return GetDataSource();
+  DSDataSourceBase* source = GetDataSource();
+  return source ? source->GetSelf() : nullptr;
 }
 
 ErrorCode DSRecordReader::SetVariableValues(const FLVariableValueSet* values) {

@@ -42,7 +42,7 @@ ErrorCode DSDataSourceBase::GetFieldPlace(const RDFieldDefinition& field, FieldP
   return description.origin == ValueDescription::Origin::Record ? 0 : QMSetError(error::fieldNotInRecord);
 }
 
-// ---- Variables. To user function libraries the data source is the job whose state they keep.
+// ---- Variables
 
 ErrorCode DSDataSourceBase::SetVariableValues(const FLVariableValueSet* values) {
   FLVariableValueSet* current = GetVariableValues();
@@ -54,7 +54,7 @@ ErrorCode DSDataSourceBase::RestoreVariables(DSRecordReader& reader, const FLVar
   if (!current) return 0;
   const RDReportFormulaInterface::ReaderScope attached(*document_->GetFormulaInterface(), &reader);
   ErrorCode failure = current->Update(values ? values : GetFinalVariableValues());
-  if (!failure) failure = FLUserFunctionLibraries::RestoreStates(this, current->GetLibraryStates());
+  if (!failure) failure = FLUserFunctionLibraries::RestoreStates(GetSelf(), current->GetLibraryStates());
   return failure ? QMSetError(error::variablesNotRestored, failure) : 0;
 }
 
@@ -66,7 +66,7 @@ ErrorCode DSDataSourceBase::EvaluateVariables(DSRecordReader& reader, Ref<FLVari
   RDReportFormulaInterface& host = *document_->GetFormulaInterface();
   const RDReportFormulaInterface::ReaderScope attached(host, &reader);
   FLUserFunctionStates states;
-  if (auto e = host.GetUserFunctionLibraries().CaptureStates(this, states)) return e;
+  if (auto e = host.GetUserFunctionLibraries().CaptureStates(GetSelf(), states)) return e;
   current->ReplaceLibraryStates(std::move(states));
   newSet = FLVariableValueSet::Create(*current, kind);
   return 0;
