@@ -458,6 +458,16 @@ HRESULT COleClientItem::ReadItem(const Record& record) {
   return S_OK;
 }
 
+bool COleClientItem::TakeRecord(const Record& record) {
+  if (document_ && record.number) {
+    for (const COleClientItem* item : document_->items_)
+      if (item != this && item->record_.number == record.number) return false;
+    document_->nextItemNumber = std::max(document_->nextItemNumber, record.number + 1);
+  }
+  record_ = record;
+  return true;
+}
+
 void COleClientItem::Serialize(CArchive& ar) {
   if (ar.IsStoring()) {
     if (!record_.number && document_) record_.number = document_->nextItemNumber++;

@@ -78,6 +78,8 @@ class COleClientItem : public CCmdTarget {
     uint32_t aspect = DVASPECT_CONTENT;
   };
   const Record& GetRecord() const { return record_; }
+  // For an item that takes the place of a deleted one. Answers false if another item has that number.
+  bool TakeRecord(const Record&);
   void AssignMoniker() { record_.moniker = true; }
   HRESULT WriteItem();
   HRESULT ReadItem(const Record&);

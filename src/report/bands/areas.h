@@ -50,6 +50,9 @@ class RDArea : public RDNamedObjectWithProxy {
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   ErrorCode ReadTSLV(QMTSLVStream&);
   ErrorCode SerializeEx(QMArchive&) override;
+  // Keep the area for undo, without its sections.
+  ErrorCode StoreToArchive(QMArchive&);
+  ErrorCode LoadFromArchive(QMArchive&);
 
  protected:
   std::string GetDefaultNamePrefix() const override;
@@ -189,7 +192,7 @@ class RDGroupAreaPair : public RDAreaPair {
   // if the grouping cannot be described.
   std::string DescribeGrouping(Wording) const;
 
-  // Stores the pair for undo, without its sections and its options: it comes back with empty areas.
+  // Stores the pair and its areas for undo, without the sections and the group's options.
   ErrorCode StoreToArchive(QMFileBase&) const;
   static ErrorCode LoadFromArchive(QMFileBase&, RDReportDefinition&, std::unique_ptr<RDGroupAreaPair>&);
 

@@ -6,8 +6,10 @@
 //
 // and undo keeps:
 //
-//   group     place, its three settings, XML tag
-//   section   place, height, options, has ruler, [ruler], name, XML tag, XML flag; the objects lie beside it
+//   group     place, its three settings, XML tag, header area, footer area
+//   area      a number, options, identity
+//   section   place, height, options, has ruler, [ruler], identity; the objects lie beside it
+//   identity  name, dispatch id, XML tag, XML flag
 //
 // What a file says of an area's or a section's place and owner is read, but it is the holder that sets them.
 #include "platform/ole/ole.h"
@@ -77,6 +79,24 @@ ErrorCode leaveAfterXml(QMTSLVStream& stream, RDXmlTag& tag, bool& flag) {
   if (stream.BytesLeftInRecord())
     if (auto e = TransferValue(sink, flag, As::Short)) return e;
   return stream.EndReadRecord();
+}
+
+// Undo brings back all by which clients and XML know an area or a section.
+template <class Band>
+ErrorCode writeIdentity(QMArchive& archive, Band& band) {
+  if (auto e = band.WriteName(archive)) return e;
+  if (auto e = archive.WriteLong(band.dispatchId)) return e;
+  if (auto e = band.GetXmlTag().WriteTags(archive)) return e;
+  return archive.WriteBool(band.suppressXmlTags);
+}
+
+template <class Band>
+ErrorCode readIdentity(QMArchive& archive, Band& band) {
+  FieldSink sink(archive);
+  if (auto e = band.ReadName(archive)) return e;
+  if (auto e = archive.ReadLong(band.dispatchId)) return e;
+  if (auto e = band.GetXmlTag().ReadTags(archive)) return e;
+  return TransferValue(sink, band.suppressXmlTags, As::Short);
 }
 
 // The list never has holes, since its items may look at it while they are read.
@@ -218,6 +238,8 @@ ErrorCode RDGroupAreaPair::StoreToArchive(QMFileBase& file) const {
     if (auto e = self.identifier_.Serialize(archive)) return e;
     if (auto e = self.transferOwnFields(sink)) return e;
     if (auto e = self.GetXmlTag().WriteTags(archive)) return e;
+    for (bool header : {true, false})
+      if (auto e = GetArea(header).StoreToArchive(archive)) return e;
     return archive.Close();
   });
 }
@@ -233,9 +255,11 @@ ErrorCode RDGroupAreaPair::LoadFromArchive(QMFileBase& file, RDReportDefinition&
     if (!group->IsGroupPair()) return QMSetError(error::notSupported);
     if (auto e = group->transferOwnFields(sink)) return e;
     if (auto e = group->GetXmlTag().ReadTags(archive)) return e;
-    if (auto e = archive.Close()) return e;
     group->report_ = &report;
     group->createAreas();
+    for (bool header : {true, false})
+      if (auto e = group->GetArea(header).LoadFromArchive(archive)) return e;
+    if (auto e = archive.Close()) return e;
     result = std::move(group);
     return 0;
   });
@@ -284,6 +308,18 @@ ErrorCode RDArea::SerializeEx(QMArchive& archive) {
     return e;
   if (holdsStraySections(*this)) return QMSetError(error::notSupported);
   return archive.ReadLong(storedValue_);
+}
+
+ErrorCode RDArea::StoreToArchive(QMArchive& archive) {
+  if (auto e = archive.WriteLong(storedValue_)) return e;
+  if (auto e = options_.WriteArchive(archive)) return e;
+  return writeIdentity(archive, *this);
+}
+
+ErrorCode RDArea::LoadFromArchive(QMArchive& archive) {
+  if (auto e = archive.ReadLong(storedValue_)) return e;
+  if (auto e = options_.ReadArchive(archive, *GetReportDefinition())) return e;
+  return readIdentity(archive, *this);
 }
 
 // ---- Sections
@@ -366,9 +402,7 @@ ErrorCode RDSection::StoreToArchive(QMArchive& archive, std::vector<StoredSectio
   if (auto e = archive.WriteBool(ruler_ != nullptr)) return e;
   if (ruler_)
     if (auto e = ruler_->StoreToMemory(archive)) return e;
-  if (auto e = WriteName(archive)) return e;
-  if (auto e = xmlTag_.WriteTags(archive)) return e;
-  if (auto e = archive.WriteBool(suppressXmlTags)) return e;
+  if (auto e = writeIdentity(archive, *this)) return e;
 
   stored.clear();
   return guarded([&]() -> ErrorCode {
@@ -406,7 +440,6 @@ ErrorCode RDSection::LoadFromArchive(QMArchive& archive, RDArea& area, uint16_t 
     for (const StoredSectionObject& object : objects)  // first, for the guidelines to find them
       if (auto e = section->restoreObject(object)) return e;
 
-    FieldSink sink(archive);
     uint16_t hasRuler;
     if (auto e = RDSectionIdentifier().Serialize(archive)) return e;
     if (auto e = archive.ReadLong(section->height_.design())) return e;
@@ -414,9 +447,7 @@ ErrorCode RDSection::LoadFromArchive(QMArchive& archive, RDArea& area, uint16_t 
     if (auto e = archive.ReadWord(hasRuler)) return e;
     if (hasRuler)
       if (auto e = section->needRuler().LoadFromMemory(archive)) return e;
-    if (auto e = section->ReadName(archive)) return e;
-    if (auto e = section->xmlTag_.ReadTags(archive)) return e;
-    if (auto e = TransferValue(sink, section->suppressXmlTags, As::Short)) return e;
+    if (auto e = readIdentity(archive, *section)) return e;
     result = std::move(section);
     return 0;
   });

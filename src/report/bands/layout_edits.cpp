@@ -102,15 +102,18 @@ RDReportObject& RDReportDefinition::InsertObject(std::unique_ptr<RDReportObject>
 
 int32_t RDReportDefinition::ChangeObjectOrder(RDReportObject& object, ObjectOrder order) {
   RDSection* section = object.GetSection();
-  int32_t index = section ? section->IndexOfObject(&object) : kNotFound;
-  if (index == kNotFound) return kNotFound;
+  const int32_t before = section ? section->IndexOfObject(&object) : kNotFound;
+  if (before == kNotFound) return kNotFound;
+  const int32_t last = section->GetObjects().GetSize() - 1;
+  int32_t index = before;
   switch (order) {
-    case ObjectOrder::Forward: ++index; break;
-    case ObjectOrder::ToFront: index = INT32_MAX; break;
-    case ObjectOrder::Backward: --index; break;
+    case ObjectOrder::Forward: index = std::min(before + 1, last); break;
+    case ObjectOrder::ToFront: index = last; break;
+    case ObjectOrder::Backward: index = std::max(before - 1, 0); break;
     case ObjectOrder::ToBack: index = 0; break;
   }
-  index = section->SetObjectIndex(object, index);
+  if (index == before) return kNotFound;
+  section->SetObjectIndex(object, index);
   ObjectRectNotice notice(object, section, object.GetContentRect());
   Changed(ChangeObjectInserted, &notice);
   return index;
@@ -126,14 +129,15 @@ ErrorCode RDReportDefinition::RemoveObject(RDReportObject& object, bool deleted)
   return section->DeleteObject(object);
 }
 
-ErrorCode RDReportDefinition::MoveObject(RDReportObject& object, const Rect& rect, uint16_t flags) {
+ErrorCode RDReportDefinition::MoveObject(RDReportObject& object, const Rect& rect, uint16_t flags,
+                                         uint16_t tag) {
   RDSection* section = object.GetSection();
-  return section ? MoveObjectToSection(object, *section, rect, flags) : QMSetError(error::notSupported);
+  return section ? MoveObjectToSection(object, *section, rect, flags, tag) : QMSetError(error::notSupported);
 }
 
 // A move that is refused, or that does not fit, changes nothing.
 ErrorCode RDReportDefinition::MoveObjectToSection(RDReportObject& object, RDSection& target,
-                                                  const Rect& wanted, uint16_t flags) {
+                                                  const Rect& wanted, uint16_t flags, uint16_t tag) {
   RDSection* source = object.GetSection();
   const bool staysInSection = source == &target;
   if (staysInSection && wanted == object.GetContentRect()) return 0;
@@ -147,6 +151,7 @@ ErrorCode RDReportDefinition::MoveObjectToSection(RDReportObject& object, RDSect
   auto* drawing = object.SpansSections() ? static_cast<RDDrawingObject*>(&object) : nullptr;
   ObjectSectionNotice notice(object, source, drawing ? object.GetFullRect() : object.GetContentRect(),
                              object.HasConditionalFormulas(), flags);
+  notice.tag = tag;
   const int32_t bottom = (*object.GetAdornment())->GetOuterRect(*rect).bottom;
   if (!drawing && bottom > target.GetHeight()) SetSectionHeight(target, bottom);
   if (!staysInSection) {

@@ -15,7 +15,7 @@ bool isText(const RDReportObject& object) {
 }
 
 int32_t baselineOf(const RDReportObject& object) {
-  return object.GetPosition().y + object.GetBaseline().value_or(object.GetHeight());
+  return object.GetPosition().y + object.GetBaselineOrHeight();
 }
 
 int32_t lowestBottom(const QMOwnerArray<RDReportObject>& objects) {

@@ -38,25 +38,14 @@ RDGuideline* GuidelineTies::Tie::findGuideline(const RDReportObject& object) con
   return vertical ? report->GetGuideline(guidelineIndex) : object.GetSection()->GetGuideline(guidelineIndex);
 }
 
-void GuidelineTies::Tie::append(RDGuideline& guideline, RDReportObject* object) const {
+void GuidelineTies::Tie::insert(RDGuideline& guideline, RDReportObject& object) const {
   auto connection = std::make_unique<RDGuidelineConnection>();
-  connection->object = object;
+  connection->object = &object;
   connection->horizontalEdge = horizontalEdge;
   connection->verticalEdge = verticalEdge;
   connection->firstValue = firstValue;
   connection->secondValue = secondValue;
-  guideline.AddConnection(std::move(connection));
-}
-
-// A guideline can only append, so the connections that belong behind this one go round to the end.
-void GuidelineTies::Tie::insert(RDGuideline& guideline, RDReportObject& object) const {
-  const int32_t behind = guideline.GetConnections().GetSize() - place;
-  append(guideline, &object);
-  for (int32_t i = 0; i < behind; ++i) {
-    RDGuidelineConnection& next = *guideline.GetConnections()[place];
-    Tie(next).append(guideline, next.object);
-    guideline.RemoveConnection(next);
-  }
+  guideline.InsertConnection(std::move(connection), place);
 }
 
 }  // namespace vr

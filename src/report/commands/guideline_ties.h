@@ -20,7 +20,6 @@ class GuidelineTies {
   struct Tie {
     explicit Tie(const RDGuidelineConnection&);
     RDGuideline* findGuideline(const RDReportObject&) const;
-    void append(RDGuideline&, RDReportObject*) const;
     void insert(RDGuideline&, RDReportObject&) const;
 
     bool vertical;

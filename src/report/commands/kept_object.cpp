@@ -8,6 +8,7 @@
 #include "report/objects/blob_object.h"
 #include "report/objects/drawing_object.h"
 #include "report/objects/field_object.h"
+#include "report/objects/ole_object.h"
 #include "report/text/field_element.h"
 #include "report/text/text_object.h"
 
@@ -58,6 +59,8 @@ ErrorCode KeptObject::keep(RDReportObject& object) {
     kept.endSection_ = report->GetSectionIndex(drawing->GetEndSection());
   if (const auto* blob = dynamic_cast<const RDBlobFieldObject*>(&object))
     kept.sample_ = Sample{blob->GetPictureData(), blob->GetStreamNumber()};
+  if (const auto* ole = dynamic_cast<const RDOleObject*>(&object); ole && ole->GetItem())
+    kept.item_ = ole->GetItem()->GetRecord();
   *this = std::move(kept);
   return 0;
 }
@@ -82,19 +85,9 @@ ErrorCode KeptObject::putBack(RDReportDefinition& report) const {
   return 0;
 }
 
-// A picture field takes the document's next stream number. Its old one is free, for none is given out twice.
-ErrorCode KeptObject::paste(RDSection& section, std::unique_ptr<RDReportObject>& object) const {
-  uint32_t& nextStreamId = section.GetDocument()->nextStreamId;
-  const uint32_t firstUnused = nextStreamId;
-  if (sample_) nextStreamId = sample_->streamNumber;
-  const ErrorCode result =
-      guarded([&] { return RDReportObject::CreateFromDataObject(*data_, &section, object); });
-  nextStreamId = std::max(nextStreamId, firstUnused);
-  return result;
-}
-
 ErrorCode KeptObject::rebuild(RDSection& section, std::unique_ptr<RDReportObject>& object) const {
-  if (auto e = paste(section, object)) return e;
+  if (auto e = guarded([&] { return RDReportObject::CreateFromDataObject(*data_, &section, object); }))
+    return e;
   if (!object) return QMSetError(error::notSupported);
   object->SetPosition(position_);
   object->dispatchId = dispatchId_;
@@ -102,7 +95,10 @@ ErrorCode KeptObject::rebuild(RDSection& section, std::unique_ptr<RDReportObject
     const Size natural = *blob->GetNaturalSize();
     blob->SetPictureData(sample_->picture);
     blob->SetNaturalSize(natural);
+    blob->SetStreamNumber(sample_->streamNumber);
   }
+  if (auto* ole = dynamic_cast<RDOleObject*>(object.get()); ole && ole->GetItem())
+    if (!ole->GetItem()->TakeRecord(item_)) return QMSetError(error::notSupported);
   return restoreSummaries(*object);
 }
 

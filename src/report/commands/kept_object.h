@@ -1,5 +1,4 @@
 // All that brings a deleted object back as it was stored: its clipboard form, and what that form leaves out.
-// Only the item of an OLE object is a new one, which gets another number when the report is saved.
 //
 // Places count among the objects that are there at the time. So several objects are taken out one after the
 // other, and put back in the opposite order.
@@ -9,6 +8,7 @@
 #include <vector>
 
 #include "platform/base/block.h"
+#include "platform/ole/client_item.h"
 #include "report/commands/guideline_ties.h"
 #include "report/commands/snapshot.h"
 #include "report/objects/report_object.h"
@@ -45,7 +45,6 @@ class KeptObject {
 
   ErrorCode keepSummaries(const RDReportObject&);
   ErrorCode restoreSummaries(RDReportObject&) const;
-  ErrorCode paste(RDSection&, std::unique_ptr<RDReportObject>&) const;
   ErrorCode rebuild(RDSection&, std::unique_ptr<RDReportObject>&) const;
 
   std::shared_ptr<const DataObject> data_;
@@ -56,6 +55,7 @@ class KeptObject {
   GuidelineTies ties_;
   std::vector<ShownSummary> summaries_;
   std::optional<Sample> sample_;
+  COleClientItem::Record item_;  // of an OLE object
 };
 
 }  // namespace vr

@@ -50,13 +50,18 @@ enum ChangeCode : int32_t {
   ChangeSubreportLinks = 1033,
   ChangePrinter = 1034,
   ChangePageMargins = 1035,
+  ChangeSeveralObjects = 1037,  // the looks of several objects at once
   ChangeSavedDataDiscarded = 1038,
   ChangeReport = 1042,
+  ChangeGridItem = 1045,  // ReportObjectNotice
   ChangeStringCompare = 1046,
   ChangeSectionVisibility = 1049,  // SectionIndexNotice
   ChangeSuppressIfNoRecords = 1051,
   ChangeSubreportMoved = 1052,  // It is sent to the subreport's own document.
   ChangeTitle = 1053,
+  ChangeRunningTotalDeleted = 1056,  // also when a deleted one comes back
+  ChangeRunningTotalAdded = 1057,
+  ChangeRunningTotalEdited = 1058,
   ChangeRunningTotalName = 1059,   // FieldTextNotice
   ChangeSQLExpressionText = 1062,  // FieldTextNotice
   ChangeSQLExpressionName = 1063,  // FieldTextNotice
@@ -64,6 +69,7 @@ enum ChangeCode : int32_t {
   ChangeParameterOptions = 1065,  // ParameterFieldNotice
   ChangeFieldUsed = 1067,         // FieldDefinitionNotice: its first use
   ChangeFieldUnused = 1068,       // FieldDefinitionNotice: its last use went
+  ChangeRunningTotalInserted = 1069,  // as an object
   ChangeShowAllHeaders = 1070,
   ChangeRefreshState = 1072,
   ChangeObjectName = 2000,  // RenameNotice

@@ -214,10 +214,13 @@ class RDReportDefinition : public QMObject {
   // ---- Layout (layout_edits.cpp)
   void SetSectionHeight(RDSection&, int32_t height, bool force = false, uint16_t noticeValue = 0);
   RDReportObject& InsertObject(std::unique_ptr<RDReportObject>, RDSection&, const Rect&, int32_t index = -1);
-  int32_t ChangeObjectOrder(RDReportObject&, ObjectOrder);  // answers its new index
+  // Answers its new index; -1 if it lies as far as it can, and then tells nobody.
+  int32_t ChangeObjectOrder(RDReportObject&, ObjectOrder);
   ErrorCode RemoveObject(RDReportObject&, bool deleted = true);
-  ErrorCode MoveObject(RDReportObject&, const Rect&, uint16_t flags = 0);
-  ErrorCode MoveObjectToSection(RDReportObject&, RDSection&, const Rect&, uint16_t flags = 0);
+  // Flags and tag go into the notice.
+  ErrorCode MoveObject(RDReportObject&, const Rect&, uint16_t flags = 0, uint16_t tag = 0);
+  ErrorCode MoveObjectToSection(RDReportObject&, RDSection&, const Rect&, uint16_t flags = 0,
+                                uint16_t tag = 0);
   ErrorCode PlaceObject(RDReportObject&, RDSection&, Point, int32_t index = -1, uint16_t flags = 0);
   ErrorCode SetFieldObjectValue(RDFieldObject&, const RDFieldFormat&);
   void SetValueOfGroupNameObjects(RDFieldObject&, const RDFieldFormat&);

@@ -20,6 +20,8 @@ class RDBlobFieldObject : public RDGraphicObject {
   const Block& GetPictureData() const { return sample_; }
   void SetPictureData(Block);  // The natural size becomes that of the picture.
   uint32_t GetStreamNumber() const { return streamNumber_; }
+  // For an object that takes the place of a deleted one, and so its number.
+  void SetStreamNumber(uint32_t number) { streamNumber_ = number; }
   std::optional<Size> GetNaturalSize() const override { return natural_; }
   void SetNaturalSize(Size natural) override { natural_ = natural; }
 

@@ -17,16 +17,12 @@ constexpr uint16_t kGuidelineTag = 268, kHorizontalTag = 269,
                    kVerticalTag = 271;  // each end mark follows its tag
 constexpr int32_t kSpacingWithoutFont = 220;
 
-int32_t baselineOrHeight(const RDReportObject& object) {
-  return object.GetBaseline().value_or(object.GetHeight());
-}
-
 int32_t roomAbove(const RDReportObject& object) {
-  return object.GetPosition().y - object.GetFullRect().top + baselineOrHeight(object);
+  return object.GetPosition().y - object.GetFullRect().top + object.GetBaselineOrHeight();
 }
 
 int32_t roomBelow(const RDReportObject& object) {
-  return object.GetHeight() - baselineOrHeight(object) + RDGuideline::GetBottomBorderInset(object);
+  return object.GetHeight() - object.GetBaselineOrHeight() + RDGuideline::GetBottomBorderInset(object);
 }
 
 int32_t largest(const std::vector<RDReportObject*>& objects, int32_t (*room)(const RDReportObject&)) {
@@ -60,7 +56,12 @@ std::vector<RDReportObject*> RDGuideline::GetObjects() const {
 }
 
 void RDGuideline::AddConnection(std::unique_ptr<RDGuidelineConnection> added) {
-  RDGuidelineConnection& connection = connections_.Add(std::move(added));
+  InsertConnection(std::move(added), connections_.GetSize());
+}
+
+void RDGuideline::InsertConnection(std::unique_ptr<RDGuidelineConnection> added, int32_t index) {
+  RDGuidelineConnection& connection = *added;
+  connections_.InsertAt(At{index}, std::move(added));
   connection.guideline = this;
   if (connection.object && !connection.object->GetConnections().Contains(&connection))
     connection.object->AddConnection(connection);
@@ -155,7 +156,7 @@ int32_t RDHorizontalGuideline::GetSpaceBelow() const {
 bool RDHorizontalGuideline::AlignObject(RDReportObject& object, bool makeRoom) {
   if (!hangsByBaseline(object)) return false;
   if (makeRoom && GetOffsetFrom() < roomAbove(object)) MoveTo(roomAbove(object));
-  object.SetTop(GetPosition() - baselineOrHeight(object));
+  object.SetTop(GetPosition() - object.GetBaselineOrHeight());
   return object.AttachToGuidelines(*this);
 }
 
@@ -169,13 +170,13 @@ ErrorCode RDHorizontalGuideline::AlignBaselineObjects() {
     RDReportObject* object = connection->object;
     if (!object || connection->verticalEdge != VerticalEdge::Baseline || !hangsByBaseline(*object)) continue;
     objects.push_back(object);
-    lowest = std::max(lowest, object->GetPosition().y + baselineOrHeight(*object));
+    lowest = std::max(lowest, object->GetPosition().y + object->GetBaselineOrHeight());
   }
   MoveTo(GetOffsetFrom() + lowest - GetPosition());
 
   ErrorCode result;
   for (RDReportObject* object : objects) {
-    const int32_t down = GetPosition() - baselineOrHeight(*object) - object->GetPosition().y;
+    const int32_t down = GetPosition() - object->GetBaselineOrHeight() - object->GetPosition().y;
     if (!down) continue;
     const int32_t bottom = object->GetFullRect().bottom + down;
     if (section->GetHeight() < bottom) report->SetSectionHeight(*section, bottom);

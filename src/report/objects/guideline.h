@@ -76,7 +76,9 @@ class RDGuideline : public QMObject {
   const QMOwnerArray<RDGuidelineConnection>& GetConnections() const { return connections_; }
   std::vector<RDReportObject*> GetObjects() const;
   void AddConnection(std::unique_ptr<RDGuidelineConnection>);  // Adds it to its object too.
-  void RemoveConnection(RDGuidelineConnection&);               // Deletes the connection.
+  // The same, at a place among the connections, which are stored in their order. -1 appends.
+  void InsertConnection(std::unique_ptr<RDGuidelineConnection>, int32_t index);
+  void RemoveConnection(RDGuidelineConnection&);  // Deletes the connection.
 
   RDGuideline* GetPrevious() const;  // The nearest guideline before it by position.
   RDGuideline* GetNext() const;

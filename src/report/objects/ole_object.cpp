@@ -119,9 +119,7 @@ void RDOleObject::OnItemChanged(uint32_t aspect) {
   const Rect content = Rect{0, 0, size.cx, size.cy}.moved(GetPosition());
   const int32_t bottom = designBorder()->GetOuterRect(content).bottom;
   if (GetSection()->GetHeight() < bottom) report->SetSectionHeight(*GetSection(), bottom);
-  const PictureScale kept = scale_;  // resizing would round the scales
   if (auto e = report->MoveObject(*this, content)) report->ReportError(e);
-  scale_ = kept;
 }
 
 // ---- Drawing

@@ -32,7 +32,8 @@ void RDGraphicObject::RestorePictureGeometry(Size natural, const Rect& crop, con
 void RDGraphicObject::SetSize(Size size) {
   if (auto natural = GetNaturalSize()) {
     scale_.ClampCrop(*natural);
-    scale_.SetScale(*natural, size);
+    // A scale that gives this size already may be finer than what follows from the size.
+    if (scale_.Apply(*natural) != size) scale_.SetScale(*natural, size);
   }
   RDReportObject::SetSize(size);
 }

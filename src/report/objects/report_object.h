@@ -107,6 +107,7 @@ class RDReportObject : public RDNamedObjectWithProxy {
   Rect GetFullRect() const;  // Includes the lines and the shadow of the design's border.
   virtual std::optional<Size> GetNaturalSize() const { return {}; }
   virtual std::optional<int32_t> GetBaseline() const { return {}; }  // Counts from the object's top.
+  int32_t GetBaselineOrHeight() const { return GetBaseline().value_or(GetHeight()); }
   virtual void AdjustMinimumSize(Size&) const {}
   virtual bool CanMove() const { return true; }
   virtual bool CanMoveHorizontally() const { return true; }

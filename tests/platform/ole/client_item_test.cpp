@@ -85,10 +85,12 @@ TEST_CASE("a picture becomes an item, is stored with its document and read back"
   CHECK(item->GetPresentationData(CF_DIB) == smallDib());
   CHECK(drawn(*item, {15, 10}) == 0x0000FF);
   CHECK(document.nextItemNumber == 2);
+  CHECK_FALSE((new COleClientItem(&document))->TakeRecord(record));  // The other item has that number.
   CHECK(!item->Activate(OLEIVERB_PRIMARY));
   CHECK(item->GetLastStatus() == OLE_E_STATIC);
   item->Delete();
   CHECK(elementsOf(*root).empty());
+  CHECK((new COleClientItem(&document))->TakeRecord(record));
 }
 
 TEST_CASE("an item without its program is shown, kept whole and copied; to edit it fails") {

@@ -226,19 +226,29 @@ TEST_CASE("A deleted section comes back from what undo keeps") {
   CHECK(report.save() == before);
 }
 
-TEST_CASE("A group comes back with its settings and empty areas") {
+TEST_CASE("A group comes back with its settings, and its areas without their sections") {
   BandsReport report;
-  RDGroupAreaPair group(2, &report.definition());
-  group.repeatGroupHeader = true;
-  group.groupIndent = 90;
-  group.GetXmlTag().name = "Region";
   QMMemFile file;
-  REQUIRE_FALSE(group.StoreToArchive(file));
-
+  {
+    RDGroupAreaPair group(2, &report.definition());
+    group.repeatGroupHeader = true;
+    group.groupIndent = 90;
+    group.GetXmlTag().name = "Region";
+    RDArea& footer = group.GetFooterArea();
+    footer.SetName("RegionTotals");
+    footer.dispatchId = 500;
+    footer.GetOptions().edit().hideForDrillDown = true;
+    footer.GetXmlTag().name = "Totals";
+    REQUIRE_FALSE(group.StoreToArchive(file));
+  }
   QMMemFile kept(file.GetBytes());
   std::unique_ptr<RDGroupAreaPair> read;
   REQUIRE_FALSE(RDGroupAreaPair::LoadFromArchive(kept, report.definition(), read));
   CHECK((read->GetGroupNumber() == 3 && read->repeatGroupHeader && read->groupIndent == 90));
-  CHECK(read->GetXmlTag() == group.GetXmlTag());
+  CHECK(read->GetXmlTag().name == "Region");
+  RDArea& footer = read->GetFooterArea();
+  CHECK((footer.GetName() == "RegionTotals" && footer.dispatchId == 500));
+  CHECK(footer.GetXmlTag().name == "Totals");
+  CHECK_FALSE(footer.IsDrillDownVisible());
   CHECK(read->AddSection(read->CreateSection(false, 0)).GetAbbreviation() == "GF3");
 }

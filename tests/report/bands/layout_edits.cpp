@@ -31,16 +31,20 @@ TEST_CASE("The drawing order") {
     ObjectOrder order;
     int32_t to;
   } cases[] = {
-      {1, ObjectOrder::Forward, 2},  {3, ObjectOrder::Forward, 3},  {0, ObjectOrder::ToFront, 3},
-      {2, ObjectOrder::Backward, 1}, {0, ObjectOrder::Backward, 0}, {3, ObjectOrder::ToBack, 0},
+      {1, ObjectOrder::Forward, 2},   {3, ObjectOrder::Forward, -1},  {0, ObjectOrder::ToFront, 3},
+      {3, ObjectOrder::ToFront, -1},  {2, ObjectOrder::Backward, 1},  {0, ObjectOrder::Backward, -1},
+      {3, ObjectOrder::ToBack, 0},    {0, ObjectOrder::ToBack, -1},
   };
   BandsReport report;
   for (int i = 0; i < 4; ++i) report.addObject(report.details(), {});
   for (auto& c : cases) {
     RDReportObject& object = *report.details().GetObjects()[c.from];
+    report.told();
     CHECK(report->ChangeObjectOrder(object, c.order) == c.to);
-    CHECK(report->GetObjectLocation(object) == ObjectLocation{2, uint16_t(c.to)});
-    CHECK(report->GetObjectAtLocation({2, uint16_t(c.to)}) == &object);
+    CHECK(report.told().empty() == (c.to == -1));
+    const uint16_t place = uint16_t(c.to == -1 ? c.from : c.to);
+    CHECK(report->GetObjectLocation(object) == ObjectLocation{2, place});
+    CHECK(report->GetObjectAtLocation({2, place}) == &object);
   }
   for (ObjectLocation nowhere : {ObjectLocation{}, {2, 4}, {5, 0}})
     CHECK_FALSE(report->GetObjectAtLocation(nowhere));

@@ -39,7 +39,6 @@ TEST_CASE("an object of any kind comes back as it was stored") {
     CHECK(report.save() != before);
     must(kept.putBack(report.definition()));
     CHECK(report.sent(ChangeObjectInserted));
-    report.document().nextItemNumber = 1;  // The picture has a new item, which is numbered when it is saved.
     CHECK((report.save() == before));
     report.changes.clear();
   }

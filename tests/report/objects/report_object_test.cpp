@@ -80,6 +80,9 @@ TEST_CASE_FIXTURE(Design,
   CHECK(*photo.GetNaturalSize() == Size{600, 300});
   photo.ComputeCropScale({{100, 0, 100, 0}, 2000, 1000});
   CHECK(photo.GetSize() == Size{800, 300});
+  photo.ComputeCropScale({{100, 0, 100, 0}, 2001, 1000});
+  photo.SetRect(photo.GetContentRect().moved({10, 0}));
+  CHECK(photo.GetCropScale().scaleX == 2001);  // A move does not round it.
   photo.SetSize({200, 600});
   CHECK((photo.GetCropScale().scaleX == 500 && photo.GetCropScale().scaleY == 2000));
   photo.SetNaturalSize({});
