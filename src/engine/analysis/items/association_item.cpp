@@ -122,13 +122,13 @@ ErrorCode DSFieldAssociationItem::TransferPlace(FieldSink& sink) {
   };
   static constexpr Step<DSFieldAssociationItem> kPlaceSteps[] = {
       call<[](FieldSink& sink, DSFieldAssociationItem& item) {
-        return transferItem(sink, item, 64, kTargetSteps);
+        return transferItemRecord(sink, item, 64, kTargetSteps);
       }>(),
       field<&DSFieldAssociationItem::nullBitIndex>(As::Word),
       field<&DSFieldAssociationItem::recordOffset>(As::Word),
       field<&DSFieldAssociationItem::fromServer>(As::Short, {.group = 1}),
   };
-  return transferItem(sink, *this, 65, kPlaceSteps);
+  return transferItemRecord(sink, *this, 65, kPlaceSteps);
 }
 
 ErrorCode DSDatabaseFieldAssociationItem::transferRecord(FieldSink& sink) {
@@ -136,7 +136,7 @@ ErrorCode DSDatabaseFieldAssociationItem::transferRecord(FieldSink& sink) {
       call<transferPlace>(),
       field<&DSDatabaseFieldAssociationItem::beforeReading>(As::Short),
   };
-  return transferItem(sink, *this, 7, kSteps);
+  return transferItemRecord(sink, *this, 7, kSteps);
 }
 
 ErrorCode DSSQLExpressionAssociationItem::transferRecord(FieldSink& sink) {
@@ -145,12 +145,12 @@ ErrorCode DSSQLExpressionAssociationItem::transferRecord(FieldSink& sink) {
       field<&DSSQLExpressionAssociationItem::beforeReading>(As::Short),
       field<&DSSQLExpressionAssociationItem::expressionText>(As::Text),
   };
-  return transferItem(sink, *this, 63, kSteps);
+  return transferItemRecord(sink, *this, 63, kSteps);
 }
 
 ErrorCode DSSpecialFieldAssociationItem::transferRecord(FieldSink& sink) {
   static constexpr Step<DSSpecialFieldAssociationItem> kSteps[] = {call<transferPlace>()};
-  return transferItem(sink, *this, 23, kSteps);
+  return transferItemRecord(sink, *this, 23, kSteps);
 }
 
 ErrorCode DSFormulaAssociationItem::transferRecord(FieldSink& sink) {
@@ -162,7 +162,7 @@ ErrorCode DSFormulaAssociationItem::transferRecord(FieldSink& sink) {
       }>(),
       field<&DSFormulaAssociationItem::evaluationLevel>(As::Compact, {.group = 1}),
   };
-  if (auto e = transferItem(sink, *this, 8, kSteps)) return e;
+  if (auto e = transferItemRecord(sink, *this, 8, kSteps)) return e;
   return evaluationLevel <= EvaluationLevel::WhilePrinting ? 0 : QMSetError(error::unsupportedVersion);
 }
 
@@ -178,11 +178,8 @@ void DSFormulaAssociationItem::takeStateOfField() {
 
 ErrorCode DSAssociationItem::ReadFromArchive(QMArchive& archive, std::unique_ptr<DSAssociationItem>& item) {
   item = nullptr;
-  int16_t none;
   uint16_t kind;
-  if (auto e = archive.ReadShort(none); e || none) return e;
-  if (auto e = archive.ReadWord(kind)) return e;
-  if (kind < 1 || kind > std::size(kArchivedKinds)) return QMSetError(error::memoryFull);
+  if (auto e = readArchivedKind(archive, std::size(kArchivedKinds), kind); e || !kind) return e;
   std::unique_ptr<DSAssociationItem> read = kArchivedKinds[kind - 1]();
   if (auto e = read->SerializeEx(archive)) return e;
   item = std::move(read);

@@ -114,8 +114,9 @@ ErrorCode DSCrossTabAssociationItem::SaveTSLV(QMTSLVStream& stream) {
                     int16_t(report->GetAreaPairIndex(areaPair_)), uint16_t(rows_.size()),
                     uint16_t(columns_.size())};
   if (auto e = writeRecord(stream, head, kCrossTabForm)) return e;
-  if (auto e = SaveItems(stream, kGroupTags, rows_)) return e;
-  if (auto e = SaveItems(stream, kGroupTags, columns_)) return e;
+  FieldSink sink(stream, true);
+  for (auto* groups : {&rows_, &columns_})
+    if (auto e = transferItems(sink, kGroupTags, *groups)) return e;
   return writeMark(stream, kCrossTabEnd);
 }
 
@@ -126,8 +127,9 @@ ErrorCode DSCrossTabAssociationItem::LoadTSLV(QMTSLVStream& stream) {
   if (auto e = readRecord(stream, head, kCrossTabForm, QMTSLVStream::kEndOfContents)) return e;
   follow(itemAt(report->GetCrossTabs(), head.object));
   areaPair_ = itemAt(report->GetAreaPairs(), head.areaPair);
-  if (auto e = LoadItems(stream, kGroupTags, rows_)) return e;
-  if (auto e = LoadItems(stream, kGroupTags, columns_)) return e;
+  FieldSink sink(stream, false);
+  for (auto* groups : {&rows_, &columns_})
+    if (auto e = transferItems(sink, kGroupTags, *groups)) return e;
   return readMark(stream, kCrossTabEnd, QMTSLVStream::kEndOfContents);
 }
 

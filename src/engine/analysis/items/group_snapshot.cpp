@@ -91,7 +91,7 @@ ErrorCode DSGroupOptionsSnapshot::LoadTSLV(QMTSLVStream& stream) {
 }
 
 ErrorCode DSGroupOptionsSnapshot::SerializeEx(QMArchive& archive) {
-  return readArchivedPart(archive, 0, error::groupItemNotLoaded, [&]() -> ErrorCode {
+  return readArchivedPart(archive, error::groupItemNotLoaded, 0, [&]() -> ErrorCode {
     if (auto e = options_.SerializeArchive(archive)) return e;
     takeCompiledForms();
     return 0;

@@ -14,7 +14,7 @@ inline ErrorCode transferPlace(FieldSink& sink, DSFieldAssociationItem& item) {
 }
 
 template <class V>
-ErrorCode transferItem(FieldSink& sink, V& item, uint16_t tag, Steps<V> steps) {
+ErrorCode transferItemRecord(FieldSink& sink, V& item, uint16_t tag, Steps<V> steps) {
   return Transfer(sink, item, RecordForm<V>{tag, kSourceRecordVersion, 4, steps});
 }
 
@@ -35,10 +35,20 @@ T* itemAt(const std::vector<T*>& list, int64_t index) {
 
 // A class's part of the older form, which stands behind that of its base.
 template <class F>
-ErrorCode readArchivedPart(QMArchive& archive, ErrorCode base, ErrorCode failure, F&& readFields) {
+ErrorCode readArchivedPart(QMArchive& archive, ErrorCode failure, ErrorCode base, F&& readFields) {
   ErrorCode e = base ? base : beginOlderForm(archive);
   if (!e) e = readFields();
   return e ? QMSetError(failure, e) : 0;
+}
+
+// What may be missing from an archive begins with a flag that says so, and a word for its kind. The kind
+// is 0 if it is missing; others than those from 1 to `kinds` answer error::memoryFull.
+inline ErrorCode readArchivedKind(QMArchive& archive, uint16_t kinds, uint16_t& kind) {
+  int16_t missing;
+  kind = 0;
+  if (auto e = archive.ReadShort(missing); e || missing) return e;
+  if (auto e = archive.ReadWord(kind)) return e;
+  return kind < 1 || kind > kinds ? QMSetError(error::memoryFull) : 0;
 }
 
 // Empties a reference for as long as this lives, without releasing the field.
@@ -59,49 +69,64 @@ struct ListTags {
   uint16_t count, end;
 };
 
+inline ErrorCode transferCount(FieldSink& sink, ListTags tags, int64_t& count) {
+  if (auto e = sink.Begin(tags.count, kSourceRecordVersion, 1)) return e;
+  if (auto e = sink.Count(As::Word, count)) return e;
+  return sink.End();
+}
+
 // Stores each item by ErrorCode save(item).
-template <class List, class Save>
-ErrorCode saveList(QMTSLVStream& stream, ListTags tags, List&& items, Save&& save) {
-  int64_t count = int64_t(std::size(items));
-  FieldSink sink(stream, true);
-  if (auto e = sink.Begin(tags.count, kSourceRecordVersion, 1)) return e;
-  if (auto e = sink.Count(As::Word, count)) return e;
-  if (auto e = sink.End()) return e;
-  for (auto&& item : items)
+template <class List, class F>
+ErrorCode saveList(FieldSink& sink, ListTags tags, List& list, F&& save) {
+  int64_t count = std::ssize(list);
+  if (auto e = transferCount(sink, tags, count)) return e;
+  for (auto& item : list)
     if (auto e = save(item)) return e;
-  return writeMark(stream, tags.end);
+  return writeMark(*sink.Records(), tags.end);
 }
 
-// Calls ErrorCode load() for each item that was stored. A list that does not come before the stop tag answers
-// error::recordNotFound.
-template <class Load>
-ErrorCode loadList(QMTSLVStream& stream, ListTags tags, uint16_t stopTag, Load&& load) {
+// Appends each item as ErrorCode load(V&) has read it.
+template <class V, class F>
+ErrorCode loadList(FieldSink& sink, ListTags tags, std::vector<V>& list, F&& load) {
   int64_t count = 0;
-  FieldSink sink(stream, false);
-  sink.stopTag = stopTag;
-  if (auto e = sink.Begin(tags.count, kSourceRecordVersion, 1)) return e;
-  if (auto e = sink.Count(As::Word, count)) return e;
-  if (auto e = sink.End()) return e;
-  for (; count > 0; --count)
-    if (auto e = load()) return e;
-  return readMark(stream, tags.end, QMTSLVStream::kEndOfContents);
+  if (auto e = transferCount(sink, tags, count)) return e;
+  for (; count > 0; --count) {
+    V item{};
+    if (auto e = load(item)) return e;
+    list.push_back(std::move(item));
+  }
+  return readMark(*sink.Records(), tags.end, QMTSLVStream::kEndOfContents);
+}
+
+template <class V, class F>
+ErrorCode transferList(FieldSink& sink, ListTags tags, std::vector<V>& list, F&& transferItem) {
+  return sink.IsStoring() ? saveList(sink, tags, list, transferItem)
+                          : loadList(sink, tags, list, transferItem);
 }
 
 template <class Item>
-ErrorCode SaveItems(QMTSLVStream& stream, ListTags tags, const ItemList<Item>& items) {
-  return saveList(stream, tags, items, [&](auto& item) { return item->SaveTSLV(stream); });
+ErrorCode transferItem(FieldSink& sink, std::unique_ptr<Item>& item) {
+  if (sink.IsStoring()) return item->SaveTSLV(*sink.Records());
+  item = std::make_unique<Item>();
+  return item->LoadTSLV(*sink.Records());
 }
 
-// Appends what it reads.
+// Leaves out the items that the filter refuses, when it stores them and when it reads them.
 template <class Item>
-ErrorCode LoadItems(QMTSLVStream& stream, ListTags tags, ItemList<Item>& items,
-                    uint16_t stopTag = QMTSLVStream::kEndOfContents) {
-  return loadList(stream, tags, stopTag, [&]() -> ErrorCode {
-    auto item = std::make_unique<Item>();
-    if (auto e = item->LoadTSLV(stream)) return e;
-    items.push_back(std::move(item));
-    return 0;
-  });
+ErrorCode transferItems(FieldSink& sink, ListTags tags, ItemList<Item>& items,
+                        const std::type_identity_t<std::function<bool(const Item&)>>& admits = {}) {
+  auto refused = [&](const std::unique_ptr<Item>& item) {
+    return admits && !admits(*item);
+  };
+  if (sink.IsStoring()) {
+    std::vector<Item*> stored;
+    for (const std::unique_ptr<Item>& item : items)
+      if (!refused(item)) stored.push_back(item.get());
+    return saveList(sink, tags, stored, [&](Item* item) { return item->SaveTSLV(*sink.Records()); });
+  }
+  if (auto e = loadList(sink, tags, items, [&](auto& item) { return transferItem(sink, item); })) return e;
+  std::erase_if(items, refused);
+  return 0;
 }
 
 }  // namespace vr

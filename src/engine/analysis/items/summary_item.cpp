@@ -133,7 +133,7 @@ ErrorCode DSSummaryAssociationItem::transferRecord(FieldSink& sink) {
       field<&Item::secondIndex>(As::Word, {.group = 2}),
       field<&Item::hierarchical_>(As::Compact, {.group = 3}),
   };
-  if (auto e = transferItem(sink, *this, 20, kSteps)) return e;
+  if (auto e = transferItemRecord(sink, *this, 20, kSteps)) return e;
   if (!sink.IsStoring()) followRunningTotals();
   return 0;
 }
