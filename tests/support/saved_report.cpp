@@ -70,6 +70,10 @@ ErrorCode MadeUpSource::LoadTSLV(QMTSLVStream& stream, bool) {
   return records_->LoadTSLV(stream);
 }
 
+ErrorCode MadeUpAnalysis::CanRead(DSDataSourceBase& source, bool& can) {
+  return source.GetFormattedReport().GetDefinition().GetDatabaseDefinition().CanGroupOnServer(can);
+}
+
 const DataSourceFactories kMadeUpSources{
     [](RDFormattedReport&, Ref<DSDataSourceAnalysis>& made) -> ErrorCode {
       made = makeRef<MadeUpAnalysis>();

@@ -61,6 +61,7 @@ class MadeUpAnalysis : public DSDataSourceAnalysis {
  public:
   bool stale = false, usable = true;
 
+  ErrorCode CanRead(DSDataSourceBase&, bool& can) override;  // if the server can group
   ErrorCode Analyse(const AnalysisRequest&) override { return 0; }
   ErrorCode ApplyTo(DSDataSourceBase&, const AnalysisRequest&) override { return 0; }
   ErrorCode GetResult(bool& needRefresh) override {

@@ -76,8 +76,7 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   ErrorCode GetTotallerInfo(Ref<DSTotallerInfo>&);
   void ResetTotals() { totallerInfo_ = nullptr; }
   bool NeedsRecordOrder() const { return needsRecordOrder_; }
-  // The level down to which totals are needed before the last record is there; kNoIndex for none.
-  uint16_t GetSummaryLevel(SummaryUse use) const { return summaryLevels_[size_t(use)]; }
+  uint16_t GetSummaryLevel() const { return summaryLevel_; }  // see reading_order.h
 
   // ---- The server. What it was last told holds for one data source only.
   const ServerWork& GetServerWork() const { return serverWork_; }
@@ -103,7 +102,7 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   SortFieldList sortKeys_;
   RecordLayout recordLayout_, formulaLayout_;
   ServerWork serverWork_;
-  std::array<uint16_t, 2> summaryLevels_{kNoIndex, kNoIndex};
+  uint16_t summaryLevel_ = kNoIndex;
 
   ItemList<DSDatabaseFieldAssociationItem> databaseFields_;
   ItemList<DSSQLExpressionAssociationItem> sqlExpressions_;

@@ -1,33 +1,35 @@
-// What the database server can do of a report's own work, and what of the report decides that.
+// What the database server does of a report's own work.
 #pragma once
-#include <cstdint>
+#include <vector>
 
-#include "framework/base/error.h"
+#include "report/selection/range_tree.h"
 
 namespace vr {
 
 class DSDataSourceBase;
+class DSRecordReader;
 class DSReportAnalysis;
+class RDSummaryFieldDefinition;
 
 struct ServerWork {
-  bool sorts = false;    // The records come in the order of the report's groups and sort fields.
-  bool selects = false;  // It applies the whole record selection.
+  bool sorts = false;        // The records come in the order of the report's groups and sort fields.
+  bool selects = false;      // Only records come that the selections select, and that belong to the group.
+  bool groups = false;       // Each record is a group's, with the summaries of GetServerSummaries.
+  SelectionRangeNode group;  // what the records of a drill-down have in common
 };
 
 // Describes the next read to the report's database definition: its fields, groups, order and selection. With
-// a data source, the selection has that one's parameter values and the range of its drill-down, so every
-// query is described anew. Without one it has no values, and serves to lay out the records.
+// a data source, the selection has that one's parameter values and the ranges of its drill-down, so every
+// query is described anew. Without one there is no selection: that serves to lay out the records, which are
+// the same.
 ErrorCode DescribeServerWork(const DSReportAnalysis&, DSDataSourceBase*, ServerWork&);
+// Whether the reader's record belongs to the group. It matters where the server does not select.
+ErrorCode IsInGroup(const ServerWork&, DSRecordReader&, bool& isIn);
+
+// The summaries that the server is asked for, in the order of the request. None where details are read.
+std::vector<RDSummaryFieldDefinition*> GetServerSummaries(const DSReportAnalysis&);
 
 // Whether the saved records have all that the selections need. True where they hold details.
 bool HasFieldsOfSelections(const DSReportAnalysis&);
-
-// Whether records are wanted in their final order already while they are read.
-bool NeedsRecordOrder(const DSReportAnalysis&);
-
-// The outermost group level of which totals are needed before its last record: for any summary, or only for
-// those that formulas or running totals use. kNoIndex for none.
-enum class SummaryUse : uint8_t { Any, ByFormulas };
-uint16_t ComputeSummaryLevel(const DSReportAnalysis&, SummaryUse);
 
 }  // namespace vr

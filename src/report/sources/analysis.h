@@ -26,6 +26,9 @@ class DSDataSourceAnalysis : public QMObject, public RefCounted {
   virtual void SetGroupRange(LevelRange, bool coversDetails) {}
   virtual ErrorCode Analyse(const AnalysisRequest&) = 0;
   virtual ErrorCode ApplyTo(DSDataSourceBase&, const AnalysisRequest&) = 0;  // Called before each run.
+  // Whether the database answers the query of the level range for this data source. It may refuse one for
+  // groups. Called before Analyse.
+  virtual ErrorCode CanRead(DSDataSourceBase&, bool& can) { return 0; }
   virtual void MarkNeedsRefresh() {}
   virtual ErrorCode GetResult(bool& savedDataNeedRefresh) = 0;
   virtual bool CanUseSavedData() const { return true; }  // Also true when no saved data are in use.

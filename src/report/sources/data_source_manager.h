@@ -132,7 +132,7 @@ class DSDataSourceManager : public QMObject {
   ErrorCode verifyDatabaseAgain();
   ErrorCode askWhetherStale(bool& stale, bool direct);
   ErrorCode checkSavedData(bool& stale, bool force, bool direct);
-  ErrorCode checkServerGrouping(uint16_t depth, bool& again);
+  ErrorCode checkServerGrouping(DSDataSourceBase&, bool direct);
   ErrorCode readWithProgress(DSDataSourceBase&, bool isNew);
 
   void requireDatabaseCheck();

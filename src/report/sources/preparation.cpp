@@ -1,5 +1,7 @@
 // What the data source manager checks before records are read, and whether saved data still fit.
 #include "database/access/connection_record.h"
+#include "database/definition/database_definition.h"
+#include "database/drivers/sql_api.h"
 #include "framework/base/progress_listener.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_tree.h"
@@ -131,17 +133,21 @@ ErrorCode DSDataSourceManager::verifyDatabaseAgain() {
   return e;
 }
 
-// Answers whether the level ranges have changed for it.
-ErrorCode DSDataSourceManager::checkServerGrouping(uint16_t depth, bool& again) {
+// A query for groups gives way to one for all records where the server does not answer it for the data
+// source's parameter values.
+ErrorCode DSDataSourceManager::checkServerGrouping(DSDataSourceBase& source, bool direct) {
+  Ref<DSDataSourceNodeList> list;
+  if (auto e = listOfDepth(source.GetDepth(), list)) return e;
+  if (source.HasSavedData() || list->GetGroupRange().last == detailLevel()) return 0;
+  RDFormattedReport* report;
+  if (auto e = list->GetFormattedReport(report, direct)) return e;
+  bool can = true;
+  if (auto e = list->GetAnalysis()->CanRead(source, can); e || can) return e;
+
   DBDatabaseDefinition& database = definition().GetDatabaseDefinition();
-  bool possible = false;
-  if (auto e = database.CanGroupOnServer(possible); e || possible) return e;
-  serverGroupingUnavailable_ = true;
-  if (!database.MustWithdrawGroupingOnServer()) return 0;
-  definition().SetPerformGroupingOnServer(false);
-  const LevelRange* range = findRange(depth);
-  again = ranges_.size() > 1 && range && range->last != detailLevel();
-  if (!again) return 0;
+  if (auto e = database.ServerCan(SQLCapability::Groups, can)) return e;
+  serverGroupingUnavailable_ = !can;
+  if (!can && database.MustWithdrawGroupingOnServer()) definition().SetPerformGroupingOnServer(false);
   ApplyLevelRanges({{0, detailLevel()}});
   rangesStale_ = false;
   return 0;
@@ -177,20 +183,13 @@ ErrorCode DSDataSourceManager::PrepareDataSources(DSDataSourceBase*& source, con
     if (auto e = held->PromptForParameters(document_.IsSubreport() ? document_.GetReportName() : ""))
       return e;
     if (auto e = findAgain()) return e;
+    if (auto e = checkServerGrouping(*held, how.refresh)) return e;
+    if (auto e = findAgain()) return e;
     Ref<DSDataSourceNodeList> list;
     if (auto e = listOfDepth(held->GetDepth(), list)) return e;
     if (auto e = list->Analyse({how.discardStaleData, stale, how.refresh})) return e;
     DropUnusedSources();
-    if (auto e = findAgain()) return e;
-
-    if (held->HasSavedData() || !definition().GetPerformGroupingOnServer()) return 0;
-    bool again = false;
-    if (auto e = checkServerGrouping(held->GetDepth(), again)) return e;
-    if (auto e = findAgain()) return e;
-    if (!again) return 0;
-    const ErrorCode e = PrepareDataSources(source, how);
-    held.Set(source);
-    return e;
+    return findAgain();
   });
   source = held.get();
   return failure;

@@ -1,0 +1,191 @@
+#include "engine/analysis/server_work.h"
+
+#include "database/access/server/push_down.h"
+#include "database/definition/database_definition.h"
+#include "engine/analysis/report_analysis.h"
+#include "report/bands/areas.h"
+#include "report/definition/formatted_report.h"
+#include "report/document/report_document.h"
+#include "report/fields/database_field.h"
+#include "report/fields/special_fields.h"
+#include "report/fields/summary_field.h"
+#include "report/fields/used_fields.h"
+#include "report/sources/data_source_base.h"
+#include "report/sources/data_source_manager.h"
+#include "report/sources/record_reader.h"
+
+namespace vr {
+namespace {
+
+constexpr int32_t kEachSecond = 8;  // The condition of a date-time by which each value has its own group.
+
+// The report's selections that are in use.
+std::vector<RDFormulaFieldDefinition*> selectionsOf(const RDFormattedReport& report) {
+  std::vector<RDFormulaFieldDefinition*> selections = {
+      report.GetRecordSelectionFormula(), report.GetDefinition().GetSupplementarySelectionFormula()};
+  std::erase_if(selections, [](auto* formula) { return !formula || !formula->GetCompiled().code; });
+  return selections;
+}
+
+class WorkDescriber {
+ public:
+  WorkDescriber(const DSReportAnalysis& analysis, DSDataSourceBase* source, ServerWork& work)
+      : analysis_(analysis),
+        report_(analysis.GetFormattedReport()),
+        database_(report_.GetDefinition().GetDatabaseDefinition()),
+        options_(database_.options()),
+        source_(source),
+        work_(work) {}
+
+  ErrorCode describe() {
+    work_ = {};
+    wantFields();
+    const bool ordersAll = options_.useIndexForSpeed && wantOrder();
+    if (!ordersAll) request_.sorts.clear();
+    bool saysAll = true;
+    if (auto e = wantSelection(saysAll)) return e;
+    if (auto e = database_.DescribeRead(request_)) return e;
+
+    work_.groups = database_.DeliversGroups();
+    const bool needsOrder = !report_.GetRecordSortFields().empty() ||
+                            report_.GetGroupsInOriginalOrder().size() < report_.GetGroupPairs().size();
+    if (auto e = ask(SQLCapability::Sorts, needsOrder, ordersAll, work_.sorts)) return e;
+    const bool needsSelection = !selectionsOf(report_).empty() || isDrillDown();
+    return ask(SQLCapability::Selects, needsSelection, saysAll, work_.selects);
+  }
+
+ private:
+  ErrorCode ask(SQLCapability capability, bool isNeeded, bool isDescribed, bool& does) {
+    does = !isNeeded;
+    return isNeeded && isDescribed ? database_.ServerCan(capability, does) : 0;
+  }
+
+  bool isDrillDown() const { return source_ && source_->GetDepth() > 0; }
+
+  // All columns in use are read anyway.
+  void wantFields() {
+    if (analysis_.CoversDetails()) {
+      for (RDFieldDefinition* field : report_.GetUsedFields()->GetFields(FieldKind::SQLExpression))
+        if (field->IsUsed()) request_.fields.push_back(*DBNameInRequest(*field, request_));
+      return;
+    }
+    for (const RDGroupAreaPair* group : report_.GetGroupPairs())
+      if (const auto* field = group->GetGroupOptions().GetConditionField())
+        if (const auto name = DBNameInRequest(*field, request_)) request_.groups.push_back(*name);
+    for (const RDSummaryFieldDefinition* summary : GetServerSummaries(analysis_))
+      request_.summaries.push_back({*DBNameInRequest(*summary->GetSummarizedField(), request_),
+                                    summary->GetSummaryOperation(), summary->GetValueType(),
+                                    uint16_t(summary->GetLength())});
+  }
+
+  // ---- The order. What is not known to come in order is sorted here.
+
+  // A field may come again only at the end, where it adds nothing.
+  bool wantOrderOf(const RDFieldDefinition* field, bool descending, bool isLast) {
+    const auto name = field ? DBNameInRequest(*field, request_) : std::nullopt;
+    if (!name) return false;
+    if (std::ranges::count(request_.sorts, *name, &ReadRequest::Sort::field)) return isLast;
+    request_.sorts.push_back({*name, descending});
+    return true;
+  }
+
+  static bool ordersLikeItsField(const RDGroupOptions& group) {
+    if (group.GetSortDirection() != vrAscendingOrder && group.GetSortDirection() != vrDescendingOrder)
+      return false;
+    const FieldType type =
+        group.GetConditionField() ? group.GetConditionField()->GetValueType() : FieldType::Unknown;
+    if (type == FieldType::DateTime) return group.GetCondition() == kEachSecond;
+    return (type != FieldType::Date && type != FieldType::Time) || group.GetCondition() == 0;
+  }
+
+  bool wantOrder() {
+    const auto& groups = report_.GetGroupPairs();
+    for (const RDGroupAreaPair* group : groups) {
+      const RDGroupOptions& options = group->GetGroupOptions();
+      if (!ordersLikeItsField(options) ||
+          !wantOrderOf(options.GetConditionField(), options.GetSortDirection() == vrDescendingOrder,
+                       group == groups.back()))
+        return false;
+    }
+    const auto& sorts = report_.GetRecordSortFields();
+    return !analysis_.CoversDetails() || std::ranges::all_of(sorts, [&](const RDSortField* sort) {
+      return wantOrderOf(sort->GetField(), sort->GetDirection() == vrDescendingOrder, sort == sorts.back());
+    });
+  }
+
+  // ---- The selection
+
+  ErrorCode wantSelection(bool& saysAll) {
+    ServerSelectionRangeTree tree;
+    if (isDrillDown()) {
+      DSDataSourceManager* manager = source_->GetDataSourceManager();
+      if (!manager) return QMSetError(error::notSupported);
+      if (auto e = manager->BuildDrillDownRanges(tree, *source_)) return e;
+      work_.group = tree.GetRoot();
+    }
+    saysAll = source_ && options_.useIndexForSpeed;
+    if (!saysAll) return 0;
+    const ParameterContext values = [](const RDPromptingVarFieldDefinition&) {
+      return FLRunValue();
+    };
+    for (const RDFormulaFieldDefinition* selection : selectionsOf(report_)) {
+      bool analysable = false;
+      if (auto e = AnalyseSelectionFormula(selection, values, tree, analysable, false)) return e;
+      saysAll &= analysable;
+    }
+    tree.DescribeTo(request_);
+    return 0;
+  }
+
+  const DSReportAnalysis& analysis_;
+  const RDFormattedReport& report_;
+  DBDatabaseDefinition& database_;
+  const DBReportOptions& options_;
+  DSDataSourceBase* const source_;
+  ServerWork& work_;
+  ReadRequest request_;
+};
+
+}  // namespace
+
+ErrorCode DescribeServerWork(const DSReportAnalysis& analysis, DSDataSourceBase* source, ServerWork& work) {
+  return WorkDescriber(analysis, source, work).describe();
+}
+
+ErrorCode IsInGroup(const ServerWork& work, DSRecordReader& reader, bool& isIn) {
+  ErrorCode failure;
+  Ref<DSDataValue> value;
+  isIn = work.group.Admits([&](RDFieldDefinition& field) -> const void* {
+    const void* bytes = nullptr;
+    if (auto e = reader.GetValue(field, RecordSlot::Current, value)) failure = e;
+    if (auto e = value ? value->GetValuePtr(bytes) : ErrorCode()) failure = e;
+    return bytes;
+  });
+  return failure;
+}
+
+std::vector<RDSummaryFieldDefinition*> GetServerSummaries(const DSReportAnalysis& analysis) {
+  std::vector<RDSummaryFieldDefinition*> summaries;
+  const DSFieldManagerInterface& fields = *analysis.GetFormattedReport().GetUsedFields();
+  for (size_t i = 0; !analysis.CoversDetails() && i < fields.GetAllSummaryFieldCount(); ++i)
+    if (RDSummaryFieldDefinition* summary = fields.GetAllSummaryFieldAt(i);
+        summary->IsUsed() && summary->GetGroupNumber() == analysis.GetGroupRange().last)
+      summaries.push_back(summary);
+  return summaries;
+}
+
+// In a group's record all columns but those of the groups are null.
+bool HasFieldsOfSelections(const DSReportAnalysis& analysis) {
+  if (analysis.CoversDetails()) return true;
+  const RDFormattedReport& report = analysis.GetFormattedReport();
+  FieldCollector fields;
+  for (RDFormulaFieldDefinition* selection : selectionsOf(report)) selection->EnumerateFields(fields, {});
+  return std::ranges::all_of(fields, [&](const RDFieldDefinition* field) {
+    return !(field->IsDatabaseField() || field->IsSQLExpressionField()) ||
+           std::ranges::any_of(report.GetGroupPairs(), [&](const RDGroupAreaPair* group) {
+             return group->GetGroupOptions().GetConditionField() == field;
+           });
+  });
+}
+
+}  // namespace vr
