@@ -116,9 +116,11 @@ Outcome byTotaller(const std::vector<Order>& orders, double& limit) {
     forEachRecord([&] { must(totaller->AddRecord(record)); });
     must(totaller->FinishTotals());
     SubtotalHandle whole;
+    const DSSummaryArray* results;
     const void* cents = nullptr;
     must(totaller->FindSubtotal({}, whole));
-    must(whole->GetSummaries().GetResultBytes(*summaries[0], cents));
+    must(whole->GetSummaries(results));
+    must(results->GetResultBytes(*summaries[0], cents));
     outcome.cents = valueAs<double>(cents);
     outcome.groups = totaller->GetGroupCount(2);
   });

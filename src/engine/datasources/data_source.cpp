@@ -101,7 +101,8 @@ ErrorCode DSDataSource::computeForGroup(RDFieldDefinition& field, const DSRecord
   if (field.IsSummaryField()) return group->GetSummaryValue(field, value);
 
   std::string name;
-  const void* bytes = group->GetGroupValue();
+  const void* bytes;
+  if (auto e = group->GetGroupValue(bytes)) return e;
   if (IsStringOrMemoType(field.GetValueType())) {
     if (auto e = totaller_->GetGroupName(name, *group)) return e;
     bytes = name.c_str();

@@ -19,7 +19,7 @@ void* DSTotallerArena::Allocate(size_t size) {
   size = (std::max<size_t>(size, 1) + kAlignment - 1) / kAlignment * kAlignment;
   if (size > room_.size()) {
     if (size > nextBlockSize_ / 2) return addBlock(size);  // the rest of the open block stays in use
-    room_ = {addBlock(nextBlockSize_), nextBlockSize_};
+    room_ = openBlock_ = {addBlock(nextBlockSize_), nextBlockSize_};
     nextBlockSize_ = std::min(2 * nextBlockSize_, kBlockSize);
   }
   return std::exchange(room_, room_.subspan(size)).data();
@@ -41,7 +41,13 @@ void DSTotallerArena::GiveBack(void* memory, size_t size) {
 void DSTotallerArena::FreeAll() {
   blocks_.clear();
   givenBack_.clear();
-  room_ = {};
+  room_ = openBlock_ = {};
+}
+
+void DSTotallerArena::Reuse() {
+  std::erase_if(blocks_, [&](auto& block) { return block.get() != openBlock_.data(); });
+  givenBack_.clear();
+  room_ = openBlock_;
 }
 
 void DSTotallerArena::ReleaseUse() {

@@ -33,6 +33,7 @@ class DSTotallerArena : public RefCounted {
   void GiveBack(void*, size_t size);
 
   void FreeAll();
+  void Reuse();  // Like FreeAll, but it keeps a block for what comes next.
   size_t GetBlockCount() const { return blocks_.size(); }
 
   // These count the totallers that share the arena for a while. The last release empties it.
@@ -44,7 +45,7 @@ class DSTotallerArena : public RefCounted {
   std::byte* addBlock(size_t size);
 
   std::vector<std::unique_ptr<std::byte[]>> blocks_;
-  std::span<std::byte> room_;
+  std::span<std::byte> openBlock_, room_;  // the room is what is left of it
   size_t nextBlockSize_;
   std::vector<void*> givenBack_;  // for each power of two, a chain through the first bytes
   uint32_t uses_ = 0;

@@ -28,14 +28,9 @@ ErrorCode writeGroupNumber(const FieldPlace& place, uint32_t number, DSRecordSto
 
 ErrorCode DSSubgroupNode::AddRecord(DSRecordStore& record) {
   if (level_.merged) return addToMergedLevel(record);
-  RecordValue first, second;
-  if (auto e = level_.groupField.Read(record, first)) return e;
-  const FieldType firstType = level_.groupField.GetType(), secondType = level_.secondField.GetType();
-  if (secondType != FieldType::Unknown &&
-      DSDataValue::ToDouble(firstType, first.bytes) == DSGroupSubtotalInfo::kOwnGroupKey)
-    if (auto e = level_.secondField.Read(record, second)) return e;
-  const GroupKey key{bytesOfValue(firstType, first.bytes), bytesOfValue(secondType, second.bytes)};
-  return level_.arrivesInOrder ? addInOrder(key, record) : addByValue(key, record);
+  GroupKeyFields::Values values;
+  if (auto e = level_.keyFields.Read(record, values)) return e;
+  return level_.arrivesInOrder ? addInOrder(values.key, record) : addByValue(values.key, record);
 }
 
 ErrorCode DSSubgroupNode::addToMergedLevel(DSRecordStore& record) {
@@ -60,16 +55,23 @@ bool DSSubgroupNode::continuesLastGroup(const GroupKey& key) const {
 ErrorCode DSSubgroupNode::addInOrder(const GroupKey& key, DSRecordStore& record) {
   if (!continuesLastGroup(key)) {
     DSGroupSubtotaller *last = groups_.empty() ? nullptr : groups_.back(), *group;
-    if (auto e = createGroup(key, record, group)) return e;
+    const uint32_t start =
+        last ? last->GetFirstReadingPosition() + last->GetRecordCount() : owner_.GetFirstReadingPosition();
     if (last && level_.endsOnClose) last->EndOpenGroups();
-    group->StartAt(last ? last->GetFirstReadingPosition() + last->GetRecordCount()
-                        : owner_.GetFirstReadingPosition());
+    if (level_.handsOver) forgetEndedGroup();
+    if (auto e = createGroup(key, record, group)) return e;
+    group->StartAt(start);
     groups_.append(level_.arena, group);
   }
-  if (level_.groupField.GetType() == FieldType::Boolean) lastBoolean_ = {level_.arena, key.first};
+  if (level_.keyFields.IsBoolean()) lastBoolean_ = {level_.arena, key.first};
   if (level_.numberPlace)
     if (auto e = writeGroupNumber(*level_.numberPlace, groups_.size() - 1, record)) return e;
   return groups_.back()->AddRecord(record);
+}
+
+void DSSubgroupNode::forgetEndedGroup() {
+  groups_ = {};
+  for (const TotallerLevel* level = &level_; level; level = level->next) level->arena.Reuse();
 }
 
 ErrorCode DSSubgroupNode::addByValue(const GroupKey& key, DSRecordStore& record) {

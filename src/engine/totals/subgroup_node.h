@@ -30,6 +30,7 @@ class DSSubgroupNode {
   ErrorCode addInOrder(const GroupKey&, DSRecordStore&);
   ErrorCode addByValue(const GroupKey&, DSRecordStore&);
   bool continuesLastGroup(const GroupKey&) const;
+  void forgetEndedGroup();
   ErrorCode createGroup(const GroupKey&, DSRecordStore&, DSGroupSubtotaller*&);
   std::vector<uint32_t> rankBySummaries() const;
 

@@ -1,4 +1,5 @@
-// How others read the totals of one group, or of the report. A handle must end before its totaller.
+// How others read the totals of one group, or of the report, wherever these are kept. A handle must end
+// before its totaller.
 #pragma once
 #include "engine/totals/summary_array.h"
 #include "framework/base/pool.h"
@@ -7,9 +8,12 @@
 namespace vr {
 
 class DSDrillDownParameters;
+class DSGroupSubtotalInfo;
 class DSSubtotalHandle;
+class DSSubtotalInfo;
 class DSSubtotaller;
 class DSTotallerBase;
+struct GroupKey;
 
 using SubtotalHandle = std::unique_ptr<DSSubtotalHandle>;  // Null if there is no such group.
 
@@ -24,39 +28,38 @@ struct RecordRange {  // A range of reading positions.
   bool operator==(const RecordRange&) const = default;
 };
 
-class DSSubtotalHandle : public Pooled<DSSubtotalHandle> {
+class DSSubtotalHandle {
  public:
-  DSSubtotalHandle(DSTotallerBase& totaller, const DSSubtotaller& subtotal, const GroupPath& path)
-      : path(path), totaller_(totaller), subtotal_(subtotal) {}
+  DSSubtotalHandle(const DSSubtotalHandle&) = delete;
   virtual ~DSSubtotalHandle() = default;
 
   GroupPath path;
   uint32_t positionOffset = 0;
 
-  virtual uint16_t GetLevel() const;
-  virtual MergeKind GetMergeKind() const;
-  virtual uint16_t GetHierarchyDepth() const;
-  virtual uint32_t GetHierarchyChildCount() const;
+  uint16_t GetLevel() const;
+  virtual MergeKind GetMergeKind() const = 0;
+  virtual uint16_t GetHierarchyDepth() const = 0;
+  virtual uint32_t GetHierarchyChildCount() const = 0;
 
   // ---- Its name, which is empty for the report
   virtual ErrorCode GetGroupName(std::string&) const;
   // Gives the value even where a formula names the group.
   ErrorCode GetFormattedGroupValue(std::string&) const;
-  // The value of the condition field in the record that began the group. Null for named groups and for
-  // others.
-  const void* GetGroupValue() const;
+  // The value of the condition field in the record that began the group, for as long as the handle. Null for
+  // named groups and for others.
+  ErrorCode GetGroupValue(const void*&) const;
 
   // ---- Its records
   // Unless `absolute`, positionOffset is subtracted.
-  virtual uint32_t GetFirstSortedIndex(bool absolute = true) const;
-  virtual uint32_t GetRecordCount() const;
-  virtual uint32_t GetFirstReadingPosition() const;
-  virtual uint32_t GetRangeCount() const;
-  virtual RecordRange GetRange(uint32_t index) const;
+  uint32_t GetFirstSortedIndex(bool absolute = true) const;
+  virtual uint32_t GetRecordCount() const = 0;
+  uint32_t GetFirstReadingPosition() const { return GetRange(0).start; }
+  virtual uint32_t GetRangeCount() const = 0;
+  virtual RecordRange GetRange(uint32_t index) const = 0;  // Includes groups that were cut off.
 
   // ---- Its summaries. Values are copies; none for no result.
-  virtual const DSSummaryArray& GetSummaries() const;
-  std::unique_ptr<OwnedSummaries> CopySummaries() const;
+  virtual ErrorCode GetSummaries(const DSSummaryArray*&) const = 0;  // They are good as long as the handle.
+  ErrorCode CopySummaries(std::unique_ptr<OwnedSummaries>&) const;
   ErrorCode GetSummaryValue(uint16_t index, Ref<DSDataValue>&) const;
   ErrorCode GetSummaryValue(const RDFieldDefinition& summaryField, Ref<DSDataValue>&) const;
   // Stores the finished summaries as the values of their fields.
@@ -64,24 +67,61 @@ class DSSubtotalHandle : public Pooled<DSSubtotalHandle> {
 
   // ---- Other groups. The result may take the place of this very handle.
   bool HasChildren() const { return GetChildCount() > 0; }
-  virtual uint32_t GetChildCount() const;
-  virtual ErrorCode GetChild(uint32_t index, SubtotalHandle&) const;
-  virtual ErrorCode GetChildForSortedIndex(uint32_t sortedIndex, SubtotalHandle&) const;
+  virtual uint32_t GetChildCount() const = 0;
+  ErrorCode GetChild(uint32_t index, SubtotalHandle&) const;
+  ErrorCode GetChildForSortedIndex(uint32_t sortedIndex, SubtotalHandle&) const;
   ErrorCode FindChildByName(std::string_view, SubtotalHandle&, bool trim) const;
-  virtual ErrorCode GetNextSibling(SubtotalHandle&) const;
-  virtual ErrorCode GetPreviousSibling(SubtotalHandle&) const;
-  // After the very last it answers error::subtotalNotFound.
-  virtual ErrorCode GetNextInLevel(SubtotalHandle&) const;
-  virtual ErrorCode GetPreviousInLevel(SubtotalHandle&) const;
-  virtual ErrorCode GetParent(SubtotalHandle&) const;
+  ErrorCode GetNextSibling(SubtotalHandle&) const;
+  ErrorCode GetPreviousSibling(SubtotalHandle&) const;
+  // After the very last it answers that there is no such group.
+  ErrorCode GetNextInLevel(SubtotalHandle&) const;
+  ErrorCode GetPreviousInLevel(SubtotalHandle&) const;
+  ErrorCode GetParent(SubtotalHandle&) const;
 
-  virtual ErrorCode MakeDrillDownParameters(std::unique_ptr<DSDrillDownParameters>&) const;
+  ErrorCode MakeDrillDownParameters(std::unique_ptr<DSDrillDownParameters>&) const;
 
- private:
-  SubtotalHandle handleOf(const DSSubtotaller&, uint32_t position) const;  // a child or a sibling
-  SubtotalHandle sibling(int step) const;
+ protected:
+  DSSubtotalHandle(DSTotallerBase& totaller, const DSSubtotalInfo& info, const GroupPath& path)
+      : path(path), totaller_(totaller), info_(info) {}
+  GroupPath pathOf(uint16_t level, uint32_t position) const;  // of a child or a sibling
+
+  virtual uint32_t firstSortedIndex() const = 0;
+  virtual ErrorCode getKey(GroupKey&) const = 0;  // Only asked of groups; others have none.
+  virtual SubtotalHandle child(uint32_t index) const = 0;
+  virtual std::optional<uint32_t> childHolding(uint32_t sortedIndex) const = 0;
+  virtual SubtotalHandle sibling(int step) const = 0;
+  virtual SubtotalHandle parent() const = 0;
 
   DSTotallerBase& totaller_;
+  const DSSubtotalInfo& info_;
+
+ private:
+  const DSGroupSubtotalInfo& groupInfo() const;
+  std::optional<double> orderKey(const GroupKey&) const;
+};
+
+// Reads a subtotal in memory.
+class TreeSubtotalHandle final : public DSSubtotalHandle, public Pooled<TreeSubtotalHandle> {
+ public:
+  TreeSubtotalHandle(DSTotallerBase&, const DSSubtotaller&, const GroupPath&);
+
+  MergeKind GetMergeKind() const override;
+  uint16_t GetHierarchyDepth() const override;
+  uint32_t GetHierarchyChildCount() const override;
+  uint32_t GetRecordCount() const override;
+  uint32_t GetRangeCount() const override;
+  RecordRange GetRange(uint32_t index) const override;
+  ErrorCode GetSummaries(const DSSummaryArray*&) const override;
+  uint32_t GetChildCount() const override;
+
+ private:
+  uint32_t firstSortedIndex() const override;
+  ErrorCode getKey(GroupKey&) const override;
+  SubtotalHandle child(uint32_t index) const override;
+  std::optional<uint32_t> childHolding(uint32_t sortedIndex) const override;
+  SubtotalHandle sibling(int step) const override;
+  SubtotalHandle parent() const override;
+
   const DSSubtotaller& subtotal_;
 };
 

@@ -1,8 +1,6 @@
 #include "engine/totals/subtotaller.h"
 
-#include "engine/totals/group_name.h"
 #include "engine/totals/subgroup_node.h"
-#include "report/fields/formula_field.h"
 
 namespace vr {
 
@@ -57,7 +55,7 @@ void DSSubtotaller::rollUp() {
   const uint16_t consumer = level_.info.GetConsumerLevel();
   for (DSSubtotaller* outer = GetParent(); outer && outer->GetLevel() >= consumer; outer = outer->GetParent())
     outer->summaries_.MergeFromSubtotal(summaries_, outer->level_.info.GetMergedFrom(GetLevel()),
-                                        level_.arena);
+                                        outer->level_.arena);
 }
 
 void DSSubtotaller::endGroup(bool withRollUp) {
@@ -69,6 +67,7 @@ void DSSubtotaller::endGroup(bool withRollUp) {
 void DSSubtotaller::EndOpenGroups() {
   if (node_ && !node_->GetGroups().empty()) node_->GetGroups().back()->EndOpenGroups();
   endGroup(true);
+  level_.totaller.OnEnded(*this);
 }
 
 // ---- Finishing
@@ -104,6 +103,7 @@ void DSSubtotaller::ArrangeHierarchy() {
 
 void DSSubtotaller::NumberAgain(uint32_t& counter) {
   firstSortedIndex_ = counter;
+  level_.totaller.CountGroup(GetLevel());
   endGroup(false);
   if (node_)
     for (DSGroupSubtotaller* group : node_->GetGroups()) group->NumberAgain(counter);
@@ -142,34 +142,6 @@ int DSGroupSubtotaller::Compare(const GroupKey& key) const {
 
 void DSGroupSubtotaller::MergeHierarchyChild(const DSGroupSubtotaller& child) {
   summaries_.Merge(child.summaries_, level_.info.GetHierarchical(), level_.arena);
-}
-
-// What the ordering formula says of it, where that decides on its name.
-std::optional<double> DSGroupSubtotaller::orderKey() const {
-  if (GetMergeKind() == MergeKind::Others) return DSGroupSubtotalInfo::kTopNOthersKey;
-  if (level_.group->GetOptions().GetSortDirection() != vrSpecifiedOrder) return {};
-  return DSDataValue::ToDouble(level_.group->GetOrder().type, first_.data());
-}
-
-const void* DSGroupSubtotaller::GetConditionValue() const {
-  return orderKey() ? second_.data() : first_.data();
-}
-
-ErrorCode DSGroupSubtotaller::GetGroupName(std::string& name, bool withFormula) const {
-  const RDGroupOptions& options = level_.group->GetOptions();
-  RDFormulaFieldDefinition* formula = options.GetGroupNameFormula();
-  if (withFormula && options.groupNameSource == RDGroupOptions::kNameFromFormula && formula &&
-      formula->HasText() && GetMergeKind() == MergeKind::None)
-    return evaluateName(*formula, name);
-  return MakeGroupNameText(options, orderKey(), GetConditionValue(), name);
-}
-
-ErrorCode DSGroupSubtotaller::evaluateName(RDFieldDefinition& formula, std::string& name) const {
-  DSRecordStore* record;
-  if (auto e = level_.totaller.ReadRecord(GetFirstReadingPosition(), record)) return e;
-  RecordValue value;
-  if (auto e = RecordField(&formula, nullptr).Read(*record, value)) return e;
-  return FormatGroupValue(formula.GetValueType(), value.bytes, {}, name);
 }
 
 // ---- Merged groups

@@ -1,7 +1,7 @@
 // The totals of the report or of one group. Subtotals form a tree in their totaller's arena: each that is not
 // at the innermost level has a node with the groups of the next one.
 #pragma once
-#include "engine/totals/record_field.h"
+#include "engine/totals/group_key.h"
 #include "engine/totals/totaller.h"
 
 namespace vr {
@@ -20,19 +20,11 @@ struct TotallerLevel {
   const DSSummaryArray* supplied = nullptr;
   bool merged = false;  // all records go into one subtotal
   bool arrivesInOrder = false, endsOnClose = false;
-  RecordField groupField = {}, secondField = {}, instanceId = {}, parentId = {};
-  std::optional<FieldPlace> numberPlace = {};       // for original order
-  std::optional<ValueDescription> othersMark = {};  // Where a record holds the value of the ordering formula.
+  bool handsOver = false;  // its groups leave when they end, and the arena is theirs alone
+  GroupKeyFields keyFields = {};
+  RecordField instanceId = {}, parentId = {};
+  std::optional<FieldPlace> numberPlace = {};  // for original order
 };
-
-// The values that tell which group a record belongs to.
-struct GroupKey {
-  std::string_view first, second;  // as bytesOfValue gives them
-};
-
-inline ErrorCode noSubtotal(ErrorCode why) {
-  return QMSetError(error::subtotalNotFound, QMSetError(why));
-}
 
 class DSSubtotaller {
  public:
@@ -109,13 +101,7 @@ class DSGroupSubtotaller : public DSSubtotaller {
   HierarchyRecord* hierarchy = nullptr;  // Null unless its level arranges a hierarchy.
   void MergeHierarchyChild(const DSGroupSubtotaller&);
 
-  ErrorCode GetGroupName(std::string&, bool withFormula) const;
-  const void* GetConditionValue() const;  // null for a group with a name of its own
-
  private:
-  std::optional<double> orderKey() const;
-  ErrorCode evaluateName(RDFieldDefinition& formula, std::string&) const;
-
   DSSubgroupNode* parent_;
   ArenaValue first_, second_;
 };

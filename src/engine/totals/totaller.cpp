@@ -1,7 +1,6 @@
 #include "engine/totals/totaller.h"
 
-#include <numeric>
-
+#include "engine/totals/spill/spilled_totaller.h"
 #include "engine/totals/subgroup_node.h"
 #include "framework/base/progress_listener.h"
 #include "report/sources/data_source_base.h"
@@ -17,19 +16,12 @@ const DSGroupSubtotaller* groupWithin(const DSSubtotaller& subtotal, uint32_t so
   return position ? node->GetGroups()[*position] : nullptr;
 }
 
-bool isDiscarded(const DSGroupSubtotaller& group) {
-  const DSGroupSubtotalInfo& info = *group.level().group;
-  return info.GetOptions().IsSpecifiedOrderWithOthersKept() &&
-         DSDataValue::ToDouble(info.GetOrder().type, group.GetKey().first.data()) ==
-             DSGroupSubtotalInfo::kDiscardedKey;
-}
-
 }  // namespace
 
 // ---- Any totaller
 
-DSTotallerBase::DSTotallerBase(DSTotallerInfo& info, DSDataSourceBase& source)
-    : info_(&info), source_(source) {}
+DSTotallerBase::DSTotallerBase(DSTotallerInfo& info, DSDataSourceBase& source, ErrorCode notFound)
+    : info_(&info), source_(source), notFound_(notFound) {}
 
 DSTotallerBase::~DSTotallerBase() {
   SetListener(nullptr);
@@ -69,11 +61,95 @@ ErrorCode DSTotallerBase::GetPathSummaries(const GroupPath& path, SuppliedTotals
   totals.summaries.resize(path.count + 1u);
   totals.mergeKinds.resize(path.count + 1u);
   while (subtotal) {
-    totals.summaries[subtotal->GetLevel()] = subtotal->CopySummaries();
+    std::unique_ptr<OwnedSummaries> summaries;
+    if (auto e = subtotal->CopySummaries(summaries)) return e;
+    totals.summaries[subtotal->GetLevel()] = std::move(summaries);
     totals.mergeKinds[subtotal->GetLevel()] = subtotal->GetMergeKind();
     if (auto e = subtotal->GetParent(subtotal)) return e;
   }
   return 0;
+}
+
+// ---- Records
+
+bool DSTotallerBase::beginPositioning(uint32_t sortedIndex, DSRecordStore& record) const {
+  record.endOfData = sortedIndex >= GetRecordCount();
+  if (record.endOfData) return false;
+  record.startsGroup = record.endsGroup = false;
+  record.skipLevel = DSRecordStore::kNoLevel;
+  return true;
+}
+
+void DSTotallerBase::markEnds(DSRecordStore& record, uint16_t level, uint32_t place, uint32_t groupSize) {
+  if (place == 0 && !std::exchange(record.startsGroup, true)) record.SetStartLevel(level);
+  if (place == groupSize - 1 && !std::exchange(record.endsGroup, true)) record.SetEndLevel(level);
+}
+
+std::vector<DSTotallerBase::OthersMark> DSTotallerBase::findOthersMarks() const {
+  std::vector<OthersMark> marks;
+  for (uint16_t level = 1; level <= info_->GetGroupCount(); ++level) {
+    const DSGroupSubtotalInfo& group = info_->GetGroupInfo(level);
+    const RDGroupOptions& options = group.GetOptions();
+    const bool mayHaveOthers =
+        !group.KeepsSummaries() || (options.GetTopOrBottomN() && !options.DiscardsOtherGroups());
+    ValueDescription place;
+    if (mayHaveOthers && group.GetOrderFormula() && !source_.DescribeValue(*group.GetOrderFormula(), place))
+      marks.push_back({level, place});
+  }
+  return marks;
+}
+
+ErrorCode DSTotallerBase::MarkOthers(uint32_t sortedIndex, DSRecordStore& record) {
+  if (!othersMarks_) othersMarks_ = findOthersMarks();
+  for (const OthersMark& mark : *othersMarks_) {
+    SubtotalHandle group;
+    if (auto e = GetSubtotalForRecord(mark.level, sortedIndex, group)) return e;
+    RDFieldDefinition* formula = info_->GetGroupInfo(mark.level).GetOrderFormula();
+    if (group && group->GetMergeKind() == MergeKind::Others && formula)
+      record.SetFieldText(*formula, mark.orderFormula, &DSGroupSubtotalInfo::kTopNOthersKey);
+  }
+  return 0;
+}
+
+// ---- Groups
+
+ErrorCode DSTotallerBase::GetSubtotalForRecord(uint16_t level, uint32_t index, SubtotalHandle& handle,
+                                               IndexKind kind) {
+  handle = nullptr;
+  if (!GetRecordCount()) return 0;
+  if (level > info_->GetGroupCount()) return NotFound(error::invalidGroupPosition);
+  handle = findGroup(level, index, kind);
+  return handle ? ErrorCode() : NotFound(error::recordOutOfRange);
+}
+
+ErrorCode DSTotallerBase::FindSubtotal(const GroupPath& path, SubtotalHandle& handle) {
+  SubtotalHandle found = GetRecordCount() ? findGroup(0, 0, IndexKind::Sorted) : nullptr;
+  ErrorCode failure;
+  for (uint16_t i = 0; found && !failure && i < path.count; ++i)
+    failure = i < GroupPath::kMostLevels ? found->GetChild(path.entry[i], found)
+                                         : NotFound(error::invalidGroupPosition);
+  handle = failure ? nullptr : std::move(found);
+  return failure;
+}
+
+bool DSTotallerBase::GetGroupTextForRecord(uint16_t level, uint32_t sortedIndex, GroupPath& path,
+                                           std::string* name) {
+  const SubtotalHandle group =
+      level <= info_->GetGroupCount() ? findGroup(level, sortedIndex, IndexKind::Sorted) : nullptr;
+  path = group ? group->path : GroupPath();
+  return group && (!name || !level || !group->GetGroupName(*name));
+}
+
+bool DSTotallerBase::HasNextGroup(uint32_t sortedIndex, uint16_t level) {
+  const bool known = level && level <= info_->GetGroupCount();
+  SubtotalHandle group = known ? findGroup(level, sortedIndex, IndexKind::Sorted) : nullptr;
+  return group && !group->GetNextSibling(group) && group;
+}
+
+uint32_t DSTotallerBase::GetSubtotalCount() const {
+  uint32_t count = 0;
+  for (uint16_t level = 0; level <= GroupPath::kMostLevels; ++level) count += GetGroupCount(level);
+  return count;
 }
 
 // ---- Its life
@@ -83,9 +159,13 @@ ErrorCode DSTotaller::Create(Slot& slot, DSTotallerInfo& info, bool spill, DSDat
   slot = nullptr;
   info.SetSpill(spill);
   return guarded([&]() -> ErrorCode {
-    Slot made = std::make_unique<DSTotaller>(info, source, std::move(supplied));
+    Slot made;
+    if (info.CanSpill() && !info.HasPercentages())
+      made =
+          std::make_unique<DSSpilledTotaller>(info, source, source.GetSharedStorages(), std::move(supplied));
+    else
+      made = std::make_unique<DSTotaller>(info, source, std::move(supplied));
     if (auto e = made->Init()) return e;
-    if (auto e = spillIfAllowed(made)) return e;
     slot = std::move(made);
     return 0;
   });
@@ -98,8 +178,44 @@ ErrorCode DSTotaller::ReplaceTotaller(Slot& slot, TempStorageCache* files, DSRea
   return failure;
 }
 
+ErrorCode DSTotaller::SaveToStream(QMFileBase& file, uint32_t& start, uint32_t& length, Slot& slot,
+                                   TempStorageCache* files, DSReadProgressListener* listener) {
+  ErrorCode failure = ReplaceTotaller(slot, files, listener);
+  if (!failure) failure = static_cast<DSSpilledTotaller&>(*slot).SaveToStream(file, start, length, listener);
+  if (failure) slot = nullptr;
+  return failure ? QMSetError(error::totalsStreamFailed, failure) : 0;
+}
+
+ErrorCode DSTotaller::CreateSpilled(QMFileBase& file, uint32_t start, uint32_t length, bool olderFormat,
+                                    Slot& slot, DSTotallerInfo& info, DSDataSourceBase& source,
+                                    TempStorageCache* files, DSReadProgressListener* listener) {
+  slot = nullptr;
+  const ErrorCode failure = guarded([&]() -> ErrorCode {
+    auto made = std::make_unique<DSSpilledTotaller>(info, source, files);
+    if (auto e = made->Init()) return e;
+    if (auto e = made->LoadFromStream(file, start, length, olderFormat, listener)) return e;
+    slot = std::move(made);
+    return 0;
+  });
+  return failure ? QMSetError(error::totalsNotLoaded, failure) : 0;
+}
+
+ErrorCode DSTotaller::CreateSpilledCopy(Slot& copy, TempStorageCache* files,
+                                        DSReadProgressListener* listener) {
+  copy = nullptr;
+  const ErrorCode failure = guarded([&]() -> ErrorCode {
+    if (!finished_) return QMSetError(error::notSupported);
+    auto made = std::make_unique<DSSpilledTotaller>(shareInfo(), GetDataSource(), files);
+    if (auto e = made->Init()) return e;
+    if (auto e = made->CopyFrom(*this, listener)) return e;
+    copy = std::move(made);
+    return 0;
+  });
+  return failure ? QMSetError(error::totalsNotSpilled, failure) : 0;
+}
+
 DSTotaller::DSTotaller(DSTotallerInfo& info, DSDataSourceBase& source, SuppliedTotals supplied)
-    : DSTotallerBase(info, source), supplied_(std::move(supplied)) {}
+    : DSTotallerBase(info, source, error::subtotalNotFound), supplied_(std::move(supplied)) {}
 
 DSTotaller::~DSTotaller() {
   if (sharesSecondArena_) secondArena_->ReleaseUse();
@@ -117,7 +233,7 @@ ErrorCode DSTotaller::Init() {
     levels_.clear();
     for (uint16_t level = 0; level <= GetInfo().GetGroupCount(); ++level) planLevel(level);
     for (size_t level = 1; level < levels_.size(); ++level) levels_[level - 1].next = &levels_[level];
-    report_ = GetArena().Make<DSReportSubtotaller>(levels_[0]);
+    report_ = levels_[0].arena.Make<DSReportSubtotaller>(levels_[0]);
   });
   return failure ? QMSetError(error::subtotalInitFailed, failure) : failure;
 }
@@ -125,7 +241,10 @@ ErrorCode DSTotaller::Init() {
 void DSTotaller::planLevel(uint16_t number) {
   DSDataSourceBase* source = &GetDataSource();
   const DSSubtotalInfo& info = GetInfo().GetSubtotalInfo(number);
-  TotallerLevel& level = levels_.emplace_back(TotallerLevel{*this, GetArena(), info});
+  if (spilled_) levelArenas_.push_back(std::make_unique<DSTotallerArena>());
+  TotallerLevel& level =
+      levels_.emplace_back(TotallerLevel{*this, spilled_ ? *levelArenas_.back() : GetArena(), info});
+  level.handsOver = spilled_ != nullptr;
   level.endsOnClose = info.EndsGroupsOnClose();
   for (uint16_t index : info.GetRecordFed()) level.feeders.emplace_back(info.GetSummaries(), index, source);
   if (!info.KeepsSummaries()) {
@@ -139,19 +258,12 @@ void DSTotaller::planLevel(uint16_t number) {
   const RDGroupOptions& options = group.GetOptions();
   level.group = &group;
   level.arrivesInOrder = group.GroupsArriveInOrder();
-  level.groupField = {group.GetGroupField(), source};
-  level.secondField = {group.GetSecondField(), source};
+  level.keyFields = {group, source};
   if (group.ArrangesHierarchy()) {
     level.instanceId = {options.GetInstanceIdField(), source};
     level.parentId = {options.GetParentIdField(), source};
   }
   if (group.IsOriginalOrder() && IsPlainTotaller()) level.numberPlace = source->GetGroupNumberPlace(number);
-  const bool hasOthers = level.merged || (options.GetTopOrBottomN() && !options.DiscardsOtherGroups());
-  if (ValueDescription mark;
-      hasOthers && group.GetOrderFormula() && !source->DescribeValue(*group.GetOrderFormula(), mark)) {
-    level.othersMark = mark;
-    hasOthersToMark_ = true;
-  }
 }
 
 // ---- The first pass
@@ -186,11 +298,24 @@ void DSTotaller::finishTree() {
     report_->RollUpAll();
     report_->SortAndCut();
     report_->ArrangeHierarchy();
+    groupCounts_ = {};
     report_->NumberAgain(counter = 0);
   }
   std::vector<const DSSummaryArray*> byLevel;
-  if (std::ranges::any_of(levels_, [](auto& level) { return !level.info.GetPercentages().empty(); }))
-    report_->ComputePercentages(byLevel);
+  if (GetInfo().HasPercentages()) report_->ComputePercentages(byLevel);
+}
+
+void DSTotaller::OnEnded(const DSSubtotaller& subtotal) {
+  if (spilled_) QMThrowError(spilled_->AddSubtotal(TreeSubtotalHandle(*this, subtotal, {})));
+}
+
+const DSSubtotaller* DSTotaller::GetOpenSubtotal(uint16_t level) const {
+  const DSSubtotaller* subtotal = report_;
+  while (subtotal && subtotal->GetLevel() < level) {
+    const DSSubgroupNode* node = subtotal->GetChildNode();
+    subtotal = node && !node->GetGroups().empty() ? node->GetGroups().back() : nullptr;
+  }
+  return subtotal;
 }
 
 // ---- Records
@@ -200,21 +325,15 @@ uint32_t DSTotaller::GetRecordCount() const {
 }
 
 ErrorCode DSTotaller::PositionRecord(uint32_t sortedIndex, uint32_t& readingPosition, DSRecordStore& record) {
-  record.endOfData = sortedIndex >= GetRecordCount();
-  if (record.endOfData) return 0;
-  record.startsGroup = record.endsGroup = false;
-  record.skipLevel = DSRecordStore::kNoLevel;
-
+  if (!beginPositioning(sortedIndex, record)) return 0;
   const DSSubtotaller* subtotal = report_;
   for (uint16_t level = 0;; ++level) {
-    const uint32_t offset = sortedIndex - subtotal->GetFirstSortedIndex();
-    if (offset == 0 && !std::exchange(record.startsGroup, true)) record.SetStartLevel(level);
-    if (offset == subtotal->GetRecordCount() - 1 && !std::exchange(record.endsGroup, true))
-      record.SetEndLevel(level);
+    markEnds(record, level, sortedIndex - subtotal->GetFirstSortedIndex(), subtotal->GetRecordCount());
     if (!subtotal->GetChildNode()) break;
     const DSGroupSubtotaller* group = groupWithin(*subtotal, sortedIndex);
-    if (!group) return noSubtotal(error::recordOutOfRange);
-    if (isDiscarded(*group)) record.skipLevel = std::min(record.skipLevel, group->GetLevel());
+    if (!group) return NotFound(error::recordOutOfRange);
+    if (group->level().group->IsDiscarded(group->GetKey().first.data()))
+      record.skipLevel = std::min(record.skipLevel, group->GetLevel());
     subtotal = group;
   }
   const std::optional<uint32_t> position = subtotal->ReadingPositionOf(sortedIndex);
@@ -223,23 +342,11 @@ ErrorCode DSTotaller::PositionRecord(uint32_t sortedIndex, uint32_t& readingPosi
   return 0;
 }
 
-ErrorCode DSTotaller::MarkOthers(uint32_t sortedIndex, DSRecordStore& record) {
-  if (!hasOthersToMark_) return 0;
-  for (auto* group = groupWithin(*report_, sortedIndex); group; group = groupWithin(*group, sortedIndex)) {
-    const TotallerLevel& level = group->level();
-    RDFieldDefinition* formula = level.group->GetOrderFormula();
-    if (group->GetMergeKind() == MergeKind::Others && level.othersMark && formula)
-      record.SetFieldText(*formula, *level.othersMark, &DSGroupSubtotalInfo::kTopNOthersKey);
-  }
-  return 0;
-}
-
 // ---- Groups
 
-const DSSubtotaller* DSTotaller::findSubtotal(uint16_t level, uint32_t index, IndexKind kind,
-                                              GroupPath& path) const {
-  path = {};
-  if (!report_ || !report_->Holds(index, kind) || level > GetInfo().GetGroupCount()) return nullptr;
+SubtotalHandle DSTotaller::findGroup(uint16_t level, uint32_t index, IndexKind kind) {
+  if (!report_ || !report_->Holds(index, kind)) return nullptr;
+  GroupPath path;
   const DSSubtotaller* subtotal = report_;
   while (subtotal->GetLevel() < level) {
     const DSSubgroupNode& node = *subtotal->GetChildNode();
@@ -248,53 +355,7 @@ const DSSubtotaller* DSTotaller::findSubtotal(uint16_t level, uint32_t index, In
     subtotal = node.GetGroups()[*position];
     path.enter(subtotal->GetLevel(), *position);
   }
-  return subtotal;
-}
-
-ErrorCode DSTotaller::GetSubtotalForRecord(uint16_t level, uint32_t index, SubtotalHandle& handle,
-                                           IndexKind kind) {
-  handle = nullptr;
-  if (!GetRecordCount()) return 0;
-  if (level > GetInfo().GetGroupCount()) return noSubtotal(error::invalidGroupPosition);
-  GroupPath path;
-  const DSSubtotaller* subtotal = findSubtotal(level, index, kind, path);
-  if (!subtotal) return noSubtotal(error::recordOutOfRange);
-  handle = std::make_unique<DSSubtotalHandle>(*this, *subtotal, path);
-  return 0;
-}
-
-ErrorCode DSTotaller::FindSubtotal(const GroupPath& path, SubtotalHandle& handle) {
-  if (!GetRecordCount()) {
-    handle = nullptr;
-    return 0;
-  }
-  const DSSubtotaller* subtotal = report_;
-  for (uint16_t i = 0; i < path.count; ++i) {
-    const DSSubgroupNode* node = subtotal->GetChildNode();
-    if (!node || i >= GroupPath::kMostLevels || path.entry[i] >= node->GetGroups().size()) {
-      handle = nullptr;
-      return noSubtotal(error::invalidGroupPosition);
-    }
-    subtotal = node->GetGroups()[path.entry[i]];
-  }
-  handle = std::make_unique<DSSubtotalHandle>(*this, *subtotal, path);
-  return 0;
-}
-
-bool DSTotaller::GetGroupTextForRecord(uint16_t level, uint32_t sortedIndex, GroupPath& path,
-                                       std::string* name) {
-  const DSSubtotaller* subtotal = findSubtotal(level, sortedIndex, IndexKind::Sorted, path);
-  return subtotal && (!name || !level || !DSSubtotalHandle(*this, *subtotal, path).GetGroupName(*name));
-}
-
-bool DSTotaller::HasNextGroup(uint32_t sortedIndex, uint16_t level) {
-  GroupPath path;
-  const DSSubtotaller* group = level ? findSubtotal(level, sortedIndex, IndexKind::Sorted, path) : nullptr;
-  return group && group != group->GetParentNode()->GetGroups().back();
-}
-
-uint32_t DSTotaller::GetSubtotalCount() const {
-  return std::accumulate(groupCounts_.begin(), groupCounts_.end(), 0u);
+  return std::make_unique<TreeSubtotalHandle>(*this, *subtotal, path);
 }
 
 uint32_t DSTotaller::GetGroupCount(uint16_t level) const {

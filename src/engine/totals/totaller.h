@@ -8,6 +8,7 @@
 #pragma once
 #include "engine/totals/subtotal_handle.h"
 #include "engine/totals/totaller_info.h"
+#include "report/saved/record_layout.h"
 
 namespace vr {
 
@@ -16,6 +17,7 @@ class DSCrossTabTotallerInfo;
 class DSDataSourceBase;
 class DSReadProgressListener;
 class DSReportSubtotaller;
+class DSSpilledTotaller;
 class DSValueGrid;
 class QMFileBase;
 class TempStorageCache;
@@ -62,19 +64,20 @@ class DSTotallerBase : public QMObject {
   virtual ErrorCode PositionRecord(uint32_t sortedIndex, uint32_t& readingPosition, DSRecordStore&) = 0;
   // Call it once a positioned record has its bytes. If it is among the others of a top N, its ordering
   // formula is set to say so.
-  virtual ErrorCode MarkOthers(uint32_t sortedIndex, DSRecordStore&) = 0;
+  ErrorCode MarkOthers(uint32_t sortedIndex, DSRecordStore&);
   // Reads into the totaller's own buffer.
   ErrorCode ReadRecord(uint32_t readingPosition, DSRecordStore*& buffer);
   void ClearRecordBuffer();
 
   // ---- Groups. Without records nothing is found, and that is no error.
-  virtual ErrorCode GetSubtotalForRecord(uint16_t level, uint32_t index, SubtotalHandle&,
-                                         IndexKind = IndexKind::Sorted) = 0;
-  virtual ErrorCode FindSubtotal(const GroupPath&, SubtotalHandle&) = 0;
-  virtual bool GetGroupTextForRecord(uint16_t level, uint32_t sortedIndex, GroupPath&, std::string* name) = 0;
-  virtual bool HasNextGroup(uint32_t sortedIndex, uint16_t level) = 0;  // Looks only under the same parent.
-  virtual uint32_t GetSubtotalCount() const = 0;
-  virtual uint32_t GetGroupCount(uint16_t level) const = 0;  // Includes groups that were cut off later.
+  ErrorCode GetSubtotalForRecord(uint16_t level, uint32_t index, SubtotalHandle&,
+                                 IndexKind = IndexKind::Sorted);
+  ErrorCode FindSubtotal(const GroupPath&, SubtotalHandle&);
+  bool GetGroupTextForRecord(uint16_t level, uint32_t sortedIndex, GroupPath&, std::string* name);
+  bool HasNextGroup(uint32_t sortedIndex, uint16_t level);  // Looks only under the same parent.
+  uint32_t GetSubtotalCount() const;
+  virtual uint32_t GetGroupCount(uint16_t level) const = 0;  // 0 beyond the 25th level
+  ErrorCode NotFound(ErrorCode why) const { return QMSetError(notFound_, QMSetError(why)); }
   virtual ErrorCode GetGroupName(std::string& name, const DSSubtotalHandle& group) {
     return group.GetGroupName(name);
   }
@@ -85,18 +88,34 @@ class DSTotallerBase : public QMObject {
   virtual ErrorCode FillValueGrid(uint32_t sortedIndex, DSValueGrid&, DSRecordStore&);
   virtual ErrorCode GetCrossTabForRecord(uint16_t level, uint32_t sortedIndex, const DSCrossTabTotallerInfo&,
                                          DSCrossTabGrid*&);
-  // Makes no copy if it is a spilled totaller itself.
+  // Call it once the totals are finished. Makes no copy if it is a spilled totaller itself.
   virtual ErrorCode CreateSpilledCopy(std::unique_ptr<DSTotallerBase>&, TempStorageCache*,
                                       DSReadProgressListener*) = 0;
 
  protected:
-  DSTotallerBase(DSTotallerInfo&, DSDataSourceBase&);
+  // `notFound` is how a search fails.
+  DSTotallerBase(DSTotallerInfo&, DSDataSourceBase&, ErrorCode notFound);
+  DSTotallerInfo& shareInfo() const { return *info_; }
+  // Answers null if no group of the level holds the record.
+  virtual SubtotalHandle findGroup(uint16_t level, uint32_t index, IndexKind) = 0;
+  // For PositionRecord. Answers false at the end of the data.
+  bool beginPositioning(uint32_t sortedIndex, DSRecordStore&) const;
+  // Tells the record whether it is the first or the last of a group, for each level from the outermost.
+  static void markEnds(DSRecordStore&, uint16_t level, uint32_t place, uint32_t groupSize);
 
  private:
+  struct OthersMark {
+    uint16_t level;
+    ValueDescription orderFormula;  // where a record holds its value
+  };
+  std::vector<OthersMark> findOthersMarks() const;
+
   Ref<DSTotallerInfo> info_;
   DSDataSourceBase& source_;
+  const ErrorCode notFound_;
   Ref<DSRecordStore> buffer_;
   DSReadProgressListener* listener_ = nullptr;
+  std::optional<std::vector<OthersMark>> othersMarks_;  // none until they are needed
 };
 
 // Keeps all subtotals in memory.
@@ -105,13 +124,15 @@ class DSTotaller : public DSTotallerBase {
   using Slot = std::unique_ptr<DSTotallerBase>;
   // For `spill` see DSTotallerInfo::SetSpill. The data source must be able to describe its values by now.
   static ErrorCode Create(Slot&, DSTotallerInfo&, bool spill, DSDataSourceBase&, SuppliedTotals = {});
-  static ErrorCode CreateSpilled(QMFileBase&, uint32_t start, uint32_t end, bool olderFormat, Slot&,
-                                 DSTotallerInfo&, DSDataSourceBase&, TempStorageCache*,
-                                 DSReadProgressListener*);
   // Replaces the totaller by its spilled copy. After a failure of this or the next, the slot is empty.
   static ErrorCode ReplaceTotaller(Slot&, TempStorageCache*, DSReadProgressListener*);
-  static ErrorCode SaveToStream(QMFileBase&, uint32_t& start, uint32_t& end, Slot&, TempStorageCache*,
+  // Appends the totals to the file, and answers where they begin and how many bytes they have.
+  static ErrorCode SaveToStream(QMFileBase&, uint32_t& start, uint32_t& length, Slot&, TempStorageCache*,
                                 DSReadProgressListener*);
+  // Loads what SaveToStream has written. In the older format all of the file is one compressed stream.
+  static ErrorCode CreateSpilled(QMFileBase&, uint32_t start, uint32_t length, bool olderFormat, Slot&,
+                                 DSTotallerInfo&, DSDataSourceBase&, TempStorageCache*,
+                                 DSReadProgressListener*);
 
   DSTotaller(DSTotallerInfo&, DSDataSourceBase&, SuppliedTotals = {});
   ~DSTotaller() override;
@@ -127,29 +148,30 @@ class DSTotaller : public DSTotallerBase {
 
   uint32_t GetRecordCount() const override;
   ErrorCode PositionRecord(uint32_t sortedIndex, uint32_t& readingPosition, DSRecordStore&) override;
-  ErrorCode MarkOthers(uint32_t sortedIndex, DSRecordStore&) override;
-
-  ErrorCode GetSubtotalForRecord(uint16_t level, uint32_t index, SubtotalHandle&,
-                                 IndexKind = IndexKind::Sorted) override;
-  ErrorCode FindSubtotal(const GroupPath&, SubtotalHandle&) override;
-  bool GetGroupTextForRecord(uint16_t level, uint32_t sortedIndex, GroupPath&, std::string* name) override;
-  bool HasNextGroup(uint32_t sortedIndex, uint16_t level) override;
-  uint32_t GetSubtotalCount() const override;
   uint32_t GetGroupCount(uint16_t level) const override;
   ErrorCode CreateSpilledCopy(Slot&, TempStorageCache*, DSReadProgressListener*) override;
 
+  // ---- For a spilled totaller that it collects for. Subtotals that end go there, and leave memory: of each
+  // level only the last group is here.
+  void HandOverTo(DSSpilledTotaller& spilled) { spilled_ = &spilled; }  // Call it before Init.
+  void OnEnded(const DSSubtotaller&);                                   // throws
+  const DSSubtotaller* GetOpenSubtotal(uint16_t level) const;
+
+ protected:
+  SubtotalHandle findGroup(uint16_t level, uint32_t index, IndexKind) override;
+
  private:
   void planLevel(uint16_t);
-  const DSSubtotaller* findSubtotal(uint16_t level, uint32_t index, IndexKind, GroupPath&) const;
   void finishTree();
-  static ErrorCode spillIfAllowed(Slot&);  // Takes a new totaller, which then works for the spilled one.
 
   SuppliedTotals supplied_;
   Ref<DSTotallerArena> arena_ = makeRef<DSTotallerArena>(), secondArena_ = makeRef<DSTotallerArena>();
-  bool sharesSecondArena_ = false, finished_ = false, hasOthersToMark_ = false;
+  bool sharesSecondArena_ = false, finished_ = false;
   std::vector<TotallerLevel> levels_;
   DSReportSubtotaller* report_ = nullptr;
   std::array<uint32_t, GroupPath::kMostLevels + 1> groupCounts_{1};
+  DSSpilledTotaller* spilled_ = nullptr;
+  std::vector<std::unique_ptr<DSTotallerArena>> levelArenas_;  // of the groups that are handed over
 };
 
 }  // namespace vr

@@ -40,6 +40,16 @@ RDFieldDefinition* DSGroupSubtotalInfo::GetSecondField() const {
   return options_.IsSpecifiedOrderWithOthersGrouped() ? options_.GetConditionField() : nullptr;
 }
 
+RDFormulaFieldDefinition* DSGroupSubtotalInfo::GetNameFormula() const {
+  RDFormulaFieldDefinition* formula = options_.GetGroupNameFormula();
+  const bool names = options_.groupNameSource == RDGroupOptions::kNameFromFormula && formula;
+  return names && formula->HasText() ? formula : nullptr;
+}
+
+bool DSGroupSubtotalInfo::IsDiscarded(const void* value) const {
+  return HasDiscardedGroup() && DSDataValue::ToDouble(order_.type, value) == kDiscardedKey;
+}
+
 bool DSGroupSubtotalInfo::GroupsArriveInOrder() const {
   return IsOriginalOrder() || GetTotallerInfo().GetSpill();
 }
@@ -70,6 +80,11 @@ const DSSubtotalInfo& DSTotallerInfo::GetSubtotalInfo(uint16_t level) const {
 
 DSSubtotalInfo& DSTotallerInfo::subtotalInfo(uint16_t level) {
   return const_cast<DSSubtotalInfo&>(GetSubtotalInfo(level));
+}
+
+bool DSTotallerInfo::HasPercentages() const {
+  return !report_.GetPercentages().empty() ||
+         std::ranges::any_of(groups_, [](auto& group) { return !group->GetPercentages().empty(); });
 }
 
 bool DSTotallerInfo::CanSpill() const {

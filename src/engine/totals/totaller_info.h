@@ -66,8 +66,12 @@ class DSGroupSubtotalInfo : public DSSubtotalInfo {
   RDFieldDefinition* GetGroupField() const;   // In specified order this is the ordering formula.
   RDFieldDefinition* GetSecondField() const;  // The condition field, if others keep their own groups.
   RDFieldDefinition* GetOrderFormula() const { return orderFormula_.get(); }
+  RDFormulaFieldDefinition* GetNameFormula() const;  // Null unless it names the groups.
   const ValueOrder& GetOrder() const { return order_; }
   const ValueOrder& GetSecondOrder() const { return secondOrder_; }
+  // Others that are discarded still have their group, while there are records of theirs.
+  bool HasDiscardedGroup() const { return options_.IsSpecifiedOrderWithOthersKept(); }
+  bool IsDiscarded(const void* groupFieldValue) const;
   bool IsOriginalOrder() const { return options_.GetSortDirection() == vrOriginalOrder; }
   bool GroupsArriveInOrder() const;
   bool IsHierarchical() const { return options_.hierarchical; }
@@ -101,7 +105,8 @@ class DSTotallerInfo : public RefCounted {
   bool GetSpill() const { return spill_; }
   bool EndsGroupsOnClose() const { return spill_ && !HasSummarySort(); }
   bool HasSummarySort() const { return summarySort_; }  // True if groups move once their totals are known.
-  bool CanSpill() const;
+  bool HasPercentages() const;
+  bool CanSpill() const;  // True if a group never changes once another has begun.
 
  private:
   DSTotallerInfo(StringCompare text, uint16_t firstTotalledLevel)

@@ -113,27 +113,29 @@ TEST_CASE("Groups have the order, the totals and the records that SQL gives them
     db.execute("DROP TABLE IF EXISTS p; CREATE TABLE p AS SELECT *, " + c.place +
                " place FROM t; DELETE FROM p WHERE place IS NULL");
 
-    std::vector<Texts> outer, inner, ids;
-    auto line = [&](const SubtotalHandle& group) {
-      return Texts{std::to_string(group->GetRecordCount()), report.shown(group, *sums[group->GetLevel()])};
-    };
-    for (auto& group : report.children(*report.group())) {
-      outer.push_back(line(group));
-      for (auto& customer : report.children(*group)) {
-        inner.push_back(line(customer));
-        Texts own = report.valuesIn(customer, id);
-        std::ranges::sort(own, {}, [](auto& text) { return std::stoi(text); });
-        for (auto& text : own) ids.push_back({text});
+    report.whereverKept([&] {
+      std::vector<Texts> outer, inner, ids;
+      auto line = [&](const SubtotalHandle& group) {
+        return Texts{std::to_string(group->GetRecordCount()), report.shown(group, *sums[group->GetLevel()])};
+      };
+      for (auto& group : report.children(*report.group())) {
+        outer.push_back(line(group));
+        for (auto& customer : report.children(*group)) {
+          inner.push_back(line(customer));
+          Texts own = report.valuesIn(customer, id);
+          std::ranges::sort(own, {}, [](auto& text) { return std::stoi(text); });
+          for (auto& text : own) ids.push_back({text});
+        }
       }
-    }
-    const std::string totals = "SELECT count(*), coalesce(sum(cents), 'null') FROM p ";
-    CHECK(outer == db.query(totals + "GROUP BY place ORDER BY place"));
-    CHECK(inner == db.query(totals + "GROUP BY place, customer ORDER BY place, customer"));
-    CHECK(ids == db.query("SELECT id FROM p ORDER BY place, customer, id"));
-    CHECK(report.totaller().GetRecordCount() == ids.size());
-    CHECK(report.shown(report.group(), *sums[0]) ==
-          db.query(std::string("SELECT sum(cents) FROM ") + (c.totalHasAll ? "t" : "p"))[0][0]);
-    if (!c.names.empty()) CHECK(joined(report.names(report.group()), ",") == c.names);
+      const std::string totals = "SELECT count(*), coalesce(sum(cents), 'null') FROM p ";
+      CHECK(outer == db.query(totals + "GROUP BY place ORDER BY place"));
+      CHECK(inner == db.query(totals + "GROUP BY place, customer ORDER BY place, customer"));
+      CHECK(ids == db.query("SELECT id FROM p ORDER BY place, customer, id"));
+      CHECK(report.totaller().GetRecordCount() == ids.size());
+      CHECK(report.shown(report.group(), *sums[0]) ==
+            db.query(std::string("SELECT sum(cents) FROM ") + (c.totalHasAll ? "t" : "p"))[0][0]);
+      if (!c.names.empty()) CHECK(joined(report.names(report.group()), ",") == c.names);
+    });
   }
 }
 
@@ -144,23 +146,25 @@ TEST_CASE("A top N keeps ties in their order, and its others are one group of se
   auto& sum = report.total(1, {&report.column("Amount")});
   report.rankBy(sum, vrDescendingOrder, 2);
   options.SetTopNOthersName("The rest");
-  CHECK(report.names(report.group()) == Texts{"b", "d", "The rest"});
+  report.whereverKept([&] {
+    CHECK(report.names(report.group()) == Texts{"b", "d", "The rest"});
 
-  const SubtotalHandle others = report.group({2});
-  CHECK(others->GetMergeKind() == MergeKind::Others);
-  CHECK(report.shown(others, sum) == "11");
-  CHECK(joined(report.valuesIn(others, report.column("Name"))) == "a c e f");
-  REQUIRE(others->GetRangeCount() == 3);
-  CHECK(others->GetRange(2) == RecordRange{5, 2});
-  CHECK(report.valuesIn(others, *options.GetSpecifiedOrderFormula()) == Texts(4, "-100"));
+    const SubtotalHandle others = report.group({2});
+    CHECK(others->GetMergeKind() == MergeKind::Others);
+    CHECK(report.shown(others, sum) == "11");
+    CHECK(joined(report.valuesIn(others, report.column("Name"))) == "a c e f");
+    REQUIRE(others->GetRangeCount() == 3);
+    CHECK(others->GetRange(2) == RecordRange{5, 2});
+    CHECK(report.valuesIn(others, *options.GetSpecifiedOrderFormula()) == Texts(4, "-100"));
 
-  Texts byReadingPosition;
-  for (uint32_t position = 0; position < 7; ++position) {
-    SubtotalHandle group;
-    must(report.totaller().GetSubtotalForRecord(1, position, group, IndexKind::ReadingPosition));
-    byReadingPosition.push_back(report.name(group));
-  }
-  CHECK(joined(byReadingPosition, ",") == "The rest,b,The rest,d,d,The rest,The rest");
+    Texts byReadingPosition;
+    for (uint32_t position = 0; position < 7; ++position) {
+      SubtotalHandle group;
+      must(report.totaller().GetSubtotalForRecord(1, position, group, IndexKind::ReadingPosition));
+      byReadingPosition.push_back(report.name(group));
+    }
+    CHECK(joined(byReadingPosition, ",") == "The rest,b,The rest,d,d,The rest,The rest");
+  });
 }
 
 TEST_CASE("Within the others of one level, the next is ranked and cut anew") {
@@ -173,10 +177,12 @@ TEST_CASE("Within the others of one level, the next is ranked and cut anew") {
   RDFieldDefinition& amount = report.column("Amount");
   report.rankBy(report.total(1, {&amount}), vrDescendingOrder, 1);
   report.rankBy(report.total(2, {&amount}), vrDescendingOrder, 1, true);
-  CHECK(report.names(report.group({0})) == Texts{"y"});
-  CHECK(report.names(report.group({1})) == Texts{"x"});
-  CHECK(joined(report.valuesIn(report.group(), amount)) == "200 5 4");
-  CHECK(report.group({1})->GetRecordCount() == 2);
+  report.whereverKept([&] {
+    CHECK(report.names(report.group({0})) == Texts{"y"});
+    CHECK(report.names(report.group({1})) == Texts{"x"});
+    CHECK(joined(report.valuesIn(report.group(), amount)) == "200 5 4");
+    CHECK(report.group({1})->GetRecordCount() == 2);
+  });
 }
 
 TEST_CASE("A hierarchy lists each group once, below its parent, with the totals of all below it") {
@@ -202,17 +208,19 @@ TEST_CASE("A hierarchy lists each group once, below its parent, with the totals 
     auto& across = report.total(1, {.field = &amount, .hierarchical = vrSummaryAcrossHierarchy});
     auto &own = report.total(1, {&amount}), &all = report.total(0, {&amount});
 
-    Texts tree;
-    int sum = 0;
-    for (auto& group : report.children(*report.group())) {
-      tree.push_back(
-          joined({report.valuesIn(group, report.column("Id"))[0], std::to_string(group->GetHierarchyDepth()),
-                  std::to_string(group->GetHierarchyChildCount()), report.shown(group, across)},
-                 "/"));
-      sum += std::stoi(report.shown(group, own));
-    }
-    CHECK(joined(tree) == c.tree);
-    CHECK(report.shown(report.group(), all) == std::to_string(sum));
+    report.whereverKept([&] {
+      Texts tree;
+      int sum = 0;
+      for (auto& group : report.children(*report.group())) {
+        tree.push_back(joined(
+            {report.valuesIn(group, report.column("Id"))[0], std::to_string(group->GetHierarchyDepth()),
+             std::to_string(group->GetHierarchyChildCount()), report.shown(group, across)},
+            "/"));
+        sum += std::stoi(report.shown(group, own));
+      }
+      CHECK(joined(tree) == c.tree);
+      CHECK(report.shown(report.group(), all) == std::to_string(sum));
+    });
   }
 }
 
@@ -226,9 +234,11 @@ TEST_CASE("A hierarchy may be very deep, and a level may have very many groups")
   options.SetInstanceIdField(&report.column("Id"));
   options.SetParentIdField(&report.column("Boss"));
   auto& count = report.total(1, {&report.column("Id"), vrSTCount, nullptr, 0, vrSummaryAcrossHierarchy});
-  CHECK(report.shown(report.group({0}), count) == "70000");
-  CHECK(report.valuesIn(report.group({54321}), report.column("Id")) == Texts{"54321"});
-  CHECK(report.group({69999})->GetHierarchyDepth() == 65535);
+  report.whereverKept([&] {
+    CHECK(report.shown(report.group({0}), count) == "70000");
+    CHECK(report.valuesIn(report.group({54321}), report.column("Id")) == Texts{"54321"});
+    CHECK(report.group({69999})->GetHierarchyDepth() == 65535);
+  });
 }
 
 TEST_CASE("Conditions on a boolean field end groups between two records") {
@@ -239,10 +249,12 @@ TEST_CASE("Conditions on a boolean field end groups between two records") {
   for (auto [condition, sizes] : cases) {
     Totalled report("VALUES (NULL), (NULL), (0), (0), (1), (1), (0), (1)", {{"Flag", Boolean}});
     report.groupBy("Flag", vrOriginalOrder, condition);
-    Texts counts;
-    for (auto& group : report.children(*report.group()))
-      counts.push_back(std::to_string(group->GetRecordCount()));
-    CHECK(joined(counts) == sizes);
+    report.whereverKept([&] {
+      Texts counts;
+      for (auto& group : report.children(*report.group()))
+        counts.push_back(std::to_string(group->GetRecordCount()));
+      CHECK(joined(counts) == sizes);
+    });
   }
 }
 
@@ -252,7 +264,9 @@ TEST_CASE("Texts that the report takes for equal are one group, and one value") 
   report.groupBy("Name");
   auto& distinct = report.total(0, {&report.column("Name"), vrSTDistinctCount});
   auto& mode = report.total(0, {&report.column("Name"), vrSTDMode});
-  CHECK(report.names(report.group()) == Texts{"Chile", "peru"});
-  CHECK(report.shown(report.group(), distinct) == "2");
-  CHECK(report.shown(report.group(), mode) == "peru");
+  report.whereverKept([&] {
+    CHECK(report.names(report.group()) == Texts{"Chile", "peru"});
+    CHECK(report.shown(report.group(), distinct) == "2");
+    CHECK(report.shown(report.group(), mode) == "peru");
+  });
 }

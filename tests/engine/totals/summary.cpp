@@ -172,7 +172,9 @@ TEST_CASE("All operations give the same from records, merged over two levels, an
 
       std::function<void(const SubtotalHandle&, std::vector<Row>)> check = [&](auto& group, auto own) {
         const uint16_t level = group->GetLevel();
-        if (const void* value = group->GetGroupValue())
+        const void* value;
+        must(group->GetGroupValue(value));
+        if (value)
           std::erase_if(own,
                         [&](Row r) { return (level == 1 ? r.outer : r.inner) != valueAs<int32_t>(value); });
         else if (level)
@@ -187,7 +189,7 @@ TEST_CASE("All operations give the same from records, merged over two levels, an
                       sum ? Maybe(*sum / *expected(vrSTSum, 0, rows) * 100) : sum);
         for (auto& child : report.children(*group)) check(child, own);
       };
-      check(report.group(), rows);
+      report.whereverKept([&] { check(report.group(), rows); });
     }
 }
 

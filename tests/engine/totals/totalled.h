@@ -15,6 +15,15 @@ namespace vr {
 
 using Texts = std::vector<std::string>;
 
+// Where totals are kept. All must give the same answers.
+enum class TotalsIn { Memory, Spilled, SpilledAsGroupsEnd, File };
+inline constexpr std::pair<TotalsIn, const char*> kAllWays[] = {
+    {TotalsIn::Memory, "in memory"},
+    {TotalsIn::Spilled, "spilled"},
+    {TotalsIn::SpilledAsGroupsEnd, "from sorted records, and spilled if the design allows it"},
+    {TotalsIn::File, "loaded from a file"},
+};
+
 class Totalled : public TestReport {
  public:
   explicit Totalled(MemoryRows rows) : rows_(std::move(rows)) { setColumns(database(), rows_); }
@@ -54,12 +63,46 @@ class Totalled : public TestReport {
         .SetTopOrBottomN(n, discard);
   }
 
-  // ---- Its totals
+  // ---- Its totals, once the design is finished
   MemorySource& source() {
     if (!source_) must(MemorySource::Create(document(), rows_, source_));
     return static_cast<MemorySource&>(*source_);
   }
   DSTotallerBase& totaller() { return own_ ? *own_ : *source().GetTotaller(); }
+  // Runs the checks on totals that are kept in each way.
+  template <class F>
+  void whereverKept(F&& check) {
+    for (auto [kept, name] : kAllWays) {
+      INFO("totals ", std::string(name));
+      keep(kept);
+      check();
+    }
+  }
+  void keep(TotalsIn kept) {
+    own_ = nullptr;
+    TempStorageCache* files = source().GetSharedStorages();
+    if (kept == TotalsIn::SpilledAsGroupsEnd) {
+      must(DSTotaller::Create(own_, *info(), true, source()));
+      DSRecordStore record(&source());
+      for (uint32_t i = 0; i < source().GetSelectedRecordCount(); ++i) {
+        must(source().ReadStoredRecord(i, record));
+        must(own_->AddRecord(record));
+      }
+      must(own_->FinishTotals());
+    } else if (kept != TotalsIn::Memory) {
+      must(source().GetTotaller()->CreateSpilledCopy(own_, files, nullptr));
+    }
+    if (kept != TotalsIn::File) return;
+    QMMemFile file("what lay there before");
+    uint32_t start, length;
+    must(DSTotaller::SaveToStream(file, start, length, own_, files, nullptr));
+    must(DSTotaller::CreateSpilled(file, start, length, false, own_, *info(), source(), files, nullptr));
+  }
+  Ref<DSTotallerInfo> info(bool preTotalled = false, uint16_t firstLevel = 0) {
+    Ref<DSTotallerInfo> made;
+    must(DSTotallerInfo::Create(made, source().GetFormattedReport(), preTotalled, true, firstLevel));
+    return made;
+  }
   // In place of the data source's, one with other settings. It has all records, and is not finished.
   DSTotallerBase& feedOwn(DSTotallerInfo& info, bool spill, SuppliedTotals supplied = {}) {
     must(DSTotaller::Create(own_, info, spill, source(), std::move(supplied)));

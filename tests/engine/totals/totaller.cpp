@@ -1,3 +1,4 @@
+#include "engine/totals/spill/spilled_totaller.h"
 #include "framework/base/progress_listener.h"
 #include "report/definition/formatted_report.h"
 #include "totalled.h"
@@ -21,12 +22,6 @@ struct Sales : Totalled {
   }
   std::vector<RDSummaryFieldDefinition*> sums;
 };
-
-Ref<DSTotallerInfo> infoOf(Totalled& report, bool preTotalled = false, uint16_t firstLevel = 0) {
-  Ref<DSTotallerInfo> info;
-  must(DSTotallerInfo::Create(info, report.source().GetFormattedReport(), preTotalled, true, firstLevel));
-  return info;
-}
 
 // "400 levels bits groups", "402 level flags", "name@path/children", "403", "0"
 std::string treeOf(Totalled& report, const GroupTreeWindow& window = {}) {
@@ -78,32 +73,34 @@ std::string treeOf(Totalled& report, const GroupTreeWindow& window = {}) {
 
 TEST_CASE("A record knows the outermost group that it starts, and that it ends") {
   Sales report;
-  Texts marks;
-  DSRecordStore record(&report.source());
-  for (uint32_t i = 0, position;; ++i) {
-    must(report.totaller().PositionRecord(i, position, record));
-    if (record.endOfData) break;
-    marks.push_back((record.startsGroup ? std::to_string(record.GetStartLevel()) : "-") +
-                    (record.endsGroup ? std::to_string(record.GetEndLevel()) : "-"));
-  }
-  CHECK(joined(marks) == "0- -2 21 11 12 20");
+  report.whereverKept([&] {
+    Texts marks;
+    DSRecordStore record(&report.source());
+    for (uint32_t i = 0, position;; ++i) {
+      must(report.totaller().PositionRecord(i, position, record));
+      if (record.endOfData) break;
+      marks.push_back((record.startsGroup ? std::to_string(record.GetStartLevel()) : "-") +
+                      (record.endsGroup ? std::to_string(record.GetEndLevel()) : "-"));
+    }
+    CHECK(joined(marks) == "0- -2 21 11 12 20");
 
-  DSTotallerBase& totaller = report.totaller();
-  CHECK(totaller.GetGroupCount(2) == 5);
-  CHECK(totaller.GetGroupCount(26) == 0);
-  CHECK(totaller.GetSubtotalCount() == 9);
-  CHECK(totaller.HasNextGroup(1, 2));
-  CHECK(!totaller.HasNextGroup(2, 2));
-  CHECK(totaller.HasNextGroup(2, 1));
-  CHECK(!totaller.HasNextGroup(0, 0));
+    DSTotallerBase& totaller = report.totaller();
+    CHECK(totaller.GetGroupCount(2) == 5);
+    CHECK(totaller.GetGroupCount(26) == 0);
+    CHECK(totaller.GetSubtotalCount() == 9);
+    CHECK(totaller.HasNextGroup(1, 2));
+    CHECK(!totaller.HasNextGroup(2, 2));
+    CHECK(totaller.HasNextGroup(2, 1));
+    CHECK(!totaller.HasNextGroup(0, 0));
 
-  GroupPath path;
-  std::string name;
-  CHECK(totaller.GetGroupTextForRecord(2, 5, path, &name));
-  CHECK(path == GroupPath{2, {2, 1}});
-  CHECK(name == "Di");
-  CHECK(!totaller.GetGroupTextForRecord(2, 6, path, &name));
-  CHECK(totaller.AddRecord(record) == error::notSupported);
+    GroupPath path;
+    std::string name;
+    CHECK(totaller.GetGroupTextForRecord(2, 5, path, &name));
+    CHECK(path == GroupPath{2, {2, 1}});
+    CHECK(name == "Di");
+    CHECK(!totaller.GetGroupTextForRecord(2, 6, path, &name));
+    CHECK(totaller.AddRecord(record) == error::notSupported);
+  });
 }
 
 TEST_CASE("Handles lead to their neighbours") {
@@ -122,54 +119,62 @@ TEST_CASE("Handles lead to their neighbours") {
       {{}, &H::GetNextInLevel, "none", {}},
   };
   Sales report;
-  SubtotalHandle handle;
-  for (auto& [from, step, name, path] : cases) {
-    must(report.totaller().FindSubtotal(from, handle));
-    must((*handle.*step)(handle));
-    CHECK(report.name(handle) == name);
-    if (handle) CHECK(handle->path == path);
-  }
-  must(report.group()->GetChildForSortedIndex(3, handle));
-  CHECK(report.name(handle) == "Peru");
-  must(report.group()->FindChildByName("Sweden", handle, false));
-  CHECK(!handle);
-  must(report.group()->FindChildByName("Sweden", handle, true));
-  CHECK(report.shown(handle, *report.sums[1]) == "48");
+  report.whereverKept([&] {
+    SubtotalHandle handle;
+    for (auto& [from, step, name, path] : cases) {
+      must(report.totaller().FindSubtotal(from, handle));
+      must((*handle.*step)(handle));
+      CHECK(report.name(handle) == name);
+      if (handle) CHECK(handle->path == path);
+    }
+    must(report.group()->GetChildForSortedIndex(3, handle));
+    CHECK(report.name(handle) == "Peru");
+    must(report.group()->FindChildByName("Sweden", handle, false));
+    CHECK(!handle);
+    must(report.group()->FindChildByName("Sweden", handle, true));
+    CHECK(report.shown(handle, *report.sums[1]) == "48");
 
-  std::unique_ptr<DSDrillDownParameters> drillDown;
-  must(handle->MakeDrillDownParameters(drillDown));
-  CHECK(std::tuple(drillDown->groupLevel, drillDown->firstRecord, drillDown->recordCount) ==
-        std::tuple(1, 4, 2));
-  CHECK(drillDown->GetConditionValue() == ValueBytes::OfText("Sweden  "));
+    std::unique_ptr<DSDrillDownParameters> drillDown;
+    must(handle->MakeDrillDownParameters(drillDown));
+    CHECK(std::tuple(drillDown->groupLevel, drillDown->firstRecord, drillDown->recordCount) ==
+          std::tuple(1, 4, 2));
+    CHECK(drillDown->GetConditionValue() == ValueBytes::OfText("Sweden  "));
+  });
 }
 
 TEST_CASE("What lies outside the tree is not found") {
   Sales report;
-  DSTotallerBase& totaller = report.totaller();
-  SubtotalHandle h;
-  const ErrorCode notFound = error::subtotalNotFound, position = error::invalidGroupPosition;
-  CHECK(failedWith(totaller.GetSubtotalForRecord(3, 0, h), notFound, position));
-  CHECK(failedWith(totaller.GetSubtotalForRecord(1, 6, h), notFound, error::recordOutOfRange));
-  CHECK(failedWith(totaller.FindSubtotal({1, {3}}, h), notFound, position));
-  CHECK(failedWith(totaller.FindSubtotal({3, {}}, h), notFound, position));
-  CHECK(failedWith(report.group()->GetChild(3, h), notFound, position));
-  CHECK(failedWith(report.group({1})->GetChildForSortedIndex(2, h), notFound, error::recordOutOfRange));
-  CHECK(failedWith(report.group({2})->GetNextInLevel(h), notFound, error::recordOutOfRange));
-  Ref<DSDataValue> value;
-  CHECK(report.group()->GetSummaryValue(*report.sums[1], value) == error::notSupported);
+  report.whereverKept([&] {
+    DSTotallerBase& totaller = report.totaller();
+    SubtotalHandle h;
+    const ErrorCode notFound =
+        dynamic_cast<DSSpilledTotaller*>(&totaller) ? error::storedSubtotalNotFound : error::subtotalNotFound;
+    const ErrorCode position = error::invalidGroupPosition;
+    CHECK(failedWith(totaller.GetSubtotalForRecord(3, 0, h), notFound, position));
+    CHECK(failedWith(totaller.GetSubtotalForRecord(1, 6, h), notFound, error::recordOutOfRange));
+    CHECK(failedWith(totaller.FindSubtotal({1, {3}}, h), notFound, position));
+    CHECK(failedWith(totaller.FindSubtotal({3, {}}, h), notFound, position));
+    CHECK(failedWith(report.group()->GetChild(3, h), notFound, position));
+    CHECK(failedWith(report.group({1})->GetChildForSortedIndex(2, h), notFound, error::recordOutOfRange));
+    CHECK(failedWith(report.group({2})->GetNextInLevel(h), notFound, error::recordOutOfRange));
+    Ref<DSDataValue> value;
+    CHECK(report.group()->GetSummaryValue(*report.sums[1], value) == error::notSupported);
+  });
 }
 
 TEST_CASE("Without records nothing is found, and nothing fails") {
   Sales report("0");
-  SubtotalHandle handle;
-  CHECK(report.totaller().GetSubtotalForRecord(7, 7, handle) == 0);
-  CHECK(!handle);
-  CHECK(!report.group());
-  DSRecordStore record;
-  uint32_t position;
-  CHECK(report.totaller().PositionRecord(0, position, record) == 0);
-  CHECK(record.endOfData);
-  CHECK(treeOf(report) == "400 2 7 0, 0");
+  report.whereverKept([&] {
+    SubtotalHandle handle;
+    CHECK(report.totaller().GetSubtotalForRecord(7, 7, handle) == 0);
+    CHECK(!handle);
+    CHECK(!report.group());
+    DSRecordStore record;
+    uint32_t position;
+    CHECK(report.totaller().PositionRecord(0, position, record) == 0);
+    CHECK(record.endOfData);
+    CHECK(treeOf(report) == "400 2 7 0, 0");
+  });
 }
 
 TEST_CASE("A formula may name the groups") {
@@ -177,10 +182,12 @@ TEST_CASE("A formula may name the groups") {
   RDGroupOptions& options = report.definition().GetGroupAreaPair(1)->GetGroupOptions();
   options.SetGroupNameFormula(&report.use(report.addFormula("Label", "{T.Name} + \" of \" + {T.Country}")));
   options.groupNameSource = RDGroupOptions::kNameFromFormula;
-  CHECK(report.names(report.group({0})) == Texts{"Ana of Chile", "Bo of Chile"});
-  std::string value;
-  must(report.group({0, 1})->GetFormattedGroupValue(value));
-  CHECK(value == "Bo");
+  report.whereverKept([&] {
+    CHECK(report.names(report.group({0})) == Texts{"Ana of Chile", "Bo of Chile"});
+    std::string value;
+    must(report.group({0, 1})->GetFormattedGroupValue(value));
+    CHECK(value == "Bo");
+  });
 }
 
 TEST_CASE("Records that are said to arrive in order end their groups as they close") {
@@ -189,11 +196,18 @@ TEST_CASE("Records that are said to arrive in order end their groups as they clo
   auto &all = report.total(0, {&report.column("Amount")}), &sum = report.total(1, {&report.column("Amount")});
   CHECK(report.names(report.group()) == Texts{"A", "B"});
 
-  DSTotallerBase& totaller = report.feedOwn(*infoOf(report), true);
+  DSTotallerBase& totaller = report.feedOwn(*report.info(), true);
   CHECK(totaller.GetInfo().CanSpill());
-  CHECK(report.names(report.group()) == Texts{"A", "B", "A"});
-  CHECK(report.group({1})->GetSummaries().IsFinished());
-  CHECK(!report.group({2})->GetSummaries().IsFinished());
+  Texts sums;
+  for (auto& group : report.children(*report.group())) sums.push_back(report.shown(group, sum));
+  CHECK(joined(sums) == "3 4 8");
+  auto isFinished = [&](uint32_t group) {
+    const DSSummaryArray* summaries;
+    must(report.group({group})->GetSummaries(summaries));
+    return summaries->IsFinished();
+  };
+  CHECK(isFinished(1));
+  CHECK(!isFinished(2));
 
   struct Listener : DSReadProgressListener {
     void OnBegin() override { heard += "("; }
@@ -214,7 +228,7 @@ TEST_CASE("A drill-down into others is given the totals of the levels around it"
   must(whole.totaller().GetPathSummaries({1, {1}}, around));
   CHECK(around.mergeKinds == std::vector{MergeKind::None, MergeKind::Others});
 
-  must(whole.feedOwn(*infoOf(whole, false, 2), false, around).FinishTotals());  // with all records, to tell
+  must(whole.feedOwn(*whole.info(false, 2), false, around).FinishTotals());  // with all records, to tell
   CHECK(whole.names(whole.group()) == Texts{"Others"});
   CHECK(whole.shown(whole.group(), *whole.sums[0]) == "63");
   CHECK(whole.shown(whole.group({0}), *whole.sums[1]) == "15");
@@ -228,7 +242,7 @@ TEST_CASE("Records that are totals already feed the innermost summaries with the
   auto& inner = report.total(1, {&report.column("Name"), vrSTCount});
   auto& outer = report.total(0, {&report.column("Name"), vrSTCount});
   DSTotaller::Slot totaller;
-  must(DSTotaller::Create(totaller, *infoOf(report, true), false, report.source()));
+  must(DSTotaller::Create(totaller, *report.info(true), false, report.source()));
   for (int32_t count : {3, 5}) {
     DSRecordStore record(&report.source());
     must(report.source().ReadStoredRecord(0, record));
@@ -248,12 +262,14 @@ TEST_CASE("Records that are totals already feed the innermost summaries with the
 TEST_CASE("The group tree is written level by level") {
   Sales report;
   const GroupPath sweden{1, {2}}, none{};
-  CHECK(treeOf(report) ==
-        "400 2 7 3, 402 1 0, Chile@0/2, Peru@1/1, Sweden  @2/2, 403, "
-        "402 2 0, Ana@0.0/0, Bo@0.1/0, Cy@1.0/0, Ana@2.0/0, Di@2.1/0, 403, 0");
-  CHECK(treeOf(report, {&sweden, 1}) == "400 2 7 3, 402 1 0, Sweden  @2/2, 403, 402 2 0, Di@2.1/0, 403, 0");
-  CHECK(treeOf(report, {&none, 1, 1, {1}}) == "400 2 7 3, 402 1 0, Peru@1/1, 403, 0");
-  CHECK(treeOf(report, {&sweden, 2}) == "error 30347");
+  report.whereverKept([&] {
+    CHECK(treeOf(report) ==
+          "400 2 7 3, 402 1 0, Chile@0/2, Peru@1/1, Sweden  @2/2, 403, "
+          "402 2 0, Ana@0.0/0, Bo@0.1/0, Cy@1.0/0, Ana@2.0/0, Di@2.1/0, 403, 0");
+    CHECK(treeOf(report, {&sweden, 1}) == "400 2 7 3, 402 1 0, Sweden  @2/2, 403, 402 2 0, Di@2.1/0, 403, 0");
+    CHECK(treeOf(report, {&none, 1, 1, {1}}) == "400 2 7 3, 402 1 0, Peru@1/1, 403, 0");
+    CHECK(treeOf(report, {&sweden, 2}) == "error 30347");
+  });
 }
 
 TEST_CASE("A window of the group tree lies around its path") {

@@ -1,0 +1,38 @@
+// The values that tell which group of a level a record belongs to.
+#pragma once
+#include "engine/totals/record_field.h"
+#include "engine/totals/totaller_info.h"
+
+namespace vr {
+
+struct GroupKey {
+  std::string_view first, second;  // as bytesOfValue gives them
+};
+
+class GroupKeyFields {
+ public:
+  struct Values {  // The key's bytes are good as long as these, and the record as it is.
+    RecordValue first, second;
+    GroupKey key;
+  };
+
+  GroupKeyFields() = default;
+  GroupKeyFields(const DSGroupSubtotalInfo& group, DSDataSourceBase* source)
+      : first_(group.GetGroupField(), source), second_(group.GetSecondField(), source) {}
+  bool IsBoolean() const { return first_.GetType() == FieldType::Boolean; }
+
+  ErrorCode Read(DSRecordStore& record, Values& values) const {
+    if (auto e = first_.Read(record, values.first)) return e;
+    const FieldType firstType = first_.GetType(), secondType = second_.GetType();
+    if (secondType != FieldType::Unknown &&
+        DSDataValue::ToDouble(firstType, values.first.bytes) == DSGroupSubtotalInfo::kOwnGroupKey)
+      if (auto e = second_.Read(record, values.second)) return e;
+    values.key = {bytesOfValue(firstType, values.first.bytes), bytesOfValue(secondType, values.second.bytes)};
+    return 0;
+  }
+
+ private:
+  RecordField first_, second_;
+};
+
+}  // namespace vr

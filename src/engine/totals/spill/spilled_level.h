@@ -1,0 +1,61 @@
+// The subtotals of one level in temporary storage. While records arrive, the last is still open in memory.
+#pragma once
+#include "engine/totals/group_key.h"
+#include "engine/totals/spill/stored_totals.h"
+#include "engine/totals/subtotal_handle.h"
+
+namespace vr {
+
+class DSSpilledTotaller;
+
+class SpilledLevel : public StoredLevel {
+ public:
+  SpilledLevel(DSSpilledTotaller& owner, const DSSubtotalInfo& info, SpillFile& file)
+      : StoredLevel(file), info(info), owner_(owner) {}
+  const DSSubtotalInfo& info;
+
+  ErrorCode Add(const DSSubtotalHandle&);  // the next one in the order of the report
+  ErrorCode AddName(std::string_view);     // An empty one is that of the first record.
+  void Trim();                             // No more subtotals follow.
+  void OnLoaded();
+  void FreeBuffers();
+
+  // ---- Subtotals by their index
+  uint32_t GetCount() const;
+  RecordRange GetPlace(uint32_t index) const;  // in sorted indexes
+  MergeKind GetMergeKind(uint32_t index) const;
+  uint32_t GetRangeCount(uint32_t index) const;
+  RecordRange GetRange(uint32_t index, uint32_t range) const;
+  std::optional<uint32_t> GetReadingPosition(uint32_t index, uint32_t sortedIndex) const;
+  SpilledHierarchy GetHierarchy(uint32_t index) const;
+  ErrorCode GetName(uint32_t index, std::string&);  // empty if none is stored
+  ErrorCode ReadKey(uint32_t index, std::string& first, std::string& second);
+  ErrorCode IsDiscarded(uint32_t index, bool&);  // See DSGroupSubtotalInfo.
+  // Null if it is still open.
+  ErrorCode GetSummaries(uint32_t index, std::shared_ptr<const OwnedSummaries>&);
+  const DSSubtotaller* GetOpen(uint32_t index) const;  // null if it is not
+
+  // ---- Finding
+  struct Siblings {
+    uint32_t first = 0, count = 0;
+    bool contains(uint32_t index) const { return index - first < count; }
+  };
+  Siblings GetWithin(RecordRange place) const;  // The place is that of a subtotal in the level around it.
+  std::optional<uint32_t> Find(uint32_t sortedIndex) const;
+  std::optional<uint32_t> FindByReadingPosition(uint32_t position, Siblings) const;
+
+ private:
+  void noteOrder(const SpilledSubtotal&);
+
+  DSSpilledTotaller& owner_;
+  bool inReadingOrder_ = true;
+  std::optional<GroupKeyFields> keyFields_;  // none until they are needed
+  std::string packed_;
+  mutable uint32_t searchPosition_ = 0;
+  uint32_t lastRead_ = ~0u;  // whose summaries were read last
+  std::shared_ptr<const OwnedSummaries> lastSummaries_;
+  uint32_t lastJudged_ = ~0u;
+  bool lastDiscarded_ = false;
+};
+
+}  // namespace vr
