@@ -1,6 +1,8 @@
 // Counts, sums and averages of orders in random order: for the report, each country and each customer,
 // against SQLite's GROUP BY over the same rows in memory. A plain loop over the same records is the limit.
+// Before that, the memory that a million groups take when their totals are spilled.
 #include <sqlite3.h>
+#include <sys/resource.h>
 
 #include <cstdio>
 #include <ctime>
@@ -67,24 +69,31 @@ Outcome bySqlite(const std::vector<Order>& orders) {
   return outcome;
 }
 
-Outcome byTotaller(const std::vector<Order>& orders, double& limit) {
-  const MemoryRows noRows = makeRows({{"Orders", "Country", FieldType::String, 11},
-                                      {"Orders", "Customer", FieldType::String, 14},
-                                      {"Orders", "Amount", FieldType::Currency, 8}},
-                                     {});
-  TestReport report;
-  setColumns(report.database(), noRows);
-  report.addGroup(report.field("Orders.Country"));
-  report.addGroup(report.field("Orders.Customer"));
-  RDFieldDefinition& amount = report.field("Orders.Amount");
-  std::vector<FieldReference> summaries;
-  for (uint16_t level : {0, 1, 2})
-    for (VRSummaryType operation : {vrSTSum, vrSTCount, vrSTAverage})
-      summaries.emplace_back(nullptr, &report.summary(amount, level, operation));
-  DataSourceUse use;
-  must(MemorySource::Create(report.document(), noRows, use));
-  auto& source = static_cast<MemorySource&>(*use);
+// Groups by country and customer, with a sum, a count and an average for each and for the report.
+struct OrderReport : TestReport {
+  OrderReport() {
+    const MemoryRows noRows = makeRows({{"Orders", "Country", FieldType::String, 11},
+                                        {"Orders", "Customer", FieldType::String, 17},
+                                        {"Orders", "Amount", FieldType::Currency, 8}},
+                                       {});
+    setColumns(database(), noRows);
+    addGroup(field("Orders.Country"));
+    addGroup(field("Orders.Customer"));
+    for (uint16_t level : {0, 1, 2})
+      for (VRSummaryType operation : {vrSTSum, vrSTCount, vrSTAverage})
+        summaries.emplace_back(nullptr, &summary(amount(), level, operation));
+    must(MemorySource::Create(document(), noRows, use));
+  }
+  RDFieldDefinition& amount() { return field("Orders.Amount"); }
+  MemorySource& source() { return static_cast<MemorySource&>(*use); }
 
+  std::vector<FieldReference> summaries;
+  DataSourceUse use;
+};
+
+Outcome byTotaller(const std::vector<Order>& orders, double& limit) {
+  OrderReport report;
+  MemorySource& source = report.source();
   DSRecordStore record(&source);
   RecordBytes all;
   for (Order order : orders) {
@@ -102,7 +111,7 @@ Outcome byTotaller(const std::vector<Order>& orders, double& limit) {
   };
 
   ValueDescription where;
-  must(source.DescribeValue(amount, where));
+  must(source.DescribeValue(report.amount(), where));
   volatile double sum = 0;
   limit = seconds(
       [&] { forEachRecord([&] { sum = sum + valueAs<double>(&record.record[where.place.offset]); }); });
@@ -120,16 +129,42 @@ Outcome byTotaller(const std::vector<Order>& orders, double& limit) {
     const void* cents = nullptr;
     must(totaller->FindSubtotal({}, whole));
     must(whole->GetSummaries(results));
-    must(results->GetResultBytes(*summaries[0], cents));
+    must(results->GetResultBytes(*report.summaries[0], cents));
     outcome.cents = valueAs<double>(cents);
     outcome.groups = totaller->GetGroupCount(2);
   });
   return outcome;
 }
 
+// Orders that arrive in the order of their groups need not stay in memory. Answers the process's peak in MB.
+long peakWithGroups(uint32_t customers) {
+  OrderReport report;
+  MemorySource& source = report.source();
+  Ref<DSTotallerInfo> info;
+  DSTotaller::Slot totaller;
+  must(DSTotallerInfo::Create(info, source.GetFormattedReport()));
+  must(DSTotaller::Create(totaller, *info, true, source));
+  DSRecordStore record(&source);
+  char customer[17];
+  for (uint32_t i = 0; i < 2 * customers; ++i) {
+    snprintf(customer, sizeof customer, "Customer %07u", i / 2);
+    const double cents = i;
+    source.FillRecord(std::array<const void*, 3>{"Country", customer, &cents}, record);
+    must(totaller->AddRecord(record));
+  }
+  must(totaller->FinishTotals());
+  rusage usage;
+  getrusage(RUSAGE_SELF, &usage);
+  return usage.ru_maxrss / 1024;
+}
+
 }  // namespace
 
 int main() {
+  constexpr long kMostMegabytes = 100;
+  const long megabytes = peakWithGroups(1'000'000);
+  printf("bench totals_spilled_memory ratio %.2f (ours %ld MB for a million groups, limit %ld MB)\n",
+         double(kMostMegabytes) / double(megabytes), megabytes, kMostMegabytes);
   for (int millions : {1, 10}) {
     std::mt19937 random(1);
     std::vector<Order> orders(size_t(millions) * 1'000'000);
