@@ -225,6 +225,8 @@ class DBDatabaseDefinition final : public QMObjectWithProxy {
   ErrorCode DescribeRead(const ReadRequest&);
   // Logs on, and runs the query. Without tables it succeeds, and there are no records. Also: ExecuteQuery.
   ErrorCode PrepareRead();
+  // Only lays out the records that such a read would give, and runs no query. EndRead ends it too.
+  ErrorCode LayOutRead();
   // Without a read it does nothing. Also: CloseQuery.
   void EndRead();
   bool IsReading() const;

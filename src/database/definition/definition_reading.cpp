@@ -81,6 +81,12 @@ ErrorCode DBDatabaseDefinition::PrepareRead() {
   return result;
 }
 
+ErrorCode DBDatabaseDefinition::LayOutRead() {
+  if (IsReading()) return QMSetError(error::databaseAlreadyRead);
+  DBResolveDrivers(database_->Connection());
+  return DBDefPrepareRead(*database_, {.readRequired = false});
+}
+
 void DBDatabaseDefinition::EndRead() {
   DBDefEndRead(*database_);
   database_->queryProgress = nullptr;

@@ -3,22 +3,21 @@
 #include "report/fields/formula_field.h"
 
 namespace vr {
-namespace {
-
-bool restsOnOneOf(const std::unordered_set<const RDFieldDefinition*>& formulas,
-                  const RDFieldDefinition* field, std::unordered_set<const RDFieldDefinition*>& seen) {
-  if (!field || !field->IsFormulaField() || !seen.insert(field).second) return false;
-  if (formulas.contains(field)) return true;
-  return std::ranges::any_of(
-      static_cast<const RDFormulaFieldDefinition*>(field)->GetReferencedFields(),
-      [&](const RDFieldDefinition* used) { return restsOnOneOf(formulas, used, seen); });
-}
-
-}  // namespace
 
 bool ChangedFormulas::Affect(const RDFieldDefinition* field) const {
-  std::unordered_set<const RDFieldDefinition*> seen;
-  return !formulas_.empty() && restsOnOneOf(formulas_, field, seen);
+  if (formulas_.empty() || !field) return false;
+  std::vector<const RDFieldDefinition*> waiting{field};
+  std::unordered_set<const RDFieldDefinition*> seen{field};
+  while (!waiting.empty()) {
+    const RDFieldDefinition* next = waiting.back();
+    waiting.pop_back();
+    if (!next->IsFormulaField()) continue;
+    if (formulas_.contains(next)) return true;
+    for (const RDFieldDefinition* used :
+         static_cast<const RDFormulaFieldDefinition*>(next)->GetReferencedFields())
+      if (seen.insert(used).second) waiting.push_back(used);
+  }
+  return false;
 }
 
 }  // namespace vr

@@ -1,27 +1,29 @@
 // Compares a report with the state for which its records were read. It tells the data sources of one level
-// range what has changed since, where each value lies in their records, and what the server does for them.
+// range what has changed since, where each value lies in their records, and what they total.
 //
-// A run works through the passes in the order of run.cpp. Each pass compares one kind of thing with the items
-// that the last run left, notes what has changed, and makes those items anew.
+// A run (run.cpp) takes one kind of thing after another. It compares each with the items that the last run
+// left, notes what has changed, and makes those items anew.
 #pragma once
 #include <optional>
 #include <unordered_map>
+#include <unordered_set>
 
-#include "engine/analysis/changed_formulas.h"
 #include "engine/analysis/changes.h"
 #include "engine/analysis/items/grid_items.h"
 #include "engine/analysis/items/section_item.h"
 #include "engine/analysis/items/summary_item.h"
 #include "engine/analysis/layout_numbers.h"
-#include "engine/analysis/server_work.h"
+#include "engine/totals/totaller_info.h"
 #include "report/definition/sort_field.h"
 #include "report/saved/record_order.h"
 #include "report/sources/analysis.h"
 
 namespace vr {
 
-class DSDataSource;
-class DSTotallerInfo;
+class DBDatabaseDefinition;
+
+// The bytes that a value takes in a record. A column has as many as its driver gives it.
+uint16_t RoomFor(const RDFieldDefinition&);
 
 class DSReportAnalysis final : public DSDataSourceAnalysis {
  public:
@@ -36,12 +38,10 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   void SetGroupRange(LevelRange, bool coversDetails) override;
   ErrorCode Analyse(const AnalysisRequest&) override;
   ErrorCode ApplyTo(DSDataSourceBase&, const AnalysisRequest&) override;
-  void MarkNeedsRefresh() override { pushIsStale_ = true; }
   ErrorCode GetResult(bool& savedDataNeedRefresh) override;
-  bool CanUseSavedData() const override { return HasFieldsOfSelections(*this); }
-  void DropRecordSelectionItem() { recordSelection_ = nullptr; }  // the next run takes the selection as new
+  bool CanUseSavedData() const override;
 
-  // ---- What has changed. Runs are numbered; each data source remembers the run that it has applied.
+  // ---- What has changed. Each data source remembers the run that it has applied.
   uint32_t GetRunNumber() const { return run_; }
   // Nothing since the last run; everything for a data source that has applied none, or has missed one.
   Changes GetChangesSince(std::optional<uint32_t> run) const;
@@ -49,14 +49,16 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   // ---- Records
   const LayoutNumbers& GetLayout() const { return layout_; }
   const SortFieldList& GetSortKeys() const { return sortKeys_; }
-  bool HasFormulaSortKey() const;  // also true for the number of a group in original order
-  // Values that have no place in a record are computed. A field that the report doesn't use answers
-  // error::fieldNotInRecord.
-  ErrorCode DescribeValue(const RDFieldDefinition&, ValueDescription&) const;
+  bool HasFormulaSortKey() const;  // Also true for the number of a group in original order.
+  // What is known before reading has its place in the record of that, all else in every record. Values
+  // without a place are computed. A column that is not read answers error::fieldWithoutValue. The index of a
+  // field stays the same from run to run.
+  ErrorCode DescribeValue(const RDFieldDefinition&, ValueDescription&);
+  // Also for a memo or blob, and for a summary that the server delivers.
+  FieldPlace PlaceOf(const DSFieldAssociationItem&) const;
   // Where records hold the number of a group in original order.
   std::optional<FieldPlace> GetGroupNumberPlace(uint16_t level) const;
-  // The values of each record, and of its formulas, by their offsets.
-  const RecordLayout& GetRecordLayout(RecordKind) const;
+  const RecordLayout& GetRecordLayout(RecordKind) const;  // Of records, or of their formulas; by offset.
 
   const ItemList<DSDatabaseFieldAssociationItem>& GetDatabaseFields() const { return databaseFields_; }
   const ItemList<DSSQLExpressionAssociationItem>& GetSQLExpressions() const { return sqlExpressions_; }
@@ -64,45 +66,101 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   const ItemList<DSFormulaAssociationItem>& GetFormulas(EvaluationLevel level) const {
     return formulas_[size_t(level)];
   }
+  // When the field is evaluated: formulas that nothing needs while records are read wait for printing.
+  EvaluationLevel GetLevelOf(const RDFieldDefinition&) const;
   // The formulas to evaluate each time that the section is formatted; null for none.
   const DSSectionAssociationItem* GetSectionFormulas(const RDSection&) const;
-  bool IsSectionPrintStateDependent(const RDSection&) const;
   const ItemList<DSSummaryAssociationItem>& GetSummaries() const { return summaries_; }
   // Groups in specified order that discard the others: records of these do not count.
   const std::vector<RDGroupAreaPair*>& GetGroupsWithoutOthers() const { return groupsWithoutOthers_; }
-  const CompiledCopy* GetGroupSelectionCopy() const;
 
   // ---- Totals
-  ErrorCode GetTotallerInfo(Ref<DSTotallerInfo>&);
-  void ResetTotals() { totallerInfo_ = nullptr; }
+  // For `spill` see DSTotallerInfo::SetSpill.
+  ErrorCode GetTotallerInfo(Ref<DSTotallerInfo>&, bool spill = false);
   bool NeedsRecordOrder() const { return needsRecordOrder_; }
   uint16_t GetSummaryLevel() const { return summaryLevel_; }  // see reading_order.h
-
-  // ---- The server. What it was last told holds for one data source only.
-  const ServerWork& GetServerWork() const { return serverWork_; }
-  // Call it before each query. It has the data source's parameter values and the range of its drill-down.
-  ErrorCode PushServerWork(DSDataSourceBase&, ServerWork&);
 
   // ---- The saved form (saved_form.cpp)
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   ErrorCode CompareWithReport(QMTSLVStream&) override;  // Also called LoadTSLV.
+  // The parts that a data source of an older report has among its own fields. The first one fills the
+  // analysis; the same parts of others are read past.
+  enum class ArchivePart {
+    Version,
+    PrintTimeCount,
+    Fields,
+    Selections,
+    SpecialFields,
+    Grids,
+    Text,
+    TableName
+  };
+  ErrorCode ReadArchivePart(QMArchive&, ArchivePart);
+  void FinishArchive(const LayoutNumbers&, bool areRecordsSorted);  // Call it after the last part.
   bool IsAnalysisCurrent() const { return version_ == kCurrentVersion; }
   void MakeAnalysisCurrent() { version_ = kCurrentVersion; }
 
  private:
   static constexpr uint32_t kCurrentVersion = 2;
+  struct Run;
+  struct Value {
+    FieldReference field{nullptr, CountedAs::Nothing};
+    ValueDescription description;
+  };
+  static uint32_t nextRunNumber();
+  const std::vector<RDFieldDefinition*>& fieldsInUse(FieldKind) const;
+  std::vector<RDSummaryFieldDefinition*> summariesInUse() const;
+
+  // ---- The passes of a run
+  ErrorCode compileFormulas();  // run.cpp
+  ErrorCode compareAll(Run&, const AnalysisRequest&);
+  void followTextOrder(Run&);
+  void compareColumns(Run&) const;  // compare_fields.cpp
+  void compareTables(Run&);
+  ErrorCode compareSummaries(Run&);
+  void compareRunningTotals(Run&);
+  void compareFilter(Run&);
+  void compareGroupSelection(Run&);
+  bool renewSelection(RDFormulaFieldDefinition*, std::unique_ptr<DSFormulaAssociationItem>&);
+  bool hasOtherFormulas(const RDFormulaFieldDefinition& selection) const;
+  ErrorCode compareFormulas(Run&);  // compare_formulas.cpp
+  void dropFormulas(Run&);
+  ErrorCode layOutFormulas(EvaluationLevel);
+  void listSectionFormulas(Run&);
+  void compareGroupSorts(Run&);  // compare_groups.cpp
+  void compareGroups(Run&);
+  void compareCrossTabs(Run&);
+  ErrorCode compareAnalysisObjects(Run&);
+  void compareSortKeys(Run&);
+  SortFieldList makeSortKeys();
+  void findGroupsWithoutOthers();
+  ErrorCode layOutRecord();  // record_layout.cpp
+  ErrorCode placeColumns(DBDatabaseDefinition&);
+  ErrorCode layOutSpecialFields();
+  Value& numbered(RDFieldDefinition&);
+  void describe(DSFieldAssociationItem&);
+  void numberValues();
+  void findFormulasWithoutRoom();  // run.cpp
+  ErrorCode finishLoading();
+  ErrorCode transferRecords(FieldSink&);  // saved_form.cpp
+  void attachSelections();
 
   Ref<RDFormattedReport> report_;
   LevelRange range_;
-  bool coversDetails_ = false, needsRecordOrder_ = false, pushIsStale_ = false;
-  uint32_t run_ = 0, version_ = kCurrentVersion;
+  bool coversDetails_ = false, needsRecordOrder_ = false;
+  uint16_t summaryLevel_ = kNoIndex;
+  uint32_t run_, runBefore_, version_ = kCurrentVersion;
   Changes changes_;
-  ChangedFormulas changedFormulas_;
+  Changes unapplied_;  // found by runs that have failed
+  StringCompare text_;
+  std::unordered_set<const RDFieldDefinition*> deferred_;
+
   LayoutNumbers layout_;
   SortFieldList sortKeys_;
+  std::vector<FieldPlace> groupNumbers_;  // one for each group in original order
+  std::unordered_map<const RDFieldDefinition*, Value> values_;
+  uint16_t valueCount_ = 0;
   RecordLayout recordLayout_, formulaLayout_;
-  ServerWork serverWork_;
-  uint16_t summaryLevel_ = kNoIndex;
 
   ItemList<DSDatabaseFieldAssociationItem> databaseFields_;
   ItemList<DSSQLExpressionAssociationItem> sqlExpressions_;
@@ -119,7 +177,9 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   std::vector<std::unique_ptr<RDSortField>> groupSorts_;
   std::vector<std::string> tableNames_;
   std::string filterText_;
-  Ref<DSTotallerInfo> totallerInfo_;
+  std::optional<std::string> archiveText_;  // of an older report; it is only handed on
+  bool archiveIsRead_ = false;
+  std::array<Ref<DSTotallerInfo>, 2> totallerInfos_;  // the second for totals that spill
 };
 
 }  // namespace vr

@@ -3,6 +3,8 @@
 #include <cstdint>
 #include <vector>
 
+#include "framework/base/error.h"
+
 namespace vr {
 
 class FieldCollector;
@@ -14,6 +16,9 @@ class AnalysisContents {
   virtual std::vector<RDFieldDefinition*> GetNumericConditionFields() const = 0;
   virtual void CollectValueGridFields(FieldCollector&) const = 0;
   virtual int32_t GetDataKind() const = 0;  // 0 details, 1 groups, 2 a cross-tab, 3 an OLAP grid
+  // What it has drawn does not suit the report any more: neither its values, or only how they are arranged.
+  virtual ErrorCode DiscardValues() = 0;
+  virtual ErrorCode DiscardLayout() = 0;
 
  protected:
   ~AnalysisContents() = default;

@@ -1,0 +1,153 @@
+// Columns, summaries, running totals and selections, compared with those of the last run.
+#include "engine/analysis/run.h"
+#include "report/definition/formatted_report.h"
+#include "report/fields/database_field.h"
+#include "report/fields/formula_field.h"
+#include "report/fields/special_fields.h"
+#include "report/fields/used_fields.h"
+
+namespace vr {
+namespace {
+
+// Whether each of the things still has an item that knows it as it is, and no other item is left.
+template <class Items, class Things>
+bool suitAll(const Items& items, const Things& things, auto&& isChanged) {
+  return items.size() == things.size() && std::ranges::all_of(things, [&](auto* thing) {
+           auto* item = FindRefersTo(items, thing);
+           return item && !isChanged(*item, *thing);
+         });
+}
+
+}  // namespace
+
+const std::vector<RDFieldDefinition*>& DSReportAnalysis::fieldsInUse(FieldKind kind) const {
+  return report_->GetUsedFields()->GetFields(kind);
+}
+
+std::vector<RDSummaryFieldDefinition*> DSReportAnalysis::summariesInUse() const {
+  std::vector<RDSummaryFieldDefinition*> summaries;
+  for (size_t i = 0; auto* summary = report_->GetUsedFields()->GetAllSummaryFieldAt(i); ++i)
+    if (summary->IsUsed()) summaries.push_back(summary);
+  return summaries;
+}
+
+// ---- Columns
+
+// One that is not used any more keeps its place, and goes on being read.
+void DSReportAnalysis::compareColumns(Run& run) const {
+  auto compare = [&](RDFieldDefinition* field, const auto& items, auto&& isChanged) {
+    if (!field->IsUsed()) return;
+    const bool early = field->IsEvaluatedBeforeReadingRecords();
+    const auto* item = FindRefersTo(items, field);
+    const auto before = values_.find(field);
+    if (item && item->beforeReading == early && before != values_.end() &&
+        before->second.description.place == PlaceOf(*item) && !isChanged(*item))
+      return;
+    run.changes.Add(early ? Change::BeforeReadingFields : Change::ReadFields);
+  };
+  for (RDFieldDefinition* field : fieldsInUse(FieldKind::Database))
+    compare(field, databaseFields_, [](auto&) { return false; });
+  for (RDFieldDefinition* field : fieldsInUse(FieldKind::SQLExpression))
+    compare(field, sqlExpressions_, [&](const DSSQLExpressionAssociationItem& item) {
+      return item.expressionText !=
+             static_cast<const RDSQLExpressionFieldDefinition*>(field)->GetExpressionText();
+    });
+}
+
+void DSReportAnalysis::compareTables(Run& run) {
+  std::vector<std::string> names;
+  for (const RDFieldDefinition* field : fieldsInUse(FieldKind::Database))
+    if (field->IsUsed())
+      names.push_back(static_cast<const RDDatabaseFieldDefinition*>(field)->GetTableAlias());
+  std::ranges::sort(names);
+  names.erase(std::unique(names.begin(), names.end()), names.end());
+  if (std::exchange(tableNames_, names) != names) run.changes.Add(Change::Tables);
+}
+
+// ---- Summaries and running totals
+
+ErrorCode DSReportAnalysis::compareSummaries(Run& run) {
+  if (auto e = report_->AddMissingSummaries()) return QMSetError(error::summaryCheckFailed, e);
+  const std::vector<RDSummaryFieldDefinition*> summaries = summariesInUse();
+  std::erase_if(summaries_, [](auto& item) { return !item->GetField() || !item->GetField()->IsUsed(); });
+  if (!suitAll(summaries_, summaries,
+               [&](auto& item, auto& summary) { return item.IsChanged(summary, run.formulas); })) {
+    run.changes.Add(Change::Summaries);
+    if (!coversDetails_) run.changes.Add(Change::ReadFields);
+    summaries_.clear();
+    for (RDSummaryFieldDefinition* summary : summaries)
+      summaries_.push_back(std::make_unique<DSSummaryAssociationItem>(summary));
+  }
+  if (std::ranges::any_of(summaries, &RDFieldDefinition::IsStringSensitive))
+    run.restsOnTextOrder(Change::Summaries);
+  return 0;
+}
+
+void DSReportAnalysis::compareRunningTotals(Run& run) {
+  std::vector<RDRunningTotalFieldDefinition*> totals;
+  for (RDFieldDefinition* field : fieldsInUse(FieldKind::RunningTotal))
+    if (field->IsUsed()) totals.push_back(static_cast<RDRunningTotalFieldDefinition*>(field));
+  if (!suitAll(runningTotals_, totals,
+               [&](auto& item, auto& total) { return item.IsChanged(total, run.formulas); })) {
+    run.changes.Add(Change::RunningTotals);
+    runningTotals_.clear();
+    for (RDRunningTotalFieldDefinition* total : totals)
+      runningTotals_.push_back(std::make_unique<DSRunningTotalAssociationItem>(total));
+  }
+  if (std::ranges::any_of(totals, &RDFieldDefinition::IsStringSensitive))
+    run.restsOnTextOrder(Change::RunningTotals);
+}
+
+// ---- Selections
+
+void DSReportAnalysis::compareFilter(Run& run) {
+  const RDFormulaFieldDefinition* filter = report_->GetDefinition().GetSupplementarySelectionFormula();
+  const std::string text = filter ? filter->GetFormulaText() : "";
+  if (std::exchange(filterText_, text) != text) run.changes.Add(Change::Filter);
+}
+
+void DSReportAnalysis::compareGroupSelection(Run& run) {
+  RDFormulaFieldDefinition* selection = report_->GetDefinition().GetGroupSelectionFormula();
+  if (renewSelection(selection, groupSelection_)) run.changes.Add(Change::GroupSelection);
+  if (run.formulas.Affect(selection)) run.changes.Add(Change::GroupSelection);
+  if (selection && selection->IsStringSensitive()) run.restsOnTextOrder(Change::GroupSelection);
+}
+
+// Whether the selection rests on formulas that are not those of the last run.
+bool DSReportAnalysis::hasOtherFormulas(const RDFormulaFieldDefinition& selection) const {
+  FieldCollector fields;
+  const_cast<RDFormulaFieldDefinition&>(selection).EnumerateFields(fields, {});
+  return std::ranges::any_of(fields, [&](const RDFieldDefinition* field) {
+    if (field == &selection || !field->IsFormulaField()) return false;
+    for (const ItemList<DSFormulaAssociationItem>& items : formulas_)
+      if (const DSFormulaAssociationItem* item = FindRefersTo(items, field))
+        return !item->compiledCopy.Matches(item->GetField());
+    return coversDetails_;
+  });
+}
+
+// Answers whether the selection is another one than in the last run, and remembers it as it is now. A loaded
+// item has no copy: then the selection is taken as the one for which the records were read.
+bool DSReportAnalysis::renewSelection(RDFormulaFieldDefinition* formula,
+                                      std::unique_ptr<DSFormulaAssociationItem>& item) {
+  if (formula && !formula->GetCompiled().code) formula = nullptr;  // It selects everything.
+  bool changed = !formula != !item;
+  if (formula && item)
+    changed = item->GetField() != formula ||
+              (!item->compiledCopy.IsEmpty() && !item->compiledCopy.Matches(formula)) ||
+              hasOtherFormulas(*formula);
+  item = formula ? std::make_unique<DSFormulaAssociationItem>(formula, 0, 0, formula->GetEvaluationLevel())
+                 : nullptr;
+  return changed;
+}
+
+ErrorCode DSReportAnalysis::GetResult(bool& savedDataNeedRefresh) {
+  return guarded([&] {
+    RDFormulaFieldDefinition* selection = report_->GetRecordSelectionFormula();
+    savedDataNeedRefresh = renewSelection(selection, recordSelection_);
+    if (selection && selection->IsStringSensitive())
+      savedDataNeedRefresh |= text_ != report_->GetDefinition().GetStringCompare();
+  });
+}
+
+}  // namespace vr

@@ -1,0 +1,184 @@
+// Formulas, compared with those of the last run. Each belongs to the level at which it is evaluated. When one
+// of a level has changed, all of the level are placed anew and evaluated again.
+#include "engine/analysis/run.h"
+#include "engine/analysis/value_formulas.h"
+#include "formula/variables/variable.h"
+#include "report/bands/areas.h"
+#include "report/definition/formatted_report.h"
+#include "report/fields/formula_field.h"
+
+namespace vr {
+namespace {
+
+constexpr EvaluationLevel kFormulaLevels[] = {EvaluationLevel::BeforeReading, EvaluationLevel::WhileReading,
+                                              EvaluationLevel::WhilePrinting};
+
+constexpr Change changeOfLevel(EvaluationLevel level) {
+  constexpr Change kChanges[] = {Change::BeforeReadingFormulas, Change::WhileReadingFormulas,
+                                 Change::WhilePrintingFormulas};
+  return kChanges[size_t(level)];
+}
+
+bool setsVariable(const RDFormulaFieldDefinition& formula, bool (FLFormulaVariable::*isUsed)() const) {
+  return std::ranges::any_of(formula.GetCompiled().variables, [&](const auto& variable) {
+    return variable->GetScope() != FLScope::Local && (variable.get()->*isUsed)();
+  });
+}
+
+bool sharesVariables(const RDFormulaFieldDefinition& formula) {
+  return std::ranges::any_of(formula.GetCompiled().variables,
+                             [](const auto& variable) { return variable->GetScope() != FLScope::Local; });
+}
+
+}  // namespace
+
+EvaluationLevel DSReportAnalysis::GetLevelOf(const RDFieldDefinition& field) const {
+  return deferred_.contains(&field) ? EvaluationLevel::WhilePrinting : field.GetEvaluationLevel();
+}
+
+// The others keep their places, and the values of those that go stay where they are.
+void DSReportAnalysis::dropFormulas(Run& run) {
+  for (EvaluationLevel level : kFormulaLevels)
+    std::erase_if(formulas_[size_t(level)], [&](auto& item) {
+      const RDFormulaFieldDefinition* formula = AsValueFormula(item->GetField());
+      if (formula && GetLevelOf(*formula) == level) return false;
+      if (!item->GetField() || sharesVariables(*item->GetField())) run.changes.Add(changeOfLevel(level));
+      return true;
+    });
+}
+
+ErrorCode DSReportAnalysis::compareFormulas(Run& run) {
+  std::vector<RDFormulaFieldDefinition*> formulas;
+  for (RDFieldDefinition* field : fieldsInUse(FieldKind::Formula))
+    if (RDFormulaFieldDefinition* formula = AsValueFormula(field)) formulas.push_back(formula);
+  dropFormulas(run);
+
+  for (RDFormulaFieldDefinition* formula : formulas) {
+    const EvaluationLevel level = GetLevelOf(*formula);
+    if (formula->IsStringSensitive() && level != EvaluationLevel::WhilePrinting)
+      run.restsOnTextOrder(changeOfLevel(level));
+    if (DSFormulaAssociationItem* item = FindRefersTo(formulas_[size_t(level)], formula)) {
+      item->changed = false;
+      if (item->compiledCopy.Matches(formula)) continue;
+    }
+    run.formulas.Add(*formula);
+    if (level == EvaluationLevel::BeforeReading &&
+        setsVariable(*formula, &FLFormulaVariable::IsUsedWhileReading))
+      run.changes.Add(Change::WhileReadingFormulas);
+    if (level != EvaluationLevel::WhilePrinting &&
+        setsVariable(*formula, &FLFormulaVariable::IsUsedWhilePrinting))
+      run.changes.Add(Change::WhilePrintingFormulas);
+  }
+  for (const RDFormulaFieldDefinition* formula : formulas)
+    if (run.formulas.Affect(formula)) run.changes.Add(changeOfLevel(GetLevelOf(*formula)));
+
+  // Evaluating the first level again gives all variables their first values.
+  if (run.changes.Has(Change::BeforeReadingFormulas) &&
+      std::ranges::any_of(formulas, [&](const RDFormulaFieldDefinition* formula) {
+        return GetLevelOf(*formula) == EvaluationLevel::WhileReading &&
+               setsVariable(*formula, &FLFormulaVariable::IsUsedWhilePrinting);
+      }))
+    run.changes.Add(Change::WhileReadingFormulas);
+  if (report_->GetGroupsInOriginalOrder().size() != groupNumbers_.size())
+    run.changes.Add(Change::WhileReadingFormulas);
+
+  for (EvaluationLevel level : kFormulaLevels)
+    if (run.changes.Has(changeOfLevel(level)))
+      if (auto e = layOutFormulas(level)) return e;
+  listSectionFormulas(run);
+  return 0;
+}
+
+// The numbers of groups come first. Only printing keeps no values.
+ErrorCode DSReportAnalysis::layOutFormulas(EvaluationLevel level) {
+  std::vector<RDFormulaFieldDefinition*> formulas;
+  FieldCollector taken;
+  for (RDFieldDefinition* field : fieldsInUse(FieldKind::Formula))
+    AppendInOrder(
+        field, [&](const RDFormulaFieldDefinition& formula) { return GetLevelOf(formula) == level; }, taken,
+        formulas);
+
+  size_t bits = 0, offset = 0;
+  auto take = [&](size_t length) {
+    return std::pair(uint16_t(std::exchange(offset, offset + length)), uint16_t(bits++));
+  };
+  const bool whileReading = level == EvaluationLevel::WhileReading,
+             keeps = level != EvaluationLevel::WhilePrinting;
+  const size_t numbers = whileReading ? report_->GetGroupsInOriginalOrder().size() : 0;
+  offset = keeps ? (formulas.size() + numbers + 7) / 8 : 0;
+  if (whileReading) {
+    groupNumbers_.clear();
+    for (size_t i = 0; i < numbers; ++i) {
+      const auto [at, bit] = take(sizeof(uint32_t));
+      groupNumbers_.push_back({at, bit, sizeof(uint32_t), FieldType::Int32u, true});
+    }
+  }
+  ItemList<DSFormulaAssociationItem> items;
+  for (RDFormulaFieldDefinition* formula : formulas) {
+    const auto [at, bit] = keeps ? take(RoomFor(*formula)) : std::pair<uint16_t, uint16_t>();
+    if (offset > UINT16_MAX) return QMSetError(error::fieldNotInRecord);
+    items.push_back(std::make_unique<DSFormulaAssociationItem>(formula, at, bit, level));
+  }
+  formulas_[size_t(level)] = std::move(items);
+  if (level == EvaluationLevel::BeforeReading) {
+    layout_.beforeReadingFormulas = uint16_t(bits);
+    layout_.beforeReadingLength = bits ? uint16_t(offset) : 0;
+  } else if (whileReading) {
+    layout_.whileReadingFormulas = uint16_t(bits);
+    layout_.whileReadingLength = bits ? uint16_t(offset) : 0;
+  }
+  return 0;
+}
+
+// ---- Sections
+
+// A formula that keeps state is evaluated once in an area, with the first section that needs it.
+void DSReportAnalysis::listSectionFormulas(Run& run) {
+  constexpr FieldWalk kShown{.formatFormulas = true};
+  auto needsSection = [&](const RDFormulaFieldDefinition& formula) {
+    return formula.GetFormulaKind() == FLFormulaKind::Named && !formula.IsEmpty();
+  };
+  ItemList<DSFormulaAssociationItem>& formulas = formulas_[size_t(EvaluationLevel::WhilePrinting)];
+  for (auto& item : formulas) item->onDemand = true;
+
+  ItemList<DSSectionAssociationItem> sections;
+  const RDArea* area = nullptr;
+  FieldCollector shown, taken;
+  for (RDSection* section : report_->GetSections()) {
+    if (std::exchange(area, section->GetArea()) != section->GetArea()) {
+      shown = taken = {};
+      section->GetArea()->GetOptions().GetUsedFields(shown, kShown);
+    }
+    section->VisitUsedFields(shown, kShown);
+    std::vector<RDFormulaFieldDefinition*> inOrder;
+    for (RDFieldDefinition* field : shown)
+      AppendInOrder(
+          field,
+          [&](const RDFormulaFieldDefinition& formula) {
+            return GetLevelOf(formula) == EvaluationLevel::WhilePrinting;
+          },
+          taken, inOrder);
+    std::vector<DSFormulaAssociationItem*> items;
+    for (RDFormulaFieldDefinition* formula : inOrder)
+      if (DSFormulaAssociationItem* item =
+              needsSection(*formula) ? FindRefersTo(formulas, formula) : nullptr) {
+        item->onDemand = false;
+        items.push_back(item);
+      }
+    if (!items.empty())
+      sections.push_back(std::make_unique<DSSectionAssociationItem>(*section, std::move(items)));
+  }
+  auto isSame = [](const auto& before, const auto& now) {
+    return before->GetSection() == now->GetSection() && before->GetItems() == now->GetItems();
+  };
+  // With new formulas all items are new.
+  if (!run.changes.Has(Change::WhilePrintingFormulas) && !std::ranges::equal(sections_, sections, isSame))
+    run.changes.Add(Change::SectionFormulas);
+  sections_ = std::move(sections);
+}
+
+const DSSectionAssociationItem* DSReportAnalysis::GetSectionFormulas(const RDSection& section) const {
+  return FindRefersTo(sections_, &section);
+}
+
+}  // namespace vr

@@ -1,0 +1,217 @@
+// Where each value lies in the records. The database lays out its columns; the rest follows from their
+// lengths.
+#include "database/access/read/read_buffers.h"
+#include "engine/analysis/items/special_fields.h"
+#include "engine/analysis/report_analysis.h"
+#include "engine/analysis/server_work.h"
+#include "engine/analysis/value_formulas.h"
+#include "report/definition/formatted_report.h"
+#include "report/document/report_document.h"
+#include "report/fields/database_field.h"
+#include "report/fields/field_manager.h"
+#include "report/fields/formula_field.h"
+#include "report/fields/special_fields.h"
+#include "report/sources/data_source_manager.h"
+
+namespace vr {
+namespace {
+
+using Origin = ValueDescription::Origin;
+
+// Two bytes with the special fields' presence bits lie between those of the columns and their values.
+constexpr uint16_t kSpecialPresence = 2;
+
+class LaidOutRead {
+ public:
+  explicit LaidOutRead(DBDatabaseDefinition& database) : database_(database) {}
+  LaidOutRead(const LaidOutRead&) = delete;
+  ~LaidOutRead() { database_.EndRead(); }
+
+ private:
+  DBDatabaseDefinition& database_;
+};
+
+ErrorCode totalLength(size_t a, size_t b, uint16_t& length) {
+  if (a + b > UINT16_MAX) return QMSetError(error::fieldNotInRecord);
+  length = uint16_t(a + b);
+  return 0;
+}
+
+// A summary or a column that is read in vain answers only its own failure.
+template <class Item>
+ErrorCode place(Item& item, ErrorCode found, const DBFieldPosition& position) {
+  if (found) return QMSetError(error::fieldNotInRecord, found);
+  item.recordOffset = position.offset + (position.flat ? kSpecialPresence : 0);
+  item.nullBitIndex = position.number;
+  return 0;
+}
+
+}  // namespace
+
+uint16_t RoomFor(const RDFieldDefinition& field) {
+  constexpr uint32_t kMostBytesOfCharacter = 4;
+  if (const uint16_t fixed = FixedSizeOf(field.GetValueType())) return fixed;
+  if (field.IsDatabaseField() || field.IsSQLExpressionField()) return uint16_t(field.GetLength());
+  const uint32_t characters = std::clamp(field.GetLength(), 1u, kFLAnyTextLength) - 1;
+  return uint16_t(characters * kMostBytesOfCharacter + 1);
+}
+
+// ---- Columns
+
+ErrorCode DSReportAnalysis::layOutRecord() {
+  databaseFields_.clear();
+  sqlExpressions_.clear();
+  // Who still reads has a layout that is about to go.
+  if (DSDataSourceManager* sources = report_->GetDefinition().GetDocument()->GetDataSourceManager())
+    sources->ResetAllSources();
+
+  DBDatabaseDefinition& database = report_->GetDefinition().GetDatabaseDefinition();
+  ServerWork work;
+  if (auto e = DescribeServerWork(*this, nullptr, work)) return e;
+  const LaidOutRead read(database);
+  if (auto e = database.LayOutRead()) return e;
+  if (auto e = totalLength(database.GetRecordSize(), sizeof(uint32_t), layout_.recordLength)) return e;
+  layout_.constantLength = std::max<uint16_t>(database.GetFlatRecordSize(), 1);
+  if (auto e = placeColumns(database)) return e;
+
+  for (auto& item : summaries_) item->fromServer = false;
+  if (!work.groups) return 0;
+  const std::vector<RDSummaryFieldDefinition*> summaries = GetServerSummaries(*this);
+  for (size_t i = 0; i < summaries.size(); ++i)
+    if (DSSummaryAssociationItem* item = FindRefersTo(summaries_, summaries[i])) {
+      DBFieldPosition position;
+      if (auto e = place(*item, database.FindReadSummary(i, position), position)) return e;
+      item->fromServer = true;
+    }
+  return 0;
+}
+
+ErrorCode DSReportAnalysis::placeColumns(DBDatabaseDefinition& database) {
+  DBFieldPosition position;
+  layout_.beforeReadingColumns = layout_.memoColumns = layout_.otherColumns = 0;
+  for (RDFieldDefinition* field : fieldsInUse(FieldKind::Database)) {
+    if (!field->IsUsed()) continue;
+    auto item = std::make_unique<DSDatabaseFieldAssociationItem>(field);
+    const DBFieldHandle handle = static_cast<RDDatabaseFieldDefinition*>(field)->GetFieldHandle();
+    if (auto e = place(*item, database.GetReadFieldPosition(handle, position), position)) return e;
+    if (position.flat)
+      layout_.beforeReadingColumns = std::max<uint16_t>(layout_.beforeReadingColumns, position.number + 1);
+    else if (field->IsMemo() || field->IsBinary())
+      ++layout_.memoColumns;
+    else
+      ++layout_.otherColumns;
+    databaseFields_.push_back(std::move(item));
+  }
+  for (RDFieldDefinition* field : fieldsInUse(FieldKind::SQLExpression)) {
+    if (!field->IsUsed()) continue;
+    auto item = std::make_unique<DSSQLExpressionAssociationItem>(field);
+    if (auto e = place(*item, database.FindReadField("", field->GetName(), position), position)) return e;
+    sqlExpressions_.push_back(std::move(item));
+  }
+  return 0;
+}
+
+// ---- Special fields
+
+ErrorCode DSReportAnalysis::layOutSpecialFields() {
+  specialFields_.clear();
+  layout_.specialFields = 0;
+  layout_.specialLength = kSpecialPresence;
+  const uint16_t firstBit = (layout_.beforeReadingColumns + 7) / 8 * 8;
+  for (const StoredSpecialField& row : kStoredSpecialFields) {
+    RDSpecialVarFieldDefinition* field = nullptr;
+    if (auto e = report_->GetDefinition().GetFieldManager().GetSpecialVarField(row.type, field))
+      return QMSetError(error::specialFieldsFailed, e);
+    uint16_t offset;
+    if (auto e = totalLength(layout_.specialLength, layout_.constantLength, offset)) return e;
+    specialFields_.push_back(std::make_unique<DSSpecialFieldAssociationItem>(
+        field, offset, uint16_t(firstBit + layout_.specialFields++)));
+    if (auto e = totalLength(layout_.specialLength, RoomFor(*field), layout_.specialLength)) return e;
+  }
+  return 0;
+}
+
+// ---- Values
+
+FieldPlace DSReportAnalysis::PlaceOf(const DSFieldAssociationItem& item) const {
+  const RDFieldDefinition* field = item.GetTarget();
+  if (!field) return {};
+  return {item.recordOffset, item.nullBitIndex, RoomFor(*field), field->GetValueType(),
+          field->IsFormulaField()};
+}
+
+DSReportAnalysis::Value& DSReportAnalysis::numbered(RDFieldDefinition& field) {
+  Value& value = values_[&field];
+  if (value.field) return value;
+  value.field.Set(&field);
+  value.description = {Origin::Computed, valueCount_++};
+  if (const int32_t level = groupLevelOf(field); level >= 0) value.description.level = uint16_t(level);
+  return value;
+}
+
+void DSReportAnalysis::describe(DSFieldAssociationItem& item) {
+  if (!item.GetTarget()) return;
+  ValueDescription& description = numbered(*item.GetTarget()).description;
+  description.origin = item.memoIndex == kNoIndex ? Origin::Record : Origin::Memo;
+  description.memoIndex = item.memoIndex;
+  description.place = PlaceOf(item);
+  item.valueIndex = description.index;
+}
+
+// A summary that the server delivers is still computed for printing: its group may have several records.
+void DSReportAnalysis::numberValues() {
+  std::erase_if(values_, [](auto& entry) { return !entry.second.field; });
+  for (auto& [field, value] : values_) value.description.origin = Origin::Computed;
+
+  recordLayout_.fields.clear();
+  formulaLayout_.fields = groupNumbers_;
+  uint16_t memos = 0;
+  for (auto& item : databaseFields_) {
+    const RDFieldDefinition* field = item->GetTarget();
+    if (field && (field->IsMemo() || field->IsBinary())) item->memoIndex = memos++;
+    describe(*item);
+    if (field && item->memoIndex == kNoIndex && !item->beforeReading)
+      recordLayout_.fields.push_back(PlaceOf(*item));
+  }
+  for (auto& item : sqlExpressions_) {
+    describe(*item);
+    if (item->GetTarget()) recordLayout_.fields.push_back(PlaceOf(*item));
+  }
+  for (auto& item : summaries_)
+    if (item->fromServer && item->GetTarget()) recordLayout_.fields.push_back(PlaceOf(*item));
+  for (auto& item : specialFields_) describe(*item);
+  for (auto& item : formulas_[size_t(EvaluationLevel::BeforeReading)]) describe(*item);
+  for (auto& item : formulas_[size_t(EvaluationLevel::WhileReading)]) {
+    describe(*item);
+    if (item->GetTarget()) formulaLayout_.fields.push_back(PlaceOf(*item));
+  }
+  for (auto& item : formulas_[size_t(EvaluationLevel::WhilePrinting)])
+    if (item->GetTarget()) item->valueIndex = numbered(*item->GetTarget()).description.index;
+  for (auto& item : summaries_)
+    if (item->GetTarget()) item->valueIndex = numbered(*item->GetTarget()).description.index;
+  for (RecordLayout* layout : {&recordLayout_, &formulaLayout_})
+    std::ranges::sort(layout->fields, {}, &FieldPlace::offset);
+}
+
+ErrorCode DSReportAnalysis::DescribeValue(const RDFieldDefinition& field, ValueDescription& description) {
+  const bool isRead = field.IsDatabaseField() || field.IsSQLExpressionField();
+  const auto known = values_.find(&field);
+  if (isRead && (known == values_.end() || !known->second.field ||
+                 known->second.description.origin == Origin::Computed))
+    return QMSetError(error::fieldWithoutValue);
+  description = numbered(const_cast<RDFieldDefinition&>(field)).description;
+  return 0;
+}
+
+std::optional<FieldPlace> DSReportAnalysis::GetGroupNumberPlace(uint16_t level) const {
+  const std::vector<RDGroupAreaPair*> groups = report_->GetGroupsInOriginalOrder();
+  for (size_t i = 0; i < groups.size() && i < groupNumbers_.size(); ++i)
+    if (LevelOf(*report_, *groups[i]) == level) return groupNumbers_[i];
+  return {};
+}
+
+const RecordLayout& DSReportAnalysis::GetRecordLayout(RecordKind kind) const {
+  return kind == RecordKind::Formula ? formulaLayout_ : recordLayout_;
+}
+
+}  // namespace vr

@@ -1,0 +1,61 @@
+#include "engine/analysis/report_analysis.h"
+
+#include <atomic>
+
+#include "engine/analysis/server_work.h"
+#include "engine/datasources/data_source.h"
+#include "report/definition/formatted_report.h"
+#include "report/document/report_document.h"
+#include "report/fields/formula_field.h"
+#include "report/sources/data_source_manager.h"
+
+namespace vr {
+
+// No two analyses share a number: a data source may outlive the one whose run it has applied.
+uint32_t DSReportAnalysis::nextRunNumber() {
+  static std::atomic<uint32_t> last = 0;
+  return ++last;
+}
+
+DSReportAnalysis::DSReportAnalysis(RDFormattedReport& report)
+    : report_(&report),
+      run_(nextRunNumber()),
+      runBefore_(run_),
+      text_(report.GetDefinition().GetStringCompare()) {
+  if (const auto* filter = report.GetDefinition().GetSupplementarySelectionFormula())
+    filterText_ = filter->GetFormulaText();
+}
+
+DSReportAnalysis::~DSReportAnalysis() = default;
+
+void DSReportAnalysis::SetGroupRange(LevelRange range, bool coversDetails) {
+  range_ = range;
+  coversDetails_ = coversDetails;
+}
+
+ErrorCode DSReportAnalysis::ApplyTo(DSDataSourceBase& source, const AnalysisRequest& request) {
+  if (source.GetSourceKind() != SourceKind::Main) return 0;  // A drill-down shows what its parent has.
+  return static_cast<DSDataSource&>(source).ApplyAnalysis(*this, request);
+}
+
+bool DSReportAnalysis::CanUseSavedData() const {
+  return HasFieldsOfSelections(*this);
+}
+
+Changes DSReportAnalysis::GetChangesSince(std::optional<uint32_t> run) const {
+  if (run == run_) return {};
+  return run == runBefore_ ? changes_ : Changes::All();
+}
+
+ErrorCode DSReportAnalysis::GetTotallerInfo(Ref<DSTotallerInfo>& info, bool spill) {
+  Ref<DSTotallerInfo>& known = totallerInfos_[spill];
+  if (!known) {
+    DSDataSourceManager* sources = report_->GetDefinition().GetDocument()->GetDataSourceManager();
+    const uint16_t first = sources ? sources->GetRangeStart(range_) : 0;
+    if (auto e = DSTotallerInfo::Create(known, *report_, !coversDetails_, true, first)) return e;
+  }
+  info = known;
+  return 0;
+}
+
+}  // namespace vr

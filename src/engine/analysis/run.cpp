@@ -1,0 +1,121 @@
+#include "engine/analysis/run.h"
+
+#include "engine/analysis/deferred_formulas.h"
+#include "engine/analysis/reading_order.h"
+#include "engine/analysis/value_formulas.h"
+#include "framework/base/date.h"
+#include "report/bands/areas.h"
+#include "report/definition/formatted_report.h"
+#include "report/document/report_document.h"
+#include "report/fields/formula_field.h"
+
+namespace vr {
+namespace {
+
+void setPrintMoment(RDReportDocument& document) {
+  if (document.GetPrintDate() == kNoDate) document.SetPrintDate(QMGetToday(), document.IsPrintDateFixed());
+  if (document.GetPrintTime() == kNoTime) document.SetPrintTime(QMGetNow(), document.IsPrintDateFixed());
+}
+
+}  // namespace
+
+// A formula says only when it is compiled which fields it uses.
+ErrorCode DSReportAnalysis::compileFormulas() {
+  bool anyCompiled = false;
+  for (RDFieldDefinition* field : std::vector(fieldsInUse(FieldKind::Formula))) {
+    RDFormulaFieldDefinition* formula = AsValueFormula(field);
+    if (!formula || formula->IsCompiled()) continue;
+    if (auto e = formula->Compile()) return QMSetError(error::formulaCheckFailed, e);
+    anyCompiled = true;
+  }
+  return anyCompiled ? report_->Build(report_->GetRange()) : ErrorCode();
+}
+
+ErrorCode DSReportAnalysis::Analyse(const AnalysisRequest& request) {
+  for (const RDGroupAreaPair* group : report_->GetGroupPairs())
+    if (!group->GetGroupOptions().GetConditionField()) return QMSetError(error::groupWithoutField);
+  setPrintMoment(*report_->GetDefinition().GetDocument());
+
+  Run run{.changes = unapplied_};
+  const StringCompare text = report_->GetDefinition().GetStringCompare();
+  run.comparesOtherwise = std::exchange(text_, text) != text;
+  const ErrorCode failure = guarded([&] { return compareAll(run, request); });
+  if (failure) {
+    unapplied_ = run.changes;  // The items have been renewed, so the next run would not find these.
+    return QMSetError(error::reportCheckFailed, failure);
+  }
+  unapplied_ = {};
+  if (!run.changes.IsEmpty()) totallerInfos_ = {};
+  changes_ = run.changes;
+  runBefore_ = std::exchange(run_, nextRunNumber());
+  return 0;
+}
+
+ErrorCode DSReportAnalysis::compareAll(Run& run, const AnalysisRequest& request) {
+  if (auto e = compileFormulas()) return e;
+  deferred_.clear();
+  if (!request.direct) deferred_ = FindDeferredFormulas(*report_);
+
+  compareColumns(run);
+  if (auto e = compareFormulas(run)) return QMSetError(error::formulaCheckFailed, e);
+  compareGroupSorts(run);
+  if (auto e = compareSummaries(run)) return e;
+  compareGroupSelection(run);
+  compareTables(run);
+  compareGroups(run);
+  compareCrossTabs(run);
+  if (auto e = compareAnalysisObjects(run)) return e;
+  if (run.changes.HasAnyOf(
+          {Change::ReadFields, Change::BeforeReadingFields, Change::Tables, Change::KeptOthersGone}))
+    if (auto e = layOutRecord()) return QMSetError(error::queryNotOpened, e);
+  if (auto e = layOutSpecialFields()) return e;
+  compareFilter(run);
+  compareRunningTotals(run);
+  numberValues();
+  compareSortKeys(run);
+  followTextOrder(run);
+
+  needsRecordOrder_ = vr::NeedsRecordOrder(*this);
+  summaryLevel_ = ComputeSummaryLevel(*this);
+  return 0;
+}
+
+// Records from an older release were sorted and grouped by another order of texts. It does as long as nothing
+// has to be compared with it.
+void DSReportAnalysis::followTextOrder(Run& run) {
+  if (IsAnalysisCurrent()) return;
+  if (run.changes.HasAnyOf({Change::SortKeys, Change::Groups, Change::WhileReadingFormulas}) ||
+      (run.changes.HasGroupingChange() && run.textOrder.HasAnyOf({Change::Summaries, Change::GroupSort})))
+    run.changes.Add(run.textOrder);
+}
+
+// Formulas whose places are too small for them are placed anew: an older release took fewer bytes for a
+// character.
+void DSReportAnalysis::findFormulasWithoutRoom() {
+  auto check = [&](EvaluationLevel level, uint16_t end, Change change) {
+    std::vector<FieldPlace> places;
+    for (const auto& item : formulas_[size_t(level)])
+      if (item->GetTarget()) places.push_back(PlaceOf(*item));
+    std::ranges::sort(places, {}, &FieldPlace::offset);
+    for (size_t i = 0; i < places.size(); ++i)
+      if (!places[i].fits(i + 1 < places.size() ? places[i + 1].offset : end)) unapplied_.Add(change);
+  };
+  check(EvaluationLevel::BeforeReading, layout_.beforeReadingLength, Change::BeforeReadingFormulas);
+  check(EvaluationLevel::WhileReading, layout_.whileReadingLength, Change::WhileReadingFormulas);
+}
+
+// Call it once all items are loaded. Columns that lie outside their record answer error::fileIntegrityError.
+ErrorCode DSReportAnalysis::finishLoading() {
+  const size_t constants = size_t(layout_.constantLength) + layout_.specialLength;
+  auto lies = [&](const auto& item) {
+    return !item->GetTarget() || PlaceOf(*item).fits(item->beforeReading ? constants : layout_.recordLength);
+  };
+  if (!std::ranges::all_of(databaseFields_, lies) || !std::ranges::all_of(sqlExpressions_, lies))
+    return QMSetError(error::fileIntegrityError);
+  findFormulasWithoutRoom();
+  findGroupsWithoutOthers();
+  numberValues();
+  return 0;
+}
+
+}  // namespace vr

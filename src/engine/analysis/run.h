@@ -1,0 +1,21 @@
+// What the passes of one run of the analysis hand to each other.
+#pragma once
+#include "engine/analysis/changed_formulas.h"
+#include "engine/analysis/report_analysis.h"
+
+namespace vr {
+
+struct DSReportAnalysis::Run {
+  Changes changes;
+  ChangedFormulas formulas;        // new or changed since the last run
+  bool comparesOtherwise = false;  // texts compare otherwise than in the last run
+
+  // Call it where something rests on how texts compare.
+  void restsOnTextOrder(Change change) {
+    textOrder.Add(change);
+    if (comparesOtherwise) changes.Add(change);
+  }
+  Changes textOrder;  // would change with the order of texts
+};
+
+}  // namespace vr
