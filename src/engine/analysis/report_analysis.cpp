@@ -33,6 +33,13 @@ void DSReportAnalysis::SetGroupRange(LevelRange range, bool coversDetails) {
   coversDetails_ = coversDetails;
 }
 
+ErrorCode DSReportAnalysis::CanRead(DSDataSourceBase& source, bool& can) {
+  ServerWork work;
+  if (auto e = coversDetails_ ? ErrorCode() : DescribeServerWork(*this, &source, work)) return e;
+  can = coversDetails_ || work.groups;
+  return 0;
+}
+
 ErrorCode DSReportAnalysis::ApplyTo(DSDataSourceBase& source, const AnalysisRequest& request) {
   if (source.GetSourceKind() != SourceKind::Main) return 0;  // A drill-down shows what its parent has.
   return static_cast<DSDataSource&>(source).ApplyAnalysis(*this, request);

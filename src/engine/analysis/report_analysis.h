@@ -36,6 +36,7 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
 
   // ---- For the manager
   void SetGroupRange(LevelRange, bool coversDetails) override;
+  ErrorCode CanRead(DSDataSourceBase&, bool& can) override;
   ErrorCode Analyse(const AnalysisRequest&) override;
   ErrorCode ApplyTo(DSDataSourceBase&, const AnalysisRequest&) override;
   ErrorCode GetResult(bool& savedDataNeedRefresh) override;

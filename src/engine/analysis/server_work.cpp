@@ -62,11 +62,18 @@ class WorkDescriber {
 
   bool isDrillDown() const { return source_ && source_->GetDepth() > 0; }
 
-  // All columns in use are read anyway.
+  // All columns in use are read anyway. Those that have lost it keep their places in the records.
   void wantFields() {
     if (analysis_.CoversDetails()) {
-      for (RDFieldDefinition* field : report_.GetUsedFields()->GetFields(FieldKind::SQLExpression))
-        if (field->IsUsed()) request_.fields.push_back(*DBNameInRequest(*field, request_));
+      const auto want = [&](const RDFieldDefinition* field) {
+        if (const auto name = field ? DBNameInRequest(*field, request_) : std::nullopt)
+          request_.fields.push_back(*name);
+      };
+      for (const auto& item : analysis_.GetDatabaseFields()) want(item->GetTarget());
+      for (const auto& item : analysis_.GetSQLExpressions()) want(item->GetTarget());
+      if (!request_.fields.empty()) return;
+      for (const RDFieldDefinition* field : report_.GetUsedFields()->GetFields(FieldKind::SQLExpression))
+        if (field->IsUsed()) want(field);
       return;
     }
     for (const RDGroupAreaPair* group : report_.GetGroupPairs())
