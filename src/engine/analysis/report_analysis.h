@@ -97,7 +97,7 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
     TableName
   };
   ErrorCode ReadArchivePart(QMArchive&, ArchivePart);
-  void FinishArchive(const LayoutNumbers&, bool areRecordsSorted);  // Call it after the last part.
+  ErrorCode FinishArchive(const LayoutNumbers&, bool areRecordsSorted);  // Call it after the last part.
   bool IsAnalysisCurrent() const { return version_ == kCurrentVersion; }
   void MakeAnalysisCurrent() { version_ = kCurrentVersion; }
 

@@ -1,0 +1,162 @@
+// The analysis in the directory of saved data:
+//
+//   5 { layout numbers and counts }
+//   11 12 columns      13 14, 15 16, 17 18 formulas of while reading, before reading, while printing
+//   19 21 summaries    22 24 special fields    61 62 SQL expressions    25 26 groups    30 31 cross-tabs
+//   record selection   group selection         each only if the header says so
+//   34 36 table names  37 39 sort keys         40 42 sort fields of groups
+//   9 { version }      charts and maps         10
+//
+// Two tags stand for a list: its count, and its end.
+#include "engine/analysis/items/item_records.h"
+#include "engine/analysis/report_analysis.h"
+#include "engine/totals/totaller_info.h"
+#include "report/definition/formatted_report.h"
+#include "report/fields/used_fields.h"
+
+namespace vr {
+namespace {
+
+constexpr ListTags kColumns{11, 12}, kWhileReading{13, 14}, kBeforeReading{15, 16}, kWhilePrinting{17, 18},
+    kSummaries{19, 21}, kSpecialFields{22, 24}, kGroups{25, 26}, kCrossTabs{30, 31}, kTableNames{34, 36},
+    kSortKeys{37, 39}, kGroupSorts{40, 42}, kSQLExpressions{61, 62};
+constexpr uint16_t kAnalysisEnd = 10;
+
+struct AnalysisHead : LayoutNumbers {
+  uint16_t whilePrintingFormulas = 0, groupsInOriginalOrder = 0;
+  uint8_t selections = 0;
+  std::optional<std::string> archiveText;
+  uint16_t sqlExpressions = 0, analysisObjects = 0;
+};
+enum : uint8_t { HasRecordSelection = 1, HasGroupSelection = 2 };  // bits of `selections`
+
+constexpr Step<AnalysisHead> kAnalysisSteps[] = {
+    field<&AnalysisHead::beforeReadingColumns>(As::Word),
+    field<&AnalysisHead::otherColumns>(As::Word),
+    field<&AnalysisHead::memoColumns>(As::Word),
+    field<&AnalysisHead::beforeReadingFormulas>(As::Word),
+    field<&AnalysisHead::whileReadingFormulas>(As::Word),
+    field<&AnalysisHead::whilePrintingFormulas>(As::Word),
+    field<&AnalysisHead::specialFields>(As::Word),
+    field<&AnalysisHead::groupsInOriginalOrder>(As::Word),
+    field<&AnalysisHead::constantLength>(As::Word),
+    field<&AnalysisHead::recordLength>(As::Word),
+    field<&AnalysisHead::beforeReadingLength>(As::Word),
+    field<&AnalysisHead::whileReadingLength>(As::Word),
+    field<&AnalysisHead::specialLength>(As::Word),
+    field<&AnalysisHead::selections>(As::Byte),
+    field<&AnalysisHead::archiveText>(As::Text),
+    field<&AnalysisHead::sqlExpressions>(As::Word, {.group = 1}),
+    field<&AnalysisHead::analysisObjects>(As::Word, {.group = 2}),
+    // Whether the server sorts and selects. Each query finds out anew, so this answers that it does not.
+    constant<0>(As::Short, {.group = 3}),
+    constant<0>(As::Short, {.group = 3}),
+};
+constexpr RecordForm<AnalysisHead> kAnalysisForm{5, kSourceRecordVersion, 1, kAnalysisSteps};
+
+constexpr Step<std::string> kTableNameSteps[] = {call<[](FieldSink& sink, std::string& name) {
+  return sink.Text(name);
+}>()};
+constexpr RecordForm<std::string> kTableNameForm{35, kSourceRecordVersion, 1, kTableNameSteps};
+
+constexpr Step<uint32_t> kVersionSteps[] = {call<[](FieldSink& sink, uint32_t& version) {
+  return TransferValue(sink, version, As::Compact);
+}>()};
+constexpr RecordForm<uint32_t> kVersionForm{9, kSourceRecordVersion, 1, kVersionSteps};
+
+// The summaries that the view of the report has added to its own.
+std::vector<RDSummaryFieldDefinition*> extraSummariesOf(const RDFormattedReport& report) {
+  std::vector<RDSummaryFieldDefinition*> extras;
+  const DSFieldManagerInterface* fields = report.GetUsedFields();
+  if (!fields) return extras;
+  for (size_t i = fields->GetAllSummaryFieldCount(true); i < fields->GetAllSummaryFieldCount(); ++i)
+    if (RDSummaryFieldDefinition* extra = fields->GetAllSummaryFieldAt(i)) extras.push_back(extra);
+  return extras;
+}
+
+}  // namespace
+
+ErrorCode DSReportAnalysis::SaveTSLV(QMTSLVStream& stream) {
+  FieldSink sink(stream, true);
+  return transferRecords(sink);
+}
+
+ErrorCode DSReportAnalysis::CompareWithReport(QMTSLVStream& stream) {
+  FieldSink sink(stream, false);
+  if (auto e = transferRecords(sink)) return e;
+  std::ranges::sort(tableNames_);
+  attachSelections();
+  for (RDSummaryFieldDefinition* extra : extraSummariesOf(*report_))
+    if (extra->IsUsed()) summaries_.push_back(std::make_unique<DSSummaryAssociationItem>(extra));
+  return finishLoading();
+}
+
+// The items are stored without their formulas, which are the report's. That of the record selection gets no
+// copy: the selection counts as the one for which the records were read.
+void DSReportAnalysis::attachSelections() {
+  if (recordSelection_) recordSelection_->SetTarget(report_->GetRecordSelectionFormula());
+  if (!groupSelection_) return;
+  groupSelection_->SetTarget(report_->GetDefinition().GetGroupSelectionFormula());
+  groupSelection_->RefreshCompiledCopy();
+}
+
+ErrorCode DSReportAnalysis::transferRecords(FieldSink& sink) {
+  AnalysisHead head{layout_};
+  head.whilePrintingFormulas = uint16_t(GetFormulas(EvaluationLevel::WhilePrinting).size());
+  head.groupsInOriginalOrder = uint16_t(std::ranges::count_if(
+      groups_, [](auto& group) { return group->GetOptions().GetSortDirection() == vrOriginalOrder; }));
+  head.selections = (recordSelection_ ? HasRecordSelection : 0) | (groupSelection_ ? HasGroupSelection : 0);
+  head.archiveText = archiveText_;
+  head.sqlExpressions = uint16_t(sqlExpressions_.size());
+  head.analysisObjects = uint16_t(analysisObjects_.size());
+  if (auto e = Transfer(sink, head, kAnalysisForm)) return e;
+  layout_ = head;
+  archiveText_ = head.archiveText;
+
+  // The older format has no formulas of before reading, so they are evaluated again.
+  ItemList<DSFormulaAssociationItem> none;
+  auto& [beforeReading, whileReading, whilePrinting] = formulas_;
+  const bool older = sink.IsStoring() && sink.SaveFormat() == OlderFormat;
+  const std::vector<RDSummaryFieldDefinition*> extras = extraSummariesOf(*report_);
+  auto isInReport = [&](const DSAssociationItem& item) {
+    return item.GetTarget() && std::ranges::find(extras, item.GetTarget()) == extras.end();
+  };
+  if (auto e = transferItems(sink, kColumns, databaseFields_)) return e;
+  if (auto e = transferItems(sink, kWhileReading, whileReading, isInReport)) return e;
+  if (auto e = transferItems(sink, kBeforeReading, older ? none : beforeReading)) return e;
+  if (auto e = transferItems(sink, kWhilePrinting, whilePrinting)) return e;
+  if (auto e = transferItems(sink, kSummaries, summaries_, isInReport)) return e;
+  if (auto e = transferItems(sink, kSpecialFields, specialFields_)) return e;
+  if (sink.IsStoring() || head.sqlExpressions)  // older reports lack the list
+    if (auto e = transferItems(sink, kSQLExpressions, sqlExpressions_)) return e;
+  if (auto e = transferItems(sink, kGroups, groups_)) return e;
+  if (auto e = transferItems(sink, kCrossTabs, crossTabs_)) return e;
+
+  QMTSLVStream& stream = *sink.Records();
+  for (auto& [bit, item] :
+       {std::pair(HasRecordSelection, &recordSelection_), {HasGroupSelection, &groupSelection_}})
+    if (head.selections & bit)
+      if (auto e = sink.IsStoring() ? (*item)->SaveWithoutTarget(stream) : transferItem(sink, *item))
+        return e;
+
+  if (auto e = transferList(sink, kTableNames, tableNames_,
+                            [&](std::string& name) { return Transfer(sink, name, kTableNameForm); }))
+    return e;
+  if (auto e = transferList(sink, kSortKeys, sortKeys_, [&](SortField& key) {
+        return sink.IsStoring() ? key.SaveTSLV(stream) : key.ReadTSLV(stream);
+      }))
+    return e;
+  if (auto e = transferList(sink, kGroupSorts, groupSorts_, [&](std::unique_ptr<RDSortField>& field) {
+        return sink.IsStoring() ? field->SaveTSLV(stream) : RDSortField::LoadTSLV(stream, field);
+      }))
+    return e;
+  if (auto e = Transfer(sink, version_, kVersionForm)) return e;
+  for (size_t i = 0; i < head.analysisObjects; ++i) {
+    if (!sink.IsStoring()) analysisObjects_.emplace_back();
+    if (auto e = transferItem(sink, analysisObjects_[i])) return e;
+  }
+  return sink.IsStoring() ? writeMark(stream, kAnalysisEnd)
+                          : readMark(stream, kAnalysisEnd, QMTSLVStream::kEndOfContents);
+}
+
+}  // namespace vr
