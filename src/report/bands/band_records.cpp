@@ -399,9 +399,7 @@ ErrorCode RDSection::StoreToArchive(QMArchive& archive, std::vector<StoredSectio
   if (auto e = identifier_.Serialize(archive)) return e;
   if (auto e = archive.WriteLong(height_.design())) return e;
   if (auto e = options_.WriteArchive(archive)) return e;
-  if (auto e = archive.WriteBool(ruler_ != nullptr)) return e;
-  if (ruler_)
-    if (auto e = ruler_->StoreToMemory(archive)) return e;
+  if (auto e = StoreGuidelines(archive)) return e;
   if (auto e = writeIdentity(archive, *this)) return e;
 
   stored.clear();
@@ -414,6 +412,19 @@ ErrorCode RDSection::StoreToArchive(QMArchive& archive, std::vector<StoredSectio
     }
     return 0;
   });
+}
+
+ErrorCode RDSection::StoreGuidelines(QMArchive& archive) const {
+  if (auto e = archive.WriteBool(ruler_ != nullptr)) return e;
+  return ruler_ ? ruler_->StoreToMemory(archive) : 0;
+}
+
+ErrorCode RDSection::LoadGuidelines(QMArchive& archive) {
+  uint16_t hasRuler;
+  if (auto e = archive.ReadWord(hasRuler)) return e;
+  if (hasRuler) return needRuler().LoadFromMemory(archive);
+  ruler_ = nullptr;
+  return 0;
 }
 
 ErrorCode RDSection::restoreObject(const StoredSectionObject& stored) {
@@ -440,13 +451,10 @@ ErrorCode RDSection::LoadFromArchive(QMArchive& archive, RDArea& area, uint16_t 
     for (const StoredSectionObject& object : objects)  // first, for the guidelines to find them
       if (auto e = section->restoreObject(object)) return e;
 
-    uint16_t hasRuler;
     if (auto e = RDSectionIdentifier().Serialize(archive)) return e;
     if (auto e = archive.ReadLong(section->height_.design())) return e;
     if (auto e = section->options_.ReadArchive(archive, *report)) return e;
-    if (auto e = archive.ReadWord(hasRuler)) return e;
-    if (hasRuler)
-      if (auto e = section->needRuler().LoadFromMemory(archive)) return e;
+    if (auto e = section->LoadGuidelines(archive)) return e;
     if (auto e = readIdentity(archive, *section)) return e;
     result = std::move(section);
     return 0;

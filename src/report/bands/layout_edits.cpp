@@ -80,6 +80,21 @@ void noteGuidelines(
 
 }  // namespace
 
+ObjectSectionNotice::ObjectSectionNotice(RDReportObject& object, uint16_t flags, uint16_t tag)
+    : ObjectSectionNotice(object, object.GetSection(),
+                          object.SpansSections() ? object.GetFullRect() : object.GetContentRect(),
+                          object.HasConditionalFormulas(), flags) {
+  this->tag = tag;
+}
+
+void tellObjectMoved(ObjectSectionNotice& notice) {
+  notice.object.GetReportDefinition()->Changed(ChangeObjectMoved, &notice);
+  if (notice.object.IsSubreportObject())
+    if (RDReportDefinition* subreport =
+            static_cast<RDSubreportObject&>(notice.object).GetSubreportDefinition())
+      subreport->Changed(ChangeSubreportMoved);
+}
+
 void RDReportDefinition::SetSectionHeight(RDSection& section, int32_t height, bool force,
                                           uint16_t noticeValue) {
   if (!force) height = std::max(height, section.GetMinimumHeight());
@@ -149,11 +164,9 @@ ErrorCode RDReportDefinition::MoveObjectToSection(RDReportObject& object, RDSect
   if (!rect) return 0;
 
   auto* drawing = object.SpansSections() ? static_cast<RDDrawingObject*>(&object) : nullptr;
-  ObjectSectionNotice notice(object, source, drawing ? object.GetFullRect() : object.GetContentRect(),
-                             object.HasConditionalFormulas(), flags);
-  notice.tag = tag;
+  ObjectSectionNotice notice(object, flags, tag);
   const int32_t bottom = (*object.GetAdornment())->GetOuterRect(*rect).bottom;
-  if (!drawing && bottom > target.GetHeight()) SetSectionHeight(target, bottom);
+  if (!drawing && bottom > target.GetHeight()) SetSectionHeight(target, bottom, false, tag);
   if (!staysInSection) {
     object.DetachHorizontalGuidelines();  // they stay behind
     target.AddObject(source->RemoveObject(object));
@@ -163,10 +176,7 @@ ErrorCode RDReportDefinition::MoveObjectToSection(RDReportObject& object, RDSect
   if (drawing)
     followWithEnd(*this, *drawing, {rect->right, rect->bottom}, drawing->GetEndSection() != source);
 
-  Changed(ChangeObjectMoved, &notice);
-  if (object.IsSubreportObject())
-    if (RDReportDefinition* subreport = static_cast<RDSubreportObject&>(object).GetSubreportDefinition())
-      subreport->Changed(ChangeSubreportMoved);
+  tellObjectMoved(notice);
   return 0;
 }
 

@@ -166,6 +166,10 @@ class RDSection : public RDNamedObjectWithProxy {
   std::vector<RemovedGuideline> FitToContents(bool keepGuidelines);
   void FillWithGuidelines(int32_t y, bool refit);
   void AttachObjectsToGuidelines(GuidelineFilling);
+  // Keep the guidelines for undo, with what hangs on them. Loading replaces those that are there, and tells
+  // nobody.
+  ErrorCode StoreGuidelines(QMArchive&) const;
+  ErrorCode LoadGuidelines(QMArchive&);
 
   // ---- Stored forms
   ErrorCode SaveTSLV(QMTSLVStream&) override;

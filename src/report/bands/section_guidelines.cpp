@@ -147,7 +147,7 @@ std::vector<RDSection::RemovedGuideline> RDSection::FitToContents(bool keepGuide
     removed.insert(removed.begin(), {i, guideline->GetPosition()});
     DeleteGuideline(*guideline);
   }
-  int32_t height = std::max(bottom, kLeastFittedHeight);
+  int32_t height = std::max({bottom, kLeastFittedHeight, GetMinimumHeight()});
   if (const RDGuideline* last = GetLastGuideline())
     height = std::max(height, last->GetPosition() + std::max(last->GetSpaceBelow(), 0));
   if (height == GetHeight())

@@ -5,13 +5,10 @@
 #pragma once
 #include <memory>
 #include <optional>
-#include <vector>
 
 #include "platform/base/block.h"
 #include "platform/ole/client_item.h"
-#include "report/commands/guideline_ties.h"
-#include "report/commands/snapshot.h"
-#include "report/objects/report_object.h"
+#include "report/commands/object_place.h"
 
 namespace vr {
 
@@ -28,32 +25,20 @@ class KeptObject {
   // after any failure the object is not in the report.
   ErrorCode putBack(RDReportDefinition&) const;
 
-  const ObjectLocation& location() const { return location_; }
+  const ObjectLocation& location() const { return place_.location(); }
 
  private:
-  // The clipboard form makes every summary one of the group into which it is pasted.
-  struct ShownSummary {
-    int32_t index;  // among the fields that the object shows
-    Snapshot field;
-  };
-
   // The clipboard form gives a picture field a new stream, and turns its sample into a bitmap.
   struct Sample {
     Block picture;
     uint32_t streamNumber;
   };
 
-  ErrorCode keepSummaries(const RDReportObject&);
-  ErrorCode restoreSummaries(RDReportObject&) const;
   ErrorCode rebuild(RDSection&, std::unique_ptr<RDReportObject>&) const;
 
   std::shared_ptr<const DataObject> data_;
-  ObjectLocation location_;
-  Point position_;  // The size and the end of a line or a box are part of the clipboard form.
+  ObjectPlace place_;
   int32_t dispatchId_ = -1;
-  int32_t endSection_ = kNotFound;  // The index of the section in which a line or a box ends.
-  GuidelineTies ties_;
-  std::vector<ShownSummary> summaries_;
   std::optional<Sample> sample_;
   COleClientItem::Record item_;  // of an OLE object
 };

@@ -35,4 +35,22 @@ RDReportObject* ReportCommand::GetObjectById(const ObjectLocation& location) con
 ObjectCommand::ObjectCommand(RDReportDocument& report, int32_t nameId, const RDReportObject& object)
     : ReportCommand(report, nameId), location_(FindObjectSection(object)) {}
 
+AwaitedObject::AwaitedObject(RDReportObject& object) : object_(&object) {
+  object.AddDependent(this);
+}
+
+AwaitedObject::~AwaitedObject() {
+  if (object_) object_->RemoveDependent(this);
+}
+
+void AwaitedObject::OnDependencyChanged(QMObject*, int32_t hint, intptr_t) {
+  if (hint == HintDeleted) object_ = nullptr;
+}
+
+ErrorCode AwaitedObject::locate(ObjectLocation& location) const {
+  if (!object_ || !object_->GetReportDefinition()) return QMSetError(error::notSupported);
+  location = object_->GetReportDefinition()->GetObjectLocation(*object_);
+  return 0;
+}
+
 }  // namespace vr

@@ -43,6 +43,19 @@ class ObjectCommand : public ReportCommand {
   ObjectLocation location_;  // A command that moves its object keeps this up to date.
 };
 
+// An object whose place is known only when other commands are done. It may be gone by then.
+class AwaitedObject : public QMObject {
+ public:
+  explicit AwaitedObject(RDReportObject&);
+  ~AwaitedObject() override;
+  RDReportObject* get() const { return object_; }  // Answers null once it is gone.
+  ErrorCode locate(ObjectLocation&) const;         // Answers error::notSupported if it is gone.
+
+ private:
+  void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
+  RDReportObject* object_;
+};
+
 // Changes nothing, but cannot be undone: submitting it empties the history. It goes straight to
 // QMDoc::SubmitCommand, since there is nothing to confirm.
 class HistoryBarrierCommand : public QMCommand {

@@ -33,9 +33,9 @@ enum ChangeCode : int32_t {
   ChangeParameterDeleted = 1016,
   ChangeParameterName = 1017,  // FieldTextNotice
   ChangeFieldFormat = 1018,    // ReportObjectNotice
-  ChangeGuidelines = 1019,
-  ChangeObjectFont = 1020,    // ReportObjectNotice
-  ChangeObjectFormat = 1021,  // ObjectFormatNotice
+  ChangeGuidelines = 1019,     // GuidelineChangeNotice when a command tells it
+  ChangeObjectFont = 1020,     // ReportObjectNotice
+  ChangeObjectFormat = 1021,   // ObjectFormatNotice
   ChangeSortFields = 1022,
   ChangeTextEdited = 1023,  // This and the next three come with a ReportObjectNotice.
   ChangeTextSelection = 1024,
@@ -66,9 +66,9 @@ enum ChangeCode : int32_t {
   ChangeSQLExpressionText = 1062,  // FieldTextNotice
   ChangeSQLExpressionName = 1063,  // FieldTextNotice
   ChangeGroupingOnServer = 1064,
-  ChangeParameterOptions = 1065,  // ParameterFieldNotice
-  ChangeFieldUsed = 1067,         // FieldDefinitionNotice: its first use
-  ChangeFieldUnused = 1068,       // FieldDefinitionNotice: its last use went
+  ChangeParameterOptions = 1065,      // ParameterFieldNotice
+  ChangeFieldUsed = 1067,             // FieldDefinitionNotice: its first use
+  ChangeFieldUnused = 1068,           // FieldDefinitionNotice: its last use went
   ChangeRunningTotalInserted = 1069,  // as an object
   ChangeShowAllHeaders = 1070,
   ChangeRefreshState = 1072,
@@ -88,6 +88,9 @@ struct SectionChangeNotice : SectionIndexNotice {  // `value` holds the caller's
   SectionChangeNotice(RDSection& section, int32_t previousHeight, uint16_t flag)
       : SectionIndexNotice(section, flag), previousHeight(previousHeight) {}
   int32_t previousHeight;
+};
+struct GuidelineChangeNotice : QMChangeData {  // `value` holds the sender's tag.
+  explicit GuidelineChangeNotice(uint16_t tag) { value = tag; }
 };
 struct AreaChangeNotice : QMChangeData {
   explicit AreaChangeNotice(RDArea& area) : area(area) {}
@@ -122,6 +125,7 @@ struct ObjectRectNotice : ReportObjectNotice {
 };
 // Section and rectangle are those from before the move; `value` holds the caller's flags.
 struct ObjectSectionNotice : ObjectRectNotice {
+  ObjectSectionNotice(RDReportObject&, uint16_t flags, uint16_t tag);  // Made before a move, from the object.
   ObjectSectionNotice(RDReportObject& object, RDSection* section, const Rect& rect, bool hadFormulas,
                       uint16_t flags)
       : ObjectRectNotice(object, section, rect), hadConditionalFormulas(hadFormulas) {
@@ -130,6 +134,9 @@ struct ObjectSectionNotice : ObjectRectNotice {
   bool hadConditionalFormulas;
   uint16_t tag = 0;  // The sender may use it freely.
 };
+
+// Sends ChangeObjectMoved after a move. A subreport's own document hears of it too.
+void tellObjectMoved(ObjectSectionNotice&);
 
 struct ReportNotice : QMChangeData {
   explicit ReportNotice(RDReportDocument& report) : report(report) {}

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "framework/base/error.h"
+#include "platform/base/types.h"
 #include "report/fields/group_owner.h"
 #include "values/field_type.h"
 
@@ -15,6 +16,7 @@ class FieldCollector;
 class OlapCube;
 class RDFieldDefinition;
 class RDGroupOptions;
+class RDReportObject;
 
 class GridContents {
  public:
@@ -44,6 +46,9 @@ class OlapGridContents : public GridContents {
  public:
   virtual OlapCube* GetCubeInfo() const = 0;
   virtual void UpdateHeadings() = 0;
+  // Answers the full rectangle that the grid would have if a heading, or a text in it, grew by so much. The
+  // growth becomes what the heading has room for.
+  virtual Rect GetRectForHeading(const RDReportObject&, Size& growth) const = 0;
   virtual ErrorCode ReplaceDimension(const std::vector<RDFieldDefinition*>&, bool& missing,
                                      bool& dropped) = 0;
 

@@ -241,7 +241,7 @@ ErrorCode RDVerticalGuideline::LoadFromStream(QMTSLVStream& stream) {
   return loadRecords(stream, kVerticalTag, {});
 }
 
-// ---- For undo: position, count, and of each connection [section,] place and edges
+// ---- For undo: position, count, and of each connection [section,] place, edges and two values
 
 ErrorCode RDGuideline::WriteToArchive(QMArchive& archive) {
   RDReportDefinition* report = GetReportDefinition();
@@ -259,6 +259,8 @@ ErrorCode RDGuideline::WriteToArchive(QMArchive& archive) {
       if (auto e = archive.WriteWord(location.section)) return e;
     if (auto e = archive.WriteWord(location.place)) return e;
     if (auto e = connection->TransferEdges(archive)) return e;
+    if (auto e = archive.WriteLong(connection->firstValue)) return e;
+    if (auto e = archive.WriteLong(connection->secondValue)) return e;
   }
   return 0;
 }
@@ -274,6 +276,8 @@ ErrorCode RDGuideline::ReadFromArchive(QMArchive& archive) {
       if (auto e = archive.ReadWord(location.section)) return e;
     if (auto e = archive.ReadWord(location.place)) return e;
     if (auto e = connection->TransferEdges(archive)) return e;
+    if (auto e = archive.ReadLong(connection->firstValue)) return e;
+    if (auto e = archive.ReadLong(connection->secondValue)) return e;
     if (RDSection* section = GetSection())
       connection->object = section->GetElement(location);
     else if (RDReportDefinition* report = GetReportDefinition())

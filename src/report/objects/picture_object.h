@@ -10,6 +10,7 @@ class RDGraphicObject : public RDReportObject {
  public:
   const PictureScale& GetCropScale() const { return scale_; }
   void ComputeCropScale(const PictureScale&);  // The object's size follows the new scale.
+  void RestoreCropScale(const PictureScale& scale) { scale_ = scale; }  // The size stays.
   void RestorePictureGeometry(Size natural, const Rect& crop, const Rect& place);
   void SetSize(Size) override;  // The scale follows the new size.
   virtual void SetNaturalSize(Size) {}

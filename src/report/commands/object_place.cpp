@@ -1,0 +1,109 @@
+#include "report/commands/object_place.h"
+
+#include "report/bands/section.h"
+#include "report/definition/report_definition.h"
+#include "report/fields/field_definition.h"
+#include "report/objects/drawing_object.h"
+#include "report/objects/field_object.h"
+#include "report/objects/picture_object.h"
+#include "report/text/field_element.h"
+#include "report/text/text_object.h"
+
+namespace vr {
+namespace {
+
+// Answers the field of a field object, or the fields of a text in their order. Some may be null.
+std::vector<RDFieldDefinition*> shownFields(const RDReportObject& object) {
+  if (object.IsFieldObject()) return {object.GetFieldDefinition()};
+  std::vector<RDFieldDefinition*> fields;
+  if (const auto* text = dynamic_cast<const RDTextObject*>(&object))
+    for (const RDFieldElement* element : text->GetFieldElements())
+      fields.push_back(element->GetFieldDefinition());
+  return fields;
+}
+
+ErrorCode replaceShownField(RDReportObject& object, int32_t index, RDFieldDefinition* field) {
+  if (auto* fieldObject = dynamic_cast<RDFieldObject*>(&object)) {
+    // The only failure is a format's formula that does not compile, and the object had that before.
+    static_cast<void>(fieldObject->SetFieldDefinition(field));
+    return 0;
+  }
+  const auto* text = dynamic_cast<RDTextObject*>(&object);
+  RDFieldElement* element = text ? text->GetFieldElement(index) : nullptr;
+  if (!element) return QMSetError(error::notSupported);
+  element->SetFieldDefinition(field);
+  return 0;
+}
+
+}  // namespace
+
+ErrorCode ShownSummaries::keep(const RDReportObject& object) {
+  std::vector<Shown> kept;
+  const std::vector<RDFieldDefinition*> fields = shownFields(object);
+  for (int32_t i = 0; i < std::ssize(fields); ++i) {
+    if (!fields[i] || !fields[i]->IsSummaryField()) continue;
+    if (auto e = SnapshotField(*object.GetReportDefinition(), *fields[i], kept.emplace_back(Shown{i}).field))
+      return e;
+  }
+  summaries_ = std::move(kept);
+  return 0;
+}
+
+ErrorCode ShownSummaries::restore(RDReportObject& object) const {
+  for (const Shown& shown : summaries_) {
+    FieldReference field;
+    if (auto e = RestoreField(*object.GetReportDefinition(), shown.field, field)) return e;
+    if (auto e = replaceShownField(object, shown.index, field.get())) return e;
+  }
+  return 0;
+}
+
+ErrorCode ObjectPlace::keep(const RDReportObject& object) {
+  const RDReportDefinition* report = object.GetReportDefinition();
+  location_ = report ? report->GetObjectLocation(object) : ObjectLocation();
+  if (location_ == ObjectLocation()) return QMSetError(error::notSupported);
+  if (auto e = summaries_.keep(object)) return e;
+  rect_ = object.GetContentRect();
+  ties_ = GuidelineTies(object);
+  if (const auto* picture = dynamic_cast<const RDGraphicObject*>(&object)) scale_ = picture->GetCropScale();
+  if (const auto* drawing = dynamic_cast<const RDDrawingObject*>(&object)) {
+    endSection_ = report->GetSectionIndex(drawing->GetEndSection());
+    end_ = drawing->endPoint;
+  }
+  return 0;
+}
+
+ErrorCode ObjectPlace::apply(RDReportObject& object) const {
+  const std::vector<RDSection*>& sections = object.GetReportDefinition()->GetSections();
+  if (endSection_ >= std::ssize(sections)) return QMSetError(error::notSupported);
+  if (auto e = ties_.restore(object)) return e;
+  if (auto e = summaries_.restore(object)) return e;
+  // A grid places its objects itself.
+  if (location_.cell == ObjectLocation().cell)
+    object.SetRect(rect_);
+  else
+    object.SetSize(rect_.size());
+  if (scale_) static_cast<RDGraphicObject&>(object).RestoreCropScale(*scale_);
+  if (endSection_ != kNotFound) {
+    auto& drawing = static_cast<RDDrawingObject&>(object);
+    drawing.SetEndSection(sections[endSection_]);
+    drawing.endPoint = end_;
+  }
+  return 0;
+}
+
+ErrorCode ObjectPlace::moveBack(RDReportObject& object, MoveNotice told) const {
+  RDReportDefinition& report = *object.GetReportDefinition();
+  if (location_.section >= report.GetSections().size()) return QMSetError(error::notSupported);
+  RDSection &from = *object.GetSection(), &to = *report.GetSections()[location_.section];
+  ObjectSectionNotice notice(object, told.flags, told.tag);
+  if (&from != &to) {
+    object.DetachHorizontalGuidelines();
+    to.InsertObject(from.RemoveObject(object), location_.place);
+  }
+  if (auto e = apply(object)) return e;
+  tellObjectMoved(notice);
+  return 0;
+}
+
+}  // namespace vr

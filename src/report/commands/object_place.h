@@ -1,0 +1,55 @@
+// Where an object stands: all that a move or a new size changes. Undo puts the object back from here, past
+// the rules by which a report places objects, for these may have changed since it came there.
+#pragma once
+#include <optional>
+#include <vector>
+
+#include "framework/picture/picture_scale.h"
+#include "report/commands/guideline_ties.h"
+#include "report/commands/snapshot.h"
+#include "report/objects/report_object.h"
+
+namespace vr {
+
+// The summaries that an object shows, with their groups. An object that is pasted, or moved to another
+// section, shows those of the group that it finds there.
+class ShownSummaries {
+ public:
+  ErrorCode keep(const RDReportObject&);
+  ErrorCode restore(RDReportObject&) const;  // Answers an error if a group is gone.
+
+ private:
+  struct Shown {
+    int32_t index;  // among the fields that the object shows
+    Snapshot field;
+  };
+  std::vector<Shown> summaries_;
+};
+
+struct MoveNotice {
+  uint16_t flags = 0, tag = 0;
+};
+
+class ObjectPlace {
+ public:
+  // Answers error::notSupported for an object that stands in no section.
+  ErrorCode keep(const RDReportObject&);
+  // Moves the object back, also from another section, and sends ChangeObjectMoved. Answers
+  // error::notSupported if a section or a guideline is gone.
+  ErrorCode moveBack(RDReportObject&, MoveNotice) const;
+  // The same for an object that has come to its section otherwise. It tells nobody.
+  ErrorCode apply(RDReportObject&) const;
+
+  const ObjectLocation& location() const { return location_; }
+
+ private:
+  ObjectLocation location_;
+  Rect rect_;
+  std::optional<PictureScale> scale_;  // It may be finer than what follows from the size.
+  int32_t endSection_ = kNotFound;     // The index of the section in which a line or a box ends.
+  Point end_;
+  GuidelineTies ties_;
+  ShownSummaries summaries_;
+};
+
+}  // namespace vr

@@ -1,0 +1,58 @@
+#include "report/commands/objects/clear_objects.h"
+
+#include <algorithm>
+
+#include "report/commands/sections/section_layout.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "text_ids.h"
+
+namespace vr {
+
+ClearObjectCommand::ClearObjectCommand(RDReportDocument& report, const RDReportObject& object, Layout layout)
+    : ObjectCommand(report, textId::clearObject, object),
+      canUndo_(!object.IsSubreportObject()),
+      layout_(layout),
+      arrangement_(document) {}
+
+ErrorCode ClearObjectCommand::Do() {
+  RDReportObject* object = nullptr;
+  if (auto e = findObject(object)) return e;
+  const bool mayHaveEdits = object->IsTextObject() && object->HasFieldElements();
+  if (auto e = Redo()) return e;
+  // Older commands could not undo their edits of such a text on the one that comes back.
+  const ErrorCode failure =
+      mayHaveEdits ? document.SubmitCommand(std::make_unique<HistoryBarrierCommand>(document)) : 0;
+  return failure ? recoverFrom(failure, document, [&] { return Undo(); }) : 0;
+}
+
+ErrorCode ClearObjectCommand::Redo() {
+  RDReportObject* object = nullptr;
+  if (auto e = findObject(object)) return e;
+  const RDSection& section = *object->GetSection();
+  if (auto e = canUndo_ ? kept_.takeOut(*object) : GetReportDefinition().RemoveObject(*object)) return e;
+  if (layout_ == Layout::Stays) return 0;
+  const ErrorCode failure = arrangement_.run(std::make_unique<ObjectsStateCommand>(GetDocument(), section));
+  return failure ? recoverFrom(failure, document, [&] { return kept_.putBack(GetReportDefinition()); }) : 0;
+}
+
+ErrorCode ClearObjectCommand::Undo() {
+  if (auto e = arrangement_.undo()) return e;
+  return kept_.putBack(GetReportDefinition());
+}
+
+ClearObjectsCommand::ClearObjectsCommand(RDReportDocument& report, std::span<RDReportObject* const> objects)
+    : QMUndoGroupCommand(report, textId::clearObjects),
+      canUndo_(std::ranges::none_of(objects, &RDReportObject::IsSubreportObject)) {
+  for (RDReportObject* object : objects) objects_.push_back(std::make_unique<AwaitedObject>(*object));
+}
+
+// Some objects take others with them, so one may be gone when its turn comes.
+ErrorCode ClearObjectsCommand::Do() {
+  for (const std::unique_ptr<AwaitedObject>& awaited : std::exchange(objects_, {}))
+    if (const RDReportObject* object = awaited->get())
+      if (auto e = children_.run(std::make_unique<ClearObjectCommand>(GetDocument(), *object))) return e;
+  return 0;
+}
+
+}  // namespace vr

@@ -1,0 +1,156 @@
+#include "report/commands/objects/followers.h"
+
+#include "report/bands/areas.h"
+#include "report/commands/objects/guided_move.h"
+#include "report/commands/sections/section_options_command.h"
+#include "report/definition/report_definition.h"
+#include "report/fields/field_manager.h"
+#include "report/fields/summary_field.h"
+#include "report/needs/charts.h"
+#include "report/objects/field_object.h"
+
+namespace vr {
+namespace {
+
+const RDSummaryFieldDefinition* shownPercentage(const RDReportObject& object) {
+  const RDFieldDefinition* field = object.IsFieldObject() ? object.GetFieldDefinition() : nullptr;
+  const auto* summary = dynamic_cast<const RDSummaryFieldDefinition*>(field);
+  return summary && summary->IsPercentage() ? summary : nullptr;
+}
+
+std::vector<RDReportObject*> chartsOfGrid(const RDArea& area, const RDReportObject& grid) {
+  std::vector<RDReportObject*> charts;
+  for (auto& section : area.GetSections())
+    for (int32_t i = section->GetObjects().GetSize(); i--;) {
+      RDReportObject* object = section->GetObjects()[i];
+      const auto* analysis = dynamic_cast<const AnalysisContents*>(object);
+      if (analysis && analysis->GetShownGrid() == &grid) charts.push_back(object);
+    }
+  return charts;
+}
+
+}  // namespace
+
+ErrorCode runFollowers(CommandSteps& steps, RDReportDocument& report, const RDReportObject& object,
+                       const RDSection& target) {
+  if (shownPercentage(object) && target.CanInsertSummaryField())
+    return steps.run(
+        std::make_unique<SummaryGroupCommand>(report, object, target.GetAreaPair()->GetGroupNumber()));
+  if (target.GetAreaPair() == object.GetSection()->GetAreaPair()) return 0;
+  if (object.IsAnalysisObject()) return steps.run(std::make_unique<ChartAreaCommand>(report, object, target));
+  if (object.IsGridObject()) return steps.run(std::make_unique<GridFollowCommand>(report, object, target));
+  return 0;
+}
+
+void takeStyleFromData(RDReportObject& object) {
+  if (!object.IsChartObject()) return;
+  if (auto* chart = dynamic_cast<AnalysisContents*>(&object)) chart->UpdateStyleFromData();
+}
+
+// ---- Charts and maps
+
+ChartAreaCommand::ChartAreaCommand(RDReportDocument& report, const RDReportObject& chart,
+                                   const RDSection& target)
+    : ObjectCommand(report, kNoName, chart), section_(GetSectionIndex(&target)), steps_(document) {}
+
+ErrorCode ChartAreaCommand::Do() {
+  const AnalysisContents* chart = nullptr;
+  RDSection* section = GetSectionAt(section_);
+  if (auto e = findObject(chart)) return e;
+  if (!section) return QMSetError(error::notSupported);
+  if (auto e = instances_.write(GetReportDefinition(),
+                                [&](QMArchive& archive) { return chart->SaveInstances(archive); }))
+    return e;
+
+  using enum SectionOptionsCommand::Level;
+  RDSectionOptions options;
+  options.Assign(section->GetArea()->GetOptions());
+  if (options->hideForDrillDown) {
+    options.edit().hideForDrillDown = false;
+    if (auto e = steps_.run(std::make_unique<SectionOptionsCommand>(GetDocument(), *section, options, Area)))
+      return e;
+  }
+  options.Assign(section->GetDesignOptions());
+  options.CopyOption(SectionOption::FreeFormPlacement, section->GetDesignOptions());
+  if (!options->suppress) return 0;
+  options.edit().suppress = false;
+  return steps_.run(std::make_unique<SectionOptionsCommand>(GetDocument(), *section, options, Section));
+}
+
+ErrorCode ChartAreaCommand::Undo() {
+  AnalysisContents* chart = nullptr;
+  if (auto e = findObject(chart)) return e;
+  if (auto e = instances_.read(GetReportDefinition(),
+                               [&](QMArchive& archive) { return chart->LoadInstances(archive); }))
+    return e;
+  return steps_.undo();
+}
+
+// ---- Grids
+
+GridFollowCommand::GridFollowCommand(RDReportDocument& report, const RDReportObject& grid,
+                                     const RDSection& target)
+    : ObjectCommand(report, kNoName, grid), section_(GetSectionIndex(&target)), steps_(document) {}
+
+ErrorCode GridFollowCommand::Do() {
+  RDReportObject* grid = nullptr;
+  const RDSection* target = GetSectionAt(section_);
+  if (auto e = findObject(grid)) return e;
+  if (!target) return QMSetError(error::notSupported);
+  for (bool header : {true, false}) {
+    const auto& sections = target->GetAreaPair()->GetArea(header).GetSections();
+    const std::vector<RDReportObject*> charts =
+        chartsOfGrid(grid->GetSection()->GetAreaPair()->GetArea(header), *grid);
+    if (charts.empty()) continue;
+    if (sections.IsEmpty()) return steps_.abandon(QMSetError(error::notSupported));
+    const RDSection& section = target->IsHeader() == header ? *target : *sections[0];
+    for (const RDReportObject* chart : charts)
+      if (auto e = steps_.run(std::make_unique<MoveResizeGuidedCommand>(
+              GetDocument(), *chart,
+              GuidedMoveRequest{.section = section, .position = chart->GetPosition()})))
+        return e;
+  }
+  return 0;
+}
+
+// ---- Percentages
+
+ErrorCode SummaryGroupCommand::Do() {
+  RDFieldObject* object = nullptr;
+  if (auto e = findObject(object)) return e;
+  const RDSummaryFieldDefinition* percentage = shownPercentage(*object);
+  const auto operand = [](RDFieldDefinition* field) {
+    return dynamic_cast<RDSummaryFieldDefinition*>(field);
+  };
+  RDSummaryFieldDefinition* part = percentage ? operand(percentage->GetSummarizedField()) : nullptr;
+  RDSummaryFieldDefinition* base = percentage ? operand(percentage->GetSecondarySummarizedField()) : nullptr;
+  if (!part || !base) return QMSetError(error::notSupported);
+  if (auto e = before_.keep(*object)) return e;
+
+  const RDReportDefinition& report = GetReportDefinition();
+  RDFieldManager& fields = report.GetFieldManager();
+  const auto pairOf = [&](int32_t group) {
+    return report.GetAreaPairForLevel(uint16_t(group));
+  };
+  SummaryOperands operands = percentage->GetOperands();
+  if (auto e = fields.GetSummaryForGroup(*part, pairOf(group_), part)) return e;
+  const FieldReference keepsPart(nullptr, part);
+  if (uint16_t(base->GetGroupNumber()) >= group_)
+    if (auto e = fields.GetSummaryForGroup(*base, pairOf(std::max(group_ - 1, 0)), base)) return e;
+  const FieldReference keepsBase(nullptr, base);
+  operands.field = part;
+  operands.second = base;
+  RDSummaryFieldDefinition* there = nullptr;
+  if (auto e = fields.GetGroupSummaryField(pairOf(group_), operands, there)) return e;
+  static_cast<void>(
+      object->SetFieldDefinition(there));  // Only a formula that does not compile makes it fail.
+  return 0;
+}
+
+ErrorCode SummaryGroupCommand::Undo() {
+  RDFieldObject* object = nullptr;
+  if (auto e = findObject(object)) return e;
+  return before_.restore(*object);
+}
+
+}  // namespace vr

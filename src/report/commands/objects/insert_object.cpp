@@ -1,0 +1,87 @@
+#include "report/commands/objects/insert_object.h"
+
+#include "report/bands/section.h"
+#include "report/commands/objects/followers.h"
+#include "report/commands/placement.h"
+#include "report/commands/sections/guided_resize.h"
+#include "report/definition/report_definition.h"
+#include "report/objects/blob_object.h"
+#include "report/objects/drawing_object.h"
+
+namespace vr {
+namespace {
+
+// Puts a new object into its section. Undo keeps it, and Redo brings back what was kept.
+class EnterSection : public ReportCommand {
+ public:
+  EnterSection(RDReportDocument& report, std::unique_ptr<RDReportObject> object, const Rect& rect)
+      : ReportCommand(report), object_(std::move(object)), rect_(rect) {}
+
+  bool CanUndo() const override { return true; }
+  ErrorCode Do() override {
+    RDSection& section = *object_->GetSection();
+    RDReportObject& object = GetReportDefinition().InsertObject(std::move(object_), section, rect_);
+    location_ = FindObjectSection(object);
+    if (auto* picture = dynamic_cast<RDBlobFieldObject*>(&object))
+      picture->RestorePictureGeometry(rect_.size(), {}, rect_);
+    followGuidelines(object);
+    return 0;
+  }
+  ErrorCode Undo() override {
+    RDReportObject* object = GetObjectById(location_);
+    if (!object) return QMSetError(error::notSupported);
+    return object->IsSubreportObject() ? GetReportDefinition().RemoveObject(*object) : kept_.takeOut(*object);
+  }
+  ErrorCode Redo() override { return kept_.putBack(GetReportDefinition()); }
+
+ private:
+  std::unique_ptr<RDReportObject> object_;  // Null once it has entered.
+  Rect rect_;
+  ObjectLocation location_;
+  KeptObject kept_;
+};
+
+}  // namespace
+
+InsertObjectCommand::InsertObjectCommand(RDReportDocument& report, int32_t nameId, const RDSection& section,
+                                         const Rect& rect)
+    : ReportCommand(report, nameId), section_(GetSectionIndex(&section)), rect_(rect), steps_(document) {}
+
+ErrorCode InsertObjectCommand::Do() {
+  RDSection* section = GetSectionAt(section_);
+  if (!section) return QMSetError(error::notSupported);
+  Rect rect = rect_;
+  std::unique_ptr<RDReportObject> object;
+  if (auto e = guarded([&] { return BuildObject(*section, rect, object); })) return e;
+  if (!object) return QMSetError(error::notSupported);
+  if (rect.size() == Size{})
+    if (const auto natural = object->GetNaturalSize())
+      rect = Rect{0, 0, natural->cx, natural->cy}.moved(rect.topLeft());
+  return place(*section, rect, std::move(object));
+}
+
+ErrorCode InsertObjectCommand::place(RDSection& section, Rect rect, std::unique_ptr<RDReportObject> built) {
+  PlacementRequest request{.arrival = Arrival::Inserted, .rect = rect};
+  auto* drawing = dynamic_cast<RDDrawingObject*>(built.get());
+  if (drawing) {
+    request.endSection = drawing->GetEndSection();
+    request.end = drawing->endPoint;
+  }
+  const Placement placement = planPlacement(*built, section, request);
+  if (drawing) drawing->endPoint = placement.end;
+  if (auto e = growSection(steps_, GetDocument(), section, placement.sectionHeight,
+                           error::insertedObjectNotPlaced))
+    return e;
+
+  location_ = {.section = uint16_t(section_), .place = uint16_t(section.GetObjects().GetSize())};
+  if (auto e = steps_.run(std::make_unique<EnterSection>(GetDocument(), std::move(built), placement.rect)))
+    return QMSetError(error::insertedObjectNotPlaced, e);
+  RDReportObject& object = *GetObjectById(location_);
+  takeStyleFromData(object);
+  if (section.GetSectionOptions()->freeFormPlacement) return 0;
+  const int32_t baseline = object.GetBaselineOrHeight();
+  return steps_.run(createGuidedResizeCommand(GetDocument(), object,
+                                              {placement.rect, placement.outerRect, baseline, baseline}));
+}
+
+}  // namespace vr

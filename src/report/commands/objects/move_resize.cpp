@@ -1,0 +1,97 @@
+#include "report/commands/objects/move_resize.h"
+
+#include "report/bands/section.h"
+#include "report/commands/objects/reset_indents.h"
+#include "report/commands/sections/guided_resize.h"
+#include "report/definition/report_definition.h"
+#include "report/formats/border.h"
+#include "report/needs/grids.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+bool isInGrid(const RDReportObject& object) {
+  return object.IsFieldObjectInCrossTab() || object.IsTextObjectInCrossTab() ||
+         object.IsInGridSectionHeading() || object.IsOlapGridSectionHeadingObject();
+}
+
+}  // namespace
+
+MoveResizeCommand::MoveResizeCommand(RDReportDocument& report, const RDReportObject& object,
+                                     const MoveResizeRequest& request)
+    : ObjectCommand(report, textId::moveResize, object),
+      request_(request),
+      endSection_(GetSectionIndex(request.endSection)),
+      steps_(document) {}
+
+ErrorCode MoveResizeCommand::Do() {
+  RDReportObject* object = nullptr;
+  if (auto e = findObject(object)) return e;
+  if (ResetIndentsCommand::IsNeededFor(*object, request_.rect.size()))
+    if (auto e = steps_.run(std::make_unique<ResetIndentsCommand>(GetDocument(), *object))) return e;
+  return isInGrid(*object) ? resizeInGrid(*object) : resize(*object);
+}
+
+ErrorCode MoveResizeCommand::resize(RDReportObject& object) {
+  RDSection& section = *object.GetSection();
+  const RDSection* endSection = GetSectionAt(endSection_);
+  const Placement placement =
+      planPlacement(object, section, {Arrival::Moved, request_.rect, endSection, request_.end});
+  const bool onlyMoves = object.GetFullRect().height() == request_.oldOuterHeight &&
+                         object.GetPosition().y != placement.rect.top;
+  if (request_.arrange && !onlyMoves && !object.IsDrawingObject()) {
+    auto guided =
+        createGuidedResizeCommand(GetDocument(), object,
+                                  {placement.rect, placement.outerRect, request_.newBaseline,
+                                   request_.oldBaseline, request_.oldOuterHeight, request_.notice.tag});
+    if (guided) return steps_.run(std::move(guided));
+  }
+
+  const uint16_t tag = object.IsDrawingObject() ? 0 : request_.notice.tag;
+  if (auto e =
+          growSection(steps_, GetDocument(), section, placement.sectionHeight, error::sectionNotGrown, tag))
+    return e;
+  std::optional<DrawingEnd> end;
+  if (endSection && object.IsDrawingObject()) {
+    if (auto e = growSection(steps_, GetDocument(), *endSection, placement.endSectionHeight,
+                             error::sectionNotGrown))
+      return e;
+    end = {endSection_, placement.end};
+  }
+  if (auto e = move(object, placement.rect, end)) return e;
+  return request_.arrange && onlyMoves
+             ? steps_.run(std::make_unique<ObjectsStateCommand>(GetDocument(), section))
+             : 0;
+}
+
+// The grid lays itself out anew, and then needs more room.
+ErrorCode MoveResizeCommand::resizeInGrid(RDReportObject& object) {
+  const RDReportObject* grid = object.GetOwningGridObject();
+  if (!grid) return steps_.abandon(QMSetError(error::notSupported));
+  Rect rect = request_.rect;
+  Size growth{rect.width() - object.GetWidth(), rect.height() - object.GetHeight()};
+  int32_t bottom = grid->GetFullRect().bottom + growth.cy;
+  if (const auto* headings = dynamic_cast<const OlapGridContents*>(grid)) {
+    bottom = headings->GetRectForHeading(object, growth).bottom;
+    rect.right = rect.left + object.GetWidth() + growth.cx;
+  }
+  if (auto e = growSection(steps_, GetDocument(), *grid->GetSection(), bottom, error::sectionNotGrown))
+    return e;
+  return move(object, rect);
+}
+
+ErrorCode MoveResizeCommand::move(const RDReportObject& object, const Rect& rect,
+                                  std::optional<DrawingEnd> end) {
+  GuidelineFollowing guidelines{.attach = request_.attach};
+  if (request_.newBaseline) guidelines.baseline = request_.newBaseline;
+  const ObjectTarget target{GetSectionIndex(object.GetSection()), rect, end, guidelines};
+  return steps_.run(std::make_unique<ObjectMove>(GetDocument(), object, target, ObjectMove::Manner::Resized,
+                                                 request_.notice));
+}
+
+MoveOneObjectCommand::MoveOneObjectCommand(RDReportDocument& report, RDReportObject& object,
+                                           const MoveResizeRequest& request)
+    : MoveResizeCommand(report, object, request), object_(object) {}
+
+}  // namespace vr

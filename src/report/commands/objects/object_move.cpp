@@ -1,0 +1,75 @@
+#include "report/commands/objects/object_move.h"
+
+#include "report/bands/section.h"
+#include "report/commands/command_steps.h"
+#include "report/commands/objects/followers.h"
+#include "report/definition/report_definition.h"
+#include "report/objects/drawing_object.h"
+
+namespace vr {
+
+ObjectMove::ObjectMove(RDReportDocument& report, const RDReportObject& object, const ObjectTarget& target,
+                       Manner manner, MoveNotice notice)
+    : ObjectCommand(report, kNoName, object), target_(target), manner_(manner), notice_(notice) {}
+
+ErrorCode ObjectMove::Do() {
+  RDReportObject* object = nullptr;
+  if (auto e = findObject(object)) return e;
+  RDSection* section = GetSectionAt(target_.section);
+  if (!section) return QMSetError(error::notSupported);
+  if (auto e = before_.keep(*object)) return e;
+  if (ErrorCode failure = guarded([&] { return move(*object, *section); }))
+    return recoverFrom(failure, document, [&] { return before_.moveBack(*object, notice_); });
+  if (manner_ == Manner::Placed) takeStyleFromData(*object);
+  location_ = FindObjectSection(*object);
+  return 0;
+}
+
+ErrorCode ObjectMove::Undo() {
+  RDReportObject* object = nullptr;
+  if (auto e = findObject(object)) return e;
+  if (auto e = before_.moveBack(*object, notice_)) return e;
+  if (manner_ == Manner::Placed) takeStyleFromData(*object);
+  location_ = before_.location();
+  return 0;
+}
+
+ErrorCode ObjectMove::move(RDReportObject& object, RDSection& section) {
+  RDReportDefinition& report = GetReportDefinition();
+  if (target_.end && object.IsDrawingObject()) {
+    if (auto e = moveDrawing(static_cast<RDDrawingObject&>(object), section, *target_.end)) return e;
+  } else if (manner_ == Manner::Resized) {
+    if (auto e = report.MoveObjectToSection(object, section, target_.rect, notice_.flags, notice_.tag))
+      return e;
+  }
+  if (manner_ == Manner::Placed)
+    if (auto e = report.PlaceObject(object, section, target_.rect.topLeft(), -1, notice_.flags)) return e;
+  followGuidelines(object, target_.guidelines);
+  return 0;
+}
+
+// The report lets the end follow the start, so the wanted end is set again after the move.
+ErrorCode ObjectMove::moveDrawing(RDDrawingObject& drawing, RDSection& section, const DrawingEnd& end) {
+  RDSection* endSection = GetSectionAt(end.section);
+  if (!endSection) return QMSetError(error::notSupported);
+  const auto setEnd = [&] {
+    drawing.SetEndSection(endSection);
+    drawing.endPoint = end.point;
+  };
+  Rect rect = target_.rect;
+  if (manner_ == Manner::Placed) {
+    const Size before = drawing.GetSize();
+    setEnd();
+    drawing.RecomputeSpan(&section, rect.topLeft());
+    rect = Rect{0, 0, drawing.GetWidth(), drawing.GetHeight()}.moved(rect.topLeft());
+    drawing.SetSize(before);
+  }
+  if (auto e = GetReportDefinition().MoveObjectToSection(drawing, section, rect, notice_.flags, notice_.tag))
+    return e;
+  // A label has no room for what is wider.
+  if (drawing.GetContentRect() != rect) return before_.apply(drawing);
+  setEnd();
+  return 0;
+}
+
+}  // namespace vr

@@ -1,0 +1,67 @@
+#include "report/commands/objects/reset_indents.h"
+
+#include "report/definition/report_definition.h"
+#include "report/objects/field_object.h"
+#include "report/text/text_object.h"
+
+namespace vr {
+namespace {
+
+// The format of a field's text or of a paragraph.
+template <class Format>
+void apply(const Indents& indents, Format& format) {
+  format.firstLineIndent = indents.firstLine;
+  format.leftIndent = indents.left;
+  format.rightIndent = indents.right;
+}
+
+// Answers null if the field's values have no indents.
+const RDStringFieldFormat* indentedText(const RDReportObject& object) {
+  const RDFieldDefinition* field = object.IsFieldObject() ? object.GetFieldDefinition() : nullptr;
+  const FieldType type = field ? field->GetValueType() : FieldType::Unknown;
+  return type == FieldType::String || type == FieldType::PersistentMemo ? &object.GetFieldFormat()->string
+                                                                        : nullptr;
+}
+
+}  // namespace
+
+bool ResetIndentsCommand::IsNeededFor(const RDReportObject& object, Size newSize) {
+  if ((!object.IsFieldObject() && !object.IsTextObject()) || newSize == object.GetSize()) return false;
+  Size least;
+  object.AdjustMinimumSize(least);
+  return newSize.cx < least.cx || newSize.cy < least.cy;
+}
+
+ErrorCode ResetIndentsCommand::get(std::vector<Indents>& indents) const {
+  RDReportObject* object = nullptr;
+  if (auto e = findObject(object)) return e;
+  indents.clear();
+  if (const RDStringFieldFormat* format = indentedText(*object))
+    indents.push_back({(*format)->firstLineIndent, (*format)->leftIndent, (*format)->rightIndent});
+  if (const auto* text = dynamic_cast<const RDTextObject*>(object))
+    for (auto& paragraph : text->GetParagraphs()) {
+      const ParagraphFormat& format = paragraph->GetFormat();
+      indents.push_back({format.firstLineIndent, format.leftIndent, format.rightIndent});
+    }
+  return 0;
+}
+
+ErrorCode ResetIndentsCommand::set(const std::vector<Indents>& indents) {
+  RDReportObject* object = nullptr;
+  if (auto e = findObject(object)) return e;
+  if (indentedText(*object)) {
+    RDFieldFormat format = *object->GetFieldFormat();
+    apply(indents[0], format.string.edit());
+    return static_cast<RDFieldObject*>(object)->SetFieldFormat(format);
+  }
+  auto* text = dynamic_cast<RDTextObject*>(object);
+  if (!text) return 0;
+  for (int32_t i = 0; i < text->GetParagraphs().GetSize(); ++i)
+    apply(indents[std::min<size_t>(i, indents.size() - 1)], text->GetParagraphs()[i]->EditFormat());
+  text->InvalidateLayout();  // An editor begins anew with these paragraphs.
+  ReportObjectNotice notice(*text);
+  GetReportDefinition().Changed(ChangeTextFormat, &notice);
+  return 0;
+}
+
+}  // namespace vr

@@ -1,0 +1,32 @@
+// Replaces the options of a section, or those of its area.
+#pragma once
+#include "report/commands/sections/section_command.h"
+#include "report/commands/snapshot.h"
+
+namespace vr {
+
+class RDSectionOptions;
+
+class SectionOptionsCommand : public SectionCommand {
+ public:
+  enum class Level { Area, Section };
+  SectionOptionsCommand(RDReportDocument&, const RDSection&, const RDSectionOptions&, Level);
+
+  bool CanUndo() const override { return true; }
+  ErrorCode Check() override { return notKept_; }
+  // Where placement is free no longer, the objects first get guidelines.
+  ErrorCode Do() override;
+  ErrorCode Undo() override;
+
+ private:
+  RDSectionOptions& options(RDSection&) const;
+  ErrorCode replace(RDSection&, const Snapshot&);
+
+  Level level_;
+  bool placesFreely_;
+  Snapshot old_, new_;
+  ErrorCode notKept_;
+  CommandSteps snap_;
+};
+
+}  // namespace vr

@@ -1,0 +1,119 @@
+#include "support/edits/edited_report.h"
+
+#include "report/bands/rulers.h"
+#include "report/fields/special_fields.h"
+#include "support/full_report.h"
+
+namespace vr {
+namespace {
+
+// A new group of objects, with summaries of all levels where they can stand.
+void addSummaries(EditedReport& report) {
+  RDFieldDefinition& amount = report.field("Orders.Amount");
+  const uint16_t groups = report.definition().GetNumberOfGroups();
+  for (RDSection* section : report.definition().GetSections()) {
+    if (!section->CanInsertSummaryField() || section->IsHeader()) continue;
+    for (uint16_t level = 0; level <= groups; ++level) {
+      auto object = std::make_unique<RDFieldObject>(section, &report.summary(amount, level), report.font());
+      object->SetRect({level * 1500, 0, level * 1500 + 1400, 220});
+      section->AddObject(std::move(object));
+    }
+  }
+}
+
+void addGuidelines(EditedReport& report) {
+  RDGuideline& left = report.definition().AddGuideline(100);
+  report.definition().AddGuideline(1700);
+  RDGuideline& top = report.details().AddGuideline(0, false);
+  for (auto& object : report.details().GetObjects()) {
+    object->AttachToGuidelines(left);
+    object->AttachToGuidelines(top);
+  }
+}
+
+void placeOnGuidelines(RDSection& section) {
+  section.AttachObjectsToGuidelines({.fill = true, .refit = true});
+  section.GetDesignOptions().edit().freeFormPlacement = false;
+}
+
+}  // namespace
+
+EditedReport::EditedReport(EditedKind kind) {
+  if (kind == EditedKind::New) return;
+  if (kind == EditedKind::Full) {
+    fillReport(*this);
+  } else {
+    addGroup(field("Customers.Country"));
+    addGroup(field("Customers.Id"));
+  }
+  fill();
+  addSummaries(*this);
+  addGuidelines(*this);
+  if (kind == EditedKind::Labels)
+    definition().settings = {.kind = ReportKind::Labels, .layout = {.width = 4000, .horizontalGap = 200}};
+  if (kind == EditedKind::Subreport) addLinkedSubreport();
+  if (kind == EditedKind::Guided)
+    for (RDSection* section : definition().GetSections()) placeOnGuidelines(*section);
+}
+
+std::vector<RDReportObject*> EditedReport::objects() const {
+  std::vector<RDReportObject*> all;
+  for (const RDSection* section : definition().GetSections())
+    for (auto& object : section->GetObjects()) all.push_back(object.get());
+  return all;
+}
+
+RDReportObject* EditedReport::anyObject(Choices& choices) const {
+  const std::vector<RDReportObject*> all = objects();
+  return all.empty() ? nullptr : choices.from(all);
+}
+
+RDSection& EditedReport::anySection(Choices& choices) const {
+  return *choices.from(definition().GetSections());
+}
+
+Point EditedReport::anyPoint(Choices& choices) {
+  if (choices.oneIn(20)) return {choices.between(-40000, 40000), choices.between(-40000, 40000)};
+  // Round ones meet guidelines and each other.
+  return {choices.between(0, 60) * 100, choices.between(0, 30) * 20};
+}
+
+Rect EditedReport::anyRect(Choices& choices) {
+  const Size size =
+      choices.oneIn(10) ? Size{} : Size{choices.between(1, 40) * 50, choices.between(1, 20) * 20};
+  return Rect{0, 0, size.cx, size.cy}.moved(anyPoint(choices));
+}
+
+std::pair<RDSection*, Point> EditedReport::anyEnd(Choices& choices, const RDSection& start,
+                                                  Point from) const {
+  const std::vector<RDSection*>& sections = definition().GetSections();
+  const int32_t first = definition().GetSectionIndex(&start);
+  const int32_t end = choices.oneIn(2) ? first : choices.between(first, int32_t(sections.size()) - 1);
+  const Point point = anyPoint(choices);
+  return {sections[end], end == first ? Point{from.x + point.x, from.y + point.y} : point};
+}
+
+std::string EditedReport::stored() const {
+  definition().PurgeUnusedFields();
+  FieldCollector used;
+  for (const auto& pair : definition().GetAreaPairs()) pair->VisitUsedFields(used, kAllFields, true);
+  const auto place = [&](RDFieldDefinition* field) {
+    const bool keepsPlace =
+        field->IsFormulaField() &&
+        !isAnonymousFormulaKind(static_cast<RDFormulaFieldDefinition*>(field)->GetFormulaKind());
+    return keepsPlace ? used.end() : std::ranges::find(used.fields(), field);
+  };
+
+  // The order is changed only while the report is saved.
+  std::vector<std::pair<std::vector<RDFieldDefinition*>&, std::vector<RDFieldDefinition*>>> orders;
+  for (FieldKind kind : {FieldKind::Database, FieldKind::Summary, FieldKind::GroupName, FieldKind::Formula}) {
+    auto& list = const_cast<std::vector<RDFieldDefinition*>&>(fields().GetFields(kind));
+    orders.emplace_back(list, list);
+    std::ranges::stable_sort(list, {}, place);
+  }
+  const std::string bytes = save();
+  for (auto& [list, before] : orders) list = before;
+  return bytes;
+}
+
+}  // namespace vr
