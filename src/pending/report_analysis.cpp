@@ -1,5 +1,6 @@
 // What a data source makes of the analysis.
 #include "engine/analysis/report_analysis.h"
+
 #include "engine/datasources/data_source.h"
 
 namespace vr {

@@ -16,6 +16,8 @@ class Chart : public RDReportObject, public AnalysisContents {
   void CollectValueGridFields(FieldCollector&) const override {}
   const RDReportObject* GetShownGrid() const override { return grid_; }
   int32_t GetDataKind() const override { return 2; }
+  ErrorCode DiscardValues() override { return 0; }
+  ErrorCode DiscardLayout() override { return 0; }
   void UpdateStyleFromData() override { ++styled; }
   ErrorCode SaveInstances(QMArchive& archive) const override { return archive.WriteLong(instances); }
   ErrorCode LoadInstances(QMArchive& archive) override { return archive.ReadLong(instances); }

@@ -1,0 +1,43 @@
+// What a deletion does to the history.
+#include "report/commands/objects/clear_objects.h"
+#include "report/commands/objects/commands_report.h"
+#include "report/commands/objects/move_resize.h"
+#include "report/text/field_element.h"
+
+namespace vr {
+
+TEST_CASE("subreports and texts with fields empty the history") {
+  const struct {
+    const char* what;
+    bool blocks;
+    Names left;
+  } cases[] = {
+      {"a field", false, {"Clear Objects", "Move/Resize"}},
+      {"a text with a field", false, {"Clear Objects"}},
+      {"a subreport", true, {}},
+  };
+  for (const auto& one : cases) {
+    INFO(std::string(one.what));
+    CommandsReport report;
+    RDFieldObject& field = report.addField(report.field("Orders.Id"));
+    auto made = RDTextObject::CreateWithText(&report.details(), "Total ", report.font());
+    made->GetParagraphs()[0]->AddElement(
+        makeRef<RDFieldElement>(report.field("Orders.Amount"), report.font()));
+    made->RebuildFieldIndex();
+    RDReportObject &text = report.add(std::move(made)), &subreport = report.addLinkedSubreport();
+    RDReportObject* const objects[] = {&field, &text, &subreport};
+    must(report.submit<MoveResizeCommand>(field, MoveResizeRequest{.rect = {0, 0, 50, 50}}));
+
+    // The field is named twice, and goes once.
+    const std::vector<RDReportObject*> cleared{&field, objects[&one - cases], &field};
+    auto command = std::make_unique<ClearObjectsCommand>(report.document(), cleared);
+    CHECK(command->BlocksUndo() == one.blocks);
+    must(report.document().SubmitCommand(std::move(command)));
+    CHECK(report.undoNames() == one.left);
+    CHECK(report.details().GetObjects().GetSize() == (one.what == cases[0].what ? 2 : 1));
+    must(report.document().Undo());
+    CHECK(report.details().GetObjects().GetSize() == (one.blocks ? 1 : 3));
+  }
+}
+
+}  // namespace vr

@@ -1,0 +1,121 @@
+// New objects: how they are made, where they land, and what is told.
+#include "report/commands/objects/commands_report.h"
+#include "report/commands/objects/insert_commands.h"
+#include "report/commands/objects/insert_text.h"
+#include "report/text/memory_editor.h"
+
+namespace vr {
+
+TEST_CASE("inserts tell what they change, and have their names in the menu") {
+  CommandsReport report;
+  RDSection& details = report.details();
+  details.SetHeight(300);
+  report.addField(report.field("Orders.Id"));
+  auto copied = std::make_shared<COleDataSource>();
+  must(details.GetObjects()[0]->CopyToDataSource(*copied, {}));
+  const Rect inside{100, 0, 900, 200}, below{100, 200, 900, 400};
+  const auto make = [&]<class Command>(std::type_identity<Command>, auto&&... arguments) {
+    return std::make_unique<Command>(report.document(), std::forward<decltype(arguments)>(arguments)...);
+  };
+  struct {
+    std::unique_ptr<QMCommand> command;
+    const char* name;
+    bool grows;
+  } cases[] = {
+      {make(std::type_identity<InsertObjectsCommand>(), copied, details, inside), "Insert Object", false},
+      {make(std::type_identity<InsertTextObjectCommand>(), details, below, "Total"), "Insert Text Object",
+       true},
+      {make(std::type_identity<InsertLineCommand>(), details, Rect{0, 50, 900, 50},
+            DrawingEndRequest{details, {900, 50}}),
+       "Insert Line", false},
+      {make(std::type_identity<InsertBoxCommand>(), details, below, DrawingEndRequest{details, {900, 400}}),
+       "Insert Box", true},
+  };
+  for (auto& one : cases) {
+    INFO(std::string(one.name));
+    report.changes.clear();
+    must(report.document().SubmitCommand(std::move(one.command)));
+    CHECK(report.undoNames() == Names{one.name});
+    CHECK(report.changes ==
+          (one.grows ? Codes{ChangeSectionHeight, ChangeObjectInserted} : Codes{ChangeObjectInserted}));
+    report.changes.clear();
+    must(report.document().Undo());
+    CHECK(report.changes ==
+          (one.grows ? Codes{ChangeObjectRemoved, ChangeSectionHeight} : Codes{ChangeObjectRemoved}));
+  }
+}
+
+TEST_CASE("a picture gets the size that it wants, and what is no object is refused") {
+  CommandsReport report;
+  OwnedOleItem item(new RDOleItem(report.document()));
+  REQUIRE(item->CreateStaticFromDib(Design::picture()));
+  must(report.submit<InsertObjectFromDataCommand>(std::move(item), report.details(), Rect{40, 30, 40, 30}));
+  CHECK(report.first<RDOleObject>().GetContentRect() == Rect{40, 30, 640, 330});
+
+  auto text = std::make_shared<COleDataSource>();
+  text->CacheGlobalData(CF_TEXT, "no object");
+  CHECK(report.submit<InsertObjectsCommand>(std::move(text), report.details(), Rect{}) ==
+        error::notSupported);
+  CHECK(report.submit<InsertCrossTabCommand>(nullptr, report.details(), Rect{}) == error::notImplemented);
+  CHECK(report.details().GetObjects().GetSize() == 1);
+  CHECK(report.undoNames().size() == 1);
+}
+
+TEST_CASE("a subreport's border begins where it was asked for and ends within the section") {
+  CommandsReport report;
+  RDReportDefinition& subreport = addSubreport(report.document());
+  must(subreport.FinishLoading());
+  const int32_t width = report.details().GetWidth();
+  const struct {
+    InsertSubreportCommand::Shown shown;
+    int32_t right, outerRight;
+    bool underlined;
+  } cases[] = {
+      {InsertSubreportCommand::Shown::InPlace, width + 500, width, false},
+      {InsertSubreportCommand::Shown::OnDemand, 2000, 2000, true},
+  };
+  for (const auto& one : cases) {
+    CAPTURE(one.right);
+    must(report.submit<InsertTextObjectCommand>(report.details(), Rect{0, 0, 50, 50}));
+    must(report.submit<InsertSubreportCommand>(report.details(), Rect{300, 100, one.right, 400},
+                                               *subreport.GetDocument(), report.font()->GetKey(), one.shown));
+    CHECK(report.undoNames().empty());
+    auto& object = static_cast<RDSubreportObject&>(*report.definition().GetSubreportObjects().back());
+    CHECK(object.GetFullRect().topLeft() == Point{300, 100});
+    CHECK(object.GetFullRect().right == one.outerRight);
+    CHECK(object.GetFont()->GetKey().underline == one.underlined);
+    CHECK(object.GetFont()->GetKey().size == 240);
+  }
+}
+
+TEST_CASE("texts are made for typing, with a text, as a heading, and from an editor") {
+  CommandsReport report;
+  const Rect rect{100, 0, 900, 200};
+  const auto last = [&]() -> RDTextObject& {
+    const auto& objects = report.details().GetObjects();
+    return static_cast<RDTextObject&>(*objects[objects.GetSize() - 1]);
+  };
+  const auto fontOf = [&](NewObjectFontSlot slot) {
+    return GetNewObjectFont(*report.definition().GetFontManager(), slot);
+  };
+  must(report.submit<InsertTextObjectCommand>(report.details(), rect));
+  CHECK(last().GetText().empty());
+  must(report.submit<InsertTextObjectCommand>(report.details(), rect, "Total"));
+  CHECK(last().GetText() == "Total");
+  CHECK(last().GetHorAlignment() == vrLeftAlign);  // This is the default.
+  CHECK(last().GetFontAt(0) == fontOf(NewObjectFontSlot::Field));
+  must(report.submit<InsertTextObjectCommand>(report.details(), rect, "Amount", vrRightAlign));
+  CHECK(last().GetHorAlignment() == vrRightAlign);
+  CHECK(last().GetFontAt(0) == fontOf(NewObjectFontSlot::FieldHeading));
+
+  auto editor = makeRef<textTest::MemoryEditor>();
+  must(editor->Insert("from the editor"));
+  InsertTextObjectFromDataCommand command(report.document(), editor, report.details(), rect);
+  CHECK_FALSE(command.BlocksUndo());
+  must(command.Do());
+  CHECK(last().GetText() == "from the editor");
+  CHECK(last().MayGrow());
+  CHECK(report.undoNames().size() == 3);  // It never enters the history.
+}
+
+}  // namespace vr
