@@ -2,6 +2,7 @@
 #include "engine/analysis/run.h"
 #include "report/definition/formatted_report.h"
 #include "report/fields/database_field.h"
+#include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/special_fields.h"
 #include "report/fields/used_fields.h"
@@ -24,6 +25,14 @@ const std::vector<RDFieldDefinition*>& DSReportAnalysis::fieldsInUse(FieldKind k
   return report_->GetUsedFields()->GetFields(kind);
 }
 
+// Details have every column with a use, also where it is used beside the report's sections.
+std::vector<RDFieldDefinition*> DSReportAnalysis::columnsInUse(FieldKind kind) const {
+  std::vector<RDFieldDefinition*> columns =
+      coversDetails_ ? report_->GetDefinition().GetFieldManager().GetFields(kind) : fieldsInUse(kind);
+  std::erase_if(columns, [](const RDFieldDefinition* column) { return !column->IsUsed(); });
+  return columns;
+}
+
 std::vector<RDSummaryFieldDefinition*> DSReportAnalysis::summariesInUse() const {
   std::vector<RDSummaryFieldDefinition*> summaries;
   for (size_t i = 0; auto* summary = report_->GetUsedFields()->GetAllSummaryFieldAt(i); ++i)
@@ -33,10 +42,10 @@ std::vector<RDSummaryFieldDefinition*> DSReportAnalysis::summariesInUse() const 
 
 // ---- Columns
 
-// One that is not used any more keeps its place, and goes on being read.
+// One that is not used any more keeps its place, and goes on being read. Only among groups there is none for
+// it.
 void DSReportAnalysis::compareColumns(Run& run) const {
   auto compare = [&](RDFieldDefinition* field, const auto& items, auto&& isChanged) {
-    if (!field->IsUsed()) return;
     const bool early = field->IsEvaluatedBeforeReadingRecords();
     const auto* item = FindRefersTo(items, field);
     const auto before = values_.find(field);
@@ -45,18 +54,24 @@ void DSReportAnalysis::compareColumns(Run& run) const {
       return;
     run.changes.Add(early ? Change::BeforeReadingFields : Change::ReadFields);
   };
-  for (RDFieldDefinition* field : fieldsInUse(FieldKind::Database))
+  for (RDFieldDefinition* field : columnsInUse(FieldKind::Database))
     compare(field, databaseFields_, [](auto&) { return false; });
-  for (RDFieldDefinition* field : fieldsInUse(FieldKind::SQLExpression))
+  for (RDFieldDefinition* field : columnsInUse(FieldKind::SQLExpression))
     compare(field, sqlExpressions_, [&](const DSSQLExpressionAssociationItem& item) {
       return item.expressionText !=
              static_cast<const RDSQLExpressionFieldDefinition*>(field)->GetExpressionText();
     });
+  auto isUsed = [](const auto& item) {
+    return item->GetTarget() && item->GetTarget()->IsUsed();
+  };
+  if (!coversDetails_ &&
+      (!std::ranges::all_of(databaseFields_, isUsed) || !std::ranges::all_of(sqlExpressions_, isUsed)))
+    run.changes.Add(Change::ReadFields);
 }
 
 void DSReportAnalysis::compareTables(Run& run) {
   std::vector<std::string> names;
-  for (const RDFieldDefinition* field : fieldsInUse(FieldKind::Database))
+  for (const RDFieldDefinition* field : columnsInUse(FieldKind::Database))
     if (field->IsUsed())
       names.push_back(static_cast<const RDDatabaseFieldDefinition*>(field)->GetTableAlias());
   std::ranges::sort(names);

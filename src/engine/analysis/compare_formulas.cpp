@@ -89,7 +89,16 @@ ErrorCode DSReportAnalysis::compareFormulas(Run& run) {
   return 0;
 }
 
-// The numbers of groups come first. Only printing keeps no values.
+// The numbers of groups stand before the values of formulas.
+void DSReportAnalysis::placeGroupNumbers(size_t groups) {
+  groupNumbers_.clear();
+  for (size_t i = 0; i < groups; ++i) {
+    const size_t offset = (layout_.whileReadingFormulas + 7) / 8 + i * sizeof(uint32_t);
+    groupNumbers_.push_back({uint16_t(offset), uint16_t(i), sizeof(uint32_t), FieldType::Int32u, true});
+  }
+}
+
+// Only printing keeps no values.
 ErrorCode DSReportAnalysis::layOutFormulas(EvaluationLevel level) {
   std::vector<RDFormulaFieldDefinition*> formulas;
   FieldCollector taken;
@@ -98,35 +107,29 @@ ErrorCode DSReportAnalysis::layOutFormulas(EvaluationLevel level) {
         field, [&](const RDFormulaFieldDefinition& formula) { return GetLevelOf(formula) == level; }, taken,
         formulas);
 
-  size_t bits = 0, offset = 0;
-  auto take = [&](size_t length) {
-    return std::pair(uint16_t(std::exchange(offset, offset + length)), uint16_t(bits++));
-  };
-  const bool whileReading = level == EvaluationLevel::WhileReading,
-             keeps = level != EvaluationLevel::WhilePrinting;
-  const size_t numbers = whileReading ? report_->GetGroupsInOriginalOrder().size() : 0;
-  offset = keeps ? (formulas.size() + numbers + 7) / 8 : 0;
-  if (whileReading) {
-    groupNumbers_.clear();
-    for (size_t i = 0; i < numbers; ++i) {
-      const auto [at, bit] = take(sizeof(uint32_t));
-      groupNumbers_.push_back({at, bit, sizeof(uint32_t), FieldType::Int32u, true});
-    }
+  size_t bit = 0;
+  if (level == EvaluationLevel::WhileReading) {
+    bit = report_->GetGroupsInOriginalOrder().size();
+    layout_.whileReadingFormulas = uint16_t(formulas.size() + bit);
+    placeGroupNumbers(bit);
   }
+  size_t offset = (formulas.size() + bit + 7) / 8 + bit * sizeof(uint32_t);
   ItemList<DSFormulaAssociationItem> items;
   for (RDFormulaFieldDefinition* formula : formulas) {
-    const auto [at, bit] = keeps ? take(RoomFor(*formula)) : std::pair<uint16_t, uint16_t>();
+    if (level == EvaluationLevel::WhilePrinting) {
+      items.push_back(std::make_unique<DSFormulaAssociationItem>(formula, 0, 0, level));
+      continue;
+    }
+    items.push_back(
+        std::make_unique<DSFormulaAssociationItem>(formula, uint16_t(offset), uint16_t(bit++), level));
+    offset += RoomFor(*formula);
     if (offset > UINT16_MAX) return QMSetError(error::fieldNotInRecord);
-    items.push_back(std::make_unique<DSFormulaAssociationItem>(formula, at, bit, level));
   }
   formulas_[size_t(level)] = std::move(items);
-  if (level == EvaluationLevel::BeforeReading) {
-    layout_.beforeReadingFormulas = uint16_t(bits);
-    layout_.beforeReadingLength = bits ? uint16_t(offset) : 0;
-  } else if (whileReading) {
-    layout_.whileReadingFormulas = uint16_t(bits);
-    layout_.whileReadingLength = bits ? uint16_t(offset) : 0;
-  }
+  if (level == EvaluationLevel::WhileReading) layout_.whileReadingLength = uint16_t(offset);
+  if (level != EvaluationLevel::BeforeReading) return 0;
+  layout_.beforeReadingFormulas = uint16_t(bit);
+  layout_.beforeReadingLength = uint16_t(offset);
   return 0;
 }
 

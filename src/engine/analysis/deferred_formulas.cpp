@@ -1,5 +1,6 @@
 #include "engine/analysis/deferred_formulas.h"
 
+#include "formula/run/code.h"
 #include "report/bands/areas.h"
 #include "report/definition/formatted_report.h"
 #include "report/definition/report_alert.h"
@@ -7,16 +8,29 @@
 #include "report/fields/formula_field.h"
 #include "report/fields/summary_field.h"
 #include "report/fields/used_fields.h"
+#include "report/objects/report_object.h"
 
 namespace vr {
 namespace {
 
 constexpr FieldWalk kNeeded{.throughSummaries = true};
 
-// Not even its place in the order of evaluation matters.
+// A function may answer something else each time.
+bool callsFunction(const FLCode& code) {
+  for (uint32_t at = 0; at < code.size();) {
+    const FLInstruction instruction = code.Decode(at);
+    if (FLOperandOf(instruction.opcode) == FLOperand::Call) return true;
+    at = instruction.next;
+  }
+  return false;
+}
+
+// Neither when nor how often it is evaluated matters.
 bool canWait(const RDFormulaFieldDefinition& formula) {
   const FLFormulaKind kind = formula.GetFormulaKind();
-  return (kind == FLFormulaKind::Named || kind == FLFormulaKind::AnonymousTyped) && formula.IsEmpty();
+  const FLCode* code = formula.GetCompiled().code.get();
+  return (kind == FLFormulaKind::Named || kind == FLFormulaKind::AnonymousTyped) && formula.IsEmpty() &&
+         !(code && callsFunction(*code));
 }
 
 class NeededFields {

@@ -5,6 +5,7 @@
 #include "engine/analysis/report_analysis.h"
 #include "engine/analysis/server_work.h"
 #include "engine/analysis/value_formulas.h"
+#include "report/bands/areas.h"
 #include "report/definition/formatted_report.h"
 #include "report/document/report_document.h"
 #include "report/fields/database_field.h"
@@ -89,8 +90,7 @@ ErrorCode DSReportAnalysis::layOutRecord() {
 ErrorCode DSReportAnalysis::placeColumns(DBDatabaseDefinition& database) {
   DBFieldPosition position;
   layout_.beforeReadingColumns = layout_.memoColumns = layout_.otherColumns = 0;
-  for (RDFieldDefinition* field : fieldsInUse(FieldKind::Database)) {
-    if (!field->IsUsed()) continue;
+  for (RDFieldDefinition* field : columnsInUse(FieldKind::Database)) {
     auto item = std::make_unique<DSDatabaseFieldAssociationItem>(field);
     const DBFieldHandle handle = static_cast<RDDatabaseFieldDefinition*>(field)->GetFieldHandle();
     if (auto e = place(*item, database.GetReadFieldPosition(handle, position), position)) return e;
@@ -102,8 +102,7 @@ ErrorCode DSReportAnalysis::placeColumns(DBDatabaseDefinition& database) {
       ++layout_.otherColumns;
     databaseFields_.push_back(std::move(item));
   }
-  for (RDFieldDefinition* field : fieldsInUse(FieldKind::SQLExpression)) {
-    if (!field->IsUsed()) continue;
+  for (RDFieldDefinition* field : columnsInUse(FieldKind::SQLExpression)) {
     auto item = std::make_unique<DSSQLExpressionAssociationItem>(field);
     if (auto e = place(*item, database.FindReadField("", field->GetName(), position), position)) return e;
     sqlExpressions_.push_back(std::move(item));

@@ -110,6 +110,7 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   };
   static uint32_t nextRunNumber();
   const std::vector<RDFieldDefinition*>& fieldsInUse(FieldKind) const;
+  std::vector<RDFieldDefinition*> columnsInUse(FieldKind) const;
   std::vector<RDSummaryFieldDefinition*> summariesInUse() const;
 
   // ---- The passes of a run
@@ -127,6 +128,7 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   ErrorCode compareFormulas(Run&);  // compare_formulas.cpp
   void dropFormulas(Run&);
   ErrorCode layOutFormulas(EvaluationLevel);
+  void placeGroupNumbers(size_t groups);
   void listSectionFormulas(Run&);
   void compareGroupSorts(Run&);  // compare_groups.cpp
   void compareGroups(Run&);

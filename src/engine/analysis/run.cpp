@@ -102,6 +102,8 @@ void DSReportAnalysis::findFormulasWithoutRoom() {
   };
   check(EvaluationLevel::BeforeReading, layout_.beforeReadingLength, Change::BeforeReadingFormulas);
   check(EvaluationLevel::WhileReading, layout_.whileReadingLength, Change::WhileReadingFormulas);
+  if (!groupNumbers_.empty() && !groupNumbers_.back().fits(layout_.whileReadingLength))
+    unapplied_.Add(Change::WhileReadingFormulas);
 }
 
 // Call it once all items are loaded. Columns that lie outside their record answer error::fileIntegrityError.
@@ -112,6 +114,8 @@ ErrorCode DSReportAnalysis::finishLoading() {
   };
   if (!std::ranges::all_of(databaseFields_, lies) || !std::ranges::all_of(sqlExpressions_, lies))
     return QMSetError(error::fileIntegrityError);
+  placeGroupNumbers(size_t(std::ranges::count(
+      groups_, vrOriginalOrder, [](auto& group) { return group->GetOptions().GetSortDirection(); })));
   findFormulasWithoutRoom();
   findGroupsWithoutOthers();
   numberValues();

@@ -69,7 +69,6 @@ class DSDataSourceManager : public QMObject {
   ErrorCode AnalyseAll(bool direct, bool force);
   // Tells whether its saved data are complete; `read` completes them. Data that cannot serve clear `usable`.
   ErrorCode ReadRecordsFor(DSReportParameters&, bool& complete, bool& usable, bool read, bool olderFormat);
-  void OnRecordSelectionChanged();
   void InvalidateNodeLists();
   void MarkSavedDataStale() { InvalidateNodeLists(); }
 

@@ -23,11 +23,6 @@ void DSDataSourceManager::InvalidateNodeLists() {
   for (const Ref<DSDataSourceNodeList>& list : lists_) list->Invalidate();
 }
 
-void DSDataSourceManager::OnRecordSelectionChanged() {
-  rangesStale_ = true;
-  for (const Ref<DSDataSourceNodeList>& list : lists_) list->Clear();
-}
-
 // ---- Saved data
 
 ErrorCode DSDataSourceManager::askWhetherStale(bool& stale, bool direct) {
