@@ -21,7 +21,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     QMMemFile file(std::string(data + 1, data + size));
     QMArchive archive(file, CArchive::load, &report.document());
     if (analysed->ReadArchivePart(archive, DSReportAnalysis::ArchivePart((*data - 1) % 8))) return 0;
-    analysed->FinishArchive({}, true);
+    if (analysed->FinishArchive({}, true)) return 0;
   } else if (analysed.load(withChanges(whole, {data + 1, size - 1}))) {
     return 0;
   }

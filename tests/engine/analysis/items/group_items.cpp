@@ -153,6 +153,19 @@ TEST_CASE("A cross-tab has changed with its rows and columns") {
   }
 }
 
+TEST_CASE("A stored chart needs a known kind of values, and its object") {
+  BandsReport report;
+  addCrossTab(report);
+  const std::pair<std::string, ErrorCode> cases[] = {
+      {"01", error::memoryFull}, {"07", error::memoryFull}, {"03", error::unsupportedVersion}};
+  for (auto& [kind, failure] : cases) {
+    DSAnalysisObjectAssociationItem item;
+    // The first object of the first section, with the values of group 1.
+    const std::string bytes = "F0 50 07 01 00 00 00 0C 00 01 00 00 01 00 00 00 00 00 02 " + kind;
+    CHECK(load(report, bytesOfHex(bytes), item) == failure);
+  }
+}
+
 TEST_CASE("A section's item loses what has gone") {
   BandsReport report;
   RDFormulaFieldDefinition &a = report.addFormula("A", "1"), &b = report.addFormula("B", "2");
