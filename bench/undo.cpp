@@ -49,16 +49,16 @@ int main() {
       [&] {
         const size_t before = heap();
         for (int32_t i = 0; i < kEdits; ++i)
-          must(document.SubmitCommand(std::make_unique<MoveResizeCommand>(
+          vr::must(document.SubmitCommand(std::make_unique<MoveResizeCommand>(
               document, objectOf(i), MoveResizeRequest{.rect = edited(objectOf(i), i)})));
         history = heap() - before;
-        for (int32_t i = 0; i < kEdits; ++i) must(document.Undo());
-        for (int32_t i = 0; i < kEdits; ++i) must(document.Redo());
+        for (int32_t i = 0; i < kEdits; ++i) vr::must(document.Undo());
+        for (int32_t i = 0; i < kEdits; ++i) vr::must(document.Redo());
         document.ClearHistory();
       },
       [&] {
         for (int32_t i = 0; i < 3 * kEdits; ++i)
-          must(definition.MoveObject(objectOf(i), edited(objectOf(i), i)));
+          vr::must(definition.MoveObject(objectOf(i), edited(objectOf(i), i)));
       });
   printf("history of a move: %zu bytes\n", history / kEdits);
   must(history / kEdits <= kMostHistoryPerMove);

@@ -418,14 +418,14 @@ void RDSection::AssignObjectNames() {
 // ---- Finding objects
 
 bool RDSection::FindElement(const RDReportObject& element, ObjectLocation& location) const {
-  for (int32_t i = 0; i < objects_.GetSize(); ++i) {
-    ObjectLocation found;
-    if (objects_[i] != &element && !objects_[i]->GetObjectLocation(element, found)) continue;
-    location.place = uint16_t(i);
-    location.cell = found.cell;
-    return true;
-  }
-  return false;
+  ObjectLocation found;
+  int32_t place = IndexOfObject(&element);
+  for (int32_t i = 0; place == kNotFound && i < objects_.GetSize(); ++i)
+    if (objects_[i]->GetObjectLocation(element, found)) place = i;
+  if (place == kNotFound) return false;
+  location.place = uint16_t(place);
+  location.cell = found.cell;
+  return true;
 }
 
 RDReportObject* RDSection::GetElement(const ObjectLocation& location) const {

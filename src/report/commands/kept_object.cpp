@@ -9,9 +9,10 @@
 namespace vr {
 
 ErrorCode KeptObject::keep(RDReportObject& object) {
-  if (!object.CanCopy() || object.IsSubreportObject()) return QMSetError(error::notSupported);
+  const RDReportDefinition* report = object.GetReportDefinition();
+  if (!report || !object.CanCopy() || object.IsSubreportObject()) return QMSetError(error::notSupported);
   KeptObject kept;
-  if (auto e = kept.place_.keep(object)) return e;
+  if (auto e = kept.place_.keep(object, report->GetObjectLocation(object))) return e;
   if (kept.location().cell != ObjectLocation().cell) return QMSetError(error::notSupported);
 
   auto data = std::make_shared<COleDataSource>();

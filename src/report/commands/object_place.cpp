@@ -58,16 +58,15 @@ ErrorCode ShownSummaries::restore(RDReportObject& object) const {
   return 0;
 }
 
-ErrorCode ObjectPlace::keep(const RDReportObject& object) {
-  const RDReportDefinition* report = object.GetReportDefinition();
-  location_ = report ? report->GetObjectLocation(object) : ObjectLocation();
-  if (location_ == ObjectLocation()) return QMSetError(error::notSupported);
+ErrorCode ObjectPlace::keep(const RDReportObject& object, const ObjectLocation& location) {
+  if (location == ObjectLocation()) return QMSetError(error::notSupported);
+  location_ = location;
   if (auto e = summaries_.keep(object)) return e;
   rect_ = object.GetContentRect();
   ties_ = GuidelineTies(object);
   if (const auto* picture = dynamic_cast<const RDGraphicObject*>(&object)) scale_ = picture->GetCropScale();
   if (const auto* drawing = dynamic_cast<const RDDrawingObject*>(&object)) {
-    endSection_ = report->GetSectionIndex(drawing->GetEndSection());
+    endSection_ = object.GetReportDefinition()->GetSectionIndex(drawing->GetEndSection());
     end_ = drawing->endPoint;
   }
   return 0;

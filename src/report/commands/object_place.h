@@ -32,8 +32,8 @@ struct MoveNotice {
 
 class ObjectPlace {
  public:
-  // Answers error::notSupported for an object that stands in no section.
-  ErrorCode keep(const RDReportObject&);
+  // The location is that of the object. Answers error::notSupported if it names nothing.
+  ErrorCode keep(const RDReportObject&, const ObjectLocation&);
   // Moves the object back, also from another section, and sends ChangeObjectMoved. Answers
   // error::notSupported if a section or a guideline is gone.
   ErrorCode moveBack(RDReportObject&, MoveNotice) const;

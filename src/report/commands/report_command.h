@@ -29,6 +29,8 @@ class ReportCommand : public QMCommand {
 class ObjectCommand : public ReportCommand {
  public:
   ObjectCommand(RDReportDocument&, int32_t nameId, const RDReportObject&);
+  ObjectCommand(RDReportDocument& report, int32_t nameId, const ObjectLocation& location)
+      : ReportCommand(report, nameId), location_(location) {}
 
   RDReportObject* GetObject() const { return GetObjectById(location_); }  // Answers null if there is none.
 

@@ -111,7 +111,7 @@ std::string EditedReport::stored() const {
     orders.emplace_back(list, list);
     std::ranges::stable_sort(list, {}, place);
   }
-  const std::string bytes = save();
+  const std::string bytes = save() + std::to_string(document().GetPrintDate());
   for (auto& [list, before] : orders) list = before;
   return bytes;
 }

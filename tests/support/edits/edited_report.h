@@ -40,8 +40,8 @@ class EditedReport : public Design {
   // A section at or below the given one, with a point in it.
   std::pair<RDSection*, Point> anyEnd(Choices&, const RDSection& start, Point) const;
 
-  // The stored report, without unused fields. Fields that come and go with their uses stand in the order in
-  // which the areas and their objects use them.
+  // The stored report and its print date, without unused fields. Fields that come and go with their uses
+  // stand in the order in which the areas and their objects use them.
   std::string stored() const;
 };
 

@@ -28,8 +28,9 @@ ErrorCode MoveResizeGuidedCommand::Do() {
   ObjectTarget target{section_, {}, end_, {}};
   if (auto e = makeRoom(*object, *to, target)) return e;
   if (auto e = runFollowers(steps_, GetDocument(), *object, *to)) return e;
-  if (auto e = steps_.run(std::make_unique<ObjectMove>(
-          GetDocument(), *object, target, ObjectMove::Manner::Placed, MoveNotice{.flags = noticeFlag_})))
+  if (auto e = steps_.run(std::make_unique<ObjectMove>(GetDocument(), FindObjectSection(*object), target,
+                                                       ObjectMove::Manner::Placed,
+                                                       MoveNotice{.flags = noticeFlag_})))
     return e;
   if (arrangeOldSection_)
     if (auto e = steps_.run(std::make_unique<ObjectsStateCommand>(GetDocument(), *from))) return e;

@@ -1,5 +1,6 @@
 #include "report/commands/objects/insert_text.h"
 
+#include "framework/draw/font_manager.h"
 #include "framework/options/designer_options.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"

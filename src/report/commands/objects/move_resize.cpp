@@ -86,8 +86,8 @@ ErrorCode MoveResizeCommand::move(const RDReportObject& object, const Rect& rect
   GuidelineFollowing guidelines{.attach = request_.attach};
   if (request_.newBaseline) guidelines.baseline = request_.newBaseline;
   const ObjectTarget target{GetSectionIndex(object.GetSection()), rect, end, guidelines};
-  return steps_.run(std::make_unique<ObjectMove>(GetDocument(), object, target, ObjectMove::Manner::Resized,
-                                                 request_.notice));
+  return steps_.run(std::make_unique<ObjectMove>(GetDocument(), location_, target,
+                                                 ObjectMove::Manner::Resized, request_.notice));
 }
 
 MoveOneObjectCommand::MoveOneObjectCommand(RDReportDocument& report, RDReportObject& object,

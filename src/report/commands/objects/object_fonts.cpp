@@ -6,6 +6,7 @@
 #include "framework/draw/font_manager.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
+#include "report/fields/field_definition.h"
 #include "report/formats/border.h"
 #include "report/objects/field_object.h"
 #include "report/text/text_object.h"

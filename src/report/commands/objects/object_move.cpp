@@ -8,20 +8,21 @@
 
 namespace vr {
 
-ObjectMove::ObjectMove(RDReportDocument& report, const RDReportObject& object, const ObjectTarget& target,
+ObjectMove::ObjectMove(RDReportDocument& report, const ObjectLocation& object, const ObjectTarget& target,
                        Manner manner, MoveNotice notice)
     : ObjectCommand(report, kNoName, object), target_(target), manner_(manner), notice_(notice) {}
 
 ErrorCode ObjectMove::Do() {
   RDReportObject* object = nullptr;
   if (auto e = findObject(object)) return e;
+  const RDSection* from = object->GetSection();
   RDSection* section = GetSectionAt(target_.section);
   if (!section) return QMSetError(error::notSupported);
-  if (auto e = before_.keep(*object)) return e;
+  if (auto e = before_.keep(*object, location_)) return e;
   if (ErrorCode failure = guarded([&] { return move(*object, *section); }))
     return recoverFrom(failure, document, [&] { return before_.moveBack(*object, notice_); });
   if (manner_ == Manner::Placed) takeStyleFromData(*object);
-  location_ = FindObjectSection(*object);
+  if (section != from) location_ = FindObjectSection(*object);
   return 0;
 }
 

@@ -27,7 +27,7 @@ class ObjectMove : public ObjectCommand {
   // `Placed` is the way of a drag: it goes to the top of another section's objects, and the move is also told
   // as an insertion.
   enum class Manner { Resized, Placed };
-  ObjectMove(RDReportDocument&, const RDReportObject&, const ObjectTarget&, Manner, MoveNotice);
+  ObjectMove(RDReportDocument&, const ObjectLocation&, const ObjectTarget&, Manner, MoveNotice);
 
   bool CanUndo() const override { return true; }
   ErrorCode Do() override;

@@ -1,6 +1,7 @@
 #include "report/commands/objects/reset_indents.h"
 
 #include "report/definition/report_definition.h"
+#include "report/fields/field_definition.h"
 #include "report/objects/field_object.h"
 #include "report/text/text_object.h"
 

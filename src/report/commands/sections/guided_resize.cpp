@@ -66,7 +66,7 @@ ErrorCode GuidedResizeCommand::Do() {
   if (auto e = findObject(object)) return e;
   RDGuideline* guideline = onlyHorizontalGuideline(*object);
   if (!guideline) return QMSetError(error::notSupported);
-  if (auto e = place_.keep(*object)) return e;
+  if (auto e = place_.keep(*object, location_)) return e;
   if (auto e = layout_.keep(*object->GetSection())) return e;
   const ErrorCode failure = guarded([&] { return resize(*object, *guideline); });
   return failure ? recoverFrom(failure, document, [&] { return putBack(*object); }) : 0;
