@@ -34,14 +34,4 @@ ErrorCode createAnalysis(RDFormattedReport&, Ref<DSDataSourceAnalysis>& analysis
 
 const DataSourceFactories kEngineDataSources{createAnalysis, notBuilt, notBuilt, notBuilt, notBuilt};
 
-ErrorCode DSDataSourceParameters::mergeValues(bool, bool, const DSReportParameters*) {
-  return notBuilt();
-}
-ErrorCode DSDataSourceParameters::loadValues(QMTSLVStream&, uint16_t) {
-  return notBuilt();
-}
-ErrorCode DSReportParameters::ReadFromArchive(QMArchive&, Ref<DSReportParameters>&) {
-  return notBuilt();
-}
-
 }  // namespace vr

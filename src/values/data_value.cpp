@@ -103,5 +103,8 @@ ErrorCode DSDataValue::WriteTypedArchive(FieldType type, const void* bytes, QMAr
 ErrorCode DSDataValue::ReadTypedArchive(FieldType type, ValueBytes& bytes, QMArchive& archive) {
   return readTyped(FieldSink(archive), type, bytes);
 }
+ErrorCode DSDataValue::TransferTyped(FieldSink& sink, FieldType type, ValueBytes& bytes) {
+  return sink.IsStoring() ? writeTyped(sink, type, bytes.data()) : readTyped(sink, type, bytes);
+}
 
 }  // namespace vr

@@ -14,6 +14,7 @@
 
 namespace vr {
 
+class FieldSink;
 class RDFieldDefinition;
 
 class DSDataValueBase : public QMObject {
@@ -56,6 +57,7 @@ class DSDataValue : public DSDataValueBase {
   static ErrorCode ReadTyped(FieldType, ValueBytes&, QMTSLVStream&);
   static ErrorCode WriteTypedArchive(FieldType, const void* bytesOrNull, QMArchive&);
   static ErrorCode ReadTypedArchive(FieldType, ValueBytes&, QMArchive&);
+  static ErrorCode TransferTyped(FieldSink&, FieldType, ValueBytes&);  // Writes or reads, as the sink does.
 
  private:
   mutable uint32_t references_ = 1;

@@ -16,6 +16,7 @@
 #pragma once
 #include <functional>
 #include <memory>
+#include <optional>
 #include <span>
 
 #include "database/access/report_options.h"
@@ -193,13 +194,16 @@ class DBDatabaseDefinition final : public QMObjectWithProxy {
   // has now been carried out. It opens no database. Also: CheckXBaseLogOn, ApplyOptions.
   ErrorCode NeedsVerification(bool& needed);
 
-  // ---- Stored procedures
+  // ---- The parameters of stored procedures, or of the document that the report reads through
 
   ErrorCode GetParameters(std::vector<DBParameterInfo>&) const;
-  // The prompt for the parameter of this name takes the settings of the report's field.
+  // The prompt for the stored procedure's parameter of this name takes the settings of the report's field.
   void BindParameter(std::string_view parameter, const RDPromptingVarFieldDefinition&);
-  // Gives the parameters of this name their values, in the report's form; none is null. `changed` says
-  // whether they had others. A value that does not fit changes nothing, and is a failure.
+  // The values that the parameter of this name has now, in the report's form; none is null. Nothing when
+  // there is no such parameter, or when a document's has not been given a value.
+  std::optional<std::vector<PhysDbParamValue>> GetParameterValues(std::string_view parameter) const;
+  // Gives the parameters of this name their values. `changed` says whether they had others. A value that does
+  // not fit changes nothing, and is a failure. A document's parameter takes only a single value.
   ErrorCode SetParameterValues(std::string_view parameter, std::span<const PhysDbParamValue>, bool& changed);
 
   // ---- What the server can do. Without a server table nothing is possible, and that is no failure.
@@ -290,6 +294,7 @@ class DBDatabaseDefinition final : public QMObjectWithProxy {
  private:
   struct Work;
   ErrorCode requireNoRead() const;
+  std::string subreportName() const;  // Empty for a main report.
   ErrorCode resolveKey(uint16_t kind, std::string_view bytes, DBFieldHandle&);
 
   RDReportDocument* owner_ = nullptr;

@@ -6,13 +6,29 @@
 #include "database/access/server/server_services.h"
 #include "database/definition/table_drivers.h"
 #include "database/definition/work.h"
+#include "database/dictionary/document.h"
+#include "database/documents/field_manager.h"
 #include "framework/app/message.h"
 #include "platform/window/message_box.h"
+#include "report/document/report_document.h"
 #include "text_ids.h"
 
 namespace vr {
+namespace {
 
-// ---- Stored procedures
+RDPromptingVarFieldDefinition* findDocumentParameter(const DictDocument& document, std::string_view name) {
+  auto* parameter = document.GetFieldManager().FindParameterField(name);
+  return parameter && parameter->GetName() == name ? parameter : nullptr;
+}
+
+}  // namespace
+
+// ---- Parameters of stored procedures, or of the document that the report reads through. A document that
+// several reports share keeps the values of each subreport apart.
+
+std::string DBDatabaseDefinition::subreportName() const {
+  return owner_ && owner_->IsSubreport() ? owner_->GetReportName() : "";
+}
 
 ErrorCode DBDatabaseDefinition::GetParameters(std::vector<DBParameterInfo>& parameters) const {
   parameters = DBDefGetParameters(*database_);
@@ -24,9 +40,26 @@ void DBDatabaseDefinition::BindParameter(std::string_view parameter,
   UpdateStoredProcParamFields(database_->Connection(), parameter, field);
 }
 
+std::optional<std::vector<PhysDbParamValue>> DBDatabaseDefinition::GetParameterValues(
+    std::string_view parameter) const {
+  if (!database_->HasDocument()) return CheckParamValues(database_->Connection(), parameter);
+  const auto* value = database_->document->GetFieldManager().FindPromptValue(parameter, subreportName());
+  return value ? std::optional(value->BuildDriverValues()) : std::nullopt;
+}
+
 ErrorCode DBDatabaseDefinition::SetParameterValues(std::string_view parameter,
                                                    std::span<const PhysDbParamValue> values, bool& changed) {
-  return ApplyParamFieldValues(database_->Connection(), parameter, values, changed);
+  changed = false;
+  if (!database_->HasDocument())
+    return ApplyParamFieldValues(database_->Connection(), parameter, values, changed);
+  // A document's parameter takes one value, and keeps it until there is another.
+  auto* field = findDocumentParameter(*database_->document, parameter);
+  if (!field || values.size() != 1 || values.front().isRange) return 0;
+  DSPromptingVarValue value(field);
+  value.SetFromDriverValues(values);
+  if (const void* bytes = value.GetDiscreteValue(0))
+    changed = !database_->document->GetFieldManager().SetPromptValue(parameter, bytes, subreportName());
+  return 0;
 }
 
 // ---- The server
@@ -74,6 +107,7 @@ ErrorCode DBDatabaseDefinition::DescribeRead(const ReadRequest& request) {
 ErrorCode DBDatabaseDefinition::PrepareRead() {
   if (IsReading()) return QMSetError(error::databaseAlreadyRead);
   DBResolveDrivers(database_->Connection());  // A driver that is missing matters only if its table is read.
+  if (database_->HasDocument()) database_->document->subreportName = subreportName();
   work_->cancel.Reset();
   database_->queryProgress = work_->callersProgress.value_or(options().asyncQuery ? &work_->cancel : nullptr);
   const ErrorCode result = DBDefPrepareRead(*database_);

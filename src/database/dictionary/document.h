@@ -294,6 +294,9 @@ class DictDocument : public QMObjectWithID, public DBLinkOwner {
   bool offersFormulas =
       true;  // With those names, its formula fields are found by "@" and their formula's name.
   bool openForChoice = false;  // It is being opened so that the user may choose it.
+  // The subreport that reads, or empty. The field manager keeps parameter values under this as a table's
+  // name.
+  std::string subreportName;
 };
 
 // Where a query without tables is run.

@@ -13,6 +13,8 @@ class OutputTarget : public QMObject {
   DSDataSourceBase* GetDataSource() const { return source_.get(); }  // null once that is deleted
   void SetProgressListener(ProgressListener listener) { listener_ = std::move(listener); }
 
+  bool promptForParameters = false;  // The user may be asked for values that are missing.
+
   virtual void Cancel(bool) { cancelled_ = true; }
   virtual bool IsCancelled() const { return cancelled_; }
   virtual uint32_t GetRecordsPrinted() const { return 0; }

@@ -80,6 +80,7 @@ ErrorCode PrintExportJob::print(const PrintJobSettings& settings) {
 
   auto target = std::make_unique<PrinterOutputTarget>(document_, *source, *parameters);
   PrinterOutputTarget& printer = *target;
+  printer.promptForParameters = promptAgain_ && parameterPrompting;
   if (displayProgress) printer.SetProgressListener(progressListener);
   SetOutput(std::move(target));
   return printer.PrintPages(settings);

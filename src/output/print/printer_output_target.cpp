@@ -78,8 +78,8 @@ ErrorCode PrinterOutputTarget::PrintPages(const PrintJobSettings& settings) {
 
 ErrorCode PrinterOutputTarget::prepareData() {
   DSDataSourceBase* source = source_.get();
-  if (auto e =
-          document_.GetDataSourceManager()->PrepareDataSources(source, {.parameters = parameters_.get()}))
+  if (auto e = document_.GetDataSourceManager()->PrepareDataSources(
+          source, {.parameters = parameters_.get(), .prompt = promptForParameters}))
     return e;
   source_.Set(source);
   return 0;

@@ -1,19 +1,15 @@
 // How the field manager's fields follow the database's columns, tables and parameters.
 #include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
 #include "report/fields/database_field.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/parameter_field.h"
-#include "report/needs/reading.h"
+#include "report/sources/data_source_manager.h"
 
 namespace vr {
 namespace {
 
 constexpr std::string_view kLatestVariable = "Latest";
-
-const std::string& nameInDatabase(const RDPromptingVarFieldDefinition& parameter) {
-  const std::string& created = parameter.settings().creationName;
-  return created.empty() ? parameter.GetName() : created;
-}
 
 }  // namespace
 
@@ -81,7 +77,7 @@ void RDFieldManager::refreshDatabaseParameters(std::span<const DBParameterInfo> 
     if (!parameter.IsFromDatabase()) return true;
     const DBParameterInfo* info = nullptr;
     for (const DBParameterInfo& one : reported)
-      if (sameFieldName(one.name, nameInDatabase(parameter)) &&
+      if (sameFieldName(one.name, parameter.GetDatabaseParameterName()) &&
           (!info || one.kind == parameter.settings().parameterType))
         info = &one;
     if (!info) {
@@ -135,7 +131,7 @@ ErrorCode RDFieldManager::TakeDatabaseParameters(std::span<const DBParameterInfo
   for (const DBParameterInfo& info : reported) {
     const RDFieldDefinition* known = nthWhere<RDPromptingVarFieldDefinition>(0, [&](auto& parameter) {
       return parameter.settings().parameterType == info.kind &&
-             sameFieldName(nameInDatabase(parameter), info.name);
+             sameFieldName(parameter.GetDatabaseParameterName(), info.name);
     });
     ranks.try_emplace(known ? known : &addDatabaseParameter(info), ranks.size() + 1);
   }
@@ -145,7 +141,9 @@ ErrorCode RDFieldManager::TakeDatabaseParameters(std::span<const DBParameterInfo
     return static_cast<RDPromptingVarFieldDefinition*>(field)->IsFromDatabase() ? SIZE_MAX : 0;
   });
   SetParameterOrder(std::move(order));
-  return report_->GetDocument() ? refreshDataSourceParameters(*report_->GetDocument()) : 0;
+  RDReportDocument* document = report_->GetDocument();
+  DSDataSourceManager* sources = document ? document->GetDataSourceManager() : nullptr;
+  return sources ? sources->MergeParameters(nullptr) : 0;
 }
 
 ErrorCode RDFieldManager::SyncDatabaseParameters(bool resolveLinks) {
@@ -157,7 +155,7 @@ ErrorCode RDFieldManager::FinishLoadingParameters() {
   if (auto e = SyncDatabaseParameterFields()) return e;
   ForEach<RDPromptingVarFieldDefinition>([&](RDPromptingVarFieldDefinition& parameter) {
     if (report_ && parameter.IsFromDatabase())
-      report_->BindDatabaseParameter(nameInDatabase(parameter), parameter);
+      report_->BindDatabaseParameter(parameter.GetDatabaseParameterName(), parameter);
     return true;
   });
   return 0;

@@ -8,11 +8,6 @@
 namespace vr {
 namespace {
 
-ErrorCode transferTyped(QMArchive& archive, FieldType type, ValueBytes& bytes) {
-  return archive.IsStoring() ? DSDataValue::WriteTypedArchive(type, bytes.data(), archive)
-                             : DSDataValue::ReadTypedArchive(type, bytes, archive);
-}
-
 // A value that has bytes of its own is archived as: length, 0, type, the typed value, a null value.
 ErrorCode transferOwnBytes(QMArchive& archive, const RDFieldDefinition* field, uint32_t& length,
                            ValueBytes& own) {
@@ -25,10 +20,10 @@ ErrorCode transferOwnBytes(QMArchive& archive, const RDFieldDefinition* field, u
   if (auto e = TransferValue(sink, length, As::DWord)) return e;
   if (auto e = TransferValue(sink, reserved, As::DWord)) return e;
   if (auto e = TransferValue(sink, type, As::Word)) return e;
-  if (auto e = transferTyped(archive, type, own)) return e;
+  if (auto e = DSDataValue::TransferTyped(sink, type, own)) return e;
   if (!sink.IsStoring() && field && type != expected)
     own = {};  // its users would take the bytes for the field's
-  return transferTyped(archive, type, second);
+  return DSDataValue::TransferTyped(sink, type, second);
 }
 
 }  // namespace

@@ -120,6 +120,10 @@ void RDPromptingVarFieldDefinition::takeValueType(FieldType type) {
   SetTypeAndLength(type, type == FieldType::String ? kFLAnyTextLength : FixedSizeOf(type));
 }
 
+const std::string& RDPromptingVarFieldDefinition::GetDatabaseParameterName() const {
+  return settings_.creationName.empty() ? GetName() : settings_.creationName;
+}
+
 void RDPromptingVarFieldDefinition::SetValueType(FieldType type) {
   const FieldType before = GetValueType();
   if (type == before) return;

@@ -70,6 +70,7 @@ class RDPromptingVarFieldDefinition : public RDFieldDefinition {
   uint16_t GetSequenceNumber() const { return sequenceNumber_; }  // no other parameter of the report has it
   const ParameterSettings& settings() const { return settings_; }
   bool IsFromDatabase() const { return settings_.parameterType != vrReportParameter; }
+  const std::string& GetDatabaseParameterName() const;
   bool AllowsMultipleValues() const final { return settings_.multipleValues; }
   bool AllowsDiscreteValues() const final { return settings_.discreteValues; }
   bool AllowsRangeValues() const final { return settings_.rangeValues; }
@@ -110,7 +111,7 @@ class RDPromptingVarFieldDefinition : public RDFieldDefinition {
   ErrorCode WriteEmbeddedDescription(QMArchive&) const override;
   ErrorCode SerializeEx(QMArchive&) override;
 
-  int32_t stateWord = 1;  // copied, not stored
+  int32_t stateWord = 1;  // 0: each run takes the value that the database has. Copied, not stored.
 
  private:
   ErrorCode transferRecord(FieldRecordSink&) override;

@@ -28,11 +28,7 @@ ErrorCode linkedField(FieldSink& sink, Stored& stored) {
 
 ErrorCode defaultValues(FieldSink& sink, Stored& stored) {
   return TransferList(sink, stored.defaults, As::Word, [&](ParameterDefault& entry) {
-    if (QMArchive* archive = sink.Archive())
-      return sink.IsStoring() ? DSDataValue::WriteTypedArchive(stored.type, entry.value.data(), *archive)
-                              : DSDataValue::ReadTypedArchive(stored.type, entry.value, *archive);
-    return sink.IsStoring() ? DSDataValue::WriteTyped(stored.type, entry.value.data(), *sink.Records())
-                            : DSDataValue::ReadTyped(stored.type, entry.value, *sink.Records());
+    return DSDataValue::TransferTyped(sink, stored.type, entry.value);
   });
 }
 

@@ -36,6 +36,7 @@ class RDReportObjectFormat;
 class RDSection;
 class RDXmlTag;
 struct GuidelinePositions;
+struct InstanceRun;
 
 // How stored guidelines find an object again. 0xFFFF stands for none.
 struct ObjectLocation {
@@ -152,6 +153,11 @@ class RDReportObject : public RDNamedObjectWithProxy {
   virtual bool CanFormatInSection() const { return true; }
   // Called when it leaves the report for good. Answers false if it must stay.
   virtual bool ReleaseExternalData() { return true; }
+  // Reads what the object shows besides the record of the reader. See report/sources/subreport_source.h.
+  virtual ErrorCode RefreshData(const InstanceRun&, DSRecordReader&, bool& ready) {
+    ready = true;
+    return 0;
+  }
 
   // ---- On pages
   virtual ErrorCode CreateFormattedObject(std::unique_ptr<PFFormattedObject>&, DSRecordReader&);

@@ -12,6 +12,7 @@
 #include "report/objects/object_format.h"
 #include "report/objects/object_records.h"
 #include "report/objects/subreport_links.h"
+#include "report/sources/subreport_source.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -100,6 +101,10 @@ void RDSubreportObject::OnDefaultFormatsChanged() {
     o.OnDefaultFormatsChanged();
     return false;
   });
+}
+
+ErrorCode RDSubreportObject::RefreshData(const InstanceRun& run, DSRecordReader& reader, bool& ready) {
+  return PrepareSubreportSource(*this, run, reader, ready);
 }
 
 bool RDSubreportObject::ReleaseExternalData() {

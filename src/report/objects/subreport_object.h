@@ -40,6 +40,7 @@ class RDSubreportObject : public RDReportObject {
   void InvalidateLayout() override;
   void OnDefaultFormatsChanged() override;
   bool ReleaseExternalData() override;
+  ErrorCode RefreshData(const InstanceRun&, DSRecordReader&, bool& ready) override;
   std::string GetToolTipText() override;
   bool DrawContent(QMDrawContext&, Point offset, std::optional<Color> text) override;
   ErrorCode CreateFormattedObject(std::unique_ptr<PFFormattedObject>&, DSRecordReader&) override;

@@ -166,11 +166,12 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   virtual bool IsComplete() const = 0;  // True when it has all records, with their totals.
   virtual bool IsReadingComplete() const { return IsComplete(); }
   virtual ErrorCode ReadAllRecords(DSReadProgressListener*) = 0;
-  virtual ErrorCode PromptForParameters(std::string_view subreportName) { return 0; }
+  ErrorCode PromptForParameters();  // Gives the database the values of its queries' parameters.
   virtual ErrorCode PrepareRecordSelection() { return 0; }
   virtual ErrorCode CloseQuery() { return 0; }
   virtual void MarkForRefresh() {}  // the next analysis has it read and select again
   virtual void ClearCachedRecordValues() {}
+  virtual void ReleaseCaches() {}  // Gives up memory for what can be read again.
   virtual bool IsCancelled() const { return cancelled_; }
   virtual bool IsStopRequested() const { return stopRequested_; }
   virtual void SetCancelled(bool, CancelScope);

@@ -303,7 +303,8 @@ void DSDataSourceManager::ResetAllSources() {
 ErrorCode DSDataSourceManager::MergeParameters(const DSReportParameters* values) {
   return forEachManager(document_, [&](DSDataSourceManager& manager) {
     return manager.forEachSource([&](DSDataSourceBase& source) {
-      return source.GetParameters().Merge({.useSubreportLinks = true}, values);
+      // Records stay with the values that they were read with. Those of links are a subreport's own.
+      return source.GetParameters().Merge({}, source.HasSavedData() ? nullptr : values);
     });
   });
 }

@@ -62,13 +62,17 @@ class DSDataSourceManager : public QMObject {
   struct Preparation {
     bool discardStaleData = false;
     bool refresh = false;
-    DSReportParameters* parameters = nullptr;  // The parameters of the run; given for a subreport.
+    DSReportParameters* parameters = nullptr;  // The parameters of the run.
+    bool prompt = false;                       // The user is asked for those that have no value.
   };
   // The data source may be another one afterwards; then the caller has no use of it yet.
   ErrorCode PrepareDataSources(DSDataSourceBase*&, const Preparation&);
   ErrorCode AnalyseAll(bool direct, bool force);
   // Tells whether its saved data are complete; `read` completes them. Data that cannot serve clear `usable`.
   ErrorCode ReadRecordsFor(DSReportParameters&, bool& complete, bool& usable, bool read, bool olderFormat);
+  // Reads all records while the status bar tells how far it is. A new data source is analysed first. A cancel
+  // answers error::userCancelled.
+  ErrorCode ReadWithProgress(DSDataSourceBase&, bool isNew);
   void InvalidateNodeLists();
   void MarkSavedDataStale() { InvalidateNodeLists(); }
 
@@ -127,12 +131,11 @@ class DSDataSourceManager : public QMObject {
   ErrorCode resetLevelRanges(Ref<DSDataSourceNodeList>&);
   ErrorCode checkFormulas();
 
-  ErrorCode refreshSubreportParameters(DSReportParameters&);
+  ErrorCode completeParameters(DSReportParameters&, bool prompt);
   ErrorCode verifyDatabaseAgain();
   ErrorCode askWhetherStale(bool& stale, bool direct);
   ErrorCode checkSavedData(bool& stale, bool force, bool direct);
   ErrorCode checkServerGrouping(DSDataSourceBase&, bool direct);
-  ErrorCode readWithProgress(DSDataSourceBase&, bool isNew);
 
   void requireDatabaseCheck();
   ErrorCode readList(QMTSLVStream&);

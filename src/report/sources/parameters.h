@@ -1,11 +1,15 @@
-// What one run of a report is asked for: which group it drills into, and which alerts its records raised.
+// What one run of a report is asked for: the values of its parameter fields, which group it drills into, and
+// which alerts its records raised.
 //
 //   set          59 { serial, report, count, option }   its entries   60
 //   entry        48 { report, count of values, has drill-down, path }   values   [50]   119 { alerts }   51
 //   drill-down   50 { level, first record, count, several values, field, value, field, value, path }
 //   report       1: the stream's | 0, then the number of a subreport
 //   path         count, 0, the entries
+//
+// The archives of older reports hold the same, each object after two words: 1 if it is missing, and its kind.
 #pragma once
+#include <atomic>
 #include <memory>
 #include <vector>
 
@@ -17,10 +21,15 @@
 
 namespace vr {
 
+class DSPromptingVarValue;
 class DSReportParameters;
 class FieldSink;
+class RDFieldManager;
+class RDPromptingVarFieldDefinition;
 class RDReportAlert;
 class RDReportDocument;
+
+inline constexpr uint16_t kParametersEntryEnd = 51;
 
 // The group that a drill-down shows, as the totals of the parent describe it.
 class DSDrillDownParameters : public QMObject {
@@ -46,9 +55,12 @@ class DSDrillDownParameters : public QMObject {
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   ErrorCode LoadTSLV(QMTSLVStream&);
+  // Writes or reads, with fields of that manager. Every failure is error::drillDownParametersFailed.
+  ErrorCode TransferArchive(QMArchive&, RDFieldManager&);
 
  private:
   ErrorCode transfer(FieldSink&);
+  static ErrorCode transferPlace(FieldSink&, DSDrillDownParameters&);
   static ErrorCode transferValues(FieldSink&, DSDrillDownParameters&);
 
   FieldReference conditionField_{this, CountedAs::Hold}, secondField_{this, CountedAs::Hold};
@@ -61,8 +73,8 @@ struct ParameterComparing {
 };
 
 struct ParameterMerging {
-  bool valueRequired = false;
-  bool useSubreportLinks = false;  // Parameters that links fill need no value.
+  bool useSubreportLinks = false;                         // Parameters that links fill get no value.
+  std::vector<DSPromptingVarValue*>* toPrompt = nullptr;  // The values that the user has yet to give.
 };
 
 // The parameters of one report or subreport. A drill-down with an empty path is a subreport's share of
@@ -81,14 +93,23 @@ class DSDataSourceParameters : public QMAssociationItem {
   const GroupPath& GetGroupPath() const { return path_; }
   bool IsDrillDownWithoutPath() const { return drillDown_ && !path_.count; }
 
+  // ---- The values of parameter fields, at most one for each. A field is named by its sequence number.
+  using Values = std::vector<std::unique_ptr<DSPromptingVarValue>>;
+  const Values& GetValues() const { return values_; }
+  DSPromptingVarValue* FindPromptingValue(uint16_t parameter) const;  // null when there is none
+  const void* GetFirstValueOf(uint16_t parameter) const;              // null also for a range
+  void SetValue(std::unique_ptr<DSPromptingVarValue>);  // Takes the place of the one for the same field.
+  void SetDefaultValues();                              // Each gets its field's first default value.
+
   const std::vector<Ref<RDReportAlert>>& GetAlerts() const { return alerts_; }
   RDReportAlert* FindAlert(std::string_view name) const;
   void AddAlert(RDReportAlert&);
   void ReleaseAlerts();
   bool HasAlerts() const { return alertAdded_ || !alerts_.empty(); }
 
-  // Brings the values in step with the report's parameter fields, taking what `earlier` has for them.
-  ErrorCode Merge(ParameterMerging, const DSReportParameters* earlier = nullptr);
+  // Brings the values in step with the report's parameter fields, taking what `earlier` and the database have
+  // for them. What it lists in `toPrompt` stays its own.
+  ErrorCode Merge(const ParameterMerging&, const DSReportParameters* earlier = nullptr);
   bool AreValuesComplete(bool valueRequired, bool useSubreportLinks) const;
 
   bool IsEqual(const QMObject*) const override;
@@ -97,16 +118,22 @@ class DSDataSourceParameters : public QMAssociationItem {
 
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   static ErrorCode CreateFromTSLV(QMTSLVStream&, std::unique_ptr<DSDataSourceParameters>&);
+  ErrorCode SerializeEx(QMArchive&) override;
+  // The archive may hold none; then the pointer is null.
+  static ErrorCode ReadFromArchive(QMArchive&, std::unique_ptr<DSDataSourceParameters>&);
 
  private:
   friend class DSReportParameters;
   ErrorCode loadTSLV(QMTSLVStream&);
   ErrorCode loadAlerts(QMTSLVStream&);
-  bool needsValues(bool useSubreportLinks) const;
-  ErrorCode mergeValues(bool valueRequired, bool useSubreportLinks, const DSReportParameters* earlier);
-  ErrorCode loadValues(QMTSLVStream&, uint16_t count);
+  ErrorCode transferArchive(FieldSink&);
+  ErrorCode transferArchivedValues(FieldSink&);
+  void takeOldDatabaseValues();
+  std::vector<RDPromptingVarFieldDefinition*> fieldsToFill(bool useSubreportLinks) const;
+  void mergeValue(RDPromptingVarFieldDefinition&, const DSDataSourceParameters* earlier);
 
   RDReportDocument* report_;
+  Values values_;
   std::unique_ptr<DSDrillDownParameters> drillDown_;
   GroupPath path_;
   std::vector<Ref<RDReportAlert>> alerts_;
@@ -126,7 +153,9 @@ class DSReportParameters : public QMObjectWithDependencies, public RefCounted {
   uint16_t GetSerial() const { return serial_; }
   uint16_t optionWord = 0;
 
-  ErrorCode Fill(bool prompt);  // Makes one entry for each report of the tree.
+  // Makes one entry for each report of the tree, and asks the user for the values that are missing. A
+  // cancelled prompt answers error::userCancelled; the values then count as given.
+  ErrorCode Fill(bool prompt);
   bool AreValuesComplete(bool valueRequired) const;
   const std::vector<std::unique_ptr<DSDataSourceParameters>>& GetEntries() const { return entries_; }
   DSDataSourceParameters* Find(const RDReportDocument&) const;  // Also called FindForSubreport.
@@ -137,16 +166,20 @@ class DSReportParameters : public QMObjectWithDependencies, public RefCounted {
   bool IsEqual(const QMObject*) const override;
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   static ErrorCode CreateFromTSLV(QMTSLVStream&, Ref<DSReportParameters>&);
-  static ErrorCode ReadFromArchive(QMArchive&, Ref<DSReportParameters>&);
+  ErrorCode SerializeEx(QMArchive&) override;
+  static ErrorCode ReadFromArchive(QMArchive&, Ref<DSReportParameters>&);  // null when the archive holds none
 
  private:
   friend class RDReportDocument;
   ErrorCode loadTSLV(QMTSLVStream&);
+  void takeSerial(uint16_t stored);
+  ErrorCode mergeEntries(std::vector<DSPromptingVarValue*>& toPrompt);
 
   RDReportDocument* report_;
   RDReportDocument* listedIn_ = nullptr;
   std::vector<std::unique_ptr<DSDataSourceParameters>> entries_;
   uint16_t serial_;
+  static inline std::atomic<uint16_t> nextSerial_ = 0;
 };
 
 }  // namespace vr

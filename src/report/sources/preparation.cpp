@@ -71,7 +71,7 @@ ErrorCode DSDataSourceManager::AnalyseAll(bool direct, bool force) {
   return 0;
 }
 
-ErrorCode DSDataSourceManager::readWithProgress(DSDataSourceBase& source, bool isNew) {
+ErrorCode DSDataSourceManager::ReadWithProgress(DSDataSourceBase& source, bool isNew) {
   const DataSourceHold held(&source);
   const auto listener = std::make_shared<StatusProgressListener>(document_.IsSubreport(), true);
   listener->OnBegin();
@@ -100,7 +100,7 @@ ErrorCode DSDataSourceManager::ReadRecordsFor(DSReportParameters& set, bool& com
   if (isNew)
     if (auto e = GetDataSource(*parameters, source)) return e;
   if (!source->IsComplete())
-    if (auto e = readWithProgress(*source, isNew)) return e;
+    if (auto e = ReadWithProgress(*source, isNew)) return e;
   if (!usable && !read) return 0;
   const DataSourceHold held(source);
   return source->BuildObjectInstances(set, usable, read, olderFormat);
@@ -108,9 +108,9 @@ ErrorCode DSDataSourceManager::ReadRecordsFor(DSReportParameters& set, bool& com
 
 // ---- One data source
 
-ErrorCode DSDataSourceManager::refreshSubreportParameters(DSReportParameters& set) {
-  if (set.AreValuesComplete(true) && set.Find(document_)) return 0;
-  if (auto e = unlessCancelled(set.Fill(true))) return e;
+ErrorCode DSDataSourceManager::completeParameters(DSReportParameters& set, bool prompt) {
+  if (set.AreValuesComplete(prompt) && set.Find(document_)) return 0;
+  if (auto e = unlessCancelled(set.Fill(prompt))) return e;
   return MergeParameters(&set);
 }
 
@@ -163,7 +163,7 @@ ErrorCode DSDataSourceManager::PrepareDataSources(DSDataSourceBase*& source, con
   const ErrorCode failure = guarded([&]() -> ErrorCode {
     if (auto e = definition().CheckBeforeRun()) return e;
     if (how.parameters)
-      if (auto e = refreshSubreportParameters(*how.parameters)) return e;
+      if (auto e = completeParameters(*how.parameters, how.prompt)) return e;
     if (!held) return QMSetError(error::notSupported);
     parameters.emplace(held->GetParameters());
     if (how.refresh) InvalidateNodeLists();
@@ -175,8 +175,7 @@ ErrorCode DSDataSourceManager::PrepareDataSources(DSDataSourceBase*& source, con
     bool stale;
     if (auto e = checkSavedData(stale, how.discardStaleData, how.refresh)) return e;
     if (auto e = findAgain()) return e;
-    if (auto e = held->PromptForParameters(document_.IsSubreport() ? document_.GetReportName() : ""))
-      return e;
+    if (auto e = held->PromptForParameters()) return e;
     if (auto e = findAgain()) return e;
     if (auto e = checkServerGrouping(*held, how.refresh)) return e;
     if (auto e = findAgain()) return e;

@@ -1,12 +1,12 @@
 #include "report/sources/prompting_value.h"
 
+#include "database/definition/database_definition.h"
 #include "database/drivers/sql_params.h"
+#include "report/definition/report_definition.h"
 #include "report/hints.h"
 
 namespace vr {
 namespace {
-
-constexpr uint8_t kBothBoundsIncluded = vrRangeIncludeLowerBound | vrRangeIncludeUpperBound;
 
 std::string driverBytesOf(const ValueBytes& value) {
   return value.IsNull() ? std::string() : std::string(static_cast<const char*>(value.data()), value.size());
@@ -130,6 +130,15 @@ void DSPromptingVarValue::SetFromDriverValues(std::span<const PhysDbParamValue> 
     if (!range.start.IsNull() || !range.end.IsNull()) values_.push_back(std::move(range));
   }
   valuesSet_ = !values_.empty();
+}
+
+void DSPromptingVarValue::TakeDatabaseValues() {
+  const RDReportDefinition* report = field_ ? field_->GetReportDefinition() : nullptr;
+  if (!report) return;
+  const auto current = report->GetDatabaseDefinition().GetParameterValues(field_->GetDatabaseParameterName());
+  if (!current) return;
+  SetFromDriverValues(*current);
+  valuesSet_ |= field_->settings().nullAllowed;
 }
 
 void DSPromptingVarValue::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t) {

@@ -1,4 +1,9 @@
 // What has been given for one parameter field: one value, several, or ranges.
+//
+//   record    49 { parameter number, type, ranges, values, range flags, 0, given }
+//   archive   parameter number, type, ranges, values, range flags    ranges are stored without their values
+//
+// The values of ranges are their starts and ends in turn. Older forms end with one value after the type.
 #pragma once
 #include <span>
 #include <vector>
@@ -8,12 +13,14 @@
 
 namespace vr {
 
+class RDFieldManagerInterface;
 struct PhysDbParamValue;
 
 // A raw value points to the bytes of a value of the field's type. The value lets go of its field, and of all
 // that it holds, when the field ends or changes its type or the kinds of values that it takes.
 class DSPromptingVarValue : public QMAssociationItem {
  public:
+  static constexpr uint8_t kBothBoundsIncluded = vrRangeIncludeLowerBound | vrRangeIncludeUpperBound;
   struct Range {
     ValueBytes start, end;  // An open end may be null.
     uint8_t info = 0;       // VRRangeInfo
@@ -40,6 +47,9 @@ class DSPromptingVarValue : public QMAssociationItem {
   // A field without ranges answers error::notSupported.
   ErrorCode AddRange(const void* start, const void* end, uint8_t rangeInfo);
   void RemoveAllValues();
+  // What it holds counts as the answer, be it nothing.
+  void MarkGiven() { valuesSet_ = true; }
+  bool IsGiven() const { return valuesSet_; }
 
   // ---- What it holds. Past the end, and of the other kind, these answer null.
 
@@ -57,12 +67,28 @@ class DSPromptingVarValue : public QMAssociationItem {
 
   std::vector<PhysDbParamValue> BuildDriverValues() const;
   void SetFromDriverValues(std::span<const PhysDbParamValue>);
+  // Takes what the report's database has for its parameter. Does nothing when that knows none.
+  void TakeDatabaseValues();
+
+  // ---- Stored forms, of a value that has a field. What the field no longer takes is dropped when it is
+  // read.
+
+  // A field that the stream's report lacks answers error::unsupportedVersion.
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode LoadTSLV(QMTSLVStream&);
+  // Writes or reads, and looks for the field among the given ones. Every failure is
+  // error::parameterValueNotLoaded.
+  ErrorCode TransferArchive(QMArchive&, const RDFieldManagerInterface&);
 
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
 
  private:
+  struct Stored;
+
   ValueBytes copyOf(const void* raw) const;
   void add(Range);
+  Stored toStored() const;
+  ErrorCode takeStored(const Stored&, const RDFieldManagerInterface*);
 
   FieldReferenceTo<RDPromptingVarFieldDefinition> field_{this, CountedAs::Hold};
   std::vector<Range> values_;  // A discrete value is the range from itself to itself.

@@ -16,10 +16,12 @@ namespace vr {
 
 class DataSourceWatch;
 class DSDataSourceBase;
+class DSDataSourceParameters;
 class DSDrillDownParameters;
 class DSReadProgressListener;
 class DSRecordStore;
 class FontFamilyList;
+class RDPromptingVarLinkObject;
 class RDReportDefinition;
 class RDSection;
 class RecordCopy;
@@ -85,6 +87,9 @@ class DSRecordReader : public QMObject, public RefCounted, public FLSnapshotSour
     std::string name;  // as formulas name the field
     Ref<DSDataValue> value;
   };
+  // Gives a subreport's parameters what the links take from the current record, or from this report's own
+  // parameters. Every failure is error::parameterValuesNotFound.
+  ErrorCode GetLinkValues(const RDPromptingVarLinkObject&, DSDataSourceParameters& subreport);
   // Memos and blobs give no value.
   ErrorCode GetNamedValue(RDFieldDefinition&, RecordSlot, std::optional<NamedValue>&);
   ErrorCode IsSameAsPrevious(RDFieldDefinition&, bool& same);

@@ -1,0 +1,186 @@
+// Brings the parameters of a run in step with the report's parameter fields, and asks for missing values.
+#include <set>
+
+#include "database/access/connection_record.h"
+#include "database/access/database_dialogs.h"
+#include "database/definition/database_definition.h"
+#include "database/drivers/sql_params.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_tree.h"
+#include "report/fields/field_manager.h"
+#include "report/objects/subreport_links.h"
+#include "report/sources/parameters.h"
+#include "report/sources/prompting_value.h"
+
+namespace vr {
+namespace {
+
+using ValueList = std::vector<DSPromptingVarValue*>;
+
+constexpr int32_t kNeverAskedFor = 1;  // ParameterSettings::optionWord
+
+DBDatabaseDefinition& databaseOf(const RDPromptingVarFieldDefinition& parameter) {
+  return parameter.GetReportDefinition()->GetDatabaseDefinition();
+}
+
+// The value that a variable of a cube's server always has; null for other parameters.
+const ValueBytes* fixedValueOf(const RDPromptingVarFieldDefinition& parameter) {
+  return parameter.GetFormulaName().starts_with('&') ? parameter.GetNthDefaultValue(0) : nullptr;
+}
+
+bool isInBooleanGroup(const RDPromptingVarFieldDefinition& parameter) {
+  return parameter.GetValueType() == FieldType::Boolean && parameter.settings().placeInGroup;
+}
+
+// Before a value is known, the database's own counts if a table has just been chosen with it. Later it counts
+// after a verification, which may have asked for another one.
+bool isTakenFromDatabase(const RDPromptingVarFieldDefinition& parameter, bool isNew) {
+  if (!parameter.IsFromDatabase()) return false;
+  const DBChangeKind state = databaseOf(parameter).GetState();
+  return !parameter.stateWord ||
+         (isNew ? state == DBChangeKind::FilledFromDirectory || state == DBChangeKind::TableChosenExtended
+                : state == DBChangeKind::Verified);
+}
+
+// The states in which that has been taken into account once a set is filled.
+bool isSettledByFilling(DBChangeKind state) {
+  using enum DBChangeKind;
+  return state == FilledFromDirectory || state == Verified || state == TableChosen ||
+         state == TableChosenExtended;
+}
+
+ErrorCode askUser(const ValueList& values) {
+  const bool anyIsAskedFor = std::ranges::any_of(
+      values, [](auto* value) { return value->GetField()->settings().optionWord != kNeverAskedFor; });
+  if (!anyIsAskedFor) return 0;
+  const ErrorCode answer = GetDatabaseDialogs().EnterParameterValues(values);
+  if (!answer || QMMakeCurrentError(answer)->HasCode(error::userCancelled))
+    for (DSPromptingVarValue* value : values) value->MarkGiven();
+  return answer;
+}
+
+ErrorCode handToDatabase(const ValueList& values) {
+  for (const DSPromptingVarValue* value : values) {
+    const RDPromptingVarFieldDefinition* parameter = value->GetField();
+    if (!parameter || !parameter->IsFromDatabase()) continue;
+    bool changed;
+    if (auto e = databaseOf(*parameter)
+                     .SetParameterValues(parameter->GetDatabaseParameterName(), value->BuildDriverValues(),
+                                         changed))
+      return e;
+  }
+  return 0;
+}
+
+}  // namespace
+
+// ---- One report's
+
+std::vector<RDPromptingVarFieldDefinition*> DSDataSourceParameters::fieldsToFill(
+    bool useSubreportLinks) const {
+  const RDReportDefinition* definition = report_ ? report_->GetReportDefinition() : nullptr;
+  if (!definition) return {};
+  const RDReportDefinition* parent = useSubreportLinks ? definition->GetParentDefinition() : nullptr;
+  const RDSubreportPromptingVarLinkObject* links = parent ? parent->FindSubreportLinks(*report_) : nullptr;
+  std::vector<RDPromptingVarFieldDefinition*> fields;
+  for (size_t i = 0; auto* field = definition->GetFieldManager().GetParameterField(i, true); ++i)
+    if (!links || !links->FindLink(field->GetSequenceNumber())) fields.push_back(field);
+  return fields;
+}
+
+void DSDataSourceParameters::mergeValue(RDPromptingVarFieldDefinition& field,
+                                        const DSDataSourceParameters* earlier) {
+  DSPromptingVarValue* value = FindPromptingValue(field.GetSequenceNumber());
+  const bool isNew = !value;
+  if (isNew) value = values_.emplace_back(std::make_unique<DSPromptingVarValue>(&field)).get();
+  if (const ValueBytes* fixed = fixedValueOf(field)) return value->SetSingleValue(fixed->data());
+
+  const DSPromptingVarValue* answer =
+      earlier ? earlier->FindPromptingValue(field.GetSequenceNumber()) : nullptr;
+  if (answer && answer->IsGiven()) value->CopyFrom(*answer);
+  if (isTakenFromDatabase(field, isNew)) value->TakeDatabaseValues();
+}
+
+ErrorCode DSDataSourceParameters::Merge(const ParameterMerging& how, const DSReportParameters* earlier) {
+  const ErrorCode failure = guarded([&] {
+    const std::vector<RDPromptingVarFieldDefinition*> fields = fieldsToFill(how.useSubreportLinks);
+    std::erase_if(values_, [&](auto& value) {
+      return !value->IsComplete(false) || !std::ranges::count(fields, value->GetField());
+    });
+    const DSDataSourceParameters* entry = earlier ? earlier->Find(*report_) : nullptr;
+    for (RDPromptingVarFieldDefinition* field : fields) mergeValue(*field, entry);
+    if (!how.toPrompt) return;
+
+    std::set<uint16_t> openGroups;  // A group of booleans is asked for as a whole.
+    for (auto& value : values_)
+      if (!value->IsGiven() && isInBooleanGroup(*value->GetField()))
+        openGroups.insert(value->GetField()->settings().groupNumber);
+    for (RDPromptingVarFieldDefinition* field : fields) {
+      DSPromptingVarValue* value = FindPromptingValue(field->GetSequenceNumber());
+      if (!value->IsGiven() ||
+          (isInBooleanGroup(*field) && openGroups.contains(field->settings().groupNumber)))
+        how.toPrompt->push_back(value);
+    }
+  });
+  return failure ? QMSetError(error::parameterValueNotCreated, failure) : 0;
+}
+
+bool DSDataSourceParameters::AreValuesComplete(bool valueRequired, bool useSubreportLinks) const {
+  const std::vector<RDPromptingVarFieldDefinition*> fields = fieldsToFill(useSubreportLinks);
+  return values_.size() == fields.size() && std::ranges::all_of(fields, [&](auto* field) {
+           const DSPromptingVarValue* value = FindPromptingValue(field->GetSequenceNumber());
+           return value && value->IsComplete(valueRequired);
+         });
+}
+
+void DSDataSourceParameters::SetDefaultValues() {
+  for (auto& value : values_) {
+    const ValueBytes* byDefault = value->GetField() ? value->GetField()->GetNthDefaultValue(0) : nullptr;
+    value->SetSingleValue(byDefault ? byDefault->data() : nullptr);
+  }
+}
+
+// ---- Those of a tree
+
+ErrorCode DSReportParameters::mergeEntries(ValueList& toPrompt) {
+  const ErrorCode failure = guarded([&] {
+    std::vector<RDReportDocument*> reports;
+    forEachReport(*report_, [&](RDReportDocument& report) { reports.push_back(&report); });
+    std::erase_if(entries_, [&](auto& entry) { return std::ranges::count(reports, entry->report_) == 0; });
+    for (RDReportDocument* report : reports)
+      if (!Find(*report)) entries_.push_back(std::make_unique<DSDataSourceParameters>(report));
+  });
+  if (failure) return QMSetError(error::parametersNotCreated, failure);
+  for (auto& entry : entries_)
+    if (auto e = entry->Merge({.useSubreportLinks = !report_->IsSubreport(), .toPrompt = &toPrompt}))
+      return e;
+  return 0;
+}
+
+ErrorCode DSReportParameters::Fill(bool prompt) {
+  if (!report_) return QMSetError(error::parametersNotCreated, error::notSupported);
+  ValueList toPrompt;
+  const ErrorCode failure = mergeEntries(toPrompt);
+  forEachReport(*report_, [](RDReportDocument& report) {
+    RDReportDefinition* definition = report.GetReportDefinition();
+    if (definition && isSettledByFilling(definition->GetDatabaseDefinition().GetState()))
+      definition->GetDatabaseDefinition().SetState(DBChangeKind::None);
+  });
+  if (failure || !prompt || toPrompt.empty()) return failure;
+  if (auto e = askUser(toPrompt)) return e;
+  return handToDatabase(toPrompt);
+}
+
+bool DSReportParameters::AreValuesComplete(bool valueRequired) const {
+  if (!report_) return false;
+  size_t reports = 0;
+  bool complete = true;
+  forEachReport(*report_, [&](RDReportDocument& report) {
+    const DSDataSourceParameters* entry = Find(report);
+    complete = complete && entry && entry->AreValuesComplete(valueRequired, !report_->IsSubreport());
+    ++reports;
+  });
+  return complete && reports == entries_.size();
+}
+
+}  // namespace vr
