@@ -1,6 +1,8 @@
 // A damaged analysis of saved data is refused, or read without harm: then it can run and be stored. The first
 // byte of the input says which form it is: 0 the records, with a list of changes to a whole one (2 bytes
 // where, 1 byte what); else one part of an older report's archive.
+#define DOCTEST_CONFIG_DISABLE  // It is no test program.
+#include "report/bands/cross_tab.h"
 #include "support/analysed_report.h"
 #include "support/damaged_report.h"
 #include "support/full_report.h"
@@ -8,9 +10,13 @@
 using namespace vr;
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
-  static TestReport report;
+  static BandsReport report;
   static const std::string whole = [] {
     fillReport(report);
+    CrossTab& grid = addCrossTab(report);
+    grid.rows.push_back(std::make_unique<RDGroupOptions>(&report.field("Customers.Country")));
+    grid.columns.push_back(std::make_unique<RDGroupOptions>(&report.field("Orders.Date"), 4));
+    report->RegisterGridObject(grid);
     AnalysedReport analysed(report);
     analysed.run();
     return analysed.save();
