@@ -133,6 +133,10 @@ ErrorCode DSCrossTabAssociationItem::LoadTSLV(QMTSLVStream& stream) {
   return readMark(stream, kCrossTabEnd, QMTSLVStream::kEndOfContents);
 }
 
+ErrorCode DSCrossTabAssociationItem::SerializeEx(QMArchive&) {
+  return QMSetError(error::crossTabItemNotLoaded, QMSetError(error::notSupported));
+}
+
 // ---- Charts and maps
 
 ErrorCode DSAnalysisObjectAssociationItem::Create(RDReportObject& object,

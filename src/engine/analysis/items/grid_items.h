@@ -33,7 +33,8 @@ class DSCrossTabAssociationItem : public DSPlacedObjectItem {
   bool IsChanged(RDReportObject& crossTab, const ChangedFormulas&) const;
 
   ErrorCode SaveTSLV(QMTSLVStream&) override;
-  ErrorCode LoadTSLV(QMTSLVStream&);  // into a new item
+  ErrorCode LoadTSLV(QMTSLVStream&);           // into a new item
+  ErrorCode SerializeEx(QMArchive&) override;  // The older form is not known: error::crossTabItemNotLoaded.
 
  private:
   ItemList<DSGroupOptionsSnapshot> rows_, columns_;

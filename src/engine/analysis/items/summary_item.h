@@ -59,7 +59,6 @@ class DSSummaryAssociationItem : public SummaryItem {
   ErrorCode SerializeEx(QMArchive&) override;
 
   uint16_t secondIndex = kNoIndex;  // of one that the server delivers: its place among the record's values
-  uint32_t summaryOffset = 0;       // among the values that are computed for printing. It is not stored.
 
  private:
   bool admits(const RDFieldDefinition& field) const override { return field.IsSummaryField(); }

@@ -141,3 +141,12 @@ TEST_CASE("An analysis is read from the archive of an older report") {
   least.SetFormulaText("{Orders.Quantity}");
   CHECK(textOf(after.run()) == "formulas");
 }
+
+TEST_CASE("An archive with a cross-tab is refused") {
+  TestReport report;
+  AnalysedReport analysed(report);
+  QMMemFile file(bytesOfHex("00 00 01 00 00 00 01 00"));  // no groups, one cross-tab
+  QMArchive archive(file, CArchive::load, &report.document());
+  CHECK(analysed->ReadArchivePart(archive, DSReportAnalysis::ArchivePart::Grids) ==
+        error::crossTabItemNotLoaded);
+}
