@@ -12,6 +12,7 @@
 #include "report/fields/used_fields.h"
 #include "report/sources/data_source_base.h"
 #include "report/sources/data_source_manager.h"
+#include "report/sources/parameter_values.h"
 #include "report/sources/record_reader.h"
 
 namespace vr {
@@ -132,9 +133,7 @@ class WorkDescriber {
     }
     saysAll = source_ && options_.useIndexForSpeed;
     if (!saysAll) return 0;
-    const ParameterContext values = [](const RDPromptingVarFieldDefinition&) {
-      return FLRunValue();
-    };
+    const ParameterContext values = ParameterContextOf(source_->GetParameters());
     for (const RDFormulaFieldDefinition* selection : selectionsOf(report_)) {
       bool analysable = false;
       if (auto e = AnalyseSelectionFormula(selection, values, tree, analysable, false)) return e;

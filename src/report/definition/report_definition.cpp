@@ -365,7 +365,9 @@ void RDReportDefinition::setOption(bool& option, bool value, ChangeCode code, bo
   if (marksModified) MarkModified();
 }
 
+// The database selects and sorts as the report compares.
 void RDReportDefinition::SetCaseInsensitiveCompare(bool on) {
+  if (database_) database_->options().sqlDataCaseSensitive = !on;
   setOption(caseInsensitive_, on, ChangeStringCompare);
 }
 

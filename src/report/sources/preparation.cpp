@@ -32,7 +32,7 @@ ErrorCode DSDataSourceManager::askWhetherStale(bool& stale, bool direct) {
     for (const Ref<DSDataSourceNodeList>& list : Lists(manager.lists_)) {
       bool needsRefresh;
       if (auto e = list->GetAnalysisResult(needsRefresh, direct)) return e;
-      any |= needsRefresh;
+      any |= needsRefresh && std::ranges::any_of(list->GetDataSources(), &DSDataSourceBase::HasSavedData);
     }
     if (!any) return 0;
     stale = true;

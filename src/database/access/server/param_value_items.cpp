@@ -4,6 +4,7 @@
 
 #include "framework/base/date.h"
 #include "model/IParameterValue.h"
+#include "model/enums.h"
 #include "platform/system/time.h"
 
 namespace vr {

@@ -2,6 +2,7 @@
 #pragma once
 #include <functional>
 
+#include "framework/base/error.h"
 #include "database/definition/read_request.h"
 
 namespace vr {
