@@ -1,5 +1,6 @@
 // Damaged totals are refused, or answer all that can be asked of them. The input is 1 byte for the report,
 // then a list of changes to its stored totals: 2 bytes where, 1 byte what.
+#define DOCTEST_CONFIG_DISABLE  // only tests have its body
 #include "engine/totals/totalled.h"
 
 using namespace vr;

@@ -1,5 +1,6 @@
 #include "engine/totals/subtotal_handle.h"
 
+#include "engine/totals/group_key.h"
 #include "engine/totals/group_name.h"
 #include "engine/totals/totaller.h"
 #include "report/fields/formula_field.h"

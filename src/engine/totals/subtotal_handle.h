@@ -84,6 +84,7 @@ class DSSubtotalHandle {
   DSSubtotalHandle(DSTotallerBase& totaller, const DSSubtotalInfo& info, const GroupPath& path)
       : path(path), totaller_(totaller), info_(info) {}
   GroupPath pathOf(uint16_t level, uint32_t position) const;  // of a child or a sibling
+  const DSGroupSubtotalInfo& groupInfo() const;
 
   virtual uint32_t firstSortedIndex() const = 0;
   virtual ErrorCode getKey(GroupKey&) const = 0;  // Only asked of groups; others have none.
@@ -96,7 +97,6 @@ class DSSubtotalHandle {
   const DSSubtotalInfo& info_;
 
  private:
-  const DSGroupSubtotalInfo& groupInfo() const;
   std::optional<double> orderKey(const GroupKey&) const;
 };
 

@@ -51,6 +51,7 @@ ErrorCode DSTotallerBase::ReadRecord(uint32_t readingPosition, DSRecordStore*& b
 }
 
 void DSTotallerBase::ClearRecordBuffer() {
+  othersMarks_.reset();
   if (buffer_) buffer_ = makeRef<DSRecordStore>(&source_);
 }
 
@@ -269,7 +270,7 @@ void DSTotaller::planLevel(uint16_t number) {
 // ---- The first pass
 
 ErrorCode DSTotaller::AddRecord(DSRecordStore& record) {
-  if (finished_) return QMSetError(error::notSupported);
+  if (!takesRecords_) return QMSetError(error::notSupported);
   return guarded([&] { return report_->AddRecord(record); });
 }
 
@@ -278,9 +279,11 @@ void DSTotaller::CountGroup(uint16_t level) {
 }
 
 ErrorCode DSTotaller::FinishTotals(DSReadProgressListener* listener) {
-  if (std::exchange(finished_, true)) return 0;
+  if (finished_) return 0;
+  if (!std::exchange(takesRecords_, false)) return QMSetError(error::notSupported);  // It failed before.
   SetListener(listener);
   const ErrorCode failure = guarded([&] { finishTree(); });
+  finished_ = !failure;
   SetListener(nullptr);
   return failure;
 }

@@ -67,7 +67,8 @@ class DSTotallerBase : public QMObject {
   ErrorCode MarkOthers(uint32_t sortedIndex, DSRecordStore&);
   // Reads into the totaller's own buffer.
   ErrorCode ReadRecord(uint32_t readingPosition, DSRecordStore*& buffer);
-  void ClearRecordBuffer();
+  // Call it also when fields move within the records.
+  virtual void ClearRecordBuffer();
 
   // ---- Groups. Without records nothing is found, and that is no error.
   ErrorCode GetSubtotalForRecord(uint16_t level, uint32_t index, SubtotalHandle&,
@@ -166,7 +167,7 @@ class DSTotaller : public DSTotallerBase {
 
   SuppliedTotals supplied_;
   Ref<DSTotallerArena> arena_ = makeRef<DSTotallerArena>(), secondArena_ = makeRef<DSTotallerArena>();
-  bool sharesSecondArena_ = false, finished_ = false;
+  bool sharesSecondArena_ = false, takesRecords_ = true, finished_ = false;
   std::vector<TotallerLevel> levels_;
   DSReportSubtotaller* report_ = nullptr;
   std::array<uint32_t, GroupPath::kMostLevels + 1> groupCounts_{1};

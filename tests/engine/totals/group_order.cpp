@@ -132,6 +132,8 @@ TEST_CASE("Groups have the order, the totals and the records that SQL gives them
       CHECK(inner == db.query(totals + "GROUP BY place, customer ORDER BY place, customer"));
       CHECK(ids == db.query("SELECT id FROM p ORDER BY place, customer, id"));
       CHECK(report.totaller().GetRecordCount() == ids.size());
+      CHECK(report.totaller().GetGroupCount(1) == outer.size());
+      CHECK(report.totaller().GetSubtotalCount() == 1 + outer.size() + inner.size());
       CHECK(report.shown(report.group(), *sums[0]) ==
             db.query(std::string("SELECT sum(cents) FROM ") + (c.totalHasAll ? "t" : "p"))[0][0]);
       if (!c.names.empty()) CHECK(joined(report.names(report.group()), ",") == c.names);

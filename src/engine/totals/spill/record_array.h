@@ -2,6 +2,7 @@
 #pragma once
 #include <vector>
 
+#include "framework/base/error.h"
 #include "framework/files/file.h"
 
 namespace vr {

@@ -19,6 +19,7 @@ class SpilledLevel : public StoredLevel {
   void Trim();                             // No more subtotals follow.
   void OnLoaded();
   void FreeBuffers();
+  void ForgetFieldPlaces() { keyFields_.reset(); }
 
   // ---- Subtotals by their index
   uint32_t GetCount() const;

@@ -22,9 +22,12 @@ uint32_t DSSpilledSubtotalHandle::GetHierarchyChildCount() const {
 
 // ---- Its name and its summaries
 
+// The formula that names groups may have changed since their names were stored.
 ErrorCode DSSpilledSubtotalHandle::GetGroupName(std::string& name) const {
-  if (auto e = level_.GetName(index_, name); e || !name.empty()) return e;
-  return DSSubtotalHandle::GetGroupName(name);
+  name.clear();
+  if (GetLevel() && !groupInfo().GetNameFormula())
+    if (auto e = level_.GetName(index_, name)) return e;
+  return name.empty() ? DSSubtotalHandle::GetGroupName(name) : ErrorCode();
 }
 
 ErrorCode DSSpilledSubtotalHandle::getKey(GroupKey& key) const {

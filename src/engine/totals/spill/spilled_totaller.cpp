@@ -65,6 +65,12 @@ void DSSpilledTotaller::Flush() {
   for (const auto& level : levels_) level->FreeBuffers();
 }
 
+void DSSpilledTotaller::ClearRecordBuffer() {
+  DSTotallerBase::ClearRecordBuffer();
+  if (partner_) partner_->ClearRecordBuffer();
+  for (const auto& level : levels_) level->ForgetFieldPlaces();
+}
+
 // ---- The totals of others
 
 ErrorCode DSSpilledTotaller::AddSubtotal(const DSSubtotalHandle& subtotal) {
@@ -78,7 +84,7 @@ ErrorCode DSSpilledTotaller::addTree(const DSSubtotalHandle& subtotal) {
     if (auto e = subtotal.GetChild(i, child)) return e;
     if (auto e = addTree(*child)) return e;
   }
-  if (subtotal.GetLevel() == kNamedLevel)
+  if (subtotal.GetLevel() == kNamedLevel && !GetInfo().GetGroupInfo(kNamedLevel).GetNameFormula())
     if (auto e = addName(subtotal)) return e;
   return AddSubtotal(subtotal);
 }
@@ -114,7 +120,7 @@ ErrorCode DSSpilledTotaller::SaveToStream(QMFileBase& file, uint32_t& start, uin
   return failure ? QMSetError(error::totalsNotSaved, QMSetError(error::totalsNotCopiedToStream, failure)) : 0;
 }
 
-// Totals that were collected from records have none yet.
+// Totals that were collected from records have none yet, nor have groups that a formula names.
 ErrorCode DSSpilledTotaller::addMissingNames() {
   if (levels_.size() <= kNamedLevel) return 0;
   SpilledLevel& level = *levels_[kNamedLevel];

@@ -27,6 +27,7 @@ class DSSpilledTotaller : public DSTotallerBase {
   ErrorCode AddRecord(DSRecordStore&) override;
   ErrorCode FinishTotals(DSReadProgressListener* = nullptr) override;
   void Flush() override;
+  void ClearRecordBuffer() override;
   const DSSubtotaller* GetOpenSubtotal(uint16_t level) const;  // Null once they have all ended.
 
   uint32_t GetRecordCount() const override;
