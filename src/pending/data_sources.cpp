@@ -1,4 +1,4 @@
-// The engine's own data sources, their analysis and the values of parameter fields: not built until records
+// The engine's own data sources and their analysis: not built until records
 // are read from databases. A data source that has all its records by itself runs without them.
 #include "report/sources/data_source_base.h"
 

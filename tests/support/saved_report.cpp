@@ -1,5 +1,7 @@
 #include "support/saved_report.h"
 
+#include "report/sources/prompting_value.h"
+
 namespace vr {
 
 void MadeUpSource::makeUp(uint32_t row, DSRecordStore& record) {
@@ -130,13 +132,17 @@ Kept<FiledReport> FiledReport::sample(uint32_t rows) {
   must(definition.GetFieldManager().AddParameterField("Least", FieldType::Number, {.prompt = "From?"},
                                                       parameter));
   must(definition.GetFieldManager().AddFormulaField("Running", {}, formula));
-  formula->SetFormulaText("WhilePrintingRecords; CurrencyVar soFar := soFar + {Orders.Amount}");
+  formula->SetFormulaText(
+      "WhilePrintingRecords; CurrencyVar soFar := soFar + {Orders.Amount}; soFar > {?Least}");
   showField(*definition.GetSection(AreaKind::Detail), *formula);
   for (const char* name : {"Lines", "Notes"}) report->addSubreport(name);
 
-  MadeUpSource& main = read(*report, rows);
-  for (int32_t i = 0; i < 2; ++i) main.AddChild(read(*report->GetSubreport(i), 10 + i));
   report->addParameters();
+  DSDataSourceParameters& values = *report->parameters->Find(*report);
+  const double five = 5 * kNumberScale;
+  values.FindPromptingValue(parameter->GetSequenceNumber())->SetSingleValue(&five);
+  MadeUpSource& main = read(values, rows);
+  for (int32_t i = 0; i < 2; ++i) main.AddChild(read(*report->GetSubreport(i), 10 + i));
   return report;
 }
 
@@ -169,7 +175,11 @@ MadeUpSource& FiledReport::sourceFor(const DSDataSourceParameters& parameters) {
 }
 
 MadeUpSource& FiledReport::read(RDReportDocument& report, uint32_t rows) {
-  MadeUpSource& source = sourceFor(DSDataSourceParameters(&report));
+  return read(DSDataSourceParameters(&report), rows);
+}
+
+MadeUpSource& FiledReport::read(const DSDataSourceParameters& parameters, uint32_t rows) {
+  MadeUpSource& source = sourceFor(parameters);
   source.rows = rows;
   must(source.ReadAllRecords(nullptr));
   return source;

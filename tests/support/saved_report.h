@@ -93,6 +93,7 @@ class FiledReport : public RDReportDocument {
   void addParameters();
   static MadeUpSource& sourceFor(const DSDataSourceParameters& parameters);
   static MadeUpSource& read(RDReportDocument& report, uint32_t rows);
+  static MadeUpSource& read(const DSDataSourceParameters& parameters, uint32_t rows);
 
   // "Orders: 1000 records; Lines: 10 records; Notes:"
   std::string describe();

@@ -55,7 +55,15 @@ void DSPromptingVarValue::add(Range range) {
   if (!field_) return;
   if (!field_->AllowsMultipleValues()) values_.clear();
   valuesSet_ = true;
-  if (!range.start.IsNull() || !range.end.IsNull()) values_.push_back(std::move(range));
+  keep(std::move(range));
+}
+
+// Formulas ask the flags whether there is a bound.
+void DSPromptingVarValue::keep(Range range) {
+  if (range.start.IsNull() && range.end.IsNull()) return;
+  if (range.start.IsNull()) range.info = (range.info & ~vrRangeIncludeLowerBound) | vrRangeNoLowerBound;
+  if (range.end.IsNull()) range.info = (range.info & ~vrRangeIncludeUpperBound) | vrRangeNoUpperBound;
+  values_.push_back(std::move(range));
 }
 
 void DSPromptingVarValue::SetSingleValue(const void* raw) {
@@ -127,7 +135,7 @@ void DSPromptingVarValue::SetFromDriverValues(std::span<const PhysDbParamValue> 
   for (const PhysDbParamValue& given : list) {
     Range range{boundOf(given.value), boundOf(given.end), given.inclusion};
     if (!rangeKind_ || !given.isRange) range = {range.start, range.start, kBothBoundsIncluded};
-    if (!range.start.IsNull() || !range.end.IsNull()) values_.push_back(std::move(range));
+    keep(std::move(range));
   }
   valuesSet_ = !values_.empty();
 }

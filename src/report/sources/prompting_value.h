@@ -87,6 +87,7 @@ class DSPromptingVarValue : public QMAssociationItem {
 
   ValueBytes copyOf(const void* raw) const;
   void add(Range);
+  void keep(Range);
   Stored toStored() const;
   ErrorCode takeStored(const Stored&, const RDFieldManagerInterface*);
 

@@ -89,9 +89,10 @@ ErrorCode DSPromptingVarValue::takeStored(const Stored& stored, const RDFieldMan
   // The field may take another kind of values by now. Then the next merge drops these.
   rangeKind_ = stored.hasRanges;
   for (size_t i = 0; i < values.size(); i += rangeKind_ ? 2 : 1) {
-    Range range = rangeKind_ ? Range{values[i], values[i + 1], stored.rangeFlags[i / 2]}
-                             : Range{values[i], values[i], kBothBoundsIncluded};
-    if (!range.start.IsNull() || !range.end.IsNull()) values_.push_back(std::move(range));
+    if (rangeKind_)
+      keep({values[i], values[i + 1], stored.rangeFlags[i / 2]});
+    else
+      keep({values[i], values[i], kBothBoundsIncluded});
   }
   valuesSet_ = stored.given;
   return 0;

@@ -74,6 +74,7 @@ TEST_CASE("All that the document knows of itself comes back") {
   REQUIRE(copy->GetParameterSets().size() == 1);
   CHECK(copy->GetParameterSets()[0]->GetSerial() == report->parameters->GetSerial());
   CHECK(copy->GetParameterSets()[0]->AreValuesComplete(true));
+  CHECK(copy->sources().FindDataSource(*copy->GetParameterSets()[0]->Find(*copy)) != nullptr);
   const std::vector<DSDataSourceBase*> children = copy->sources().GetDataSourceAt(0)->GetChildren();
   CHECK((children.size() == 2 && children[1]->GetDocument() == copy->GetSubreport(1)));
 

@@ -103,6 +103,23 @@ TEST_CASE("A cancelled prompt counts as an answer") {
   CHECK(report.valueOf(report.least).IsNullValue());
 }
 
+TEST_CASE("A preparation asks only when it may, and its data source gets the answers") {
+  setDataSourceFactories(kMadeUpSources);
+  AskingReport report;
+  report.answer = [&](DSPromptingVarValue& value) {
+    if (value.GetField() == &report.names) value.SetSingleValue("Ann");
+  };
+  report.fill(false);
+  DSDataSourceBase* source = &FiledReport::sourceFor(report.values());
+  for (const bool prompt : {false, true}) {
+    CHECK(report.document().GetDataSourceManager()->PrepareDataSources(
+              source, {.parameters = report.set.get(), .prompt = prompt}) == 0);
+    CHECK(report.asked == (prompt ? "Least Names Since" : ""));
+    CHECK(source->GetParameters().AreValuesComplete(true, false) == prompt);
+  }
+  CHECK(source->GetParameters().IsEqual(&report.values()));
+}
+
 TEST_CASE("Booleans of one group are asked for together") {
   AskingReport report;
   const auto inGroup = [](uint16_t number) {

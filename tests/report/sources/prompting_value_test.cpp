@@ -27,8 +27,10 @@ TEST_CASE("Prompted ranges go to the database and come back") {
   CHECK(*value.GetRange(0) ==
         DSPromptingVarValue::Range{ValueBytes::OfText("m"), ValueBytes::OfText("m"), 3});
 
+  REQUIRE(value.AddRange(nullptr, "b", vrRangeIncludeUpperBound) == 0);
+  CHECK(value.GetRange(2)->info == (vrRangeNoLowerBound | vrRangeIncludeUpperBound));
   const std::vector<PhysDbParamValue> list = value.BuildDriverValues();
-  REQUIRE(list.size() == 2);
+  REQUIRE(list.size() == 3);
   CHECK_FALSE(list[0].isRange);
   CHECK(list[1].isRange);
   DSPromptingVarValue back(&field);
