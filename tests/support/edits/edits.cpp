@@ -116,7 +116,8 @@ class Session {
 
 std::vector<EditRow> allEdits() {
   std::vector<EditRow> rows;
-  for (std::span<const EditRow> table : {placingEdits()}) rows.insert(rows.end(), table.begin(), table.end());
+  for (std::span<const EditRow> table : {placingEdits(), sectionEdits()})
+    rows.insert(rows.end(), table.begin(), table.end());
   return rows;
 }
 

@@ -16,6 +16,7 @@ struct EditRow {
   std::unique_ptr<QMCommand> (*make)(EditedReport&, Choices&);
 };
 std::span<const EditRow> placingEdits();
+std::span<const EditRow> sectionEdits();
 std::vector<EditRow> allEdits();
 
 struct EditStep {

@@ -38,7 +38,6 @@ class SectionLayoutCommand : public SectionCommand {
   SectionLayoutCommand(RDReportDocument& report, const RDSection& section, uint16_t tag = 0)
       : SectionCommand(report, kNoName, section), tag_(tag) {}
   virtual ErrorCode change(RDSection&) = 0;
-  void tellGuidelinesMoved();
 
  private:
   SectionLayout before_;

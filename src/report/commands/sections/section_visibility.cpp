@@ -1,0 +1,29 @@
+#include "report/commands/sections/section_visibility.h"
+
+#include "report/bands/areas.h"
+#include "report/definition/report_definition.h"
+#include "text_ids.h"
+
+namespace vr {
+
+ErrorCode AreaCommand::Do() {
+  RDArea* area = area_.find(GetReportDefinition());
+  if (!area) return QMSetError(error::notSupported);
+  GetReportDefinition().ToggleAreaHideForDrillDown(*area);
+  return 0;
+}
+
+ShowHideSectionCommand::ShowHideSectionCommand(RDReportDocument& report, const RDSection& section)
+    : SectionCommand(report, textId::showHideSection, section) {}
+
+ErrorCode ShowHideSectionCommand::Do() {
+  RDSection* section = nullptr;
+  if (auto e = findSection(section)) return e;
+  // Options that are assigned as a whole say that objects are placed freely.
+  const bool placesFreely = section->GetDesignOptions()->freeFormPlacement;
+  GetReportDefinition().ToggleSectionSuppress(*section);
+  section->GetDesignOptions().edit().freeFormPlacement = placesFreely;
+  return 0;
+}
+
+}  // namespace vr
