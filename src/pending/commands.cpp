@@ -1,4 +1,5 @@
-// Commands on objects that are not built yet.
+// Commands on objects that are not built yet, and the dialogs that commands run.
+#include "report/commands/fields/experts.h"
 #include "report/commands/objects/insert_commands.h"
 #include "text_ids.h"
 
@@ -11,6 +12,16 @@ InsertCrossTabCommand::InsertCrossTabCommand(RDReportDocument& report,
       description_(std::move(description)) {}
 
 ErrorCode InsertCrossTabCommand::BuildObject(RDSection&, Rect&, std::unique_ptr<RDReportObject>&) {
+  return QMSetError(error::notImplemented);
+}
+
+ErrorCode runStyleExpert(CWnd*, int32_t&, bool&) {
+  return QMSetError(error::notImplemented);
+}
+ErrorCode applyReportStyle(RDReportDefinition&, int32_t) {
+  return QMSetError(error::notImplemented);
+}
+ErrorCode runReportExpert(CWnd*, RDReportDocument&, int32_t, IDispatch*) {
   return QMSetError(error::notImplemented);
 }
 

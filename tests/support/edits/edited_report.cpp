@@ -111,7 +111,9 @@ std::string EditedReport::stored() const {
     orders.emplace_back(list, list);
     std::ranges::stable_sort(list, {}, place);
   }
-  const std::string bytes = save() + std::to_string(document().GetPrintDate());
+  // Each change of the report takes back a print date that is not fixed.
+  const std::string date = document().IsPrintDateFixed() ? std::to_string(document().GetPrintDate()) : "";
+  const std::string bytes = save() + date;
   for (auto& [list, before] : orders) list = before;
   return bytes;
 }

@@ -116,7 +116,7 @@ class Session {
 
 std::vector<EditRow> allEdits() {
   std::vector<EditRow> rows;
-  for (std::span<const EditRow> table : {placingEdits(), sectionEdits()})
+  for (std::span<const EditRow> table : {placingEdits(), sectionEdits(), fieldEdits()})
     rows.insert(rows.end(), table.begin(), table.end());
   return rows;
 }

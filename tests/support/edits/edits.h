@@ -17,6 +17,7 @@ struct EditRow {
 };
 std::span<const EditRow> placingEdits();
 std::span<const EditRow> sectionEdits();
+std::span<const EditRow> fieldEdits();
 std::vector<EditRow> allEdits();
 
 struct EditStep {

@@ -1,0 +1,28 @@
+#include "report/commands/fields/experts.h"
+
+#include "framework/app/message.h"
+#include "platform/window/message_box.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "text_ids.h"
+
+namespace vr {
+
+ErrorCode StyleExpertCommand::Do() {
+  RDReportDefinition& report = GetReportDefinition();
+  int32_t style = report.settings.formatStyle;
+  bool accepted = false;
+  if (auto e = runStyleExpert(parent_, style, accepted); e || !accepted) return e;
+  if (auto e = applyReportStyle(report, style)) return e;
+  report.settings.formatStyle = style;
+  return 0;
+}
+
+ErrorCode ReportExpertCommand::Do() {
+  if (QMMessageBoxFmt(parent_, textId::confirmCommand, textId::askReplaceReport,
+                      MB_YESNO | MB_ICONEXCLAMATION) != IDYES)
+    return QMSetError(error::userCancelled);
+  return runReportExpert(parent_, GetDocument(), GetReportDefinition().settings.dataKind, hostData_.get());
+}
+
+}  // namespace vr
