@@ -74,7 +74,8 @@ SectionListItem anyItem(EditedReport& report, Choices& choices) {
   }
   options->edit().newPageBefore = choices.oneIn(2);
   options->edit().suppress = choices.oneIn(2);
-  return {area, section.GetIdentifier().index, std::move(options), !choices.oneIn(4)};
+  options->edit().freeFormPlacement = choices.oneIn(2);
+  return {&area, section.GetIdentifier().index, std::move(options), !choices.oneIn(4)};
 }
 
 Command formatSections(EditedReport& report, Choices& choices) {
@@ -88,7 +89,7 @@ Command formatSections(EditedReport& report, Choices& choices) {
     const bool moves = kind == MoveUp || kind == MoveDown;
     if (moves && sectionCount(area) == 1) continue;
     const int32_t last = sectionCount(area) - 1;
-    wanted.actions.push_back({kind, area, choices.between(kind == MoveUp, last - (kind == MoveDown))});
+    wanted.actions.push_back({kind, &area, choices.between(kind == MoveUp, last - (kind == MoveDown))});
   }
   for (int32_t left = choices.between(0, 2); left > 0; --left)
     wanted.items.push_back(anyItem(report, choices));

@@ -13,7 +13,7 @@ using enum SectionAction::Kind;
 
 bool losesSubreport(const SectionAction& action) {
   return action.kind == Delete &&
-         std::ranges::any_of(action.area.GetSections(), [](auto& s) { return s->CountSubreports() > 0; });
+         std::ranges::any_of(action.area->GetSections(), [](auto& s) { return s->CountSubreports() > 0; });
 }
 
 int32_t placeAfter(const SectionAction& move) {
@@ -22,7 +22,7 @@ int32_t placeAfter(const SectionAction& move) {
 
 // Whether both move the same section the same way.
 bool continues(const SectionAction& move, const SectionAction& next) {
-  return next.kind == move.kind && &next.area == &move.area && next.place == placeAfter(move);
+  return next.kind == move.kind && next.area == move.area && next.place == placeAfter(move);
 }
 
 // Answers null for an action that is unknown.
@@ -30,7 +30,7 @@ std::unique_ptr<QMCommand> makeEdit(RDReportDocument& report, const SectionActio
                                     const RDSection& section, int32_t newPlace) {
   switch (action.kind) {
     case Delete: return std::make_unique<DeleteSectionCommand>(report, section);
-    case InsertBelow: return std::make_unique<InsertSectionCommand>(report, action.area, action.place + 1);
+    case InsertBelow: return std::make_unique<InsertSectionCommand>(report, *action.area, action.place + 1);
     case MergeBelow:
       return std::make_unique<MergeSectionsCommand>(
           report, section, SectionMerging{.arrange = !section.GetSectionOptions()->freeFormPlacement});
@@ -78,7 +78,7 @@ ErrorCode FormatSectionsCommand::format(const SectionFormatting& wanted) {
     const SectionAction& first = actions[i];
     const bool moves = first.kind == MoveUp || first.kind == MoveDown;
     while (moves && i + 1 < actions.size() && continues(actions[i], actions[i + 1])) ++i;
-    const RDSection* section = sectionAt(first.area, first.place);
+    const RDSection* section = sectionAt(*first.area, first.place);
     auto edit = section ? makeEdit(GetDocument(), first, *section, placeAfter(actions[i])) : nullptr;
     if (!edit) return QMSetError(error::notSupported);
     if (auto e = children_.run(std::move(edit))) return e;
@@ -91,7 +91,7 @@ ErrorCode FormatSectionsCommand::format(const SectionFormatting& wanted) {
 
 ErrorCode FormatSectionsCommand::changeOptions(const SectionListItem& item) {
   using enum SectionOptionsCommand::Level;
-  const RDSection* section = sectionAt(item.area, item.place);
+  const RDSection* section = sectionAt(*item.area, item.place);
   if (!section || !item.options) return QMSetError(error::notSupported);
   const auto change = [&](const RDSectionOptions& options, SectionOptionsCommand::Level level) {
     return children_.run(std::make_unique<SectionOptionsCommand>(GetDocument(), *section, options, level));
@@ -99,6 +99,7 @@ ErrorCode FormatSectionsCommand::changeOptions(const SectionListItem& item) {
   if (!item.options->IsCombined()) return change(*item.options, (*item.options)->isSection ? Section : Area);
   RDSectionOptions ofArea, ofSection;
   static_cast<const RDCombinedSectionOptions&>(*item.options).SplitInto(ofArea, ofSection);
+  ofSection.CopyOption(SectionOption::FreeFormPlacement, *item.options);  // It is not split.
   if (auto e = change(ofArea, Area)) return e;
   return change(ofSection, Section);
 }

@@ -11,13 +11,13 @@ class RDSectionOptions;
 struct SectionAction {
   enum class Kind : int32_t { Delete, InsertBelow, MergeBelow, MoveUp, MoveDown };
   Kind kind;
-  const RDArea& area;
+  const RDArea* area;
   int32_t place;  // In the area, as the earlier actions left it.
 };
 
 // The new options of an area, of a section, or of an area together with its only section.
 struct SectionListItem {
-  const RDArea& area;
+  const RDArea* area;
   int32_t place;  // That of the section in its area, when all actions are done.
   std::unique_ptr<const RDSectionOptions> options;
   bool changed = false;

@@ -3,6 +3,7 @@
 #include <ranges>
 
 #include "report/bands/areas.h"
+#include "report/commands/sections/section_options_command.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 
@@ -31,12 +32,8 @@ ErrorCode SharedBreaks::keep(const RDSection& leaving) {
   if (!other) return 0;
   RDReportDefinition& report = *leaving.GetReportDefinition();
   Options kept;
-  if (auto e = kept.area.write(
-          report, [&](QMArchive& archive) { return leaving.GetArea()->GetOptions().WriteArchive(archive); }))
-    return e;
-  if (auto e = kept.section.write(
-          report, [&](QMArchive& archive) { return other->GetDesignOptions().WriteArchive(archive); }))
-    return e;
+  if (auto e = keepOptions(report, leaving.GetArea()->GetOptions(), kept.area)) return e;
+  if (auto e = keepOptions(report, other->GetDesignOptions(), kept.section)) return e;
   options_ = std::move(kept);
   return 0;
 }
@@ -45,12 +42,8 @@ ErrorCode SharedBreaks::restore(RDArea& area) const {
   if (!options_) return 0;
   if (area.GetSections().IsEmpty()) return QMSetError(error::notSupported);
   RDReportDefinition& report = *area.GetReportDefinition();
-  if (auto e = options_->area.read(
-          report, [&](QMArchive& archive) { return area.GetOptions().ReadArchive(archive, report); }))
-    return e;
-  RDSectionOptions& left = area.GetSections()[0]->GetDesignOptions();
-  return options_->section.read(report,
-                                [&](QMArchive& archive) { return left.ReadArchive(archive, report); });
+  if (auto e = restoreOptions(report, options_->area, area.GetOptions())) return e;
+  return restoreOptions(report, options_->section, area.GetSections()[0]->GetDesignOptions());
 }
 
 ErrorCode KeptSection::takeOut(RDSection& section, PageBreaks pageBreaks) {

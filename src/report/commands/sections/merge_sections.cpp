@@ -6,6 +6,7 @@
 #include "report/bands/rulers.h"
 #include "report/commands/placement.h"
 #include "report/commands/sections/drawing_end.h"
+#include "report/commands/sections/section_options_command.h"
 #include "report/definition/report_definition.h"
 #include "report/objects/drawing_object.h"
 #include "text_ids.h"
@@ -35,10 +36,7 @@ ErrorCode MergeSectionsCommand::Do() {
   const int32_t below = upper->GetIdentifier().index + 1;
   if (below >= sections.GetSize()) return QMSetError(error::notSupported);
   if (auto e = upperLayout_.keep(*upper)) return e;
-  if (auto e = upperOptions_.write(GetReportDefinition(), [&](QMArchive& archive) {
-        return upper->GetDesignOptions().WriteArchive(archive);
-      }))
-    return e;
+  if (auto e = keepOptions(GetReportDefinition(), upper->GetDesignOptions(), upperOptions_)) return e;
   places_.clear();
   lower_.reset();
   const ErrorCode failure = guarded([&] { return merge(*upper, *sections[below]); });
@@ -50,13 +48,8 @@ ErrorCode MergeSectionsCommand::merge(RDSection& upper, RDSection& lower) {
   const int32_t height = upper.GetHeight();
   if (how_.takeLowerOptions) {
     Snapshot options;
-    if (auto e = options.write(
-            report, [&](QMArchive& archive) { return lower.GetDesignOptions().WriteArchive(archive); }))
-      return e;
-    if (auto e = options.read(report, [&](QMArchive& archive) {
-          return upper.GetDesignOptions().ReadArchive(archive, report);
-        }))
-      return e;
+    if (auto e = keepOptions(report, lower.GetDesignOptions(), options)) return e;
+    if (auto e = restoreOptions(report, options, upper.GetDesignOptions())) return e;
   }
   upper.SetHeight(height + lower.GetHeight());
   copyGuidelines(lower, upper, height);
@@ -110,9 +103,7 @@ ErrorCode MergeSectionsCommand::Undo() {
     if (!object) return QMSetError(error::notSupported);
     if (auto e = place.moveBack(*object, {.flags = 1})) return e;
   }
-  if (auto e = upperOptions_.read(
-          report, [&](QMArchive& archive) { return upper->GetDesignOptions().ReadArchive(archive, report); }))
-    return e;
+  if (auto e = restoreOptions(report, upperOptions_, upper->GetDesignOptions())) return e;
   return upperLayout_.restore(*upper, 0);
 }
 

@@ -6,13 +6,14 @@
 #include "text_ids.h"
 
 namespace vr {
-namespace {
 
-ErrorCode keepOptions(const RDReportDefinition& report, const RDSectionOptions& options, Snapshot& kept) {
+ErrorCode keepOptions(RDReportDefinition& report, const RDSectionOptions& options, Snapshot& kept) {
   return kept.write(report, [&](QMArchive& archive) { return options.WriteArchive(archive); });
 }
 
-}  // namespace
+ErrorCode restoreOptions(RDReportDefinition& report, const Snapshot& kept, RDSectionOptions& options) {
+  return kept.read(report, [&](QMArchive& archive) { return options.ReadArchive(archive, report); });
+}
 
 SectionOptionsCommand::SectionOptionsCommand(RDReportDocument& report, const RDSection& section,
                                              const RDSectionOptions& options, Level level)
@@ -49,8 +50,7 @@ ErrorCode SectionOptionsCommand::replace(RDSection& section, const Snapshot& kep
   RDReportDefinition& report = GetReportDefinition();
   RDSectionOptions& target = options(section);
   const bool suppressed = target->suppress, hidden = target->hideForDrillDown;
-  if (auto e = kept.read(report, [&](QMArchive& archive) { return target.ReadArchive(archive, report); }))
-    return e;
+  if (auto e = restoreOptions(report, kept, target)) return e;
 
   const auto tellVisibility = [&](RDSection& changed) {
     SectionIndexNotice notice(changed, 1);

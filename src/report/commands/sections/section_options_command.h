@@ -7,6 +7,11 @@ namespace vr {
 
 class RDSectionOptions;
 
+// What a snapshot keeps of a section's or an area's options, beyond what RDSectionOptions::Assign copies:
+// whether objects are placed freely.
+ErrorCode keepOptions(RDReportDefinition&, const RDSectionOptions&, Snapshot&);
+ErrorCode restoreOptions(RDReportDefinition&, const Snapshot&, RDSectionOptions&);
+
 class SectionOptionsCommand : public SectionCommand {
  public:
   enum class Level { Area, Section };
