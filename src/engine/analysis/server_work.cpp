@@ -41,7 +41,8 @@ class WorkDescriber {
   ErrorCode describe() {
     work_ = {};
     wantFields();
-    const bool ordersAll = options_.useIndexForSpeed && wantOrder();
+    const bool ordersAll =
+        options_.useIndexForSpeed && !report_.GetDefinition().settings.alwaysSortLocally && wantOrder();
     if (!ordersAll) request_.sorts.clear();
     bool saysAll = true;
     if (auto e = wantSelection(saysAll)) return e;

@@ -46,6 +46,12 @@ TEST_CASE("A server sorts when it knows the order of all groups and records") {
          r.database().options().useIndexForSpeed = false;
        },
        false},
+      {"by the report itself, as the user wishes",
+       [](R r) {
+         r.sortBy("T.S");
+         r.definition().settings.alwaysSortLocally = true;
+       },
+       false},
       {"with nulls that become values",
        [](R r) {
          r.sortBy("T.S");
