@@ -106,3 +106,21 @@ TEST_CASE("Groups that are there can be selected anew by their own columns") {
     CHECK(HasFieldsOfSelections(report.analyse()));
   }
 }
+
+TEST_CASE("Where the server does not select, the records of a drill-down are told by their values") {
+  ServedReport report;
+  const FieldReference text(nullptr, &report.field("T.S"));
+  SelectionRangeSet isB(text.get(), RangeKind::Equal);
+  isB.values = {MakeFieldValue(*text, ValueBytes::OfText("b"), true)};
+  ServerSelectionRangeTree tree;
+  tree.AddRange({isB, SelectionRangeSet(text.get(), RangeKind::IsNull)});
+
+  const Ref<TestReader> reader = report.reader();
+  for (const auto& [value, belongs] :
+       {std::pair(ValueBytes::OfText("b"), true), {ValueBytes::OfText("a"), false}, {ValueBytes(), true}}) {
+    reader->values[text.get()] = value;
+    bool isIn = !belongs;
+    must(IsInGroup({.group = tree.GetRoot()}, *reader, isIn));
+    CHECK(isIn == belongs);
+  }
+}
