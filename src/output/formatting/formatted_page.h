@@ -71,6 +71,12 @@ class PFFormattedPage : public QMObject, public RefCounted {
   ErrorCode DrawClipped(QMDrawContext&, const Rect& clip, Point origin) const;
   void MakePreviewPicture();  // for the document's summary, or none if the document wants none
 
+  // ---- As a stream (page_content.cpp)
+  void RegisterResources(PFPageContentStream&) const;
+  // Writes all that a viewer needs to show the page without the report. Within another page, which is that of
+  // the report around a subreport, it writes only what stands on it, under its index.
+  ErrorCode Save(PFPageContentStream&, uint16_t index = 0);
+
   // ---- Finding things (page_search.cpp)
   PFFormattedObject* HitTest(Point) const;  // Answers the topmost object. Lines and boxes are never hit.
   ErrorCode GetObjectAt(Point, RDReportObject*&) const;

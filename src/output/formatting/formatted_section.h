@@ -11,6 +11,7 @@
 namespace vr {
 
 class DSDataSourceBase;
+class PFPageContentStream;
 
 // One bit for each level: 0 the report, 1 to n the groups, n + 1 the details, n + 2 the page.
 using LevelSet = uint64_t;
@@ -79,6 +80,10 @@ class PFFormattedSection : public QMObject, public RefCounted, public Pooled<PFF
   // Answers false unless the section is a group's or the report's.
   bool GetGroupText(GroupPath&, std::string& name) const;
   bool MatchesGroupItem(const GroupPath&) const;  // True if it belongs to that group, or stands within it.
+
+  // ---- Into the content of a page (page_content.cpp). A transient section has no part in it.
+  void RegisterResources(PFPageContentStream&) const;
+  ErrorCode Save(PFPageContentStream&) const;
 
   Point position;  // in the printable area; before it is placed, x is its indent
   Size size;

@@ -9,6 +9,7 @@
 
 namespace vr {
 
+class PFPageContentStream;
 class RDBoxObject;
 class RDDrawingObject;
 class RDLineObject;
@@ -23,6 +24,8 @@ class PFFormattedDrawingObject : public QMObject {
   virtual void SetBottomEdgeDrawn(bool) {}
   bool IsTopEdgeDrawn() const { return !edges_.openTop; }
   bool IsBottomEdgeDrawn() const { return !edges_.openBottom; }
+  void RegisterResources(PFPageContentStream&) const;
+  ErrorCode Save(PFPageContentStream&) const;  // Writes nothing if it is not shown.
 
  protected:
   PFFormattedDrawingObject(RDDrawingObject&, const Rect&);

@@ -35,7 +35,7 @@ std::string textOfLine(const RDParagraph& paragraph, uint32_t line) {
 
 }  // namespace
 
-void PFFormattedFieldObject::RegisterResources(PageContentWriter& stream) const {
+void PFFormattedFieldObject::RegisterResources(PageContentWriter& stream) {
   PFFormattedObject::RegisterResources(stream);
   stream.AddFont(fontColour_.get());
   stream.AddFieldFormat(fieldFormat_.get());

@@ -43,7 +43,7 @@ class PFFormattedFieldObject : public PFFormattedLinesObject, public Pooled<PFFo
 
   ErrorCode LoadValue() override;
   void UnloadValue() override;
-  void RegisterResources(PageContentWriter&) const override;
+  void RegisterResources(PageContentWriter&) override;
 
  protected:
   ErrorCode describeRecord(FormulaContext&, std::vector<FLNamedValue>& cell) const override;

@@ -163,7 +163,8 @@ ErrorCode PFFormattedObject::GetDrillDownInfo(const DSReportParameters&, Point, 
 
 // ---- Into the content of a page
 
-void PFFormattedObject::RegisterResources(PageContentWriter& stream) const {
+void PFFormattedObject::RegisterResources(PageContentWriter& stream) {
+  stream.AddReportObject(reportObject_);
   stream.AddObjectFormat(format_.get());
   stream.AddBorder(border_.get());
 }

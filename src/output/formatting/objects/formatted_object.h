@@ -165,7 +165,7 @@ class PFFormattedObject : public QMObject {
   virtual bool WritesAsPlaceholder() const { return CanUsePlaceholder(); }
   virtual ErrorCode LoadValue() { return 0; }
   virtual void UnloadValue() {}
-  virtual void RegisterResources(PageContentWriter&) const;
+  virtual void RegisterResources(PageContentWriter&);
   virtual ErrorCode Save(PageContentWriter&, Point offset) = 0;
   ErrorCode SavePlaceholder(PageContentWriter&) const;
 

@@ -107,7 +107,7 @@ void PFFormattedTextObject::FitToContent(QMDrawContext&) {
 
 // ---- Pages
 
-void PFFormattedTextObject::RegisterResources(PageContentWriter& stream) const {
+void PFFormattedTextObject::RegisterResources(PageContentWriter& stream) {
   PFFormattedObject::RegisterResources(stream);
   registerFontsOf(textObject().GetParagraphs(), stream);
   if (paragraphs_) registerFontsOf(*paragraphs_, stream);

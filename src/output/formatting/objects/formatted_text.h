@@ -17,7 +17,7 @@ class PFFormattedTextObject : public PFFormattedLinesObject, public Pooled<PFFor
   bool IsVisible() const override { return !suppressed_ && PFFormattedObject::IsVisible(); }
   ErrorCode Format(bool& dropped, const FormatRequest&) override;
   void FitToContent(QMDrawContext& measuring) override;
-  void RegisterResources(PageContentWriter&) const override;
+  void RegisterResources(PageContentWriter&) override;
 
  protected:
   RDTextObject& textObject() const;

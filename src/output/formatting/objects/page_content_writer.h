@@ -7,9 +7,22 @@
 
 namespace vr {
 
+class PFFormattedObject;
+class PFFormattedPage;
+class RDReportDefinition;
 struct RDAdornmentTypeInstance;
 struct RDFieldFormatInstance;
 struct RDReportObjectFormatInstance;
+
+// An object that shows another report in its place. That report's page follows the one on which it stands.
+class SubreportOnPage {
+ public:
+  virtual RDReportDefinition& GetSubreportOnPage() const = 0;
+  virtual PFFormattedPage* GetPageOfSubreport() const = 0;  // null if nothing of it is shown
+
+ protected:
+  ~SubreportOnPage() = default;
+};
 
 class PageContentWriter : public QMTSLVStream, public PageFontTable {
  public:
@@ -22,11 +35,16 @@ class PageContentWriter : public QMTSLVStream, public PageFontTable {
   virtual void AddFieldFormat(const RDFieldFormatInstance*) = 0;
   virtual void AddObjectFormat(const RDReportObjectFormatInstance*) = 0;
   virtual void AddBorder(const RDAdornmentTypeInstance*) = 0;
+  virtual void AddReportObject(RDReportObject&) = 0;
+  virtual void AddPicture(PFFormattedObject&) = 0;        // Its content is drawn, and written as a bitmap.
+  virtual void AddSubreportObject(SubreportOnPage&) = 0;  // and what its page needs; not for one on demand
 
   virtual int16_t GetFieldFormatIndex(const RDFieldFormatInstance*) = 0;
   virtual int16_t GetObjectFormatIndex(const RDReportObjectFormatInstance*) = 0;
   virtual int16_t GetBorderIndex(const RDAdornmentTypeInstance*) = 0;
   virtual int16_t GetReportObjectIndex(const RDReportObject&) = 0;
+  virtual int16_t GetPictureIndex(const PFFormattedObject&) = 0;
+  virtual int16_t GetSubreportObjectIndex(const SubreportOnPage&) = 0;
 
   virtual ErrorCode WriteValue(FieldType, const void* bytes) = 0;
 };

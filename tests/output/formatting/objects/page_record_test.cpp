@@ -14,6 +14,11 @@ struct TestWriter : PageContentWriter {
   void AddFieldFormat(const RDFieldFormatInstance*) override {}
   void AddObjectFormat(const RDReportObjectFormatInstance*) override {}
   void AddBorder(const RDAdornmentTypeInstance*) override {}
+  void AddReportObject(RDReportObject&) override {}
+  void AddPicture(PFFormattedObject&) override {}
+  void AddSubreportObject(SubreportOnPage&) override {}
+  int16_t GetPictureIndex(const PFFormattedObject&) override { return 6; }
+  int16_t GetSubreportObjectIndex(const SubreportOnPage&) override { return 7; }
   int16_t GetObjectFormatIndex(const RDReportObjectFormatInstance*) override { return 1; }
   int16_t GetBorderIndex(const RDAdornmentTypeInstance*) override { return 2; }
   int16_t GetReportObjectIndex(const RDReportObject&) override { return 3; }
