@@ -1,5 +1,6 @@
 // Commands on objects that are not built yet, and the dialogs that commands run.
 #include "report/commands/fields/experts.h"
+#include "report/commands/formats/cross_tab_layout.h"
 #include "report/commands/objects/insert_commands.h"
 #include "text_ids.h"
 
@@ -12,6 +13,14 @@ InsertCrossTabCommand::InsertCrossTabCommand(RDReportDocument& report,
       description_(std::move(description)) {}
 
 ErrorCode InsertCrossTabCommand::BuildObject(RDSection&, Rect&, std::unique_ptr<RDReportObject>&) {
+  return QMSetError(error::notImplemented);
+}
+
+CrossTabLayoutCommand::CrossTabLayoutCommand(RDReportDocument& report, const RDReportObject& crossTab,
+                                             std::shared_ptr<const CrossTabDescription> description)
+    : ObjectCommand(report, textId::formatCrossTab, crossTab), description_(std::move(description)) {}
+
+ErrorCode CrossTabLayoutCommand::Do() {
   return QMSetError(error::notImplemented);
 }
 

@@ -116,7 +116,7 @@ class Session {
 
 std::vector<EditRow> allEdits() {
   std::vector<EditRow> rows;
-  for (std::span<const EditRow> table : {placingEdits(), sectionEdits(), fieldEdits()})
+  for (std::span<const EditRow> table : {placingEdits(), sectionEdits(), fieldEdits(), formatEdits()})
     rows.insert(rows.end(), table.begin(), table.end());
   return rows;
 }

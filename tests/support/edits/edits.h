@@ -18,6 +18,7 @@ struct EditRow {
 std::span<const EditRow> placingEdits();
 std::span<const EditRow> sectionEdits();
 std::span<const EditRow> fieldEdits();
+std::span<const EditRow> formatEdits();
 std::vector<EditRow> allEdits();
 
 struct EditStep {

@@ -1,0 +1,165 @@
+#include "report/commands/formats/font_commands.h"
+
+#include "framework/draw/font_manager.h"
+#include "report/commands/objects/object_fonts.h"
+#include "report/definition/report_definition.h"
+#include "report/needs/grids.h"
+#include "report/objects/field_object.h"
+#include "report/text/line_runs.h"
+#include "report/text/text_object.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+struct FontLook {
+  FontKey font;
+  Color colour{};
+};
+
+FontLook lookOf(const RDFontColour& look) {
+  return {look.GetFont() ? look.GetFont()->GetKey() : FontKey{}, look.GetColour()};
+}
+
+template <class Visit>
+void forEachElement(const RDTextObject& text, Visit visit) {
+  for (auto& paragraph : text.GetParagraphs())
+    for (auto& element : paragraph->GetElements()) visit(*element);
+}
+
+// The looks of a text's elements in their order; other objects have one.
+class SetFontLooks : public ValueCommand<std::vector<FontLook>, ObjectCommand> {
+ public:
+  SetFontLooks(RDReportDocument& report, const ObjectLocation& location, std::vector<FontLook> looks)
+      : ValueCommand(std::move(looks), report, kNoName, location) {}
+
+  static std::vector<FontLook> read(const RDReportObject& object) {
+    const auto* text = dynamic_cast<const RDTextObject*>(&object);
+    if (!text) return {lookOf(*object.GetFontColour())};
+    std::vector<FontLook> looks;
+    forEachElement(*text,
+                   [&](const RDParagraphElement& one) { looks.push_back(lookOf(one.GetFontColour())); });
+    return looks;
+  }
+
+ private:
+  ErrorCode get(std::vector<FontLook>& looks) const override {
+    RDReportObject* object = nullptr;
+    if (auto e = findObject(object)) return e;
+    looks = read(*object);
+    return 0;
+  }
+
+  ErrorCode set(const std::vector<FontLook>& looks) override {
+    RDReportObject* object = nullptr;
+    if (auto e = findObject(object)) return e;
+    std::vector<LogicalFont*> fonts;
+    for (const FontLook& look : looks) {
+      fonts.push_back(GetReportDefinition().GetFontManager()->GetFont(look.font));
+      if (!fonts.back()) return QMSetError(error::memoryFull);
+    }
+    if (auto* text = dynamic_cast<RDTextObject*>(object))
+      setInText(*text, looks, fonts);
+    else if (auto e = setInObject(*object, looks[0], fonts[0]))
+      return e;
+    object->RefreshTextProxy();
+    return 0;
+  }
+
+  ErrorCode setInObject(RDReportObject& object, const FontLook& look, LogicalFont* font) {
+    RDFontColour changed = *object.GetFontColour();
+    changed.SetFont(font);
+    changed.SetColour(look.colour);
+    return GetReportDefinition().SetObjectProperty(object, changed);
+  }
+
+  void setInText(RDTextObject& text, const std::vector<FontLook>& looks,
+                 const std::vector<LogicalFont*>& fonts) {
+    size_t next = 0;
+    forEachElement(text, [&](RDParagraphElement& element) {
+      if (next == looks.size()) return;
+      element.SetFont(fonts[next]);
+      element.SetColour(looks[next++].colour);
+    });
+    text.InvalidateLayout();  // An editor begins anew with these paragraphs.
+    ReportObjectNotice notice(text);
+    GetReportDefinition().Changed(ChangeObjectFont, &notice);
+  }
+};
+
+// A row of a grid gets higher with the font, and lower if nothing else in it needs the height.
+Size sizeInGrid(const RDReportObject& object, const LogicalFont& before, const LogicalFont& font) {
+  const Size size = object.GetSize();
+  const int64_t line = lineHeightOf(font.GetMetrics()), oldLine = lineHeightOf(before.GetMetrics());
+  if (line >= oldLine && line <= size.cy) return size;
+  const auto* grid = dynamic_cast<const GridContents*>(object.GetOwningGridObject());
+  if (line < oldLine && grid && line <= grid->GetRowHeightFor(object)) return size;
+  return {size.cx, int32_t(line)};
+}
+
+Size sizeWithFont(const RDReportObject& object, const LogicalFont& font) {
+  if (object.IsFieldObjectInCrossTab() || object.IsTextObjectInCrossTab())
+    return sizeInGrid(object, *object.GetFont(), font);
+  if (const auto* text = dynamic_cast<const RDTextObject*>(&object)) return text->ResizeForFont(font);
+  const auto* field = dynamic_cast<const RDFieldObject*>(&object);
+  return field ? field->SizeForFont(font) : object.GetSize();
+}
+
+}  // namespace
+
+ChangeFontCommand::ChangeFontCommand(RDReportDocument& report, const RDReportObject& object,
+                                     FontCharFormat changes, std::optional<Color> colour)
+    : ObjectCommand(report, textId::changeFont, object),
+      changes_(std::move(changes)),
+      colour_(colour),
+      steps_(document) {}
+
+ErrorCode ChangeFontCommand::Do() {
+  RDReportObject* object = nullptr;
+  if (auto e = findObject(object)) return e;
+  const LogicalFont* before = object->GetFont();
+  if (!before) return QMSetError(error::notSupported);
+  if (changes_.mask) {
+    const LogicalFont* font = GetReportDefinition().GetFontManager()->GetFontForCharFormat(changes_, *before);
+    if (!font) return QMSetError(error::memoryFull);
+    if (auto e = makeRoom(*object, *font)) return e;
+  }
+  std::vector<FontLook> looks = SetFontLooks::read(*object);
+  for (FontLook& look : looks) {
+    look.font = look.font.changedBy(changes_);
+    if (colour_) look.colour = *colour_;
+  }
+  return steps_.run(std::make_unique<SetFontLooks>(GetDocument(), location_, std::move(looks)));
+}
+
+ErrorCode ChangeFontCommand::makeRoom(const RDReportObject& object, const LogicalFont& font) {
+  const Size size = sizeWithFont(object, font);
+  if (size == object.GetSize()) return 0;
+  return steps_.run(
+      std::make_unique<MoveResizeCommand>(GetDocument(), object, resizeForFont(object, size, font)));
+}
+
+ChangeTextFormatCommand::ChangeTextFormatCommand(RDReportDocument& report, const RDReportObject& text,
+                                                 VRAlignment alignment)
+    : ValueCommand(std::vector<int32_t>{alignment}, report, textId::changeFormat, text) {}
+
+ErrorCode ChangeTextFormatCommand::get(std::vector<int32_t>& alignments) const {
+  RDTextObject* text = nullptr;
+  if (auto e = findObject(text)) return e;
+  alignments.clear();
+  for (auto& paragraph : text->GetParagraphs()) alignments.push_back(paragraph->GetFormat().alignment);
+  return 0;
+}
+
+ErrorCode ChangeTextFormatCommand::set(const std::vector<int32_t>& alignments) {
+  RDTextObject* text = nullptr;
+  if (auto e = findObject(text)) return e;
+  for (int32_t i = 0; i < text->GetParagraphs().GetSize(); ++i)
+    text->GetParagraphs()[i]->EditFormat().alignment = alignments[std::min<size_t>(i, alignments.size() - 1)];
+  text->InvalidateLayout();
+  ReportObjectNotice notice(*text);
+  GetReportDefinition().Changed(ChangeTextAlignment, &notice);
+  return 0;
+}
+
+}  // namespace vr

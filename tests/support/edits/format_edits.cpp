@@ -1,0 +1,109 @@
+#include "report/commands/formats/font_commands.h"
+#include "report/commands/formats/look_commands.h"
+#include "report/commands/formats/several_objects.h"
+#include "report/commands/formats/stacking_order.h"
+#include "report/objects/object_format.h"
+#include "support/edits/edits.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+using FormatCommand = std::unique_ptr<QMCommand>;
+
+FontCharFormat anyFont(Choices& choices) {
+  static constexpr uint32_t kMasks[] = {0, CFM_SIZE, CFM_BOLD, CFM_ITALIC | CFM_UNDERLINE, CFM_FACE};
+  return {.mask = choices.from(kMasks),
+          .faceName = choices.oneIn(2) ? "Courier New" : "Arial",
+          .size = uint32_t(choices.between(4, 40) * 20),
+          .effects = choices.oneIn(2) ? CFE_ITALIC | CFE_UNDERLINE : 0,
+          .weight = choices.oneIn(2) ? kBoldFontWeight : kNormalFontWeight};
+}
+
+VRAlignment anyAlignment(Choices& choices) {
+  return VRAlignment(choices.between(vrDefaultAlign, vrJustified));
+}
+
+// Mostly one of the class that the command is for.
+template <auto make, class Suited = RDReportObject>
+FormatCommand forObject(EditedReport& report, Choices& choices) {
+  std::vector<RDReportObject*> objects = report.objects();
+  if (!choices.oneIn(8)) std::erase_if(objects, [](auto* one) { return !dynamic_cast<Suited*>(one); });
+  return objects.empty() ? nullptr : make(report, choices, *choices.from(objects));
+}
+
+FormatCommand changeFont(EditedReport& report, Choices& choices, const RDReportObject& object) {
+  std::optional<Color> colour;
+  if (choices.oneIn(2)) colour = Color(choices.between(0, 0xFFFFFF));
+  return std::make_unique<ChangeFontCommand>(report.document(), object, anyFont(choices), colour);
+}
+
+FormatCommand alignText(EditedReport& report, Choices& choices, const RDReportObject& object) {
+  return std::make_unique<ChangeTextFormatCommand>(report.document(), object, anyAlignment(choices));
+}
+
+FormatCommand changeObjectFormat(EditedReport& report, Choices& choices, const RDReportObject& object) {
+  RDReportObjectFormat format = *object.GetObjectFormat();
+  format.edit().horAlignment = anyAlignment(choices);
+  format.edit().canGrow = choices.oneIn(2);
+  if (choices.oneIn(3)) format.RemoveFormulas();
+  return std::make_unique<ChangeObjectFormatCommand>(report.document(), object, format);
+}
+
+FormatCommand changeBorder(EditedReport& report, Choices& choices, const RDReportObject& object) {
+  BorderValues border = **object.GetAdornment();
+  border.SetLineStyles(choices.oneIn(2) ? vrLSSingleLine : vrLSNoLine);
+  border.dropShadow = choices.oneIn(2);
+  border.lineWidth = choices.between(1, 8) * 20;
+  return std::make_unique<ChangeAdornmentCommand>(report.document(), object, border);
+}
+
+FormatCommand highlight(EditedReport& report, Choices& choices, const RDReportObject& object) {
+  std::vector<HighlightRule> rules(size_t(choices.between(0, 2)));
+  for (HighlightRule& rule : rules)
+    rule = {.comparison = HighlightComparison::Greater,
+            .value1 = choices.oneIn(5) ? "no number" : "100",
+            .border = choices.between(0, 8),
+            .backColour = Color(0x00FFFF)};
+  return std::make_unique<HighlightingCommand>(report.document(), object, rules);
+}
+
+FormatCommand cropPicture(EditedReport& report, Choices& choices, const RDReportObject& object) {
+  if (!choices.oneIn(4)) return nullptr;  // It ends the history.
+  const int32_t side = choices.between(0, 200);
+  return std::make_unique<ChangePictureFormatCommand>(
+      report.document(), object, PictureScale{{side, 0, side, 100}, choices.between(0, 30) * 100, 1500});
+}
+
+FormatCommand changeOrder(EditedReport& report, Choices& choices, const RDReportObject& object) {
+  static constexpr int32_t kWays[] = {textId::bringForward, textId::bringToFront, textId::sendBackward,
+                                      textId::sendToBack, textId::insertField};
+  return std::make_unique<StackingOrderCommand>(report.document(), object, choices.from(kWays));
+}
+
+FormatCommand changeSeveral(EditedReport& report, Choices& choices) {
+  if (!choices.oneIn(10)) return nullptr;  // It ends the history.
+  const std::vector<RDReportObject*> all = report.objects();
+  if (choices.oneIn(2))
+    return std::make_unique<AlignObjectsCommand>(report.document(), all, anyAlignment(choices));
+  return std::make_unique<ChangeObjectsFontCommand>(report.document(), all, anyFont(choices));
+}
+
+constexpr EditRow kRows[] = {
+    {"change a font", forObject<changeFont>},
+    {"align a text", forObject<alignText, RDTextObject>},
+    {"change an object's format", forObject<changeObjectFormat>},
+    {"change a border", forObject<changeBorder>},
+    {"highlight", forObject<highlight, RDFieldObject>},
+    {"crop a picture", forObject<cropPicture, RDGraphicObject>},
+    {"change the drawing order", forObject<changeOrder>},
+    {"change several objects", changeSeveral},
+};
+
+}  // namespace
+
+std::span<const EditRow> formatEdits() {
+  return kRows;
+}
+
+}  // namespace vr
