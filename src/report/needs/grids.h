@@ -26,8 +26,6 @@ class GridContents {
   virtual ErrorCode RemoveEmptyGroups() = 0;  // Removes the groups and summaries whose field is gone.
   virtual std::optional<FieldType> GetRowColumnValueType(std::string_view name) const = 0;
   virtual void CollectValueGridFields(FieldCollector&) const = 0;
-  // The height that the row of one of its cells needs for that cell's object.
-  virtual int32_t GetRowHeightFor(const RDReportObject&) const = 0;
 
  protected:
   ~GridContents() = default;
