@@ -1,6 +1,4 @@
 // What report objects ask of grids, charts and maps, of page formatting, and of their proxies.
-#include "report/objects/blob_object.h"
-#include "report/objects/ole_object.h"
 #include "report/objects/subreport_object.h"
 
 namespace vr {
@@ -9,12 +7,6 @@ ErrorCode createGridOrAnalysisObject(uint16_t, std::unique_ptr<RDReportObject>&)
   return QMSetError(error::notImplemented);
 }
 
-ErrorCode RDBlobFieldObject::CreateFormattedObject(std::unique_ptr<PFFormattedObject>&, DSRecordReader&) {
-  return QMSetError(error::notImplemented);
-}
-ErrorCode RDOleObject::CreateFormattedObject(std::unique_ptr<PFFormattedObject>&, DSRecordReader&) {
-  return QMSetError(error::notImplemented);
-}
 ErrorCode RDSubreportObject::CreateFormattedObject(std::unique_ptr<PFFormattedObject>&, DSRecordReader&) {
   return QMSetError(error::notImplemented);
 }

@@ -30,7 +30,14 @@ ErrorCode TestReader::GetValue(RDFieldDefinition& field, RecordSlot slot, Ref<DS
   } else if (auto* parameter = dynamic_cast<RDPromptingVarFieldDefinition*>(&field)) {
     if (const ValueBytes* first = parameter->GetNthDefaultValue(0)) bytes = *first;
   }
-  if (!bytes.IsNull()) value = makeRef<DSCachedDataValue>(&field, std::move(bytes));
+  if (bytes.IsNull()) return 0;
+  if (!IsBinaryType(field.GetValueType())) {
+    value = makeRef<DSCachedDataValue>(&field, std::move(bytes));
+    return 0;
+  }
+  auto blob = makeRef<DSSpilledDataValue>(&field, nullptr, uint32_t(bytes.size()), 0);
+  blob->SetLoaded(std::move(bytes));
+  value = std::move(blob);
   return 0;
 }
 

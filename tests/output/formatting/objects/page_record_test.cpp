@@ -1,4 +1,7 @@
 #include "output/formatting/objects/page_content_writer.h"
+#include "platform/draw/bitmap.h"
+#include "report/objects/blob_object.h"
+#include "report/objects/ole_object.h"
 #include "sheet.h"
 #include "support/hex.h"
 
@@ -74,6 +77,17 @@ TEST_CASE_FIXTURE(Sheet, "the record of a number") {
   expect(saved(*format(object)), 48, bytesOfHex("08 010203 0405 0001 07") + rest);
   expect(saved(*format(object), vrIncludeFieldValues), 48,
          bytesOfHex("08 010203 0405 0001 0F") + rest + "\xEE");
+}
+
+TEST_CASE_FIXTURE(Sheet, "the records of pictures") {
+  RDFieldDefinition& field = report.field("Orders.Photo");
+  RDReportObject& photo = place(std::make_unique<RDBlobFieldObject>(&report.details(), &field), 9, 1);
+  expect(saved(*format(photo)), 62, bytesOfHex("08 010203 0000"));
+  const std::string png = writePng(Bitmap(4, 4));
+  reader->values[&field] = ValueBytes(png.data(), png.size());
+  expect(saved(*format(photo)), 64, bytesOfHex("08 010203 06 0000"));
+  RDReportObject& ole = place(std::make_unique<RDOleObject>(), 9, 1);
+  expect(saved(*format(ole)), 69, bytesOfHex("08 010203 06 0000"));
 }
 
 TEST_CASE_FIXTURE(Sheet, "hidden objects are written only if they are fields, and asked for") {
