@@ -1,27 +1,9 @@
 // How large a finished page is, and how it is drawn: backgrounds, boxes, lines, and on top the objects.
-#include "framework/draw/draw_context.h"
+#include "output/formatting/clip_scope.h"
 #include "output/formatting/formatted_page.h"
 #include "report/objects/report_object.h"
 
 namespace vr {
-namespace {
-
-// Narrows what can be seen for as long as it lives.
-class ClipScope {
- public:
-  ClipScope(QMDrawContext& context, const Rect& device) : dc_(*context.GetDC()), before_(dc_.GetClipRects()) {
-    dc_.IntersectClipRect(device);
-  }
-  ClipScope(const ClipScope&) = delete;
-  ~ClipScope() { dc_.SelectClipRects(before_); }
-
- private:
-  CDC& dc_;
-  std::vector<Rect> before_;
-};
-
-}  // namespace
-
 // ---- A section
 
 void PFFormattedSection::DrawBackground(QMDrawContext& context, Point offset) const {
@@ -37,11 +19,7 @@ void PFFormattedSection::Draw(QMDrawContext& context, const Rect& clip, Point of
   };
   std::optional<ClipScope> scope;  // objects keep to their bounds, and a clip is dear on a printer
   if (std::ranges::any_of(objects_, reachesOut)) {
-    Rect device = context.TwipsRectToDevice(GetRect().moved(offset));
-    ++device.right;
-    ++device.bottom;  // a border on the very edge may be rounded outwards
-    if (!context.GetDC()->RectVisible(device)) return;
-    scope.emplace(context, device);
+    if (!scope.emplace(context, GetRect().moved(offset)).IsVisible()) return;
   }
   for (auto& object : objects_)
     if (object->GetPosition().x < size.cx && !object->GetReportObject().IsDrawingObject())

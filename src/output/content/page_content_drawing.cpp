@@ -1,0 +1,113 @@
+// Draws a page that was read. It looks as the formatted page does.
+#include "framework/picture/global_dib.h"
+#include "output/content/page_fonts.h"
+#include "output/formatting/clip_scope.h"
+#include "platform/draw/scripts.h"
+#include "report/formats/border.h"
+
+namespace vr {
+namespace {
+
+constexpr int32_t kOverhang = kTwipsPerInch;  // beyond the end of a text that fits, for slanted letters
+
+RDAdornmentTypeInstance valuesOf(const PageBorder& border) {
+  RDAdornmentTypeInstance values;
+  values.leftLineStyle = VRLineStyle(border.left);
+  values.rightLineStyle = VRLineStyle(border.right);
+  values.topLineStyle = VRLineStyle(border.top);
+  values.bottomLineStyle = VRLineStyle(border.bottom);
+  values.dropShadow = border.dropShadow;
+  values.borderColour = border.colour;
+  values.backColour = border.background;
+  values.lineWidth = border.lineWidth;
+  values.fillStyle = FillStyle(border.fillStyle);
+  values.keepsGap = border.keepsGap;
+  values.placement = BorderPlacement(border.placement);
+  values.corner = border.corner;
+  return values;
+}
+
+class PagePainter {
+ public:
+  PagePainter(const PageContent& page, CDC& dc) : page_(page), context_(dc) {
+    for (const PageFont& font : page.fonts) fonts_.Add(font);
+    context_.SetReferenceContext(&fonts_.GetMeasuringContext());
+    dc.SetBkOpaque(false);
+  }
+  ~PagePainter() { context_.DetachDC(); }
+
+  void draw(const PageSheet& sheet) {
+    for (const PageSection& section : sheet.sections) {
+      const Brush brush{BrushStyle::Solid, section.background};
+      if (section.background != kTransparent) context_.FillRect(section.rect, &brush);
+    }
+    for (auto* shapes : {&sheet.boxes, &sheet.lines})
+      for (const DrawnShape& shape : *shapes)
+        drawBorder(shape.border, shape.rect, {.openTop = shape.openTop, .openBottom = shape.openBottom});
+    for (const PageSection& section : sheet.sections) {
+      const ClipScope scope(context_, section.rect);
+      for (const PageObject& object : section.objects)
+        if (object.shown) draw(object);
+    }
+  }
+
+ private:
+  void drawBorder(int32_t border, const Rect& box, const BorderDrawing& how) {
+    if (size_t(border) < page_.borders.size())
+      valuesOf(page_.borders[size_t(border)]).Draw(box, context_, how);
+  }
+
+  void draw(const PageObject& object) {
+    drawBorder(object.border, object.rect, {.openTop = object.openTop, .openBottom = object.openBottom});
+    if (size_t(object.picture) < page_.pictures.size()) {
+      GlobalDib dib;
+      dib.Attach(page_.pictures[size_t(object.picture)]);
+      context_.DrawBitmap(dib, object.rect);
+    }
+    if (!object.lines.empty()) drawLines(object);
+    for (const PageSheet& subreport : object.subreport) {
+      const ClipScope scope(context_, object.textBox);
+      draw(subreport);
+    }
+  }
+
+  void drawLines(const PageObject& object) {
+    QMRotation rotation;
+    Rect box = object.textBox;
+    if (object.rotation) {
+      rotation.Set(object.textBox, object.rotation);
+      box = rotation.UnrotateRect(box);
+    }
+    for (const PageLine& line : object.lines)
+      for (const PageText& text : line.texts) {
+        LogicalFont* font = fonts_[text.font];
+        if (!font || !context_.SelectFont(font, object.rotation)) continue;
+        context_.GetDC()->SetTextColor(page_.fonts[text.font].colour);
+        Rect clip = box;
+        if (int64_t(text.x) + text.width <= box.right)
+          clip.right += std::min(kOverhang, INT32_MAX - box.right);
+        std::string directed;
+        if (needsShaping(text.text))
+          directed =
+              directionMark(text.rightToLeft ? TextDirection::RightToLeft : TextDirection::LeftToRight);
+        context_.PlacedTextOut({{text.x, line.baseline},
+                                directed.empty() ? text.text : directed.append(text.text),
+                                ETO_CLIPPED,
+                                TA_BASELINE,
+                                &clip,
+                                object.rotation ? &rotation : nullptr});
+      }
+  }
+
+  const PageContent& page_;
+  PageFonts fonts_;
+  QMDrawContext context_;
+};
+
+}  // namespace
+
+void drawPage(const PageContent& page, CDC& dc) {
+  PagePainter(page, dc).draw(page);
+}
+
+}  // namespace vr

@@ -1,0 +1,320 @@
+#include "output/content/page_text.h"
+
+#include <numeric>
+
+#include "model/enums.h"
+#include "output/content/page_records.h"
+#include "platform/draw/scripts.h"
+
+namespace vr {
+namespace {
+
+constexpr int32_t kDefaultTabWidth = 360;
+constexpr int64_t kFewestHashes = 40, kMostHashes = 4000;
+
+class ValuePlacer {
+ public:
+  ValuePlacer(const ValueOnPage& value, const Rect& box, const PageFonts& fonts)
+      : value_(value), box_(box), fonts_(fonts) {}
+
+  std::vector<PageLine> place() {
+    const LogicalFont* font = fonts_[value_.font];
+    if (!font) return {};
+    const int64_t step = int64_t(font->GetMetrics().height) + font->GetMetrics().externalLeading;
+    int64_t top = box_.top;
+    for (size_t i = 0; i < value_.lines.size() && top < box_.bottom; ++i, top += step) {
+      lines_.push_back({placeOnPage(top + font->GetMetrics().ascent), {}});
+      if (value_.isText)
+        placeLineOfText(i);
+      else
+        placeNumber(value_.lines[i]);
+    }
+    return std::move(lines_);
+  }
+
+ private:
+  int64_t width(std::string_view text) const { return fonts_.GetWidth(value_.font, text); }
+
+  void put(int64_t x, std::string_view text) {
+    if (!text.empty())
+      lines_.back().texts.push_back({placeOnPage(x), placeOnPage(width(text)), value_.font, std::string(text),
+                                     directionOf(text) == TextDirection::RightToLeft});
+  }
+  void putUpTo(int64_t x, std::string_view text) { put(x - width(text), text); }
+
+  // Whether a line ended at a line break is not known, so all but the last are justified.
+  void placeLineOfText(size_t i) {
+    const std::string_view line = value_.lines[i];
+    const int64_t left = int64_t(box_.left) + (i ? value_.leftIndent : value_.firstLineIndent);
+    const int64_t right = int64_t(box_.right) - value_.rightIndent;
+    const bool isLast = i + 1 == value_.lines.size() && !value_.goesOn;
+    if (value_.alignment == vrRightAlign)
+      putUpTo(right, line);
+    else if (value_.alignment == vrHorCenterAlign)
+      put(std::midpoint<int64_t>(box_.left, box_.right) - width(line) / 2, line);
+    else if (value_.alignment == vrJustified && !isLast)
+      placeJustified(left, right, line);
+    else
+      put(left, line);
+  }
+
+  void placeJustified(int64_t x, int64_t right, std::string_view line) {
+    const int64_t spare = right - x - width(line), spaces = std::ranges::count(line, ' ');
+    if (spare > 0 && spaces > 0 && !needsShaping(line)) {
+      const int64_t step = spare / spaces + width(" ");
+      for (size_t space; (space = line.find(' ')) != line.npos; line.remove_prefix(space + 1)) {
+        const std::string_view word = line.substr(0, space);
+        put(x, word);
+        x += width(word) + step;
+      }
+    }
+    put(x, line);
+  }
+
+  void placeNumber(const std::string& text) {
+    const int64_t x0 = box_.left + width(value_.leadingFixed.longest);
+    const int64_t x1 = box_.right - width(value_.trailingFixed.longest);
+    if (value_.leadingFixedInside)
+      put(box_.left, value_.leadingFixed.shown);
+    else
+      putUpTo(x0, value_.leadingFixed.shown);
+
+    const int64_t leading = width(value_.leading.longest), digits = width(text);
+    const int64_t spare = x1 - x0 - leading - digits - width(value_.trailing.longest);
+    const bool atRight =
+        value_.alignment == vrRightAlign || (value_.alignment == vrDefaultAlign && value_.isNumber);
+    const int64_t start = x0 + leading +
+                          (atRight                                ? spare
+                           : value_.alignment == vrHorCenterAlign ? spare / 2
+                                                                  : 0);
+    const int64_t end = start + digits;
+    if (atRight)
+      putUpTo(start, value_.leading.shown);
+    else
+      put(start - leading, value_.leading.shown);
+    if (value_.neverClipped && (atRight ? start < x0 : end > x1))
+      placeHashes(atRight, atRight ? end - x0 : x1 - start, atRight ? end : start);
+    else
+      put(start, text);
+    if (atRight)
+      putUpTo(x1, value_.trailing.shown);
+    else
+      put(end, value_.trailing.shown);
+
+    if (value_.trailingFixedInside)
+      putUpTo(box_.right, value_.trailingFixed.shown);
+    else
+      put(x1, value_.trailingFixed.shown);
+  }
+
+  void placeHashes(bool atRight, int64_t room, int64_t x) {
+    const int64_t count = room / std::max<int64_t>(width("#"), 1) + 1;
+    const std::string hashes(size_t(std::clamp(count, kFewestHashes, kMostHashes)), '#');
+    if (atRight)
+      putUpTo(x, hashes);
+    else
+      put(x, hashes);
+  }
+
+  const ValueOnPage& value_;
+  const Rect& box_;
+  const PageFonts& fonts_;
+  std::vector<PageLine> lines_;
+};
+
+// Moves along one line, whose texts count from the left edge of the box. What follows a centre, right or
+// decimal tab is placed as if the tab had no width, and moved when all of it is known.
+class LinePlacer {
+ public:
+  LinePlacer(const ParagraphOnPage& paragraph, bool first, int32_t width, const PageFonts& fonts)
+      : paragraph_(paragraph),
+        fonts_(fonts),
+        first_(first),
+        x_(int64_t(paragraph.leftIndent) + (first ? paragraph.firstLineIndent : 0)),
+        right_(std::max(int64_t(width) - paragraph.rightIndent, x_ + 1)) {}
+
+  void place(const LineOnPage& line, bool justified) {
+    for (const RunOnPage& run : inVisualOrder(line)) {
+      if (run.text.empty())
+        passTab();
+      else if (run.cellWidth)
+        putInCells(run);
+      else
+        put(run.font, run.text);
+    }
+    settleTab();
+    if (justified) widenGaps();
+  }
+  std::vector<PageText> TakeTexts() { return std::move(texts_); }
+
+  int64_t GetRightEdge() const {  // without blanks at the end
+    for (auto text = texts_.rbegin(); text != texts_.rend(); ++text)
+      if (const size_t last = text->text.find_last_not_of(' '); last != std::string::npos)
+        return text->x + width(text->font, std::string_view(text->text).substr(0, last + 1));
+    return x_;
+  }
+
+ private:
+  // Each word and each blank is measured by itself, as when the lines were made.
+  int64_t width(uint16_t font, std::string_view text) const {
+    int64_t sum = 0;
+    while (!text.empty()) {
+      const size_t end = text[0] == ' ' ? 1 : std::min(text.find(' '), text.size());
+      sum += fonts_.GetWidth(font, text.substr(0, end));
+      text.remove_prefix(end);
+    }
+    return sum;
+  }
+
+  // Where letters run from right to left, the pieces change places between two tabs.
+  static std::vector<RunOnPage> inVisualOrder(const LineOnPage& line) {
+    if (std::ranges::none_of(line.runs, [](const RunOnPage& run) { return needsShaping(run.text); }))
+      return line.runs;
+    std::vector<RunOnPage> ordered;
+    for (auto from = line.runs.begin(); from != line.runs.end();) {
+      const auto to =
+          std::find_if(from, line.runs.end(), [](const RunOnPage& run) { return run.text.empty(); });
+      std::string all;
+      std::vector<size_t> ends;
+      for (auto run = from; run != to; ++run) ends.push_back((all += run->text).size());
+      for (const DirectedRun& part : visualRuns(all)) {
+        const size_t firstOfPart = ordered.size();
+        for (size_t begin = part.from; begin < part.to;) {
+          const auto index = std::ranges::upper_bound(ends, begin) - ends.begin();
+          const size_t end = std::min(part.to, ends[size_t(index)]);
+          ordered.push_back({from[index].font, all.substr(begin, end - begin), from[index].cellWidth});
+          begin = end;
+        }
+        if (part.direction == TextDirection::RightToLeft)
+          std::reverse(ordered.begin() + ptrdiff_t(firstOfPart), ordered.end());
+      }
+      from = to;
+      if (from != line.runs.end()) ordered.push_back(*from++);
+    }
+    return ordered;
+  }
+
+  void put(uint16_t font, std::string_view text) {
+    if (text.empty()) return;
+    const int64_t wide = width(font, text);
+    texts_.push_back({placeOnPage(x_), placeOnPage(wide), font, std::string(text),
+                      directionOf(text) == TextDirection::RightToLeft});
+    x_ += wide;
+  }
+
+  void putInCells(const RunOnPage& run) {
+    size_t start = 0;
+    for (const size_t end : clusterEnds(run.text)) {
+      const int64_t cell = x_;
+      const std::string_view cluster = std::string_view(run.text).substr(start, end - start);
+      x_ += (run.cellWidth - width(run.font, cluster)) / 2;
+      put(run.font, cluster);
+      x_ = cell + run.cellWidth;
+      start = end;
+    }
+  }
+
+  // ---- Tabs
+
+  TabStopOnPage nextStop() const {
+    TabStopOnPage next{placeOnPage(x_ - x_ % kDefaultTabWidth + kDefaultTabWidth), 0};
+    const auto stop = std::ranges::upper_bound(paragraph_.tabStops, x_, {}, &TabStopOnPage::position);
+    if (stop != paragraph_.tabStops.end() && stop->position < right_) next = *stop;
+    const bool hangs = first_ && x_ < paragraph_.leftIndent;
+    return hangs && (!next.alignment || next.position > paragraph_.leftIndent)
+               ? TabStopOnPage{paragraph_.leftIndent}
+               : next;
+  }
+
+  void passTab() {
+    settleTab();
+    const TabStopOnPage stop = nextStop();
+    behindTab_ = texts_.size();
+    if (stop.alignment == 2 || stop.alignment == 3 || stop.alignment == 5)
+      open_ = {stop, x_};
+    else
+      x_ = stop.position;
+  }
+
+  void settleTab() {
+    if (!open_) return;
+    const auto [stop, from] = *std::exchange(open_, std::nullopt);
+    const int64_t run = x_ - from;
+    const int64_t before = stop.alignment == 2 ? run / 2 : stop.alignment == 5 ? widthBeforePoint(from) : run;
+    int64_t start = std::max(stop.position - before, from);
+    if (stop.alignment == 2 && start + run > right_) start = from;
+    for (size_t i = behindTab_; i < texts_.size(); ++i) texts_[i].x = placeOnPage(texts_[i].x + start - from);
+    x_ = start + run;
+  }
+
+  int64_t widthBeforePoint(int64_t from) const {
+    for (size_t i = behindTab_; i < texts_.size(); ++i)
+      if (const size_t point = texts_[i].text.find('.'); point != std::string::npos)
+        return texts_[i].x - from + width(texts_[i].font, std::string_view(texts_[i].text).substr(0, point));
+    return x_ - from;
+  }
+
+  // ---- Justified lines. Gaps before a tab stay as they are.
+
+  void widenGaps() {
+    int64_t gaps = 0, gapsAtEnd = 0;
+    for (size_t i = behindTab_; i < texts_.size(); ++i)
+      for (char c : texts_[i].text) {
+        gaps += c == ' ';
+        gapsAtEnd = c == ' ' ? gapsAtEnd + 1 : 0;
+      }
+    gaps -= gapsAtEnd;
+    const int64_t extra = gaps > 0 ? std::max<int64_t>(right_ - GetRightEdge(), 0) / gaps : 0;
+    if (!extra) return;
+    std::vector<PageText> whole(texts_.begin() + ptrdiff_t(behindTab_), texts_.end());
+    texts_.resize(behindTab_);
+    int64_t shift = 0;
+    for (const PageText& text : whole) {
+      x_ = text.x + shift;
+      for (std::string_view rest = text.text; !rest.empty();) {
+        const size_t word = std::min(rest.find(' '), rest.size());
+        put(text.font, rest.substr(0, word));
+        rest.remove_prefix(word);
+        if (rest.empty()) break;
+        x_ += width(text.font, " ") + extra;
+        shift += extra;
+        rest.remove_prefix(1);
+      }
+    }
+  }
+
+  struct OpenTab {
+    TabStopOnPage stop;
+    int64_t from;
+  };
+  const ParagraphOnPage& paragraph_;
+  const PageFonts& fonts_;
+  const bool first_;
+  int64_t x_;
+  const int64_t right_;
+  std::vector<PageText> texts_;
+  size_t behindTab_ = 0;
+  std::optional<OpenTab> open_;
+};
+
+}  // namespace
+
+std::vector<PageLine> placeValue(const ValueOnPage& value, const Rect& box, const PageFonts& fonts) {
+  return ValuePlacer(value, box, fonts).place();
+}
+
+PageLine placeLine(const ParagraphOnPage& paragraph, const LineOnPage& line, LinePlace place, const Rect& box,
+                   const PageFonts& fonts) {
+  const int32_t width = placeOnPage(int64_t(box.right) - box.left);
+  LinePlacer placer(paragraph, place.first, width, fonts);
+  placer.place(line, paragraph.alignment == vrJustified && !place.last);
+  const int64_t spare = int64_t(width) - paragraph.rightIndent - placer.GetRightEdge();
+  const int64_t left = box.left + (paragraph.alignment == vrRightAlign       ? spare
+                                   : paragraph.alignment == vrHorCenterAlign ? spare / 2
+                                                                             : 0);
+  PageLine placed{placeOnPage(int64_t(box.top) + line.baseline), placer.TakeTexts()};
+  for (PageText& text : placed.texts) text.x = placeOnPage(text.x + left);
+  return placed;
+}
+
+}  // namespace vr

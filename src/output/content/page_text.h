@@ -1,0 +1,58 @@
+// Places texts of a page: the stream tells their lines, and for each what aligns it, but not where it begins.
+#pragma once
+#include <optional>
+
+#include "output/content/page_fonts.h"
+
+namespace vr {
+
+// ---- The value of a field. Its lines are of one font.
+
+struct ValueOnPage {
+  uint16_t font = 0;
+  int32_t alignment = 0;  // a VRAlignment
+  std::vector<std::string> lines;
+  bool isNumber = false, isText = false;  // texts have indents
+  int32_t firstLineIndent = 0, leftIndent = 0, rightIndent = 0;
+  bool goesOn = false;  // at the next page
+
+  // Of a number: signs and currency symbols, each with the longest that its place must hold.
+  struct Decoration {
+    std::string shown, longest;
+  };
+  Decoration leading, trailing;            // beside the digits
+  Decoration leadingFixed, trailingFixed;  // at the edges
+  bool leadingFixedInside = true, trailingFixedInside = true;
+  bool neverClipped = false;  // "#" shows that it does not fit
+};
+
+std::vector<PageLine> placeValue(const ValueOnPage&, const Rect& box, const PageFonts&);
+
+// ---- A paragraph of text
+
+struct TabStopOnPage {
+  int32_t position = 0;
+  int32_t alignment = 0;  // 2 centre, 3 right, 5 at the decimal point; others left
+};
+struct RunOnPage {
+  uint16_t font = 0;
+  std::string text;       // empty for a tab
+  int32_t cellWidth = 0;  // Each character has a cell of this width, if it is not 0.
+};
+struct LineOnPage {
+  int32_t baseline = 0;  // from the top of the box
+  std::vector<RunOnPage> runs;
+};
+struct ParagraphOnPage {
+  int32_t alignment = 0;  // a VRAlignment
+  int32_t firstLineIndent = 0, leftIndent = 0, rightIndent = 0;
+  std::vector<TabStopOnPage> tabStops;
+  std::vector<LineOnPage> lines;
+};
+
+struct LinePlace {
+  bool first = false, last = false;  // in its paragraph
+};
+PageLine placeLine(const ParagraphOnPage&, const LineOnPage&, LinePlace, const Rect& box, const PageFonts&);
+
+}  // namespace vr

@@ -1,0 +1,344 @@
+// A page drawn from its stream looks as the formatted page does.
+#include <set>
+
+#include "output/content/page_content_stream.h"
+#include "output/content/page_reader_api.h"
+#include "output/formatting/book.h"
+#include "output/formatting/objects/sheet.h"
+#include "platform/draw/bitmap.h"
+#include "report/definition/formatted_report.h"
+#include "report/objects/drawing_object.h"
+#include "report/text/text_object.h"
+
+using namespace vr;
+
+namespace {
+
+// Notes each letter with its place, font and colour, and the box around each shape.
+struct Drawn : DrawTarget {
+  struct Mark {
+    int32_t y, x;
+    std::string what;
+  };
+  const DeviceInfo& device() const override { return info; }
+  void setClip(const Clip*) override {}
+  void picture(const Bitmap&, Rect, const Transform&, uint32_t) override { ++pictures; }
+  void stroke(const Path& path, const Stroke& stroke) override { shape("stroke", path, stroke.color); }
+  void fill(const Path& path, const Fill& fill) override { shape("fill", path, fill.color); }
+  void text(const GlyphRun& run) override {
+    for (size_t i = 0; i < run.characters.size(); ++i)
+      if (run.characters[i] != ' ') {
+        const PointF at = run.placeOf(i);
+        marks.push_back({int32_t(std::lround(at.y)), int32_t(std::lround(at.x)),
+                         std::string(1, char(run.characters[i])) + " " + run.face->family + " " +
+                             std::to_string(std::lround(run.size)) + " " +
+                             std::to_string(uint32_t(run.color))});
+      }
+  }
+  void shape(const char* kind, const Path& path, Color colour) {
+    const RectF box = path.bounds();
+    marks.push_back({int32_t(box.top), int32_t(box.left),
+                     kind + std::to_string(std::lround(box.right)) + " " +
+                         std::to_string(std::lround(box.bottom)) + " " + std::to_string(uint32_t(colour))});
+  }
+
+  DeviceInfo info{.dpiX = kTwipsPerInch, .dpiY = kTwipsPerInch, .size = {20000, 20000}};
+  std::vector<Mark> marks;
+  int pictures = 0;
+};
+
+template <class Draw>
+std::vector<Drawn::Mark> drawn(Draw draw) {
+  const auto target = std::make_shared<Drawn>();
+  CDC dc(target);
+  draw(dc);
+  return target->marks;
+}
+
+std::string written(PFFormattedPage& page, uint32_t valueFormats = 0) {
+  QMMemFile file;
+  PFPageContentStream stream(&file);
+  stream.SetOption(PageOption::ValueFormats, valueFormats);
+  must(page.Save(stream));
+  must(stream.Flush());
+  return std::string(file.GetBytes());
+}
+
+// The first letter or shape that has no counterpart within two twips of its place; empty if all have.
+std::string difference(PFFormattedPage& page, QMDrawContext& reference, uint32_t valueFormats) {
+  PageContent content;
+  must(readPage(written(page, valueFormats), content));
+  std::vector<Drawn::Mark> again = drawn([&](CDC& dc) { drawPage(content, dc); });
+  auto describe = [](const Drawn::Mark& mark) {
+    return mark.what + " at " + std::to_string(mark.x) + ", " + std::to_string(mark.y);
+  };
+  for (const Drawn::Mark& mark : drawn([&](CDC& dc) {
+         QMDrawContext context(dc);
+         context.SetReferenceContext(&reference);
+         dc.SetBkOpaque(false);
+         page.Draw(context);
+       })) {
+    const auto same = std::ranges::find_if(again, [&](const Drawn::Mark& other) {
+      return mark.what == other.what && std::abs(mark.x - other.x) <= 2 && std::abs(mark.y - other.y) <= 2;
+    });
+    if (same == again.end()) return "missing: " + describe(mark);
+    again.erase(same);
+  }
+  return again.empty() ? "" : "more: " + describe(again.front());
+}
+
+struct DesignedBook : Book {
+  using Book::Book;
+
+  RDTextObject& write(RDSection& in, std::string_view text, Size size, int32_t alignment = vrDefaultAlign) {
+    LogicalFont* font = report.definition().GetFontManager()->GetFont({.face = "Arial", .size = 180});
+    auto& object = static_cast<RDTextObject&>(
+        in.AddObject(RDTextObject::CreateWithText(&in, text, font, rgb(0, 0, 200))));
+    object.SetPosition({100, kLine});
+    object.SetSize(size);
+    object.GetParagraphs()[0]->EditFormat().alignment = alignment;
+    in.SetHeight(std::max(in.GetHeight(), kLine + size.cy));
+    return object;
+  }
+};
+
+// An object that is drawn, and written as a picture: red, with a green quarter.
+struct Painted : PFFormattedObject {
+  explicit Painted(RDReportObject& object) : PFFormattedObject(object) {
+    must(ResolveFormats({}));
+    takeDesignBounds();
+    UpdateBounds();
+  }
+  void DrawContent(QMDrawContext& context, const Rect&, Point offset) override {
+    const Rect all = GetRect().moved(offset);
+    const Brush red{BrushStyle::Solid, rgb(255, 0, 0)}, green{BrushStyle::Solid, rgb(0, 255, 0)};
+    context.FillRect(all, &red);
+    context.FillRect({all.left, all.top, all.left + all.width() / 2, all.top + all.height() / 2}, &green);
+  }
+  void RegisterResources(PageContentWriter& stream) override {
+    PFFormattedObject::RegisterResources(stream);
+    stream.AddPicture(*this);
+  }
+  ErrorCode Save(PageContentWriter& stream, Point offset) override {
+    if (auto e = stream.BeginRecord(64, stream.DefaultVersion, 2)) return e;
+    if (auto e = SaveCommon(stream, offset)) return e;
+    if (auto e = stream.WriteCompactShort(stream.GetPictureIndex(*this))) return e;
+    if (auto e = saveTexts(stream)) return e;
+    return stream.EndRecord();
+  }
+};
+
+// An object that shows a page of another report.
+struct Holder : PFFormattedObject, SubreportOnPage {
+  Holder(RDReportObject& object, Ref<PFFormattedPage> page)
+      : PFFormattedObject(object), page(std::move(page)) {
+    must(ResolveFormats({}));
+    takeDesignBounds();
+    size_.cy = 2000;
+    UpdateBounds();
+  }
+  RDReportDefinition& GetSubreportOnPage() const override {
+    return page->GetFormattedReport().GetDefinition();
+  }
+  PFFormattedPage* GetPageOfSubreport() const override { return page.get(); }
+  void DrawContent(QMDrawContext& context, const Rect&, Point offset) override {
+    page->Draw(context, GetPosition() + offset);
+  }
+  void RegisterResources(PageContentWriter& stream) override {
+    PFFormattedObject::RegisterResources(stream);
+    stream.AddSubreportObject(*this);
+  }
+  ErrorCode Save(PageContentWriter& stream, Point offset) override {
+    if (auto e = stream.BeginRecord(66, stream.DefaultVersion, 2)) return e;
+    if (auto e = SaveCommon(stream, offset)) return e;
+    if (auto e = stream.WriteCompactShort(0)) return e;
+    if (auto e = stream.WriteCompactShort(stream.GetSubreportObjectIndex(*this))) return e;
+    if (auto e = saveTexts(stream)) return e;
+    if (auto e = stream.WriteStringInCharset("")) return e;
+    return stream.EndRecord();
+  }
+  Ref<PFFormattedPage> page;
+};
+
+template <class Change>
+void editNumbers(RDFieldObject& object, Change change) {
+  Sheet::editFieldFormat(object, [&](RDFieldFormat& format) {
+    change(format.number.edit());
+    change(format.currency.edit());
+  });
+}
+
+constexpr char kWords[] = "The quick brown fox jumps over the lazy dog and then it sleeps until noon";
+
+}  // namespace
+
+TEST_CASE("A page drawn from its stream has the same letters and shapes in the same places") {
+  const struct {
+    const char* what;
+    void (*design)(DesignedBook&);
+    uint32_t valueFormats = 0;
+  } cases[] = {
+      {"fields",
+       [](DesignedBook&) {
+       }},
+      {"numbers, with signs and symbols at either end",
+       [](DesignedBook& b) {
+         for (const VRCurrencySymbolType type : {vrCSTFixedSymbol, vrCSTFloatingSymbol})
+           for (const VRCurrencyPositionType place :
+                {vrLeadingCurrencyInsideNegative, vrTrailingCurrencyOutsideNegative})
+             editNumbers(b.show(b.details(), "-1234.5 * {T.Amount}"), [&](auto& format) {
+               format.currencySymbolType = type;
+               format.currencyPositionType = place;
+             });
+       }},
+      {"a number that does not fit",
+       [](DesignedBook& b) {
+         editNumbers(b.show(b.details(), "123456789012.25"), [](auto& f) { f.allowFieldClipping = false; });
+       }},
+      {"in the middle, and at the right",
+       [](DesignedBook& b) {
+         Sheet::editFormat(b.show(b.details(), "'m'"),
+                           [](auto& format) { format.horAlignment = vrHorCenterAlign; });
+         Sheet::editFormat(b.show(b.details(), "'r'"),
+                           [](auto& format) { format.horAlignment = vrRightAlign; });
+       }},
+      {"a memo over three pages",
+       [](DesignedBook& b) {
+         b.showNotes(b.details(), false);
+       }},
+      {"the same as paragraphs", [](DesignedBook& b) { b.showNotes(b.details(), false); },
+       vrAllowComplexFieldFormatting},
+      {"with the values", [](DesignedBook& b) { b.show(b.details(), "{T.Amount} / 4"); },
+       vrIncludeFieldValues},
+      {"a text, aligned in each way",
+       [](DesignedBook& b) {
+         b.paper.cy = 20 * Book::kLine;
+         for (int32_t alignment = vrDefaultAlign; alignment <= vrJustified; ++alignment)
+           b.write(b.details(), kWords, {2200, 900}, alignment).SetPosition({alignment * 2300, Book::kLine});
+       }},
+      {"a text with a field and with tabs",
+       [](DesignedBook& b) {
+         RDTextObject& text = b.write(b.details(), "a\tb\t12.50\tc", {4000, 300});
+         ParagraphFormat& format = text.GetParagraphs()[0]->EditFormat();
+         format.AddTabStop({900, TabAlignment::Right});
+         format.AddTabStop({2000, TabAlignment::Decimal});
+         format.leftIndent = 200;
+         format.firstLineIndent = -100;
+       }},
+      {"turned",
+       [](DesignedBook& b) {
+         b.paper.cy = 20 * Book::kLine;
+         for (uint16_t angle : {90, 270}) {
+           RDTextObject& text = b.write(b.details(), "up and down", {900, 1500});
+           text.SetPosition({angle * 10, Book::kLine});
+           Sheet::editFormat(text, [&](auto& format) { format.rotation = angle; });
+         }
+         RDFieldObject& field = b.show(b.header(), "'turned'");
+         field.SetSize({300, 1200});
+         b.header().SetHeight(1200);
+         Sheet::editFormat(field, [](auto& format) { format.rotation = 90; });
+       }},
+      {"borders, backgrounds, lines and boxes",
+       [](DesignedBook& b) {
+         b.options(b.details()).backColor = rgb(255, 255, 200);
+         Sheet::editBorder(b.show(b.details(), "'x'"), [](auto& border) {
+           border.SetLineStyles(vrLSDoubleLine);
+           border.backColour = rgb(200, 255, 255);
+           border.dropShadow = border.keepsGap = true;
+         });
+         b.header().AddObject(std::make_unique<RDBoxObject>(
+             DrawingSpan{&b.header(), {50, 0}, &b.footer(), {2000, Book::kLine}}, DrawingPen{}, kNoColour,
+             false));
+         b.details().AddObject(std::make_unique<RDLineObject>(
+             DrawingSpan{&b.details(), {0, 200}, &b.details(), {3000, 200}}, DrawingPen{.thickness = 40}));
+       }},
+      {"in columns",
+       [](DesignedBook& b) {
+         b.inColumns(ReportKind::MultipleColumns, true);
+       }},
+  };
+  std::string notes = kWords;
+  for (int line = 0; line < 12; ++line) notes += "\r\n" + std::to_string(line);
+  for (auto& c : cases) {
+    CAPTURE(std::string(c.what));
+    DesignedBook book({"a1", "a2", "b1"}, notes);
+    c.design(book);
+    for (uint32_t number = 1;; ++number) {
+      CAPTURE(number);
+      const Ref<PFFormattedPage> page = book.page(number);
+      CHECK(difference(*page, book.report.definition().GetPrinter()->GetDrawContext(), c.valueFormats) == "");
+      if (page->lastPage || number > 20) break;
+    }
+  }
+}
+
+TEST_CASE("The pages of subreports and the pictures of each report find their places") {
+  DesignedBook inner({"x1"}), other({"y1"}), outer({"a1"});
+  const auto sectionOf = [](PFFormattedPage& page, const RDSection& section) -> PFFormattedSection& {
+    return **std::ranges::find_if(
+        page.GetSections(), [&](auto& one) { return &one->GetSection() == &section && !one->IsTransient(); });
+  };
+  const auto paint = [](DesignedBook& book, PFFormattedSection& in) {
+    in.AddObject(std::make_unique<Painted>(*book.header().GetObjects()[0]));
+  };
+  const Ref<PFFormattedPage> page = outer.page(1), shown = inner.page(1), beside = other.page(1);
+  PFFormattedSection& details = sectionOf(*page, outer.details());
+  paint(other, sectionOf(*beside, other.header()));
+  paint(inner, sectionOf(*shown, inner.header()));
+  paint(outer, sectionOf(*page, outer.header()));
+  RDReportObject& place = outer.show(outer.details(), "'.'");
+  for (const Ref<PFFormattedPage>& one : {shown, beside, shown}) {
+    details.AddObject(std::make_unique<Holder>(place, one));
+    details.GetObjects().back()->SetPosition({int32_t(details.GetObjects().size()) * 1500, 0});
+    details.GetObjects().back()->UpdateBounds();
+  }
+  details.size = {12000, 2000};
+
+  PageContent content;
+  must(readPage(written(*page), content));
+  CHECK(content.pictures.size() == 3);
+  CHECK(content.sections[0].objects[1].picture == 0);
+  const auto& holders = content.sections[1].objects;
+  REQUIRE(holders.size() == 4);
+  const struct {
+    size_t holder;
+    const char* item;
+    int32_t picture;
+  } cases[] = {{1, "x1", 1}, {2, "y1", 2}, {3, "x1", 1}};
+  for (auto& c : cases) {
+    REQUIRE(holders[c.holder].subreport.size() == 1);
+    const PageSheet& sheet = holders[c.holder].subreport[0];
+    CHECK(sheet.sections[0].rect.left == holders[c.holder].rect.left);
+    CHECK(sheet.sections[0].objects[1].picture == c.picture);
+    CHECK(sheet.sections[1].objects[0].lines[0].texts[0].text == c.item);
+  }
+
+  auto picture = std::make_shared<Bitmap>(900, 200);  // 96 dots an inch
+  CDC dc = CDC::onBitmap(picture);
+  drawPage(content, dc);
+  const auto pixelAt = [&](int32_t x, int32_t y) {
+    return picture->row(y / 15)[x / 15];
+  };
+  CHECK(pixelAt(100, 30) == 0xFF00FF00);
+  CHECK(pixelAt(1300, 200) == 0xFFFF0000);
+  CHECK(pixelAt(3100, 270) == 0xFF00FF00);
+}
+
+TEST_CASE("Damaged pages answer an error or are drawn, and do no harm") {
+  DesignedBook book({"a1", "b1"}, kWords);
+  book.write(book.details(), "a text\twith a tab", {2000, 300}, vrJustified);
+  book.showNotes(book.details(), false);
+  const std::string whole = written(*book.page(1), vrAllowComplexFieldFormatting);
+  PageContent content;
+  for (size_t length = 0; length < whole.size(); length += 7)
+    CHECK(readPage(std::string_view(whole).substr(0, length), content) != 0);
+
+  CDC dc = CDC::onBitmap(std::make_shared<Bitmap>(64, 64));
+  for (size_t at = 0; at < whole.size(); ++at)
+    for (const char damage : {'\x01', '\x80', '\xFF'}) {
+      std::string bytes = whole;
+      bytes[at] = char(bytes[at] ^ damage);
+      static_cast<void>(readPage(bytes, content));
+      drawPage(content, dc);
+    }
+}
