@@ -1,5 +1,6 @@
 // Commands on objects that are not built yet, and the dialogs that commands run.
 #include "report/commands/fields/experts.h"
+#include "report/commands/fields/parameter_commands.h"
 #include "report/commands/formats/cross_tab_layout.h"
 #include "report/commands/objects/insert_commands.h"
 #include "text_ids.h"
@@ -31,6 +32,14 @@ ErrorCode applyReportStyle(RDReportDefinition&, int32_t) {
   return QMSetError(error::notImplemented);
 }
 ErrorCode runReportExpert(CWnd*, RDReportDocument&, int32_t, IDispatch*) {
+  return QMSetError(error::notImplemented);
+}
+
+ErrorCode RunNewParameterField(CWnd*, RDReportDocument&, std::string&, std::unique_ptr<QMCommand>&) {
+  return QMSetError(error::notImplemented);
+}
+ErrorCode RunEditParameterField(CWnd*, RDReportDocument&, const RDPromptingVarFieldDefinition&,
+                                std::unique_ptr<QMCommand>&) {
   return QMSetError(error::notImplemented);
 }
 

@@ -31,6 +31,12 @@ void addGuidelines(EditedReport& report) {
   }
 }
 
+// Named formulas do; those of formats and the like come and go with their uses.
+bool keepsPlace(const RDFieldDefinition& field) {
+  auto* formula = dynamic_cast<const RDFormulaFieldDefinition*>(&field);
+  return formula && !isAnonymousFormulaKind(formula->GetFormulaKind());
+}
+
 void placeOnGuidelines(RDSection& section) {
   section.AttachObjectsToGuidelines({.fill = true, .refit = true});
   section.GetDesignOptions().edit().freeFormPlacement = false;
@@ -97,11 +103,16 @@ std::string EditedReport::stored() const {
   definition().PurgeUnusedFields();
   FieldCollector used;
   for (const auto& pair : definition().GetAreaPairs()) pair->VisitUsedFields(used, kAllFields, true);
+  for (const Ref<RDReportAlert>& alert : definition().GetReportAlerts())
+    alert->VisitUsedFields(used, kAllFields);
+  for (RDFormulaFieldDefinition* selection :
+       {definition().GetRecordSelectionFormula(), definition().GetGroupSelectionFormula()})
+    selection->EnumerateFields(used, kAllFields);
+  for (FieldKind kind : {FieldKind::RunningTotal, FieldKind::Formula})
+    for (RDFieldDefinition* field : fields().GetFields(kind))
+      if (kind == FieldKind::RunningTotal || keepsPlace(*field)) field->EnumerateFields(used, kAllFields);
   const auto place = [&](RDFieldDefinition* field) {
-    const bool keepsPlace =
-        field->IsFormulaField() &&
-        !isAnonymousFormulaKind(static_cast<RDFormulaFieldDefinition*>(field)->GetFormulaKind());
-    return keepsPlace ? used.end() : std::ranges::find(used.fields(), field);
+    return keepsPlace(*field) ? used.end() : std::ranges::find(used.fields(), field);
   };
 
   // The order is changed only while the report is saved.

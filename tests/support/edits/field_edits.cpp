@@ -1,4 +1,7 @@
+#include "report/commands/fields/formula_commands.h"
+#include "report/commands/fields/parameter_commands.h"
 #include "report/commands/fields/report_settings.h"
+#include "report/commands/fields/running_total_commands.h"
 #include "report/commands/fields/sort_records.h"
 #include "report/definition/sort_field.h"
 #include "support/edits/edits.h"
@@ -37,10 +40,122 @@ FieldCommand sortRecords(EditedReport& report, Choices& choices) {
   return std::make_unique<SortRecordsCommand>(report.document(), all);
 }
 
+// Some of these exist, and some texts name them.
+std::string anyName(Choices& choices) {
+  static constexpr const char* kNames[] = {"Net",   "net", "Unused", "Least", "So far",
+                                           "Größe", "&x",  "A",      "B"};
+  return choices.from(kNames);
+}
+
+std::string nameOfAny(const EditedReport& report, Choices& choices, FieldKind kind) {
+  const std::vector<RDFieldDefinition*>& fields = report.fields().GetFields(kind);
+  return fields.empty() || choices.oneIn(10) ? anyName(choices) : choices.from(fields)->GetName();
+}
+
+FormulaText anyText(Choices& choices) {
+  static constexpr const char* kTexts[] = {"",
+                                           "1 +",
+                                           "{@Net} * 2",
+                                           "{@A} & {@b}",
+                                           "{Orders.Amount} > {?Least}",
+                                           "{#So far} + 1",
+                                           "\"é\" + {@Größe}"};
+  return {choices.from(kTexts), choices.oneIn(5) ? FLSyntax::Basic : FLSyntax::Vantrel};
+}
+
+template <class Delete, FieldKind kind>
+FieldCommand deleteField(EditedReport& report, Choices& choices) {
+  return std::make_unique<Delete>(report.document(), nameOfAny(report, choices, kind));
+}
+
+template <class Rename, FieldKind kind>
+FieldCommand renameField(EditedReport& report, Choices& choices) {
+  return std::make_unique<Rename>(report.document(), nameOfAny(report, choices, kind), anyName(choices));
+}
+
+FieldCommand newFormula(EditedReport& report, Choices& choices) {
+  return std::make_unique<NewFormulaCommand>(report.document(), anyName(choices), anyText(choices));
+}
+
+FieldCommand editFormula(EditedReport& report, Choices& choices) {
+  RDFormulaFieldDefinition* formula = report.fields().FindFormulaFieldByName(anyName(choices));
+  if (!formula || choices.oneIn(4))
+    formula = choices.oneIn(2) ? report.definition().GetRecordSelectionFormula()
+                               : report.definition().GetGroupSelectionFormula();
+  FormulaText text = anyText(choices);
+  // A formula in use that was faulty keeps the fields of its last good text, and those don't come back.
+  if (formula->IsBuiltIn())
+    text = {choices.oneIn(2) ? "" : "{Orders.Amount} > 5"};
+  else if (formula->IsUsed())
+    text = {choices.oneIn(2) ? "{Orders.Id} * 2" : "{Orders.Amount}"};
+  return std::make_unique<EditFormulaCommand>(report.document(), *formula, std::move(text));
+}
+
+ParameterSettings anySettings(Choices& choices, FieldType type) {
+  ParameterSettings settings{.prompt = "Which?",
+                             .multipleValues = choices.oneIn(2),
+                             .discreteValues = choices.oneIn(2),
+                             .placeInGroup = choices.oneIn(2),
+                             .groupNumber = uint16_t(choices.between(0, 1)),
+                             .exclusiveGroup = choices.oneIn(2)};
+  if (type == FieldType::Number)
+    settings.defaults = {{ValueBytes::Of(1.0), "one"}, {ValueBytes::Of(2.0), ""}};
+  if (choices.oneIn(4)) settings.editMask = "Password";
+  if (choices.oneIn(4)) settings.linkedFieldName = "Customers.Country";
+  return settings;
+}
+
+template <class Command>
+FieldCommand setParameter(EditedReport& report, Choices& choices) {
+  static constexpr FieldType kTypes[] = {FieldType::String, FieldType::Number, FieldType::Boolean};
+  FieldType type = choices.from(kTypes);
+  const std::string name =
+      choices.oneIn(2) ? anyName(choices) : nameOfAny(report, choices, FieldKind::Parameter);
+  const RDFieldDefinition* known = report.fields().FindParameterFieldByName(name);
+  if (known && known->IsUsed()) type = known->GetValueType();  // or formulas would be faulty
+  return std::make_unique<Command>(report.document(), name, type, anySettings(choices, type));
+}
+
+void chooseCondition(const EditedReport& report, Choices& choices, RDFormulaFieldDefinition& formula,
+                     RDRunningTotalCondition& condition) {
+  condition.SetConditionKind(VRRunningTotalCondition(choices.between(0, 3)));
+  if (condition.GetConditionKind() == vrRTEvalOnChangeOfField)
+    condition.SetConditionField(&anyColumn(report, choices));
+  if (condition.GetConditionKind() == vrRTEvalOnChangeOfGroup)
+    condition.SetGroupArea(report.definition().GetGroupAreaPair(0));
+  if (condition.GetConditionKind() == vrRTEvalOnFormula) condition.SetConditionFormula(&formula);
+}
+
+template <class Command>
+FieldCommand setRunningTotal(EditedReport& report, Choices& choices) {
+  const std::string name =
+      choices.oneIn(2) ? anyName(choices) : nameOfAny(report, choices, FieldKind::RunningTotal);
+  // It stands in no list, so the report does not have it.
+  RDFormulaFieldDefinition formula(&report.fields(), "", {FLFormulaKind::RunningTotalCondition});
+  formula.SetFormulaText("{Orders.Shipped}");
+  const auto evaluate = makeRef<RDRunningTotalCondition>(), reset = makeRef<RDRunningTotalCondition>();
+  chooseCondition(report, choices, formula, *evaluate);
+  chooseCondition(report, choices, formula, *reset);
+  // With another type, the formulas that name the running total would be faulty.
+  SummaryOperands operands{&report.field(choices.oneIn(2) ? "Orders.Id" : "Orders.Amount"),
+                           choices.oneIn(2) ? vrSTCount : vrSTMaximum};
+  return std::make_unique<Command>(report.document(), name, RunningTotalRequest{operands, *evaluate, *reset});
+}
+
 constexpr EditRow kRows[] = {
     {"set margins", setMargins},
     {"set the print date", setDate},
     {"sort records", sortRecords},
+    {"add a formula", newFormula},
+    {"edit a formula", editFormula},
+    {"rename a formula", renameField<RenameFormulaCommand, FieldKind::Formula>},
+    {"add a parameter", setParameter<NewParameterCommand>},
+    {"edit a parameter", setParameter<EditParameterCommand>},
+    {"rename a parameter", renameField<RenameParameterCommand, FieldKind::Parameter>},
+    {"delete a parameter", deleteField<DeleteParameterCommand, FieldKind::Parameter>},
+    {"add a running total", setRunningTotal<NewRunningTotalCommand>},
+    {"edit a running total", setRunningTotal<EditRunningTotalCommand>},
+    {"rename a running total", renameField<RenameRunningTotalCommand, FieldKind::RunningTotal>},
 };
 
 }  // namespace

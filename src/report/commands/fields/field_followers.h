@@ -1,0 +1,36 @@
+// What follows a field's new name or type by itself, and would not come back with the old one: the operations
+// of summaries over it, and the formats and tool tips of the objects that show it.
+#pragma once
+#include <functional>
+
+#include "report/commands/snapshot.h"
+#include "report/fields/summary_field.h"
+#include "report/objects/field_object.h"
+
+namespace vr {
+
+class FieldFollowers {
+ public:
+  // Does the change, and keeps what it alters besides the field. Answers the error of the change.
+  ErrorCode keepDuring(const RDFieldDefinition&, const std::function<ErrorCode()>& change);
+  ErrorCode restore(RDReportDefinition&) const;  // Call it once the field is as it was.
+
+ private:
+  struct Total {
+    FieldReferenceTo<RDSummaryFieldDefinitionBase> summary;
+    FieldReference second;
+    VRSummaryType operation;
+    uint16_t parameter;
+  };
+  struct Shown {
+    ObjectLocation location;
+    FieldType type;
+    Snapshot format;
+    std::string toolTip;
+    std::vector<HighlightCondition> highlighting;
+  };
+  std::vector<Total> totals_;
+  std::vector<Shown> shown_;
+};
+
+}  // namespace vr

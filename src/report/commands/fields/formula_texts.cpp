@@ -1,0 +1,77 @@
+#include "report/commands/fields/formula_texts.h"
+
+#include <unordered_map>
+
+#include "report/commands/fields/kept_field.h"
+#include "report/definition/report_definition.h"
+#include "report/fields/field_manager.h"
+
+namespace vr {
+namespace {
+
+using PlacesWithTexts = std::vector<std::pair<FormulaPlace, std::string>>;
+
+PlacesWithTexts allTexts(const RDReportDefinition& report) {
+  using enum FLFormulaKind;
+  PlacesWithTexts texts;
+  auto add = [&](RDFormulaFieldDefinition* formula) {
+    if (formula) texts.emplace_back(FormulaPlace(*formula), formula->GetFormulaText());
+  };
+  for (FLFormulaKind kind :
+       {RecordSelection, GroupSelection, SupplementarySelection, RecordSearch, GroupSearch})
+    add(report.GetBuiltInFormula(kind));
+  for (size_t i = 0; auto* formula = report.GetFieldManager().GetFieldAt<RDFormulaFieldDefinition>(i); ++i)
+    add(formula);
+  return texts;
+}
+
+}  // namespace
+
+FormulaPlace::FormulaPlace(RDFormulaFieldDefinition& formula)
+    : kind_(formula.GetFormulaKind()), name_(formula.GetName()) {
+  formula_.Set(&formula);
+}
+
+RDFormulaFieldDefinition* FormulaPlace::find(const RDReportDefinition& report) const {
+  if (formula_) return formula_.get();
+  if (RDFormulaFieldDefinition* own = report.GetBuiltInFormula(kind_)) return own;
+  if (isAnonymousFormulaKind(kind_)) return nullptr;
+  return static_cast<RDFormulaFieldDefinition*>(findNamedField(report, FieldKind::Formula, name_));
+}
+
+ErrorCode FormulaTexts::rename(RDReportDefinition& report, const std::function<ErrorCode()>& rename) {
+  PlacesWithTexts texts = allTexts(report);
+  if (auto e = rename()) return e;
+  std::erase_if(texts, [&](auto& one) {
+    const RDFormulaFieldDefinition* formula = one.first.find(report);
+    return !formula || formula->GetFormulaText() == one.second;
+  });
+  before_ = std::move(texts);
+  return 0;
+}
+
+ErrorCode FormulaTexts::renameBack(RDReportDefinition& report,
+                                   const std::function<ErrorCode()>& rename) const {
+  const PlacesWithTexts texts = allTexts(report);
+  if (auto e = rename()) return e;
+  std::unordered_map<const RDFormulaFieldDefinition*, const std::string*> before;
+  for (auto& [place, text] : before_) before[place.find(report)] = &text;
+
+  bool restored = false;
+  {
+    const RDReportDefinition::BusyScope busy(report);
+    for (auto& [place, text] : texts) {
+      RDFormulaFieldDefinition* formula = place.find(report);
+      const auto changed = before.find(formula);
+      const std::string& wanted = changed == before.end() ? text : *changed->second;
+      if (!formula || formula->GetFormulaText() == wanted) continue;
+      formula->SetFormulaText(wanted);
+      restored = true;
+    }
+  }
+  // Those that were faulty before stay so.
+  if (restored) static_cast<void>(report.CompileSelectionFormulas());
+  return 0;
+}
+
+}  // namespace vr

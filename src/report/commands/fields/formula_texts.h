@@ -1,0 +1,34 @@
+// Formulas whose texts undo gives back.
+#pragma once
+#include <functional>
+#include <vector>
+
+#include "report/fields/formula_field.h"
+
+namespace vr {
+
+// Where a formula is found again: by its name, since undo may have made it anew, or as one of the report's
+// own. Formulas of formats and the like have no name, and are gone when their user is.
+class FormulaPlace {
+ public:
+  explicit FormulaPlace(RDFormulaFieldDefinition&);
+  RDFormulaFieldDefinition* find(const RDReportDefinition&) const;  // Answers null if it is gone.
+
+ private:
+  FLFormulaKind kind_;
+  std::string name_;
+  FormulaReference formula_{nullptr, CountedAs::Nothing};
+};
+
+// A rename rewrites the texts that name the field or the alert. Renaming it back would also change texts that
+// had the new name all along, and would lose the letter case of the old one.
+class FormulaTexts {
+ public:
+  ErrorCode rename(RDReportDefinition&, const std::function<ErrorCode()>& rename);
+  ErrorCode renameBack(RDReportDefinition&, const std::function<ErrorCode()>& rename) const;
+
+ private:
+  std::vector<std::pair<FormulaPlace, std::string>> before_;  // of those that the rename has changed
+};
+
+}  // namespace vr

@@ -1,0 +1,153 @@
+#include "report/commands/fields/kept_field.h"
+
+#include <algorithm>
+
+#include "framework/files/memory_file.h"
+#include "framework/objects/archive.h"
+#include "framework/objects/record_stream.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "report/fields/field_manager.h"
+#include "report/fields/formula_field.h"
+#include "report/fields/parameter_field.h"
+#include "report/fields/running_total.h"
+
+namespace vr {
+namespace {
+
+constexpr uint16_t kKeptVersion = 0x700;
+
+bool hasName(const RDFieldDefinition* field) {
+  auto* formula = dynamic_cast<const RDFormulaFieldDefinition*>(field);
+  return !formula || !isAnonymousFormulaKind(formula->GetFormulaKind());
+}
+
+ErrorCode makeNamedField(RDFieldManager& fields, FieldKind kind, const std::string& name,
+                         RDFieldDefinition*& field) {
+  if (kind == FieldKind::Formula) {
+    RDFormulaFieldDefinition* formula = nullptr;
+    const ErrorCode e = fields.AddFormulaField(name, {}, formula);
+    field = formula;
+    return e;
+  }
+  RDPromptingVarFieldDefinition* parameter = nullptr;
+  const ErrorCode e = fields.AddParameterField(name, FieldType::String, {}, parameter);
+  field = parameter;
+  return e;
+}
+
+}  // namespace
+
+RDFieldDefinition* findNamedField(const RDReportDefinition& report, FieldKind kind, std::string_view name) {
+  const RDFieldManager& fields = report.GetFieldManager();
+  RDFieldDefinition* field = nullptr;
+  if (kind == FieldKind::Formula) field = fields.FindFormulaFieldByName(name);
+  if (kind == FieldKind::Parameter) field = fields.FindParameterFieldByName(name);
+  if (kind == FieldKind::RunningTotal) field = fields.FindRunningTotalFieldByName(name);
+  return field && hasName(field) ? field : nullptr;
+}
+
+void dropConditionFormula(RDFieldManager& fields, const FormulaReference& formula) {
+  if (formula && !formula->IsUsedOrHeld() && !hasName(formula.get())) fields.RemoveField(*formula);
+}
+
+// ---- Records
+
+ErrorCode FieldRecord::write(RDFieldDefinition& field) {
+  const RDReportDefinition& report = *field.GetReportDefinition();
+  FieldRecord record;
+  QMMemFile file;
+  QMTSLVStream stream(&file, kKeptVersion);
+  stream.document = report.GetDocument();
+  stream.PrefixStrings = true;
+  if (auto e = field.SaveTSLV(stream)) return e;
+  if (auto e = stream.BeginRecord(QMTSLVStream::kEndOfContents, kKeptVersion, 0)) return e;
+  if (auto e = stream.EndRecord()) return e;
+  if (auto e = stream.Flush()) return e;
+  record.bytes_ = file.Detach();
+
+  if (auto* formula = dynamic_cast<RDFormulaFieldDefinition*>(&field))
+    for (const RDFieldDefinition* named : formula->GetReferencedFields())
+      if (auto e = SnapshotField(report, *named, record.named_.emplace_back())) return e;
+  if (auto* parameter = dynamic_cast<RDPromptingVarFieldDefinition*>(&field))
+    record.linkedFieldName_ = parameter->settings().linkedFieldName;
+  *this = std::move(record);
+  return 0;
+}
+
+// The record refers to other fields by their places in the lists, which may have changed since.
+ErrorCode FieldRecord::read(RDFieldDefinition& field) const {
+  const RDReportDefinition& report = *field.GetReportDefinition();
+  QMMemFile file(bytes_);
+  QMTSLVStream stream(&file, kKeptVersion);
+  stream.document = report.GetDocument();
+  DeferredFieldReferences references;
+  if (auto e = field.ReadTSLV(stream, &references)) return e;
+  if (auto* parameter = dynamic_cast<RDPromptingVarFieldDefinition*>(&field))
+    parameter->SetLinkedFieldName(linkedFieldName_);
+
+  references.clear();
+  std::vector<FieldReference> named;
+  for (const Snapshot& snapshot : named_) {
+    FieldReference& other = named.emplace_back(nullptr, CountedAs::Nothing);
+    if (auto e = RestoreField(report, snapshot, other)) return e;
+    const std::vector<RDFieldDefinition*>& list = report.GetFieldManager().GetFields(other->GetStorageKind());
+    references.push_back(
+        {&field, other->GetStorageKind(), uint16_t(std::ranges::find(list, other.get()) - list.begin())});
+  }
+  return RDFieldManager::ResolveDeferredFieldReferences(references);
+}
+
+// ---- Deleted fields
+
+ErrorCode KeptField::takeOut(RDFieldDefinition& field) {
+  const RDReportDefinition& report = *field.GetReportDefinition();
+  KeptField kept;
+  kept.kind_ = field.GetStorageKind();
+  kept.name_ = field.GetName();
+  const std::vector<RDFieldDefinition*>& list = report.GetFieldManager().GetFields(kept.kind_);
+  kept.place_ = std::ranges::find(list, &field) - list.begin();
+  FormulaReference conditions[] = {FormulaReference(nullptr, CountedAs::Nothing),
+                                   FormulaReference(nullptr, CountedAs::Nothing)};
+  if (auto* total = dynamic_cast<const RDRunningTotalFieldDefinition*>(&field)) {
+    conditions[0].Set(total->GetEvaluateCondition().GetConditionFormula());
+    conditions[1].Set(total->GetResetCondition().GetConditionFormula());
+    kept.totalHeading_ = field.GetColumnHeading();
+    if (auto e = SnapshotField(report, field, kept.total_)) return e;
+  } else if (auto e = kept.record_.write(field)) {
+    return e;
+  }
+  *this = std::move(kept);
+
+  const FieldReference self(nullptr, &field, CountedAs::Nothing);
+  field.NotifyDependents(HintDeleted);  // while the field is still whole
+  if (self) report.GetFieldManager().RemoveField(field);
+  for (const FormulaReference& formula : conditions) dropConditionFormula(report.GetFieldManager(), formula);
+  return 0;
+}
+
+ErrorCode KeptField::putBack(RDReportDefinition& report) const {
+  RDFieldManager& fields = report.GetFieldManager();
+  if (findNamedField(report, kind_, name_)) return QMSetError(error::notSupported);
+  FieldReference field(nullptr, CountedAs::Nothing);
+  if (kind_ == FieldKind::RunningTotal) {
+    if (auto e = RestoreField(report, total_, field)) return e;
+    field->SetColumnHeading(totalHeading_);
+  } else {
+    RDFieldDefinition* made = nullptr;
+    if (auto e = makeNamedField(fields, kind_, name_, made)) return e;
+    field.Set(made);
+    if (auto e = record_.read(*made)) {
+      fields.RemoveField(*made);
+      return e;
+    }
+  }
+  if (kind_ == FieldKind::Parameter) {
+    std::vector<RDFieldDefinition*> order = fields.GetFields(kind_);
+    std::rotate(order.begin() + std::min(place_, std::ssize(order) - 1), order.end() - 1, order.end());
+    fields.SetParameterOrder(std::move(order));
+  }
+  return 0;
+}
+
+}  // namespace vr

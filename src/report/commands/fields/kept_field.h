@@ -1,0 +1,46 @@
+// The fields that a report lists by their names: formulas, parameters and running totals.
+#pragma once
+#include "report/commands/report_command.h"
+#include "report/commands/snapshot.h"
+#include "report/fields/field_lists.h"
+
+namespace vr {
+
+// Answers null if there is none. Formulas of formats, groups and the like have only labels, and are not
+// found.
+RDFieldDefinition* findNamedField(const RDReportDefinition&, FieldKind, std::string_view name);
+
+// Deletes the formula of a running total's condition once nobody uses it: no purge would take it.
+void dropConditionFormula(RDFieldManager&, const FormulaReference&);
+
+// What a field's own record holds, so that the field can be made as it was.
+class FieldRecord {
+ public:
+  ErrorCode write(RDFieldDefinition&);
+  // The field must be of the same kind. Its dependents hear nothing.
+  ErrorCode read(RDFieldDefinition&) const;
+
+ private:
+  std::string bytes_;
+  std::vector<Snapshot> named_;  // the fields that a formula knows
+  std::string linkedFieldName_;  // of a parameter
+};
+
+// A field that a command deletes and brings back. A parameter gets its old place in the list, and its old
+// number, by which links know it. Formulas and running totals come last, as new ones do.
+class KeptField {
+ public:
+  // Keeps the field and deletes it; its users let it go. After a failure it is still there.
+  ErrorCode takeOut(RDFieldDefinition&);
+  ErrorCode putBack(RDReportDefinition&) const;
+
+ private:
+  FieldKind kind_ = FieldKind::None;
+  std::string name_;
+  ptrdiff_t place_ = 0;
+  FieldRecord record_;
+  Snapshot total_;  // Running totals are kept in this way, since their conditions need it.
+  std::string totalHeading_;
+};
+
+}  // namespace vr

@@ -1,0 +1,113 @@
+#include "report/commands/fields/named_field_commands.h"
+
+#include "report/definition/report_definition.h"
+#include "report/fields/parameter_field.h"
+#include "report/fields/running_total.h"
+#include "report/hints.h"
+
+namespace vr {
+
+// ---- New ones
+
+NewFieldCommand::NewFieldCommand(RDReportDocument& report, int32_t nameId, FieldKind kind, std::string name,
+                                 ChangeCode added, ChangeCode deleted)
+    : NamedFieldCommand(report, nameId, kind, std::move(name)), added_(added), deleted_(deleted) {}
+
+ErrorCode NewFieldCommand::Check() {
+  return findNamedField(GetReportDefinition(), kind_, name_) ? QMSetError(error::notSupported) : 0;
+}
+
+ErrorCode NewFieldCommand::Do() {
+  if (auto e = make()) return e;
+  GetReportDefinition().Changed(added_);
+  return 0;
+}
+
+ErrorCode NewFieldCommand::Undo() {
+  RDFieldDefinition* field = nullptr;
+  if (auto e = findField(field)) return e;
+  if (auto e = kept_.takeOut(*field)) return e;
+  GetReportDefinition().Changed(deleted_);
+  return 0;
+}
+
+ErrorCode NewFieldCommand::Redo() {
+  if (auto e = kept_.putBack(GetReportDefinition())) return e;
+  GetReportDefinition().Changed(added_);
+  return 0;
+}
+
+// ---- Deleted ones
+
+DeleteFieldCommand::DeleteFieldCommand(RDReportDocument& report, int32_t nameId, FieldKind kind,
+                                       std::string name, ChangeCode change)
+    : NamedFieldCommand(report, nameId, kind, std::move(name)), change_(change) {}
+
+ErrorCode DeleteFieldCommand::Do() {
+  RDFieldDefinition* field = nullptr;
+  if (auto e = findField(field)) return e;
+  canUndo_ = !field->IsUsedOrHeld();
+  if (auto e = kept_.takeOut(*field)) return e;
+  GetReportDefinition().Changed(change_);
+  return 0;
+}
+
+ErrorCode DeleteFieldCommand::Undo() {
+  if (auto e = kept_.putBack(GetReportDefinition())) return e;
+  GetReportDefinition().Changed(change_);
+  return 0;
+}
+
+// ---- Other names
+
+RenameFieldCommand::RenameFieldCommand(RDReportDocument& report, int32_t nameId, FieldKind kind,
+                                       std::string oldName, std::string newName)
+    : NamedFieldCommand(report, nameId, kind, std::move(oldName)), newName_(std::move(newName)) {}
+
+ErrorCode RenameFieldCommand::Check() {
+  RDFieldDefinition* field = nullptr;
+  if (auto e = findField(field)) return e;
+  const RDFieldDefinition* other = findNamedField(GetReportDefinition(), kind_, newName_);
+  return other && other != field ? QMSetError(error::notSupported) : 0;
+}
+
+ErrorCode RenameFieldCommand::Do() {
+  RDFieldDefinition* field = nullptr;
+  if (auto e = findField(field)) return e;
+  oldName_ = field->GetName();  // It was found in any letter case.
+  return followers_.keepDuring(
+      *field, [&] { return texts_.rename(GetReportDefinition(), [&] { return rename(newName_); }); });
+}
+
+ErrorCode RenameFieldCommand::Undo() {
+  if (auto e = texts_.renameBack(GetReportDefinition(), [&] { return rename(oldName_); })) return e;
+  return followers_.restore(GetReportDefinition());
+}
+
+ErrorCode RenameFieldCommand::rename(std::string name) {
+  RDFieldDefinition* field = nullptr;
+  if (auto e = findField(field)) return e;
+  name_ = name;
+  RDReportDefinition& report = GetReportDefinition();
+  if (auto* formula = dynamic_cast<RDFormulaFieldDefinition*>(field))
+    report.RenameFormulaField(*formula, std::move(name));
+  else if (auto* total = dynamic_cast<RDRunningTotalFieldDefinition*>(field))
+    report.RenameRunningTotalField(*total, std::move(name));
+  else
+    report.RenameParameterField(static_cast<RDPromptingVarFieldDefinition&>(*field), std::move(name));
+  return 0;
+}
+
+// ---- Users that let go
+
+FieldDefinitionCommand::FieldDefinitionCommand(RDReportDocument& report, RDFieldDefinition& field)
+    : ReportCommand(report, 0), field_(nullptr, &field, CountedAs::Nothing) {}
+
+ErrorCode FieldDefinitionCommand::Do() {
+  if (!field_) return QMSetError(error::notSupported);
+  field_->NotifyDependents(HintSearchEnded);
+  GetReportDefinition().MarkModified();
+  return 0;
+}
+
+}  // namespace vr
