@@ -75,7 +75,7 @@ ErrorCode MemorySource::Create(RDReportDocument& document, MemoryRows rows, Data
 }
 
 MemorySource::MemorySource(RDFormattedReport& report, MemoryRows rows)
-    : DSDataSource(report, DSDataSourceParameters(report.GetDefinition().GetDocument())),
+    : MemorySourceBase(report, DSDataSourceParameters(report.GetDefinition().GetDocument())),
       rows_(std::move(rows)) {}
 
 MemorySource::~MemorySource() {

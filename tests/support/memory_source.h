@@ -8,13 +8,13 @@
 //
 // Blobs and SQL expressions are null; parameters and alerts it does not know.
 #pragma once
-#include "engine/datasources/data_source.h"
+#include "support/memory_source_base.h"
 #include "support/memory_records.h"
 #include "support/memory_rows.h"
 
 namespace vr {
 
-class MemorySource : public DSDataSource {
+class MemorySource : public MemorySourceBase {
  public:
   // Registers it, and reads, selects, totals and sorts all rows. It ends with its last use.
   static ErrorCode Create(RDReportDocument&, MemoryRows, DataSourceUse&, DSReadProgressListener* = nullptr);

@@ -1,21 +1,40 @@
 #include "engine/datasources/data_source.h"
 
+#include "engine/analysis/report_analysis.h"
 #include "engine/datasources/running_totals.h"
 #include "report/definition/formatted_report.h"
 #include "report/definition/formula_interface.h"
+#include "report/definition/report_alert.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_data_value.h"
 #include "report/fields/formula_field.h"
 
 namespace vr {
+
 DSDataSource::DSDataSource(RDFormattedReport& report, const DSDataSourceParameters& parameters)
     : DSDataSourceBase(report, parameters),
       variables_(makeRef<FLVariableValueSet>(GetDocument()->GetFormulaInterface())),
       current_(makeRef<DSRecordStore>(this)),
       beforeReading_(makeRef<DSRecordStore>(this)),
-      reader_(readerOver(*current_)) {}
+      reader_(readerOver(*current_)) {
+  SetStorage(GetDocument()->rootStorage.get());
+}
 
-DSDataSource::~DSDataSource() = default;
+DSDataSource::~DSDataSource() {
+  feed_ = nullptr;
+  if (jobStarted_)
+    GetDocument()->GetFormulaInterface()->GetUserFunctionLibraries().EndJob(
+        static_cast<DSDataSourceBase*>(this));
+}
+
+ErrorCode DSDataSource::Create(RDFormattedReport& report, const DSDataSourceParameters& parameters,
+                               std::unique_ptr<DSDataSourceBase>& source) {
+  return guarded([&] { source = std::make_unique<DSDataSource>(report, parameters); });
+}
+
+DSReportAnalysis& DSDataSource::reportAnalysis() const {
+  return static_cast<DSReportAnalysis&>(*GetAnalysis());
+}
 
 Ref<DSRecordReader> DSDataSource::readerOver(DSRecordStore& record) {
   return makeRef<DSRecordReader>(*this, &record, nullptr, nullptr, false);
@@ -25,18 +44,24 @@ Ref<DSRecordReader> DSDataSource::readerOver(DSRecordStore& record) {
 
 ErrorCode DSDataSource::ReadRecord(uint32_t number, DSRecordStore& record, const RecordRequest& request) {
   if (record.GetDataSource() != this) record.AttachDataSource(this, true);
-  ErrorCode failure = IsComplete() || IsCancelled() ? ErrorCode() : ReadAllRecords(request.listener);
-  if (!failure) failure = request.filter ? readSelected(number, record, request) : readSorted(number, record);
+  const ErrorCode failure =
+      request.filter ? readSelected(number, record, request) : readSorted(number, record, request.listener);
   return failure ? QMSetError(error::recordNotRead, failure) : 0;
 }
 
 // What is no record has no bytes, so all its values are null.
-ErrorCode DSDataSource::readSorted(uint32_t number, DSRecordStore& record) {
+ErrorCode DSDataSource::readSorted(uint32_t number, DSRecordStore& record, DSReadProgressListener* listener) {
   record.Reset();
+  // The one behind it tells which groups end with it.
+  auto isThere = [&] {
+    return state_.totalsComplete ||
+           (!state_.allFirst && totaller_ && number + 1 < totaller_->GetRecordCount());
+  };
+  if (auto e = readUntil(isThere, listener)) return e;
   record.number = number;
   record.endOfData = true;
   uint32_t position = 0;
-  if (totaller_ && IsComplete())
+  if (isThere() && EnsureTotaller() && !IsReadLimitReached(number, {}))
     if (auto e = totaller_->PositionRecord(number, position, record)) return e;
   if (record.endOfData) {
     record.record.clear();
@@ -47,17 +72,21 @@ ErrorCode DSDataSource::readSorted(uint32_t number, DSRecordStore& record) {
   return totaller_->MarkOthers(number, record);
 }
 
+ErrorCode DSDataSource::ReadStoredRecord(uint32_t position, DSRecordStore& record) {
+  return view_.GetRecord(position, record);
+}
+
 // The groups that refused records have begun, begin with the record that passes.
 ErrorCode DSDataSource::readSelected(uint32_t number, DSRecordStore& record, const RecordRequest& request) {
   uint16_t startLevel = DSRecordStore::kNoLevel;
   for (bool passes = false; !passes; request.forward ? ++number : --number) {
-    if (auto e = readSorted(number, record); e || record.endOfData) return e;
+    if (auto e = readSorted(number, record, request.listener); e || record.endOfData) return e;
     if (auto e = EvaluateRecordFormula(record, passes)) return e;
     if (record.startsGroup) startLevel = std::min(startLevel, record.GetStartLevel());
     const bool atLimit = request.forward ? number >= request.limit.value_or(DSRecordStore::kNoRecord)
                                          : number <= request.limit.value_or(0);
     if (!passes && (atLimit || CheckCancel(false) || stopAfterChange_))
-      return readSorted(totaller_->GetRecordCount(), record);
+      return readSorted(DSRecordStore::kNoRecord, record, request.listener);
   }
   if (startLevel == DSRecordStore::kNoLevel) return 0;
   record.startsGroup = true;
@@ -66,16 +95,41 @@ ErrorCode DSDataSource::readSelected(uint32_t number, DSRecordStore& record, con
 }
 
 ErrorCode DSDataSource::EvaluateRecordFormula(DSRecordStore& record, bool& passes) {
-  RDFormulaFieldDefinition* selection = GetFormattedReport().GetDefinition().GetGroupSelectionFormula();
-  passes = !selection || !selection->HasText();
-  const ErrorCode failure =
-      passes ? ErrorCode() : selection->EvaluateCondition(readerOver(record).get(), passes);
-  return failure ? QMSetError(error::groupSelectionFailed, failure) : 0;
+  std::vector<RDFormulaFieldDefinition*> selections{
+      GetFormattedReport().GetDefinition().GetGroupSelectionFormula()};
+  for (const Ref<RDReportAlert>& alert : GetParameters().GetAlerts())
+    if (alert->IsGroupLevel()) selections.push_back(alert->GetConditionFormula());
+  passes = true;
+  for (RDFormulaFieldDefinition* selection : selections)
+    if (passes && selection && selection->HasText())
+      if (auto e = selection->EvaluateCondition(readerOver(record).get(), passes))
+        return QMSetError(error::groupSelectionFailed, e);
+  return 0;
+}
+
+// ---- Values
+
+// What is known before reading lies in a record of its own, whichever record is asked.
+ErrorCode DSDataSource::DescribeValue(const RDFieldDefinition& field, ValueDescription& description) {
+  if (!GetAnalysis()) return QMSetError(error::notSupported);
+  if (auto e = reportAnalysis().DescribeValue(field, description)) return e;
+  if (field.GetEvaluationLevel() == EvaluationLevel::BeforeReading)
+    description.origin = ValueDescription::Origin::Computed;
+  return 0;
+}
+
+std::optional<FieldPlace> DSDataSource::GetGroupNumberPlace(uint16_t level) const {
+  return reportAnalysis().GetGroupNumberPlace(level);
 }
 
 ErrorCode DSDataSource::ComputeValue(RDFieldDefinition& field, DSRecordStore& record,
                                      Ref<DSDataValue>& value) {
   value = nullptr;
+  if (field.GetEvaluationLevel() == EvaluationLevel::BeforeReading) {
+    ValueDescription constant;
+    if (auto e = reportAnalysis().DescribeValue(field, constant)) return e;
+    if (constant.origin != ValueDescription::Origin::Computed) return findConstant(field, constant, value);
+  }
   if (field.IsSummaryField() || field.IsGroupNameField()) return computeForGroup(field, record, value);
   if (!field.IsFormulaField()) return 0;
 
@@ -83,7 +137,10 @@ ErrorCode DSDataSource::ComputeValue(RDFieldDefinition& field, DSRecordStore& re
   if (!reader || reader->GetRecord() != &record) reader = readerOver(record);
   auto& formula = static_cast<RDFormulaFieldDefinition&>(field);
   if (auto e = formula.Evaluate({reader.get()})) return QMSetError(error::formulaEvaluationFailed, e);
-  if (const void* result = formula.GetResultData()) value = makeRef<DSCachedDataValue>(&field, result);
+  const void* result = formula.GetResultData();
+  if (!result && field.IsEvaluatedWhileReadingRecords() && ConvertsNullToDefault())
+    result = defaultValueOf(field.GetValueType());
+  if (result) value = makeRef<DSCachedDataValue>(&field, result);
   return 0;
 }
 
@@ -92,9 +149,16 @@ ErrorCode DSDataSource::ComputeValue(RDFieldDefinition& field, DSRecordStore& re
 ErrorCode DSDataSource::computeForGroup(RDFieldDefinition& field, const DSRecordStore& record,
                                         Ref<DSDataValue>& value) {
   const int32_t level = groupLevelOf(field);
+  if (level < 0) return 0;
   const DSDataSourceBase* shownBy = record.GetDataSource();
   const uint32_t number = shownBy ? shownBy->MapRecordNumber(record.number) : record.number;
-  if (level < 0 || !totaller_ || !IsComplete() || (level && number >= totaller_->GetRecordCount())) return 0;
+  const bool isPercentage =
+      field.IsSummaryField() &&
+      static_cast<RDSummaryFieldDefinition&>(field).GetOperands().operation == vrSTDPercentage;
+  const uint16_t wholeLevel = isPercentage ? 0 : uint16_t(level);
+  if (field.IsSummaryField())
+    if (auto e = readUntil([&] { return isGroupComplete(wholeLevel, number); })) return e;
+  if (!EnsureTotaller() || (level && number >= totaller_->GetRecordCount())) return 0;
   SubtotalHandle group;
   if (auto e = totaller_->GetSubtotalForRecord(uint16_t(level), level ? number : 0, group); e || !group)
     return e;
@@ -111,15 +175,57 @@ ErrorCode DSDataSource::computeForGroup(RDFieldDefinition& field, const DSRecord
   return 0;
 }
 
+// They may read the page number, a running total, or a formula that has a new value.
+void DSDataSource::forgetPlainFormulas(DSRecordStore& record) const {
+  for (uint16_t index : plainFormulas_) record.ForgetValue(index);
+}
+
+ErrorCode DSDataSource::EvaluateSectionFormulas(const RDSection& section, DSRecordReader& reader) {
+  DSRecordStore* record = reader.GetRecord();
+  if (!record || !GetAnalysis()) return 0;
+  forgetPlainFormulas(*record);
+  const DSSectionAssociationItem* shown = reportAnalysis().GetSectionFormulas(section);
+  if (!shown) return 0;
+  for (const DSFormulaAssociationItem* item : shown->GetItems()) {
+    RDFormulaFieldDefinition* formula = item->GetField();
+    if (!formula || !formula->IsUsed()) continue;
+    if (auto e = formula->Evaluate({&reader})) return QMSetError(error::formulaEvaluationFailed, e);
+    if (auto e = reader.StoreFieldValue(*formula, formula->GetResultData(), record)) return e;
+    forgetPlainFormulas(*record);
+  }
+  return 0;
+}
+
 ErrorCode DSDataSource::CreateRunningTotals(std::shared_ptr<SharedValueArray>& totals) {
   return createRunningTotals(GetFormattedReport(), totals);
+}
+
+// ---- Its saved records
+
+SRSavedRecords* DSDataSource::GetSavedRecords(bool load) {
+  return !saved_ || (load && LoadSavedRecords(nullptr)) ? nullptr : saved_.get();
+}
+
+const RecordLayout& DSDataSource::layout(RecordKind kind) const {
+  return GetAnalysis() ? reportAnalysis().GetRecordLayout(kind) : DSDataSourceBase::layout(kind);
+}
+
+void DSDataSource::ClearCachedRecordValues() {
+  for (DSRecordStore* record : {current_.get(), beforeReading_.get()}) record->ClearValues();
+}
+
+void DSDataSource::ReleaseCaches() {
+  ClearCachedRecordValues();
+  if (totaller_) totaller_->ClearRecordBuffer();
+  if (saved_) saved_->ReleaseCaches();
 }
 
 // ---- Groups
 
 ErrorCode DSDataSource::GetGroupOfRecord(uint16_t level, uint32_t record, SubtotalHandle& group) {
   group = nullptr;
-  if (!totaller_) return QMSetError(error::notSupported);
+  if (auto e = readUntil([&] { return isGroupComplete(level, record); })) return e;
+  if (!EnsureTotaller()) return QMSetError(error::notSupported);
   if (auto e = totaller_->GetSubtotalForRecord(level, record, group)) return e;
   if (group) group->path = MakePathAbsolute(group->path);
   return 0;
@@ -127,7 +233,7 @@ ErrorCode DSDataSource::GetGroupOfRecord(uint16_t level, uint32_t record, Subtot
 
 ErrorCode DSDataSource::GetGroupByPath(const GroupPath& path, SubtotalHandle& group) {
   group = nullptr;
-  if (!totaller_) return QMSetError(error::notSupported);
+  if (!EnsureTotaller()) return QMSetError(error::notSupported);
   if (auto e = totaller_->FindSubtotal(MakePathRelative(path), group)) return e;
   if (group) group->path = path;
   return 0;
@@ -136,7 +242,7 @@ ErrorCode DSDataSource::GetGroupByPath(const GroupPath& path, SubtotalHandle& gr
 bool DSDataSource::GetGroupPathOfRecord(uint16_t level, uint32_t record, GroupPath& path,
                                         std::string* groupName) {
   path = {};
-  if (!totaller_ || !totaller_->GetGroupTextForRecord(level, record, path, groupName)) return false;
+  if (!EnsureTotaller() || !totaller_->GetGroupTextForRecord(level, record, path, groupName)) return false;
   path = MakePathAbsolute(path);
   return true;
 }

@@ -1,6 +1,15 @@
-// A data source with records of its own, whose totaller says how they are grouped and in which order they
-// print. A kind of it says where the records come from and how they are kept.
+// The records of one report for one set of parameters: read from its tables, selected, totalled and kept, so
+// that the report can be formatted again, and sorted and selected otherwise, without its tables.
+//
+//   applying.cpp         what a change of the report leaves useful
+//   reading.cpp          the records come from a feed, as far as somebody wants them
+//   saved_walk.cpp       saved records are evaluated, selected, sorted and totalled again
+//   record_taking.cpp    what both do with each record
+//   before_reading.cpp   what is known before any record
 #pragma once
+#include <functional>
+
+#include "engine/analysis/changes.h"
 #include "engine/analysis/layout_numbers.h"
 #include "engine/datasources/reading_state.h"
 #include "engine/datasources/record_feed.h"
@@ -14,78 +23,162 @@
 
 namespace vr {
 
+class CEvent;
 class DSReportAnalysis;
+struct RecordTaking;
 
 class DSDataSource : public DSDataSourceBase {
  public:
   DSDataSource(RDFormattedReport&, const DSDataSourceParameters&);
   ~DSDataSource() override;
+  static ErrorCode Create(RDFormattedReport&, const DSDataSourceParameters&,
+                          std::unique_ptr<DSDataSourceBase>&);
 
   // ---- A run. It drops what the changes have made useless, and prepares to read what is missing.
   ErrorCode ApplyAnalysis(DSReportAnalysis&, const AnalysisRequest&);
   const LayoutNumbers& GetLayoutNumbers() const { return layout_; }
   const ReadingState& GetReadingState() const { return state_; }
 
+  // ---- Reading
+  ErrorCode ReadAllRecords(DSReadProgressListener*) override;
+  ErrorCode ReadAtMost(std::optional<uint32_t> records, DSReadProgressListener*);  // that pass the selection
+  // Reads about a thousand more. The event, if there is one, ends it early.
+  ErrorCode ReadMoreRecords(bool& done, CEvent* cancel = nullptr);
+  bool IsComplete() const override { return state_.IsComplete(); }
+  bool IsReadingComplete() const override { return state_.IsReadingComplete(); }
+  bool ReadsAllFirst() const override { return state_.allFirst; }
+  uint32_t GetRecordCount() const override;  // that were read, selected or not
+  uint32_t GetSelectedRecordCount() const override { return state_.passed; }
+  bool IsReadLimitReached(uint32_t count, ReadingPoint) override;
+  void SetCancelled(bool, CancelScope) override;
+  ErrorCode CloseQuery() override;  // A reading that this breaks off begins anew when it is wanted.
+  void MarkForRefresh() override { state_.rereadAsked = true; }
+
   // ---- Records, by their place in the report
   ErrorCode ReadRecord(uint32_t number, DSRecordStore&, const RecordRequest&) override;
   ErrorCode EvaluateRecordFormula(DSRecordStore&, bool& passes);  // Evaluates the group selection.
   DSRecordStore* GetBeforeReadingRecord() override { return beforeReading_.get(); }
+  ErrorCode ReadStoredRecord(uint32_t position, DSRecordStore&) override;
+  ErrorCode DescribeValue(const RDFieldDefinition&, ValueDescription&) override;
   // Computes summaries and group names; formulas are evaluated for the record.
   ErrorCode ComputeValue(RDFieldDefinition&, DSRecordStore&, Ref<DSDataValue>&) override;
+  ErrorCode EvaluateSectionFormulas(const RDSection&, DSRecordReader&) override;
   ErrorCode CreateRunningTotals(std::shared_ptr<SharedValueArray>&) override;
+  ErrorCode RefreshSpecialFields() override;
   // When the records were read; kNoDate before that.
   int32_t GetDataDate() const { return dataDateTime_.day; }
   int32_t GetDataTime() const { return dataDateTime_.seconds; }
+  std::string GetDataDateTimeText() const;  // in the user's form; empty before that
 
   FLVariableValueSet* GetVariableValues() override { return variables_.get(); }
   const FLVariableValueSet* GetFinalVariableValues() const override { return finalVariables_.get(); }
 
-  // ---- Groups. Without a totaller: error::notSupported. Without records there are none, and that is no
-  // error.
-  DSTotallerBase* GetTotaller() override { return totaller_.get(); }
+  // ---- Groups. While records are read, it reads on until it has the whole group. Without a totaller:
+  // error::notSupported. Without records there are none, and that is no error.
+  DSTotallerBase* GetTotaller() override { return EnsureTotaller(); }
   ErrorCode GetGroupOfRecord(uint16_t level, uint32_t record, SubtotalHandle&) override;
   ErrorCode GetGroupByPath(const GroupPath&, SubtotalHandle&) override;
   bool GetGroupPathOfRecord(uint16_t level, uint32_t record, GroupPath&,
                             std::string* groupName = nullptr) override;
   uint32_t GetTotalGroupCount() const override;
   uint32_t GetGroupCountAtLevel(uint16_t level) const override;
+  std::optional<FieldPlace> GetGroupNumberPlace(uint16_t level) const override;
 
-  // ---- Totals, which may wait in a stream
-  DSTotallerBase* EnsureTotaller();  // Loads them; null if there are none.
+  // ---- Its saved records
+  SRSavedRecords* GetSavedRecords(bool load) override;
+  const RecordLayout& layout(RecordKind) const override;
+  bool HasSavedData() const override { return state_.holdsRecords; }
+  void DiscardSavedData() override;
+  void ClearCachedRecordValues() override;
+  void ReleaseCaches();
+
+  // ---- In the report's file (source_file.cpp)
+  DSTotallerBase* EnsureTotaller();  // Loads the totals; null if there are none.
   ErrorCode LoadSavedRecords(DSReadProgressListener*);
-  // The group tree for viewers; without a path, all of it.
-  ErrorCode ExportTotaller(const GroupTreeWindow&, QMTSLVStream&);
+  ErrorCode LoadTSLV(QMTSLVStream&, bool hasAlerts) override;
 
  protected:
+  DSReportAnalysis& reportAnalysis() const;
+  bool sharesRecords() const { return HasAlerts() && GetAttachedSource(); }
+
+  // ---- applying.cpp
+  void keepRecords(Changes, bool selectsAgain, bool direct);
+  void giveUpCopying();
+  bool numbersGroups() const;
+  void planReading();
+  ErrorCode createTotaller(bool recordsArriveInOrder);
+  void discardRecords();
+  void discardTotals();
+
+  // ---- reading.cpp
+  class ReadingScope;
+  struct Goal {
+    DSReadProgressListener* listener = nullptr;
+    std::optional<uint32_t> enough = {};  // It may stop once more records than this have passed.
+    CEvent* cancel = nullptr;
+  };
+  ErrorCode readUntil(const std::function<bool()>& isThere, DSReadProgressListener* = nullptr);
+  bool isGroupComplete(uint16_t level, uint32_t record);
+  ErrorCode readRecords(const Goal&);
+  ErrorCode shareRecords();
+  ErrorCode failReading(ErrorCode);
+  ErrorCode openQuery();
+  ErrorCode beginReading();
+  ErrorCode readFeed(const Goal&);
+  ErrorCode fetchRecord(const RecordTaking&, bool& got);
+  ErrorCode completeReading(DSReadProgressListener*);
+  ErrorCode finishTotals(DSReadProgressListener*);
+  void tellProgress(DSReadProgressListener*);
+
+  // ---- record_taking.cpp. Both loops use it: that over a feed, and that over saved records.
+  struct RecordWork {
+    bool formulas = true, selection = true, groupOrders = true, totals = true;
+  };
+  RecordTaking planTaking(const RecordWork&) const;
+  ErrorCode takeRecord(const RecordTaking&, bool& passes);
+  ErrorCode selectRecord(const RecordTaking&, bool& passes);
+
+  // ---- before_reading.cpp
+  ErrorCode resetFormulas();
+  void takeConstants(std::span<const std::byte>);
+  ErrorCode storeBeforeReadingValues(bool alsoThoseWithState);
+  ErrorCode findConstant(RDFieldDefinition&, const ValueDescription&, Ref<DSDataValue>&);
+
+  // ---- saved_walk.cpp
+  ErrorCode walkSavedRecords(const Goal&);
+  ErrorCode evaluateAndSelect(const Goal&);
+  ErrorCode walkAsRead(const RecordWork&, const Goal&, bool& whole);
+  ErrorCode indexSavedRecords(const Goal&);
+  ErrorCode totalThroughView(const Goal&);
+
+  // ---- report_alerts.cpp
+  void clearAlerts();
+  ErrorCode raiseRecordAlerts(const RecordTaking&);
+  ErrorCode raiseGroupAlerts();
+  ErrorCode raiseIfDue(RDReportAlert&);
+
+  ErrorCode readSorted(uint32_t number, DSRecordStore&, DSReadProgressListener* = nullptr);
+  ErrorCode readSelected(uint32_t number, DSRecordStore&, const RecordRequest&);
+  Ref<DSRecordReader> readerOver(DSRecordStore&);
+  ErrorCode computeForGroup(RDFieldDefinition&, const DSRecordStore&, Ref<DSDataValue>&);
+  void forgetPlainFormulas(DSRecordStore&) const;
+
   Ref<FLVariableValueSet> variables_, finalVariables_;
   std::unique_ptr<DSTotallerBase> totaller_;
   Ref<DSRecordStore> current_, beforeReading_;  // current_ is the record that is being read.
   Ref<DSRecordReader> reader_;                  // It stands on current_.
   DateTime dataDateTime_;
+  std::vector<uint16_t> plainFormulas_;  // the indexes of print-time formulas that keep no state
+  bool jobStarted_ = false;              // of the libraries of user functions
 
   LayoutNumbers layout_;
   ReadingState state_;
   std::unique_ptr<RecordFeed> feed_;  // while records are read
   Ref<SRSavedRecords> saved_;         // A source of raised alerts shares those of another one.
+  Ref<SRSavedRecords> copied_;        // from which the next reading makes new ones
   DSDataView view_{*this};
   SourceFile file_;
   std::optional<uint32_t> appliedRun_;  // of the analysis
-
-  ErrorCode DiscardRecords(bool restart);
-  ErrorCode DiscardTotals();
-  ErrorCode ResetForSavedRecords();  // The formulas of reading time are evaluated again.
-
-  // Evaluates the formulas of reading time for the current record, and has it selected, totalled and tested
-  // for alerts. Both loops use it: that over a feed, and that over saved records.
-  struct RecordWork {
-    bool formulas = true, selection = true, totals = true;
-  };
-  ErrorCode takeRecord(const RecordWork&, bool& passes);
-
-  ErrorCode readSorted(uint32_t number, DSRecordStore&);
-  ErrorCode readSelected(uint32_t number, DSRecordStore&, const RecordRequest&);
-  Ref<DSRecordReader> readerOver(DSRecordStore&);
-  ErrorCode computeForGroup(RDFieldDefinition&, const DSRecordStore&, Ref<DSDataValue>&);
 };
 
 }  // namespace vr

@@ -1,4 +1,4 @@
-// How far a data source has its records.
+// How far a data source has its records, and how it reads them.
 #pragma once
 #include <cstdint>
 #include <optional>
@@ -7,34 +7,30 @@ namespace vr {
 
 struct ReadingState {
   // ---- What is there
-  bool holdsRecords = false;    // The saved records are all that this reading gives.
-  bool allRead = false;         // The formulas of reading time are evaluated for all records.
-  bool totalsComplete = false;  // The totaller has every record.
-  bool indexComplete = true;    // The view knows the order of all saved records.
-  bool viewComplete = true;     // The view knows which saved records are selected.
+  bool holdsRecords = false;    // The saved records are all that the reading gave.
+  bool allRead = false;         // They have the formulas of reading time.
+  bool viewComplete = true;     // The view knows which of them are selected.
+  bool indexComplete = true;    // The view knows the order of each of their pages.
+  bool totalsComplete = false;  // The totaller has all that are selected.
   bool finished = false;        // The last reading has ended, or failed.
+  bool discardsOthers = false;  // It has left out records whose group discards them.
 
   // ---- How it reads
-  bool throughView = false;      // Saved records are selected and sorted by the view, without a copy.
-  bool allFirst = false;         // Nobody gets a record before all are read.
-  bool keepsOrder = false;       // The records come in their final order, and are saved so.
-  bool selectsHere = false;      // The server does not apply the whole selection.
-  bool rereadConstants = false;  // The next query also reads what is known before records are.
-  bool rereadAsked = false;      // MarkForRefresh was called; the next analysis has records selected again.
-  bool viewMustRestart = false;  // The view begins anew before a record is handed out.
-  bool isApplied = false;        // A run of the analysis was applied, and holds still.
+  bool allFirst = false;          // Nobody gets a record before all are read.
+  bool keepsOrder = false;        // The records come in their final order, and are saved so.
+  bool selectsHere = true;        // The server does not apply the whole selection.
+  bool rereadAsked = false;       // MarkForRefresh was called; the next run has the records selected again.
+  std::optional<uint32_t> limit;  // of the records that pass
 
-  // ---- The reading that is going on
-  bool readingAll = false, stopped = false, queryOpen = false, variablesBound = false;
-  uint32_t fetched = 0, selected = 0, passed = 0, added = 0;  // records
-  uint32_t expected = 0;                                      // records in all, as far as the source knows
-  uint16_t indexedPages = 0;
-  std::optional<uint32_t> limit;
+  // ---- How far it is
+  uint32_t fetched = 0, passed = 0;
+  uint32_t expected = 0;  // records in all, as far as the source knows
+  uint32_t added = 0;     // records of the view that the totaller has
 
   bool IsReadingComplete() const {
     return totalsComplete && holdsRecords && indexComplete && allRead && viewComplete;
   }
-  bool IsComplete() const { return finished && holdsRecords && totalsComplete && indexComplete && allRead; }
+  bool IsComplete() const { return finished && IsReadingComplete(); }
 };
 
 }  // namespace vr

@@ -13,13 +13,13 @@ class RecordFeed {
  public:
   virtual ~RecordFeed() = default;
 
-  // Fills the record's bytes, but for its number. After the last record `got` is false.
+  // Fills the record's bytes, which have their length, but for its number. After the last record `got` is
+  // false.
   virtual ErrorCode Next(DSRecordStore&, bool& got) = 0;
-  // Fills the memos of the record that Next has given. Only records that are selected need them.
+  // Fills the memos of the record that Next has given.
   virtual ErrorCode ReadMemos(DSRecordStore&) = 0;
-  virtual uint32_t GetExpectedCount() const { return 0; }  // 0 when it does not know
-  // Whether the records are those of an earlier reading, with the formulas that were evaluated then.
-  virtual bool HasFormulas() const { return false; }
+  // How many records it has passed, with those that it did not give.
+  virtual uint32_t GetPosition() const = 0;
 };
 
 }  // namespace vr

@@ -55,6 +55,7 @@ enum ChangeCode : int32_t {
   ChangeReport = 1042,
   ChangeGridItem = 1045,  // ReportObjectNotice
   ChangeStringCompare = 1046,
+  ChangeTotalsDiscarded = 1048,    // ReportNotice
   ChangeSectionVisibility = 1049,  // SectionIndexNotice
   ChangeSuppressIfNoRecords = 1051,
   ChangeSubreportMoved = 1052,  // It is sent to the subreport's own document.

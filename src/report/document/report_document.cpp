@@ -11,6 +11,7 @@
 #include "report/bands/areas.h"
 #include "report/definition/formula_interface.h"
 #include "report/definition/report_definition.h"
+#include "report/document/read_limits.h"
 #include "report/document/report_template.h"
 #include "report/document/report_tree.h"
 #include "report/document/save_scope.h"
@@ -285,6 +286,14 @@ bool RDReportDocument::AnyReportHasOlapCubes() {
 
 uint16_t RDReportDocument::BumpDataReadCounter() {
   return ++GetMainReport().dataReadCounter_;
+}
+
+ReadLimitTracker* RDReportDocument::GetReadLimits() const {
+  return GetMainReport().readLimits_.get();
+}
+
+void RDReportDocument::SetReadLimits(std::unique_ptr<ReadLimitTracker> limits) {
+  GetMainReport().readLimits_ = std::move(limits);
 }
 
 // ---- Window messages during long operations

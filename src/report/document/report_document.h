@@ -29,6 +29,7 @@ class ReportInfo;
 class ReportView;
 class SaveScope;
 class SpillStorage;
+struct ReadLimitTracker;
 
 // Identifies the designer that hosts the report. It is only stored.
 struct DesignerIdentity {
@@ -116,6 +117,8 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   void SetOlapFlag(bool);
   bool AnyReportHasOlapCubes();
   uint16_t BumpDataReadCounter();
+  ReadLimitTracker* GetReadLimits() const;  // Null without limits.
+  void SetReadLimits(std::unique_ptr<ReadLimitTracker>);
   bool IsDataModifiedFor(uint32_t seconds) const;
 
   void SetMessagePumping(bool);
@@ -339,6 +342,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   bool dataModifiedSinceSave_ = false;
   bool closing_ = false, printFormatting_ = false, olap_ = false, messagePumping_ = true;
   uint16_t dataReadCounter_ = 0;
+  std::unique_ptr<ReadLimitTracker> readLimits_;
   ErrorCode lastError_;
 };
 

@@ -259,6 +259,16 @@ ErrorCode SRSavedRecords::SortPage(uint16_t page, SlotOrder& slots) {
   return withCause(error::savedPageNotSorted, failure);
 }
 
+ErrorCode SRSavedRecords::GetReadingOrder(uint16_t page, SlotOrder& slots) {
+  const ErrorCode failure = guarded([&]() -> ErrorCode {
+    if (auto e = readyToRead()) return e;
+    RecordBytes records;
+    if (auto e = records_ ? records_->LoadRecords(page, records) : ErrorCode()) return e;
+    return RecordOrder(source_).Sort({records, {}}, GetPageRecordCount(page), slots);
+  });
+  return withCause(error::savedPageNotSorted, failure);
+}
+
 bool SRSavedRecords::hasFormulasOf(uint16_t page) const {
   return formulas_ && formulas_->GetPageRecordCount(page) == GetPageRecordCount(page);
 }

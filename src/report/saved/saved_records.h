@@ -65,6 +65,8 @@ class SRSavedRecords : public QMObject, public RefCounted {
   // Gives the slots ordered by the sort fields, or none if they are in order already. Then it does as
   // ArrangePage.
   ErrorCode SortPage(uint16_t page, SlotOrder&);
+  // Gives the slots as the records were read, or none if they lie so.
+  ErrorCode GetReadingOrder(uint16_t page, SlotOrder&);
   // Makes reading in this order fast. No record changes its slot.
   ErrorCode ArrangePage(uint16_t page, const SlotOrder&);
 

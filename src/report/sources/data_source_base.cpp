@@ -161,6 +161,40 @@ void DSDataSourceBase::OnDependencyChanged(QMObject* source, int32_t hint, intpt
   }
 }
 
+// ---- Alerts
+
+bool DSDataSourceBase::AddTriggeredAlert(RDReportAlert& alert) {
+  if (IsAlertTriggered(alert)) return false;
+  raisedAlerts.emplace_back(&alert);
+  return true;
+}
+
+bool DSDataSourceBase::RemoveTriggeredAlert(const RDReportAlert& alert, bool withChildren) {
+  if (std::erase_if(raisedAlerts, [&](auto& raised) { return raised.get() == &alert; })) return true;
+  return withChildren && std::ranges::any_of(children_, [&](DSDataSourceBase* child) {
+           return child->RemoveTriggeredAlert(alert, true);
+         });
+}
+
+bool DSDataSourceBase::IsAlertTriggered(const RDReportAlert& alert, bool withChildren) const {
+  if (std::ranges::any_of(raisedAlerts, [&](auto& raised) { return raised.get() == &alert; })) return true;
+  return withChildren && std::ranges::any_of(children_, [&](const DSDataSourceBase* child) {
+           return child->IsAlertTriggered(alert, true);
+         });
+}
+
+RDReportAlert* DSDataSourceBase::GetTriggeredAlert(size_t index, bool withChildren) const {
+  std::vector<RDReportAlert*> all;
+  collectAlerts(all, withChildren);
+  return index < all.size() ? all[index] : nullptr;
+}
+
+void DSDataSourceBase::collectAlerts(std::vector<RDReportAlert*>& all, bool withChildren) const {
+  for (const Ref<RDReportAlert>& alert : raisedAlerts) all.push_back(alert.get());
+  if (withChildren)
+    for (const DSDataSourceBase* child : children_) child->collectAlerts(all, true);
+}
+
 // ---- Records
 
 ErrorCode DSDataSourceBase::SaveKind(QMTSLVStream& stream) const {

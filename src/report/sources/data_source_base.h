@@ -96,7 +96,13 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   virtual void Attach(DSDataSourceBase& source) { SetAttachedSource(&source); }
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
 
+  // ---- The alerts that its records have raised
   std::vector<Ref<RDReportAlert>> raisedAlerts;
+  bool AddTriggeredAlert(RDReportAlert&);                                   // false if it was there already
+  bool RemoveTriggeredAlert(const RDReportAlert&, bool withChildren = false);  // false if it was not there
+  bool IsAlertTriggered(const RDReportAlert&, bool withChildren = false) const;
+  // Those of the children stand behind its own. Null past the end.
+  RDReportAlert* GetTriggeredAlert(size_t index, bool withChildren = false) const;
 
   // ---- For its readers. These bodies lie in engine/datasources; here it has no records.
   struct RecordRequest {
@@ -252,6 +258,7 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
  private:
   void link(DSDataSourceBase&);
   void unlink(DSDataSourceBase*&);
+  void collectAlerts(std::vector<RDReportAlert*>&, bool withChildren) const;
 
   RDReportDocument* document_;
   Ref<RDFormattedReport> report_;

@@ -1,0 +1,142 @@
+// What a run does with the changes of the report: it keeps of the records what is still true, so that the
+// next reading does only the work that is missing.
+//
+//   other columns or tables            read the database again
+//   another selection                  select again among the saved records
+//   other formulas of reading time     evaluate them again
+//   other groups, sorts or summaries   sort or total again
+#include "engine/analysis/report_analysis.h"
+#include "engine/datasources/data_source.h"
+#include "engine/datasources/record_taking.h"
+#include "report/definition/change.h"
+#include "report/definition/formatted_report.h"
+#include "report/document/report_document.h"
+#include "report/hints.h"
+
+namespace vr {
+
+ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const AnalysisRequest& request) {
+  using enum Change;
+  const DataSourceHold held(this);  // Pages that go with the totals may be its last users.
+  const Changes changes = analysis.GetChangesSince(appliedRun_);
+  const bool selectsAgain = request.savedDataAreStale || changes.Has(Filter) || state_.rereadAsked;
+  SetAnalysis(&analysis);
+  cancelled_ = stopRequested_ = stopAfterChange_ = false;
+  if (appliedRun_ && !changes.HasAnyChange() && !selectsAgain && !request.direct)
+    return RefreshSpecialFields();
+
+  layout_ = analysis.GetLayout();
+  appliedRun_ = analysis.GetRunNumber();
+  state_.rereadAsked = false;
+  giveUpCopying();
+  if (request.loadSavedData)
+    if (auto e = LoadSavedRecords(nullptr)) return e;
+
+  // Records that a group has discarded are needed when it takes them in.
+  const bool needsOthers = changes.Has(Groups) && (changes.Has(KeptOthersGone) ||
+                                                   (changes.Has(KeptOthersGroups) && state_.discardsOthers));
+  if (!state_.holdsRecords || changes.HasAnyOf({ReadFields, BeforeReadingFields, Tables}) || needsOthers)
+    discardRecords();
+  if (state_.holdsRecords) keepRecords(changes, selectsAgain, request.direct);
+  planReading();
+  return RefreshSpecialFields();
+}
+
+void DSDataSource::keepRecords(Changes changes, bool selectsAgain, bool direct) {
+  using enum Change;
+  const SortFieldList& sortKeys = reportAnalysis().GetSortKeys();
+  if (selectsAgain || changes.Has(KeptOthersGroups)) {
+    const RecordTaking selection = planTaking({.formulas = false, .totals = false});
+    view_.DropFilterAndOrder();
+    state_.viewComplete = selection.selections.empty() && selection.groupOrders.empty();
+    state_.passed = GetRecordCount();
+    discardTotals();
+  }
+  if (changes.Has(WhileReadingFormulas) || (changes.Has(Groups) && numbersGroups())) state_.allRead = false;
+  if (changes.HasGroupingChange()) discardTotals();
+  if (changes.Has(SortKeys)) {
+    view_.DropSortOrder();
+    saved_->SetSortFields(sortKeys, false);
+    saved_->SetUnsorted(false);
+    state_.indexComplete = state_.keepsOrder = false;
+  }
+  // Who gets the records without the view is to get only those that are selected.
+  if (direct && (view_.GetFilter() || !state_.viewComplete)) {
+    const Ref<SRSavedRecords> whole = std::exchange(saved_, nullptr);
+    const DateTime when = dataDateTime_;
+    discardRecords();
+    dataDateTime_ = when;
+    copied_ = whole;
+  }
+}
+
+void DSDataSource::giveUpCopying() {
+  if (!copied_) return;
+  discardRecords();
+  saved_ = std::exchange(copied_, nullptr);
+  state_.holdsRecords = true;
+  state_.viewComplete = state_.indexComplete = false;
+}
+
+// ---- Planning
+
+// The numbers of groups in original order lie among the formulas, and are given while all records are
+// totalled.
+bool DSDataSource::numbersGroups() const {
+  return std::ranges::any_of(reportAnalysis().GetSortKeys(), [](const SortField& key) { return !key.field; });
+}
+
+void DSDataSource::planReading() {
+  plainFormulas_.clear();
+  for (const auto& item : reportAnalysis().GetFormulas(EvaluationLevel::WhilePrinting)) {
+    const RDFormulaFieldDefinition* formula = item->GetField();
+    ValueDescription value;
+    if (formula && formula->IsEvaluatedWhilePrintingRecords() && formula->IsEmpty() &&
+        !reportAnalysis().DescribeValue(*formula, value))
+      plainFormulas_.push_back(value.index);
+  }
+  const bool isOrdered = state_.keepsOrder || reportAnalysis().GetSortKeys().empty();
+  state_.allFirst =
+      reportAnalysis().NeedsRecordOrder() || (!isOrdered && (!state_.holdsRecords || numbersGroups()));
+}
+
+ErrorCode DSDataSource::createTotaller(bool recordsArriveInOrder) {
+  Ref<DSTotallerInfo> info;
+  if (auto e = reportAnalysis().GetTotallerInfo(info)) return QMSetError(error::totalsNotCreated, e);
+  const ErrorCode failure = DSTotaller::Create(totaller_, *info, recordsArriveInOrder, *this);
+  return failure ? QMSetError(error::totalsNotCreated, failure) : 0;
+}
+
+// ---- Discarding
+
+void DSDataSource::discardRecords() {
+  feed_ = nullptr;
+  view_.Reset();
+  if (sharesRecords()) saved_ = nullptr;
+  if (saved_) static_cast<void>(saved_->ResetSavedRecords({}));
+  finalVariables_ = nullptr;
+  dataDateTime_ = {};
+  discardTotals();
+  const std::optional<uint32_t> limit = state_.limit;
+  state_ = {.allFirst = state_.allFirst, .limit = limit};
+}
+
+void DSDataSource::discardTotals() {
+  const bool hadTotals = totaller_ != nullptr;
+  totaller_ = nullptr;
+  state_.totalsComplete = state_.finished = false;
+  state_.added = 0;
+  clearAlerts();
+  ReportNotice notice(*GetDocument());
+  if (!hadTotals) return;
+  NotifyDependents(HintStale);
+  GetDocument()->UpdateAllViews(nullptr, ChangeTotalsDiscarded, &notice);
+}
+
+void DSDataSource::DiscardSavedData() {
+  copied_ = nullptr;
+  discardRecords();
+  appliedRun_.reset();
+}
+
+}  // namespace vr

@@ -1,0 +1,111 @@
+// What is known before any record is read: the columns of tables with a single record, the special fields,
+// and the formulas that rest on nothing else. layout_numbers.h has the two records.
+#include "engine/analysis/items/special_fields.h"
+#include "engine/analysis/report_analysis.h"
+#include "engine/datasources/data_source.h"
+#include "engine/datasources/record_taking.h"
+#include "platform/system/locale.h"
+#include "report/definition/formatted_report.h"
+#include "report/definition/formula_interface.h"
+#include "report/document/report_document.h"
+#include "report/fields/field_data_value.h"
+#include "report/fields/field_manager.h"
+#include "report/fields/special_fields.h"
+
+namespace vr {
+
+// ---- Columns
+
+// The presence bits of the special fields stand between those of the columns and the values.
+void DSDataSource::takeConstants(std::span<const std::byte> columns) {
+  constexpr size_t kSpecialBits = 2;
+  const size_t bits = std::min<size_t>((layout_.beforeReadingColumns + 7u) / 8, columns.size());
+  RecordBytes& record = beforeReading_->record;
+  record.assign(layout_.constantLength + layout_.specialLength, {});
+  std::ranges::copy(columns.first(bits), record.begin());
+  std::ranges::copy(columns.subspan(bits), record.begin() + ptrdiff_t(bits + kSpecialBits));
+  beforeReading_->ClearValues();
+}
+
+// ---- Special fields
+
+ErrorCode DSDataSource::RefreshSpecialFields() {
+  RDReportDocument& document = *GetDocument();
+  if (document.GetPrintDate() == kNoDate) document.SetPrintDate(QMGetToday(), false);
+  if (document.GetPrintTime() == kNoTime) document.SetPrintTime(QMGetNow(), false);
+  if (!GetAnalysis()) return 0;
+  beforeReading_->record.resize(layout_.constantLength + layout_.specialLength);
+  beforeReading_->formulas.resize(layout_.beforeReadingLength);
+
+  RDReportDefinition& report = GetFormattedReport().GetDefinition();
+  for (const StoredSpecialField& special : kStoredSpecialFields) {
+    RDFieldDefinition* field = report.GetFieldManager().FindSpecialVarField(special.type);
+    ValueDescription place;
+    if (!field || !field->IsUsed()) continue;
+    if (auto e = reportAnalysis().DescribeValue(*field, place))
+      return QMSetError(error::specialFieldsFailed, e);
+    beforeReading_->SetFieldText(*field, place, special.value(*this).data());
+  }
+  // Formulas may have the old print date in their code, or in their result.
+  if (auto e = report.CompileSelectionFormulas()) return e;
+  return storeBeforeReadingValues(false);
+}
+
+std::string DSDataSource::GetDataDateTimeText() const {
+  if (dataDateTime_.day == kNoDate) return {};
+  const CalendarDate date = QMDayNumberToDate(dataDateTime_.day);
+  const TimeOfDay time = QMSecondsToTime(dataDateTime_.seconds);
+  const SYSTEMTIME moment{.wYear = uint16_t(date.year),
+                          .wMonth = date.month,
+                          .wDay = date.day,
+                          .wHour = time.hour,
+                          .wMinute = time.minute,
+                          .wSecond = time.second};
+  return GetDateFormat(LOCALE_USER_DEFAULT, moment).value_or("") + " " +
+         GetTimeFormat(LOCALE_USER_DEFAULT, moment).value_or("");
+}
+
+// ---- Formulas
+
+ErrorCode DSDataSource::storeBeforeReadingValues(bool alsoThoseWithState) {
+  for (const auto& formula : RecordTaking::FormulasOf(reportAnalysis(), EvaluationLevel::BeforeReading))
+    if (alsoThoseWithState || formula.field->IsEmpty())
+      if (auto e = formula.StoreInto(*beforeReading_, *reader_))
+        return QMSetError(error::beforeReadingFormulasFailed, e);
+  return 0;
+}
+
+// All formulas are about to be evaluated anew.
+ErrorCode DSDataSource::resetFormulas() {
+  if (!jobStarted_) {
+    FLUserFunctionLibraries& libraries = GetDocument()->GetFormulaInterface()->GetUserFunctionLibraries();
+    if (auto e = libraries.StartJob(static_cast<DSDataSourceBase*>(this))) return e;
+    jobStarted_ = true;
+  }
+  if (auto e = SetVariableValues(nullptr)) return e;
+  if (auto e = RefreshSpecialFields()) return e;
+  if (auto e = storeBeforeReadingValues(true)) return e;
+  // Where records are handed out while they are read, their formulas set no variables.
+  return reader_->EvaluateVariables(finalVariables_, FLValueSetKind::All);
+}
+
+// ---- For all record objects
+
+ErrorCode DSDataSource::findConstant(RDFieldDefinition& field, const ValueDescription& at,
+                                     Ref<DSDataValue>& value) {
+  const FieldPlace& place = at.place;
+  if (at.origin == ValueDescription::Origin::Memo) {
+    if (at.memoIndex < beforeReading_->memos.size())
+      value = makeRef<DSCachedDataValue>(&field, beforeReading_->memos[at.memoIndex].GetBlock().data());
+    return 0;
+  }
+  const RecordBytes& bytes = place.inFormulaRecord ? beforeReading_->formulas : beforeReading_->record;
+  if (!place.fits(bytes.size())) return 0;
+  const void* found = place.isPresent(bytes.data()) ? &bytes[place.offset]
+                      : ConvertsNullToDefault()     ? defaultValueOf(place.type)
+                                                    : nullptr;
+  if (found) value = makeRef<DSCachedDataValue>(&field, found);
+  return 0;
+}
+
+}  // namespace vr

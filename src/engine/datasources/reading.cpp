@@ -1,0 +1,298 @@
+// Reading the records from their feed, as far as somebody wants them, and telling how far that is.
+#include "database/definition/database_definition.h"
+#include "engine/analysis/report_analysis.h"
+#include "engine/datasources/data_source.h"
+#include "engine/datasources/query_feed.h"
+#include "engine/datasources/record_taking.h"
+#include "engine/datasources/saved_feed.h"
+#include "framework/base/progress_listener.h"
+#include "platform/system/thread.h"
+#include "report/definition/formatted_report.h"
+#include "report/definition/formula_interface.h"
+#include "report/document/read_limits.h"
+#include "report/document/report_document.h"
+#include "report/sources/data_source_manager.h"
+
+namespace vr {
+namespace {
+
+constexpr uint32_t kReadAhead = 100, kBatch = 999;                          // records
+constexpr uint32_t kPumpWhileReading = 250, kPumpWhileSomebodyWaits = 500;  // milliseconds
+
+}  // namespace
+
+// Reading lets messages through, which may even delete the data source.
+class DSDataSource::ReadingScope {
+ public:
+  ReadingScope(DSDataSource& source, uint32_t pumpInterval)
+      : source_(&source), pumpIntervalBefore_(source.SetPumpInterval(pumpInterval)) {
+    ++source.readNesting_;
+  }
+  ~ReadingScope() {
+    if (!source_) return;
+    source_->SetPumpInterval(pumpIntervalBefore_);
+    --static_cast<DSDataSource&>(*source_).readNesting_;
+  }
+  bool IsSourceGone() const { return !source_; }
+
+ private:
+  const DataSourceHold source_;
+  const uint32_t pumpIntervalBefore_;
+};
+
+// ---- What others ask for
+
+ErrorCode DSDataSource::ReadAllRecords(DSReadProgressListener* listener) {
+  return ReadAtMost({}, listener);
+}
+
+ErrorCode DSDataSource::ReadAtMost(std::optional<uint32_t> limit, DSReadProgressListener* listener) {
+  if (readNesting_ || state_.IsComplete()) return 0;
+  const ReadingScope reading(*this, kPumpWhileReading);
+  state_.limit = limit;
+  const bool cancelled = CheckCancel(true);
+  if (reading.IsSourceGone()) return QMSetError(error::userCancelled);
+  const ErrorCode failure = cancelled ? ErrorCode() : readRecords({listener});
+  if (failure) return QMSetError(error::recordsNotRead, failure);
+  if (reading.IsSourceGone()) return QMSetError(error::userCancelled);
+  if (!listener || !state_.holdsRecords) return 0;
+  listener->OnRecordTotal(state_.passed);
+  listener->OnRecordCount(state_.passed);
+  listener->OnRecordProgress(state_.passed, state_.passed);
+  return 0;
+}
+
+ErrorCode DSDataSource::ReadMoreRecords(bool& done, CEvent* cancel) {
+  done = cancelled_ || stopAfterChange_ || state_.IsReadingComplete();
+  if (done || readNesting_) return 0;
+  if (!GetAnalysis()) return QMSetError(error::notSupported);
+  const ReadingScope reading(*this, kPumpWhileReading);
+  if (auto e = readRecords({.enough = state_.passed + kBatch, .cancel = cancel})) return e;
+  done = reading.IsSourceGone() || state_.IsReadingComplete();
+  return 0;
+}
+
+// Level 0 is complete with the last record.
+bool DSDataSource::isGroupComplete(uint16_t level, uint32_t number) {
+  if (state_.totalsComplete || (totaller_ && level > totaller_->GetInfo().GetGroupCount())) return true;
+  SubtotalHandle group;
+  return level && totaller_ && !totaller_->GetSubtotalForRecord(level, number, group) && group &&
+         group->GetFirstSortedIndex() + group->GetRecordCount() < totaller_->GetRecordCount();
+}
+
+ErrorCode DSDataSource::readUntil(const std::function<bool()>& isThere, DSReadProgressListener* listener) {
+  if (readNesting_ || !GetAnalysis() || isThere()) return 0;
+  const ReadingScope reading(*this, kPumpWhileSomebodyWaits);
+  while (!cancelled_ && !stopAfterChange_ && !state_.IsReadingComplete()) {
+    const ReadingState before = state_;
+    const Goal some{listener, state_.passed + kReadAhead}, all{listener};
+    if (auto e = readRecords(state_.allFirst ? all : some)) return e;
+    if (reading.IsSourceGone()) return QMSetError(error::userCancelled);
+    if (isThere() || (before.fetched == state_.fetched && before.added == state_.added)) break;
+  }
+  return 0;
+}
+
+// ---- The steps of a reading
+
+ErrorCode DSDataSource::readRecords(const Goal& goal) {
+  const DataSourceWatch alive(this);
+  const ErrorCode failure = guarded([&]() -> ErrorCode {
+    if (auto e = LoadSavedRecords(goal.listener)) return e;
+    if (stopAfterChange_) return 0;
+    state_.finished = false;
+    if (auto e = state_.holdsRecords || !HasAlerts() || IsTopLevel() ? ErrorCode() : shareRecords()) return e;
+    if (!state_.holdsRecords)
+      if (auto e = readFeed(goal)) return e;
+    if (!alive) return QMSetError(error::userCancelled);
+    return state_.holdsRecords ? walkSavedRecords(goal) : 0;
+  });
+  if (!alive) return failure ? failure : QMSetError(error::userCancelled);
+  if (failure) return failReading(QMSetError(error::dataNotRead, failure));
+  state_.finished = state_.IsReadingComplete();
+  return 0;
+}
+
+// The records that raise alerts are picked from those of the whole report.
+ErrorCode DSDataSource::shareRecords() {
+  DSDataSourceBase* whole = GetEffectiveSource();
+  if (whole == this) return 0;
+  const DataSourceHold held(whole);
+  if (!whole->IsReadingComplete()) {
+    if (auto e = GetDataSourceManager()->PrepareDataSources(whole, {})) return e;
+    if (auto e = whole->ReadAllRecords(nullptr)) return e;
+  }
+  if (!held) return QMSetError(error::notSupported);
+  Attach(*whole);
+  return 0;
+}
+
+ErrorCode DSDataSource::failReading(ErrorCode failure) {
+  const QMErrorInfoPtr cause = QMMakeCurrentError(failure);
+  feed_ = nullptr;
+  if (!state_.totalsComplete) totaller_ = nullptr;
+  state_.added = 0;
+  state_.finished = stopAfterChange_ = true;
+  return QMSetCurrentError(cause);
+}
+
+// ---- The feed
+
+ErrorCode DSDataSource::CloseQuery() {
+  if (dynamic_cast<QueryFeed*>(feed_.get())) feed_ = nullptr;
+  return 0;
+}
+
+ErrorCode DSDataSource::openQuery() {
+  // A report has one read at a time.
+  GetDataSourceManager()->ResetAllSources();
+  DBDatabaseDefinition& database = GetFormattedReport().GetDefinition().GetDatabaseDefinition();
+  ServerWork work;
+  if (auto e = reportAnalysis().PushServerWork(*this, work)) return e;
+  if (auto e = database.PrepareRead()) return e;
+  feed_ = std::make_unique<QueryFeed>(database, reportAnalysis());
+  const size_t recordSize = database.GetRecordSize(), constantSize = database.GetFlatRecordSize();
+  if (recordSize + sizeof(uint32_t) != layout_.recordLength ||
+      std::max<size_t>(constantSize, 1) != layout_.constantLength)
+    return QMSetError(error::fieldNotInRecord);
+  state_.keepsOrder = work.sorts;
+  state_.selectsHere = !work.selects;
+  if (auto e = database.GetRecordsToRead(state_.expected)) return e;
+  RecordBytes constants(constantSize);
+  if (auto e = constants.empty() ? ErrorCode() : database.GetFlatRecord(constants)) return e;
+  takeConstants(constants);
+  return 0;
+}
+
+ErrorCode DSDataSource::beginReading() {
+  const DateTime when = copied_ ? dataDateTime_ : DateTime{QMGetToday(), QMGetNow()};
+  discardRecords();
+  dataDateTime_ = when;
+  if (copied_) {
+    feed_ = std::make_unique<SavedFeed>(copied_);
+    state_.selectsHere = true;
+  } else if (auto e = openQuery()) {
+    return QMSetError(error::queryNotOpened, e);
+  }
+  planReading();
+
+  const bool inOrder = state_.keepsOrder || reportAnalysis().GetSortKeys().empty();
+  const SavedRecordsShape shape{layout_.recordLength, layout_.whileReadingLength, layout_.memoColumns, 0,
+                                inOrder};
+  if (!saved_) saved_ = makeRef<SRSavedRecords>(*this);
+  if (auto e = saved_->ResetSavedRecords(shape)) return QMSetError(error::savedRecordsNotCreated, e);
+  saved_->SetSortFields(reportAnalysis().GetSortKeys(), false);
+  saved_->SetUnsorted(inOrder);
+
+  if (auto e = resetFormulas()) return e;
+  return createTotaller(inOrder);
+}
+
+ErrorCode DSDataSource::readFeed(const Goal& goal) {
+  if (!feed_)
+    if (auto e = beginReading()) return e;
+  const ReadLimitTracker* limits = GetDocument()->GetReadLimits();
+  const uint32_t mostFetched = limits && limits->recordLimit ? limits->recordLimit : UINT32_MAX;
+  const uint32_t mostPassed = state_.limit.value_or(UINT32_MAX);
+  const RecordTaking taking = planTaking({.selection = state_.selectsHere});
+  const DataSourceWatch alive(this);
+  ReadingPace pace;
+
+  bool ended = false;
+  while (!ended && !stopAfterChange_ && !cancelled_) {
+    if (goal.enough && state_.passed > *goal.enough) return 0;
+    bool got = false, passes = false;
+    if (state_.passed < mostPassed)
+      if (auto e = fetchRecord(taking, got)) return QMSetError(error::recordNotFetched, e);
+    ended = !got || state_.fetched > mostFetched;
+    if (!ended) {
+      if (auto e = takeRecord(taking, passes)) return e;
+      if (passes)
+        if (auto e = saved_->AppendRecord(*current_)) return e;
+      state_.passed += passes;
+    }
+    if (!pace.IsDue()) continue;
+
+    state_.fetched = std::max(state_.fetched, feed_->GetPosition());
+    tellProgress(goal.listener);
+    ended |= IsReadLimitReached(state_.fetched, {.atEnd = ended, .whileReading = true});
+    if (ended) break;
+    CheckCancel(false);
+    if (!alive) return 0;
+    if (!feed_) return readFeed(goal);  // Another data source has taken the database.
+    ended = stopRequested_;
+    if (!ended && goal.cancel && goal.cancel->Lock(0)) return 0;
+  }
+  if (stopAfterChange_ || cancelled_) {
+    discardRecords();
+    return 0;
+  }
+  return completeReading(goal.listener);
+}
+
+ErrorCode DSDataSource::fetchRecord(const RecordTaking& taking, bool& got) {
+  current_->ClearValues();
+  current_->record.resize(layout_.recordLength);
+  current_->formulas.resize(layout_.whileReadingLength);
+  if (auto e = feed_->Next(*current_, got); e || !got) return e;
+  ++state_.fetched;
+  current_->SetSequenceNumber(state_.passed);
+  return taking.memosFirst ? feed_->ReadMemos(*current_) : 0;
+}
+
+ErrorCode DSDataSource::completeReading(DSReadProgressListener* listener) {
+  feed_ = nullptr;
+  copied_ = nullptr;
+  state_.holdsRecords = state_.allRead = state_.indexComplete = true;
+  reportAnalysis().MakeAnalysisCurrent();
+  if (auto e = saved_->FinishReading()) {
+    discardRecords();
+    return QMSetError(error::readingNotCompleted, e);
+  }
+  if (auto e = view_.BuildPages()) return e;
+  if (state_.allFirst)
+    if (auto e = reader_->EvaluateVariables(finalVariables_, FLValueSetKind::All)) return e;
+  return finishTotals(listener);
+}
+
+ErrorCode DSDataSource::finishTotals(DSReadProgressListener* listener) {
+  if (auto e = totaller_->FinishTotals(listener)) {
+    discardTotals();
+    return QMSetError(error::totalsFailed, e);
+  }
+  state_.totalsComplete = true;
+  return raiseGroupAlerts();
+}
+
+// ---- How far it is
+
+void DSDataSource::tellProgress(DSReadProgressListener* listener) {
+  if (!listener || !IsProgressDue()) return;
+  state_.expected = std::max(state_.expected, state_.fetched);
+  listener->OnRecordTotal(state_.expected);
+  listener->OnRecordCount(state_.passed);
+  listener->OnRecordProgress(state_.fetched, state_.expected);
+  NoteProgress();
+}
+
+uint32_t DSDataSource::GetRecordCount() const {
+  return std::max(saved_ ? saved_->GetRecordCount() : 0, state_.fetched);
+}
+
+bool DSDataSource::IsReadLimitReached(uint32_t count, ReadingPoint point) {
+  ReadLimitTracker* limits = GetDocument()->GetReadLimits();
+  if (!limits) return false;
+  limits->UpdateElapsed();
+  (point.whileReading ? limits->read : limits->printed) = {count, state_.passed};
+  if (point.atEnd) return false;
+  const bool reached = point.whileReading ? limits->IsLimitReached() : limits->IsTimeOver();
+  limits->limitHit |= reached;
+  return reached;
+}
+
+void DSDataSource::SetCancelled(bool cancelled, CancelScope scope) {
+  if (cancelled) GetFormattedReport().GetDefinition().GetDatabaseDefinition().RequestCancel();
+  DSDataSourceBase::SetCancelled(cancelled, scope);
+}
+
+}  // namespace vr

@@ -1,0 +1,116 @@
+#include "engine/datasources/record_taking.h"
+
+#include "engine/analysis/report_analysis.h"
+#include "engine/datasources/data_source.h"
+#include "platform/system/time.h"
+#include "report/bands/areas.h"
+#include "report/definition/formatted_report.h"
+#include "report/definition/report_alert.h"
+#include "report/document/report_document.h"
+
+namespace vr {
+
+namespace {
+
+bool usesMemo(const RDFormulaFieldDefinition* formula) {
+  return std::ranges::any_of(formula->GetReferencedFields(),
+                             [](RDFieldDefinition* field) { return field->IsMemo() || field->IsBlob(); });
+}
+
+}  // namespace
+
+bool ReadingPace::restart() {
+  const uint32_t now = GetTickCount();
+  step_ = now - lastTick_ > kSlow ? std::max(step_ / 8, 1u) : std::min(step_ * 2, kMostRecords);
+  lastTick_ = now;
+  left_ = step_;
+  return true;
+}
+
+// ---- Planning
+
+std::vector<RecordTaking::Formula> RecordTaking::FormulasOf(const DSReportAnalysis& analysis,
+                                                            EvaluationLevel level) {
+  std::vector<Formula> formulas;
+  for (const auto& item : analysis.GetFormulas(level)) {
+    RDFormulaFieldDefinition* field = item->GetField();
+    ValueDescription place;
+    if (field && field->IsUsed() && !analysis.DescribeValue(*field, place) &&
+        place.origin == ValueDescription::Origin::Record)
+      formulas.push_back({field, place});
+  }
+  return formulas;
+}
+
+RecordTaking DSDataSource::planTaking(const RecordWork& work) const {
+  const DSReportAnalysis& analysis = reportAnalysis();
+  RDReportDefinition& report = GetFormattedReport().GetDefinition();
+  RecordTaking taking;
+  taking.totals = work.totals;
+  if (work.formulas) taking.formulas = RecordTaking::FormulasOf(analysis, EvaluationLevel::WhileReading);
+  if (work.selection) {
+    auto select = [&](RDFormulaFieldDefinition* selection) {
+      if (selection && selection->HasText()) taking.selections.push_back(selection);
+    };
+    select(GetFormattedReport().GetRecordSelectionFormula());
+    select(report.GetSupplementarySelectionFormula());
+    for (const Ref<RDReportAlert>& alert : GetParameters().GetAlerts())
+      if (alert->IsDetailLevel()) select(alert->GetConditionFormula());
+  }
+  if (work.groupOrders)
+    for (const RDGroupAreaPair* group : analysis.GetGroupsWithoutOthers())
+      taking.groupOrders.emplace_back(group->GetGroupOptions().GetSpecifiedOrderFormula(),
+                                      const_cast<DSDataSource*>(this));
+  if (work.totals && !HasAlerts())
+    for (const Ref<RDReportAlert>& alert : report.GetReportAlerts())
+      if (alert->IsEnabled() && alert->IsDetailLevel()) taking.alerts.push_back(alert.get());
+  taking.memosFirst =
+      layout_.memoColumns && (std::ranges::any_of(taking.selections, usesMemo) ||
+                              std::ranges::any_of(taking.formulas, usesMemo, &RecordTaking::Formula::field));
+  return taking;
+}
+
+// ---- One record
+
+ErrorCode RecordTaking::Formula::StoreInto(DSRecordStore& record, DSRecordReader& reader) const {
+  if (auto e = field->Evaluate({&reader})) return e;
+  const void* result = field->GetResultData();
+  if (!result && field->IsEvaluatedWhileReadingRecords() && record.GetDataSource()->ConvertsNullToDefault())
+    result = defaultValueOf(field->GetValueType());
+  record.SetFieldText(*field, place, result);
+  return 0;
+}
+
+ErrorCode DSDataSource::selectRecord(const RecordTaking& taking, bool& passes) {
+  passes = true;
+  for (RDFormulaFieldDefinition* selection : taking.selections) {
+    if (auto e = selection->EvaluateCondition(reader_.get(), passes))
+      return QMSetError(error::recordSelectionFailed, e);
+    if (!passes) return 0;
+  }
+  for (const RecordField& order : taking.groupOrders) {
+    RecordValue value;
+    if (auto e = order.Read(*current_, value)) return QMSetError(error::recordFilterFailed, e);
+    if (value.bytes &&
+        DSDataValue::ToDouble(order.GetType(), value.bytes) == DSGroupSubtotalInfo::kDiscardedKey) {
+      passes = false;
+      state_.discardsOthers |= feed_ != nullptr;
+      return 0;
+    }
+  }
+  return 0;
+}
+
+ErrorCode DSDataSource::takeRecord(const RecordTaking& taking, bool& passes) {
+  for (const RecordTaking::Formula& formula : taking.formulas)
+    if (auto e = formula.StoreInto(*current_, *reader_))
+      return QMSetError(error::whileReadingFormulasFailed, e);
+  if (auto e = selectRecord(taking, passes); e || !passes) return e;
+  if (feed_ && layout_.memoColumns && !taking.memosFirst)
+    if (auto e = feed_->ReadMemos(*current_)) return e;
+  if (taking.totals)
+    if (auto e = totaller_->AddRecord(*current_)) return QMSetError(error::recordNotTotalled, e);
+  return taking.alerts.empty() ? 0 : raiseRecordAlerts(taking);
+}
+
+}  // namespace vr

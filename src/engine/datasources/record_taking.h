@@ -1,0 +1,41 @@
+// What is done with each record of a reading, worked out once for all of them. It is good until the report
+// changes.
+#pragma once
+#include "engine/totals/record_field.h"
+#include "report/fields/formula_field.h"
+
+namespace vr {
+
+class DSReportAnalysis;
+class RDReportAlert;
+
+struct RecordTaking {
+  struct Formula {
+    RDFormulaFieldDefinition* field;
+    ValueDescription place;
+    ErrorCode StoreInto(DSRecordStore&, DSRecordReader&) const;
+  };
+  static std::vector<Formula> FormulasOf(const DSReportAnalysis&, EvaluationLevel);
+
+  std::vector<Formula> formulas;                      // Each stands behind those that it uses.
+  std::vector<RDFormulaFieldDefinition*> selections;  // All must hold.
+  std::vector<RecordField> groupOrders;               // A record that they discard does not pass.
+  std::vector<RDReportAlert*> alerts;                 // They are raised by single records.
+  bool totals = true;
+  bool memosFirst = false;  // A memo or blob is needed before the record is known to pass.
+};
+
+// Tells when to look at the clock and at waiting messages: after some hundred records, and after each one
+// while they come slowly.
+class ReadingPace {
+ public:
+  bool IsDue() { return !--left_ && restart(); }
+
+ private:
+  bool restart();
+
+  static constexpr uint32_t kMostRecords = 512, kSlow = 20;  // milliseconds
+  uint32_t step_ = 1, left_ = 1, lastTick_ = 0;
+};
+
+}  // namespace vr

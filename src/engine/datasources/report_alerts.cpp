@@ -1,0 +1,71 @@
+// Alerts are raised by the data source of the whole report, once for each reading: by a record, or by a group
+// once its totals are known.
+#include "engine/datasources/data_source.h"
+#include "engine/datasources/record_taking.h"
+#include "report/definition/formatted_report.h"
+#include "report/definition/report_alert.h"
+#include "report/document/report_document.h"
+
+namespace vr {
+namespace {
+
+bool isTextWanted(const RDFormulaFieldDefinition* formula) {
+  return formula && formula->HasText();
+}
+
+}  // namespace
+
+void DSDataSource::clearAlerts() {
+  raisedAlerts.clear();
+  if (GetDocument()->IsSubreport() || HasAlerts()) return;
+  for (const Ref<RDReportAlert>& alert : GetFormattedReport().GetDefinition().GetReportAlerts())
+    alert->ClearAlertMessage();
+}
+
+ErrorCode DSDataSource::raiseIfDue(RDReportAlert& alert) {
+  RDFormulaFieldDefinition *condition = alert.GetConditionFormula(), *text = alert.GetMessageFormula();
+  if (!isTextWanted(condition) || IsAlertTriggered(alert)) return 0;
+  bool isDue = false;
+  if (auto e = condition->EvaluateCondition(reader_.get(), isDue); e || !isDue) return e;
+
+  AddTriggeredAlert(alert);
+  std::string message = alert.GetDefaultMessage();
+  if (isTextWanted(text)) {
+    if (auto e = text->IsCompiled() ? ErrorCode() : text->Compile()) return e;
+    if (auto e = text->Evaluate({reader_.get()})) return e;
+    if (const void* result = text->GetResultData(); result && IsStringOrMemoType(text->GetValueType()))
+      message = valueText(result);
+  }
+  alert.SetAlertMessage(std::move(message));
+  return 0;
+}
+
+ErrorCode DSDataSource::raiseRecordAlerts(const RecordTaking& taking) {
+  for (RDReportAlert* alert : taking.alerts)
+    if (auto e = raiseIfDue(*alert)) return e;
+  return 0;
+}
+
+ErrorCode DSDataSource::raiseGroupAlerts() {
+  if (HasAlerts() || !totaller_ || !totaller_->GetRecordCount()) return 0;
+  const std::vector<Ref<RDReportAlert>>& alerts = GetFormattedReport().GetDefinition().GetReportAlerts();
+  for (int level = totaller_->GetInfo().GetGroupCount(); level >= 0; --level) {
+    std::vector<Ref<RDReportAlert>> due;
+    std::ranges::copy_if(alerts, std::back_inserter(due), [&](const Ref<RDReportAlert>& alert) {
+      return alert->IsEnabled() && alert->IsGroupLevel() && alert->GetEvaluationLevel() == level;
+    });
+    SubtotalHandle group;
+    if (auto e = due.empty() ? ErrorCode() : totaller_->GetSubtotalForRecord(uint16_t(level), 0, group))
+      return e;
+    while (group && !due.empty()) {
+      if (auto e = readSorted(group->GetFirstSortedIndex(), *current_)) return e;
+      for (const Ref<RDReportAlert>& alert : due)
+        if (auto e = raiseIfDue(*alert)) return e;
+      std::erase_if(due, [&](auto& alert) { return IsAlertTriggered(*alert); });
+      if (!level || group->GetNextInLevel(group)) break;  // there are no more
+    }
+  }
+  return 0;
+}
+
+}  // namespace vr

@@ -1,0 +1,163 @@
+// Making use of saved records again, after the report has changed or they were read from a file:
+//
+//   evaluateAndSelect   all of them as they were read: formulas, selection, and totals that need them all
+//   indexSavedRecords   orders each page
+//   totalThroughView    the selected ones in their final order, as far as somebody wants them
+#include "engine/analysis/report_analysis.h"
+#include "engine/datasources/data_source.h"
+#include "engine/datasources/record_taking.h"
+#include "engine/datasources/saved_feed.h"
+#include "platform/system/thread.h"
+
+namespace vr {
+namespace {
+
+// The formula records of one page. They are evaluated as the records were read, and kept as they lie.
+class FormulaPage {
+ public:
+  FormulaPage(SRSavedRecords& set, size_t width) : set_(set), width_(width) {}
+
+  ErrorCode Put(PageSlot at, const DSRecordStore& record) {
+    if (at.page != page_)
+      if (auto e = Flush()) return e;
+    page_ = at.page;
+    bytes_.resize(set_.GetPageRecordCount(page_) * width_);
+    std::ranges::copy(record.formulas, bytes_.begin() + ptrdiff_t(at.slot * width_));
+    return 0;
+  }
+  ErrorCode Flush() {
+    DSRecordStore record;
+    for (size_t offset = 0; offset < bytes_.size(); offset += width_) {
+      record.formulas.assign(&bytes_[offset], &bytes_[offset] + width_);
+      if (auto e = set_.AppendFormulaRecord(record)) return e;
+    }
+    bytes_.clear();
+    return 0;
+  }
+
+ private:
+  SRSavedRecords& set_;
+  const size_t width_;
+  uint16_t page_ = 0;
+  RecordBytes bytes_;
+};
+
+}  // namespace
+
+ErrorCode DSDataSource::walkSavedRecords(const Goal& goal) {
+  const DataSourceWatch alive(this);
+  auto goesOn = [&] {
+    return alive && !cancelled_ && !stopAfterChange_;
+  };
+  if (auto e = view_.Prepare()) return e;
+  if (!state_.allRead || !state_.viewComplete || (!state_.totalsComplete && state_.allFirst))
+    if (auto e = evaluateAndSelect(goal)) return QMSetError(error::savedRecordsPassFailed, e);
+  if (goesOn() && !state_.indexComplete)
+    if (auto e = indexSavedRecords(goal)) return QMSetError(error::savedRecordsNotIndexed, e);
+  if (goesOn() && !state_.totalsComplete)
+    if (auto e = totalThroughView(goal)) return QMSetError(error::savedRecordsPassFailed, e);
+  return 0;
+}
+
+ErrorCode DSDataSource::evaluateAndSelect(const Goal& goal) {
+  const bool evaluates = !state_.allRead, selects = !state_.viewComplete,
+             totals = !state_.totalsComplete && state_.allFirst;
+  if (evaluates) {
+    if (auto e = resetFormulas()) return e;
+    if (auto e = saved_->ResetFormulaRecords(layout_.whileReadingLength)) return e;
+  }
+  if (selects)
+    if (auto e = view_.CreateFilter()) return e;
+  if (totals)
+    if (auto e = createTotaller(saved_->IsUnsorted())) return e;
+  if (selects || totals || layout_.whileReadingLength) {
+    bool whole = false;
+    if (auto e = walkAsRead(
+            {.formulas = evaluates, .selection = selects, .groupOrders = selects, .totals = totals}, goal,
+            whole);
+        e || !whole)
+      return e;  // The next walk begins anew.
+  }
+  if (evaluates) {
+    if (auto e = saved_->FinishFormulaRecords()) return e;
+    if (auto e = reader_->EvaluateVariables(finalVariables_, FLValueSetKind::All)) return e;
+  }
+  state_.allRead = state_.viewComplete = true;
+  return totals ? finishTotals(goal.listener) : 0;
+}
+
+ErrorCode DSDataSource::walkAsRead(const RecordWork& work, const Goal& goal, bool& whole) {
+  const RecordTaking ofSelected = planTaking(work),
+                     ofOthers = planTaking({work.formulas, false, false, false});
+  const int parts = SRSavedRecords::Record | (work.formulas ? 0 : SRSavedRecords::Formulas) |
+                    (layout_.memoColumns ? SRSavedRecords::Memos : 0);
+  const DataSourceWatch alive(this);
+  ReadingPace pace;
+  ReadingOrder order(*saved_);
+  FormulaPage formulas(*saved_, layout_.whileReadingLength);
+  current_->ClearValues();
+  state_.passed = 0;
+  std::optional<ReadingOrder::Place> place;
+  for (;;) {
+    if (auto e = order.Next(place)) return e;
+    if (!place) break;
+    if (auto e = saved_->ReadRecordAt(place->at, *current_, parts)) return e;
+    if (work.formulas) current_->formulas.assign(layout_.whileReadingLength, {});
+    const bool isSelected = work.selection || view_.IsIncluded(place->number);
+    bool passes = false;
+    if (auto e = takeRecord(isSelected ? ofSelected : ofOthers, passes)) return e;
+    passes &= isSelected;
+    if (work.selection && passes)
+      if (auto e = view_.Include(place->number)) return e;
+    if (work.formulas)
+      if (auto e = formulas.Put(place->at, *current_)) return e;
+    state_.passed += passes;
+    if (!pace.IsDue()) continue;
+    tellProgress(goal.listener);
+    if (CheckCancel(false) || !alive || stopAfterChange_) return 0;
+  }
+  whole = true;
+  return formulas.Flush();
+}
+
+ErrorCode DSDataSource::indexSavedRecords(const Goal& goal) {
+  if (auto e = view_.BuildPages()) return e;
+  const DataSourceWatch alive(this);
+  const uint16_t pages = saved_->IsUnsorted() ? 0 : saved_->GetPageCount();
+  for (uint16_t page = 0; page < pages; ++page) {
+    if (auto e = view_.SortPage(page)) return e;
+    if (goal.listener && IsProgressDue()) {
+      goal.listener->OnProgress(page, pages);
+      NoteProgress();
+    }
+    if (CheckCancel(false) || !alive || stopAfterChange_) return 0;
+  }
+  state_.indexComplete = true;
+  return 0;
+}
+
+ErrorCode DSDataSource::totalThroughView(const Goal& goal) {
+  if (!totaller_ || !state_.added) {
+    if (auto e = createTotaller(true)) return e;
+    state_.added = state_.passed = 0;
+  }
+  const RecordTaking taking = planTaking({.formulas = false, .selection = false, .groupOrders = false});
+  current_->ClearValues();
+  const DataSourceWatch alive(this);
+  ReadingPace pace;
+  const uint32_t total = view_.GetRecordCount();
+  while (state_.added < total) {
+    if (goal.enough && state_.passed > *goal.enough) return 0;
+    bool passes = true;
+    if (auto e = view_.GetRecord(state_.added, *current_)) return e;
+    if (auto e = takeRecord(taking, passes)) return e;
+    state_.passed = ++state_.added;
+    if (!pace.IsDue()) continue;
+    tellProgress(goal.listener);
+    if (CheckCancel(false) || !alive || stopAfterChange_) return 0;
+    if (goal.cancel && goal.cancel->Lock(0)) return 0;
+  }
+  return finishTotals(goal.listener);
+}
+
+}  // namespace vr

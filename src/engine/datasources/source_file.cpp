@@ -1,0 +1,13 @@
+// TEMP
+#include "engine/datasources/data_source.h"
+namespace vr {
+DSTotallerBase* DSDataSource::EnsureTotaller() {
+  return totaller_.get();
+}
+ErrorCode DSDataSource::LoadSavedRecords(DSReadProgressListener*) {
+  return 0;
+}
+ErrorCode DSDataSource::LoadTSLV(QMTSLVStream&, bool) {
+  return QMSetError(error::notImplemented);
+}
+}  // namespace vr
