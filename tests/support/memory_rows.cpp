@@ -43,4 +43,17 @@ void setColumns(const TestDatabase& database, const MemoryRows& rows) {
   database.setTables(std::move(tables));
 }
 
+void setRows(const TestDatabase& database, const MemoryRows& rows) {
+  std::vector<TestServer::Column*> columns;
+  for (const DBColumnInfo& column : rows.columns) {
+    columns.push_back(&database.column(column.tableAlias + "." + column.name));
+    columns.back()->rows.clear();
+  }
+  QMThrowError(rows.forEachRow([&](std::span<const void* const> row) {
+    for (size_t i = 0; i < columns.size(); ++i)
+      columns[i]->rows.push_back(ValueBytes::Copy(columns[i]->type, row[i]));
+    return ErrorCode();
+  }));
+}
+
 }  // namespace vr

@@ -23,5 +23,7 @@ MemoryRows rowsOf(const TestDatabase&);
 
 // So that a report can name the columns: their tables take the place of those of one that uses none yet.
 void setColumns(const TestDatabase&, const MemoryRows&);
+// Gives the database's tables, which have these columns, these rows.
+void setRows(const TestDatabase&, const MemoryRows&);
 
 }  // namespace vr

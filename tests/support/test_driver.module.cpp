@@ -79,6 +79,7 @@ DriverCode readRow(OpenTable& open, Area record, Area keys, DriverFlag* got) {
   *got = cursor.hasRow;
   if (!cursor.hasRow) return DriverCode::Ok;
 
+  if (open.leadsQuery && ++open.server->rowsRead == open.server->failsAtRow) return DriverCode::Failed;
   const size_t row = cursor.nextRow - 1;
   for (const FieldDescription& field : open.wanted.fields) {
     if (!field.inRecord && !field.inKeys) continue;

@@ -30,6 +30,8 @@ struct TestServer {
   std::deque<Table> tables;
 
   DriverCode openAnswer = DriverCode::Ok;  // to every opening of a table
+  // How many rows it has delivered. The one of `failsAtRow` fails.
+  uint32_t rowsRead = 0, failsAtRow = 0;
   // It says that it selects and groups. That serves tests of the planning: a read neither selects nor groups.
   bool claimsToGroup = false;
 

@@ -20,13 +20,15 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
   const DataSourceHold held(this);  // Pages that go with the totals may be its last users.
   const Changes changes = analysis.GetChangesSince(appliedRun_);
   const bool selectsAgain = request.savedDataAreStale || changes.Has(Filter) || state_.rereadAsked;
+  const bool isFirst = !appliedRun_;
   SetAnalysis(&analysis);
+  appliedRun_ = analysis.GetRunNumber();
   cancelled_ = stopRequested_ = stopAfterChange_ = false;
-  if (appliedRun_ && !changes.HasAnyChange() && !selectsAgain && !request.direct)
+  if (!isFirst && !changes.HasAnyChange() && !selectsAgain && !request.direct)
     return RefreshSpecialFields();
 
+  ReleaseCaches();
   layout_ = analysis.GetLayout();
-  appliedRun_ = analysis.GetRunNumber();
   state_.rereadAsked = false;
   giveUpCopying();
   if (request.loadSavedData)

@@ -204,7 +204,7 @@ ErrorCode DSDataSource::readFeed(const Goal& goal) {
     bool got = false, passes = false;
     if (state_.passed < mostPassed)
       if (auto e = fetchRecord(taking, got)) return QMSetError(error::recordNotFetched, e);
-    ended = !got || state_.fetched > mostFetched;
+    ended = !got || (state_.fetched > mostFetched && IsReadLimitReached(state_.fetched, {.whileReading = true}));
     if (!ended) {
       if (auto e = takeRecord(taking, passes)) return e;
       if (passes)

@@ -17,12 +17,13 @@ RDFormattedReport& viewOf(TestReport& report) {
 }
 
 // In the middle of its reading.
-struct Reading final : MemorySource {
-  explicit Reading(TestReport& report) : MemorySource(viewOf(report), {}) {}
+struct Reading final : DSDataSource {
+  explicit Reading(TestReport& report)
+      : DSDataSource(viewOf(report), DSDataSourceParameters(&report.document())) {}
   bool IsComplete() const override { return complete; }
   bool ReadsAllFirst() const override { return allFirst; }
   bool IsReadLimitReached(uint32_t, ReadingPoint) override { return atLimit; }
-  using MemorySource::cancelEndsReading_;
+  using DSDataSource::cancelEndsReading_;
   bool complete = false, allFirst = false, atLimit = false;
 };
 
@@ -135,6 +136,7 @@ TEST_CASE_FIXTURE(Orders, "Reading that is broken off") {
     CHECK(outline() == "0(1)0");
   }
   SUBCASE("by a cancel has none, until the next run") {
+    addGroup(field("O.Country"));  // All records are read before the first is handed out.
     listener.act = [&] {
       CHECK_FALSE(use->CanBeReentered());
       use->SetAskBeforeStop(false);
@@ -142,8 +144,8 @@ TEST_CASE_FIXTURE(Orders, "Reading that is broken off") {
     };
     must(load(&listener));
     CHECK(outline() == "");
-    use->SetCancelled(false, CancelScope::WithChildren);
-    CHECK(outline() == "0(1 2 3 4 5 6 7)0");
+    must(load());
+    CHECK(outline() == "0(6)1 1(1 3 4 7)1 1(2 5)0");
   }
   SUBCASE("by a change of the groups has none") {
     listener.act = [&] {

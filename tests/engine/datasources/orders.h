@@ -1,11 +1,12 @@
 // A report over seven orders. Design it, then read.
 #pragma once
+#include "engine/datasources/data_source.h"
 #include "framework/print/printer.h"
 #include "report/definition/sort_field.h"
 #include "report/fields/running_total.h"
 #include "report/fields/special_fields.h"
 #include "report/objects/field_object.h"
-#include "support/memory_source.h"
+#include "support/read_report.h"
 #include "support/sqlite_rows.h"
 #include "support/test_report.h"
 
@@ -26,14 +27,14 @@ struct Orders : TestReport {
 
   SqliteDatabase db;
   MemoryRows rows{{{"O", "Id", FieldType::Int32s},
-                   {"O", "Country", FieldType::String, 6},
+                   {"O", "Country", FieldType::String, 7},
                    {"O", "City", FieldType::String, 21},
                    {"O", "Amount", FieldType::Currency},
                    {"O", "Day", FieldType::Date},
                    {"O", "Shipped", FieldType::Boolean},
                    {"O", "Note", FieldType::PersistentMemo}}};
   DataSourceUse use;
-  MemorySource& source() const { return static_cast<MemorySource&>(*use); }
+  DSDataSource& source() const { return static_cast<DSDataSource&>(*use); }
 
   // ---- Designing
   RDFieldDefinition& show(RDFieldDefinition& field, RDSection* in = nullptr) {
@@ -58,10 +59,15 @@ struct Orders : TestReport {
   void selectGroups(std::string condition) { select(definition().GetGroupSelectionFormula(), condition); }
 
   // ---- Reading
-  ErrorCode load(DSReadProgressListener* listener = nullptr) {
-    show("O.Id");
+  ErrorCode prepare() {
+    if (!use) show("O.Id");
     if (!rows.forEachRow) rows = db.rows("SELECT * FROM o", rows.columns);
-    return MemorySource::Create(document(), rows, use, listener);
+    setRows(database(), rows);
+    return prepareSource(document(), use);
+  }
+  ErrorCode load(DSReadProgressListener* listener = nullptr) {
+    if (auto e = prepare()) return e;
+    return use->ReadAllRecords(listener);
   }
   Ref<DSRecordReader> open(SkipLevel skip = {}) {
     if (!use) must(load());

@@ -43,8 +43,9 @@ TEST_CASE("Running totals count and start anew as their conditions say") {
       {vrSTSum, "O.Country", "", "50 60 60 60 60 62 62"},
       {vrSTSum, "", "O.Shipped", "50 60 4 3 7 9 -"},
       {vrSTSum, "{O.Amount} < 5", "", "- - 4 7 7 9 9"},
-      {vrSTSum, "1 / (RecordNumber - 4) <> 0", "", "50 60 64 64 71 73 73"},  // one that fails does not hold
-      {vrSTSum, "", "RecordNumber = 3", "50 60 4 7 14 16 16"},
+      // Conditions with a summary are evaluated while printing. One that fails does not hold.
+      {vrSTSum, "1 / ({O.Id} - 3 + 0 * Count({O.Id})) <> 0", "", "50 60 64 64 71 73 73"},
+      {vrSTSum, "", "{O.Id} = 4 and Sum({O.Amount}) > 0", "50 60 4 7 14 16 16"},
       {vrSTCount, "", "1", "1 1 2 3 4 1 1"},
       {vrSTMinimum, "", "", "50 10 4 3 3 2 2"},
       {vrSTDMedian, "", "", "50 30 10 7 7 5 5"},

@@ -203,6 +203,7 @@ TEST_CASE_FIXTURE(Orders, "What fails leaves its cause") {
     CHECK(causedBy(error::whileReadingFormulasFailed));
     CHECK_FALSE(use->IsComplete());
     db.execute("DELETE FROM o WHERE id = 4");
+    must(load());
     CHECK(outline() == "0(1 2 3 5 6 7)0");
   }
   SUBCASE("the record selection") {
@@ -224,10 +225,15 @@ TEST_CASE_FIXTURE(Orders, "What fails leaves its cause") {
     CHECK(open()->GetValue(plain, RecordSlot::Current, value) == error::fieldValueNotRead);
     CHECK(open()->EvaluateSectionFormulas(details()) == error::formulaEvaluationFailed);
   }
-  SUBCASE("a column that the rows lack") {
-    rows = makeRows({{"O", "Other", FieldType::Int32s}}, {});
-    CHECK(load() == error::recordsNotRead);
-    CHECK(causedBy(error::fieldWithoutValue));
+  SUBCASE("a server that is gone") {
+    must(load());
+    source().DiscardSavedData();
+    database().server().openAnswer = DriverCode::Failed;
+    CHECK(use->ReadAllRecords(nullptr) == error::recordsNotRead);
+    CHECK(causedBy(error::queryNotOpened));
+    database().server().openAnswer = DriverCode::Ok;
+    must(load());
+    CHECK(outline() == "0(1 2 3 4 5 6 7)0");
   }
 }
 
@@ -235,7 +241,7 @@ TEST_CASE("The rows of the test database can be read") {
   TestReport report;
   const FieldReference name(nullptr, &report.field("Customers.Name"));
   DataSourceUse source;
-  must(MemorySource::Create(report.document(), rowsOf(report.database()), source));
+  must(readReport(report.document(), source));
   auto reader = makeRef<DSRecordReader>(*source);
   must(reader->Open({}));
   CHECK(Orders::walk(*reader, [&](DSRecordReader& r) { return Orders::text(r, *name); }) == "Ana Ana Björn");

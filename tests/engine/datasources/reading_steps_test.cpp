@@ -1,0 +1,104 @@
+#include "orders.h"
+#include "platform/system/thread.h"
+#include "report/document/read_limits.h"
+
+using namespace vr;
+
+namespace {
+
+constexpr uint32_t kOrders = 5000;
+
+struct ManyOrders : Orders {
+  ManyOrders() {
+    db.execute(R"(WITH RECURSIVE n(i) AS (SELECT 8 UNION ALL SELECT i + 1 FROM n WHERE i < 5000)
+                  INSERT INTO o (id, country, cents) SELECT i, 'Land ' || i % 50, 100 FROM n)");
+  }
+  uint32_t& rowsRead() { return database().server().rowsRead; }
+  bool has(uint32_t record) {
+    DSRecordStore store;
+    must(use->ReadRecord(record, store, {}));
+    return !store.endOfData;
+  }
+};
+
+}  // namespace
+
+TEST_CASE_FIXTURE(ManyOrders, "An unsorted report is read only as far as somebody looks") {
+  RDFieldDefinition& total = showTotal(0, vrSTCount);
+  must(prepare());
+  Ref<DSRecordReader> reader = open();
+  CHECK(reader->StartsGroup());
+  CHECK_FALSE(reader->EndsGroup());
+  CHECK(rowsRead() < 300);
+  CHECK(has(2000));
+  CHECK(rowsRead() < 2300);
+  SUBCASE("a total needs the rest") {
+    CHECK(text(*reader, total) == std::to_string(kOrders - 1));  // One amount is null.
+    CHECK(use->IsComplete());
+  }
+  SUBCASE("so does the end") {
+    CHECK_FALSE(has(kOrders));
+    CHECK(has(kOrders - 1));
+    CHECK(use->IsComplete());
+  }
+  SUBCASE("a client may ask for more, by the thousand") {
+    bool done = false;
+    must(source().ReadMoreRecords(done));
+    CHECK_FALSE(done);
+    CHECK(source().GetSelectedRecordCount() >= 3000);
+    CEvent cancel(true, true);
+    must(source().ReadMoreRecords(done, &cancel));
+    CHECK(source().GetSelectedRecordCount() < 4000);
+    while (!done) must(source().ReadMoreRecords(done));
+    CHECK(use->IsComplete());
+  }
+  SUBCASE("a change ends it") {
+    use->OnDocumentChange(ChangeGroups);
+    CHECK_FALSE(has(3000));
+    must(load());
+    CHECK(has(3000));
+  }
+  SUBCASE("another data source may take the database meanwhile") {
+    document().GetDataSourceManager()->ResetAllSources();
+    CHECK(has(3000));
+    CHECK(use->GetSelectedRecordCount() < kOrders);
+  }
+}
+
+TEST_CASE_FIXTURE(ManyOrders, "What reaches a limit keeps what it has") {
+  must(prepare());
+  SUBCASE("of the records that pass") {
+    must(source().ReadAtMost(10, nullptr));
+    CHECK(source().GetSelectedRecordCount() == 10);
+  }
+  SUBCASE("of the records that are read") {
+    auto limits = std::make_unique<ReadLimitTracker>();
+    limits->recordLimit = 700;
+    document().SetReadLimits(std::move(limits));
+    must(use->ReadAllRecords(nullptr));
+    CHECK(source().GetSelectedRecordCount() == 700);
+    CHECK(document().GetReadLimits()->limitHit);
+  }
+  SUBCASE("of the time") {
+    auto limits = std::make_unique<ReadLimitTracker>();
+    limits->timeLimit = 1;
+    limits->startTick -= 10;
+    document().SetReadLimits(std::move(limits));
+    must(use->ReadAllRecords(nullptr));
+    CHECK(source().GetSelectedRecordCount() < kOrders);
+    CHECK(document().GetReadLimits()->limitHit);
+  }
+  CHECK(use->IsComplete());
+}
+
+TEST_CASE_FIXTURE(ManyOrders, "A server that goes away while it is read") {
+  addGroup(field("O.Country"));
+  must(prepare());
+  database().server().failsAtRow = 500;
+  CHECK(use->ReadAllRecords(nullptr) == error::recordsNotRead);
+  CHECK(QMGetCurrentError()->HasCode(error::recordNotFetched));
+  CHECK_FALSE(definition().GetDatabaseDefinition().IsReading());
+  database().server().failsAtRow = 0;
+  must(load());
+  CHECK(has(kOrders - 1));
+}
