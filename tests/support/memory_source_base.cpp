@@ -100,7 +100,8 @@ ErrorCode MemorySourceBase::computeForGroup(RDFieldDefinition& field, const DSRe
   if (field.IsSummaryField()) return group->GetSummaryValue(field, value);
 
   std::string name;
-  const void* bytes = group->GetGroupValue();
+  const void* bytes = nullptr;
+  if (auto e = group->GetGroupValue(bytes)) return e;
   if (IsStringOrMemoType(field.GetValueType())) {
     if (auto e = totaller_->GetGroupName(name, *group)) return e;
     bytes = name.c_str();

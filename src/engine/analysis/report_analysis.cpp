@@ -41,8 +41,8 @@ ErrorCode DSReportAnalysis::CanRead(DSDataSourceBase& source, bool& can) {
 }
 
 ErrorCode DSReportAnalysis::ApplyTo(DSDataSourceBase& source, const AnalysisRequest& request) {
-  if (source.GetSourceKind() != SourceKind::Main) return 0;  // A drill-down shows what its parent has.
-  return static_cast<DSDataSource&>(source).ApplyAnalysis(*this, request);
+  auto* reader = dynamic_cast<DSDataSource*>(&source);
+  return reader ? reader->ApplyAnalysis(*this, request) : 0;  // A drill-down shows what its parent has.
 }
 
 bool DSReportAnalysis::CanUseSavedData() const {

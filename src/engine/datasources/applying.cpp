@@ -104,7 +104,7 @@ void DSDataSource::planReading() {
 
 ErrorCode DSDataSource::createTotaller(bool recordsArriveInOrder) {
   Ref<DSTotallerInfo> info;
-  if (auto e = reportAnalysis().GetTotallerInfo(info)) return QMSetError(error::totalsNotCreated, e);
+  if (auto e = reportAnalysis().GetTotallerInfo(info, recordsArriveInOrder)) return QMSetError(error::totalsNotCreated, e);
   const ErrorCode failure = DSTotaller::Create(totaller_, *info, recordsArriveInOrder, *this);
   return failure ? QMSetError(error::totalsNotCreated, failure) : 0;
 }

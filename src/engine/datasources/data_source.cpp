@@ -130,6 +130,14 @@ ErrorCode DSDataSource::ComputeValue(RDFieldDefinition& field, DSRecordStore& re
     if (auto e = reportAnalysis().DescribeValue(field, constant)) return e;
     if (constant.origin != ValueDescription::Origin::Computed) return findConstant(field, constant, value);
   }
+  // While records are read that are totals of the server, theirs are those that it gives.
+  if (field.IsSummaryField() && &record == current_.get())
+    if (const auto* item = FindRefersTo(reportAnalysis().GetSummaries(), &field); item && item->fromServer) {
+      const FieldPlace place = reportAnalysis().PlaceOf(*item);
+      if (place.fits(record.record.size()) && place.isPresent(record.record.data()))
+        value = makeRef<DSCachedDataValue>(&field, &record.record[place.offset]);
+      return 0;
+    }
   if (field.IsSummaryField() || field.IsGroupNameField()) return computeForGroup(field, record, value);
   if (!field.IsFormulaField()) return 0;
 

@@ -11,6 +11,7 @@
 
 #include "engine/analysis/changes.h"
 #include "engine/analysis/layout_numbers.h"
+#include "engine/analysis/server_work.h"
 #include "engine/datasources/reading_state.h"
 #include "engine/datasources/record_feed.h"
 #include "engine/datasources/source_file.h"
@@ -155,7 +156,7 @@ class DSDataSource : public DSDataSourceBase {
   void clearAlerts();
   ErrorCode raiseRecordAlerts(const RecordTaking&);
   ErrorCode raiseGroupAlerts();
-  ErrorCode raiseIfDue(RDReportAlert&);
+  ErrorCode raiseIfDue(RDReportAlert&, DSRecordReader&);
 
   ErrorCode readSorted(uint32_t number, DSRecordStore&, DSReadProgressListener* = nullptr);
   ErrorCode readSelected(uint32_t number, DSRecordStore&, const RecordRequest&);
@@ -173,6 +174,7 @@ class DSDataSource : public DSDataSourceBase {
 
   LayoutNumbers layout_;
   ReadingState state_;
+  ServerWork serverWork_;             // of the last query
   std::unique_ptr<RecordFeed> feed_;  // while records are read
   Ref<SRSavedRecords> saved_;         // A source of raised alerts shares those of another one.
   Ref<SRSavedRecords> copied_;        // from which the next reading makes new ones

@@ -7,16 +7,40 @@
 
 namespace vr {
 
-QueryFeed::QueryFeed(DBDatabaseDefinition& database, const DSReportAnalysis& analysis) : database_(database) {
+MemoColumns::MemoColumns(DBDatabaseDefinition& database, const DSReportAnalysis& analysis, bool beforeReading)
+    : database_(database) {
   for (const auto& item : analysis.GetDatabaseFields()) {
     const auto* field = dynamic_cast<const RDDatabaseFieldDefinition*>(item->GetTarget());
-    DBColumnInfo column;
-    if (!field || item->memoIndex == kNoIndex || database.GetColumnInfo(field->GetFieldHandle(), column))
-      continue;
-    memos_.push_back({field->GetFieldHandle(),
-                      {item->recordOffset, item->nullBitIndex, column.length, column.type},
-                      item->memoIndex});
+    if (!field || item->memoIndex == kNoIndex) continue;
+    listSize_ = std::max<size_t>(listSize_, item->memoIndex + 1u);
+    if (item->beforeReading == beforeReading)
+      columns_.push_back({field->GetFieldHandle(), analysis.PlaceOf(*item), item->memoIndex});
   }
+}
+
+// A table that is looked up keeps its record, and with it the reference, while its parent has equal keys.
+ErrorCode MemoColumns::Read(DSRecordStore& record) {
+  // A record that did not pass has left its number to this one.
+  const uint32_t sequence = record.GetSequenceNumber();
+  const bool lastWasSaved = std::exchange(lastSequence_, sequence) != sequence;
+  record.memos.resize(listSize_);
+  for (Column& column : columns_) {
+    DSMemoValueBuffer value(column.slot.type);
+    if (column.slot.isPresent(record.record.data())) {
+      const std::byte* slot = &record.record[column.slot.offset];
+      const std::string_view reference(reinterpret_cast<const char*>(slot), column.slot.length);
+      const bool isSame = reference == column.reference;
+      if (!isSame)
+        if (auto e = database_.ReadMemoValue(column.handle, slot, column.contents)) return e;
+      column.reference = reference;
+      IsMemoType(column.slot.type) ? value.SetText(column.contents) : value.SetBlock(column.contents);
+      value.sameAsPrevious = isSame && lastWasSaved;
+    } else {
+      column.reference.clear();
+    }
+    record.memos[column.index] = std::move(value);
+  }
+  return 0;
 }
 
 QueryFeed::~QueryFeed() {
@@ -25,31 +49,6 @@ QueryFeed::~QueryFeed() {
 
 ErrorCode QueryFeed::Next(DSRecordStore& record, bool& got) {
   return database_.ReadNextRecord(record.record, got);
-}
-
-// A table that is looked up keeps its record, and with it the reference, while its parent has equal keys.
-ErrorCode QueryFeed::ReadMemos(DSRecordStore& record) {
-  // A record that did not pass has left its number to this one.
-  const bool lastWasSaved =
-      std::exchange(lastSequence_, record.GetSequenceNumber()) != record.GetSequenceNumber();
-  record.memos.resize(memos_.size());
-  for (Memo& memo : memos_) {
-    DSMemoValueBuffer value(memo.slot.type);
-    if (memo.slot.isPresent(record.record.data())) {
-      const std::byte* slot = &record.record[memo.slot.offset];
-      const std::string_view reference(reinterpret_cast<const char*>(slot), memo.slot.length);
-      const bool isSame = reference == memo.reference;
-      if (!isSame)
-        if (auto e = database_.ReadMemoValue(memo.column, slot, memo.contents)) return e;
-      memo.reference = reference;
-      IsMemoType(memo.slot.type) ? value.SetText(memo.contents) : value.SetBlock(memo.contents);
-      value.sameAsPrevious = isSame && lastWasSaved;
-    } else {
-      memo.reference.clear();
-    }
-    record.memos[memo.index] = std::move(value);
-  }
-  return 0;
 }
 
 uint32_t QueryFeed::GetPosition() const {

@@ -147,21 +147,21 @@ ErrorCode DSDataSource::openQuery() {
   // A report has one read at a time.
   GetDataSourceManager()->ResetAllSources();
   DBDatabaseDefinition& database = GetFormattedReport().GetDefinition().GetDatabaseDefinition();
-  ServerWork work;
-  if (auto e = reportAnalysis().PushServerWork(*this, work)) return e;
+  serverWork_ = {};
+  if (auto e = DescribeServerWork(reportAnalysis(), this, serverWork_)) return e;
   if (auto e = database.PrepareRead()) return e;
   feed_ = std::make_unique<QueryFeed>(database, reportAnalysis());
   const size_t recordSize = database.GetRecordSize(), constantSize = database.GetFlatRecordSize();
   if (recordSize + sizeof(uint32_t) != layout_.recordLength ||
       std::max<size_t>(constantSize, 1) != layout_.constantLength)
     return QMSetError(error::fieldNotInRecord);
-  state_.keepsOrder = work.sorts;
-  state_.selectsHere = !work.selects;
+  state_.keepsOrder = serverWork_.sorts;
+  state_.selectsHere = !serverWork_.selects;
   if (auto e = database.GetRecordsToRead(state_.expected)) return e;
   RecordBytes constants(constantSize);
   if (auto e = constants.empty() ? ErrorCode() : database.GetFlatRecord(constants)) return e;
   takeConstants(constants);
-  return 0;
+  return MemoColumns(database, reportAnalysis(), true).Read(*beforeReading_);
 }
 
 ErrorCode DSDataSource::beginReading() {

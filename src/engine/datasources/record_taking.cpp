@@ -29,7 +29,7 @@ bool ReadingPace::restart() {
 
 // ---- Planning
 
-std::vector<RecordTaking::Formula> RecordTaking::FormulasOf(const DSReportAnalysis& analysis,
+std::vector<RecordTaking::Formula> RecordTaking::FormulasOf(DSReportAnalysis& analysis,
                                                             EvaluationLevel level) {
   std::vector<Formula> formulas;
   for (const auto& item : analysis.GetFormulas(level)) {
@@ -43,7 +43,7 @@ std::vector<RecordTaking::Formula> RecordTaking::FormulasOf(const DSReportAnalys
 }
 
 RecordTaking DSDataSource::planTaking(const RecordWork& work) const {
-  const DSReportAnalysis& analysis = reportAnalysis();
+  DSReportAnalysis& analysis = reportAnalysis();
   RDReportDefinition& report = GetFormattedReport().GetDefinition();
   RecordTaking taking;
   taking.totals = work.totals;
@@ -86,6 +86,10 @@ ErrorCode DSDataSource::selectRecord(const RecordTaking& taking, bool& passes) {
   for (RDFormulaFieldDefinition* selection : taking.selections) {
     if (auto e = selection->EvaluateCondition(reader_.get(), passes))
       return QMSetError(error::recordSelectionFailed, e);
+    if (!passes) return 0;
+  }
+  if (feed_ && !serverWork_.selects) {
+    if (auto e = IsInGroup(serverWork_, *reader_, passes)) return QMSetError(error::recordSelectionFailed, e);
     if (!passes) return 0;
   }
   for (const RecordField& order : taking.groupOrders) {

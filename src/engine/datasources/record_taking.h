@@ -15,7 +15,7 @@ struct RecordTaking {
     ValueDescription place;
     ErrorCode StoreInto(DSRecordStore&, DSRecordReader&) const;
   };
-  static std::vector<Formula> FormulasOf(const DSReportAnalysis&, EvaluationLevel);
+  static std::vector<Formula> FormulasOf(DSReportAnalysis&, EvaluationLevel);
 
   std::vector<Formula> formulas;                      // Each stands behind those that it uses.
   std::vector<RDFormulaFieldDefinition*> selections;  // All must hold.

@@ -22,17 +22,17 @@ void DSDataSource::clearAlerts() {
     alert->ClearAlertMessage();
 }
 
-ErrorCode DSDataSource::raiseIfDue(RDReportAlert& alert) {
+ErrorCode DSDataSource::raiseIfDue(RDReportAlert& alert, DSRecordReader& reader) {
   RDFormulaFieldDefinition *condition = alert.GetConditionFormula(), *text = alert.GetMessageFormula();
   if (!isTextWanted(condition) || IsAlertTriggered(alert)) return 0;
   bool isDue = false;
-  if (auto e = condition->EvaluateCondition(reader_.get(), isDue); e || !isDue) return e;
+  if (auto e = condition->EvaluateCondition(&reader, isDue); e || !isDue) return e;
 
   AddTriggeredAlert(alert);
   std::string message = alert.GetDefaultMessage();
   if (isTextWanted(text)) {
     if (auto e = text->IsCompiled() ? ErrorCode() : text->Compile()) return e;
-    if (auto e = text->Evaluate({reader_.get()})) return e;
+    if (auto e = text->Evaluate({&reader})) return e;
     if (const void* result = text->GetResultData(); result && IsStringOrMemoType(text->GetValueType()))
       message = valueText(result);
   }
@@ -42,13 +42,15 @@ ErrorCode DSDataSource::raiseIfDue(RDReportAlert& alert) {
 
 ErrorCode DSDataSource::raiseRecordAlerts(const RecordTaking& taking) {
   for (RDReportAlert* alert : taking.alerts)
-    if (auto e = raiseIfDue(*alert)) return e;
+    if (auto e = raiseIfDue(*alert, *reader_)) return e;
   return 0;
 }
 
 ErrorCode DSDataSource::raiseGroupAlerts() {
   if (HasAlerts() || !totaller_ || !totaller_->GetRecordCount()) return 0;
   const std::vector<Ref<RDReportAlert>>& alerts = GetFormattedReport().GetDefinition().GetReportAlerts();
+  const auto record = makeRef<DSRecordStore>(this);
+  const Ref<DSRecordReader> reader = readerOver(*record);
   for (int level = totaller_->GetInfo().GetGroupCount(); level >= 0; --level) {
     std::vector<Ref<RDReportAlert>> due;
     std::ranges::copy_if(alerts, std::back_inserter(due), [&](const Ref<RDReportAlert>& alert) {
@@ -58,9 +60,9 @@ ErrorCode DSDataSource::raiseGroupAlerts() {
     if (auto e = due.empty() ? ErrorCode() : totaller_->GetSubtotalForRecord(uint16_t(level), 0, group))
       return e;
     while (group && !due.empty()) {
-      if (auto e = readSorted(group->GetFirstSortedIndex(), *current_)) return e;
+      if (auto e = readSorted(group->GetFirstSortedIndex(), *record)) return e;
       for (const Ref<RDReportAlert>& alert : due)
-        if (auto e = raiseIfDue(*alert)) return e;
+        if (auto e = raiseIfDue(*alert, *reader)) return e;
       std::erase_if(due, [&](auto& alert) { return IsAlertTriggered(*alert); });
       if (!level || group->GetNextInLevel(group)) break;  // there are no more
     }

@@ -95,12 +95,12 @@ ErrorCode DSDataSource::walkAsRead(const RecordWork& work, const Goal& goal, boo
   ReadingPace pace;
   ReadingOrder order(*saved_);
   FormulaPage formulas(*saved_, layout_.whileReadingLength);
-  current_->ClearValues();
   state_.passed = 0;
   std::optional<ReadingOrder::Place> place;
   for (;;) {
     if (auto e = order.Next(place)) return e;
     if (!place) break;
+    current_->ClearValues();
     if (auto e = saved_->ReadRecordAt(place->at, *current_, parts)) return e;
     if (work.formulas) current_->formulas.assign(layout_.whileReadingLength, {});
     const bool isSelected = work.selection || view_.IsIncluded(place->number);
@@ -142,13 +142,13 @@ ErrorCode DSDataSource::totalThroughView(const Goal& goal) {
     state_.added = state_.passed = 0;
   }
   const RecordTaking taking = planTaking({.formulas = false, .selection = false, .groupOrders = false});
-  current_->ClearValues();
   const DataSourceWatch alive(this);
   ReadingPace pace;
   const uint32_t total = view_.GetRecordCount();
   while (state_.added < total) {
     if (goal.enough && state_.passed > *goal.enough) return 0;
     bool passes = true;
+    current_->ClearValues();
     if (auto e = view_.GetRecord(state_.added, *current_)) return e;
     if (auto e = takeRecord(taking, passes)) return e;
     state_.passed = ++state_.added;

@@ -38,7 +38,7 @@ const Edit kEdits[] = {
     {"none", [](Orders&) {}},
     {"a print-time formula",
      [](Orders& o) { o.show(o.addFormula("Line", "WhilePrintingRecords; RecordNumber * 2")); }},
-    {"a formula", [](Orders& o) { o.show(o.addFormula("Double", "{O.Amount} * 2")); }, false, true},
+    {"a formula", [](Orders& o) { o.show(o.addFormula("Double", "{O.Amount} * 2")); }},
     {"a formula that counts",
      [](Orders& o) { o.show(o.addFormula("Arrival", "WhileReadingRecords; NumberVar seen := seen + 1")); },
      false, true},
@@ -61,18 +61,20 @@ const Edit kEdits[] = {
 
 TEST_CASE("After an edit the pages are those of a fresh reading, and cost no more than they must") {
   Orders edited;
-  RDFieldDefinition& ticket = edited.show(edited.addFormula("Ticket", "Rnd(1) * 1000000"), &edited.footer(0));
+  RDFieldDefinition& ticket = edited.show(
+      edited.addFormula("Ticket", "WhileReadingRecords; NumberVar t := Rnd(1) * 1000000"), &edited.footer(0));
   for (const char* column : kColumns) edited.show(column);
   must(edited.load());
   for (const Edit& edit : kEdits) {
     CAPTURE(std::string(edit.name));
     uint32_t& rowsRead = edited.database().server().rowsRead;
-    const std::string before = valuesOf(edited, ticket).at("1");
+    const auto before = valuesOf(edited, ticket);
     rowsRead = 0;
     edit.make(edited);
     must(edited.load());
     CHECK((rowsRead > 0) == edit.reads);
-    CHECK((valuesOf(edited, ticket).at("1") != before) == edit.evaluates);
+    const auto after = valuesOf(edited, ticket);
+    CHECK(std::ranges::includes(before, after) != edit.evaluates);
 
     Orders fresh;
     for (const char* column : kColumns) fresh.show(column);

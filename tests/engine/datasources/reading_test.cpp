@@ -198,7 +198,7 @@ TEST_CASE_FIXTURE(Orders, "What fails leaves its cause") {
     return QMGetCurrentError()->HasCode(code);
   };
   SUBCASE("a formula while reading") {
-    show(addFormula("Ratio", "1 / ({O.Id} - 4)"));
+    show(addFormula("Ratio", "WhileReadingRecords; NumberVar ratio := 1 / ({O.Id} - 4)"));
     CHECK(load() == error::recordsNotRead);
     CHECK(causedBy(error::whileReadingFormulasFailed));
     CHECK_FALSE(use->IsComplete());
@@ -239,10 +239,12 @@ TEST_CASE_FIXTURE(Orders, "What fails leaves its cause") {
 
 TEST_CASE("The rows of the test database can be read") {
   TestReport report;
-  const FieldReference name(nullptr, &report.field("Customers.Name"));
+  RDFieldDefinition& name = report.field("Customers.Name");
+  report.definition().InsertObject(std::make_unique<RDFieldObject>(&report.details(), &name, nullptr),
+                                   report.details(), {0, 0, 900, 200});
   DataSourceUse source;
   must(readReport(report.document(), source));
   auto reader = makeRef<DSRecordReader>(*source);
   must(reader->Open({}));
-  CHECK(Orders::walk(*reader, [&](DSRecordReader& r) { return Orders::text(r, *name); }) == "Ana Ana Björn");
+  CHECK(Orders::walk(*reader, [&](DSRecordReader& r) { return Orders::text(r, name); }) == "Ana Ana Björn");
 }
