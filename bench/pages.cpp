@@ -109,8 +109,8 @@ long peakMegabytes() {
 OpenReport ordersReport(const std::string& name, int orders) {
   SqliteDatabase database(name + ".db");
   generateOrders(database, orders);
-  saveOrdersReport(orderRows(database), name + ".rpt");
-  return {name + ".rpt", orderRows(database)};
+  saveOrdersReport(name + ".db", name + ".rpt");
+  return OpenReport(name + ".rpt");
 }
 
 void measureSpeed(const std::string& name) {

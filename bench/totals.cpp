@@ -8,8 +8,10 @@
 #include <ctime>
 #include <random>
 
+#include "engine/datasources/data_source.h"
 #include "engine/totals/totaller.h"
-#include "support/memory_source.h"
+#include "report/objects/field_object.h"
+#include "support/read_report.h"
 #include "support/sqlite_rows.h"
 #include "support/test_report.h"
 
@@ -76,30 +78,39 @@ struct OrderReport : TestReport {
                                         {"Orders", "Customer", FieldType::String, 17},
                                         {"Orders", "Amount", FieldType::Currency, 8}},
                                        {});
-    setColumns(database(), noRows);
+    database().setColumns(noRows);
     addGroup(field("Orders.Country"));
     addGroup(field("Orders.Customer"));
     for (uint16_t level : {0, 1, 2})
       for (VRSummaryType operation : {vrSTSum, vrSTCount, vrSTAverage})
-        summaries.emplace_back(nullptr, &summary(amount(), level, operation));
-    must(MemorySource::Create(document(), noRows, use));
+        summaries.push_back(&show(summary(amount(), level, operation)));
+    must(readReport(document(), use));
   }
   RDFieldDefinition& amount() { return field("Orders.Amount"); }
-  MemorySource& source() { return static_cast<MemorySource&>(*use); }
+  DSDataSource& source() { return static_cast<DSDataSource&>(*use); }
+  RDFieldDefinition& show(RDFieldDefinition& shown) {
+    definition().InsertObject(std::make_unique<RDFieldObject>(&details(), &shown, nullptr), details(),
+                              {0, 0, 900, 200});
+    return shown;
+  }
+  void fill(DSRecordStore& record, const std::string& country, const std::string& customer, double cents) {
+    record.record.resize(source().GetLayoutNumbers().recordLength);
+    must(record.SetFieldText(field("Orders.Country"), country.c_str()));
+    must(record.SetFieldText(field("Orders.Customer"), customer.c_str()));
+    must(record.SetFieldText(amount(), &cents));
+  }
 
-  std::vector<FieldReference> summaries;
+  std::vector<RDFieldDefinition*> summaries;
   DataSourceUse use;
 };
 
 Outcome byTotaller(const std::vector<Order>& orders, double& limit) {
   OrderReport report;
-  MemorySource& source = report.source();
+  DSDataSource& source = report.source();
   DSRecordStore record(&source);
   RecordBytes all;
   for (Order order : orders) {
-    const std::string country = countryOf(order), customer = customerOf(order);
-    const double cents = order.cents;
-    source.FillRecord(std::array<const void*, 3>{country.c_str(), customer.c_str(), &cents}, record);
+    report.fill(record, countryOf(order), customerOf(order), order.cents);
     if (all.empty()) all.reserve(record.record.size() * orders.size());
     all.insert(all.end(), record.record.begin(), record.record.end());
   }
@@ -139,7 +150,7 @@ Outcome byTotaller(const std::vector<Order>& orders, double& limit) {
 // Orders that arrive in the order of their groups need not stay in memory. Answers the process's peak in MB.
 long peakWithGroups(uint32_t customers) {
   OrderReport report;
-  MemorySource& source = report.source();
+  DSDataSource& source = report.source();
   Ref<DSTotallerInfo> info;
   DSTotaller::Slot totaller;
   must(DSTotallerInfo::Create(info, source.GetFormattedReport()));
@@ -148,8 +159,7 @@ long peakWithGroups(uint32_t customers) {
   char customer[17];
   for (uint32_t i = 0; i < 2 * customers; ++i) {
     snprintf(customer, sizeof customer, "Customer %07u", i / 2);
-    const double cents = i;
-    source.FillRecord(std::array<const void*, 3>{"Country", customer, &cents}, record);
+    report.fill(record, "Country", customer, i);
     must(totaller->AddRecord(record));
   }
   must(totaller->FinishTotals());

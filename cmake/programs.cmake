@@ -1,8 +1,7 @@
 # The examples, and the code that tests, benchmarks and fuzzers share.
 
-# Rows in memory and the data source over them serve the demo too.
-file(GLOB row_files CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR}
-  tests/support/memory_*.cpp tests/support/sqlite_rows.cpp tests/support/test_database.cpp)
+# The demo makes its database with the tests' help.
+set(row_files tests/support/sqlite_rows.cpp)
 
 # The orders report serves the demo, its tests and measurements.
 vr_files_below(files examples/orders)

@@ -33,12 +33,11 @@ void run(const std::filesystem::path& folder) {
   printf("Generating %d orders in %s\n", kOrders, data.c_str());
   SqliteDatabase database(data);
   generateOrders(database, kOrders);
-  const MemoryRows rows = orderRows(database);
 
   puts("Designing and saving the report");
-  saveOrdersReport(rows, design);
-  puts("Opening it and reading its records");
-  OpenReport report(design, rows);
+  saveOrdersReport(data, design);
+  puts("Opening it and printing its records");
+  OpenReport report(design);
   auto progress = std::make_shared<ShownProgress>();
   report.job().progressListener = progress;
   report.printTo(pdf);

@@ -49,18 +49,4 @@ void generateOrders(SqliteDatabase& database, int orders) {
   for (const char* statements : {"BEGIN", kWords, kTables, "COMMIT"}) database.execute(statements);
 }
 
-MemoryRows orderRows(SqliteDatabase& database) {
-  using enum FieldType;
-  return database.rows(
-      "SELECT country, name, orders.id, day, product, quantity, round(price * 100) "
-      "FROM orders JOIN customers ON customers.id = customer",
-      {{"Customers", "Country", String, 21},
-       {"Customers", "Name", String, 41},
-       {"Orders", "Id", Int32s, FixedSizeOf(Int32s)},
-       {"Orders", "Date", Date, FixedSizeOf(Date)},
-       {"Orders", "Product", String, 21},
-       {"Orders", "Quantity", Int16s, FixedSizeOf(Int16s)},
-       {"Orders", "Price", Currency, FixedSizeOf(Currency)}});
-}
-
 }  // namespace vr

@@ -1,5 +1,5 @@
 // A generated database of orders; the same for the same size. Its columns have declared types, which give
-// the SQL driver's fields theirs. A price is an amount in whole cents, such as 12.90.
+// the report's fields theirs. A price is an amount in whole cents, such as 12.90.
 //
 //   customers   id  name  country
 //   orders      id  customer  day  product  quantity  price
@@ -9,6 +9,5 @@
 namespace vr {
 
 void generateOrders(SqliteDatabase&, int orders);  // of about 30 for each customer, in no order
-MemoryRows orderRows(SqliteDatabase&);             // the two tables, joined
 
 }  // namespace vr

@@ -1,5 +1,10 @@
 #include "orders/orders_report.h"
 
+#include "database/access/registry/log_on.h"
+#include "database/access/tables/choose_tables.h"
+#include "database/definition/database_definition.h"
+#include "database/definition/handle_services.h"
+#include "database/definition/link_info.h"
 #include "framework/document/summary_info.h"
 #include "framework/draw/font_manager.h"
 #include "framework/objects/automation_error.h"
@@ -18,8 +23,6 @@
 #include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
 #include "report/text/text_object.h"
-#include "support/memory_source.h"
-#include "support/test_database.h"
 
 namespace vr {
 namespace {
@@ -35,7 +38,7 @@ struct Column {
   VRAlignment alignment;
 };
 constexpr Column kOrder{"Order", "Orders.Id", 300, 1200, vrRightAlign};
-constexpr Column kDate{"Date", "Orders.Date", 1500, 2900, vrLeftAlign};
+constexpr Column kDate{"Date", "Orders.Day", 1500, 2900, vrLeftAlign};
 constexpr Column kProduct{"Product", "Orders.Product", 3000, 5400, vrLeftAlign};
 constexpr Column kQuantity{"Quantity", "Orders.Quantity", 5500, 6700, vrRightAlign};
 constexpr Column kPrice{"Price", "Orders.Price", 6800, 8300, vrRightAlign};
@@ -56,6 +59,17 @@ void check(ErrorCode code) {
   throw std::runtime_error("error " + std::to_string(told.value) + ": " + message);
 }
 
+void addTables(DBDatabaseDefinition& database, const std::string& path) {
+  DBServerLogOn logOn{{.serverName = path}};
+  DBSessionAnswer answer;
+  check(DBRegistryLogOnSession("XQSODBC.DLL", logOn, {.mayPrompt = false}, answer));
+  for (const char* alias : {"Orders", "Customers"})
+    check(database.AddTable({.session = answer.session->handle, .location = alias, .alias = alias}));
+  constexpr uint16_t kCustomerOfOrder = 1, kId = 0;
+  check(
+      database.AddLink({.fromTable = 0, .toTable = 1, .fromFields = {kCustomerOfOrder}, .toFields = {kId}}));
+}
+
 class OrdersDesign {
  public:
   explicit OrdersDesign(RDReportDefinition& report) : report_(report), fields_(report.GetFieldManager()) {}
@@ -68,7 +82,7 @@ class OrdersDesign {
     RDGroupAreaPair& country = addGroup("Customers.Country");
     RDGroupAreaPair& customer = addGroup("Customers.Name");
     country.repeatGroupHeader = true;
-    report_.SetRecordSortField(0, std::make_unique<RDSortField>(&field("Orders.Date")));
+    report_.SetRecordSortField(0, std::make_unique<RDSortField>(&field("Orders.Day")));
 
     addTitle();
     addPageBands();
@@ -243,20 +257,18 @@ class OrdersDesign {
 
 }  // namespace
 
-void saveOrdersReport(const MemoryRows& rows, const std::string& path) {
+void saveOrdersReport(const std::string& database, const std::string& path) {
   Kept<RDReportDocument> document = RDReportDocTemplate::GetInstance().CreateNewDocument();
   if (!document->OnNewDocument()) throw std::runtime_error("no new report");
-  setColumns(TestDatabase(document->GetReportDefinition()->GetDatabaseDefinition()), rows);
+  addTables(document->GetReportDefinition()->GetDatabaseDefinition(), database);
   document->GetSummaryInfo()->SetTitle(kTitle);
   OrdersDesign(*document->GetReportDefinition()).build();
   check(document->SaveToFile(path, false));
 }
 
-OpenReport::OpenReport(const std::string& path, const MemoryRows& rows)
+OpenReport::OpenReport(const std::string& path)
     : document_(RDReportDocTemplate::GetInstance().CreateNewDocument()) {
   check(document_->OpenDocumentFile(path, QMDoc::OpenToRead));
-  check(document_->GetReportDefinition()->CheckBeforeRun());
-  check(MemorySource::Create(*document_, rows, source_));
 }
 
 PrintExportJob& OpenReport::job() const {

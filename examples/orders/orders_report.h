@@ -2,17 +2,15 @@
 #pragma once
 #include "output/print/print_export_job.h"
 #include "report/document/report_document.h"
-#include "support/memory_rows.h"
 
 namespace vr {
 
-// Designs the report over the columns of orderRows.
-void saveOrdersReport(const MemoryRows&, const std::string& path);
+// Designs the report over the tables of generateOrders, which lie in a SQLite file.
+void saveOrdersReport(const std::string& database, const std::string& path);
 
-// A report file that is opened and has read its rows.
 class OpenReport {
  public:
-  OpenReport(const std::string& path, const MemoryRows&);
+  explicit OpenReport(const std::string& path);
 
   RDReportDocument& document() const { return *document_; }
   PrintExportJob& job() const;
@@ -20,7 +18,6 @@ class OpenReport {
 
  private:
   Kept<RDReportDocument> document_;
-  DataSourceUse source_;
 };
 
 void choosePdf(RDReportDefinition&, const std::string& path);  // as its printer, on the paper that it has

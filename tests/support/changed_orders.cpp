@@ -18,15 +18,12 @@ namespace {
 
 constexpr uint16_t kMostCopiesOfDetails = 3;  // More are no damage, and only take time.
 
-MemoryRows fewOrders() {
+std::string fewOrders(const std::string& path) {
   constexpr int kOrders = 31;  // They are of two customers.
-  static SqliteDatabase database;
-  static const MemoryRows rows = [] {
-    generateOrders(database, kOrders);
-    database.execute("DELETE FROM orders WHERE id > 8");
-    return orderRows(database);
-  }();
-  return rows;
+  SqliteDatabase database(path);
+  generateOrders(database, kOrders);
+  database.execute("DELETE FROM orders WHERE id > 8");
+  return path;
 }
 
 // Adds some of what the demo's report does not store: a field that grows, a running total, a box across
@@ -73,9 +70,9 @@ std::string unmaskedRecords(RDReportDocument& document) {
 
 }  // namespace
 
-ChangedOrders::ChangedOrders() : rows_(fewOrders()) {
+ChangedOrders::ChangedOrders() {
   const std::string path = folder_ / "whole.rpt";
-  saveOrdersReport(rows_, path);
+  saveOrdersReport(fewOrders(folder_ / "orders.db"), path);
   file_ = readFile(path);
   Kept<RDReportDocument> document = RDReportDocTemplate::GetInstance().CreateNewDocument();
   must(document->OpenDocumentFile(path, QMDoc::OpenToEdit));
@@ -96,7 +93,7 @@ ChangedOrders::Outcome ChangedOrders::print(std::span<const uint8_t> changes) {
   DialogScript::answer("No box has this text", IDOK);  // With a script waiting, no message box waits.
   Outcome outcome = Outcome::Refused;
   try {
-    OpenReport report(path, rows_);
+    OpenReport report(path);
     outcome = Outcome::NotPrinted;
     uint16_t& copies = report.document().GetReportDefinition()->GetDetailArea()->copiesToPrint;
     copies = std::min(copies, kMostCopiesOfDetails);

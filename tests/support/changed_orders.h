@@ -4,7 +4,6 @@
 #include <span>
 
 #include "support/folder.h"
-#include "support/memory_rows.h"
 
 namespace vr {
 
@@ -21,7 +20,6 @@ class ChangedOrders {
 
  private:
   TestFolder folder_{"/dev/shm"};  // Storages wait for the disk whenever they commit.
-  MemoryRows rows_;
   std::string file_, records_;
 };
 

@@ -1,14 +1,13 @@
-// Rows that stand in for the result of a database query.
+// Rows for the tables of a TestDatabase.
 #pragma once
 #include <functional>
 #include <span>
 
 #include "database/access/table_info.h"
 #include "framework/base/error.h"
+#include "values/value_bytes.h"
 
 namespace vr {
-
-class TestDatabase;
 
 struct MemoryRows {
   // One value for each column, laid out as values/field_type.h says, or null. Good during the call.
@@ -19,11 +18,4 @@ struct MemoryRows {
 };
 
 MemoryRows makeRows(std::vector<DBColumnInfo> columns, std::vector<std::vector<ValueBytes>> rows);
-MemoryRows rowsOf(const TestDatabase&);
-
-// So that a report can name the columns: their tables take the place of those of one that uses none yet.
-void setColumns(const TestDatabase&, const MemoryRows&);
-// Gives the database's tables, which have these columns, these rows.
-void setRows(const TestDatabase&, const MemoryRows&);
-
 }  // namespace vr

@@ -181,6 +181,30 @@ void TestDatabase::setTables(std::deque<TestServer::Table> tables) const {
   for (const TestServer::Table& table : server_->tables) addTable(table.name);
 }
 
+void TestDatabase::setColumns(const MemoryRows& rows) const {
+  std::deque<TestServer::Table> tables;
+  for (const DBColumnInfo& column : rows.columns) {
+    auto table = std::ranges::find(tables, column.tableAlias, &TestServer::Table::name);
+    if (table == tables.end()) table = tables.insert(table, {column.tableAlias});
+    const uint16_t length = FixedSizeOf(column.type) ? FixedSizeOf(column.type) : column.length;
+    table->columns.push_back({{column.name, column.type, length, column.description}});
+  }
+  setTables(std::move(tables));
+}
+
+void TestDatabase::setRows(const MemoryRows& rows) const {
+  std::vector<TestServer::Column*> columns;
+  for (const DBColumnInfo& column : rows.columns) {
+    columns.push_back(&this->column(column.tableAlias + "." + column.name));
+    columns.back()->rows.clear();
+  }
+  QMThrowError(rows.forEachRow([&](std::span<const void* const> row) {
+    for (size_t i = 0; i < columns.size(); ++i)
+      columns[i]->rows.push_back(ValueBytes::Copy(columns[i]->type, row[i]));
+    return ErrorCode();
+  }));
+}
+
 void TestDatabase::linkTables() const {
   for (uint16_t to = 1; to < definition_.GetTableCount(); ++to)
     QMThrowError(definition_.AddLink({.toTable = to, .fromFields = {0}, .toFields = {0}}));

@@ -22,6 +22,7 @@
 #include "framework/objects/archive.h"
 #include "framework/objects/record_stream.h"
 #include "report/fields/field_kinds.h"
+#include "support/memory_rows.h"
 #include "support/test_server.h"
 
 namespace vr {
@@ -57,6 +58,9 @@ class TestDatabase {
   void addCube(const std::string& dimension, uint16_t length) const;
   // They take the place of all tables, of which the report uses none yet.
   void setTables(std::deque<TestServer::Table>) const;
+  // So that a report can name the columns of some rows: their tables take the place of all.
+  void setColumns(const MemoryRows&) const;
+  void setRows(const MemoryRows&) const;  // for the tables, which have these columns
   // Links the first table to each other one, so that a read delivers the joined rows.
   void linkTables() const;
 

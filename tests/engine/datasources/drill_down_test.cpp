@@ -88,7 +88,7 @@ TEST_CASE_FIXTURE(DrilledOrders, "A drill-down finds its group again when the re
   DSDrillDownDataSource& talca = drillInto(kTalca);
   auto readAgain = [&](const std::string& change) {
     db.execute(change);
-    setRows(database(), rows);
+    database().setRows(rows);
     chile.GetSelf()->DiscardSavedData();
   };
   readAgain(

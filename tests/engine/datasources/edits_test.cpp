@@ -10,7 +10,8 @@ constexpr const char* kColumns[] = {"O.Country", "O.Amount", "O.Shipped"};
 std::string pages(Orders& orders) {
   std::vector<RDFieldDefinition*> shown;
   for (const auto& object : orders.details().GetObjects())
-    if (RDFieldDefinition* field = object->GetFieldDefinition(); !field->IsDatabaseField()) shown.push_back(field);
+    if (RDFieldDefinition* field = object->GetFieldDefinition(); !field->IsDatabaseField())
+      shown.push_back(field);
   Ref<DSRecordReader> reader = orders.open();
   return Orders::walk(*reader, [&](DSRecordReader& r) {
     must(r.EvaluateSectionFormulas(orders.details()));
@@ -35,10 +36,17 @@ struct Edit {
   bool reads = false, evaluates = false;  // the database, the formulas of reading time
 };
 const Edit kEdits[] = {
-    {"none", [](Orders&) {}},
+    {"none",
+     [](Orders&) {
+     }},
     {"a print-time formula",
-     [](Orders& o) { o.show(o.addFormula("Line", "WhilePrintingRecords; RecordNumber * 2")); }},
-    {"a formula", [](Orders& o) { o.show(o.addFormula("Double", "{O.Amount} * 2")); }},
+     [](Orders& o) {
+       o.show(o.addFormula("Line", "WhilePrintingRecords; RecordNumber * 2"));
+     }},
+    {"a formula",
+     [](Orders& o) {
+       o.show(o.addFormula("Double", "{O.Amount} * 2"));
+     }},
     {"a formula that counts",
      [](Orders& o) { o.show(o.addFormula("Arrival", "WhileReadingRecords; NumberVar seen := seen + 1")); },
      false, true},
@@ -47,13 +55,28 @@ const Edit kEdits[] = {
        o.definition().SetRecordSortField(
            0, std::make_unique<RDSortField>(&o.field("O.Amount"), vrDescendingOrder));
      }},
-    {"no sort", [](Orders& o) { o.definition().RemoveRecordSortField(0); }},
-    {"a group", [](Orders& o) { o.addGroup(o.field("O.Country")); }},
-    {"a summary", [](Orders& o) { o.show(o.summary(o.field("O.Amount"), 1)); }},
-    {"a group in original order",
-     [](Orders& o) { o.addGroup(o.field("O.Shipped"), 0, vrOriginalOrder); }, false, true},
-    {"a selection", [](Orders& o) { o.selectRecords("{O.Id} <> 3"); }},
-    {"a group selection", [](Orders& o) { o.selectGroups("Sum({O.Amount}, {O.Country}) > 2"); }},
+    {"no sort",
+     [](Orders& o) {
+       o.definition().RemoveRecordSortField(0);
+     }},
+    {"a group",
+     [](Orders& o) {
+       o.addGroup(o.field("O.Country"));
+     }},
+    {"a summary",
+     [](Orders& o) {
+       o.show(o.summary(o.field("O.Amount"), 1));
+     }},
+    {"a group in original order", [](Orders& o) { o.addGroup(o.field("O.Shipped"), 0, vrOriginalOrder); },
+     false, true},
+    {"a selection",
+     [](Orders& o) {
+       o.selectRecords("{O.Id} <> 3");
+     }},
+    {"a group selection",
+     [](Orders& o) {
+       o.selectGroups("Sum({O.Amount}, {O.Country}) > 2");
+     }},
     {"a new column", [](Orders& o) { o.show("O.City"); }, true, true},
 };
 

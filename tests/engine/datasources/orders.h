@@ -22,7 +22,7 @@ struct Orders : TestReport {
                                        (5, 'Peru',  'Lima',   NULL, '2001-02-01', 1, NULL),
                                        (6, 'Åland', 'Jomala', 5000, '2001-03-09', 1, NULL),
                                        (7, 'Chile', 'Talca',   700, '2001-01-02', 0, 'late'))");
-    setColumns(database(), rows);
+    database().setColumns(rows);
   }
 
   SqliteDatabase db;
@@ -62,7 +62,7 @@ struct Orders : TestReport {
   ErrorCode prepare() {
     if (!use) show("O.Id");
     if (!rows.forEachRow) rows = db.rows("SELECT * FROM o", rows.columns);
-    setRows(database(), rows);
+    database().setRows(rows);
     return prepareSource(document(), use);
   }
   ErrorCode load(DSReadProgressListener* listener = nullptr) {

@@ -1,13 +1,16 @@
-// A report over rows in memory, and its totaller.
+// A report over some rows, and its totaller.
 #pragma once
 #include <doctest/doctest.h>
 
 #include <cmath>
 
+#include "engine/datasources/data_source.h"
+#include "engine/datasources/saved_feed.h"
 #include "engine/totals/totaller.h"
 #include "report/definition/sort_field.h"
+#include "report/objects/field_object.h"
 #include "report/sources/data_source_manager.h"
-#include "support/memory_source.h"
+#include "support/read_report.h"
 #include "support/sqlite_rows.h"
 #include "support/test_report.h"
 
@@ -26,7 +29,7 @@ inline constexpr std::pair<TotalsIn, const char*> kAllWays[] = {
 
 class Totalled : public TestReport {
  public:
-  explicit Totalled(MemoryRows rows) : rows_(std::move(rows)) { setColumns(database(), rows_); }
+  explicit Totalled(MemoryRows rows) : rows_(std::move(rows)) { database().setColumns(rows_); }
   // The columns of "VALUES (1, 'a'), (2, 'b')" belong to the table T.
   Totalled(const std::string& values, std::vector<std::pair<std::string, FieldType>> columns)
       : Totalled(SqliteDatabase().rows(values, describe(columns))) {}
@@ -40,7 +43,8 @@ class Totalled : public TestReport {
   // ---- The design
   template <class Field>
   Field& use(Field& field) {
-    uses_.emplace_back(nullptr, &field);
+    definition().InsertObject(std::make_unique<RDFieldObject>(&details(), &field, nullptr), details(),
+                              {0, 0, 900, 200});
     return field;
   }
   RDFieldDefinition& column(const std::string& name) { return use(field("T." + name)); }
@@ -64,9 +68,12 @@ class Totalled : public TestReport {
   }
 
   // ---- Its totals, once the design is finished
-  MemorySource& source() {
-    if (!source_) must(MemorySource::Create(document(), rows_, source_));
-    return static_cast<MemorySource&>(*source_);
+  DSDataSource& source() {
+    if (!source_) {
+      database().setRows(rows_);
+      must(readReport(document(), source_));
+    }
+    return static_cast<DSDataSource&>(*source_);
   }
   DSTotallerBase& totaller() { return own_ ? *own_ : *source().GetTotaller(); }
   // Runs the checks on totals that are kept in each way.
@@ -103,14 +110,18 @@ class Totalled : public TestReport {
     must(DSTotallerInfo::Create(made, source().GetFormattedReport(), preTotalled, true, firstLevel));
     return made;
   }
-  // In place of the data source's, one with other settings. It has all records, and is not finished.
+  // In place of the data source's, one with other settings. It has all records, in the order of the rows, and
+  // is not finished.
   DSTotallerBase& feedOwn(DSTotallerInfo& info, bool spill, SuppliedTotals supplied = {}) {
     must(DSTotaller::Create(own_, info, spill, source(), std::move(supplied)));
+    SRSavedRecords& records = *source().GetSavedRecords(true);
+    ReadingOrder order(records);
     DSRecordStore record(&source());
-    must(rows_.forEachRow([&](auto row) {
-      source().FillRecord(row, record);
-      return own_->AddRecord(record);
-    }));
+    std::optional<ReadingOrder::Place> place;
+    for (must(order.Next(place)); place; must(order.Next(place))) {
+      must(records.ReadRecordAt(place->at, record));
+      must(own_->AddRecord(record));
+    }
     return *own_;
   }
 
@@ -169,7 +180,6 @@ class Totalled : public TestReport {
 
  private:
   MemoryRows rows_;
-  std::vector<FieldReference> uses_;
   DataSourceUse source_;
   DSTotaller::Slot own_;
 };

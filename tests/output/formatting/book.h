@@ -1,4 +1,4 @@
-// A small report over rows in memory, formatted on pages of a few lines and read back as words.
+// A small report, formatted on pages of a few lines and read back as words.
 //
 //   items   A: a1 a2 a3   B: b1 b2 b3 b4   C: c1      amounts 1, 2, 3 ...
 //
@@ -11,7 +11,8 @@
 #include "report/formats/border.h"
 #include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
-#include "support/memory_source.h"
+#include "support/memory_rows.h"
+#include "support/read_report.h"
 #include "support/test_pch.h"
 #include "support/test_report.h"
 
@@ -33,7 +34,7 @@ class Book {
                       {"T", "Amount", FieldType::Int32s, 4},
                       {"T", "Notes", FieldType::PersistentMemo, 255}},
                      std::move(values));
-    setColumns(report.database(), rows_);
+    report.database().setColumns(rows_);
     group = &report.addGroup(report.field("T.Group"));
     for (RDSection* section : report.definition().GetSections()) {
       section->SetHeight(0);
@@ -101,10 +102,11 @@ class Book {
   }
 
   // ---- Its pages
+  void fillTables() { report.database().setRows(rows_); }
   PFReportFormatter& formatter() {
     if (!source.get()) {
-      must(report.definition().CompileSelectionFormulas());
-      must(MemorySource::Create(report.document(), rows_, source));
+      fillTables();
+      must(readReport(report.document(), source));
     }
     PFReportFormatter* found = nullptr;
     must(PFReportFormatter::FindOrCreate(*source, nullptr, found));

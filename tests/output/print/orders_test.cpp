@@ -26,7 +26,8 @@ std::vector<std::string> expectedLines(SqliteDatabase& database) {
                              money("sum(amount)");
   database.execute(
       "CREATE TEMP VIEW joined AS SELECT *, quantity * cents AS amount FROM ("
-      "  SELECT country, name, orders.id, day, product, quantity, CAST(round(price * 100) AS INTEGER) AS cents"
+      "  SELECT country, name, orders.id, day, product, quantity, CAST(round(price * 100) AS INTEGER) AS "
+      "cents"
       "  FROM orders JOIN customers ON customers.id = customer)");
   std::vector<std::string> lines;
   for (auto& row :
@@ -65,8 +66,8 @@ TEST_CASE("The printed orders and their totals are those of SQLite, line by line
   TestFolder folder;
   SqliteDatabase database(folder / "orders.db");
   generateOrders(database, kOrders);
-  saveOrdersReport(orderRows(database), folder / "orders.rpt");
-  OpenReport report(folder / "orders.rpt", orderRows(database));
+  saveOrdersReport(folder / "orders.db", folder / "orders.rpt");
+  OpenReport report(folder / "orders.rpt");
   report.printTo(folder / "orders.pdf");
   CHECK(report.job().GetRecordsRead() == kOrders);
   CHECK(report.job().GetRecordsSelected() == kOrders);
@@ -108,10 +109,10 @@ TEST_CASE("The printed orders and their totals are those of SQLite, line by line
 
 TEST_CASE("The first page becomes the preview picture, if the report wants one") {
   TestFolder folder;
-  SqliteDatabase database;
+  SqliteDatabase database(folder / "orders.db");
   generateOrders(database, 100);
-  saveOrdersReport(orderRows(database), folder / "orders.rpt");
-  OpenReport report(folder / "orders.rpt", orderRows(database));
+  saveOrdersReport(folder / "orders.db", folder / "orders.rpt");
+  OpenReport report(folder / "orders.rpt");
   report.document().SetSavePreview(true);
   report.printTo(folder / "orders.pdf");
 

@@ -46,7 +46,7 @@ struct Printed : Book {
         {720, 720, 720, report.definition().GetPrinter()->GetPaperSize().cy - 720 - height});
   }
   HRESULT print(const Arguments& with = {}) {
-    formatter();  // reads the rows
+    fillTables();
     return job->PrintOut(with.prompt, with.copies, with.collated, with.first, with.last, IReport::iid);
   }
   std::string firstWords() const {

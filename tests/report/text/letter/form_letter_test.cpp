@@ -15,7 +15,7 @@ TEST_CASE("A form letter over a database goes on through many frames, and nothin
       database.rows("SELECT name, city FROM people",
                     {{"People", "Name", FieldType::String, 41}, {"People", "City", FieldType::String, 41}});
   TextReport report;
-  setColumns(report.database(), rows);
+  report.database().setColumns(rows);
   RDTextObject& letter = report.addText(
       "Dear |{People.Name}|,\r¶we have heard that the weather in |{People.City}| is fine, and enclose our "
       "incomprehensiblycomprehensivecatalogue of umbrellas.\r¶\tYours sincerely,\rall of us",
