@@ -24,8 +24,7 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
   SetAnalysis(&analysis);
   appliedRun_ = analysis.GetRunNumber();
   cancelled_ = stopRequested_ = stopAfterChange_ = false;
-  if (!isFirst && !changes.HasAnyChange() && !selectsAgain && !request.direct)
-    return RefreshSpecialFields();
+  if (!isFirst && !changes.HasAnyChange() && !selectsAgain && !request.direct) return RefreshSpecialFields();
 
   ReleaseCaches();
   layout_ = analysis.GetLayout();
@@ -102,10 +101,25 @@ void DSDataSource::planReading() {
       reportAnalysis().NeedsRecordOrder() || (!isOrdered && (!state_.holdsRecords || numbersGroups()));
 }
 
+// A drill-down that reads its own records knows only these. The totals of the groups around them are those of
+// the data source above, which has been read.
+ErrorCode DSDataSource::findTotalsAbove(SuppliedTotals& totals) const {
+  DSDataSourceBase* above =
+      GetDepth() && GetParentSource() ? GetParentSource()->GetEffectiveSource() : nullptr;
+  DSTotallerBase* totaller = above ? above->GetTotaller() : nullptr;
+  return totaller
+             ? totaller->GetPathSummaries(above->MakePathRelative(GetParameters().GetGroupPath()), totals)
+             : ErrorCode();
+}
+
 ErrorCode DSDataSource::createTotaller(bool recordsArriveInOrder) {
+  SuppliedTotals above;
+  if (auto e = findTotalsAbove(above)) return QMSetError(error::totalsNotCreated, e);
   Ref<DSTotallerInfo> info;
-  if (auto e = reportAnalysis().GetTotallerInfo(info, recordsArriveInOrder)) return QMSetError(error::totalsNotCreated, e);
-  const ErrorCode failure = DSTotaller::Create(totaller_, *info, recordsArriveInOrder, *this);
+  if (auto e = reportAnalysis().GetTotallerInfo(info, recordsArriveInOrder))
+    return QMSetError(error::totalsNotCreated, e);
+  const ErrorCode failure =
+      DSTotaller::Create(totaller_, *info, recordsArriveInOrder, *this, std::move(above));
   return failure ? QMSetError(error::totalsNotCreated, failure) : 0;
 }
 

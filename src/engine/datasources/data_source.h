@@ -107,6 +107,7 @@ class DSDataSource : public DSDataSourceBase {
   void giveUpCopying();
   bool numbersGroups() const;
   void planReading();
+  ErrorCode findTotalsAbove(SuppliedTotals&) const;
   ErrorCode createTotaller(bool recordsArriveInOrder);
   void discardRecords();
   void discardTotals();

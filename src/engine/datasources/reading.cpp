@@ -102,6 +102,8 @@ ErrorCode DSDataSource::readRecords(const Goal& goal) {
     if (stopAfterChange_) return 0;
     state_.finished = false;
     if (auto e = state_.holdsRecords || !HasAlerts() || IsTopLevel() ? ErrorCode() : shareRecords()) return e;
+    if (!state_.totalsComplete && GetParentSource() && !GetParentSource()->IsReadingComplete())
+      if (auto e = GetDataSourceManager()->PositionDrillDownSource(*this)) return e;
     if (!state_.holdsRecords)
       if (auto e = readFeed(goal)) return e;
     if (!alive) return QMSetError(error::userCancelled);
@@ -204,7 +206,8 @@ ErrorCode DSDataSource::readFeed(const Goal& goal) {
     bool got = false, passes = false;
     if (state_.passed < mostPassed)
       if (auto e = fetchRecord(taking, got)) return QMSetError(error::recordNotFetched, e);
-    ended = !got || (state_.fetched > mostFetched && IsReadLimitReached(state_.fetched, {.whileReading = true}));
+    ended =
+        !got || (state_.fetched > mostFetched && IsReadLimitReached(state_.fetched, {.whileReading = true}));
     if (!ended) {
       if (auto e = takeRecord(taking, passes)) return e;
       if (passes)

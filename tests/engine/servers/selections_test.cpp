@@ -1,0 +1,137 @@
+#include "server_report.h"
+#include "support/xbase_tables.h"
+
+using namespace vr;
+
+TEST_CASE("A server that selects and sorts changes no page, and delivers fewer records") {
+  const struct {
+    const char *selection, *sort;
+    uint32_t fetched[2];  // from SQLite and PostgreSQL, when the server helps
+  } kReports[] = {
+      {"", "", {10, 10}},
+      {"", "goods.name", {10, 10}},
+      {"", "goods.price", {10, 10}},
+      {"{goods.price} > 10", "goods.day", {5, 5}},
+      {"{goods.price} in 1 to 12.5", "goods.id", {5, 5}},
+      {"{goods.name} = 'anna'", "", {3, 3}},
+      {"{goods.name} like 'an*'", "goods.name", {3, 3}},
+      {"{goods.name} < 'Bo'", "goods.name", {5, 10}},
+      {"{goods.name} = \"O'Hara\"", "", {1, 1}},
+      {"IsNull({goods.country})", "", {1, 1}},
+      {"{goods.country} = 'Chile' or {goods.price} > 40", "goods.price", {4, 4}},
+      {"{goods.country} in ['Peru', 'Sweden'] and {goods.stock} > 0", "goods.stock", {4, 4}},
+      {"{goods.day} in Date(2024, 1, 1) to Date(2024, 2, 1)", "goods.day", {4, 4}},
+      {"Length({goods.name}) = 4", "goods.name", {10, 10}},
+      {"{goods.stock} = 3 and Length({goods.name}) = 4", "", {2, 2}},
+  };
+  for (const auto& c : kReports) {
+    CAPTURE(std::string(c.selection));
+    CAPTURE(std::string(c.sort));
+    std::string expected;
+    for (BackEnd backEnd : kBackEnds)
+      for (bool serverHelps : {false, true}) {
+        CAPTURE(int(backEnd));
+        GoodsReport report(backEnd, serverHelps);
+        if (*c.selection) report.select(c.selection);
+        if (*c.sort) report.sortBy(c.sort);
+        report.sortBy("goods.id");  // Otherwise servers return equal ones as they like.
+        const std::string ids = report.read();
+        if (expected.empty()) expected = ids;
+        CHECK(ids == expected);
+        CHECK(report.source->GetRecordCount() == (serverHelps ? c.fetched[size_t(backEnd)] : 10));
+      }
+  }
+}
+
+TEST_CASE("Groups that a server forms have the records and totals of those that the report forms") {
+  const struct {
+    const char* group;
+    int32_t condition;
+    VRSortDirection order;
+    const char* selection;
+    uint32_t fetched[2];  // when the report groups, and when the server does
+  } kReports[] = {
+      {"goods.stock", 0, vrAscendingOrder, "", {10, 9}},
+      {"goods.country", 0, vrAscendingOrder, "", {10, 5}},
+      {"goods.country", 0, vrDescendingOrder, "{goods.price} > 5", {6, 3}},
+      {"goods.day", 1, vrAscendingOrder, "", {10, 10}},  // by week
+      {"goods.country", 0, vrOriginalOrder, "", {10, 10}},
+      {"goods.country", 0, vrAscendingOrder, "Length({goods.name}) = 4", {10, 10}},
+  };
+  for (const auto& c : kReports) {
+    CAPTURE(std::string(c.group));
+    CAPTURE(std::string(c.selection));
+    std::string expected;
+    for (BackEnd backEnd : kBackEnds)
+      for (bool serverGroups : {false, true}) {
+        CAPTURE(int(backEnd));
+        GoodsReport report(backEnd);
+        report.definition().SetPerformGroupingOnServer(serverGroups);
+        report.addGroup(report.field(c.group), c.condition, c.order);
+        if (*c.selection) report.select(c.selection);
+        report.details().GetArea()->GetOptions().edit().suppress = true;
+        std::vector<RDFieldDefinition*> shown;
+        for (uint16_t level : {1, 0})
+          for (VRSummaryType operation : {vrSTSum, vrSTCount, vrSTMaximum})
+            shown.push_back(&report.show(report.summary(report.field("goods.price"), level, operation),
+                                         &report.footer(level)));
+        std::string totals;
+        must(readReport(report.document(), report.source));
+        auto reader = makeRef<DSRecordReader>(*report.source);
+        for (must(reader->Open({})); !reader->IsEndOfData(); must(reader->ReadNext())) {
+          if (!reader->EndsGroup()) continue;
+          for (RDFieldDefinition* field : shown) totals += GoodsReport::text(*reader, *field) + " ";
+          totals += "| ";
+        }
+        if (expected.empty()) expected = totals;
+        CHECK(totals == expected);
+        CHECK(report.source->GetRecordCount() == c.fetched[serverGroups]);
+      }
+  }
+}
+
+TEST_CASE("A report on xBase files joins, selects, sorts and totals their records") {
+  TestFolder folder;
+  writeXBaseTable(folder / "orders.dbf",
+                  {"ID N(4,0); CUSTOMER N(4,0); PRICE N(8,2)",
+                   {"1|7|10.50", "2|9|1.25", "3|7|0.25", "4|8|99.00", "5|9|2.75", "6|7|400.00"}});
+  writeXBaseTable(folder / "customers.dbf", {"ID N(4,0); NAME C(20)", {"7|Zoë", "8|anna", "9|Bo"}});
+  LinkedReport report;
+  report.tables.addFile("orders", folder / "orders.dbf");
+  report.tables.addFile("customers", folder / "customers.dbf");
+  report.tables.link({"orders.CUSTOMER", "customers.ID"});
+  report.addGroup(report.field("customers.NAME"));
+  report.show("orders.ID");
+  RDFieldDefinition& total = report.show(report.summary(report.field("orders.PRICE"), 1), &report.footer(1));
+  report.select("{orders.PRICE} < 100");
+  report.sortBy("orders.PRICE");
+  CHECK(report.read({&report.field("customers.NAME"), &report.field("orders.ID"), &total}) ==
+        "anna 400 9900 | Bo 200 400 Bo 500 400 | Zoë 300 1075 Zoë 100 1075 ");
+}
+
+TEST_CASE("A group opens onto its records, whoever has formed it") {
+  for (BackEnd backEnd : kBackEnds)
+    for (bool serverGroups : {false, true}) {
+      CAPTURE(int(backEnd));
+      CAPTURE(serverGroups);
+      GoodsReport report(backEnd);
+      report.definition().SetPerformGroupingOnServer(serverGroups);
+      report.addGroup(report.field("goods.country"));
+      report.details().GetArea()->GetOptions().edit().hideForDrillDown = true;
+      report.sortBy("goods.id");
+      RDFieldDefinition& total =
+          report.show(report.summary(report.field("goods.price"), 1), &report.footer(1));
+      must(readReport(report.document(), report.source));
+      CHECK(report.source->GetRecordCount() == (serverGroups ? 5 : 10));
+
+      const std::string groups[] = {"600 - ", "1000 100 ", "100 10924 300 10924 700 10924 ",
+                                    "200 1260 500 1260 ", "400 6950 800 6950 900 6950 "};
+      for (uint32_t n = 0; n < std::size(groups); ++n) {
+        DSDataSource::DrillDown drillDown;
+        must(report.source->AskGroupNodeByPath({1, {n}}, drillDown));
+        DataSourceUse opened;
+        report.open(std::move(drillDown), opened);
+        CHECK(GoodsReport::textOf(*opened, {&report.field("goods.id"), &total}) == groups[n]);
+      }
+    }
+}
