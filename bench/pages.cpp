@@ -109,7 +109,7 @@ long peakMegabytes() {
 OpenReport ordersReport(const std::string& name, int orders) {
   SqliteDatabase database(name + ".db");
   generateOrders(database, orders);
-  saveOrdersReport(name + ".db", name + ".rpt");
+  saveOrdersReport({name + ".db"}, name + ".rpt");
   return OpenReport(name + ".rpt");
 }
 

@@ -35,7 +35,7 @@ void run(const std::filesystem::path& folder) {
   generateOrders(database, kOrders);
 
   puts("Designing and saving the report");
-  saveOrdersReport(data, design);
+  saveOrdersReport({data}, design);
   puts("Opening it and printing its records");
   OpenReport report(design);
   auto progress = std::make_shared<ShownProgress>();

@@ -59,8 +59,8 @@ void check(ErrorCode code) {
   throw std::runtime_error("error " + std::to_string(told.value) + ": " + message);
 }
 
-void addTables(DBDatabaseDefinition& database, const std::string& path) {
-  DBServerLogOn logOn{{.serverName = path}};
+void addTables(DBDatabaseDefinition& database, const OrdersServer& server) {
+  DBServerLogOn logOn{{.serverName = server.name, .userId = server.user}, server.password};
   DBSessionAnswer answer;
   check(DBRegistryLogOnSession("XQSODBC.DLL", logOn, {.mayPrompt = false}, answer));
   for (const char* alias : {"Orders", "Customers"})
@@ -257,10 +257,10 @@ class OrdersDesign {
 
 }  // namespace
 
-void saveOrdersReport(const std::string& database, const std::string& path) {
+void saveOrdersReport(const OrdersServer& server, const std::string& path) {
   Kept<RDReportDocument> document = RDReportDocTemplate::GetInstance().CreateNewDocument();
   if (!document->OnNewDocument()) throw std::runtime_error("no new report");
-  addTables(document->GetReportDefinition()->GetDatabaseDefinition(), database);
+  addTables(document->GetReportDefinition()->GetDatabaseDefinition(), server);
   document->GetSummaryInfo()->SetTitle(kTitle);
   OrdersDesign(*document->GetReportDefinition()).build();
   check(document->SaveToFile(path, false));

@@ -5,8 +5,13 @@
 
 namespace vr {
 
-// Designs the report over the tables of generateOrders, which lie in a SQLite file.
-void saveOrdersReport(const std::string& database, const std::string& path);
+struct OrdersServer {
+  std::string name;  // a SQLite file, or a data source
+  std::string user = {}, password = {};
+};
+
+// Designs the report over the tables of generateOrders.
+void saveOrdersReport(const OrdersServer&, const std::string& path);
 
 class OpenReport {
  public:

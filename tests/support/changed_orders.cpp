@@ -72,7 +72,7 @@ std::string unmaskedRecords(RDReportDocument& document) {
 
 ChangedOrders::ChangedOrders() {
   const std::string path = folder_ / "whole.rpt";
-  saveOrdersReport(fewOrders(folder_ / "orders.db"), path);
+  saveOrdersReport({fewOrders(folder_ / "orders.db")}, path);
   file_ = readFile(path);
   Kept<RDReportDocument> document = RDReportDocTemplate::GetInstance().CreateNewDocument();
   must(document->OpenDocumentFile(path, QMDoc::OpenToEdit));

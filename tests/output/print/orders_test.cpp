@@ -7,7 +7,9 @@
 #include "platform/draw/metafile.h"
 #include "report/definition/report_definition.h"
 #include "support/hex.h"
+#include "support/postgres_server.h"
 #include "support/test_pch.h"
+#include "support/test_report.h"
 
 using namespace vr;
 
@@ -66,7 +68,7 @@ TEST_CASE("The printed orders and their totals are those of SQLite, line by line
   TestFolder folder;
   SqliteDatabase database(folder / "orders.db");
   generateOrders(database, kOrders);
-  saveOrdersReport(folder / "orders.db", folder / "orders.rpt");
+  saveOrdersReport({folder / "orders.db"}, folder / "orders.rpt");
   OpenReport report(folder / "orders.rpt");
   report.printTo(folder / "orders.pdf");
   CHECK(report.job().GetRecordsRead() == kOrders);
@@ -107,11 +109,42 @@ TEST_CASE("The printed orders and their totals are those of SQLite, line by line
   CHECK(readFile(folder / "first.pdf").find("1 0 0 rg") != std::string::npos);  // large amounts are red
 }
 
+TEST_CASE("PostgreSQL gives the same pages as SQLite") {
+  TestFolder folder;
+  SqliteDatabase database(folder / "orders.db");
+  generateOrders(database, 300);
+  std::string tables =
+      "CREATE TABLE customers(id bigint, name varchar(40), country varchar(20));"
+      "CREATE TABLE orders(id bigint, customer bigint, day date, product varchar(20), quantity smallint, "
+      "price money);";
+  for (const char* insert :
+       {"SELECT printf('INSERT INTO customers VALUES (%d, %Q, %Q);', id, name, country) FROM customers",
+        "SELECT printf('INSERT INTO orders VALUES (%d, %d, %Q, %Q, %d, ''%.2f'');', id, customer, day, "
+        "product, "
+        "quantity, price) FROM orders"})
+    for (const auto& row : database.query(insert)) tables += row[0];
+  const PostgresDatabase postgres;
+  postgres.execute(tables);
+  postgres.registerDataSource("Orders");
+
+  saveOrdersReport({folder / "orders.db"}, folder / "sqlite.rpt");
+  saveOrdersReport({"Orders", kPostgresUser, kPostgresPassword}, folder / "postgres.rpt");
+  OpenReport onSqlite(folder / "sqlite.rpt"), onPostgres(folder / "postgres.rpt");
+  TableLogOn logOn;
+  DBDatabaseDefinition& tablesOfReport = onPostgres.document().GetReportDefinition()->GetDatabaseDefinition();
+  must(tablesOfReport.GetTableLogOnInfo(0, logOn));
+  logOn.password = kPostgresPassword;
+  must(tablesOfReport.SetTableLogOnInfo(0, logOn, true));
+  onSqlite.printTo(folder / "sqlite.pdf");
+  onPostgres.printTo(folder / "postgres.pdf");
+  CHECK(linesOfPdf(folder / "postgres.pdf") == linesOfPdf(folder / "sqlite.pdf"));
+}
+
 TEST_CASE("The first page becomes the preview picture, if the report wants one") {
   TestFolder folder;
   SqliteDatabase database(folder / "orders.db");
   generateOrders(database, 100);
-  saveOrdersReport(folder / "orders.db", folder / "orders.rpt");
+  saveOrdersReport({folder / "orders.db"}, folder / "orders.rpt");
   OpenReport report(folder / "orders.rpt");
   report.document().SetSavePreview(true);
   report.printTo(folder / "orders.pdf");
