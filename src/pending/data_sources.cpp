@@ -1,7 +1,6 @@
-// Data sources that are loaded from a report's file, and the values of parameter fields.
-#include "engine/analysis/report_analysis.h"
-#include "engine/datasources/data_source.h"
-#include "engine/datasources/drill_down.h"
+// Data sources in the archives of older reports, and the values of parameter fields.
+#include "engine/datasources/source_file.h"
+#include "report/sources/data_source_base.h"
 
 namespace vr {
 namespace {
@@ -11,13 +10,11 @@ ErrorCode notBuilt(Arguments...) {
   return QMSetError(error::notImplemented);
 }
 
-ErrorCode createAnalysis(RDFormattedReport& report, Ref<DSDataSourceAnalysis>& analysis) {
-  return guarded([&] { analysis = makeRef<DSReportAnalysis>(report); });
-}
-
 }  // namespace
 
-const DataSourceFactories kEngineDataSources{createAnalysis, DSDataSource::Create,
-                                             DSDrillDownDataSource::Create, notBuilt, notBuilt};
+ErrorCode readArchivedSource(QMArchive&, RDFormattedReport&, DSDataSourceAnalysis&,
+                             std::unique_ptr<DSDataSourceBase>&) {
+  return notBuilt();
+}
 
 }  // namespace vr

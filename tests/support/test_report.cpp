@@ -3,7 +3,11 @@
 namespace vr {
 
 void must(ErrorCode code) {
-  if (code) throw std::runtime_error("error " + std::to_string(code.value));
+  if (!code) return;
+  std::string chain = "error";
+  for (QMErrorInfoPtr e = QMMakeCurrentError(code); e; e = e->cause())
+    chain += " " + std::to_string(e->code().value);
+  throw std::runtime_error(chain);
 }
 
 RDReportDefinition& addSubreport(RDReportDocument& parent) {

@@ -18,6 +18,7 @@ namespace vr {
 ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const AnalysisRequest& request) {
   using enum Change;
   const DataSourceHold held(this);  // Pages that go with the totals may be its last users.
+  dropDamagedData();
   const Changes changes = analysis.GetChangesSince(appliedRun_);
   const bool selectsAgain = request.savedDataAreStale || changes.Has(Filter) || state_.rereadAsked;
   const bool isFirst = !appliedRun_;
@@ -53,7 +54,7 @@ void DSDataSource::keepRecords(Changes changes, bool selectsAgain, bool direct) 
     state_.passed = GetRecordCount();
     discardTotals();
   }
-  if (changes.Has(WhileReadingFormulas) || (changes.Has(Groups) && numbersGroups())) state_.allRead = false;
+  if (changes.Has(WhileReadingFormulas) || (changes.Has(Groups) && numbersGroups())) evaluateAgain();
   if (changes.HasGroupingChange()) discardTotals();
   if (changes.Has(SortKeys)) {
     view_.DropSortOrder();
@@ -61,14 +62,21 @@ void DSDataSource::keepRecords(Changes changes, bool selectsAgain, bool direct) 
     saved_->SetUnsorted(false);
     state_.indexComplete = state_.keepsOrder = false;
   }
-  // Who gets the records without the view is to get only those that are selected.
-  if (direct && (view_.GetFilter() || !state_.viewComplete)) {
+  // Who gets the records without the view is to get those that are selected, in their order.
+  if (direct &&
+      (view_.GetFilter() || view_.HasPageOrders() || !state_.viewComplete || !state_.indexComplete)) {
     const Ref<SRSavedRecords> whole = std::exchange(saved_, nullptr);
     const DateTime when = dataDateTime_;
     discardRecords();
     dataDateTime_ = when;
     copied_ = whole;
   }
+}
+
+// Totalling writes the numbers of groups beside the formulas.
+void DSDataSource::evaluateAgain() {
+  state_.allRead = false;
+  if (numbersGroups()) discardTotals();
 }
 
 void DSDataSource::giveUpCopying() {
@@ -126,6 +134,7 @@ ErrorCode DSDataSource::createTotaller(bool recordsArriveInOrder) {
 // ---- Discarding
 
 void DSDataSource::discardRecords() {
+  if (state_.holdsRecords) NotifyDependents(HintStale);  // Others may show them.
   feed_ = nullptr;
   view_.Reset();
   if (sharesRecords()) saved_ = nullptr;
@@ -138,8 +147,9 @@ void DSDataSource::discardRecords() {
 }
 
 void DSDataSource::discardTotals() {
-  const bool hadTotals = totaller_ != nullptr;
+  const bool hadTotals = totaller_ || state_.totalsComplete;
   totaller_ = nullptr;
+  file_.totals.release();
   state_.totalsComplete = state_.finished = false;
   state_.added = 0;
   clearAlerts();

@@ -46,7 +46,7 @@ ErrorCode DSDataSource::ReadRecord(uint32_t number, DSRecordStore& record, const
   if (record.GetDataSource() != this) record.AttachDataSource(this, true);
   const ErrorCode failure =
       request.filter ? readSelected(number, record, request) : readSorted(number, record, request.listener);
-  return failure ? QMSetError(error::recordNotRead, failure) : 0;
+  return failure ? QMSetError(error::recordNotRead, noteDamage(failure)) : 0;
 }
 
 // What is no record has no bytes, so all its values are null.
@@ -138,7 +138,8 @@ ErrorCode DSDataSource::ComputeValue(RDFieldDefinition& field, DSRecordStore& re
         value = makeRef<DSCachedDataValue>(&field, &record.record[place.offset]);
       return 0;
     }
-  if (field.IsSummaryField() || field.IsGroupNameField()) return computeForGroup(field, record, value);
+  if (field.IsSummaryField() || field.IsGroupNameField())
+    return noteDamage(computeForGroup(field, record, value));
   if (!field.IsFormulaField()) return 0;
 
   Ref<DSRecordReader> reader(GetDocument()->GetFormulaInterface()->GetRecordReader());

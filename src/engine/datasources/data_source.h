@@ -96,6 +96,12 @@ class DSDataSource : public DSDataSourceBase {
   // ---- In the report's file (source_file.cpp)
   DSTotallerBase* EnsureTotaller();  // Loads the totals; null if there are none.
   ErrorCode LoadSavedRecords(DSReadProgressListener*);
+  ErrorCode ExportTotaller(const GroupTreeWindow&, QMFileBase&) override;
+  void Attach(DSDataSourceBase&) override;
+  void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
+  ErrorCode PrepareSavedRecords() override;
+  ErrorCode ForgetSavedDataStreams() override;
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
   ErrorCode LoadTSLV(QMTSLVStream&, bool hasAlerts) override;
 
  protected:
@@ -104,6 +110,7 @@ class DSDataSource : public DSDataSourceBase {
 
   // ---- applying.cpp
   void keepRecords(Changes, bool selectsAgain, bool direct);
+  void evaluateAgain();
   void giveUpCopying();
   bool numbersGroups() const;
   void planReading();
@@ -159,6 +166,17 @@ class DSDataSource : public DSDataSourceBase {
   ErrorCode raiseGroupAlerts();
   ErrorCode raiseIfDue(RDReportAlert&, DSRecordReader&);
 
+  // ---- source_file.cpp
+  ErrorCode transferState(FieldSink, StoredSource&);  // record 43
+  ErrorCode takeState(const StoredSource&);
+  void finishLoading();
+  ErrorCode loadRecords(QMTSLVStream&);
+  ErrorCode loadVariables(QMTSLVStream&);
+  ErrorCode loadTotals(DSReadProgressListener*);
+  ErrorCode noteDamage(ErrorCode failure);
+  void dropDamagedData();
+  ErrorCode saveTotals(SaveScope&, PiecePlace& saved);
+
   ErrorCode readSorted(uint32_t number, DSRecordStore&, DSReadProgressListener* = nullptr);
   ErrorCode readSelected(uint32_t number, DSRecordStore&, const RecordRequest&);
   Ref<DSRecordReader> readerOver(DSRecordStore&);
@@ -180,7 +198,7 @@ class DSDataSource : public DSDataSourceBase {
   Ref<SRSavedRecords> saved_;         // A source of raised alerts shares those of another one.
   Ref<SRSavedRecords> copied_;        // from which the next reading makes new ones
   DSDataView view_{*this};
-  SourceFile file_;
+  SourceFile file_{*this};
   std::optional<uint32_t> appliedRun_;  // of the analysis
 };
 

@@ -91,6 +91,9 @@ class DSDrillDownDataSource : public DSDataSourceBase {
   }
   bool HasSavedData() const override { return ask(&DSDataSourceBase::HasSavedData); }
   void DiscardSavedData() override { ask(&DSDataSourceBase::DiscardSavedData); }
+  ErrorCode ExportTotaller(const GroupTreeWindow& window, QMFileBase& file) override {
+    return ask(&DSDataSourceBase::ExportTotaller, window, file);
+  }
   ErrorCode ForgetSavedDataStreams() override { return ask(&DSDataSourceBase::ForgetSavedDataStreams); }
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   ErrorCode LoadTSLV(QMTSLVStream&, bool hasAlerts) override;

@@ -1,6 +1,7 @@
 // Reading the records from their feed, as far as somebody wants them, and telling how far that is.
 #include "database/definition/database_definition.h"
 #include "engine/analysis/report_analysis.h"
+#include "engine/analysis/server_work.h"
 #include "engine/datasources/data_source.h"
 #include "engine/datasources/query_feed.h"
 #include "engine/datasources/record_taking.h"
@@ -110,7 +111,7 @@ ErrorCode DSDataSource::readRecords(const Goal& goal) {
     return state_.holdsRecords ? walkSavedRecords(goal) : 0;
   });
   if (!alive) return failure ? failure : QMSetError(error::userCancelled);
-  if (failure) return failReading(QMSetError(error::dataNotRead, failure));
+  if (failure) return failReading(QMSetError(error::dataNotRead, noteDamage(failure)));
   state_.finished = state_.IsReadingComplete();
   return 0;
 }

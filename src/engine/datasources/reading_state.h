@@ -13,6 +13,7 @@ struct ReadingState {
   bool indexComplete = true;    // The view knows the order of each of their pages.
   bool totalsComplete = false;  // The totaller has all that are selected.
   bool finished = false;        // The last reading has ended, or failed.
+  bool hasDamagedRecords = false, hasDamagedTotals = false;  // as the last run has found
   bool discardsOthers = false;  // It has left out records whose group discards them.
 
   // ---- How it reads

@@ -1,21 +1,54 @@
-// What a data source keeps in streams beside the directory of saved data: the record of what was known before
-// reading, and the totals.
+// What a data source keeps in the report's file.
 //
-//   43 { base part, layout numbers, counts, flags, places in streams }   parameters   saved records or
-//   the parameters of the source whose records it shares   variables   view   47
+//   54   43 { base part 66, layout 11 x 2, records that passed 4, 0 2, date and time of the data 4 each,
+//             has records 2, all are read 2, has totals 2, stream of the constants 4,
+//             with totals: their stream 4, 1281 2;  index is complete 2, has variables 2,
+//             start and length 4 each of: the totals, the constants }
+//   its parameters   its saved records, or the parameters of the data source whose records it shows
+//   [variables]   its view   47
+//
+// Records of older reports end before the places; there each of the two has its stream to itself.
+//
+//   ConstantRecordsStream   what is known before any record: the formulas, the record, and if it has memos,
+//                           the length 4 and the bytes of each
+//   TotallerStream          see engine/totals/spill
 #pragma once
-#include <cstdint>
+#include "engine/analysis/layout_numbers.h"
+#include "framework/base/date.h"
+#include "report/saved/stored_piece.h"
 
 namespace vr {
 
-struct SourceStream {
-  uint32_t id = 0, start = 0, end = 0;
-  bool olderForm = false;  // Its place was not stored: it fills the stream.
+class DSDataSourceAnalysis;
+class DSRecordStore;
+class QMArchive;
+class RDFormattedReport;
+enum class SourceKind : uint16_t;
+
+// The values of record 43.
+struct StoredSource : LayoutNumbers {
+  static constexpr uint16_t kTotalsVersion = 1281;
+
+  uint32_t passed = 0;
+  int32_t dataDate = kNoDate, dataTime = kNoTime;
+  bool holdsRecords = false, allRead = false, hasTotals = false, indexComplete = false, hasVariables = false;
+  PiecePlace constants{.isPrivate = true}, totals{.isPrivate = true};  // until their places are read
+  uint16_t totalsVersion = kTotalsVersion;
 };
 
 struct SourceFile {
-  SourceStream constants, totals;
-  bool totalsLoaded = true;  // False while they wait in their stream.
+  explicit SourceFile(DSDataSourceBase& source)
+      : constants(source, "ConstantRecordsStream"), totals(source, "TotallerStream") {}
+
+  ErrorCode SaveConstants(SaveScope&, const LayoutNumbers&, const DSRecordStore&, PiecePlace& saved);
+  ErrorCode LoadConstants(const LayoutNumbers&, DSRecordStore&) const;
+
+  StoredPiece constants, totals;
 };
+
+// For kEngineDataSources.
+ErrorCode createSourceToLoad(SourceKind, RDFormattedReport&, std::unique_ptr<DSDataSourceBase>&);
+ErrorCode readArchivedSource(QMArchive&, RDFormattedReport&, DSDataSourceAnalysis&,
+                             std::unique_ptr<DSDataSourceBase>&);
 
 }  // namespace vr

@@ -297,7 +297,8 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   bool isModifiedOlderReport() const;
   int askAboutVersion(bool closing) const;
   ErrorCode checkOlderFormat();
-  ErrorCode checkDataForSave(bool& good, bool olderFormat);
+  ErrorCode checkDataForSave(bool& good, bool olderFormat, bool mayAsk);
+  void checkDataForHost();
   ErrorCode readAllForSave(bool& complete, bool& usable, bool olderFormat);
   void tellDatabaseThePath(const std::string&);
   ErrorCode writeContents(FileFormat);
@@ -329,9 +330,10 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
 
   StreamNames replacedStreams_;
   std::optional<BeforeSave> beforeSave_;
-  std::unique_ptr<SaveScope> saveScope_;  // This and the next five are used only in a main report.
+  std::unique_ptr<SaveScope> saveScope_;  // This and the next six are used only in a main report.
   bool withoutDataOnce_ = false;          // for the next save
   bool savingWithoutData_ = false, savingCopy_ = false;
+  bool isDataChecked_ = false;   // for the save that is about to begin
   bool inHostsStorage_ = false;  // True while it is being opened from a host's storage.
   bool skippedRecords_ = false;  // its file holds what it could not read, and a save would lose that
 

@@ -159,6 +159,7 @@ bool RDReportDocument::savesData() const {
 }
 
 void RDReportDocument::OnSaveBegin() {
+  if (!isDataChecked_) checkDataForHost();
   saveScope_ = std::make_unique<SaveScope>();
   savingWithoutData_ = std::exchange(withoutDataOnce_, false) ||
                        forEachManager(*this, std::mem_fn(&DSDataSourceManager::CheckStorable));
@@ -258,9 +259,10 @@ ErrorCode RDReportDocument::SaveDocumentFile(const std::string& path, intptr_t a
   RDReportDocument& main = GetMainReport();
   if (!path.empty()) tellDatabaseThePath(path);
   main.savingCopy_ = isCopy;
+  main.isDataChecked_ = true;
   const ErrorCode failure = guarded([&] { return QMDoc::SaveDocumentFile(path, argument); });
   const QMErrorInfoPtr cause = QMMakeCurrentError(failure);
-  main.savingCopy_ = withoutDataOnce_ = false;
+  main.savingCopy_ = main.isDataChecked_ = withoutDataOnce_ = false;
   if (failure || isCopy) tellDatabaseThePath(GetPathName());
   if (failure) return QMSetCurrentError(cause);
 

@@ -138,14 +138,14 @@ ErrorCode RDReportDocument::readAllForSave(bool& complete, bool& usable, bool ol
 }
 
 // error::userCancelled, else whether the data can be saved.
-ErrorCode RDReportDocument::checkDataForSave(bool& good, bool olderFormat) {
-  if (auto e = AnalyseAllReports({.direct = true})) return e;
+ErrorCode RDReportDocument::checkDataForSave(bool& good, bool olderFormat, bool mayAsk) {
+  if (auto e = AnalyseAllReports({.direct = olderFormat})) return e;  // which stores no view
   good = sources_->GetDataSourceCount() == 0;
   if (good) return 0;
   if (auto e = forEachManager(*this, std::mem_fn(&DSDataSourceManager::CheckStorable))) return e;
   bool complete, usable;
   if (auto e = CheckSavedDataComplete(complete, usable, {})) return e;
-  if (!complete || !usable || olderFormat) {
+  if (mayAsk && (!complete || !usable || olderFormat)) {
     const int answer = askWhetherToReadAll();
     if (answer == IDCANCEL) return QMSetError(error::userCancelled);
     if (answer != IDYES) return 0;
@@ -161,10 +161,21 @@ void RDReportDocument::PrepareSavedDataForSave(bool& cancel, bool olderFormat) {
   if (!saveData_) return;
   bool good = false;
   preparingSave = true;
-  const ErrorCode failure = guarded([&] { return checkDataForSave(good, olderFormat); });
+  const ErrorCode failure = guarded([&] { return checkDataForSave(good, olderFormat, true); });
   preparingSave = false;
   cancel = failure == error::userCancelled;
   withoutDataOnce_ = !cancel && (failure || !good);
+}
+
+// For a host that saves. What has changed since the records were read must not be stored as what they were
+// read for.
+void RDReportDocument::checkDataForHost() {
+  if (!saveData_) return;
+  bool good = false;
+  const bool promptDone = savedDataPromptDone_;
+  const ErrorCode failure = guarded([&] { return checkDataForSave(good, false, false); });
+  savedDataPromptDone_ = promptDone;
+  withoutDataOnce_ = failure || !good;
 }
 
 }  // namespace vr

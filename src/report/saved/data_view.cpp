@@ -121,6 +121,10 @@ bool DSDataView::hasOwnOrder() const {
   return merged_ || storedOrderWaits_ || (cursors_.size() == 1 && !filter_ && !cursors_[0].order.empty());
 }
 
+bool DSDataView::HasPageOrders() const {
+  return std::ranges::any_of(cursors_, [](const DSPageCursor& cursor) { return !cursor.order.empty(); });
+}
+
 ErrorCode DSDataView::GetRecord(uint32_t position, DSRecordStore& record, int parts, bool inFilterOrder) {
   if (auto e = streamsAttached_ ? ErrorCode() : attachStreams()) return e;
   if (position >= GetRecordCount()) return QMSetError(error::recordIndexOutOfRange);

@@ -28,6 +28,8 @@ class DSDataView : public QMObject {
   ErrorCode GetRecord(uint32_t position, DSRecordStore&, int parts = SRSavedRecords::AllParts,
                       bool inFilterOrder = false);
   uint32_t GetMergedCount() const { return merged_ ? merged_->GetRecordCount() : 0; }
+  // Whether it has pages in another order than the set has them.
+  bool HasPageOrders() const;
 
   void DropSortOrder();
   void DropFilterAndOrder();

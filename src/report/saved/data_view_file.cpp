@@ -10,6 +10,7 @@
 #include "report/saved/data_view.h"
 #include "report/saved/record_compressor.h"
 #include "report/sources/data_source_base.h"
+#include "report/sources/source_records.h"
 
 namespace vr {
 namespace {
@@ -45,6 +46,7 @@ struct DSDataView::Stored {
 ErrorCode DSDataView::transfer(FieldSink sink, Stored& stored) {
   QMTSLVStream& stream = *sink.Records();
   const bool storing = sink.IsStoring();
+  sink.stopTag = kEndOfDataSource;
   auto pages = int64_t(cursors_.size()), queued = int64_t(stored.queue.size()),
        blocks = int64_t(stored.index.blocks.size());
   auto cursor = [&](DSPageCursor& one) {

@@ -103,6 +103,7 @@ class SRSavedRecords : public QMObject, public RefCounted {
   static ErrorCode LoadFromArchive(QMArchive&, DSDataSourceBase&, Ref<SRSavedRecords>& inOut);
   uint16_t GetVersion() const { return version_; }
   bool IsLoaded() const { return loaded_; }
+  bool IsInFile() const { return recordPiece_.exists() || formulaPiece_.exists() || memoPiece_.exists(); }
   // Loads the records if they are not loaded yet. Whatever needs them calls it.
   ErrorCode Load(DSReadProgressListener* listener = nullptr) {
     return loaded_ ? ErrorCode() : load(listener);

@@ -34,16 +34,9 @@ constexpr uint16_t kArchiveVersion = 1280;
 constexpr size_t kRecords = 0, kMemos = 1, kFormulas = 2, kIndex = 3;
 constexpr size_t kRangeOrder[] = {kRecords, kFormulas, kIndex, kMemos};
 
-template <class... T>
-ErrorCode transferAll(FieldSink& sink, As as, T&... values) {
-  ErrorCode e;
-  static_cast<void>(((e = TransferValue(sink, values, as)) || ...));
-  return e;
-}
-
 ErrorCode transferRanges(FieldSink& sink, const std::array<PiecePlace*, 4>& places) {
   for (size_t i : kRangeOrder)
-    if (auto e = transferAll(sink, As::DWord, places[i]->where.start, places[i]->where.length)) return e;
+    if (auto e = TransferValues(sink, As::DWord, places[i]->where.start, places[i]->where.length)) return e;
   return 0;
 }
 
@@ -56,13 +49,13 @@ void runIdle() {
 // ---- The header
 
 ErrorCode SRSavedRecords::transferCounts(FieldSink& sink) {
-  if (auto e = transferAll(sink, As::Word, shape_.recordLength, shape_.memoFields, shape_.formulaLength))
+  if (auto e = TransferValues(sink, As::Word, shape_.recordLength, shape_.memoFields, shape_.formulaLength))
     return e;
-  if (auto e = transferAll(sink, As::DWord, recordCount_)) return e;
-  if (auto e = transferAll(sink, As::Short, shape_.unsorted, carried_.reservedB, memosEnabled_, finished_,
-                           carried_.irregularPages))
+  if (auto e = TransferValues(sink, As::DWord, recordCount_)) return e;
+  if (auto e = TransferValues(sink, As::Short, shape_.unsorted, carried_.reservedB, memosEnabled_, finished_,
+                              carried_.irregularPages))
     return e;
-  return transferAll(sink, As::Word, carried_.reservedC);
+  return TransferValues(sink, As::Word, carried_.reservedC);
 }
 
 ErrorCode SRSavedRecords::writeHeader(QMTSLVStream& stream, SavedPieces& saved) {
@@ -71,8 +64,8 @@ ErrorCode SRSavedRecords::writeHeader(QMTSLVStream& stream, SavedPieces& saved) 
   if (auto e = sink.Begin(kHeaderTag, kRecordVersion, 4)) return e;
   if (auto e = transferCounts(sink)) return e;
   for (PiecePlace& place : saved) {
-    if (auto e = transferAll(sink, As::DWord, place.where.id)) return e;
-    if (auto e = transferAll(sink, As::Word, place.where.format)) return e;
+    if (auto e = TransferValues(sink, As::DWord, place.where.id)) return e;
+    if (auto e = TransferValues(sink, As::Word, place.where.format)) return e;
   }
   if (auto e = stream.WriteShort(saved[kIndex].where.id != 0)) return e;
   if (auto e = transferRanges(sink, {&saved[0], &saved[1], &saved[2], &saved[3]})) return e;
@@ -91,26 +84,26 @@ ErrorCode SRSavedRecords::writeHeader(QMTSLVStream& stream, SavedPieces& saved) 
 
 ErrorCode SRSavedRecords::readPlaces(FieldSink& sink, SavedPieces& places) {
   for (PiecePlace& place : places) {
-    if (auto e = transferAll(sink, As::DWord, place.where.id)) return e;
-    if (auto e = transferAll(sink, As::Word, place.where.format)) return e;
+    if (auto e = TransferValues(sink, As::DWord, place.where.id)) return e;
+    if (auto e = TransferValues(sink, As::Word, place.where.format)) return e;
     if (place.where.format > Layout::Blocked) {  // A later program wrote it, and what follows is unknown.
       places = {};
       return 0;
     }
   }
-  if (auto e = transferAll(sink, As::Short, hasIndex_)) return e;
+  if (auto e = TransferValues(sink, As::Short, hasIndex_)) return e;
   if (!sink.BytesLeft()) {
     for (PiecePlace& place : places) place.isPrivate = place.where.id != 0;
     return 0;
   }
   if (auto e = transferRanges(sink, {&places[0], &places[1], &places[2], &places[3]})) return e;
   for (uint32_t& base : carried_.memoBases)
-    if (auto e = sink.BytesLeft() ? transferAll(sink, As::DWord, base) : ErrorCode()) return e;
+    if (auto e = sink.BytesLeft() ? TransferValues(sink, As::DWord, base) : ErrorCode()) return e;
   if (version_ != CurrentFormat || !sink.BytesLeft()) return 0;
 
   uint16_t counts[4];
   for (size_t i : kRangeOrder)
-    if (auto e = transferAll(sink, As::Word, counts[i])) return e;
+    if (auto e = TransferValues(sink, As::Word, counts[i])) return e;
   carried_.memoBlocks = counts[kMemos];
   if (places[kMemos].where.format <= Layout::Whole) counts[kMemos] = 0;
   for (size_t i : kRangeOrder)
@@ -144,7 +137,7 @@ ErrorCode SRSavedRecords::LoadTSLV(QMTSLVStream& stream) {
   sink.stopTag = kEndOfSavedRecords;
   uint16_t sortFieldCount = 0;
   if (auto e = sink.Begin(kCountTag, kRecordVersion, 1)) return e;
-  if (auto e = transferAll(sink, As::Word, sortFieldCount)) return e;
+  if (auto e = TransferValues(sink, As::Word, sortFieldCount)) return e;
   if (auto e = sink.End()) return e;
 
   SavedPieces places;
@@ -174,17 +167,17 @@ ErrorCode SRSavedRecords::SerializeEx(QMArchive& archive) {
     if (auto e = ResetSavedRecords({})) return e;
     FieldSink sink(archive);
     SavedPieces places;
-    if (auto e = transferAll(sink, As::Word, shape_.recordLength, shape_.formulaLength, shape_.memoFields,
-                             shape_.secondMemoFields))
+    if (auto e = TransferValues(sink, As::Word, shape_.recordLength, shape_.formulaLength, shape_.memoFields,
+                                shape_.secondMemoFields))
       return e;
-    if (auto e = transferAll(sink, As::DWord, recordCount_)) return e;
-    if (auto e = transferAll(sink, As::Short, shape_.unsorted, carried_.reservedA, carried_.reservedB,
-                             memosEnabled_, finished_, carried_.irregularPages, carried_.reservedC))
+    if (auto e = TransferValues(sink, As::DWord, recordCount_)) return e;
+    if (auto e = TransferValues(sink, As::Short, shape_.unsorted, carried_.reservedA, carried_.reservedB,
+                                memosEnabled_, finished_, carried_.irregularPages, carried_.reservedC))
       return e;
-    if (auto e = transferAll(sink, As::DWord, places[kRecords].where.id, places[kMemos].where.id,
-                             places[kFormulas].where.id, carried_.unusedStream, places[kIndex].where.id))
+    if (auto e = TransferValues(sink, As::DWord, places[kRecords].where.id, places[kMemos].where.id,
+                                places[kFormulas].where.id, carried_.unusedStream, places[kIndex].where.id))
       return e;
-    if (auto e = transferAll(sink, As::Short, hasIndex_)) return e;
+    if (auto e = TransferValues(sink, As::Short, hasIndex_)) return e;
     for (PiecePlace& place : places) place.isPrivate = place.where.id != 0;
     return attachPieces(places);
   });

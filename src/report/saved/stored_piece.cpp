@@ -110,6 +110,19 @@ ErrorCode StoredPiece::write(SaveScope& scope, Layout layout, uint32_t recordCou
   });
 }
 
+ErrorCode StoredPiece::writePlain(SaveScope& scope, const std::function<ErrorCode(QMFileBase&)>& fill,
+                                  PiecePlace& saved) {
+  saved = {{0, where.name, Layout::Whole}, {}};
+  return fillNewStream(scope, saved, [&](QMFileBase& target) -> ErrorCode {
+    if (auto e = guarded([&] { return fill(target); })) return e;
+    uint64_t end;
+    if (auto e = target.GetLength(end)) return e;
+    if (end > UINT32_MAX) return QMSetError(error::diskFull);
+    saved.where.length = uint32_t(end) - saved.where.start;
+    return 0;
+  });
+}
+
 void StoredPiece::drop(SaveScope& scope, Layout layout, PiecePlace& saved) {
   saved = {{0, where.name, layout}, {}};
   replaceOnAdopt(scope, saved);

@@ -1,5 +1,6 @@
-// One owner's part of a stream of saved data: a single zlib stream (Layout::Whole), or one for each page
-// (Layout::Blocked). A save changes nothing here until the document lives in what was written.
+// One owner's part of a stream of saved data: a single zlib stream (Layout::Whole), one for each page
+// (Layout::Blocked), or bytes as their owner writes them. A save changes nothing here until the document
+// lives in what was written.
 //
 //   loading   read `where` and `blocks` from the owner's record, then attach()
 //   saving    keep(), write() or drop(); put what they leave in `saved` into the owner's record
@@ -39,6 +40,8 @@ class StoredPiece : public PiecePlace {
   // stream.
   ErrorCode readWhole(const ByteSink&) const;
   ErrorCode readBlock(size_t index, const ByteSink&) const;
+  // For an owner that reads for himself. The file is good until the next call for the same stream.
+  ErrorCode openToRead(QMFileBase*&) const;
 
   // ---- Saving. Failures answer error::savedDataTransferFailed.
   bool canKeep(Layout layout, uint32_t recordCount) const {
@@ -49,10 +52,11 @@ class StoredPiece : public PiecePlace {
   // gone.
   ErrorCode write(SaveScope&, Layout, uint32_t recordCount,
                   const std::function<ErrorCode(RecordCompressor&)>& contents, PiecePlace& saved);
+  // Like write, but `fill` appends the bytes to the file as they are to lie there.
+  ErrorCode writePlain(SaveScope&, const std::function<ErrorCode(QMFileBase&)>& fill, PiecePlace& saved);
   void drop(SaveScope&, Layout, PiecePlace& saved);  // the new file goes without it
 
  private:
-  ErrorCode openToRead(QMFileBase*&) const;
   ErrorCode fillNewStream(SaveScope&, PiecePlace& saved, const std::function<ErrorCode(QMFileBase&)>& fill);
   void replaceOnAdopt(SaveScope&, const PiecePlace&);
 

@@ -23,12 +23,14 @@ class DSReadProgressListener;
 class DSRecordStore;
 class DSSubtotalHandle;
 class DSTotallerBase;
+class QMFileBase;
 class SharedValueArray;
 class DSRecordReader;
 class RDSection;
 class NamedStreamRegistry;
 class SRSavedRecords;
 class TempStorageCache;
+struct GroupTreeWindow;
 struct IStorage;
 struct SortField;
 
@@ -98,7 +100,7 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
 
   // ---- The alerts that its records have raised
   std::vector<Ref<RDReportAlert>> raisedAlerts;
-  bool AddTriggeredAlert(RDReportAlert&);                                   // false if it was there already
+  bool AddTriggeredAlert(RDReportAlert&);  // false if it was there already
   bool RemoveTriggeredAlert(const RDReportAlert&, bool withChildren = false);  // false if it was not there
   bool IsAlertTriggered(const RDReportAlert&, bool withChildren = false) const;
   // Those of the children stand behind its own. Null past the end.
@@ -147,6 +149,10 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   }
   virtual uint32_t GetTotalGroupCount() const { return 0; }
   virtual uint32_t GetGroupCountAtLevel(uint16_t level) const { return 0; }
+  // Writes the group tree for viewers. The window's path counts from the report.
+  virtual ErrorCode ExportTotaller(const GroupTreeWindow&, QMFileBase&) {
+    return QMSetError(error::totalsNotExported);
+  }
 
   // ---- For its totaller: a record by its reading position, and where a record holds the number of its group
   // at a level in original order, in 4 bytes.
@@ -249,6 +255,7 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   ErrorCode SaveKind(QMTSLVStream&) const;   // record 54
   ErrorCode SaveLinks(QMTSLVStream&) const;  // record 66
   ErrorCode LoadLinks(QMTSLVStream&);
+  ErrorCode LoadArchivedLinks(QMArchive&);  // with its parameters
 
   bool cancelled_ = false, stopRequested_ = false, askBeforeStop_ = true;
   bool cancelEndsReading_ = false;  // If false, a cancel while reading bit by bit keeps what was read.

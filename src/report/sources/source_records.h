@@ -6,6 +6,7 @@ namespace vr {
 
 inline constexpr uint16_t kSourceRecordVersion = 0x701;
 inline constexpr uint16_t kDirectoryEnd = 2;
+inline constexpr uint16_t kEndOfDataSource = 47;  // ends the records of a data source that has its own
 
 template <class V>
 ErrorCode writeRecord(QMTSLVStream& stream, std::type_identity_t<V>& v, const RecordForm<V>& form) {
@@ -19,6 +20,14 @@ ErrorCode readRecord(QMTSLVStream& stream, std::type_identity_t<V>& v, const Rec
   FieldSink sink(stream, false);
   sink.stopTag = stopTag;
   return Transfer(sink, v, form);
+}
+
+// Single values, one after another.
+template <class... T>
+ErrorCode TransferValues(FieldSink& sink, As as, T&... values) {
+  ErrorCode e;
+  static_cast<void>(((e = TransferValue(sink, values, as)) || ...));
+  return e;
 }
 
 // A record without a value.

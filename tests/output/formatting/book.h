@@ -4,14 +4,12 @@
 //
 // A group's header shows "A", its footer "/A". The report's and the page's sections begin without a height.
 #pragma once
-#include "framework/draw/draw_context.h"
 #include "framework/draw/font_manager.h"
-#include "output/formatting/page_builder.h"
-#include "platform/draw/target.h"
 #include "report/formats/border.h"
 #include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
 #include "support/memory_rows.h"
+#include "support/page_words.h"
 #include "support/read_report.h"
 #include "support/test_pch.h"
 #include "support/test_report.h"
@@ -112,17 +110,12 @@ class Book {
     must(PFReportFormatter::FindOrCreate(*source, nullptr, found));
     return *found;
   }
-  PFPageBuilder builder() { return {formatter(), PageMargins{}, context_}; }
+  PFPageBuilder builder() { return {formatter(), PageMargins{}, words_.context()}; }
   Ref<PFFormattedPage> page(uint32_t number) {  // beyond the end, the last
     must(builder().FormatUpToPage(number, paper));
     return formatter().GetCachedPage(number);
   }
-  std::string wordsOf(const PFFormattedPage& of) {
-    for (auto& placed : of.GetSections())
-      for (auto& object : placed->GetObjects())
-        object->Draw(context_, {0, 0, 20000, 20000}, placed->position);
-    return std::exchange(device_->words, {});
-  }
+  std::string wordsOf(const PFFormattedPage& of) { return words_.of(of); }
   std::string read() {  // "A a1 a2 | a3 /A"
     std::string all;
     for (uint32_t number = 1; Ref<PFFormattedPage> one = page(number); ++number) {
@@ -143,26 +136,9 @@ class Book {
   DataSourceUse source;
 
  private:
-  struct Reading : DrawTarget {
-    const DeviceInfo& device() const override { return info; }
-    void setClip(const Clip*) override {}
-    void picture(const Bitmap&, Rect, const Transform&, uint32_t) override {}
-    void stroke(const Path&, const Stroke&) override {}
-    void fill(const Path&, const Fill&) override {}
-    void text(const GlyphRun& run) override {
-      std::string word(run.characters.begin(), run.characters.end());
-      std::erase(word, ' ');
-      if (!word.empty()) words += (words.empty() ? "" : " ") + word;
-    }
-    DeviceInfo info{.dpiX = kTwipsPerInch, .dpiY = kTwipsPerInch, .size = {20000, 20000}};
-    std::string words;
-  };
-
   MemoryRows rows_;
   FontRef font_ = report.definition().GetFontManager()->GetFont({.face = "Courier New", .size = 200});
-  std::shared_ptr<Reading> device_ = std::make_shared<Reading>();
-  CDC dc_{device_};
-  QMDrawContext context_{dc_};
+  PageWords words_;
   int formulas_ = 0;
 };
 

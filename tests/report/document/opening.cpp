@@ -149,12 +149,17 @@ TEST_CASE("Loading takes streams out of the storage, but not out of the file") {
 TEST_CASE("Saved data that nobody can read yet are not saved over") {
   SavedSample sample;
   auto report = makeKept<FiledReport>();
-  setDataSourceFactories(kEngineDataSources);
+  DataSourceFactories factories = kMadeUpSources;
+  factories.createForLoading = [](SourceKind, RDFormattedReport&, DataSourceFactories::Source&) {
+    return QMSetError(error::notImplemented);
+  };
+  setDataSourceFactories(factories);
   REQUIRE(!report->OpenDocumentFile(sample.file, QMDoc::OpenToEdit));
   CHECK(report->describe() == FiledReport::kSampleWithoutData);
   CHECK(report->DoFileSave() == error::notImplemented);
   CHECK(!report->DoSave(sample / "b.rpt", true));
   CHECK(!report->DoFileSave());
+  setDataSourceFactories(kMadeUpSources);
   CHECK(describeFile(sample.file) == FiledReport::sampleOf(20));
 }
 

@@ -1,0 +1,256 @@
+#include <random>
+
+#include "report/definition/report_alert.h"
+#include "report/sources/data_source_manager.h"
+#include "support/damaged_report.h"
+#include "support/kept_report.h"
+
+using namespace vr;
+
+namespace {
+
+struct Design {
+  std::string_view name;
+  int orders;
+  void (*make)(KeptReport&);
+};
+constexpr Design kDesigns[] = {
+    {"plain", 7,
+     [](KeptReport&) {
+     }},
+    {"groups, totals and memos", 20,
+     [](KeptReport& r) {
+       r.addGroup(r.field("O.Country"));
+       r.addGroup(r.field("O.City"));
+       for (const char* name : {"O.Id", "O.Note"}) r.show(name);
+       for (uint16_t level : {0, 1, 2}) r.showTotal(level);
+     }},
+    {"groups in original order", 20,
+     [](KeptReport& r) {
+       r.addGroup(r.field("O.Country"), 0, vrOriginalOrder);
+       r.show("O.Id");
+       r.showTotal(1);
+     }},
+    {"a selection and a sort over several pages of records", 2500,
+     [](KeptReport& r) {
+       r.select("{O.Amount} > 85");
+       r.sortBy("O.City", vrDescendingOrder);
+       r.sortBy("O.Amount");
+       for (const char* name : {"O.Id", "O.Note"}) r.show(name);
+     }},
+    {"formulas of all times, and variables", 20,
+     [](KeptReport& r) {
+       r.sortBy("O.City");
+       const std::pair<const char*, const char*> formulas[] = {
+           {"Before", "BeforeReadingRecords; NumberVar start := 100"},
+           {"While",
+            "WhileReadingRecords; NumberVar read; If {O.Amount} > 15 Then read := read + {O.Id}; read"},
+           {"Print",
+            "WhilePrintingRecords; NumberVar read; NumberVar start; NumberVar n := n + 1; read + start + n"}};
+       for (auto& [name, text] : formulas) r.show(r.details(), r.addFormula(name, text));
+     }},
+    {"a table with a single record", 7,
+     [](KeptReport& r) {
+       r.database().add("Shop", "Name", FieldType::String, {ValueBytes::OfText("Ana's")}, 10);
+       r.database().add("Shop", "Motto", FieldType::PersistentMemo, {ValueBytes::OfText("Cheap")}, 255);
+       r.database().table("Shop").kind = TableKind::Flat;
+       r.database().verifyUnnoticed();
+       for (const char* name : {"Shop.Name", "Shop.Motto"}) r.show(name);
+       r.show(r.details(), r.addFormula("Title", "BeforeReadingRecords; 'At ' + {Shop.Name}"));
+     }},
+};
+
+}  // namespace
+
+TEST_CASE("A report saved with its data needs no database") {
+  for (const Design& design : kDesigns)
+    for (FileFormat format : {FileFormat::Current, FileFormat::Older})
+      for (bool withTotals : {false, true}) {
+        CAPTURE(design.name);
+        CAPTURE(int(format));
+        CAPTURE(withTotals);
+        KeptReport report(design.orders);
+        design.make(report);
+        const std::string pages = report.pages(), path = report.save(format, withTotals);
+        report.emptyDatabase();
+        KeptReport opened(path);
+        CHECK(opened.document().HasSavedData(true));
+        CHECK(opened.pages() == pages);
+        CHECK(report.pages() == pages);
+      }
+}
+
+TEST_CASE("What a file holds can be sorted, selected and totalled otherwise") {
+  const Design edits[] = {
+      {"nothing", 0,
+       [](KeptReport&) {
+       }},
+      {"another sort", 0,
+       [](KeptReport& r) {
+         r.sortBy("O.Amount", vrDescendingOrder);
+       }},
+      {"a narrower selection", 0,
+       [](KeptReport& r) {
+         r.select("{O.Amount} > 15");
+       }},
+      {"a new group with a total", 0,
+       [](KeptReport& r) {
+         r.addGroup(r.field("O.City"));
+         r.showTotal(1);
+       }},
+  };
+  for (const Design& design : kDesigns)
+    for (const Design& edit : edits)
+      for (FileFormat format : {FileFormat::Current, FileFormat::Older}) {
+        CAPTURE(design.name);
+        CAPTURE(edit.name);
+        CAPTURE(int(format));
+        KeptReport report(design.orders);
+        design.make(report);
+        report.pages();
+        KeptReport opened(report.save(format));
+        edit.make(report);
+        edit.make(opened);
+        const std::string pages = report.pages();
+        report.emptyDatabase();
+        CHECK(opened.pages() == pages);
+        KeptReport again(opened.save(format));
+        CHECK(again.pages() == pages);
+      }
+}
+
+TEST_CASE("A report keeps its data after a save, also when the file does not") {
+  for (const Design& design : kDesigns) {
+    CAPTURE(design.name);
+    KeptReport report(design.orders);
+    design.make(report);
+    const std::string pages = report.pages(), path = report.folder / "own.rpt";
+    report.emptyDatabase();
+    report.document().SetSaveDataWithReport(true);
+    for (int save = 0; save < 3; ++save) {
+      must(report.document().DoSave(path, true));
+      CHECK(report.pages() == pages);
+      CHECK(KeptReport(path).pages() == pages);
+    }
+    report.document().SetSaveDataWithReport(false);
+    must(report.document().DoSave(path, true));
+    CHECK(report.pages() == pages);
+    CHECK_FALSE(KeptReport(path).document().HasSavedData(true));
+    CHECK(KeptReport(report.save()).pages() == pages);
+  }
+}
+TEST_CASE("A host gets no data that an edit has made wrong") {
+  const Design edits[] = {
+      {"nothing", 0,
+       [](KeptReport&) {
+       }},
+      {"a selection", 0,
+       [](KeptReport& r) {
+         r.select("{O.Amount} > 15");
+       }},
+      {"a formula", 0,
+       [](KeptReport& r) {
+         r.setFormula("@While", "WhileReadingRecords; NumberVar read := read + 1; read");
+       }},
+  };
+  for (const Design& edit : edits) {
+    CAPTURE(edit.name);
+    KeptReport report;
+    kDesigns[4].make(report);
+    report.pages();
+    edit.make(report);
+    KeptReport opened(report.saveForHost());
+    CHECK(opened.document().HasSavedData(true) == (edit.name == "nothing"));
+    CHECK(opened.pages() == report.pages());
+  }
+}
+
+TEST_CASE("A drill-down is kept too") {
+  KeptReport report;
+  report.addGroup(report.field("O.Country"));
+  report.addGroup(report.field("O.City"));
+  report.showTotal(1);
+  report.pages();
+  auto drillInto = [](KeptReport& report, const GroupPath& path, DataSourceUse& use) {
+    DSDataSourceManager& sources = *report.document().GetDataSourceManager();
+    DSDataSourceBase::DrillDown group;
+    DSDataSourceBase* found = nullptr;
+    must(sources.GetDataSourceAt(0)->AskGroupNodeByPath(path, group));
+    must(sources.GetDataSource(DSDataSourceParameters(&report.document(), std::move(group)), found));
+    use.Set(found);
+    return report.words.ofSource(*found);
+  };
+  DataSourceUse group, city;
+  const std::string pages = "p 9.00 q 4.00 r 19.00 s 14.00 46.00", ofCity = "r 19.00";
+  CHECK(drillInto(report, {1, {1}}, group) == pages);
+  CHECK(drillInto(report, {2, {1, 2}}, city) == ofCity);
+  KeptReport opened(report.save());
+  report.emptyDatabase();
+  CHECK(opened.document().GetDataSourceManager()->GetDataSourceCount() == 3);
+  DataSourceUse again;
+  CHECK(drillInto(opened, {1, {1}}, again) == pages);
+  CHECK(drillInto(opened, {2, {1, 2}}, again) == ofCity);
+  CHECK(opened.document().GetDataSourceManager()->GetDataSourceCount() == 3);
+}
+
+TEST_CASE("The records that raise an alert are shown from those of the report, also after both were kept") {
+  KeptReport report;
+  report.sortBy("O.Amount", vrDescendingOrder);
+  report.showTotal(0);
+  const auto alert = makeRef<RDReportAlert>(&report.definition());
+  alert->SetName("Many");
+  alert->SetEnabled(true);
+  alert->SetConditionFormula(&report.addFormula("", "{O.Amount} > 18", {FLFormulaKind::AlertCondition}));
+  REQUIRE(report.definition().AddReportAlert(alert));
+  report.definition().RecomputeAlertLevels();
+  report.pages();
+
+  auto withAlert = [](KeptReport& report, DataSourceUse& use) {
+    DSDataSourceParameters parameters(&report.document());
+    DSDataSourceBase* found = nullptr;
+    parameters.AddAlert(*report.definition().FindReportAlert("Many"));
+    must(report.document().GetDataSourceManager()->GetDataSource(parameters, found));
+    must(report.document().GetDataSourceManager()->PrepareDataSources(found, {}));
+    use.Set(found);
+    must(found->ReadAllRecords(nullptr));
+    report.document().ResetFormatters(false);
+    return report.words.ofSource(*found);
+  };
+  DataSourceUse use, again;
+  const std::string pages = "p 21.00 q 20.00 r 19.00 60.00";
+  CHECK(withAlert(report, use) == pages);
+  KeptReport opened(report.save());
+  report.emptyDatabase();
+  CHECK(opened.document().GetDataSourceManager()->GetDataSourceCount() == 2);
+  CHECK(withAlert(opened, again) == pages);
+  for (KeptReport* each : {&report, &opened}) {
+    each->select("{O.Amount} < 21");
+    CHECK(withAlert(*each, use) == "q 20.00 r 19.00 39.00");
+  }
+}
+
+TEST_CASE("Damage in saved data costs one run at most") {
+  KeptReport report;
+  for (const Design& design : {kDesigns[1], kDesigns[4]}) design.make(report);
+  const std::string pages = report.pages();
+  const ComPtr<IStorage> whole = report.saveForHost();
+  std::mt19937 random(1);
+  for (std::string_view stream : {"DataSourceManager", "SavedRecordsStream", "FormulaRecordsStream",
+                                  "MemoValuesStream", "TotallerStream", "ConstantRecordsStream"})
+    for (int i = 0; i < 40; ++i) {
+      CAPTURE(std::string(stream));
+      CAPTURE(i);
+      const ComPtr<IStorage> damaged = newStorage();
+      REQUIRE(whole->CopyTo(*damaged) == S_OK);
+      std::string bytes = bytesOfStream(*whole, stream);
+      bytes[random() % bytes.size()] ^= char(1 + random() % 255);
+      replaceStream(*damaged, streamNamed(*whole, stream), bytes);
+
+      KeptReport opened(damaged);
+      try {
+        opened.pages();
+      } catch (const std::runtime_error&) {
+        CHECK(opened.pages() == pages);
+      }
+    }
+}

@@ -1,0 +1,46 @@
+// A report over orders that goes through its file, with its data. What fails here throws.
+//
+//   KeptReport report(2500);
+//   const std::string pages = report.pages(), path = report.save();
+//   report.emptyDatabase();
+//   CHECK(KeptReport(path).pages() == pages);
+//
+// It shows the city and the amount of each order. Orders have ids from 1; every third has a note, and every
+// seventh no amount.
+#pragma once
+#include "platform/storage/storage.h"
+#include "support/folder.h"
+#include "support/page_words.h"
+#include "support/test_report.h"
+
+namespace vr {
+
+class KeptReport : public TestReport {
+ public:
+  explicit KeptReport(int orders = 20);
+  explicit KeptReport(const std::string& path);
+  explicit KeptReport(ComPtr<IStorage> ofHost);
+
+  // ---- Its design
+  void show(RDSection&, RDFieldDefinition&);
+  void show(std::string_view name) { show(details(), field(name)); }
+  void showTotal(uint16_t level);
+  void sortBy(std::string_view name, VRSortDirection = vrAscendingOrder);
+  void select(const std::string& condition);
+  void setFormula(std::string_view name, std::string text);
+
+  std::string pages();
+  void emptyDatabase();
+  // As a copy, in one place.
+  std::string save(FileFormat = FileFormat::Current, bool withTotals = true);
+  ComPtr<IStorage> saveForHost();
+
+  TestFolder folder;
+  PageWords words;
+
+ private:
+  void takeParameters();
+  Ref<DSReportParameters> parameters_;  // A report is saved with the data for those that somebody holds.
+};
+
+}  // namespace vr
