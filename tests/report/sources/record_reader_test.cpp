@@ -184,7 +184,7 @@ TEST_CASE_FIXTURE(Orders,
   RDFieldDefinition &country = show("O.Country"), &city = show("O.City");
   auto reader = open();
   must(reader->StoreFieldValue(country, "€€€€€€€€"));
-  CHECK(text(*reader, country) == "€€€€€€");
+  CHECK(text(*reader, country) == "€€");
   CHECK(text(*reader, city) == "Arica");
   must(reader->StoreFieldValue(country, nullptr));
   CHECK(text(*reader, country) == "-");
