@@ -35,8 +35,8 @@ MemoryRows madeUpOrders(int count) {
 
 KeptReport::KeptReport(int orders) {
   const MemoryRows rows = madeUpOrders(orders);
-  setColumns(database(), rows);
-  setRows(database(), rows);
+  database().setColumns(rows);
+  database().setRows(rows);
   for (const char* name : {"O.City", "O.Amount"}) show(name);
   takeParameters();
 }
