@@ -103,6 +103,7 @@ class DSDataSource : public DSDataSourceBase {
   ErrorCode ForgetSavedDataStreams() override;
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   ErrorCode LoadTSLV(QMTSLVStream&, bool hasAlerts) override;
+  ErrorCode SerializeEx(QMArchive&) override;  // Reads the older form, which is never written.
 
  protected:
   DSReportAnalysis& reportAnalysis() const;
@@ -175,6 +176,11 @@ class DSDataSource : public DSDataSourceBase {
   ErrorCode loadTotals(DSReadProgressListener*);
   ErrorCode noteDamage(ErrorCode failure);
   void dropDamagedData();
+
+  // ---- archived_source.cpp
+  ErrorCode readArchive(QMArchive&);
+  ErrorCode readArchivedState(QMArchive&, StoredSource&);
+  ErrorCode readArchivedSides(QMArchive&, StoredSource&);
   ErrorCode saveTotals(SaveScope&, PiecePlace& saved);
 
   ErrorCode readSorted(uint32_t number, DSRecordStore&, DSReadProgressListener* = nullptr);

@@ -97,6 +97,7 @@ class DSDrillDownDataSource : public DSDataSourceBase {
   ErrorCode ForgetSavedDataStreams() override { return ask(&DSDataSourceBase::ForgetSavedDataStreams); }
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   ErrorCode LoadTSLV(QMTSLVStream&, bool hasAlerts) override;
+  ErrorCode SerializeEx(QMArchive&) override;  // Reads the older form, which is never written.
 
  private:
   struct Range {  // of records in the data source that has them

@@ -89,8 +89,8 @@ ErrorCode DSDataSource::transferState(FieldSink sink, StoredSource& stored) {
 
 // ---- What is known before any record
 
-ErrorCode SourceFile::SaveConstants(SaveScope& scope, const LayoutNumbers& layout, const DSRecordStore& record,
-                                    PiecePlace& saved) {
+ErrorCode SourceFile::SaveConstants(SaveScope& scope, const LayoutNumbers& layout,
+                                    const DSRecordStore& record, PiecePlace& saved) {
   RecordBytes bytes;
   auto add = [&](std::span<const std::byte> part, size_t length) {
     bytes.insert(bytes.end(), part.begin(), part.end());
@@ -120,7 +120,8 @@ ErrorCode SourceFile::LoadConstants(const LayoutNumbers& layout, DSRecordStore& 
   if (!constants.exists()) return layout.HasConstantRecords() ? damagedSavedData() : ErrorCode();
   record.formulas.resize(layout.beforeReadingFormulas ? layout.beforeReadingLength : 0);
   record.record.resize(layout.beforeReadingColumns ? recordLengthOf(layout) : 0);
-  uint64_t left = constants.isPrivate ? record.formulas.size() + record.record.size() : constants.where.length;
+  uint64_t left =
+      constants.isPrivate ? record.formulas.size() + record.record.size() : constants.where.length;
   QMFileBase* file;
   if (auto e = constants.openToRead(file)) return e;
   if (auto e = file->Seek(constants.where.start)) return e;
@@ -202,7 +203,8 @@ ErrorCode DSDataSource::SaveTSLV(QMTSLVStream& stream) {
   const bool savesRecords = state_.holdsRecords && !sharesRecords();
   StoredSource stored{layout_,      state_.passed, dataDateTime_.day, dataDateTime_.seconds,
                       savesRecords, state_.allRead};
-  if (auto e = file_.SaveConstants(*scope, layout_, *beforeReading_, stored.constants)) return sourceFailure(e);
+  if (auto e = file_.SaveConstants(*scope, layout_, *beforeReading_, stored.constants))
+    return sourceFailure(e);
   if (auto e = saveTotals(*scope, stored.totals)) return sourceFailure(e);
   stored.hasTotals = stored.totals.where.id != 0;
   stored.indexComplete = state_.indexComplete;
@@ -241,7 +243,8 @@ ErrorCode DSDataSource::ForgetSavedDataStreams() {
 
 // Totals of another form or of other groups are no error: they are computed again.
 ErrorCode DSDataSource::takeState(const StoredSource& stored) {
-  const bool totalsFit = stored.totalsVersion == StoredSource::kTotalsVersion && stored == reportAnalysis().GetLayout();
+  const bool totalsFit =
+      stored.totalsVersion == StoredSource::kTotalsVersion && stored == reportAnalysis().GetLayout();
   layout_ = stored;
   dataDateTime_ = {stored.dataDate, stored.dataTime};
   state_ = {.holdsRecords = stored.holdsRecords,
@@ -371,7 +374,8 @@ ErrorCode createSourceToLoad(SourceKind kind, RDFormattedReport& report,
     if (kind == SourceKind::DrillDown)
       made = std::make_unique<DSDrillDownDataSource>(report);
     else
-      made = std::make_unique<DSDataSource>(report, DSDataSourceParameters(report.GetDefinition().GetDocument()));
+      made = std::make_unique<DSDataSource>(report,
+                                            DSDataSourceParameters(report.GetDefinition().GetDocument()));
   });
 }
 

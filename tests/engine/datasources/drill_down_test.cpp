@@ -107,3 +107,50 @@ TEST_CASE_FIXTURE(DrilledOrders, "Without its parent a drill-down has nothing, a
   CHECK_FALSE(use);
   CHECK(document().GetDataSourceManager()->GetDataSourceCount() == 0);
 }
+
+TEST_CASE_FIXTURE(DrilledOrders, "A drill-down hands on the list that it has from its file") {
+  DSDataSource::DrillDown group;
+  must(use->AskGroupNodeByPath(kTalca, group));
+  DSDataSourceParameters parameters(&document(), std::move(group));
+  std::string stored, again;
+  auto writeAll = [&](QMTSLVStream& stream) -> ErrorCode {
+    must(stream.BeginRecord(54, 0x701, 1));
+    must(stream.WriteCompactWord(2));
+    must(stream.WriteShort(0));
+    must(stream.EndRecord());
+    must(stream.BeginRecord(52, 0x701, 4));
+    must(stream.BeginRecord(66, 0x701, 4));
+    for (int none = 0; none < 3; ++none) must(stream.WriteWord(0));  // children; unused; alerts
+    must(stream.EndRecord());
+    must(stream.WriteWord(2));
+    for (uint32_t entry : {7, 9}) must(stream.WriteDWord(entry));
+    must(stream.EndRecord());
+    must(parameters.SaveTSLV(stream));
+    must(use->GetParameters().SaveTSLV(stream));
+    must(stream.BeginRecord(53, 0x701, 0));
+    return stream.EndRecord();
+  };
+  must(write(stored, writeAll));
+
+  DSDrillDownDataSource loaded(use->GetFormattedReport());
+  must(read(stored, [&](QMTSLVStream& stream) { return loaded.LoadTSLV(stream, false); }));
+  CHECK(loaded.GetAttachedSource() == use.get());
+  must(write(again, [&](QMTSLVStream& stream) { return loaded.SaveTSLV(stream); }));
+  CHECK(again == stored);
+}
+
+TEST_CASE_FIXTURE(DrilledOrders, "Viewers get the group tree, also that of a drill-down") {
+  QMMemFile tree, ofDrillDown;
+  const GroupPath chile = kChile;
+  must(use->ExportTotaller({.start = &chile}, tree));
+  must(drillInto(kChile).ExportTotaller({.start = &chile}, ofDrillDown));
+  const std::string bytes = tree.GetBytes();
+  CHECK(bytes.find("Talca") != std::string::npos);
+  CHECK(bytes.find("Lima") == std::string::npos);
+  CHECK(ofDrillDown.GetBytes() == bytes);
+
+  QMFile closed;
+  const ErrorCode failure = use->ExportTotaller({}, closed);
+  CHECK(failure == error::totalsNotExported);
+  CHECK(QMMakeCurrentError(failure)->HasCode(error::invalidFileHandle));
+}
