@@ -7,6 +7,7 @@
 #include "output/formatting/book.h"
 #include "pdf_pages.h"
 #include "platform/base/text.h"
+#include "platform/draw/target.h"
 #include "report/text/text_object.h"
 
 using namespace vr;
