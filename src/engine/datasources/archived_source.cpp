@@ -95,7 +95,7 @@ ErrorCode DSDrillDownDataSource::SerializeEx(QMArchive& archive) {
 // ---- A data source with records
 
 // Its state comes in pieces, between which the analysis reads its own.
-ErrorCode DSDataSource::readArchivedState(QMArchive& archive, StoredSource& stored) {
+ErrorCode DSDataSource::readArchivedState(QMArchive& archive, SourceState& stored) {
   DSReportAnalysis& analysis = reportAnalysis();
   FieldSink sink(archive);
   uint32_t passed;
@@ -126,7 +126,7 @@ ErrorCode DSDataSource::readArchivedState(QMArchive& archive, StoredSource& stor
   return skipWords(sink, 1);
 }
 
-ErrorCode DSDataSource::readArchivedSides(QMArchive& archive, StoredSource& stored) {
+ErrorCode DSDataSource::readArchivedSides(QMArchive& archive, SourceState& stored) {
   DSReportAnalysis& analysis = reportAnalysis();
   if (QMArchive* side = archive.GetSlipStream(kTextStream))
     if (auto e = analysis.ReadArchivePart(*side, AnalysisPart::Text)) return e;
@@ -143,7 +143,7 @@ ErrorCode DSDataSource::readArchivedSides(QMArchive& archive, StoredSource& stor
 
 ErrorCode DSDataSource::readArchive(QMArchive& archive) {
   constexpr uint16_t kWithoutTotalsVersion = 1281, kWithTotalsVersion = 1282;
-  StoredSource stored;
+  SourceState stored;
   uint16_t version;
   if (auto e = LoadArchivedLinks(archive)) return e;
   if (auto e = archive.ReadVersion({kWithoutTotalsVersion, kWithTotalsVersion}, &version)) return e;

@@ -168,8 +168,8 @@ class DSDataSource : public DSDataSourceBase {
   ErrorCode raiseIfDue(RDReportAlert&, DSRecordReader&);
 
   // ---- source_file.cpp
-  ErrorCode transferState(FieldSink, StoredSource&);  // record 43
-  ErrorCode takeState(const StoredSource&);
+  ErrorCode transferState(FieldSink, SourceState&);  // record 43
+  ErrorCode takeState(const SourceState&);
   void finishLoading();
   ErrorCode loadRecords(QMTSLVStream&);
   ErrorCode loadVariables(QMTSLVStream&);
@@ -179,8 +179,8 @@ class DSDataSource : public DSDataSourceBase {
 
   // ---- archived_source.cpp
   ErrorCode readArchive(QMArchive&);
-  ErrorCode readArchivedState(QMArchive&, StoredSource&);
-  ErrorCode readArchivedSides(QMArchive&, StoredSource&);
+  ErrorCode readArchivedState(QMArchive&, SourceState&);
+  ErrorCode readArchivedSides(QMArchive&, SourceState&);
   ErrorCode saveTotals(SaveScope&, PiecePlace& saved);
 
   ErrorCode readSorted(uint32_t number, DSRecordStore&, DSReadProgressListener* = nullptr);

@@ -16,25 +16,25 @@ namespace {
 
 constexpr uint16_t kSourceStateTag = 43;
 
-template <PiecePlace StoredSource::*Piece>
-ErrorCode transferRange(FieldSink& sink, StoredSource& source) {
+template <PiecePlace SourceState::*Piece>
+ErrorCode transferRange(FieldSink& sink, SourceState& source) {
   PiecePlace& piece = source.*Piece;
   piece.isPrivate = false;
   if (auto e = TransferValue(sink, piece.where.start, As::DWord)) return e;
   return TransferValue(sink, piece.where.length, As::DWord);
 }
 
-ErrorCode transferTotalsStream(FieldSink& sink, StoredSource& source) {
+ErrorCode transferTotalsStream(FieldSink& sink, SourceState& source) {
   if (!source.hasTotals) return 0;
   if (auto e = TransferValue(sink, source.totals.where.id, As::DWord)) return e;
   return TransferValue(sink, source.totalsVersion, As::Word);
 }
 
-ErrorCode transferConstantsStream(FieldSink& sink, StoredSource& source) {
+ErrorCode transferConstantsStream(FieldSink& sink, SourceState& source) {
   return TransferValue(sink, source.constants.where.id, As::DWord);
 }
 
-using S = StoredSource;
+using S = SourceState;
 constexpr Step<S> kSourceSteps[] = {
     field<&S::beforeReadingColumns>(As::Word),
     field<&S::otherColumns>(As::Word),
@@ -79,7 +79,7 @@ ErrorCode sourceFailure(ErrorCode cause) {
 
 }  // namespace
 
-ErrorCode DSDataSource::transferState(FieldSink sink, StoredSource& stored) {
+ErrorCode DSDataSource::transferState(FieldSink sink, SourceState& stored) {
   sink.stopTag = kDirectoryEnd;
   if (auto e = sink.Begin(kSourceStateTag, kSourceRecordVersion, 4)) return e;
   if (auto e = sink.IsStoring() ? SaveLinks(*sink.Records()) : LoadLinks(*sink.Records())) return e;
@@ -201,8 +201,8 @@ ErrorCode DSDataSource::SaveTSLV(QMTSLVStream& stream) {
   SaveScope* scope = GetDocument()->GetSaveScope();
   if (!scope) return sourceFailure(QMSetError(error::notSupported));
   const bool savesRecords = state_.holdsRecords && !sharesRecords();
-  StoredSource stored{layout_,      state_.passed, dataDateTime_.day, dataDateTime_.seconds,
-                      savesRecords, state_.allRead};
+  SourceState stored{layout_,      state_.passed, dataDateTime_.day, dataDateTime_.seconds,
+                     savesRecords, state_.allRead};
   if (auto e = file_.SaveConstants(*scope, layout_, *beforeReading_, stored.constants))
     return sourceFailure(e);
   if (auto e = saveTotals(*scope, stored.totals)) return sourceFailure(e);
@@ -242,9 +242,9 @@ ErrorCode DSDataSource::ForgetSavedDataStreams() {
 // ---- Loading
 
 // Totals of another form or of other groups are no error: they are computed again.
-ErrorCode DSDataSource::takeState(const StoredSource& stored) {
+ErrorCode DSDataSource::takeState(const SourceState& stored) {
   const bool totalsFit =
-      stored.totalsVersion == StoredSource::kTotalsVersion && stored == reportAnalysis().GetLayout();
+      stored.totalsVersion == SourceState::kTotalsVersion && stored == reportAnalysis().GetLayout();
   layout_ = stored;
   dataDateTime_ = {stored.dataDate, stored.dataTime};
   state_ = {.holdsRecords = stored.holdsRecords,
@@ -272,7 +272,7 @@ ErrorCode DSDataSource::loadVariables(QMTSLVStream& stream) {
 }
 
 ErrorCode DSDataSource::LoadTSLV(QMTSLVStream& stream, bool hasAlerts) {
-  StoredSource stored;
+  SourceState stored;
   std::unique_ptr<DSDataSourceParameters> parameters;
   if (auto e = transferState(FieldSink(stream, false), stored)) return e;
   if (auto e = takeState(stored)) return sourceFailure(e);

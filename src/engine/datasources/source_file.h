@@ -26,7 +26,7 @@ class RDFormattedReport;
 enum class SourceKind : uint16_t;
 
 // The values of record 43.
-struct StoredSource : LayoutNumbers {
+struct SourceState : LayoutNumbers {
   static constexpr uint16_t kTotalsVersion = 1281;
 
   uint32_t passed = 0;
