@@ -1,8 +1,11 @@
+#include "report/commands/fields/alert_commands.h"
 #include "report/commands/fields/formula_commands.h"
 #include "report/commands/fields/parameter_commands.h"
 #include "report/commands/fields/report_settings.h"
 #include "report/commands/fields/running_total_commands.h"
 #include "report/commands/fields/sort_records.h"
+#include "report/commands/fields/subreport_links.h"
+#include "report/definition/report_alert.h"
 #include "report/definition/sort_field.h"
 #include "support/edits/edits.h"
 
@@ -142,6 +145,56 @@ FieldCommand setRunningTotal(EditedReport& report, Choices& choices) {
   return std::make_unique<Command>(report.document(), name, RunningTotalRequest{operands, *evaluate, *reset});
 }
 
+AlertDefinition anyAlert(Choices& choices) {
+  // Any message goes with these conditions, so none becomes faulty.
+  static constexpr const char* kConditions[] = {"", "{Orders.Amount} < 0", "{Orders.Id} > 2"};
+  static constexpr const char* kMessages[] = {"", "\"é\""};
+  return {.name = anyName(choices),
+          .defaultMessage = "Look",
+          .enabled = choices.oneIn(2),
+          .condition = AlertFormula{{choices.from(kConditions)}},
+          .message = AlertFormula{{choices.from(kMessages)}}};
+}
+
+FieldCommand addAlert(EditedReport& report, Choices& choices) {
+  return std::make_unique<AddAlertCommand>(report.document(), anyAlert(choices));
+}
+
+template <class Command>
+FieldCommand changeAlert(EditedReport& report, Choices& choices) {
+  const auto& alerts = report.definition().GetReportAlerts();
+  if (alerts.empty()) return nullptr;
+  const RDReportAlert& alert = *choices.from(alerts);
+  if constexpr (std::is_same_v<Command, DeleteAlertCommand>) {
+    return std::make_unique<Command>(report.document(), alert);
+  } else {
+    const AlertDefinition other = anyAlert(choices);
+    AlertDefinition wanted = describeAlert(alert);
+    if (choices.oneIn(2)) wanted.name = other.name;
+    if (choices.oneIn(2)) wanted.condition = other.condition;
+    if (choices.oneIn(2)) wanted.message = other.message;
+    return std::make_unique<Command>(report.document(), alert, wanted);
+  }
+}
+
+// Now and then with a new parameter, as a dialog does it.
+FieldCommand linkSubreport(EditedReport& report, Choices& choices) {
+  const std::vector<RDSubreportObject*>& subreports = report.definition().GetSubreportObjects();
+  if (subreports.empty()) return nullptr;
+  const RDSubreportObject& object = *choices.from(subreports);
+  RDFieldManager& fields = object.GetSubreportDefinition()->GetFieldManager();
+  SubreportLinkRequest request{.parameter = choices.oneIn(2) ? "Customer" : anyName(choices)};
+  std::vector<std::unique_ptr<QMCommand>> steps;
+  if (!fields.FindParameterFieldByName(request.parameter) && !choices.oneIn(4))
+    steps.push_back(std::make_unique<NewParameterCommand>(*object.GetSubreportDocument(), request.parameter,
+                                                          FieldType::Number, ParameterSettings()));
+  if (!choices.oneIn(3)) request.mainField = &anyColumn(report, choices);
+  RDFieldDefinition* compared = nullptr;
+  must(fields.FindFieldByName("Orders.Id", compared));
+  if (choices.oneIn(2)) request.comparedField = compared;
+  return std::make_unique<ChangeSubreportLinkCommand>(report.document(), object, request, std::move(steps));
+}
+
 constexpr EditRow kRows[] = {
     {"set margins", setMargins},
     {"set the print date", setDate},
@@ -156,6 +209,10 @@ constexpr EditRow kRows[] = {
     {"add a running total", setRunningTotal<NewRunningTotalCommand>},
     {"edit a running total", setRunningTotal<EditRunningTotalCommand>},
     {"rename a running total", renameField<RenameRunningTotalCommand, FieldKind::RunningTotal>},
+    {"add an alert", addAlert},
+    {"change an alert", changeAlert<ModifyAlertCommand>},
+    {"delete an alert", changeAlert<DeleteAlertCommand>},
+    {"link a subreport", linkSubreport},
 };
 
 }  // namespace

@@ -56,8 +56,9 @@ ErrorCode EditFormulaCommand::Undo() {
   RDFormulaFieldDefinition* formula = nullptr;
   if (auto e = findFormula(formula)) return e;
   setText(*formula, oldText_);
-  // One without a use may never have compiled.
-  if (!formula->IsUsed()) return before_.read(*formula);
+  // One without a use may never have compiled, and a faulty one knows the fields of an earlier text.
+  if (!formula->IsUsed() || !formula->IsCompiled())
+    if (auto e = before_.read(*formula)) return e;
   return followers_.restore(GetReportDefinition());
 }
 

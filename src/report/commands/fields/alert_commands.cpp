@@ -1,0 +1,225 @@
+#include "report/commands/fields/alert_commands.h"
+
+#include <algorithm>
+
+#include "report/definition/report_alert.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "report/fields/field_manager.h"
+#include "report/sources/data_source_base.h"
+#include "report/sources/data_source_manager.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+using AlertFormulas = std::optional<AlertFormula>;
+
+AlertFormulas describe(const RDFormulaFieldDefinition* formula) {
+  if (!formula) return {};
+  return AlertFormula{{formula->GetFormulaText(), formula->GetSyntax()}, formula->GetName()};
+}
+
+// Gives the formula its name and its text, or makes it. Null is answered where none is wanted.
+ErrorCode updateFormula(const RDReportDefinition& report, const AlertFormulas& wanted,
+                        const std::string& ownName, FLFormulaKind kind, RDFormulaFieldDefinition* linked,
+                        RDFormulaFieldDefinition*& formula) {
+  if (!wanted || (wanted->text.empty() && wanted->name.empty())) {
+    formula = nullptr;
+    return 0;
+  }
+  const std::string& name = wanted->name.empty() ? ownName : wanted->name;
+  if (!formula) {
+    if (auto e = report.GetFieldManager().AddFormulaField(name, {kind}, formula)) return e;
+  } else if (formula->GetName() != name) {
+    formula->SetName(name);
+  }
+  formula->SetLinkedFormula(linked);
+  formula->SetFormulaTextAndSyntax(wanted->text, wanted->syntax);
+  static_cast<void>(formula->Compile());  // A faulty one tells when the report runs.
+  return 0;
+}
+
+// The message may only use what has one value wherever the condition is evaluated.
+ErrorCode updateFormulas(const RDReportDefinition& report, RDReportAlert& alert,
+                         const AlertDefinition& wanted) {
+  RDFormulaFieldDefinition *condition = alert.GetConditionFormula(), *message = alert.GetMessageFormula();
+  if (auto e = updateFormula(report, wanted.condition, wanted.name + "_ac", FLFormulaKind::AlertCondition,
+                             nullptr, condition))
+    return e;
+  const FormulaReference keep(nullptr, condition, CountedAs::Hold);
+  if (auto e = updateFormula(report, wanted.message, wanted.name + "_mf", FLFormulaKind::AlertMessage,
+                             condition, message))
+    return e;
+  alert.SetMessageFormula(message);
+  alert.SetConditionFormula(condition);
+  return 0;
+}
+
+ErrorCode updateAlert(const RDReportDefinition& report, RDReportAlert& alert, const AlertDefinition& wanted) {
+  alert.SetDefaultMessage(wanted.defaultMessage);
+  alert.SetEnabled(wanted.enabled);
+  alert.SetAlertMessage(wanted.raisedMessage);
+  if (auto e = updateFormulas(report, alert, wanted)) return e;
+  alert.ComputeEvaluationLevel();
+  return 0;
+}
+
+// How often the document's data keep the alert because it was raised.
+size_t countRaised(const RDReportDocument& document, const RDReportAlert& alert) {
+  const DSDataSourceManager* sources = document.GetDataSourceManager();
+  size_t count = 0;
+  for (size_t i = 0; sources && i < sources->GetDataSourceCount(); ++i)
+    if (const DSDataSourceBase* source = sources->GetDataSourceAt(int32_t(i)))
+      count += size_t(std::ranges::count(source->raisedAlerts, &alert, &Ref<RDReportAlert>::get));
+  return count;
+}
+
+}  // namespace
+
+AlertDefinition describeAlert(const RDReportAlert& alert) {
+  return {alert.GetName(),
+          alert.GetDefaultMessage(),
+          alert.IsEnabled(),
+          describe(alert.GetConditionFormula()),
+          describe(alert.GetMessageFormula()),
+          alert.GetRaisedMessage()};
+}
+
+// ---- What the commands share
+
+ErrorCode AlertCommand::addAlert(const AlertDefinition& wanted) {
+  RDReportDefinition& report = GetReportDefinition();
+  if (report.FindReportAlert(wanted.name)) return QMSetError(error::memoryFull);
+  auto alert = makeRef<RDReportAlert>(&report);
+  alert->SetName(wanted.name);
+  if (auto e = updateAlert(report, *alert, wanted)) return e;
+  if (!report.AddReportAlert(alert)) return QMSetError(error::memoryFull);
+  report.MarkModified();
+  return 0;
+}
+
+ErrorCode AlertCommand::removeAlert(const std::string& name) {
+  RDReportDefinition& report = GetReportDefinition();
+  RDReportAlert* alert = report.FindReportAlert(name);
+  if (!alert) return QMSetError(error::memoryFull);
+  const size_t raised = countRaised(GetDocument(), *alert);
+  if (alert->GetRefCount() > raised + 1) return QMSetError(error::userCancelled);
+  AlertNotice notice(*alert);
+  if (raised) report.GetMainDefinition().Notify(ChangeAlerts, &notice);
+
+  const Ref<RDReportAlert> keep(alert);
+  report.RemoveReportAlert(*alert);
+  alert->SetMessageFormula(nullptr);  // The data may keep the alert for longer.
+  alert->SetConditionFormula(nullptr);
+  report.MarkModified();
+  return 0;
+}
+
+void AlertCommand::keepOrder() {
+  order_.clear();
+  for (const Ref<RDReportAlert>& alert : GetReportDefinition().GetReportAlerts())
+    order_.emplace_back(alert->GetName(), alert->GetEvaluationLevel());
+}
+
+void AlertCommand::restoreOrder() {
+  RDReportDefinition& report = GetReportDefinition();
+  for (auto& [name, level] : order_) {
+    const Ref<RDReportAlert> alert(report.FindReportAlert(name));
+    if (!alert) continue;
+    alert->SetEvaluationLevel(level);
+    report.RemoveReportAlert(*alert);
+    report.AddReportAlert(alert);
+  }
+}
+
+// ---- The commands
+
+AddAlertCommand::AddAlertCommand(RDReportDocument& report, AlertDefinition alert)
+    : AlertCommand(report, textId::addAlert), alert_(std::move(alert)) {}
+
+ErrorCode AddAlertCommand::Do() {
+  keepOrder();
+  return addAlert(alert_);
+}
+
+ErrorCode AddAlertCommand::Undo() {
+  if (auto e = removeAlert(alert_.name)) return e;
+  restoreOrder();
+  return 0;
+}
+
+DeleteAlertCommand::DeleteAlertCommand(RDReportDocument& report, const RDReportAlert& alert)
+    : AlertCommand(report, textId::deleteAlert), alert_(describeAlert(alert)) {}
+
+ErrorCode DeleteAlertCommand::Do() {
+  keepOrder();
+  return removeAlert(alert_.name);
+}
+
+ErrorCode DeleteAlertCommand::Undo() {
+  if (auto e = addAlert(alert_)) return e;
+  restoreOrder();
+  return 0;
+}
+
+ModifyAlertCommand::ModifyAlertCommand(RDReportDocument& report, const RDReportAlert& alert,
+                                       AlertDefinition wanted)
+    : AlertCommand(report, textId::modifyAlert), before_(describeAlert(alert)), after_(std::move(wanted)) {
+  after_.raisedMessage.clear();
+  for (AlertFormulas AlertDefinition::*formula : {&AlertDefinition::condition, &AlertDefinition::message}) {
+    AlertFormulas& now = after_.*formula;
+    if (!now) continue;
+    if (now->text.empty() && before_.*formula && !(before_.*formula)->text.empty())
+      now.reset();
+    else if (after_.name != before_.name)
+      now->name.clear();
+  }
+}
+
+ErrorCode ModifyAlertCommand::Do() {
+  keepOrder();
+  RDReportAlert* alert = nullptr;
+  if (auto e = findAlert(before_.name, after_.name, alert)) return e;
+  const ErrorCode failure = guarded([&] {
+    if (after_.name == before_.name) return change(*alert, after_);
+    return texts_.rename(GetReportDefinition(), [&] { return change(*alert, after_); });
+  });
+  return failure ? recoverFrom(failure, document, [&] { return change(*alert, before_); }) : 0;
+}
+
+ErrorCode ModifyAlertCommand::Undo() {
+  RDReportAlert* alert = nullptr;
+  if (auto e = findAlert(after_.name, before_.name, alert)) return e;
+  const ErrorCode failure =
+      after_.name == before_.name
+          ? change(*alert, before_)
+          : texts_.renameBack(GetReportDefinition(), [&] { return change(*alert, before_); });
+  if (failure) return failure;
+  restoreOrder();
+  return 0;
+}
+
+ErrorCode ModifyAlertCommand::findAlert(const std::string& name, const std::string& newName,
+                                        RDReportAlert*& alert) const {
+  alert = GetReportDefinition().FindReportAlert(name);
+  const RDReportAlert* other = GetReportDefinition().FindReportAlert(newName);
+  return alert && (!other || other == alert) ? 0 : QMSetError(error::memoryFull);
+}
+
+ErrorCode ModifyAlertCommand::change(RDReportAlert& alert, const AlertDefinition& wanted) {
+  RDReportDefinition& report = GetReportDefinition();
+  if (alert.GetName() != wanted.name) {
+    report.GetFieldManager().RenameReportAlert(wanted.name, alert);
+    alert.SetName(wanted.name);
+    RenameNotice notice(alert, wanted.name);
+    report.Notify(ChangeAlertName, &notice);
+  }
+  if (auto e = updateAlert(report, alert, wanted)) return e;
+  report.MarkModified();
+  AlertNotice notice(alert);
+  report.GetMainDefinition().Notify(ChangeAlerts, &notice);
+  return 0;
+}
+
+}  // namespace vr

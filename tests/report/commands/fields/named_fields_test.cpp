@@ -1,0 +1,113 @@
+// Formulas, parameters and running totals: what the random edits cannot see.
+#include "report/commands/fields/formula_commands.h"
+#include "report/commands/fields/parameter_commands.h"
+#include "report/commands/fields/running_total_commands.h"
+#include "report/commands/objects/commands_report.h"
+
+namespace vr {
+
+TEST_CASE("commands on fields tell the document, and have names for Undo") {
+  CommandsReport report;
+  const RDRunningTotalCondition always;
+  const RunningTotalRequest sum{{&report.field("Orders.Amount")}, always, always};
+  RDFormulaFieldDefinition& net = report.addFormula("Net", "1");
+  report.addParameter("Since", FieldType::Date);
+
+  auto check = [&](ErrorCode result, const std::string& name, int32_t change, int32_t undone) {
+    CAPTURE(name);
+    CHECK(result == 0);
+    CHECK(report.undoNames().front() == name);
+    CHECK(report.sent(change));
+    report.changes.clear();
+    CHECK(report.document().Undo() == 0);
+    CHECK(report.sent(undone));
+  };
+  check(report.submit<NewFormulaCommand>("Gross", FormulaText{"2"}), "New Formula", 1010, 1010);
+  check(report.submit<EditFormulaCommand>(net, FormulaText{"2"}), "Edit Formula", 1012, 1012);
+  check(report.submit<RenameFormulaCommand>("Net", "Gross"), "Rename Formula", 1013, 1013);
+  check(report.submit<NewParameterCommand>("Until", FieldType::Date, ParameterSettings()), "New Parameter",
+        1015, 1015);
+  check(report.submit<EditParameterCommand>("Since", FieldType::Date, ParameterSettings{.prompt = "?"}),
+        "Edit Parameter ", 1014, 1014);
+  check(report.submit<RenameParameterCommand>("Since", "Until"), "Rename Parameter", 1017, 1017);
+  check(report.submit<DeleteParameterCommand>("Since"), "Deleter Parameter", 1016, 1016);
+  check(report.submit<NewRunningTotalCommand>("So far", sum), "New Running Total", 1057, 1056);
+}
+
+TEST_CASE("a name that is taken is refused") {
+  CommandsReport report;
+  report.addFormula("Net", "1");
+  report.addFormula("Gross", "2");
+  CHECK(report.submit<NewFormulaCommand>("NET", FormulaText{"3"}) == error::notSupported);
+  CHECK(report.submit<RenameFormulaCommand>("Gross", "Net") == error::notSupported);
+  CHECK(report.submit<RenameFormulaCommand>("Gross", "gross") == 0);
+  CHECK(report.submit<RenameFormulaCommand>("None", "Some") == error::notSupported);
+}
+
+TEST_CASE("summaries and formats that follow a formula's type come back with it") {
+  CommandsReport report;
+  RDFormulaFieldDefinition& net = report.addFormula("Net", "{Orders.Amount} * 2");
+  RDFieldObject& object = report.addField(net);
+  RDSummaryFieldDefinition& sum = report.summary(net);
+  report.addField(sum);
+  must(object.SetHighlightingConditions({HighlightCondition{.value1 = "100"}}));
+  object.SetToolTipText("without tax");
+
+  must(report.submit<EditFormulaCommand>(net, FormulaText{"\"none\""}));
+  CHECK(sum.GetSummaryOperation() == vrSTCount);
+  must(report.document().Undo());
+  CHECK(sum.GetSummaryOperation() == vrSTSum);
+  CHECK(object.GetHighlightingConditions().size() == 1);
+  CHECK(object.GetToolTipText() == "without tax");
+}
+
+TEST_CASE("a rename that is undone spares texts that had the new name all along") {
+  CommandsReport report;
+  report.addFormula("Net", "1");
+  const RDFormulaFieldDefinition& old = report.addFormula("Old", "{@Gross} + 1");
+  const RDFormulaFieldDefinition& user = report.addFormula("User", "{@net} + 1");
+  must(report.submit<RenameFormulaCommand>("Net", "Gross"));
+  CHECK(user.GetFormulaText() == "{@Gross} + 1");
+  must(report.document().Undo());
+  CHECK(old.GetFormulaText() == "{@Gross} + 1");
+  CHECK(user.GetFormulaText() == "{@net} + 1");
+}
+
+TEST_CASE("booleans that are asked for in one group are exclusive together") {
+  CommandsReport report;
+  const ParameterSettings grouped{.placeInGroup = true, .groupNumber = 1, .exclusiveGroup = false};
+  report.addParameter("A", FieldType::Boolean, grouped);
+  const auto& b = report.addParameter("B", FieldType::Boolean, grouped);
+  const auto& text = report.addParameter("Text", FieldType::String, grouped);
+
+  ParameterSettings exclusive = grouped;
+  exclusive.exclusiveGroup = true;
+  must(report.submit<EditParameterCommand>("Text", FieldType::String, exclusive));
+  CHECK(text.settings().exclusiveGroup);
+  CHECK(!b.settings().exclusiveGroup);
+  must(report.submit<EditParameterCommand>("A", FieldType::Boolean, exclusive));
+  CHECK(report.sent(ChangeParameterOptions));
+  CHECK(b.settings().exclusiveGroup);
+  must(report.document().Undo());
+  CHECK(!b.settings().exclusiveGroup);
+}
+
+TEST_CASE("deleting a parameter in use cannot be undone") {
+  CommandsReport report;
+  report.addField(report.addParameter("Since", FieldType::Date));
+  must(report.submit<DeleteParameterCommand>("Since"));
+  CHECK(report.undoNames().empty());
+  CHECK(report.details().GetObjects().GetSize() == 0);
+}
+
+TEST_CASE("a field's users let go before it is deleted, and the history ends") {
+  CommandsReport report;
+  RDFormulaFieldDefinition& net = report.addFormula("Net", "1");
+  report.addField(net);
+  must(report.submit<NewFormulaCommand>("Gross", FormulaText{"2"}));
+  must(report.submit<FieldDefinitionCommand>(net));
+  CHECK(report.undoNames().empty());
+  CHECK(!net.IsUsed());
+}
+
+}  // namespace vr
