@@ -11,6 +11,7 @@
 #include "engine/analysis/report_analysis.h"
 #include "engine/datasources/data_source.h"
 #include "engine/datasources/drill_down.h"
+#include "report/definition/formula_interface.h"
 #include "report/document/report_document.h"
 #include "report/sources/data_source_manager.h"
 #include "report/sources/source_records.h"
