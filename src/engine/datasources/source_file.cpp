@@ -229,11 +229,13 @@ ErrorCode DSDataSource::PrepareSavedRecords() {
   return view_.GetRecord(count - 1, *makeRef<DSRecordStore>(this));  // The view orders all that come before.
 }
 
+// Damaged records do not keep a report from being saved without them.
 ErrorCode DSDataSource::ForgetSavedDataStreams() {
-  if (auto e = LoadSavedRecords(nullptr)) return e;
-  if (saved_ && !sharesRecords())
-    if (auto e = saved_->ReleaseStreams(true)) return e;
-  if (auto e = view_.ReleaseStreams(true)) return e;
+  if (LoadSavedRecords(nullptr)) return 0;  // It has discarded them.
+  ErrorCode failure = saved_ && !sharesRecords() ? saved_->ReleaseStreams(true) : ErrorCode();
+  if (!failure) failure = view_.ReleaseStreams(true);
+  if (auto e = noteDamage(failure); e && !state_.hasDamagedRecords) return e;
+  dropDamagedData();
   file_.totals.release();
   file_.constants.release();
   return 0;
@@ -316,10 +318,10 @@ ErrorCode DSDataSource::LoadSavedRecords(DSReadProgressListener* listener) {
 // Much of what a file holds is read late, when somebody shows it. So the next run drops what is damaged.
 ErrorCode DSDataSource::noteDamage(ErrorCode failure) {
   constexpr ErrorCode kOfRecords[] = {error::savedDataRecordNotRead, error::savedDataFormulaRecordNotRead,
-                                      error::recordPagesNotLoaded};
+                                      error::recordPagesNotLoaded, error::savedDataTransferFailed};
   if (!failure) return failure;
   const QMErrorInfoPtr cause = QMMakeCurrentError(failure);
-  if (saved_ && saved_->IsInFile() &&
+  if (saved_ && saved_->IsInFile() && !cause->HasCode(error::diskFull) &&
       std::ranges::any_of(kOfRecords, [&](ErrorCode code) { return cause->HasCode(code); }))
     static_cast<DSDataSource*>(GetEffectiveSource()->GetSelf())->state_.hasDamagedRecords = true;
   else if (file_.totals.exists())

@@ -254,3 +254,17 @@ TEST_CASE("Damage in saved data costs one run at most") {
       }
     }
 }
+
+TEST_CASE("Damaged records do not keep a report from being saved without them") {
+  KeptReport report;
+  const std::string pages = report.pages();
+  const ComPtr<IStorage> storage = report.saveForHost();
+  std::string bytes = bytesOfStream(*storage, "SavedRecordsStream");
+  bytes[bytes.size() / 2] ^= 1;
+  replaceStream(*storage, streamNamed(*storage, "SavedRecordsStream"), bytes);
+  KeptReport opened(storage);
+  opened.document().SetSaveDataWithReport(false);
+  must(opened.document().SaveEmbedding(*newStorage(), false));
+  must(opened.document().SaveCompleted(nullptr));
+  CHECK(opened.pages() == pages);
+}
