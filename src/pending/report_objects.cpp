@@ -1,13 +1,9 @@
-// What report objects ask of grids, charts and maps, of page formatting, and of their proxies.
-#include "report/objects/subreport_object.h"
+// What report objects ask of grids, charts and maps, and of their proxies.
+#include "report/objects/report_object.h"
 
 namespace vr {
 
 ErrorCode createGridOrAnalysisObject(uint16_t, std::unique_ptr<RDReportObject>&) {
-  return QMSetError(error::notImplemented);
-}
-
-ErrorCode RDSubreportObject::CreateFormattedObject(std::unique_ptr<PFFormattedObject>&, DSRecordReader&) {
   return QMSetError(error::notImplemented);
 }
 

@@ -75,10 +75,14 @@ ErrorCode FLVariableValueSet::Update(const FLVariableValueSet* source) {
     return 0;
   }
   // What the source stands for but does not hold was not yet assigned at its moment.
-  if (source->kind_ == FLValueSetKind::Printing)
+  if (source->kind_ == FLValueSetKind::Printing) {
     std::erase_if(values_, [](auto& held) { return held->variable.IsUsedWhilePrinting(); });
-  else if (source->kind_ != FLValueSetKind::SharedOnly)
-    values_.clear();
+    if (FLVariableValueSet& top = topSet(); &top != this)
+      std::erase_if(top.values_, [&](auto& held) {
+        return held->variable.GetScope() == FLScope::Shared && !source->FindValue(held->variable);
+      });
+  }
+  if (source->kind_ == FLValueSetKind::All || source->kind_ == FLValueSetKind::Reading) values_.clear();
   return guarded([&] {
     for (const auto& held : source->values_) ValueOf(held->variable) = held->value;
     if (source->kind_ != FLValueSetKind::SharedOnly) ReplaceLibraryStates(source->libraryStates_);

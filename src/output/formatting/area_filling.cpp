@@ -108,6 +108,18 @@ void PFPageBuilder::resetNumberAfterPage() {
 
 // ---- Sections of the body
 
+// What the subreports of a section have done to variables on earlier pages holds, but its formulas don't
+// count twice.
+ErrorCode PFPageBuilder::resolveOptions(AreaRun& run, RDSection& section, bool fireEvent, Options& options) {
+  const FLVariableValueSet* before = run.resumes(section) ? run.began->start.forFormulas.get() : nullptr;
+  if (!before) return resolveOptions(section, fireEvent, run.options, options);
+  Ref<FLVariableValueSet> reached;
+  if (auto e = takeVariables(reached)) return e;
+  if (auto e = reader_->RestoreVariables(before)) return e;
+  if (auto e = resolveOptions(section, fireEvent, run.options, options)) return e;
+  return reader_->RestoreVariables(reached.get());
+}
+
 ErrorCode PFPageBuilder::formatSection(AreaRun& run, RDSection& section) {
   const EventChanges untilDone{section};
   const bool opensArea = section.GetIdentifier().index == 0;
@@ -118,7 +130,7 @@ ErrorCode PFPageBuilder::formatSection(AreaRun& run, RDSection& section) {
   if (keptGroup_ && !keptPlace_) keptPlace_ = here;
 
   Options options;
-  if (auto e = resolveOptions(section, true, run.options, options)) return e;
+  if (auto e = resolveOptions(run, section, true, options)) return e;
   bool visible = isVisible(section, *run.options, *options);
   // Beginning a column counts too.
   const bool beginsPage = run.began && run.began->start.section == &section;
@@ -138,7 +150,7 @@ ErrorCode PFPageBuilder::formatSection(AreaRun& run, RDSection& section) {
 
   if (visible && !pageHeaderDone_ && !isReportHeader(section.GetIdentifier())) {
     if (auto e = formatBeforeBody(run, section, here); e || isFull()) return e;
-    if (auto e = resolveOptions(section, false, run.options, options)) return e;
+    if (auto e = resolveOptions(run, section, false, options)) return e;
     visible = isVisible(section, *run.options, *options);
   }
   if (visible) {
@@ -167,8 +179,7 @@ ErrorCode PFPageBuilder::formatBeforeBody(AreaRun& run, RDSection& section, Plac
 
 ErrorCode PFPageBuilder::placeSection(AreaRun& run, RDSection& section, const Place& here, Options options) {
   const bool resumes = run.resumes(section), label = isLabel(run.area);
-  const bool areaStaysWhole =
-      run.options->keepTogether && !run.began && page_->HasBodyBefore(run.first->mark);
+  const bool areaStaysWhole = run.options->keepTogether && !run.began && CanKeepTogether(run.first->mark);
   SectionRequest request{section, *reader_, record_, options, 0, Overflow::Split, mode_};
   if (resumes) request.began = run.began.get();
   if (label) {
@@ -181,7 +192,7 @@ ErrorCode PFPageBuilder::placeSection(AreaRun& run, RDSection& section, const Pl
   } else {
     request.available =
         page_->GetAvailableSpace(section, options->underlaySection, reader_->GetRecordNumber()).cy;
-    if (resumes || !page_->HasBodyBefore())
+    if (resumes || !CanKeepTogether())
       request.overflow = Overflow::Forced;
     else if (areaStaysWhole || options->keepTogether || options->underlaySection)
       request.overflow = Overflow::Move;
@@ -204,7 +215,12 @@ ErrorCode PFPageBuilder::placeSection(AreaRun& run, RDSection& section, const Pl
     }
     run.lastPlaced = &placed;
     if (result.rest) {
-      breakAt(here, std::move(result.rest));
+      Place rest = here;
+      if (!formatter_.GetObjectLists().GetSectionLayout(section).GetSubreportObjects().empty()) {
+        rest.start.forFormulas = resumes ? run.began->start.forFormulas : here.start.variables;
+        if (auto e = takeVariables(rest.start.variables)) return e;
+      }
+      breakAt(std::move(rest), std::move(result.rest));
       return 0;
     }
     if (options->resetPageNumberAfter) resetNumberAfterPage();

@@ -136,6 +136,11 @@ void PFReportFormatter::RenewPrintDate() {
     main.SetPrintDate(QMGetToday(), false);
     main.SetPrintTime(QMGetNow(), false);
   }
+  TakePrintDate();
+}
+
+void PFReportFormatter::TakePrintDate() {
+  const RDReportDocument& main = document_.GetMainReport();
   if (RDReportFormulaInterface* formulas = document_.GetFormulaInterface())
     formulas->SetPrintDateTime(main.GetPrintDate(), main.GetPrintTime());
 }

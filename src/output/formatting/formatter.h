@@ -59,6 +59,7 @@ class PFReportFormatter : public ReportFormatter {
   void DropCachedPages();  // the run goes on
   void FlushPageCache();
   void RenewPrintDate();  // Sets it to now, unless a client has set it.
+  void TakePrintDate();   // Gives the formulas that of the main report.
   void DiscardPages(bool alsoStates) override;
   bool FlushPagesUnlessDataAreReady() override;
 

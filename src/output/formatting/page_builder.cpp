@@ -22,15 +22,23 @@ PFPageBuilder::PFPageBuilder(PFReportFormatter& formatter, const PageMargins& ma
                              QMDrawContext& measuring)
     : formatter_(formatter),
       source_(formatter.GetDataSource()),
+      pass_(formatter, formatter.GetObjectLists(), measuring),
       report_(*formatter.GetDocument().GetReportDefinition()),
-      margins_(margins),
-      pass_(formatter.GetObjectLists(), measuring) {}
+      pagePair_(report_.GetPageAreaPair()),
+      margins_(margins) {}
+
+PFPageBuilder::PFPageBuilder(PFReportFormatter& formatter, PFFormatterObjectLists& lists,
+                             QMDrawContext& measuring)
+    : formatter_(formatter),
+      source_(formatter.GetDataSource()),
+      pass_(formatter, lists, measuring),
+      report_(*formatter.GetDocument().GetReportDefinition()),
+      pagePair_(nullptr) {}
 
 PFPageBuilder::~PFPageBuilder() = default;
 
 void PFPageBuilder::ComputePrintableArea(Size paper) {
-  const RDAreaPair* pair = report_.GetPageAreaPair();
-  footerHeight_ = pair ? pair->GetFooterArea().GetFullHeight() : 0;
+  footerHeight_ = pagePair_ ? pagePair_->GetFooterArea().GetFullHeight() : 0;
   body_ = {room(paper.cx - margin(margins_.left) - margin(margins_.right)),
            room(paper.cy - margin(margins_.top) - margin(margins_.bottom) - footerHeight_)};
   cancelled_ = finishingAfterCancel_ = false;

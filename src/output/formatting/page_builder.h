@@ -34,7 +34,7 @@ class PFPageBuilder {
   // The formatter must still have its data source. A margin that is not set counts as 0.
   PFPageBuilder(PFReportFormatter&, const PageMargins&, QMDrawContext& measuring);
   PFPageBuilder(const PFPageBuilder&) = delete;
-  ~PFPageBuilder();
+  virtual ~PFPageBuilder();
 
   PFPageObserver* progressObserver = nullptr;
   PFPageObserver* pageObserver = nullptr;
@@ -50,6 +50,36 @@ class PFPageBuilder {
   using StopTest = std::function<bool()>;
   ErrorCode FormatAllPages(Size, bool& statesChanged, uint32_t maxPages = 0, const StopTest& = {});
 
+ protected:
+  // For a subreport that is formatted in its place. It has no margins, page header and page footer, and takes
+  // the layouts of its sections from the report around it.
+  PFPageBuilder(PFReportFormatter&, PFFormatterObjectLists&, QMDrawContext& measuring);
+
+  // ---- What differs for a subreport. The page that is being filled is in the members below.
+  virtual Ref<PFFormattedPage> NewPage();
+  virtual ErrorCode SetupReaderForPage();
+  virtual const FLVariableValueSet* GetFirstPageMarker() const;
+  // Whether what stands behind that mark may move to the next page for want of room.
+  virtual bool CanKeepTogether(uint32_t mark = UINT32_MAX) const;
+  virtual ErrorCode AddPageState(Ref<PFPageState> next);
+  virtual void FinishPage();
+  ErrorCode setPageNumbers(bool countIsKnown);
+
+  ErrorCode FormatPage(PFPageState&, FormatMode);
+  ErrorCode beginRun(const PFPageState&);
+  void finishSource(const PFPageState&);
+
+  PFReportFormatter& formatter_;
+  DataSourceUse source_;
+  SectionFormatPass pass_;
+  Size body_;  // the printable area above the page footer
+  bool cancelled_ = false;
+  bool finishingAfterCancel_ = false;  // the page that was reached is still made
+  FormatMode mode_ = FormatMode::Output;
+  Ref<PFPageState> state_;
+  Ref<PFFormattedPage> page_;
+  Ref<DSRecordReader> reader_;
+
  private:
   // A place to which the page can be cut back.
   struct Place {
@@ -64,17 +94,12 @@ class PFPageBuilder {
   ErrorCode FormatPages(bool& statesChanged, uint32_t maxPages, const StopTest&);
   ErrorCode FormatNextPage(PFPageState&);
   ErrorCode reachPage(uint32_t& page);
-  ErrorCode beginRun(const PFPageState&);
-  void finishSource(const PFPageState&);
   bool isCancelled();
 
   // ---- page_filling.cpp
-  ErrorCode FormatPage(PFPageState&, FormatMode);
   ErrorCode fillPage();
   ErrorCode fillBody();
   ErrorCode OpenRecordReader(const PFRecordState*, const FLVariableValueSet*);
-  ErrorCode SetupReaderForPage();
-  const FLVariableValueSet* GetFirstPageMarker() const;
   DSReadProgressListener* readListener() const;
   ErrorCode NextRecord();
   ErrorCode FormatHeaders();
@@ -84,7 +109,7 @@ class PFPageBuilder {
   ErrorCode RepeatGroupHeaders(const RDSection& before);
   ErrorCode FormatPageHeader(const Place& body);
   ErrorCode FormatPageFooter();
-  ErrorCode FinishPage();
+  ErrorCode endPage();
   void breakAt(Place, Ref<PFPageState> rest = nullptr, bool forced = false);
   ErrorCode startNewColumn();
   ErrorCode resumeAt(Ref<PFPageState>);
@@ -94,6 +119,7 @@ class PFPageBuilder {
   // ---- area_filling.cpp
   ErrorCode FormatArea(RDArea&, uint16_t copy = 0);
   ErrorCode formatSection(AreaRun&, RDSection&);
+  ErrorCode resolveOptions(AreaRun&, RDSection&, bool fireEvent, PFFormattedSection::Options&);
   ErrorCode placeSection(AreaRun&, RDSection&, const Place&, PFFormattedSection::Options);
   void finishArea(AreaRun&);
   ErrorCode formatBeforeBody(AreaRun&, RDSection&, Place&);
@@ -109,22 +135,14 @@ class PFPageBuilder {
   ErrorCode takeVariables(Ref<FLVariableValueSet>&);
   void resetNumberAfterPage();
 
-  PFReportFormatter& formatter_;
-  DataSourceUse source_;
   RDReportDefinition& report_;
+  RDAreaPair* const pagePair_;  // null without page header and footer
   PageMargins margins_;
-  SectionFormatPass pass_;
-  Size body_;  // the printable area above the page footer
   int32_t footerHeight_ = 0;
-  bool cancelled_ = false;
-  bool finishingAfterCancel_ = false;  // the page that was reached is still made
 
   // ---- Of the page that is being filled
-  FormatMode mode_ = FormatMode::Output;
-  Ref<PFPageState> state_, next_;  // Once there is a next state, the page is full.
+  Ref<PFPageState> next_;     // Once there is a next state, the page is full.
   Ref<PFPageState> pending_;  // The state at which this page or column begins, until its section is reached.
-  Ref<PFFormattedPage> page_;
-  Ref<DSRecordReader> reader_;
   Ref<const PFRecordState> record_;
   Ref<const PFRecordState> lastConsumed_;  // The last record whose details are done, shown or hidden.
   bool pageHeaderDone_ = false, skipPageFooter_ = true, startsColumn_ = false;

@@ -54,19 +54,19 @@ ErrorCode PFPageBuilder::fillPage() {
     return 0;
   }
   document.FireBeforeFormatPage(int32_t(number), document.GetCurrentFormattingInfo());
-  page_ = makeRef<PFFormattedPage>(number, body_, &formatter_, source_->GetFormattedReport());
+  page_ = NewPage();
 
   if (auto e = fillBody()) return e;
   if (cancelled_) return 0;
-  if (!next_ && !pageHeaderDone_ && report_.GetPageAreaPair()) {  // nothing but the report header was shown
+  if (!next_ && !pageHeaderDone_ && pagePair_) {  // nothing but the report header was shown
     const uint32_t mark = page_->TakeMark();
     bool fits = true;
-    if (auto e = formatFixedArea(report_.GetPageAreaPair()->GetHeaderArea(), INT32_MAX, fits)) return e;
+    if (auto e = formatFixedArea(pagePair_->GetHeaderArea(), INT32_MAX, fits)) return e;
     if (!fits) page_->RemoveSectionsFrom(mark);
     skipPageFooter_ = false;
   }
   if (auto e = FormatPageFooter()) return QMSetError(error::pageFooterNotFormatted, e);
-  if (auto e = FinishPage()) return e;
+  if (auto e = endPage()) return e;
   document.FireAfterFormatPage(int32_t(number), document.GetCurrentFormattingInfo());
   return 0;
 }
@@ -86,8 +86,27 @@ ErrorCode PFPageBuilder::fillBody() {
   }
 }
 
-ErrorCode PFPageBuilder::FinishPage() {
-  if (next_ && !page_->HasBodyBefore()) {
+Ref<PFFormattedPage> PFPageBuilder::NewPage() {
+  return makeRef<PFFormattedPage>(state_->GetPageNumber(), body_, &formatter_, source_->GetFormattedReport());
+}
+
+bool PFPageBuilder::CanKeepTogether(uint32_t mark) const {
+  return page_->HasBodyBefore(mark);
+}
+
+ErrorCode PFPageBuilder::AddPageState(Ref<PFPageState> next) {
+  formatter_.AddPageState(std::move(next));
+  return 0;
+}
+
+void PFPageBuilder::FinishPage() {
+  if (mode_ != FormatMode::Output) return;
+  page_->formattedBeforeCountWasKnown = !formatter_.IsStateListFinal() && formatter_.NeedsTotalPageCount();
+  formatter_.CachePage(page_);
+}
+
+ErrorCode PFPageBuilder::endPage() {
+  if (next_ && !CanKeepTogether()) {
     if (!source_->IsStopRequested()) return QMSetError(error::noRoomForBody);
     next_ = nullptr;  // No later page would have more room, so the stopped report ends here.
   }
@@ -97,14 +116,12 @@ ErrorCode PFPageBuilder::FinishPage() {
     state_->lastPage = false;
     next_->pageInNumbering = resetMark_ ? 1 : state_->pageInNumbering + 1;
     state_->restartNumbering = resetMark_.has_value();
-    formatter_.AddPageState(next_);
+    if (auto e = AddPageState(next_)) return e;
   } else {
     formatter_.EndAt(*state_);
   }
-  if (mode_ != FormatMode::Output) return 0;
   page_->lastPage = state_->lastPage;
-  page_->formattedBeforeCountWasKnown = !formatter_.IsStateListFinal() && formatter_.NeedsTotalPageCount();
-  formatter_.CachePage(page_);
+  FinishPage();
   return 0;
 }
 
@@ -141,11 +158,14 @@ const FLVariableValueSet* PFPageBuilder::GetFirstPageMarker() const {
 }
 
 ErrorCode PFPageBuilder::SetupReaderForPage() {
+  return setPageNumbers(formatter_.IsStateListFinal());
+}
+
+ErrorCode PFPageBuilder::setPageNumbers(bool countIsKnown) {
   const auto number = uint32_t(state_->pageInNumbering);
   if (auto e = reader_->SetPageNumber(number)) return e;
   return reader_->SetPageCounts(
-      formatter_.IsStateListFinal() ? uint32_t(state_->pagesInNumbering) : DSRecordReader::kUnknownPageCount,
-      number);
+      countIsKnown ? uint32_t(state_->pagesInNumbering) : DSRecordReader::kUnknownPageCount, number);
 }
 
 ErrorCode PFPageBuilder::resumeAt(Ref<PFPageState> state) {
@@ -186,7 +206,7 @@ ErrorCode PFPageBuilder::FormatHeaders() {
     const RDGroupAreaPair* group = level ? report_.GetGroupAreaPair(level - 1) : nullptr;
     if (!pending_ || (pending->GetIdentifier().index == 0 && !pending_->resumeOffset))
       firstLevelBegun_ = std::min(firstLevelBegun_, level);
-    if (group && group->keepGroupTogether && !keptGroup_ && !pending_ && page_->HasBodyBefore())
+    if (group && group->keepGroupTogether && !keptGroup_ && !pending_ && CanKeepTogether())
       keptGroup_ = group;
     if (auto e = FormatArea(report_.GetAreaPairForLevel(level)->GetHeaderArea())) return e;
   }
@@ -226,8 +246,8 @@ ErrorCode PFPageBuilder::beginBody(const Place& body) {
 ErrorCode PFPageBuilder::FormatPageHeader(const Place& body) {
   pageHeaderDone_ = true;
   bool fits = true;
-  if (RDAreaPair* pair = report_.GetPageAreaPair())
-    if (auto e = formatFixedArea(pair->GetHeaderArea(), INT32_MAX, fits)) return e;
+  if (pagePair_)
+    if (auto e = formatFixedArea(pagePair_->GetHeaderArea(), INT32_MAX, fits)) return e;
   skipPageFooter_ = !fits;
   if (!fits) breakAt(body);
   return 0;
@@ -257,16 +277,15 @@ ErrorCode PFPageBuilder::RepeatGroupHeaders(const RDSection& before) {
 // The reader has gone on to what did not fit. The footer shows the last record of its own page, even a
 // hidden one, and what its formulas do to variables holds on the next.
 ErrorCode PFPageBuilder::FormatPageFooter() {
-  RDAreaPair* pair = report_.GetPageAreaPair();
   const PFFormattedSection* last = page_->LastBodySection();
-  if (skipPageFooter_ || !pair || (next_ && !last)) return 0;
+  if (skipPageFooter_ || !pagePair_ || (next_ && !last)) return 0;
   if (next_) {
     const bool endsHidden = lastConsumed_ && lastConsumed_->GetNumber() > last->GetRecordNumber();
     record_ = endsHidden ? lastConsumed_ : Ref(&last->GetRecordState());
     if (auto e = OpenRecordReader(record_.get(), next_->start.variables.get())) return e;
   }
   bool fits = true;
-  if (auto e = formatFixedArea(pair->GetFooterArea(), INT32_MAX, fits)) return e;
+  if (auto e = formatFixedArea(pagePair_->GetFooterArea(), INT32_MAX, fits)) return e;
   return next_ ? takeVariables(next_->start.variables) : 0;
 }
 

@@ -24,6 +24,9 @@ struct PFSectionStart {
   Ref<FLVariableValueSet> variables;   // As they were before the section's formulas.
   Ref<FLVariableValueSet> beforeArea;  // The variables before the formulas of the area's first section.
   uint16_t copy = 0;                   // Which copy of the details it is, from 0.
+  // Set for a section that goes on and whose subreports have changed variables since: its formulas start from
+  // these again, and all else from `variables`.
+  Ref<FLVariableValueSet> forFormulas;
 };
 
 // Its page's number restarts when pageInNumbering is 1, the next page's when restartNumbering is set.

@@ -14,6 +14,7 @@ class SectionFormatPass::Fitting {
       : pass_(pass), request_(request), offset_(offset) {}
 
   ErrorCode tryAbove(const PFSectionLayout& layout, int32_t line) {
+    if (auto e = restoreVariables(layout)) return e;
     pieces.clear();
     if (!pass_.spare_ || !pass_.spare_->GetSubreports().empty())
       pass_.spare_ = makeRef<PFPageState>(PFPageState::After{}, *pass_.page_);
@@ -34,6 +35,13 @@ class SectionFormatPass::Fitting {
  private:
   FLVariableSnapshot* nextPage() const {
     return request_.overflow == Overflow::Cut ? nullptr : pass_.spare_.get();
+  }
+
+  // Subreports change shared variables each time that they are formatted.
+  ErrorCode restoreVariables(const PFSectionLayout& layout) {
+    if (layout.GetSubreportObjects().empty()) return 0;
+    return before_ ? request_.reader.RestoreVariables(before_.get())
+                   : request_.reader.EvaluateVariables(before_, FLValueSetKind::Printing);
   }
 
   ErrorCode fit(const PFObjectLayout& layout) {
@@ -67,7 +75,8 @@ class SectionFormatPass::Fitting {
                             .pageStateIn = request_.began,
                             .pageStateOut = nextPage(),
                             .noRetry = mustStay,
-                            .placeholder = pass_.placeholdersAllowed};
+                            .placeholder = pass_.placeholdersAllowed,
+                            .formatter = &pass_.formatter_};
     if (auto e = piece->Format(dropped, how)) return QMSetError(error::objectNotFormatted, e);
     if (dropped) return 0;
     if (offset_ && !split) piece->SetPosition({piece->GetPosition().x, piece->GetPosition().y - offset_});
@@ -98,6 +107,7 @@ class SectionFormatPass::Fitting {
   const SectionRequest& request_;
   const int32_t offset_;
   int32_t line_ = 0;
+  Ref<FLVariableValueSet> before_;
 };
 
 namespace {

@@ -5,6 +5,8 @@
 
 namespace vr {
 
+class PFReportFormatter;
+
 // What may happen to a section that does not fit.
 enum class Overflow {
   Move,    // all of it goes to the next page
@@ -33,8 +35,8 @@ struct SectionResult {
 class SectionFormatPass {
  public:
   static constexpr int32_t kMinimumSplitHeight = 360;
-  SectionFormatPass(PFFormatterObjectLists& lists, QMDrawContext& measuring)
-      : lists_(lists), measuring_(measuring) {}
+  SectionFormatPass(PFReportFormatter& formatter, PFFormatterObjectLists& lists, QMDrawContext& measuring)
+      : formatter_(formatter), lists_(lists), measuring_(measuring) {}
 
   ErrorCode Run(const SectionRequest&, SectionResult&);
   // A page must come out the same whichever page was formatted before it.
@@ -44,6 +46,7 @@ class SectionFormatPass {
 
  private:
   class Fitting;
+  PFReportFormatter& formatter_;
   PFFormatterObjectLists& lists_;
   QMDrawContext& measuring_;
   const PFPageState* page_ = nullptr;

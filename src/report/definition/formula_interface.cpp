@@ -55,6 +55,7 @@ FLVariableValueSet* RDReportFormulaInterface::GetRecordSourceState() {
 }
 
 FLVariableValueSet* RDReportFormulaInterface::GetMainReportValueSet() {
+  if (around_) return around_->GetVariableValues();
   return reader_ ? reader_->GetMainReportVariableValues() : nullptr;
 }
 

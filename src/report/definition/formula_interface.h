@@ -31,6 +31,20 @@ class RDReportFormulaInterface : public FLFormulaInterface {
     Ref<DSRecordReader> before_;
   };
 
+  // For a subreport, while it is formatted in its place: the reader of the report around it, whose shared
+  // variables are its own.
+  class WithinReport {
+   public:
+    WithinReport(RDReportFormulaInterface& host, DSRecordReader& around)
+        : host_(host), before_(std::exchange(host.around_, &around)) {}
+    WithinReport(const WithinReport&) = delete;
+    ~WithinReport() { host_.around_ = before_; }
+
+   private:
+    RDReportFormulaInterface& host_;
+    DSRecordReader* before_;
+  };
+
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   static ErrorCode LoadTSLV(QMTSLVStream&, std::unique_ptr<RDReportFormulaInterface>&);
   ErrorCode SerializeEx(QMArchive&) override;
@@ -76,6 +90,7 @@ class RDReportFormulaInterface : public FLFormulaInterface {
 
   RDReportDefinition* report_;
   Ref<DSRecordReader> reader_;
+  DSRecordReader* around_ = nullptr;
 };
 
 }  // namespace vr

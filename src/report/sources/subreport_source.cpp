@@ -23,39 +23,48 @@ ErrorCode UpdateSubreportParameters(const RDSubreportObject& subreport, const DS
 
 namespace {
 
-ErrorCode prepareSource(const RDSubreportObject& subreport, const InstanceRun& run, DSRecordReader& parent,
-                        bool& ready) {
+ErrorCode buildSource(const RDSubreportObject& subreport, const DSReportParameters& run,
+                      DSRecordReader& parent, SubreportReading how, bool onlyExisting,
+                      DSDataSourceBase*& source) {
   std::unique_ptr<DSDataSourceParameters> parameters;
-  if (auto e = UpdateSubreportParameters(subreport, run.parameters, parent, parameters)) return e;
+  if (auto e = UpdateSubreportParameters(subreport, run, parent, parameters)) return e;
   DSDataSourceManager* sources = subreport.GetSubreportDocument()->GetDataSourceManager();
   if (!sources) return QMSetError(error::notSupported);
 
-  DSDataSourceBase* source = sources->FindDataSource(*parameters);
-  if (!source && subreport.IsOnDemand()) return 0;
-  if (!run.readMissing && !(source && source->HasSavedData())) {
-    ready = false;
-    return 0;
-  }
-  const bool isNew = !source;
+  DSDataSourceBase* found = sources->FindDataSource(*parameters);
+  if (!found && onlyExisting) return 0;
+  if (!how.readMissing && !(found && found->HasSavedData())) return 0;
+  const bool isNew = !found;
   if (isNew)
-    if (auto e = sources->GetDataSource(*parameters, source, run.direct))
+    if (auto e = sources->GetDataSource(*parameters, found, how.direct))
       return QMSetError(error::parameterValuesNotFound, e);
-  parent.AddChildSource(*source);
-  if (!source->HasSavedData() || !source->IsReadingComplete()) {
+  parent.AddChildSource(*found);
+  if (!found->HasSavedData() || !found->IsReadingComplete()) {
     const CWaitCursor waiting;
-    source->SetAskBeforeStop(false);
-    if (auto e = sources->ReadWithProgress(*source, isNew)) return e;
+    found->SetAskBeforeStop(false);
+    if (auto e = sources->ReadWithProgress(*found, isNew)) return e;
   }
-  source->ReleaseCaches();
+  found->ReleaseCaches();
+  source = found;
   return 0;
 }
 
 }  // namespace
 
+ErrorCode BuildSubreportSource(const RDSubreportObject& subreport, const DSReportParameters& run,
+                               DSRecordReader& parent, SubreportReading how, DSDataSourceBase*& source) {
+  source = nullptr;
+  const ErrorCode failure = guarded([&] { return buildSource(subreport, run, parent, how, false, source); });
+  return failure ? QMSetError(error::subreportDataNotRead, failure) : 0;
+}
+
 ErrorCode PrepareSubreportSource(const RDSubreportObject& subreport, const InstanceRun& run,
                                  DSRecordReader& parent, bool& ready) {
-  ready = true;
-  const ErrorCode failure = guarded([&] { return prepareSource(subreport, run, parent, ready); });
+  DSDataSourceBase* source = nullptr;
+  const SubreportReading how{run.readMissing, run.direct};
+  const ErrorCode failure = guarded(
+      [&] { return buildSource(subreport, run.parameters, parent, how, subreport.IsOnDemand(), source); });
+  ready = source || subreport.IsOnDemand();
   return failure ? QMSetError(error::subreportDataNotRead, failure) : 0;
 }
 

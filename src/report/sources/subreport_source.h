@@ -23,8 +23,17 @@ struct InstanceRun {
 ErrorCode UpdateSubreportParameters(const RDSubreportObject&, const DSReportParameters&,
                                     DSRecordReader& parent, std::unique_ptr<DSDataSourceParameters>&);
 
-// Finds the data source, reads it if it must, and adds it to the children of the reader's. A subreport on
-// demand is ready without. Failures have the code error::subreportDataNotRead. Also: BuildSubreportSource.
+struct SubreportReading {
+  bool readMissing = true;  // If not, only a data source that has its records will do.
+  bool direct = false;
+};
+
+// Finds or makes the data source, reads it if it must, and adds it to the children of the reader's. Answers
+// null if it is not ready. Failures have the code error::subreportDataNotRead.
+ErrorCode BuildSubreportSource(const RDSubreportObject&, const DSReportParameters&, DSRecordReader& parent,
+                               SubreportReading, DSDataSourceBase*&);
+
+// The same for a run. A subreport on demand is ready without a data source.
 ErrorCode PrepareSubreportSource(const RDSubreportObject&, const InstanceRun&, DSRecordReader& parent,
                                  bool& ready);
 

@@ -27,6 +27,7 @@ class DSReportParameters;
 class FLVariableSnapshot;
 class PageContentWriter;
 class PFFormattedSection;
+class PFReportFormatter;
 class QMDrawContext;
 class RDReportObject;
 struct BorderDrawing;
@@ -53,6 +54,7 @@ struct FormatRequest {
   FLVariableSnapshot* pageStateOut = nullptr;
   bool noRetry = false;      // the next page would offer no more room: what is kept together is cut too
   bool placeholder = false;  // what depends on the count of pages may be left for later
+  PFReportFormatter* formatter = nullptr;  // of the report; subreports need it
 };
 
 struct SplitRequest {
@@ -160,7 +162,7 @@ class PFFormattedObject : public QMObject {
   virtual ErrorCode GetDrillDownInfo(const DSReportParameters& parent, Point, DrillDownInfo&) const;
 
   // ---- Into the content of a page
-  bool IsDeferred() const { return deferred_; }  // its content can only be completed later
+  virtual bool IsDeferred() const { return deferred_; }  // its content can only be completed later
   virtual bool CanUsePlaceholder() const { return deferred_; }
   virtual bool WritesAsPlaceholder() const { return CanUsePlaceholder(); }
   virtual ErrorCode LoadValue() { return 0; }

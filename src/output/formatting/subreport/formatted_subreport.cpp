@@ -1,0 +1,196 @@
+#include "output/formatting/subreport/formatted_subreport.h"
+
+#include "formula/host.h"
+#include "framework/draw/draw_context.h"
+#include "output/formatting/objects/split_state.h"
+#include "output/formatting/subreport/subreport_builder.h"
+#include "report/definition/formula_interface.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "report/objects/object_format.h"
+#include "report/objects/subreport_object.h"
+#include "report/sources/record_reader.h"
+#include "report/sources/subreport_source.h"
+#include "report/text/line_runs.h"
+
+namespace vr {
+namespace {
+
+// By so much a subreport that is to move to the next page overhangs this one.
+constexpr int32_t kOverhang = 10;
+
+int32_t verticalInsetsOf(const RDReportObject& object) {
+  return toTwips(int64_t(object.contentInsets.top) + object.contentInsets.bottom);
+}
+
+bool isCancel(ErrorCode code) {
+  return code && QMMakeCurrentError(code)->HasCode(error::userCancelled);
+}
+
+}  // namespace
+
+ErrorCode RDSubreportObject::CreateFormattedObject(std::unique_ptr<PFFormattedObject>& result,
+                                                   DSRecordReader& reader) {
+  result = nullptr;
+  if (!GetSubreportDefinition()) return 0;
+  return guarded([&] {
+    if (IsOnDemand()) {
+      result = std::make_unique<PFFormattedSubreportCaption>(*this);
+      return;
+    }
+    auto formatted = std::make_unique<PFFormattedSubreportObject>(*this);
+    if (reader.IsEndOfData() && HasRecordBoundLinks()) formatted->Hide();
+    result = std::move(formatted);
+  });
+}
+
+PFFormattedSubreportObject::PFFormattedSubreportObject(RDSubreportObject& object, PFFormattedSection* section)
+    : OfSubreport(object, section) {}
+
+RDSubreportObject& PFFormattedSubreportObject::subreport() const {
+  return static_cast<RDSubreportObject&>(GetReportObject());
+}
+
+RDReportDefinition& PFFormattedSubreportObject::GetSubreportOnPage() const {
+  return *subreport().GetSubreportDefinition();
+}
+
+// ---- Formatting
+
+ErrorCode PFFormattedSubreportObject::Format(bool&, const FormatRequest& request) {
+  formatted_ = true;
+  continued_ = unsplittable_ = deferred_ = false;
+  page_ = nullptr;
+  const ErrorCode failure = guarded([&] { return format(request); });
+  return failure ? QMSetError(error::subreportNotFormatted, failure) : 0;
+}
+
+ErrorCode PFFormattedSubreportObject::format(const FormatRequest& request) {
+  const FormulaContext context{&request.reader};
+  if (auto e = ResolveFormats(context)) return e;
+  if (auto e = subreport().GetFontColour()->Evaluate(context, fontColour_)) return e;
+  takeDesignBounds();
+  deferred_ = request.placeholder && CanUsePlaceholder();
+  if (deferred_ || !IsVisible()) return 0;
+  if (auto e = evaluateCaption(subreport().GetPreviewTabCaptionFormula(), context, tabCaption_)) return e;
+  if (!request.formatter || !request.formatter->GetParameters()) return QMSetError(error::notSupported);
+
+  const RDReportFormulaInterface::WithinReport within(
+      *subreport().GetSubreportDocument()->GetFormulaInterface(), request.reader);
+  DSDataSourceBase& around = *request.reader.GetDataSource();
+  DSDataSourceBase* source = nullptr;
+  const ErrorCode failure =
+      BuildSubreportSource(subreport(), *request.formatter->GetParameters(), request.reader,
+                           {.readMissing = !around.IsCancelled()}, source);
+  if (isCancel(failure)) {
+    around.SetCancelled(true, CancelScope::OnlyThis);
+    return 0;
+  }
+  return failure || !source ? failure : formatPage(request, *source);
+}
+
+int32_t PFFormattedSubreportObject::roomOnPage(const FormatRequest& request) const {
+  const int64_t top =
+      resumed_ ? position_.y : std::max<int64_t>(int64_t(position_.y) - request.sectionOffset, 0);
+  int64_t room = request.bottomLimit - top - GetBottomBorderExtent();
+  if (!format_->canGrow) room = std::min<int64_t>(room, size_.cy);
+  return toTwips(room - verticalInsetsOf(GetReportObject()));
+}
+
+ErrorCode PFFormattedSubreportObject::formatPage(const FormatRequest& request, DSDataSourceBase& source) {
+  source_.Set(&source);
+  PFReportFormatter formatter(*subreport().GetSubreportDocument(), source,
+                              request.formatter->GetParameters());
+  formatter.TakePrintDate();
+  PFSubreportPageBuilder builder(formatter, *request.formatter, request.reader, request.measuring);
+
+  const PFSplitState* before = resumedFrom(request.pageStateIn);
+  const Ref<PFPageState> start = before && before->snapshot
+                                     ? Ref(static_cast<PFPageState*>(before->snapshot.get()))
+                                     : makeRef<PFPageState>();
+  const bool lastChance = request.noRetry || !format_->canGrow;
+  const int32_t room = std::max(roomOnPage(request), lastChance ? 1 : 0);
+  DSDataSourceBase& around = *request.reader.GetDataSource();
+  if (auto e =
+          builder.FormatSubreportPage(*start, {.size = {size_.cx, room},
+                                               .lastChance = lastChance,
+                                               .mode = noContent ? FormatMode::SizeOnly : FormatMode::Output,
+                                               .placeholders = request.placeholder,
+                                               .afterCancel = around.IsCancelled()}))
+    return e;
+  if (builder.WasCancelled()) {
+    around.SetCancelled(true, CancelScope::OnlyThis);
+    return 0;
+  }
+
+  const Ref<PFFormattedPage> page = builder.GetPage();
+  const int32_t shown =
+      page ? toTwips(int64_t(page->GetContentHeight()) + verticalInsetsOf(GetReportObject())) : 0;
+  continued_ = builder.GetNextState() && format_->canGrow;
+  if (page && (resumed_ || continued_ || shown > size_.cy)) size_.cy = shown;
+  if (continued_ && request.pageStateOut) {
+    PFSplitState rest(&GetReportObject(), toTwips(int64_t(resumeOffset_) + size_.cy));
+    rest.snapshot = builder.GetNextState();
+    addSplitState(*request.pageStateOut, rest);
+  }
+  if (continued_ && !request.noRetry && (format_->keepTogether || !page->FirstBodySection())) {
+    unsplittable_ = true;
+    size_.cy = toTwips(int64_t(request.bottomLimit) + kOverhang);
+  }
+  if (!page || noContent) return 0;
+  size_.cx = std::min(size_.cx, page->GetContentWidth(size_.cx));
+  page->BuildCrossSectionObjects();
+  page_ = page;
+  return 0;
+}
+
+// Its content fits already. What crosses the end of the page is the rest of the design's box.
+ErrorCode PFFormattedSubreportObject::Split(bool& kept, SplitRequest& request) {
+  if (!IsVisible()) return PFFormattedObject::Split(kept, request);
+  kept = request.force;
+  if (kept)
+    size_.cy = std::max(toTwips(int64_t(request.breakLine) - position_.y - GetBottomBorderExtent()), 1);
+  return 0;
+}
+
+// ---- Showing it
+
+void PFFormattedSubreportObject::DrawContent(QMDrawContext& context, const Rect& clip, Point offset) {
+  if (!IsVisible() || !page_) return;
+  const Rect box = GetRect().moved(offset), &insets = GetReportObject().contentInsets;
+  Rect inner{toTwips(int64_t(box.left) + insets.left), toTwips(int64_t(box.top) + insets.top),
+             toTwips(int64_t(box.right) - insets.right), toTwips(int64_t(box.bottom) - insets.bottom)};
+  AdjustContentRect(inner, offset);
+  const int saved = context.GetDC()->SaveDC();
+  context.IntersectClipRect(inner);
+  static_cast<void>(page_->DrawClipped(context, clip, inner.topLeft()));  // the page around it goes on
+  context.GetDC()->RestoreDC(saved);
+}
+
+bool PFFormattedSubreportObject::IsDeferred() const {
+  return deferred_ || (page_ && page_->HasDeferredObjects());
+}
+
+bool PFFormattedSubreportObject::CanUsePlaceholder() const {
+  return deferred_ || (IsVisible() && !noContent && !resumed_);
+}
+
+bool PFFormattedSubreportObject::WritesAsPlaceholder() const {
+  return CanUsePlaceholder() || (page_ && page_->HasPlaceHolderObjects());
+}
+
+ErrorCode PFFormattedSubreportObject::LoadValue() {
+  if (!page_) return 0;
+  for (auto& section : page_->GetSections())
+    for (auto& object : section->GetObjects())
+      if (auto e = object->LoadValue()) return e;
+  return 0;
+}
+
+void PFFormattedSubreportObject::UnloadValue() {
+  if (!page_) return;
+  for (auto& section : page_->GetSections())
+    for (auto& object : section->GetObjects()) object->UnloadValue();
+}
+
+}  // namespace vr

@@ -1,0 +1,95 @@
+// A subreport object for one record of the report around it. In its place, a page of the subreport fills its
+// frame, and goes on in a new frame on the next page. One on demand shows only a caption, and what a viewer
+// needs to open it.
+#pragma once
+#include "output/formatting/formatted_page.h"
+#include "output/formatting/objects/lines_object.h"
+#include "output/formatting/objects/page_content_writer.h"
+#include "report/sources/data_source_base.h"
+
+namespace vr {
+
+class RDFormulaFieldDefinition;
+class RDSubreportObject;
+
+// What a viewer asks of either kind.
+ErrorCode describeSubreport(const PFFormattedObject&, DrillDownInfo&);
+ErrorCode openSubreport(const PFFormattedObject&, const DSReportParameters& parent, DSDataSourceBase*&,
+                        Ref<DSReportParameters>&);
+
+// Empty without a formula, or without its text.
+ErrorCode evaluateCaption(RDFormulaFieldDefinition*, const FormulaContext&, std::string& caption);
+
+template <class Object>
+class OfSubreport : public Object {
+ public:
+  bool IsSimpleObject() const override { return false; }
+  bool IsNotSubreport() const override { return false; }
+  bool HasDrillDownPath() const override { return true; }
+  ErrorCode GetDrillDownInfo(const DSReportParameters&, Point, DrillDownInfo& info) const override {
+    return describeSubreport(*this, info);
+  }
+  ErrorCode GetDrillDownParameters(const DSReportParameters& parent, DSDataSourceBase*& source,
+                                   Ref<DSReportParameters>& parameters) const override {
+    return openSubreport(*this, parent, source, parameters);
+  }
+
+ protected:
+  using Object::Object;
+};
+
+class PFFormattedSubreportObject : public OfSubreport<PFFormattedObject>,
+                                   public SubreportOnPage,
+                                   public Pooled<PFFormattedSubreportObject> {
+ public:
+  explicit PFFormattedSubreportObject(RDSubreportObject&, PFFormattedSection* = nullptr);
+
+  void Hide() { hidden_ = true; }
+  bool IsVisible() const override { return !hidden_ && PFFormattedObject::IsVisible(); }
+  const std::string& GetTabCaption() const { return tabCaption_; }
+  ErrorCode Format(bool& dropped, const FormatRequest&) override;
+  ErrorCode Split(bool& kept, SplitRequest&) override;
+  void DrawContent(QMDrawContext&, const Rect& clip, Point offset) override;
+
+  RDReportDefinition& GetSubreportOnPage() const override;
+  PFFormattedPage* GetPageOfSubreport() const override { return page_.get(); }
+  bool IsDeferred() const override;
+  bool CanUsePlaceholder() const override;
+  bool WritesAsPlaceholder() const override;
+  ErrorCode LoadValue() override;
+  void UnloadValue() override;
+  void RegisterResources(PageContentWriter&) override;
+  ErrorCode Save(PageContentWriter&, Point offset) override;
+
+ private:
+  RDSubreportObject& subreport() const;
+  ErrorCode format(const FormatRequest&);
+  ErrorCode formatPage(const FormatRequest&, DSDataSourceBase&);
+  int32_t roomOnPage(const FormatRequest&) const;
+
+  bool hidden_ = false;
+  std::string tabCaption_;
+  std::shared_ptr<const RDFontColourInstance> fontColour_;
+  DataSourceUse source_;  // The page points at it.
+  Ref<PFFormattedPage> page_;
+};
+
+class PFFormattedSubreportCaption : public OfSubreport<PFFormattedLinesObject>,
+                                    public Pooled<PFFormattedSubreportCaption> {
+ public:
+  explicit PFFormattedSubreportCaption(RDSubreportObject&, PFFormattedSection* = nullptr);
+
+  const std::string& GetTabCaption() const { return tabCaption_; }
+  ErrorCode Format(bool& dropped, const FormatRequest&) override;
+  void RegisterResources(PageContentWriter&) override;
+
+ private:
+  RDSubreportObject& subreport() const;
+  ErrorCode format(const FormatRequest&);
+  ErrorCode save(PageContentWriter&, Point offset, std::optional<CellPlace>) const override;
+
+  std::string caption_, tabCaption_;
+  std::shared_ptr<const RDFontColourInstance> fontColour_;
+};
+
+}  // namespace vr

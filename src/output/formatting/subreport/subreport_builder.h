@@ -1,0 +1,42 @@
+// Fills the frame of a subreport that is shown in its place: with one page of it, which stays here.
+#pragma once
+#include "output/formatting/page_builder.h"
+
+namespace vr {
+
+struct SubreportFrame {
+  Size size;
+  bool lastChance = false;  // The next frame has no more room: what does not fit is cut.
+  FormatMode mode = FormatMode::Output;
+  bool placeholders = false;
+  bool afterCancel = false;  // the page around it is still made
+};
+
+class PFSubreportPageBuilder : public PFPageBuilder {
+ public:
+  // Formulas must see the report around it already: see RDReportFormulaInterface::WithinReport.
+  PFSubreportPageBuilder(PFReportFormatter& own, PFReportFormatter& around, DSRecordReader& readerAround,
+                         QMDrawContext& measuring);
+
+  ErrorCode FormatSubreportPage(PFPageState& start, const SubreportFrame&);
+  const Ref<PFFormattedPage>& GetPage() const { return finished_; }       // null after a cancel
+  const Ref<PFPageState>& GetNextState() const { return continuation_; }  // null after the last page
+  bool WasCancelled() const { return cancelled_; }
+
+ private:
+  Ref<PFFormattedPage> NewPage() override;
+  ErrorCode SetupReaderForPage() override;
+  const FLVariableValueSet* GetFirstPageMarker() const override { return nullptr; }
+  bool CanKeepTogether(uint32_t mark) const override;
+  ErrorCode AddPageState(Ref<PFPageState> next) override;
+  void FinishPage() override { finished_ = page_; }
+
+  DSRecordReader& readerAround_;
+  const bool countIsKnown_;
+  bool lastChance_ = false;
+  Ref<FLVariableValueSet> shared_;  // the shared variables until the page has begun
+  Ref<PFFormattedPage> finished_;
+  Ref<PFPageState> continuation_;
+};
+
+}  // namespace vr

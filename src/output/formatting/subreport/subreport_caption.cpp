@@ -1,0 +1,63 @@
+#include "formula/host.h"
+#include "framework/base/text.h"
+#include "output/formatting/objects/split_state.h"
+#include "output/formatting/subreport/formatted_subreport.h"
+#include "report/document/report_document.h"
+#include "report/fields/formula_field.h"
+#include "report/objects/object_format.h"
+#include "report/objects/subreport_object.h"
+#include "report/sources/record_reader.h"
+#include "report/text/line_runs.h"
+
+namespace vr {
+
+ErrorCode evaluateCaption(RDFormulaFieldDefinition* formula, const FormulaContext& context,
+                          std::string& caption) {
+  caption.clear();
+  if (!formula || formula->GetFormulaText().empty()) return 0;
+  if (auto e = formula->EvaluateToString(context, {}, caption)) return e;
+  QMString::Trim(caption);
+  return 0;
+}
+
+PFFormattedSubreportCaption::PFFormattedSubreportCaption(RDSubreportObject& object,
+                                                         PFFormattedSection* section)
+    : OfSubreport(object, section) {}
+
+RDSubreportObject& PFFormattedSubreportCaption::subreport() const {
+  return static_cast<RDSubreportObject&>(GetReportObject());
+}
+
+ErrorCode PFFormattedSubreportCaption::Format(bool&, const FormatRequest& request) {
+  formatted_ = true;
+  continued_ = false;
+  const ErrorCode failure = guarded([&] { return format(request); });
+  return failure ? QMSetError(error::subreportNotFormatted, failure) : 0;
+}
+
+ErrorCode PFFormattedSubreportCaption::format(const FormatRequest& request) {
+  const FormulaContext context{&request.reader};
+  if (auto e = ResolveFormats(context)) return e;
+  if (auto e = subreport().GetFontColour()->Evaluate(context, fontColour_)) return e;
+  takeDesignBounds();
+  const bool hasText = takeUp(resumedFrom(request.pageStateIn));
+  if (!IsVisible()) return 0;
+  if (auto e = evaluateCaption(subreport().GetPreviewTabCaptionFormula(), context, tabCaption_)) return e;
+  if (auto e = evaluateCaption(subreport().GetOnDemandCaptionFormula(), context, caption_)) return e;
+  if (caption_.empty()) caption_ = subreport().GetSubreportDocument()->GetReportName();
+
+  if (hasText) {
+    if (!paragraphs_) {
+      ParagraphFormat paragraph;
+      paragraph.alignment = format_->horAlignment ? format_->horAlignment : int32_t(vrHorCenterAlign);
+      paragraphs_ = makeRef<RDParagraphArray>();
+      paragraphs_->Add(std::make_unique<RDParagraph>(&GetReportObject(), paragraph))
+          .AddElement(makeRef<RDTextElement>(caption_, fontColour_->font.get(), fontColour_->colour));
+    }
+    layOutParagraphs(0);
+  }
+  continueIfTooHigh(request);
+  return 0;
+}
+
+}  // namespace vr

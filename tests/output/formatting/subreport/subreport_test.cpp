@@ -1,0 +1,118 @@
+#include "customers.h"
+#include "report/bands/areas.h"
+#include "report/fields/special_fields.h"
+
+using namespace vr;
+
+TEST_CASE("A subreport shows the records that belong to its parent's, over as many pages as they need") {
+  auto asDesigned = [](Customers&) {
+  };
+  const struct {
+    const char* what;
+    std::vector<std::pair<std::string, int>> orders;
+    std::function<void(Customers&)> design;
+    std::string pages;
+  } cases[] = {
+      {"none and one", {{"Ana", 2}, {"Bo", 0}, {"Cy", 1}}, asDesigned, "Ana a1 a2 Bo Cy c1"},
+      {"two pages", {{"Ana", 2}, {"Bo", 4}}, asDesigned, "Ana a1 a2 Bo b1 b2 b3 | b4"},
+      {"three pages",
+       {{"Ana", 12}, {"Bo", 1}},
+       asDesigned,
+       "Ana a1 a2 a3 a4 a5 | a6 a7 a8 a9 a10 | a11 a12 Bo b1"},
+      {"two side by side",
+       {{"Ana", 7}},
+       [](Customers& book) { book.addSubreport(); },
+       "Ana a1 a2 a3 a4 a5 a1 a2 a3 a4 a5 | a6 a7 a6 a7"},
+      {"kept together",
+       {{"Ana", 3}, {"Bo", 3}, {"Cy", 7}},
+       [](Customers& book) {
+         Customers::editFormat(*book.subreport, [](auto& format) { format.keepTogether = true; });
+       },
+       "Ana a1 a2 a3 | Bo b1 b2 b3 | Cy c1 c2 c3 c4 c5 | c6 c7"},
+      {"unable to grow",
+       {{"Ana", 3}, {"Bo", 3}},
+       [](Customers& book) {
+         Customers::editFormat(*book.subreport, [](auto& format) { format.canGrow = false; });
+       },
+       "Ana a1 Bo b1"},
+      {"hidden",
+       {{"Ana", 3}, {"Bo", 3}},
+       [](Customers& book) {
+         Customers::editFormat(*book.subreport, [](auto& format) { format.shown = false; });
+       },
+       "Ana Bo"},
+      {"on demand",
+       {{"Ana", 3}, {"Bo", 3}},
+       [](Customers& book) { book.subreport->SetOnDemand(true); },
+       "Ana Orders Bo Orders"},
+      {"in a section taller than the page",
+       {{"Ana", 7}, {"Bo", 1}},
+       [](Customers& book) { book.report.details().SetHeight(6 * Customers::kLine); },
+       "Ana a1 a2 a3 a4 a5 | a6 a7 Bo b1 | "},
+      {"below the page's end",
+       {{"Ana", 2}, {"Bo", 1}},
+       [](Customers& book) {
+         book.report.details().SetHeight(8 * Customers::kLine);
+         book.subreport->SetPosition({1500, 6 * Customers::kLine});
+       },
+       "Ana | a1 a2 Bo | b1 | "},
+  };
+  for (auto& c : cases) {
+    INFO(std::string(c.what));
+    Customers book(c.orders);
+    c.design(book);
+    CHECK(book.read() == c.pages);
+  }
+}
+
+TEST_CASE("Subreports add to a shared variable, and each page can be formatted anew") {
+  Customers book({{"Ana", 7}, {"Bo", 6}, {"Cy", 2}});
+  auto addCount = [&](RDSubreportObject& object) {
+    RDReportDefinition& lines = *object.GetSubreportDefinition();
+    RDSection& details = *lines.GetSection(AreaKind::Detail);
+    while (!details.GetObjects().IsEmpty()) must(lines.RemoveObject(*details.GetObjects()[0]));
+    book.show(details,
+              Customers::addFormula(lines, "Count",
+                                    "whileprintingrecords; shared numberVar total; total := total + 1; "
+                                    "'#' + totext(total, 0)"));
+  };
+  addCount(*book.subreport);
+  addCount(book.addSubreport());
+  RDSection& footer = *book.report.definition().GetSection(AreaKind::Report, 0, 0, false);
+  footer.GetDesignOptions().edit().newPageBefore = false;
+  book.show(footer, Customers::addFormula(book.report.definition(), "Total",
+                                          "whileprintingrecords; shared numberVar total; "
+                                          "'=' + totext(total, 0)"));
+  RDSpecialVarFieldDefinition* pageOfPages = nullptr;
+  must(book.report.fields().GetSpecialVarField(vrSVTPageNofM, pageOfPages));
+  book.show(footer, *pageOfPages);
+  const std::string pages = book.read();
+  CHECK(pages ==
+        "Ana #1 #2 #3 #4 #5 #6 #7 #8 #9 #10 | #11 #12 #13 #14 Bo #15 #16 #17 #18 #19 #20 | "
+        "#21 #22 #23 #24 #25 #26 Cy #27 #28 #29 #30 | =30 Page4of4");
+  std::vector<std::string> first;
+  for (uint32_t number = 1; number <= 4; ++number) first.push_back(book.wordsOf(number));
+  for (uint32_t number : {3, 1, 4, 2}) {
+    book.formatter().DropCachedPages();
+    CHECK(book.wordsOf(number) == first[number - 1]);
+  }
+}
+
+TEST_CASE("A viewer learns where a subreport stands, and opens it for its record") {
+  Customers book({{"Ana", 2}, {"Bo", 1}});
+  book.subreport->SetOnDemand(true);
+  const DSReportParameters& parameters = *book.formatter().GetParameters();
+  const Ref<PFFormattedPage> page = book.page(1);
+  const Point second{book.subreport->GetPosition().x + 100, Customers::kLine + 100};
+  DrillDownInfo info;
+  must(page->GetObjectInfoAt(parameters, second, info));
+  CHECK(info.text == "SR_D_0_H_0_1500_0");
+  CHECK(*info.place == Point{1500 + 700, Customers::kLine * 3 / 2});
+
+  DSDataSourceBase* source = nullptr;
+  Ref<DSReportParameters> own;
+  must(page->CallObjectAt(parameters, second, source, own));
+  REQUIRE(source);
+  CHECK(source->GetSelectedRecordCount() == 1);
+  CHECK(own->Find(*book.subreport->GetSubreportDocument()) != nullptr);
+}
