@@ -81,8 +81,9 @@ ErrorCode FLVariableValueSet::Update(const FLVariableValueSet* source) {
       std::erase_if(top.values_, [&](auto& held) {
         return held->variable.GetScope() == FLScope::Shared && !source->FindValue(held->variable);
       });
+  } else if (source->kind_ != FLValueSetKind::SharedOnly) {
+    values_.clear();
   }
-  if (source->kind_ == FLValueSetKind::All || source->kind_ == FLValueSetKind::Reading) values_.clear();
   return guarded([&] {
     for (const auto& held : source->values_) ValueOf(held->variable) = held->value;
     if (source->kind_ != FLValueSetKind::SharedOnly) ReplaceLibraryStates(source->libraryStates_);

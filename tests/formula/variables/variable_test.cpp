@@ -42,6 +42,17 @@ TEST_CASE("A subreport's shared variable reaches the main report") {
   CHECK(main.run("shared currencyVar total").amount() == 25);
 }
 
+TEST_CASE("A subreport that goes back takes shared variables along, also those that had no value yet") {
+  ReportWithValues main;
+  ReportWithValues subreport(&main);
+  main.run("WhilePrintingRecords; shared numberVar a := 1");
+  const auto before = FLVariableValueSet::Create(*subreport.values, FLValueSetKind::Printing);
+  subreport.run("WhilePrintingRecords; shared numberVar a := 2; shared numberVar b := 2");
+  REQUIRE(!subreport.values->Update(before.get()));
+  CHECK(main.run("shared numberVar a").amount() == 1);
+  CHECK(main.run("shared numberVar b").amount() == 0);
+}
+
 TEST_CASE("Sets copy and merge by their kind") {
   ReportWithValues report;
   report.run("BeforeReadingRecords; numberVar before := 1");
