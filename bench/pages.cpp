@@ -10,12 +10,8 @@
 #include <filesystem>
 #include <map>
 
-#include "framework/print/printer.h"
-#include "orders/orders_database.h"
-#include "orders/orders_report.h"
-#include "output/print/output_target.h"
 #include "platform/draw/target.h"
-#include "report/definition/report_definition.h"
+#include "support/orders_pages.h"
 
 using namespace vr;
 
@@ -61,19 +57,11 @@ std::shared_ptr<TextsOfPages> textsOf(OpenReport& report) {
   auto texts = std::make_shared<TextsOfPages>();
   CDC dc(texts);
   QMDrawContext context(dc);
-  RDReportDefinition& definition = *report.document().GetReportDefinition();
-  const PageMargins& margins = definition.GetOwnPageMargins();
-  DSReportParameters* parameters = nullptr;
-  DSDataSourceBase* source = nullptr;
-  if (report.job().PrepareDataSource(parameters, source)) throw std::runtime_error("no records");
-  PageOutputTarget target(report.document(), *source, *parameters);
-  Ref<PFFormattedPage> page;
-  for (uint32_t number = 1; !page || !page->lastPage; ++number) {
-    if (target.FormatPage(number, definition.GetPrinter()->GetDrawContext(), page) || !page)
-      throw std::runtime_error("no page");
+  const PageMargins& margins = report.document().GetReportDefinition()->GetOwnPageMargins();
+  forEachPage(report, [&](PFFormattedPage& page) {
     texts->pages.emplace_back();
-    page->Draw(context, {margins.left, margins.top});
-  }
+    page.Draw(context, {margins.left, margins.top});
+  });
   return texts;
 }
 
@@ -104,13 +92,6 @@ long peakMegabytes() {
   rusage usage;
   getrusage(RUSAGE_SELF, &usage);
   return usage.ru_maxrss / 1024;
-}
-
-OpenReport ordersReport(const std::string& name, int orders) {
-  SqliteDatabase database(name + ".db");
-  generateOrders(database, orders);
-  saveOrdersReport({name + ".db"}, name + ".rpt");
-  return OpenReport(name + ".rpt");
 }
 
 void measureSpeed(const std::string& name) {

@@ -44,10 +44,11 @@ class ValuePlacer {
 
   // Whether a line ended at a line break is not known, so all but the last are justified.
   void placeLineOfText(size_t i) {
-    const std::string_view line = value_.lines[i];
+    const bool isLast = i + 1 == value_.lines.size() && !value_.goesOn;
+    std::string_view line = value_.lines[i];
+    if (!isLast) line = line.substr(0, line.find_last_not_of(' ') + 1);  // the blank at which it was broken
     const int64_t left = int64_t(box_.left) + (i ? value_.leftIndent : value_.firstLineIndent);
     const int64_t right = int64_t(box_.right) - value_.rightIndent;
-    const bool isLast = i + 1 == value_.lines.size() && !value_.goesOn;
     if (value_.alignment == vrRightAlign)
       putUpTo(right, line);
     else if (value_.alignment == vrHorCenterAlign)

@@ -9,6 +9,8 @@
 #include "report/definition/formatted_report.h"
 #include "report/objects/drawing_object.h"
 #include "report/text/text_object.h"
+#include "support/folder.h"
+#include "support/orders_pages.h"
 
 using namespace vr;
 
@@ -225,6 +227,40 @@ TEST_CASE("A page drawn from its stream has the same letters and shapes in the s
          format.leftIndent = 200;
          format.firstLineIndent = -100;
        }},
+      {"a text over several pages",
+       [](DesignedBook& b) {
+         std::string lines = kWords;
+         for (int line = 0; line < 12; ++line)
+           lines += "\r" + std::string(kWords).substr(0, size_t(line) * 5 + 1);
+         RDTextObject& text = b.write(b.details(), lines, {2500, 400}, vrHorCenterAlign);
+         Sheet::editFormat(text, [](auto& format) {
+           format.canGrow = true;
+           format.keepTogether = false;
+         });
+         b.options(b.details()).keepTogether = false;
+       }},
+      {"words that run from right to left",
+       [](DesignedBook& b) {
+         b.write(b.details(), "one \u05d0\u05d1\u05d2 two \u05d3\u05d4\u05d5 three", {4000, 300});
+         b.show(b.details(), "'\u05d0\u05d1\u05d2 1'");
+       }},
+      {"a memo at the right",
+       [](DesignedBook& b) {
+         Sheet::editFormat(b.showNotes(b.details(), false),
+                           [](auto& format) { format.horAlignment = vrRightAlign; });
+       }},
+      {"a justified memo; only as paragraphs it tells where lines were ended by hand",
+       [](DesignedBook& b) {
+         Sheet::editFormat(b.showNotes(b.details(), false),
+                           [](auto& format) { format.horAlignment = vrJustified; });
+       },
+       vrAllowComplexFieldFormatting},
+      {"letters in cells",
+       [](DesignedBook& b) {
+         Sheet::editFieldFormat(b.show(b.details(), "'cells'"),
+                                [](RDFieldFormat& format) { format.string.edit().characterSpacing = 200; });
+       },
+       vrAllowComplexFieldFormatting},
       {"turned",
        [](DesignedBook& b) {
          b.paper.cy = 20 * Book::kLine;
@@ -270,6 +306,19 @@ TEST_CASE("A page drawn from its stream has the same letters and shapes in the s
       if (page->lastPage || number > 20) break;
     }
   }
+}
+
+TEST_CASE("So has each page of the orders report") {
+  const TestFolder folder;
+  OpenReport report = ordersReport(folder / "orders", 300);
+  QMDrawContext& reference = report.document().GetReportDefinition()->GetPrinter()->GetDrawContext();
+  int pages = 0;
+  forEachPage(report, [&](PFFormattedPage& page) {
+    ++pages;
+    CAPTURE(pages);
+    CHECK(difference(page, reference, 0) == "");
+  });
+  CHECK(pages > 5);
 }
 
 TEST_CASE("The pages of subreports and the pictures of each report find their places") {

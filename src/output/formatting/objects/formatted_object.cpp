@@ -185,8 +185,9 @@ ErrorCode PFFormattedObject::SaveCommon(PageContentWriter& stream, Point offset)
 }
 
 ErrorCode PFFormattedObject::saveTexts(PageContentWriter& stream) const {
-  const std::string tip = GetToolTipText();
-  if (auto e = stream.WriteStringInCharset(tip == reportObject_.GetToolTipText() ? "" : tip)) return e;
+  const std::string_view own = format_ ? format_->toolTipText : std::string_view();  // if not the design's
+  if (auto e = stream.WriteStringInCharset(own.empty() || own == reportObject_.GetToolTipText() ? "" : own))
+    return e;
   return stream.WriteStringInCharset(GetSecondText());
 }
 
