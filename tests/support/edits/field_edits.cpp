@@ -68,7 +68,10 @@ FormulaText anyText(Choices& choices) {
 
 template <class Delete, FieldKind kind>
 FieldCommand deleteField(EditedReport& report, Choices& choices) {
-  return std::make_unique<Delete>(report.document(), nameOfAny(report, choices, kind));
+  const std::string name = nameOfAny(report, choices, kind);
+  const RDFieldDefinition* field = findNamedField(report.definition(), kind, name);
+  if (field && field->IsUsed()) return nullptr;  // Formulas that name it would be faulty.
+  return std::make_unique<Delete>(report.document(), name);
 }
 
 template <class Rename, FieldKind kind>

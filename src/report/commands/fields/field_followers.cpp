@@ -34,17 +34,19 @@ class RestsOn {
 ErrorCode FieldFollowers::keepDuring(const RDFieldDefinition& field,
                                      const std::function<ErrorCode()>& change) {
   const RDReportDefinition& report = *field.GetReportDefinition();
-  std::vector<Total> totals;
+  std::vector<std::pair<FieldReferenceTo<RDSummaryFieldDefinitionBase>, Total>> totals;
   std::vector<Shown> shown;
   RestsOn restsOn(field);
   for (FieldKind kind : {FieldKind::Summary, FieldKind::RunningTotal})
     for (RDFieldDefinition* one : report.GetFieldManager().GetFields(kind)) {
       auto& total = static_cast<RDSummaryFieldDefinitionBase&>(*one);
-      if (restsOn(total))
-        totals.push_back({{nullptr, &total, CountedAs::Nothing},
-                          {nullptr, total.GetSecondarySummarizedField(), CountedAs::Nothing},
-                          total.GetSummaryOperation(),
-                          total.GetOperationParameter()});
+      if (!restsOn(total)) continue;
+      Total& kept =
+          totals.emplace_back(FieldReferenceTo(nullptr, &total, CountedAs::Nothing), Total()).second;
+      kept.operation = total.GetSummaryOperation();
+      kept.parameter = total.GetOperationParameter();
+      if (const RDFieldDefinition* second = total.GetSecondarySummarizedField())
+        if (auto e = SnapshotField(report, *second, kept.second.emplace())) return e;
     }
   for (const RDSection* section : report.GetSections())
     for (auto& one : section->GetObjects()) {
@@ -61,27 +63,33 @@ ErrorCode FieldFollowers::keepDuring(const RDFieldDefinition& field,
     }
   if (auto e = change()) return e;
 
-  std::erase_if(totals, [](const Total& total) {
-    return !total.summary || total.summary->GetSummaryOperation() == total.operation;
-  });
+  totals_.clear();
+  for (auto& [total, kept] : totals) {
+    if (!total || total->GetSummaryOperation() == kept.operation) continue;
+    if (auto e = SnapshotField(report, *total, kept.changed)) return e;
+    totals_.push_back(std::move(kept));
+  }
   std::erase_if(shown, [&](const Shown& kept) {
     const RDReportObject* object = report.GetObjectAtLocation(kept.location);
     const RDFieldDefinition* now = object ? object->GetFieldDefinition() : nullptr;
     return !now ||
            (now->GetValueType() == kept.type && (*object->GetObjectFormat())->toolTipText == kept.toolTip);
   });
-  totals_ = std::move(totals);
   shown_ = std::move(shown);
   return 0;
 }
 
 ErrorCode FieldFollowers::restore(RDReportDefinition& report) const {
-  for (const Total& total : totals_) {
-    if (!total.summary) continue;
-    total.summary->SetOperationParameter(total.parameter);
-    total.summary->SetSecondarySummarizedField(total.second.get());
-    total.summary->SetSummaryOperation(total.operation, false);
-    total.summary->UpdateValueTypeAndNotify();
+  for (const Total& kept : totals_) {
+    FieldReference field(nullptr, CountedAs::Hold), second(nullptr, CountedAs::Hold);
+    if (auto e = RestoreField(report, kept.changed, field)) return e;
+    if (kept.second)
+      if (auto e = RestoreField(report, *kept.second, second)) return e;
+    auto& total = static_cast<RDSummaryFieldDefinitionBase&>(*field);
+    total.SetOperationParameter(kept.parameter);
+    total.SetSecondarySummarizedField(second.get());
+    total.SetSummaryOperation(kept.operation, false);
+    total.UpdateValueTypeAndNotify();
   }
   for (const Shown& kept : shown_) {
     auto* object = dynamic_cast<RDFieldObject*>(report.GetObjectAtLocation(kept.location));

@@ -2,6 +2,7 @@
 // of summaries over it, and the formats and tool tips of the objects that show it.
 #pragma once
 #include <functional>
+#include <optional>
 
 #include "report/commands/snapshot.h"
 #include "report/fields/summary_field.h"
@@ -17,8 +18,8 @@ class FieldFollowers {
 
  private:
   struct Total {
-    FieldReferenceTo<RDSummaryFieldDefinitionBase> summary;
-    FieldReference second;
+    Snapshot changed;  // finds it again as it is after the change
+    std::optional<Snapshot> second;
     VRSummaryType operation;
     uint16_t parameter;
   };

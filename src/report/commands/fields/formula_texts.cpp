@@ -42,11 +42,11 @@ RDFormulaFieldDefinition* FormulaPlace::find(const RDReportDefinition& report) c
 ErrorCode FormulaTexts::rename(RDReportDefinition& report, const std::function<ErrorCode()>& rename) {
   PlacesWithTexts texts = allTexts(report);
   if (auto e = rename()) return e;
-  std::erase_if(texts, [&](auto& one) {
-    const RDFormulaFieldDefinition* formula = one.first.find(report);
-    return !formula || formula->GetFormulaText() == one.second;
-  });
-  before_ = std::move(texts);
+  changed_.clear();
+  for (auto& [place, text] : texts)
+    if (const RDFormulaFieldDefinition* formula = place.find(report);
+        formula && formula->GetFormulaText() != text)
+      changed_.push_back({std::move(place), std::move(text), formula->GetFormulaText()});
   return 0;
 }
 
@@ -54,17 +54,28 @@ ErrorCode FormulaTexts::renameBack(RDReportDefinition& report,
                                    const std::function<ErrorCode()>& rename) const {
   const PlacesWithTexts texts = allTexts(report);
   if (auto e = rename()) return e;
+  // Undo may have made the formula of a format anew, which is known only by its text.
   std::unordered_map<const RDFormulaFieldDefinition*, const std::string*> before;
-  for (auto& [place, text] : before_) before[place.find(report)] = &text;
+  std::unordered_map<std::string_view, const std::string*> beforeOfLost;
+  for (const Changed& one : changed_)
+    if (const RDFormulaFieldDefinition* formula = one.place.find(report))
+      before[formula] = &one.before;
+    else
+      beforeOfLost[one.after] = &one.before;
+  auto textBefore = [&](const RDFormulaFieldDefinition* formula, const std::string& text) {
+    if (const auto known = before.find(formula); known != before.end()) return *known->second;
+    const auto lost = beforeOfLost.find(text);
+    return lost == beforeOfLost.end() ? text : *lost->second;
+  };
 
   bool restored = false;
   {
     const RDReportDefinition::BusyScope busy(report);
     for (auto& [place, text] : texts) {
       RDFormulaFieldDefinition* formula = place.find(report);
-      const auto changed = before.find(formula);
-      const std::string& wanted = changed == before.end() ? text : *changed->second;
-      if (!formula || formula->GetFormulaText() == wanted) continue;
+      if (!formula) continue;
+      const std::string wanted = textBefore(formula, text);
+      if (formula->GetFormulaText() == wanted) continue;
       formula->SetFormulaText(wanted);
       restored = true;
     }

@@ -28,7 +28,11 @@ class FormulaTexts {
   ErrorCode renameBack(RDReportDefinition&, const std::function<ErrorCode()>& rename) const;
 
  private:
-  std::vector<std::pair<FormulaPlace, std::string>> before_;  // of those that the rename has changed
+  struct Changed {
+    FormulaPlace place;
+    std::string before, after;
+  };
+  std::vector<Changed> changed_;
 };
 
 }  // namespace vr

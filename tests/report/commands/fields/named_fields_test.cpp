@@ -2,6 +2,7 @@
 #include "report/commands/fields/formula_commands.h"
 #include "report/commands/fields/parameter_commands.h"
 #include "report/commands/fields/running_total_commands.h"
+#include "report/commands/objects/clear_objects.h"
 #include "report/commands/objects/commands_report.h"
 
 namespace vr {
@@ -48,15 +49,19 @@ TEST_CASE("summaries and formats that follow a formula's type come back with it"
   CommandsReport report;
   RDFormulaFieldDefinition& net = report.addFormula("Net", "{Orders.Amount} * 2");
   RDFieldObject& object = report.addField(net);
-  RDSummaryFieldDefinition& sum = report.summary(net);
-  report.addField(sum);
+  const RDFieldObject& total = report.addField(report.summary(net));
+  auto operation = [&] {
+    return report.fields().GetFieldAt<RDSummaryFieldDefinition>(0)->GetSummaryOperation();
+  };
   must(object.SetHighlightingConditions({HighlightCondition{.value1 = "100"}}));
   object.SetToolTipText("without tax");
 
   must(report.submit<EditFormulaCommand>(net, FormulaText{"\"none\""}));
-  CHECK(sum.GetSummaryOperation() == vrSTCount);
+  CHECK(operation() == vrSTCount);
+  must(report.submit<ClearObjectCommand>(total));  // The summary goes too, and a new one comes back.
   must(report.document().Undo());
-  CHECK(sum.GetSummaryOperation() == vrSTSum);
+  must(report.document().Undo());
+  CHECK(operation() == vrSTSum);
   CHECK(object.GetHighlightingConditions().size() == 1);
   CHECK(object.GetToolTipText() == "without tax");
 }
