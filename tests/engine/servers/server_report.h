@@ -78,9 +78,12 @@ struct LinkedReport : TestReport {
   }
   // Reads what a drill-down shows.
   void open(DSDataSource::DrillDown group, DataSourceUse& use) {
+    open(DSDataSourceParameters(&document(), std::move(group)), use);
+  }
+  void open(const DSDataSourceParameters& parameters, DataSourceUse& use) {
     DSDataSourceManager& manager = *document().GetDataSourceManager();
     DSDataSourceBase* opened = nullptr;
-    must(manager.GetDataSource(DSDataSourceParameters(&document(), std::move(group)), opened));
+    must(manager.GetDataSource(parameters, opened));
     use.Set(opened);
     must(manager.PrepareDataSources(opened, {}));
     use.Set(opened);

@@ -1,0 +1,117 @@
+// Selections by what has been given for a run, and by the letter case that counts in it.
+#include "report/sources/prompting_value.h"
+#include "server_report.h"
+
+using namespace vr;
+
+namespace {
+
+ValueBytes dayOf(int year, int month, int day) {
+  return ValueBytes::Of(QMDateToDayNumber(year, month, day));
+}
+
+struct AnsweredReport : GoodsReport {
+  AnsweredReport(BackEnd backEnd, bool serverHelps) : GoodsReport(backEnd, serverHelps) {
+    give("Name", FieldType::String).AddValue(ValueBytes::OfText("O'Hara").data());
+    give("Nobody", FieldType::String).AddValue(nullptr);
+    give("All", FieldType::Boolean).AddValue(ValueBytes::Of(int16_t(0)).data());
+    DSPromptingVarValue& ids = give("Ids", FieldType::Number, {.multipleValues = true});
+    for (const double id : {3, 9, 10}) ids.AddValue(ValueBytes::Of(id * kNumberScale).data());
+
+    const ParameterSettings range{.discreteValues = false, .rangeValues = true};
+    must(give("Days", FieldType::Date, range)
+             .AddRange(dayOf(2024, 1, 1).data(), dayOf(2024, 2, 1).data(), vrRangeIncludeLowerBound));
+    ParameterSettings ranges = range;
+    ranges.multipleValues = true;
+    DSPromptingVarValue& prices = give("Prices", FieldType::Number, ranges);
+    const ValueBytes none = ValueBytes::Of(0.0), one = ValueBytes::Of(100.0), most = ValueBytes::Of(1250.0);
+    must(prices.AddRange(none.data(), one.data(), DSPromptingVarValue::kBothBoundsIncluded));
+    must(prices.AddRange(most.data(), nullptr, vrRangeNoUpperBound));
+  }
+
+  DSPromptingVarValue& give(std::string name, FieldType type, const ParameterSettings& settings = {}) {
+    RDPromptingVarFieldDefinition& field = addParameter(std::move(name), type, settings);
+    fields.emplace_back(nullptr, &field);
+    answers.SetValue(std::make_unique<DSPromptingVarValue>(&field));
+    return *answers.FindPromptingValue(field.GetSequenceNumber());
+  }
+
+  std::vector<FieldReference> fields;
+  DSDataSourceParameters answers{&document()};
+};
+
+}  // namespace
+
+TEST_CASE("A server selects by the values of parameters as the report does") {
+  const struct {
+    const char *selection, *ids;
+    uint32_t fetched;  // when the server helps
+  } kReports[] = {
+      {"{goods.name} = {?Name}", "400 ", 1},
+      {"{goods.name} startsWith {?Name}", "400 ", 1},
+      {"{goods.id} in {?Ids}", "300 900 1000 ", 3},
+      {"not ({goods.id} in {?Ids})", "100 200 400 500 600 700 800 ", 7},
+      {"{goods.day} in {?Days}", "100 700 800 ", 3},
+      {"{goods.price} in {?Prices}", "200 300 800 1000 ", 4},
+      {"{?All} or {goods.name} = 'Bo'", "800 ", 1},
+      {"{goods.name} = {?Nobody}", "", 10},
+      {"{goods.name} = {?Nobody} or {goods.id} = 1", "", 10},  // a null ends the formula
+  };
+  for (const auto& c : kReports) {
+    CAPTURE(std::string(c.selection));
+    for (BackEnd backEnd : kBackEnds)
+      for (bool serverHelps : {false, true}) {
+        CAPTURE(int(backEnd));
+        CAPTURE(serverHelps);
+        AnsweredReport report(backEnd, serverHelps);
+        report.select(c.selection);
+        report.sortBy("goods.id");
+        report.open(report.answers, report.source);
+        CHECK(GoodsReport::textOf(*report.source, {&report.field("goods.id")}) == c.ids);
+        CHECK(report.source->GetRecordCount() == (serverHelps ? c.fetched : 10));
+      }
+  }
+}
+
+TEST_CASE("The report decides whether letter case counts on its server") {
+  const struct {
+    const char *selection, *ids[2];  // The second are selected when it counts.
+  } kReports[] = {{"{goods.name} = 'Anna'", {"100 200 900 ", "100 900 "}},
+                  {"{goods.name} like 'an*'", {"100 200 900 ", "200 "}},
+                  {"{goods.country} in ['Chile', 'Åland']", {"100 300 700 1000 ", "100 300 1000 "}}};
+  for (const auto& c : kReports) {
+    CAPTURE(std::string(c.selection));
+    for (BackEnd backEnd : kBackEnds)
+      for (bool caseCounts : {false, true}) {
+        CAPTURE(int(backEnd));
+        GoodsReport report(backEnd);
+        report.definition().SetCaseInsensitiveCompare(!caseCounts);
+        report.select(c.selection);
+        report.sortBy("goods.id");
+        CHECK(report.read() == c.ids[caseCounts]);
+        CHECK(report.source->GetRecordCount() == report.source->GetSelectedRecordCount());
+      }
+  }
+}
+
+TEST_CASE("A group of a selection opens onto its selected records") {
+  for (BackEnd backEnd : kBackEnds)
+    for (bool serverGroups : {false, true}) {
+      CAPTURE(int(backEnd));
+      CAPTURE(serverGroups);
+      GoodsReport report(backEnd);
+      report.definition().SetPerformGroupingOnServer(serverGroups);
+      report.addGroup(report.field("goods.country"));
+      report.details().GetArea()->GetOptions().edit().hideForDrillDown = true;
+      report.select("{goods.id} > 3");
+      must(readReport(report.document(), report.source));
+      const std::string groups[] = {"600 ", "1000 ", "700 ", "500 ", "400 800 900 "};  // null, Åland, ...
+      for (uint32_t n = 0; n < std::size(groups); ++n) {
+        DSDataSource::DrillDown drillDown;
+        must(report.source->AskGroupNodeByPath({1, {n}}, drillDown));
+        DataSourceUse opened;
+        report.open(std::move(drillDown), opened);
+        CHECK(GoodsReport::textOf(*opened, {&report.field("goods.id")}) == groups[n]);
+      }
+    }
+}
