@@ -25,6 +25,13 @@ class PageReader {
       : file_(std::string(bytes)), in_(&file_), page_(page), tables_(in_, page), sheet_(&page) {}
 
   ErrorCode Read() {
+    const ErrorCode failure = readRecords();
+    findPictures(page_);
+    return failure;
+  }
+
+ private:
+  ErrorCode readRecords() {
     uint16_t tag, version;
     uint32_t length;
     if (auto e = in_.ReadRecordHeader(tag, version, length)) return e;
@@ -34,11 +41,9 @@ class PageReader {
       if (auto e = in_.EndReadRecord()) return e;
       if (auto e = in_.ReadRecordHeader(tag, version, length)) return e;
     } while (tag != 0);
-    findPictures(page_);
     return 0;
   }
 
- private:
   struct RecordKind {
     uint16_t first, last;  // their tags
     ErrorCode (PageReader::*read)(uint16_t tag);
@@ -357,8 +362,8 @@ class PageReader {
   void findPictures(PageSheet& sheet) const {
     for (PageSection& section : sheet.sections)
       for (PageObject& object : section.objects) {
-        if (const auto found = pictures_.find(object.picture); object.picture >= 0)
-          object.picture = found == pictures_.end() ? -1 : found->second;
+        const auto found = pictures_.find(object.picture);
+        object.picture = found == pictures_.end() ? -1 : found->second;
         for (PageSheet& inner : object.subreport) findPictures(inner);
       }
   }

@@ -43,7 +43,7 @@ class PageContentWriter : public QMTSLVStream, public PageFontTable {
   virtual int16_t GetObjectFormatIndex(const RDReportObjectFormatInstance*) = 0;
   virtual int16_t GetBorderIndex(const RDAdornmentTypeInstance*) = 0;
   virtual int16_t GetReportObjectIndex(const RDReportObject&) = 0;
-  virtual int16_t GetPictureIndex(const PFFormattedObject&) = 0;
+  virtual int16_t GetPictureIndex(const PFFormattedObject&) = 0;  // In a record, 32767 stands for none.
   virtual int16_t GetSubreportObjectIndex(const SubreportOnPage&) = 0;
 
   virtual ErrorCode WriteValue(FieldType, const void* bytes) = 0;
