@@ -106,12 +106,7 @@ TEST_CASE("A group of a selection opens onto its selected records") {
       report.select("{goods.id} > 3");
       must(readReport(report.document(), report.source));
       const std::string groups[] = {"600 ", "1000 ", "700 ", "500 ", "400 800 900 "};  // null, Åland, ...
-      for (uint32_t n = 0; n < std::size(groups); ++n) {
-        DSDataSource::DrillDown drillDown;
-        must(report.source->AskGroupNodeByPath({1, {n}}, drillDown));
-        DataSourceUse opened;
-        report.open(std::move(drillDown), opened);
-        CHECK(GoodsReport::textOf(*opened, {&report.field("goods.id")}) == groups[n]);
-      }
+      for (uint32_t n = 0; n < std::size(groups); ++n)
+        CHECK(report.textOfGroup(n, {&report.field("goods.id")}) == groups[n]);
     }
 }

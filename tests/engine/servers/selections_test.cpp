@@ -126,12 +126,7 @@ TEST_CASE("A group opens onto its records, whoever has formed it") {
 
       const std::string groups[] = {"600 - ", "1000 100 ", "100 10924 300 10924 700 10924 ",
                                     "200 1260 500 1260 ", "400 6950 800 6950 900 6950 "};
-      for (uint32_t n = 0; n < std::size(groups); ++n) {
-        DSDataSource::DrillDown drillDown;
-        must(report.source->AskGroupNodeByPath({1, {n}}, drillDown));
-        DataSourceUse opened;
-        report.open(std::move(drillDown), opened);
-        CHECK(GoodsReport::textOf(*opened, {&report.field("goods.id"), &total}) == groups[n]);
-      }
+      for (uint32_t n = 0; n < std::size(groups); ++n)
+        CHECK(report.textOfGroup(n, {&report.field("goods.id"), &total}) == groups[n]);
     }
 }

@@ -76,9 +76,13 @@ struct LinkedReport : TestReport {
     must(readReport(document(), source));
     return textOf(*source, std::move(values));
   }
-  // Reads what a drill-down shows.
-  void open(DSDataSource::DrillDown group, DataSourceUse& use) {
-    open(DSDataSourceParameters(&document(), std::move(group)), use);
+  // What a drill-down into the n-th group shows.
+  std::string textOfGroup(uint32_t n, std::vector<RDFieldDefinition*> values) {
+    DSDataSource::DrillDown group;
+    must(source->AskGroupNodeByPath({1, {n}}, group));
+    DataSourceUse opened;
+    open(DSDataSourceParameters(&document(), std::move(group)), opened);
+    return textOf(*opened, std::move(values));
   }
   void open(const DSDataSourceParameters& parameters, DataSourceUse& use) {
     DSDataSourceManager& manager = *document().GetDataSourceManager();
