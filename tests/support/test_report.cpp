@@ -6,10 +6,9 @@ namespace vr {
 
 void must(ErrorCode code) {
   if (!code) return;
-  std::string chain = "error";
-  for (QMErrorInfoPtr e = QMMakeCurrentError(code); e; e = e->cause())
-    chain += " " + std::to_string(e->code().value);
-  throw std::runtime_error(chain);
+  const QMErrorInfoPtr error = QMGetCurrentError();
+  throw std::runtime_error("error " + std::to_string(code.value) +
+                           (error ? ": " + error->GetRootMessage() : ""));
 }
 
 RDReportDefinition& addSubreport(RDReportDocument& parent) {

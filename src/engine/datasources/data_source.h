@@ -91,7 +91,7 @@ class DSDataSource : public DSDataSourceBase {
   bool HasSavedData() const override { return state_.holdsRecords; }
   void DiscardSavedData() override;
   void ClearCachedRecordValues() override;
-  void ReleaseCaches();
+  void ReleaseCaches() override;
 
   // ---- In the report's file (source_file.cpp)
   DSTotallerBase* EnsureTotaller();  // Loads the totals; null if there are none.

@@ -13,6 +13,7 @@
 #include "report/document/read_limits.h"
 #include "report/document/report_document.h"
 #include "report/sources/data_source_manager.h"
+#include "report/sources/parameter_values.h"
 
 namespace vr {
 namespace {
@@ -150,6 +151,8 @@ ErrorCode DSDataSource::openQuery() {
   // A report has one read at a time.
   GetDataSourceManager()->ResetAllSources();
   DBDatabaseDefinition& database = GetFormattedReport().GetDefinition().GetDatabaseDefinition();
+  bool otherValues = false;
+  if (auto e = HandParametersToDatabase(*this, DatabaseParameters::All, otherValues)) return e;
   serverWork_ = {};
   if (auto e = DescribeServerWork(reportAnalysis(), this, serverWork_)) return e;
   if (auto e = database.PrepareRead()) return e;
