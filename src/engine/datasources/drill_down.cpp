@@ -79,7 +79,9 @@ ErrorCode DSDrillDownDataSource::RefreshGroupRange() {
   const DSDrillDownParameters* known = parameters.GetDrillDownParameters();
   if (!source || (known && known->groupLevel != path.count)) return 0;
   SubtotalHandle group;
-  if (auto e = source->GetGroupByPath(path, group); e && e != error::subtotalNotFound) return e;
+  const ErrorCode failure = source->GetGroupByPath(path, group);
+  if (failure && failure != error::subtotalNotFound && failure != error::storedSubtotalNotFound)
+    return failure;
   if (!known) {
     DrillDown made;
     if (auto e = group ? group->MakeDrillDownParameters(made) : ErrorCode()) return e;

@@ -263,9 +263,12 @@ ErrorCode DSDataSource::completeReading(DSReadProgressListener* listener) {
 }
 
 ErrorCode DSDataSource::finishTotals(DSReadProgressListener* listener) {
-  if (auto e = totaller_->FinishTotals(listener)) {
+  ErrorCode failure = totaller_->FinishTotals(listener);
+  if (!failure) failure = DSTotaller::ReplaceTotaller(totaller_, GetSharedStorages(), listener);
+  if (failure) {
+    const QMErrorInfoPtr cause = QMMakeCurrentError(failure);
     discardTotals();
-    return QMSetError(error::totalsFailed, e);
+    return QMSetError(error::totalsFailed, QMSetCurrentError(cause));
   }
   state_.totalsComplete = true;
   return raiseGroupAlerts();

@@ -9,6 +9,7 @@
 #include "framework/print/page_margins.h"
 #include "output/formatting/formatter.h"
 #include "output/formatting/section_pass.h"
+#include "report/sources/record_reader.h"
 
 namespace vr {
 
@@ -99,6 +100,7 @@ class PFPageBuilder {
   // ---- page_filling.cpp
   ErrorCode fillPage();
   ErrorCode fillBody();
+  SkipLevel GetDrillDownSkipLevel() const;
   ErrorCode OpenRecordReader(const PFRecordState*, const FLVariableValueSet*);
   DSReadProgressListener* readListener() const;
   ErrorCode NextRecord();

@@ -4,6 +4,7 @@
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/running_totals.h"
+#include "report/sources/data_source_manager.h"
 #include "report/sources/record_reader.h"
 
 namespace vr {
@@ -131,6 +132,12 @@ DSReadProgressListener* PFPageBuilder::readListener() const {
   return progressObserver ? progressObserver->GetReadListener() : nullptr;
 }
 
+// Where no page shows the records below a group, or adds them up, the reader goes from its first to its last.
+SkipLevel PFPageBuilder::GetDrillDownSkipLevel() const {
+  const uint16_t level = source_->GetDataSourceManager()->GetServerGroupingLevel(*source_);
+  return level > report_.GetNumberOfGroups() ? SkipLevel() : level;
+}
+
 // Without a record: the first of the report.
 ErrorCode PFPageBuilder::OpenRecordReader(const PFRecordState* record, const FLVariableValueSet* variables) {
   if (record) {
@@ -140,7 +147,7 @@ ErrorCode PFPageBuilder::OpenRecordReader(const PFRecordState* record, const FLV
     reader_ = makeRef<DSRecordReader>(*source_);
     if (auto e = source_->CreateRunningTotals(totals)) return e;
     reader_->SetSharedValues(std::move(totals));
-    if (auto e = reader_->Open({}, nullptr, readListener())) return e;
+    if (auto e = reader_->Open({}, nullptr, readListener(), GetDrillDownSkipLevel())) return e;
     if (const FLVariableValueSet* marker = GetFirstPageMarker())
       if (auto e = reader_->SetVariableValues(marker)) return e;
   }
@@ -183,7 +190,7 @@ ErrorCode PFPageBuilder::NextRecord() {
   const RDSection* began = state_->start.section;
   const bool onlyFooters = began && !began->IsHeader() && record_ == state_->start.record;
   if (page_->HasBodyBefore() && !onlyFooters) reader_->firstOnPage = false;
-  if (auto e = reader_->ReadNextForPage(readListener())) return e;
+  if (auto e = reader_->ReadNextForPage(readListener(), GetDrillDownSkipLevel())) return e;
   noteRecord();
   return 0;
 }

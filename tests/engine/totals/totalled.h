@@ -96,8 +96,9 @@ class Totalled : public TestReport {
         must(own_->AddRecord(record));
       }
       must(own_->FinishTotals());
-    } else if (kept != TotalsIn::Memory) {
-      must(source().GetTotaller()->CreateSpilledCopy(own_, files, nullptr));
+    } else {
+      must(feedOwn(*info(), false).FinishTotals());
+      if (kept != TotalsIn::Memory) must(DSTotaller::ReplaceTotaller(own_, files, nullptr));
     }
     if (kept != TotalsIn::File) return;
     QMMemFile file("what lay there before");

@@ -75,6 +75,27 @@ TEST_CASE("A running total in the page footer ends with the page's last record")
   }
 }
 
+TEST_CASE("Groups show the same whether or not their hidden details are read") {
+  const struct {
+    std::string formula, shown;
+  } cases[] = {
+      {"{T.Item}", "A a1 /A a3 B b1 /B b4 C c1 /C c1"},
+      {"ToText(Sum({T.Amount}, {T.Group}), 0)", "A 6 /A 6 B 22 /B 22 C 8 /C 8"},
+      {"ToText(GroupNumber, 0)", "A 1 /A 1 B 2 /B 2 C 3 /C 3"},
+      {"ToText(RecordNumber, 0)", "A 1 /A 3 B 4 /B 7 C 8 /C 8"},
+      {"If OnLastRecord Then 'end' Else Next({T.Item})", "A a2 /A b1 B b2 /B c1 C end /C end"},
+      {"If OnFirstRecord Then 'start' Else Previous({T.Item})", "A start /A a2 B a3 /B b3 C b4 /C b4"}};
+  for (auto& c : cases) {
+    CAPTURE(c.formula);
+    Book book;
+    book.paper.cy = 9 * Book::kLine;
+    Book::options(book.details()).suppress = true;
+    book.show(book.header(), c.formula);
+    book.show(book.footer(), c.formula);
+    CHECK(book.read() == c.shown);
+  }
+}
+
 TEST_CASE("Page 1 begins with the variables that the document holds") {
   Book book({"a1", "a2"});
   book.show(book.details(), "WhilePrintingRecords; NumberVar n := n + 1; ToText(n, 0)");
