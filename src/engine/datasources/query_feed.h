@@ -25,7 +25,7 @@ class MemoColumns {
   struct Column {
     DBFieldHandle handle;
     FieldPlace slot;
-    uint16_t index;                               // in the list
+    uint16_t index;                             // in the list
     std::string reference = {}, contents = {};  // of the last record
   };
 

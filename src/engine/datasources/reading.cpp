@@ -244,7 +244,7 @@ ErrorCode DSDataSource::fetchRecord(const RecordTaking& taking, bool& got) {
   if (auto e = feed_->Next(*current_, got); e || !got) return e;
   ++state_.fetched;
   current_->SetSequenceNumber(state_.passed);
-  return taking.memosFirst ? feed_->ReadMemos(*current_) : 0;
+  return 0;
 }
 
 ErrorCode DSDataSource::completeReading(DSReadProgressListener* listener) {

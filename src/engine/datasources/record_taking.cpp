@@ -10,15 +10,6 @@
 
 namespace vr {
 
-namespace {
-
-bool usesMemo(const RDFormulaFieldDefinition* formula) {
-  return std::ranges::any_of(formula->GetReferencedFields(),
-                             [](RDFieldDefinition* field) { return field->IsMemo() || field->IsBlob(); });
-}
-
-}  // namespace
-
 bool ReadingPace::restart() {
   const uint32_t now = GetTickCount();
   step_ = now - lastTick_ > kSlow ? std::max(step_ / 8, 1u) : std::min(step_ * 2, kMostRecords);
@@ -64,9 +55,6 @@ RecordTaking DSDataSource::planTaking(const RecordWork& work) const {
   if (work.totals && !HasAlerts())
     for (const Ref<RDReportAlert>& alert : report.GetReportAlerts())
       if (alert->IsEnabled() && alert->IsDetailLevel()) taking.alerts.push_back(alert.get());
-  taking.memosFirst =
-      layout_.memoColumns && (std::ranges::any_of(taking.selections, usesMemo) ||
-                              std::ranges::any_of(taking.formulas, usesMemo, &RecordTaking::Formula::field));
   return taking;
 }
 
@@ -110,7 +98,7 @@ ErrorCode DSDataSource::takeRecord(const RecordTaking& taking, bool& passes) {
     if (auto e = formula.StoreInto(*current_, *reader_))
       return QMSetError(error::whileReadingFormulasFailed, e);
   if (auto e = selectRecord(taking, passes); e || !passes) return e;
-  if (feed_ && layout_.memoColumns && !taking.memosFirst)
+  if (feed_ && layout_.memoColumns)
     if (auto e = feed_->ReadMemos(*current_)) return e;
   if (taking.totals)
     if (auto e = totaller_->AddRecord(*current_)) return QMSetError(error::recordNotTotalled, e);

@@ -22,7 +22,6 @@ struct RecordTaking {
   std::vector<RecordField> groupOrders;               // A record that they discard does not pass.
   std::vector<RDReportAlert*> alerts;                 // They are raised by single records.
   bool totals = true;
-  bool memosFirst = false;  // A memo or blob is needed before the record is known to pass.
 };
 
 // Tells when to look at the clock and at waiting messages: after some hundred records, and after each one

@@ -37,9 +37,7 @@ RDReportFormulaInterface::RDReportFormulaInterface(RDReportDefinition* report) :
 RDReportFormulaInterface::~RDReportFormulaInterface() = default;
 
 void RDReportFormulaInterface::SetRecordReader(DSRecordReader* reader) {
-  if (reader == reader_.get()) return;
-  reader_ = Ref<DSRecordReader>(reader);
-  if (reader) reader->BindDatabaseToSource();
+  if (reader != reader_.get()) reader_ = Ref<DSRecordReader>(reader);
 }
 
 // ---- Variables

@@ -132,7 +132,6 @@ class DSRecordReader : public QMObject, public RefCounted, public FLSnapshotSour
   // Null restores them as they were when all records were read.
   ErrorCode RestoreVariables(const FLVariableValueSet*);
   ErrorCode EvaluateVariables(Ref<FLVariableValueSet>& newSet, FLValueSetKind) final;
-  void BindDatabaseToSource();
   uint32_t MapRecordNumber(uint32_t) const;
   bool CheckCancel(bool force = false);
   bool IsStopRequested() const;

@@ -1,5 +1,6 @@
 #include "orders.h"
 #include "report/definition/formula_interface.h"
+#include "report/definition/report_alert.h"
 
 using namespace vr;
 
@@ -175,6 +176,39 @@ TEST_CASE_FIXTURE(Orders, "Selected records, and nulls that become defaults") {
   CHECK(column(count) == "3 3 3");
   CHECK(use->GetRecordCount() == 7);
   CHECK(use->GetSelectedRecordCount() == 3);
+}
+
+TEST_CASE("An alert is raised once for a reading, with the message of its first cause") {
+  const struct {
+    std::string condition, message, raised, raisedLater;
+  } cases[] = {{"{O.Amount} > 5", "{O.City} + ToText({O.Id}, 0)", "Arica1", "Jomala6"},
+               {"Sum({O.Amount}, {O.Country}) < 20", "{O.Country}", "Peru", "Chile"},
+               {"Sum({O.Amount}) > 60", "", "Much", "-"},
+               {"{O.Id} > 7", "'Many'", "-", "-"}};
+  for (auto& c : cases) {
+    CAPTURE(c.condition);
+    Orders orders;
+    orders.addGroup(orders.field("O.Country"));
+    orders.showTotal(0);
+    orders.showTotal(1);
+    const auto alert = makeRef<RDReportAlert>(&orders.definition());
+    alert->SetEnabled(true);
+    alert->SetDefaultMessage("Much");
+    alert->SetConditionFormula(&orders.addFormula("", c.condition, {FLFormulaKind::AlertCondition}));
+    alert->SetMessageFormula(&orders.addFormula("", c.message, {FLFormulaKind::AlertMessage}));
+    REQUIRE(orders.definition().AddReportAlert(alert));
+    orders.definition().RecomputeAlertLevels();
+    auto raised = [&] {
+      must(orders.load());
+      return orders.use->IsAlertTriggered(*alert) ? alert->GetRaisedMessage()
+                                                  : "-" + alert->GetRaisedMessage();
+    };
+    CHECK(raised() == c.raised);
+    orders.db.execute("UPDATE o SET cents = 100 WHERE country = 'Chile'");
+    CHECK(raised() == c.raised);
+    orders.source().DiscardSavedData();
+    CHECK(raised() == c.raisedLater);
+  }
 }
 
 TEST_CASE_FIXTURE(Orders, "Each run has the report's file name and print date as they are then") {
