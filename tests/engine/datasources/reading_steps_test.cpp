@@ -1,3 +1,7 @@
+#include <sys/resource.h>
+
+#include <csignal>
+
 #include "orders.h"
 #include "platform/system/thread.h"
 #include "report/document/read_limits.h"
@@ -99,6 +103,26 @@ TEST_CASE_FIXTURE(ManyOrders, "A server that goes away while it is read") {
   CHECK(QMGetCurrentError()->HasCode(error::recordNotFetched));
   CHECK_FALSE(definition().GetDatabaseDefinition().IsReading());
   database().server().failsAtRow = 0;
+  must(load());
+  CHECK(has(kOrders - 1));
+}
+
+TEST_CASE_FIXTURE(ManyOrders, "A temporary folder that is full") {
+  db.execute("UPDATE o SET note = printf('%.*c', 3000, 'n')");
+  addGroup(field("O.Country"));
+  show("O.Note");
+  must(prepare());
+  rlimit usual;
+  getrlimit(RLIMIT_FSIZE, &usual);
+  const auto handler = signal(SIGXFSZ, SIG_IGN);
+  const rlimit small{100'000, usual.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &small);
+  const ErrorCode failure = use->ReadAllRecords(nullptr);
+  setrlimit(RLIMIT_FSIZE, &usual);
+  signal(SIGXFSZ, handler);
+  CHECK(failure == error::recordsNotRead);
+  CHECK(QMGetCurrentError()->HasCode(error::diskFull));
+  CHECK_FALSE(definition().GetDatabaseDefinition().IsReading());
   must(load());
   CHECK(has(kOrders - 1));
 }
