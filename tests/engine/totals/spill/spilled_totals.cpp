@@ -152,7 +152,8 @@ struct Stored : Totalled {
     sum = &total(1, {&column("Amount")});
     uint32_t start;
     DSTotaller::Slot slot;
-    must(source().GetTotaller()->CreateSpilledCopy(slot, nullptr, nullptr));
+    keep(TotalsIn::Memory);
+    must(totaller().CreateSpilledCopy(slot, nullptr, nullptr));
     must(DSTotaller::SaveToStream(file, start, length, slot, nullptr, nullptr));
   }
   ErrorCode load(std::string bytes, bool olderFormat = false) {
@@ -245,14 +246,15 @@ TEST_CASE("Large totals need a temporary file, small ones do not") {
     Sales report("WITH RECURSIVE n(i) AS (VALUES (1) UNION ALL SELECT i + 1 FROM n WHERE i < " +
                  std::to_string(groups) + ") SELECT 'a', printf('%06d', i), i FROM n");
     DSTotaller::Slot first, second;
-    const ErrorCode failure = report.source().GetTotaller()->CreateSpilledCopy(first, nullptr, nullptr);
+    report.keep(TotalsIn::Memory);
+    const ErrorCode failure = report.totaller().CreateSpilledCopy(first, nullptr, nullptr);
     CHECK(failure == (groups > 1000 ? error::totalsNotSpilled : ErrorCode()));
     if (failure) CHECK(QMGetCurrentError()->GetRootCode() == error::temporaryTotalsInitFailed);
 
     // Both use the report's file.
     TempStorageCache* files = report.source().GetSharedStorages();
     for (DSTotaller::Slot* copy : {&first, &second})
-      must(report.source().GetTotaller()->CreateSpilledCopy(*copy, files, nullptr));
+      must(report.totaller().CreateSpilledCopy(*copy, files, nullptr));
     for (DSTotaller::Slot* copy : {&first, &second}) {
       SubtotalHandle group;
       must((*copy)->FindSubtotal({2, {0, uint32_t(groups) - 1}}, group));
