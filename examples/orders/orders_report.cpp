@@ -25,6 +25,27 @@
 #include "report/text/text_object.h"
 
 namespace vr {
+
+void checkOrders(ErrorCode code) {
+  if (!code) return;
+  std::string message;
+  const ErrorCode told = QMMakeCurrentError(code).GetDescribedMessage(message);
+  throw std::runtime_error("error " + std::to_string(told.value) + ": " + message);
+}
+
+void addOrdersTables(DBDatabaseDefinition& database, const OrdersServer& server,
+                     const std::vector<const char*>& tables) {
+  DBServerLogOn logOn{{.serverName = server.name, .userId = server.user}, server.password};
+  DBSessionAnswer answer;
+  checkOrders(DBRegistryLogOnSession("XQSODBC.DLL", logOn, {.mayPrompt = false}, answer));
+  for (const char* alias : tables)
+    checkOrders(database.AddTable({.session = answer.session->handle, .location = alias, .alias = alias}));
+  if (tables.size() < 2) return;
+  constexpr uint16_t kCustomerOfOrder = 1, kId = 0;
+  checkOrders(
+      database.AddLink({.fromTable = 0, .toTable = 1, .fromFields = {kCustomerOfOrder}, .toFields = {kId}}));
+}
+
 namespace {
 
 // Lengths are twips.
@@ -51,24 +72,6 @@ struct Style {
   Color colour = kBlack;
 };
 constexpr Style kPlain{9}, kBold{9, kBoldFontWeight}, kHeading{9, kBoldFontWeight, kBlue};
-
-void check(ErrorCode code) {
-  if (!code) return;
-  std::string message;
-  const ErrorCode told = QMMakeCurrentError(code).GetDescribedMessage(message);
-  throw std::runtime_error("error " + std::to_string(told.value) + ": " + message);
-}
-
-void addTables(DBDatabaseDefinition& database, const OrdersServer& server) {
-  DBServerLogOn logOn{{.serverName = server.name, .userId = server.user}, server.password};
-  DBSessionAnswer answer;
-  check(DBRegistryLogOnSession("XQSODBC.DLL", logOn, {.mayPrompt = false}, answer));
-  for (const char* alias : {"Orders", "Customers"})
-    check(database.AddTable({.session = answer.session->handle, .location = alias, .alias = alias}));
-  constexpr uint16_t kCustomerOfOrder = 1, kId = 0;
-  check(
-      database.AddLink({.fromTable = 0, .toTable = 1, .fromFields = {kCustomerOfOrder}, .toFields = {kId}}));
-}
 
 class OrdersDesign {
  public:
@@ -110,7 +113,7 @@ class OrdersDesign {
 
     RDSection& footer = band(*report_.GetPageAreaPair(), false, 400);
     RDSpecialVarFieldDefinition* pageOfPages = nullptr;
-    check(fields_.GetSpecialVarField(vrSVTPageNofM, pageOfPages));
+    checkOrders(fields_.GetSpecialVarField(vrSVTPageNofM, pageOfPages));
     addRule(footer, 0, 80);
     addField(footer, *pageOfPages, {kPrice.left, 140, kAmount.right, 140 + kLine}, kPlain, vrRightAlign);
   }
@@ -154,14 +157,14 @@ class OrdersDesign {
 
   RDFieldDefinition& field(std::string_view name) {
     RDFieldDefinition* found = nullptr;
-    check(fields_.FindFieldByName(name, found));
+    checkOrders(fields_.FindFieldByName(name, found));
     if (!found) throw std::runtime_error("there is no field " + std::string(name));
     return *found;
   }
 
   RDFormulaFieldDefinition& addFormula(std::string name, std::string text, const FormulaRole& role = {}) {
     RDFormulaFieldDefinition* formula = nullptr;
-    check(fields_.AddFormulaField(std::move(name), role, formula));
+    checkOrders(fields_.AddFormulaField(std::move(name), role, formula));
     formula->SetFormulaText(std::move(text));
     return *formula;
   }
@@ -175,13 +178,13 @@ class OrdersDesign {
 
   RDFieldDefinition& nameOf(const RDGroupAreaPair& group) {
     RDGroupNameFieldDefinition* name = nullptr;
-    check(fields_.GetGroupNameField(GroupOwner::Report, group.GetIdentifier().groupNumber, name));
+    checkOrders(fields_.GetGroupNameField(GroupOwner::Report, group.GetIdentifier().groupNumber, name));
     return *name;
   }
 
   RDFieldDefinition& totalOf(RDAreaPair& pair, VRSummaryType operation) {
     RDSummaryFieldDefinition* summary = nullptr;
-    check(fields_.GetGroupSummaryField(&pair, {&field(kAmount.field), operation}, summary));
+    checkOrders(fields_.GetGroupSummaryField(&pair, {&field(kAmount.field), operation}, summary));
     return *summary;
   }
 
@@ -239,7 +242,7 @@ class OrdersDesign {
     format.common.edit().useSystemDefaults = false;
     format.number.edit().thousandsSeparators = false;
     format.number.edit().SetDecimalPlaces(0);
-    check(object.SetFieldFormat(format));
+    checkOrders(object.SetFieldFormat(format));
   }
 
   void showLargeInRed(RDFieldObject& object) {
@@ -248,7 +251,7 @@ class OrdersDesign {
         FontAttribute::Colour,
         &addFormula(formulaNameText(FormulaName::FontColor), "If {@Amount} >= 1000 Then Red Else Black",
                     {FLFormulaKind::Format, kNumberAttribute, FormulaName::FontColor}));
-    check(object.SetFontColour(look));
+    checkOrders(object.SetFontColour(look));
   }
 
   RDReportDefinition& report_;
@@ -260,20 +263,20 @@ class OrdersDesign {
 void saveOrdersReport(const OrdersServer& server, const std::string& path) {
   Kept<RDReportDocument> document = RDReportDocTemplate::GetInstance().CreateNewDocument();
   if (!document->OnNewDocument()) throw std::runtime_error("no new report");
-  addTables(document->GetReportDefinition()->GetDatabaseDefinition(), server);
+  addOrdersTables(document->GetReportDefinition()->GetDatabaseDefinition(), server, {"Orders", "Customers"});
   document->GetSummaryInfo()->SetTitle(kTitle);
   OrdersDesign(*document->GetReportDefinition()).build();
-  check(document->SaveToFile(path, false));
+  checkOrders(document->SaveToFile(path, false));
 }
 
 OpenReport::OpenReport(const std::string& path)
     : document_(RDReportDocTemplate::GetInstance().CreateNewDocument()) {
-  check(document_->OpenDocumentFile(path, QMDoc::OpenToRead));
+  checkOrders(document_->OpenDocumentFile(path, QMDoc::OpenToRead));
 }
 
 PrintExportJob& OpenReport::job() const {
   PrintExportJob* job = nullptr;
-  check(document_->GetPrintExportJob(job));
+  checkOrders(document_->GetPrintExportJob(job));
   return *job;
 }
 
@@ -281,7 +284,7 @@ void OpenReport::printTo(const std::string& pdf) {
   choosePdf(*document_->GetReportDefinition(), pdf);
   const Variant missing;
   if (job().PrintOut(Variant(false), missing, missing, missing, missing, IReport::iid) != S_OK)
-    check(QMGetCurrentError().code());
+    checkOrders(QMGetCurrentError().code());
   if (job().GetState() != vrPrintingCompleted) throw std::runtime_error("the report was not printed");
 }
 

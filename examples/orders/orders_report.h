@@ -5,6 +5,8 @@
 
 namespace vr {
 
+class DBDatabaseDefinition;
+
 struct OrdersServer {
   std::string name;  // a SQLite file, or a data source
   std::string user = {}, password = {};
@@ -12,6 +14,10 @@ struct OrdersServer {
 
 // Designs the report over the tables of generateOrders.
 void saveOrdersReport(const OrdersServer&, const std::string& path);
+
+void checkOrders(ErrorCode);  // throws what the code means
+// Logs on and adds them. The first of two, which is Orders, is linked to Customers.
+void addOrdersTables(DBDatabaseDefinition&, const OrdersServer&, const std::vector<const char*>& tables);
 
 class OpenReport {
  public:

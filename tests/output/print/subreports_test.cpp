@@ -1,0 +1,31 @@
+#include "orders/customer_report.h"
+#include "orders/orders_database.h"
+#include "pdf_pages.h"
+#include "support/test_pch.h"
+
+using namespace vr;
+
+TEST_CASE("Linked subreports print the orders of each customer, as SQLite has them") {
+  TestFolder folder;
+  SqliteDatabase database(folder / "orders.db");
+  generateOrders(database, 900);
+  database.execute(
+      "DELETE FROM orders WHERE customer = 2; DELETE FROM orders WHERE customer = 3 AND id > "
+      "(SELECT min(id) FROM orders WHERE customer = 3); UPDATE orders SET customer = 4 WHERE customer > 20");
+  saveCustomerReport({folder / "orders.db"}, OrdersOfCustomer::InSubreport, folder / "customers.rpt");
+  OpenReport report(folder / "customers.rpt");
+  report.printTo(folder / "customers.pdf");
+
+  std::vector<std::string> lines, expected;
+  const auto pages = linesOfPdf(folder / "customers.pdf");
+  for (auto& page : pages) lines.insert(lines.end(), page.begin(), page.end());
+  for (auto& row : database.query(
+           "SELECT line FROM (SELECT id AS customer, 0 AS id, printf('%d.00 ', id) || name AS line FROM "
+           "customers "
+           "UNION ALL SELECT customer, id, printf('%d.00 ', id) || product || ' ' || quantity FROM orders) "
+           "ORDER BY customer, id"))
+    expected.push_back(row[0]);
+  CHECK(pages.size() > 10);
+  REQUIRE(lines.size() == expected.size());
+  for (size_t i = 0; i < lines.size(); ++i) REQUIRE(lines[i] == expected[i]);
+}
