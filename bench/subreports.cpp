@@ -5,7 +5,7 @@
 #include <QGuiApplication>
 #include <filesystem>
 
-#include "bench/compare.h"
+#include "compare.h"
 #include "orders/customer_report.h"
 #include "orders/orders_database.h"
 
