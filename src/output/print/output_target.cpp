@@ -7,6 +7,12 @@
 
 namespace vr {
 
+PrintOutputContext::PrintOutputContext(RDReportDocument& document) : dc_(CDC::forMeasuring()) {
+  AttachDC(dc_);
+  Printer* printer = document.GetMainReport().GetReportDefinition()->GetPrinter();
+  if (printer && printer->HasDC()) SetReferenceContext(&printer->GetDrawContext());
+}
+
 void PageOutputTarget::Cancel(bool cancel) {
   cancelled_ = cancel;
   if (!source_) return;
@@ -39,7 +45,8 @@ PageMargins PageOutputTarget::margins() const {
 }
 
 Size PageOutputTarget::paperSize() const {
-  return document_.GetReportDefinition()->GetPrinter()->GetPaperSize();
+  Printer* printer = document_.GetReportDefinition()->GetPrinter();
+  return printer ? printer->GetPaperSize() : UnPrinter().GetPaperSize();
 }
 
 template <class Work>

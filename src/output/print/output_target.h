@@ -1,9 +1,13 @@
 // Stands between one run of the print job and the formatter of its data source and parameters.
 #pragma once
 #include "framework/base/progress_listener.h"
+#include "framework/draw/draw_context.h"
 #include "output/formatting/page_builder.h"
+#include "output/print/view_context.h"
 
 namespace vr {
+
+class PFOptionTable;
 
 class OutputTarget : public QMObject {
  public:
@@ -28,7 +32,17 @@ class OutputTarget : public QMObject {
   bool cancelled_ = false;
 };
 
-// Pages are laid out for the paper of the report's printer; the report must have one.
+// Measures for the screen with the fonts of the report's printer, also without a display or a printer.
+class PrintOutputContext : public QMDrawContext {
+ public:
+  explicit PrintOutputContext(RDReportDocument&);
+  ~PrintOutputContext() override { DetachDC(); }
+
+ private:
+  CDC dc_;
+};
+
+// Pages are laid out for the paper of the report's printer, or for the default paper.
 class PageOutputTarget : public OutputTarget, private PFPageObserver {
  public:
   static constexpr uint32_t kLastPage = UINT32_MAX;
@@ -48,6 +62,28 @@ class PageOutputTarget : public OutputTarget, private PFPageObserver {
 
   bool reuseDeferredPages = false, progressive = false;
 
+  // ---- Finding pages (page_finding.cpp). They format on as far as they must. Page 0: there is none.
+  PFPageBuilder::StopTest isCancelRequested;  // Asked between two pages; it may be missing.
+  // The page on which the group's first record begins.
+  ErrorCode FindGroupPage(const GroupPath&, QMDrawContext& measuring, uint32_t& page);
+  // Begins at the cursor on the given page, and leaves both where the text is.
+  ErrorCode SearchText(const TextSearch&, QMDrawContext& measuring, bool forward, uint32_t& page,
+                       TextCursor&);
+  // Finds the first page from there on that shows a record for which the formula holds.
+  ErrorCode SearchRecords(RDFormulaFieldDefinition&, QMDrawContext& measuring, bool forward, uint32_t& page,
+                          uint32_t endPage = kLastPage);
+
+  // ---- At a point of a page (page_service_output.cpp)
+  // Describes the view that a drill-down there opens, but for what it takes from the view around it.
+  ErrorCode HitTest(uint32_t page, Point, QMDrawContext& measuring, ViewContext&);
+  // Answers what that view runs on.
+  ErrorCode HitTestView(uint32_t page, Point, QMDrawContext& measuring, DSDataSourceBase*&,
+                        Ref<DSReportParameters>&);
+
+  // Writes the page as PFPageContentStream does. A report without pages gives an empty page.
+  ErrorCode RenderPageToStream(uint32_t page, QMDrawContext& measuring, const PFOptionTable&, QMFileBase&);
+  void ApplyPlaceHolders(const PFOptionTable&);  // Whether pages may wait for what is known later.
+
  protected:
   PFReportFormatter* findFormatter() const;
   PageMargins margins() const;
@@ -56,8 +92,20 @@ class PageOutputTarget : public OutputTarget, private PFPageObserver {
  private:
   template <class Work>
   ErrorCode withBuilder(QMDrawContext& measuring, Work);
+  template <class Walk>
+  ErrorCode walkPages(Walk);
+  ErrorCode reachPageState(uint32_t page, QMDrawContext& measuring, PFPageState*&);
+  ErrorCode findRecord(RDFormulaFieldDefinition&, uint32_t first, uint32_t end, bool forward,
+                       const PFFormattedPage&, bool& found);
+  ErrorCode pageAt(uint32_t number, Point, QMDrawContext& measuring, Ref<PFFormattedPage>&);
   void OnPageFormatted(uint32_t page, bool last) override;
   DSReadProgressListener* GetReadListener() override { return listener_.get(); }
+};
+
+// The output of runs that hand out pages and print none.
+class PrintPageOutput : public PageOutputTarget {
+ public:
+  using PageOutputTarget::PageOutputTarget;
 };
 
 }  // namespace vr

@@ -34,7 +34,9 @@ bool isUserCancel(ErrorCode code) {
 
 }  // namespace
 
-PrintExportJob::PrintExportJob(RDReportDocument& document) : document_(document) {}
+PrintExportJob::PrintExportJob(RDReportDocument& document) : document_(document) {
+  SetImageOptions(1);
+}
 PrintExportJob::~PrintExportJob() = default;
 
 // ---- Runs
@@ -42,8 +44,7 @@ PrintExportJob::~PrintExportJob() = default;
 HRESULT PrintExportJob::PrintOut(const VARIANT& promptUser, const VARIANT& numberOfCopy,
                                  const VARIANT& collated, const VARIANT& startPageN, const VARIANT& stopPageN,
                                  const GUID& iid) {
-  // A subreport's own run leaves its main report ready, so IReport lets a second one through.
-  if (state_ == vrPrintingInProgress) return E_ACCESSDENIED;
+  if (isBusy()) return E_ACCESSDENIED;
   if (!IsVariantBool(promptUser, true) || !IsVariantInteger(numberOfCopy, true) ||
       !IsVariantBool(collated, true) || !IsVariantInteger(startPageN, true) ||
       !IsVariantInteger(stopPageN, true))
@@ -61,24 +62,50 @@ HRESULT PrintExportJob::PrintOut(const VARIANT& promptUser, const VARIANT& numbe
     return S_OK;
   }
 
+  return runPrinting(nullptr, settings, iid);
+}
+
+HRESULT PrintExportJob::Output(const ViewContext& view, const GUID& iid) {
+  if (isBusy()) return E_ACCESSDENIED;
+  const RDReportDefinition* report = document_.GetMainReport().GetReportDefinition();
+  const Printer* printer = report ? report->GetPrinter() : nullptr;
+  if (!printer) return S_OK;
+  PrintJobSettings settings;
+  if (!printer->RunPrintDialog(dialogParent, settings)) {
+    SetState(vrPrintingCancelled);
+    return S_OK;
+  }
+  return runPrinting(&view, settings, iid);
+}
+
+HRESULT PrintExportJob::runPrinting(const ViewContext* view, const PrintJobSettings& settings,
+                                    const GUID& iid) {
   SetState(vrPrintingInProgress);
-  const ErrorCode failure = guarded([&] { return print(settings); });
-  const bool stopped = failure ? isUserCancel(failure) : output_->IsCancelled();
+  return finishRun(guarded([&] { return print(view, settings); }), iid);
+}
+
+HRESULT PrintExportJob::finishRun(ErrorCode failure, const GUID& iid) {
+  const bool stopped = failure ? isUserCancel(failure) : output_ && output_->IsCancelled();
   const HRESULT status = failure ? ErrorCodeToHResult(iid, failure) : S_OK;
   SetOutput(nullptr);
   SetState(stopped ? vrPrintingCancelled : failure ? vrPrintingFailed : vrPrintingCompleted);
   return status;
 }
 
-ErrorCode PrintExportJob::print(const PrintJobSettings& settings) {
+// A subreport's own run leaves its main report ready.
+bool PrintExportJob::isBusy() const {
+  return state_ == vrPrintingInProgress || document_.IsPrintFormatting();
+}
+
+ErrorCode PrintExportJob::print(const ViewContext* view, const PrintJobSettings& settings) {
   // What an earlier run has formatted shows its date, and may break at other places today.
   document_.DiscardFormattedPages({.alsoStates = true, .recursive = true});
-  DSReportParameters* parameters = nullptr;
-  DSDataSourceBase* source = nullptr;
-  if (auto e = PrepareDataSource(parameters, source)) return e;
+  Ref<DSReportParameters> parameters;
+  DataSourceUse source;
+  if (auto e = ResolveDataSource(view, parameters, source)) return e;
   if (auto e = stopPromptingIfCancelled(parameters->Fill(promptAgain_ && parameterPrompting))) return e;
 
-  auto target = std::make_unique<PrinterOutputTarget>(document_, *source, *parameters);
+  auto target = std::make_unique<PrinterOutputTarget>(*source->GetDocument(), *source, *parameters);
   PrinterOutputTarget& printer = *target;
   printer.promptForParameters = promptAgain_ && parameterPrompting;
   if (displayProgress) printer.SetProgressListener(progressListener);
@@ -149,6 +176,7 @@ ErrorCode PrintExportJob::PrepareDataSource(DSReportParameters*& parameters, DSD
   DSDataSourceManager* manager = document_.GetDataSourceManager();
   if (!own || !manager) return QMSetError(error::dataSourceNotCreated);
   if (auto e = manager->GetDataSource(*own, source)) return e;
+  readsDatabase_ |= !source->HasSavedData();
   source_.Set(source);
   return 0;
 }

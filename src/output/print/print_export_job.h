@@ -3,15 +3,26 @@
 //
 // While a run is under way the report and its subreports are busy, and refuse changes and further runs.
 #pragma once
+#include <functional>
+
 #include "framework/base/progress_listener.h"
 #include "model/enums.h"
+#include "output/content/option_table.h"
 #include "platform/com/variant.h"
 #include "report/sources/data_source_base.h"
 
 namespace vr {
 
 class OutputTarget;
+class PageOutputTarget;
+class QMDrawContext;
 struct PrintJobSettings;
+struct ViewContext;
+
+struct RunPreparation {
+  bool keep = false;  // The data source stays without a user.
+  bool read = false;  // All its records are read.
+};
 
 class PrintExportJob : public QMObject {
  public:
@@ -31,6 +42,53 @@ class PrintExportJob : public QMObject {
                    const VARIANT& startPageN, const VARIANT& stopPageN, const GUID& iid);
   void CancelPrinting();  // does not wait: the run ends at its next check
 
+  // ---- Pages for viewers (page_service.cpp). Each call is a run over one view of the report. After a
+  // failure the page is 0. A selection that differs from that of the call before becomes the report's own;
+  // one that does not compile fails and changes nothing.
+  PFOptionTable pageOptions;  // They go into each page's stream.
+  uint32_t GetImageOptions() const { return pageOptions.Get(PageOption::Images); }
+  void SetImageOptions(uint32_t value) { pageOptions.Set(PageOption::Images, value); }
+  uint32_t GetValueFormatOptions() const { return pageOptions.Get(PageOption::ValueFormats); }
+  void SetValueFormatOptions(uint32_t value) { pageOptions.Set(PageOption::ValueFormats, value); }
+  uint32_t GetPlaceHolderOptions() const { return pageOptions.Get(PageOption::PlaceHolders); }
+  void SetPlaceHolderOptions(uint32_t value) { pageOptions.Set(PageOption::PlaceHolders, value); }
+
+  // Takes an array of numbers, or a missing one for no group if that is allowed.
+  static HRESULT ParseGroupPath(const VARIANT&, GroupPath&, bool missingAllowed);
+  HRESULT GetPage(const ViewContext&, uint32_t& page, const GUID& iid);  // beyond the end: the last one
+  HRESULT GetLastPageNumber(const ViewContext&, const std::string& selection, uint32_t& page,
+                            const GUID& iid);
+  // The flag is -1 if the page was formatted before the count of pages was known, else 0.
+  HRESULT IsMissingTotalPageCount(const ViewContext&, uint32_t page, int16_t& missing, const GUID& iid);
+  // The page is 0, and that is no failure, when there is no such group.
+  HRESULT GetPageNumberForGroup(const ViewContext&, const std::string& selection, const VARIANT& groupPath,
+                                uint32_t& page, const GUID& iid);
+  HRESULT SearchForText(const ViewContext&, const std::string& selection, const std::string& text,
+                        VRSearchDirection, uint32_t& page, const GUID& iid);  // always searches forward
+  HRESULT SearchByFormula(const ViewContext&, const std::string& selection, const std::string& formula,
+                          uint32_t& page, VRSearchDirection, const GUID& iid);
+  // Describes the view that a drill-down at the point opens.
+  HRESULT DrillOnGraph(const ViewContext&, const std::string& selection, uint32_t page, int32_t x, int32_t y,
+                       ViewContext& drilled, const GUID& iid);
+  // The page as PFPageContentStream writes it, in an array of bytes or in a file that the caller removes.
+  HRESULT RenderEPF(const ViewContext&, const std::string& selection, uint32_t page, VARIANT* bytes,
+                    const GUID& iid);
+  HRESULT RenderPageToFile(const ViewContext&, uint32_t page, std::string& path, const GUID& iid);
+  // The group tree: from that child of the root on, counted from 1, so many levels below it, and at most so
+  // many groups of each level.
+  struct GroupTreeRequest {
+    const VARIANT& root;
+    uint32_t firstChild = 1;
+    uint16_t levels = 0;  // 0: all
+    const VARIANT& mostGroups;
+  };
+  HRESULT RenderTotallerETF(const ViewContext&, const std::string& selection, const GroupTreeRequest&,
+                            VARIANT* bytes, const GUID& iid);
+  HRESULT RenderTotallerHTML(const ViewContext*, const GroupTreeRequest&, std::string& path, const GUID& iid);
+  // Moves the file into an array of bytes, the only type that there is: others leave it where it is.
+  static HRESULT LoadFileIntoVariant(const std::string& path, VARIANT* bytes, VarType);
+  HRESULT Output(const ViewContext&, const GUID& iid);  // Prints the view after the print dialog.
+
   // ---- Of the run that is under way, or of the last one
   VRPrintingProgress GetState() const { return state_; }
   uint32_t GetRecordsRead() { return counts().read; }
@@ -42,6 +100,10 @@ class PrintExportJob : public QMObject {
   void SetOutput(std::unique_ptr<OutputTarget>);  // The counts of the previous target stay.
   ErrorCode GetReportParameters(DSReportParameters*&, bool prompt);
   ErrorCode PrepareDataSource(DSReportParameters*&, DSDataSourceBase*&);
+  // Finds what a view runs on; without one, what the whole report does.
+  ErrorCode ResolveDataSource(const ViewContext*, Ref<DSReportParameters>&, DataSourceUse&);
+  // Then makes it the job's data source, ready to be read.
+  ErrorCode PrepareRun(const ViewContext*, Ref<DSReportParameters>&, DataSourceUse&, RunPreparation);
 
  private:
   struct Counts {
@@ -50,10 +112,26 @@ class PrintExportJob : public QMObject {
   const Counts& counts();
   DSReportParameters* findFreeParameters() const;
   ErrorCode stopPromptingIfCancelled(ErrorCode);
-  ErrorCode print(const PrintJobSettings&);
+  HRESULT runPrinting(const ViewContext*, const PrintJobSettings&, const GUID& iid);
+  ErrorCode print(const ViewContext*, const PrintJobSettings&);
+  HRESULT finishRun(ErrorCode, const GUID& iid);
+  bool isBusy() const;
+
+  // ---- The frame of every run that does not print (view_runs.cpp)
+  using Work = std::function<ErrorCode(PageOutputTarget&, QMDrawContext& measuring)>;
+  HRESULT runFor(const ViewContext*, const GUID& iid, const Work&, RunPreparation = {});
+  // The same, after the selection was applied.
+  HRESULT runSelected(const ViewContext*, const std::string& selection, const GUID& iid, const Work&,
+                      RunPreparation = {});
+  ErrorCode MakePageOutput(const ViewContext*, RunPreparation);
+  ErrorCode ApplySelectionFormula(const std::string&);
+  ErrorCode openGroup(DataSourceUse&, DSReportParameters&, const GroupPath&);
+  ErrorCode prepare(DataSourceUse&, DSReportParameters&, bool read);
 
   RDReportDocument& document_;
-  bool promptAgain_ = true;  // until the user cancels a prompt
+  std::string appliedSelection_;
+  bool readsDatabase_ = false;  // The records of its runs did not come with the report's file.
+  bool promptAgain_ = true;     // until the user cancels a prompt
   Ref<DSReportParameters> parameters_;
   DataSourceUse source_;
   std::unique_ptr<OutputTarget> output_;

@@ -88,12 +88,15 @@ class Customers {
   }
 
   // ---- Its pages
+  void fillTables() {
+    report.database().setRows(rows_);
+    for (int32_t i = 0; i < report.document().GetSubreportCount(); ++i)
+      TestDatabase(report.document().GetSubreport(i)->GetReportDefinition()->GetDatabaseDefinition())
+          .setRows(ordersOf());
+  }
   PFReportFormatter& formatter() {
     if (!source_) {
-      report.database().setRows(rows_);
-      for (int32_t i = 0; i < report.document().GetSubreportCount(); ++i)
-        TestDatabase(report.document().GetSubreport(i)->GetReportDefinition()->GetDatabaseDefinition())
-            .setRows(ordersOf());
+      fillTables();
       must(report.definition().CompileSelectionFormulas());
       must(DSReportParameters::Create(report.document(), parameters_, false));
       must(readReport(report.document(), source_));

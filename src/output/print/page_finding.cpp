@@ -1,0 +1,144 @@
+// Finds the page of a group, of a text or of a record, and formats no further than that.
+#include "output/formatting/page_state.h"
+#include "output/print/output_target.h"
+#include "report/bands/section.h"
+#include "report/fields/formula_field.h"
+#include "report/saved/record_store.h"
+#include "report/sources/record_reader.h"
+
+namespace vr {
+namespace {
+
+constexpr uint32_t kNoRecord = RecordMarks::kNoRecord;
+
+uint32_t firstRecordOf(const PFPageState& state) {
+  return state.start.record ? state.start.record->GetNumber() : kNoRecord;
+}
+
+// Whether nothing of the page's first record stands on the page before, but for whole headers.
+bool beginsWithRecord(const PFPageState& state) {
+  if (!state.start.section || state.resumeOffset || state.start.copy) return false;
+  const RDSectionIdentifier place = state.start.section->GetIdentifier();
+  return place.header && !place.index;
+}
+
+bool isMissingGroup(ErrorCode failure) {
+  const QMErrorInfoPtr chain = QMMakeCurrentError(failure);
+  return chain->HasCode(error::subtotalNotFound) || chain->HasCode(error::invalidGroupPosition);
+}
+
+}  // namespace
+
+// Pages that are only passed need no count of pages. The flags of the data source are put back.
+template <class Walk>
+ErrorCode PageOutputTarget::walkPages(Walk walk) {
+  if (!source_) return QMSetError(error::dataSourceNotCreated);
+  const bool wasProgressive = std::exchange(progressive, true), wasStopped = source_->IsStopRequested();
+  source_->SetStopRequested(false);
+  const ErrorCode failure = guarded(walk);
+  if (source_) source_->SetStopRequested(wasStopped);
+  progressive = wasProgressive;
+  return failure;
+}
+
+// Answers null if the report ends before that page.
+ErrorCode PageOutputTarget::reachPageState(uint32_t page, QMDrawContext& measuring, PFPageState*& state) {
+  state = nullptr;
+  for (uint32_t known = 0;;) {
+    PFReportFormatter* formatter = findFormatter();
+    if (formatter && formatter->GetLastPageNumber() >= page) {
+      state = &formatter->FindPageState(page);
+      return 0;
+    }
+    if (formatter && formatter->IsLastPageKnown()) return 0;
+    uint32_t next = formatter ? formatter->GetLastPageNumber() : 1;
+    Ref<PFFormattedPage> formatted;
+    if (next == known || IsCancelled() || (isCancelRequested && isCancelRequested()))
+      return QMSetError(error::userCancelled);
+    known = next;
+    if (auto e = FormatPage(next, measuring, formatted)) return e;
+  }
+}
+
+ErrorCode PageOutputTarget::FindGroupPage(const GroupPath& group, QMDrawContext& measuring, uint32_t& page) {
+  page = 0;
+  return walkPages([&]() -> ErrorCode {
+    GroupPlace place;
+    const ErrorCode failure = source_->QueryGroupByPath(group, place);
+    if (failure && !isMissingGroup(failure)) return failure;
+    if (failure || !place.recordCount) return 0;
+    for (uint32_t next = 2;; ++next) {
+      PFPageState* state;
+      if (auto e = reachPageState(next, measuring, state)) return e;
+      const uint32_t first = state ? firstRecordOf(*state) : kNoRecord;
+      const bool isBefore =
+          place.firstRecord < first || (place.firstRecord == first && !beginsWithRecord(*state));
+      if (state && (first == kNoRecord || !isBefore)) continue;
+      page = next - 1;
+      return 0;
+    }
+  });
+}
+
+ErrorCode PageOutputTarget::SearchText(const TextSearch& search, QMDrawContext& measuring, bool forward,
+                                       uint32_t& page, TextCursor& cursor) {
+  uint32_t number = std::exchange(page, 0);
+  return walkPages([&]() -> ErrorCode {
+    for (;; number += forward ? 1 : -1, cursor = {}) {
+      Ref<PFFormattedPage> shown;
+      if (auto e = FormatPage(number, measuring, shown)) return e;
+      if (IsCancelled() || (isCancelRequested && isCancelRequested()))
+        return QMSetError(error::userCancelled);
+      if (shown && shown->FindText(search, cursor, forward)) {
+        page = number;
+        return 0;
+      }
+      if (!shown || (forward ? shown->lastPage : number <= 1)) return 0;
+    }
+  });
+}
+
+// `end` is the first record that no longer counts.
+ErrorCode PageOutputTarget::findRecord(RDFormulaFieldDefinition& formula, uint32_t first, uint32_t end,
+                                       bool forward, const PFFormattedPage& page, bool& found) {
+  found = false;
+  for (uint32_t i = 0; i < end - first && !found; ++i) {
+    const uint32_t number = forward ? first + i : end - 1 - i;
+    const auto record = makeRef<DSRecordStore>(source_.get(), true);
+    if (auto e = source_->ReadRecord(number, *record, {.forward = forward})) return e;
+    if (record->endOfData) break;
+    const auto reader = makeRef<DSRecordReader>(*source_, record.get());
+    if (auto e = formula.EvaluateCondition(reader.get(), found)) return e;
+    found = found && page.FindSectionForGroup(number, 0);
+  }
+  return 0;
+}
+
+ErrorCode PageOutputTarget::SearchRecords(RDFormulaFieldDefinition& formula, QMDrawContext& measuring,
+                                          bool forward, uint32_t& page, uint32_t endPage) {
+  uint32_t number = std::exchange(page, 0);
+  return walkPages([&]() -> ErrorCode {
+    for (;; number += forward ? 1 : -1) {
+      Ref<PFFormattedPage> shown;
+      PFPageState *state, *next;
+      if (auto e = FormatPage(number, measuring, shown)) return e;
+      if (auto e = reachPageState(number + 1, measuring, next)) return e;
+      if (auto e = reachPageState(number, measuring, state)) return e;
+      if (IsCancelled() || (isCancelRequested && isCancelRequested()))
+        return QMSetError(error::userCancelled);
+      if (!shown || !state) return 0;
+
+      const uint32_t first = number > 1 ? firstRecordOf(*state) : 0;
+      uint32_t end = source_->GetRecordCount();
+      if (next && firstRecordOf(*next) != kNoRecord)
+        end = std::min(end, firstRecordOf(*next) + !beginsWithRecord(*next));
+      bool found = false;
+      if (first < end)
+        if (auto e = findRecord(formula, first, end, forward, *shown, found)) return e;
+      if (found) page = number;
+      if (found || (forward ? !next || number >= endPage : number <= 1)) return 0;
+    }
+  });
+}
+
+}  // namespace vr

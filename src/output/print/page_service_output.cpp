@@ -1,0 +1,86 @@
+// What viewers ask of one page: what lies at a point, and the page as a stream.
+#include "model/enums.h"
+#include "output/content/page_content_stream.h"
+#include "output/print/output_target.h"
+#include "report/definition/formatted_report.h"
+#include "report/document/report_document.h"
+#include "report/objects/subreport_object.h"
+#include "report/saved/stream_descriptor.h"
+
+namespace vr {
+namespace {
+
+ErrorCode unlessCancelled(ErrorCode code, ErrorCode failure) {
+  const bool cancelled = failure && QMMakeCurrentError(failure)->HasCode(error::userCancelled);
+  return cancelled ? failure : withCause(code, failure);
+}
+
+}  // namespace
+
+ErrorCode PageOutputTarget::pageAt(uint32_t number, Point point, QMDrawContext& measuring,
+                                   Ref<PFFormattedPage>& page) {
+  if (auto e = FormatPage(number, measuring, page)) return QMSetError(error::pageRenderingFailed, e);
+  if (!page) return QMSetError(error::pageRenderingFailed);
+  return point.x < 0 || point.y < 0
+             ? QMSetError(error::pagePointQueryFailed, QMSetError(error::nothingAtPoint))
+             : ErrorCode();
+}
+
+ErrorCode PageOutputTarget::HitTest(uint32_t number, Point point, QMDrawContext& measuring,
+                                    ViewContext& view) {
+  view = {};
+  Ref<PFFormattedPage> page;
+  if (auto e = pageAt(number, point, measuring, page)) return e;
+  DrillDownInfo info;
+  if (auto e = page->GetObjectInfoAt(*parameters_, point, info))
+    return unlessCancelled(error::pagePointQueryFailed, e);
+
+  const PFFormattedObject& hit = *page->HitTest(point);
+  if (hit.IsNotSubreport()) {
+    if (auto e = hit.GetDrillDownPath(*parameters_, view.groupPath, view.groupName))
+      return unlessCancelled(error::pagePointQueryFailed, e);
+  } else {
+    const auto& object = static_cast<const RDSubreportObject&>(hit.GetReportObject());
+    view.reportName = object.GetSubreportDocument()->GetReportName();
+    view.groupName = info.text;
+  }
+  view.drillDownLevel = int16_t(view.groupPath.count + 1);
+  view.containingPage = int32_t(info.pageNumber);
+  view.x = info.place->x;
+  view.y = info.place->y;
+  return 0;
+}
+
+ErrorCode PageOutputTarget::HitTestView(uint32_t number, Point point, QMDrawContext& measuring,
+                                        DSDataSourceBase*& source, Ref<DSReportParameters>& parameters) {
+  source = nullptr;
+  Ref<PFFormattedPage> page;
+  if (auto e = pageAt(number, point, measuring, page)) return e;
+  ErrorCode failure = page->CallObjectAt(*parameters_, point, source, parameters);
+  if (!failure && (!source || !parameters)) failure = QMSetError(error::noDrillDownAtPoint);
+  return unlessCancelled(error::pagePointQueryFailed, failure);
+}
+
+void PageOutputTarget::ApplyPlaceHolders(const PFOptionTable& options) {
+  const uint32_t placeHolders = options.Get(PageOption::PlaceHolders);
+  progressive = placeHolders & (vrDelayTotalPageCountCalc | vrAllowPlaceHolders);
+  reuseDeferredPages = placeHolders & vrAllowPlaceHolders;
+}
+
+ErrorCode PageOutputTarget::RenderPageToStream(uint32_t number, QMDrawContext& measuring,
+                                               const PFOptionTable& options, QMFileBase& file) {
+  if (!file.IsOpen()) return QMSetError(error::pageRenderingFailed, QMSetError(error::invalidFileHandle));
+  ApplyPlaceHolders(options);
+  Ref<PFFormattedPage> page;
+  const ErrorCode failure = FormatPage(number, measuring, page);
+  progressive = false;
+  if (failure) return QMSetError(error::pageRenderingFailed, failure);
+  if (!page) page = makeRef<PFFormattedPage>(1, paperSize(), findFormatter(), source_->GetFormattedReport());
+
+  PFPageContentStream stream(&file);
+  stream.CopyOptions(options);
+  if (auto e = page->Save(stream)) return e;
+  return stream.Flush();
+}
+
+}  // namespace vr

@@ -1,0 +1,138 @@
+// Runs over one view of the report: what the view runs on, and the frame of all runs that do not print.
+#include "output/print/output_target.h"
+#include "output/print/print_export_job.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "report/fields/formula_field.h"
+#include "report/sources/data_source_manager.h"
+
+namespace vr {
+
+HRESULT PrintExportJob::runFor(const ViewContext* view, const GUID& iid, const Work& work,
+                               RunPreparation how) {
+  if (isBusy()) return E_ACCESSDENIED;
+  SetState(vrPrintingInProgress);
+  return finishRun(guarded([&]() -> ErrorCode {
+                     if (auto e = MakePageOutput(view, how)) return e;
+                     PrintOutputContext measuring(document_);
+                     return work(static_cast<PageOutputTarget&>(*output_), measuring);
+                   }),
+                   iid);
+}
+
+HRESULT PrintExportJob::runSelected(const ViewContext* view, const std::string& selection, const GUID& iid,
+                                    const Work& work, RunPreparation how) {
+  if (isBusy()) return E_ACCESSDENIED;
+  if (auto e = guarded([&] { return ApplySelectionFormula(selection); })) {
+    SetState(vrPrintingInProgress);
+    return finishRun(e, iid);
+  }
+  return runFor(view, iid, work, how);
+}
+
+ErrorCode PrintExportJob::MakePageOutput(const ViewContext* view, RunPreparation how) {
+  Ref<DSReportParameters> parameters;
+  DataSourceUse source;
+  if (auto e = PrepareRun(view, parameters, source, how)) return e;
+  auto output = std::make_unique<PrintPageOutput>(*source->GetDocument(), *source, *parameters);
+  output->Cancel(false);  // An earlier run may have ended so.
+  SetOutput(std::move(output));
+  return 0;
+}
+
+ErrorCode PrintExportJob::ApplySelectionFormula(const std::string& text) {
+  if (text == appliedSelection_) return 0;
+  RDReportDefinition& report = *document_.GetReportDefinition();
+  RDFormulaFieldDefinition* formula = report.GetRecordSelectionFormula();
+  if (!formula) return QMSetError(error::notSupported);
+  const std::string before = formula->GetFormulaText();
+  const FLSyntax syntax = formula->GetSyntax();
+  if (auto e = report.SetSelectionFormula(*formula, text, FLSyntax::Vantrel)) {
+    QMErrorInfoPtr failure = QMMakeCurrentError(e);
+    static_cast<void>(report.SetSelectionFormula(*formula, before, syntax));
+    return QMSetCurrentError(std::move(failure));
+  }
+  // Records that were read for a selection lack those that only the new one wants. What the report's file
+  // held stays: it may have no database any more.
+  if (!before.empty() && readsDatabase_) document_.GetDataSourceManager()->DiscardSavedData(true);
+  document_.DiscardFormattedPages({.alsoStates = true, .recursive = true});
+  document_.SetModified(true);
+  appliedSelection_ = text;
+  return 0;
+}
+
+// ---- What a view runs on
+
+ErrorCode PrintExportJob::prepare(DataSourceUse& use, DSReportParameters& parameters, bool read) {
+  DSDataSourceBase* source = use.get();
+  if (auto e = source->GetDocument()->GetDataSourceManager()->PrepareDataSources(
+          source, {.parameters = &parameters, .prompt = parameterPrompting && promptAgain_}))
+    return e;
+  use.Set(source);
+  if (!source) return QMSetError(error::dataSourceNotCreated);
+  if (!read || source->IsReadingComplete()) return 0;
+  source->SetCancelled(false, CancelScope::WithChildren);
+  if (auto e = source->ReadAllRecords(nullptr)) return e;
+  return use ? ErrorCode() : QMSetError(error::dataSourceNotCreated);
+}
+
+// Where the server groups, the report's own data source knows only the outer groups. The inner ones are known
+// to that of the group around them.
+ErrorCode PrintExportJob::openGroup(DataSourceUse& source, DSReportParameters& parameters,
+                                    const GroupPath& path) {
+  if (auto e = prepare(source, parameters, true)) return e;
+  DSDataSourceBase::DrillDown group;
+  ErrorCode failure = source->AskGroupNodeByPath(path, group);
+  if (failure && path.count > source->GetParameters().GetGroupPath().count + 1) {
+    if (auto e = openGroup(source, parameters, path.first(path.count - 1))) return e;
+    if (auto e = prepare(source, parameters, true)) return e;
+    failure = source->AskGroupNodeByPath(path, group);
+  }
+  if (failure) return failure;
+  if (!group) return QMSetError(error::groupNotFound);
+  DSDataSourceParameters wanted = source->GetParameters();
+  wanted.SetDrillDownParameters(std::move(group));
+  DSDataSourceBase* opened = nullptr;
+  if (auto e = source->GetDocument()->GetDataSourceManager()->GetDataSource(wanted, opened)) return e;
+  source.Set(opened);
+  return 0;
+}
+
+ErrorCode PrintExportJob::ResolveDataSource(const ViewContext* view, Ref<DSReportParameters>& parameters,
+                                            DataSourceUse& source) {
+  if (view && view->IsObjectOnPage()) {
+    const ViewContext around{.groupPath = view->containingGroupPath, .groupName = view->containingGroupName};
+    if (auto e = PrepareRun(&around, parameters, source, {})) return e;
+    PrintPageOutput output(*source->GetDocument(), *source, *parameters);
+    PrintOutputContext measuring(document_);
+    DSDataSourceBase* found = nullptr;
+    if (auto e = output.HitTestView(uint32_t(view->containingPage), {*view->x, *view->y}, measuring, found,
+                                    parameters))
+      return e;
+    source.Set(found);
+  } else {
+    DSReportParameters* whole = nullptr;
+    DSDataSourceBase* found = nullptr;
+    if (auto e = PrepareDataSource(whole, found)) return e;
+    parameters = Ref<DSReportParameters>(whole);
+    source.Set(found);
+  }
+  return view && view->groupPath.count ? openGroup(source, *parameters, view->groupPath) : ErrorCode();
+}
+
+ErrorCode PrintExportJob::PrepareRun(const ViewContext* view, Ref<DSReportParameters>& parameters,
+                                     DataSourceUse& source, RunPreparation how) {
+  ErrorCode failure = ResolveDataSource(view, parameters, source);
+  if (!failure) failure = prepare(source, *parameters, how.read);
+  if (failure) {
+    source_.Set(nullptr);
+    source.Set(nullptr);
+    parameters = nullptr;
+    return stopPromptingIfCancelled(failure);
+  }
+  source_.Set(source.get());
+  if (how.keep && !source->keep) source->keep = 1;
+  return 0;
+}
+
+}  // namespace vr

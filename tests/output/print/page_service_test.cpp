@@ -1,0 +1,219 @@
+// A report as a viewer sees it: page by page, by calls of which each leaves the report ready.
+#include <filesystem>
+
+#include "framework/base/variant.h"
+#include "framework/objects/automation_error.h"
+#include "model/IReport.h"
+#include "output/content/page_reader_api.h"
+#include "output/formatting/book.h"
+#include "output/formatting/subreport/customers.h"
+#include "output/print/print_export_job.h"
+#include "output/print/view_context.h"
+#include "platform/com/safe_array.h"
+
+using namespace vr;
+
+namespace {
+
+const GUID& kCaller = IReport::iid;
+
+std::string bytesOf(const Variant& array) {
+  REQUIRE(array.vt == (VT_ARRAY | VT_UI1));
+  int32_t last = -1;
+  REQUIRE(SafeArrayGetUBound(array.parray, 1, &last) == S_OK);
+  void* data = nullptr;
+  REQUIRE(SafeArrayAccessData(array.parray, &data) == S_OK);
+  const std::string bytes(static_cast<const char*>(data), size_t(last + 1));
+  REQUIRE(SafeArrayUnaccessData(array.parray) == S_OK);
+  return bytes;
+}
+
+std::string wordsOn(const std::vector<PageSection>& sections) {
+  std::string words;
+  for (const PageSection& section : sections)
+    for (const PageObject& object : section.objects)
+      for (const PageLine& line : object.lines)
+        for (const PageText& text : line.texts) words += (words.empty() ? "" : " ") + text.text;
+  return words;
+}
+
+Variant pathOf(std::initializer_list<int32_t> numbers) {
+  QMArray<int32_t> list;
+  for (int32_t number : numbers) list.Add(number);
+  Variant path;
+  REQUIRE(MakeSafeArray(list, &path) == S_OK);
+  return path;
+}
+
+template <class Report>
+struct Viewed : Report {
+  using Report::Report;
+  void setUp(int32_t linesOnPage) {
+    RDReportDefinition& report = this->report.definition();
+    const int32_t paper =
+        report.GetPrinter() ? report.GetPrinter()->GetPaperSize().cy : UnPrinter().GetPaperSize().cy;
+    report.SetPageMargins({720, 720, 720, paper - 720 - linesOnPage * 240});
+    this->fillTables();
+    must(this->report.document().GetPrintExportJob(job));
+  }
+  std::string show(uint32_t page, const ViewContext& view = {}, const std::string& selection = "") {
+    Variant bytes;
+    REQUIRE(job->RenderEPF(view, selection, page, &bytes, kCaller) == S_OK);
+    PageContent content;
+    must(readPage(bytesOf(bytes), content));
+    return wordsOn(content.sections);
+  }
+  void checkReady(VRPrintingProgress state) {
+    CHECK(job->GetState() == state);
+    CHECK_FALSE(this->report.document().IsPrintFormatting());
+  }
+  PrintExportJob* job = nullptr;
+};
+
+}  // namespace
+
+TEST_CASE("A viewer asks for pages") {
+  Viewed<Book> book;
+  book.setUp(5);
+  CHECK(book.show(1) == "A a1 a2 a3 /A");
+  CHECK(book.show(3) == "/B C c1 /C");
+  const struct { uint32_t wanted, reached; } cases[] = {{2, 2}, {10, 3}, {1, 1}, {0, 1}};
+  for (auto& c : cases) {
+    uint32_t page = c.wanted;
+    CHECK(book.job->GetPage({}, page, kCaller) == S_OK);
+    CHECK(page == c.reached);
+    book.checkReady(vrPrintingCompleted);
+  }
+  uint32_t last = 0;
+  CHECK(book.job->GetLastPageNumber({}, "", last, kCaller) == S_OK);
+  CHECK(last == 3);
+}
+
+TEST_CASE("A viewer looks for a group") {
+  Viewed<Book> book;
+  book.setUp(5);
+  const struct {
+    std::initializer_list<int32_t> group;
+    uint32_t page;
+  } cases[] = {{{0}, 1}, {{1}, 2}, {{2}, 3}, {{3}, 0}};
+  for (auto& c : cases) {
+    uint32_t page = 9;
+    CHECK(book.job->GetPageNumberForGroup({}, "", pathOf(c.group), page, kCaller) == S_OK);
+    CHECK(page == c.page);
+    book.checkReady(c.page ? vrPrintingCompleted : vrPrintingFailed);
+  }
+}
+
+TEST_CASE("A viewer looks for a text and for a record") {
+  Viewed<Book> book;
+  book.setUp(5);
+  const struct {
+    bool byFormula;
+    const char* wanted;
+    uint32_t from, page;
+    HRESULT status = S_OK;
+    VRSearchDirection direction = vrForward;
+  } cases[] = {
+      {false, "b3", 1, 2},
+      {false, "c1", 2, 3},
+      {false, "a1", 2, 0, automationStatus(31409)},
+      {true, "{T.Item} = 'b3'", 1, 2},
+      {true, "{T.Item} > 'a1'", 3, 3},
+      {true, "{T.Item} < 'b'", 3, 1, S_OK, vrBackward},
+      {true, "{T.Item} = 'z'", 1, 0, automationStatus(31428)},
+  };
+  for (auto& c : cases) {
+    CAPTURE(std::string(c.wanted));
+    uint32_t page = c.from;
+    CHECK((c.byFormula ? book.job->SearchByFormula({}, "", c.wanted, page, c.direction, kCaller)
+                       : book.job->SearchForText({}, "", c.wanted, c.direction, page, kCaller)) == c.status);
+    CHECK(page == c.page);
+    book.checkReady(c.page ? vrPrintingCompleted : vrPrintingFailed);
+  }
+  uint32_t page = 1;
+  CHECK(book.job->SearchByFormula({}, "", "{T.Amount", page, vrForward, kCaller) != S_OK);
+  book.checkReady(vrPrintingFailed);
+}
+
+TEST_CASE("A viewer's selection becomes the report's") {
+  Viewed<Book> book;
+  book.setUp(5);
+  const RDFormulaFieldDefinition& selection = *book.report.definition().GetRecordSelectionFormula();
+  CHECK(book.show(1, {}, "{T.Amount} > 7") == "C c1 /C");
+  CHECK(selection.GetFormulaText() == "{T.Amount} > 7");
+  CHECK(book.show(1) == "A a1 a2 a3 /A");
+  CHECK(book.show(1, {}, "{T.Amount} > 7") == "C c1 /C");
+  uint32_t last = 0;
+  CHECK(book.job->GetLastPageNumber({}, "{T.Amount", last, kCaller) != S_OK);
+  book.checkReady(vrPrintingFailed);
+  CHECK(selection.GetFormulaText() == "{T.Amount} > 7");
+  CHECK(book.show(1) == "A a1 a2 a3 /A");
+  CHECK(selection.GetFormulaText() == "");
+}
+
+TEST_CASE("A viewer drills into a group") {
+  Viewed<Book> book;
+  book.setUp(5);
+  ViewContext group;
+  CHECK(book.job->DrillOnGraph({}, "", 2, 100, 100, group, kCaller) == S_OK);
+  CHECK(group.groupPath == GroupPath{1, {1}});
+  CHECK(group.groupName == "B");
+  CHECK(group.drillDownLevel == 2);
+  CHECK(group.containingPage == 2);
+  CHECK(book.show(1, group) == "B b1 b2 b3 b4");
+  CHECK(book.show(1, {.groupPath = {1, {2}}}) == "C c1 /C");
+
+  for (Point miss : {Point{100, 5000}, Point{-1, 0}, Point{100, 300}}) {
+    ViewContext nothing;
+    CHECK(book.job->DrillOnGraph({}, "", 2, miss.x, miss.y, nothing, kCaller) == automationStatus(31415));
+    CHECK(nothing.containingPage == 0);
+    book.checkReady(vrPrintingFailed);
+  }
+  uint32_t page = 1;
+  CHECK(book.job->GetPage({.groupPath = {1, {7}}}, page, kCaller) != S_OK);
+  CHECK(page == 0);
+  book.checkReady(vrPrintingFailed);
+}
+
+TEST_CASE("A viewer opens a subreport on demand") {
+  Viewed<Customers> book(std::vector<std::pair<std::string, int>>{{"Ana", 2}, {"Bo", 7}});
+  book.subreport->SetOnDemand(true);
+  book.setUp(5);
+  ViewContext orders;
+  const int32_t x = book.subreport->GetPosition().x + 100;
+  CHECK(book.job->DrillOnGraph({}, "", 1, x, Customers::kLine + 100, orders, kCaller) == S_OK);
+  CHECK(orders.reportName == "Orders");
+  CHECK(orders.groupPath.count == 0);
+  CHECK(book.show(1, orders) == "b1 b2 b3 b4 b5 b6 b7");
+  CHECK(book.show(1) == "Ana Orders Bo Orders");
+  book.checkReady(vrPrintingCompleted);
+}
+
+TEST_CASE("The group tree comes as a stream") {
+  Viewed<Book> book;
+  book.setUp(5);
+  const Variant none = Variant::missing();
+  Variant whole, second;
+  CHECK(book.job->RenderTotallerETF({}, "", {.root = none, .mostGroups = none}, &whole, kCaller) == S_OK);
+  CHECK(book.job->RenderTotallerETF({}, "", {.root = none, .firstChild = 3, .mostGroups = none}, &second,
+                                    kCaller) == S_OK);
+  for (const char* name : {"A", "B", "C"}) {
+    const std::string stored = std::string(name) + '\0';
+    CHECK(bytesOf(whole).find(stored) != std::string::npos);
+    CHECK((bytesOf(second).find(stored) != std::string::npos) == (*name == 'C'));
+  }
+  CHECK(book.job->RenderTotallerETF({}, "", {.root = Variant(1), .mostGroups = none}, &whole, kCaller) ==
+        DISP_E_TYPEMISMATCH);
+}
+
+TEST_CASE("A file becomes an array of bytes, and goes") {
+  TestFolder folder;
+  const std::string path = folder / "page";
+  writeFile(path, std::string("a\0b", 3));
+  Variant bytes;
+  CHECK(PrintExportJob::LoadFileIntoVariant(path, &bytes, VT_BSTR) == E_NOTIMPL);
+  CHECK(std::filesystem::exists(path));
+  CHECK(PrintExportJob::LoadFileIntoVariant(path, &bytes, VT_ARRAY | VT_UI1) == S_OK);
+  CHECK(bytesOf(bytes) == std::string("a\0b", 3));
+  CHECK_FALSE(std::filesystem::exists(path));
+}
