@@ -116,7 +116,8 @@ class Session {
 
 std::vector<EditRow> allEdits() {
   std::vector<EditRow> rows;
-  for (std::span<const EditRow> table : {placingEdits(), sectionEdits(), fieldEdits(), formatEdits()})
+  for (std::span<const EditRow> table :
+       {placingEdits(), sectionEdits(), fieldEdits(), formatEdits(), groupEdits()})
     rows.insert(rows.end(), table.begin(), table.end());
   return rows;
 }

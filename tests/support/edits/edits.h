@@ -19,6 +19,7 @@ std::span<const EditRow> placingEdits();
 std::span<const EditRow> sectionEdits();
 std::span<const EditRow> fieldEdits();
 std::span<const EditRow> formatEdits();
+std::span<const EditRow> groupEdits();
 std::vector<EditRow> allEdits();
 
 struct EditStep {

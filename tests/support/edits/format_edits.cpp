@@ -1,4 +1,5 @@
 #include "report/commands/formats/font_commands.h"
+#include "report/commands/formats/insert_new_field.h"
 #include "report/commands/formats/look_commands.h"
 #include "report/commands/formats/several_objects.h"
 #include "report/commands/formats/stacking_order.h"
@@ -89,7 +90,45 @@ FormatCommand changeSeveral(EditedReport& report, Choices& choices) {
   return std::make_unique<ChangeObjectsFontCommand>(report.document(), all, anyFont(choices));
 }
 
+FieldInsertion anyInsertion(EditedReport& report, Choices& choices) {
+  return {.section = report.anySection(choices),
+          .rect = report.anyRect(choices),
+          .font = report.font()->GetKey(),
+          .withHeading = choices.oneIn(2),
+          .onFirstGuideline = choices.oneIn(2)};
+}
+
+FormatCommand insertField(EditedReport& report, Choices& choices) {
+  static constexpr const char* kColumns[] = {"Orders.Id", "Orders.Amount", "Customers.Name", "Orders.Date",
+                                             "Orders.Photo"};
+  return std::make_unique<InsertFieldCommand>(report.document(), report.field(choices.from(kColumns)),
+                                              anyInsertion(report, choices));
+}
+
+std::string anyNewName(Choices& choices) {
+  return choices.oneIn(5) ? "Net" : "New" + std::to_string(choices.between(1, 9));
+}
+
+FormatCommand insertUnboundField(EditedReport& report, Choices& choices) {
+  static constexpr FieldType kTypes[] = {FieldType::Number,  FieldType::Currency, FieldType::Boolean,
+                                         FieldType::Date,    FieldType::Time,     FieldType::String,
+                                         FieldType::DateTime};
+  return std::make_unique<InsertFieldByNameCommand>(report.document(), textId::insertField,
+                                                    anyNewName(choices), choices.from(kTypes),
+                                                    anyInsertion(report, choices));
+}
+
+FormatCommand insertRunningTotal(EditedReport& report, Choices& choices) {
+  const auto always = makeRef<RDRunningTotalCondition>(vrRTEvalNoCondition);
+  return std::make_unique<InsertRunningTotalFieldCommand>(
+      report.document(), anyNewName(choices),
+      RunningTotalRequest{{&report.field("Orders.Amount")}, *always, *always}, anyInsertion(report, choices));
+}
+
 constexpr EditRow kRows[] = {
+    {"insert a field", insertField},
+    {"insert an unbound field", insertUnboundField},
+    {"insert a new running total", insertRunningTotal},
     {"change a font", forObject<changeFont>},
     {"align a text", forObject<alignText, RDTextObject>},
     {"change an object's format", forObject<changeObjectFormat>},

@@ -1,0 +1,20 @@
+// Alerts are sorted by their level whenever a group comes, goes or changes. This brings back how they stood.
+#pragma once
+#include "report/commands/fields/alert_commands.h"
+
+namespace vr {
+
+class AlertOrder : public AlertCommand {
+ public:
+  using AlertCommand::AlertCommand;
+  ErrorCode Do() override {
+    keepOrder();
+    return 0;
+  }
+  ErrorCode Undo() override {
+    restoreOrder();
+    return 0;
+  }
+};
+
+}  // namespace vr

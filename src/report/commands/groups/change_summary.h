@@ -1,0 +1,32 @@
+// Lets an object show another summary of the same field, over the same group. The summary that it showed
+// stays as it is, for others may show it too.
+#pragma once
+#include "report/commands/groups/summary_choice.h"
+#include "report/commands/object_place.h"
+#include "report/commands/report_command.h"
+#include "report/formats/highlighting.h"
+
+namespace vr {
+
+class RDFieldObject;
+
+class ChangeSummaryCommand : public ObjectCommand {
+ public:
+  ChangeSummaryCommand(RDReportDocument&, const RDReportObject&, const SummaryChoice&);
+
+  bool CanUndo() const override { return true; }
+  // Answers error::notSupported if the object shows no summary of a group or of the report.
+  ErrorCode Do() override;
+  ErrorCode Undo() override;
+
+ private:
+  ErrorCode keep(const RDFieldObject&);
+
+  KeptSummaryChoice choice_;
+  ShownSummaries oldSummary_;
+  Snapshot oldFormat_;
+  std::string oldToolTip_;
+  std::vector<HighlightRule> oldHighlighting_;  // It goes when the values are no numbers.
+};
+
+}  // namespace vr

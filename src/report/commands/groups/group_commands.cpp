@@ -1,0 +1,210 @@
+#include "report/commands/groups/group_commands.h"
+
+#include <algorithm>
+#include <numeric>
+
+#include "framework/draw/font_manager.h"
+#include "framework/options/options_store.h"
+#include "report/bands/areas.h"
+#include "report/commands/formats/insert_field.h"
+#include "report/commands/groups/kept_options.h"
+#include "report/commands/sections/section_order.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "report/fields/special_fields.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+Snapshot newOptions(const RDReportDocument& report, const RDGroupOptions& options) {
+  Snapshot kept;
+  QMThrowError(keepGroupOptions(*report.GetReportDefinition(), options, kept));
+  return kept;
+}
+
+std::vector<RDGroupAreaPair*> allGroups(const RDReportDefinition& report) {
+  std::vector<RDGroupAreaPair*> groups;
+  for (uint16_t n = 0; RDGroupAreaPair* group = report.GetGroupAreaPair(n); ++n) groups.push_back(group);
+  return groups;
+}
+
+class InsertInnermostGroup : public ReportCommand {
+ public:
+  InsertInnermostGroup(RDReportDocument& report, const Snapshot& options, bool repeatHeader,
+                       bool keepTogether)
+      : ReportCommand(report),
+        options_(options),
+        repeatHeader_(repeatHeader),
+        keepTogether_(keepTogether),
+        alerts_(report) {}
+
+  bool CanUndo() const override { return true; }
+  ErrorCode Do() override {
+    RDReportDefinition& report = GetReportDefinition();
+    std::unique_ptr<RDGroupOptions> options;
+    if (auto e = alerts_.Do()) return e;
+    if (auto e = readGroupOptions(report, options_, options)) return e;
+    auto group = std::make_unique<RDGroupAreaPair>(report.GetNumberOfGroups(), &report);
+    group->SetGroupCondition(*options);
+    group->repeatGroupHeader = repeatHeader_;
+    group->keepGroupTogether = keepTogether_;
+    report.InsertGroupAreaPair(std::move(group));
+    return 0;
+  }
+  ErrorCode Undo() override {
+    const RDReportDefinition& report = GetReportDefinition();
+    RDGroupAreaPair* innermost = report.GetGroupAreaPair(report.GetNumberOfGroups() - 1);
+    if (auto e = innermost ? kept_.takeOut(*innermost) : QMSetError(error::notSupported)) return e;
+    return alerts_.Undo();
+  }
+  ErrorCode Redo() override { return kept_.putBack(GetReportDefinition()); }
+
+ private:
+  Snapshot options_;
+  bool repeatHeader_, keepTogether_;
+  KeptGroup kept_;
+  AlertOrder alerts_;
+};
+
+}  // namespace
+
+// ---- Insert
+
+InsertGroupCommand::InsertGroupCommand(RDReportDocument& report, const NewGroup& group)
+    : ReportCommand(report, textId::insertGroup),
+      options_(newOptions(report, group.options)),
+      repeatHeader_(group.repeatHeader),
+      keepTogether_(group.keepTogether),
+      insertNameField_(group.insertNameField),
+      steps_(document) {}
+
+ErrorCode InsertGroupCommand::Do() {
+  if (auto e = steps_.run(
+          std::make_unique<InsertInnermostGroup>(GetDocument(), options_, repeatHeader_, keepTogether_)))
+    return e;
+  return insertNameField_ && GetNewObjectOptions().InsertGroupName ? insertNameField() : 0;
+}
+
+ErrorCode InsertGroupCommand::insertNameField() {
+  const RDReportDefinition& report = GetReportDefinition();
+  const RDGroupAreaPair& group = *report.GetGroupAreaPair(report.GetNumberOfGroups() - 1);
+  const RDFieldDefinition* name = group.GetGroupOptions().GetGroupNameField();
+  const LogicalFont* font = GetNewObjectFont(*report.GetFontManager(), NewObjectFontSlot::GroupNameField);
+  if (!name || !font) return steps_.abandon(QMSetError(error::memoryFull));
+  return steps_.run(
+      std::make_unique<InsertFieldCommand>(GetDocument(), *name,
+                                           FieldInsertion{.section = *group.GetHeaderArea().GetSections()[0],
+                                                          .font = font->GetKey(),
+                                                          .onFirstGuideline = true}));
+}
+
+// ---- Delete
+
+DeleteGroupCommand::DeleteGroupCommand(RDReportDocument& report, const RDGroupAreaPair& group)
+    : ReportCommand(report, textId::deleteGroup),
+      number_(group.GetIdentifier().groupNumber),
+      sections_(document) {}
+
+ErrorCode DeleteGroupCommand::Do() {
+  RDGroupAreaPair* group = GetReportDefinition().GetGroupAreaPair(number_);
+  if (!group) return QMSetError(error::notSupported);
+  for (bool header : {false, true}) {
+    const QMOwnerArray<RDSection>& sections = group->GetArea(header).GetSections();
+    while (!sections.IsEmpty())
+      if (auto e = sections_.run(
+              std::make_unique<DeleteSectionCommand>(GetDocument(), *sections[sections.GetSize() - 1])))
+        return e;
+  }
+  const ErrorCode failure = kept_.takeOut(*group);
+  return failure ? sections_.abandon(failure) : 0;
+}
+
+ErrorCode DeleteGroupCommand::Undo() {
+  document.GetRootDocument().ClearHistory();
+  if (auto e = kept_.putBack(GetReportDefinition())) return e;
+  return sections_.undo();
+}
+
+// ---- Reorder
+
+ReorderGroupCommand::ReorderGroupCommand(RDReportDocument& report, std::span<RDGroupAreaPair* const> order)
+    : ReportCommand(report, textId::reorderGroup), alerts_(report) {
+  for (const RDGroupAreaPair* group : order) numbers_.push_back(group->GetIdentifier().groupNumber);
+}
+
+ErrorCode ReorderGroupCommand::Check() {
+  std::vector<int32_t> all(GetReportDefinition().GetNumberOfGroups());
+  std::iota(all.begin(), all.end(), 0);
+  return std::ranges::is_permutation(numbers_, all) ? 0 : QMSetError(error::notSupported);
+}
+
+ErrorCode ReorderGroupCommand::Do() {
+  if (auto e = alerts_.Do()) return e;
+  const std::vector<RDGroupAreaPair*> groups = allGroups(GetReportDefinition());
+  std::vector<RDGroupAreaPair*> order;
+  for (int32_t number : numbers_) order.push_back(groups[number]);
+  GetReportDefinition().ReorderGroups(order);
+  return 0;
+}
+
+ErrorCode ReorderGroupCommand::Undo() {
+  const std::vector<RDGroupAreaPair*> groups = allGroups(GetReportDefinition());
+  std::vector<RDGroupAreaPair*> order(groups.size());
+  for (size_t i = 0; i < groups.size(); ++i) order[numbers_[i]] = groups[i];
+  GetReportDefinition().ReorderGroups(order);
+  return alerts_.Undo();
+}
+
+// ---- Change
+
+ChangeGroupCommand::ChangeGroupCommand(RDReportDocument& report, const RDGroupAreaPair& group,
+                                       const Change& change)
+    : ValueCommand(GroupSettings{newOptions(report, change.options), change.repeatHeader, change.keepTogether,
+                                 change.indent},
+                   report, textId::changeGroup),
+      number_(group.GetIdentifier().groupNumber),
+      alerts_(report) {}
+
+// A name of another type takes other formats, wherever it is shown.
+ErrorCode ChangeGroupCommand::Do() {
+  const RDGroupAreaPair* group = GetReportDefinition().GetGroupAreaPair(number_);
+  const RDFieldDefinition* name = group ? group->GetGroupOptions().GetGroupNameField() : nullptr;
+  if (!name) return QMSetError(error::notSupported);
+  if (auto e = alerts_.Do()) return e;
+  return followers_.keepDuring(*name, [&] { return ValueCommand::Do(); });
+}
+
+ErrorCode ChangeGroupCommand::Undo() {
+  if (auto e = ValueCommand::Undo()) return e;
+  if (auto e = followers_.restore(GetReportDefinition())) return e;
+  return alerts_.Undo();
+}
+
+ErrorCode ChangeGroupCommand::get(GroupSettings& settings) const {
+  const RDGroupAreaPair* group = GetReportDefinition().GetGroupAreaPair(number_);
+  if (!group) return QMSetError(error::notSupported);
+  settings.repeatHeader = group->repeatGroupHeader;
+  settings.keepTogether = group->keepGroupTogether;
+  settings.indent = group->groupIndent;
+  return keepGroupOptions(GetReportDefinition(), group->GetGroupOptions(), settings.options);
+}
+
+ErrorCode ChangeGroupCommand::set(const GroupSettings& settings) {
+  RDReportDefinition& report = GetReportDefinition();
+  RDGroupAreaPair* group = report.GetGroupAreaPair(number_);
+  std::unique_ptr<RDGroupOptions> options;
+  if (!group) return QMSetError(error::notSupported);
+  if (auto e = readGroupOptions(report, settings.options, options)) return e;
+  group->SetGroupCondition(*options);
+  // Formulas name a group by its condition. Where several have the same one, they may now mean another.
+  for (RDGroupAreaPair* other : allGroups(report))
+    if (other != group) other->NotifyDependents(HintGroupConditionChanged);
+  group->repeatGroupHeader = settings.repeatHeader;
+  group->keepGroupTogether = settings.keepTogether;
+  group->groupIndent = settings.indent;
+  report.Changed(ChangeGroups);
+  return 0;
+}
+
+}  // namespace vr

@@ -1,0 +1,55 @@
+#include "report/commands/groups/summary_choice.h"
+
+#include "report/bands/areas.h"
+#include "report/definition/report_definition.h"
+#include "report/fields/field_manager.h"
+#include "report/fields/summary_field.h"
+#include "report/fields/summary_kinds.h"
+
+namespace vr {
+namespace {
+
+ErrorCode findGroupSummary(RDAreaPair& pair, const SummaryOperands& operands, FieldReference& summary) {
+  RDSummaryFieldDefinition* found = nullptr;
+  if (auto e = pair.GetReportDefinition()->GetFieldManager().GetGroupSummaryField(&pair, operands, found))
+    return e;
+  summary.Set(found);
+  return 0;
+}
+
+}  // namespace
+
+KeptSummaryChoice::KeptSummaryChoice(const RDReportDefinition& report, const SummaryChoice& choice)
+    : choice_(choice) {
+  if (choice.second) QMThrowError(SnapshotField(report, *choice.second, second_.emplace()));
+}
+
+ErrorCode KeptSummaryChoice::findSummary(RDAreaPair& pair, RDFieldDefinition& field,
+                                         FieldReference& summary) const {
+  const RDReportDefinition& report = *pair.GetReportDefinition();
+  const SummaryKind& kind = summaryKindOf(choice_.operation);
+  const bool isPlain = isSummaryOperation(choice_.operation) && choice_.operation != vrSTDPercentage;
+  if (!isPlain || (kind.needsNumbers() && !field.IsNumeric())) return QMSetError(error::notSupported);
+
+  const auto hierarchical = choice_.acrossHierarchy ? vrSummaryAcrossHierarchy : vrHierarchicalSummaryNone;
+  FieldReference part, second;
+  if (choice_.percentageOf) {
+    RDAreaPair* whole = pairOfLevel(report, *choice_.percentageOf);
+    const bool isWider = *choice_.percentageOf == 0 || *choice_.percentageOf < pair.GetGroupNumber();
+    if (!whole || !isWider) return QMSetError(error::notSupported);
+    if (auto e = findGroupSummary(pair, {&field, choice_.operation}, part)) return e;
+    if (auto e = findGroupSummary(*whole, {&field, choice_.operation}, second)) return e;
+    return findGroupSummary(pair, {part.get(), vrSTDPercentage, second.get(), 0, hierarchical}, summary);
+  }
+  if (second_)
+    if (auto e = RestoreField(report, *second_, second)) return e;
+  if (kind.hasSecondField() && !second) return QMSetError(error::notSupported);
+  return findGroupSummary(pair, {&field, choice_.operation, second.get(), choice_.parameter, hierarchical},
+                          summary);
+}
+
+RDAreaPair* pairOfLevel(const RDReportDefinition& report, uint16_t level) {
+  return level > report.GetNumberOfGroups() ? nullptr : report.GetAreaPairForLevel(level);
+}
+
+}  // namespace vr

@@ -1,0 +1,39 @@
+// What a summary computes, as people choose it, and the field that matches the choice.
+#pragma once
+#include <optional>
+
+#include "model/enums.h"
+#include "report/commands/snapshot.h"
+
+namespace vr {
+
+class RDAreaPair;
+
+struct SummaryChoice {
+  VRSummaryType operation = vrSTSum;
+  const RDFieldDefinition* second = nullptr;
+  uint16_t parameter = 0;  // N, or P of a percentile
+  bool acrossHierarchy = false;
+  // As a percentage of the same summary over a wider group. 0 is the report, 1 to n are its groups.
+  std::optional<uint16_t> percentageOf;
+};
+
+class KeptSummaryChoice {
+ public:
+  KeptSummaryChoice(const RDReportDefinition&, const SummaryChoice&);
+
+  bool isPercentage() const { return choice_.percentageOf.has_value(); }
+  // Finds or makes the summary of the field over the pair's group, or over the report. Answers
+  // error::notSupported if the operation does not suit the field or lacks its second one, or if there is no
+  // such wider group.
+  ErrorCode findSummary(RDAreaPair&, RDFieldDefinition&, FieldReference&) const;
+
+ private:
+  SummaryChoice choice_;  // Its second field is good only for the constructor.
+  std::optional<Snapshot> second_;
+};
+
+// The pair of the report, or of its groups from 1 on. Answers null if there is none.
+RDAreaPair* pairOfLevel(const RDReportDefinition&, uint16_t level);
+
+}  // namespace vr

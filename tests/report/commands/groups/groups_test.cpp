@@ -1,0 +1,165 @@
+// Groups and their summaries; random edits test that undo takes them back.
+#include "report/bands/areas.h"
+#include "report/commands/command_groups.h"
+#include "report/commands/groups/change_summary.h"
+#include "report/commands/groups/insert_summary.h"
+#include "report/commands/objects/commands_report.h"
+#include "report/fields/summary_field.h"
+#include "report/objects/guideline.h"
+#include "support/edits/edited_report.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+std::string conditions(const Design& report) {
+  std::string all;
+  for (uint16_t n = 0; const RDGroupAreaPair* group = report.definition().GetGroupAreaPair(n); ++n)
+    all += group->GetGroupOptions().GetConditionField()->GetName() + " ";
+  return all;
+}
+
+const RDSummaryFieldDefinition& shownSummary(const RDReportObject& object) {
+  return dynamic_cast<const RDSummaryFieldDefinition&>(*object.GetFieldDefinition());
+}
+
+NewSummary sumOfAmount(const Design& report) {
+  return {.field = report.field("Orders.Amount"), .font = report.font()->GetKey(), .rect = {0, 0, 1500, 220}};
+}
+
+}  // namespace
+
+TEST_CASE("a new group is the innermost, and shows its name on the first guideline") {
+  CommandsReport report;
+  report.addGroup(report.field("Customers.Country"));
+  report.addGroup(report.field("Customers.Name"));
+  const RDGroupOptions options(&report.field("Orders.Id"));
+  must(report.submit<InsertGroupCommand>(NewGroup{options, true, false, true}));
+  CHECK(conditions(report) == "Country Name Id ");
+  CHECK(report.definition().GetGroupAreaPair(2)->repeatGroupHeader);
+  RDSection& header = report.section(AreaKind::Group, true, 2);
+  REQUIRE(header.GetObjects().GetSize() == 1);
+  RDReportObject& name = *header.GetObjects()[0];
+  CHECK(name.GetFieldDefinition()->IsGroupNameField());
+  if (!header.GetSectionOptions()->freeFormPlacement)
+    CHECK(name.GetPosition().y + *name.GetBaseline() == header.GetFirstGuideline()->GetPosition());
+  must(report.document().Undo());
+  CHECK(conditions(report) == "Country Name ");
+  CHECK(report.undoNames().empty());
+}
+
+TEST_CASE("groups change places") {
+  CommandsReport report;
+  std::vector<RDGroupAreaPair*> groups;
+  for (const char* field : {"Customers.Country", "Customers.Name", "Orders.Id"})
+    groups.push_back(&report.addGroup(report.field(field)));
+  const std::vector<RDGroupAreaPair*> order{groups[2], groups[0], groups[1]};
+  must(report.submit<ReorderGroupCommand>(order));
+  CHECK(conditions(report) == "Id Country Name ");
+  must(report.document().Undo());
+  CHECK(conditions(report) == "Country Name Id ");
+  CHECK(report.submit<ReorderGroupCommand>(std::span(order).first(2)) == error::notSupported);
+}
+
+TEST_CASE("a deleted group comes back only when a larger command fails") {
+  struct Refusal : ReportCommand {
+    using ReportCommand::ReportCommand;
+    ErrorCode Do() override { return QMSetError(error::notSupported); }
+  };
+  EditedReport report(EditedKind::New);
+  const RDGroupAreaPair& outer = report.addGroup(report.field("Customers.Country"));
+  report.addGroup(report.field("Customers.Name"));
+  const NewSummary sum = sumOfAmount(report);
+  must(report.document().SubmitCommand(std::make_unique<InsertSummaryCommand>(
+      report.document(), textId::insertSubtotalCaption, sum, uint16_t(1))));
+  const std::string before = report.stored();
+
+  auto larger = std::make_unique<QMStepwiseGroupCommand>(report.document());
+  larger->Add(std::make_unique<DeleteGroupCommand>(report.document(), outer));
+  larger->Add(std::make_unique<Refusal>(report.document()));
+  CHECK(report.document().SubmitCommand(std::move(larger)) == error::notSupported);
+  CHECK((report.stored() == before));
+  std::string name;
+  CHECK(!report.document().GetUndoName(name));
+
+  const RDGroupAreaPair& restored = *report.definition().GetGroupAreaPair(0);
+  must(report.document().SubmitCommand(std::make_unique<DeleteGroupCommand>(report.document(), restored)));
+  CHECK(conditions(report) == "Name ");
+}
+
+TEST_CASE("a summary finds its group or makes it") {
+  CommandsReport report;
+  const RDGroupOptions options(&report.field("Customers.Country"));
+  const NewSummary sum = sumOfAmount(report);
+  for (int32_t count : {1, 1}) {  // A second one would be the same.
+    must(report.submit<InsertSummaryCommand>(textId::insertSubtotalCaption, sum, NewGroup{options}, false));
+    CHECK(report.definition().GetNumberOfGroups() == 1);
+    CHECK(report.section(AreaKind::Group, false).GetObjects().GetSize() == count);
+  }
+  CHECK(report.undoNames() == Names{"Insert Subtotal", "Insert Subtotal"});
+  must(report.document().Undo());
+  must(report.document().Undo());
+  CHECK(report.definition().GetNumberOfGroups() == 0);
+}
+
+TEST_CASE("a hidden footer shows when it gets a summary") {
+  CommandsReport report;
+  RDSection& footer = report.reportFooter();
+  footer.GetDesignOptions().edit().suppress = true;
+  must(
+      report.submit<InsertSummaryCommand>(textId::insertGrandTotalCaption, sumOfAmount(report), uint16_t(0)));
+  CHECK(!footer.GetSectionOptions()->suppress);
+  must(report.document().Undo());
+  CHECK(footer.GetSectionOptions()->suppress);
+}
+
+TEST_CASE("which summaries can be had") {
+  CommandsReport report;
+  report.addGroup(report.field("Customers.Country"));
+  const RDFieldDefinition* second = &report.field("Orders.Id");
+  const struct {
+    const char* field;
+    SummaryChoice choice;
+    uint16_t level;
+    ErrorCode answer;
+  } kCases[] = {
+      {"Orders.Amount", {.operation = vrSTDNthLargest, .parameter = 2}, 1, 0},
+      {"Orders.Amount", {.operation = vrSTDCorrelation, .second = second}, 1, 0},
+      {"Orders.Amount", {.operation = vrSTDCorrelation}, 1, error::notSupported},
+      {"Orders.Amount", {.percentageOf = uint16_t(0)}, 1, 0},
+      {"Orders.Amount", {.percentageOf = uint16_t(1)}, 1, error::notSupported},  // no wider group
+      {"Customers.Name", {.operation = vrSTMaximum}, 0, 0},
+      {"Customers.Name", {}, 0, error::notSupported},  // a sum of texts
+      {"Orders.Amount", {}, 2, error::notSupported},   // There is one group.
+  };
+  for (const auto& one : kCases) {
+    CAPTURE(&one - kCases);
+    const NewSummary summary{report.field(one.field), one.choice, report.font()->GetKey(), {0, 0, 900, 200}};
+    CHECK(report.submit<InsertSummaryCommand>(textId::insertSummaryCaption, summary, one.level) ==
+          one.answer);
+  }
+}
+
+TEST_CASE("a sum becomes a percentage, and a sum again") {
+  CommandsReport report;
+  report.addGroup(report.field("Customers.Country"));
+  must(report.submit<InsertSummaryCommand>(textId::insertSubtotalCaption, sumOfAmount(report), uint16_t(1)));
+  auto& object = dynamic_cast<RDFieldObject&>(*report.section(AreaKind::Group, false).GetObjects()[0]);
+  object.SetToolTipText("In euros");
+  must(report.submit<ChangeSummaryCommand>(object, SummaryChoice{.percentageOf = uint16_t(0)}));
+  CHECK(report.changes.back() == ChangeGroups);
+  CHECK(shownSummary(object).IsPercentage());
+  CHECK(object.GetFieldFormat()->number->currencySymbol == "%");
+  CHECK((*object.GetObjectFormat())->toolTipText.empty());
+
+  must(report.submit<ChangeSummaryCommand>(object, SummaryChoice{.operation = vrSTAverage}));
+  CHECK(shownSummary(object).GetSummaryOperation() == vrSTAverage);
+  CHECK(object.GetFieldFormat()->number->currencySymbol != "%");
+  must(report.document().Undo());
+  CHECK(object.GetFieldFormat()->number->currencySymbol == "%");
+  must(report.document().Undo());
+  CHECK(shownSummary(object).GetSummaryOperation() == vrSTSum);
+  CHECK((*object.GetObjectFormat())->toolTipText == "In euros");
+}
+
+}  // namespace vr
