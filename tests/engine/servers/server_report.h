@@ -98,11 +98,15 @@ struct LinkedReport : TestReport {
   DataSourceUse source;
 };
 
+inline void addGoods(LinkedTables& tables, BackEnd backEnd) {
+  const SampleDatabase& goods = goodsOn(backEnd);
+  tables.addServerTable("goods",
+                        goods.isSqlite() ? sqliteLogOn(goods.server()) : postgresLogOn(goods.server()));
+}
+
 struct GoodsReport : LinkedReport {
   explicit GoodsReport(BackEnd backEnd, bool serverHelps = true) {
-    const SampleDatabase& goods = goodsOn(backEnd);
-    tables.addServerTable("goods",
-                          goods.isSqlite() ? sqliteLogOn(goods.server()) : postgresLogOn(goods.server()));
+    addGoods(tables, backEnd);
     database().options().useIndexForSpeed = serverHelps;
     show("goods.id");
   }
