@@ -56,18 +56,4 @@ struct ValueDescription {
   uint16_t level = kNoLevel;  // a computed value that holds for all records of a group of this level
 };
 
-// How the analysis of a report has numbered its values. Also: DSFieldPairTable.
-struct DSValueLayout {
-  struct Range {
-    int32_t start = -1, count = 0;
-  };
-  explicit DSValueLayout(uint16_t groups = 0) : levels(groups + 1u) {}
-  void Reset(uint16_t groups) { *this = DSValueLayout(groups); }
-
-  std::vector<Range> levels;  // For each level, the range of its summaries.
-  uint16_t beforeReading = 0, whileReading = 0, whilePrinting = 0, unsaved = 0;
-  uint16_t formulas = 0, formulasOnDemand = 0;
-  uint32_t nextOffset = 0;
-};
-
 }  // namespace vr

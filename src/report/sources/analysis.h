@@ -29,7 +29,6 @@ class DSDataSourceAnalysis : public QMObject, public RefCounted {
   // Whether the database answers the query of the level range for this data source. It may refuse one for
   // groups. Called before Analyse.
   virtual ErrorCode CanRead(DSDataSourceBase&, bool& can) { return 0; }
-  virtual void MarkNeedsRefresh() {}
   virtual ErrorCode GetResult(bool& savedDataNeedRefresh) = 0;
   virtual bool CanUseSavedData() const { return true; }  // Also true when no saved data are in use.
   virtual QMObject* GetSharedSummary() const { return nullptr; }

@@ -95,7 +95,6 @@ ErrorCode DSDataSourceNodeList::GetAnalysisResult(bool& savedDataNeedRefresh, bo
 void DSDataSourceNodeList::Invalidate() {
   dirty_ = true;
   prepared_ = false;
-  if (analysis_) analysis_->MarkNeedsRefresh();
 }
 
 void DSDataSourceNodeList::Clear() {

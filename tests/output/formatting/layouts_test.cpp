@@ -28,6 +28,20 @@ TEST_CASE("Sections fill pages of five lines as their options say") {
          b.show(b.pageFooter(), "'$' + {T.Item}");
        },
        "^a1 A a1 a2 $a2 | ^a3 a3 /A B $b1 | ^b1 b1 b2 b3 $b3 | ^b4 b4 /B C $c1 | ^c1 c1 /C $c1"},
+      {"without details a group has its first and its last record, and its total",
+       [](Book& b) {
+         Book::options(b.details()).suppress = true;
+         b.show(b.header(), "{T.Item}");
+         b.show(b.footer(), "{T.Item}");
+         b.show(b.footer(), "ToText(Sum({T.Amount}, {T.Group}), 0)");
+       },
+       "A a1 /A a3 6 B b1 /B b4 22 C c1 | /C c1 8"},
+      {"what counts records is given each of them, also without details",
+       [](Book& b) {
+         Book::options(b.details()).suppress = true;
+         b.show(b.footer(), "ToText(RecordNumber, 0)");
+       },
+       "A /A 3 B /B 7 C | /C 8"},
       {"a kept group moves, unless it begins the page",
        [](Book& b) {
          b.paper.cy = 8 * Book::kLine;
