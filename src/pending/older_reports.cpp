@@ -1,4 +1,4 @@
-// Reports from before version 5, importing subreports again, and the drawings of charts in saved data.
+// Reports from before version 5, and the drawings of charts in saved data.
 #include "report/needs/older_reports.h"
 
 #include "platform/storage/storage.h"
@@ -11,10 +11,6 @@ ErrorCode importOlderReportFile(RDReportDocument&, const std::string& path, bool
 
 ErrorCode importOlderReportStorage(RDReportDocument&, IStorage&, bool) {
   return QMSetError(error::notOlderReport);
-}
-
-ErrorCode checkSubreportsForReimport(RDReportDocument&) {
-  return error::notImplemented;
 }
 
 ErrorCode loadCustomizedInstances(RDReportDocument&) {

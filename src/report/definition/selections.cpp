@@ -4,6 +4,7 @@
 #include "platform/system/stack.h"
 #include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
+#include "report/definition/selection_text.h"
 #include "report/definition/sort_field.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
@@ -15,6 +16,14 @@
 #include "report/objects/report_object.h"
 
 namespace vr {
+
+// A comment on the last line would take in the closing parenthesis.
+std::string parenthesized(const std::string& text) {
+  const size_t comment = text.rfind("//");
+  const bool endsInComment = comment != text.npos && text.find_first_of("\r\n", comment) == text.npos;
+  return "(" + text + (endsInComment ? "\r\n)" : ")");
+}
+
 namespace {
 
 bool has(const QMOwnerArray<RDSortField>& list, int32_t index) {
@@ -24,13 +33,6 @@ bool has(const QMOwnerArray<RDSortField>& list, int32_t index) {
 RDGroupAreaPair* groupOf(const RDSortField& sort) {
   auto* summary = dynamic_cast<RDSummaryFieldDefinition*>(sort.GetField());
   return summary ? dynamic_cast<RDGroupAreaPair*>(summary->GetAreaPair()) : nullptr;
-}
-
-// A comment on the last line would take in the closing parenthesis.
-std::string parenthesized(const std::string& text) {
-  const size_t comment = text.rfind("//");
-  const bool endsInComment = comment != text.npos && text.find_first_of("\r\n", comment) == text.npos;
-  return "(" + text + (endsInComment ? "\r\n)" : ")");
 }
 
 template <class F>

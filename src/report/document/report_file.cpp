@@ -10,6 +10,7 @@
 #include "platform/window/message_box.h"
 #include "report/definition/report_definition.h"
 #include "report/document/document_streams.h"
+#include "report/document/reimport.h"
 #include "report/document/report_template.h"
 #include "report/document/report_tree.h"
 #include "report/document/save_scope.h"
@@ -75,7 +76,11 @@ ErrorCode RDReportDocument::OpenDocumentFile(const std::string& path, OpenMode m
     ReportError(failure);
     return QMSetCurrentError(chain);
   }
-  if (!IsSubreport() && !path.empty()) static_cast<void>(checkSubreportsForReimport(*this));
+  if (!IsSubreport() && !path.empty()) {
+    std::vector<RDReportDocument*> subreports;
+    for (int32_t i = 0; i < GetSubreportCount(); ++i) subreports.push_back(GetSubreport(i));
+    CheckSubreportsForReimport(subreports, ReimportMode::WhenOpened);
+  }
   return 0;
 }
 

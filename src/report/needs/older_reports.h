@@ -13,7 +13,6 @@ struct IStorage;
 // has changed.
 ErrorCode importOlderReportFile(RDReportDocument&, const std::string& path, bool withoutData);
 ErrorCode importOlderReportStorage(RDReportDocument&, IStorage&, bool withoutData);
-ErrorCode checkSubreportsForReimport(RDReportDocument&);
 ErrorCode loadCustomizedInstances(RDReportDocument&);  // from "ObjectInstancesStream"
 
 }  // namespace vr

@@ -1,0 +1,206 @@
+#include "report/document/reimport.h"
+
+#include <filesystem>
+
+#include "platform/system/file.h"
+#include "report/definition/change.h"
+#include "report/definition/report_definition.h"
+#include "report/definition/selection_text.h"
+#include "report/document/report_document.h"
+#include "report/fields/field_manager.h"
+#include "report/fields/formula_field.h"
+#include "report/fields/parameter_field.h"
+#include "report/objects/subreport_links.h"
+#include "report/objects/subreport_object.h"
+#include "report/sources/parameters.h"
+
+namespace vr {
+namespace {
+
+using SubreportLinks = std::unique_ptr<RDSubreportPromptingVarLinkObject>;
+
+constexpr uint16_t kFirstVersionToKeep = 5;
+
+// Opening another report into the tree must leave the main report as it was.
+class MainReportState {
+ public:
+  explicit MainReportState(RDReportDocument& main)
+      : main_(main),
+        saveData_(main.IsSaveDataWithReport()),
+        saveSummaries_(main.IsSecondSavedDataFlag()),
+        modified_(main.IsModified()),
+        date_(main.modificationDate) {}
+
+  void restoreSavedDataFlags() const {
+    main_.SetSaveDataWithReport(saveData_);
+    main_.SetSecondSavedDataFlag(saveSummaries_);
+  }
+  void restoreModified() const {
+    main_.SetModified(modified_, ModificationDate::Keep);
+    main_.modificationDate = date_;
+  }
+
+ private:
+  RDReportDocument& main_;
+  bool saveData_, saveSummaries_, modified_;
+  DateTime date_;
+};
+
+// The document was read from a private copy of its file. From now on it is a subreport like any other.
+void DetachFromFile(RDReportDocument& subreport) {
+  subreport.SetPathName(subreport.GetMainReport().GetPathName(), false);
+  if (subreport.fileVersion.major < kFirstVersionToKeep) subreport.fileVersion = kCurrentFileVersion;
+  subreport.SetModified(true);
+}
+
+// ---- Links
+
+ErrorCode findParameter(RDFieldManager& fields, const RDPromptingVarFieldDefinition& old,
+                        RDPromptingVarFieldDefinition*& parameter) {
+  parameter = fields.FindParameterFieldByName(old.GetName());
+  return parameter ? 0
+                   : fields.AddParameterField(old.GetName(), old.GetValueType(), old.settings(), parameter);
+}
+
+// The field that a link compares must still be there: without its clause the subreport would show all
+// records.
+ErrorCode findComparedField(RDFieldManager& fields, const RDFieldDefinition* old, RDFieldDefinition*& field) {
+  field = nullptr;
+  if (!old) return 0;
+  if (auto e = fields.FindFieldByName(old->GetFormulaName(), field)) return e;
+  return field ? 0 : QMSetError(error::notSupported);
+}
+
+ErrorCode RebuildSubreportLinks(const RDSubreportPromptingVarLinkObject& old, RDFieldManager& fields,
+                                SubreportLinks& links, bool& changed) {
+  links = std::make_unique<RDSubreportPromptingVarLinkObject>();
+  for (auto& link : old.GetLinks()) {
+    if (!link->IsComplete()) {
+      changed = true;
+      continue;
+    }
+    RDPromptingVarFieldDefinition* parameter = nullptr;
+    RDFieldDefinition* compared = nullptr;
+    if (auto e = findParameter(fields, *link->GetParameterField(), parameter)) return e;
+    if (auto e = findComparedField(fields, link->GetSubreportField(), compared)) return e;
+    links->AddLink(parameter, link->GetMainReportField(), compared);
+  }
+  return 0;
+}
+
+// Adds "({Orders.Customer} = {?Customer})" for each link to the selection of records, or of groups if the
+// subreport's field has no value earlier.
+ErrorCode RebuildLinkFormulas(RDReportDefinition& report, const RDSubreportPromptingVarLinkObject& links) {
+  for (RDFormulaFieldDefinition* formula :
+       {report.GetRecordSelectionFormula(), report.GetGroupSelectionFormula()}) {
+    const bool ofGroups = formula == report.GetGroupSelectionFormula();
+    std::string text = formula->HasText() ? parenthesized(formula->GetFormulaText()) : "";
+    bool added = false;
+    for (auto& link : links.GetLinks()) {
+      const RDFieldDefinition* field = link->GetSubreportField();
+      if (!field || field->IsEvaluatedWhilePrintingRecords() != ofGroups) continue;
+      if (!text.empty()) text += "\r\nand\r\n";
+      text +=
+          "(" + field->GetFormulaReference() + " = " + link->GetParameterField()->GetFormulaReference() + ")";
+      added = true;
+    }
+    if (!added) continue;
+    if (auto e = report.SetSelectionFormula(*formula, text, formula->GetSyntax())) return e;
+  }
+  return 0;
+}
+
+// ---- The exchange
+
+void dropParameterSetsOf(RDReportDocument& subreport) {
+  const std::vector<DSReportParameters*> sets = subreport.GetParameterSets();
+  for (auto set = sets.rbegin(); set != sets.rend(); ++set)
+    if ((*set)->GetReport() == &subreport || ((*set)->optionWord && (*set)->Find(subreport)))
+      subreport.RemoveParameterSet(**set);
+}
+
+// Nothing here can fail.
+void exchange(RDSubreportObject& object, RDReportDocument& old, RDReportDocument& fresh,
+              SubreportLinks links) {
+  RDReportDocument& main = *old.GetParentDocument();
+  main.ClearHistory();
+  dropParameterSetsOf(old);
+  object.SetPromptingVarLinks(std::move(links));
+  object.SetSubreportNumber(fresh.GetSubdocumentNumber());
+  main.DestroySubdocument(old);
+  fresh.SetModified(true);
+  ReportObjectNotice notice(object);
+  main.GetReportDefinition()->Changed(ChangeObjectContent, &notice);
+}
+
+}  // namespace
+
+bool NeedsReimport(const SubreportImportInfo& info, ReimportMode mode) {
+  const bool onRequest = mode == ReimportMode::OnRequest;
+  std::error_code unreadable;
+  if (info.path.empty() || (info.onlyOnRequest && !onRequest)) return false;
+  if (!std::filesystem::is_regular_file(info.path, unreadable))
+    return false;  // Even opening disturbs a pipe.
+  const std::optional<FileStatus> file = fileStatus(info.path);
+  return file && (onRequest || info.IsFileTimeDifferent(file->modified));
+}
+
+ErrorCode ReimportSubreport(RDSubreportObject& object, ReimportMode mode, ReimportResult& result) {
+  result = {};
+  RDReportDocument* old = object.GetSubreportDocument();
+  if (!old) return QMSetError(error::notSupported);
+  RDReportDocument& main = *old->GetParentDocument();
+  const SubreportImportInfo& info = old->importInfo;
+  const std::optional<FileStatus> file = fileStatus(info.path);
+  if (!file) return QMSetError(error::dosError);
+
+  const MainReportState before(main);
+  RDReportDocument* fresh = main.CreateSubreport();
+  if (!fresh) return QMSetError(error::memoryFull);
+  SubreportLinks links;
+  bool unchanged = false;
+  const ErrorCode failure = guarded([&]() -> ErrorCode {
+    const ErrorCode notOpened = fresh->OpenDocumentFile(info.path, QMDoc::OpenWithoutData, true);
+    before.restoreSavedDataFlags();
+    if (notOpened) return QMSetError(error::dosError);
+    const DateTime designed = fresh->modificationDate;
+    unchanged = mode != ReimportMode::OnRequest && designed == DateTime{info.importDate, info.importTime};
+    if (unchanged) return 0;
+
+    DetachFromFile(*fresh);
+    fresh->SetReportName(old->GetReportName());
+    fresh->importInfo = SubreportImportInfo(info.path, designed, info.onlyOnRequest, file->modified);
+    RDReportDefinition& definition = *fresh->GetReportDefinition();
+    if (auto e = definition.CompileSelectionFormulas()) return e;
+    if (!object.GetPromptingVarLinks()) return 0;
+    if (auto e = RebuildSubreportLinks(*object.GetPromptingVarLinks(), definition.GetFieldManager(), links,
+                                       result.linksChanged))
+      return e;
+    return RebuildLinkFormulas(definition, *links);
+  });
+  if (failure || unchanged) {
+    const QMErrorInfoPtr cause = failure ? QMMakeCurrentError(failure) : QMErrorInfoPtr();
+    links = nullptr;
+    result = {};
+    main.DestroySubdocument(*fresh);
+    before.restoreModified();
+    return failure ? QMSetCurrentError(cause) : 0;
+  }
+  exchange(object, *old, *fresh, std::move(links));
+  result.done = true;
+  return 0;
+}
+
+void CheckSubreportsForReimport(std::span<RDReportDocument* const> subreports, ReimportMode mode) {
+  for (RDReportDocument* subreport : subreports) {
+    const RDReportDocument* main = subreport->GetParentDocument();
+    RDSubreportObject* object = main && main->GetReportDefinition()
+                                    ? main->GetReportDefinition()->FindSubreportObjectForDocument(*subreport)
+                                    : nullptr;
+    ReimportResult result;
+    if (object && NeedsReimport(subreport->importInfo, mode))
+      static_cast<void>(ReimportSubreport(*object, mode, result));
+  }
+}
+
+}  // namespace vr
