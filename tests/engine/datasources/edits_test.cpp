@@ -105,3 +105,156 @@ TEST_CASE("After an edit the pages are those of a fresh reading, and cost no mor
     CHECK(pages(edited) == pages(fresh));
   }
 }
+
+namespace {
+
+void setFormula(Orders& o, std::string_view name, std::string text) {
+  static_cast<RDFormulaFieldDefinition&>(o.field(name)).SetFormulaText(std::move(text));
+  o.document().SetModified(true);
+}
+
+void regroup(Orders& o, const RDGroupOptions& options) {
+  o.definition().GetGroupAreaPair(0)->SetGroupCondition(options);
+  o.document().SetModified(true);
+}
+
+void nameGroups(Orders& o, OthersMode others) {
+  const RDValueRangeList named{{{"South", "{O.City} = 'Talca'"}, {"North", "{O.City} = 'Jomala'"}}, others};
+  RDGroupOptions options(&o.field("O.City"), 0, vrSpecifiedOrder);
+  options.SetSpecifiedGroups(&named);
+  regroup(o, options);
+}
+
+struct SecondThought {
+  const char* name;
+  void (*design)(Orders&);
+  void (*edit)(Orders&);
+};
+const SecondThought kSecondThoughts[] = {
+    {"a constant that is known before reading",
+     [](Orders& o) { o.show(o.addFormula("Rate", "BeforeReadingRecords; 5")); },
+     [](Orders& o) { setFormula(o, "@Rate", "BeforeReadingRecords; 7"); }},
+    {"a variable that is set before reading",
+     [](Orders& o) { o.show(o.addFormula("Rate", "BeforeReadingRecords; NumberVar share := 5")); },
+     [](Orders& o) { setFormula(o, "@Rate", "BeforeReadingRecords; NumberVar share := 7"); }},
+    {"a variable that is set before reading, and printed",
+     [](Orders& o) {
+       o.show(o.addFormula("Rate", "BeforeReadingRecords; NumberVar share := 5"));
+       o.show(o.addFormula("Printed", "WhilePrintingRecords; NumberVar share; share * 2"));
+     },
+     [](Orders& o) { setFormula(o, "@Rate", "BeforeReadingRecords; NumberVar share := 7"); }},
+    {"a variable that is set before reading, and read with each record",
+     [](Orders& o) {
+       o.show(o.addFormula("Rate", "BeforeReadingRecords; NumberVar share := 5"));
+       o.show(o.addFormula("Read", "WhileReadingRecords; NumberVar share; share * {O.Id}"));
+     },
+     [](Orders& o) { setFormula(o, "@Rate", "BeforeReadingRecords; NumberVar share := 7"); }},
+    {"a formula of each record",
+     [](Orders& o) { o.show(o.addFormula("Twice", "WhileReadingRecords; {O.Id} * 2")); },
+     [](Orders& o) { setFormula(o, "@Twice", "WhileReadingRecords; {O.Id} * 3"); }},
+    {"a formula that is summed",
+     [](Orders& o) { o.show(o.summary(o.addFormula("Twice", "{O.Id} * 2"), 0)); },
+     [](Orders& o) { setFormula(o, "@Twice", "{O.Id} * 3"); }},
+    {"a formula that sorts",
+     [](Orders& o) {
+       o.definition().SetRecordSortField(
+           0, std::make_unique<RDSortField>(&o.addFormula("Key", "{O.Id}"), vrDescendingOrder));
+     },
+     [](Orders& o) { setFormula(o, "@Key", "-{O.Id}"); }},
+    {"a formula that groups",
+     [](Orders& o) { o.addGroup(o.addFormula("Key", "{O.Id} mod 2")); },
+     [](Orders& o) { setFormula(o, "@Key", "{O.Id} mod 3"); }},
+    {"a formula that selects",
+     [](Orders& o) {
+       o.addFormula("Least", "3");
+       o.selectRecords("{O.Id} >= {@Least}");
+     },
+     [](Orders& o) { setFormula(o, "@Least", "5"); }},
+    {"a formula that selects more",
+     [](Orders& o) {
+       o.addFormula("Least", "5");
+       o.selectRecords("{O.Id} >= {@Least}");
+     },
+     [](Orders& o) { setFormula(o, "@Least", "6"); }},
+    {"a formula that selects groups",
+     [](Orders& o) {
+       o.addGroup(o.field("O.Country"));
+       o.addFormula("Least", "3");
+       o.selectGroups("Sum({O.Id}, {O.Country}) > {@Least}");
+     },
+     [](Orders& o) { setFormula(o, "@Least", "6"); }},
+    {"a printed formula",
+     [](Orders& o) { o.show(o.addFormula("Line", "WhilePrintingRecords; NumberVar n := n + 1")); },
+     [](Orders& o) { setFormula(o, "@Line", "WhilePrintingRecords; NumberVar n := n + 2"); }},
+    {"a formula under another one",
+     [](Orders& o) {
+       o.addFormula("Inner", "{O.Id}");
+       o.show(o.addFormula("Outer", "WhileReadingRecords; {@Inner} * 10"));
+     },
+     [](Orders& o) { setFormula(o, "@Inner", "{O.Id} + 1"); }},
+    {"the order of a group",
+     [](Orders& o) { o.addGroup(o.field("O.Country")); },
+     [](Orders& o) { regroup(o, RDGroupOptions(&o.field("O.Country"), 0, vrDescendingOrder)); }},
+    {"a group in original order, sorted now",
+     [](Orders& o) { o.addGroup(o.field("O.City"), 0, vrOriginalOrder); },
+     [](Orders& o) { regroup(o, RDGroupOptions(&o.field("O.City"))); }},
+    {"a group in specified order that takes its others back",
+     [](Orders& o) {
+       o.addGroup(o.field("O.City"));
+       nameGroups(o, OthersMode::Discarded);
+     },
+     [](Orders& o) { nameGroups(o, OthersMode::OwnGroups); }},
+    {"a group in specified order that discards its others",
+     [](Orders& o) {
+       o.addGroup(o.field("O.City"));
+       nameGroups(o, OthersMode::OwnGroups);
+     },
+     [](Orders& o) { nameGroups(o, OthersMode::Discarded); }},
+    {"a group in specified order that is sorted now",
+     [](Orders& o) {
+       o.addGroup(o.field("O.City"));
+       nameGroups(o, OthersMode::Discarded);
+     },
+     [](Orders& o) { regroup(o, RDGroupOptions(&o.field("O.City"))); }},
+    {"a group by the top values",
+     [](Orders& o) {
+       o.addGroup(o.field("O.City"));
+       o.definition().SetGroupSortField(0, std::make_unique<RDSortField>(&o.showTotal(1), vrDescendingOrder));
+     },
+     [](Orders& o) {
+       RDGroupOptions options(&o.field("O.City"));
+       options.SetTopOrBottomN(1, true);
+       regroup(o, options);
+     }},
+    {"the direction of the top values",
+     [](Orders& o) {
+       o.addGroup(o.field("O.City"));
+       o.definition().SetGroupSortField(0, std::make_unique<RDSortField>(&o.showTotal(1), vrDescendingOrder));
+     },
+     [](Orders& o) {
+       RDFieldDefinition* total = o.definition().GetGroupSortFields()[0]->GetField();
+       o.definition().SetGroupSortField(0, std::make_unique<RDSortField>(total, vrAscendingOrder));
+     }},
+};
+
+}  // namespace
+
+TEST_CASE("What is edited is new wherever it counts") {
+  for (const SecondThought& thought : kSecondThoughts) {
+    CAPTURE(std::string(thought.name));
+    Orders edited, fresh;
+    for (Orders* orders : {&edited, &fresh}) {
+      for (const char* column : kColumns) orders->show(column);
+      thought.design(*orders);
+    }
+    must(edited.load());
+    const std::string before = pages(edited);
+    thought.edit(edited);
+    must(edited.load());
+    thought.edit(fresh);
+    const std::string after = pages(fresh);
+    const std::string now = pages(edited);
+    CHECK(now == after);
+    CHECK(before != after);
+  }
+}
