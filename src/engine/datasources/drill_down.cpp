@@ -55,6 +55,11 @@ void DSDrillDownDataSource::SetStopRequested(bool stop) {
   DSDataSourceBase::SetStopRequested(stop);
 }
 
+void DSDrillDownDataSource::SetAskBeforeStop(bool asks) {
+  ask(&DSDataSourceBase::SetAskBeforeStop, asks);
+  DSDataSourceBase::SetAskBeforeStop(asks);
+}
+
 // ---- Where the group lies
 
 DSDrillDownDataSource::Range DSDrillDownDataSource::range() const {

@@ -169,10 +169,10 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   uint32_t SetPumpInterval(uint32_t milliseconds);  // Answers the interval from before.
   bool IsProgressDue() const;
   void NoteProgress();
-  bool CanBeReentered() const { return !readNesting_ || pumpDepth_; }
+  virtual bool CanBeReentered() const { return !readNesting_ || pumpDepth_; }
   bool OnDocumentChange(int32_t code);  // stops a reading that the change has made useless
-  bool GetAskBeforeStop() const { return askBeforeStop_; }
-  void SetAskBeforeStop(bool ask) { askBeforeStop_ = ask; }
+  virtual bool GetAskBeforeStop() const { return askBeforeStop_; }
+  virtual void SetAskBeforeStop(bool ask) { askBeforeStop_ = ask; }
 
   // ---- Reading, as far as the manager drives it
   virtual bool IsComplete() const = 0;  // True when it has all records, with their totals.

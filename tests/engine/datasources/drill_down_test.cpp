@@ -100,6 +100,13 @@ TEST_CASE_FIXTURE(DrilledOrders, "A drill-down finds its group again when the re
   CHECK(outline() == "");
 }
 
+TEST_CASE_FIXTURE(DrilledOrders, "Who asks a drill-down to stop without a question asks the one that reads") {
+  drillInto(kChile);
+  drillInto(kTalca).SetAskBeforeStop(false);
+  CHECK_FALSE(use->GetAskBeforeStop());
+  CHECK_FALSE(use->GetSelf()->GetAskBeforeStop());
+}
+
 TEST_CASE_FIXTURE(DrilledOrders, "Without its parent a drill-down has nothing, and its users let go") {
   DSDrillDownDataSource& chile = drillInto(kChile);
   all.Set(nullptr);

@@ -119,6 +119,35 @@ TEST_CASE("What a file holds can be sorted, selected and totalled otherwise") {
       }
 }
 
+TEST_CASE("Formulas that are edited later compute from what the file holds") {
+  const std::pair<const char*, const char*> edits[] = {
+      {"@Before", "BeforeReadingRecords; NumberVar start := 200"},
+      {"@While", "WhileReadingRecords; NumberVar read := read + 2 * {O.Id}; read"},
+      {"@Print", "WhilePrintingRecords; NumberVar read; NumberVar start; read - start"},
+  };
+  for (const auto& first : edits)
+    for (const auto& second : edits) {
+      CAPTURE(std::string(first.first));
+      CAPTURE(std::string(second.first));
+      KeptReport report;
+      kDesigns[4].make(report);
+      const std::string before = report.pages();
+      KeptReport opened(report.save());
+      opened.emptyDatabase();
+      for (const auto& [name, text] : {first, second}) {
+        report.setFormula(name, text);
+        opened.setFormula(name, text);
+        const std::string pages = report.pages();
+        CHECK(opened.pages() == pages);
+        CHECK(pages != before);
+      }
+      KeptReport fresh;
+      kDesigns[4].make(fresh);
+      for (const auto& [name, text] : {first, second}) fresh.setFormula(name, text);
+      CHECK(opened.pages() == fresh.pages());
+    }
+}
+
 TEST_CASE("A report keeps its data after a save, also when the file does not") {
   for (const Design& design : kDesigns) {
     CAPTURE(design.name);
