@@ -8,8 +8,9 @@ class ClipScope {
  public:
   ClipScope(QMDrawContext& context, const Rect& twips) : dc_(*context.GetDC()), before_(dc_.GetClipRects()) {
     Rect device = context.TwipsRectToDevice(twips);
-    ++device.right;
-    ++device.bottom;  // a border on the very edge may be rounded outwards
+    // A border on the very edge may be rounded outwards. An area without an end keeps none.
+    for (int32_t* edge : {&device.right, &device.bottom})
+      if (*edge < INT32_MAX) ++*edge;
     visible_ = dc_.RectVisible(device);
     dc_.IntersectClipRect(device);
   }
