@@ -140,7 +140,7 @@ ErrorCode RDFieldManager::TakeDatabaseParameters(std::span<const DBParameterInfo
     if (const auto rank = ranks.find(field); rank != ranks.end()) return rank->second;
     return static_cast<RDPromptingVarFieldDefinition*>(field)->IsFromDatabase() ? SIZE_MAX : 0;
   });
-  SetParameterOrder(std::move(order));
+  SetFieldOrder(FieldKind::Parameter, std::move(order));
   RDReportDocument* document = report_->GetDocument();
   DSDataSourceManager* sources = document ? document->GetDataSourceManager() : nullptr;
   return sources ? sources->MergeParameters(nullptr) : 0;

@@ -167,11 +167,11 @@ void RDFieldManager::RemoveField(RDFieldDefinition& field) {
   eraseLast(owned.list == FieldKind::None ? unlisted_ : listOf(owned.list), &field);
 }
 
-void RDFieldManager::SetParameterOrder(std::vector<RDFieldDefinition*> parameters) {
-  std::vector<RDFieldDefinition*>& list = listOf(FieldKind::Parameter);
-  if (!std::ranges::is_permutation(parameters, list)) return;
-  list = std::move(parameters);
-  names_[size_t(FieldKind::Parameter)].ForgetOrder();
+void RDFieldManager::SetFieldOrder(FieldKind kind, std::vector<RDFieldDefinition*> fields) {
+  std::vector<RDFieldDefinition*>& list = listOf(kind);
+  if (!std::ranges::is_permutation(fields, list)) return;
+  list = std::move(fields);
+  names_[size_t(kind)].ForgetOrder();
 }
 
 // ---- Names

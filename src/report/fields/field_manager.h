@@ -69,7 +69,7 @@ class RDFieldManager : public RDFieldManagerInterface, private DBChangeListener 
   bool RemoveUnusedRecordSelectionFormulas();  // This and the next answer whether anything changed.
   bool PurgeUnusedFields();
   void PurgeUnusedSummaries();
-  void SetParameterOrder(std::vector<RDFieldDefinition*>);  // Takes all parameters.
+  void SetFieldOrder(FieldKind, std::vector<RDFieldDefinition*>);  // Takes all fields of the kind.
 
   size_t CountPromptedParameters(bool usedOnly) const;
   size_t CountReportGroupNameFields() const;

@@ -151,7 +151,7 @@ void FieldListBuilder::AppendParameterFieldItems() {
   sortByText(items);
   std::vector<RDFieldDefinition*> order;
   for (const FieldListItem& item : items) order.push_back(item.field);
-  fields_.SetParameterOrder(std::move(order));
+  fields_.SetFieldOrder(FieldKind::Parameter, std::move(order));
 }
 
 void FieldListBuilder::AppendParameterSection() {

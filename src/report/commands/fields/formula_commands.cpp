@@ -19,6 +19,10 @@ ErrorCode NewFormulaCommand::make() {
   return 0;
 }
 
+DeleteFormulaCommand::DeleteFormulaCommand(RDReportDocument& report, std::string name)
+    : DeleteFieldCommand(report, textId::deleteFormula, FieldKind::Formula, std::move(name),
+                         ChangeFormulaDeleted) {}
+
 RenameFormulaCommand::RenameFormulaCommand(RDReportDocument& report, std::string oldName, std::string newName)
     : RenameFieldCommand(report, textId::renameFormula, FieldKind::Formula, std::move(oldName),
                          std::move(newName)) {}

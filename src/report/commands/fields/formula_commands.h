@@ -20,6 +20,11 @@ class NewFormulaCommand : public NewFieldCommand {
   FormulaText formula_;
 };
 
+class DeleteFormulaCommand : public DeleteFieldCommand {
+ public:
+  DeleteFormulaCommand(RDReportDocument&, std::string name);
+};
+
 class RenameFormulaCommand : public RenameFieldCommand {
  public:
   RenameFormulaCommand(RDReportDocument&, std::string oldName, std::string newName);

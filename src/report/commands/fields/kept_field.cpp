@@ -36,6 +36,14 @@ ErrorCode makeNamedField(RDFieldManager& fields, FieldKind kind, const std::stri
   return e;
 }
 
+void putInPlace(RDFieldManager& fields, RDFieldDefinition& field, size_t place) {
+  std::vector<RDFieldDefinition*> order = fields.GetFields(field.GetStorageKind());
+  std::erase(order, &field);
+  const auto next = std::ranges::find_if(order, [&](auto* other) { return hasName(other) && place-- == 0; });
+  order.insert(next, &field);
+  fields.SetFieldOrder(field.GetStorageKind(), std::move(order));
+}
+
 }  // namespace
 
 RDFieldDefinition* findNamedField(const RDReportDefinition& report, FieldKind kind, std::string_view name) {
@@ -106,7 +114,7 @@ ErrorCode KeptField::takeOut(RDFieldDefinition& field) {
   kept.kind_ = field.GetStorageKind();
   kept.name_ = field.GetName();
   const std::vector<RDFieldDefinition*>& list = report.GetFieldManager().GetFields(kept.kind_);
-  kept.place_ = std::ranges::find(list, &field) - list.begin();
+  kept.place_ = size_t(std::count_if(list.begin(), std::ranges::find(list, &field), hasName));
   FormulaReference conditions[] = {FormulaReference(nullptr, CountedAs::Nothing),
                                    FormulaReference(nullptr, CountedAs::Nothing)};
   if (auto* total = dynamic_cast<const RDRunningTotalFieldDefinition*>(&field)) {
@@ -142,11 +150,7 @@ ErrorCode KeptField::putBack(RDReportDefinition& report) const {
       return e;
     }
   }
-  if (kind_ == FieldKind::Parameter) {
-    std::vector<RDFieldDefinition*> order = fields.GetFields(kind_);
-    std::rotate(order.begin() + std::min(place_, std::ssize(order) - 1), order.end() - 1, order.end());
-    fields.SetParameterOrder(std::move(order));
-  }
+  putInPlace(fields, *field, place_);
   return 0;
 }
 

@@ -26,8 +26,8 @@ class FieldRecord {
   std::string linkedFieldName_;  // of a parameter
 };
 
-// A field that a command deletes and brings back. A parameter gets its old place in the list, and its old
-// number, by which links know it. Formulas and running totals come last, as new ones do.
+// A field that a command deletes and brings back. It gets its old place in the list, and a parameter its
+// old number, by which links know it.
 class KeptField {
  public:
   // Keeps the field and deletes it; its users let it go. After a failure it is still there.
@@ -37,7 +37,7 @@ class KeptField {
  private:
   FieldKind kind_ = FieldKind::None;
   std::string name_;
-  ptrdiff_t place_ = 0;
+  size_t place_ = 0;  // among the fields with names
   FieldRecord record_;
   Snapshot total_;  // Running totals are kept in this way, since their conditions need it.
   std::string totalHeading_;

@@ -87,6 +87,10 @@ ErrorCode NewRunningTotalCommand::make() {
                                                        settings.reset, total);
 }
 
+DeleteRunningTotalCommand::DeleteRunningTotalCommand(RDReportDocument& report, std::string name)
+    : DeleteFieldCommand(report, textId::deleteRunningTotal, FieldKind::RunningTotal, std::move(name),
+                         ChangeRunningTotalDeleted) {}
+
 RenameRunningTotalCommand::RenameRunningTotalCommand(RDReportDocument& report, std::string oldName,
                                                      std::string newName)
     : RenameFieldCommand(report, textId::renameRunningTotal, FieldKind::RunningTotal, std::move(oldName),

@@ -24,6 +24,11 @@ class NewRunningTotalCommand : public NewFieldCommand {
   Snapshot settings_;
 };
 
+class DeleteRunningTotalCommand : public DeleteFieldCommand {
+ public:
+  DeleteRunningTotalCommand(RDReportDocument&, std::string name);
+};
+
 class RenameRunningTotalCommand : public RenameFieldCommand {
  public:
   RenameRunningTotalCommand(RDReportDocument&, std::string oldName, std::string newName);
