@@ -46,6 +46,15 @@ ErrorCode SharedBreaks::restore(RDArea& area) const {
   return restoreOptions(report, options_->section, area.GetSections()[0]->GetDesignOptions());
 }
 
+// An area takes the page breaks of its only section. The options that this one gets then say that objects
+// are placed freely.
+void deleteSection(RDSection& section) {
+  RDSection* left = onlyOther(section);
+  const bool placesFreely = left && left->GetDesignOptions()->freeFormPlacement;
+  section.GetReportDefinition()->RemoveSection(section, true);
+  if (left) left->GetDesignOptions().edit().freeFormPlacement = placesFreely;
+}
+
 ErrorCode KeptSection::takeOut(RDSection& section, PageBreaks pageBreaks) {
   RDReportDefinition& report = *section.GetReportDefinition();
   RDArea& area = *section.GetArea();
@@ -67,12 +76,8 @@ ErrorCode KeptSection::takeOut(RDSection& section, PageBreaks pageBreaks) {
   if (ErrorCode failure = guarded(takeObjects))
     return recoverFrom(failure, *report.GetDocument(), [&] { return putObjectsBack(report); });
 
-  RDSection* left = onlyOther(section);
-  const bool placesFreely = left && left->GetDesignOptions()->freeFormPlacement;
-  report.RemoveSection(section, true);
-  if (pageBreaks == PageBreaks::Stay) return breaks_.restore(area);
-  if (left) left->GetDesignOptions().edit().freeFormPlacement = placesFreely;
-  return 0;
+  deleteSection(section);
+  return pageBreaks == PageBreaks::Stay ? breaks_.restore(area) : 0;
 }
 
 ErrorCode KeptSection::putObjectsBack(RDReportDefinition& report) const {
@@ -92,7 +97,7 @@ ErrorCode KeptSection::putBack(RDReportDefinition& report) const {
   if (auto e = breaks_.restore(*area)) return e;
   RDSection& section = report.InsertSection(std::move(read));
   const ErrorCode failure = putObjectsBack(report);
-  if (failure) report.RemoveSection(section, true);
+  if (failure) deleteSection(section);
   return failure;
 }
 

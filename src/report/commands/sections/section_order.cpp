@@ -43,7 +43,7 @@ ErrorCode DeleteSectionCommand::Do() {
       if (auto e = endMoves_.run(std::make_unique<DrawingEndCommand>(GetDocument(), *drawing, *above)))
         return e;
   if (!canUndo_) {
-    GetReportDefinition().RemoveSection(*section, true);
+    deleteSection(*section);
     return 0;
   }
   const ErrorCode failure = kept_.takeOut(*section);

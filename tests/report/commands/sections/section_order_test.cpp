@@ -116,9 +116,11 @@ TEST_CASE("a section that moves keeps its page breaks, and the other one too") {
 TEST_CASE("a section with a subreport is gone for good") {
   SectionsReport report(2);
   report.addLinkedSubreport();
+  report.section(1).GetDesignOptions().edit().freeFormPlacement = false;
   must(report.submit<ShowHideSectionCommand>(report.section(1)));
   must(report.submit<DeleteSectionCommand>(report.section(0)));
   CHECK(report.order() == "B");
+  CHECK_FALSE(report.section(0).GetSectionOptions()->freeFormPlacement);
   CHECK(report.undoNames().empty());
 }
 
