@@ -3,12 +3,17 @@
 #include <unordered_map>
 
 #include "framework/objects/archive.h"
+#include "report/bands/areas.h"
 #include "report/bands/section.h"
+#include "report/commands/command_steps.h"
 #include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/running_total.h"
 #include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
+#include "report/text/field_element.h"
+#include "report/text/text_object.h"
 
 namespace vr {
 namespace {
@@ -29,11 +34,25 @@ class RestsOn {
   std::unordered_map<const RDFieldDefinition*, bool> known_;
 };
 
+struct FormattedField {
+  RDFieldDefinition* field;
+  const RDFieldFormat* format;
+};
+
+std::vector<FormattedField> formattedFields(const RDReportObject& object) {
+  if (object.IsFieldObject()) return {{object.GetFieldDefinition(), object.GetFieldFormat()}};
+  std::vector<FormattedField> fields;
+  if (const auto* text = dynamic_cast<const RDTextObject*>(&object))
+    for (const RDFieldElement* element : text->GetFieldElements())
+      fields.push_back({element->GetFieldDefinition(), &element->GetFieldFormat()});
+  return fields;
+}
+
 }  // namespace
 
 ErrorCode FieldFollowers::keepDuring(const RDFieldDefinition& field,
                                      const std::function<ErrorCode()>& change) {
-  const RDReportDefinition& report = *field.GetReportDefinition();
+  RDReportDefinition& report = *field.GetReportDefinition();
   std::vector<std::pair<FieldReferenceTo<RDSummaryFieldDefinitionBase>, Total>> totals;
   std::vector<Shown> shown;
   RestsOn restsOn(field);
@@ -49,19 +68,26 @@ ErrorCode FieldFollowers::keepDuring(const RDFieldDefinition& field,
         if (auto e = SnapshotField(report, *second, kept.second.emplace())) return e;
     }
   for (const RDSection* section : report.GetSections())
-    for (auto& one : section->GetObjects()) {
-      const auto* object = dynamic_cast<const RDFieldObject*>(one.get());
-      if (!object || !object->GetFieldDefinition() || !restsOn(*object->GetFieldDefinition())) continue;
-      Shown& kept = shown.emplace_back();
-      kept.location = report.GetObjectLocation(*object);
-      kept.type = object->GetFieldDefinition()->GetValueType();
-      kept.toolTip = (*object->GetObjectFormat())->toolTipText;
-      kept.highlighting = object->GetHighlightingConditions();
-      if (auto e = kept.format.write(
-              report, [&](QMArchive& archive) { return object->GetFieldFormat()->WriteArchive(archive); }))
-        return e;
+    for (auto& object : section->GetObjects()) {
+      const std::vector<FormattedField> fields = formattedFields(*object);
+      for (int32_t i = 0; i < std::ssize(fields); ++i) {
+        if (!fields[i].field || !restsOn(*fields[i].field)) continue;
+        Shown& kept = shown.emplace_back();
+        kept.location = report.GetObjectLocation(*object);
+        kept.index = i;
+        kept.type = fields[i].field->GetValueType();
+        kept.toolTip = (*object->GetObjectFormat())->toolTipText;
+        if (const auto* fieldObject = dynamic_cast<const RDFieldObject*>(object.get()))
+          kept.highlighting = fieldObject->GetHighlightingConditions();
+        if (auto e = kept.format.write(
+                report, [&](QMArchive& archive) { return fields[i].format->WriteArchive(archive); }))
+          return e;
+      }
     }
-  if (auto e = change()) return e;
+  groupConditions_.clear();
+  for (uint16_t n = 0; const RDGroupAreaPair* group = report.GetGroupAreaPair(n); ++n)
+    groupConditions_.push_back(group->GetGroupOptions().GetCondition());
+  const ErrorCode failure = change();
 
   totals_.clear();
   for (auto& [total, kept] : totals) {
@@ -69,9 +95,16 @@ ErrorCode FieldFollowers::keepDuring(const RDFieldDefinition& field,
     if (auto e = SnapshotField(report, *total, kept.changed)) return e;
     totals_.push_back(std::move(kept));
   }
+  if (failure) {
+    // The field is as it was, but they have followed it there and back.
+    shown_ = std::move(shown);
+    return recoverFrom(failure, *report.GetDocument(), [&] { return restore(report); });
+  }
   std::erase_if(shown, [&](const Shown& kept) {
     const RDReportObject* object = report.GetObjectAtLocation(kept.location);
-    const RDFieldDefinition* now = object ? object->GetFieldDefinition() : nullptr;
+    const std::vector<FormattedField> fields =
+        object ? formattedFields(*object) : std::vector<FormattedField>();
+    const RDFieldDefinition* now = kept.index < std::ssize(fields) ? fields[kept.index].field : nullptr;
     return !now ||
            (now->GetValueType() == kept.type && (*object->GetObjectFormat())->toolTipText == kept.toolTip);
   });
@@ -91,13 +124,27 @@ ErrorCode FieldFollowers::restore(RDReportDefinition& report) const {
     total.SetSummaryOperation(kept.operation, false);
     total.UpdateValueTypeAndNotify();
   }
+  for (size_t n = 0; n < groupConditions_.size(); ++n)
+    if (RDGroupAreaPair* group = report.GetGroupAreaPair(uint16_t(n));
+        group && group->GetGroupOptions().GetCondition() != groupConditions_[n])
+      group->GetGroupOptions().SetCondition(groupConditions_[n]);
   for (const Shown& kept : shown_) {
-    auto* object = dynamic_cast<RDFieldObject*>(report.GetObjectAtLocation(kept.location));
-    if (!object) return QMSetError(error::notSupported);
+    RDReportObject* shows = report.GetObjectAtLocation(kept.location);
+    auto* object = dynamic_cast<RDFieldObject*>(shows);
+    auto* text = dynamic_cast<RDTextObject*>(shows);
+    RDFieldElement* element = text ? text->GetFieldElement(kept.index) : nullptr;
+    if (!object && !element) return QMSetError(error::notSupported);
     RDFieldFormat format;
     if (auto e =
             kept.format.read(report, [&](QMArchive& archive) { return format.ReadArchive(archive, report); }))
       return e;
+    if (element) {
+      element->SetFieldFormat(format);
+      text->InvalidateLayout();
+      ReportObjectNotice notice(*text);
+      report.Changed(ChangeTextFormat, &notice);
+      continue;
+    }
     if (auto e = report.SetFieldObjectValue(*object, format)) return e;
     if (auto e = object->SetHighlightingConditions(kept.highlighting)) return e;
     object->SetToolTipText(kept.toolTip);

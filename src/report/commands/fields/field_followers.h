@@ -1,5 +1,6 @@
 // What follows a field's new name or type by itself, and would not come back with the old one: the operations
-// of summaries over it, and the formats and tool tips of the objects that show it.
+// of summaries over it, the conditions of its groups, and the formats and tool tips of the objects and texts
+// that show it.
 #pragma once
 #include <functional>
 #include <optional>
@@ -12,7 +13,8 @@ namespace vr {
 
 class FieldFollowers {
  public:
-  // Does the change, and keeps what it alters besides the field. Answers the error of the change.
+  // Does the change, and keeps what it alters besides the field. A change that fails must leave the field as
+  // it was; then they are so too, and its error is the answer.
   ErrorCode keepDuring(const RDFieldDefinition&, const std::function<ErrorCode()>& change);
   ErrorCode restore(RDReportDefinition&) const;  // Call it once the field is as it was.
 
@@ -25,6 +27,7 @@ class FieldFollowers {
   };
   struct Shown {
     ObjectLocation location;
+    int32_t index;  // among the fields of a text
     FieldType type;
     Snapshot format;
     std::string toolTip;
@@ -32,6 +35,7 @@ class FieldFollowers {
   };
   std::vector<Total> totals_;
   std::vector<Shown> shown_;
+  std::vector<int32_t> groupConditions_;
 };
 
 }  // namespace vr

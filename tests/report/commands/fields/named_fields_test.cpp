@@ -4,6 +4,7 @@
 #include "report/commands/fields/running_total_commands.h"
 #include "report/commands/objects/clear_objects.h"
 #include "report/commands/objects/commands_report.h"
+#include "report/text/field_element.h"
 
 namespace vr {
 
@@ -65,6 +66,28 @@ TEST_CASE("summaries and formats that follow a formula's type come back with it"
   CHECK(operation() == vrSTSum);
   CHECK(object.GetHighlightingConditions().size() == 1);
   CHECK(object.GetToolTipText() == "without tax");
+}
+
+TEST_CASE("groups and texts treat a date as before, once its formula has that type again") {
+  constexpr int32_t kMonthly = 4;
+  CommandsReport report;
+  RDFormulaFieldDefinition& day = report.addFormula("Day", "{Orders.Date}");
+  must(day.Compile());
+  const RDGroupOptions& group = report.addGroup(day, kMonthly).GetGroupOptions();
+  REQUIRE(group.GetCondition() == kMonthly);
+  auto made = RDTextObject::CreateWithText(&report.details(), "On ", report.font());
+  made->GetParagraphs()[0]->AddElement(makeRef<RDFieldElement>(day, report.font()));
+  made->RebuildFieldIndex();
+  RDFieldElement& shown = *report.add(std::move(made)).GetFieldElement(0);
+  RDFieldFormat format = shown.GetFieldFormat();
+  format.string.edit().leftIndent = 300;
+  shown.SetFieldFormat(format);
+
+  must(report.submit<EditFormulaCommand>(day, FormulaText{"\"none\""}));
+  CHECK(group.GetCondition() == 0);
+  must(report.document().Undo());
+  CHECK(group.GetCondition() == kMonthly);
+  CHECK((*shown.GetFieldFormat().string).leftIndent == 300);
 }
 
 TEST_CASE("a rename that is undone spares texts that had the new name all along") {
