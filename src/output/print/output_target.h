@@ -32,6 +32,12 @@ class OutputTarget : public QMObject {
   bool cancelled_ = false;
 };
 
+// What an export runs on (output/export/job).
+class ExportOutputTarget : public OutputTarget {
+ public:
+  using OutputTarget::OutputTarget;
+};
+
 // Measures for the screen with the fonts of the report's printer, also without a display or a printer.
 class PrintOutputContext : public QMDrawContext {
  public:

@@ -1,0 +1,161 @@
+#include "output/export/library_manager.h"
+
+#include <algorithm>
+#include <cstring>
+#include <set>
+
+#include "framework/app/lock.h"
+#include "framework/base/error.h"
+#include "framework/base/text.h"
+#include "platform/system/library.h"
+#include "platform/system/names.h"
+#include "platform/window/wait_cursor.h"
+
+namespace vr::ExportDllManager {
+namespace {
+
+constexpr std::string_view kFormatPrefix = "k7m", kPluginPrefix = "vrxf_";
+
+struct Libraries {
+  std::vector<std::shared_ptr<ExportFormatDll>> formats;
+  std::vector<std::shared_ptr<ExportDestinationDll>> destinations;
+};
+
+struct Process {
+  QMCriticalSection lock;
+  Libraries libraries;
+  bool scanned = false;
+};
+
+Process& process() {
+  static Process& one = *new Process;  // libraries end with the engine, never among the static objects
+  return one;
+}
+
+// The plug-in that takes the place of "k7mpdf" is "vrxf_pdf". Nothing for other names.
+std::string pluginFor(std::string_view title) {
+  if (!equalNames(title.substr(0, kFormatPrefix.size()), kFormatPrefix)) return {};
+  return std::string(kPluginPrefix) + std::string(title.substr(kFormatPrefix.size()));
+}
+
+Libraries findAll() {
+  Libraries found;
+  std::set<std::string> destinations, formats;  // titles in lower case
+  for (const std::string& path : findLibraries("k7t*.dll"))
+    if (destinations.insert(lowerText(libraryTitle(path))).second)
+      found.destinations.push_back(std::make_shared<ExportDestinationDll>(path));
+
+  for (const std::string& path : findLibraries("vrxf_*.dll"))
+    if (formats.insert(lowerText(libraryTitle(path))).second)
+      found.formats.push_back(std::make_shared<ExportFormatDll>(path));
+  for (const std::string& path : findLibraries("k7m*.dll")) {
+    const std::string title = lowerText(libraryTitle(path));
+    if (!formats.contains(pluginFor(title)) && formats.insert(title).second)
+      found.formats.push_back(std::make_shared<ExportFormatDll>(path));
+  }
+  return found;
+}
+
+// "KOMPDF.DLL", as older clients know it, is k7mpdf.
+std::string currentTitle(std::string_view name) {
+  std::string title = libraryTitle(name);
+  if (title.size() > 1 && (title[1] == 'o' || title[1] == 'O')) title[1] = '7';
+  return title;
+}
+
+// A record as its library's version has it: what lies beyond its size is 0.
+template <class Info>
+Info readInfo(const Info& given) {
+  Info info;
+  std::memset(static_cast<void*>(&info), 0, sizeof info);
+  std::memcpy(static_cast<void*>(&info), &given, std::min<size_t>(given.size, sizeof info));
+  return info;
+}
+
+template <class Offer, class Dll, class Info>
+std::vector<Offer> readOffers(const std::shared_ptr<Dll>& library, uint32_t count, const Info* const* infos) {
+  std::vector<Offer> offers;
+  for (uint32_t i = 0; infos && i < count; ++i)
+    if (infos[i]) offers.push_back({library, readInfo(*infos[i])});
+  return offers;
+}
+
+ExportFormat findFormat(const std::string& title, uint32_t id) {
+  const std::string plugin = pluginFor(title);
+  for (const auto& library : GetFormatLibraries()) {
+    const std::string name = library->GetBaseName();
+    if (!equalNames(name, title) && !equalNames(name, plugin)) continue;
+    for (ExportFormat& offer : GetFormats(library))
+      if (offer.info.formatId == id) return std::move(offer);
+  }
+  return {};
+}
+
+ExportDestination findDestination(const std::string& title, uint32_t id) {
+  for (const auto& library : GetDestinationLibraries()) {
+    if (!equalNames(library->GetBaseName(), title)) continue;
+    for (ExportDestination& offer : GetDestinations(library))
+      if (offer.info.destinationId == id) return std::move(offer);
+  }
+  return {};
+}
+
+}  // namespace
+
+ErrorCode ScanExportDlls() {
+  Process& all = process();
+  const QMConditionalLock lock(all.lock);
+  if (all.scanned) return 0;
+  const CWaitCursor waiting;
+  Libraries found = findAll();
+  if (found.formats.empty() || found.destinations.empty())
+    return QMSetError(error::exportLibrariesNotScanned, QMSetError(error::noExportLibraries));
+  all.libraries = std::move(found);
+  all.scanned = true;
+  return 0;
+}
+
+void UnloadAll() {
+  Process& all = process();
+  Libraries unloaded;
+  const QMConditionalLock lock(all.lock);
+  std::swap(all.libraries, unloaded);
+  all.scanned = false;
+}
+
+std::vector<std::shared_ptr<ExportFormatDll>> GetFormatLibraries() {
+  const QMConditionalLock lock(process().lock);
+  return process().libraries.formats;
+}
+
+std::vector<std::shared_ptr<ExportDestinationDll>> GetDestinationLibraries() {
+  const QMConditionalLock lock(process().lock);
+  return process().libraries.destinations;
+}
+
+std::vector<ExportFormat> GetFormats(const std::shared_ptr<ExportFormatDll>& library) {
+  const ExportFormatList* list = library->GetExportFormats();
+  if (!list) return {};
+  return readOffers<ExportFormat>(library, list->count, list->formats);
+}
+
+std::vector<ExportDestination> GetDestinations(const std::shared_ptr<ExportDestinationDll>& library) {
+  const ExportDestinationList* list = library->GetExportDestinations();
+  if (!list) return {};
+  return readOffers<ExportDestination>(library, list->count, list->destinations);
+}
+
+ErrorCode FindFormatAndDestination(LibraryNumber format, LibraryNumber destination, ExportRequest& request) {
+  request.format = {};
+  request.destination = {};
+  if (auto e = ScanExportDlls())
+    return QMSetError(error::exportFormatNotFound, QMSetError(error::exportLibrariesNotAvailable, e));
+
+  request.format = findFormat(currentTitle(format.library), format.id);
+  if (!request.format.library)
+    return QMSetError(error::exportFormatNotFound, QMSetError(error::unknownExportFormat));
+  request.destination = findDestination(currentTitle(destination.library), destination.id);
+  return 0;
+}
+
+}  // namespace vr::ExportDllManager
