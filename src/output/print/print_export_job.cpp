@@ -57,7 +57,7 @@ HRESULT PrintExportJob::PrintOut(const VARIANT& promptUser, const VARIANT& numbe
   const RDReportDefinition* report = document_.GetMainReport().GetReportDefinition();
   const Printer* printer = report ? report->GetPrinter() : nullptr;
   if (!printer) return S_OK;
-  if (flagOr(promptUser, true) && !printer->RunPrintDialog(dialogParent, settings)) {
+  if (flagOr(promptUser, true) && !printer->RunPrintDialog(GetDialogParent(), settings)) {
     SetState(vrPrintingCancelled);
     return S_OK;
   }
@@ -71,7 +71,7 @@ HRESULT PrintExportJob::Output(const ViewContext& view, const GUID& iid) {
   const Printer* printer = report ? report->GetPrinter() : nullptr;
   if (!printer) return S_OK;
   PrintJobSettings settings;
-  if (!printer->RunPrintDialog(dialogParent, settings)) {
+  if (!printer->RunPrintDialog(GetDialogParent(), settings)) {
     SetState(vrPrintingCancelled);
     return S_OK;
   }

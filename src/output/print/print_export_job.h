@@ -4,10 +4,12 @@
 // While a run is under way the report and its subreports are busy, and refuse changes and further runs.
 #pragma once
 #include <functional>
+#include <span>
 
 #include "framework/base/progress_listener.h"
 #include "model/enums.h"
 #include "output/content/option_table.h"
+#include "platform/base/types.h"
 #include "platform/com/variant.h"
 #include "report/sources/data_source_base.h"
 
@@ -32,7 +34,10 @@ class PrintExportJob : public QMObject {
   // ---- Settings
   bool parameterPrompting = true;
   bool displayProgress = true;
-  CWnd* dialogParent = nullptr;
+  // The parent of every dialog that the job opens, by its handle or by that of a host's own window. 0 is none.
+  // Any other handle is refused, and the parent stays.
+  HRESULT SetDialogParentWindow(const GUID& iid, uint32_t window);
+  CWnd* GetDialogParent() const;  // null also when that window is gone
   ProgressListener progressListener;  // follows the runs while displayProgress is set
 
   // ---- Runs
@@ -89,6 +94,20 @@ class PrintExportJob : public QMObject {
   static HRESULT LoadFileIntoVariant(const std::string& path, VARIANT* bytes, VarType);
   HRESULT Output(const ViewContext&, const GUID& iid);  // Prints the view after the print dialog.
 
+  // ---- Records without pages (record_reading.cpp)
+  // Reads all that are not there yet.
+  HRESULT ReadRecords(const GUID& iid, bool discardFirst = false);
+  HRESULT ReadRecordsEntry(const GUID& iid) { return ReadRecords(iid, false); }
+  // An array of as many rows as are asked for, of which rowCount then says how many the report had. They count
+  // from 1. Its columns are the fields, empty for one that the report does not use, and then the report's
+  // formulas. Every failure but a lack of memory is E_FAIL, and gives no array.
+  HRESULT GetNextRows(int32_t startRow, int32_t& rowCount, VARIANT* rowset,
+                      std::span<RDFieldDefinition* const> fields, const GUID& iid);
+  // Answers the query of the next read where the text is empty, else makes it the query.
+  HRESULT GetSQLQueryString(const GUID& iid, std::string& text);
+  // The next run reads again, and asks again for the values of parameters. During a run it does nothing.
+  void DiscardSavedData();
+
   // ---- Of the run that is under way, or of the last one
   VRPrintingProgress GetState() const { return state_; }
   uint32_t GetRecordsRead() { return counts().read; }
@@ -129,6 +148,7 @@ class PrintExportJob : public QMObject {
   ErrorCode prepare(DataSourceUse&, DSReportParameters&, bool read);
 
   RDReportDocument& document_;
+  HWND dialogParent_ = 0;
   std::string appliedSelection_;
   bool readsDatabase_ = false;  // The records of its runs did not come with the report's file.
   bool promptAgain_ = true;     // until the user cancels a prompt

@@ -1,0 +1,211 @@
+// What clients ask of the job's records and of the query that brings them.
+#include <span>
+
+#include "database/access/server/query_text.h"
+#include "database/definition/database_definition.h"
+#include "engine/analysis/report_analysis.h"
+#include "engine/analysis/server_work.h"
+#include "framework/base/variant.h"
+#include "framework/objects/automation_error.h"
+#include "output/print/output_target.h"
+#include "output/print/print_export_job.h"
+#include "platform/com/safe_array.h"
+#include "platform/window/window.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "report/fields/field_manager.h"
+#include "report/fields/formula_field.h"
+#include "report/saved/record_store.h"
+#include "report/sources/data_source_manager.h"
+#include "report/sources/parameter_values.h"
+#include "report/sources/record_reader.h"
+
+namespace vr {
+namespace {
+
+// ---- Values for clients
+
+// In the type that the field's width suggests, or in the next one that holds the number.
+Variant integerToVariant(FieldType type, int64_t number) {
+  const size_t width = FixedSizeOf(type);
+  if (width == 1 && number >= 0) {
+    Variant byte;
+    byte.vt = VT_UI1;
+    byte.bVal = uint8_t(number);
+    return byte;
+  }
+  if (width <= 2 && number == int16_t(number)) return int16_t(number);
+  return number == int32_t(number) ? Variant(int32_t(number)) : Variant(double(number));
+}
+
+Variant valueToVariant(FieldType type, const void* bytes) {
+  if (!bytes) return {};
+  switch (type) {
+    case FieldType::Int8s: return integerToVariant(type, valueAs<int8_t>(bytes));
+    case FieldType::Int8u: return integerToVariant(type, valueAs<uint8_t>(bytes));
+    case FieldType::Int16s: return integerToVariant(type, valueAs<int16_t>(bytes));
+    case FieldType::Int16u: return integerToVariant(type, valueAs<uint16_t>(bytes));
+    case FieldType::Int32s: return integerToVariant(type, valueAs<int32_t>(bytes));
+    case FieldType::Int32u: return integerToVariant(type, valueAs<uint32_t>(bytes));
+    case FieldType::Number:
+    case FieldType::Currency: return valueAs<double>(bytes) / kNumberScale;
+    case FieldType::Boolean: return valueAs<int16_t>(bytes) != 0;
+    case FieldType::Date: return DateToVariant(valueAs<int32_t>(bytes));
+    case FieldType::Time: return TimeToVariant(valueAs<int32_t>(bytes));
+    case FieldType::DateTime: {
+      const auto moment = valueAs<DateTime>(bytes);
+      return DateTimeToVariant(moment.day, moment.seconds);
+    }
+    case FieldType::String: return valueText(bytes);
+    default: return {};
+  }
+}
+
+// ---- Rows
+
+// The columns of a rowset: the caller's fields, then the report's formulas. Null stays an empty column.
+std::vector<RDFieldDefinition*> columnsOf(std::span<RDFieldDefinition* const> fields,
+                                          const RDFieldManager& manager) {
+  std::vector<RDFieldDefinition*> columns;
+  for (RDFieldDefinition* field : fields) columns.push_back(field && field->IsUsed() ? field : nullptr);
+  for (uint16_t i = 0; auto* formula = manager.GetFormulaField(i, {.namedOnly = true}); ++i) {
+    const FieldType type = formula->GetValueType();
+    if (formula->IsUsed() && !IsMemoType(type) && !IsBinaryType(type) && type != FieldType::Unknown)
+      columns.push_back(formula);
+  }
+  return columns;
+}
+
+// Rows are counted as they are delivered, from 0. Where groups are selected only a walk finds one.
+ErrorCode openAtRow(DSRecordReader& reader, DSDataSourceBase& source, uint32_t row) {
+  const RDFormulaFieldDefinition* groupSelection = reader.GetReportDefinition().GetGroupSelectionFormula();
+  if (!row || (groupSelection && groupSelection->HasText())) {
+    if (auto e = reader.Open({})) return e;
+    for (; row && !reader.IsEndOfData(); --row)
+      if (auto e = reader.ReadNext()) return e;
+    return 0;
+  }
+  const auto before = makeRef<DSRecordStore>(&source, true), current = makeRef<DSRecordStore>(&source, true);
+  if (auto e = source.ReadRecord(row - 1, *before, {})) return e;
+  if (auto e = source.ReadRecord(row, *current, {})) return e;
+  RecordPosition place;
+  makeRef<DSRecordReader>(source, current.get(), before.get())->GetPositionInfo(place);
+  place.recordCounter = row;
+  return reader.Open(place);
+}
+
+ErrorCode readRow(DSRecordReader& reader, std::span<RDFieldDefinition* const> columns, int32_t row,
+                  SAFEARRAY* rows) {
+  for (int32_t i = 0; i < int32_t(columns.size()); ++i) {
+    if (!columns[size_t(i)]) continue;
+    Ref<DSDataValue> value;
+    const void* bytes = nullptr;
+    if (auto e = reader.GetValue(*columns[size_t(i)], RecordSlot::Current, value)) return e;
+    if (auto e = value ? value->GetValuePtr(bytes) : ErrorCode()) return e;
+    const int32_t place[] = {row, i};
+    const Variant item = valueToVariant(columns[size_t(i)]->GetValueType(), bytes);
+    if (SafeArrayPutElement(rows, place, &item) != S_OK) return QMSetError(error::memoryFull);
+  }
+  return 0;
+}
+
+// Describes the query that the data source would make now.
+ErrorCode describeQuery(DSDataSourceBase& source) {
+  source.GetDataSourceManager()->ResetAllSources();  // A report has one read at a time.
+  bool otherValues = false;
+  if (auto e = HandParametersToDatabase(source, DatabaseParameters::All, otherValues)) return e;
+  if (!source.GetAnalysis()) return QMSetError(error::notSupported);
+  ServerWork work;
+  return DescribeServerWork(static_cast<DSReportAnalysis&>(*source.GetAnalysis()), &source, work);
+}
+
+}  // namespace
+
+HRESULT PrintExportJob::ReadRecords(const GUID& iid, bool discardFirst) {
+  if (isBusy()) return E_ACCESSDENIED;
+  if (discardFirst) DiscardSavedData();
+  const HRESULT status = runFor(nullptr, iid,
+                                [](PageOutputTarget& output, QMDrawContext&) -> ErrorCode {
+                                  return output.GetDataSource()->IsReadingComplete()
+                                             ? ErrorCode()
+                                             : QMSetError(error::firstPassNotFinished);
+                                },
+                                {.read = true});
+  counts_.printed = 0;
+  return status;
+}
+
+HRESULT PrintExportJob::GetNextRows(int32_t startRow, int32_t& rowCount, VARIANT* rowset,
+                                    std::span<RDFieldDefinition* const> fields, const GUID& iid) {
+  const int32_t wanted = std::exchange(rowCount, 0);
+  VariantInit(rowset);
+  if (wanted < 0) return E_INVALIDARG;
+  Variant rows;
+  int32_t delivered = 0;
+  const auto fill = [&](PageOutputTarget& output, QMDrawContext&) -> ErrorCode {
+    DSDataSourceBase& source = *output.GetDataSource();
+    const std::vector<RDFieldDefinition*> columns =
+        columnsOf(fields, source.GetDocument()->GetReportDefinition()->GetFieldManager());
+    const SAFEARRAYBOUND bounds[] = {{uint32_t(wanted), 0}, {uint32_t(columns.size()), 0}};
+    rows.parray = SafeArrayCreate(VT_VARIANT, 2, bounds);
+    if (!rows.parray) return QMSetError(error::memoryFull);
+    rows.vt = VT_ARRAY | VT_VARIANT;
+
+    const auto reader = makeRef<DSRecordReader>(source);
+    if (auto e = openAtRow(*reader, source, uint32_t(std::max(startRow, 1) - 1))) return e;
+    for (; delivered < wanted && !reader->IsEndOfData(); ++delivered) {
+      if (auto e = readRow(*reader, columns, delivered, rows.parray)) return e;
+      if (auto e = reader->ReadNext()) return e;
+    }
+    return 0;
+  };
+  const HRESULT status = runFor(nullptr, iid, fill, {.read = true});
+  if (status != S_OK) return status == E_ACCESSDENIED || status == E_OUTOFMEMORY ? status : E_FAIL;
+  rowCount = delivered;
+  *rowset = rows;
+  VariantInit(&rows);  // The caller frees them.
+  return S_OK;
+}
+
+HRESULT PrintExportJob::GetSQLQueryString(const GUID& iid, std::string& text) {
+  return runFor(nullptr, iid, [&](PageOutputTarget& output, QMDrawContext&) -> ErrorCode {
+    DSDataSourceBase& source = *output.GetDataSource();
+    RDReportDefinition& report = *document_.GetReportDefinition();
+    DBDatabaseDefinition& database = report.GetDatabaseDefinition();
+    if (auto e = describeQuery(source)) return e;
+    if (text.empty()) return database.GetQueryText(text);
+
+    SQLQueryChange change;
+    if (auto e = database.SetQueryText(text, change)) return e;
+    document_.SetModified(true);
+    if (change.whereReplaced) {
+      if (RDFormulaFieldDefinition* selection = report.GetRecordSelectionFormula())
+        if (auto e = report.SetSelectionFormula(*selection, "", selection->GetSyntax())) return e;
+      appliedSelection_.clear();
+    }
+    if (change.changed) document_.GetDataSourceManager()->DiscardSavedData(true);
+    return 0;
+  });
+}
+
+void PrintExportJob::DiscardSavedData() {
+  if (isBusy()) return;
+  source_.Set(nullptr);
+  document_.GetDataSourceManager()->DiscardSavedData(true);
+  document_.DropParameterSetsWithoutValues();
+  promptAgain_ = true;
+  parameters_ = nullptr;
+}
+
+HRESULT PrintExportJob::SetDialogParentWindow(const GUID& iid, uint32_t window) {
+  const HWND own = !window || windowFrom(window) ? window : adoptHostWindow(window);
+  if (window && !own) return RaiseAutomationErrorFromString(iid, error::invalidParentWindow.value);
+  dialogParent_ = own;
+  return S_OK;
+}
+
+CWnd* PrintExportJob::GetDialogParent() const {
+  return windowFrom(dialogParent_);
+}
+
+}  // namespace vr

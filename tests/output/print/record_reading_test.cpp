@@ -1,0 +1,256 @@
+// What clients read of a report without its pages: rows, and the query that brings them.
+#include "database/definition/database_definition.h"
+#include "framework/base/variant.h"
+#include "framework/objects/automation_error.h"
+#include "model/IReport.h"
+#include "output/formatting/book.h"
+#include "output/print/print_export_job.h"
+#include "platform/com/safe_array.h"
+#include "platform/window/window.h"
+#include "support/folder.h"
+#include "support/orders_pages.h"
+
+using namespace vr;
+
+namespace {
+
+const GUID& kReader = IReport::iid;
+
+PrintExportJob& jobOf(const TestReport& report) {
+  PrintExportJob* job = nullptr;
+  must(report.document().GetPrintExportJob(job));
+  return *job;
+}
+
+struct Rowset {
+  Rowset(PrintExportJob& job, int32_t start, int32_t wanted, std::vector<RDFieldDefinition*> fields)
+      : count(wanted) {
+    status = job.GetNextRows(start, count, &rows, fields, kReader);
+  }
+  int32_t length(uint32_t dimension) const {
+    int32_t last = 0;
+    REQUIRE(SafeArrayGetUBound(rows.parray, dimension, &last) == S_OK);
+    return last + 1;
+  }
+  Variant at(int32_t row, int32_t column) const {
+    const int32_t place[] = {row, column};
+    Variant item;
+    REQUIRE(SafeArrayGetElement(rows.parray, place, &item) == S_OK);
+    return item;
+  }
+  std::string column(int32_t index) const {
+    std::string words;
+    for (int32_t row = 0; row < count; ++row) words += (row ? " " : "") + VariantToString(at(row, index));
+    return words;
+  }
+
+  HRESULT status;
+  int32_t count;
+  Variant rows;
+};
+
+}  // namespace
+
+TEST_CASE("A client gets as many rows as there are") {
+  Book book;
+  book.fillTables();
+  RDFieldDefinition& item = book.report.field("T.Item");
+  const struct {
+    int32_t start, wanted;
+    const char* items;
+    const char* groupSelection = "";
+  } cases[] = {
+      {1, 3, "a1 a2 a3"},
+      {0, 2, "a1 a2"},
+      {4, 2, "b1 b2"},
+      {7, 10, "b4 c1"},
+      {9, 10, ""},
+      {100, 1, ""},
+      {1, 0, ""},
+      {3, 2, "a3 c1", "{T.Group} <> 'B'"},  // They count as they are shown.
+      {5, 2, "", "{T.Group} <> 'B'"},
+  };
+  for (auto& c : cases) {
+    CAPTURE(c.start);
+    RDReportDefinition& report = book.report.definition();
+    must(report.SetSelectionFormula(*report.GetGroupSelectionFormula(), c.groupSelection, FLSyntax::Vantrel));
+    const Rowset rowset(jobOf(book.report), c.start, c.wanted, {&item});
+    REQUIRE(rowset.status == S_OK);
+    CHECK(rowset.column(0) == c.items);
+    CHECK(rowset.length(1) == c.wanted);
+    CHECK(jobOf(book.report).GetState() == vrPrintingCompleted);
+    CHECK_FALSE(book.report.document().IsPrintFormatting());
+  }
+  CHECK(Rowset(jobOf(book.report), 1, -1, {&item}).status == E_INVALIDARG);
+}
+
+TEST_CASE("A report without records has no rows") {
+  Book book(std::vector<std::string>{});
+  book.fillTables();
+  const Rowset rowset(jobOf(book.report), 1, 10, {&book.report.field("T.Item")});
+  CHECK(rowset.status == S_OK);
+  CHECK(rowset.count == 0);
+}
+
+TEST_CASE("Rows hold the used fields, then the used formulas") {
+  Book book;
+  book.fillTables();
+  TestReport& report = book.report;
+  report.addFormula("Unused", "1");
+  book.show(book.details(), report.addFormula("Twice", "{T.Amount} * 2"));
+  const Rowset rowset(jobOf(report), 2, 2, {&report.field("T.Notes"), &report.field("T.Item")});
+  REQUIRE(rowset.status == S_OK);
+  CHECK(rowset.length(2) == 6);  // The book shows three formulas of its own.
+  CHECK(rowset.at(0, 0).vt == VT_EMPTY);
+  CHECK(rowset.column(1) == "a2 a3");
+  CHECK(rowset.at(0, 5).vt == VT_R8);
+  CHECK(VariantToDouble(rowset.at(1, 5)) == 6);
+}
+
+TEST_CASE("Values arrive in the types of clients") {
+  const auto of = [](auto value) {
+    return ValueBytes::Of(value);
+  };
+  const int32_t day = QMDateToDayNumber(2001, 2, 28), noon = 12 * 3600;
+  const struct {
+    FieldType type;
+    ValueBytes value;
+    VarType arrives;
+    double number = 0;
+  } cases[] = {
+      {FieldType::Int8u, of(uint8_t(200)), VT_UI1, 200},
+      {FieldType::Int8s, of(int8_t(-5)), VT_I2, -5},
+      {FieldType::Int16s, of(int16_t(-300)), VT_I2, -300},
+      {FieldType::Int16u, of(uint16_t(40000)), VT_I4, 40000},
+      {FieldType::Int32s, of(int32_t(70000)), VT_I4, 70000},
+      {FieldType::Int32u, of(uint32_t(3000000000)), VT_R8, 3e9},
+      {FieldType::Number, of(1999.0), VT_R8, 19.99},
+      {FieldType::Currency, of(1234.0), VT_R8, 12.34},
+      {FieldType::Boolean, of(int16_t(1)), VT_BOOL, -1},
+      {FieldType::Date, of(day), VT_DATE, double(day - 2415018)},
+      {FieldType::Time, of(noon), VT_DATE, 0.5},
+      {FieldType::DateTime, of(DateTime{day, noon}), VT_DATE, day - 2415018 + 0.5},
+      {FieldType::String, ValueBytes::OfText("12"), VT_BSTR, 12},
+      {FieldType::Number, {}, VT_EMPTY},
+  };
+  std::vector<DBColumnInfo> columns;
+  std::vector<ValueBytes> row;
+  for (auto& c : cases) {
+    columns.push_back({"T", "C" + std::to_string(row.size()), c.type,
+                       uint16_t(c.type == FieldType::String ? 9 : FixedSizeOf(c.type))});
+    row.push_back(c.value);
+  }
+  TestReport report;
+  report.database().setColumns(makeRows(columns, {row}));
+  std::vector<FieldReference> uses;
+  std::vector<RDFieldDefinition*> fields;
+  for (auto& column : columns) {
+    fields.push_back(&report.field("T." + column.name));
+    uses.emplace_back(nullptr, fields.back());
+  }
+  report.database().setRows(makeRows(columns, {row}));
+  const Rowset rowset(jobOf(report), 1, 1, fields);
+  REQUIRE(rowset.count == 1);
+  for (int32_t i = 0; i < int32_t(fields.size()); ++i) {
+    CAPTURE(i);
+    const Variant item = rowset.at(0, i);
+    CHECK(item.vt == cases[i].arrives);
+    Variant number;
+    CHECK(VariantChangeType(&number, &item, 0, VT_R8) == S_OK);
+    CHECK(number.dblVal == cases[i].number);
+  }
+}
+
+TEST_CASE("Records are read once, until their data are discarded") {
+  Book book;
+  book.fillTables();
+  PrintExportJob& job = jobOf(book.report);
+  const auto firstItem = [&] {
+    return Rowset(job, 1, 1, {&book.report.field("T.Item")}).column(0);
+  };
+  CHECK(job.ReadRecords(kReader) == S_OK);
+  CHECK(job.GetState() == vrPrintingCompleted);
+  CHECK((job.GetRecordsRead() == 8 && job.GetRecordsSelected() == 8 && job.GetRecordsPrinted() == 0));
+
+  book.report.database().setRows(makeRows({{"T", "Group", FieldType::String, 2},
+                                           {"T", "Item", FieldType::String, 9},
+                                           {"T", "Amount", FieldType::Int32s, 4},
+                                           {"T", "Notes", FieldType::PersistentMemo, 255}},
+                                          {{ValueBytes::OfText("Z"), ValueBytes::OfText("z1"), {}, {}}}));
+  CHECK(job.ReadRecordsEntry(kReader) == S_OK);
+  CHECK(firstItem() == "a1");
+  CHECK(job.ReadRecords(kReader, true) == S_OK);
+  CHECK(job.GetRecordsRead() == 1);
+  CHECK(firstItem() == "z1");
+}
+
+TEST_CASE("A report whose records cannot be read gives no rows, and is ready again") {
+  Book book;
+  book.fillTables();
+  PrintExportJob& job = jobOf(book.report);
+  const auto selection = [&](const char* text) {
+    RDReportDefinition& report = book.report.definition();
+    static_cast<void>(
+        report.SetSelectionFormula(*report.GetRecordSelectionFormula(), text, FLSyntax::Vantrel));
+  };
+  selection("1 / ({T.Amount} - 3) > 0");
+  const Rowset none(job, 1, 1, {&book.report.field("T.Item")});
+  CHECK(none.status == E_FAIL);
+  CHECK((none.count == 0 && none.rows.vt == VT_EMPTY));
+  CHECK(job.ReadRecords(kReader) != S_OK);
+  CHECK(job.GetState() == vrPrintingFailed);
+  CHECK_FALSE(book.report.document().IsPrintFormatting());
+  selection("");
+  CHECK(Rowset(job, 1, 1, {&book.report.field("T.Item")}).column(0) == "a1");
+}
+
+TEST_CASE("A client reads the query, and changes it") {
+  TestFolder folder;
+  OpenReport report = ordersReport(folder / "orders", 50);
+  PrintExportJob& job = report.job();
+  RDReportDefinition& design = *report.document().GetReportDefinition();
+  must(design.SetSelectionFormula(*design.GetRecordSelectionFormula(), "{orders.quantity} > 1",
+                                  FLSyntax::Vantrel));
+  REQUIRE(job.ReadRecords(kReader) == S_OK);
+  const uint32_t before = job.GetRecordsSelected();
+  CHECK((before > 3 && before < 50));
+
+  report.document().SetModified(false);
+  std::string text;
+  REQUIRE(job.GetSQLQueryString(kReader, text) == S_OK);
+  CAPTURE(text);
+  const size_t where = text.find(R"("Orders"."quantity" > 1)"), order = text.find(" ORDER BY");
+  REQUIRE((where < order && order != text.npos));
+  CHECK_FALSE(report.document().IsModified());
+  CHECK(job.ReadRecords(kReader) == S_OK);
+  CHECK(job.GetRecordsSelected() == before);
+
+  std::string refused = std::string(text).insert(order, " AND nothing = 1");
+  CHECK(job.GetSQLQueryString(kReader, refused) != S_OK);
+  CHECK(job.GetState() == vrPrintingFailed);
+  CHECK(job.ReadRecords(kReader) == S_OK);
+  CHECK(job.GetRecordsSelected() == before);
+
+  text.replace(where, order - where, R"("Orders"."id" <= 3)");
+  CHECK(job.GetSQLQueryString(kReader, text) == S_OK);
+  CHECK(report.document().IsModified());
+  CHECK(design.GetRecordSelectionFormula()->GetFormulaText() == "");
+  CHECK(job.ReadRecords(kReader) == S_OK);
+  CHECK(job.GetRecordsSelected() == 3);
+}
+
+TEST_CASE("The parent of the job's dialogs is a window that is there") {
+  Book book;
+  PrintExportJob& job = jobOf(book.report);
+  CWnd window;
+  REQUIRE(window.Create(nullptr, {0, 0, 10, 10}, 0));
+  const HWND handle = window.handle();
+  CHECK(job.SetDialogParentWindow(kReader, handle) == S_OK);
+  CHECK(job.GetDialogParent() == &window);
+  CHECK(job.SetDialogParentWindow(kReader, 999999) == automationStatus(30466));
+  CHECK(job.GetDialogParent() == &window);
+  window.DestroyWindow();
+  CHECK(job.GetDialogParent() == nullptr);
+  CHECK(job.SetDialogParentWindow(kReader, handle) == automationStatus(30466));
+  CHECK(job.SetDialogParentWindow(kReader, 0) == S_OK);
+}
