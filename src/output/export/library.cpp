@@ -1,8 +1,5 @@
 #include "output/export/library.h"
 
-#include <algorithm>
-#include <cstring>
-
 #include "framework/base/error.h"
 #include "report/document/formats.h"
 
@@ -25,6 +22,12 @@ ErrorCode startLibrary(Dll& dll, std::initializer_list<int32_t> unusableAnswers,
 }
 
 }  // namespace
+
+std::string currentExportTitle(std::string_view name) {
+  std::string title = libraryTitle(name);
+  if (title.size() > 1 && title[1] == 'o') title[1] = '7';
+  return title;
+}
 
 ExportOptionsBlock copyExportOptions(const void* block, uint32_t length) {
   if (!block || !length) return {};
@@ -87,7 +90,7 @@ ExportDestinationDll::~ExportDestinationDll() {
 ErrorCode ExportDestinationDll::BindEntries() {
   if (FindMissingEntry()) return QMSetError(error::libraryUnusable, 0, GetFileName());
   return startLibrary(*this, {kExportMissing, kExportFailed}, error::exportDestinationInitFailed,
-                      {kExportVersion100, kExportVersion500, kExportVersion800});
+                      {kExportVersion100, kExportVersion500});
 }
 
 ErrorCode ExportDestinationDll::UnbindEntries() {

@@ -2,10 +2,25 @@
 // of export_api.h is one member, which is called like a function and loads the library first. Where the
 // library cannot be loaded or lacks the entry, it answers kExportMissing, or an empty result.
 #pragma once
+#include <algorithm>
+#include <cstring>
+
 #include "framework/app/library.h"
 #include "output/export/export_api.h"
 
 namespace vr {
+
+// The title of a library whose name stands in options: "KOMPDF.DLL", as older clients know it, is k7mpdf.
+std::string currentExportTitle(std::string_view name);
+
+// A record as we know it, made from that of an older or newer library: what lies beyond its size is 0.
+template <class Record>
+Record wholeRecord(const Record& given) {
+  Record record;
+  std::memset(static_cast<void*>(&record), 0, sizeof record);
+  std::memcpy(static_cast<void*>(&record), &given, std::min<size_t>(given.size, sizeof record));
+  return record;
+}
 
 // The options of a format or destination, in the library's own form. Null: the library asks the user, if
 // there is anything to ask. The last one who shares them gives them back to whoever made them.

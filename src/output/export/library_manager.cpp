@@ -1,14 +1,10 @@
 #include "output/export/library_manager.h"
 
-#include <algorithm>
-#include <cstring>
 #include <set>
 
 #include "framework/app/lock.h"
 #include "framework/base/error.h"
-#include "framework/base/text.h"
 #include "platform/system/library.h"
-#include "platform/system/names.h"
 #include "platform/window/wait_cursor.h"
 
 namespace vr::ExportDllManager {
@@ -34,49 +30,33 @@ Process& process() {
 
 // The plug-in that takes the place of "k7mpdf" is "vrxf_pdf". Nothing for other names.
 std::string pluginFor(std::string_view title) {
-  if (!equalNames(title.substr(0, kFormatPrefix.size()), kFormatPrefix)) return {};
+  if (!title.starts_with(kFormatPrefix)) return {};
   return std::string(kPluginPrefix) + std::string(title.substr(kFormatPrefix.size()));
 }
 
 Libraries findAll() {
   Libraries found;
-  std::set<std::string> destinations, formats;  // titles in lower case
+  std::set<std::string> destinations, formats;
   for (const std::string& path : findLibraries("k7t*.dll"))
-    if (destinations.insert(lowerText(libraryTitle(path))).second)
+    if (destinations.insert(libraryTitle(path)).second)
       found.destinations.push_back(std::make_shared<ExportDestinationDll>(path));
 
   for (const std::string& path : findLibraries("vrxf_*.dll"))
-    if (formats.insert(lowerText(libraryTitle(path))).second)
+    if (formats.insert(libraryTitle(path)).second)
       found.formats.push_back(std::make_shared<ExportFormatDll>(path));
   for (const std::string& path : findLibraries("k7m*.dll")) {
-    const std::string title = lowerText(libraryTitle(path));
+    const std::string title = libraryTitle(path);
     if (!formats.contains(pluginFor(title)) && formats.insert(title).second)
       found.formats.push_back(std::make_shared<ExportFormatDll>(path));
   }
   return found;
 }
 
-// "KOMPDF.DLL", as older clients know it, is k7mpdf.
-std::string currentTitle(std::string_view name) {
-  std::string title = libraryTitle(name);
-  if (title.size() > 1 && (title[1] == 'o' || title[1] == 'O')) title[1] = '7';
-  return title;
-}
-
-// A record as its library's version has it: what lies beyond its size is 0.
-template <class Info>
-Info readInfo(const Info& given) {
-  Info info;
-  std::memset(static_cast<void*>(&info), 0, sizeof info);
-  std::memcpy(static_cast<void*>(&info), &given, std::min<size_t>(given.size, sizeof info));
-  return info;
-}
-
 template <class Offer, class Dll, class Info>
 std::vector<Offer> readOffers(const std::shared_ptr<Dll>& library, uint32_t count, const Info* const* infos) {
   std::vector<Offer> offers;
   for (uint32_t i = 0; infos && i < count; ++i)
-    if (infos[i]) offers.push_back({library, readInfo(*infos[i])});
+    if (infos[i]) offers.push_back({library, wholeRecord(*infos[i])});
   return offers;
 }
 
@@ -84,7 +64,7 @@ ExportFormat findFormat(const std::string& title, uint32_t id) {
   const std::string plugin = pluginFor(title);
   for (const auto& library : GetFormatLibraries()) {
     const std::string name = library->GetBaseName();
-    if (!equalNames(name, title) && !equalNames(name, plugin)) continue;
+    if (name != title && name != plugin) continue;
     for (ExportFormat& offer : GetFormats(library))
       if (offer.info.formatId == id) return std::move(offer);
   }
@@ -93,7 +73,7 @@ ExportFormat findFormat(const std::string& title, uint32_t id) {
 
 ExportDestination findDestination(const std::string& title, uint32_t id) {
   for (const auto& library : GetDestinationLibraries()) {
-    if (!equalNames(library->GetBaseName(), title)) continue;
+    if (library->GetBaseName() != title) continue;
     for (ExportDestination& offer : GetDestinations(library))
       if (offer.info.destinationId == id) return std::move(offer);
   }
@@ -151,10 +131,10 @@ ErrorCode FindFormatAndDestination(LibraryNumber format, LibraryNumber destinati
   if (auto e = ScanExportDlls())
     return QMSetError(error::exportFormatNotFound, QMSetError(error::exportLibrariesNotAvailable, e));
 
-  request.format = findFormat(currentTitle(format.library), format.id);
+  request.format = findFormat(currentExportTitle(format.library), format.id);
   if (!request.format.library)
     return QMSetError(error::exportFormatNotFound, QMSetError(error::unknownExportFormat));
-  request.destination = findDestination(currentTitle(destination.library), destination.id);
+  request.destination = findDestination(currentExportTitle(destination.library), destination.id);
   return 0;
 }
 
