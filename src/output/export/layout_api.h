@@ -78,12 +78,13 @@ enum class ExportSummary : uint32_t {
 };
 
 struct ExportFieldInfo : ExportRecord {
-  const char* name;  // of a special field or a text: what it shows
+  const char* name;     // "Orders.Amount", "@Net"; of a text: what it says
+  const char* heading;  // for a column of its values
   ExportFieldKind kind;
   const char* formula;    // of formulas
   ExportSummary summary;  // of summaries
   ExportValueType valueType;
-  uint32_t length;  // of values, in characters
+  uint32_t length;  // of its values; a text's counts its characters, and one for its end
 };
 
 struct ExportSortKey : ExportRecord {
@@ -165,8 +166,7 @@ struct ExportCommonFormat : ExportFieldValueFormat {
 
 struct ExportNumberFormat : ExportFieldValueFormat {
   ExportCondition suppressIfZero, negativeType, thousandsSeparators, leadingZero, decimalPlaces;
-  ExportCondition
-      roundingType;  // 1 to 12: tenth and smaller to ten billionths; 13 to 17: to tens and larger, from below
+  ExportCondition roundingType;  // 1 to 12: to 0.00001 up to a million; 13 to 17: to a millionth and finer
   ExportCondition currencySymbolType, oneSymbolPerPage, currencyPosition;
   ExportTextCondition thousandSymbol, decimalSymbol, currencySymbol;
   ExportCondition allowFieldClipping, displayReverseSign;
@@ -198,7 +198,7 @@ struct ExportStringFormat : ExportFieldValueFormat {
 
 struct ExportFieldFormatSet : ExportRecord {
   const ExportCommonFormat* common;
-  const ExportNumberFormat* number;  // Only those of the field's type are there.
+  const ExportNumberFormat* number;  // Those of other types may be null. A date-time has all three.
   const ExportBooleanFormat* boolean;
   const ExportDateFormat* date;
   const ExportTimeFormat* time;
@@ -208,8 +208,10 @@ struct ExportFieldFormatSet : ExportRecord {
 
 // ---- What stands in a section
 
-struct ExportXmlPart {
-  const char *name, *value, *formula;
+struct ExportReportObjectInfo;
+struct ExportXmlPart {  // an attribute
+  const char *name, *value;
+  const ExportReportObjectInfo* source;  // The field object whose value it has; then `value` is null.
 };
 struct ExportXmlName : ExportRecord {
   int32_t suppressed;  // 1: no element of its own
@@ -222,7 +224,7 @@ struct ExportReportInfo;
 
 struct ExportFieldObject : ExportRecord {
   const ExportFieldInfo* field;
-  const ExportFieldFormatSet* format;
+  const ExportFieldFormatSet* format;  // null for a picture
   const ExportFontInfo* font;
 };
 
@@ -296,9 +298,9 @@ struct ExportReportObjectInfo : ExportRecord {
   const ExportObjectFormat* format;
   const ExportBorderInfo* border;
   ExportObjectKind kind;
-  const ExportRecord*
-      details;  // ExportFieldObject, ExportTextInfo, ExportLineObject, ExportSubreportObject, ...
-  const ExportXmlName* xmlName;  // These are there only for the XML library.
+  // ExportFieldObject (also of pictures in fields), ExportTextInfo, ExportLineObject, ExportSubreportObject
+  const ExportRecord* details;
+  const ExportXmlName* xmlName;
   const char* name;
 };
 
@@ -317,8 +319,7 @@ struct ExportGroupInfo : ExportRecord {
 };
 
 struct ExportDetailsInfo : ExportRecord {
-  int32_t value;
-  uint16_t hidden;
+  uint16_t multipleColumns;      // 1: the records stand side by side on pages
   const ExportGridObject* grid;  // for libraries before version 0x500
 };
 
@@ -375,14 +376,16 @@ struct ExportSectionBlock : ExportRecord {
 
 struct ExportReportInfo : ExportRecord {
   const char *fileName, *title, *comments;
-  uint16_t contents;  // 3: an older library exports a grid
+  uint16_t kind;  // 0 columnar, 1 labels, 2 multiple columns, 3 a grid for an older library
   const char *printerName, *printerDriver, *printerPort;
   int32_t marginLeft, marginRight, marginTop, marginBottom;
   ExportList<ExportSectionBlock> blocks;  // before version 0x500
   ExportList<ExportAreaInfo> areas;       // since then
   ExportList<ExportSortKey> groupSorts, recordSorts;
   int32_t pageWidth, pageHeight;
-  const ExportXmlName* xmlName;
+  const ExportXmlName* xmlName;  // as those of areas, sections and objects: only for the XML library
+  int32_t xmlOption, xmlValue;   // stored in the report; their meaning is the library's
+  const char* xmlText;
   uint16_t interfaceVersion;  // the library's
 };
 

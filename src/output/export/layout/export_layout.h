@@ -1,0 +1,118 @@
+// Describes a report to an export library, in the records of layout_api.h, and finds the report's objects
+// behind them. The records live as long as the layout.
+//
+//   ExportLayout layout({.interfaceVersion = library.GetVersion()});
+//   const ExportReportInfo* info;
+//   if (auto e = layout.Build(document, path, info)) return e;    // info goes to KOMInitExportFormat
+//   layout.Find(record).GetField()                                // in a callback
+#pragma once
+#include <unordered_map>
+
+#include "output/export/export_api.h"
+#include "output/export/layout/record_arena.h"
+#include "platform/base/error.h"
+#include "values/field_type.h"
+
+namespace vr {
+
+class RDArea;
+class RDFieldDefinition;
+class RDFieldElement;
+class RDFieldFormat;
+class RDFontColour;
+class RDParagraphElement;
+class RDReportDefinition;
+class RDReportDocument;
+class RDReportObject;
+class RDSection;
+class RDTextObject;
+class RDXmlTag;
+
+struct ExportLayoutSettings {
+  uint16_t interfaceVersion = kExportVersion800;  // of the library
+  bool leftToRight = false;                       // ExportFormatInfo::leftToRight
+  bool isXml = false;           // Records have XML names, which the document must have prepared.
+  uint16_t drillDownLevel = 0;  // 0: the whole report
+};
+
+// What a record describes. All is null for one that is not the layout's.
+struct ExportSource {
+  RDReportObject* object = nullptr;   // of an embedded field: the text around it
+  RDFieldElement* element = nullptr;  // an embedded field
+  RDSection* section = nullptr;
+  RDArea* area = nullptr;  // Sections and objects leave it null.
+
+  // Of the embedded field, else of the object. Null where there is none.
+  RDFieldDefinition* GetField() const;
+  const RDFieldFormat* GetFieldFormat() const;
+  const RDFontColour* GetFontColour() const;
+};
+
+class ExportLayout {
+ public:
+  explicit ExportLayout(const ExportLayoutSettings& settings = {}) : settings_(settings) {}
+  ExportLayout(const ExportLayout&) = delete;
+
+  const ExportLayoutSettings& GetSettings() const { return settings_; }
+  // Describes the report with its subreports. The path may be empty.
+  ErrorCode Build(RDReportDocument&, const std::string& reportFileName, const ExportReportInfo*&);
+  ExportSource Find(const void* record) const;
+
+  // Describes a text by itself, such as one made of a memo. For a layout that is cleared before the next.
+  const ExportTextInfo* DescribeText(RDTextObject&);
+  void Clear();
+
+  // Brings the options of an area or of one of its sections into line with the view that is exported.
+  void AdjustToView(ExportSectionFormat&, const RDArea&, bool wholeArea) const;
+
+ private:
+  template <class T>
+  T& make(const ExportSource& source) {
+    T& record = arena_.Make<T>();
+    sources_.emplace(&record, source);
+    return record;
+  }
+  const ExportReportInfo* describeReport(RDReportDocument&, const std::string* fileName);
+  const ExportAreaInfo* describeArea(RDArea&);
+  const ExportSectionInfo* describeSection(RDSection&);
+  const ExportSectionFormat* describeOptions(const RDArea&, const RDSection* = nullptr);
+  const ExportGroupInfo* describeGroup(const RDArea&);
+  const ExportDetailsInfo* describeDetails(const RDArea&);
+  const ExportXmlName* describeXmlTag(const RDXmlTag&);
+  void resolveXmlSources();
+
+  // ---- Objects and fields (object_records.cpp)
+  const ExportReportObjectInfo* describeObject(RDReportObject&);
+  const ExportRecord* describeKind(RDReportObject&, ExportObjectKind);
+  const ExportFieldInfo* describeField(const RDFieldDefinition*);
+  const ExportFieldObject* describeFieldObject(const ExportSource&);
+  const ExportTextElement* describeElement(RDTextObject&, RDParagraphElement&);
+  const ExportPoint* describePoint(const RDReportObject&, const RDSection*);
+
+  // ---- Lines, for libraries before version 0x500 (line_records.cpp)
+  const ExportSectionBlock* describeBlock(RDArea&);
+  void addEmptyPageBlocks(std::vector<const ExportSectionBlock*>&);
+  ExportAreaKind blockKindOf(const RDArea&);
+  bool hasLines(ExportAreaKind);
+  void addLines(const RDSection&, std::vector<const ExportLine*>&);
+  void addPictures(const RDSection&, int32_t top, std::vector<const ExportPictureInfo*>&);
+  const ExportObjectInfo* describePageObject(RDReportObject&);
+  const ExportFieldInfo* describeTextAsField(const RDTextObject&);
+
+  ExportLayoutSettings settings_;
+  RecordArena arena_;
+  std::unordered_map<const void*, ExportSource> sources_;
+  std::unordered_map<const RDFieldDefinition*, const ExportFieldInfo*> fields_;
+  std::unordered_map<const RDReportObject*, const ExportReportObjectInfo*> objects_;
+  struct XmlSource {
+    ExportXmlPart* part;
+    const RDReportObject* object;
+  };
+  std::vector<XmlSource> xmlSources_;             // until all objects have their records
+  uint16_t groupHeaders_ = 0, groupFooters_ = 0;  // blocks so far
+  bool hasReportFooter_ = false;
+};
+
+ExportValueType ExportTypeOf(FieldType);
+
+}  // namespace vr
