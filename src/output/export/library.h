@@ -121,12 +121,14 @@ class ExportDestinationDll final : public ExportDll {
 struct ExportFormat {
   std::shared_ptr<ExportFormatDll> library;  // null: none
   ExportFormatInfo info{};
+  uint32_t GetId() const { return info.formatId; }
   std::string GetName() const { return info.name ? info.name : ""; }  // empty: not for the dialog
 };
 
 struct ExportDestination {
   std::shared_ptr<ExportDestinationDll> library;  // null: none
   ExportDestinationInfo info{};
+  uint32_t GetId() const { return info.destinationId; }
   std::string GetName() const { return info.name ? info.name : ""; }
 };
 
