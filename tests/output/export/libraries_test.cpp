@@ -1,5 +1,4 @@
 #include "framework/base/error.h"
-
 #include "output/export/installed.h"
 
 using namespace vr;
