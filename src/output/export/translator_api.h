@@ -10,12 +10,22 @@ namespace vr {
 
 inline constexpr uint32_t kTranslatorVersion = 256;
 
+enum TranslatorSourceKind : uint16_t { kPageSource, kTreeSource };
+
+// How links open the views that they lead to.
+enum TranslatorLinkStyle : uint16_t {
+  kLinksOfPage = 1,
+  kLinksOfTree = 3,
+  kLinksWithinFrames = 4,
+  kNoLinks = 5,
+};
+
 struct TranslatorSource {
   uint32_t size = sizeof(TranslatorSource);
   const char* fileName;  // the stream of the page or of the tree
   const char* baseUrl;
   const char* groupPath;  // "2-5": the group that the view shows; of a tree, the one that is open
-  uint16_t kind;          // 0 page, 1 tree
+  uint16_t kind;          // a TranslatorSourceKind
 };
 
 struct TranslatorOutput {
@@ -25,14 +35,14 @@ struct TranslatorOutput {
 
 struct TranslatorOptions {
   uint32_t size = sizeof(TranslatorOptions);
-  int32_t links = 0;  // 1: groups, subreports and pages lead on to baseUrl
-  const char* linkTarget = nullptr;
-  uint16_t linkStyle = 5;
-  const char* imageFolder = nullptr;
-  uint16_t pageStyle = 0;           // of a page: 0 to 4
-  int32_t toolbar = 0;              // of a page: its navigator
-  const char* openPath = nullptr;   // of a tree
-  const char* pageFrame = nullptr;  // of a tree: the frame that shows pages
+  int32_t links = 0;                 // 1: groups, subreports and pages lead on to baseUrl
+  const char* linkTarget = nullptr;  // the frame for what is neither a page nor within the same frame
+  uint16_t linkStyle = kNoLinks;
+  const char* imageFolder = nullptr;  // for pictures that do not lie within the document
+  uint16_t pageStyle = 0;             // of a page: a VRHTMLPageStyle
+  int32_t toolbar = 0;                // of a page: 1 adds a way to fetch it anew
+  const char* openPath = nullptr;     // of a tree
+  const char* pageFrame = nullptr;    // of a tree: the frame that shows pages
 };
 
 namespace exEntry {
