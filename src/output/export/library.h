@@ -10,6 +10,9 @@
 
 namespace vr {
 
+// A plug-in "vrxf_pdf" takes the place of the format library "k7mpdf".
+inline constexpr std::string_view kFormatPrefix = "k7m", kPluginPrefix = "vrxf_";
+
 // The title of a library whose name stands in options: "KOMPDF.DLL", as older clients know it, is k7mpdf.
 std::string currentExportTitle(std::string_view name);
 

@@ -10,8 +10,6 @@
 namespace vr::ExportDllManager {
 namespace {
 
-constexpr std::string_view kFormatPrefix = "k7m", kPluginPrefix = "vrxf_";
-
 struct Libraries {
   std::vector<std::shared_ptr<ExportFormatDll>> formats;
   std::vector<std::shared_ptr<ExportDestinationDll>> destinations;
@@ -28,7 +26,7 @@ Process& process() {
   return one;
 }
 
-// The plug-in that takes the place of "k7mpdf" is "vrxf_pdf". Nothing for other names.
+// Nothing for the names of other libraries.
 std::string pluginFor(std::string_view title) {
   if (!title.starts_with(kFormatPrefix)) return {};
   return std::string(kPluginPrefix) + std::string(title.substr(kFormatPrefix.size()));
