@@ -32,17 +32,6 @@ uint32_t endOfRange(const RDParagraph& paragraph, LineRange range) {
   return range.limit ? std::min(range.limit, paragraph.GetLineCount()) : paragraph.GetLineCount();
 }
 
-// The text of a line, without its line break.
-template <class Visit>
-void forEachPieceOfLine(const RDParagraph& paragraph, uint32_t line, Visit visit) {
-  const Elements elements = paragraph.GetElements();
-  const TextPlace start = paragraph.GetLineStart(line).start;
-  TextPlace end = paragraph.GetLineStart(line + 1).start;
-  for (uint32_t i = start.element; i <= end.element; ++i) elements[i]->Measure();
-  if (paragraph.StartsAfterBreak(line + 1)) end = placeAt(elements, end.element, end.boundary - 1);
-  forEachPiece(elements, start, end, visit);
-}
-
 class LinePainter {
  public:
   LinePainter(const RDParagraph& paragraph, QMDrawContext& context, const Rect& box,

@@ -3,8 +3,7 @@
 #include <algorithm>
 #include <span>
 
-#include "report/text/line_record.h"
-#include "report/text/paragraph_element.h"
+#include "report/text/paragraph.h"
 
 namespace vr {
 
@@ -69,6 +68,17 @@ void forEachRun(Elements elements, const TextPiece& piece, Visit visit) {
     visit(TextPiece{piece.element, at, placeAt(elements, at.element, end.boundary - 1)}, true);
     at = end;
   }
+}
+
+// The text of a line, without its line break.
+template <class Visit>
+void forEachPieceOfLine(const RDParagraph& paragraph, uint32_t line, Visit visit) {
+  const Elements elements = paragraph.GetElements();
+  const TextPlace start = paragraph.GetLineStart(line).start;
+  TextPlace end = paragraph.GetLineStart(line + 1).start;
+  for (uint32_t i = start.element; i <= end.element; ++i) elements[i]->Measure();
+  if (paragraph.StartsAfterBreak(line + 1)) end = placeAt(elements, end.element, end.boundary - 1);
+  forEachPiece(elements, start, end, visit);
 }
 
 }  // namespace vr

@@ -1,0 +1,185 @@
+// The functions that a job lends to its library. Each finds its part of the job, and calls the operation of
+// the same name there.
+#include "output/export/job/export_job.h"
+#include "output/export/job/output_files.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+
+namespace vr {
+namespace {
+
+ExportJob& jobOf(ExportJobContext* context) {
+  return *static_cast<ExportJob*>(context);
+}
+
+template <class Part>
+Part* partOf(ExportJob& job) {
+  if constexpr (std::is_same_v<Part, PushedSections>)
+    return job.GetSections();
+  else if constexpr (std::is_same_v<Part, ExportRecordValues>)
+    return job.GetValues();
+  else
+    return &job;
+}
+
+// No exception may leave through a library.
+template <class Call>
+int32_t answered(Call call) {
+  int32_t answer = kExportNoMemory;
+  return guarded([&] { answer = call(); }) ? int32_t(kExportNoMemory) : answer;
+}
+
+template <auto Operation>
+struct Callback;
+template <class Part, class... A, int32_t (Part::*Operation)(A...)>
+struct Callback<Operation> {
+  static int32_t call(ExportJobContext* context, A... arguments) {
+    return answered([&]() -> int32_t {
+      Part* part = partOf<Part>(jobOf(context));
+      return part ? (part->*Operation)(arguments...) : int32_t(kExportWrongObject);
+    });
+  }
+  // For another record than the current one.
+  static int32_t callAt(ExportJobContext* context, A... arguments, uint32_t record) {
+    return answered([&]() -> int32_t {
+      Part* part = jobOf(context).GetValuesAt(record);
+      return part ? (part->*Operation)(arguments...) : int32_t(kExportWrongObject);
+    });
+  }
+  static int32_t refuse(ExportJobContext*, A...) { return kExportMissing; }
+  static int32_t refuseAt(ExportJobContext*, A..., uint32_t) { return kExportMissing; }
+};
+
+}  // namespace
+
+void ExportJob::DescribeCallbacks(ExportJobInfo& info) const {
+  using Sections = PushedSections;
+  using Values = ExportRecordValues;
+  info.PushConditions = Callback<&Sections::PushConditions>::call;
+  info.PushCondition = Callback<&Sections::PushCondition>::call;
+  info.PopConditions = Callback<&Sections::PopConditions>::call;
+  info.TestConditions = Callback<&Sections::TestConditions>::call;
+
+  info.GetValue = info.GetElementValue = Callback<&Values::GetValue>::call;
+  info.GetFormattedValue = info.GetFormattedElementValue = Callback<&Values::GetFormattedValue>::call;
+  info.FormatValue = Callback<&Values::FormatValue>::call;
+  info.FormatElementValue = Callback<&Values::FormatElementValue>::call;
+  info.GetPicture = Callback<&Values::GetPicture>::call;
+  info.GetElementPicture = Callback<&ExportJob::GetElementPicture>::call;
+  info.GetSubreportName = Callback<&Values::GetSubreportName>::call;
+  info.GetTextObjectContent = Callback<&Values::GetTextObjectContent>::call;
+  info.GetTextObjectLines = Callback<&Values::GetTextObjectLines>::call;
+
+  info.GetFontColour = Callback<&Values::GetFontColour>::call;
+  info.GetBorderFormat = Callback<&Values::GetBorderFormat>::call;
+  info.GetFieldFormat = Callback<&Values::GetFieldFormat>::call;
+  info.GetObjectFormat = Callback<&Values::GetObjectFormat>::call;
+  info.GetSectionFormat = Callback<&Values::GetSectionFormat>::call;
+  info.GetFontColourAt = Callback<&Values::GetFontColour>::callAt;
+  info.GetBorderFormatAt = Callback<&Values::GetBorderFormat>::callAt;
+  info.GetFieldFormatAt = Callback<&Values::GetFieldFormat>::callAt;
+  info.GetObjectFormatAt = Callback<&Values::GetObjectFormat>::callAt;
+
+  info.GetRecordGridLayout = Callback<&ExportJob::GetRecordGridLayout>::call;
+  info.GetGridLayout = Callback<&ExportJob::GetGridLayout>::call;
+  info.WriteOutput = Callback<&ExportJob::WriteOutput>::call;
+  info.SeekOutput = Callback<&ExportJob::SeekOutput>::call;
+  info.ExportSubreport = Callback<&ExportJob::ExportSubreport>::call;
+  info.GetRecordInfo = Callback<&ExportJob::GetRecordInfo>::call;
+  info.GetGroupPath = Callback<&ExportJob::GetGroupPath>::call;
+}
+
+// A page says it all itself.
+void PageExportJob::DescribeCallbacks(ExportJobInfo& info) const {
+  ExportJob::DescribeCallbacks(info);
+  using Sections = PushedSections;
+  using Values = ExportRecordValues;
+  info.PushConditions = Callback<&Sections::PushConditions>::refuse;
+  info.PushCondition = Callback<&Sections::PushCondition>::refuse;
+  info.PopConditions = info.TestConditions = Callback<&Sections::PopConditions>::refuse;
+  info.GetValue = info.GetElementValue = Callback<&Values::GetValue>::refuse;
+  info.GetFormattedValue = info.GetFormattedElementValue = Callback<&Values::GetFormattedValue>::refuse;
+  info.FormatValue = Callback<&Values::FormatValue>::refuse;
+  info.FormatElementValue = Callback<&Values::FormatElementValue>::refuse;
+  info.GetPicture = info.GetElementPicture = Callback<&Values::GetPicture>::refuse;
+  info.GetFontColour = Callback<&Values::GetFontColour>::refuse;
+  info.GetBorderFormat = Callback<&Values::GetBorderFormat>::refuse;
+  info.GetFieldFormat = Callback<&Values::GetFieldFormat>::refuse;
+  info.GetObjectFormat = Callback<&Values::GetObjectFormat>::refuse;
+  info.GetSectionFormat = Callback<&Values::GetSectionFormat>::refuse;
+  info.GetFontColourAt = Callback<&Values::GetFontColour>::refuseAt;
+  info.GetBorderFormatAt = Callback<&Values::GetBorderFormat>::refuseAt;
+  info.GetFieldFormatAt = Callback<&Values::GetFieldFormat>::refuseAt;
+  info.GetObjectFormatAt = Callback<&Values::GetObjectFormat>::refuseAt;
+  info.GetRecordGridLayout = Callback<&ExportJob::GetRecordGridLayout>::refuse;
+  info.GetGridLayout = Callback<&ExportJob::GetGridLayout>::refuse;
+  info.ExportSubreport = Callback<&ExportJob::ExportSubreport>::refuse;
+  info.GetGroupPath = Callback<&ExportJob::GetGroupPath>::refuse;
+}
+
+// ---- Those that are the job's own
+
+int32_t ExportJob::WriteOutput(uint32_t file, const void* bytes, uint32_t length, uint32_t* written) {
+  return session_.GetOutput().Write(file, bytes, length, written);
+}
+
+int32_t ExportJob::SeekOutput(uint32_t file, int32_t origin, int64_t offset, uint64_t* position) {
+  return session_.GetOutput().Seek(file, origin, offset, position);
+}
+
+int32_t ExportJob::GetElementPicture(const ExportRecord* object, const ExportPicture** picture) {
+  const int32_t answer = values_ ? values_->GetPicture(object, picture) : int32_t(kExportWrongObject);
+  if (answer == kExportNoMemory) document_.ReportError(QMGetCurrentError().code());
+  return answer;
+}
+
+int32_t ExportJob::GetGroupPath(uint32_t level, ExportGroupPath* path) {
+  path->count = 0;
+  if (!reader_) return kExportWrongObject;
+  const uint16_t groups = reader_->GetReportDefinition().GetNumberOfGroups();
+  if (reader_->IsEndOfData() || !groups) return kExportDone;
+  GroupPath found;
+  const auto count = uint16_t(std::min<uint32_t>(level, groups - 1u) + 1);
+  if (!source().GetGroupPathOfRecord(count, reader_->GetRecordNumber(), found)) found = {};
+  std::ranges::copy_n(found.entry.begin(), count, path->values);
+  path->count = count;
+  return kExportDone;
+}
+
+int32_t ExportJob::GetRecordInfo(ExportRecordInfo* info) {
+  if (!reader_) return kExportWrongObject;
+  info->recordNumber = 0;
+  if (!reader_->IsEndOfData()) describeRecord(*info);
+  return kExportDone;
+}
+
+int32_t ExportJob::ExportSubreport(const ExportRecord*, ExportHandle) {
+  return kExportNotImplemented;
+}
+
+// ---- Another record than the current one
+
+ExportRecordValues* ExportJob::GetValuesAt(uint32_t record) {
+  if (!reader_ || !record) return nullptr;
+  if (!otherReader_ || record != otherRecord_) {
+    otherValues_ = nullptr;
+    otherReader_ = nullptr;
+    if (openReaderAt(record)) return nullptr;
+    otherRecord_ = record;
+    otherValues_ = std::make_unique<ExportRecordValues>(session_.GetLayout(), *otherReader_, measuring_);
+  }
+  return otherValues_.get();
+}
+
+ErrorCode ExportJob::openReaderAt(uint32_t record) {
+  RecordPosition position;
+  position[RecordSlot::Current].number = record - 1;
+  if (record > 1) position[RecordSlot::Previous].number = record - 2;
+  position.recordCounter = record - 1;
+  auto reader = makeRef<DSRecordReader>(source());
+  if (auto e = reader->Open(position, nullptr, nullptr, {}, true)) return e;
+  otherReader_ = std::move(reader);
+  return 0;
+}
+
+}  // namespace vr

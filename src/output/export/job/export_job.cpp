@@ -1,0 +1,162 @@
+#include "output/export/job/export_job.h"
+
+#include "framework/app/message.h"
+#include "output/export/job/output_files.h"
+#include "output/export/job/progress_dialog.h"
+#include "platform/system/time.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+constexpr uint32_t kInterval = 1000;  // milliseconds
+
+bool isDue(uint32_t& last) {
+  const uint32_t now = GetTickCount();
+  if (now - last <= kInterval) return false;
+  last = now;
+  return true;
+}
+
+}  // namespace
+
+ExportJob::ExportJob(ExportSession& session, ExportHandle handle, RDReportDocument& document,
+                     DSDataSourceBase& source)
+    : session_(session),
+      library_(session.GetFormatLibrary()),
+      handle_(handle),
+      document_(document),
+      measuring_(document),
+      source_(&source) {}
+
+// A library whose job was not ended is told so when the whole export ends.
+ExportJob::~ExportJob() = default;
+
+// ---- The steps
+
+ErrorCode ExportJob::Run(ExportProgressDialog* dialog) {
+  dialog_ = dialog;
+  progress_ = std::make_unique<ExportProgressListener>(dialog);
+  if (session_.GetFeed() != ExportFeed::Design) {
+    if (dialog_) dialog_->SetStatusText(resourceText(textId::readingRecords));
+    if (auto e = readRecords()) return e;
+    if (dialog_) dialog_->SetStatusText(resourceText(textId::exportingRecords));
+    progress_->ShowTotal(recordCount_);
+    if (auto e = openReader()) return QMSetError(error::exportRecordsNotOpened, e);
+  }
+
+  if (auto e = startLibrary()) return QMSetError(error::exportFailed, e);
+  if (dialog_) dialog_->BeginBusy();
+  lastProgress_ = lastCheck_ = GetTickCount();
+  if (auto e = ProcessData()) return e;
+  progress_->ShowPercent(100);
+  if (dialog_) dialog_->EndBusy();
+  const ErrorCode failure = endLibrary();
+  return failure ? QMSetError(error::exportFailed, failure) : 0;
+}
+
+ErrorCode ExportJob::readRecords() {
+  if (!source().IsReadingComplete())
+    if (auto e = source().ReadAllRecords(progress_.get())) return e;
+  if (!source_) return QMSetError(error::dataSourceNotCreated);  // a message has closed the report
+  if (session_.IsCancelled() || source().IsCancelled()) return QMSetError(error::userCancelled);
+  recordCount_ = source().GetSelectedRecordCount();
+  return 0;
+}
+
+ErrorCode ExportJob::openReader() {
+  std::shared_ptr<SharedValueArray> totals;
+  if (auto e = source().CreateRunningTotals(totals)) return e;
+  reader_ = makeRef<DSRecordReader>(source());
+  reader_->SetSharedValues(std::move(totals));
+  if (auto e = reader_->Open({}, nullptr, progress_.get())) return e;
+  const FLVariableValueSet* variables = shared_ ? shared_.get() : document_.GetVariableValues();
+  if (variables)
+    if (auto e = reader_->SetVariableValues(variables)) return e;
+  if (!reader_->HasNoRecords())
+    if (auto e = reader_->MatchSharedValues()) return e;
+  sections_ = std::make_unique<PushedSections>(session_.GetLayout(), *reader_,
+                                               [this] { return library_.GetPageN(handle_); });
+  values_ = std::make_unique<ExportRecordValues>(session_.GetLayout(), *reader_, measuring_);
+  return 0;
+}
+
+ErrorCode ExportJob::startLibrary() {
+  info_ = {.context = this, .referenceContext = measuring_.GetDC()};
+  DescribeCallbacks(info_);
+  return checked(library_.StartJob(handle_, &info_));
+}
+
+ErrorCode ExportJob::endLibrary() {
+  if (session_.IsCancelled()) return QMSetError(error::userCancelled);
+  return checked(library_.EndJob(handle_));
+}
+
+ErrorCode ExportJob::checked(int32_t answer) {
+  return ExportDll::ToStepError(answer, error::exportFailed,
+                                answer ? library_.GetErrorText(handle_) : nullptr);
+}
+
+// ---- Once a second
+
+void ExportJob::ShowProgress(uint32_t record) {
+  if (!dialog_ || !isDue(lastProgress_)) return;
+  session_.SetCurrentRecord(record + 1);
+  progress_->ShowCurrent(record + 1);
+  if (recordCount_)
+    progress_->OnRecordProgress(record, recordCount_);
+  else
+    progress_->ShowPercent(100);
+}
+
+bool ExportJob::CheckCancel() {
+  return isDue(lastCheck_) && session_.CheckCancel();
+}
+
+// ---- Records
+
+ErrorCode ExportJob::ProcessData() {
+  if (session_.GetFeed() != ExportFeed::Records) return 0;
+  if (reader_->IsEndOfData()) return sendRecord(0, true);
+  const uint16_t groups = reader_->GetReportDefinition().GetNumberOfGroups();
+  for (uint32_t record = 0; !reader_->IsEndOfData(); ++record) {
+    ShowProgress(record);
+    const bool isLast = reader_->IsLastRecord();
+    const uint16_t endLevel = reader_->EndsGroup() ? reader_->GetEndLevel() : 0;
+    const SkipLevel hidden = reader_->GetSkipLevel();
+    // Of a group that hides its records, only those count that begin or end one that shows.
+    if (!hidden || (reader_->StartsGroup() && *hidden > reader_->GetStartLevel()) ||
+        (reader_->EndsGroup() && *hidden > reader_->GetEndLevel()))
+      if (auto e = sendRecord(isLast ? groups : endLevel ? uint16_t(groups - endLevel + 1) : 0, isLast))
+        return QMSetError(error::exportFailed, e);
+    if (CheckCancel() || isLast) break;
+    if (auto e = reader_->ReadNextForPage(progress_.get())) return QMSetError(error::exportFailed, e);
+  }
+  return 0;
+}
+
+ErrorCode ExportJob::sendRecord(uint16_t groupCount, bool isLast) {
+  if (auto e = reader_->SetPageNumber(library_.GetPageN(handle_))) return e;
+  if (!library_.ProcessRecordEx) return checked(library_.ProcessRecord(handle_, groupCount, isLast));
+  ExportRecordInfo info{.recordNumber = 0};
+  if (!reader_->IsEndOfData()) describeRecord(info);
+  info.isLast = isLast;
+  return checked(library_.ProcessRecordEx(handle_, &info));
+}
+
+void ExportJob::describeRecord(ExportRecordInfo& info) const {
+  const SkipLevel hidden = reader_->GetSkipLevel();
+  const int groups = reader_->GetReportDefinition().GetNumberOfGroups();
+  const int innermost = hidden ? std::max(*hidden - 1, 0) : groups;
+  auto countFrom = [&](int level) {
+    return uint16_t(std::clamp(innermost - level + 1, 0, innermost));
+  };
+  info.recordNumber = reader_->GetRecordNumber() + 1;
+  info.groupsBegun = reader_->StartsGroup() ? countFrom(reader_->GetStartLevel()) : 0;
+  info.groupsEnded = reader_->EndsGroup() ? countFrom(reader_->GetEndLevel()) : 0;
+  info.isLast = reader_->IsLastRecord();
+}
+
+}  // namespace vr

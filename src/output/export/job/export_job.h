@@ -1,0 +1,103 @@
+// The engine's side of one job of a format library: it gives the library records or pages, and answers its
+// callbacks.
+//
+//   ExportJob         records; alone it exports a subreport, within the job of the report around it
+//   RecordExportJob   records, and subreports
+//   PageExportJob     pages
+#pragma once
+#include "output/export/job/export_session.h"
+#include "output/export/job/pushed_sections.h"
+#include "output/export/job/record_values.h"
+
+namespace vr {
+
+class ExportProgressDialog;
+class ExportProgressListener;
+
+struct ExportJobContext {};  // What libraries point at: the base of a job.
+
+class ExportJob : public ExportJobContext {
+ public:
+  ExportJob(ExportSession&, ExportHandle, RDReportDocument&, DSDataSourceBase&);
+  ExportJob(const ExportJob&) = delete;
+  virtual ~ExportJob();
+
+  // Reads the records, and runs the library's job over them. The dialog may be null.
+  ErrorCode Run(ExportProgressDialog* = nullptr);
+  // The shared variables with which a subreport begins.
+  void SetSharedVariables(Ref<FLVariableValueSet> variables) { shared_ = std::move(variables); }
+
+  // ---- Callbacks (callbacks.cpp)
+  int32_t WriteOutput(uint32_t file, const void* bytes, uint32_t length, uint32_t* written);
+  int32_t SeekOutput(uint32_t file, int32_t origin, int64_t offset, uint64_t* position);
+  virtual int32_t ExportSubreport(const ExportRecord*, ExportHandle);
+  virtual int32_t GetRecordInfo(ExportRecordInfo*);
+  int32_t GetGroupPath(uint32_t level, ExportGroupPath*);
+  int32_t GetGridLayout(const ExportRecord*, const ExportGridLayoutEx**);
+  int32_t GetRecordGridLayout(const ExportGridLayout**);
+  int32_t GetElementPicture(const ExportRecord*, const ExportPicture**);
+  PushedSections* GetSections() const { return sections_.get(); }  // These three are null
+  ExportRecordValues* GetValues() const { return values_.get(); }  // without a reader.
+  ExportRecordValues* GetValuesAt(uint32_t record);                // counted from 1
+
+ protected:
+  virtual ErrorCode ProcessData();
+  virtual void DescribeCallbacks(ExportJobInfo&) const;
+
+  void ShowProgress(uint32_t record);  // counted from 0
+  bool CheckCancel();                  // Both look at the time, and act once a second.
+  ErrorCode checked(int32_t answer);   // The error for what the library has answered.
+  DSDataSourceBase& source() const { return *source_.get(); }
+
+  ExportSession& session_;
+  ExportFormatDll& library_;
+  const ExportHandle handle_;
+  RDReportDocument& document_;
+  PrintOutputContext measuring_;
+  Ref<DSRecordReader> reader_;
+
+ private:
+  ErrorCode readRecords();
+  ErrorCode openReader();
+  ErrorCode startLibrary();
+  ErrorCode endLibrary();
+  ErrorCode sendRecord(uint16_t groupCount, bool isLast);
+  void describeRecord(ExportRecordInfo&) const;
+  ErrorCode openReaderAt(uint32_t record);
+
+  DataSourceUse source_;
+  ExportJobInfo info_{};
+  uint32_t recordCount_ = 0;
+  Ref<FLVariableValueSet> shared_;
+  std::unique_ptr<PushedSections> sections_;
+  std::unique_ptr<ExportRecordValues> values_;
+
+  Ref<DSRecordReader> otherReader_;  // for callbacks that ask for another record
+  std::unique_ptr<ExportRecordValues> otherValues_;
+  uint32_t otherRecord_ = 0;
+
+  ExportProgressDialog* dialog_ = nullptr;
+  std::unique_ptr<ExportProgressListener> progress_;
+  uint32_t lastProgress_ = 0, lastCheck_ = 0;  // ticks
+};
+
+class RecordExportJob final : public ExportJob {
+ public:
+  using ExportJob::ExportJob;
+  int32_t ExportSubreport(const ExportRecord*, ExportHandle) override;
+};
+
+class PageExportJob final : public ExportJob {
+ public:
+  using ExportJob::ExportJob;
+  int32_t GetRecordInfo(ExportRecordInfo*) override;
+
+ private:
+  class Pages;
+  ErrorCode ProcessData() override;
+  void DescribeCallbacks(ExportJobInfo&) const override;
+
+  Pages* pages_ = nullptr;  // while they are exported
+};
+
+}  // namespace vr

@@ -1,0 +1,57 @@
+#include "output/export/job/format_output.h"
+
+#include "framework/base/path.h"
+#include "framework/document/summary_info.h"
+#include "output/export/library.h"
+#include "platform/system/file.h"
+#include "report/document/report_document.h"
+
+namespace vr {
+namespace {
+
+constexpr std::string_view kExtension = ".rpt";
+
+}  // namespace
+
+// A title is a text like any other, so only what can stand in a file's name is taken from it.
+std::string reportFileNameOf(RDReportDocument& document) {
+  const RDReportDocument& main = document.GetMainReport();
+  const std::string name = main.GetDefaultSaveName(true);
+  return name.empty() || fileNameOf(name) == kExtension ? "~untitled.rpt" : name;
+}
+
+ExportFormatDescription::ExportFormatDescription(RDReportDocument& document, const ExportFormatInfo& format,
+                                                 ExportHandle handle, const ExportFileList* files) {
+  const std::string reportFile = reportFileNameOf(document);
+  const std::string name = QMSplitPath(reportFile).name;
+  const char* const folder = keep(temporaryFolder());
+  files_.reserve(files ? files->count : 0);
+  for (uint32_t i = 0; files && i < files->count; ++i) {
+    const ExportFileInfo info = wholeRecord(*files->files[i]);
+    files_.push_back(
+        {.writtenByLibrary = info.writtenByLibrary,
+         .fileName = keep(info.fileName),
+         .mimeType = keep(info.mimeType),
+         .documentType = keep(info.documentType),
+         .program = keep(info.program),
+         .temporaryFolder = folder,
+         .suggestedName = keep((name.empty() ? "*" : name) + "." + (info.extension ? info.extension : "*")),
+         .extension = keep(info.extension)});
+    list_.push_back(&files_.back());
+  }
+
+  const SummaryInfo* summary = document.IsSubreport() ? nullptr : document.GetSummaryInfo();
+  record_ = {.formatId = format.formatId,
+             .format = handle,
+             .count = uint32_t(list_.size()),
+             .files = list_.data(),
+             .reportFileName = keep(reportFile),
+             .title = keep(summary ? summary->GetTitle() : document.GetReportName()),
+             .comments = summary ? keep(summary->GetComments()) : nullptr};
+}
+
+const char* ExportFormatDescription::keep(std::string text) {
+  return texts_.emplace_back(std::move(text)).c_str();
+}
+
+}  // namespace vr

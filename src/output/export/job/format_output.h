@@ -1,0 +1,32 @@
+// Tells a destination what the format is going to write.
+#pragma once
+#include <deque>
+#include <string>
+#include <vector>
+
+#include "output/export/export_api.h"
+
+namespace vr {
+
+class RDReportDocument;
+
+// What the report's file is called; for a report without one, what it would be called.
+std::string reportFileNameOf(RDReportDocument&);
+
+class ExportFormatDescription {
+ public:
+  ExportFormatDescription(RDReportDocument&, const ExportFormatInfo&, ExportHandle, const ExportFileList*);
+  ExportFormatDescription(const ExportFormatDescription&) = delete;
+  const ExportFormatOutput& GetRecord() const { return record_; }
+
+ private:
+  const char* keep(std::string);
+  const char* keep(const char* text) { return text ? keep(std::string(text)) : nullptr; }
+
+  std::deque<std::string> texts_;
+  std::vector<ExportFileSpec> files_;
+  std::vector<const ExportFileSpec*> list_;
+  ExportFormatOutput record_;
+};
+
+}  // namespace vr

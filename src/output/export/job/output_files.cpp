@@ -1,0 +1,178 @@
+#include "output/export/job/output_files.h"
+
+#include <algorithm>
+
+#include "framework/base/error.h"
+
+namespace vr {
+namespace {
+
+int32_t exportCodeOf(ErrorCode failure) {
+  if (!failure) return kExportDone;
+  if (failure == error::diskFull) return kExportDiskFull;
+  return failure == error::memoryFull ? kExportNoMemory : kExportFailed;
+}
+
+}  // namespace
+
+ExportOutput::ExportOutput(const ExportFileList* list, ExportDestinationDll& library,
+                           ExportHandle destination, const ExportDestinationIO* io)
+    : library_(library), destination_(destination), io_(io ? wholeRecord(*io) : ExportDestinationIO()) {
+  files_.resize(list ? list->count : 0);
+  for (size_t i = 0; i < files_.size(); ++i) {
+    File& file = files_[i];
+    const ExportFileInfo info = wholeRecord(*list->files[i]);
+    if (info.writtenByLibrary) {
+      file.writer = Writer::Library;
+      file.path = info.fileName ? info.fileName : "";
+    } else if (io_.open) {
+      file.writer = Writer::Destination;
+    } else {
+      file.path = folder_ / std::to_string(i + 1);
+      if (i < io_.count && io_.fileNames[i]) file.target = io_.fileNames[i];
+    }
+  }
+}
+
+ExportOutput::~ExportOutput() {
+  Abandon();
+}
+
+ErrorCode ExportOutput::Open() {
+  for (File& file : files_)
+    if (auto e = open(file)) return e;
+  return 0;
+}
+
+ErrorCode ExportOutput::open(File& file) {
+  if (file.writer == Writer::Library) return 0;
+  if (file.writer == Writer::Destination) {
+    int32_t answer = kExportMissing;
+    if (auto e = library_.Run([&] { answer = io_.open(destination_, 0); })) return e;
+    if (auto e = ExportDll::ToError(answer, library_.GetErrorText(destination_))) return e;
+  } else {
+    file.file = std::make_unique<QMFile>();
+    constexpr uint32_t kFlags = CFile::modeCreate | CFile::modeReadWrite | CFile::shareDenyNone;
+    if (auto e = file.file->Open(file.path, kFlags)) return e;
+  }
+  file.isOpen = true;
+  return 0;
+}
+
+// ---- Writing
+
+int32_t ExportOutput::remembered(ErrorCode failure) {
+  if (!failure_) failure_ = failure;
+  return exportCodeOf(failure);
+}
+
+int32_t ExportOutput::Write(uint32_t number, const void* bytes, uint32_t length, uint32_t* written) {
+  if (written) *written = 0;
+  if (number >= files_.size() || files_[number].writer == Writer::Library) return kExportWrongObject;
+  File& file = files_[number];
+  if (!file.isOpen) return kExportCancelled;
+  if (file.writer == Writer::Engine) {
+    if (auto e = file.file->Write(bytes, length)) return remembered(e);
+    if (written) *written = length;
+    return kExportDone;
+  }
+  if (!io_.write) return kExportNotImplemented;
+  uint32_t taken = 0;
+  const int32_t answer = io_.write(destination_, number, bytes, length, &taken);
+  if (written) *written = taken;
+  if (answer && !failure_) failure_ = ExportDll::ToError(answer, library_.GetErrorText(destination_));
+  return answer;
+}
+
+int32_t ExportOutput::Seek(uint32_t number, int32_t origin, int64_t offset, uint64_t* position) {
+  if (number >= files_.size() || files_[number].writer == Writer::Library) return kExportWrongObject;
+  File& file = files_[number];
+  if (!file.isOpen) return kExportCancelled;
+  uint64_t reached = 0;
+  int32_t answer = kExportNotImplemented;
+  if (file.writer == Writer::Engine)
+    answer = exportCodeOf(file.file->Seek(offset, origin, reached));
+  else if (io_.seek)
+    answer = io_.seek(destination_, number, origin, offset, &reached);
+  if (position) *position = reached;
+  return answer;
+}
+
+// ---- A saved report
+
+ErrorCode ExportOutput::beginReport(std::string& path) {
+  if (files_.empty()) return QMSetError(error::notSupported);
+  File& file = files_[0];
+  if (file.file) {
+    if (auto e = file.file->Close()) return e;
+    file.file = nullptr;
+    file.isOpen = false;
+  }
+  path = file.writer == Writer::Destination ? folder_ / "report" : file.path;
+  return file.writer == Writer::Engine ? QMRemoveFile(path) : ErrorCode();
+}
+
+ErrorCode ExportOutput::finishReport(const std::string& path) {
+  if (files_[0].writer != Writer::Destination) return 0;
+  constexpr uint32_t kBlock = 64 << 10;
+  QMFile report;
+  if (auto e = report.Open(path, CFile::modeRead | CFile::shareDenyWrite)) return e;
+  std::string block(kBlock, '\0');
+  for (;;) {
+    size_t got = 0;
+    const ErrorCode failure = report.Read(block.data(), kBlock, got);
+    if (failure == error::endOfFile) return report.Close();
+    if (failure) return failure;
+    uint32_t written = 0;
+    if (const int32_t answer = Write(0, block.data(), uint32_t(got), &written))
+      return ExportDll::ToError(answer, library_.GetErrorText(destination_));
+  }
+}
+
+// ---- The end
+
+ErrorCode ExportOutput::closeThroughDestination(File& file, bool abandon) {
+  file.isOpen = false;
+  auto* const close = abandon ? io_.abandon : io_.close;
+  int32_t answer = kExportDone;
+  if (close)
+    if (auto e = library_.Run([&] { answer = close(destination_, 0); })) return e;
+  return ExportDll::ToError(answer, answer ? library_.GetErrorText(destination_) : nullptr);
+}
+
+ErrorCode ExportOutput::Finish() {
+  for (File& file : files_) {
+    if (file.isOpen && file.writer == Writer::Destination) {
+      if (auto e = closeThroughDestination(file, false)) return e;
+    } else if (file.isOpen) {
+      file.isOpen = false;
+      if (auto e = file.file->Close()) return e;
+    }
+  }
+  names_.clear();
+  for (File& file : files_) {
+    if (!file.target.empty()) {
+      if (auto e = QMMoveFile(file.path, file.target)) return e;
+      file.path = file.target;
+    }
+    names_.push_back(file.writer == Writer::Destination ? nullptr : file.path.c_str());
+  }
+  return 0;
+}
+
+void ExportOutput::Abandon() {
+  for (File& file : files_) {
+    if (!file.isOpen) continue;
+    if (file.writer == Writer::Destination)
+      static_cast<void>(closeThroughDestination(file, true));
+    else
+      file.file->Abort();
+    file.isOpen = false;
+  }
+}
+
+bool ExportOutput::HasOwnFiles() const {
+  return std::ranges::any_of(files_, [](const File& file) { return file.writer == Writer::Engine; });
+}
+
+}  // namespace vr

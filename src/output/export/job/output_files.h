@@ -1,0 +1,69 @@
+// The files of one export. Each is written in one of three ways:
+//
+//   by the format library      which names it too
+//   through the destination    if that has an open callback
+//   here                       in a private folder, until the export has succeeded. Then a file for which the
+//                              destination has a name goes there.
+#pragma once
+#include <vector>
+
+#include "framework/files/file.h"
+#include "output/export/library.h"
+#include "platform/system/private_folder.h"
+
+namespace vr {
+
+class ExportOutput {
+ public:
+  ExportOutput(const ExportFileList*, ExportDestinationDll&, ExportHandle destination,
+               const ExportDestinationIO*);
+  ~ExportOutput();  // Abandons what is still open, and removes all files of its own.
+  ErrorCode Open();
+
+  // ---- For libraries: an ExportCode. A failure is remembered, since a library may not heed it.
+  int32_t Write(uint32_t file, const void* bytes, uint32_t length, uint32_t* written);
+  int32_t Seek(uint32_t file, int32_t origin, int64_t offset, uint64_t* position);
+  ErrorCode GetFailure() const { return failure_; }
+
+  // Replaces what the first file holds by the report that `save` writes to the path that it is given.
+  template <class Save>
+  ErrorCode SaveReport(Save save) {
+    std::string path;
+    if (auto e = beginReport(path)) return e;
+    if (auto e = save(path)) return e;
+    return finishReport(path);
+  }
+
+  ErrorCode Finish();  // Closes all, and puts the files with names in their places.
+  void Abandon();
+
+  // ---- For the destination, once finished
+  const std::vector<const char*>& GetNames() const {
+    return names_;
+  }  // null if the destination has written it
+  bool HasOwnFiles() const;
+
+ private:
+  enum class Writer { Library, Destination, Engine };
+  struct File {
+    Writer writer = Writer::Engine;
+    std::string path, target;  // the target is the destination's name for it
+    std::unique_ptr<QMFile> file;
+    bool isOpen = false;
+  };
+  ErrorCode open(File&);
+  ErrorCode closeThroughDestination(File&, bool abandon);
+  ErrorCode beginReport(std::string& path);
+  ErrorCode finishReport(const std::string& path);
+  int32_t remembered(ErrorCode);
+
+  ExportDestinationDll& library_;
+  const ExportHandle destination_;
+  const ExportDestinationIO io_;
+  const PrivateFolder folder_;
+  std::vector<File> files_;
+  std::vector<const char*> names_;
+  ErrorCode failure_;
+};
+
+}  // namespace vr

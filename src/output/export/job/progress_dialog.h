@@ -1,0 +1,38 @@
+// Stands while records are exported, and lets the user cancel that.
+#pragma once
+#include "framework/dialogs/modeless_dialog.h"
+#include "report/saved/read_progress.h"
+
+namespace vr {
+
+class OutputTarget;
+
+// Whoever exports creates its window, and destroys it when the export has ended: no button closes it.
+class ExportProgressDialog : public QMModelessDialog, public ProgressDialog {
+ public:
+  // The export must live as long as the dialog. Without a parent the desktop owns the window.
+  ExportProgressDialog(CWnd* parent, OutputTarget& exported);
+
+  void SetTotalText(const std::string& text) { setLine(kTotal, text); }
+  void SetCurrentText(const std::string& text) { setLine(kCurrent, text); }
+  void SetPercentText(const std::string& text) { setLine(kPercent, text); }
+  void SetStatusText(const std::string& text) { setLine(kStatus, text); }
+  void SetLine(Line, const std::string&) override;
+
+  // In between, the owner takes no clicks. The mouse is not captured: that would stop all other programs too.
+  void BeginBusy();
+  void EndBusy();
+
+ protected:
+  void OnOK() override {}  // The Enter key
+  void OnCancel() override;
+
+ private:
+  enum : uint16_t { kDialog = 16403, kCurrent = 17008, kTotal = 17009, kPercent = 17176, kStatus = 17220 };
+  void setLine(uint16_t id, const std::string&);
+
+  OutputTarget& exported_;
+  bool isBusy_ = false;
+};
+
+}  // namespace vr

@@ -1,0 +1,37 @@
+// The sections that an export library works on. Their formulas run when they are pushed, so that counters and
+// running texts go on as on a page.
+#pragma once
+#include <functional>
+#include <vector>
+
+#include "output/export/layout/export_layout.h"
+#include "report/sources/record_reader.h"
+
+namespace vr {
+
+// Each operation answers an ExportCode.
+class PushedSections {
+ public:
+  // The page number is what the reader shows to formulas.
+  PushedSections(const ExportLayout& layout, DSRecordReader& reader, std::function<uint32_t()> pageNumber)
+      : layout_(layout), reader_(reader), pageNumber_(std::move(pageNumber)) {}
+  PushedSections(const PushedSections&) = delete;
+  ~PushedSections() { clear(); }
+
+  int32_t PushConditions(const ExportAreaInfo*, int32_t seek);
+  int32_t PushCondition(const ExportSectionInfo*, int32_t seek);
+  int32_t PopConditions();
+  int32_t TestConditions();
+
+ private:
+  int32_t begin(int32_t seek);
+  void clear();
+
+  const ExportLayout& layout_;
+  DSRecordReader& reader_;
+  const std::function<uint32_t()> pageNumber_;
+  std::vector<RDSection*> sections_;
+  bool anyDetails_ = false;  // Details were exported: from then on duplicates are known as such.
+};
+
+}  // namespace vr

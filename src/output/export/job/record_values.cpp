@@ -1,0 +1,436 @@
+#include "output/export/job/record_values.h"
+
+#include "framework/base/date.h"
+#include "framework/picture/block_picture.h"
+#include "output/content/page_picture.h"
+#include "output/formatting/objects/formatted_object.h"
+#include "output/formatting/subreport/formatted_subreport.h"
+#include "platform/draw/bitmap.h"
+#include "report/bands/areas.h"
+#include "report/document/report_document.h"
+#include "report/fields/field_data_value.h"
+#include "report/fields/field_definition.h"
+#include "report/formats/border.h"
+#include "report/formats/section_options.h"
+#include "report/objects/field_object.h"
+#include "report/objects/object_format.h"
+#include "report/objects/subreport_object.h"
+#include "report/text/value_source.h"
+
+namespace vr {
+namespace {
+
+constexpr uint32_t kUnknownPages = DSRecordReader::kUnknownPageCount;
+constexpr std::string_view kPostScript = "\xC5\xD0\xD3\xC6";  // an EPS file with a preview
+
+// ---- Values on both sides
+
+void describeValue(FieldType type, const void* bytes, uint32_t length, ExportValue& value) {
+  value.isNull = !bytes;
+  if (!bytes) return;
+  if (IsNumericType(type) || type == FieldType::Boolean) {
+    value.number = type == FieldType::Boolean ? valueAs<int16_t>(bytes) != 0
+                                              : DSDataValue::ToDouble(type, bytes) / kNumberScale;
+  } else if (IsStringOrMemoType(type)) {
+    value.text = static_cast<const char*>(bytes);
+    value.length = uint32_t(valueText(bytes).size());
+  } else if (IsBinaryType(type)) {
+    value.bytes = bytes;
+    value.length = length;
+  } else {
+    const DateTime moment = type == FieldType::DateTime ? valueAs<DateTime>(bytes)
+                            : type == FieldType::Date   ? DateTime{valueAs<int32_t>(bytes), 0}
+                                                        : DateTime{0, valueAs<int32_t>(bytes)};
+    value.isNull = moment.day == kNoDate || (type == FieldType::Time && moment.seconds == kNoTime);
+    if (type != FieldType::Time && !value.isNull) {
+      const CalendarDate date = QMDayNumberToDate(moment.day);
+      value.year = date.year;
+      value.month = date.month;
+      value.day = date.day;
+    }
+    value.seconds = std::max(moment.seconds, 0);
+  }
+}
+
+template <class T>
+ValueBytes wholeNumber(double value) {
+  return ValueBytes::Of(
+      T(std::clamp<double>(value, std::numeric_limits<T>::min(), std::numeric_limits<T>::max())));
+}
+
+// A value that a library has made or changed.
+ValueBytes bytesOfValue(const ExportValue& value, FieldType type) {
+  if (value.isNull) return {};
+  switch (type) {
+    case FieldType::Int8s: return wholeNumber<int8_t>(value.number);
+    case FieldType::Int8u: return wholeNumber<uint8_t>(value.number);
+    case FieldType::Int16s: return wholeNumber<int16_t>(value.number);
+    case FieldType::Int16u: return wholeNumber<uint16_t>(value.number);
+    case FieldType::Int32s: return wholeNumber<int32_t>(value.number);
+    case FieldType::Int32u: return wholeNumber<uint32_t>(value.number);
+    case FieldType::Number:
+    case FieldType::Currency: return ValueBytes::Of(value.number * kNumberScale);
+    case FieldType::Boolean: return ValueBytes::Of(int16_t(value.number != 0));
+    case FieldType::Date: return ValueBytes::Of(QMDateToDayNumber(value.year, value.month, value.day));
+    case FieldType::Time: return ValueBytes::Of(value.seconds);
+    case FieldType::DateTime:
+      return ValueBytes::Of(DateTime{QMDateToDayNumber(value.year, value.month, value.day), value.seconds});
+    default: return IsStringOrMemoType(type) && value.text ? ValueBytes::OfText(value.text) : ValueBytes();
+  }
+}
+
+// Memos and pictures know their length.
+uint32_t lengthOf(const DSDataValue* value) {
+  auto* spilled = dynamic_cast<const DSSpilledDataValue*>(value);
+  return spilled ? spilled->GetLength() : 0;
+}
+
+ErrorCode bytesOf(const DSDataValue* value, const void*& bytes) {
+  bytes = nullptr;
+  return value ? value->GetValuePtr(bytes) : ErrorCode();
+}
+
+void describeFormat(const RDFieldFormatInstance& format, FieldType type, ExportValueFormat& record) {
+  const RDNumericFieldFormatInstance& number =
+      type == FieldType::Currency ? *format.currency : *format.number;
+  record.currencySymbol = number.currencySymbol.c_str();
+  record.thousandSymbol = number.thousandSymbol.c_str();
+  record.currencyPosition = number.currencyPositionType;
+  record.decimalSymbol = number.decimalSymbol.c_str();
+  record.zeroValue = number.zeroValueString.c_str();
+  record.firstSeparator = format.date->firstSeparator.c_str();
+  record.secondSeparator = format.date->secondSeparator.c_str();
+  record.amText = format.time->amString.c_str();
+  record.pmText = format.time->pmString.c_str();
+  record.empty1 = record.empty2 = "";
+  record.kind = IsNumericType(type)                                      ? 1
+                : type == FieldType::Date || type == FieldType::DateTime ? 2
+                : type == FieldType::Time                                ? 3
+                                                                         : 0;
+}
+
+}  // namespace
+
+ExportRecordValues::ExportRecordValues(const ExportLayout& layout, DSRecordReader& reader,
+                                       QMDrawContext& measuring)
+    : layout_(layout), reader_(reader), measuring_(measuring) {}
+
+const ExportRecordValues::Shown* ExportRecordValues::find(const void* record) {
+  const auto [at, isNew] = shown_.try_emplace(record);
+  Shown& shown = at->second;
+  if (isNew) {
+    shown.source = layout_.Find(record);
+    shown.field = shown.source.GetField();
+    shown.type = shown.field ? shown.field->GetValueType() : FieldType::String;
+    shown.exportType = ExportTypeOf(shown.type);
+    shown.hasValue = shown.field || (shown.source.object && shown.source.object->IsTextObject());
+  }
+  return shown.source.object ? &shown : nullptr;
+}
+
+const ExportRecordValues::Shown* ExportRecordValues::findWithValue(const void* record) {
+  const Shown* shown = find(record);
+  return shown && shown->hasValue ? shown : nullptr;
+}
+
+// ---- Values
+
+ErrorCode ExportRecordValues::readValue(const Shown& shown, LentValue& lent) {
+  lent.record = {.type = shown.exportType};
+  lent.value = nullptr;
+  if (!shown.field) {
+    if (auto e = readText(static_cast<RDTextObject&>(*shown.source.object), lent.text)) return e;
+    describeValue(FieldType::String, lent.text.c_str(), 0, lent.record);
+    return 0;
+  }
+  const void* bytes = nullptr;
+  if (auto e = reader_.GetValue(*shown.field, RecordSlot::Current, lent.value)) return e;
+  if (auto e = bytesOf(lent.value.get(), bytes)) return e;
+  if (bytes && shown.field->IsTotalPageCount() && valueAs<uint32_t>(bytes) == kUnknownPages) bytes = nullptr;
+  describeValue(shown.type, bytes, lengthOf(lent.value.get()), lent.record);
+  return 0;
+}
+
+// The text of an object without fields is the same for all records, unless a client changes it.
+ErrorCode ExportRecordValues::readText(RDTextObject& object, std::string& text) {
+  if (object.GetResolvedText()) {
+    text = object.GetText(true);
+  } else if (!object.HasFieldElements()) {
+    const auto [at, isNew] = plainTexts_.try_emplace(&object);
+    if (isNew) at->second = object.GetText(true);
+    text = at->second;
+  } else {
+    CurrentRecordValues values(reader_);
+    Ref<RDParagraphArray> formatted;
+    if (auto e = object.BuildFormattedParagraphs({values, {&reader_}}, formatted)) return e;
+    text = formatted->GetText(true);
+  }
+  return 0;
+}
+
+int32_t ExportRecordValues::GetValue(Object object, const ExportValue** value, ExportValueType* type) {
+  const Shown* shown = findWithValue(object);
+  if (!shown) return kExportWrongObject;
+  if (readValue(*shown, value_)) return kExportNoMemory;
+  *value = &value_.record;
+  if (type) *type = shown->exportType;
+  return kExportDone;
+}
+
+// ---- Values as text
+
+ErrorCode ExportRecordValues::formatField(const Shown& shown, const void* bytes, LentFormat& lent) {
+  const RDFieldFormatInstance& format = *lent.format;
+  lent.text.clear();
+  if (RDFieldObject::ShowsValue(shown.type, bytes, format)) {
+    if (IsStringOrMemoType(shown.type)) {
+      if (auto e = plainTextOf(valueText(bytes), *format.string, *shown.source.object, lent.text)) return e;
+    } else {
+      lent.value.Reset();
+      FLValueBox nowhere{.showSymbol = reader_.firstOnPage};
+      if (auto e = FLValue::FormatValue(lent.value, shown.type, bytes, format, nowhere)) return e;
+      lent.text = lent.value.GetKeyText();
+    }
+  }
+  lent.record = {.hasFormat = 1};
+  describeFormat(format, shown.type, lent.record);
+  lent.record.text = lent.text.c_str();
+  return 0;
+}
+
+void ExportRecordValues::describeText(const char* text, LentFormat& lent) {
+  lent.text = text ? text : "";
+  lent.record = {.currencyPosition = 1, .text = lent.text.c_str(), .hasFormat = 1};
+}
+
+template <class Change>
+int32_t ExportRecordValues::formatValue(Object object, const ExportValue* value, LentFormat& lent,
+                                        const ExportValueFormat** record, Change change) {
+  const Shown* shown = findWithValue(object);
+  if (!shown) return kExportWrongObject;
+  *record = &lent.record;
+  if (!shown->field) {
+    describeText(value ? value->text : nullptr, lent);
+    return kExportDone;
+  }
+  ValueBytes made;
+  const void* bytes = nullptr;
+  if (value == &value_.record) {
+    if (!value->isNull && bytesOf(value_.value.get(), bytes)) return kExportNoMemory;
+  } else if (value) {
+    made = bytesOfValue(*value, shown->type);
+    bytes = made.data();
+  }
+  const RDFieldFormat* format = shown->source.GetFieldFormat();
+  if (!format || resolve(*shown, *format, lent.format)) return kExportWrongObject;
+  change(*shown, lent.format);
+  return formatField(*shown, bytes, lent) ? kExportWrongObject : kExportDone;
+}
+
+int32_t ExportRecordValues::FormatValue(Object object, const ExportPageValueFormat* wanted, int32_t,
+                                        const ExportValue* value, const ExportValueFormat** record) {
+  return formatValue(object, value, format_, record, [&](const Shown& shown, auto& format) {
+    if (!wanted) return;
+    auto changed = std::make_shared<RDFieldFormatInstance>(*format);
+    ApplyRecord(*wanted, shown.type, *changed);
+    format = std::move(changed);
+  });
+}
+
+int32_t ExportRecordValues::FormatElementValue(Object object, const ExportFieldValueFormat* wanted, int32_t,
+                                               const ExportValue* value, const ExportValueFormat** record) {
+  return formatValue(object, value, elementFormat_, record, [&](const Shown& shown, auto& format) {
+    if (!wanted) return;
+    auto changed = std::make_shared<RDFieldFormatInstance>(*format);
+    ApplyRecord(*wanted, shown.type, shown.source.element != nullptr, *changed);
+    format = std::move(changed);
+  });
+}
+
+int32_t ExportRecordValues::GetFormattedValue(Object object, const ExportValueFormat** record,
+                                              ExportValueType* type) {
+  const Shown* shown = findWithValue(object);
+  if (!shown) return kExportWrongObject;
+  if (readValue(*shown, formattedValue_)) return kExportNoMemory;
+  if (type) *type = shown->exportType;
+  *record = &formattedFormat_.record;
+  if (!shown->field) {
+    describeText(formattedValue_.record.text, formattedFormat_);
+    return kExportDone;
+  }
+  const void* bytes = nullptr;
+  const RDFieldFormat* format = shown->source.GetFieldFormat();
+  if (!format || resolve(*shown, *format, formattedFormat_.format)) return kExportWrongObject;
+  if (!formattedValue_.record.isNull && bytesOf(formattedValue_.value.get(), bytes)) return kExportNoMemory;
+  return formatField(*shown, bytes, formattedFormat_) ? kExportWrongObject : kExportDone;
+}
+
+// ---- Formats
+
+template <class Format, class Values>
+ErrorCode ExportRecordValues::resolve(const Shown& shown, const Format& format,
+                                      std::shared_ptr<const Values>& values) {
+  FormulaContext context{&reader_};
+  Ref<DSDataValue> current;
+  if (shown.field && format.HasFormulas()) {
+    if (auto e = reader_.GetValue(*shown.field, RecordSlot::Current, current)) return e;
+    context.currentFieldValue = current.get();
+  }
+  if constexpr (std::is_same_v<Format, RDFieldFormat>)
+    return format.Evaluate(context, shown.type, values);
+  else
+    return format.Evaluate(context, values);
+}
+
+// Fills the record from the format in force, and lends it together with the values that it points into.
+template <class Format, class Record, class Values>
+int32_t ExportRecordValues::lendFormat(const Shown* shown, const Format* format, Record& record,
+                                       std::shared_ptr<const Values>& values, const Record** lent) {
+  if (!shown || !format) return kExportWrongObject;
+  if (resolve(*shown, *format, values)) return kExportNoMemory;
+  FillRecord(record, *values);
+  *lent = &record;
+  return kExportDone;
+}
+
+int32_t ExportRecordValues::GetFontColour(Object object, const ExportFontInfo** font) {
+  const Shown* shown = find(object);
+  return lendFormat(shown, shown ? shown->source.GetFontColour() : nullptr, font_, fontValues_, font);
+}
+
+int32_t ExportRecordValues::GetBorderFormat(Object object, const ExportBorderInfo** border) {
+  const Shown* shown = find(object);
+  return lendFormat(shown, shown ? shown->source.object->GetAdornment() : nullptr, border_, borderValues_,
+                    border);
+}
+
+int32_t ExportRecordValues::GetObjectFormat(Object object, const ExportObjectFormat** format) {
+  const Shown* shown = find(object);
+  return lendFormat(shown, shown ? shown->source.object->GetObjectFormat() : nullptr, object_, objectValues_,
+                    format);
+}
+
+int32_t ExportRecordValues::GetFieldFormat(Object object, int32_t, const ExportFieldFormatSet** set) {
+  const Shown* shown = find(object);
+  const RDFieldFormat* format = shown && shown->field ? shown->source.GetFieldFormat() : nullptr;
+  if (!format) return kExportWrongObject;
+  std::shared_ptr<const RDFieldFormatInstance> values;
+  if (resolve(*shown, *format, values)) return kExportNoMemory;
+  *set = &fieldFormat_.Fill(std::move(values), shown->type);
+  return kExportDone;
+}
+
+int32_t ExportRecordValues::GetSectionFormat(Object object, const ExportSectionFormat** format) {
+  const ExportSource source = layout_.Find(object);
+  const RDSection* section = source.object ? source.object->GetSection() : source.section;
+  const RDArea* area = section ? section->GetArea() : source.area;
+  if (!area) return kExportWrongObject;
+  const RDSectionOptions& options = section ? section->GetSectionOptions() : area->GetOptions();
+  std::shared_ptr<const RDSectionOptionsInstance> values;
+  if (options.Evaluate({&reader_}, values)) return kExportNoMemory;
+  FillRecord(section_, *values);
+  layout_.AdjustToView(section_, *area, !section);
+  // Below a group that keeps its records hidden, nothing shows.
+  const SkipLevel collapsed = reader_.GetSkipLevel();
+  if (collapsed && area->GetIdentifier().kind != AreaKind::Page &&
+      LevelOf(*area->GetAreaPair()) >= *collapsed)
+    section_.shown.value = 0;
+  *format = &section_;
+  return kExportDone;
+}
+
+// ---- Pictures
+
+int32_t ExportRecordValues::GetPicture(Object object, const ExportPicture** picture) {
+  const Shown* shown = find(object);
+  if (!shown || shown->source.element || shown->source.object->IsFieldObject()) return kExportWrongObject;
+  pictureRecord_ = {.kind = ExportPictureKind::Encoded};
+  pictureValue_ = nullptr;
+  if (guarded([&] { return readPicture(*shown); })) return kExportNoMemory;
+  *picture = &pictureRecord_;
+  return kExportDone;
+}
+
+// A picture file goes as it is. All else is drawn, as it is for a page.
+ErrorCode ExportRecordValues::readPicture(const Shown& shown) {
+  RDReportObject& object = *shown.source.object;
+  std::unique_ptr<PFFormattedObject> formatted;
+  bool dropped = false;
+  if (auto e = object.CreateFormattedObject(formatted, reader_)) return e;
+  if (!formatted) return 0;
+  if (auto e = formatted->Format(dropped, {.reader = reader_, .measuring = measuring_, .noRetry = true}))
+    return e;
+  if (dropped || !formatted->IsVisible()) return 0;
+  pictureRecord_.width = formatted->GetSize().cx;
+  pictureRecord_.height = formatted->GetSize().cy;
+
+  if (object.IsBlobFieldObject() && shown.field) {
+    const void* bytes = nullptr;
+    if (auto e = reader_.GetValue(*shown.field, RecordSlot::Current, pictureValue_)) return e;
+    if (auto e = bytesOf(pictureValue_.get(), bytes)) return e;
+    const std::string_view file(static_cast<const char*>(bytes), bytes ? lengthOf(pictureValue_.get()) : 0);
+    if (file.empty()) return 0;
+    if (isPicture(file) && !file.starts_with(kPostScript)) {
+      pictureRecord_.bytes = file.data();
+      pictureRecord_.length = uint32_t(file.size());
+      return 0;
+    }
+  }
+  Block dib;
+  if (auto e = drawPictureOfPage(*formatted, kExportPictureZoom, &measuring_, dib)) return e;
+  const std::optional<Bitmap> bitmap = readDib(bytesOf(dib));
+  if (!bitmap) return QMSetError(error::notSupported);
+  picture_ = writePng(*bitmap);
+  pictureRecord_.bytes = picture_.data();
+  pictureRecord_.length = uint32_t(picture_.size());
+  return 0;
+}
+
+// ---- Texts
+
+int32_t ExportRecordValues::GetTextObjectContent(Object object, const ExportTextInfo** text,
+                                                 ExportValueType* type) {
+  const Shown* shown = findWithValue(object);
+  if (!shown || !shown->field || !IsStringOrMemoType(shown->type)) return kExportWrongObject;
+  const RDFieldFormat* format = shown->source.GetFieldFormat();
+  const RDFontColour* look = shown->source.GetFontColour();
+  if (!format || !look) return kExportWrongObject;
+  std::shared_ptr<const RDFieldFormatInstance> values;
+  std::shared_ptr<const RDFontColourInstance> fontAndColour;
+  Ref<DSDataValue> value;
+  const void* bytes = nullptr;
+  if (reader_.GetValue(*shown->field, RecordSlot::Current, value) || bytesOf(value.get(), bytes) ||
+      resolve(*shown, *format, values) || resolve(*shown, *look, fontAndColour) ||
+      content_.DescribeValue(valueText(bytes), *values->string, *fontAndColour, *shown->source.object, *text))
+    return kExportNoMemory;
+  if (type) *type = shown->exportType;
+  return kExportDone;
+}
+
+int32_t ExportRecordValues::GetTextObjectLines(Object object, const ExportTextLayout** layout) {
+  const Shown* shown = find(object);
+  if (!shown || !shown->source.object->IsTextObject()) return kExportWrongObject;
+  const auto& text = static_cast<const RDTextObject&>(*shown->source.object);
+  const RDFontColour* look = text.GetFontColourOverride();
+  CurrentRecordValues values(reader_);
+  Ref<RDParagraphArray> paragraphs;
+  if (const auto& given = text.GetResolvedText())
+    paragraphs = text.BuildResolvedParagraphs(*given, look);
+  else if (text.BuildFormattedParagraphs({values, {&reader_}, look}, paragraphs))
+    return kExportNoMemory;
+  return lines_.DescribeLines(text, *paragraphs, *layout) ? kExportNoMemory : kExportDone;
+}
+
+int32_t ExportRecordValues::GetSubreportName(Object object, const char** name) {
+  const Shown* shown = find(object);
+  if (!shown || !shown->source.object->IsSubreportObject()) return kExportWrongObject;
+  auto& subreport = static_cast<RDSubreportObject&>(*shown->source.object);
+  if (evaluateCaption(subreport.GetPreviewTabCaptionFormula(), {&reader_}, subreportName_))
+    return kExportNoMemory;
+  if (const RDReportDocument* document = subreport.GetSubreportDocument(); document && subreportName_.empty())
+    subreportName_ = document->GetReportName();
+  *name = subreportName_.c_str();
+  return kExportDone;
+}
+
+}  // namespace vr

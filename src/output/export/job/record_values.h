@@ -1,0 +1,107 @@
+// What the callbacks of export libraries ask of the record at which a reader stands: values, their texts, and
+// the formats of objects with their conditional formulas evaluated.
+//
+// Each operation answers an ExportCode. What it lends is good until the same operation is called again.
+#pragma once
+#include <unordered_map>
+
+#include "output/content/page_content_stream.h"
+#include "output/export/job/text_values.h"
+#include "output/export/layout/resolved_formats.h"
+#include "report/sources/record_reader.h"
+#include "values/format.h"
+
+namespace vr {
+
+class QMDrawContext;
+
+// What libraries write is printed too.
+inline constexpr PFPageContentStream::Zoom kExportPictureZoom{3, 1};
+
+class ExportRecordValues {
+ public:
+  using Object = const ExportRecord*;
+
+  ExportRecordValues(const ExportLayout&, DSRecordReader&, QMDrawContext& measuring);
+
+  // ---- Values. A text object has its text, an embedded field a value of its own.
+  int32_t GetValue(Object, const ExportValue**, ExportValueType*);
+  int32_t FormatValue(Object, const ExportPageValueFormat*, int32_t, const ExportValue*,
+                      const ExportValueFormat**);
+  int32_t FormatElementValue(Object, const ExportFieldValueFormat*, int32_t, const ExportValue*,
+                             const ExportValueFormat**);
+  int32_t GetFormattedValue(Object, const ExportValueFormat**, ExportValueType*);
+  // Lends a PNG, JPEG, BMP or TIFF file. Its length is 0 if the record has no picture.
+  int32_t GetPicture(Object, const ExportPicture**);
+  int32_t GetSubreportName(Object, const char**);
+  int32_t GetTextObjectContent(Object, const ExportTextInfo**, ExportValueType*);
+  int32_t GetTextObjectLines(Object, const ExportTextLayout**);
+
+  // ---- Formats
+  int32_t GetFontColour(Object, const ExportFontInfo**);
+  int32_t GetBorderFormat(Object, const ExportBorderInfo**);
+  int32_t GetFieldFormat(Object, int32_t, const ExportFieldFormatSet**);
+  int32_t GetObjectFormat(Object, const ExportObjectFormat**);
+  int32_t GetSectionFormat(Object, const ExportSectionFormat**);  // of an area, a section, or an object's
+
+ private:
+  // What is the same for all records.
+  struct Shown {
+    ExportSource source;
+    RDFieldDefinition* field = nullptr;
+    FieldType type{};
+    ExportValueType exportType{};
+    bool hasValue = false;
+  };
+  struct LentValue {
+    ExportValue record{};
+    Ref<DSDataValue> value;
+    std::string text;
+  };
+  struct LentFormat {
+    ExportValueFormat record{};
+    FLValueFormat value;
+    std::string text;
+    std::shared_ptr<const RDFieldFormatInstance> format;
+  };
+
+  const Shown* find(const void* record);
+  const Shown* findWithValue(const void* record);
+  ErrorCode readValue(const Shown&, LentValue&);
+  ErrorCode readText(RDTextObject&, std::string&);
+  ErrorCode readPicture(const Shown&);
+
+  template <class Change>
+  int32_t formatValue(Object, const ExportValue*, LentFormat&, const ExportValueFormat**, Change);
+  ErrorCode formatField(const Shown&, const void* bytes, LentFormat&);
+  static void describeText(const char*, LentFormat&);
+
+  template <class Format, class Values>
+  ErrorCode resolve(const Shown&, const Format&, std::shared_ptr<const Values>&);
+  template <class Format, class Record, class Values>
+  int32_t lendFormat(const Shown*, const Format*, Record&, std::shared_ptr<const Values>&, const Record**);
+
+  const ExportLayout& layout_;
+  DSRecordReader& reader_;
+  QMDrawContext& measuring_;
+  std::unordered_map<const void*, Shown> shown_;
+  std::unordered_map<const RDTextObject*, std::string> plainTexts_;
+
+  // ---- Lent
+  LentValue value_, formattedValue_;
+  LentFormat format_, elementFormat_, formattedFormat_;
+  ExportPicture pictureRecord_{};
+  Ref<DSDataValue> pictureValue_;
+  std::string picture_, subreportName_;
+  LentText content_, lines_;
+  ExportFontInfo font_{};
+  ExportBorderInfo border_{};
+  ExportObjectFormat object_{};
+  ExportSectionFormat section_{};
+  std::shared_ptr<const RDFontColourInstance> fontValues_;  // The records point into these.
+  std::shared_ptr<const RDAdornmentTypeInstance> borderValues_;
+  std::shared_ptr<const RDReportObjectFormatInstance> objectValues_;
+  ResolvedFieldFormat fieldFormat_;
+};
+
+}  // namespace vr
