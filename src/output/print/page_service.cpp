@@ -32,6 +32,14 @@ ErrorCode fillTemporaryFile(std::string_view prefix, std::string& path, Write wr
   return failure;
 }
 
+ErrorCode goToLastPage(PageOutputTarget& output, QMDrawContext& measuring, uint32_t& page) {
+  Ref<PFFormattedPage> last;
+  uint32_t number = PageOutputTarget::kLastPage;
+  const ErrorCode failure = output.FormatPage(number, measuring, last);
+  if (!failure && !output.IsCancelled()) page = number;
+  return failure;
+}
+
 HRESULT loadOrRemove(HRESULT status, const std::string& path, VARIANT* bytes) {
   return status == S_OK ? PrintExportJob::LoadFileIntoVariant(path, bytes, VT_ARRAY | VT_UI1) : status;
 }
@@ -67,12 +75,17 @@ HRESULT PrintExportJob::GetLastPageNumber(const ViewContext& view, const std::st
                                           uint32_t& page, const GUID& iid) {
   page = 0;
   return runSelected(&view, selection, iid, [&](PageOutputTarget& output, QMDrawContext& measuring) {
-    Ref<PFFormattedPage> last;
-    uint32_t number = PageOutputTarget::kLastPage;
-    const ErrorCode failure = output.FormatPage(number, measuring, last);
-    if (!failure && !output.IsCancelled()) page = number;
-    return failure;
+    return goToLastPage(output, measuring, page);
   });
+}
+
+HRESULT PrintExportJob::GetNumberOfPages(uint32_t& count, const GUID& iid) {
+  count = 0;
+  return runFor(nullptr, iid,
+                [&](PageOutputTarget& output, QMDrawContext& measuring) {
+                  return goToLastPage(output, measuring, count);
+                },
+                {.asPrinted = true});
 }
 
 HRESULT PrintExportJob::IsMissingTotalPageCount(const ViewContext& view, uint32_t page, int16_t& missing,

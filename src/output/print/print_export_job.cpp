@@ -3,6 +3,7 @@
 #include "framework/base/variant.h"
 #include "framework/objects/automation_error.h"
 #include "framework/print/printer.h"
+#include "output/print/print_progress_dialog.h"
 #include "output/print/printer_output_target.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -108,7 +109,9 @@ ErrorCode PrintExportJob::print(const ViewContext* view, const PrintJobSettings&
   auto target = std::make_unique<PrinterOutputTarget>(*source->GetDocument(), *source, *parameters);
   PrinterOutputTarget& printer = *target;
   printer.promptForParameters = promptAgain_ && parameterPrompting;
-  if (displayProgress) printer.SetProgressListener(progressListener);
+  if (displayProgress)
+    printer.SetProgressListener(progressListener ? progressListener
+                                                 : showPrintProgress(GetDialogParent(), printer));
   SetOutput(std::move(target));
   return printer.PrintPages(settings);
 }

@@ -22,8 +22,9 @@ struct PrintJobSettings;
 struct ViewContext;
 
 struct RunPreparation {
-  bool keep = false;  // The data source stays without a user.
-  bool read = false;  // All its records are read.
+  bool keep = false;       // The data source stays without a user.
+  bool read = false;       // All its records are read.
+  bool asPrinted = false;  // Pages break as on the printer, where the whole report is known.
 };
 
 class PrintExportJob : public QMObject {
@@ -38,7 +39,8 @@ class PrintExportJob : public QMObject {
   // Any other handle is refused, and the parent stays.
   HRESULT SetDialogParentWindow(const GUID& iid, uint32_t window);
   CWnd* GetDialogParent() const;  // null also when that window is gone
-  ProgressListener progressListener;  // follows the runs while displayProgress is set
+  // Follows the runs while displayProgress is set. Without one, a dialog shows the progress of a printing.
+  ProgressListener progressListener;
 
   // ---- Runs
   // Each argument may be missing. A last page of -1 or 65535 sets no limit. The iid is the caller's, for
@@ -63,6 +65,7 @@ class PrintExportJob : public QMObject {
   HRESULT GetPage(const ViewContext&, uint32_t& page, const GUID& iid);  // beyond the end: the last one
   HRESULT GetLastPageNumber(const ViewContext&, const std::string& selection, uint32_t& page,
                             const GUID& iid);
+  HRESULT GetNumberOfPages(uint32_t& count, const GUID& iid);  // that a printing of the whole report has
   // The flag is -1 if the page was formatted before the count of pages was known, else 0.
   HRESULT IsMissingTotalPageCount(const ViewContext&, uint32_t page, int16_t& missing, const GUID& iid);
   // The page is 0, and that is no failure, when there is no such group.

@@ -1,6 +1,7 @@
 // Runs over one view of the report: what the view runs on, and the frame of all runs that do not print.
 #include "output/print/output_target.h"
 #include "output/print/print_export_job.h"
+#include "output/print/printer_output_target.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/formula_field.h"
@@ -34,7 +35,11 @@ ErrorCode PrintExportJob::MakePageOutput(const ViewContext* view, RunPreparation
   Ref<DSReportParameters> parameters;
   DataSourceUse source;
   if (auto e = PrepareRun(view, parameters, source, how)) return e;
-  auto output = std::make_unique<PrintPageOutput>(*source->GetDocument(), *source, *parameters);
+  std::unique_ptr<PageOutputTarget> output;
+  if (how.asPrinted)
+    output = std::make_unique<PrinterOutputTarget>(*source->GetDocument(), *source, *parameters);
+  else
+    output = std::make_unique<PrintPageOutput>(*source->GetDocument(), *source, *parameters);
   output->Cancel(false);  // An earlier run may have ended so.
   SetOutput(std::move(output));
   return 0;

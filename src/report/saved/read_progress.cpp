@@ -32,11 +32,11 @@ void PrintProgressListener::OnGeneratingPage(uint32_t page) {
 void PrintProgressListener::OnFormattingPage(uint32_t page) {
   show(Line::Status, textId::formattingPage, page);
 }
-void PrintProgressListener::ShowPrintingPage(uint32_t page) const {
+void PrintProgressListener::OnPrintingPage(uint32_t page) {
   show(Line::Status, textId::printingPage, page);
 }
-void PrintProgressListener::ShowCopy(uint32_t copy) const {
-  show(Line::Copy, textId::printingCopy, copy);
+void PrintProgressListener::OnPrintingCopy(uint32_t toGo) {
+  show(Line::Copy, textId::printingCopy, toGo);
 }
 
 void ExportProgressListener::show(Line line, uint32_t value) const {

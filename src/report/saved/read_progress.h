@@ -40,8 +40,8 @@ class PrintProgressListener : public DSReadProgressListener {
   explicit PrintProgressListener(ProgressDialog* dialog) : dialog_(dialog) {}
   void OnGeneratingPage(uint32_t page) override;
   void OnFormattingPage(uint32_t page) override;
-  void ShowPrintingPage(uint32_t page) const;
-  void ShowCopy(uint32_t copy) const;
+  void OnPrintingPage(uint32_t page) override;
+  void OnPrintingCopy(uint32_t toGo) override;
 
  private:
   void show(ProgressDialog::Line, uint32_t textId, uint32_t number) const;

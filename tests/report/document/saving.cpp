@@ -4,6 +4,7 @@
 #include "framework/options/options_store.h"
 #include "platform/window/application.h"
 #include "report/needs/designer.h"
+#include "support/without_display.h"
 
 using namespace vr;
 
@@ -89,9 +90,7 @@ TEST_CASE("Data that are not complete") {
 
 TEST_CASE("Without a display a report that is half read is saved without data") {
   if (hasDisplay()) {
-    const std::string program = "/proc/" + std::to_string(getpid()) + "/exe";
-    CHECK_NOTHROW(outputOf({"env", "-u", "DISPLAY", "-u", "WAYLAND_DISPLAY", "QT_QPA_PLATFORM=", program,
-                            "-tc=Without a display*"}));
+    CHECK_NOTHROW(runWithoutDisplay("Without a display*"));
     return;
   }
   TestFolder folder;

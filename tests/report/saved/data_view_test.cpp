@@ -200,6 +200,6 @@ TEST_CASE("Dialogs show pages and percentages") {
     exporting.OnRecordProgress(read, total);
   PrintProgressListener printing(&dialog);
   printing.OnGeneratingPage(3);
-  printing.ShowCopy(2);
+  printing.OnPrintingCopy(2);
   CHECK(dialog.shown == "100;100;25;Generating Page 3;Copy:  2;");
 }
