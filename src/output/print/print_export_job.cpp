@@ -29,10 +29,6 @@ bool readRange(PrintJobSettings& settings, int32_t copies, int32_t firstPage, in
   return true;
 }
 
-bool isUserCancel(ErrorCode code) {
-  return code && QMMakeCurrentError(code)->HasCode(error::userCancelled);
-}
-
 }  // namespace
 
 PrintExportJob::PrintExportJob(RDReportDocument& document) : document_(document) {
@@ -91,6 +87,10 @@ HRESULT PrintExportJob::finishRun(ErrorCode failure, const GUID& iid) {
   SetOutput(nullptr);
   SetState(stopped ? vrPrintingCancelled : failure ? vrPrintingFailed : vrPrintingCompleted);
   return status;
+}
+
+bool PrintExportJob::isUserCancel(ErrorCode code) {
+  return code && QMMakeCurrentError(code)->HasCode(error::userCancelled);
 }
 
 // A subreport's own run leaves its main report ready.

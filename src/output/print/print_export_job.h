@@ -9,15 +9,18 @@
 #include "framework/base/progress_listener.h"
 #include "model/enums.h"
 #include "output/content/option_table.h"
+#include "output/export/options.h"
 #include "platform/base/types.h"
 #include "platform/com/variant.h"
 #include "report/sources/data_source_base.h"
 
 namespace vr {
 
+class ExportSession;
 class OutputTarget;
 class PageOutputTarget;
 class QMDrawContext;
+struct ExportRequest;
 struct PrintJobSettings;
 struct ViewContext;
 
@@ -48,6 +51,15 @@ class PrintExportJob : public QMObject {
   HRESULT PrintOut(const VARIANT& promptUser, const VARIANT& numberOfCopy, const VARIANT& collated,
                    const VARIANT& startPageN, const VARIANT& stopPageN, const GUID& iid);
   void CancelPrinting();  // does not wait: the run ends at its next check
+
+  // ---- Exports (exporting.cpp)
+  ExportOptions exportOptions;
+  // Asks the user for everything if the argument is true or missing, else exports what the options say.
+  HRESULT Export(const VARIANT& promptUser, const GUID& iid);
+  HRESULT PromptForExportOptions(const GUID& iid);          // Makes what the user chooses the options.
+  HRESULT ExportView(const ViewContext&, const GUID& iid);  // asks the user
+  // Exports what the options say into an array of bytes. Their destination becomes a file that is gone then.
+  HRESULT ExportPages(const ViewContext&, VARIANT* bytes, const GUID& iid);
 
   // ---- Pages for viewers (page_service.cpp). Each call is a run over one view of the report. After a
   // failure the page is 0. A selection that differs from that of the call before becomes the report's own;
@@ -138,6 +150,16 @@ class PrintExportJob : public QMObject {
   ErrorCode print(const ViewContext*, const PrintJobSettings&);
   HRESULT finishRun(ErrorCode, const GUID& iid);
   bool isBusy() const;
+  static bool isUserCancel(ErrorCode);
+
+  // ---- The steps of an export
+  ErrorCode ChooseExportInteractively(ExportRequest&);
+  ErrorCode DecodeChosenOptions(const ExportRequest&);
+  ErrorCode RunExportSession(const ViewContext*, const ExportRequest&);
+  // Lets the libraries work on options: nothing is exported, and nobody asked for parameters.
+  ErrorCode withSession(const ExportRequest&, const std::function<ErrorCode(ExportSession&)>&);
+  using ExportChoice = std::function<ErrorCode(ExportRequest&)>;
+  HRESULT runExport(const ViewContext*, const GUID& iid, const ExportChoice&);
 
   // ---- The frame of every run that does not print (view_runs.cpp)
   using Work = std::function<ErrorCode(PageOutputTarget&, QMDrawContext& measuring)>;

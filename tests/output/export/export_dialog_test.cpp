@@ -10,8 +10,6 @@ using namespace vr;
 
 namespace {
 
-constexpr uint16_t kExport = 16402, kFormat = 16401, kDestination = 16934;
-
 struct ExportChoice : InstalledExports {
   TestReport report;
 

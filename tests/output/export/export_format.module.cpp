@@ -1,11 +1,15 @@
-// A format library with the entries that it must have, and the one about its options.
+// Its options are those of a text with pages. It lacks the entries that have to do with pages.
 #include "output/export/puppets.h"
 
 using namespace vr;
 
 namespace {
+
 ExportPuppet puppet;
-}
+ExportPaginatedTextOptions options;
+ExportJobInfo job;
+
+}  // namespace
 
 extern "C" {
 ExportPuppet* GetPuppet() {
@@ -31,28 +35,45 @@ const ExportFormatList* KOMGetExportFormats() {
   list.formats = formats.data();
   return &list;
 }
-int32_t KOMInitExportFormat(void*, const ExportReportInfo*, uint32_t, const void*, ExportHandle*,
-                            const ExportFileList**) {
-  return kExportFailed;
-}
-int32_t KOMTermExportFormat(ExportHandle, uint32_t) {
+int32_t KOMInitExportFormat(void*, const ExportReportInfo*, uint32_t, const void* given, ExportHandle* handle,
+                            const ExportFileList** files) {
+  static const ExportFileInfo file{.extension = "txt"};
+  static const ExportFileInfo* const all[] = {&file};
+  static const ExportFileList list{.count = 1, .files = all};
+  if (!given) {
+    puppet.note("ask");
+    if (puppet.answer) return puppet.answer;
+  }
+  options.linesPerPage =
+      given ? static_cast<const ExportPaginatedTextOptions*>(given)->linesPerPage : puppet.linesPerPage;
+  *handle = &puppet;
+  *files = &list;
   return 0;
 }
-int32_t KOMEncodeFormatOptions(ExportHandle, void**, uint32_t*) {
-  return kExportFailed;
+int32_t KOMTermExportFormat(ExportHandle, uint32_t abandoned) {
+  if (abandoned) puppet.note("abandoned");
+  return 0;
+}
+int32_t KOMEncodeFormatOptions(ExportHandle, void** encoded, uint32_t* length) {
+  *encoded = &options;
+  *length = sizeof options;
+  return 0;
 }
 int32_t KOMDecodeFormatOptions(ExportHandle, void*) {
-  return kExportFailed;
+  return 0;  // There are no texts.
 }
 int32_t KOMFreeFormatOptions(uint32_t formatId, void*) {
   puppet.note("free" + std::to_string(formatId));
   return 0;
 }
-int32_t KOMStartJob(ExportHandle, const ExportJobInfo*) {
-  return kExportFailed;
+int32_t KOMStartJob(ExportHandle, const ExportJobInfo* info) {
+  job = *info;
+  return 0;
 }
 int32_t KOMEndJob(ExportHandle) {
-  return 0;
+  const std::string text = std::to_string(options.linesPerPage) + " lines";
+  uint32_t written = 0;
+  return job.WriteOutput(job.context, 0, text.data(), uint32_t(text.size()), &written);
 }
 int32_t KOMProcessRecord(ExportHandle, uint16_t, int32_t) {
   return 0;

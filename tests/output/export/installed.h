@@ -4,6 +4,9 @@
 #include "output/export/puppets.h"
 #include "support/library_folders.h"
 
+// The Export dialog, and its two boxes
+inline constexpr uint16_t kExport = 16402, kFormat = 16401, kDestination = 16934;
+
 struct InstalledExports : TestLibraryFolders {
   ~InstalledExports() { vr::ExportDllManager::UnloadAll(); }
 

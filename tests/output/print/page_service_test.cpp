@@ -9,24 +9,13 @@
 #include "output/formatting/subreport/customers.h"
 #include "output/print/print_export_job.h"
 #include "output/print/view_context.h"
-#include "platform/com/safe_array.h"
+#include "support/byte_array.h"
 
 using namespace vr;
 
 namespace {
 
 const GUID& kCaller = IReport::iid;
-
-std::string bytesOf(const Variant& array) {
-  REQUIRE(array.vt == (VT_ARRAY | VT_UI1));
-  int32_t last = -1;
-  REQUIRE(SafeArrayGetUBound(array.parray, 1, &last) == S_OK);
-  void* data = nullptr;
-  REQUIRE(SafeArrayAccessData(array.parray, &data) == S_OK);
-  const std::string bytes(static_cast<const char*>(data), size_t(last + 1));
-  REQUIRE(SafeArrayUnaccessData(array.parray) == S_OK);
-  return bytes;
-}
 
 std::string wordsOn(const std::vector<PageSection>& sections) {
   std::string words;

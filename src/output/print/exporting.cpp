@@ -1,0 +1,139 @@
+// Exports: what the user or the options choose, and the run.
+#include "framework/base/variant.h"
+#include "framework/objects/automation_error.h"
+#include "output/export/export_dialog.h"
+#include "output/export/job/export_session.h"
+#include "output/export/library_manager.h"
+#include "output/export/request.h"
+#include "output/export/types.h"
+#include "output/print/print_export_job.h"
+#include "platform/system/private_folder.h"
+#include "report/document/report_document.h"
+
+namespace vr {
+
+// ---- What is exported
+
+ErrorCode PrintExportJob::withSession(const ExportRequest& request,
+                                      const std::function<ErrorCode(ExportSession&)>& work) {
+  struct NoPrompting {
+    explicit NoPrompting(PrintExportJob& job) : job(job), prompting(job.parameterPrompting) {
+      job.parameterPrompting = false;
+    }
+    ~NoPrompting() { job.parameterPrompting = prompting; }
+    PrintExportJob& job;
+    const bool prompting;
+  } noPrompting(*this);
+
+  DSReportParameters* parameters = nullptr;
+  DSDataSourceBase* source = nullptr;
+  if (auto e = PrepareDataSource(parameters, source)) return e;
+  std::unique_ptr<ExportSession> session;
+  if (auto e = ExportSession::Create(request, {document_, *source, *parameters, GetDialogParent()}, session))
+    return e;
+  return work(*session);
+}
+
+// The libraries ask for their options when the session is made without any.
+ErrorCode PrintExportJob::ChooseExportInteractively(ExportRequest& request) {
+  if (auto e = ExportDllManager::ScanExportDlls()) return e;
+  if (!ShowExportDialog(GetDialogParent(), document_, request) || !request.format.library ||
+      !request.destination.library)
+    return QMSetError(error::userCancelled);
+  ExportOptionsBlock format, destination;
+  if (auto e = withSession(request, [&](ExportSession& s) { return s.EncodeOptions(format, destination); }))
+    return e;
+  request.formatOptions = std::move(format);
+  request.destinationOptions = std::move(destination);
+  return 0;
+}
+
+ErrorCode PrintExportJob::DecodeChosenOptions(const ExportRequest& request) {
+  return withSession(request, [&](ExportSession& session) {
+    return session.DecodeOptions(request.formatOptions, request.destinationOptions);
+  });
+}
+
+HRESULT PrintExportJob::PromptForExportOptions(const GUID& iid) {
+  if (isBusy()) return E_ACCESSDENIED;
+  const ErrorCode failure = guarded([&]() -> ErrorCode {
+    ExportRequest request;
+    if (auto e = ChooseExportInteractively(request)) return e;
+    if (auto e = DecodeChosenOptions(request)) return e;
+    exportOptions = ReadExportRequest(request);
+    return 0;
+  });
+  if (!isUserCancel(failure)) return failure ? ErrorCodeToHResult(iid, failure) : S_OK;
+  SetState(vrPrintingCancelled);
+  return S_OK;
+}
+
+// ---- Runs
+
+ErrorCode PrintExportJob::RunExportSession(const ViewContext* view, const ExportRequest& request) {
+  // What an earlier run has formatted shows its date, and may break at other places today.
+  document_.DiscardFormattedPages({.alsoStates = true, .recursive = true});
+  Ref<DSReportParameters> parameters;
+  DataSourceUse source;
+  if (auto e = PrepareRun(view, parameters, source, {})) return e;
+  const bool prompt = promptAgain_ && parameterPrompting;
+  if (auto e = stopPromptingIfCancelled(parameters->Fill(prompt))) return e;
+
+  std::unique_ptr<ExportSession> created;
+  if (auto e = ExportSession::Create(
+          request, {*source->GetDocument(), *source, *parameters, GetDialogParent(), displayProgress},
+          created))
+    return e;
+  ExportSession& session = *created;
+  session.promptForParameters = prompt;
+  SetOutput(std::move(created));
+  return session.Run();
+}
+
+// A user who cancels has made no error.
+HRESULT PrintExportJob::runExport(const ViewContext* view, const GUID& iid, const ExportChoice& choose) {
+  if (isBusy()) return E_ACCESSDENIED;
+  const ErrorCode failure = guarded([&]() -> ErrorCode {
+    ExportRequest request;
+    if (auto e = choose(request)) return e;
+    SetState(vrPrintingInProgress);
+    return RunExportSession(view, request);
+  });
+  if (!isUserCancel(failure)) return finishRun(failure, iid);
+  SetOutput(nullptr);
+  SetState(vrPrintingCancelled);
+  return S_OK;
+}
+
+HRESULT PrintExportJob::Export(const VARIANT& promptUser, const GUID& iid) {
+  if (!IsVariantBool(promptUser, true)) return DISP_E_TYPEMISMATCH;
+  const bool asks = !IsVariantBool(promptUser) || VariantToBool(promptUser);
+  return runExport(nullptr, iid, [&](ExportRequest& request) {
+    return asks ? ChooseExportInteractively(request) : FillExportRequest(exportOptions, request);
+  });
+}
+
+HRESULT PrintExportJob::ExportView(const ViewContext& view, const GUID& iid) {
+  return runExport(&view, iid, [&](ExportRequest& request) { return ChooseExportInteractively(request); });
+}
+
+HRESULT PrintExportJob::ExportPages(const ViewContext& view, VARIANT* bytes, const GUID& iid) {
+  if (isBusy()) return E_ACCESSDENIED;
+  std::optional<PrivateFolder> folder;
+  const HRESULT status = runExport(&view, iid, [&](ExportRequest& request) {
+    exportOptions.diskFileName = folder.emplace() / "exp";
+    static_cast<void>(exportOptions.SetDestinationType(vrEDTDiskFile));
+    // Two libraries name their files themselves.
+    const auto* format = FindExportFormatType(exportOptions.formatType);
+    if (format && format->library == "KOMHTML.DLL") exportOptions.htmlFileName = exportOptions.diskFileName;
+    if (format && format->library == "KOMXML.DLL") exportOptions.xmlFileName = exportOptions.diskFileName;
+    ExportOptions inOneFile = exportOptions;
+    inOneFile.htmlEnableSeparatedPages = false;
+    inOneFile.xmlAllowMultipleFiles = false;
+    return FillExportRequest(inOneFile, request);
+  });
+  if (status != S_OK || state_ != vrPrintingCompleted) return status;
+  return LoadFileIntoVariant(exportOptions.diskFileName, bytes, VT_ARRAY | VT_UI1);
+}
+
+}  // namespace vr

@@ -1,0 +1,134 @@
+#include <filesystem>
+
+#include "framework/objects/automation_error.h"
+#include "model/IReport.h"
+#include "output/export/installed.h"
+#include "output/print/print_export_job.h"
+#include "output/print/view_context.h"
+#include "platform/window/script.h"
+#include "support/byte_array.h"
+#include "support/kept_report.h"
+
+using namespace vr;
+
+namespace {
+
+struct Exported : InstalledExports {
+  ExportPuppet &text = installFormat("vrxf_text.so"), &disk = installDestination("k7tdisk.so"),
+               &notes = installDestination("k7tnotes.so");
+  KeptReport report{3};
+  const std::string path = report.folder / "orders.txt";
+  PrintExportJob* job = nullptr;
+
+  Exported() {
+    text.formats = {{.name = "Text with Pages", .formatId = 2}};
+    disk.destinations = {{.name = "Disk file"}};
+    notes.destinations = {{.name = "A Database", .destinationId = 3}};
+    notes.path = path;
+    must(report.document().GetPrintExportJob(job));
+  }
+
+  ExportOptions& options() const { return job->exportOptions; }
+  void chooseText(int16_t lines) {
+    CHECK(options().SetFormatType(vrEFTPaginatedText) == S_OK);
+    CHECK(options().SetDestinationType(vrEDTDiskFile) == S_OK);
+    options().numberOfLinesPerPage = lines;
+    options().diskFileName = path;
+  }
+  HRESULT exportIt(bool ask) { return job->Export(Variant(ask), IReport::iid); }
+  // What stands in the file, which goes.
+  std::string take() {
+    if (!std::filesystem::exists(path)) return "nothing";
+    const std::string content = readFile(path);
+    std::filesystem::remove(path);
+    return content;
+  }
+  static DialogScript dialog() {
+    return DialogScript(kExport).select(kFormat, "Text with Pages").select(kDestination, "A Database");
+  }
+};
+
+}  // namespace
+
+TEST_CASE_FIXTURE(Exported, "A report is exported as its options say") {
+  chooseText(60);
+  CHECK(exportIt(false) == S_OK);
+  CHECK(job->GetState() == vrPrintingCompleted);
+  CHECK(take() == "60 lines");
+  CHECK(text.log.find("ask") == std::string::npos);
+
+  Variant bytes;
+  CHECK(job->ExportPages({}, &bytes, IReport::iid) == S_OK);
+  CHECK(bytesOf(bytes) == "60 lines");
+  CHECK(options().destinationType == vrEDTDiskFile);
+  CHECK_FALSE(std::filesystem::exists(options().diskFileName));
+}
+
+TEST_CASE_FIXTURE(Exported, "What the user chooses becomes the options, and exports the same") {
+  text.linesPerPage = 48;
+  dialog().press(IDOK).queue();
+  CHECK(exportIt(true) == S_OK);
+  CHECK(take() == "48 lines");
+  CHECK(options().formatType == vrEFTNoFormat);
+
+  options().mailSubject = "Orders";
+  for (uint16_t callerFrees : {0, 1}) {
+    text.callerFreesOptions = callerFrees;
+    dialog().press(IDOK).queue();
+    CHECK(job->PromptForExportOptions(IReport::iid) == S_OK);
+    CHECK(take() == "nothing");
+    CHECK(options().formatType == vrEFTPaginatedText);
+    CHECK(options().formatDllName == "k7mtext");
+    CHECK(options().numberOfLinesPerPage == 48);
+    CHECK(options().destinationType == vrEDTLotusDomino);
+    CHECK(options().lotusDominoDatabaseName == path);
+    CHECK(options().mailSubject == "");
+    CHECK(exportIt(false) == S_OK);
+    CHECK(take() == "48 lines");
+  }
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE_FIXTURE(Exported, "The user cancels the dialog, or what a library asks") {
+  chooseText(60);
+  const struct {
+    int button;
+    ExportPuppet* asking;
+  } kCases[] = {{IDCANCEL, nullptr}, {IDOK, &text}, {IDOK, &notes}};
+  for (const auto& c : kCases) {
+    for (ExportPuppet* puppet : {&text, &notes})
+      puppet->answer = puppet == c.asking ? kExportCancelled : kExportDone;
+    for (bool exports : {false, true}) {
+      CAPTURE(exports);
+      dialog().press(c.button).queue();
+      CHECK((exports ? exportIt(true) : job->PromptForExportOptions(IReport::iid)) == S_OK);
+      CHECK(job->GetState() == vrPrintingCancelled);
+      CHECK(options().numberOfLinesPerPage == 60);
+      CHECK(take() == "nothing");
+    }
+  }
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE_FIXTURE(Exported, "An export that cannot be says why") {
+  chooseText(60);
+  CHECK(job->Export(Variant("yes"), IReport::iid) == DISP_E_TYPEMISMATCH);
+  CHECK(job->GetState() == vrPrintingNotStarted);
+  const std::pair<int32_t, ErrorCode> kTypes[] = {{15, error::invalidExportOptions},
+                                                  {vrEFTLotus123WK1, error::exportLibraryMissing}};
+  for (auto [type, failure] : kTypes) {
+    CHECK(options().SetFormatType(type) == S_OK);
+    CHECK(exportIt(false) == automationStatus(failure));
+    CHECK(job->GetState() == vrPrintingFailed);
+  }
+
+  chooseText(60);
+  text.answer = kExportFailed;
+  dialog().press(IDOK).queue();
+  CHECK(exportIt(true) == automationStatus(error::exportFailed));
+  CHECK(job->GetState() == vrPrintingFailed);
+  writeFile(path, "before");  // The destination replaces nothing.
+  CHECK(exportIt(false) == automationStatus(error::exportDeliveryFailed));
+  CHECK(take() == "before");
+  CHECK_FALSE(report.document().IsPrintFormatting());
+}
