@@ -71,6 +71,7 @@ int32_t KOTFreeDestinationOptions(uint32_t, void*) {
   return 0;
 }
 int32_t KOTExportToDestination(ExportHandle, const ExportOutputFiles* files) {
+  if (!files->count || !files->fileNames[0]) return kExportDone;  // The format is no file.
   std::error_code failure;
   std::filesystem::copy_file(files->fileNames[0], target, failure);
   return failure ? kExportFailed : kExportDone;

@@ -11,7 +11,8 @@ using namespace vr;
 namespace {
 
 struct ExportChoice : InstalledExports {
-  TestReport report;
+  TestReport sample;
+  RDReportDocument& document() const { return sample.document(); }
 
   ExportChoice() {
     installFormat("k7mvr.so").formats = {{.name = "Vantrel Report"}};
@@ -23,6 +24,16 @@ struct ExportChoice : InstalledExports {
     must(ExportDllManager::ScanExportDlls());
   }
 
+  // The engine's own libraries have names of their own.
+  std::string nameOf(std::string_view library) const {
+    for (const auto& format : ExportDllManager::GetFormatLibraries())
+      if (format->GetBaseName() == library) return ExportDllManager::GetFormats(format).at(0).GetName();
+    for (const auto& destination : ExportDllManager::GetDestinationLibraries())
+      if (destination->GetBaseName() == library)
+        return ExportDllManager::GetDestinations(destination).at(0).GetName();
+    return "";
+  }
+
   // "FORMAT > DESTINATION", or nothing after Cancel.
   std::string choose(const RDReportDocument& document, DialogScript script, ExportRequest request = {}) {
     script.queue();
@@ -30,18 +41,8 @@ struct ExportChoice : InstalledExports {
     CHECK(DialogScript::failures() == "");
     return chosen ? request.format.GetName() + " > " + request.destination.GetName() : "";
   }
-  std::string choose(DialogScript script) { return choose(report.document(), std::move(script)); }
+  std::string choose(DialogScript script) { return choose(document(), std::move(script)); }
 };
-
-bool offers(const CDialog& dialog, uint16_t box, std::string_view name) {
-  return dialog.item<CComboBox>(box)->FindStringExact(-1, name) >= 0;
-}
-
-// A table has no destination to choose.
-bool isDiskOnly(CDialog& dialog) {
-  const CWnd& destination = *dialog.GetDlgItem(kDestination);
-  return !destination.IsWindowEnabled() && destination.GetWindowText() == "Disk file";
-}
 
 }  // namespace
 
@@ -49,37 +50,39 @@ TEST_CASE_FIXTURE(ExportChoice, "The Export dialog opens on what was chosen last
   auto script = [] {
     return DialogScript(kExport);
   };
-  CHECK(choose(script().step("look", looksRight()).press(IDOK)) == "A Sample Sheet > Disk file");
-  CHECK(choose(script().select(kFormat, "Sample Text").select(kDestination, "A Drawer").press(IDOK)) ==
-        "Sample Text > A Drawer");
+  const std::string disk = nameOf("k7tdisk"), table = nameOf("k7modbc");
+  // A table has no destination to choose.
+  auto isDiskOnly = [&](CDialog& dialog) {
+    const CWnd& destination = *dialog.GetDlgItem(kDestination);
+    return !destination.IsWindowEnabled() && destination.GetWindowText() == disk;
+  };
+  auto sampleText = [&] {
+    return script().select(kFormat, "Sample Text").select(kDestination, "A Drawer");
+  };
+  CHECK(choose(script().step("look", looksRight()).press(IDOK)) == "A Sample Sheet > " + disk);
+  CHECK(choose(sampleText().press(IDOK)) == "Sample Text > A Drawer");
   CHECK(choose(script().press(IDOK)) == "Sample Text > A Drawer");
   CHECK(choose(script().select(kFormat, "A Sample Sheet").press(IDCANCEL)) == "");
-  CHECK(choose(script().select(kFormat, "Database Table").expect(isDiskOnly).press(IDOK)) ==
-        "Database Table > Disk file");
-  CHECK(choose(script()
-                   .expect(isDiskOnly)
-                   .select(kFormat, "Sample Text")
-                   .select(kDestination, "A Drawer")
-                   .press(IDOK)) == "Sample Text > A Drawer");
+  CHECK(choose(script().select(kFormat, table).expect(isDiskOnly).press(IDOK)) == table + " > " + disk);
+  CHECK(choose(script().expect(isDiskOnly).press(IDOK)) == table + " > " + disk);
+  CHECK(choose(sampleText().press(IDOK)) == "Sample Text > A Drawer");
 
   ExportRequest preselected;
   must(ExportDllManager::FindFormatAndDestination({"k7msample", 3}, {"k7tdisk", 0}, preselected));
-  CHECK(choose(report.document(), script().press(IDOK), preselected) == "A Sample Sheet > Disk file");
+  CHECK(choose(document(), script().press(IDOK), preselected) == "A Sample Sheet > " + disk);
 }
 
 TEST_CASE_FIXTURE(ExportChoice, "A subreport cannot be exported as a report") {
-  auto has = [](bool wanted) {
-    return [=](CDialog& dialog) {
-      return offers(dialog, kFormat, "Vantrel Report") == wanted;
-    };
+  const std::string report = nameOf("k7mvr"), disk = nameOf("k7tdisk");
+  auto script = [&](bool offersReport) {
+    return DialogScript(kExport).expect([=](CDialog& dialog) {
+      return (dialog.item<CComboBox>(kFormat)->FindStringExact(-1, report) >= 0) == offersReport;
+    });
   };
-  auto script = [&](bool wanted) {
-    return DialogScript(kExport).expect(has(wanted));
-  };
-  const RDReportDocument& subreport = *addSubreport(report.document()).GetDocument();
-  CHECK(choose(script(true).select(kFormat, "Vantrel Report").press(IDOK)) == "Vantrel Report > Disk file");
+  const RDReportDocument& subreport = *addSubreport(document()).GetDocument();
+  CHECK(choose(script(true).select(kFormat, report).press(IDOK)) == report + " > " + disk);
   CHECK(choose(subreport, script(false).press(IDCANCEL)) == "");
   CHECK(choose(subreport, script(false).select(kFormat, "Sample Text").press(IDOK)) ==
-        "Sample Text > Disk file");
-  CHECK(choose(script(true).press(IDOK)) == "Sample Text > Disk file");
+        "Sample Text > " + disk);
+  CHECK(choose(script(true).press(IDOK)) == "Sample Text > " + disk);
 }

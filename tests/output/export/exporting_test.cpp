@@ -127,7 +127,9 @@ TEST_CASE_FIXTURE(Exported, "An export that cannot be says why") {
   dialog().press(IDOK).queue();
   CHECK(exportIt(true) == automationStatus(error::exportFailed));
   CHECK(job->GetState() == vrPrintingFailed);
-  writeFile(path, "before");  // The destination replaces nothing.
+  writeFile(path, "before");  // This destination replaces nothing.
+  CHECK(options().SetDestinationType(vrEDTLotusDomino) == S_OK);
+  options().lotusDominoDatabaseName = path;
   CHECK(exportIt(false) == automationStatus(error::exportDeliveryFailed));
   CHECK(take() == "before");
   CHECK_FALSE(report.document().IsPrintFormatting());

@@ -223,7 +223,7 @@ TEST_CASE("Options refuse what there is not") {
 }
 
 TEST_CASE_FIXTURE(InstalledExports, "What cannot be exported is told before an export begins") {
-  installFormat("k7mpdf.so").formats = {{.name = "Sample"}};
+  installFormat("vrxf_pdf.so").formats = {{.name = "Sample"}};
   installDestination("k7tdisk.so").destinations = {{.name = "Disk file"}};
   const struct {
     int32_t format, destination;

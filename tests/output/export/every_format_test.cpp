@@ -1,0 +1,80 @@
+// The libraries that are built are used; without one, its types answer that it is missing.
+#include <filesystem>
+
+#include "framework/objects/automation_error.h"
+#include "model/IReport.h"
+#include "output/export/installed.h"
+#include "output/export/types.h"
+#include "output/print/print_export_job.h"
+#include "platform/system/library.h"
+#include "support/kept_report.h"
+
+using namespace vr;
+
+TEST_CASE_FIXTURE(InstalledExports, "Every type of format is written, or answers what it lacks") {
+  constexpr const char *kReport = "\xD0\xCF\x11\xE0", *kSheet = "PK\x03\x04", *kRichText = "{\\rtf1",
+                       *kHtml = "<!DOCTYPE html>", *kNever = nullptr;
+  const std::pair<int32_t, const char*> kCases[] = {
+      {vrEFTNoFormat, kNever},
+      {vrEFTVantrelReport, kReport},
+      {vrEFTDataInterchange, "TABLE"},
+      {vrEFTRecordStyle, "s"},
+      {vrEFTRichText, kRichText},
+      {vrEFTCommaSeparatedValues, "s,2"},
+      {vrEFTTabSeparatedValues, "s\t2"},
+      {vrEFTCharSeparatedValues, "s,2"},
+      {vrEFTText, "s"},
+      {vrEFTTabSeparatedText, "s\t"},
+      {vrEFTPaginatedText, "s"},
+      {vrEFTLotus123WKS, kNever},
+      {vrEFTLotus123WK1, kNever},
+      {vrEFTLotus123WK3, kNever},
+      {vrEFTWordForWindows, kRichText},
+      {15, kNever},
+      {16, kNever},
+      {17, kNever},
+      {vrEFTExcel21, kNever},
+      {vrEFTExcel30, kNever},
+      {vrEFTExcel40, kNever},
+      {vrEFTExcel50, kSheet},
+      {vrEFTExcel50Tabular, kSheet},
+      {vrEFTODBC, "SQLite format 3"},
+      {vrEFTHTML32Standard, kHtml},
+      {vrEFTExplorer32Extend, kHtml},
+      {vrEFTNetScape20, kHtml},
+      {vrEFTExcel70, kSheet},
+      {vrEFTExcel70Tabular, kSheet},
+      {vrEFTExcel80, kSheet},
+      {vrEFTExcel80Tabular, kSheet},
+      {vrEFTPortableDocFormat, "%PDF-"},
+      {vrEFTHTML40, kHtml},
+      {vrEFTVantrelReport70, kReport},
+      {vrEFTReportDefinition, ""},
+      {vrEFTExactRichText, kRichText},
+      {vrEFTXML, "<?xml"},
+  };
+  installDestination("k7tdisk.so").destinations = {{.name = "Disk file"}};
+  KeptReport report(3);
+  PrintExportJob* job = nullptr;
+  must(report.document().GetPrintExportJob(job));
+  ExportOptions& options = job->exportOptions;
+  CHECK(options.SetDestinationType(vrEDTDiskFile) == S_OK);
+  for (auto [type, beginning] : kCases) {
+    CAPTURE(type);
+    const std::string path = report.folder / std::to_string(type);
+    options.diskFileName = options.odbcDataSourceName = path;
+    options.odbcExportTableName = "Orders";
+    CHECK(options.SetFormatType(type) == S_OK);
+    const ExportFormatType* row = FindExportFormatType(options.formatType);
+    const bool isInstalled = row && !findLibrary(currentExportTitle(row->library)).empty();
+    const HRESULT status = job->Export(Variant(false), IReport::iid);
+    if (isInstalled && beginning) {
+      CHECK(status == S_OK);
+      CHECK(readFile(path).substr(0, std::string_view(beginning).size()) == beginning);
+    } else {
+      const bool exists = row || type == vrEFTNoFormat;
+      CHECK(status == automationStatus(exists ? error::exportLibraryMissing : error::invalidExportOptions));
+      CHECK_FALSE(std::filesystem::exists(path));
+    }
+  }
+}
