@@ -173,8 +173,11 @@ void FLVariableSnapshotList::ResolvePageCounts() {
     const auto& page = snapshots_[i];
     ofReport.tell(*page);
     for (const auto& entry : page->GetSubreports())
-      if (FLVariableSnapshot* subreportPage = pageStateOf(entry.get()))
-        ofSubreports[entry->key].tell(*subreportPage);
+      if (FLVariableSnapshot* subreportPage = pageStateOf(entry.get())) {
+        RunLength& run = ofSubreports[entry->key];
+        run.tell(*subreportPage);
+        if (subreportPage->GetPageNumber() == 2) run = {};  // What comes before is another record's.
+      }
   }
 }
 

@@ -27,6 +27,20 @@ bool isCancel(ErrorCode code) {
   return code && QMMakeCurrentError(code)->HasCode(error::userCancelled);
 }
 
+// How many pages a subreport takes that begins on this one. Once all pages have been formatted, the state of
+// the next one tells where it goes on.
+int32_t pagesFrom(const FormatRequest& request, const RDReportObject& object) {
+  if (!request.pageStateOut || !request.formatter->IsStateListFinal()) return 1;
+  const uint32_t next = request.pageStateOut->GetPageNumber();
+  const PFPageState& known = request.formatter->FindPageState(next);
+  const bool isSameRecord =
+      known.start.record && known.start.record->GetNumber() == request.reader.GetRecordNumber();
+  const PFSplitState* rest = findSplitState(&known, object);
+  if (known.GetPageNumber() != next || !isSameRecord || !rest || !rest->snapshot) return 1;
+  const FLVariableSnapshot& second = *rest->snapshot;
+  return second.GetPageNumber() == 2 && second.pageInNumbering == 2 ? second.pagesInNumbering : 1;
+}
+
 }  // namespace
 
 ErrorCode RDSubreportObject::CreateFormattedObject(std::unique_ptr<PFFormattedObject>& result,
@@ -105,9 +119,13 @@ ErrorCode PFFormattedSubreportObject::formatPage(const FormatRequest& request, D
   PFSubreportPageBuilder builder(formatter, *request.formatter, request.reader, request.measuring);
 
   const PFSplitState* before = resumedFrom(request.pageStateIn);
-  const Ref<PFPageState> start = before && before->snapshot
-                                     ? Ref(static_cast<PFPageState*>(before->snapshot.get()))
-                                     : makeRef<PFPageState>();
+  Ref<PFPageState> start;
+  if (before && before->snapshot) {
+    start = Ref(static_cast<PFPageState*>(before->snapshot.get()));
+  } else {
+    start = makeRef<PFPageState>();
+    start->pagesInNumbering = pagesFrom(request, GetReportObject());
+  }
   const bool lastChance = request.noRetry || !format_->canGrow;
   const int32_t room = std::max(roomOnPage(request), lastChance ? 1 : 0);
   DSDataSourceBase& around = *request.reader.GetDataSource();

@@ -98,6 +98,26 @@ TEST_CASE("Subreports add to a shared variable, and each page can be formatted a
   }
 }
 
+TEST_CASE("A subreport counts its own pages, each instance for itself") {
+  Customers book({{"Ana", 7}, {"Bo", 2}, {"Cy", 7}, {"Di", 4}});
+  RDReportDefinition& lines = *book.subreport->GetSubreportDefinition();
+  RDSpecialVarFieldDefinition* pageOfPages = nullptr;
+  must(lines.GetFieldManager().GetSpecialVarField(vrSVTPageNofM, pageOfPages));
+  RDSection& details = *lines.GetSection(AreaKind::Detail);
+  while (!details.GetObjects().IsEmpty()) must(lines.RemoveObject(*details.GetObjects()[0]));
+  book.show(details, *pageOfPages);
+  const std::string pages = book.read();
+  CHECK(pages ==
+        "Ana Page1of2 Page1of2 Page1of2 Page1of2 Page1of2 | "
+        "Page2of2 Page2of2 Bo Page1of1 Page1of1 Cy Page1of3 | "
+        "Page2of3 Page2of3 Page2of3 Page2of3 Page2of3 | "
+        "Page3of3 Di Page1of1 Page1of1 Page1of1 Page1of1");
+  for (uint32_t number : {3, 1, 4, 2}) {
+    book.formatter().DropCachedPages();
+    CHECK(pages.find(book.wordsOf(number)) != pages.npos);
+  }
+}
+
 TEST_CASE("A viewer learns where a subreport stands, and opens it for its record") {
   Customers book({{"Ana", 2}, {"Bo", 1}});
   book.subreport->SetOnDemand(true);
