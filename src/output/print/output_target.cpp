@@ -72,8 +72,26 @@ ErrorCode PageOutputTarget::FormatPage(uint32_t& number, QMDrawContext& measurin
   return withBuilder(measuring, [&](PFPageBuilder& builder, PFReportFormatter& formatter) -> ErrorCode {
     if (auto e = builder.FormatUpToPage(number, paperSize())) return e;
     page = formatter.GetCachedPage(number);
+    if (IsCancelled()) {  // What has been formatted since then lacks its subreports.
+      formatter.DiscardPagesFrom(number);
+      formatter.DiscardStatesFrom(number);
+    }
     return 0;
   });
+}
+
+ErrorCode PageOutputTarget::FormatPageToShow(uint32_t& number, QMDrawContext& measuring,
+                                             Ref<PFFormattedPage>& page) {
+  const ErrorCode failure = FormatPage(number, measuring, page);
+  const bool goesOn =
+      IsCancelled() && source_ && (source_->IsReadingComplete() || !source_->ReadsAllFirst());
+  if (failure || !goesOn) return failure;
+  Cancel(false);
+  number = std::max(number, 2u) - 1;
+  const bool wasProgressive = std::exchange(progressive, true);  // The count of pages is what took too long.
+  const ErrorCode result = FormatPage(number, measuring, page);
+  progressive = wasProgressive;
+  return result;
 }
 
 ErrorCode PageOutputTarget::FormatAllPages(QMDrawContext& measuring, bool& statesChanged, uint32_t maxPages,

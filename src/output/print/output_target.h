@@ -62,6 +62,9 @@ class PageOutputTarget : public OutputTarget, private PFPageObserver {
   // A number beyond the end becomes that of the last page. The page is null if the report has none, or was
   // cancelled.
   virtual ErrorCode FormatPage(uint32_t& number, QMDrawContext& measuring, Ref<PFFormattedPage>&);
+  // The same for a viewer. If it cancels, but what is there is in order, it gets the last page that was finished
+  // before, and is no longer cancelled.
+  ErrorCode FormatPageToShow(uint32_t& number, QMDrawContext& measuring, Ref<PFFormattedPage>&);
   // Formats to the end, if the report shows how many pages it has. See PFPageBuilder::FormatAllPages.
   ErrorCode FormatAllPages(QMDrawContext& measuring, bool& statesChanged, uint32_t maxPages = 0,
                            const PFPageBuilder::StopTest& = {});
@@ -86,8 +89,16 @@ class PageOutputTarget : public OutputTarget, private PFPageObserver {
   ErrorCode HitTestView(uint32_t page, Point, QMDrawContext& measuring, DSDataSourceBase*&,
                         Ref<DSReportParameters>&);
 
+  // ---- Pages as streams (page_service_output.cpp)
+  struct RenderedPage {
+    uint32_t number = 1;  // Beyond the end it is that of the last page.
+    bool last = true, lacksPageCount = false, hasPlaceHolders = false;
+  };
   // Writes the page as PFPageContentStream does. A report without pages gives an empty page.
-  ErrorCode RenderPageToStream(uint32_t page, QMDrawContext& measuring, const PFOptionTable&, QMFileBase&);
+  ErrorCode RenderPageToStream(uint32_t page, QMDrawContext& measuring, const PFOptionTable&, QMFileBase&,
+                               RenderedPage* rendered = nullptr);
+  // The same for a viewer, which may cancel: see FormatPageToShow. error::userCancelled: there is no page.
+  ErrorCode RenderPageToShow(uint32_t page, QMDrawContext& measuring, const PFOptionTable&, QMFileBase&);
   void ApplyPlaceHolders(const PFOptionTable&);  // Whether pages may wait for what is known later.
 
  protected:
@@ -103,6 +114,7 @@ class PageOutputTarget : public OutputTarget, private PFPageObserver {
   ErrorCode reachPageState(uint32_t page, QMDrawContext& measuring, PFPageState*&);
   ErrorCode findRecord(RDFormulaFieldDefinition&, uint32_t first, uint32_t end, bool forward,
                        const PFFormattedPage&, bool& found);
+  ErrorCode writePage(Ref<PFFormattedPage>, const PFOptionTable&, QMFileBase&, RenderedPage* = nullptr);
   ErrorCode pageAt(uint32_t number, Point, QMDrawContext& measuring, Ref<PFFormattedPage>&);
   void OnPageFormatted(uint32_t page, bool last) override;
   DSReadProgressListener* GetReadListener() override { return listener_.get(); }

@@ -65,7 +65,7 @@ HRESULT PrintExportJob::GetPage(const ViewContext& view, uint32_t& page, const G
   return runFor(&view, iid, [&](PageOutputTarget& output, QMDrawContext& measuring) -> ErrorCode {
     Ref<PFFormattedPage> formatted;
     if (!wanted || wanted >= output.GetPageCountSoFar())
-      if (auto e = output.FormatPage(wanted, measuring, formatted)) return e;
+      if (auto e = output.FormatPageToShow(wanted, measuring, formatted)) return e;
     if (!output.IsCancelled()) page = wanted;
     return 0;
   });
@@ -168,7 +168,7 @@ HRESULT PrintExportJob::RenderPageToFile(const ViewContext& view, uint32_t page,
                                          const GUID& iid) {
   return runFor(&view, iid, [&](PageOutputTarget& output, QMDrawContext& measuring) {
     return fillTemporaryFile("epf", path, [&](QMFileBase& file) {
-      return output.RenderPageToStream(page, measuring, pageOptions, file);
+      return output.RenderPageToShow(page, measuring, pageOptions, file);
     });
   });
 }
@@ -179,7 +179,7 @@ HRESULT PrintExportJob::RenderEPF(const ViewContext& view, const std::string& se
   const HRESULT status =
       runSelected(&view, selection, iid, [&](PageOutputTarget& output, QMDrawContext& measuring) {
         return fillTemporaryFile("epf", path, [&](QMFileBase& file) {
-          return output.RenderPageToStream(page, measuring, pageOptions, file);
+          return output.RenderPageToShow(page, measuring, pageOptions, file);
         });
       });
   return loadOrRemove(status, path, bytes);

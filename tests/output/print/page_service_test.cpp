@@ -4,11 +4,13 @@
 #include "framework/base/variant.h"
 #include "framework/objects/automation_error.h"
 #include "model/IReport.h"
+#include "model/IReportEvent.h"
 #include "output/content/page_reader_api.h"
 #include "output/formatting/book.h"
 #include "output/formatting/subreport/customers.h"
 #include "output/print/print_export_job.h"
 #include "output/print/view_context.h"
+#include "platform/com/connection.h"
 #include "support/byte_array.h"
 
 using namespace vr;
@@ -19,10 +21,15 @@ const GUID& kCaller = IReport::iid;
 
 std::string wordsOn(const std::vector<PageSection>& sections) {
   std::string words;
+  const auto add = [&](const std::string& more) {
+    words += (words.empty() || more.empty() ? "" : " ") + more;
+  };
   for (const PageSection& section : sections)
-    for (const PageObject& object : section.objects)
+    for (const PageObject& object : section.objects) {
       for (const PageLine& line : object.lines)
-        for (const PageText& text : line.texts) words += (words.empty() ? "" : " ") + text.text;
+        for (const PageText& text : line.texts) add(text.text);
+      for (const PageSheet& subreport : object.subreport) add(wordsOn(subreport.sections));
+    }
   return words;
 }
 
@@ -33,6 +40,39 @@ Variant pathOf(std::initializer_list<int32_t> numbers) {
   REQUIRE(MakeSafeArray(list, &path) == S_OK);
   return path;
 }
+
+// Hears of each page before it is formatted.
+struct FormatEvents : IDispatch {
+  explicit FormatEvents(RDReportDocument& document) {
+    ComPtr<IConnectionPointContainer> points;
+    REQUIRE(document.ExternalQueryInterface(IConnectionPointContainer::iid, (void**)points.out()) == S_OK);
+    REQUIRE(points->FindConnectionPoint(IReportEvent::iid, point.out()) == S_OK);
+    REQUIRE(point->Advise(this, &cookie) == S_OK);
+  }
+  ~FormatEvents() { CHECK(point->Unadvise(cookie) == S_OK); }
+
+  std::function<void(int32_t page)> before;
+  ComPtr<IConnectionPoint> point;
+  uint32_t cookie = 0;
+
+  HRESULT QueryInterface(const GUID&, void** object) override {
+    *object = static_cast<IDispatch*>(this);
+    return S_OK;
+  }
+  uint32_t AddRef() override { return 1; }
+  uint32_t Release() override { return 1; }
+  HRESULT GetTypeInfoCount(uint32_t*) override { return E_NOTIMPL; }
+  HRESULT GetTypeInfo(uint32_t, uint32_t, ITypeInfo**) override { return E_NOTIMPL; }
+  HRESULT GetIDsOfNames(const GUID&, const char16_t* const*, uint32_t, uint32_t, int32_t*) override {
+    return E_NOTIMPL;
+  }
+  HRESULT Invoke(int32_t id, const GUID&, uint32_t, uint16_t, DISPPARAMS* arguments, VARIANT*, EXCEPINFO*,
+                 uint32_t*) override {
+    constexpr int32_t kBeforeFormatPage = 2;
+    if (id == kBeforeFormatPage && before) before(VariantToLong(arguments->rgvarg[0]));
+    return S_OK;
+  }
+};
 
 template <class Report>
 struct Viewed : Report {
@@ -176,6 +216,49 @@ TEST_CASE("A viewer opens a subreport on demand") {
   CHECK(book.show(1, orders) == "b1 b2 b3 b4 b5 b6 b7");
   CHECK(book.show(1) == "Ana Orders Bo Orders");
   book.checkReady(vrPrintingCompleted);
+}
+
+TEST_CASE("A viewer that cancels gets the last page that was finished") {
+  const struct {
+    int32_t cancelAt;
+    uint32_t wanted, reached;
+  } cases[] = {{1, 10, 1}, {2, 10, 1}, {3, 10, 2}, {3, 2, 2}};
+  for (auto& c : cases) {
+    CAPTURE(c.cancelAt);
+    Viewed<Book> book;
+    book.setUp(5);
+    FormatEvents events(book.report.document());
+    bool cancelled = false;
+    events.before = [&](int32_t page) {
+      if (page == c.cancelAt && !std::exchange(cancelled, true)) book.job->CancelPrinting();
+    };
+    uint32_t page = c.wanted;
+    CHECK(book.job->GetPage({}, page, kCaller) == S_OK);
+    CHECK(page == c.reached);
+    book.checkReady(page ? vrPrintingCompleted : vrPrintingCancelled);
+
+    cancelled = false;
+    CHECK(book.job->GetLastPageNumber({}, "", page, kCaller) == S_OK);
+    CHECK(page == (cancelled ? 0 : 3));  // No other page is taken for the last one.
+    events.before = {};
+    CHECK(book.show(3) == "/B C c1 /C");
+  }
+}
+
+TEST_CASE("Pages with subreports are whole after a cancel") {
+  const char* const pages[] = {"Ana a1 a2 a3 a4 a5", "a6 a7 Bo b1 b2 b3", "Cy c1 c2 c3 c4 c5"};
+  for (int32_t cancelAt : {1, 2, 3}) {
+    CAPTURE(cancelAt);
+    Viewed<Customers> book(std::vector<std::pair<std::string, int>>{{"Ana", 7}, {"Bo", 3}, {"Cy", 5}});
+    book.setUp(5);
+    FormatEvents events(book.report.document());
+    bool cancelled = false;
+    events.before = [&](int32_t page) {
+      if (page == cancelAt && !std::exchange(cancelled, true)) book.job->CancelPrinting();
+    };
+    CHECK(book.show(10) == pages[std::max(cancelAt - 2, 0)]);
+    for (uint32_t page : {3, 2, 1}) CHECK(book.show(page) == pages[page - 1]);
+  }
 }
 
 TEST_CASE("The group tree comes as a stream") {
