@@ -8,6 +8,7 @@ namespace {
 ExportPuppet puppet;
 ExportPaginatedTextOptions options;
 ExportJobInfo job;
+int records = 0;
 
 }  // namespace
 
@@ -68,14 +69,17 @@ int32_t KOMFreeFormatOptions(uint32_t formatId, void*) {
 }
 int32_t KOMStartJob(ExportHandle, const ExportJobInfo* info) {
   job = *info;
+  records = 0;
   return 0;
 }
 int32_t KOMEndJob(ExportHandle) {
-  const std::string text = std::to_string(options.linesPerPage) + " lines";
+  const std::string text =
+      std::to_string(options.linesPerPage) + " lines, " + std::to_string(records) + " records";
   uint32_t written = 0;
   return job.WriteOutput(job.context, 0, text.data(), uint32_t(text.size()), &written);
 }
 int32_t KOMProcessRecord(ExportHandle, uint16_t, int32_t) {
+  ++records;
   return 0;
 }
 uint32_t KOMGetPageN(ExportHandle) {

@@ -54,21 +54,35 @@ TEST_CASE_FIXTURE(Exported, "A report is exported as its options say") {
   chooseText(60);
   CHECK(exportIt(false) == S_OK);
   CHECK(job->GetState() == vrPrintingCompleted);
-  CHECK(take() == "60 lines");
+  CHECK(take() == "60 lines, 3 records");
   CHECK(text.log.find("ask") == std::string::npos);
 
   Variant bytes;
   CHECK(job->ExportPages({}, &bytes, IReport::iid) == S_OK);
-  CHECK(bytesOf(bytes) == "60 lines");
+  CHECK(bytesOf(bytes) == "60 lines, 3 records");
   CHECK(options().destinationType == vrEDTDiskFile);
   CHECK_FALSE(std::filesystem::exists(options().diskFileName));
+}
+
+TEST_CASE_FIXTURE(Exported, "A view is exported with its own records") {
+  report.addGroup(report.field("O.Amount"));  // Each order has its own.
+  const ViewContext second{.groupPath = {1, {1}}};
+  chooseText(60);
+  Variant bytes;
+  CHECK(job->ExportPages(second, &bytes, IReport::iid) == S_OK);
+  CHECK(bytesOf(bytes) == "60 lines, 1 records");
+
+  text.linesPerPage = 48;
+  dialog().press(IDOK).queue();
+  CHECK(job->ExportView(second, IReport::iid) == S_OK);
+  CHECK(take() == "48 lines, 1 records");
 }
 
 TEST_CASE_FIXTURE(Exported, "What the user chooses becomes the options, and exports the same") {
   text.linesPerPage = 48;
   dialog().press(IDOK).queue();
   CHECK(exportIt(true) == S_OK);
-  CHECK(take() == "48 lines");
+  CHECK(take() == "48 lines, 3 records");
   CHECK(options().formatType == vrEFTNoFormat);
 
   options().mailSubject = "Orders";
@@ -84,7 +98,7 @@ TEST_CASE_FIXTURE(Exported, "What the user chooses becomes the options, and expo
     CHECK(options().lotusDominoDatabaseName == path);
     CHECK(options().mailSubject == "");
     CHECK(exportIt(false) == S_OK);
-    CHECK(take() == "48 lines");
+    CHECK(take() == "48 lines, 3 records");
   }
   CHECK(DialogScript::failures() == "");
 }
@@ -114,6 +128,10 @@ TEST_CASE_FIXTURE(Exported, "An export that cannot be says why") {
   chooseText(60);
   CHECK(job->Export(Variant("yes"), IReport::iid) == DISP_E_TYPEMISMATCH);
   CHECK(job->GetState() == vrPrintingNotStarted);
+  job->SetState(vrPrintingInProgress);
+  CHECK(exportIt(false) == E_ACCESSDENIED);
+  CHECK(job->PromptForExportOptions(IReport::iid) == E_ACCESSDENIED);
+  job->SetState(vrPrintingCompleted);
   const std::pair<int32_t, ErrorCode> kTypes[] = {{15, error::invalidExportOptions},
                                                   {vrEFTLotus123WK1, error::exportLibraryMissing}};
   for (auto [type, failure] : kTypes) {
