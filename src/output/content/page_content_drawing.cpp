@@ -106,6 +106,17 @@ class PagePainter {
 
 }  // namespace
 
+PageFrame frameOf(const PageBorder& border, const Rect& content, bool openTop, bool openBottom) {
+  RDAdornmentTypeInstance values = valuesOf(border);
+  values.dropShadow = false;
+  const BorderDrawing how{.openTop = openTop, .openBottom = openBottom};
+  auto side = [&](int32_t style, bool open = false) {
+    return open ? PageFrame::Side{} : PageFrame::Side{style, values.GetExtent(VRLineStyle(style))};
+  };
+  return {values.GetOuterRect(content, how), side(border.left), side(border.top, openTop), side(border.right),
+          side(border.bottom, openBottom)};
+}
+
 void drawPage(const PageContent& page, CDC& dc) {
   PagePainter(page, dc).draw(page);
 }

@@ -29,6 +29,7 @@ struct PageFont {
   bool italic = false, underline = false, strikeout = false;
   uint8_t charSet = 1, pitchAndFamily = 0;
   Color colour{};
+  bool operator==(const PageFont&) const = default;
 };
 
 struct PageBorder {
@@ -39,6 +40,7 @@ struct PageBorder {
   int32_t placement = 0;  // of the lines: 0 around the content, 1 inside, 2 around, with the sides exchanged
   bool keepsGap = false, dropShadow = false;
   Size corner;  // the ellipse of a rounded frame
+  bool operator==(const PageBorder&) const = default;
 };
 
 // A piece of a line in one font, without tabs.
@@ -127,6 +129,17 @@ struct PageContent : PageSheet {
 
 // Unknown records are skipped. Bytes that are damaged or cut short answer an error, and leave what was read.
 ErrorCode readPage(std::string_view bytes, PageContent&);
+
+// How a border lies around an object, for formats that have borders of their own.
+struct PageFrame {
+  struct Side {
+    int32_t style = 0;  // a VRLineStyle
+    int32_t width = 0;  // of all its lines, with the gap between two
+  };
+  Rect rect;  // The lines run along its edges, inside. A shadow lies beyond it.
+  Side left, top, right, bottom;
+};
+PageFrame frameOf(const PageBorder&, const Rect& content, bool openTop = false, bool openBottom = false);
 
 // Draws with the page's printable area at the origin of the context, whose units are those of its device.
 void drawPage(const PageContent&, CDC&);

@@ -80,12 +80,14 @@ std::string reference(int number) {
   return std::to_string(number) + " 0 R";
 }
 
-PdfWriter::PdfWriter(WholeFile& file)
-    : file_(file),
+PdfWriter::PdfWriter(WholeFile& file) : PdfWriter([&file](std::string_view bytes) { file.write(bytes); }) {}
+
+PdfWriter::PdfWriter(Sink sink)
+    : sink_(std::move(sink)),
       quick_(libdeflate_alloc_compressor(kQuick), libdeflate_free_compressor),
       thorough_(libdeflate_alloc_compressor(kThorough), libdeflate_free_compressor) {
   if (!quick_ || !thorough_) throw std::bad_alloc();
-  file_.write("%PDF-1.4\n%\xE2\xE3\xCF\xD3\n");  // the second line tells that bytes follow
+  write("%PDF-1.4\n%\xE2\xE3\xCF\xD3\n");  // the second line tells that bytes follow
   pageList_ = newNumber();
 }
 PdfWriter::~PdfWriter() = default;
@@ -96,14 +98,14 @@ int PdfWriter::newNumber() {
 }
 
 void PdfWriter::begin(int number) {
-  offsets_[size_t(number)] = file_.size();
-  file_.write(std::to_string(number) + " 0 obj\n");
+  offsets_[size_t(number)] = size_;
+  write(std::to_string(number) + " 0 obj\n");
 }
 
 void PdfWriter::writeObject(int number, std::string_view value) {
   begin(number);
-  file_.write(value);
-  file_.write("\nendobj\n");
+  write(value);
+  write("\nendobj\n");
 }
 
 std::string_view PdfWriter::pack(Packer& packer, std::string_view data) {
@@ -114,9 +116,9 @@ std::string_view PdfWriter::pack(Packer& packer, std::string_view data) {
 
 void PdfWriter::writePacked(int number, std::string_view entries, std::string_view data) {
   begin(number);
-  file_.write("<<" + std::string(entries) + "/Length " + std::to_string(data.size()) + ">>stream\n");
-  file_.write(data);
-  file_.write("\nendstream\nendobj\n");
+  write("<<" + std::string(entries) + "/Length " + std::to_string(data.size()) + ">>stream\n");
+  write(data);
+  write("\nendstream\nendobj\n");
 }
 
 void PdfWriter::writeStream(int number, std::string_view entries, std::string_view data) {
@@ -158,7 +160,7 @@ int PdfWriter::finish(std::string_view title) {
   writeObject(information, "<</Title" + pdfText(title) + "/Producer" + pdfText(kProducer) + "/CreationDate" +
                                creationDate() + ">>");
 
-  uint64_t start = file_.size();
+  uint64_t start = size_;
   if (start > kFarthest) return EFBIG;
   std::string table = "xref\n0 " + std::to_string(offsets_.size()) + "\n0000000000 65535 f \n";
   for (size_t i = 1; i < offsets_.size(); ++i) {
@@ -167,7 +169,7 @@ int PdfWriter::finish(std::string_view title) {
   }
   std::string id = guidText(newGuid());
   std::erase_if(id, [](char c) { return !isxdigit(uint8_t(c)); });
-  file_.write(table + "trailer\n<</Size " + std::to_string(offsets_.size()) + "/Root " +
+  write(table + "trailer\n<</Size " + std::to_string(offsets_.size()) + "/Root " +
               reference(catalogue) + "/Info " + reference(information) + "/ID[<" + id + "><" + id +
               ">]>>\nstartxref\n" + std::to_string(start) + "\n%%EOF\n");
   return 0;

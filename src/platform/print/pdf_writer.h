@@ -1,5 +1,4 @@
-// Writes a PDF from front to back. What is complete goes to the file at once, so the number of pages costs no
-// memory.
+// Writes a PDF from front to back. What is complete leaves at once, so the number of pages costs no memory.
 //
 //   %PDF-1.4
 //   N 0 obj VALUE endobj   in the order in which things end: contents and pages, pictures, patterns; then the
@@ -8,6 +7,7 @@
 //   xref                   where each object begins
 //   trailer
 #pragma once
+#include <functional>
 #include <map>
 #include <memory>
 #include <string>
@@ -29,6 +29,8 @@ std::string reference(int number);                           // 12 0 R
 
 class PdfWriter {
  public:
+  using Sink = std::function<void(std::string_view)>;  // takes the next bytes of the PDF
+  explicit PdfWriter(Sink);
   explicit PdfWriter(WholeFile&);
   ~PdfWriter();
 
@@ -44,15 +46,21 @@ class PdfWriter {
   PdfFont& font(const FontFace&);
   // Width and height are in points. `resources` holds the entries of the page's resource dictionary.
   void addPage(double width, double height, std::string_view resources, std::string_view content);
-  [[nodiscard]] int finish(std::string_view title);  // 0 or errno
+  // Answers 0 or errno. Whether the bytes arrived, only the sink knows.
+  [[nodiscard]] int finish(std::string_view title);
 
  private:
   using Packer = std::unique_ptr<libdeflate_compressor, void (*)(libdeflate_compressor*)>;
+  void write(std::string_view bytes) {
+    sink_(bytes);
+    size_ += bytes.size();
+  }
   void begin(int number);
   std::string_view pack(Packer&, std::string_view);
   void writePacked(int number, std::string_view entries, std::string_view data);
 
-  WholeFile& file_;
+  const Sink sink_;
+  uint64_t size_ = 0;
   std::vector<uint64_t> offsets_{0};  // by object number; there is no object 0
   std::vector<int> pages_;
   std::map<std::string, int, std::less<>> known_;

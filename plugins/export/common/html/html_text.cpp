@@ -1,0 +1,64 @@
+#include "plugins/export/common/html/html_text.h"
+
+#include <algorithm>
+
+#include "platform/base/text.h"
+
+namespace vr {
+namespace {
+
+bool isAllowed(char32_t c) {
+  if (c == '\t' || c == '\n') return true;
+  const bool isControl = c < 0x20 || (c >= 0x7F && c <= 0x9F);
+  const bool isNoCharacter = (c >= 0xFDD0 && c <= 0xFDEF) || (c & 0xFFFE) == 0xFFFE;
+  return !isControl && !isNoCharacter;
+}
+
+}  // namespace
+
+std::string htmlText(std::string_view text) {
+  std::string safe;
+  safe.reserve(text.size() + text.size() / 8);
+  for (size_t at = 0; at < text.size();) {
+    const char32_t c = nextCharacter(text, at);
+    if (c == '&')
+      safe += "&amp;";
+    else if (c == '<')
+      safe += "&lt;";
+    else if (c == '>')
+      safe += "&gt;";
+    else if (c == '"')
+      safe += "&quot;";
+    else if (isAllowed(c))
+      appendCharacter(safe, c);
+  }
+  return safe;
+}
+
+std::string_view safeLink(std::string_view link) {
+  constexpr std::string_view kSchemes[] = {"http:", "https:", "mailto:"};
+  link.remove_prefix(std::min(link.find_first_not_of(" \t\r\n"), link.size()));
+  const bool isSafe = std::ranges::any_of(kSchemes, [&](std::string_view scheme) {
+    return std::ranges::equal(link.substr(0, scheme.size()), scheme, {}, [](char c) {
+      return c >= 'A' && c <= 'Z' ? char(c + ('a' - 'A')) : c;
+    });
+  });
+  return isSafe ? link : std::string_view();
+}
+
+std::string linkToFile(std::string_view name) {
+  std::string link = "./";  // so that a colon in the name begins no scheme
+  for (const char c : name) {
+    const bool isPlain = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') ||
+                         c == '-' || c == '.' || c == '_';
+    if (isPlain) {
+      link += c;
+    } else {
+      link += '%';
+      for (const int shift : {4, 0}) link += "0123456789ABCDEF"[uint8_t(c) >> shift & 15];
+    }
+  }
+  return link;
+}
+
+}  // namespace vr

@@ -1,0 +1,29 @@
+// An export that is fed with pages. What it writes goes to the engine's one file, unless it opens another.
+#pragma once
+#include "output/content/page_reader_api.h"
+#include "plugins/export/common/format_library.h"
+
+namespace vr {
+
+class PageJob : public FormatJob {
+ public:
+  void start() override { output_ = openOutput(); }
+  void page(uint32_t number, bool isLast, std::string_view content) final;
+  void finish() override { output_->finish(); }
+
+ protected:
+  virtual std::unique_ptr<ExportOutput> openOutput() { return engineOutput(job(), 0); }
+  // The page's number is that of the report, also when only a part is exported.
+  virtual void write(const PageContent&) = 0;
+
+  ExportOutput& output() { return *output_; }
+
+ private:
+  std::unique_ptr<ExportOutput> output_;
+};
+
+std::vector<PageRange> pageRangesOf(const ExportPageRangeOptions&);  // None: all pages.
+// Its title, or its file's name without folder and extension.
+std::string titleOf(const ExportReportInfo&);
+
+}  // namespace vr

@@ -1,0 +1,26 @@
+// The texts of a line as a person would type them. Pages place each word of a justified line, and each part of a
+// number, by itself.
+#pragma once
+#include "plugins/export/common/pages/font_table.h"
+
+namespace vr {
+
+struct TextRun {
+  int32_t x, width;
+  const UsedFont* font;
+  std::string text;
+  int32_t widerBlanks = 0;  // twips by which each blank is wider than the font's
+  bool rightToLeft = false;
+
+  int64_t end() const { return int64_t(x) + width; }
+};
+std::vector<TextRun> runsOf(const PageLine&, const FontTable&);
+
+// The edge that stays in its place when the text gets longer or shorter.
+enum class Anchor { Left, Center, Right };
+Anchor anchorOf(const std::vector<TextRun>&, const Rect& box);
+
+// A text's box before it was turned by PageObject::rotation. Its lines lie in there.
+Rect uprightBoxOf(const PageObject&);
+
+}  // namespace vr

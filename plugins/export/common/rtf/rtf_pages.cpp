@@ -1,0 +1,297 @@
+#include "plugins/export/common/rtf/rtf_pages.h"
+
+#include <algorithm>
+
+#include "platform/base/text.h"
+#include "platform/draw/scripts.h"
+#include "plugins/export/common/pages/png_of.h"
+
+namespace vr {
+namespace {
+
+enum ShapeType : int { kBox = 1, kRoundBox = 2, kLine = 20, kPicture = 75, kTextBox = 202 };
+
+constexpr int64_t kUnitsPerTwip = 635;  // of lengths in properties
+constexpr int32_t kHairline = 5, kShadow = 60;
+constexpr uint16_t kBold = 600;
+
+std::string control(std::string_view word, int64_t value) {
+  return '\\' + std::string(word) + std::to_string(value);
+}
+
+// A little more room than the text takes, for machines whose fonts are not quite the same.
+int32_t spareRoom(int64_t width) {
+  return int32_t(40 + width / 50);
+}
+
+}  // namespace
+
+std::string rtfText(std::string_view text) {
+  std::string safe;
+  for (size_t at = 0; at < text.size();) {
+    const char32_t c = nextCharacter(text, at);
+    if (c == '\\' || c == '{' || c == '}') {
+      safe += {'\\', char(c)};
+    } else if (c >= ' ' && c < 0x7F) {
+      safe += char(c);
+    } else if (c == '\t') {
+      safe += "\\tab ";
+    } else if (c > 0x9F) {
+      std::string character;
+      appendCharacter(character, c);
+      for (const char16_t unit : toUtf16(character)) safe += "\\u" + std::to_string(int16_t(unit)) + '?';
+    }
+  }
+  return safe;
+}
+
+std::string RtfPages::GetHead(std::string_view title) const {
+  std::string head = "{\\rtf1\\ansi\\ansicpg1252\\uc1\\deff0\n{\\fonttbl";
+  for (const UsedFont& used : fonts_.all()) {
+    std::string name = used.font.face;
+    std::erase(name, ';');
+    head += "{" + control("f", int64_t(used.number)) + control("fcharset", used.font.charSet) + ' ' +
+            rtfText(name) + ";}";
+  }
+  head += "}\n{\\colortbl;";
+  for (const Color colour : colours_)
+    head += control("red", redOf(colour)) + control("green", greenOf(colour)) + control("blue", blueOf(colour)) + ';';
+  head += "}\n{\\info{\\title " + rtfText(title) + "}}\n";
+  head += control("paperw", paper_.cx) + control("paperh", paper_.cy);
+  if (paper_.cx > paper_.cy) head += "\\landscape";
+  for (const char* side : {"margl", "margr"}) head += control(side, margin_.x);
+  for (const char* side : {"margt", "margb"}) head += control(side, margin_.y);
+  return head + "\\viewkind1\n";
+}
+
+void RtfPages::Write(const PageContent& page, std::string& to) {
+  constexpr int32_t kWidestPaper = 31680;
+  page_ = &page;
+  to_ = &to;
+  shapes_ = 0;
+  fonts_.TurnTo(page);
+  if (!any_) {
+    margin_ = {page.leftMargin, page.topMargin};
+    paper_.cy = page.topMargin + page.printable.cy + page.bottomMargin;
+  }
+  paper_.cx = std::max(paper_.cx, std::min(page.leftMargin + std::max(page.width, page.printable.cx) + page.rightMargin,
+                                           kWidestPaper));
+  to += std::exchange(any_, true) ? "\\pard\\plain\\pagebb" : "\\pard\\plain";
+  to += "\\sl-20\\slmult0\\fs2\n";
+  writeSheet(page);
+  to += "\\par\n";
+}
+
+void RtfPages::writeSheet(const PageSheet& sheet) {
+  for (const PageSection& section : sheet.sections)
+    if (section.background != kTransparent) fillBox(section.rect, section.background);
+  for (auto* shapes : {&sheet.boxes, &sheet.lines})
+    for (const DrawnShape& shape : *shapes)
+      writeBorder(shape.border, shape.rect, shape.openTop, shape.openBottom);
+  for (const PageSection& section : sheet.sections)
+    for (const PageObject& object : section.objects)
+      if (object.shown) writeObject(object);
+}
+
+void RtfPages::writeObject(const PageObject& object) {
+  writeBorder(object.border, object.rect, object.openTop, object.openBottom);
+  if (const std::string png = pngOf(*page_, object); !png.empty()) writePicture(object, png);
+  writeText(object);
+  for (const PageSheet& subreport : object.subreport) writeSheet(subreport);
+}
+
+// ---- Shapes
+
+void RtfPages::beginShape(int type, const Rect& place) {
+  *to_ += "{\\shp{\\*\\shpinst" + control("shpleft", int64_t(place.left) + page_->leftMargin) +
+          control("shptop", int64_t(place.top) + page_->topMargin) +
+          control("shpright", int64_t(place.right) + page_->leftMargin) +
+          control("shpbottom", int64_t(place.bottom) + page_->topMargin) +
+          "\\shpfhdr0\\shpbxpage\\shpbypage\\shpwr3\\shpwrk0\\shpfblwtxt0" + control("shpz", shapes_++);
+  property("shapeType", type);
+}
+
+void RtfPages::property(std::string_view name, int64_t value) {
+  to_->append("{\\sp{\\sn ").append(name).append("}{\\sv ").append(std::to_string(value)).append("}}");
+}
+
+void RtfPages::lineProperties(const PageFrame::Side& side, Color colour) {
+  constexpr int kDashes[] = {0, 0, 0, 1, 2};  // by a VRLineStyle
+  constexpr int kDoubleLine = 2;
+  property("lineColor", uint32_t(colour));
+  property("lineWidth", std::max(side.width, kHairline) * kUnitsPerTwip);
+  if (side.style == kDoubleLine) property("lineStyle", 1);
+  if (const int dashes = size_t(side.style) < std::size(kDashes) ? kDashes[side.style] : 0)
+    property("lineDashing", dashes);
+}
+
+void RtfPages::fillBox(const Rect& place, Color colour) {
+  beginShape(kBox, place);
+  property("fillColor", uint32_t(colour));
+  property("fLine", 0);
+  endShape();
+}
+
+void RtfPages::writeBorder(int32_t index, const Rect& rect, bool openTop, bool openBottom) {
+  if (size_t(index) >= page_->borders.size()) return;
+  const PageBorder& border = page_->borders[size_t(index)];
+  const PageFrame frame = frameOf(border, rect, openTop, openBottom);
+  const PageFrame::Side* const sides[] = {&frame.left, &frame.top, &frame.right, &frame.bottom};
+  const bool hasFill = border.background != kTransparent && border.fillStyle;
+  const bool isClosed = std::ranges::all_of(sides, [&](auto* side) { return side->style == frame.left.style; });
+  const int32_t half = frame.left.width / 2;
+  const Rect middle = frame.rect.inflated(-half, -half);  // of the lines
+  if (isClosed && !middle.empty() && (frame.left.style || hasFill || border.dropShadow)) {
+    const int32_t shorter = std::min(middle.width(), middle.height());
+    const bool isRound = border.corner.cx && border.corner.cy;
+    beginShape(isRound ? kRoundBox : kBox, middle);
+    if (isRound) property("adjustValue", std::min<int64_t>(int64_t(border.corner.cx) / 2 * 21600 / shorter, 10800));
+    if (hasFill)
+      property("fillColor", uint32_t(border.background));
+    else
+      property("fFilled", 0);
+    if (frame.left.style)
+      lineProperties(frame.left, border.colour);
+    else
+      property("fLine", 0);
+    if (border.dropShadow) {
+      property("fShadow", 1);
+      property("shadowColor", uint32_t(border.colour));
+      property("shadowOffsetX", kShadow * kUnitsPerTwip);
+      property("shadowOffsetY", kShadow * kUnitsPerTwip);
+    }
+    return endShape();
+  }
+  if (hasFill && !frame.rect.empty()) fillBox(frame.rect, border.background);
+  const Rect& r = frame.rect;
+  writeEdge(frame.left, {r.left + half, r.top, r.left + half, r.bottom}, border.colour);
+  writeEdge(frame.top, {r.left, r.top + frame.top.width / 2, r.right, r.top + frame.top.width / 2}, border.colour);
+  writeEdge(frame.right, {r.right - frame.right.width / 2, r.top, r.right - frame.right.width / 2, r.bottom},
+            border.colour);
+  writeEdge(frame.bottom, {r.left, r.bottom - frame.bottom.width / 2, r.right, r.bottom - frame.bottom.width / 2},
+            border.colour);
+}
+
+void RtfPages::writeEdge(const PageFrame::Side& side, const Rect& edge, Color colour) {
+  if (!side.style) return;
+  beginShape(kLine, edge);
+  lineProperties(side, colour);
+  endShape();
+}
+
+void RtfPages::writePicture(const PageObject& object, const std::string& png) {
+  beginShape(kPicture, object.rect);
+  *to_ += "{\\sp{\\sn pib}{\\sv {\\pict\\pngblip" + control("picwgoal", object.rect.width()) +
+          control("pichgoal", object.rect.height()) + '\n';
+  constexpr size_t kBytesInLine = 64;
+  for (size_t i = 0; i < png.size(); ++i) {
+    for (const int shift : {4, 0}) *to_ += "0123456789abcdef"[uint8_t(png[i]) >> shift & 15];
+    if (i % kBytesInLine == kBytesInLine - 1) *to_ += '\n';
+  }
+  *to_ += "}}}";
+  property("fLine", 0);
+  endShape();
+}
+
+// ---- Texts
+
+// Its height is that of its largest letters.
+struct RtfPages::Line {
+  int32_t baseline, ascent = 0, descent = 0;
+  int64_t before = 0;  // the space above it
+  Anchor anchor = Anchor::Left;
+  std::vector<TextRun> runs;
+};
+
+void RtfPages::writeText(const PageObject& object) {
+  Rect box = uprightBoxOf(object);
+  std::vector<Line> lines;
+  for (const PageLine& shown : object.lines) {
+    Line line{.baseline = shown.baseline, .runs = runsOf(shown, fonts_)};
+    if (line.runs.empty()) continue;
+    line.anchor = anchorOf(line.runs, box);
+    for (const TextRun& run : line.runs) {
+      line.ascent = std::max(line.ascent, run.font->ascent);
+      line.descent = std::max(line.descent, run.font->descent);
+    }
+    if (!lines.empty())
+      line.before = int64_t(line.baseline) - line.ascent - lines.back().baseline - lines.back().descent;
+    lines.push_back(std::move(line));
+  }
+  if (lines.empty()) return;
+
+  box.top = lines.front().baseline - lines.front().ascent;
+  box.bottom = std::max(box.bottom, lines.back().baseline + lines.back().descent);
+  const int32_t spare = spareRoom(box.width());
+  box = {box.left - spare, box.top, box.right + spare, box.bottom};
+  if (object.rotation) {
+    constexpr int kUpwards = 2, kDownwards = 3;
+    beginShape(kTextBox, object.textBox.inflated(0, spare));
+    property("txflTextFlow", object.rotation == 90 ? kUpwards : kDownwards);
+  } else {
+    beginShape(kTextBox, box);
+  }
+  for (const char* none : {"fFilled", "fLine", "dxTextLeft", "dxTextRight", "dyTextTop", "dyTextBottom"})
+    property(none, 0);
+  *to_ += "{\\shptxt\n";
+  for (const Line& line : lines) writeLine(line, box);
+  *to_ += "}";
+  endShape();
+}
+
+void RtfPages::writeLine(const Line& line, const Rect& box) {
+  *to_ += "\\pard\\plain";
+  const int64_t left = int64_t(line.runs.front().x) - box.left, right = box.right - line.runs.back().end();
+  switch (line.anchor) {
+    case Anchor::Left: *to_ += "\\ql" + control("li", left); break;
+    case Anchor::Center: *to_ += "\\qc"; break;
+    case Anchor::Right: *to_ += "\\qr" + control("ri", right); break;
+  }
+  // Lines that stand closer than their letters are high become lower.
+  const int64_t height = int64_t(line.ascent) + line.descent + std::min<int64_t>(line.before, 0);
+  *to_ += control("sl", -std::max<int64_t>(height, 1)) + "\\slmult0";
+  if (line.before > 0) *to_ += control("sb", line.before);
+  *to_ += '\n';
+  const TextRun* before = nullptr;
+  for (const TextRun& run : line.runs) {
+    if (const int64_t gap = before ? run.x - before->end() : 0; gap > run.font->blank / 2)
+      writeWideBlank(int32_t(gap - run.font->blank));
+    writeRun(run);
+    before = &run;
+  }
+  *to_ += "\\par\n";
+}
+
+void RtfPages::writeWideBlank(int32_t wider) {
+  *to_ += '{' + control("expndtw", wider) + "  }";
+}
+
+void RtfPages::writeRun(const TextRun& run) {
+  const PageFont& font = run.font->font;
+  *to_ += '{' + control("f", int64_t(run.font->number)) + control("fs", (font.size + 5) / 10) +
+          control("cf", int64_t(numberOf(font.colour)));
+  if (font.weight >= kBold) *to_ += "\\b";
+  if (font.italic) *to_ += "\\i";
+  if (font.underline) *to_ += "\\ul";
+  if (font.strikeout) *to_ += "\\strike";
+  *to_ += ' ';
+  std::string text = run.text;
+  if (run.rightToLeft) {
+    const std::string_view mark = directionMark(TextDirection::RightToLeft);
+    text = std::string(mark) + text + std::string(mark);
+  }
+  for (size_t blank; run.widerBlanks && (blank = text.find(' ')) != std::string::npos; text.erase(0, blank + 1)) {
+    *to_ += rtfText(std::string_view(text).substr(0, blank));
+    writeWideBlank(run.widerBlanks);
+  }
+  *to_ += rtfText(text) + '}';
+}
+
+size_t RtfPages::numberOf(Color colour) {  // Number 0 is the reader's own.
+  const auto known = std::ranges::find(colours_, colour);
+  const size_t index = size_t(known - colours_.begin());
+  if (known == colours_.end()) colours_.push_back(colour);
+  return index + 1;
+}
+
+}  // namespace vr

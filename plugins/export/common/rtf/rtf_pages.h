@@ -1,0 +1,60 @@
+// Pages as parts of an RTF document.
+//
+//   {\rtf1 fonts colours paper          GetHead
+//   \pard \pagebb {\shp ...} ... \par   one paragraph for each page, at which its shapes are anchored
+//   }
+//
+// Each text is a box of its own at its place, whose lines can be edited. Borders, backgrounds and pictures are
+// shapes.
+#pragma once
+#include <string>
+#include <vector>
+
+#include "plugins/export/common/pages/text_runs.h"
+
+namespace vr {
+
+inline constexpr std::string_view kRtfEnd = "}\n";
+
+class RtfPages {
+ public:
+  void Write(const PageContent&, std::string& to);
+  // The beginning of the document, with the fonts and colours of all pages written so far.
+  std::string GetHead(std::string_view title) const;
+
+ private:
+  struct Line;
+
+  void writeSheet(const PageSheet&);
+  void writeObject(const PageObject&);
+  void writePicture(const PageObject&, const std::string& png);
+  void writeText(const PageObject&);
+  void writeLine(const Line&, const Rect& box);
+  void writeRun(const TextRun&);
+  void writeWideBlank(int32_t wider);
+
+  void fillBox(const Rect&, Color);
+  void writeBorder(int32_t border, const Rect&, bool openTop, bool openBottom);
+  void writeEdge(const PageFrame::Side&, const Rect& edge, Color);
+
+  void beginShape(int type, const Rect&);
+  void property(std::string_view name, int64_t value);
+  void lineProperties(const PageFrame::Side&, Color);
+  void endShape() { *to_ += "}}\n"; }
+  size_t numberOf(Color);
+
+  FontTable fonts_;
+  std::vector<Color> colours_;
+  Size paper_;
+  Point margin_;
+  bool any_ = false;
+
+  // ---- Of the page that is written
+  const PageContent* page_ = nullptr;
+  std::string* to_ = nullptr;
+  int shapes_ = 0;
+};
+
+std::string rtfText(std::string_view);  // Everything but ASCII letters is written by its number.
+
+}  // namespace vr

@@ -1,0 +1,78 @@
+#include "plugins/export/k7mhtml/html_job.h"
+
+#include <filesystem>
+
+#include "plugins/export/common/html/html_text.h"
+#include "plugins/export/k7mhtml/new_files.h"
+
+namespace vr {
+
+HtmlJob::HtmlJob(const FormatRequest& request)
+    : options_(request.options.as<ExportHtmlOptions>()),
+      path_(options_.fileName ? options_.fileName : ""),
+      title_(titleOf(request.report)),
+      separated_(options_.separatedPages && !path_.empty()) {
+  if (!path_.empty()) files.push_back({.writtenByLibrary = 1, .fileName = path_.c_str()});
+}
+
+void HtmlJob::write(const PageContent& page) {
+  std::string html;
+  html_.Write(page, html);
+  const uint64_t begin = spool_.size();
+  spool_.write(html);
+  pages_.push_back({page.number, begin, spool_.size()});
+}
+
+void HtmlJob::finish() {
+  if (separated_) return writeFiles();
+  writeDocument(path_.empty() ? *engineOutput(job(), 0) : *ownOutput(path_));
+}
+
+void HtmlJob::writeDocument(ExportOutput& output) {
+  output.write(html_.GetHead(title_));
+  for (size_t page = 0; page < pages_.size(); ++page) writePage(output, page);
+  output.write(kHtmlEnd);
+  output.finish();
+}
+
+void HtmlJob::writeFiles() {
+  NewFiles files(path_);
+  const std::string head = html_.GetHead(title_);
+  for (size_t page = 0; page < pages_.size(); ++page) {
+    const std::unique_ptr<ExportOutput> output = ownOutput(files.Add(nameOf(page)));
+    output->write(head);
+    writePage(*output, page);
+    output->write(kHtmlEnd);
+    output->finish();
+  }
+  files.Publish();
+}
+
+std::string HtmlJob::nameOf(size_t page) const {
+  const std::filesystem::path path(path_);
+  if (!page) return path.filename().string();
+  return path.stem().string() + '-' + std::to_string(pages_[page].number) + path.extension().string();
+}
+
+std::string HtmlJob::linkTo(size_t page) const {
+  return separated_ ? linkToFile(nameOf(page)) : "#page" + std::to_string(pages_[page].number);
+}
+
+void HtmlJob::writePage(ExportOutput& output, size_t page) {
+  if (options_.pageNavigator) {
+    const size_t last = pages_.size() - 1;
+    HtmlPageLinks links;
+    if (page > 0) {
+      links.first = linkTo(0);
+      links.previous = linkTo(page - 1);
+    }
+    if (page < last) {
+      links.next = linkTo(page + 1);
+      links.last = linkTo(last);
+    }
+    output.write(htmlNavigator(links, uint32_t(page + 1), uint32_t(pages_.size())));
+  }
+  spool_.copyTo(output, pages_[page].begin, pages_[page].end);
+}
+
+}  // namespace vr

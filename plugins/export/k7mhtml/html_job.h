@@ -1,0 +1,40 @@
+// Pages as HTML: all in one document, or each in a file of its own.
+//
+//   orders.html orders-2.html orders-3.html    separated pages, for which a client must name the file
+//
+// The documents are written when the last page has come: they begin with the styles of all.
+#pragma once
+#include "plugins/export/common/html/html_pages.h"
+#include "plugins/export/common/pages/page_job.h"
+#include "plugins/export/common/pages/spool.h"
+
+namespace vr {
+
+class HtmlJob : public PageJob {
+ public:
+  explicit HtmlJob(const FormatRequest&);
+  void start() override {}
+  void finish() override;
+
+ private:
+  struct Written {
+    uint32_t number;
+    uint64_t begin, end;  // in the spool
+  };
+
+  void write(const PageContent&) override;
+  void writeDocument(ExportOutput&);
+  void writeFiles();
+  std::string nameOf(size_t page) const;  // of its file, without the folder
+  std::string linkTo(size_t page) const;
+  void writePage(ExportOutput&, size_t page);
+
+  const ExportHtmlOptions& options_;
+  const std::string path_, title_;
+  const bool separated_;
+  HtmlPages html_;
+  Spool spool_;
+  std::vector<Written> pages_;
+};
+
+}  // namespace vr

@@ -1,0 +1,14 @@
+#include "plugins/export/common/entries.h"
+#include "plugins/export/k7mpdf/pdf_job.h"
+
+namespace vr {
+
+const FormatLibrary& formatLibrary() {
+  static const OptionsForm options = optionsForm<ExportPageRangeOptions>();
+  static const FormatLibrary library({
+      {0, textId::exportPdf, "pdf", "application/pdf", ExportFeed::Pages, makeFormatJob<PdfJob>, &options},
+  });
+  return library;
+}
+
+}  // namespace vr

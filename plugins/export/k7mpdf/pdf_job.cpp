@@ -1,0 +1,50 @@
+#include "plugins/export/k7mpdf/pdf_job.h"
+
+#include "platform/draw/dc.h"
+
+namespace vr {
+
+PdfJob::PdfJob(const FormatRequest& request)
+    : ranges_(pageRangesOf(request.options.as<ExportPageRangeOptions>())), title_(titleOf(request.report)) {}
+
+void PdfJob::start() {
+  PageJob::start();
+  writer_.emplace([this](std::string_view bytes) { output().write(bytes); });
+}
+
+void PdfJob::choosePaper(const PageContent& page) {
+  constexpr int kTwipsPerInch = 1440;
+  const Size paper{page.leftMargin + page.printable.cx + page.rightMargin,
+                   page.topMargin + page.printable.cy + page.bottomMargin};
+  if (target_ && target_->device().paper == paper) return;
+  target_ = std::make_shared<PdfTarget>(*writer_, DeviceInfo{.technology = DeviceInfo::Printer,
+                                                             .dpiX = kTwipsPerInch,
+                                                             .dpiY = kTwipsPerInch,
+                                                             .size = paper,
+                                                             .paper = paper,
+                                                             .bitsPerPixel = 24});
+}
+
+// What is too wide for one sheet goes on at the left edge of the next.
+void PdfJob::write(const PageContent& page) {
+  if (page.printable.cx <= 0 || page.printable.cy <= 0) throw ExportFailure(kExportFailed);
+  choosePaper(page);
+  int64_t left = 0;
+  do {
+    CDC dc(target_);
+    target_->beginPage();
+    dc.IntersectClipRect(
+        Rect{0, 0, page.printable.cx, page.printable.cy}.moved({page.leftMargin, page.topMargin}));
+    dc.SetViewportOrg({int32_t(page.leftMargin - left), page.topMargin});
+    drawPage(page, dc);
+    target_->endPage();
+    left += page.printable.cx;
+  } while (left < page.width);
+}
+
+void PdfJob::finish() {
+  if (writer_->finish(title_)) throw ExportFailure(kExportNoMemory);
+  PageJob::finish();
+}
+
+}  // namespace vr

@@ -1,0 +1,17 @@
+#include "plugins/export/common/entries.h"
+#include "plugins/export/common/rtf/rtf_job.h"
+
+namespace vr {
+
+const FormatLibrary& formatLibrary() {
+  static const OptionsForm options = optionsForm<ExportPageRangeOptions>();
+  const auto make = [](const FormatRequest& request) -> std::unique_ptr<FormatJob> {
+    return std::make_unique<RtfJob>(request, pageRangesOf(request.options.as<ExportPageRangeOptions>()));
+  };
+  static const FormatLibrary library({
+      {0, textId::exportRichText, "rtf", "application/rtf", ExportFeed::Pages, make, &options},
+  });
+  return library;
+}
+
+}  // namespace vr

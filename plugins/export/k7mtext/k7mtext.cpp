@@ -1,0 +1,29 @@
+#include "plugins/export/common/entries.h"
+#include "plugins/export/k7mtext/text_job.h"
+
+namespace vr {
+namespace {
+
+template <TextLayout layout>
+std::unique_ptr<FormatJob> makeTextJob(const FormatRequest&) {
+  return std::make_unique<TextJob>(layout);
+}
+std::unique_ptr<FormatJob> makePaginatedTextJob(const FormatRequest& request) {
+  return std::make_unique<TextJob>(TextLayout::Paginated,
+                                   request.options.as<ExportPaginatedTextOptions>().linesPerPage);
+}
+
+}  // namespace
+
+const FormatLibrary& formatLibrary() {
+  using enum ExportFeed;
+  static const OptionsForm options = optionsForm<ExportPaginatedTextOptions>();
+  static const FormatLibrary library({
+      {0, textId::exportText, "txt", "text/plain", Pages, makeTextJob<TextLayout::Columns>},
+      {1, textId::exportTextWithTabs, "txt", "text/plain", Pages, makeTextJob<TextLayout::Tabs>},
+      {2, textId::exportPaginatedText, "txt", "text/plain", Pages, makePaginatedTextJob, &options},
+  });
+  return library;
+}
+
+}  // namespace vr
