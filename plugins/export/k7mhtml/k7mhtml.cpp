@@ -9,7 +9,8 @@ const FormatLibrary& formatLibrary() {
     return {id, name, "html", "text/html", ExportFeed::Pages, makeFormatJob<HtmlJob>, &options};
   };
   // The first three are what clients asked for in the days of older browsers.
-  static const FormatLibrary library({format(0, 0), format(1, 0), format(2, 0), format(3, textId::exportHtml)});
+  static const FormatLibrary library(
+      {format(0, 0), format(1, 0), format(2, 0), format(3, textId::exportHtml)});
   return library;
 }
 

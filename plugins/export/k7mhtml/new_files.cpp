@@ -9,7 +9,8 @@
 namespace vr {
 
 NewFiles::NewFiles(const std::string& firstFile)
-    : folder_(std::filesystem::absolute(firstFile).parent_path().string()), staging_(folder_ + "/.export-XXXXXX") {
+    : folder_(std::filesystem::absolute(firstFile).parent_path().string()),
+      staging_(folder_ + "/.export-XXXXXX") {
   if (!mkdtemp(staging_.data())) {
     staging_.clear();
     throw ExportFailure(textId::exportCannotWrite, {firstFile, std::generic_category().message(errno)});

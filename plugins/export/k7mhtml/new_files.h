@@ -1,5 +1,5 @@
-// Several files that appear together, when all of them are whole. Until then they lie in a folder of their own
-// beside their place, which goes with this object.
+// Several files that appear together, when all of them are whole. Until then they lie in a folder of their
+// own beside their place, which goes with this object.
 #pragma once
 #include <string>
 #include <vector>

@@ -46,7 +46,8 @@ void TextJob::write(const PageContent& page) {
       continue;
     }
     const int64_t down = (row.baseline - previous + kLineHeight / 2) / kLineHeight;
-    for (int64_t empty = std::min(previous ? down - 1 : 0, kMostEmptyLines); empty > 0; --empty) writeLine("");
+    for (int64_t empty = std::min(previous ? down - 1 : 0, kMostEmptyLines); empty > 0; --empty)
+      writeLine("");
     writeLine(inColumns(row));
     previous = row.baseline;
   }

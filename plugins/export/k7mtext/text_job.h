@@ -15,7 +15,8 @@ enum class TextLayout { Columns, Tabs, Paginated };
 
 class TextJob : public PageJob {
  public:
-  explicit TextJob(TextLayout layout, uint16_t linesOnPage = 0) : layout_(layout), linesOnPage_(linesOnPage) {}
+  explicit TextJob(TextLayout layout, uint16_t linesOnPage = 0)
+      : layout_(layout), linesOnPage_(linesOnPage) {}
 
  private:
   void write(const PageContent&) override;

@@ -23,7 +23,8 @@ class RowCollector {
     std::ranges::stable_sort(cells_, {}, &TextCell::baseline);
     std::vector<TextRow> rows;
     for (TextCell& cell : cells_) {
-      if (rows.empty() || cell.baseline > rows.back().baseline + kSameRow) rows.push_back({cell.baseline, {}});
+      if (rows.empty() || cell.baseline > rows.back().baseline + kSameRow)
+        rows.push_back({cell.baseline, {}});
       rows.back().cells.push_back(std::move(cell));
     }
     for (TextRow& row : rows) {
@@ -47,7 +48,8 @@ class RowCollector {
   void collect(const PageObject& object, const PageLine& line) {
     const std::vector<TextRun> runs = runsOf(line, fonts_);
     if (runs.empty()) return;
-    TextCell cell{object.rect, line.baseline, runs.front().x, runs.back().end(), anchorOf(runs, object.textBox), ""};
+    TextCell cell{
+        object.rect, line.baseline, runs.front().x, runs.back().end(), anchorOf(runs, object.textBox), ""};
     const TextRun* before = nullptr;
     for (const TextRun& run : runs) {
       if (before && run.x - before->end() > run.font->blank / 2) cell.text += ' ';

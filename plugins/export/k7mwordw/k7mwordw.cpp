@@ -1,4 +1,5 @@
-// Word processors open rich text under this extension too. Its format is k7mrtf's, which has the display name.
+// Word processors open rich text under this extension too. Its format is k7mrtf's, which has the display
+// name.
 #include "plugins/export/common/entries.h"
 #include "plugins/export/common/rtf/rtf_job.h"
 

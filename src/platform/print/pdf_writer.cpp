@@ -169,9 +169,9 @@ int PdfWriter::finish(std::string_view title) {
   }
   std::string id = guidText(newGuid());
   std::erase_if(id, [](char c) { return !isxdigit(uint8_t(c)); });
-  write(table + "trailer\n<</Size " + std::to_string(offsets_.size()) + "/Root " +
-              reference(catalogue) + "/Info " + reference(information) + "/ID[<" + id + "><" + id +
-              ">]>>\nstartxref\n" + std::to_string(start) + "\n%%EOF\n");
+  write(table + "trailer\n<</Size " + std::to_string(offsets_.size()) + "/Root " + reference(catalogue) +
+        "/Info " + reference(information) + "/ID[<" + id + "><" + id + ">]>>\nstartxref\n" +
+        std::to_string(start) + "\n%%EOF\n");
   return 0;
 }
 

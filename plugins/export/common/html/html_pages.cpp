@@ -16,7 +16,8 @@ constexpr double kTwipsPerPoint = 20;
 std::string points(int64_t twips) {
   if (!twips) return "0";
   char text[32];
-  const auto end = std::to_chars(text, std::end(text), double(twips) / kTwipsPerPoint, std::chars_format::fixed);
+  const auto end =
+      std::to_chars(text, std::end(text), double(twips) / kTwipsPerPoint, std::chars_format::fixed);
   return std::string(text, end.ptr) + "pt";
 }
 
@@ -63,7 +64,8 @@ std::string_view cssLine(int32_t style) {
 
 std::string backgroundOf(const PageBorder& border) {
   constexpr int kNoLines = -1;
-  constexpr int kAngles[][2] = {  // at which lines follow each other, by PageBorder::fillStyle from 2 on
+  constexpr int kAngles[][2] = {
+      // at which lines follow each other, by PageBorder::fillStyle from 2 on
       {0, kNoLines}, {90, kNoLines}, {0, 90}, {135, kNoLines}, {45, kNoLines}, {45, 135}};
   if (border.background == kTransparent || !border.fillStyle) return "";
   const std::string colour = cssColour(border.background);
@@ -114,12 +116,11 @@ void HtmlPages::Write(const PageContent& page, std::string& to) {
   page_ = &page;
   to_ = &to;
   fonts_.TurnTo(page);
-  const Size paper{
-      page.leftMargin + std::max(page.width, page.printable.cx) + page.rightMargin,
-      page.topMargin + page.printable.cy + page.bottomMargin};
+  const Size paper{page.leftMargin + std::max(page.width, page.printable.cx) + page.rightMargin,
+                   page.topMargin + page.printable.cy + page.bottomMargin};
   if (!paper_.cx) paper_ = paper;
-  to += "<div class=\"page\" id=\"page" + std::to_string(page.number) + "\" style=\"width:" +
-        points(paper.cx) + ";height:" + points(paper.cy) + "\">\n";
+  to += "<div class=\"page\" id=\"page" + std::to_string(page.number) +
+        "\" style=\"width:" + points(paper.cx) + ";height:" + points(paper.cy) + "\">\n";
   origin_ = {-page.leftMargin, -page.topMargin};
   writeSheet(page);
   to += "</div>\n";
@@ -150,8 +151,9 @@ void HtmlPages::writeSheet(const PageSheet& sheet) {
 void HtmlPages::beginElement(std::string_view tag, std::string_view cssClass, const Rect& rect) {
   to_->append("<").append(tag);
   if (!cssClass.empty()) to_->append(" class=\"").append(cssClass).append("\"");
-  *to_ += " style=\"left:" + points(int64_t(rect.left) - origin_.x) + ";top:" +
-          points(int64_t(rect.top) - origin_.y) + ";width:" + points(int64_t(rect.right) - rect.left) +
+  *to_ += " style=\"left:" + points(int64_t(rect.left) - origin_.x) +
+          ";top:" + points(int64_t(rect.top) - origin_.y) +
+          ";width:" + points(int64_t(rect.right) - rect.left) +
           ";height:" + points(int64_t(rect.bottom) - rect.top);
 }
 
@@ -186,7 +188,8 @@ void HtmlPages::writeObject(const PageSection& section, const PageObject& object
                {corner.x, corner.y, int32_t(int64_t(corner.x) + box.right - box.left),
                 int32_t(int64_t(corner.y) + box.bottom - box.top)});
   if (object.rotation)
-    *to_ += std::string(";transform-origin:0 0;transform:rotate(") + (object.rotation == 90 ? "-90deg)" : "90deg)");
+    *to_ += std::string(";transform-origin:0 0;transform:rotate(") +
+            (object.rotation == 90 ? "-90deg)" : "90deg)");
   *to_ += '"';
   if (!object.toolTip.empty()) *to_ += " title=\"" + htmlText(object.toolTip) + '"';
   if (!link.empty()) {
@@ -205,7 +208,8 @@ std::string HtmlPages::imageOf(const PageObject& object) {
   const std::string png = pngOf(*page_, object);
   if (png.empty()) return "";
   return "<img alt=\"" + htmlText(object.toolTip) + "\" src=\"" +
-         (hooks_.addressOf ? htmlText(hooks_.addressOf(png)) : "data:image/png;base64," + base64(png)) + "\">";
+         (hooks_.addressOf ? htmlText(hooks_.addressOf(png)) : "data:image/png;base64," + base64(png)) +
+         "\">";
 }
 
 void HtmlPages::writeLines(const PageObject& object, const Rect& box) {
@@ -229,7 +233,7 @@ void HtmlPages::writeLines(const PageObject& object, const Rect& box) {
 }
 
 std::string HtmlPages::GetHead(std::string_view title) const {
-  std::string head = "<!DOCTYPE html>\n<html lang=\"\">\n<head>\n<meta charset=\"utf-8\">\n<title>" +
+  std::string head = "<!DOCTYPE html>\n<html>\n<head>\n<meta charset=\"utf-8\">\n<title>" +
                      htmlText(title.empty() ? "Report" : title) + "</title>\n<style>\n";
   head += "@page{size:" + points(paper_.cx) + ' ' + points(paper_.cy) + ";margin:0}\n";
   head +=

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/base/percent.h"
 #include "platform/base/text.h"
 
 namespace vr {
@@ -39,26 +40,14 @@ std::string_view safeLink(std::string_view link) {
   constexpr std::string_view kSchemes[] = {"http:", "https:", "mailto:"};
   link.remove_prefix(std::min(link.find_first_not_of(" \t\r\n"), link.size()));
   const bool isSafe = std::ranges::any_of(kSchemes, [&](std::string_view scheme) {
-    return std::ranges::equal(link.substr(0, scheme.size()), scheme, {}, [](char c) {
-      return c >= 'A' && c <= 'Z' ? char(c + ('a' - 'A')) : c;
-    });
+    return std::ranges::equal(link.substr(0, scheme.size()), scheme, {},
+                              [](char c) { return c >= 'A' && c <= 'Z' ? char(c + ('a' - 'A')) : c; });
   });
   return isSafe ? link : std::string_view();
 }
 
 std::string linkToFile(std::string_view name) {
-  std::string link = "./";  // so that a colon in the name begins no scheme
-  for (const char c : name) {
-    const bool isPlain = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') ||
-                         c == '-' || c == '.' || c == '_';
-    if (isPlain) {
-      link += c;
-    } else {
-      link += '%';
-      for (const int shift : {4, 0}) link += "0123456789ABCDEF"[uint8_t(c) >> shift & 15];
-    }
-  }
-  return link;
+  return "./" + percentEncoded(name);
 }
 
 }  // namespace vr

@@ -1,5 +1,5 @@
-// Bytes that wait until what stands before them is known: the fonts and colours of all pages. More than a few lie
-// in a temporary file.
+// Bytes that wait until what stands before them is known: the fonts and colours of all pages. More than a few
+// lie in a temporary file.
 #pragma once
 #include <optional>
 

@@ -1,5 +1,5 @@
-// The texts of a line as a person would type them. Pages place each word of a justified line, and each part of a
-// number, by itself.
+// The texts of a line as a person would type them. Pages place each word of a justified line, and each part
+// of a number, by itself.
 #pragma once
 #include "plugins/export/common/pages/font_table.h"
 

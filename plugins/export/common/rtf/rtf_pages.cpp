@@ -55,7 +55,8 @@ std::string RtfPages::GetHead(std::string_view title) const {
   }
   head += "}\n{\\colortbl;";
   for (const Color colour : colours_)
-    head += control("red", redOf(colour)) + control("green", greenOf(colour)) + control("blue", blueOf(colour)) + ';';
+    head += control("red", redOf(colour)) + control("green", greenOf(colour)) +
+            control("blue", blueOf(colour)) + ';';
   head += "}\n{\\info{\\title " + rtfText(title) + "}}\n";
   head += control("paperw", paper_.cx) + control("paperh", paper_.cy);
   if (paper_.cx > paper_.cy) head += "\\landscape";
@@ -74,8 +75,9 @@ void RtfPages::Write(const PageContent& page, std::string& to) {
     margin_ = {page.leftMargin, page.topMargin};
     paper_.cy = page.topMargin + page.printable.cy + page.bottomMargin;
   }
-  paper_.cx = std::max(paper_.cx, std::min(page.leftMargin + std::max(page.width, page.printable.cx) + page.rightMargin,
-                                           kWidestPaper));
+  paper_.cx = std::max(
+      paper_.cx,
+      std::min(page.leftMargin + std::max(page.width, page.printable.cx) + page.rightMargin, kWidestPaper));
   to += std::exchange(any_, true) ? "\\pard\\plain\\pagebb" : "\\pard\\plain";
   to += "\\sl-20\\slmult0\\fs2\n";
   writeSheet(page);
@@ -138,14 +140,16 @@ void RtfPages::writeBorder(int32_t index, const Rect& rect, bool openTop, bool o
   const PageFrame frame = frameOf(border, rect, openTop, openBottom);
   const PageFrame::Side* const sides[] = {&frame.left, &frame.top, &frame.right, &frame.bottom};
   const bool hasFill = border.background != kTransparent && border.fillStyle;
-  const bool isClosed = std::ranges::all_of(sides, [&](auto* side) { return side->style == frame.left.style; });
+  const bool isClosed =
+      std::ranges::all_of(sides, [&](auto* side) { return side->style == frame.left.style; });
   const int32_t half = frame.left.width / 2;
   const Rect middle = frame.rect.inflated(-half, -half);  // of the lines
   if (isClosed && !middle.empty() && (frame.left.style || hasFill || border.dropShadow)) {
     const int32_t shorter = std::min(middle.width(), middle.height());
     const bool isRound = border.corner.cx && border.corner.cy;
     beginShape(isRound ? kRoundBox : kBox, middle);
-    if (isRound) property("adjustValue", std::min<int64_t>(int64_t(border.corner.cx) / 2 * 21600 / shorter, 10800));
+    if (isRound)
+      property("adjustValue", std::min<int64_t>(int64_t(border.corner.cx) / 2 * 21600 / shorter, 10800));
     if (hasFill)
       property("fillColor", uint32_t(border.background));
     else
@@ -165,10 +169,12 @@ void RtfPages::writeBorder(int32_t index, const Rect& rect, bool openTop, bool o
   if (hasFill && !frame.rect.empty()) fillBox(frame.rect, border.background);
   const Rect& r = frame.rect;
   writeEdge(frame.left, {r.left + half, r.top, r.left + half, r.bottom}, border.colour);
-  writeEdge(frame.top, {r.left, r.top + frame.top.width / 2, r.right, r.top + frame.top.width / 2}, border.colour);
+  writeEdge(frame.top, {r.left, r.top + frame.top.width / 2, r.right, r.top + frame.top.width / 2},
+            border.colour);
   writeEdge(frame.right, {r.right - frame.right.width / 2, r.top, r.right - frame.right.width / 2, r.bottom},
             border.colour);
-  writeEdge(frame.bottom, {r.left, r.bottom - frame.bottom.width / 2, r.right, r.bottom - frame.bottom.width / 2},
+  writeEdge(frame.bottom,
+            {r.left, r.bottom - frame.bottom.width / 2, r.right, r.bottom - frame.bottom.width / 2},
             border.colour);
 }
 
@@ -280,7 +286,8 @@ void RtfPages::writeRun(const TextRun& run) {
     const std::string_view mark = directionMark(TextDirection::RightToLeft);
     text = std::string(mark) + text + std::string(mark);
   }
-  for (size_t blank; run.widerBlanks && (blank = text.find(' ')) != std::string::npos; text.erase(0, blank + 1)) {
+  for (size_t blank; run.widerBlanks && (blank = text.find(' ')) != std::string::npos;
+       text.erase(0, blank + 1)) {
     *to_ += rtfText(std::string_view(text).substr(0, blank));
     writeWideBlank(run.widerBlanks);
   }

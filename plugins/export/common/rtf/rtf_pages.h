@@ -4,8 +4,8 @@
 //   \pard \pagebb {\shp ...} ... \par   one paragraph for each page, at which its shapes are anchored
 //   }
 //
-// Each text is a box of its own at its place, whose lines can be edited. Borders, backgrounds and pictures are
-// shapes.
+// Each text is a box of its own at its place, whose lines can be edited. Borders, backgrounds and pictures
+// are shapes.
 #pragma once
 #include <string>
 #include <vector>

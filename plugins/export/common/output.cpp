@@ -1,0 +1,78 @@
+#include "plugins/export/common/output.h"
+
+#include <cerrno>
+#include <system_error>
+
+#include "platform/print/whole_file.h"
+#include "plugins/export/common/failure.h"
+
+namespace vr {
+namespace {
+
+enum SeekOrigin { FromStart = 0, FromEnd = 2 };
+
+class EngineOutput : public ExportOutput {
+ public:
+  EngineOutput(const ExportJobInfo& job, uint32_t file) : job_(job), file_(file) {}
+
+  void writeAt(uint64_t place, std::string_view bytes) override {
+    flush();
+    seek(FromStart, place);
+    put(bytes);
+    seek(FromEnd, 0);
+  }
+
+ private:
+  void put(std::string_view bytes) override {
+    while (!bytes.empty()) {
+      const uint32_t length = uint32_t(std::min<size_t>(bytes.size(), 1u << 30));
+      uint32_t written = 0;
+      expectDone(job_.WriteOutput(job_.context, file_, bytes.data(), length, &written));
+      if (!written || written > length) throw ExportFailure(kExportDiskFull);
+      bytes.remove_prefix(written);
+    }
+  }
+  void seek(SeekOrigin origin, uint64_t offset) {
+    uint64_t position = 0;
+    expectDone(job_.SeekOutput(job_.context, file_, origin, int64_t(offset), &position));
+  }
+
+  const ExportJobInfo& job_;
+  const uint32_t file_;
+};
+
+class OwnOutput : public ExportOutput {
+ public:
+  explicit OwnOutput(const std::string& path) : path_(path) { expectNoError(file_.create(path)); }
+
+  void writeAt(uint64_t, std::string_view) override { throw ExportFailure(kExportNotImplemented); }
+  void finish() override {
+    flush();
+    expectNoError(file_.finish());
+  }
+
+ private:
+  void put(std::string_view bytes) override {
+    file_.write(bytes);
+    expectNoError(file_.error());
+  }
+  void expectNoError(int error) const {
+    if (error == ENOSPC || error == EDQUOT) throw ExportFailure(kExportDiskFull);
+    if (error) throw ExportFailure(textId::exportCannotWrite, {path_, std::generic_category().message(error)});
+  }
+
+  const std::string path_;
+  WholeFile file_;
+};
+
+}  // namespace
+
+std::unique_ptr<ExportOutput> engineOutput(const ExportJobInfo& job, uint32_t file) {
+  return std::make_unique<EngineOutput>(job, file);
+}
+
+std::unique_ptr<ExportOutput> ownOutput(const std::string& path) {
+  return std::make_unique<OwnOutput>(path);
+}
+
+}  // namespace vr
