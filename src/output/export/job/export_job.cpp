@@ -47,14 +47,14 @@ ErrorCode ExportJob::Run(ExportProgressDialog* dialog) {
     if (auto e = openReader()) return QMSetError(error::exportRecordsNotOpened, e);
   }
 
-  if (auto e = startLibrary()) return QMSetError(error::exportFailed, e);
+  if (auto e = startLibrary()) return exportFailure(e);
   if (dialog_) dialog_->BeginBusy();
   lastProgress_ = lastCheck_ = GetTickCount();
   if (auto e = ProcessData()) return e;
   progress_->ShowPercent(100);
   if (dialog_) dialog_->EndBusy();
   const ErrorCode failure = endLibrary();
-  return failure ? QMSetError(error::exportFailed, failure) : 0;
+  return failure ? exportFailure(failure) : failure;
 }
 
 ErrorCode ExportJob::readRecords() {
@@ -130,9 +130,9 @@ ErrorCode ExportJob::ProcessData() {
     if (!hidden || (reader_->StartsGroup() && *hidden > reader_->GetStartLevel()) ||
         (reader_->EndsGroup() && *hidden > reader_->GetEndLevel()))
       if (auto e = sendRecord(isLast ? groups : endLevel ? uint16_t(groups - endLevel + 1) : 0, isLast))
-        return QMSetError(error::exportFailed, e);
+        return exportFailure(e);
     if (CheckCancel() || isLast) break;
-    if (auto e = reader_->ReadNextForPage(progress_.get())) return QMSetError(error::exportFailed, e);
+    if (auto e = reader_->ReadNextForPage(progress_.get())) return exportFailure(e);
   }
   return 0;
 }

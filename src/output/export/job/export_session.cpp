@@ -50,6 +50,10 @@ int32_t notImplemented(ExportJobContext*, uint32_t) {
 
 }  // namespace
 
+ErrorCode exportFailure(ErrorCode cause) {
+  return cause == error::exportFailed ? cause : QMSetError(error::exportFailed, cause);
+}
+
 // ---- Both libraries begin
 
 ExportSession::ExportSession(const ExportRequest& request, const ExportRun& run)
@@ -165,7 +169,7 @@ ErrorCode ExportSession::exportAll() {
     dialog->DestroyWindow();
   }
   if (failure) return failure;
-  if (auto e = output_->GetFailure()) return QMSetError(error::exportFailed, e);
+  if (auto e = output_->GetFailure()) return exportFailure(e);
   const bool isReport = feed_ == ExportFeed::ReportFile || feed_ == ExportFeed::OlderReportFile;
   return isReport ? saveReport() : ErrorCode();
 }

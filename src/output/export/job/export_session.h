@@ -16,6 +16,9 @@ class ExportFormatDescription;
 class ExportLayout;
 class ExportOutput;
 
+// error::exportFailed with this cause, but only once.
+ErrorCode exportFailure(ErrorCode cause);
+
 struct ExportRun {
   RDReportDocument& document;
   DSDataSourceBase& source;

@@ -16,8 +16,10 @@ constexpr std::string_view kExtension = ".rpt";
 // A title is a text like any other, so only what can stand in a file's name is taken from it.
 std::string reportFileNameOf(RDReportDocument& document) {
   const RDReportDocument& main = document.GetMainReport();
-  const std::string name = main.GetDefaultSaveName(true);
-  return name.empty() || fileNameOf(name) == kExtension ? "~untitled.rpt" : name;
+  const std::string path = main.GetDefaultSaveName(true);
+  if (!main.GetPathName().empty()) return path;
+  const std::string name = fileNameOf(path);
+  return name.empty() || name == kExtension ? "~untitled.rpt" : name;
 }
 
 ExportFormatDescription::ExportFormatDescription(RDReportDocument& document, const ExportFormatInfo& format,

@@ -76,7 +76,7 @@ class PageExportJob::Pages final : public PrintPageOutput {
     more = false;
     uint32_t reached = number;
     Ref<PFFormattedPage> page;
-    if (auto e = FormatPage(reached, job_.measuring_, page)) return QMSetError(error::exportFailed, e);
+    if (auto e = FormatPage(reached, job_.measuring_, page)) return exportFailure(e);
     if (!page || reached < number) {
       stopped_ = job_.session_.IsCancelled();
       return 0;
@@ -97,7 +97,7 @@ class PageExportJob::Pages final : public PrintPageOutput {
     stream.pictureZoom = kExportPictureZoom;
     ErrorCode failure = page.Save(stream);
     if (!failure) failure = stream.Flush();
-    if (failure) return QMSetError(error::exportFailed, failure);
+    if (failure) return exportFailure(failure);
 
     const std::string& bytes = content.GetBytes();
     ExportFormatDll& library = job_.library_;
@@ -106,7 +106,7 @@ class PageExportJob::Pages final : public PrintPageOutput {
       answer =
           library.ProcessMemPage(job_.handle_, number, page.lastPage, bytes.data(), uint32_t(bytes.size()));
     } else {
-      if (auto e = guarded([&] { writeToFile(bytes); })) return QMSetError(error::exportFailed, e);
+      if (auto e = guarded([&] { writeToFile(bytes); })) return exportFailure(e);
       answer = library.ProcessPage(job_.handle_, number, page.lastPage, path_.c_str());
     }
     ++exported_;
@@ -139,7 +139,7 @@ ErrorCode PageExportJob::ProcessData() {
   pages_ = &pages;
   ErrorCode failure = pages.Prepare();
   if (failure) {
-    failure = QMSetError(error::exportFailed, failure);
+    failure = exportFailure(failure);
   } else {
     const uint16_t ranges = library_.GetNPageRanges(handle_);
     failure = ranges ? pages.ExportRanges(ranges) : pages.ExportNeeded();

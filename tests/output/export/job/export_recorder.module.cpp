@@ -6,8 +6,8 @@ int32_t KOMProcessRecord(ExportHandle, uint16_t, int32_t) {
   return kExportFailed;
 }
 int32_t KOMProcessRecordEx(ExportHandle handle, const ExportRecordInfo* info) {
-  if (handle != &recorder) recorder.note("inner" + std::to_string(info->recordNumber));
-  return recorder.onRecord ? recorder.onRecord(*info) : 0;
+  auto& onRecord = handle == &recorder ? recorder.onRecord : recorder.onSubreportRecord;
+  return onRecord ? onRecord(*info) : 0;
 }
 int32_t KOMPageNeeded(ExportHandle, uint32_t page, int32_t* needed) {
   *needed = !recorder.isPageNeeded || recorder.isPageNeeded(page);

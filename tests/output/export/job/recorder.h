@@ -17,12 +17,13 @@ struct ExportRecorder {
 
   // ---- What it does
   std::function<int32_t(const vr::ExportRecordInfo&)> onRecord;
+  std::function<int32_t(const vr::ExportRecordInfo&)> onSubreportRecord;
   std::function<int32_t(uint32_t page, bool last, std::string_view content)> onPage;
   std::function<bool(uint32_t page)> isPageNeeded;
 
   // ---- What it was given
   const vr::ExportReportInfo* report = nullptr;
-  vr::ExportJobInfo job{};
+  vr::ExportJobInfo job{}, subreportJob{};
   std::string log;
 
   void note(const std::string& event) { log += (log.empty() ? "" : " ") + event; }

@@ -53,7 +53,7 @@ int32_t KOMFreeFormatOptions(uint32_t, void*) {
 }
 int32_t KOMStartJob(ExportHandle handle, const ExportJobInfo* job) {
   recorder.note("start");
-  if (handle == &recorder) recorder.job = *job;
+  (handle == &recorder ? recorder.job : recorder.subreportJob) = *job;
   return recorder.startAnswer;
 }
 int32_t KOMEndJob(ExportHandle) {

@@ -1,0 +1,39 @@
+// The dialog that stands while a report is exported.
+#include "output/export/job/progress_dialog.h"
+
+#include "output/print/output_target.h"
+#include "platform/window/script.h"
+#include "support/dialog_look.h"
+#include "support/saved_report.h"
+#include "support/test_pch.h"
+
+using namespace vr;
+
+TEST_CASE("The progress dialog tells how far the export is, and its button cancels it") {
+  constexpr uint16_t kDialog = 16403, kCurrent = 17008, kTotal = 17009, kPercent = 17176, kStatus = 17220;
+  const Kept<FiledReport> report = FiledReport::sample(3);
+  OutputTarget target(*report, FiledReport::sourceFor(*report->parameters->Find(*report)),
+                      *report->parameters);
+  ExportProgressDialog dialog(nullptr, target);
+  ExportProgressListener listener(&dialog);
+  listener.ShowTotal(1);  // It has no window yet.
+  REQUIRE(dialog.Create());
+  dialog.ShowWindow();
+
+  dialog.SetStatusText("Exporting records...");
+  listener.ShowTotal(1200);
+  listener.ShowCurrent(300);
+  listener.OnRecordProgress(299, 1200);
+  const std::pair<uint16_t, const char*> kTexts[] = {
+      {kStatus, "Exporting records..."}, {kTotal, "1200"}, {kCurrent, "300"}, {kPercent, "25"}};
+  for (auto [id, text] : kTexts) CHECK(dialog.GetDlgItem(id)->GetWindowText() == text);
+  CHECK_FALSE(target.IsCancelled());
+
+  dialog.BeginBusy();
+  DialogScript(kDialog).step("look", looksRight()).press(IDCANCEL).run(dialog);
+  CHECK(DialogScript::failures() == "");
+  CHECK(target.IsCancelled());
+  CHECK(dialog.IsWindowVisible());
+  dialog.EndBusy();
+  dialog.DestroyWindow();
+}
