@@ -83,8 +83,7 @@ ErrorCode PageOutputTarget::FormatPage(uint32_t& number, QMDrawContext& measurin
 ErrorCode PageOutputTarget::FormatPageToShow(uint32_t& number, QMDrawContext& measuring,
                                              Ref<PFFormattedPage>& page) {
   const ErrorCode failure = FormatPage(number, measuring, page);
-  const bool goesOn =
-      IsCancelled() && source_ && (source_->IsReadingComplete() || !source_->ReadsAllFirst());
+  const bool goesOn = IsCancelled() && source_ && (source_->IsReadingComplete() || !source_->ReadsAllFirst());
   if (failure || !goesOn) return failure;
   Cancel(false);
   number = std::max(number, 2u) - 1;

@@ -62,8 +62,8 @@ class PageOutputTarget : public OutputTarget, private PFPageObserver {
   // A number beyond the end becomes that of the last page. The page is null if the report has none, or was
   // cancelled.
   virtual ErrorCode FormatPage(uint32_t& number, QMDrawContext& measuring, Ref<PFFormattedPage>&);
-  // The same for a viewer. If it cancels, but what is there is in order, it gets the last page that was finished
-  // before, and is no longer cancelled.
+  // The same for a viewer. If it cancels, but what is there is in order, it gets the last page that was
+  // finished before, and is no longer cancelled.
   ErrorCode FormatPageToShow(uint32_t& number, QMDrawContext& measuring, Ref<PFFormattedPage>&);
   // Formats to the end, if the report shows how many pages it has. See PFPageBuilder::FormatAllPages.
   ErrorCode FormatAllPages(QMDrawContext& measuring, bool& statesChanged, uint32_t maxPages = 0,

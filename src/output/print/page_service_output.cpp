@@ -92,7 +92,8 @@ ErrorCode PageOutputTarget::writePage(Ref<PFFormattedPage> page, const PFOptionT
                                       QMFileBase& file, RenderedPage* rendered) {
   if (!file.IsOpen()) return QMSetError(error::pageRenderingFailed, QMSetError(error::invalidFileHandle));
   const bool isEmpty = !page;
-  if (isEmpty) page = makeRef<PFFormattedPage>(1, paperSize(), findFormatter(), source_->GetFormattedReport());
+  if (isEmpty)
+    page = makeRef<PFFormattedPage>(1, paperSize(), findFormatter(), source_->GetFormattedReport());
 
   PFPageContentStream stream(&file);
   stream.CopyOptions(options);

@@ -151,7 +151,8 @@ ErrorCode PrintExportJob::GetReportParameters(DSReportParameters*& parameters, b
   if (parameters) return stopPromptingIfCancelled(parameters->Fill(prompt && promptAgain_));
 
   Ref<DSReportParameters> created;
-  if (auto e = DSReportParameters::Create(document_, created, prompt)) return stopPromptingIfCancelled(e);
+  if (auto e = DSReportParameters::Create(document_, created, prompt && promptAgain_))
+    return stopPromptingIfCancelled(e);
   document_.GetMainReport().AddParameterSet(*created);
   parameters_ = std::move(created);
   parameters = parameters_.get();

@@ -38,8 +38,8 @@ class PrintExportJob : public QMObject {
   // ---- Settings
   bool parameterPrompting = true;
   bool displayProgress = true;
-  // The parent of every dialog that the job opens, by its handle or by that of a host's own window. 0 is none.
-  // Any other handle is refused, and the parent stays.
+  // The parent of every dialog that the job opens, by its handle or by that of a host's own window. 0 is
+  // none. Any other handle is refused, and the parent stays.
   HRESULT SetDialogParentWindow(const GUID& iid, uint32_t window);
   CWnd* GetDialogParent() const;  // null also when that window is gone
   // Follows the runs while displayProgress is set. Without one, a dialog shows the progress of a printing.
@@ -113,9 +113,9 @@ class PrintExportJob : public QMObject {
   // Reads all that are not there yet.
   HRESULT ReadRecords(const GUID& iid, bool discardFirst = false);
   HRESULT ReadRecordsEntry(const GUID& iid) { return ReadRecords(iid, false); }
-  // An array of as many rows as are asked for, of which rowCount then says how many the report had. They count
-  // from 1. Its columns are the fields, empty for one that the report does not use, and then the report's
-  // formulas. Every failure but a lack of memory is E_FAIL, and gives no array.
+  // An array of as many rows as are asked for, of which rowCount then says how many the report had. They
+  // count from 1. Its columns are the fields, empty for one that the report does not use, and then the
+  // report's formulas. Every failure but a lack of memory is E_FAIL, and gives no array.
   HRESULT GetNextRows(int32_t startRow, int32_t& rowCount, VARIANT* rowset,
                       std::span<RDFieldDefinition* const> fields, const GUID& iid);
   // Answers the query of the next read where the text is empty, else makes it the query.

@@ -1,4 +1,4 @@
-// Names one view of a report: all of it, a group that was drilled into, or an object on a page of another view.
+// Names one view of a report: all of it, a group of it, or an object on a page of another view.
 #pragma once
 #include <optional>
 #include <string>

@@ -118,6 +118,28 @@ TEST_CASE("A viewer asks for pages") {
   CHECK(last == 3);
 }
 
+TEST_CASE("A page that need not wait for the count of pages says that it lacks it") {
+  Viewed<Book> book;
+  book.Book::show(book.pageFooter(), "ToText(TotalPageCount, 0)");
+  book.setUp(6);
+  const auto lacksCount = [&](uint32_t placeHolders) {
+    book.job->SetPlaceHolderOptions(placeHolders);
+    int16_t missing = 7;
+    CHECK(book.job->IsMissingTotalPageCount({}, 1, missing, kCaller) == S_OK);
+    return missing;
+  };
+  CHECK(lacksCount(vrDelayTotalPageCountCalc) == VARIANT_TRUE);
+  CHECK(lacksCount(0) == VARIANT_FALSE);
+  CHECK(book.show(1) == "A a1 a2 a3 /A 3");
+
+  std::string path;
+  REQUIRE(book.job->RenderPageToFile({}, 3, path, kCaller) == S_OK);
+  PageContent content;
+  must(readPage(readFile(path), content));
+  CHECK(wordsOn(content.sections) == "/B C c1 /C 3");
+  std::filesystem::remove(path);
+}
+
 TEST_CASE("A viewer looks for a group") {
   Viewed<Book> book;
   book.setUp(5);
@@ -259,6 +281,45 @@ TEST_CASE("Pages with subreports are whole after a cancel") {
     CHECK(book.show(10) == pages[std::max(cancelAt - 2, 0)]);
     for (uint32_t page : {3, 2, 1}) CHECK(book.show(page) == pages[page - 1]);
   }
+}
+
+TEST_CASE("While a viewer waits for a page, others are refused") {
+  Viewed<Book> book;
+  book.setUp(5);
+  FormatEvents events(book.report.document());
+  int refused = 0;
+  events.before = [&](int32_t) {
+    uint32_t page = 1;
+    int32_t rows = 1;
+    int16_t missing = 0;
+    std::string text;
+    Variant bytes;
+    ViewContext drilled;
+    const Variant none = Variant::missing();
+    const HRESULT all[] = {
+        book.job->GetPage({}, page, kCaller),
+        book.job->GetLastPageNumber({}, "{T.Amount} > 7", page, kCaller),
+        book.job->IsMissingTotalPageCount({}, 1, missing, kCaller),
+        book.job->GetPageNumberForGroup({}, "", pathOf({0}), page, kCaller),
+        book.job->SearchForText({}, "", "a", vrForward, page, kCaller),
+        book.job->SearchByFormula({}, "", "true", page, vrForward, kCaller),
+        book.job->DrillOnGraph({}, "", 1, 1, 1, drilled, kCaller),
+        book.job->RenderEPF({}, "", 1, &bytes, kCaller),
+        book.job->RenderPageToFile({}, 1, text, kCaller),
+        book.job->RenderTotallerETF({}, "", {.root = none, .mostGroups = none}, &bytes, kCaller),
+        book.job->RenderTotallerHTML(nullptr, {.root = none, .mostGroups = none}, text, kCaller),
+        book.job->Output({}, kCaller),
+        book.job->ReadRecords(kCaller, true),
+        book.job->GetNextRows(1, rows, &bytes, {}, kCaller),
+        book.job->GetSQLQueryString(kCaller, text),
+    };
+    for (HRESULT status : all) CHECK(status == E_ACCESSDENIED);
+    book.job->DiscardSavedData();
+    ++refused;
+  };
+  CHECK(book.show(3) == "/B C c1 /C");
+  CHECK(refused == 3);
+  book.checkReady(vrPrintingCompleted);
 }
 
 TEST_CASE("The group tree comes as a stream") {

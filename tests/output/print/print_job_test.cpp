@@ -7,6 +7,7 @@
 #include "model/IReport.h"
 #include "orders/orders_report.h"
 #include "output/formatting/book.h"
+#include "output/print/view_context.h"
 #include "pdf_pages.h"
 #include "platform/window/script.h"
 
@@ -167,6 +168,25 @@ TEST_CASE("The print dialog chooses the pages, or cancels") {
   DialogScript(kPrintDialog).setText(kFrom, "2").setText(kTo, "2").press(IDOK).queue();
   CHECK(book.print({.prompt = true}) == S_OK);
   CHECK(book.firstWords() == "B");
+}
+
+TEST_CASE("A group that a viewer has drilled into prints alone") {
+  constexpr uint16_t kPrintDialog = 4098;
+  Printed book;
+  book.fillTables();
+  const ViewContext second{.groupPath = {1, {1}}};
+  DialogScript(kPrintDialog).press(IDCANCEL).queue();
+  CHECK(book.job->Output(second, IReport::iid) == S_OK);
+  CHECK(book.job->GetState() == vrPrintingCancelled);
+  book.checkNothingIsLeft();
+
+  DialogScript(kPrintDialog).press(IDOK).queue();
+  CHECK(book.job->Output(second, IReport::iid) == S_OK);
+  CHECK(book.firstWords() == "B /B");
+  DialogScript(kPrintDialog).press(IDOK).queue();
+  CHECK(book.job->Output({.groupPath = {1, {7}}}, IReport::iid) != S_OK);
+  CHECK(book.job->GetState() == vrPrintingFailed);
+  book.checkNextRunWorks();
 }
 
 TEST_CASE("Margins that leave no room") {

@@ -1,4 +1,5 @@
 // What clients read of a report without its pages: rows, and the query that brings them.
+#include "database/access/database_dialogs.h"
 #include "database/definition/database_definition.h"
 #include "framework/base/variant.h"
 #include "framework/objects/automation_error.h"
@@ -182,6 +183,41 @@ TEST_CASE("Records are read once, until their data are discarded") {
   CHECK(job.ReadRecords(kReader, true) == S_OK);
   CHECK(job.GetRecordsRead() == 1);
   CHECK(firstItem() == "z1");
+}
+
+TEST_CASE("Values of parameters are asked for once, until the data are discarded") {
+  struct Asked : Book, DatabaseDialogs {
+    ~Asked() override { SetDatabaseDialogs(before); }
+    ErrorCode EnterParameterValues(const std::vector<DSPromptingVarValue*>&) override {
+      ++times;
+      return answer;
+    }
+    int times = 0;
+    ErrorCode answer{};
+    DatabaseDialogs* const before = SetDatabaseDialogs(this);
+  } book;
+  book.show(book.details(), book.report.addParameter("Least", FieldType::Number));
+  book.fillTables();
+  PrintExportJob& job = jobOf(book.report);
+  const auto timesAsked = [&] {
+    book.times = 0;
+    static_cast<void>(job.ReadRecords(kReader));
+    return book.times;
+  };
+  job.parameterPrompting = false;
+  CHECK(timesAsked() == 0);
+  job.parameterPrompting = true;
+  CHECK(timesAsked() == 1);
+  CHECK(timesAsked() == 0);
+  job.DiscardSavedData();
+  book.answer = QMSetError(error::userCancelled);
+  CHECK(timesAsked() == 1);
+  CHECK(job.GetState() == vrPrintingCancelled);
+  CHECK(timesAsked() == 0);
+  job.DiscardSavedData();
+  book.answer = 0;
+  CHECK(timesAsked() == 1);
+  CHECK(job.GetState() == vrPrintingCompleted);
 }
 
 TEST_CASE("A report whose records cannot be read gives no rows, and is ready again") {
