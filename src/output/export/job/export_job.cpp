@@ -77,8 +77,8 @@ ErrorCode ExportJob::openReader() {
     if (auto e = reader_->SetVariableValues(variables)) return e;
   if (!reader_->HasNoRecords())
     if (auto e = reader_->MatchSharedValues()) return e;
-  sections_ = std::make_unique<PushedSections>(session_.GetLayout(), *reader_,
-                                               [this] { return library_.GetPageN(handle_); });
+  sections_ =
+      std::make_unique<PushedSections>(session_.GetLayout(), *reader_, [this] { return setPageNumber(); });
   values_ = std::make_unique<ExportRecordValues>(session_.GetLayout(), *reader_, measuring_);
   return 0;
 }
@@ -138,12 +138,19 @@ ErrorCode ExportJob::ProcessData() {
 }
 
 ErrorCode ExportJob::sendRecord(uint16_t groupCount, bool isLast) {
-  if (auto e = reader_->SetPageNumber(library_.GetPageN(handle_))) return e;
+  if (auto e = setPageNumber()) return e;
   if (!library_.ProcessRecordEx) return checked(library_.ProcessRecord(handle_, groupCount, isLast));
   ExportRecordInfo info{.recordNumber = 0};
   if (!reader_->IsEndOfData()) describeRecord(info);
   info.isLast = isLast;
   return checked(library_.ProcessRecordEx(handle_, &info));
+}
+
+ErrorCode ExportJob::setPageNumber() {
+  const uint32_t number = library_.GetPageN(handle_);
+  if (pageNumber_ == number) return 0;
+  pageNumber_ = number;
+  return reader_->SetPageNumber(number);
 }
 
 void ExportJob::describeRecord(ExportRecordInfo& info) const {

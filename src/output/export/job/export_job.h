@@ -63,11 +63,13 @@ class ExportJob : public ExportJobContext {
   ErrorCode endLibrary();
   ErrorCode sendRecord(uint16_t groupCount, bool isLast);
   void describeRecord(ExportRecordInfo&) const;
+  ErrorCode setPageNumber();
   ErrorCode openReaderAt(uint32_t record);
 
   DataSourceUse source_;
   ExportJobInfo info_{};
   uint32_t recordCount_ = 0;
+  std::optional<uint32_t> pageNumber_;
   Ref<FLVariableValueSet> shared_;
   std::unique_ptr<PushedSections> sections_;
   std::unique_ptr<ExportRecordValues> values_;

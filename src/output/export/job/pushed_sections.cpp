@@ -7,7 +7,7 @@ namespace vr {
 int32_t PushedSections::PushConditions(const ExportAreaInfo* record, int32_t seek) {
   const RDArea* area = layout_.Find(record).area;
   if (!sections_.empty() || !area) return kExportWrongObject;
-  if (reader_.SetPageNumber(pageNumber_())) return kExportNoMemory;
+  if (setPageNumber_()) return kExportNoMemory;
   for (auto& section : area->GetSections()) sections_.push_back(section.get());
   return begin(seek);
 }

@@ -12,9 +12,9 @@ namespace vr {
 // Each operation answers an ExportCode.
 class PushedSections {
  public:
-  // The page number is what the reader shows to formulas.
-  PushedSections(const ExportLayout& layout, DSRecordReader& reader, std::function<uint32_t()> pageNumber)
-      : layout_(layout), reader_(reader), pageNumber_(std::move(pageNumber)) {}
+  // `setPageNumber` asks the library for the page number that the reader shows to formulas.
+  PushedSections(const ExportLayout& layout, DSRecordReader& reader, std::function<ErrorCode()> setPageNumber)
+      : layout_(layout), reader_(reader), setPageNumber_(std::move(setPageNumber)) {}
   PushedSections(const PushedSections&) = delete;
   ~PushedSections() { clear(); }
 
@@ -29,7 +29,7 @@ class PushedSections {
 
   const ExportLayout& layout_;
   DSRecordReader& reader_;
-  const std::function<uint32_t()> pageNumber_;
+  const std::function<ErrorCode()> setPageNumber_;
   std::vector<RDSection*> sections_;
   bool anyDetails_ = false;  // Details were exported: from then on duplicates are known as such.
 };

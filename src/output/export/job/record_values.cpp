@@ -123,6 +123,9 @@ const ExportRecordValues::Shown* ExportRecordValues::find(const void* record) {
     shown.field = shown.source.GetField();
     shown.type = shown.field ? shown.field->GetValueType() : FieldType::String;
     shown.exportType = ExportTypeOf(shown.type);
+    shown.isPageCount = shown.field && shown.field->IsTotalPageCount();
+    if (const RDFieldFormat* format = shown.source.GetFieldFormat(); format && !format->HasFormulas())
+      shown.plainFormat = format->values();
     shown.hasValue = shown.field || (shown.source.object && shown.source.object->IsTextObject());
   }
   return shown.source.object ? &shown : nullptr;
@@ -146,8 +149,8 @@ ErrorCode ExportRecordValues::readValue(const Shown& shown, LentValue& lent) {
   const void* bytes = nullptr;
   if (auto e = reader_.GetValue(*shown.field, RecordSlot::Current, lent.value)) return e;
   if (auto e = bytesOf(lent.value.get(), bytes)) return e;
-  if (bytes && shown.field->IsTotalPageCount() && valueAs<uint32_t>(bytes) == kUnknownPages) bytes = nullptr;
-  describeValue(shown.type, bytes, lengthOf(lent.value.get()), lent.record);
+  if (bytes && shown.isPageCount && valueAs<uint32_t>(bytes) == kUnknownPages) bytes = nullptr;
+  describeValue(shown.type, bytes, IsBinaryType(shown.type) ? lengthOf(lent.value.get()) : 0, lent.record);
   return 0;
 }
 
@@ -221,8 +224,7 @@ int32_t ExportRecordValues::formatValue(Object object, const ExportValue* value,
     made = bytesOfValue(*value, shown->type);
     bytes = made.data();
   }
-  const RDFieldFormat* format = shown->source.GetFieldFormat();
-  if (!format || resolve(*shown, *format, lent.format)) return kExportWrongObject;
+  if (!resolveFieldFormat(*shown, lent.format)) return kExportWrongObject;
   change(*shown, lent.format);
   return formatField(*shown, bytes, lent) ? kExportWrongObject : kExportDone;
 }
@@ -259,8 +261,7 @@ int32_t ExportRecordValues::GetFormattedValue(Object object, const ExportValueFo
     return kExportDone;
   }
   const void* bytes = nullptr;
-  const RDFieldFormat* format = shown->source.GetFieldFormat();
-  if (!format || resolve(*shown, *format, formattedFormat_.format)) return kExportWrongObject;
+  if (!resolveFieldFormat(*shown, formattedFormat_.format)) return kExportWrongObject;
   if (!formattedValue_.record.isNull && bytesOf(formattedValue_.value.get(), bytes)) return kExportNoMemory;
   return formatField(*shown, bytes, formattedFormat_) ? kExportWrongObject : kExportDone;
 }
@@ -280,6 +281,18 @@ ErrorCode ExportRecordValues::resolve(const Shown& shown, const Format& format,
     return format.Evaluate(context, shown.type, values);
   else
     return format.Evaluate(context, values);
+}
+
+// Only a client can change a format without formulas, in the format event.
+bool ExportRecordValues::resolveFieldFormat(const Shown& shown,
+                                            std::shared_ptr<const RDFieldFormatInstance>& values) {
+  const RDSection* section = shown.source.object->GetSection();
+  if (shown.plainFormat && section && !section->GetExistingProxy()) {
+    values = shown.plainFormat;
+    return true;
+  }
+  const RDFieldFormat* format = shown.source.GetFieldFormat();
+  return format && !resolve(shown, *format, values);
 }
 
 // Fills the record from the format in force, and lends it together with the values that it points into.

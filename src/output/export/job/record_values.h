@@ -51,7 +51,8 @@ class ExportRecordValues {
     RDFieldDefinition* field = nullptr;
     FieldType type{};
     ExportValueType exportType{};
-    bool hasValue = false;
+    bool hasValue = false, isPageCount = false;
+    std::shared_ptr<const RDFieldFormatInstance> plainFormat;  // null if it has formulas
   };
   struct LentValue {
     ExportValue record{};
@@ -76,6 +77,8 @@ class ExportRecordValues {
   ErrorCode formatField(const Shown&, const void* bytes, LentFormat&);
   static void describeText(const char*, LentFormat&);
 
+  // Answers false if the object has no field format, or that cannot be resolved.
+  bool resolveFieldFormat(const Shown&, std::shared_ptr<const RDFieldFormatInstance>&);
   template <class Format, class Values>
   ErrorCode resolve(const Shown&, const Format&, std::shared_ptr<const Values>&);
   template <class Format, class Record, class Values>

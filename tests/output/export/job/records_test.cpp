@@ -33,3 +33,37 @@ TEST_CASE("Records come with the groups that begin and end there") {
   must(older.run(report.document()));
   CHECK(older.recorder.log == "init start 2 2 1 2 2 2! end done");
 }
+
+TEST_CASE("A report without records gives one call, and a design needs no records at all") {
+  RecordedExport exported;
+  exported.recorder.onRecord = [&](const ExportRecordInfo& record) {
+    exported.recorder.note(std::to_string(record.recordNumber) + (record.isLast ? "!" : ""));
+    return 0;
+  };
+  must(exported.run(Grouped(0).document()));
+  CHECK(exported.recorder.log == "init start 0! end done");
+
+  Grouped report;
+  exported.recorder.log.clear();
+  exported.recorder.format.feed = ExportFeed::Design;
+  must(exported.run(report.document()));
+  CHECK(exported.recorder.log == "init start end done");
+  CHECK(report.database().server().rowsRead == 0);
+}
+
+TEST_CASE("A library learns the path of a record's groups") {
+  Grouped report;
+  RecordedExport exported;
+  std::string paths;
+  exported.recorder.onRecord = [&](const ExportRecordInfo&) {
+    for (uint32_t level : {0, 1, 9}) {
+      uint32_t values[2] = {};
+      ExportGroupPath path{.values = values};
+      REQUIRE(exported.recorder.job.GetGroupPath(exported.recorder.job.context, level, &path) == kExportDone);
+      for (uint16_t i = 0; i < path.count; ++i) paths += (i ? "." : " ") + std::to_string(values[i]);
+    }
+    return 0;
+  };
+  must(exported.run(report.document()));
+  CHECK(paths == " 0 0.0 0.0 1 1.0 1.0 2 2.0 2.0 2 2.1 2.1 3 3.0 3.0 4 4.0 4.0");
+}

@@ -156,3 +156,38 @@ TEST_CASE_FIXTURE(Design, "Formats, pictures and texts are those for the record"
                                                    "0 2 0 255 | No. 2/No. /2 | 120x60",  //
                                                    "1 3 255 255 | No. 3/No. /3 | 120x60"});
 }
+
+TEST_CASE_FIXTURE(Design, "A memo comes as paragraphs, and a field within a text has a value of its own") {
+  addField(field("Orders.Notes"));
+  auto text = std::make_unique<RDTextObject>(&details());
+  text->AddParagraph(std::make_unique<RDParagraph>(text.get()))
+      .AddElement(makeRef<RDFieldElement>(field("Orders.Amount"), font()));
+  add(std::move(text)).SetRect({2000, 0, 5000, 300});
+
+  WalkedReport exported;
+  exported.describe = [&](const ExportReportObjectInfo& object) -> std::string {
+    const ExportJobInfo& job = exported.job();
+    ExportValueType type;
+    if (object.kind == ExportObjectKind::Field) {
+      const ExportTextInfo* content = nullptr;
+      REQUIRE(job.GetTextObjectContent(job.context, &object, &content, &type) == kExportDone);
+      std::string pieces = exported.textOf(object);
+      for (const ExportParagraph* paragraph : content->paragraphs)
+        for (const ExportTextElement* element : paragraph->elements)
+          pieces += std::string("/") + element->text;
+      return pieces;
+    }
+    const ExportTextElement& element =
+        **(*static_cast<const ExportTextInfo*>(object.details)->paragraphs.begin())->elements.begin();
+    const ExportValue* value = nullptr;
+    const ExportValueFormat* format = nullptr;
+    REQUIRE(job.GetElementValue(job.context, element.field, &value, &type) == kExportDone);
+    ExportNumberFormat whole{};
+    whole.size = sizeof whole;
+    whole.negativeType.value = 1;
+    REQUIRE(job.FormatElementValue(job.context, element.field, &whole, 0, value, &format) == kExportDone);
+    return plainValue(*value) + " " + format->text;
+  };
+  must(exported.run(document()));
+  CHECK(exported.lines == std::vector<std::string>{"rush/rush | 120.5 121", "/ | 80 80", "/ | -15.25 -15"});
+}
