@@ -186,6 +186,22 @@ TEST_CASE("A viewer looks for a text and for a record") {
   book.checkReady(vrPrintingFailed);
 }
 
+TEST_CASE("A search that fails does not claim that nothing is there") {
+  constexpr char kDividesByZero[] = "1 / (Length({T.Item}) - 2) > 0";
+  Viewed<Book> book;
+  book.setUp(5);
+  const HRESULT divisionByZero = automationStatus(error::divisionByZero);
+  uint32_t page = 1;
+  CHECK(book.job->SearchByFormula({}, "", kDividesByZero, page, vrForward, kCaller) == divisionByZero);
+  CHECK(page == 0);
+  book.checkReady(vrPrintingFailed);
+  CHECK(book.job->GetPageNumberForGroup({}, kDividesByZero, pathOf({1}), page, kCaller) == divisionByZero);
+  CHECK(book.job->SearchForText({}, kDividesByZero, "b", vrForward, page, kCaller) == divisionByZero);
+  CHECK(page == 0);
+  book.checkReady(vrPrintingFailed);
+  CHECK(book.show(2) == "B b1 b2 b3 b4");
+}
+
 TEST_CASE("A viewer's selection becomes the report's") {
   Viewed<Book> book;
   book.setUp(5);

@@ -127,6 +127,27 @@ TEST_CASE("Ranges and copies") {
   }
 }
 
+TEST_CASE("Pages beyond 65,535") {
+  constexpr int32_t kPages = 65'540;
+  Book book(std::vector<std::string>(kPages - 1, "a"));
+  RDReportDefinition& report = book.report.definition();
+  while (!book.header().GetObjects().IsEmpty()) must(report.RemoveObject(*book.header().GetObjects()[0]));
+  book.header().SetHeight(0);
+  TestFolder folder;
+  choosePdf(report, folder / "book.pdf");
+  report.SetPageMargins({720, 720, 720, report.GetPrinter()->GetPaperSize().cy - 720 - Book::kLine});
+  book.fillTables();
+  PrintExportJob* job = nullptr;
+  must(book.report.document().GetPrintExportJob(job));
+  const Variant missing;
+  CHECK(job->PrintOut(Variant(false), missing, missing, Variant(kPages - 1), Variant(kPages), IReport::iid) ==
+        S_OK);
+  CHECK(linesOfPdf(folder / "book.pdf") == std::vector<std::vector<std::string>>{{"a"}, {"/A"}});
+  uint32_t last = 0;
+  CHECK(job->GetLastPageNumber({}, "", last, IReport::iid) == S_OK);
+  CHECK(last == kPages);
+}
+
 TEST_CASE("Arguments that print nothing") {
   const struct {
     const char* what;
