@@ -1,0 +1,28 @@
+// Values as programs read them, whatever the report's formats are.
+#pragma once
+#include <string>
+#include <string_view>
+
+#include "output/export/export_api.h"
+
+namespace vr {
+
+inline bool isNumber(ExportValueType type) {
+  return type <= ExportValueType::Currency;
+}
+inline bool isMoment(ExportValueType type) {
+  return type == ExportValueType::Date || type == ExportValueType::Time || type == ExportValueType::DateTime;
+}
+inline bool isText(ExportValueType type) {
+  return type == ExportValueType::Text || type == ExportValueType::Memo;
+}
+
+// Numbers with a point, booleans as 1 and 0, dates as "2026-01-31", moments as "2026-01-31 08:30:00" with the
+// separator given. Null and pictures append nothing.
+void appendPlain(std::string&, const ExportValue&, char dateTimeSeparator = ' ');
+void appendNumber(std::string&, double);
+
+// For formats whose texts have one line: each line break becomes a blank.
+std::string inOneLine(std::string_view);
+
+}  // namespace vr

@@ -1,0 +1,89 @@
+#include "plugins/export/common/record_job.h"
+
+#include <algorithm>
+
+namespace vr {
+namespace {
+
+// In area records, the report's footer has this number.
+constexpr ExportAreaKind kReportFooter = ExportAreaKind::SubreportFooter;
+
+}  // namespace
+
+void RecordJob::record(const ExportRecordInfo& info) {
+  if (!isBegun_) begin();
+  for (int i = 0; i < info.groupsBegun; ++i) {
+    beginGroup(++openGroups_);
+    showAreas(ExportAreaKind::GroupHeader, openGroups_);
+  }
+  if (info.recordNumber) {
+    beginDetails();
+    showAreas(ExportAreaKind::Details);
+    endDetails();
+  }
+  for (int i = 0; i < info.groupsEnded && openGroups_; ++i) {
+    showAreas(ExportAreaKind::GroupFooter, openGroups_);
+    endGroup(openGroups_--);
+  }
+  if (info.isLast) RecordJob::finish();
+}
+
+// The engine does not send records that are hidden with their group; the last one may be among them.
+void RecordJob::finish() {
+  if (!isBegun_) begin();
+  if (!isEnded_) showAreas(kReportFooter);
+  isEnded_ = true;
+}
+
+void RecordJob::begin() {
+  isBegun_ = true;
+  showAreas(ExportAreaKind::ReportHeader);
+  showAreas(ExportAreaKind::PageHeader);
+}
+
+void RecordJob::showAreas(ExportAreaKind kind, uint32_t level) {
+  for (const ExportAreaInfo* area : report_.areas) {
+    if (area->kind != kind || (level && (!area->group || area->group->number != level))) continue;
+    for (const ExportSectionInfo* section : area->sections) {
+      // Hidden sections too, because formulas elsewhere may rely on theirs.
+      expectDone(job().PushCondition(job().context, section, /*seek=*/1));
+      if (isShown(*area, *section)) showSection(*area, *section);
+      expectDone(job().PopConditions(job().context));
+    }
+  }
+}
+
+// The area's answer depends on the record even without formulas: it may lie in a group that is hidden.
+bool RecordJob::isShown(const ExportAreaInfo& area, const ExportSectionInfo& section) const {
+  if (!mayShow(*section.format)) return false;
+  const ExportSectionFormat* format = nullptr;
+  expectDone(job().GetSectionFormat(job().context, &area, &format));
+  if (!isVisible(*format) || !mayChange(*section.format)) return isVisible(*format);
+  expectDone(job().GetSectionFormat(job().context, &section, &format));
+  return isVisible(*format);
+}
+
+bool RecordJob::shows(const ExportReportObjectInfo& object) const {
+  if (!object.format->shown.formula) return object.format->shown.value != 0;
+  const ExportObjectFormat* format = nullptr;
+  expectDone(job().GetObjectFormat(job().context, &object, &format));
+  return format->shown.value != 0;
+}
+
+std::vector<std::vector<const ExportReportObjectInfo*>> linesOf(const ExportSectionInfo& section) {
+  std::vector<const ExportReportObjectInfo*> objects(section.objects.begin(), section.objects.end());
+  std::ranges::stable_sort(objects, {}, &ExportReportObjectInfo::top);
+  std::vector<std::vector<const ExportReportObjectInfo*>> lines;
+  int32_t middle = 0;  // of the line's first object; what begins above it belongs to the line
+  for (const ExportReportObjectInfo* object : objects) {
+    if (lines.empty() || object->top >= middle) {
+      lines.emplace_back();
+      middle = object->top + std::max(object->height / 2, 1);
+    }
+    lines.back().push_back(object);
+  }
+  for (auto& line : lines) std::ranges::stable_sort(line, {}, &ExportReportObjectInfo::left);
+  return lines;
+}
+
+}  // namespace vr

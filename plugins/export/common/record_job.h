@@ -1,0 +1,57 @@
+// Takes a report through its sections as its pages would, from the records that the engine sends: the report header
+// and the page header once, then for each record the headers of the groups that begin, its details, and the footers
+// of those that end. Page footers are left out.
+#pragma once
+#include <vector>
+
+#include "plugins/export/common/format_library.h"
+
+namespace vr {
+
+class RecordJob : public FormatJob {
+ public:
+  void record(const ExportRecordInfo&) final;
+  void finish() override;  // Shows what the last record did not bring.
+
+ protected:
+  explicit RecordJob(const ExportReportInfo& report) : report_(report) {}
+
+  // The section shows for the current record, and the callbacks answer for it.
+  virtual void showSection(const ExportAreaInfo&, const ExportSectionInfo&) = 0;
+  // Around the header of a group and its footer. The outermost group has level 1.
+  virtual void beginGroup(uint32_t /*level*/) {}
+  virtual void endGroup(uint32_t /*level*/) {}
+  virtual void beginDetails() {}
+  virtual void endDetails() {}
+
+  const ExportReportInfo& report() const { return report_; }
+  bool shows(const ExportReportObjectInfo&) const;  // for the current record
+
+ private:
+  void begin();
+  void showAreas(ExportAreaKind, uint32_t level = 0);
+  bool isShown(const ExportAreaInfo&, const ExportSectionInfo&) const;
+
+  const ExportReportInfo& report_;
+  uint32_t openGroups_ = 0;
+  bool isBegun_ = false, isEnded_ = false;
+};
+
+inline bool isVisible(const ExportSectionFormat& format) {
+  return format.shown.value && format.shownForDrillDown.value;
+}
+inline bool mayChange(const ExportSectionFormat& format) {
+  return format.shown.formula || format.shownForDrillDown.formula;
+}
+// For some records at least.
+inline bool mayShow(const ExportSectionFormat& format) {
+  return isVisible(format) || mayChange(format);
+}
+inline bool mayShow(const ExportReportObjectInfo& object) {
+  return object.format->shown.value || object.format->shown.formula;
+}
+
+// The objects of a section as they are read: line by line, and each line from the left.
+std::vector<std::vector<const ExportReportObjectInfo*>> linesOf(const ExportSectionInfo&);
+
+}  // namespace vr

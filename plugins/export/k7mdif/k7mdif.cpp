@@ -1,0 +1,88 @@
+// The data interchange format, in lines that end in CR LF:
+//
+//   TABLE    0,1  "title"
+//   VECTORS  0,n  ""         columns
+//   TUPLES   0,n  ""         rows
+//   DATA     0,0  ""
+//   -1,0 BOT                 begins a row; then its cells:
+//   0,12.5 V                   a number
+//   0,1 TRUE  0,0 FALSE        a boolean
+//   1,0 "text"                 anything else, with doubled quotes
+//   -1,0 EOD
+#include "plugins/export/common/plain_text.h"
+#include "plugins/export/common/table_job.h"
+
+namespace vr {
+namespace {
+
+constexpr int kRowCountDigits = 10;  // room for the number of rows, which is known at the end
+
+std::string quotedForDif(std::string_view text) {
+  std::string quoted = "\"";
+  for (const char c : inOneLine(text)) {
+    if (c == '"') quoted += c;
+    quoted += c;
+  }
+  return quoted + '"';
+}
+
+class DataInterchange : public TableJob {
+ public:
+  explicit DataInterchange(const FormatRequest& request)
+      : TableJob(request.report), texts_(request.options.as<ExportDataOptions>()) {}
+
+  void start() override {
+    output_ = engineOutput(job(), 0);
+    std::string header = "TABLE\r\n0,1\r\n" + quotedForDif(report().title ? report().title : "") +
+                         "\r\nVECTORS\r\n0," + std::to_string(columns().size()) + "\r\n\"\"\r\nTUPLES\r\n0,";
+    rowCountAt_ = header.size();
+    header += std::string(kRowCountDigits, '0') + "\r\n\"\"\r\nDATA\r\n0,0\r\n\"\"\r\n";
+    output_->write(header);
+  }
+  void finish() override {
+    TableJob::finish();
+    output_->write("-1,0\r\nEOD\r\n");
+    const std::string count = std::to_string(rows_);
+    output_->writeAt(rowCountAt_ + kRowCountDigits - count.size(), count);
+    output_->finish();
+  }
+
+ private:
+  void writeValue(const TableColumn& column, const ExportValue& value) override {
+    if (std::exchange(isFirst_, false)) output_->write("-1,0\r\nBOT\r\n");
+    const std::string_view text = texts_.textOf(job(), column, value);
+    if (value.isNull || isText(value.type) || isMoment(value.type) || !texts_.isPlain(value.type)) {
+      output_->write("1,0\r\n" + quotedForDif(text) + "\r\n");
+      return;
+    }
+    output_->write("0,");
+    output_->write(text);
+    const bool isBoolean = value.type == ExportValueType::Boolean;
+    output_->write(!isBoolean ? "\r\nV\r\n" : value.number != 0 ? "\r\nTRUE\r\n" : "\r\nFALSE\r\n");
+  }
+  void endRow() override {
+    ++rows_;
+    isFirst_ = true;
+  }
+
+  CellTexts texts_;
+  std::unique_ptr<ExportOutput> output_;
+  size_t rowCountAt_ = 0;
+  uint64_t rows_ = 0;
+  bool isFirst_ = true;
+};
+
+}  // namespace
+
+const FormatLibrary& formatLibrary() {
+  static const OptionsForm options = optionsForm<ExportDataOptions>();
+  static const FormatLibrary library({
+      {0, textId::exportDataInterchange, "dif", "text/x-dif", ExportFeed::Records, makeFormatJob<DataInterchange>,
+       &options},
+  });
+  return library;
+}
+
+}  // namespace vr
+
+#include "plugins/export/common/entries.h"

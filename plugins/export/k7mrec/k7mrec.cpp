@@ -1,0 +1,90 @@
+// Columns of fixed width: as wide as their longest value, with a blank between them and CR LF behind each row.
+// Numbers stand at the right. The widths are known at the end only, so the values wait in a temporary file.
+#include <cstdio>
+
+#include "platform/base/text.h"
+#include "plugins/export/common/plain_text.h"
+#include "plugins/export/common/table_job.h"
+
+namespace vr {
+namespace {
+
+class WaitingTexts {
+ public:
+  WaitingTexts() : file_(std::tmpfile(), std::fclose) {
+    if (!file_) throw ExportFailure(kExportDiskFull);
+  }
+  ~WaitingTexts() { std::free(text_); }
+  WaitingTexts(const WaitingTexts&) = delete;
+
+  void add(std::string_view text) {
+    if (std::fwrite(text.data(), 1, text.size(), file_.get()) != text.size() || std::fputc(0, file_.get()) == EOF)
+      throw ExportFailure(kExportDiskFull);
+  }
+  void rewind() {
+    if (std::fflush(file_.get())) throw ExportFailure(kExportDiskFull);
+    std::rewind(file_.get());
+  }
+  std::string_view next() {
+    const ssize_t length = getdelim(&text_, &capacity_, 0, file_.get());
+    if (length <= 0) throw ExportFailure(kExportFailed);
+    return {text_, size_t(length) - 1};
+  }
+
+ private:
+  std::unique_ptr<std::FILE, int (*)(std::FILE*)> file_;
+  char* text_ = nullptr;
+  size_t capacity_ = 0;
+};
+
+class FixedWidths : public TableJob {
+ public:
+  explicit FixedWidths(const FormatRequest& request)
+      : TableJob(request.report), texts_(request.options.as<ExportDataOptions>()), widths_(columns().size()) {}
+
+  void finish() override {
+    TableJob::finish();
+    const std::unique_ptr<ExportOutput> output = engineOutput(job(), 0);
+    waiting_.rewind();
+    for (uint64_t row = 0; row < rows_; ++row) {
+      for (size_t i = 0; i < widths_.size(); ++i) {
+        if (i) output->write(' ');
+        const std::string_view text = waiting_.next();
+        const std::string blanks(widths_[i] - characterCount(text), ' ');
+        const bool atRight = isNumber(columns()[i].type);
+        output->write(atRight ? blanks : text);
+        output->write(atRight ? text : blanks);
+      }
+      output->write("\r\n");
+    }
+    output->finish();
+  }
+
+ private:
+  void writeValue(const TableColumn& column, const ExportValue& value) override {
+    const std::string text = inOneLine(texts_.textOf(job(), column, value));
+    size_t& width = widths_[size_t(&column - columns().data())];
+    width = std::max(width, characterCount(text));
+    waiting_.add(text);
+  }
+  void endRow() override { ++rows_; }
+
+  CellTexts texts_;
+  std::vector<size_t> widths_;  // in characters
+  WaitingTexts waiting_;
+  uint64_t rows_ = 0;
+};
+
+}  // namespace
+
+const FormatLibrary& formatLibrary() {
+  static const OptionsForm options = optionsForm<ExportDataOptions>();
+  static const FormatLibrary library({
+      {0, textId::exportRecordStyle, "rec", "text/plain", ExportFeed::Records, makeFormatJob<FixedWidths>, &options},
+  });
+  return library;
+}
+
+}  // namespace vr
+
+#include "plugins/export/common/entries.h"
