@@ -16,11 +16,7 @@ void RecordJob::record(const ExportRecordInfo& info) {
     beginGroup(++openGroups_);
     showAreas(ExportAreaKind::GroupHeader, openGroups_);
   }
-  if (info.recordNumber) {
-    beginDetails();
-    showAreas(ExportAreaKind::Details);
-    endDetails();
-  }
+  if (info.recordNumber) showAreas(ExportAreaKind::Details);
   for (int i = 0; i < info.groupsEnded && openGroups_; ++i) {
     showAreas(ExportAreaKind::GroupFooter, openGroups_);
     endGroup(openGroups_--);
@@ -44,12 +40,14 @@ void RecordJob::begin() {
 void RecordJob::showAreas(ExportAreaKind kind, uint32_t level) {
   for (const ExportAreaInfo* area : report_.areas) {
     if (area->kind != kind || (level && (!area->group || area->group->number != level))) continue;
+    beginArea(*area);
     for (const ExportSectionInfo* section : area->sections) {
       // Hidden sections too, because formulas elsewhere may rely on theirs.
       expectDone(job().PushCondition(job().context, section, /*seek=*/1));
       if (isShown(*area, *section)) showSection(*area, *section);
       expectDone(job().PopConditions(job().context));
     }
+    endArea(*area);
   }
 }
 
@@ -68,6 +66,15 @@ bool RecordJob::shows(const ExportReportObjectInfo& object) const {
   const ExportObjectFormat* format = nullptr;
   expectDone(job().GetObjectFormat(job().context, &object, &format));
   return format->shown.value != 0;
+}
+
+void RecordJob::exportSubreport(const ExportReportObjectInfo& object, RecordJob& part) const {
+  const ExportHandle handle = static_cast<FormatJob*>(&part);
+  const int32_t answer = job().ExportSubreport(job().context, &object, handle);
+  // The engine says only that it failed.
+  if (const char* text = FormatEntries::errorText(handle); answer != kExportDone && *text)
+    throw ExportFailure(std::string(text));
+  expectDone(answer);
 }
 
 std::vector<std::vector<const ExportReportObjectInfo*>> linesOf(const ExportSectionInfo& section) {

@@ -21,11 +21,14 @@ class RecordJob : public FormatJob {
   // Around the header of a group and its footer. The outermost group has level 1.
   virtual void beginGroup(uint32_t /*level*/) {}
   virtual void endGroup(uint32_t /*level*/) {}
-  virtual void beginDetails() {}
-  virtual void endDetails() {}
+  // Around the sections of an area, for each time that it comes.
+  virtual void beginArea(const ExportAreaInfo&) {}
+  virtual void endArea(const ExportAreaInfo&) {}
 
   const ExportReportInfo& report() const { return report_; }
   bool shows(const ExportReportObjectInfo&) const;  // for the current record
+  // The part gets the records of the subreport for the current one.
+  void exportSubreport(const ExportReportObjectInfo&, RecordJob& part) const;
 
  private:
   void begin();

@@ -109,8 +109,8 @@ void TableJob::closeRow() {
   written_ = 0;
 }
 
-void TableJob::endDetails() {
-  if (rowArea_ == ExportAreaKind::Details) closeRow();
+void TableJob::endArea(const ExportAreaInfo& area) {
+  if (rowArea_ == ExportAreaKind::Details && area.kind == rowArea_) closeRow();
 }
 
 void TableJob::endGroup(uint32_t level) {

@@ -44,7 +44,7 @@ class TableJob : public RecordJob {
 
   void showSection(const ExportAreaInfo&, const ExportSectionInfo&) final;
   void endGroup(uint32_t level) final;
-  void endDetails() final;
+  void endArea(const ExportAreaInfo&) final;
   void writeNullsUpTo(size_t column);
   void closeRow();
 

@@ -1,0 +1,62 @@
+// A new table in a SQLite file or on a PostgreSQL server, with a row for each record. There is no file to deliver.
+#include "plugins/database/common/cells/failure.h"
+#include "plugins/export/k7modbc/new_table.h"
+
+namespace vr {
+namespace {
+
+std::string textOrEmpty(const char* text) {
+  return text ? text : "";
+}
+
+class DatabaseTable : public TableJob {
+ public:
+  explicit DatabaseTable(const FormatRequest& request)
+      : TableJob(request.report, Pictures::Include), options_(request.options.as<ExportTableOptions>()) {
+    hasFiles = false;
+  }
+
+  void start() override {
+    const std::string name = textOrEmpty(options_.tableName);
+    if (name.empty()) throw ExportFailure(textId::exportNoTableName, {});
+    if (columns().empty()) throw ExportFailure(textId::exportNoColumns, {});
+    const sql::DataSource source = sql::resolveDataSource({.server = textOrEmpty(options_.dataSource),
+                                                           .user = textOrEmpty(options_.userId),
+                                                           .password = textOrEmpty(options_.password)});
+    std::vector<NewColumn> made;
+    for (const TableColumn& column : columns()) made.push_back({column.name, column.type, column.isPicture});
+    if (source.hasDriver(sql::kPostgresDriver))
+      table_ = newPostgresTable(source, name, made);
+    else if (source.hasDriver(sql::kSqliteDriver))
+      table_ = newSqliteTable(source.database, name, made);
+    else
+      throw ExportFailure(textId::sqlUnknownBackEnd, {source.driver});
+  }
+  void finish() override {
+    TableJob::finish();
+    table_->commit();
+  }
+
+ private:
+  void writeValue(const TableColumn&, const ExportValue& value) override { table_->add(value); }
+  void endRow() override { table_->endRow(); }
+
+  const ExportTableOptions& options_;
+  std::unique_ptr<NewTable> table_;
+};
+
+}  // namespace
+
+const FormatLibrary& formatLibrary() {
+  static const OptionsForm options = optionsForm<ExportTableOptions>(
+      {offsetof(ExportTableOptions, dataSource), offsetof(ExportTableOptions, userId),
+       offsetof(ExportTableOptions, password), offsetof(ExportTableOptions, tableName)});
+  static const FormatLibrary library({
+      {0, textId::exportDatabaseTable, "", "", ExportFeed::Records, makeFormatJob<DatabaseTable>, &options},
+  });
+  return library;
+}
+
+}  // namespace vr
+
+#include "plugins/export/common/entries.h"

@@ -1,0 +1,102 @@
+#include "plugins/export/k7mxls/cell_formats.h"
+
+#include <algorithm>
+#include <array>
+
+#include "model/enums.h"
+
+namespace vr {
+namespace {
+
+constexpr int32_t kMostDecimals = 10;
+
+// Nothing in it has a meaning of its own.
+std::string literal(const char* text) {
+  if (!text || !*text) return {};
+  std::string quoted = "\"";
+  for (const char* c = text; *c; ++c) quoted += *c == '"' ? "\"\\\"\"" : std::string(1, *c);
+  return quoted + '"';
+}
+
+// The parts of a date or time that are shown, and what stands between them.
+std::string joined(const std::array<std::string, 3>& parts, const char* first, const char* second) {
+  std::string code;
+  for (size_t i = 0; i < parts.size(); ++i) {
+    if (parts[i].empty()) continue;
+    if (!code.empty()) code += literal(i == 1 ? first : second);
+    code += parts[i];
+  }
+  return code;
+}
+
+std::string picked(std::initializer_list<const char*> codes, int32_t kind) {
+  return kind >= 0 && size_t(kind) < codes.size() ? codes.begin()[kind] : "";
+}
+
+std::string dateCode(const ExportDateFormat& date) {
+  const std::string year = picked({"yy", "yyyy"}, date.yearType.value);
+  const std::string month = picked({"m", "mm", "mmm", "mmmm"}, date.monthType.value);
+  const std::string day = picked({"d", "dd"}, date.dayType.value);
+  const std::array<std::string, 3> orders[] = {{year, month, day}, {day, month, year}, {month, day, year}};
+  const std::string weekday = picked({"ddd", "dddd"}, date.leadingDayType.value);
+  return (weekday.empty() ? "" : weekday + literal(date.leadingDaySeparator.value)) +
+         joined(orders[std::clamp(date.order.value, 0, 2)], date.firstSeparator.value, date.secondSeparator.value);
+}
+
+// A spreadsheet has texts of its own for the halves of the day.
+std::string timeCode(const ExportTimeFormat& time) {
+  const std::string code = joined({picked({"hh", "h"}, time.hourType.value), picked({"mm", "m"}, time.minuteType.value),
+                                   picked({"ss", "s"}, time.secondType.value)},
+                                  time.hourMinuteSeparator.value, time.minuteSecondSeparator.value);
+  if (time.timeBase.value != vr12Hour || code.empty()) return code;
+  return time.amPmType.value == vrAmPmBefore ? "AM/PM " + code : code + " AM/PM";
+}
+
+struct Signs {
+  const char *before, *behind;
+};
+constexpr Signs kSigns[] = {{"", ""}, {"-", ""}, {"", "-"}, {"(", ")"}};  // by VRNegativeType
+
+}  // namespace
+
+std::string numberFormatCode(const ExportNumberFormat& number) {
+  const bool hasLeadingZero = number.leadingZero.value || !number.decimalPlaces.value;
+  std::string digits = number.thousandsSeparators.value ? "#,##" : "";
+  digits += hasLeadingZero ? '0' : '#';
+  if (const int32_t decimals = std::clamp(number.decimalPlaces.value, 0, kMostDecimals))
+    digits += '.' + std::string(size_t(decimals), '0');
+
+  // A fixed symbol stands at the cell's edge.
+  const std::string symbol = number.currencySymbolType.value == vrCSTNoSymbol ? "" : literal(number.currencySymbol.value);
+  const bool leads = number.currencyPosition.value <= vrLeadingCurrencyOutsideNegative;
+  const bool isInside = number.currencyPosition.value == vrLeadingCurrencyInsideNegative ||
+                        number.currencyPosition.value == vrTrailingCurrencyInsideNegative;
+  const std::string gap = !symbol.empty() && number.currencySymbolType.value == vrCSTFixedSymbol ? "* " : "";
+  const std::string before = leads ? symbol + gap : "", behind = leads ? "" : gap + symbol;
+
+  const Signs& sign = kSigns[std::clamp<int32_t>(number.negativeType.value, vrNotNegative, vrBracketed)];
+  const std::string positive = before + digits + behind;
+  const std::string negative = isInside ? sign.before + positive + sign.behind
+                                        : before + sign.before + digits + sign.behind + behind;
+  const bool isReversed = number.displayReverseSign.value != 0;
+  std::string code = isReversed ? negative + ';' + positive : positive + ';' + negative;
+  if (number.suppressIfZero.value) return code + ';';
+  return number.zeroValue && *number.zeroValue ? code + ';' + literal(number.zeroValue) : code + ';' + positive;
+}
+
+std::string momentFormatCode(const ExportFieldFormatSet& set, ExportValueType type) {
+  enum Order { DateThenTime, TimeThenDate, DateOnly, TimeOnly };
+  if (type == ExportValueType::Date) return set.date ? dateCode(*set.date) : "";
+  if (type == ExportValueType::Time) return set.time ? timeCode(*set.time) : "";
+  if (type != ExportValueType::DateTime || !set.date || !set.time || !set.dateTime) return "";
+  const std::string date = dateCode(*set.date), time = timeCode(*set.time);
+  const std::string separator = literal(set.dateTime->separator.value);
+  switch (set.dateTime->order.value) {
+    case TimeThenDate: return time + separator + date;
+    case DateOnly: return date;
+    case TimeOnly: return time;
+    default: return date + separator + time;
+  }
+}
+
+}  // namespace vr

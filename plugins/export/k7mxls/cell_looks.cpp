@@ -1,0 +1,100 @@
+#include "plugins/export/k7mxls/cell_looks.h"
+
+#include <algorithm>
+
+#include "plugins/export/common/failure.h"
+#include "plugins/export/common/plain_text.h"
+#include "plugins/export/k7mxls/cell_formats.h"
+
+namespace vr {
+namespace {
+
+constexpr int32_t kBold = 600;
+
+template <class... Conditions>
+bool anyFormula(const Conditions&... conditions) {
+  return (... || conditions.formula);
+}
+
+bool hasFormulas(const ExportFieldFormatSet& set) {
+  const ExportNumberFormat* number = set.number;
+  const ExportDateFormat* date = set.date;
+  const ExportTimeFormat* time = set.time;
+  return (number &&
+          anyFormula(number->suppressIfZero, number->negativeType, number->thousandsSeparators, number->leadingZero,
+                     number->decimalPlaces, number->currencySymbolType, number->currencyPosition,
+                     number->currencySymbol, number->displayReverseSign)) ||
+         (date && anyFormula(date->windowsDefaultType, date->order, date->yearType, date->monthType, date->dayType,
+                             date->leadingDayType, date->firstSeparator, date->secondSeparator,
+                             date->leadingDaySeparator)) ||
+         (time && anyFormula(time->timeBase, time->amPmType, time->hourType, time->minuteType, time->secondType,
+                             time->hourMinuteSeparator, time->minuteSecondSeparator)) ||
+         (set.dateTime && anyFormula(set.dateTime->order, set.dateTime->separator));
+}
+
+const ExportFieldObject* shownField(const ExportReportObjectInfo& object) {
+  return object.kind == ExportObjectKind::Field ? static_cast<const ExportFieldObject*>(object.details) : nullptr;
+}
+
+void takeFont(CellLook& look, const ExportFontInfo& font) {
+  look.face = font.face ? font.face : "";
+  look.height = font.height;
+  look.bold = font.weight >= kBold;
+  look.italic = font.italic != 0;
+  look.underline = font.underline != 0;
+  look.strikeout = font.strikeout != 0;
+  look.colour = font.colour;
+}
+
+// The first piece of a text speaks for all of it.
+const ExportFontInfo* firstFont(const ExportTextInfo& text) {
+  for (const ExportParagraph* paragraph : text.paragraphs)
+    for (const ExportTextElement* element : paragraph->elements)
+      return element->isField && element->field ? element->field->font : element->font;
+  return nullptr;
+}
+
+}  // namespace
+
+bool hasChangingLook(const ExportReportObjectInfo& object) {
+  if (object.format->alignment.formula) return true;
+  if (std::ranges::any_of(object.border->formulas, [](const char* formula) { return formula != nullptr; }))
+    return true;
+  const ExportFieldObject* field = shownField(object);
+  return field && ((field->font && field->font->colourFormula) || (field->format && hasFormulas(*field->format)));
+}
+
+CellLook lookOf(const ExportJobInfo& job, const ExportReportObjectInfo& object) {
+  CellLook look;
+  const ExportObjectFormat* format = nullptr;
+  expectDone(job.GetObjectFormat(job.context, &object, &format));
+  look.alignment = uint16_t(format->alignment.value);
+
+  const ExportBorderInfo* border = nullptr;
+  expectDone(job.GetBorderFormat(job.context, &object, &border));
+  look.left = uint8_t(border->left);
+  look.right = uint8_t(border->right);
+  look.top = uint8_t(border->top);
+  look.bottom = uint8_t(border->bottom);
+  look.background = border->backColour;
+
+  if (const ExportFieldObject* field = shownField(object)) {
+    const ExportFontInfo* font = nullptr;
+    expectDone(job.GetFontColour(job.context, &object, &font));
+    takeFont(look, *font);
+    const ExportFieldFormatSet* set = nullptr;
+    expectDone(job.GetFieldFormat(job.context, &object, 0, &set));
+    const ExportValueType type = field->field ? field->field->valueType : ExportValueType::Text;
+    if (isMoment(type))
+      look.numberFormat = momentFormatCode(*set, type);
+    else if (isNumber(type) && set->number)
+      look.numberFormat = numberFormatCode(*set->number);
+    look.wraps = object.format->canGrow.value != 0 && isText(type);
+  } else if (object.kind == ExportObjectKind::Text) {
+    const auto& text = static_cast<const ExportTextInfo&>(*object.details);
+    if (const ExportFontInfo* font = firstFont(text)) takeFont(look, *font);
+  }
+  return look;
+}
+
+}  // namespace vr

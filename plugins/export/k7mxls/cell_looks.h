@@ -1,0 +1,12 @@
+// How a report's objects look as cells, for the current record.
+#pragma once
+#include "plugins/export/k7mxls/workbook.h"
+
+namespace vr {
+
+// Whether formulas change the look from record to record.
+bool hasChangingLook(const ExportReportObjectInfo&);
+// As the callbacks tell it.
+CellLook lookOf(const ExportJobInfo&, const ExportReportObjectInfo&);
+
+}  // namespace vr

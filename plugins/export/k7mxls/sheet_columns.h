@@ -1,0 +1,41 @@
+// Which column of a sheet an object stands in. The columns are those of the objects of one area.
+#pragma once
+#include <set>
+#include <vector>
+
+#include "output/export/layout_api.h"
+
+namespace vr {
+
+struct ExportSheetOptions;
+
+struct SheetCell {
+  const ExportReportObjectInfo* object;
+  uint16_t column;
+};
+
+class SheetColumns {
+ public:
+  SheetColumns(const ExportReportInfo&, const ExportSheetOptions&);
+
+  // Places objects in a row: near their edge, in columns that are not taken yet. `offset` is the left edge of the
+  // subreport that they belong to.
+  std::vector<SheetCell> place(const std::vector<const ExportReportObjectInfo*>&, int32_t offset,
+                               std::set<uint16_t>& taken) const;
+
+  struct Column {
+    int32_t left, width;
+    const ExportReportObjectInfo* object;
+  };
+  const std::vector<Column>& all() const { return columns_; }
+
+ private:
+  uint16_t nearest(int32_t left) const;
+
+  std::vector<Column> columns_;
+};
+
+// What a row can show: also the name of a subreport that pages show on demand only.
+bool hasCell(const ExportReportObjectInfo&);
+
+}  // namespace vr

@@ -1,0 +1,77 @@
+#include "plugins/export/k7mxls/sheet_totals.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace vr {
+namespace {
+
+constexpr double kSameValue = 1e-9;  // relative
+
+// SUBTOTAL leaves out cells with a SUBTOTAL of their own.
+enum SubtotalFunction { Average = 1, CountOfFilled = 3, Most = 4, Least = 5, Sum = 9 };
+
+}  // namespace
+
+void SheetTotals::begin() {
+  groups_.push_back({book_.sheet(), book_.nextRow(), {}});
+}
+
+void SheetTotals::end() {
+  const Group ended = std::move(groups_.back());
+  groups_.pop_back();
+  for (uint16_t column = 0; column < ended.columns.size(); ++column) {
+    const Cells& from = ended.columns[column];
+    Cells& to = cells(column);
+    to.numbers += from.numbers;
+    to.all += from.all;
+    to.sum += from.sum;
+    to.least = std::min(to.least, from.least);
+    to.most = std::max(to.most, from.most);
+  }
+}
+
+SheetTotals::Cells& SheetTotals::cells(uint16_t column) {
+  std::vector<Cells>& columns = groups_.back().columns;
+  if (columns.size() <= column) columns.resize(column + size_t(1));
+  return columns[column];
+}
+
+void SheetTotals::addNumber(uint16_t column, double value) {
+  Cells& to = cells(column);
+  ++to.numbers;
+  ++to.all;
+  to.sum += value;
+  to.least = std::min(to.least, value);
+  to.most = std::max(to.most, value);
+}
+
+void SheetTotals::addOther(uint16_t column) {
+  ++cells(column).all;
+}
+
+std::optional<std::string> SheetTotals::formulaFor(ExportSummary summary, uint16_t column, double value) const {
+  const Group& group = groups_.back();
+  if (column >= group.columns.size() || group.sheet != book_.sheet() || group.firstRow >= book_.row()) return {};
+  const Cells& cells = group.columns[column];
+  if (!cells.all || (!cells.numbers && summary != ExportSummary::Count)) return {};
+  double result = 0;
+  int function = 0;
+  const auto use = [&](SubtotalFunction chosen, double given) {
+    function = chosen;
+    result = given;
+  };
+  switch (summary) {
+    case ExportSummary::Sum: use(Sum, cells.sum); break;
+    case ExportSummary::Average: use(Average, cells.sum / double(cells.numbers)); break;
+    case ExportSummary::Maximum: use(Most, cells.most); break;
+    case ExportSummary::Minimum: use(Least, cells.least); break;
+    case ExportSummary::Count: use(CountOfFilled, double(cells.all)); break;
+    default: return {};
+  }
+  if (std::abs(result - value) > kSameValue * std::max(1.0, std::abs(value))) return {};
+  return "=SUBTOTAL(" + std::to_string(function) + ',' + cellName(group.firstRow, column) + ':' +
+         cellName(book_.row() - 1, column) + ')';
+}
+
+}  // namespace vr

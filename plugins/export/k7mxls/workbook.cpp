@@ -1,0 +1,160 @@
+#include "plugins/export/k7mxls/workbook.h"
+
+#include <xlsxwriter.h>
+
+#include <cmath>
+
+#include "platform/base/text.h"
+#include "platform/draw/bitmap.h"
+#include "plugins/export/common/failure.h"
+
+namespace vr {
+namespace {
+
+constexpr size_t kMostCharacters = 32'767;  // in a cell
+constexpr size_t kMostLooks = 60'000;       // a file can hold few more
+constexpr double kTwipsPerPoint = 20, kTwipsPerPixel = 15;
+constexpr uint32_t kNoColour = 0xFFFFFFFF;
+
+// Colours of the report have red in the lowest byte.
+lxw_color_t sheetColour(uint32_t colour) {
+  const lxw_color_t turned = (colour & 0xFF) << 16 | (colour & 0xFF00) | (colour >> 16 & 0xFF);
+  return turned ? turned : lxw_color_t(LXW_COLOR_BLACK);
+}
+
+constexpr uint8_t kBorders[] = {LXW_BORDER_NONE, LXW_BORDER_THIN, LXW_BORDER_DOUBLE, LXW_BORDER_DASHED,
+                                LXW_BORDER_DOTTED};
+constexpr uint8_t kAlignments[] = {LXW_ALIGN_NONE, LXW_ALIGN_LEFT, LXW_ALIGN_CENTER, LXW_ALIGN_RIGHT,
+                                   LXW_ALIGN_JUSTIFY};
+
+template <size_t count>
+uint8_t among(const uint8_t (&values)[count], size_t index) {
+  return values[index < count ? index : 0];
+}
+
+std::string cutForCell(std::string_view text) {
+  size_t end = 0;
+  for (size_t characters = 0; end < text.size() && characters < kMostCharacters; ++characters)
+    nextCharacter(text, end);
+  return repairText(text.substr(0, end));
+}
+
+}  // namespace
+
+Workbook::Workbook(const std::string& path, const std::string& folderForParts) {
+  std::string folder = folderForParts;
+  lxw_workbook_options options{};
+  options.constant_memory = 1;
+  options.tmpdir = folder.data();
+  options.use_zip64 = 1;
+  book_ = workbook_new_opt(path.c_str(), &options);
+  if (!book_) throw std::bad_alloc();
+}
+
+Workbook::~Workbook() {
+  lxw_workbook_free(book_);
+}
+
+void Workbook::check(int error) const {
+  if (error == LXW_ERROR_MEMORY_MALLOC_FAILED) throw std::bad_alloc();
+  if (error != LXW_NO_ERROR) throw ExportFailure(std::string(lxw_strerror(lxw_error(error))));
+}
+
+void Workbook::setWidth(uint16_t column, double characters) {
+  widths_.emplace_back(column, characters);
+}
+
+void Workbook::beginSheet() {
+  current_ = workbook_add_worksheet(book_, nullptr);
+  if (!current_) throw std::bad_alloc();
+  for (const auto& [column, characters] : widths_)
+    check(worksheet_set_column(current_, column, column, characters, nullptr));
+}
+
+void Workbook::beginRow() {
+  if (!current_) {
+    beginSheet();
+  } else if (hasRows_ && ++row_ == LXW_ROW_MAX) {
+    row_ = 0;
+    ++sheet_;
+    beginSheet();
+  }
+  hasRows_ = true;
+}
+
+void Workbook::setHeight(int32_t twips) {
+  constexpr double kHighest = 409;  // points
+  check(worksheet_set_row(current_, row_, std::min(twips / kTwipsPerPoint, kHighest), nullptr));
+}
+
+void Workbook::number(uint16_t column, double value, lxw_format* format) {
+  if (std::isfinite(value)) check(worksheet_write_number(current_, row_, column, value, format));
+}
+void Workbook::boolean(uint16_t column, bool value, lxw_format* format) {
+  check(worksheet_write_boolean(current_, row_, column, value, format));
+}
+void Workbook::text(uint16_t column, std::string_view text, lxw_format* format) {
+  check(worksheet_write_string(current_, row_, column, cutForCell(text).c_str(), format));
+}
+void Workbook::blank(uint16_t column, lxw_format* format) {
+  check(worksheet_write_blank(current_, row_, column, format));
+}
+void Workbook::formula(uint16_t column, const std::string& formula, double result, lxw_format* format) {
+  check(worksheet_write_formula_num(current_, row_, column, formula.c_str(), format, result));
+}
+
+// All kinds of files become PNG. Its resolution would count too, so it is that of a sheet.
+void Workbook::picture(uint16_t column, const ExportPicture& picture) {
+  std::optional<Bitmap> bitmap = readPicture({static_cast<const char*>(picture.bytes), picture.length});
+  if (!bitmap) return;
+  bitmap->dpiX = bitmap->dpiY = 96;
+  const std::string png = writePng(*bitmap);
+  lxw_image_options options{};
+  options.x_scale = picture.width / kTwipsPerPixel / bitmap->width();
+  options.y_scale = picture.height / kTwipsPerPixel / bitmap->height();
+  check(worksheet_insert_image_buffer_opt(current_, row_, column, reinterpret_cast<const unsigned char*>(png.data()),
+                                          png.size(), &options));
+}
+
+lxw_format* Workbook::formatOf(const CellLook& look) {
+  if (const auto known = formats_.find(look); known != formats_.end()) return known->second;
+  if (formats_.size() >= kMostLooks) return nullptr;
+  lxw_format* format = workbook_add_format(book_);
+  if (!format) throw std::bad_alloc();
+  // The library would cut longer ones.
+  if (!look.numberFormat.empty() && look.numberFormat.size() < LXW_FORMAT_FIELD_LEN)
+    format_set_num_format(format, look.numberFormat.c_str());
+  if (!look.face.empty() && look.face.size() < LXW_FORMAT_FIELD_LEN)
+    format_set_font_name(format, look.face.c_str());
+  if (look.height > 0) format_set_font_size(format, look.height / kTwipsPerPoint);
+  if (look.bold) format_set_bold(format);
+  if (look.italic) format_set_italic(format);
+  if (look.underline) format_set_underline(format, LXW_UNDERLINE_SINGLE);
+  if (look.strikeout) format_set_font_strikeout(format);
+  if (look.colour) format_set_font_color(format, sheetColour(look.colour));
+  if (look.background != kNoColour) {
+    format_set_pattern(format, LXW_PATTERN_SOLID);
+    format_set_bg_color(format, sheetColour(look.background));
+  }
+  format_set_left(format, among(kBorders, look.left));
+  format_set_right(format, among(kBorders, look.right));
+  format_set_top(format, among(kBorders, look.top));
+  format_set_bottom(format, among(kBorders, look.bottom));
+  format_set_align(format, among(kAlignments, look.alignment));
+  if (look.wraps) format_set_text_wrap(format);
+  return formats_[look] = format;
+}
+
+// A file without a sheet is invalid.
+void Workbook::finish() {
+  if (!current_) beginSheet();
+  check(workbook_close(std::exchange(book_, nullptr)));
+}
+
+std::string cellName(uint32_t row, uint16_t column) {
+  char name[LXW_MAX_CELL_NAME_LENGTH];
+  lxw_rowcol_to_cell(name, row, column);
+  return name;
+}
+
+}  // namespace vr

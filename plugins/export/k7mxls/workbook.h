@@ -1,0 +1,71 @@
+// A spreadsheet file that grows row by row, and keeps only the current one in memory. A full sheet goes on in the next.
+#pragma once
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "output/export/export_api.h"
+
+struct lxw_format;
+struct lxw_workbook;
+struct lxw_worksheet;
+
+namespace vr {
+
+// How a cell looks.
+struct CellLook {
+  std::string numberFormat;
+  std::string face;
+  int32_t height = 0;  // twips
+  bool bold = false, italic = false, underline = false, strikeout = false;
+  uint32_t colour = 0, background = 0xFFFFFFFF;  // 0x00BBGGRR; the latter may be none
+  uint8_t left = 0, right = 0, top = 0, bottom = 0;  // as in ExportBorderInfo
+  uint16_t alignment = 0;                            // a VRAlignment
+  bool wraps = false;
+  auto operator<=>(const CellLook&) const = default;
+};
+
+class Workbook {
+ public:
+  Workbook(const std::string& path, const std::string& folderForParts);
+  ~Workbook();
+  Workbook(const Workbook&) = delete;
+
+  void setWidth(uint16_t column, double characters);  // on all sheets; before the first row
+
+  // Formats are known by the look, and live as long as this.
+  lxw_format* formatOf(const CellLook&);
+
+  // ---- Cells of the current row. Sheets and rows count from 0.
+  void beginRow();
+  void setHeight(int32_t twips);
+  void number(uint16_t column, double, lxw_format*);
+  void boolean(uint16_t column, bool, lxw_format*);
+  void text(uint16_t column, std::string_view, lxw_format*);  // never a formula
+  void blank(uint16_t column, lxw_format*);
+  void formula(uint16_t column, const std::string&, double result, lxw_format*);
+  void picture(uint16_t column, const ExportPicture&);
+
+  uint32_t sheet() const { return sheet_; }
+  uint32_t row() const { return row_; }
+  uint32_t nextRow() const { return hasRows_ ? row_ + 1 : 0; }
+
+  void finish();
+
+ private:
+  void beginSheet();
+  void check(int error) const;
+
+  lxw_workbook* book_ = nullptr;  // until finish, which frees it
+  lxw_worksheet* current_ = nullptr;
+  uint32_t sheet_ = 0, row_ = 0;
+  bool hasRows_ = false;
+  std::vector<std::pair<uint16_t, double>> widths_;
+  std::map<CellLook, lxw_format*> formats_;
+};
+
+std::string cellName(uint32_t row, uint16_t column);  // "C5"
+
+}  // namespace vr

@@ -1,0 +1,64 @@
+// Exports reports through one of our libraries, and keeps what would be delivered. What fails here throws.
+//
+//   LibraryExport csv("k7msepv");
+//   CHECK(csv.run(report.document()) == "1,2\r\n");
+#pragma once
+#include "output/export/job/export_session.h"
+#include "output/export/job/recorder.h"
+#include "output/print/print_export_job.h"
+#include "support/library_folders.h"
+#include "support/test_report.h"
+
+namespace vr {
+
+class LibraryExport : public TestLibraryFolders {
+ public:
+  explicit LibraryExport(const std::string& library)
+      : library_(std::make_shared<ExportFormatDll>(moduleFolder() + "/" + library + ".so")),
+        receiverFile_(install("export_receiver", "k7treceiver.so")),
+        destination_(std::make_shared<ExportDestinationDll>(first / "k7treceiver.so")),
+        receiver(*receiverFile_.entry<ExportReceiver*()>("GetReceiver")()) {
+    receiver.onDelivery = [this](const ExportOutputFiles& files) {
+      for (uint32_t i = 0; i < files.count; ++i)
+        delivered.push_back(files.fileNames[i] ? readFile(files.fileNames[i]) : "");
+    };
+  }
+
+  // The options are a plain block of options_api.h, or null. A failure stands in the chain of errors.
+  ErrorCode tryRun(RDReportDocument& document, uint32_t formatId = 0, void* options = nullptr) {
+    delivered.clear();
+    PrintExportJob* job = nullptr;
+    DSReportParameters* parameters = nullptr;
+    DSDataSourceBase* source = nullptr;
+    must(document.GetPrintExportJob(job));
+    must(job->PrepareDataSource(parameters, source));
+    const ExportRequest request{.format = {library_, formatInfo(formatId)},
+                                .formatOptions = {options, [](void*) {}},
+                                .destination = {destination_, receiver.destination}};
+    std::unique_ptr<ExportSession> session;
+    if (auto e = ExportSession::Create(request, {document, *source, *parameters}, session)) return e;
+    return session->Run();
+  }
+  std::string run(RDReportDocument& document, uint32_t formatId = 0, void* options = nullptr) {
+    must(tryRun(document, formatId, options));
+    return delivered.empty() ? std::string() : delivered[0];
+  }
+
+ private:
+  ExportFormatInfo formatInfo(uint32_t formatId) {
+    const ExportFormatList* formats = library_->GetExportFormats();
+    for (uint32_t i = 0; formats && i < formats->count; ++i)
+      if (formats->formats[i]->formatId == formatId) return *formats->formats[i];
+    throw std::runtime_error("the library or its format is missing");
+  }
+
+  std::shared_ptr<ExportFormatDll> library_;
+  Library receiverFile_;
+  std::shared_ptr<ExportDestinationDll> destination_;
+
+ public:
+  ExportReceiver& receiver;
+  std::vector<std::string> delivered;
+};
+
+}  // namespace vr

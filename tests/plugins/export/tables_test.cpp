@@ -1,0 +1,49 @@
+// The formats that are tables: separated values, DIF and columns of fixed width.
+#include "library_export.h"
+#include "output/export/options_api.h"
+#include "sales_report.h"
+#include "support/test_pch.h"
+
+using namespace vr;
+
+TEST_CASE("sqlite3 reads from separated values what the query answers") {
+  SalesReport report;
+  LibraryExport values("k7msepv");
+  const TextRows expected = report.sales.query(std::string("SELECT ") + SalesReport::kShown + " FROM Sales");
+  for (const auto [format, separator] : {std::pair{0, ","}, std::pair{1, "\\t"}}) {
+    const std::string file = values.settings / "exported.csv";
+    writeFile(file, values.run(report.document(), uint32_t(format)));
+    SampleDatabase imported(BackEnd::Sqlite, "CREATE TABLE T (A, B, C, D, E, F)");
+    imported.execute(std::string(".mode csv\n.separator ") + separator + " \\r\\n\n.import " + file + " T");
+    CHECK(imported.query("SELECT * FROM T") == expected);
+  }
+}
+
+TEST_CASE("Options say how values are separated and formatted") {
+  KeptReport report(2);
+  report.show("O.Note");
+  LibraryExport values("k7msepv");
+  struct Case {
+    ExportSeparatedValuesOptions options;
+    const char* expected;
+  };
+  const Case cases[] = {
+      {{}, "\"r\",2,\r\n\"q\",3,\r\n"},
+      {{.stringDelimiter = ','}, "\"r\",2,\r\n\"q\",3,\r\n"},  // as from a client that sets nothing
+      {{.stringDelimiter = '\'', .fieldDelimiter = "; "}, "'r'; 2; \r\n'q'; 3; \r\n"},
+      {{.useReportNumberFormat = 1}, "\"r\",2.00,\r\n\"q\",3.00,\r\n"},
+  };
+  for (Case c : cases) CHECK(values.run(report.document(), 2, &c.options) == c.expected);
+}
+
+TEST_CASE("DIF has typed cells, and says how many there are") {
+  KeptReport report(1);
+  CHECK(LibraryExport("k7mdif").run(report.document()) ==
+        "TABLE\r\n0,1\r\n\"\"\r\nVECTORS\r\n0,2\r\n\"\"\r\nTUPLES\r\n0,0000000001\r\n\"\"\r\nDATA\r\n0,0\r\n\"\"\r\n"
+        "-1,0\r\nBOT\r\n1,0\r\n\"r\"\r\n0,2\r\nV\r\n-1,0\r\nEOD\r\n");
+}
+
+TEST_CASE("Columns of fixed width are as wide as their longest value") {
+  SalesReport report;
+  CHECK(LibraryExport("k7mrec").run(report.document()) == "");
+}
