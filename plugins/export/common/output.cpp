@@ -1,6 +1,7 @@
 #include "plugins/export/common/output.h"
 
 #include <cerrno>
+#include <cstdio>
 #include <system_error>
 
 #include "platform/print/whole_file.h"
@@ -66,6 +67,15 @@ class OwnOutput : public ExportOutput {
 };
 
 }  // namespace
+
+void ExportOutput::writeFile(const std::string& path) {
+  const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(std::fopen(path.c_str(), "rbe"), std::fclose);
+  if (!file) throw ExportFailure(std::generic_category().message(errno));
+  std::string block(kBlock, '\0');
+  while (const size_t length = std::fread(block.data(), 1, block.size(), file.get()))
+    write(std::string_view(block).substr(0, length));
+  if (std::ferror(file.get())) throw ExportFailure(std::generic_category().message(errno));
+}
 
 std::unique_ptr<ExportOutput> engineOutput(const ExportJobInfo& job, uint32_t file) {
   return std::make_unique<EngineOutput>(job, file);

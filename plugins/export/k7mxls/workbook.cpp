@@ -3,6 +3,7 @@
 #include <xlsxwriter.h>
 
 #include <cmath>
+#include <utility>
 
 #include "platform/base/text.h"
 #include "platform/draw/bitmap.h"

@@ -1,0 +1,325 @@
+// A report as a spreadsheet: a row for each line of a section, or for each area in tabular form. Subreports follow the
+// row in which they stand.
+#include <algorithm>
+
+#include "framework/base/date.h"
+#include "platform/system/private_folder.h"
+#include "plugins/export/common/plain_text.h"
+#include "plugins/export/common/record_job.h"
+#include "plugins/export/k7mxls/cell_looks.h"
+#include "plugins/export/k7mxls/sheet_columns.h"
+#include "plugins/export/k7mxls/sheet_totals.h"
+
+namespace vr {
+namespace {
+
+constexpr double kTwipsPerCharacter = 105;  // of a column's width
+constexpr double kSecondsPerDay = 86'400;
+constexpr uint32_t kNoColour = 0xFFFFFFFF;
+
+// Days since the last one of 1899. Before March 1900 a spreadsheet counts wrongly; then there is no answer.
+std::optional<double> serialOf(const ExportValue& value) {
+  const double time = value.seconds / kSecondsPerDay;
+  if (value.type == ExportValueType::Time) return time;
+  const double day = QMDateToDayNumber(value.year, value.month, value.day) - QMDateToDayNumber(1899, 12, 30);
+  constexpr double kFirstCounted = 61;
+  return day < kFirstCounted ? std::nullopt : std::optional(day + time);
+}
+
+struct Sheet {
+  const ExportSheetOptions& options;
+  const SheetColumns columns;
+  PrivateFolder folder;
+  Workbook book;
+  SheetTotals totals;
+  std::map<const ExportFieldInfo*, uint16_t> columnOfField;  // where the details show it
+
+  Sheet(const ExportReportInfo& report, const ExportSheetOptions& options)
+      : options(options), columns(report, options), book(folder / "sheet.xlsx", folder.path), totals(book) {}
+};
+
+struct Cell {
+  const ExportReportObjectInfo* object;
+  uint16_t column;
+  bool changesLook;
+  lxw_format* format = nullptr;  // of one that never changes, once it is known
+  std::string lastValue;         // of one that is left out when it repeats
+};
+
+struct Row {
+  std::vector<Cell> cells;
+  std::vector<const ExportReportObjectInfo*> subreports;
+};
+
+// The rows of each section, worked out once.
+class SheetPlan {
+ public:
+  SheetPlan(const ExportReportInfo& report, const Sheet& sheet, int32_t offset) {
+    for (const ExportAreaInfo* area : report.areas) {
+      std::set<uint16_t> taken;
+      for (const ExportSectionInfo* section : area->sections) {
+        std::vector<Row>& rows = rows_[section];
+        if (sheet.options.tabular) rows.emplace_back();
+        for (const auto& line : linesOf(*section)) {
+          if (!sheet.options.tabular) {
+            rows.emplace_back();
+            taken.clear();
+          }
+          for (const SheetCell& cell : sheet.columns.place(line, offset, taken))
+            rows.back().cells.push_back({cell.object, cell.column, hasChangingLook(*cell.object)});
+          for (const ExportReportObjectInfo* object : line)
+            if (object->kind == ExportObjectKind::Subreport && !hasCell(*object) && object->details)
+              rows.back().subreports.push_back(object);
+        }
+      }
+    }
+  }
+  std::vector<Row>& rowsOf(const ExportSectionInfo& section) { return rows_[&section]; }
+
+ private:
+  std::map<const ExportSectionInfo*, std::vector<Row>> rows_;
+};
+
+// The report, or one of its subreports.
+class SheetReport : public RecordJob {
+ public:
+  SheetReport(const ExportReportInfo& report, Sheet* sheet, SheetPlan* plan)
+      : RecordJob(report), sheet_(sheet), plan_(plan) {}
+
+ protected:
+  void use(Sheet& sheet, SheetPlan& plan) {
+    sheet_ = &sheet;
+    plan_ = &plan;
+  }
+
+ private:
+  void beginGroup(uint32_t) override { sheet_->totals.begin(); }
+  void endGroup(uint32_t) override { sheet_->totals.end(); }
+
+  void beginArea(const ExportAreaInfo&) override { hasRow_ = false; }
+  void endArea(const ExportAreaInfo&) override {
+    for (const ExportReportObjectInfo* subreport : std::exchange(waiting_, {})) writeSubreport(*subreport);
+  }
+
+  void showSection(const ExportAreaInfo& area, const ExportSectionInfo& section) override {
+    const uint32_t background = backgroundOf(section);
+    for (Row& row : plan_->rowsOf(section)) {
+      if (!row.cells.empty()) writeRow(area, row, background);
+      if (sheet_->options.tabular)
+        waiting_.insert(waiting_.end(), row.subreports.begin(), row.subreports.end());
+      else
+        for (const ExportReportObjectInfo* subreport : row.subreports) writeSubreport(*subreport);
+    }
+  }
+
+  uint32_t backgroundOf(const ExportSectionInfo& section) const {
+    if (!section.format->backColour.formula) return uint32_t(section.format->backColour.value);
+    const ExportSectionFormat* format = nullptr;
+    expectDone(job().GetSectionFormat(job().context, &section, &format));
+    return uint32_t(format->backColour.value);
+  }
+
+  void writeRow(const ExportAreaInfo& area, Row& row, uint32_t background) {
+    if (!sheet_->options.tabular || !std::exchange(hasRow_, true)) {
+      book().beginRow();
+      if (background != kNoColour) fillRow(background);
+    }
+    for (Cell& cell : row.cells)
+      if (shows(*cell.object)) writeCell(area, cell, background);
+  }
+  void fillRow(uint32_t background) {
+    lxw_format* format = book().formatOf({.background = background});
+    for (uint16_t column = 0; column < sheet_->columns.all().size(); ++column) book().blank(column, format);
+  }
+
+  lxw_format* formatOf(Cell& cell, uint32_t background) {
+    if (cell.format) return cell.format;
+    CellLook look = lookOf(job(), *cell.object);
+    if (look.background == kNoColour) look.background = background;
+    lxw_format* format = book().formatOf(look);
+    if (!cell.changesLook && background == kNoColour) cell.format = format;
+    return format;
+  }
+
+  // ---- Cells
+
+  void writeCell(const ExportAreaInfo& area, Cell& cell, uint32_t background) {
+    using enum ExportObjectKind;
+    lxw_format* format = formatOf(cell, background);
+    switch (cell.object->kind) {
+      case Field: return writeField(area, cell, format);
+      case Text: return writeText(cell, valueOf(cell), format);
+      case Subreport: {
+        const char* name = nullptr;
+        expectDone(job().GetSubreportName(job().context, cell.object, &name));
+        return writeText(cell, name, format);
+      }
+      default: return writePicture(cell);
+    }
+  }
+
+  const ExportValue& valueOf(const Cell& cell) const {
+    const ExportValue* value = nullptr;
+    expectDone(job().GetValue(job().context, cell.object, &value, nullptr));
+    return *value;
+  }
+
+  void writeField(const ExportAreaInfo& area, Cell& cell, lxw_format* format) {
+    const auto& object = static_cast<const ExportFieldObject&>(*cell.object->details);
+    const ExportValue& value = valueOf(cell);
+    if (object.field && area.kind == ExportAreaKind::Details)
+      sheet_->columnOfField.try_emplace(object.field, cell.column);
+    if (value.isNull || repeats(cell, object, value)) return book().blank(cell.column, format);
+
+    if (isText(value.type)) return writeText(cell, value, format);
+    if (value.type == ExportValueType::Boolean) {
+      book().boolean(cell.column, value.number != 0, format);
+      return sheet_->totals.addOther(cell.column);
+    }
+    if (isMoment(value.type)) {
+      if (const auto serial = serialOf(value)) return writeNumber(cell, *serial, format);
+      std::string text;
+      appendPlain(text, value);
+      return writeText(cell, text, format);
+    }
+    if (const auto formula = formulaFor(area, cell, object.field, value.number))
+      return book().formula(cell.column, *formula, value.number, format);
+    writeNumber(cell, value.number, format);
+  }
+
+  static bool repeats(Cell& cell, const ExportFieldObject& object, const ExportValue& value) {
+    if (!object.format || !object.format->common || !object.format->common->suppressIfDuplicated.value) return false;
+    std::string text;
+    appendPlain(text, value);
+    return text == std::exchange(cell.lastValue, text);
+  }
+
+  // The column of the values that are summed, or else the one in which the sum stands.
+  std::optional<std::string> formulaFor(const ExportAreaInfo& area, const Cell& cell, const ExportFieldInfo* field,
+                                        double value) const {
+    const bool isFooter = area.kind == ExportAreaKind::GroupFooter || area.kind == ExportAreaKind::SubreportFooter;
+    if (!sheet_->options.worksheetFunctions || !isFooter || !field || field->kind != ExportFieldKind::Summary)
+      return {};
+    const auto summed = sheet_->columnOfField.find(field->summarized);
+    const uint16_t column = summed == sheet_->columnOfField.end() ? cell.column : summed->second;
+    return sheet_->totals.formulaFor(field->summary, column, value);
+  }
+
+  void writeNumber(const Cell& cell, double number, lxw_format* format) {
+    book().number(cell.column, number, format);
+    sheet_->totals.addNumber(cell.column, number);
+  }
+  void writeText(const Cell& cell, const ExportValue& value, lxw_format* format) {
+    writeText(cell, std::string_view(value.text ? value.text : "", value.length), format);
+  }
+  void writeText(const Cell& cell, std::string_view text, lxw_format* format) {
+    if (text.empty()) return book().blank(cell.column, format);
+    book().text(cell.column, text, format);
+    sheet_->totals.addOther(cell.column);
+  }
+
+  void writePicture(const Cell& cell) {
+    const ExportPicture* picture = nullptr;
+    expectDone(job().GetPicture(job().context, cell.object, &picture));
+    if (!picture->length) return;
+    book().setHeight(picture->height);
+    book().picture(cell.column, *picture);
+  }
+
+  void writeSubreport(const ExportReportObjectInfo& object) {
+    if (!shows(object)) return;
+    const ExportReportInfo& report = *static_cast<const ExportSubreportObject&>(*object.details).report;
+    std::unique_ptr<SheetPlan>& plan = subreports_[&object];
+    if (!plan) plan = std::make_unique<SheetPlan>(report, *sheet_, object.left);
+    sheet_->totals.begin();
+    SheetReport part(report, sheet_, plan.get());
+    exportSubreport(object, part);
+    sheet_->totals.end();
+  }
+
+  Workbook& book() const { return sheet_->book; }
+
+  Sheet* sheet_;
+  SheetPlan* plan_;
+  bool hasRow_ = false;                                  // of the area, in tabular form
+  std::vector<const ExportReportObjectInfo*> waiting_;  // subreports of that row
+  std::map<const ExportReportObjectInfo*, std::unique_ptr<SheetPlan>> subreports_;
+};
+
+class SheetExport : public SheetReport {
+ public:
+  SheetExport(const ExportReportInfo& report, const ExportSheetOptions& options)
+      : SheetReport(report, nullptr, nullptr), options_(options) {}
+
+  void start() override {
+    sheet_ = std::make_unique<Sheet>(report(), options_);
+    plan_ = std::make_unique<SheetPlan>(report(), *sheet_, 0);
+    use(*sheet_, *plan_);
+    setWidths();
+    if (options_.columnHeadings) writeHeadings();
+  }
+  void finish() override {
+    SheetReport::finish();
+    sheet_->book.finish();
+    const std::unique_ptr<ExportOutput> output = engineOutput(job(), 0);
+    output->writeFile(sheet_->folder / "sheet.xlsx");
+    output->finish();
+  }
+
+ private:
+  void setWidths() {
+    const std::vector<SheetColumns::Column>& columns = sheet_->columns.all();
+    for (uint16_t i = 0; i < columns.size(); ++i) {
+      const bool reachesNext = !options_.tabular && i + size_t(1) < columns.size();
+      const int32_t twips = reachesNext ? columns[i + size_t(1)].left - columns[i].left : columns[i].width;
+      constexpr double kWidest = 255;
+      const double characters = options_.useConstantColumnWidth ? options_.constantColumnWidth : twips / kTwipsPerCharacter;
+      sheet_->book.setWidth(i, std::clamp(characters, 1.0, kWidest));
+    }
+  }
+  void writeHeadings() {
+    Workbook& book = sheet_->book;
+    book.beginRow();
+    lxw_format* format = book.formatOf({.bold = true});
+    for (uint16_t i = 0; i < sheet_->columns.all().size(); ++i) {
+      const ExportReportObjectInfo& object = *sheet_->columns.all()[i].object;
+      if (object.kind != ExportObjectKind::Field) continue;
+      const ExportFieldInfo* field = static_cast<const ExportFieldObject&>(*object.details).field;
+      if (field && field->heading) book.text(i, field->heading, format);
+    }
+  }
+
+  const ExportSheetOptions& options_;
+  std::unique_ptr<Sheet> sheet_;
+  std::unique_ptr<SheetPlan> plan_;
+};
+
+std::unique_ptr<FormatJob> makePlainSheet(const FormatRequest& request) {
+  static const ExportSheetOptions defaults;
+  return std::make_unique<SheetExport>(request.report, defaults);
+}
+std::unique_ptr<FormatJob> makeSheet(const FormatRequest& request) {
+  return std::make_unique<SheetExport>(request.report, request.options.as<ExportSheetOptions>());
+}
+
+}  // namespace
+
+// The numbers stand for versions of a format that is gone. All write the same: the first of a pair as it is by default,
+// the second with options.
+const FormatLibrary& formatLibrary() {
+  constexpr char kMimeType[] = "application/vnd.openxmlformats-officedocument.spreadsheetml.sheet";
+  static const OptionsForm options = optionsForm<ExportSheetOptions>();
+  const auto plain = [&](uint32_t id, uint32_t name) {
+    return LibraryFormat{id, name, "xlsx", kMimeType, ExportFeed::Records, makePlainSheet};
+  };
+  const auto withOptions = [&](uint32_t id, uint32_t name) {
+    return LibraryFormat{id, name, "xlsx", kMimeType, ExportFeed::Records, makeSheet, &options};
+  };
+  static const FormatLibrary library({plain(3, 0), withOptions(4, 0), plain(5, 0), withOptions(6, 0),
+                                      plain(7, textId::exportSheet), withOptions(8, textId::exportSheetWithOptions)});
+  return library;
+}
+
+}  // namespace vr
+
+#include "plugins/export/common/entries.h"
