@@ -5,6 +5,9 @@
 namespace vr {
 namespace {
 
+// Texts in the resources.
+constexpr uint32_t kNoTableName = 50446, kNoColumns = 50447;
+
 std::string textOrEmpty(const char* text) {
   return text ? text : "";
 }
@@ -18,8 +21,8 @@ class DatabaseTable : public TableJob {
 
   void start() override {
     const std::string name = textOrEmpty(options_.tableName);
-    if (name.empty()) throw ExportFailure(textId::exportNoTableName, {});
-    if (columns().empty()) throw ExportFailure(textId::exportNoColumns, {});
+    if (name.empty()) throw ExportFailure(kNoTableName, {});
+    if (columns().empty()) throw ExportFailure(kNoColumns, {});
     const sql::DataSource source = sql::resolveDataSource({.server = textOrEmpty(options_.dataSource),
                                                            .user = textOrEmpty(options_.userId),
                                                            .password = textOrEmpty(options_.password)});

@@ -316,7 +316,7 @@ const FormatLibrary& formatLibrary() {
     return LibraryFormat{id, name, "xlsx", kMimeType, ExportFeed::Records, makeSheet, &options};
   };
   static const FormatLibrary library({plain(3, 0), withOptions(4, 0), plain(5, 0), withOptions(6, 0),
-                                      plain(7, textId::exportSheet), withOptions(8, textId::exportSheetWithOptions)});
+                                      plain(7, textId::exportSheet), withOptions(8, textId::exportTabularSheet)});
   return library;
 }
 
