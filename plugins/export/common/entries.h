@@ -3,7 +3,7 @@
 #pragma once
 #include "plugins/export/common/format_library.h"
 
-#define VR_EXPORT_ENTRY(name)                                                  \
+#define VR_EXPORT_ENTRY(name)                                                \
   extern "C" __attribute__((visibility("default"))) vr::komEntry::name name; \
   extern "C"
 
@@ -31,7 +31,8 @@ int32_t KOMInitExportFormat(void* parent, const vr::ExportReportInfo* report, ui
                             const void* options, vr::ExportHandle* handle, const vr::ExportFileList** files) {
   return vr::FormatEntries::init(vr::formatLibrary(), parent, report, formatId, options, handle, files);
 }
-VR_EXPORT_ENTRY(KOMTermExportFormat) int32_t KOMTermExportFormat(vr::ExportHandle handle, uint32_t abandoned) {
+VR_EXPORT_ENTRY(KOMTermExportFormat)
+int32_t KOMTermExportFormat(vr::ExportHandle handle, uint32_t abandoned) {
   return vr::FormatEntries::term(handle, abandoned);
 }
 VR_EXPORT_ENTRY(KOMEncodeFormatOptions)
@@ -70,7 +71,8 @@ int32_t KOMProcessRecordEx(vr::ExportHandle handle, const vr::ExportRecordInfo* 
 VR_EXPORT_ENTRY(KOMGetPageN) uint32_t KOMGetPageN(vr::ExportHandle handle) {
   return vr::FormatEntries::shownPageNumber(handle);
 }
-VR_EXPORT_ENTRY(KOMPageNeeded) int32_t KOMPageNeeded(vr::ExportHandle handle, uint32_t page, int32_t* needed) {
+VR_EXPORT_ENTRY(KOMPageNeeded)
+int32_t KOMPageNeeded(vr::ExportHandle handle, uint32_t page, int32_t* needed) {
   return vr::FormatEntries::needsPage(handle, page, needed);
 }
 VR_EXPORT_ENTRY(KOMGetNPageRanges) uint16_t KOMGetNPageRanges(vr::ExportHandle handle) {

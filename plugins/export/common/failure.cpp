@@ -16,6 +16,7 @@ ErrorCode errorOf(ExportCode code) {
 
 }  // namespace
 
-ExportFailure::ExportFailure(ExportCode code) : runtime_error(resourceText(errorOf(code).value)), code(code) {}
+ExportFailure::ExportFailure(ExportCode code)
+    : runtime_error(resourceText(errorOf(code).value)), code(code) {}
 
 }  // namespace vr

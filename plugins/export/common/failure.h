@@ -1,5 +1,5 @@
-// How our export libraries fail: they throw, and the entry that was called answers the code. KOMGetErrorText then
-// tells the text.
+// How our export libraries fail: they throw, and the entry that was called answers the code. KOMGetErrorText
+// then tells the text.
 #pragma once
 #include <stdexcept>
 #include <string>

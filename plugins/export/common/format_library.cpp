@@ -79,7 +79,8 @@ int32_t FormatEntries::encodeOptions(ExportHandle handle, void** options, uint32
 }
 
 int32_t FormatEntries::decodeOptions(ExportHandle handle, void* options) {
-  if (const OptionsForm* form = jobOf(handle).optionsForm_; form && options) vr::decodeOptions(*form, options);
+  if (const OptionsForm* form = jobOf(handle).optionsForm_; form && options)
+    vr::decodeOptions(*form, options);
   return kExportDone;
 }
 

@@ -1,8 +1,9 @@
-// The skeleton of a library that writes formats. Each such library has one row for each format, a class that writes
-// it, and this in one of its files:
+// The skeleton of a library that writes formats. Each such library has one row for each format, a class that
+// writes it, and this in one of its files:
 //
 //   namespace vr {
-//   const FormatLibrary& formatLibrary() { static const FormatLibrary library({...rows...}); return library; }
+//   const FormatLibrary& formatLibrary() { static const FormatLibrary library({...rows...}); return library;
+//   }
 //   }
 //   #include "plugins/export/common/entries.h"
 #pragma once
@@ -24,8 +25,8 @@ struct PageRange {
   uint32_t first, last;
 };
 
-// One export, from KOMInitExportFormat to KOMTermExportFormat: the handle that the engine gets. A library may make
-// another one for a subreport, and pass it to ExportSubreport. All members may throw ExportFailure.
+// One export, from KOMInitExportFormat to KOMTermExportFormat: the handle that the engine gets. A library may
+// make another one for a subreport, and pass it to ExportSubreport. All members may throw ExportFailure.
 class FormatJob {
  public:
   virtual ~FormatJob() = default;
@@ -47,8 +48,8 @@ class FormatJob {
   const ExportJobInfo& job() const { return *job_; }
 
  protected:
-  // The files of the format, which the engine opens unless `writtenByLibrary` is set. Set them in the constructor;
-  // without any, there is one with the extension of the format's row.
+  // The files of the format, which the engine opens unless `writtenByLibrary` is set. Set them in the
+  // constructor; without any, there is one with the extension of the format's row.
   std::vector<ExportFileInfo> files;
   bool hasFiles = true;
 
@@ -71,8 +72,10 @@ struct FormatRequest {
 
 template <class Job>
 std::unique_ptr<FormatJob> makeFormatJob([[maybe_unused]] const FormatRequest& request) {
-  if constexpr (std::is_constructible_v<Job, const FormatRequest&>) return std::make_unique<Job>(request);
-  else return std::make_unique<Job>();
+  if constexpr (std::is_constructible_v<Job, const FormatRequest&>)
+    return std::make_unique<Job>(request);
+  else
+    return std::make_unique<Job>();
 }
 
 struct LibraryFormat {
@@ -83,8 +86,8 @@ struct LibraryFormat {
   ExportFeed feed;
   std::unique_ptr<FormatJob> (*make)(const FormatRequest&);
   const OptionsForm* options = nullptr;
-  // Asks the user, when a format with a block gets no options. Throws kExportCancelled. Without it the defaults
-  // hold.
+  // Asks the user, when a format with a block gets no options. Throws kExportCancelled. Without it the
+  // defaults hold.
   FormatOptions (*ask)(CWnd* parent, const ExportReportInfo&, const OptionsForm&) = nullptr;
   uint16_t pageOptions = 0;  // ExportPageOptions
   bool leftToRight = false;

@@ -1,7 +1,9 @@
-// The options of a format or a destination (options_api.h), as a client sets them or as a library encoded them:
+// The options of a format or a destination (options_api.h), as a client sets them or as a library encoded
+// them:
 //
 //   plain     the block, with pointers to texts
-//   encoded   the same block with kEncodedOptions in its size, and each text's offset in place of its pointer;
+//   encoded   the same block with kEncodedOptions in its size, and each text's offset in place of its
+//   pointer;
 //             then the texts, each with its zero. A missing text has offset 0.
 #pragma once
 #include <cstddef>

@@ -59,7 +59,8 @@ class OwnOutput : public ExportOutput {
   }
   void expectNoError(int error) const {
     if (error == ENOSPC || error == EDQUOT) throw ExportFailure(kExportDiskFull);
-    if (error) throw ExportFailure(textId::exportCannotWrite, {path_, std::generic_category().message(error)});
+    if (error)
+      throw ExportFailure(textId::exportCannotWrite, {path_, std::generic_category().message(error)});
   }
 
   const std::string path_;

@@ -1,5 +1,5 @@
-// Where a format's bytes go: into a file of the engine, or into one that the library names itself. They leave in
-// blocks of 64 KB.
+// Where a format's bytes go: into a file of the engine, or into one that the library names itself. They leave
+// in blocks of 64 KB.
 #pragma once
 #include <memory>
 #include <string>
@@ -22,7 +22,8 @@ class ExportOutput {
   void writeFile(const std::string& path);
   // Writes over what has been written before. Only for files of the engine.
   virtual void writeAt(uint64_t place, std::string_view) = 0;
-  // Everything is written, and a file of our own stands under its name. Without it, such a file never appears.
+  // Everything is written, and a file of our own stands under its name. Without it, such a file never
+  // appears.
   virtual void finish() { flush(); }
 
  protected:

@@ -1,6 +1,6 @@
-// Takes a report through its sections as its pages would, from the records that the engine sends: the report header
-// and the page header once, then for each record the headers of the groups that begin, its details, and the footers
-// of those that end. Page footers are left out.
+// Takes a report through its sections as its pages would, from the records that the engine sends: the report
+// header and the page header once, then for each record the headers of the groups that begin, its details,
+// and the footers of those that end. Page footers are left out.
 #pragma once
 #include <vector>
 

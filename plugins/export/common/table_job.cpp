@@ -13,7 +13,8 @@ constexpr ExportValue kNull{.isNull = 1};
 
 bool hasFields(const ExportTextInfo& text) {
   return std::ranges::any_of(text.paragraphs, [](const ExportParagraph* paragraph) {
-    return std::ranges::any_of(paragraph->elements, [](const ExportTextElement* e) { return e->isField != 0; });
+    return std::ranges::any_of(paragraph->elements,
+                               [](const ExportTextElement* e) { return e->isField != 0; });
   });
 }
 

@@ -1,5 +1,5 @@
-// A report as a table: a row for each record, of the fields that the details show. Without any there, a row for each
-// of the innermost groups that show some; without these, one row of the report's own.
+// A report as a table: a row for each record, of the fields that the details show. Without any there, a row
+// for each of the innermost groups that show some; without these, one row of the report's own.
 #pragma once
 #include <string>
 #include <string_view>

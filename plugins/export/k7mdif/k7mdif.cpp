@@ -77,8 +77,8 @@ class DataInterchange : public TableJob {
 const FormatLibrary& formatLibrary() {
   static const OptionsForm options = optionsForm<ExportDataOptions>();
   static const FormatLibrary library({
-      {0, textId::exportDataInterchange, "dif", "text/x-dif", ExportFeed::Records, makeFormatJob<DataInterchange>,
-       &options},
+      {0, textId::exportDataInterchange, "dif", "text/x-dif", ExportFeed::Records,
+       makeFormatJob<DataInterchange>, &options},
   });
   return library;
 }

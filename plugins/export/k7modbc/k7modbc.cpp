@@ -1,4 +1,5 @@
-// A new table in a SQLite file or on a PostgreSQL server, with a row for each record. There is no file to deliver.
+// A new table in a SQLite file or on a PostgreSQL server, with a row for each record. There is no file to
+// deliver.
 #include "plugins/database/common/cells/failure.h"
 #include "plugins/export/k7modbc/new_table.h"
 

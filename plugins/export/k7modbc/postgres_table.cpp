@@ -9,7 +9,7 @@ namespace vr {
 namespace {
 
 constexpr char kSecondsToWaitForServer[] = "20";
-constexpr size_t kRowsAtOnce = 100;          // each statement is a journey to the server
+constexpr size_t kRowsAtOnce = 100;         // each statement is a journey to the server
 constexpr size_t kMostParameters = 65'000;  // of one statement
 
 constexpr ColumnTypes kPostgresTypes{.whole = "bigint",
@@ -27,8 +27,9 @@ class PostgresTable final : public NewTable {
   PostgresTable(const sql::DataSource& source, const std::string& name, const std::vector<NewColumn>& columns)
       : name_(sql::quoteName(name)), columns_(columns) {
     // Each value is given apart, and the database's name is not expanded: none can bring another key along.
-    const char* const keys[] = {"host",     "port",            "sslmode",         "dbname", "user",
-                                "password", "client_encoding", "connect_timeout", nullptr};
+    const char* const keys[] = {"host", "port",     "sslmode",         "dbname",
+                                "user", "password", "client_encoding", "connect_timeout",
+                                nullptr};
     const char* const given[] = {source.server.c_str(),
                                  source.port.c_str(),
                                  source.sslMode.c_str(),

@@ -21,13 +21,26 @@ constexpr ColumnTypes kSqliteTypes{.whole = "INTEGER",
                                    .text = "TEXT",
                                    .bytes = "BLOB"};
 
+// Goes again unless its path is emptied.
+struct NewFile {
+  ~NewFile() {
+    std::error_code ignored;
+    if (!path.empty()) std::filesystem::remove(path, ignored);
+  }
+  std::string path;
+};
+
 class SqliteTable final : public NewTable {
  public:
   SqliteTable(const std::string& file, const std::string& name, const std::vector<NewColumn>& columns) {
-    // What begins with "/" is neither a URI nor a special name.
+    // What begins with "/" is neither a URI nor a special name. A new file needs a path: a name alone is more
+    // likely that of a data source, with a slip.
     const std::string path = std::filesystem::absolute(file);
+    const bool mayBeNew = file.find('/') != std::string::npos;
+    if (mayBeNew && !std::filesystem::exists(path)) newFile_.path = path;
     sqlite3* database = nullptr;
-    const int result = sqlite3_open_v2(path.c_str(), &database, SQLITE_OPEN_READWRITE, nullptr);
+    const int result = sqlite3_open_v2(path.c_str(), &database,
+                                       SQLITE_OPEN_READWRITE | (mayBeNew ? SQLITE_OPEN_CREATE : 0), nullptr);
     database_.reset(database);
     check(result);
     sqlite3_busy_timeout(database, kMillisecondsToWaitForLock);
@@ -48,7 +61,10 @@ class SqliteTable final : public NewTable {
     if (result != SQLITE_DONE) check(result);
     check(sqlite3_reset(insert_.get()));
   }
-  void commit() override { execute("COMMIT"); }
+  void commit() override {
+    execute("COMMIT");
+    newFile_.path.clear();
+  }
 
  private:
   void execute(const std::string& statement) {
@@ -67,7 +83,8 @@ class SqliteTable final : public NewTable {
     return sqlite3_bind_text64(insert_.get(), position, text.data(), text.size(), SQLITE_STATIC, SQLITE_UTF8);
   }
 
-  // Closing it without a commit takes all back. The statement goes first.
+  NewFile newFile_;  // until it has its table
+  // Closing it without a commit takes all back.
   std::unique_ptr<sqlite3, decltype(&sqlite3_close_v2)> database_{nullptr, sqlite3_close_v2};
   std::unique_ptr<sqlite3_stmt, decltype(&sqlite3_finalize)> insert_{nullptr, sqlite3_finalize};
 };

@@ -1,5 +1,5 @@
-// The design of a report as text for people: how it is sorted, its sections with their objects and the fields that
-// these show, its subreports, and the text of all formulas. What lies within something else is indented.
+// The design of a report as text for people: how it is sorted, its sections with their objects and the fields
+// that these show, its subreports, and the text of all formulas. What lies within something else is indented.
 #include <algorithm>
 #include <cmath>
 
@@ -40,16 +40,17 @@ std::string nameOf(const ExportAreaInfo& area, size_t section) {
   constexpr uint32_t kNames[] = {0, 1, 2, 3, 4, 7, 6, 7};
   const uint32_t text = textId::sectionNames + kNames[size_t(area.kind)];
   const std::string letter = area.sections.count > 1 ? std::string(1, char('a' + section % 26)) : "";
-  return (area.group ? formatMessage(text, {area.group->number, letter}) : formatMessage(text, {letter})).value_or("");
+  return (area.group ? formatMessage(text, {area.group->number, letter}) : formatMessage(text, {letter}))
+      .value_or("");
 }
 
 std::string kindOf(const ExportReportObjectInfo& object) {
   // By ExportObjectKind.
   constexpr uint32_t kKinds[] = {
-      textId::fieldElement,          definitionText::PictureKind, textId::textElement,
-      definitionText::LineKind,  definitionText::BoxKind,     textId::oleElement,
-      textId::subreportElement,      textId::crossTabElement,         textId::chartElement,
-      textId::mapElement,            textId::olapElement,
+      textId::fieldElement,     definitionText::PictureKind, textId::textElement,
+      definitionText::LineKind, definitionText::BoxKind,     textId::oleElement,
+      textId::subreportElement, textId::crossTabElement,     textId::chartElement,
+      textId::mapElement,       textId::olapElement,
   };
   return resourceText(kKinds[size_t(object.kind)]);
 }
@@ -99,7 +100,9 @@ class Definition : public FormatJob {
       take(*key->field);
       const std::string name = given(key->field->name);
       if (!names.empty()) names += ", ";
-      names += key->direction == kDescending ? formatMessage(definitionText::IsDescending, {name}).value_or("") : name;
+      names += key->direction == kDescending
+                   ? formatMessage(definitionText::IsDescending, {name}).value_or("")
+                   : name;
     }
     if (!names.empty()) writeLine(formatMessage(label, {names}).value_or(""));
   }
@@ -121,8 +124,9 @@ class Definition : public FormatJob {
   }
 
   void writeObject(const ExportReportObjectInfo& object) {
-    writeLine(formatMessage(definitionText::ObjectAndPlace, {kindOf(object), inches(object.left), inches(object.top),
-                                                            inches(object.width), inches(object.height)})
+    writeLine(formatMessage(definitionText::ObjectAndPlace,
+                            {kindOf(object), inches(object.left), inches(object.top), inches(object.width),
+                             inches(object.height)})
                   .value_or(""));
     ++indent_;
     if (object.details) writeContent(object);

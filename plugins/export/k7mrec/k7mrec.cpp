@@ -1,5 +1,6 @@
-// Columns of fixed width: as wide as their longest value, with a blank between them and CR LF behind each row.
-// Numbers stand at the right. The widths are known at the end only, so the values wait in a temporary file.
+// Columns of fixed width: as wide as their longest value, with a blank between them and CR LF behind each
+// row. Numbers stand at the right. The widths are known at the end only, so the values wait in a temporary
+// file.
 #include <cstdio>
 
 #include "platform/base/text.h"
@@ -18,7 +19,8 @@ class WaitingTexts {
   WaitingTexts(const WaitingTexts&) = delete;
 
   void add(std::string_view text) {
-    if (std::fwrite(text.data(), 1, text.size(), file_.get()) != text.size() || std::fputc(0, file_.get()) == EOF)
+    if (std::fwrite(text.data(), 1, text.size(), file_.get()) != text.size() ||
+        std::fputc(0, file_.get()) == EOF)
       throw ExportFailure(kExportDiskFull);
   }
   void rewind() {
@@ -40,7 +42,9 @@ class WaitingTexts {
 class FixedWidths : public TableJob {
  public:
   explicit FixedWidths(const FormatRequest& request)
-      : TableJob(request.report), texts_(request.options.as<ExportDataOptions>()), widths_(columns().size()) {}
+      : TableJob(request.report),
+        texts_(request.options.as<ExportDataOptions>()),
+        widths_(columns().size()) {}
 
   void finish() override {
     TableJob::finish();
@@ -80,7 +84,8 @@ class FixedWidths : public TableJob {
 const FormatLibrary& formatLibrary() {
   static const OptionsForm options = optionsForm<ExportDataOptions>();
   static const FormatLibrary library({
-      {0, textId::exportRecordStyle, "rec", "text/plain", ExportFeed::Records, makeFormatJob<FixedWidths>, &options},
+      {0, textId::exportRecordStyle, "rec", "text/plain", ExportFeed::Records, makeFormatJob<FixedWidths>,
+       &options},
   });
   return library;
 }

@@ -68,22 +68,23 @@ class SeparatedValues : public TableJob {
 template <char separator>
 std::unique_ptr<FormatJob> makeSeparated(const FormatRequest& request) {
   const auto& options = request.options.as<ExportDataOptions>();
-  return std::make_unique<SeparatedValues>(
-      request.report, Style{.separator = {separator}}, CellTexts(options));
+  return std::make_unique<SeparatedValues>(request.report, Style{.separator = {separator}},
+                                           CellTexts(options));
 }
 
-// A client that names no character for quotes gives a comma. That never works as one, so quotes are meant.
+// A client that names no character for texts gives a comma. That never works as one, so none is meant. One
+// that is named stands around all texts.
 std::unique_ptr<FormatJob> makeCharacterSeparated(const FormatRequest& request) {
   const auto& options = request.options.as<ExportSeparatedValuesOptions>();
-  Style style{.quotesAllTexts = true};
+  Style style;
   if (options.fieldDelimiter && *options.fieldDelimiter) style.separator = options.fieldDelimiter;
   if (options.stringDelimiter && options.stringDelimiter != ',') {
+    style.quotesAllTexts = true;
     style.quote.clear();
     appendCharacter(style.quote, options.stringDelimiter);
   }
   if (style.separator.find(style.quote) != std::string::npos) style.quote = style.quote == "\"" ? "'" : "\"";
-  return std::make_unique<SeparatedValues>(
-      request.report, std::move(style), CellTexts(options));
+  return std::make_unique<SeparatedValues>(request.report, std::move(style), CellTexts(options));
 }
 
 }  // namespace
@@ -95,7 +96,8 @@ const FormatLibrary& formatLibrary() {
       optionsForm<ExportSeparatedValuesOptions>({offsetof(ExportSeparatedValuesOptions, fieldDelimiter)});
   static const FormatLibrary library({
       {0, textId::exportCommaSeparated, "csv", "text/csv", Records, makeSeparated<','>, &data},
-      {1, textId::exportTabSeparated, "tsv", "text/tab-separated-values", Records, makeSeparated<'\t'>, &data},
+      {1, textId::exportTabSeparated, "tsv", "text/tab-separated-values", Records, makeSeparated<'\t'>,
+       &data},
       {2, textId::exportCharacterSeparated, "csv", "text/csv", Records, makeCharacterSeparated, &separated},
   });
   return library;

@@ -7,7 +7,8 @@ const FormatLibrary& formatLibrary() {
   using enum ExportFeed;
   static const FormatLibrary library({
       {0, textId::exportReportFile, "rpt", "application/octet-stream", ReportFile, makeFormatJob<FormatJob>},
-      {1, textId::exportOlderReportFile, "rpt", "application/octet-stream", OlderReportFile, makeFormatJob<FormatJob>},
+      {1, textId::exportOlderReportFile, "rpt", "application/octet-stream", OlderReportFile,
+       makeFormatJob<FormatJob>},
   });
   return library;
 }

@@ -40,14 +40,16 @@ std::string dateCode(const ExportDateFormat& date) {
   const std::array<std::string, 3> orders[] = {{year, month, day}, {day, month, year}, {month, day, year}};
   const std::string weekday = picked({"ddd", "dddd"}, date.leadingDayType.value);
   return (weekday.empty() ? "" : weekday + literal(date.leadingDaySeparator.value)) +
-         joined(orders[std::clamp(date.order.value, 0, 2)], date.firstSeparator.value, date.secondSeparator.value);
+         joined(orders[std::clamp(date.order.value, 0, 2)], date.firstSeparator.value,
+                date.secondSeparator.value);
 }
 
 // A spreadsheet has texts of its own for the halves of the day.
 std::string timeCode(const ExportTimeFormat& time) {
-  const std::string code = joined({picked({"hh", "h"}, time.hourType.value), picked({"mm", "m"}, time.minuteType.value),
-                                   picked({"ss", "s"}, time.secondType.value)},
-                                  time.hourMinuteSeparator.value, time.minuteSecondSeparator.value);
+  const std::string code =
+      joined({picked({"hh", "h"}, time.hourType.value), picked({"mm", "m"}, time.minuteType.value),
+              picked({"ss", "s"}, time.secondType.value)},
+             time.hourMinuteSeparator.value, time.minuteSecondSeparator.value);
   if (time.timeBase.value != vr12Hour || code.empty()) return code;
   return time.amPmType.value == vrAmPmBefore ? "AM/PM " + code : code + " AM/PM";
 }
@@ -67,7 +69,8 @@ std::string numberFormatCode(const ExportNumberFormat& number) {
     digits += '.' + std::string(size_t(decimals), '0');
 
   // A fixed symbol stands at the cell's edge.
-  const std::string symbol = number.currencySymbolType.value == vrCSTNoSymbol ? "" : literal(number.currencySymbol.value);
+  const std::string symbol =
+      number.currencySymbolType.value == vrCSTNoSymbol ? "" : literal(number.currencySymbol.value);
   const bool leads = number.currencyPosition.value <= vrLeadingCurrencyOutsideNegative;
   const bool isInside = number.currencyPosition.value == vrLeadingCurrencyInsideNegative ||
                         number.currencyPosition.value == vrTrailingCurrencyInsideNegative;
@@ -76,12 +79,13 @@ std::string numberFormatCode(const ExportNumberFormat& number) {
 
   const Signs& sign = kSigns[std::clamp<int32_t>(number.negativeType.value, vrNotNegative, vrBracketed)];
   const std::string positive = before + digits + behind;
-  const std::string negative = isInside ? sign.before + positive + sign.behind
-                                        : before + sign.before + digits + sign.behind + behind;
+  const std::string negative =
+      isInside ? sign.before + positive + sign.behind : before + sign.before + digits + sign.behind + behind;
   const bool isReversed = number.displayReverseSign.value != 0;
   std::string code = isReversed ? negative + ';' + positive : positive + ';' + negative;
   if (number.suppressIfZero.value) return code + ';';
-  return number.zeroValue && *number.zeroValue ? code + ';' + literal(number.zeroValue) : code + ';' + positive;
+  return number.zeroValue && *number.zeroValue ? code + ';' + literal(number.zeroValue)
+                                               : code + ';' + positive;
 }
 
 std::string momentFormatCode(const ExportFieldFormatSet& set, ExportValueType type) {

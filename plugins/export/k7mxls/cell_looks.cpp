@@ -21,19 +21,20 @@ bool hasFormulas(const ExportFieldFormatSet& set) {
   const ExportDateFormat* date = set.date;
   const ExportTimeFormat* time = set.time;
   return (number &&
-          anyFormula(number->suppressIfZero, number->negativeType, number->thousandsSeparators, number->leadingZero,
-                     number->decimalPlaces, number->currencySymbolType, number->currencyPosition,
-                     number->currencySymbol, number->displayReverseSign)) ||
-         (date && anyFormula(date->windowsDefaultType, date->order, date->yearType, date->monthType, date->dayType,
-                             date->leadingDayType, date->firstSeparator, date->secondSeparator,
+          anyFormula(number->suppressIfZero, number->negativeType, number->thousandsSeparators,
+                     number->leadingZero, number->decimalPlaces, number->currencySymbolType,
+                     number->currencyPosition, number->currencySymbol, number->displayReverseSign)) ||
+         (date && anyFormula(date->windowsDefaultType, date->order, date->yearType, date->monthType,
+                             date->dayType, date->leadingDayType, date->firstSeparator, date->secondSeparator,
                              date->leadingDaySeparator)) ||
-         (time && anyFormula(time->timeBase, time->amPmType, time->hourType, time->minuteType, time->secondType,
-                             time->hourMinuteSeparator, time->minuteSecondSeparator)) ||
+         (time && anyFormula(time->timeBase, time->amPmType, time->hourType, time->minuteType,
+                             time->secondType, time->hourMinuteSeparator, time->minuteSecondSeparator)) ||
          (set.dateTime && anyFormula(set.dateTime->order, set.dateTime->separator));
 }
 
 const ExportFieldObject* shownField(const ExportReportObjectInfo& object) {
-  return object.kind == ExportObjectKind::Field ? static_cast<const ExportFieldObject*>(object.details) : nullptr;
+  return object.kind == ExportObjectKind::Field ? static_cast<const ExportFieldObject*>(object.details)
+                                                : nullptr;
 }
 
 void takeFont(CellLook& look, const ExportFontInfo& font) {
@@ -61,7 +62,8 @@ bool hasChangingLook(const ExportReportObjectInfo& object) {
   if (std::ranges::any_of(object.border->formulas, [](const char* formula) { return formula != nullptr; }))
     return true;
   const ExportFieldObject* field = shownField(object);
-  return field && ((field->font && field->font->colourFormula) || (field->format && hasFormulas(*field->format)));
+  return field &&
+         ((field->font && field->font->colourFormula) || (field->format && hasFormulas(*field->format)));
 }
 
 CellLook lookOf(const ExportJobInfo& job, const ExportReportObjectInfo& object) {

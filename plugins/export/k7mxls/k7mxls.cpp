@@ -1,5 +1,5 @@
-// A report as a spreadsheet: a row for each line of a section, or for each area in tabular form. Subreports follow the
-// row in which they stand.
+// A report as a spreadsheet: a row for each line of a section, or for each area in tabular form. Subreports
+// follow the row in which they stand.
 #include <algorithm>
 
 #include "framework/base/date.h"
@@ -15,7 +15,6 @@ namespace {
 
 constexpr double kTwipsPerCharacter = 105;  // of a column's width
 constexpr double kSecondsPerDay = 86'400;
-constexpr uint32_t kNoColour = 0xFFFFFFFF;
 
 // Days since the last one of 1899. Before March 1900 a spreadsheet counts wrongly; then there is no answer.
 std::optional<double> serialOf(const ExportValue& value) {
@@ -32,7 +31,6 @@ struct Sheet {
   PrivateFolder folder;
   Workbook book;
   SheetTotals totals;
-  std::map<const ExportFieldInfo*, uint16_t> columnOfField;  // where the details show it
 
   Sheet(const ExportReportInfo& report, const ExportSheetOptions& options)
       : options(options), columns(report, options), book(folder / "sheet.xlsx", folder.path), totals(book) {}
@@ -167,8 +165,6 @@ class SheetReport : public RecordJob {
   void writeField(const ExportAreaInfo& area, Cell& cell, lxw_format* format) {
     const auto& object = static_cast<const ExportFieldObject&>(*cell.object->details);
     const ExportValue& value = valueOf(cell);
-    if (object.field && area.kind == ExportAreaKind::Details)
-      sheet_->columnOfField.try_emplace(object.field, cell.column);
     if (value.isNull || repeats(cell, object, value)) return book().blank(cell.column, format);
 
     if (isText(value.type)) return writeText(cell, value, format);
@@ -188,21 +184,21 @@ class SheetReport : public RecordJob {
   }
 
   static bool repeats(Cell& cell, const ExportFieldObject& object, const ExportValue& value) {
-    if (!object.format || !object.format->common || !object.format->common->suppressIfDuplicated.value) return false;
+    if (!object.format || !object.format->common || !object.format->common->suppressIfDuplicated.value)
+      return false;
     std::string text;
     appendPlain(text, value);
     return text == std::exchange(cell.lastValue, text);
   }
 
-  // The column of the values that are summed, or else the one in which the sum stands.
-  std::optional<std::string> formulaFor(const ExportAreaInfo& area, const Cell& cell, const ExportFieldInfo* field,
-                                        double value) const {
-    const bool isFooter = area.kind == ExportAreaKind::GroupFooter || area.kind == ExportAreaKind::SubreportFooter;
+  // A sum stands below what it sums.
+  std::optional<std::string> formulaFor(const ExportAreaInfo& area, const Cell& cell,
+                                        const ExportFieldInfo* field, double value) const {
+    const bool isFooter =
+        area.kind == ExportAreaKind::GroupFooter || area.kind == ExportAreaKind::SubreportFooter;
     if (!sheet_->options.worksheetFunctions || !isFooter || !field || field->kind != ExportFieldKind::Summary)
       return {};
-    const auto summed = sheet_->columnOfField.find(field->summarized);
-    const uint16_t column = summed == sheet_->columnOfField.end() ? cell.column : summed->second;
-    return sheet_->totals.formulaFor(field->summary, column, value);
+    return sheet_->totals.formulaFor(field->summary, cell.column, value);
   }
 
   void writeNumber(const Cell& cell, double number, lxw_format* format) {
@@ -241,7 +237,7 @@ class SheetReport : public RecordJob {
 
   Sheet* sheet_;
   SheetPlan* plan_;
-  bool hasRow_ = false;                                  // of the area, in tabular form
+  bool hasRow_ = false;                                 // of the area, in tabular form
   std::vector<const ExportReportObjectInfo*> waiting_;  // subreports of that row
   std::map<const ExportReportObjectInfo*, std::unique_ptr<SheetPlan>> subreports_;
 };
@@ -273,7 +269,8 @@ class SheetExport : public SheetReport {
       const bool reachesNext = !options_.tabular && i + size_t(1) < columns.size();
       const int32_t twips = reachesNext ? columns[i + size_t(1)].left - columns[i].left : columns[i].width;
       constexpr double kWidest = 255;
-      const double characters = options_.useConstantColumnWidth ? options_.constantColumnWidth : twips / kTwipsPerCharacter;
+      const double characters =
+          options_.useConstantColumnWidth ? options_.constantColumnWidth : twips / kTwipsPerCharacter;
       sheet_->book.setWidth(i, std::clamp(characters, 1.0, kWidest));
     }
   }
@@ -304,8 +301,8 @@ std::unique_ptr<FormatJob> makeSheet(const FormatRequest& request) {
 
 }  // namespace
 
-// The numbers stand for versions of a format that is gone. All write the same: the first of a pair as it is by default,
-// the second with options.
+// The numbers stand for versions of a format that is gone. All write the same: the first of a pair as it is
+// by default, the second with options.
 const FormatLibrary& formatLibrary() {
   constexpr char kMimeType[] = "application/vnd.openxmlformats-officedocument.spreadsheetml.sheet";
   static const OptionsForm options = optionsForm<ExportSheetOptions>();
@@ -316,7 +313,8 @@ const FormatLibrary& formatLibrary() {
     return LibraryFormat{id, name, "xlsx", kMimeType, ExportFeed::Records, makeSheet, &options};
   };
   static const FormatLibrary library({plain(3, 0), withOptions(4, 0), plain(5, 0), withOptions(6, 0),
-                                      plain(7, textId::exportSheet), withOptions(8, textId::exportTabularSheet)});
+                                      plain(7, textId::exportSheet),
+                                      withOptions(8, textId::exportTabularSheet)});
   return library;
 }
 

@@ -15,8 +15,8 @@ constexpr struct {
   uint16_t chosen;
   ExportAreaKind kind;
 } kChosenAreas[] = {
-    {1, ExportAreaKind::ReportHeader}, {2, ExportAreaKind::PageHeader},  {3, ExportAreaKind::GroupHeader},
-    {4, ExportAreaKind::Details},      {5, ExportAreaKind::GroupFooter}, {7, ExportAreaKind::PageFooter},
+    {1, ExportAreaKind::ReportHeader},    {2, ExportAreaKind::PageHeader},  {3, ExportAreaKind::GroupHeader},
+    {4, ExportAreaKind::Details},         {5, ExportAreaKind::GroupFooter}, {7, ExportAreaKind::PageFooter},
     {8, ExportAreaKind::SubreportFooter},
 };
 
@@ -37,8 +37,8 @@ bool hasCell(const ExportReportObjectInfo& object) {
   return mayShow(object) && object.kind != Line && object.kind != Box && object.kind != Grid;
 }
 
-// Tabular sheets have a column for each object, others one for each edge. An area without objects leaves the choice to
-// all others.
+// Tabular sheets have a column for each object, others one for each edge. An area without objects leaves the
+// choice to all others.
 SheetColumns::SheetColumns(const ExportReportInfo& report, const ExportSheetOptions& options) {
   const auto take = [&](auto chooses) {
     for (const ExportAreaInfo* area : report.areas) {
@@ -62,7 +62,8 @@ SheetColumns::SheetColumns(const ExportReportInfo& report, const ExportSheetOpti
 }
 
 uint16_t SheetColumns::nearest(int32_t left) const {
-  const auto found = std::ranges::min_element(columns_, {}, [&](const Column& c) { return std::abs(c.left - left); });
+  const auto found =
+      std::ranges::min_element(columns_, {}, [&](const Column& c) { return std::abs(c.left - left); });
   return uint16_t(found - columns_.begin());
 }
 
@@ -72,7 +73,8 @@ std::vector<SheetCell> SheetColumns::place(const std::vector<const ExportReportO
   for (const ExportReportObjectInfo* object : objects) {
     if (!hasCell(*object)) continue;
     const auto own = std::ranges::find(columns_, object, &Column::object);
-    uint16_t column = own != columns_.end() ? uint16_t(own - columns_.begin()) : nearest(object->left + offset);
+    uint16_t column =
+        own != columns_.end() ? uint16_t(own - columns_.begin()) : nearest(object->left + offset);
     while (!taken.insert(column).second) ++column;
     cells.push_back({object, column});
   }

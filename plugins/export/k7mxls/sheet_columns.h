@@ -18,8 +18,8 @@ class SheetColumns {
  public:
   SheetColumns(const ExportReportInfo&, const ExportSheetOptions&);
 
-  // Places objects in a row: near their edge, in columns that are not taken yet. `offset` is the left edge of the
-  // subreport that they belong to.
+  // Places objects in a row: near their edge, in columns that are not taken yet. `offset` is the left edge of
+  // the subreport that they belong to.
   std::vector<SheetCell> place(const std::vector<const ExportReportObjectInfo*>&, int32_t offset,
                                std::set<uint16_t>& taken) const;
 

@@ -50,9 +50,11 @@ void SheetTotals::addOther(uint16_t column) {
   ++cells(column).all;
 }
 
-std::optional<std::string> SheetTotals::formulaFor(ExportSummary summary, uint16_t column, double value) const {
+std::optional<std::string> SheetTotals::formulaFor(ExportSummary summary, uint16_t column,
+                                                   double value) const {
   const Group& group = groups_.back();
-  if (column >= group.columns.size() || group.sheet != book_.sheet() || group.firstRow >= book_.row()) return {};
+  if (column >= group.columns.size() || group.sheet != book_.sheet() || group.firstRow >= book_.row())
+    return {};
   const Cells& cells = group.columns[column];
   if (!cells.all || (!cells.numbers && summary != ExportSummary::Count)) return {};
   double result = 0;

@@ -1,7 +1,7 @@
 // Finds for a summary the worksheet function that gives the same value, over the rows of its group.
 //
-// What has been written since the group began is added up for each column. So a formula is used only where it gives
-// what the report says, whatever else stands in the column.
+// What has been written since the group began is added up for each column. So a formula is used only where it
+// gives what the report says, whatever else stands in the column.
 #pragma once
 #include <limits>
 #include <optional>

@@ -15,7 +15,6 @@ namespace {
 constexpr size_t kMostCharacters = 32'767;  // in a cell
 constexpr size_t kMostLooks = 60'000;       // a file can hold few more
 constexpr double kTwipsPerPoint = 20, kTwipsPerPixel = 15;
-constexpr uint32_t kNoColour = 0xFFFFFFFF;
 
 // Colours of the report have red in the lowest byte.
 lxw_color_t sheetColour(uint32_t colour) {
@@ -113,8 +112,8 @@ void Workbook::picture(uint16_t column, const ExportPicture& picture) {
   lxw_image_options options{};
   options.x_scale = picture.width / kTwipsPerPixel / bitmap->width();
   options.y_scale = picture.height / kTwipsPerPixel / bitmap->height();
-  check(worksheet_insert_image_buffer_opt(current_, row_, column, reinterpret_cast<const unsigned char*>(png.data()),
-                                          png.size(), &options));
+  check(worksheet_insert_image_buffer_opt(
+      current_, row_, column, reinterpret_cast<const unsigned char*>(png.data()), png.size(), &options));
 }
 
 lxw_format* Workbook::formatOf(const CellLook& look) {

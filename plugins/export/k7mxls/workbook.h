@@ -1,4 +1,5 @@
-// A spreadsheet file that grows row by row, and keeps only the current one in memory. A full sheet goes on in the next.
+// A spreadsheet file that grows row by row, and keeps only the current one in memory. A full sheet goes on in
+// the next.
 #pragma once
 #include <map>
 #include <memory>
@@ -14,13 +15,15 @@ struct lxw_worksheet;
 
 namespace vr {
 
+inline constexpr uint32_t kNoColour = 0xFFFFFFFF;
+
 // How a cell looks.
 struct CellLook {
   std::string numberFormat;
   std::string face;
   int32_t height = 0;  // twips
   bool bold = false, italic = false, underline = false, strikeout = false;
-  uint32_t colour = 0, background = 0xFFFFFFFF;  // 0x00BBGGRR; the latter may be none
+  uint32_t colour = 0, background = kNoColour;       // 0x00BBGGRR; the latter may be none
   uint8_t left = 0, right = 0, top = 0, bottom = 0;  // as in ExportBorderInfo
   uint16_t alignment = 0;                            // a VRAlignment
   bool wraps = false;

@@ -33,7 +33,9 @@ class LibraryExport : public TestLibraryFolders {
     must(document.GetPrintExportJob(job));
     must(job->PrepareDataSource(parameters, source));
     const ExportRequest request{.format = {library_, formatInfo(formatId)},
-                                .formatOptions = {options, [](void*) {}},
+                                .formatOptions = {options,
+                                                  [](void*) {
+                                                  }},
                                 .destination = {destination_, receiver.destination}};
     std::unique_ptr<ExportSession> session;
     if (auto e = ExportSession::Create(request, {document, *source, *parameters}, session)) return e;

@@ -14,7 +14,8 @@ TEST_CASE("sqlite3 reads from separated values what the query answers") {
     const std::string file = values.settings / "exported.csv";
     writeFile(file, values.run(report.document(), uint32_t(format)));
     SampleDatabase imported(BackEnd::Sqlite, "CREATE TABLE T (A, B, C, D, E, F)");
-    imported.execute(std::string(".mode csv\n.separator ") + separator + " \\r\\n\n.import " + file + " T");
+    outputOf({"sqlite3", "-bail", imported.server(), ".mode csv",
+              std::string(".separator ") + separator + " \\r\\n", ".import " + file + " T"});
     CHECK(imported.query("SELECT * FROM T") == expected);
   }
 }
@@ -28,10 +29,10 @@ TEST_CASE("Options say how values are separated and formatted") {
     const char* expected;
   };
   const Case cases[] = {
-      {{}, "\"r\",2,\r\n\"q\",3,\r\n"},
-      {{.stringDelimiter = ','}, "\"r\",2,\r\n\"q\",3,\r\n"},  // as from a client that sets nothing
-      {{.stringDelimiter = '\'', .fieldDelimiter = "; "}, "'r'; 2; \r\n'q'; 3; \r\n"},
-      {{.useReportNumberFormat = 1}, "\"r\",2.00,\r\n\"q\",3.00,\r\n"},
+      {{}, "s,2,\r\nr,3,\r\n"},
+      {{.stringDelimiter = ','}, "s,2,\r\nr,3,\r\n"},  // as from a client that sets nothing
+      {{.stringDelimiter = '\'', .fieldDelimiter = "; "}, "'s'; 2; \r\n'r'; 3; \r\n"},
+      {{.useReportNumberFormat = 1}, "s,2.00,\r\nr,3.00,\r\n"},
   };
   for (Case c : cases) CHECK(values.run(report.document(), 2, &c.options) == c.expected);
 }
@@ -39,11 +40,16 @@ TEST_CASE("Options say how values are separated and formatted") {
 TEST_CASE("DIF has typed cells, and says how many there are") {
   KeptReport report(1);
   CHECK(LibraryExport("k7mdif").run(report.document()) ==
-        "TABLE\r\n0,1\r\n\"\"\r\nVECTORS\r\n0,2\r\n\"\"\r\nTUPLES\r\n0,0000000001\r\n\"\"\r\nDATA\r\n0,0\r\n\"\"\r\n"
-        "-1,0\r\nBOT\r\n1,0\r\n\"r\"\r\n0,2\r\nV\r\n-1,0\r\nEOD\r\n");
+        "TABLE\r\n0,1\r\n\"\"\r\nVECTORS\r\n0,2\r\n\"\"\r\nTUPLES\r\n0,0000000001\r\n\"\"\r\nDATA\r\n0,"
+        "0\r\n\"\"\r\n"
+        "-1,0\r\nBOT\r\n1,0\r\n\"s\"\r\n0,2\r\nV\r\n-1,0\r\nEOD\r\n");
 }
 
 TEST_CASE("Columns of fixed width are as wide as their longest value") {
   SalesReport report;
-  CHECK(LibraryExport("k7mrec").run(report.document()) == "");
+  CHECK(LibraryExport("k7mrec").run(report.document()) ==
+        "1 Smith, \"Joe\"            12.5 2026-01-31 2026-01-31 08:05:09 two lines\r\n"
+        "2 =1+1                   -0.07 1999-12-01 1999-12-01 23:59:59 <&{\\     \r\n"
+        "3 Ωmega Łódź       1234567.891                                         \r\n"
+        "4 O'Hara; tab\there             2026-02-28 2026-02-28 00:00:00 plain    \r\n");
 }
