@@ -40,6 +40,22 @@ uint16_t viewLevelOf(const DSDataSourceBase& source) {
   return source.IsDrillDownSource() ? uint16_t(source.GetDepth() + 1) : 0;
 }
 
+// A report may be shown as far as it was read. An export is whole or abandoned, so there is nothing to ask.
+class CancelWithoutQuestion {
+ public:
+  explicit CancelWithoutQuestion(DSDataSourceBase& source)
+      : source_(&source), asked_(source.GetAskBeforeStop()) {
+    source.SetAskBeforeStop(false);
+  }
+  ~CancelWithoutQuestion() {
+    if (source_) source_->SetAskBeforeStop(asked_);
+  }
+
+ private:
+  const DataSourceWatch source_;
+  const bool asked_;
+};
+
 std::string textOf(const char* text) {
   return text ? text : "";
 }
@@ -141,16 +157,16 @@ ErrorCode ExportSession::Run() {
 }
 
 ErrorCode ExportSession::exportAll() {
+  DSDataSourceBase* source = source_.get();
+  if (!source) return QMSetError(error::dataSourceNotCreated);
+  source->SetCancelled(false, CancelScope::WithChildren);  // An earlier run may have ended so.
   if (feed_ != ExportFeed::Design) {
-    DSDataSourceBase* source = source_.get();
-    if (!source) return QMSetError(error::dataSourceNotCreated);
-    source->SetCancelled(false, CancelScope::WithChildren);
     if (auto e = document_.GetDataSourceManager()->PrepareDataSources(
             source, {.parameters = parameters_.get(), .prompt = promptForParameters}))
       return e;
     source_.Set(source);
+    if (!source) return QMSetError(error::dataSourceNotCreated);
   }
-  if (!source_) return QMSetError(error::dataSourceNotCreated);
 
   std::unique_ptr<ExportProgressDialog> dialog;
   if (showProgress_ && hasDisplay()) {
@@ -158,18 +174,18 @@ ErrorCode ExportSession::exportAll() {
     if (!dialog->Create()) return QMSetError(error::memoryFull);
     dialog->ShowWindow();
   }
-  std::unique_ptr<ExportJob> job;
   if (feed_ == ExportFeed::Pages)
-    job = std::make_unique<PageExportJob>(*this, *format_, document_, *source_);
+    job_ = std::make_unique<PageExportJob>(*this, *format_, document_, *source_);
   else
-    job = std::make_unique<RecordExportJob>(*this, *format_, document_, *source_);
-  const ErrorCode failure = job->Run(dialog.get());
+    job_ = std::make_unique<RecordExportJob>(*this, *format_, document_, *source_);
+  const CancelWithoutQuestion untilDone(*source_);
+  const ErrorCode failure = job_->Run(dialog.get());
   if (dialog) {
     dialog->EndBusy();
     dialog->DestroyWindow();
   }
+  if (auto e = output_->GetFailure()) return exportFailure(e);  // which the library may not heed
   if (failure) return failure;
-  if (auto e = output_->GetFailure()) return exportFailure(e);
   const bool isReport = feed_ == ExportFeed::ReportFile || feed_ == ExportFeed::OlderReportFile;
   return isReport ? saveReport() : ErrorCode();
 }
@@ -193,7 +209,7 @@ ErrorCode ExportSession::deliver() {
   if (IsCancelled()) return QMSetError(error::userCancelled);
   if (auto e = output_->Finish()) return QMSetError(error::exportDeliveryFailed, e);
   const std::vector<const char*>& names = output_->GetNames();
-  ExportOutputFiles files{.count = uint32_t(names.size()), .fileNames = names.data()};
+  ExportOutputFiles files{.count = uint32_t(names.size()), .fileNames = names.data(), .context = job_.get()};
   if (output_->HasOwnFiles()) {
     files.open = files.close = files.abandon = notImplemented;
     files.read = [](ExportJobContext*, uint32_t, void*, uint32_t, uint32_t*) -> int32_t {

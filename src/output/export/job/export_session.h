@@ -13,6 +13,7 @@
 namespace vr {
 
 class ExportFormatDescription;
+class ExportJob;
 class ExportLayout;
 class ExportOutput;
 
@@ -74,7 +75,8 @@ class ExportSession final : public ExportOutputTarget {
   const ExportFileList* files_ = nullptr;
   std::unique_ptr<ExportFormatDescription> description_;
   std::unique_ptr<ExportOutput> output_;
-  bool abandoned_ = false;  // it failed or was cancelled
+  std::unique_ptr<ExportJob> job_;  // The format library may hold it until the end.
+  bool abandoned_ = false;          // it failed or was cancelled
   uint32_t currentRecord_ = 0;
 };
 

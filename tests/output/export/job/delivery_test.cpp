@@ -3,6 +3,7 @@
 #include <sys/stat.h>
 
 #include <csignal>
+#include <thread>
 
 #include "output/export/job/recorded_export.h"
 #include "support/kept_report.h"
@@ -97,6 +98,18 @@ TEST_CASE_FIXTURE(Delivery, "Whatever fails, nothing is delivered and no existin
     CHECK(receiver.log == c.receiverLog);
     CHECK(readFile(target) == before);
   }
+}
+
+TEST_CASE_FIXTURE(Delivery, "A cancelled export ends within a second, in the middle of its records") {
+  std::string seen;
+  recorder.onRecord = [&](const ExportRecordInfo& record) {
+    seen += std::to_string(record.recordNumber);
+    session->Cancel(true);
+    std::this_thread::sleep_for(std::chrono::milliseconds(1050));
+    return 0;
+  };
+  CHECK(codesOf(run()) == "30084 14597");
+  CHECK(seen == "1");
 }
 
 TEST_CASE_FIXTURE(Delivery, "A full disk fails the export, also when the library does not heed it") {
