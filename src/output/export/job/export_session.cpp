@@ -37,7 +37,8 @@ ExportFeed feedOf(const ExportFormat& format) {
 
 // For a view of one group: how deep it lies. 0 for the whole report.
 uint16_t viewLevelOf(const DSDataSourceBase& source) {
-  return source.IsDrillDownSource() ? uint16_t(source.GetDepth() + 1) : 0;
+  const uint16_t group = source.GetBaseLevel();
+  return group ? uint16_t(group + 1) : 0;
 }
 
 // A report may be shown as far as it was read. An export is whole or abandoned, so there is nothing to ask.

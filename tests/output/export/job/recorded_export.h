@@ -35,18 +35,18 @@ class RecordedExport : public TestLibraryFolders {
   std::shared_ptr<ExportDestinationDll> destinationLibrary;
   std::vector<std::string> delivered;
   std::unique_ptr<ExportSession> session;
-  bool showProgress = false;
+  ViewContext view;  // the whole report
 
   ErrorCode begin(RDReportDocument& document) {
     session = nullptr;
     PrintExportJob* job = nullptr;
-    DSReportParameters* parameters = nullptr;
-    DSDataSourceBase* source = nullptr;
+    Ref<DSReportParameters> parameters;
+    DataSourceUse source;
     must(document.GetPrintExportJob(job));
-    must(job->PrepareDataSource(parameters, source));
+    must(job->PrepareRun(&view, parameters, source, {}));
     return ExportSession::Create({.format = {formatLibrary, recorder.format},
                                   .destination = {destinationLibrary, receiver.destination}},
-                                 {document, *source, *parameters, nullptr, showProgress}, session);
+                                 {*source->GetDocument(), *source, *parameters}, session);
   }
   // Until both libraries are done.
   ErrorCode run(RDReportDocument& document) {

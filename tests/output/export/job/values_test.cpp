@@ -100,6 +100,18 @@ TEST_CASE_FIXTURE(GroupedOrders, "Counters, running totals and hidden sections g
                                                    "60.00"});
 }
 
+TEST_CASE_FIXTURE(GroupedOrders,
+                  "A view of one group shows its records, and nothing of the report around it") {
+  show(band(AreaKind::Report, true), field("O.Id"));
+  show(band(AreaKind::Group, true), field("O.Country"));
+  showTotal(0);
+  showTotal(1);
+  WalkedReport exported;
+  exported.view.groupPath = {.count = 1, .entry = {2}};
+  must(exported.run(document()));
+  CHECK(exported.lines == std::vector<std::string>{"C", "s | 2.00", "r | 7.00", "9.00"});
+}
+
 TEST_CASE_FIXTURE(Design, "Formats, pictures and texts are those for the record") {
   RDFieldObject& amount = addField(field("Orders.Amount"));
   editFormat(amount, [&](RDReportObjectFormat& format) {
