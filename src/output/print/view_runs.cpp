@@ -78,7 +78,10 @@ ErrorCode PrintExportJob::prepare(DataSourceUse& use, DSReportParameters& parame
   if (!read || source->IsReadingComplete()) return 0;
   source->SetCancelled(false, CancelScope::WithChildren);
   if (auto e = source->ReadAllRecords(nullptr)) return e;
-  return use ? ErrorCode() : QMSetError(error::dataSourceNotCreated);
+  if (!use) return QMSetError(error::dataSourceNotCreated);
+  // At a limit, unlike after a cancel, the records that were read are the report.
+  const bool cancelled = source->IsCancelled() && !source->IsStopRequested();
+  return cancelled && !source->IsReadingComplete() ? QMSetError(error::firstPassNotFinished) : 0;
 }
 
 // Where the server groups, the report's own data source knows only the outer groups. The inner ones are known

@@ -1,6 +1,7 @@
 // What clients read of a report without its pages: rows, and the query that brings them.
 #include "database/access/database_dialogs.h"
 #include "database/definition/database_definition.h"
+#include "framework/app/module_app.h"
 #include "framework/base/variant.h"
 #include "framework/objects/automation_error.h"
 #include "model/IReport.h"
@@ -238,6 +239,30 @@ TEST_CASE("A report whose records cannot be read gives no rows, and is ready aga
   CHECK_FALSE(book.report.document().IsPrintFormatting());
   selection("");
   CHECK(Rowset(job, 1, 1, {&book.report.field("T.Item")}).column(0) == "a1");
+}
+
+TEST_CASE("A reading that is cancelled gives no rows, and the next one reads all") {
+  struct App : QMModuleApp {
+    std::function<void()> idle;
+    bool OnIdle(int32_t) override {
+      if (idle) idle();
+      return false;
+    }
+  } app;
+  Book book;
+  book.fillTables();
+  PrintExportJob& job = jobOf(book.report);
+  RDFieldDefinition& item = book.report.field("T.Item");
+  app.idle = [&] {
+    job.CancelPrinting();
+  };
+  CHECK(job.ReadRecords(kReader) == automationStatus(30511));
+  CHECK(Rowset(job, 1, 10, {&item}).status == E_FAIL);
+  CHECK(job.GetState() == vrPrintingFailed);
+  CHECK_FALSE(book.report.document().IsPrintFormatting());
+  app.idle = nullptr;
+  CHECK(Rowset(job, 7, 10, {&item}).column(0) == "b4 c1");
+  CHECK(job.GetRecordsRead() == 8);
 }
 
 TEST_CASE("A client reads the query, and changes it") {
