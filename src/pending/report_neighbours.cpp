@@ -4,10 +4,6 @@
 
 namespace vr {
 
-Kept<QMProxy> createAutomationProxy(QMObjectWithProxy&) {
-  static_cast<void>(QMSetError(error::notImplemented));
-  return nullptr;
-}
 void fireSectionFormatEvent(RDSection&, DSRecordReader*) {}
 void firePropertyChange(QMObjectWithProxy&, int32_t) {}
 void addReportMember(RDReportDocument&, RDSection&) {}

@@ -2,7 +2,7 @@
 """Compiles the object model (model/*.vri) into C++ interface headers and dispatch tables, and the names of texts
 (res/**/*.res) into error constants. docs/model.md describes the language.
 
-    vric.py MODEL OUT         writes OUT/model/*.h and OUT/model/*.cpp; unchanged files stay untouched
+    vric.py MODEL OUT         writes OUT/model/*.h, OUT/model/*.cpp and OUT/served/*.h; unchanged files stay untouched
     vric.py --texts RES OUT   writes OUT/errors.h and OUT/text_ids.h
     vric.py --number MODEL    gives each member name that has no id yet the next free one, in MODEL/ids.vri
 """
@@ -13,6 +13,7 @@ import uuid
 
 ERROR_IDS = ((14336, 14911), (28672, 31684))  # texts that are error codes
 OWN_IDS = 0x100000  # ids of our own choice begin here
+FIRST_VTABLE_ID = 0x60010000  # members of interfaces without IDispatch are numbered by their slots
 NAMESPACE = uuid.UUID("5d1f8a10-7c41-4e0b-9c55-3a1e5a9b0a00")  # for GUIDs of our own
 
 
@@ -223,6 +224,7 @@ class Model:
                 for a in m.arguments:
                     self.value(a.type_name, m.place)
                 if d.kind == "vtable":
+                    m.id = FIRST_VTABLE_ID + d.members.index(m)
                     continue
                 if m.name not in self.ids:
                     raise Fault(f"{m.place}: {m.name} has no id; run tools/vric/vric.py --number model")
@@ -241,9 +243,9 @@ class Model:
         if name.endswith("[]"):
             inner = self.value(name[:-2], place)
             return Value("SAFEARRAY*", "VT_ARRAY | " + inner.vt, "parray")
-        if name.endswith("*"):  # only for functions that no table calls
+        if name.endswith("*"):
             inner = self.value(name[:-1], place)
-            return Value(inner.cpp + "*", "VT_BYREF | " + inner.vt, "byref")
+            return Value(inner.cpp + "*", "VT_BYREF | " + inner.vt, "byref", None, f"static_cast<{inner.cpp}*>")
         d = self.declarations.get(name)
         if not d or d.kind in ("run", "coclass", "library"):
             raise Fault(f"{place}: unknown type {name}")
@@ -252,6 +254,12 @@ class Model:
         if d.kind == "vtable":
             return Value(d.name + "*", "VT_UNKNOWN", "punkVal", d, f"static_cast<{d.name}*>")
         return Value(d.name + "*", "VT_DISPATCH", "pdispVal", d, f"static_cast<{d.name}*>")
+
+
+def has_result(m):
+    """A function's last argument is its result when it is the only one that the function fills."""
+    filled = [a for a in m.arguments if "ArgOut" in a.flags]
+    return len(filled) == 1 and filled[0] is m.arguments[-1] and "ArgIn" not in filled[0].flags
 
 
 def id_hash(i):
@@ -329,6 +337,30 @@ class Writer:
         lines += ["};", "", "}  // namespace vr", ""]
         self.write(f"model/{d.name}.h", "\n".join(lines))
 
+    def served(self, d):
+        """The frame of each slot: it names the body's member that answers it (src/automation/served/served.h)."""
+        results = {self.model.value(m.arguments[-1].type_name, m.place).ref for m in d.members if has_result(m)}
+        handed = sorted(r.name for r in results if r and r.kind != "enum" and r is not d)
+        lines = ["#pragma once", '#include "automation/served/served.h"', f'#include "model/{d.name}.h"']
+        lines += [f'#include "model/{name}.h"' for name in handed]
+        lines += ["", "namespace vr {", "", "template <class Body>", f"class Served<{d.name}, Body> : public Face<{d.name}, Body> {{",
+                  " public:", f"  using Face<{d.name}, Body>::Face;"]
+        for m in d.members:
+            name = m.name.lstrip("_")
+            given = [a.name for a in m.arguments]
+            if m.kind in ("put", "putref"):
+                set_name = "Set" + name[0].upper() + name[1:]
+                body = [f"if constexpr (requires {{ &Body::{set_name}; }})",
+                        f"  return this->call({', '.join(['&Body::' + set_name] + given)});",
+                        "else", f"  return this->put({', '.join(['&Body::' + name] + given)});"]
+            elif has_result(m):
+                body = [f"return this->ask({', '.join(['&Body::' + name, given[-1]] + given[:-1])});"]
+            else:
+                body = [f"return this->call({', '.join(['&Body::' + name] + given)});"]
+            lines.append(f"  HRESULT {m.method}({', '.join(self.parameter(a, m.place) for a in m.arguments)}) override {{")
+            lines += ["    " + line for line in body] + ["  }"]
+        self.write(f"served/{d.name}.h", "\n".join(lines + ["};", "", "}  // namespace vr", ""]))
+
     def enums(self):
         lines = ["#pragma once", "#include <cstdint>", "", "namespace vr {", ""]
         for d in self.model.order:
@@ -370,10 +402,10 @@ class Writer:
                 for slot, m in enumerate(d.members):
                     kind = {"call": "MemberCall", "get": "MemberGet", "put": "MemberPut", "putref": "MemberPutRef"}[m.kind]
                     flags = ", MemberRestricted" if m.name.startswith("_") else ""
-                    rows.append(f"{{{self.text(m.name)}, {m.id or 0}, {slot}, {self.arguments(m)}, {len(m.arguments)}, {kind}{flags}}}")
+                    rows.append(f"{{{self.text(m.name)}, {m.id}, {slot}, {self.arguments(m)}, {len(m.arguments)}, {kind}{flags}}}")
                 lines.append(f"constexpr Member k{d.name}[] = {{\n    " + ",\n    ".join(rows) + "};")
                 fields += [f".count = {len(d.members)}", f".members = k{d.name}"]
-            if d.kind == "dual" and d.members:
+            if d.kind in ("dual", "vtable") and d.members:
                 lines.append(f"HRESULT call{d.name}(void* self, uint16_t member, VARIANT* a) {{")
                 lines.append(f"  {d.name}& o = *static_cast<{d.name}*>(self);\n  switch (member) {{")
                 for i, m in enumerate(d.members):
@@ -436,6 +468,8 @@ class Writer:
         for d in self.model.order:
             if d.kind in ("dual", "events", "vtable"):
                 self.header(d)
+            if d.kind in ("dual", "vtable"):
+                self.served(d)
         self.enums()
         for file in sorted(p.name for p in self.model.folder.glob("*.vri")):
             self.tables(file[:-4], files.get(file, []))

@@ -7,9 +7,6 @@
 
 namespace vr {
 
-class RDFieldDefinition;
-class RDReportDocument;
-
 bool IsVariantInteger(const VARIANT&, bool allowMissing = false);  // 16 or 32 bits
 bool IsVariantNumber(const VARIANT&, bool allowMissing = false);   // also a double
 bool IsVariantDate(const VARIANT&, bool allowMissing = false);
@@ -40,9 +37,5 @@ Variant DateTimeToVariant(int32_t day, int32_t seconds);
 HRESULT VariantToSafeArray(const VARIANT&, QMArray<int32_t>&);
 HRESULT VariantToWordArray(const VARIANT&, QMWordArray&);
 HRESULT MakeSafeArray(const QMArray<int32_t>&, VARIANT*);  // an empty list gives VT_EMPTY
-
-// A field that a client gives as an object or by its name. Finding it by name counts a use, which the caller
-// gives back.
-bool ResolveItemArgument(RDReportDocument&, const VARIANT&, RDFieldDefinition*& field, bool& foundByName);
 
 }  // namespace vr

@@ -1,10 +1,7 @@
 // Every change of the model ends here: proxies announce their properties, hosts hear of it, and pages that it
 // made stale go. Also the commands that make changes, and the events for clients.
 #include "framework/app/message.h"
-#include "framework/objects/automation_error.h"
-#include "model/IReport.h"
 #include "model/IReportChangeSink.h"
-#include "platform/base/text.h"
 #include "platform/com/variant.h"
 #include "platform/window/message_box.h"
 #include "report/bands/section.h"
@@ -110,17 +107,10 @@ void RDReportDocument::BroadcastRefreshState(bool refreshed) {
   });
 }
 
-HRESULT RDReportDocument::GetDispatchIdOfName(std::string_view name, int32_t& id) {
-  const std::u16string wide = toUtf16(name);
-  const char16_t* names[] = {wide.c_str()};
-  return idsOfNames(IReport::type, names, 1, &id);
-}
-
 // ---- Commands
 
-HRESULT RDReportDocument::RecordChange(const GUID& iid) {
-  const ErrorCode failure = guarded([&] { return SubmitCommand(std::make_unique<ClientChange>(*this)); });
-  return failure ? ErrorCodeToHResult(iid, failure) : S_OK;
+ErrorCode RDReportDocument::RecordChange() {
+  return guarded([&] { return SubmitCommand(std::make_unique<ClientChange>(*this)); });
 }
 
 ErrorCode RDReportDocument::ConfirmAndSubmitCommand(std::unique_ptr<QMCommand> command) {

@@ -15,6 +15,7 @@
 #include "report/document/report_template.h"
 #include "report/document/report_tree.h"
 #include "report/document/save_scope.h"
+#include "report/needs/automation.h"
 #include "report/needs/output.h"
 #include "report/objects/report_object.h"
 #include "report/saved/spill_storage.h"

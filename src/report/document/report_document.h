@@ -5,6 +5,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <unordered_map>
 
 #include "framework/base/ref.h"
 #include "framework/document/document.h"
@@ -24,6 +25,7 @@ class RDArea;
 class FLVariableValueSet;
 class RDReportDefinition;
 class RDReportFormulaInterface;
+class ReportFaces;
 class ReportFormatter;
 class ReportInfo;
 class ReportView;
@@ -145,11 +147,18 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   void UpdateAllViews(QMView* sender, int32_t hint = 0, QMChangeData* = nullptr) override;
   void SetModified(bool modified, ModificationDate = ModificationDate::Renew) override;
   // Notes a change that came through the object model, which ends undo and redo.
-  HRESULT RecordChange(const GUID& iid);
+  ErrorCode RecordChange();
   ErrorCode ConfirmAndSubmitCommand(std::unique_ptr<QMCommand>);
   void BroadcastRefreshState(bool);
-  // The id under which clients find a member or a named object; DISP_E_UNKNOWNNAME when nobody has the name.
+  ReportFaces& GetFaces();  // made on first use
+
+  // ---- Sections and objects are members of their report, and of the reports around it: "Section3", or
+  // "Subreport1_Section3" after the name of the subreport's object. Their ids are stored with them.
+  // Answers the id of such a member, or of one of IReport; DISP_E_UNKNOWNNAME when nobody has the name.
   HRESULT GetDispatchIdOfName(std::string_view name, int32_t& id);
+  int32_t GetMemberId(QMNamedObjectWithProxy&);  // An object without an id gets one.
+  // Null when none of them has the id. Ask IReport first: an id of its own costs a walk here.
+  QMNamedObjectWithProxy* FindMember(int32_t id);
 
   // ---- Events for clients. The formatting information is the current one while they handle a page's.
   bool FireNoData();  // Answers whether the clients cancel.
@@ -259,6 +268,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   Kept<QMDoc> CreateSubdocumentObject(uint32_t number) override;
   void OnFinalRelease() override;
   std::vector<CConnectionPoint*> connectionPoints() override { return {&events_, &changes_}; }
+  void* findPart(const GUID& iid) override;
   // Shows nothing: callers get the code.
   void ReportSaveLoadError(const std::string&, ErrorCode, bool) override {}
   std::string GetFileExtension() const override;
@@ -306,6 +316,8 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   ErrorCode writeSavedData(QMTSLVStream& contents, uint32_t directoryId);
 
   void forEachArea(void (RDArea::*step)());
+  QMNamedObjectWithProxy* findMemberByName(std::string_view) const;
+  void listMembers();
   void UpdateDesignerProxies(int32_t hint, QMChangeData*);
   void FireChangeToSinks(int32_t hint, QMChangeData*);
   void fireEvent(int32_t dispatchId, std::span<VARIANT> lastFirst);
@@ -325,6 +337,9 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   std::vector<DSReportParameters*> parameterSets_;
   std::vector<Ref<DSReportParameters>> loadedParameterSets_;
   std::unique_ptr<QMObject> job_;  // a PrintExportJob
+  std::unique_ptr<ReportFaces> faces_;
+  std::unordered_map<int32_t, std::string> memberNames_;  // by id, as they were found; only in a main report
+  int32_t lastMemberId_ = 0;
   std::vector<SpillStream> spillStreams_;
   SubstituteFile substitute_;
 

@@ -1,6 +1,7 @@
 // What the report model asks of the object model.
 #pragma once
 #include <functional>
+#include <memory>
 
 #include "framework/objects/proxy.h"
 
@@ -10,6 +11,15 @@ class DSRecordReader;
 class QMChangeData;
 class RDReportDocument;
 class RDSection;
+
+// The interfaces that a report's document has besides those of the platform, and what they keep: its
+// application, and the event that a client is handling. A subreport has its own.
+class ReportFaces {
+ public:
+  virtual ~ReportFaces() = default;
+  virtual void* findPart(const GUID& iid) = 0;  // Adds no reference. Null for an interface that it lacks.
+};
+std::unique_ptr<ReportFaces> createReportFaces(RDReportDocument&);
 
 // Makes the proxy of a field, an area, a section, a sort field or an alert.
 Kept<QMProxy> createAutomationProxy(QMObjectWithProxy&);

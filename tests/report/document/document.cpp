@@ -112,7 +112,7 @@ TEST_CASE("A change through the object model ends undo and redo") {
   must(report->Undo());
   std::string name;
   REQUIRE((report->GetUndoName(name) && report->GetRedoName(name)));
-  CHECK(report->GetSubreport(0)->RecordChange(GUID()) == S_OK);
+  CHECK(report->GetSubreport(0)->RecordChange() == 0);
   CHECK((!report->GetUndoName(name) && !report->GetRedoName(name)));
 }
 

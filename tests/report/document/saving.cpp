@@ -110,7 +110,7 @@ TEST_CASE("While a report is read for a save, and while it is written, it takes 
   int tries = 0;
   MadeUpSource::onRead = MadeUpSource::onSave = [&](MadeUpSource&) {
     ++tries;
-    CHECK(failed(report->RecordChange(GUID())));
+    CHECK(report->RecordChange() == error::fileInUse);
     CHECK(report->Undo() == error::fileInUse);
     CHECK(report->DiscardAllSavedData() == error::fileInUse);
     CHECK(report->SaveToFile(folder / "b", true) == error::fileInUse);

@@ -1,0 +1,7 @@
+#include "automation/served/proxies.h"
+
+namespace vr {
+
+const std::span<const ProxyRow> kFieldProxies;
+
+}  // namespace vr

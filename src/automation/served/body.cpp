@@ -1,0 +1,107 @@
+#include "automation/served/body.h"
+
+#include "automation/served/arguments.h"
+#include "report/bands/section.h"
+#include "report/document/report_document.h"
+#include "report/objects/report_object.h"
+
+namespace vr {
+namespace {
+
+// A handler may let go of the object's last reference while the object works for it.
+class HeldForCall {
+ public:
+  explicit HeldForCall(CCmdTarget& object) : object_(object.RefCount() ? &object : nullptr) {
+    if (object_) object_->ExternalAddRef();
+  }
+  HeldForCall(const HeldForCall&) = delete;
+  ~HeldForCall() {
+    if (object_) object_->ExternalRelease();
+  }
+
+ private:
+  CCmdTarget* object_;
+};
+
+// Of an object that stands in a section; null for others.
+const RDSection* sectionOf(const QMObjectWithProxy& object) {
+  if (auto* section = dynamic_cast<const RDSection*>(&object)) return section;
+  auto* shown = dynamic_cast<const RDReportObject*>(&object);
+  return shown ? shown->GetSection() : nullptr;
+}
+
+HRESULT objectAdmits(const QMObjectWithProxy* object, const RDReportDocument* report, Need need) {
+  if (!object) return E_POINTER;
+  const RDSection* section = need == Need::Ready || need == Need::Editable ? sectionOf(*object) : nullptr;
+  if (!section) return need == Need::Object ? S_OK : reportAdmits(report, need);
+  const SectionState state = section->GetState();
+  const bool admitted =
+      state == SectionState::Design || (need == Need::Editable && state == SectionState::FormatEvent);
+  return admitted ? S_OK : E_ACCESSDENIED;
+}
+
+}  // namespace
+
+HRESULT runServed(const GUID& iid, ServedBody& body, Need need, Status (*run)(void*), void* call) {
+  const HeldForCall held(body.counted());
+  const AutomationCall errors;
+  if (const HRESULT refused = body.admits(need); failed(refused)) return refused;
+  Status status;
+  try {
+    status = run(call);
+  } catch (const COleException& e) {
+    status = e.status;
+  } catch (...) {
+    status = QMSetErrorFromException();
+  }
+  return status.error ? ErrorCodeToHResult(iid, status.error) : status.platform;
+}
+
+HRESULT reportAdmits(const RDReportDocument* report, Need need) {
+  if (!report || !report->GetReportDefinition()) return E_POINTER;
+  const bool running = report->IsPrintFormatting();
+  const bool admitted = need == Need::Object || (need == Need::Running ? running : !running);
+  return admitted ? S_OK : E_ACCESSDENIED;
+}
+
+void ServedBody::RecordChange() const {
+  if (RDReportDocument* report = document()) QMThrowError(report->RecordChange());
+}
+
+QMObjectWithProxy* engineObject(const RDReportDocument* report, IUnknown* client) {
+  QMObjectWithProxy* object = QMProxy::FromUnknown(client);
+  const bool own = object && report && object->GetDocument() == report;
+  if (client && !own) throw COleException(E_INVALIDARG);
+  return object;
+}
+
+// ---- Whose body it is
+
+HRESULT ServedProxy::admits(Need need) const {
+  return objectAdmits(GetEngineObject(), document(), need);
+}
+
+RDReportDocument* ServedProxy::document() const {
+  return dynamic_cast<RDReportDocument*>(GetParent());
+}
+
+ServedWrapper::ServedWrapper(RDReportDocument& report) : QMDualWrapperObject(&report) {}
+
+static QMProxy* neededProxy(QMObjectWithProxy& object) {
+  QMProxy* proxy = object.GetProxy();
+  if (!proxy) throw std::bad_alloc();
+  return proxy;
+}
+
+ServedWrapper::ServedWrapper(QMObjectWithProxy& object)
+    : QMDualWrapperObject(neededProxy(object)), proxy_(static_cast<QMProxy*>(GetParent())) {}
+
+HRESULT ServedWrapper::admits(Need need) const {
+  return proxy_ ? objectAdmits(proxy_->GetEngineObject(), document(), need) : reportAdmits(document(), need);
+}
+
+RDReportDocument* ServedWrapper::document() const {
+  return dynamic_cast<RDReportDocument*>(proxy_ ? proxy_->GetParent() : GetParent());
+}
+
+}  // namespace vr

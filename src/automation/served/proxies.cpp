@@ -1,0 +1,20 @@
+#include "automation/served/proxies.h"
+
+#include "report/needs/automation.h"
+#include "report/objects/report_object.h"
+
+namespace vr {
+
+Kept<QMProxy> createAutomationProxy(QMObjectWithProxy& object) {
+  auto* shown = dynamic_cast<RDReportObject*>(&object);
+  const Type* coclass = shown ? shown->kind().coclass : nullptr;
+  for (auto& rows : {kReportProxies, kFieldProxies, kParameterProxies, kDatabaseProxies, kStructureProxies,
+                     kObjectProxies, kPictureProxies, kSubreportProxies})
+    for (const ProxyRow& row : rows)
+      if (row.coclass == coclass)
+        if (Kept<QMProxy> proxy = row.make(object)) return proxy;
+  static_cast<void>(QMSetError(error::notImplemented));
+  return nullptr;
+}
+
+}  // namespace vr

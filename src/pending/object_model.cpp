@@ -1,0 +1,11 @@
+// Members of the object model that later packages build.
+#include "automation/served/waiting.h"
+#include "framework/base/error.h"
+
+namespace vr {
+
+ErrorCode notBuiltYet() {
+  return QMSetError(error::notImplemented);
+}
+
+}  // namespace vr
