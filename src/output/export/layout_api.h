@@ -82,7 +82,8 @@ struct ExportFieldInfo : ExportRecord {
   const char* heading;  // for a column of its values
   ExportFieldKind kind;
   const char* formula;    // of formulas
-  ExportSummary summary;  // of summaries
+  ExportSummary summary;  // of summaries, and what they summarize
+  const ExportFieldInfo* summarized;
   ExportValueType valueType;
   uint32_t length;  // of its values; a text's counts its characters, and one for its end
 };

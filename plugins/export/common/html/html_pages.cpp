@@ -258,14 +258,17 @@ std::string htmlNavigator(const HtmlPageLinks& links, uint32_t page, uint32_t pa
   } kWays[] = {{textId::exportFirstPage, links.first},
                {textId::exportPreviousPage, links.previous},
                {textId::exportNextPage, links.next},
-               {textId::exportLastPage, links.last}};
+               {textId::exportLastPage, links.last},
+               {textId::exportRefreshPage, links.refresh}};
   std::string html = "<nav class=\"navigator\">";
   for (auto& way : kWays) {
+    if (&way.link == &links.refresh && way.link.empty()) continue;
     const std::string text = htmlText(resourceText(way.text));
     html += way.link.empty() ? text + ' ' : "<a href=\"" + htmlText(way.link) + "\">" + text + "</a> ";
   }
-  const auto place = formatMessage(textId::exportPageOfPages, {std::to_string(page), std::to_string(pages)});
-  return html + htmlText(place.value_or("")) + "</nav>\n";
+  const uint32_t place = pages ? textId::exportPageOfPages : textId::exportPageNumber;
+  const auto text = formatMessage(place, {std::to_string(page), std::to_string(pages)});
+  return html + htmlText(text.value_or("")) + "</nav>\n";
 }
 
 }  // namespace vr

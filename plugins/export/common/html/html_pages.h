@@ -55,7 +55,9 @@ class HtmlPages {
 // The way to other pages. An empty link leads nowhere, and its text stands alone.
 struct HtmlPageLinks {
   std::string first, previous, next, last;
+  std::string refresh;  // Only this one is left out when it is empty.
 };
+// The count of pages is 0 while it is not known.
 std::string htmlNavigator(const HtmlPageLinks&, uint32_t page, uint32_t pages);
 
 }  // namespace vr

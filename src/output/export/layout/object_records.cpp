@@ -100,17 +100,21 @@ const ExportFieldInfo* ExportLayout::describeField(const RDFieldDefinition* fiel
   const ExportFieldInfo*& known = fields_[field];
   if (known) return known;
   auto& info = arena_.Make<ExportFieldInfo>();
+  known = &info;
   info.name = arena_.Text(field->GetFormulaName());
   info.heading = arena_.Text(field->GetColumnHeading());
   if (const FieldKind kind = field->GetStorageKind(); kind != FieldKind::None)
     info.kind = kFieldKinds[size_t(kind)];
   if (field->IsFormulaField())
     info.formula = arena_.Text(static_cast<const RDFormulaFieldDefinition*>(field)->GetFormulaText());
-  if (field->IsSummaryField())
-    info.summary = exportSummary(static_cast<const RDSummaryFieldDefinition*>(field)->GetSummaryOperation());
+  if (field->IsSummaryField()) {
+    const auto& summary = static_cast<const RDSummaryFieldDefinition&>(*field);
+    info.summary = exportSummary(summary.GetSummaryOperation());
+    info.summarized = describeField(summary.GetSummarizedField());
+  }
   info.valueType = ExportTypeOf(field->GetValueType());
   info.length = field->GetLength();
-  return known = &info;
+  return &info;
 }
 
 const ExportFieldObject* ExportLayout::describeFieldObject(const ExportSource& source) {

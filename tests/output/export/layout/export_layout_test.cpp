@@ -34,12 +34,16 @@ TEST_CASE("A library sees a report's areas, sections and objects") {
   RDSection& header = *group.GetHeaderArea().GetSections()[0];
   header.AddObject(RDTextObject::CreateWithText(&header, "Country", report.font()));
 
+  RDFieldDefinition& highest = report.summary(report.field("Orders.Amount"), 1, vrSTMaximum);
+  RDSection& footer = *group.GetFooterArea().GetSections()[0];
+  footer.AddObject(std::make_unique<RDFieldObject>(&footer, &highest, report.font()));
+
   ExportLayout layout;
   const ExportReportInfo& info = describe(layout, report);
   CHECK(textOf(info.fileName) == "/reports/orders.rpt");
   CHECK(info.pageWidth > info.marginLeft + info.marginRight);
   CHECK(info.blocks.count == 0);
-  REQUIRE(info.areas.count == 2);
+  REQUIRE(info.areas.count == 3);
 
   const ExportAreaInfo& first = *info.areas.items[0];
   CHECK(first.kind == ExportAreaKind::GroupHeader);
@@ -49,7 +53,14 @@ TEST_CASE("A library sees a report's areas, sections and objects") {
   CHECK(first.group->direction == vrDescendingOrder);
   CHECK(first.group->keepTogether == 1);
 
-  const ExportAreaInfo& second = *info.areas.items[1];
+  const ExportAreaInfo& last = *info.areas.items[1];
+  CHECK(last.kind == ExportAreaKind::GroupFooter);
+  const ExportFieldInfo& summary =
+      *details<ExportFieldObject>(*last.sections.items[0]->objects.items[0]).field;
+  CHECK(summary.summary == ExportSummary::Maximum);
+  CHECK(textOf(summary.summarized->name) == "Orders.Amount");
+
+  const ExportAreaInfo& second = *info.areas.items[2];
   CHECK(second.kind == ExportAreaKind::Details);
   REQUIRE(second.sections.count == 1);
   const ExportSectionInfo& section = *second.sections.items[0];
