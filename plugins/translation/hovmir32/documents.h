@@ -1,0 +1,23 @@
+// What the library writes: one page, or the tree of a report's groups, as an HTML document.
+#pragma once
+#include <string>
+
+#include "output/content/page_reader_api.h"
+#include "output/export/translator_api.h"
+#include "plugins/translation/hovmir32/group_tree.h"
+
+namespace vr {
+
+// A call's blocks, as far as their sizes reach; missing texts are empty.
+struct TranslationRequest {
+  std::string inputFile, outputFile, baseUrl, group;
+  uint16_t kind = kPageSource;
+  bool links = false, toolbar = false;
+  std::string linkTarget, openPath, pageFrame;
+  uint16_t pageStyle = 0;
+};
+
+std::string pageDocument(const PageContent&, const TranslationRequest&);
+std::string treeDocument(const GroupTree&, const TranslationRequest&);
+
+}  // namespace vr
