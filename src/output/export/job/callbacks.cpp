@@ -60,12 +60,14 @@ void ExportJob::DescribeCallbacks(ExportJobInfo& info) const {
   info.PopConditions = Callback<&Sections::PopConditions>::call;
   info.TestConditions = Callback<&Sections::TestConditions>::call;
 
-  info.GetValue = info.GetElementValue = Callback<&Values::GetValue>::call;
-  info.GetFormattedValue = info.GetFormattedElementValue = Callback<&Values::GetFormattedValue>::call;
+  info.GetValue = Callback<&Values::GetValue>::call;
+  info.GetElementValue = Callback<&Values::GetElementValue>::call;
+  info.GetFormattedValue = Callback<&Values::GetFormattedValue>::call;
+  info.GetFormattedElementValue = Callback<&Values::GetFormattedElementValue>::call;
   info.FormatValue = Callback<&Values::FormatValue>::call;
   info.FormatElementValue = Callback<&Values::FormatElementValue>::call;
   info.GetPicture = Callback<&Values::GetPicture>::call;
-  info.GetElementPicture = Callback<&ExportJob::GetElementPicture>::call;
+  info.GetElementPicture = Callback<&Values::GetElementPicture>::call;
   info.GetSubreportName = Callback<&Values::GetSubreportName>::call;
   info.GetTextObjectContent = Callback<&Values::GetTextObjectContent>::call;
   info.GetTextObjectLines = Callback<&Values::GetTextObjectLines>::call;
@@ -127,12 +129,6 @@ int32_t ExportJob::SeekOutput(uint32_t file, int32_t origin, int64_t offset, uin
   return session_.GetOutput().Seek(file, origin, offset, position);
 }
 
-int32_t ExportJob::GetElementPicture(const ExportRecord* object, const ExportPicture** picture) {
-  const int32_t answer = values_ ? values_->GetPicture(object, picture) : int32_t(kExportWrongObject);
-  if (answer == kExportNoMemory) document_.ReportError(QMGetCurrentError().code());
-  return answer;
-}
-
 int32_t ExportJob::GetGroupPath(uint32_t level, ExportGroupPath* path) {
   path->count = 0;
   if (!reader_) return kExportWrongObject;
@@ -157,29 +153,23 @@ int32_t ExportJob::ExportSubreport(const ExportRecord*, ExportHandle) {
   return kExportNotImplemented;
 }
 
-// ---- Another record than the current one
+// ---- Another record than the current one. What was lent of it stays good when yet another is asked for.
 
 ExportRecordValues* ExportJob::GetValuesAt(uint32_t record) {
   if (!reader_ || !record) return nullptr;
-  if (!otherReader_ || record != otherRecord_) {
-    otherValues_ = nullptr;
-    otherReader_ = nullptr;
-    if (openReaderAt(record)) return nullptr;
-    otherRecord_ = record;
+  if (!otherReader_) {
+    otherReader_ = makeRef<DSRecordReader>(source());
     otherValues_ = std::make_unique<ExportRecordValues>(session_.GetLayout(), *otherReader_, measuring_);
   }
-  return otherValues_.get();
-}
-
-ErrorCode ExportJob::openReaderAt(uint32_t record) {
+  if (record == otherRecord_) return otherValues_.get();
+  otherRecord_ = 0;
   RecordPosition position;
   position[RecordSlot::Current].number = record - 1;
   if (record > 1) position[RecordSlot::Previous].number = record - 2;
   position.recordCounter = record - 1;
-  auto reader = makeRef<DSRecordReader>(source());
-  if (auto e = reader->Open(position, nullptr, nullptr, {}, true)) return e;
-  otherReader_ = std::move(reader);
-  return 0;
+  if (otherReader_->Open(position, nullptr, nullptr, {}, true)) return nullptr;
+  otherRecord_ = record;
+  return otherValues_.get();
 }
 
 }  // namespace vr

@@ -35,10 +35,10 @@ class ExportJob : public ExportJobContext {
   int32_t GetGroupPath(uint32_t level, ExportGroupPath*);
   int32_t GetGridLayout(const ExportRecord*, const ExportGridLayoutEx**);
   int32_t GetRecordGridLayout(const ExportGridLayout**);
-  int32_t GetElementPicture(const ExportRecord*, const ExportPicture**);
-  PushedSections* GetSections() const { return sections_.get(); }  // These three are null
-  ExportRecordValues* GetValues() const { return values_.get(); }  // without a reader.
-  ExportRecordValues* GetValuesAt(uint32_t record);                // counted from 1
+  // What answers all others. They are null when no records are read.
+  PushedSections* GetSections() const { return sections_.get(); }
+  ExportRecordValues* GetValues() const { return values_.get(); }
+  ExportRecordValues* GetValuesAt(uint32_t record);  // counted from 1
 
  protected:
   virtual ErrorCode ProcessData();
@@ -64,7 +64,6 @@ class ExportJob : public ExportJobContext {
   ErrorCode sendRecord(uint16_t groupCount, bool isLast);
   void describeRecord(ExportRecordInfo&) const;
   ErrorCode setPageNumber();
-  ErrorCode openReaderAt(uint32_t record);
 
   DataSourceUse source_;
   ExportJobInfo info_{};

@@ -7,6 +7,7 @@
 #include "output/formatting/subreport/formatted_subreport.h"
 #include "platform/draw/bitmap.h"
 #include "report/bands/areas.h"
+#include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_data_value.h"
 #include "report/fields/field_definition.h"
@@ -139,6 +140,7 @@ const ExportRecordValues::Shown* ExportRecordValues::findWithValue(const void* r
 // ---- Values
 
 ErrorCode ExportRecordValues::readValue(const Shown& shown, LentValue& lent) {
+  lent.of = &shown;
   lent.record = {.type = shown.exportType};
   lent.value = nullptr;
   if (!shown.field) {
@@ -171,11 +173,12 @@ ErrorCode ExportRecordValues::readText(RDTextObject& object, std::string& text) 
   return 0;
 }
 
-int32_t ExportRecordValues::GetValue(Object object, const ExportValue** value, ExportValueType* type) {
+int32_t ExportRecordValues::lendValue(Object object, LentValue& lent, const ExportValue** value,
+                                      ExportValueType* type) {
   const Shown* shown = findWithValue(object);
   if (!shown) return kExportWrongObject;
-  if (readValue(*shown, value_)) return kExportNoMemory;
-  *value = &value_.record;
+  if (readValue(*shown, lent)) return kExportNoMemory;
+  *value = &lent.record;
   if (type) *type = shown->exportType;
   return kExportDone;
 }
@@ -218,8 +221,11 @@ int32_t ExportRecordValues::formatValue(Object object, const ExportValue* value,
   }
   ValueBytes made;
   const void* bytes = nullptr;
-  if (value == &value_.record) {
-    if (!value->isNull && bytesOf(value_.value.get(), bytes)) return kExportNoMemory;
+  const LentValue* const own = value == &value_.record          ? &value_
+                               : value == &elementValue_.record ? &elementValue_
+                                                                : nullptr;
+  if (own && own->of == shown) {
+    if (!value->isNull && bytesOf(own->value.get(), bytes)) return kExportNoMemory;
   } else if (value) {
     made = bytesOfValue(*value, shown->type);
     bytes = made.data();
@@ -249,21 +255,21 @@ int32_t ExportRecordValues::FormatElementValue(Object object, const ExportFieldV
   });
 }
 
-int32_t ExportRecordValues::GetFormattedValue(Object object, const ExportValueFormat** record,
-                                              ExportValueType* type) {
+int32_t ExportRecordValues::lendFormattedValue(Object object, LentFormattedValue& lent,
+                                               const ExportValueFormat** record, ExportValueType* type) {
   const Shown* shown = findWithValue(object);
   if (!shown) return kExportWrongObject;
-  if (readValue(*shown, formattedValue_)) return kExportNoMemory;
+  if (readValue(*shown, lent.value)) return kExportNoMemory;
   if (type) *type = shown->exportType;
-  *record = &formattedFormat_.record;
+  *record = &lent.format.record;
   if (!shown->field) {
-    describeText(formattedValue_.record.text, formattedFormat_);
+    describeText(lent.value.record.text, lent.format);
     return kExportDone;
   }
   const void* bytes = nullptr;
-  if (!resolveFieldFormat(*shown, formattedFormat_.format)) return kExportWrongObject;
-  if (!formattedValue_.record.isNull && bytesOf(formattedValue_.value.get(), bytes)) return kExportNoMemory;
-  return formatField(*shown, bytes, formattedFormat_) ? kExportWrongObject : kExportDone;
+  if (!resolveFieldFormat(*shown, lent.format.format)) return kExportWrongObject;
+  if (!lent.value.record.isNull && bytesOf(lent.value.value.get(), bytes)) return kExportNoMemory;
+  return formatField(*shown, bytes, lent.format) ? kExportWrongObject : kExportDone;
 }
 
 // ---- Formats
@@ -354,18 +360,25 @@ int32_t ExportRecordValues::GetSectionFormat(Object object, const ExportSectionF
 
 // ---- Pictures
 
-int32_t ExportRecordValues::GetPicture(Object object, const ExportPicture** picture) {
+int32_t ExportRecordValues::lendPicture(Object object, LentPicture& lent, const ExportPicture** picture) {
   const Shown* shown = find(object);
   if (!shown || shown->source.element || shown->source.object->IsFieldObject()) return kExportWrongObject;
-  pictureRecord_ = {.kind = ExportPictureKind::Encoded};
-  pictureValue_ = nullptr;
-  if (guarded([&] { return readPicture(*shown); })) return kExportNoMemory;
-  *picture = &pictureRecord_;
+  lent.record = {.kind = ExportPictureKind::Encoded};
+  lent.value = nullptr;
+  if (guarded([&] { return readPicture(*shown, lent); })) return kExportNoMemory;
+  *picture = &lent.record;
   return kExportDone;
 }
 
+int32_t ExportRecordValues::GetElementPicture(Object object, const ExportPicture** picture) {
+  const int32_t answer = lendPicture(object, elementPicture_, picture);
+  if (answer == kExportNoMemory)
+    reader_.GetReportDefinition().GetDocument()->ReportError(QMGetCurrentError().code());
+  return answer;
+}
+
 // A picture file goes as it is. All else is drawn, as it is for a page.
-ErrorCode ExportRecordValues::readPicture(const Shown& shown) {
+ErrorCode ExportRecordValues::readPicture(const Shown& shown, LentPicture& lent) {
   RDReportObject& object = *shown.source.object;
   std::unique_ptr<PFFormattedObject> formatted;
   bool dropped = false;
@@ -374,18 +387,18 @@ ErrorCode ExportRecordValues::readPicture(const Shown& shown) {
   if (auto e = formatted->Format(dropped, {.reader = reader_, .measuring = measuring_, .noRetry = true}))
     return e;
   if (dropped || !formatted->IsVisible()) return 0;
-  pictureRecord_.width = formatted->GetSize().cx;
-  pictureRecord_.height = formatted->GetSize().cy;
+  lent.record.width = formatted->GetSize().cx;
+  lent.record.height = formatted->GetSize().cy;
 
   if (object.IsBlobFieldObject() && shown.field) {
     const void* bytes = nullptr;
-    if (auto e = reader_.GetValue(*shown.field, RecordSlot::Current, pictureValue_)) return e;
-    if (auto e = bytesOf(pictureValue_.get(), bytes)) return e;
-    const std::string_view file(static_cast<const char*>(bytes), bytes ? lengthOf(pictureValue_.get()) : 0);
+    if (auto e = reader_.GetValue(*shown.field, RecordSlot::Current, lent.value)) return e;
+    if (auto e = bytesOf(lent.value.get(), bytes)) return e;
+    const std::string_view file(static_cast<const char*>(bytes), bytes ? lengthOf(lent.value.get()) : 0);
     if (file.empty()) return 0;
     if (isPicture(file) && !file.starts_with(kPostScript)) {
-      pictureRecord_.bytes = file.data();
-      pictureRecord_.length = uint32_t(file.size());
+      lent.record.bytes = file.data();
+      lent.record.length = uint32_t(file.size());
       return 0;
     }
   }
@@ -393,9 +406,9 @@ ErrorCode ExportRecordValues::readPicture(const Shown& shown) {
   if (auto e = drawPictureOfPage(*formatted, kExportPictureZoom, &measuring_, dib)) return e;
   const std::optional<Bitmap> bitmap = readDib(bytesOf(dib));
   if (!bitmap) return QMSetError(error::notSupported);
-  picture_ = writePng(*bitmap);
-  pictureRecord_.bytes = picture_.data();
-  pictureRecord_.length = uint32_t(picture_.size());
+  lent.drawn = writePng(*bitmap);
+  lent.record.bytes = lent.drawn.data();
+  lent.record.length = uint32_t(lent.drawn.size());
   return 0;
 }
 

@@ -25,14 +25,25 @@ class ExportRecordValues {
   ExportRecordValues(const ExportLayout&, DSRecordReader&, QMDrawContext& measuring);
 
   // ---- Values. A text object has its text, an embedded field a value of its own.
-  int32_t GetValue(Object, const ExportValue**, ExportValueType*);
+  int32_t GetValue(Object o, const ExportValue** value, ExportValueType* type) {
+    return lendValue(o, value_, value, type);
+  }
+  int32_t GetElementValue(Object o, const ExportValue** value, ExportValueType* type) {
+    return lendValue(o, elementValue_, value, type);
+  }
   int32_t FormatValue(Object, const ExportPageValueFormat*, int32_t, const ExportValue*,
                       const ExportValueFormat**);
   int32_t FormatElementValue(Object, const ExportFieldValueFormat*, int32_t, const ExportValue*,
                              const ExportValueFormat**);
-  int32_t GetFormattedValue(Object, const ExportValueFormat**, ExportValueType*);
+  int32_t GetFormattedValue(Object o, const ExportValueFormat** format, ExportValueType* type) {
+    return lendFormattedValue(o, formatted_, format, type);
+  }
+  int32_t GetFormattedElementValue(Object o, const ExportValueFormat** format, ExportValueType* type) {
+    return lendFormattedValue(o, formattedElement_, format, type);
+  }
   // Lends a PNG, JPEG, BMP or TIFF file. Its length is 0 if the record has no picture.
-  int32_t GetPicture(Object, const ExportPicture**);
+  int32_t GetPicture(Object o, const ExportPicture** picture) { return lendPicture(o, picture_, picture); }
+  int32_t GetElementPicture(Object, const ExportPicture**);  // tells the document of a failure
   int32_t GetSubreportName(Object, const char**);
   int32_t GetTextObjectContent(Object, const ExportTextInfo**, ExportValueType*);
   int32_t GetTextObjectLines(Object, const ExportTextLayout**);
@@ -55,6 +66,7 @@ class ExportRecordValues {
     std::shared_ptr<const RDFieldFormatInstance> plainFormat;  // null if it has formulas
   };
   struct LentValue {
+    const Shown* of = nullptr;
     ExportValue record{};
     Ref<DSDataValue> value;
     std::string text;
@@ -65,12 +77,24 @@ class ExportRecordValues {
     std::string text;
     std::shared_ptr<const RDFieldFormatInstance> format;
   };
+  struct LentFormattedValue {
+    LentValue value;
+    LentFormat format;
+  };
+  struct LentPicture {
+    ExportPicture record{};
+    Ref<DSDataValue> value;
+    std::string drawn;
+  };
 
   const Shown* find(const void* record);
   const Shown* findWithValue(const void* record);
   ErrorCode readValue(const Shown&, LentValue&);
   ErrorCode readText(RDTextObject&, std::string&);
-  ErrorCode readPicture(const Shown&);
+  ErrorCode readPicture(const Shown&, LentPicture&);
+  int32_t lendValue(Object, LentValue&, const ExportValue**, ExportValueType*);
+  int32_t lendFormattedValue(Object, LentFormattedValue&, const ExportValueFormat**, ExportValueType*);
+  int32_t lendPicture(Object, LentPicture&, const ExportPicture**);
 
   template <class Change>
   int32_t formatValue(Object, const ExportValue*, LentFormat&, const ExportValueFormat**, Change);
@@ -91,11 +115,11 @@ class ExportRecordValues {
   std::unordered_map<const RDTextObject*, std::string> plainTexts_;
 
   // ---- Lent
-  LentValue value_, formattedValue_;
-  LentFormat format_, elementFormat_, formattedFormat_;
-  ExportPicture pictureRecord_{};
-  Ref<DSDataValue> pictureValue_;
-  std::string picture_, subreportName_;
+  LentValue value_, elementValue_;
+  LentFormat format_, elementFormat_;
+  LentFormattedValue formatted_, formattedElement_;
+  LentPicture picture_, elementPicture_;
+  std::string subreportName_;
   LentText content_, lines_;
   ExportFontInfo font_{};
   ExportBorderInfo border_{};

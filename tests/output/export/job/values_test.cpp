@@ -191,15 +191,17 @@ TEST_CASE_FIXTURE(Design, "A memo comes as paragraphs, and a field within a text
     }
     const ExportTextElement& element =
         **(*static_cast<const ExportTextInfo*>(object.details)->paragraphs.begin())->elements.begin();
-    const ExportValue* value = nullptr;
+    const ExportValue *value = nullptr, *whole = nullptr;
     const ExportValueFormat* format = nullptr;
+    REQUIRE(job.GetValue(job.context, &object, &whole, &type) == kExportDone);
     REQUIRE(job.GetElementValue(job.context, element.field, &value, &type) == kExportDone);
-    ExportNumberFormat whole{};
-    whole.size = sizeof whole;
-    whole.negativeType.value = 1;
-    REQUIRE(job.FormatElementValue(job.context, element.field, &whole, 0, value, &format) == kExportDone);
-    return plainValue(*value) + " " + format->text;
+    ExportNumberFormat digits{};
+    digits.size = sizeof digits;
+    digits.negativeType.value = 1;
+    REQUIRE(job.FormatElementValue(job.context, element.field, &digits, 0, value, &format) == kExportDone);
+    return plainValue(*whole) + " " + plainValue(*value) + " " + format->text;
   };
   must(exported.run(document()));
-  CHECK(exported.lines == std::vector<std::string>{"rush/rush | 120.5 121", "/ | 80 80", "/ | -15.25 -15"});
+  CHECK(exported.lines == std::vector<std::string>{"rush/rush | $120.50 120.5 121", "/ | $80.00 80 80",
+                                                   "/ | ($15.25) -15.25 -15"});
 }

@@ -1,6 +1,7 @@
 // Exports a report as texts: a line for each section that shows, with what its objects say.
 #pragma once
 #include "output/export/job/recorded_export.h"
+#include "support/test_pch.h"
 
 namespace vr {
 
