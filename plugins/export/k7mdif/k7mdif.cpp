@@ -9,6 +9,7 @@
 //   0,1 TRUE  0,0 FALSE        a boolean
 //   1,0 "text"                 anything else, with doubled quotes
 //   -1,0 EOD
+#include "plugins/export/common/data_dialog.h"
 #include "plugins/export/common/plain_text.h"
 #include "plugins/export/common/table_job.h"
 
@@ -78,7 +79,7 @@ const FormatLibrary& formatLibrary() {
   static const OptionsForm options = optionsForm<ExportDataOptions>();
   static const FormatLibrary library({
       {0, textId::exportDataInterchange, "dif", "text/x-dif", ExportFeed::Records,
-       makeFormatJob<DataInterchange>, &options},
+       makeFormatJob<DataInterchange>, &options, askForDataOptions},
   });
   return library;
 }

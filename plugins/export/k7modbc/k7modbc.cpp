@@ -2,6 +2,7 @@
 // deliver.
 #include "plugins/database/common/cells/failure.h"
 #include "plugins/export/k7modbc/new_table.h"
+#include "plugins/export/k7modbc/table_dialog.h"
 
 namespace vr {
 namespace {
@@ -56,7 +57,8 @@ const FormatLibrary& formatLibrary() {
       {offsetof(ExportTableOptions, dataSource), offsetof(ExportTableOptions, userId),
        offsetof(ExportTableOptions, password), offsetof(ExportTableOptions, tableName)});
   static const FormatLibrary library({
-      {0, textId::exportDatabaseTable, "", "", ExportFeed::Records, makeFormatJob<DatabaseTable>, &options},
+      {0, textId::exportDatabaseTable, "", "", ExportFeed::Records, makeFormatJob<DatabaseTable>, &options,
+       askForTable},
   });
   return library;
 }

@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "platform/base/text.h"
+#include "plugins/export/common/data_dialog.h"
 #include "plugins/export/common/plain_text.h"
 #include "plugins/export/common/table_job.h"
 
@@ -85,7 +86,7 @@ const FormatLibrary& formatLibrary() {
   static const OptionsForm options = optionsForm<ExportDataOptions>();
   static const FormatLibrary library({
       {0, textId::exportRecordStyle, "rec", "text/plain", ExportFeed::Records, makeFormatJob<FixedWidths>,
-       &options},
+       &options, askForDataOptions},
   });
   return library;
 }

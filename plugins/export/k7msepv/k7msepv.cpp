@@ -4,8 +4,10 @@
 //
 // A null is nothing between two separators, an empty text is two quotes.
 #include "platform/base/text.h"
+#include "plugins/export/common/data_dialog.h"
 #include "plugins/export/common/plain_text.h"
 #include "plugins/export/common/table_job.h"
+#include "plugins/export/k7msepv/separators_dialog.h"
 
 namespace vr {
 namespace {
@@ -95,10 +97,12 @@ const FormatLibrary& formatLibrary() {
   static const OptionsForm separated =
       optionsForm<ExportSeparatedValuesOptions>({offsetof(ExportSeparatedValuesOptions, fieldDelimiter)});
   static const FormatLibrary library({
-      {0, textId::exportCommaSeparated, "csv", "text/csv", Records, makeSeparated<','>, &data},
-      {1, textId::exportTabSeparated, "tsv", "text/tab-separated-values", Records, makeSeparated<'\t'>,
-       &data},
-      {2, textId::exportCharacterSeparated, "csv", "text/csv", Records, makeCharacterSeparated, &separated},
+      {0, textId::exportCommaSeparated, "csv", "text/csv", Records, makeSeparated<','>, &data,
+       askForDataOptions},
+      {1, textId::exportTabSeparated, "tsv", "text/tab-separated-values", Records, makeSeparated<'\t'>, &data,
+       askForDataOptions},
+      {2, textId::exportCharacterSeparated, "csv", "text/csv", Records, makeCharacterSeparated, &separated,
+       askForSeparators},
   });
   return library;
 }

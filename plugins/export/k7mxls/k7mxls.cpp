@@ -8,6 +8,7 @@
 #include "plugins/export/common/record_job.h"
 #include "plugins/export/k7mxls/cell_looks.h"
 #include "plugins/export/k7mxls/sheet_columns.h"
+#include "plugins/export/k7mxls/sheet_dialog.h"
 #include "plugins/export/k7mxls/sheet_totals.h"
 
 namespace vr {
@@ -310,7 +311,8 @@ const FormatLibrary& formatLibrary() {
     return LibraryFormat{id, name, "xlsx", kMimeType, ExportFeed::Records, makePlainSheet};
   };
   const auto withOptions = [&](uint32_t id, uint32_t name) {
-    return LibraryFormat{id, name, "xlsx", kMimeType, ExportFeed::Records, makeSheet, &options};
+    return LibraryFormat{
+        id, name, "xlsx", kMimeType, ExportFeed::Records, makeSheet, &options, askForSheetOptions};
   };
   static const FormatLibrary library({plain(3, 0), withOptions(4, 0), plain(5, 0), withOptions(6, 0),
                                       plain(7, textId::exportSheet),

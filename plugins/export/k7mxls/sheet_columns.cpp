@@ -28,6 +28,11 @@ bool isChosen(const ExportAreaInfo& area, const ExportSheetOptions& options) {
 
 }  // namespace
 
+uint16_t areaTypeOf(ExportAreaKind kind) {
+  const auto* row = std::ranges::find(kChosenAreas, kind, [](auto& row) { return row.kind; });
+  return row == std::end(kChosenAreas) ? 0 : row->chosen;
+}
+
 bool hasCell(const ExportReportObjectInfo& object) {
   using enum ExportObjectKind;
   if (object.kind == Subreport) {

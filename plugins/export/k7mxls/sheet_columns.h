@@ -35,6 +35,9 @@ class SheetColumns {
   std::vector<Column> columns_;
 };
 
+// The number by which a client chooses an area of this kind; 0 if he cannot.
+uint16_t areaTypeOf(ExportAreaKind);
+
 // What a row can show: also the name of a subreport that pages show on demand only.
 bool hasCell(const ExportReportObjectInfo&);
 

@@ -1,13 +1,17 @@
 #include <filesystem>
 
+#include "framework/app/message.h"
 #include "framework/objects/automation_error.h"
 #include "model/IReport.h"
 #include "output/export/installed.h"
+#include "output/export/settings_text.h"
 #include "output/print/print_export_job.h"
 #include "output/print/view_context.h"
 #include "platform/window/script.h"
 #include "support/byte_array.h"
+#include "support/dialog_look.h"
 #include "support/kept_report.h"
+#include "text_ids.h"
 
 using namespace vr;
 
@@ -101,6 +105,58 @@ TEST_CASE_FIXTURE(Exported, "What the user chooses becomes the options, and expo
     CHECK(take() == "48 lines, 3 records");
   }
   CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE_FIXTURE(Exported, "What a library asks becomes the options, and exports the same") {
+  for (const char* name : {"O.Country", "O.City"}) report.addGroup(report.field(name));
+  report.showTotal(2);
+  const std::string database = report.folder / "shop.db";
+  const struct {
+    uint32_t format;
+    DialogScript answers;
+    std::string options;
+  } kCases[] = {
+      {textId::exportCommaSeparated, DialogScript(50460).check(1000), "numbers=1"},
+      {textId::exportRecordStyle, DialogScript(50460).check(1001), "dates=1"},
+      {textId::exportCharacterSeparated,
+       DialogScript(50461).check(1001).setText(1002, "; ").setText(1003, "«"),
+       "dates=1 quote=« separator=; "},
+      {textId::exportTabularSheet,
+       DialogScript(50462)
+           .select(1000, "Group Footer #2")
+           .check(1001)
+           .setText(1002, "12.5")
+           .check(1003)
+           .check(1005, false),
+       "headings=1 functions=0 constant=1 width=12.5 tabular=1 area=5 group=2"},
+      {textId::exportDatabaseTable,
+       DialogScript(50463).setText(1000, database).setText(1001, "ann").setText(1003, "Orders"),
+       "source=" + database + " user=ann table=Orders"},
+  };
+  for (const auto& c : kCases) {
+    const bool isTable = c.format == textId::exportDatabaseTable;
+    CAPTURE(c.options);
+    auto answer = [&](const std::string& look) {
+      DialogScript choice = DialogScript(kExport).select(kFormat, resourceText(c.format));
+      if (!isTable) choice.select(kDestination, "A Database");
+      choice.press(IDOK).queue();
+      DialogScript answers = c.answers;
+      if (!look.empty()) answers.step("look", looksRight(look));
+      answers.press(IDOK).queue();
+    };
+    answer("export-" + std::to_string(c.format));
+    CHECK(job->PromptForExportOptions(IReport::iid) == S_OK);
+    CHECK(changesIn(options()) == c.options + (isTable ? "" : " database=" + path));
+    CHECK(exportIt(false) == S_OK);
+    if (isTable) continue;  // A second export would find it.
+    const std::string content = take();
+    answer("");
+    CHECK(exportIt(true) == S_OK);
+    // A sheet tells when it was made.
+    CHECK((take() == content || c.format == textId::exportTabularSheet));
+  }
+  CHECK(DialogScript::failures() == "");
+  CHECK(readFile(database).starts_with("SQLite format 3"));
 }
 
 TEST_CASE_FIXTURE(Exported, "The user cancels the dialog, or what a library asks") {

@@ -9,10 +9,11 @@ using namespace vr;
 TEST_CASE("sqlite3 reads from separated values what the query answers") {
   SalesReport report;
   LibraryExport values("k7msepv");
+  ExportDataOptions plain;
   const TextRows expected = report.sales.query(std::string("SELECT ") + SalesReport::kShown + " FROM Sales");
   for (const auto [format, separator] : {std::pair{0, ","}, std::pair{1, "\\t"}}) {
     const std::string file = values.settings / "exported.csv";
-    writeFile(file, values.run(report.document(), uint32_t(format)));
+    writeFile(file, values.run(report.document(), uint32_t(format), &plain));
     SampleDatabase imported(BackEnd::Sqlite, "CREATE TABLE T (A, B, C, D, E, F)");
     outputOf({"sqlite3", "-bail", imported.server(), ".mode csv",
               std::string(".separator ") + separator + " \\r\\n", ".import " + file + " T"});
@@ -39,7 +40,8 @@ TEST_CASE("Options say how values are separated and formatted") {
 
 TEST_CASE("DIF has typed cells, and says how many there are") {
   KeptReport report(1);
-  CHECK(LibraryExport("k7mdif").run(report.document()) ==
+  ExportDataOptions plain;
+  CHECK(LibraryExport("k7mdif").run(report.document(), 0, &plain) ==
         "TABLE\r\n0,1\r\n\"\"\r\nVECTORS\r\n0,2\r\n\"\"\r\nTUPLES\r\n0,0000000001\r\n\"\"\r\nDATA\r\n0,"
         "0\r\n\"\"\r\n"
         "-1,0\r\nBOT\r\n1,0\r\n\"s\"\r\n0,2\r\nV\r\n-1,0\r\nEOD\r\n");
@@ -47,7 +49,8 @@ TEST_CASE("DIF has typed cells, and says how many there are") {
 
 TEST_CASE("Columns of fixed width are as wide as their longest value") {
   SalesReport report;
-  CHECK(LibraryExport("k7mrec").run(report.document()) ==
+  ExportDataOptions plain;
+  CHECK(LibraryExport("k7mrec").run(report.document(), 0, &plain) ==
         "1 Smith, \"Joe\"            12.5 2026-01-31 2026-01-31 08:05:09 two lines\r\n"
         "2 =1+1                   -0.07 1999-12-01 1999-12-01 23:59:59 <&{\\     \r\n"
         "3 Ωmega Łódź       1234567.891                                         \r\n"
