@@ -1,5 +1,6 @@
 #include <filesystem>
 
+#include "database/access/database_dialogs.h"
 #include "framework/app/message.h"
 #include "framework/objects/automation_error.h"
 #include "model/IReport.h"
@@ -178,6 +179,31 @@ TEST_CASE_FIXTURE(Exported, "The user cancels the dialog, or what a library asks
     }
   }
   CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE_FIXTURE(Exported, "Values of parameters are asked for once the libraries have their options") {
+  struct Asked : DatabaseDialogs {
+    explicit Asked(std::string& log) : log(log) {}
+    ~Asked() override { SetDatabaseDialogs(before); }
+    ErrorCode EnterParameterValues(const std::vector<DSPromptingVarValue*>&) override {
+      log += " values";
+      return answer;
+    }
+    std::string& log;
+    ErrorCode answer = QMSetError(error::userCancelled);
+    DatabaseDialogs* const before = SetDatabaseDialogs(this);
+  } asked(text.log);
+  report.show(report.details(), report.addParameter("Least", FieldType::Number));
+  for (bool cancels : {true, false}) {
+    if (!cancels) asked.answer = 0;
+    text.log.clear();
+    dialog().press(IDOK).queue();
+    CHECK(exportIt(true) == S_OK);
+    CHECK(text.log.ends_with("ask values"));
+    CHECK(job->GetState() == (cancels ? vrPrintingCancelled : vrPrintingCompleted));
+    CHECK(take() == (cancels ? "nothing" : "0 lines, 3 records"));
+    job->DiscardSavedData();
+  }
 }
 
 TEST_CASE_FIXTURE(Exported, "An export that cannot be says why") {
