@@ -380,8 +380,9 @@ struct ExportReportInfo : ExportRecord {
   uint16_t kind;  // 0 columnar, 1 labels, 2 multiple columns, 3 a grid for an older library
   const char *printerName, *printerDriver, *printerPort;
   int32_t marginLeft, marginRight, marginTop, marginBottom;
-  ExportList<ExportSectionBlock> blocks;  // before version 0x500
-  ExportList<ExportAreaInfo> areas;       // since then
+  ExportList<ExportSectionBlock> blocks;                    // before version 0x500
+  ExportList<ExportAreaInfo> areas;                         // since then
+  const ExportFieldInfo *recordSelection, *groupSelection;  // formulas; null without a text
   ExportList<ExportSortKey> groupSorts, recordSorts;
   int32_t pageWidth, pageHeight;
   const ExportXmlName* xmlName;  // as those of areas, sections and objects: only for the XML library

@@ -7,6 +7,7 @@
 #include "report/definition/report_definition.h"
 #include "report/definition/sort_field.h"
 #include "report/document/report_document.h"
+#include "report/fields/formula_field.h"
 
 namespace vr {
 namespace {
@@ -84,6 +85,11 @@ const ExportReportInfo* ExportLayout::describeReport(RDReportDocument& document,
   info.pageWidth = paper.cx;
   info.pageHeight = paper.cy;
 
+  const auto selection = [&](const RDFormulaFieldDefinition* formula) {
+    return formula && formula->HasText() ? describeField(formula) : nullptr;
+  };
+  info.recordSelection = selection(report.GetRecordSelectionFormula());
+  info.groupSelection = selection(report.GetGroupSelectionFormula());
   const auto sorts = [&](auto& sortFields) {
     std::vector<const ExportSortKey*> keys;
     for (auto& sort : sortFields) {

@@ -38,8 +38,13 @@ TEST_CASE("A library sees a report's areas, sections and objects") {
   RDSection& footer = *group.GetFooterArea().GetSections()[0];
   footer.AddObject(std::make_unique<RDFieldObject>(&footer, &highest, report.font()));
 
+  must(report.definition().SetSelectionFormula(*report.definition().GetRecordSelectionFormula(),
+                                               "{Orders.Id} > 1", FLSyntax::Vantrel));
+
   ExportLayout layout;
   const ExportReportInfo& info = describe(layout, report);
+  CHECK(textOf(info.recordSelection->formula) == "{Orders.Id} > 1");
+  CHECK(info.groupSelection == nullptr);
   CHECK(textOf(info.fileName) == "/reports/orders.rpt");
   CHECK(info.pageWidth > info.marginLeft + info.marginRight);
   CHECK(info.blocks.count == 0);
