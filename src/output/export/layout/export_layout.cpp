@@ -32,6 +32,7 @@ bool hasObjects(const RDArea& area) {
 ErrorCode ExportLayout::Build(RDReportDocument& document, const std::string& reportFileName,
                               const ExportReportInfo*& info) {
   info = nullptr;
+  viewed_ = document.GetReportDefinition();
   return guarded([&] {
     const ExportReportInfo* made = describeReport(document, &reportFileName);
     resolveXmlSources();
@@ -157,8 +158,12 @@ const ExportSectionFormat* ExportLayout::describeOptions(const RDArea& area, con
   return &record;
 }
 
+uint16_t ExportLayout::viewLevelOf(const RDArea& area) const {
+  return area.GetReportDefinition() == viewed_ ? settings_.drillDownLevel : uint16_t(0);
+}
+
 void ExportLayout::AdjustToView(ExportSectionFormat& record, const RDArea& area, bool wholeArea) const {
-  const int32_t viewLevel = settings_.drillDownLevel;
+  const int32_t viewLevel = viewLevelOf(area);
   if (viewLevel == 0) return;
   const AreaKind kind = area.GetIdentifier().kind;
   const int32_t group = area.GetAreaPair()->GetGroupNumber();

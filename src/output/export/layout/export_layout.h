@@ -63,6 +63,7 @@ class ExportLayout {
   void Clear();
 
   // Brings the options of an area or of one of its sections into line with the view that is exported.
+  // Subreports are always shown whole.
   void AdjustToView(ExportSectionFormat&, const RDArea&, bool wholeArea) const;
 
  private:
@@ -72,6 +73,7 @@ class ExportLayout {
     sources_.emplace(&record, source);
     return record;
   }
+  uint16_t viewLevelOf(const RDArea&) const;
   const ExportReportInfo* describeReport(RDReportDocument&, const std::string* fileName);
   const ExportAreaInfo* describeArea(RDArea&);
   const ExportSectionInfo* describeSection(RDSection&);
@@ -93,13 +95,14 @@ class ExportLayout {
   const ExportSectionBlock* describeBlock(RDArea&);
   void addEmptyPageBlocks(std::vector<const ExportSectionBlock*>&);
   ExportAreaKind blockKindOf(const RDArea&);
-  bool hasLines(ExportAreaKind);
+  bool hasLines(ExportAreaKind, uint16_t viewLevel);
   void addLines(const RDSection&, std::vector<const ExportLine*>&);
   void addPictures(const RDSection&, int32_t top, std::vector<const ExportPictureInfo*>&);
   const ExportObjectInfo* describePageObject(RDReportObject&);
   const ExportFieldInfo* describeTextAsField(const RDTextObject&);
 
   ExportLayoutSettings settings_;
+  const RDReportDefinition* viewed_ = nullptr;  // the report that was built, without its subreports
   RecordArena arena_;
   std::unordered_map<const void*, ExportSource> sources_;
   std::unordered_map<const RDFieldDefinition*, const ExportFieldInfo*> fields_;

@@ -66,13 +66,13 @@ ExportAreaKind ExportLayout::blockKindOf(const RDArea& area) {
 }
 
 // A view of a group has the lines of that group and of those inside it.
-bool ExportLayout::hasLines(ExportAreaKind kind) {
-  const int32_t outside = settings_.drillDownLevel - 1;
+bool ExportLayout::hasLines(ExportAreaKind kind, uint16_t viewLevel) {
+  const int32_t outside = viewLevel - 1;
   switch (kind) {
     case ExportAreaKind::Details: return true;
     case ExportAreaKind::GroupHeader: return groupHeaders_++ >= outside;
     case ExportAreaKind::GroupFooter: return groupFooters_++ >= outside;
-    default: return settings_.drillDownLevel == 0;
+    default: return viewLevel == 0;
   }
 }
 
@@ -84,7 +84,8 @@ const ExportSectionBlock* ExportLayout::describeBlock(RDArea& area) {
   block.format = describeOptions(area);
   std::vector<const ExportLine*> lines;
   std::vector<const ExportPictureInfo*> pictures;
-  if (hasLines(block.kind) && block.format->shown.value && block.format->shownForDrillDown.value) {
+  if (hasLines(block.kind, viewLevelOf(area)) && block.format->shown.value &&
+      block.format->shownForDrillDown.value) {
     int32_t top = 0;
     for (auto& section : area.GetSections()) {
       if (section->GetSectionOptions()->suppress) continue;

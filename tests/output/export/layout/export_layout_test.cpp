@@ -180,6 +180,7 @@ TEST_CASE("A view of a group shows that group and what is inside it") {
   Design report;
   report.addGroup(report.field("Customers.Country"));
   report.addGroup(report.field("Customers.Id"));
+  const RDReportDefinition& subreport = addSubreport(report.document());
   const auto& definition = report.definition();
   const struct {
     const char* what;
@@ -192,11 +193,13 @@ TEST_CASE("A view of a group shows that group and what is inside it") {
       {"the outer group", 1, definition.GetGroupAreaPair(0)->GetHeaderArea(), 1, 1},
       {"a group inside", 1, definition.GetGroupAreaPair(1)->GetHeaderArea(), 1, 0},
       {"hidden details", 1, definition.GetDetailArea()->GetHeaderArea(), 1, 0},
+      {"a subreport", 1, subreport.GetReportAreaPair()->GetHeaderArea(), 1, 0},
       {"the details of the innermost group", 2, definition.GetDetailArea()->GetHeaderArea(), 1, 1},
   };
   for (auto& one : kCases) {
     CAPTURE(one.what);
-    const ExportLayout layout({.drillDownLevel = one.level});
+    ExportLayout layout({.drillDownLevel = one.level});
+    describe(layout, report);
     ExportSectionFormat format{};
     format.shown.value = 1;
     layout.AdjustToView(format, one.area, true);
