@@ -23,6 +23,7 @@ LAYERS = [
     ["engine", "olap", "charts"],
     ["output"],
     ["automation"],
+    ["client"],
     ["designer"],
     ["pending"],
 ]

@@ -1,7 +1,7 @@
 # Installs the public headers: those named here, and all that they include. It runs while installing, when the
 # generated ones are there.
 cmake_policy(VERSION 3.25)
-file(GLOB generated RELATIVE ${GENERATED} ${GENERATED}/errors.h ${GENERATED}/model/*.h)
+file(GLOB generated RELATIVE ${GENERATED} ${GENERATED}/errors.h ${GENERATED}/model/*.h ${GENERATED}/client/*.h)
 file(GLOB_RECURSE entry_points RELATIVE ${SOURCES} ${SOURCES}/*_api.h)
 set(waiting ${generated} ${entry_points}
   automation/exports.h

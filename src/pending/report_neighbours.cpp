@@ -5,7 +5,6 @@
 namespace vr {
 
 void fireSectionFormatEvent(RDSection&, DSRecordReader*) {}
-void firePropertyChange(QMObjectWithProxy&, int32_t) {}
 void addReportMember(RDReportDocument&, RDSection&) {}
 void removeReportMember(RDReportDocument&, RDSection&) {}
 

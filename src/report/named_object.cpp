@@ -1,16 +1,18 @@
 #include "report/named_object.h"
 
 #include "framework/objects/record_stream.h"
-#include "report/document/report_document.h"
+#include "model/IReport.h"
+#include "platform/base/text.h"
 
 namespace vr {
 
+// That another object has the name, the document knows.
 bool RDNamedObjectWithProxy::SetName(std::string_view name) {
-  auto* report = dynamic_cast<RDReportDocument*>(GetDocument());
-  int32_t id = -1;
-  const HRESULT found = report ? report->GetDispatchIdOfName(name, id) : DISP_E_UNKNOWNNAME;
-  if (found == DISP_E_UNKNOWNNAME) return QMNamedObjectWithProxy::SetName(name);
-  return succeeded(found) && id == dispatchId;
+  const std::u16string wide = toUtf16(name);
+  const char16_t* names[] = {wide.c_str()};
+  int32_t id = 0;
+  const bool isOfReport = GetDocument() && succeeded(idsOfNames(IReport::type, names, 1, &id));
+  return !isOfReport && QMNamedObjectWithProxy::SetName(name);
 }
 
 ErrorCode RDNamedObjectWithProxy::SaveTSLV(QMTSLVStream& stream) {

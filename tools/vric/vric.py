@@ -2,7 +2,8 @@
 """Compiles the object model (model/*.vri) into C++ interface headers and dispatch tables, and the names of texts
 (res/**/*.res) into error constants. docs/model.md describes the language.
 
-    vric.py MODEL OUT         writes OUT/model/*.h, OUT/model/*.cpp and OUT/served/*.h; unchanged files stay untouched
+    vric.py MODEL OUT         writes OUT/model/*.h, OUT/model/*.cpp, OUT/served/*.h and OUT/client/*.h; unchanged
+                              files stay untouched
     vric.py --texts RES OUT   writes OUT/errors.h and OUT/text_ids.h
     vric.py --number MODEL    gives each member name that has no id yet the next free one, in MODEL/ids.vri
 """
@@ -13,6 +14,7 @@ import uuid
 
 ERROR_IDS = ((14336, 14911), (28672, 31684))  # texts that are error codes
 OWN_IDS = 0x100000  # ids of our own choice begin here
+CREATABLE = ("Report", "Application", "ParameterValue", "ParameterValues", "ParameterValueInfo", "ParameterValueInfos")
 FIRST_VTABLE_ID = 0x60010000  # members of interfaces without IDispatch are numbered by their slots
 NAMESPACE = uuid.UUID("5d1f8a10-7c41-4e0b-9c55-3a1e5a9b0a00")  # for GUIDs of our own
 
@@ -256,6 +258,26 @@ class Model:
         return Value(d.name + "*", "VT_DISPATCH", "pdispVal", d, f"static_cast<{d.name}*>")
 
 
+class ClientType:
+    """How a client's program writes a type: as an argument, as a result, and both ways across the interface."""
+
+    def __init__(self, given, answer, pass_, local, taken, preset=None):
+        self.given, self.answer, self.pass_, self.local, self.taken, self.preset = given, answer, pass_, local, taken, preset
+
+
+CLIENT_TYPES = {
+    "BSTR": ClientType("const std::string&", "std::string", "Bstr({}).get()", "Bstr", "{}.text()", "{}"),
+    "VARIANT_BOOL": ClientType("bool", "bool", "VARIANT_BOOL({} ? -1 : 0)", "VARIANT_BOOL", "{} != 0", "false"),
+    "VARIANT": ClientType("const client::Value&", "client::Value", "{}", "Variant", "client::Value(std::move({}))", "{}"),
+    "IDispatch": ClientType("const client::Object&", "client::Object", "{}.get()", "ComPtr<IDispatch>", "client::Object(std::move({}))", "{}"),
+    "IUnknown": ClientType("const client::Object&", "client::Object", "{}.get()", "ComPtr<IUnknown>", "client::Object({}.as<IDispatch>())", "{}"),
+}
+
+
+def client_name(d):
+    return d.name[1:]
+
+
 def has_result(m):
     """A function's last argument is its result when it is the only one that the function fills."""
     filled = [a for a in m.arguments if "ArgOut" in a.flags]
@@ -360,6 +382,100 @@ class Writer:
             lines.append(f"  HRESULT {m.method}({', '.join(self.parameter(a, m.place) for a in m.arguments)}) override {{")
             lines += ["    " + line for line in body] + ["  }"]
         self.write(f"served/{d.name}.h", "\n".join(lines + ["};", "", "}  // namespace vr", ""]))
+
+    def client_type(self, name, place):
+        if name in CLIENT_TYPES:
+            return CLIENT_TYPES[name]
+        v = self.model.value(name, place)
+        if v.ref and v.ref.kind == "dual":
+            h = "client::" + client_name(v.ref)
+            return ClientType(f"const {h}&", h, "{}.get()", f"ComPtr<{v.ref.name}>", h + "(std::move({}))", "{}")
+        if v.ref and v.ref.kind in ("import", "vtable"):
+            return ClientType(f"const ComPtr<{v.ref.name}>&", f"ComPtr<{v.ref.name}>", "{}.get()", f"ComPtr<{v.ref.name}>", "{}", "{}")
+        return ClientType(v.cpp, v.cpp, "{}", v.cpp, "{}", "{}")
+
+    def client(self, d):
+        """A counted handle, for programs that use the object model (client/handle.h)."""
+        name = client_name(d)
+        declared, bodies, friends = [], [], set()
+        coclass = next((c for c in self.model.order if c.kind == "coclass" and c.rest.split(",")[0].strip() == d.name), None)
+        for m in d.members:
+            if m.name == "_NewEnum":
+                continue
+            result = m.arguments[-1] if has_result(m) else None
+            given, passed, before = [], [], []
+            for a in m.arguments:
+                t = self.client_type(a.type_name, m.place)
+                friends |= {r for r in [self.model.value(a.type_name, m.place).ref] if r and r.kind == "dual"}
+                if a is result:
+                    before.append(f"  {t.local} result{{}};")
+                    passed.append("result.out()" if t.local.startswith(("Bstr", "Variant", "ComPtr")) else "&result")
+                elif a.reference:
+                    if "ArgOptional" in a.flags:
+                        before.append(f"  Variant {a.name};")
+                        passed.append(f"&{a.name}")
+                    else:
+                        given.append(f"{self.model.value(a.type_name, m.place).cpp}& {a.name}")
+                        passed.append(f"&{a.name}")
+                else:
+                    preset = ""
+                    if a.preset is not None:
+                        preset = " = " + a.preset
+                    elif "ArgOptional" in a.flags:
+                        preset = " = " + t.preset
+                    given.append(f"{t.given} {a.name}{preset}")
+                    passed.append(t.pass_.format(a.name))
+            answer = self.client_type(result.type_name, m.place) if result else None
+            plain = m.name
+            if m.kind in ("put", "putref"):
+                plain = "set" + m.name[0].upper() + m.name[1:]
+            returned = answer.answer if answer else "void"
+            declared.append(f"  {returned} {plain}({', '.join(given)}) const;")
+            bare = ", ".join(re.sub(r" = .*", "", g) for g in given)
+            body = before + [f"  check((*this)->{m.method}({', '.join(passed)}));"]
+            if answer:
+                body.append(f"  return {answer.taken.format('result')};")
+            bodies.append("\n".join([f"inline {returned} {name}::{plain}({bare}) const {{"] + body + ["}"]))
+            if m.method == "get_Item":
+                index = ", ".join(re.sub(r"^.* ", "", re.sub(r" = .*", "", g)) for g in given)
+                declared.append(f"  {returned} operator[]({bare}) const;")
+                bodies.append(f"inline {returned} {name}::operator[]({bare}) const {{\n  return Item({index});\n}}")
+                declared.append(f"  Items<{returned}> begin() const;")
+                bodies.append(f"inline Items<{returned}> {name}::begin() const {{\n  return Items<{returned}>(all());\n}}")
+                declared.append("  ItemsEnd end() const { return {}; }")
+                bodies.append(f"inline ComPtr<IUnknown> {name}::all() const {{\n  ComPtr<IUnknown> items;\n"
+                              f"  check((*this)->get_NewEnum(items.out()));\n  return items;\n}}")
+        lines = ["#pragma once", f'#include "model/{d.name}.h"', '#include "model/enums.h"', '#include "client/handle.h"']
+        if coclass:
+            for part in coclass.rest.split(",")[1:]:
+                events = self.model.declarations[part.split()[-1]]
+                lines.append(f'#include "model/{events.name}.h"')
+                for m in events.members:
+                    types, values, before, after = [], [], [], []
+                    for i, a in enumerate(m.arguments):
+                        kind = {"VARIANT_BOOL": ("bool", "flag"), "long": ("int32_t", "number"), "IDispatch": ("client::Object", "object")}
+                        cpp, read = kind.get(a.type_name, ("client::Value", None))
+                        if a.reference and read:
+                            before.append(f"{cpp} {a.name}(a[{i}].{read}());")
+                            after.append(f"a[{i}] = client::Value({a.name});")
+                        types.append(cpp + "&" if a.reference else cpp)
+                        values.append(a.name if a.reference and read else f"{cpp}(a[{i}].{read}())" if read else f"a[{i}]")
+                    steps = "\n".join("      " + step for step in before + [f"handler({', '.join(values)});"] + after)
+                    declared.append(f"  Listening on{m.name}(std::function<void({', '.join(types)})> handler) const {{\n"
+                                    f"    return Listening(get(), {events.name}::iid, {m.id}, [handler = std::move(handler)](std::vector<client::Value>& a) {{\n"
+                                    f"{steps}\n    }});\n  }}")
+        friends = sorted(client_name(f) for f in friends if f is not d)
+        lines += ["", "namespace vr::client {", ""] + [f"class {f};" for f in friends]
+        lines += ["", f"class {name} : public Handle<{d.name}> {{", " public:", "  using Handle::Handle;"]
+        if coclass and coclass.name in CREATABLE:
+            lines.append(f'  static {name} create() {{ return createObject({{"{coclass.guid}"}}).as<{name}>(); }}')
+        lines += declared
+        if any(m.method == "get_Item" for m in d.members):
+            lines += ["", " private:", "  ComPtr<IUnknown> all() const;"]
+        lines += ["};", "", "}  // namespace vr::client", ""]
+        lines += [f'#include "client/{f}.h"' for f in friends]
+        lines += ["", "namespace vr::client {", ""] + bodies + ["", "}  // namespace vr::client", ""]
+        self.write(f"client/{name}.h", "\n".join(lines))
 
     def enums(self):
         lines = ["#pragma once", "#include <cstdint>", "", "namespace vr {", ""]
@@ -470,6 +586,8 @@ class Writer:
                 self.header(d)
             if d.kind in ("dual", "vtable"):
                 self.served(d)
+            if d.kind == "dual":
+                self.client(d)
         self.enums()
         for file in sorted(p.name for p in self.model.folder.glob("*.vri")):
             self.tables(file[:-4], files.get(file, []))

@@ -30,7 +30,10 @@ Status RDSortFieldProxy::SetSortDirection(Ready, VRSortDirection direction) {
 
 Status RDSortFieldProxy::SetField(Ready, const FieldArgument& field) {
   const auto& ofRecords = document()->GetReportDefinition()->GetRecordSortFields();
-  if (auto s = checkSortField(*field, std::ranges::find(ofRecords, &object(), &std::unique_ptr<RDSortField>::get) != ofRecords.end())) return s;
+  if (auto s = checkSortField(
+          *field,
+          std::ranges::find(ofRecords, &object(), &std::unique_ptr<RDSortField>::get) != ofRecords.end()))
+    return s;
   object().SetField(field.get());
   changed();
   return {};

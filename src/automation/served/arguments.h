@@ -3,9 +3,11 @@
 //
 //   BSTR           std::string; RequiredText where null is refused with E_POINTER
 //   VARIANT_BOOL   bool
-//   VARIANT        a number, bool or std::string: exactly that kind of value; std::optional of one: may be left
-//                  out; const VARIANT&: as it comes; or a class that is made of (ServedBody&, const VARIANT&),
-//                  such as FieldArgument
+//   VARIANT        a number, bool or std::string: exactly that kind of value; std::optional of one: may be
+//   left
+//                  out; const VARIANT&: as it comes; or a class that is made of (ServedBody&, const
+//                  VARIANT&), such as FieldArgument
+//   OLE_COLOR      Color
 //   an interface   T&, T*: the engine object behind it, of this report; only T* may be null
 //   out T*         T&
 //
@@ -14,6 +16,7 @@
 #pragma once
 #include "automation/served/body.h"
 #include "framework/base/variant.h"
+#include "platform/base/types.h"
 
 namespace vr {
 
@@ -28,6 +31,10 @@ constexpr bool isMissing(const VARIANT& v) {
 // The engine object behind an interface. E_INVALIDARG ends the call for a foreign object, and for one of
 // another report.
 QMObjectWithProxy* engineObject(const RDReportDocument*, IUnknown*);
+
+// A colour as clients write it: a system colour becomes the one that it stands for; kNoColour stays.
+// E_INVALIDARG ends the call for what is none.
+Color translatedColour(uint32_t);
 
 namespace detail {
 
@@ -101,6 +108,8 @@ decltype(auto) taken(ServedBody& body, Raw& raw) {
     return static_cast<P>(*raw);
   } else if constexpr (std::is_same_v<T, bool>) {
     return raw != 0;
+  } else if constexpr (std::is_same_v<T, Color>) {
+    return translatedColour(raw);
   } else {
     return T(raw);
   }
@@ -116,8 +125,8 @@ Status hand(bool value, Out* out) {
   return {};
 }
 template <class T, class Out>
-requires(std::is_arithmetic_v<T> || std::is_enum_v<T>) && (!std::is_same_v<T, bool>)
-Status hand(T value, Out* out) {
+requires(std::is_arithmetic_v<T> || std::is_enum_v<T>) && (!std::is_same_v<T, bool>)Status
+    hand(T value, Out* out) {
   *out = Out(value);
   return {};
 }
@@ -153,8 +162,8 @@ Status hand(ComPtr<T> object, Interface** out) {
   return {};
 }
 template <class T, class Out>
-requires std::is_base_of_v<QMObjectWithProxy, T> || std::is_base_of_v<CCmdTarget, T>
-Status hand(T& object, Out* out) {
+requires std::is_base_of_v<QMObjectWithProxy, T> || std::is_base_of_v<CCmdTarget, T> Status hand(T& object,
+                                                                                                 Out* out) {
   return hand(&object, out);
 }
 template <class T, class Out>

@@ -1,6 +1,7 @@
 #include "automation/served/body.h"
 
 #include "automation/served/arguments.h"
+#include "platform/window/application.h"
 #include "report/bands/section.h"
 #include "report/document/report_document.h"
 #include "report/objects/report_object.h"
@@ -73,6 +74,15 @@ QMObjectWithProxy* engineObject(const RDReportDocument* report, IUnknown* client
   const bool own = object && report && object->GetDocument() == report;
   if (client && !own) throw COleException(E_INVALIDARG);
   return object;
+}
+
+Color translatedColour(uint32_t given) {
+  constexpr uint32_t kNone = 0xFFFFFFFF, kKind = 0xFF000000, kSystem = 0x80000000, kNearest = 0x02000000;
+  const uint32_t kind = given & kKind, value = given & ~kKind;
+  if (given == kNone || kind == 0) return Color(given);
+  if (kind == kNearest) return Color(value);
+  if (kind != kSystem || value > 0xFF) throw COleException(E_INVALIDARG);
+  return GetSysColor(int(value));
 }
 
 // ---- Whose body it is

@@ -35,7 +35,9 @@ struct [[nodiscard]] Status {
   Status() = default;
   Status(ErrorCode e) : error(e) {}
   Status(HRESULT h) : platform(h) {}
-  explicit operator bool() const { return error || failed(platform); }  // as with ErrorCode: true is a failure
+  explicit operator bool() const {
+    return error || failed(platform);
+  }  // as with ErrorCode: true is a failure
   ErrorCode error;
   HRESULT platform = S_OK;
 };
@@ -44,8 +46,7 @@ struct [[nodiscard]] Status {
 template <class T>
 struct [[nodiscard]] Result {
   template <class U>
-  requires std::is_convertible_v<U&&, T>
-  Result(U&& v) : value(std::forward<U>(v)) {}
+  requires std::is_convertible_v<U&&, T> Result(U&& v) : value(std::forward<U>(v)) {}
   Result(ErrorCode e) : status(e) {}
   Result(HRESULT h) : status(h) {}
   Result(Status s) : status(s) {}
@@ -76,7 +77,9 @@ class ServedBody {
 HRESULT runServed(const GUID& iid, ServedBody&, Need, Status (*run)(void* call), void* call);
 template <class Call>
 HRESULT runServed(const GUID& iid, ServedBody& body, Need need, Call&& call) {
-  return runServed(iid, body, need, [](void* c) -> Status { return (*static_cast<std::remove_reference_t<Call>*>(c))(); }, &call);
+  return runServed(
+      iid, body, need, [](void* c) -> Status { return (*static_cast<std::remove_reference_t<Call>*>(c))(); },
+      &call);
 }
 
 // The report's own answer to Need; whether its definition is there.

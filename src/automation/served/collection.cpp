@@ -8,9 +8,7 @@ class ItemWalk : public QMCollection {
   explicit ItemWalk(CollectionBody& items) : QMCollection(&items), items_(items) {}
 
  protected:
-  ComPtr<QMCollection> CreateClone() override {
-    return ComPtr<QMCollection>(new ItemWalk(items_));
-  }
+  ComPtr<QMCollection> CreateClone() override { return ComPtr<QMCollection>(new ItemWalk(items_)); }
   int32_t GetCount() override { return failed(items_.admits(Need::Object)) ? -1 : items_.itemCount(); }
   ComPtr<IDispatch> GetItem(int32_t index) override { return items_.itemAt(index - 1); }
 

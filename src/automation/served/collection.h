@@ -19,7 +19,7 @@ class CollectionBody : public ServedWrapper {
   using ServedWrapper::ServedWrapper;
   Kept<QMCollection> NewEnum();
 
-  virtual int32_t itemCount() = 0;  // This and the next may end in an exception.
+  virtual int32_t itemCount() = 0;                  // This and the next may end in an exception.
   virtual ComPtr<IDispatch> itemAt(int32_t n) = 0;  // from 0
 };
 

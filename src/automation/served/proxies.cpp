@@ -1,5 +1,6 @@
 #include "automation/served/proxies.h"
 
+#include "automation/objects/report_object_proxy.h"
 #include "report/needs/automation.h"
 #include "report/objects/report_object.h"
 
@@ -13,6 +14,7 @@ Kept<QMProxy> createAutomationProxy(QMObjectWithProxy& object) {
     for (const ProxyRow& row : rows)
       if (row.coclass == coclass)
         if (Kept<QMProxy> proxy = row.make(object)) return proxy;
+  if (shown) return makeKept<PlainObjectProxy>(*shown);
   static_cast<void>(QMSetError(error::notImplemented));
   return nullptr;
 }

@@ -112,7 +112,8 @@ class Face : public detail::FaceBase<I>::type {
     } else {
       if (!out) return E_POINTER;
       detail::clear(out);
-      return runServed(I::iid, body_, member->readNeed, [&]() -> Status { return hand(member->get(body()), out); });
+      return runServed(I::iid, body_, member->readNeed,
+                       [&]() -> Status { return hand(member->get(body()), out); });
     }
   }
   // A call without a result, or a put by a function.
@@ -131,11 +132,11 @@ class Face : public detail::FaceBase<I>::type {
     if constexpr (std::is_same_v<F, const Waiting*>) {
       return wait();
     } else {
-      static_assert(!std::is_member_function_pointer_v<F>, "a property that can be put needs a function SetName too");
+      static_assert(!std::is_member_function_pointer_v<F>,
+                    "a property that can be put needs a function SetName too");
       using Value = std::remove_cvref_t<decltype(member->get(body()))>;
-      return runServed(I::iid, body_, member->need, [&]() -> Status {
-        return member->put(body(), detail::taken<Value>(body_, raw));
-      });
+      return runServed(I::iid, body_, member->need,
+                       [&]() -> Status { return member->put(body(), detail::taken<Value>(body_, raw)); });
     }
   }
 
@@ -178,7 +179,9 @@ class Faces : public Base {
     }
     uint32_t AddRef() override { return body_.counted().ExternalAddRef(); }
     uint32_t Release() override { return body_.counted().ExternalRelease(); }
-    HRESULT InterfaceSupportsErrorInfo(const GUID& iid) override { return iid == First::iid ? S_OK : S_FALSE; }
+    HRESULT InterfaceSupportsErrorInfo(const GUID& iid) override {
+      return iid == First::iid ? S_OK : S_FALSE;
+    }
 
    private:
     ServedBody& body_;

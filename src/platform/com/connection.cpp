@@ -42,6 +42,20 @@ void* CConnectionPoint::QuerySinkInterface(IUnknown* sink) {
   return succeeded(sink->QueryInterface(iid_, &found)) ? found : nullptr;
 }
 
+void* EventPoint::QuerySinkInterface(IUnknown* sink) {
+  void* found = CConnectionPoint::QuerySinkInterface(sink);
+  if (!found) static_cast<void>(sink->QueryInterface(IDispatch::iid, &found));
+  return found;
+}
+
+void EventPoint::fire(int32_t id, std::span<VARIANT> lastFirst) {
+  DISPPARAMS arguments{lastFirst.data(), nullptr, uint32_t(lastFirst.size()), 0};
+  static_cast<void>(notify<IDispatch>([&](IDispatch& sink) {
+    static_cast<void>(sink.Invoke(id, GUID{}, 0, DISPATCH_METHOD, &arguments, nullptr, nullptr, nullptr));
+    return S_OK;
+  }));
+}
+
 HRESULT CConnectionPoint::Advise(IUnknown* sink, uint32_t* cookie) {
   if (cookie) *cookie = 0;
   if (!sink || !cookie) return E_POINTER;

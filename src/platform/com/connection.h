@@ -8,6 +8,7 @@
 #pragma once
 #include <memory>
 #include <mutex>
+#include <span>
 #include <type_traits>
 #include <vector>
 
@@ -65,6 +66,17 @@ class CConnectionPoint : public IConnectionPoint {
   GUID iid_;
   mutable std::mutex changing_;
   std::shared_ptr<const Sinks> sinks_;  // replaced as a whole; null: none
+};
+
+// A point for events that are called by their ids. Its sinks need no more than IDispatch.
+class EventPoint : public CConnectionPoint {
+ public:
+  using CConnectionPoint::CConnectionPoint;
+  // The last argument comes first. One client's failure is nothing to the others.
+  void fire(int32_t id, std::span<VARIANT> lastFirst);
+
+ protected:
+  void* QuerySinkInterface(IUnknown* sink) override;
 };
 
 // The interface part of a connectable object.

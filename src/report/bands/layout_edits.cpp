@@ -212,14 +212,14 @@ void RDReportDefinition::SetValueOfGroupNameObjects(RDFieldObject& model, const 
 
 ErrorCode RDReportDefinition::SetObjectProperty(RDReportObject& object, const RDFontColour& look) {
   if (auto e = setFontColour(object, look)) return e;
-  tellAbout(*this, ChangeObjectFont, object);
+  if (!inFormatEvent(object)) tellAbout(*this, ChangeObjectFont, object);
   return 0;
 }
 
 ErrorCode RDReportDefinition::SetObjectFormat(RDReportObject& object, const RDReportObjectFormat& format) {
   ObjectFormatNotice notice(object, object.HasConditionalFormulas());
   if (auto e = object.SetObjectFormat(format)) return e;
-  Changed(ChangeObjectFormat, &notice);
+  if (!inFormatEvent(object)) Changed(ChangeObjectFormat, &notice);
   return 0;
 }
 

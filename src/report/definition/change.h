@@ -24,6 +24,8 @@ enum ChangeCode : int32_t {
   ChangeObjectMoved = 1003,     // ObjectSectionNotice
   ChangeObjectContent = 1004,   // ReportObjectNotice
   ChangeDataDiscarding = 1005,  // before it happens
+  ChangeTableName = 1008,
+  ChangeDatabaseOptions = 1009,  // also when tables or their connections have changed
   ChangeFormulaAdded = 1010,
   ChangeFormulaDeleted = 1011,
   ChangeFormulaText = 1012,      // FieldTextNotice
@@ -53,6 +55,7 @@ enum ChangeCode : int32_t {
   ChangeSeveralObjects = 1037,  // the looks of several objects at once
   ChangeSavedDataDiscarded = 1038,
   ChangeReport = 1042,
+  ChangeTableLocations = 1043,
   ChangeGridItem = 1045,  // ReportObjectNotice
   ChangeStringCompare = 1046,
   ChangeTotalsDiscarded = 1048,    // ReportNotice
@@ -64,6 +67,8 @@ enum ChangeCode : int32_t {
   ChangeRunningTotalAdded = 1057,
   ChangeRunningTotalEdited = 1058,
   ChangeRunningTotalName = 1059,   // FieldTextNotice
+  ChangeSQLExpressionAdded = 1060,
+  ChangeSQLExpressionDeleted = 1061,
   ChangeSQLExpressionText = 1062,  // FieldTextNotice
   ChangeSQLExpressionName = 1063,  // FieldTextNotice
   ChangeGroupingOnServer = 1064,
@@ -76,6 +81,8 @@ enum ChangeCode : int32_t {
   ChangeObjectName = 2000,  // RenameNotice
   ChangeObjectProperties = 2001,
   ChangeSubreportName = 2002,  // RenameNotice
+  ChangeReportOption = 2003,
+  ChangeReportProperties = 2004,  // title, author and others that concern no page at once
   ChangeFindResult = 2005,     // FindResultNotice
   ChangeAlertName = 2006,      // RenameNotice, with the new name
   ChangeAlerts = 2007,

@@ -123,26 +123,17 @@ ErrorCode RDReportDocument::ConfirmAndSubmitCommand(std::unique_ptr<QMCommand> c
 
 // ---- Events
 
-void RDReportDocument::fireEvent(int32_t dispatchId, std::span<VARIANT> lastFirst) {
-  DISPPARAMS arguments{lastFirst.data(), nullptr, uint32_t(lastFirst.size()), 0};
-  static_cast<void>(events_.notify<IDispatch>([&](IDispatch& sink) {
-    static_cast<void>(
-        sink.Invoke(dispatchId, GUID{}, 0, DISPATCH_METHOD, &arguments, nullptr, nullptr, nullptr));
-    return S_OK;  // one client's failure is nothing to the others
-  }));
-}
-
 bool RDReportDocument::FireNoData() {
   VARIANT_BOOL cancel{};
   VARIANT arguments[] = {byReference(VT_BOOL, &cancel)};
-  if (definition_) fireEvent(NoData, arguments);
+  if (definition_) events_.fire(NoData, arguments);
   return cancel;
 }
 
 void RDReportDocument::firePageEvent(int32_t dispatchId, int32_t page, IDispatch* formattingInfo) {
   VARIANT arguments[] = {Variant(page)};
   SetCurrentFormattingInfo(formattingInfo);
-  fireEvent(dispatchId, arguments);
+  events_.fire(dispatchId, arguments);
   SetCurrentFormattingInfo(nullptr);
 }
 
@@ -158,7 +149,7 @@ bool RDReportDocument::FireFieldMapping(VARIANT& reportFields, const VARIANT& da
   VARIANT_BOOL useDefault{};
   VARIANT arguments[] = {byReference(VT_BOOL, &useDefault), databaseFields,
                          byReference(VT_VARIANT, &reportFields)};
-  if (definition_) fireEvent(FieldMapping, arguments);
+  if (definition_) events_.fire(FieldMapping, arguments);
   return useDefault;
 }
 

@@ -161,6 +161,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   QMNamedObjectWithProxy* FindMember(int32_t id);
 
   // ---- Events for clients. The formatting information is the current one while they handle a page's.
+  bool HasEventSinks() const { return events_.hasSinks(); }
   bool FireNoData();  // Answers whether the clients cancel.
   void FireBeforeFormatPage(int32_t page, IDispatch* formattingInfo);
   void FireAfterFormatPage(int32_t page, IDispatch* formattingInfo);
@@ -320,11 +321,11 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   void listMembers();
   void UpdateDesignerProxies(int32_t hint, QMChangeData*);
   void FireChangeToSinks(int32_t hint, QMChangeData*);
-  void fireEvent(int32_t dispatchId, std::span<VARIANT> lastFirst);
   void firePageEvent(int32_t dispatchId, int32_t page, IDispatch* formattingInfo);
 
   ModuleLock moduleLock_;
-  CConnectionPoint events_, changes_;
+  EventPoint events_;
+  CConnectionPoint changes_;
   ComPtr<IDispatch> formattingInfo_;
   Ref<FLVariableValueSet> variableValues_;
 

@@ -1,0 +1,207 @@
+#include "automation/objects/report_object_proxy.h"
+
+#include "automation/served/rename.h"
+#include "report/bands/section.h"
+#include "report/definition/report_definition.h"
+#include "report/fields/field_definition.h"
+#include "report/formats/font_colour.h"
+#include "report/objects/field_object.h"
+
+namespace vr {
+namespace {
+
+constexpr int32_t kLeastSize = 60;  // twips
+
+constexpr std::pair<ObjectTrait, VRObjectKind> kKinds[] = {
+    {ObjectTrait::Field, vrFieldObject},
+    {ObjectTrait::Text, vrTextObject},
+    {ObjectTrait::Subreport, vrSubreportObject},
+    {ObjectTrait::BlobField, vrBlobFieldObject},
+    {ObjectTrait::CrossTab, vrCrossTabObject},
+    {ObjectTrait::Ole, vrOleObject},
+    {ObjectTrait::Chart, vrGraphObject},
+    {ObjectTrait::Line, vrLineObject},
+    {ObjectTrait::Box, vrBoxObject},
+    {ObjectTrait::Map, vrMapObject},
+    {ObjectTrait::OlapGrid, vrOlapGridObject},
+};
+
+constexpr uint16_t kDegrees[] = {0, 90, 270};  // by VRRotationAngle
+
+}  // namespace
+
+RDReportObject& RDReportObjectProxy::object() const {
+  return static_cast<RDReportObject&>(*GetEngineObject());
+}
+
+bool RDReportObjectProxy::isInFormatEvent() const {
+  const RDSection* section = object().GetSection();
+  return section && section->IsInFormatEvent();
+}
+
+const std::string& RDReportObjectProxy::Name() const {
+  return object().GetName();
+}
+
+Status RDReportObjectProxy::SetName(Ready, const std::string& name) {
+  return renameObject(*this, object(), name);
+}
+
+VRObjectKind RDReportObjectProxy::Kind() const {
+  for (auto [trait, kind] : kKinds)
+    if (object().kind().hasAny(trait)) return kind;
+  return {};
+}
+
+RDSection* RDReportObjectProxy::Parent() const {
+  return object().GetSection();
+}
+
+// ---- Where it is
+
+int32_t RDReportObjectProxy::Left() const {
+  return object().GetFullRect().left;
+}
+int32_t RDReportObjectProxy::Top() const {
+  return object().GetFullRect().top;
+}
+int32_t RDReportObjectProxy::Width() const {
+  return object().GetWidth();
+}
+int32_t RDReportObjectProxy::Height() const {
+  return object().GetHeight();
+}
+
+Status RDReportObjectProxy::place(const Rect& content) {
+  RecordChange();
+  return object().GetReportDefinition()->MoveObject(object(), content);
+}
+
+Status RDReportObjectProxy::SetLeft(Editable, int32_t left) {
+  if (left < 0) return E_INVALIDARG;
+  return place(object().GetContentRect().moved({left - Left(), 0}));
+}
+
+Status RDReportObjectProxy::SetTop(Editable, int32_t top) {
+  if (top < 0) return QMSetError(error::invalidNegativeValue);
+  return place(object().GetContentRect().moved({0, top - Top()}));
+}
+
+Status RDReportObjectProxy::SetWidth(Editable, int32_t width) {
+  if (width < kLeastSize) return E_INVALIDARG;
+  Rect content = object().GetContentRect();
+  content.right = content.left + width;
+  return place(content);
+}
+
+Status RDReportObjectProxy::SetHeight(Editable, int32_t height) {
+  if (height < (object().IsDrawingObject() ? 0 : kLeastSize)) return E_INVALIDARG;
+  Rect content = object().GetContentRect();
+  content.bottom = content.top + height;
+  return place(content);
+}
+
+// ---- Formats
+
+// A thicker frame may reach over the section's edge. Then the object moves inwards.
+Status RDReportObjectProxy::ApplyAdornment(const RDAdornmentType& border) {
+  RDReportObject& object = this->object();
+  RDReportDefinition& report = *object.GetReportDefinition();
+  ObjectSectionNotice notice(object, 1, 0);
+  if (auto e = object.SetAdornment(border)) return e;
+  RecordChange();
+  const Rect outer = border->GetOuterRect(object.GetContentRect());
+  if (outer.left < 0 || outer.top < 0) {
+    const Rect inside = object.GetContentRect().moved({std::max(-outer.left, 0), std::max(-outer.top, 0)});
+    if (auto e = report.MoveObject(object, inside)) return e;
+  }
+  RDSection& section = *object.GetSection();
+  const int32_t bottom = border->GetOuterRect(object.GetContentRect()).bottom;
+  if (!object.IsDrawingObject() && bottom > section.GetHeight()) report.SetSectionHeight(section, bottom);
+  tellObjectMoved(notice);
+  return {};
+}
+
+Status RDReportObjectProxy::ApplyObjectFormat(const RDReportObjectFormat& format) {
+  RecordChange();
+  return object().GetReportDefinition()->SetObjectFormat(object(), format);
+}
+
+Status RDReportObjectProxy::ApplyTextFormat(const RDFontColour& look) {
+  if (!isInFormatEvent()) RecordChange();
+  return object().GetReportDefinition()->SetObjectProperty(object(), look);
+}
+
+Result<VRRotationAngle> RDReportObjectProxy::TextRotationAngle() const {
+  const uint16_t degrees = (*object().GetObjectFormat())->rotation;
+  return VRRotationAngle(std::max<ptrdiff_t>(0, std::ranges::find(kDegrees, degrees) - kDegrees) % 3);
+}
+
+Status RDReportObjectProxy::SetTextRotationAngle(Editable, VRRotationAngle angle) {
+  if (angle < vrRotate0 || angle > vrRotate270) return E_INVALIDARG;
+  RDReportObjectFormat format = *object().GetObjectFormat();
+  if (format->rotation == kDegrees[angle]) return {};
+  format.edit().rotation = kDegrees[angle];
+  format.SetFormula(ObjectAttribute::Rotation, nullptr);
+  if (auto s = ApplyObjectFormat(format)) return s;
+  object().InvalidateLayout();
+  return {};
+}
+
+// ---- What the report tells its proxies
+
+static ConnectedFont* fontObjectOf(RDReportObject& object) {
+  auto* proxy = dynamic_cast<RDReportObjectProxy*>(object.GetExistingProxy());
+  return proxy ? proxy->fontObject() : nullptr;
+}
+
+void refreshFontObject(RDReportObject& object) {
+  if (ConnectedFont* font = fontObjectOf(object)) font->Refresh(object.GetFont());
+}
+
+void releaseFontObject(RDReportObject& object) {
+  if (ConnectedFont* font = fontObjectOf(object)) font->Drop();
+}
+
+// ---- The copies that a put changes
+
+const RDAdornmentType& BorderCopy::current(const RDReportObjectProxy& proxy) {
+  return *proxy.object().GetAdornment();
+}
+Status BorderCopy::apply(After) {
+  return proxy_.ApplyAdornment(copy_);
+}
+
+const RDReportObjectFormat& ObjectFormatCopy::current(const RDReportObjectProxy& proxy) {
+  return *proxy.object().GetObjectFormat();
+}
+Status ObjectFormatCopy::apply(After) {
+  return proxy_.ApplyObjectFormat(copy_);
+}
+
+FieldFormatCopy::FieldFormatCopy(RDReportObjectProxy& proxy) : proxy_(proxy), copy_(whole(proxy)) {}
+
+const RDFieldFormat& FieldFormatCopy::whole(const RDReportObjectProxy& proxy) {
+  return *proxy.object().GetFieldFormat();
+}
+
+static FieldType shownType(const RDReportObjectProxy& proxy) {
+  return proxy.object().GetFieldDefinition()->GetValueType();
+}
+
+bool FieldFormatCopy::showsCurrency(const RDReportObjectProxy& proxy) {
+  return shownType(proxy) == FieldType::Currency;
+}
+
+Status FieldFormatCopy::apply(After after) {
+  if (after == Departs || (after == DepartsForCurrency && showsCurrency(proxy_))) {
+    copy_.common.edit().useSystemDefaults = false;
+    if (shownType(proxy_) == FieldType::Date)
+      copy_.date.edit().windowsDefaultType = vrNotUsingWindowsDefaults;
+  }
+  proxy_.RecordChange();
+  return proxy_.object().GetReportDefinition()->SetFieldObjectValue(
+      static_cast<RDFieldObject&>(proxy_.object()), copy_);
+}
+
+}  // namespace vr

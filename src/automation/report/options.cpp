@@ -1,0 +1,25 @@
+#include "automation/report/options.h"
+
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "report/sources/data_source_manager.h"
+
+namespace vr {
+
+DBReportOptions& databaseOptions(const RDReportDocument& report) {
+  return report.GetReportDefinition()->GetDatabaseDefinition().options();
+}
+
+Status databaseOptionsChanged(const ServedBody& body, OptionChange change) {
+  RDReportDocument& report = *body.document();
+  body.RecordChange();
+  if (change == TellsHosts) {
+    report.GetReportDefinition()->Changed(ChangeDatabaseOptions);
+    return {};
+  }
+  report.SetModified(true);
+  if (DSDataSourceManager* sources = report.GetDataSourceManager()) sources->DiscardSavedData(true);
+  return {};
+}
+
+}  // namespace vr

@@ -1,0 +1,38 @@
+// Options of the report's databases as properties of the report:
+//
+//   static constexpr auto UseIndexForSpeed = option<&DBReportOptions::useIndexForSpeed>(DiscardsData);
+#pragma once
+#include "automation/served/properties.h"
+#include "database/access/report_options.h"
+
+namespace vr {
+
+enum class OptionChange : uint8_t {
+  DiscardsData,  // The records are read anew.
+  TellsHosts,    // as ChangeDatabaseOptions
+};
+inline constexpr OptionChange DiscardsData = OptionChange::DiscardsData,
+                              TellsHosts = OptionChange::TellsHosts;
+
+DBReportOptions& databaseOptions(const RDReportDocument&);
+Status databaseOptionsChanged(const ServedBody&, OptionChange);
+
+template <auto Member>
+struct OptionProperty {
+  using Value = typename detail::MemberOf<Member>::Type;
+  static constexpr Need readNeed = Need::Object, need = Need::Ready;
+  OptionChange change;
+
+  Value get(const ServedBody& body) const { return databaseOptions(*body.document()).*Member; }
+  Status put(const ServedBody& body, const Value& value) const {
+    if (get(body) == value) return {};
+    databaseOptions(*body.document()).*Member = value;
+    return databaseOptionsChanged(body, change);
+  }
+};
+template <auto Member>
+constexpr OptionProperty<Member> option(OptionChange change) {
+  return {change};
+}
+
+}  // namespace vr

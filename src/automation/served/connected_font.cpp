@@ -1,0 +1,84 @@
+#include "automation/served/connected_font.h"
+
+#include "framework/draw/font_manager.h"
+#include "framework/objects/connection_point.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+
+namespace vr {
+
+// The font object may hold it longer than the object lives.
+class ConnectedFont::Sink : public Parts<CCmdTarget, IPropertyNotifySink> {
+ public:
+  explicit Sink(ConnectedFont& owner) : owner_(&owner) {}
+  void Leave() { owner_ = nullptr; }
+
+  HRESULT OnChanged(int32_t) override {
+    if (!owner_) return E_POINTER;
+    ConnectedFont& owner = *owner_;
+    return runServed(IFontDisp::iid, owner.body_, Need::Object,
+                     [&] { return owner.applyFont(*owner.font_); });
+  }
+  HRESULT OnRequestEdit(int32_t) override { return S_OK; }
+
+ private:
+  ConnectedFont* owner_;
+};
+
+ConnectedFont::ConnectedFont(ServedBody& body, std::function<Status(LogicalFont&)> apply)
+    : body_(body), apply_(std::move(apply)) {}
+
+ConnectedFont::~ConnectedFont() {
+  Drop();
+  if (sink_) sink_->Leave();
+}
+
+Result<ComPtr<IFontDisp>> ConnectedFont::Get(const LogicalFont* inForce) {
+  if (!font_) {
+    const ComPtr<IFont> made = inForce ? inForce->CreateOleFont() : nullptr;
+    if (!made) return E_OUTOFMEMORY;
+    if (auto s = connect(made.as<IFontDisp>())) return s;
+  }
+  return font_;
+}
+
+Status ConnectedFont::Put(IFontDisp* font) {
+  if (!font) return E_INVALIDARG;
+  if (auto s = connect(ComPtr<IFontDisp>(font))) return s;
+  return applyFont(*font);
+}
+
+void ConnectedFont::Refresh(const LogicalFont* inForce) {
+  if (!font_) return;
+  const ComPtr<IFont> held = font_.as<IFont>(), now = inForce ? inForce->CreateOleFont() : nullptr;
+  if (!held || !now || describe(*held) != describe(*now)) Drop();
+}
+
+void ConnectedFont::Drop() {
+  if (font_) static_cast<void>(UnadvisePropertyNotifySink(font_.get(), cookie_));
+  font_ = nullptr;
+}
+
+Status ConnectedFont::connect(ComPtr<IFontDisp> font) {
+  if (!font) return E_NOINTERFACE;
+  if (font == font_) return {};
+  Drop();
+  if (!sink_) sink_ = makeKept<Sink>(*this);
+  const HRESULT advised =
+      AdvisePropertyNotifySink(font.get(), static_cast<IPropertyNotifySink*>(sink_.get()), &cookie_);
+  if (failed(advised)) return advised;
+  font_ = std::move(font);
+  return {};
+}
+
+// Changing the object may drop the font object, so it is held until the end.
+Status ConnectedFont::applyFont(IFontDisp& changed) {
+  const ComPtr<IFontDisp> held(&changed);
+  const ComPtr<IFont> font = held.as<IFont>();
+  if (!font) return E_NOINTERFACE;
+  FontManager* fonts = body_.document()->GetReportDefinition()->GetFontManager();
+  LogicalFont* shared = fonts ? fonts->GetFontFromOleFont(*font) : nullptr;
+  return shared ? apply_(*shared) : Status(E_OUTOFMEMORY);
+}
+
+}  // namespace vr

@@ -1,0 +1,37 @@
+// The font of an object as its clients hold it: an IFontDisp whose changes change the object.
+//
+//   ConnectedFont font_{*this, [this](LogicalFont& font) { return ApplyFont(font); }};
+#pragma once
+#include "automation/served/body.h"
+#include "framework/draw/logical_font.h"
+#include "platform/com/font.h"
+
+namespace vr {
+
+class ConnectedFont {
+ public:
+  // `apply` gives the object a font of the report. It is called when the client changes the font object.
+  ConnectedFont(ServedBody&, std::function<Status(LogicalFont&)> apply);
+  ConnectedFont(const ConnectedFont&) = delete;
+  ~ConnectedFont();
+
+  // The same object each time, until it is replaced or dropped. It begins as the font that is in force.
+  Result<ComPtr<IFontDisp>> Get(const LogicalFont* inForce);
+  // Takes a client's font object in its place, and gives the object its font.
+  Status Put(IFontDisp*);
+  void Refresh(const LogicalFont* inForce);  // Drops the font object unless it still is this font.
+  void Drop();                               // The next Get makes a new one.
+
+ private:
+  class Sink;
+  Status connect(ComPtr<IFontDisp>);
+  Status applyFont(IFontDisp&);
+
+  ServedBody& body_;
+  std::function<Status(LogicalFont&)> apply_;
+  ComPtr<IFontDisp> font_;
+  Kept<Sink> sink_;
+  uint32_t cookie_ = 0;
+};
+
+}  // namespace vr

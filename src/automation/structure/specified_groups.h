@@ -1,0 +1,14 @@
+// The named groups of a specified order as clients see them: an array of 2 by n texts, names and conditions.
+#pragma once
+#include "automation/served/body.h"
+#include "platform/com/variant.h"
+#include "report/objects/group_options.h"
+
+namespace vr {
+
+Variant arrayOfGroups(const RDValueRangeList*);  // Null gives an array of 2 by 0.
+// Replaces the groups, but those without a condition. E_INVALIDARG if it is no such array; then `groups` is
+// as it was.
+Status takeGroups(const VARIANT& array, RDValueRangeList& groups);
+
+}  // namespace vr

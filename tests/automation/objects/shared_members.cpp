@@ -1,0 +1,103 @@
+#include "automation/objects/report_object_proxy.h"
+#include "report/formats/border.h"
+#include "report/objects/drawing_object.h"
+#include "report/objects/object_format.h"
+#include "support/client.h"
+#include "support/test_report.h"
+
+using namespace vr;
+
+namespace {
+
+struct Shown {
+  TestReport report;
+  RDReportObject& object = report.definition().InsertObject(
+      std::make_unique<RDBoxObject>(DrawingSpan{&report.details(), {100, 50}, &report.details(), {1100, 250}},
+                                    DrawingPen{}, kNoColour),
+      report.details(), {100, 50, 1100, 250});
+  NamedClient client{object};
+
+  int32_t get(const char* name) const {
+    Variant value = client(name);
+    return value.changeType(VT_I4) == S_OK ? value.lVal : 0;
+  }
+};
+
+}  // namespace
+
+TEST_CASE("Clients change what all objects share") {
+  Shown shown;
+  const HRESULT invalidStyle = automationStatus(error::invalidLineStyle);
+  const struct {
+    const char* property;
+    int32_t value;
+    HRESULT status;
+    int32_t after;
+  } kPuts[] = {
+      {"Left", 300, S_OK, 300},
+      {"Left", -1, E_INVALIDARG, 300},
+      {"Top", 40, S_OK, 40},
+      {"Top", -1, automationStatus(error::invalidNegativeValue), 40},
+      {"Width", 60, S_OK, 60},
+      {"Width", 59, E_INVALIDARG, 60},
+      {"Height", 0, S_OK, 0},  // a box may be flat
+      {"TopLineStyle", vrLSDotLine, S_OK, vrLSDotLine},
+      {"TopLineStyle", 5, invalidStyle, vrLSDotLine},
+      {"HasDropShadow", 1, S_OK, -1},
+      {"Suppress", -1, S_OK, -1},
+      {"KeepTogether", 0, S_OK, 0},
+      {"CloseAtPageBreak", 0, S_OK, 0},
+      {"BackColor", 0x0000FF, S_OK, 0x0000FF},
+      {"BackColor", -1, S_OK, -1},
+      {"BackColor", 0x7F000000, E_INVALIDARG, -1},
+  };
+  for (auto& put : kPuts) {
+    CAPTURE(put.property);
+    CAPTURE(put.value);
+    CHECK(shown.client.put(put.property, put.value) == put.status);
+    CHECK(shown.get(put.property) == put.after);
+  }
+}
+
+TEST_CASE("A put drops the formula that would overrule it, and does nothing when nothing changes") {
+  Shown shown;
+  RDAdornmentType border = *shown.object.GetAdornment();
+  border.SetFormula(BorderAttribute::DropShadow, shown.report.conditional(kFlagAttribute, "1 = 1"));
+  REQUIRE(!shown.object.SetAdornment(border));
+
+  const int32_t shadow = shown.get("HasDropShadow");
+  shown.report.changes.clear();
+  CHECK(shown.client.put("HasDropShadow", shadow) == S_OK);
+  CHECK(!shown.object.GetAdornment()->HasFormula(BorderAttribute::DropShadow));
+  CHECK(shown.report.sent(ChangeObjectMoved));
+
+  shown.report.changes.clear();
+  CHECK(shown.client.put("HasDropShadow", shadow) == S_OK);
+  CHECK(shown.report.changes.empty());
+}
+
+TEST_CASE("Names belong to one object, and only the design has them to give") {
+  Shown shown;
+  CHECK(shown.client.put("Name", "Frame") == S_OK);
+  CHECK(shown.client("Name").text() == "Frame");
+  CHECK(shown.client.put("Name", "no name") == automationStatus(error::invalidName));
+  CHECK(shown.client.put("Name", "PrintOut") ==
+        automationStatus(error::invalidName));  // a member of every report
+
+  int32_t id = 0;
+  CHECK(shown.report.document().GetDispatchIdOfName("FRAME", id) == S_OK);
+  CHECK(id == shown.object.dispatchId);
+  CHECK(shown.report.document().FindMember(id) == &shown.object);
+
+  shown.report.details().EnterFormatting();
+  CHECK(shown.client.put("Left", 0) == E_ACCESSDENIED);
+  {
+    const RDSection::FormatEventScope event(shown.report.details());
+    CHECK(shown.client.put("Left", 700) == S_OK);
+    CHECK(shown.client.put("Name", "Other") == E_ACCESSDENIED);
+  }
+  shown.report.details().LeaveFormatting();
+
+  CHECK(!shown.report.definition().RemoveObject(shown.object));
+  CHECK(shown.client.call("Name") == E_POINTER);
+}
