@@ -1,0 +1,104 @@
+#include "plugins/destination/common/destination_library.h"
+
+#include <filesystem>
+
+#include "plugins/export/common/output.h"
+
+namespace vr {
+namespace {
+
+// One export, from KOTInitExportDestination to KOTTermExportDestination: the handle that the engine gets.
+struct DestinationJob {
+  FormatOptions options;
+  const ExportFormatOutput& output;  // lives as long as the export
+  std::string errorText;
+};
+
+// Of the last failure before there was a handle.
+thread_local std::string textWithoutHandle;
+
+DestinationJob& jobOf(ExportHandle handle) {
+  return *static_cast<DestinationJob*>(handle);
+}
+
+ExportedFile exportedFile(const ExportFileSpec& file, const char* path) {
+  const std::string current = path ? path : "";
+  const bool hasName = !isEmptyText(file.suggestedName) && *file.suggestedName != '*';
+  return {.path = current,
+          .name = file.writtenByLibrary || !hasName ? std::filesystem::path(current).filename().string()
+                                                    : file.suggestedName,
+          .mimeType = file.mimeType ? file.mimeType : "",
+          .isInPlace = file.writtenByLibrary != 0};
+}
+
+}  // namespace
+
+void placeFiles(std::span<const ExportedFile> files, const std::string& firstPath) {
+  const std::filesystem::path first = firstPath;
+  std::vector<std::unique_ptr<ExportOutput>> placed;
+  for (const ExportedFile& file : files) {
+    if (file.isInPlace) continue;
+    std::filesystem::path target = first;
+    if (!placed.empty())
+      target.replace_filename(first.stem().string() + "-" + std::to_string(placed.size() + 1) +
+                              std::filesystem::path(file.name).extension().string());
+    placed.push_back(ownOutput(target));
+    placed.back()->writeFile(file.path);
+  }
+  for (const std::unique_ptr<ExportOutput>& output : placed) output->finish();
+}
+
+const ExportDestinationList* DestinationEntries::list(const DestinationLibrary& library) {
+  static const std::string name = resourceText(library.nameId);
+  static const ExportDestinationInfo info{.name = name.c_str(), .destinationId = 0};
+  static const ExportDestinationInfo* const pointer = &info;
+  static const ExportDestinationList list{.count = 1, .destinations = &pointer};
+  return &list;
+}
+
+int32_t DestinationEntries::init(const DestinationLibrary& library, void* parent, uint32_t destinationId,
+                                 const void* given, const ExportFormatOutput* output, ExportHandle* handle,
+                                 const ExportDestinationIO** io) {
+  *handle = nullptr;
+  *io = nullptr;
+  return answerEntry(textWithoutHandle, [&] {
+    if (destinationId) throw ExportFailure(kExportNotImplemented);
+    FormatOptions options(library.options, given);
+    if (library.complete) options = library.complete(static_cast<CWnd*>(parent), *output, std::move(options));
+    *handle = new DestinationJob{std::move(options), *output, {}};
+  });
+}
+
+int32_t DestinationEntries::term(ExportHandle handle) {
+  delete static_cast<DestinationJob*>(handle);
+  return kExportDone;
+}
+
+int32_t DestinationEntries::encodeOptions(ExportHandle handle, void** options, uint32_t* length) {
+  const std::vector<std::byte>& encoded = jobOf(handle).options.encoded();
+  *options = const_cast<std::byte*>(encoded.data());
+  *length = uint32_t(encoded.size());
+  return kExportDone;
+}
+
+int32_t DestinationEntries::decodeOptions(const DestinationLibrary& library, void* options) {
+  if (options) vr::decodeOptions(library.options, options);
+  return kExportDone;
+}
+
+int32_t DestinationEntries::deliver(const DestinationLibrary& library, ExportHandle handle,
+                                    const ExportOutputFiles* written) {
+  DestinationJob& job = jobOf(handle);
+  return answerEntry(job.errorText, [&] {
+    std::vector<ExportedFile> files;
+    for (uint32_t i = 0; i < written->count && i < job.output.count; ++i)
+      files.push_back(exportedFile(*job.output.files[i], written->fileNames[i]));
+    library.deliver(job.options, files);
+  });
+}
+
+const char* DestinationEntries::errorText(ExportHandle handle) {
+  return handle ? jobOf(handle).errorText.c_str() : textWithoutHandle.c_str();
+}
+
+}  // namespace vr

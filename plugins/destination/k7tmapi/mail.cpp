@@ -1,0 +1,207 @@
+#include "plugins/destination/k7tmapi/mail.h"
+
+#include <fcntl.h>
+#include <gmime/gmime.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <optional>
+#include <system_error>
+
+#include "platform/system/private_folder.h"
+#include "plugins/destination/common/destination_library.h"
+#include "plugins/export/common/output.h"
+
+namespace vr {
+namespace {
+
+struct Release {
+  void operator()(gpointer object) const { g_object_unref(object); }
+};
+template <class T>
+using Owned = std::unique_ptr<T, Release>;
+
+void startGMime() {
+  [[maybe_unused]] static const bool started = [] {
+    g_mime_init();
+    return true;
+  }();
+}
+
+// ---- Addresses
+
+std::vector<std::string> splitAddresses(std::string_view list) {
+  std::vector<std::string> parts(1);
+  bool isQuoted = false;
+  for (size_t i = 0; i < list.size(); ++i) {
+    const char c = list[i];
+    if (c == '"') isQuoted = !isQuoted;
+    if (!isQuoted && (c == ',' || c == ';')) {
+      parts.emplace_back();
+      continue;
+    }
+    parts.back() += c;
+    if (isQuoted && c == '\\' && i + 1 < list.size()) parts.back() += list[++i];
+  }
+  return parts;
+}
+
+std::string_view trimmed(std::string_view text) {
+  constexpr const char* kBlanks = " \t\r\n";
+  const size_t first = text.find_first_not_of(kBlanks);
+  return first == text.npos ? "" : text.substr(first, text.find_last_not_of(kBlanks) + 1 - first);
+}
+
+bool isControl(char c) {
+  return uint8_t(c) < ' ' || c == 0x7F;
+}
+
+// A line break within an address would begin another header, and a group would bring further recipients.
+Owned<InternetAddress> parseAddress(const std::string& text) {
+  const Owned<InternetAddressList> parsed(
+      std::ranges::any_of(text, isControl) ? nullptr : internet_address_list_parse(nullptr, text.c_str()));
+  InternetAddress* address = parsed && internet_address_list_length(parsed.get()) == 1
+                                 ? internet_address_list_get_address(parsed.get(), 0)
+                                 : nullptr;
+  const char* place = address && INTERNET_ADDRESS_IS_MAILBOX(address)
+                          ? internet_address_mailbox_get_addr(INTERNET_ADDRESS_MAILBOX(address))
+                          : nullptr;
+  if (isEmptyText(place) || std::string_view(place).find(' ') != std::string_view::npos)
+    throw ExportFailure(textId::exportWrongAddress, {text});
+  return Owned<InternetAddress>(INTERNET_ADDRESS(g_object_ref(address)));
+}
+
+std::vector<Owned<InternetAddress>> parseAddresses(const char* list) {
+  startGMime();
+  std::vector<Owned<InternetAddress>> addresses;
+  for (const std::string& part : splitAddresses(list ? list : ""))
+    if (const std::string_view text = trimmed(part); !text.empty())
+      addresses.push_back(parseAddress(std::string(text)));
+  return addresses;
+}
+
+// ---- The parts of a message
+
+Owned<GMimeObject> textPart(const char* text) {
+  Owned<GMimeTextPart> part(g_mime_text_part_new());
+  g_mime_text_part_set_charset(part.get(), "utf-8");
+  g_mime_text_part_set_text(part.get(), text ? text : "");
+  g_mime_part_set_content_encoding(GMIME_PART(part.get()), GMIME_CONTENT_ENCODING_QUOTEDPRINTABLE);
+  return Owned<GMimeObject>(GMIME_OBJECT(part.release()));
+}
+
+Owned<GMimeObject> attachment(const ExportedFile& file) {
+  const Owned<GMimeStream> content(g_mime_stream_file_open(file.path.c_str(), "rb", nullptr));
+  if (!content) throw ExportFailure(std::generic_category().message(errno));
+  const Owned<GMimeDataWrapper> data(
+      g_mime_data_wrapper_new_with_stream(content.get(), GMIME_CONTENT_ENCODING_DEFAULT));
+  const Owned<GMimeContentType> type(g_mime_content_type_parse(
+      nullptr, file.mimeType.empty() ? "application/octet-stream" : file.mimeType.c_str()));
+  Owned<GMimeObject> part(GMIME_OBJECT(g_mime_part_new()));
+  g_mime_object_set_content_type(part.get(), type.get());
+  g_mime_object_set_disposition(part.get(), GMIME_DISPOSITION_ATTACHMENT);
+  g_mime_part_set_filename(GMIME_PART(part.get()), file.name.c_str());
+  // Also for texts: on their way, lines would get other ends.
+  g_mime_part_set_content_encoding(GMIME_PART(part.get()), GMIME_CONTENT_ENCODING_BASE64);
+  g_mime_part_set_content(GMIME_PART(part.get()), data.get());
+  return part;
+}
+
+class MailStream {
+ public:
+  explicit MailStream(const std::string& path)
+      : stream_(g_mime_stream_file_open(path.c_str(), "wb", nullptr)) {
+    expect(stream_ != nullptr);
+  }
+  void write(GMimeMessage* message) {
+    expect(g_mime_object_write_to_stream(GMIME_OBJECT(message), nullptr, stream_.get()) >= 0);
+    expect(g_mime_stream_flush(stream_.get()) == 0);
+    expect(g_mime_stream_close(stream_.get()) == 0);
+  }
+
+ private:
+  static void expect(bool isDone) {
+    if (isDone) return;
+    if (errno == ENOSPC || errno == EDQUOT || errno == EFBIG) throw ExportFailure(kExportDiskFull);
+    throw ExportFailure(std::generic_category().message(errno));
+  }
+  const Owned<GMimeStream> stream_;
+};
+
+// ---- The mail program
+
+class Descriptor {
+ public:
+  Descriptor(const std::string& path, int flags) : value(open(path.c_str(), flags | O_CLOEXEC, 0600)) {
+    if (value < 0) throw ExportFailure(std::generic_category().message(errno));
+  }
+  ~Descriptor() { close(value); }
+  Descriptor(const Descriptor&) = delete;
+  const int value;
+};
+
+// It lies outside the usual user's path on many machines.
+std::optional<GPid> startMailProgram(int input, int output) {
+  for (const char* program : {"sendmail", "/usr/sbin/sendmail"}) {
+    const char* arguments[] = {program, "-t", "-oi", nullptr};
+    GPid process = 0;
+    if (g_spawn_async_with_fds(nullptr, const_cast<char**>(arguments), nullptr,
+                               GSpawnFlags(G_SPAWN_SEARCH_PATH | G_SPAWN_DO_NOT_REAP_CHILD), nullptr, nullptr,
+                               &process, input, output, output, nullptr))
+      return process;
+  }
+  return {};
+}
+
+std::string beginningOf(const std::string& path) {
+  const Descriptor file(path, O_RDONLY);
+  std::string text(1000, '\0');
+  text.resize(size_t(std::max<ssize_t>(0, read(file.value, text.data(), text.size()))));
+  const std::unique_ptr<char, decltype(&g_free)> valid(g_utf8_make_valid(text.data(), ssize_t(text.size())),
+                                                       g_free);
+  return std::string(trimmed(valid.get()));
+}
+
+}  // namespace
+
+bool hasMailAddress(const char* list) {
+  return !parseAddresses(list).empty();
+}
+
+void writeMail(const ExportMailOptions& mail, std::span<const ExportedFile> files, const std::string& path) {
+  startGMime();
+  const Owned<GMimeMessage> message(g_mime_message_new(true));
+  const std::pair<GMimeAddressType, const char*> recipients[] = {
+      {GMIME_ADDRESS_TYPE_TO, mail.to}, {GMIME_ADDRESS_TYPE_CC, mail.cc}, {GMIME_ADDRESS_TYPE_BCC, mail.bcc}};
+  for (const auto& [type, list] : recipients)
+    for (const Owned<InternetAddress>& address : parseAddresses(list))
+      internet_address_list_add(g_mime_message_get_addresses(message.get(), type), address.get());
+  std::string subject = mail.subject ? mail.subject : "";
+  std::ranges::replace_if(subject, isControl, ' ');
+  g_mime_message_set_subject(message.get(), subject.c_str(), "utf-8");
+
+  const Owned<GMimeMultipart> parts(g_mime_multipart_new_with_subtype("mixed"));
+  g_mime_multipart_add(parts.get(), textPart(mail.message).get());
+  for (const ExportedFile& file : files) g_mime_multipart_add(parts.get(), attachment(file).get());
+  g_mime_message_set_mime_part(message.get(), GMIME_OBJECT(parts.get()));
+  MailStream(path).write(message.get());
+}
+
+void sendMail(const std::string& path) {
+  const PrivateFolder folder;
+  const std::string answer = folder / "answer";
+  std::optional<GPid> process;
+  {
+    const Descriptor input(path, O_RDONLY), output(answer, O_CREAT | O_WRONLY | O_APPEND);
+    process = startMailProgram(input.value, output.value);
+  }
+  if (!process) throw ExportFailure(textId::exportNoMailProgram, {});
+  int status = 0;
+  while (waitpid(*process, &status, 0) < 0 && errno == EINTR) {
+  }
+  if (status) throw ExportFailure(textId::exportMailRefused, {beginningOf(answer)});
+}
+
+}  // namespace vr

@@ -1,0 +1,49 @@
+#include "plugins/destination/k7tmapi/mail_dialog.h"
+
+#include "framework/dialogs/dialog.h"
+#include "platform/window/data_exchange.h"
+#include "plugins/destination/k7tmapi/mail.h"
+#include "plugins/export/common/failure.h"
+
+namespace vr {
+namespace {
+
+class MailDialog : public QMDialog {
+ public:
+  MailDialog(CWnd* parent, MailTexts& mail) : QMDialog(kDialog, parent), mail_(mail) {}
+
+ private:
+  enum : uint16_t { kDialog = 50520, kTo = 50521, kCc, kBcc, kSubject, kMessage };
+
+  void DoDataExchange(CDataExchange& x) override {
+    exchangeAddresses(x, kTo, mail_.to);
+    exchangeAddresses(x, kCc, mail_.cc);
+    exchangeAddresses(x, kBcc, mail_.bcc);
+    DDX_Text(x, kSubject, mail_.subject);
+    DDX_Text(x, kMessage, mail_.message);
+  }
+  void UpdateControls() override {
+    enable(IDOK, !text(kTo).empty() || !text(kCc).empty() || !text(kBcc).empty());
+  }
+
+  static void exchangeAddresses(CDataExchange& x, uint16_t id, std::string& list) {
+    DDX_Text(x, id, list);
+    if (!x.save) return;
+    try {
+      hasMailAddress(list.c_str());
+    } catch (const ExportFailure& failure) {
+      x.Fail(failure.what());
+    }
+  }
+
+  MailTexts& mail_;
+};
+
+}  // namespace
+
+std::optional<MailTexts> askForMail(CWnd* parent, MailTexts mail) {
+  if (MailDialog(parent, mail).DoModal() != IDOK) return {};
+  return mail;
+}
+
+}  // namespace vr
