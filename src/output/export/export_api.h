@@ -101,9 +101,9 @@ struct ExportFileList {
 
 struct ExportRecordInfo {
   uint32_t size = sizeof(ExportRecordInfo);
-  uint32_t recordNumber;
-  uint16_t groupsBegun;  // levels whose headers stand before this record
-  uint16_t groupsEnded;  // levels whose footers stand behind it
+  uint32_t recordNumber;  // from 1; 0: the report has no records
+  uint16_t groupsBegun;   // levels whose headers stand before this record
+  uint16_t groupsEnded;   // levels whose footers stand behind it
   int32_t isLast;
 };
 
@@ -150,8 +150,8 @@ struct ExportPicture {
   uint32_t size = sizeof(ExportPicture);
   ExportPictureKind kind;  // Encoded: PNG, JPEG, BMP or TIFF, as the bytes tell
   const void* bytes;
-  uint32_t length;
-  int32_t width, height;
+  uint32_t length;        // 0: the record has no picture
+  int32_t width, height;  // twips
 };
 
 // Each callback takes the context first. What it hands out stays valid until the same callback is called
