@@ -279,9 +279,10 @@ def client_name(d):
 
 
 def has_result(m):
-    """A function's last argument is its result when it is the only one that the function fills."""
-    filled = [a for a in m.arguments if "ArgOut" in a.flags]
-    return len(filled) == 1 and filled[0] is m.arguments[-1] and "ArgIn" not in filled[0].flags
+    """Without a declared result, the last argument stands for it when the function fills no other."""
+    filled = [a for a in m.arguments if a.reference]
+    return bool(filled) and filled[-1] is m.arguments[-1] and (
+        "ArgResult" in filled[-1].flags or (len(filled) == 1 and "ArgIn" not in filled[0].flags))
 
 
 def id_hash(i):
@@ -362,7 +363,7 @@ class Writer:
     def served(self, d):
         """The frame of each slot: it names the body's member that answers it (src/automation/served/served.h)."""
         results = {self.model.value(m.arguments[-1].type_name, m.place).ref for m in d.members if has_result(m)}
-        handed = sorted(r.name for r in results if r and r.kind != "enum" and r is not d)
+        handed = sorted(r.name for r in results if r and r.kind not in ("enum", "import") and r is not d)
         lines = ["#pragma once", '#include "automation/served/served.h"', f'#include "model/{d.name}.h"']
         lines += [f'#include "model/{name}.h"' for name in handed]
         lines += ["", "namespace vr {", "", "template <class Body>", f"class Served<{d.name}, Body> : public Face<{d.name}, Body> {{",

@@ -111,6 +111,7 @@ decltype(auto) taken(ServedBody& body, Raw& raw) {
   } else if constexpr (std::is_same_v<T, Color>) {
     return translatedColour(raw);
   } else {
+    static_assert(!std::is_pointer_v<Raw> || std::is_same_v<T, Raw>, "an argument that is filled is a T&");
     return T(raw);
   }
 }

@@ -141,12 +141,19 @@ class Face : public detail::FaceBase<I>::type {
   }
 
   Body& body() { return static_cast<Body&>(body_); }
+  ServedBody& served() { return body_; }
 
  private:
   HRESULT wait() {
     return runServed(I::iid, body_, Need::Object, [] { return Status(notBuiltYet()); });
   }
   ServedBody& body_;
+};
+
+// The class of a face. Specialise it for an interface that answers more than its table says.
+template <class I, class Body>
+struct FaceOf {
+  using type = Served<I, Body>;
 };
 
 // Gives an object its interfaces, the default one first: that one answers IDispatch, and errors are described
@@ -163,7 +170,8 @@ class Faces : public Base {
 
  protected:
   void* findPart(const GUID& iid) override {
-    if (iid == IDispatch::iid) return static_cast<IDispatch*>(static_cast<First*>(&first_));
+    if constexpr (detail::Dispatched<First>)
+      if (iid == IDispatch::iid) return static_cast<IDispatch*>(static_cast<First*>(&first_));
     if (iid == ISupportErrorInfo::iid) return static_cast<ISupportErrorInfo*>(&errors_);
     void* found = first_.as(iid);
     if (!found) std::apply([&](auto&... face) { static_cast<void>(((found = face.as(iid)) || ...)); }, more_);
@@ -186,8 +194,8 @@ class Faces : public Base {
    private:
     ServedBody& body_;
   };
-  Served<First, Self> first_;
-  std::tuple<Served<More, Self>...> more_;
+  typename FaceOf<First, Self>::type first_;
+  std::tuple<typename FaceOf<More, Self>::type...> more_;
   Errors errors_;
 };
 
