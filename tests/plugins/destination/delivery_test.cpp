@@ -231,6 +231,19 @@ TEST_CASE_FIXTURE(Delivered, "Addresses bring no further header or recipient") {
   }
 }
 
+TEST_CASE_FIXTURE(Delivered, "Other destinations answer what they lack") {
+  const std::pair<VRExportDestinationType, ErrorCode> cases[] = {
+      {vrEDTNoDestination, error::exportLibraryMissing},
+      {vrEDTEMailVIM, error::invalidExportOptions},
+      {vrEDTMicrosoftExchange, error::exportLibraryMissing},
+      {vrEDTLotusDomino, error::exportLibraryMissing}};
+  for (const auto& [destination, failure] : cases) {
+    CAPTURE(int(destination));
+    choose(destination);
+    CHECK(exportIt() == automationStatus(failure));
+  }
+}
+
 TEST_CASE_FIXTURE(Delivered, "A refused mail fails the export, and says why") {
   choose(vrEDTEMailMAPI);
   options().mailToList = "a@example.com";
