@@ -1,30 +1,23 @@
-// What a client learns of a report's current or last run.
+// What a client learns of a report's current or last run. All values are the job's.
 #pragma once
-#include "framework/objects/com_object.h"
-#include "model/IPrintingStatus.h"
+#include "served/IPrintingStatus.h"
 
 namespace vr {
 
 class PrintExportJob;
-class RDReportDocument;
 
-// All values are the job's. Without a definition the report answers E_POINTER to everything.
-class CMPrintingStatus : public Parts<QMDualWrapperObject, Dual<IPrintingStatus>> {
+class CMPrintingStatus : public Faces<CMPrintingStatus, ServedWrapper, IPrintingStatus> {
  public:
-  explicit CMPrintingStatus(RDReportDocument&);
-
-  HRESULT get_Parent(IReport**) override;
-  HRESULT get_NumberOfRecordRead(int32_t*) override;
-  HRESULT get_NumberOfRecordSelected(int32_t*) override;
-  HRESULT get_NumberOfRecordPrinted(int32_t*) override;
-  HRESULT get_Progress(VRPrintingProgress*) override;
+  using Faces::Faces;
+  int32_t NumberOfRecordRead() const;
+  int32_t NumberOfRecordSelected() const;
+  int32_t NumberOfRecordPrinted() const;
+  VRPrintingProgress Progress() const;
   // Formats the whole report if need be. E_NOTIMPL for a subreport, E_ACCESSDENIED during a run.
-  HRESULT get_NumberOfPages(int32_t*) override;
+  Result<int32_t> NumberOfPages() const;
 
  private:
-  template <class Out, class Ask>
-  HRESULT askJob(Out*, Ask);
-  RDReportDocument& document_;
+  PrintExportJob& job() const;
 };
 
 }  // namespace vr

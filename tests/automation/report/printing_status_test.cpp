@@ -55,7 +55,7 @@ TEST_CASE("A client follows a printing") {
   listener->call = [&](uint32_t page) {
     if (page == 1) CHECK(describe(*status).starts_with("2: "));
     CHECK(status->get_NumberOfPages(&pages) == E_ACCESSDENIED);
-    CHECK(pages == 0);
+    CHECK(pages == -1);  // a refused call leaves it
   };
   const Variant none;
   CHECK(job->PrintOut(Variant(false), none, none, none, none, IPrintingStatus::iid) == S_OK);
