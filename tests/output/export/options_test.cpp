@@ -164,15 +164,17 @@ TEST_CASE("Options refuse what there is not") {
 
 TEST_CASE_FIXTURE(InstalledExports, "What cannot be exported is told before an export begins") {
   installFormat("vrxf_pdf.so").formats = {{.name = "Sample"}};
-  installDestination("k7tdisk.so").destinations = {{.name = "Disk file"}};
   const struct {
     int32_t format, destination;
     ErrorCode failure;
   } kCases[] = {
       {vrEFTPortableDocFormat, vrEDTDiskFile, {}},
+      {vrEFTPortableDocFormat, vrEDTEMailMAPI, {}},
+      {vrEFTPortableDocFormat, vrEDTApplication, {}},
       {vrEFTNoFormat, vrEDTDiskFile, error::exportLibraryMissing},
       {vrEFTPortableDocFormat, vrEDTNoDestination, error::exportLibraryMissing},
       {vrEFTLotus123WK3, vrEDTDiskFile, error::exportLibraryMissing},
+      {vrEFTPortableDocFormat, vrEDTMicrosoftExchange, error::exportLibraryMissing},
       {vrEFTPortableDocFormat, vrEDTLotusDomino, error::exportLibraryMissing},
       {15, vrEDTDiskFile, error::invalidExportOptions},
       {vrEFTPortableDocFormat, vrEDTEMailVIM, error::invalidExportOptions},
