@@ -1,7 +1,10 @@
 #include "automation/served/proxies.h"
 
+#include "automation/database/database_proxy.h"
+
 namespace vr {
 
-const std::span<const ProxyRow> kDatabaseProxies;
+constexpr ProxyRow kDatabaseRows[] = {proxyRow<DBDatabaseDefinitionProxy>()};
+const std::span<const ProxyRow> kDatabaseProxies = kDatabaseRows;
 
 }  // namespace vr

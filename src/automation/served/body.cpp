@@ -107,6 +107,7 @@ ServedWrapper::ServedWrapper(QMObjectWithProxy& object)
     : QMDualWrapperObject(neededProxy(object)), proxy_(static_cast<QMProxy*>(GetParent())) {}
 
 HRESULT ServedWrapper::admits(Need need) const {
+  if (!GetParent()) return S_OK;
   return proxy_ ? objectAdmits(proxy_->GetEngineObject(), document(), need) : reportAdmits(document(), need);
 }
 

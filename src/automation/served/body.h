@@ -104,9 +104,11 @@ class ProxyOf : public Base {
   T& object() const { return static_cast<T&>(*this->GetEngineObject()); }
 };
 
-// An object that only its clients own, about a report or about an engine object of one.
+// An object that only its clients own, about a report or about an engine object of one; or one that a client
+// creates by itself, which belongs to no report.
 class ServedWrapper : public QMDualWrapperObject, public ServedBody {
  public:
+  ServedWrapper() = default;
   explicit ServedWrapper(RDReportDocument&);
   explicit ServedWrapper(QMObjectWithProxy&);
   CCmdTarget& counted() override { return *this; }

@@ -149,7 +149,16 @@ ErrorCode PrintExportJob::GetReportParameters(DSReportParameters*& parameters, b
   if (!parameters_) parameters_ = Ref<DSReportParameters>(findFreeParameters());
   parameters = parameters_.get();
   if (parameters) return stopPromptingIfCancelled(parameters->Fill(prompt && promptAgain_));
+  return createParameters(parameters, prompt);
+}
 
+ErrorCode PrintExportJob::GetCurrentParameters(DSReportParameters*& parameters) {
+  if (!parameters_) parameters_ = Ref<DSReportParameters>(findFreeParameters());
+  parameters = parameters_.get();
+  return parameters ? 0 : createParameters(parameters, false);
+}
+
+ErrorCode PrintExportJob::createParameters(DSReportParameters*& parameters, bool prompt) {
   Ref<DSReportParameters> created;
   if (auto e = DSReportParameters::Create(document_, created, prompt && promptAgain_))
     return stopPromptingIfCancelled(e);

@@ -133,6 +133,8 @@ class PrintExportJob : public QMObject {
   void SetState(VRPrintingProgress);
   void SetOutput(std::unique_ptr<OutputTarget>);  // The counts of the previous target stay.
   ErrorCode GetReportParameters(DSReportParameters*&, bool prompt);
+  // Those with which the next run begins, as they are. Asks nobody.
+  ErrorCode GetCurrentParameters(DSReportParameters*&);
   ErrorCode PrepareDataSource(DSReportParameters*&, DSDataSourceBase*&);
   // Finds what a view runs on; without one, what the whole report does.
   ErrorCode ResolveDataSource(const ViewContext*, Ref<DSReportParameters>&, DataSourceUse&);
@@ -145,6 +147,7 @@ class PrintExportJob : public QMObject {
   };
   const Counts& counts();
   DSReportParameters* findFreeParameters() const;
+  ErrorCode createParameters(DSReportParameters*&, bool prompt);
   ErrorCode stopPromptingIfCancelled(ErrorCode);
   HRESULT runPrinting(const ViewContext*, const PrintJobSettings&, const GUID& iid);
   ErrorCode print(const ViewContext*, const PrintJobSettings&);

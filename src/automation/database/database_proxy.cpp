@@ -1,0 +1,129 @@
+#include "automation/database/database_proxy.h"
+
+#include "automation/database/table_data.h"
+#include "automation/database/table_links.h"
+#include "automation/database/tables.h"
+#include "database/access/registry/connection_text.h"
+#include "database/access/tables/choose_tables.h"
+#include "database/definition/handle_services.h"
+#include "database/definition/log_on_services.h"
+#include "platform/com/dispatch.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "report/sources/data_source_manager.h"
+
+namespace vr {
+namespace {
+
+// A dictionary that could not be opened leaves its fields' names behind.
+bool usesDictionary(const DBOpenedDatabase& database) {
+  return database.HasDocument() || !database.infoFieldRefs.empty();
+}
+
+Result<std::string> textOrProperty(const VARIANT& given, std::string_view property) {
+  if (IsVariantString(given)) return VariantToString(given);
+  const ComPtr<IUnknown> object(IsVariantDispatch(given) ? VariantToDispatch(given) : VariantToUnknown(given));
+  const ComPtr<IDispatch> named = object.as<IDispatch>();
+  if (!named) return DISP_E_TYPEMISMATCH;
+  Variant value;
+  if (const HRESULT failure = getProperty(named.get(), property, value); failed(failure)) return failure;
+  if (!IsVariantString(value)) return DISP_E_TYPEMISMATCH;
+  return VariantToString(value);
+}
+
+}  // namespace
+
+Kept<CCmdTarget> DBDatabaseDefinitionProxy::Tables() const {
+  return makeKept<CMDatabaseTables>(object());
+}
+
+Kept<CCmdTarget> DBDatabaseDefinitionProxy::Links() const {
+  return makeKept<CMTableLinks>(object());
+}
+
+Status DBDatabaseDefinitionProxy::SetDataSource(Ready, const VARIANT& data, const Matching<int32_t>& tag,
+                                                const Matching<int32_t>& table) {
+  const int32_t position = table.orDefault(1);
+  if (position < 1 || position > object().GetTableCount()) return DISP_E_BADINDEX;
+  return SetTableData(*this, uint16_t(position - 1), uint32_t(tag.orDefault(kRecordSetTag)), data);
+}
+
+Status DBDatabaseDefinitionProxy::Verify(Ready) {
+  if (auto e = document()->GetReportDefinition()->VerifyDatabase({.silently = true})) return e;
+  TellTablesChanged();
+  return {};
+}
+
+Status DBDatabaseDefinitionProxy::AddOLEDBSource(Ready, std::string connectText, std::string table) {
+  DBSessionHandle session = kNoSession;
+  if (auto e = LogOnWithConnectString("xqsoledb", "OLE DB", connectText, session)) return e;
+  if (session != kNoSession)
+    if (auto e = object().AddTable({.session = session,
+                                    .location = std::move(table),
+                                    .password = DBParseOleDbConnectString(connectText).password}))
+      return e;
+  TellTablesChanged();
+  return {};
+}
+
+Status DBDatabaseDefinitionProxy::AddADOCommand(Ready, const VARIANT& connection, const VARIANT& command) {
+  const auto [noConnection, connectText] = textOrProperty(connection, "ConnectionString");
+  if (noConnection) return noConnection;
+  const auto [noCommand, commandText] = textOrProperty(command, "CommandText");
+  if (noCommand) return noCommand;
+  if (auto e = object().AddActiveDataSource(connectText, commandText)) return e;
+  TellTablesChanged();
+  return {};
+}
+
+Result<std::string> DBDatabaseDefinitionProxy::DictionaryLocation() const {
+  const DBOpenedDatabase& database = object().GetOpenedDatabase();
+  if (!usesDictionary(database)) return QMSetError(error::noDictionary);
+  return database.location;
+}
+
+Status DBDatabaseDefinitionProxy::SetDictionaryLocation(Ready, const RequiredText& location) {
+  DBOpenedDatabase& database = object().GetOpenedDatabase();
+  if (!usesDictionary(database)) return QMSetError(error::noDictionary);
+  // The report's fields are still those of this catalog, until they have been mapped.
+  const std::shared_ptr<DictCatalog> former = database.catalog;
+  if (auto e = DBAttachDocumentFile(database, location.text)) return e;
+  const ErrorCode failure = DBDefVerify(database, {.silently = true});
+  database.infoFieldRefs.clear();
+  TellTablesMoved();
+  return failure;
+}
+
+Status DBDatabaseDefinitionProxy::ConvertDatabaseDriver(Ready, std::string driver, bool immediately) {
+  if (auto e = object().ConvertDriver(driver, immediately)) return e;
+  RecordChange();
+  document()->GetReportDefinition()->MarkModified();
+  return {};
+}
+
+// ---- For the tables
+
+void DBDatabaseDefinitionProxy::TellTablesChanged() const {
+  RecordChange();
+  document()->GetReportDefinition()->Changed(ChangeDatabaseOptions);
+}
+
+void DBDatabaseDefinitionProxy::TellTablesMoved() const {
+  RecordChange();
+  document()->GetDataSourceManager()->DiscardSavedData(false);
+  document()->GetReportDefinition()->Changed(ChangeTableLocations);
+}
+
+std::string DBDatabaseDefinitionProxy::HoldRecordSet(IUnknown& recordSet) {
+  return recordSets_.emplace_back(std::make_unique<LiveObject>(recordSet))->GetName();
+}
+
+void DBDatabaseDefinitionProxy::ReleaseRecordSets() {
+  std::vector<std::string> locations;
+  DBTableLocation place;
+  for (uint16_t table = 0; table < object().GetTableCount(); ++table)
+    if (!object().GetTableLocation(table, place)) locations.push_back(place.location);
+  std::erase_if(recordSets_, [&](auto& held) { return !std::ranges::count(locations, held->GetName()); });
+}
+
+}  // namespace vr

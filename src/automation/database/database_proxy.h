@@ -1,0 +1,40 @@
+// The tables of a report and their connections, as clients see them. Positions count from 1.
+#pragma once
+#include "automation/database/log_ons.h"
+#include "automation/served/served.h"
+#include "database/definition/database_definition.h"
+#include "platform/com/live_objects.h"
+#include "served/IDatabase.h"
+
+namespace vr {
+
+class DBDatabaseDefinitionProxy
+    : public Faces<DBDatabaseDefinitionProxy, LogOnMembers<ProxyOf<DBDatabaseDefinition>, Need::Ready>, IDatabase> {
+ public:
+  using Faces::Faces;
+
+  Kept<CCmdTarget> Tables() const;
+  Kept<CCmdTarget> Links() const;
+  Status SetDataSource(Ready, const VARIANT& data, const Matching<int32_t>& tag, const Matching<int32_t>& table);
+  Status Verify(Ready);
+  Status AddOLEDBSource(Ready, std::string connectText, std::string table);
+  // Each is a text, or an object that has it as its ConnectionString and its CommandText.
+  Status AddADOCommand(Ready, const VARIANT& connection, const VARIANT& command);
+  // Without a dictionary these two answer error::noDictionary.
+  Result<std::string> DictionaryLocation() const;
+  Status SetDictionaryLocation(Ready, const RequiredText&);
+  Status ConvertDatabaseDriver(Ready, std::string driver, bool immediately);
+
+  // ---- For the tables. These tell the report, and drop what it has read from the places before.
+  void TellTablesChanged() const;
+  void TellTablesMoved() const;
+  // The name by which a table's location leads to a client's object. It is held until the report closes, or the
+  // table that names it goes.
+  std::string HoldRecordSet(IUnknown&);
+  void ReleaseRecordSets();  // those that no table names
+
+ private:
+  std::vector<std::unique_ptr<LiveObject>> recordSets_;
+};
+
+}  // namespace vr

@@ -1,0 +1,97 @@
+#include "automation/database/new_table.h"
+
+#include "database/access/registry/driver_names.h"
+#include "database/access/server/param_value_items.h"
+#include "database/access/tables/choose_tables.h"
+#include "model/IParameterValue.h"
+#include "model/IParameterValueInfo.h"
+#include "model/IParameterValueInfos.h"
+#include "model/IParameterValues.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "report/fields/field_manager.h"
+
+namespace vr {
+namespace {
+
+constexpr char kRecordSetAlias[] = "ado";
+
+// The values that a client has for one parameter.
+DBParamValueItemSet valuesOf(IParameterValueInfo& info) {
+  Bstr name;
+  static_cast<void>(info.get_parameterName(name.out()));
+  DBParamValueItemSet set(name.text());
+  ComPtr<IParameterValues> values;
+  int32_t count = 0;
+  if (failed(info.get_ParameterValues(values.out())) || !values || failed(values->get_Count(&count))) return set;
+  for (int32_t i = 0; i < count; ++i)
+    if (ComPtr<IParameterValue> value; !failed(values->get_Item(i, value.out())) && value)
+      set.items.emplace_back(*value);
+  return set;
+}
+
+}  // namespace
+
+Status TakeConnectInfo(NewTable& table, const VARIANT& info) {
+  const bool isRecordSet = table.logOn && DBIsRecordSetDriver(table.logOn->driverName);
+  if (!isRecordSet) {
+    if (!IsVariantString(info, true)) return DISP_E_TYPEMISMATCH;
+    if (!isMissing(info)) table.connectText = VariantToString(info);
+    return {};
+  }
+  if (IsVariantDispatch(info))
+    table.recordSet = ComPtr<IUnknown>(VariantToDispatch(info));
+  else if (IsVariantUnknown(info))
+    table.recordSet = ComPtr<IUnknown>(VariantToUnknown(info));
+  return table.recordSet ? S_OK : DISP_E_TYPEMISMATCH;
+}
+
+Status TakeParameterValues(NewTable& table, const VARIANT& given) {
+  if (isMissing(given)) return {};
+  if (!IsVariantDispatch(given) && !IsVariantUnknown(given)) return E_INVALIDARG;
+  const ComPtr<IUnknown> object(IsVariantDispatch(given) ? VariantToDispatch(given) : VariantToUnknown(given));
+  if (!object) return E_INVALIDARG;
+  ComPtr<IParameterValueInfos> infos;
+  if (const HRESULT h = object->QueryInterface(IParameterValueInfos::iid, infos.outVoid()); failed(h)) return h;
+
+  std::vector<DBParamValueItemSet> sets;
+  int32_t count = 0;
+  if (failed(infos->get_Count(&count))) count = 0;
+  for (int32_t i = 0; i < count; ++i)
+    if (ComPtr<IParameterValueInfo> info; !failed(infos->get_Item(i, info.out())) && info)
+      sets.push_back(valuesOf(*info));
+  table.parameters = DBParamListFrom(sets);
+  return table.parameters ? Status() : QMSetError(error::invalidParameterValues);
+}
+
+static ErrorCode addServerTable(DBDatabaseDefinitionProxy& proxy, NewTable& table) {
+  DBSessionHandle session = kNoSession;
+  table.logOn->connectText = table.connectText;
+  refuse(ClientLogOn(*table.logOn, session));
+  DBServerTableRequest request = {.session = session,
+                                  .location = table.location,
+                                  .kind = table.kind,
+                                  .password = table.logOn->logOn.password,
+                                  .parameterValues = table.parameters ? &*table.parameters : nullptr};
+  if (table.recordSet) {
+    request.location = proxy.HoldRecordSet(*table.recordSet);
+    request.alias = kRecordSetAlias;
+  }
+  return proxy.object().AddTable(request);
+}
+
+Status AddTable(DBDatabaseDefinitionProxy& proxy, NewTable table) {
+  DBDatabaseDefinition& database = proxy.object();
+  const bool onServer = table.logOn && DBDriverFamilyOf(table.logOn->driverName) == DBDriverFamily::Server;
+  const ErrorCode failure = onServer ? addServerTable(proxy, table)
+                                     : database.AddTableAtLocation({table.location, table.subLocation, table.connectText});
+  if (failure) {
+    proxy.ReleaseRecordSets();
+    return failure;
+  }
+  if (auto e = proxy.document()->GetReportDefinition()->GetFieldManager().SyncDatabaseParameters(true)) return e;
+  proxy.TellTablesChanged();
+  return {};
+}
+
+}  // namespace vr

@@ -1,0 +1,155 @@
+#include "automation/database/tables.h"
+
+#include "automation/database/new_table.h"
+#include "automation/database/table_data.h"
+#include "automation/database/table_fields.h"
+#include "database/access/registry/driver_names.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "report/fields/field_manager.h"
+#include "report/sources/data_source_manager.h"
+
+namespace vr {
+
+// ---- One table
+
+Result<std::string> CMDatabaseTable::Name() const {
+  std::string alias;
+  if (auto e = database().GetTableAlias(place_, alias)) return e;
+  return alias;
+}
+
+Status CMDatabaseTable::SetName(Ready, const RequiredText& name) {
+  if (auto e = database().SetTableAlias(place_, name.text)) return e;
+  RecordChange();
+  document()->GetReportDefinition()->Changed(ChangeTableName);
+  return {};
+}
+
+Result<std::string> CMDatabaseTable::locationText(std::string DBTableLocation::*part) const {
+  DBTableLocation place;
+  if (auto e = database().GetTableLocation(place_, place)) return e;
+  return place.*part;
+}
+Result<std::string> CMDatabaseTable::driverText(std::string DBDriverInfo::*part) const {
+  DBDriverInfo driver;
+  if (auto e = database().GetTableDllInfo(place_, driver)) return e;
+  return driver.*part;
+}
+Result<std::string> CMDatabaseTable::logOnText(std::string TableLogOn::*part) const {
+  TableLogOn logOn;
+  if (auto e = database().GetTableLogOnInfo(place_, logOn)) return e;
+  return logOn.*part;
+}
+
+Status CMDatabaseTable::SetLocation(Ready ready, const RequiredText& location) {
+  return SetTableLocation(ready, location.text, {}, {});
+}
+
+Status CMDatabaseTable::SetTableLocation(Ready, std::string location, std::string subLocation,
+                                         std::string connection) {
+  DBDriverInfo driver;
+  if (auto e = database().GetTableDllInfo(place_, driver)) return e;
+  // A number that leads to no record set, such as one from a stored report.
+  if (DBIsRecordSetDriver(driver.file) && location.starts_with("0x") && !LiveObject::Find(location)) return E_INVALIDARG;
+  if (auto e = document()->GetReportDefinition()->SetTableLocation(
+          place_, {std::move(location), std::move(subLocation), std::move(connection)}))
+    return e;
+  proxy().TellTablesMoved();
+  return {};
+}
+
+Kept<CCmdTarget> CMDatabaseTable::Fields() {
+  return makeKept<CMDatabaseFieldDefinitions>(database(), place_);
+}
+
+Status CMDatabaseTable::SetPrivateData(Ready, int32_t tag, const VARIANT& data) {
+  return SetTableData(proxy(), place_, uint32_t(tag), data);
+}
+Status CMDatabaseTable::SetDataSource(Ready ready, const VARIANT& data, const Matching<int32_t>& tag) {
+  return SetPrivateData(ready, tag.orDefault(kRecordSetTag), data);
+}
+
+Result<VRDatabaseType> CMDatabaseTable::DatabaseType() const {
+  DBDriverInfo driver;
+  if (auto e = database().GetTableDllInfo(place_, driver)) return e;
+  return driver.onServer ? vrSQLDatabase : vrStandardDatabase;
+}
+
+Result<std::string> CMDatabaseTable::SessionUserID() const {
+  DBSessionInfo info;
+  if (auto e = database().GetTableSessionInfo(place_, info)) return e;
+  return info.user;
+}
+
+Status CMDatabaseTable::SetLogOnInfo(Ready, std::string server, const MatchingText& databaseName,
+                                     const MatchingText& user, const MatchingText& password) {
+  const TableLogOn logOn = {std::move(server), databaseName.orDefault(), user.orDefault(), password.orDefault()};
+  if (auto e = document()->GetReportDefinition()->SetTableLogOnInfo(place_, logOn)) return e;
+  RecordChange();
+  return {};
+}
+
+Status CMDatabaseTable::SetSessionInfo(Ready, std::string user, std::string password) {
+  if (auto e = document()->GetReportDefinition()->SetTableSessionInfo(place_, {std::move(user), std::move(password)}))
+    return e;
+  RecordChange();
+  return {};
+}
+
+Status CMDatabaseTable::CheckDifferences(int32_t& differences, VARIANT*) const {
+  uint32_t found = 0;
+  const ErrorCode failure = database().CheckTableDifferences(place_, found);
+  differences = int32_t(found);
+  return failure;
+}
+
+// ---- All of them
+
+Result<Kept<CMDatabaseTable>> CMDatabaseTables::Item(int32_t index) const {
+  if (index < 1 || index > Count()) return DISP_E_BADINDEX;
+  return makeKept<CMDatabaseTable>(database(), uint16_t(index - 1));
+}
+
+Status CMDatabaseTables::Add(Ready ready, std::string location, const MatchingText& subLocation,
+                             const VARIANT& connectInfo, const Matching<int32_t>& type, const MatchingText& driver,
+                             const MatchingText& server, const MatchingText& serverType,
+                             const MatchingText& databaseName, const MatchingText& user, const MatchingText& password) {
+  return AddStoredProcedure(ready, std::move(location), subLocation, connectInfo, type, driver, server, serverType,
+                            databaseName, user, password, Variant());
+}
+
+Status CMDatabaseTables::AddStoredProcedure(Ready, std::string location, const MatchingText& subLocation,
+                                            const VARIANT& connectInfo, const Matching<int32_t>& type,
+                                            const MatchingText& driver, const MatchingText& server,
+                                            const MatchingText& serverType, const MatchingText& databaseName,
+                                            const MatchingText& user, const MatchingText& password,
+                                            const VARIANT& parameterValueInfos) {
+  const int32_t kind = type.orDefault(int32_t(TableKind::Recurring));
+  if (kind < int32_t(TableKind::Flat) || kind > int32_t(TableKind::StoredProcedure)) return E_INVALIDARG;
+  NewTable table = {.location = std::move(location), .subLocation = subLocation.orDefault(), .kind = TableKind(kind)};
+  if (driver || server || serverType || databaseName || user || password)
+    table.logOn = {.driverName = driver.orDefault(),
+                   .logOn = {{serverType.orDefault(), server.orDefault(), databaseName.orDefault(), user.orDefault()},
+                             password.orDefault()}};
+  if (auto s = TakeConnectInfo(table, connectInfo)) return s;
+  if (auto s = TakeParameterValues(table, parameterValueInfos)) return s;
+  return AddTable(proxy(), std::move(table));
+}
+
+Status CMDatabaseTables::Delete(Ready, int32_t index) {
+  if (index < 1 || index > Count()) return DISP_E_BADINDEX;
+  const auto place = uint16_t(index - 1);
+  if (const ErrorCode refused = database().RemoveTable(place)) {
+    // Saved data may have kept it.
+    const QMErrorInfoPtr why = QMGetCurrentError();
+    document()->GetDataSourceManager()->DiscardSavedData(true);
+    if (database().RemoveTable(place)) return QMSetCurrentError(why);
+  }
+  if (auto e = document()->GetReportDefinition()->GetFieldManager().SyncDatabaseParameters(true)) return e;
+  proxy().ReleaseRecordSets();
+  proxy().TellTablesChanged();
+  return {};
+}
+
+}  // namespace vr
