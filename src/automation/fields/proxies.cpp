@@ -1,7 +1,14 @@
 #include "automation/served/proxies.h"
 
+#include "automation/fields/formula_proxies.h"
+#include "automation/fields/plain_fields.h"
+
 namespace vr {
 
-const std::span<const ProxyRow> kFieldProxies;
+constexpr ProxyRow kFieldRows[] = {
+    proxyRow<RDDatabaseFieldDefinitionProxy>(), proxyRow<RDFormulaFieldDefinitionProxy>(),
+    proxyRow<RDSpecialVarFieldDefinitionProxy>(), proxyRow<RDGroupNameFieldDefinitionProxy>(),
+    proxyRow<RDSQLExpressionFieldDefinitionProxy>()};
+const std::span<const ProxyRow> kFieldProxies = kFieldRows;
 
 }  // namespace vr

@@ -97,6 +97,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
 
   FileVersion fileVersion = kCurrentFileVersion;  // The version that it was read from, or last written in.
   int32_t reportKind = 0;                         // a ReportKind; every definition of the document copies it
+  FLSyntax formulaSyntax{};                       // In which clients write the texts of formulas.
   FLSyntax lastFormulaSyntax{};                   // The syntax of the formula text that a client got last.
 
   SubreportImportInfo importInfo;

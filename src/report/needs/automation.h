@@ -18,6 +18,8 @@ class ReportFaces {
  public:
   virtual ~ReportFaces() = default;
   virtual void* findPart(const GUID& iid) = 0;  // Adds no reference. Null for an interface that it lacks.
+
+  DSRecordReader* eventReader = nullptr;  // While a client handles an event of formatting: its record.
 };
 std::unique_ptr<ReportFaces> createReportFaces(RDReportDocument&);
 

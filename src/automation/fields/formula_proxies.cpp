@@ -1,0 +1,47 @@
+#include "automation/fields/formula_proxies.h"
+
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+
+namespace vr {
+
+static void describeCheck(ErrorCode failure, VARIANT_BOOL& ok, BSTR& message) {
+  ok = failure ? VARIANT_FALSE : VARIANT_TRUE;
+  message = nullptr;
+  if (!failure) return;
+  std::string reason;
+  static_cast<void>(QMMakeCurrentError(failure).GetDescribedMessage(reason));
+  refuse(hand(reason, &message));
+}
+
+// ---- Formulas
+
+const std::string& RDFormulaFieldDefinitionProxy::Text() const {
+  document()->lastFormulaSyntax = object().GetSyntax();
+  return object().GetFormulaText();
+}
+
+Status RDFormulaFieldDefinitionProxy::SetText(Ready, std::string text) {
+  RecordChange();
+  static_cast<void>(document()->GetReportDefinition()->SetSelectionFormula(object(), std::move(text),
+                                                                           document()->formulaSyntax));
+  return {};
+}
+
+void RDFormulaFieldDefinitionProxy::Check(VARIANT_BOOL& ok, BSTR& message) {
+  describeCheck(object().Compile(), ok, message);
+}
+
+// ---- SQL expressions
+
+Status RDSQLExpressionFieldDefinitionProxy::SetText(Ready, std::string text) {
+  RecordChange();
+  document()->GetReportDefinition()->SetSQLExpressionText(object(), std::move(text));
+  return {};
+}
+
+void RDSQLExpressionFieldDefinitionProxy::Check(VARIANT_BOOL& ok, BSTR& message) {
+  describeCheck(object().Check(), ok, message);
+}
+
+}  // namespace vr
