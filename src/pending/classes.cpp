@@ -21,17 +21,5 @@ HRESULT createReport(const GUID& iid, void**) {
 HRESULT createApplication(const GUID& iid, void**) {
   return notImplemented(iid);
 }
-HRESULT createParameterValue(const GUID& iid, void**) {
-  return notImplemented(iid);
-}
-HRESULT createParameterValues(const GUID& iid, void**) {
-  return notImplemented(iid);
-}
-HRESULT createParameterValueInfo(const GUID& iid, void**) {
-  return notImplemented(iid);
-}
-HRESULT createParameterValueInfos(const GUID& iid, void**) {
-  return notImplemented(iid);
-}
 
 }  // namespace vr

@@ -1,7 +1,10 @@
 #include "automation/served/proxies.h"
 
+#include "automation/parameters/parameter_field.h"
+
 namespace vr {
 
-const std::span<const ProxyRow> kParameterProxies;
+constexpr ProxyRow kParameterRows[] = {proxyRow<RDPromptingVarFieldDefinitionProxy>()};
+const std::span<const ProxyRow> kParameterProxies = kParameterRows;
 
 }  // namespace vr

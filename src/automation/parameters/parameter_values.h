@@ -1,0 +1,74 @@
+// Values that a client puts together for the parameters of a stored procedure, and passes when it adds the table:
+//
+//   infos { info { name, values { value, value } }, info ... }
+//
+// Clients create these objects by themselves. They belong to no report and check nothing. Positions count from 0.
+#pragma once
+#include "automation/served/collection.h"
+#include "model/enums.h"
+#include "platform/com/class_factory.h"
+#include "served/IParameterValue.h"
+#include "served/IParameterValueInfo.h"
+#include "served/IParameterValueInfos.h"
+#include "served/IParameterValues.h"
+
+namespace vr {
+
+class CMParameterValue : public Faces<CMParameterValue, ServedWrapper, IParameterValue> {
+ public:
+  const Variant& StartValue() const { return start_; }
+  void SetStartValue(const VARIANT& value) { start_ = Variant(value); }
+  const Variant& EndValue() const { return end_; }
+  void SetEndValue(const VARIANT& value) { end_ = Variant(value); }
+  bool RangeValue() const { return isRange_; }
+  void SetRangeValue(bool isRange) { isRange_ = isRange; }
+  VRRangeInfo rangeInfo() const { return info_; }
+  void SetRangeInfo(VRRangeInfo info) { info_ = info; }
+
+ private:
+  Variant start_, end_;
+  bool isRange_ = false;
+  VRRangeInfo info_ = vrRangeNotIncludeUpperLowerBound;
+  ModuleLock inUse_;
+};
+
+class CMParameterValueInfo : public Faces<CMParameterValueInfo, ServedWrapper, IParameterValueInfo> {
+ public:
+  ComPtr<IParameterValues> ParameterValues() const { return values_; }
+  void SetParameterValues(IParameterValues* values) { values_ = ComPtr<IParameterValues>(values); }
+  const std::string& parameterName() const { return name_; }
+  void SetParameterName(std::string name) { name_ = std::move(name); }
+
+ private:
+  std::string name_;
+  ComPtr<IParameterValues> values_;
+  ModuleLock inUse_;
+};
+
+template <class Self, class List, class Element>
+class ElementList : public Collection<Self, List, 0> {
+ public:
+  int32_t Count() const { return int32_t(elements_.size()); }
+  Result<ComPtr<Element>> Item(int32_t index) const {
+    if (index < 0 || index >= Count()) return DISP_E_BADINDEX;
+    return elements_[size_t(index)];
+  }
+  Status Add(Element* element) {
+    if (!element) return E_POINTER;
+    elements_.emplace_back(element);
+    return {};
+  }
+  Status Delete(int32_t index) {
+    if (index < 0 || index >= Count()) return DISP_E_BADINDEX;
+    elements_.erase(elements_.begin() + index);
+    return {};
+  }
+
+ private:
+  std::vector<ComPtr<Element>> elements_;
+  ModuleLock inUse_;
+};
+class CMParameterValues : public ElementList<CMParameterValues, IParameterValues, IParameterValue> {};
+class CMParameterValueInfos : public ElementList<CMParameterValueInfos, IParameterValueInfos, IParameterValueInfo> {};
+
+}  // namespace vr
