@@ -80,9 +80,19 @@ static ErrorCode addServerTable(DBDatabaseDefinitionProxy& proxy, NewTable& tabl
   return proxy.object().AddTable(request);
 }
 
+// A driver of files needs no log-on, but takes one. The file itself tells which driver reads it.
+static Status logOnToFiles(const DBClientLogOn& client) {
+  if (client.driverName.empty()) return E_INVALIDARG;
+  DBSessionHandle none = kNoSession;
+  const bool isNamed = client.logOn != DBLogOnTexts() || !client.logOn.password.empty();
+  return isNamed ? ClientLogOn(client, none) : Status();
+}
+
 Status AddTable(DBDatabaseDefinitionProxy& proxy, NewTable table) {
   DBDatabaseDefinition& database = proxy.object();
   const bool onServer = table.logOn && DBDriverFamilyOf(table.logOn->driverName) == DBDriverFamily::Server;
+  if (table.logOn && !onServer)
+    if (auto s = logOnToFiles(*table.logOn)) return s;
   const ErrorCode failure = onServer ? addServerTable(proxy, table)
                                      : database.AddTableAtLocation({table.location, table.subLocation, table.connectText});
   if (failure) {

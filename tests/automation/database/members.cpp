@@ -1,0 +1,153 @@
+#include "automation/database/database_proxy.h"
+#include "client_shop.h"
+#include "framework/objects/automation_error.h"
+#include "platform/com/live_objects.h"
+
+using namespace vr;
+
+namespace {
+
+constexpr char kTables[] =
+    "CREATE TABLE customers(id integer PRIMARY KEY, name varchar(20));"
+    "CREATE TABLE orders(id integer PRIMARY KEY, customer integer, amount numeric(8, 2));";
+
+struct Chosen {
+  SampleDatabase file{BackEnd::Sqlite, kTables};
+  TestReport report;
+  ClientTables shop{report.document()};
+  NamedClient links{shop.database("Links")};
+
+  Chosen() {
+    for (const char* table : {"orders", "customers"}) REQUIRE(shop.add(table, file) == S_OK);
+  }
+  HRESULT link(const Variant& from, const Variant& to) const {
+    return links.call("Add", {shop.table(1).get(), shop.table(2).get(), from, to, int32_t(vrJTLeftOuter),
+                              int32_t(vrLTLookupParallel), false, int16_t(-1)});
+  }
+};
+
+Variant listOf(std::initializer_list<Variant> items) {
+  const SAFEARRAYBOUND bounds = {uint32_t(items.size()), 1};
+  Variant list;
+  list.parray = SafeArrayCreate(VT_VARIANT, 1, &bounds);
+  list.vt = VT_ARRAY | VT_VARIANT;
+  int32_t place = 0;
+  for (const Variant& item : items) REQUIRE(SafeArrayPutElement(list.parray, &++place, &item) == S_OK);
+  return list;
+}
+
+std::string namesOf(const Variant& fields) {
+  const NamedClient list(fields);
+  std::string names;
+  for (int32_t i = 1; i <= list("Count").lVal; ++i)
+    names += (i > 1 ? " " : "") + NamedClient(list("Item", {i}))("Name").text();
+  return names;
+}
+
+}  // namespace
+
+TEST_CASE("A client names tables, and removes those that nothing needs") {
+  const Chosen chosen;
+  const NamedClient& tables = chosen.shop.tables;
+  const NamedClient orders = chosen.shop.table(1);
+  CHECK(namesOf(orders("Fields")) == "{orders.id} {orders.customer} {orders.amount}");
+  CHECK(orders("DatabaseType").lVal == vrSQLDatabase);
+  CHECK(orders("LogOnServerName").text() == chosen.file.server());
+  CHECK(orders.put("Name", "Customers") == automationStatus(error::aliasExists));
+  CHECK(orders.put("Name", "sales") == S_OK);
+  CHECK(chosen.report.sent(ChangeTableName));
+  CHECK(namesOf(orders("Fields")) == "{sales.id} {sales.customer} {sales.amount}");
+
+  const NamedClient fields(orders("Fields"));
+  CHECK(NamedClient(fields("GetItemByName", {"amount"}))("Name").text() == "{sales.amount}");
+  CHECK(fields.call("GetItemByName", {"Amount"}) == automationStatus(error::invalidName));
+  CHECK(tables.call("Item", {3}) == DISP_E_BADINDEX);
+  {
+    const FieldReference shown(nullptr, &chosen.report.field("sales.amount"));
+    CHECK(tables.call("Delete", {1}) == automationStatus(error::tableInUse));
+  }
+  CHECK(tables.call("Delete", {1}) == S_OK);
+  CHECK(orders("Name").text() == "customers");  // It stands for a position.
+}
+
+TEST_CASE("What a client gives for a new table must fit") {
+  const Chosen chosen;
+  const Variant none = Variant::missing();
+  const struct {
+    std::initializer_list<Variant> arguments;
+    HRESULT status;
+  } kCases[] = {
+      {{"orders", none, none, 3, "x2sodbc.dll", "nowhere"}, E_INVALIDARG},
+      {{"orders", none, none, "1"}, DISP_E_TYPEMISMATCH},
+      {{"orders", 5}, DISP_E_TYPEMISMATCH},
+      {{"orders", none, none, none, "XQSADO.DLL", "s"}, DISP_E_TYPEMISMATCH},  // It wants a record set.
+      {{"orders", none, none, none, none, "a server without a driver"}, E_INVALIDARG},
+  };
+  for (auto& c : kCases) {
+    CAPTURE(&c - kCases);
+    CHECK(chosen.shop.tables.call("Add", c.arguments) == c.status);
+  }
+  const NamedClient& database = chosen.shop.database;
+  CHECK(database.call("SetDataSource", {"data", none, 3}) == DISP_E_BADINDEX);
+  CHECK(database.call("SetDataSource", {5}) == E_NOTIMPL);
+  CHECK(failed(database.call("SetDataSource", {database.get()})));  // an address that the driver could not know
+  CHECK(database.put("DictionaryLocation", "shop.dc5") == automationStatus(error::noDictionary));
+  CHECK(chosen.shop.tables("Count").lVal == 2);
+}
+
+TEST_CASE("Links name their fields by position, by name or as objects") {
+  const Variant key = "{customers.id}", other = "{customers.name}";
+  const struct {
+    Variant from, to;
+    HRESULT status;
+    const char* linked;
+  } kCases[] = {
+      {2, 1, S_OK, "{orders.customer} = {customers.id}"},
+      {"{orders.customer}", key, S_OK, "{orders.customer} = {customers.id}"},
+      {listOf({2, "{orders.id}"}), listOf({key, 1}), S_OK, "{orders.customer} {orders.id} = {customers.id} {customers.id}"},
+      {0, 1, E_INVALIDARG, ""},
+      {4, 1, E_INVALIDARG, ""},
+      {"{orders.none}", key, E_INVALIDARG, ""},
+      {listOf({"{orders.none}"}), key, DISP_E_PARAMNOTFOUND, ""},
+      {2, listOf({true}), E_INVALIDARG, ""},
+      {listOf({1, 2}), 1, automationStatus(error::fieldsNotLinked), ""},
+  };
+  for (auto& c : kCases) {
+    CAPTURE(&c - kCases);
+    const Chosen chosen;
+    CHECK(chosen.link(c.from, c.to) == c.status);
+    REQUIRE(chosen.links("Count").lVal == (c.status == S_OK));
+    if (c.status != S_OK) continue;
+    const NamedClient link(chosen.links("Item", {1}));
+    CHECK(namesOf(link("SourceFields")) + " = " + namesOf(link("DestinationFields")) == c.linked);
+    CHECK(chosen.links.call("Delete", {2}) == DISP_E_BADINDEX);
+    CHECK(chosen.links.call("Delete", {1}) == S_OK);
+    CHECK(link("JoinType").lVal == vrJTLeftOuter);  // It stays what it was.
+  }
+}
+
+TEST_CASE("During a run tables and links stay as they are") {
+  const Chosen chosen;
+  REQUIRE(chosen.link(2, 1) == S_OK);
+  chosen.report.document().BeginPrintFormatting();
+  CHECK(chosen.links.call("Delete", {1}) == E_ACCESSDENIED);
+  CHECK(chosen.shop.tables.call("Delete", {1}) == E_ACCESSDENIED);
+  CHECK(chosen.shop.table(1).put("Location", "customers") == E_ACCESSDENIED);
+  CHECK(chosen.links("Count").lVal == 1);
+  chosen.report.document().EndPrintFormatting();
+}
+
+TEST_CASE("A text finds a client's object only while it is held") {
+  const TestReport report;
+  IUnknown& object = *report.definition().GetDatabaseDefinition().GetIDispatch(false);
+  std::string name;
+  {
+    const LiveObject held(object);
+    name = held.GetName();
+    CHECK(LiveObject::Find(name).get() == &object);
+    CHECK(!LiveObject::Find(name + "0"));
+    CHECK(!LiveObject::Find("table"));
+  }
+  CHECK(!LiveObject::Find(name));
+  CHECK(LiveObject(object).GetName() != name);
+}

@@ -1,0 +1,73 @@
+// A report moves between databases, as a client does it.
+#include "client_shop.h"
+#include "platform/com/error_info.h"
+#include "platform/system/file.h"
+
+using namespace vr;
+
+namespace {
+
+constexpr char kShop[] =
+    "CREATE TABLE customers(id integer PRIMARY KEY, name varchar(20));"
+    "CREATE TABLE orders(id integer PRIMARY KEY, customer integer, amount numeric(8, 2));"
+    "INSERT INTO customers VALUES (1, 'Zoë'), (2, 'O''Brien');"
+    "INSERT INTO orders VALUES (10, 2, 12.75), (11, 1, 0.25), (12, 2, 99.95);";
+constexpr char kSelect[] = "SELECT name, amount FROM orders JOIN customers ON customers.id = customer ORDER BY orders.id";
+
+TextRows sorted(TextRows rows) {
+  std::ranges::sort(rows);
+  return rows;
+}
+
+}  // namespace
+
+TEST_CASE("A report moves to PostgreSQL, and its file holds no password") {
+  const SampleDatabase file(BackEnd::Sqlite, kShop), server(BackEnd::Postgres, kShop);
+  server.execute("UPDATE orders SET amount = amount + 1");
+  const TestReport report;
+  const ClientTables shop(report.document());
+  for (const char* table : {"orders", "customers"}) REQUIRE(shop.add(table, file) == S_OK);
+  REQUIRE(NamedClient(shop.database("Links"))
+              .call("Add", {shop.table(1).get(), shop.table(2).get(), 2, 1, int32_t(vrJTEqual),
+                            int32_t(vrLTLookupParallel), false, int16_t(-1)}) == S_OK);
+  CHECK(sorted(shop.rows({"customers.name", "orders.amount"})) == sorted(file.query(kSelect)));
+
+  const auto move = [&](const char* password) {
+    for (int32_t i : {1, 2}) {
+      const NamedClient table = shop.table(i);
+      CHECK(table.call("SetLogOnInfo", {server.server(), Variant::missing(), kPostgresUser, password}) == S_OK);
+      CHECK(table.put("Location", table("Name")) == S_OK);
+    }
+  };
+  move("guess");
+  const FieldReference shown(nullptr, &report.field("orders.amount"));
+  CHECK(!shop.table(1)("TestConnectivity").boolVal);
+  PrintExportJob* job = nullptr;
+  must(report.document().GetPrintExportJob(job));
+  CHECK(failed(job->ReadRecords(IReport::iid)));
+  const std::string why = takeErrorInfo().description;
+  CAPTURE(why);
+  CHECK(why.find("password authentication failed") != std::string::npos);
+
+  move(kPostgresPassword);
+  CHECK(shop.table(1)("TestConnectivity").boolVal);
+  CHECK(sorted(shop.rows({"customers.name", "orders.amount"})) == sorted(server.query(kSelect)));
+
+  const TestFolder folder;
+  must(report.document().DoSave(folder / "moved.rpt", true));
+  CHECK(readFile(folder / "moved.rpt").find(kPostgresPassword) == std::string::npos);
+}
+
+TEST_CASE("A client logs on by itself") {
+  const SampleDatabase server(BackEnd::Postgres, kShop);
+  const TestReport report;
+  const NamedClient database(report.definition().GetDatabaseDefinition());
+  const Variant none = Variant::missing();
+  CHECK(failed(database.call("LogOnServer", {"x2sodbc.dll", server.server(), none, kPostgresUser, "guess"})));
+  CHECK(takeErrorInfo().description.find("password authentication failed") != std::string::npos);
+  CHECK(database.call("LogOnServer", {"x2sodbc.dll", server.server(), 5, kPostgresUser, "guess"}) == DISP_E_TYPEMISMATCH);
+  CHECK(database.call("LogOnServer", {"", server.server()}) == E_INVALIDARG);
+  CHECK(database.call("LogOnServer", {"x2sodbc.dll", server.server(), none, kPostgresUser, kPostgresPassword}) == S_OK);
+  CHECK(database.call("LogOffServer", {"x2sodbc.dll", server.server(), none, kPostgresUser}) == S_OK);
+  CHECK(failed(database.call("LogOffServer", {"x2sodbc.dll", server.server(), none, kPostgresUser})));
+}
