@@ -3,7 +3,7 @@
 #include <filesystem>
 
 #include "plugins/export/common/html/html_text.h"
-#include "plugins/export/k7mhtml/new_files.h"
+#include "plugins/export/common/new_files.h"
 
 namespace vr {
 

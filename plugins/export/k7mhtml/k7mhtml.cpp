@@ -1,4 +1,5 @@
 #include "plugins/export/common/entries.h"
+#include "plugins/export/k7mhtml/html_dialog.h"
 #include "plugins/export/k7mhtml/html_job.h"
 
 namespace vr {
@@ -6,7 +7,14 @@ namespace vr {
 const FormatLibrary& formatLibrary() {
   static const OptionsForm options = optionsForm<ExportHtmlOptions>({offsetof(ExportHtmlOptions, fileName)});
   const auto format = [](uint32_t id, uint32_t name) -> LibraryFormat {
-    return {id, name, "html", "text/html", ExportFeed::Pages, makeFormatJob<HtmlJob>, &options};
+    return {id,
+            name,
+            "html",
+            "text/html",
+            ExportFeed::Pages,
+            makeFormatJob<HtmlJob>,
+            &options,
+            askForHtmlOptions};
   };
   // The first three are what clients asked for in the days of older browsers.
   static const FormatLibrary library(

@@ -1,4 +1,5 @@
 #include "plugins/export/common/entries.h"
+#include "plugins/export/common/pages/page_range_dialog.h"
 #include "plugins/export/k7mpdf/pdf_job.h"
 
 namespace vr {
@@ -6,7 +7,8 @@ namespace vr {
 const FormatLibrary& formatLibrary() {
   static const OptionsForm options = optionsForm<ExportPageRangeOptions>();
   static const FormatLibrary library({
-      {0, textId::exportPdf, "pdf", "application/pdf", ExportFeed::Pages, makeFormatJob<PdfJob>, &options},
+      {0, textId::exportPdf, "pdf", "application/pdf", ExportFeed::Pages, makeFormatJob<PdfJob>, &options,
+       askForPageRange},
   });
   return library;
 }

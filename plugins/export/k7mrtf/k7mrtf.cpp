@@ -1,4 +1,5 @@
 #include "plugins/export/common/entries.h"
+#include "plugins/export/common/pages/page_range_dialog.h"
 #include "plugins/export/common/rtf/rtf_job.h"
 
 namespace vr {
@@ -9,7 +10,8 @@ const FormatLibrary& formatLibrary() {
     return std::make_unique<RtfJob>(request, pageRangesOf(request.options.as<ExportPageRangeOptions>()));
   };
   static const FormatLibrary library({
-      {0, textId::exportRichText, "rtf", "application/rtf", ExportFeed::Pages, make, &options},
+      {0, textId::exportRichText, "rtf", "application/rtf", ExportFeed::Pages, make, &options,
+       askForPageRange},
   });
   return library;
 }

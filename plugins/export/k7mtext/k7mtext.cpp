@@ -1,4 +1,5 @@
 #include "plugins/export/common/entries.h"
+#include "plugins/export/k7mtext/lines_dialog.h"
 #include "plugins/export/k7mtext/text_job.h"
 
 namespace vr {
@@ -21,7 +22,8 @@ const FormatLibrary& formatLibrary() {
   static const FormatLibrary library({
       {0, textId::exportText, "txt", "text/plain", Pages, makeTextJob<TextLayout::Columns>},
       {1, textId::exportTextWithTabs, "txt", "text/plain", Pages, makeTextJob<TextLayout::Tabs>},
-      {2, textId::exportPaginatedText, "txt", "text/plain", Pages, makePaginatedTextJob, &options},
+      {2, textId::exportPaginatedText, "txt", "text/plain", Pages, makePaginatedTextJob, &options,
+       askForLinesOnPage},
   });
   return library;
 }

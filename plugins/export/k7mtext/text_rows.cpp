@@ -46,12 +46,12 @@ class RowCollector {
   }
 
   void collect(const PageObject& object, const PageLine& line) {
-    const std::vector<TextRun> runs = runsOf(line, fonts_);
+    const std::vector<TypedRun> runs = runsOf(line, fonts_);
     if (runs.empty()) return;
     TextCell cell{
         object.rect, line.baseline, runs.front().x, runs.back().end(), anchorOf(runs, object.textBox), ""};
-    const TextRun* before = nullptr;
-    for (const TextRun& run : runs) {
+    const TypedRun* before = nullptr;
+    for (const TypedRun& run : runs) {
       if (before && run.x - before->end() > run.font->blank / 2) cell.text += ' ';
       for (const char c : run.text) cell.text += uint8_t(c) < ' ' ? ' ' : c;
       before = &run;

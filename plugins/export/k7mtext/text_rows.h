@@ -1,6 +1,6 @@
 // A page's texts as rows of cells, which lie on the page as they do in a text file.
 #pragma once
-#include "plugins/export/common/pages/text_runs.h"
+#include "plugins/export/common/pages/typed_runs.h"
 
 namespace vr {
 

@@ -5,7 +5,7 @@
 #include "framework/app/message.h"
 #include "plugins/export/common/html/html_text.h"
 #include "plugins/export/common/pages/png_of.h"
-#include "plugins/export/common/pages/text_runs.h"
+#include "plugins/export/common/pages/typed_runs.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -214,9 +214,9 @@ std::string HtmlPages::imageOf(const PageObject& object) {
 
 void HtmlPages::writeLines(const PageObject& object, const Rect& box) {
   for (const PageLine& line : object.lines) {
-    const std::vector<TextRun> runs = runsOf(line, fonts_);
+    const std::vector<TypedRun> runs = runsOf(line, fonts_);
     const Anchor anchor = anchorOf(runs, box);
-    for (const TextRun& run : runs) {
+    for (const TypedRun& run : runs) {
       *to_ += "<span class=\"f" + std::to_string(run.font->number) + '"';
       if (run.rightToLeft) *to_ += " dir=\"rtl\"";
       *to_ += " style=\"top:" + points(int64_t(line.baseline) - run.font->ascent - box.top);

@@ -206,7 +206,7 @@ struct RtfPages::Line {
   int32_t baseline, ascent = 0, descent = 0;
   int64_t before = 0;  // the space above it
   Anchor anchor = Anchor::Left;
-  std::vector<TextRun> runs;
+  std::vector<TypedRun> runs;
 };
 
 void RtfPages::writeText(const PageObject& object) {
@@ -216,7 +216,7 @@ void RtfPages::writeText(const PageObject& object) {
     Line line{.baseline = shown.baseline, .runs = runsOf(shown, fonts_)};
     if (line.runs.empty()) continue;
     line.anchor = anchorOf(line.runs, box);
-    for (const TextRun& run : line.runs) {
+    for (const TypedRun& run : line.runs) {
       line.ascent = std::max(line.ascent, run.font->ascent);
       line.descent = std::max(line.descent, run.font->descent);
     }
@@ -258,8 +258,8 @@ void RtfPages::writeLine(const Line& line, const Rect& box) {
   *to_ += control("sl", -std::max<int64_t>(height, 1)) + "\\slmult0";
   if (line.before > 0) *to_ += control("sb", line.before);
   *to_ += '\n';
-  const TextRun* before = nullptr;
-  for (const TextRun& run : line.runs) {
+  const TypedRun* before = nullptr;
+  for (const TypedRun& run : line.runs) {
     if (const int64_t gap = before ? run.x - before->end() : 0; gap > run.font->blank / 2)
       writeWideBlank(int32_t(gap - run.font->blank));
     writeRun(run);
@@ -272,7 +272,7 @@ void RtfPages::writeWideBlank(int32_t wider) {
   *to_ += '{' + control("expndtw", wider) + "  }";
 }
 
-void RtfPages::writeRun(const TextRun& run) {
+void RtfPages::writeRun(const TypedRun& run) {
   const PageFont& font = run.font->font;
   *to_ += '{' + control("f", int64_t(run.font->number)) + control("fs", (font.size + 5) / 10) +
           control("cf", int64_t(numberOf(font.colour)));

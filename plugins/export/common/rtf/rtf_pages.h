@@ -10,7 +10,7 @@
 #include <string>
 #include <vector>
 
-#include "plugins/export/common/pages/text_runs.h"
+#include "plugins/export/common/pages/typed_runs.h"
 
 namespace vr {
 
@@ -30,7 +30,7 @@ class RtfPages {
   void writePicture(const PageObject&, const std::string& png);
   void writeText(const PageObject&);
   void writeLine(const Line&, const Rect& box);
-  void writeRun(const TextRun&);
+  void writeRun(const TypedRun&);
   void writeWideBlank(int32_t wider);
 
   void fillBox(const Rect&, Color);

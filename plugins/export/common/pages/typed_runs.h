@@ -5,7 +5,7 @@
 
 namespace vr {
 
-struct TextRun {
+struct TypedRun {
   int32_t x, width;
   const UsedFont* font;
   std::string text;
@@ -14,11 +14,11 @@ struct TextRun {
 
   int64_t end() const { return int64_t(x) + width; }
 };
-std::vector<TextRun> runsOf(const PageLine&, const FontTable&);
+std::vector<TypedRun> runsOf(const PageLine&, const FontTable&);
 
 // The edge that stays in its place when the text gets longer or shorter.
 enum class Anchor { Left, Center, Right };
-Anchor anchorOf(const std::vector<TextRun>&, const Rect& box);
+Anchor anchorOf(const std::vector<TypedRun>&, const Rect& box);
 
 // A text's box before it was turned by PageObject::rotation. Its lines lie in there.
 Rect uprightBoxOf(const PageObject&);

@@ -1,4 +1,4 @@
-#include "plugins/export/k7mhtml/new_files.h"
+#include "plugins/export/common/new_files.h"
 
 #include <stdlib.h>
 

@@ -1,4 +1,4 @@
-#include "plugins/export/common/pages/text_runs.h"
+#include "plugins/export/common/pages/typed_runs.h"
 
 #include "framework/draw/scale.h"
 
@@ -12,7 +12,7 @@ bool isNear(int64_t a, int64_t b) {
 }
 
 // Puts the text behind those before, if both together look as they did apart.
-bool joins(TextRun& before, const TextRun& next) {
+bool joins(TypedRun& before, const TypedRun& next) {
   if (before.font != next.font || before.rightToLeft || next.rightToLeft) return false;
   const int64_t gap = int64_t(next.x) - before.end(), wider = gap - before.font->blank;
   const bool hasBlanks = before.text.find(' ') != std::string::npos;
@@ -31,17 +31,17 @@ bool joins(TextRun& before, const TextRun& next) {
 
 }  // namespace
 
-std::vector<TextRun> runsOf(const PageLine& line, const FontTable& fonts) {
-  std::vector<TextRun> runs;
+std::vector<TypedRun> runsOf(const PageLine& line, const FontTable& fonts) {
+  std::vector<TypedRun> runs;
   for (const PageText& text : line.texts) {
     if (text.text.empty()) continue;
-    TextRun run{text.x, text.width, &fonts[text.font], text.text, 0, text.rightToLeft};
+    TypedRun run{text.x, text.width, &fonts[text.font], text.text, 0, text.rightToLeft};
     if (runs.empty() || !joins(runs.back(), run)) runs.push_back(std::move(run));
   }
   return runs;
 }
 
-Anchor anchorOf(const std::vector<TextRun>& runs, const Rect& box) {
+Anchor anchorOf(const std::vector<TypedRun>& runs, const Rect& box) {
   if (runs.empty()) return Anchor::Left;
   const int64_t before = int64_t(runs.front().x) - box.left, behind = int64_t(box.right) - runs.back().end();
   if (before <= kRounding) return Anchor::Left;

@@ -1,0 +1,116 @@
+// Pages made by hand, as parts of documents.
+#include "plugins/export/common/html/html_pages.h"
+#include "plugins/export/common/html/html_text.h"
+#include "plugins/export/common/rtf/rtf_pages.h"
+#include "support/test_pch.h"
+
+using namespace vr;
+
+namespace {
+
+// One section, with texts in a font whose letters are 120 twips wide.
+struct MadePage : PageContent {
+  static constexpr int32_t kLetter = 120;
+
+  MadePage() {
+    number = 1;
+    printable = {9000, 12000};
+    width = 9000;
+    fonts = {{.face = "Courier New", .size = 200}};
+    sections = {{.rect = {0, 0, 9000, 12000}}};
+  }
+  PageObject& add(const std::string& text, int32_t x, int32_t y, int32_t boxLeft = -1,
+                  int32_t boxRight = -1) {
+    const int32_t wide = int32_t(text.size()) * kLetter;
+    PageObject& object = sections[0].objects.emplace_back();
+    object.rect =
+        object.textBox = {boxLeft < 0 ? x : boxLeft, y - 200, boxRight < 0 ? x + wide : boxRight, y + 40};
+    if (wide) object.lines = {{y, {{.x = x, .width = wide, .text = text}}}};
+    return object;
+  }
+};
+
+}  // namespace
+
+TEST_CASE("Texts and links from outside do no harm in HTML") {
+  const std::pair<const char*, const char*> texts[] = {
+      {"a<b>&\"c\"", "a&lt;b&gt;&amp;&quot;c&quot;"},
+      {"Łódź \x01\x0C!", "Łódź !"},
+      {"\xEF\xBF\xBE\xC2\x85x", "x"},
+  };
+  for (auto& [text, html] : texts) CHECK(htmlText(text) == html);
+
+  const std::pair<const char*, const char*> links[] = {
+      {"http://a.b/c?d=1&e", "http://a.b/c?d=1&e"},
+      {"HTTPS://a", "HTTPS://a"},
+      {" mailto:a@b", "mailto:a@b"},
+      {"javascript:alert(1)", ""},
+      {"file:///etc/passwd", ""},
+      {"data:text/html,x", ""},
+      {"orders.rpt", ""},
+      {"", ""},
+      {"httpx://a", ""},
+  };
+  for (auto& [link, safe] : links) CHECK(safeLink(link) == safe);
+
+  MadePage page;
+  page.fonts[0].face = "Bad'</style><script>";
+  page.add("<script>", 0, 400).toolTip = "\" onclick=\"x";
+  page.add("click", 0, 800).link = "javascript:x";
+  page.add("go", 0, 1200).link = "http://a/\"><b>";
+  HtmlPages pages;
+  std::string html;
+  pages.Write(page, html);
+  html = pages.GetHead("</title><script>") + html;
+  for (const char* harm : {"<script", "javascript", "\" onclick=\"", "\"><b>"})
+    CHECK(html.find(harm) == html.npos);
+  CHECK(html.find("href=\"http://a/&quot;&gt;&lt;b&gt;\"") != html.npos);
+}
+
+TEST_CASE("Whoever shows a page says where clicks lead and where pictures lie") {
+  MadePage page;
+  page.sections[0].name = "GroupHeader1";
+  page.add("A", 0, 400);
+  HtmlPages pages(
+      {.linkOf = [](const PageSection& section, const PageObject&) { return "?group=" + section.name; },
+       .linkTarget = "frame"});
+  std::string html;
+  pages.Write(page, html);
+  CHECK(html.find("href=\"?group=GroupHeader1\" target=\"frame\"") != html.npos);
+}
+
+TEST_CASE("Rich text writes all but ASCII by number, and nothing from outside as a command") {
+  const std::pair<const char*, const char*> cases[] = {
+      {"a{b}\\c", "a\\{b\\}\\\\c"}, {"é", "\\u233?"},         {"漢", "\\u28450?"},
+      {"😀", "\\u-10179?\\u-8704?"}, {"x\ty\r\n", "x\\tab y"},
+  };
+  for (auto& [text, rtf] : cases) CHECK(rtfText(text) == rtf);
+}
+
+TEST_CASE("Words of a justified line are one text again, and parts of a number too") {
+  MadePage page;
+  FontTable fonts;
+  fonts.TurnTo(page);
+  struct Part {
+    int32_t x;
+    const char* text;
+  };
+  const struct {
+    std::vector<Part> parts;
+    std::string runs;
+  } cases[] = {
+      {{{0, "The"}, {600, "quick"}, {1440, "fox"}}, "The quick fox"},
+      {{{0, "$"}, {120, "12.50"}}, "$12.50"},
+      {{{0, "left"}, {3000, "right"}}, "left|right"},
+      {{{0, "two words"}, {1400, "more"}}, "two words|more"},
+  };
+  for (auto& c : cases) {
+    PageLine line;
+    for (const Part& part : c.parts)
+      line.texts.push_back(
+          {.x = part.x, .width = int32_t(strlen(part.text)) * MadePage::kLetter, .text = part.text});
+    std::string runs;
+    for (const TypedRun& run : runsOf(line, fonts)) runs += (runs.empty() ? "" : "|") + run.text;
+    CHECK(runs == c.runs);
+  }
+}
