@@ -40,7 +40,8 @@ void TextJob::write(const PageContent& page) {
   any_ = true;
 
   int64_t previous = 0;
-  for (const TextRow& row : textRowsOf(page, fonts_, shown, layout_ == TextLayout::Tabs)) {
+  for (const TextRow& row :
+       textRowsOf(page, fonts_, shown, layout_ == TextLayout::Tabs ? &objects_ : nullptr)) {
     if (layout_ == TextLayout::Tabs) {
       writeLine(withTabs(row));
       continue;

@@ -28,6 +28,7 @@ class TextJob : public PageJob {
   const TextLayout layout_;
   const uint16_t linesOnPage_;
   FontTable fonts_;
+  KnownObjects objects_;
   int32_t cell_ = 0;  // its width in twips
   bool any_ = false;
   uint32_t lines_ = 0;  // since the last form feed

@@ -7,8 +7,8 @@ namespace {
 
 class RowCollector {
  public:
-  RowCollector(const FontTable& fonts, ShownSections shown, bool allObjects)
-      : fonts_(fonts), shown_(shown), allObjects_(allObjects) {}
+  RowCollector(const FontTable& fonts, ShownSections shown, KnownObjects* known)
+      : fonts_(fonts), shown_(shown), known_(known) {}
 
   void collect(const PageSheet& sheet) {
     for (const PageSection& section : sheet.sections) {
@@ -16,6 +16,7 @@ class RowCollector {
       if (section.kind == PageSection::PageFooter && !shown_.pageFooter) continue;
       for (const PageObject& object : section.objects)
         if (object.shown) collect(object);
+      if (known_ && !section.name.empty()) learn(section);
     }
   }
 
@@ -28,7 +29,7 @@ class RowCollector {
       rows.back().cells.push_back(std::move(cell));
     }
     for (TextRow& row : rows) {
-      if (allObjects_) addEmptyCells(row);
+      if (known_) addEmptyCells(row);
       std::ranges::stable_sort(row.cells, {}, &TextCell::left);
     }
     return rows;
@@ -37,9 +38,18 @@ class RowCollector {
  private:
   static constexpr int32_t kSameRow = 80;  // twips between the baselines of a row
 
+  void learn(const PageSection& section) {
+    std::vector<Rect>& known = (*known_)[section.name];
+    for (const PageObject& object : section.objects) {
+      const Rect place = object.rect.moved(Point{} - section.rect.topLeft());
+      if (object.lines.empty() || std::ranges::find(known, place.topLeft(), &Rect::topLeft) != known.end())
+        continue;
+      known.push_back(place);
+    }
+    sections_.push_back({&known, section.rect.topLeft()});
+  }
+
   void collect(const PageObject& object) {
-    const bool isText = object.kind == PageObject::Kind::Field || object.kind == PageObject::Kind::Text;
-    if (isText) objects_.push_back(object.rect);
     if (!object.rotation)
       for (const PageLine& line : object.lines) collect(object, line);
     for (const PageSheet& subreport : object.subreport) collect(subreport);
@@ -60,29 +70,36 @@ class RowCollector {
   }
 
   void addEmptyCells(TextRow& row) const {
-    const size_t texts = row.cells.size();
-    for (const Rect& object : objects_) {
-      const auto first = row.cells.begin(), end = first + ptrdiff_t(texts);
-      const bool isBeside = std::any_of(first, end, [&](const TextCell& cell) {
-        return cell.object.top < object.bottom && object.top < cell.object.bottom;
-      });
-      if (isBeside && std::none_of(first, end, [&](const TextCell& cell) { return cell.object == object; }))
-        row.cells.push_back({object, row.baseline, object.left, object.left, Anchor::Left, ""});
-    }
+    const std::vector<TextCell> texts = row.cells;
+    for (auto& [known, corner] : sections_)
+      for (const Rect& place : *known) {
+        const Rect object = place.moved(corner);
+        const bool isBeside = std::ranges::any_of(texts, [&](const TextCell& cell) {
+          return cell.object.top < object.bottom && object.top < cell.object.bottom;
+        });
+        if (isBeside && std::ranges::none_of(
+                            texts, [&](const TextCell& cell) { return cell.object.left == object.left; }))
+          row.cells.push_back({object, row.baseline, object.left, object.left, Anchor::Left, ""});
+      }
   }
+
+  struct Section {
+    const std::vector<Rect>* known;
+    Point corner;
+  };
 
   const FontTable& fonts_;
   const ShownSections shown_;
-  const bool allObjects_;
+  KnownObjects* const known_;
   std::vector<TextCell> cells_;
-  std::vector<Rect> objects_;
+  std::vector<Section> sections_;
 };
 
 }  // namespace
 
 std::vector<TextRow> textRowsOf(const PageContent& page, const FontTable& fonts, ShownSections shown,
-                                bool allObjects) {
-  RowCollector collector(fonts, shown, allObjects);
+                                KnownObjects* known) {
+  RowCollector collector(fonts, shown, known);
   collector.collect(page);
   return collector.takeRows();
 }

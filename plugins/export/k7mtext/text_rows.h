@@ -1,5 +1,7 @@
 // A page's texts as rows of cells, which lie on the page as they do in a text file.
 #pragma once
+#include <map>
+
 #include "plugins/export/common/pages/typed_runs.h"
 
 namespace vr {
@@ -21,8 +23,12 @@ struct ShownSections {
   bool pageHeader = true, pageFooter = true;
 };
 
-// Each text is a cell. With `allObjects`, a row also has an empty cell for each object that stands beside its
-// texts, so that values of one object come in one column.
-std::vector<TextRow> textRowsOf(const PageContent&, const FontTable&, ShownSections, bool allObjects);
+// Where the objects of each section stand in it, as far as pages have shown them: a page has no trace of a
+// value that is null.
+using KnownObjects = std::map<std::string, std::vector<Rect>>;
+
+// Each text is a cell. With known objects, which it adds to, a row also has an empty cell for each object
+// that stands beside its texts, so that the values of one object come in one column.
+std::vector<TextRow> textRowsOf(const PageContent&, const FontTable&, ShownSections, KnownObjects*);
 
 }  // namespace vr

@@ -3,6 +3,7 @@
 #include "output/content/page_fonts.h"
 #include "output/formatting/clip_scope.h"
 #include "platform/draw/scripts.h"
+#include "platform/draw/target.h"
 #include "report/formats/border.h"
 
 namespace vr {
@@ -31,7 +32,10 @@ class PagePainter {
  public:
   PagePainter(const PageContent& page, CDC& dc) : page_(page), context_(dc) {
     for (const PageFont& font : page.fonts) fonts_.Add(font);
-    context_.SetReferenceContext(&fonts_.GetMeasuringContext());
+    QMDrawContext& measuring = fonts_.GetMeasuringContext();
+    context_.SetReferenceContext(&measuring);
+    context_.SetPrinterContext(dc.GetDeviceCaps(TECHNOLOGY) == DeviceInfo::Printer &&
+                               dc.GetDeviceCaps(LOGPIXELSX) == measuring.GetDC()->GetDeviceCaps(LOGPIXELSX));
     dc.SetBkOpaque(false);
   }
   ~PagePainter() { context_.DetachDC(); }

@@ -6,6 +6,8 @@
 #include "orders/orders_database.h"
 #include "orders/orders_report.h"
 #include "output/export/options_api.h"
+#include "output/print/pdf_pages.h"
+#include "platform/base/percent.h"
 #include "platform/window/script.h"
 #include "support/dialog_look.h"
 #include "support/kept_report.h"
@@ -27,10 +29,6 @@ struct Orders {
     saveOrdersReport({folder / "orders.db"}, folder / "orders.rpt");
     report = std::make_unique<OpenReport>(folder / "orders.rpt");
   }
-  std::string textOfPdf(const std::string& path, const std::string& first = "1",
-                        const std::string& last = "99") {
-    return outputOf({"pdftotext", "-f", first, "-l", last, path, "-"});
-  }
 };
 
 // Each link of a document, and whether it leads to a file beside it or to a place within it.
@@ -40,7 +38,7 @@ std::vector<std::string> deadLinks(const std::string& folder, const std::string&
   for (std::sregex_iterator link(html.begin(), html.end(), kLink), end; link != end; ++link) {
     const std::string to = (*link)[1];
     const bool leads = to[0] == '#' ? html.find("id=\"" + to.substr(1) + '"') != html.npos
-                                    : std::filesystem::exists(folder + '/' + to);
+                                    : std::filesystem::exists(folder + '/' + percentDecoded(to));
     if (!leads) dead.push_back(to);
   }
   return dead;
@@ -58,26 +56,30 @@ TEST_CASE_FIXTURE(Orders, "An exported PDF says what the printed one says, and k
   const std::string printed = folder / "printed.pdf", exported = folder / "exported.pdf";
   report->printTo(printed);
   LibraryExport pdf("k7mpdf");
-  writeFile(exported, pdf.run(report->document()));
-  outputOf({"qpdf", "--check", exported});
-  CHECK(textOfPdf(exported) == textOfPdf(printed));
-
-  ExportPageRangeOptions range{.onlyRange = 1, .firstPage = 2, .lastPage = 3};
+  ExportPageRangeOptions range;
   writeFile(exported, pdf.run(report->document(), 0, &range));
-  CHECK(textOfPdf(exported) == textOfPdf(printed, "2", "3"));
+  outputOf({"qpdf", "--check", exported});
+  const std::vector<std::vector<std::string>> pages = linesOfPdf(printed);
+  REQUIRE(pages.size() == 4);
+  CHECK(linesOfPdf(exported) == pages);
+
+  range = {.onlyRange = 1, .firstPage = 2, .lastPage = 3};
+  writeFile(exported, pdf.run(report->document(), 0, &range));
+  CHECK(linesOfPdf(exported) == std::vector(pages.begin() + 1, pages.begin() + 3));
   range = {.onlyRange = 1, .firstPage = 50, .lastPage = 60};
   CHECK(pdf.tryRun(report->document(), 0, &range));
 }
 
 TEST_CASE_FIXTURE(Orders, "Rich text has a page for each of the report, and keeps to a range") {
   LibraryExport rtf("k7mrtf");
-  const std::string all = rtf.run(report->document());
+  ExportPageRangeOptions range;
+  const std::string all = rtf.run(report->document(), 0, &range);
   CHECK(all.substr(0, 6) == "{\\rtf1");
   CHECK(countOf(all, "{") == countOf(all, "}"));
   CHECK(countOf(all, "\\pagebb") == 3);
   CHECK(countOf(all, "Orders by country and customer") ==
         2);  // the title of the document, and that of the report
-  ExportPageRangeOptions range{.onlyRange = 1, .firstPage = 2, .lastPage = 2};
+  range = {.onlyRange = 1, .firstPage = 2, .lastPage = 2};
   CHECK(countOf(rtf.run(report->document(), 0, &range), "\\pagebb") == 0);
   CHECK(LibraryExport("k7mwordw").run(report->document()) == all);
 }
@@ -132,27 +134,34 @@ TEST_CASE("A document that cannot be written leaves what was there") {
 }
 
 TEST_CASE_FIXTURE(Orders, "The user is asked for the options that a client does not set") {
-  auto script = [](uint16_t dialog) {
-    return DialogScript(dialog).step("look", looksRight());
+  const std::string page = folder / "orders.html";
+  const struct {
+    const char* library;
+    uint32_t format;
+    DialogScript script;
+    std::function<bool(const std::string& delivered)> isRight;
+  } cases[] = {
+      {"k7mpdf", 0, DialogScript(50470).press(1001).setText(1002, "3").setText(1003, "2"),
+       [&](const std::string& pdf) {
+         writeFile(folder / "exported.pdf", pdf);
+         return linesOfPdf(folder / "exported.pdf").size() == 2;
+       }},
+      {"k7mtext", 2, DialogScript(50471).setText(1000, "50"),
+       [](const std::string& text) {
+         return countOf(text.substr(0, text.find('\f')), "\n") == 50;
+       }},
+      {"k7mhtml", 3, DialogScript(50472).setText(1000, page).check(1002).check(1003),
+       [&](const std::string&) {
+         return countOf(readFile(page), "href=") == 2;
+       }},
   };
-  const std::string exported = folder / "exported.pdf", page = folder / "orders.html";
-  LibraryExport pdf("k7mpdf"), text("k7mtext"), html("k7mhtml");
-  script(50470).press(1001).setText(1002, "3").setText(1003, "2").press(IDOK).queue();
-  writeFile(exported, pdf.run(report->document()));
-  CHECK(countOf(textOfPdf(exported), "\f") == 2);
-
-  script(50471).setText(1000, "50").press(IDOK).queue();
-  const std::string lines = text.run(report->document(), 2);
-  CHECK(countOf(lines.substr(0, lines.find('\f')), "\n") == 50);
-
-  script(50472).setText(1000, page).check(1002).check(1003).press(IDOK).queue();
-  html.run(report->document(), 3);
-  CHECK(countOf(readFile(page), "href=") == 2);
-
-  for (auto [library, format, dialog] :
-       {std::tuple{&pdf, 0, 50470}, std::tuple{&text, 2, 50471}, std::tuple{&html, 3, 50472}}) {
-    DialogScript(uint16_t(dialog)).press(IDCANCEL).queue();
-    CHECK(library->tryRun(report->document(), uint32_t(format)) == error::userCancelled);
+  for (auto& c : cases) {
+    CAPTURE(std::string(c.library));
+    LibraryExport library(c.library);
+    DialogScript(c.script).step("look", looksRight()).press(IDOK).queue();
+    CHECK(c.isRight(library.run(report->document(), c.format)));
+    DialogScript(c.script.templateId()).press(IDCANCEL).queue();
+    CHECK(library.tryRun(report->document(), c.format) == error::userCancelled);
   }
   CHECK(DialogScript::failures() == "");
 }

@@ -8,7 +8,7 @@
 using namespace vr;
 
 TEST_CASE("Text has one page header, and pages only where they are asked for") {
-  KeptReport report(7);
+  KeptReport report(7);  // The last has no amount.
   RDReportDefinition& design = report.definition();
   report.show(*design.GetSection(AreaKind::Page, 0, 0, true), report.addFormula("Head", "'Head'"));
   report.show(*design.GetSection(AreaKind::Page, 0, 0, false), report.addFormula("Foot", "'Foot'"));
@@ -16,12 +16,15 @@ TEST_CASE("Text has one page header, and pages only where they are asked for") {
   const struct {
     uint32_t format;
     uint16_t lines;
-    const char* expected;
+    std::string expected;
   } cases[] = {
-      {0, 0, ""},
-      {1, 0, ""},
-      {2, 0, ""},
-      {2, 3, ""},
+      {0, 0,
+       "Head\ns           2.00\nr           3.00\nq           4.00\np           5.00\ns           6.00\nr    "
+       "       7.00\nq\n"},
+      {1, 0, "Head\ns\t2.00\nr\t3.00\nq\t4.00\np\t5.00\ns\t6.00\nr\t7.00\nq\t\n"},
+      {2, 3,
+       "Head\ns           2.00\nr           3.00\n\fq           4.00\np           5.00\ns           "
+       "6.00\n\fr           7.00\nq\n"},
   };
   for (auto& c : cases) {
     ExportPaginatedTextOptions options{.linesPerPage = c.lines};
