@@ -35,7 +35,8 @@ class RecordedExport : public TestLibraryFolders {
   std::shared_ptr<ExportDestinationDll> destinationLibrary;
   std::vector<std::string> delivered;
   std::unique_ptr<ExportSession> session;
-  ViewContext view;  // the whole report
+  ViewContext view;               // the whole report
+  void* formatOptions = nullptr;  // a plain block
 
   ErrorCode begin(RDReportDocument& document) {
     session = nullptr;
@@ -45,6 +46,9 @@ class RecordedExport : public TestLibraryFolders {
     must(document.GetPrintExportJob(job));
     must(job->PrepareRun(&view, parameters, source, {}));
     return ExportSession::Create({.format = {formatLibrary, recorder.format},
+                                  .formatOptions = {formatOptions,
+                                                    [](void*) {
+                                                    }},
                                   .destination = {destinationLibrary, receiver.destination}},
                                  {*source->GetDocument(), *source, *parameters}, session);
   }

@@ -2,6 +2,7 @@
 #include "orders/orders_database.h"
 #include "orders/orders_report.h"
 #include "output/export/job/recorded_export.h"
+#include "output/export/options_api.h"
 #include "output/print/pdf_pages.h"
 #include "support/test_pch.h"
 
@@ -17,6 +18,8 @@ TEST_CASE("The orders as a PDF file say what the printed ones say") {
   RecordedExport exported;
   exported.formatLibrary = std::make_shared<ExportFormatDll>(moduleFolder() + "/k7mpdf.so");
   exported.recorder.format = {.formatId = 0, .feed = ExportFeed::Pages};
+  ExportPageRangeOptions allPages;  // Without options the user is asked.
+  exported.formatOptions = &allPages;
   must(exported.run(report.document()));
   REQUIRE(exported.delivered.size() == 1);
   writeFile(folder / "exported.pdf", exported.delivered[0]);
