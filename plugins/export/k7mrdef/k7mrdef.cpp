@@ -109,7 +109,8 @@ class Definition : public FormatJob {
 
   void writeSection(const ExportAreaInfo& area, uint32_t number) {
     const ExportSectionInfo& section = *area.sections.items[number];
-    writeLine(nameOf(area, number));
+    writeLine(nameOf(area, number) + (area.group && area.group->field ? ": " + given(area.group->field->name) : ""));
+    if (area.group && area.group->field) take(*area.group->field);
     ++indent_;
     writeCondition(section.format->shown);
     for (const ExportReportObjectInfo* object : section.objects) writeObject(*object);

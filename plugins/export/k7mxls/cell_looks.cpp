@@ -93,6 +93,7 @@ CellLook lookOf(const ExportJobInfo& job, const ExportReportObjectInfo& object) 
       look.numberFormat = numberFormatCode(*set->number);
     look.wraps = object.format->canGrow.value != 0 && isText(type);
   } else if (object.kind == ExportObjectKind::Text) {
+    look.alignment = uint16_t(object.format->alignment.value);  // the text's own
     const auto& text = static_cast<const ExportTextInfo&>(*object.details);
     if (const ExportFontInfo* font = firstFont(text)) takeFont(look, *font);
   }

@@ -15,6 +15,7 @@ namespace vr {
 namespace {
 
 constexpr double kTwipsPerCharacter = 105;  // of a column's width
+constexpr int32_t kUsualHeight = 300;           // twips, of a row
 constexpr double kSecondsPerDay = 86'400;
 
 // Days since the last one of 1899. Before March 1900 a spreadsheet counts wrongly; then there is no answer.
@@ -32,6 +33,7 @@ struct Sheet {
   PrivateFolder folder;
   Workbook book;
   SheetTotals totals;
+  std::map<const ExportFieldInfo*, uint16_t> columnOfField;  // where the details show it
 
   Sheet(const ExportReportInfo& report, const ExportSheetOptions& options)
       : options(options), columns(report, options), book(folder / "sheet.xlsx", folder.path), totals(book) {}
@@ -45,7 +47,17 @@ struct Cell {
   std::string lastValue;         // of one that is left out when it repeats
 };
 
+int32_t heightOf(const std::vector<const ExportReportObjectInfo*>& line) {
+  int32_t height = 0;
+  for (const ExportReportObjectInfo* object : line) {
+    if (object->format->canGrow.value) return 0;
+    if (hasCell(*object)) height = std::max(height, object->height);
+  }
+  return height;
+}
+
 struct Row {
+  int32_t height = 0;  // of its highest cell; 0 if that grows with its text
   std::vector<Cell> cells;
   std::vector<const ExportReportObjectInfo*> subreports;
 };
@@ -66,6 +78,7 @@ class SheetPlan {
           }
           for (const SheetCell& cell : sheet.columns.place(line, offset, taken))
             rows.back().cells.push_back({cell.object, cell.column, hasChangingLook(*cell.object)});
+          rows.back().height = std::max(rows.back().height, heightOf(line));
           for (const ExportReportObjectInfo* object : line)
             if (object->kind == ExportObjectKind::Subreport && !hasCell(*object) && object->details)
               rows.back().subreports.push_back(object);
@@ -121,6 +134,7 @@ class SheetReport : public RecordJob {
   void writeRow(const ExportAreaInfo& area, Row& row, uint32_t background) {
     if (!sheet_->options.tabular || !std::exchange(hasRow_, true)) {
       book().beginRow();
+      if (row.height > kUsualHeight) book().setHeight(row.height);
       if (background != kNoColour) fillRow(background);
     }
     for (Cell& cell : row.cells)
@@ -166,6 +180,8 @@ class SheetReport : public RecordJob {
   void writeField(const ExportAreaInfo& area, Cell& cell, lxw_format* format) {
     const auto& object = static_cast<const ExportFieldObject&>(*cell.object->details);
     const ExportValue& value = valueOf(cell);
+    if (object.field && area.kind == ExportAreaKind::Details)
+      sheet_->columnOfField.try_emplace(object.field, cell.column);
     if (value.isNull || repeats(cell, object, value)) return book().blank(cell.column, format);
 
     if (isText(value.type)) return writeText(cell, value, format);
@@ -192,14 +208,16 @@ class SheetReport : public RecordJob {
     return text == std::exchange(cell.lastValue, text);
   }
 
-  // A sum stands below what it sums.
+  // Over the column of the summed field, or else over the one in which the sum stands.
   std::optional<std::string> formulaFor(const ExportAreaInfo& area, const Cell& cell,
                                         const ExportFieldInfo* field, double value) const {
     const bool isFooter =
         area.kind == ExportAreaKind::GroupFooter || area.kind == ExportAreaKind::SubreportFooter;
     if (!sheet_->options.worksheetFunctions || !isFooter || !field || field->kind != ExportFieldKind::Summary)
       return {};
-    return sheet_->totals.formulaFor(field->summary, cell.column, value);
+    const auto summed = sheet_->columnOfField.find(field->summarized);
+    const uint16_t column = summed == sheet_->columnOfField.end() ? cell.column : summed->second;
+    return sheet_->totals.formulaFor(field->summary, column, value);
   }
 
   void writeNumber(const Cell& cell, double number, lxw_format* format) {

@@ -32,11 +32,15 @@ uint8_t among(const uint8_t (&values)[count], size_t index) {
   return values[index < count ? index : 0];
 }
 
-std::string cutForCell(std::string_view text) {
-  size_t end = 0;
-  for (size_t characters = 0; end < text.size() && characters < kMostCharacters; ++characters)
-    nextCharacter(text, end);
-  return repairText(text.substr(0, end));
+// As much as a cell can hold. Its lines end in LF alone.
+std::string textForCell(std::string_view text) {
+  std::string cell;
+  size_t at = 0;
+  for (size_t characters = 0; at < text.size() && characters < kMostCharacters; ++characters) {
+    const char32_t c = nextCharacter(text, at);
+    if (c != '\r' || !text.substr(at).starts_with('\n')) appendCharacter(cell, c == '\r' ? U'\n' : c);
+  }
+  return cell;
 }
 
 }  // namespace
@@ -94,7 +98,7 @@ void Workbook::boolean(uint16_t column, bool value, lxw_format* format) {
   check(worksheet_write_boolean(current_, row_, column, value, format));
 }
 void Workbook::text(uint16_t column, std::string_view text, lxw_format* format) {
-  check(worksheet_write_string(current_, row_, column, cutForCell(text).c_str(), format));
+  check(worksheet_write_string(current_, row_, column, textForCell(text).c_str(), format));
 }
 void Workbook::blank(uint16_t column, lxw_format* format) {
   check(worksheet_write_blank(current_, row_, column, format));

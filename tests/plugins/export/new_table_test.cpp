@@ -1,0 +1,31 @@
+// A report's records in a table of a database, read back by the database's own program.
+#include "library_export.h"
+#include "output/export/options_api.h"
+#include "sales_report.h"
+#include "support/test_pch.h"
+
+using namespace vr;
+
+TEST_CASE("A new table has what the query answers, and an existing one stays as it is") {
+  SalesReport report;
+  LibraryExport table("k7modbc");
+  for (const BackEnd backEnd : kBackEnds) {
+    CAPTURE(int(backEnd));
+    SampleDatabase target(backEnd, "CREATE TABLE Other (A INTEGER)");
+    ExportTableOptions options{.dataSource = target.server().c_str(),
+                               .userId = kPostgresUser,
+                               .password = kPostgresPassword,
+                               .tableName = "Sales \"2026\""};
+    REQUIRE(table.tryRun(report.document(), 0, &options) == 0);
+    CHECK(table.delivered.empty());
+    CHECK(target.query("SELECT * FROM \"Sales \"\"2026\"\"\" ORDER BY 1") ==
+          report.sales.query(std::string("SELECT ") + SalesReport::kShown + " FROM Sales"));
+
+    CHECK(table.tryRun(report.document(), 0, &options) != 0);
+    std::string message;
+    CHECK(QMGetCurrentError().GetDescribedMessage(message) != 0);
+    CHECK(message.find("already exists") != message.npos);
+    CHECK(message.find(kPostgresPassword) == message.npos);
+    CHECK(target.query("SELECT count(*) FROM \"Sales \"\"2026\"\"\"") == TextRows{{"4"}});
+  }
+}

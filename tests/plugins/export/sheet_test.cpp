@@ -1,0 +1,59 @@
+// Spreadsheets, as their files have them.
+#include "library_export.h"
+#include "output/export/options_api.h"
+#include "sales_report.h"
+#include "support/test_pch.h"
+
+using namespace vr;
+
+namespace {
+
+// The cells of a sheet: "A1 1|B1 'text|C3 =SUM(A1:A2) 3|". Texts begin with an apostrophe.
+std::string cellsOf(const std::string& file, const std::string& sheet = "sheet1") {
+  TestFolder folder;
+  writeFile(folder / "exported.xlsx", file);
+  std::string xml = outputOf({"unzip", "-p", folder / "exported.xlsx", "xl/worksheets/" + sheet + ".xml"}), cells;
+  const auto between = [](std::string_view text, std::string_view from, std::string_view to) {
+    const size_t begin = text.find(from);
+    if (begin == text.npos) return std::string();
+    text.remove_prefix(begin + from.size());
+    return std::string(text.substr(0, text.find(to)));
+  };
+  for (size_t at = 0; (at = xml.find("<c r=\"", at)) != std::string::npos; ++at) {
+    const std::string cell = xml.substr(at, xml.find_first_of('>', at) + 1 - at) +
+                             between(xml.substr(at), ">", "<c r=\"");
+    const std::string formula = between(cell, "<f>", "</f>"), text = between(cell, "<t>", "</t>");
+    const std::string value = between(cell, "<v>", "</v>");
+    if (formula.empty() && text.empty() && value.empty()) continue;
+    cells += between(cell, "r=\"", "\"") + ' ' + (formula.empty() ? "" : '=' + formula + ' ') +
+             (text.empty() ? value : '\'' + text) + '|';
+  }
+  return cells;
+}
+
+}  // namespace
+
+TEST_CASE("Values are typed cells, and a text is never a formula") {
+  SalesReport report;
+  CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)) ==
+        "A1 1|B1 'Smith, \"Joe\"|C1 12.5|D1 46053|E1 46053.33690972222|F1 'two\nlines|"
+        "A2 2|B2 '=1+1|C2 -0.07000000000000001|D2 36495|E2 36495.99998842592|F2 '&lt;&amp;{\\|"
+        "A3 3|B3 'Ωmega Łódź|C3 1234567.891|"
+        "A4 4|B4 'O'Hara; tab\there|D4 46081|E4 46081|F4 'plain|");
+}
+
+TEST_CASE("Sums are worksheet functions where these give the same") {
+  KeptReport report(6);
+  report.addGroup(report.field("O.Country"));
+  report.showTotal(1);
+  report.showTotal(0);
+  LibraryExport sheet("k7mxls");
+  CHECK(cellsOf(sheet.run(report.document(), 7)) ==
+        "A1 's|B1 6|A2 =SUBTOTAL(9,B1:B1) 6|A3 'q|B3 4|A4 =SUBTOTAL(9,B3:B3) 4|A5 's|B5 2|A6 'r|B6 7|"
+        "A7 =SUBTOTAL(9,B5:B6) 9|A8 'p|B8 5|A9 =SUBTOTAL(9,B8:B8) 5|A10 'r|B10 3|A11 =SUBTOTAL(9,B10:B10) 3|"
+        "A12 =SUBTOTAL(9,B1:B11) 27|");
+  ExportSheetOptions plain{.worksheetFunctions = 0};
+  CHECK(cellsOf(sheet.run(report.document(), 8, &plain)) == "");
+  ExportSheetOptions headed{.columnHeadings = 1};
+  CHECK(cellsOf(sheet.run(report.document(), 8, &headed)) == "");
+}
