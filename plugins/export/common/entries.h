@@ -2,19 +2,13 @@
 // formatLibrary().
 #pragma once
 #include "plugins/export/common/format_library.h"
+#include "plugins/export/common/thread_safe.h"
 
 #define VR_EXPORT_ENTRY(name)                                                \
   extern "C" __attribute__((visibility("default"))) vr::komEntry::name name; \
   extern "C"
 
 // All state lies in the handles, and the text of a failure without one belongs to its thread.
-extern "C" int IsThreadSafe() {
-  return 1;
-}
-extern "C" int InitPerThread() {
-  return 1;
-}
-extern "C" void UninitPerThread() {}
 
 VR_EXPORT_ENTRY(KOMInitialize) int32_t KOMInitialize(uint32_t) {
   return vr::kExportDone;

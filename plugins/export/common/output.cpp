@@ -12,7 +12,7 @@ namespace {
 
 enum SeekOrigin { FromStart = 0, FromEnd = 2 };
 
-class EngineOutput : public ExportOutput {
+class EngineOutput : public FormatOutput {
  public:
   EngineOutput(const ExportJobInfo& job, uint32_t file) : job_(job), file_(file) {}
 
@@ -42,7 +42,7 @@ class EngineOutput : public ExportOutput {
   const uint32_t file_;
 };
 
-class OwnOutput : public ExportOutput {
+class OwnOutput : public FormatOutput {
  public:
   explicit OwnOutput(const std::string& path) : path_(path) { expectNoError(file_.create(path)); }
 
@@ -69,7 +69,7 @@ class OwnOutput : public ExportOutput {
 
 }  // namespace
 
-void ExportOutput::writeFile(const std::string& path) {
+void FormatOutput::writeFile(const std::string& path) {
   const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(std::fopen(path.c_str(), "rbe"), std::fclose);
   if (!file) throw ExportFailure(std::generic_category().message(errno));
   std::string block(kBlock, '\0');
@@ -78,11 +78,11 @@ void ExportOutput::writeFile(const std::string& path) {
   if (std::ferror(file.get())) throw ExportFailure(std::generic_category().message(errno));
 }
 
-std::unique_ptr<ExportOutput> engineOutput(const ExportJobInfo& job, uint32_t file) {
+std::unique_ptr<FormatOutput> engineOutput(const ExportJobInfo& job, uint32_t file) {
   return std::make_unique<EngineOutput>(job, file);
 }
 
-std::unique_ptr<ExportOutput> ownOutput(const std::string& path) {
+std::unique_ptr<FormatOutput> ownOutput(const std::string& path) {
   return std::make_unique<OwnOutput>(path);
 }
 

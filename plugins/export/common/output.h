@@ -9,9 +9,9 @@
 
 namespace vr {
 
-class ExportOutput {
+class FormatOutput {
  public:
-  virtual ~ExportOutput() = default;
+  virtual ~FormatOutput() = default;
 
   void write(std::string_view bytes) {
     if (buffer_.size() + bytes.size() > kBlock) flush();
@@ -29,7 +29,7 @@ class ExportOutput {
  protected:
   static constexpr size_t kBlock = 64 << 10;
 
-  ExportOutput() { buffer_.reserve(kBlock); }
+  FormatOutput() { buffer_.reserve(kBlock); }
   void flush() {
     if (!buffer_.empty()) put(buffer_);
     buffer_.clear();
@@ -40,8 +40,10 @@ class ExportOutput {
   std::string buffer_;
 };
 
+using ExportOutput = FormatOutput;  // as the libraries fed with pages call it
+
 // All of them throw ExportFailure when the disk is full or the file cannot be written.
-std::unique_ptr<ExportOutput> engineOutput(const ExportJobInfo&, uint32_t file);
-std::unique_ptr<ExportOutput> ownOutput(const std::string& path);
+std::unique_ptr<FormatOutput> engineOutput(const ExportJobInfo&, uint32_t file);
+std::unique_ptr<FormatOutput> ownOutput(const std::string& path);
 
 }  // namespace vr

@@ -67,7 +67,7 @@ class DataInterchange : public TableJob {
   }
 
   CellTexts texts_;
-  std::unique_ptr<ExportOutput> output_;
+  std::unique_ptr<FormatOutput> output_;
   size_t rowCountAt_ = 0;
   uint64_t rows_ = 0;
   bool isFirst_ = true;

@@ -21,6 +21,8 @@ enum : uint32_t {  // in the resources
   BoxKind,
   PictureKind,
   InInches,
+  RecordsAre,
+  ChosenGroupsAre,
 };
 }
 
@@ -40,8 +42,10 @@ std::string nameOf(const ExportAreaInfo& area, size_t section) {
   constexpr uint32_t kNames[] = {0, 1, 2, 3, 4, 7, 6, 7};
   const uint32_t text = textId::sectionNames + kNames[size_t(area.kind)];
   const std::string letter = area.sections.count > 1 ? std::string(1, char('a' + section % 26)) : "";
-  return (area.group ? formatMessage(text, {area.group->number, letter}) : formatMessage(text, {letter}))
-      .value_or("");
+  std::string name =
+      (area.group ? formatMessage(text, {area.group->number, letter}) : formatMessage(text, {letter}))
+          .value_or("");
+  return name.substr(0, name.find_last_not_of(' ') + 1);
 }
 
 std::string kindOf(const ExportReportObjectInfo& object) {
@@ -86,6 +90,10 @@ class Definition : public FormatJob {
     writeLine(name);
     ++indent_;
     if (report.comments) writeLines(report.comments);
+    if (report.recordSelection)
+      writeLines(formatMessage(definitionText::RecordsAre, {given(report.recordSelection->formula)}).value_or(""));
+    if (report.groupSelection)
+      writeLines(formatMessage(definitionText::ChosenGroupsAre, {given(report.groupSelection->formula)}).value_or(""));
     writeSorts(definitionText::GroupsAre, report.groupSorts);
     writeSorts(definitionText::SortedBy, report.recordSorts);
     for (const ExportAreaInfo* area : report.areas)
@@ -109,7 +117,8 @@ class Definition : public FormatJob {
 
   void writeSection(const ExportAreaInfo& area, uint32_t number) {
     const ExportSectionInfo& section = *area.sections.items[number];
-    writeLine(nameOf(area, number) + (area.group && area.group->field ? ": " + given(area.group->field->name) : ""));
+    writeLine(nameOf(area, number) +
+              (area.group && area.group->field ? ": " + given(area.group->field->name) : ""));
     if (area.group && area.group->field) take(*area.group->field);
     ++indent_;
     writeCondition(section.format->shown);
@@ -179,7 +188,7 @@ class Definition : public FormatJob {
   }
 
   const ExportReportInfo& report_;
-  std::unique_ptr<ExportOutput> output_;
+  std::unique_ptr<FormatOutput> output_;
   std::vector<const ExportFieldInfo*> formulas_;
   size_t indent_ = 0;
 };

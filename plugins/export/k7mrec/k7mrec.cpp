@@ -49,7 +49,7 @@ class FixedWidths : public TableJob {
 
   void finish() override {
     TableJob::finish();
-    const std::unique_ptr<ExportOutput> output = engineOutput(job(), 0);
+    const std::unique_ptr<FormatOutput> output = engineOutput(job(), 0);
     waiting_.rewind();
     for (uint64_t row = 0; row < rows_; ++row) {
       for (size_t i = 0; i < widths_.size(); ++i) {

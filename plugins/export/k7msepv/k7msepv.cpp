@@ -63,7 +63,7 @@ class SeparatedValues : public TableJob {
   const Style style_;
   std::string special_;  // what has to be quoted
   CellTexts texts_;
-  std::unique_ptr<ExportOutput> output_;
+  std::unique_ptr<FormatOutput> output_;
   bool isFirst_ = true;
 };
 

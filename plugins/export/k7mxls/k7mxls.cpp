@@ -15,7 +15,7 @@ namespace vr {
 namespace {
 
 constexpr double kTwipsPerCharacter = 105;  // of a column's width
-constexpr int32_t kUsualHeight = 300;           // twips, of a row
+constexpr int32_t kUsualHeight = 300;       // twips, of a row
 constexpr double kSecondsPerDay = 86'400;
 
 // Days since the last one of 1899. Before March 1900 a spreadsheet counts wrongly; then there is no answer.
@@ -276,7 +276,7 @@ class SheetExport : public SheetReport {
   void finish() override {
     SheetReport::finish();
     sheet_->book.finish();
-    const std::unique_ptr<ExportOutput> output = engineOutput(job(), 0);
+    const std::unique_ptr<FormatOutput> output = engineOutput(job(), 0);
     output->writeFile(sheet_->folder / "sheet.xlsx");
     output->finish();
   }

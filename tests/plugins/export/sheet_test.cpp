@@ -12,7 +12,8 @@ namespace {
 std::string cellsOf(const std::string& file, const std::string& sheet = "sheet1") {
   TestFolder folder;
   writeFile(folder / "exported.xlsx", file);
-  std::string xml = outputOf({"unzip", "-p", folder / "exported.xlsx", "xl/worksheets/" + sheet + ".xml"}), cells;
+  std::string xml = outputOf({"unzip", "-p", folder / "exported.xlsx", "xl/worksheets/" + sheet + ".xml"}),
+              cells;
   const auto between = [](std::string_view text, std::string_view from, std::string_view to) {
     const size_t begin = text.find(from);
     if (begin == text.npos) return std::string();
@@ -20,8 +21,8 @@ std::string cellsOf(const std::string& file, const std::string& sheet = "sheet1"
     return std::string(text.substr(0, text.find(to)));
   };
   for (size_t at = 0; (at = xml.find("<c r=\"", at)) != std::string::npos; ++at) {
-    const std::string cell = xml.substr(at, xml.find_first_of('>', at) + 1 - at) +
-                             between(xml.substr(at), ">", "<c r=\"");
+    const std::string cell =
+        xml.substr(at, xml.find_first_of('>', at) + 1 - at) + between(xml.substr(at), ">", "<c r=\"");
     const std::string formula = between(cell, "<f>", "</f>"), text = between(cell, "<t>", "</t>");
     const std::string value = between(cell, "<v>", "</v>");
     if (formula.empty() && text.empty() && value.empty()) continue;
@@ -53,7 +54,8 @@ TEST_CASE("Sums are worksheet functions where these give the same") {
         "A7 =SUBTOTAL(9,B5:B6) 9|A8 'p|B8 5|A9 =SUBTOTAL(9,B8:B8) 5|A10 'r|B10 3|A11 =SUBTOTAL(9,B10:B10) 3|"
         "A12 =SUBTOTAL(9,B1:B11) 27|");
   ExportSheetOptions plain{.worksheetFunctions = 0};
-  CHECK(cellsOf(sheet.run(report.document(), 8, &plain)) == "");
+  CHECK(cellsOf(sheet.run(report.document(), 8, &plain)) ==
+        "A1 's|B1 6|A2 6|A3 'q|B3 4|A4 4|A5 's|B5 2|A6 'r|B6 7|A7 9|A8 'p|B8 5|A9 5|A10 'r|B10 3|A11 3|A12 27|");
   ExportSheetOptions headed{.columnHeadings = 1};
-  CHECK(cellsOf(sheet.run(report.document(), 8, &headed)) == "");
+  CHECK(cellsOf(sheet.run(report.document(), 8, &headed)).starts_with("A1 'City|B1 'Amount|A2 's|B2 6|"));
 }

@@ -1,0 +1,10 @@
+// Tells the engine that any thread may call this library. Exactly one file of a library includes it.
+#pragma once
+
+extern "C" int IsThreadSafe() {
+  return 1;
+}
+extern "C" int InitPerThread() {
+  return 1;
+}
+extern "C" void UninitPerThread() {}
