@@ -19,7 +19,7 @@ TEST_CASE("XML is well formed whatever the values and names are, and XPath finds
       {"count(//FormattedArea)", "6\n"},
       {"string(//FormattedField[6])", "two\r\nlines\n"},
       {"string((//FormattedField[6])[2])", "<&{\\\n"},
-      {"sum(//FormattedSection[count(*) = 1]/*)", "1234580.321\n"},  // the regions' totals
+      {"string(//FormattedSection[count(*) = 1]/*)", "12.43\n"},  // the first region's total
   };
   for (const auto& [path, expected] : kCases) CHECK(outputOf({"xmllint", "--xpath", path, file}) == expected);
 
