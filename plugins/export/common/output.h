@@ -40,7 +40,7 @@ class FormatOutput {
   std::string buffer_;
 };
 
-using ExportOutput = FormatOutput;  // as the libraries fed with pages call it
+using ExportOutput = FormatOutput;  // as destinations call it
 
 // All of them throw ExportFailure when the disk is full or the file cannot be written.
 std::unique_ptr<FormatOutput> engineOutput(const ExportJobInfo&, uint32_t file);

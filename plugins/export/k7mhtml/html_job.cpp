@@ -28,7 +28,7 @@ void HtmlJob::finish() {
   writeDocument(path_.empty() ? *engineOutput(job(), 0) : *ownOutput(path_));
 }
 
-void HtmlJob::writeDocument(ExportOutput& output) {
+void HtmlJob::writeDocument(FormatOutput& output) {
   output.write(html_.GetHead(title_));
   for (size_t page = 0; page < pages_.size(); ++page) writePage(output, page);
   output.write(kHtmlEnd);
@@ -39,7 +39,7 @@ void HtmlJob::writeFiles() {
   NewFiles files(path_);
   const std::string head = html_.GetHead(title_);
   for (size_t page = 0; page < pages_.size(); ++page) {
-    const std::unique_ptr<ExportOutput> output = ownOutput(files.Add(nameOf(page)));
+    const std::unique_ptr<FormatOutput> output = ownOutput(files.Add(nameOf(page)));
     output->write(head);
     writePage(*output, page);
     output->write(kHtmlEnd);
@@ -58,7 +58,7 @@ std::string HtmlJob::linkTo(size_t page) const {
   return separated_ ? linkToFile(nameOf(page)) : "#page" + std::to_string(pages_[page].number);
 }
 
-void HtmlJob::writePage(ExportOutput& output, size_t page) {
+void HtmlJob::writePage(FormatOutput& output, size_t page) {
   if (options_.pageNavigator) {
     const size_t last = pages_.size() - 1;
     HtmlPageLinks links;

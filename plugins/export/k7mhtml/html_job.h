@@ -23,11 +23,11 @@ class HtmlJob : public PageJob {
   };
 
   void write(const PageContent&) override;
-  void writeDocument(ExportOutput&);
+  void writeDocument(FormatOutput&);
   void writeFiles();
   std::string nameOf(size_t page) const;  // of its file, without the folder
   std::string linkTo(size_t page) const;
-  void writePage(ExportOutput&, size_t page);
+  void writePage(FormatOutput&, size_t page);
 
   const ExportHtmlOptions& options_;
   const std::string path_, title_;

@@ -12,14 +12,14 @@ class PageJob : public FormatJob {
   void finish() override { output_->finish(); }
 
  protected:
-  virtual std::unique_ptr<ExportOutput> openOutput() { return engineOutput(job(), 0); }
+  virtual std::unique_ptr<FormatOutput> openOutput() { return engineOutput(job(), 0); }
   // The page's number is that of the report, also when only a part is exported.
   virtual void write(const PageContent&) = 0;
 
-  ExportOutput& output() { return *output_; }
+  FormatOutput& output() { return *output_; }
 
  private:
-  std::unique_ptr<ExportOutput> output_;
+  std::unique_ptr<FormatOutput> output_;
 };
 
 std::vector<PageRange> pageRangesOf(const ExportPageRangeOptions&);  // None: all pages.

@@ -27,7 +27,7 @@ void Spool::flush() {
   waiting_.clear();
 }
 
-void Spool::copyTo(ExportOutput& output, uint64_t from, uint64_t to) {
+void Spool::copyTo(FormatOutput& output, uint64_t from, uint64_t to) {
   if (!file_) return output.write(std::string_view(waiting_).substr(from, to - from));
   if (!waiting_.empty()) flush();
   std::string block;

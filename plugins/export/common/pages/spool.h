@@ -15,7 +15,7 @@ class Spool {
     if (waiting_.size() >= kMostInMemory) flush();
   }
   uint64_t size() const { return written_ + waiting_.size(); }
-  void copyTo(ExportOutput&, uint64_t from, uint64_t to);
+  void copyTo(FormatOutput&, uint64_t from, uint64_t to);
 
  private:
   static constexpr size_t kMostInMemory = 1 << 20;

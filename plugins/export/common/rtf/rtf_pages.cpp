@@ -1,6 +1,7 @@
 #include "plugins/export/common/rtf/rtf_pages.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "platform/base/text.h"
 #include "platform/draw/scripts.h"
@@ -14,9 +15,22 @@ enum ShapeType : int { kBox = 1, kRoundBox = 2, kLine = 20, kPicture = 75, kText
 constexpr int64_t kUnitsPerTwip = 635;  // of lengths in properties
 constexpr int32_t kHairline = 5, kShadow = 60;
 constexpr uint16_t kBold = 600;
+constexpr int32_t kDoubleLine = 2;  // a VRLineStyle
 
 std::string control(std::string_view word, int64_t value) {
   return '\\' + std::string(word) + std::to_string(value);
+}
+
+// Hatches become the tint that they have from afar.
+Color backgroundOf(const PageBorder& border) {
+  constexpr int32_t kNoFill = 0, kSolid = 1;
+  if (border.background == kTransparent || border.fillStyle == kNoFill) return kTransparent;
+  if (border.fillStyle == kSolid) return border.background;
+  const auto lighter = [](uint8_t part) {
+    return uint8_t(255 - (255 - part) / 6);
+  };
+  return rgb(lighter(redOf(border.background)), lighter(greenOf(border.background)),
+             lighter(blueOf(border.background)));
 }
 
 // A little more room than the text takes, for machines whose fonts are not quite the same.
@@ -117,13 +131,11 @@ void RtfPages::property(std::string_view name, int64_t value) {
   to_->append("{\\sp{\\sn ").append(name).append("}{\\sv ").append(std::to_string(value)).append("}}");
 }
 
-void RtfPages::lineProperties(const PageFrame::Side& side, Color colour) {
+void RtfPages::lineProperties(int32_t style, int32_t width, Color colour) {
   constexpr int kDashes[] = {0, 0, 0, 1, 2};  // by a VRLineStyle
-  constexpr int kDoubleLine = 2;
   property("lineColor", uint32_t(colour));
-  property("lineWidth", std::max(side.width, kHairline) * kUnitsPerTwip);
-  if (side.style == kDoubleLine) property("lineStyle", 1);
-  if (const int dashes = size_t(side.style) < std::size(kDashes) ? kDashes[side.style] : 0)
+  property("lineWidth", std::max(width, kHairline) * kUnitsPerTwip);
+  if (const int dashes = size_t(style) < std::size(kDashes) ? kDashes[style] : 0)
     property("lineDashing", dashes);
 }
 
@@ -138,50 +150,60 @@ void RtfPages::writeBorder(int32_t index, const Rect& rect, bool openTop, bool o
   if (size_t(index) >= page_->borders.size()) return;
   const PageBorder& border = page_->borders[size_t(index)];
   const PageFrame frame = frameOf(border, rect, openTop, openBottom);
-  const PageFrame::Side* const sides[] = {&frame.left, &frame.top, &frame.right, &frame.bottom};
-  const bool hasFill = border.background != kTransparent && border.fillStyle;
-  const bool isClosed =
-      std::ranges::all_of(sides, [&](auto* side) { return side->style == frame.left.style; });
-  const int32_t half = frame.left.width / 2;
-  const Rect middle = frame.rect.inflated(-half, -half);  // of the lines
-  if (isClosed && !middle.empty() && (frame.left.style || hasFill || border.dropShadow)) {
-    const int32_t shorter = std::min(middle.width(), middle.height());
-    const bool isRound = border.corner.cx && border.corner.cy;
-    beginShape(isRound ? kRoundBox : kBox, middle);
-    if (isRound)
-      property("adjustValue", std::min<int64_t>(int64_t(border.corner.cx) / 2 * 21600 / shorter, 10800));
-    if (hasFill)
-      property("fillColor", uint32_t(border.background));
-    else
-      property("fFilled", 0);
-    if (frame.left.style)
-      lineProperties(frame.left, border.colour);
-    else
-      property("fLine", 0);
-    if (border.dropShadow) {
-      property("fShadow", 1);
-      property("shadowColor", uint32_t(border.colour));
-      property("shadowOffsetX", kShadow * kUnitsPerTwip);
-      property("shadowOffsetY", kShadow * kUnitsPerTwip);
-    }
-    return endShape();
-  }
-  if (hasFill && !frame.rect.empty()) fillBox(frame.rect, border.background);
   const Rect& r = frame.rect;
-  writeEdge(frame.left, {r.left + half, r.top, r.left + half, r.bottom}, border.colour);
-  writeEdge(frame.top, {r.left, r.top + frame.top.width / 2, r.right, r.top + frame.top.width / 2},
-            border.colour);
-  writeEdge(frame.right, {r.right - frame.right.width / 2, r.top, r.right - frame.right.width / 2, r.bottom},
-            border.colour);
-  writeEdge(frame.bottom,
-            {r.left, r.bottom - frame.bottom.width / 2, r.right, r.bottom - frame.bottom.width / 2},
-            border.colour);
+  if (border.dropShadow) {
+    fillBox({r.right, r.top + kShadow, r.right + kShadow, r.bottom + kShadow}, border.colour);
+    fillBox({r.left + kShadow, r.bottom, r.right, r.bottom + kShadow}, border.colour);
+  }
+  const int32_t style = frame.left.style;
+  const bool isClosed =
+      style && style == frame.top.style && style == frame.right.style && style == frame.bottom.style;
+  if (isClosed && std::min(r.width(), r.height()) > 2 * frame.left.width) {
+    const int32_t line = style == kDoubleLine ? frame.left.width / 3 : frame.left.width;
+    writeFrame(border, r.inflated(-line / 2, -line / 2), line, backgroundOf(border));
+    const int32_t inner = frame.left.width - line / 2;
+    if (style == kDoubleLine) writeFrame(border, r.inflated(-inner, -inner), line, kTransparent);
+    return;
+  }
+  if (const Color background = backgroundOf(border); background != kTransparent && !r.empty())
+    fillBox(r, background);
+  writeEdge(frame.left, {r.left, r.top, r.left + frame.left.width, r.bottom}, true, border.colour);
+  writeEdge(frame.right, {r.right - frame.right.width, r.top, r.right, r.bottom}, true, border.colour);
+  writeEdge(frame.top, {r.left, r.top, r.right, r.top + frame.top.width}, false, border.colour);
+  writeEdge(frame.bottom, {r.left, r.bottom - frame.bottom.width, r.right, r.bottom}, false, border.colour);
 }
 
-void RtfPages::writeEdge(const PageFrame::Side& side, const Rect& edge, Color colour) {
+void RtfPages::writeFrame(const PageBorder& border, const Rect& place, int32_t line, Color background) {
+  constexpr int64_t kWholeSide = 21600;  // of a box, in the units of its corners
+  const bool isRound = border.corner.cx && border.corner.cy;
+  beginShape(isRound ? kRoundBox : kBox, place);
+  if (isRound) {
+    const int32_t shorter = std::max(std::min(place.width(), place.height()), 1);
+    property("adjustValue", std::min(border.corner.cx / 2 * kWholeSide / shorter, kWholeSide / 2));
+  }
+  if (background == kTransparent)
+    property("fFilled", 0);
+  else
+    property("fillColor", uint32_t(background));
+  lineProperties(border.left, line, border.colour);
+  endShape();
+}
+
+void RtfPages::writeEdge(const PageFrame::Side& side, const Rect& band, bool isUpright, Color colour) {
   if (!side.style) return;
-  beginShape(kLine, edge);
-  lineProperties(side, colour);
+  if (side.style == kDoubleLine) {
+    const int32_t line = std::max(side.width / 3, kHairline);
+    fillBox({band.left, band.top, isUpright ? band.left + line : band.right,
+             isUpright ? band.bottom : band.top + line},
+            colour);
+    fillBox({isUpright ? band.right - line : band.left, isUpright ? band.top : band.bottom - line, band.right,
+             band.bottom},
+            colour);
+    return;
+  }
+  const int32_t x = std::midpoint(band.left, band.right), y = std::midpoint(band.top, band.bottom);
+  beginShape(kLine, isUpright ? Rect{x, band.top, x, band.bottom} : Rect{band.left, y, band.right, y});
+  lineProperties(side.style, side.width, colour);
   endShape();
 }
 

@@ -35,11 +35,12 @@ class RtfPages {
 
   void fillBox(const Rect&, Color);
   void writeBorder(int32_t border, const Rect&, bool openTop, bool openBottom);
-  void writeEdge(const PageFrame::Side&, const Rect& edge, Color);
+  void writeFrame(const PageBorder&, const Rect& middleOfLine, int32_t lineWidth, Color background);
+  void writeEdge(const PageFrame::Side&, const Rect& band, bool isUpright, Color);
 
   void beginShape(int type, const Rect&);
   void property(std::string_view name, int64_t value);
-  void lineProperties(const PageFrame::Side&, Color);
+  void lineProperties(int32_t style, int32_t width, Color);
   void endShape() { *to_ += "}}\n"; }
   size_t numberOf(Color);
 
