@@ -4,7 +4,6 @@
 
 namespace vr {
 
-void fireSectionFormatEvent(RDSection&, DSRecordReader*) {}
 void addReportMember(RDReportDocument&, RDSection&) {}
 void removeReportMember(RDReportDocument&, RDSection&) {}
 

@@ -3,29 +3,10 @@
 #include "client/SortField.h"
 #include "client/SortFields.h"
 #include "model/IReportEvent.h"
+#include "support/handles.h"
 #include "support/test_report.h"
 
 using namespace vr;
-
-namespace {
-
-template <class H>
-H handleOf(CCmdTarget& object) {
-  ComPtr<typename H::Interface> found;
-  client::check(object.ExternalQueryInterface(H::Interface::iid, found.outVoid()));
-  return H(found);
-}
-
-HRESULT statusOf(const std::function<void()>& call) {
-  try {
-    call();
-  } catch (const client::Failure& failure) {
-    return failure.status;
-  }
-  return S_OK;
-}
-
-}  // namespace
 
 TEST_CASE("Handles go through a collection, change its items and tell failures") {
   TestReport report;
@@ -44,9 +25,9 @@ TEST_CASE("Handles go through a collection, change its items and tell failures")
   CHECK(descending == 2);
   CHECK(report.definition().GetRecordSortField(1)->GetDirection() == vrDescendingOrder);
 
-  CHECK(statusOf([&] { keys[3]; }) == DISP_E_BADINDEX);
-  CHECK(statusOf([&] { keys[1].setSortDirection(vrSpecifiedOrder); }) == E_INVALIDARG);
-  CHECK(statusOf([] { client::SortField().SortDirection(); }) == E_POINTER);
+  CHECK(failureOf([&] { keys[3]; }) == "DISP_E_BADINDEX");
+  CHECK(failureOf([&] { keys[1].setSortDirection(vrSpecifiedOrder); }) == "E_INVALIDARG");
+  CHECK(failureOf([] { client::SortField().SortDirection(); }) == "E_POINTER");
   CHECK(keys[1].as<client::SortFields>() == client::SortFields());
 }
 

@@ -4,8 +4,6 @@
 
 namespace vr {
 
-class PrintExportJob;
-
 class CMPrintingStatus : public Faces<CMPrintingStatus, ServedWrapper, IPrintingStatus> {
  public:
   using Faces::Faces;
@@ -15,9 +13,6 @@ class CMPrintingStatus : public Faces<CMPrintingStatus, ServedWrapper, IPrinting
   VRPrintingProgress Progress() const;
   // Formats the whole report if need be. E_NOTIMPL for a subreport, E_ACCESSDENIED during a run.
   Result<int32_t> NumberOfPages() const;
-
- private:
-  PrintExportJob& job() const;
 };
 
 }  // namespace vr

@@ -1,5 +1,6 @@
 #include "automation/report/report_body.h"
 
+#include "automation/report/report.h"
 #include "platform/base/text.h"
 #include "report/document/report_document.h"
 
@@ -34,7 +35,7 @@ HRESULT reportMember(const ServedBody& body, int32_t id, VARIANT* result) try {
 }
 
 std::unique_ptr<ReportFaces> createReportFaces(RDReportDocument& report) {
-  return std::make_unique<ReportBody>(report);
+  return std::make_unique<CMReport>(report);
 }
 
 }  // namespace vr

@@ -4,6 +4,7 @@
 #include "platform/window/application.h"
 #include "report/bands/section.h"
 #include "report/document/report_document.h"
+#include "report/needs/automation.h"
 #include "report/objects/report_object.h"
 
 namespace vr {
@@ -31,7 +32,7 @@ const RDSection* sectionOf(const QMObjectWithProxy& object) {
   return shown ? shown->GetSection() : nullptr;
 }
 
-HRESULT objectAdmits(const QMObjectWithProxy* object, const RDReportDocument* report, Need need) {
+HRESULT objectAdmits(const QMObjectWithProxy* object, RDReportDocument* report, Need need) {
   if (!object) return E_POINTER;
   const RDSection* section = need == Need::Ready || need == Need::Editable ? sectionOf(*object) : nullptr;
   if (!section) return need == Need::Object ? S_OK : reportAdmits(report, need);
@@ -58,10 +59,12 @@ HRESULT runServed(const GUID& iid, ServedBody& body, Need need, Status (*run)(vo
   return status.error ? ErrorCodeToHResult(iid, status.error) : status.platform;
 }
 
-HRESULT reportAdmits(const RDReportDocument* report, Need need) {
+HRESULT reportAdmits(RDReportDocument* report, Need need) {
+  if (need == Need::Anytime) return S_OK;
   if (!report || !report->GetReportDefinition()) return E_POINTER;
   const bool running = report->IsPrintFormatting();
-  const bool admitted = need == Need::Object || (need == Need::Running ? running : !running);
+  const bool admitted =
+      need == Need::Object || (need == Need::Running ? running && report->GetFaces().eventReader : !running);
   return admitted ? S_OK : E_ACCESSDENIED;
 }
 

@@ -16,19 +16,20 @@ namespace vr {
 
 class RDReportDocument;
 
-// The state that a member needs: as the first parameter of a function, or in a property's line. Every member
-// needs its object.
+// The state that a member needs: as the first parameter of a function, or in a property's line.
 enum class Need : uint8_t {
-  Object,
+  Object,    // It is not gone. The others need that too.
   Ready,     // Nothing prints: for what changes the design.
   Editable,  // Also in the section's own format event, where the change lasts for one printing.
   Running,   // A run is under way, and one of its events is being handled.
+  Anytime,   // Not even the object: for a report that is neither new nor opened yet.
 };
 template <Need n>
 struct Needs {};
 using Ready = Needs<Need::Ready>;
 using Editable = Needs<Need::Editable>;
 using Running = Needs<Need::Running>;
+using Anytime = Needs<Need::Anytime>;
 
 // How a call ended: well, with an error of the engine, or with a status of the platform.
 struct [[nodiscard]] Status {
@@ -83,7 +84,7 @@ HRESULT runServed(const GUID& iid, ServedBody& body, Need need, Call&& call) {
 }
 
 // The report's own answer to Need; whether its definition is there.
-HRESULT reportAdmits(const RDReportDocument*, Need);
+HRESULT reportAdmits(RDReportDocument*, Need);
 
 // ---- Whose body it is
 

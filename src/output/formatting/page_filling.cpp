@@ -54,7 +54,7 @@ ErrorCode PFPageBuilder::fillPage() {
     formatter_.EndAt(*state_);
     return 0;
   }
-  document.FireBeforeFormatPage(int32_t(number), document.GetCurrentFormattingInfo());
+  document.FireBeforeFormatPage(int32_t(number), reader_.get());
   page_ = NewPage();
 
   if (auto e = fillBody()) return e;
@@ -68,7 +68,7 @@ ErrorCode PFPageBuilder::fillPage() {
   }
   if (auto e = FormatPageFooter()) return QMSetError(error::pageFooterNotFormatted, e);
   if (auto e = endPage()) return e;
-  document.FireAfterFormatPage(int32_t(number), document.GetCurrentFormattingInfo());
+  document.FireAfterFormatPage(int32_t(number), reader_.get());
   return 0;
 }
 

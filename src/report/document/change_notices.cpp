@@ -130,19 +130,19 @@ bool RDReportDocument::FireNoData() {
   return cancel;
 }
 
-void RDReportDocument::firePageEvent(int32_t dispatchId, int32_t page, IDispatch* formattingInfo) {
+void RDReportDocument::firePageEvent(int32_t dispatchId, int32_t page, DSRecordReader* reader) {
+  if (!HasEventSinks()) return;
+  const ReportFaces::EventScope handled(GetFaces(), reader);
   VARIANT arguments[] = {Variant(page)};
-  SetCurrentFormattingInfo(formattingInfo);
   events_.fire(dispatchId, arguments);
-  SetCurrentFormattingInfo(nullptr);
 }
 
-void RDReportDocument::FireBeforeFormatPage(int32_t page, IDispatch* formattingInfo) {
-  firePageEvent(BeforeFormatPage, page, formattingInfo);
+void RDReportDocument::FireBeforeFormatPage(int32_t page, DSRecordReader* reader) {
+  firePageEvent(BeforeFormatPage, page, reader);
 }
 
-void RDReportDocument::FireAfterFormatPage(int32_t page, IDispatch* formattingInfo) {
-  firePageEvent(AfterFormatPage, page, formattingInfo);
+void RDReportDocument::FireAfterFormatPage(int32_t page, DSRecordReader* reader) {
+  firePageEvent(AfterFormatPage, page, reader);
 }
 
 bool RDReportDocument::FireFieldMapping(VARIANT& reportFields, const VARIANT& databaseFields) {

@@ -19,6 +19,7 @@ namespace vr {
 enum class FLSyntax : int32_t;
 class DSDataSourceBase;
 class DSDataSourceManager;
+class DSRecordReader;
 class DSReportParameters;
 class PrintExportJob;
 class RDArea;
@@ -138,6 +139,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   void DropParameterSetsWithoutValues();
   ErrorCode CreateFormatter(DSDataSourceBase&, DSReportParameters*);
   void ResetFormatters(bool recursive);
+  bool HasFormatters() const { return formatters_.GetSize() > 0; }
   void DiscardFormattedPages(PageDiscarding);
   void BeginPrintFormatting();
   void EndPrintFormatting();
@@ -161,15 +163,13 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   // Null when none of them has the id. Ask IReport first: an id of its own costs a walk here.
   QMNamedObjectWithProxy* FindMember(int32_t id);
 
-  // ---- Events for clients. The formatting information is the current one while they handle a page's.
+  // ---- Events for clients. While they handle a page's, they can ask its reader for values.
   bool HasEventSinks() const { return events_.hasSinks(); }
   bool FireNoData();  // Answers whether the clients cancel.
-  void FireBeforeFormatPage(int32_t page, IDispatch* formattingInfo);
-  void FireAfterFormatPage(int32_t page, IDispatch* formattingInfo);
+  void FireBeforeFormatPage(int32_t page, DSRecordReader*);
+  void FireAfterFormatPage(int32_t page, DSRecordReader*);
   // Answers whether to use the default mapping.
   bool FireFieldMapping(VARIANT& reportFields, const VARIANT& databaseFields);
-  void SetCurrentFormattingInfo(IDispatch* info) { formattingInfo_ = ComPtr<IDispatch>(info); }
-  IDispatch* GetCurrentFormattingInfo() const { return formattingInfo_.get(); }
 
   // ---- The values that the variables of formulas have when page 1 begins. The document holds a reference.
   void SetVariableValues(FLVariableValueSet*);
@@ -322,12 +322,11 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   void listMembers();
   void UpdateDesignerProxies(int32_t hint, QMChangeData*);
   void FireChangeToSinks(int32_t hint, QMChangeData*);
-  void firePageEvent(int32_t dispatchId, int32_t page, IDispatch* formattingInfo);
+  void firePageEvent(int32_t dispatchId, int32_t page, DSRecordReader*);
 
   ModuleLock moduleLock_;
   EventPoint events_;
   CConnectionPoint changes_;
-  ComPtr<IDispatch> formattingInfo_;
   Ref<FLVariableValueSet> variableValues_;
 
   std::string reportName_;

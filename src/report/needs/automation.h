@@ -2,6 +2,7 @@
 #pragma once
 #include <functional>
 #include <memory>
+#include <utility>
 
 #include "framework/objects/proxy.h"
 
@@ -20,6 +21,17 @@ class ReportFaces {
   virtual void* findPart(const GUID& iid) = 0;  // Adds no reference. Null for an interface that it lacks.
 
   DSRecordReader* eventReader = nullptr;  // While a client handles an event of formatting: its record.
+  class EventScope {
+   public:
+    EventScope(ReportFaces& faces, DSRecordReader* reader)
+        : faces_(faces), before_(std::exchange(faces.eventReader, reader)) {}
+    EventScope(const EventScope&) = delete;
+    ~EventScope() { faces_.eventReader = before_; }
+
+   private:
+    ReportFaces& faces_;
+    DSRecordReader* before_;
+  };
 };
 std::unique_ptr<ReportFaces> createReportFaces(RDReportDocument&);
 

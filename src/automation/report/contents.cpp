@@ -1,0 +1,110 @@
+// What a report consists of: the ways to its parts, its groups and its selections.
+#include "automation/report/report.h"
+#include "automation/report/sort_fields.h"
+#include "automation/structure/group_conditions.h"
+#include "report/bands/areas.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "report/fields/formula_field.h"
+
+namespace vr {
+
+// ---- Its parts
+
+Kept<CCmdTarget> CMReport::RecordSortFields() const {
+  return makeKept<CMSortFields>(*document(), CMSortFields::OfRecords);
+}
+Kept<CCmdTarget> CMReport::GroupSortFields() const {
+  return makeKept<CMSortFields>(*document(), CMSortFields::OfGroups);
+}
+
+QMObjectWithProxy* CMReport::Database() const {
+  return &definition().GetDatabaseDefinition();
+}
+
+RDReportDocument* CMReport::Parent() const {
+  return document()->IsSubreport() ? &document()->GetMainReport() : nullptr;
+}
+
+Result<RDReportDocument*> CMReport::OpenSubreport(const std::string& name) const {
+  for (int32_t i = 0; RDReportDocument* subreport = document()->GetSubreport(i); ++i)
+    if (subreport->GetReportName() == name) return subreport;
+  return QMSetError(error::invalidSubreportName);
+}
+
+VRReportKind CMReport::Kind() const {
+  return VRReportKind(int32_t(definition().settings.kind) + vrColumnarReport);
+}
+
+VRReportFormatStyle CMReport::ReportFormatStyle(Ready) const {
+  return VRReportFormatStyle(definition().settings.formatStyle);
+}
+
+// ---- Selections, always in the Vantrel syntax
+
+std::string CMReport::RecordSelectionFormula() const {
+  document()->lastFormulaSyntax = FLSyntax::Vantrel;
+  return definition().GetRecordSelectionFormula()->GetFormulaText();
+}
+
+std::string CMReport::GroupSelectionFormula() const {
+  document()->lastFormulaSyntax = FLSyntax::Vantrel;
+  return definition().GetGroupSelectionFormula()->GetFormulaText();
+}
+
+Status CMReport::SetRecordSelectionFormula(Ready, std::string text) {
+  return setSelection(*definition().GetRecordSelectionFormula(), std::move(text));
+}
+
+Status CMReport::SetGroupSelectionFormula(Ready, std::string text) {
+  return setSelection(*definition().GetGroupSelectionFormula(), std::move(text));
+}
+
+// A text that does not compile stays, and its error is the answer.
+Status CMReport::setSelection(RDFormulaFieldDefinition& formula, std::string text) {
+  if (text == formula.GetFormulaText()) return {};
+  if (document()->formulaSyntax != FLSyntax::Vantrel) return QMSetError(error::basicSyntaxInSelection);
+  RecordChange();
+  document()->MarkSavedDataStale();
+  return definition().SetSelectionFormula(formula, std::move(text), FLSyntax::Vantrel);
+}
+
+// ---- Groups
+
+int32_t CMReport::NumberOfGroup() const {
+  return definition().GetNumberOfGroups();
+}
+
+Status CMReport::AddGroup(Ready, int32_t number, const FieldArgument& field, VRGroupCondition condition,
+                          VRSortDirection direction) {
+  RDReportDefinition& report = definition();
+  const uint16_t groups = report.GetNumberOfGroups();
+  if (direction < vrAscendingOrder || direction > vrOriginalOrder)
+    return QMSetError(error::invalidSortDirection);
+  if (!field->CanBeGrouped()) return E_INVALIDARG;
+  const Result<int32_t> formed = numberOfGroupCondition(field->GetValueType(), condition);
+  if (formed.status) return formed.status;
+  if (number == -1) number = groups;
+  if (number < 0 || number > groups) return QMSetError(error::invalidGroupNumber);
+
+  auto made = std::make_unique<RDGroupAreaPair>(groups, &report);
+  made->SetGroupCondition(RDGroupOptions(field.get(), formed.value, direction));
+  RecordChange();
+  RDGroupAreaPair& added = report.InsertGroupAreaPair(std::move(made));
+  if (number == groups) return {};
+  std::vector<RDGroupAreaPair*> order;
+  for (uint16_t n = 0; n < groups; ++n) order.push_back(report.GetGroupAreaPair(n));
+  order.insert(order.begin() + number, &added);
+  report.ReorderGroups(order);
+  return {};
+}
+
+Status CMReport::DeleteGroup(Ready, int32_t number) {
+  RDReportDefinition& report = definition();
+  if (number < 1 || number > report.GetNumberOfGroups()) return E_INVALIDARG;
+  RecordChange();
+  report.DeleteGroupAreaPair(*report.GetGroupAreaPair(uint16_t(number - 1)), true);
+  return {};
+}
+
+}  // namespace vr

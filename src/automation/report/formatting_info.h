@@ -1,0 +1,31 @@
+// What clients learn while a report is formatted: where the section stands that is being formatted, and the
+// event of a section.
+#pragma once
+#include "platform/com/connection.h"
+#include "report/sources/record_reader.h"
+#include "served/IFormattingInfo.h"
+
+namespace vr {
+
+// It belongs to the event for which it was made. During the rest of the run it answers false.
+class CMFormattingInfo : public Faces<CMFormattingInfo, ServedWrapper, IFormattingInfo> {
+ public:
+  using Faces::Faces;
+  Result<bool> IsRepeatedGroupHeader() const;
+  Result<bool> IsStartOfGroup() const;
+  Result<bool> IsEndOfGroup() const;
+
+ private:
+  Result<bool> ask(bool (*question)(const DSRecordReader&)) const;
+};
+
+// The proxy of a section, whose clients handle its Format event.
+class FormatEventSource {
+ public:
+  virtual EventPoint& formatEvents() = 0;
+
+ protected:
+  ~FormatEventSource() = default;
+};
+
+}  // namespace vr

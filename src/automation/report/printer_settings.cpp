@@ -1,0 +1,150 @@
+#include "automation/report/printer_settings.h"
+
+#include "automation/report/report.h"
+#include "framework/print/printer.h"
+#include "platform/window/window.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+
+namespace vr {
+namespace {
+
+struct PrinterInUse {
+  DEVNAMES names;
+  std::optional<DEVMODE> settings;
+};
+
+Printer* printerOf(const ServedBody& body) {
+  return body.document()->GetReportDefinition()->GetPrinter();
+}
+
+// Empty without a printer.
+PrinterInUse describePrinter(const ServedBody& body) {
+  PrinterInUse used;
+  if (const Printer* printer = printerOf(body);
+      printer && !printer->GetDeviceNames(used.names, used.settings))
+    throw std::bad_alloc();
+  return used;
+}
+
+Status adopt(RDReportDocument& report, std::unique_ptr<Printer> printer) {
+  if (!printer || !printer->HasDC()) return QMSetError(error::invalidPrinter);
+  report.GetReportDefinition()->SetPrinter(std::move(printer), true);
+  return {};
+}
+
+}  // namespace
+
+Status ApplyPrinter(RDReportDocument& report, const DEVNAMES& names, const DEVMODE* settings) {
+  if (!names.device.empty() && !FindInstalledPrinter(names.device)) return QMSetError(error::invalidPrinter);
+  return adopt(report, CreatePrinterForReport(names.driver, names.device, names.port, settings, false));
+}
+
+// ---- Settings
+
+int32_t PrinterSetting::get(const ServedBody& body) const {
+  const PrinterInUse used = describePrinter(body);
+  return used.settings ? (*used.settings).*value : 0;
+}
+
+Status PrinterSetting::put(const ServedBody& body, int32_t wanted) const {
+  if (auto s = range.check(wanted)) return s;
+  const Printer* printer = printerOf(body);
+  if (!printer) return {};
+  PrinterInUse used = describePrinter(body);
+  DEVMODE settings = used.settings.value_or(ZeroedDevMode());
+  settings.*value = int16_t(wanted);
+  settings.fields = wanted ? settings.fields | bit : settings.fields & ~bit;
+  // The paper's code rules out lengths and a name from before.
+  if (bit == DM_PAPERSIZE && wanted != DMPAPER_USER)
+    settings.fields &= ~(DM_PAPERLENGTH | DM_PAPERWIDTH | DM_FORMNAME);
+  body.RecordChange();
+  if (!printer->IsNamedPrinter()) return adopt(*body.document(), std::make_unique<UnPrinter>(&settings));
+  return ApplyPrinter(*body.document(), used.names, &settings);
+}
+
+// ---- The printer
+
+std::string CMReport::PrinterName() const {
+  return describePrinter(*this).names.device;
+}
+std::string CMReport::DriverName() const {
+  return describePrinter(*this).names.driver;
+}
+std::string CMReport::PortName() const {
+  return describePrinter(*this).names.port;
+}
+
+Status CMReport::SelectPrinter(Ready, std::string driver, std::string printer, std::string port) {
+  return ApplyPrinter(*document(), {std::move(driver), std::move(printer), std::move(port)}, nullptr);
+}
+
+Status CMReport::PrinterSetup(Ready, uint32_t parentWindow) {
+  CWnd* parent = windowFrom(parentWindow);
+  if (parentWindow && !parent) parent = windowFrom(adoptHostWindow(parentWindow));
+  if (parentWindow && !parent) return QMSetError(error::invalidParentWindow);
+  if (auto printer = CreatePrinterFromPrintDialog(parent, printerOf(*this)))
+    definition().SetPrinter(std::move(printer), true);
+  return {};
+}
+
+// ---- Margins
+
+static PageMargins marginsOf(const RDReportDefinition& report) {
+  PageMargins margins;
+  report.GetPageMargins(margins);
+  return margins;
+}
+
+int32_t CMReport::LeftMargin() const {
+  return marginsOf(definition()).left;
+}
+int32_t CMReport::RightMargin() const {
+  return marginsOf(definition()).right;
+}
+int32_t CMReport::TopMargin() const {
+  return marginsOf(definition()).top;
+}
+int32_t CMReport::BottomMargin() const {
+  return marginsOf(definition()).bottom;
+}
+
+Status CMReport::SetLeftMargin(Ready, int32_t value) {
+  return setMargin(&PageMargins::left, value);
+}
+Status CMReport::SetRightMargin(Ready, int32_t value) {
+  return setMargin(&PageMargins::right, value);
+}
+Status CMReport::SetTopMargin(Ready, int32_t value) {
+  return setMargin(&PageMargins::top, value);
+}
+Status CMReport::SetBottomMargin(Ready, int32_t value) {
+  return setMargin(&PageMargins::bottom, value);
+}
+
+// An eighth of an inch of the paper stays between two margins.
+Status CMReport::setMargin(int32_t PageMargins::*side, int32_t value) {
+  constexpr int32_t kLeastRoom = 180;
+  if (value < 0 && value != PageMargins::kNotSet) return E_INVALIDARG;
+  PageMargins margins = marginsOf(definition());
+  if (value == PageMargins::kNotSet) {
+    PageMargins ofPrinter;
+    definition().GetPrinterMargins(ofPrinter);
+    value = ofPrinter.*side;
+  }
+  Printer* printer = printerOf(*this);
+  if (!printer) return E_FAIL;
+  const Size paper = printer->GetPaperSize();
+  const bool across = side == &PageMargins::left || side == &PageMargins::right;
+  const int32_t length = across ? paper.cx : paper.cy;
+  const int32_t opposite = side == &PageMargins::right    ? margins.left
+                           : side == &PageMargins::bottom ? margins.top
+                                                          : 0;
+  if (value > length - std::min(length, kLeastRoom) - opposite) return E_INVALIDARG;
+  margins.*side = value;
+  RecordChange();
+  definition().SetPageMargins(margins);
+  return {};
+}
+
+}  // namespace vr

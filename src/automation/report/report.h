@@ -1,0 +1,150 @@
+// A report as its clients hold it. The bodies lie in the files that the headings name.
+#pragma once
+#include "automation/report/document_texts.h"
+#include "automation/report/options.h"
+#include "automation/report/printer_settings.h"
+#include "automation/report/report_body.h"
+#include "automation/served/field_argument.h"
+#include "served/IReport.h"
+
+namespace vr {
+
+class RDFormulaFieldDefinition;
+class RDReportDefinition;
+struct PageMargins;
+
+class CMReport : public Faces<CMReport, ReportBody, IReport> {
+ public:
+  using Faces::Faces;
+
+  // ---- Options and properties (properties.cpp)
+  static constexpr auto UseIndexForSpeed = option<&DBReportOptions::useIndexForSpeed>(DiscardsData);
+  static constexpr auto TranslateDosStrings = option<&DBReportOptions::translateDosStrings>(DiscardsData);
+  static constexpr auto TranslateDosMemos = option<&DBReportOptions::translateDosMemos>(DiscardsData);
+  static constexpr auto ConvertNullFieldToDefault =
+      option<&DBReportOptions::convertNullFieldToDefault>(DiscardsData);
+  static constexpr auto EnablePerformQueriesAsynchronously = option<&DBReportOptions::asyncQuery>(TellsHosts);
+  static constexpr auto EnableAsyncQuery = EnablePerformQueriesAsynchronously;
+  static constexpr auto EnableSelectDistinctRecords = option<&DBReportOptions::selectDistinct>(TellsHosts);
+  VRConvertDateTimeType ConvertDateTimeType() const { return options().convertDateTimeType; }
+  Status SetConvertDateTimeType(Ready, VRConvertDateTimeType);  // verifies the database
+  bool CaseInsensitiveSQLData() const { return !options().sqlDataCaseSensitive; }
+  void SetCaseInsensitiveSQLData(Ready, bool);
+  bool VerifyOnEveryPrint() const;
+  void SetVerifyOnEveryPrint(Ready, bool);
+  bool MorePrintEngineErrorMessages() const { return options().morePrintEngineErrorMessages; }
+  void SetMorePrintEngineErrorMessages(Ready, bool);  // Only a main report's counts, for all its subreports.
+  VRFieldMappingType FieldMappingType(Ready) const { return fieldMapping_; }
+  void SetFieldMappingType(Ready, VRFieldMappingType);
+  bool PerformGroupingOnServer() const;
+  Status SetPerformGroupingOnServer(Ready, bool);  // does nothing while the server cannot
+  Result<bool> CanPerformGroupingOnServer() const;
+  bool EnableGeneratingDataForHiddenObject() const { return main().generatesHiddenData_; }
+  void SetEnableGeneratingDataForHiddenObject(bool);
+  bool SavePreviewPicture(Ready) const;
+  void SetSavePreviewPicture(Ready, bool);
+
+  static constexpr auto ReportTitle =
+      SummaryText{&SummaryInfo::GetTitle, &SummaryInfo::SetTitle, Need::Ready};
+  static constexpr auto ReportAuthor =
+      SummaryText{&SummaryInfo::GetAuthor, &SummaryInfo::SetAuthor, Need::Ready};
+  static constexpr auto ReportComments =
+      SummaryText{&SummaryInfo::GetComments, &SummaryInfo::SetComments, Need::Ready};
+  static constexpr auto ReportSubject = SummaryText{&SummaryInfo::GetSubject, &SummaryInfo::SetSubject};
+  static constexpr auto ReportTemplate = SummaryText{&SummaryInfo::GetTemplate, &SummaryInfo::SetTemplate};
+  static constexpr auto KeywordsInReport = SummaryText{&SummaryInfo::GetKeywords, &SummaryInfo::SetKeywords};
+  static constexpr auto ApplicationName = SummaryText{&SummaryInfo::GetAppName, &SummaryInfo::SetAppName};
+
+  DATE PrintDate() const;  // today if it is not set
+  Status SetPrintDate(Ready, DATE);
+  VRFormulaSyntax FormulaSyntax(Anytime) const;
+  void SetFormulaSyntax(Anytime, VRFormulaSyntax);
+  VRFormulaSyntax LastGetFormulaSyntax(Anytime) const;
+  bool NeedUpdatePages(Anytime) const;
+
+  // ---- Printer and paper (printer_settings.cpp)
+  std::string PrinterName() const;
+  std::string DriverName() const;
+  std::string PortName() const;
+  static constexpr auto PaperOrientation =
+      PrinterSetting{&DEVMODE::orientation, DM_ORIENTATION, Need::Object}.within(0, vrLandscape);
+  static constexpr auto PaperSize = PrinterSetting{&DEVMODE::paperSize, DM_PAPERSIZE}.within(0, vrPaperUser);
+  static constexpr auto PrinterDuplex = PrinterSetting{&DEVMODE::duplex, DM_DUPLEX};
+  static constexpr auto PaperSource = PrinterSetting{&DEVMODE::defaultSource, DM_DEFAULTSOURCE};
+  // The port of the printer "PDF" is the file that printing writes.
+  Status SelectPrinter(Ready, std::string driver, std::string printer, std::string port);
+  Status PrinterSetup(Ready, uint32_t parentWindow);
+
+  // Twips. PageMargins::kNotSet stands for the printer's own margin.
+  int32_t LeftMargin() const;
+  int32_t RightMargin() const;
+  int32_t TopMargin() const;
+  int32_t BottomMargin() const;
+  Status SetLeftMargin(Ready, int32_t);
+  Status SetRightMargin(Ready, int32_t);
+  Status SetTopMargin(Ready, int32_t);
+  Status SetBottomMargin(Ready, int32_t);
+
+  // ---- What it consists of (contents.cpp)
+  Kept<CCmdTarget> RecordSortFields() const;
+  Kept<CCmdTarget> GroupSortFields() const;
+  static constexpr Waiting Areas{}, Sections{}, FormulaFields{}, ParameterFields{}, GroupNameFields{},
+      SummaryFields{}, RunningTotalFields{}, SQLExpressionFields{}, ReportAlerts{}, PageEngine{};
+  QMObjectWithProxy* Database() const;
+  static constexpr Waiting Application{};
+  RDReportDocument* Parent() const;  // the main report of a subreport
+  Result<RDReportDocument*> OpenSubreport(const std::string& name) const;
+  VRReportKind Kind() const;
+  int32_t NumberOfGroup() const;
+
+  std::string RecordSelectionFormula() const;
+  std::string GroupSelectionFormula() const;
+  Status SetRecordSelectionFormula(Ready, std::string);
+  Status SetGroupSelectionFormula(Ready, std::string);
+  // The new group becomes the one of this number, from 0 for the outermost; -1 makes it the innermost.
+  Status AddGroup(Ready, int32_t number, const FieldArgument& condition, VRGroupCondition, VRSortDirection);
+  Status DeleteGroup(Ready, int32_t number);  // from 1
+  VRReportFormatStyle ReportFormatStyle(Ready) const;
+  static constexpr Waiting SetReportFormatStyle{};
+
+  // ---- Variables of its formulas, and unbound fields (variables.cpp)
+  Status AddReportVariable(Ready, VRReportVariableValueType, const RequiredText& name, int32_t arraySize,
+                           const VARIANT& reserved);
+  Result<Variant> GetReportVariableValue(Running, const RequiredText& name) const;
+  Status SetReportVariableValue(Running, const RequiredText& name, const VARIANT&);
+  Status AutoSetUnboundFieldSource(Ready, VRBindingMatchType, const VARIANT& withSubreports);
+
+  // ---- Runs and files (runs.cpp)
+  HRESULT PrintOut(Ready, const VARIANT& promptUser, const VARIANT& copies, const VARIANT& collated,
+                   const VARIANT& startPage, const VARIANT& stopPage);
+  HRESULT Export(Ready, const VARIANT& promptUser);
+  Kept<CCmdTarget> ExportOptions() const;
+  void CancelPrinting();
+  bool HasSavedData() const;
+  void DiscardSavedData(Ready);
+  Kept<CCmdTarget> PrintingStatus() const;
+  HRESULT ReadRecords(Ready);
+  Result<Variant> GetNextRows(int32_t startRow, int32_t& rowCount);
+  Result<std::string> SQLQueryString() const;
+  HRESULT SetSQLQueryString(Ready, std::string);
+  HRESULT SetDialogParentWindow(Ready, uint32_t);
+  bool EnableParameterPrompting() const;
+  void SetEnableParameterPrompting(Ready, bool);
+  bool DisplayProgressDialog() const;
+  void SetDisplayProgressDialog(Ready, bool);
+  Status Save(Ready, const RequiredText& path);
+  Status SaveAs(Ready, const RequiredText& path, VRReportFileFormat);
+
+ private:
+  RDReportDefinition& definition() const;
+  DBReportOptions& options() const { return databaseOptions(*document()); }
+  CMReport& main() const;
+  void changed(int32_t code) const;  // records the change and tells the report
+  Status setMargin(int32_t PageMargins::*side, int32_t value);
+  Status setSelection(RDFormulaFieldDefinition&, std::string);
+
+  VRFieldMappingType fieldMapping_ = vrAutoFieldMapping;  // This and the next are not stored.
+  bool generatesHiddenData_ = false;
+};
+
+}  // namespace vr

@@ -1,0 +1,118 @@
+// Printing, exporting, reading and saving. All runs are the job's.
+#include "automation/report/export_options.h"
+#include "automation/report/job.h"
+#include "automation/report/printing_status.h"
+#include "automation/report/report.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "report/fields/database_field.h"
+#include "report/fields/field_manager.h"
+
+namespace vr {
+
+PrintExportJob& jobOf(const ServedBody& body) {
+  PrintExportJob* job = nullptr;
+  QMThrowError(body.document()->GetPrintExportJob(job));
+  return *job;
+}
+
+HRESULT CMReport::PrintOut(Ready, const VARIANT& promptUser, const VARIANT& copies, const VARIANT& collated,
+                           const VARIANT& startPage, const VARIANT& stopPage) {
+  return jobOf(*this).PrintOut(promptUser, copies, collated, startPage, stopPage, IReport::iid);
+}
+
+HRESULT CMReport::Export(Ready, const VARIANT& promptUser) {
+  return jobOf(*this).Export(promptUser, IReport::iid);
+}
+
+Kept<CCmdTarget> CMReport::ExportOptions() const {
+  return makeKept<CMExportOptions>(*document());
+}
+
+void CMReport::CancelPrinting() {
+  jobOf(*this).CancelPrinting();
+}
+
+Kept<CCmdTarget> CMReport::PrintingStatus() const {
+  return makeKept<CMPrintingStatus>(*document());
+}
+
+HRESULT CMReport::SetDialogParentWindow(Ready, uint32_t window) {
+  return jobOf(*this).SetDialogParentWindow(IReport::iid, window);
+}
+
+bool CMReport::EnableParameterPrompting() const {
+  return jobOf(*this).parameterPrompting;
+}
+void CMReport::SetEnableParameterPrompting(Ready, bool on) {
+  jobOf(*this).parameterPrompting = on;
+}
+bool CMReport::DisplayProgressDialog() const {
+  return jobOf(*this).displayProgress;
+}
+void CMReport::SetDisplayProgressDialog(Ready, bool on) {
+  jobOf(*this).displayProgress = on;
+}
+
+// ---- Records
+
+bool CMReport::HasSavedData() const {
+  return document()->HasSavedData(false);
+}
+
+void CMReport::DiscardSavedData(Ready) {
+  jobOf(*this).DiscardSavedData();
+}
+
+HRESULT CMReport::ReadRecords(Ready) {
+  return jobOf(*this).ReadRecordsEntry(IReport::iid);
+}
+
+// The columns that the report uses, in the order of its tables, but for those that no array can show.
+static std::vector<RDFieldDefinition*> shownColumns(const RDReportDefinition& report) {
+  std::vector<RDFieldDefinition*> shown;
+  const DBDatabaseDefinition& database = report.GetDatabaseDefinition();
+  for (uint16_t table = 0; table < database.GetTableCount(); ++table) {
+    std::vector<DBColumnInfo> columns;
+    QMThrowError(database.GetTableFields(table, columns));
+    for (const DBColumnInfo& column : columns) {
+      RDDatabaseFieldDefinition* field = nullptr;
+      QMThrowError(report.GetFieldManager().GetDatabaseField(column.name, column.tableAlias, field));
+      if (field->IsUsed() && !field->IsMemo() && !field->IsBinary()) shown.push_back(field);
+    }
+  }
+  return shown;
+}
+
+Result<Variant> CMReport::GetNextRows(int32_t startRow, int32_t& rowCount) {
+  Variant rows;
+  const HRESULT status =
+      jobOf(*this).GetNextRows(startRow, rowCount, &rows, shownColumns(definition()), IReport::iid);
+  if (failed(status)) return status;
+  return rows;
+}
+
+Result<std::string> CMReport::SQLQueryString() const {
+  std::string text;
+  const HRESULT status = jobOf(*this).GetSQLQueryString(IReport::iid, text);
+  if (failed(status)) return status;
+  return text;
+}
+
+HRESULT CMReport::SetSQLQueryString(Ready, std::string text) {
+  RecordChange();
+  return jobOf(*this).GetSQLQueryString(IReport::iid, text);
+}
+
+// ---- Files
+
+Status CMReport::Save(Ready, const RequiredText& path) {
+  return document()->SaveToFile(path.text, false);
+}
+
+Status CMReport::SaveAs(Ready, const RequiredText& path, VRReportFileFormat format) {
+  if (format != vr70FileFormat && format != vr80FileFormat) return E_INVALIDARG;
+  return document()->SaveToFile(path.text, false, FileFormat(format));
+}
+
+}  // namespace vr

@@ -1,0 +1,17 @@
+// How clients name what begins a new group.
+#pragma once
+#include "automation/served/body.h"
+#include "model/enums.h"
+#include "values/field_type.h"
+
+namespace vr {
+
+class RDGroupOptions;
+
+// The engine's number of a condition. E_INVALIDARG for a type that forms no groups,
+// error::invalidGroupCondition for a condition that the type does not know. Also called
+// ConvertGroupCondition.
+Result<int32_t> numberOfGroupCondition(FieldType, VRGroupCondition);
+VRGroupCondition groupConditionOf(const RDGroupOptions&);
+
+}  // namespace vr
