@@ -22,7 +22,8 @@ bool usesDictionary(const DBOpenedDatabase& database) {
 
 Result<std::string> textOrProperty(const VARIANT& given, std::string_view property) {
   if (IsVariantString(given)) return VariantToString(given);
-  const ComPtr<IUnknown> object(IsVariantDispatch(given) ? VariantToDispatch(given) : VariantToUnknown(given));
+  const ComPtr<IUnknown> object(IsVariantDispatch(given) ? VariantToDispatch(given)
+                                                         : VariantToUnknown(given));
   const ComPtr<IDispatch> named = object.as<IDispatch>();
   if (!named) return DISP_E_TYPEMISMATCH;
   Variant value;

@@ -9,13 +9,15 @@
 namespace vr {
 
 class DBDatabaseDefinitionProxy
-    : public Faces<DBDatabaseDefinitionProxy, LogOnMembers<ProxyOf<DBDatabaseDefinition>, Need::Ready>, IDatabase> {
+    : public Faces<DBDatabaseDefinitionProxy, LogOnMembers<ProxyOf<DBDatabaseDefinition>, Need::Ready>,
+                   IDatabase> {
  public:
   using Faces::Faces;
 
   Kept<CCmdTarget> Tables() const;
   Kept<CCmdTarget> Links() const;
-  Status SetDataSource(Ready, const VARIANT& data, const Matching<int32_t>& tag, const Matching<int32_t>& table);
+  Status SetDataSource(Ready, const VARIANT& data, const Matching<int32_t>& tag,
+                       const Matching<int32_t>& table);
   Status Verify(Ready);
   Status AddOLEDBSource(Ready, std::string connectText, std::string table);
   // Each is a text, or an object that has it as its ConnectionString and its CommandText.
@@ -28,8 +30,8 @@ class DBDatabaseDefinitionProxy
   // ---- For the tables. These tell the report, and drop what it has read from the places before.
   void TellTablesChanged() const;
   void TellTablesMoved() const;
-  // The name by which a table's location leads to a client's object. It is held until the report closes, or the
-  // table that names it goes.
+  // The name by which a table's location leads to a client's object. It is held until the report closes, or
+  // the table that names it goes.
   std::string HoldRecordSet(IUnknown&);
   void ReleaseRecordSets();  // those that no table names
 

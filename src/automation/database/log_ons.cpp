@@ -13,12 +13,14 @@ static bool isServerDriver(std::string_view name) {
 
 Status ClientLogOn(const DBClientLogOn& wanted, DBSessionHandle& session) {
   session = kNoSession;
-  if (wanted.driverName.empty() || (wanted.logOn.serverName.empty() && wanted.connectText.empty())) return E_INVALIDARG;
+  if (wanted.driverName.empty() || (wanted.logOn.serverName.empty() && wanted.connectText.empty()))
+    return E_INVALIDARG;
   DBClientLogOn client = wanted;
   client.mayPrompt = false;
   if (isServerDriver(client.driverName)) return DBLogOnServerByName(client, session);
   const DBServerLogOn& logOn = client.logOn;
-  return DBLogOnFileServer(client.driverName, {logOn.serverName, logOn.database, logOn.userId, logOn.password});
+  return DBLogOnFileServer(client.driverName,
+                           {logOn.serverName, logOn.database, logOn.userId, logOn.password});
 }
 
 Status ClientLogOff(const DBClientLogOn& client) {

@@ -5,8 +5,8 @@
 
 namespace vr {
 
-// A file driver keeps its log-on itself; the session is then kNoSession. Nobody is asked for anything: a refusal
-// answers what the driver says. Without a driver's name, E_INVALIDARG.
+// A file driver keeps its log-on itself; the session is then kNoSession. Nobody is asked for anything: a
+// refusal answers what the driver says. Without a driver's name, E_INVALIDARG.
 Status ClientLogOn(const DBClientLogOn&, DBSessionHandle&);
 Status ClientLogOff(const DBClientLogOn&);
 // The information is the number of a LiveObject. Drivers of files need none.
@@ -38,9 +38,10 @@ class LogOnMembers : public Base {
   }
 
  private:
-  static DBServerLogOn logOnOf(const std::string& server, const MatchingText& database, const MatchingText& user,
-                               const MatchingText& password) {
-    return {{.serverName = server, .database = database.orDefault(), .userId = user.orDefault()}, password.orDefault()};
+  static DBServerLogOn logOnOf(const std::string& server, const MatchingText& database,
+                               const MatchingText& user, const MatchingText& password) {
+    return {{.serverName = server, .database = database.orDefault(), .userId = user.orDefault()},
+            password.orDefault()};
   }
   static Status logOn(const DBClientLogOn& client) {
     DBSessionHandle session = kNoSession;

@@ -23,7 +23,8 @@ DBParamValueItemSet valuesOf(IParameterValueInfo& info) {
   DBParamValueItemSet set(name.text());
   ComPtr<IParameterValues> values;
   int32_t count = 0;
-  if (failed(info.get_ParameterValues(values.out())) || !values || failed(values->get_Count(&count))) return set;
+  if (failed(info.get_ParameterValues(values.out())) || !values || failed(values->get_Count(&count)))
+    return set;
   for (int32_t i = 0; i < count; ++i)
     if (ComPtr<IParameterValue> value; !failed(values->get_Item(i, value.out())) && value)
       set.items.emplace_back(*value);
@@ -49,10 +50,12 @@ Status TakeConnectInfo(NewTable& table, const VARIANT& info) {
 Status TakeParameterValues(NewTable& table, const VARIANT& given) {
   if (isMissing(given)) return {};
   if (!IsVariantDispatch(given) && !IsVariantUnknown(given)) return E_INVALIDARG;
-  const ComPtr<IUnknown> object(IsVariantDispatch(given) ? VariantToDispatch(given) : VariantToUnknown(given));
+  const ComPtr<IUnknown> object(IsVariantDispatch(given) ? VariantToDispatch(given)
+                                                         : VariantToUnknown(given));
   if (!object) return E_INVALIDARG;
   ComPtr<IParameterValueInfos> infos;
-  if (const HRESULT h = object->QueryInterface(IParameterValueInfos::iid, infos.outVoid()); failed(h)) return h;
+  if (const HRESULT h = object->QueryInterface(IParameterValueInfos::iid, infos.outVoid()); failed(h))
+    return h;
 
   std::vector<DBParamValueItemSet> sets;
   int32_t count = 0;
@@ -93,13 +96,15 @@ Status AddTable(DBDatabaseDefinitionProxy& proxy, NewTable table) {
   const bool onServer = table.logOn && DBDriverFamilyOf(table.logOn->driverName) == DBDriverFamily::Server;
   if (table.logOn && !onServer)
     if (auto s = logOnToFiles(*table.logOn)) return s;
-  const ErrorCode failure = onServer ? addServerTable(proxy, table)
-                                     : database.AddTableAtLocation({table.location, table.subLocation, table.connectText});
+  const ErrorCode failure =
+      onServer ? addServerTable(proxy, table)
+               : database.AddTableAtLocation({table.location, table.subLocation, table.connectText});
   if (failure) {
     proxy.ReleaseRecordSets();
     return failure;
   }
-  if (auto e = proxy.document()->GetReportDefinition()->GetFieldManager().SyncDatabaseParameters(true)) return e;
+  if (auto e = proxy.document()->GetReportDefinition()->GetFieldManager().SyncDatabaseParameters(true))
+    return e;
   proxy.TellTablesChanged();
   return {};
 }

@@ -16,8 +16,8 @@ struct NewTable {
 
 // An argument of another type than the table needs answers DISP_E_TYPEMISMATCH.
 Status TakeConnectInfo(NewTable&, const VARIANT&);
-// Takes an IParameterValueInfos, or nothing. What it fails to give is left out. Values of different types for one
-// parameter answer error::invalidParameterValues.
+// Takes an IParameterValueInfos, or nothing. What it fails to give is left out. Values of different types for
+// one parameter answer error::invalidParameterValues.
 Status TakeParameterValues(NewTable&, const VARIANT&);
 
 Status AddTable(DBDatabaseDefinitionProxy&, NewTable);

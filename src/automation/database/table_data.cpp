@@ -16,7 +16,8 @@ const VARIANT& meantBy(const VARIANT& given) {
 // Of a record set the bytes are its address. The table holds it, and no report stores it.
 Result<std::string> bytesOf(const VARIANT& data, bool takesRecordSet) {
   if (IsVariantString(data) && !takesRecordSet) return VariantToString(data) + '\0';
-  if (!IsVariantDispatch(data) && !IsVariantUnknown(data)) return IsVariantString(data) ? E_INVALIDARG : E_NOTIMPL;
+  if (!IsVariantDispatch(data) && !IsVariantUnknown(data))
+    return IsVariantString(data) ? E_INVALIDARG : E_NOTIMPL;
   if (!takesRecordSet) return QMSetError(error::notSupported);
   const IUnknown* object = IsVariantDispatch(data) ? VariantToDispatch(data) : VariantToUnknown(data);
   if (!object) return E_INVALIDARG;

@@ -4,11 +4,12 @@
 
 namespace vr {
 
-inline constexpr uint32_t kRecordSetTag = 3;  // The data are a client's record set. Other tags are the drivers' own.
+inline constexpr uint32_t kRecordSetTag =
+    3;  // The data are a client's record set. Other tags are the drivers' own.
 
-// A text goes to the driver with its terminator. An object is taken only as the record set of a table of the driver
-// for record sets, which holds it: any other driver would be given, and the report would store, a mere address. What is
-// neither answers E_NOTIMPL.
+// A text goes to the driver with its terminator. An object is taken only as the record set of a table of the
+// driver for record sets, which holds it: any other driver would be given, and the report would store, a mere
+// address. What is neither answers E_NOTIMPL.
 Status SetTableData(DBDatabaseDefinitionProxy&, uint16_t table, uint32_t tag, const VARIANT& data);
 
 }  // namespace vr

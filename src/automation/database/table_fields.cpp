@@ -24,7 +24,8 @@ Result<RDDatabaseFieldDefinition*> CMDatabaseFieldDefinitions::Item(int32_t inde
   if (index < 1 || index > Count()) return DISP_E_BADINDEX;
   const DBColumnInfo& column = columns()[size_t(index) - 1];
   RDDatabaseFieldDefinition* field = nullptr;
-  if (auto e = document()->GetReportDefinition()->GetFieldManager().GetDatabaseField(column.name, column.tableAlias, field))
+  if (auto e = document()->GetReportDefinition()->GetFieldManager().GetDatabaseField(
+          column.name, column.tableAlias, field))
     return e;
   // So the field finds its column by name when it is used, whatever the database has done until then.
   const FieldReference held(nullptr, field, CountedAs::Hold);

@@ -16,7 +16,8 @@ class CMDatabaseFieldDefinitions
   Kept<CMDatabaseTable> Parent() const { return makeKept<CMDatabaseTable>(database(), table_); }
   int32_t Count();
   Result<RDDatabaseFieldDefinition*> Item(int32_t index);
-  Result<RDDatabaseFieldDefinition*> GetItemByName(std::string name);  // The letter case counts. Null without a name.
+  Result<RDDatabaseFieldDefinition*> GetItemByName(
+      std::string name);  // The letter case counts. Null without a name.
 
  private:
   const std::vector<DBColumnInfo>& columns();

@@ -19,7 +19,8 @@ class LinkFields {
   }
 
   std::vector<uint16_t> placesOf(const VARIANT& given) const {
-    const VARIANT& meant = given.vt == (VT_BYREF | VT_VARIANT) ? *static_cast<const VARIANT*>(given.byref) : given;
+    const VARIANT& meant =
+        given.vt == (VT_BYREF | VT_VARIANT) ? *static_cast<const VARIANT*>(given.byref) : given;
     if (&meant != &given && meant.vt == VT_EMPTY) return {};
     if (!(meant.vt & VT_ARRAY)) return {placeOf(meant, E_INVALIDARG)};
     std::vector<uint16_t> places;
@@ -39,7 +40,8 @@ class LinkFields {
     try {
       const FieldArgument field(report_, given);
       const auto found = std::ranges::find(columns_, field->GetName(), &DBColumnInfo::name);
-      if (field.as<RDDatabaseFieldDefinition>() && found != columns_.end()) return uint16_t(found - columns_.begin());
+      if (field.as<RDDatabaseFieldDefinition>() && found != columns_.end())
+        return uint16_t(found - columns_.begin());
     } catch (const COleException&) {
     }
     throw COleException(notFound);
@@ -52,7 +54,8 @@ class LinkFields {
     refuse(SafeArrayGetLBound(array, 1, &first));
     refuse(SafeArrayGetUBound(array, 1, &last));
     refuse(SafeArrayGetVartype(array, &type));
-    if (SafeArrayGetDim(array) != 1 || int64_t(last) - first >= int64_t(kMostFields)) throw COleException(E_INVALIDARG);
+    if (SafeArrayGetDim(array) != 1 || int64_t(last) - first >= int64_t(kMostFields))
+      throw COleException(E_INVALIDARG);
     std::vector<Variant> elements;
     for (int32_t i = first; i <= last; ++i) {
       Variant& element = elements.emplace_back();
@@ -103,9 +106,10 @@ uint16_t CMTableLinks::placeOf(IDatabaseTable* table) const {
   throw COleException(DISP_E_PARAMNOTFOUND);
 }
 
-Result<Kept<CMTableLink>> CMTableLinks::Add(Ready, IDatabaseTable* from, IDatabaseTable* to, const VARIANT& fromFields,
-                                            const VARIANT& toFields, VRLinkJoinType join, VRLinkLookUpType lookup,
-                                            bool partialMatch, int16_t index) {
+Result<Kept<CMTableLink>> CMTableLinks::Add(Ready, IDatabaseTable* from, IDatabaseTable* to,
+                                            const VARIANT& fromFields, const VARIANT& toFields,
+                                            VRLinkJoinType join, VRLinkLookUpType lookup, bool partialMatch,
+                                            int16_t index) {
   DBLinkInfo link = {.fromTable = placeOf(from), .toTable = placeOf(to)};
   link.fromFields = LinkFields(document(), database(), link.fromTable).placesOf(fromFields);
   link.toFields = LinkFields(document(), database(), link.toTable).placesOf(toFields);

@@ -10,10 +10,13 @@ namespace vr {
 // A link as it was when the client got it.
 class CMTableLink : public AboutDatabase<Faces<CMTableLink, ServedWrapper, ITableLink>> {
  public:
-  CMTableLink(DBDatabaseDefinition& database, DBLinkInfo link) : AboutDatabase(database), link_(std::move(link)) {}
+  CMTableLink(DBDatabaseDefinition& database, DBLinkInfo link)
+      : AboutDatabase(database), link_(std::move(link)) {}
 
   Kept<CMDatabaseTable> SourceTable() const { return makeKept<CMDatabaseTable>(database(), link_.fromTable); }
-  Kept<CMDatabaseTable> DestinationTable() const { return makeKept<CMDatabaseTable>(database(), link_.toTable); }
+  Kept<CMDatabaseTable> DestinationTable() const {
+    return makeKept<CMDatabaseTable>(database(), link_.toTable);
+  }
   VRLinkJoinType JoinType() const { return VRLinkJoinType(int32_t(link_.joinType) + 1); }
   VRLinkLookUpType LookupType() const { return VRLinkLookUpType(int32_t(link_.lookupType) + 1); }
   bool PartialMatchEnabled() const { return link_.partialMatch; }
@@ -31,8 +34,9 @@ class CMTableLinks : public AboutDatabase<Collection<CMTableLinks, ITableLinks>>
 
   int32_t Count() const { return database().GetLinkCount(); }
   Result<Kept<CMTableLink>> Item(int32_t index) const;
-  // Fields are one, or an array of them: positions in their table, objects, or names as formulas write them. What
-  // a list names and the table lacks answers DISP_E_PARAMNOTFOUND, all else that is no such field E_INVALIDARG.
+  // Fields are one, or an array of them: positions in their table, objects, or names as formulas write them.
+  // What a list names and the table lacks answers DISP_E_PARAMNOTFOUND, all else that is no such field
+  // E_INVALIDARG.
   Result<Kept<CMTableLink>> Add(Ready, IDatabaseTable* from, IDatabaseTable* to, const VARIANT& fromFields,
                                 const VARIANT& toFields, VRLinkJoinType, VRLinkLookUpType, bool partialMatch,
                                 int16_t index);

@@ -51,7 +51,8 @@ Status CMDatabaseTable::SetTableLocation(Ready, std::string location, std::strin
   DBDriverInfo driver;
   if (auto e = database().GetTableDllInfo(place_, driver)) return e;
   // A number that leads to no record set, such as one from a stored report.
-  if (DBIsRecordSetDriver(driver.file) && location.starts_with("0x") && !LiveObject::Find(location)) return E_INVALIDARG;
+  if (DBIsRecordSetDriver(driver.file) && location.starts_with("0x") && !LiveObject::Find(location))
+    return E_INVALIDARG;
   if (auto e = document()->GetReportDefinition()->SetTableLocation(
           place_, {std::move(location), std::move(subLocation), std::move(connection)}))
     return e;
@@ -84,14 +85,16 @@ Result<std::string> CMDatabaseTable::SessionUserID() const {
 
 Status CMDatabaseTable::SetLogOnInfo(Ready, std::string server, const MatchingText& databaseName,
                                      const MatchingText& user, const MatchingText& password) {
-  const TableLogOn logOn = {std::move(server), databaseName.orDefault(), user.orDefault(), password.orDefault()};
+  const TableLogOn logOn = {std::move(server), databaseName.orDefault(), user.orDefault(),
+                            password.orDefault()};
   if (auto e = document()->GetReportDefinition()->SetTableLogOnInfo(place_, logOn)) return e;
   RecordChange();
   return {};
 }
 
 Status CMDatabaseTable::SetSessionInfo(Ready, std::string user, std::string password) {
-  if (auto e = document()->GetReportDefinition()->SetTableSessionInfo(place_, {std::move(user), std::move(password)}))
+  if (auto e = document()->GetReportDefinition()->SetTableSessionInfo(place_,
+                                                                      {std::move(user), std::move(password)}))
     return e;
   RecordChange();
   return {};
@@ -112,11 +115,12 @@ Result<Kept<CMDatabaseTable>> CMDatabaseTables::Item(int32_t index) const {
 }
 
 Status CMDatabaseTables::Add(Ready ready, std::string location, const MatchingText& subLocation,
-                             const VARIANT& connectInfo, const Matching<int32_t>& type, const MatchingText& driver,
-                             const MatchingText& server, const MatchingText& serverType,
-                             const MatchingText& databaseName, const MatchingText& user, const MatchingText& password) {
-  return AddStoredProcedure(ready, std::move(location), subLocation, connectInfo, type, driver, server, serverType,
-                            databaseName, user, password, Variant());
+                             const VARIANT& connectInfo, const Matching<int32_t>& type,
+                             const MatchingText& driver, const MatchingText& server,
+                             const MatchingText& serverType, const MatchingText& databaseName,
+                             const MatchingText& user, const MatchingText& password) {
+  return AddStoredProcedure(ready, std::move(location), subLocation, connectInfo, type, driver, server,
+                            serverType, databaseName, user, password, Variant());
 }
 
 Status CMDatabaseTables::AddStoredProcedure(Ready, std::string location, const MatchingText& subLocation,
@@ -127,11 +131,13 @@ Status CMDatabaseTables::AddStoredProcedure(Ready, std::string location, const M
                                             const VARIANT& parameterValueInfos) {
   const int32_t kind = type.orDefault(int32_t(TableKind::Recurring));
   if (kind < int32_t(TableKind::Flat) || kind > int32_t(TableKind::StoredProcedure)) return E_INVALIDARG;
-  NewTable table = {.location = std::move(location), .subLocation = subLocation.orDefault(), .kind = TableKind(kind)};
+  NewTable table = {
+      .location = std::move(location), .subLocation = subLocation.orDefault(), .kind = TableKind(kind)};
   if (driver || server || serverType || databaseName || user || password)
-    table.logOn = {.driverName = driver.orDefault(),
-                   .logOn = {{serverType.orDefault(), server.orDefault(), databaseName.orDefault(), user.orDefault()},
-                             password.orDefault()}};
+    table.logOn = {
+        .driverName = driver.orDefault(),
+        .logOn = {{serverType.orDefault(), server.orDefault(), databaseName.orDefault(), user.orDefault()},
+                  password.orDefault()}};
   if (auto s = TakeConnectInfo(table, connectInfo)) return s;
   if (auto s = TakeParameterValues(table, parameterValueInfos)) return s;
   return AddTable(proxy(), std::move(table));

@@ -17,7 +17,9 @@ class AboutDatabase : public Base {
 
  protected:
   DBDatabaseDefinition& database() const { return this->template about<DBDatabaseDefinition>(); }
-  DBDatabaseDefinitionProxy& proxy() const { return static_cast<DBDatabaseDefinitionProxy&>(*this->GetParent()); }
+  DBDatabaseDefinitionProxy& proxy() const {
+    return static_cast<DBDatabaseDefinitionProxy&>(*this->GetParent());
+  }
 };
 
 // The table that the report has at a position, whichever that is by now.
@@ -64,16 +66,18 @@ class CMDatabaseTables : public AboutDatabase<Collection<CMDatabaseTables, IData
 
   int32_t Count() const { return database().GetTableCount(); }
   Result<Kept<CMDatabaseTable>> Item(int32_t index) const;
-  // With anything of a driver or a log-on the table is one of that server; otherwise it lies in a file. The connect
-  // information is a text, but for the driver for record sets a record set.
+  // With anything of a driver or a log-on the table is one of that server; otherwise it lies in a file. The
+  // connect information is a text, but for the driver for record sets a record set.
   Status Add(Ready, std::string location, const MatchingText& subLocation, const VARIANT& connectInfo,
              const Matching<int32_t>& type, const MatchingText& driver, const MatchingText& server,
              const MatchingText& serverType, const MatchingText& database, const MatchingText& user,
              const MatchingText& password);
-  Status AddStoredProcedure(Ready, std::string location, const MatchingText& subLocation, const VARIANT& connectInfo,
-                            const Matching<int32_t>& type, const MatchingText& driver, const MatchingText& server,
-                            const MatchingText& serverType, const MatchingText& database, const MatchingText& user,
-                            const MatchingText& password, const VARIANT& parameterValueInfos);
+  Status AddStoredProcedure(Ready, std::string location, const MatchingText& subLocation,
+                            const VARIANT& connectInfo, const Matching<int32_t>& type,
+                            const MatchingText& driver, const MatchingText& server,
+                            const MatchingText& serverType, const MatchingText& database,
+                            const MatchingText& user, const MatchingText& password,
+                            const VARIANT& parameterValueInfos);
   Status Delete(Ready, int32_t index);  // error::tableInUse while the report shows something of it
 };
 

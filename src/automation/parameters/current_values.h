@@ -1,5 +1,5 @@
-// The values with which the next run begins. They lie in the parameters of the main report's job, also those for its
-// subreports, and stay there through all runs until the saved data are discarded.
+// The values with which the next run begins. They lie in the parameters of the main report's job, also those
+// for its subreports, and stay there through all runs until the saved data are discarded.
 //
 // These are called by members of interfaces, and fail by exceptions.
 #pragma once

@@ -58,7 +58,8 @@ Measure limitMeasure(const ParameterLimits& limits, FieldType type, LimitEnd end
 }
 
 Status checkOrder(const ParameterLimits& limits, FieldType type) {
-  const bool ordered = limitMeasure(limits, type, LimitEnd::Minimum) <= limitMeasure(limits, type, LimitEnd::Maximum);
+  const bool ordered =
+      limitMeasure(limits, type, LimitEnd::Minimum) <= limitMeasure(limits, type, LimitEnd::Maximum);
   return ordered ? Status() : QMSetError(error::parameterMinimumAboveMaximum);
 }
 
@@ -87,7 +88,8 @@ bool storeDate(ParameterLimits& limits, FieldType type, LimitEnd end, DateTime v
 
 bool isParameterType(FieldType type) {
   using enum FieldType;
-  return isNumber(type) || type == Boolean || type == Date || type == Time || type == String || type == DateTime;
+  return isNumber(type) || type == Boolean || type == Date || type == Time || type == String ||
+         type == DateTime;
 }
 
 Result<ValueBytes> ParameterValueFrom(const VARIANT& given, FieldType type) {
@@ -113,7 +115,8 @@ bool IsWithinLimits(FieldType type, const ValueBytes& value, const ParameterLimi
          measured <= limitMeasure(limits, type, LimitEnd::Maximum);
 }
 
-Status CheckRange(FieldType type, const ValueBytes& start, const ValueBytes& end, const ParameterLimits& limits) {
+Status CheckRange(FieldType type, const ValueBytes& start, const ValueBytes& end,
+                  const ParameterLimits& limits) {
   if (!start.IsNull() && !end.IsNull() && ValueOrder::Exact(type, QMStrCmp)(start.data(), end.data()) > 0)
     return QMSetError(error::parameterMinimumAboveMaximum);
   const bool within = IsWithinLimits(type, start, limits) && IsWithinLimits(type, end, limits);

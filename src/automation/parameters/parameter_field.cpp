@@ -80,7 +80,8 @@ Status RDPromptingVarFieldDefinitionProxy::setLimit(const VARIANT& value, LimitE
   if (type != FieldType::Date && type != FieldType::Time) {
     limits.enabled = true;
     for (size_t i = object().settings().defaults.size(); i-- > 0;)
-      if (!IsWithinLimits(type, object().settings().defaults[i].value, limits)) object().DeleteNthDefaultValue(i);
+      if (!IsWithinLimits(type, object().settings().defaults[i].value, limits))
+        object().DeleteNthDefaultValue(i);
   }
   tellChange(ChangeParameterEdited);
   return {};
@@ -134,7 +135,8 @@ Result<Variant> RDPromptingVarFieldDefinitionProxy::GetNthDefaultValue(int16_t p
   return defaultValue(size_t(position) - 1);
 }
 
-Status RDPromptingVarFieldDefinitionProxy::SetNthDefaultValue(Ready ready, int16_t position, const VARIANT& value) {
+Status RDPromptingVarFieldDefinitionProxy::SetNthDefaultValue(Ready ready, int16_t position,
+                                                              const VARIANT& value) {
   if (position == NumberOfDefaultValues() + 1) return AddDefaultValue(ready, value);
   if (!isDefaultPosition(position)) return DISP_E_BADINDEX;
   const auto [status, type] = typeFrom(Variant());
@@ -165,7 +167,8 @@ Status RDPromptingVarFieldDefinitionProxy::SetNthValueDescription(Ready, int16_t
   return {};
 }
 
-Status RDPromptingVarFieldDefinitionProxy::SetPicklistSortMethod(Ready, VRParameterPicklistSortMethod method) {
+Status RDPromptingVarFieldDefinitionProxy::SetPicklistSortMethod(Ready,
+                                                                 VRParameterPicklistSortMethod method) {
   if (method < vrNoSort || method > vrNumericDescending) return E_INVALIDARG;
   if (method == PicklistSortMethod()) return {};
   object().SetPicklistSortMethod(method, EnableSortBasedOnDesc(), true);
@@ -204,7 +207,8 @@ Variant RDPromptingVarFieldDefinitionProxy::CurrentValue() const {
   return ValueToVariant(object().GetValueType(), values ? values->GetDiscreteValue(0) : nullptr);
 }
 
-Status RDPromptingVarFieldDefinitionProxy::SetCurrentValue(Ready, const VARIANT& given, const VARIANT& givenType) {
+Status RDPromptingVarFieldDefinitionProxy::SetCurrentValue(Ready, const VARIANT& given,
+                                                           const VARIANT& givenType) {
   const auto [refused, type] = typeFrom(givenType);
   if (refused) return refused;
   const auto [status, value] = valueFrom(given, type);
@@ -227,7 +231,8 @@ int16_t RDPromptingVarFieldDefinitionProxy::NumberOfCurrentRanges() const {
 
 Result<Variant> RDPromptingVarFieldDefinitionProxy::GetNthCurrentValue(int16_t position) const {
   if (position < 1 || position > NumberOfCurrentValues()) return DISP_E_BADINDEX;
-  return ValueToVariant(object().GetValueType(), FindCurrentValues(object())->GetDiscreteValue(size_t(position) - 1));
+  return ValueToVariant(object().GetValueType(),
+                        FindCurrentValues(object())->GetDiscreteValue(size_t(position) - 1));
 }
 
 Status RDPromptingVarFieldDefinitionProxy::GetNthCurrentRange(int16_t position, VARIANT& start, VARIANT& end,
@@ -253,9 +258,11 @@ Status RDPromptingVarFieldDefinitionProxy::AddCurrentValue(Ready, const VARIANT&
 }
 
 // An open end is stored as the other one.
-Status RDPromptingVarFieldDefinitionProxy::AddCurrentRange(Ready, const VARIANT& givenStart, const VARIANT& givenEnd,
-                                                           VRRangeInfo info) {
-  const auto both = [&](int32_t a, int32_t b) { return (info & a) && (info & b); };
+Status RDPromptingVarFieldDefinitionProxy::AddCurrentRange(Ready, const VARIANT& givenStart,
+                                                           const VARIANT& givenEnd, VRRangeInfo info) {
+  const auto both = [&](int32_t a, int32_t b) {
+    return (info & a) && (info & b);
+  };
   if (DiscreteOrRangeKind() == vrDiscreteValue) return QMSetError(error::parameterNotDiscrete);
   if (givenStart.vt != givenEnd.vt) return DISP_E_TYPEMISMATCH;
   if (info < 0 || info > 15 || both(vrRangeNoLowerBound, vrRangeIncludeLowerBound) ||

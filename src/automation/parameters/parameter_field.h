@@ -48,9 +48,11 @@ class RDPromptingVarFieldDefinitionProxy
 
   static constexpr ParameterSetting<&Settings::disallowEditing, &Field::SetDisallowEditing> DisallowEditing{};
   static constexpr ParameterSetting<&Settings::nullAllowed, &Field::SetNullAllowed> EnableNullValue{};
-  static constexpr ParameterSetting<&Settings::multipleValues, &Field::SetEnableMultipleValues> EnableMultipleValues{};
+  static constexpr ParameterSetting<&Settings::multipleValues, &Field::SetEnableMultipleValues>
+      EnableMultipleValues{};
   static constexpr ParameterSetting<&Settings::placeInGroup, &Field::SetPlaceInGroup> PlaceInGroup{};
-  static constexpr ParameterSetting<&Settings::exclusiveGroup, &Field::SetEnableExclusiveGroup> EnableExclusiveGroup{};
+  static constexpr ParameterSetting<&Settings::exclusiveGroup, &Field::SetEnableExclusiveGroup>
+      EnableExclusiveGroup{};
   static constexpr ParameterSetting<&Settings::showDescriptionOnly, &Field::SetEnableShowDescriptionOnly>
       EnableShowDescriptionOnly{ChangeParameterOptions};
   int16_t GroupNumber() const { return int16_t(object().settings().groupNumber); }
@@ -97,7 +99,9 @@ class RDPromptingVarFieldDefinitionProxy
 
  private:
   Variant defaultValue(size_t) const;
-  bool isDefaultPosition(int32_t position) const { return position >= 1 && position <= NumberOfDefaultValues(); }
+  bool isDefaultPosition(int32_t position) const {
+    return position >= 1 && position <= NumberOfDefaultValues();
+  }
   Status setDefault(size_t, FieldType, const VARIANT&);
   Status setLimit(const VARIANT&, LimitEnd);
   Result<FieldType> typeFrom(const VARIANT&) const;

@@ -55,8 +55,8 @@ static const RDReportDocument& reportNamed(const RDReportDocument& report, const
   return report;
 }
 
-Result<RDPromptingVarFieldDefinition*> CMParameterFieldDefinitions::GetItemByName(std::string name,
-                                                                                  const VARIANT& subreport) const {
+Result<RDPromptingVarFieldDefinition*> CMParameterFieldDefinitions::GetItemByName(
+    std::string name, const VARIANT& subreport) const {
   const RDReportDefinition* report = reportNamed(*document(), subreport).GetReportDefinition();
   if (!report) return E_POINTER;
   RDPromptingVarFieldDefinition* found = report->GetFieldManager().FindParameterFieldByName(name);

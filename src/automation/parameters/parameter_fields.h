@@ -6,7 +6,8 @@
 
 namespace vr {
 
-class CMParameterFieldDefinitions : public Collection<CMParameterFieldDefinitions, IParameterFieldDefinitions> {
+class CMParameterFieldDefinitions
+    : public Collection<CMParameterFieldDefinitions, IParameterFieldDefinitions> {
  public:
   using Collection::Collection;
 

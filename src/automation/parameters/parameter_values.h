@@ -1,8 +1,10 @@
-// Values that a client puts together for the parameters of a stored procedure, and passes when it adds the table:
+// Values that a client puts together for the parameters of a stored procedure, and passes when it adds the
+// table:
 //
 //   infos { info { name, values { value, value } }, info ... }
 //
-// Clients create these objects by themselves. They belong to no report and check nothing. Positions count from 0.
+// Clients create these objects by themselves. They belong to no report and check nothing. Positions count
+// from 0.
 #pragma once
 #include "automation/served/collection.h"
 #include "model/enums.h"
@@ -69,6 +71,7 @@ class ElementList : public Collection<Self, List, 0> {
   ModuleLock inUse_;
 };
 class CMParameterValues : public ElementList<CMParameterValues, IParameterValues, IParameterValue> {};
-class CMParameterValueInfos : public ElementList<CMParameterValueInfos, IParameterValueInfos, IParameterValueInfo> {};
+class CMParameterValueInfos
+    : public ElementList<CMParameterValueInfos, IParameterValueInfos, IParameterValueInfo> {};
 
 }  // namespace vr

@@ -1,5 +1,5 @@
-// Objects of a client that a text can name, such as the location of a table that lies in the client's record set.
-// The name is a number, "0x2a", that is never used again: one that is stored, or made up, finds nothing.
+// Objects of a client that a text can name, such as the location of a table that lies in the client's record
+// set. The name is a number, "0x2a", that is never used again: one that is stored, or made up, finds nothing.
 #pragma once
 #include <string>
 

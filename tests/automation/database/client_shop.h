@@ -12,15 +12,17 @@ namespace vr {
 
 struct ClientTables {
   explicit ClientTables(RDReportDocument& report)
-      : report(report), database(report.GetReportDefinition()->GetDatabaseDefinition()), tables(database("Tables")) {
+      : report(report),
+        database(report.GetReportDefinition()->GetDatabaseDefinition()),
+        tables(database("Tables")) {
     while (tables("Count").lVal) REQUIRE(tables.call("Delete", {1}) == S_OK);
   }
 
   HRESULT add(const char* table, const SampleDatabase& from) const {
     const Variant none = Variant::missing();
     if (from.isSqlite()) return tables.call("Add", {table, none, none, none, "x2sodbc.dll", from.server()});
-    return tables.call("Add", {table, none, none, none, "x2sodbc.dll", from.server(), none, none, kPostgresUser,
-                               kPostgresPassword});
+    return tables.call("Add", {table, none, none, none, "x2sodbc.dll", from.server(), none, none,
+                               kPostgresUser, kPostgresPassword});
   }
   NamedClient table(int32_t position) const { return NamedClient(tables("Item", {position})); }
 

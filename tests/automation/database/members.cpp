@@ -90,7 +90,8 @@ TEST_CASE("What a client gives for a new table must fit") {
   const NamedClient& database = chosen.shop.database;
   CHECK(database.call("SetDataSource", {"data", none, 3}) == DISP_E_BADINDEX);
   CHECK(database.call("SetDataSource", {5}) == E_NOTIMPL);
-  CHECK(failed(database.call("SetDataSource", {database.get()})));  // an address that the driver could not know
+  CHECK(
+      failed(database.call("SetDataSource", {database.get()})));  // an address that the driver could not know
   CHECK(database.put("DictionaryLocation", "shop.dc5") == automationStatus(error::noDictionary));
   CHECK(chosen.shop.tables("Count").lVal == 2);
 }
@@ -104,7 +105,8 @@ TEST_CASE("Links name their fields by position, by name or as objects") {
   } kCases[] = {
       {2, 1, S_OK, "{orders.customer} = {customers.id}"},
       {"{orders.customer}", key, S_OK, "{orders.customer} = {customers.id}"},
-      {listOf({2, "{orders.id}"}), listOf({key, 1}), S_OK, "{orders.customer} {orders.id} = {customers.id} {customers.id}"},
+      {listOf({2, "{orders.id}"}), listOf({key, 1}), S_OK,
+       "{orders.customer} {orders.id} = {customers.id} {customers.id}"},
       {0, 1, E_INVALIDARG, ""},
       {4, 1, E_INVALIDARG, ""},
       {"{orders.none}", key, E_INVALIDARG, ""},

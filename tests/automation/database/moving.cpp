@@ -12,7 +12,8 @@ constexpr char kShop[] =
     "CREATE TABLE orders(id integer PRIMARY KEY, customer integer, amount numeric(8, 2));"
     "INSERT INTO customers VALUES (1, 'Zoë'), (2, 'O''Brien');"
     "INSERT INTO orders VALUES (10, 2, 12.75), (11, 1, 0.25), (12, 2, 99.95);";
-constexpr char kSelect[] = "SELECT name, amount FROM orders JOIN customers ON customers.id = customer ORDER BY orders.id";
+constexpr char kSelect[] =
+    "SELECT name, amount FROM orders JOIN customers ON customers.id = customer ORDER BY orders.id";
 
 TextRows sorted(TextRows rows) {
   std::ranges::sort(rows);
@@ -35,7 +36,8 @@ TEST_CASE("A report moves to PostgreSQL, and its file holds no password") {
   const auto move = [&](const char* password) {
     for (int32_t i : {1, 2}) {
       const NamedClient table = shop.table(i);
-      CHECK(table.call("SetLogOnInfo", {server.server(), Variant::missing(), kPostgresUser, password}) == S_OK);
+      CHECK(table.call("SetLogOnInfo", {server.server(), Variant::missing(), kPostgresUser, password}) ==
+            S_OK);
       CHECK(table.put("Location", table("Name")) == S_OK);
     }
   };
@@ -65,9 +67,11 @@ TEST_CASE("A client logs on by itself") {
   const Variant none = Variant::missing();
   CHECK(failed(database.call("LogOnServer", {"x2sodbc.dll", server.server(), none, kPostgresUser, "guess"})));
   CHECK(takeErrorInfo().description.find("password authentication failed") != std::string::npos);
-  CHECK(database.call("LogOnServer", {"x2sodbc.dll", server.server(), 5, kPostgresUser, "guess"}) == DISP_E_TYPEMISMATCH);
+  CHECK(database.call("LogOnServer", {"x2sodbc.dll", server.server(), 5, kPostgresUser, "guess"}) ==
+        DISP_E_TYPEMISMATCH);
   CHECK(database.call("LogOnServer", {"", server.server()}) == E_INVALIDARG);
-  CHECK(database.call("LogOnServer", {"x2sodbc.dll", server.server(), none, kPostgresUser, kPostgresPassword}) == S_OK);
+  CHECK(database.call("LogOnServer",
+                      {"x2sodbc.dll", server.server(), none, kPostgresUser, kPostgresPassword}) == S_OK);
   CHECK(database.call("LogOffServer", {"x2sodbc.dll", server.server(), none, kPostgresUser}) == S_OK);
   CHECK(failed(database.call("LogOffServer", {"x2sodbc.dll", server.server(), none, kPostgresUser})));
 }

@@ -128,13 +128,28 @@ TEST_CASE("A parameter holds values, or ranges") {
   };
   for (auto& step : kSteps) {
     CAPTURE(&step - kSteps);
-    const bool isPut = step.arguments.size() == 1 && std::string_view(step.call).find("Current") == std::string_view::npos;
-    CHECK((isPut ? parameter.put(step.call, *step.arguments.begin()) : parameter.call(step.call, step.arguments)) ==
-          step.status);
+    const bool isPut =
+        step.arguments.size() == 1 && std::string_view(step.call).find("Current") == std::string_view::npos;
+    CHECK((isPut ? parameter.put(step.call, *step.arguments.begin())
+                 : parameter.call(step.call, step.arguments)) == step.status);
     CHECK(parameter("NumberOfCurrentValues").iVal == step.values);
     CHECK(parameter("NumberOfCurrentRanges").iVal == step.ranges);
     CHECK(bool(parameter("IsCurrentValueSet").boolVal) == (step.values + step.ranges > 0));
   }
+}
+
+TEST_CASE("A range is handed out with its flags, and an open end as the other one") {
+  const Asked asked;
+  const NamedClient parameter = asked.add("P", vrNumberField);
+  REQUIRE(parameter.put("DiscreteOrRangeKind", int32_t(vrRangeValue)) == S_OK);
+  REQUIRE(parameter.call("AddCurrentRange", {3, 8, int32_t(vrRangeNoUpperBound)}) == S_OK);
+  VARIANT start = Variant(), end = Variant();
+  VRRangeInfo info{};
+  const auto proxy = ComPtr<IDispatch>(parameter.get()).as<IParameterFieldDefinition>();
+  CHECK(proxy->GetNthCurrentRange(2, &start, &end, &info) == DISP_E_BADINDEX);
+  CHECK(proxy->GetNthCurrentRange(1, &start, &end, nullptr) == E_POINTER);
+  CHECK(proxy->GetNthCurrentRange(1, &start, &end, &info) == S_OK);
+  CHECK((start.dblVal == 3 && end.dblVal == 3 && info == vrRangeNoUpperBound));
 }
 
 TEST_CASE("Parameters are added, found and deleted by name") {
@@ -145,7 +160,8 @@ TEST_CASE("Parameters are added, found and deleted by name") {
   CHECK(asked.report.sent(ChangeParameterAdded));
   CHECK(parameters.call("Add", {"", int32_t(vrDateField)}) == E_INVALIDARG);
   CHECK(parameters.call("Add", {"since", int32_t(vrDateField)}) == invalidName);
-  CHECK(NamedClient(parameters("GetItemByName", {"SINCE", "no such subreport"}))("Name").text() == "{?Since}");
+  CHECK(NamedClient(parameters("GetItemByName", {"SINCE", "no such subreport"}))("Name").text() ==
+        "{?Since}");
   CHECK(parameters.call("GetItemByName", {"Until"}) == invalidName);
   CHECK(parameters.call("Item", {2}) == DISP_E_BADINDEX);
   {
