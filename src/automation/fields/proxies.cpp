@@ -2,13 +2,15 @@
 
 #include "automation/fields/formula_proxies.h"
 #include "automation/fields/plain_fields.h"
+#include "automation/fields/summary_proxies.h"
 
 namespace vr {
 
 constexpr ProxyRow kFieldRows[] = {
-    proxyRow<RDDatabaseFieldDefinitionProxy>(), proxyRow<RDFormulaFieldDefinitionProxy>(),
-    proxyRow<RDSpecialVarFieldDefinitionProxy>(), proxyRow<RDGroupNameFieldDefinitionProxy>(),
-    proxyRow<RDSQLExpressionFieldDefinitionProxy>()};
+    proxyRow<RDDatabaseFieldDefinitionProxy>(),      proxyRow<RDFormulaFieldDefinitionProxy>(),
+    proxyRow<RDSpecialVarFieldDefinitionProxy>(),    proxyRow<RDGroupNameFieldDefinitionProxy>(),
+    proxyRow<RDSQLExpressionFieldDefinitionProxy>(), proxyRow<RDSummaryFieldDefinitionProxy>(),
+    proxyRow<RDRunningTotalFieldDefinitionProxy>()};
 const std::span<const ProxyRow> kFieldProxies = kFieldRows;
 
 }  // namespace vr

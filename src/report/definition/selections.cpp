@@ -273,6 +273,7 @@ void RDReportDefinition::RenameSQLExpressionField(RDSQLExpressionFieldDefinition
 void RDReportDefinition::SetSQLExpressionText(RDSQLExpressionFieldDefinition& field, std::string text) {
   FieldTextNotice notice(field, field.GetExpressionText());
   field.SetExpressionText(std::move(text));
+  static_cast<void>(field.Check());  // It may still be faulty.
   Changed(ChangeSQLExpressionText, &notice);
 }
 

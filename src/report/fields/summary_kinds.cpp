@@ -36,4 +36,14 @@ const SummaryKind& summaryKindOf(VRSummaryType operation) {
   return kSummaryKinds[isSummaryOperation(operation) ? operation : vrSTDPercentage];
 }
 
+// Memos and pictures can only be counted: a total keeps no such values.
+bool canSummarize(VRSummaryType operation, const RDFieldDefinition& field) {
+  if (operation == vrSTCount) return true;
+  if (operation == vrSTDPercentage) {
+    auto* part = dynamic_cast<const RDSummaryFieldDefinition*>(&field);
+    return part && summaryKindOf(part->GetSummaryOperation()).hasPercentage;
+  }
+  return summaryKindOf(operation).needsNumbers() ? field.IsNumeric() : !field.IsMemo() && !field.IsBinary();
+}
+
 }  // namespace vr

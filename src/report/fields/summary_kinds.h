@@ -7,6 +7,8 @@
 
 namespace vr {
 
+class RDFieldDefinition;
+
 enum class SummaryResult : uint8_t {
   Amount,  // currency for a currency field, else a number
   Number,
@@ -29,5 +31,8 @@ struct SummaryKind {
 
 // A number that is no operation gets the row of percentages.
 const SummaryKind& summaryKindOf(VRSummaryType);
+
+// Whether the operation has a result for the field. A percentage wants a summary, of which it takes a part.
+bool canSummarize(VRSummaryType, const RDFieldDefinition&);
 
 }  // namespace vr

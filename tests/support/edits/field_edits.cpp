@@ -4,6 +4,7 @@
 #include "report/commands/fields/report_settings.h"
 #include "report/commands/fields/running_total_commands.h"
 #include "report/commands/fields/sort_records.h"
+#include "report/commands/fields/sql_expression_commands.h"
 #include "report/commands/fields/subreport_links.h"
 #include "report/definition/report_alert.h"
 #include "report/definition/sort_field.h"
@@ -122,6 +123,15 @@ FieldCommand setParameter(EditedReport& report, Choices& choices) {
   return std::make_unique<Command>(report.document(), name, type, anySettings(choices, type));
 }
 
+template <class Command>
+FieldCommand setExpression(EditedReport& report, Choices& choices) {
+  static constexpr const char* kTexts[] = {"Orders.Amount * 2", "'x'", "Customers.Name",
+                                           "Orders.Id + Orders.Amount"};
+  const std::string name =
+      choices.oneIn(2) ? anyName(choices) : nameOfAny(report, choices, FieldKind::SQLExpression);
+  return std::make_unique<Command>(report.document(), name, choices.from(kTexts));
+}
+
 void chooseCondition(const EditedReport& report, Choices& choices, RDFormulaFieldDefinition& formula,
                      RDRunningTotalCondition& condition) {
   condition.SetConditionKind(VRRunningTotalCondition(choices.between(0, 3)));
@@ -214,6 +224,10 @@ constexpr EditRow kRows[] = {
     {"edit a running total", setRunningTotal<EditRunningTotalCommand>},
     {"rename a running total", renameField<RenameRunningTotalCommand, FieldKind::RunningTotal>},
     {"delete a running total", deleteField<DeleteRunningTotalCommand, FieldKind::RunningTotal>},
+    {"add an SQL expression", setExpression<NewSQLExpressionCommand>},
+    {"edit an SQL expression", setExpression<EditSQLExpressionCommand>},
+    {"rename an SQL expression", renameField<RenameSQLExpressionCommand, FieldKind::SQLExpression>},
+    {"delete an SQL expression", deleteField<DeleteSQLExpressionCommand, FieldKind::SQLExpression>},
     {"add an alert", addAlert},
     {"change an alert", changeAlert<ModifyAlertCommand>},
     {"delete an alert", changeAlert<DeleteAlertCommand>},

@@ -11,6 +11,7 @@
 #include "report/fields/formula_field.h"
 #include "report/fields/parameter_field.h"
 #include "report/fields/running_total.h"
+#include "report/fields/special_fields.h"
 
 namespace vr {
 namespace {
@@ -28,6 +29,12 @@ ErrorCode makeNamedField(RDFieldManager& fields, FieldKind kind, const std::stri
     RDFormulaFieldDefinition* formula = nullptr;
     const ErrorCode e = fields.AddFormulaField(name, {}, formula);
     field = formula;
+    return e;
+  }
+  if (kind == FieldKind::SQLExpression) {
+    RDSQLExpressionFieldDefinition* expression = nullptr;
+    const ErrorCode e = fields.GetSQLExpressionField(name, expression);
+    field = expression;
     return e;
   }
   RDPromptingVarFieldDefinition* parameter = nullptr;
@@ -52,11 +59,26 @@ RDFieldDefinition* findNamedField(const RDReportDefinition& report, FieldKind ki
   if (kind == FieldKind::Formula) field = fields.FindFormulaFieldByName(name);
   if (kind == FieldKind::Parameter) field = fields.FindParameterFieldByName(name);
   if (kind == FieldKind::RunningTotal) field = fields.FindRunningTotalFieldByName(name);
+  if (kind == FieldKind::SQLExpression) field = fields.FindSQLExpressionFieldByName(name);
   return field && hasName(field) ? field : nullptr;
 }
 
 void dropConditionFormula(RDFieldManager& fields, const FormulaReference& formula) {
   if (formula && !formula->IsUsedOrHeld() && !hasName(formula.get())) fields.RemoveField(*formula);
+}
+
+void removeNamedField(RDFieldDefinition& field) {
+  RDFieldManager& fields = *field.GetFieldManager();
+  FormulaReference conditions[] = {FormulaReference(nullptr, CountedAs::Nothing),
+                                   FormulaReference(nullptr, CountedAs::Nothing)};
+  if (auto* total = dynamic_cast<const RDRunningTotalFieldDefinition*>(&field)) {
+    conditions[0].Set(total->GetEvaluateCondition().GetConditionFormula());
+    conditions[1].Set(total->GetResetCondition().GetConditionFormula());
+  }
+  const FieldReference self(nullptr, &field, CountedAs::Nothing);
+  field.NotifyDependents(HintDeleted);  // while the field is still whole
+  if (self) fields.RemoveField(field);
+  for (const FormulaReference& formula : conditions) dropConditionFormula(fields, formula);
 }
 
 // ---- Records
@@ -74,9 +96,13 @@ ErrorCode FieldRecord::write(RDFieldDefinition& field) {
   if (auto e = stream.Flush()) return e;
   record.bytes_ = file.Detach();
 
-  if (auto* formula = dynamic_cast<RDFormulaFieldDefinition*>(&field))
-    for (const RDFieldDefinition* named : formula->GetReferencedFields())
-      if (auto e = SnapshotField(report, *named, record.named_.emplace_back())) return e;
+  std::vector<RDFieldDefinition*> named;
+  if (auto* formula = dynamic_cast<const RDFormulaFieldDefinition*>(&field))
+    named = formula->GetReferencedFields();
+  if (auto* expression = dynamic_cast<const RDSQLExpressionFieldDefinition*>(&field))
+    named = expression->GetReferencedFields();
+  for (const RDFieldDefinition* other : named)
+    if (auto e = SnapshotField(report, *other, record.named_.emplace_back())) return e;
   if (auto* parameter = dynamic_cast<RDPromptingVarFieldDefinition*>(&field))
     record.linkedFieldName_ = parameter->settings().linkedFieldName;
   *this = std::move(record);
@@ -115,22 +141,14 @@ ErrorCode KeptField::takeOut(RDFieldDefinition& field) {
   kept.name_ = field.GetName();
   const std::vector<RDFieldDefinition*>& list = report.GetFieldManager().GetFields(kept.kind_);
   kept.place_ = size_t(std::count_if(list.begin(), std::ranges::find(list, &field), hasName));
-  FormulaReference conditions[] = {FormulaReference(nullptr, CountedAs::Nothing),
-                                   FormulaReference(nullptr, CountedAs::Nothing)};
-  if (auto* total = dynamic_cast<const RDRunningTotalFieldDefinition*>(&field)) {
-    conditions[0].Set(total->GetEvaluateCondition().GetConditionFormula());
-    conditions[1].Set(total->GetResetCondition().GetConditionFormula());
+  if (kept.kind_ == FieldKind::RunningTotal) {
     kept.totalHeading_ = field.GetColumnHeading();
     if (auto e = SnapshotField(report, field, kept.total_)) return e;
   } else if (auto e = kept.record_.write(field)) {
     return e;
   }
   *this = std::move(kept);
-
-  const FieldReference self(nullptr, &field, CountedAs::Nothing);
-  field.NotifyDependents(HintDeleted);  // while the field is still whole
-  if (self) report.GetFieldManager().RemoveField(field);
-  for (const FormulaReference& formula : conditions) dropConditionFormula(report.GetFieldManager(), formula);
+  removeNamedField(field);
   return 0;
 }
 

@@ -1,4 +1,4 @@
-// The fields that a report lists by their names: formulas, parameters and running totals.
+// The fields that a report lists by their names: formulas, parameters, running totals and SQL expressions.
 #pragma once
 #include "report/commands/report_command.h"
 #include "report/commands/snapshot.h"
@@ -12,6 +12,9 @@ RDFieldDefinition* findNamedField(const RDReportDefinition&, FieldKind, std::str
 
 // Deletes the formula of a running total's condition once nobody uses it: no purge would take it.
 void dropConditionFormula(RDFieldManager&, const FormulaReference&);
+
+// Deletes a field that has a name, whatever its counts, and the formulas of a running total's conditions.
+void removeNamedField(RDFieldDefinition&);
 
 // What a field's own record holds, so that the field can be made as it was.
 class FieldRecord {

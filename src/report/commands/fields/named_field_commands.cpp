@@ -3,6 +3,7 @@
 #include "report/definition/report_definition.h"
 #include "report/fields/parameter_field.h"
 #include "report/fields/running_total.h"
+#include "report/fields/special_fields.h"
 #include "report/hints.h"
 
 namespace vr {
@@ -93,6 +94,8 @@ ErrorCode RenameFieldCommand::rename(std::string name) {
     report.RenameFormulaField(*formula, std::move(name));
   else if (auto* total = dynamic_cast<RDRunningTotalFieldDefinition*>(field))
     report.RenameRunningTotalField(*total, std::move(name));
+  else if (auto* expression = dynamic_cast<RDSQLExpressionFieldDefinition*>(field))
+    report.RenameSQLExpressionField(*expression, std::move(name));
   else
     report.RenameParameterField(static_cast<RDPromptingVarFieldDefinition&>(*field), std::move(name));
   return 0;

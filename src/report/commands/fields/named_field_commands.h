@@ -1,5 +1,5 @@
-// What the commands on formulas, parameters and running totals have in common. All find their field by its
-// name each time that they run.
+// What the commands on formulas, parameters, running totals and SQL expressions have in common. All find
+// their field by its name each time that they run.
 #pragma once
 #include "report/commands/fields/field_followers.h"
 #include "report/commands/fields/formula_texts.h"

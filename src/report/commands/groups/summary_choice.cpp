@@ -29,7 +29,7 @@ ErrorCode KeptSummaryChoice::findSummary(RDAreaPair& pair, RDFieldDefinition& fi
   const RDReportDefinition& report = *pair.GetReportDefinition();
   const SummaryKind& kind = summaryKindOf(choice_.operation);
   const bool isPlain = isSummaryOperation(choice_.operation) && choice_.operation != vrSTDPercentage;
-  if (!isPlain || (kind.needsNumbers() && !field.IsNumeric())) return QMSetError(error::notSupported);
+  if (!isPlain || !canSummarize(choice_.operation, field)) return QMSetError(error::notSupported);
 
   const auto hierarchical = choice_.acrossHierarchy ? vrSummaryAcrossHierarchy : vrHierarchicalSummaryNone;
   FieldReference part, second;

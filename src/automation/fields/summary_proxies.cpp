@@ -1,0 +1,144 @@
+#include "automation/fields/summary_proxies.h"
+
+#include "report/bands/areas.h"
+#include "report/commands/fields/kept_field.h"
+#include "report/definition/change.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "report/fields/field_manager.h"
+#include "report/fields/formula_field.h"
+#include "report/fields/summary_kinds.h"
+
+namespace vr {
+
+// ---- What is summarized, and how
+
+void RDSummaryFieldDefinitionBaseProxy::changed() const {
+  document()->GetReportDefinition()->Changed(field().IsSummaryField() ? ChangeGroups
+                                                                      : ChangeRunningTotalEdited);
+}
+
+Status RDSummaryFieldDefinitionBaseProxy::checkOperand(const FieldArgument& operand) const {
+  FieldCollector fields;
+  operand->EnumerateFields(fields, kAllFields);
+  return fields.Contains(&field()) ? E_INVALIDARG : S_OK;
+}
+
+Status RDSummaryFieldDefinitionBaseProxy::SetSummarizedField(Ready, const FieldArgument& operand) {
+  if (auto s = checkOperand(operand)) return s;
+  if (summary().IsPercentage() && !canSummarize(vrSTDPercentage, *operand)) return E_INVALIDARG;
+  summary().SetSummarizedField(operand.get());
+  summary().UpdateValueTypeAndNotify();
+  changed();
+  return {};
+}
+
+Status RDSummaryFieldDefinitionBaseProxy::SetSecondarySummarizedField(Ready, const FieldArgument& operand) {
+  if (auto s = checkOperand(operand)) return s;
+  summary().SetSecondarySummarizedField(operand.get());
+  changed();
+  return {};
+}
+
+void RDSummaryFieldDefinitionBaseProxy::SetSummaryOperationParameter(Ready, int32_t parameter) {
+  summary().SetOperationParameter(uint16_t(parameter));
+  changed();
+}
+
+Status RDSummaryFieldDefinitionBaseProxy::SetSummaryType(Ready, VRSummaryType type) {
+  if (!isSummaryOperation(type)) return QMSetError(error::invalidSummaryType);
+  if (type == vrSTDPercentage || summary().IsPercentage()) return QMSetError(error::cannotConvertSummaryType);
+  const RDFieldDefinition* summarized = summary().GetSummarizedField();
+  if (!summarized) return {};
+  if (!canSummarize(type, *summarized)) return QMSetError(error::cannotConvertSummaryType);
+  if (type == summary().GetSummaryOperation()) return {};
+  summary().SetSummaryOperation(type, true);
+  changed();
+  return {};
+}
+
+void RDSummaryFieldDefinitionBaseProxy::SetHierarchicalSummaryType(Ready, VRHierarchicalSummaryType type) {
+  summary().SetHierarchicalSummaryType(type);
+  changed();
+}
+
+// ---- Where a summary belongs
+
+RDArea* RDSummaryFieldDefinitionProxy::HeaderArea() const {
+  const RDAreaPair* pair = object().GetAreaPair();
+  return pair ? &pair->GetHeaderArea() : nullptr;
+}
+
+RDArea* RDSummaryFieldDefinitionProxy::FooterArea() const {
+  const RDAreaPair* pair = object().GetAreaPair();
+  return pair ? &pair->GetFooterArea() : nullptr;
+}
+
+// ---- The conditions of running totals
+
+static Status expectKind(const RDRunningTotalCondition& condition, VRRunningTotalCondition kind) {
+  return condition.GetConditionKind() == kind ? Status() : QMSetError(error::runningTotalConditionMismatch);
+}
+
+Result<int16_t> RDRunningTotalFieldDefinitionProxy::groupNumber(const Condition& condition) const {
+  if (auto s = expectKind(condition, vrRTEvalOnChangeOfGroup)) return s;
+  if (!condition.GetGroupArea()) return DISP_E_PARAMNOTFOUND;
+  return int16_t(condition.GetGroupNumber());
+}
+
+Result<RDFieldDefinition*> RDRunningTotalFieldDefinitionProxy::conditionField(
+    const Condition& condition) const {
+  if (auto s = expectKind(condition, vrRTEvalOnChangeOfField)) return s;
+  return condition.GetConditionField();
+}
+
+Result<std::string> RDRunningTotalFieldDefinitionProxy::formulaText(const Condition& condition) const {
+  if (auto s = expectKind(condition, vrRTEvalOnFormula)) return s;
+  const RDFormulaFieldDefinition* formula = condition.GetConditionFormula();
+  if (!formula) return DISP_E_PARAMNOTFOUND;
+  document()->lastFormulaSyntax = formula->GetSyntax();
+  return formula->GetFormulaText();
+}
+
+// What the condition watched before goes, even if the kind stays.
+void RDRunningTotalFieldDefinitionProxy::start(Condition& condition, VRRunningTotalCondition kind) {
+  const FormulaReference old(nullptr, condition.GetConditionFormula(), CountedAs::Nothing);
+  condition.SetConditionKind(vrRTEvalNoCondition);
+  condition.SetConditionKind(kind);
+  dropConditionFormula(document()->GetReportDefinition()->GetFieldManager(), old);
+}
+
+void RDRunningTotalFieldDefinitionProxy::setNone(Condition& condition) {
+  start(condition, vrRTEvalNoCondition);
+  changed();
+}
+
+Status RDRunningTotalFieldDefinitionProxy::setGroupNumber(Condition& condition, int16_t number) {
+  RDGroupAreaPair* group = document()->GetReportDefinition()->GetGroupAreaPair(uint16_t(number - 1));
+  if (!group) return E_INVALIDARG;
+  start(condition, vrRTEvalOnChangeOfGroup);
+  condition.SetGroupArea(group);
+  changed();
+  return {};
+}
+
+Status RDRunningTotalFieldDefinitionProxy::setField(Condition& condition, const FieldArgument& watched) {
+  if (auto s = checkOperand(watched)) return s;
+  start(condition, vrRTEvalOnChangeOfField);
+  condition.SetConditionField(watched.get());
+  changed();
+  return {};
+}
+
+Status RDRunningTotalFieldDefinitionProxy::setFormula(Condition& condition, const std::string& text) {
+  RDFormulaFieldDefinition* formula = nullptr;
+  RDFieldManager& fields = document()->GetReportDefinition()->GetFieldManager();
+  if (auto e = fields.AddFormulaField({}, {.kind = FLFormulaKind::RunningTotalCondition}, formula)) return e;
+  start(condition, vrRTEvalOnFormula);
+  condition.SetConditionFormula(formula);
+  formula->SetFormulaTextAndSyntax(text, document()->formulaSyntax);
+  changed();
+  return {};
+}
+
+}  // namespace vr

@@ -1,0 +1,63 @@
+#include "report/commands/fields/sql_expression_commands.h"
+
+#include "report/definition/report_definition.h"
+#include "report/fields/field_manager.h"
+#include "report/fields/special_fields.h"
+#include "text_ids.h"
+
+namespace vr {
+
+NewSQLExpressionCommand::NewSQLExpressionCommand(RDReportDocument& report, std::string name, std::string text)
+    : NewFieldCommand(report, textId::newSqlExpression, FieldKind::SQLExpression, std::move(name),
+                      ChangeSQLExpressionAdded, ChangeSQLExpressionAdded),
+      text_(std::move(text)) {}
+
+ErrorCode NewSQLExpressionCommand::make() {
+  RDFieldManager& fields = GetReportDefinition().GetFieldManager();
+  RDSQLExpressionFieldDefinition* expression = nullptr;
+  if (auto e = fields.GetSQLExpressionField(name_, expression)) return e;
+  expression->SetExpressionText(text_);
+  const ErrorCode refused = expression->Check();
+  if (refused) fields.RemoveField(*expression);
+  return refused;
+}
+
+DeleteSQLExpressionCommand::DeleteSQLExpressionCommand(RDReportDocument& report, std::string name)
+    : DeleteFieldCommand(report, textId::deleteSqlExpression, FieldKind::SQLExpression, std::move(name),
+                         ChangeSQLExpressionDeleted) {}
+
+RenameSQLExpressionCommand::RenameSQLExpressionCommand(RDReportDocument& report, std::string oldName,
+                                                       std::string newName)
+    : RenameFieldCommand(report, textId::renameSqlExpression, FieldKind::SQLExpression, std::move(oldName),
+                         std::move(newName)) {}
+
+// ---- Edits
+
+EditSQLExpressionCommand::EditSQLExpressionCommand(RDReportDocument& report, std::string name,
+                                                   std::string text)
+    : NamedFieldCommand(report, textId::editSqlExpression, FieldKind::SQLExpression, std::move(name)),
+      newText_(std::move(text)) {}
+
+ErrorCode EditSQLExpressionCommand::Check() {
+  RDFieldDefinition* field = nullptr;
+  return findField(field);
+}
+
+ErrorCode EditSQLExpressionCommand::Do() {
+  RDSQLExpressionFieldDefinition* expression = nullptr;
+  if (auto e = findField(expression)) return e;
+  if (auto e = before_.write(*expression)) return e;
+  oldText_ = expression->GetExpressionText();
+  GetReportDefinition().SetSQLExpressionText(*expression, newText_);
+  return 0;
+}
+
+// What the database said of the old text comes back with it.
+ErrorCode EditSQLExpressionCommand::Undo() {
+  RDSQLExpressionFieldDefinition* expression = nullptr;
+  if (auto e = findField(expression)) return e;
+  GetReportDefinition().SetSQLExpressionText(*expression, oldText_);
+  return before_.read(*expression);
+}
+
+}  // namespace vr

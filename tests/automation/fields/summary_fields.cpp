@@ -1,0 +1,86 @@
+#include "automation/fields/summary_proxies.h"
+#include "report/needs/automation.h"
+#include "support/client.h"
+#include "support/test_report.h"
+
+using namespace vr;
+
+namespace {
+
+struct Put {
+  const char* property;
+  Variant value;
+  HRESULT status;
+  int32_t after;
+};
+
+void checkPuts(const NamedClient& client, std::initializer_list<Put> puts) {
+  for (const Put& put : puts) {
+    CAPTURE(put.property);
+    CAPTURE(&put - puts.begin());
+    CHECK(client.put(put.property, put.value) == put.status);
+    Variant now = client(put.property);
+    REQUIRE(now.changeType(VT_I4) == S_OK);
+    CHECK(now.lVal == put.after);
+  }
+}
+
+constexpr HRESULT kCannotConvert = automationStatus(error::cannotConvertSummaryType);
+constexpr HRESULT kMismatch = automationStatus(error::runningTotalConditionMismatch);
+
+}  // namespace
+
+TEST_CASE("Clients choose what a summary does with its field") {
+  TestReport report;
+  RDGroupAreaPair& group = report.addGroup(report.field("Customers.Country"));
+  RDSummaryFieldDefinition& summary = report.summary(report.field("Customers.Name"), 1, vrSTMaximum);
+  const FieldReference used(nullptr, &summary);
+  const NamedClient client(summary);
+  checkPuts(client, {{"SummaryType", vrSTSum, kCannotConvert, vrSTMaximum},
+                     {"SummaryType", vrSTDPercentage, kCannotConvert, vrSTMaximum},
+                     {"SummaryType", 20, automationStatus(error::invalidSummaryType), vrSTMaximum},
+                     {"SummaryType", vrSTCount, S_OK, vrSTCount},
+                     {"SummaryOperationParameter", 70'000, S_OK, 4464}});
+  CHECK(report.sent(ChangeGroups));
+
+  CHECK(client.call("SetSummarizedField", {"{Orders.Amount}"}) == S_OK);
+  checkPuts(client, {{"SummaryType", vrSTSum, S_OK, vrSTSum}});
+  CHECK(summary.GetValueType() == FieldType::Currency);
+  CHECK(client.call("SetSummarizedField", {client.get()}) == E_INVALIDARG);  // It cannot rest on itself.
+  auto& proxy = static_cast<RDSummaryFieldDefinitionProxy&>(*summary.GetProxy());
+  CHECK(proxy.HeaderArea() == &group.GetHeaderArea());
+  CHECK(client("ForCrossTab").boolVal == VARIANT_FALSE);
+}
+
+TEST_CASE("Clients tell a running total when to count and when to start anew") {
+  TestReport report;
+  report.addGroup(report.field("Customers.Country"));
+  RDRunningTotalFieldDefinition* total = nullptr;
+  must(report.fields().GetRunningTotalField({&report.field("Orders.Amount")}, "So far", {}, {}, total));
+  const NamedClient client(*total);
+
+  CHECK(client.call("EvaluateGroupNumber") == kMismatch);
+  CHECK(client.put("EvaluateGroupNumber", 2) == E_INVALIDARG);
+  checkPuts(client, {{"EvaluateGroupNumber", 1, S_OK, 1}});
+  CHECK(client("EvaluateCondition").lVal == vrRTEvalOnChangeOfGroup);
+
+  report.addFormula("Half", "{#So far} / 2");
+  const size_t formulas = report.fields().GetFormulaFieldCount();
+  report.document().formulaSyntax = FLSyntax::Basic;
+  CHECK(client.put("EvaluateConditionFormula", "formula = {Orders.Amount} > 5") == S_OK);
+  CHECK(client("EvaluateCondition").lVal == vrRTEvalOnFormula);
+  CHECK(textOf(client("EvaluateConditionFormula").bstrVal) == "formula = {Orders.Amount} > 5");
+  CHECK(report.document().lastFormulaSyntax == FLSyntax::Basic);
+  CHECK(client.call("EvaluateConditionField") == kMismatch);
+
+  CHECK(client.call("SetResetConditionField", {"{Customers.Country}"}) == S_OK);
+  CHECK(total->GetResetCondition().GetConditionField() == &report.field("Customers.Country"));
+  const FieldReference half(nullptr, &report.field("@Half"));
+  CHECK(client.call("SetResetConditionField", {"{@Half}"}) == E_INVALIDARG);
+  CHECK(client("ResetCondition").lVal == vrRTEvalOnChangeOfField);
+
+  CHECK(client.call("SetNoEvaluateCondition") == S_OK);
+  CHECK(client("EvaluateCondition").lVal == vrRTEvalNoCondition);
+  CHECK(report.fields().GetFormulaFieldCount() == formulas);  // The condition's formula went with it.
+  CHECK(report.sent(ChangeRunningTotalEdited));
+}
