@@ -48,10 +48,9 @@ Status CMDatabaseTable::SetLocation(Ready ready, const RequiredText& location) {
 
 Status CMDatabaseTable::SetTableLocation(Ready, std::string location, std::string subLocation,
                                          std::string connection) {
-  DBDriverInfo driver;
-  if (auto e = database().GetTableDllInfo(place_, driver)) return e;
   // A number that leads to no record set, such as one from a stored report.
-  if (DBIsRecordSetDriver(driver.file) && location.starts_with("0x") && !LiveObject::Find(location))
+  if (DBDriverInfo driver; !database().GetTableDllInfo(place_, driver) && DBIsRecordSetDriver(driver.file) &&
+                           location.starts_with("0x") && !LiveObject::Find(location))
     return E_INVALIDARG;
   if (auto e = document()->GetReportDefinition()->SetTableLocation(
           place_, {std::move(location), std::move(subLocation), std::move(connection)}))
