@@ -1,9 +1,11 @@
-// Formulas, parameters and running totals: what the random edits cannot see.
+// Formulas, parameters, running totals and SQL expressions: what the random edits cannot see.
 #include "report/commands/fields/formula_commands.h"
 #include "report/commands/fields/parameter_commands.h"
 #include "report/commands/fields/running_total_commands.h"
+#include "report/commands/fields/sql_expression_commands.h"
 #include "report/commands/objects/clear_objects.h"
 #include "report/commands/objects/commands_report.h"
+#include "report/fields/special_fields.h"
 #include "report/text/field_element.h"
 
 namespace vr {
@@ -35,6 +37,24 @@ TEST_CASE("commands on fields tell the document, and have names for Undo") {
   check(report.submit<DeleteParameterCommand>("Since"), "Deleter Parameter", 1016, 1016);
   check(report.submit<DeleteFormulaCommand>("Net"), "Delete Formula", 1011, 1011);
   check(report.submit<NewRunningTotalCommand>("So far", sum), "New Running Total", 1057, 1056);
+
+  RDSQLExpressionFieldDefinition* twice = nullptr;
+  must(report.fields().GetSQLExpressionField("Twice", twice));
+  report.definition().SetSQLExpressionText(*twice, "Orders.Amount * 2");
+  check(report.submit<NewSQLExpressionCommand>("Thrice", "Orders.Amount * 3"), "New SQL Expression", 1060,
+        1060);
+  check(report.submit<EditSQLExpressionCommand>("Twice", "Customers.Name"), "Edit SQL Expression", 1062,
+        1062);
+  CHECK(twice->GetExpressionText() == "Orders.Amount * 2");
+  CHECK(twice->GetValueType() == FieldType::Currency);
+  check(report.submit<RenameSQLExpressionCommand>("Twice", "Double"), "Rename SQL Expression", 1063, 1063);
+  check(report.submit<DeleteSQLExpressionCommand>("Twice"), "Delete SQL Expression", 1061, 1061);
+}
+
+TEST_CASE("an SQL expression that the database refuses is not made") {
+  CommandsReport report;
+  CHECK(report.submit<NewSQLExpressionCommand>("Bad", "Orders.Nothing") == error::sqlExpressionNotCompiled);
+  CHECK(!report.fields().FindSQLExpressionFieldByName("Bad"));
 }
 
 TEST_CASE("a name that is taken is refused") {
