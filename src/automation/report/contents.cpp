@@ -1,4 +1,6 @@
 // What a report consists of: the ways to its parts, its groups and its selections.
+#include "automation/fields/field_collections.h"
+#include "automation/parameters/parameter_fields.h"
 #include "automation/report/report.h"
 #include "automation/report/sort_fields.h"
 #include "automation/structure/group_conditions.h"
@@ -11,6 +13,24 @@ namespace vr {
 
 // ---- Its parts
 
+Kept<CCmdTarget> CMReport::FormulaFields() const {
+  return makeKept<CMFormulaFieldDefinitions>(*document());
+}
+Kept<CCmdTarget> CMReport::ParameterFields() const {
+  return makeKept<CMParameterFieldDefinitions>(*document());
+}
+Kept<CCmdTarget> CMReport::GroupNameFields() const {
+  return makeKept<CMGroupNameFieldDefinitions>(*document());
+}
+Kept<CCmdTarget> CMReport::SummaryFields() const {
+  return makeKept<CMSummaryFieldDefinitions>(*document());
+}
+Kept<CCmdTarget> CMReport::RunningTotalFields() const {
+  return makeKept<CMRunningTotalFieldDefinitions>(*document());
+}
+Kept<CCmdTarget> CMReport::SQLExpressionFields() const {
+  return makeKept<CMSQLExpressionFieldDefinitions>(*document());
+}
 Kept<CCmdTarget> CMReport::RecordSortFields() const {
   return makeKept<CMSortFields>(*document(), CMSortFields::OfRecords);
 }

@@ -86,10 +86,15 @@ class CMReport : public Faces<CMReport, ReportBody, IReport> {
   Status SetBottomMargin(Ready, int32_t);
 
   // ---- What it consists of (contents.cpp)
+  Kept<CCmdTarget> FormulaFields() const;
+  Kept<CCmdTarget> ParameterFields() const;
+  Kept<CCmdTarget> GroupNameFields() const;
+  Kept<CCmdTarget> SummaryFields() const;
+  Kept<CCmdTarget> RunningTotalFields() const;
+  Kept<CCmdTarget> SQLExpressionFields() const;
   Kept<CCmdTarget> RecordSortFields() const;
   Kept<CCmdTarget> GroupSortFields() const;
-  static constexpr Waiting Areas{}, Sections{}, FormulaFields{}, ParameterFields{}, GroupNameFields{},
-      SummaryFields{}, RunningTotalFields{}, SQLExpressionFields{}, ReportAlerts{}, PageEngine{};
+  static constexpr Waiting Areas{}, Sections{}, ReportAlerts{}, PageEngine{};
   QMObjectWithProxy* Database() const;
   static constexpr Waiting Application{};
   RDReportDocument* Parent() const;  // the main report of a subreport

@@ -3,6 +3,7 @@
 #include "automation/report/job.h"
 #include "automation/report/printing_status.h"
 #include "automation/report/report.h"
+#include "framework/files/file.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/database_field.h"
@@ -106,13 +107,22 @@ HRESULT CMReport::SetSQLQueryString(Ready, std::string text) {
 
 // ---- Files
 
+// Clients are told what befell the file, such as a full disk, instead of the status that it gave.
+static Status describeSave(ErrorCode failure) {
+  if (!failure) return {};
+  const QMErrorInfoPtr chain = QMMakeCurrentError(failure);
+  for (const QMErrorInfo* cause = chain.get(); cause; cause = cause->cause().get())
+    if (cause->code() == error::oleError) return QMSetError(QMErrorFromStgError(cause->status()));
+  return failure;
+}
+
 Status CMReport::Save(Ready, const RequiredText& path) {
-  return document()->SaveToFile(path.text, false);
+  return describeSave(document()->SaveToFile(path.text, false));
 }
 
 Status CMReport::SaveAs(Ready, const RequiredText& path, VRReportFileFormat format) {
   if (format != vr70FileFormat && format != vr80FileFormat) return E_INVALIDARG;
-  return document()->SaveToFile(path.text, false, FileFormat(format));
+  return describeSave(document()->SaveToFile(path.text, false, FileFormat(format)));
 }
 
 }  // namespace vr

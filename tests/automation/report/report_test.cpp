@@ -1,10 +1,13 @@
 // What the members of a report do beyond keeping a value.
 #include "automation/report/report.h"
 
+#include "client/ExportOptions.h"
 #include "client/Report.h"
 #include "client/SortFields.h"
+#include "support/accidents.h"
 #include "support/folder.h"
 #include "support/handles.h"
+#include "support/saved_report.h"
 #include "support/test_report.h"
 
 using namespace vr;
@@ -26,6 +29,155 @@ void checkCalls(std::initializer_list<Call> rows) {
 }
 
 }  // namespace
+
+// ---- Options and properties
+
+TEST_CASE("Options that stand for one another, or do nothing in vain") {
+  TestReport test;
+  const Report report = handleOf<Report>(test.document());
+  report.setEnableAsyncQuery(true);
+  CHECK(report.EnablePerformQueriesAsynchronously());
+  report.setCaseInsensitiveSQLData(true);
+  CHECK(!test.definition().GetDatabaseOptions().sqlDataCaseSensitive);
+  CHECK(test.definition().IsCaseInsensitiveCompare());
+
+  const VRConvertDateTimeType before = report.ConvertDateTimeType();
+  CHECK(failureOf([&] { report.setConvertDateTimeType(VRConvertDateTimeType(3)); }) == "E_INVALIDARG");
+  CHECK(report.ConvertDateTimeType() == before);
+
+  report.setUseIndexForSpeed(false);
+  CHECK(!report.CanPerformGroupingOnServer());
+  report.setPerformGroupingOnServer(true);
+  CHECK(!report.PerformGroupingOnServer());
+
+  test.changes.clear();
+  report.setUseIndexForSpeed(false);
+  report.setEnableAsyncQuery(true);
+  CHECK(test.changes.empty());
+}
+
+TEST_CASE("A subreport shares what belongs to its main report") {
+  TestReport test;
+  const Report report = handleOf<Report>(test.document());
+  RDReportDocument& inner = *addSubreport(test.document()).GetDocument();
+  inner.SetReportName("Lines");
+  const Report subreport = report.OpenSubreport("Lines");
+  CHECK(failureOf([&] { report.OpenSubreport("lines"); }) == "Invalid subreport name.");
+  CHECK(subreport.Parent() == report);
+  CHECK(!report.Parent());
+
+  subreport.setReportTitle("Orders of 2001");
+  CHECK(report.ReportTitle() == "Orders of 2001");
+  subreport.setPrintDate(36526);
+  CHECK(report.PrintDate() == 36526);
+
+  const bool messages = subreport.MorePrintEngineErrorMessages();
+  subreport.setMorePrintEngineErrorMessages(!messages);
+  CHECK(subreport.MorePrintEngineErrorMessages() == messages);
+  report.setMorePrintEngineErrorMessages(!messages);
+  CHECK(subreport.MorePrintEngineErrorMessages() == !messages);
+  CHECK(failureOf([&] { subreport.Save("/tmp/never.rpt"); }) == "Not supported.");
+}
+
+TEST_CASE("The date of printing is today's until it is set") {
+  TestReport test;
+  const Report report = handleOf<Report>(test.document());
+  CHECK(report.PrintDate() == client::Value(DateToVariant(QMGetToday())).date());
+  report.setPrintDate(36526.75);
+  CHECK(report.PrintDate() == 36526);
+  for (double none : {1e9, -1e9, double(NAN)})
+    CHECK(failureOf([&] { report.setPrintDate(none); }) == "E_INVALIDARG");
+  CHECK(report.PrintDate() == 36526);
+}
+
+TEST_CASE("While a report prints it takes only what concerns no page") {
+  TestReport test;
+  const Report report = handleOf<Report>(test.document());
+  test.document().BeginPrintFormatting();
+  checkCalls({
+      {"title", [&] { report.setReportTitle("A"); }, "E_ACCESSDENIED"},
+      {"subject", [&] { report.setReportSubject("B"); }, ""},
+      {"orientation", [&] { report.PaperOrientation(); }, ""},
+      {"paper size", [&] { report.PaperSize(); }, "E_ACCESSDENIED"},
+      {"printing", [&] { report.PrintOut(false); }, "E_ACCESSDENIED"},
+      {"cancelling", [&] { report.CancelPrinting(); }, ""},
+      {"a format", [&] { report.ExportOptions().setFormatType(vrEFTPortableDocFormat); }, ""},
+      {"asking for a format", [&] { report.ExportOptions().PromptForExportOptions(); }, "E_ACCESSDENIED"},
+      {"a variable outside events", [&] { report.GetReportVariableValue("x"); }, "E_ACCESSDENIED"},
+  });
+  test.document().EndPrintFormatting();
+}
+
+TEST_CASE("A report that is neither new nor opened has hardly anything") {
+  const Kept<RDReportDocument> empty = makeKept<RDReportDocument>();
+  const Report report = handleOf<Report>(*empty);
+  checkCalls({
+      {"title", [&] { report.ReportTitle(); }, "E_POINTER"},
+      {"printing", [&] { report.PrintOut(); }, "E_POINTER"},
+      {"syntax", [&] { report.setFormulaSyntax(vrBasicSyntaxFormula); }, ""},
+  });
+  CHECK(report.FormulaSyntax() == vrBasicSyntaxFormula);
+  CHECK(report.NeedUpdatePages());
+}
+
+// ---- Printer and margins
+
+TEST_CASE("The paper changes by itself, and a printer that is not there changes nothing") {
+  TestReport test;
+  const TestFolder folder;
+  const Report report = handleOf<Report>(test.document());
+  report.SelectPrinter(FindInstalledPrinter("PDF")->driver, "PDF", folder / "book.pdf");
+  checkCalls({
+      {"A4", [&] { report.setPaperSize(vrPaperA4); }, ""},
+      {"landscape", [&] { report.setPaperOrientation(vrLandscape); }, ""},
+      {"sides", [&] { report.setPrinterDuplex(vrPRDPVertical); }, ""},
+      {"no such paper", [&] { report.setPaperSize(VRPaperSize(300)); }, "E_INVALIDARG"},
+      {"no such orientation", [&] { report.setPaperOrientation(VRPaperOrientation(3)); }, "E_INVALIDARG"},
+      {"no such printer", [&] { report.SelectPrinter("d", "Nobody's", "p"); }, "Invalid printer specified."},
+      {"no such window", [&] { report.PrinterSetup(-5); }, "Invalid  parent window."},
+  });
+  const Size paper = test.definition().GetPrinter()->GetPaperSize();
+  CHECK(paper.cx / 100 == 168);  // 297 by 210 mm
+  CHECK(paper.cy / 100 == 119);
+  CHECK(report.PaperSize() == vrPaperA4);
+  CHECK(report.PrinterDuplex() == vrPRDPVertical);
+  CHECK(report.PrinterName() == "PDF");
+  CHECK(report.PortName() == folder / "book.pdf");
+}
+
+TEST_CASE("Margins leave an eighth of an inch") {
+  TestReport test;
+  const Report report = handleOf<Report>(test.document());
+  const Size paper = test.definition().GetPrinter()->GetPaperSize();
+  checkCalls({
+      {"left", [&] { report.setLeftMargin(1440); }, ""},
+      {"right, as wide as can be", [&] { report.setRightMargin(paper.cx - 1440 - 180); }, ""},
+      {"right, wider", [&] { report.setRightMargin(paper.cx - 1440 - 179); }, "E_INVALIDARG"},
+      {"below nothing", [&] { report.setTopMargin(-1); }, "E_INVALIDARG"},
+      {"top", [&] { report.setTopMargin(paper.cy); }, "E_INVALIDARG"},
+  });
+  CHECK(report.RightMargin() == paper.cx - 1440 - 180);
+  report.setLeftMargin(PageMargins::kNotSet);
+  CHECK(report.LeftMargin() == 360);
+}
+
+// ---- Contents
+
+TEST_CASE("Selections are written in the Vantrel syntax") {
+  TestReport test;
+  const Report report = handleOf<Report>(test.document());
+  report.setRecordSelectionFormula("{Orders.Amount} > 5");
+  report.setFormulaSyntax(vrBasicSyntaxFormula);
+  checkCalls({
+      {"the same text", [&] { report.setRecordSelectionFormula("{Orders.Amount} > 5"); }, ""},
+      {"another", [&] { report.setRecordSelectionFormula("formula = true"); },
+       "Basic syntax is not supported in group/record selection formula."},
+  });
+  report.setFormulaSyntax(vrVantrelSyntaxFormula);
+  CHECK(failureOf([&] { report.setGroupSelectionFormula("Sum("); }) != "");
+  CHECK(report.GroupSelectionFormula() == "Sum(");  // to be mended
+  CHECK(report.RecordSelectionFormula() == "{Orders.Amount} > 5");
+}
 
 TEST_CASE("Groups are added at a place counted from 0, and deleted by one counted from 1") {
   TestReport test;
@@ -56,4 +208,63 @@ TEST_CASE("Groups are added at a place counted from 0, and deleted by one counte
               {"one more than there are", [&] { report.DeleteGroup(2); }, "E_INVALIDARG"}});
   CHECK(test.definition().GetGroupAreaPair(0)->GetGroupOptions().GetConditionField() ==
         &test.field("Customers.Country"));
+}
+
+TEST_CASE("Unbound fields find the columns of their names") {
+  TestReport test;
+  const Report report = handleOf<Report>(test.document());
+  const auto show = [&](const char* name, const char* text) -> RDFormulaFieldDefinition& {
+    RDFormulaFieldDefinition& formula = test.addFormula(std::string("Of") + name, text);
+    showField(test.details(), formula).SetName(name);
+    return formula;
+  };
+  const auto& quantity = show("Quantity", "WhileReadingRecords; 0.0");
+  const auto& country = show("Country", "WhileReadingRecords; 0.0");
+  const auto& computed = show("Name", "{Customers.Name} + '!'");
+
+  report.AutoSetUnboundFieldSource(vrBMTNameAndValue);
+  CHECK(quantity.GetFormulaText() == "{Orders.Quantity}");
+  CHECK(country.GetFormulaText() == "WhileReadingRecords; 0.0");
+  CHECK(failureOf([&] { report.AutoSetUnboundFieldSource(vrBMTName, "all"); }) == "E_INVALIDARG");
+  CHECK(country.GetFormulaText() == "{Customers.Country}");
+  CHECK(computed.GetFormulaText() == "{Customers.Name} + '!'");
+}
+
+// ---- Exports and files
+
+TEST_CASE("All export options of a report are the same") {
+  TestReport test;
+  const Report report = handleOf<Report>(test.document());
+  const client::ExportOptions options = report.ExportOptions(), same = report.ExportOptions();
+  CHECK(!(options == same));
+  options.setExcelTabHasColumnHeadings(true);
+  CHECK(same.ExchangeTabHasColumnHeadings());
+  options.setFormatType(vrEFTPortableDocFormat);
+  CHECK(same.FormatDllName() != "");
+  checkCalls({
+      {"no such format", [&] { options.setFormatType(VRExportFormatType(37)); }, "E_INVALIDARG"},
+      {"no such group", [&] { options.setExcelAreaGroupNumber(1); }, "Invalid group number."},
+  });
+  options.Reset();
+  CHECK(same.FormatType() == vrEFTNoFormat);
+  CHECK(options.Parent() == report);
+}
+
+TEST_CASE("A save that fails leaves the file from before") {
+  TestReport test;
+  const TestFolder folder;
+  const Report report = handleOf<Report>(test.document());
+  const std::string path = folder / "report.rpt";
+  report.Save(path);
+  const std::string before = readFile(path);
+  report.setReportTitle("Changed");
+  {
+    const FullDisk disk(0);
+    CHECK(failureOf([&] { report.Save(path); }) == "Disk full.");
+  }
+  CHECK(readFile(path) == before);
+  CHECK(failureOf([&] { report.Save(folder / "missing/report.rpt"); }) != "");
+  CHECK(failureOf([&] { report.SaveAs(path, VRReportFileFormat(0)); }) == "E_INVALIDARG");
+  report.SaveAs(path, vr70FileFormat);
+  CHECK(readFile(path) != before);
 }
