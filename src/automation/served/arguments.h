@@ -31,6 +31,8 @@ constexpr bool isMissing(const VARIANT& v) {
 // The engine object behind an interface. E_INVALIDARG ends the call for a foreign object, and for one of
 // another report.
 QMObjectWithProxy* engineObject(const RDReportDocument*, IUnknown*);
+// Null for an argument that holds no object.
+QMObjectWithProxy* engineObject(const RDReportDocument*, const VARIANT&);
 
 // A colour as clients write it: a system colour becomes the one that it stands for; kNoColour stays.
 // E_INVALIDARG ends the call for what is none.

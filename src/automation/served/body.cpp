@@ -79,6 +79,10 @@ QMObjectWithProxy* engineObject(const RDReportDocument* report, IUnknown* client
   return object;
 }
 
+QMObjectWithProxy* engineObject(const RDReportDocument* report, const VARIANT& given) {
+  return engineObject(report, IsVariantDispatch(given) ? VariantToDispatch(given) : VariantToUnknown(given));
+}
+
 Color translatedColour(uint32_t given) {
   constexpr uint32_t kNone = 0xFFFFFFFF, kKind = 0xFF000000, kSystem = 0x80000000, kNearest = 0x02000000;
   const uint32_t kind = given & kKind, value = given & ~kKind;

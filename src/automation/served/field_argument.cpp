@@ -7,17 +7,13 @@
 
 namespace vr {
 
-static IUnknown* objectIn(const VARIANT& v) {
-  return IsVariantDispatch(v) ? VariantToDispatch(v) : VariantToUnknown(v);
-}
-
 FieldArgument::FieldArgument(RDReportDocument* report, const VARIANT& given) : field_(nullptr) {
   if (IsVariantString(given)) {
     RDReportFormulaInterface* formulas = report ? report->GetFormulaInterface() : nullptr;
     if (formulas && !FLFormulaHolder(*formulas).ResolveFieldExpression(VariantToString(given), use_))
       field_ = static_cast<RDFieldDefinition*>(use_.get());
-  } else if (IsVariantDispatch(given) || IsVariantUnknown(given)) {
-    field_ = dynamic_cast<RDFieldDefinition*>(engineObject(report, objectIn(given)));
+  } else {
+    field_ = dynamic_cast<RDFieldDefinition*>(engineObject(report, given));
   }
   if (!field_) throw COleException(E_INVALIDARG);
 }

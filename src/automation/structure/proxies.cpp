@@ -1,7 +1,11 @@
 #include "automation/served/proxies.h"
 
+#include "automation/structure/areas.h"
+#include "automation/structure/section_proxy.h"
+
 namespace vr {
 
-const std::span<const ProxyRow> kStructureProxies;
+constexpr ProxyRow kStructureRows[] = {proxyRow<RDAreaProxy>(), proxyRow<RDSectionProxy>()};
+const std::span<const ProxyRow> kStructureProxies = kStructureRows;
 
 }  // namespace vr

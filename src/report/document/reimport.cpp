@@ -46,6 +46,12 @@ class MainReportState {
   DateTime date_;
 };
 
+// Even opening disturbs a pipe.
+std::optional<FileStatus> statusOfPlainFile(const std::string& path) {
+  std::error_code unreadable;
+  return std::filesystem::is_regular_file(path, unreadable) ? fileStatus(path) : std::nullopt;
+}
+
 // The document was read from a private copy of its file. From now on it is a subreport like any other.
 void DetachFromFile(RDReportDocument& subreport) {
   subreport.SetPathName(subreport.GetMainReport().GetPathName(), false);
@@ -135,13 +141,35 @@ void exchange(RDSubreportObject& object, RDReportDocument& old, RDReportDocument
 
 }  // namespace
 
+ErrorCode OpenAsSubreport(RDReportDocument& main, const std::string& path, RDReportDocument*& subreport) {
+  subreport = nullptr;
+  const std::optional<FileStatus> file = statusOfPlainFile(path);
+  if (!file) return QMSetError(error::dosError);
+  const MainReportState before(main);
+  RDReportDocument* fresh = main.CreateSubreport();
+  if (!fresh) return QMSetError(error::memoryFull);
+  const ErrorCode failure = guarded([&]() -> ErrorCode {
+    const ErrorCode notOpened = fresh->OpenDocumentFile(path, QMDoc::OpenWithoutData, true);
+    before.restoreSavedDataFlags();
+    if (notOpened) return QMSetError(error::dosError);
+    fresh->importInfo = SubreportImportInfo(path, fresh->modificationDate, file->modified);
+    DetachFromFile(*fresh);
+    return fresh->GetReportDefinition()->CompileSelectionFormulas();
+  });
+  if (!failure) {
+    subreport = fresh;
+    return 0;
+  }
+  const QMErrorInfoPtr cause = QMMakeCurrentError(failure);
+  main.DestroySubdocument(*fresh);
+  before.restoreModified();
+  return QMSetCurrentError(cause);
+}
+
 bool NeedsReimport(const SubreportImportInfo& info, ReimportMode mode) {
   const bool onRequest = mode == ReimportMode::OnRequest;
-  std::error_code unreadable;
   if (info.path.empty() || (info.onlyOnRequest && !onRequest)) return false;
-  if (!std::filesystem::is_regular_file(info.path, unreadable))
-    return false;  // Even opening disturbs a pipe.
-  const std::optional<FileStatus> file = fileStatus(info.path);
+  const std::optional<FileStatus> file = statusOfPlainFile(info.path);
   return file && (onRequest || info.IsFileTimeDifferent(file->modified));
 }
 
@@ -151,27 +179,20 @@ ErrorCode ReimportSubreport(RDSubreportObject& object, ReimportMode mode, Reimpo
   if (!old) return QMSetError(error::notSupported);
   RDReportDocument& main = *old->GetParentDocument();
   const SubreportImportInfo& info = old->importInfo;
-  const std::optional<FileStatus> file = fileStatus(info.path);
-  if (!file) return QMSetError(error::dosError);
-
   const MainReportState before(main);
-  RDReportDocument* fresh = main.CreateSubreport();
-  if (!fresh) return QMSetError(error::memoryFull);
+  RDReportDocument* fresh = nullptr;
+  if (auto e = OpenAsSubreport(main, info.path, fresh)) return e;
   SubreportLinks links;
   bool unchanged = false;
   const ErrorCode failure = guarded([&]() -> ErrorCode {
-    const ErrorCode notOpened = fresh->OpenDocumentFile(info.path, QMDoc::OpenWithoutData, true);
-    before.restoreSavedDataFlags();
-    if (notOpened) return QMSetError(error::dosError);
-    const DateTime designed = fresh->modificationDate;
-    unchanged = mode != ReimportMode::OnRequest && designed == DateTime{info.importDate, info.importTime};
+    SubreportImportInfo& imported = fresh->importInfo;
+    unchanged = mode != ReimportMode::OnRequest && imported.importDate == info.importDate &&
+                imported.importTime == info.importTime;
     if (unchanged) return 0;
 
-    DetachFromFile(*fresh);
+    imported.onlyOnRequest = info.onlyOnRequest;
     fresh->SetReportName(old->GetReportName());
-    fresh->importInfo = SubreportImportInfo(info.path, designed, info.onlyOnRequest, file->modified);
     RDReportDefinition& definition = *fresh->GetReportDefinition();
-    if (auto e = definition.CompileSelectionFormulas()) return e;
     if (!object.GetPromptingVarLinks()) return 0;
     if (auto e = RebuildSubreportLinks(*object.GetPromptingVarLinks(), definition.GetFieldManager(), links,
                                        result.linksChanged))

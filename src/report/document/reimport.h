@@ -2,6 +2,7 @@
 // the old one's place only when it is whole: after any failure the old subreport is as it was.
 #pragma once
 #include <span>
+#include <string>
 
 #include "framework/base/error.h"
 
@@ -20,6 +21,10 @@ struct ReimportResult {
   bool done = false;          // False without an error: nothing in the file has changed.
   bool linksChanged = false;  // A link was dropped, because its field has gone from the main report.
 };
+
+// Opens a report file without its data as a new subreport, which no object shows yet. The report around it stays
+// as it was. After a failure there is no subreport.
+ErrorCode OpenAsSubreport(RDReportDocument& main, const std::string& path, RDReportDocument*& subreport);
 
 // Answers true only if the file is there.
 bool NeedsReimport(const SubreportImportInfo&, ReimportMode);

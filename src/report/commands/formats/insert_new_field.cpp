@@ -23,6 +23,10 @@ std::string emptyValue(FieldType type) {
 
 }  // namespace
 
+std::string textOfNewFormula(FieldType type) {
+  return resourceText(textId::newFormulaText) + emptyValue(type);
+}
+
 InsertNewFieldCommand::InsertNewFieldCommand(RDReportDocument& report, int32_t nameId,
                                              std::unique_ptr<QMCommand> makes, FieldKind kind,
                                              std::string name, const FieldInsertion& insertion)
@@ -65,7 +69,7 @@ InsertFieldByNameCommand::InsertFieldByNameCommand(RDReportDocument& report, int
     : InsertNewFieldCommand(
           report, nameId,
           std::make_unique<NewFormulaCommand>(
-              report, formula, FormulaText{resourceText(textId::newFormulaText) + emptyValue(type)}),
+              report, formula, FormulaText{textOfNewFormula(type)}),
           FieldKind::Formula, formula, insertion) {}
 
 }  // namespace vr

@@ -40,7 +40,10 @@ class InsertRunningTotalFieldCommand : public InsertNewFieldCommand {
   ErrorCode tell(ErrorCode);
 };
 
-// Inserts a formula that answers an empty value of the type, for somebody to write its text later.
+// The text of a formula that answers an empty value of the type. Binary values have none.
+std::string textOfNewFormula(FieldType);
+
+// Inserts such a formula, for somebody to write its text later.
 class InsertFieldByNameCommand : public InsertNewFieldCommand {
  public:
   InsertFieldByNameCommand(RDReportDocument&, int32_t nameId, const std::string& formula, FieldType,

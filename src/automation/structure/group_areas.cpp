@@ -1,0 +1,211 @@
+// What clients change of a group through its areas.
+#include "automation/structure/areas.h"
+#include "automation/structure/group_conditions.h"
+#include "automation/structure/specified_groups.h"
+#include "report/definition/report_definition.h"
+#include "report/definition/sort_field.h"
+#include "report/document/report_document.h"
+#include "report/fields/summary_field.h"
+
+namespace vr {
+namespace {
+
+RDSummaryFieldDefinition* summaryOfGroup(const RDSortField& key, const RDGroupAreaPair& group) {
+  auto* summary = dynamic_cast<RDSummaryFieldDefinition*>(key.GetField());
+  return summary && summary->GetAreaPair() == &group ? summary : nullptr;
+}
+
+std::vector<RDFieldDefinition*> shownSummaries(const RDGroupAreaPair& group) {
+  std::vector<RDFieldDefinition*> summaries;
+  group.CollectSummaries(summaries, true);
+  return summaries;
+}
+
+void dropSortFieldsOf(RDReportDefinition& report, const RDGroupAreaPair& group) {
+  const auto& keys = report.GetGroupSortFields();
+  for (int32_t i = keys.GetSize(); i--;)
+    if (summaryOfGroup(*keys[i], group)) report.RemoveGroupSortField(i, false);
+}
+
+Result<RDFieldDefinition*> treeField(RDFieldDefinition* field) {
+  if (!field) return QMSetError(error::notHierarchicalGroup);
+  return field;
+}
+
+}  // namespace
+
+RDGroupAreaPair& RDAreaProxy::group() const {
+  auto* group = dynamic_cast<RDGroupAreaPair*>(object().GetAreaPair());
+  if (!group) QMThrowError(error::notGroupArea);
+  return *group;
+}
+
+void RDAreaProxy::changeGroup(const RDGroupOptions& options) const {
+  group().SetGroupCondition(options);
+  changed(ChangeGroups);
+}
+
+// ---- What forms it, and its order
+
+VRGroupCondition RDAreaProxy::GroupCondition() const {
+  return groupConditionOf(groupOptions());
+}
+
+Status RDAreaProxy::SetGroupCondition(Ready, VRGroupCondition condition) {
+  RDGroupOptions options = groupOptions();
+  const RDFieldDefinition* field = options.GetConditionField();
+  if (!field) return E_INVALIDARG;
+  const Result<int32_t> formed = numberOfGroupCondition(field->GetValueType(), condition);
+  if (formed.status) return formed.status;
+  options.SetCondition(formed.value);
+  changeGroup(options);
+  return {};
+}
+
+Status RDAreaProxy::SetGroupConditionField(Ready, RDFieldDefinition& field) {
+  RDGroupOptions options = groupOptions();
+  if (!field.CanBeGrouped()) return E_INVALIDARG;
+  options.SetConditionField(&field);
+  if (field.GetValueType() == FieldType::Boolean && options.GetSortDirection() == vrSpecifiedOrder)
+    options.SetSortDirection(vrAscendingOrder);
+  changeGroup(options);
+  return {};
+}
+
+Status RDAreaProxy::SetSortDirection(Ready, VRSortDirection direction) {
+  RDGroupOptions options = groupOptions();
+  if (direction < vrAscendingOrder || direction > vrSpecifiedOrder)
+    return QMSetError(error::invalidSortDirection);
+  if (direction == options.GetSortDirection()) return {};
+  options.SetSortDirection(direction);
+  changeGroup(options);
+  return {};
+}
+
+Result<Variant> RDAreaProxy::SpecifiedGroups(Ready) const {
+  if (SortDirection() != vrSpecifiedOrder) return QMSetError(error::notSpecifiedOrder);
+  return arrayOfGroups(groupOptions().GetSpecifiedGroups());
+}
+
+Status RDAreaProxy::SetSpecifiedGroups(Ready, const VARIANT& array) {
+  if (SortDirection() != vrSpecifiedOrder) return QMSetError(error::notSpecifiedOrder);
+  RDGroupOptions options = groupOptions();
+  RDValueRangeList groups;
+  if (const RDValueRangeList* present = options.GetSpecifiedGroups()) groups = *present;
+  if (auto s = takeGroups(array, groups)) return s;
+  options.SetSpecifiedGroups(&groups);
+  changeGroup(options);
+  return {};
+}
+
+// ---- Ranking
+
+GroupRanking RDAreaProxy::ranking() const {
+  const RDGroupOptions& options = groupOptions();
+  GroupRanking ranking{.discardsOthers = options.DiscardsOtherGroups()};
+  for (auto& key : report().GetGroupSortFields()) {
+    RDSummaryFieldDefinition* summary = summaryOfGroup(*key, group());
+    if (!summary) continue;
+    ranking.count = options.GetTopOrBottomN();
+    ranking.order = !ranking.count                              ? vrAllGroupsSorted
+                    : key->GetDirection() == vrDescendingOrder ? vrTopNGroups
+                                                                : vrBottomNGroups;
+    if (ranking.count) ranking.by = summary;
+    break;
+  }
+  return ranking;
+}
+
+Status RDAreaProxy::rank(GroupRanking wanted) const {
+  if (wanted.order < vrAllGroupsUnsorted || wanted.order > vrBottomNGroups)
+    return QMSetError(error::invalidSortDirection);
+  const bool keepsAll = wanted.order == vrAllGroupsUnsorted || wanted.order == vrAllGroupsSorted;
+  if (wanted.order == vrAllGroupsSorted && !wanted.by) return {};
+  if (!keepsAll && !wanted.by) {
+    const std::vector<RDFieldDefinition*> summaries = shownSummaries(group());
+    if (summaries.empty()) return QMSetError(error::invalidSummaryField);
+    wanted.by = static_cast<RDSummaryFieldDefinition*>(summaries[0]);
+  }
+
+  RDGroupOptions options = groupOptions();
+  const bool descending = keepsAll ? options.GetSortDirection() == vrDescendingOrder
+                                   : wanted.order == vrTopNGroups;
+  std::unique_ptr<RDSortField> key;
+  if (wanted.order == vrAllGroupsUnsorted)
+    wanted.discardsOthers = false;
+  else
+    key = std::make_unique<RDSortField>(wanted.by, descending ? vrDescendingOrder : vrAscendingOrder);
+  options.SetTopOrBottomN(keepsAll ? 0 : uint16_t(std::max(wanted.count, 1)), wanted.discardsOthers);
+  group().SetGroupCondition(options);
+  dropSortFieldsOf(report(), group());
+  if (key) report().SetGroupSortField(report().GetGroupSortFields().GetSize(), std::move(key));
+  changed(ChangeSortFields);
+  return {};
+}
+
+Status RDAreaProxy::SetTopOrBottomNGroupSortOrder(Ready, VRTopBottomNGroupSortOrder order) {
+  GroupRanking wanted = ranking();
+  return std::exchange(wanted.order, order) == order ? Status() : rank(wanted);
+}
+
+Status RDAreaProxy::SetNumberOfTopOrBottomNGroups(Ready, int16_t count) {
+  GroupRanking wanted = ranking();
+  return std::exchange(wanted.count, count) == count ? Status() : rank(wanted);
+}
+
+Status RDAreaProxy::SetDiscardOtherGroups(Ready, bool discard) {
+  GroupRanking wanted = ranking();
+  return std::exchange(wanted.discardsOthers, discard) == discard ? Status() : rank(wanted);
+}
+
+QMObjectWithProxy* RDAreaProxy::TopOrBottomNSortField() const {
+  return ranking().by;
+}
+
+Status RDAreaProxy::SetTopOrBottomNSortField(Ready, ISummaryFieldDefinition* given) {
+  GroupRanking wanted = ranking();
+  const std::vector<RDFieldDefinition*> summaries = shownSummaries(group());
+  const auto field = std::ranges::find(summaries, QMProxy::FromUnknown(given));
+  if (field == summaries.end()) return QMSetError(error::invalidSummaryField);
+  auto* by = static_cast<RDSummaryFieldDefinition*>(*field);
+  return std::exchange(wanted.by, by) == by ? Status() : rank(wanted);
+}
+
+// ---- The tree
+
+void RDAreaProxy::SetEnableHierarchicalGroupSorting(Ready, bool on) {
+  RDGroupOptions options = groupOptions();
+  if (std::exchange(options.hierarchical, on) != on) changeGroup(options);
+}
+
+Result<RDFieldDefinition*> RDAreaProxy::ParentIDField() const {
+  return treeField(groupOptions().GetParentIdField());
+}
+
+Result<RDFieldDefinition*> RDAreaProxy::InstanceIDField() const {
+  return treeField(groupOptions().GetInstanceIdField());
+}
+
+Status RDAreaProxy::SetParentIDField(Ready, const VARIANT& given) {
+  RDGroupOptions options = groupOptions();
+  const RDFieldDefinition* instance = options.GetInstanceIdField();
+  if (!instance) return QMSetError(error::instanceIdFieldMissing);
+  const FieldArgument field(*this, given);
+  if (!field->IsDatabaseField() || field->GetValueType() != instance->GetValueType())
+    return QMSetError(error::hierarchyFieldTypeMismatch);
+  if (field.get() == options.GetParentIdField()) return {};
+  options.SetParentIdField(field.get());
+  changeGroup(options);
+  return {};
+}
+
+Status RDAreaProxy::SetInstanceIDField(Ready, const FieldArgument& field) {
+  RDGroupOptions options = groupOptions();
+  if (!field->IsDatabaseField()) return E_INVALIDARG;
+  if (field.get() == options.GetInstanceIdField()) return {};
+  options.SetInstanceIdField(field.get());
+  changeGroup(options);
+  return {};
+}
+
+}  // namespace vr

@@ -1,0 +1,301 @@
+// How a section gets new objects from its clients.
+#include "automation/fields/field_collections.h"
+#include "automation/fields/field_values.h"
+#include "automation/structure/section_proxy.h"
+#include "framework/app/message.h"
+#include "framework/base/path.h"
+#include "framework/document/summary_info.h"
+#include "framework/draw/font_manager.h"
+#include "framework/options/designer_options.h"
+#include "report/bands/areas.h"
+#include "report/bands/design_limits.h"
+#include "report/commands/formats/insert_new_field.h"
+#include "report/commands/formats/new_field_object.h"
+#include "report/definition/report_definition.h"
+#include "report/document/reimport.h"
+#include "report/document/report_document.h"
+#include "report/fields/field_manager.h"
+#include "report/fields/formula_field.h"
+#include "report/fields/special_fields.h"
+#include "report/fields/summary_field.h"
+#include "report/formats/border.h"
+#include "report/formats/field_format.h"
+#include "report/objects/blob_object.h"
+#include "report/objects/drawing_object.h"
+#include "report/objects/object_format.h"
+#include "report/objects/ole_object.h"
+#include "report/objects/subreport_links.h"
+#include "report/objects/subreport_object.h"
+#include "report/text/text_object.h"
+#include "text_ids.h"
+#include "values/format.h"
+
+namespace vr {
+namespace {
+
+constexpr Size kPictureSize{1440, 1440}, kTextSize{1440, 200};
+constexpr int32_t kSubreportHeight = 720, kWidthOfEmptyReport = 8640;
+
+Point checkedPoint(int32_t x, int32_t y) {
+  const Point point{x, y};
+  if (limitedPoint(point) != point) throw COleException(E_INVALIDARG);
+  return point;
+}
+
+Rect rectAt(Point at, Size size) {
+  return {at.x, at.y, at.x + size.cx, at.y + size.cy};
+}
+
+// ---- How large a field's values are
+
+Size sampleSize(const RDReportObject& object, FieldType type, uint32_t length) {
+  const LogicalFont& font = *object.GetFont();
+  FLValueFormat sample;
+  FLValueBox anywhere;
+  refuse(FLValue::FormatSampleForField(sample, type, length, *object.GetObjectFormat()->values(),
+                                       *object.GetFieldFormat()->values(), anywhere));
+  return {font.GetAdvances().width(sample.GetKeyText()), font.GetMetrics().height};
+}
+
+Size sizeForValues(const RDReportObject& object, const RDFieldDefinition& field) {
+  constexpr uint32_t kLongestText = 41, kLengthOfMemo = 21;
+  const FieldType type = field.GetValueType();
+  if (type == FieldType::Blob) return object.GetNaturalSize().value_or(kPictureSize);
+  Size size = IsMemoType(type)            ? sampleSize(object, FieldType::String, kLengthOfMemo)
+              : type == FieldType::String ? sampleSize(object, type, std::min(field.GetLength(), kLongestText))
+                                          : sampleSize(object, type, field.GetLength());
+  if (size.cx == 0) size.cx = kTextSize.cx;
+  if (size.cy == 0) size.cy = kTextSize.cy;
+  // What is known before the first record may turn out longer: a title, a file's name.
+  if (field.IsEvaluatedBeforeReadingRecords()) size.cx = size.cx * 135 / 100;
+  return size;
+}
+
+// ---- Unbound fields
+
+struct UnboundKind {
+  FieldType type;
+  uint32_t word;  // in its name
+  uint32_t sampleLength;
+};
+constexpr UnboundKind kUnboundKinds[] = {
+    {FieldType::Number, textId::numberType, 8},     {FieldType::Currency, textId::currencyType, 8},
+    {FieldType::Boolean, textId::booleanType, 2},   {FieldType::Date, textId::dateType, 4},
+    {FieldType::Time, textId::timeType, 4},         {FieldType::String, textId::stringType, 11},
+    {FieldType::DateTime, textId::dateTimeType, 8},
+};
+
+// "UnboundNumber1": a free name for the formula and for the object that shows it.
+std::string freeUnboundName(const RDReportDefinition& report, const UnboundKind& kind) {
+  constexpr int kMost = 16000;
+  const std::string begin = resourceText(textId::unboundWord) + resourceText(kind.word);
+  for (int n = 1; n < kMost; ++n) {
+    std::string name = begin + std::to_string(n);
+    if (!report.GetDocument()->FindNamedObject(name) && !report.GetFieldManager().FindFormulaFieldByName(name))
+      return name;
+  }
+  throw std::bad_alloc();
+}
+
+// ---- Subreports
+
+// A new subreport goes again if no object has come to show it.
+struct NewSubreport {
+  RDReportDocument& parent;
+  RDReportDocument& subreport;
+  ~NewSubreport() {
+    if (!parent.GetReportDefinition()->FindSubreportObjectForDocument(subreport))
+      parent.DestroySubdocument(subreport);
+  }
+};
+
+// After its title, or else after its file.
+std::string nameOfImport(RDReportDocument& subreport, const std::string& path) {
+  const auto isTaken = [&](const std::string& name) { return subreport.FindSubreportByName(name, &subreport); };
+  const SummaryInfo* summary = subreport.GetSummaryInfo();
+  std::string name = summary ? summary->GetTitle() : "";
+  if (!name.empty() && !isTaken(name)) return name;
+  const std::string file = name = fileNameOf(path);
+  for (int n = 1; n < 100 && isTaken(name); ++n)
+    name = file + (n < 10 ? " - 0" : " - ") + std::to_string(n);
+  return name;
+}
+
+}  // namespace
+
+RDReportObject& RDSectionProxy::place(std::unique_ptr<RDReportObject> made, const Rect& rect) {
+  RDReportObject& placed = report().InsertObject(std::move(made), object(), rect);
+  report().SetSectionHeight(object(), object().GetHeight());  // never lower than its objects reach
+  RecordChange();
+  return placed;
+}
+
+// ---- Fields
+
+RDSectionProxy::Added RDSectionProxy::addField(RDFieldDefinition& field, Point at) {
+  const auto slot = field.IsGroupNameField() ? NewObjectFontSlot::GroupNameField : NewObjectFontSlot::Field;
+  const LogicalFont* font = GetNewObjectFont(*report().GetFontManager(), slot);
+  if (!font) return E_OUTOFMEMORY;
+  std::unique_ptr<RDReportObject> made;
+  if (auto e = makeFieldObject(object(), field, font->GetKey(), made)) return e;
+  const Size size = sizeForValues(*made, field);
+  auto* picture = dynamic_cast<RDBlobFieldObject*>(made.get());
+  RDReportObject& placed = place(std::move(made), rectAt(at, size));
+  if (picture) picture->RestorePictureGeometry(size, {}, rectAt(at, size));
+  return &placed;
+}
+
+RDSectionProxy::Added RDSectionProxy::AddFieldObject(Ready, const FieldArgument& field, int32_t left,
+                                                     int32_t top) {
+  if (field->GetValueType() == FieldType::Blob) return QMSetError(error::invalidValueType);
+  return addField(*field, checkedPoint(left, top));
+}
+
+RDSectionProxy::Added RDSectionProxy::AddBlobFieldObject(Ready, const FieldArgument& field, int32_t left,
+                                                         int32_t top) {
+  if (field->GetValueType() != FieldType::Blob) return QMSetError(error::invalidValueType);
+  return addField(*field, checkedPoint(left, top));
+}
+
+RDSectionProxy::Added RDSectionProxy::AddSpecialVarFieldObject(Ready, VRSpecialVarType type, int32_t left,
+                                                               int32_t top) {
+  if (type < vrSVTPrintDate || type > vrSVTPageNofM) return E_INVALIDARG;
+  RDSpecialVarFieldDefinition* field = nullptr;
+  if (auto e = report().GetFieldManager().GetSpecialVarField(type, field)) return e;
+  return addField(*field, checkedPoint(left, top));
+}
+
+RDSectionProxy::Added RDSectionProxy::AddSummaryFieldObject(Ready ready, const FieldArgument& field,
+                                                            VRSummaryType operation, int32_t left,
+                                                            int32_t top, const VARIANT& second) {
+  if (!object().CanInsertSummaryField()) return QMSetError(error::invalidSection);
+  const Point at = checkedPoint(left, top);
+  const auto summaries = makeKept<CMSummaryFieldDefinitions>(*document());
+  const Result<RDFieldDefinition*> summary =
+      summaries->Add(ready, object().GetAreaPair()->GetGroupNumber(), field, operation, second);
+  if (summary.status) return summary.status;
+  if (object().FindFieldObject(*summary.value)) return nullptr;
+  return addField(*summary.value, at);
+}
+
+RDSectionProxy::Added RDSectionProxy::AddUnboundFieldObject(Ready, VRFieldValueType valueType, int32_t left,
+                                                            int32_t top) {
+  const auto kind = std::ranges::find(kUnboundKinds, FromAutomationValueType(valueType), &UnboundKind::type);
+  if (kind == std::end(kUnboundKinds)) return E_INVALIDARG;
+  const Point at = checkedPoint(left, top);
+  const LogicalFont* font = GetNewObjectFont(*report().GetFontManager(), NewObjectFontSlot::Field);
+  if (!font) return E_OUTOFMEMORY;
+
+  const std::string name = freeUnboundName(report(), *kind);
+  RDFormulaFieldDefinition* formula = nullptr;
+  if (auto e = report().GetFieldManager().AddFormulaField(name, {}, formula)) return e;
+  formula->SetFormulaTextAndSyntax(textOfNewFormula(kind->type), FLSyntax::Vantrel);
+  if (auto e = formula->Compile()) return e;
+  report().Changed(ChangeFormulaAdded);
+
+  std::unique_ptr<RDReportObject> made;
+  if (auto e = makeFieldObject(object(), *formula, font->GetKey(), made)) return e;
+  made->SetName(name);
+  const Size size{sampleSize(*made, kind->type, kind->sampleLength).cx, font->GetKey().size};
+  return &place(std::move(made), rectAt(at, size));
+}
+
+// ---- Texts, lines, boxes and pictures
+
+RDSectionProxy::Added RDSectionProxy::AddTextObject(Ready, const std::string& text, int32_t left, int32_t top,
+                                                    std::optional<bool> formatted) {
+  const Point at = checkedPoint(left, top);
+  std::unique_ptr<RDTextObject> made = RDTextObject::CreateWithText(&object(), text, nullptr);
+  if (formatted.value_or(false)) {
+    if (auto e = made->EnsureEngineDocumentLoaded()) return e;
+    if (auto e = made->GetEngineDocument()->ReplaceAllText(text)) return e;
+    if (auto e = made->SyncParagraphsFromEngine()) return e;
+  }
+  const LogicalFont* font = made->GetFontAt(0);
+  const Size size = font && made->IsSinglePlainRun()
+                        ? Size{font->GetAdvances().width(text), font->GetMetrics().height}
+                        : kTextSize;
+  return &place(std::move(made), rectAt(at, size));
+}
+
+RDSectionProxy::Added RDSectionProxy::addDrawing(std::unique_ptr<RDReportObject> (*make)(const DrawingSpan&),
+                                                 const Rect& rect, const std::optional<SectionArgument>& end) {
+  const Point start = checkedPoint(rect.left, rect.top), last = checkedPoint(rect.right, rect.bottom);
+  RDSection& endSection = end ? **end : object();
+  if (report().GetSectionIndex(&endSection) < report().GetSectionIndex(&object())) return E_INVALIDARG;
+  std::unique_ptr<RDReportObject> made = make({&object(), start, &endSection, last});
+  auto& drawing = static_cast<RDDrawingObject&>(*made);
+  if (auto e = drawing.UpdateAfterChange()) return e;
+  drawing.RecomputeSpan(&object(), drawing.GetPosition());
+  return &place(std::move(made), drawing.GetContentRect());
+}
+
+RDSectionProxy::Added RDSectionProxy::AddLineObject(Ready, int32_t left, int32_t top, int32_t right,
+                                                    int32_t bottom,
+                                                    const std::optional<SectionArgument>& end) {
+  return addDrawing(
+      [](const DrawingSpan& span) -> std::unique_ptr<RDReportObject> {
+        return std::make_unique<RDLineObject>(span, DrawingPen{});
+      },
+      {left, top, right, bottom}, end);
+}
+
+RDSectionProxy::Added RDSectionProxy::AddBoxObject(Ready, int32_t left, int32_t top, int32_t right,
+                                                   int32_t bottom,
+                                                   const std::optional<SectionArgument>& end) {
+  return addDrawing(
+      [](const DrawingSpan& span) -> std::unique_ptr<RDReportObject> {
+        return std::make_unique<RDBoxObject>(span, DrawingPen{}, kNoColour);
+      },
+      {left, top, right, bottom}, end);
+}
+
+RDSectionProxy::Added RDSectionProxy::AddPictureObject(Ready, const std::string& path, int32_t left,
+                                                       int32_t top) {
+  const Point at = checkedPoint(left, top);
+  OwnedOleItem item(new RDOleItem(*document()));
+  if (auto e = item->CreateFromPictureFile(path)) return e;
+  auto made = std::make_unique<RDOleObject>(&object(), std::move(item));
+  const Size size = made->GetSize();
+  return &place(std::move(made), rectAt(at, size));
+}
+
+// ---- Subreports
+
+RDSectionProxy::Added RDSectionProxy::addSubreport(RDReportDocument& subreport, Point at) {
+  LogicalFont* font = GetNewObjectFont(*report().GetFontManager(), NewObjectFontSlot::Field);
+  if (!font) return E_OUTOFMEMORY;
+  if (auto e = subreport.GetReportDefinition()->ConvertPageAreasToReportAreas()) return e;
+  auto made = std::make_unique<RDSubreportObject>(&object(), font, Color{}, subreport.GetSubdocumentNumber());
+  made->SetPromptingVarLinks(std::make_unique<RDSubreportPromptingVarLinkObject>());
+  RDAdornmentType border = *made->GetAdornment();
+  border.edit().SetLineStyles(vrLSSingleLine);
+  if (auto e = made->SetAdornment(border)) return e;
+  const int32_t width = report().GetContentWidth();
+  return &place(std::move(made), rectAt(at, {width ? width : kWidthOfEmptyReport, kSubreportHeight}));
+}
+
+RDSectionProxy::Added RDSectionProxy::AddSubreportObject(Ready, std::string name, int32_t left, int32_t top) {
+  if (name.empty()) return E_INVALIDARG;
+  const Point at = checkedPoint(left, top);
+  RDReportDocument* subreport = document()->CreateSubreport();
+  if (!subreport) return E_OUTOFMEMORY;
+  const NewSubreport untilShown{*document(), *subreport};
+  subreport->SetReportName(std::move(name));
+  subreport->SetReportDefinition(std::make_unique<RDReportDefinition>(subreport));
+  if (auto e = subreport->GetReportDefinition()->Initialize()) return e;
+  return addSubreport(*subreport, at);
+}
+
+RDSectionProxy::Added RDSectionProxy::ImportSubreport(Ready, const std::string& path, int32_t left,
+                                                      int32_t top) {
+  const Point at = checkedPoint(left, top);
+  RDReportDocument* subreport = nullptr;
+  if (OpenAsSubreport(*document(), path, subreport)) return QMSetError(error::reportNotLoaded);
+  const NewSubreport untilShown{*document(), *subreport};
+  subreport->importInfo = {};  // It does not follow its file.
+  if (subreport->GetReportName().empty()) subreport->SetReportName(nameOfImport(*subreport, path));
+  return addSubreport(*subreport, at);
+}
+
+}  // namespace vr

@@ -1,0 +1,80 @@
+#include "automation/structure/section_proxy.h"
+
+#include "automation/served/collection.h"
+#include "automation/served/rename.h"
+#include "framework/base/text.h"
+#include "report/definition/report_definition.h"
+#include "report/fields/field_definition.h"
+#include "report/objects/report_object.h"
+#include "report/text/text_object.h"
+
+namespace vr {
+namespace {
+
+RDReportObject& objectOfSection(const RDSection& section, const ServedBody& body, const VARIANT& which) {
+  const QMOwnerArray<RDReportObject>& objects = section.GetObjects();
+  if (IsVariantInteger(which)) {
+    const Result<RDReportObject*> found = itemOf(objects, VariantToLong(which));
+    refuse(found.status);
+    return *found.value;
+  }
+  RDReportObject* found = nullptr;
+  if (IsVariantString(which)) {
+    const auto named = std::ranges::find_if(objects, [name = VariantToString(which)](auto& object) {
+      return QMStrCmpI(object->GetName(), name) == 0;
+    });
+    if (named != objects.end()) found = named->get();
+  } else {
+    found = dynamic_cast<RDReportObject*>(engineObject(body.document(), which));
+  }
+  if (section.IndexOfObject(found) == kNotFound) throw COleException(E_INVALIDARG);
+  return *found;
+}
+
+// The text above a column of the details that names the field.
+RDTextObject* headingOf(const RDReportObject& object) {
+  const RDFieldDefinition* field = object.IsFieldObject() ? object.GetFieldDefinition() : nullptr;
+  if (!field || object.GetSection()->GetAreaKind() != AreaKind::Detail || field->GetColumnHeading().empty())
+    return nullptr;
+  const RDSection* header = object.GetReportDefinition()->GetSection(AreaKind::Page);
+  return header ? header->FindHeadingTextObject(*field) : nullptr;
+}
+
+}  // namespace
+
+Status RDSectionProxy::SetName(Ready, const std::string& name) {
+  return renameObject(*this, object(), name);
+}
+
+int16_t RDSectionProxy::Number() const {
+  return int16_t(report().GetSectionIndex(&object()));
+}
+
+void RDSectionProxy::SetHeight(Editable, int32_t height) {
+  RDSection& section = object();
+  if (section.IsInFormatEvent()) return section.SetHeight(std::max(height, section.GetMinimumHeight()));
+  RecordChange();
+  report().SetSectionHeight(section, height);
+}
+
+Status RDSectionProxy::ApplyOptions(const RDSectionOptions& options, SectionOption changed) {
+  RDSection& section = object();
+  const bool placesFreely = section.GetDesignOptions()->freeFormPlacement;
+  section.SetSectionOptions(options);
+  if (section.IsInFormatEvent()) return {};
+  section.GetDesignOptions().edit().freeFormPlacement = placesFreely;
+  RecordChange();
+  SectionIndexNotice notice(section, changed == SectionOption::Suppress);
+  report().Changed(ChangeSections, &notice);
+  return {};
+}
+
+Status RDSectionProxy::DeleteObject(Ready, const VARIANT& which) {
+  RDReportObject& object = objectOfSection(this->object(), *this, which);
+  if (RDTextObject* heading = headingOf(object))
+    if (auto e = report().RemoveObject(*heading)) return e;
+  RecordChange();
+  return report().RemoveObject(object);
+}
+
+}  // namespace vr
