@@ -1,6 +1,8 @@
-// The properties of report objects that are attributes of a format.
+// The properties of report objects that are attributes of a format. Whether the object may change is asked
+// only when something would: a put of the present value succeeds at any time.
 #pragma once
 #include "automation/served/properties.h"
+#include "report/bands/design_limits.h"
 #include "report/formats/border.h"
 #include "report/formats/field_format.h"
 #include "report/objects/object_format.h"
@@ -40,7 +42,12 @@ class ObjectFormatCopy {
 
 template <auto Member>
 constexpr FormatProperty<BorderCopy, Member> border(BorderAttribute formula) {
-  return {.formula = formula};
+  return {.formula = formula, .need = Need::Object};
+}
+// A property that handlers of format events cannot change.
+constexpr auto inDesign(auto line) {
+  line.need = Need::Ready;
+  return line;
 }
 template <auto Member>
 constexpr auto lineStyle(BorderAttribute formula) {
@@ -48,7 +55,7 @@ constexpr auto lineStyle(BorderAttribute formula) {
 }
 template <auto Member>
 constexpr FormatProperty<ObjectFormatCopy, Member> objectFormat(ObjectAttribute formula) {
-  return {.formula = formula};
+  return {.formula = formula, .need = Need::Object};
 }
 
 // ---- The format of a field object's value. Most puts depart from the system's defaults.
@@ -103,33 +110,38 @@ using NumberValues = RDNumericFieldFormatInstance;
 template <auto Member, auto Setter = nullptr>
 constexpr FormatProperty<NumericFormatCopy, Member, Setter> numeric(std::optional<NumericAttribute> formula,
                                                                     Departing after) {
-  return {.formula = formula, .after = after};
+  return {.formula = formula, .after = after, .need = Need::Object};
 }
 // The other formats alike: dateFormat<&RDDateFieldFormatInstance::order>(DateAttribute::Order, Departs).
 template <auto Member>
 constexpr FormatProperty<FieldFormatPart<&RDFieldFormat::common, CommonAttribute>, Member> commonFormat(
     CommonAttribute formula, Departing after) {
-  return {.formula = formula, .after = after};
+  return {.formula = formula, .after = after, .need = Need::Object};
 }
 template <auto Member>
 constexpr FormatProperty<FieldFormatPart<&RDFieldFormat::boolean, BooleanAttribute>, Member> booleanFormat(
     BooleanAttribute formula, Departing after) {
-  return {.formula = formula, .after = after};
+  return {.formula = formula, .after = after, .need = Need::Object};
 }
 template <auto Member>
 constexpr FormatProperty<FieldFormatPart<&RDFieldFormat::date, DateAttribute>, Member> dateFormat(
     DateAttribute formula, Departing after) {
-  return {.formula = formula, .after = after};
+  return {.formula = formula, .after = after, .need = Need::Object};
 }
 template <auto Member>
 constexpr FormatProperty<FieldFormatPart<&RDFieldFormat::time, TimeAttribute>, Member> timeFormat(
     TimeAttribute formula, Departing after) {
-  return {.formula = formula, .after = after};
+  return {.formula = formula, .after = after, .need = Need::Object};
 }
 template <auto Member>
 constexpr FormatProperty<FieldFormatPart<&RDFieldFormat::string, StringAttribute>, Member> stringFormat(
     std::optional<StringAttribute> formula, Departing after) {
-  return {.formula = formula, .after = after};
+  return {.formula = formula, .after = after, .need = Need::Object};
+}
+// Twips, as far as any design reaches.
+template <auto Member>
+constexpr auto textLength(std::optional<StringAttribute> formula) {
+  return stringFormat<Member>(formula, Stays).within(-kLongestDesignLength, kLongestDesignLength);
 }
 
 }  // namespace vr

@@ -1,7 +1,15 @@
 #include "automation/served/proxies.h"
 
+#include "automation/objects/drawing_proxies.h"
+#include "automation/objects/field_object_proxy.h"
+#include "automation/objects/text_object_proxy.h"
+#include "model/library.h"
+
 namespace vr {
 
-const std::span<const ProxyRow> kObjectProxies;
+constexpr ProxyRow kObjectRows[] = {
+    proxyRow<RDFieldObjectProxy>(&typeFieldObject), proxyRow<RDTextObjectProxy>(&typeTextObject),
+    proxyRow<RDLineObjectProxy>(&typeLineObject), proxyRow<RDBoxObjectProxy>(&typeBoxObject)};
+const std::span<const ProxyRow> kObjectProxies = kObjectRows;
 
 }  // namespace vr

@@ -105,6 +105,7 @@ Status RDReportObjectProxy::SetHeight(Editable, int32_t height) {
 
 // A thicker frame may reach over the section's edge. Then the object moves inwards.
 Status RDReportObjectProxy::ApplyAdornment(const RDAdornmentType& border) {
+  refuse(admits(Need::Editable));
   RDReportObject& object = this->object();
   RDReportDefinition& report = *object.GetReportDefinition();
   ObjectSectionNotice notice(object, 1, 0);
@@ -123,11 +124,13 @@ Status RDReportObjectProxy::ApplyAdornment(const RDAdornmentType& border) {
 }
 
 Status RDReportObjectProxy::ApplyObjectFormat(const RDReportObjectFormat& format) {
+  refuse(admits(Need::Editable));
   RecordChange();
   return object().GetReportDefinition()->SetObjectFormat(object(), format);
 }
 
 Status RDReportObjectProxy::ApplyTextFormat(const RDFontColour& look) {
+  refuse(admits(Need::Editable));
   if (!isInFormatEvent()) RecordChange();
   return object().GetReportDefinition()->SetObjectProperty(object(), look);
 }
@@ -159,8 +162,12 @@ void refreshFontObject(RDReportObject& object) {
   if (ConnectedFont* font = fontObjectOf(object)) font->Refresh(object.GetFont());
 }
 
+// A text tells nothing but that it has changed.
 void releaseFontObject(RDReportObject& object) {
-  if (ConnectedFont* font = fontObjectOf(object)) font->Drop();
+  constexpr int32_t kOfTexts[] = {120, 118, 117, 499, 502, 504, 505, 506};  // dispatch ids
+  refreshFontObject(object);
+  if (object.IsTextObject())
+    for (int32_t id : kOfTexts) object.FirePropertyChange(id);
 }
 
 // ---- The copies that a put changes
@@ -194,6 +201,7 @@ bool FieldFormatCopy::showsCurrency(const RDReportObjectProxy& proxy) {
 }
 
 Status FieldFormatCopy::apply(After after) {
+  refuse(proxy_.admits(Need::Editable));
   if (after == Departs || (after == DepartsForCurrency && showsCurrency(proxy_))) {
     copy_.common.edit().useSystemDefaults = false;
     if (shownType(proxy_) == FieldType::Date)

@@ -1,12 +1,11 @@
-// What clients can do with every object of a report. The proxy of each kind derives from it, and its faces
-// find the shared slots here:
+// What clients can do with every object of a report. The proxy of each kind has this one's interfaces too,
+// and its own finds the shared slots here:
 //
 //   class RDSubreportObjectProxy
-//       : public Faces<RDSubreportObjectProxy, ProxyOf<RDSubreportObject, RDReportObjectProxy>,
-//       ISubreportObject,
-//                      IReportObject> { ... };
+//       : public Faces<RDSubreportObjectProxy, ObjectProxyOf<RDSubreportObject>, ISubreportObject> { ... };
 #pragma once
 #include "automation/objects/format_lines.h"
+#include "automation/objects/property_categories.h"
 #include "automation/served/connected_font.h"
 #include "automation/served/property_notices.h"
 #include "served/IReportObject.h"
@@ -16,9 +15,9 @@ namespace vr {
 class RDFontColour;
 class RDSection;
 
-class RDReportObjectProxy : public PropertyNotices<ServedProxy> {
+class RDReportObjectProxy : public Categorized<PropertyNotices<ServedProxy>> {
  public:
-  explicit RDReportObjectProxy(QMObjectWithProxy& object) : PropertyNotices(object) {}
+  explicit RDReportObjectProxy(QMObjectWithProxy& object) : Categorized(object) {}
 
   const std::string& Name() const;
   Status SetName(Ready, const std::string&);
@@ -60,7 +59,8 @@ class RDReportObjectProxy : public PropertyNotices<ServedProxy> {
   Result<VRRotationAngle> TextRotationAngle() const;
   Status SetTextRotationAngle(Editable, VRRotationAngle);
 
-  // ---- Each applies a changed copy, records the change and tells the report.
+  // ---- Each applies a changed copy, records the change and tells the report. While the object's section is
+  // printed, E_ACCESSDENIED ends the call.
   Status ApplyAdornment(const RDAdornmentType&);
   Status ApplyObjectFormat(const RDReportObjectFormat&);
   Status ApplyTextFormat(const RDFontColour&);
@@ -73,11 +73,13 @@ class RDReportObjectProxy : public PropertyNotices<ServedProxy> {
   Status place(const Rect& content);
 };
 
-// The proxy of a kind that has no row.
+// IReportObject, with the rules that all objects share. It is also the proxy of a kind that has no row.
 class PlainObjectProxy
     : public Faces<PlainObjectProxy, ProxyOf<RDReportObject, RDReportObjectProxy>, IReportObject> {
  public:
   using Faces::Faces;
 };
+template <class T>
+using ObjectProxyOf = ProxyOf<T, PlainObjectProxy>;
 
 }  // namespace vr

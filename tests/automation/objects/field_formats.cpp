@@ -1,80 +1,109 @@
-#include "automation/objects/report_object_proxy.h"
-#include "framework/draw/font_manager.h"
-#include "report/fields/field_manager.h"
-#include "report/objects/field_object.h"
-#include "support/client.h"
-#include "support/test_report.h"
+#include "shown_objects.h"
 
 using namespace vr;
 
-namespace {
-
-constexpr auto kNegativeType =
-    numeric<&NumberValues::negativeType>(NumericAttribute::NegativeType, Departs).within(0, 3);
-constexpr auto kCurrencySymbol =
-    numeric<&NumberValues::currencySymbol>(NumericAttribute::CurrencySymbol, DepartsForCurrency);
-constexpr auto kDecimalPlaces = numeric<&NumberValues::decimalPlaces, &NumberValues::SetDecimalPlaces>(
-    NumericAttribute::DecimalPlaces, Departs);
-
-struct ShownField {
-  TestReport report;
-  RDFieldObject& object;
-  RDReportObjectProxy& proxy = static_cast<RDReportObjectProxy&>(*object.GetProxy());
-
-  explicit ShownField(std::string text)
-      : object(static_cast<RDFieldObject&>(report.definition().InsertObject(
-            std::make_unique<RDFieldObject>(&report.details(), &report.addFormula("Shown", std::move(text)),
-                                            font(), Color{}),
-            report.details(), {0, 0, 1000, 200}))) {}
-  LogicalFont* font() {
-    return report.definition().GetFontManager()->GetFont({.face = "Arial", .size = 200});
+TEST_CASE("Each type of value has a format of its own, and most puts depart from the system's") {
+  const struct {
+    const char *field, *property;
+    Variant value;
+    bool followsSystem;
+  } kPuts[] = {
+      {"5", "DecimalPlaces", 0, false},
+      {"5", "CurrencySymbol", "F", true},
+      {"$5", "CurrencySymbol", "F", false},
+      {"5", "UseOneSymbolPerPage", true, true},
+      {"5", "SuppressIfDuplicated", true, true},
+      {"5 > 4", "BooleanOutputType", vrYesOrNo, true},
+      {"CurrentDate", "DateOrder", vrMonthDayYear, false},
+      {"CurrentDate", "DateWindowsDefaultType", vrUsingWindowsLongDate, true},
+      {"CurrentDate", "DateWindowsDefaultType", vrNotUsingWindowsDefaults, false},
+      {"CurrentTime", "HourMinuteSeparator", ".", false},
+      {"'a'", "MaxNumberOfLines", 2, true},
+  };
+  for (auto& put : kPuts) {
+    CAPTURE(put.field);
+    CAPTURE(put.property);
+    ShownField shown(put.field);
+    CHECK(shown.client.put(put.property, put.value) == S_OK);
+    CHECK(shown.client("UseSystemDefaults").boolVal == (put.followsSystem ? VARIANT_TRUE : VARIANT_FALSE));
+    CHECK(shown.report.sent(ChangeFieldFormat));
+    CHECK(shown.client.put("UseSystemDefaults", true) == S_OK);
+    CHECK(shown.client("UseSystemDefaults").boolVal == VARIANT_TRUE);
   }
-  bool followsSystem() const { return object.GetFieldFormat()->common->useSystemDefaults; }
-};
+  ShownField amount("$5");
+  CHECK(amount.client.put("NegativeType", vrBracketed) == S_OK);
+  CHECK(amount.object.GetFieldFormat()->currency->negativeType == vrBracketed);
+  CHECK(amount.object.GetFieldFormat()->number->negativeType == vrLeadingMinus);
+}
 
-}  // namespace
-
-TEST_CASE("A number and a currency have formats of their own, which depart from the system's") {
-  for (const bool isCurrency : {false, true}) {
-    CAPTURE(isCurrency);
-    ShownField shown(isCurrency ? "$5" : "5");
-    const RDFieldFormat& format = *shown.object.GetFieldFormat();
-    const RDNumericFieldFormat& own = isCurrency ? format.currency : format.number;
-    const RDNumericFieldFormat& other = isCurrency ? format.number : format.currency;
-    const VRNegativeType before = other->negativeType;
-
-    CHECK(!kCurrencySymbol.put(shown.proxy, "F"));
-    CHECK(shown.followsSystem() == !isCurrency);
-    CHECK(kNegativeType.put(shown.proxy, VRNegativeType(4)).platform == E_INVALIDARG);
-    CHECK(!kNegativeType.put(shown.proxy, vrBracketed));
-    CHECK(own->negativeType == vrBracketed);
-    CHECK(other->negativeType == before);
-    CHECK(!shown.followsSystem());
-  }
+TEST_CASE("A format refuses what it does not know") {
+  ShownField shown("5");
+  shown.report.changes.clear();
+  checkPuts(shown, {
+                       {"NegativeType", 4, E_INVALIDARG, vrLeadingMinus},
+                       {"RoundingType", 0, E_INVALIDARG, vrRoundToHundredth},
+                       {"DateCalendarType", 13, E_INVALIDARG, vrGregorianCalendar},
+                       {"DateCalendarType", vrHebrewCalendar, automationStatus(error::calendarNotSupported),
+                        vrGregorianCalendar},
+                       {"MaxNumberOfLines", -1, automationStatus(error::invalidNegativeValue), 0},
+                       {"HorAlignment", 5, automationStatus(error::invalidAlignment), vrDefaultAlign},
+                       {"TextRotationAngle", 3, E_INVALIDARG, vrRotate0},
+                       {"LeftIndent", INT32_MAX, E_INVALIDARG, 0},
+                   });
+  CHECK(shown.report.changes.empty());
 }
 
 TEST_CASE("Fewer decimals bring the rounding along") {
   ShownField shown("5");
-  CHECK(!kDecimalPlaces.put(shown.proxy, 0));
-  CHECK(shown.object.GetFieldFormat()->number->roundingType == vrRoundToUnit);
+  CHECK(shown.client.put("DecimalPlaces", 0) == S_OK);
+  CHECK(shown.number("RoundingType") == vrRoundToUnit);
 }
 
-TEST_CASE("What a client changes in the font that it got changes the object") {
-  ShownField shown("5");
-  std::string applied;
-  ConnectedFont font(shown.proxy, [&](LogicalFont& changed) {
-    applied += std::to_string(changed.GetSize()) + " ";
-    return Status();
-  });
-  const auto first = font.Get(shown.font());
-  REQUIRE(!first.status);
-  CHECK(font.Get(shown.font()).value == first.value);
+TEST_CASE("Lines stand a multiple of their height apart, or an exact length") {
+  const struct {
+    double spacing;
+    VRLineSpacingType type;
+    HRESULT status;
+    double after;
+  } kCalls[] = {
+      {1.5, vrMultipleSpacing, S_OK, 1.5},           {240.9, vrExactSpacing, S_OK, 240},
+      {-1, vrExactSpacing, E_INVALIDARG, 240},       {1, VRLineSpacingType(2), E_INVALIDARG, 240},
+      {40000, vrMultipleSpacing, E_INVALIDARG, 240}, {1, vrMultipleSpacing, S_OK, 1},
+  };
+  ShownField field("'a'");
+  ShownText text("a");
+  for (const NamedClient* client : {&field.client, &text.client})
+    for (auto& call : kCalls) {
+      CAPTURE(call.spacing);
+      CHECK(client->call("SetLineSpacing", {call.spacing, int32_t(call.type)}) == call.status);
+      CHECK((*client)("LineSpacing").dblVal == call.after);
+    }
+}
 
-  const NamedClient held(first.value.get());
-  CHECK(held.put("Size", 12) == S_OK);
-  CHECK(applied == "240 ");
-  font.Refresh(shown.font());  // the object shows another font now
-  CHECK(held.put("Size", 14) == S_OK);
-  CHECK(applied == "240 ");
-  CHECK(font.Get(shown.font()).value != first.value);
+TEST_CASE("A formula field takes another text, even one that does not compile") {
+  ShownField shown("5");
+  CHECK(shown.client.call("SetUnboundFieldSource", {"{Orders.Amount} * 2"}) == S_OK);
+  CHECK(shown.client.call("SetUnboundFieldSource", {"5 +"}) == S_OK);
+  CHECK(static_cast<RDFormulaFieldDefinition*>(shown.object.GetFieldDefinition())->GetFormulaText() == "5 +");
+  CHECK(!shown.object.SetFieldDefinition(&shown.report.field("Orders.Amount")));
+  CHECK(shown.client.call("SetUnboundFieldSource", {"5"}) == automationStatus(error::fieldNotUnbound));
+}
+
+TEST_CASE("What a handler sets lasts for one printing, and nothing else changes while a report prints") {
+  ShownField shown("5");
+  const int32_t decimals = shown.number("DecimalPlaces"), colour = shown.number("TextColor");
+  shown.print(
+      [&] {
+        CHECK(shown.client.put("DecimalPlaces", 5) == S_OK);
+        CHECK(shown.client.put("TextColor", 0x0000FF) == S_OK);
+        CHECK(shown.client.put("UseSystemDefaults", true) == E_ACCESSDENIED);
+      },
+      [&] {
+        CHECK(shown.number("DecimalPlaces") == 5);
+        CHECK(shown.client.put("DecimalPlaces", 5) == S_OK);  // as it is
+        CHECK(shown.client.put("DecimalPlaces", 4) == E_ACCESSDENIED);
+        CHECK(shown.client.put("TextColor", 0x00FF00) == E_ACCESSDENIED);
+      });
+  CHECK(shown.number("DecimalPlaces") == decimals);
+  CHECK(shown.number("TextColor") == colour);
 }

@@ -1,71 +1,39 @@
-#include "automation/objects/report_object_proxy.h"
 #include "report/formats/border.h"
-#include "report/objects/drawing_object.h"
 #include "report/objects/object_format.h"
-#include "support/client.h"
-#include "support/test_report.h"
+#include "shown_objects.h"
 
 using namespace vr;
 
-namespace {
-
-struct Shown {
-  TestReport report;
-  RDReportObject& object = report.definition().InsertObject(
-      std::make_unique<RDBoxObject>(DrawingSpan{&report.details(), {100, 50}, &report.details(), {1100, 250}},
-                                    DrawingPen{}, kNoColour),
-      report.details(), {100, 50, 1100, 250});
-  NamedClient client{object};
-
-  int32_t get(const char* name) const {
-    Variant value = client(name);
-    return value.changeType(VT_I4) == S_OK ? value.lVal : 0;
-  }
-};
-
-}  // namespace
-
 TEST_CASE("Clients change what all objects share") {
-  Shown shown;
+  ShownField shown("5");
   const HRESULT invalidStyle = automationStatus(error::invalidLineStyle);
-  const struct {
-    const char* property;
-    int32_t value;
-    HRESULT status;
-    int32_t after;
-  } kPuts[] = {
-      {"Left", 300, S_OK, 300},
-      {"Left", -1, E_INVALIDARG, 300},
-      {"Top", 40, S_OK, 40},
-      {"Top", -1, automationStatus(error::invalidNegativeValue), 40},
-      {"Width", 60, S_OK, 60},
-      {"Width", 59, E_INVALIDARG, 60},
-      {"Height", 0, S_OK, 0},  // a box may be flat
-      {"TopLineStyle", vrLSDotLine, S_OK, vrLSDotLine},
-      {"TopLineStyle", 5, invalidStyle, vrLSDotLine},
-      {"HasDropShadow", 1, S_OK, -1},
-      {"Suppress", -1, S_OK, -1},
-      {"KeepTogether", 0, S_OK, 0},
-      {"CloseAtPageBreak", 0, S_OK, 0},
-      {"BackColor", 0x0000FF, S_OK, 0x0000FF},
-      {"BackColor", -1, S_OK, -1},
-      {"BackColor", 0x7F000000, E_INVALIDARG, -1},
-  };
-  for (auto& put : kPuts) {
-    CAPTURE(put.property);
-    CAPTURE(put.value);
-    CHECK(shown.client.put(put.property, put.value) == put.status);
-    CHECK(shown.get(put.property) == put.after);
-  }
+  checkPuts(shown, {
+                       {"Left", 300, S_OK, 300},
+                       {"Left", -1, E_INVALIDARG, 300},
+                       {"Top", 40, S_OK, 40},
+                       {"Top", -1, automationStatus(error::invalidNegativeValue), 40},
+                       {"Width", 60, S_OK, 60},
+                       {"Width", 59, E_INVALIDARG, 60},
+                       {"Height", 59, E_INVALIDARG, 200},
+                       {"TopLineStyle", vrLSDotLine, S_OK, vrLSDotLine},
+                       {"TopLineStyle", 5, invalidStyle, vrLSDotLine},
+                       {"HasDropShadow", 1, S_OK, -1},
+                       {"Suppress", -1, S_OK, -1},
+                       {"KeepTogether", 0, S_OK, 0},
+                       {"CloseAtPageBreak", 0, S_OK, 0},
+                       {"BackColor", 0x0000FF, S_OK, 0x0000FF},
+                       {"BackColor", -1, S_OK, -1},
+                       {"BackColor", 0x7F000000, E_INVALIDARG, -1},
+                   });
 }
 
 TEST_CASE("A put drops the formula that would overrule it, and does nothing when nothing changes") {
-  Shown shown;
+  ShownField shown("5");
   RDAdornmentType border = *shown.object.GetAdornment();
   border.SetFormula(BorderAttribute::DropShadow, shown.report.conditional(kFlagAttribute, "1 = 1"));
   REQUIRE(!shown.object.SetAdornment(border));
 
-  const int32_t shadow = shown.get("HasDropShadow");
+  const int32_t shadow = shown.number("HasDropShadow");
   shown.report.changes.clear();
   CHECK(shown.client.put("HasDropShadow", shadow) == S_OK);
   CHECK(!shown.object.GetAdornment()->HasFormula(BorderAttribute::DropShadow));
@@ -77,7 +45,7 @@ TEST_CASE("A put drops the formula that would overrule it, and does nothing when
 }
 
 TEST_CASE("Names belong to one object, and only the design has them to give") {
-  Shown shown;
+  ShownField shown("5");
   CHECK(shown.client.put("Name", "Frame") == S_OK);
   CHECK(shown.client("Name").text() == "Frame");
   CHECK(shown.client.put("Name", "no name") == automationStatus(error::invalidName));

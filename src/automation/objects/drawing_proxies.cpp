@@ -1,0 +1,152 @@
+#include "automation/objects/drawing_proxies.h"
+
+#include "report/bands/design_limits.h"
+#include "report/bands/section.h"
+#include "report/definition/report_definition.h"
+
+namespace vr {
+namespace {
+
+constexpr auto kThickness = border<&BorderValues::lineWidth>(BorderAttribute::LineWidth).within(0, INT32_MAX);
+
+constexpr bool isBroken(VRLineStyle style) {
+  return style == vrLSDashLine || style == vrLSDotLine;
+}
+
+void growTo(RDSection& section, int32_t bottom) {
+  if (bottom > section.GetHeight()) section.GetReportDefinition()->SetSectionHeight(section, bottom);
+}
+
+}  // namespace
+
+// ---- What lines and boxes share
+
+// A section that is deleted leaves its lines without an end section.
+RDSection& DrawingProxy::endSection() const {
+  return object().GetEndSection() ? *object().GetEndSection() : *object().GetSection();
+}
+
+// The report lets the end follow a move as far as the sections reach, so the wanted end is set again after
+// it.
+Status DrawingProxy::span(Point start, Point end) {
+  RDDrawingObject& drawing = object();
+  RDSection &first = *drawing.GetSection(), &last = endSection();
+  start = limitedPoint(start);
+  end = limitedPoint(end);
+  RecordChange();
+  growTo(first, start.y);
+  growTo(last, end.y);
+  drawing.RecomputeSpan(&first, drawing.GetPosition());
+  const Rect rect{start.x, start.y, end.x, drawing.GetContentRect().bottom + end.y - drawing.endPoint.y};
+  if (auto e = first.GetReportDefinition()->MoveObject(drawing, rect)) return e;
+  if (drawing.GetContentRect() != rect) return E_INVALIDARG;  // A label has no room for it.
+  drawing.SetEndSection(&last);
+  drawing.endPoint = end;
+  return {};
+}
+
+Status DrawingProxy::SetLineThickness(Ready, int32_t twips) {
+  if (isBroken(VRLineStyle(object().GetLineStyle())) && twips) return E_INVALIDARG;
+  return kThickness.put(*this, twips);
+}
+
+Status DrawingProxy::thinFor(VRLineStyle style) {
+  return isBroken(style) ? kThickness.put(*this, 0) : Status();
+}
+
+void DrawingProxy::SetExtendToBottomOfSection(Ready, bool extend) {
+  RecordChange();
+  object().extendToBottomOfSection = extend;
+  ObjectFormatNotice notice(object(), object().HasConditionalFormulas());
+  object().GetReportDefinition()->Changed(ChangeObjectFormat, &notice);
+}
+
+// ---- Lines
+
+Status RDLineObjectProxy::SetLeft(Ready, int32_t left) {
+  if (left < 0 || (object().IsHorizontal() && left > end().x - kLeastLength)) return E_INVALIDARG;
+  const int32_t width = end().x - start().x;
+  return span({left, start().y}, {left + width, end().y});
+}
+
+Status RDLineObjectProxy::SetTop(Ready, int32_t top) {
+  const bool isHorizontal = object().IsHorizontal();
+  if (top < 0 || (!isHorizontal && !endsElsewhere() && top > end().y - kLeastLength)) return E_INVALIDARG;
+  return span({start().x, top}, {end().x, isHorizontal ? top : end().y});
+}
+
+Status RDLineObjectProxy::SetRight(Ready, int32_t right) {
+  const bool isHorizontal = object().IsHorizontal();
+  if (right > object().GetSection()->GetWidth()) return E_INVALIDARG;
+  if (right < (isHorizontal ? start().x + kLeastLength : 0)) return E_INVALIDARG;
+  return span({isHorizontal ? start().x : right, start().y}, {right, end().y});
+}
+
+Status RDLineObjectProxy::SetBottom(Ready, int32_t bottom) {
+  const bool isHorizontal = object().IsHorizontal();
+  if (bottom < (isHorizontal || endsElsewhere() ? 0 : start().y + kLeastLength)) return E_INVALIDARG;
+  return span({start().x, isHorizontal ? bottom : start().y}, {end().x, bottom});
+}
+
+Status RDLineObjectProxy::SetLineStyle(Ready, VRLineStyle style) {
+  if (style == vrLSNoLine || style == vrLSDoubleLine) return E_INVALIDARG;
+  if (auto s = thinFor(style)) return s;
+  return object().IsHorizontal() ? BottomLineStyle.put(*this, style) : LeftLineStyle.put(*this, style);
+}
+
+// ---- Boxes
+
+Status RDBoxObjectProxy::SetLeft(Ready, int32_t left) {
+  if (left < 0 || left > end().x) return E_INVALIDARG;
+  return span({left, start().y}, end());
+}
+
+Status RDBoxObjectProxy::SetTop(Ready, int32_t top) {
+  if (top < 0) return QMSetError(error::invalidNegativeValue);
+  if (!endsElsewhere() && top > end().y) return E_INVALIDARG;
+  return span({start().x, top}, end());
+}
+
+Status RDBoxObjectProxy::SetRight(Ready, int32_t right) {
+  if (right < start().x || right > endSection().GetWidth()) return E_INVALIDARG;
+  return span(start(), {right, end().y});
+}
+
+Status RDBoxObjectProxy::SetBottom(Ready, int32_t bottom) {
+  if (bottom < (endsElsewhere() ? 0 : start().y + kLeastLength)) return E_INVALIDARG;
+  return span(start(), {end().x, bottom});
+}
+
+Status RDBoxObjectProxy::SetLineStyle(Ready, VRLineStyle style) {
+  if (style == vrLSDoubleLine) return E_INVALIDARG;
+  if (auto s = thinFor(style)) return s;
+  if (auto s = LeftLineStyle.put(*this, style)) return s;
+  if (auto s = RightLineStyle.put(*this, style)) return s;
+  if (auto s = TopLineStyle.put(*this, style)) return s;
+  return BottomLineStyle.put(*this, style);
+}
+
+Status RDBoxObjectProxy::SetHasDropShadow(Ready, bool on) {
+  if (on && isRounded()) return QMSetError(error::roundedBoxDropShadow);
+  return PlainObjectProxy::HasDropShadow.put(*this, on);
+}
+
+Status RDBoxObjectProxy::SetCloseAtPageBreak(Ready, bool on) {
+  if (!on && isRounded()) return QMSetError(error::roundedBoxMustClose);
+  return PlainObjectProxy::CloseAtPageBreak.put(*this, on);
+}
+
+Status RDBoxObjectProxy::setCorner(int32_t Size::*side, int32_t twips) {
+  if (twips < 0) return E_INVALIDARG;
+  if (corner().*side == twips) return {};
+  RDAdornmentType border = *object().GetAdornment();
+  border.edit().corner.*side = twips;
+  if (twips) {
+    border.edit().dropShadow = false;
+    border.SetFormula(BorderAttribute::DropShadow, nullptr);
+    if (auto s = PlainObjectProxy::CloseAtPageBreak.put(*this, true)) return s;
+  }
+  return ApplyAdornment(border);
+}
+
+}  // namespace vr

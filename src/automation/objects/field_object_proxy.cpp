@@ -1,0 +1,92 @@
+#include "automation/objects/field_object_proxy.h"
+
+#include "automation/fields/formula_proxies.h"
+#include "automation/objects/line_spacing.h"
+#include "framework/base/calendar.h"
+#include "report/formats/default_formats.h"
+
+namespace vr {
+
+// ---- Its field
+
+RDFieldDefinitionProxy* RDFieldObjectProxy::fieldProxy() const {
+  RDFieldDefinition* field = object().GetFieldDefinition();
+  return field ? dynamic_cast<RDFieldDefinitionProxy*>(field->GetProxy()) : nullptr;
+}
+
+Result<Variant> RDFieldObjectProxy::Value() const {
+  return fieldProxy() ? fieldProxy()->Value() : Variant();
+}
+Result<Variant> RDFieldObjectProxy::PreviousValue() const {
+  return fieldProxy() ? fieldProxy()->PreviousValue() : Variant();
+}
+Result<Variant> RDFieldObjectProxy::NextValue() const {
+  return fieldProxy() ? fieldProxy()->NextValue() : Variant();
+}
+
+Status RDFieldObjectProxy::SetUnboundFieldSource(Ready, std::string text) {
+  auto* formula = dynamic_cast<RDFormulaFieldDefinitionProxy*>(fieldProxy());
+  if (!formula) return QMSetError(error::fieldNotUnbound);
+  if (auto s = formula->SetText({}, std::move(text))) return s;
+  if (auto e = formula->object().Compile()) static_cast<void>(ErrorCodeToHResult(IFieldObject::iid, e));
+  return {};
+}
+
+// ---- Its look
+
+Status RDFieldObjectProxy::SetTextColor(Color colour) {
+  RDFontColour look = *object().GetFontColour();
+  if (look.GetColour() == colour && !look.HasFormula(FontAttribute::Colour)) return {};
+  look.SetColour(colour);
+  look.SetFormula(FontAttribute::Colour, nullptr);
+  return ApplyTextFormat(look);
+}
+
+Status RDFieldObjectProxy::applyFont(LogicalFont& font) {
+  RDFontColour look = *object().GetFontColour();
+  look.SetFont(&font);
+  return ApplyTextFormat(look);
+}
+
+// ---- Formats whose puts do more than one line can say
+
+Status RDFieldObjectProxy::SetUseSystemDefaults(Ready, bool on) {
+  FieldFormatCopy copy(*this);
+  if (on)
+    RDDefaultFieldFormats::GetInstance().ApplySystemDefaults(copy.whole(),
+                                                             object().GetFieldDefinition()->GetValueType());
+  copy.whole().common.edit().useSystemDefaults = on;
+  return copy.apply(Stays);
+}
+
+Status RDFieldObjectProxy::SetDateWindowsDefaultType(Ready, VRDateWindowsDefaultType type) {
+  if (type < vrUsingWindowsLongDate || type > vrNotUsingWindowsDefaults) return E_INVALIDARG;
+  FieldFormatCopy copy(*this);
+  copy.whole().date.edit().windowsDefaultType = type;
+  return copy.apply(type == vrNotUsingWindowsDefaults ? Departs : Stays);
+}
+
+Status RDFieldObjectProxy::SetDateCalendarType(VRDateCalendarType type) {
+  if (auto s = DateCalendarType.range.check(type)) return s;
+  if (type != vrGregorianCalendar && !IsCalendarInstalled(type))
+    return QMSetError(error::calendarNotSupported);
+  return DateCalendarType.put(*this, type);
+}
+
+double RDFieldObjectProxy::LineSpacing() const {
+  return shownLineSpacing(object().GetFieldFormat()->string->lineSpacing, LineSpacingType());
+}
+
+Status RDFieldObjectProxy::SetLineSpacing(double spacing, VRLineSpacingType type) {
+  const Result<int32_t> stored = storedLineSpacing(spacing, type);
+  if (stored.status) return stored.status;
+  FieldFormatCopy copy(*this);
+  const Text& before = *copy.whole().string;
+  if (before.lineSpacing == stored.value && before.lineSpacingType == type) return {};
+  Text& text = copy.whole().string.edit();
+  text.lineSpacing = stored.value;
+  text.lineSpacingType = type;
+  return copy.apply(Stays);
+}
+
+}  // namespace vr

@@ -1,0 +1,71 @@
+#include "automation/objects/property_categories.h"
+
+#include <algorithm>
+
+#include "framework/app/message.h"
+#include "platform/com/bstr.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+enum OwnCategory : int32_t { Numbers = 100, Currencies, Booleans, Dates, Times, Pictures, Graphs };
+
+constexpr uint32_t kOwnNames[] = {textId::numberFormatCategory,  textId::currencyFormatCategory,
+                                  textId::booleanFormatCategory, textId::dateFormatCategory,
+                                  textId::timeFormatCategory,    textId::pictureFormatCategory,
+                                  textId::graphFormatCategory};
+
+constexpr struct {
+  int32_t first, last, category;
+} kProperties[] = {
+    // by dispatch id
+    {102, 105, PROPCAT_Position},
+    {106, 113, PROPCAT_Appearance},
+    {114, 116, PROPCAT_Behavior},
+    {117, 117, PROPCAT_Text},
+    {118, 118, PROPCAT_Font},
+    {120, 120, PROPCAT_Behavior},
+    {122, 123, PROPCAT_Behavior},
+    {124, 124, Numbers},
+    {125, 125, PROPCAT_Behavior},
+    {126, 132, Numbers},
+    {133, 136, Currencies},
+    {137, 137, Booleans},
+    {138, 146, Dates},
+    {147, 155, Times},
+    {156, 156, PROPCAT_Behavior},
+    {200, 200, PROPCAT_Appearance},
+    {202, 203, PROPCAT_Position},
+    {204, 204, PROPCAT_Appearance},
+    {208, 208, PROPCAT_Appearance},
+    {209, 209, PROPCAT_Behavior},
+    {237, 242, Pictures},
+    {353, 364, Graphs},
+    {366, 368, Graphs},
+    {372, 372, Graphs},
+    {399, 403, Dates},
+    {412, 438, Graphs},
+    {458, 458, Graphs},
+    {497, 498, Numbers},
+    {499, 502, PROPCAT_Text},
+    {504, 507, PROPCAT_Text},
+    {508, 517, PROPCAT_Font},
+};
+
+}  // namespace
+
+int32_t categoryOfProperty(int32_t dispatchId) {
+  const auto row = std::ranges::find_if(
+      kProperties, [&](auto& run) { return dispatchId >= run.first && dispatchId <= run.last; });
+  return row == std::end(kProperties) ? int32_t(PROPCAT_Misc) : row->category;
+}
+
+HRESULT nameOfCategory(int32_t category, BSTR* name) {
+  *name = nullptr;
+  if (category < Numbers || category > Graphs) return S_OK;
+  *name = SysAllocString(resourceText(kOwnNames[category - Numbers]));
+  return *name ? S_OK : E_OUTOFMEMORY;
+}
+
+}  // namespace vr

@@ -1,0 +1,92 @@
+#include "automation/objects/text_object_proxy.h"
+
+#include "automation/objects/line_spacing.h"
+#include "report/definition/report_definition.h"
+
+namespace vr {
+
+// What a handler of a format event sets is no change of the design.
+void RDTextObjectProxy::tell(ChangeCode code) {
+  if (isInFormatEvent()) return;
+  RecordChange();
+  ObjectFormatNotice notice(object(), object().HasConditionalFormulas());
+  object().GetReportDefinition()->Changed(code, &notice);
+}
+
+Status RDTextObjectProxy::SetText(Editable, const std::string& text) {
+  if (auto e = object().SetText(text)) return e;
+  tell(ChangeTextFormat);
+  return {};
+}
+
+void RDTextObjectProxy::SetTextColor(Editable, Color colour) {
+  object().SetTextColour(colour);
+  tell(ChangeTextFormat);
+}
+
+Status RDTextObjectProxy::applyFont(LogicalFont& font) {
+  refuse(admits(Need::Editable));
+  object().SetTextFont(&font);
+  tell(ChangeTextFormat);
+  return {};
+}
+
+Status RDTextObjectProxy::SetHorAlignment(Editable, VRAlignment alignment) {
+  if (alignment < vrDefaultAlign || alignment > vrJustified) return QMSetError(error::invalidAlignment);
+  object().SetHorAlignment(alignment == vrDefaultAlign ? vrLeftAlign : alignment);
+  tell(ChangeTextFormat);
+  return {};
+}
+
+void RDTextObjectProxy::SetSuppressIfDuplicated(Editable, bool on) {
+  if (on == SuppressIfDuplicated()) return;
+  object().SetSuppressIfDuplicated(on);
+  tell(ChangeObjectFormat);
+}
+
+Status RDTextObjectProxy::SetMaxNumberOfLines(Editable, int32_t most) {
+  if (most < 0) return E_INVALIDARG;
+  object().SetMaxNumberOfLines(uint16_t(most));
+  tell(ChangeObjectFormat);
+  return {};
+}
+
+// ---- Its paragraphs
+
+Status RDTextObjectProxy::SetCharacterSpacing(Ready, int32_t twips) {
+  if (twips != limitedLength(twips)) return E_INVALIDARG;
+  if (auto e = object().SetCharacterSpacing(twips)) return e;
+  tell(ChangeObjectFormat);
+  return {};
+}
+
+Status RDTextObjectProxy::setIndent(Indent which, int32_t twips) {
+  if (twips != limitedLength(twips)) return E_INVALIDARG;
+  object().SetParagraphIndent(which, twips);
+  tell(ChangeObjectFormat);
+  return {};
+}
+
+VRLineSpacingType RDTextObjectProxy::LineSpacingType() const {
+  int32_t stored = 0;
+  VRLineSpacingType type{};
+  object().GetLineSpacing(stored, type);
+  return type;
+}
+
+double RDTextObjectProxy::LineSpacing() const {
+  int32_t stored = 0;
+  VRLineSpacingType type{};
+  object().GetLineSpacing(stored, type);
+  return shownLineSpacing(stored, type);
+}
+
+Status RDTextObjectProxy::SetLineSpacing(Ready, double spacing, VRLineSpacingType type) {
+  const Result<int32_t> stored = storedLineSpacing(spacing, type);
+  if (stored.status) return stored.status;
+  object().SetLineSpacing(stored.value, type);
+  tell(ChangeObjectFormat);
+  return {};
+}
+
+}  // namespace vr

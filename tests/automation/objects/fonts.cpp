@@ -1,0 +1,23 @@
+#include "shown_objects.h"
+
+using namespace vr;
+
+TEST_CASE("What a client changes in the font that it got changes the object") {
+  ShownField field("5");
+  ShownText text("a");
+  auto check = [](auto& shown) {
+    const NamedClient font(shown.client("Font"));
+    CHECK(NamedClient(shown.client("Font")).get() == font.get());
+    CHECK(font.put("Size", 12) == S_OK);
+    CHECK(font.put("Bold", true) == S_OK);
+    CHECK(shown.object.GetFont()->GetSize() == 240);
+    CHECK(shown.object.GetFont()->GetKey().weight > 400);
+
+    shown.print([&] { CHECK(NamedClient(shown.client("Font")).put("Size", 30) == S_OK); },
+                [&] { CHECK(shown.client("Font").vt == VT_DISPATCH); });
+    CHECK(NamedClient(shown.client("Font"))("Size").changeType(VT_I4) == S_OK);
+    CHECK(shown.object.GetFont()->GetSize() == 240);
+  };
+  check(field);
+  check(text);
+}

@@ -1,0 +1,44 @@
+#include "shown_objects.h"
+
+using namespace vr;
+
+TEST_CASE("Clients change a text as a whole") {
+  ShownText shown("Total");
+  checkPuts(shown, {
+                       {"HorAlignment", vrRightAlign, S_OK, vrRightAlign},
+                       {"HorAlignment", vrDefaultAlign, S_OK, vrLeftAlign},
+                       {"HorAlignment", 5, automationStatus(error::invalidAlignment), vrLeftAlign},
+                       {"MaxNumberOfLines", 3, S_OK, 3},
+                       {"MaxNumberOfLines", -1, E_INVALIDARG, 3},
+                       {"CharacterSpacing", 300, S_OK, 300},
+                       {"LeftIndent", 200, S_OK, 200},
+                       {"FirstLineIndent", -100, S_OK, -100},
+                       {"TextColor", 0x0000FF, S_OK, 0x0000FF},
+                   });
+  shown.report.changes.clear();
+  CHECK(shown.client.put("SuppressIfDuplicated", false) == S_OK);  // as it is
+  CHECK(shown.report.changes.empty());
+}
+
+TEST_CASE("A handler's text is printed, and the design keeps its fields") {
+  ShownText shown("Total ");
+  shown.object.AddParagraph(std::make_unique<RDParagraph>())
+      .AddElement(makeRef<RDFieldElement>(shown.report.addFormula("Net", "5"), arial(shown.report)));
+  shown.object.RebuildFieldIndex();
+  shown.report.changes.clear();
+  shown.print(
+      [&] {
+        CHECK(shown.client.call("SetText", {"Nothing"}) == S_OK);
+        CHECK(shown.client.put("MaxNumberOfLines", 1) == S_OK);
+        CHECK(shown.client.put("LeftIndent", 10) == E_ACCESSDENIED);
+      },
+      [&] { CHECK(shown.client("Text").text() == "Nothing"); });
+  CHECK(shown.object.GetFieldElementCount() == 1);
+  CHECK(shown.number("MaxNumberOfLines") == 0);
+  CHECK(shown.report.changes.empty());
+
+  CHECK(shown.client.call("SetText", {"Nothing"}) == S_OK);
+  CHECK(shown.object.GetFieldElementCount() == 0);
+  CHECK(shown.object.GetText() == "Nothing");
+  CHECK(shown.report.sent(ChangeTextFormat));
+}
