@@ -59,7 +59,10 @@ Status PrinterSetting::put(const ServedBody& body, int32_t wanted) const {
   if (bit == DM_PAPERSIZE && wanted != DMPAPER_USER)
     settings.fields &= ~(DM_PAPERLENGTH | DM_PAPERWIDTH | DM_FORMNAME);
   body.RecordChange();
+  // A report for the default printer, or for none, stays one.
   if (!printer->IsNamedPrinter()) return adopt(*body.document(), std::make_unique<UnPrinter>(&settings));
+  if (printer->IsDefaultPrinter())
+    return adopt(*body.document(), CreateDefaultPrinterWithDevMode(&settings));
   return ApplyPrinter(*body.document(), used.names, &settings);
 }
 

@@ -1,4 +1,8 @@
 // What clients see and may do while a report is formatted.
+#include "automation/report/field_mapping_data.h"
+#include "automation/report/formatting_info.h"
+#include "client/FieldMappingData.h"
+#include "client/FormattingInfo.h"
 #include "client/Report.h"
 #include "output/formatting/book.h"
 #include "support/handles.h"
@@ -55,6 +59,31 @@ TEST_CASE("A client's handler shares variables with formulas, and cannot change 
   CHECK(failureOf([&] { report.GetReportVariableValue("paid"); }) == "E_ACCESSDENIED");
   CHECK(failureOf([&] { report.AddReportVariable(vrRVNumber, "NOTE"); }) ==
         "Report variable already exists.");
+}
+
+TEST_CASE("What is known of a group while it is formatted") {
+  PrintedBook book;
+  const Report report = handleOf<Report>(book.report.document());
+  const auto info = handleOf<client::FormattingInfo>(*makeKept<CMFormattingInfo>(book.report.document()));
+  std::string pages;
+  const auto before = report.onBeforeFormatPage([&](int32_t) {
+    pages += info.IsStartOfGroup() ? "starts" : "-";
+    pages += info.IsEndOfGroup() ? " ends" : " -";
+    pages += info.IsRepeatedGroupHeader() ? " repeats" : " -";
+  });
+  book.print();
+  CHECK(pages == "starts - -");
+  CHECK(failureOf([&] { info.IsStartOfGroup(); }) == "E_ACCESSDENIED");
+}
+
+TEST_CASE("Only the target of a field's mapping changes") {
+  TestReport test;
+  const auto data = handleOf<client::FieldMappingData>(
+      *makeKept<CMFieldMappingData>(test.document(), vrStringField, "Orders", "Notes", int16_t(3)));
+  data.setMappingToFieldIndex(-1);
+  CHECK(data.MappingToFieldIndex() == -1);
+  CHECK(failureOf([&] { data.setTableName("Lines"); }) == "E_NOTIMPL");
+  CHECK(data.TableName() == "Orders");
 }
 
 TEST_CASE("A handler cancels a report without records") {
