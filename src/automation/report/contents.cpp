@@ -3,7 +3,9 @@
 #include "automation/parameters/parameter_fields.h"
 #include "automation/report/report.h"
 #include "automation/report/sort_fields.h"
+#include "automation/structure/areas.h"
 #include "automation/structure/group_conditions.h"
+#include "automation/structure/sections.h"
 #include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -13,6 +15,12 @@ namespace vr {
 
 // ---- Its parts
 
+Kept<CCmdTarget> CMReport::Areas() const {
+  return makeKept<CMAreas>(*document());
+}
+Kept<CCmdTarget> CMReport::Sections() const {
+  return makeKept<CMSections>(*document());
+}
 Kept<CCmdTarget> CMReport::FormulaFields() const {
   return makeKept<CMFormulaFieldDefinitions>(*document());
 }

@@ -61,8 +61,7 @@ Status PrinterSetting::put(const ServedBody& body, int32_t wanted) const {
   body.RecordChange();
   // A report for the default printer, or for none, stays one.
   if (!printer->IsNamedPrinter()) return adopt(*body.document(), std::make_unique<UnPrinter>(&settings));
-  if (printer->IsDefaultPrinter())
-    return adopt(*body.document(), CreateDefaultPrinterWithDevMode(&settings));
+  if (printer->IsDefaultPrinter()) return adopt(*body.document(), CreateDefaultPrinterWithDevMode(&settings));
   return ApplyPrinter(*body.document(), used.names, &settings);
 }
 

@@ -86,6 +86,8 @@ class CMReport : public Faces<CMReport, ReportBody, IReport> {
   Status SetBottomMargin(Ready, int32_t);
 
   // ---- What it consists of (contents.cpp)
+  Kept<CCmdTarget> Areas() const;
+  Kept<CCmdTarget> Sections() const;
   Kept<CCmdTarget> FormulaFields() const;
   Kept<CCmdTarget> ParameterFields() const;
   Kept<CCmdTarget> GroupNameFields() const;
@@ -94,7 +96,7 @@ class CMReport : public Faces<CMReport, ReportBody, IReport> {
   Kept<CCmdTarget> SQLExpressionFields() const;
   Kept<CCmdTarget> RecordSortFields() const;
   Kept<CCmdTarget> GroupSortFields() const;
-  static constexpr Waiting Areas{}, Sections{}, ReportAlerts{}, PageEngine{};
+  static constexpr Waiting ReportAlerts{}, PageEngine{};
   QMObjectWithProxy* Database() const;
   static constexpr Waiting Application{};
   RDReportDocument* Parent() const;  // the main report of a subreport

@@ -4,7 +4,10 @@
 #include "client/FieldMappingData.h"
 #include "client/FormattingInfo.h"
 #include "client/Report.h"
+#include "client/Section.h"
+#include "client/Sections.h"
 #include "output/formatting/book.h"
+#include "output/print/pdf_pages.h"
 #include "support/handles.h"
 #include "support/orders_pages.h"
 
@@ -59,6 +62,25 @@ TEST_CASE("A client's handler shares variables with formulas, and cannot change 
   CHECK(failureOf([&] { report.GetReportVariableValue("paid"); }) == "E_ACCESSDENIED");
   CHECK(failureOf([&] { report.AddReportVariable(vrRVNumber, "NOTE"); }) ==
         "Report variable already exists.");
+}
+
+TEST_CASE("A handler hides every second record, and the design stays as it was") {
+  PrintedBook book;
+  const Report report = handleOf<Report>(book.report.document());
+  const client::Section details = report.Sections()["D"];
+  std::string refused;
+  int32_t records = 0;
+  const auto hiding = details.onFormat([&](const client::Object&) {
+    details.setSuppress(++records % 2 == 0);
+    refused = failureOf([&] { details.setName("Other"); });
+  });
+  book.print();
+  std::string words;
+  for (const auto& page : linesOfPdf(book.folder / "book.pdf"))
+    for (const std::string& line : page) words += line + " ";
+  CHECK(words == "A a1 a3 /A B b2 b4 /B C /C ");
+  CHECK(refused == "E_ACCESSDENIED");
+  CHECK(!details.Suppress());
 }
 
 TEST_CASE("What is known of a group while it is formatted") {

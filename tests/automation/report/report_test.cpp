@@ -4,6 +4,8 @@
 #include "client/ExportOptions.h"
 #include "client/Report.h"
 #include "client/SortFields.h"
+#include "output/formatting/book.h"
+#include "platform/com/safe_array.h"
 #include "support/accidents.h"
 #include "support/folder.h"
 #include "support/handles.h"
@@ -230,7 +232,23 @@ TEST_CASE("Unbound fields find the columns of their names") {
   CHECK(computed.GetFormulaText() == "{Customers.Name} + '!'");
 }
 
-// ---- Exports and files
+// ---- Records, exports and files
+
+TEST_CASE("Rows hold the columns that the report uses, in their order, and then its formulas") {
+  Book book;
+  book.fillTables();
+  const Report report = handleOf<Report>(book.report.document());
+  int32_t rows = 2;
+  const client::Value read = report.GetNextRows(3, rows);
+  REQUIRE(rows == 2);
+  const auto at = [&](int32_t row, int32_t column) {
+    const int32_t place[] = {row, column};
+    Variant item;
+    REQUIRE(SafeArrayGetElement(read.parray, place, &item) == S_OK);
+    return VariantToString(item);
+  };
+  CHECK(at(0, 0) + at(0, 1) + at(1, 0) + at(1, 1) == "Aa3Bb1");
+}
 
 TEST_CASE("All export options of a report are the same") {
   TestReport test;
