@@ -71,7 +71,7 @@ class CMReport : public Faces<CMReport, ReportBody, IReport> {
   static constexpr auto PaperSize = PrinterSetting{&DEVMODE::paperSize, DM_PAPERSIZE}.within(0, vrPaperUser);
   static constexpr auto PrinterDuplex = PrinterSetting{&DEVMODE::duplex, DM_DUPLEX};
   static constexpr auto PaperSource = PrinterSetting{&DEVMODE::defaultSource, DM_DEFAULTSOURCE};
-  // The port of the printer "PDF" is the file that printing writes.
+  // The port of the printer "PDF" is the file that printing writes. The paper becomes the new printer's.
   Status SelectPrinter(Ready, std::string driver, std::string printer, std::string port);
   Status PrinterSetup(Ready, uint32_t parentWindow);
 

@@ -6,6 +6,7 @@
 #include "client/SortFields.h"
 #include "output/formatting/book.h"
 #include "platform/com/safe_array.h"
+#include "platform/window/script.h"
 #include "support/accidents.h"
 #include "support/folder.h"
 #include "support/handles.h"
@@ -56,6 +57,17 @@ TEST_CASE("Options that stand for one another, or do nothing in vain") {
   report.setUseIndexForSpeed(false);
   report.setEnableAsyncQuery(true);
   CHECK(test.changes.empty());
+}
+
+TEST_CASE("A type of dates holds, and is refused aloud, when the tables cannot be verified") {
+  TestReport test;
+  const Report report = handleOf<Report>(test.document());
+  report.setConvertDateTimeType(vrKeepDateTimeType);
+  test.database().options().morePrintEngineErrorMessages = false;
+  test.database().column("Customers.Name").length = 60;
+  test.database().server().openAnswer = DriverCode::NotSupported;
+  CHECK(failureOf([&] { report.setConvertDateTimeType(vrConvertDateTimeToDate); }) != "");
+  CHECK(report.ConvertDateTimeType() == vrConvertDateTimeToDate);
 }
 
 TEST_CASE("A subreport shares what belongs to its main report") {
@@ -145,6 +157,20 @@ TEST_CASE("The paper changes by itself, and a printer that is not there changes 
   CHECK(report.PrinterDuplex() == vrPRDPVertical);
   CHECK(report.PrinterName() == "PDF");
   CHECK(report.PortName() == folder / "book.pdf");
+}
+
+TEST_CASE("The user sets up the printer, or cancels") {
+  constexpr uint16_t kSetup = 4099, kLandscape = 1057;
+  TestReport test;
+  const Report report = handleOf<Report>(test.document());
+  report.SelectPrinter("", "", "");
+  report.setPaperOrientation(vrPortrait);
+  for (const auto& [button, orientation] : {std::pair(IDCANCEL, vrPortrait), {IDOK, vrLandscape}}) {
+    DialogScript(kSetup).press(kLandscape).press(button).queue();
+    report.PrinterSetup(0);
+    CHECK(DialogScript::failures() == "");
+    CHECK(report.PaperOrientation() == orientation);
+  }
 }
 
 TEST_CASE("Margins leave an eighth of an inch") {
