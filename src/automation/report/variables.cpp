@@ -119,7 +119,8 @@ static std::string objectNameOf(std::string_view column) {
 static RDFormulaFieldDefinition* findUnboundField(const RDReportDocument& report, std::string_view column) {
   const auto* object = dynamic_cast<RDFieldObject*>(report.FindNamedObject(objectNameOf(column)));
   auto* formula = dynamic_cast<RDFormulaFieldDefinition*>(object ? object->GetFieldDefinition() : nullptr);
-  if (!formula || !formula->IsEvaluatedWhileReadingRecords()) return nullptr;
+  if (!formula || (!formula->IsCompiled() && formula->Compile())) return nullptr;
+  if (!formula->IsEvaluatedWhileReadingRecords()) return nullptr;
   const auto fields = formula->GetReferencedFields();
   const bool bound = fields.size() == 1 && formula->GetFormulaText() == fields[0]->GetFormulaReference();
   return fields.empty() || bound ? formula : nullptr;

@@ -249,6 +249,7 @@ TEST_CASE("Unbound fields find the columns of their names") {
   const auto& quantity = show("Quantity", "WhileReadingRecords; 0.0");
   const auto& country = show("Country", "WhileReadingRecords; 0.0");
   const auto& computed = show("Name", "{Customers.Name} + '!'");
+  const auto& faulty = show("Discount", "{Orders.Discount} +");
 
   report.AutoSetUnboundFieldSource(vrBMTNameAndValue);
   CHECK(quantity.GetFormulaText() == "{Orders.Quantity}");
@@ -256,6 +257,7 @@ TEST_CASE("Unbound fields find the columns of their names") {
   CHECK(failureOf([&] { report.AutoSetUnboundFieldSource(vrBMTName, "all"); }) == "E_INVALIDARG");
   CHECK(country.GetFormulaText() == "{Customers.Country}");
   CHECK(computed.GetFormulaText() == "{Customers.Name} + '!'");
+  CHECK(faulty.GetFormulaText() == "{Orders.Discount} +");
 }
 
 // ---- Records, exports and files
