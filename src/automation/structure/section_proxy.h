@@ -1,6 +1,7 @@
 // A section as its clients hold it. They change its design, add objects to it, and hear when it is about to
 // be printed: what they change then lasts for that one printing.
 #pragma once
+#include "automation/objects/report_objects.h"
 #include "automation/report/formatting_info.h"
 #include "automation/served/field_argument.h"
 #include "automation/served/property_notices.h"
@@ -39,7 +40,7 @@ class RDSectionProxy : public Faces<RDSectionProxy, ProxyOf<RDSection, SectionEv
   int32_t Width() const { return object().GetWidth(); }
   RDArea* Parent() const { return object().GetArea(); }
   int16_t Number() const;  // from 0, among all sections of the report
-  static constexpr Waiting ReportObjects{};
+  Kept<CMReportObjects> ReportObjects() { return makeKept<CMReportObjects>(object()); }
 
   template <auto Member>
   static constexpr auto option = bandOption<RDSectionProxy, Member>;
