@@ -1,7 +1,12 @@
 #include "automation/served/proxies.h"
 
+#include "automation/pictures/picture_proxies.h"
+#include "model/library.h"
+
 namespace vr {
 
-const std::span<const ProxyRow> kPictureProxies;
+constexpr ProxyRow kPictureRows[] = {proxyRow<RDOleObjectProxy>(&typeOleObject),
+                                     proxyRow<RDBlobFieldObjectProxy>(&typeBlobFieldObject)};
+const std::span<const ProxyRow> kPictureProxies = kPictureRows;
 
 }  // namespace vr

@@ -1,0 +1,167 @@
+#include "automation/subreports/subreport_links.h"
+
+#include "report/definition/report_definition.h"
+#include "report/definition/selection_terms.h"
+#include "report/definition/selection_text.h"
+#include "report/document/report_document.h"
+#include "report/fields/field_manager.h"
+#include "report/fields/formula_field.h"
+#include "report/fields/parameter_field.h"
+
+namespace vr {
+namespace {
+
+constexpr HRESULT kAlreadyExists = hresult(0x800700B7);
+constexpr const char* kAnd = "\r\nand\r\n";
+constexpr int kMostNameCounter = 98;
+constexpr int16_t kMadeForLink = 1;  // ParameterSettings::optionFlag
+
+std::span<const std::unique_ptr<RDPromptingVarLinkItem>> linksOf(const RDSubreportObject& object) {
+  const RDPromptingVarLinkObject* links = object.GetPromptingVarLinks();
+  if (!links) return {};
+  return {links->GetLinks().begin(), links->GetLinks().end()};
+}
+
+// The parameter that a new link feeds. Null when all its names are taken.
+RDPromptingVarFieldDefinition* makeLinkParameter(RDFieldManager& fields, const RDFieldDefinition& compared) {
+  const std::string first = "Pm-" + compared.GetFormulaName();
+  std::string name = first;
+  for (int n = 1; fields.FindParameterFieldByName(name); ++n) {
+    if (n > kMostNameCounter) return nullptr;
+    name = first + (n < 10 ? "??0" : "??") + std::to_string(n);
+  }
+  const FieldType type = compared.IsNumeric() ? FieldType::Number : compared.GetValueType();
+  RDPromptingVarFieldDefinition* parameter = nullptr;
+  if (fields.AddParameterField(name, type, {.prompt = name, .optionFlag = kMadeForLink}, parameter))
+    return nullptr;
+  return parameter;
+}
+
+// ---- The condition in the subreport's selection: {Orders.Id}={?Pm-Orders.Id}
+
+bool isCondition(const FLParseNode& term, std::string_view formula, const RDFieldDefinition& compared,
+                 const RDFieldDefinition& parameter) {
+  return (term.is(FLNodeKind::Equal) || term.is(FLNodeKind::In)) && term.right->is(FLNodeKind::Field) &&
+         &term.right->field() == &parameter && textOf(*term.left, formula) == compared.GetFormulaReference();
+}
+
+// What is left of the formula without the condition; nothing if it is none of the formula's terms.
+std::optional<std::string> textWithout(RDFormulaFieldDefinition& formula, const RDFieldDefinition& compared,
+                                       const RDFieldDefinition& parameter) {
+  const std::string& text = formula.GetFormulaText();
+  const FLNodePtr tree = ParseSelectionFormula(formula);
+  std::vector<const FLParseNode*> terms = CollectAndTerms(tree.get());
+  const size_t removed = std::erase_if(
+      terms, [&](const FLParseNode* term) { return isCondition(*term, text, compared, parameter); });
+  return removed ? std::optional(JoinTermTexts(text, terms)) : std::nullopt;
+}
+
+// A formula that was faulty before takes the condition too. Otherwise a failure changes nothing.
+ErrorCode addCondition(RDFormulaFieldDefinition& formula, const RDFieldDefinition& compared,
+                       const RDFieldDefinition& parameter) {
+  const std::string condition = compared.GetFormulaReference() + "=" + parameter.GetFormulaReference();
+  const std::string before = formula.GetFormulaText();
+  const bool compiled = !formula.Compile();
+  const bool selects = compiled && ParseSelectionFormula(formula);  // it may be a mere comment
+  formula.SetFormulaText(before.empty() ? condition : before + (selects ? kAnd : "\r\n") + condition);
+  // After "a or b" it would belong to b alone.
+  if (selects && !textWithout(formula, compared, parameter))
+    formula.SetFormulaText(parenthesized(before) + kAnd + condition);
+
+  const ErrorCode failure = formula.Compile();
+  if (!failure || !compiled) return 0;
+  const QMErrorInfoPtr reason = QMMakeCurrentError(failure);
+  formula.SetFormulaText(before);
+  static_cast<void>(formula.Compile());
+  return QMSetCurrentError(reason);
+}
+
+void removeCondition(RDFormulaFieldDefinition* formula, const RDFieldDefinition& compared,
+                     const RDFieldDefinition& parameter) {
+  if (!formula || !formula->HasText()) return;
+  std::optional<std::string> rest = textWithout(*formula, compared, parameter);
+  if (!rest) return;
+  formula->SetFormulaText(std::move(*rest));
+  static_cast<void>(formula->Compile());
+}
+
+}  // namespace
+
+// ---- One link
+
+Result<RDFieldDefinition*> CMSubreportLink::fieldOf(RDFieldDefinition* (RDPromptingVarLinkItem::*field)()
+                                                        const) const {
+  const auto link = itemOf(linksOf(about<RDSubreportObject>()), position_);
+  if (link.status) return link.status;
+  RDFieldDefinition* found = (link.value->*field)();
+  if (!found) return E_INVALIDARG;
+  return found;
+}
+
+Result<RDFieldDefinition*> CMSubreportLink::MainReportField() const {
+  return fieldOf(&RDPromptingVarLinkItem::GetMainReportField);
+}
+Result<RDFieldDefinition*> CMSubreportLink::SubreportField() const {
+  return fieldOf(&RDPromptingVarLinkItem::GetSubreportField);
+}
+
+// ---- The list
+
+int32_t CMSubreportLinks::Count() const {
+  return int32_t(linksOf(object()).size());
+}
+
+Result<Kept<CMSubreportLink>> CMSubreportLinks::Item(int32_t position) const {
+  if (position < 1 || position > Count()) return DISP_E_BADINDEX;
+  return makeKept<CMSubreportLink>(object(), position);
+}
+
+Result<Kept<CMSubreportLink>> CMSubreportLinks::Add(Ready, const FieldArgument& mainReportField,
+                                                    const VARIANT& subreportField) {
+  const FieldArgument compared(object().GetSubreportDocument(), subreportField);
+  for (auto& link : linksOf(object()))
+    if (link->GetMainReportField() == mainReportField.get() || link->GetParameterField() == compared.get())
+      return kAlreadyExists;
+
+  RDReportDefinition& subreport = *object().GetSubreportDefinition();
+  RecordChange();
+  auto* parameter = compared.as<RDPromptingVarFieldDefinition>();
+  const bool feedsParameter = parameter;
+  if (!feedsParameter) {
+    parameter = makeLinkParameter(subreport.GetFieldManager(), *compared);
+    if (!parameter) return E_OUTOFMEMORY;
+    RDFormulaFieldDefinition* selection = compared->IsEvaluatedWhilePrintingRecords()
+                                              ? subreport.GetGroupSelectionFormula()
+                                              : subreport.GetRecordSelectionFormula();
+    if (auto e = addCondition(*selection, *compared, *parameter)) {
+      subreport.GetFieldManager().RemoveField(*parameter);
+      return e;
+    }
+  }
+  document()->GetReportDefinition()->SetSubreportLink(
+      {parameter, mainReportField.get(), feedsParameter ? nullptr : compared.get()}, true, object());
+  return Item(Count());
+}
+
+Status CMSubreportLinks::Delete(Ready, int32_t position) {
+  const auto found = itemOf(linksOf(object()), position);
+  if (found.status) return found.status;
+  RecordChange();
+  const RDPromptingVarLinkItem& link = *found.value;
+  // Its last use may be the condition.
+  FieldReferenceTo<RDPromptingVarFieldDefinition> parameter(nullptr, link.GetParameterField(),
+                                                            CountedAs::Hold);
+  const bool madeForLink = parameter && parameter->settings().optionFlag;
+  RDReportDefinition* subreport = object().GetSubreportDefinition();
+  if (const RDFieldDefinition* compared = link.GetSubreportField(); compared && madeForLink && subreport)
+    for (RDFormulaFieldDefinition* selection :
+         {subreport->GetRecordSelectionFormula(), subreport->GetGroupSelectionFormula()})
+      removeCondition(selection, *compared, *parameter);
+  object().GetPromptingVarLinks()->RemoveLinkAt(&link);
+  if (madeForLink && parameter) parameter->GetOwner()->RemoveField(*parameter);
+  document()->GetReportDefinition()->Changed(ChangeSubreportLinks);
+  if (RDReportDocument* shown = object().GetSubreportDocument()) shown->MarkSavedDataStale();
+  return {};
+}
+
+}  // namespace vr

@@ -1,0 +1,160 @@
+// What clients do with the pictures of a report.
+#include "automation/pictures/picture_proxies.h"
+#include "client/BlobFieldObject.h"
+#include "client/VROleObject.h"
+#include "platform/com/picture.h"
+#include "platform/draw/bitmap.h"
+#include "support/folder.h"
+#include "support/handles.h"
+#include "support/test_report.h"
+
+using namespace vr;
+
+namespace {
+
+constexpr Size kNatural{2880, 1440};
+constexpr const char *kCropping = "Invalid cropping value.", *kScaling = "Invalid scaling value.";
+
+Bitmap plain(Size pixels, uint32_t colour) {
+  Bitmap picture(pixels.cx, pixels.cy);
+  for (int y = 0; y < pixels.cy; ++y) std::fill_n(picture.row(y), pixels.cx, 0xFF000000 | colour);
+  return picture;
+}
+
+struct Photo {
+  TestReport report;
+  RDBlobFieldObject& object = static_cast<RDBlobFieldObject&>(report.definition().InsertObject(
+      std::make_unique<RDBlobFieldObject>(&report.details(), &report.field("Orders.Photo")), report.details(),
+      {0, 0, 1440, 1440}));
+  client::BlobFieldObject client = handleOf<client::BlobFieldObject>(*object.GetProxy());
+
+  Photo() {
+    object.SetNaturalSize(kNatural);
+    object.ComputeCropScale({});
+    report.definition().SetSectionHeight(report.details(), kNatural.cy, true);
+  }
+};
+
+}  // namespace
+
+TEST_CASE("A picture is cropped as long as some of it shows") {
+  Photo photo;
+  const auto& client = photo.client;
+  const struct {
+    const char* what;
+    std::function<void()> put;
+    std::string failure;
+    Size size;
+  } kPuts[] = {
+      {"10 twips are left", [&] { client.setLeftCropping(2870); }, "", {10, 1440}},
+      {"9 twips", [&] { client.setLeftCropping(2871); }, kCropping, {10, 1440}},
+      {"nothing for the other side", [&] { client.setRightCropping(1); }, kCropping, {10, 1440}},
+      {"a margin", [&] { client.setRightCropping(-100); }, "", {110, 1440}},
+      {"a margin is no room to crop", [&] { client.setLeftCropping(2871); }, kCropping, {110, 1440}},
+      {"from the top", [&] { client.setTopCropping(440); }, "", {110, 1000}},
+      {"far too much", [&] { client.setBottomCropping(INT32_MAX); }, kCropping, {110, 1000}},
+  };
+  for (auto& row : kPuts) {
+    INFO(row.what);
+    CHECK(failureOf(row.put) == row.failure);
+    CHECK(photo.object.GetSize() == row.size);
+  }
+}
+
+TEST_CASE("A picture is scaled from 1 to 10000 percent, and its section grows with it") {
+  Photo photo;
+  const auto& client = photo.client;
+  const struct {
+    double factor;
+    std::string failure;
+    int32_t stored;
+  } kPuts[] = {
+      {1.5, "", 1500},
+      {1.005, "", 1005},
+      {0.01, "", 10},
+      {100, "", 100000},
+      {0.0099, kScaling, 100000},
+      {100.01, kScaling, 100000},
+      {std::nan(""), kScaling, 100000},
+  };
+  for (auto& row : kPuts) {
+    CAPTURE(row.factor);
+    CHECK(failureOf([&] { client.setXScaling(row.factor); }) == row.failure);
+    CHECK(photo.object.GetCropScale().scaleX == row.stored);
+    CHECK(client.XScaling() == row.stored / 1000.0);
+  }
+  CHECK(photo.report.details().GetHeight() == 1440);
+  photo.report.changes.clear();
+  client.setYScaling(2);
+  CHECK(photo.report.details().GetHeight() == 2880);
+  CHECK(photo.report.changes.back() == ChangeSectionHeight);
+  CHECK(photo.report.sent(ChangeObjectMoved));
+}
+
+TEST_CASE("A stored scaling of nothing counts as full size") {
+  Photo photo;
+  photo.object.RestoreCropScale({{}, 0, 0});
+  CHECK(failureOf([&] { photo.client.setLeftCropping(2871); }) == kCropping);
+  CHECK(failureOf([&] { photo.client.setLeftCropping(100); }) == "");
+}
+
+TEST_CASE("A picture in a field tells its field until it is deleted") {
+  Photo photo;
+  CHECK(photo.client.Kind() == vrBlobFieldObject);
+  CHECK(photo.client.Field().DatabaseFieldName() == "Photo");
+  CHECK(photo.client.Field().get() == photo.client.Field().get());
+  REQUIRE(!photo.report.definition().RemoveObject(photo.object));
+  CHECK(failureOf([&] { photo.client.Field(); }) == "E_POINTER");
+}
+
+TEST_CASE("A format event shows another picture in place of an object; the design keeps its own") {
+  TestReport report;
+  TestFolder folder;
+  writeFile(folder / "green.bmp", writeBitmapFile(plain({96, 48}, 0x00C000)));
+  writeFile(folder / "note.txt", "a note");
+  OwnedOleItem item(new RDOleItem(report.document()));
+  REQUIRE(item->CreateStaticFromDib(plain({96, 96}, 0x0000C0)));
+  auto& object = static_cast<RDOleObject&>(
+      report.details().AddObject(std::make_unique<RDOleObject>(&report.details(), std::move(item))));
+  const auto client = handleOf<client::VROleObject>(*object.GetProxy());
+  CHECK(client.Kind() == vrOleObject);
+
+  const auto red = OleCreatePicture(plain({10, 10}, 0xC00000)),
+             blue = OleCreatePicture(plain({10, 10}, 0xC0));
+  const auto show = [&](const ComPtr<IPicture>& picture) {
+    return [&] {
+      client.setFormattedPicture(picture ? picture.as<IPictureDisp>() : nullptr);
+    };
+  };
+  const auto load = [&](const char* file) {
+    return [&, file] {
+      client.SetOleLocation(folder / file);
+    };
+  };
+  for (auto& call : {std::function<void()>(show(red)), std::function<void()>(load("green.bmp"))})
+    CHECK(failureOf(call) == "E_ACCESSDENIED");
+
+  const uint32_t held = red->AddRef();
+  {
+    const RDSection::FormatEventScope event(report.details());
+    CHECK(failureOf([&] { client.FormattedPicture(); }) == "E_NOTIMPL");
+    CHECK(failureOf(show(nullptr)) == "E_INVALIDARG");
+    CHECK(failureOf(show(red)) == "");
+    CHECK(failureOf(show(blue)) == "");
+    CHECK(client.FormattedPicture().get() == blue.as<IPictureDisp>().get());
+    CHECK(red->AddRef() == held + 1);  // the second picture has released the first
+
+    CHECK(failureOf(load("missing.bmp")) == "Invalid file name.");
+    CHECK(!object.formattingItem);
+    CHECK(failureOf(load("green.bmp")) == "");
+    CHECK(object.formattingItem->GetType() == OleKind::Static);
+    CHECK(failureOf([&] { client.FormattedPicture(); }) == "E_NOTIMPL");
+    CHECK(failureOf(load("note.txt")) == "");
+    CHECK(object.formattingItem->GetType() == OleKind::Embedded);
+  }
+  red->Release();
+  red->Release();
+  report.details().LeaveFormatting();
+  CHECK(!object.formattingItem);
+  CHECK(object.GetNaturalSize() == Size{1440, 1440});
+}

@@ -1,0 +1,135 @@
+#include "automation/subreports/subreport_links.h"
+
+#include "client/SubreportLinks.h"
+#include "support/handles.h"
+#include "support/test_report.h"
+
+using namespace vr;
+
+namespace {
+
+const std::string kId = "{Orders.Id}={?Pm-Orders.Id}";
+constexpr const char* kExists = "error 0x800700B7";
+
+struct Linked {
+  TestReport report;
+  RDReportDefinition& subreport = addSubreport(report.document());
+  TestDatabase tables{subreport.GetDatabaseDefinition()};
+  RDSubreportObject& object = static_cast<RDSubreportObject&>(report.definition().InsertObject(
+      std::make_unique<RDSubreportObject>(&report.details(), nullptr, Color{},
+                                          subreport.GetDocument()->GetSubdocumentNumber()),
+      report.details(), {0, 0, 1000, 200}));
+  Kept<CMSubreportLinks> made = makeKept<CMSubreportLinks>(object);
+  client::SubreportLinks links = handleOf<client::SubreportLinks>(*made);
+  RDFormulaFieldDefinition& records = *subreport.GetRecordSelectionFormula();
+
+  void select(std::string text) const {
+    static_cast<void>(subreport.SetSelectionFormula(records, std::move(text), FLSyntax::Vantrel));
+  }
+  std::string add(const char* mainField, const char* subreportField) const {
+    return failureOf([&] { links.Add(mainField, subreportField); });
+  }
+  size_t parameters() const { return subreport.GetFieldManager().GetFields(FieldKind::Parameter).size(); }
+};
+
+}  // namespace
+
+TEST_CASE("A link makes its parameter, and the subreport selects by it") {
+  Linked linked;
+  CHECK(linked.add("{Orders.Id}", "{Orders.Id}") == "");
+  CHECK(linked.records.GetFormulaText() == kId);
+  CHECK(linked.report.sent(ChangeSubreportLinks));
+  auto* parameter = linked.subreport.GetFieldManager().FindParameterFieldByName("Pm-Orders.Id");
+  REQUIRE(parameter);
+  CHECK(parameter->settings().prompt == "Pm-Orders.Id");
+  CHECK(parameter->GetValueType() == FieldType::Number);
+
+  CHECK(linked.add("{Orders.Amount}", "{Orders.Id}") == "");
+  CHECK(linked.records.GetFormulaText() == kId + "\r\nand\r\n{Orders.Id}={?Pm-Orders.Id??01}");
+  CHECK(linked.records.IsCompiled());
+  CHECK(linked.add("{Orders.Id}", "{Orders.Amount}") == kExists);
+  CHECK(linked.add("{Orders.Nothing}", "{Orders.Id}") == "E_INVALIDARG");
+  CHECK(linked.add("{Customers.Id}", "{Orders.Nothing}") == "E_INVALIDARG");
+  CHECK(linked.add("{Customers.Id}", "{Orders.Photo}") ==
+        "Blob field or memo field cannot be used in a formula.");
+  CHECK(linked.records.IsCompiled());
+  CHECK(linked.links.Count() == 2);
+  CHECK(linked.parameters() == 2);
+
+  // A link object stands for a position.
+  const client::SubreportLink second = linked.links[2];
+  CHECK(second.MainReportField().Name() == "{Orders.Amount}");
+  CHECK(second.SubreportField().Name() == "{Orders.Id}");
+  for (int32_t outside : {0, 3, 65537})
+    CHECK(failureOf([&] { linked.links.Delete(outside); }) == "DISP_E_BADINDEX");
+  linked.report.changes.clear();
+  linked.links.Delete(1);
+  CHECK(linked.report.sent(ChangeSubreportLinks));
+  CHECK(linked.records.GetFormulaText() == "{Orders.Id}={?Pm-Orders.Id??01}");
+  CHECK(failureOf([&] { second.MainReportField(); }) == "DISP_E_BADINDEX");
+  linked.links.Delete(1);
+  CHECK(!linked.records.HasText());
+  CHECK(linked.parameters() == 0);
+}
+
+TEST_CASE("The condition of a link joins any selection, and leaves it as it was") {
+  const struct {
+    const char *before, *with, *after;
+  } kSelections[] = {
+      {"{Orders.Id} > 1", "{Orders.Id} > 1\r\nand\r\n", "{Orders.Id} > 1"},
+      {"{Orders.Id} > 1 and {Orders.Id} < 9 // most",
+       "{Orders.Id} > 1 and {Orders.Id} < 9 // most\r\nand\r\n", "{Orders.Id} > 1 and\r\n{Orders.Id} < 9"},
+      {"{Orders.Id} = 1 or {Orders.Id} = 2", "({Orders.Id} = 1 or {Orders.Id} = 2)\r\nand\r\n",
+       "({Orders.Id} = 1 or {Orders.Id} = 2)"},
+      {"if {Orders.Id} = 1 then true else false", "(if {Orders.Id} = 1 then true else false)\r\nand\r\n",
+       "(if {Orders.Id} = 1 then true else false)"},
+      {"// all", "// all\r\n", ""},
+      {"{Orders.Id} >", "{Orders.Id} >\r\n", nullptr},  // faulty: nothing can be taken out again
+  };
+  for (auto& row : kSelections) {
+    CAPTURE(row.before);
+    Linked linked;
+    linked.select(row.before);
+    REQUIRE(linked.add("{Orders.Id}", "{Orders.Id}") == "");
+    CHECK(linked.records.GetFormulaText() == row.with + kId);
+    linked.links.Delete(1);
+    CHECK(linked.records.GetFormulaText() == (row.after ? row.after : row.with + kId));
+    CHECK(linked.links.Count() == 0);
+  }
+}
+
+TEST_CASE("A parameter of the subreport can be fed as it is") {
+  Linked linked;
+  RDPromptingVarFieldDefinition* since = nullptr;
+  must(linked.subreport.GetFieldManager().AddParameterField("Since", FieldType::Number, {}, since));
+  CHECK(linked.add("{Orders.Id}", "{?Since}") == "");
+  CHECK(linked.add("{Orders.Amount}", "{?Since}") == kExists);
+  CHECK(!linked.records.HasText());
+  CHECK(failureOf([&] { linked.links[1].SubreportField(); }) == "E_INVALIDARG");
+  linked.links.Delete(1);
+  CHECK(linked.parameters() == 1);
+}
+
+TEST_CASE("What is known only at print time selects groups") {
+  Linked linked;
+  CHECK(linked.add("{Orders.Amount}", "Sum ({Orders.Amount})") == "");
+  CHECK(!linked.records.HasText());
+  CHECK(linked.subreport.GetGroupSelectionFormula()->IsCompiled());
+  CHECK(linked.subreport.GetGroupSelectionFormula()->GetFormulaText().starts_with(
+      "Sum ({Orders.Amount})={?Pm-"));
+  linked.links.Delete(1);
+  CHECK(!linked.subreport.GetGroupSelectionFormula()->HasText());
+}
+
+TEST_CASE("Links are changed in the design only, and end with their subreport") {
+  Linked linked;
+  CHECK(linked.add("{Orders.Id}", "{Orders.Id}") == "");
+  const client::SubreportLink link = linked.links[1];
+  linked.report.details().EnterFormatting();
+  CHECK(linked.add("{Orders.Amount}", "{Orders.Amount}") == "E_ACCESSDENIED");
+  CHECK(failureOf([&] { linked.links.Delete(1); }) == "E_ACCESSDENIED");
+  linked.report.details().LeaveFormatting();
+  REQUIRE(!linked.report.definition().RemoveObject(linked.object));
+  CHECK(failureOf([&] { link.MainReportField(); }) == "E_POINTER");
+  CHECK(failureOf([&] { static_cast<void>(linked.links.Count()); }) == "E_POINTER");
+}
