@@ -69,7 +69,8 @@ HRESULT reportAdmits(RDReportDocument* report, Need need) {
 }
 
 void ServedBody::RecordChange() const {
-  if (RDReportDocument* report = document()) QMThrowError(report->RecordChange());
+  RDReportDocument* report = document();
+  if (report && !report->IsPrintFormatting()) QMThrowError(report->RecordChange());
 }
 
 QMObjectWithProxy* engineObject(const RDReportDocument* report, IUnknown* client) {

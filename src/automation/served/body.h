@@ -67,7 +67,8 @@ class ServedBody {
   // Answers E_POINTER when the object is gone, E_ACCESSDENIED in another state than the needed one.
   virtual HRESULT admits(Need) const = 0;
   virtual RDReportDocument* document() const = 0;  // the report that it belongs to; null for objects without
-  // Ends undo and redo, as every change by a client must. A failure ends the call.
+  // Ends undo and redo, as every change of the design by a client must; while the report is formatted there
+  // are none. A failure ends the call.
   void RecordChange() const;
 
  protected:

@@ -23,7 +23,7 @@ struct GroupRanking {
 
 // What belongs to a group answers error::notGroupArea elsewhere, what belongs to the details
 // error::notDetailArea.
-class RDAreaProxy : public Faces<RDAreaProxy, ProxyOf<RDArea>, IArea> {
+class RDAreaProxy : public Faces<RDAreaProxy, ProxyOf<RDArea>, IArea>, public CommonBandOptions<RDAreaProxy> {
  public:
   using Faces::Faces;
 
@@ -32,18 +32,8 @@ class RDAreaProxy : public Faces<RDAreaProxy, ProxyOf<RDArea>, IArea> {
   VRAreaKind Kind() const;
   Kept<CCmdTarget> Sections() const;
 
-  template <auto Member>
-  static constexpr auto option = bandOption<RDAreaProxy, Member>;
-  static constexpr auto Suppress = option<&BandOptions::suppress>(SectionOption::Suppress);
   static constexpr auto HideForDrillDown =
-      option<&BandOptions::hideForDrillDown>(SectionOption::HideForDrillDown);
-  static constexpr auto KeepTogether = option<&BandOptions::keepTogether>(SectionOption::KeepTogether);
-  static constexpr auto NewPageAfter = option<&BandOptions::newPageAfter>(SectionOption::NewPageAfter);
-  static constexpr auto NewPageBefore = option<&BandOptions::newPageBefore>(SectionOption::NewPageBefore);
-  static constexpr auto PrintAtBottomOfPage =
-      option<&BandOptions::printAtBottomOfPage>(SectionOption::PrintAtBottomOfPage);
-  static constexpr auto ResetPageNumberAfter =
-      option<&BandOptions::resetPageNumberAfter>(SectionOption::ResetPageNumberAfter);
+      bandOption<RDAreaProxy, &BandOptions::hideForDrillDown>(SectionOption::HideForDrillDown);
   const RDSectionOptions& options() const { return object().GetOptions(); }
   Status ApplyOptions(const RDSectionOptions&, SectionOption changed);
 

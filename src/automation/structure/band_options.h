@@ -1,9 +1,5 @@
-// The properties of areas and sections that are options of theirs, one line each:
-//
-//   static constexpr auto KeepTogether = bandOption<RDAreaProxy, &BandOptions::keepTogether>(
-//       SectionOption::KeepTogether);
-//
-// The proxy has options(), which are those in force, and ApplyOptions(copy, which of them has changed).
+// The properties of areas and sections that are options of theirs. The proxy has options(), which are those
+// in force, and ApplyOptions(copy, which of them has changed).
 #pragma once
 #include "automation/served/properties.h"
 #include "report/formats/section_options.h"
@@ -31,5 +27,22 @@ template <class Proxy, auto Member>
 constexpr FormatProperty<BandOptionsCopy<Proxy>, Member> bandOption(SectionOption which) {
   return {.formula = which, .after = which};
 }
+
+// What both have.
+template <class Proxy>
+class CommonBandOptions {
+ public:
+  static constexpr auto Suppress = bandOption<Proxy, &BandOptions::suppress>(SectionOption::Suppress);
+  static constexpr auto NewPageBefore =
+      bandOption<Proxy, &BandOptions::newPageBefore>(SectionOption::NewPageBefore);
+  static constexpr auto NewPageAfter =
+      bandOption<Proxy, &BandOptions::newPageAfter>(SectionOption::NewPageAfter);
+  static constexpr auto KeepTogether =
+      bandOption<Proxy, &BandOptions::keepTogether>(SectionOption::KeepTogether);
+  static constexpr auto ResetPageNumberAfter =
+      bandOption<Proxy, &BandOptions::resetPageNumberAfter>(SectionOption::ResetPageNumberAfter);
+  static constexpr auto PrintAtBottomOfPage =
+      bandOption<Proxy, &BandOptions::printAtBottomOfPage>(SectionOption::PrintAtBottomOfPage);
+};
 
 }  // namespace vr

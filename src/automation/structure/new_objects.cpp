@@ -61,9 +61,10 @@ Size sizeForValues(const RDReportObject& object, const RDFieldDefinition& field)
   constexpr uint32_t kLongestText = 41, kLengthOfMemo = 21;
   const FieldType type = field.GetValueType();
   if (type == FieldType::Blob) return object.GetNaturalSize().value_or(kPictureSize);
-  Size size = IsMemoType(type)            ? sampleSize(object, FieldType::String, kLengthOfMemo)
-              : type == FieldType::String ? sampleSize(object, type, std::min(field.GetLength(), kLongestText))
-                                          : sampleSize(object, type, field.GetLength());
+  Size size = IsMemoType(type) ? sampleSize(object, FieldType::String, kLengthOfMemo)
+              : type == FieldType::String
+                  ? sampleSize(object, type, std::min(field.GetLength(), kLongestText))
+                  : sampleSize(object, type, field.GetLength());
   if (size.cx == 0) size.cx = kTextSize.cx;
   if (size.cy == 0) size.cy = kTextSize.cy;
   // What is known before the first record may turn out longer: a title, a file's name.
@@ -91,10 +92,25 @@ std::string freeUnboundName(const RDReportDefinition& report, const UnboundKind&
   const std::string begin = resourceText(textId::unboundWord) + resourceText(kind.word);
   for (int n = 1; n < kMost; ++n) {
     std::string name = begin + std::to_string(n);
-    if (!report.GetDocument()->FindNamedObject(name) && !report.GetFieldManager().FindFormulaFieldByName(name))
+    if (!report.GetDocument()->FindNamedObject(name) &&
+        !report.GetFieldManager().FindFormulaFieldByName(name))
       return name;
   }
   throw std::bad_alloc();
+}
+
+// A paragraph for each line of the text.
+std::unique_ptr<RDTextObject> textOfParagraphs(RDSection& section, std::string_view text, LogicalFont* font) {
+  auto made = std::make_unique<RDTextObject>(&section);
+  for (bool ends = false; !ends;) {
+    const size_t end = std::min(text.find_first_of("\r\n"), text.size());
+    ends = end == text.size();
+    made->AddParagraph(std::make_unique<RDParagraph>())
+        .AddElement(
+            makeRef<RDTextElement>(std::string(text.substr(0, end)) + (ends ? "" : "\r"), font, Color{}));
+    if (!ends) text.remove_prefix(end + (text.substr(end).starts_with("\r\n") ? 2 : 1));
+  }
+  return made;
 }
 
 // ---- Subreports
@@ -111,13 +127,14 @@ struct NewSubreport {
 
 // After its title, or else after its file.
 std::string nameOfImport(RDReportDocument& subreport, const std::string& path) {
-  const auto isTaken = [&](const std::string& name) { return subreport.FindSubreportByName(name, &subreport); };
+  const auto isTaken = [&](const std::string& name) {
+    return subreport.FindSubreportByName(name, &subreport);
+  };
   const SummaryInfo* summary = subreport.GetSummaryInfo();
   std::string name = summary ? summary->GetTitle() : "";
   if (!name.empty() && !isTaken(name)) return name;
   const std::string file = name = fileNameOf(path);
-  for (int n = 1; n < 100 && isTaken(name); ++n)
-    name = file + (n < 10 ? " - 0" : " - ") + std::to_string(n);
+  for (int n = 1; n < 100 && isTaken(name); ++n) name = file + (n < 10 ? " - 0" : " - ") + std::to_string(n);
   return name;
 }
 
@@ -205,21 +222,19 @@ RDSectionProxy::Added RDSectionProxy::AddUnboundFieldObject(Ready, VRFieldValueT
 RDSectionProxy::Added RDSectionProxy::AddTextObject(Ready, const std::string& text, int32_t left, int32_t top,
                                                     std::optional<bool> formatted) {
   const Point at = checkedPoint(left, top);
-  std::unique_ptr<RDTextObject> made = RDTextObject::CreateWithText(&object(), text, nullptr);
-  if (formatted.value_or(false)) {
-    if (auto e = made->EnsureEngineDocumentLoaded()) return e;
-    if (auto e = made->GetEngineDocument()->ReplaceAllText(text)) return e;
-    if (auto e = made->SyncParagraphsFromEngine()) return e;
-  }
-  const LogicalFont* font = made->GetFontAt(0);
-  const Size size = font && made->IsSinglePlainRun()
-                        ? Size{font->GetAdvances().width(text), font->GetMetrics().height}
-                        : kTextSize;
+  LogicalFont* font = GetNewObjectFont(*report().GetFontManager(), NewObjectFontSlot::Text);
+  if (!font) return E_OUTOFMEMORY;
+  std::unique_ptr<RDTextObject> made = formatted.value_or(false)
+                                           ? textOfParagraphs(object(), text, font)
+                                           : RDTextObject::CreateWithText(&object(), text, font);
+  const Size size =
+      made->IsSinglePlainRun() ? Size{font->GetAdvances().width(text), font->GetMetrics().height} : kTextSize;
   return &place(std::move(made), rectAt(at, size));
 }
 
 RDSectionProxy::Added RDSectionProxy::addDrawing(std::unique_ptr<RDReportObject> (*make)(const DrawingSpan&),
-                                                 const Rect& rect, const std::optional<SectionArgument>& end) {
+                                                 const Rect& rect,
+                                                 const std::optional<SectionArgument>& end) {
   const Point start = checkedPoint(rect.left, rect.top), last = checkedPoint(rect.right, rect.bottom);
   RDSection& endSection = end ? **end : object();
   if (report().GetSectionIndex(&endSection) < report().GetSectionIndex(&object())) return E_INVALIDARG;

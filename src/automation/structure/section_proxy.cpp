@@ -51,10 +51,8 @@ int16_t RDSectionProxy::Number() const {
 }
 
 void RDSectionProxy::SetHeight(Editable, int32_t height) {
-  RDSection& section = object();
-  if (section.IsInFormatEvent()) return section.SetHeight(std::max(height, section.GetMinimumHeight()));
   RecordChange();
-  report().SetSectionHeight(section, height);
+  report().SetSectionHeight(object(), height);
 }
 
 Status RDSectionProxy::ApplyOptions(const RDSectionOptions& options, SectionOption changed) {

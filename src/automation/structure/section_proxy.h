@@ -28,7 +28,8 @@ class SectionEvents : public PropertyNotices<ServedProxy>, public FormatEventSou
   EventPoint format_{*this, ISectionEvent::iid};
 };
 
-class RDSectionProxy : public Faces<RDSectionProxy, ProxyOf<RDSection, SectionEvents>, ISection> {
+class RDSectionProxy : public Faces<RDSectionProxy, ProxyOf<RDSection, SectionEvents>, ISection>,
+                       public CommonBandOptions<RDSectionProxy> {
  public:
   using Faces::Faces;
 
@@ -42,21 +43,12 @@ class RDSectionProxy : public Faces<RDSectionProxy, ProxyOf<RDSection, SectionEv
   int16_t Number() const;  // from 0, among all sections of the report
   Kept<CMReportObjects> ReportObjects() { return makeKept<CMReportObjects>(object()); }
 
-  template <auto Member>
-  static constexpr auto option = bandOption<RDSectionProxy, Member>;
-  static constexpr auto BackColor = option<&BandOptions::backColor>(SectionOption::BackColor);
-  static constexpr auto Suppress = option<&BandOptions::suppress>(SectionOption::Suppress);
-  static constexpr auto NewPageBefore = option<&BandOptions::newPageBefore>(SectionOption::NewPageBefore);
-  static constexpr auto NewPageAfter = option<&BandOptions::newPageAfter>(SectionOption::NewPageAfter);
-  static constexpr auto KeepTogether = option<&BandOptions::keepTogether>(SectionOption::KeepTogether);
-  static constexpr auto ResetPageNumberAfter =
-      option<&BandOptions::resetPageNumberAfter>(SectionOption::ResetPageNumberAfter);
-  static constexpr auto PrintAtBottomOfPage =
-      option<&BandOptions::printAtBottomOfPage>(SectionOption::PrintAtBottomOfPage);
+  static constexpr auto BackColor =
+      bandOption<RDSectionProxy, &BandOptions::backColor>(SectionOption::BackColor);
   static constexpr auto UnderlaySection =
-      option<&BandOptions::underlaySection>(SectionOption::UnderlaySection);
+      bandOption<RDSectionProxy, &BandOptions::underlaySection>(SectionOption::UnderlaySection);
   static constexpr auto SuppressIfBlank =
-      option<&BandOptions::suppressIfBlank>(SectionOption::SuppressIfBlank);
+      bandOption<RDSectionProxy, &BandOptions::suppressIfBlank>(SectionOption::SuppressIfBlank);
   const RDSectionOptions& options() const { return object().GetSectionOptions(); }
   Status ApplyOptions(const RDSectionOptions&, SectionOption changed);
 

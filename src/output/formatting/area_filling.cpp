@@ -216,7 +216,7 @@ ErrorCode PFPageBuilder::placeSection(AreaRun& run, RDSection& section, const Pl
     run.lastPlaced = &placed;
     if (result.rest) {
       Place rest = here;
-      if (!formatter_.GetObjectLists().GetSectionLayout(section).GetSubreportObjects().empty()) {
+      if (section.CountSubreports() > 0) {
         rest.start.forFormulas = resumes ? run.began->start.forFormulas : here.start.variables;
         if (auto e = takeVariables(rest.start.variables)) return e;
       }

@@ -136,9 +136,9 @@ void SectionFormatPass::BeginPage(const PFPageState& page) {
 ErrorCode SectionFormatPass::Run(const SectionRequest& request, SectionResult& result) {
   result = {};
   RDSection& section = request.section;
-  std::optional<PFSectionLayout> afterEvent;  // a client may have moved anything
+  std::optional<PFSectionLayout> afterEvent;
   const PFSectionLayout& layout =
-      section.GetExistingProxy() ? afterEvent.emplace(section) : lists_.GetSectionLayout(section);
+      section.HasEventLayout() ? afterEvent.emplace(section) : lists_.GetSectionLayout(section);
   const int32_t offset = request.began ? request.began->resumeOffset : 0;
   const int32_t height = std::max(section.GetHeight() - offset, 0), available = request.available;
   const bool mayVanish = request.options->suppressIfBlank && !layout.GetObjects().empty();

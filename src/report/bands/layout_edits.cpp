@@ -99,6 +99,7 @@ void RDReportDefinition::SetSectionHeight(RDSection& section, int32_t height, bo
                                           uint16_t noticeValue) {
   if (!force) height = std::max(height, section.GetMinimumHeight());
   if (height == section.GetHeight()) return;
+  if (section.IsInFormatEvent()) return section.SetHeight(height);  // The design stays as it is.
   SectionChangeNotice notice(section, section.GetHeight(), noticeValue);
   section.SetHeight(height);
   Changed(ChangeSectionHeight, &notice);

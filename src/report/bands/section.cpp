@@ -278,6 +278,11 @@ void RDSection::ClearTemporaries() {
   for (auto& object : objects_) object->ClearFormattingState();
 }
 
+bool RDSection::HasEventLayout() const {
+  return height_.isOverridden() ||
+         std::ranges::any_of(objects_, [](auto& object) { return object->HasEventLayout(); });
+}
+
 RDSection::FormatEventScope::FormatEventScope(RDSection& section) : section_(section) {
   section_.ClearTemporaries();
   section_.state_ = SectionState::FormatEvent;

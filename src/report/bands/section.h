@@ -90,6 +90,7 @@ class RDSection : public RDNamedObjectWithProxy {
   void EnterFormatting() { state_ = SectionState::Formatting; }
   void LeaveFormatting();
   void ClearTemporaries();
+  bool HasEventLayout() const;  // Whether the event has changed its height, or how an object lies in it.
   void FireFormatEvent(DSRecordReader*);
   // Puts the section into the state FormatEvent while a client handles that event.
   class FormatEventScope {

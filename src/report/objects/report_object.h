@@ -162,6 +162,10 @@ class RDReportObject : public RDNamedObjectWithProxy {
   // ---- On pages
   virtual ErrorCode CreateFormattedObject(std::unique_ptr<PFFormattedObject>&, DSRecordReader&);
   virtual void ClearFormattingState();
+  // Whether a format event has changed its place, format or border.
+  bool HasEventLayout() const {
+    return eventPosition_ || size_.isOverridden() || eventFormat_ || eventBorder_;
+  }
   virtual ErrorCode WriteBounds(QMTSLVStream&);
 
   // ---- In the design view

@@ -1,0 +1,78 @@
+// What a client does to a section just before it is printed.
+#include "client/DatabaseFieldDefinition.h"
+#include "client/FieldObject.h"
+#include "client/ReportObjects.h"
+#include "client/Section.h"
+#include "output/formatting/book.h"
+#include "report/fields/special_fields.h"
+#include "support/handles.h"
+
+using namespace vr;
+using client::Section;
+
+namespace {
+
+template <class H>
+H handleOf(QMObjectWithProxy& object) {
+  return client::Object(ComPtr<IDispatch>(object.GetIDispatch(false))).as<H>();
+}
+
+struct Printing {
+  explicit Printing(RDReportDocument& report) : report_(report) { report.BeginPrintFormatting(); }
+  ~Printing() { report_.EndPrintFormatting(); }
+  RDReportDocument& report_;
+};
+
+}  // namespace
+
+TEST_CASE("What a handler changes holds for one printing of the section, and leaves the design alone") {
+  Book book;
+  const Section details = handleOf<Section>(book.details());
+  const client::FieldObject item = details.ReportObjects()[1].as<client::FieldObject>();
+  const client::DatabaseFieldDefinition amount =
+      handleOf<client::DatabaseFieldDefinition>(book.report.field("T.Amount"));
+  const FieldReference used(nullptr, &book.report.field("T.Amount"));
+  book.formatter();  // has read the records
+  const std::string design = book.report.save();
+  book.report.document().SetModified(false);
+  book.report.changes.clear();
+
+  const auto listening = details.onFormat([&](const client::Object&) {
+    switch (int(amount.Value().number())) {
+      case 1: details.setHeight(3 * Book::kLine); break;
+      case 2: item.setTop(Book::kLine); break;  // The section grows with it.
+      case 3: details.setBackColor(0x00FF00); break;
+      case 4: details.setSuppress(true); break;
+      case 5: details.setHeight(0); break;  // No lower than its objects reach.
+    }
+  });
+  book.paper.cy = 20 * Book::kLine;
+  std::vector<int32_t> lines;
+  {
+    const Printing printing(book.report.document());
+    for (const Point& place : book.placesOf(book.details())) lines.push_back(place.y);
+    for (auto& placed : book.page(1)->GetSections())
+      if (&placed->GetSection() == &book.details() && placed->GetOptions())
+        CHECK((placed->GetOptions()->backColor == Color{0x00FF00}) ==
+              (placed->position.y == 6 * Book::kLine));
+  }
+  CHECK(lines == std::vector<int32_t>{1, 4, 6, 9, 10, 11, 14});
+  CHECK(book.report.changes == std::vector<int32_t>{});
+  CHECK(!book.report.document().IsModified());
+  CHECK(book.report.save() == design);
+}
+
+TEST_CASE("Pages break at the same records when they are counted first") {
+  Book book;
+  RDSpecialVarFieldDefinition* count = nullptr;
+  must(book.report.fields().GetSpecialVarField(vrSVTTotalPageCount, count));
+  book.show(book.pageHeader(), *count);
+  const Section details = handleOf<Section>(book.details());
+  const client::DatabaseFieldDefinition amount =
+      handleOf<client::DatabaseFieldDefinition>(book.report.field("T.Amount"));
+  const FieldReference used(nullptr, &book.report.field("T.Amount"));
+  const auto listening = details.onFormat(
+      [&](const client::Object&) { details.setSuppress(int(amount.Value().number()) % 2 == 0); });
+  const Printing printing(book.report.document());
+  CHECK(book.read() == "3.00 A a1 a3 /A | 3.00 B b2 b4 /B | 3.00 C /C");
+}
