@@ -1,9 +1,12 @@
 #include "automation/exports.h"
 
+#include "automation/application/application.h"
+#include "automation/application/module_app.h"
 #include "framework/app/registration.h"
 #include "framework/objects/automation_error.h"
 #include "model/library.h"
 #include "platform/com/class_factory.h"
+#include "report/document/report_document.h"
 
 namespace vr {
 namespace {
@@ -11,8 +14,8 @@ namespace {
 // clang-format off
 // Clients also write "VantrelZidavaDuvirez": letter case does not count.
 constexpr ClassEntry kClasses[] = {
-    {"VantrelZidavaDuvIrez.Report.8.5", {"846B7490-93DE-11D4-8C9F-00A0C9B7E1C1"}, createReport},
-    {"VantrelZidavaDuvIrez.Application.8.5", {"846B74B8-93DE-11D4-8C9F-00A0C9B7E1C1"}, createApplication},
+    {"VantrelZidavaDuvIrez.Report.8.5", {"846B7490-93DE-11D4-8C9F-00A0C9B7E1C1"}, createObject<RDReportDocument>},
+    {"VantrelZidavaDuvIrez.Application.8.5", {"846B74B8-93DE-11D4-8C9F-00A0C9B7E1C1"}, createObject<CMApplication>},
     {"VantrelZidavaDuvIrez.ParameterValue.8.5", {"846B74C6-93DE-11D4-8C9F-00A0C9B7E1C1"}, createParameterValue},
     {"VantrelZidavaDuvIrez.ParameterValues.8.5", {"846B74C7-93DE-11D4-8C9F-00A0C9B7E1C1"}, createParameterValues},
     {"VantrelZidavaDuvIrez.ParameterValueInfo.8.5", {"846B74C8-93DE-11D4-8C9F-00A0C9B7E1C1"}, createParameterValueInfo},
@@ -35,11 +38,11 @@ HRESULT forAll(ForClass forClass, ErrorCode (*forTypes)(const TypeLibrary&)) {
 
 HRESULT DllGetClassObject(const GUID& clsid, const GUID& iid, void** out) try {
   static const bool known = [] {
+    if (!GetReportModuleApp()) return false;
     registerClasses(kClasses);
     return true;
   }();
-  static_cast<void>(known);
-  return getClassObject(clsid, iid, out);
+  return known ? getClassObject(clsid, iid, out) : E_FAIL;
 } catch (const std::bad_alloc&) {
   return E_OUTOFMEMORY;
 }

@@ -4,10 +4,7 @@
 
 namespace vr {
 
-// Each answers a new object by the asked interface. It stands beside its class, or in src/pending/ until that
-// is built.
-HRESULT createReport(const GUID& iid, void** out);
-HRESULT createApplication(const GUID& iid, void** out);
+// Each answers a new object by the asked interface.
 HRESULT createParameterValue(const GUID& iid, void** out);
 HRESULT createParameterValues(const GUID& iid, void** out);
 HRESULT createParameterValueInfo(const GUID& iid, void** out);

@@ -4,9 +4,6 @@
 
 namespace vr {
 
-void addReportMember(RDReportDocument&, RDSection&) {}
-void removeReportMember(RDReportDocument&, RDSection&) {}
-
 ErrorCode arrangeColumns(RDReportDocument&, ArrangeOptions) {
   return QMSetError(error::notImplemented);
 }

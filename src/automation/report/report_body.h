@@ -4,7 +4,9 @@
 //
 // createReportFaces makes it. It lives as long as the document, which its clients count.
 #pragma once
+#include "automation/application/host_parts.h"
 #include "automation/served/served.h"
+#include "model/IApplication.h"
 #include "model/IReport.h"
 #include "report/needs/automation.h"
 
@@ -12,11 +14,14 @@ namespace vr {
 
 class ReportBody : public ReportFaces, public ServedBody {
  public:
-  explicit ReportBody(RDReportDocument& report) : report_(report) {}
+  explicit ReportBody(RDReportDocument& report) : host(createHostParts(report)), report_(report) {}
   CCmdTarget& counted() override;
   HRESULT admits(Need) const override;
   RDReportDocument* document() const override { return &report_; }
-  void* findPart(const GUID&) override { return nullptr; }
+  void* findPart(const GUID& iid) override { return host->find(iid); }
+
+  ComPtr<IApplication> application;  // Only a main report has one, once it is opened or new.
+  const std::unique_ptr<HostParts> host;
 
  private:
   RDReportDocument& report_;

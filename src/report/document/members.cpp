@@ -4,7 +4,7 @@
 #include "platform/base/text.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
-#include "report/document/report_document.h"
+#include "report/document/report_tree.h"
 #include "report/needs/automation.h"
 #include "report/objects/subreport_object.h"
 
@@ -20,18 +20,22 @@ bool isOfReport(int32_t id) {
                      [=](const Member& member) { return member.id == id; });
 }
 
-// Visits the sections and objects of one report.
-template <class F>
-void forEachMember(const RDReportDocument& report, F visit) {
-  const RDReportDefinition* definition = report.GetReportDefinition();
-  if (!definition) return;
-  for (RDSection* section : definition->GetSections()) {
-    visit(*section);
-    for (auto& object : section->GetObjects()) visit(*object);
-  }
-}
-
 }  // namespace
+
+void forEachMember(const RDReportDocument& report, const VisitMember& visit) {
+  auto visitReport = [&](const std::string& prefix, const RDReportDocument* shown) {
+    const RDReportDefinition* definition = shown ? shown->GetReportDefinition() : nullptr;
+    if (!definition) return;
+    for (RDSection* section : definition->GetSections()) {
+      visit(prefix, *section);
+      for (auto& object : section->GetObjects()) visit(prefix, *object);
+    }
+  };
+  visitReport("", &report);
+  if (!report.GetReportDefinition()) return;
+  for (RDSubreportObject* subreport : report.GetReportDefinition()->GetSubreportObjects())
+    visitReport(subreport->GetName() + kWithin, subreport->GetSubreportDocument());
+}
 
 void* RDReportDocument::findPart(const GUID& iid) {
   void* part = Parts::findPart(iid);
@@ -94,21 +98,14 @@ QMNamedObjectWithProxy* RDReportDocument::FindMember(int32_t id) {
 void RDReportDocument::listMembers() {
   memberNames_.clear();
   lastMemberId_ = std::max(lastMemberId_, kLastModelId);
-  auto list = [&](const std::string& prefix) {
-    return [&, prefix](QMNamedObjectWithProxy& member) {
-      if (member.dispatchId == kNoId) return;
-      if (isOfReport(member.dispatchId) ||
-          !memberNames_.try_emplace(member.dispatchId, prefix + member.GetName()).second)
-        member.dispatchId = kNoId;
-      else
-        lastMemberId_ = std::max(lastMemberId_, member.dispatchId);
-    };
-  };
-  forEachMember(*this, list(""));
-  if (!definition_) return;
-  for (RDSubreportObject* subreport : definition_->GetSubreportObjects())
-    if (const RDReportDocument* inside = subreport->GetSubreportDocument())
-      forEachMember(*inside, list(subreport->GetName() + kWithin));
+  forEachMember(*this, [&](const std::string& prefix, QMNamedObjectWithProxy& member) {
+    if (member.dispatchId == kNoId) return;
+    if (isOfReport(member.dispatchId) ||
+        !memberNames_.try_emplace(member.dispatchId, prefix + member.GetName()).second)
+      member.dispatchId = kNoId;
+    else
+      lastMemberId_ = std::max(lastMemberId_, member.dispatchId);
+  });
 }
 
 }  // namespace vr

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <type_traits>
 
 #include "report/document/report_document.h"
@@ -28,5 +29,10 @@ auto forEachManager(RDReportDocument& top, F&& visit) {
     return sources ? visit(*sources) : Result();
   });
 }
+
+// Visits the sections and objects that are members of a main report: its own, then those of its subreports. Their
+// names as members begin with the prefix.
+using VisitMember = std::function<void(const std::string& prefix, QMNamedObjectWithProxy&)>;
+void forEachMember(const RDReportDocument&, const VisitMember&);
 
 }  // namespace vr

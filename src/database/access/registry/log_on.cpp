@@ -7,6 +7,8 @@
 namespace vr {
 namespace {
 
+std::atomic<bool> matchLogOnInfo{false};
+
 template <class Driver>
 ErrorCode getClientDriver(std::string_view name, std::shared_ptr<Driver>& driver) {
   const ErrorCode result = DBRegistry().GetDriver(name, driver);
@@ -59,11 +61,15 @@ bool bringsCredentials(const DBClientLogOn& client) {
 
 }  // namespace
 
+void DBSetMatchLogOnInfo(bool on) {
+  matchLogOnInfo = on;
+}
+
 ErrorCode DBRegistryLogOnSession(std::string_view driverName, DBServerLogOn& logOn,
                                  const DBSessionRequest& wanted, DBSessionAnswer& answer) {
   const DBGlobalBuffer* connectBuffer = wanted.connectBuffer.get();
   answer = {DBRegistry().FindSession(driverName, logOn, DBLogOnMatch::User, connectBuffer)};
-  if (!answer.session && !wanted.strict) {
+  if (!answer.session && !wanted.strict && !matchLogOnInfo) {
     answer.session = DBRegistry().FindSession(driverName, logOn, DBLogOnMatch::Database, connectBuffer);
     answer.looselyMatched = answer.session != nullptr;
   }

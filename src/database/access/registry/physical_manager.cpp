@@ -34,6 +34,7 @@ ErrorCode DBPhysicalManager::ThreadEnd() {
 }
 
 ErrorCode DBPhysicalManager::Stop() {
+  DBSetMatchLogOnInfo(false);
   return inDatabaseLayer([] {
     for (const DBSessionEntry& session : DBRegistry().ListSessions()) DBForgetSession(session.handle);
     return DBRegistry().CloseAll();

@@ -1,0 +1,85 @@
+#include "automation/application/application.h"
+
+#include "automation/application/module_app.h"
+#include "automation/report/report_body.h"
+#include "database/definition/database_definition.h"
+#include "framework/options/options_store.h"
+#include "platform/system/file.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+
+namespace vr {
+namespace {
+
+// The errors of files, which tell a client enough.
+bool isFileError(ErrorCode code) {
+  auto within = [=](ErrorCode first, ErrorCode last) {
+    return code.value >= first.value && code.value <= last.value;
+  };
+  return within(error::fileErrorCaption, error::endOfFile) ||
+         within(error::fileAlreadyExists, error::invalidTlvRecord);
+}
+
+ReportBody& bodyOf(RDReportDocument& report) {
+  return static_cast<ReportBody&>(report.GetMainReport().GetFaces());
+}
+
+}  // namespace
+
+CMApplication::CMApplication() {
+  if (ReportModuleApp* library = GetReportModuleApp()) library->RegisterApplication();
+}
+
+CMApplication::~CMApplication() {
+  if (ReportModuleApp* library = GetReportModuleApp()) library->UnregisterApplication();
+}
+
+void CMApplication::AddReport(RDReportDocument& report) {
+  refuse(hand(this, bodyOf(report).application.out()));
+}
+
+void GiveApplication(RDReportDocument& report) {
+  if (!bodyOf(report).application) makeKept<CMApplication>()->AddReport(report);
+}
+
+// ---- Reports
+
+Result<Kept<RDReportDocument>> CMApplication::OpenReport(const std::string& path, const Matching<int32_t>& method) {
+  const int32_t how = method.orDefault(vrOpenReportByDefault);
+  if (how != vrOpenReportByDefault && how != vrOpenReportByTempCopy) return E_INVALIDARG;
+  CFile(path, CFile::modeRead | CFile::shareDenyNone);  // throws when the file cannot be had
+
+  auto report = makeKept<RDReportDocument>();
+  AddReport(*report);
+  const bool copies = how == vrOpenReportByTempCopy;
+  const ErrorCode failure =
+      report->OpenDocumentEx(path, copies ? RDReportDocument::OpenToRead : RDReportDocument::OpenToEdit, copies);
+  if (!failure) return report;
+  const QMErrorInfoPtr chain = QMMakeCurrentError(failure);
+  if (chain->HasCode(error::userCancelled)) return report;
+  return isFileError(chain->GetRootCode()) ? failure : QMSetError(error::invalidTlvRecord, failure);
+}
+
+Result<Kept<RDReportDocument>> CMApplication::NewReport() {
+  auto report = makeKept<RDReportDocument>();
+  AddReport(*report);
+  if (auto failure = StartNewReport(*report)) return failure;
+  return report;
+}
+
+Status StartNewReport(RDReportDocument& report) {
+  if (!report.ResetReportDefinition()) return E_FAIL;
+  return report.GetReportDefinition()->Initialize(std::make_unique<DBDatabaseDefinition>());
+}
+
+// ---- Options
+
+void CMApplication::SetMorePrintEngineErrorMessages(bool on) {
+  GetDatabaseOptions().morePrintEngineErrorMessages = on;
+}
+
+void CMApplication::SetMatchLogOnInfo(bool on) {
+  DBSetMatchLogOnInfo(on);
+}
+
+}  // namespace vr

@@ -1,0 +1,33 @@
+#include "automation/application/engine_stop.h"
+
+#include "database/access/registry/physical_manager.h"
+#include "formula/ufl/libraries.h"
+#include "framework/app/server_thread.h"
+#include "framework/draw/shared_gdi.h"
+#include "framework/objects/automation_error.h"
+#include "framework/options/options_store.h"
+#include "output/export/library_manager.h"
+#include "platform/ole/ole.h"
+#include "report/formats/default_formats.h"
+
+namespace vr {
+
+void StopEngine() {
+  // In this order: each may still use what stands below it.
+  constexpr void (*kSteps[])() = {
+      [] { QMThrowError(DBPhysicalManager::Stop()); },
+      FLUserFunctionLibraries::UnloadAll,
+      ExportDllManager::UnloadAll,
+      DisableDLLServerThread,
+      FreeSharedGdiResources,
+      SaveOptions,
+      FreeOptions,
+      RDDefaultFieldFormats::SaveIfCreated,
+      RDDefaultFieldFormats::ReleaseInstance,
+      COleDataSource::FlushClipboard,  // What was copied stays for others.
+  };
+  const AutomationCall errors;
+  for (auto step : kSteps) static_cast<void>(guarded([&] { step(); }));
+}
+
+}  // namespace vr

@@ -1,0 +1,44 @@
+#include "automation/application/module_app.h"
+
+#include "automation/application/engine_stop.h"
+#include "framework/base/error.h"
+#include "model/library.h"
+#include "text_ids.h"
+
+namespace vr {
+
+ReportModuleApp* GetReportModuleApp() {
+  static ReportModuleApp* const started = [] {
+    auto app = std::make_unique<ReportModuleApp>();
+    return app->InitInstance() ? app.release() : nullptr;  // clients may let go while the process ends
+  }();
+  return started;
+}
+
+bool ReportModuleApp::InitInstance() {
+  constexpr uint32_t kResourceVersion = 0x08000000;
+  const std::optional<std::string> maker = LoadString(textId::companyName),
+                                   title = LoadString(textId::designerComponent);
+  if (!maker || !title) return false;
+  registryKey = *maker;
+  profileName = applicationName = *title;
+  // Without a translation the texts stay English.
+  if (LoadResourceLibrary("vrdsgnrt_res_", kResourceVersion)) QMClearError();
+  return QMModuleApp::InitInstance();
+}
+
+const TypeLibrary* ReportModuleApp::GetTypeLib() const {
+  return &modelLibrary;
+}
+
+void ReportModuleApp::RegisterApplication() {
+  const std::lock_guard lock(counting_);
+  ++applications_;
+}
+
+void ReportModuleApp::UnregisterApplication() {
+  const std::lock_guard lock(counting_);
+  if (!--applications_) StopEngine();
+}
+
+}  // namespace vr
