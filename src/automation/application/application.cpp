@@ -20,6 +20,12 @@ bool isFileError(ErrorCode code) {
          within(error::fileAlreadyExists, error::invalidTlvRecord);
 }
 
+// The client gets the error, so nobody else is told.
+struct ToldByStatus : QMErrorSink {
+  void OnErrorQuery(ErrorCode, bool& cancel) override { cancel = false; }
+  void OnError(ErrorCode) override {}
+};
+
 ReportBody& bodyOf(RDReportDocument& report) {
   return static_cast<ReportBody&>(report.GetMainReport().GetFaces());
 }
@@ -44,20 +50,26 @@ void GiveApplication(RDReportDocument& report) {
 
 // ---- Reports
 
-Result<Kept<RDReportDocument>> CMApplication::OpenReport(const std::string& path, const Matching<int32_t>& method) {
+Result<Kept<RDReportDocument>> CMApplication::OpenReport(const std::string& path,
+                                                         const Matching<int32_t>& method) {
   const int32_t how = method.orDefault(vrOpenReportByDefault);
   if (how != vrOpenReportByDefault && how != vrOpenReportByTempCopy) return E_INVALIDARG;
   CFile(path, CFile::modeRead | CFile::shareDenyNone);  // throws when the file cannot be had
 
   auto report = makeKept<RDReportDocument>();
   AddReport(*report);
+  ToldByStatus told;
+  report->SetErrorSink(&told);
   const bool copies = how == vrOpenReportByTempCopy;
-  const ErrorCode failure =
-      report->OpenDocumentEx(path, copies ? RDReportDocument::OpenToRead : RDReportDocument::OpenToEdit, copies);
+  const ErrorCode failure = report->OpenDocumentEx(
+      path, copies ? RDReportDocument::OpenToRead : RDReportDocument::OpenToEdit, copies);
+  report->ClearErrorSink(&told);
   if (!failure) return report;
   const QMErrorInfoPtr chain = QMMakeCurrentError(failure);
   if (chain->HasCode(error::userCancelled)) return report;
-  return isFileError(chain->GetRootCode()) ? failure : QMSetError(error::invalidTlvRecord, failure);
+  if (isFileError(chain->GetRootCode())) return failure;
+  return SetAutomationError(IApplication::iid, chain->GetRootCode(),
+                            LoadString(error::invalidTlvRecord.value).value_or(""));
 }
 
 Result<Kept<RDReportDocument>> CMApplication::NewReport() {

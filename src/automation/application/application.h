@@ -1,5 +1,5 @@
-// The application, through which clients open and create reports. Each report holds one, so that the engine works for
-// as long as somebody holds a part of the report.
+// The application, through which clients open and create reports. Each report holds one, so that the engine
+// works for as long as somebody holds a part of the report.
 #pragma once
 #include "automation/database/log_ons.h"
 #include "platform/com/class_factory.h"
@@ -14,8 +14,8 @@ class CMApplication : public Faces<CMApplication, LogOnMembers<ServedWrapper, Ne
   CMApplication();
   ~CMApplication() override;
 
-  // The file may be opened as a temporary copy, which leaves it free for others. A file that is no report answers
-  // error::invalidTlvRecord.
+  // The file may be opened as a temporary copy, which leaves it free for others. A file that is no report
+  // answers error::invalidTlvRecord.
   Result<Kept<RDReportDocument>> OpenReport(const std::string& path, const Matching<int32_t>& method);
   Result<Kept<RDReportDocument>> NewReport();
   bool CanClose() const { return true; }

@@ -1,5 +1,5 @@
-// A report as a type: the interface IReport with a member for each section and object of the report, by which programs
-// in a host name them.
+// A report as a type: the interface IReport with a member for each section and object of the report, by which
+// programs in a host name them.
 #pragma once
 #include "platform/com/interfaces.h"
 #include "platform/com/object.h"

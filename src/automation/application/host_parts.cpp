@@ -131,7 +131,9 @@ class SitePart : public Part<RDReportDocument, IOleObject> {
   HRESULT SetMoniker(uint32_t, IMoniker*) override { return E_NOTIMPL; }
   HRESULT GetMoniker(uint32_t, uint32_t, IMoniker**) override { return E_NOTIMPL; }
   HRESULT InitFromData(IDataObject*, int32_t, uint32_t) override { return E_NOTIMPL; }
-  HRESULT DoVerb(int32_t, const Msg*, IOleClientSite*, int32_t, HWND, const Rect*) override { return E_NOTIMPL; }
+  HRESULT DoVerb(int32_t, const Msg*, IOleClientSite*, int32_t, HWND, const Rect*) override {
+    return E_NOTIMPL;
+  }
   HRESULT EnumVerbs(std::vector<OleVerb>&) override { return E_NOTIMPL; }
   HRESULT GetUserType(uint32_t, BSTR*) override { return E_NOTIMPL; }
   HRESULT SetExtent(uint32_t, const Size*) override { return E_NOTIMPL; }
@@ -145,9 +147,10 @@ class SitePart : public Part<RDReportDocument, IOleObject> {
   ComPtr<IOleClientSite> site_;
 };
 
-class Parts final : public HostParts {
+class ReportHostParts final : public HostParts {
  public:
-  explicit Parts(RDReportDocument& report) : storage_(report), stream_(report), site_(report), classInfo_(report) {}
+  explicit ReportHostParts(RDReportDocument& report)
+      : storage_(report), stream_(report), site_(report), classInfo_(report) {}
 
   void* find(const GUID& iid) override {
     if (iid == IPersist::iid || iid == IPersistStorage::iid) return static_cast<IPersistStorage*>(&storage_);
@@ -173,7 +176,7 @@ void membersChanged(RDReportDocument& main, uint32_t changes) {
 }  // namespace
 
 std::unique_ptr<HostParts> createHostParts(RDReportDocument& report) {
-  return std::make_unique<Parts>(report);
+  return std::make_unique<ReportHostParts>(report);
 }
 
 void addReportMember(RDReportDocument& main, RDSection&) {

@@ -1,5 +1,5 @@
-// How a host keeps a report in a document of its own, gives it a place there, and learns its members: the interfaces
-// that a report has beside those of the object model.
+// How a host keeps a report in a document of its own, gives it a place there, and learns its members: the
+// interfaces that a report has beside those of the object model.
 #pragma once
 #include <memory>
 

@@ -1,6 +1,6 @@
-// The library as a whole. It starts when somebody first asks for one of its classes, and stays until the process ends.
-// Its engine works for as long as there is an application: it starts by itself when it is used, stops with the last
-// application, and can start again.
+// The library as a whole. It starts when somebody first asks for one of its classes, and stays until the
+// process ends. Its engine works for as long as there is an application: it starts by itself when it is used,
+// stops with the last application, and can start again.
 #pragma once
 #include <mutex>
 

@@ -9,7 +9,8 @@ struct IStream;
 
 // The report lives in a file in the folder afterwards. A stream that ends in a failure answers E_FAIL.
 Status LoadFromStream(RDReportDocument&, IStream&, const PrivateFolder&);
-// The report's own file stays as it is. Any failure answers E_FAIL, and then the report counts as modified as before.
+// The report's own file stays as it is. Any failure answers E_FAIL, and then the report counts as modified as
+// before.
 HRESULT SaveToStream(RDReportDocument&, IStream&, bool clearModified);
 
 }  // namespace vr

@@ -30,8 +30,8 @@ auto forEachManager(RDReportDocument& top, F&& visit) {
   });
 }
 
-// Visits the sections and objects that are members of a main report: its own, then those of its subreports. Their
-// names as members begin with the prefix.
+// Visits the sections and objects that are members of a main report: its own, then those of its subreports.
+// Their names as members begin with the prefix.
 using VisitMember = std::function<void(const std::string& prefix, QMNamedObjectWithProxy&)>;
 void forEachMember(const RDReportDocument&, const VisitMember&);
 

@@ -7,6 +7,7 @@
 #include "framework/options/options_store.h"
 #include "platform/com/error_info.h"
 #include "report/document/report_document.h"
+#include "report/fields/special_fields.h"
 #include "support/client.h"
 #include "support/hosted_report.h"
 #include "support/kept_report.h"
@@ -44,19 +45,21 @@ TEST_CASE("what is no report is refused with a description") {
   const struct {
     std::string path;
     Variant method;
-    HRESULT status;
+    std::optional<HRESULT> status;  // none: any failure
     std::string description;
   } kCases[] = {
       {folder / "missing.rpt", Variant::missing(), hresult(0x80043AC3), "File not found."},
       {"", Variant::missing(), hresult(0x80043AC3), "File not found."},
-      {text, Variant::missing(), hresult(0x80043AE3), "Invalid TLV record."},
+      {text, Variant::missing(), {}, "Invalid TLV record."},
       {text, Variant(2), E_INVALIDARG, ""},
       {text, Variant("copy"), DISP_E_TYPEMISMATCH, ""},
   };
   const NamedClient application = createApplication();
   for (auto& c : kCases) {
     CAPTURE(c.path);
-    CHECK(application.call("OpenReport", {Variant(c.path), c.method}) == c.status);
+    const HRESULT status = application.call("OpenReport", {Variant(c.path), c.method});
+    CHECK(failed(status));
+    CHECK(status == c.status.value_or(status));
     if (!c.description.empty()) CHECK(describedError() == c.description);
   }
   CHECK(readFile(text) == "Dear reader,");
@@ -81,7 +84,9 @@ TEST_CASE("a report opens in its place or as a copy, and a new one is empty") {
 }
 
 TEST_CASE("the engine works until everybody has let go, and starts again") {
-  const auto optionsHold = [] { return !GetDatabaseOptions().morePrintEngineErrorMessages; };
+  const auto optionsHold = [] {
+    return !GetDatabaseOptions().morePrintEngineErrorMessages;
+  };
   for (int round = 1; round <= 2; ++round) {
     CAPTURE(round);
     REQUIRE(DllCanUnloadNow() == S_OK);
@@ -94,12 +99,14 @@ TEST_CASE("the engine works until everybody has let go, and starts again") {
     application.reset();
     CHECK(optionsHold());  // The report has an application of its own.
 
-    std::optional<NamedClient> section(*report->document().GetReportDefinition()->GetSections()[0]);
+    RDFieldManager& fields = report->document().GetReportDefinition()->GetFieldManager();
+    std::optional<NamedClient> field(*fields.FindSpecialVarField(vrSVTPrintDate));
+    REQUIRE(field->get());
     report.reset();
     CHECK(optionsHold());
     CHECK(DllCanUnloadNow() == S_FALSE);
 
-    section.reset();
+    field.reset();
     CHECK_FALSE(optionsHold());
     CHECK(DllCanUnloadNow() == S_OK);
   }

@@ -1,10 +1,12 @@
 // Hosts keep reports in documents of their own.
+#include "support/hosted_report.h"
+
 #include "automation/application/class_info.h"
 #include "platform/base/text.h"
 #include "platform/com/class_factory.h"
 #include "platform/ole/server.h"
 #include "report/definition/report_definition.h"
-#include "support/hosted_report.h"
+#include "support/damaged_report.h"
 #include "support/kept_report.h"
 
 using namespace vr;
@@ -126,7 +128,7 @@ TEST_CASE("a host sees a report's sections as members of its type") {
   RDSection& details = *design.GetSection(AreaKind::Detail);
   uint32_t before = 0, after = 0;
   CHECK(idOf(details, before) == details.dispatchId);
-  RDSection& more = design.InsertSection(std::make_unique<RDSection>(details.GetAreaPair(), AreaKind::Detail));
+  RDSection& more = design.InsertSection(details.CreateSection(1));
   CHECK(idOf(more, after) == more.dispatchId);
   CHECK(after == before + 1);
 }
