@@ -98,7 +98,6 @@ class CMReport : public Faces<CMReport, ReportBody, IReport> {
   Kept<CCmdTarget> GroupSortFields() const;
   static constexpr Waiting ReportAlerts{}, PageEngine{};
   QMObjectWithProxy* Database() const;
-  static constexpr Waiting Application{};
   RDReportDocument* Parent() const;  // the main report of a subreport
   Result<RDReportDocument*> OpenSubreport(const std::string& name) const;
   VRReportKind Kind() const;

@@ -14,6 +14,10 @@ HRESULT ReportBody::admits(Need need) const {
   return reportAdmits(&report_, need);
 }
 
+ComPtr<IApplication> ReportBody::Application() const {
+  return static_cast<ReportBody&>(report_.GetMainReport().GetFaces()).application;
+}
+
 HRESULT reportMemberId(const ServedBody& body, const char16_t* name, int32_t* id) try {
   return body.document()->GetDispatchIdOfName(fromUtf16(name), *id);
 } catch (const std::bad_alloc&) {

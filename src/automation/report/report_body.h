@@ -19,6 +19,7 @@ class ReportBody : public ReportFaces, public ServedBody {
   HRESULT admits(Need) const override;
   RDReportDocument* document() const override { return &report_; }
   void* findPart(const GUID& iid) override { return host->find(iid); }
+  ComPtr<IApplication> Application() const;  // the main report's
 
   ComPtr<IApplication> application;  // Only a main report has one, once it is opened or new.
   const std::unique_ptr<HostParts> host;

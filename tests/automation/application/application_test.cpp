@@ -1,42 +1,19 @@
 // How clients get their reports, and how long the engine works for them.
-#include "automation/application/application.h"
+#include "client/Application.h"
 
 #include <filesystem>
 
 #include "automation/exports.h"
 #include "framework/options/options_store.h"
-#include "platform/com/error_info.h"
 #include "report/document/report_document.h"
 #include "report/fields/special_fields.h"
-#include "support/client.h"
+#include "support/handles.h"
 #include "support/hosted_report.h"
 #include "support/kept_report.h"
 
 using namespace vr;
-
-namespace {
-
-NamedClient createApplication() {
-  return NamedClient(createByClass(kApplicationClass).as<IDispatch>().get());
-}
-
-std::string describedError() {
-  ComPtr<IErrorInfo> info;
-  BSTR text = nullptr;
-  if (GetErrorInfo(0, info.out()) != S_OK || failed(info->GetDescription(&text))) return "";
-  const std::string description = textOf(text);
-  SysFreeString(text);
-  return description;
-}
-
-Kept<RDReportDocument> open(CMApplication& application, const std::string& path, int32_t method) {
-  Result<Kept<RDReportDocument>> opened =
-      application.OpenReport(path, Matching<int32_t>(application, Variant(method)));
-  refuse(opened.status);
-  return std::move(opened.value);
-}
-
-}  // namespace
+using client::Application;
+using client::Report;
 
 TEST_CASE("what is no report is refused with a description") {
   TestFolder folder;
@@ -44,23 +21,19 @@ TEST_CASE("what is no report is refused with a description") {
   writeFile(text, "Dear reader,");
   const struct {
     std::string path;
-    Variant method;
-    std::optional<HRESULT> status;  // none: any failure
-    std::string description;
+    client::Value method;
+    std::string failure;
   } kCases[] = {
-      {folder / "missing.rpt", Variant::missing(), hresult(0x80043AC3), "File not found."},
-      {"", Variant::missing(), hresult(0x80043AC3), "File not found."},
-      {text, Variant::missing(), {}, "Invalid TLV record."},
-      {text, Variant(2), E_INVALIDARG, ""},
-      {text, Variant("copy"), DISP_E_TYPEMISMATCH, ""},
+      {folder / "missing.rpt", {}, "File not found."},
+      {"", {}, "File not found."},
+      {text, {}, "Invalid TLV record."},
+      {text, 2, "E_INVALIDARG"},
+      {text, "copy", "error 0x80020005"},  // DISP_E_TYPEMISMATCH
   };
-  const NamedClient application = createApplication();
+  const Application application = Application::create();
   for (auto& c : kCases) {
     CAPTURE(c.path);
-    const HRESULT status = application.call("OpenReport", {Variant(c.path), c.method});
-    CHECK(failed(status));
-    CHECK(status == c.status.value_or(status));
-    if (!c.description.empty()) CHECK(describedError() == c.description);
+    CHECK(failureOf([&] { application.OpenReport(c.path, c.method); }) == c.failure);
   }
   CHECK(readFile(text) == "Dear reader,");
 }
@@ -68,19 +41,18 @@ TEST_CASE("what is no report is refused with a description") {
 TEST_CASE("a report opens in its place or as a copy, and a new one is empty") {
   KeptReport designed;
   const std::string path = designed.save(), pages = designed.pages();
-  const auto application = makeKept<CMApplication>();
+  const Application application = Application::create();
   {
-    const Kept<RDReportDocument> copy = open(*application, path, vrOpenReportByTempCopy);
+    const Report copy = application.OpenReport(path, vrOpenReportByTempCopy);
     std::filesystem::remove(path);  // A copy needs its file no more.
-    CHECK(pagesOf(*copy) == pages);
+    CHECK(pagesOf(documentOf(copy.get())) == pages);
   }
-  const std::string another = designed.save();
-  CHECK(pagesOf(*open(*application, another, vrOpenReportByDefault)) == pages);
+  designed.save();
+  CHECK(pagesOf(documentOf(application.OpenReport(path).get())) == pages);
 
-  const Result<Kept<RDReportDocument>> made = application->NewReport();
-  REQUIRE_FALSE(made.status);
-  CHECK(made.value->GetReportDefinition()->GetSections().size() == 5);
-  CHECK_FALSE(made.value->IsModified());
+  const Report made = application.NewReport();
+  CHECK(made.Application() == application);
+  CHECK(made.NumberOfGroup() == 0);
 }
 
 TEST_CASE("the engine works until everybody has let go, and starts again") {
@@ -90,23 +62,23 @@ TEST_CASE("the engine works until everybody has let go, and starts again") {
   for (int round = 1; round <= 2; ++round) {
     CAPTURE(round);
     REQUIRE(DllCanUnloadNow() == S_OK);
-    std::optional<NamedClient> application = createApplication();
-    CHECK((*application)("GetVersion").iVal == 2128);
-    REQUIRE(application->call("SetMorePrintEngineErrorMessages", {Variant(false)}) == S_OK);
+    Application application = Application::create();
+    CHECK(application.GetVersion() == 2128);
+    application.SetMorePrintEngineErrorMessages(false);
 
     std::optional<HostedReport> report(std::in_place);
     REQUIRE(report->stream->InitNew() == S_OK);
-    application.reset();
+    application = {};
     CHECK(optionsHold());  // The report has an application of its own.
 
     RDFieldManager& fields = report->document().GetReportDefinition()->GetFieldManager();
-    std::optional<NamedClient> field(*fields.FindSpecialVarField(vrSVTPrintDate));
-    REQUIRE(field->get());
+    ComPtr<IDispatch> field(fields.FindSpecialVarField(vrSVTPrintDate)->GetIDispatch(false));
+    REQUIRE(field);
     report.reset();
     CHECK(optionsHold());
     CHECK(DllCanUnloadNow() == S_FALSE);
 
-    field.reset();
+    field = nullptr;
     CHECK_FALSE(optionsHold());
     CHECK(DllCanUnloadNow() == S_OK);
   }
