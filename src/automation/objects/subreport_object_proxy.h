@@ -1,6 +1,7 @@
 // Shows another report. Its design is reached by OpenSubreport.
 #pragma once
 #include "automation/objects/report_object_proxy.h"
+#include "automation/subreports/subreport_links.h"
 #include "report/objects/subreport_object.h"
 #include "served/ISubreportObject.h"
 
@@ -15,7 +16,7 @@ class RDSubreportObjectProxy
   Status SetSubreportName(Ready, std::string);  // error::invalidSubreportName when another subreport has it
   RDReportDocument* OpenSubreport() const { return object().GetSubreportDocument(); }
   bool EnableOnDemand() const { return object().IsOnDemand(); }
-  static constexpr Waiting Links{};
+  Kept<CMSubreportLinks> Links() { return makeKept<CMSubreportLinks>(object()); }
   // Takes the design that its file has now. False when the file is gone. error::subreportNotReimported when
   // it came from none.
   Result<bool> ReimportSubreport(Ready);

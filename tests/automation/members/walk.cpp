@@ -1,0 +1,147 @@
+#include "walk.h"
+
+#include "platform/com/dispatch.h"
+#include "platform/com/type_info.h"
+
+namespace vr {
+namespace {
+
+std::string textOf(const Type& type, uint32_t text) {
+  return type.library->texts + text;
+}
+
+bool isPut(const Member& member) {
+  return member.kind == MemberPut || member.kind == MemberPutRef;
+}
+
+Variant valueOf(const ReachedObject& object, const Member& member) {
+  Variant value;
+  static_cast<void>(callMember(object.object.get(), member.id, DISPATCH_PROPERTYGET, {}, &value));
+  return value;
+}
+
+std::string shown(const Variant& value) {
+  return std::to_string(value.vt) + ":" + value.text();
+}
+
+// What else a property may be, as its type tells.
+std::vector<Variant> otherValues(const Variant& now, const Type* meaning) {
+  if (meaning && meaning->kind == TypeEnum) {
+    std::vector<Variant> others;
+    for (const EnumMember& one : std::span(meaning->values, meaning->count))
+      if (one.value != now.lVal) others.emplace_back(one.value);
+    return others;
+  }
+  switch (now.vt) {
+    case VT_BOOL: return {now.boolVal == VARIANT_FALSE};
+    case VT_BSTR: return {now.text() + "2", "2", "5 + 1"};
+    case VT_R8: return {now.dblVal + 1};
+    case VT_DATE: return {Variant::date(now.dblVal + 1)};
+    case VT_CY:
+    case VT_I2:
+    case VT_I4:
+    case VT_UI4: {
+      Variant number = now;
+      static_cast<void>(number.changeType(VT_I4));
+      return {number.lVal + 60, number.lVal + 1, number.lVal - 1, number.lVal - 60};
+    }
+    default: return {};
+  }
+}
+
+}  // namespace
+
+// ---- What there is
+
+std::string ReachedObject::nameOf(const Member& member) const {
+  return textOf(*type, type->name) + "." + textOf(*type, member.name);
+}
+
+std::span<const Arg> ReachedObject::argumentsOf(const Member& member) const {
+  return {type->library->args + member.firstArg, member.args};
+}
+
+void ModelWalk::visit(std::string path, ComPtr<IDispatch> object) {
+  ComPtr<ITypeInfo> info;
+  if (!object || failed(object->GetTypeInfo(0, 0, info.out()))) return;
+  if (!seen_.insert(object.as<IUnknown>().get()).second) return;
+  const ReachedObject reached{std::move(path), &info->table(), std::move(object)};
+  objects_.push_back(reached);
+  for (const Member& member : reached.members()) {
+    const std::string name = textOf(*reached.type, member.name);
+    const auto arguments = reached.argumentsOf(member);
+    if (isPut(member) || name == "Parent" || name == "_NewEnum") continue;
+    if (name == "Item") {
+      Variant count;
+      static_cast<void>(getProperty(reached.object.get(), "Count", count));
+      for (int32_t n = 1; n <= count.lVal; ++n)
+        follow(reached, member, {n}, name + "(" + std::to_string(n) + ")");
+    } else if (arguments.size() == 1 && arguments[0].type == (VT_DISPATCH | VT_BYREF)) {
+      follow(reached, member, {}, name);
+    }
+  }
+}
+
+void ModelWalk::follow(const ReachedObject& from, const Member& member,
+                       std::initializer_list<Variant> arguments, const std::string& name) {
+  Variant result;
+  const HRESULT called =
+      callMember(from.object.get(), member.id, DISPATCH_METHOD | DISPATCH_PROPERTYGET, arguments, &result);
+  if (called == S_OK && result.vt == VT_DISPATCH)
+    visit(from.path + "." + name, ComPtr<IDispatch>(result.pdispVal));
+}
+
+// ---- Properties
+
+void ModelWalk::forEachProperty(
+    const std::function<void(const ReachedObject&, const Member&)>& visitProperty) const {
+  for (const ReachedObject& object : objects_)
+    for (const Member& member : object.members())
+      if (member.kind == MemberPut && member.args == 1) visitProperty(object, member);
+}
+
+std::map<std::string, std::string> ModelWalk::values() const {
+  std::map<std::string, std::string> values;
+  forEachProperty([&](const ReachedObject& object, const Member& member) {
+    values[object.path + " " + object.nameOf(member)] = shown(valueOf(object, member));
+  });
+  return values;
+}
+
+std::set<std::string> ModelWalk::changeAll() const {
+  std::set<std::string> refused, changed;
+  forEachProperty([&](const ReachedObject& object, const Member& member) {
+    const std::string name = object.nameOf(member);
+    const Variant now = valueOf(object, member);
+    const uint16_t meaning = object.argumentsOf(member)[0].ref;
+    for (const Variant& other :
+         otherValues(now, meaning ? object.type->library->types[meaning - 1] : nullptr)) {
+      const HRESULT put = callMember(object.object.get(), member.id, DISPATCH_PROPERTYPUT, {other});
+      if (put != S_OK || shown(valueOf(object, member)) == shown(now)) continue;
+      changed.insert(name);
+      return;
+    }
+    refused.insert(name);
+  });
+  for (const std::string& name : changed) refused.erase(name);
+  return refused;
+}
+
+// ---- Calls with nothing
+
+void ModelWalk::callWithNothing(const std::set<std::string>& leftOut, const Called& called) const {
+  for (const ReachedObject& object : objects_) {
+    void* face = nullptr;
+    if (object.type->kind != TypeDual || failed(object.object->QueryInterface(object.type->iid, &face)))
+      continue;
+    const ComPtr<IUnknown> held = ComPtr<IUnknown>::adopt(static_cast<IUnknown*>(face));
+    for (const Member& member : object.members()) {
+      const std::string name = object.nameOf(member);
+      if (leftOut.contains(name)) continue;
+      std::vector<VARIANT> nothing(member.args);
+      called(name, object.type->call(face, member.slot, nothing.data()));
+    }
+  }
+}
+
+}  // namespace vr

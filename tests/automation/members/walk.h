@@ -1,0 +1,47 @@
+// Goes by name to all that a client can reach from one object, as the tables of the object model tell.
+#pragma once
+#include <functional>
+#include <map>
+#include <set>
+
+#include "platform/com/com_ptr.h"
+#include "platform/com/type.h"
+#include "platform/com/variant.h"
+
+namespace vr {
+
+struct ReachedObject {
+  std::string path;  // "Report.Sections.Item(3).ReportObjects.Item(1)"
+  const Type* type;
+  ComPtr<IDispatch> object;
+
+  std::string nameOf(const Member&) const;  // "ISection.Height"
+  std::span<const Member> members() const { return {type->members, type->count}; }
+  std::span<const Arg> argumentsOf(const Member&) const;
+};
+
+class ModelWalk {
+ public:
+  ModelWalk(IDispatch* root, std::string name) { visit(std::move(name), ComPtr<IDispatch>(root)); }
+  const std::vector<ReachedObject>& objects() const { return objects_; }
+
+  // The values of all properties that can be put, by the object's path and the member's name.
+  std::map<std::string, std::string> values() const;
+  // Gives each property another value that it takes. Answers those that took none on any object.
+  std::set<std::string> changeAll() const;
+
+  // Calls each member with zeros and null pointers, past all that checks the arguments of calls by name. What
+  // is `left out` is not called.
+  using Called = std::function<void(const std::string& member, HRESULT)>;
+  void callWithNothing(const std::set<std::string>& leftOut, const Called&) const;
+
+ private:
+  void visit(std::string path, ComPtr<IDispatch>);
+  void follow(const ReachedObject&, const Member&, std::initializer_list<Variant>, const std::string& name);
+  void forEachProperty(const std::function<void(const ReachedObject&, const Member&)>&) const;
+
+  std::vector<ReachedObject> objects_;
+  std::set<IUnknown*> seen_;
+};
+
+}  // namespace vr
