@@ -6,9 +6,10 @@
 
 #include "framework/files/memory_file.h"
 #include "framework/objects/archive.h"
-#include "report/bands/section.h"
+#include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
+#include "report/fields/field_descriptions.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/summary_field.h"
 
@@ -16,12 +17,6 @@ namespace vr {
 namespace {
 
 constexpr bool kTextInMemory = true;
-
-RDSection* firstSectionOfPair(const RDReportDefinition& report, int32_t pairIndex) {
-  for (RDSection* section : report.GetSections())
-    if (report.GetAreaPairIndex(section->GetAreaPair()) == pairIndex) return section;
-  return nullptr;
-}
 
 }  // namespace
 
@@ -59,13 +54,13 @@ ErrorCode RestoreField(const RDReportDefinition& report, const Snapshot& snapsho
   return snapshot.read(report, [&](QMArchive& archive) -> ErrorCode {
     int32_t pairIndex = kNotFound;
     if (auto e = archive.ReadLong(pairIndex)) return e;
-    RDSection* section = nullptr;
-    if (pairIndex != kNotFound) {
-      section = firstSectionOfPair(report, pairIndex);
-      if (!section) return QMSetError(error::notSupported);
-    }
+    const QMOwnerArray<RDAreaPair>& pairs = report.GetAreaPairs();
+    if (pairIndex >= pairs.GetSize()) return QMSetError(error::notSupported);
+    RDFieldManager& fields = report.GetFieldManager();
     RDFieldDefinition* field = nullptr;
-    if (auto e = report.GetFieldManager().ReadEmbeddedField(archive, field, section)) return e;
+    if (auto e = pairIndex == kNotFound ? fields.ReadEmbeddedField(archive, field)
+                                        : ReadSummaryOfPair(fields, archive, *pairs[pairIndex], field))
+      return e;
     reference.Set(field);
     return 0;
   });

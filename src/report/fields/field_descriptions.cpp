@@ -16,6 +16,8 @@
 //   operands        operation, lacks a field, [description], has a second, [[level], description], N,
 //                   hierarchical                                     only percentages have the level
 //   condition       kind, then: nothing | description | group number from 1 | description of a formula
+#include "report/fields/field_descriptions.h"
+
 #include "framework/objects/record_form.h"
 #include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
@@ -274,6 +276,11 @@ ErrorCode DescriptionReader::readRunningTotal(RDRunningTotalFieldDefinition*& to
 ErrorCode RDFieldManager::ReadEmbeddedField(QMArchive& archive, RDFieldDefinition*& field,
                                             RDSection* section) {
   return DescriptionReader(*this, archive, section ? section->GetAreaPair() : nullptr).Read(field);
+}
+
+ErrorCode ReadSummaryOfPair(RDFieldManager& fields, QMArchive& archive, RDAreaPair& pair,
+                            RDFieldDefinition*& field) {
+  return DescriptionReader(fields, archive, &pair).Read(field);
 }
 
 ErrorCode RDFieldManager::ReadConditionArchive(Ref<RDRunningTotalCondition>& condition, QMArchive& archive) {

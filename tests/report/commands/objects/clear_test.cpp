@@ -2,6 +2,7 @@
 #include "report/commands/objects/clear_objects.h"
 #include "report/commands/objects/commands_report.h"
 #include "report/commands/objects/move_resize.h"
+#include "report/commands/sections/section_order.h"
 #include "report/text/field_element.h"
 
 namespace vr {
@@ -38,6 +39,23 @@ TEST_CASE("subreports and texts with fields empty the history") {
     must(report.document().Undo());
     CHECK(report.details().GetObjects().GetSize() == (one.blocks ? 1 : 3));
   }
+}
+
+TEST_CASE("a cleared grand total comes back, also when the report has no header and footer any more") {
+  CommandsReport report;
+  report.addGroup(report.field("Customers.Country"));
+  RDSection& footer = report.section(AreaKind::Group, false);
+  RDReportObject* const total[] = {&footer.AddObject(std::make_unique<RDFieldObject>(
+      &footer, &report.summary(report.field("Orders.Amount")), report.font()))};
+  for (bool header : {true, false})
+    must(report.submit<DeleteSectionCommand>(report.section(AreaKind::Report, header)));
+  must(report.submit<ClearObjectsCommand>(total));
+  must(report.document().Undo());
+  REQUIRE(footer.GetObjects().GetSize() == 1);
+  const auto* shown =
+      dynamic_cast<const RDSummaryFieldDefinition*>(footer.GetObjects()[0]->GetFieldDefinition());
+  REQUIRE(shown);
+  CHECK(shown->GetAreaPair() == report.definition().GetReportAreaPair());
 }
 
 }  // namespace vr
