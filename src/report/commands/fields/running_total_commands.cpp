@@ -58,6 +58,17 @@ ErrorCode readSettings(const RDReportDefinition& report, const Snapshot& snapsho
   });
 }
 
+// Then the total would rest on itself. A formula that has not compiled yet tells so when it does.
+bool restsOn(const RunningTotalRequest& request, const RDFieldDefinition& total) {
+  FieldCollector fields;
+  for (RDFieldDefinition* field : std::initializer_list<RDFieldDefinition*>{
+           request.operands.field, request.operands.second, request.evaluate.GetConditionField(),
+           request.evaluate.GetConditionFormula(), request.reset.GetConditionField(),
+           request.reset.GetConditionFormula()})
+    if (field) field->EnumerateFields(fields, kAllFields);
+  return fields.Contains(&total);
+}
+
 void replaceCondition(RDFieldManager& fields, RDRunningTotalCondition& condition,
                       const RDRunningTotalCondition& other) {
   const FormulaReference old(nullptr, condition.GetConditionFormula(), CountedAs::Nothing);
@@ -101,11 +112,13 @@ RenameRunningTotalCommand::RenameRunningTotalCommand(RDReportDocument& report, s
 EditRunningTotalCommand::EditRunningTotalCommand(RDReportDocument& report, std::string name,
                                                  const RunningTotalRequest& request)
     : ValueCommand(keepNewSettings(report, request), report, textId::editRunningTotal,
-                   FieldKind::RunningTotal, std::move(name)) {}
+                   FieldKind::RunningTotal, std::move(name)) {
+  const RDFieldDefinition* total = findNamedField(GetReportDefinition(), kind_, name_);
+  isPossible_ = total && !restsOn(request, *total);
+}
 
 ErrorCode EditRunningTotalCommand::Check() {
-  RDFieldDefinition* total = nullptr;
-  return findField(total);
+  return isPossible_ ? 0 : QMSetError(error::notSupported);
 }
 
 ErrorCode EditRunningTotalCommand::Do() {
@@ -140,7 +153,7 @@ ErrorCode EditRunningTotalCommand::set(const Snapshot& snapshot) {
   replaceCondition(report.GetFieldManager(), total->GetResetCondition(), *settings.reset);
   total->SetSecondarySummarizedField(settings.second.get());
   total->SetOperationParameter(settings.parameter);
-  if (auto e = total->AttachConditions()) return e;  // It refuses a total that would rest on itself.
+  if (auto e = total->AttachConditions()) return e;
   total->UpdateValueTypeAndNotify();
   report.Changed(ChangeRunningTotalEdited);
   return 0;

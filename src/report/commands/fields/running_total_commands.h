@@ -37,11 +37,12 @@ class RenameRunningTotalCommand : public RenameFieldCommand {
 class EditRunningTotalCommand : public ValueCommand<Snapshot, NamedFieldCommand> {
  public:
   EditRunningTotalCommand(RDReportDocument&, std::string name, const RunningTotalRequest&);
-  ErrorCode Check() override;
+  ErrorCode Check() override;  // Refuses what would make the total rest on itself.
   ErrorCode Do() override;
   ErrorCode Undo() override;
 
  private:
+  bool isPossible_;
   FieldFollowers followers_;
 
   ErrorCode get(Snapshot&) const override;

@@ -159,4 +159,20 @@ TEST_CASE("a field's users let go before it is deleted, and the history ends") {
   CHECK(!net.IsUsed());
 }
 
+TEST_CASE("a running total that would rest on itself is refused, and what shows the old one stays") {
+  CommandsReport report;
+  const RDRunningTotalCondition always;
+  must(report.submit<NewRunningTotalCommand>(
+      "Most", RunningTotalRequest{{&report.field("Orders.Amount"), vrSTMaximum}, always, always}));
+  RDFieldObject& object = report.addField(*report.fields().FindRunningTotalFieldByName("Most"));
+  must(object.SetHighlightingConditions({HighlightCondition{.value1 = "100"}}));
+  object.SetToolTipText("until now");
+  RDFormulaFieldDefinition& label = report.addFormula("Label", "if {#Most} > 1 then \"many\" else \"few\"");
+  must(label.Compile());
+  CHECK(report.submit<EditRunningTotalCommand>("Most",
+                                               RunningTotalRequest{{&label, vrSTMaximum}, always, always}));
+  CHECK(object.GetHighlightingConditions().size() == 1);
+  CHECK(object.GetToolTipText() == "until now");
+}
+
 }  // namespace vr
