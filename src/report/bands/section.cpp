@@ -427,7 +427,8 @@ bool RDSection::FindElement(const RDReportObject& element, ObjectLocation& locat
   int32_t place = IndexOfObject(&element);
   for (int32_t i = 0; place == kNotFound && i < objects_.GetSize(); ++i)
     if (objects_[i]->GetObjectLocation(element, found)) place = i;
-  if (place == kNotFound) return false;
+  // No location names an object that a stored section has no room for.
+  if (place == kNotFound || place >= ObjectLocation().place) return false;
   location.place = uint16_t(place);
   location.cell = found.cell;
   return true;

@@ -50,6 +50,9 @@ InsertObjectCommand::InsertObjectCommand(RDReportDocument& report, int32_t nameI
 ErrorCode InsertObjectCommand::Do() {
   RDSection* section = GetSectionAt(section_);
   if (!section) return QMSetError(error::notSupported);
+  // A section with more could not be saved, and its last objects could not be found again.
+  if (section->GetObjects().GetSize() >= ObjectLocation().place)
+    return QMSetError(error::insertedObjectNotPlaced);
   Rect rect = rect_;
   std::unique_ptr<RDReportObject> object;
   if (auto e = guarded([&] { return BuildObject(*section, rect, object); })) return e;

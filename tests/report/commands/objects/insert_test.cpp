@@ -118,4 +118,21 @@ TEST_CASE("texts are made for typing, with a text, as a heading, and from an edi
   CHECK(report.undoNames().size() == 3);  // It never enters the history.
 }
 
+TEST_CASE("a section takes as many objects as can be saved") {
+  constexpr int32_t kMost = 0xFFFF;
+  CommandsReport report;
+  RDSection& details = report.details();
+  const DrawingSpan span{&details, {0, 0}, &details, {90, 0}};
+  for (int32_t i = 1; i < kMost; ++i) report.add(std::make_unique<RDLineObject>(span, DrawingPen{}));
+  const RDReportObject* first = details.GetObjects()[0];
+  const auto insert = [&] {
+    return report.submit<InsertTextObjectCommand>(details, Rect{0, 0, 900, 200}, "Total");
+  };
+  must(insert());
+  CHECK(insert() == error::insertedObjectNotPlaced);
+  must(report.document().Undo());
+  CHECK(details.GetObjects().GetSize() == kMost - 1);
+  CHECK(details.GetObjects()[0] == first);
+}
+
 }  // namespace vr
