@@ -2,6 +2,7 @@
 #include <malloc.h>
 
 #include "compare.h"
+#include "report/commands/formats/font_commands.h"
 #include "report/commands/objects/move_resize.h"
 #include "report/objects/design.h"
 
@@ -12,11 +13,36 @@ namespace {
 constexpr int32_t kObjects = 5'000, kEdits = 100'000;
 constexpr size_t kMostHistoryPerMove = 1024;  // bytes
 
-// Moves and new sizes take turns.
-Rect edited(const RDReportObject& object, int32_t edit) {
+// Moves, new sizes and new fonts take turns.
+bool changesFont(int32_t edit) {
+  return edit % 3 == 2;
+}
+
+Rect editedRect(const RDReportObject& object, int32_t edit) {
   const Rect rect = object.GetContentRect();
-  return edit % 2 ? rect.moved({edit % 7 - 3, edit % 5 - 2})
-                  : Rect{rect.left, rect.top, rect.right + edit % 11 - 5, rect.bottom};
+  return edit % 3 == 1 ? rect.moved({edit % 7 - 3, edit % 5 - 2})
+                       : Rect{rect.left, rect.top, rect.right + edit % 11 - 5, rect.bottom};
+}
+
+FontCharFormat editedFont(int32_t edit) {
+  return {.mask = CFM_SIZE, .size = uint32_t(8 + edit % 5) * kTwipsPerPoint};
+}
+
+std::unique_ptr<QMCommand> commandFor(RDReportDocument& document, const RDReportObject& object,
+                                      int32_t edit) {
+  if (changesFont(edit)) return std::make_unique<ChangeFontCommand>(document, object, editedFont(edit));
+  return std::make_unique<MoveResizeCommand>(document, object,
+                                             MoveResizeRequest{.rect = editedRect(object, edit)});
+}
+
+void changeDirectly(RDReportDefinition& report, RDReportObject& object, int32_t edit) {
+  if (!changesFont(edit)) return vr::must(report.MoveObject(object, editedRect(object, edit)));
+  LogicalFont* font = report.GetFontManager()->GetFontForCharFormat(editedFont(edit), *object.GetFont());
+  const Size size = static_cast<const RDFieldObject&>(object).SizeForFont(*font);
+  vr::must(report.MoveObject(object, Rect{0, 0, size.cx, size.cy}.moved(object.GetPosition())));
+  RDFontColour look = *object.GetFontColour();
+  look.SetFont(font);
+  vr::must(report.SetObjectProperty(object, look));
 }
 
 }  // namespace
@@ -43,23 +69,25 @@ int main() {
     return size_t(mallinfo2().uordblks);
   };
 
-  size_t history = 0;
+  const size_t before = heap();
+  for (int32_t i = 0; i < kObjects; ++i)
+    vr::must(document.SubmitCommand(std::make_unique<MoveResizeCommand>(
+        document, *objects[i], MoveResizeRequest{.rect = objects[i]->GetContentRect().moved({1, 1})})));
+  const size_t historyPerMove = (heap() - before) / kObjects;
+  document.ClearHistory();
+
   compare(
       "undo", "direct changes",
       [&] {
-        const size_t before = heap();
         for (int32_t i = 0; i < kEdits; ++i)
-          vr::must(document.SubmitCommand(std::make_unique<MoveResizeCommand>(
-              document, objectOf(i), MoveResizeRequest{.rect = edited(objectOf(i), i)})));
-        history = heap() - before;
+          vr::must(document.SubmitCommand(commandFor(document, objectOf(i), i)));
         for (int32_t i = 0; i < kEdits; ++i) vr::must(document.Undo());
         for (int32_t i = 0; i < kEdits; ++i) vr::must(document.Redo());
         document.ClearHistory();
       },
       [&] {
-        for (int32_t i = 0; i < 3 * kEdits; ++i)
-          vr::must(definition.MoveObject(objectOf(i), edited(objectOf(i), i)));
+        for (int32_t i = 0; i < 3 * kEdits; ++i) changeDirectly(definition, objectOf(i), i);
       });
-  printf("history of a move: %zu bytes\n", history / kEdits);
-  must(history / kEdits <= kMostHistoryPerMove);
+  printf("history of a move: %zu bytes\n", historyPerMove);
+  must(historyPerMove <= kMostHistoryPerMove);
 }

@@ -38,6 +38,7 @@ InsertNewFieldCommand::InsertNewFieldCommand(RDReportDocument& report, int32_t n
       rect_(insertion.rect),
       font_(insertion.font),
       withHeading_(insertion.withHeading),
+      onFirstGuideline_(insertion.onFirstGuideline),
       steps_(document) {}
 
 ErrorCode InsertNewFieldCommand::Do() {
@@ -47,8 +48,7 @@ ErrorCode InsertNewFieldCommand::Do() {
   const RDFieldDefinition* field = findNamedField(GetReportDefinition(), kind_, name_);
   if (!field) return steps_.abandon(QMSetError(error::notSupported));
   return steps_.run(std::make_unique<InsertFieldCommand>(
-      GetDocument(), *field,
-      FieldInsertion{.section = *section, .rect = rect_, .font = font_, .withHeading = withHeading_}));
+      GetDocument(), *field, FieldInsertion{*section, rect_, font_, withHeading_, onFirstGuideline_}));
 }
 
 InsertRunningTotalFieldCommand::InsertRunningTotalFieldCommand(RDReportDocument& report, std::string name,

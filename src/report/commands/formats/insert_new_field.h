@@ -24,7 +24,7 @@ class InsertNewFieldCommand : public ReportCommand {
   int32_t section_;  // its index
   Rect rect_;
   FontKey font_;
-  bool withHeading_;
+  bool withHeading_, onFirstGuideline_;
   CommandSteps steps_;
 };
 

@@ -2,6 +2,7 @@
 
 #include "framework/draw/font_manager.h"
 #include "framework/options/options_store.h"
+#include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/summary_field.h"
 #include "report/formats/border.h"

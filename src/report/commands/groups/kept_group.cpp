@@ -1,7 +1,5 @@
 #include "report/commands/groups/kept_group.h"
 
-#include <ranges>
-
 #include "framework/files/memory_file.h"
 #include "report/bands/areas.h"
 #include "report/commands/command_steps.h"
@@ -53,8 +51,8 @@ ErrorCode KeptGroup::putBack(RDReportDefinition& report) const {
 }
 
 ErrorCode KeptGroup::putSectionsBack(RDReportDefinition& report) const {
-  for (const KeptSection& section : sections_ | std::views::reverse)
-    if (auto e = section.putBack(report)) return e;
+  for (auto section = sections_.rbegin(); section != sections_.rend(); ++section)
+    if (auto e = section->putBack(report)) return e;
   return 0;
 }
 

@@ -1,7 +1,5 @@
 #include "report/commands/sections/kept_section.h"
 
-#include <ranges>
-
 #include "report/bands/areas.h"
 #include "report/commands/sections/section_options_command.h"
 #include "report/definition/report_definition.h"
@@ -81,8 +79,8 @@ ErrorCode KeptSection::takeOut(RDSection& section, PageBreaks pageBreaks) {
 }
 
 ErrorCode KeptSection::putObjectsBack(RDReportDefinition& report) const {
-  for (const KeptObject& object : objects_ | std::views::reverse)
-    if (auto e = object.putBack(report)) return e;
+  for (auto object = objects_.rbegin(); object != objects_.rend(); ++object)
+    if (auto e = object->putBack(report)) return e;
   return 0;
 }
 

@@ -1,7 +1,5 @@
 #include "report/commands/sections/merge_sections.h"
 
-#include <ranges>
-
 #include "report/bands/areas.h"
 #include "report/bands/rulers.h"
 #include "report/commands/placement.h"
@@ -95,13 +93,13 @@ ErrorCode MergeSectionsCommand::Undo() {
   if (auto e = arrangement_.undo()) return e;
   if (lower_)
     if (auto e = lower_->putBack(report)) return e;
-  for (const ObjectPlace& place : places_ | std::views::reverse) {
+  for (auto place = places_.rbegin(); place != places_.rend(); ++place) {
     // Those from the lower section were added behind the others.
-    RDReportObject* object = place.location().section == sectionIndex_ + 1
+    RDReportObject* object = place->location().section == sectionIndex_ + 1
                                  ? upper->GetObjects()[upper->GetObjects().GetSize() - 1]
-                                 : GetObjectById(place.location());
+                                 : GetObjectById(place->location());
     if (!object) return QMSetError(error::notSupported);
-    if (auto e = place.moveBack(*object, {.flags = 1})) return e;
+    if (auto e = place->moveBack(*object, {.flags = 1})) return e;
   }
   if (auto e = restoreOptions(report, upperOptions_, upper->GetDesignOptions())) return e;
   return upperLayout_.restore(*upper, 0);
