@@ -69,11 +69,11 @@ ErrorCode RDFormulaFieldDefinition::transferRecord(FieldRecordSink& sink) {
   });
 }
 
-// The fields are counted once the formula has compiled.
+// When a report is read, the fields are counted once the formula has compiled.
 ErrorCode RDFormulaFieldDefinition::ResolveFieldReferences(std::span<const DeferredFieldReference> stored) {
   std::vector<RDFieldDefinition*> fields;
   if (auto e = findStoredFields(stored, fields)) return e;
-  named_.Set(fields, CountedAs::Nothing);
+  named_.Set(fields, IsUsed() && !ownerIsBusy() ? CountedAs::Use : CountedAs::Nothing);
   return 0;
 }
 

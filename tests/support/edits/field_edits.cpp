@@ -89,13 +89,7 @@ FieldCommand editFormula(EditedReport& report, Choices& choices) {
   if (!formula || choices.oneIn(4))
     formula = choices.oneIn(2) ? report.definition().GetRecordSelectionFormula()
                                : report.definition().GetGroupSelectionFormula();
-  FormulaText text = anyText(choices);
-  // A formula in use that was faulty keeps the fields of its last good text, and those don't come back.
-  if (formula->IsBuiltIn())
-    text = {choices.oneIn(2) ? "" : "{Orders.Amount} > 5"};
-  else if (formula->IsUsed())
-    text = {choices.oneIn(2) ? "{Orders.Id} * 2" : "{Orders.Amount}"};
-  return std::make_unique<EditFormulaCommand>(report.document(), *formula, std::move(text));
+  return std::make_unique<EditFormulaCommand>(report.document(), *formula, anyText(choices));
 }
 
 ParameterSettings anySettings(Choices& choices, FieldType type) {

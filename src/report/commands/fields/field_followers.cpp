@@ -87,6 +87,7 @@ ErrorCode FieldFollowers::keepDuring(const RDFieldDefinition& field,
   groupConditions_.clear();
   for (uint16_t n = 0; const RDGroupAreaPair* group = report.GetGroupAreaPair(n); ++n)
     groupConditions_.push_back(group->GetGroupOptions().GetCondition());
+  if (auto e = faulty_.keep(report)) return e;
   const ErrorCode failure = change();
 
   totals_.clear();
@@ -149,7 +150,7 @@ ErrorCode FieldFollowers::restore(RDReportDefinition& report) const {
     if (auto e = object->SetHighlightingConditions(kept.highlighting)) return e;
     object->SetToolTipText(kept.toolTip);
   }
-  return 0;
+  return faulty_.restore(report);
 }
 
 }  // namespace vr

@@ -1,10 +1,11 @@
 // What follows a field's new name or type by itself, and would not come back with the old one: the operations
 // of summaries over it, the conditions of its groups, and the formats and tool tips of the objects and texts
-// that show it.
+// that show it. Formulas may compile that were faulty.
 #pragma once
 #include <functional>
 #include <optional>
 
+#include "report/commands/fields/formula_texts.h"
 #include "report/commands/snapshot.h"
 #include "report/fields/summary_field.h"
 #include "report/objects/field_object.h"
@@ -36,6 +37,7 @@ class FieldFollowers {
   std::vector<Total> totals_;
   std::vector<Shown> shown_;
   std::vector<int32_t> groupConditions_;
+  FaultyFormulas faulty_;
 };
 
 }  // namespace vr

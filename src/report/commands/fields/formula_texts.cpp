@@ -2,7 +2,6 @@
 
 #include <unordered_map>
 
-#include "report/commands/fields/kept_field.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
 
@@ -11,17 +10,21 @@ namespace {
 
 using PlacesWithTexts = std::vector<std::pair<FormulaPlace, std::string>>;
 
-PlacesWithTexts allTexts(const RDReportDefinition& report) {
+std::vector<RDFormulaFieldDefinition*> allFormulas(const RDReportDefinition& report) {
   using enum FLFormulaKind;
-  PlacesWithTexts texts;
-  auto add = [&](RDFormulaFieldDefinition* formula) {
-    if (formula) texts.emplace_back(FormulaPlace(*formula), formula->GetFormulaText());
-  };
+  std::vector<RDFormulaFieldDefinition*> formulas;
   for (FLFormulaKind kind :
        {RecordSelection, GroupSelection, SupplementarySelection, RecordSearch, GroupSearch})
-    add(report.GetBuiltInFormula(kind));
+    if (RDFormulaFieldDefinition* own = report.GetBuiltInFormula(kind)) formulas.push_back(own);
   for (size_t i = 0; auto* formula = report.GetFieldManager().GetFieldAt<RDFormulaFieldDefinition>(i); ++i)
-    add(formula);
+    formulas.push_back(formula);
+  return formulas;
+}
+
+PlacesWithTexts allTexts(const RDReportDefinition& report) {
+  PlacesWithTexts texts;
+  for (RDFormulaFieldDefinition* formula : allFormulas(report))
+    texts.emplace_back(FormulaPlace(*formula), formula->GetFormulaText());
   return texts;
 }
 
@@ -37,6 +40,23 @@ RDFormulaFieldDefinition* FormulaPlace::find(const RDReportDefinition& report) c
   if (RDFormulaFieldDefinition* own = report.GetBuiltInFormula(kind_)) return own;
   if (isAnonymousFormulaKind(kind_)) return nullptr;
   return static_cast<RDFormulaFieldDefinition*>(findNamedField(report, FieldKind::Formula, name_));
+}
+
+ErrorCode FaultyFormulas::keep(const RDReportDefinition& report) {
+  formulas_.clear();
+  for (RDFormulaFieldDefinition* formula : allFormulas(report)) {
+    if (!formula->IsUsed() || formula->IsCompiled() || !formula->HasText()) continue;
+    if (auto e = formulas_.emplace_back(FormulaPlace(*formula), FieldRecord()).second.write(*formula))
+      return e;
+  }
+  return 0;
+}
+
+ErrorCode FaultyFormulas::restore(const RDReportDefinition& report) const {
+  for (const auto& [place, record] : formulas_)
+    if (RDFormulaFieldDefinition* formula = place.find(report))
+      if (auto e = record.read(*formula)) return e;
+  return 0;
 }
 
 ErrorCode FormulaTexts::rename(RDReportDefinition& report, const std::function<ErrorCode()>& rename) {

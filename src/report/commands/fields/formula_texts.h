@@ -3,6 +3,7 @@
 #include <functional>
 #include <vector>
 
+#include "report/commands/fields/kept_field.h"
 #include "report/fields/formula_field.h"
 
 namespace vr {
@@ -18,6 +19,17 @@ class FormulaPlace {
   FLFormulaKind kind_;
   std::string name_;
   FormulaReference formula_{nullptr, CountedAs::Nothing};
+};
+
+// A formula in use that does not compile keeps the fields of its last good text, also in the stored report.
+// When a command lets it compile, only this brings those back.
+class FaultyFormulas {
+ public:
+  ErrorCode keep(const RDReportDefinition&);
+  ErrorCode restore(const RDReportDefinition&) const;
+
+ private:
+  std::vector<std::pair<FormulaPlace, FieldRecord>> formulas_;
 };
 
 // A rename rewrites the texts that name the field or the alert. Renaming it back would also change texts that
