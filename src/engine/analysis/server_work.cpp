@@ -38,7 +38,7 @@ class WorkDescriber {
         source_(source),
         work_(work) {}
 
-  ErrorCode describe() {
+  ErrorCode request() {
     work_ = {};
     wantFields();
     const bool ordersAll =
@@ -46,14 +46,19 @@ class WorkDescriber {
     if (!ordersAll) request_.sorts.clear();
     bool saysAll = true;
     if (auto e = wantSelection(saysAll)) return e;
-    if (auto e = database_.DescribeRead(request_)) return e;
+    describesOrder_ = ordersAll;
+    describesSelection_ = saysAll;
+    return database_.DescribeRead(request_);
+  }
 
+  // Where the read is prepared already, its query has told what the driver leaves out.
+  ErrorCode learn() {
     work_.groups = database_.DeliversGroups();
     const bool needsOrder = !report_.GetRecordSortFields().empty() ||
                             report_.GetGroupsInOriginalOrder().size() < report_.GetGroupPairs().size();
-    if (auto e = ask(SQLCapability::Sorts, needsOrder, ordersAll, work_.sorts)) return e;
+    if (auto e = ask(SQLCapability::Sorts, needsOrder, describesOrder_, work_.sorts)) return e;
     const bool needsSelection = !selectionsOf(report_).empty() || isDrillDown();
-    return ask(SQLCapability::Selects, needsSelection, saysAll, work_.selects);
+    return ask(SQLCapability::Selects, needsSelection, describesSelection_, work_.selects);
   }
 
  private:
@@ -151,12 +156,25 @@ class WorkDescriber {
   DSDataSourceBase* const source_;
   ServerWork& work_;
   ReadRequest request_;
+  bool describesOrder_ = false, describesSelection_ = false;
 };
 
 }  // namespace
 
 ErrorCode DescribeServerWork(const DSReportAnalysis& analysis, DSDataSourceBase* source, ServerWork& work) {
-  return WorkDescriber(analysis, source, work).describe();
+  WorkDescriber describer(analysis, source, work);
+  if (auto e = describer.request()) return e;
+  return describer.learn();
+}
+
+ErrorCode PrepareServerWork(const DSReportAnalysis& analysis, DSDataSourceBase& source, ServerWork& work) {
+  WorkDescriber describer(analysis, &source, work);
+  if (auto e = describer.request()) return e;
+  DBDatabaseDefinition& database = analysis.GetFormattedReport().GetDefinition().GetDatabaseDefinition();
+  if (auto e = database.PrepareRead()) return e;
+  const ErrorCode failure = describer.learn();
+  if (failure) database.EndRead();
+  return failure;
 }
 
 ErrorCode IsInGroup(const ServerWork& work, DSRecordReader& reader, bool& isIn) {

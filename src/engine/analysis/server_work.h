@@ -23,6 +23,8 @@ struct ServerWork {
 // query is described anew. Without one there is no selection: that serves to lay out the records, which are
 // the same.
 ErrorCode DescribeServerWork(const DSReportAnalysis&, DSDataSourceBase*, ServerWork&);
+// Also prepares that read, so that the driver is asked once only.
+ErrorCode PrepareServerWork(const DSReportAnalysis&, DSDataSourceBase&, ServerWork&);
 // Whether the reader's record belongs to the group. It matters where the server does not select.
 ErrorCode IsInGroup(const ServerWork&, DSRecordReader&, bool& isIn);
 

@@ -149,13 +149,12 @@ ErrorCode DSDataSource::CloseQuery() {
 
 ErrorCode DSDataSource::openQuery() {
   // A report has one read at a time.
-  GetDataSourceManager()->ResetAllSources();
   DBDatabaseDefinition& database = GetFormattedReport().GetDefinition().GetDatabaseDefinition();
+  if (database.IsReading()) GetDataSourceManager()->ResetAllSources();
   bool otherValues = false;
   if (auto e = HandParametersToDatabase(*this, DatabaseParameters::All, otherValues)) return e;
   serverWork_ = {};
-  if (auto e = DescribeServerWork(reportAnalysis(), this, serverWork_)) return e;
-  if (auto e = database.PrepareRead()) return e;
+  if (auto e = PrepareServerWork(reportAnalysis(), *this, serverWork_)) return e;
   feed_ = std::make_unique<QueryFeed>(database, reportAnalysis());
   const size_t recordSize = database.GetRecordSize(), constantSize = database.GetFlatRecordSize();
   if (recordSize + sizeof(uint32_t) != layout_.recordLength ||

@@ -66,6 +66,12 @@ bool PFReportFormatter::NeedsTotalPageCount() const {
   return showsPageCount(document_);
 }
 
+void PFReportFormatter::HoldLatest(DSDataSourceBase& ofSubreport) {
+  for (const DataSourceUse& held : latestSubreports_)
+    if (held.get() == &ofSubreport) return;
+  latestSubreports_[nextLatest_++ % latestSubreports_.size()].Set(&ofSubreport);
+}
+
 // ---- Page states
 
 PFPageState& PFReportFormatter::FindPageState(uint32_t page) {

@@ -7,6 +7,8 @@
 //   builder.FormatUpToPage(n, paperSize);
 //   Ref<PFFormattedPage> page = formatter->GetCachedPage(n);
 #pragma once
+#include <array>
+
 #include "output/formatting/formatted_page.h"
 #include "output/formatting/layouts.h"
 #include "report/needs/output.h"
@@ -67,6 +69,12 @@ class PFReportFormatter : public ReportFormatter {
   void SetDrillDownLevel(const RDAreaPair* pair, bool active) { drillDown_.Set(pair, active); }
   PFFormatterObjectLists& GetObjectLists() { return lists_; }
 
+  // ---- The records of subreports. Where no page is formatted a second time, they go with their last page.
+  // The latest are held all the same: what does not fit on a page is wanted again at once.
+  bool KeepsSubreports() const { return !formatsPagesOnce_ || NeedsTotalPageCount(); }
+  void SetFormatsPagesOnce(bool once) { formatsPagesOnce_ = once; }
+  void HoldLatest(DSDataSourceBase& ofSubreport);
+
  private:
   RDReportDocument& document_;
   DataSourceWatch source_;
@@ -75,7 +83,9 @@ class PFReportFormatter : public ReportFormatter {
   std::unique_ptr<PFPageCache> cache_;
   PFDrillDownLevel drillDown_;
   PFFormatterObjectLists lists_;
-  bool restart_ = true;
+  bool restart_ = true, formatsPagesOnce_ = false;
+  std::array<DataSourceUse, 4> latestSubreports_;
+  size_t nextLatest_ = 0;
 };
 
 }  // namespace vr

@@ -54,6 +54,7 @@ ErrorCode PageOutputTarget::withBuilder(QMDrawContext& measuring, Work work) {
   if (!source_) return QMSetError(error::dataSourceNotCreated);
   PFReportFormatter* formatter = nullptr;
   if (auto e = PFReportFormatter::FindOrCreate(*source_, parameters_.get(), formatter)) return e;
+  formatter->SetFormatsPagesOnce(formatsPagesOnce);
   PFPageBuilder builder(*formatter, margins(), measuring);
   builder.progressObserver = builder.pageObserver = this;
   builder.progressive = progressive;

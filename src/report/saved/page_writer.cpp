@@ -5,8 +5,19 @@
 #include "report/saved/record_array.h"
 
 namespace vr {
+namespace {
+
+constexpr size_t kWorthAThread = 0x2000;  // bytes; less is written before a thread has begun
+
+}  // namespace
 
 void PageWriter::SubmitPage(RecordArray& array, RecordIndexPage& page) {
+  if (!worker_.joinable() && page.GetSize(false) < kWorthAThread) {
+    Item& item = done_.emplace_back(Item{&array, &page});
+    item.failed = bool(page.Write(*array.store_, array.layout_, item.written));
+    attention_ = true;
+    return;
+  }
   if (!start()) {
     unwritten_.push_back({&array, &page});
     attention_ = true;

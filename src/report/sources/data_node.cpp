@@ -70,17 +70,23 @@ ErrorCode DSDataSourceNodeList::GetFormattedReport(RDFormattedReport*& report, b
   return 0;
 }
 
-ErrorCode DSDataSourceNodeList::Analyse(const AnalysisRequest& request) {
+ErrorCode DSDataSourceNodeList::Analyse(const AnalysisRequest& request, DSDataSourceBase* newSource) {
   RDFormattedReport* report;
   if (auto e = GetFormattedReport(report, request.direct)) return e;
   const Ref<DSDataSourceAnalysis> analysis = analysis_;
+  const auto apply = [&](DSDataSourceBase& source) {
+    source.SetAnalysis(analysis.get());
+    return analysis->ApplyTo(source, request);
+  };
+  if (newSource && !dirty_) return apply(*newSource);
   if (dirty_)
     if (auto e = analysis->Analyse(request)) return e;
   dirty_ = false;
+  const uint32_t removedBefore = removed_;
   for (DSDataSourceBase* source : std::vector(sources_)) {
-    if (std::ranges::count(sources_, source) == 0) continue;  // it has gone with another one's old data
-    source->SetAnalysis(analysis.get());
-    if (auto e = analysis->ApplyTo(*source, request)) return e;
+    // Some may have gone with another one's old data.
+    if (removed_ != removedBefore && std::ranges::count(sources_, source) == 0) continue;
+    if (auto e = apply(*source)) return e;
   }
   return 0;
 }

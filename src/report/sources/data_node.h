@@ -41,13 +41,18 @@ class DSDataSourceNodeList : public RefCounted {
   void SetGroupRange(LevelRange);
   const std::vector<DSDataSourceBase*>& GetDataSources() const { return sources_; }
   void Add(DSDataSourceBase& source) { sources_.push_back(&source); }
-  bool Remove(DSDataSourceBase& source) { return std::erase(sources_, &source) > 0; }
+  bool Remove(DSDataSourceBase& source) {
+    ++removed_;
+    return std::erase(sources_, &source) > 0;
+  }
 
   // Makes the view of the report and the analysis, if they are missing.
   ErrorCode GetFormattedReport(RDFormattedReport*&, bool direct = false);
   RDFormattedReport* GetExistingFormattedReport() const { return report_.get(); }
   DSDataSourceAnalysis* GetAnalysis() const { return analysis_.get(); }
-  ErrorCode Analyse(const AnalysisRequest&);  // Also applies the analysis to every data source.
+  // Also applies the analysis to every data source. If only one is new, and the report has not changed, the
+  // others have it already.
+  ErrorCode Analyse(const AnalysisRequest&, DSDataSourceBase* newSource = nullptr);
   ErrorCode GetAnalysisResult(bool& savedDataNeedRefresh, bool direct);
   void Invalidate();  // Call it when the report has changed.
   void Clear();       // Drops the analysis. Also called ReleaseAnalysis.
@@ -60,6 +65,7 @@ class DSDataSourceNodeList : public RefCounted {
   bool otherLists_;
   bool dirty_ = true, prepared_ = false;
   std::vector<DSDataSourceBase*> sources_;
+  uint32_t removed_ = 0;  // calls
   Ref<RDFormattedReport> report_;
   Ref<DSDataSourceAnalysis> analysis_;
 };

@@ -105,6 +105,11 @@ size_t DSDataSourceBase::AddChild(DSDataSourceBase& child) {
   return index;
 }
 
+void DSDataSourceBase::ReleaseChild(DSDataSourceBase& child) {
+  DSDataSourceBase* released = &child;
+  if (std::erase(children_, released)) unlink(released);
+}
+
 void DSDataSourceBase::ReleaseChildren(bool ofEarlierRunsOnly, const RDReportDocument* ofReport) {
   auto goes = [&](const DSDataSourceBase* child) {
     return (!ofReport || child->document_ == ofReport) &&

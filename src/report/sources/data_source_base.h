@@ -87,6 +87,7 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   // ---- Other data sources, of each of which it holds a use
   const std::vector<DSDataSourceBase*>& GetChildren() const { return children_; }
   size_t AddChild(DSDataSourceBase&);
+  void ReleaseChild(DSDataSourceBase&);  // may delete it
   void ReleaseChildren(bool ofEarlierRunsOnly, const RDReportDocument* ofReport = nullptr);
   uint16_t UpdateRunNumber();
   uint16_t GetRunNumber() const { return runNumber_; }

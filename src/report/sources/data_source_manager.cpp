@@ -29,13 +29,25 @@ ErrorCode DSDataSourceManager::forEachSource(const std::function<ErrorCode(DSDat
 
 // ---- Finding
 
+void DSDataSourceManager::listRoot(Entry& entry) {
+  entry.rootHash = entry.source->GetParameters().GetHashOfValues();
+  roots_.emplace(*entry.rootHash, entry.node.get());
+}
+
+void DSDataSourceManager::unlistRoot(const Entry& entry) {
+  if (!entry.rootHash) return;
+  auto [first, last] = roots_.equal_range(*entry.rootHash);
+  roots_.erase(std::find_if(first, last, [&](auto& root) { return root.second == entry.node.get(); }));
+}
+
 DSDataNode* DSDataSourceManager::findRoot(const DSDataSourceParameters& parameters, bool matchAlerts) const {
   const bool withAlerts = matchAlerts && parameters.HasAlerts() && !parameters.GetDrillDownParameters();
-  for (DSDataNode* root : roots_)
-    if (parameters.IsEqual(root->GetDataSource().GetParameters(),
-                           {.noDrillDownExpected = true, .noAlertsExpected = !withAlerts}))
-      return root;
-  return nullptr;
+  const auto [first, last] = roots_.equal_range(parameters.GetHashOfValues());
+  const auto found = std::find_if(first, last, [&](auto& root) {
+    return parameters.IsEqual(root.second->GetDataSource().GetParameters(),
+                              {.noDrillDownExpected = true, .noAlertsExpected = !withAlerts});
+  });
+  return found == last ? nullptr : found->second;
 }
 
 DSDataSourceBase* DSDataSourceManager::FindDataSource(const DSDataSourceParameters& parameters) const {
@@ -114,7 +126,7 @@ ErrorCode DSDataSourceManager::RegisterDataSource(std::unique_ptr<DSDataSourceBa
 
   auto node = std::make_unique<DSDataNode>(*source);
   Entry& entry = entries_.emplace_back(Entry{std::move(source), std::move(node)});
-  if (isRoot) roots_.push_back(entry.node.get());
+  if (isRoot) listRoot(entry);
   if (root) root->InsertNode(*entry.node, parameters.GetGroupPath());
   if (!entry.source->GetAnalysis()) entry.source->SetAnalysis(list->GetAnalysis());
   list->Add(*entry.source);
@@ -131,7 +143,8 @@ ErrorCode DSDataSourceManager::GetDataSource(const DSDataSourceParameters& param
     source = nullptr;
     return e;
   }
-  if (document_.IsSaveDataWithReport()) document_.SetModified(true);
+  // Telling it again would only have the report analysed again.
+  if (document_.IsSaveDataWithReport() && !document_.IsModified()) document_.SetModified(true);
   return 0;
 }
 
@@ -235,7 +248,7 @@ void DSDataSourceManager::RemoveDataSource(DSDataSourceBase& source) {
   if (found == entries_.end()) return;
   Entry entry = std::move(*found);
   entries_.erase(found);
-  std::erase(roots_, entry.node.get());
+  unlistRoot(entry);
   entry.node = nullptr;
   std::erase_if(lists_, [&](auto& list) { return list->Remove(source) && list->GetDataSources().empty(); });
   if (lists_.empty()) requireDatabaseCheck();
@@ -302,10 +315,14 @@ void DSDataSourceManager::ResetAllSources() {
 
 ErrorCode DSDataSourceManager::MergeParameters(const DSReportParameters* values) {
   return forEachManager(document_, [&](DSDataSourceManager& manager) {
-    return manager.forEachSource([&](DSDataSourceBase& source) {
+    const ErrorCode failure = manager.forEachSource([&](DSDataSourceBase& source) {
       // Records stay with the values that they were read with. Those of links are a subreport's own.
       return source.GetParameters().Merge({}, source.HasSavedData() ? nullptr : values);
     });
+    manager.roots_.clear();
+    for (Entry& entry : manager.entries_)
+      if (entry.rootHash) manager.listRoot(entry);
+    return failure;
   });
 }
 

@@ -2,7 +2,9 @@
 // source. The bodies lie in the files that the headings name.
 #pragma once
 #include <functional>
+#include <map>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "platform/com/com_ptr.h"
@@ -111,6 +113,7 @@ class DSDataSourceManager : public QMObject {
   struct Entry {
     std::unique_ptr<DSDataSourceBase> source;
     std::unique_ptr<DSDataNode> node;
+    std::optional<size_t> rootHash;  // Its key, if it is a root.
   };
   using Lists = std::vector<Ref<DSDataSourceNodeList>>;
 
@@ -119,6 +122,8 @@ class DSDataSourceManager : public QMObject {
   void deleteWhere(const std::function<bool(DSDataSourceBase&)>& goes);
   void releaseWhere(const std::function<bool(DSDataSourceBase&)>& goes);
   ErrorCode forEachSource(const std::function<ErrorCode(DSDataSourceBase&)>&);
+  void listRoot(Entry&);
+  void unlistRoot(const Entry&);
   DSDataNode* findRoot(const DSDataSourceParameters&, bool matchAlerts) const;
   ErrorCode createDataSource(const DSDataSourceParameters&, DSDataSourceBase*&, bool direct);
   ErrorCode createAtDepth(const DSDataSourceParameters&, DSDataSourceBase*& current, bool direct);
@@ -144,9 +149,9 @@ class DSDataSourceManager : public QMObject {
   void deleteDataSourceStreams(const SavedDataSourceEntry&);
 
   RDReportDocument& document_;
-  std::vector<Entry> entries_;  // in the order of registration
-  std::vector<DSDataNode*> roots_;
-  Lists lists_;  // by their last level
+  std::vector<Entry> entries_;                // in the order of registration
+  std::multimap<size_t, DSDataNode*> roots_;  // by the hashes of their values
+  Lists lists_;                               // by their last level
   LevelRanges ranges_, secondPassRanges_;
   bool rangesStale_ = true;
   bool databaseChecked_ = true, definitionCheckPending_ = false;

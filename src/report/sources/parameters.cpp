@@ -132,6 +132,13 @@ bool DSDataSourceParameters::IsEqual(const DSDataSourceParameters& other, Parame
          std::ranges::all_of(other.alerts_, [&](auto& alert) { return FindAlert(alert->GetName()); });
 }
 
+// The order of the values does not matter.
+size_t DSDataSourceParameters::GetHashOfValues() const {
+  size_t hash = values_.size();
+  for (auto& value : values_) hash += value->GetHash();
+  return hash;
+}
+
 // ---- Those of a tree
 
 DSReportParameters::DSReportParameters(RDReportDocument* report) : report_(report), serial_(nextSerial_++) {}

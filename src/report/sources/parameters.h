@@ -116,6 +116,8 @@ class DSDataSourceParameters : public QMAssociationItem {
   // What is not expected, `other` must lack, whatever this one has.
   bool IsEqual(const DSDataSourceParameters& other, ParameterComparing) const;
 
+  size_t GetHashOfValues() const;  // Equal parameters have the same.
+
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   static ErrorCode CreateFromTSLV(QMTSLVStream&, std::unique_ptr<DSDataSourceParameters>&);
   ErrorCode SerializeEx(QMArchive&) override;

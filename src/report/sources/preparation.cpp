@@ -77,7 +77,7 @@ ErrorCode DSDataSourceManager::ReadWithProgress(DSDataSourceBase& source, bool i
   listener->OnBegin();
   Ref<DSDataSourceNodeList> list;
   ErrorCode e = isNew ? listOfDepth(source.GetDepth(), list) : 0;
-  if (!e && list) e = list->Analyse({});
+  if (!e && list) e = list->Analyse({}, &source);
   if (!e && held) {
     source.SetStopRequested(false);
     e = source.ReadAllRecords(listener.get());

@@ -101,6 +101,15 @@ bool DSPromptingVarValue::IsSameValues(const DSPromptingVarValue& other) const {
   return rangeKind_ == other.rangeKind_ && values_ == other.values_;
 }
 
+size_t DSPromptingVarValue::GetHash() const {
+  const auto hashOf = [](const ValueBytes& value) {
+    return std::hash<std::string_view>()({static_cast<const char*>(value.data()), value.size()});
+  };
+  size_t hash = rangeKind_;
+  for (const auto& [start, end, info] : values_) hash = (hash * 31 + hashOf(start)) * 31 + hashOf(end) + info;
+  return hash;
+}
+
 bool DSPromptingVarValue::IsNullValue() const {
   return field_ && field_->settings().nullAllowed && values_.empty() && valuesSet_;
 }

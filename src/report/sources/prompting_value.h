@@ -59,6 +59,7 @@ class DSPromptingVarValue : public QMAssociationItem {
   const Range* GetRange(size_t) const;
 
   bool IsSameValues(const DSPromptingVarValue&) const;
+  size_t GetHash() const;    // Same values have the same.
   bool IsNullValue() const;  // Null has been given, and the field allows it.
   // Whether the field is in use, and a run can do with what is held.
   bool IsComplete(bool valueRequired) const;

@@ -306,8 +306,10 @@ bool DSRecordReader::IsStopRequested() const {
   return source && source->IsStopRequested();
 }
 
-void DSRecordReader::AddChildSource(DSDataSourceBase& child) {
-  if (DSDataSourceBase* source = GetDataSource()) source->AddChild(child);
+bool DSRecordReader::AddChildSource(DSDataSourceBase& child) {
+  DSDataSourceBase* source = GetDataSource();
+  const size_t before = source ? source->GetChildren().size() : 0;
+  return source && source->AddChild(child) == before;
 }
 
 }  // namespace vr

@@ -135,7 +135,7 @@ class DSRecordReader : public QMObject, public RefCounted, public FLSnapshotSour
   uint32_t MapRecordNumber(uint32_t) const;
   bool CheckCancel(bool force = false);
   bool IsStopRequested() const;
-  void AddChildSource(DSDataSourceBase&);
+  bool AddChildSource(DSDataSourceBase&);  // true if its data source did not have that child
 
   // The fonts of the report's printer; null if that cannot be asked.
   const FontFamilyList* GetFontFamilyList();

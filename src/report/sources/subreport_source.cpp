@@ -38,13 +38,15 @@ ErrorCode buildSource(const RDSubreportObject& subreport, const DSReportParamete
   if (isNew)
     if (auto e = sources->GetDataSource(*parameters, found, how.direct))
       return QMSetError(error::parameterValuesNotFound, e);
-  parent.AddChildSource(*found);
+  const DataSourceHold held(found);
+  const bool isNewChild = parent.AddChildSource(*found);  // So a cancel of the parent ends the reading.
   if (!found->HasSavedData() || !found->IsReadingComplete()) {
     const CWaitCursor waiting;
     found->SetAskBeforeStop(false);
     if (auto e = sources->ReadWithProgress(*found, isNew)) return e;
   }
   found->ReleaseCaches();
+  if (isNewChild && !how.keep && found->raisedAlerts.empty()) parent.GetDataSource()->ReleaseChild(*found);
   source = found;
   return 0;
 }

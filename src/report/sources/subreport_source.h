@@ -26,10 +26,12 @@ ErrorCode UpdateSubreportParameters(const RDSubreportObject&, const DSReportPara
 struct SubreportReading {
   bool readMissing = true;  // If not, only a data source that has its records will do.
   bool direct = false;
+  bool keep = true;  // If not, its records go with its last user, unless they have raised an alert.
 };
 
 // Finds or makes the data source, reads it if it must, and adds it to the children of the reader's. Answers
-// null if it is not ready. Failures have the code error::subreportDataNotRead.
+// null if it is not ready. Failures have the code error::subreportDataNotRead. One that is not kept may have
+// no user yet.
 ErrorCode BuildSubreportSource(const RDSubreportObject&, const DSReportParameters&, DSRecordReader& parent,
                                SubreportReading, DSDataSourceBase*&);
 

@@ -1,6 +1,8 @@
 #include "orders/customer_report.h"
 #include "orders/orders_database.h"
 #include "pdf_pages.h"
+#include "report/document/report_document.h"
+#include "report/sources/data_source_manager.h"
 #include "support/test_pch.h"
 
 using namespace vr;
@@ -28,4 +30,31 @@ TEST_CASE("Linked subreports print the orders of each customer, as SQLite has th
   CHECK(pages.size() > 10);
   REQUIRE(lines.size() == expected.size());
   for (size_t i = 0; i < lines.size(); ++i) REQUIRE(lines[i] == expected[i]);
+}
+
+TEST_CASE("The records of subreports go with their pages, unless they are to be saved") {
+  constexpr int kCustomers = 40, kMostHeld = 20;
+  TestFolder folder;
+  SqliteDatabase database(folder / "orders.db");
+  generateOrders(database, kCustomers * 30);
+  saveCustomerReport({folder / "orders.db"}, OrdersOfCustomer::InSubreport, folder / "customers.rpt");
+  std::vector<std::vector<std::string>> first;
+  for (const bool saves : {false, true}) {
+    CAPTURE(saves);
+    OpenReport report(folder / "customers.rpt");
+    report.document().SetSaveDataWithReport(saves);
+    report.printTo(folder / "first.pdf");
+    const DSDataSourceManager& sources = *report.document().GetSubreport(0)->GetDataSourceManager();
+    int held = 0;
+    while (sources.GetDataSourceAt(held)) ++held;
+    if (saves)
+      CHECK(held >= kCustomers);
+    else
+      CHECK(held <= kMostHeld);
+
+    report.printTo(folder / "again.pdf");
+    if (first.empty()) first = linesOfPdf(folder / "first.pdf");
+    CHECK(linesOfPdf(folder / "first.pdf") == first);
+    CHECK(linesOfPdf(folder / "again.pdf") == first);
+  }
 }

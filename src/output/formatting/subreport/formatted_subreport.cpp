@@ -92,15 +92,18 @@ ErrorCode PFFormattedSubreportObject::format(const FormatRequest& request) {
   const RDReportFormulaInterface::WithinReport within(
       *subreport().GetSubreportDocument()->GetFormulaInterface(), request.reader);
   DSDataSourceBase& around = *request.reader.GetDataSource();
+  const bool keep = request.formatter->KeepsSubreports();
   DSDataSourceBase* source = nullptr;
   const ErrorCode failure =
       BuildSubreportSource(subreport(), *request.formatter->GetParameters(), request.reader,
-                           {.readMissing = !around.IsCancelled()}, source);
+                           {.readMissing = !around.IsCancelled(), .keep = keep}, source);
   if (isCancel(failure)) {
     around.SetCancelled(true, CancelScope::OnlyThis);
     return 0;
   }
-  return failure || !source ? failure : formatPage(request, *source);
+  if (failure || !source) return failure;
+  if (!keep) request.formatter->HoldLatest(*source);
+  return formatPage(request, *source);
 }
 
 int32_t PFFormattedSubreportObject::roomOnPage(const FormatRequest& request) const {

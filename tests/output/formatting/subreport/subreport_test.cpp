@@ -23,6 +23,14 @@ TEST_CASE("A subreport shows the records that belong to its parent's, over as ma
        {{"Ana", 7}},
        [](Customers& book) { book.addSubreport(); },
        "Ana a1 a2 a3 a4 a5 a1 a2 a3 a4 a5 | a6 a7 a6 a7"},
+      {"six side by side, more than are held from page to page",
+       {{"Ana", 6}, {"Bo", 1}},
+       [](Customers& book) {
+         book.paper.cx = 8 * Customers::kWidth;
+         for (int more = 0; more < 5; ++more) book.addSubreport();
+       },
+       "Ana a1 a2 a3 a4 a5 a1 a2 a3 a4 a5 a1 a2 a3 a4 a5 a1 a2 a3 a4 a5 a1 a2 a3 a4 a5 a1 a2 a3 a4 a5 | "
+       "a6 a6 a6 a6 a6 a6 Bo b1 b1 b1 b1 b1 b1"},
       {"kept together",
        {{"Ana", 3}, {"Bo", 3}, {"Cy", 7}},
        [](Customers& book) {
@@ -57,12 +65,15 @@ TEST_CASE("A subreport shows the records that belong to its parent's, over as ma
        },
        "Ana | a1 a2 Bo | b1 | "},
   };
-  for (auto& c : cases) {
-    INFO(std::string(c.what));
-    Customers book(c.orders);
-    c.design(book);
-    CHECK(book.read() == c.pages);
-  }
+  for (auto& c : cases)
+    for (const bool pagesOnce : {false, true}) {
+      INFO(std::string(c.what));
+      CAPTURE(pagesOnce);
+      Customers book(c.orders);
+      c.design(book);
+      book.formatter().SetFormatsPagesOnce(pagesOnce);
+      CHECK(book.read() == c.pages);
+    }
 }
 
 TEST_CASE("Subreports add to a shared variable, and each page can be formatted anew") {
