@@ -5,13 +5,13 @@
 
 namespace vr::sql {
 
-std::vector<std::vector<std::string>> Connection::catalogRows(const std::string& query, size_t columns,
-                                                              const std::vector<std::string>& parameters) {
+Connection::CatalogRows Connection::catalogRows(const std::string& query, size_t columns,
+                                                const std::vector<std::string>& parameters) {
   std::vector<Cell> values;
   for (const std::string& parameter : parameters) values.push_back(Cell::text(parameter));
   const auto answer = ask(query, values);
 
-  std::vector<std::vector<std::string>> rows;
+  CatalogRows rows;
   CellTextRoom room;
   while (const Cell* cells = answer->next()) {
     auto& row = rows.emplace_back();

@@ -143,8 +143,9 @@ class Connection {
   // Runs a query with a small result once.
   virtual std::unique_ptr<Rows> ask(const std::string& query, std::span<const Cell> parameters) = 0;
   // Runs a query of the catalog, and answers the texts of its cells.
-  std::vector<std::vector<std::string>> catalogRows(const std::string& query, size_t columns,
-                                                    const std::vector<std::string>& parameters = {});
+  using CatalogRows = std::vector<std::vector<std::string>>;
+  virtual CatalogRows catalogRows(const std::string& query, size_t columns,
+                                  const std::vector<std::string>& parameters = {});
   // The queries answer a row for each struct, with its members in order; a flag is 1 or 0.
   std::vector<Table> readTables(const std::string& query, const std::vector<std::string>& parameters);
   std::vector<IndexColumn> readIndexColumns(const std::string& query,

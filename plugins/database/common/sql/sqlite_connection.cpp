@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <charconv>
 #include <filesystem>
+#include <map>
 
 #include "database/drivers/description_api.h"
 #include "framework/base/text.h"
@@ -257,11 +258,29 @@ class SqliteConnection final : public Connection {
     return stream(query, parameters);
   }
 
+  // Reports open the same tables again and again. The catalog's answers hold until the schema changes.
+  CatalogRows catalogRows(const std::string& query, size_t columns,
+                          const std::vector<std::string>& parameters) override {
+    if (!schemaVersion_) schemaVersion_ = prepare("PRAGMA schema_version");
+    schemaVersion_->run({});
+    const Cell* answer = schemaVersion_->next();
+    const int64_t version = answer ? answer->integer : 0;
+    schemaVersion_->run({});  // A statement in the middle of its rows would keep the transaction open.
+    if (std::exchange(versionOfCatalog_, version) != version) catalog_.clear();
+
+    const auto key = std::pair(query, parameters);
+    if (const auto known = catalog_.find(key); known != catalog_.end()) return known->second;
+    return catalog_[key] = Connection::catalogRows(query, columns, parameters);
+  }
+
   void execute(const char* statement) {
     checkSqlite(database_.get(), sqlite3_exec(database_.get(), statement, nullptr, nullptr, nullptr));
   }
 
   std::unique_ptr<sqlite3, decltype(&sqlite3_close_v2)> database_{nullptr, sqlite3_close_v2};
+  std::unique_ptr<PreparedStatement> schemaVersion_;
+  int64_t versionOfCatalog_ = 0;
+  std::map<std::pair<std::string, std::vector<std::string>>, CatalogRows> catalog_;
 };
 
 }  // namespace

@@ -166,3 +166,18 @@ TEST_CASE("hostile names and values are only names and values") {
           TextRows{{value, "0"}});
   }
 }
+
+TEST_CASE("a table that is changed during a session is found and described as it is now") {
+  const SampleDatabase database(BackEnd::Sqlite, "CREATE TABLE orders(n int); INSERT INTO orders VALUES (7)");
+  DriverSession session(database);
+  CHECK(session.describe("orders").fields.size() == 1);
+  CHECK(markAt(session, "lines") == "none");
+
+  database.execute(
+      "ALTER TABLE orders ADD city text; CREATE TABLE lines(n int); INSERT INTO lines VALUES (8)");
+  CHECK(session.describe("orders").fields.size() == 2);
+  CHECK(markAt(session, "lines") == "8");
+
+  database.execute("DROP TABLE orders");
+  CHECK(markAt(session, "orders") == "none");
+}
