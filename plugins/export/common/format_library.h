@@ -64,15 +64,15 @@ class FormatJob {
   std::string errorText_;
 };
 
-struct FormatRequest {
+struct FormatJobRequest {
   const ExportReportInfo& report;  // lives as long as the job
   uint32_t formatId;
   const FormatOptions& options;  // What as() answers lives as long as the job. Only for formats with a block.
 };
 
 template <class Job>
-std::unique_ptr<FormatJob> makeFormatJob([[maybe_unused]] const FormatRequest& request) {
-  if constexpr (std::is_constructible_v<Job, const FormatRequest&>)
+std::unique_ptr<FormatJob> makeFormatJob([[maybe_unused]] const FormatJobRequest& request) {
+  if constexpr (std::is_constructible_v<Job, const FormatJobRequest&>)
     return std::make_unique<Job>(request);
   else
     return std::make_unique<Job>();
@@ -84,7 +84,7 @@ struct LibraryFormat {
   const char* extension;  // without the point
   const char* mimeType;
   ExportFeed feed;
-  std::unique_ptr<FormatJob> (*make)(const FormatRequest&);
+  std::unique_ptr<FormatJob> (*make)(const FormatJobRequest&);
   const OptionsForm* options = nullptr;
   // Asks the user, when a format with a block gets no options. Throws kExportCancelled. Without it the
   // defaults hold.

@@ -29,7 +29,7 @@ std::string quotedForDif(std::string_view text) {
 
 class DataInterchange : public TableJob {
  public:
-  explicit DataInterchange(const FormatRequest& request)
+  explicit DataInterchange(const FormatJobRequest& request)
       : TableJob(request.report), texts_(request.options.as<ExportDataOptions>()) {}
 
   void start() override {

@@ -7,7 +7,7 @@
 
 namespace vr {
 
-HtmlJob::HtmlJob(const FormatRequest& request)
+HtmlJob::HtmlJob(const FormatJobRequest& request)
     : options_(request.options.as<ExportHtmlOptions>()),
       path_(options_.fileName ? options_.fileName : ""),
       title_(titleOf(request.report)),

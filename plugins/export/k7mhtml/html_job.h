@@ -12,7 +12,7 @@ namespace vr {
 
 class HtmlJob : public PageJob {
  public:
-  explicit HtmlJob(const FormatRequest&);
+  explicit HtmlJob(const FormatJobRequest&);
   void start() override {}
   void finish() override;
 

@@ -16,7 +16,7 @@ std::string textOrEmpty(const char* text) {
 
 class DatabaseTable : public TableJob {
  public:
-  explicit DatabaseTable(const FormatRequest& request)
+  explicit DatabaseTable(const FormatJobRequest& request)
       : TableJob(request.report, Pictures::Include), options_(request.options.as<ExportTableOptions>()) {
     hasFiles = false;
   }

@@ -4,7 +4,7 @@
 
 namespace vr {
 
-PdfJob::PdfJob(const FormatRequest& request)
+PdfJob::PdfJob(const FormatJobRequest& request)
     : ranges_(pageRangesOf(request.options.as<ExportPageRangeOptions>())), title_(titleOf(request.report)) {}
 
 void PdfJob::start() {

@@ -9,7 +9,7 @@ namespace vr {
 
 class PdfJob : public PageJob {
  public:
-  explicit PdfJob(const FormatRequest&);
+  explicit PdfJob(const FormatJobRequest&);
   void start() override;
   void finish() override;
   std::vector<PageRange> pageRanges() override { return ranges_; }

@@ -61,7 +61,7 @@ std::string kindOf(const ExportReportObjectInfo& object) {
 
 class Definition : public FormatJob {
  public:
-  explicit Definition(const FormatRequest& request) : report_(request.report) {}
+  explicit Definition(const FormatJobRequest& request) : report_(request.report) {}
 
   void start() override {
     output_ = engineOutput(job(), 0);
@@ -91,9 +91,11 @@ class Definition : public FormatJob {
     ++indent_;
     if (report.comments) writeLines(report.comments);
     if (report.recordSelection)
-      writeLines(formatMessage(definitionText::RecordsAre, {given(report.recordSelection->formula)}).value_or(""));
+      writeLines(
+          formatMessage(definitionText::RecordsAre, {given(report.recordSelection->formula)}).value_or(""));
     if (report.groupSelection)
-      writeLines(formatMessage(definitionText::ChosenGroupsAre, {given(report.groupSelection->formula)}).value_or(""));
+      writeLines(formatMessage(definitionText::ChosenGroupsAre, {given(report.groupSelection->formula)})
+                     .value_or(""));
     writeSorts(definitionText::GroupsAre, report.groupSorts);
     writeSorts(definitionText::SortedBy, report.recordSorts);
     for (const ExportAreaInfo* area : report.areas)

@@ -42,7 +42,7 @@ class WaitingTexts {
 
 class FixedWidths : public TableJob {
  public:
-  explicit FixedWidths(const FormatRequest& request)
+  explicit FixedWidths(const FormatJobRequest& request)
       : TableJob(request.report),
         texts_(request.options.as<ExportDataOptions>()),
         widths_(columns().size()) {}

@@ -6,7 +6,7 @@ namespace vr {
 
 const FormatLibrary& formatLibrary() {
   static const OptionsForm options = optionsForm<ExportPageRangeOptions>();
-  const auto make = [](const FormatRequest& request) -> std::unique_ptr<FormatJob> {
+  const auto make = [](const FormatJobRequest& request) -> std::unique_ptr<FormatJob> {
     return std::make_unique<RtfJob>(request, pageRangesOf(request.options.as<ExportPageRangeOptions>()));
   };
   static const FormatLibrary library({

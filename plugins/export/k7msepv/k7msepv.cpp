@@ -68,7 +68,7 @@ class SeparatedValues : public TableJob {
 };
 
 template <char separator>
-std::unique_ptr<FormatJob> makeSeparated(const FormatRequest& request) {
+std::unique_ptr<FormatJob> makeSeparated(const FormatJobRequest& request) {
   const auto& options = request.options.as<ExportDataOptions>();
   return std::make_unique<SeparatedValues>(request.report, Style{.separator = {separator}},
                                            CellTexts(options));
@@ -76,7 +76,7 @@ std::unique_ptr<FormatJob> makeSeparated(const FormatRequest& request) {
 
 // A client that names no character for texts gives a comma. That never works as one, so none is meant. One
 // that is named stands around all texts.
-std::unique_ptr<FormatJob> makeCharacterSeparated(const FormatRequest& request) {
+std::unique_ptr<FormatJob> makeCharacterSeparated(const FormatJobRequest& request) {
   const auto& options = request.options.as<ExportSeparatedValuesOptions>();
   Style style;
   if (options.fieldDelimiter && *options.fieldDelimiter) style.separator = options.fieldDelimiter;

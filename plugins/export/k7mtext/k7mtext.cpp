@@ -6,10 +6,10 @@ namespace vr {
 namespace {
 
 template <TextLayout layout>
-std::unique_ptr<FormatJob> makeTextJob(const FormatRequest&) {
+std::unique_ptr<FormatJob> makeTextJob(const FormatJobRequest&) {
   return std::make_unique<TextJob>(layout);
 }
-std::unique_ptr<FormatJob> makePaginatedTextJob(const FormatRequest& request) {
+std::unique_ptr<FormatJob> makePaginatedTextJob(const FormatJobRequest& request) {
   return std::make_unique<TextJob>(TextLayout::Paginated,
                                    request.options.as<ExportPaginatedTextOptions>().linesPerPage);
 }

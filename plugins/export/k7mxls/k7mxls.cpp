@@ -310,11 +310,11 @@ class SheetExport : public SheetReport {
   std::unique_ptr<SheetPlan> plan_;
 };
 
-std::unique_ptr<FormatJob> makePlainSheet(const FormatRequest& request) {
+std::unique_ptr<FormatJob> makePlainSheet(const FormatJobRequest& request) {
   static const ExportSheetOptions defaults;
   return std::make_unique<SheetExport>(request.report, defaults);
 }
-std::unique_ptr<FormatJob> makeSheet(const FormatRequest& request) {
+std::unique_ptr<FormatJob> makeSheet(const FormatJobRequest& request) {
   return std::make_unique<SheetExport>(request.report, request.options.as<ExportSheetOptions>());
 }
 

@@ -190,7 +190,7 @@ class XmlReport : public RecordJob {
 
 class XmlExport : public XmlReport {
  public:
-  explicit XmlExport(const FormatRequest& request)
+  explicit XmlExport(const FormatJobRequest& request)
       : XmlReport(request.report), options_(request.options.as<ExportXmlOptions>()) {
     if (namesItsFile()) files = {{.writtenByLibrary = 1, .fileName = options_.fileName}};
   }

@@ -17,7 +17,7 @@ constexpr std::string_view kHead =
 class TreeWriter {
  public:
   TreeWriter(const GroupTree& tree, const TranslationRequest& request)
-      : tree_(tree), request_(request), links_(request.baseUrl, request.group) {}
+      : tree_(tree), request_(request), links_(request.baseUrl, "") {}
 
   std::string write() {
     html_ = kHead;

@@ -375,6 +375,13 @@ struct ExportSectionBlock : ExportRecord {
 
 // ---- The report as a whole
 
+// How the records of labels or of several columns stand side by side.
+struct ExportColumnsInfo : ExportRecord {
+  const char *labelName, *labelText;  // the type of labels
+  int32_t width, height, horizontalGap, verticalGap;
+  uint16_t direction;  // 0 across then down, 1 down then across
+};
+
 struct ExportReportInfo : ExportRecord {
   const char *fileName, *title, *comments;
   uint16_t kind;  // 0 columnar, 1 labels, 2 multiple columns, 3 a grid for an older library
@@ -384,6 +391,7 @@ struct ExportReportInfo : ExportRecord {
   ExportList<ExportAreaInfo> areas;                         // since then
   const ExportFieldInfo *recordSelection, *groupSelection;  // formulas; null without a text
   ExportList<ExportSortKey> groupSorts, recordSorts;
+  const ExportColumnsInfo* columns;  // since version 0x500
   int32_t pageWidth, pageHeight;
   const ExportXmlName* xmlName;  // as those of areas, sections and objects: only for the XML library
   int32_t xmlOption, xmlValue;   // stored in the report; their meaning is the library's

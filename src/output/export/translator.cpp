@@ -54,7 +54,7 @@ HRESULT PageExportTranslator::ConvertPage(const Conversion& conversion, const Gr
   return convert(conversion, kPageSource, group, options);
 }
 
-HRESULT PageExportTranslator::ConvertTotaller(const Conversion& conversion, const GroupPath& root,
+HRESULT PageExportTranslator::ConvertTotaller(const Conversion& conversion, const GroupPath&,
                                               const GroupPath& open) {
   openPath_ = GroupPathText(open);
   TranslatorOptions options;
@@ -65,7 +65,7 @@ HRESULT PageExportTranslator::ConvertTotaller(const Conversion& conversion, cons
     options.linkTarget = "_parent";
     options.pageFrame = "VantrelViewerPageFrame";
   }
-  return convert(conversion, kTreeSource, root, options);
+  return convert(conversion, kTreeSource, open, options);
 }
 
 HRESULT PageExportTranslator::convert(const Conversion& conversion, uint16_t kind, const GroupPath& group,

@@ -35,6 +35,7 @@ class PageExportTranslator {
   // All failures are E_FAIL; the output file may then hold anything. Also called ExportPage and
   // ExportTotaller.
   HRESULT ConvertPage(const Conversion&, const GroupPath&, VRHTMLPageStyle, VRHTMLToolbarStyle);
+  // The stream's groups have their whole paths, so where the tree begins makes no difference.
   HRESULT ConvertTotaller(const Conversion&, const GroupPath& root, const GroupPath& open);
 
  private:

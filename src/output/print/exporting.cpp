@@ -130,7 +130,9 @@ HRESULT PrintExportJob::ExportPages(const ViewContext& view, VARIANT* bytes, con
     ExportOptions inOneFile = exportOptions;
     inOneFile.htmlEnableSeparatedPages = false;
     inOneFile.xmlAllowMultipleFiles = false;
-    return FillExportRequest(inOneFile, request);
+    const ErrorCode failure = FillExportRequest(inOneFile, request);
+    exportOptions.formatDllName = inOneFile.formatDllName;
+    return failure;
   });
   if (status != S_OK || state_ != vrPrintingCompleted) return status;
   return LoadFileIntoVariant(exportOptions.diskFileName, bytes, VT_ARRAY | VT_UI1);

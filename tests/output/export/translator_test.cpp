@@ -64,11 +64,11 @@ TEST_CASE("A page and a group tree become HTML by the library's hand") {
                                    VRHTMLToolbarStyle(one.toolbar)) == S_OK);
     CHECK(t.result() == std::string("page of 2-1 at http://host/r ") + one.wanted);
   }
-  CHECK(t.translator.ConvertTotaller(t.request(true), {}, path({0, 4})) == S_OK);
-  CHECK(
-      t.result() ==
-      "tree of  at http://host/r links1 style3 target _parent frame VantrelViewerPageFrame open 0-4 images - "
-      "look0 toolbar0");
+  CHECK(t.translator.ConvertTotaller(t.request(true), path({0}), path({0, 4})) == S_OK);
+  CHECK(t.result() ==
+        "tree of 0-4 at http://host/r links1 style3 target _parent frame VantrelViewerPageFrame open 0-4 "
+        "images - "
+        "look0 toolbar0");
 }
 
 TEST_CASE("An export that the library refuses or cannot finish fails, and is closed if it began") {

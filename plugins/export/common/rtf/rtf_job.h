@@ -7,7 +7,7 @@ namespace vr {
 
 class RtfJob : public PageJob {
  public:
-  explicit RtfJob(const FormatRequest& request, std::vector<PageRange> ranges = {})
+  explicit RtfJob(const FormatJobRequest& request, std::vector<PageRange> ranges = {})
       : ranges_(std::move(ranges)), title_(titleOf(request.report)) {}
 
   std::vector<PageRange> pageRanges() override { return ranges_; }

@@ -154,6 +154,9 @@ ErrorCode ExportSession::Run() {
     return deliver();
   });
   abandoned_ = bool(failure);
+  // A library may know only that a subreport or a value has failed.
+  if (failure && cancelled_ && !QMMakeCurrentError(failure)->HasCode(error::userCancelled))
+    return exportFailure(QMSetError(error::userCancelled));
   return failure;
 }
 

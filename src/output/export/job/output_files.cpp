@@ -78,7 +78,9 @@ int32_t ExportOutput::Write(uint32_t number, const void* bytes, uint32_t length,
   }
   if (!io_.write) return kExportNotImplemented;
   uint32_t taken = 0;
-  const int32_t answer = io_.write(destination_, number, bytes, length, &taken);
+  int32_t answer = kExportMissing;
+  if (auto e = library_.Run([&] { answer = io_.write(destination_, number, bytes, length, &taken); }))
+    return remembered(e);
   if (written) *written = taken;
   if (answer && !failure_) failure_ = ExportDll::ToError(answer, library_.GetErrorText(destination_));
   return answer;
@@ -93,7 +95,8 @@ int32_t ExportOutput::Seek(uint32_t number, int32_t origin, int64_t offset, uint
   if (file.writer == Writer::Engine)
     answer = exportCodeOf(file.file->Seek(offset, origin, reached));
   else if (io_.seek)
-    answer = io_.seek(destination_, number, origin, offset, &reached);
+    if (auto e = library_.Run([&] { answer = io_.seek(destination_, number, origin, offset, &reached); }))
+      return exportCodeOf(e);
   if (position) *position = reached;
   return answer;
 }

@@ -24,11 +24,19 @@ class ExportProgressDialog : public QMModelessDialog, public ProgressDialog {
   void EndBusy();
 
  protected:
+  intptr_t OnMessage(const Msg&) override;
   void OnOK() override {}  // The Enter key
   void OnCancel() override;
 
  private:
-  enum : uint16_t { kDialog = 16403, kCurrent = 17008, kTotal = 17009, kPercent = 17176, kStatus = 17220 };
+  enum : uint16_t {
+    kDialog = 16403,
+    kCurrent = 17008,
+    kTotal = 17009,
+    kPercent = 17176,
+    kStatus = 17220,
+    kCancel = 17645
+  };
   void setLine(uint16_t id, const std::string&);
 
   OutputTarget& exported_;

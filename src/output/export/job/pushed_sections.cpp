@@ -9,24 +9,24 @@ int32_t PushedSections::PushConditions(const ExportAreaInfo* record, int32_t see
   if (!sections_.empty() || !area) return kExportWrongObject;
   if (setPageNumber_()) return kExportNoMemory;
   for (auto& section : area->GetSections()) sections_.push_back(section.get());
-  return begin(seek);
+  return begin(seek, !anyDetails_);
 }
 
 int32_t PushedSections::PushCondition(const ExportSectionInfo* record, int32_t seek) {
   RDSection* section = layout_.Find(record).section;
   if (!sections_.empty() || !section) return kExportWrongObject;
   sections_.push_back(section);
-  return begin(seek);
+  return begin(seek, true);
 }
 
-int32_t PushedSections::begin(int32_t seek) {
+int32_t PushedSections::begin(int32_t seek, bool beginsPage) {
   if (sections_.empty()) return kExportWrongObject;
   if (const int32_t failure = seek ? TestConditions() : int32_t(kExportDone)) {
     clear();
     return failure;
   }
   for (RDSection* section : sections_) section->FireFormatEvent(&reader_);
-  if (!anyDetails_ && sections_[0]->GetAreaKind() != AreaKind::Detail) reader_.firstOnPage = true;
+  if (beginsPage && sections_[0]->GetAreaKind() != AreaKind::Detail) reader_.firstOnPage = true;
   return kExportDone;
 }
 

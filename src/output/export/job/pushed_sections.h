@@ -24,14 +24,14 @@ class PushedSections {
   int32_t TestConditions();
 
  private:
-  int32_t begin(int32_t seek);
+  int32_t begin(int32_t seek, bool beginsPage);  // Details never begin one.
   void clear();
 
   const ExportLayout& layout_;
   DSRecordReader& reader_;
   const std::function<ErrorCode()> setPageNumber_;
   std::vector<RDSection*> sections_;
-  bool anyDetails_ = false;  // Details were exported: from then on duplicates are known as such.
+  bool anyDetails_ = false;  // Details were exported: from then on no area begins a page.
 };
 
 }  // namespace vr

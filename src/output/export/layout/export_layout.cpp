@@ -34,7 +34,7 @@ ErrorCode ExportLayout::Build(RDReportDocument& document, const std::string& rep
   info = nullptr;
   viewed_ = document.GetReportDefinition();
   return guarded([&] {
-    const ExportReportInfo* made = describeReport(document, &reportFileName);
+    const ExportReportInfo* made = describeReport(document, reportFileName);
     resolveXmlSources();
     info = made;
   });
@@ -55,26 +55,24 @@ void ExportLayout::Clear() {
 
 // ---- The report as a whole
 
-// Only a main report has a file name.
-const ExportReportInfo* ExportLayout::describeReport(RDReportDocument& document,
-                                                     const std::string* fileName) {
+// A subreport may also be exported by itself, in a view of its own.
+const ExportReportInfo* ExportLayout::describeReport(RDReportDocument& document, std::string_view fileName) {
   auto& info = arena_.Make<ExportReportInfo>();
   RDReportDefinition& report = *document.GetReportDefinition();
-  info.title = arena_.Text(fileName ? document.GetSummaryTitle() : document.GetReportName());
-  info.comments = arena_.Text(fileName ? document.GetSummaryComments() : std::string());
+  const bool isMain = !document.IsSubreport();
+  info.fileName = arena_.TextOrNull(fileName);
+  info.title = arena_.Text(isMain ? document.GetSummaryTitle() : document.GetReportName());
+  info.comments = arena_.Text(isMain ? document.GetSummaryComments() : std::string());
   info.kind = uint16_t(report.settings.kind);
   info.interfaceVersion = settings_.interfaceVersion;
 
   Printer* printer = report.GetPrinter();
-  if (fileName) {
-    info.fileName = arena_.TextOrNull(*fileName);
-    DEVNAMES names;
-    std::optional<DEVMODE> settings;
-    if (printer && printer->GetDeviceNames(names, settings)) {
-      info.printerName = arena_.Text(names.device);
-      info.printerDriver = arena_.Text(names.driver);
-      info.printerPort = arena_.Text(names.port);
-    }
+  DEVNAMES names;
+  std::optional<DEVMODE> settings;
+  if (isMain && printer && printer->GetDeviceNames(names, settings)) {
+    info.printerName = arena_.Text(names.device);
+    info.printerDriver = arena_.Text(names.driver);
+    info.printerPort = arena_.Text(names.port);
   }
   PageMargins margins;
   report.GetPageMargins(margins);  // which has some in any case
@@ -104,6 +102,8 @@ const ExportReportInfo* ExportLayout::describeReport(RDReportDocument& document,
   info.groupSorts = sorts(report.GetGroupSortFields());
   info.recordSorts = sorts(report.GetRecordSortFields());
 
+  if (settings_.interfaceVersion >= kExportVersion500) info.columns = describeColumns(report.settings.layout);
+
   std::vector<const ExportAreaInfo*> areas;
   std::vector<const ExportSectionBlock*> blocks;
   for (auto& pair : report.GetAreaPairs())
@@ -114,7 +114,7 @@ const ExportReportInfo* ExportLayout::describeReport(RDReportDocument& document,
       else
         blocks.push_back(describeBlock(*area));
     }
-  if (!fileName && settings_.interfaceVersion < kExportVersion500) addEmptyPageBlocks(blocks);
+  if (!isMain && settings_.interfaceVersion < kExportVersion500) addEmptyPageBlocks(blocks);
   info.areas = arena_.List(areas);
   info.blocks = arena_.List(blocks);
 
@@ -123,6 +123,18 @@ const ExportReportInfo* ExportLayout::describeReport(RDReportDocument& document,
   info.xmlValue = report.settings.xmlValue;
   info.xmlText = arena_.TextOrNull(report.settings.xmlText);
   return &info;
+}
+
+const ExportColumnsInfo* ExportLayout::describeColumns(const SectionLayoutRecord& layout) {
+  auto& columns = arena_.Make<ExportColumnsInfo>();
+  columns.labelName = arena_.Text(layout.labelName);
+  columns.labelText = arena_.Text(layout.labelText);
+  columns.width = layout.width;
+  columns.height = layout.height;
+  columns.horizontalGap = layout.horizontalGap;
+  columns.verticalGap = layout.verticalGap;
+  columns.direction = uint16_t(layout.printingDirection);
+  return &columns;
 }
 
 // ---- Areas and sections

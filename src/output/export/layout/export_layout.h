@@ -27,6 +27,7 @@ class RDReportObject;
 class RDSection;
 class RDTextObject;
 class RDXmlTag;
+struct SectionLayoutRecord;
 
 struct ExportLayoutSettings {
   uint16_t interfaceVersion = kExportVersion800;  // of the library
@@ -74,7 +75,8 @@ class ExportLayout {
     return record;
   }
   uint16_t viewLevelOf(const RDArea&) const;
-  const ExportReportInfo* describeReport(RDReportDocument&, const std::string* fileName);
+  const ExportReportInfo* describeReport(RDReportDocument&, std::string_view fileName);
+  const ExportColumnsInfo* describeColumns(const SectionLayoutRecord&);
   const ExportAreaInfo* describeArea(RDArea&);
   const ExportSectionInfo* describeSection(RDSection&);
   const ExportSectionFormat* describeOptions(const RDArea&, const RDSection* = nullptr);

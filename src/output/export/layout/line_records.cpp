@@ -6,6 +6,7 @@
 #include "platform/base/text.h"
 #include "report/bands/areas.h"
 #include "report/formats/border.h"
+#include "report/formats/font_colour.h"
 #include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
 #include "report/text/text_object.h"
@@ -14,6 +15,7 @@ namespace vr {
 namespace {
 
 constexpr int32_t kPlainPitch = 240;  // of sections with nothing but pictures
+constexpr int32_t kNoPitch = 99999;   // of those without fields and texts, which so have no lines of them
 
 bool standsInLine(const RDReportObject& object) {
   return object.IsFieldObject() || object.IsTextObject();
@@ -30,7 +32,7 @@ Pitch pitchOf(const RDSection& section) {
   const auto& objects = section.GetObjects();
   const int32_t height = section.GetHeight();
   if (objects.IsEmpty()) return {kPlainPitch, uint32_t(std::max(height / kPlainPitch, 1))};
-  int32_t lowest = INT32_MAX;  // Lines, boxes and subreports alone make no line.
+  int32_t lowest = kNoPitch;
   if (std::ranges::all_of(objects, [](auto& o) { return isPicture(*o); })) lowest = kPlainPitch;
   for (auto& object : objects)
     if (standsInLine(*object) && object->GetHeight() > 0) lowest = std::min(lowest, object->GetHeight());
@@ -42,6 +44,12 @@ const RDParagraphElement* lastElement(const RDTextObject& text) {
   if (text.GetParagraphs().IsEmpty()) return nullptr;
   const auto& elements = text.GetParagraphs().Last().GetElements();
   return elements.empty() ? nullptr : elements.back().get();
+}
+
+RDFontColour lookOfEmptyText(const RDTextObject& text) {
+  constexpr Color kWhite{0xFFFFFF};
+  const RDFontColour* look = text.GetFontColour();
+  return RDFontColour(look ? look->GetFont() : nullptr, kWhite);
 }
 
 template <class T>
@@ -156,7 +164,7 @@ const ExportObjectInfo* ExportLayout::describePageObject(RDReportObject& object)
     info.suppressIfDuplicated = text.GetSuppressIfDuplicated();
     info.field = describeTextAsField(text);
     const RDParagraphElement* last = lastElement(text);
-    if (last) info.font = DescribeFont(arena_, last->GetFontColour());
+    info.font = DescribeFont(arena_, last ? last->GetFontColour() : lookOfEmptyText(text));
   } else {
     const RDCommonFieldFormatInstance& common = *object.GetFieldFormat()->common;
     info.suppressIfDuplicated = common.suppressIfDuplicated;

@@ -166,7 +166,7 @@ const ExportRecord* ExportLayout::describeKind(RDReportObject& object, ExportObj
       const auto& subreport = static_cast<const RDSubreportObject&>(object);
       if (!subreport.GetSubreportDefinition()) return nullptr;
       auto& record = make<ExportSubreportObject>({.object = &object});
-      record.report = describeReport(*subreport.GetSubreportDocument(), nullptr);
+      record.report = describeReport(*subreport.GetSubreportDocument(), "");
       record.onDemand = subreport.IsOnDemand();
       return &record;
     }

@@ -5,13 +5,22 @@
 
 using namespace vr;
 
-TEST_CASE("The orders of each customer come as a subreport, as SQLite has them") {
-  TestFolder folder;
-  SqliteDatabase database(folder / "orders.db");
-  generateOrders(database, 200);
-  saveCustomerReport({folder / "orders.db"}, OrdersOfCustomer::InSubreport, folder / "customers.rpt");
-  OpenReport report(folder / "customers.rpt");
+namespace {
 
+struct CustomerExport {
+  TestFolder folder;
+  SqliteDatabase database{folder / "orders.db"};
+  const std::string path = folder / "customers.rpt";
+  CustomerExport() {
+    generateOrders(database, 200);
+    saveCustomerReport({folder / "orders.db"}, OrdersOfCustomer::InSubreport, path);
+  }
+};
+
+}  // namespace
+
+TEST_CASE_FIXTURE(CustomerExport, "The orders of each customer come as a subreport, as SQLite has them") {
+  OpenReport report(path);
   WalkedReport exported;
   exported.describe = [&](const ExportReportObjectInfo& object) {
     return object.kind == ExportObjectKind::Subreport ? exported.walkSubreport(object)
@@ -26,4 +35,26 @@ TEST_CASE("The orders of each customer come as a subreport, as SQLite has them")
            "ORDER BY customer, a, id"))
     expected.push_back(row[0]);
   CHECK(exported.lines == expected);
+}
+
+TEST_CASE_FIXTURE(CustomerExport, "A cancel within a subreport cancels the export") {
+  OpenReport report(path);
+  WalkedReport exported;
+  int32_t answer = 0;
+  exported.recorder.onSubreportRecord = [&](const ExportRecordInfo&) {
+    exported.session->Cancel(true);
+    return 0;
+  };
+  exported.recorder.onRecord = [&](const ExportRecordInfo&) -> int32_t {
+    for (const ExportAreaInfo* area : exported.recorder.report->areas)
+      for (const ExportSectionInfo* section : area->sections)
+        for (const ExportReportObjectInfo* object : section->objects)
+          if (object->kind == ExportObjectKind::Subreport)
+            answer = exported.job().ExportSubreport(exported.job().context, object,
+                                                    &exported.recorder.subreportJob);
+    return answer;
+  };
+  const ErrorCode failure = exported.run(report.document());
+  CHECK(answer != kExportDone);
+  CHECK(QMMakeCurrentError(failure)->HasCode(error::userCancelled));
 }

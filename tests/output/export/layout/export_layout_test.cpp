@@ -1,5 +1,6 @@
 #include "output/export/layout/export_layout.h"
 
+#include "framework/document/summary_info.h"
 #include "report/definition/sort_field.h"
 #include "report/objects/design.h"
 
@@ -104,6 +105,35 @@ TEST_CASE("A library sees a report's areas, sections and objects") {
   CHECK(textOf(inner.report->printerName) == "-");
 
   CHECK(layout.Find(&report).object == nullptr);
+}
+
+TEST_CASE("A subreport that is exported by itself has its own name, and no printer") {
+  Design report;
+  report.document().GetSummaryInfo()->SetTitle("Sales");
+  RDReportDefinition& subreport = addSubreport(report.document());
+  for (RDReportDefinition* one : {&report.definition(), &subreport}) {
+    RDReportDocument& document = *one->GetDocument();
+    ExportLayout layout({.interfaceVersion = kExportVersion452});
+    const ExportReportInfo* info = nullptr;
+    must(layout.Build(document, "/reports/orders.rpt", info));
+    CHECK(textOf(info->fileName) == "/reports/orders.rpt");
+    CHECK(textOf(info->title) == (document.IsSubreport() ? document.GetReportName() : "Sales"));
+    CHECK(info->blocks.count == (document.IsSubreport() ? 2 : 0));  // an empty page header and footer
+  }
+}
+
+TEST_CASE("A library learns how labels stand side by side") {
+  Design report;
+  report.definition().settings.layout = {"5160", "Address", 3780, 1440, 180, 0, 0, false};
+  ExportLayout layout;
+  const ExportColumnsInfo& columns = *describe(layout, report).columns;
+  CHECK(textOf(columns.labelName) == "5160");
+  CHECK(textOf(columns.labelText) == "Address");
+  CHECK(columns.width == 3780);
+  CHECK(columns.height == 1440);
+  CHECK(columns.horizontalGap == 180);
+  CHECK(columns.verticalGap == 0);
+  CHECK(columns.direction == 0);
 }
 
 TEST_CASE("A text is told with its paragraphs, its runs and its fields") {

@@ -39,12 +39,12 @@ struct ViewedBook : Book {
     std::filesystem::remove(stream);
     return document();
   }
-  std::string tree(const GroupPath& open, bool links) {
+  std::string tree(const GroupPath& open, bool links, const GroupPath& root = {}) {
     const Variant none = Variant::missing();
     std::string stream;
     REQUIRE(job->RenderTotallerHTML(nullptr, {.root = none, .mostGroups = none}, stream, IReport::iid) ==
             S_OK);
-    REQUIRE(translator.ConvertTotaller({stream, output, url, links}, {}, open) == S_OK);
+    REQUIRE(translator.ConvertTotaller({stream, output, url, links}, root, open) == S_OK);
     std::filesystem::remove(stream);
     return document();
   }
@@ -79,5 +79,6 @@ TEST_CASE("The group tree is a nested list, whose groups lead to their pages") {
   const std::string tree = book.tree(second, true);
   CHECK(linksIn(tree) == std::vector<std::string>{"A: find=0", "B: find=1", "C: find=2"});
   CHECK(tree.find("target=\"VantrelViewerPageFrame\" class=\"current\">B</a>") != std::string::npos);
+  CHECK(book.tree(second, true, second) == tree);  // It leads into the same view wherever it begins.
   CHECK(book.tree(second, false).find("<li><span>A</span></li>") != std::string::npos);
 }
