@@ -148,9 +148,10 @@ ErrorCode DSDataSource::CloseQuery() {
 }
 
 ErrorCode DSDataSource::openQuery() {
-  // A report has one read at a time.
+  // A report has one read at a time. A verification may have ended that of another data source, which must
+  // not go on with this query.
+  GetDataSourceManager()->ResetAllSources();
   DBDatabaseDefinition& database = GetFormattedReport().GetDefinition().GetDatabaseDefinition();
-  if (database.IsReading()) GetDataSourceManager()->ResetAllSources();
   bool otherValues = false;
   if (auto e = HandParametersToDatabase(*this, DatabaseParameters::All, otherValues)) return e;
   serverWork_ = {};
