@@ -1,11 +1,13 @@
 // What clients do with the pictures of a report.
 #include "automation/pictures/picture_proxies.h"
 #include "client/BlobFieldObject.h"
+#include "client/Report.h"
 #include "client/VROleObject.h"
 #include "platform/com/picture.h"
 #include "platform/draw/bitmap.h"
 #include "support/folder.h"
 #include "support/handles.h"
+#include "support/orders_pages.h"
 #include "support/test_report.h"
 
 using namespace vr;
@@ -157,4 +159,25 @@ TEST_CASE("A format event shows another picture in place of an object; the desig
   report.details().LeaveFormatting();
   CHECK(!object.formattingItem);
   CHECK(object.GetNaturalSize() == Size{1440, 1440});
+}
+
+TEST_CASE("A handler gives every record its own picture") {
+  const TestFolder folder;
+  writeFile(folder / "design.bmp", writeBitmapFile(plain({12, 12}, 0)));
+  const auto report = handleOf<client::Report>(ordersReport(folder / "orders", 4).document());
+  const client::Section details = report.Sections()["D"];
+  const client::VROleObject shown = details.AddPictureObject(folder / "design.bmp", 9000, 0);
+  int32_t records = 0;
+  const auto listening = details.onFormat([&](const client::Object&) {
+    const int32_t record = records++ % 4;  // the report counts its pages first
+    const Bitmap picture = plain({101 + record, 20}, 0xC00000);
+    if (record % 2) return shown.setFormattedPicture(OleCreatePicture(picture).as<IPictureDisp>());
+    writeFile(folder / "record.bmp", writeBitmapFile(picture));
+    shown.SetOleLocation(folder / "record.bmp");
+  });
+  report.SelectPrinter(FindInstalledPrinter("PDF")->driver, "PDF", folder / "orders.pdf");
+  report.setDisplayProgressDialog(false);
+  report.PrintOut(false);
+  writeFile(folder / "found.txt", outputOf({"pdfimages", "-list", folder / "orders.pdf"}));
+  CHECK(outputOf({"awk", "NR > 2 { printf \"%s \", $4 }", folder / "found.txt"}) == "101 102 103 104 ");
 }
