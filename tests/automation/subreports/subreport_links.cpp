@@ -19,8 +19,7 @@ struct Linked {
       std::make_unique<RDSubreportObject>(&report.details(), nullptr, Color{},
                                           subreport.GetDocument()->GetSubdocumentNumber()),
       report.details(), {0, 0, 1000, 200}));
-  Kept<CMSubreportLinks> made = makeKept<CMSubreportLinks>(object);
-  client::SubreportLinks links = handleOf<client::SubreportLinks>(*made);
+  client::SubreportLinks links = handleOf<client::SubreportObject>(*object.GetProxy()).Links();
   RDFormulaFieldDefinition& records = *subreport.GetRecordSelectionFormula();
 
   void select(std::string text) const {
