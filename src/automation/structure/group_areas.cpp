@@ -107,9 +107,9 @@ GroupRanking RDAreaProxy::ranking() const {
     RDSummaryFieldDefinition* summary = summaryOfGroup(*key, group());
     if (!summary) continue;
     ranking.count = options.GetTopOrBottomN();
-    ranking.order = !ranking.count                              ? vrAllGroupsSorted
+    ranking.order = !ranking.count                             ? vrAllGroupsSorted
                     : key->GetDirection() == vrDescendingOrder ? vrTopNGroups
-                                                                : vrBottomNGroups;
+                                                               : vrBottomNGroups;
     if (ranking.count) ranking.by = summary;
     break;
   }
@@ -128,8 +128,8 @@ Status RDAreaProxy::rank(GroupRanking wanted) const {
   }
 
   RDGroupOptions options = groupOptions();
-  const bool descending = keepsAll ? options.GetSortDirection() == vrDescendingOrder
-                                   : wanted.order == vrTopNGroups;
+  const bool descending =
+      keepsAll ? options.GetSortDirection() == vrDescendingOrder : wanted.order == vrTopNGroups;
   std::unique_ptr<RDSortField> key;
   if (wanted.order == vrAllGroupsUnsorted)
     wanted.discardsOthers = false;

@@ -22,6 +22,7 @@
 #include "report/formats/field_format.h"
 #include "report/objects/blob_object.h"
 #include "report/objects/drawing_object.h"
+#include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
 #include "report/objects/ole_object.h"
 #include "report/objects/subreport_links.h"
@@ -70,6 +71,16 @@ Size sizeForValues(const RDReportObject& object, const RDFieldDefinition& field)
   // What is known before the first record may turn out longer: a title, a file's name.
   if (field.IsEvaluatedBeforeReadingRecords()) size.cx = size.cx * 135 / 100;
   return size;
+}
+
+// Clients get the sign of a percentage at a fixed place, unlike the designer.
+ErrorCode fixPercentSign(RDFieldObject& object) {
+  RDFieldFormat format = *object.GetFieldFormat();
+  const bool isAmount = object.GetFieldDefinition()->GetValueType() == FieldType::Currency;
+  RDNumericFieldFormatInstance& values = (isAmount ? format.currency : format.number).edit();
+  values.currencySymbolType = vrCSTFixedSymbol;
+  values.currencyPositionType = vrTrailingCurrencyInsideNegative;
+  return object.SetFieldFormat(format);
 }
 
 // ---- Unbound fields
@@ -155,6 +166,9 @@ RDSectionProxy::Added RDSectionProxy::addField(RDFieldDefinition& field, Point a
   if (!font) return E_OUTOFMEMORY;
   std::unique_ptr<RDReportObject> made;
   if (auto e = makeFieldObject(object(), field, font->GetKey(), made)) return e;
+  const auto* summary = dynamic_cast<const RDSummaryFieldDefinition*>(&field);
+  if (summary && summary->IsPercentage())
+    if (auto e = fixPercentSign(static_cast<RDFieldObject&>(*made))) return e;
   const Size size = sizeForValues(*made, field);
   auto* picture = dynamic_cast<RDBlobFieldObject*>(made.get());
   RDReportObject& placed = place(std::move(made), rectAt(at, size));

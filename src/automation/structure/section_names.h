@@ -20,8 +20,8 @@ std::optional<int32_t> findSectionByShortName(const RDReportDefinition&, std::st
 // Null when there is no such area. Letters behind the number of a group say nothing.
 RDArea* findAreaByShortName(const RDReportDefinition&, std::string_view);
 
-// A section of the report by its position from 1, its own name or its short one. DISP_E_BADINDEX when there is
-// none, DISP_E_TYPEMISMATCH for other arguments.
+// A section of the report by its position from 1, its own name or its short one. DISP_E_BADINDEX when there
+// is none, DISP_E_TYPEMISMATCH for other arguments.
 Result<RDSection*> sectionOfReport(const RDReportDefinition&, const VARIANT& index);
 
 // A section that a client gives as an object, or as an index of the report's sections.

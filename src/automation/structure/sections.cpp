@@ -28,7 +28,8 @@ std::optional<int32_t> CMSections::placeInArea(std::string_view name) const {
     if (QMStrCmpI(sections[i]->GetName(), name) == 0) return i + 1;
   std::optional<int32_t> place = numberOfLetters(name);
   if (const auto inReport = findSectionByShortName(report(), name))
-    if (const int32_t here = area().IndexOfSection(report().GetSections()[size_t(*inReport)]); here != kNotFound)
+    if (const int32_t here = area().IndexOfSection(report().GetSections()[size_t(*inReport)]);
+        here != kNotFound)
       place = here + 1;
   return place && *place <= sections.GetSize() ? place : std::nullopt;
 }

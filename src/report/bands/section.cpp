@@ -294,8 +294,12 @@ RDSection::FormatEventScope::~FormatEventScope() {
 
 void RDSection::FireFormatEvent(DSRecordReader* reader) {
   if (!GetExistingProxy()) return;
-  const FormatEventScope event(*this);
-  fireSectionFormatEvent(*this, reader);
+  const SectionState before = state_;  // Pages may be formatted without a run, which would end the state.
+  {
+    const FormatEventScope event(*this);
+    fireSectionFormatEvent(*this, reader);
+  }
+  state_ = before;
 }
 
 ErrorCode RDSection::WriteFormattedName(QMTSLVStream& stream) {
