@@ -252,6 +252,9 @@ RDSectionProxy::Added RDSectionProxy::addDrawing(std::unique_ptr<RDReportObject>
   const Point start = checkedPoint(rect.left, rect.top), last = checkedPoint(rect.right, rect.bottom);
   RDSection& endSection = end ? **end : object();
   if (report().GetSectionIndex(&endSection) < report().GetSectionIndex(&object())) return E_INVALIDARG;
+  // Both sections must reach as far, or the ends would move.
+  report().SetSectionHeight(object(), std::max(object().GetHeight(), start.y));
+  report().SetSectionHeight(endSection, std::max(endSection.GetHeight(), last.y));
   std::unique_ptr<RDReportObject> made = make({&object(), start, &endSection, last});
   auto& drawing = static_cast<RDDrawingObject&>(*made);
   if (auto e = drawing.UpdateAfterChange()) return e;

@@ -187,11 +187,10 @@ TEST_CASE("Sections take the objects that suit them") {
   CHECK(client.test.document().GetSubreportCount() == 0);
   CHECK(!gh.AddSummaryFieldObject(amount, vrSTSum, 0, 0));  // It is there already.
 
-  gh.AddLineObject(80, 30, 80, 20, "GF2");
+  gh.AddLineObject(80, 3000, 80, 20, "GF2");
   const RDSection& header = *client.amount.GetHeaderArea().GetSections()[0];
   const auto& objects = header.GetObjects();
-  CHECK(objects[objects.GetSize() - 1]->GetHeight() ==
-        header.GetHeight() + client.test.details().GetHeight() - 10);
+  CHECK(objects[objects.GetSize() - 1]->GetHeight() == client.test.details().GetHeight() + 20);
 }
 
 TEST_CASE("Unbound fields are formulas with names of their own, whatever the syntax") {
