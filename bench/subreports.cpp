@@ -6,8 +6,8 @@
 #include <filesystem>
 
 #include "compare.h"
-#include "orders/customer_report.h"
-#include "orders/orders_database.h"
+#include "support/customer_report.h"
+#include "support/orders_database.h"
 
 using namespace vr;
 

@@ -1,19 +1,11 @@
 # The examples, and the code that tests, benchmarks and fuzzers share.
 
-# The demo makes its database with the tests' help.
-set(row_files tests/support/sqlite_rows.cpp)
-
-# The orders report serves the demo, its tests and measurements.
+# The demo is a program of the library's users. Tests and measurements share its database.
 vr_files_below(files examples/orders)
-list(REMOVE_ITEM files examples/orders/demo.cpp)
-add_library(orders STATIC EXCLUDE_FROM_ALL ${files} ${row_files})
-vr_use_precompiled(orders library)
-target_include_directories(orders PUBLIC examples tests)
-target_link_libraries(orders PUBLIC vrdsgnrt)
-vr_apply_needs(orders examples/orders)
-add_executable(demo examples/orders/demo.cpp)
-vr_use_precompiled(demo library)
-target_link_libraries(demo PRIVATE orders)
+add_executable(demo ${files})
+target_include_directories(demo PRIVATE examples)
+target_link_libraries(demo PRIVATE vrdsgnrt)
+vr_apply_needs(demo examples/orders)
 
 # examples/NAME.cpp becomes the program NAME.
 file(GLOB examples CONFIGURE_DEPENDS examples/*.cpp)
@@ -41,16 +33,17 @@ foreach(driver x2smem x2omem)
   add_custom_command(TARGET module_test_driver POST_BUILD
     COMMAND ${CMAKE_COMMAND} -E copy $<TARGET_FILE:module_test_driver> ${CMAKE_BINARY_DIR}/bin/${driver}.so)
 endforeach()
-add_dependencies(orders module_test_driver)
 
 # Whoever links the support gets every plugin and module built. Its files are not batched: a program takes only
 # those that it calls, and so a benchmark can do without the test framework.
 set(TEST_MAIN_FILES tests/support/main.cpp tests/support/leaks.cpp)
 vr_files_below(files tests/support)
-list(REMOVE_ITEM files ${row_files} ${TEST_MAIN_FILES})
+list(REMOVE_ITEM files ${TEST_MAIN_FILES})
 list(FILTER files EXCLUDE REGEX "\\.module\\.cpp$")
-add_library(test_support STATIC EXCLUDE_FROM_ALL ${files})
+add_library(test_support STATIC EXCLUDE_FROM_ALL ${files} examples/orders/orders_database.cpp)
 vr_use_precompiled(test_support library)
-target_link_libraries(test_support PUBLIC orders)
+target_include_directories(test_support PUBLIC examples tests)
+target_link_libraries(test_support PUBLIC vrdsgnrt)
+vr_apply_needs(test_support examples/orders)
 vr_apply_needs(test_support tests/support)
 add_dependencies(test_support ${PLUGINS} ${module_targets})  # By the target "plugins", compiling would wait too.

@@ -5,7 +5,8 @@
 
 A folder of src/ may include its own row of LAYERS and the rows before it. A plugin may include its own folder,
 the common code of all plugins, platform, framework, and the headers named *_api.h: those declare entry points and
-what else the library offers to plugins. Nothing in src/ includes a plugin.
+what else the library offers to plugins. Nothing in src/ includes a plugin. An example includes what its users do:
+the object model's handles, the platform layer and the reader of pages.
 
 It also refuses two classes of one name in src/ and tests/support: the linker would silently mix their members.
 """
@@ -35,6 +36,7 @@ NAMESPACE_OR_CLASS = re.compile(
 OPEN_TO_PLUGINS = ("platform", "framework")
 # What headers of entry points are written in, beside each other.
 TYPES_OF_ENTRY_POINTS = ("values/field_type.h", "values/pattern_kind.h")
+OPEN_TO_EXAMPLES = ("client", "platform", "output/content/page_reader.h")
 
 
 def is_open_to_plugins(target):
@@ -51,6 +53,13 @@ def fault_of_plugin(name, target):
     elif not is_open_to_plugins(target):
         return f"a plugin does not know {folders[0]}"
     return None
+
+
+def fault_of_example(target):
+    layer = target.split("/")[0]
+    is_ours = layer in LEVEL or layer in ("plugins", "support")
+    is_open = layer in OPEN_TO_EXAMPLES or target in OPEN_TO_EXAMPLES
+    return f"an example does not know {layer}" if is_ours and not is_open else None
 
 
 def fault_of_library(name, target):
@@ -71,6 +80,8 @@ def fault_of(name, target):
     if TOOLKIT.fullmatch(target):
         inside = name.startswith("src/platform/") and (name.endswith(".cpp") or name == "src/" + HOST_HEADER)
         return None if inside else "the toolkit is used only in .cpp files of src/platform"
+    if name.startswith("examples/"):
+        return fault_of_example(target)
     if not name.startswith(("src/", "plugins/")):
         return None
     if target.startswith(("src/", "tests/", "examples/")) or ".." in target.split("/"):

@@ -1,54 +1,103 @@
-// Designs a report over a generated database, saves it, opens it again and prints it to a PDF:  demo [FOLDER]
+// Designs a report over a generated database, saves it, opens it again, and prints and exports it:
+//   demo [FOLDER [ORDERS]]
+#include <sqlite3.h>
+
 #include <cstdio>
 #include <filesystem>
+#include <fstream>
 
+#include "client/Application.h"
 #include "orders/orders_database.h"
 #include "orders/orders_report.h"
+#include "orders/products.h"
 
 using namespace vr;
+using namespace vr::client;
 
 namespace {
 
 constexpr int kOrders = 15'000;
+constexpr char kCountry[] = "Brasil";
 
-class ShownProgress : public DSReadProgressListener {
+void makeDatabase(const std::string& path, int orders) {
+  std::filesystem::remove(path);
+  sqlite3* opened = nullptr;
+  if (sqlite3_open(path.c_str(), &opened) != SQLITE_OK) throw std::runtime_error("no database at " + path);
+  const std::unique_ptr<sqlite3, int (*)(sqlite3*)> database(opened, sqlite3_close);
+  generateOrders(*database, orders);
+  addProducts(*database);
+}
+
+class Progress {
  public:
-  void OnFormattingPage(uint32_t page) override { show("Counting pages", page); }
-  void OnPrintingPage(uint32_t page) override { show("Printing page ", pages = page); }
-  uint32_t pages = 0;
+  explicit Progress(const Report& report)
+      : listening_(report.onBeforeFormatPage([this](int32_t page) { show(page); })) {}
 
  private:
-  static void show(const char* step, uint32_t page) {
-    constexpr uint32_t kEvery = 50;
+  // The pages are counted first, and then printed.
+  void show(int32_t page) {
+    constexpr int32_t kEvery = 50;
+    if (page == 1) ++pass_;
     if (page % kEvery) return;
-    printf("  %s %4u\n", step, page);
+    printf("  %s %4d\n", pass_ == 1 ? "Counting pages" : "Printing page ", page);
     fflush(stdout);
   }
+
+  int pass_ = 0;
+  Listening listening_;
 };
 
-void run(const std::filesystem::path& folder) {
-  const std::string data = folder / "orders.db", design = folder / "orders.rpt", pdf = folder / "orders.pdf";
+void exportTo(const Report& report, VRExportFormatType format, const std::string& path) {
+  const ExportOptions options = report.ExportOptions();
+  options.Reset();
+  options.setFormatType(format);
+  options.setDestinationType(vrEDTDiskFile);
+  options.setDiskFileName(path);
+  report.Export(false);
+  printf("  %s\n", path.c_str());
+}
+
+void run(const std::filesystem::path& folder, int orders) {
   std::filesystem::create_directories(folder);
-  std::filesystem::remove(data);
-  printf("Generating %d orders in %s\n", kOrders, data.c_str());
-  SqliteDatabase database(data);
-  generateOrders(database, kOrders);
+  const std::string data = folder / "orders.db", design = folder / "orders.rpt", logo = folder / "logo.png";
+  printf("Generating %d orders in %s\n", orders, data.c_str());
+  makeDatabase(data, orders);
+  std::ofstream(logo, std::ios::binary) << shopLogo();
 
   puts("Designing and saving the report");
-  saveOrdersReport({data}, design);
+  const Application application = Application::create();
+  designOrdersReport(application, data, logo).Save(design);
+
   puts("Opening it and printing its records");
-  OpenReport report(design);
-  auto progress = std::make_shared<ShownProgress>();
-  report.job().progressListener = progress;
-  report.printTo(pdf);
-  printf("Printed %u records on %u pages\n\nReport: %s\nPDF:    %s\n", report.job().GetRecordsPrinted(),
-         progress->pages, design.c_str(), pdf.c_str());
+  const Report report = application.OpenReport(design);
+  const Listening listening = markLargeAmounts(report);
+  report.setDisplayProgressDialog(false);
+  const ParameterFieldDefinition country = report.ParameterFields().GetItemByName("Country");
+  country.SetCurrentValue(kEveryCountry);
+  const std::string pdf = folder / "orders.pdf";
+  report.SelectPrinter("PDF", "PDF", pdf);
+  report.setPaperSize(vrPaperA4);
+  {
+    const Progress progress(report);
+    report.PrintOut(false);
+  }
+  const PrintingStatus status = report.PrintingStatus();
+  printf("Printed %d records on %d pages\n  %s\n", status.NumberOfRecordPrinted(), status.NumberOfPages(),
+         pdf.c_str());
+
+  puts("Exporting all orders");
+  exportTo(report, vrEFTCommaSeparatedValues, folder / "orders.csv");
+  exportTo(report, vrEFTExcel80, folder / "orders.xlsx");
+  printf("Exporting those of %s\n", kCountry);
+  country.SetCurrentValue(kCountry);
+  exportTo(report, vrEFTPortableDocFormat, folder / "country.pdf");
+  exportTo(report, vrEFTHTML40, folder / "country.html");
 }
 
 }  // namespace
 
 int main(int argc, char** argv) try {
-  run(std::filesystem::absolute(argc > 1 ? argv[1] : "."));
+  run(std::filesystem::absolute(argc > 1 ? argv[1] : "."), argc > 2 ? std::stoi(argv[2]) : kOrders);
 } catch (const std::exception& e) {
   fprintf(stderr, "demo: %s\n", e.what());
   return 1;

@@ -1,5 +1,9 @@
 #include "orders/orders_database.h"
 
+#include <sqlite3.h>
+
+#include <stdexcept>
+
 namespace vr {
 namespace {
 
@@ -43,10 +47,15 @@ constexpr char kTables[] = R"(
 
 }  // namespace
 
-void generateOrders(SqliteDatabase& database, int orders) {
-  database.execute("CREATE TEMP TABLE size AS SELECT " + std::to_string(orders) + " AS orders, " +
-                   std::to_string(1 + orders / kOrdersOfCustomer) + " AS customers");
-  for (const char* statements : {"BEGIN", kWords, kTables, "COMMIT"}) database.execute(statements);
+void executeSql(sqlite3& database, const std::string& statements) {
+  if (sqlite3_exec(&database, statements.c_str(), nullptr, nullptr, nullptr) != SQLITE_OK)
+    throw std::runtime_error(std::string("SQLite: ") + sqlite3_errmsg(&database));
+}
+
+void generateOrders(sqlite3& database, int orders) {
+  executeSql(database, "CREATE TEMP TABLE size AS SELECT " + std::to_string(orders) + " AS orders, " +
+                           std::to_string(1 + orders / kOrdersOfCustomer) + " AS customers");
+  for (const char* statements : {"BEGIN", kWords, kTables, "COMMIT"}) executeSql(database, statements);
 }
 
 }  // namespace vr

@@ -4,10 +4,13 @@
 //   customers   id  name  country
 //   orders      id  customer  day  product  quantity  price
 #pragma once
-#include "support/sqlite_rows.h"
+#include <string>
+
+struct sqlite3;
 
 namespace vr {
 
-void generateOrders(SqliteDatabase&, int orders);  // of about 30 for each customer, in no order
+void executeSql(sqlite3&, const std::string& statements);  // throws what fails
+void generateOrders(sqlite3&, int orders);                 // of about 30 for each customer, in no order
 
 }  // namespace vr

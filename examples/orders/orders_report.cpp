@@ -1,298 +1,245 @@
 #include "orders/orders_report.h"
 
-#include "database/access/registry/log_on.h"
-#include "database/access/tables/choose_tables.h"
-#include "database/definition/database_definition.h"
-#include "database/definition/handle_services.h"
-#include "database/definition/link_info.h"
-#include "framework/document/summary_info.h"
-#include "framework/draw/font_manager.h"
-#include "framework/objects/automation_error.h"
-#include "framework/print/printer.h"
-#include "model/IReport.h"
-#include "report/bands/areas.h"
-#include "report/definition/report_definition.h"
-#include "report/definition/sort_field.h"
-#include "report/document/report_template.h"
-#include "report/fields/field_manager.h"
-#include "report/fields/formula_field.h"
-#include "report/fields/special_fields.h"
-#include "report/fields/summary_field.h"
-#include "report/formats/border.h"
-#include "report/objects/drawing_object.h"
-#include "report/objects/field_object.h"
-#include "report/objects/object_format.h"
-#include "report/text/text_object.h"
+#include "client/Area.h"
+#include "client/Areas.h"
+#include "client/BlobFieldObject.h"
+#include "client/LineObject.h"
+#include "client/Section.h"
+#include "client/SubreportLinks.h"
+#include "client/SubreportObject.h"
+#include "client/TextObject.h"
+#include "client/VROleObject.h"
+#include "platform/com/font.h"
 
 namespace vr {
 
-void checkOrders(ErrorCode code) {
-  if (!code) return;
-  std::string message;
-  const ErrorCode told = QMMakeCurrentError(code).GetDescribedMessage(message);
-  throw std::runtime_error("error " + std::to_string(told.value) + ": " + message);
-}
-
-void addOrdersTables(DBDatabaseDefinition& database, const OrdersServer& server,
-                     const std::vector<const char*>& tables) {
-  DBServerLogOn logOn{{.serverName = server.name, .userId = server.user}, server.password};
-  DBSessionAnswer answer;
-  checkOrders(DBRegistryLogOnSession("XQSODBC.DLL", logOn, {.mayPrompt = false}, answer));
-  for (const char* alias : tables)
-    checkOrders(database.AddTable({.session = answer.session->handle, .location = alias, .alias = alias}));
-  if (tables.size() < 2) return;
-  constexpr uint16_t kCustomerOfOrder = 1, kId = 0;
-  checkOrders(
-      database.AddLink({.fromTable = 0, .toTable = 1, .fromFields = {kCustomerOfOrder}, .toFields = {kId}}));
-}
+using namespace client;
 
 namespace {
 
 // Lengths are twips.
 constexpr int32_t kMargin = 720, kWidth = 10400, kLine = 240;
-constexpr Color kBlack{}, kWhite = rgb(255, 255, 255), kBlue = rgb(0, 70, 140), kPale = rgb(225, 235, 245);
-constexpr char kTitle[] = "Orders by country and customer";
+constexpr uint32_t kBlack = 0, kWhite = 0xFFFFFF, kBlue = 0x8C4600, kPale = 0xF5EBE1, kRed = 0x0000C8;
+constexpr char kTitle[] = "Orders by country and customer", kAmount[] = "Amount";
+constexpr double kLargeAmount = 1000;
 
 struct Column {
   const char *heading, *field;
   int32_t left, right;
   VRAlignment alignment;
 };
-constexpr Column kOrder{"Order", "Orders.Id", 300, 1200, vrRightAlign};
-constexpr Column kDate{"Date", "Orders.Day", 1500, 2900, vrLeftAlign};
-constexpr Column kProduct{"Product", "Orders.Product", 3000, 5400, vrLeftAlign};
-constexpr Column kQuantity{"Quantity", "Orders.Quantity", 5500, 6700, vrRightAlign};
-constexpr Column kPrice{"Price", "Orders.Price", 6800, 8300, vrRightAlign};
-constexpr Column kAmount{"Amount", "@Amount", 8400, 10300, vrRightAlign};
-constexpr Column kColumns[] = {kOrder, kDate, kProduct, kQuantity, kPrice, kAmount};
+constexpr Column kColumns[] = {
+    {"Order", "{Orders.id}", 300, 1200, vrRightAlign},
+    {"Date", "{Orders.day}", 1500, 2900, vrLeftAlign},
+    {"Product", "{Orders.product}", 3000, 5400, vrLeftAlign},
+    {"Quantity", "{Orders.quantity}", 5500, 6700, vrRightAlign},
+    {"Price", "{Orders.price}", 6800, 8300, vrRightAlign},
+    {kAmount, "{@Amount}", 8400, 10300, vrRightAlign},
+};
+constexpr const Column &kQuantityColumn = kColumns[3], &kPriceColumn = kColumns[4],
+                       &kAmountColumn = kColumns[5];
 
 struct Style {
-  int32_t points;
-  uint16_t weight = kNormalFontWeight;
-  Color colour = kBlack;
+  int32_t points = 9;
+  bool bold = false;
+  uint32_t colour = kBlack;
 };
-constexpr Style kPlain{9}, kBold{9, kBoldFontWeight}, kHeading{9, kBoldFontWeight, kBlue};
+constexpr Style kPlain, kBold{.bold = true}, kHeading{.bold = true, .colour = kBlue};
 
-class OrdersDesign {
- public:
-  explicit OrdersDesign(RDReportDefinition& report) : report_(report), fields_(report.GetFieldManager()) {}
+// Gives a text or a field its width and its looks.
+template <class Shown>
+Shown styled(const Shown& object, int32_t right, const Style& style, VRAlignment alignment = vrLeftAlign) {
+  object.setFont(OleCreateFontIndirect({.name = "Arial",
+                                        .size = CURRENCY{style.points * 10'000},
+                                        .weight = int16_t(style.bold ? 700 : 400)})
+                     .as<IFontDisp>());
+  object.setTextColor(style.colour);
+  object.setHorAlignment(alignment);
+  object.setWidth(right - object.Left());
+  object.setHeight(style.points * kLine / kPlain.points);
+  return object;
+}
 
-  void build() {
-    const DEVMODE a4{.fields = DM_PAPERSIZE, .paperSize = DMPAPER_A4};
-    report_.SetPrinter(CreateDefaultPrinterWithDevMode(&a4), true);
-    report_.SetPageMargins({kMargin, kMargin, kMargin, kMargin});
-    addFormula("Amount", "{Orders.Quantity} * {Orders.Price}");
-    RDGroupAreaPair& country = addGroup("Customers.Country");
-    RDGroupAreaPair& customer = addGroup("Customers.Name");
-    country.repeatGroupHeader = true;
-    report_.SetRecordSortField(0, std::make_unique<RDSortField>(&field("Orders.Day")));
+void addRule(const Section& section, int32_t left, int32_t y) {
+  const LineObject line = section.AddLineObject(left, y, kWidth, y);
+  line.setLineColor(kBlue);
+  line.setLineThickness(10);
+}
 
-    addTitle();
-    addPageBands();
-    addCountryHeader(country);
-    addCustomerHeader(customer);
-    addDetails();
-    addTotals(customer, "Total for ", &field("Customers.Name"));
-    setBackColour(addTotals(country, "All of ", &field("Customers.Country")), kPale);
-    setBackColour(addTotals(*report_.GetReportAreaPair(), "All countries", nullptr), kPale);
+Section band(const Report& report, const char* name, int32_t height) {
+  const Section section = report.Sections()[name];
+  section.setHeight(height);
+  return section;
+}
+
+void showDigitsOnly(const FieldObject& number) {
+  number.setThousandsSeparators(false);
+  number.setDecimalPlaces(0);
+}
+
+// ---- Tables and fields
+
+// Orders, with their customers and products.
+void addTables(const Report& report, const std::string& database) {
+  const DatabaseTables tables = report.Database().Tables();
+  for (const char* name : {"Orders", "Customers", "Products"})
+    tables.Add(name, {}, {}, {}, "XQSODBC.DLL", database);
+  const TableLinks links = report.Database().Links();
+  auto link = [&](int32_t table, const char* from, const char* to) {
+    links.Add(tables[1], tables[table], from, to, vrJTEqual, vrLTLookupParallel, false, -1);
+  };
+  link(2, "{Orders.customer}", "{Customers.id}");
+  link(3, "{Orders.product}", "{Products.name}");
+  report.FormulaFields().Add(kAmount, "{Orders.quantity} * {Orders.price}");
+}
+
+Object fieldOf(const Report& report, int32_t table, const char* name) {
+  return report.Database().Tables()[table].Fields().GetItemByName(name);
+}
+
+void askForCountry(const Report& report) {
+  const ParameterFieldDefinition country = report.ParameterFields().Add("Country", vrStringField);
+  country.setPrompt("Whose orders? All shows every country's.");
+  country.AddDefaultValue(kEveryCountry);
+  report.setRecordSelectionFormula("{?Country} = \"" + std::string(kEveryCountry) +
+                                   "\" or {Customers.country} = {?Country}");
+}
+
+// ---- The bands
+
+void addTitle(const Report& report, const std::string& logo) {
+  const Section header = report.Sections()["RH"];
+  styled(header.AddTextObject(kTitle, 0, 100), 8500, {20, true, kBlue});
+  const VROleObject picture = header.AddPictureObject(logo, 9000, 0);
+  picture.setWidth(1360);
+  picture.setHeight(850);
+  header.setHeight(950);  // It has grown with the picture.
+}
+
+void addPageBands(const Report& report) {
+  const Section header = band(report, "PH", 380);
+  for (const Column& column : kColumns)
+    styled(header.AddTextObject(column.heading, column.left, 0), column.right, kHeading, column.alignment);
+  addRule(header, 0, 280);
+
+  const Section footer = band(report, "PF", 400);
+  addRule(footer, 0, 80);
+  styled(footer.AddSpecialVarFieldObject(vrSVTPageNofM, kPriceColumn.left, 140), kAmountColumn.right, kPlain,
+         vrRightAlign);
+}
+
+void addDetails(const Report& report) {
+  const Section details = band(report, "D", kLine);
+  for (const Column& column : kColumns) {
+    const FieldObject shown =
+        styled(details.AddFieldObject(column.field, column.left, 0), column.right, kPlain, column.alignment);
+    if (&column == &kColumns[0]) showDigitsOnly(shown);
+    if (&column == &kAmountColumn) shown.setName(kAmount);
   }
+}
 
- private:
-  // ---- The bands
+// "Total for Dubois Cycles 12     Orders: 30    Average: $70.10     $2,103.00"
+void addTotals(const Report& report, const char* section, const std::string& label,
+               const std::string& group) {
+  constexpr int32_t kTop = 60, kMiddle = 4500;
+  const Section footer = band(report, section, 360);
+  addRule(footer, kMiddle, 10);
+  auto add = [&](const char* name, const std::string& text, int32_t left, int32_t right,
+                 VRAlignment alignment) {
+    const std::string field = std::string(name) + " " + section;
+    report.FormulaFields().Add(field, text);
+    styled(footer.AddFieldObject("{@" + field + "}", left, kTop), right, kBold, alignment);
+  };
+  const std::string amounts = "({@Amount}" + group + ")";
+  add("Label", label, 100, kMiddle - 100, vrLeftAlign);
+  add("Orders", "\"Orders: \" + ToText (Count " + amounts + ", 0)", kMiddle, 6200, vrRightAlign);
+  add("Average", "\"Average: \" + ToText (Average " + amounts + ")", 6300, kPriceColumn.right, vrRightAlign);
+  styled(footer.AddSummaryFieldObject("{@Amount}", vrSTSum, kAmountColumn.left, kTop), kAmountColumn.right,
+         kBold, vrRightAlign);
+}
 
-  void addTitle() {
-    RDSection& header = band(*report_.GetReportAreaPair(), true, 800);
-    addText(header, kTitle, {0, 0, kWidth, 520}, {20, kBoldFontWeight, kBlue});
-  }
+// What a country buys most, with the products' pictures.
+void addBestSellers(const Report& report, const std::string& database) {
+  constexpr int32_t kPicture = 480, kRow = 540, kTop = (kRow - kLine) / 2, kHeadingHeight = 360, kGap = 200;
+  constexpr int16_t kBest = 3;
+  const Section footer = report.Areas()["GF1"].Sections().Add();
+  const SubreportObject shown = footer.AddSubreportObject("Best sellers", 0, 0);
+  shown.setWidth(kWidth);
+  shown.setHeight(kHeadingHeight);
+  footer.setHeight(kHeadingHeight);  // Both grow with what is in them.
+  shown.setLeftLineStyle(vrLSNoLine);
+  shown.setRightLineStyle(vrLSNoLine);
+  shown.setTopLineStyle(vrLSNoLine);
+  shown.setBottomLineStyle(vrLSNoLine);
 
-  void addPageBands() {
-    RDSection& header = band(*report_.GetPageAreaPair(), true, 380);
-    for (const Column& column : kColumns)
-      addText(header, column.heading, cell(column), kHeading).SetHorAlignment(column.alignment);
-    addRule(header, 0, 280);
+  const Report products = shown.OpenSubreport();
+  addTables(products, database);
+  products.AddGroup(0, fieldOf(products, 1, "product"), vrGCAnyValue, vrAscendingOrder);
+  for (const Section& section : products.Sections()) section.setSuppress(true);
+  const Section heading = band(products, "RH", kHeadingHeight), product = products.Sections()["GF1"];
+  for (const Section& section : {heading, product, band(products, "RF", kGap)}) section.setSuppress(false);
+  products.FormulaFields().Add("Heading", "\"Best sellers in \" + {Customers.country}");
+  styled(heading.AddFieldObject("{@Heading}", 100, 100), kWidth, kHeading);
 
-    RDSection& footer = band(*report_.GetPageAreaPair(), false, 400);
-    RDSpecialVarFieldDefinition* pageOfPages = nullptr;
-    checkOrders(fields_.GetSpecialVarField(vrSVTPageNofM, pageOfPages));
-    addRule(footer, 0, 80);
-    addField(footer, *pageOfPages, {kPrice.left, 140, kAmount.right, 140 + kLine}, kPlain, vrRightAlign);
-  }
+  const BlobFieldObject picture = product.AddBlobFieldObject("{Products.picture}", 2000, 20);
+  picture.setWidth(kPicture);
+  picture.setHeight(kPicture);
+  product.setHeight(kRow);
+  styled(product.AddFieldObject("{Orders.product}", 3000, kTop), 5400, kPlain);
+  const FieldObject quantity =
+      product.AddSummaryFieldObject("{Orders.quantity}", vrSTSum, kQuantityColumn.left, kTop);
+  showDigitsOnly(styled(quantity, kQuantityColumn.right, kPlain, vrRightAlign));
+  styled(product.AddSummaryFieldObject("{@Amount}", vrSTSum, kAmountColumn.left, kTop), kAmountColumn.right,
+         kPlain, vrRightAlign);
 
-  void addCountryHeader(RDGroupAreaPair& group) {
-    RDSection& header = band(group, true, 400);
-    setBackColour(header, kBlue);
-    addField(header, nameOf(group), {100, 50, kWidth, 350}, {12, kBoldFontWeight, kWhite}, vrLeftAlign);
-  }
-
-  void addCustomerHeader(RDGroupAreaPair& group) {
-    addField(band(group, true, 360), nameOf(group), {100, 100, kWidth, 100 + kLine}, kHeading, vrLeftAlign);
-  }
-
-  void addDetails() {
-    RDSection& details = band(*report_.GetDetailArea(), true, kLine);
-    for (const Column& column : kColumns) {
-      RDFieldObject& object = addField(details, field(column.field), cell(column), kPlain, column.alignment);
-      if (column.left == kOrder.left) showDigitsOnly(object);
-      if (column.left == kAmount.left) showLargeInRed(object);
-    }
-  }
-
-  RDSection& addTotals(RDAreaPair& pair, const char* label, RDFieldDefinition* name) {
-    constexpr int32_t kTop = 60;
-    RDSection& footer = band(pair, false, 360);
-    addRule(footer, 4500, 10);
-    auto line = [](int32_t left, int32_t right) {
-      return Rect{left, kTop, right, kTop + kLine};
-    };
-    addLabelled(footer, label, name, line(100, 4400));
-    addLabelled(footer, "Orders: ", &totalOf(pair, vrSTCount), line(4500, 6200))
-        .SetHorAlignment(vrRightAlign);
-    addLabelled(footer, "Average: ", &totalOf(pair, vrSTAverage), line(6300, kPrice.right))
-        .SetHorAlignment(vrRightAlign);
-    addField(footer, totalOf(pair, vrSTSum), line(kAmount.left, kAmount.right), kBold, vrRightAlign);
-    return footer;
-  }
-
-  // ---- Fields
-
-  RDFieldDefinition& field(std::string_view name) {
-    RDFieldDefinition* found = nullptr;
-    checkOrders(fields_.FindFieldByName(name, found));
-    if (!found) throw std::runtime_error("there is no field " + std::string(name));
-    return *found;
-  }
-
-  RDFormulaFieldDefinition& addFormula(std::string name, std::string text, const FormulaRole& role = {}) {
-    RDFormulaFieldDefinition* formula = nullptr;
-    checkOrders(fields_.AddFormulaField(std::move(name), role, formula));
-    formula->SetFormulaText(std::move(text));
-    return *formula;
-  }
-
-  RDGroupAreaPair& addGroup(std::string_view on) {
-    RDGroupAreaPair& group =
-        report_.InsertGroupAreaPair(std::make_unique<RDGroupAreaPair>(report_.GetNumberOfGroups(), &report_));
-    group.SetGroupCondition(RDGroupOptions(&field(on), 0, vrAscendingOrder));
-    return group;
-  }
-
-  RDFieldDefinition& nameOf(const RDGroupAreaPair& group) {
-    RDGroupNameFieldDefinition* name = nullptr;
-    checkOrders(fields_.GetGroupNameField(GroupOwner::Report, group.GetIdentifier().groupNumber, name));
-    return *name;
-  }
-
-  RDFieldDefinition& totalOf(RDAreaPair& pair, VRSummaryType operation) {
-    RDSummaryFieldDefinition* summary = nullptr;
-    checkOrders(fields_.GetGroupSummaryField(&pair, {&field(kAmount.field), operation}, summary));
-    return *summary;
-  }
-
-  // ---- Sections and their objects
-
-  static Rect cell(const Column& column) { return {column.left, 0, column.right, kLine}; }
-
-  LogicalFont* font(const Style& style) {
-    return report_.GetFontManager()->GetFont(
-        {.face = "Arial", .size = style.points * kTwipsPerPoint, .weight = style.weight});
-  }
-
-  RDSection& band(RDAreaPair& pair, bool header, int32_t height) {
-    RDSection& section = *pair.GetArea(header).GetSections()[0];
-    report_.SetSectionHeight(section, height, true);
-    return section;
-  }
-
-  static void setBackColour(RDSection& section, Color colour) {
-    section.GetDesignOptions().edit().backColor = colour;
-  }
-
-  template <class Object>
-  Object& insert(std::unique_ptr<Object> object, RDSection& section, const Rect& place) {
-    return static_cast<Object&>(report_.InsertObject(std::move(object), section, place));
-  }
-
-  RDTextObject& addText(RDSection& section, const char* text, const Rect& place, const Style& style) {
-    return insert(RDTextObject::CreateWithText(&section, text, font(style), style.colour), section, place);
-  }
-
-  RDTextObject& addLabelled(RDSection& section, const char* label, RDFieldDefinition* shown,
-                            const Rect& place) {
-    RDTextObject& text = addText(section, label, place, kBold);
-    if (shown) text.GetParagraphs().Last().AddElement(makeRef<RDFieldElement>(*shown, font(kBold)));
-    return text;
-  }
-
-  RDFieldObject& addField(RDSection& section, RDFieldDefinition& shown, const Rect& place, const Style& style,
-                          VRAlignment alignment) {
-    RDReportObjectFormat format;
-    format.edit().horAlignment = alignment;
-    return insert(std::make_unique<RDFieldObject>(&section, &shown, font(style), style.colour, &format),
-                  section, place);
-  }
-
-  void addRule(RDSection& section, int32_t left, int32_t y) {
-    const DrawingSpan span{&section, {left, y}, &section, {kWidth, y}};
-    insert(std::make_unique<RDLineObject>(span, DrawingPen{.thickness = 10, .colour = kBlue}), section,
-           {left, y, kWidth, y});
-  }
-
-  static void showDigitsOnly(RDFieldObject& object) {
-    RDFieldFormat format = *object.GetFieldFormat();
-    format.common.edit().useSystemDefaults = false;
-    format.number.edit().thousandsSeparators = false;
-    format.number.edit().SetDecimalPlaces(0);
-    checkOrders(object.SetFieldFormat(format));
-  }
-
-  void showLargeInRed(RDFieldObject& object) {
-    RDFontColour look = *object.GetFontColour();
-    look.SetFormula(
-        FontAttribute::Colour,
-        &addFormula(formulaNameText(FormulaName::FontColor), "If {@Amount} >= 1000 Then Red Else Black",
-                    {FLFormulaKind::Format, kNumberAttribute, FormulaName::FontColor}));
-    checkOrders(object.SetFontColour(look));
-  }
-
-  RDReportDefinition& report_;
-  RDFieldManager& fields_;
-};
+  const Area best = products.Areas()["GH1"];
+  best.setTopOrBottomNGroupSortOrder(vrTopNGroups);
+  best.setNumberOfTopOrBottomNGroups(kBest);
+  best.setDiscardOtherGroups(true);
+  shown.Links().Add("{Customers.country}", "{Customers.country}");
+}
 
 }  // namespace
 
-void saveOrdersReport(const OrdersServer& server, const std::string& path) {
-  Kept<RDReportDocument> document = RDReportDocTemplate::GetInstance().CreateNewDocument();
-  if (!document->OnNewDocument()) throw std::runtime_error("no new report");
-  addOrdersTables(document->GetReportDefinition()->GetDatabaseDefinition(), server, {"Orders", "Customers"});
-  document->GetSummaryInfo()->SetTitle(kTitle);
-  OrdersDesign(*document->GetReportDefinition()).build();
-  checkOrders(document->SaveToFile(path, false));
+Report designOrdersReport(const Application& application, const std::string& database,
+                          const std::string& logo) {
+  const Report report = application.NewReport();
+  report.setReportTitle(kTitle);
+  report.setPaperSize(vrPaperA4);
+  report.setLeftMargin(kMargin);
+  report.setRightMargin(kMargin);
+  report.setTopMargin(kMargin);
+  report.setBottomMargin(kMargin);
+
+  addTables(report, database);
+  askForCountry(report);
+  report.AddGroup(0, fieldOf(report, 2, "country"), vrGCAnyValue, vrAscendingOrder);
+  report.AddGroup(1, fieldOf(report, 2, "name"), vrGCAnyValue, vrAscendingOrder);
+  report.Areas()["GH1"].setRepeatGroupHeader(true);
+  report.RecordSortFields().Add(fieldOf(report, 1, "day"), vrAscendingOrder);
+
+  addTitle(report, logo);
+  addPageBands(report);
+  const Section country = band(report, "GH1", 400), customer = band(report, "GH2", 360);
+  country.setBackColor(kBlue);
+  const GroupNameFieldDefinitions names = report.GroupNameFields();
+  styled(country.AddFieldObject(names[1], 100, 50), kWidth, {12, true, kWhite});
+  styled(customer.AddFieldObject(names[2], 100, 100), kWidth, kHeading);
+  addDetails(report);
+  addTotals(report, "GF2", "\"Total for \" + {Customers.name}", ", {Customers.name}");
+  addTotals(report, "GF1", "\"All of \" + {Customers.country}", ", {Customers.country}");
+  addTotals(report, "RF", "\"Grand total\"", "");
+  for (const char* section : {"GF1", "RF"}) report.Sections()[section].setBackColor(kPale);
+  addBestSellers(report, database);
+  return report;
 }
 
-OpenReport::OpenReport(const std::string& path)
-    : document_(RDReportDocTemplate::GetInstance().CreateNewDocument()) {
-  checkOrders(document_->OpenDocumentFile(path, QMDoc::OpenToRead));
-}
-
-PrintExportJob& OpenReport::job() const {
-  PrintExportJob* job = nullptr;
-  checkOrders(document_->GetPrintExportJob(job));
-  return *job;
-}
-
-void OpenReport::printTo(const std::string& pdf) {
-  choosePdf(*document_->GetReportDefinition(), pdf);
-  const Variant missing;
-  if (job().PrintOut(Variant(false), missing, missing, missing, missing, IReport::iid) != S_OK)
-    checkOrders(QMGetCurrentError().code());
-  if (job().GetState() != vrPrintingCompleted) throw std::runtime_error("the report was not printed");
-}
-
-void choosePdf(RDReportDefinition& report, const std::string& path) {
-  const std::optional<PrinterInfo> pdf = FindInstalledPrinter("PDF");
-  const std::optional<DEVMODE> paper = report.GetPrinter()->GetDevModeHandle();
-  report.SetPrinter(CreatePrinterForReport(pdf->driver, pdf->name, path, paper ? &*paper : nullptr, false),
-                    true);
+Listening markLargeAmounts(const Report& report) {
+  const Section details = report.Sections()["D"];
+  const FieldObject amount = details.ReportObjects()[kAmount].as<FieldObject>();
+  return details.onFormat([amount](const Object&) {
+    amount.setTextColor(amount.Value().number() < kLargeAmount ? kBlack : kRed);
+  });
 }
 
 }  // namespace vr

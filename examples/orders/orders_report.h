@@ -1,36 +1,17 @@
-// Orders by country and customer, with the count, average and sum of each. What fails here throws.
+// The demo's report: orders by country and customer with their totals, and what each country buys most. It
+// asks for a country; "All" shows every one.
 #pragma once
-#include "output/print/print_export_job.h"
-#include "report/document/report_document.h"
+#include "client/Report.h"
 
 namespace vr {
 
-class DBDatabaseDefinition;
+inline constexpr char kEveryCountry[] = "All";
 
-struct OrdersServer {
-  std::string name;  // a SQLite file, or a data source
-  std::string user = {}, password = {};
-};
+// A new report over the tables of a SQLite file.
+client::Report designOrdersReport(const client::Application&, const std::string& database,
+                                  const std::string& logo);
 
-// Designs the report over the tables of generateOrders.
-void saveOrdersReport(const OrdersServer&, const std::string& path);
-
-void checkOrders(ErrorCode);  // throws what the code means
-// Logs on and adds them. The first of two, which is Orders, is linked to Customers.
-void addOrdersTables(DBDatabaseDefinition&, const OrdersServer&, const std::vector<const char*>& tables);
-
-class OpenReport {
- public:
-  explicit OpenReport(const std::string& path);
-
-  RDReportDocument& document() const { return *document_; }
-  PrintExportJob& job() const;
-  void printTo(const std::string& pdf);  // all pages, once
-
- private:
-  Kept<RDReportDocument> document_;
-};
-
-void choosePdf(RDReportDefinition&, const std::string& path);  // as its printer, on the paper that it has
+// Shows large amounts in red, in all that is printed and exported for as long as the answer lives.
+client::Listening markLargeAmounts(const client::Report&);
 
 }  // namespace vr

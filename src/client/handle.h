@@ -21,6 +21,8 @@ struct Failure : std::runtime_error {
 void check(HRESULT);  // Throws for a failure, with what the object tells of it.
 
 class Object;
+template <class I>
+class Handle;
 
 // A value of any type, or an argument that is left out.
 class Value : public Variant {
@@ -29,6 +31,8 @@ class Value : public Variant {
   Value() : Variant(Variant::missing()) {}
   Value(Variant v) : Variant(std::move(v)) {}
   Value(const Object&);
+  template <class I>
+  Value(const Handle<I>&);
 
   double number() const;
   bool flag() const;
@@ -75,6 +79,9 @@ class Object : public Handle<IDispatch> {
   void put(std::string_view name, const Value&) const;
   Value call(std::string_view name, std::initializer_list<Variant> arguments = {}) const;
 };
+
+template <class I>
+Value::Value(const Handle<I>& object) : Value(Object(object)) {}
 
 // Hears of an event for as long as it lives.
 class Listening {

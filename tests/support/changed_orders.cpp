@@ -1,7 +1,5 @@
 #include "support/changed_orders.h"
 
-#include "orders/orders_database.h"
-#include "orders/orders_report.h"
 #include "platform/window/script.h"
 #include "report/definition/sort_field.h"
 #include "report/document/document_streams.h"
@@ -11,6 +9,8 @@
 #include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
 #include "support/damaged_report.h"
+#include "support/orders_database.h"
+#include "support/orders_report.h"
 #include "support/test_report.h"
 
 namespace vr {

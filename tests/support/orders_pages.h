@@ -3,11 +3,11 @@
 #include <stdexcept>
 
 #include "framework/print/printer.h"
-#include "orders/orders_database.h"
-#include "orders/orders_report.h"
 #include "output/print/output_target.h"
 #include "report/definition/report_definition.h"
 #include "report/sources/data_source_manager.h"
+#include "support/orders_database.h"
+#include "support/orders_report.h"
 
 namespace vr {
 

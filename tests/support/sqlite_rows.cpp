@@ -6,6 +6,7 @@
 #include <stdexcept>
 
 #include "framework/base/date.h"
+#include "orders/orders_database.h"
 
 namespace vr {
 namespace {
@@ -69,7 +70,7 @@ SqliteDatabase::SqliteDatabase(const std::string& path) {
 }
 
 void SqliteDatabase::execute(const std::string& statements) {
-  check(handle(), sqlite3_exec(handle(), statements.c_str(), nullptr, nullptr, nullptr));
+  executeSql(*handle(), statements);
 }
 
 std::vector<std::vector<std::string>> SqliteDatabase::query(const std::string& select) {

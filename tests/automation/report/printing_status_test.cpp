@@ -1,9 +1,9 @@
 #include "automation/report/printing_status.h"
 
-#include "orders/orders_report.h"
 #include "output/formatting/book.h"
 #include "output/print/print_export_job.h"
 #include "support/folder.h"
+#include "support/orders_report.h"
 
 using namespace vr;
 

@@ -1,7 +1,7 @@
-#include "orders/orders_database.h"
-#include "orders/orders_report.h"
 #include "pdf_pages.h"
 #include "support/folder.h"
+#include "support/orders_database.h"
+#include "support/orders_report.h"
 #include "support/test_pch.h"
 #include "support/test_report.h"
 

@@ -1,5 +1,4 @@
 #include "database/definition/database_definition.h"
-#include "orders/orders_report.h"
 #include "pdf_pages.h"
 #include "platform/draw/bitmap.h"
 #include "report/definition/report_definition.h"
@@ -7,6 +6,7 @@
 #include "report/fields/field_manager.h"
 #include "report/objects/blob_object.h"
 #include "support/hex.h"
+#include "support/orders_report.h"
 #include "support/sqlite_rows.h"
 #include "support/test_pch.h"
 

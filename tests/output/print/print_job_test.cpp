@@ -5,11 +5,11 @@
 
 #include "framework/objects/automation_error.h"
 #include "model/IReport.h"
-#include "orders/orders_report.h"
 #include "output/formatting/book.h"
 #include "output/print/view_context.h"
 #include "pdf_pages.h"
 #include "platform/window/script.h"
+#include "support/orders_report.h"
 
 using namespace vr;
 

@@ -3,12 +3,12 @@
 
 #include "framework/app/module_app.h"
 #include "model/IReport.h"
-#include "orders/orders_report.h"
 #include "output/formatting/book.h"
 #include "output/print/print_export_job.h"
 #include "platform/window/application.h"
 #include "platform/window/script.h"
 #include "support/dialog_look.h"
+#include "support/orders_report.h"
 #include "support/without_display.h"
 
 using namespace vr;

@@ -3,12 +3,12 @@
 #include <set>
 
 #include "model/IReport.h"
-#include "orders/orders_report.h"
 #include "output/formatting/book.h"
 #include "pdf_pages.h"
 #include "platform/base/text.h"
 #include "platform/draw/target.h"
 #include "report/text/text_object.h"
+#include "support/orders_report.h"
 
 using namespace vr;
 

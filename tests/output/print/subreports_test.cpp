@@ -1,8 +1,8 @@
-#include "orders/customer_report.h"
-#include "orders/orders_database.h"
 #include "pdf_pages.h"
 #include "report/document/report_document.h"
 #include "report/sources/data_source_manager.h"
+#include "support/customer_report.h"
+#include "support/orders_database.h"
 #include "support/test_pch.h"
 
 using namespace vr;

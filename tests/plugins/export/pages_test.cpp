@@ -3,14 +3,14 @@
 #include <regex>
 
 #include "library_export.h"
-#include "orders/orders_database.h"
-#include "orders/orders_report.h"
 #include "output/export/options_api.h"
 #include "output/print/pdf_pages.h"
 #include "platform/base/percent.h"
 #include "platform/window/script.h"
 #include "support/dialog_look.h"
 #include "support/kept_report.h"
+#include "support/orders_database.h"
+#include "support/orders_report.h"
 #include "support/test_pch.h"
 
 using namespace vr;

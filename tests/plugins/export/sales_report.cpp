@@ -1,6 +1,6 @@
 #include "sales_report.h"
 
-#include "orders/orders_report.h"
+#include "support/orders_report.h"
 
 namespace vr {
 namespace {

@@ -2,8 +2,6 @@
 #include "framework/draw/font_manager.h"
 #include "framework/options/designer_options.h"
 #include "model/IReport.h"
-#include "orders/orders_database.h"
-#include "orders/orders_report.h"
 #include "output/print/pdf_pages.h"
 #include "report/bands/areas.h"
 #include "report/commands/fields/formula_commands.h"
@@ -17,6 +15,8 @@
 #include "report/definition/sort_field.h"
 #include "report/document/report_template.h"
 #include "report/fields/field_manager.h"
+#include "support/orders_database.h"
+#include "support/orders_report.h"
 #include "support/test_report.h"
 #include "text_ids.h"
 

@@ -1,6 +1,6 @@
-#include "orders/customer_report.h"
-#include "orders/orders_database.h"
 #include "output/export/job/walked_report.h"
+#include "support/customer_report.h"
+#include "support/orders_database.h"
 #include "support/test_pch.h"
 
 using namespace vr;

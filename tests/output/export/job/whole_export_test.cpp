@@ -1,9 +1,9 @@
 // An export from the database to the finished file, through the library that writes the format.
-#include "orders/orders_database.h"
-#include "orders/orders_report.h"
 #include "output/export/job/recorded_export.h"
 #include "output/export/options_api.h"
 #include "output/print/pdf_pages.h"
+#include "support/orders_database.h"
+#include "support/orders_report.h"
 #include "support/test_pch.h"
 
 using namespace vr;

@@ -1,6 +1,6 @@
 // Each customer with its orders, over the tables of generateOrders. What fails here throws.
 #pragma once
-#include "orders/orders_report.h"
+#include "support/orders_report.h"
 
 namespace vr {
 

@@ -1,4 +1,4 @@
-#include "orders/customer_report.h"
+#include "support/customer_report.h"
 
 #include "database/definition/database_definition.h"
 #include "framework/draw/font_manager.h"

@@ -1,0 +1,56 @@
+#!/bin/sh
+# The demo's report shows what its database holds: printed, as a table and for one country.
+set -eu
+work=$(mktemp -d)
+trap 'rm -rf "$work"' EXIT
+export XDG_CONFIG_HOME="$work" QT_QPA_PLATFORM=offscreen LC_ALL=C.UTF-8
+"$1/bin/demo" "$work" 900 >"$work/said" 2>&1 || { cat "$work/said"; exit 1; }
+cd "$work"
+pdftotext -layout orders.pdf
+pdftotext -layout country.pdf
+python3 - <<'CHECKS'
+import csv, re, sqlite3, sys, zipfile
+
+database = sqlite3.connect("orders.db")
+text = {name: open(name, encoding="utf-8").read() for name in ("orders.txt", "country.txt", "country.html")}
+table = zipfile.ZipFile("orders.xlsx").read("xl/worksheets/sheet1.xml").decode()
+faults = []
+
+
+def check(what, found, expected):
+    if found != expected:
+        faults.append(f"{what}: {found}, not {expected}")
+
+
+def footer(name, label):
+    """The count, average and sum that follow a label."""
+    found = re.search(re.escape(label) + r"\s+Orders: ([\d,]+)\s+Average: (\S+)\s+(\S+)", text[name])
+    return found and found.groups()
+
+
+def totals(where="1"):
+    count, average, total = database.execute(
+        f"SELECT count(*), avg(quantity * price), sum(quantity * price) "
+        f"FROM orders JOIN customers ON customer = customers.id WHERE {where}").fetchone()
+    return f"{count:,}", f"${average:,.2f}", f"${total:,.2f}"
+
+
+rows = [(int(id), day, product, int(quantity), float(price), float(amount))
+        for id, day, product, quantity, price, amount in csv.reader(open("orders.csv", encoding="utf-8"))]
+check("the exported rows", sorted(rows), database.execute(
+    "SELECT id, day, product, quantity, price, round(quantity * price, 2) FROM orders ORDER BY id").fetchall())
+check("the total of all", footer("orders.txt", "Grand total"), totals())
+for country, in database.execute("SELECT DISTINCT country FROM customers JOIN orders ON customer = customers.id"):
+    quoted = country.replace("'", "''")
+    check(country, footer("orders.txt", f"All of {country}"), totals(f"country = '{quoted}'"))
+    best = database.execute(f"SELECT product, sum(quantity) AS n FROM orders JOIN customers ON customer = customers.id "
+                            f"WHERE country = '{quoted}' GROUP BY product ORDER BY n DESC LIMIT 3").fetchall()
+    shown = text["orders.txt"].split(f"Best sellers in {country}\n")[1]
+    sold = re.findall(r"^\s+(\S.*?)  +([\d,]+)  +\$\S+$", shown, re.MULTILINE)[:3]
+    check(f"best sellers in {country}", [int(n) for _, n in sold], [n for _, n in best])
+
+check("the country alone", footer("country.txt", "Grand total"), totals("country = 'Brasil'"))
+check("the sum in the page for browsers", totals("country = 'Brasil'")[2] in text["country.html"], True)
+check("the sum in the spreadsheet", bool(re.search(r"<v>%s\d*</v>" % totals()[2][1:].replace(",", ""), table)), True)
+sys.exit("\n".join(faults) or 0)
+CHECKS
