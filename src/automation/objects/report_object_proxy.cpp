@@ -119,7 +119,7 @@ Status RDReportObjectProxy::ApplyAdornment(const RDAdornmentType& border) {
   RDSection& section = *object.GetSection();
   const int32_t bottom = border->GetOuterRect(object.GetContentRect()).bottom;
   if (!object.IsDrawingObject() && bottom > section.GetHeight()) report.SetSectionHeight(section, bottom);
-  tellObjectMoved(notice);
+  if (!isInFormatEvent()) tellObjectMoved(notice);
   return {};
 }
 
@@ -131,7 +131,7 @@ Status RDReportObjectProxy::ApplyObjectFormat(const RDReportObjectFormat& format
 
 Status RDReportObjectProxy::ApplyTextFormat(const RDFontColour& look) {
   refuse(admits(Need::Editable));
-  if (!isInFormatEvent()) RecordChange();
+  RecordChange();
   return object().GetReportDefinition()->SetObjectProperty(object(), look);
 }
 

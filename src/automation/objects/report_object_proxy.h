@@ -66,6 +66,10 @@ class RDReportObjectProxy : public Categorized<PropertyNotices<ServedProxy>> {
   Status ApplyTextFormat(const RDFontColour&);
 
   RDReportObject& object() const;
+  // What a handler of a format event sets ends with that printing. So it is no change of the design.
+  void RecordChange() const {
+    if (!isInFormatEvent()) PropertyNotices::RecordChange();
+  }
   virtual ConnectedFont* fontObject() { return nullptr; }  // Fields and texts have one.
 
  protected:

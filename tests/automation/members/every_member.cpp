@@ -1,8 +1,10 @@
 // Whatever the tables of the object model declare is there, and behaves.
-#include "platform/storage/storage.h"
+#include "client/Application.h"
+#include "client/Report.h"
 #include "support/client.h"
 #include "support/folder.h"
 #include "support/full_report.h"
+#include "support/hosted_report.h"
 #include "walk.h"
 
 using namespace vr;
@@ -12,8 +14,8 @@ namespace {
 using Names = std::set<std::string>;
 
 const Names kWaiting = {
-    "IReport.Application",       "IReport.PageEngine",         "IReport.ReportAlerts",
-    "IReport.ReportFormatStyle", "ISection.AddCrossTabObject", "ISection.AddGraphObject",
+    "IReport.PageEngine",         "IReport.ReportAlerts",    "IReport.ReportFormatStyle",
+    "ISection.AddCrossTabObject", "ISection.AddGraphObject",
 };
 // Only some drivers can, and that of the tests is none of them.
 const Names kOfDrivers = {
@@ -61,13 +63,6 @@ bool isStored(const std::string& member) {
   return !kOfSession.contains(member) && !member.starts_with("IExportOptions.");
 }
 
-struct WalkedReport : TestReport {
-  using TestReport::TestReport;
-  ModelWalk walk() const {
-    return {static_cast<IDispatch*>(document().GetInterface(IDispatch::iid, false)), "Report"};
-  }
-};
-
 void design(TestReport& report) {
   fillReport(report);
   const NamedClient details(report.details());
@@ -81,23 +76,30 @@ void design(TestReport& report) {
   REQUIRE(details.call("AddSubreportObject", {"Inner", 0, 3000}) == S_OK);
 }
 
+// As its clients open it again.
+client::Report reopened(TestReport& report, const TestFolder& folder) {
+  const std::string path = folder / "full.rpt";
+  must(report.document().SaveToFile(path, true, FileFormat::Current));
+  return client::Application::create().OpenReport(path);
+}
+
+ModelWalk walkOf(const TestReport& report) {
+  return {static_cast<IDispatch*>(report.document().GetInterface(IDispatch::iid, false)), "Report"};
+}
+
 }  // namespace
 
 TEST_CASE("Each property takes another value, which the report's file keeps") {
-  WalkedReport report;
+  const TestFolder folder;
+  TestReport report;
   design(report);
-  for (const std::string& member : report.walk().changeAll()) {
+  for (const std::string& member : walkOf(report).changeAll()) {
     CAPTURE(member);
     CHECK((kNeedMore.contains(member) || kWaiting.contains(member)));
   }
-
-  const TestFolder folder;
-  const std::string path = folder / "full.rpt";
-  must(report.document().SaveToFile(path, true, FileFormat::Current));
-  const WalkedReport opened{TestReport::Empty{}};
-  must(opened.document().OpenDocumentFile(path, QMDoc::OpenToEdit));
-  const auto after = opened.walk().values();
-  for (auto& [property, value] : report.walk().values()) {
+  const client::Report opened = reopened(report, folder);
+  const auto after = ModelWalk(opened.get(), "Report").values();
+  for (auto& [property, value] : walkOf(report).values()) {
     CAPTURE(property);
     if (!isStored(property.substr(property.rfind(' ') + 1))) continue;
     REQUIRE(after.contains(property));
@@ -106,16 +108,18 @@ TEST_CASE("Each property takes another value, which the report's file keeps") {
 }
 
 TEST_CASE("All members are there, take null pointers, and know when their objects are gone") {
-  WalkedReport report;
+  const TestFolder folder;
+  TestReport report;
   design(report);
-  const ModelWalk walk = report.walk();
+  const client::Report opened = reopened(report, folder);
+  const ModelWalk walk(opened.get(), "Report");
   walk.callWithNothing(kAsksPeople, [](const std::string& member, HRESULT status) {
     CAPTURE(member);
     CHECK((status != E_NOTIMPL || kWaiting.contains(member) || kOfDrivers.contains(member)));
   });
-  report.document().DiscardContents();
+  documentOf(opened.get()).DiscardContents();
   walk.callWithNothing({"IReport.FormulaSyntax"}, [](const std::string& member, HRESULT status) {
     CAPTURE(member);
-    CHECK(failed(status));
+    CHECK((failed(status) || member.starts_with("IApplication.")));
   });
 }

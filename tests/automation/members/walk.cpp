@@ -10,10 +10,6 @@ std::string textOf(const Type& type, uint32_t text) {
   return type.library->texts + text;
 }
 
-bool isPut(const Member& member) {
-  return member.kind == MemberPut || member.kind == MemberPutRef;
-}
-
 Variant valueOf(const ReachedObject& object, const Member& member) {
   Variant value;
   static_cast<void>(callMember(object.object.get(), member.id, DISPATCH_PROPERTYGET, {}, &value));
@@ -70,7 +66,9 @@ void ModelWalk::visit(std::string path, ComPtr<IDispatch> object) {
   for (const Member& member : reached.members()) {
     const std::string name = textOf(*reached.type, member.name);
     const auto arguments = reached.argumentsOf(member);
-    if (isPut(member) || name == "Parent" || name == "_NewEnum") continue;
+    const bool leadsOn =
+        member.kind == MemberGet ? name != "Parent" && name != "_NewEnum" : name == "OpenSubreport";
+    if (!leadsOn) continue;
     if (name == "Item") {
       Variant count;
       static_cast<void>(getProperty(reached.object.get(), "Count", count));

@@ -94,6 +94,7 @@ TEST_CASE("Ends in other sections stay where they are") {
                       {"Right", 900, S_OK, {100, 60, 900, 20}},
                   });
   CHECK(box.object.GetEndSection() == &footer);
+  CHECK(NamedClient(box.client("BottomRightSection")).get() == NamedClient(footer).get());
 }
 
 TEST_CASE("Dashes have no thickness, and rounded corners no shadow") {

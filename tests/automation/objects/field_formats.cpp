@@ -92,10 +92,15 @@ TEST_CASE("A formula field takes another text, even one that does not compile") 
 TEST_CASE("What a handler sets lasts for one printing, and nothing else changes while a report prints") {
   ShownField shown("5");
   const int32_t decimals = shown.number("DecimalPlaces"), colour = shown.number("TextColor");
+  shown.report.changes.clear();
+  shown.report.document().SetModified(false);
   shown.print(
       [&] {
         CHECK(shown.client.put("DecimalPlaces", 5) == S_OK);
         CHECK(shown.client.put("TextColor", 0x0000FF) == S_OK);
+        CHECK(shown.client.put("BackColor", 0x00FFFF) == S_OK);
+        CHECK(shown.client.put("Suppress", true) == S_OK);
+        CHECK(shown.client.put("Top", 5000) == S_OK);
         CHECK(shown.client.put("UseSystemDefaults", true) == E_ACCESSDENIED);
       },
       [&] {
@@ -104,6 +109,8 @@ TEST_CASE("What a handler sets lasts for one printing, and nothing else changes 
         CHECK(shown.client.put("DecimalPlaces", 4) == E_ACCESSDENIED);
         CHECK(shown.client.put("TextColor", 0x00FF00) == E_ACCESSDENIED);
       });
+  CHECK(shown.report.changes.empty());
+  CHECK(!shown.report.document().IsModified());
   CHECK(shown.number("DecimalPlaces") == decimals);
   CHECK(shown.number("TextColor") == colour);
 }

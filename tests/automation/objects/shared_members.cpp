@@ -1,3 +1,5 @@
+#include "platform/com/bstr.h"
+#include "platform/com/categories.h"
 #include "report/formats/border.h"
 #include "report/objects/object_format.h"
 #include "shown_objects.h"
@@ -68,4 +70,27 @@ TEST_CASE("Names belong to one object, and only the design has them to give") {
 
   CHECK(!shown.report.definition().RemoveObject(shown.object));
   CHECK(shown.client.call("Name") == E_POINTER);
+}
+
+TEST_CASE("Property browsers find a heading for each property") {
+  const struct {
+    int32_t property, category;
+    std::string name;
+  } kProperties[] = {
+      {105, PROPCAT_Position, ""}, {118, PROPCAT_Font, ""},     {126, 100, "Number Format:"},
+      {403, 103, "Date Format:"},  {458, 106, "Graph Format:"}, {9999, PROPCAT_Misc, ""},
+  };
+  ShownField shown("5");
+  const ComPtr<ICategorizeProperties> browsed =
+      ComPtr<IDispatch>(shown.client.get()).as<ICategorizeProperties>();
+  REQUIRE(browsed);
+  for (auto& row : kProperties) {
+    CAPTURE(row.property);
+    int32_t category = 0;
+    Bstr name;
+    CHECK(browsed->MapPropertyToCategory(row.property, &category) == S_OK);
+    CHECK(category == row.category);
+    CHECK(browsed->GetCategoryName(category, 0, name.out()) == S_OK);
+    CHECK(name.text() == row.name);
+  }
 }
