@@ -26,8 +26,7 @@ RDSection& DrawingProxy::endSection() const {
   return object().GetEndSection() ? *object().GetEndSection() : *object().GetSection();
 }
 
-// The report lets the end follow a move as far as the sections reach, so the wanted end is set again after
-// it.
+// The report lets the end follow a move as far as the sections reach, so the wanted end is set again.
 Status DrawingProxy::span(Point start, Point end) {
   RDDrawingObject& drawing = object();
   RDSection &first = *drawing.GetSection(), &last = endSection();

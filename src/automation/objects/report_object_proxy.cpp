@@ -103,19 +103,20 @@ Status RDReportObjectProxy::SetHeight(Editable, int32_t height) {
 
 // ---- Formats
 
-// A thicker frame may reach over the section's edge. Then the object moves inwards.
+// A thicker frame may reach over the section's edge, or farther than before. Then the object moves inwards.
 Status RDReportObjectProxy::ApplyAdornment(const RDAdornmentType& border) {
   refuse(admits(Need::Editable));
   RDReportObject& object = this->object();
   RDReportDefinition& report = *object.GetReportDefinition();
   ObjectSectionNotice notice(object, 1, 0);
+  const Rect before = object.GetFullRect();
   if (auto e = object.SetAdornment(border)) return e;
   RecordChange();
   const Rect outer = border->GetOuterRect(object.GetContentRect());
-  if (outer.left < 0 || outer.top < 0) {
-    const Rect inside = object.GetContentRect().moved({std::max(-outer.left, 0), std::max(-outer.top, 0)});
-    if (auto e = report.MoveObject(object, inside)) return e;
-  }
+  const Point inwards{std::max(std::min(before.left, 0) - outer.left, 0),
+                      std::max(std::min(before.top, 0) - outer.top, 0)};
+  if (inwards != Point{})
+    if (auto e = report.MoveObject(object, object.GetContentRect().moved(inwards))) return e;
   RDSection& section = *object.GetSection();
   const int32_t bottom = border->GetOuterRect(object.GetContentRect()).bottom;
   if (!object.IsDrawingObject() && bottom > section.GetHeight()) report.SetSectionHeight(section, bottom);

@@ -117,7 +117,9 @@ TEST_CASE("Dashes have no thickness, and rounded corners no shadow") {
                      {"CornerEllipseHeight", -1, E_INVALIDARG, 100},
                  });
 
-  Drawn<RDLineObject> line({100, 50}, {1100, 50});
+  Drawn<RDLineObject> line({100, 0}, {1100, 0});
+  CHECK(line.client.put("LineColor", 0x0000FF) == S_OK);
+  CHECK(line.ends() == Ends{100, 0, 1100, 0});
   CHECK(line.client.put("LineStyle", vrLSDotLine) == S_OK);
   CHECK(line.object.GetLineStyle() == vrLSDotLine);
   CHECK(line.number("LineThickness") == 0);
