@@ -78,3 +78,23 @@ TEST_CASE_FIXTURE(InstalledExports, "Every type of format is written, or answers
     }
   }
 }
+
+TEST_CASE_FIXTURE(InstalledExports, "A report without records gives a file of every format") {
+  installDestination("k7tdisk.so").destinations = {{.name = "Disk file"}};
+  KeptReport report(0);
+  PrintExportJob* job = nullptr;
+  must(report.document().GetPrintExportJob(job));
+  ExportOptions& options = job->exportOptions;
+  CHECK(options.SetDestinationType(vrEDTDiskFile) == S_OK);
+  options.odbcExportTableName = "Orders";
+  for (const ExportFormatType& row : GetExportFormatTypes()) {
+    CAPTURE(row.type);
+    const std::string path = report.folder / std::to_string(row.type);
+    options.diskFileName = options.odbcDataSourceName = path;
+    CHECK(options.SetFormatType(row.type) == S_OK);
+    const HRESULT status = job->Export(Variant(false), IReport::iid);
+    const bool isThere = status != automationStatus(error::exportLibraryMissing);
+    if (isThere) CHECK(status == S_OK);
+    CHECK(std::filesystem::exists(path) == isThere);
+  }
+}

@@ -22,11 +22,13 @@ Part* partOf(ExportJob& job) {
     return &job;
 }
 
-// No exception may leave through a library.
+// No exception may leave through a library. The codes say little, so the job keeps what has failed.
 template <class Call>
-int32_t answered(Call call) {
+int32_t answered(ExportJob& job, Call call) {
   int32_t answer = kExportNoMemory;
-  return guarded([&] { answer = call(); }) ? int32_t(kExportNoMemory) : answer;
+  if (guarded([&] { answer = call(); })) answer = kExportNoMemory;
+  if (answer == kExportNoMemory || answer == kExportWrongObject) job.KeepFailure(QMGetCurrentError());
+  return answer;
 }
 
 template <auto Operation>
@@ -34,15 +36,17 @@ struct Callback;
 template <class Part, class... A, int32_t (Part::*Operation)(A...)>
 struct Callback<Operation> {
   static int32_t call(ExportJobContext* context, A... arguments) {
-    return answered([&]() -> int32_t {
-      Part* part = partOf<Part>(jobOf(context));
+    ExportJob& job = jobOf(context);
+    return answered(job, [&]() -> int32_t {
+      Part* part = partOf<Part>(job);
       return part ? (part->*Operation)(arguments...) : int32_t(kExportWrongObject);
     });
   }
   // For another record than the current one.
   static int32_t callAt(ExportJobContext* context, A... arguments, uint32_t record) {
-    return answered([&]() -> int32_t {
-      Part* part = jobOf(context).GetValuesAt(record);
+    ExportJob& job = jobOf(context);
+    return answered(job, [&]() -> int32_t {
+      Part* part = job.GetValuesAt(record);
       return part ? (part->*Operation)(arguments...) : int32_t(kExportWrongObject);
     });
   }

@@ -47,6 +47,7 @@ ErrorCode ExportJob::Run(ExportProgressDialog* dialog) {
     if (auto e = openReader()) return QMSetError(error::exportRecordsNotOpened, e);
   }
 
+  QMClearError();  // What a callback leaves is of this job.
   if (auto e = startLibrary()) return exportFailure(e);
   if (dialog_) dialog_->BeginBusy();
   lastProgress_ = lastCheck_ = GetTickCount();
@@ -95,6 +96,8 @@ ErrorCode ExportJob::endLibrary() {
 }
 
 ErrorCode ExportJob::checked(int32_t answer) {
+  const QMErrorInfoPtr cause = std::exchange(callbackFailure_, {});
+  if (answer && answer != kExportCancelled && cause) return QMSetErrorWithCause(error::exportFailed, cause);
   return ExportDll::ToStepError(answer, error::exportFailed,
                                 answer ? library_.GetErrorText(handle_) : nullptr);
 }
@@ -157,12 +160,13 @@ void ExportJob::describeRecord(ExportRecordInfo& info) const {
   const SkipLevel hidden = reader_->GetSkipLevel();
   const int groups = reader_->GetReportDefinition().GetNumberOfGroups();
   const int innermost = hidden ? std::max(*hidden - 1, 0) : groups;
-  auto countFrom = [&](int level) {
-    return uint16_t(std::clamp(innermost - level + 1, 0, innermost));
+  // All groups begin with the first record and end with the last one, also in a view of an inner group.
+  auto count = [&](int level, bool all) {
+    return uint16_t(all ? innermost : std::clamp(innermost - level + 1, 0, innermost));
   };
   info.recordNumber = reader_->GetRecordNumber() + 1;
-  info.groupsBegun = reader_->StartsGroup() ? countFrom(reader_->GetStartLevel()) : 0;
-  info.groupsEnded = reader_->EndsGroup() ? countFrom(reader_->GetEndLevel()) : 0;
+  info.groupsBegun = reader_->StartsGroup() ? count(reader_->GetStartLevel(), reader_->IsFirstRecord()) : 0;
+  info.groupsEnded = reader_->EndsGroup() ? count(reader_->GetEndLevel(), reader_->IsLastRecord()) : 0;
   info.isLast = reader_->IsLastRecord();
 }
 

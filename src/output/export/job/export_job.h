@@ -39,6 +39,8 @@ class ExportJob : public ExportJobContext {
   PushedSections* GetSections() const { return sections_.get(); }
   ExportRecordValues* GetValues() const { return values_.get(); }
   ExportRecordValues* GetValuesAt(uint32_t record);  // counted from 1
+  // The error of a callback. It explains why the library fails next, if it does.
+  void KeepFailure(QMErrorInfoPtr failure) { callbackFailure_ = std::move(failure); }
 
  protected:
   virtual ErrorCode ProcessData();
@@ -67,6 +69,7 @@ class ExportJob : public ExportJobContext {
 
   DataSourceUse source_;
   ExportJobInfo info_{};
+  QMErrorInfoPtr callbackFailure_;  // since the library was called
   uint32_t recordCount_ = 0;
   std::optional<uint32_t> pageNumber_;
   Ref<FLVariableValueSet> shared_;

@@ -100,6 +100,21 @@ TEST_CASE_FIXTURE(Delivery, "Whatever fails, nothing is delivered and no existin
   }
 }
 
+TEST_CASE_FIXTURE(Delivery, "An export that a formula stops says what is wrong with the formula") {
+  report.addFormula("Share", "1 / ({O.Id} - 3)");
+  report.show("@Share");
+  recorder.onRecord = [&](const ExportRecordInfo& record) {
+    const ExportSectionInfo& details = *recorder.report->areas.items[0]->sections.items[0];
+    const ExportValue* value = nullptr;
+    return recorder.job.GetValue(recorder.job.context, details.objects.items[details.objects.count - 1],
+                                 &value, nullptr);
+  };
+  const ErrorCode failure = run();
+  CHECK(failure == error::exportFailed);
+  CHECK(QMMakeCurrentError(failure)->GetRootCode() == error::divisionByZero);
+  CHECK(readFile(target) == before);
+}
+
 TEST_CASE_FIXTURE(Delivery, "A cancelled export ends within a second, in the middle of its records") {
   std::string seen;
   recorder.onRecord = [&](const ExportRecordInfo& record) {

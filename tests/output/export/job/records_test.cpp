@@ -14,6 +14,12 @@ struct Grouped : KeptReport {
   }
 };
 
+// "1:20!": the record's number, the groups that begin and end there, and a mark for the last one.
+std::string groupsOf(const ExportRecordInfo& record) {
+  return std::to_string(record.recordNumber) + ":" + std::to_string(record.groupsBegun) +
+         std::to_string(record.groupsEnded) + (record.isLast ? "!" : "");
+}
+
 }  // namespace
 
 TEST_CASE("Records come with the groups that begin and end there") {
@@ -21,8 +27,7 @@ TEST_CASE("Records come with the groups that begin and end there") {
   {
     RecordedExport newer;
     newer.recorder.onRecord = [&](const ExportRecordInfo& record) {
-      newer.recorder.note(std::to_string(record.recordNumber) + ":" + std::to_string(record.groupsBegun) +
-                          std::to_string(record.groupsEnded) + (record.isLast ? "!" : ""));
+      newer.recorder.note(groupsOf(record));
       return 0;
     };
     must(newer.run(report.document()));
@@ -32,6 +37,25 @@ TEST_CASE("Records come with the groups that begin and end there") {
   older.recorder.version = kExportVersion500;
   must(older.run(report.document()));
   CHECK(older.recorder.log == "init start 2 2 1 2 2 2! end done");
+}
+
+TEST_CASE("A view of a group has the headers and footers of that group and of those inside it") {
+  const struct {
+    GroupPath view;
+    const char* records;
+  } kCases[] = {{{1, {1}}, "init start 1:21 2:12! end done"}, {{2, {1, 0}}, "init start 1:22! end done"}};
+  Grouped report(9);
+  RecordedExport exported;
+  exported.recorder.onRecord = [&](const ExportRecordInfo& record) {
+    exported.recorder.note(groupsOf(record));
+    return 0;
+  };
+  for (auto& c : kCases) {
+    exported.recorder.log.clear();
+    exported.view.groupPath = c.view;
+    must(exported.run(report.document()));
+    CHECK(exported.recorder.log == c.records);
+  }
 }
 
 TEST_CASE("A report without records gives one call, and a design needs no records at all") {
