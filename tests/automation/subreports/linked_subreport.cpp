@@ -1,10 +1,10 @@
 #include "client/Report.h"
 #include "framework/print/printer.h"
-#include "orders/orders_database.h"
 #include "output/print/pdf_pages.h"
 #include "report/document/report_document.h"
 #include "report/document/report_template.h"
 #include "support/handles.h"
+#include "support/orders_database.h"
 
 using namespace vr;
 
