@@ -36,7 +36,7 @@ NAMESPACE_OR_CLASS = re.compile(
 OPEN_TO_PLUGINS = ("platform", "framework")
 # What headers of entry points are written in, beside each other.
 TYPES_OF_ENTRY_POINTS = ("values/field_type.h", "values/pattern_kind.h")
-OPEN_TO_EXAMPLES = ("client", "platform", "output/content/page_reader.h")
+OPEN_TO_EXAMPLES = ("client", "platform", "output/content/page_reader_api.h")
 
 
 def is_open_to_plugins(target):

@@ -7,8 +7,11 @@ set(waiting ${generated} ${entry_points}
   automation/exports.h
   formula/ufl/vrufl.h
   platform/com/error_info.h
+  platform/com/font.h
   platform/com/safe_array.h
   platform/com/variant.h
+  platform/draw/bitmap.h
+  platform/draw/dc.h
   platform/res/resource.h
   platform/system/library.h
   platform/window/qt.h)

@@ -1,6 +1,6 @@
 #!/bin/sh
-# Installs the build into a temporary folder. Clients are built there with CMake and with pkg-config, and run
-# with the checkout out of reach.
+# Installs the build into a temporary folder. Clients are built there with CMake and with pkg-config, and design
+# and print a report with the checkout out of reach.
 set -eu
 build=$1
 checkout=$PWD
@@ -11,6 +11,7 @@ fail() { echo "$1" >&2; exit 1; }
 DESTDIR=$work/stage cmake --install "$build" --prefix /opt/reports >/dev/null
 prefix=$work/stage/opt/reports
 cp -r tests/tools/client "$work/client"
+cp -r examples/orders "$work/client/orders"
 plugins=$(find . -mindepth 3 -maxdepth 3 -type d -path './plugins/*' ! -name common -printf '%f\n')
 cd "$work"
 
@@ -39,12 +40,17 @@ hidden() {
     "$@"
   fi
 }
-export XDG_CONFIG_HOME="$work" LC_ALL=C.UTF-8
+export XDG_CONFIG_HOME="$work" LC_ALL=C.UTF-8 QT_QPA_PLATFORM=offscreen
+hidden client/build/demo "$work" 100 >said 2>&1 || fail "The demo said: $(cat said)"
 home=$(realpath "$prefix/lib/vantrel")
 expected="$home
 $home/res
-Not implemented."
+Not implemented.
+Amount is alive
+Amount is alive"
 for client in client/build/client client/by_pkg_config; do
-  answer=$(hidden "$client" $plugins)
+  answer=$(hidden "$client" "$work/orders.rpt" $plugins)
   [ "$answer" = "$expected" ] || fail "$client answered: $answer"
+  pdftotext "$work/orders.rpt.pdf" - | grep -q "Grand total" || fail "$client printed nothing."
+  rm "$work/orders.rpt.pdf"
 done

@@ -35,7 +35,7 @@ refused  plugins/export/one/a.cpp         engine/totals/totaller.h
 refused  plugins/export/one/a.cpp         src/engine/totals/totaller.h
 refused  plugins/export/one/a.cpp         QWidget
 allowed  examples/one/a.cpp               client/Report.h
-allowed  examples/one/a.cpp               output/content/page_reader.h
+allowed  examples/one/a.cpp               output/content/page_reader_api.h
 refused  examples/one/a.cpp               report/fields/field_manager.h
 refused  examples/one/a.cpp               support/test_report.h
 CASES

@@ -20,6 +20,14 @@ bool isOfReport(int32_t id) {
                      [=](const Member& member) { return member.id == id; });
 }
 
+// As the main report knows its member.
+std::string nameOfMember(const RDReportDocument& main, QMNamedObjectWithProxy& member) {
+  const auto* document = static_cast<const RDReportDocument*>(member.GetDocument());
+  if (document == &main) return member.GetName();
+  RDSubreportObject* shown = main.GetReportDefinition()->FindSubreportObjectForDocument(*document);
+  return (shown ? shown->GetName() : "") + kWithin + member.GetName();
+}
+
 }  // namespace
 
 void forEachMember(const RDReportDocument& report, const VisitMember& visit) {
@@ -72,9 +80,10 @@ QMNamedObjectWithProxy* RDReportDocument::findMemberByName(std::string_view name
 
 int32_t RDReportDocument::GetMemberId(QMNamedObjectWithProxy& member) {
   RDReportDocument& main = GetMainReport();
-  if (main.FindMember(member.dispatchId) == &member) return member.dispatchId;
+  if (member.dispatchId != kNoId && main.FindMember(member.dispatchId) == &member) return member.dispatchId;
+  if (!main.lastMemberId_) main.listMembers();
   member.dispatchId = ++main.lastMemberId_;
-  main.listMembers();
+  main.memberNames_[member.dispatchId] = nameOfMember(main, member);
   return member.dispatchId;
 }
 
@@ -96,16 +105,20 @@ QMNamedObjectWithProxy* RDReportDocument::FindMember(int32_t id) {
 
 // Copies and imported reports bring ids that others have already: they get new ones when they are asked for.
 void RDReportDocument::listMembers() {
-  memberNames_.clear();
+  const auto known = std::exchange(memberNames_, {});
   lastMemberId_ = std::max(lastMemberId_, kLastModelId);
-  forEachMember(*this, [&](const std::string& prefix, QMNamedObjectWithProxy& member) {
-    if (member.dispatchId == kNoId) return;
-    if (isOfReport(member.dispatchId) ||
-        !memberNames_.try_emplace(member.dispatchId, prefix + member.GetName()).second)
-      member.dispatchId = kNoId;
-    else
-      lastMemberId_ = std::max(lastMemberId_, member.dispatchId);
-  });
+  for (const bool wasKnown : {true, false})
+    forEachMember(*this, [&](const std::string& prefix, QMNamedObjectWithProxy& member) {
+      if (member.dispatchId == kNoId) return;
+      std::string name = prefix + member.GetName();
+      const auto before = known.find(member.dispatchId);
+      if ((before != known.end() && before->second == name) != wasKnown) return;
+      if (isOfReport(member.dispatchId) ||
+          !memberNames_.try_emplace(member.dispatchId, std::move(name)).second)
+        member.dispatchId = kNoId;
+      else
+        lastMemberId_ = std::max(lastMemberId_, member.dispatchId);
+    });
 }
 
 }  // namespace vr

@@ -53,3 +53,13 @@ TEST_CASE("An id that came with a copy gives way to that of the original") {
   CHECK(idOf(report.document(), original.GetName()) == kept);
   CHECK(report.document().FindMember(copy.dispatchId) == &copy);
 }
+
+TEST_CASE("An id that was given out stays, though a member from another report brings the same") {
+  Design report;
+  RDFieldObject& foreign = report.addField(report.field("Orders.Amount"));
+  RDFieldObject& asked = report.addField(report.field("Orders.Amount"));
+  foreign.dispatchId = idOf(report.document(), report.details().GetName()) + 1;
+  const int32_t given = idOf(report.document(), asked.GetName());
+  CHECK(idOf(report.document(), foreign.GetName()) != given);
+  CHECK(report.document().FindMember(given) == &asked);
+}
