@@ -100,6 +100,25 @@ TEST_CASE_FIXTURE(GroupedOrders, "Counters, running totals and hidden sections g
                                                    "60.00"});
 }
 
+TEST_CASE_FIXTURE(GroupedOrders, "The first amount of each band has a currency symbol, if one is enough") {
+  show(band(AreaKind::Group, true), field("O.Country"));
+  showTotal(1);
+  for (RDSection* section : {&details(), &band(AreaKind::Group, false)}) {
+    const auto& objects = section->GetObjects();
+    auto& amount = static_cast<RDFieldObject&>(*objects[objects.GetSize() - 1]);
+    RDFieldFormat format = *amount.GetFieldFormat();
+    for (auto* part : {&format.number, &format.currency}) {
+      part->edit().currencySymbolType = vrCSTFloatingSymbol;
+      part->edit().useOneSymbolPerPage = true;
+    }
+    must(amount.SetFieldFormat(format));
+  }
+  WalkedReport exported;
+  exported.view.groupPath = {.count = 1, .entry = {2}};
+  must(exported.run(document()));
+  CHECK(exported.lines == std::vector<std::string>{"C", "s | $2.00", "r | 7.00", "$9.00"});
+}
+
 TEST_CASE_FIXTURE(GroupedOrders,
                   "A view of one group shows its records, and nothing of the report around it") {
   show(band(AreaKind::Report, true), field("O.Id"));
