@@ -7,7 +7,8 @@
 namespace vr {
 namespace {
 
-constexpr auto kThickness = border<&BorderValues::lineWidth>(BorderAttribute::LineWidth).within(0, INT32_MAX);
+constexpr auto kThickness =
+    border<&BorderValues::lineWidth>(BorderAttribute::LineWidth).within(0, kLongestDesignLength);
 
 constexpr bool isBroken(VRLineStyle style) {
   return style == vrLSDashLine || style == vrLSDotLine;

@@ -6,6 +6,18 @@
 #include "report/formats/default_formats.h"
 
 namespace vr {
+namespace {
+
+// Handlers do this for each record, so the formula that it ends is not duplicated first.
+RDFontColour recoloured(const RDFontColour& look, Color colour) {
+  RDFontColour changed(look.GetFont(), colour);
+  for (FontAttribute kept : {FontAttribute::Size, FontAttribute::Strikeout, FontAttribute::Underline,
+                             FontAttribute::Style, FontAttribute::Face})
+    changed.SetFormula(kept, RDFormulaFieldDefinition::Duplicate(look.GetFormula(kept)));
+  return changed;
+}
+
+}  // namespace
 
 // ---- Its field
 
@@ -35,11 +47,9 @@ Status RDFieldObjectProxy::SetUnboundFieldSource(Ready, std::string text) {
 // ---- Its look
 
 Status RDFieldObjectProxy::SetTextColor(Color colour) {
-  RDFontColour look = *object().GetFontColour();
+  const RDFontColour& look = *object().GetFontColour();
   if (look.GetColour() == colour && !look.HasFormula(FontAttribute::Colour)) return {};
-  look.SetColour(colour);
-  look.SetFormula(FontAttribute::Colour, nullptr);
-  return ApplyTextFormat(look);
+  return ApplyTextFormat(recoloured(look, colour));
 }
 
 Status RDFieldObjectProxy::applyFont(LogicalFont& font) {

@@ -12,6 +12,10 @@ namespace {
 
 constexpr int32_t kLeastSize = 60;  // twips
 
+constexpr bool isWithin(int32_t twips, int32_t least) {
+  return twips >= least && twips <= kLongestDesignLength;
+}
+
 constexpr std::pair<ObjectTrait, VRObjectKind> kKinds[] = {
     {ObjectTrait::Field, vrFieldObject},
     {ObjectTrait::Text, vrTextObject},
@@ -78,24 +82,25 @@ Status RDReportObjectProxy::place(const Rect& content) {
 }
 
 Status RDReportObjectProxy::SetLeft(Editable, int32_t left) {
-  if (left < 0) return E_INVALIDARG;
+  if (!isWithin(left, 0)) return E_INVALIDARG;
   return place(object().GetContentRect().moved({left - Left(), 0}));
 }
 
 Status RDReportObjectProxy::SetTop(Editable, int32_t top) {
   if (top < 0) return QMSetError(error::invalidNegativeValue);
+  if (!isWithin(top, 0)) return E_INVALIDARG;
   return place(object().GetContentRect().moved({0, top - Top()}));
 }
 
 Status RDReportObjectProxy::SetWidth(Editable, int32_t width) {
-  if (width < kLeastSize) return E_INVALIDARG;
+  if (!isWithin(width, kLeastSize)) return E_INVALIDARG;
   Rect content = object().GetContentRect();
   content.right = content.left + width;
   return place(content);
 }
 
 Status RDReportObjectProxy::SetHeight(Editable, int32_t height) {
-  if (height < (object().IsDrawingObject() ? 0 : kLeastSize)) return E_INVALIDARG;
+  if (!isWithin(height, object().IsDrawingObject() ? 0 : kLeastSize)) return E_INVALIDARG;
   Rect content = object().GetContentRect();
   content.bottom = content.top + height;
   return place(content);

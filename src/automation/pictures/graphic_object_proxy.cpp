@@ -37,6 +37,7 @@ int32_t RDGraphicObjectProxy::Cropping::get(const RDGraphicObjectProxy& proxy) c
 
 // A negative cropping adds a margin, which does not let the other side be cut further.
 Status RDGraphicObjectProxy::Cropping::put(RDGraphicObjectProxy& proxy, int32_t twips) const {
+  if (twips < -kLongestDesignLength) return QMSetError(error::invalidCropping);
   PictureScale scale = proxy.object().GetCropScale();
   const Size whole = scale.UnscaleSize(proxy.object().GetSize());
   const int64_t extent = axis == Axis::Horizontal ? whole.cx : whole.cy;

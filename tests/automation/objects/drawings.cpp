@@ -101,6 +101,7 @@ TEST_CASE("Dashes have no thickness, and rounded corners no shadow") {
   Drawn<RDBoxObject> box({100, 50}, {1100, 250});
   checkPuts(box, {
                      {"LineThickness", 40, S_OK, 40},
+                     {"LineThickness", INT32_MAX, E_INVALIDARG, 40},
                      {"LineStyle", vrLSDoubleLine, E_INVALIDARG, vrLSSingleLine},
                      {"LineStyle", 7, automationStatus(error::invalidLineStyle), vrLSSingleLine},
                      {"LineStyle", vrLSDashLine, S_OK, vrLSDashLine},

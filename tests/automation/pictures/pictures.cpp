@@ -54,6 +54,7 @@ TEST_CASE("A picture is cropped as long as some of it shows") {
       {"a margin", [&] { client.setRightCropping(-100); }, "", {110, 1440}},
       {"a margin is no room to crop", [&] { client.setLeftCropping(2871); }, kCropping, {110, 1440}},
       {"from the top", [&] { client.setTopCropping(440); }, "", {110, 1000}},
+      {"a margin beyond all lengths", [&] { client.setRightCropping(INT32_MIN); }, kCropping, {110, 1000}},
       {"far too much", [&] { client.setBottomCropping(INT32_MAX); }, kCropping, {110, 1000}},
   };
   for (auto& row : kPuts) {
