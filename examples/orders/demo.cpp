@@ -22,8 +22,9 @@ constexpr char kCountry[] = "Brasil";
 void makeDatabase(const std::string& path, int orders) {
   std::filesystem::remove(path);
   sqlite3* opened = nullptr;
-  if (sqlite3_open(path.c_str(), &opened) != SQLITE_OK) throw std::runtime_error("no database at " + path);
+  const int failure = sqlite3_open(path.c_str(), &opened);
   const std::unique_ptr<sqlite3, int (*)(sqlite3*)> database(opened, sqlite3_close);
+  if (failure) throw std::runtime_error("no database at " + path);
   generateOrders(*database, orders);
   addProducts(*database);
 }
@@ -67,6 +68,7 @@ void run(const std::filesystem::path& folder, int orders) {
   puts("Designing and saving the report");
   const Application application = Application::create();
   designOrdersReport(application, data, logo).Save(design);
+  printf("  %s\n", design.c_str());
 
   puts("Opening it and printing its records");
   const Report report = application.OpenReport(design);

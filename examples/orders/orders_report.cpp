@@ -79,21 +79,22 @@ void showDigitsOnly(const FieldObject& number) {
 
 // ---- Tables and fields
 
-// Orders, with their customers and products.
+enum Table : int32_t { kOrders = 1, kCustomers, kProducts };  // as the report counts them
+
 void addTables(const Report& report, const std::string& database) {
   const DatabaseTables tables = report.Database().Tables();
   for (const char* name : {"Orders", "Customers", "Products"})
     tables.Add(name, {}, {}, {}, "XQSODBC.DLL", database);
   const TableLinks links = report.Database().Links();
-  auto link = [&](int32_t table, const char* from, const char* to) {
-    links.Add(tables[1], tables[table], from, to, vrJTEqual, vrLTLookupParallel, false, -1);
+  auto link = [&](Table table, const char* from, const char* to) {
+    links.Add(tables[kOrders], tables[table], from, to, vrJTEqual, vrLTLookupParallel, false, -1);
   };
-  link(2, "{Orders.customer}", "{Customers.id}");
-  link(3, "{Orders.product}", "{Products.name}");
+  link(kCustomers, "{Orders.customer}", "{Customers.id}");
+  link(kProducts, "{Orders.product}", "{Products.name}");
   report.FormulaFields().Add(kAmount, "{Orders.quantity} * {Orders.price}");
 }
 
-Object fieldOf(const Report& report, int32_t table, const char* name) {
+Object fieldOf(const Report& report, Table table, const char* name) {
   return report.Database().Tables()[table].Fields().GetItemByName(name);
 }
 
@@ -174,7 +175,7 @@ void addBestSellers(const Report& report, const std::string& database) {
 
   const Report products = shown.OpenSubreport();
   addTables(products, database);
-  products.AddGroup(0, fieldOf(products, 1, "product"), vrGCAnyValue, vrAscendingOrder);
+  products.AddGroup(0, fieldOf(products, kOrders, "product"), vrGCAnyValue, vrAscendingOrder);
   for (const Section& section : products.Sections()) section.setSuppress(true);
   const Section heading = band(products, "RH", kHeadingHeight), product = products.Sections()["GF1"];
   for (const Section& section : {heading, product, band(products, "RF", kGap)}) section.setSuppress(false);
@@ -213,10 +214,10 @@ Report designOrdersReport(const Application& application, const std::string& dat
 
   addTables(report, database);
   askForCountry(report);
-  report.AddGroup(0, fieldOf(report, 2, "country"), vrGCAnyValue, vrAscendingOrder);
-  report.AddGroup(1, fieldOf(report, 2, "name"), vrGCAnyValue, vrAscendingOrder);
+  report.AddGroup(0, fieldOf(report, kCustomers, "country"), vrGCAnyValue, vrAscendingOrder);
+  report.AddGroup(1, fieldOf(report, kCustomers, "name"), vrGCAnyValue, vrAscendingOrder);
   report.Areas()["GH1"].setRepeatGroupHeader(true);
-  report.RecordSortFields().Add(fieldOf(report, 1, "day"), vrAscendingOrder);
+  report.RecordSortFields().Add(fieldOf(report, kOrders, "day"), vrAscendingOrder);
 
   addTitle(report, logo);
   addPageBands(report);
