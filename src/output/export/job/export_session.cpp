@@ -35,12 +35,6 @@ ExportFeed feedOf(const ExportFormat& format) {
   }
 }
 
-// For a view of one group: how deep it lies. 0 for the whole report.
-uint16_t viewLevelOf(const DSDataSourceBase& source) {
-  const uint16_t group = source.GetBaseLevel();
-  return group ? uint16_t(group + 1) : 0;
-}
-
 // A report may be shown as far as it was read. An export is whole or abandoned, so there is nothing to ask.
 class CancelWithoutQuestion {
  public:
@@ -114,7 +108,7 @@ ErrorCode ExportSession::beginFormat() {
       ExportLayoutSettings{.interfaceVersion = library.version,
                            .leftToRight = request_.format.info.leftToRight != 0,
                            .isXml = isXml,
-                           .drillDownLevel = viewLevelOf(*source_)});
+                           .drillDownLevel = source_->GetBaseLevel()});
   if (auto e = layout_->Build(document_, reportFileNameOf(document_), report_)) return e;
   ExportHandle handle = nullptr;
   const int32_t answer = library.InitExportFormat(parent_, report_, request_.format.info.formatId,

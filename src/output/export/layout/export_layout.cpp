@@ -178,7 +178,7 @@ void ExportLayout::AdjustToView(ExportSectionFormat& record, const RDArea& area,
   const int32_t viewLevel = viewLevelOf(area);
   if (viewLevel == 0) return;
   const AreaKind kind = area.GetIdentifier().kind;
-  const int32_t group = area.GetAreaPair()->GetGroupNumber();
+  const int32_t group = area.GetAreaPair()->GetGroupNumber() - 1;
   const bool isOutside = kind == AreaKind::Page || kind == AreaKind::Report ||
                          (kind == AreaKind::Group && group < viewLevel - 1);
   const bool isOpen = kind == AreaKind::Group ? group <= viewLevel

@@ -33,7 +33,7 @@ struct ExportLayoutSettings {
   uint16_t interfaceVersion = kExportVersion800;  // of the library
   bool leftToRight = false;                       // ExportFormatInfo::leftToRight
   bool isXml = false;           // Records have XML names, which the document must have prepared.
-  uint16_t drillDownLevel = 0;  // 0: the whole report
+  uint16_t drillDownLevel = 0;  // of the group that is exported; 0: the whole report
 };
 
 // What a record describes. All is null for one that is not the layout's.

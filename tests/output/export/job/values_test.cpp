@@ -100,6 +100,29 @@ TEST_CASE_FIXTURE(GroupedOrders, "Counters, running totals and hidden sections g
                                                    "60.00"});
 }
 
+TEST_CASE("A view opens the groups inside its own, and the details only of the innermost one") {
+  KeptReport report(9);
+  report.addGroup(report.field("O.Country"));
+  report.addGroup(report.field("O.City"));
+  report.showTotal(1);
+  report.showTotal(2);
+  RDReportDefinition& definition = report.definition();
+  for (RDArea* area :
+       {&definition.GetGroupAreaPair(1)->GetFooterArea(), &definition.GetDetailArea()->GetHeaderArea()})
+    area->GetOptions().edit().hideForDrillDown = true;
+  const std::pair<GroupPath, std::vector<std::string>> kViews[] = {
+      {{}, {"6.00", "13.00", "9.00", "15.00", "3.00"}},
+      {{1, {1}}, {"9.00", "4.00", "13.00"}},
+      {{2, {1, 0}}, {"p | 9.00", "9.00"}},
+  };
+  for (auto& [view, lines] : kViews) {
+    WalkedReport exported;
+    exported.view.groupPath = view;
+    must(exported.run(report.document()));
+    CHECK(exported.lines == lines);
+  }
+}
+
 TEST_CASE_FIXTURE(GroupedOrders, "The first amount of each band has a currency symbol, if one is enough") {
   show(band(AreaKind::Group, true), field("O.Country"));
   showTotal(1);
