@@ -299,7 +299,8 @@ class PageReader {
     const bool inPlace = tag == 66;
     if (auto e = beginObject(inPlace ? PageObject::Kind::Subreport : PageObject::Kind::LinkToSubreport))
       return e;
-    ValueOnPage caption{.alignment = common_.format.alignment, .isText = true};
+    ValueOnPage caption{.alignment = common_.format.alignment ? common_.format.alignment : vrHorCenterAlign,
+                        .isText = true};
     uint16_t place = 0;
     if (auto e = in_.Read(caption.font)) return e;
     if (inPlace) {
@@ -308,9 +309,10 @@ class PageReader {
         holders_[place] = {page_.sections.size() - 1, page_.sections.back().objects.size() - 1};
       return 0;
     }
-    std::string titleOfTab;
-    if (auto e = in_.Read(caption.lines.emplace_back(), titleOfTab, object_->toolTip, object_->link))
-      return e;
+    std::string text, titleOfTab;
+    if (auto e = in_.Read(text, titleOfTab, object_->toolTip, object_->link)) return e;
+    caption.lines =
+        breakIntoLines(text, caption.font, placeOnPage(int64_t(frame_.right) - frame_.left), tables_.fonts);
     object_->lines = placeValue(caption, frame_, tables_.fonts);
     return 0;
   }

@@ -304,6 +304,25 @@ std::vector<PageLine> placeValue(const ValueOnPage& value, const Rect& box, cons
   return ValuePlacer(value, box, fonts).place();
 }
 
+std::vector<std::string> breakIntoLines(std::string_view text, uint16_t font, int32_t width,
+                                        const PageFonts& fonts) {
+  std::vector<std::string> lines(1);
+  int64_t x = 0;
+  while (!text.empty()) {
+    const std::string_view word = text.substr(0, text.find(' '));
+    const std::string_view blank = text.substr(word.size(), 1);
+    const int32_t wide = fonts.GetWidth(font, word);
+    if (x && x + wide > width) {
+      lines.emplace_back();
+      x = 0;
+    }
+    lines.back().append(word).append(blank);
+    x += wide + fonts.GetWidth(font, blank);
+    text.remove_prefix(word.size() + blank.size());
+  }
+  return lines;
+}
+
 PageLine placeLine(const ParagraphOnPage& paragraph, const LineOnPage& line, LinePlace place, const Rect& box,
                    const PageFonts& fonts) {
   const int32_t width = placeOnPage(int64_t(box.right) - box.left);

@@ -5,6 +5,7 @@
 #include "output/content/page_reader_api.h"
 #include "output/formatting/book.h"
 #include "output/formatting/objects/sheet.h"
+#include "output/formatting/subreport/customers.h"
 #include "platform/draw/bitmap.h"
 #include "report/definition/formatted_report.h"
 #include "report/objects/drawing_object.h"
@@ -319,6 +320,64 @@ TEST_CASE("So has each page of the orders report") {
     CHECK(difference(page, reference, 0) == "");
   });
   CHECK(pages > 5);
+}
+
+TEST_CASE("So has each page with subreports") {
+  const struct {
+    const char* what;
+    std::function<void(Customers&)> design;
+  } cases[] = {
+      {"over three pages",
+       [](Customers&) {
+       }},
+      {"two side by side",
+       [](Customers& b) {
+         b.addSubreport();
+       }},
+      {"with margins and a double border",
+       [](Customers& b) {
+         b.subreport->contentInsets = {60, 100, 60, 100};
+         Sheet::editBorder(*b.subreport, [](auto& border) {
+           border.SetLineStyles(vrLSDoubleLine);
+           border.backColour = rgb(200, 255, 255);
+         });
+       }},
+      {"too narrow for its own objects",
+       [](Customers& b) {
+         b.subreport->SetSize({400, Customers::kLine});
+       }},
+      {"with lines and boxes of its own",
+       [](Customers& b) {
+         RDSection& lines = *b.subreport->GetSubreportDefinition()->GetSection(AreaKind::Detail);
+         lines.AddObject(std::make_unique<RDBoxObject>(DrawingSpan{&lines, {20, 20}, &lines, {900, 200}},
+                                                       DrawingPen{}, rgb(255, 255, 200), false));
+         lines.AddObject(std::make_unique<RDLineObject>(DrawingSpan{&lines, {0, 220}, &lines, {1200, 220}},
+                                                        DrawingPen{.thickness = 20}));
+       }},
+      {"on demand",
+       [](Customers& b) {
+         b.subreport->SetOnDemand(true);
+         b.subreport->SetSize({1400, 3 * Customers::kLine});
+         Sheet::editBorder(*b.subreport, [](auto& border) { border.SetLineStyles(vrLSSingleLine); });
+       }},
+      {"on demand, with a long caption in the middle",
+       [](Customers& b) {
+         b.subreport->SetOnDemand(true);
+         b.subreport->GetSubreportDocument()->SetReportName("Orders of this customer");
+         Sheet::editFormat(*b.subreport, [](auto& format) { format.horAlignment = vrDefaultAlign; });
+       }},
+  };
+  for (auto& c : cases) {
+    CAPTURE(std::string(c.what));
+    Customers book({{"Ana", 12}, {"Bo", 0}, {"Cy", 2}});
+    c.design(book);
+    for (uint32_t number = 1;; ++number) {
+      CAPTURE(number);
+      const Ref<PFFormattedPage> page = book.page(number);
+      CHECK(difference(*page, book.report.definition().GetPrinter()->GetDrawContext(), 0) == "");
+      if (page->lastPage || number > 20) break;
+    }
+  }
 }
 
 TEST_CASE("The pages of subreports and the pictures of each report find their places") {

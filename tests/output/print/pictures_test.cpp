@@ -1,10 +1,15 @@
+#include <filesystem>
+
 #include "database/definition/database_definition.h"
+#include "model/IReport.h"
+#include "output/content/page_reader_api.h"
 #include "pdf_pages.h"
 #include "platform/draw/bitmap.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_template.h"
 #include "report/fields/field_manager.h"
 #include "report/objects/blob_object.h"
+#include "report/objects/object_format.h"
 #include "support/hex.h"
 #include "support/orders_report.h"
 #include "support/sqlite_rows.h"
@@ -12,40 +17,122 @@
 
 using namespace vr;
 
-TEST_CASE("Pictures from a database print; a JPEG keeps its bytes, and one that repeats is stored once") {
-  TestFolder folder;
-  Bitmap green(40, 20);
-  for (int y = 0; y < 20; ++y) std::fill_n(green.row(y), 40, 0xFF00C000);
-  const std::string png = writePng(green);
-  writeFile(
-      folder / "blank.pdf",
-      "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj 2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj "
-      "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 40 20]>>endobj trailer<</Root 1 0 R>>");
-  outputOf({"pdftoppm", "-r", "72", "-jpeg", "-singlefile", folder / "blank.pdf", folder / "green"});
-  SqliteDatabase database(folder / "photos.db");
-  database.execute("CREATE TABLE photos(id INTEGER PRIMARY KEY, picture BLOB)");
-  for (const std::string& bytes : {png, readFile(folder / "green.jpg"), png, std::string("damaged")}) {
-    std::string hex = hexOf(bytes);
-    std::erase_if(hex, [](char c) { return !std::isxdigit(uint8_t(c)); });
-    database.execute("INSERT INTO photos(picture) VALUES (x'" + hex + "')");
-  }
+namespace {
 
-  {
+// A database of photos, and a report that shows one below the other.
+struct Photos : TestFolder {
+  const std::string file = *this / "photos.rpt", pdf = *this / "photos.pdf";
+
+  void save(const std::vector<std::string>& photos, const std::function<void(RDBlobFieldObject&)>& design) {
+    SqliteDatabase database(*this / "photos.db");
+    database.execute("CREATE TABLE photos(id INTEGER PRIMARY KEY, picture BLOB)");
+    for (const std::string& bytes : photos) {
+      std::string hex = hexOf(bytes);
+      std::erase_if(hex, [](char c) { return !std::isxdigit(uint8_t(c)); });
+      database.execute("INSERT INTO photos(picture) VALUES (x'" + hex + "')");
+    }
     Kept<RDReportDocument> document = RDReportDocTemplate::GetInstance().CreateNewDocument();
     REQUIRE(document->OnNewDocument());
     RDReportDefinition& report = *document->GetReportDefinition();
-    addOrdersTables(report.GetDatabaseDefinition(), {folder / "photos.db"}, {"Photos"});
+    addOrdersTables(report.GetDatabaseDefinition(), {*this / "photos.db"}, {"Photos"});
     RDFieldDefinition* picture = nullptr;
     checkOrders(report.GetFieldManager().FindFieldByName("Photos.picture", picture));
     RDSection& details = *report.GetSection(AreaKind::Detail);
     report.SetSectionHeight(details, 1500, true);
-    report.InsertObject(std::make_unique<RDBlobFieldObject>(&details, picture), details, {0, 0, 2880, 1440});
-    checkOrders(document->SaveToFile(folder / "photos.rpt", false));
+    design(static_cast<RDBlobFieldObject&>(report.InsertObject(
+        std::make_unique<RDBlobFieldObject>(&details, picture), details, {0, 0, 2880, 1440})));
+    checkOrders(document->SaveToFile(file, false));
   }
-  OpenReport(folder / "photos.rpt").printTo(folder / "photos.pdf");
-  writeFile(folder / "found.txt", outputOf({"pdfimages", "-list", folder / "photos.pdf"}));
+
+  // A page of that size in points, as the program writes it in one of its formats.
+  std::string draw(const char* format, const std::string& size, const std::string& shapes, const char* dpi) {
+    writeFile(*this / "drawn.pdf",
+              "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj 2 0 obj<</Type/Pages/Kids[3 0 R]/Count "
+              "1>>endobj 3 0 obj<</Type/Page/Parent 2 0 R/Contents 4 0 R/MediaBox[0 0 " +
+                  size + "]>>endobj 4 0 obj<</Length " + std::to_string(shapes.size()) + ">>stream\n" +
+                  shapes + "\nendstream endobj trailer<</Root 1 0 R>>");
+    std::filesystem::remove_all(*this / "drawn");
+    std::filesystem::create_directory(*this / "drawn");
+    outputOf({"pdftoppm", "-r", dpi, format, "-singlefile", *this / "drawn.pdf", *this / "drawn/page"});
+    return readFile(std::filesystem::directory_iterator(*this / "drawn")->path());
+  }
+};
+
+// The stripes of pure colours down a column of the picture, with their heights in twips: "green600 blue600"
+std::string stripesAt(const Bitmap& picture, int column, int twipsOfPixel) {
+  std::string stripes;
+  const auto colourAt = [&](int y) -> std::string {
+    const uint32_t pixel = picture.row(y)[column];
+    const int red = pixel >> 16 & 0xFF, green = pixel >> 8 & 0xFF, blue = pixel & 0xFF;
+    return red > 200 && green > 200 ? "" : red > 128 ? "red" : green > blue ? "green" : "blue";
+  };
+  for (int y = 0, end; y < picture.height(); y = end) {
+    const std::string colour = colourAt(y);
+    for (end = y + 1; end < picture.height() && colourAt(end) == colour;) ++end;
+    if (!colour.empty())
+      stripes += (stripes.empty() ? "" : " ") + colour +
+                 std::to_string(std::lround((end - y) * twipsOfPixel / 100.0) * 100);
+  }
+  return stripes;
+}
+
+}  // namespace
+
+TEST_CASE("Pictures from a database print; a JPEG keeps its bytes, and one that repeats is stored once") {
+  Photos folder;
+  Bitmap green(40, 20);
+  for (int y = 0; y < 20; ++y) std::fill_n(green.row(y), 40, 0xFF00C000);
+  const std::string png = writePng(green), jpeg = folder.draw("-jpeg", "40 20", "", "72");
+  folder.save({png, jpeg, png, "damaged"}, [](RDBlobFieldObject&) {});
+  OpenReport(folder.file).printTo(folder.pdf);
+  writeFile(folder / "found.txt", outputOf({"pdfimages", "-list", folder.pdf}));
   CHECK(outputOf({"awk", "NR > 2 { printf \"%s %s|\", $9, $11 }", folder / "found.txt"}) ==
         "image 2|jpeg 3|image 2|");
-  outputOf({"pdfimages", "-all", folder / "photos.pdf", folder / "found"});
-  CHECK(readFile(folder / "found-001.jpg") == readFile(folder / "green.jpg"));
+  outputOf({"pdfimages", "-all", folder.pdf, folder / "found"});
+  CHECK(readFile(folder / "found-001.jpg") == jpeg);
+}
+
+TEST_CASE("Pictures of four formats are cropped, grow, and go on at the next page") {
+  // Green above blue, at the left of both a red strip that the report cuts off. 600 x 300 twips.
+  constexpr char kShapes[] =
+      "1 0 0 rg 0 0 7.5 15 re f 0 1 0 rg 7.5 7.5 22.5 7.5 re f 0 0 1 rg 7.5 0 22.5 7.5 re f";
+  Photos folder;
+  std::vector<std::string> photos;
+  for (const char* format : {"-png", "-jpeg", "-tiff"})
+    photos.push_back(folder.draw(format, "30 15", kShapes, "96"));
+  photos.push_back(writeBitmapFile(*readPicture(photos[0])));
+  folder.save(photos, [](RDBlobFieldObject& photo) {
+    photo.RestoreCropScale({{150, 0, 0, 0}, 4000, 4000});
+    RDReportObjectFormat format = *photo.GetObjectFormat();
+    format.edit().canGrow = true;
+    format.edit().keepTogether = false;
+    checkOrders(photo.SetObjectFormat(format));
+    RDReportDefinition& report = *photo.GetReportDefinition();
+    for (RDSection* section : report.GetSections()) {
+      report.SetSectionHeight(*section, section == photo.GetSection() ? 100 : 0, true);
+      section->GetDesignOptions().edit().keepTogether = false;
+    }
+    report.SetPageMargins({720, 720, 720, report.GetPrinter()->GetPaperSize().cy - 720 - 2800});
+  });
+  OpenReport report(folder.file);
+  report.printTo(folder.pdf);
+  const char* const pages[] = {"green600 blue600 green600 blue600 green400",
+                               "green200 blue600 green600 blue600"};
+  for (int page : {1, 2}) {
+    CAPTURE(page);
+    const std::string number = std::to_string(page);
+    outputOf({"pdftoppm", "-r", "72", "-png", "-f", number, "-singlefile", folder.pdf, folder / number});
+    CHECK(stripesAt(*readPicture(readFile(folder / (number + ".png"))), 36 + 4, 20) == pages[page - 1]);
+
+    std::string path;
+    REQUIRE(report.job().RenderPageToFile({}, uint32_t(page), path, IReport::iid) == S_OK);
+    PageContent content;
+    checkOrders(readPage(readFile(path), content));
+    std::filesystem::remove(path);
+    const auto drawn = std::make_shared<Bitmap>(200, 200);
+    CDC dc = CDC::onBitmap(drawn);
+    dc.PatBlt({0, 0, 200, 200}, WHITENESS);
+    drawPage(content, dc);
+    CHECK(stripesAt(*drawn, 4, 15) == pages[page - 1]);
+  }
 }

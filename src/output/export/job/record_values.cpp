@@ -451,8 +451,7 @@ int32_t ExportRecordValues::GetSubreportName(Object object, const char** name) {
   const Shown* shown = find(object);
   if (!shown || !shown->source.object->IsSubreportObject()) return kExportWrongObject;
   auto& subreport = static_cast<RDSubreportObject&>(*shown->source.object);
-  if (evaluateCaption(subreport.GetPreviewTabCaptionFormula(), {&reader_}, subreportName_))
-    return kExportNoMemory;
+  if (evaluateTabCaption(subreport, {&reader_}, subreportName_)) return kExportNoMemory;
   if (const RDReportDocument* document = subreport.GetSubreportDocument(); document && subreportName_.empty())
     subreportName_ = document->GetReportName();
   *name = subreportName_.c_str();

@@ -1,7 +1,7 @@
 #include "output/formatting/subreport/formatted_subreport.h"
 
 #include "formula/host.h"
-#include "framework/draw/draw_context.h"
+#include "output/formatting/clip_scope.h"
 #include "output/formatting/objects/split_state.h"
 #include "output/formatting/subreport/subreport_builder.h"
 #include "report/definition/formula_interface.h"
@@ -86,7 +86,7 @@ ErrorCode PFFormattedSubreportObject::format(const FormatRequest& request) {
   takeDesignBounds();
   deferred_ = request.placeholder && CanUsePlaceholder();
   if (deferred_ || !IsVisible()) return 0;
-  if (auto e = evaluateCaption(subreport().GetPreviewTabCaptionFormula(), context, tabCaption_)) return e;
+  if (auto e = evaluateTabCaption(subreport(), context, tabCaption_)) return e;
   if (!request.formatter || !request.formatter->GetParameters()) return QMSetError(error::notSupported);
 
   const RDReportFormulaInterface::WithinReport within(
@@ -182,10 +182,8 @@ void PFFormattedSubreportObject::DrawContent(QMDrawContext& context, const Rect&
   Rect inner{toTwips(int64_t(box.left) + insets.left), toTwips(int64_t(box.top) + insets.top),
              toTwips(int64_t(box.right) - insets.right), toTwips(int64_t(box.bottom) - insets.bottom)};
   AdjustContentRect(inner, offset);
-  const int saved = context.GetDC()->SaveDC();
-  context.IntersectClipRect(inner);
+  const ClipScope scope(context, inner);
   static_cast<void>(page_->DrawClipped(context, clip, inner.topLeft()));  // the page around it goes on
-  context.GetDC()->RestoreDC(saved);
 }
 
 bool PFFormattedSubreportObject::IsDeferred() const {

@@ -9,7 +9,6 @@
 
 namespace vr {
 
-class RDFormulaFieldDefinition;
 class RDSubreportObject;
 
 // What a viewer asks of either kind.
@@ -17,8 +16,8 @@ ErrorCode describeSubreport(const PFFormattedObject&, DrillDownInfo&);
 ErrorCode openSubreport(const PFFormattedObject&, const DSReportParameters& parent, DSDataSourceBase*&,
                         Ref<DSReportParameters>&);
 
-// Empty without a formula, or without its text.
-ErrorCode evaluateCaption(RDFormulaFieldDefinition*, const FormulaContext&, std::string& caption);
+// What the tab of its own view shows: empty without a formula.
+ErrorCode evaluateTabCaption(const RDSubreportObject&, const FormulaContext&, std::string& caption);
 
 template <class Object>
 class OfSubreport : public Object {
@@ -87,6 +86,7 @@ class PFFormattedSubreportCaption : public OfSubreport<PFFormattedLinesObject>,
   RDSubreportObject& subreport() const;
   ErrorCode format(const FormatRequest&);
   ErrorCode save(PageContentWriter&, Point offset, std::optional<CellPlace>) const override;
+  std::string textOnPage() const;
 
   std::string caption_, tabCaption_;
   std::shared_ptr<const RDFontColourInstance> fontColour_;

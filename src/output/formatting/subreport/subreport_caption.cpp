@@ -10,12 +10,20 @@
 #include "report/text/line_runs.h"
 
 namespace vr {
+namespace {
 
+// Without a formula the caption stays as it is.
 ErrorCode evaluateCaption(RDFormulaFieldDefinition* formula, const FormulaContext& context,
                           std::string& caption) {
+  return formula && formula->HasText() ? formula->EvaluateToString(context, {}, caption) : ErrorCode();
+}
+
+}  // namespace
+
+ErrorCode evaluateTabCaption(const RDSubreportObject& object, const FormulaContext& context,
+                             std::string& caption) {
   caption.clear();
-  if (!formula || formula->GetFormulaText().empty()) return 0;
-  if (auto e = formula->EvaluateToString(context, {}, caption)) return e;
+  if (auto e = evaluateCaption(object.GetPreviewTabCaptionFormula(), context, caption)) return e;
   QMString::Trim(caption);
   return 0;
 }
@@ -42,9 +50,9 @@ ErrorCode PFFormattedSubreportCaption::format(const FormatRequest& request) {
   takeDesignBounds();
   const bool hasText = takeUp(resumedFrom(request.pageStateIn));
   if (!IsVisible()) return 0;
-  if (auto e = evaluateCaption(subreport().GetPreviewTabCaptionFormula(), context, tabCaption_)) return e;
+  if (auto e = evaluateTabCaption(subreport(), context, tabCaption_)) return e;
+  caption_ = subreport().GetSubreportDocument()->GetReportName();
   if (auto e = evaluateCaption(subreport().GetOnDemandCaptionFormula(), context, caption_)) return e;
-  if (caption_.empty()) caption_ = subreport().GetSubreportDocument()->GetReportName();
 
   if (hasText) {
     if (!paragraphs_) {

@@ -91,13 +91,20 @@ void PFFormattedSubreportCaption::RegisterResources(PageContentWriter& stream) {
   stream.AddFont(fontColour_.get());
 }
 
+// A piece that goes on from the page before has only the rest, so that nobody shows the caption twice.
+std::string PFFormattedSubreportCaption::textOnPage() const {
+  if (!IsResumed()) return caption_;
+  if (!paragraphs_ || !countLines()) return {};
+  return caption_.substr((*paragraphs_)[0]->GetLineStart(GetShownLines().first).start.offset);
+}
+
 ErrorCode PFFormattedSubreportCaption::save(PageContentWriter& stream, Point offset,
                                             std::optional<CellPlace>) const {
   const uint8_t charSet = fontColour_ && fontColour_->font ? fontColour_->font->GetCharSet() : 1;
   if (auto e = stream.BeginRecord(kOnDemandTag, kPageRecordVersion, 2)) return e;
   if (auto e = SaveCommon(stream, offset)) return e;
   if (auto e = writeFontIndex(stream, fontColour_.get())) return e;
-  if (auto e = stream.WriteStringInCharset(caption_, charSet)) return e;
+  if (auto e = stream.WriteStringInCharset(textOnPage(), charSet)) return e;
   if (auto e = stream.WriteStringInCharset(tabCaption_)) return e;
   if (auto e = saveTexts(stream)) return e;
   return stream.EndRecord();

@@ -43,7 +43,8 @@ class Customers {
   Size paper{4 * kWidth, 5 * kLine};
 
   // ---- Its design
-  RDSubreportObject& addSubreport() {
+  RDSubreportObject& addSubreport() { return addSubreport(report.details()); }
+  RDSubreportObject& addSubreport(RDSection& in) {
     RDReportDefinition& lines = vr::addSubreport(report.document());
     const TestDatabase database(lines.GetDatabaseDefinition());
     database.setColumns(ordersOf());
@@ -51,10 +52,9 @@ class Customers {
     lines.GetDocument()->SetReportName("Orders");
     for (RDSection* section : lines.GetSections()) section->SetHeight(0);
     show(*lines.GetSection(AreaKind::Detail), field(lines, "O.Item"));
-    RDSection& details = report.details();
-    const int32_t left = details.GetObjects().GetSize() * kWidth;
-    auto& object = static_cast<RDSubreportObject&>(details.AddObject(std::make_unique<RDSubreportObject>(
-        &details, font_, Color{}, lines.GetDocument()->GetSubdocumentNumber())));
+    const int32_t left = in.GetObjects().GetSize() * kWidth;
+    auto& object = static_cast<RDSubreportObject&>(in.AddObject(std::make_unique<RDSubreportObject>(
+        &in, font_, Color{}, lines.GetDocument()->GetSubdocumentNumber())));
     place(object, left);
     editFormat(object, [](auto& format) { format.keepTogether = false; });
     link(object);

@@ -53,6 +53,26 @@ TEST_CASE("A subreport shows the records that belong to its parent's, over as ma
        {{"Ana", 3}, {"Bo", 3}},
        [](Customers& book) { book.subreport->SetOnDemand(true); },
        "Ana Orders Bo Orders"},
+      {"on demand, with a caption of its own",
+       {{"Ana", 3}, {"Bo", 3}},
+       [](Customers& book) {
+         book.subreport->SetOnDemand(true);
+         book.subreport->SetOnDemandCaptionFormula(
+             book.report.conditional(kTextAttribute, "if {C.Name} = 'Bo' then '' else 'of' + {C.Name}"));
+       },
+       "Ana ofAna Bo"},
+      {"in a group's footer",
+       {{"Ana", 7}, {"Bo", 2}},
+       [](Customers& book) {
+         must(book.report.definition().RemoveObject(*book.subreport));
+         RDGroupAreaPair& group = book.report.addGroup(book.report.field("C.Name"));
+         RDSection& footer = *group.GetFooterArea().GetSections()[0];
+         group.GetHeaderArea().GetSections()[0]->SetHeight(0);
+         footer.SetHeight(Customers::kLine);
+         footer.GetDesignOptions().edit().keepTogether = false;
+         book.subreport = &book.addSubreport(footer);
+       },
+       "Ana a1 a2 a3 a4 | a5 a6 a7 Bo b1 | b2"},
       {"in a section taller than the page",
        {{"Ana", 7}, {"Bo", 1}},
        [](Customers& book) { book.report.details().SetHeight(6 * Customers::kLine); },

@@ -1,0 +1,77 @@
+// A subreport that was made from a file prints that file's new design.
+#include "report/document/reimport.h"
+
+#include "database/definition/database_definition.h"
+#include "model/IReport.h"
+#include "support/customer_report.h"
+#include "support/orders_database.h"
+#include "pdf_pages.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_template.h"
+#include "report/fields/field_manager.h"
+#include "report/objects/field_object.h"
+#include "report/objects/subreport_object.h"
+#include "support/test_pch.h"
+
+using namespace vr;
+
+namespace {
+
+void saveAmounts(const std::string& database, const std::string& path) {
+  Kept<RDReportDocument> document = RDReportDocTemplate::GetInstance().CreateNewDocument();
+  REQUIRE(document->OnNewDocument());
+  RDReportDefinition& report = *document->GetReportDefinition();
+  addOrdersTables(report.GetDatabaseDefinition(), {database}, {"Orders"});
+  for (RDSection* section : report.GetSections()) report.SetSectionHeight(*section, 0, true);
+  RDFieldDefinition* product = nullptr;
+  checkOrders(report.GetFieldManager().FindFieldByName("Orders.Product", product));
+  RDSection& details = *report.GetSection(AreaKind::Detail);
+  report.SetSectionHeight(details, 240, true);
+  report.InsertObject(std::make_unique<RDFieldObject>(
+                          &details, product, report.GetFontManager()->GetFont({.face = "Arial", .size = 180}),
+                          Color{}, nullptr),
+                      details, {0, 0, 2000, 240});
+  checkOrders(document->SaveToFile(path, false));
+}
+
+}  // namespace
+
+TEST_CASE("A subreport that is imported again prints its new design, beside the same customers") {
+  TestFolder folder;
+  const std::string database = folder / "orders.db", file = folder / "amounts.rpt";
+  SqliteDatabase orders(database);
+  generateOrders(orders, 60);
+  saveCustomerReport({database}, OrdersOfCustomer::InSubreport, folder / "customers.rpt");
+  OpenReport report(folder / "customers.rpt");
+  report.printTo(folder / "old.pdf");
+  const auto old = linesOfPdf(folder / "old.pdf");
+  const auto pageOfOrder60 = [&] {
+    uint32_t page = 1;
+    static_cast<void>(report.job().SearchForText({}, "", "60.00", vrForward, page, IReport::iid));
+    return page;
+  };
+  CHECK(pageOfOrder60() > 0);
+
+  RDReportDocument& subreport = *report.document().GetSubreport(0);
+  subreport.importInfo = SubreportImportInfo(file, {}, false, FILETIME{});
+  RDSubreportObject& object =
+      *report.document().GetReportDefinition()->FindSubreportObjectForDocument(subreport);
+  ReimportResult result;
+  writeFile(file, "damaged");
+  CHECK(ReimportSubreport(object, ReimportMode::OnRequest, result));
+  report.printTo(folder / "same.pdf");
+  CHECK(linesOfPdf(folder / "same.pdf") == old);
+
+  saveAmounts(database, file);
+  checkOrders(ReimportSubreport(object, ReimportMode::OnRequest, result));
+  CHECK(result.done);
+  CHECK(pageOfOrder60() == 0);  // The new design shows no numbers.
+  report.printTo(folder / "new.pdf");
+  std::vector<std::string> lines, expected;
+  for (auto& page : linesOfPdf(folder / "new.pdf")) lines.insert(lines.end(), page.begin(), page.end());
+  for (auto& row : orders.query(
+           "SELECT line FROM (SELECT id AS customer, 0 AS id, printf('%d.00 ', id) || name AS line FROM "
+           "customers UNION ALL SELECT customer, id, product FROM orders) ORDER BY customer, id"))
+    expected.push_back(row[0]);
+  CHECK(lines == expected);
+}
