@@ -53,6 +53,9 @@ ErrorCode DSReportAnalysis::Analyse(const AnalysisRequest& request) {
 
 ErrorCode DSReportAnalysis::compareAll(Run& run, const AnalysisRequest& request) {
   if (auto e = compileFormulas()) return e;
+  // Nobody may have asked for the result before the first records are read, as those of a subreport.
+  if (run_ == runBefore_ && !recordSelection_)
+    renewSelection(report_->GetRecordSelectionFormula(), recordSelection_);
   deferred_.clear();
   if (!request.direct) deferred_ = FindDeferredFormulas(*report_);
 

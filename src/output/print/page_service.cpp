@@ -40,8 +40,12 @@ ErrorCode goToLastPage(PageOutputTarget& output, QMDrawContext& measuring, uint3
   return failure;
 }
 
-HRESULT loadOrRemove(HRESULT status, const std::string& path, VARIANT* bytes) {
-  return status == S_OK ? PrintExportJob::LoadFileIntoVariant(path, bytes, VT_ARRAY | VT_UI1) : status;
+HRESULT loadAndRemove(HRESULT status, const std::string& path, VARIANT* bytes) {
+  if (status != S_OK) return status;
+  const HRESULT loaded = PrintExportJob::LoadFileIntoVariant(path, bytes, VT_ARRAY | VT_UI1);
+  std::error_code ignored;
+  std::filesystem::remove(path, ignored);  // It is still there if it could not be loaded.
+  return loaded;
 }
 
 }  // namespace
@@ -182,7 +186,7 @@ HRESULT PrintExportJob::RenderEPF(const ViewContext& view, const std::string& se
           return output.RenderPageToShow(page, measuring, pageOptions, file);
         });
       });
-  return loadOrRemove(status, path, bytes);
+  return loadAndRemove(status, path, bytes);
 }
 
 HRESULT PrintExportJob::RenderTotallerHTML(const ViewContext* view, const GroupTreeRequest& request,
@@ -216,7 +220,7 @@ HRESULT PrintExportJob::RenderTotallerETF(const ViewContext& view, const std::st
     return finishRun(e, iid);
   }
   std::string path;
-  return loadOrRemove(RenderTotallerHTML(&view, request, path, iid), path, bytes);
+  return loadAndRemove(RenderTotallerHTML(&view, request, path, iid), path, bytes);
 }
 
 HRESULT PrintExportJob::LoadFileIntoVariant(const std::string& path, VARIANT* bytes, VarType type) {

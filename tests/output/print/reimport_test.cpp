@@ -1,16 +1,18 @@
 // A subreport that was made from a file prints that file's new design.
 #include "report/document/reimport.h"
 
+#include <filesystem>
+
 #include "database/definition/database_definition.h"
 #include "model/IReport.h"
-#include "support/customer_report.h"
-#include "support/orders_database.h"
 #include "pdf_pages.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_template.h"
 #include "report/fields/field_manager.h"
 #include "report/objects/field_object.h"
 #include "report/objects/subreport_object.h"
+#include "support/customer_report.h"
+#include "support/orders_database.h"
 #include "support/test_pch.h"
 
 using namespace vr;
@@ -40,17 +42,19 @@ TEST_CASE("A subreport that is imported again prints its new design, beside the 
   TestFolder folder;
   const std::string database = folder / "orders.db", file = folder / "amounts.rpt";
   SqliteDatabase orders(database);
-  generateOrders(orders, 60);
+  generateOrders(orders, 50);
   saveCustomerReport({database}, OrdersOfCustomer::InSubreport, folder / "customers.rpt");
   OpenReport report(folder / "customers.rpt");
   report.printTo(folder / "old.pdf");
   const auto old = linesOfPdf(folder / "old.pdf");
-  const auto pageOfOrder60 = [&] {
-    uint32_t page = 1;
-    static_cast<void>(report.job().SearchForText({}, "", "60.00", vrForward, page, IReport::iid));
-    return page;
+  const auto showsNumbers = [&] {  // to a viewer
+    std::string path;
+    REQUIRE(report.job().RenderPageToFile({}, 1, path, IReport::iid) == S_OK);
+    const std::string page = readFile(path);
+    std::filesystem::remove(path);
+    return page.find("50.00") != page.npos;
   };
-  CHECK(pageOfOrder60() > 0);
+  CHECK(showsNumbers());
 
   RDReportDocument& subreport = *report.document().GetSubreport(0);
   subreport.importInfo = SubreportImportInfo(file, {}, false, FILETIME{});
@@ -65,7 +69,7 @@ TEST_CASE("A subreport that is imported again prints its new design, beside the 
   saveAmounts(database, file);
   checkOrders(ReimportSubreport(object, ReimportMode::OnRequest, result));
   CHECK(result.done);
-  CHECK(pageOfOrder60() == 0);  // The new design shows no numbers.
+  CHECK_FALSE(showsNumbers());
   report.printTo(folder / "new.pdf");
   std::vector<std::string> lines, expected;
   for (auto& page : linesOfPdf(folder / "new.pdf")) lines.insert(lines.end(), page.begin(), page.end());
