@@ -63,51 +63,54 @@ TEST_CASE("The records of subreports go with their pages, unless they are to be 
     CHECK(linesOfPdf(folder / "first.pdf") == first);
     CHECK(linesOfPdf(folder / "again.pdf") == first);
   }
-  // Beside each order its subreport shows how many pieces all customers have bought up to it. The total of
-  // them stands at the report's end.
-  TEST_CASE("Subreports add up a total, and print again without their database") {
-    TestFolder folder;
-    const std::string file = folder / "orders.db", kept = folder / "kept.rpt";
-    std::string total;
-    {
-      SqliteDatabase database(file);
-      generateOrders(database, 900);
-      total = database.query("SELECT sum(quantity) FROM orders")[0][0];
-    }
-    saveCustomerReport({file}, OrdersOfCustomer::InSubreport, folder / "customers.rpt");
-    OpenReport report(folder / "customers.rpt");
-    RDReportDefinition& main = *report.document().GetReportDefinition();
-    RDReportDefinition& lines = *report.document().GetSubreport(0)->GetReportDefinition();
-    const auto show = [](RDSection& in, RDFieldDefinition& field, int32_t left) {
-      RDReportDefinition& design = *in.GetReportDefinition();
-      in.GetDesignOptions().edit().suppress = false;
-      design.SetSectionHeight(in, 240, true);
-      design.InsertObject(std::make_unique<RDFieldObject>(
-                              &in, &field, design.GetFontManager()->GetFont({.face = "Arial", .size = 180}),
-                              Color{}, nullptr),
-                          in, {left, 0, left + 2000, 240});
-    };
-    const auto formula = [](RDReportDefinition& design, const std::string& step) -> RDFieldDefinition& {
-      RDFormulaFieldDefinition* made = nullptr;
-      checkOrders(design.GetFieldManager().AddFormulaField("Total", {}, made));
-      made->SetFormulaText("WhilePrintingRecords; Shared NumberVar total; " + step + "ToText(total, 0, '')");
-      return *made;
-    };
-    RDSection& footer = *main.GetSection(AreaKind::Report, 0, 0, false);
-    footer.GetDesignOptions().edit().newPageBefore = false;
-    RDSpecialVarFieldDefinition* pageOfPages = nullptr;
-    checkOrders(main.GetFieldManager().GetSpecialVarField(vrSVTPageNofM, pageOfPages));
-    show(*lines.GetSection(AreaKind::Detail), formula(lines, "total := total + {Orders.Quantity}; "), 7200);
-    show(footer, formula(main, ""), 0);
-    show(footer, *pageOfPages, 2400);
+}
 
-    report.printTo(folder / "before.pdf");
-    const auto before = linesOfPdf(folder / "before.pdf");
-    const std::string count = std::to_string(before.size());
-    CHECK(before.size() > 10);
-    CHECK(before.back().back() == total + " Page " + count + " of " + count);
-    checkOrders(report.document().SaveToFile(kept, true));
-    must(QMRemoveFile(file));
-    OpenReport(kept).printTo(folder / "after.pdf");
-    CHECK(linesOfPdf(folder / "after.pdf") == before);
+// Beside each order its subreport shows how many pieces all customers have bought up to it. The total of
+// them stands at the report's end.
+TEST_CASE("Subreports add up a total, and print again without their database") {
+  TestFolder folder;
+  const std::string file = folder / "orders.db", kept = folder / "kept.rpt";
+  std::string total;
+  {
+    SqliteDatabase database(file);
+    generateOrders(database, 900);
+    total = database.query("SELECT sum(quantity) FROM orders")[0][0];
   }
+  saveCustomerReport({file}, OrdersOfCustomer::InSubreport, folder / "customers.rpt");
+  OpenReport report(folder / "customers.rpt");
+  report.document().SetSaveDataWithReport(true);
+  RDReportDefinition& main = *report.document().GetReportDefinition();
+  RDReportDefinition& lines = *report.document().GetSubreport(0)->GetReportDefinition();
+  const auto show = [](RDSection& in, RDFieldDefinition& field, int32_t left) {
+    RDReportDefinition& design = *in.GetReportDefinition();
+    in.GetDesignOptions().edit().suppress = false;
+    design.SetSectionHeight(in, 240, true);
+    design.InsertObject(
+        std::make_unique<RDFieldObject>(
+            &in, &field, design.GetFontManager()->GetFont({.face = "Arial", .size = 180}), Color{}, nullptr),
+        in, {left, 0, left + 2000, 240});
+  };
+  const auto formula = [](RDReportDefinition& design, const std::string& step) -> RDFieldDefinition& {
+    RDFormulaFieldDefinition* made = nullptr;
+    checkOrders(design.GetFieldManager().AddFormulaField("Total", {}, made));
+    made->SetFormulaText("WhilePrintingRecords; Shared NumberVar total; " + step + "ToText(total, 0, '')");
+    return *made;
+  };
+  RDSection& footer = *main.GetSection(AreaKind::Report, 0, 0, false);
+  footer.GetDesignOptions().edit().newPageBefore = false;
+  RDSpecialVarFieldDefinition* pageOfPages = nullptr;
+  checkOrders(main.GetFieldManager().GetSpecialVarField(vrSVTPageNofM, pageOfPages));
+  show(*lines.GetSection(AreaKind::Detail), formula(lines, "total := total + {Orders.Quantity}; "), 7200);
+  show(footer, formula(main, ""), 0);
+  show(footer, *pageOfPages, 2400);
+
+  report.printTo(folder / "before.pdf");
+  const auto before = linesOfPdf(folder / "before.pdf");
+  const std::string count = std::to_string(before.size());
+  CHECK(before.size() > 10);
+  CHECK(before.back().back() == total + " Page " + count + " of " + count);
+  checkOrders(report.document().SaveToFile(kept, true));
+  must(QMRemoveFile(file));
+  OpenReport(kept).printTo(folder / "after.pdf");
+  CHECK(linesOfPdf(folder / "after.pdf") == before);
+}
