@@ -82,6 +82,14 @@ Result<std::string> CMDatabaseTable::SessionUserID() const {
   return info.user;
 }
 
+Result<bool> CMDatabaseTable::TestConnectivity(Ready) const {
+  if (database().TestTableConnectivity(place_)) return true;
+  const QMErrorInfoPtr why = QMGetCurrentError();
+  const ErrorCode cause = why ? why->GetRootCode() : ErrorCode();
+  if (cause == error::notImplemented || cause == error::memoryFull) return cause;
+  return false;
+}
+
 Status CMDatabaseTable::SetLogOnInfo(Ready, std::string server, const MatchingText& databaseName,
                                      const MatchingText& user, const MatchingText& password) {
   const TableLogOn logOn = {std::move(server), databaseName.orDefault(), user.orDefault(),

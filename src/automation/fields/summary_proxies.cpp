@@ -14,6 +14,7 @@ namespace vr {
 // ---- What is summarized, and how
 
 void RDSummaryFieldDefinitionBaseProxy::changed() const {
+  RecordChange();
   document()->GetReportDefinition()->Changed(field().IsSummaryField() ? ChangeGroups
                                                                       : ChangeRunningTotalEdited);
 }

@@ -33,6 +33,8 @@ void RDPromptingVarFieldDefinitionProxy::SetEditMask(Ready, std::string mask) {
 Status RDPromptingVarFieldDefinitionProxy::SetGroupNumber(Ready, int16_t number) {
   if (number < 0) return E_INVALIDARG;
   object().SetGroupNumber(uint16_t(number));
+  RecordChange();
+  document()->GetReportDefinition()->MarkModified();
   return {};
 }
 

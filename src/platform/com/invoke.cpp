@@ -234,7 +234,7 @@ HRESULT callMember(const Type& type, void* self, uint16_t member, VARIANT* slots
 }  // namespace
 
 HRESULT idsOfNames(const Type& type, const char16_t* const* names, uint32_t count, int32_t* ids) try {
-  if (!names || !ids || !count) return E_INVALIDARG;
+  if (!names || !ids || !count || std::count(names, names + count, nullptr)) return E_INVALIDARG;
   std::fill(ids, ids + count, DISPID_UNKNOWN);
   std::string name = fromUtf16(names[0]);
   // A property's get and put share name and id, but only the put names its value.

@@ -139,6 +139,26 @@ TEST_CASE("During a run tables and links stay as they are") {
   chosen.report.document().EndPrintFormatting();
 }
 
+TEST_CASE("A client tries whether a table can be opened") {
+  const TestReport report;
+  const NamedClient tables(NamedClient(report.definition().GetDatabaseDefinition())("Tables"));
+  const NamedClient table(tables("Item", {1}));
+  const struct {
+    DriverCode answer;
+    HRESULT status;
+  } kCases[] = {{DriverCode::Ok, S_OK},
+                {DriverCode::Failed, S_OK},
+                {DriverCode::NotImplemented, E_NOTIMPL},
+                {DriverCode::MemoryFull, E_OUTOFMEMORY}};
+  for (auto& c : kCases) {
+    CAPTURE(int32_t(c.answer));
+    report.database().server().openAnswer = c.answer;
+    Variant opens;
+    CHECK(table.call("TestConnectivity", {}, &opens) == c.status);
+    if (c.status == S_OK) CHECK(bool(opens.boolVal) == (c.answer == DriverCode::Ok));
+  }
+}
+
 TEST_CASE("A text finds a client's object only while it is held") {
   const TestReport report;
   IUnknown& object = *report.definition().GetDatabaseDefinition().GetIDispatch(false);

@@ -152,6 +152,18 @@ TEST_CASE("A range is handed out with its flags, and an open end as the other on
   CHECK((start.dblVal == 3 && end.dblVal == 3 && info == vrRangeNoUpperBound));
 }
 
+TEST_CASE("The group of a parameter is saved with the report, and no host hears of it") {
+  Asked asked;
+  const NamedClient parameter = asked.add("P", vrBooleanField);
+  asked.report.document().SetModified(false);
+  asked.report.changes.clear();
+  CHECK(parameter.put("GroupNumber", -1) == E_INVALIDARG);
+  CHECK(!asked.report.document().IsModified());
+  CHECK(parameter.put("GroupNumber", 3) == S_OK);
+  CHECK(asked.report.document().IsModified());
+  CHECK(asked.report.changes.empty());
+}
+
 TEST_CASE("Parameters are added, found and deleted by name") {
   const Asked asked;
   const NamedClient& parameters = asked.parameters;

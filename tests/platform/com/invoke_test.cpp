@@ -41,6 +41,8 @@ TEST_CASE("members and arguments are found by name in any letter case") {
   CHECK(idOf(*shape, "Mov") == -1);
   const char16_t* value[] = {u"Kind", u"kind"};  // only the property's put names its value
   CHECK(shape->GetIDsOfNames(GUID(), value, 2, 0, ids) == S_OK);
+  value[1] = nullptr;
+  CHECK(shape->GetIDsOfNames(GUID(), value, 2, 0, ids) == E_INVALIDARG);
 }
 
 TEST_CASE("arguments reach the method by position, by name, omitted and converted") {
