@@ -309,6 +309,7 @@ RDSectionProxy::Added RDSectionProxy::addSubreport(RDReportDocument& subreport, 
 
 RDSectionProxy::Added RDSectionProxy::AddSubreportObject(Ready, std::string name, int32_t left, int32_t top) {
   if (name.empty()) return E_INVALIDARG;
+  if (report().GetParentDefinition()) return QMSetError(error::invalidSection);
   const Point at = checkedPoint(left, top);
   RDReportDocument* subreport = document()->CreateSubreport();
   if (!subreport) return E_OUTOFMEMORY;
@@ -321,6 +322,7 @@ RDSectionProxy::Added RDSectionProxy::AddSubreportObject(Ready, std::string name
 
 RDSectionProxy::Added RDSectionProxy::ImportSubreport(Ready, const std::string& path, int32_t left,
                                                       int32_t top) {
+  if (report().GetParentDefinition()) return QMSetError(error::invalidSection);
   const Point at = checkedPoint(left, top);
   RDReportDocument* subreport = nullptr;
   if (OpenAsSubreport(*document(), path, subreport)) return QMSetError(error::reportNotLoaded);

@@ -71,6 +71,7 @@ class RDSectionProxy : public Faces<RDSectionProxy, ProxyOf<RDSection, SectionEv
   Added AddBoxObject(Ready, int32_t left, int32_t top, int32_t right, int32_t bottom,
                      const std::optional<SectionArgument>& end);
   Added AddPictureObject(Ready, const std::string& path, int32_t left, int32_t top);
+  // Only a main report has subreports: a subreport would lose its own when it is saved.
   Added AddSubreportObject(Ready, std::string name, int32_t left, int32_t top);
   Added ImportSubreport(Ready, const std::string& path, int32_t left, int32_t top);
   static constexpr Waiting AddCrossTabObject{}, AddGraphObject{};

@@ -235,6 +235,11 @@ TEST_CASE("Subreports are new, or come from files, each with a name of its own")
     CHECK(!subreport->GetReportDefinition()->GetPageAreaPair());
   }
   CHECK(names == std::vector<std::string>{"Empty", "part.rpt", "part.rpt - 01"});
+
+  // No report is stored more than one level deep.
+  const Section inner = handleOf<client::Report>(*client.test.document().GetSubreport(0)).Sections()["D"];
+  CHECK(failureOf([&] { inner.AddSubreportObject("Inner", 0, 0); }) == "Invalid section.");
+  CHECK(failureOf([&] { inner.ImportSubreport(path, 0, 0); }) == "Invalid section.");
 }
 
 TEST_CASE("Objects are deleted by place, name or themselves, and a column goes with its heading") {
