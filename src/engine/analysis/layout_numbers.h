@@ -18,7 +18,7 @@ struct LayoutNumbers {
   uint16_t specialFields = 0;
 
   // ---- Lengths in bytes
-  uint16_t recordLength = 4;
+  uint16_t recordLength = 5;         // of a record without columns: presence bits, and its number
   uint16_t whileReadingLength = 0;   // the formulas of each record
   uint16_t constantLength = 1;       // the columns that are known before reading, with their presence bits
   uint16_t specialLength = 2;        // the special fields, with their presence bits

@@ -59,15 +59,20 @@ TEST_CASE("A server selects by the values of parameters as the report does") {
   };
   for (const auto& c : kReports) {
     CAPTURE(std::string(c.selection));
+    std::optional<std::string> expected;
     for (BackEnd backEnd : kBackEnds)
       for (bool serverHelps : {false, true}) {
         CAPTURE(int(backEnd));
         CAPTURE(serverHelps);
         AnsweredReport report(backEnd, serverHelps);
+        report.show("goods.name");
         report.select(c.selection);
         report.sortBy("goods.id");
         report.open(report.answers, report.source);
         CHECK(GoodsReport::textOf(*report.source, {&report.field("goods.id")}) == c.ids);
+        const std::string pages = report.pages();
+        if (!expected) expected = pages;
+        CHECK(pages == *expected);
         CHECK(report.source->GetRecordCount() == (serverHelps ? c.fetched : 10));
       }
   }

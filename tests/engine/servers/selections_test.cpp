@@ -3,6 +3,21 @@
 
 using namespace vr;
 
+TEST_CASE("A report that uses no column reads no table, and prints") {
+  for (BackEnd backEnd : kBackEnds) {
+    CAPTURE(int(backEnd));
+    LinkedReport report;
+    must(readReport(report.document(), report.source));
+    addGoods(report.tables, backEnd);  // The first table comes later.
+    must(readReport(report.document(), report.source));
+    CHECK(report.source->GetRecordCount() == 0);
+    CHECK(report.pages() == "");
+    report.show("goods.id");
+    must(readReport(report.document(), report.source));
+    CHECK(report.source->GetRecordCount() == 10);
+  }
+}
+
 TEST_CASE("A server that selects and sorts changes no page, and delivers fewer records") {
   const struct {
     const char *selection, *sort;
@@ -35,9 +50,11 @@ TEST_CASE("A server that selects and sorts changes no page, and delivers fewer r
         if (*c.selection) report.select(c.selection);
         if (*c.sort) report.sortBy(c.sort);
         report.sortBy("goods.id");  // Otherwise servers return equal ones as they like.
-        const std::string ids = report.read();
-        if (expected.empty()) expected = ids;
-        CHECK(ids == expected);
+        for (const char* column : {"goods.name", "goods.price", "goods.day"}) report.show(column);
+        std::string shown = report.read();
+        shown += "on pages: " + report.pages();
+        if (expected.empty()) expected = shown;
+        CHECK(shown == expected);
         CHECK(report.source->GetRecordCount() == (serverHelps ? c.fetched[size_t(backEnd)] : 10));
       }
   }
@@ -83,10 +100,50 @@ TEST_CASE("Groups that a server forms have the records and totals of those that 
           for (RDFieldDefinition* field : shown) totals += GoodsReport::text(*reader, *field) + " ";
           totals += "| ";
         }
+        totals += "on pages: " + report.pages();
         if (expected.empty()) expected = totals;
         CHECK(totals == expected);
         CHECK(report.source->GetRecordCount() == c.fetched[serverGroups]);
       }
+  }
+}
+
+TEST_CASE("A report on linked tables prints the same from either server, with that server's totals") {
+  std::string expected;
+  for (BackEnd backEnd : kBackEnds) {
+    CAPTURE(int(backEnd));
+    const SampleDatabase shop(backEnd, R"(
+      CREATE TABLE customers(id int, name varchar(20), country varchar(20));
+      INSERT INTO customers VALUES (7, 'Zoë', 'Peru'), (8, 'anna', NULL), (9, 'Bo', 'Åland'), (10, 'Al', 'Peru');
+      CREATE TABLE orders(id int, customer int, price numeric(8, 2), day date);
+      INSERT INTO orders VALUES (1, 7, 10.50, '2024-01-31'), (2, 9, 1.25, '2024-02-29'), (3, 7, NULL, NULL),
+        (4, 8, 99, '2023-12-31'), (5, 9, 2.75, '2024-02-01'), (6, 10, 400, '2022-07-04'), (7, 11, 5, NULL);)");
+    LinkedReport report;
+    for (const char* table : {"orders", "customers"}) addTable(report.tables, shop, table);
+    report.tables.link({"orders.customer", "customers.id"});
+    report.addGroup(report.field("customers.country"));
+    report.addGroup(report.field("customers.name"));
+    report.sortBy("orders.id");
+    for (const char* column : {"orders.id", "orders.price", "orders.day"}) report.show(column);
+    std::vector<RDFieldDefinition*> totals;
+    for (uint16_t level : {0, 1, 2})
+      totals.push_back(
+          &report.show(report.summary(report.field("orders.price"), level), &report.footer(level)));
+    std::string records;
+    for (const TextRow& row : shop.query(R"(
+           SELECT CAST(100 * sum(price) OVER () AS int),
+                  CAST(100 * sum(price) OVER (PARTITION BY country) AS int),
+                  CAST(100 * sum(price) OVER (PARTITION BY country, name) AS int)
+           FROM orders JOIN customers ON customer = customers.id
+           ORDER BY country IS NOT NULL, country <> 'Åland', lower(name), orders.id)")) {
+      for (const std::string& total : row) records += total + " ";
+    }
+    std::string read = report.read(totals);
+    for (size_t at; (at = read.find("| ")) != read.npos;) read.erase(at, 2);
+    CHECK(read == records);
+    const std::string pages = report.pages();
+    if (expected.empty()) expected = pages;
+    CHECK(pages == expected);
   }
 }
 

@@ -9,6 +9,7 @@
 #include "report/objects/field_object.h"
 #include "report/sources/data_source_manager.h"
 #include "support/linked_tables.h"
+#include "support/page_words.h"
 #include "support/read_report.h"
 #include "support/sample_database.h"
 #include "support/test_report.h"
@@ -76,6 +77,7 @@ struct LinkedReport : TestReport {
     must(readReport(document(), source));
     return textOf(*source, std::move(values));
   }
+  std::string pages() { return words.ofSource(*source); }  // Read it first.
   // What a drill-down into the n-th group shows.
   std::string textOfGroup(uint32_t n, std::vector<RDFieldDefinition*> values) {
     DSDataSource::DrillDown group;
@@ -96,12 +98,14 @@ struct LinkedReport : TestReport {
 
   LinkedTables tables{definition().GetDatabaseDefinition()};
   DataSourceUse source;
+  PageWords words;
 };
 
+inline void addTable(LinkedTables& tables, const SampleDatabase& from, const std::string& name) {
+  tables.addServerTable(name, from.isSqlite() ? sqliteLogOn(from.server()) : postgresLogOn(from.server()));
+}
 inline void addGoods(LinkedTables& tables, BackEnd backEnd) {
-  const SampleDatabase& goods = goodsOn(backEnd);
-  tables.addServerTable("goods",
-                        goods.isSqlite() ? sqliteLogOn(goods.server()) : postgresLogOn(goods.server()));
+  addTable(tables, goodsOn(backEnd), "goods");
 }
 
 struct GoodsReport : LinkedReport {
