@@ -42,7 +42,7 @@ class RDPromptingVarLinkItem : public QMAssociationItem {
   RDFieldDefinition* findSubreportFieldByName(RDFieldManager&) const;
   ErrorCode readSubreportFieldPlace(FieldSink&);
 
-  FieldReference mainField_{this, CountedAs::Hold}, subreportField_{this, CountedAs::Hold};
+  FieldReference mainField_{this}, subreportField_{this, CountedAs::Hold};
   FieldReferenceTo<RDPromptingVarFieldDefinition> parameter_{this, CountedAs::Hold};
   uint16_t parameterNumber_ = 0;  // as they were read
   int16_t subreportFieldKind_ = -1;

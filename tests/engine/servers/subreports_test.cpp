@@ -9,10 +9,9 @@ using namespace vr;
 
 namespace {
 
-// Each of the goods has a subreport with all goods of its country.
+// Each of the goods has a subreport with all goods of its country, which is shown nowhere else.
 struct Neighbours : GoodsReport {
   explicit Neighbours(BackEnd backEnd) : GoodsReport(backEnd) {
-    show("goods.country");
     sortBy("goods.id");
     TestDatabase(subreport.GetDatabaseDefinition()).setTables({});
     addGoods(*subreportTables, backEnd);
