@@ -9,7 +9,7 @@ enum class Change : uint8_t {
   ReadFields,           // a column or SQL expression that is read with each record
   BeforeReadingFields,  // a column whose value is known before records are read
   Tables,               // the tables of the used columns
-  Filter,               // the text of the supplementary selection
+  Filter,               // the supplementary selection
   GroupSelection,
   SortKeys,   // of the records
   GroupSort,  // the order of groups by their totals

@@ -118,7 +118,9 @@ void DSReportAnalysis::compareRunningTotals(Run& run) {
 void DSReportAnalysis::compareFilter(Run& run) {
   const RDFormulaFieldDefinition* filter = report_->GetDefinition().GetSupplementarySelectionFormula();
   const std::string text = filter ? filter->GetFormulaText() : "";
-  if (std::exchange(filterText_, text) != text) run.changes.Add(Change::Filter);
+  if (std::exchange(filterText_, text) != text || run.formulas.Affect(filter))
+    run.changes.Add(Change::Filter);
+  if (filter && filter->IsStringSensitive()) run.restsOnTextOrder(Change::Filter);
 }
 
 void DSReportAnalysis::compareGroupSelection(Run& run) {

@@ -113,6 +113,11 @@ void setFormula(Orders& o, std::string_view name, std::string text) {
   o.document().SetModified(true);
 }
 
+void selectBeside(Orders& o, std::string condition) {
+  must(o.definition().SetSelectionFormula(*o.definition().GetSupplementarySelectionFormula(),
+                                          std::move(condition), FLSyntax::Vantrel));
+}
+
 void regroup(Orders& o, const RDGroupOptions& options) {
   o.definition().GetGroupAreaPair(0)->SetGroupCondition(options);
   o.document().SetModified(true);
@@ -176,6 +181,25 @@ const SecondThought kSecondThoughts[] = {
        o.selectRecords("{O.Id} >= {@Least}");
      },
      [](Orders& o) { setFormula(o, "@Least", "6"); }},
+    {"a formula of the supplementary selection",
+     [](Orders& o) {
+       o.addFormula("Least", "3");
+       selectBeside(o, "{O.Id} >= {@Least}");
+     },
+     [](Orders& o) { setFormula(o, "@Least", "5"); }},
+    {"a formula deep under the supplementary selection",
+     [](Orders& o) {
+       o.addFormula("Inner", "{O.Id}");
+       o.addFormula("Outer", "{@Inner} * 10");
+       selectBeside(o, "{@Outer} > 20");
+     },
+     [](Orders& o) { setFormula(o, "@Inner", "{O.Id} - 1"); }},
+    {"the letter case of the supplementary selection",
+     [](Orders& o) { selectBeside(o, "{O.Country} in ['chile', 'Peru']"); },
+     [](Orders& o) {
+       o.definition().SetCaseInsensitiveCompare(false);
+       o.document().SetModified(true);
+     }},
     {"a formula that selects groups",
      [](Orders& o) {
        o.addGroup(o.field("O.Country"));

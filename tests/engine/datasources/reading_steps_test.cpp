@@ -107,6 +107,19 @@ TEST_CASE_FIXTURE(ManyOrders, "A server that goes away while it is read") {
   CHECK(has(kOrders - 1));
 }
 
+TEST_CASE_FIXTURE(ManyOrders, "A formula that fails in the middle of the records") {
+  addGroup(field("O.Country"));
+  auto& ratio = static_cast<RDFormulaFieldDefinition&>(
+      show(addFormula("Ratio", "WhileReadingRecords; NumberVar ratio := 1 / ({O.Id} - 500)")));
+  CHECK(load() == error::recordsNotRead);
+  CHECK(QMGetCurrentError()->HasCode(error::whileReadingFormulasFailed));
+  CHECK_FALSE(definition().GetDatabaseDefinition().IsReading());
+  ratio.SetFormulaText("WhileReadingRecords; NumberVar ratio := {O.Id} - 500");
+  document().SetModified(true);
+  must(load());
+  CHECK(has(kOrders - 1));
+}
+
 TEST_CASE_FIXTURE(ManyOrders, "A temporary folder that is full") {
   db.execute("UPDATE o SET note = printf('%.*c', 3000, 'n')");
   addGroup(field("O.Country"));
