@@ -149,8 +149,10 @@ ErrorCode DSDataSource::readArchive(QMArchive& archive) {
   if (auto e = LoadArchivedLinks(archive)) return e;
   if (auto e = archive.ReadVersion({kWithoutTotalsVersion, kWithTotalsVersion}, &version)) return e;
   if (auto e = readArchivedState(archive, stored)) return e;
-  if (auto e = stored.holdsRecords ? SRSavedRecords::LoadFromArchive(archive, *this, saved_) : ErrorCode())
-    return e;
+  if (stored.holdsRecords) {
+    if (auto e = SRSavedRecords::LoadFromArchive(archive, *this, saved_)) return e;
+    if (auto e = CheckShape(saved_.get(), stored)) return e;
+  }
   if (stored.allRead) {
     finalVariables_ = makeRef<FLVariableValueSet>(GetDocument()->GetFormulaInterface());
     if (auto e = finalVariables_->SerializeEx(archive)) return e;

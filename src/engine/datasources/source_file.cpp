@@ -254,17 +254,25 @@ ErrorCode DSDataSource::takeState(const SourceState& stored) {
             .indexComplete = stored.indexComplete,
             .totalsComplete = stored.hasTotals && totalsFit};
   if (auto e = takePiece(file_.constants, stored.constants)) return e;
-  if (auto e = state_.totalsComplete ? takePiece(file_.totals, stored.totals) : ErrorCode()) return e;
+  if (stored.hasTotals && (totalsFit || stored.totals.isPrivate))
+    if (auto e = takePiece(file_.totals, stored.totals)) return e;
+  if (!totalsFit)
+    file_.totals.release();  // An older report's stream goes; others may have theirs in a new one.
   return file_.LoadConstants(layout_, *beforeReading_);
+}
+
+ErrorCode CheckShape(const SRSavedRecords* records, const LayoutNumbers& layout) {
+  if (!records) return damagedSavedData();
+  const SavedRecordsShape& shape = records->GetShape();
+  const bool fits = shape.recordLength == layout.recordLength && shape.memoFields == layout.memoColumns &&
+                    shape.formulaLength == layout.whileReadingLength;
+  return fits ? ErrorCode() : damagedSavedData();
 }
 
 ErrorCode DSDataSource::loadRecords(QMTSLVStream& stream) {
   saved_ = makeRef<SRSavedRecords>(*this);
   if (auto e = saved_->LoadTSLV(stream)) return e;
-  const SavedRecordsShape& shape = saved_->GetShape();
-  const bool fits = shape.recordLength == layout_.recordLength && shape.memoFields == layout_.memoColumns &&
-                    shape.formulaLength == layout_.whileReadingLength;
-  return fits ? ErrorCode() : damagedSavedData();
+  return CheckShape(saved_.get(), layout_);
 }
 
 ErrorCode DSDataSource::loadVariables(QMTSLVStream& stream) {

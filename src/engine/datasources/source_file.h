@@ -23,6 +23,7 @@ class DSDataSourceAnalysis;
 class DSRecordStore;
 class QMArchive;
 class RDFormattedReport;
+class SRSavedRecords;
 enum class SourceKind : uint16_t;
 
 // The values of record 43.
@@ -45,6 +46,9 @@ struct SourceFile {
 
   StoredPiece constants, totals;
 };
+
+// Loaded records that are missing, or laid out otherwise than their data source says, are damaged.
+ErrorCode CheckShape(const SRSavedRecords*, const LayoutNumbers&);
 
 // For kEngineDataSources.
 ErrorCode createSourceToLoad(SourceKind, RDFormattedReport&, std::unique_ptr<DSDataSourceBase>&);
