@@ -1,0 +1,23 @@
+// The one kind of undo step. It is made before an edit, for the range that the edit may change. How far that
+// range reaches afterwards follows from what the edit leaves alone behind it.
+#pragma once
+#include "plugins/text/vrpaig80/text.h"
+
+namespace vr::textEngine {
+
+struct UndoStep {
+  int32_t begin = 0;   // characters before the range
+  int32_t behind = 0;  // characters behind it
+  Piece before;
+  Selection selection;
+};
+
+UndoStep stepFor(const Text&, Range);
+// What the verb's edit may change: the selection, or what the key deletes beside the caret; for a format its
+// whole paragraphs.
+Range rangeOfEdit(const Text&, EngineUndoVerb);
+// Takes the edit back, and answers the step that makes it again. Answers none, and changes nothing, if the
+// text is shorter than what the step leaves alone.
+std::optional<UndoStep> undo(Text&, UndoStep);
+
+}  // namespace vr::textEngine
