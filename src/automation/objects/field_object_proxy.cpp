@@ -1,8 +1,11 @@
 #include "automation/objects/field_object_proxy.h"
 
-#include "automation/fields/formula_proxies.h"
+#include "automation/fields/field_proxy.h"
 #include "automation/objects/line_spacing.h"
 #include "framework/base/calendar.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "report/fields/formula_field.h"
 #include "report/formats/default_formats.h"
 
 namespace vr {
@@ -36,11 +39,14 @@ Result<Variant> RDFieldObjectProxy::NextValue() const {
   return fieldProxy() ? fieldProxy()->NextValue() : Variant();
 }
 
+// Whatever the report's syntax, a text such as "{Orders.Amount}" is a formula in one of them only.
 Status RDFieldObjectProxy::SetUnboundFieldSource(Ready, std::string text) {
-  auto* formula = dynamic_cast<RDFormulaFieldDefinitionProxy*>(fieldProxy());
+  auto* formula = dynamic_cast<RDFormulaFieldDefinition*>(object().GetFieldDefinition());
   if (!formula) return QMSetError(error::fieldNotUnbound);
-  if (auto s = formula->SetText({}, std::move(text))) return s;
-  if (auto e = formula->object().Compile()) static_cast<void>(ErrorCodeToHResult(IFieldObject::iid, e));
+  const FLSyntax syntax = text.starts_with('{') ? FLSyntax::Vantrel : document()->formulaSyntax;
+  RecordChange();
+  if (auto e = document()->GetReportDefinition()->SetSelectionFormula(*formula, std::move(text), syntax))
+    static_cast<void>(ErrorCodeToHResult(IFieldObject::iid, e));
   return {};
 }
 

@@ -77,6 +77,7 @@ int32_t RDReportObjectProxy::Height() const {
 }
 
 Status RDReportObjectProxy::place(const Rect& content) {
+  if (std::max(content.right, content.bottom) > kLongestDesignLength) return E_INVALIDARG;
   RecordChange();
   return object().GetReportDefinition()->MoveObject(object(), content);
 }

@@ -85,6 +85,11 @@ TEST_CASE("A formula field takes another text, even one that does not compile") 
   CHECK(shown.client.call("SetUnboundFieldSource", {"{Orders.Amount} * 2"}) == S_OK);
   CHECK(shown.client.call("SetUnboundFieldSource", {"5 +"}) == S_OK);
   CHECK(static_cast<RDFormulaFieldDefinition*>(shown.object.GetFieldDefinition())->GetFormulaText() == "5 +");
+  shown.report.document().formulaSyntax = FLSyntax::Basic;
+  for (const char* text : {"{Orders.Amount}", "formula = 5"}) {
+    CHECK(shown.client.call("SetUnboundFieldSource", {text}) == S_OK);
+    CHECK(static_cast<RDFormulaFieldDefinition*>(shown.object.GetFieldDefinition())->IsCompiled());
+  }
   CHECK(!shown.object.SetFieldDefinition(&shown.report.field("Orders.Amount")));
   CHECK(shown.client.call("SetUnboundFieldSource", {"5"}) == automationStatus(error::fieldNotUnbound));
 }

@@ -17,6 +17,7 @@ TEST_CASE("Clients change what all objects share") {
                        {"Width", 60, S_OK, 60},
                        {"Width", 59, E_INVALIDARG, 60},
                        {"Height", 59, E_INVALIDARG, 200},
+                       {"Top", (1 << 20) - 100, E_INVALIDARG, 40},  // Its bottom would lie beyond all lengths.
                        {"Left", INT32_MAX, E_INVALIDARG, 300},
                        {"Top", INT32_MAX, E_INVALIDARG, 40},
                        {"Width", INT32_MAX, E_INVALIDARG, 60},
