@@ -1,0 +1,59 @@
+// What a cross-tab shows: groups made of fields, a grand total on each side, and summaries.
+#pragma once
+#include "engine/grids/grid_definition.h"
+#include "model/enums.h"
+
+namespace vr {
+
+class RDCrossTabObject;
+struct VCrossTabDescription;
+struct VCrossTabSummarizedField;
+
+class RDCrossTabDefinition : public RDGridObjectDefinition {
+ public:
+  explicit RDCrossTabDefinition(RDCrossTabObject&, std::unique_ptr<RDCrossTabStyle> = nullptr);
+
+  using RDGridObjectDefinition::GetStyle;
+  RDCrossTabStyle& GetStyle() override { return *style_; }
+
+  size_t GetGroupCount(Axis axis) const override { return GetCount(axis) ? GetCount(axis) - 1 : 0; }
+  RDGridGroup* GetGroup(Axis axis, size_t i) const override { return GetAt(axis, i + 1); }
+  bool HasCellMatrix() const override { return true; }
+  size_t GetMatrixCount(Axis axis) const override { return GetCount(axis); }
+  ErrorCode Pivot() override;
+
+  // ---- Groups. The first on a side brings the grand total along.
+  ErrorCode AddGrandTotal(Axis);  // Does nothing if there is one.
+  ErrorCode AddGroup(Axis, RDFieldDefinition&);
+  // The place counts the grand total in.
+  ErrorCode InsertGroup(Axis, size_t place, const RDGroupOptions&, std::string alias);
+  const RDGroupOptions* GetGroupOptions(Axis, size_t group) const;  // null past the end
+  size_t GetGroupIndex(const RDGridGroup&) const;                   // 0 also for one that is not here
+  bool SharesOrderField() const;  // a row and a column are ordered by the same formula
+  void NotifyOrderFields();
+  // Names the first group whose field is gone in error::crossTabRowFieldMissing or
+  // crossTabColumnFieldMissing.
+  ErrorCode CheckGroupFields() const;
+
+  // ---- Summaries
+  ErrorCode InsertSummarizedField(size_t place, const VCrossTabSummarizedField&);
+  RDFieldDefinition* GetSummarizedField(size_t) const;  // what the summary summarises
+
+  // ---- As a whole
+  void Describe(VCrossTabDescription&) const;
+  ErrorCode Describe(CrossTabDescription&) const;
+  // Keeps the groups and summaries that stay, with their objects. The style has its own part of this.
+  ErrorCode ApplyDescription(const CrossTabDescription&);
+
+  ErrorCode SerializeLists(QMArchive&) override;
+  ErrorCode StoreToArchive(QMArchive&);
+  ErrorCode LoadFromArchive(QMArchive&, RDSection*);  // into an empty definition
+
+ private:
+  std::unique_ptr<RDGridCell> CreateCell() override;
+  std::unique_ptr<RDGridGroup> CreateGroup(Axis) override;
+
+  std::unique_ptr<RDCrossTabStyle> style_;  // never null
+};
+
+}  // namespace vr

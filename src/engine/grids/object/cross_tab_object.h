@@ -1,0 +1,65 @@
+// A cross-tab in a section: summaries by groups of rows and groups of columns.
+//
+//   185 { 184 { ... }, grand totals, widths of total labels, flags of the grand totals' lines }   parts   186
+#pragma once
+#include "engine/grids/cross_tab_definition.h"
+#include "engine/grids/object/grid_object.h"
+#include "report/needs/grids.h"
+
+namespace vr {
+
+extern const ObjectKind kCrossTabObjectKind;
+
+class RDCrossTabObject : public RDGridObject, public CrossTabContents {
+ public:
+  static constexpr size_t kMostInReport = 255;
+
+  RDCrossTabObject();  // Makes an empty one, to be filled by reading.
+  // Make one that has only its grand totals; null if the report can take no more.
+  static std::unique_ptr<RDCrossTabObject> CreateDefault(RDSection&);
+  static std::unique_ptr<RDCrossTabObject> CreateFromExpert(RDSection&, std::unique_ptr<RDCrossTabStyle>);
+  ~RDCrossTabObject() override;
+
+  RDCrossTabDefinition& GetDefinition() const { return static_cast<RDCrossTabDefinition&>(*definition_); }
+  RDCrossTabStyle& GetStyle() const { return GetDefinition().GetStyle(); }
+  // [Axis::Columns] is the grand-total column, whose colour clients know as RowGrandTotalColor.
+  Color GetGrandTotalColour(Axis) const;
+  void SetGrandTotalColour(Axis, Color);
+
+  // ---- CrossTabContents. Groups are counted through the rows, then the columns.
+  uint8_t GetGridIdentifier() const override { return GetGridNumber(); }
+  size_t GetDataKindCount() const override;
+  void CountLabels() override;
+  ErrorCode RemoveEmptyGroups() override;
+  std::optional<FieldType> GetRowColumnValueType(std::string_view name) const override;
+  void CollectValueGridFields(FieldCollector&) const override;
+  size_t GetGroupCount() const override;
+  RDGroupOptions* GetGroup(size_t index) override;
+  RDGroupOptions* FindGroup(GroupOwner rowOrColumn, uint8_t index) override;
+  void Refresh() override;
+
+  // ---- RDGridObject
+  int32_t GetRowLabelBandWidth() const override;
+  int32_t GetColumnLabelBandHeight() const override;
+  int32_t GetGridLineWidth(GridLineKind) const override;  // A hidden grand total's line takes no room.
+
+  // ---- RDReportObject
+  const ObjectKind& kind() const override { return kCrossTabObjectKind; }
+  void GetUsedFields(FieldCollector&, FieldWalk) const override;
+  ErrorCode CreateFormattedObject(std::unique_ptr<PFFormattedObject>&, DSRecordReader&) override;
+  ErrorCode SerializeEx(QMArchive&) override;
+  ErrorCode StoreToArchive(QMArchive&) override;
+  ErrorCode LoadFromArchive(QMArchive&, const DataObject*, RDSection*) override;
+
+ protected:
+  void listLines(std::vector<GridLine>&) const override;  // also those beside the grand totals
+  ErrorCode SaveFields(QMTSLVStream&) override;
+  ErrorCode LoadFromStream(QMTSLVStream&) override;
+  ErrorCode LoadParts(QMTSLVStream&, RDSection*) override;
+  Kept<QMProxy> CreateProxy() override;
+
+ private:
+  RDCrossTabObject(RDSection&, std::unique_ptr<RDCrossTabStyle>);
+};
+
+}  // namespace vr

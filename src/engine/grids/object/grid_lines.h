@@ -1,0 +1,94 @@
+// How each kind of line of a grid looks.
+//
+//   323 { kinds }   325 { width, style, colour, drawn } for each kind   324
+#pragma once
+#include <array>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "engine/grids/object/grid_line_kinds.h"
+#include "framework/base/error.h"
+#include "model/enums.h"
+
+namespace vr {
+
+class QMArchive;
+class QMDrawContext;
+class QMTSLVStream;
+
+class RDGridLineFormat {
+ public:
+  static constexpr int32_t kWidest = 360;
+
+  int32_t GetWidth() const { return width_; }  // twips; 0 is the thinnest line that the device has
+  VRLineStyle GetStyle() const { return style_; }
+  void SetWidth(int32_t);      // Clamps it. A line that has a width is a single one.
+  bool SetStyle(VRLineStyle);  // Answers true if the line thereby lost its width.
+  Color colour{};
+  bool drawn = true;
+  bool operator==(const RDGridLineFormat&) const = default;
+
+  ErrorCode SaveTSLV(QMTSLVStream&) const;
+  ErrorCode LoadTSLV(QMTSLVStream&);
+  ErrorCode SavePageForm(QMTSLVStream&) const;  // 87 { style, colour }
+
+ private:
+  int32_t width_ = 0;
+  VRLineStyle style_ = vrLSSingleLine;
+};
+
+class RDGridLines {
+ public:
+  RDGridLines();  // All are drawn but those of the grand total only.
+
+  const RDGridLineFormat& GetLine(GridLineKind kind) const { return lines_[size_t(kind)]; }
+  int32_t GetLineWidth(GridLineKind) const;  // 0 unless the kind or a partner is drawn
+  int32_t GetStoredWidth(GridLineKind kind) const { return GetLine(kind).GetWidth(); }
+  VRLineStyle GetLineStyle(GridLineKind kind) const { return GetLine(kind).GetStyle(); }
+  Color GetLineColour(GridLineKind kind) const { return GetLine(kind).colour; }
+  bool IsLineDrawn(GridLineKind kind) const { return GetLine(kind).drawn; }
+
+  void SetLineWidth(GridLineKind, int32_t);  // also the partners'
+  void SetLineStyle(GridLineKind, VRLineStyle);
+  void SetLineColour(GridLineKind, Color);
+  void SetDrawLine(GridLineKind, bool);  // also that of the kind that is drawn together with it
+  void SetLineFormat(GridLineKind, const RDGridLineFormat&);
+  void Transpose();
+  bool operator==(const RDGridLines&) const = default;
+
+  ErrorCode SaveTSLV(QMTSLVStream&) const;
+  // Answers error::recordNotFound if there is no table before the stop tag.
+  ErrorCode LoadTSLV(QMTSLVStream&, uint16_t stopTag);
+  ErrorCode StoreToArchive(QMArchive&) const;
+  ErrorCode LoadFromArchive(QMArchive&);
+
+  GridLineKind currentKind{};  // the one that is selected in the editor; not stored
+
+ private:
+  std::array<RDGridLineFormat, kGridLineKindCount> lines_;
+};
+
+// One line to be drawn or saved. A line without width has a rectangle without height or width.
+struct GridLine {
+  GridLineKind kind;
+  Rect rect;                         // twips
+  std::optional<GridLineKind> stop;  // The line ends on the pixel where one of this kind begins.
+};
+
+// In the design view lines that are not drawn, and all lines if `replaced` is given, have another colour.
+struct GridLineColours {
+  std::optional<Color> replaced, notDrawn;
+};
+void drawGridLines(QMDrawContext&, std::span<const GridLine>, const RDGridLines&, Point offset,
+                   const GridLineColours& = {});
+
+// ---- The sample in the editor of lines
+struct GridLineSample {
+  Rect rect;                                          // where it stands, in twips
+  PerAxis<bool> totalOnlyInCells, totalOnlyInLabels;  // which lines stand for the grand total's only
+};
+void drawGridLineSample(QMDrawContext&, const RDGridLines&, const GridLineSample&);
+std::optional<GridLineKind> findGridLineAt(QMDrawContext&, const RDGridLines&, const GridLineSample&, Point);
+
+}  // namespace vr

@@ -1,0 +1,134 @@
+// The values behind one grid object in one run: its rows, its columns, and a cell where both have data.
+//
+// Rows and columns stand in source order: the members of a group, then its total; the grand total is last. In
+// display order every total comes before its members, for styles that put totals first.
+#pragma once
+#include <array>
+#include <memory>
+#include <vector>
+
+#include "engine/grids/axis.h"
+#include "formula/host.h"
+#include "framework/base/ref.h"
+#include "values/data_value.h"
+
+namespace vr {
+
+class DSGridCell;
+class DSValueGrid;
+class RDGridGroup;
+class RDGridObject;
+
+enum class GridOrder : uint8_t { Source, Display };
+
+// One row or column: a group's value on some level of the grid object, or a total.
+class DSGridNode {
+ public:
+  DSGridNode(DSValueGrid&, Axis, uint16_t level);
+  ~DSGridNode();
+
+  DSValueGrid& GetGrid() const { return grid_; }
+  Axis GetAxis() const { return axis_; }
+  uint16_t GetLevel() const { return level_; }  // 0: the first row or column of the grid object
+  uint32_t GetIndex() const { return index_; }  // its place in source order
+  RDGridGroup& GetGroup() const;                // the grid object's row or column of that level
+  DSGridNode* GetParent() const {
+    return parent_;
+  }  // the total of its group; null below a cross-tab's grand total
+  DSGridNode* GetAncestorAtLevel(uint16_t) const;  // null if there is none
+  const std::vector<DSGridNode*>& GetSameDimensionChildren() const { return sameDimensionChildren_; }
+  const std::vector<DSGridNode*>& GetOtherChildren() const { return otherChildren_; }
+
+  std::array<Ref<DSDataValue>, 3> values;  // none for totals
+  bool isOthers = false;                   // gathers the groups that a top N leaves out
+  bool isSpanning = false;  // belongs to a dimension that is not the innermost, and is not counted as a leaf
+  bool hidden = false;      // never shown
+  enum class Visibility : uint8_t { Undecided, Shown, Hidden };
+  Visibility visibility = Visibility::Undecided;  // Decided once, when pages first ask.
+
+  // ---- A row's cells: only those that are filled, sorted by column
+  const std::vector<std::unique_ptr<DSGridCell>>& GetCells() const { return cells_; }
+  DSGridCell* FindCell(uint32_t column) const;  // null where there are no data
+  void SetCell(std::unique_ptr<DSGridCell>);    // Replaces the cell of that column.
+
+ private:
+  friend class DSValueGrid;
+
+  DSValueGrid& grid_;
+  DSGridNode* parent_ = nullptr;
+  std::vector<DSGridNode*> sameDimensionChildren_, otherChildren_;
+  std::vector<std::unique_ptr<DSGridCell>> cells_;
+  uint32_t index_ = 0;
+  uint16_t level_;
+  Axis axis_;
+};
+
+class DSGridCell : public QMObject {
+ public:
+  DSGridCell(DSGridNode* row, uint32_t column) : row_(row), column_(column) {}
+
+  DSGridNode& GetRowNode() const { return *row_; }
+  DSGridNode& GetColumnNode() const;
+  uint32_t GetColumn() const { return column_; }
+  bool IsBlank() const;  // It is the cell that its grid answers where there are no data.
+
+  virtual ErrorCode Merge(DSGridCell& other) { return 0; }
+  virtual ErrorCode Finish() { return 0; }
+  // The bytes of a summary's value, or null. They live as long as the grid.
+  virtual ErrorCode GetValue(const RDFieldDefinition& summary, const void*& bytes) const = 0;
+
+ private:
+  friend class DSValueGrid;
+
+  DSGridNode* row_;
+  uint32_t column_;
+};
+
+// What formulas in a cell see of its row and column: each group's alias and value.
+struct GroupValueList {
+  FLNamedValues values;
+  std::vector<Ref<DSDataValue>> owned;
+};
+
+// Pages that are kept, and charts, share a grid by Ref.
+class DSValueGrid : public QMRefObject {
+ public:
+  explicit DSValueGrid(RDGridObject& object) : object_(object) {}
+  ~DSValueGrid() override;
+  RDGridObject& GetGridObject() const { return object_; }
+
+  // ---- Rows and columns
+  uint32_t GetCount(Axis axis) const { return uint32_t(nodes_[axis].size()); }
+  // In display order only if that is asked for, and the object's style puts totals first on that side.
+  DSGridNode& GetNode(Axis, uint32_t place, GridOrder = GridOrder::Source) const;
+  DSGridNode& AppendNode(Axis, uint16_t level, std::array<Ref<DSDataValue>, 3> values, bool spanning = false);
+  const std::vector<DSGridNode*>& GetRoots(Axis axis) const { return roots_[axis]; }
+  uint32_t CountLeaves(Axis) const;  // those that do not span others
+
+  // ---- Cells
+  // Where there are no data it answers the blank cell. That is one for the whole grid: the next call moves
+  // it.
+  DSGridCell& GetCell(uint32_t row, uint32_t column, GridOrder = GridOrder::Source);
+  virtual std::unique_ptr<DSGridCell> CreateCell(DSGridNode* row, uint32_t column) = 0;
+
+  // Finds parents, children and display order. Call it when all nodes are there, also after reading a grid
+  // back.
+  virtual void BuildTrees();
+  virtual bool IsGrandTotalLevel(uint16_t) const {
+    return false;
+  }  // Nodes below such a level have no parent.
+
+  static ErrorCode MakeGroupValueList(const DSGridNode& row, const DSGridNode& column, GroupValueList&);
+
+ protected:
+  // Puts rows or columns into another order, and deletes those that are left out.
+  void reorder(Axis, const std::vector<uint32_t>& places);
+
+ private:
+  RDGridObject& object_;
+  PerAxis<std::vector<std::unique_ptr<DSGridNode>>> nodes_;
+  PerAxis<std::vector<DSGridNode*>> display_, roots_;
+  std::unique_ptr<DSGridCell> blankCell_;
+};
+
+}  // namespace vr
