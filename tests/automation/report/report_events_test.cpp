@@ -3,6 +3,8 @@
 #include "automation/report/formatting_info.h"
 #include "client/FieldMappingData.h"
 #include "client/FormattingInfo.h"
+#include "client/ParameterFieldDefinition.h"
+#include "client/ParameterFieldDefinitions.h"
 #include "client/Report.h"
 #include "client/Section.h"
 #include "client/Sections.h"
@@ -81,6 +83,30 @@ TEST_CASE("A handler hides every second record, and the design stays as it was")
   CHECK(words == "A a1 a3 /A B b2 b4 /B C /C ");
   CHECK(refused == "E_ACCESSDENIED");
   CHECK(!details.Suppress());
+}
+
+TEST_CASE("What a handler may set of the report leaves the run as it is") {
+  PrintedBook book;
+  const Report report = handleOf<Report>(book.report.document());
+  const auto prompted = report.ParameterFields().Add("P", vrNumberField);
+  book.show(book.footer(), "TotalPageCount");  // So pages are formatted twice.
+  Book::options(book.header()).newPageBefore = true;
+  int32_t events = 0;
+  const auto changing = [&](int32_t page) {
+    const std::string text = std::to_string(++events);
+    report.setReportSubject(text);
+    report.setKeywordsInReport(text);
+    report.setFormulaSyntax(VRFormulaSyntax(page % 2));
+    report.setEnableGeneratingDataForHiddenObject(events % 2);
+    prompted.setPrompt(text);
+  };
+  const auto before = report.onBeforeFormatPage(changing), after = report.onAfterFormatPage(changing);
+  book.print();
+  std::string words;
+  for (const auto& page : linesOfPdf(book.folder / "book.pdf"))
+    for (const std::string& line : page) words += line + " ";
+  CHECK(words == "A a1 a2 a3 /A 3.00 B b1 b2 b3 b4 /B 3.00 C c1 /C 3.00 ");
+  CHECK(report.ReportSubject() == std::to_string(events));
 }
 
 TEST_CASE("What is known of a group while it is formatted") {
