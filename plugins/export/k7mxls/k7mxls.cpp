@@ -236,9 +236,7 @@ class SheetReport : public RecordJob {
   void writePicture(const Cell& cell) {
     const ExportPicture* picture = nullptr;
     expectDone(job().GetPicture(job().context, cell.object, &picture));
-    if (!picture->length) return;
-    book().setHeight(picture->height);
-    book().picture(cell.column, *picture);
+    if (picture->length) book().picture(cell.column, *picture);
   }
 
   void writeSubreport(const ExportReportObjectInfo& object) {

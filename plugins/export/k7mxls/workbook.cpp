@@ -32,6 +32,11 @@ uint8_t among(const uint8_t (&values)[count], size_t index) {
   return values[index < count ? index : 0];
 }
 
+double pointsOfRow(int32_t twips) {
+  constexpr double kHighest = 409;
+  return std::min(twips / kTwipsPerPoint, kHighest);
+}
+
 // As much as a cell can hold. Its lines end in LF alone.
 std::string textForCell(std::string_view text) {
   std::string cell;
@@ -84,11 +89,13 @@ void Workbook::beginRow() {
     beginSheet();
   }
   hasRows_ = true;
+  height_ = 0;
 }
 
 void Workbook::setHeight(int32_t twips) {
-  constexpr double kHighest = 409;  // points
-  check(worksheet_set_row(current_, row_, std::min(twips / kTwipsPerPoint, kHighest), nullptr));
+  if (twips <= height_) return;
+  height_ = twips;
+  check(worksheet_set_row(current_, row_, pointsOfRow(twips), nullptr));
 }
 
 void Workbook::number(uint16_t column, double value, lxw_format* format) {
@@ -107,12 +114,23 @@ void Workbook::formula(uint16_t column, const std::string& formula, double resul
   check(worksheet_write_formula_num(current_, row_, column, formula.c_str(), format, result));
 }
 
+// The library finds the cell in which a picture ends, but forgets the rows that it has written. So it gets
+// this one a second time, to keep.
+void Workbook::keepHeight() {
+  current_->optimize = false;
+  const lxw_error error = worksheet_set_row(current_, row_, pointsOfRow(height_), nullptr);
+  current_->optimize = true;
+  check(error);
+}
+
 // All kinds of files become PNG. Its resolution would count too, so it is that of a sheet.
 void Workbook::picture(uint16_t column, const ExportPicture& picture) {
   std::optional<Bitmap> bitmap = readPicture({static_cast<const char*>(picture.bytes), picture.length});
   if (!bitmap) return;
   bitmap->dpiX = bitmap->dpiY = 96;
   const std::string png = writePng(*bitmap);
+  setHeight(picture.height);
+  keepHeight();
   lxw_image_options options{};
   options.x_scale = picture.width / kTwipsPerPixel / bitmap->width();
   options.y_scale = picture.height / kTwipsPerPixel / bitmap->height();

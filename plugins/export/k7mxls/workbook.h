@@ -43,13 +43,13 @@ class Workbook {
 
   // ---- Cells of the current row. Sheets and rows count from 0.
   void beginRow();
-  void setHeight(int32_t twips);
+  void setHeight(int32_t twips);  // at least
   void number(uint16_t column, double, lxw_format*);
   void boolean(uint16_t column, bool, lxw_format*);
   void text(uint16_t column, std::string_view, lxw_format*);  // never a formula
   void blank(uint16_t column, lxw_format*);
   void formula(uint16_t column, const std::string&, double result, lxw_format*);
-  void picture(uint16_t column, const ExportPicture&);
+  void picture(uint16_t column, const ExportPicture&);  // makes the row as high
 
   uint32_t sheet() const { return sheet_; }
   uint32_t row() const { return row_; }
@@ -59,11 +59,13 @@ class Workbook {
 
  private:
   void beginSheet();
+  void keepHeight();
   void check(int error) const;
 
   lxw_workbook* book_ = nullptr;  // until finish, which frees it
   lxw_worksheet* current_ = nullptr;
   uint32_t sheet_ = 0, row_ = 0;
+  int32_t height_ = 0;  // of the current row, if it has been set
   bool hasRows_ = false;
   std::vector<std::pair<uint16_t, double>> widths_;
   std::map<CellLook, lxw_format*> formats_;

@@ -11,6 +11,12 @@
 
 namespace vr {
 
+inline size_t countOf(std::string_view text, std::string_view part) {
+  size_t count = 0;
+  for (size_t at = 0; (at = text.find(part, at)) != text.npos; at += part.size()) ++count;
+  return count;
+}
+
 class LibraryExport : public TestLibraryFolders {
  public:
   explicit LibraryExport(const std::string& library)

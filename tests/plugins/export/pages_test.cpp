@@ -44,12 +44,6 @@ std::vector<std::string> deadLinks(const std::string& folder, const std::string&
   return dead;
 }
 
-size_t countOf(std::string_view text, std::string_view part) {
-  size_t count = 0;
-  for (size_t at = 0; (at = text.find(part, at)) != text.npos; at += part.size()) ++count;
-  return count;
-}
-
 }  // namespace
 
 TEST_CASE_FIXTURE(Orders, "An exported PDF says what the printed one says, and keeps to a range of pages") {

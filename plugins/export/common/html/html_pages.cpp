@@ -171,6 +171,17 @@ void HtmlPages::writeBorder(int32_t index, const Rect& rect, bool openTop, bool 
   *to_ += "\"></div>\n";
 }
 
+// A text that leaves its box is cut there, as on the page. One that fits is not: a browser's letters may be a
+// little wider.
+bool HtmlPages::leavesBox(const PageObject& object, const Rect& box) const {
+  constexpr int32_t kNotable = 60;  // twips
+  return std::ranges::any_of(object.lines, [&](const PageLine& line) {
+    const std::vector<TypedRun> runs = runsOf(line, fonts_);
+    return !runs.empty() && (line.baseline > box.bottom || runs.front().x < box.left - kNotable ||
+                             runs.back().end() > int64_t(box.right) + kNotable);
+  });
+}
+
 void HtmlPages::writeObject(const PageSection& section, const PageObject& object) {
   writeBorder(object.border, object.rect, object.openTop, object.openBottom);
   std::string link;
@@ -184,7 +195,8 @@ void HtmlPages::writeObject(const PageSection& section, const PageObject& object
   const Point corner = object.rotation == 90    ? Point{object.textBox.left, object.textBox.bottom}
                        : object.rotation == 270 ? Point{object.textBox.right, object.textBox.top}
                                                 : box.topLeft();
-  beginElement(link.empty() ? "div" : "a", object.subreport.empty() ? "" : "clip",
+  const bool isCut = !object.subreport.empty() || leavesBox(object, box);
+  beginElement(link.empty() ? "div" : "a", isCut ? "clip" : "",
                {corner.x, corner.y, int32_t(int64_t(corner.x) + box.right - box.left),
                 int32_t(int64_t(corner.y) + box.bottom - box.top)});
   if (object.rotation)

@@ -1,0 +1,90 @@
+// What each member of an options block changes, where no other test shows it.
+#include <filesystem>
+
+#include "library_export.h"
+#include "output/export/options_api.h"
+#include "support/test_pch.h"
+#include "whole_report.h"
+
+using namespace vr;
+
+namespace {
+
+std::string partOf(const std::string& workbook, const std::string& part) {
+  const TestFolder folder;
+  writeFile(folder / "exported.xlsx", workbook);
+  return outputOf({"unzip", "-p", folder / "exported.xlsx", "xl/" + part + ".xml"});
+}
+
+}  // namespace
+
+TEST_CASE("Numbers and dates are plain, or as the report shows them") {
+  SalesReport report;
+  const struct {
+    ExportDataOptions options;
+    const char* second;
+  } kCases[] = {
+      {{}, "2,=1+1,-0.07,1999-12-01,1999-12-01 23:59:59,<&{\\"},
+      {{.useReportNumberFormat = 1}, "2.00,=1+1,-0.07,1999-12-01,1999-12-01 23:59:59,<&{\\"},
+      {{.useReportDateFormat = 1}, "2,=1+1,-0.07,99-12-01,99-12-01  11:59:59 PM,<&{\\"},
+  };
+  LibraryExport values("k7msepv");
+  for (auto c : kCases) {
+    const std::string all = values.run(report.document(), 0, &c.options);
+    CHECK(all.find(std::string("\r\n") + c.second + "\r\n") != all.npos);
+  }
+}
+
+TEST_CASE("A sheet's columns have one width or those of the objects, and come from the chosen area") {
+  WholeReport report;
+  LibraryExport sheet("k7mxls");
+  const struct {
+    ExportSheetOptions options;
+    size_t columns, rows;
+    const char* firstWidth;
+  } kCases[] = {
+      {{}, 8, 13, "6.4"},
+      {{.useConstantColumnWidth = 1, .constantColumnWidth = 20}, 8, 13, "20.7"},
+      {{.areaType = 3}, 1, 13, "19."},  // the group's header
+      {{.columnHeadings = 1}, 8, 14, "6.4"},
+  };
+  for (auto c : kCases) {
+    const std::string xml = partOf(sheet.run(report.document(), 8, &c.options), "worksheets/sheet1");
+    CHECK(countOf(xml, "<col ") == c.columns);
+    CHECK(countOf(xml, "<row ") == c.rows);
+    CHECK(xml.find(std::string("width=\"") + c.firstWidth) != xml.npos);
+  }
+}
+
+TEST_CASE("In tabular form all sections of an area share a row") {
+  SalesReport report;
+  RDSection& second = report.definition().InsertSection(report.details().CreateSection(1));
+  report.show(second, report.field("Sales.Region"));
+  LibraryExport sheet("k7mxls");
+  for (const auto& [tabular, rows] : {std::pair{0, 8}, std::pair{1, 4}}) {
+    ExportSheetOptions options{.tabular = tabular};
+    const std::string xml = partOf(sheet.run(report.document(), 8, &options), "worksheets/sheet1");
+    CHECK(countOf(xml, "<row ") == size_t(rows));
+  }
+}
+
+TEST_CASE("A picture fills its place in a sheet, and the next row is free") {
+  WholeReport report;
+  const std::string drawing = partOf(LibraryExport("k7mxls").run(report.document(), 7), "drawings/drawing1");
+  CHECK(countOf(drawing, "<xdr:pic>") == 1);
+  CHECK(countOf(drawing, "<xdr:row>0</xdr:row>") == 2);  // where it begins and ends
+}
+
+TEST_CASE("Pictures stand beside an XML file, or within it") {
+  WholeReport report;
+  LibraryExport xml("k7mxml");
+  const std::string file = report.folder / "sales.xml", picture = report.folder / "sales_1.png";
+  for (const uint16_t severalFiles : {1, 0}) {
+    std::filesystem::remove(picture);
+    ExportXmlOptions options{.fileName = file.c_str(), .multipleFiles = severalFiles};
+    must(xml.tryRun(report.document(), 0, &options));
+    CHECK(std::filesystem::exists(picture) == (severalFiles != 0));
+    const char* expected = severalFiles ? ">sales_1.png<" : ">data:image/png;base64,";
+    CHECK(readFile(file).find(expected) != std::string::npos);
+  }
+}

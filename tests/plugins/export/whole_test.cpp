@@ -1,0 +1,78 @@
+// A report with all that an export can meet, in formats that other programs read.
+#include "library_export.h"
+#include "model/IReport.h"
+#include "output/export/options_api.h"
+#include "output/print/pdf_pages.h"
+#include "support/orders_report.h"
+#include "support/test_pch.h"
+#include "whole_report.h"
+
+using namespace vr;
+
+namespace {
+
+// Without blanks, because only the printer turns a tab into some.
+std::string lettersOfPdf(const std::string& path) {
+  std::string letters;
+  for (const auto& page : linesOfPdf(path))
+    for (const std::string& line : page) letters += line + '\n';
+  std::erase(letters, ' ');
+  return letters;
+}
+
+}  // namespace
+
+TEST_CASE("Text shows groups, totals, counters and subreports, and nothing of what is suppressed") {
+  WholeReport report;
+  CHECK(LibraryExport("k7mtext").run(report.document(), 1) ==
+        "North\n"
+        "1.00\tSmith, \"Joe\"\t12.50\t26-01-31\t26-01-31  08:05:09 AM\ttwo\t12.50\t1.00\n"
+        "\t\t\t\t\tlines\t\t\n"
+        "Chain\t2.00\n"
+        "Lock\t1.00\n"
+        "2.00\t=1+1\t-0.07\t99-12-01\t99-12-01  11:59:59 PM\t<&{\\\t12.43\t2.00\n"
+        "12.43\n"
+        "South\n"
+        "3.00\tΩmega Łódź\t1,234,567.89\t\t\t\t1,234,580.32\t3.00\n"
+        "Wheel\t4.00\n"
+        "4.00\tO'Hara; tab here\t\t26-02-28\t26-02-28  12:00:00 AM\tplain\t1,234,580.32\t4.00\n"
+        "1,234,567.89\n"
+        "1,234,580.32\t40.00\n");
+}
+
+TEST_CASE("Separated values are the rows of the query, also with running totals and counters") {
+  WholeReport report;
+  LibraryExport values("k7msepv");
+  ExportDataOptions plain;
+  const std::string file = values.settings / "exported.csv";
+  writeFile(file, values.run(report.document(), 0, &plain));
+  SampleDatabase imported(BackEnd::Sqlite, "CREATE TABLE T (A, B, C, D, E, F, G, H)");
+  outputOf(
+      {"sqlite3", "-bail", imported.server(), ".mode csv", ".separator , \\r\\n", ".import " + file + " T"});
+  CHECK(imported.query("SELECT * FROM T") ==
+        report.sales.query(std::string("SELECT ") + SalesReport::kShown +
+                           ", round(sum(Amount) OVER (ORDER BY Id), 3), Id FROM Sales"));
+}
+
+TEST_CASE("An exported PDF has the texts of the printed one, and checkers accept what is written") {
+  WholeReport report;
+  const std::string printed = report.folder / "printed.pdf", exported = report.folder / "exported.pdf",
+                    html = report.folder / "exported.html", xml = report.folder / "exported.xml";
+  choosePdf(report.definition(), printed);  // whose paper both have
+  ExportPageRangeOptions all;
+  writeFile(exported, LibraryExport("k7mpdf").run(report.document(), 0, &all));
+  outputOf({"qpdf", "--check", exported});
+  PrintExportJob* job = nullptr;
+  must(report.document().GetPrintExportJob(job));
+  const Variant missing;
+  CHECK(job->PrintOut(Variant(false), missing, missing, missing, missing, IReport::iid) == S_OK);
+  CHECK(lettersOfPdf(exported) == lettersOfPdf(printed));
+
+  ExportHtmlOptions inOneFile;
+  writeFile(html, LibraryExport("k7mhtml").run(report.document(), 3, &inOneFile));
+  CHECK(outputOf({"tidy", "-e", "-q", html}) == "");
+  ExportXmlOptions named;
+  writeFile(xml, LibraryExport("k7mxml").run(report.document(), 0, &named));
+  CHECK(outputOf({"xmllint", "--xpath", "string((//FormattedSection[last()])[last()]/*[1])", xml}) ==
+        "1234580.321\n");
+}
