@@ -16,6 +16,7 @@
 #include "database/access/registry/server_log_on.h"
 #include "database/access/registry/session_handle.h"
 #include "database/definition/link.h"
+#include "database/dictionary/files/table_layout.h"
 #include "database/drivers/sql_query.h"
 #include "framework/base/object.h"
 #include "report/fields/field_definition.h"
@@ -49,21 +50,7 @@ class DictHostObject {
   virtual std::optional<Items> GetItems(std::string_view collection) const = 0;
 };
 
-// The table files of a dictionary that describe its physical tables.
-enum class DictFile {
-  Tables,           // "ptb"
-  LogOns,           // "psv"
-  TableFields,      // "ptf"
-  Fields,           // "pfd"
-  TableIndexes,     // "ptx"
-  Indexes,          // "pdx"
-  IndexKeys,        // "pxf"
-  TableParameters,  // "ptp"
-  Parameters,       // "ppm"
-  Formulas,         // "pfm"
-};
-
-// A cursor over one of them. Each row but a formula's begins with a 32-bit id, and the rows of one id follow
+// A cursor over one of a dictionary's table files. Each row but a formula's begins with a 32-bit id, and the rows of one id follow
 // each other in their order. Also: DictCatalogTable, DictRowSource.
 class DictTableFile {
  public:
