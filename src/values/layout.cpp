@@ -6,8 +6,8 @@
 #include "framework/base/text.h"
 #include "framework/draw/draw_context.h"
 #include "platform/base/text.h"
+#include "platform/draw/line_breaks.h"
 #include "platform/draw/scripts.h"
-#include "values/characters.h"
 #include "values/format_values.h"
 #include "values/object_look.h"
 
@@ -84,7 +84,7 @@ class LineBreaker {
     size_t end = at;
     const char32_t c = nextCharacter(text_, end);
     if (isLineEnd(c)) return {c, Kind::LineEnd, end};
-    if (eastAsian_ && BreaksAnywhere(c)) return {c, Kind::Wide, end};
+    if (eastAsian_ && breaksAnywhere(c)) return {c, Kind::Wide, end};
     return {QMIsTab(c) ? U' ' : c, QMIsWhiteSpace(c) ? Kind::Blank : Kind::Other, end};
   }
 

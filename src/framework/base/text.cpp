@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/base/text.h"
+#include "platform/draw/line_breaks.h"
 #include "platform/system/locale.h"
 
 namespace vr {
@@ -131,7 +132,7 @@ char* QMStrCpyN(char* to, std::string_view text, size_t size) {
 // ---- White space and line breaks
 
 bool QMIsWhiteSpace(char32_t c) {
-  return c == ' ' || c == '\t' || c == U'\u00A0' || c == U'\u3000';
+  return isTextSpace(c);
 }
 
 bool QMIsAllWhiteSpace(std::string_view text) {
@@ -164,11 +165,7 @@ bool QMIsLineBreak(std::string_view rest) {
 }
 
 size_t QMLineBreakLength(std::string_view rest) {
-  // U+008D is the soft return of old memo fields.
-  constexpr std::string_view kBreaks[] = {"\r\n", "\n\r", "\xC2\x8D\n", "\r", "\n"};
-  for (std::string_view lineBreak : kBreaks)
-    if (rest.starts_with(lineBreak)) return lineBreak.size();
-  return 0;
+  return lineBreakLength(rest);
 }
 
 // ---- Searching

@@ -3,35 +3,9 @@
 #include "platform/base/text.h"
 #include "platform/draw/scripts.h"
 #include "report/text/line_runs.h"
-#include "values/characters.h"
 
 namespace vr {
 namespace {
-
-struct Character {
-  SegmentKind kind;
-  size_t end;
-};
-
-Character characterAt(std::string_view text, size_t at) {
-  if (const auto byte = uint8_t(text[at]); byte > ' ' && byte < 0x80) return {SegmentKind::Word, at + 1};
-  if (text[at] == ' ') return {SegmentKind::Space, at + 1};
-  if (text[at] == '\t') return {SegmentKind::Tab, at + 1};
-  if (const size_t length = LineBreakLength(text, at)) return {SegmentKind::LineBreak, at + length};
-  const char32_t c = nextCharacter(text, at);
-  return {IsTextSpace(c)      ? SegmentKind::Space
-          : BreaksAnywhere(c) ? SegmentKind::Wide
-                              : SegmentKind::Word,
-          at};
-}
-
-// A blank that carries a mark is no white space.
-Character clusterAt(std::string_view text, size_t at) {
-  const Character base = characterAt(text, at);
-  const size_t end = clusterEnd(text, at);
-  if (end <= base.end) return base;
-  return {base.kind == SegmentKind::Space ? SegmentKind::Word : base.kind, end};
-}
 
 const Advances& advancesOf(const LogicalFont* font) {
   static const Advances kNone;
@@ -76,14 +50,10 @@ ErrorCode RDParagraphElement::Analyse() {
   boundaries_.reserve(2 + text_.size() / kUsualSegmentLength);
   boundaries_.emplace_back();
   uint32_t gaps = 0;
-  auto letterAt = [this, shaped = needsShaping(text_)](size_t at) {
-    return shaped ? clusterAt(text_, at) : characterAt(text_, at);
-  };
+  const TextSegments segments(text_);
   for (size_t at = 0; at < text_.size();) {
-    const auto [kind, end] = letterAt(at);
+    const auto [kind, end] = segments.from(at);
     at = end;
-    if (kind == SegmentKind::Word || kind == SegmentKind::Space)
-      for (Character next; at < text_.size() && (next = letterAt(at)).kind == kind;) at = next.end;
     if (kind == SegmentKind::Tab || kind == SegmentKind::LineBreak)
       stops_.push_back(uint32_t(boundaries_.size()));
     gaps += kind == SegmentKind::Space;

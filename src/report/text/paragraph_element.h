@@ -12,13 +12,12 @@
 #include <vector>
 
 #include "framework/base/ref.h"
+#include "platform/draw/line_breaks.h"
 #include "report/formats/font_colour.h"
 
 namespace vr {
 
 class RDSection;
-
-enum class SegmentKind : uint8_t { Word, Wide, Space, Tab, LineBreak };
 
 struct TextBoundary {
   int64_t width = 0;                     // from the start of the text; each segment is rounded by itself
