@@ -142,7 +142,9 @@ Result<RDFieldDefinition*> CMSummaryFieldDefinitions::Add(Ready, int32_t groupLe
     operands.field = numerator;
     operands.second = whole;
   } else if (needsNumber) {
-    operands.parameter = uint16_t(VariantToLong(second));
+    const int32_t parameter = VariantToLong(second);
+    if (parameter != uint16_t(parameter)) return E_INVALIDARG;
+    operands.parameter = uint16_t(parameter);
   }
 
   RDSummaryFieldDefinition* summary = nullptr;

@@ -96,6 +96,8 @@ TEST_CASE("Clients add summaries that suit their fields") {
               {"Add", {2, amount, vrSTSum}, E_INVALIDARG, 2},  // There is no such group.
               {"Add", {0, "{Orders.Nothing}", vrSTSum}, E_INVALIDARG, 2},
               {"Add", {1, amount, vrSTDPercentile, "10"}, E_INVALIDARG, 2},
+              {"Add", {1, amount, vrSTDNthLargest, 65'537}, E_INVALIDARG, 2},
+              {"Add", {1, amount, vrSTDNthLargest, -1}, E_INVALIDARG, 2},
               {"Add", {1, amount, vrSTDPercentile, 10}, S_OK, 3},
               {"Add", {1, amount, vrSTDWeightedAvg, 10}, E_INVALIDARG, 3},
               {"Add", {1, amount, vrSTDWeightedAvg, "{Orders.Id}"}, S_OK, 4},
