@@ -321,7 +321,7 @@ std::unique_ptr<FormatJob> makeSheet(const FormatJobRequest& request) {
 // The numbers stand for versions of a format that is gone. All write the same: the first of a pair as it is
 // by default, the second with options.
 const FormatLibrary& formatLibrary() {
-  constexpr char kMimeType[] = "application/vnd.openxmlformats-officedocument.spreadsheetml.sheet";
+  static constexpr char kMimeType[] = "application/vnd.openxmlformats-officedocument.spreadsheetml.sheet";
   static const OptionsForm options = optionsForm<ExportSheetOptions>();
   const auto plain = [&](uint32_t id, uint32_t name) {
     return LibraryFormat{id, name, "xlsx", kMimeType, ExportFeed::Records, makePlainSheet};
