@@ -1,19 +1,12 @@
 #include "client/handle.h"
 
 #include "automation/exports.h"
+#include "framework/objects/automation_error.h"
 #include "platform/com/connection.h"
 #include "platform/com/dispatch.h"
-#include "platform/com/error_info.h"
 
 namespace vr::client {
 namespace {
-
-std::string describe(HRESULT status) {
-  constexpr char kDigits[] = "0123456789ABCDEF";
-  std::string text = "error 0x";
-  for (int shift = 28; shift >= 0; shift -= 4) text += kDigits[uint32_t(status) >> shift & 15];
-  return text;
-}
 
 // Gets events by their ids, whatever interface the source calls.
 class EventSink : public Parts<CCmdTarget, IDispatch> {
@@ -63,8 +56,7 @@ class EventSink : public Parts<CCmdTarget, IDispatch> {
 
 void check(HRESULT status) {
   if (succeeded(status)) return;
-  const std::string description = takeErrorInfo().description;
-  throw Failure(status, description.empty() ? describe(status) : description);
+  throw Failure(status, TakeDescription(status));
 }
 
 // ---- Values

@@ -1,12 +1,9 @@
 #include "automation/database/new_table.h"
 
+#include "automation/parameters/parameter_values.h"
 #include "database/access/registry/driver_names.h"
 #include "database/access/server/param_value_items.h"
 #include "database/access/tables/choose_tables.h"
-#include "model/IParameterValue.h"
-#include "model/IParameterValueInfo.h"
-#include "model/IParameterValueInfos.h"
-#include "model/IParameterValues.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
@@ -15,21 +12,6 @@ namespace vr {
 namespace {
 
 constexpr char kRecordSetAlias[] = "ado";
-
-// The values that a client has for one parameter.
-DBParamValueItemSet valuesOf(IParameterValueInfo& info) {
-  Bstr name;
-  static_cast<void>(info.get_parameterName(name.out()));
-  DBParamValueItemSet set(name.text());
-  ComPtr<IParameterValues> values;
-  int32_t count = 0;
-  if (failed(info.get_ParameterValues(values.out())) || !values || failed(values->get_Count(&count)))
-    return set;
-  for (int32_t i = 0; i < count; ++i)
-    if (ComPtr<IParameterValue> value; !failed(values->get_Item(i, value.out())) && value)
-      set.items.emplace_back(*value);
-  return set;
-}
 
 }  // namespace
 
@@ -58,11 +40,10 @@ Status TakeParameterValues(NewTable& table, const VARIANT& given) {
     return h;
 
   std::vector<DBParamValueItemSet> sets;
-  int32_t count = 0;
-  if (failed(infos->get_Count(&count))) count = 0;
-  for (int32_t i = 0; i < count; ++i)
-    if (ComPtr<IParameterValueInfo> info; !failed(infos->get_Item(i, info.out())) && info)
-      sets.push_back(valuesOf(*info));
+  for (const GivenParameter& given : GivenParameters(*infos)) {
+    DBParamValueItemSet& set = sets.emplace_back(given.name);
+    for (const ComPtr<IParameterValue>& value : given.values) set.items.emplace_back(*value);
+  }
   table.parameters = DBParamListFrom(sets);
   return table.parameters ? Status() : QMSetError(error::invalidParameterValues);
 }

@@ -248,20 +248,19 @@ Status RDPromptingVarFieldDefinitionProxy::GetNthCurrentRange(int16_t position, 
   return hand(ValueToVariant(object().GetValueType(), range.end.data()), &end);
 }
 
-Status RDPromptingVarFieldDefinitionProxy::AddCurrentValue(Ready, const VARIANT& given) {
+Status RDPromptingVarFieldDefinitionProxy::addValue(const VARIANT& given) {
   if (DiscreteOrRangeKind() == vrRangeValue) return QMSetError(error::parameterNotRange);
   const auto [refused, type] = typeFrom(Variant());
   if (refused) return refused;
   const auto [status, value] = valueFrom(given, type);
   if (status) return status;
   GiveCurrentValue(object(), value, Giving::Add);
-  tellChange(ChangeParameterEdited);
   return {};
 }
 
 // An open end is stored as the other one.
-Status RDPromptingVarFieldDefinitionProxy::AddCurrentRange(Ready, const VARIANT& givenStart,
-                                                           const VARIANT& givenEnd, VRRangeInfo info) {
+Status RDPromptingVarFieldDefinitionProxy::addRange(const VARIANT& givenStart, const VARIANT& givenEnd,
+                                                    VRRangeInfo info) {
   const auto both = [&](int32_t a, int32_t b) {
     return (info & a) && (info & b);
   };
@@ -279,7 +278,35 @@ Status RDPromptingVarFieldDefinitionProxy::AddCurrentRange(Ready, const VARIANT&
   if (endStatus) return endStatus;
   if (auto s = CheckRange(type, start, end, object().settings().limits)) return s;
   vr::AddCurrentRange(object(), {std::move(start), std::move(end), uint8_t(info)});
+  return {};
+}
+
+Status RDPromptingVarFieldDefinitionProxy::AddCurrentValue(Ready, const VARIANT& value) {
+  if (auto s = addValue(value)) return s;
   tellChange(ChangeParameterEdited);
+  return {};
+}
+
+Status RDPromptingVarFieldDefinitionProxy::AddCurrentRange(Ready, const VARIANT& start, const VARIANT& end,
+                                                           VRRangeInfo info) {
+  if (auto s = addRange(start, end, info)) return s;
+  tellChange(ChangeParameterEdited);
+  return {};
+}
+
+Status RDPromptingVarFieldDefinitionProxy::TakeCurrentValues(
+    std::span<const ComPtr<IParameterValue>> values) {
+  ClearCurrentValues(object());
+  for (const ComPtr<IParameterValue>& value : values) {
+    Variant start, end;
+    VARIANT_BOOL isRange = VARIANT_FALSE;
+    VRRangeInfo info{};
+    refuse(value->get_StartValue(start.out()));
+    refuse(value->get_EndValue(end.out()));
+    refuse(value->get_RangeValue(&isRange));
+    refuse(value->get_rangeInfo(&info));
+    if (auto s = isRange ? addRange(start, end, info) : addValue(start)) return s;
+  }
   return {};
 }
 

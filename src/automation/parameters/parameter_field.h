@@ -1,6 +1,7 @@
 // A parameter of the report, as clients set it up and answer it. Positions count from 1.
 #pragma once
 #include "automation/fields/field_proxy.h"
+#include "model/IParameterValue.h"
 #include "report/definition/change.h"
 #include "report/fields/parameter_field.h"
 #include "served/IParameterFieldDefinition.h"
@@ -96,8 +97,13 @@ class RDPromptingVarFieldDefinitionProxy
   Status AddCurrentValue(Ready, const VARIANT&);
   Status AddCurrentRange(Ready, const VARIANT& start, const VARIANT& end, VRRangeInfo);
   void ClearCurrentValueAndRange(Ready);
+  // Puts these in the place of all others, as a viewer does with each of its requests: the report is not
+  // told, and keeps the pages that it has for them.
+  Status TakeCurrentValues(std::span<const ComPtr<IParameterValue>>);
 
  private:
+  Status addValue(const VARIANT&);
+  Status addRange(const VARIANT& start, const VARIANT& end, VRRangeInfo);
   Variant defaultValue(size_t) const;
   bool isDefaultPosition(int32_t position) const {
     return position >= 1 && position <= NumberOfDefaultValues();

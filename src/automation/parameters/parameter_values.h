@@ -74,4 +74,11 @@ class CMParameterValues : public ElementList<CMParameterValues, IParameterValues
 class CMParameterValueInfos
     : public ElementList<CMParameterValueInfos, IParameterValueInfos, IParameterValueInfo> {};
 
+// The same as plain lists. What an object fails to give is left out.
+struct GivenParameter {
+  std::string name;
+  std::vector<ComPtr<IParameterValue>> values;
+};
+std::vector<GivenParameter> GivenParameters(IParameterValueInfos&);
+
 }  // namespace vr

@@ -96,7 +96,8 @@ class CMReport : public Faces<CMReport, ReportBody, IReport> {
   Kept<CCmdTarget> SQLExpressionFields() const;
   Kept<CCmdTarget> RecordSortFields() const;
   Kept<CCmdTarget> GroupSortFields() const;
-  static constexpr Waiting ReportAlerts{}, PageEngine{};
+  Kept<CCmdTarget> PageEngine() const;
+  static constexpr Waiting ReportAlerts{};
   QMObjectWithProxy* Database() const;
   RDReportDocument* Parent() const;  // the main report of a subreport
   Result<RDReportDocument*> OpenSubreport(const std::string& name) const;

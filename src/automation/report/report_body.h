@@ -5,6 +5,7 @@
 // createReportFaces makes it. It lives as long as the document, which its clients count.
 #pragma once
 #include "automation/application/host_parts.h"
+#include "automation/pages/viewer_parts.h"
 #include "automation/served/served.h"
 #include "model/IApplication.h"
 #include "model/IReport.h"
@@ -14,11 +15,16 @@ namespace vr {
 
 class ReportBody : public ReportFaces, public ServedBody {
  public:
-  explicit ReportBody(RDReportDocument& report) : host(createHostParts(report)), report_(report) {}
+  explicit ReportBody(RDReportDocument& report)
+      : host(createHostParts(report)), report_(report), viewers_(createViewerParts(report)) {}
   CCmdTarget& counted() override;
   HRESULT admits(Need) const override;
   RDReportDocument* document() const override { return &report_; }
-  void* findPart(const GUID& iid) override { return host->find(iid); }
+  void* findPart(const GUID& iid) override {
+    void* found = host->find(iid);
+    return found ? found : viewers_->find(iid);
+  }
+  std::vector<CConnectionPoint*> connectionPoints() override { return viewers_->connectionPoints(); }
   ComPtr<IApplication> Application() const;  // the main report's
 
   ComPtr<IApplication> application;  // Only a main report has one, once it is opened or new.
@@ -26,6 +32,7 @@ class ReportBody : public ReportFaces, public ServedBody {
 
  private:
   RDReportDocument& report_;
+  const std::unique_ptr<ViewerParts> viewers_;
 };
 
 // The id of a section or an object of the report; DISP_E_UNKNOWNNAME when none has the name.

@@ -1,4 +1,5 @@
 // Printing, exporting, reading and saving. All runs are the job's.
+#include "automation/pages/page_engine.h"
 #include "automation/report/export_options.h"
 #include "automation/report/job.h"
 #include "automation/report/printing_status.h"
@@ -28,6 +29,10 @@ HRESULT CMReport::Export(Ready, const VARIANT& promptUser) {
 
 Kept<CCmdTarget> CMReport::ExportOptions() const {
   return makeKept<CMExportOptions>(*document());
+}
+
+Kept<CCmdTarget> CMReport::PageEngine() const {
+  return makeKept<CMPageEngine>(*document());
 }
 
 void CMReport::CancelPrinting() {

@@ -36,6 +36,24 @@ HRESULT RaiseAutomationErrorFromString(const GUID& iid, uint32_t textId) try {
   return withoutInformation(E_OUTOFMEMORY);
 }
 
+std::string TakeDescription(HRESULT status) {
+  constexpr struct {
+    HRESULT status;
+    ErrorCode text;
+  } kWithoutInformation[] = {
+      {E_ACCESSDENIED, error::accessDenied},
+      {E_OUTOFMEMORY, error::memoryFull},
+      {E_NOTIMPL, error::notImplemented},
+  };
+  if (std::string told = takeErrorInfo().description; !told.empty()) return told;
+  for (auto& known : kWithoutInformation)
+    if (known.status == status) return QMLoadString(known.text.value).value_or("");
+  constexpr char kDigits[] = "0123456789ABCDEF";
+  std::string text = "error 0x";
+  for (int shift = 28; shift >= 0; shift -= 4) text += kDigits[uint32_t(status) >> shift & 15];
+  return text;
+}
+
 AutomationCall::AutomationCall() : outer_(std::exchange(QMGetThreadData().currentError, {})) {
   clearErrorInfo();
 }

@@ -5,6 +5,7 @@
 //     return automationCall<IReport>([&] { return document().SaveToPath(textOf(path)); });
 //   }
 #pragma once
+#include <string>
 #include <string_view>
 
 #include "framework/base/error.h"
@@ -21,6 +22,9 @@ HRESULT ErrorCodeToHResult(const GUID& iid, ErrorCode);
 HRESULT SetAutomationError(const GUID& iid, ErrorCode, std::string_view description);
 // Leaves the thread's current error as it is.
 HRESULT RaiseAutomationErrorFromString(const GUID& iid, uint32_t textId);
+// Why a call failed, in words: what the thread's error information tells, which is cleared, or else the
+// status.
+std::string TakeDescription(HRESULT);
 inline HRESULT ReturnHResult(HRESULT h) {
   return h;
 }

@@ -25,12 +25,13 @@ class CConnectionPoint : public IConnectionPoint {
 
   // Calls the sinks that are advised when it begins, in their order; one that is unadvised meanwhile is left
   // out. Sinks may advise and unadvise while they are called, from any thread. The first failure ends it and
-  // is answered.
+  // is answered. With a cookie, only the sink that got it
+  // is called.
   template <class I, class Call>
-  HRESULT notify(Call call) {
+  HRESULT notify(Call call, uint32_t cookie = 0) {
     if (auto sinks = currentSinks())
       for (auto& s : *sinks)
-        if (s->advised)
+        if (s->advised && (!cookie || s->cookie == cookie))
           if (HRESULT h = call(*static_cast<I*>(static_cast<void*>(s->sink.get()))); failed(h)) return h;
     return S_OK;
   }

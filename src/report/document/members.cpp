@@ -50,6 +50,12 @@ void* RDReportDocument::findPart(const GUID& iid) {
   return part ? part : GetFaces().findPart(iid);
 }
 
+std::vector<CConnectionPoint*> RDReportDocument::connectionPoints() {
+  std::vector<CConnectionPoint*> all{&events_, &changes_};
+  std::ranges::copy(GetFaces().connectionPoints(), std::back_inserter(all));
+  return all;
+}
+
 ReportFaces& RDReportDocument::GetFaces() {
   if (!faces_) faces_ = createReportFaces(*this);
   return *faces_;

@@ -269,7 +269,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
  protected:
   Kept<QMDoc> CreateSubdocumentObject(uint32_t number) override;
   void OnFinalRelease() override;
-  std::vector<CConnectionPoint*> connectionPoints() override { return {&events_, &changes_}; }
+  std::vector<CConnectionPoint*> connectionPoints() override;
   void* findPart(const GUID& iid) override;
   // Shows nothing: callers get the code.
   void ReportSaveLoadError(const std::string&, ErrorCode, bool) override {}

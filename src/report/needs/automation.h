@@ -8,6 +8,7 @@
 
 namespace vr {
 
+class CConnectionPoint;
 class DSRecordReader;
 class QMChangeData;
 class RDReportDocument;
@@ -19,6 +20,7 @@ class ReportFaces {
  public:
   virtual ~ReportFaces() = default;
   virtual void* findPart(const GUID& iid) = 0;  // Adds no reference. Null for an interface that it lacks.
+  virtual std::vector<CConnectionPoint*> connectionPoints() = 0;  // besides those of the report's events
 
   DSRecordReader* eventReader = nullptr;  // While a client handles an event of formatting: its record.
   class EventScope {
