@@ -4,7 +4,7 @@
 
 #include "output/content/page_reader_api.h"
 #include "output/export/translator_api.h"
-#include "plugins/translation/hovmir32/group_tree.h"
+#include "output/content/group_tree_api.h"
 
 namespace vr {
 

@@ -5,10 +5,7 @@
 namespace vr {
 
 std::string ViewerLinks::ToSubreport(std::string name, uint32_t page, Point place) const {
-  std::erase(name, ':');  // The place finds the subreport; its name is for people.
-  std::string view = ':' + name + ':';
-  if (!group_.empty()) view += group_ + ':';
-  view += std::to_string(page) + ':' + std::to_string(place.x) + '-' + std::to_string(place.y);
+  const std::string view = subreportText(std::move(name), group_, page, place);
   return link("subreport=" + percentEncoded(view));
 }
 

@@ -14,16 +14,9 @@
 #include <string>
 #include <string_view>
 
-#include "platform/base/types.h"
+#include "output/content/view_names_api.h"
 
 namespace vr {
-
-template <class Numbers>
-std::string pathText(const Numbers& path) {
-  std::string text;
-  for (const auto number : path) text += (text.empty() ? "" : "-") + std::to_string(number);
-  return text;
-}
 
 class ViewerLinks {
  public:

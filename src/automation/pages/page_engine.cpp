@@ -32,8 +32,8 @@ Status CMPageEngine::SetValueFormatOptions(VRValueFormatType options) {
   return {};
 }
 
-Kept<CMPageGenerator> CMPageEngine::CreatePageGenerator(const GroupPathArgument& group,
-                                                        const DrillDownLevelArgument& drillDown) {
+Kept<CCmdTarget> CMPageEngine::CreatePageGenerator(const GroupPathArgument& group,
+                                                   const DrillDownLevelArgument& drillDown) {
   return makeKept<CMPageGenerator>(*this,
                                    ViewContext{.groupPath = group.path, .drillDownLevel = drillDown.level});
 }

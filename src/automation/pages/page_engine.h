@@ -1,15 +1,13 @@
 // Where clients get formatted pages of a report: the options of pages, and the views of the report. Many may
 // be made for one report. The options are the report's.
 #pragma once
-#include "automation/pages/report_view.h"
+#include "automation/pages/rendered_view.h"
 #include "output/export/translator.h"
 #include "served/IPageEngine.h"
 
 namespace vr {
 
-class CMPageGenerator;
-
-class CMPageEngine : public Faces<CMPageEngine, ReportView, IPageEngine> {
+class CMPageEngine : public Faces<CMPageEngine, RenderedView, IPageEngine> {
  public:
   using Faces::Faces;
   const ViewContext& view() const override { return wholeReport_; }
@@ -21,7 +19,7 @@ class CMPageEngine : public Faces<CMPageEngine, ReportView, IPageEngine> {
   Status SetPlaceHolderOptions(VRPlaceHolderType);
   VRValueFormatType ValueFormatOptions() const;
   Status SetValueFormatOptions(VRValueFormatType);  // up to vrAllowComplexFieldFormatting
-  Kept<CMPageGenerator> CreatePageGenerator(const GroupPathArgument&, const DrillDownLevelArgument&);
+  Kept<CCmdTarget> CreatePageGenerator(const GroupPathArgument&, const DrillDownLevelArgument&);
 
  private:
   const ViewContext wholeReport_;

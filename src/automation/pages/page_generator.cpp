@@ -8,7 +8,7 @@ namespace vr {
 CMPageGenerator::CMPageGenerator(CMPageEngine& engine, ViewContext view)
     : Faces(*engine.document()), engine_(keep(engine)), view_(std::move(view)) {}
 
-Kept<CMPages> CMPageGenerator::Pages() {
+Kept<CCmdTarget> CMPageGenerator::Pages() {
   return makeKept<CMPages>(*this);
 }
 

@@ -6,16 +6,14 @@
 
 namespace vr {
 
-class CMPages;
-
-class CMPageGenerator : public Faces<CMPageGenerator, ReportView, IPageGenerator> {
+class CMPageGenerator : public Faces<CMPageGenerator, RenderedView, IPageGenerator> {
  public:
   CMPageGenerator(CMPageEngine&, ViewContext);
   const ViewContext& view() const override { return view_; }
   PageExportTranslator& translator() const override { return engine_->translator(); }
 
   CMPageEngine* Parent() const { return engine_.get(); }
-  Kept<CMPages> Pages();
+  Kept<CCmdTarget> Pages();
 
   // ---- What it shows
   int16_t DrillDownLevel() const { return view_.drillDownLevel; }

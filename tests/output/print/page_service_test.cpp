@@ -1,45 +1,15 @@
 // A report as a viewer sees it: page by page, by calls of which each leaves the report ready.
 #include <filesystem>
 
-#include "framework/base/variant.h"
 #include "framework/objects/automation_error.h"
-#include "model/IReport.h"
 #include "model/IReportEvent.h"
-#include "output/content/page_reader_api.h"
-#include "output/formatting/book.h"
 #include "output/formatting/subreport/customers.h"
-#include "output/print/print_export_job.h"
-#include "output/print/view_context.h"
+#include "output/print/viewed.h"
 #include "platform/com/connection.h"
-#include "support/byte_array.h"
 
 using namespace vr;
 
 namespace {
-
-const GUID& kCaller = IReport::iid;
-
-std::string wordsOn(const std::vector<PageSection>& sections) {
-  std::string words;
-  const auto add = [&](const std::string& more) {
-    words += (words.empty() || more.empty() ? "" : " ") + more;
-  };
-  for (const PageSection& section : sections)
-    for (const PageObject& object : section.objects) {
-      for (const PageLine& line : object.lines)
-        for (const PageText& text : line.texts) add(text.text);
-      for (const PageSheet& subreport : object.subreport) add(wordsOn(subreport.sections));
-    }
-  return words;
-}
-
-Variant pathOf(std::initializer_list<int32_t> numbers) {
-  QMArray<int32_t> list;
-  for (int32_t number : numbers) list.Add(number);
-  Variant path;
-  REQUIRE(MakeSafeArray(list, &path) == S_OK);
-  return path;
-}
 
 // Hears of each page before it is formatted.
 struct FormatEvents : IDispatch {
@@ -72,31 +42,6 @@ struct FormatEvents : IDispatch {
     if (id == kBeforeFormatPage && before) before(VariantToLong(arguments->rgvarg[0]));
     return S_OK;
   }
-};
-
-template <class Report>
-struct Viewed : Report {
-  using Report::Report;
-  void setUp(int32_t linesOnPage) {
-    RDReportDefinition& report = this->report.definition();
-    const int32_t paper =
-        report.GetPrinter() ? report.GetPrinter()->GetPaperSize().cy : UnPrinter().GetPaperSize().cy;
-    report.SetPageMargins({720, 720, 720, paper - 720 - linesOnPage * 240});
-    this->fillTables();
-    must(this->report.document().GetPrintExportJob(job));
-  }
-  std::string show(uint32_t page, const ViewContext& view = {}, const std::string& selection = "") {
-    Variant bytes;
-    REQUIRE(job->RenderEPF(view, selection, page, &bytes, kCaller) == S_OK);
-    PageContent content;
-    must(readPage(bytesOf(bytes), content));
-    return wordsOn(content.sections);
-  }
-  void checkReady(VRPrintingProgress state) {
-    CHECK(job->GetState() == state);
-    CHECK_FALSE(this->report.document().IsPrintFormatting());
-  }
-  PrintExportJob* job = nullptr;
 };
 
 }  // namespace

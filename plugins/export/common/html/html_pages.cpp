@@ -272,7 +272,7 @@ std::string htmlNavigator(const HtmlPageLinks& links, uint32_t page, uint32_t pa
                {textId::exportNextPage, links.next},
                {textId::exportLastPage, links.last},
                {textId::exportRefreshPage, links.refresh}};
-  std::string html = "<nav class=\"navigator\">";
+  std::string html = "<div class=\"navigator\" role=\"navigation\">";
   for (auto& way : kWays) {
     if (&way.link == &links.refresh && way.link.empty()) continue;
     const std::string text = htmlText(resourceText(way.text));
@@ -280,7 +280,7 @@ std::string htmlNavigator(const HtmlPageLinks& links, uint32_t page, uint32_t pa
   }
   const uint32_t place = pages ? textId::exportPageOfPages : textId::exportPageNumber;
   const auto text = formatMessage(place, {std::to_string(page), std::to_string(pages)});
-  return html + htmlText(text.value_or("")) + "</nav>\n";
+  return html + htmlText(text.value_or("")) + "</div>\n";
 }
 
 }  // namespace vr

@@ -117,8 +117,8 @@ TEST_CASE("The navigator leads to the pages that are known") {
     page.lastIsKnown = one.lastIsKnown;
     std::string html =
         pageDocument(page, {.baseUrl = "/v", .links = true, .pageStyle = vrToolbarAtTopPageStyle});
-    html = html.substr(html.find("<nav"));
-    html = html.substr(0, html.find("</nav>"));
+    html = html.substr(html.find("<div class=\"navigator\""));
+    html = html.substr(0, html.find("</div>"));
     html = std::regex_replace(html, std::regex("<a href=\"/v\\?page=(\\d+)\">"), "[$1]");
     CHECK(std::regex_replace(html, std::regex("<[^>]*>"), "") == one.wanted);
   }

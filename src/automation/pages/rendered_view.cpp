@@ -1,4 +1,4 @@
-#include "automation/pages/report_view.h"
+#include "automation/pages/rendered_view.h"
 
 #include <filesystem>
 
@@ -45,8 +45,9 @@ Result<Variant> ToHtml(PageExportTranslator& translator, std::string path, VRRen
   return bytes;
 }
 
-Result<Variant> ReportView::RenderTotallerETF(Ready, const GroupPathArgument& root, int32_t firstChild,
-                                              int16_t levels, const VARIANT& mostGroups, VRRenderResultType) {
+Result<Variant> RenderedView::RenderTotallerETF(Ready, const GroupPathArgument& root, int32_t firstChild,
+                                                int16_t levels, const VARIANT& mostGroups,
+                                                VRRenderResultType) {
   Variant bytes;
   const HRESULT status = jobOf(*this).RenderTotallerETF(
       view(), "", treeRequest(root, firstChild, levels, mostGroups), &bytes, IPageEngine::iid);
@@ -54,10 +55,10 @@ Result<Variant> ReportView::RenderTotallerETF(Ready, const GroupPathArgument& ro
   return bytes;
 }
 
-Result<Variant> ReportView::RenderTotallerHTML(Ready, const GroupPathArgument& root, int32_t firstChild,
-                                               int16_t levels, const VARIANT& mostGroups,
-                                               const GroupPathArgument& open, bool links,
-                                               const std::string& baseUrl, VRRenderResultType type) {
+Result<Variant> RenderedView::RenderTotallerHTML(Ready, const GroupPathArgument& root, int32_t firstChild,
+                                                 int16_t levels, const VARIANT& mostGroups,
+                                                 const GroupPathArgument& open, bool links,
+                                                 const std::string& baseUrl, VRRenderResultType type) {
   const ViewContext shown = view();
   std::string tree;
   const HRESULT status = jobOf(*this).RenderTotallerHTML(

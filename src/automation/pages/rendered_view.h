@@ -15,9 +15,9 @@ Kept<T> keep(T& object) {
   return Kept<T>(&object);
 }
 
-class ReportView : public ServedWrapper {
+class RenderedView : public ServedWrapper {
  public:
-  explicit ReportView(RDReportDocument& report) : ServedWrapper(report) {}
+  explicit RenderedView(RDReportDocument& report) : ServedWrapper(report) {}
   virtual const ViewContext& view() const = 0;
 
   // The tree below the group of the first argument, as the job writes it: always an array of bytes.

@@ -1,15 +1,14 @@
-#include "plugins/translation/hovmir32/group_tree.h"
-
 #include <map>
 
 #include "framework/files/memory_file.h"
 #include "framework/objects/record_stream.h"
+#include "output/content/group_tree_api.h"
 
 namespace vr {
 namespace {
 
-constexpr uint16_t kVersion = 1360, kMostLevels = 25;
-enum Tag : uint16_t { EndOfTree = 0, Tree = 400, Group, Level, EndOfLevel };
+constexpr uint16_t kTreeVersion = 1360, kMostTreeLevels = 25;
+enum TreeTag : uint16_t { EndOfTree = 0, TreeRecord = 400, TreeGroupRecord, TreeLevelRecord, EndOfTreeLevel };
 
 class TreeReader {
  public:
@@ -20,10 +19,10 @@ class TreeReader {
       uint16_t tag, version;
       uint32_t length;
       if (auto e = stream_.ReadRecordHeader(tag, version, length)) return e;
-      if (isFirst != (tag == Tree)) return QMSetError(error::notSupported);
-      if (tag == Group)
+      if (isFirst != (tag == TreeRecord)) return QMSetError(error::notSupported);
+      if (tag == TreeGroupRecord)
         if (auto e = readGroup()) return e;
-      if (tag == Level) openInHierarchy_.clear();
+      if (tag == TreeLevelRecord) openInHierarchy_.clear();
       if (auto e = stream_.EndReadRecord()) return e;
       if (tag == EndOfTree) return 0;
     }
@@ -35,7 +34,7 @@ class TreeReader {
     int32_t children = 0, inHierarchy = 0;
     TreeGroup group;
     if (auto e = stream_.ReadCompactWord(levels)) return e;
-    if (levels == 0 || levels > kMostLevels) return QMSetError(error::notSupported);
+    if (levels == 0 || levels > kMostTreeLevels) return QMSetError(error::notSupported);
     if (auto e = stream_.ReadString(group.name)) return e;
     group.path.resize(levels);
     for (int32_t& number : group.path)
@@ -84,7 +83,7 @@ class TreeReader {
 
 ErrorCode ReadGroupTree(std::string bytes, GroupTree& tree) {
   QMMemFile file(std::move(bytes));
-  QMTSLVStream stream(&file, kVersion);
+  QMTSLVStream stream(&file, kTreeVersion);
   return TreeReader(stream, tree).read();
 }
 

@@ -1,0 +1,108 @@
+#include "client/viewer/page_pane.h"
+
+#include <algorithm>
+
+#include "platform/draw/bitmap.h"
+#include "platform/draw/dc.h"
+#include "platform/window/application.h"
+#include "platform/window/scroll.h"
+
+namespace vr::client {
+namespace {
+
+constexpr int64_t kTwips = 1440;  // an inch
+
+int32_t toPixels(int32_t twips, int dotsPerInch) {
+  return int32_t((int64_t(twips) * dotsPerInch + kTwips / 2) / kTwips);
+}
+int32_t toTwips(int32_t pixels, int dotsPerInch) {
+  return int32_t(pixels * kTwips / dotsPerInch);
+}
+
+}  // namespace
+
+std::shared_ptr<Bitmap> PictureOf(const PageContent& page, int dotsPerInch) {
+  const auto pixels = [&](int32_t twips) {
+    return toPixels(twips, dotsPerInch);
+  };
+  const int32_t width = page.leftMargin + std::max(page.width, page.printable.cx) + page.rightMargin;
+  const int32_t height = page.topMargin + page.printable.cy + page.bottomMargin;
+  auto picture = std::make_shared<Bitmap>(std::max(pixels(width), 1), std::max(pixels(height), 1));
+  picture->dpiX = picture->dpiY = dotsPerInch;
+  CDC dc = CDC::onBitmap(picture);
+  dc.SetViewportOrg({pixels(page.leftMargin), pixels(page.topMargin)});
+  drawPage(page, dc);
+  return picture;
+}
+
+// ---- What it shows
+
+void PagePane::ShowPage(PageContent page) {
+  page_ = std::move(page);
+  scroller_.ScrollTo(scroller_.x.position, 0);
+  draw();
+}
+
+void PagePane::SetZoom(int percent) {
+  zoom_ = std::clamp(percent, kSmallestZoom, kLargestZoom);
+  if (picture_) draw();
+}
+
+void PagePane::draw() {
+  picture_ = PictureOf(page_, dotsPerInch());
+  fit();
+  Invalidate();
+}
+
+// ---- Where it stands
+
+void PagePane::fit() {
+  if (!picture_ || !*this) return;
+  const Rect inside = GetClientRect();
+  scroller_.UpdateBarFlags();
+  scroller_.x.range = std::max(picture_->width() + 2 * kGap - inside.width(), 0);
+  scroller_.y.range = std::max(picture_->height() + 2 * kGap - inside.height(), 0);
+  scroller_.x.line = scroller_.y.line = toPixels(kTwips / 4, dotsPerInch());
+  scroller_.ScrollTo(scroller_.x.position, scroller_.y.position);
+  scroller_.SetPageSize();
+  scroller_.SetBarRange();
+}
+
+Point PagePane::sheetOrigin() const {
+  const int free = GetClientRect().width() - picture_->width();
+  return {std::max(free / 2, kGap), kGap};
+}
+
+Point PagePane::placeAt(Point pixel) const {
+  const Point sheet = sheetOrigin();
+  return {toTwips(pixel.x + scroller_.x.position - sheet.x, dotsPerInch()) - page_.leftMargin,
+          toTwips(pixel.y + scroller_.y.position - sheet.y, dotsPerInch()) - page_.topMargin};
+}
+
+void PagePane::OnPaint(CDC& dc) {
+  dc.FillSolidRect(GetClientRect(), GetSysColor(COLOR_APPWORKSPACE));
+  if (!picture_) return;
+  const Point sheet = sheetOrigin();
+  const Rect whole{0, 0, picture_->width(), picture_->height()};
+  dc.DrawBitmap(*picture_, whole.moved({sheet.x - scroller_.x.position, sheet.y - scroller_.y.position}),
+                whole);
+  scroller_.EndView();
+}
+
+intptr_t PagePane::OnMessage(const Msg& m) {
+  switch (m.key()) {
+    case WM_SIZE:
+      fit();
+      Invalidate();
+      return 0;
+    case WM_HSCROLL: scroller_.HScroll(uint16_t(m.wParam), GetScrollInfo(SB_HORZ).trackPos); return 0;
+    case WM_VSCROLL: scroller_.VScroll(uint16_t(m.wParam), GetScrollInfo(SB_VERT).trackPos); return 0;
+    case WM_MOUSEWHEEL: scroller_.ScrollBy(0, -int16_t(m.wParam >> 16) / 2); return 0;
+    case WM_LBUTTONDBLCLK:
+      if (picture_ && onDoubleClick) onDoubleClick(placeAt(m.point()));
+      return 0;
+  }
+  return CWnd::OnMessage(m);
+}
+
+}  // namespace vr::client

@@ -1,0 +1,48 @@
+// One page of a report on a grey ground, with scroll bars when it is larger than the window.
+//
+//   pane.CreateEx(0, "", "", PagePane::kStyle, {}, this, kPane);
+//   pane.ShowPage(source.GetPage({}, 2));
+#pragma once
+#include <functional>
+
+#include "framework/controls/window_scroller.h"
+#include "output/content/page_reader_api.h"
+#include "platform/window/style.h"
+
+namespace vr::client {
+
+// The page with its margins, on white paper.
+std::shared_ptr<Bitmap> PictureOf(const PageContent&, int dotsPerInch);
+
+class PagePane : public CWnd {
+ public:
+  static constexpr uint32_t kStyle = WS_CHILD | WS_VISIBLE | WS_HSCROLL | WS_VSCROLL;
+  static constexpr int kSmallestZoom = 25, kLargestZoom = 400;
+
+  void ShowPage(PageContent);  // from its top
+  const PageContent& GetPage() const { return page_; }
+  void SetZoom(int percent);  // the nearest possible
+  int GetZoom() const { return zoom_; }
+
+  // A double click, at a place as the records of the page have it.
+  std::function<void(Point)> onDoubleClick;
+
+ protected:
+  intptr_t OnMessage(const Msg&) override;
+  void OnPaint(CDC&) override;
+
+ private:
+  int dotsPerInch() const { return kScreenDots * zoom_ / 100; }
+  Point sheetOrigin() const;  // in the content of the window, in pixels
+  Point placeAt(Point pixel) const;
+  void draw();
+  void fit();
+
+  static constexpr int kScreenDots = 96, kGap = 12;  // The gap lies around the page.
+  PageContent page_;
+  std::shared_ptr<Bitmap> picture_;
+  int zoom_ = 100;
+  WindowScroller scroller_{*this, {1, 1}, {}};
+};
+
+}  // namespace vr::client

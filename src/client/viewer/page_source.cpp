@@ -1,0 +1,169 @@
+#include "client/viewer/page_source.h"
+
+#include <ranges>
+
+#include "errors.h"
+#include "framework/objects/automation_error.h"
+#include "model/IVantrelReportSourceEx2.h"
+#include "model/IVantrelReportTitle.h"
+#include "model/IVantrelViewerOutput.h"
+#include "model/IVantrelViewerSink.h"
+#include "model/IVantrelViewerWindowOutput.h"
+#include "model/enums.h"
+#include "output/content/view_names_api.h"
+#include "platform/com/connection.h"
+#include "platform/com/safe_array.h"
+
+namespace vr::client {
+
+// Keeps the result of the request that is under way.
+class PageSource::Sink : public Parts<CCmdTarget, IVantrelViewerSink> {
+ public:
+  Variant value;
+  std::optional<Failure> failure;
+
+  HRESULT RequestStarted(int32_t) override {
+    value = Variant();
+    failure.reset();
+    return S_OK;
+  }
+  HRESULT RequestFinished(int32_t, int32_t) override { return S_OK; }
+  HRESULT TakeResult(VARIANT kind, VARIANT first, VARIANT second) override {
+    constexpr int32_t kFailure = 4;
+    if (kind.lVal == kFailure)
+      failure.emplace(HRESULT(first.lVal), second.vt == VT_BSTR ? textOf(second.bstrVal) : "");
+    else
+      value = Variant(first);
+    return S_OK;
+  }
+};
+
+static std::string bytesIn(const VARIANT& result) {
+  int32_t last = -1;
+  void* data = nullptr;
+  if (result.vt != (VT_ARRAY | VT_UI1)) throw Failure(E_FAIL, TakeDescription(E_FAIL));
+  check(SafeArrayGetUBound(result.parray, 1, &last));
+  check(SafeArrayAccessData(result.parray, &data));
+  std::string bytes(static_cast<const char*>(data), size_t(last + 1));
+  check(SafeArrayUnaccessData(result.parray));
+  return bytes;
+}
+
+static void checkContent(ErrorCode failure) {
+  check(ErrorCodeToHResult(IVantrelReportSourceEx2::iid, failure));
+}
+
+PageSource::PageSource(IUnknown* report) : report_(report), sink_(new Sink) {
+  check(advise(report, IVantrelViewerSink::iid, sink_.get(), &cookie_));
+}
+
+PageSource::~PageSource() {
+  static_cast<void>(unadvise(report_.get(), IVantrelViewerSink::iid, cookie_));
+}
+
+template <class I>
+ComPtr<I> PageSource::part() const {
+  ComPtr<I> found;
+  check(report_->QueryInterface(I::iid, found.outVoid()));
+  return found;
+}
+
+template <class Request>
+Variant PageSource::ask(const ReportViewName& view, Request request) {
+  const ComPtr<IVantrelReportSourceEx2> source = part<IVantrelReportSourceEx2>();
+  check(request(*source, int32_t(cookie_), Bstr(view.group).get(), Bstr(view.subreport).get()));
+  Sink& sink = static_cast<Sink&>(*sink_);
+  if (sink.failure) throw Failure(*sink.failure);
+  return std::move(sink.value);
+}
+
+static const Variant kNone;
+
+std::string PageSource::GetTitle() const {
+  Bstr title;
+  check(part<IVantrelReportTitle>()->GetTitle(title.out()));
+  return title.text();
+}
+
+PageContent PageSource::GetPage(const ReportViewName& view, int32_t number) {
+  const Variant bytes = ask(view, [&](auto& source, int32_t cookie, BSTR group, BSTR subreport) {
+    return source.GetPage(cookie, group, subreport, nullptr, kNone, number, kNone);
+  });
+  PageContent page;
+  checkContent(readPage(bytesIn(bytes), page));
+  return page;
+}
+
+GroupTree PageSource::GetGroupTree(const ReportViewName& view) {
+  constexpr int32_t kFromFirst = 1;
+  constexpr int16_t kAllLevels = 0;
+  const Variant bytes = ask(view, [&](auto& source, int32_t cookie, BSTR group, BSTR subreport) {
+    return source.GetTotaller(cookie, group, subreport, nullptr, kNone, kFromFirst, kAllLevels, kNone);
+  });
+  GroupTree tree;
+  checkContent(ReadGroupTree(bytesIn(bytes), tree));
+  return tree;
+}
+
+int32_t PageSource::GetLastPageNumber(const ReportViewName& view) {
+  return ask(view,
+             [](auto& source, int32_t cookie, BSTR group, BSTR subreport) {
+               return source.GetLastPageNumber(cookie, group, subreport, nullptr, kNone, kNone);
+             })
+      .lVal;
+}
+
+int32_t PageSource::FindGroup(const ReportViewName& view, const std::vector<int32_t>& path) {
+  return ask(view,
+             [&](auto& source, int32_t cookie, BSTR group, BSTR subreport) {
+               return source.FindGroup(cookie, group, subreport, nullptr, kNone, Bstr(pathText(path)).get(),
+                                       kNone);
+             })
+      .lVal;
+}
+
+int32_t PageSource::FindText(const ReportViewName& view, const std::string& text, int32_t fromPage) try {
+  return ask(view,
+             [&](auto& source, int32_t cookie, BSTR group, BSTR subreport) {
+               return source.FindText(cookie, group, subreport, nullptr, kNone, fromPage, 0, Bstr(text).get(),
+                                      vrForward, kNone);
+             })
+      .lVal;
+} catch (const Failure& failure) {
+  if (failure.status == automationStatus(error::textNotFound)) return 0;
+  throw;
+}
+
+void PageSource::Refresh() {
+  static_cast<void>(
+      ask({}, [](auto& source, int32_t cookie, BSTR, BSTR) { return source.Refresh(cookie, kNone); }));
+}
+
+void PageSource::Print(const ReportViewName& view) {
+  check(part<IVantrelViewerOutput>()->Output(Bstr(view.group).get()));
+}
+
+void PageSource::Export(const ReportViewName& view, HWND parent) {
+  check(part<IVantrelViewerWindowOutput>()->OutputToWindow(Bstr(view.group).get(), kNone, int32_t(parent)));
+}
+
+std::optional<OpenableView> ViewAt(const ReportViewName& shown, const PageContent& page, Point place) {
+  for (const PageSection& section : page.sections | std::views::reverse) {
+    for (const PageObject& object : section.objects | std::views::reverse) {
+      const bool opens =
+          object.kind == PageObject::Kind::Subreport || object.kind == PageObject::Kind::LinkToSubreport;
+      // A view's text names only the groups of the main report around it.
+      if (opens && object.rect.contains(place) && shown.subreport.empty())
+        return OpenableView{
+            {.subreport = subreportText(object.name, shown.group, page.number, object.rect.topLeft())},
+            object.name};
+    }
+    if (!section.rect.contains(place) || size_t(section.group) >= page.groups.size()) continue;
+    const PageGroup& group = page.groups[size_t(section.group)];
+    const ReportViewName name{pathText(group.path), shown.subreport};
+    if (name != shown) return OpenableView{name, group.name};
+  }
+  return {};
+}
+
+}  // namespace vr::client

@@ -1,0 +1,61 @@
+// A report's pages for those who show them. All that it asks of the report goes through the interfaces for
+// viewers, so the report may lie anywhere. What fails throws a Failure.
+//
+//   PageSource source(report.get());
+//   PageContent second = source.GetPage({}, 2);
+#pragma once
+#include <optional>
+
+#include "client/handle.h"
+#include "model/IVantrelViewerSink.h"
+#include "output/content/group_tree_api.h"
+#include "output/content/page_reader_api.h"
+
+namespace vr::client {
+
+// A part of the report that has pages of its own, by its texts (output/content/view_names_api.h).
+struct ReportViewName {
+  std::string group;      // empty for all groups
+  std::string subreport;  // empty for the main report
+  bool operator==(const ReportViewName&) const = default;
+};
+
+class PageSource {
+ public:
+  explicit PageSource(IUnknown* report);
+  ~PageSource();
+  PageSource(const PageSource&) = delete;
+
+  std::string GetTitle() const;
+  PageContent GetPage(const ReportViewName&, int32_t number);  // beyond the end: the last one
+  GroupTree GetGroupTree(const ReportViewName&);
+  int32_t GetLastPageNumber(const ReportViewName&);
+  int32_t FindGroup(const ReportViewName&, const std::vector<int32_t>& path);  // 0: there is none
+  int32_t FindText(const ReportViewName&, const std::string& text, int32_t fromPage);
+  void Refresh();  // reads the records again
+
+  // These ask the user how. A subreport's view cannot be printed by itself.
+  void Print(const ReportViewName&);
+  void Export(const ReportViewName&, HWND parent);
+
+ private:
+  class Sink;
+  template <class I>
+  ComPtr<I> part() const;
+  template <class Request>
+  Variant ask(const ReportViewName&, Request);
+
+  const ComPtr<IUnknown> report_;
+  const ComPtr<IVantrelViewerSink> sink_;
+  uint32_t cookie_ = 0;
+};
+
+struct OpenableView {
+  ReportViewName name;
+  std::string title;
+};
+// What a double click opens: the subreport or the group that stands at the place. Nothing where there is
+// none, and for the group that the view shows already.
+std::optional<OpenableView> ViewAt(const ReportViewName& shown, const PageContent&, Point);
+
+}  // namespace vr::client

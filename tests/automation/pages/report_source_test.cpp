@@ -1,0 +1,209 @@
+// How a viewer shows a report: requests, and what its sink is told.
+#include "automation/pages/view_text.h"
+#include "framework/document/summary_info.h"
+#include "model/IVantrelReportSource.h"
+#include "model/IVantrelReportSourceEx2.h"
+#include "model/IVantrelReportTitle.h"
+#include "model/IVantrelViewerOutput.h"
+#include "model/IVantrelViewerSink.h"
+#include "model/IVantrelViewerWindowOutput.h"
+#include "output/export/translator.h"
+#include "output/formatting/subreport/customers.h"
+#include "output/print/viewed.h"
+#include "platform/com/connection.h"
+#include "platform/com/object.h"
+#include "support/handles.h"
+
+using namespace vr;
+
+namespace {
+
+// Notes what it is told: "started, 2: 3, finished"; of a page its words.
+class NotingSink : public Parts<CCmdTarget, IVantrelViewerSink> {
+ public:
+  NotingSink() { Keep(); }
+  std::string take() { return std::exchange(notes_, ""); }
+  HRESULT RequestStarted(int32_t) override { return note("started"); }
+  HRESULT RequestFinished(int32_t, int32_t) override { return note("finished"); }
+  HRESULT TakeResult(VARIANT kind, VARIANT value, VARIANT second) override {
+    std::string text = std::to_string(kind.lVal) + ": ";
+    if (kind.lVal == 1) text += wordsOfStream(value);
+    if (kind.lVal == 2 || kind.lVal == 5) text += std::to_string(value.lVal);
+    if (kind.lVal == 3) {
+      QMArray<int32_t> path;
+      CHECK(VariantToSafeArray(value, path) == S_OK);
+      for (int32_t number : path) text += "/" + std::to_string(number);
+    }
+    if (kind.lVal == 4) text += VariantToString(second);
+    return note(text);
+  }
+
+ private:
+  HRESULT note(const std::string& text) {
+    notes_ += (notes_.empty() ? "" : ", ") + text;
+    return S_OK;
+  }
+  std::string notes_;
+};
+
+template <class Report>
+struct Shown : Viewed<Report> {
+  template <class... A>
+  explicit Shown(A&&... a) : Viewed<Report>(std::forward<A>(a)...) {
+    this->setUp(5);
+    RDReportDocument& document = this->report.document();
+    REQUIRE(document.ExternalQueryInterface(IVantrelReportSourceEx2::iid, source.outVoid()) == S_OK);
+    REQUIRE(advise(source.get(), IVantrelViewerSink::iid, static_cast<IVantrelViewerSink*>(&sink), &cookie) ==
+            S_OK);
+  }
+  ~Shown() { CHECK(unadvise(source.get(), IVantrelViewerSink::iid, cookie) == S_OK); }
+
+  NotingSink sink;
+  ComPtr<IVantrelReportSourceEx2> source;
+  uint32_t cookie = 0;
+};
+
+const Variant kNone;
+
+}  // namespace
+
+TEST_CASE("A viewer's sink has the result before the request returns") {
+  Shown<Book> book;
+  const int32_t sink = int32_t(book.cookie);
+  IVantrelReportSourceEx2& source = *book.source;
+  const Bstr none, second("1"), text("b3"), missing("z"), group("2"), formula("{T.Item} = 'c1'");
+  const BSTR whole = nullptr;
+  const struct {
+    const char* told;
+    std::function<HRESULT()> request;
+  } cases[] = {
+      {"1: B b1 b2 b3 b4",
+       [&] {
+         return source.GetPage(sink, whole, whole, whole, kNone, 2, kNone);
+       }},
+      {"1: /B",
+       [&] {
+         return source.GetPage(sink, second.get(), whole, whole, kNone, 2, kNone);
+       }},
+      {"2: 3",
+       [&] {
+         return source.GetLastPageNumber(sink, whole, whole, whole, kNone, kNone);
+       }},
+      {"2: 3",
+       [&] {
+         return source.FindGroup(sink, whole, whole, whole, kNone, group.get(), kNone);
+       }},
+      {"2: 2",
+       [&] {
+         return source.FindText(sink, whole, whole, whole, kNone, 1, 0, text.get(), vrForward, kNone);
+       }},
+      {"4: The text cannot be found in the report.",
+       [&] {
+         return source.FindText(sink, whole, whole, whole, kNone, 1, 0, missing.get(), vrForward, kNone);
+       }},
+      {"5: 3",
+       [&] {
+         return source.Search(sink, whole, whole, whole, kNone, 1, 0, formula.get(), whole, kNone);
+       }},
+      {"3: /1",
+       [&] {
+         return source.DrillGraph(sink, whole, whole, whole, kNone, 2, 9, 9, whole, kNone, kNone);
+       }},
+      {"2: 1",
+       [&] {
+         return source.Refresh(sink, kNone);
+       }},
+  };
+  for (auto& c : cases) {
+    CHECK(c.request() == S_OK);
+    CHECK(book.sink.take() == "started, " + std::string(c.told) + ", finished");
+  }
+  CHECK(source.GetPage(sink + 1, whole, whole, whole, kNone, 2, kNone) == S_OK);
+  CHECK(source.GetPage(0, whole, whole, whole, kNone, 2, kNone) == S_OK);
+  CHECK(source.Update(sink) == S_OK);
+  CHECK(source.Cancel(sink) == S_OK);
+  CHECK(source.Export(sink, whole, whole, whole, kNone, kNone, kNone) == E_NOTIMPL);
+  CHECK(source.GetExportFormats(sink) == E_NOTIMPL);
+  CHECK(source.GetPage(sink, whole, Bstr("x:Sub:5").get(), whole, kNone, 1, kNone) == E_INVALIDARG);
+  CHECK(source.GetPage(sink, whole, whole, whole, Variant(5), 1, kNone) == DISP_E_TYPEMISMATCH);
+  CHECK(book.sink.take() == "");
+}
+
+TEST_CASE("A viewer names views by texts") {
+  const struct {
+    const char *text, *path;
+  } paths[] = {{"", ""}, {"2-1-4", "2-1-4"}, {"3--1", "3-1"}, {"7x-2", "7-2"}};
+  for (auto& c : paths) CHECK(GroupPathText(GroupPathFrom(c.text).value) == c.path);
+  CHECK(GroupPathFrom("4294967296").status);
+  CHECK(GroupPathFrom("1-1-1-1-1-1-1-1-1-1-1-1-1-1-1-1-1-1-1-1-1-1-1-1-1-1").status);
+
+  const struct {
+    const char *text, *around;
+    int32_t page, x, y;
+  } views[] = {{"x:Sub:5:10-20", "", 5, 10, 20}, {":Sub:1-2:5:10-20", "1-2", 5, 10, 20}};
+  for (auto& c : views) {
+    ViewContext view;
+    REQUIRE(!TakeSubreportView(c.text, view));
+    CHECK(view.reportName == "Sub");
+    CHECK(GroupPathText(view.containingGroupPath) == c.around);
+    CHECK(view.containingPage == c.page);
+    CHECK(view.x == c.x);
+    CHECK(view.y == c.y);
+  }
+  for (const char* incomplete : {"x", "x:Sub:5", "x:Sub:5:10", "x:Sub:5:10-", "x:Sub:1:5:-7"}) {
+    ViewContext view;
+    CHECK(TakeSubreportView(incomplete, view));
+    CHECK(view.reportName == "");
+  }
+}
+
+TEST_CASE("A viewer opens the subreport at a place") {
+  Shown<Customers> book(std::vector<std::pair<std::string, int>>{{"Ana", 2}, {"Bo", 7}});
+  book.subreport->SetOnDemand(true);
+  const Point place = book.subreport->GetPosition();
+  const Bstr view(":Orders:1:" + std::to_string(place.x) + "-" + std::to_string(Customers::kLine));
+  CHECK(book.source->GetPage(int32_t(book.cookie), nullptr, view.get(), nullptr, kNone, 1, kNone) == S_OK);
+  CHECK(book.sink.take() == "started, 1: b1 b2 b3 b4 b5 b6 b7, finished");
+}
+
+TEST_CASE("A viewer gives values for parameters") {
+  Shown<Book> book;
+  RDPromptingVarFieldDefinition& least = book.report.addParameter("Least", FieldType::Number);
+  must(book.report.definition().SetSelectionFormula(*book.report.definition().GetRecordSelectionFormula(),
+                                                    "{T.Amount} >= {?Least}", FLSyntax::Vantrel));
+  book.job->parameterPrompting = false;
+  const auto show = [&](const char* name, double value) {
+    const client::Object values = client::createObject({"846B74C7-93DE-11D4-8C9F-00A0C9B7E1C1"});
+    const client::Object one = client::createObject({"846B74C6-93DE-11D4-8C9F-00A0C9B7E1C1"});
+    const client::Object info = client::createObject({"846B74C8-93DE-11D4-8C9F-00A0C9B7E1C1"});
+    const client::Object infos = client::createObject({"846B74C9-93DE-11D4-8C9F-00A0C9B7E1C1"});
+    one.put("StartValue", value);
+    values.call("Add", {client::Value(one)});
+    info.put("parameterName", name);
+    info.put("ParameterValues", client::Value(values));
+    infos.call("Add", {client::Value(info)});
+    CHECK(book.source->GetPage(int32_t(book.cookie), nullptr, nullptr, nullptr, client::Value(infos), 1,
+                               kNone) == S_OK);
+    return book.sink.take();
+  };
+  CHECK(show("Least", 8) == "started, 1: C c1 /C, finished");
+  CHECK(show("Least", 7) == "started, 1: B b4 /B C c1, finished");
+  CHECK(show("Least", 8) == "started, 1: C c1 /C, finished");
+  CHECK(show("Most", 8) == "started, 4: DB Error: Invalid parameter values, finished");
+  CHECK(least.GetName() == "Least");
+}
+
+TEST_CASE("A viewer shares the report's settings, and shows its title") {
+  Shown<Book> book;
+  const auto output = book.source.as<IVantrelViewerOutput>();
+  REQUIRE(output);
+  CHECK(output->put_EnableParameterPrompting(VARIANT_FALSE) == S_OK);
+  CHECK(!book.job->parameterPrompting);
+  CHECK(book.source.as<IVantrelViewerWindowOutput>());
+  CHECK(book.source.as<IVantrelReportSource>());
+
+  book.report.document().GetSummaryInfo()->SetTitle("Orders of 2001");
+  Bstr title;
+  CHECK(book.source.as<IVantrelReportTitle>()->GetTitle(title.out()) == S_OK);
+  CHECK(title.text() == "Orders of 2001");
+}
