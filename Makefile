@@ -1,4 +1,4 @@
-# make test | demo | install | bench | fuzz | format. See README.md and CONTRIBUTING.md.
+# make test | demo | viewer | install | bench | fuzz | format. See README.md and CONTRIBUTING.md.
 SANITIZE ?= 0
 FUZZ_SECONDS ?= 20
 PREFIX ?= /usr/local
@@ -11,7 +11,7 @@ endif
 CONFIGURE := cmake -S . -G Ninja
 BENCHES := $(or $(B),$(sort $(basename $(notdir $(wildcard bench/*.cpp)))))
 
-.PHONY: test check build demo install bench fuzz format
+.PHONY: test check build demo viewer install bench fuzz format
 
 test: build
 	@ctest --test-dir $(BUILD) --output-on-failure -j $$(nproc)
@@ -32,6 +32,13 @@ demo:
 	@$(CONFIGURE) -B $(BUILD) $(FLAGS) >/dev/null
 	@cmake --build $(BUILD) --target demo
 	@$(BUILD)/bin/demo build/demo
+
+# Shows a report: make viewer [FILE=...]. Without a file, it is that of the demo.
+viewer: $(if $(FILE),,demo)
+	@tools/packages build
+	@$(CONFIGURE) -B $(BUILD) $(FLAGS) >/dev/null
+	@cmake --build $(BUILD) --target viewer plugins
+	@$(BUILD)/bin/viewer $(or $(FILE),build/demo/orders.rpt)
 
 # make install [PREFIX=/usr/local] [DESTDIR=FOLDER]
 install:

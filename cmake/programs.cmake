@@ -7,6 +7,17 @@ target_include_directories(demo PRIVATE examples)
 target_link_libraries(demo PRIVATE vrdsgnrt)
 vr_apply_needs(demo examples/orders)
 
+# The viewer's window is tested without its program.
+vr_files_below(files examples/viewer)
+list(REMOVE_ITEM files examples/viewer/main.cpp)
+add_library(viewer_window STATIC EXCLUDE_FROM_ALL ${files})
+vr_use_precompiled(viewer_window library)
+target_include_directories(viewer_window PUBLIC examples)
+target_link_libraries(viewer_window PUBLIC vrdsgnrt)
+add_executable(viewer examples/viewer/main.cpp)
+vr_use_precompiled(viewer library)
+target_link_libraries(viewer PRIVATE viewer_window)
+
 # examples/NAME.cpp becomes the program NAME.
 file(GLOB examples CONFIGURE_DEPENDS examples/*.cpp)
 foreach(source IN LISTS examples)

@@ -28,6 +28,7 @@ foreach(program IN LISTS programs)
   add_test(NAME ${program} COMMAND ${program}_test)
   set_tests_properties(${program} PROPERTIES TIMEOUT 1200)
 endforeach()
+target_link_libraries(examples_viewer_test PRIVATE viewer_window)
 
 # Each table tests/formula/NAME.cases is a test of its own.
 add_executable(formula_cases tests/formula/formula_cases.cpp)
