@@ -2,6 +2,7 @@
 
 #include <charconv>
 
+#include "platform/window/command_ui.h"
 #include "platform/window/message_box.h"
 
 using namespace vr;
@@ -24,8 +25,8 @@ bool ViewerFrame::OnInitDialog() {
   };
   tools_.CreateEx(0, tools_.windowClass(), "Commands", kChild, {}, this, kTools);
   for (auto& button : kButtons) tools_.AddButton({.command = button.command, .text = button.text});
-  pageNumber_.CreateEx(0, pageNumber_.windowClass(), "", kChild | ES_NUMBER, {}, this, kPageNumber);
-  search_.CreateEx(0, search_.windowClass(), "", kChild, {}, this, kSearch);
+  pageNumber_.CreateEx(0, pageNumber_.windowClass(), "Go to page", kChild | ES_NUMBER, {}, this, kPageNumber);
+  search_.CreateEx(0, search_.windowClass(), "Search", kChild, {}, this, kSearch);
   groups_.CreateEx(0, groups_.windowClass(), "Groups", kChild | TVS_HASBUTTONS | TVS_LINESATROOT, {}, this,
                    kGroups);
   tabBar_.CreateEx(0, tabBar_.windowClass(), "Views", kChild, {}, this, kTabs);
@@ -34,13 +35,17 @@ bool ViewerFrame::OnInitDialog() {
   DockControlBar(search_, DockSide::Top);
   DockControlBar(groups_, DockSide::Left, 200);
   DockControlBar(tabBar_, DockSide::Bottom);
+  search_.SetWindowText("");  // Its title is above it now.
   SetClient(pages_);
+  MoveWindow({0, 0, 1000, 900});
+  CenterWindow();
+  pages_.SetFocus();
 
   attempt([&] {
     openTab({}, source_.GetTitle());
     fillTree();
   });
-  return true;
+  return false;
 }
 
 // What fails is told, and leaves the page that is shown.
@@ -54,6 +59,16 @@ void ViewerFrame::attempt(Work work) {
 }
 
 intptr_t ViewerFrame::OnMessage(const Msg& m) {
+  switch (tabs_.empty() ? 0 : m.key()) {
+    case update(kFirst):
+    case update(kPrevious): commandUi(m).Enable(tab().page > 1); return 1;
+    case update(kNext):
+    case update(kLast): commandUi(m).Enable(!pages_.GetPage().isLast); return 1;
+    case update(kPrint):
+    case update(kExport): commandUi(m).Enable(client::PageSource::CanPrint(tab().view)); return 1;
+    case update(kShowGroups): commandUi(m).SetCheck(IsBarVisible(groups_)); return 1;
+    case update(kClose): commandUi(m).Enable(tabs_.size() > 1); return 1;
+  }
   bool known = true;
   attempt([&] { known = run(m.key()); });
   return known ? 0 : CFrameWnd::OnMessage(m);
@@ -70,7 +85,7 @@ bool ViewerFrame::run(uint64_t message) {
     case command(kZoomOut): pages_.SetZoom(pages_.GetZoom() - 25); break;
     case command(kShowGroups): ShowControlBar(groups_, !IsBarVisible(groups_)); break;
     case command(kRefresh): refresh(); break;
-    case command(kPrint): source_.Print(tab().view); break;
+    case command(kPrint): source_.Print(tab().view, handle()); break;
     case command(kExport): source_.Export(tab().view, handle()); break;
     case command(kClose): closeTab(); break;
     case notify(kTabs, TCN_SELCHANGE): goTo(tab().page); break;

@@ -139,11 +139,15 @@ void PageSource::Refresh() {
       ask({}, [](auto& source, int32_t cookie, BSTR, BSTR) { return source.Refresh(cookie, kNone); }));
 }
 
-void PageSource::Print(const ReportViewName& view) {
-  check(part<IVantrelViewerOutput>()->Output(Bstr(view.group).get()));
+void PageSource::Print(const ReportViewName& view, HWND parent) {
+  if (!CanPrint(view)) check(E_NOTIMPL);
+  const ComPtr<IVantrelViewerOutput> output = part<IVantrelViewerOutput>();
+  check(output->SetDialogParentWindow(int32_t(parent)));
+  check(output->Output(Bstr(view.group).get()));
 }
 
 void PageSource::Export(const ReportViewName& view, HWND parent) {
+  if (!CanPrint(view)) check(E_NOTIMPL);
   check(part<IVantrelViewerWindowOutput>()->OutputToWindow(Bstr(view.group).get(), kNone, int32_t(parent)));
 }
 

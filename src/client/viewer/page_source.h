@@ -34,8 +34,9 @@ class PageSource {
   int32_t FindText(const ReportViewName&, const std::string& text, int32_t fromPage);
   void Refresh();  // reads the records again
 
-  // These ask the user how. A subreport's view cannot be printed by itself.
-  void Print(const ReportViewName&);
+  // These ask the user how. The main report and its groups can be printed, but no subreport by itself.
+  static bool CanPrint(const ReportViewName& view) { return view.subreport.empty(); }
+  void Print(const ReportViewName&, HWND parent);
   void Export(const ReportViewName&, HWND parent);
 
  private:

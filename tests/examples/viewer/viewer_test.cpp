@@ -5,12 +5,13 @@
 #include "client/Application.h"
 #include "client/Report.h"
 #include "framework/print/printer.h"
-#include "orders/orders_database.h"
-#include "orders/orders_report.h"
 #include "output/print/pdf_pages.h"
 #include "output/print/viewed.h"
 #include "platform/draw/bitmap.h"
 #include "platform/window/script_steps.h"
+#include "support/dialog_look.h"
+#include "support/orders_database.h"
+#include "support/orders_report.h"
 #include "viewer/viewer_frame.h"
 
 using namespace vr;
@@ -68,6 +69,11 @@ std::function<bool(CDialog&)> open(std::string group) {
   };
 }
 
+// The buttons then show what can be done.
+bool idle(CDialog& frame) {
+  frame.SendMessage(WM_KICKIDLE);
+  return true;
+}
 bool closeFrame(CDialog& frame) {
   frame.SendMessage(WM_CLOSE);
   return true;
@@ -103,10 +109,8 @@ TEST_CASE("The viewer's page looks like the printed one") {
 
   client::PageSource source(orders.report.get());
   const std::shared_ptr<Bitmap> shown = client::PictureOf(source.GetPage({}, 2), 96);
-  if (const char* kept = getenv("VR_KEEP_PICTURES")) {
-    writeFile(std::string(kept) + "/shown.png", writePng(*shown));
-    writeFile(std::string(kept) + "/printed.png", writePng(*printed));
-  }
+  writeLook(*shown, "viewer-page");
+  writeLook(*printed, "viewer-page-printed");
   CHECK(std::abs(shown->width() - printed->width()) <= 1);
   CHECK(std::abs(shown->height() - printed->height()) <= 1);
   const Rect common{0, 0, std::min(shown->width(), printed->width()),
@@ -130,8 +134,7 @@ TEST_CASE("A user turns pages, searches, and goes to groups") {
       .expect(shows(2))
       .select(ViewerFrame::kTools, "Last")
       .expect(shows(pages))
-      .select(ViewerFrame::kTools, "Next")
-      .expect(shows(pages))
+      .step("update the buttons", idle)
       .select(ViewerFrame::kTools, "First")
       .expect(shows(1))
       .click(ViewerFrame::kGroups, last)
@@ -141,6 +144,7 @@ TEST_CASE("A user turns pages, searches, and goes to groups") {
               d.GetDlgItem(ViewerFrame::kSearch)->SetFocus();
               return true;
             })
+      .step("update the buttons", idle)
       .select(ViewerFrame::kTools, "First")
       .setText(ViewerFrame::kSearch, "All of " + last)
       .keys("{Enter}")
@@ -168,11 +172,13 @@ TEST_CASE("A country opens in a tab of its own, with its rows and its total") {
   ViewerFrame frame(orders.report.get());
   DialogScript(ViewerFrame::kFrame)
       .step("open the country", open(country))
+      .step("look", looksRight("viewer"))
       .expect([](CDialog& d) { return d.item<CTabCtrl>(ViewerFrame::kTabs)->GetItemCount() == 2; })
       .expect([&](CDialog& d) { return ordersOn(pageOf(d)) == expected; })
       .expect(shows("All of " + country))
       .expect(shows("Orders: " + row[0]))
       .expect(shows(total))
+      .step("update the buttons", idle)
       .select(ViewerFrame::kTools, "Close tab")
       .expect(shows(1))
       .step("close", closeFrame)

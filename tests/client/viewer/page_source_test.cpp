@@ -1,0 +1,75 @@
+#include "client/viewer/page_source.h"
+
+#include "framework/document/summary_info.h"
+#include "output/formatting/subreport/customers.h"
+#include "output/print/viewed.h"
+#include "support/handles.h"
+
+using namespace vr;
+using client::PageSource;
+using client::ReportViewName;
+using client::ViewAt;
+
+namespace {
+
+ComPtr<IUnknown> unknownOf(RDReportDocument& report) {
+  ComPtr<IUnknown> found;
+  REQUIRE(report.ExternalQueryInterface(IUnknown::iid, found.outVoid()) == S_OK);
+  return found;
+}
+
+std::string wordsOf(PageSource& source, const ReportViewName& view, int32_t page) {
+  return wordsOn(source.GetPage(view, page).sections);
+}
+
+}  // namespace
+
+TEST_CASE("Who shows a report finds its pages, groups and texts") {
+  Viewed<Book> book;
+  book.setUp(5);
+  book.report.document().GetSummaryInfo()->SetTitle("Items");
+  PageSource source(unknownOf(book.report.document()).get());
+  CHECK(source.GetTitle() == "Items");
+  CHECK(wordsOf(source, {}, 2) == "B b1 b2 b3 b4");
+  CHECK(wordsOf(source, {}, 9) == "/B C c1 /C");
+  CHECK(source.GetLastPageNumber({}) == 3);
+  CHECK(source.FindText({}, "c1", 1) == 3);
+  CHECK(source.FindText({}, "a1", 2) == 0);
+
+  const GroupTree tree = source.GetGroupTree({});
+  REQUIRE(tree.roots.size() == 3);
+  CHECK(tree.groups[tree.roots[2]].name == "C");
+  CHECK(source.FindGroup({}, tree.groups[tree.roots[2]].path) == 3);
+  CHECK(source.FindGroup({}, {7}) == 0);
+  CHECK(failureOf([&] { source.GetPage({"7"}, 1); }) != "");
+  CHECK(wordsOf(source, {"1"}, 1) == "B b1 b2 b3 b4");
+}
+
+TEST_CASE("A double click opens a group, but not the one that is shown") {
+  Viewed<Book> book;
+  book.setUp(5);
+  PageSource source(unknownOf(book.report.document()).get());
+  const PageContent second = source.GetPage({}, 2);
+  const auto group = ViewAt({}, second, {100, 100});
+  REQUIRE(group);
+  CHECK(group->title == "B");
+  CHECK(wordsOf(source, group->name, 1) == "B b1 b2 b3 b4");
+  CHECK(!ViewAt(group->name, source.GetPage(group->name, 1), {100, 100}));
+  CHECK(!ViewAt({}, second, {100, 300}));    // a record
+  CHECK(!ViewAt({}, second, {100, 50000}));  // below all
+}
+
+TEST_CASE("A double click opens a subreport, wherever its records stand") {
+  for (const bool onDemand : {false, true}) {
+    CAPTURE(onDemand);
+    Viewed<Customers> book(std::vector<std::pair<std::string, int>>{{"Ana", 1}, {"Bo", 2}});
+    book.subreport->SetOnDemand(onDemand);
+    book.setUp(5);
+    PageSource source(unknownOf(book.report.document()).get());
+    const Point place{book.subreport->GetPosition().x + 100, Customers::kLine + 100};
+    const auto orders = ViewAt({}, source.GetPage({}, 1), place);
+    REQUIRE(orders);
+    CHECK(wordsOf(source, orders->name, 1) == "b1 b2");
+    CHECK(!ViewAt(orders->name, source.GetPage(orders->name, 1), {100, 100}));
+  }
+}
