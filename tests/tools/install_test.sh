@@ -12,7 +12,7 @@ DESTDIR=$work/stage cmake --install "$build" --prefix /opt/reports >/dev/null
 prefix=$work/stage/opt/reports
 cp -r tests/tools/client "$work/client"
 cp -r examples/orders "$work/client/orders"
-plugins=$(find . -mindepth 3 -maxdepth 3 -type d -path './plugins/*' ! -name common -printf '%f\n')
+plugins=$(find . -mindepth 4 -maxdepth 4 -path './plugins/*' ! -path '*/common/*' -name '*.cpp' -printf '%h\n' | sort -u | sed 's|.*/||')
 cd "$work"
 
 [ -f "$prefix/lib/libvrdsgnrt.so" ] || fail "The loader's link leads nowhere."

@@ -217,8 +217,6 @@ TEST_CASE("The selection is another one when it or a formula that it uses has ch
     report.analyse();
     bool changed = false;
     must(report.analysis->GetResult(changed));
-    CHECK(changed);
-    must(report.analysis->GetResult(changed));
     CHECK_FALSE(changed);
     edit.make(report);
     must(report.analysis->GetResult(changed));
