@@ -6,6 +6,7 @@ add_executable(demo ${files})
 target_include_directories(demo PRIVATE examples)
 target_link_libraries(demo PRIVATE vrdsgnrt)
 vr_apply_needs(demo examples/orders)
+add_dependencies(demo plugins)  # Drivers and export formats are loaded by name.
 
 # The viewer's window is tested without its program.
 vr_files_below(files examples/viewer)
@@ -17,6 +18,7 @@ target_link_libraries(viewer_window PUBLIC vrdsgnrt)
 add_executable(viewer examples/viewer/main.cpp)
 vr_use_precompiled(viewer library)
 target_link_libraries(viewer PRIVATE viewer_window)
+add_dependencies(viewer plugins)
 
 # examples/NAME.cpp becomes the program NAME.
 file(GLOB examples CONFIGURE_DEPENDS examples/*.cpp)
