@@ -41,6 +41,9 @@ hidden() {
   fi
 }
 export XDG_CONFIG_HOME="$work" LC_ALL=C.UTF-8 QT_QPA_PLATFORM=offscreen
+# The font library keeps some of its memory until the process ends. Only a sanitized build reads this.
+echo "leak:libfontconfig" >leaks
+export LSAN_OPTIONS="suppressions=$work/leaks:print_suppressions=0"
 hidden client/build/demo "$work" 100 >said 2>&1 || fail "The demo said: $(cat said)"
 home=$(realpath "$prefix/lib/vantrel")
 expected="$home
