@@ -1,6 +1,9 @@
 #include "engine/totals/group_name.h"
 
 #include "engine/totals/totaller_info.h"
+#include "report/fields/field_data_value.h"
+#include "report/fields/formula_field.h"
+#include "report/fields/special_fields.h"
 #include "report/formats/default_formats.h"
 #include "report/formats/value_formatting.h"
 #include "values/format.h"
@@ -55,6 +58,39 @@ ErrorCode MakeGroupNameText(const RDGroupOptions& options, std::optional<double>
     return 0;
   }
   return FormatGroupValue(field->GetValueType(), value, options.GetCondition(), text);
+}
+
+ErrorCode GetGroupNameValue(const RDGroupOptions& options, const std::array<Ref<DSDataValue>, 3>& values,
+                            bool isOthers, Ref<DSDataValue>& name) {
+  name = nullptr;
+  std::array<const void*, 3> bytes{};
+  for (size_t i = 0; i < values.size(); ++i)
+    if (auto e = values[i] ? values[i]->GetValuePtr(bytes[i]) : ErrorCode()) return e;
+  std::optional<double> key;
+  if (isOthers)
+    key = DSGroupSubtotalInfo::kTopNOthersKey;
+  else if (options.GetSortDirection() == vrSpecifiedOrder && bytes[0])
+    key = DSDataValue::ToDouble(values[0]->GetField()->GetValueType(), bytes[0]);
+  const void* value = key ? bytes[1] : bytes[0];
+  const bool isNamed = key && *key != DSGroupSubtotalInfo::kOwnGroupKey;
+  RDFieldDefinition* field = options.GetGroupNameField();
+  if (!field || (!isNamed && !value)) return 0;
+
+  const FieldType type = field->GetValueType();
+  const bool isText = IsStringOrMemoType(type);
+  if (!isText && !isNamed) {
+    const ValueBytes start = FLValue::GroupValueForCondition(value, type, options.GetCondition(), false);
+    name = makeRef<DSCachedDataValue>(field, start);
+    return 0;
+  }
+  std::string text;
+  if (bytes[2] && !isOthers) {
+    if (auto e = FormatGroupValue(values[2]->GetField()->GetValueType(), bytes[2], {}, text)) return e;
+  } else if (auto e = MakeGroupNameText(options, key, value, text)) {
+    return e;
+  }
+  name = makeRef<DSCachedDataValue>(isText ? field : nullptr, ValueBytes::OfText(text));
+  return 0;
 }
 
 }  // namespace vr

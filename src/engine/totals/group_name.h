@@ -1,13 +1,16 @@
 // The names of groups, as the group tree shows them.
 #pragma once
+#include <array>
 #include <optional>
 #include <string>
 
 #include "framework/base/error.h"
+#include "framework/base/ref.h"
 #include "values/field_type.h"
 
 namespace vr {
 
+class DSDataValue;
 class RDGroupOptions;
 
 // Formats the value in its type's default format; with a group condition, the period that it lies in. A null
@@ -17,5 +20,11 @@ ErrorCode FormatGroupValue(FieldType, const void* value, std::optional<int32_t> 
 // The key is what the group's ordering formula says, where it has a say: see DSGroupSubtotalInfo.
 ErrorCode MakeGroupNameText(const RDGroupOptions&, std::optional<double> key, const void* conditionValue,
                             std::string&);
+
+// What labels a row or column of a cross-tab; null for a null value. The values are those of its DSGridNode.
+// The result has the type of the group's name field, and is the first moment of a period. A name that does
+// not fit this type is a text without a field.
+ErrorCode GetGroupNameValue(const RDGroupOptions&, const std::array<Ref<DSDataValue>, 3>& values,
+                            bool isOthers, Ref<DSDataValue>& name);
 
 }  // namespace vr

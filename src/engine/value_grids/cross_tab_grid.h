@@ -6,12 +6,16 @@
 #pragma once
 #include "engine/totals/summary_array.h"
 #include "engine/value_grids/value_grid.h"
+#include "framework/base/pool.h"
 
 namespace vr {
 
+class DSCrossTabGrid;
+class DSRecordReader;
 class RDCrossTabObject;
+class RDGroupOptions;
 
-class DSCrossTabGridCell : public DSGridCell {
+class DSCrossTabGridCell : public DSGridCell, public Pooled<DSCrossTabGridCell, 8192> {
  public:
   using DSGridCell::DSGridCell;
   DSSummaryArray summaries;  // in the grid's arena; unset in the blank cell
@@ -20,31 +24,39 @@ class DSCrossTabGridCell : public DSGridCell {
   ErrorCode Finish() override;
   // Where there are no data a numeric summary is 0, and any other null.
   ErrorCode GetValue(const RDFieldDefinition& summary, const void*& bytes) const override;
+
+ private:
+  DSCrossTabGrid& grid() const;
 };
 
 class DSCrossTabGrid : public DSValueGrid {
  public:
   static constexpr uint32_t kMostLines = 65535;  // on each side
+  static constexpr size_t kFirstArenaBlock = 1024;
 
-  // All cells have the summaries of the list, in the order of the cross-tab's.
+  // All cells have the summaries of the list. The arena has those that AddCell takes.
   DSCrossTabGrid(RDCrossTabObject&, Ref<const DSSummaryInfoList>, Ref<DSTotallerArena>);
   RDCrossTabObject& GetCrossTab() const;
   const DSSummaryInfoList& GetSummaryInfo() const { return *infos_; }
   DSTotallerArena& GetArena() const { return *arena_; }
 
-  // Answers error::gridTooLarge if either side has more than it can hold.
-  ErrorCode CheckSize(uint64_t rows, uint64_t columns) const;
   void AddCell(uint32_t row, uint32_t column, DSSummaryArray& taken);
-  ErrorCode
-  ApplyOutlineOrder();          // the order of an OLAP server's outline; only for reports that read from one
+  // The order of an OLAP server's outline; only for reports that read from one.
+  ErrorCode ApplyOutlineOrder();
   ErrorCode ApplyGroupSorts();  // Keeps the top or bottom N of each row group, and finishes all cells.
 
   std::unique_ptr<DSGridCell> CreateCell(DSGridNode* row, uint32_t column) override;
   bool IsGrandTotalLevel(uint16_t level) const override { return level == 0; }
 
  private:
+  ErrorCode keepTopGroups(uint16_t level, const RDGroupOptions&);
+
   Ref<const DSSummaryInfoList> infos_;
   Ref<DSTotallerArena> arena_;
 };
+
+// The values that a cross-tab shows at the reader's record: those of the group in whose area it stands. Null
+// if there are none, as in a report without records.
+ErrorCode GetCrossTabGrid(DSRecordReader&, RDCrossTabObject&, Ref<DSValueGrid>&);
 
 }  // namespace vr

@@ -24,7 +24,8 @@ enum class GridOrder : uint8_t { Source, Display };
 // One row or column: a group's value on some level of the grid object, or a total.
 class DSGridNode {
  public:
-  DSGridNode(DSValueGrid&, Axis, uint16_t level);
+  DSGridNode(DSValueGrid& grid, Axis axis, uint16_t level, uint32_t index)
+      : grid_(grid), index_(index), level_(level), axis_(axis) {}
   ~DSGridNode();
 
   DSValueGrid& GetGrid() const { return grid_; }
@@ -50,6 +51,7 @@ class DSGridNode {
   const std::vector<std::unique_ptr<DSGridCell>>& GetCells() const { return cells_; }
   DSGridCell* FindCell(uint32_t column) const;  // null where there are no data
   void SetCell(std::unique_ptr<DSGridCell>);    // Replaces the cell of that column.
+  ErrorCode MergeCells(DSGridNode& other);      // Takes over or merges the cells of another row.
 
  private:
   friend class DSValueGrid;
@@ -58,7 +60,7 @@ class DSGridNode {
   DSGridNode* parent_ = nullptr;
   std::vector<DSGridNode*> sameDimensionChildren_, otherChildren_;
   std::vector<std::unique_ptr<DSGridCell>> cells_;
-  uint32_t index_ = 0;
+  uint32_t index_;
   uint16_t level_;
   Axis axis_;
 };
@@ -78,13 +80,14 @@ class DSGridCell : public QMObject {
   virtual ErrorCode GetValue(const RDFieldDefinition& summary, const void*& bytes) const = 0;
 
  private:
+  friend class DSGridNode;
   friend class DSValueGrid;
 
   DSGridNode* row_;
   uint32_t column_;
 };
 
-// What formulas in a cell see of its row and column: each group's alias and value.
+// What formulas in a cell or a heading see of its row and column: each group's alias and value.
 struct GroupValueList {
   FLNamedValues values;
   std::vector<Ref<DSDataValue>> owned;
@@ -102,6 +105,7 @@ class DSValueGrid : public QMRefObject {
   // In display order only if that is asked for, and the object's style puts totals first on that side.
   DSGridNode& GetNode(Axis, uint32_t place, GridOrder = GridOrder::Source) const;
   DSGridNode& AppendNode(Axis, uint16_t level, std::array<Ref<DSDataValue>, 3> values, bool spanning = false);
+  // Those that no total follows.
   const std::vector<DSGridNode*>& GetRoots(Axis axis) const { return roots_[axis]; }
   uint32_t CountLeaves(Axis) const;  // those that do not span others
 
@@ -118,13 +122,17 @@ class DSValueGrid : public QMRefObject {
     return false;
   }  // Nodes below such a level have no parent.
 
-  static ErrorCode MakeGroupValueList(const DSGridNode& row, const DSGridNode& column, GroupValueList&);
+  // Adds the groups of a row or column, from the innermost outwards.
+  static ErrorCode AddGroupValues(const DSGridNode&, GroupValueList&);
 
  protected:
-  // Puts rows or columns into another order, and deletes those that are left out.
-  void reorder(Axis, const std::vector<uint32_t>& places);
+  // Puts the rows into another order, and deletes those that are left out.
+  void reorderRows(const std::vector<uint32_t>& places);
 
  private:
+  void findParents(Axis);
+  void addToDisplay(DSGridNode&);
+
   RDGridObject& object_;
   PerAxis<std::vector<std::unique_ptr<DSGridNode>>> nodes_;
   PerAxis<std::vector<DSGridNode*>> display_, roots_;
