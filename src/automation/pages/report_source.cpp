@@ -39,7 +39,7 @@ Status ReportSource::GetPage(int32_t sink, Text view, Text subreport, Text selec
   const ViewContext shown = ViewFrom(view, subreport);
   return run(sink, prompting, Kind::Content, [&](PrintExportJob& job, Variant& bytes) {
     job.SetValueFormatOptions(IsVariantInteger(valueFormat) ? uint32_t(VariantToLong(valueFormat))
-                                                            : vrAllowComplexFieldFormatting);
+                                                            : uint32_t(vrAllowComplexFieldFormatting));
     return job.RenderEPF(shown, selection, uint32_t(page), &bytes, IVantrelReportSourceEx::iid);
   });
 }

@@ -32,13 +32,16 @@ PromptingInfo::PromptingInfo(ServedBody&, const VARIANT& given) {
 
 void PromptingInfo::Apply(RDReportDocument& report) const {
   if (!infos_) return;
-  for (const GivenParameter& given : GivenParameters(*infos_)) {
+  refuse(reportAdmits(&report, Need::Ready));
+  const std::vector<GivenParameter> all = GivenParameters(*infos_);
+  std::vector<RDPromptingVarFieldDefinitionProxy*> parameters;
+  for (const GivenParameter& given : all) {
     auto* field = report.GetReportDefinition()->GetFieldManager().FindParameterFieldByName(given.name);
     if (!field) refuse(QMSetError(error::invalidParameterValues));
-    auto* proxy = static_cast<RDPromptingVarFieldDefinitionProxy*>(field->GetProxy());
-    if (!proxy) refuse(E_OUTOFMEMORY);
-    refuse(proxy->TakeCurrentValues(given.values));
+    parameters.push_back(static_cast<RDPromptingVarFieldDefinitionProxy*>(field->GetProxy()));
+    if (!parameters.back()) refuse(E_OUTOFMEMORY);
   }
+  for (size_t i = 0; i < all.size(); ++i) refuse(parameters[i]->TakeCurrentValues(all[i].values));
 }
 
 }  // namespace vr

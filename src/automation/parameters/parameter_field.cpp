@@ -1,5 +1,7 @@
 #include "automation/parameters/parameter_field.h"
 
+#include <variant>
+
 #include "automation/fields/field_values.h"
 #include "automation/parameters/current_values.h"
 #include "automation/parameters/given_value.h"
@@ -248,19 +250,17 @@ Status RDPromptingVarFieldDefinitionProxy::GetNthCurrentRange(int16_t position, 
   return hand(ValueToVariant(object().GetValueType(), range.end.data()), &end);
 }
 
-Status RDPromptingVarFieldDefinitionProxy::addValue(const VARIANT& given) {
+Result<ValueBytes> RDPromptingVarFieldDefinitionProxy::newValue(const VARIANT& given) const {
   if (DiscreteOrRangeKind() == vrRangeValue) return QMSetError(error::parameterNotRange);
   const auto [refused, type] = typeFrom(Variant());
   if (refused) return refused;
-  const auto [status, value] = valueFrom(given, type);
-  if (status) return status;
-  GiveCurrentValue(object(), value, Giving::Add);
-  return {};
+  return valueFrom(given, type);
 }
 
 // An open end is stored as the other one.
-Status RDPromptingVarFieldDefinitionProxy::addRange(const VARIANT& givenStart, const VARIANT& givenEnd,
-                                                    VRRangeInfo info) {
+Result<DSPromptingVarValue::Range> RDPromptingVarFieldDefinitionProxy::newRange(const VARIANT& givenStart,
+                                                                                const VARIANT& givenEnd,
+                                                                                VRRangeInfo info) const {
   const auto both = [&](int32_t a, int32_t b) {
     return (info & a) && (info & b);
   };
@@ -277,35 +277,49 @@ Status RDPromptingVarFieldDefinitionProxy::addRange(const VARIANT& givenStart, c
   auto [endStatus, end] = ParameterValueFrom(info & vrRangeNoUpperBound ? givenStart : givenEnd, type);
   if (endStatus) return endStatus;
   if (auto s = CheckRange(type, start, end, object().settings().limits)) return s;
-  vr::AddCurrentRange(object(), {std::move(start), std::move(end), uint8_t(info)});
-  return {};
+  return DSPromptingVarValue::Range{std::move(start), std::move(end), uint8_t(info)};
 }
 
-Status RDPromptingVarFieldDefinitionProxy::AddCurrentValue(Ready, const VARIANT& value) {
-  if (auto s = addValue(value)) return s;
+Status RDPromptingVarFieldDefinitionProxy::AddCurrentValue(Ready, const VARIANT& given) {
+  const auto [refused, value] = newValue(given);
+  if (refused) return refused;
+  GiveCurrentValue(object(), value, Giving::Add);
   tellChange(ChangeParameterEdited);
   return {};
 }
 
 Status RDPromptingVarFieldDefinitionProxy::AddCurrentRange(Ready, const VARIANT& start, const VARIANT& end,
                                                            VRRangeInfo info) {
-  if (auto s = addRange(start, end, info)) return s;
+  const auto [refused, range] = newRange(start, end, info);
+  if (refused) return refused;
+  vr::AddCurrentRange(object(), range);
   tellChange(ChangeParameterEdited);
   return {};
 }
 
 Status RDPromptingVarFieldDefinitionProxy::TakeCurrentValues(
-    std::span<const ComPtr<IParameterValue>> values) {
-  ClearCurrentValues(object());
-  for (const ComPtr<IParameterValue>& value : values) {
+    std::span<const ComPtr<IParameterValue>> given) {
+  std::vector<std::variant<ValueBytes, DSPromptingVarValue::Range>> taken;
+  for (const ComPtr<IParameterValue>& one : given) {
     Variant start, end;
     VARIANT_BOOL isRange = VARIANT_FALSE;
     VRRangeInfo info{};
-    refuse(value->get_StartValue(start.out()));
-    refuse(value->get_EndValue(end.out()));
-    refuse(value->get_RangeValue(&isRange));
-    refuse(value->get_rangeInfo(&info));
-    if (auto s = isRange ? addRange(start, end, info) : addValue(start)) return s;
+    refuse(one->get_StartValue(start.out()));
+    refuse(one->get_EndValue(end.out()));
+    refuse(one->get_RangeValue(&isRange));
+    refuse(one->get_rangeInfo(&info));
+    const auto take = [&](auto checked) {
+      if (!checked.status) taken.emplace_back(std::move(checked.value));
+      return checked.status;
+    };
+    if (auto s = isRange ? take(newRange(start, end, info)) : take(newValue(start))) return s;
+  }
+  ClearCurrentValues(object());
+  for (const auto& one : taken) {
+    if (auto* value = std::get_if<ValueBytes>(&one))
+      GiveCurrentValue(object(), *value, Giving::Add);
+    else
+      vr::AddCurrentRange(object(), std::get<DSPromptingVarValue::Range>(one));
   }
   return {};
 }

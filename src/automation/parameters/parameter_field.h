@@ -4,6 +4,7 @@
 #include "model/IParameterValue.h"
 #include "report/definition/change.h"
 #include "report/fields/parameter_field.h"
+#include "report/sources/prompting_value.h"
 #include "served/IParameterFieldDefinition.h"
 
 namespace vr {
@@ -98,12 +99,12 @@ class RDPromptingVarFieldDefinitionProxy
   Status AddCurrentRange(Ready, const VARIANT& start, const VARIANT& end, VRRangeInfo);
   void ClearCurrentValueAndRange(Ready);
   // Puts these in the place of all others, as a viewer does with each of its requests: the report is not
-  // told, and keeps the pages that it has for them.
+  // told, and keeps the pages that it has for them. If one does not fit, all stay as they were.
   Status TakeCurrentValues(std::span<const ComPtr<IParameterValue>>);
 
  private:
-  Status addValue(const VARIANT&);
-  Status addRange(const VARIANT& start, const VARIANT& end, VRRangeInfo);
+  Result<ValueBytes> newValue(const VARIANT&) const;
+  Result<DSPromptingVarValue::Range> newRange(const VARIANT& start, const VARIANT& end, VRRangeInfo) const;
   Variant defaultValue(size_t) const;
   bool isDefaultPosition(int32_t position) const {
     return position >= 1 && position <= NumberOfDefaultValues();

@@ -2,20 +2,35 @@
 
 #include "formula/compile/compile_service.h"
 #include "report/definition/formula_interface.h"
+#include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
-#include "report/fields/field_definition.h"
+#include "report/fields/field_manager.h"
 
 namespace vr {
 
 FieldArgument::FieldArgument(RDReportDocument* report, const VARIANT& given) : field_(nullptr) {
   if (IsVariantString(given)) {
     RDReportFormulaInterface* formulas = report ? report->GetFormulaInterface() : nullptr;
-    if (formulas && !FLFormulaHolder(*formulas).ResolveFieldExpression(VariantToString(given), use_))
+    if (!formulas) throw COleException(E_INVALIDARG);
+    const auto summaries = [&] {
+      return report->GetReportDefinition()->GetFieldManager().GetFields(FieldKind::Summary).size();
+    };
+    const size_t before = summaries();
+    if (!FLFormulaHolder(*formulas).ResolveFieldExpression(VariantToString(given), use_))
       field_ = static_cast<RDFieldDefinition*>(use_.get());
+    wasThereUnused_ = field_ && field_->GetUseCount() == 1 && summaries() == before;
   } else {
     field_ = dynamic_cast<RDFieldDefinition*>(engineObject(report, given));
   }
   if (!field_) throw COleException(E_INVALIDARG);
+}
+
+FieldArgument::~FieldArgument() {
+  if (!wasThereUnused_ || !use_) return;
+  // A summary ends with its last use, but not one that a client has made and no object shows yet.
+  field_->AddUse();
+  use_ = {};
+  field_->RDFieldDefinition::ReleaseUse();
 }
 
 }  // namespace vr

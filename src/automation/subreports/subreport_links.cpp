@@ -12,7 +12,7 @@ namespace vr {
 namespace {
 
 constexpr HRESULT kAlreadyExists = hresult(0x800700B7);
-constexpr const char* kAnd = "\r\nand\r\n";
+constexpr const char *kAnd = "\r\nand\r\n", *kLineEnd = "\r\n";
 constexpr int kMostNameCounter = 98;
 constexpr int16_t kMadeForLink = 1;  // ParameterSettings::optionFlag
 
@@ -38,6 +38,14 @@ RDPromptingVarFieldDefinition* makeLinkParameter(RDFieldManager& fields, const R
 }
 
 // ---- The condition in the subreport's selection: {Orders.Id}={?Pm-Orders.Id}
+//
+// A selection in Basic syntax takes it as a statement, behind one of these beginnings.
+
+constexpr const char *kNarrows = "formula = formula and ", *kSelects = "formula = ";
+
+std::string conditionOf(const RDFieldDefinition& compared, const RDFieldDefinition& parameter) {
+  return compared.GetFormulaReference() + "=" + parameter.GetFormulaReference();
+}
 
 bool isCondition(const FLParseNode& term, std::string_view formula, const RDFieldDefinition& compared,
                  const RDFieldDefinition& parameter) {
@@ -45,10 +53,21 @@ bool isCondition(const FLParseNode& term, std::string_view formula, const RDFiel
          &term.right->field() == &parameter && textOf(*term.left, formula) == compared.GetFormulaReference();
 }
 
+std::optional<std::string> textWithoutStatement(std::string text, const std::string& condition) {
+  for (const char* beginning : {kNarrows, kSelects}) {
+    const std::string statement = kLineEnd + (beginning + condition);
+    if (const size_t place = text.find(statement); place != std::string::npos)
+      return text.erase(place, statement.size());
+  }
+  return {};
+}
+
 // What is left of the formula without the condition; nothing if it is none of the formula's terms.
 std::optional<std::string> textWithout(RDFormulaFieldDefinition& formula, const RDFieldDefinition& compared,
                                        const RDFieldDefinition& parameter) {
   const std::string& text = formula.GetFormulaText();
+  if (formula.GetSyntax() == FLSyntax::Basic)
+    return textWithoutStatement(text, conditionOf(compared, parameter));
   const FLNodePtr tree = ParseSelectionFormula(formula);
   std::vector<const FLParseNode*> terms = CollectAndTerms(tree.get());
   const size_t removed = std::erase_if(
@@ -59,19 +78,25 @@ std::optional<std::string> textWithout(RDFormulaFieldDefinition& formula, const 
 // A formula that was faulty before takes the condition too. Otherwise a failure changes nothing.
 ErrorCode addCondition(RDFormulaFieldDefinition& formula, const RDFieldDefinition& compared,
                        const RDFieldDefinition& parameter) {
-  const std::string condition = compared.GetFormulaReference() + "=" + parameter.GetFormulaReference();
-  const std::string before = formula.GetFormulaText();
+  const std::string condition = conditionOf(compared, parameter), before = formula.GetFormulaText();
+  const FLSyntax syntax = formula.GetSyntax();
   const bool compiled = !formula.Compile();
   const bool selects = compiled && ParseSelectionFormula(formula);  // it may be a mere comment
-  formula.SetFormulaText(before.empty() ? condition : before + (selects ? kAnd : "\r\n") + condition);
-  // After "a or b" it would belong to b alone.
-  if (selects && !textWithout(formula, compared, parameter))
-    formula.SetFormulaText(parenthesized(before) + kAnd + condition);
+  if (before.empty()) {
+    formula.SetFormulaTextAndSyntax(condition, FLSyntax::Vantrel);
+  } else if (syntax == FLSyntax::Basic) {
+    formula.SetFormulaText(before + kLineEnd + (selects ? kNarrows : kSelects) + condition);
+  } else {
+    formula.SetFormulaText(before + (selects ? kAnd : kLineEnd) + condition);
+    // After "a or b" it would belong to b alone.
+    if (selects && !textWithout(formula, compared, parameter))
+      formula.SetFormulaText(parenthesized(before) + kAnd + condition);
+  }
 
   const ErrorCode failure = formula.Compile();
   if (!failure || !compiled) return 0;
   const QMErrorInfoPtr reason = QMMakeCurrentError(failure);
-  formula.SetFormulaText(before);
+  formula.SetFormulaTextAndSyntax(before, syntax);
   static_cast<void>(formula.Compile());
   return QMSetCurrentError(reason);
 }

@@ -141,7 +141,12 @@ RDFontColour& RDFieldObject::changedLook() {
 }
 
 ErrorCode RDFieldObject::SetFontColour(const RDFontColour& look) {
-  return guarded([&] { changedLook() = look; });
+  return guarded([&] {
+    if (inFormatEvent())
+      eventLook_ = look;  // without first copying the design's formulas
+    else
+      look_ = look;
+  });
 }
 
 ErrorCode RDFieldObject::SetTextColour(Color colour) {

@@ -52,6 +52,20 @@ TEST_CASE("Clients choose what a summary does with its field") {
   CHECK(client("ForCrossTab").boolVal == VARIANT_FALSE);
 }
 
+TEST_CASE("A refused call leaves a summary that no object shows yet") {
+  TestReport report;
+  report.addGroup(report.field("Customers.Country"));
+  const FieldReference unused(nullptr, &report.summary(report.field("Orders.Amount"), 1, vrSTSum),
+                              CountedAs::Nothing);
+  const NamedClient details(report.details());
+  const size_t count = report.fields().GetFields(FieldKind::Summary).size();
+  for (const char* text : {"Sum ({Orders.Amount}, {Customers.Country})",       // there
+                           "Average ({Orders.Amount}, {Customers.Country})"})  // made by the look-up
+    CHECK(failed(details.call("AddBlobFieldObject", {text, 0, 0})));
+  CHECK(unused);
+  CHECK(report.fields().GetFields(FieldKind::Summary).size() == count);
+}
+
 TEST_CASE("Clients tell a running total when to count and when to start anew") {
   TestReport report;
   report.addGroup(report.field("Customers.Country"));

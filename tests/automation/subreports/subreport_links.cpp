@@ -22,8 +22,8 @@ struct Linked {
   client::SubreportLinks links = handleOf<client::SubreportObject>(*object.GetProxy()).Links();
   RDFormulaFieldDefinition& records = *subreport.GetRecordSelectionFormula();
 
-  void select(std::string text) const {
-    static_cast<void>(subreport.SetSelectionFormula(records, std::move(text), FLSyntax::Vantrel));
+  void select(std::string text, FLSyntax syntax = FLSyntax::Vantrel) const {
+    static_cast<void>(subreport.SetSelectionFormula(records, std::move(text), syntax));
   }
   std::string add(const char* mainField, const char* subreportField) const {
     return failureOf([&] { links.Add(mainField, subreportField); });
@@ -94,6 +94,30 @@ TEST_CASE("The condition of a link joins any selection, and leaves it as it was"
     linked.links.Delete(1);
     CHECK(linked.records.GetFormulaText() == (row.after ? row.after : row.with + kId));
     CHECK(linked.links.Count() == 0);
+  }
+}
+
+TEST_CASE("The condition of a link is a statement in a selection of Basic syntax") {
+  const struct {
+    const char *before, *with;
+  } kSelections[] = {
+      {"", ""},
+      {"formula = {Orders.Id} = 1 or {Orders.Id} = 2",
+       "formula = {Orders.Id} = 1 or {Orders.Id} = 2\r\nformula = formula and "},
+      {"' all", "' all\r\nformula = "},
+  };
+  for (auto& row : kSelections) {
+    CAPTURE(row.before);
+    Linked linked;
+    linked.select(row.before, FLSyntax::Basic);
+    REQUIRE(linked.add("{Orders.Id}", "{Orders.Id}") == "");
+    CHECK(linked.records.GetFormulaText() == row.with + kId);
+    CHECK(linked.records.IsCompiled());
+    CHECK(linked.add("{Orders.Amount}", "{Orders.Amount}") == "");
+    CHECK(linked.records.IsCompiled());
+    linked.links.Delete(1);
+    linked.links.Delete(1);
+    CHECK(linked.records.GetFormulaText() == row.before);
   }
 }
 
