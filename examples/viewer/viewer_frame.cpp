@@ -150,7 +150,10 @@ void ViewerFrame::goTo(int32_t number) {
 
 void ViewerFrame::goToGroup(const std::vector<int32_t>& path) {
   tabBar_.SetCurSel(0);  // The tree is that of the whole report.
-  if (const int32_t page = source_.FindGroup(tab().view, path)) goTo(page);
+  const int32_t page = source_.FindGroup(tab().view, path);
+  if (!page) return;
+  goTo(page);
+  if (const auto place = client::PlaceOfGroup(pages_.GetPage(), path)) pages_.ScrollTo(*place);
 }
 
 void ViewerFrame::search() {
@@ -162,6 +165,7 @@ void ViewerFrame::search() {
     return;
   }
   goTo(page);
+  if (const auto place = client::PlaceOfText(pages_.GetPage(), text)) pages_.ScrollTo(*place);
   foundText_ = text;
 }
 

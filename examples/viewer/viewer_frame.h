@@ -34,7 +34,8 @@ class ViewerFrame : public vr::CFrameWnd {
     kPrint,
     kExport,
   };
-  explicit ViewerFrame(vr::IUnknown* report) : CFrameWnd(kFrame), source_(report) {}
+  explicit ViewerFrame(vr::IUnknown* report, const vr::client::Value& parameterValues = {})
+      : CFrameWnd(kFrame), source_(report, parameterValues) {}
 
   bool PreTranslateMessage(const vr::Msg&) override;
 

@@ -123,9 +123,11 @@ Status ReportSource::DrillGraph(int32_t sink, Text view, Text subreport, Text se
 // ---- The report itself
 
 Status ReportSource::Refresh(int32_t sink, const PromptingInfo& prompting) {
-  return run(sink, prompting, Kind::Position, [&](PrintExportJob& job, Variant& firstPage) {
+  return run(sink, {}, Kind::Position, [&](PrintExportJob& job, Variant& firstPage) {
     firstPage = Variant(int32_t(1));
-    return job.ReadRecords(IVantrelReportSourceEx::iid, true);
+    job.DiscardSavedData();
+    prompting.Apply(*document());  // not before: the parameters' values go with the records
+    return job.ReadRecords(IVantrelReportSourceEx::iid);
   });
 }
 

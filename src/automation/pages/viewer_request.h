@@ -25,6 +25,7 @@ ViewContext ViewFrom(const std::string& groupPath, const std::string& subreport 
 // DISP_E_TYPEMISMATCH for anything else.
 class PromptingInfo {
  public:
+  PromptingInfo() = default;
   PromptingInfo(ServedBody&, const VARIANT&);
   // They become the current values. A name that no parameter has is error::invalidParameterValues.
   void Apply(RDReportDocument&) const;

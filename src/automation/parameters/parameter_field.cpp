@@ -297,8 +297,7 @@ Status RDPromptingVarFieldDefinitionProxy::AddCurrentRange(Ready, const VARIANT&
   return {};
 }
 
-Status RDPromptingVarFieldDefinitionProxy::TakeCurrentValues(
-    std::span<const ComPtr<IParameterValue>> given) {
+Status RDPromptingVarFieldDefinitionProxy::TakeCurrentValues(std::span<const ComPtr<IParameterValue>> given) {
   std::vector<std::variant<ValueBytes, DSPromptingVarValue::Range>> taken;
   for (const ComPtr<IParameterValue>& one : given) {
     Variant start, end;

@@ -5,9 +5,9 @@
 namespace vr {
 
 // A field that a client gives as an object, or as a formula writes it: "{Orders.Amount}", "Sum ({@Net})".
-// Finding it by its text counts a use, which the argument gives back when the call ends: then a field that the
-// text has made goes, unless the call uses it. Without such a field in the report, E_INVALIDARG ends the call.
-// Also called ResolveItemArgument.
+// Finding it by its text counts a use, which the argument gives back when the call ends: then a field that
+// the text has made goes, unless the call uses it. Without such a field in the report, E_INVALIDARG ends the
+// call. Also called ResolveItemArgument.
 class FieldArgument {
  public:
   FieldArgument(ServedBody& body, const VARIANT& given) : FieldArgument(body.document(), given) {}

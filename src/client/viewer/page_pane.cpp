@@ -43,6 +43,14 @@ void PagePane::ShowPage(PageContent page) {
   draw();
 }
 
+void PagePane::ScrollTo(const Rect& place) {
+  const int top = kGap + toPixels(page_.topMargin + place.top, dotsPerInch());
+  const int bottom = kGap + toPixels(page_.topMargin + place.bottom, dotsPerInch());
+  const int shown = scroller_.y.position;
+  if (top < shown || bottom > shown + GetClientRect().height())
+    scroller_.ScrollTo(scroller_.x.position, top - kGap);
+}
+
 void PagePane::SetZoom(int percent) {
   zoom_ = std::clamp(percent, kSmallestZoom, kLargestZoom);
   if (picture_) draw();

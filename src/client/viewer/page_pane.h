@@ -21,7 +21,8 @@ class PagePane : public CWnd {
 
   void ShowPage(PageContent);  // from its top
   const PageContent& GetPage() const { return page_; }
-  void SetZoom(int percent);  // the nearest possible
+  void ScrollTo(const Rect&);  // as far as the place, counted as the records of the page do, is not in view
+  void SetZoom(int percent);   // the nearest possible
   int GetZoom() const { return zoom_; }
 
   // A double click, at a place as the records of the page have it.

@@ -1,8 +1,10 @@
 #include "client/viewer/page_source.h"
 
+#include <algorithm>
 #include <ranges>
 
 #include "errors.h"
+#include "framework/base/text.h"
 #include "framework/objects/automation_error.h"
 #include "model/IVantrelReportSourceEx2.h"
 #include "model/IVantrelReportTitle.h"
@@ -13,6 +15,7 @@
 #include "output/content/view_names_api.h"
 #include "platform/com/connection.h"
 #include "platform/com/safe_array.h"
+#include "values/layout.h"
 
 namespace vr::client {
 
@@ -53,7 +56,8 @@ static void checkContent(ErrorCode failure) {
   check(ErrorCodeToHResult(IVantrelReportSourceEx2::iid, failure));
 }
 
-PageSource::PageSource(IUnknown* report) : report_(report), sink_(new Sink) {
+PageSource::PageSource(IUnknown* report, Value parameterValues)
+    : report_(report), values_(std::move(parameterValues)), sink_(new Sink) {
   check(advise(report, IVantrelViewerSink::iid, sink_.get(), &cookie_));
 }
 
@@ -87,7 +91,7 @@ std::string PageSource::GetTitle() const {
 
 PageContent PageSource::GetPage(const ReportViewName& view, int32_t number) {
   const Variant bytes = ask(view, [&](auto& source, int32_t cookie, BSTR group, BSTR subreport) {
-    return source.GetPage(cookie, group, subreport, nullptr, kNone, number, kNone);
+    return source.GetPage(cookie, group, subreport, nullptr, values_, number, kNone);
   });
   PageContent page;
   checkContent(readPage(bytesIn(bytes), page));
@@ -98,7 +102,7 @@ GroupTree PageSource::GetGroupTree(const ReportViewName& view) {
   constexpr int32_t kFromFirst = 1;
   constexpr int16_t kAllLevels = 0;
   const Variant bytes = ask(view, [&](auto& source, int32_t cookie, BSTR group, BSTR subreport) {
-    return source.GetTotaller(cookie, group, subreport, nullptr, kNone, kFromFirst, kAllLevels, kNone);
+    return source.GetTotaller(cookie, group, subreport, nullptr, values_, kFromFirst, kAllLevels, kNone);
   });
   GroupTree tree;
   checkContent(ReadGroupTree(bytesIn(bytes), tree));
@@ -107,8 +111,8 @@ GroupTree PageSource::GetGroupTree(const ReportViewName& view) {
 
 int32_t PageSource::GetLastPageNumber(const ReportViewName& view) {
   return ask(view,
-             [](auto& source, int32_t cookie, BSTR group, BSTR subreport) {
-               return source.GetLastPageNumber(cookie, group, subreport, nullptr, kNone, kNone);
+             [this](auto& source, int32_t cookie, BSTR group, BSTR subreport) {
+               return source.GetLastPageNumber(cookie, group, subreport, nullptr, values_, kNone);
              })
       .lVal;
 }
@@ -116,7 +120,7 @@ int32_t PageSource::GetLastPageNumber(const ReportViewName& view) {
 int32_t PageSource::FindGroup(const ReportViewName& view, const std::vector<int32_t>& path) {
   return ask(view,
              [&](auto& source, int32_t cookie, BSTR group, BSTR subreport) {
-               return source.FindGroup(cookie, group, subreport, nullptr, kNone, Bstr(pathText(path)).get(),
+               return source.FindGroup(cookie, group, subreport, nullptr, values_, Bstr(pathText(path)).get(),
                                        kNone);
              })
       .lVal;
@@ -125,8 +129,8 @@ int32_t PageSource::FindGroup(const ReportViewName& view, const std::vector<int3
 int32_t PageSource::FindText(const ReportViewName& view, const std::string& text, int32_t fromPage) try {
   return ask(view,
              [&](auto& source, int32_t cookie, BSTR group, BSTR subreport) {
-               return source.FindText(cookie, group, subreport, nullptr, kNone, fromPage, 0, Bstr(text).get(),
-                                      vrForward, kNone);
+               return source.FindText(cookie, group, subreport, nullptr, values_, fromPage, 0,
+                                      Bstr(text).get(), vrForward, kNone);
              })
       .lVal;
 } catch (const Failure& failure) {
@@ -136,7 +140,7 @@ int32_t PageSource::FindText(const ReportViewName& view, const std::string& text
 
 void PageSource::Refresh() {
   static_cast<void>(
-      ask({}, [](auto& source, int32_t cookie, BSTR, BSTR) { return source.Refresh(cookie, kNone); }));
+      ask({}, [this](auto& source, int32_t cookie, BSTR, BSTR) { return source.Refresh(cookie, values_); }));
 }
 
 void PageSource::Print(const ReportViewName& view, HWND parent) {
@@ -148,7 +152,7 @@ void PageSource::Print(const ReportViewName& view, HWND parent) {
 
 void PageSource::Export(const ReportViewName& view, HWND parent) {
   if (!CanPrint(view)) check(E_NOTIMPL);
-  check(part<IVantrelViewerWindowOutput>()->OutputToWindow(Bstr(view.group).get(), kNone, int32_t(parent)));
+  check(part<IVantrelViewerWindowOutput>()->OutputToWindow(Bstr(view.group).get(), values_, int32_t(parent)));
 }
 
 std::optional<OpenableView> ViewAt(const ReportViewName& shown, const PageContent& page, Point place) {
@@ -167,6 +171,32 @@ std::optional<OpenableView> ViewAt(const ReportViewName& shown, const PageConten
     const ReportViewName name{pathText(group.path), shown.subreport};
     if (name != shown) return OpenableView{name, group.name};
   }
+  return {};
+}
+
+std::optional<Rect> PlaceOfGroup(const PageContent& page, const std::vector<int32_t>& path) {
+  for (const PageSection& section : page.sections)
+    if (section.kind == PageSection::GroupHeader && size_t(section.group) < page.groups.size() &&
+        std::ranges::equal(page.groups[size_t(section.group)].path, path))
+      return section.rect;
+  return {};
+}
+
+static bool contains(const PageLine& line, const std::string& sought) {
+  std::string text;
+  for (const PageText& part : line.texts) text += part.text;
+  int32_t position = 0;
+  return FLFindText(text, sought, position, {.caseSensitive = false, .wholeWord = false});
+}
+
+std::optional<Rect> PlaceOfText(const PageSheet& page, const std::string& text) {
+  for (const PageSection& section : page.sections)
+    for (const PageObject& object : section.objects) {
+      if (std::ranges::any_of(object.lines, [&](auto& line) { return contains(line, text); }))
+        return object.rect;
+      for (const PageSheet& subreport : object.subreport)
+        if (const auto place = PlaceOfText(subreport, text)) return place;
+    }
   return {};
 }
 

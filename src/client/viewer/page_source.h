@@ -22,7 +22,8 @@ struct ReportViewName {
 
 class PageSource {
  public:
-  explicit PageSource(IUnknown* report);
+  // Nobody is asked for parameters whose values a ParameterValueInfos brings.
+  explicit PageSource(IUnknown* report, Value parameterValues = {});
   ~PageSource();
   PageSource(const PageSource&) = delete;
 
@@ -47,6 +48,7 @@ class PageSource {
   Variant ask(const ReportViewName&, Request);
 
   const ComPtr<IUnknown> report_;
+  const Value values_;
   const ComPtr<IVantrelViewerSink> sink_;
   uint32_t cookie_ = 0;
 };
@@ -58,5 +60,10 @@ struct OpenableView {
 // What a double click opens: the subreport or the group that stands at the place. Nothing where there is
 // none, and for the group that the view shows already.
 std::optional<OpenableView> ViewAt(const ReportViewName& shown, const PageContent&, Point);
+
+// Where the header of a group stands, or the first line with a text, whatever its case. Nothing if the page
+// lacks it.
+std::optional<Rect> PlaceOfGroup(const PageContent&, const std::vector<int32_t>& path);
+std::optional<Rect> PlaceOfText(const PageSheet&, const std::string& text);
 
 }  // namespace vr::client

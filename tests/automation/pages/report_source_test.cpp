@@ -1,5 +1,9 @@
 // How a viewer shows a report: requests, and what its sink is told.
 #include "automation/pages/view_text.h"
+#include "client/ParameterValue.h"
+#include "client/ParameterValueInfo.h"
+#include "client/ParameterValueInfos.h"
+#include "client/ParameterValues.h"
 #include "framework/document/summary_info.h"
 #include "model/IVantrelReportSource.h"
 #include "model/IVantrelReportSourceEx2.h"
@@ -168,29 +172,37 @@ TEST_CASE("A viewer opens the subreport at a place") {
 
 TEST_CASE("A viewer gives values for parameters") {
   Shown<Book> book;
-  RDPromptingVarFieldDefinition& least = book.report.addParameter("Least", FieldType::Number);
+  book.report.addParameter("Least", FieldType::Number);
   must(book.report.definition().SetSelectionFormula(*book.report.definition().GetRecordSelectionFormula(),
                                                     "{T.Amount} >= {?Least}", FLSyntax::Vantrel));
   book.job->parameterPrompting = false;
-  const auto show = [&](const char* name, double value) {
-    const client::Object values = client::createObject({"846B74C7-93DE-11D4-8C9F-00A0C9B7E1C1"});
-    const client::Object one = client::createObject({"846B74C6-93DE-11D4-8C9F-00A0C9B7E1C1"});
-    const client::Object info = client::createObject({"846B74C8-93DE-11D4-8C9F-00A0C9B7E1C1"});
-    const client::Object infos = client::createObject({"846B74C9-93DE-11D4-8C9F-00A0C9B7E1C1"});
-    one.put("StartValue", value);
-    values.call("Add", {client::Value(one)});
-    info.put("parameterName", name);
-    info.put("ParameterValues", client::Value(values));
-    infos.call("Add", {client::Value(info)});
-    CHECK(book.source->GetPage(int32_t(book.cookie), nullptr, nullptr, nullptr, client::Value(infos), 1,
-                               kNone) == S_OK);
+  const int32_t sink = int32_t(book.cookie);
+  const auto infos = [](const char* name, const client::Value& given) {
+    const auto value = client::ParameterValue::create();
+    const auto values = client::ParameterValues::create();
+    const auto info = client::ParameterValueInfo::create();
+    const auto all = client::ParameterValueInfos::create();
+    value.setStartValue(given);
+    values.Add(value);
+    info.setParameterName(name);
+    info.setParameterValues(values);
+    all.Add(info);
+    return client::Value(all);
+  };
+  const auto show = [&](const VARIANT& values) {
+    CHECK(book.source->GetPage(sink, nullptr, nullptr, nullptr, values, 1, kNone) == S_OK);
     return book.sink.take();
   };
-  CHECK(show("Least", 8) == "started, 1: C c1 /C, finished");
-  CHECK(show("Least", 7) == "started, 1: B b4 /B C c1, finished");
-  CHECK(show("Least", 8) == "started, 1: C c1 /C, finished");
-  CHECK(show("Most", 8) == "started, 4: DB Error: Invalid parameter values, finished");
-  CHECK(least.GetName() == "Least");
+  CHECK(show(infos("Least", 8)) == "started, 1: C c1 /C, finished");
+  CHECK(show(infos("Least", 7)) == "started, 1: B b4 /B C c1, finished");
+  CHECK(show(infos("Most", 8)) == "started, 4: DB Error: Invalid parameter values, finished");
+  CHECK(show(infos("Least", "8")).starts_with("started, 4: "));
+  CHECK(show(kNone) == "started, 1: B b4 /B C c1, finished");  // as before what was refused
+
+  // The values go with the records, so that the new ones need them again.
+  CHECK(book.source->Refresh(sink, infos("Least", 8)) == S_OK);
+  CHECK(book.sink.take() == "started, 2: 1, finished");
+  CHECK(show(kNone) == "started, 1: C c1 /C, finished");
 }
 
 TEST_CASE("A viewer shares the report's settings, and shows its title") {

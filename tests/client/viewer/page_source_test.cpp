@@ -7,6 +7,8 @@
 
 using namespace vr;
 using client::PageSource;
+using client::PlaceOfGroup;
+using client::PlaceOfText;
 using client::ReportViewName;
 using client::ViewAt;
 
@@ -43,6 +45,20 @@ TEST_CASE("Who shows a report finds its pages, groups and texts") {
   CHECK(source.FindGroup({}, {7}) == 0);
   CHECK(failureOf([&] { source.GetPage({"7"}, 1); }) != "");
   CHECK(wordsOf(source, {"1"}, 1) == "B b1 b2 b3 b4");
+}
+
+TEST_CASE("A page tells where a group and a text stand") {
+  Viewed<Book> book;
+  book.setUp(9);
+  PageSource source(unknownOf(book.report.document()).get());
+  const PageContent first = source.GetPage({}, 1);
+  const auto group = PlaceOfGroup(first, {1});
+  const auto text = PlaceOfText(first, "B2");
+  REQUIRE((group && text));
+  CHECK(group->top == 5 * 240);
+  CHECK(text->top == group->top + 2 * 240);
+  CHECK(!PlaceOfGroup(first, {2}));
+  CHECK(!PlaceOfText(first, "c1"));
 }
 
 TEST_CASE("A double click opens a group, but not the one that is shown") {
