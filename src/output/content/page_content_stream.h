@@ -34,12 +34,6 @@ namespace vr {
 
 class RDSection;
 
-struct GridLineFormat {
-  uint16_t style = 0;
-  Color colour{};
-  bool operator==(const GridLineFormat&) const = default;
-};
-
 class PFPageContentStream : public PageContentWriter {
  public:
   explicit PFPageContentStream(QMFileBase*);
@@ -68,7 +62,7 @@ class PFPageContentStream : public PageContentWriter {
   void AddPicture(PFFormattedObject&) override;
   void AddSubreportObject(SubreportOnPage&) override;
   void AddSection(RDSection&);
-  int16_t AddGridLines(const GridLineFormat&);  // Answers its index.
+  int16_t AddGridLines(const GridLineFormat&) override;
   void AddGroupPathItem(const RDSection&, const GroupPath&, std::string name);
 
   // ---- Indexes; -1 for what was not added

@@ -59,6 +59,12 @@ class PageReader {
         {49, 49, &PageReader::readLinesObject},
         {50, 50, &PageReader::endLines},
         {51, 51, &PageReader::readLinesObject},
+        {52, 52, &PageReader::readGrid},
+        {54, 56, &PageReader::readPartOfGrid},
+        {58, 58, &PageReader::readValue},
+        {59, 59, &PageReader::readLinesObject},
+        {60, 60, &PageReader::endLines},
+        {61, 61, &PageReader::readLinesObject},
         {62, 64, &PageReader::readPictureObject},
         {66, 66, &PageReader::readSubreportObject},
         {67, 68, &PageReader::readShape},
@@ -68,6 +74,7 @@ class PageReader {
         {79, 79, &PageReader::readPictureObject},
         {80, 80, &PageReader::readSubreportObject},
         {83, 83, &PageReader::readPlaceHolder},
+        {88, 88, &PageReader::readLineOfGrid},
     };
     for (const RecordKind& kind : kKinds)
       if (tag >= kind.first && tag <= kind.last) return (this->*kind.read)(tag);
@@ -216,7 +223,14 @@ class PageReader {
     return 0;
   }
 
-  ErrorCode readValue(uint16_t) {
+  // In a cell of a grid its row and its column follow.
+  static constexpr bool isInCell(uint16_t tag) { return tag >= 58; }
+  ErrorCode skipCellPlace(uint16_t tag) {
+    uint16_t row = 0, column = 0;
+    return isInCell(tag) ? in_.Read(row, column) : ErrorCode{};
+  }
+
+  ErrorCode readValue(uint16_t tag) {
     enum : uint8_t { LeadingInside = 1, TrailingInside = 2, Number = 4, NeverClipped = 16 };
     if (auto e = beginObject(PageObject::Kind::Field)) return e;
     ValueOnPage value{.alignment = common_.format.alignment, .goesOn = common_.continued};
@@ -237,6 +251,7 @@ class PageReader {
         return e;
     for (; lines; --lines)
       if (auto e = in_.Read(value.lines.emplace_back())) return e;
+    if (auto e = skipCellPlace(tag)) return e;
     if (auto e = in_.Read(object_->toolTip, object_->link)) return e;
 
     constexpr int32_t kString = 11, kLastMemo = 13;
@@ -256,15 +271,18 @@ class PageReader {
     if (auto e = beginObject(PageObject::Kind::Text)) return e;
     uint16_t first = 0, limit = 0;
     int32_t heightBefore = 0;
-    if (auto e = in_.Read(first, limit, object_->toolTip, object_->link, heightBefore)) return e;
+    if (auto e = in_.Read(first, limit)) return e;
+    if (auto e = skipCellPlace(tag)) return e;
+    if (auto e = in_.Read(object_->toolTip, object_->link, heightBefore)) return e;
     if (common_.design && common_.design->kind == DesignOnPage::Field)
       object_->kind = PageObject::Kind::Field;
-    if (tag == 51 && common_.design)
+    const bool isPlain = tag == 51 || tag == 61;
+    if (isPlain && common_.design)
       if (auto e = placeLines(common_.design->text,
                               {first ? first - 1u : 0u, limit ? uint32_t(limit) : UINT32_MAX}, heightBefore))
         return e;
     ownText_.clear();
-    tables_.text = tag == 49 ? &ownText_ : nullptr;
+    tables_.text = isPlain ? nullptr : &ownText_;
     return 0;
   }
 
@@ -290,6 +308,57 @@ class PageReader {
     if (auto e = in_.Read(place, size, object.toolTip)) return e;
     object.rect = object.textBox =
         movedOnPage(rectOnPage(place, size), {section.rect.left, section.rect.top});
+    return 0;
+  }
+
+  // ---- Grids. Their backgrounds and lines become shapes, for these lie below all objects.
+
+  void addShape(std::vector<DrawnShape>& shapes, const Rect& inSection, const PageBorder& look) {
+    const Rect& section = sheet_->sections.back().rect;
+    const auto [known, isNew] = looks_.try_emplace({look.top, look.left, look.colour, look.background},
+                                                   int32_t(page_.borders.size()));
+    if (isNew) page_.borders.push_back(look);
+    shapes.push_back({movedOnPage(inSection, {section.left, section.top}), known->second});
+  }
+
+  ErrorCode readGrid(uint16_t) {
+    if (auto e = beginObject(PageObject::Kind::Graphic)) return e;
+    Point place;
+    Size size;
+    if (auto e = in_.Read(object_->toolTip, object_->link, place, size)) return e;
+    const Rect& section = sheet_->sections.back().rect;
+    object_->rect = object_->textBox = movedOnPage(rectOnPage(place, size), {section.left, section.top});
+    sheet_->boxes.push_back(
+        {object_->rect, std::exchange(object_->border, -1), object_->openTop, object_->openBottom});
+    return 0;
+  }
+
+  ErrorCode readPartOfGrid(uint16_t) {
+    Point place;
+    Size size;
+    PageBorder look;
+    if (auto e = in_.Read(place, size, look.background)) return e;
+    if (sheet_->sections.empty()) return QMSetError(error::notSupported);
+    if (look.background != kTransparent) addShape(sheet_->boxes, rectOnPage(place, size), look);
+    return 0;
+  }
+
+  ErrorCode readLineOfGrid(uint16_t) {
+    Point begin, end;
+    uint16_t format = 0;
+    if (auto e = in_.Read(begin, end, format)) return e;
+    if (sheet_->sections.empty()) return QMSetError(error::notSupported);
+    const GridLineOnPage* line = find(tables_.gridLines, format);
+    if (!line) return 0;
+    const Rect rect{begin.x, begin.y, end.x, end.y};
+    PageBorder look;
+    if (!rect.empty()) {
+      look.background = line->colour;
+    } else {  // It has no width.
+      look.colour = line->colour;
+      (rect.height() ? look.left : look.top) = line->style;
+    }
+    addShape(sheet_->lines, rect, look);
     return 0;
   }
 
@@ -395,6 +464,7 @@ class PageReader {
   uint16_t pagesOfSubreports_ = 0;
   std::map<uint16_t, uint16_t> reportOfPictures_;  // by the group's number
   std::map<int32_t, int32_t> pictures_;
+  std::map<std::tuple<int32_t, int32_t, Color, Color>, int32_t> looks_;  // of grids, in PageContent::borders
 };
 
 }  // namespace

@@ -14,7 +14,8 @@ ErrorCode PageTables::ReadRecord(uint16_t tag) {
       {30, 30, &PageTables::readParagraph},    {32, 32, &PageTables::readLine},
       {34, 34, &PageTables::readTabStop},      {35, 37, &PageTables::readRun},
       {39, 45, &PageTables::readDesign},       {76, 76, &PageTables::readGroup},
-      {78, 78, &PageTables::readDesign},       {91, 91, &PageTables::readSectionName},
+      {78, 78, &PageTables::readDesign},       {87, 87, &PageTables::readGridLine},
+      {91, 91, &PageTables::readSectionName},
   };
   for (auto& kind : kKinds)
     if (tag >= kind.first && tag <= kind.last) return (this->*kind.read)(tag);
@@ -37,6 +38,13 @@ ErrorCode PageTables::readFont(uint16_t) {
   font.weight = uint16_t(std::min<uint32_t>(weight, 1000));
   fonts.Add(font);
   page_.fonts.push_back(std::move(font));
+  return 0;
+}
+
+ErrorCode PageTables::readGridLine(uint16_t) {
+  GridLineOnPage line;
+  if (auto e = in_.Read(line.style, line.colour)) return e;
+  gridLines.push_back(line);
   return 0;
 }
 

@@ -20,6 +20,10 @@ struct ObjectFormatOnPage {
   int32_t alignment = 0;
   uint16_t rotation = 0;
 };
+struct GridLineOnPage {
+  uint16_t style = 0;  // a VRLineStyle
+  Color colour{};
+};
 struct IndentsOnPage {
   int32_t left = 0, right = 0, firstLine = 0;
 };
@@ -33,6 +37,7 @@ class PageTables {
   PageFonts fonts;
   std::vector<ObjectFormatOnPage> formats;
   std::vector<IndentsOnPage> indents;  // of the field formats
+  std::vector<GridLineOnPage> gridLines;
   std::vector<std::string> sectionNames;
   std::vector<DesignOnPage> designs;             // of the report that was begun last
   std::vector<ParagraphOnPage>* text = nullptr;  // where lines belong; null: nowhere
@@ -43,6 +48,7 @@ class PageTables {
   ErrorCode readFont(uint16_t);
   ErrorCode readObjectFormat(uint16_t);
   ErrorCode readBorder(uint16_t);
+  ErrorCode readGridLine(uint16_t);
   ErrorCode beginFieldFormat(uint16_t);
   ErrorCode readIndents(uint16_t);
   ErrorCode readGroup(uint16_t);

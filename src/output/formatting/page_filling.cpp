@@ -46,7 +46,7 @@ ErrorCode PFPageBuilder::fillPage() {
   resetMark_.reset();
   keptGroup_ = nullptr;
   lastConsumed_ = nullptr;
-  pass_.BeginPage(*state_);
+  pass_.BeginPage(*state_, body_.cx);
 
   if (auto e = resumeAt(state_)) return e;
   if (number == 1 && reader_->HasNoRecords() &&

@@ -5,6 +5,11 @@
 #include "report/sources/record_reader.h"
 
 namespace vr {
+namespace {
+
+constexpr int32_t kNoLimit = INT32_MAX / 2;
+
+}  // namespace
 
 // One try to put a section's objects above a line. One that cannot be cut there moves the line up to its top,
 // and all is tried again, so that nothing is cut twice.
@@ -65,12 +70,14 @@ class SectionFormatPass::Fitting {
     std::unique_ptr<PFFormattedObject> piece;
     if (auto e = layout.object->CreateFormattedObject(piece, request_.reader)) return e;
     if (!piece) return 0;
-    piece->noContent = onlySize;
+    // What is only asked whether it is blank may be too long to format.
+    piece->noContent = onlySize || (line_ == kNoLimit && piece->IsGrid());
     if (split) piece->Resume(*split);
     bool dropped = false;
     const FormatRequest how{.reader = request_.reader,
                             .measuring = pass_.measuring_,
                             .bottomLimit = line_,
+                            .rightLimit = pass_.sheetWidth_,
                             .sectionOffset = offset_,
                             .pageStateIn = request_.began,
                             .pageStateOut = nextPage(),
@@ -78,7 +85,10 @@ class SectionFormatPass::Fitting {
                             .placeholder = pass_.placeholdersAllowed,
                             .formatter = &pass_.formatter_};
     if (auto e = piece->Format(dropped, how)) return QMSetError(error::objectNotFormatted, e);
-    if (dropped) return 0;
+    if (dropped) {
+      if (!request_.reader.CheckCancel()) moveOn(*piece, design.top);
+      return 0;
+    }
     if (offset_ && !split) piece->SetPosition({piece->GetPosition().x, piece->GetPosition().y - offset_});
 
     if (piece->IsVisible()) {
@@ -90,17 +100,24 @@ class SectionFormatPass::Fitting {
         if (request_.overflow != Overflow::Move && (mustStay || piece->CanSplit()))
           if (auto e = piece->Split(stays, cut)) return QMSetError(error::objectNotFormatted, e);
       }
-      carriesOver |= !stays || piece->IsContinued();
+      carriesOver |= piece->IsContinued();
       blank &= piece->IsBlank();
       if (!stays) {
-        piece->Withdraw(request_.began, nextPage());
-        if (request_.overflow != Overflow::Cut) highestLine = std::min(highestLine, std::max(design.top, 0));
+        moveOn(*piece, design.top);
         return 0;
       }
       bottom = std::max(bottom, piece->GetOuterRect().bottom);
     }
+    auto further = piece->TakeFurtherPieces();
     pieces.push_back(std::move(piece));
+    std::ranges::move(further, std::back_inserter(pieces));
     return 0;
+  }
+
+  void moveOn(const PFFormattedObject& piece, int32_t top) {
+    carriesOver = true;
+    piece.Withdraw(request_.began, nextPage());
+    if (request_.overflow != Overflow::Cut) highestLine = std::min(highestLine, std::max(top, 0));
   }
 
   SectionFormatPass& pass_;
@@ -111,8 +128,6 @@ class SectionFormatPass::Fitting {
 };
 
 namespace {
-
-constexpr int32_t kNoLimit = INT32_MAX / 2;
 
 // What begins beside the first lines of a growing object is cut with it.
 int32_t raisedSplitHeight(int32_t height, const PFSectionLayout& layout, int32_t offset, int32_t available) {
@@ -127,8 +142,9 @@ int32_t raisedSplitHeight(int32_t height, const PFSectionLayout& layout, int32_t
 
 }  // namespace
 
-void SectionFormatPass::BeginPage(const PFPageState& page) {
+void SectionFormatPass::BeginPage(const PFPageState& page, int32_t sheetWidth) {
   page_ = &page;
+  sheetWidth_ = sheetWidth;
   spare_ = nullptr;
   minimumSplitHeight_ = kMinimumSplitHeight;
 }

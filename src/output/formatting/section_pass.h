@@ -40,7 +40,7 @@ class SectionFormatPass {
 
   ErrorCode Run(const SectionRequest&, SectionResult&);
   // A page must come out the same whichever page was formatted before it.
-  void BeginPage(const PFPageState&);
+  void BeginPage(const PFPageState&, int32_t sheetWidth);
 
   bool placeholdersAllowed = false;
 
@@ -50,6 +50,7 @@ class SectionFormatPass {
   PFFormatterObjectLists& lists_;
   QMDrawContext& measuring_;
   const PFPageState* page_ = nullptr;
+  int32_t sheetWidth_ = INT32_MAX;
   Ref<PFPageState> spare_;  // A state for the next page, for objects that go on there.
   int32_t minimumSplitHeight_ = kMinimumSplitHeight;  // objects that begin above it are cut when forced
 };

@@ -78,6 +78,7 @@ ErrorCode RDFieldObjectInCrossTab::CreateFormattedObjectInGrid(std::unique_ptr<P
   result = nullptr;
   auto formatted = std::make_unique<PFFormattedFieldObjectInCrossTab>(*this);
   formatted->SetCell(cell);
+  if (value && !value->GetField()) formatted->ShowOwnText();
   if (auto e = formatted->TakeValue(reader, Ref(value))) return e;
   result = std::move(formatted);
   return 0;
@@ -89,6 +90,7 @@ PFFormattedFieldObject::PFFormattedFieldObject(RDFieldObject& object, PFFormatte
 // ---- Its value
 
 FieldType PFFormattedFieldObject::valueType() const {
+  if (showsOwnText_) return FieldType::String;
   const RDFieldDefinition* field = GetReportObject().GetFieldDefinition();
   return field ? field->GetValueType() : FieldType::Unknown;
 }
@@ -104,7 +106,7 @@ ErrorCode PFFormattedFieldObject::valueBytes(const void*& bytes) const {
 }
 
 ErrorCode PFFormattedFieldObject::describeRecord(FormulaContext& context, FLNamedValues&) const {
-  context.currentFieldValue = value_.get();
+  context.currentFieldValue = showsOwnText_ ? nullptr : value_.get();
   return 0;
 }
 
@@ -120,13 +122,14 @@ ErrorCode PFFormattedFieldObject::TakeValue(DSRecordReader& reader, Ref<DSDataVa
   FormulaContext context{&reader};
   FLNamedValues cell;
   if (auto e = describeRecord(context, cell)) return e;
-  context.currentFieldValue = value.get();
-  if (auto e = format.Evaluate(context, field->GetValueType(), fieldFormat_)) return e;
+  if (!showsOwnText_) context.currentFieldValue = value.get();
+  if (auto e = format.Evaluate(context, valueType(), fieldFormat_)) return e;
   const void* bytes = nullptr;
   if (value)
     if (auto e = value->GetValuePtr(bytes)) return e;
-  if (RDFieldObject::ShowsValue(field->GetValueType(), bytes, *fieldFormat_))
-    value_ = lasting(std::move(value), *field, bytes);
+  if (!RDFieldObject::ShowsValue(valueType(), bytes, *fieldFormat_)) return 0;
+  value_ = showsOwnText_ ? makeRef<DSCachedDataValue>(nullptr, ValueBytes::OfText(valueText(bytes)))
+                         : lasting(std::move(value), *field, bytes);
   return 0;
 }
 
@@ -181,7 +184,7 @@ ErrorCode PFFormattedFieldObject::format(const FormatRequest& request) {
     if (!paragraphs_)
       if (auto e = buildParagraphs()) return e;
     auto layOut = [&] {
-      layOutParagraphs(fieldFormat_->string->maxNumberOfLines);
+      layOutParagraphs();
     };
     layOut();
     growIfTurned(request, layOut);
@@ -254,13 +257,6 @@ ErrorCode PFFormattedFieldObject::layOutValueText(const FormatRequest& request, 
   if (!request.pageStateOut) text.Continues = false;
   if (text.Continues || canGrow()) size_.cy = toTwips(int64_t(box.size.cy) + verticalInsets());
   return 0;
-}
-
-ErrorCode PFFormattedFieldObject::Relayout(Size size) {
-  size_ = size;
-  if (!paragraphs_) return 0;
-  for (auto& paragraph : *paragraphs_) paragraph->DiscardLines();
-  return guarded([&] { layOutParagraphs(fieldFormat_->string->maxNumberOfLines); });
 }
 
 // ---- The lines of a value text

@@ -15,6 +15,8 @@ class PFFormattedFieldObject : public PFFormattedLinesObject, public Pooled<PFFo
  public:
   explicit PFFormattedFieldObject(RDFieldObject&, PFFormattedSection* = nullptr);
 
+  // Call it first if the value is a text, whatever the type of the field that the object shows.
+  void ShowOwnText() { showsOwnText_ = true; }
   // Resolves the field format, and keeps the value if that prints. The value may be null.
   ErrorCode TakeValue(DSRecordReader&, Ref<DSDataValue>);
   // The value's bytes must outlive the object.
@@ -33,7 +35,6 @@ class PFFormattedFieldObject : public PFFormattedLinesObject, public Pooled<PFFo
   bool IsBlank() const override;
   ErrorCode Format(bool& dropped, const FormatRequest&) override;
   ErrorCode ResolveFontColour(const FormulaContext&);
-  ErrorCode Relayout(Size);  // Called when a grid fits it into a cell.
   ErrorCode Split(bool& kept, SplitRequest&) override;
   void FitToContent(QMDrawContext& measuring) override;
 
@@ -58,6 +59,7 @@ class PFFormattedFieldObject : public PFFormattedLinesObject, public Pooled<PFFo
 
   uint32_t countLines() const override;
   int32_t heightOfLines(uint32_t count) const override;
+  uint32_t mostLines() const override { return fieldFormat_->string->maxNumberOfLines; }
   void keepLines(uint32_t count) override;
   void describeRest(PFSplitState&) const override;
 
@@ -70,6 +72,7 @@ class PFFormattedFieldObject : public PFFormattedLinesObject, public Pooled<PFFo
   std::shared_ptr<const RDFontColourInstance> fontColour_;
   std::shared_ptr<const RDFieldFormatInstance> fieldFormat_;
   std::optional<FLValueFormat> valueText_;
+  bool showsOwnText_ = false;
 };
 
 class PFFormattedFieldObjectInCrossTab : public InGridCell<PFFormattedFieldObject>,

@@ -47,7 +47,7 @@ struct FormatRequest {
   DSRecordReader& reader;
   QMDrawContext& measuring;
   int32_t bottomLimit = INT32_MAX;  // the height that the section has on this page
-  int32_t rightLimit = INT32_MAX;
+  int32_t rightLimit = INT32_MAX;   // the width of a sheet; a wide grid goes on at the next one
   int32_t sectionOffset = 0;                        // the height of the section on earlier pages
   const FLVariableSnapshot* pageStateIn = nullptr;  // The state at which this page began.
   // The state of the next page. Without one, nothing goes on there.
@@ -127,8 +127,10 @@ class PFFormattedObject : public QMObject {
   // ---- Formatting
   void Resume(const PFSplitState&);
   ErrorCode PlaceAtDesignBounds(DSRecordReader&);  // Places it without formatting its content.
-  // Sets `dropped` if the object is to be discarded.
+  // Sets `dropped` if the object finds no room here, and is to be formatted again on the next page.
   virtual ErrorCode Format(bool& dropped, const FormatRequest&);
+  // What stands on the sheets to the right. It belongs to the same section.
+  virtual std::vector<std::unique_ptr<PFFormattedObject>> TakeFurtherPieces() { return {}; }
   bool IsFormatted() const { return formatted_; }
   bool noContent = false;  // only its size is wanted
 
@@ -137,7 +139,7 @@ class PFFormattedObject : public QMObject {
   bool IsContinued() const { return continued_; }
   int32_t GetResumeOffset() const { return resumeOffset_; }
   bool IsOpenAtPageBreak() const;
-  bool CanSplit() const;
+  virtual bool CanSplit() const;
   // Cuts the object at the break line. If nothing of it fits, `kept` is false and it is as it was.
   virtual ErrorCode Split(bool& kept, SplitRequest&);
   // Takes it off this page after all, so that the next page finds it as this one did.

@@ -75,7 +75,7 @@ ErrorCode PFFormattedTextObject::format(const FormatRequest& request) {
     if (!paragraphs_)
       if (auto e = buildParagraphs(context)) return e;
     auto layOut = [&] {
-      layOutParagraphs(text.GetMaxNumberOfLines());
+      layOutParagraphs();
     };
     layOut();
     growIfTurned(request, layOut);
@@ -99,6 +99,16 @@ ErrorCode PFFormattedTextObject::buildParagraphs(const FormulaContext& context) 
   }
   CurrentRecordValues values(*context.reader);
   return textObject().BuildFormattedParagraphs({values, context, look}, paragraphs_);
+}
+
+uint32_t PFFormattedTextObject::mostLines() const {
+  return textObject().GetMaxNumberOfLines();
+}
+
+ErrorCode PFFormattedTextObject::Relayout(Size size) {
+  if (size == size_) return 0;
+  plain_ = false;  // its lines are no longer those of the design
+  return PFFormattedLinesObject::Relayout(size);
 }
 
 void PFFormattedTextObject::FitToContent(QMDrawContext&) {

@@ -17,9 +17,11 @@ class PFFormattedTextObject : public PFFormattedLinesObject, public Pooled<PFFor
   bool IsVisible() const override { return !suppressed_ && PFFormattedObject::IsVisible(); }
   ErrorCode Format(bool& dropped, const FormatRequest&) override;
   void FitToContent(QMDrawContext& measuring) override;
+  ErrorCode Relayout(Size) override;
   void RegisterResources(PageContentWriter&) override;
 
  protected:
+  uint32_t mostLines() const override;
   RDTextObject& textObject() const;
   virtual const std::string* resolvedText() const;  // Null means the text of the design.
 

@@ -1,5 +1,5 @@
 // A field or a text in a heading or a cell of a grid. It lies in no section itself: its position counts from
-// the piece of the grid that shows it.
+// the piece of the grid that shows it. It never grows, for its row has the height of the design.
 #pragma once
 #include "output/formatting/objects/formatted_object.h"
 #include "report/fields/formula_context.h"
@@ -35,6 +35,7 @@ class InGridCell : public Object {
   }
 
  protected:
+  bool canGrow() const override { return false; }
   ErrorCode describeRecord(FormulaContext& context, std::vector<FLNamedValue>& values) const override {
     if (cell_) {
       if (auto e = cell_->GetCellContext(values)) return e;

@@ -95,11 +95,11 @@ bool PFFormattedLinesObject::takeUp(const PFSplitState* state) {
 }
 
 // The first piece makes all lines. A box that does not grow shows as well the line that its bottom cuts.
-void PFFormattedLinesObject::layOutParagraphs(uint32_t mostLines) {
+void PFFormattedLinesObject::layOutParagraphs() {
   const Size room = isRotated() ? Size{textRoom().cy, textRoom().cx} : textRoom();
   if (!shown_.first) paragraphs_->BreakAllParagraphs({room.cx, room.cy, canGrow()});
   endLine_ = paragraphs_->GetTotalLineCount();
-  if (canGrow() && mostLines) endLine_ = std::min(endLine_, mostLines);
+  if (canGrow() && mostLines()) endLine_ = std::min(endLine_, mostLines());
   shown_.limit = endLine_ = std::max(endLine_, shown_.first);
   if (canGrow() && !isRotated())
     size_.cy = std::max(size_.cy, toTwips(int64_t(heightOfLines(countLines())) + verticalInsets()));
@@ -127,6 +127,14 @@ void PFFormattedLinesObject::growIfTurned(const FormatRequest& request, const st
   }
   const int32_t needed = widthOfLinesAt(high);
   if (needed > across) size_.cx = limitedLength(toTwips(int64_t(size_.cx) + needed - across));
+}
+
+ErrorCode PFFormattedLinesObject::Relayout(Size size) {
+  if (size == size_) return 0;
+  size_ = size;
+  if (!paragraphs_) return 0;
+  for (auto& paragraph : *paragraphs_) paragraph->DiscardLines();
+  return guarded([&] { layOutParagraphs(); });
 }
 
 // The state that it leaves holds if all of this piece prints; Split and Withdraw replace it.

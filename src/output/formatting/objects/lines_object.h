@@ -33,12 +33,14 @@ class PFFormattedLinesObject : public PFFormattedObject {
   // The lines of the paragraphs that this piece shows. The range may be empty.
   LineRange GetShownLines() const { return shown_; }
   int32_t GetLinesHeight(uint32_t from, uint32_t limit) const;
+  virtual ErrorCode Relayout(Size);  // Called when a grid fits it into a heading.
 
  protected:
   using PFFormattedObject::PFFormattedObject;
 
   bool isRotated() const;
-  bool canGrow() const;
+  virtual bool canGrow() const;
+  virtual uint32_t mostLines() const { return 0; }  // of a text that grows; 0 means no limit
   Size textRoom() const;  // inside the insets
   int32_t verticalInsets() const;
   Rect textRect(Point offset) const;
@@ -46,7 +48,7 @@ class PFFormattedLinesObject : public PFFormattedObject {
 
   // ---- The steps of Format
   bool takeUp(const PFSplitState*);           // Answers false if only its box goes on.
-  void layOutParagraphs(uint32_t mostLines);  // For a text that grows. 0 lines means no limit.
+  void layOutParagraphs();
   // Finds the size that shows all lines of a turned text that can grow; other objects stay as they are.
   // `layOut` makes the lines anew for the size that the object has then.
   void growIfTurned(const FormatRequest&, const std::function<void()>& layOut);

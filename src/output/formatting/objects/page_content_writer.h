@@ -14,6 +14,13 @@ struct RDAdornmentTypeInstance;
 struct RDFieldFormatInstance;
 struct RDReportObjectFormatInstance;
 
+// How a line of a grid looks.
+struct GridLineFormat {
+  uint16_t style = 0;  // a VRLineStyle
+  Color colour{};
+  bool operator==(const GridLineFormat&) const = default;
+};
+
 // An object that shows another report in its place. That report's page follows the one on which it stands.
 class SubreportOnPage {
  public:
@@ -36,6 +43,7 @@ class PageContentWriter : public QMTSLVStream, public PageFontTable {
   virtual void AddObjectFormat(const RDReportObjectFormatInstance*) = 0;
   virtual void AddBorder(const RDAdornmentTypeInstance*) = 0;
   virtual void AddReportObject(RDReportObject&) = 0;
+  virtual int16_t AddGridLines(const GridLineFormat&) = 0;  // Answers its index, also when it is known already.
   virtual void AddPicture(PFFormattedObject&) = 0;        // Its content is drawn, and written as a bitmap.
   virtual void AddSubreportObject(SubreportOnPage&) = 0;  // and what its page needs; not for one on demand
 

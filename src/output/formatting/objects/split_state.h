@@ -18,6 +18,7 @@ struct PFSplitState : FLSubreportEntry {
   uint32_t firstCharacter = 0;  // In bytes, for a value that is not laid out in paragraphs.
   uint32_t line = 0;            // The count of lines printed so far.
   Ref<RDParagraphArray> paragraphs;
+  uint32_t row = 0;  // A grid goes on with that row of its values.
 };
 
 // Null without a state, and for an object that does not go on there.

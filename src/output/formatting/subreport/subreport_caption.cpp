@@ -62,7 +62,7 @@ ErrorCode PFFormattedSubreportCaption::format(const FormatRequest& request) {
       paragraphs_->Add(std::make_unique<RDParagraph>(&GetReportObject(), paragraph))
           .AddElement(makeRef<RDTextElement>(caption_, fontColour_->font.get(), fontColour_->colour));
     }
-    layOutParagraphs(0);
+    layOutParagraphs();
   }
   continueIfTooHigh(request);
   return 0;

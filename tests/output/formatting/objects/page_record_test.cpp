@@ -18,6 +18,7 @@ struct TestWriter : PageContentWriter {
   void AddObjectFormat(const RDReportObjectFormatInstance*) override {}
   void AddBorder(const RDAdornmentTypeInstance*) override {}
   void AddReportObject(RDReportObject&) override {}
+  int16_t AddGridLines(const GridLineFormat&) override { return 8; }
   void AddPicture(PFFormattedObject&) override {}
   void AddSubreportObject(SubreportOnPage&) override {}
   int16_t GetPictureIndex(const PFFormattedObject&) override { return 6; }
