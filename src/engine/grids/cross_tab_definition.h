@@ -6,6 +6,8 @@
 namespace vr {
 
 class RDCrossTabObject;
+struct CrossTabGroupDescription;
+struct CrossTabSummarizedField;
 struct VCrossTabDescription;
 struct VCrossTabSummarizedField;
 
@@ -45,13 +47,18 @@ class RDCrossTabDefinition : public RDGridObjectDefinition {
   // Keeps the groups and summaries that stay, with their objects. The style has its own part of this.
   ErrorCode ApplyDescription(const CrossTabDescription&);
 
-  ErrorCode SerializeLists(QMArchive&) override;
+  // For undo and the clipboard. They read into an empty definition. The contents are all but the style.
   ErrorCode StoreToArchive(QMArchive&);
-  ErrorCode LoadFromArchive(QMArchive&, RDSection*);  // into an empty definition
+  ErrorCode LoadFromArchive(QMArchive&, RDSection*);
+  ErrorCode StoreContents(QMArchive&);
+  ErrorCode LoadContents(QMArchive&, RDSection*);
 
  private:
   std::unique_ptr<RDGridCell> CreateCell() override;
   std::unique_ptr<RDGridGroup> CreateGroup(Axis) override;
+  ErrorCode applyGroups(Axis, const std::vector<CrossTabGroupDescription>&);
+  ErrorCode applySummaries(const std::vector<CrossTabSummarizedField>&);
+  ErrorCode readSummaries(QMArchive&, RDSection&);
 
   std::unique_ptr<RDCrossTabStyle> style_;  // never null
 };

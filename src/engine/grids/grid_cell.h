@@ -60,7 +60,7 @@ class RDGridCell : public QMObject {
   // ---- Stored forms
   ErrorCode SaveTSLV(QMTSLVStream&) override;     // record 214
   virtual ErrorCode LoadTSLV(QMTSLVStream&) = 0;  // the kind's record, with all that follows
-  ErrorCode SerializeEx(QMArchive&) override;     // reads the older form
+  ErrorCode SerializeEx(QMArchive&) final;        // reads the older form
   virtual ErrorCode StoreToArchive(QMArchive&);   // also called WriteSize
   virtual ErrorCode LoadFromArchive(QMArchive&, RDSection*);
 
@@ -69,6 +69,8 @@ class RDGridCell : public QMObject {
   // Reads record 214 and takes its place there. A cell that names no row or column answers
   // error::notSupported.
   ErrorCode LoadRecord(QMTSLVStream&);
+  // Reads what the kind keeps in the middle of the older form.
+  virtual ErrorCode readArchivedObjects(QMArchive&) { return 0; }
 
   Rect rect_;
 
@@ -102,11 +104,11 @@ class RDCrossTabCell : public RDGridCell {
 
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   ErrorCode LoadTSLV(QMTSLVStream&) override;
-  ErrorCode SerializeEx(QMArchive&) override;
   ErrorCode StoreToArchive(QMArchive&) override;
   ErrorCode LoadFromArchive(QMArchive&, RDSection*) override;
 
  private:
+  ErrorCode readArchivedObjects(QMArchive&) override;
   RDFieldGrid objects_;
 };
 

@@ -27,6 +27,9 @@ class RDGridGroupCondition : public QMObject {
   virtual ErrorCode LoadFromArchive(QMArchive&, RDSection*, RDGridGroup&) { return 0; }
 };
 
+// The flags of a group's options that belong to grids. The first two are those of a report's groups.
+inline constexpr size_t kSuppressSubtotalFlag = 2, kSuppressLabelFlag = 3;
+
 //   223   the group options   224
 class RDCrossTabGroupCondition : public RDGridGroupCondition {
  public:

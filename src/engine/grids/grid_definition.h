@@ -91,13 +91,20 @@ class RDGridObjectDefinition : public QMObject {
   ErrorCode PrepareToLoad(PerAxis<size_t> groups, size_t cells);
   ErrorCode AppendLoaded(std::unique_ptr<RDGridGroup>);
   ErrorCode AppendLoaded(std::unique_ptr<RDGridCell>);  // It has found its row and its column.
-  virtual ErrorCode SerializeLists(QMArchive&) = 0;     // reads the older form
+  // Answers error::notSupported unless there is one cell wherever a row and a column meet.
+  ErrorCode FinishLoading();
+  ErrorCode SerializeLists(QMArchive&);  // reads the older form
 
  protected:
   virtual std::unique_ptr<RDGridCell> CreateCell() = 0;  // an empty one of the grid's kind
   virtual std::unique_ptr<RDGridGroup> CreateGroup(Axis) = 0;
 
  private:
+  void arrangeCells();
+  ErrorCode makeCells(RDGridGroup&, std::vector<std::unique_ptr<RDGridCell>>&);
+  void takeOut(Axis, size_t place);
+  ErrorCode takeArchivedCells(Axis);
+
   RDGridObject& grid_;
   PerAxis<std::vector<std::unique_ptr<RDGridGroup>>> sides_;
   std::vector<std::unique_ptr<RDGridCell>> cells_;

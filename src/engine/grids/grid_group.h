@@ -58,6 +58,7 @@ class RDGridGroup : public QMObject {
   // These replace the object. Without a group-name field there is no label.
   ErrorCode CreateLabelObject(const ObjectInGridFmtOptions*);
   ErrorCode CreateTotalObject(const ObjectInGridFmtOptions*);
+  void RemoveLabel() { label_ = nullptr; }  // Its field is gone.
   void RebindLabel();
   void ResetObjectSizes();
   bool OwnsObject(const RDReportObject&) const;
@@ -98,7 +99,7 @@ class RDGridGroup : public QMObject {
   // ---- Stored forms
   ErrorCode SaveTSLV(QMTSLVStream&) override;     // record 205 or 204
   virtual ErrorCode LoadTSLV(QMTSLVStream&) = 0;  // the kind's record, with all that follows
-  ErrorCode SerializeEx(QMArchive&) override;     // reads the older form
+  ErrorCode SerializeEx(QMArchive&) final;        // reads the older form
   ErrorCode StoreToArchive(QMArchive&) const;
   // The present label stays and takes the stored one's looks; the total is replaced.
   ErrorCode LoadFromArchive(QMArchive&, RDSection*);
@@ -109,14 +110,27 @@ class RDGridGroup : public QMObject {
   ErrorCode LoadRecord(QMTSLVStream&);  // record 205 or 204
   ErrorCode SaveParts(QMTSLVStream&);   // condition, label and total
   ErrorCode LoadParts(QMTSLVStream&);
+  // The older form differs in these between the kinds.
+  virtual ErrorCode readArchivedCondition(QMArchive&);
+  virtual ErrorCode readArchivedHeader(QMArchive&);
 
  private:
   friend class RDGridObjectDefinition;  // It keeps the lists of cells, and moves groups to the other side.
+  // How ObjectLocation::cell names the objects of a heading.
+  static constexpr size_t kObjectInLocation = 3;
+  static constexpr uint16_t kTotalPlace = 0, kLabelPlace = 1;
+
+  const RDGridCell* measuringCell() const;
+  Size roomAround() const;  // the margin and the spacing on each side of an object
+  void placeInGrid(RDReportObject&, Point inSection) const;
+  ErrorCode loadLabelLook(QMArchive&, RDSection*);
+  ErrorCode loadTotal(QMArchive&, RDSection*);
 
   Axis axis_;
   RDGridObjectDefinition* definition_;
   std::unique_ptr<RDGridGroupCondition> condition_;  // never null
   std::vector<RDGridCell*> cells_;
+  size_t place_ = 0;  // in the list of its side
   Rect rect_;
   std::unique_ptr<RDFieldObjectInCrossTab> label_;
   std::unique_ptr<RDTextObjectInCrossTab> total_;
@@ -137,7 +151,10 @@ class RDCrossTabGroup : public RDGridGroup {
   ErrorCode MakeLabelValue(const DSGridNode&, Ref<DSDataValue>&) const override;
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   ErrorCode LoadTSLV(QMTSLVStream&) override;
-  ErrorCode SerializeEx(QMArchive&) override;
+
+ private:
+  ErrorCode readArchivedCondition(QMArchive&) override;
+  ErrorCode readArchivedHeader(QMArchive&) override;
 };
 
 }  // namespace vr

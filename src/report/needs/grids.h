@@ -56,4 +56,6 @@ class OlapGridContents : public GridContents {
   ~OlapGridContents() = default;
 };
 
+void registerGridClasses();  // Makes their classes known to archives. Called once, at start.
+
 }  // namespace vr

@@ -212,13 +212,32 @@ ErrorCode RDFieldGrid::SerializeEx(QMArchive& archive) {
   return adopt(stored, std::move(cells));
 }
 
+ErrorCode StoreObjectInGrid(QMArchive& archive, RDReportObject& object) {
+  if (auto e = object.StoreToArchive(archive)) return e;
+  if (auto e = archive.WritePoint(offsetOf(object))) return e;
+  return archive.WriteSize(object.GetSize());
+}
+
+ErrorCode LoadLookInGrid(QMArchive& archive, const DataObject* data, RDSection* section,
+                         RDFieldObjectInCrossTab& present) {
+  std::unique_ptr<RDFieldObjectInCrossTab> read;
+  Point offset;
+  Size size;
+  if (auto e = CreateArchived(archive, read)) return e;
+  if (auto e = read->LoadFromArchive(archive, data, section)) return e;
+  if (auto e = copyLook(*read, present)) return e;
+  if (auto e = archive.ReadPoint(offset)) return e;
+  if (auto e = archive.ReadSize(size)) return e;
+  present.SetPosition(offset);
+  present.SetHeight(size.cy);
+  present.SetWidth(size.cx);
+  return 0;
+}
+
 ErrorCode RDFieldGrid::StoreToArchive(QMArchive& archive) {
   if (auto e = shape().transfer(FieldSink(archive))) return e;
-  for (auto& cell : cells_) {
-    if (auto e = cell->StoreToArchive(archive)) return e;
-    if (auto e = archive.WritePoint(offsetOf(*cell))) return e;
-    if (auto e = archive.WriteSize(cell->GetSize())) return e;
-  }
+  for (auto& cell : cells_)
+    if (auto e = StoreObjectInGrid(archive, *cell)) return e;
   return 0;
 }
 
@@ -227,19 +246,8 @@ ErrorCode RDFieldGrid::LoadFromArchive(QMArchive& archive, const DataObject* dat
   if (auto e = stored.transfer(FieldSink(archive))) return e;
   if (stored.cells != cells_.size()) return QMSetError(error::notSupported);
   margins = {stored.marginAcross, stored.marginDown};
-  for (auto& cell : cells_) {
-    std::unique_ptr<Cell> read;
-    Point offset;
-    Size size;
-    if (auto e = CreateArchived(archive, read)) return e;
-    if (auto e = read->LoadFromArchive(archive, data, section)) return e;
-    if (auto e = copyLook(*read, *cell)) return e;
-    if (auto e = archive.ReadPoint(offset)) return e;
-    if (auto e = archive.ReadSize(size)) return e;
-    cell->SetPosition(offset);
-    cell->SetHeight(size.cy);
-    cell->SetWidth(size.cx);
-  }
+  for (auto& cell : cells_)
+    if (auto e = LoadLookInGrid(archive, data, section, *cell)) return e;
   return 0;
 }
 

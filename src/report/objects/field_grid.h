@@ -70,4 +70,9 @@ class RDFieldGrid : public QMObject {
   std::vector<std::unique_ptr<Cell>> cells_;
 };
 
+// An object of a grid for undo and the clipboard: itself, its offset from the grid's corner, its size.
+ErrorCode StoreObjectInGrid(QMArchive&, RDReportObject&);
+// The present object stays, and takes the looks, the place and the size of the stored one.
+ErrorCode LoadLookInGrid(QMArchive&, const DataObject*, RDSection*, RDFieldObjectInCrossTab& present);
+
 }  // namespace vr

@@ -10,6 +10,7 @@
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
 #include "report/formats/border.h"
+#include "report/needs/grids.h"
 #include "report/objects/blob_object.h"
 #include "report/objects/container_ref.h"
 #include "report/objects/drawing_object.h"
@@ -87,6 +88,7 @@ void registerObjectClasses() {
   registerArchivedClasses(kArchivedClasses);
   registerGroupClasses();
   registerTextClasses();
+  registerGridClasses();
 }
 
 // ---- Records

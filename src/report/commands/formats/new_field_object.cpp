@@ -43,6 +43,14 @@ std::unique_ptr<RDReportObject> makePictureObject(RDSection& section, RDFieldDef
 
 }  // namespace
 
+NewObjectLook lookOfNewObject(FieldType type) {
+  NewObjectOptions& options = GetNewObjectOptions();
+  const NewObjectFormat* format = options.GetFormatEntry(int(type));
+  const NewObjectBorder* border = options.GetBorderEntry(int(type));
+  return {format ? chosenFormat(*format) : RDReportObjectFormat(),
+          border ? chosenBorder(*border) : RDAdornmentType()};
+}
+
 ErrorCode makeFieldObject(RDSection& section, RDFieldDefinition& field, const FontKey& key,
                           std::unique_ptr<RDReportObject>& result) {
   const FieldType type = field.GetValueType();
@@ -50,19 +58,15 @@ ErrorCode makeFieldObject(RDSection& section, RDFieldDefinition& field, const Fo
     result = makePictureObject(section, field);
     return 0;
   }
-  NewObjectOptions& options = GetNewObjectOptions();
-  const NewObjectFormat* format = options.GetFormatEntry(int(type));
-  const NewObjectBorder* border = options.GetBorderEntry(int(type));
   const RDFieldFormat* defaults = RDDefaultFieldFormats::GetInstance().GetFormatForValueType(type);
   LogicalFont* font = section.GetReportDefinition()->GetFontManager()->GetFont(key);
-  if (!format || !border || !defaults || !font) return QMSetError(error::memoryFull);
+  if (!defaults || !font) return QMSetError(error::memoryFull);
 
   RDFieldFormat fieldFormat = *defaults;
   const auto* summary = dynamic_cast<const RDSummaryFieldDefinition*>(&field);
   if (summary && summary->IsPercentage()) showPercentSign(fieldFormat);
-  const RDReportObjectFormat objectFormat = chosenFormat(*format);
-  const RDAdornmentType adornment = chosenBorder(*border);
-  result = std::make_unique<RDFieldObject>(&section, &field, font, Color{}, &objectFormat, &adornment,
+  const NewObjectLook look = lookOfNewObject(type);
+  result = std::make_unique<RDFieldObject>(&section, &field, font, Color{}, &look.format, &look.border,
                                            &fieldFormat);
   return 0;
 }

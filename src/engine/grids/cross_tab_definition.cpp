@@ -1,0 +1,329 @@
+#include "engine/grids/cross_tab_definition.h"
+
+#include "engine/grids/cross_tab_description.h"
+#include "engine/grids/object/cross_tab_object.h"
+#include "report/bands/section.h"
+#include "report/definition/report_definition.h"
+#include "report/fields/field_manager.h"
+#include "report/fields/formula_field.h"
+#include "report/fields/summary_field.h"
+
+namespace vr {
+namespace {
+
+const RDGroupOptions& optionsOf(const RDGridGroup& group) {
+  return static_cast<const RDCrossTabGroup&>(group).GetGroupOptions();
+}
+
+RDSummaryFieldDefinition* summaryOf(const RDGridObjectDefinition& definition, size_t i) {
+  return dynamic_cast<RDSummaryFieldDefinition*>(definition.GetSummaryField(i));
+}
+
+}  // namespace
+
+RDCrossTabDefinition::RDCrossTabDefinition(RDCrossTabObject& crossTab, std::unique_ptr<RDCrossTabStyle> style)
+    : RDGridObjectDefinition(crossTab),
+      style_(style ? std::move(style) : std::make_unique<RDCrossTabStyle>()) {}
+
+std::unique_ptr<RDGridCell> RDCrossTabDefinition::CreateCell() {
+  return std::make_unique<RDCrossTabCell>(this);
+}
+
+std::unique_ptr<RDGridGroup> RDCrossTabDefinition::CreateGroup(Axis axis) {
+  return std::make_unique<RDCrossTabGroup>(axis, this, uint8_t(GetGroupCount(axis)));
+}
+
+ErrorCode RDCrossTabDefinition::Pivot() {
+  style_->Transpose();
+  return RDGridObjectDefinition::Pivot();
+}
+
+// ---- Groups
+
+ErrorCode RDCrossTabDefinition::AddGrandTotal(Axis axis) {
+  return GetCount(axis) ? 0 : Append(CreateGroup(axis));
+}
+
+ErrorCode RDCrossTabDefinition::AddGroup(Axis axis, RDFieldDefinition& field) {
+  return InsertGroup(axis, SIZE_MAX, RDGroupOptions(&field), {});
+}
+
+ErrorCode RDCrossTabDefinition::InsertGroup(Axis axis, size_t place, const RDGroupOptions& options,
+                                            std::string alias) {
+  if (GetGroupCount(axis) >= kMostGroups) return QMSetError(error::notSupported);
+  if (auto e = AddGrandTotal(axis)) return e;
+  return guarded([&] {
+    std::unique_ptr<RDGridGroup> group = CreateGroup(axis);
+    static_cast<RDCrossTabGroup&>(*group).SetGroupOptions(options);
+    group->SetAlias(std::move(alias));
+    return Insert(axis, std::max<size_t>(place, 1), std::move(group));
+  });
+}
+
+const RDGroupOptions* RDCrossTabDefinition::GetGroupOptions(Axis axis, size_t i) const {
+  const RDGridGroup* group = GetGroup(axis, i);
+  return group ? &optionsOf(*group) : nullptr;
+}
+
+size_t RDCrossTabDefinition::GetGroupIndex(const RDGridGroup& group) const {
+  return GetIndexOf(group).value_or(0);
+}
+
+bool RDCrossTabDefinition::SharesOrderField() const {
+  for (size_t row = 0; row < GetCount(Axis::Rows); ++row)
+    for (size_t column = 0; column < GetCount(Axis::Columns); ++column) {
+      const auto* formula = optionsOf(*GetAt(Axis::Rows, row)).GetSpecifiedOrderFormula();
+      if (formula && formula == optionsOf(*GetAt(Axis::Columns, column)).GetSpecifiedOrderFormula())
+        return true;
+    }
+  return false;
+}
+
+void RDCrossTabDefinition::NotifyOrderFields() {
+  for (Axis axis : kAxes)
+    for (size_t i = 0; i < GetCount(axis); ++i) {
+      const FormulaReference formula(nullptr, optionsOf(*GetAt(axis, i)).GetSpecifiedOrderFormula());
+      if (formula) formula->NotifyDependents(HintStale);
+    }
+}
+
+ErrorCode RDCrossTabDefinition::CheckGroupFields() const {
+  constexpr PerAxis<ErrorCode> kMissing{error::crossTabRowFieldMissing, error::crossTabColumnFieldMissing};
+  for (Axis axis : kAxes)
+    for (size_t i = 0; i < GetCount(axis); ++i) {
+      const RDFieldDefinition* field = optionsOf(*GetAt(axis, i)).GetConditionField();
+      if (!field || field->IsEvaluatedWhileReadingRecords()) continue;
+      const auto* formula = dynamic_cast<const RDFormulaFieldDefinition*>(field);
+      if (formula && !formula->IsCompiled()) continue;
+      return QMSetError(kMissing[axis], 0, field->GetFormulaName());
+    }
+  return 0;
+}
+
+// ---- Summaries
+
+ErrorCode RDCrossTabDefinition::InsertSummarizedField(size_t place, const VCrossTabSummarizedField& wanted) {
+  RDReportDefinition* report = GetGridObject().GetReportDefinition();
+  RDSummaryFieldDefinition* summary = nullptr;
+  if (!report || !wanted.field) return QMSetError(error::notSupported);
+  if (auto e = report->GetFieldManager().GetSummaryField(&GetGridObject(),
+                                                         {.field = wanted.field.get(),
+                                                          .operation = wanted.operation,
+                                                          .second = wanted.secondField.get(),
+                                                          .parameter = wanted.parameter},
+                                                         summary))
+    return e;
+  // One that no cell takes does not stay in the report.
+  const FieldReference untilShown(nullptr, summary, CountedAs::Hold);
+  return InsertSummary(place, *summary);
+}
+
+RDFieldDefinition* RDCrossTabDefinition::GetSummarizedField(size_t i) const {
+  const RDSummaryFieldDefinition* summary = summaryOf(*this, i);
+  return summary ? summary->GetSummarizedField() : nullptr;
+}
+
+// ---- As a whole
+
+void RDCrossTabDefinition::Describe(VCrossTabDescription& description) const {
+  description = {};
+  for (Axis axis : kAxes) {
+    for (size_t i = 0; i < GetGroupCount(axis); ++i) {
+      const RDGridGroup& group = *GetGroup(axis, i);
+      description.groups[axis].push_back({optionsOf(group), group.colour, group.GetAlias()});
+    }
+    if (const RDGridGroup* total = GetAt(axis, 0)) description.grandTotalColour[axis] = total->colour;
+  }
+  for (size_t i = 0; i < GetSummaryCount(); ++i)
+    if (const RDSummaryFieldDefinition* summary = summaryOf(*this, i))
+      description.summaries.emplace_back(summary->GetSummarizedField(), summary->GetSummaryOperation(),
+                                         summary->GetOperationParameter(),
+                                         summary->GetSecondarySummarizedField());
+  description.options = style_->options;
+  description.crossTab = style_->crossTab;
+  description.formats = style_->formats;
+  description.showCellMargins = GetGridObject().HasCellMargins();
+}
+
+ErrorCode RDCrossTabDefinition::Describe(CrossTabDescription& description) const {
+  VCrossTabDescription working;
+  Describe(working);
+  return working.ApplyTo(description);
+}
+
+ErrorCode RDCrossTabDefinition::applyGroups(Axis axis,
+                                            const std::vector<CrossTabGroupDescription>& descriptions) {
+  size_t place = 1;
+  for (const CrossTabGroupDescription& wanted : descriptions) {
+    const std::unique_ptr<RDGroupOptions> options = wanted.Load(*GetGridObject().GetSection());
+    if (!options) return QMSetError(error::memoryFull);
+    size_t present = place;
+    while (present < GetCount(axis) &&
+           optionsOf(*GetAt(axis, present)).GetConditionField() != options->GetConditionField())
+      ++present;
+    if (present < GetCount(axis)) {
+      Swap(axis, place, present);
+      auto& group = static_cast<RDCrossTabGroup&>(*GetAt(axis, place));
+      group.SetGroupOptions(*options);
+      group.SetAlias(wanted.alias);
+    } else if (auto e = InsertGroup(axis, place, *options, wanted.alias)) {
+      return e;
+    }
+    GetAt(axis, place++)->colour = wanted.colour;
+  }
+  while (place < GetCount(axis)) Delete(axis, place);
+  return 0;
+}
+
+ErrorCode RDCrossTabDefinition::applySummaries(const std::vector<CrossTabSummarizedField>& descriptions) {
+  size_t place = 0;
+  for (const CrossTabSummarizedField& stored : descriptions) {
+    VCrossTabSummarizedField wanted;
+    if (auto e = stored.Load(*GetGridObject().GetSection(), wanted)) return e;
+    const auto find = [&](auto fits) {
+      size_t i = place;
+      while (i < GetSummaryCount() && !(summaryOf(*this, i) && fits(*summaryOf(*this, i)))) ++i;
+      return i;
+    };
+    // A summary that stays as it is comes first. One of the same field becomes the wanted one.
+    const SummaryOperands operands{wanted.field.get(), wanted.operation, wanted.secondField.get(),
+                                   wanted.parameter};
+    size_t present = find([&](auto& summary) { return summary.GetOperands() == operands; });
+    if (present == GetSummaryCount())
+      present = find([&](auto& summary) { return summary.GetSummarizedField() == operands.field; });
+    if (present == GetSummaryCount()) {
+      if (auto e = InsertSummarizedField(place++, wanted)) return e;
+      continue;
+    }
+    RDSummaryFieldDefinition& summary = *summaryOf(*this, present);
+    if (summary.GetOperands() != operands) {
+      summary.SetSummaryOperation(operands.operation, false);
+      summary.SetOperationParameter(operands.parameter);
+      summary.SetSecondarySummarizedField(operands.second);
+      summary.UpdateValueTypeAndNotify();
+    }
+    if (present != place) SwapSummaries(place, present);
+    ++place;
+  }
+  while (place < GetSummaryCount()) RemoveSummary(place);
+  return 0;
+}
+
+ErrorCode RDCrossTabDefinition::ApplyDescription(const CrossTabDescription& description) {
+  auto& crossTab = static_cast<RDCrossTabObject&>(GetGridObject());
+  if (!crossTab.GetSection()) return QMSetError(error::notSupported);
+  for (Axis axis : kAxes)
+    if (auto e = applyGroups(axis, description.groups[axis])) return e;
+  if (auto e = applySummaries(description.summaries)) return e;
+  crossTab.SetCellMargins(description.showCellMargins);
+  for (Axis axis : kAxes) crossTab.SetGrandTotalColour(axis, description.grandTotalColour[axis]);
+  crossTab.Layout();
+  crossTab.UnifyCellSizes();
+  return 0;
+}
+
+// ---- Undo and the clipboard
+//
+//   groups      for rows, then columns: a word for their count, each group's described field
+//   summaries   a word for their count; described field, operation, 0, flag [, second field], parameter
+//   lists       rows, columns, cells: a word for their count, each one's own form
+//   style       its own form
+
+ErrorCode RDCrossTabDefinition::StoreContents(QMArchive& archive) {
+  for (Axis axis : kAxes) {
+    if (auto e = archive.WriteWord(uint16_t(GetGroupCount(axis)))) return e;
+    for (size_t i = 0; i < GetGroupCount(axis); ++i) {
+      const RDFieldDefinition* field = GetGroupOptions(axis, i)->GetConditionField();
+      if (!field) return QMSetError(error::notSupported);
+      if (auto e = field->WriteEmbeddedDescription(archive)) return e;
+    }
+  }
+  if (auto e = archive.WriteWord(uint16_t(GetSummaryCount()))) return e;
+  for (size_t i = 0; i < GetSummaryCount(); ++i) {
+    const RDSummaryFieldDefinition* summary = summaryOf(*this, i);
+    if (!summary || !summary->GetSummarizedField()) return QMSetError(error::notSupported);
+    const RDFieldDefinition* second = summary->GetSecondarySummarizedField();
+    if (auto e = summary->GetSummarizedField()->WriteEmbeddedDescription(archive)) return e;
+    if (auto e = archive.WriteWord(uint16_t(summary->GetSummaryOperation()))) return e;
+    if (auto e = archive.WriteWord(0)) return e;
+    if (auto e = archive.WriteBool(second != nullptr)) return e;
+    if (auto e = second ? second->WriteEmbeddedDescription(archive) : 0) return e;
+    if (auto e = archive.WriteWord(summary->GetOperationParameter())) return e;
+  }
+  for (Axis axis : kAxes) {
+    if (auto e = archive.WriteWord(uint16_t(GetCount(axis)))) return e;
+    for (size_t i = 0; i < GetCount(axis); ++i)
+      if (auto e = GetAt(axis, i)->StoreToArchive(archive)) return e;
+  }
+  if (auto e = archive.WriteWord(uint16_t(GetCellCount()))) return e;
+  for (size_t i = 0; i < GetCellCount(); ++i)
+    if (auto e = GetCellAt(i)->StoreToArchive(archive)) return e;
+  return 0;
+}
+
+ErrorCode RDCrossTabDefinition::LoadContents(QMArchive& archive, RDSection* section) {
+  if (!section) return QMSetError(error::notSupported);
+  RDFieldManager& fields = section->GetReportDefinition()->GetFieldManager();
+  for (Axis axis : kAxes) {
+    uint16_t count = 0;
+    if (auto e = archive.ReadWord(count)) return e;
+    if (auto e = AddGrandTotal(axis)) return e;
+    for (; count > 0; --count) {
+      RDFieldDefinition* field = nullptr;
+      if (auto e = fields.ReadEmbeddedField(archive, field, section)) return e;
+      if (!field) return QMSetError(error::notSupported);
+      if (auto e = AddGroup(axis, *field)) return e;
+    }
+  }
+  if (auto e = readSummaries(archive, *section)) return e;
+
+  const auto readAll = [&](size_t present, auto read) -> ErrorCode {
+    uint16_t count = 0;
+    if (auto e = archive.ReadWord(count)) return e;
+    if (count != present) return QMSetError(error::notSupported);
+    for (size_t i = 0; i < present; ++i)
+      if (auto e = read(i)) return e;
+    return 0;
+  };
+  for (Axis axis : kAxes)
+    if (auto e = readAll(GetCount(axis),
+                         [&](size_t i) { return GetAt(axis, i)->LoadFromArchive(archive, section); }))
+      return e;
+  return readAll(GetCellCount(), [&](size_t i) { return GetCellAt(i)->LoadFromArchive(archive, section); });
+}
+
+ErrorCode RDCrossTabDefinition::readSummaries(QMArchive& archive, RDSection& section) {
+  RDFieldManager& fields = section.GetReportDefinition()->GetFieldManager();
+  uint16_t count = 0;
+  if (auto e = archive.ReadWord(count)) return e;
+  for (; count > 0; --count) {
+    RDFieldDefinition *field = nullptr, *second = nullptr;
+    uint16_t operation = 0, unused = 0, hasSecond = 0, parameter = 0;
+    if (auto e = fields.ReadEmbeddedField(archive, field, &section)) return e;
+    const FieldReference untilShown(nullptr, field, CountedAs::Hold);
+    if (auto e = archive.ReadWord(operation)) return e;
+    if (auto e = archive.ReadWord(unused)) return e;
+    if (auto e = archive.ReadWord(hasSecond)) return e;
+    if (auto e = hasSecond ? fields.ReadEmbeddedField(archive, second, &section) : 0) return e;
+    if (auto e = archive.ReadWord(parameter)) return e;
+    if (!field || !isSummaryOperation(operation)) return QMSetError(error::notSupported);
+    if (auto e = InsertSummarizedField(SIZE_MAX, {field, VRSummaryType(operation), parameter, second}))
+      return e;
+  }
+  return 0;
+}
+
+ErrorCode RDCrossTabDefinition::StoreToArchive(QMArchive& archive) {
+  if (auto e = StoreContents(archive)) return e;
+  return style_->StoreToArchive(archive);
+}
+
+ErrorCode RDCrossTabDefinition::LoadFromArchive(QMArchive& archive, RDSection* section) {
+  if (auto e = LoadContents(archive, section)) return e;
+  auto style = std::make_unique<RDCrossTabStyle>();
+  if (auto e = style->LoadFromArchive(archive)) return e;
+  style_ = std::move(style);
+  return 0;
+}
+
+}  // namespace vr
