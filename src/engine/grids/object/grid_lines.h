@@ -31,9 +31,10 @@ class RDGridLineFormat {
 
   ErrorCode SaveTSLV(QMTSLVStream&) const;
   ErrorCode LoadTSLV(QMTSLVStream&);
-  ErrorCode SavePageForm(QMTSLVStream&) const;  // 87 { style, colour }
 
  private:
+  friend class RDGridLines;
+  struct Stored;
   int32_t width_ = 0;
   VRLineStyle style_ = vrLSSingleLine;
 };
@@ -63,32 +64,39 @@ class RDGridLines {
   ErrorCode StoreToArchive(QMArchive&) const;
   ErrorCode LoadFromArchive(QMArchive&);
 
-  GridLineKind currentKind{};  // the one that is selected in the editor; not stored
+  // Not stored: an OLAP grid has no lines that stand for the grand total's only.
+  bool withoutGrandTotal = false;
 
  private:
   std::array<RDGridLineFormat, kGridLineKindCount> lines_;
 };
 
-// One line to be drawn or saved. A line without width has a rectangle without height or width.
+// One line to be drawn or saved.
 struct GridLine {
   GridLineKind kind;
-  Rect rect;                         // twips
-  std::optional<GridLineKind> stop;  // The line ends on the pixel where one of this kind begins.
+  Rect rect;  // twips; without height or width for the thinnest line that the device has
+  // Where it begins or ends with the near side of a line that crosses it: the width of that line. Both then
+  // hit the same pixel.
+  int32_t start = 0, stop = 0;
 };
 
-// In the design view lines that are not drawn, and all lines if `replaced` is given, have another colour.
+// The design view shows lines that are not drawn in a colour of their own, and sometimes all lines.
 struct GridLineColours {
-  std::optional<Color> replaced, notDrawn;
+  std::optional<Color> all, notDrawn;
 };
+// Lines that stand for the grand total's only cover what was drawn before them.
 void drawGridLines(QMDrawContext&, std::span<const GridLine>, const RDGridLines&, Point offset,
                    const GridLineColours& = {});
 
 // ---- The sample in the editor of lines
 struct GridLineSample {
   Rect rect;                                          // where it stands, in twips
-  PerAxis<bool> totalOnlyInCells, totalOnlyInLabels;  // which lines stand for the grand total's only
+  std::optional<GridLineKind> selected;               // has a frame around it
+  PerAxis<bool> totalOnlyInCells, totalOnlyInLabels;  // where only the grand total's line is drawn
 };
 void drawGridLineSample(QMDrawContext&, const RDGridLines&, const GridLineSample&);
-std::optional<GridLineKind> findGridLineAt(QMDrawContext&, const RDGridLines&, const GridLineSample&, Point);
+// Allows for a few pixels beside a line.
+std::optional<GridLineKind> findGridLineAt(const QMDrawContext&, const RDGridLines&, const GridLineSample&,
+                                           Point);
 
 }  // namespace vr

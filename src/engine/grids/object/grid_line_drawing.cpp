@@ -1,0 +1,56 @@
+#include "engine/grids/object/grid_lines.h"
+#include "framework/draw/draw_context.h"
+
+namespace vr {
+namespace {
+
+constexpr Color kWhite = rgb(255, 255, 255);
+
+PenStyle penStyleOf(VRLineStyle style) {
+  return style == vrLSDashLine ? PenStyle::Dash : style == vrLSDotLine ? PenStyle::Dot : PenStyle::Solid;
+}
+
+// A line lies before the edge that it marks: it ends on that edge's pixel, and has the same thickness
+// wherever it stands. That is why a line that meets it must know its width.
+int32_t pixelBefore(Axis axis, const QMDrawContext& context, int32_t edge, int32_t width) {
+  const Point at = context.TwipsToDevice(pointOf(axis, edge, 0));
+  const Size size = context.TwipsSizeToDevice({width, width});
+  return along(axis, at) - (width ? std::max(along(axis, size), 1) : 0);
+}
+
+}  // namespace
+
+void drawGridLines(QMDrawContext& context, std::span<const GridLine> lines, const RDGridLines& looks,
+                   Point offset, const GridLineColours& colours) {
+  CDC& dc = *context.GetDC();
+  const bool opaque = dc.SetBkOpaque(false);  // between dashes
+  for (const GridLine& line : lines) {
+    const RDGridLineFormat& look = looks.GetLine(line.kind);
+    const Color colour = colours.all                       ? *colours.all
+                         : !look.drawn && colours.notDrawn ? *colours.notDrawn
+                                                           : look.colour;
+    const Rect at = line.rect.moved(offset);
+    const Axis parted = partedBy(line.kind), way = other(parted);
+    const auto sides = along(parted, at), ends = along(way, at);
+    Rect r;
+    along(parted, r).begin = pixelBefore(parted, context, sides.end, sides.length());
+    along(parted, r).end = pixelBefore(parted, context, sides.end, 0);
+    along(way, r).begin = pixelBefore(way, context, ends.begin + line.start, line.start);
+    along(way, r).end = pixelBefore(way, context, ends.end + line.stop, line.stop);
+    if (sides.length()) {
+      dc.FillRect(r, {BrushStyle::Solid, colour});
+      continue;
+    }
+    auto draw = [&](const Pen& pen) {
+      const Pen before = dc.SelectPen(pen);
+      dc.MoveTo({r.left, r.top});
+      dc.LineTo({r.right, r.bottom});
+      dc.SelectPen(before);
+    };
+    if (rowOf(line.kind).totalOnly) draw({PenStyle::Solid, 0, kWhite});
+    draw({penStyleOf(look.GetStyle()), 0, colour});
+  }
+  dc.SetBkOpaque(opaque);
+}
+
+}  // namespace vr
