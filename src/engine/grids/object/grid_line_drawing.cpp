@@ -1,5 +1,6 @@
 #include "engine/grids/object/grid_lines.h"
 #include "framework/draw/draw_context.h"
+#include "report/formats/highlighting.h"
 
 namespace vr {
 namespace {
@@ -51,6 +52,19 @@ void drawGridLines(QMDrawContext& context, std::span<const GridLine> lines, cons
     draw({penStyleOf(look.GetStyle()), 0, colour});
   }
   dc.SetBkOpaque(opaque);
+}
+
+void fillGridBackground(QMDrawContext& context, const Rect& area, Size linesBeyond, Color colour,
+                        bool hatched) {
+  if (colour == kNoColour) return;
+  constexpr uint8_t kRising = 3;
+  const Point begin = context.TwipsToDevice(area.topLeft());
+  const Rect r{begin.x, begin.y,
+               pixelBefore(Axis::Columns, context, area.right + linesBeyond.cx, linesBeyond.cx),
+               pixelBefore(Axis::Rows, context, area.bottom + linesBeyond.cy, linesBeyond.cy)};
+  const Brush brush =
+      hatched ? Brush{BrushStyle::Hatched, colour, kRising} : Brush{BrushStyle::Solid, colour};
+  if (!r.empty()) context.GetDC()->FillRect(r, brush);
 }
 
 }  // namespace vr

@@ -88,6 +88,10 @@ struct GridLineColours {
 void drawGridLines(QMDrawContext&, std::span<const GridLine>, const RDGridLines&, Point offset,
                    const GridLineColours& = {});
 
+// Fills a part of a grid up to the pixels where the lines on its right and below it begin: `linesBeyond` are
+// their widths. What is suppressed is hatched. Without a colour nothing is drawn.
+void fillGridBackground(QMDrawContext&, const Rect&, Size linesBeyond, Color, bool hatched = false);
+
 // ---- The sample in the editor of lines
 struct GridLineSample {
   Rect rect;                                          // where it stands, in twips
