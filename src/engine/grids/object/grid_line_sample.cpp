@@ -10,7 +10,7 @@ namespace {
 using enum GridLineKind;
 
 constexpr Point kSamplePlace{600, 300};  // in its rectangle
-constexpr Color kUndrawnLine = rgb(0xE6, 0xE6, 0xE6), kFrameColour = rgb(255, 255, 255);
+constexpr Color kUndrawnLine = rgb(0xE6, 0xE6, 0xE6), kHatchColour = rgb(255, 255, 255);
 constexpr Size kTolerance{5, 5};  // pixels
 
 struct SampleLine {
@@ -93,7 +93,7 @@ void drawGridLineSample(QMDrawContext& context, const RDGridLines& looks, const 
   for (const SampleLine& line : kSampleLines)
     if (line.kind == sample.selected)
       GridRectTracker(context.TwipsRectToDevice(draw(line), true),
-                      CRectTracker::hatchedBorder | CRectTracker::resizeOutside, kFrameColour)
+                      CRectTracker::hatchedBorder | CRectTracker::resizeOutside, {}, kHatchColour)
           .Draw(*context.GetDC());
 }
 
