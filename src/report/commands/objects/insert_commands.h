@@ -83,16 +83,4 @@ class InsertSubreportCommand : public InsertObjectCommand {
   bool onDemand_;
 };
 
-struct CrossTabDescription;
-
-class InsertCrossTabCommand : public InsertObjectCommand {
- public:
-  InsertCrossTabCommand(RDReportDocument&, std::shared_ptr<const CrossTabDescription>, const RDSection&,
-                        const Rect&);
-
- private:
-  ErrorCode BuildObject(RDSection&, Rect&, std::unique_ptr<RDReportObject>&) override;
-  std::shared_ptr<const CrossTabDescription> description_;
-};
-
 }  // namespace vr

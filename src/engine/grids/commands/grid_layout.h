@@ -1,0 +1,53 @@
+// Change what a grid shows. Its section grows with it.
+#pragma once
+#include "engine/grids/cross_tab_description.h"
+#include "report/commands/command_steps.h"
+#include "report/commands/report_command.h"
+#include "report/commands/snapshot.h"
+#include "report/needs/grids.h"
+
+namespace vr {
+
+class RDCrossTabObject;
+class RDGridObject;
+
+// Lays a grid out anew, after commands that have changed its objects.
+class GridLayoutCommand : public ObjectCommand {
+ public:
+  GridLayoutCommand(RDReportDocument& report, const RDGridObject&, int32_t nameId = kNoName);
+
+  bool CanUndo() const override { return true; }
+  ErrorCode Do() override;
+  ErrorCode Undo() override;
+
+ protected:
+  virtual ErrorCode change(RDGridObject&);
+  virtual ErrorCode takeBack(RDGridObject& grid) { return GridLayoutCommand::change(grid); }
+
+ private:
+  CommandSteps steps_;
+};
+
+// Gives a cross-tab another description. Undo brings back its objects too, as they were.
+class CrossTabLayoutCommand : public GridLayoutCommand {
+ public:
+  CrossTabLayoutCommand(RDReportDocument&, const RDCrossTabObject&, CrossTabDescription);
+
+  ErrorCode Do() override;
+
+ private:
+  ErrorCode change(RDGridObject&) override;
+  ErrorCode takeBack(RDGridObject&) override;
+  struct State {
+    Snapshot layout;
+    GridIdentity identity;
+  };
+  ErrorCode keep(RDCrossTabObject&, State&) const;
+  ErrorCode restore(RDCrossTabObject&, const State&) const;
+
+  CrossTabDescription description_;
+  State before_;
+  std::optional<State> after_;  // Redo brings back the same objects, as Undo does.
+};
+
+}  // namespace vr
