@@ -1,9 +1,15 @@
-// What report objects ask of grids, charts and maps.
-#include "report/objects/report_object.h"
+// What report objects ask of charts, maps and OLAP grids, and how a cross-tab gets onto a page.
+#include "engine/grids/object/cross_tab_object.h"
 
 namespace vr {
 
-ErrorCode createGridOrAnalysisObject(uint16_t, std::unique_ptr<RDReportObject>&) {
+ErrorCode createGridOrAnalysisObject(uint16_t recordTag, std::unique_ptr<RDReportObject>& object) {
+  if (recordTag != kCrossTabObjectKind.recordTag) return QMSetError(error::notImplemented);
+  object = kCrossTabObjectKind.make();
+  return 0;
+}
+
+ErrorCode RDCrossTabObject::CreateFormattedObject(std::unique_ptr<PFFormattedObject>&, DSRecordReader&) {
   return QMSetError(error::notImplemented);
 }
 

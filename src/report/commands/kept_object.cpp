@@ -23,6 +23,7 @@ ErrorCode KeptObject::keep(RDReportObject& object) {
     kept.sample_ = Sample{blob->GetPictureData(), blob->GetStreamNumber()};
   if (const auto* ole = dynamic_cast<const RDOleObject*>(&object); ole && ole->GetItem())
     kept.item_ = ole->GetItem()->GetRecord();
+  if (auto* grid = dynamic_cast<GridContents*>(&object)) kept.grid_ = grid->GetIdentity();
   *this = std::move(kept);
   return 0;
 }
@@ -57,6 +58,7 @@ ErrorCode KeptObject::rebuild(RDSection& section, std::unique_ptr<RDReportObject
   }
   if (auto* ole = dynamic_cast<RDOleObject*>(object.get()); ole && ole->GetItem())
     if (!ole->GetItem()->TakeRecord(item_)) return QMSetError(error::notSupported);
+  if (auto* grid = dynamic_cast<GridContents*>(object.get())) grid->TakeIdentity(grid_);
   return place_.apply(*object);
 }
 

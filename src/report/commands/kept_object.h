@@ -9,6 +9,7 @@
 #include "platform/base/block.h"
 #include "platform/ole/client_item.h"
 #include "report/commands/object_place.h"
+#include "report/needs/grids.h"
 
 namespace vr {
 
@@ -41,6 +42,7 @@ class KeptObject {
   int32_t dispatchId_ = -1;
   std::optional<Sample> sample_;
   COleClientItem::Record item_;  // of an OLE object
+  GridIdentity grid_;
 };
 
 }  // namespace vr

@@ -2,6 +2,7 @@
 // these classes too.
 #pragma once
 #include <optional>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -18,9 +19,19 @@ class RDFieldDefinition;
 class RDGroupOptions;
 class RDReportObject;
 
+// What the clipboard form of a grid leaves out, because a copy gets its own: its number, and the names of the
+// objects in it.
+struct GridIdentity {
+  uint8_t identifier = 0;
+  std::vector<std::string> names;
+};
+
 class GridContents {
  public:
   virtual uint8_t GetGridIdentifier() const = 0;  // no other grid of its kind in the report has it
+  virtual GridIdentity GetIdentity() { return {}; }
+  virtual void TakeIdentity(const GridIdentity&) {
+  }  // for a grid that comes back; what others have, it leaves
   virtual size_t GetDataKindCount() const = 0;
   virtual void CountLabels() = 0;
   virtual ErrorCode RemoveEmptyGroups() = 0;  // Removes the groups and summaries whose field is gone.

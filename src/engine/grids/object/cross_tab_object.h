@@ -12,8 +12,6 @@ extern const ObjectKind kCrossTabObjectKind;
 
 class RDCrossTabObject : public RDGridObject, public CrossTabContents {
  public:
-  static constexpr size_t kMostInReport = 255;
-
   RDCrossTabObject();  // Makes an empty one, to be filled by reading.
   // Make one that has only its grand totals; null if the report can take no more.
   static std::unique_ptr<RDCrossTabObject> CreateDefault(RDSection&);
@@ -28,6 +26,8 @@ class RDCrossTabObject : public RDGridObject, public CrossTabContents {
 
   // ---- CrossTabContents. Groups are counted through the rows, then the columns.
   uint8_t GetGridIdentifier() const override { return GetGridNumber(); }
+  GridIdentity GetIdentity() override;
+  void TakeIdentity(const GridIdentity&) override;
   size_t GetDataKindCount() const override;
   void CountLabels() override;
   ErrorCode RemoveEmptyGroups() override;
@@ -37,6 +37,11 @@ class RDCrossTabObject : public RDGridObject, public CrossTabContents {
   RDGroupOptions* GetGroup(size_t index) override;
   RDGroupOptions* FindGroup(GroupOwner rowOrColumn, uint8_t index) override;
   void Refresh() override;
+
+  // ---- Undo. All that a description can change; the place, the number and the names stay.
+  ErrorCode StoreLayout(QMArchive&);
+  // Replaces what the cross-tab has. After a failure it is empty.
+  ErrorCode LoadLayout(QMArchive&);
 
   // ---- RDGridObject
   int32_t GetRowLabelBandWidth() const override;
@@ -56,10 +61,12 @@ class RDCrossTabObject : public RDGridObject, public CrossTabContents {
   ErrorCode SaveFields(QMTSLVStream&) override;
   ErrorCode LoadFromStream(QMTSLVStream&) override;
   ErrorCode LoadParts(QMTSLVStream&, RDSection*) override;
-  Kept<QMProxy> CreateProxy() override;
 
  private:
   RDCrossTabObject(RDSection&, std::unique_ptr<RDCrossTabStyle>);
+  ErrorCode storeContents(QMArchive&);
+  ErrorCode loadContents(QMArchive&, RDSection*);
+  int32_t shownLabels(Axis, int32_t band, GridLineKind betweenLevels) const;
 };
 
 }  // namespace vr

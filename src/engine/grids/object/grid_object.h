@@ -16,10 +16,12 @@
 
 namespace vr {
 
-class RDReportDocument;
+struct StoredGrid;
 
 class RDGridObject : public RDReportObject, public GridCellOwner {
  public:
+  static constexpr size_t kMostInReport = 255;  // of each kind
+
   RDGridObjectDefinition& GetDefinition() const { return *definition_; }
   RDGridStyle& GetStyle() const { return definition_->GetStyle(); }
   uint8_t GetGridNumber() const { return number_; }  // no other grid of its kind in the report has it
@@ -29,7 +31,8 @@ class RDGridObject : public RDReportObject, public GridCellOwner {
 
   // ---- Layout
   virtual void Layout();  // Sizes the grid and places its rows and columns.
-  bool UnifyCellSizes();  // Makes the cells of a row equally high and those of a column equally wide.
+  // Makes the cells of a row equally high and those of a column equally wide. False if they were.
+  bool UnifyCellSizes();
   virtual Point GetOrigin() const { return {bands_.cx, bands_.cy}; }
   virtual Rect GetBodyRect() const { return GetContentRect(); }  // without a heading beside it
   // The labels' bands as pages show them: without suppressed labels.
@@ -46,7 +49,8 @@ class RDGridObject : public RDReportObject, public GridCellOwner {
     RDReportObject* object = nullptr;
   };
   virtual Hit GetCursorHitInfo(Point inSection) const;
-  void RelayoutAndNotify(RDReportDocument&, bool formatChanged);
+  // After a change of formats. The section grows if the grid needs it.
+  void RelayoutAndNotify(bool hadConditionalFormulas);
   virtual ErrorCode Pivot() { return definition_->Pivot(); }
   void CollectOrderFields(std::vector<RDFieldDefinition*>&, bool customOrder) const;
 
@@ -78,6 +82,16 @@ class RDGridObject : public RDReportObject, public GridCellOwner {
   explicit RDGridObject(RDSection*);  // The kind then sets its definition.
   ~RDGridObject() override;
 
+  // Enters the list of the report of its section, if there is one. With a new number, which no other grid
+  // has, it answers error::memoryFull if the report can take no more.
+  enum class Numbered { Anew, AsStored };
+  ErrorCode joinReport(Numbered);
+  // What the clipboard form has beyond that of a report object.
+  ErrorCode storeOptions(QMArchive&) const;
+  ErrorCode loadOptions(QMArchive&);
+  void forEachObject(const std::function<void(RDReportObject&)>&) const;  // of rows, then columns, then cells
+  // Call it after reading. Lengths that no edit could have made answer error::notSupported.
+  ErrorCode layOutStored();
   void PositionRowsAndColumns();
   // The lines around the three bands and between their rows and columns, in section coordinates.
   virtual void listLines(std::vector<GridLine>&) const;
@@ -89,8 +103,23 @@ class RDGridObject : public RDReportObject, public GridCellOwner {
   std::unique_ptr<RDGridObjectDefinition>
       definition_;  // each kind makes its own at once; never null after that
   uint8_t number_ = 0;
+  // What the record says, for reading what follows it.
+  struct {
+    PerAxis<uint16_t> groups;
+    uint16_t cells = 0;
+  } announced_;
 
  private:
+  StoredGrid stored() const;
+  void adopt(const StoredGrid&);
+  void leaveReport();
+  int32_t layOutHeadings(Axis);  // Answers the length of the labels' band, without its borders.
+  int32_t layOutSideBySide(Axis);
+  int32_t layOutIndented();
+  void resizeHeading(Axis, size_t place, bool isLabel, const Rect&);
+  void shareGrowth(Axis, size_t first, size_t end, int32_t growth);
+
+  RDReportDefinition* listedIn_ = nullptr;
   Size bands_;    // the width of the row labels and the height of the column labels
   Point placed_;  // where the grid stood when its rows and columns were placed
 };
