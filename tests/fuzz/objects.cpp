@@ -3,6 +3,7 @@
 // byte what.
 #include "../report/objects/design.h"
 #include "report/objects/object_clipboard.h"
+#include "support/cross_tab.h"
 
 using namespace vr;
 
@@ -10,6 +11,9 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   if (size < 2) return 0;
   Design report;
   report.fill();
+  addCrossTab(report.details(), {.rows = {"Customers.Country", {"Orders.Date", 4}},
+                                 .columns = {"Orders.Shipped"},
+                                 .summaries = {"Orders.Amount", {"Orders.Quantity", vrSTMaximum}}});
   RDReportObject& model = *report.details().GetObjects()[data[0] % report.details().GetObjects().GetSize()];
   auto damaged = [&](std::string bytes) {
     for (size_t i = 2; i + 3 <= size; i += 3)

@@ -2,6 +2,7 @@
 
 #include "report/bands/rulers.h"
 #include "report/fields/special_fields.h"
+#include "support/cross_tab.h"
 #include "support/full_report.h"
 
 namespace vr {
@@ -58,6 +59,12 @@ EditedReport::EditedReport(EditedKind kind) {
   if (kind == EditedKind::Labels)
     definition().settings = {.kind = ReportKind::Labels, .layout = {.width = 4000, .horizontalGap = 200}};
   if (kind == EditedKind::Subreport) addLinkedSubreport();
+  if (kind == EditedKind::CrossTabs)
+    for (bool header : {true, false})
+      addCrossTab(*definition().GetSection(AreaKind::Report, 0, 0, header),
+                  {.rows = {"Customers.Country", {"Orders.Date", 4}},
+                   .columns = {"Orders.Shipped"},
+                   .summaries = {"Orders.Amount", {"Orders.Quantity", vrSTMaximum}}});
   if (kind == EditedKind::Guided)
     for (RDSection* section : definition().GetSections()) placeOnGuidelines(*section);
 }

@@ -24,9 +24,10 @@ class Choices {
   std::minstd_rand random_;
 };
 
-enum class EditedKind { New, Full, Labels, Subreport, Guided };
-inline constexpr EditedKind kEditedKinds[] = {EditedKind::New, EditedKind::Full, EditedKind::Labels,
-                                              EditedKind::Subreport, EditedKind::Guided};
+enum class EditedKind { New, Full, Labels, Subreport, Guided, CrossTabs };
+inline constexpr EditedKind kEditedKinds[] = {EditedKind::New,    EditedKind::Full,
+                                              EditedKind::Labels, EditedKind::Subreport,
+                                              EditedKind::Guided, EditedKind::CrossTabs};
 
 class EditedReport : public Design {
  public:
