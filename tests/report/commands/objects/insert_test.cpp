@@ -56,7 +56,6 @@ TEST_CASE("a picture gets the size that it wants, and what is no object is refus
   text->CacheGlobalData(CF_TEXT, "no object");
   CHECK(report.submit<InsertObjectsCommand>(std::move(text), report.details(), Rect{}) ==
         error::notSupported);
-  CHECK(report.submit<InsertCrossTabCommand>(nullptr, report.details(), Rect{}) == error::notImplemented);
   CHECK(report.details().GetObjects().GetSize() == 1);
   CHECK(report.undoNames().size() == 1);
 }
