@@ -6,6 +6,7 @@
 #include "report/bands/section.h"
 #include "report/definition/change.h"
 #include "report/definition/report_definition.h"
+#include "report/objects/object_format.h"
 #include "report/text/text_object.h"
 
 namespace vr {
@@ -72,7 +73,10 @@ RDReportObject* cellObjectAt(const RDGridCell* cell, Point at) {
 }  // namespace
 
 RDGridObject::RDGridObject() = default;
-RDGridObject::RDGridObject(RDSection* section) : RDReportObject(section) {}
+// A grid is never kept together.
+RDGridObject::RDGridObject(RDSection* section) : RDReportObject(section) {
+  designFormat().edit().keepTogether = false;
+}
 RDGridObject::~RDGridObject() {
   leaveReport();
 }

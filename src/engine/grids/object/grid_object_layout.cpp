@@ -51,10 +51,9 @@ int32_t spacingNeeded(const RDGridGroup& group) {
   return (before + after) / 2;
 }
 
+// Along the axis the heading of a total is as long as its row or column.
 void setHeader(RDGridGroup& group, int32_t length) {
-  Size header = group.GetHeaderSize();
-  across(group.GetAxis(), header) = length;
-  group.SetHeaderSize(header);
+  group.SetHeaderSize(sizeOf(group.GetAxis(), lengthAlong(group), length));
 }
 
 void setTotal(RDGridGroup& group, int32_t length) {

@@ -64,13 +64,13 @@ void RDGridObject::resizeHeading(Axis axis, size_t place, bool isLabel, const Re
   const int32_t growthAcross = length - across(axis, size);
   setLength(other(axis), object, length);
 
-  if (axis == Axis::Rows && GetStyle().options.indentRowLabels) {
-    if (!isLabel) GetStyle().SetTotalLabelWidth(length);
-    group.FitCellsTo(rect);
-  } else {
-    shareGrowth(axis, place, isLabel ? count : place + 1, growth);
+  const bool isIndented = axis == Axis::Rows && GetStyle().options.indentRowLabels;
+  shareGrowth(axis, place, isLabel && !isIndented ? count : place + 1, growth);
+  if (!isLabel && isIndented) {
+    GetStyle().SetTotalLabelWidth(length);
+  } else if (!isLabel) {  // It takes the room of the labels inside it.
     const auto inner = int32_t(count - place - 1);
-    for (size_t i = place + 1; !isLabel && i < count; ++i)
+    for (size_t i = place + 1; i < count; ++i)
       if (RDReportObject* label = definition_->GetAt(axis, i)->GetLabel()) {
         const Size before = label->GetSize();
         const int32_t grown = across(axis, before) + growthAcross / inner;

@@ -1,7 +1,7 @@
 // A style's archive: for RDGridStyle, and what RDCrossTabStyle adds. All switches are words.
 //
-//   lines   grid   a number, 4 bytes   repeat row labels   keep columns together   suppress empty: rows, columns
-//   totals first: rows, columns   indent row labels   indent, 4 bytes
+//   lines   grid   a number, 4 bytes   repeat row labels   keep columns together   suppress empty: rows,
+//   columns totals first: rows, columns   indent row labels   indent, 4 bytes
 //
 //   hide the grand-total column, row   widths of total labels, 2 x 4 bytes   four words without a meaning
 #include "engine/grids/object/grid_style.h"
@@ -23,9 +23,9 @@ ErrorCode transferAll(FieldSink& sink, As as, T&... values) {
 ErrorCode transfer(FieldSink& sink, GridOptions& o, bool& showGrid) {
   if (auto e = transferAll(sink, As::Short, o.showGridLines, showGrid)) return e;
   if (auto e = TransferValue(sink, o.gridOption, As::Long)) return e;
-  if (auto e = transferAll(sink, As::Short, o.repeatRowLabels, o.keepColumnsTogether, o.suppressEmpty.rows,
-                           o.suppressEmpty.columns, o.totalsFirst.rows, o.totalsFirst.columns,
-                           o.indentRowLabels))
+  if (auto e =
+          transferAll(sink, As::Short, o.repeatRowLabels, o.keepColumnsTogether, o.suppressEmpty.rows,
+                      o.suppressEmpty.columns, o.totalsFirst.rows, o.totalsFirst.columns, o.indentRowLabels))
     return e;
   if (auto e = TransferValue(sink, o.rowLabelIndent, As::Long)) return e;
   o.rowLabelIndent = limitedLength(o.rowLabelIndent);

@@ -98,7 +98,7 @@ TEST_CASE("A cross-tab goes into a report's records and back") {
   const std::unique_ptr<TestReport> opened = report.reread();
   REQUIRE(opened->definition().GetCrossTabs().size() == 1);
   auto& read = static_cast<RDCrossTabObject&>(*opened->definition().GetCrossTabs()[0]);
-  CHECK(opened->save() == report.save());
+  CHECK((opened->save() == report.save()));
   CHECK(read.GetGridNumber() == grid.GetGridNumber());
   CHECK(read.GetContentRect() == grid.GetContentRect());
   CHECK(read.GetStyle().options == grid.GetStyle().options);

@@ -19,9 +19,9 @@ std::vector<Rect> partsOf(const RDCrossTabObject& grid) {
   const RDCrossTabDefinition& definition = grid.GetDefinition();
   for (Axis axis : kAxes)
     for (size_t i = 0; i < definition.GetCount(axis); ++i) {
-      parts.push_back(definition.GetAt(axis, i)->GetLabelRect());
-      if (definition.GetAt(axis, i)->HasTotalAt(i))
-        parts.push_back(definition.GetAt(axis, i)->GetTotalRect());
+      const RDGridGroup& group = *definition.GetAt(axis, i);
+      parts.push_back(group.GetLabelRect());
+      if (!group.GetTotal()->GetContentRect().empty()) parts.push_back(group.GetTotalRect());
     }
   for (size_t i = 0; i < definition.GetCellCount(); ++i) parts.push_back(definition.GetCellAt(i)->GetRect());
   std::erase_if(parts, [](const Rect& part) { return part.empty(); });
@@ -107,7 +107,7 @@ TEST_CASE("The parts of a cross-tab lie side by side, whatever its style") {
   };
   for (const CrossTabShape& shape : shapes)
     for (const Case& c : cases) {
-      CAPTURE(c.name);
+      CAPTURE(std::string(c.name));
       CAPTURE(shape.rows.size() * 10 + shape.columns.size());
       TestReport report;
       RDCrossTabObject& grid = addCrossTab(report.details(), shape, {300, 200});
@@ -218,7 +218,7 @@ TEST_CASE("What is resized takes along all that stands in line with it") {
       {"the total, indented", true, pickRowTotal, {400, 0}},
   };
   for (const Case& c : cases) {
-    CAPTURE(c.name);
+    CAPTURE(std::string(c.name));
     TestReport report;
     RDCrossTabObject& grid = addCrossTab(report.details(), kTwoLevels, {300, 200});
     grid.GetStyle().options.indentRowLabels = c.indented;
