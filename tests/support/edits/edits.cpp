@@ -33,7 +33,7 @@ class Listener {
       case ChangeObjectInserted:
       case ChangeObjectMoved: {
         const RDReportObject& object = static_cast<ReportObjectNotice*>(notice)->object;
-        rects_[&object] = object.GetContentRect();
+        if (!object.GetOwningGridObject()) rects_[&object] = object.GetContentRect();
         break;
       }
       case ChangeObjectRemoved: rects_.erase(&static_cast<ReportObjectNotice*>(notice)->object); break;
@@ -117,7 +117,7 @@ class Session {
 std::vector<EditRow> allEdits() {
   std::vector<EditRow> rows;
   for (std::span<const EditRow> table :
-       {placingEdits(), sectionEdits(), fieldEdits(), formatEdits(), groupEdits()})
+       {placingEdits(), sectionEdits(), fieldEdits(), formatEdits(), groupEdits(), crossTabEdits()})
     rows.insert(rows.end(), table.begin(), table.end());
   return rows;
 }

@@ -20,6 +20,7 @@ std::span<const EditRow> sectionEdits();
 std::span<const EditRow> fieldEdits();
 std::span<const EditRow> formatEdits();
 std::span<const EditRow> groupEdits();
+std::span<const EditRow> crossTabEdits();
 std::vector<EditRow> allEdits();
 
 struct EditStep {
