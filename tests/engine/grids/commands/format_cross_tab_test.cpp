@@ -1,0 +1,159 @@
+#include "engine/grids/commands/format_cross_tab.h"
+
+#include "engine/grids/commands/insert_cross_tab.h"
+#include "report/text/text_object.h"
+#include "support/cross_tab.h"
+#include "support/edits/edited_report.h"
+
+using namespace vr;
+
+namespace {
+
+constexpr Color kColours[] = {rgb(255, 0, 0), rgb(0, 255, 0), rgb(0, 0, 255)};
+
+ObjectInGridFmtOptions filledWith(Color colour) {
+  ObjectInGridFmtOptions look;
+  look.border.backColour = colour;
+  return look;
+}
+
+// r, g, b for the colours above, and - for none
+char letterOf(const RDReportObject& object) {
+  const Color colour = (*object.GetAdornment())->backColour;
+  const auto found = std::ranges::find(kColours, colour);
+  return found == std::end(kColours) ? '-' : "rgb"[found - kColours];
+}
+
+struct Formatted : EditedReport {
+  Formatted() : EditedReport(EditedKind::New) {}
+  const CrossTabShape shape{.rows = {"Customers.Country", "Customers.Name", "Orders.Date", "Orders.Id"},
+                            .columns = {"Orders.Shipped"},
+                            .summaries = {"Orders.Amount"}};
+  RDCrossTabObject& crossTab = addCrossTab(details(), shape, {300, 200});
+
+  ErrorCode format(const std::function<void(VCrossTabDescription&)>& change) {
+    VCrossTabDescription description;
+    crossTab.GetDefinition().Describe(description);
+    change(description);
+    changes.clear();
+    return document().SubmitCommand(
+        std::make_unique<FormatCrossTabCommand>(document(), crossTab, description));
+  }
+  // One letter for each row: for its total, or for its label.
+  std::string headings(bool totals) const {
+    std::string letters;
+    for (size_t i = 0; const RDGridGroup* row = crossTab.GetDefinition().GetAt(Axis::Rows, i); ++i) {
+      const RDReportObject* object = totals ? static_cast<RDReportObject*>(row->GetTotal()) : row->GetLabel();
+      letters += object ? letterOf(*object) : '.';
+    }
+    return letters;
+  }
+  std::string cells() const {  // row by row
+    std::string letters;
+    const RDCrossTabDefinition& definition = crossTab.GetDefinition();
+    for (size_t row = 0; row < definition.GetCount(Axis::Rows); ++row, letters += ' ')
+      for (size_t column = 0; column < definition.GetCount(Axis::Columns); ++column)
+        letters += letterOf(
+            *definition
+                 .FindCell(*definition.GetAt(Axis::Rows, row), *definition.GetAt(Axis::Columns, column))
+                 ->GetObjectAt(0));
+    return letters;
+  }
+};
+
+}  // namespace
+
+TEST_CASE("Rows take the look of their class, up to the first class without one") {
+  const struct {
+    size_t entries;
+    bool totals, labels;
+    const char *totalColours, *labelColours;
+  } cases[] = {
+      {3, true, true, "rgbb-", ".gbbb"},  // The innermost group's total has no room.
+      {2, true, true, "rg---", ".g---"},  {3, true, false, "rgbb-", ".----"},
+      {3, false, true, "-----", ".gbbb"}, {0, true, true, "-----", ".----"},
+  };
+  for (auto& c : cases) {
+    CAPTURE(c.totalColours);
+    CAPTURE(c.labelColours);
+    Formatted report;
+    CHECK(report.format([&](VCrossTabDescription& description) {
+      for (size_t i = 0; i < c.entries; ++i)
+        description.formats.headings.rows.push_back(
+            {c.totals, c.labels, filledWith(kColours[i]), filledWith(kColours[i])});
+    }) == 0);
+    CHECK(report.headings(true) == c.totalColours);
+    CHECK(report.headings(false) == c.labelColours);
+  }
+}
+
+TEST_CASE("Cells take the look of their row's and their column's class") {
+  Formatted report;
+  auto style = [&](size_t count) {
+    return report.format([&](VCrossTabDescription& description) {
+      for (size_t i = 0; i < count; ++i) description.formats.cells.push_back(filledWith(kColours[i % 3]));
+    });
+  };
+  CHECK(style(0) == 0);
+  CHECK(report.cells() == "-- -- -- -- -- ");
+  CHECK(style(5) == 0);
+  CHECK(report.cells() == "rg rg -- -- -- ");
+  CHECK(style(9) == 0);
+  CHECK(report.cells() == "rg rg rg rg rg ");
+
+  // What looks so already is left alone, and the grid is laid out only once.
+  CHECK(style(9) == 0);
+  CHECK(std::ranges::count(report.changes, ChangeObjectMoved) == 1);
+}
+
+TEST_CASE("Formatting is undone in one step") {
+  Formatted report;
+  const std::string before = report.stored();
+  CHECK(report.format([&](VCrossTabDescription& description) {
+    std::swap(description.groups.rows[0], description.groups.rows[2]);
+    description.groups.rows.pop_back();
+    description.groups.columns.push_back({.options = RDGroupOptions(&report.field("Customers.Country"))});
+    description.summaries.emplace_back(&report.field("Orders.Quantity"), vrSTMaximum);
+    description.options.indentRowLabels = true;
+    ObjectInGridFmtOptions large;
+    large.font = {.mask = CFM_SIZE, .size = 600};
+    large.alignment = vrHorCenterAlign;
+    description.formats.cells.assign(9, large);
+  }) == 0);
+  const RDCrossTabDefinition& definition = report.crossTab.GetDefinition();
+  CHECK(definition.GetGroupOptions(Axis::Rows, 0)->GetConditionField() == &report.field("Orders.Date"));
+  CHECK(definition.GetCount(Axis::Columns) == 3);
+  CHECK(report.crossTab.GetFullRect().bottom <= report.details().GetHeight());
+  const std::string after = report.stored();
+  CHECK(report.document().Undo() == 0);
+  CHECK(report.stored() == before);
+  CHECK(report.document().Redo() == 0);
+  CHECK(report.stored() == after);
+}
+
+TEST_CASE("A new cross-tab is as large as its parts, and comes back after undo") {
+  EditedReport report(EditedKind::New);
+  VCrossTabDescription description;
+  description.groups.rows.push_back({.options = RDGroupOptions(&report.field("Customers.Country"))});
+  description.summaries.emplace_back(&report.field("Orders.Amount"), vrSTSum);
+  description.formats.headings.rows.assign(3, {true, true, filledWith(kColours[0]), filledWith(kColours[1])});
+  auto insert = [&] {
+    return report.document().SubmitCommand(std::make_unique<InsertCrossTabCommand>(
+        report.document(), description, report.details(), Rect{100, 50, 110, 60}));
+  };
+  CHECK(insert() == 0);
+  const auto& crossTab = dynamic_cast<RDCrossTabObject&>(*report.details().GetObjects()[0]);
+  CHECK(crossTab.GetPosition() == Point{100, 50});
+  CHECK(crossTab.GetWidth() > 1000);
+  CHECK(letterOf(*crossTab.GetDefinition().GetAt(Axis::Rows, 0)->GetTotal()) == 'r');
+  CHECK(letterOf(*crossTab.GetDefinition().GetAt(Axis::Rows, 1)->GetLabel()) == 'g');
+  const std::string inserted = report.stored();
+  CHECK(report.document().Undo() == 0);
+  CHECK(report.details().GetObjects().IsEmpty());
+  CHECK(report.document().Redo() == 0);
+  CHECK(report.stored() == inserted);
+
+  description.summaries.emplace_back();  // It summarises nothing.
+  CHECK(insert() != 0);
+  CHECK(report.details().GetObjects().GetSize() == 1);
+}
