@@ -1,4 +1,4 @@
-// Totals of cross-tabs, charts and maps.
+// Totals of charts and maps.
 #include "engine/totals/totaller.h"
 
 namespace vr {
@@ -7,11 +7,6 @@ ErrorCode DSSubtotalInfo::describeGrid(RDReportObject&) {
   return QMSetError(error::notImplemented);
 }
 ErrorCode DSTotallerBase::FillValueGrid(uint32_t, DSValueGrid&, DSRecordStore&) {
-  return QMSetError(error::notImplemented);
-}
-ErrorCode DSTotallerBase::GetCrossTabForRecord(uint16_t, uint32_t, const DSCrossTabTotallerInfo&,
-                                               DSCrossTabGrid*& grid) {
-  grid = nullptr;
   return QMSetError(error::notImplemented);
 }
 

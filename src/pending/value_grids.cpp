@@ -1,6 +1,7 @@
-// What charts and maps were drawn from: not built until there are such objects.
+// What charts and maps were drawn from, and the outlines of OLAP servers: not built until there are such
+// objects.
 #include "engine/analysis/items/value_grid_snapshot.h"
-
+#include "engine/value_grids/cross_tab_grid.h"
 #include "framework/base/error.h"
 
 namespace vr {
@@ -11,6 +12,11 @@ ErrorCode DSValueGridSnapshot::Create(RDReportObject&, std::unique_ptr<DSValueGr
 ErrorCode DSValueGridSnapshot::Load(QMTSLVStream&, RDReportObject&, Kind,
                                     std::unique_ptr<DSValueGridSnapshot>&) {
   return QMSetError(error::notImplemented);
+}
+
+// No report reads from an OLAP server yet.
+ErrorCode DSCrossTabGrid::ApplyOutlineOrder() {
+  return 0;
 }
 
 }  // namespace vr

@@ -9,6 +9,13 @@ struct GroupKey {
   std::string_view first, second;  // as bytesOfValue gives them
 };
 
+// Below 0 if a group with the first key comes before one with the second.
+int compareGroups(const DSGroupSubtotalInfo& level, const GroupKey&, const GroupKey&);
+// Where groups arrive in order, a record with the key belongs to the last group, or begins another. A boolean
+// is compared with that of the record before it.
+bool continuesGroup(const DSGroupSubtotalInfo& level, const GroupKey& last, const void* lastBoolean,
+                    const GroupKey& key);
+
 class GroupKeyFields {
  public:
   struct Values {  // The key's bytes are good as long as these, and the record as it is.

@@ -130,7 +130,7 @@ uint32_t DSSubgroupNode::SortAndCut() {
 void DSSubgroupNode::Absorb(DSSubgroupNode& other) {
   inReadingOrder_ = false;
   for (DSGroupSubtotaller* group : other.Settle()) {
-    const GroupFinder::Place place = finder_.Search(group->GetKey());
+    const auto place = finder_.Search(group->GetKey());
     if (!place.group) {
       group->SetParentNode(*this);
       finder_.Put(place, *group);

@@ -1,5 +1,7 @@
 #include "engine/totals/subgroup_node.h"
 
+#include "engine/totals/cross_tab_totaller.h"
+
 namespace vr {
 namespace {
 
@@ -45,11 +47,8 @@ ErrorCode DSSubgroupNode::addToMergedLevel(DSRecordStore& record) {
 }
 
 bool DSSubgroupNode::continuesLastGroup(const GroupKey& key) const {
-  if (groups_.empty()) return false;
-  const ValueOrder& order = level_.group->GetOrder();
-  if (order.type == FieldType::Boolean) return order(lastBoolean_.data(), key.first.data()) == 0;
-  const GroupKey last = groups_.back()->GetKey();
-  return (last.first == key.first && last.second == key.second) || groups_.back()->Compare(key) == 0;
+  return !groups_.empty() &&
+         continuesGroup(*level_.group, groups_.back()->GetKey(), lastBoolean_.data(), key);
 }
 
 ErrorCode DSSubgroupNode::addInOrder(const GroupKey& key, DSRecordStore& record) {
@@ -71,20 +70,18 @@ ErrorCode DSSubgroupNode::addInOrder(const GroupKey& key, DSRecordStore& record)
 
 void DSSubgroupNode::forgetEndedGroup() {
   groups_ = {};
-  for (const TotallerLevel* level = &level_; level; level = level->next) level->arena.Reuse();
+  for (const TotallerLevel* level = &level_; level; level = level->next) {
+    level->arena.Reuse();
+    if (level->crossTabs) level->crossTabs->Clear();
+  }
 }
 
 ErrorCode DSSubgroupNode::addByValue(const GroupKey& key, DSRecordStore& record) {
-  DSGroupSubtotaller* group = finder_.FindByBytes(key);
-  if (!group) {
-    const GroupFinder::Place place = finder_.Search(key);
-    group = place.group;
-    if (!group) {
-      if (auto e = createGroup(key, record, group)) return e;
-      finder_.Put(place, *group);
-    }
-    finder_.Remember(key, *group);
-  }
+  DSGroupSubtotaller* group;
+  auto create = [&](DSGroupSubtotaller*& made) {
+    return createGroup(key, record, made);
+  };
+  if (auto e = finder_.FindOrCreate(key, group, create)) return e;
   return group->AddRecord(record);
 }
 

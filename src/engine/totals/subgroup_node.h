@@ -1,6 +1,7 @@
 // The groups of one level within one subtotal, in their order.
 #pragma once
 #include "engine/totals/group_finder.h"
+#include "engine/totals/subtotaller.h"
 
 namespace vr {
 
@@ -37,7 +38,7 @@ class DSSubgroupNode {
   const TotallerLevel& level_;
   DSSubtotaller& owner_;
   Groups groups_;
-  GroupFinder finder_;
+  GroupFinder<DSGroupSubtotaller> finder_;
   ArenaValue lastBoolean_;  // The value in the previous record, for a level in original order.
   mutable uint32_t searchPosition_ = 0;
   bool inReadingOrder_ = true;

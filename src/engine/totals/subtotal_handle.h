@@ -7,6 +7,8 @@
 
 namespace vr {
 
+class DSCrossTabGrid;
+class DSCrossTabTotallerInfo;
 class DSDrillDownParameters;
 class DSGroupSubtotalInfo;
 class DSSubtotalHandle;
@@ -64,6 +66,9 @@ class DSSubtotalHandle {
   ErrorCode GetSummaryValue(const RDFieldDefinition& summaryField, Ref<DSDataValue>&) const;
   // Stores the finished summaries as the values of their fields.
   ErrorCode StoreResults(DSRecordStore&) const;
+  // The values of a cross-tab in the areas of its level. None while records of the group may still come, and
+  // after a cancel.
+  virtual ErrorCode GetCrossTab(const DSCrossTabTotallerInfo&, Ref<DSCrossTabGrid>&) const = 0;
 
   // ---- Other groups. The result may take the place of this very handle.
   bool HasChildren() const { return GetChildCount() > 0; }
@@ -112,6 +117,7 @@ class TreeSubtotalHandle final : public DSSubtotalHandle, public Pooled<TreeSubt
   uint32_t GetRangeCount() const override;
   RecordRange GetRange(uint32_t index) const override;
   ErrorCode GetSummaries(const DSSummaryArray*&) const override;
+  ErrorCode GetCrossTab(const DSCrossTabTotallerInfo&, Ref<DSCrossTabGrid>&) const override;
   uint32_t GetChildCount() const override;
 
  private:

@@ -1,4 +1,5 @@
 // Handles of subtotals in memory.
+#include "engine/totals/cross_tab_totaller.h"
 #include "engine/totals/subgroup_node.h"
 
 namespace vr {
@@ -50,6 +51,14 @@ ErrorCode TreeSubtotalHandle::getKey(GroupKey& key) const {
 
 ErrorCode TreeSubtotalHandle::GetSummaries(const DSSummaryArray*& summaries) const {
   summaries = &subtotal_.GetSummaries();
+  return 0;
+}
+
+ErrorCode TreeSubtotalHandle::GetCrossTab(const DSCrossTabTotallerInfo& info,
+                                          Ref<DSCrossTabGrid>& grid) const {
+  grid = nullptr;
+  for (const auto& crossTab : subtotal_.GetCrossTabs())
+    if (&crossTab->GetInfo() == &info) grid = crossTab->GetGrid();
   return 0;
 }
 

@@ -1,5 +1,6 @@
 #include "engine/totals/subtotaller.h"
 
+#include "engine/totals/cross_tab_totaller.h"
 #include "engine/totals/subgroup_node.h"
 
 namespace vr {
@@ -7,6 +8,12 @@ namespace vr {
 DSSubtotaller::DSSubtotaller(const TotallerLevel& level) : level_(level) {
   summaries_.Init(level.info.GetSummaries(), level.arena);
   if (level.next) node_ = level.arena.Make<DSSubgroupNode>(*level.next, *this);
+  if (level.crossTabs) crossTabs_ = level.crossTabs->AddGroup();
+}
+
+std::span<const std::unique_ptr<DSCrossTabTotaller>> DSSubtotaller::GetCrossTabs() const {
+  if (!level_.crossTabs) return {};
+  return level_.crossTabs->OfGroup(crossTabs_);
 }
 
 DSSubtotaller* DSSubtotaller::GetParent() const {
@@ -41,7 +48,11 @@ ErrorCode DSSubtotaller::AddRecord(DSRecordStore& record) {
     if (auto e = feeder.Feed(summaries_, record, first, level_.arena)) return e;
   if (first && level_.supplied) takeSuppliedResults();
   asRead_.count = ++recordCount_;
-  return node_ ? node_->AddRecord(record) : ErrorCode{};
+  if (node_)
+    if (auto e = node_->AddRecord(record)) return e;
+  for (const auto& crossTab : GetCrossTabs())
+    if (auto e = crossTab->AddRecord(record)) return e;
+  return 0;
 }
 
 void DSSubtotaller::takeSuppliedResults() {
@@ -59,9 +70,12 @@ void DSSubtotaller::rollUp() {
 }
 
 void DSSubtotaller::endGroup(bool withRollUp) {
-  if (!level_.info.KeepsSummaries()) return;
-  if (withRollUp) rollUp();
-  summaries_.Finish(level_.arena);
+  if (level_.info.KeepsSummaries()) {
+    if (withRollUp) rollUp();
+    summaries_.Finish(level_.arena);
+  }
+  if (!recordCount_) return;
+  for (const auto& crossTab : GetCrossTabs()) QMThrowError(crossTab->Finish());
 }
 
 void DSSubtotaller::EndOpenGroups() {
@@ -132,12 +146,8 @@ DSGroupSubtotaller::DSGroupSubtotaller(DSSubgroupNode& parent, const GroupKey& k
       first_(level_.arena, key.first),
       second_(level_.arena, key.second) {}
 
-// The conditions of a boolean field find boundaries between records; they are no order.
 int DSGroupSubtotaller::Compare(const GroupKey& key) const {
-  ValueOrder order = level_.group->GetOrder();
-  if (order.type == FieldType::Boolean) order.condition = OnAnyChange;
-  if (const int first = order(first_.data(), key.first.data())) return first;
-  return level_.group->GetSecondOrder()(second_.data(), key.second.data());
+  return compareGroups(*level_.group, GetKey(), key);
 }
 
 void DSGroupSubtotaller::MergeHierarchyChild(const DSGroupSubtotaller& child) {
@@ -152,6 +162,8 @@ std::span<const RecordRange> DSMergedGroupSubtotaller::GetRanges() const {
 
 void DSMergedGroupSubtotaller::Absorb(DSGroupSubtotaller& group) {
   summaries_.Merge(group.GetSummaries(), level_.arena);
+  for (size_t i = 0; i < GetCrossTabs().size(); ++i)
+    QMThrowError(GetCrossTabs()[i]->Absorb(*group.GetCrossTabs()[i]));
   for (RecordRange range : group.GetRanges()) addRange(range);
   asRead_ = ranges_[0];
   recordCount_ += group.GetRecordCount();

@@ -6,6 +6,8 @@
 
 namespace vr {
 
+class CrossTabTotallers;
+class DSCrossTabTotaller;
 class DSSubgroupNode;
 
 // What all subtotals of one level have in common, worked out once for a totaller.
@@ -23,7 +25,8 @@ struct TotallerLevel {
   bool handsOver = false;  // its groups leave when they end, and the arena is theirs alone
   GroupKeyFields keyFields = {};
   RecordField instanceId = {}, parentId = {};
-  std::optional<FieldPlace> numberPlace = {};  // for original order
+  std::optional<FieldPlace> numberPlace = {};              // for original order
+  std::shared_ptr<CrossTabTotallers> crossTabs = nullptr;  // Null if none stands in the areas of the level.
 };
 
 class DSSubtotaller {
@@ -39,6 +42,8 @@ class DSSubtotaller {
   const DSSummaryArray& GetSummaries() const { return summaries_; }
   virtual MergeKind GetMergeKind() const { return MergeKind::None; }
   virtual bool IsMerged() const { return false; }
+  // In the order of their descriptions.
+  std::span<const std::unique_ptr<DSCrossTabTotaller>> GetCrossTabs() const;
 
   // ---- Its records
   uint32_t GetRecordCount() const { return recordCount_; }
@@ -71,6 +76,7 @@ class DSSubtotaller {
   DSSummaryArray summaries_;
   RecordRange asRead_{kNoPosition, 0};
   uint32_t firstSortedIndex_ = kNoPosition, recordCount_ = 0;
+  uint32_t crossTabs_ = 0;  // its number among those of the level
 
  private:
   void takeSuppliedResults();

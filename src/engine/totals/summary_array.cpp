@@ -44,6 +44,14 @@ void DSSummaryArray::CopyFrom(const DSSummaryArray& other, DSTotallerArena& aren
   for (uint16_t i = 0; i < GetSize(); ++i) SetResult(i, other.GetResultBytesAt(i), arena);
 }
 
+void DSSummaryArray::CopyResults(const DSSummaryArray& other, DSTotallerArena& arena) {
+  Init(*other.infos_, arena);
+  for (uint16_t i = 0; i < GetSize(); ++i) {
+    const SummarySlot result = other.GetResult(i);
+    SetResult(i, result.data(), arena);
+  }
+}
+
 void DSSummaryArray::TakeFrom(DSSummaryArray& other) {
   infos_ = other.infos_;
   slots_ = other.slots_;

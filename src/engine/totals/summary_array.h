@@ -15,7 +15,8 @@ class DSSummaryArray {
   void Init(const DSSummaryInfoList&, DSTotallerArena&);
   // The copy shares nothing with the original but the list.
   void CopyFrom(const DSSummaryArray&, DSTotallerArena&);
-  void TakeFrom(DSSummaryArray&);  // Both arrays must lie in the same arena.
+  void CopyResults(const DSSummaryArray&, DSTotallerArena&);  // The copy is finished, also of live summaries.
+  void TakeFrom(DSSummaryArray&);                             // Both arrays must lie in the same arena.
   void Clear() {
     slots_ = nullptr;
     finished_ = false;

@@ -1,5 +1,6 @@
 #include "engine/totals/totaller.h"
 
+#include "engine/totals/cross_tab_totaller.h"
 #include "engine/totals/spill/spilled_totaller.h"
 #include "engine/totals/subgroup_node.h"
 #include "framework/base/progress_listener.h"
@@ -247,6 +248,7 @@ void DSTotaller::planLevel(uint16_t number) {
       levels_.emplace_back(TotallerLevel{*this, spilled_ ? *levelArenas_.back() : GetArena(), info});
   level.handsOver = spilled_ != nullptr;
   level.endsOnClose = info.EndsGroupsOnClose();
+  if (!info.GetCrossTabs().empty()) level.crossTabs = std::make_shared<CrossTabTotallers>(*this, info);
   for (uint16_t index : info.GetRecordFed()) level.feeders.emplace_back(info.GetSummaries(), index, source);
   if (!info.KeepsSummaries()) {
     if (number < supplied_.summaries.size() && supplied_.summaries[number])
@@ -303,6 +305,8 @@ void DSTotaller::finishTree() {
     report_->ArrangeHierarchy();
     groupCounts_ = {};
     report_->NumberAgain(counter = 0);
+    for (const TotallerLevel& level : levels_)
+      if (level.crossTabs) level.crossTabs->ForgetUnfinished();  // those of groups that were cut off
   }
   std::vector<const DSSummaryArray*> byLevel;
   if (GetInfo().HasPercentages()) report_->ComputePercentages(byLevel);

@@ -12,8 +12,6 @@
 
 namespace vr {
 
-class DSCrossTabGrid;
-class DSCrossTabTotallerInfo;
 class DSDataSourceBase;
 class DSReadProgressListener;
 class DSReportSubtotaller;
@@ -87,8 +85,6 @@ class DSTotallerBase : public QMObject {
 
   // ---- Grids, and totals in temporary storage
   virtual ErrorCode FillValueGrid(uint32_t sortedIndex, DSValueGrid&, DSRecordStore&);
-  virtual ErrorCode GetCrossTabForRecord(uint16_t level, uint32_t sortedIndex, const DSCrossTabTotallerInfo&,
-                                         DSCrossTabGrid*&);
   // Call it once the totals are finished. Makes no copy if it is a spilled totaller itself.
   virtual ErrorCode CreateSpilledCopy(std::unique_ptr<DSTotallerBase>&, TempStorageCache*,
                                       DSReadProgressListener*) = 0;

@@ -1,5 +1,7 @@
 #include "engine/totals/totaller_info.h"
 
+#include "engine/grids/object/cross_tab_object.h"
+#include "engine/totals/cross_tab_info.h"
 #include "report/bands/areas.h"
 #include "report/definition/formatted_report.h"
 #include "report/definition/sort_field.h"
@@ -10,6 +12,17 @@
 namespace vr {
 
 // ---- One level
+
+DSSubtotalInfo::DSSubtotalInfo(const DSTotallerInfo& totaller, uint16_t level)
+    : totaller_(totaller), level_(level), consumerLevel_(level) {}
+DSSubtotalInfo::~DSSubtotalInfo() = default;
+
+ErrorCode DSSubtotalInfo::describeCrossTab(RDReportObject& crossTab) {
+  if (auto e = static_cast<RDCrossTabObject&>(crossTab).GetDefinition().CheckGroupFields()) return e;
+  auto info = std::make_unique<DSCrossTabTotallerInfo>(totaller_, level_, crossTab);
+  if (!info->IsEmpty()) crossTabs_.push_back(std::move(info));
+  return 0;
+}
 
 bool DSSubtotalInfo::KeepsSummaries() const {
   return level_ >= totaller_.GetFirstTotalledLevel();
@@ -159,10 +172,20 @@ ErrorCode DSTotallerInfo::describeGrids(DSSubtotalInfo& info, const RDAreaPair* 
   if (!pair) return 0;
   for (bool header : {true, false})
     for (auto& section : pair->GetArea(header).GetSections())
-      for (auto& object : section->GetObjects())
-        if (object->IsCrossTabObject() || object->IsChartObject() || object->IsMapObject())
+      for (auto& object : section->GetObjects()) {
+        if (object->IsCrossTabObject())
+          if (auto e = info.describeCrossTab(*object)) return e;
+        if (object->IsChartObject() || object->IsMapObject())
           if (auto e = info.describeGrid(*object)) return e;
+      }
   return 0;
+}
+
+const DSCrossTabTotallerInfo* DSTotallerInfo::FindCrossTabTotallerInfo(const RDReportObject& crossTab) const {
+  for (uint16_t level = 0; level <= GetGroupCount(); ++level)
+    for (const auto& info : GetSubtotalInfo(level).GetCrossTabs())
+      if (&info->GetCrossTab() == &crossTab) return info.get();
+  return nullptr;
 }
 
 // A percentage orders groups as the summary does of which it is one.

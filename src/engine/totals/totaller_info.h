@@ -5,6 +5,7 @@
 
 namespace vr {
 
+class DSCrossTabTotallerInfo;
 class DSTotallerInfo;
 class RDAreaPair;
 class RDFormattedReport;
@@ -12,6 +13,7 @@ class RDFormattedReport;
 class DSSubtotalInfo {
  public:
   DSSubtotalInfo(const DSSubtotalInfo&) = delete;
+  ~DSSubtotalInfo();
 
   uint16_t GetLevel() const { return level_; }
   const DSTotallerInfo& GetTotallerInfo() const { return totaller_; }
@@ -28,19 +30,23 @@ class DSSubtotalInfo {
     return consumerLevel_;
   }  // the outermost that merges from it, or its own
 
+  // The cross-tabs in the sections of its level.
+  const std::vector<std::unique_ptr<DSCrossTabTotallerInfo>>& GetCrossTabs() const { return crossTabs_; }
+
  protected:
-  DSSubtotalInfo(const DSTotallerInfo& totaller, uint16_t level)
-      : totaller_(totaller), level_(level), consumerLevel_(level) {}
+  DSSubtotalInfo(const DSTotallerInfo&, uint16_t level);
 
  private:
   friend class DSTotallerInfo;
-  ErrorCode describeGrid(RDReportObject&);  // a cross-tab, chart or map in the sections of its level
+  ErrorCode describeCrossTab(RDReportObject&);  // in the sections of its level
+  ErrorCode describeGrid(RDReportObject&);      // a chart or map there
 
   const DSTotallerInfo& totaller_;
   uint16_t level_, consumerLevel_;
   Ref<DSSummaryInfoList> summaries_ = makeRef<DSSummaryInfoList>();
   std::vector<uint16_t> recordFed_, percentages_, hierarchical_;
   std::vector<std::vector<uint16_t>> mergedFrom_;
+  std::vector<std::unique_ptr<DSCrossTabTotallerInfo>> crossTabs_;
 };
 
 class DSReportSubtotalInfo : public DSSubtotalInfo {
@@ -99,6 +105,8 @@ class DSTotallerInfo : public RefCounted {
   const DSSubtotalInfo& GetSubtotalInfo(uint16_t level) const;
   const DSGroupSubtotalInfo& GetGroupInfo(uint16_t level) const { return *groups_[level - 1]; }
   StringCompare GetStringCompare() const { return text_; }
+  // Null for one that has no groups or no summaries.
+  const DSCrossTabTotallerInfo* FindCrossTabTotallerInfo(const RDReportObject& crossTab) const;
 
   // With spilling, records arrive in the order of their groups: the values A, B, A make three groups.
   void SetSpill(bool spill) { spill_ = spill; }

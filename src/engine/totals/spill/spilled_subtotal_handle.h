@@ -16,6 +16,9 @@ class DSSpilledSubtotalHandle final : public DSSubtotalHandle, public Pooled<DSS
   uint32_t GetRangeCount() const override { return level_.GetRangeCount(index_); }
   RecordRange GetRange(uint32_t index) const override { return level_.GetRange(index_, index); }
   ErrorCode GetSummaries(const DSSummaryArray*&) const override;
+  ErrorCode GetCrossTab(const DSCrossTabTotallerInfo& info, Ref<DSCrossTabGrid>& grid) const override {
+    return spilled_.GetGrids().GetGrid(firstSortedIndex(), info, grid);
+  }
   uint32_t GetChildCount() const override;
 
  private:

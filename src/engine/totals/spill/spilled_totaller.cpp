@@ -47,6 +47,7 @@ ErrorCode DSSpilledTotaller::Init() {
     levels_.clear();
     for (uint16_t level = 0; level <= GetInfo().GetGroupCount(); ++level)
       levels_.push_back(std::make_unique<SpilledLevel>(*this, GetInfo().GetSubtotalInfo(level), file_));
+    grids_ = std::make_unique<CrossTabGridStore>(GetInfo(), file_);
     return partner_ ? partner_->Init() : ErrorCode();
   });
 }
@@ -59,10 +60,12 @@ StoredLevels DSSpilledTotaller::storedLevels() const {
 
 void DSSpilledTotaller::trim() {
   for (const auto& level : levels_) level->Trim();
+  grids_->Trim();
 }
 
 void DSSpilledTotaller::Flush() {
   for (const auto& level : levels_) level->FreeBuffers();
+  grids_->FreeBuffers();
 }
 
 void DSSpilledTotaller::ClearRecordBuffer() {
@@ -74,7 +77,8 @@ void DSSpilledTotaller::ClearRecordBuffer() {
 // ---- The totals of others
 
 ErrorCode DSSpilledTotaller::AddSubtotal(const DSSubtotalHandle& subtotal) {
-  const ErrorCode failure = levels_[subtotal.GetLevel()]->Add(subtotal);
+  ErrorCode failure = levels_[subtotal.GetLevel()]->Add(subtotal);
+  if (!failure) failure = grids_->AddGrids(subtotal);
   return failure ? QMSetError(error::storedSubtotalNotAdded, failure) : 0;
 }
 
@@ -116,7 +120,7 @@ ErrorCode DSSpilledTotaller::SaveToStream(QMFileBase& file, uint32_t& start, uin
   if (!failure && position > UINT32_MAX) failure = QMSetError(error::notSupported);
   start = uint32_t(position);
   if (!failure) failure = addMissingNames();
-  if (!failure) failure = writeStoredTotals(file, storedLevels(), length);
+  if (!failure) failure = writeStoredTotals(file, storedLevels(), *grids_, length);
   return failure ? QMSetError(error::totalsNotSaved, QMSetError(error::totalsNotCopiedToStream, failure)) : 0;
 }
 
@@ -133,8 +137,8 @@ ErrorCode DSSpilledTotaller::LoadFromStream(QMFileBase& file, uint32_t start, ui
                                             bool olderFormat, DSReadProgressListener* listener) {
   const LongOperation operation(*this, listener);
   if (listener) listener->OnLoadTotals();
-  const ErrorCode failure =
-      olderFormat ? loadCompressed(file, listener) : readStoredTotals(file, start, length, storedLevels());
+  const ErrorCode failure = olderFormat ? loadCompressed(file, listener)
+                                        : readStoredTotals(file, start, length, storedLevels(), *grids_);
   if (failure) return QMSetError(error::storedTotalsNotRead, failure);
   for (const auto& level : levels_) level->OnLoaded();
   return 0;
@@ -150,7 +154,7 @@ ErrorCode DSSpilledTotaller::loadCompressed(QMFileBase& file, DSReadProgressList
     failure = QMCompressedStream(&file, plain, listener).Decompress(nullptr, nullptr, false, 0, UINT32_MAX);
   if (!failure) failure = plain->GetLength(length);
   failure = failure ? QMSetError(error::totalsNotCopiedFromStream, failure)
-                    : readStoredTotals(*plain, 0, uint32_t(length), storedLevels());
+                    : readStoredTotals(*plain, 0, uint32_t(length), storedLevels(), *grids_);
   files.CloseStream(plain, true);
   return failure;
 }

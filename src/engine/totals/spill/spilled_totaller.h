@@ -1,6 +1,7 @@
 // Keeps subtotals in temporary storage: 16 bytes of each stay in memory. They arrive from a totaller that
 // collects the records, as groups end; from one that has all its totals; or from saved data.
 #pragma once
+#include "engine/totals/spill/cross_tab_grid_store.h"
 #include "engine/totals/spill/spilled_level.h"
 #include "engine/totals/totaller.h"
 
@@ -38,6 +39,7 @@ class DSSpilledTotaller : public DSTotallerBase {
 
   // ---- For its handles
   SpilledLevel& GetLevel(uint16_t level) const { return *levels_[level]; }
+  CrossTabGridStore& GetGrids() const { return *grids_; }
   SpilledLevel::Siblings GetChildren(uint16_t level, uint32_t index) const;
 
  protected:
@@ -53,6 +55,7 @@ class DSSpilledTotaller : public DSTotallerBase {
 
   SpillFile file_;
   std::vector<std::unique_ptr<SpilledLevel>> levels_;  // from the report inwards
+  std::unique_ptr<CrossTabGridStore> grids_;           // made with the levels
   std::unique_ptr<DSTotaller> partner_;                // Collects the records, and has the groups still open.
 };
 

@@ -2,16 +2,17 @@
 //
 //   header       38 bytes: RegionHeader
 //   levels       40 bytes each, from the report inwards: LevelHeader
-//   grids        of cross-tabs
+//   grids        of cross-tabs (stored_grid.h)
 //   summaries    level by level, from the innermost outwards (summary_packing.h)
 //   for each level, from the report inwards:
 //     subtotals  16 bytes each: SpilledSubtotal
 //     ranges     16 bytes each: SpilledRange; for subtotals whose records do not lie together
 //     hierarchy  6 bytes each: SpilledHierarchy; one for each subtotal of a hierarchical level
 //     names      8 bytes each: SpilledName, with an offset from here; then the texts. Only for level 1.
-//   grid index
+//   grid index   16 bytes each: SpilledGrid, level by level
 //
-// Older regions have shorter headers, and lack what these do not mention.
+// Older regions have shorter headers, and lack what these do not mention. The oldest have the places of index
+// and grids in the reserved words.
 #include "engine/totals/spill/stored_totals.h"
 
 #include <cstring>
@@ -28,6 +29,7 @@ struct RegionHeader {
   uint32_t gridIndex = kNoOffset, grids = kNoOffset;
   uint16_t gridVersion = 2048, mustBeZero[2] = {};
 };
+constexpr uint16_t kOldestGridVersion = 1536;
 
 struct LevelHeader {
   static constexpr uint32_t kSize = 40, kOldestSize = 32;
@@ -44,9 +46,12 @@ static_assert(sizeof(LevelHeader) == LevelHeader::kSize && sizeof(SpilledHierarc
 
 class RegionWriter {
  public:
-  explicit RegionWriter(const StoredLevels& levels) : levels_(levels), headers_(levels.size()) {
+  RegionWriter(const StoredLevels& levels, StoredGrids& grids)
+      : levels_(levels), grids_(grids), headers_(levels.size()) {
     region_.levelCount = uint16_t(levels.size());
     place(RegionHeader::kSize + LevelHeader::kSize * levels.size());
+    region_.gridLength = grids.bytes.GetLength();
+    const uint32_t gridsAt = place(region_.gridLength);
     for (size_t i = levels.size(); i--;) {
       headers_[i].summaryLength = levels[i]->summaries.GetLength();
       headers_[i].summaries = place(headers_[i].summaryLength);
@@ -61,6 +66,12 @@ class RegionWriter {
       if (level.names.size()) headers_[i].names = place(level.names);
       place(level.nameTexts.GetLength());
     }
+    for (const auto& level : grids.levels) region_.gridCount += level.size();
+    if (!region_.gridCount) return;
+    region_.gridRecordSize = sizeof(SpilledGrid);
+    region_.gridVersion = grids.version;
+    region_.grids = gridsAt;
+    region_.gridIndex = place(uint64_t(region_.gridCount) * sizeof(SpilledGrid));
   }
   uint64_t length() const { return length_; }
 
@@ -69,10 +80,14 @@ class RegionWriter {
       return QMSetError(error::totalsHeaderNotWritten, e);
     for (const LevelHeader& header : headers_)
       if (auto e = file.Write(&header, sizeof header)) return QMSetError(error::levelHeaderNotWritten, e);
+    if (auto e = grids_.bytes.WriteTo(file)) return QMSetError(error::gridsNotSaved, e);
     for (size_t i = levels_.size(); i--;)
       if (auto e = levels_[i]->summaries.WriteTo(file)) return QMSetError(error::summariesNotWritten, e);
     for (StoredLevel* level : levels_)
       if (auto e = writeLevel(*level, file)) return QMSetError(error::totalsLevelNotWritten, e);
+    for (const auto& level : grids_.levels)
+      if (auto e = level.Write(file))
+        return QMSetError(error::gridsNotSaved, QMSetError(error::gridIndexNotWritten, e));
     return 0;
   }
 
@@ -96,6 +111,7 @@ class RegionWriter {
   }
 
   const StoredLevels& levels_;
+  StoredGrids& grids_;
   RegionHeader region_;
   std::vector<LevelHeader> headers_;
   uint64_t length_ = 0;
@@ -109,15 +125,19 @@ class RegionReader {
       : file_(file), start_(start), length_(length) {}
 
   ErrorCode readHeaders(size_t levelCount) {
-    RegionHeader region;
+    RegionHeader& region = region_;
     if (auto e = seek(0, sizeof region.version + sizeof region.size)) return e;
     if (auto e = file_.ReadAll(&region, sizeof region.version + sizeof region.size)) return e;
     if (region.version != RegionHeader::kVersion && region.version != RegionHeader::kOlderVersion)
       return QMSetError(error::unsupportedTotalsVersion);
     const uint16_t size = region.size;
     if (auto e = readHeader(region, 0, size, RegionHeader::kOldestSize, RegionHeader::kSize)) return e;
-    if (region.levelCount != levelCount || region.gridCount || region.mustBeZero[0] || region.mustBeZero[1])
-      return damaged();
+    if (region.levelCount != levelCount || region.mustBeZero[0] || region.mustBeZero[1]) return damaged();
+    if (size <= offsetof(RegionHeader, gridIndex)) {
+      region.gridIndex = region.reserved[0];
+      region.grids = region.reserved[1];
+      region.gridVersion = kOldestGridVersion;
+    }
 
     headers_.resize(levelCount);
     uint32_t at = size;
@@ -139,6 +159,21 @@ class RegionReader {
       if (auto e = readNames(header, level)) return e;
     if (auto e = seek(header.summaries, header.summaryLength)) return e;
     return level.summaries.ReadFrom(file_, header.summaryLength);
+  }
+
+  ErrorCode readGrids(StoredGrids& grids) {
+    if (!region_.gridCount) return 0;
+    SpillRecordArray<SpilledGrid> index;
+    if (region_.gridRecordSize != sizeof(SpilledGrid)) return damaged();
+    if (auto e = read(index, region_.gridCount, region_.gridIndex))
+      return QMSetError(error::gridIndexNotRead, e);
+    for (uint32_t i = 0; i < index.size(); ++i) {
+      if (index[i].level >= grids.levels.size()) return damaged();
+      if (auto e = grids.levels[index[i].level].Append(index[i])) return e;
+    }
+    grids.version = region_.gridVersion;
+    if (auto e = seek(region_.grids, region_.gridLength)) return e;
+    return grids.bytes.ReadFrom(file_, region_.gridLength);
   }
 
  private:
@@ -193,6 +228,7 @@ class RegionReader {
   QMFileBase& file_;
   uint64_t start_;
   uint32_t length_;
+  RegionHeader region_;
   std::vector<LevelHeader> headers_;
 };
 
@@ -245,6 +281,17 @@ bool hasSoundSummaries(const StoredLevel& level) {
   return true;
 }
 
+// They follow each other, in the region and in the report.
+bool areSound(const StoredGrids& grids) {
+  for (const auto& level : grids.levels)
+    for (uint32_t i = 0; i < level.size(); ++i)
+      if (level[i].offset > grids.bytes.GetLength() ||
+          (i && (level[i].offset <= level[i - 1].offset ||
+                 level[i].firstSortedIndex < level[i - 1].firstSortedIndex)))
+        return false;
+  return true;
+}
+
 bool isSound(const StoredLevels& levels) {
   const StoredLevel* outer = nullptr;
   for (const StoredLevel* level : levels) {
@@ -264,8 +311,9 @@ uint32_t summariesOf(const StoredLevel& level, uint32_t subtotal) {
                                                        : record.summaries;
 }
 
-ErrorCode writeStoredTotals(QMFileBase& file, const StoredLevels& levels, uint32_t& length) {
-  RegionWriter writer(levels);
+ErrorCode writeStoredTotals(QMFileBase& file, const StoredLevels& levels, StoredGrids& grids,
+                            uint32_t& length) {
+  RegionWriter writer(levels, grids);
   if (writer.length() >= kNoOffset) return QMSetError(error::notSupported);
   QMFileBuffer buffer(file);
   if (auto e = writer.write(buffer)) return e;
@@ -273,7 +321,8 @@ ErrorCode writeStoredTotals(QMFileBase& file, const StoredLevels& levels, uint32
   return buffer.Flush();
 }
 
-ErrorCode readStoredTotals(QMFileBase& file, uint64_t start, uint32_t length, const StoredLevels& levels) {
+ErrorCode readStoredTotals(QMFileBase& file, uint64_t start, uint32_t length, const StoredLevels& levels,
+                           StoredGrids& grids) {
   uint64_t end;
   if (auto e = file.GetLength(end)) return QMSetError(error::totalsNotCopiedFromStream, e);
   if (start > end || length > end - start)
@@ -282,7 +331,8 @@ ErrorCode readStoredTotals(QMFileBase& file, uint64_t start, uint32_t length, co
   if (auto e = reader.readHeaders(levels.size())) return QMSetError(error::totalsHeaderNotRead, e);
   for (size_t i = 0; i < levels.size(); ++i)
     if (auto e = reader.readLevel(i, *levels[i])) return QMSetError(error::totalsLevelNotRead, e);
-  return isSound(levels) ? ErrorCode() : QMSetError(error::storedTotalsNotRead);
+  if (auto e = reader.readGrids(grids)) return QMSetError(error::gridsNotLoaded, e);
+  return isSound(levels) && areSound(grids) ? ErrorCode() : QMSetError(error::storedTotalsNotRead);
 }
 
 }  // namespace vr

@@ -40,10 +40,24 @@ using StoredLevels = std::vector<StoredLevel*>;  // from the report inwards
 // Where the summaries of a subtotal begin; kNoOffset if it has none.
 uint32_t summariesOf(const StoredLevel&, uint32_t subtotal);
 
+struct SpilledGrid {         // These lie in saved data as they are.
+  uint16_t level, crossTab;  // the cross-tab's place in the report's list
+  uint32_t firstSortedIndex, offset, recordCount;
+};
+
+// The grids of cross-tabs: see stored_grid.h.
+struct StoredGrids {
+  explicit StoredGrids(SpillFile& file) : bytes(file) {}
+
+  std::vector<SpillRecordArray<SpilledGrid>> levels;  // as StoredLevels; each in the order of the report
+  SpillBytes bytes;
+  uint16_t version = 0;  // of their bytes
+};
+
 // Writes at the file's position.
-ErrorCode writeStoredTotals(QMFileBase&, const StoredLevels&, uint32_t& length);
+ErrorCode writeStoredTotals(QMFileBase&, const StoredLevels&, StoredGrids&, uint32_t& length);
 // Reads into new levels, of which there must be as many as were written. Whatever it accepts can be searched:
 // each level has all records of the report, and each group lies within one of the level around it.
-ErrorCode readStoredTotals(QMFileBase&, uint64_t start, uint32_t length, const StoredLevels&);
+ErrorCode readStoredTotals(QMFileBase&, uint64_t start, uint32_t length, const StoredLevels&, StoredGrids&);
 
 }  // namespace vr

@@ -1,0 +1,301 @@
+#include "engine/totals/cross_tab_totaller.h"
+
+#include "engine/grids/object/cross_tab_object.h"
+#include "engine/totals/totaller.h"
+#include "report/fields/field_data_value.h"
+#include "report/fields/formula_field.h"
+#include "report/sources/data_source_base.h"
+
+namespace vr {
+namespace {
+
+Ref<DSDataValue> keptValue(RDFieldDefinition* field, const ArenaValue& value) {
+  if (!field || !value.data()) return nullptr;
+  return makeRef<DSCachedDataValue>(field, ValueBytes::Copy(field->GetValueType(), value.data()));
+}
+
+}  // namespace
+
+CrossTabPlan::CrossTabPlan(DSTotaller& totaller, const DSCrossTabTotallerInfo& info)
+    : totaller(totaller), info(info) {
+  DSDataSourceBase* source = &totaller.GetDataSource();
+  for (Axis axis : kAxes)
+    for (const auto& group : info.GetGroups(axis)) {
+      levels[axis].push_back({*group, {*group, source}, {group->GetNameFormula(), source}});
+      discardsOthers = discardsOthers || group->HasDiscardedGroup();
+    }
+  for (uint16_t i = 0; i < info.GetSummaries().size(); ++i)
+    if (info.GetSummaries()[i].GetFeed() == SummaryFeed::Records)
+      feeders.emplace_back(info.GetSummaries(), i, source);
+}
+
+// A group of rows or of columns, or the grand total of a side.
+struct DSCrossTabTotaller::Group {
+  explicit Group(DSTotallerArena& arena) : finder(arena) {}
+  Group(DSTotallerArena& arena, Group& parent, const DSGroupSubtotalInfo& info, uint32_t number,
+        const GroupKey& key)
+      : parent(&parent),
+        info(&info),
+        level(uint16_t(parent.level + 1)),
+        number(number),
+        first(arena, key.first),
+        second(arena, key.second),
+        finder(arena) {}
+
+  GroupKey GetKey() const { return {first.bytes(), second.bytes()}; }
+  int Compare(const GroupKey& key) const { return compareGroups(*info, GetKey(), key); }
+
+  Group* parent = nullptr;  // null for the grand total, as the next
+  const DSGroupSubtotalInfo* info = nullptr;
+  uint16_t level = 0;
+  uint32_t number = 0;  // in order of arrival
+  uint32_t line = 0;    // its place in the grid, once all groups are there
+  ArenaValue first, second, name;
+  GroupFinder<Group> finder;
+  ArenaArray<Group*> members;  // those that arrive in order; once it is settled, all
+};
+
+DSCrossTabTotaller::DSCrossTabTotaller(const CrossTabPlan& plan)
+    : plan_(plan), arena_(makeRef<DSTotallerArena>(DSCrossTabGrid::kFirstArenaBlock)) {
+  for (Axis axis : kAxes) groups_[axis].append(*arena_, arena_->Make<Group>(*arena_));
+}
+
+// ---- Records
+
+ErrorCode DSCrossTabTotaller::AddRecord(DSRecordStore& record) {
+  if (plan_.discardsOthers) {
+    bool discarded;
+    if (auto e = isDiscarded(record, discarded); e || discarded) return e;
+  }
+  Group *row, *column;
+  if (auto e = findGroup(Axis::Rows, record, row)) return e;
+  if (auto e = findGroup(Axis::Columns, record, column)) return e;
+  bool isNew;
+  DSSummaryArray& cell = findCell(*row, *column, isNew);
+  for (const SummaryFeeder& feeder : plan_.feeders)
+    if (auto e = feeder.Feed(cell, record, isNew, *arena_)) return e;
+  return 0;
+}
+
+ErrorCode DSCrossTabTotaller::isDiscarded(DSRecordStore& record, bool& discarded) const {
+  discarded = false;
+  for (Axis axis : kAxes)
+    for (const CrossTabPlan::Level& level : plan_.levels[axis]) {
+      if (!level.info.HasDiscardedGroup()) continue;
+      GroupKeyFields::Values values;
+      if (auto e = level.keyFields.Read(record, values)) return e;
+      discarded = discarded || (values.first.bytes && level.info.IsDiscarded(values.first.bytes));
+    }
+  return 0;
+}
+
+ErrorCode DSCrossTabTotaller::findGroup(Axis axis, DSRecordStore& record, Group*& group) {
+  group = groups_[axis][0];
+  for (const CrossTabPlan::Level& level : plan_.levels[axis]) {
+    GroupKeyFields::Values values;
+    if (auto e = level.keyFields.Read(record, values)) return e;
+    auto readName = [&](ArenaValue& name) -> ErrorCode {
+      RecordValue value;
+      if (auto e = level.name.Read(record, value)) return e;
+      name = {*arena_, bytesOfValue(level.name.GetType(), value.bytes)};
+      return 0;
+    };
+    if (auto e = enterGroup(axis, *group, values.key, readName, group)) return e;
+  }
+  return 0;
+}
+
+template <class ReadName>
+ErrorCode DSCrossTabTotaller::enterGroup(Axis axis, Group& parent, const GroupKey& key, ReadName&& readName,
+                                         Group*& group) {
+  const CrossTabPlan::Level& level = plan_.levels[axis][parent.level];
+  auto create = [&](Group*& made) -> ErrorCode {
+    if (groups_[axis].size() == DSCrossTabGrid::kMostLines) return QMSetError(error::gridTooLarge);
+    made = arena_->Make<Group>(*arena_, parent, level.info, groups_[axis].size(), key);
+    groups_[axis].append(*arena_, made);
+    return readName(made->name);
+  };
+  if (!level.info.IsOriginalOrder()) return parent.finder.FindOrCreate(key, group, create);
+
+  Group* last = parent.members.empty() ? nullptr : parent.members.back();
+  if (last && continuesGroup(level.info, last->GetKey(), last->first.data(), key)) {
+    if (level.keyFields.IsBoolean()) last->first = {*arena_, key.first};
+    group = last;
+    return 0;
+  }
+  if (auto e = create(group)) return e;
+  parent.members.append(*arena_, group);
+  return 0;
+}
+
+DSSummaryArray& DSCrossTabTotaller::findCell(const Group& row, const Group& column, bool& isNew) {
+  const uint64_t place = uint64_t(row.number) << 32 | column.number;
+  const uint32_t hash = hashOfBytes({reinterpret_cast<const char*>(&place), sizeof place});
+  const auto found = cellIndex_.find(hash, [&](uint32_t i) { return cells_[i].place == place; });
+  isNew = !found;
+  if (found) return *cells_[*found].summaries;
+  auto* summaries = arena_->Make<DSSummaryArray>();
+  summaries->Init(plan_.info.GetSummaries(), *arena_);
+  cellIndex_.add(*arena_, hash, cells_.size());
+  cells_.append(*arena_, {place, summaries});
+  return *summaries;
+}
+
+// ---- Other totallers
+
+ErrorCode DSCrossTabTotaller::Absorb(DSCrossTabTotaller& other) {
+  PerAxis<std::vector<Group*>> own;
+  for (Axis axis : kAxes) {
+    own[axis].resize(other.groups_[axis].size());
+    if (auto e = join(axis, *groups_[axis][0], *other.groups_[axis][0], own[axis])) return e;
+  }
+  for (const Cell& cell : other.cells_) {
+    bool isNew;
+    findCell(*own.rows[cell.place >> 32], *own.columns[uint32_t(cell.place)], isNew)
+        .Merge(*cell.summaries, *arena_);
+  }
+  other.Forget();
+  return 0;
+}
+
+void DSCrossTabTotaller::Forget() {
+  groups_ = {};
+  cells_ = {};
+  cellIndex_ = {};
+  arena_ = nullptr;
+}
+
+ErrorCode DSCrossTabTotaller::join(Axis axis, Group& own, Group& theirs, std::vector<Group*>& ownByNumber) {
+  ownByNumber[theirs.number] = &own;
+  theirs.finder.MoveGroupsTo(theirs.members);
+  for (Group* member : theirs.members) {
+    auto copyName = [&](ArenaValue& name) -> ErrorCode {
+      name = {*arena_, member->name.bytes()};
+      return 0;
+    };
+    Group* group;
+    if (auto e = enterGroup(axis, own, member->GetKey(), copyName, group)) return e;
+    if (auto e = join(axis, *group, *member, ownByNumber)) return e;
+  }
+  return 0;
+}
+
+// ---- The grid
+
+// Rows for which cells still arrive: on each level at most one. A total has its row once its members are
+// through, and each column's total comes behind its members too.
+class DSCrossTabTotaller::RowsInProgress {
+ public:
+  RowsInProgress(const DSCrossTabTotaller& totaller, size_t levels, const std::vector<Group*>& columns)
+      : totaller_(totaller),
+        columns_(columns),
+        rows_(levels, Row{std::vector<DSSummaryArray*>(columns.size())}) {}
+
+  // A cell of the innermost level also counts for the totals of its columns.
+  void addCell(size_t level, uint32_t column, DSSummaryArray& summaries) {
+    rows_[level].cells[column] = &summaries;
+    rows_[level].filled.push_back(column);
+    for (const Group* total = columns_[column]->parent; total; total = total->parent)
+      merge(level, total->line, summaries);
+  }
+  // Adds the row to that of the level around it, and leaves it to the grid.
+  void endRow(size_t level, uint32_t line, DSCrossTabGrid& grid) {
+    Row& row = rows_[level];
+    std::ranges::sort(row.filled);
+    for (uint32_t column : row.filled) {
+      DSSummaryArray& cell = *std::exchange(row.cells[column], nullptr);
+      if (level) merge(level - 1, column, cell);
+      grid.AddCell(line, column, cell);
+    }
+    row.filled.clear();
+  }
+
+ private:
+  struct Row {
+    std::vector<DSSummaryArray*> cells;  // by column; null where there are no data
+    std::vector<uint32_t> filled = {};
+  };
+  void merge(size_t level, uint32_t column, const DSSummaryArray& summaries) {
+    DSSummaryArray*& total = rows_[level].cells[column];
+    if (!total) {
+      total = totaller_.arena_->Make<DSSummaryArray>();
+      total->Init(totaller_.plan_.info.GetSummaries(), *totaller_.arena_);
+      rows_[level].filled.push_back(column);
+    }
+    total->Merge(summaries, *totaller_.arena_);
+  }
+
+  const DSCrossTabTotaller& totaller_;
+  const std::vector<Group*>& columns_;
+  std::vector<Row> rows_;  // by level
+};
+
+// Members come before their total.
+void DSCrossTabTotaller::listLines(Group& group, std::vector<Group*>& lines) {
+  group.finder.MoveGroupsTo(group.members);
+  for (Group* member : group.members) listLines(*member, lines);
+  group.line = uint32_t(lines.size());
+  lines.push_back(&group);
+}
+
+void DSCrossTabTotaller::appendNode(DSCrossTabGrid& grid, Axis axis, const Group& group) {
+  std::array<Ref<DSDataValue>, 3> values;
+  if (group.info)
+    values = {keptValue(group.info->GetGroupField(), group.first),
+              keptValue(group.info->GetSecondField(), group.second),
+              keptValue(group.info->GetNameFormula(), group.name)};
+  grid.AppendNode(axis, group.level, std::move(values));
+}
+
+ErrorCode DSCrossTabTotaller::Finish() {
+  auto& crossTab = static_cast<RDCrossTabObject&>(plan_.info.GetCrossTab());
+  auto grid = makeRef<DSCrossTabGrid>(crossTab, Ref(&plan_.info.GetSummaries()), arena_);
+  PerAxis<std::vector<Group*>> lines;
+  for (Axis axis : {Axis::Columns, Axis::Rows}) {
+    listLines(*groups_[axis][0], lines[axis]);
+    for (const Group* group : lines[axis]) appendNode(*grid, axis, *group);
+  }
+  addCells(*grid, lines);
+  if (!plan_.totaller.IsCancelled()) {
+    if (auto e = grid->ApplyOutlineOrder()) return e;
+    if (auto e = grid->ApplyGroupSorts()) return e;
+    grid->BuildTrees();
+    grid_ = std::move(grid);
+  }
+  Forget();
+  return 0;
+}
+
+void DSCrossTabTotaller::addCells(DSCrossTabGrid& grid, const PerAxis<std::vector<Group*>>& lines) {
+  auto rowOf = [&](const Cell& cell) {
+    return groups_.rows[cell.place >> 32]->line;
+  };
+  std::ranges::sort(cells_, {}, rowOf);
+  RowsInProgress rows(*this, plan_.levels.rows.size() + 1, lines.columns);
+  const Cell* next = cells_.begin();
+  for (const Group* row : lines.rows) {
+    if (plan_.totaller.IsCancelled()) break;
+    for (; next != cells_.end() && rowOf(*next) == row->line; ++next)
+      rows.addCell(row->level, groups_.columns[uint32_t(next->place)]->line, *next->summaries);
+    rows.endRow(row->level, row->line, grid);
+  }
+}
+
+// ---- Those of one level
+
+CrossTabTotallers::CrossTabTotallers(DSTotaller& totaller, const DSSubtotalInfo& level) {
+  for (const auto& info : level.GetCrossTabs()) plans_.emplace_back(totaller, *info);
+}
+
+uint32_t CrossTabTotallers::AddGroup() {
+  const auto group = uint32_t(totallers_.size() / plans_.size());
+  for (const CrossTabPlan& plan : plans_) totallers_.push_back(std::make_unique<DSCrossTabTotaller>(plan));
+  return group;
+}
+
+void CrossTabTotallers::ForgetUnfinished() {
+  for (const Totaller& totaller : totallers_)
+    if (!totaller->GetGrid()) totaller->Forget();
+}
+
+}  // namespace vr

@@ -1,0 +1,58 @@
+#include "report/sources/data_source_manager.h"
+#include "support/cross_tab.h"
+#include "support/grid_text.h"
+#include "support/kept_report.h"
+
+using namespace vr;
+
+namespace {
+
+// One in the report's footer, and one in each country's.
+void showCrossTabs(KeptReport& report) {
+  report.addGroup(report.field("O.Country"));
+  for (uint16_t level : {0, 1}) {
+    RDAreaPair& pair = *report.definition().GetAreaPairForLevel(level);
+    addCrossTab(*pair.GetArea(false).GetSections()[0], {{"O.City"}, {"O.Country"}, {"O.Amount"}});
+  }
+}
+
+// What pages would show, once for each country. Whoever holds the data source keeps its records.
+std::string gridsOf(KeptReport& report, DataSourceUse& source) {
+  RDReportDocument& document = report.document();
+  DSDataSourceManager& manager = *document.GetDataSourceManager();
+  DSDataSourceBase* found = nullptr;
+  must(manager.GetDataSource(*document.GetParameterSets()[0]->Find(document), found));
+  source.Set(found);
+  must(manager.PrepareDataSources(found, {}));
+  must(found->ReadAllRecords(nullptr));
+  auto reader = makeRef<DSRecordReader>(*source);
+  std::string grids;
+  for (must(reader->Open({})); !reader->IsEndOfData(); must(reader->ReadNext()))
+    for (RDReportObject* object : report.definition().GetCrossTabs()) {
+      if (!reader->StartsGroup()) continue;
+      Ref<DSValueGrid> grid;
+      must(GetCrossTabGrid(*reader, static_cast<RDCrossTabObject&>(*object), grid));
+      grids += grid ? textOf(*grid) + "\n" : "nothing\n";
+    }
+  return grids;
+}
+
+}  // namespace
+
+TEST_CASE("Cross-tabs of a report that is saved with its data need no database") {
+  KeptReport report;
+  showCrossTabs(report);
+  DataSourceUse source;
+  const std::string grids = gridsOf(report, source);
+  CHECK(grids.starts_with("A B C D E Total, p 2100 900 1700 500 1300 6500, "));
+  CHECK(grids.ends_with("E Total, p 1300 1300, q null null, r 300 300, s 1800 1800, Total 3400 3400\n"));
+  for (FileFormat format : {FileFormat::Current, FileFormat::Older})
+    for (bool withTotals : {false, true}) {
+      CAPTURE(int(format));
+      CAPTURE(withTotals);
+      KeptReport opened(report.save(format, withTotals));
+      opened.emptyDatabase();
+      DataSourceUse saved;
+      CHECK(gridsOf(opened, saved) == grids);
+    }
+}

@@ -1,0 +1,192 @@
+#include "cross_tabbed.h"
+
+using namespace vr;
+using enum FieldType;
+
+namespace {
+
+constexpr auto kMonthly = int32_t(DatePeriod::Month), kAnnually = int32_t(DatePeriod::Year);
+
+//   Chile: Bo 4 and Ana 1 in May 2000, Ana 2 in February 2001    Peru: Cy 8 in February 2001
+//   no country: Di 16 in December 2000
+struct DatedSales : CrossTabbed {
+  DatedSales()
+      : CrossTabbed(
+            "VALUES ('Peru', 'Cy', '2001-02-03', 8), ('Chile', 'Bo', '2000-05-01', 4), "
+            "('Chile', 'Ana', '2001-02-10', 2), (NULL, 'Di', '2000-12-31', 16), "
+            "('Chile', 'Ana', '2000-05-20', 1)",
+            {{"Country", String}, {"Name", String}, {"Day", Date}, {"Amount", Currency}}) {}
+};
+
+using GroupChange = std::function<void(RDGroupOptions&)>;
+
+GroupChange keepTop(uint16_t count, bool discard = false) {
+  return [=](RDGroupOptions& options) {
+    options.SetTopOrBottomN(count, discard);
+    options.SetTopNOthersName("Rest");
+  };
+}
+
+GroupChange onlyPeruIsNamed(OthersMode others) {
+  return [=](RDGroupOptions& options) {
+    const RDValueRangeList named{{{"Inca", "{T.Country} = 'Peru'"}, {"None", "{T.Country} = 'Cuba'"}},
+                                 others};
+    options.SetSpecifiedGroups(&named);
+    options.SetSpecifiedOthersName("Others");
+    options.SetSortDirection(vrSpecifiedOrder);
+  };
+}
+
+}  // namespace
+
+TEST_CASE("A cross-tab has a total for each group of its rows and of its columns, and for both") {
+  struct Case {
+    const char* name;
+    std::vector<CrossTabGroup> rows, columns;
+    Texts lines;
+    GroupChange changeLastRow = {}, changeFirstRow = {};
+  };
+  const CrossTabGroup country("T.Country"), name("T.Name"), year("T.Day", kAnnually),
+      month("T.Day", kMonthly);
+  const Case cases[] = {
+      {"one group on each side",
+       {country},
+       {year},
+       {"1/1/2000 1/1/2001 Total", "none 16 - 16", "Chile 5 2 7", "Peru - 8 8", "Total 21 10 31"}},
+      {"only rows", {name}, {}, {"Total", "Ana 3", "Bo 4", "Cy 8", "Di 16", "Total 31"}},
+      {"only columns", {}, {country}, {"none Chile Peru Total", "Total 16 7 8 31"}},
+      {"two levels on each side",
+       {country, name},
+       {year, month},
+       {"5/1/2000 12/1/2000 1/1/2000 2/1/2001 1/1/2001 Total", "Di - 16 16 - - 16", "none - 16 16 - - 16",
+        "Ana 1 - 1 2 2 3", "Bo 4 - 4 - - 4", "Chile 5 - 5 2 2 7", "Cy - - - 8 8 8", "Peru - - - 8 8 8",
+        "Total 5 16 21 10 10 31"}},
+      {"descending",
+       {{"T.Country", 0, vrDescendingOrder}},
+       {},
+       {"Total", "Peru 8", "Chile 7", "none 16", "Total 31"}},
+      {"in original order, where a country may come again",
+       {{"T.Country", 0, vrOriginalOrder}},
+       {},
+       {"Total", "Peru 8", "Chile 6", "none 16", "Chile 1", "Total 31"}},
+      {"others together",
+       {country},
+       {},
+       {"Total", "Inca 8", "Others 23", "Total 31"},
+       onlyPeruIsNamed(OthersMode::Together)},
+      {"others discarded",
+       {country},
+       {year},
+       {"1/1/2001 Total", "Inca 8 8", "Total 8 8"},
+       onlyPeruIsNamed(OthersMode::Discarded)},
+      {"others with groups of their own",
+       {country},
+       {},
+       {"Total", "Inca 8", "none 16", "Chile 7", "Total 31"},
+       onlyPeruIsNamed(OthersMode::OwnGroups)},
+      {"the top two, and the rest",
+       {{"T.Country", 0, vrDescendingOrder}, name},
+       {year},
+       {"1/1/2000 1/1/2001 Total", "Di 16 - 16", "none 16 - 16", "Cy - 8 8", "Peru - 8 8", "Rest 5 2 7",
+        "Total 21 10 31"},
+       {},
+       keepTop(2)},
+      {"the bottom one of each country",
+       {country, name},
+       {},
+       {"Total", "Di 16", "none 16", "Ana 3", "Chile 7", "Cy 8", "Peru 8", "Total 31"},
+       keepTop(1, true)},
+  };
+  for (const Case& test : cases) {
+    INFO(std::string(test.name));
+    DatedSales report;
+    RDCrossTabObject& crossTab = report.show({test.rows, test.columns, {"T.Amount"}});
+    if (test.changeLastRow) report.change(crossTab, Axis::Rows, test.rows.size() - 1, test.changeLastRow);
+    if (test.changeFirstRow) report.change(crossTab, Axis::Rows, 0, test.changeFirstRow);
+    report.whereverKept([&] {
+      const Ref<DSCrossTabGrid> grid = report.gridOf(report.group(), crossTab);
+      REQUIRE(grid);
+      CHECK(textOf(*grid, "\n") == joined(test.lines, "\n"));
+    });
+  }
+}
+
+TEST_CASE("Each cell and each total has what a report over its records alone has") {
+  const std::string values =
+      "SELECT * FROM (VALUES ('a', 'x', 1, 3), ('a', 'x', 7, 1), ('a', 'y', 7, 2), ('b', 'x', 2, 5), "
+      "('b', 'y', 9, 1), ('b', 'y', 2, 4), ('b', 'y', 2, 2), ('c', 'y', NULL, 1), ('c', 'x', 5, 6), "
+      "('a', 'y', 4, 2), ('c', 'x', 5, 1), ('a', 'x', 1, 8)) WHERE ";
+  const std::vector<std::pair<std::string, FieldType>> columns{
+      {"Row", String}, {"Column", String}, {"Value", Number}, {"Weight", Number}};
+  CrossTabbed report(values + "1", columns);
+  CrossTabShape shape{{"T.Row"}, {"T.Column"}, {}};
+  for (int32_t operation = vrSTSum; operation < vrSTDPercentage; ++operation)
+    shape.summaries.emplace_back("T.Value", VRSummaryType(operation), 2, "T.Weight");
+  RDCrossTabObject& crossTab = report.show(shape);
+
+  auto onlyIn = [&](const char* column, const DSGridNode& node) {
+    return node.GetLevel() ? std::string(column) + " = '" + labelOf(node) + "'" : "1";
+  };
+  report.whereverKept([&] {
+    const Ref<DSCrossTabGrid> grid = report.gridOf(report.group(), crossTab);
+    REQUIRE(grid);
+    for (uint32_t row = 0; row < grid->GetCount(Axis::Rows); ++row)
+      for (const auto& cell : grid->GetNode(Axis::Rows, row).GetCells()) {
+        const std::string where =
+            onlyIn("column1", cell->GetRowNode()) + " AND " + onlyIn("column2", cell->GetColumnNode());
+        INFO(where);
+        Totalled alone(values + where, columns);
+        std::vector<RDSummaryFieldDefinition*> totals;
+        for (const CrossTabSummary& summary : shape.summaries)
+          totals.push_back(
+              &alone.total(0, {&alone.column("Value"), summary.operation, &alone.column("Weight"), 2}));
+        alone.keep(TotalsIn::Memory);
+        for (size_t i = 0; i < totals.size(); ++i) {
+          INFO("operation ", i);
+          CHECK(valueOf(*cell, i) == alone.shown(alone.group(), *totals[i]));
+        }
+      }
+  });
+}
+
+TEST_CASE("Each group of the report has a cross-tab of its own, also the others of a top N") {
+  for (bool ranked : {false, true}) {
+    INFO("ranked ", ranked);
+    DatedSales report;
+    RDGroupOptions& countries = report.groupBy("Country");
+    RDCrossTabObject& crossTab = report.show({{"T.Name"}, {{"T.Day", kAnnually}}, {"T.Amount"}}, 1);
+    if (ranked) {
+      report.rankBy(report.total(1, {&report.column("Amount")}), vrDescendingOrder, 1);
+      countries.SetTopNOthersName("Rest");
+    }
+    report.whereverKept([&] {
+      Texts grids;
+      for (const SubtotalHandle& group : report.children(*report.group())) {
+        const Ref<DSCrossTabGrid> grid = report.gridOf(group, crossTab);
+        REQUIRE(grid);
+        grids.push_back(report.name(group) + ": " + textOf(*grid));
+      }
+      CHECK(joined(grids, "\n") ==
+            (ranked ? ": 1/1/2000 Total, Di 16 16, Total 16 16\n"
+                      "Rest: 1/1/2000 1/1/2001 Total, Ana 1 2 3, Bo 4 - 4, Cy - 8 8, Total 5 10 15"
+                    : ": 1/1/2000 Total, Di 16 16, Total 16 16\n"
+                      "Chile: 1/1/2000 1/1/2001 Total, Ana 1 2 3, Bo 4 - 4, Total 5 2 7\n"
+                      "Peru: 1/1/2001 Total, Cy 8 8, Total 8 8"));
+    });
+  }
+}
+
+TEST_CASE("A cross-tab holds as many rows as can be numbered") {
+  for (uint32_t rows : {65534, 65535}) {
+    CrossTabbed report("WITH RECURSIVE n(i) AS (VALUES (1) UNION ALL SELECT i + 1 FROM n WHERE i < " +
+                           std::to_string(rows) + ") SELECT i, i FROM n",
+                       {{"Row", Number}, {"Value", Number}});
+    report.show({{"T.Row"}, {}, {"T.Value"}});
+    if (rows < DSCrossTabGrid::kMostLines) {
+      CHECK_NOTHROW(report.source());
+    } else {
+      CHECK_THROWS(report.source());
+      CHECK(QMGetCurrentError()->GetRootCode() == error::gridTooLarge);
+    }
+  }
+}
