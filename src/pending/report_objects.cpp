@@ -9,8 +9,4 @@ ErrorCode createGridOrAnalysisObject(uint16_t recordTag, std::unique_ptr<RDRepor
   return 0;
 }
 
-ErrorCode RDCrossTabObject::CreateFormattedObject(std::unique_ptr<PFFormattedObject>&, DSRecordReader&) {
-  return QMSetError(error::notImplemented);
-}
-
 }  // namespace vr

@@ -1,6 +1,13 @@
-// A grid on one page, or the piece of it that fits there. What is too wide goes on in a chain of pieces to
-// the right, and what is too high on the next page. Lengths are twips, and positions within a piece count
-// from its top left corner.
+// A grid on one page. What is too wide goes on in further pieces to the right, each on a sheet of its own,
+// and what is too high on the next page. All pieces of a page show the same rows. Lengths are twips, and
+// positions within a piece count from its top left corner.
+//
+//   shown_lines.h        which rows and columns of the values are shown
+//   grid_layout.cpp      what fits on this page, and in which piece
+//   grid_cells.cpp       the objects in cells and headings
+//   grid_headings.cpp    where the headings lie, and what they cover
+//   grid_drawing.cpp     lines, backgrounds, and what lies at a point
+//   grid_page_record.cpp the grid in the content of a page
 #pragma once
 #include <memory>
 #include <vector>
@@ -16,86 +23,185 @@ class PFFormattedGridObject;
 class RDGridCell;
 class RDGridObject;
 
-// One placed cell.
-class PFGridCell : public GridCellValues {
+// Where the objects of a cell or a heading stand, and what their conditional formulas see.
+class PFGridPlace : public GridCellValues {
  public:
-  PFGridCell(PFFormattedGridObject& piece, const RDGridCell& design, PerAxis<uint32_t> nodes)
-      : piece(piece), design(design), nodes(nodes) {}
-  virtual ~PFGridCell() = default;
+  PFGridPlace(PFFormattedGridObject& piece, const Rect& rect) : piece(piece), rect(rect) {}
 
   PFFormattedGridObject& piece;
-  const RDGridCell& design;
-  const PerAxis<uint32_t> nodes;  // its row and column in the value grid
   Rect rect;
 
-  ErrorCode GetCellContext(std::vector<FLNamedValue>& rowsAndColumns) const override;
-  ErrorCode Format(const FormatRequest&);
+ protected:
+  // The groups of these rows and columns, with those around them.
+  ErrorCode listGroups(std::initializer_list<const DSGridNode*>, std::vector<FLNamedValue>&) const;
 
-  virtual size_t GetObjectCount() const = 0;
-  virtual PFFormattedObject* GetObjectAt(size_t) const = 0;
-  virtual void AddObject(std::unique_ptr<PFFormattedObject>) = 0;
+ private:
+  mutable GroupValueList groups_;
+};
+
+// One placed cell. Objects that show no value are null, so that the others keep their places.
+class PFGridCell : public PFGridPlace {
+ public:
+  PFGridCell(PFFormattedGridObject& piece, const Rect& rect, const RDGridCell& design,
+             PerAxis<const DSGridNode*> nodes, PerAxis<uint16_t> place)
+      : PFGridPlace(piece, rect), design(design), nodes(nodes), place(place) {}
+  virtual ~PFGridCell() = default;
+
+  const RDGridCell& design;
+  const PerAxis<const DSGridNode*> nodes;
+  const PerAxis<uint16_t> place;  // among the rows and columns of the piece
+  std::vector<std::unique_ptr<PFFormattedObject>> objects;
+
+  ErrorCode GetCellContext(std::vector<FLNamedValue>& rowsAndColumns) const override;
+  ErrorCode Format(const FormatRequest&, const DSGridCell&);
   // What the object shows: null for no value.
   virtual ErrorCode GetSummaryValue(const DSGridCell&, size_t object, Ref<DSDataValue>&) const = 0;
 };
 
+// One row or column of a piece.
+struct PFGridBand {
+  const DSGridNode* node;
+  uint32_t line;  // its place in the values, in display order
+  Rect rect;      // of its cells
+};
+
+// What a heading covers in the table that is written with a page. That table counts the headings too.
+struct TableLines {
+  uint16_t first = 0, last = 0;
+};
+
+// The value of a group, or the title of its total. It may cover several rows or columns.
+class PFGridHeading : public PFGridPlace {
+ public:
+  enum Kind : uint8_t {
+    Value,
+    Total,
+    Background,  // Lies behind indented labels, and shows nothing.
+  };
+  PFGridHeading(PFFormattedGridObject& piece, const DSGridNode& node, Kind kind)
+      : PFGridPlace(piece, {}), node(node), kind(kind) {}
+
+  const DSGridNode& node;
+  const Kind kind;
+  PerAxis<TableLines> lines;
+  std::unique_ptr<PFFormattedObject> object;  // null if it shows nothing
+
+  Axis GetAxis() const { return node.GetAxis(); }
+  ErrorCode GetCellContext(std::vector<FLNamedValue>& rowOrColumn) const override;
+  ErrorCode Format(const FormatRequest&);
+  ErrorCode FitObject();  // into its rectangle
+  Point GetInsets() const;
+};
+
 class PFFormattedGridObject : public PFFormattedObject {
  public:
+  using Pieces = std::vector<std::unique_ptr<PFFormattedObject>>;
+
   ~PFFormattedGridObject() override;
   RDGridObject& GetGridObject() const;
   DSValueGrid* GetValueGrid() const { return values_.get(); }
   PFFormattedGridObject* GetNextPiece() const { return nextPiece_; }
   PFFormattedGridObject* GetPreviousPiece() const { return previousPiece_; }
-  Size GetLaidOutSize() const { return laidOut_; }                  // without what stands beside the grid
-  const std::vector<GridLine>& GetLines() const { return lines_; }  // made once, for drawing and for saving
+  bool ShowsRowLabels() const { return showsRowLabels_; }
+  const std::vector<PFGridBand>& GetBands(Axis axis) const { return bands_[axis]; }
+  const std::vector<std::unique_ptr<PFGridCell>>& GetCells() const { return cells_; }
+  const std::vector<std::unique_ptr<PFGridHeading>>& GetHeadings() const { return headings_; }
+  // Those that are drawn. They are listed once, for drawing and for saving.
+  const std::vector<GridLine>& GetLines();
 
-  enum class HitPart : int8_t { Nothing = -1, Row, Column, Cell, Heading, HeadingLine };
   struct Hit {
-    HitPart part = HitPart::Nothing;
-    uint32_t row = 0, column = 0;
-    RDReportObject* object = nullptr;
+    enum Part : uint8_t { Nothing, Heading, Cell } part = Nothing;
+    PFFormattedObject* object = nullptr;
   };
-  virtual Hit HitTest(Point onPage) const;
+  virtual Hit HitTest(Point inSection) const;
 
   bool IsGrid() const override { return true; }
   bool IsSimpleObject() const override { return false; }
+  bool CanSplit() const override { return true; }  // between two rows, also if its format keeps it together
+  bool CanUsePlaceholder() const override { return deferred_ || (IsVisible() && !noContent && !resumed_); }
+  void SetPosition(Point) override;  // The further pieces keep their distance.
   ErrorCode Format(bool& dropped, const FormatRequest&) override;
+  Pieces TakeFurtherPieces() override { return std::exchange(furtherPieces_, {}); }
   ErrorCode Split(bool& kept, SplitRequest&) override;
+  void FitToContent(QMDrawContext& measuring) override;
   void DrawContent(QMDrawContext&, const Rect& clip, Point offset) override;
   void RegisterResources(PageContentWriter&) override;
   ErrorCode Save(PageContentWriter&, Point offset) override;
 
   // ---- What the kinds supply
-  virtual ErrorCode FetchValueGrid(DSRecordReader&, Ref<DSValueGrid>&) = 0;
-  virtual std::unique_ptr<PFGridCell> CreateCell(const RDGridCell&, PerAxis<uint32_t> nodes) = 0;
-  virtual bool IsLevelHidden(Axis, uint16_t level) const { return false; }
-  virtual bool HasStaticHeadingObjects() const {
-    return true;
-  }  // Empty headings show their objects all the same.
-  virtual bool SharesHeadingNode(const DSGridNode&, const DSGridNode&) const { return false; }
-  virtual bool StretchesTotalHeadings() const { return false; }
-
-  // ---- For a heading that stands above or beside the grid
-  virtual Point GetOrigin() const { return {}; }  // where the grid itself begins
-  virtual void AdjustForHeading(Rect&) const {}   // Takes the heading's room off.
-  virtual PFFormattedObject* FindHeadingObject(const RDReportObject&) const { return nullptr; }
-  virtual ErrorCode SaveHeading(PageContentWriter&, Point offset) { return 0; }
+  virtual ErrorCode FetchValueGrid(DSRecordReader&, Ref<DSValueGrid>&) = 0;  // null if there are no values
+  virtual std::unique_ptr<PFGridCell> CreateCell(const Rect&, const RDGridCell&,
+                                                 PerAxis<const DSGridNode*> nodes,
+                                                 PerAxis<uint16_t> place) = 0;
+  // Whether the titles of totals show their objects.
+  virtual bool HasStaticHeadingObjects() const { return true; }
+  // Where the grid itself begins, below or beside a heading.
+  virtual Point GetOrigin() const { return {}; }
 
  protected:
   explicit PFFormattedGridObject(RDGridObject&, PFFormattedSection* = nullptr);
 
-  // Lays out this piece from a column of the value grid on, and all pieces to its right.
-  ErrorCode LayoutPiece(bool& dropped, const FormatRequest&, uint32_t startColumn = 0);
+  // Lays out this piece and all to its right, once the values are there.
+  ErrorCode LayoutPieces(bool& dropped, const FormatRequest&);
   virtual std::unique_ptr<PFFormattedGridObject> createPiece() const = 0;  // an empty one of the same kind
-  // What the next page needs to go on at that row.
-  virtual std::unique_ptr<PFSplitState> CreateSplitState(uint32_t row) const;
   virtual void listLines(std::vector<GridLine>&) const;
+  int32_t lineWidth(GridLineKind) const;
+  bool isLineDrawn(GridLineKind) const;
+  Rect getBody() const;  // all cells of the piece; empty if it has none
+  struct LineEdges {
+    int32_t begin, end;
+  };
+  LineEdges edgesAt(GridPlace) const;  // the sides of the lines there
 
  private:
+  struct PieceStart;
+  struct HeadingSizes;
+  friend class PFGridHeading;
+
+  void clear();
+  ErrorCode format(bool& dropped, const FormatRequest&);
+  // Places the rows that fit, and answers the first that does not.
+  std::optional<uint32_t> placeRows(uint32_t first, int32_t room);
+  // Places the columns that fit on its sheet, and answers where the next piece starts.
+  std::optional<PieceStart> placeColumns(const PieceStart&, int32_t sheetWidth);
+  void alignBands();
+  ErrorCode formatContent(const FormatRequest&);
+  ErrorCode formatCells(const FormatRequest&);
+  PFFormattedGridObject& addPiece(PFFormattedGridObject& before, int32_t left);
+  void updateSizes(int32_t room);
+  void continueAt(uint32_t row, FLVariableSnapshot* nextPage);
+  ErrorCode removeRowsFrom(size_t count);
+
+  // ---- Headings
+  HeadingSizes measureHeadings(Axis) const;
+  ErrorCode makeHeadings(Axis, const FormatRequest&);
+  ErrorCode makeIndentedHeadings(const FormatRequest&);
+  ErrorCode addHeading(const DSGridNode&, PFGridHeading::Kind, const FormatRequest&, PFGridHeading*&);
+  uint16_t countHeadingLines(Axis) const;  // the table's rows above, or columns beside, the cells
+
+  // ---- Drawing
+  struct HeadingEdges {  // those of its part of the grid that a heading touches
+    bool left, top, right, bottom;
+  };
+  HeadingEdges edgesOf(const PFGridHeading&) const;
+  void listBorder(GridLineKind, std::vector<GridLine>&) const;
+  void listHeadingLines(const PFGridHeading&, std::vector<GridLine>&) const;
+  void drawBands(QMDrawContext&, const Rect& clip, Point offset) const;
+  void drawHeadingBackground(QMDrawContext&, const PFGridHeading&, Point offset) const;
+
+  // ---- In the content of a page
+  ErrorCode saveBands(PageContentWriter&, Point at) const;
+  ErrorCode saveHeadings(PageContentWriter&, Point at, Point offset) const;
+
   Ref<DSValueGrid> values_;
-  std::vector<std::unique_ptr<PFGridCell>> cells_;
-  std::vector<GridLine> lines_;
-  PFFormattedGridObject *nextPiece_ = nullptr, *previousPiece_ = nullptr;  // the page owns them
-  Size laidOut_;
+  PerAxis<std::vector<PFGridBand>> bands_;
+  std::vector<std::unique_ptr<PFGridCell>> cells_;  // column by column
+  std::vector<std::unique_ptr<PFGridHeading>> headings_;
+  std::vector<int32_t> labelColumns_;  // where the second column of indented labels begins, and the next
+  std::optional<std::vector<GridLine>> lines_;  // none until they are needed
+  Pieces furtherPieces_;                        // until they are taken
+  PFFormattedGridObject *nextPiece_ = nullptr, *previousPiece_ = nullptr;
+  bool showsRowLabels_ = true;
 };
 
 }  // namespace vr

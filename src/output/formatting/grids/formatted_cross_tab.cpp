@@ -1,0 +1,70 @@
+#include "output/formatting/grids/formatted_cross_tab.h"
+
+#include "engine/value_grids/cross_tab_grid.h"
+#include "report/fields/field_data_value.h"
+
+namespace vr {
+
+ErrorCode RDCrossTabObject::CreateFormattedObject(std::unique_ptr<PFFormattedObject>& result,
+                                                  DSRecordReader&) {
+  return guarded([&] { result = std::make_unique<PFFormattedCrossTabObject>(*this); });
+}
+
+ErrorCode PFCrossTabGridCell::GetSummaryValue(const DSGridCell& cell, size_t object,
+                                              Ref<DSDataValue>& value) const {
+  RDFieldDefinition* summary = design.GetFieldAt(object);
+  const void* bytes = nullptr;
+  if (auto e = summary ? cell.GetValue(*summary, bytes) : ErrorCode{}) return e;
+  value = bytes ? makeRef<DSFieldDataValue>(summary, bytes) : nullptr;
+  return 0;
+}
+
+PFFormattedCrossTabObject::PFFormattedCrossTabObject(RDCrossTabObject& object, PFFormattedSection* section)
+    : PFFormattedGridObject(object, section) {}
+
+ErrorCode PFFormattedCrossTabObject::FetchValueGrid(DSRecordReader& reader, Ref<DSValueGrid>& grid) {
+  return GetCrossTabGrid(reader, crossTab(), grid);
+}
+
+std::unique_ptr<PFGridCell> PFFormattedCrossTabObject::CreateCell(const Rect& rect, const RDGridCell& design,
+                                                                  PerAxis<const DSGridNode*> nodes,
+                                                                  PerAxis<uint16_t> place) {
+  return std::make_unique<PFCrossTabGridCell>(*this, rect, design, nodes, place);
+}
+
+std::unique_ptr<PFFormattedGridObject> PFFormattedCrossTabObject::createPiece() const {
+  return std::make_unique<PFFormattedCrossTabObject>(crossTab());
+}
+
+// The line lies between the grand total and the groups beside it.
+void PFFormattedCrossTabObject::listLines(std::vector<GridLine>& lines) const {
+  PFFormattedGridObject::listLines(lines);
+  const RDCrossTabStyle& style = crossTab().GetStyle();
+  if (!style.showGrid || getBody().empty()) return;
+  for (GridLineKind kind : {GridLineKind::RowLabelsTotalHorizontal, GridLineKind::CellsTotalVertical,
+                            GridLineKind::ColumnLabelsTotalVertical, GridLineKind::CellsTotalHorizontal}) {
+    const Axis axis = partedBy(kind);
+    const std::vector<PFGridBand>& bands = GetBands(axis);
+    const bool isFirst = style.options.totalsFirst[axis];
+    const PFGridBand& total = isFirst ? bands.front() : bands.back();
+    if (!isLineDrawn(kind) || style.HidesGrandTotal(axis) || bands.size() < 2 || total.node->GetLevel())
+      continue;
+
+    const bool inCells = rowOf(kind).band == GridBand::Cells, horizontal = isHorizontal(kind);
+    if (!inCells && horizontal && !ShowsRowLabels()) continue;
+    const LineEdges outer = edgesAt(horizontal ? GridPlace::RowLabelsEdge : GridPlace::ColumnLabelsEdge);
+    const LineEdges inner = edgesAt(horizontal ? GridPlace::BodyLeft : GridPlace::BodyTop);
+    const LineEdges end = edgesAt(horizontal ? GridPlace::BodyRight : GridPlace::BodyBottom);
+    const int32_t width = style.options.lines.GetStoredWidth(kind);
+    GridLine& line = lines.emplace_back(kind);
+    const auto sides = along(axis, line.rect), ends = across(axis, line.rect);
+    sides.end = isFirst ? along(axis, total.rect).end + width : along(axis, total.rect).begin;
+    sides.begin = sides.end - width;
+    ends.begin = inCells ? inner.begin : outer.end;
+    ends.end = inCells ? end.begin : inner.begin;
+    line.start = inCells ? inner.end - inner.begin : 0;
+    line.stop = inCells ? end.end - end.begin : inner.end - inner.begin;
+  }
+}
+
+}  // namespace vr

@@ -1,0 +1,225 @@
+#include "engine/grids/object/grid_object.h"
+#include "framework/draw/draw_context.h"
+#include "output/formatting/grids/formatted_grid.h"
+#include "report/text/line_runs.h"
+
+namespace vr {
+namespace {
+
+constexpr int32_t kClipMargin = 360;  // for what reaches out of its cell
+
+constexpr PerAxis<GridLineKind> kBetweenCells{GridLineKind::CellsHorizontal, GridLineKind::CellsVertical};
+constexpr PerAxis<GridLineKind> kBehindCells{GridLineKind::CellsBottom, GridLineKind::CellsRight};
+
+// Those around the labels and the cells, in drawing order.
+constexpr GridLineKind kBordersOfLabels[] = {GridLineKind::RowLabelsTop, GridLineKind::RowLabelsBottom,
+                                             GridLineKind::RowLabelsLeft};
+constexpr GridLineKind kBorders[] = {
+    GridLineKind::RowLabelsRight,    GridLineKind::ColumnLabelsTop,    GridLineKind::ColumnLabelsLeft,
+    GridLineKind::ColumnLabelsRight, GridLineKind::ColumnLabelsBottom, GridLineKind::CellsBottom,
+    GridLineKind::CellsRight,
+};
+
+// The places between which each part of the grid lies.
+struct PartEdges {
+  GridPlace left, right, top, bottom;
+};
+constexpr PartEdges kPartEdges[] = {
+    {GridPlace::RowLabelsEdge, GridPlace::BodyLeft, GridPlace::BodyTop, GridPlace::BodyBottom},
+    {GridPlace::BodyLeft, GridPlace::BodyRight, GridPlace::ColumnLabelsEdge, GridPlace::BodyTop},
+    {GridPlace::BodyLeft, GridPlace::BodyRight, GridPlace::BodyTop, GridPlace::BodyBottom},
+};
+
+bool meet(const Rect& a, const Rect& b) {
+  return !a.intersected(b).empty();
+}
+
+Rect widened(const Rect& clip) {
+  return {toTwips(int64_t(clip.left) - kClipMargin), toTwips(int64_t(clip.top) - kClipMargin),
+          toTwips(int64_t(clip.right) + kClipMargin), toTwips(int64_t(clip.bottom) + kClipMargin)};
+}
+
+}  // namespace
+
+// ---- Lines
+
+// Where the lines at that place lie, from side to side.
+PFFormattedGridObject::LineEdges PFFormattedGridObject::edgesAt(GridPlace place) const {
+  using enum GridLineKind;
+  const Rect body = getBody();
+  const Point origin = GetOrigin();
+  auto before = [](int32_t edge, int32_t width) {
+    return LineEdges{edge - width, edge};
+  };
+  auto behind = [](int32_t edge, int32_t width) {
+    return LineEdges{edge, edge + width};
+  };
+  switch (place) {
+    case GridPlace::ColumnLabelsEdge: return behind(origin.y, lineWidth(ColumnLabelsTop));
+    case GridPlace::RowLabelsEdge: return behind(origin.x, lineWidth(RowLabelsLeft));
+    case GridPlace::BodyTop: return before(body.top, lineWidth(ColumnLabelsBottom));
+    case GridPlace::BodyLeft: return before(body.left, lineWidth(RowLabelsRight));
+    case GridPlace::BodyBottom: return behind(body.bottom, lineWidth(CellsBottom));
+    default: return behind(body.right, lineWidth(CellsRight));
+  }
+}
+
+void PFFormattedGridObject::listBorder(GridLineKind kind, std::vector<GridLine>& lines) const {
+  if (!isLineDrawn(kind)) return;
+  const PartEdges& part = kPartEdges[size_t(rowOf(kind).band)];
+  const LineEdges sides = edgesAt(rowOf(kind).place);
+  const LineEdges first = edgesAt(isHorizontal(kind) ? part.left : part.top);
+  const LineEdges last = edgesAt(isHorizontal(kind) ? part.right : part.bottom);
+  GridLine& line = lines.emplace_back(kind);
+  along(partedBy(kind), line.rect).begin = sides.begin;
+  along(partedBy(kind), line.rect).end = sides.end;
+  across(partedBy(kind), line.rect).begin = first.begin;
+  across(partedBy(kind), line.rect).end = last.end;
+  line.start = first.end - first.begin;
+}
+
+void PFFormattedGridObject::listLines(std::vector<GridLine>& lines) const {
+  if (getBody().empty()) return;
+  for (Axis axis : kAxes) {
+    if (!isLineDrawn(kBetweenCells[axis])) continue;
+    for (size_t i = 1; i < bands_[axis].size(); ++i) {
+      GridLine& line = lines.emplace_back(kBetweenCells[axis], bands_[axis][i].rect);
+      const auto sides = along(axis, line.rect);
+      sides.end = sides.begin;
+      sides.begin -= lineWidth(line.kind);
+      line.stop = lineWidth(kBehindCells[other(axis)]);
+    }
+  }
+  if (GetGridObject().GetStyle().showGrid)
+    for (auto& heading : headings_) listHeadingLines(*heading, lines);
+  if (showsRowLabels_)
+    for (GridLineKind kind : kBordersOfLabels) listBorder(kind, lines);
+  for (GridLineKind kind : kBorders) listBorder(kind, lines);
+
+  const Rect body = getBody();
+  const int32_t width = lineWidth(GridLineKind::RowLabelsVertical);
+  if (isLineDrawn(GridLineKind::RowLabelsVertical))
+    for (int32_t x : labelColumns_)
+      lines.push_back({GridLineKind::RowLabelsVertical, {x - width, body.top, x, body.bottom}});
+}
+
+// ---- Headings
+
+PFFormattedGridObject::HeadingEdges PFFormattedGridObject::edgesOf(const PFGridHeading& heading) const {
+  const PartEdges& part =
+      kPartEdges[size_t(heading.GetAxis() == Axis::Rows ? GridBand::RowLabels : GridBand::ColumnLabels)];
+  const Rect& rect = heading.rect;
+  return {rect.left <= edgesAt(part.left).end, rect.top <= edgesAt(part.top).end,
+          rect.right >= edgesAt(part.right).begin, rect.bottom >= edgesAt(part.bottom).begin};
+}
+
+void PFFormattedGridObject::listHeadingLines(const PFGridHeading& heading,
+                                             std::vector<GridLine>& lines) const {
+  using enum GridLineKind;
+  const bool isRow = heading.GetAxis() == Axis::Rows;
+  const bool indented = isRow && GetGridObject().GetStyle().options.indentRowLabels;
+  if (!isLineDrawn(isRow ? RowLabelsVertical : ColumnLabelsHorizontal) || (indented && heading.object))
+    return;
+  const HeadingEdges edges = edgesOf(heading);
+  const Rect& rect = heading.rect;
+  const bool isVoid = !HasStaticHeadingObjects() && !heading.object;
+
+  if (!edges.left && !indented && !(isRow && isVoid)) {
+    const GridLineKind kind = isRow ? RowLabelsVertical : ColumnLabelsVertical;
+    const int32_t above = isRow || edges.top ? 0 : lineWidth(ColumnLabelsHorizontal);
+    const GridLineKind below = isRow ? (edges.bottom ? RowLabelsBottom : RowLabelsHorizontal)
+                                     : (edges.bottom ? ColumnLabelsBottom : ColumnLabelsHorizontal);
+    lines.push_back({kind,
+                     {rect.left - lineWidth(kind), rect.top - above, rect.left, rect.bottom},
+                     above,
+                     lineWidth(below)});
+  }
+  if (!edges.top && !(!isRow && isVoid)) {
+    const GridLineKind kind = isRow ? RowLabelsHorizontal : ColumnLabelsHorizontal;
+    const int32_t crossing = lineWidth(isRow ? RowLabelsVertical : CellsVertical);
+    const int32_t before = edges.left ? 0 : crossing, behind = edges.right ? 0 : crossing;
+    const int32_t stop = edges.right ? lineWidth(isRow ? RowLabelsRight : CellsRight) : 0;
+    lines.push_back({kind,
+                     {rect.left - before, rect.top - lineWidth(kind), rect.right + behind, rect.top},
+                     before,
+                     stop});
+  }
+}
+
+void PFFormattedGridObject::drawHeadingBackground(QMDrawContext& context, const PFGridHeading& heading,
+                                                  Point offset) const {
+  using enum GridLineKind;
+  const bool isRow = heading.GetAxis() == Axis::Rows;
+  const bool indented = isRow && GetGridObject().GetStyle().options.indentRowLabels;
+  if (indented && heading.object) return;
+  const HeadingEdges edges = edgesOf(heading);
+  const GridLineKind right = isRow ? (edges.right ? RowLabelsRight : RowLabelsVertical)
+                                   : (edges.right ? ColumnLabelsRight : ColumnLabelsVertical);
+  const GridLineKind below = isRow ? (edges.bottom ? RowLabelsBottom : RowLabelsHorizontal)
+                                   : (edges.bottom ? ColumnLabelsBottom : ColumnLabelsHorizontal);
+  Rect rect = heading.rect.moved(offset);
+  if (!GetGridObject().IsCrossTabObject() && heading.kind != PFGridHeading::Value) {
+    if (!isRow) rect.top -= lineWidth(ColumnLabelsHorizontal);
+    if (isRow && !indented) rect.left -= lineWidth(RowLabelsVertical);
+  }
+  fillGridBackground(context, rect, {lineWidth(right), lineWidth(below)}, heading.node.GetGroup().colour);
+}
+
+// ---- Drawing
+
+const std::vector<GridLine>& PFFormattedGridObject::GetLines() {
+  if (!lines_) listLines(lines_.emplace());
+  return *lines_;
+}
+
+void PFFormattedGridObject::drawBands(QMDrawContext& context, const Rect& clip, Point offset) const {
+  const Size behind{lineWidth(GridLineKind::CellsRight), lineWidth(GridLineKind::CellsBottom)};
+  auto draw = [&](Axis axis, const PFGridBand& band) {
+    const Rect rect = band.rect.moved(offset);
+    Size beyond = behind;
+    if (&band != &bands_[axis].back()) along(axis, beyond) = lineWidth(kBetweenCells[axis]);
+    if (meet(rect, clip)) fillGridBackground(context, rect, beyond, band.node->GetGroup().colour);
+  };
+  for (Axis axis : kAxes)
+    for (const PFGridBand& band : bands_[axis]) draw(axis, band);
+  if (!GetGridObject().IsCrossTabObject()) return;
+  for (Axis axis : kAxes)  // The colours of the grand totals lie over those of the groups.
+    for (const PFGridBand& band : bands_[axis])
+      if (band.node->GetLevel() == 0) draw(axis, band);
+}
+
+void PFFormattedGridObject::DrawContent(QMDrawContext& context, const Rect& clip, Point offset) {
+  if (getBody().empty()) return;
+  const Rect visible = widened(clip);
+  const Point at = position_ + offset;
+  drawBands(context, visible, at);
+  for (auto& cell : cells_)
+    if (meet(cell->rect.moved(at), visible))
+      for (auto& object : cell->objects)
+        if (object) object->Draw(context, clip, offset);
+  for (auto& heading : headings_) {
+    if (!meet(heading->rect.moved(at), visible)) continue;
+    drawHeadingBackground(context, *heading, at);
+    if (heading->object) heading->object->Draw(context, clip, offset);
+  }
+
+  std::vector<GridLine> shown;
+  for (const GridLine& line : GetLines())
+    if (meet(line.rect.inflated(1, 1).moved(at), visible)) shown.push_back(line);
+  drawGridLines(context, shown, GetGridObject().GetStyle().options.lines, at);
+}
+
+PFFormattedGridObject::Hit PFFormattedGridObject::HitTest(Point point) const {
+  auto isHit = [&](const std::unique_ptr<PFFormattedObject>& object) {
+    return object && object->GetRect().contains(point);
+  };
+  if (!GetRect().contains(point)) return {};
+  for (auto& heading : headings_)
+    if (isHit(heading->object)) return {Hit::Heading, heading->object.get()};
+  for (auto& cell : cells_)
+    for (auto& object : cell->objects)
+      if (isHit(object)) return {Hit::Cell, object.get()};
+  return nextPiece_ ? nextPiece_->HitTest(point) : Hit{};
+}
+
+}  // namespace vr

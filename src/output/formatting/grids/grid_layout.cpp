@@ -1,0 +1,263 @@
+#include "engine/grids/object/grid_object.h"
+#include "output/formatting/grids/formatted_grid.h"
+#include "output/formatting/grids/shown_lines.h"
+#include "output/formatting/objects/split_state.h"
+#include "report/formats/border.h"
+#include "report/sources/record_reader.h"
+#include "report/text/line_runs.h"
+
+namespace vr {
+namespace {
+
+constexpr int32_t kPieceGap = 60;  // before a piece at the left edge of its sheet
+constexpr int32_t kThinLine = 20;  // room for a last line that has no width
+
+int32_t lengthOf(const DSGridNode& line) {
+  return along(line.GetAxis(), line.GetGroup().GetRect()).length();
+}
+
+}  // namespace
+
+PFFormattedGridObject::PFFormattedGridObject(RDGridObject& grid, PFFormattedSection* section)
+    : PFFormattedObject(grid, section) {}
+PFFormattedGridObject::~PFFormattedGridObject() = default;
+
+RDGridObject& PFFormattedGridObject::GetGridObject() const {
+  return static_cast<RDGridObject&>(GetReportObject());
+}
+
+int32_t PFFormattedGridObject::lineWidth(GridLineKind kind) const {
+  return GetGridObject().GetGridLineWidth(kind);
+}
+
+bool PFFormattedGridObject::isLineDrawn(GridLineKind kind) const {
+  return GetGridObject().IsGridLineDrawn(kind);
+}
+
+Rect PFFormattedGridObject::getBody() const {
+  if (bands_.rows.empty() || bands_.columns.empty()) return {};
+  return {bands_.columns.front().rect.left, bands_.rows.front().rect.top, bands_.columns.back().rect.right,
+          bands_.rows.back().rect.bottom};
+}
+
+void PFFormattedGridObject::SetPosition(Point position) {
+  if (nextPiece_) nextPiece_->SetPosition(nextPiece_->position_ + (position - position_));
+  position_ = position;
+}
+
+void PFFormattedGridObject::clear() {
+  headings_.clear();
+  cells_.clear();
+  bands_ = {};
+  labelColumns_.clear();
+  lines_.reset();
+  furtherPieces_.clear();
+  nextPiece_ = nullptr;
+  values_ = nullptr;
+}
+
+// ---- Formatting
+
+ErrorCode PFFormattedGridObject::Format(bool& dropped, const FormatRequest& request) {
+  formatted_ = true;
+  continued_ = deferred_ = false;
+  clear();
+  const ErrorCode failure = guarded([&] { return format(dropped, request); });
+  return failure && failure != error::gridDoesNotFit ? QMSetError(error::gridDoesNotFit, failure) : failure;
+}
+
+ErrorCode PFFormattedGridObject::format(bool& dropped, const FormatRequest& request) {
+  if (auto e = ResolveFormats({&request.reader})) return e;
+  takeDesignBounds();
+  deferred_ = request.placeholder && CanUsePlaceholder();
+  if (deferred_ || !IsVisible()) return 0;
+  if (auto e = FetchValueGrid(request.reader, values_)) return e;
+  return values_ ? LayoutPieces(dropped, request) : ErrorCode{};
+}
+
+struct PFFormattedGridObject::PieceStart {
+  uint32_t column = 0;
+  int32_t sheet = 0;  // to the right of that on which the grid begins
+};
+
+ErrorCode PFFormattedGridObject::LayoutPieces(bool& dropped, const FormatRequest& request) {
+  const int32_t top = resumed_ ? position_.y : std::max(position_.y - request.sectionOffset, 0);
+  const int32_t room = toTwips(int64_t(request.bottomLimit) - top - GetBottomBorderExtent());
+  const PFSplitState* before = resumedFrom(request.pageStateIn);
+  if (!before) ForgetHiddenLines(*values_);
+
+  const std::optional<uint32_t> rest = placeRows(before ? before->row : 0, room);
+  if (rest && bands_.rows.empty()) {
+    if (request.noRetry && request.pageStateOut && top <= GetTopBorderExtent())
+      return QMSetError(error::gridDoesNotFit);
+    dropped = true;
+    return 0;
+  }
+  if (rest) continueAt(*rest, request.pageStateOut);
+
+  PFFormattedGridObject* piece = this;
+  for (std::optional<PieceStart> start = PieceStart{}; start;) {
+    start = piece->placeColumns(*start, request.rightLimit);
+    piece->alignBands();
+    if (noContent) break;  // Its width does not matter then.
+    if (auto e = piece->formatContent(request)) return e;
+    if (request.reader.CheckCancel()) {
+      dropped = true;
+      return 0;
+    }
+    if (start) piece = &addPiece(*piece, toTwips(int64_t(start->sheet) * request.rightLimit + kPieceGap));
+  }
+  updateSizes(room);
+  return 0;
+}
+
+// ---- Rows and columns
+
+std::optional<uint32_t> PFFormattedGridObject::placeRows(uint32_t first, int32_t room) {
+  const int32_t between = lineWidth(GridLineKind::CellsHorizontal);
+  const int32_t behind = std::max(between, lineWidth(GridLineKind::CellsBottom));
+  int64_t y = int64_t(GetOrigin().y) + GetGridObject().GetColumnLabelBandHeight();
+  for (uint32_t i = first; i < values_->GetCount(Axis::Rows); ++i) {
+    DSGridNode& row = values_->GetNode(Axis::Rows, i, GridOrder::Display);
+    if (IsLineHidden(row)) continue;
+    const int32_t height = lengthOf(row);
+    if (y + height + behind > room) return i;
+    bands_.rows.push_back({&row, i, {0, int32_t(y), 0, int32_t(y + height)}});
+    y += height + between;
+  }
+  return {};
+}
+
+std::optional<PFFormattedGridObject::PieceStart> PFFormattedGridObject::placeColumns(const PieceStart& start,
+                                                                                     int32_t sheetWidth) {
+  const GridOptions& options = GetGridObject().GetStyle().options;
+  const int32_t between = lineWidth(GridLineKind::CellsVertical);
+  const int32_t behind = std::max(between, lineWidth(GridLineKind::CellsRight));
+  const bool cuts = options.keepColumnsTogether && sheetWidth > 0;
+  showsRowLabels_ = start.sheet == 0 || options.repeatRowLabels;
+  int64_t x = int64_t(GetOrigin().x) + (showsRowLabels_ ? GetGridObject().GetRowLabelBandWidth() : 0);
+  int64_t sheet = start.sheet;
+  for (uint32_t i = start.column; i < values_->GetCount(Axis::Columns); ++i) {
+    DSGridNode& column = values_->GetNode(Axis::Columns, i, GridOrder::Display);
+    if (IsLineHidden(column)) continue;
+    const int32_t width = lengthOf(column);
+    const int64_t end = position_.x + x + width + behind;
+    if (cuts && end >= (sheet + 1) * sheetWidth) {
+      if (!bands_.columns.empty()) return PieceStart{i, int32_t(sheet + 1)};
+      sheet = end / sheetWidth;  // A column that is wider than a sheet goes over several.
+    }
+    bands_.columns.push_back({&column, i, {toTwips(x), 0, toTwips(x + width), 0}});
+    x += width + between;
+  }
+  return {};
+}
+
+// Gives the rows the width of all columns, and the columns the height of all rows.
+void PFFormattedGridObject::alignBands() {
+  const Rect body = getBody();
+  for (Axis axis : kAxes)
+    for (PFGridBand& band : bands_[axis]) {
+      across(axis, band.rect).begin = across(axis, body).begin;
+      across(axis, band.rect).end = across(axis, body).end;
+    }
+}
+
+// ---- Pieces
+
+PFFormattedGridObject& PFFormattedGridObject::addPiece(PFFormattedGridObject& before, int32_t left) {
+  std::unique_ptr<PFFormattedGridObject> next = before.createPiece();
+  next->SetSection(GetSection());
+  next->position_ = {left, position_.y};
+  next->format_ = format_;
+  next->resumed_ = resumed_;
+  next->continued_ = continued_;
+  next->formatted_ = true;
+  next->values_ = values_;
+  next->bands_.rows = bands_.rows;
+  next->previousPiece_ = &before;
+  before.nextPiece_ = next.get();
+
+  // The first piece has the border around them all.
+  RDAdornmentTypeInstance border = *border_;
+  border.leftLineStyle = border.rightLineStyle = border.topLineStyle = border.bottomLineStyle = vrLSNoLine;
+  border.dropShadow = false;
+  next->border_ = std::make_shared<RDAdornmentTypeInstance>(border);
+  PFFormattedGridObject& added = *next;
+  furtherPieces_.push_back(std::move(next));
+  return added;
+}
+
+// Each piece is as wide as all that follows it.
+void PFFormattedGridObject::updateSizes(int32_t room) {
+  const Size behind{lineWidth(GridLineKind::CellsRight), lineWidth(GridLineKind::CellsBottom)};
+  PFFormattedGridObject* piece = this;
+  while (piece->nextPiece_) piece = piece->nextPiece_;
+  for (; piece; piece = piece == this ? nullptr : piece->previousPiece_) {
+    const Point origin = piece->GetOrigin();
+    Size size{origin.x + (piece->showsRowLabels_ ? GetGridObject().GetRowLabelBandWidth() : 0),
+              origin.y + GetGridObject().GetColumnLabelBandHeight()};
+    if (!piece->bands_.columns.empty()) size.cx = piece->bands_.columns.back().rect.right + behind.cx;
+    if (!piece->bands_.rows.empty()) size.cy = piece->bands_.rows.back().rect.bottom + behind.cy;
+    if (const PFFormattedGridObject* next = piece->nextPiece_)
+      size.cx = toTwips(int64_t(next->position_.x) + next->size_.cx - piece->position_.x);
+    piece->size_ = size;
+  }
+  if (!behind.cx) size_.cx += kThinLine;
+  if (!behind.cy) size_.cy = std::max(size_.cy, std::min(size_.cy + kThinLine, room));
+}
+
+// ---- Page breaks
+
+void PFFormattedGridObject::continueAt(uint32_t row, FLVariableSnapshot* nextPage) {
+  continued_ = true;
+  if (!nextPage) return;
+  PFSplitState state(&GetReportObject(), 0);
+  state.row = row;
+  addSplitState(*nextPage, state);
+}
+
+ErrorCode PFFormattedGridObject::Split(bool& kept, SplitRequest& request) {
+  if (!IsVisible() || bands_.rows.empty()) return PFFormattedObject::Split(kept, request);
+  const int32_t behind =
+      std::max(lineWidth(GridLineKind::CellsHorizontal), lineWidth(GridLineKind::CellsBottom));
+  const int32_t room = toTwips(int64_t(request.breakLine) - position_.y - GetBottomBorderExtent());
+  const std::vector<PFGridBand>& rows = bands_.rows;
+  const auto rest =
+      std::ranges::find_if(rows, [&](const PFGridBand& row) { return row.rect.bottom + behind > room; });
+  kept = rest != rows.begin();
+  if (!kept) return request.force ? QMSetError(error::gridDoesNotFit) : ErrorCode{};
+  if (rest == rows.end()) return 0;
+
+  continueAt(rest->line, request.pageStateOut);
+  const auto count = size_t(rest - rows.begin());
+  for (PFFormattedGridObject* piece = this; piece; piece = piece->nextPiece_) {
+    piece->continued_ = true;
+    if (auto e = piece->removeRowsFrom(count)) return e;
+  }
+  updateSizes(room);
+  return 0;
+}
+
+ErrorCode PFFormattedGridObject::removeRowsFrom(size_t count) {
+  bands_.rows.resize(count);
+  alignBands();
+  lines_.reset();
+  std::erase_if(cells_, [&](auto& cell) { return cell->place.rows >= count; });
+  const int32_t bottom = bands_.rows.back().rect.bottom;
+  std::erase_if(headings_, [&](auto& heading) { return heading->rect.top >= bottom; });
+  for (auto& heading : headings_) {
+    if (heading->rect.bottom <= bottom) continue;
+    heading->rect.bottom = bottom;
+    heading->lines.rows.last = uint16_t(countHeadingLines(Axis::Rows) + count - 1);
+    if (auto e = heading->FitObject()) return e;
+  }
+  return 0;
+}
+
+void PFFormattedGridObject::FitToContent(QMDrawContext& measuring) {
+  for (auto& cell : cells_)
+    for (auto& object : cell->objects)
+      if (object) object->FitToContent(measuring);
+}
+
+}  // namespace vr

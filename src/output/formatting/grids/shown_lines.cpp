@@ -1,0 +1,78 @@
+#include "output/formatting/grids/shown_lines.h"
+
+#include "engine/grids/object/grid_object.h"
+#include "report/fields/field_definition.h"
+
+namespace vr {
+namespace {
+
+bool isEmptyValue(FieldType type, const void* bytes) {
+  if (!bytes) return true;
+  switch (type) {
+    case FieldType::Int8s:
+    case FieldType::Int8u: return !valueAs<uint8_t>(bytes);
+    case FieldType::Int16s:
+    case FieldType::Int16u:
+    case FieldType::Boolean: return !valueAs<uint16_t>(bytes);
+    case FieldType::Int32s:
+    case FieldType::Int32u:
+    case FieldType::Date:
+    case FieldType::Time: return !valueAs<uint32_t>(bytes);
+    case FieldType::Number:
+    case FieldType::Currency: return valueAs<double>(bytes) == 0;
+    case FieldType::String:
+    case FieldType::TransientMemo:
+    case FieldType::PersistentMemo: return valueText(bytes).empty();
+    case FieldType::DateTime: return valueAs<std::array<int32_t, 2>>(bytes) == std::array{0, -1};
+    default: return false;
+  }
+}
+
+bool hasData(const DSGridCell* cell, const RDGridObjectDefinition& definition) {
+  if (!cell) return false;
+  for (size_t i = 0; i < definition.GetSummaryCount(); ++i) {
+    const RDFieldDefinition& summary = *definition.GetSummaryField(i);
+    const void* bytes = nullptr;
+    if (cell->GetValue(summary, bytes) || !isEmptyValue(summary.GetValueType(), bytes)) return true;
+  }
+  return false;
+}
+
+bool hasData(const DSGridNode& line, const RDGridObjectDefinition& definition) {
+  const DSValueGrid& grid = line.GetGrid();
+  if (line.GetAxis() == Axis::Rows)
+    return std::ranges::any_of(line.GetCells(), [&](auto& cell) { return hasData(cell.get(), definition); });
+  for (uint32_t row = 0; row < grid.GetCount(Axis::Rows); ++row)
+    if (hasData(grid.GetNode(Axis::Rows, row).FindCell(line.GetIndex()), definition)) return true;
+  return false;
+}
+
+// The innermost groups are no totals, whatever their options say.
+bool isSuppressedTotal(const DSGridNode& line, const RDGridObjectDefinition& definition) {
+  const Axis axis = line.GetAxis();
+  if (line.GetLevel() == 0 && definition.GetStyle().HidesGrandTotal(axis)) return true;
+  return line.GetLevel() > 0 && line.GetLevel() + 1u < definition.GetCount(axis) &&
+         line.GetGroup().GetCondition().IsSubtotalSuppressed();
+}
+
+}  // namespace
+
+bool IsLineHidden(DSGridNode& line) {
+  using Visibility = DSGridNode::Visibility;
+  if (line.visibility == Visibility::Undecided) {
+    const RDGridObjectDefinition& definition = line.GetGrid().GetGridObject().GetDefinition();
+    const bool hidden =
+        line.hidden || isSuppressedTotal(line, definition) ||
+        (definition.GetStyle().options.suppressEmpty[line.GetAxis()] && !hasData(line, definition));
+    line.visibility = hidden ? Visibility::Hidden : Visibility::Shown;
+  }
+  return line.visibility == Visibility::Hidden;
+}
+
+void ForgetHiddenLines(DSValueGrid& grid) {
+  for (Axis axis : kAxes)
+    for (uint32_t i = 0; i < grid.GetCount(axis); ++i)
+      grid.GetNode(axis, i).visibility = DSGridNode::Visibility::Undecided;
+}
+
+}  // namespace vr

@@ -1,0 +1,142 @@
+#include "engine/grids/cross_tab_definition.h"
+#include "made_cross_tab.h"
+#include "output/formatting/book.h"
+#include "support/cross_tab.h"
+
+using namespace vr;
+
+namespace {
+
+void suppress(MadeCrossTab& grid, size_t flag) {
+  auto& country = static_cast<RDCrossTabGroup&>(*grid.definition().GetGroup(Axis::Rows, 0));
+  RDGroupOptions options = country.GetGroupOptions();
+  options.groupFlags[flag] = true;
+  country.SetGroupOptions(options);
+}
+
+}  // namespace
+
+TEST_CASE("a grid shows its rows, columns and headings as its style says") {
+  const struct {
+    void (*change)(MadeCrossTab&);
+    std::string text;
+  } cases[] = {
+      {[](MadeCrossTab&) {},
+       "2024 2025 Total | France Lyon 11 12 13 | Paris 21 22 23 | Total 31 32 33 | Spain Madrid 41 42 43 | "
+       "Total 51 52 53 | Total 61 62 63"},
+      {[](MadeCrossTab& grid) {
+         grid.options().totalsFirst = {true, true};
+       },
+       "Total 2024 2025 | Total 63 61 62 | France Total 33 31 32 | Lyon 13 11 12 | Paris 23 21 22 | "
+       "Spain Total 53 51 52 | Madrid 43 41 42"},
+      {[](MadeCrossTab& grid) { grid.options().indentRowLabels = true; },
+       "2024 2025 Total | Lyon 11 12 13 | Paris 21 22 23 | France 31 32 33 | Madrid 41 42 43 | "
+       "Spain 51 52 53 | Total 61 62 63"},
+      {[](MadeCrossTab& grid) { grid.object->GetStyle().SetHidesGrandTotal(Axis::Rows, true); },
+       "2024 2025 Total | France Lyon 11 12 13 | Paris 21 22 23 | Total 31 32 33 | Spain Madrid 41 42 43 | "
+       "Total 51 52 53"},
+      {[](MadeCrossTab& grid) { grid.object->GetStyle().SetHidesGrandTotal(Axis::Columns, true); },
+       "2024 2025 | France Lyon 11 12 | Paris 21 22 | Total 31 32 | Spain Madrid 41 42 | Total 51 52 | "
+       "Total 61 62"},
+      {[](MadeCrossTab& grid) {
+         grid.options().suppressEmpty = {true, true};
+         for (uint32_t column = 0; column < 3; ++column) grid.cell(1, column).value = 0;
+         for (uint32_t row = 0; row < 6; ++row) grid.cell(row, 1).value = 0;
+       },
+       "2024 Total | France Lyon 11 13 | Total 31 33 | Spain Madrid 41 43 | Total 51 53 | Total 61 63"},
+      {[](MadeCrossTab& grid) { suppress(grid, kSuppressSubtotalFlag); },
+       "2024 2025 Total | France Lyon 11 12 13 | Paris 21 22 23 | Spain Madrid 41 42 43 | Total 61 62 63"},
+      {[](MadeCrossTab& grid) { suppress(grid, kSuppressLabelFlag); },
+       "2024 2025 Total | Lyon 11 12 13 | Paris 21 22 23 | Total 31 32 33 | Madrid 41 42 43 | "
+       "Total 51 52 53 | Total 61 62 63"},
+  };
+  for (auto& c : cases) {
+    MadeCrossTab grid;
+    c.change(grid);
+    grid.object->Layout();
+    CHECK(textOf(*grid.format()) == c.text);
+  }
+}
+
+TEST_CASE_FIXTURE(MadeCrossTab, "each page goes on with the row that the last one had no room for") {
+  options().suppressEmpty.rows = true;
+  for (uint32_t column = 0; column < 3; ++column) cell(1, column).value = 0;
+  definition().GetAt(Axis::Rows, 1)->GetCellAt(0)->GetObjectAt(0)->SetSize({800, 500});  // higher subtotals
+  object->Layout();
+  const int32_t whole = format()->GetOuterRect().bottom;
+  for (int32_t height = 1200; height < whole + 40; height += 20) {
+    CAPTURE(height);
+    std::vector<uint32_t> rows, rowsOfSizes;
+    for (bool onlySize : {false, true}) {
+      Ref<FLVariableSnapshot> state;
+      do {
+        const Piece page =
+            format(state, {.reader = *reader, .measuring = context, .bottomLimit = height, .noRetry = true},
+                   onlySize);
+        REQUIRE(page);
+        CHECK(page->GetOuterRect().bottom <= height);
+        for (const PFGridBand& row : page->GetBands(Axis::Rows))
+          (onlySize ? rowsOfSizes : rows).push_back(row.line);
+      } while (findSplitState(state.get(), *object));
+    }
+    CHECK(rows == std::vector<uint32_t>{0, 2, 3, 4, 5});
+    CHECK(rowsOfSizes == rows);
+  }
+}
+
+TEST_CASE_FIXTURE(MadeCrossTab, "a grid without room moves to the next page, unless that has no more") {
+  Ref<FLVariableSnapshot> state;
+  FormatRequest request{.reader = *reader, .measuring = context, .bottomLimit = 500};
+  CHECK_FALSE(format(state, request));
+  CHECK_FALSE(findSplitState(state.get(), *object));
+  request.noRetry = true;
+  MadeFormatted piece(*object, values);
+  bool dropped = false;
+  request.pageStateOut = state.get();
+  CHECK(piece.Format(dropped, request) == error::gridDoesNotFit);
+}
+
+TEST_CASE_FIXTURE(MadeCrossTab, "a wide grid goes on at the left of the next sheets") {
+  object->SetPosition({0, 0});
+  const int32_t columnWidth = definition().GetAt(Axis::Columns, 1)->GetRect().width();
+  const int32_t sheet = object->GetRowLabelBandWidth() + columnWidth + 400;
+  auto rowOnSheets = [&] {  // the column headings and the first row of each piece, by its sheet
+    std::string all;
+    Ref<FLVariableSnapshot> state;
+    const Piece first = format(state, {.reader = *reader, .measuring = context, .rightLimit = sheet});
+    for (const PFFormattedGridObject* piece = first.get(); piece; piece = piece->GetNextPiece()) {
+      if (piece != first.get()) CHECK(piece->GetPosition().x % sheet == 60);
+      const std::string text = textOf(*piece);
+      all += std::to_string(piece->GetPosition().x / sheet) + ": " +
+             text.substr(0, text.find(" |", text.find(" |") + 1)) + "\n";
+    }
+    return all;
+  };
+  CHECK(rowOnSheets() == "0: 2024 | France Lyon 11\n1: 2025 Total | 12 13\n");
+  options().repeatRowLabels = true;
+  CHECK(rowOnSheets() == "0: 2024 | France Lyon 11\n1: 2025 | France Lyon 12\n2: Total | France Lyon 13\n");
+  options().keepColumnsTogether = false;
+  CHECK(rowOnSheets() == "0: 2024 2025 Total | France Lyon 11 12 13\n");
+}
+
+TEST_CASE("a cross-tab may begin anywhere at the end of a page, and what follows it stands behind it") {
+  for (int32_t top = 900; top < 1700; top += 20) {
+    CAPTURE(top);
+    Book book({"a1", "a2", "a3", "b1", "b2", "b3", "b4"});
+    book.paper = {6000, 12 * Book::kLine};
+    for (RDSection* section : {&book.header(), &book.details(), &book.footer()})
+      Book::options(*section).suppress = true;
+    RDSection& footer = book.section(AreaKind::Report, false);
+    Book::options(footer).keepTogether = Book::options(*footer.GetArea()).keepTogether = false;
+    addCrossTab(footer, {.rows = {"T.Item"}, .summaries = {{"T.Amount"}}}, {0, top});
+    book.show(book.addSection(footer), "'end'");
+
+    const std::string pages = book.read();
+    CHECK(pages.ends_with(" end"));
+    CHECK(pages.find("end") > pages.find("28.00"));
+    for (const char* once : {"a1", "a2", "a3", "b1", "b2", "b3", "b4", "28.00"}) {
+      CHECK(pages.find(once) != std::string::npos);
+      CHECK(pages.find(once) == pages.rfind(once));
+    }
+  }
+}
