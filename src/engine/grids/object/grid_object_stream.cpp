@@ -108,12 +108,13 @@ void RDGridObject::adopt(const StoredGrid& stored) {
 // ---- Records
 
 ErrorCode RDGridObject::SaveFields(QMTSLVStream& stream) {
+  const std::string& name = GetName();  // It may have none yet, and the report object's record has it too.
   StoredGrid fields = stored();
   FieldSink sink(stream, true);
   if (auto e = stream.BeginRecord(kGridTag, kRecordVersion, 2)) return e;
   if (auto e = RDReportObject::SaveFields(stream)) return e;
   if (auto e = TransferFields<StoredGrid>(sink, fields, kRecordSteps)) return e;
-  if (auto e = stream.WriteStringOrNull(&GetName())) return e;
+  if (auto e = stream.WriteStringOrNull(&name)) return e;
   return stream.EndRecord();
 }
 
@@ -175,6 +176,7 @@ ErrorCode RDGridObject::StoreToArchive(QMArchive& archive) {
 ErrorCode RDGridObject::LoadFromArchive(QMArchive& archive, const DataObject* data, RDSection* section) {
   if (auto e = RDReportObject::LoadFromArchive(archive, data, section)) return e;
   if (auto e = joinReport(Numbered::Anew)) return e;
+  GetName();  // The stored one may be taken.
   return loadOptions(archive);
 }
 
