@@ -121,6 +121,7 @@ ErrorCode RDCrossTabObject::loadContents(QMArchive& archive, RDSection* section)
   if (auto e = TransferFields<StoredCrossTab>(sink, stored, std::span(kSteps).first<kClipboardSteps>()))
     return e;
   GetStyle().crossTab = stored;
+  if (auto e = UpdateAfterChange()) return e;
   return layOutStored();
 }
 

@@ -150,6 +150,10 @@ void RDGridObject::GetUsedFields(FieldCollector& fields, FieldWalk walk) const {
   forEachObject([&](const RDReportObject& object) { object.GetUsedFields(fields, walk); });
 }
 
+ErrorCode RDGridObject::UpdateAfterChange() {
+  return guarded([&] { forEachObject([](RDReportObject& object) { object.GetName(); }); });
+}
+
 void RDGridObject::InvalidateLayout() {
   forEachGroup(*definition_, [](RDGridGroup& group) {
     if (group.GetTotal()) group.GetTotal()->InvalidateLayout();

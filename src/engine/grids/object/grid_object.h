@@ -70,6 +70,7 @@ class RDGridObject : public RDReportObject, public GridCellOwner {
   bool ContainsObject(const RDReportObject&) const override;
   bool GetObjectLocation(const RDReportObject&, ObjectLocation&) const override;
   RDReportObject* GetObjectAtLocation(const ObjectLocation&) const override;
+  ErrorCode UpdateAfterChange() override;  // Names its objects, when all stored names are known.
   void InvalidateLayout() override;
   ErrorCode WriteBounds(QMTSLVStream&) override;
   bool DrawContent(QMDrawContext&, Point offset, std::optional<Color>) override;
