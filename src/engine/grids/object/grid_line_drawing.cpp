@@ -42,6 +42,7 @@ void drawGridLines(QMDrawContext& context, std::span<const GridLine> lines, cons
       dc.FillRect(r, {BrushStyle::Solid, colour});
       continue;
     }
+    if (!line.stop) ++along(way, r).end;  // also the pixel of the line that it meets
     auto draw = [&](const Pen& pen) {
       const Pen before = dc.SelectPen(pen);
       dc.MoveTo({r.left, r.top});

@@ -128,7 +128,7 @@ TEST_CASE("A line covers its pixels and meets those that cross it") {
   } cases[] = {
       {"a wide one", {CellsHorizontal, inPixels(10, 20, 50, 22)}, {10, 20, 50, 22}},
       {"one that is thinner than a pixel", {CellsVertical, {300, 150, 305, 300}}, {19, 10, 20, 20}},
-      {"the thinnest", {CellsHorizontal, inPixels(10, 20, 50, 20)}, {10, 20, 50, 21}},
+      {"the thinnest", {CellsHorizontal, inPixels(10, 20, 50, 20)}, {10, 20, 51, 21}},
       // 1.3 pixels are one pixel everywhere, whatever the edges are rounded to.
       {"20 twips from 4 to 24", {CellsHorizontal, {150, 4, 300, 24}}, {10, 1, 20, 2}},
       {"20 twips from 18 to 38", {CellsHorizontal, {150, 18, 300, 38}}, {10, 2, 20, 3}},
