@@ -5,21 +5,20 @@ namespace {
 
 class DataDialog : public QMDialog {
  public:
-  DataDialog(CWnd* parent, ExportDataOptions& options) : QMDialog(kDialog, parent), options_(options) {}
+  explicit DataDialog(CWnd* parent) : QMDialog(kDialog, parent) {}
+  const ExportDataOptions& GetOptions() const { return options_; }
 
  private:
   enum : uint16_t { kDialog = 50460 };
   void DoDataExchange(CDataExchange& x) override { exchangeDataOptions(x, options_); }
 
-  ExportDataOptions& options_;
+  ExportDataOptions options_;
 };
 
 }  // namespace
 
 FormatOptions askForDataOptions(CWnd* parent, const ExportReportInfo&, const OptionsForm& form) {
-  ExportDataOptions options;
-  if (DataDialog(parent, options).DoModal() != IDOK) throw ExportFailure(kExportCancelled);
-  return {form, &options};
+  return askWith(DataDialog(parent), form);
 }
 
 }  // namespace vr

@@ -1,6 +1,5 @@
 #pragma once
-#include "framework/dialogs/dialog.h"
-#include "plugins/export/common/format_library.h"
+#include "plugins/export/common/options_dialog.h"
 
 namespace vr {
 

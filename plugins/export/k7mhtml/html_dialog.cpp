@@ -1,58 +1,36 @@
 #include "plugins/export/k7mhtml/html_dialog.h"
 
-#include "framework/app/message.h"
-#include "framework/dialogs/dialog.h"
-#include "platform/window/file_dialog.h"
-#include "text_ids.h"
+#include "plugins/export/common/options_dialog.h"
 
 namespace vr {
 namespace {
 
-struct HtmlChoice {
-  std::string file;
-  bool navigator = false, separated = false;
-};
-
-class HtmlDialog : public QMDialog {
+class HtmlDialog : public OwnFileDialog {
  public:
-  HtmlDialog(CWnd* parent, HtmlChoice& choice) : QMDialog(kDialog, parent), choice_(choice) {}
+  explicit HtmlDialog(CWnd* parent) : OwnFileDialog(kDialog, parent, "html", textId::exportHtml) {}
+
+  ExportHtmlOptions GetOptions() const {
+    return {.fileName = chosenFile(), .pageNavigator = navigator_, .separatedPages = separated_};
+  }
 
  private:
-  enum : uint16_t { kDialog = 50472, kFile = 1000, kBrowse = 1001, kNavigator = 1002, kSeparated = 1003 };
+  enum : uint16_t { kDialog = 50472, kNavigator = 1002, kSeparated = 1003 };
 
   void DoDataExchange(CDataExchange& x) override {
-    DDX_Text(x, kFile, choice_.file);
-    DDX_Check(x, kNavigator, choice_.navigator);
-    DDX_Check(x, kSeparated, choice_.separated);
+    OwnFileDialog::DoDataExchange(x);
+    DDX_Check(x, kNavigator, navigator_);
+    DDX_Check(x, kSeparated, separated_);
   }
-  void UpdateControls() override { enable(kSeparated, !text(kFile).empty()); }
-  intptr_t OnMessage(const Msg& m) override {
-    switch (m.key()) {
-      case command(kBrowse): browse(); return 0;
-    }
-    return QMDialog::OnMessage(m);
-  }
+  // Pages of their own stand beside the file that is named.
+  void UpdateControls() override { enable(kSeparated, hasFile()); }
 
-  void browse() {
-    CFileDialog files(false, "html", text(kFile), OFN_PATHMUSTEXIST | OFN_OVERWRITEPROMPT,
-                      resourceText(textId::exportHtmlFiles), this);
-    if (files.DoModal() != IDOK) return;
-    setText(kFile, files.GetPathName());
-    UpdateControls();
-  }
-
-  HtmlChoice& choice_;
+  bool navigator_ = false, separated_ = false;
 };
 
 }  // namespace
 
 FormatOptions askForHtmlOptions(CWnd* parent, const ExportReportInfo&, const OptionsForm& form) {
-  HtmlChoice choice;
-  if (HtmlDialog(parent, choice).DoModal() != IDOK) throw ExportFailure(kExportCancelled);
-  const ExportHtmlOptions options{.fileName = choice.file.empty() ? nullptr : choice.file.c_str(),
-                                  .pageNavigator = choice.navigator,
-                                  .separatedPages = choice.separated};
-  return {form, &options};
+  return askWith(HtmlDialog(parent), form);
 }
 
 }  // namespace vr

@@ -1,14 +1,12 @@
-#include <libpq-fe.h>
-
 #include <algorithm>
 
 #include "plugins/database/common/sql/connection.h"
+#include "plugins/database/common/sql/postgres_log_on.h"
 #include "plugins/export/k7modbc/new_table.h"
 
 namespace vr {
 namespace {
 
-constexpr char kSecondsToWaitForServer[] = "20";
 constexpr size_t kRowsAtOnce = 100;         // each statement is a journey to the server
 constexpr size_t kMostParameters = 65'000;  // of one statement
 
@@ -25,24 +23,7 @@ constexpr ColumnTypes kPostgresTypes{.whole = "bigint",
 class PostgresTable final : public NewTable {
  public:
   PostgresTable(const sql::DataSource& source, const std::string& name, const std::vector<NewColumn>& columns)
-      : name_(sql::quoteName(name)), columns_(columns) {
-    // Each value is given apart, and the database's name is not expanded: none can bring another key along.
-    const char* const keys[] = {"host", "port",     "sslmode",         "dbname",
-                                "user", "password", "client_encoding", "connect_timeout",
-                                nullptr};
-    const char* const given[] = {source.server.c_str(),
-                                 source.port.c_str(),
-                                 source.sslMode.c_str(),
-                                 source.database.c_str(),
-                                 source.user.c_str(),
-                                 source.password.c_str(),
-                                 "UTF8",
-                                 kSecondsToWaitForServer,
-                                 nullptr};
-    connection_.reset(PQconnectdbParams(keys, given, /*expand_dbname=*/0));
-    if (PQstatus(connection_.get()) != CONNECTION_OK) throw ExportFailure(PQerrorMessage(connection_.get()));
-    PQsetNoticeProcessor(
-        connection_.get(), [](void*, const char*) {}, nullptr);
+      : name_(sql::quoteName(name)), columns_(columns), connection_(sql::logOnToPostgres(source)) {
     execute("BEGIN");
     execute(tableDefinition(name, columns, kPostgresTypes));
     rowsAtOnce_ = std::clamp<size_t>(kMostParameters / columns.size(), 1, kRowsAtOnce);
@@ -98,7 +79,7 @@ class PostgresTable final : public NewTable {
   std::vector<const char*> texts_;
   std::vector<int> lengths_, areBytes_;
   // Closing it without a commit takes all back.
-  std::unique_ptr<PGconn, decltype(&PQfinish)> connection_{nullptr, PQfinish};
+  sql::PostgresHandle connection_;
 };
 
 }  // namespace

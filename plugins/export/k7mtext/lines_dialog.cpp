@@ -1,29 +1,29 @@
 #include "plugins/export/k7mtext/lines_dialog.h"
 
-#include "framework/dialogs/dialog.h"
+#include "plugins/export/common/options_dialog.h"
 
 namespace vr {
 namespace {
 
 class LinesDialog : public QMDialog {
  public:
-  LinesDialog(CWnd* parent, ExportPaginatedTextOptions& text) : QMDialog(kDialog, parent), text_(text) {}
+  explicit LinesDialog(CWnd* parent) : QMDialog(kDialog, parent) {}
+  const ExportPaginatedTextOptions& GetOptions() const { return options_; }
 
  private:
-  enum : uint16_t { kDialog = 50471, kLines = 1000 };
+  enum : uint16_t { kDialog = 50471, kLines = 1000, kUsualPage = 60 };
 
-  void DoDataExchange(CDataExchange& x) override { DDX_Number(x, kLines, text_.linesPerPage, 0, UINT16_MAX); }
+  void DoDataExchange(CDataExchange& x) override {
+    DDX_Number(x, kLines, options_.linesPerPage, 0, UINT16_MAX);
+  }
 
-  ExportPaginatedTextOptions& text_;
+  ExportPaginatedTextOptions options_{.linesPerPage = kUsualPage};
 };
 
 }  // namespace
 
 FormatOptions askForLinesOnPage(CWnd* parent, const ExportReportInfo&, const OptionsForm& form) {
-  constexpr uint16_t kUsualPage = 60;
-  ExportPaginatedTextOptions text{.linesPerPage = kUsualPage};
-  if (LinesDialog(parent, text).DoModal() != IDOK) throw ExportFailure(kExportCancelled);
-  return {form, &text};
+  return askWith(LinesDialog(parent), form);
 }
 
 }  // namespace vr

@@ -2,9 +2,9 @@
 
 #include "framework/app/message.h"
 #include "framework/base/text.h"
-#include "framework/dialogs/dialog.h"
 #include "framework/dialogs/number_fields.h"
 #include "platform/window/controls.h"
+#include "plugins/export/common/options_dialog.h"
 #include "plugins/export/k7mxls/sheet_columns.h"
 #include "text_ids.h"
 
@@ -13,12 +13,12 @@ namespace {
 
 class SheetDialog : public QMDialog {
  public:
-  SheetDialog(CWnd* parent, const ExportReportInfo& report, ExportSheetOptions& options)
-      : QMDialog(kDialog, parent), options_(options) {
+  SheetDialog(CWnd* parent, const ExportReportInfo& report) : QMDialog(kDialog, parent) {
     for (const ExportAreaInfo* area : report.areas)
       if (const uint16_t type = areaTypeOf(area->kind))
         areas_.push_back({type, area->group ? area->group->number : uint16_t(0)});
   }
+  const ExportSheetOptions& GetOptions() const { return options_; }
 
  private:
   enum : uint16_t { kDialog = 50462, kArea = 1000, kSameWidth, kWidth, kHeadings, kTabular, kFormulas };
@@ -61,16 +61,14 @@ class SheetDialog : public QMDialog {
   void UpdateControls() override { enable(kWidth, isChecked(kSameWidth)); }
 
   static constexpr double kWidestColumn = 255;
-  ExportSheetOptions& options_;
+  ExportSheetOptions options_{.tabular = 1};
   std::vector<Area> areas_;  // the rows of the box
 };
 
 }  // namespace
 
 FormatOptions askForSheetOptions(CWnd* parent, const ExportReportInfo& report, const OptionsForm& form) {
-  ExportSheetOptions options{.tabular = 1};
-  if (SheetDialog(parent, report, options).DoModal() != IDOK) throw ExportFailure(kExportCancelled);
-  return {form, &options};
+  return askWith(SheetDialog(parent, report), form);
 }
 
 }  // namespace vr

@@ -47,6 +47,7 @@ class ValuePlacer {
     const bool isLast = i + 1 == value_.lines.size() && !value_.goesOn;
     std::string_view line = value_.lines[i];
     if (!isLast) line = line.substr(0, line.find_last_not_of(' ') + 1);  // the blank at which it was broken
+    if (line.find('\t') != line.npos) return placeWithTabs(line, {i == 0, isLast});
     const int64_t left = int64_t(box_.left) + (i ? value_.leftIndent : value_.firstLineIndent);
     const int64_t right = int64_t(box_.right) - value_.rightIndent;
     if (value_.alignment == vrRightAlign)
@@ -57,6 +58,21 @@ class ValuePlacer {
       placeJustified(left, right, line);
     else
       put(left, line);
+  }
+
+  void placeWithTabs(std::string_view text, LinePlace place) {
+    LineOnPage line;
+    for (size_t tab; (tab = text.find('\t')) != text.npos; text.remove_prefix(tab + 1)) {
+      if (tab) line.runs.push_back({value_.font, std::string(text.substr(0, tab))});
+      line.runs.push_back({value_.font, ""});
+    }
+    if (!text.empty()) line.runs.push_back({value_.font, std::string(text)});
+    const ParagraphOnPage paragraph{
+        .alignment = value_.alignment,
+        .firstLineIndent = placeOnPage(int64_t(value_.firstLineIndent) - value_.leftIndent),
+        .leftIndent = value_.leftIndent,
+        .rightIndent = value_.rightIndent};
+    lines_.back().texts = placeLine(paragraph, line, place, box_, fonts_).texts;
   }
 
   void placeJustified(int64_t x, int64_t right, std::string_view line) {

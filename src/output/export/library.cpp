@@ -8,19 +8,6 @@ namespace {
 
 constexpr uint32_t kVersionForLibraries = uint32_t(kEngineVersion.major) << 16 | kEngineVersion.minor;
 
-template <class Dll>
-ErrorCode startLibrary(Dll& dll, std::initializer_list<int32_t> unusableAnswers, ErrorCode notInitialized,
-                       std::initializer_list<uint16_t> versions) {
-  const int32_t answer = dll.Initialize(kVersionForLibraries);
-  if (std::ranges::count(unusableAnswers, answer))
-    return QMSetError(error::libraryUnusable, 0, dll.GetFileName());
-  if (answer) return QMSetError(notInitialized, 0, dll.GetFileName());
-  dll.version = dll.GetVersion();
-  if (std::ranges::count(versions, dll.version)) return 0;
-  dll.Terminate();
-  return QMSetError(error::exportLibraryVersion, 0, dll.GetFileName());
-}
-
 }  // namespace
 
 std::string currentExportTitle(std::string_view name) {
@@ -34,6 +21,61 @@ ExportOptionsBlock copyExportOptions(const void* block, uint32_t length) {
   std::shared_ptr<std::byte[]> copy = std::make_shared<std::byte[]>(length);
   std::memcpy(copy.get(), block, length);
   return copy;
+}
+
+// ---- Beginning and end
+
+struct ExportDll::Kind {
+  const char *initialize, *terminate, *getVersion;  // the names of its entries
+  ErrorCode entryMissing, notInitialized;
+  std::initializer_list<int32_t> unusableAnswers;  // of its initialization
+  std::initializer_list<uint16_t> versions;        // that we know
+
+  static const Kind format, destination;
+};
+
+constexpr ExportDll::Kind ExportDll::Kind::format{
+    .initialize = "KOMInitialize",
+    .terminate = "KOMTerminate",
+    .getVersion = "KOMGetVersion",
+    .entryMissing = error::exportEntryMissing,
+    .notInitialized = error::exportFormatInitFailed,
+    .unusableAnswers = {kExportMissing},
+    .versions = {kExportVersion100, kExportVersion452, kExportVersion500, kExportVersion800}};
+constexpr ExportDll::Kind ExportDll::Kind::destination{.initialize = "KOTInitialize",
+                                                       .terminate = "KOTTerminate",
+                                                       .getVersion = "KOTGetVersion",
+                                                       .entryMissing = error::libraryUnusable,
+                                                       .notInitialized = error::exportDestinationInitFailed,
+                                                       .unusableAnswers = {kExportMissing, kExportFailed},
+                                                       .versions = {kExportVersion100, kExportVersion500}};
+
+ExportDll::ExportDll(std::string fileName, const Kind& kind)
+    : QMDLLModule(std::move(fileName)),
+      kind_(kind),
+      Initialize(*this, kind.initialize, kMissing),
+      Terminate(*this, kind.terminate),
+      GetVersion(*this, kind.getVersion, 0) {}
+
+ExportDll::~ExportDll() {
+  if (IsLoaded()) static_cast<void>(Unload());
+}
+
+ErrorCode ExportDll::BindEntries() {
+  if (FindMissingEntry()) return QMSetError(kind_.entryMissing, 0, GetFileName());
+  const int32_t answer = Initialize(kVersionForLibraries);
+  if (std::ranges::count(kind_.unusableAnswers, answer))
+    return QMSetError(error::libraryUnusable, 0, GetFileName());
+  if (answer) return QMSetError(kind_.notInitialized, 0, GetFileName());
+  version = GetVersion();
+  if (std::ranges::count(kind_.versions, version)) return 0;
+  Terminate();
+  return QMSetError(error::exportLibraryVersion, 0, GetFileName());
+}
+
+ErrorCode ExportDll::UnbindEntries() {
+  Terminate();
+  return 0;
 }
 
 // ---- Answers
@@ -59,20 +101,7 @@ ErrorCode ExportDll::ToStepError(int32_t answer, ErrorCode failure, const char* 
 
 // ---- Formats
 
-ExportFormatDll::~ExportFormatDll() {
-  if (IsLoaded()) static_cast<void>(Unload());
-}
-
-ErrorCode ExportFormatDll::BindEntries() {
-  if (FindMissingEntry()) return QMSetError(error::exportEntryMissing, 0, GetFileName());
-  return startLibrary(*this, {kExportMissing}, error::exportFormatInitFailed,
-                      {kExportVersion100, kExportVersion452, kExportVersion500, kExportVersion800});
-}
-
-ErrorCode ExportFormatDll::UnbindEntries() {
-  Terminate();
-  return 0;
-}
+ExportFormatDll::ExportFormatDll(std::string fileName) : ExportDll(std::move(fileName), Kind::format) {}
 
 ExportOptionsBlock ExportFormatDll::KeepOptions(uint32_t formatId, void* encoded, uint32_t length) {
   if (!encoded || !OwnsEncodedOptions()) return copyExportOptions(encoded, length);
@@ -83,19 +112,7 @@ ExportOptionsBlock ExportFormatDll::KeepOptions(uint32_t formatId, void* encoded
 
 // ---- Destinations
 
-ExportDestinationDll::~ExportDestinationDll() {
-  if (IsLoaded()) static_cast<void>(Unload());
-}
-
-ErrorCode ExportDestinationDll::BindEntries() {
-  if (FindMissingEntry()) return QMSetError(error::libraryUnusable, 0, GetFileName());
-  return startLibrary(*this, {kExportMissing, kExportFailed}, error::exportDestinationInitFailed,
-                      {kExportVersion100, kExportVersion500});
-}
-
-ErrorCode ExportDestinationDll::UnbindEntries() {
-  Terminate();
-  return 0;
-}
+ExportDestinationDll::ExportDestinationDll(std::string fileName)
+    : ExportDll(std::move(fileName), Kind::destination) {}
 
 }  // namespace vr

@@ -30,9 +30,10 @@ Record wholeRecord(const Record& given) {
 using ExportOptionsBlock = std::shared_ptr<void>;
 ExportOptionsBlock copyExportOptions(const void* block, uint32_t length);
 
+// What both kinds of library have.
 class ExportDll : public QMDLLModule {
  public:
-  using QMDLLModule::QMDLLModule;
+  ~ExportDll() override;
   uint16_t version = 0;  // an ExportInterfaceVersion, once the library is loaded
 
   // What an answer means where a step has no rule of its own. 0 for kExportDone; the text is the library's.
@@ -40,12 +41,30 @@ class ExportDll : public QMDLLModule {
   // The usual rule of a step: kExportCancelled gives error::userCancelled, any other failure the given error
   // with the library's text.
   static ErrorCode ToStepError(int32_t answer, ErrorCode failure, const char* text);
+
+ protected:
+  struct Kind;  // how the libraries of one kind begin
+  ExportDll(std::string fileName, const Kind&);
+
+  template <class Signature>
+  using Entry = LibraryEntry<Signature>;
+  static constexpr int32_t kMissing = kExportMissing;
+
+ private:
+  ErrorCode BindEntries() final;
+  ErrorCode UnbindEntries() final;
+
+  const Kind& kind_;
+
+ public:
+  Entry<komEntry::KOMInitialize> Initialize;
+  Entry<komEntry::KOMTerminate> Terminate;
+  Entry<komEntry::KOMGetVersion> GetVersion;
 };
 
 class ExportFormatDll final : public ExportDll, public std::enable_shared_from_this<ExportFormatDll> {
  public:
-  using ExportDll::ExportDll;
-  ~ExportFormatDll() override;
+  explicit ExportFormatDll(std::string fileName);
 
   // Keeps what EncodeFormatOptions has answered: a copy, or the library's own block if it wants it back.
   ExportOptionsBlock KeepOptions(uint32_t formatId, void* encoded, uint32_t length);
@@ -54,17 +73,6 @@ class ExportFormatDll final : public ExportDll, public std::enable_shared_from_t
     return Load() == 0 && CallerFreesEncodedOptions && !CallerFreesEncodedOptions();
   }
 
- private:
-  ErrorCode BindEntries() override;
-  ErrorCode UnbindEntries() override;
-  template <class Signature>
-  using Entry = LibraryEntry<Signature>;
-  static constexpr int32_t kMissing = kExportMissing;
-
- public:
-  Entry<komEntry::KOMInitialize> Initialize{*this, "KOMInitialize", kMissing};
-  Entry<komEntry::KOMTerminate> Terminate{*this, "KOMTerminate"};
-  Entry<komEntry::KOMGetVersion> GetVersion{*this, "KOMGetVersion", 0};
   Entry<komEntry::KOMGetExportFormats> GetExportFormats{*this, "KOMGetExportFormats", nullptr};
   Entry<komEntry::KOMInitExportFormat> InitExportFormat{*this, "KOMInitExportFormat", kMissing};
   Entry<komEntry::KOMTermExportFormat> TermExportFormat{*this, "KOMTermExportFormat", kMissing};
@@ -90,20 +98,8 @@ class ExportFormatDll final : public ExportDll, public std::enable_shared_from_t
 
 class ExportDestinationDll final : public ExportDll {
  public:
-  using ExportDll::ExportDll;
-  ~ExportDestinationDll() override;
+  explicit ExportDestinationDll(std::string fileName);
 
- private:
-  ErrorCode BindEntries() override;
-  ErrorCode UnbindEntries() override;
-  template <class Signature>
-  using Entry = LibraryEntry<Signature>;
-  static constexpr int32_t kMissing = kExportMissing;
-
- public:
-  Entry<kotEntry::KOTInitialize> Initialize{*this, "KOTInitialize", kMissing};
-  Entry<kotEntry::KOTTerminate> Terminate{*this, "KOTTerminate"};
-  Entry<kotEntry::KOTGetVersion> GetVersion{*this, "KOTGetVersion", 0};
   Entry<kotEntry::KOTGetExportDestinations> GetExportDestinations{*this, "KOTGetExportDestinations", nullptr};
   Entry<kotEntry::KOTInitExportDestination> InitExportDestination{*this, "KOTInitExportDestination",
                                                                   kMissing};

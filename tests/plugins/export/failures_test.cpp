@@ -76,9 +76,8 @@ TEST_CASE("A full disk or a failing formula fails the export, and leaves the fil
     if (formulaFails)
       files.report.show(files.report.details(), files.report.addFormula("Bad", "1 / ({O.Id} - 2)"));
     for (const VRExportFormatType type : installedTypes()) {
-      // A design needs no record, and a report is saved with its failing formulas.
+      if (formulaFails && type == vrEFTReportDefinition) continue;  // It needs no record.
       const bool isReport = type == vrEFTVantrelReport || type == vrEFTVantrelReport70;
-      if (formulaFails && (isReport || type == vrEFTReportDefinition)) continue;
       CAPTURE(int(type));
       CAPTURE(formulaFails);
       writeFile(files.target, "before");

@@ -1,4 +1,6 @@
 // A report with all that an export can meet, in formats that other programs read.
+#include <filesystem>
+
 #include "library_export.h"
 #include "model/IReport.h"
 #include "output/export/options_api.h"
@@ -11,13 +13,20 @@ using namespace vr;
 
 namespace {
 
-// Without blanks, because only the printer turns a tab into some.
 std::string lettersOfPdf(const std::string& path) {
   std::string letters;
   for (const auto& page : linesOfPdf(path))
     for (const std::string& line : page) letters += line + '\n';
-  std::erase(letters, ' ');
   return letters;
+}
+
+std::string printed(RDReportDocument& document, const std::string& path) {
+  choosePdf(*document.GetReportDefinition(), path);
+  PrintExportJob* job = nullptr;
+  must(document.GetPrintExportJob(job));
+  const Variant missing;
+  CHECK(job->PrintOut(Variant(false), missing, missing, missing, missing, IReport::iid) == S_OK);
+  return lettersOfPdf(path);
 }
 
 }  // namespace
@@ -56,17 +65,13 @@ TEST_CASE("Separated values are the rows of the query, also with running totals 
 
 TEST_CASE("An exported PDF has the texts of the printed one, and checkers accept what is written") {
   WholeReport report;
-  const std::string printed = report.folder / "printed.pdf", exported = report.folder / "exported.pdf",
-                    html = report.folder / "exported.html", xml = report.folder / "exported.xml";
-  choosePdf(report.definition(), printed);  // whose paper both have
+  const std::string exported = report.folder / "exported.pdf", html = report.folder / "exported.html",
+                    xml = report.folder / "exported.xml";
+  const std::string onPaper = printed(report.document(), report.folder / "printed.pdf");
   ExportPageRangeOptions all;
   writeFile(exported, LibraryExport("k7mpdf").run(report.document(), 0, &all));
   outputOf({"qpdf", "--check", exported});
-  PrintExportJob* job = nullptr;
-  must(report.document().GetPrintExportJob(job));
-  const Variant missing;
-  CHECK(job->PrintOut(Variant(false), missing, missing, missing, missing, IReport::iid) == S_OK);
-  CHECK(lettersOfPdf(exported) == lettersOfPdf(printed));
+  CHECK(lettersOfPdf(exported) == onPaper);
 
   ExportHtmlOptions inOneFile;
   writeFile(html, LibraryExport("k7mhtml").run(report.document(), 3, &inOneFile));
@@ -75,4 +80,18 @@ TEST_CASE("An exported PDF has the texts of the printed one, and checkers accept
   writeFile(xml, LibraryExport("k7mxml").run(report.document(), 0, &named));
   CHECK(outputOf({"xmllint", "--xpath", "string((//FormattedSection[last()])[last()]/*[1])", xml}) ==
         "1234580.321\n");
+}
+
+TEST_CASE("An exported report file prints without its database") {
+  WholeReport report;
+  printed(report.document(), report.folder / "printed.pdf");  // which reads the subreports
+  const std::string pages = printed(KeptReport(report.save()).document(), report.folder / "saved.pdf");
+  std::vector<std::string> copies;
+  for (const uint32_t format : {0, 1}) {
+    copies.push_back(report.folder / ("copy" + std::to_string(format) + ".rpt"));
+    writeFile(copies.back(), LibraryExport("k7mvr").run(report.document(), format));
+  }
+  std::filesystem::remove(report.sales.server());
+  for (const std::string& copy : copies)
+    CHECK(printed(KeptReport(copy).document(), report.folder / "copy.pdf") == pages);
 }

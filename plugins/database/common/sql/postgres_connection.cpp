@@ -1,19 +1,15 @@
 #include "plugins/database/common/sql/postgres_connection.h"
 
-#include <poll.h>
-
 #include <atomic>
-#include <cerrno>
 
 #include "plugins/database/common/cells/failure.h"
 #include "plugins/database/common/sql/postgres_dialect.h"
+#include "plugins/database/common/sql/postgres_log_on.h"
 #include "plugins/database/common/sql/postgres_rows.h"
 #include "plugins/database/common/sql/postgres_values.h"
 
 namespace vr::sql {
 namespace {
-
-constexpr int kMillisecondsToWaitForServer = 20'000;
 
 constexpr char kPostgresTables[] = R"(
   SELECT nspname, relname, obj_description(c.oid, 'pg_class'), (relkind IN ('v', 'm'))::int,
@@ -80,26 +76,7 @@ constexpr char kPostgresForeignKeys[] = R"(
 
 class PostgresConnection final : public Connection {
  public:
-  explicit PostgresConnection(const DataSource& source) {
-    // Each value is given apart, and the database's name is not expanded: none can bring another key along.
-    const char* const keys[] = {"host", "port",     "sslmode",         "dbname",
-                                "user", "password", "client_encoding", nullptr};
-    const char* const values[] = {source.server.c_str(),
-                                  source.port.c_str(),
-                                  source.sslMode.c_str(),
-                                  source.database.c_str(),
-                                  source.user.c_str(),
-                                  source.password.c_str(),
-                                  "UTF8",
-                                  nullptr};
-    connection_.reset(PQconnectStartParams(keys, values, /*expand_dbname=*/0));
-    if (!connection_) throw std::bad_alloc();
-    PQsetNoticeProcessor(
-        handle(), [](void*, const char*) {}, nullptr);
-    // Only this form of a refusal holds its code, which is the same in every language.
-    PQsetErrorVerbosity(handle(), PQERRORS_VERBOSE);
-    completeLogOn();
-    PQsetErrorVerbosity(handle(), PQERRORS_TERSE);
+  explicit PostgresConnection(const DataSource& source) : connection_(logOnToPostgres(source)) {
     // Reports read all rows, so the plan need not hurry with the first ones.
     executeOnPostgres(handle(), "SET cursor_tuple_fraction = 1");
     cancel_.reset(PQgetCancel(handle()));
@@ -219,32 +196,7 @@ class PostgresConnection final : public Connection {
     return askPostgres(handle(), query, parameters);
   }
 
-  void completeLogOn() {
-    PostgresPollingStatusType status = PGRES_POLLING_WRITING;
-    while (PQstatus(handle()) != CONNECTION_BAD && status != PGRES_POLLING_FAILED) {
-      pollfd socket{PQsocket(handle()), short(status == PGRES_POLLING_READING ? POLLIN : POLLOUT)};
-      const int ready = poll(&socket, 1, kMillisecondsToWaitForServer);
-      if (ready < 0 && errno == EINTR) continue;
-      if (ready <= 0) throw Failure(DriverCode::SessionNotOpened, textId::sqlServerSilent);
-      status = PQconnectPoll(handle());
-      if (status == PGRES_POLLING_OK) return;
-    }
-    throw refusal();
-  }
-
-  // The message reads "connection to ... failed: FATAL:  28P01: password authentication failed ...", and goes
-  // on in further lines.
-  Failure refusal() const {
-    constexpr std::string_view kInvalidPassword = ":  28P01: ";
-    std::string message = PQerrorMessage(handle());
-    const size_t code = message.find(kInvalidPassword);
-    if (code != message.npos) message.erase(0, code + kInvalidPassword.size());
-    const bool isPasswordWrong = code != message.npos || PQconnectionNeedsPassword(handle());
-    return {isPasswordWrong ? DriverCode::IncorrectPassword : DriverCode::SessionNotOpened,
-            message.substr(0, message.find('\n'))};
-  }
-
-  std::unique_ptr<PGconn, decltype(&PQfinish)> connection_{nullptr, PQfinish};
+  PostgresHandle connection_;
   std::unique_ptr<PGcancel, decltype(&PQfreeCancel)> cancel_{nullptr, PQfreeCancel};
   std::atomic<bool> wasInterrupted_ = false;
   std::optional<std::string> unicodeCollation_;

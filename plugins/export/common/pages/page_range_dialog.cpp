@@ -1,6 +1,6 @@
 #include "plugins/export/common/pages/page_range_dialog.h"
 
-#include "framework/dialogs/dialog.h"
+#include "plugins/export/common/options_dialog.h"
 
 namespace vr {
 namespace {
@@ -9,7 +9,13 @@ constexpr int32_t kLastPage = 999999;
 
 class PageRangeDialog : public QMDialog {
  public:
-  PageRangeDialog(CWnd* parent, ExportPageRangeOptions& range) : QMDialog(kDialog, parent), range_(range) {}
+  explicit PageRangeDialog(CWnd* parent) : QMDialog(kDialog, parent) {}
+
+  ExportPageRangeOptions GetOptions() const {
+    ExportPageRangeOptions ordered = range_;
+    std::tie(ordered.firstPage, ordered.lastPage) = std::minmax(range_.firstPage, range_.lastPage);
+    return ordered;
+  }
 
  private:
   enum : uint16_t { kDialog = 50470, kAll = 1000, kOnlyRange = 1001, kFirst = 1002, kLast = 1003 };
@@ -22,16 +28,13 @@ class PageRangeDialog : public QMDialog {
   }
   void UpdateControls() override { enable({kFirst, kLast}, isChecked(kOnlyRange)); }
 
-  ExportPageRangeOptions& range_;
+  ExportPageRangeOptions range_;
 };
 
 }  // namespace
 
 FormatOptions askForPageRange(CWnd* parent, const ExportReportInfo&, const OptionsForm& form) {
-  ExportPageRangeOptions range;
-  if (PageRangeDialog(parent, range).DoModal() != IDOK) throw ExportFailure(kExportCancelled);
-  if (range.lastPage < range.firstPage) std::swap(range.firstPage, range.lastPage);
-  return {form, &range};
+  return askWith(PageRangeDialog(parent), form);
 }
 
 }  // namespace vr

@@ -6,6 +6,7 @@
 #include "platform/system/time.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
+#include "report/fields/field_definition.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -18,6 +19,22 @@ bool isDue(uint32_t& last) {
   if (now - last <= kInterval) return false;
   last = now;
   return true;
+}
+
+// The formulas that the details show, and whose values lie with the records.
+std::vector<RDFieldDefinition*> formulasOfDetails(const ExportReportInfo& report,
+                                                  const ExportLayout& layout) {
+  std::vector<RDFieldDefinition*> formulas;
+  for (const ExportAreaInfo* area : report.areas)
+    for (const ExportSectionInfo* section : area->sections)
+      for (const ExportReportObjectInfo* object : section->objects) {
+        if (area->kind != ExportAreaKind::Details || !section->format->shown.value) continue;
+        RDFieldDefinition* field = layout.Find(object).GetField();
+        if (field && field->GetStorageKind() == FieldKind::Formula &&
+            field->GetEvaluationLevel() == EvaluationLevel::WhileReading)
+          formulas.push_back(field);
+      }
+  return formulas;
 }
 
 }  // namespace
@@ -120,8 +137,24 @@ bool ExportJob::CheckCancel() {
 
 // ---- Records
 
+// A report file would be saved with a formula that fails, and fail whoever opens it.
+ErrorCode ExportJob::checkFormulas() {
+  const std::vector<RDFieldDefinition*> formulas =
+      formulasOfDetails(session_.GetReport(), session_.GetLayout());
+  if (formulas.empty()) return 0;
+  while (!reader_->IsEndOfData() && !CheckCancel()) {
+    Ref<DSDataValue> value;
+    for (RDFieldDefinition* formula : formulas)
+      if (auto e = reader_->GetValue(*formula, RecordSlot::Current, value)) return exportFailure(e);
+    if (auto e = reader_->ReadNextForPage(progress_.get())) return exportFailure(e);
+  }
+  return 0;
+}
+
 ErrorCode ExportJob::ProcessData() {
-  if (session_.GetFeed() != ExportFeed::Records) return 0;
+  const ExportFeed feed = session_.GetFeed();
+  if (feed == ExportFeed::ReportFile || feed == ExportFeed::OlderReportFile) return checkFormulas();
+  if (feed != ExportFeed::Records) return 0;
   if (reader_->IsEndOfData()) return sendRecord(0, true);
   const uint16_t groups = reader_->GetReportDefinition().GetNumberOfGroups();
   for (uint32_t record = 0; !reader_->IsEndOfData(); ++record) {

@@ -63,6 +63,7 @@ class ExportJob : public ExportJobContext {
   ErrorCode openReader();
   ErrorCode startLibrary();
   ErrorCode endLibrary();
+  ErrorCode checkFormulas();
   ErrorCode sendRecord(uint16_t groupCount, bool isLast);
   void describeRecord(ExportRecordInfo&) const;
   ErrorCode setPageNumber();
