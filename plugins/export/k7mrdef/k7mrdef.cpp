@@ -87,7 +87,7 @@ class Definition : public FormatJob {
   }
 
   void writeReport(const ExportReportInfo& report, const std::string& name) {
-    writeLine(name);
+    if (!name.empty()) writeLine(name);
     ++indent_;
     if (report.comments) writeLines(report.comments);
     if (report.recordSelection)
@@ -177,6 +177,7 @@ class Definition : public FormatJob {
 
   void take(const ExportFieldInfo& field) {
     if (field.formula && !std::ranges::count(formulas_, &field)) formulas_.push_back(&field);
+    if (field.summarized) take(*field.summarized);
   }
   void writeFormulas() {
     if (formulas_.empty()) return;

@@ -62,8 +62,7 @@ bool hasChangingLook(const ExportReportObjectInfo& object) {
   if (std::ranges::any_of(object.border->formulas, [](const char* formula) { return formula != nullptr; }))
     return true;
   const ExportFieldObject* field = shownField(object);
-  return field &&
-         ((field->font && field->font->colourFormula) || (field->format && hasFormulas(*field->format)));
+  return field && ((field->font && field->font->changes) || (field->format && hasFormulas(*field->format)));
 }
 
 CellLook lookOf(const ExportJobInfo& job, const ExportReportObjectInfo& object) {

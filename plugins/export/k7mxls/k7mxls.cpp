@@ -200,9 +200,15 @@ class SheetReport : public RecordJob {
     writeNumber(cell, value.number, format);
   }
 
-  static bool repeats(Cell& cell, const ExportFieldObject& object, const ExportValue& value) {
-    if (!object.format || !object.format->common || !object.format->common->suppressIfDuplicated.value)
-      return false;
+  bool repeats(Cell& cell, const ExportFieldObject& object, const ExportValue& value) const {
+    if (!object.format || !object.format->common) return false;
+    ExportCondition leavesOut = object.format->common->suppressIfDuplicated;
+    if (leavesOut.formula) {
+      const ExportFieldFormatSet* format = nullptr;
+      expectDone(job().GetFieldFormat(job().context, cell.object, 0, &format));
+      leavesOut = format->common->suppressIfDuplicated;
+    }
+    if (!leavesOut.value) return false;
     std::string text;
     appendPlain(text, value);
     return text == std::exchange(cell.lastValue, text);

@@ -102,6 +102,7 @@ struct ExportFontInfo : ExportRecord {
   int32_t italic, underline, strikeout;
   uint32_t colour;  // 0x00BBGGRR
   const char* colourFormula;
+  int32_t changes;  // 1: formulas change any of it from record to record
 };
 
 struct ExportBorderInfo : ExportRecord {

@@ -287,6 +287,10 @@ TEST_CASE_FIXTURE(Delivered, "A program gets a file of its own, which only this 
   const std::filesystem::path opened = readFile(programs / "name");
   CHECK(opened.filename() == "Łódź.csv\n");
   CHECK(std::filesystem::status(opened.parent_path()).permissions() == std::filesystem::perms::owner_all);
+
+  options().applicationFileName = target;
+  CHECK(exportIt() == S_OK);
+  CHECK(readFile(target) == kOrders);
 }
 
 TEST_CASE_FIXTURE(Delivered, "Without a program that opens files, none stays behind") {

@@ -27,5 +27,15 @@ TEST_CASE("A new table has what the query answers, and an existing one stays as 
     CHECK(message.find("already exists") != message.npos);
     CHECK(message.find(kPostgresPassword) == message.npos);
     CHECK(target.query("SELECT count(*) FROM \"Sales \"\"2026\"\"\"") == TextRows{{"4"}});
+
+    if (target.isSqlite()) continue;  // which knows no users
+    ExportTableOptions stranger = options, guess = options;
+    stranger.userId = "nobody";
+    guess.password = "not this one";
+    for (ExportTableOptions* refused : {&stranger, &guess}) {
+      refused->tableName = "Refused";
+      CHECK(table.tryRun(report.document(), 0, refused) != 0);
+    }
+    CHECK(target.query("SELECT count(*) FROM pg_tables WHERE tablename = 'Refused'") == TextRows{{"0"}});
   }
 }

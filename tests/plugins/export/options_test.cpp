@@ -32,21 +32,28 @@ TEST_CASE("Numbers and dates are plain, or as the report shows them") {
   for (auto c : kCases) {
     const std::string all = values.run(report.document(), 0, &c.options);
     CHECK(all.find(std::string("\r\n") + c.second + "\r\n") != all.npos);
+    ExportSeparatedValuesOptions alike{.useReportNumberFormat = c.options.useReportNumberFormat,
+                                       .useReportDateFormat = c.options.useReportDateFormat};
+    CHECK(values.run(report.document(), 2, &alike) == all);
   }
 }
 
 TEST_CASE("A sheet's columns have one width or those of the objects, and come from the chosen area") {
   WholeReport report;
+  report.addGroup(report.field("Sales.Customer"));
+  RDSection& inner = *report.definition().GetAreaPairForLevel(2)->GetHeaderArea().GetSections()[0];
+  for (const char* name : {"Sales.Customer", "Sales.Id"}) report.show(inner, report.field(name));
   LibraryExport sheet("k7mxls");
   const struct {
     ExportSheetOptions options;
     size_t columns, rows;
     const char* firstWidth;
   } kCases[] = {
-      {{}, 8, 13, "6.4"},
-      {{.useConstantColumnWidth = 1, .constantColumnWidth = 20}, 8, 13, "20.7"},
-      {{.areaType = 3}, 1, 13, "19."},  // the group's header
-      {{.columnHeadings = 1}, 8, 14, "6.4"},
+      {{}, 8, 17, "6.4"},
+      {{.useConstantColumnWidth = 1, .constantColumnWidth = 20}, 8, 17, "20.7"},
+      {{.areaType = 3}, 1, 17, "19."},  // the group's header
+      {{.areaType = 3, .areaGroupNumber = 2}, 2, 17, ""},
+      {{.columnHeadings = 1}, 8, 18, "6.4"},
   };
   for (auto c : kCases) {
     const std::string xml = partOf(sheet.run(report.document(), 8, &c.options), "worksheets/sheet1");

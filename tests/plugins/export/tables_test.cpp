@@ -11,7 +11,7 @@ TEST_CASE("sqlite3 reads from separated values what the query answers") {
   LibraryExport values("k7msepv");
   ExportDataOptions plain;
   const TextRows expected = report.sales.query(std::string("SELECT ") + SalesReport::kShown + " FROM Sales");
-  for (const auto [format, separator] : {std::pair{0, ","}, std::pair{1, "\\t"}}) {
+  for (const auto& [format, separator] : {std::pair{0, ","}, std::pair{1, "\\t"}}) {
     const std::string file = values.settings / "exported.csv";
     writeFile(file, values.run(report.document(), uint32_t(format), &plain));
     SampleDatabase imported(BackEnd::Sqlite, "CREATE TABLE T (A, B, C, D, E, F)");

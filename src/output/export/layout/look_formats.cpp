@@ -97,6 +97,7 @@ const ExportFontInfo* DescribeFont(RecordArena& arena, const RDFontColour& look)
   arena.Keep(look.values());
   FillRecord(record, *look.values());
   record.colourFormula = formulaText(arena, look.GetFormula(FontAttribute::Colour));
+  record.changes = look.HasFormulas();
   return &record;
 }
 
