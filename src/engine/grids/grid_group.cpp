@@ -264,6 +264,7 @@ void RDGridGroup::SetHeaderExtent(int32_t length) {
   const Size around = roomAround(), band = rect_.size();
   const int32_t margins = 2 * along(axis_, around), ownLength = along(axis_, band) - margins;
   if (label_) setLength(*label_, axis_, length - margins);
+  along(axis_, header) = ownLength;  // What is reserved for the total must not reach into the next group.
   if (!total_) return;
   setLength(*total_, axis_, ownLength);
   if (axis_ == Axis::Columns) total_->InvalidateLayout();

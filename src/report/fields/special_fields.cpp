@@ -55,7 +55,7 @@ const SpecialVarRow& rowOf(VRSpecialVarType type) {
   return isKnown(type) ? kSpecialVars[type] : kUnknownSpecialVar;
 }
 
-constexpr std::string_view kGroupNames[] = {"Group #%1d Name", "Column #%1d Name", "Row #%1d Name"};
+constexpr std::string_view kOwnerNames[] = {"Group", "Column", "Row"};
 
 }  // namespace
 
@@ -205,8 +205,8 @@ void RDGroupNameFieldDefinition::ReleaseHold() {
 }
 
 std::string RDGroupNameFieldDefinition::GetFormulaName() const {
-  if (size_t(groupKind_) >= std::size(kGroupNames)) return {};
-  return QMFormatPercentArgs(kGroupNames[size_t(groupKind_)], {groupNumber_ + 1}).value_or("");
+  if (size_t(groupKind_) >= std::size(kOwnerNames)) return {};
+  return std::string(kOwnerNames[size_t(groupKind_)]) + " #" + std::to_string(groupNumber_ + 1) + " Name";
 }
 
 std::string RDGroupNameFieldDefinition::GetFormulaReference() const {

@@ -1,0 +1,253 @@
+// What a cross-tab shows, and how its rows, columns, cells and summaries keep together.
+#include "engine/grids/cross_tab_definition.h"
+
+#include <doctest/doctest.h>
+
+#include "engine/grids/cross_tab_description.h"
+#include "report/objects/object_format.h"
+#include "report/text/text_object.h"
+#include "support/cross_tab.h"
+#include "support/test_report.h"
+
+using namespace vr;
+
+namespace {
+
+constexpr CrossTabShape kNothing;
+const CrossTabShape kSales{.rows = {"Customers.Country", "Customers.Name"},
+                           .columns = {"Orders.Date"},
+                           .summaries = {"Orders.Amount", {"Orders.Quantity", vrSTCount}}};
+
+std::string shortName(const RDGridGroup& group) {
+  const RDFieldDefinition* field = group.GetCondition().GetConditionField();
+  return field ? field->GetName() : "all";
+}
+
+// "all Country Name | all Date | Amount Quantity". What does not fit together is told behind.
+std::string picture(const RDCrossTabDefinition& grid) {
+  std::string text;
+  for (Axis axis : kAxes) {
+    for (size_t i = 0; i < grid.GetCount(axis); ++i) text += (i ? " " : "") + shortName(*grid.GetAt(axis, i));
+    text += axis == Axis::Rows ? " | " : "";
+  }
+  for (size_t i = 0; i < grid.GetSummaryCount(); ++i)
+    text += (i ? " " : " | ") + grid.GetSummarizedField(i)->GetName();
+
+  size_t next = 0;
+  for (size_t column = 0; column < grid.GetCount(Axis::Columns); ++column)
+    for (size_t row = 0; row < grid.GetCount(Axis::Rows); ++row) {
+      const RDGridGroup &r = *grid.GetAt(Axis::Rows, row), &c = *grid.GetAt(Axis::Columns, column);
+      const RDGridCell* cell = grid.GetCellAt(next++);
+      if (!cell || cell->GetRow() != &r || cell->GetColumn() != &c || r.GetCellAt(column) != cell ||
+          c.GetCellAt(row) != cell || grid.FindCell(r, c) != cell ||
+          cell->GetObjectCount() != grid.GetSummaryCount())
+        text += ", wrong cell at " + std::to_string(row) + " " + std::to_string(column);
+    }
+  if (next != grid.GetCellCount()) text += ", too many cells";
+  for (Axis axis : kAxes)
+    for (size_t i = 0; i < grid.GetGroupCount(axis); ++i) {
+      const RDGridGroup& group = *grid.GetGroup(axis, i);
+      const RDFieldDefinition* name = group.GetCondition().GetGroupNameField();
+      const std::string wanted = (axis == Axis::Rows ? "Row #" : "Column #") +
+                                 std::to_string(grid.GetGridObject().GetGridNumber() * 256 + i + 1) + " Name";
+      if (group.GetGroupNumber() != i || !name || name->GetFormulaName() != wanted)
+        text += ", wrong number at " + std::to_string(i);
+      if (!group.GetLabel() || group.GetLabel()->GetFieldDefinition() != name) text += ", wrong label";
+    }
+  return text;
+}
+
+// Each cell's first object leads to the groups that meet there. Whoever moves cells must move these along.
+std::string markOf(const RDGridCell& cell) {
+  std::string a = shortName(*cell.GetRow()), b = shortName(*cell.GetColumn());
+  return std::min(a, b) + "*" + std::max(a, b);
+}
+void markCells(const RDCrossTabDefinition& grid) {
+  for (size_t i = 0; i < grid.GetCellCount(); ++i) {
+    RDFieldObjectInCrossTab& object = *grid.GetCellAt(i)->GetObjectAt(0);
+    RDReportObjectFormat format = *object.GetObjectFormat();
+    format.edit().hyperlink = markOf(*grid.GetCellAt(i));
+    must(object.SetObjectFormat(format));
+  }
+}
+std::string misplacedCells(const RDCrossTabDefinition& grid) {
+  std::string text;
+  for (size_t i = 0; i < grid.GetCellCount(); ++i) {
+    const RDGridCell& cell = *grid.GetCellAt(i);
+    const std::string& mark = (*cell.GetObjectAt(0)->GetObjectFormat())->hyperlink;
+    if (mark != markOf(cell)) text += mark + " at " + markOf(cell) + ", ";
+  }
+  return text;
+}
+
+}  // namespace
+
+TEST_CASE("Groups and summaries come, move and go with all their cells") {
+  struct Case {
+    const char* what;
+    void (*change)(RDCrossTabDefinition&, TestReport&);
+    const char* after;
+  };
+  const Case cases[] = {
+      {"nothing", [](auto&, auto&) {}, "all Country Name | all Date | Amount Quantity"},
+      {"a group at the end",
+       [](auto& grid, auto& r) { must(grid.AddGroup(Axis::Columns, r.field("Orders.Shipped"))); },
+       "all Country Name | all Date Shipped | Amount Quantity"},
+      {"a group between",
+       [](auto& grid, auto& r) {
+         must(grid.InsertGroup(Axis::Rows, 2, RDGroupOptions(&r.field("Orders.Id")), "Number"));
+       },
+       "all Country Id Name | all Date | Amount Quantity"},
+      {"no group comes before the grand total",
+       [](auto& grid, auto& r) {
+         must(grid.InsertGroup(Axis::Rows, 0, RDGroupOptions(&r.field("Orders.Id")), ""));
+       },
+       "all Id Country Name | all Date | Amount Quantity"},
+      {"an outer group goes", [](auto& grid, auto&) { grid.Delete(Axis::Rows, 1); },
+       "all Name | all Date | Amount Quantity"},
+      {"groups change places", [](auto& grid, auto&) { grid.Swap(Axis::Rows, 1, 2); },
+       "all Name Country | all Date | Amount Quantity"},
+      {"rows become columns", [](auto& grid, auto&) { must(grid.Pivot()); },
+       "all Date | all Country Name | Amount Quantity"},
+      {"a summary in front",
+       [](auto& grid, auto& r) {
+         must(grid.InsertSummarizedField(0, {&r.field("Orders.Id"), vrSTMaximum}));
+       },
+       "all Country Name | all Date | Id Amount Quantity"},
+      {"summaries change places", [](auto& grid, auto&) { grid.SwapSummaries(0, 1); },
+       "all Country Name | all Date | Quantity Amount"},
+      {"a summary goes", [](auto& grid, auto&) { grid.RemoveSummary(0); },
+       "all Country Name | all Date | Quantity"},
+  };
+  for (const Case& c : cases) {
+    CAPTURE(c.what);
+    TestReport report;
+    RDCrossTabDefinition& grid = addCrossTab(report.details(), kSales).GetDefinition();
+    c.change(grid, report);
+    CHECK(picture(grid) == c.after);
+    CHECK(report.errors.empty());
+  }
+}
+
+TEST_CASE("Cells keep their objects when rows and columns move, are copied, or are stored") {
+  TestReport report;
+  RDCrossTabObject& crossTab = addCrossTab(report.details(), kSales);
+  RDCrossTabDefinition& grid = crossTab.GetDefinition();
+  markCells(grid);
+  grid.Swap(Axis::Rows, 1, 2);
+  CHECK(misplacedCells(grid) == "");
+  must(crossTab.Pivot());
+  CHECK(misplacedCells(grid) == "");
+  grid.Swap(Axis::Columns, 1, 2);
+  CHECK(misplacedCells(grid) == "");
+
+  const std::unique_ptr<TestReport> opened = report.reread();
+  const auto& read = static_cast<RDCrossTabObject&>(*opened->definition().GetCrossTabs().at(0));
+  CHECK(misplacedCells(read.GetDefinition()) == "");
+  CHECK(picture(read.GetDefinition()) == picture(grid));
+
+  QMMemFile file;
+  QMArchive stored(file, QMArchive::store, &report.document(), true);
+  must(grid.StoreToArchive(stored));
+  must(stored.Close());
+  QMMemFile written(file.GetBytes());
+  QMArchive loaded(written, QMArchive::load, &report.document(), true);
+  RDCrossTabDefinition& copy = addCrossTab(report.details(), kNothing).GetDefinition();
+  must(copy.LoadFromArchive(loaded, &report.details()));
+  CHECK(misplacedCells(copy) == "");
+  CHECK(picture(copy) == picture(grid));
+}
+
+TEST_CASE("A side holds 255 groups") {
+  TestReport report;
+  RDCrossTabDefinition& grid = addCrossTab(report.details(), kNothing).GetDefinition();
+  for (int i = 0; i < 255; ++i) must(grid.AddGroup(Axis::Rows, report.field("Orders.Id")));
+  CHECK(grid.AddGroup(Axis::Rows, report.field("Orders.Id")) == error::notSupported);
+  CHECK(grid.GetGroupCount(Axis::Rows) == 255);
+  CHECK(grid.AddGroup(Axis::Columns, report.field("Orders.Id")) == 0);
+}
+
+TEST_CASE("Formulas call a group by its alias, and follow when it is renamed") {
+  TestReport report;
+  RDCrossTabDefinition& grid = addCrossTab(report.details(), kSales).GetDefinition();
+  RDGridGroup &country = *grid.GetAt(Axis::Rows, 1), &date = *grid.GetAt(Axis::Columns, 1);
+  country.SetAlias("Land");
+  date.SetAlias("Tag");
+  CHECK(grid.FindGroupValueType("LAND") == FieldType::String);
+  CHECK(grid.FindGroupValueType("tag") == report.field("Orders.Date").GetValueType());
+  CHECK_FALSE(grid.FindGroupValueType("Stadt"));
+  CHECK_FALSE(grid.FindGroupValueType(""));
+
+  RDGroupOptions named(&report.field("Orders.Date"), 0, vrSpecifiedOrder);
+  static_cast<RDCrossTabGroup&>(date).SetGroupOptions(named);
+  CHECK(grid.FindGroupValueType("tag") == FieldType::String);
+
+  RDFieldObjectInCrossTab& value = *grid.GetCellAt(0)->GetObjectAt(0);
+  const FormulaReference formula(
+      nullptr, &report.addFormula(std::string(kUnnamedFormula), "GridRowColumnValue (\"Land\") = \"x\"",
+                                  {.kind = FLFormulaKind::Format,
+                                   .formatAttribute = kFlagAttribute,
+                                   .currentFieldValue = value.GetFieldDefinition(),
+                                   .ownerObject = &value}));
+  country.SetAlias("Staat");
+  CHECK(formula->GetFormulaText() == "GridRowColumnValue (\"Staat\") = \"x\"");
+}
+
+TEST_CASE("A description changes only what it says differently") {
+  TestReport report;
+  RDCrossTabObject& crossTab = addCrossTab(report.details(), kSales);
+  RDCrossTabDefinition& grid = crossTab.GetDefinition();
+  markCells(grid);
+  VCrossTabDescription wanted;
+  grid.Describe(wanted);
+  const auto apply = [&] {
+    CrossTabDescription stored;
+    must(wanted.ApplyTo(stored));
+    must(grid.ApplyDescription(stored));
+    return picture(grid);
+  };
+  const auto objects = [&] {
+    std::vector<const RDReportObject*> all;
+    for (size_t i = 0; i < grid.GetCellCount(); ++i)
+      for (size_t k = 0; k < grid.GetSummaryCount(); ++k) all.push_back(grid.GetCellAt(i)->GetObjectAt(k));
+    std::ranges::sort(all);
+    return all;
+  };
+  const auto before = objects();
+  const std::string saved = report.save();
+  CHECK(apply() == "all Country Name | all Date | Amount Quantity");
+  CHECK(report.save() == saved);
+
+  std::swap(wanted.groups.rows[0], wanted.groups.rows[1]);
+  std::swap(wanted.summaries[0], wanted.summaries[1]);
+  wanted.groups.rows[0].colour = Color{0x123456};
+  wanted.grandTotalColour.columns = Color{0x654321};
+  wanted.showCellMargins = false;
+  CHECK(apply() == "all Name Country | all Date | Quantity Amount");
+  CHECK(objects() == before);
+  CHECK(grid.GetAt(Axis::Rows, 1)->colour == Color{0x123456});
+  CHECK(crossTab.GetGrandTotalColour(Axis::Columns) == Color{0x654321});
+  CHECK_FALSE(crossTab.HasCellMargins());
+
+  wanted.groups.rows.erase(wanted.groups.rows.begin());
+  wanted.groups.columns.push_back({RDGroupOptions(&report.field("Orders.Shipped")), kNoColour, "Sent"});
+  wanted.summaries[0].operation = vrSTMaximum;
+  wanted.summaries.pop_back();
+  CHECK(apply() == "all Country | all Date Shipped | Quantity");
+  CHECK(grid.GetCellAt(0)->margins == Size{});
+  CHECK(grid.GetLast(Axis::Columns)->GetAlias() == "Sent");
+  VCrossTabDescription now;
+  grid.Describe(now);
+  CHECK(now.summaries[0].operation == vrSTMaximum);
+}
+
+TEST_CASE("Groups whose field is not read with the records are named") {
+  TestReport report;
+  RDCrossTabDefinition& grid = addCrossTab(report.details(), kSales).GetDefinition();
+  CHECK(grid.CheckGroupFields() == 0);
+  RDFormulaFieldDefinition& late = report.addFormula("Late", "WhilePrintingRecords; 1");
+  must(grid.AddGroup(Axis::Columns, late));
+  CHECK(grid.CheckGroupFields() == error::crossTabColumnFieldMissing);
+  must(grid.AddGroup(Axis::Rows, late));
+  CHECK(grid.CheckGroupFields() == error::crossTabRowFieldMissing);
+}
