@@ -3,16 +3,12 @@
 #include "engine/grids/grid_field_object.h"
 #include "engine/grids/object/grid_object.h"
 #include "engine/totals/group_name.h"
-#include "engine/totals/totaller_info.h"
 #include "engine/value_grids/value_grid.h"
 #include "framework/app/message.h"
 #include "framework/draw/font_manager.h"
 #include "framework/options/designer_options.h"
 #include "report/definition/report_definition.h"
-#include "report/fields/field_data_value.h"
 #include "report/fields/field_manager.h"
-#include "report/fields/special_fields.h"
-#include "report/formats/value_formatting.h"
 #include "report/text/text_object.h"
 #include "text_ids.h"
 
@@ -316,34 +312,7 @@ bool RDCrossTabGroup::HasTotalAt(size_t position) const {
 }
 
 ErrorCode RDCrossTabGroup::MakeLabelValue(const DSGridNode& node, Ref<DSDataValue>& value) const {
-  value = nullptr;
-  RDFieldDefinition* field = GetCondition().GetGroupNameField();
-  if (!field) return 0;
-  const bool isSpecified = GetCondition().IsSpecifiedOrder();
-  const Ref<DSDataValue>& own = node.values[isSpecified ? 1 : 0];
-  const void *bytes = nullptr, *order = nullptr;
-  if (auto e = own ? own->GetValuePtr(bytes) : 0) return e;
-  if (auto e = isSpecified && node.values[0] ? node.values[0]->GetValuePtr(order) : 0) return e;
-
-  std::optional<double> key;
-  if (node.isOthers)
-    key = DSGroupSubtotalInfo::kTopNOthersKey;
-  else if (isSpecified && order)
-    key = DSDataValue::ToDouble(FieldType::Number, order);
-  const bool isNamed = key && *key != DSGroupSubtotalInfo::kOwnGroupKey;
-  const FieldType type = field->GetValueType();
-  return guarded([&]() -> ErrorCode {
-    if (!isNamed && !IsStringOrMemoType(type)) {
-      ValueBytes start =
-          FLValue::GroupValueForCondition(bytes, type, GetGroupOptions().GetCondition(), false, nullptr);
-      if (!start.IsNull()) value = makeRef<DSCachedDataValue>(field, std::move(start));
-      return 0;
-    }
-    std::string name;
-    if (auto e = MakeGroupNameText(GetGroupOptions(), key, bytes, name)) return e;
-    value = makeRef<DSCachedDataValue>(IsStringOrMemoType(type) ? field : nullptr, ValueBytes::OfText(name));
-    return 0;
-  });
+  return GetGroupNameValue(GetGroupOptions(), node.values, node.isOthers, value);
 }
 
 }  // namespace vr
