@@ -207,6 +207,18 @@ void RDGridObjectDefinition::ReplaceSummary(RDFieldDefinition& summaryField, con
       static_cast<void>(object->SetFieldDefinition(&summaryField));
 }
 
+int32_t RDGridObjectDefinition::GetLineHeightBeside(const RDReportObject& object) const {
+  int32_t height = 0;
+  for (const auto& holder : cells_) {
+    const auto index = holder->FindObject(object);
+    if (!index) continue;
+    const auto line = uint16_t(*index / holder->GetObjectMatrix().column);
+    for (const RDGridCell* cell : holder->GetRow()->cells_) cell->MeasureObjectRow(object, height, line);
+    break;
+  }
+  return height;
+}
+
 // ---- Groups by what they are called
 
 std::optional<FieldType> RDGridObjectDefinition::FindGroupValueType(std::string_view alias) const {

@@ -78,6 +78,8 @@ class RDGridObjectDefinition : public QMObject {
   void RemoveSummary(size_t);
   void SwapSummaries(size_t first, size_t second);
   void ReplaceSummary(RDFieldDefinition& summaryField, const RDReportObject& shownBy);
+  // The highest line among the other objects in the same line of the same row; 0 if there are none.
+  int32_t GetLineHeightBeside(const RDReportObject&) const;
 
   // ---- Groups by what they are called
   // The type of the values of the row or column that formulas call so; a text if its groups are named ones.

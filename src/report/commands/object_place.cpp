@@ -3,6 +3,7 @@
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_definition.h"
+#include "report/needs/grids.h"
 #include "report/objects/drawing_object.h"
 #include "report/objects/field_object.h"
 #include "report/objects/picture_object.h"
@@ -24,8 +25,7 @@ std::vector<RDFieldDefinition*> shownFields(const RDReportObject& object) {
 
 ErrorCode replaceShownField(RDReportObject& object, int32_t index, RDFieldDefinition* field) {
   if (auto* fieldObject = dynamic_cast<RDFieldObject*>(&object)) {
-    // The only failure is a format's formula that does not compile, and the object had that before.
-    static_cast<void>(fieldObject->SetFieldDefinition(field));
+    if (field) showField(*fieldObject, *field);
     return 0;
   }
   const auto* text = dynamic_cast<RDTextObject*>(&object);
@@ -36,6 +36,14 @@ ErrorCode replaceShownField(RDReportObject& object, int32_t index, RDFieldDefini
 }
 
 }  // namespace
+
+void showField(RDFieldObject& object, RDFieldDefinition& field) {
+  auto* grid = field.IsSummaryField() ? dynamic_cast<GridContents*>(object.GetOwningGridObject()) : nullptr;
+  if (grid)
+    grid->ReplaceSummary(field, object);
+  else  // The only failure is a format's formula that does not compile, which stays as it is.
+    static_cast<void>(object.SetFieldDefinition(&field));
+}
 
 ErrorCode ShownSummaries::keep(const RDReportObject& object) {
   std::vector<Shown> kept;

@@ -11,6 +11,8 @@
 
 namespace vr {
 
+class RDFieldObject;
+
 // The summaries that an object shows, with their groups. An object that is pasted, or moved to another
 // section, shows those of the group that it finds there.
 class ShownSummaries {
@@ -25,6 +27,9 @@ class ShownSummaries {
   };
   std::vector<Shown> summaries_;
 };
+
+// The object shows the field from then on. In a grid all its cells show the summary.
+void showField(RDFieldObject&, RDFieldDefinition&);
 
 struct MoveNotice {
   uint16_t flags = 0, tag = 0;

@@ -1,6 +1,7 @@
 // The snapshot of a field:
 //
-//   pair          4 bytes   the index of a summary's pair of areas; -1 for other fields
+//   place         4 bytes   the index of a summary's pair of areas; -2 - n for a summary of cross-tab n;
+//                           -1 for other fields
 //   description             as on the clipboard, which does not tell the pair
 #include "report/commands/snapshot.h"
 
@@ -12,11 +13,37 @@
 #include "report/fields/field_descriptions.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/summary_field.h"
+#include "report/needs/grids.h"
 
 namespace vr {
 namespace {
 
 constexpr bool kTextInMemory = true;
+constexpr int32_t kFirstCrossTab = -2;
+
+int32_t placeOf(const RDReportDefinition& report, const RDFieldDefinition& field) {
+  const auto* summary = dynamic_cast<const RDSummaryFieldDefinition*>(&field);
+  if (!summary) return kNotFound;
+  if (const auto* crossTab = dynamic_cast<const GridContents*>(summary->GetCrossTab()))
+    return kFirstCrossTab - crossTab->GetGridIdentifier();
+  return summary->GetAreaPair() ? report.GetAreaPairIndex(summary->GetAreaPair()) : kNotFound;
+}
+
+// The description alone gives a summary that belongs nowhere.
+ErrorCode readSummaryOfCrossTab(const RDReportDefinition& report, QMArchive& archive, int32_t place,
+                                RDFieldDefinition*& field) {
+  RDFieldManager& fields = report.GetFieldManager();
+  RDReportObject* crossTab = report.FindCrossTab(uint8_t(kFirstCrossTab - place));
+  if (!crossTab) return QMSetError(error::notSupported);
+  if (auto e = fields.ReadEmbeddedField(archive, field)) return e;
+  const FieldReference untilFound(nullptr, field, CountedAs::Hold);
+  const auto* described = dynamic_cast<const RDSummaryFieldDefinition*>(field);
+  if (!described) return QMSetError(error::notSupported);
+  RDSummaryFieldDefinition* summary = nullptr;
+  if (auto e = fields.GetSummaryField(crossTab, described->GetOperands(), summary)) return e;
+  field = summary;
+  return 0;
+}
 
 }  // namespace
 
@@ -41,10 +68,8 @@ ErrorCode Snapshot::read(const RDReportDefinition& report, const Transfer& load)
 
 ErrorCode SnapshotField(const RDReportDefinition& report, const RDFieldDefinition& field,
                         Snapshot& snapshot) {
-  const auto* summary = dynamic_cast<const RDSummaryFieldDefinition*>(&field);
-  const RDAreaPair* pair = summary ? summary->GetAreaPair() : nullptr;
   return snapshot.write(report, [&](QMArchive& archive) -> ErrorCode {
-    if (auto e = archive.WriteLong(pair ? report.GetAreaPairIndex(pair) : kNotFound)) return e;
+    if (auto e = archive.WriteLong(placeOf(report, field))) return e;
     return field.WriteEmbeddedDescription(archive);
   });
 }
@@ -52,14 +77,15 @@ ErrorCode SnapshotField(const RDReportDefinition& report, const RDFieldDefinitio
 ErrorCode RestoreField(const RDReportDefinition& report, const Snapshot& snapshot,
                        FieldReference& reference) {
   return snapshot.read(report, [&](QMArchive& archive) -> ErrorCode {
-    int32_t pairIndex = kNotFound;
-    if (auto e = archive.ReadLong(pairIndex)) return e;
+    int32_t place = kNotFound;
+    if (auto e = archive.ReadLong(place)) return e;
     const QMOwnerArray<RDAreaPair>& pairs = report.GetAreaPairs();
-    if (pairIndex >= pairs.GetSize()) return QMSetError(error::notSupported);
+    if (place >= pairs.GetSize()) return QMSetError(error::notSupported);
     RDFieldManager& fields = report.GetFieldManager();
     RDFieldDefinition* field = nullptr;
-    if (auto e = pairIndex == kNotFound ? fields.ReadEmbeddedField(archive, field)
-                                        : ReadSummaryOfPair(fields, archive, *pairs[pairIndex], field))
+    if (auto e = place <= kFirstCrossTab ? readSummaryOfCrossTab(report, archive, place, field)
+                 : place == kNotFound    ? fields.ReadEmbeddedField(archive, field)
+                                         : ReadSummaryOfPair(fields, archive, *pairs[place], field))
       return e;
     reference.Set(field);
     return 0;

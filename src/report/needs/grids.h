@@ -38,6 +38,12 @@ class GridContents {
   virtual std::optional<FieldType> GetRowColumnValueType(std::string_view name) const = 0;
   virtual void CollectValueGridFields(FieldCollector&) const = 0;
 
+  // ---- For an object in one of its cells
+  // The highest line among the other objects that stand in line with it; 0 if there are none.
+  virtual int32_t GetLineHeightBeside(const RDReportObject&) const { return 0; }
+  // All cells show that summary where they showed the object's.
+  virtual void ReplaceSummary(RDFieldDefinition& summary, const RDReportObject& shownBy) {}
+
  protected:
   ~GridContents() = default;
 };

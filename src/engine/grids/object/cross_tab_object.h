@@ -33,6 +33,12 @@ class RDCrossTabObject : public RDGridObject, public CrossTabContents {
   ErrorCode RemoveEmptyGroups() override;
   std::optional<FieldType> GetRowColumnValueType(std::string_view name) const override;
   void CollectValueGridFields(FieldCollector&) const override;
+  int32_t GetLineHeightBeside(const RDReportObject& object) const override {
+    return definition_->GetLineHeightBeside(object);
+  }
+  void ReplaceSummary(RDFieldDefinition& summary, const RDReportObject& shownBy) override {
+    definition_->ReplaceSummary(summary, shownBy);
+  }
   size_t GetGroupCount() const override;
   RDGroupOptions* GetGroup(size_t index) override;
   RDGroupOptions* FindGroup(GroupOwner rowOrColumn, uint8_t index) override;

@@ -3,6 +3,7 @@
 #include "framework/draw/font_manager.h"
 #include "report/commands/objects/object_fonts.h"
 #include "report/definition/report_definition.h"
+#include "report/needs/grids.h"
 #include "report/objects/field_object.h"
 #include "report/text/line_runs.h"
 #include "report/text/text_object.h"
@@ -86,11 +87,15 @@ class SetFontLooks : public ValueCommand<std::vector<FontLook>, ObjectCommand> {
   }
 };
 
-// A cell's object keeps its width, and its height while that suits the font.
+// A cell's object keeps its width, and its height while that suits the font. It shrinks only if nothing
+// beside it needs the height.
 Size sizeInGrid(const RDReportObject& object, const LogicalFont& before, const LogicalFont& font) {
   const Size size = object.GetSize();
   const int64_t line = lineHeightOf(font.GetMetrics()), oldLine = lineHeightOf(before.GetMetrics());
-  return line >= oldLine && line <= size.cy ? size : Size{size.cx, int32_t(line)};
+  if (line >= oldLine && line <= size.cy) return size;
+  const auto* grid = dynamic_cast<const GridContents*>(object.GetOwningGridObject());
+  if (line < oldLine && grid && grid->GetLineHeightBeside(object) >= line) return size;
+  return {size.cx, int32_t(line)};
 }
 
 Size sizeWithFont(const RDReportObject& object, const LogicalFont& font) {

@@ -22,9 +22,9 @@ ErrorCode ChangeSummaryCommand::Do() {
   RDFieldDefinition* field = before ? before->GetSummarizedField() : nullptr;
   if (const auto* part = dynamic_cast<const RDSummaryFieldDefinition*>(field))
     field = part->GetSummarizedField();
-  if (!field || !before->GetAreaPair()) return QMSetError(error::notSupported);
+  if (!field) return QMSetError(error::notSupported);
   FieldReference summary;
-  if (auto e = choice_.findSummary(*before->GetAreaPair(), *field, summary)) return e;
+  if (auto e = choice_.findSummaryLike(*before, *field, summary)) return e;
   if (auto e = keep(*object)) return e;
 
   RDFieldFormat format = *object->GetFieldFormat();
@@ -36,8 +36,7 @@ ErrorCode ChangeSummaryCommand::Do() {
   }
   if (auto e = object->SetFieldFormat(format)) return e;
   if (summary.get() != before) {
-    // The only failure is a format's formula that does not compile, which stays as it is.
-    static_cast<void>(object->SetFieldDefinition(summary.get()));
+    showField(*object, *summary);
     object->SetToolTipText({});
   }
   GetReportDefinition().Changed(ChangeGroups);

@@ -1,5 +1,5 @@
-// Lets an object show another summary of the same field, over the same group. The summary that it showed
-// stays as it is, for others may show it too.
+// Lets an object show another summary of the same field, over the same group; in a cross-tab all cells follow.
+// The summary that it showed stays as it is, for others may show it too.
 #pragma once
 #include "report/commands/groups/summary_choice.h"
 #include "report/commands/object_place.h"
@@ -15,7 +15,7 @@ class ChangeSummaryCommand : public ObjectCommand {
   ChangeSummaryCommand(RDReportDocument&, const RDReportObject&, const SummaryChoice&);
 
   bool CanUndo() const override { return true; }
-  // Answers error::notSupported if the object shows no summary of a group or of the report.
+  // Answers error::notSupported if the object shows no summary of a group, of the report or of a cross-tab.
   ErrorCode Do() override;
   ErrorCode Undo() override;
 

@@ -24,12 +24,36 @@ KeptSummaryChoice::KeptSummaryChoice(const RDReportDefinition& report, const Sum
   if (choice.second) QMThrowError(SnapshotField(report, *choice.second, second_.emplace()));
 }
 
+ErrorCode KeptSummaryChoice::check(const RDFieldDefinition& field) const {
+  const bool isPlain = isSummaryOperation(choice_.operation) && choice_.operation != vrSTDPercentage;
+  return isPlain && canSummarize(choice_.operation, field) ? 0 : QMSetError(error::notSupported);
+}
+
+ErrorCode KeptSummaryChoice::findSecond(const RDReportDefinition& report, FieldReference& second) const {
+  if (second_)
+    if (auto e = RestoreField(report, *second_, second)) return e;
+  return summaryKindOf(choice_.operation).hasSecondField() && !second ? QMSetError(error::notSupported) : 0;
+}
+
+ErrorCode KeptSummaryChoice::findSummaryLike(const RDSummaryFieldDefinition& present,
+                                             RDFieldDefinition& field, FieldReference& summary) const {
+  if (present.GetAreaPair()) return findSummary(*present.GetAreaPair(), field, summary);
+  if (!present.GetCrossTab() || choice_.percentageOf) return QMSetError(error::notSupported);
+  FieldReference second;
+  RDSummaryFieldDefinition* found = nullptr;
+  if (auto e = check(field)) return e;
+  if (auto e = findSecond(*present.GetReportDefinition(), second)) return e;
+  if (auto e = present.GetFieldManager()->GetSummaryField(
+          present.GetCrossTab(), {&field, choice_.operation, second.get(), choice_.parameter}, found))
+    return e;
+  summary.Set(found);
+  return 0;
+}
+
 ErrorCode KeptSummaryChoice::findSummary(RDAreaPair& pair, RDFieldDefinition& field,
                                          FieldReference& summary) const {
   const RDReportDefinition& report = *pair.GetReportDefinition();
-  const SummaryKind& kind = summaryKindOf(choice_.operation);
-  const bool isPlain = isSummaryOperation(choice_.operation) && choice_.operation != vrSTDPercentage;
-  if (!isPlain || !canSummarize(choice_.operation, field)) return QMSetError(error::notSupported);
+  if (auto e = check(field)) return e;
 
   const auto hierarchical = choice_.acrossHierarchy ? vrSummaryAcrossHierarchy : vrHierarchicalSummaryNone;
   FieldReference part, second;
@@ -41,9 +65,7 @@ ErrorCode KeptSummaryChoice::findSummary(RDAreaPair& pair, RDFieldDefinition& fi
     if (auto e = findGroupSummary(*whole, {&field, choice_.operation}, second)) return e;
     return findGroupSummary(pair, {part.get(), vrSTDPercentage, second.get(), 0, hierarchical}, summary);
   }
-  if (second_)
-    if (auto e = RestoreField(report, *second_, second)) return e;
-  if (kind.hasSecondField() && !second) return QMSetError(error::notSupported);
+  if (auto e = findSecond(report, second)) return e;
   return findGroupSummary(pair, {&field, choice_.operation, second.get(), choice_.parameter, hierarchical},
                           summary);
 }

@@ -8,6 +8,7 @@
 namespace vr {
 
 class RDAreaPair;
+class RDSummaryFieldDefinition;
 
 struct SummaryChoice {
   VRSummaryType operation = vrSTSum;
@@ -27,8 +28,14 @@ class KeptSummaryChoice {
   // error::notSupported if the operation does not suit the field or lacks its second one, or if there is no
   // such wider group.
   ErrorCode findSummary(RDAreaPair&, RDFieldDefinition&, FieldReference&) const;
+  // The same where another summary stands, which may be that of a cross-tab. That has no percentages.
+  ErrorCode findSummaryLike(const RDSummaryFieldDefinition& present, RDFieldDefinition&,
+                            FieldReference&) const;
 
  private:
+  ErrorCode check(const RDFieldDefinition&) const;
+  ErrorCode findSecond(const RDReportDefinition&, FieldReference&) const;
+
   SummaryChoice choice_;  // Its second field is good only for the constructor.
   std::optional<Snapshot> second_;
 };

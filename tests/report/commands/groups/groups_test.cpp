@@ -1,4 +1,6 @@
 // Groups and their summaries; random edits test that undo takes them back.
+#include <set>
+
 #include "report/bands/areas.h"
 #include "report/commands/command_groups.h"
 #include "report/commands/groups/change_summary.h"
@@ -6,6 +8,7 @@
 #include "report/commands/objects/commands_report.h"
 #include "report/fields/summary_field.h"
 #include "report/objects/guideline.h"
+#include "support/cross_tab.h"
 #include "support/edits/edited_report.h"
 #include "text_ids.h"
 
@@ -160,6 +163,33 @@ TEST_CASE("a sum becomes a percentage, and a sum again") {
   must(report.document().Undo());
   CHECK(shownSummary(object).GetSummaryOperation() == vrSTSum);
   CHECK((*object.GetObjectFormat())->toolTipText == "In euros");
+}
+
+TEST_CASE("all cells of a cross-tab change their summary together") {
+  CommandsReport report;
+  RDCrossTabObject& grid =
+      addCrossTab(report.section(AreaKind::Report, true), {.rows = {"Customers.Country"},
+                                                           .columns = {"Customers.Name"},
+                                                           .summaries = {"Orders.Amount", "Orders.Id"}});
+  const std::string before = report.save();
+  const auto shown = [&] {
+    std::set<std::string> names;
+    for (size_t i = 0; i < grid.GetDefinition().GetCellCount(); ++i)
+      names.insert(grid.GetDefinition().GetCellAt(i)->GetFieldAt(1)->GetFormulaName());
+    return names;
+  };
+  const auto sums = shown();
+  REQUIRE(sums.size() == 1);
+  RDReportObject& object = *grid.GetDefinition().GetCellAt(2)->GetObjectAt(1);
+  must(report.submit<ChangeSummaryCommand>(object, SummaryChoice{.operation = vrSTCount}));
+  CHECK(shown().size() == 1);
+  CHECK(shown() != sums);
+  CHECK(grid.GetDefinition().GetSummarizedField(1) == &report.field("Orders.Id"));
+  CHECK(report.submit<ChangeSummaryCommand>(object, SummaryChoice{.percentageOf = uint16_t(0)}) ==
+        error::notSupported);
+  must(report.document().Undo());
+  CHECK(shown() == sums);
+  CHECK(report.save() == before);
 }
 
 }  // namespace vr
