@@ -8,8 +8,14 @@
 
 namespace vr {
 
+// The first object stands behind its margins. All objects follow the grid when it moves; the cell's rectangle
+// does so only when the grid is laid out.
 Point RDGridCell::GetPositionInCell(const RDReportObject& object) const {
-  return object.GetPosition() - rect_.topLeft();
+  const RDReportObject* first = GetObjectAt(0);
+  if (!first) return {};
+  const Size spacing = GetObjectSpacing();
+  return object.GetPosition() - first->GetPosition() +
+         Point{margins.cx + spacing.cx, margins.cy + spacing.cy};
 }
 
 RDFieldDefinition* RDGridCell::GetFieldAt(size_t index) const {

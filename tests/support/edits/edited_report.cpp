@@ -2,7 +2,6 @@
 
 #include "report/bands/rulers.h"
 #include "report/fields/special_fields.h"
-#include "report/text/text_object.h"
 #include "support/cross_tab.h"
 #include "support/full_report.h"
 
@@ -39,16 +38,6 @@ bool keepsPlace(const RDFieldDefinition& field) {
   return formula && !isAnonymousFormulaKind(formula->GetFormulaKind());
 }
 
-void addObjectsIn(const RDGridObjectDefinition& grid, std::vector<RDReportObject*>& all) {
-  for (Axis axis : kAxes)
-    for (size_t i = 0; i < grid.GetCount(axis); ++i) {
-      if (RDReportObject* label = grid.GetAt(axis, i)->GetLabel()) all.push_back(label);
-      all.push_back(grid.GetAt(axis, i)->GetTotal());
-    }
-  for (size_t i = 0; i < grid.GetCellCount(); ++i)
-    for (size_t k = 0; k < grid.GetSummaryCount(); ++k) all.push_back(grid.GetCellAt(i)->GetObjectAt(k));
-}
-
 void placeOnGuidelines(RDSection& section) {
   section.AttachObjectsToGuidelines({.fill = true, .refit = true});
   section.GetDesignOptions().edit().freeFormPlacement = false;
@@ -83,11 +72,7 @@ EditedReport::EditedReport(EditedKind kind) {
 std::vector<RDReportObject*> EditedReport::objects() const {
   std::vector<RDReportObject*> all;
   for (const RDSection* section : definition().GetSections())
-    for (auto& object : section->GetObjects()) {
-      all.push_back(object.get());
-      if (const auto* grid = dynamic_cast<const RDGridObject*>(object.get()))
-        addObjectsIn(grid->GetDefinition(), all);
-    }
+    for (auto& object : section->GetObjects()) all.push_back(object.get());
   return all;
 }
 
