@@ -1,16 +1,16 @@
 // Damaged totals are refused, or answer all that can be asked of them. The input is 1 byte for the report,
 // then a list of changes to its stored totals: 2 bytes where, 1 byte what.
 #define DOCTEST_CONFIG_DISABLE  // only tests have its body
-#include "engine/totals/totalled.h"
+#include "engine/totals/cross_tabbed.h"
 
 using namespace vr;
 using enum FieldType;
 
 namespace {
 
-struct StoredReport : Totalled {
+struct StoredReport : CrossTabbed {
   explicit StoredReport(bool hierarchical)
-      : Totalled(
+      : CrossTabbed(
             "VALUES (1, NULL, 'a', 5), (2, 1, 'b', 7), (3, 1, 'c', 1), (4, 2, 'a', 70000), (4, 2, 'd', 0)",
             {{"Id", Int32s}, {"Boss", Int32s}, {"Name", String}, {"Amount", Currency}}) {
     RDGroupOptions& options = groupBy("Id");
@@ -20,6 +20,9 @@ struct StoredReport : Totalled {
       total(level, {&column("Name"), vrSTMaximum});
       total(level, {&column("Name"), vrSTCount});
     }
+    for (uint16_t level : {0, 1})
+      show({{"T.Name", "T.Id"}, {"T.Boss"}, {"T.Amount", {"T.Name", vrSTMaximum}, {"T.Id", vrSTCount}}},
+           level);
     if (hierarchical) {
       options.hierarchical = true;
       options.SetInstanceIdField(&column("Id"));
@@ -29,7 +32,8 @@ struct StoredReport : Totalled {
     }
     uint32_t start;
     DSTotaller::Slot slot;
-    must(source().GetTotaller()->CreateSpilledCopy(slot, nullptr, nullptr));
+    keep(TotalsIn::Memory);
+    must(totaller().CreateSpilledCopy(slot, nullptr, nullptr));
     must(DSTotaller::SaveToStream(file, start, length, slot, nullptr, nullptr));
     loaded = info();
   }
@@ -38,7 +42,23 @@ struct StoredReport : Totalled {
   Ref<DSTotallerInfo> loaded;
 };
 
-void askAll(const SubtotalHandle& group) {
+void askAll(DSCrossTabGrid& grid) {
+  for (uint32_t row = 0; row < grid.GetCount(Axis::Rows); ++row)
+    for (uint32_t column = 0; column < grid.GetCount(Axis::Columns); ++column) {
+      const DSGridCell& cell = grid.GetCell(row, column, GridOrder::Display);
+      GroupValueList known;
+      must(DSValueGrid::AddGroupValues(cell.GetRowNode(), known));
+      must(DSValueGrid::AddGroupValues(cell.GetColumnNode(), known));
+      for (const FLNamedValue& value : known.values) textOf(value.value);
+      for (size_t summary = 0; summary < 3; ++summary) valueOf(cell, summary);
+    }
+}
+
+void askAll(const SubtotalHandle& group, const DSTotallerInfo& info) {
+  for (const auto& crossTab : info.GetSubtotalInfo(group->GetLevel()).GetCrossTabs()) {
+    Ref<DSCrossTabGrid> grid;
+    if (!group->GetCrossTab(*crossTab, grid) && grid) askAll(*grid);
+  }
   std::string name;
   const void* value;
   static_cast<void>(group->GetGroupName(name));
@@ -54,7 +74,7 @@ void askAll(const SubtotalHandle& group) {
   static_cast<void>(group->GetPreviousInLevel(other));
   static_cast<void>(group->GetParent(other));
   for (uint32_t i = 0; i < group->GetChildCount(); ++i)
-    if (!group->GetChild(i, other)) askAll(other);
+    if (!group->GetChild(i, other)) askAll(other, info);
 }
 
 }  // namespace
@@ -74,7 +94,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
                                 nullptr, nullptr))
     return 0;
   SubtotalHandle group;
-  if (!totals->FindSubtotal({}, group) && group) askAll(group);
+  if (!totals->FindSubtotal({}, group) && group) askAll(group, *report.loaded);
   DSRecordStore record(&report.source());
   for (uint32_t i = 0, position; i < std::min(totals->GetRecordCount(), 20u); ++i) {
     static_cast<void>(totals->PositionRecord(i, position, record));

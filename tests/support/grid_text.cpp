@@ -8,15 +8,19 @@
 
 namespace vr {
 
+std::string textOf(const DSDataValue* value) {
+  const void* bytes = nullptr;
+  if (value) must(value->GetValuePtr(bytes));
+  const std::string text = value && !value->GetField() ? std::string(valueText(bytes))
+                                                       : FLValue::FormatWithDefaults(value).value();
+  return text.empty() ? "none" : text;
+}
+
 std::string labelOf(const DSGridNode& node) {
   if (!node.GetLevel()) return "Total";
   Ref<DSDataValue> name;
-  const void* bytes = nullptr;
   must(node.GetGroup().MakeLabelValue(node, name));
-  if (name) must(name->GetValuePtr(bytes));
-  const std::string text = name && !name->GetField() ? std::string(valueText(bytes))
-                                                     : FLValue::FormatWithDefaults(name.get()).value();
-  return text.empty() ? "none" : text;
+  return textOf(name.get());
 }
 
 std::string valueOf(const DSGridCell& cell, size_t summary) {

@@ -190,3 +190,54 @@ TEST_CASE("A cross-tab holds as many rows as can be numbered") {
     }
   }
 }
+
+TEST_CASE("Formulas in a cell know each group around it by its alias, by values of one type") {
+  const CrossTabGroup country("T.Country"), name("T.Name"), day("T.Day", kMonthly), amount("T.Amount");
+  const struct {
+    const char* what;
+    std::vector<CrossTabGroup> rows;
+    GroupChange changeFirst;
+    const char* values;  // of each row, from its own group outwards
+  } cases[] = {
+      {"values as they are",
+       {country, name},
+       {},
+       "Di, none | none | Ana, Chile | Bo, Chile | Chile | Cy, Peru | Peru | "},
+      {"dates that began their period", {day}, {}, "5/1/2000 | 12/31/2000 | 2/3/2001 | "},
+      {"names where groups have some",
+       {country},
+       onlyPeruIsNamed(OthersMode::OwnGroups),
+       "Inca | none | Chile | "},
+      {"the name of the rest", {country}, keepTop(2), "Chile | Peru | Rest | "},
+      {"no name for the rest of numbers", {amount}, keepTop(4), "$0.01 | $0.02 | $0.04 | $0.08 | none | "},
+  };
+  for (auto& test : cases) {
+    CAPTURE(std::string(test.what));
+    DatedSales report;
+    RDCrossTabObject& crossTab = report.show({test.rows, {}, {"T.Amount"}});
+    if (test.changeFirst) report.change(crossTab, Axis::Rows, 0, test.changeFirst);
+    report.keep(TotalsIn::Memory);
+    const Ref<DSCrossTabGrid> grid = report.gridOf(report.group(), crossTab);
+    std::string values;
+    for (uint32_t row = 0; row < grid->GetCount(Axis::Rows); ++row) {
+      GroupValueList known;
+      must(DSValueGrid::AddGroupValues(grid->GetNode(Axis::Rows, row), known));
+      Texts shown;
+      for (const FLNamedValue& value : known.values) shown.push_back(textOf(value.value));
+      values += joined(shown, ", ") + " | ";
+    }
+    CHECK(values == std::string(test.values) + " | ");
+  }
+}
+
+TEST_CASE("A cancel while totalling leaves no grid and no error, and the next run works") {
+  DatedSales report;
+  RDCrossTabObject& crossTab = report.show({{"T.Name"}, {}, {"T.Amount"}});
+  DSTotallerBase& totaller = report.feedOwn(*report.info(), false);
+  report.source().SetStopRequested(true);
+  must(totaller.FinishTotals());
+  CHECK_FALSE(report.gridOf(report.group(), crossTab));
+  report.source().SetStopRequested(false);
+  report.keep(TotalsIn::Memory);
+  CHECK(textOf(*report.gridOf(report.group(), crossTab)) == "Total, Ana 3, Bo 4, Cy 8, Di 16, Total 31");
+}
