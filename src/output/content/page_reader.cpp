@@ -60,6 +60,7 @@ class PageReader {
         {50, 50, &PageReader::endLines},
         {51, 51, &PageReader::readLinesObject},
         {52, 52, &PageReader::readGrid},
+        {53, 53, &PageReader::endGrid},
         {54, 56, &PageReader::readPartOfGrid},
         {58, 58, &PageReader::readValue},
         {59, 59, &PageReader::readLinesObject},
@@ -333,13 +334,25 @@ class PageReader {
     return 0;
   }
 
-  ErrorCode readPartOfGrid(uint16_t) {
+  ErrorCode readPartOfGrid(uint16_t tag) {
+    constexpr uint16_t kHeading = 56;
     Point place;
     Size size;
     PageBorder look;
+    uint16_t line = 0;
+    uint8_t isGrandTotal = 0;
     if (auto e = in_.Read(place, size, look.background)) return e;
     if (sheet_->sections.empty()) return QMSetError(error::notSupported);
     if (look.background != kTransparent) addShape(sheet_->boxes, rectOnPage(place, size), look);
+    if (tag == kHeading || look.background == kTransparent) return 0;
+    if (auto e = in_.Read(line, isGrandTotal)) return e;
+    if (isGrandTotal) grandTotals_.push_back(sheet_->boxes.back());
+    return 0;
+  }
+
+  // The colours of the grand totals lie over those of the groups.
+  ErrorCode endGrid(uint16_t) {
+    std::ranges::move(std::exchange(grandTotals_, {}), std::back_inserter(sheet_->boxes));
     return 0;
   }
 
@@ -465,6 +478,7 @@ class PageReader {
   std::map<uint16_t, uint16_t> reportOfPictures_;  // by the group's number
   std::map<int32_t, int32_t> pictures_;
   std::map<std::tuple<int32_t, int32_t, Color, Color>, int32_t> looks_;  // of grids, in PageContent::borders
+  std::vector<DrawnShape> grandTotals_;                                  // of the grid that is read
 };
 
 }  // namespace

@@ -10,6 +10,7 @@
 #include "report/definition/formatted_report.h"
 #include "report/objects/drawing_object.h"
 #include "report/text/text_object.h"
+#include "support/cross_tab.h"
 #include "support/folder.h"
 #include "support/orders_pages.h"
 
@@ -40,6 +41,11 @@ struct Drawn : DrawTarget {
   }
   void shape(const char* kind, const Path& path, Color colour) {
     const RectF box = path.bounds();
+    if (std::min(box.right - box.left, box.bottom - box.top) < 2) {  // A thin line may also be filled.
+      marks.push_back({int32_t(box.top), int32_t(box.left), "from " + std::to_string(uint32_t(colour))});
+      marks.push_back({int32_t(box.bottom), int32_t(box.right), "to " + std::to_string(uint32_t(colour))});
+      return;
+    }
     marks.push_back({int32_t(box.top), int32_t(box.left),
                      kind + std::to_string(std::lround(box.right)) + " " +
                          std::to_string(std::lround(box.bottom)) + " " + std::to_string(uint32_t(colour))});
@@ -104,6 +110,24 @@ struct DesignedBook : Book {
     return object;
   }
 };
+
+// Its colours lie over each other, and its rows go on over several pages.
+RDCrossTabObject& addGrid(DesignedBook& book, int32_t lineWidth) {
+  RDSection& footer = book.section(AreaKind::Report, false);
+  RDCrossTabObject& grid = addCrossTab(
+      footer, {.rows = {"T.Group", "T.Item"}, .columns = {"T.Group"}, .summaries = {{"T.Amount"}}}, {100, 0});
+  RDGridLines& lines = grid.GetStyle().options.lines;
+  for (size_t kind = 0; kind < kGridLineKindCount; ++kind) {
+    lines.SetLineWidth(GridLineKind(kind), lineWidth);
+    lines.SetLineColour(GridLineKind(kind), rgb(0, uint8_t(10 * kind), 200));
+  }
+  for (Axis axis : kAxes)
+    for (size_t level = 0; level < 2; ++level)
+      grid.GetDefinition().GetAt(axis, level)->colour = rgb(uint8_t(250 - 50 * level), uint8_t(axis), 90);
+  grid.Layout();
+  book.paper = {9000, 12 * Book::kLine};
+  return grid;
+}
 
 // An object that is drawn, and written as a picture: red, with a green quarter.
 struct Painted : PFFormattedObject {
@@ -255,6 +279,11 @@ TEST_CASE("A page drawn from its stream has the same letters and shapes in the s
          Sheet::editFormat(b.showNotes(b.details(), false),
                            [](auto& format) { format.horAlignment = vrJustified; });
        },
+       vrAllowComplexFieldFormatting},
+      {"a cross-tab with thin lines", [](DesignedBook& b) { addGrid(b, 0); }},
+      {"a cross-tab with wide lines", [](DesignedBook& b) { addGrid(b, 60); }},
+      {"a cross-tab with indented labels, as paragraphs",
+       [](DesignedBook& b) { addGrid(b, 0).GetStyle().options.indentRowLabels = true; },
        vrAllowComplexFieldFormatting},
       {"letters in cells",
        [](DesignedBook& b) {

@@ -105,7 +105,10 @@ ErrorCode PFFormattedGridObject::LayoutPieces(bool& dropped, const FormatRequest
       dropped = true;
       return 0;
     }
-    if (start) piece = &addPiece(*piece, toTwips(int64_t(start->sheet) * request.rightLimit + kPieceGap));
+    if (!start) break;
+    // The left border lies before the piece.
+    const int32_t gap = std::max(kPieceGap, lineWidth(GridLineKind::RowLabelsRight));
+    piece = &addPiece(*piece, toTwips(int64_t(start->sheet) * request.rightLimit + gap));
   }
   updateSizes(room);
   return 0;

@@ -58,6 +58,10 @@ MadeCrossTab::Piece MadeCrossTab::format(Ref<FLVariableSnapshot>& state, FormatR
   return dropped ? nullptr : std::move(piece);
 }
 
+std::string textOf(const PFGridHeading& heading) {
+  return shownIn(heading.object);
+}
+
 std::string textOf(const PFFormattedGridObject& piece) {
   std::string text;
   for (Axis axis : {Axis::Columns, Axis::Rows})

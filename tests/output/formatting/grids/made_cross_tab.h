@@ -62,5 +62,6 @@ struct MadeCrossTab : Sheet {
 
 // "2024 Total | France Lyon 11 12 | Paris 21 22 | Total 31 32": each heading stands where it begins.
 std::string textOf(const PFFormattedGridObject&);
+std::string textOf(const PFGridHeading&);
 
 }  // namespace vr
