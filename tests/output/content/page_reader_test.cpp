@@ -280,8 +280,14 @@ TEST_CASE("A page drawn from its stream has the same letters and shapes in the s
                            [](auto& format) { format.horAlignment = vrJustified; });
        },
        vrAllowComplexFieldFormatting},
-      {"a cross-tab with thin lines", [](DesignedBook& b) { addGrid(b, 0); }},
-      {"a cross-tab with wide lines", [](DesignedBook& b) { addGrid(b, 60); }},
+      {"a cross-tab with thin lines",
+       [](DesignedBook& b) {
+         addGrid(b, 0);
+       }},
+      {"a cross-tab with wide lines",
+       [](DesignedBook& b) {
+         addGrid(b, 60);
+       }},
       {"a cross-tab with indented labels, as paragraphs",
        [](DesignedBook& b) { addGrid(b, 0).GetStyle().options.indentRowLabels = true; },
        vrAllowComplexFieldFormatting},

@@ -54,11 +54,44 @@ TEST_CASE("nothing stays white between the cells, the headings and the lines of 
     }
 }
 
+TEST_CASE_FIXTURE(MadeCrossTab, "formulas colour a cell and a heading by the groups around them") {
+  definition().GetGroup(Axis::Rows, 0)->SetAlias("country");
+  definition().GetGroup(Axis::Rows, 1)->SetAlias("city");
+  auto makeRedIf = [&](RDFieldObject& shown, const std::string& condition) {
+    RDFontColour look = *shown.GetFontColour();
+    look.SetFormula(
+        FontAttribute::Colour,
+        &report.addFormula(std::string(kUnnamedFormula), "If " + condition + " Then Red Else Blue",
+                           {.kind = FLFormulaKind::Format,
+                            .formatAttribute = kNumberAttribute,
+                            .currentFieldValue = shown.GetFieldDefinition(),
+                            .ownerObject = &shown}));
+    must(shown.SetFontColour(look));
+  };
+  makeRedIf(*definition().GetInnermostCell()->GetObjectAt(0),
+            "GridRowColumnValue('city') = 'Paris' and CurrentFieldValue > 21");
+  makeRedIf(*definition().GetGroup(Axis::Rows, 1)->GetLabel(), "GridRowColumnValue('country') = 'Spain'");
+
+  const Piece piece = format();
+  auto isRed = [](const std::unique_ptr<PFFormattedObject>& shown) {
+    return static_cast<PFFormattedFieldObject&>(*shown).GetFontColour()->colour == rgb(255, 0, 0);
+  };
+  std::string red;
+  for (auto& cell : piece->GetCells())
+    if (isRed(cell->objects[0]))
+      red += std::to_string(cell->place.rows) + std::to_string(cell->place.columns);
+  for (auto& heading : piece->GetHeadings())
+    if (heading->kind == PFGridHeading::Value && isRed(heading->object)) red += " " + textOf(*heading);
+  CHECK(red == "11 Madrid");
+}
+
 // The table that is written with a page has one row for the years and two columns for countries and cities.
-TEST_CASE_FIXTURE(MadeCrossTab, "the value of a group covers its lines of the table, and its total the rest") {
+TEST_CASE_FIXTURE(MadeCrossTab,
+                  "the value of a group covers its lines of the table, and its total the rest") {
   auto covered = [&] {
     std::string all;
-    for (auto& heading : format()->GetHeadings()) {
+    const Piece piece = format();
+    for (auto& heading : piece->GetHeadings()) {
       const TableLines &rows = heading->lines.rows, &columns = heading->lines.columns;
       const std::string name = heading->kind == PFGridHeading::Background ? "" : textOf(*heading);
       all += name + " " + std::to_string(rows.first) + "-" + std::to_string(rows.last) + "," +
@@ -66,16 +99,21 @@ TEST_CASE_FIXTURE(MadeCrossTab, "the value of a group covers its lines of the ta
     }
     return all;
   };
-  MESSAGE(covered());
+  CHECK(covered() ==
+        "Total 6-6,0-1 | Total 5-5,1-1 | Spain 4-4,0-0 | Madrid 4-4,1-1 | Total 3-3,1-1 | France 1-2,0-0 | "
+        "Paris 2-2,1-1 | Lyon 1-1,1-1 | Total 0-0,4-4 | 2025 0-0,3-3 | 2024 0-0,2-2 | ");
   options().totalsFirst = {true, true};
-  MESSAGE(covered());
+  CHECK(covered() ==
+        "Total 1-1,0-1 | Total 2-2,1-1 | France 2-4,0-0 | Lyon 3-3,1-1 | Paris 4-4,1-1 | Total 5-5,1-1 | "
+        "Spain 5-6,0-0 | Madrid 6-6,1-1 | Total 0-0,2-2 | 2024 0-0,3-3 | 2025 0-0,4-4 | ");
   options().indentRowLabels = true;
   object->Layout();
-  MESSAGE(covered());
+  CHECK(covered().starts_with(
+      " 1-1,0-1 | Total 1-1,0-1 |  2-2,0-1 | France 2-2,0-1 |  3-3,1-1 | Lyon 3-3,1-1"));
 }
 
 TEST_CASE_FIXTURE(MadeCrossTab, "a grid is cut between two rows, in all of its pieces") {
-  const int32_t sheet = object->GetRowLabelBandWidth() + object->GetPosition().x + 1000;
+  const int32_t sheet = format()->GetRect().right - 100;
   Ref<FLVariableSnapshot> state;
   const Piece first = format(state, {.reader = *reader, .measuring = context, .rightLimit = sheet});
   REQUIRE(first->GetNextPiece());

@@ -140,3 +140,14 @@ TEST_CASE("a cross-tab may begin anywhere at the end of a page, and what follows
     }
   }
 }
+
+TEST_CASE_FIXTURE(MadeCrossTab, "a group with a name of its own shows that in place of a number") {
+  RDGroupOptions options(&report.field("Orders.Id"), 0, vrAscendingOrder);
+  options.SetTopNOthersName("the rest");
+  static_cast<RDCrossTabGroup&>(*definition().GetGroup(Axis::Columns, 0)).SetGroupOptions(options);
+  const int32_t number = 2024;
+  values->GetNode(Axis::Columns, 0).values[0] =
+      makeRef<DSCachedDataValue>(&report.field("Orders.Id"), &number);
+  values->GetNode(Axis::Columns, 1).isOthers = true;
+  CHECK(textOf(*format()).starts_with("2,024 the rest Total | "));
+}
