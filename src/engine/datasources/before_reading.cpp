@@ -13,17 +13,21 @@
 #include "report/fields/special_fields.h"
 
 namespace vr {
+namespace {
+
+constexpr size_t kSpecialBits = 2;  // bytes
+
+}  // namespace
 
 // ---- Columns
 
 // The presence bits of the special fields stand between those of the columns and the values.
 void DSDataSource::takeConstants(std::span<const std::byte> columns) {
-  constexpr size_t kSpecialBits = 2;
   const size_t bits = std::min<size_t>((layout_.beforeReadingColumns + 7u) / 8, columns.size());
-  RecordBytes& record = beforeReading_->record;
-  record.assign(layout_.constantLength + layout_.specialLength, {});
+  RecordBytes record(layout_.constantLength + kSpecialBits);
   std::ranges::copy(columns.first(bits), record.begin());
   std::ranges::copy(columns.subspan(bits), record.begin() + ptrdiff_t(bits + kSpecialBits));
+  beforeReading_->record = std::move(record);
   beforeReading_->ClearValues();
 }
 
@@ -34,18 +38,30 @@ ErrorCode DSDataSource::RefreshSpecialFields() {
   if (document.GetPrintDate() == kNoDate) document.SetPrintDate(QMGetToday(), false);
   if (document.GetPrintTime() == kNoTime) document.SetPrintTime(QMGetNow(), false);
   if (!GetAnalysis()) return 0;
-  beforeReading_->record.resize(layout_.constantLength + layout_.specialLength);
   beforeReading_->formulas.resize(layout_.beforeReadingLength);
 
+  // Behind the last one in use, the record ends: a subreport has one for each of its instances, and all
+  // special fields together take 6 KB.
+  struct Used {
+    RDFieldDefinition* field;
+    ValueDescription at;
+    const StoredSpecialField* special;
+  };
+  std::vector<Used> used;
+  size_t length = layout_.constantLength + kSpecialBits;
   RDReportDefinition& report = GetFormattedReport().GetDefinition();
   for (const StoredSpecialField& special : kStoredSpecialFields) {
     RDFieldDefinition* field = report.GetFieldManager().FindSpecialVarField(special.type);
-    ValueDescription place;
+    ValueDescription at;
     if (!field || !field->IsUsed()) continue;
-    if (auto e = reportAnalysis().DescribeValue(*field, place))
-      return QMSetError(error::specialFieldsFailed, e);
-    beforeReading_->SetFieldText(*field, place, special.value(*this).data());
+    if (auto e = reportAnalysis().DescribeValue(*field, at)) return QMSetError(error::specialFieldsFailed, e);
+    const FieldPlace& place = at.place;
+    length = std::max(length, place.offset + std::max<size_t>(FixedSizeOf(place.type), place.length));
+    used.push_back({field, at, &special});
   }
+  beforeReading_->record.resize(length);
+  for (const Used& one : used)
+    beforeReading_->SetFieldText(*one.field, one.at, one.special->value(*this).data());
   // Formulas may have the old print date in their code, or in their result.
   if (auto e = report.CompileSelectionFormulas()) return e;
   return storeBeforeReadingValues(false);

@@ -225,7 +225,10 @@ void DSDataSource::ClearCachedRecordValues() {
 
 void DSDataSource::ReleaseCaches() {
   ClearCachedRecordValues();
-  if (totaller_) totaller_->ClearRecordBuffer();
+  if (totaller_) {
+    totaller_->ClearRecordBuffer();
+    totaller_->Flush();
+  }
   if (saved_) saved_->ReleaseCaches();
 }
 

@@ -157,6 +157,7 @@ ErrorCode DSDataSource::openQuery() {
   serverWork_ = {};
   if (auto e = PrepareServerWork(reportAnalysis(), *this, serverWork_)) return e;
   feed_ = std::make_unique<QueryFeed>(database, reportAnalysis());
+  GetDataSourceManager()->OnQueryOpened(*this);
   const size_t recordSize = database.GetRecordSize(), constantSize = database.GetFlatRecordSize();
   if (recordSize + sizeof(uint32_t) != layout_.recordLength ||
       std::max<size_t>(constantSize, 1) != layout_.constantLength)

@@ -243,7 +243,7 @@ ErrorCode DSTotaller::Init() {
 void DSTotaller::planLevel(uint16_t number) {
   DSDataSourceBase* source = &GetDataSource();
   const DSSubtotalInfo& info = GetInfo().GetSubtotalInfo(number);
-  if (spilled_) levelArenas_.push_back(std::make_unique<DSTotallerArena>());
+  if (spilled_) levelArenas_.push_back(std::make_unique<DSTotallerArena>(kFirstBlock));
   TotallerLevel& level =
       levels_.emplace_back(TotallerLevel{*this, spilled_ ? *levelArenas_.back() : GetArena(), info});
   level.handsOver = spilled_ != nullptr;

@@ -162,7 +162,9 @@ class DSTotaller : public DSTotallerBase {
   void finishTree();
 
   SuppliedTotals supplied_;
-  Ref<DSTotallerArena> arena_ = makeRef<DSTotallerArena>(), secondArena_ = makeRef<DSTotallerArena>();
+  static constexpr size_t kFirstBlock = 512;  // Most subreports have few groups, if any.
+  Ref<DSTotallerArena> arena_ = makeRef<DSTotallerArena>(kFirstBlock);
+  Ref<DSTotallerArena> secondArena_ = makeRef<DSTotallerArena>(kFirstBlock);
   bool sharesSecondArena_ = false, takesRecords_ = true, finished_ = false;
   std::vector<TotallerLevel> levels_;
   DSReportSubtotaller* report_ = nullptr;

@@ -310,7 +310,12 @@ void DSDataSourceManager::ReleaseChildSources() {
 }
 
 void DSDataSourceManager::ResetAllSources() {
-  for (const Entry& entry : entries_) static_cast<void>(entry.source->CloseQuery());
+  if (reading_ && *reading_) static_cast<void>((*reading_)->CloseQuery());
+  reading_ = nullptr;
+}
+
+void DSDataSourceManager::OnQueryOpened(DSDataSourceBase& source) {
+  reading_ = std::make_unique<DataSourceWatch>(&source);
 }
 
 ErrorCode DSDataSourceManager::MergeParameters(const DSReportParameters* values) {

@@ -14,6 +14,7 @@
 namespace vr {
 
 class DSReportParameters;
+class DataSourceWatch;
 class RDFieldDefinition;
 class RDReportDocument;
 class ServerSelectionRangeTree;
@@ -57,7 +58,8 @@ class DSDataSourceManager : public QMObject {
   void DropSourcesWithoutSavedData();
   void DropSourcesFromLevel(uint16_t level);
   void ReleaseChildSources();
-  void ResetAllSources();
+  void ResetAllSources();  // Ends the read of the database, of which a report has one at a time.
+  void OnQueryOpened(DSDataSourceBase&);
   ErrorCode MergeParameters(const DSReportParameters*);  // Also covers the subreports.
 
   // ---- Before records are read (preparation.cpp)
@@ -152,6 +154,7 @@ class DSDataSourceManager : public QMObject {
   std::vector<Entry> entries_;                // in the order of registration
   std::multimap<size_t, DSDataNode*> roots_;  // by the hashes of their values
   Lists lists_;                               // by their last level
+  std::unique_ptr<DataSourceWatch> reading_;  // whose query was opened last
   LevelRanges ranges_, secondPassRanges_;
   bool rangesStale_ = true;
   bool databaseChecked_ = true, definitionCheckPending_ = false;

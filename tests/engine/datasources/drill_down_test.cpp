@@ -95,6 +95,7 @@ TEST_CASE_FIXTURE(DrilledOrders, "A drill-down finds its group again when the re
       "INSERT INTO o VALUES (8, 'Åland', 'Jomala', 100, '2001-04-01', 1, NULL), "
       "(9, 'Chile', 'Talca', 100, '2001-04-01', 1, NULL)");
   CHECK(outline() == "2(3 7 9)2");
+  CHECK(totalsOfFirst() == "78 25 11 ");
   CHECK(talca.MapRecordNumber(0) == 4);
   readAgain("DELETE FROM o WHERE country = 'Chile' AND city = 'Talca'; DELETE FROM o WHERE country = 'Peru'");
   CHECK(outline() == "");

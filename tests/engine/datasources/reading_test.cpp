@@ -200,6 +200,7 @@ TEST_CASE("An alert is raised once for a reading, with the message of its first 
     orders.definition().RecomputeAlertLevels();
     auto raised = [&] {
       must(orders.load());
+      CHECK(orders.use->raisedAlerts.size() <= 1);  // Several records or groups are a cause.
       return orders.use->IsAlertTriggered(*alert) ? alert->GetRaisedMessage()
                                                   : "-" + alert->GetRaisedMessage();
     };

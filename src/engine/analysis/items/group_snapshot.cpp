@@ -57,7 +57,8 @@ bool DSGroupOptionsSnapshot::IsTopNChanged(const RDGroupOptions& now) const {
 
 bool DSGroupOptionsSnapshot::IsGroupNameFormulaChanged(const RDGroupOptions& now,
                                                        const ChangedFormulas& changed) const {
-  return !nameFormula_.Matches(now.GetGroupNameFormula()) || changed.Affect(now.GetGroupNameFormula());
+  return options_.groupNameSource != now.groupNameSource ||
+         !nameFormula_.Matches(now.GetGroupNameFormula()) || changed.Affect(now.GetGroupNameFormula());
 }
 
 DSGroupOptionsSnapshot::KeptOrder DSGroupOptionsSnapshot::CompareSpecifiedOrder(

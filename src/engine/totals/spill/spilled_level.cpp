@@ -3,6 +3,7 @@
 #include "engine/totals/spill/spilled_totaller.h"
 #include "engine/totals/spill/summary_packing.h"
 #include "engine/totals/subtotaller.h"
+#include "platform/base/text.h"
 
 namespace vr {
 namespace {
@@ -138,7 +139,8 @@ ErrorCode SpilledLevel::GetName(uint32_t index, std::string& name) {
   if (index >= names.size() || !names[index].length) return 0;
   std::string_view text;
   if (auto e = nameTexts.Read(names[index].offset, names[index].length, text)) return e;
-  name = text.substr(0, text.find('\0'));
+  text = text.substr(0, text.find('\0'));
+  name = isValidText(text) ? std::string(text) : fromCodePage(text);  // Older files have byte text.
   return 0;
 }
 

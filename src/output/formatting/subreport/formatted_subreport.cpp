@@ -103,7 +103,10 @@ ErrorCode PFFormattedSubreportObject::format(const FormatRequest& request) {
   }
   if (failure || !source) return failure;
   if (!keep) request.formatter->HoldLatest(*source);
-  return formatPage(request, *source);
+  const DataSourceUse formatted(source);
+  const ErrorCode e = formatPage(request, *source);
+  if (formatted) formatted->ReleaseCaches();  // There may be thousands of instances.
+  return e;
 }
 
 int32_t PFFormattedSubreportObject::roomOnPage(const FormatRequest& request) const {

@@ -81,6 +81,8 @@ TEST_CASE("A group has changed with its options") {
       {"name formula",
        [](auto& report, auto& group) { group.SetGroupNameFormula(&report.addFormula("Name", "\"a\"")); },
        "name "},
+      {"where names come from",
+       [](auto&, auto& group) { group.groupNameSource = RDGroupOptions::kNameFromFormula; }, "name "},
       {"repeated headers", [](auto&, auto& group) { group.groupFlags[0] = !group.groupFlags[0]; }, ""},
   };
   for (auto& c : cases) {

@@ -186,6 +186,16 @@ TEST_CASE("Stored totals have a header, one for each level, summaries, subtotals
         "10 00 00 00 02 00 00 00 12 00 00 00 02 00 00 00 41 00 42 00");
 }
 
+TEST_CASE("Names of groups may be byte text, as older systems write it") {
+  Stored report;
+  std::string bytes = report.file.GetBytes();
+  bytes[0xC0] = '\xC5';
+  must(report.load(bytes));
+  SubtotalHandle group;
+  must(report.slot->FindSubtotal({1, {0}}, group));
+  CHECK(report.name(group) == "Å");
+}
+
 TEST_CASE("Damaged totals are refused") {
   struct Case {
     const char* what;
