@@ -6,8 +6,7 @@
 namespace vr {
 namespace {
 
-constexpr const char* kGroupFields[] = {"Customers.Country", "Customers.Name", "Orders.Date",
-                                        "Orders.Shipped"};
+constexpr const char* kGroupFields[] = {"Orders.Id", "Customers.Name", "Orders.Date", "Orders.Shipped"};
 constexpr const char* kSummaryFields[] = {"Orders.Amount", "Orders.Quantity", "Customers.Name"};
 constexpr VRSummaryType kOperations[] = {vrSTCount, vrSTMaximum, vrSTDistinctCount};
 
