@@ -26,6 +26,7 @@ ObjectInGridFmtOptions anyLook(Choices& choices) {
 }
 
 void changeGroups(EditedReport& report, Choices& choices, VCrossTabDescription& description) {
+  if (choices.oneIn(5)) description.groups.Transpose();
   for (Axis axis : kAxes) {
     auto& groups = description.groups[axis];
     if (choices.oneIn(3)) removeAny(groups, choices);
