@@ -2,6 +2,7 @@
 // gap, the one along which the inner of two lines runs, and the one of all other lines.
 #include "framework/draw/draw_context.h"
 #include "report/formats/border.h"
+#include "report/formats/line_pen.h"
 
 namespace vr {
 namespace {
@@ -90,10 +91,6 @@ Brush backgroundBrush(FillStyle style, Color colour) {
                                    : Brush{BrushStyle::Hatched, colour, kHatches[hatch]};
 }
 
-PenStyle penStyleOf(VRLineStyle style) {
-  return style == vrLSDashLine ? PenStyle::Dash : style == vrLSDotLine ? PenStyle::Dot : PenStyle::Solid;
-}
-
 Rect band(Rect box, Side side, int32_t thickness) {
   if (side == Left) box.right = box.left + thickness;
   if (side == Top) box.bottom = box.top + thickness;
@@ -123,8 +120,8 @@ void drawSquareFrame(CDC& dc, const DeviceFrame& frame, Color colour, bool thin)
   for (Side side : {Top, Right, Bottom, Left}) {
     const VRLineStyle style = frame.styles[side];
     if (style < vrLSSingleLine || style > vrLSDotLine) continue;
-    if (thin && penStyleOf(style) != PenStyle::Solid)
-      drawBrokenLine(dc, frame.lines, side, {penStyleOf(style), 0, colour});
+    if (thin && PenStyleFromLineStyle(style) != PenStyle::Solid)
+      drawBrokenLine(dc, frame.lines, side, {PenStyleFromLineStyle(style), 0, colour});
     else
       fill(frame.lines, side);
     if (style == vrLSDoubleLine) fill(frame.inner, side);
@@ -135,7 +132,7 @@ void drawRoundedFrame(CDC& dc, const DeviceFrame& frame, Size corner, Color colo
   const VRLineStyle style = frame.styles[Left];
   if (!hasLine(style) && background.style == BrushStyle::Null) return;
   const Brush brushBefore = dc.SelectBrush(background);
-  const Pen penBefore = dc.SelectPen(hasLine(style) ? Pen{penStyleOf(style), frame.pen, colour}
+  const Pen penBefore = dc.SelectPen(hasLine(style) ? Pen{PenStyleFromLineStyle(style), frame.pen, colour}
                                                     : Pen{PenStyle::Solid, 0, background.color});
   const int32_t half = (frame.pen + 1) / 2;
   dc.RoundRect(frame.lines.inflated(-half, -half), corner);

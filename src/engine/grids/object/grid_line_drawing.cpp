@@ -1,15 +1,12 @@
 #include "engine/grids/object/grid_lines.h"
 #include "framework/draw/draw_context.h"
 #include "report/formats/highlighting.h"
+#include "report/formats/line_pen.h"
 
 namespace vr {
 namespace {
 
 constexpr Color kWhite = rgb(255, 255, 255);
-
-PenStyle penStyleOf(VRLineStyle style) {
-  return style == vrLSDashLine ? PenStyle::Dash : style == vrLSDotLine ? PenStyle::Dot : PenStyle::Solid;
-}
 
 // A line lies before the edge that it marks: it ends on that edge's pixel, and has the same thickness
 // wherever it stands. That is why a line that meets it must know its width.
@@ -50,7 +47,7 @@ void drawGridLines(QMDrawContext& context, std::span<const GridLine> lines, cons
       dc.SelectPen(before);
     };
     if (rowOf(line.kind).totalOnly) draw({PenStyle::Solid, 0, kWhite});
-    draw({penStyleOf(look.GetStyle()), 0, colour});
+    draw({PenStyleFromLineStyle(look.GetStyle()), 0, colour});
   }
   dc.SetBkOpaque(opaque);
 }

@@ -1,0 +1,11 @@
+#pragma once
+#include "model/enums.h"
+#include "platform/draw/dc.h"
+
+namespace vr {
+
+constexpr PenStyle PenStyleFromLineStyle(VRLineStyle style) {
+  return style == vrLSDashLine ? PenStyle::Dash : style == vrLSDotLine ? PenStyle::Dot : PenStyle::Solid;
+}
+
+}  // namespace vr
