@@ -200,6 +200,7 @@ RDReportObject* RDGridObject::GetObjectAtLocation(const ObjectLocation& location
 RDGridObject::Hit RDGridObject::GetCursorHitInfo(Point at) const {
   Hit hit;
   if (!GetBodyRect().contains(at)) return hit;
+  followPosition();
   PerAxis<GroupHit> found;
   PerAxis<RDGridGroup*> groups;
   PerAxis<int32_t*> places{&hit.row, &hit.column};
@@ -230,7 +231,7 @@ RDGridObject::Hit RDGridObject::GetCursorHitInfo(Point at) const {
 // ---- In the design view
 
 bool RDGridObject::DrawContent(QMDrawContext& context, Point offset, std::optional<Color> replaced) {
-  if (GetPosition() != placed_) PositionRowsAndColumns();
+  followPosition();
   drawGridBackgrounds(context, *this, offset, replaced);
   for (size_t i = 0; i < definition_->GetCellCount(); ++i)
     definition_->GetCellAt(i)->DrawObjects(context, offset, replaced);

@@ -93,7 +93,8 @@ class RDGridObject : public RDReportObject, public GridCellOwner {
   void forEachObject(const std::function<void(RDReportObject&)>&) const;  // of rows, then columns, then cells
   // Call it after reading. Lengths that no edit could have made answer error::notSupported.
   ErrorCode layOutStored();
-  void PositionRowsAndColumns();
+  void PositionRowsAndColumns() const;
+  void followPosition() const;  // if the grid has moved since they were placed
   // The lines around the three bands and between their rows and columns, in section coordinates.
   virtual void listLines(std::vector<GridLine>&) const;
   ErrorCode SaveFields(QMTSLVStream&) override;
@@ -122,7 +123,7 @@ class RDGridObject : public RDReportObject, public GridCellOwner {
 
   RDReportDefinition* listedIn_ = nullptr;
   Size bands_;    // the width of the row labels and the height of the column labels
-  Point placed_;  // where the grid stood when its rows and columns were placed
+  mutable Point placed_;  // where the grid stood when its rows and columns were placed
 };
 
 }  // namespace vr

@@ -182,7 +182,11 @@ int32_t RDGridObject::layOutIndented() {
   return labels;
 }
 
-void RDGridObject::PositionRowsAndColumns() {
+void RDGridObject::followPosition() const {
+  if (GetPosition() != placed_) PositionRowsAndColumns();
+}
+
+void RDGridObject::PositionRowsAndColumns() const {
   const RDGridObjectDefinition& definition = *definition_;
   const GridOptions& options = GetStyle().options;
   placed_ = GetPosition();

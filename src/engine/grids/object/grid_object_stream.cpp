@@ -87,6 +87,7 @@ constexpr Step<StoredGrid> kOlderSteps[] = {
 }  // namespace
 
 StoredGrid RDGridObject::stored() const {
+  followPosition();
   return {GetStyle().options,
           GetStyle().showGrid,
           bands_.cy,
