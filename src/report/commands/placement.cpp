@@ -78,6 +78,7 @@ Placement planPlacement(const RDReportObject& object, const RDSection& section,
 }
 
 void followGuidelines(RDReportObject& object, const GuidelineFollowing& following) {
+  if (object.GetOwningGridObject()) return;  // The grid alone decides where it stands.
   GuidelinePositions held;
   object.GetGuidelineSnapPositions(held);
   const GuidelinePositions reached = object.GetReportDefinition()->GetGuidelineSnapPositions(
