@@ -3,7 +3,6 @@
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_definition.h"
-#include "report/needs/grids.h"
 #include "report/objects/drawing_object.h"
 #include "report/objects/field_object.h"
 #include "report/objects/picture_object.h"
@@ -35,11 +34,15 @@ ErrorCode replaceShownField(RDReportObject& object, int32_t index, RDFieldDefini
   return 0;
 }
 
+// Answers null for an object that stands in no cross-tab.
+GridContents* gridOf(const RDReportObject& object) {
+  return dynamic_cast<CrossTabContents*>(object.GetOwningGridObject());
+}
+
 }  // namespace
 
 void showField(RDFieldObject& object, RDFieldDefinition& field) {
-  auto* grid = field.IsSummaryField() ? dynamic_cast<GridContents*>(object.GetOwningGridObject()) : nullptr;
-  if (grid)
+  if (GridContents* grid = field.IsSummaryField() ? gridOf(object) : nullptr)
     grid->ReplaceSummary(field, object);
   else  // The only failure is a format's formula that does not compile, which stays as it is.
     static_cast<void>(object.SetFieldDefinition(&field));
@@ -71,6 +74,7 @@ ErrorCode ObjectPlace::keep(const RDReportObject& object, const ObjectLocation& 
   location_ = location;
   if (auto e = summaries_.keep(object)) return e;
   rect_ = object.GetContentRect();
+  if (const GridContents* grid = gridOf(object)) grid_ = grid->GetSizes();
   ties_ = GuidelineTies(object);
   if (const auto* picture = dynamic_cast<const RDGraphicObject*>(&object)) scale_ = picture->GetCropScale();
   if (const auto* drawing = dynamic_cast<const RDDrawingObject*>(&object)) {
@@ -85,8 +89,10 @@ ErrorCode ObjectPlace::apply(RDReportObject& object) const {
   if (endSection_ >= std::ssize(sections)) return QMSetError(error::notSupported);
   if (auto e = ties_.restore(object)) return e;
   if (auto e = summaries_.restore(object)) return e;
-  // A grid places its objects itself.
-  if (location_.cell == ObjectLocation().cell)
+  // A grid places its objects itself, and what is resized there takes others along.
+  if (GridContents* grid = gridOf(object))
+    grid->SetSizes(grid_);
+  else if (location_.cell == ObjectLocation().cell)
     object.SetRect(rect_);
   else
     object.SetSize(rect_.size());

@@ -7,6 +7,7 @@
 #include "framework/picture/picture_scale.h"
 #include "report/commands/guideline_ties.h"
 #include "report/commands/snapshot.h"
+#include "report/needs/grids.h"
 #include "report/objects/report_object.h"
 
 namespace vr {
@@ -55,6 +56,7 @@ class ObjectPlace {
   Point end_;
   GuidelineTies ties_;
   ShownSummaries summaries_;
+  GridSizes grid_;  // of the grid in which it stands
 };
 
 }  // namespace vr

@@ -26,6 +26,12 @@ struct GridIdentity {
   std::vector<std::string> names;
 };
 
+// All that the layout of a grid follows from, besides its style and its borders.
+struct GridSizes {
+  std::vector<Size> objects;  // labels, totals and values
+  int32_t totalLabelWidth = -1;
+};
+
 class GridContents {
  public:
   virtual uint8_t GetGridIdentifier() const = 0;  // no other grid of its kind in the report has it
@@ -43,6 +49,10 @@ class GridContents {
   virtual int32_t GetLineHeightBeside(const RDReportObject&) const { return 0; }
   // All cells show that summary where they showed the object's.
   virtual void ReplaceSummary(RDFieldDefinition& summary, const RDReportObject& shownBy) {}
+  virtual GridSizes GetSizes() const { return {}; }
+  // These lay the grid out. Its shape must be that from which the sizes come.
+  virtual void SetSizes(const GridSizes&) {}
+  virtual void OnBorderChanged() {}
 
  protected:
   ~GridContents() = default;

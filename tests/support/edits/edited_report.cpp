@@ -2,6 +2,7 @@
 
 #include "report/bands/rulers.h"
 #include "report/fields/special_fields.h"
+#include "report/text/text_object.h"
 #include "support/cross_tab.h"
 #include "support/full_report.h"
 
@@ -36,6 +37,16 @@ void addGuidelines(EditedReport& report) {
 bool keepsPlace(const RDFieldDefinition& field) {
   auto* formula = dynamic_cast<const RDFormulaFieldDefinition*>(&field);
   return formula && !isAnonymousFormulaKind(formula->GetFormulaKind());
+}
+
+void addObjectsIn(const RDGridObjectDefinition& grid, std::vector<RDReportObject*>& all) {
+  for (Axis axis : kAxes)
+    for (size_t i = 0; i < grid.GetCount(axis); ++i) {
+      if (RDReportObject* label = grid.GetAt(axis, i)->GetLabel()) all.push_back(label);
+      all.push_back(grid.GetAt(axis, i)->GetTotal());
+    }
+  for (size_t i = 0; i < grid.GetCellCount(); ++i)
+    for (size_t k = 0; k < grid.GetSummaryCount(); ++k) all.push_back(grid.GetCellAt(i)->GetObjectAt(k));
 }
 
 void placeOnGuidelines(RDSection& section) {
@@ -76,8 +87,16 @@ std::vector<RDReportObject*> EditedReport::objects() const {
   return all;
 }
 
+std::vector<RDReportObject*> EditedReport::objectsAndCells() const {
+  std::vector<RDReportObject*> all = objects();
+  for (const RDReportObject* object : objects())
+    if (const auto* grid = dynamic_cast<const RDGridObject*>(object))
+      addObjectsIn(grid->GetDefinition(), all);
+  return all;
+}
+
 RDReportObject* EditedReport::anyObject(Choices& choices) const {
-  const std::vector<RDReportObject*> all = objects();
+  const std::vector<RDReportObject*> all = objectsAndCells();
   return all.empty() ? nullptr : choices.from(all);
 }
 

@@ -33,8 +33,9 @@ class EditedReport : public Design {
  public:
   explicit EditedReport(EditedKind);
 
-  std::vector<RDReportObject*> objects() const;  // those of all sections
-  RDReportObject* anyObject(Choices&) const;     // null if there is none
+  std::vector<RDReportObject*> objects() const;          // those of all sections
+  std::vector<RDReportObject*> objectsAndCells() const;  // and those that stand in cross-tabs
+  RDReportObject* anyObject(Choices&) const;             // null if there is none
   RDSection& anySection(Choices&) const;
   static Point anyPoint(Choices&);  // Now and then it lies outside of all sections.
   static Rect anyRect(Choices&);

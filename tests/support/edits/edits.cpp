@@ -33,7 +33,9 @@ class Listener {
       case ChangeObjectInserted:
       case ChangeObjectMoved: {
         const RDReportObject& object = static_cast<ReportObjectNotice*>(notice)->object;
-        if (!object.GetOwningGridObject()) rects_[&object] = object.GetContentRect();
+        const RDReportObject* grid = object.GetOwningGridObject();
+        const RDReportObject& shown = grid ? *grid : object;
+        rects_[&shown] = shown.GetContentRect();
         break;
       }
       case ChangeObjectRemoved: rects_.erase(&static_cast<ReportObjectNotice*>(notice)->object); break;

@@ -28,7 +28,7 @@ VRAlignment anyAlignment(Choices& choices) {
 // Mostly one of the class that the command is for.
 template <auto make, class Suited = RDReportObject>
 FormatCommand forObject(EditedReport& report, Choices& choices) {
-  std::vector<RDReportObject*> objects = report.objects();
+  std::vector<RDReportObject*> objects = report.objectsAndCells();
   if (!choices.oneIn(8)) std::erase_if(objects, [](auto* one) { return !dynamic_cast<Suited*>(one); });
   return objects.empty() ? nullptr : make(report, choices, *choices.from(objects));
 }
@@ -84,7 +84,7 @@ FormatCommand changeOrder(EditedReport& report, Choices& choices, const RDReport
 
 FormatCommand changeSeveral(EditedReport& report, Choices& choices) {
   if (!choices.oneIn(10)) return nullptr;  // It ends the history.
-  const std::vector<RDReportObject*> all = report.objects();
+  const std::vector<RDReportObject*> all = report.objectsAndCells();
   if (choices.oneIn(2))
     return std::make_unique<AlignObjectsCommand>(report.document(), all, anyAlignment(choices));
   return std::make_unique<ChangeObjectsFontCommand>(report.document(), all, anyFont(choices));

@@ -112,11 +112,11 @@ GroupCommand insertSummary(EditedReport& report, Choices& choices) {
 }
 
 GroupCommand changeSummary(EditedReport& report, Choices& choices) {
-  std::vector<RDReportObject*> objects = report.objects();
+  std::vector<RDReportObject*> objects = report.objectsAndCells();
   std::erase_if(objects, [&](const RDReportObject* object) {
     return !object->GetFieldDefinition() || !object->GetFieldDefinition()->IsSummaryField();
   });
-  if (choices.oneIn(10)) objects = report.objects();
+  if (choices.oneIn(10)) objects = report.objectsAndCells();
   if (objects.empty()) return nullptr;
   return std::make_unique<ChangeSummaryCommand>(report.document(), *choices.from(objects),
                                                 anyChoice(report, choices));

@@ -27,7 +27,7 @@ Command clearOne(EditedReport& report, Choices& choices) {
 }
 
 Command clearSeveral(EditedReport& report, Choices& choices) {
-  std::vector<RDReportObject*> some = report.objects();
+  std::vector<RDReportObject*> some = report.objectsAndCells();
   std::erase_if(some, [&](auto*) { return !choices.oneIn(4); });
   return std::make_unique<ClearObjectsCommand>(report.document(), some);
 }
@@ -70,7 +70,7 @@ Command moveOne(EditedReport& report, Choices& choices) {
 // As a gesture does that drags several objects.
 Command moveSeveral(EditedReport& report, Choices& choices) {
   auto group = std::make_unique<QMStepwiseGroupCommand>(report.document());
-  for (int32_t left = report.objects().empty() ? 0 : choices.between(1, 5); left > 0; --left) {
+  for (int32_t left = report.objectsAndCells().empty() ? 0 : choices.between(1, 5); left > 0; --left) {
     RDReportObject& object = *report.anyObject(choices);
     if (choices.oneIn(2))
       group->Add(std::make_unique<MoveOneObjectCommand>(report.document(), object,

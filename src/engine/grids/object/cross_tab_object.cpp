@@ -108,6 +108,23 @@ void RDCrossTabObject::TakeIdentity(const GridIdentity& identity) {
   });
 }
 
+GridSizes RDCrossTabObject::GetSizes() const {
+  GridSizes sizes{.totalLabelWidth = GetStyle().GetTotalLabelWidth()};
+  forEachObject([&](const RDReportObject& object) { sizes.objects.push_back(object.GetSize()); });
+  return sizes;
+}
+
+void RDCrossTabObject::SetSizes(const GridSizes& sizes) {
+  GetStyle().SetTotalLabelWidth(sizes.totalLabelWidth);
+  auto size = sizes.objects.begin();
+  forEachObject([&](RDReportObject& object) {
+    if (size == sizes.objects.end()) return;
+    object.SetWidth(size->cx);
+    object.SetHeight(size++->cy);
+  });
+  Layout();
+}
+
 // Their orders have formulas, which the groups of the report then need too.
 size_t RDCrossTabObject::GetDataKindCount() const {
   return definition_->HasSpecifiedOrderGroup();

@@ -39,6 +39,9 @@ class RDCrossTabObject : public RDGridObject, public CrossTabContents {
   void ReplaceSummary(RDFieldDefinition& summary, const RDReportObject& shownBy) override {
     definition_->ReplaceSummary(summary, shownBy);
   }
+  GridSizes GetSizes() const override;
+  void SetSizes(const GridSizes&) override;
+  void OnBorderChanged() override { Layout(); }
   size_t GetGroupCount() const override;
   RDGroupOptions* GetGroup(size_t index) override;
   RDGroupOptions* FindGroup(GroupOwner rowOrColumn, uint8_t index) override;

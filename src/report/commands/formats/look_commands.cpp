@@ -5,6 +5,7 @@
 #include "report/commands/sections/section_command.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
+#include "report/needs/grids.h"
 #include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
 #include "report/objects/picture_object.h"
@@ -40,7 +41,14 @@ class SetBorderValues : public ValueCommand<BorderValues, ObjectCommand> {
     if (auto e = findObject(object)) return e;
     RDAdornmentType changed = *object->GetAdornment();
     changed.SetValues(border);
-    if (auto e = object->SetAdornment(changed)) return e;
+    if (auto* grid = dynamic_cast<GridContents*>(object->GetOwningGridObject())) {
+      ObjectSectionNotice notice(*object, 0, 0);
+      if (auto e = object->SetAdornment(changed)) return e;
+      grid->OnBorderChanged();
+      tellObjectMoved(notice);
+    } else if (auto e = object->SetAdornment(changed)) {
+      return e;
+    }
     object->RaiseBorderChanges();
     GetReportDefinition().MarkModified();
     return 0;
@@ -83,7 +91,16 @@ ErrorCode ChangeAdornmentCommand::Do() {
   if (border_ == **object->GetAdornment()) return 0;
   const MoveResizeRequest request = makeRoomForBorder(*object, RDAdornmentType(border_));
   if (auto e = steps_.run(std::make_unique<SetBorderValues>(GetDocument(), location_, border_))) return e;
+  if (const RDReportObject* grid = object->GetOwningGridObject())  // It has made room by itself.
+    return growSection(steps_, GetDocument(), *grid->GetSection(), grid->GetFullRect().bottom,
+                       error::sectionNotGrown);
   return steps_.run(std::make_unique<MoveResizeCommand>(GetDocument(), *object, request));
+}
+
+// The border gives a grid its size, and a section does not shrink below the grid that stands in it.
+ErrorCode ChangeAdornmentCommand::Undo() {
+  const bool isInGrid = location_.cell != ObjectLocation().cell;
+  return steps_.undo(isInGrid ? CommandSteps::Order::FirstToLast : CommandSteps::Order::LastToFirst);
 }
 
 // ---- Highlighting

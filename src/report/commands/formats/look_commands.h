@@ -26,7 +26,7 @@ class ChangeAdornmentCommand : public ObjectCommand {
 
   bool CanUndo() const override { return true; }
   ErrorCode Do() override;
-  ErrorCode Undo() override { return steps_.undo(); }
+  ErrorCode Undo() override;
   ErrorCode Redo() override { return steps_.redo(); }
 
  private:
