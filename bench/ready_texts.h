@@ -1,4 +1,5 @@
-// The texts of a report's pages, with their places and fonts, and the toolkit's PDF writer that draws them.
+// The texts and lines of a report's pages, with their places and looks, and the toolkit's PDF writer that draws
+// them.
 #pragma once
 #include <QPainter>
 #include <QPdfWriter>
@@ -16,13 +17,25 @@ struct ReadyText {
   QColor colour;
 };
 
+struct ReadyPage {
+  std::vector<ReadyText> texts;
+  std::vector<std::pair<QRectF, QColor>> areas;
+  std::vector<std::pair<QLineF, QColor>> lines;
+};
+
 // Notes what pages draw.
 class TextsOfPages : public DrawTarget {
  public:
   const DeviceInfo& device() const override { return device_; }
   void setClip(const Clip*) override {}
-  void fill(const Path&, const Fill&) override {}
-  void stroke(const Path&, const Stroke&) override {}
+  void fill(const Path& path, const Fill& fill) override {
+    const RectF box = path.bounds();
+    pages.back().areas.push_back({{{box.left, box.top}, QPointF(box.right, box.bottom)}, colourOf(fill.color)});
+  }
+  void stroke(const Path& path, const Stroke& stroke) override {
+    const RectF box = path.bounds();
+    pages.back().lines.push_back({{box.left, box.top, box.right, box.bottom}, colourOf(stroke.color)});
+  }
   void picture(const Bitmap&, Rect, const Transform&, uint32_t) override {}
   void text(const GlyphRun& run) override {
     auto [font, isNew] = fonts_.try_emplace({run.face, run.size}, QString::fromStdString(run.face->family));
@@ -30,15 +43,18 @@ class TextsOfPages : public DrawTarget {
       font->second.setPixelSize(int(run.size));
       font->second.setWeight(QFont::Weight(run.face->weight));
     }
-    pages.back().push_back({{run.origin.x, run.origin.y},
-                            QString::fromUcs4(run.characters.data(), qsizetype(run.characters.size())),
-                            &font->second,
-                            {redOf(run.color), greenOf(run.color), blueOf(run.color)}});
+    pages.back().texts.push_back(
+        {{run.origin.x, run.origin.y},
+         QString::fromUcs4(run.characters.data(), qsizetype(run.characters.size())),
+         &font->second,
+         colourOf(run.color)});
   }
 
-  std::vector<std::vector<ReadyText>> pages;
+  std::vector<ReadyPage> pages;
 
  private:
+  static QColor colourOf(Color c) { return {redOf(c), greenOf(c), blueOf(c)}; }
+
   DeviceInfo device_{DeviceInfo::Printer, kTwipsPerInch, kTwipsPerInch, {20'000, 20'000}};
   std::map<std::pair<const FontFace*, double>, QFont> fonts_;
 };
@@ -63,7 +79,12 @@ inline void drawReadyTexts(const TextsOfPages& texts, const std::string& path) {
   const QFont* font = nullptr;
   for (auto& page : texts.pages) {
     if (&page != texts.pages.data()) writer.newPage();
-    for (const ReadyText& text : page) {
+    for (auto& [area, colour] : page.areas) painter.fillRect(area, colour);
+    for (auto& [line, colour] : page.lines) {
+      if (colour != painter.pen().color()) painter.setPen(colour);
+      painter.drawLine(line);
+    }
+    for (const ReadyText& text : page.texts) {
       if (text.font != font) painter.setFont(*(font = text.font));
       if (text.colour != painter.pen().color()) painter.setPen(text.colour);
       painter.drawText(text.baseline, text.text);

@@ -8,7 +8,6 @@
 #include "report/document/report_template.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
-#include "support/cross_tab.h"
 
 namespace vr {
 namespace {
@@ -19,8 +18,12 @@ constexpr Color kBlue = rgb(0, 70, 140), kPale = rgb(225, 235, 245), kPaler = rg
 
 }  // namespace
 
+const CrossTabShape kOrdersCrossTab{.rows = {"Customers.Country", "Customers.Name"},
+                                    .columns = {{"Orders.Day", vrGCAnnually}, {"Orders.Day", vrGCMonthly}},
+                                    .summaries = {{"@Amount", vrSTSum}, {"Orders.Id", vrSTCount}}};
+
 void saveOrdersCrossTab(const OrdersServer& server, const std::string& path,
-                        const std::function<void(RDCrossTabObject&)>& change) {
+                        const std::function<void(RDCrossTabObject&)>& change, const CrossTabShape& shape) {
   Kept<RDReportDocument> document = RDReportDocTemplate::GetInstance().CreateNewDocument();
   if (!document->OnNewDocument()) throw std::runtime_error("no new report");
   RDReportDefinition& report = *document->GetReportDefinition();
@@ -39,10 +42,7 @@ void saveOrdersCrossTab(const OrdersServer& server, const std::string& path,
         section->GetDesignOptions().edit().suppress = true;
 
   RDSection& header = *report.GetReportAreaPair()->GetArea(true).GetSections()[0];
-  RDCrossTabObject& sales =
-      addCrossTab(header, {.rows = {"Customers.Country", "Customers.Name"},
-                           .columns = {{"Orders.Day", vrGCAnnually}, {"Orders.Day", vrGCMonthly}},
-                           .summaries = {{"@Amount", vrSTSum}, {"Orders.Id", vrSTCount}}});
+  RDCrossTabObject& sales = addCrossTab(header, shape);
   RDCrossTabDefinition& definition = sales.GetDefinition();
   for (Axis axis : kAxes) {
     definition.GetAt(axis, 0)->colour = kPale;

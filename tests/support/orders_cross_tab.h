@@ -3,14 +3,16 @@
 #pragma once
 #include <functional>
 
+#include "support/cross_tab.h"
 #include "support/orders_report.h"
 
 namespace vr {
 
-class RDCrossTabObject;
+extern const CrossTabShape kOrdersCrossTab;
 
 // Designs the report over the tables of generateOrders. `change` may alter the cross-tab before it is saved.
 void saveOrdersCrossTab(const OrdersServer&, const std::string& path,
-                        const std::function<void(RDCrossTabObject&)>& change = {});
+                        const std::function<void(RDCrossTabObject&)>& change = {},
+                        const CrossTabShape& = kOrdersCrossTab);
 
 }  // namespace vr

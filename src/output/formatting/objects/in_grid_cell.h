@@ -15,6 +15,9 @@ class GridCellValues {
   ~GridCellValues() = default;
 };
 
+// Whether formulas decide how the object looks. Most cells have none, and need no list of their groups.
+bool mayAskForGroups(const RDReportObject&);
+
 template <class Object>
 class InGridCell : public Object {
  public:
@@ -37,7 +40,7 @@ class InGridCell : public Object {
  protected:
   bool canGrow() const override { return false; }
   ErrorCode describeRecord(FormulaContext& context, std::vector<FLNamedValue>& values) const override {
-    if (cell_) {
+    if (cell_ && mayAskForGroups(this->GetReportObject())) {
       if (auto e = cell_->GetCellContext(values)) return e;
       context.grid = &values;
     }
