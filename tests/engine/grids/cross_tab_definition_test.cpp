@@ -251,3 +251,17 @@ TEST_CASE("Groups whose field is not read with the records are named") {
   must(grid.AddGroup(Axis::Rows, late));
   CHECK(grid.CheckGroupFields() == error::crossTabRowFieldMissing);
 }
+
+TEST_CASE("A stored cell whose row or column is missing is refused") {
+  for (Axis axis : kAxes) {
+    TestReport report;
+    RDCrossTabDefinition& grid = addCrossTab(report.details(), kSales).GetDefinition();
+    std::string bytes;
+    must(report.write(bytes, [&](auto& stream) { return grid.GetInnermostCell()->SaveTSLV(stream); }));
+    RDCrossTabCell cell(&grid);
+    CHECK(report.read(bytes, [&](auto& stream) { return cell.LoadTSLV(stream); }) == 0);
+    CHECK(cell.GetGroup(axis) == grid.GetLast(axis));
+    grid.Delete(axis, grid.GetCount(axis) - 1);
+    CHECK(report.read(bytes, [&](auto& stream) { return cell.LoadTSLV(stream); }) == error::notSupported);
+  }
+}
