@@ -28,6 +28,7 @@ void fireSectionFormatEvent(RDSection& section, DSRecordReader* reader) {
   auto* source = dynamic_cast<FormatEventSource*>(section.GetExistingProxy());
   auto* report = dynamic_cast<RDReportDocument*>(section.GetDocument());
   if (!source || !report || !source->formatEvents().hasSinks()) return;
+  const RDSection::FormatEventScope changes(section);
   const ReportFaces::EventScope handled(report->GetFaces(), reader);
   VARIANT argument{};
   argument.vt = VT_DISPATCH;

@@ -273,6 +273,7 @@ void RDSection::LeaveFormatting() {
 }
 
 void RDSection::ClearTemporaries() {
+  if (!std::exchange(hadFormatEvent_, false)) return;
   eventOptions_.reset();
   height_.reset();
   for (auto& object : objects_) object->ClearFormattingState();
@@ -285,6 +286,7 @@ bool RDSection::HasEventLayout() const {
 
 RDSection::FormatEventScope::FormatEventScope(RDSection& section) : section_(section) {
   section_.ClearTemporaries();
+  section_.hadFormatEvent_ = true;
   section_.state_ = SectionState::FormatEvent;
 }
 
@@ -293,12 +295,8 @@ RDSection::FormatEventScope::~FormatEventScope() {
 }
 
 void RDSection::FireFormatEvent(DSRecordReader* reader) {
-  if (!GetExistingProxy()) return;
   const SectionState before = state_;  // Pages may be formatted without a run, which would end the state.
-  {
-    const FormatEventScope event(*this);
-    fireSectionFormatEvent(*this, reader);
-  }
+  if (GetExistingProxy()) fireSectionFormatEvent(*this, reader);
   state_ = before;
 }
 

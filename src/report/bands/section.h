@@ -204,6 +204,7 @@ class RDSection : public RDNamedObjectWithProxy {
   RDSectionIdentifier identifier_;
   RDArea* area_ = nullptr;
   SectionState state_ = SectionState::Design;
+  bool hadFormatEvent_ = false;  // since its last ClearTemporaries
   Overridable<int32_t> height_;
   RDSectionOptions options_;
   std::unique_ptr<RDSectionOptions> eventOptions_;
