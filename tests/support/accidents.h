@@ -1,8 +1,17 @@
 // What may befall a program while it writes: a full disk, or its death.
 #pragma once
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <cerrno>
+#include <csignal>
+#include <cstdio>
+#include <filesystem>
+#include <random>
+#include <stdexcept>
+#include <string>
+#include <thread>
+#include <vector>
 
 #include "platform/storage/data_file.h"
 
@@ -57,5 +66,66 @@ pid_t inChild(Work work) {
     _exit(1);
   }
 }
+
+// Kills many processes while they write, always at another moment. Several such rows run side by side, each
+// in a process and a folder of its own, where a failure is an exception. Answers whether all rows went well.
+class Killing {
+ public:
+  template <class Row>
+  static bool everywhere(const std::string& folder, Row row) {
+    constexpr uint32_t kRows = 8;
+    std::vector<pid_t> rows;
+    for (uint32_t i = 0; i < kRows; ++i) {
+      const std::string own = folder + "/" + std::to_string(i) + "/";
+      std::filesystem::create_directory(own);
+      rows.push_back(inChild([&] {
+        Killing killing(i);
+        try {
+          row(killing, own);
+        } catch (const std::exception& failure) {
+          fprintf(stderr, "row %u, process %d: %s\n", i, killing.killed_, failure.what());
+          _exit(1);
+        }
+      }));
+    }
+    bool well = true;
+    for (const pid_t process : rows) {
+      int status = 1;
+      waitpid(process, &status, 0);
+      well &= status == 0;
+    }
+    return well;
+  }
+
+  static void need(bool condition, const std::string& otherwise) {
+    if (!condition) throw std::runtime_error(otherwise);
+  }
+  int number() const { return killed_; }  // of the next process
+  bool goesOn() const { return killed_ < kEach; }
+
+  // Starts work(ready), and kills it at most so long after it has called ready().
+  template <class Work>
+  void kill(std::chrono::nanoseconds latest, Work work) {
+    int ends[2];
+    need(pipe(ends) == 0, "there is no pipe");
+    const pid_t process = inChild([&] { work([&] { need(write(ends[1], "", 1) == 1, "nobody waits"); }); });
+    close(ends[1]);
+    char first;
+    const bool ready = read(ends[0], &first, 1) == 1;
+    close(ends[0]);
+    std::this_thread::sleep_for(latest * (random_() % 1000) / 1000);
+    ::kill(process, SIGKILL);
+    int status = 0;
+    waitpid(process, &status, 0);
+    need(ready && WIFSIGNALED(status), "it ended by itself");
+    ++killed_;
+  }
+
+ private:
+  static constexpr int kEach = 125;
+  explicit Killing(uint32_t seed) : random_(seed + 1) {}
+  std::minstd_rand random_;
+  int killed_ = 0;
+};
 
 }  // namespace vr

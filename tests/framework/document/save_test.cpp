@@ -154,38 +154,28 @@ TEST_CASE("Saves that are refused") {
 }
 
 TEST_CASE("A process is killed 1,000 times while it saves") {
-  TestFolder folder("/dev/shm");  // only processes die here, and disks wait at each rename
-  const std::string paths[] = {folder / "a", folder / "b"};
-  WithoutSync quick;
-  for (auto& path : paths) REQUIRE(!Notes::sample("0")->DoSave(path, true));
-  int last = 0;
-  uint32_t seed = 1;
-  for (int run = 0; run < 1000; ++run) {
-    const std::string& target = paths[run % 2];  // in place, and over another report
-    int ends[2];
-    REQUIRE(pipe(ends) == 0);
-    pid_t child = inChild([&] {
-      auto notes = Notes::open(paths[0], QMDoc::OpenToEdit);
-      for (int number = last + 1; notes; ++number) {
-        notes->write(std::to_string(number));
-        if (notes->SaveToPath(target) || (number == last + 1 && write(ends[1], "", 1) != 1)) _exit(1);
-      }
-    });
-    close(ends[1]);
-    char first;
-    REQUIRE(read(ends[0], &first, 1) == 1);
-    close(ends[0]);
-    seed = seed * 1664525 + 1013904223;
-    usleep((seed >> 16) % 1500);
-    kill(child, SIGKILL);
-    waitpid(child, nullptr, 0);
-
-    std::string found = describeFile(target);
-    int number = atoi(found.c_str());
-    REQUIRE(found == sampleOf(std::to_string(number)));
-    REQUIRE(number > last);  // the save that was finished is there
-    last = number;
-  }
+  const TestFolder all("/dev/shm");  // only processes die here, and disks wait at each rename
+  const WithoutSync quick;
+  CHECK(Killing::everywhere(all.path, [](Killing& killing, const std::string& folder) {
+    const std::string paths[] = {folder + "a", folder + "b"};
+    for (auto& path : paths) Killing::need(!Notes::sample("0")->DoSave(path, true), "no sample");
+    for (int last = 0; killing.goesOn();) {
+      const std::string& target = paths[killing.number() % 2];  // in place, and over another report
+      killing.kill(std::chrono::microseconds(1500), [&](auto ready) {
+        auto notes = Notes::open(paths[0], QMDoc::OpenToEdit);
+        for (int number = last + 1; notes; ++number) {
+          notes->write(std::to_string(number));
+          if (notes->SaveToPath(target)) return;
+          if (number == last + 1) ready();
+        }
+      });
+      const std::string found = describeFile(target);
+      const int number = atoi(found.c_str());
+      Killing::need(found == sampleOf(std::to_string(number)), found);
+      Killing::need(number > last, "the save that was finished is lost");
+      last = number;
+    }
+  }));
 }
 
 TEST_CASE("Each write, sync and rename of a save meets a full disk once") {

@@ -30,49 +30,39 @@ void writeGeneration(IStorage& root, int number) {
 
 int generationOf(const std::string& path) {
   auto root = openFile(path, kView);
-  std::string text = get(*root, "Number");
-  CHECK(get(*folder(*root, "Sub"), "Number") == text);
-  std::string large = get(*root, "Large");
+  const std::string text = get(*root, "Number"), large = get(*root, "Large");
+  bool whole = get(*folder(*root, "Sub"), "Number") == text;
   for (size_t at = 0; at < large.size(); at += text.size() + 1)
-    REQUIRE(large.compare(at, text.size() + 1, text + ' ') == 0);
+    whole &= large.compare(at, text.size() + 1, text + ' ') == 0;
+  Killing::need(whole, "streams of different commits");
   return std::stoi(text);
 }
 
 }  // namespace
 
 TEST_CASE("a process is killed 1,000 times while it commits") {
-  TestFolder files;
-  std::string path = files / "a";
-  writeGeneration(*createFile(path), 0);
-  int last = 0;
-  uint32_t seed = 1;
-  for (int run = 0; run < 1000; ++run) {
-    int ends[2];
-    REQUIRE(pipe(ends) == 0);
-    pid_t child = inChild([&] {
-      WithoutSync quick;
-      auto root = openFile(path, kEdit);
-      for (int number = last + 1;; ++number) {
-        writeGeneration(*root, number);
-        expect(root->Commit(STGC_ONLYIFCURRENT));
-        if (number == last + 1 && write(ends[1], "", 1) != 1) _exit(1);
-      }
-    });
-    char first;
-    REQUIRE(read(ends[0], &first, 1) == 1);
-    close(ends[0]);
-    close(ends[1]);
-    seed = seed * 1664525 + 1013904223;
-    usleep((seed >> 16) % 1000);
-    kill(child, SIGKILL);
-    waitpid(child, nullptr, 0);
-    int found = generationOf(path);
-    REQUIRE(found > last);  // the commit that was finished is there
-    last = found;
-  }
-  auto left = std::distance(fs::directory_iterator(files.path), fs::directory_iterator());
-  CHECK(left <= 2);  // one that was about to take the name; the next commit removes it
-  MESSAGE(last, " commits");
+  const TestFolder files;
+  CHECK(Killing::everywhere(files.path, [](Killing& killing, const std::string& folder) {
+    const std::string path = folder + "a";
+    writeGeneration(*createFile(path), 0);
+    for (int last = 0; killing.goesOn();) {
+      killing.kill(std::chrono::milliseconds(1), [&](auto ready) {
+        WithoutSync quick;
+        auto root = openFile(path, kEdit);
+        for (int number = last + 1;; ++number) {
+          writeGeneration(*root, number);
+          expect(root->Commit(STGC_ONLYIFCURRENT));
+          if (number == last + 1) ready();
+        }
+      });
+      const int found = generationOf(path);
+      Killing::need(found > last, "the commit that was finished is lost");
+      last = found;
+    }
+    const auto left = std::distance(fs::directory_iterator(folder), fs::directory_iterator());
+    Killing::need(left <= 2,
+                  "files are left");  // one that was about to take the name; the next commit removes it
+  }));
 }
 
 TEST_CASE("each write, sync and rename meets a full disk once") {

@@ -153,43 +153,36 @@ TEST_CASE("A host's storage holds each stream once, and the records stay with th
 }
 
 TEST_CASE("A process is killed 1,000 times while it saves a report") {
-  TestFolder folder("/dev/shm");  // only processes die here, and disks wait at each rename
-  const std::string paths[] = {folder / "a", folder / "b"};
-  WithoutSync quick;
-  for (auto& path : paths) REQUIRE(!FiledReport::sample(1)->DoSave(path, true));
-  const auto began = std::chrono::steady_clock::now();
-  REQUIRE(!FiledReport::open(paths[0])->SaveToPath(paths[1]));
-  const auto oneSave = std::chrono::steady_clock::now() - began;
+  const TestFolder all("/dev/shm");  // only processes die here, and disks wait at each rename
+  const WithoutSync quick;
+  CHECK(Killing::everywhere(all.path, [](Killing& killing, const std::string& folder) {
+    const std::string paths[] = {folder + "a", folder + "b"};
+    for (auto& path : paths) Killing::need(!FiledReport::sample(1)->DoSave(path, true), "no sample");
+    const auto began = std::chrono::steady_clock::now();
+    Killing::need(!FiledReport::open(paths[0])->SaveToPath(paths[1]), "no save");
+    const auto oneSave = std::chrono::steady_clock::now() - began;
 
-  std::string names[] = {"Orders", "Orders"};
-  uint32_t seed = 1;
-  for (int run = 0; run < 1000; ++run) {
-    const std::string& target = paths[run % 2];  // in place, and over another report
-    const std::string name = std::to_string(run);
-    int ends[2];
-    REQUIRE(pipe(ends) == 0);
-    const pid_t child = inChild([&] {
-      Kept<FiledReport> report = FiledReport::open(paths[0], QMDoc::OpenToEdit);
-      report->SetReportName(name);
-      if (write(ends[1], "", 1) != 1) return;
-      while (!report->SaveToPath(target)) continue;
-    });
-    close(ends[1]);
-    char ready;
-    REQUIRE(read(ends[0], &ready, 1) == 1);
-    close(ends[0]);
-    seed = seed * 1664525 + 1013904223;
-    std::this_thread::sleep_for(oneSave * (seed >> 24) / 200);
-    kill(child, SIGKILL);
-    int status = 0;
-    waitpid(child, &status, 0);
-    REQUIRE(WIFSIGNALED(status));
-
-    const std::string found = describeFile(target);
-    if (found != FiledReport::sampleOf(1, names[run % 2])) REQUIRE(found == FiledReport::sampleOf(1, name));
-    names[run % 2] = found.substr(0, found.find(':'));
-  }
-  CHECK((names[0] != "Orders" && names[1] != "Orders"));
+    std::string files[] = {readFile(paths[0]), readFile(paths[1])};
+    int changed = 0;
+    while (killing.goesOn()) {
+      const int which = killing.number() % 2;  // in place, and over another report
+      const std::string& target = paths[which];
+      const std::string name = std::to_string(killing.number());
+      killing.kill(oneSave * 5 / 4, [&](auto ready) {
+        Kept<FiledReport> report = FiledReport::open(paths[0], QMDoc::OpenToEdit);
+        report->SetReportName(name);
+        ready();
+        while (!report->SaveToPath(target)) continue;
+      });
+      std::string now = readFile(target);
+      if (now == files[which]) continue;
+      const std::string found = describeFile(target);
+      Killing::need(found == FiledReport::sampleOf(1, name), found);
+      files[which] = std::move(now);
+      ++changed;
+    }
+    Killing::need(changed, "no save was finished");
+  }));
 }
 
 TEST_CASE("Each write, sync and rename of a report's save meets a full disk once") {
