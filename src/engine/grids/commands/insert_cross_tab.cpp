@@ -1,9 +1,31 @@
 #include "engine/grids/commands/insert_cross_tab.h"
 
 #include "engine/grids/object/cross_tab_object.h"
+#include "framework/draw/font_manager.h"
+#include "report/text/line_runs.h"
+#include "report/text/text_object.h"
 #include "text_ids.h"
 
 namespace vr {
+namespace {
+
+// A row is as high as its cells, which a style may give a smaller font.
+void makeRoomForHeadings(RDCrossTabObject& grid) {
+  const auto fit = [&](RDReportObject* heading) {
+    if (!heading || !heading->GetFont() || !heading->GetWidth()) return;
+    Rect rect = heading->GetContentRect();
+    const int32_t line = lineHeightOf(heading->GetFont()->GetMetrics());
+    if (rect.height() >= line) return;
+    rect.bottom = rect.top + line;
+    grid.ResizeCell(*heading, rect);
+  };
+  for (size_t i = 0; const RDGridGroup* row = grid.GetDefinition().GetAt(Axis::Rows, i); ++i) {
+    fit(row->GetLabel());
+    fit(row->GetTotal());
+  }
+}
+
+}  // namespace
 
 InsertCrossTabCommand::InsertCrossTabCommand(RDReportDocument& report,
                                              const VCrossTabDescription& description,
@@ -21,6 +43,7 @@ ErrorCode InsertCrossTabCommand::BuildObject(RDSection& section, Rect& rect,
   const ErrorCode failure = made->GetDefinition().ApplyDescription(description_);
   made->GetStyle().formats = {};
   if (failure) return failure;
+  makeRoomForHeadings(*made);
   rect.right = rect.left + made->GetWidth();
   rect.bottom = rect.top + made->GetHeight();
   object = std::move(made);

@@ -157,3 +157,19 @@ TEST_CASE("A new cross-tab is as large as its parts, and comes back after undo")
   CHECK(insert() != 0);
   CHECK(report.details().GetObjects().GetSize() == 1);
 }
+
+TEST_CASE("The rows of a new cross-tab have room for their headings") {
+  EditedReport report(EditedKind::New);
+  VCrossTabDescription description;
+  description.groups.rows.push_back({.options = RDGroupOptions(&report.field("Customers.Country"))});
+  description.summaries.emplace_back(&report.field("Orders.Amount"), vrSTSum);
+  GridStyleEntry large{true, true};
+  large.total.font = large.label.font = FontKey{.face = "Arial", .size = 600}.toCharFormat();
+  description.formats.headings.rows.assign(3, large);
+  REQUIRE(report.document().SubmitCommand(std::make_unique<InsertCrossTabCommand>(
+              report.document(), description, report.details(), Rect{})) == 0);
+  const auto& crossTab = dynamic_cast<RDCrossTabObject&>(*report.details().GetObjects()[0]);
+  const RDCrossTabDefinition& definition = crossTab.GetDefinition();
+  CHECK(definition.GetAt(Axis::Rows, 0)->GetTotal()->GetHeight() >= 600);
+  CHECK(definition.GetAt(Axis::Rows, 1)->GetLabel()->GetHeight() >= 600);
+}
