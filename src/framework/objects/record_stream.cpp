@@ -261,6 +261,7 @@ ErrorCode QMTSLVStream::WriteBytes(const void* bytes, size_t count) {
 }
 
 ErrorCode QMTSLVStream::WriteStringInCharset(std::string_view text, uint8_t charset) {
+  if (text.empty() && !PrefixStrings) return WriteByte(0);
   if (charset == kSymbolCharset) return WriteStringInCharset(toSymbolText(text));
   if (!isPlain(text) && (text.find('\0') != text.npos || !isValidText(text))) {
     std::string whole = repairText(text);
@@ -451,10 +452,14 @@ ErrorCode QMTSLVStream::takeUntilZero(std::string& text) {
     if (readEnd_ <= next_)
       if (auto e = fetchField(1)) return e;
     auto* zero = static_cast<uint8_t*>(memchr(next_, mask_, size_t(readEnd_ - next_)));
-    const size_t had = text.size(), part = size_t((zero ? zero : readEnd_) - next_);
-    text.resize(had + part);
-    if (auto e = ReadBytes(text.data() + had, part)) return e;
-    if (zero) return SkipBytes(1);
+    if (const size_t part = size_t((zero ? zero : readEnd_) - next_)) {
+      const size_t had = text.size();
+      text.resize(had + part);
+      if (auto e = ReadBytes(text.data() + had, part)) return e;
+    }
+    if (!zero) continue;
+    ++next_;
+    return 0;
   }
 }
 
@@ -475,7 +480,7 @@ ErrorCode QMTSLVStream::takeText(std::string& text, bool& present) {
       if (auto e = take(last)) return e;
     if (last) text += char(last);
   }
-  if (isPlain(text)) return 0;
+  if (text.empty() || isPlain(text)) return 0;
   if (!isValidText(text)) text = repaired(text);
   text.resize(strlen(text.c_str()));
   return 0;

@@ -87,7 +87,7 @@ std::vector<std::string> PFFormattedFieldObject::shownTexts() const {
 }
 
 ErrorCode PFFormattedFieldObject::saveValueText(PageContentWriter& stream, bool withValue) const {
-  const FLValueFormat none;
+  static const FLValueFormat none;
   const FLValueFormat& text = valueText_ ? *valueText_ : none;
   const std::vector<std::string> lines = shownTexts();
   if (lines.size() > UINT16_MAX) return QMSetError(error::notSupported);
