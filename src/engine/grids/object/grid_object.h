@@ -118,6 +118,7 @@ class RDGridObject : public RDReportObject, public GridCellOwner {
   int32_t layOutHeadings(Axis);  // Answers the length of the labels' band, without its borders.
   int32_t layOutSideBySide(Axis);
   int32_t layOutIndented();
+  void resizeWithin(RDReportObject&, const Rect&);
   void resizeHeading(Axis, size_t place, bool isLabel, const Rect&);
   void shareGrowth(Axis, size_t first, size_t end, int32_t growth);
 

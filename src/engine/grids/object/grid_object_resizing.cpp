@@ -36,20 +36,21 @@ std::vector<RDReportObject*> linesOf(const RDGridCell& cell, Axis axis) {
 }  // namespace
 
 void RDGridObject::ResizeCell(RDReportObject& object, const Rect& rect) {
+  if (!ContainsObject(object)) return setPlainSize(object, rect.size());  // It is still being made.
+  if (isLongEnough(rect)) resizeWithin(object, rect);
+  Layout();  // also if it stays as it is: the caller may have moved it
+}
+
+void RDGridObject::resizeWithin(RDReportObject& object, const Rect& rect) {
   for (Axis axis : kAxes)
     for (size_t i = 0; i < definition_->GetCount(axis); ++i) {
-      RDGridGroup& group = *definition_->GetAt(axis, i);
-      if (!group.OwnsObject(object)) continue;
-      if (isLongEnough(rect)) resizeHeading(axis, i, &object == group.GetLabel(), rect);
-      return;
+      const RDGridGroup& group = *definition_->GetAt(axis, i);
+      if (group.OwnsObject(object)) return resizeHeading(axis, i, &object == group.GetLabel(), rect);
     }
-  if (!ContainsObject(object)) return setPlainSize(object, rect.size());  // It is still being made.
-  if (!isLongEnough(rect)) return;
   // The row gives all its cells the height, and the column gives all of its own the width.
   for (Axis axis : kAxes)
     for (size_t i = 0; i < definition_->GetCount(axis); ++i)
       if (definition_->GetAt(axis, i)->ResizeObject(object, rect)) break;
-  Layout();
 }
 
 // A heading spans the rows, or columns, that its group contains: these share what it grows along them.
@@ -77,7 +78,6 @@ void RDGridObject::resizeHeading(Axis axis, size_t place, bool isLabel, const Re
         if (grown > kLeastLength) setLength(other(axis), *label, grown);
       }
   }
-  Layout();
 }
 
 void RDGridObject::shareGrowth(Axis axis, size_t first, size_t end, int32_t growth) {

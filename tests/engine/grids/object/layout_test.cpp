@@ -232,8 +232,10 @@ TEST_CASE("What is resized takes along all that stands in line with it") {
     CHECK_FALSE(grid.UnifyCellSizes());
 
     const Size grown = object.GetSize();
-    object.SetSize({60, 1000});  // too small
+    const Rect stood = object.GetContentRect();
+    object.SetRect({0, 0, 60, 1000});  // too small
     CHECK(object.GetSize() == grown);
+    CHECK(object.GetContentRect() == stood);
   }
 }
 
