@@ -49,6 +49,11 @@ ClearObjectsCommand::ClearObjectsCommand(RDReportDocument& report, std::span<RDR
 
 // Some objects take others with them, so one may be gone when its turn comes.
 ErrorCode ClearObjectsCommand::Do() {
+  // What stands in a grid goes only with its group or its summary. The others need not go first to find out.
+  if (std::ranges::any_of(objects_, [](const auto& awaited) {
+        return awaited->get() && awaited->get()->GetOwningGridObject();
+      }))
+    return QMSetError(error::notSupported);
   for (const std::unique_ptr<AwaitedObject>& awaited : std::exchange(objects_, {}))
     if (const RDReportObject* object = awaited->get())
       if (auto e = children_.run(std::make_unique<ClearObjectCommand>(GetDocument(), *object))) return e;

@@ -24,7 +24,8 @@ ErrorCode MoveResizeGuidedCommand::Do() {
   RDReportObject* object = nullptr;
   if (auto e = findObject(object)) return e;
   RDSection *from = object->GetSection(), *to = GetSectionAt(section_);
-  if (!to) return QMSetError(error::notSupported);
+  const bool isInCrossTab = object->IsFieldObjectInCrossTab() || object->IsTextObjectInCrossTab();
+  if (!to || isInCrossTab) return QMSetError(error::notSupported);
   ObjectTarget target{section_, {}, end_, {}};
   if (auto e = makeRoom(*object, *to, target)) return e;
   if (auto e = runFollowers(steps_, GetDocument(), *object, *to)) return e;

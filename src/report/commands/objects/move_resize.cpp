@@ -69,6 +69,11 @@ ErrorCode MoveResizeCommand::resize(RDReportObject& object) {
 ErrorCode MoveResizeCommand::resizeInGrid(RDReportObject& object) {
   const RDReportObject* grid = object.GetOwningGridObject();
   if (!grid) return steps_.abandon(QMSetError(error::notSupported));
+  if (grid->IsCrossTabObject()) {
+    if (auto e = move(object, request_.rect)) return e;
+    return growSection(steps_, GetDocument(), *grid->GetSection(), grid->GetFullRect().bottom,
+                       error::sectionNotGrown);
+  }
   Rect rect = request_.rect;
   Size growth{rect.width() - object.GetWidth(), rect.height() - object.GetHeight()};
   int32_t bottom = grid->GetFullRect().bottom + growth.cy;
@@ -79,6 +84,12 @@ ErrorCode MoveResizeCommand::resizeInGrid(RDReportObject& object) {
   if (auto e = growSection(steps_, GetDocument(), *grid->GetSection(), bottom, error::sectionNotGrown))
     return e;
   return move(object, rect);
+}
+
+// A section does not shrink below the grid that stands in it.
+ErrorCode MoveResizeCommand::Undo() {
+  const bool isInGrid = location_.cell != ObjectLocation().cell;
+  return steps_.undo(isInGrid ? CommandSteps::Order::FirstToLast : CommandSteps::Order::LastToFirst);
 }
 
 ErrorCode MoveResizeCommand::move(const RDReportObject& object, const Rect& rect,

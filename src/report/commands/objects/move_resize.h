@@ -24,7 +24,7 @@ class MoveResizeCommand : public ObjectCommand {
 
   bool CanUndo() const override { return true; }
   ErrorCode Do() override;  // Answers error::sectionNotGrown if a section cannot grow.
-  ErrorCode Undo() override { return steps_.undo(); }
+  ErrorCode Undo() override;
   ErrorCode Redo() override { return steps_.redo(); }
 
  private:

@@ -37,6 +37,13 @@ ErrorCode ObjectMove::Undo() {
 
 ErrorCode ObjectMove::move(RDReportObject& object, RDSection& section) {
   RDReportDefinition& report = GetReportDefinition();
+  if (object.IsFieldObjectInCrossTab() || object.IsTextObjectInCrossTab()) {
+    if (manner_ == Manner::Placed) return QMSetError(error::notSupported);
+    ObjectSectionNotice notice(object, notice_.flags, notice_.tag);
+    object.SetSize(target_.rect.size());  // The cross-tab places it.
+    tellObjectMoved(notice);
+    return 0;
+  }
   if (target_.end && object.IsDrawingObject()) {
     if (auto e = moveDrawing(static_cast<RDDrawingObject&>(object), section, *target_.end)) return e;
   } else if (manner_ == Manner::Resized) {
