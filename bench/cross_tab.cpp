@@ -164,7 +164,10 @@ int main() {
              "SELECT 'Country ' || customer % 50 AS country, 'Customer ' || customer AS customer, "
              "strftime('%Y', '2000-01-01', day || ' days') AS year, "
              "strftime('%m', '2000-01-01', day || ' days') AS month, cents FROM orders");
-  vr::must(ours == bySqlite(db));
+  if (ours != bySqlite(db)) {
+    puts("cross_tab: the results differ");
+    return 1;
+  }
   keepFreedMemory();
   compare(
       "cross_tab", "SQLite", [&] { totals.run(); }, [&] { bySqlite(db); });

@@ -6,18 +6,41 @@
 
 namespace vr {
 
+// The bytes of 4 to 7 as one number. Different bytes of one length give different numbers.
+inline uint64_t wordOfBytes(std::string_view bytes) {
+  return uint64_t(valueAs<uint32_t>(bytes.data())) << 32 |
+         valueAs<uint32_t>(bytes.data() + bytes.size() - sizeof(uint32_t));
+}
+
+// Keys are short, so these two need no loop over their bytes.
 inline uint32_t hashOfBytes(std::string_view bytes, uint64_t hash = 0) {
   auto mix = [&](uint64_t word) {
     const auto product =
         static_cast<unsigned __int128>(hash ^ word ^ 0x243F6A8885A308D3) * 0x9E3779B97F4A7C15;
     hash = uint64_t(product) ^ uint64_t(product >> 64);
   };
-  for (; bytes.size() >= sizeof(uint64_t); bytes.remove_prefix(sizeof(uint64_t)))
-    mix(valueAs<uint64_t>(bytes.data()));
   uint64_t rest = bytes.size();
-  for (char c : bytes) rest = rest << 8 | uint8_t(c);
+  if (bytes.size() >= sizeof(uint64_t)) {
+    const char* last = bytes.data() + bytes.size() - sizeof(uint64_t);
+    for (const char* at = bytes.data(); at < last; at += sizeof(uint64_t)) mix(valueAs<uint64_t>(at));
+    mix(valueAs<uint64_t>(last));
+  } else if (bytes.size() >= sizeof(uint32_t)) {
+    mix(wordOfBytes(bytes));
+  } else {
+    for (char c : bytes) rest = rest << 8 | uint8_t(c);
+  }
   mix(rest);
   return uint32_t(hash ^ hash >> 32);
+}
+
+inline bool sameBytes(std::string_view a, std::string_view b) {
+  if (a.size() != b.size()) return false;
+  if (a.empty()) return true;
+  if (a.size() < sizeof(uint32_t) || a.size() > 2 * sizeof(uint64_t)) return a == b;
+  if (a.size() < sizeof(uint64_t)) return wordOfBytes(a) == wordOfBytes(b);
+  const size_t last = a.size() - sizeof(uint64_t);
+  return valueAs<uint64_t>(a.data()) == valueAs<uint64_t>(b.data()) &&
+         valueAs<uint64_t>(a.data() + last) == valueAs<uint64_t>(b.data() + last);
 }
 
 class BytesIndex {

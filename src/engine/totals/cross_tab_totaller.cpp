@@ -71,7 +71,7 @@ ErrorCode DSCrossTabTotaller::AddRecord(DSRecordStore& record) {
   if (auto e = findGroup(Axis::Rows, record, row)) return e;
   if (auto e = findGroup(Axis::Columns, record, column)) return e;
   bool isNew;
-  DSSummaryArray& cell = findCell(*row, *column, isNew);
+  DSSummaryArray cell = findCell(*row, *column, isNew);
   for (const SummaryFeeder& feeder : plan_.feeders)
     if (auto e = feeder.Feed(cell, record, isNew, *arena_)) return e;
   return 0;
@@ -90,10 +90,14 @@ ErrorCode DSCrossTabTotaller::isDiscarded(DSRecordStore& record, bool& discarded
 }
 
 ErrorCode DSCrossTabTotaller::findGroup(Axis axis, DSRecordStore& record, Group*& group) {
+  GroupKeyFields::Values values;
   group = groups_[axis][0];
   for (const CrossTabPlan::Level& level : plan_.levels[axis]) {
-    GroupKeyFields::Values values;
     if (auto e = level.keyFields.Read(record, values)) return e;
+    if (Group* known = group->finder.FindByBytes(values.key)) {
+      group = known;
+      continue;
+    }
     auto readName = [&](ArenaValue& name) -> ErrorCode {
       RecordValue value;
       if (auto e = level.name.Read(record, value)) return e;
@@ -128,17 +132,39 @@ ErrorCode DSCrossTabTotaller::enterGroup(Axis axis, Group& parent, const GroupKe
   return 0;
 }
 
-DSSummaryArray& DSCrossTabTotaller::findCell(const Group& row, const Group& column, bool& isNew) {
-  const uint64_t place = uint64_t(row.number) << 32 | column.number;
-  const uint32_t hash = hashOfBytes({reinterpret_cast<const char*>(&place), sizeof place});
-  const auto found = cellIndex_.find(hash, [&](uint32_t i) { return cells_[i].place == place; });
-  isNew = !found;
-  if (found) return *cells_[*found].summaries;
-  auto* summaries = arena_->Make<DSSummaryArray>();
-  summaries->Init(plan_.info.GetSummaries(), *arena_);
-  cellIndex_.add(*arena_, hash, cells_.size());
-  cells_.append(*arena_, {place, summaries});
-  return *summaries;
+DSSummaryArray DSCrossTabTotaller::findCell(const Group& row, const Group& column, bool& isNew) {
+  if (cellCount_ >= cells_.size() / 2) growCells();
+  Cell& cell = cellAt(uint64_t(row.number) << 32 | column.number);
+  isNew = !cell.slots;
+  if (isNew) {
+    cell.slots = newSummaries();
+    ++cellCount_;
+  }
+  return {plan_.info.GetSummaries(), cell.slots};
+}
+
+SummarySlot* DSCrossTabTotaller::newSummaries() const {
+  DSSummaryArray summaries;
+  summaries.Init(plan_.info.GetSummaries(), *arena_);
+  return summaries.GetSlots();
+}
+
+// Answers the cell of that place, or a free one that has it from now on.
+DSCrossTabTotaller::Cell& DSCrossTabTotaller::cellAt(uint64_t place) const {
+  const uint32_t last = cells_.size() - 1;
+  uint32_t at = hashOfBytes({reinterpret_cast<const char*>(&place), sizeof place}) & last;
+  while (cells_[at].slots && cells_[at].place != place) at = (at + 1) & last;
+  cells_[at].place = place;
+  return cells_[at];
+}
+
+void DSCrossTabTotaller::growCells() {
+  ArenaArray<Cell> before;
+  before.resize(*arena_, std::max(2 * cells_.size(), 8u));
+  std::swap(cells_, before);
+  for (const Cell& cell : before)
+    if (cell.slots) cellAt(cell.place).slots = cell.slots;
+  before.release(*arena_);
 }
 
 // ---- Other totallers
@@ -150,9 +176,10 @@ ErrorCode DSCrossTabTotaller::Absorb(DSCrossTabTotaller& other) {
     if (auto e = join(axis, *groups_[axis][0], *other.groups_[axis][0], own[axis])) return e;
   }
   for (const Cell& cell : other.cells_) {
+    if (!cell.slots) continue;
     bool isNew;
     findCell(*own.rows[cell.place >> 32], *own.columns[uint32_t(cell.place)], isNew)
-        .Merge(*cell.summaries, *arena_);
+        .Merge({plan_.info.GetSummaries(), cell.slots}, *arena_);
   }
   other.Forget();
   return 0;
@@ -161,7 +188,7 @@ ErrorCode DSCrossTabTotaller::Absorb(DSCrossTabTotaller& other) {
 void DSCrossTabTotaller::Forget() {
   groups_ = {};
   cells_ = {};
-  cellIndex_ = {};
+  cellCount_ = 0;
   arena_ = nullptr;
 }
 
@@ -189,43 +216,44 @@ class DSCrossTabTotaller::RowsInProgress {
   RowsInProgress(const DSCrossTabTotaller& totaller, size_t levels, const std::vector<Group*>& columns)
       : totaller_(totaller),
         columns_(columns),
-        rows_(levels, Row{std::vector<DSSummaryArray*>(columns.size())}) {}
+        rows_(levels, Row{std::vector<SummarySlot*>(columns.size())}) {}
 
   // A cell of the innermost level also counts for the totals of its columns.
-  void addCell(size_t level, uint32_t column, DSSummaryArray& summaries) {
-    rows_[level].cells[column] = &summaries;
+  void addCell(size_t level, uint32_t column, SummarySlot* cell) {
+    rows_[level].cells[column] = cell;
     rows_[level].filled.push_back(column);
     for (const Group* total = columns_[column]->parent; total; total = total->parent)
-      merge(level, total->line, summaries);
+      merge(level, total->line, cell);
   }
   // Adds the row to that of the level around it, and leaves it to the grid.
   void endRow(size_t level, uint32_t line, DSCrossTabGrid& grid) {
     Row& row = rows_[level];
     std::ranges::sort(row.filled);
     for (uint32_t column : row.filled) {
-      DSSummaryArray& cell = *std::exchange(row.cells[column], nullptr);
+      SummarySlot* cell = std::exchange(row.cells[column], nullptr);
       if (level) merge(level - 1, column, cell);
-      grid.AddCell(line, column, cell);
+      DSSummaryArray summaries(infos_, cell);
+      grid.AddCell(line, column, summaries);
     }
     row.filled.clear();
   }
 
  private:
   struct Row {
-    std::vector<DSSummaryArray*> cells;  // by column; null where there are no data
+    std::vector<SummarySlot*> cells;  // by column; null where there are no data
     std::vector<uint32_t> filled = {};
   };
-  void merge(size_t level, uint32_t column, const DSSummaryArray& summaries) {
-    DSSummaryArray*& total = rows_[level].cells[column];
+  void merge(size_t level, uint32_t column, SummarySlot* cell) {
+    SummarySlot*& total = rows_[level].cells[column];
     if (!total) {
-      total = totaller_.arena_->Make<DSSummaryArray>();
-      total->Init(totaller_.plan_.info.GetSummaries(), *totaller_.arena_);
+      total = totaller_.newSummaries();
       rows_[level].filled.push_back(column);
     }
-    total->Merge(summaries, *totaller_.arena_);
+    DSSummaryArray(infos_, total).Merge({infos_, cell}, *totaller_.arena_);
   }
 
   const DSCrossTabTotaller& totaller_;
+  const DSSummaryInfoList& infos_ = totaller_.plan_.info.GetSummaries();
   const std::vector<Group*>& columns_;
   std::vector<Row> rows_;  // by level
 };
@@ -267,16 +295,20 @@ ErrorCode DSCrossTabTotaller::Finish() {
 }
 
 void DSCrossTabTotaller::addCells(DSCrossTabGrid& grid, const PerAxis<std::vector<Group*>>& lines) {
-  auto rowOf = [&](const Cell& cell) {
-    return groups_.rows[cell.place >> 32]->line;
-  };
-  std::ranges::sort(cells_, {}, rowOf);
+  std::vector<Cell> cells;  // with their places in the grid
+  cells.reserve(cellCount_);
+  for (const Cell& cell : cells_)
+    if (cell.slots)
+      cells.push_back(
+          {uint64_t(groups_.rows[cell.place >> 32]->line) << 32 | groups_.columns[uint32_t(cell.place)]->line,
+           cell.slots});
+  std::ranges::sort(cells, {}, &Cell::place);
   RowsInProgress rows(*this, plan_.levels.rows.size() + 1, lines.columns);
-  const Cell* next = cells_.begin();
+  auto next = cells.begin();
   for (const Group* row : lines.rows) {
     if (plan_.totaller.IsCancelled()) break;
-    for (; next != cells_.end() && rowOf(*next) == row->line; ++next)
-      rows.addCell(row->level, groups_.columns[uint32_t(next->place)]->line, *next->summaries);
+    for (; next != cells.end() && next->place >> 32 == row->line; ++next)
+      rows.addCell(row->level, uint32_t(next->place), next->slots);
     rows.endRow(row->level, row->line, grid);
   }
 }

@@ -42,8 +42,8 @@ class DSCrossTabTotaller {
  private:
   struct Group;
   struct Cell {
-    uint64_t place;  // the numbers of its row group and its column group
-    DSSummaryArray* summaries;
+    uint64_t place;      // the numbers of its row group and its column group
+    SummarySlot* slots;  // its summaries; null for a free cell
   };
   class RowsInProgress;
 
@@ -51,7 +51,10 @@ class DSCrossTabTotaller {
   ErrorCode findGroup(Axis, DSRecordStore&, Group*&);
   template <class ReadName>
   ErrorCode enterGroup(Axis, Group& parent, const GroupKey&, ReadName&&, Group*&);
-  DSSummaryArray& findCell(const Group& row, const Group& column, bool& isNew);
+  DSSummaryArray findCell(const Group& row, const Group& column, bool& isNew);
+  Cell& cellAt(uint64_t place) const;
+  SummarySlot* newSummaries() const;
+  void growCells();
   ErrorCode join(Axis, Group& own, Group& theirs, std::vector<Group*>& ownByNumber);
 
   static void listLines(Group&, std::vector<Group*>& lines);
@@ -61,8 +64,8 @@ class DSCrossTabTotaller {
   const CrossTabPlan& plan_;
   Ref<DSTotallerArena> arena_;          // of all that follows
   PerAxis<ArenaArray<Group*>> groups_;  // in order of arrival, the grand total first
-  ArenaArray<Cell> cells_;
-  BytesIndex cellIndex_;
+  ArenaArray<Cell> cells_;              // a hash table: a power of two, at most half of them taken
+  uint32_t cellCount_ = 0;
   Ref<DSCrossTabGrid> grid_;
 };
 

@@ -12,17 +12,11 @@ class GroupFinder {
  public:
   explicit GroupFinder(DSTotallerArena& arena) : arena_(arena) {}
 
-  Group* FindByBytes(const GroupKey& key) {
-    auto matches = [&](uint32_t i) {
-      return seen_[i].first.bytes() == key.first && seen_[i].second.bytes() == key.second;
-    };
-    if (seen_.empty()) return nullptr;
-    if (!matches(last_)) {
-      const std::optional<uint32_t> found = index_.find(hashOf(key), matches);
-      if (!found) return nullptr;
-      last_ = *found;
-    }
-    return seen_[last_].group;
+  Group* FindByBytes(const GroupKey& key) const {
+    const std::optional<uint32_t> found = index_.find(hashOf(key), [&](uint32_t i) {
+      return sameBytes(seen_[i].first.bytes(), key.first) && sameBytes(seen_[i].second.bytes(), key.second);
+    });
+    return found ? seen_[*found].group : nullptr;
   }
   // Without a group for the key it puts one there that `create` makes.
   template <class Create>
@@ -98,14 +92,12 @@ class GroupFinder {
   }
   void remember(const GroupKey& key, Group& group) {
     seen_.append(arena_, {ArenaValue(arena_, key.first), ArenaValue(arena_, key.second), &group});
-    last_ = seen_.size() - 1;
-    index_.add(arena_, hashOf(key), last_);
+    index_.add(arena_, hashOf(key), seen_.size() - 1);
   }
 
   DSTotallerArena& arena_;
   ArenaArray<Seen> seen_;
   BytesIndex index_;
-  uint32_t last_ = 0;
   ArenaArray<Run> runs_;  // sorted, and short, so that a new group moves few others
 };
 

@@ -30,11 +30,13 @@ class GroupKeyFields {
 
   ErrorCode Read(DSRecordStore& record, Values& values) const {
     if (auto e = first_.Read(record, values.first)) return e;
-    const FieldType firstType = first_.GetType(), secondType = second_.GetType();
-    if (secondType != FieldType::Unknown &&
-        DSDataValue::ToDouble(firstType, values.first.bytes) == DSGroupSubtotalInfo::kOwnGroupKey)
-      if (auto e = second_.Read(record, values.second)) return e;
-    values.key = {bytesOfValue(firstType, values.first.bytes), bytesOfValue(secondType, values.second.bytes)};
+    const FieldType type = first_.GetType();
+    values.key = {bytesOfValue(type, values.first.bytes), {}};
+    if (second_.GetType() == FieldType::Unknown ||
+        DSDataValue::ToDouble(type, values.first.bytes) != DSGroupSubtotalInfo::kOwnGroupKey)
+      return 0;
+    if (auto e = second_.Read(record, values.second)) return e;
+    values.key.second = bytesOfValue(second_.GetType(), values.second.bytes);
     return 0;
   }
 

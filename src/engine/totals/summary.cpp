@@ -24,12 +24,11 @@ class SumsSummary final : public DSSummary {
   Sums sums_;
 };
 
-template <bool Weighted>
-struct Mean {
+struct WeightedMean {
   double weights = 0, sum = 0;
 
-  void add(double x, double weight) { merge(Weighted ? Mean{weight, weight * x} : Mean{1, x}); }
-  void merge(const Mean& other) {
+  void add(double x, double weight) { merge({weight, weight * x}); }
+  void merge(const WeightedMean& other) {
     weights += other.weights;
     sum += other.sum;
   }
@@ -84,8 +83,7 @@ struct JointSpread {
   }
 };
 
-using DSAverageSummary = SumsSummary<Mean<false>>;
-using DSWeightedAvgSummary = SumsSummary<Mean<true>>;
+using DSWeightedAvgSummary = SumsSummary<WeightedMean>;
 using DSVarianceSummary = SumsSummary<Spread>;          // and standard deviation
 using DSCorrelationSummary = SumsSummary<JointSpread>;  // and covariance
 
@@ -124,7 +122,7 @@ DSSummary* create(DSTotallerArena& arena, const DSSummaryInfo&) {
 // clang-format off
 const std::array<SummaryMethod, 20> kSummaryMethods = {{
     {nullptr},                        // sum
-    {create<DSAverageSummary>},       // average
+    {nullptr},                        // average
     {create<DSVarianceSummary>},      // sample variance
     {create<DSVarianceSummary>},      // sample standard deviation
     {create<DSMaxMinSummary>},        // maximum

@@ -12,8 +12,9 @@ class DSSummaryInfo;
 
 // One summary of one group: what it has gathered so far, or its result.
 struct SummarySlot {
-  enum State : uint8_t { Empty, Zero, Number, Count, Live, Bytes };
+  enum State : uint8_t { Empty, Zero, Number, Count, Bytes, Mean, Live };
   State state = Empty;
+  uint32_t summed = 0;  // how many values a mean has gathered; their sum is its number
   union {
     double number = 0;
     uint32_t count;
@@ -22,10 +23,11 @@ struct SummarySlot {
   };
 
   static SummarySlot OfNumber(double number) {
-    return {number == 0 ? Zero : Number, {.number = number + 0.0}};
+    return {number == 0 ? Zero : Number, 0, {.number = number + 0.0}};
   }
-  static SummarySlot OfCount(uint32_t count) { return {Count, {.count = count}}; }
-  static SummarySlot OfBytes(const void* bytes) { return {bytes ? Bytes : Empty, {.bytes = bytes}}; }
+  static SummarySlot OfCount(uint32_t count) { return {Count, 0, {.count = count}}; }
+  static SummarySlot OfBytes(const void* bytes) { return {bytes ? Bytes : Empty, 0, {.bytes = bytes}}; }
+  bool IsResult() const { return state < Mean; }
   // The bytes of a result, in the type of the summary field; null without one. Numbers and counts lie in the
   // slot.
   const void* data() const { return state == Empty ? nullptr : state == Bytes ? bytes : &number; }

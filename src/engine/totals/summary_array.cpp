@@ -14,6 +14,10 @@ uint32_t countOf(double hundredths) {
   return count > 0 ? uint32_t(std::min<double>(count, UINT32_MAX)) : 0;
 }
 
+void addToMean(SummarySlot& mean, double sum, uint32_t count) {
+  mean = {SummarySlot::Mean, mean.summed + count, {.number = mean.number + sum}};
+}
+
 SummarySlot copyOfResult(const DSSummaryInfo& info, const void* result, DSTotallerArena& arena) {
   if (!result) return {};
   const FieldType type = info.GetResultType();
@@ -74,7 +78,7 @@ DSSummary& DSSummaryArray::liveSummary(uint16_t index, DSTotallerArena& arena) {
   SummarySlot& slot = slots_[index];
   if (slot.state == SummarySlot::Live) return *slot.live;
   const DSSummaryInfo& info = (*infos_)[index];
-  slot = {SummarySlot::Live, {.live = info.GetMethod().create(arena, info)}};
+  slot = {SummarySlot::Live, 0, {.live = info.GetMethod().create(arena, info)}};
   for (uint16_t earlier = 0; earlier < index; ++earlier) {
     if (!info.CanShareListWith((*infos_)[earlier])) continue;
     if (slots_[earlier].state == SummarySlot::Live) slot.live->ShareListOf(*slots_[earlier].live);
@@ -92,6 +96,9 @@ ErrorCode DSSummaryArray::AddValue(uint16_t index, const void* value, const void
     case vrSTSum: slot = SummarySlot::OfNumber(slot.number + info.ToNumber(value)); return 0;
     case vrSTCount:
       slot.count += info.GetFeed() == SummaryFeed::TotalledRecords ? countOf(info.ToNumber(value)) : 1;
+      return 0;
+    case vrSTAverage:
+      if (info.IsNumeric()) addToMean(slot, info.ToNumber(value), 1);
       return 0;
     case vrSTDPercentage: return 0;
     default: break;
@@ -132,6 +139,7 @@ void DSSummaryArray::mergeSlot(uint16_t index, const SummarySlot& other, DSTotal
     case SummarySlot::Live: return liveSummary(index, arena).Merge(*other.live, (*infos_)[index], arena);
     case SummarySlot::Zero:
     case SummarySlot::Number: slot = SummarySlot::OfNumber(slot.number + other.number); return;
+    case SummarySlot::Mean: return addToMean(slot, other.number, other.summed);
     case SummarySlot::Count:  // also a distinct count that has had no value
       if (other.count) slot.count += other.count;
       return;
@@ -170,6 +178,7 @@ ErrorCode DSSummaryArray::ResetSummary(const RDFieldDefinition& field, DSTotalle
 // From the last to the first: the memory of a list serves the next group once all its readers have ended.
 void DSSummaryArray::Finish(DSTotallerArena& arena) {
   for (uint16_t i = GetSize(); i--;) {
+    if (slots_[i].state == SummarySlot::Mean) slots_[i] = GetResult(i);
     if (slots_[i].state != SummarySlot::Live) continue;
     DSSummary& summary = *slots_[i].live;
     slots_[i] = copyOfResult((*infos_)[i], GetResult(i).data(), arena);
@@ -207,7 +216,7 @@ ErrorCode DSSummaryArray::GetResultBytes(const RDFieldDefinition& field, const v
 }
 
 const void* DSSummaryArray::GetResultBytesAt(uint16_t index) const {
-  return index < GetSize() && slots_[index].state != SummarySlot::Live ? slots_[index].data() : nullptr;
+  return index < GetSize() && slots_[index].IsResult() ? slots_[index].data() : nullptr;
 }
 
 // ---- At any time
@@ -215,6 +224,7 @@ const void* DSSummaryArray::GetResultBytesAt(uint16_t index) const {
 SummarySlot DSSummaryArray::GetResult(uint16_t index) const {
   if (index >= GetSize()) return {};
   const SummarySlot& slot = slots_[index];
+  if (slot.state == SummarySlot::Mean) return SummarySlot::OfNumber(slot.number / slot.summed);
   return slot.state == SummarySlot::Live ? slot.live->GetResult((*infos_)[index]) : slot;
 }
 

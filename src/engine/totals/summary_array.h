@@ -11,6 +11,8 @@ class DSRecordStore;
 class DSSummaryArray {
  public:
   DSSummaryArray() = default;
+  // Owners of very many arrays that are alike keep only the slots, while these are live.
+  DSSummaryArray(const DSSummaryInfoList& infos, SummarySlot* slots) : infos_(&infos), slots_(slots) {}
   DSSummaryArray(const DSSummaryArray&) = delete;
   void Init(const DSSummaryInfoList&, DSTotallerArena&);
   // The copy shares nothing with the original but the list.
@@ -23,6 +25,7 @@ class DSSummaryArray {
   }
 
   const DSSummaryInfoList* GetInfos() const { return infos_; }
+  SummarySlot* GetSlots() const { return slots_; }
   uint16_t GetSize() const { return slots_ ? infos_->size() : 0; }
   bool IsFinished() const { return finished_; }
   RDSummaryFieldDefinitionBase* GetSummaryField(uint16_t index) const;
