@@ -5,13 +5,18 @@
 #include "report/saved/record_array.h"
 
 namespace vr {
+namespace {
+
+constexpr size_t kLargestWindow = 0x10000;
+
+}  // namespace
 
 size_t DSRecordPageTable::pageLimit() const {
   return array_.HasRandomAccess() ? limits_.pages : 1;
 }
 
 uint32_t DSRecordPageTable::GetRecordsPerPage() const {
-  constexpr size_t kLargestWindow = 0x10000, kFewestRecords = 5;
+  constexpr size_t kFewestRecords = 5;
   const size_t width = array_.GetShape().width;
   if (array_.IsUnsorted()) return uint32_t(kLargestWindow / width);
   const size_t pages = std::min<size_t>(array_.GetPageCount(), pageLimit());
@@ -34,6 +39,14 @@ DSRecordPageTable::RecordPage& DSRecordPageTable::GetPage(uint16_t page) {
   loadedBytes_ += bytes.size();
   window.bytes = std::move(bytes);
   return window;
+}
+
+void DSRecordPageTable::KeepFirstPage(RecordBytes records) {
+  if (!loaded_.empty() || records.empty() || records.size() > std::min(limits_.bytes, kLargestWindow)) return;
+  windows_.resize(array_.GetPageCount());
+  loadedBytes_ = records.size();
+  const auto count = uint32_t(records.size() / array_.GetShape().width);
+  windows_[0] = {std::move(records), 0, count, loaded_.insert(loaded_.end(), 0)};
 }
 
 ErrorCode DSRecordPageTable::GetRecord(PageSlot at, const std::byte*& record) {

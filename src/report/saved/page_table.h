@@ -21,6 +21,9 @@ class DSRecordPageTable {
 
   ErrorCode GetRecord(PageSlot, const std::byte*& record);  // The record is good until the next call.
   uint32_t GetRecordsPerPage() const;                       // How many records one window holds.
+  // The records of a page that has just gone to the store, in their places. They stay if they are few: the
+  // data of a subreport are mostly read as soon as they are complete.
+  void KeepFirstPage(RecordBytes);
   size_t GetLoadedBytes() const { return loadedBytes_; }
   bool IsLoaded(uint16_t page) const { return page < windows_.size() && !windows_[page].bytes.empty(); }
   void Release(uint16_t page);

@@ -96,8 +96,9 @@ ErrorCode RecordArray::writePage(RecordIndexPage& page) {
 }
 
 void RecordArray::finishWrittenPage(RecordIndexPage& page, RecordIndexPage::Written written) {
-  page.FinishWrite(*store_, std::move(written));
+  RecordBytes records = page.FinishWrite(*store_, std::move(written));
   closedInMemory_ -= page.GetCount();
+  if (pages_.size() == 1) table_.KeepFirstPage(std::move(records));
 }
 
 ErrorCode RecordArray::WritePages() {

@@ -158,11 +158,11 @@ ErrorCode RecordIndexPage::Write(DataStore& store, const RecordLayout& layout, W
   return withCause(error::recordPageNotWritten, failure);
 }
 
-void RecordIndexPage::FinishWrite(DataStore& store, Written written) {
+RecordBytes RecordIndexPage::FinishWrite(DataStore& store, Written written) {
   store_ = &store;
   position_ = written.position;
   plan_ = std::move(written.plan);
-  records_ = RecordBytes();
+  return std::exchange(records_, {});
 }
 
 ErrorCode RecordIndexPage::TakeImage(DataStore& store, std::span<const std::byte> image) {

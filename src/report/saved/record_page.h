@@ -74,7 +74,7 @@ class RecordIndexPage {
 
   // ---- Into a store. Write changes nothing, so that the page can be read while another thread runs it.
   ErrorCode Write(DataStore&, const RecordLayout&, Written&) const;
-  void FinishWrite(DataStore&, Written);  // the records leave memory
+  RecordBytes FinishWrite(DataStore&, Written);  // hands out the records, which it no longer needs
   // The image comes from a file, and is checked.
   ErrorCode TakeImage(DataStore&, std::span<const std::byte>);
   // Puts a copy into its store in which these slots lie one behind the other. Slots keep their records.

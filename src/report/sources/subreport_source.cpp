@@ -45,7 +45,6 @@ ErrorCode buildSource(const RDSubreportObject& subreport, const DSReportParamete
     found->SetAskBeforeStop(false);
     if (auto e = sources->ReadWithProgress(*found, isNew)) return e;
   }
-  found->ReleaseCaches();
   if (isNewChild && !how.keep && found->raisedAlerts.empty()) parent.GetDataSource()->ReleaseChild(*found);
   source = found;
   return 0;
@@ -66,6 +65,7 @@ ErrorCode PrepareSubreportSource(const RDSubreportObject& subreport, const Insta
   const SubreportReading how{run.readMissing, run.direct};
   const ErrorCode failure = guarded(
       [&] { return buildSource(subreport, run.parameters, parent, how, subreport.IsOnDemand(), source); });
+  if (source) source->ReleaseCaches();  // Nobody may read it soon.
   ready = source || subreport.IsOnDemand();
   return failure ? QMSetError(error::subreportDataNotRead, failure) : 0;
 }

@@ -105,7 +105,8 @@ ErrorCode PFFormattedSubreportObject::format(const FormatRequest& request) {
   if (!keep) request.formatter->HoldLatest(*source);
   const DataSourceUse formatted(source);
   const ErrorCode e = formatPage(request, *source);
-  if (formatted) formatted->ReleaseCaches();  // There may be thousands of instances.
+  // There may be thousands of instances. One that goes on at the next page is read on at once.
+  if (formatted && !continued_) formatted->ReleaseCaches();
   return e;
 }
 

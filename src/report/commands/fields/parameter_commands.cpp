@@ -34,7 +34,10 @@ NewParameterCommand::NewParameterCommand(RDReportDocument& report, std::string n
 
 ErrorCode NewParameterCommand::make() {
   RDPromptingVarFieldDefinition* parameter = nullptr;
-  return GetReportDefinition().GetFieldManager().AddParameterField(name_, type_, settings_, parameter);
+  RDFieldManager& fields = GetReportDefinition().GetFieldManager();
+  if (auto e = fields.AddParameterField(name_, type_, settings_, parameter)) return e;
+  fields.ResolveParameterLinks();  // A link is stored only to a column that has its field.
+  return 0;
 }
 
 DeleteParameterCommand::DeleteParameterCommand(RDReportDocument& report, std::string name)
@@ -115,6 +118,7 @@ void EditParameterCommand::apply(RDPromptingVarFieldDefinition& parameter, const
   parameter.SetLimits(settings.limits);
   parameter.SetEditMask(settings.editMask);
   parameter.SetLinkedFieldName(settings.linkedFieldName);
+  GetReportDefinition().GetFieldManager().ResolveParameterLinks();
 }
 
 void EditParameterCommand::tell(const RDPromptingVarFieldDefinition& parameter) {

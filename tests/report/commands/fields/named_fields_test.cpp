@@ -57,6 +57,25 @@ TEST_CASE("an SQL expression that the database refuses is not made") {
   CHECK(!report.fields().FindSQLExpressionFieldByName("Bad"));
 }
 
+TEST_CASE("a column whose values a parameter offers has its field, or the report would forget the link") {
+  CommandsReport report;
+  const auto offered = [&](const char* column, auto submit) {
+    must(submit(ParameterSettings{.linkedFieldName = column}));
+    const std::string& name = report.fields().FindParameterFieldByName("Land")->settings().linkedFieldName;
+    CHECK(name.empty() == !report.fields().FindDatabaseFieldByAnyName(column));
+    return name;
+  };
+  const auto add = [&](const ParameterSettings& settings) {
+    return report.submit<NewParameterCommand>("Land", FieldType::String, settings);
+  };
+  const auto edit = [&](const ParameterSettings& settings) {
+    return report.submit<EditParameterCommand>("Land", FieldType::String, settings);
+  };
+  CHECK(offered("Customers.Country", add) == "Customers.Country");
+  CHECK(offered("Customers.Name", edit) == "Customers.Name");
+  CHECK(offered("Customers.Gone", edit) == "");
+}
+
 TEST_CASE("a name that is taken is refused") {
   CommandsReport report;
   report.addFormula("Net", "1");
