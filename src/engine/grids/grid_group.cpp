@@ -4,11 +4,13 @@
 #include "engine/grids/object/grid_object.h"
 #include "engine/totals/group_name.h"
 #include "engine/value_grids/value_grid.h"
+#include "formula/rename.h"
 #include "framework/app/message.h"
 #include "framework/draw/font_manager.h"
 #include "framework/options/designer_options.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
+#include "report/fields/formula_field.h"
 #include "report/text/text_object.h"
 #include "text_ids.h"
 
@@ -56,10 +58,21 @@ void RDGridGroup::SetGroupNumber(uint8_t number) {
   condition_->Attach(*this);
 }
 
+// Only formulas of this grid mean the group: another grid may have one of the same name. They compile again
+// once the group has its new name.
 void RDGridGroup::SetAlias(std::string alias) {
-  RDReportDefinition* report = definition_ ? definition_->GetGridObject().GetReportDefinition() : nullptr;
-  if (report && !alias_.empty()) report->GetFieldManager().RenameFieldInFormulas(alias_, alias);
-  alias_ = std::move(alias);
+  const std::string before = std::exchange(alias_, std::move(alias));
+  const RDReportObject* grid = definition_ ? &definition_->GetGridObject() : nullptr;
+  const RDReportDefinition* report = grid ? grid->GetReportDefinition() : nullptr;
+  if (!report || before.empty() || before == alias_) return;
+  const RDFieldManager& fields = report->GetFieldManager();
+  FLRenameVisitor visitor(alias_, before, *fields.GetFormulaInterface());
+  for (RDFieldDefinition* field : fields.GetFields(FieldKind::Formula)) {
+    auto* formula = static_cast<RDFormulaFieldDefinition*>(field);
+    const RDReportObject* owner = formula->GetOwnerObject();
+    if (owner && owner->GetOwningGridObject() == grid) visitor.AddFormula(formula);
+  }
+  visitor.Run();
 }
 
 RDGridCell* RDGridGroup::GetLargestCell() const {

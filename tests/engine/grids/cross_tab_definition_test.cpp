@@ -182,15 +182,22 @@ TEST_CASE("Formulas call a group by its alias, and follow when it is renamed") {
   static_cast<RDCrossTabGroup&>(date).SetGroupOptions(named);
   CHECK(grid.FindGroupValueType("tag") == FieldType::String);
 
-  RDFieldObjectInCrossTab& value = *grid.GetCellAt(0)->GetObjectAt(0);
-  const FormulaReference formula(
-      nullptr, &report.addFormula(std::string(kUnnamedFormula), "GridRowColumnValue (\"Land\") = \"x\"",
-                                  {.kind = FLFormulaKind::Format,
-                                   .formatAttribute = kFlagAttribute,
-                                   .currentFieldValue = value.GetFieldDefinition(),
-                                   .ownerObject = &value}));
+  RDCrossTabDefinition& another = addCrossTab(report.details(), kSales).GetDefinition();
+  another.GetAt(Axis::Rows, 1)->SetAlias("Land");
+  const auto formulaIn = [&](const RDCrossTabDefinition& place) -> RDFormulaFieldDefinition& {
+    RDFieldObjectInCrossTab& value = *place.GetCellAt(0)->GetObjectAt(0);
+    return report.addFormula(std::string(kUnnamedFormula), "GridRowColumnValue (\"Land\") = \"x\"",
+                             {.kind = FLFormulaKind::Format,
+                              .formatAttribute = kFlagAttribute,
+                              .currentFieldValue = value.GetFieldDefinition(),
+                              .ownerObject = &value});
+  };
+  const FormulaReference here(nullptr, &formulaIn(grid)), there(nullptr, &formulaIn(another));
   country.SetAlias("Staat");
-  CHECK(formula->GetFormulaText() == "GridRowColumnValue (\"Staat\") = \"x\"");
+  country.SetAlias("Heimat");
+  CHECK(here->GetFormulaText() == "GridRowColumnValue (\"Heimat\") = \"x\"");
+  CHECK(here->IsCompiled());
+  CHECK(there->GetFormulaText() == "GridRowColumnValue (\"Land\") = \"x\"");
 }
 
 TEST_CASE("A description changes only what it says differently") {
