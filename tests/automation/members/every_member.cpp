@@ -1,6 +1,14 @@
 // Whatever the tables of the object model declare is there, and behaves.
+#include "automation/pages/pages.h"
+#include "automation/report/field_mapping_data.h"
+#include "automation/report/formatting_info.h"
 #include "client/Application.h"
+#include "client/ParameterValue.h"
+#include "client/ParameterValueInfo.h"
+#include "client/ParameterValueInfos.h"
+#include "client/ParameterValues.h"
 #include "client/Report.h"
+#include "platform/draw/bitmap.h"
 #include "support/client.h"
 #include "support/folder.h"
 #include "support/full_report.h"
@@ -14,14 +22,26 @@ namespace {
 using Names = std::set<std::string>;
 
 const Names kWaiting = {
-    "IReport.PageEngine",         "IReport.ReportAlerts",    "IReport.ReportFormatStyle",
-    "ISection.AddCrossTabObject", "ISection.AddGraphObject",
+    "IReport.ReportAlerts",
+    "IReport.ReportFormatStyle",
+    "ISection.AddCrossTabObject",
+    "ISection.AddGraphObject",
 };
 // Only some drivers can, and that of the tests is none of them.
 const Names kOfDrivers = {
     "IDatabase.SetDataSource",       "IDatabaseTable.SetDataSource",
     "IDatabaseTable.SetPrivateData", "IDatabaseTables.AddStoredProcedure",
     "IDatabaseTables.Add",
+};
+// Clients only read these.
+const Names kFixed = {"IFieldMappingData.ValueType", "IFieldMappingData.TableName",
+                      "IFieldMappingData.FieldName"};
+// No report has such objects yet, or they are only second faces of others.
+const Names kUnreached = {
+    "ICrossTabGroup",       "ICrossTabGroups",   "ICrossTabObject",  "IObjectSummaryFieldDefinitions",
+    "IGraphObject",         "IMapObject",        "IOlapGridObject",  "IReportAlert",
+    "IReportAlertInstance", "IReportAlerts",     "IFieldDefinition", "IReportAlertInstances",
+    "IReportObject",        "IFieldDefinitions",
 };
 const Names kAsksPeople = {"IReport.PrintOut", "IReport.Export", "IReport.PrinterSetup",
                            "IExportOptions.PromptForExportOptions"};
@@ -63,7 +83,7 @@ bool isStored(const std::string& member) {
   return !kOfSession.contains(member) && !member.starts_with("IExportOptions.");
 }
 
-void design(TestReport& report) {
+void design(TestReport& report, const TestFolder& folder) {
   fillReport(report);
   const NamedClient details(report.details());
   int32_t top = 0;
@@ -73,7 +93,17 @@ void design(TestReport& report) {
   REQUIRE(details.call("AddTextObject", {"Caption", 2000, 0}) == S_OK);
   REQUIRE(details.call("AddLineObject", {0, 0, 2000, 0}) == S_OK);
   REQUIRE(details.call("AddBoxObject", {0, 0, 2000, 900}) == S_OK);
-  REQUIRE(details.call("AddSubreportObject", {"Inner", 0, 3000}) == S_OK);
+  REQUIRE(details.call("AddSpecialVarFieldObject", {int32_t(vrSVTPageNumber), 3000, 0}) == S_OK);
+  writeFile(folder / "logo.bmp", writeBitmapFile(Bitmap(12, 12)));
+  REQUIRE(details.call("AddPictureObject", {folder / "logo.bmp", 1000, 600}) == S_OK);
+  const NamedClient subreport(details("AddSubreportObject", {"Inner", 0, 3000}));
+  const NamedClient parameters(NamedClient(subreport("OpenSubreport"))("ParameterFields"));
+  REQUIRE(parameters.call("Add", {"P", int32_t(vrNumberField)}) == S_OK);
+  REQUIRE(NamedClient(subreport("Links")).call("Add", {"{Orders.Id}", "{?P}"}) == S_OK);
+  const NamedClient database(report.definition().GetDatabaseDefinition()), tables(database("Tables"));
+  REQUIRE(NamedClient(database("Links"))
+              .call("Add", {tables("Item", {1}), tables("Item", {2}), 1, 1, int32_t(vrJTEqual),
+                            int32_t(vrLTLookupParallel), false, int16_t(-1)}) == S_OK);
 }
 
 // As its clients open it again.
@@ -81,6 +111,24 @@ client::Report reopened(TestReport& report, const TestFolder& folder) {
   const std::string path = folder / "full.rpt";
   must(report.document().SaveToFile(path, true, FileFormat::Current));
   return client::Application::create().OpenReport(path);
+}
+
+// Also what clients only get while a report runs, or make themselves.
+ModelWalk everythingOf(const client::Report& opened) {
+  RDReportDocument& document = documentOf(opened.get());
+  ModelWalk walk(opened.get(), "Report");
+  const Kept<CMPageEngine> engine = makeKept<CMPageEngine>(document);
+  const Kept<CMPageGenerator> generator = makeKept<CMPageGenerator>(*engine, ViewContext{});
+  walk.Visit("Generator", generator->GetIDispatch(false));
+  walk.Visit("Page", makeKept<CMPage>(*generator, 1)->GetIDispatch(false));
+  walk.Visit("FormattingInfo", makeKept<CMFormattingInfo>(document)->GetIDispatch(false));
+  walk.Visit("Mapping", makeKept<CMFieldMappingData>(document, vrStringField, "Orders", "Notes", int16_t(3))
+                            ->GetIDispatch(false));
+  walk.Visit("Value", client::ParameterValue::create().get());
+  walk.Visit("Values", client::ParameterValues::create().get());
+  walk.Visit("Info", client::ParameterValueInfo::create().get());
+  walk.Visit("Infos", client::ParameterValueInfos::create().get());
+  return walk;
 }
 
 ModelWalk walkOf(const TestReport& report) {
@@ -92,7 +140,7 @@ ModelWalk walkOf(const TestReport& report) {
 TEST_CASE("Each property takes another value, which the report's file keeps") {
   const TestFolder folder;
   TestReport report;
-  design(report);
+  design(report, folder);
   for (const std::string& member : walkOf(report).changeAll()) {
     CAPTURE(member);
     CHECK((kNeedMore.contains(member) || kWaiting.contains(member)));
@@ -107,19 +155,43 @@ TEST_CASE("Each property takes another value, which the report's file keeps") {
   }
 }
 
+TEST_CASE("Clients reach all kinds of objects, whose members answer to their names") {
+  const TestFolder folder;
+  TestReport report;
+  design(report, folder);
+  Names missed;
+  const client::Report opened = reopened(report, folder);
+  const ModelWalk walk = everythingOf(opened);
+  const TypeLibrary& library = *walk.objects()[0].type->library;
+  for (const Type* type : std::span(library.types, library.count))
+    if (type->kind == TypeDual) missed.insert(library.texts + type->name);
+  for (const ReachedObject& object : walk.objects()) {
+    missed.erase(object.name());
+    for (const Member& member : object.members()) {
+      CAPTURE(object.nameOf(member));
+      CHECK(object.idOf(member) == member.id);
+    }
+  }
+  for (const std::string& name : missed) {
+    CAPTURE(name);
+    CHECK(kUnreached.contains(name));
+  }
+}
+
 TEST_CASE("All members are there, take null pointers, and know when their objects are gone") {
   const TestFolder folder;
   TestReport report;
-  design(report);
+  design(report, folder);
   const client::Report opened = reopened(report, folder);
-  const ModelWalk walk(opened.get(), "Report");
+  const ModelWalk walk = everythingOf(opened);
   walk.callWithNothing(kAsksPeople, [](const std::string& member, HRESULT status) {
     CAPTURE(member);
-    CHECK((status != E_NOTIMPL || kWaiting.contains(member) || kOfDrivers.contains(member)));
+    CHECK((status != E_NOTIMPL || kWaiting.contains(member) || kFixed.contains(member) || kOfDrivers.contains(member)));
   });
   documentOf(opened.get()).DiscardContents();
   walk.callWithNothing({"IReport.FormulaSyntax"}, [](const std::string& member, HRESULT status) {
     CAPTURE(member);
-    CHECK((failed(status) || member.starts_with("IApplication.")));
+    const bool needsNoReport = member.starts_with("IApplication.") || member.starts_with("IParameterValue");
+    CHECK((failed(status) || needsNoReport));
   });
 }

@@ -1,5 +1,6 @@
 #include "walk.h"
 
+#include "platform/base/text.h"
 #include "platform/com/dispatch.h"
 #include "platform/com/type_info.h"
 
@@ -49,8 +50,19 @@ std::vector<Variant> otherValues(const Variant& now, const Type* meaning) {
 
 // ---- What there is
 
+std::string ReachedObject::name() const {
+  return textOf(*type, type->name);
+}
+
 std::string ReachedObject::nameOf(const Member& member) const {
-  return textOf(*type, type->name) + "." + textOf(*type, member.name);
+  return name() + "." + textOf(*type, member.name);
+}
+
+int32_t ReachedObject::idOf(const Member& member) const {
+  const std::u16string name = toUtf16(textOf(*type, member.name));
+  const char16_t* names[] = {name.c_str()};
+  int32_t id = 0;
+  return object->GetIDsOfNames({}, names, 1, 0, &id) == S_OK ? id : INT32_MIN;
 }
 
 std::span<const Arg> ReachedObject::argumentsOf(const Member& member) const {

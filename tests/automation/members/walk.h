@@ -15,14 +15,17 @@ struct ReachedObject {
   const Type* type;
   ComPtr<IDispatch> object;
 
+  std::string name() const;                 // "ISection"
   std::string nameOf(const Member&) const;  // "ISection.Height"
+  int32_t idOf(const Member&) const;        // what the object answers for its name
   std::span<const Member> members() const { return {type->members, type->count}; }
   std::span<const Arg> argumentsOf(const Member&) const;
 };
 
 class ModelWalk {
  public:
-  ModelWalk(IDispatch* root, std::string name) { visit(std::move(name), ComPtr<IDispatch>(root)); }
+  ModelWalk(IDispatch* root, std::string name) { Visit(std::move(name), root); }
+  void Visit(std::string name, IDispatch* object) { visit(std::move(name), ComPtr<IDispatch>(object)); }
   const std::vector<ReachedObject>& objects() const { return objects_; }
 
   // The values of all properties that can be put, by the object's path and the member's name.

@@ -1,12 +1,9 @@
-#include <doctest/doctest.h>
-
+#include "host.h"
 #include "model/IFormulaTextNotice.h"
 #include "model/IObjectSectionNotice.h"
 #include "model/IRenameNotice.h"
-#include "model/IReportChangeSink.h"
 #include "model/ISectionChangeNotice.h"
 #include "platform/com/bstr.h"
-#include "platform/com/connection.h"
 #include "report/definition/change.h"
 #include "report/objects/field_object.h"
 #include "support/test_report.h"
@@ -14,23 +11,6 @@
 using namespace vr;
 
 namespace {
-
-struct Host : Parts<CCmdTarget, IReportChangeSink> {
-  std::function<void(int32_t, IUnknown*)> hear;
-  explicit Host(RDReportDocument& document) {
-    Keep();
-    ComPtr<IConnectionPointContainer> points;
-    ComPtr<IConnectionPoint> point;
-    uint32_t cookie = 0;
-    REQUIRE(document.ExternalQueryInterface(IConnectionPointContainer::iid, (void**)points.out()) == S_OK);
-    REQUIRE(points->FindConnectionPoint(IReportChangeSink::iid, point.out()) == S_OK);
-    REQUIRE(point->Advise(this, &cookie) == S_OK);
-  }
-  HRESULT ReportChanged(int32_t code, IUnknown* notice) override {
-    if (hear) hear(code, notice);
-    return S_OK;
-  }
-};
 
 template <class I>
 ComPtr<I> as(IUnknown* notice) {
