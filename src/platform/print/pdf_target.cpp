@@ -325,8 +325,22 @@ void PdfTarget::picture(const Bitmap& pixels, Rect from, const Transform& to, ui
   content_ += "Do Q ";
 }
 
+// A search would find a text that the clip hides. Glyphs reach at most an em beside the baseline, and a
+// quarter beyond its ends.
+bool PdfTarget::isHidden(const GlyphRun& run) const {
+  if (!clip_ || clip_->boxes.size() != 1 || !clip_->paths.empty()) return false;
+  const Rect& box = clip_->boxes[0];
+  const double across = std::abs(run.direction.x), down = std::abs(run.direction.y);
+  const double besideX = run.size * (across / 4 + down), besideY = run.size * (down / 4 + across);
+  const PointF end{run.origin.x + run.direction.x * run.width, run.origin.y + run.direction.y * run.width};
+  return std::max(run.origin.x, end.x) + besideX < box.left ||
+         std::min(run.origin.x, end.x) - besideX > box.right ||
+         std::max(run.origin.y, end.y) + besideY < box.top ||
+         std::min(run.origin.y, end.y) - besideY > box.bottom;
+}
+
 void PdfTarget::text(const GlyphRun& run) {
-  if (run.glyphs.empty() || !ready(true)) return;
+  if (run.glyphs.empty() || isHidden(run) || !ready(true)) return;
   if (!inText_) {
     content_ += "BT ";
     inText_ = true;

@@ -59,6 +59,7 @@ class PdfTarget final : public DrawTarget {
   void setBlend(std::string_view mode);
   void setPattern(const Fill&);
   void drawHatch(const Path&, const Fill&);
+  bool isHidden(const GlyphRun&) const;
   void setFont(const PdfFont&, const GlyphRun&);
   void placeText(const GlyphRun&);
 

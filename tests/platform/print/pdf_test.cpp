@@ -100,6 +100,21 @@ TEST_CASE("every word is found") {
   CHECK(readFile(path).size() < 60'000);  // parts of fonts that are 300 KB and more
 }
 
+TEST_CASE("what the clip hides is not found") {
+  TestFolder folder;
+  std::string path = onePage(folder, [](CDC& dc) {
+    dc.SelectFont(font("Arial", 200));
+    dc.SelectClipRects({{2000, 2000, 6000, 6000}});
+    for (Point at : {Point{500, 3000}, {7000, 3000}, {3000, 1000}, {3000, 7000}}) dc.TextOut(at, "hidden");
+    for (Point at : {Point{1800, 3000}, {5900, 3000}, {3000, 1900}, {3000, 5900}}) dc.TextOut(at, "cut");
+    dc.TextOut({3000, 3000}, "shown");
+  });
+  const std::string found = outputOf({"pdftotext", path, "-"});
+  CHECK(contains(found, "shown"));
+  CHECK(contains(found, "cut"));
+  CHECK_FALSE(contains(found, "hidden"));
+}
+
 TEST_CASE("a page looks as it was drawn") {
   constexpr Color red = rgb(255, 0, 0), blue = rgb(0, 0, 255);
   TestFolder folder;
