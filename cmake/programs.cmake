@@ -8,6 +8,14 @@ target_link_libraries(demo PRIVATE vrdsgnrt)
 vr_apply_needs(demo examples/orders)
 add_dependencies(demo plugins)  # Drivers and export formats are loaded by name.
 
+# Its cross-tab is designed by code that the tests share.
+add_executable(cross_tab_demo tests/tools/cross_tab_demo.cpp tests/support/cross_tab.cpp
+  tests/support/orders_cross_tab.cpp tests/support/orders_report.cpp)
+vr_use_precompiled(cross_tab_demo library)
+target_include_directories(cross_tab_demo PRIVATE tests)
+target_link_libraries(cross_tab_demo PRIVATE vrdsgnrt)
+add_dependencies(cross_tab_demo plugins)
+
 # The viewer's window is tested without its program.
 vr_files_below(files examples/viewer)
 list(REMOVE_ITEM files examples/viewer/main.cpp)

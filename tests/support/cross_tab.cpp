@@ -2,14 +2,16 @@
 
 #include "engine/grids/cross_tab_description.h"
 #include "report/bands/section.h"
-#include "support/test_report.h"
+#include "report/definition/report_definition.h"
+#include "report/fields/field_manager.h"
+#include "support/orders_report.h"
 
 namespace vr {
 namespace {
 
 RDFieldDefinition& fieldNamed(RDReportDefinition& report, std::string_view name) {
   RDFieldDefinition* found = nullptr;
-  must(report.GetFieldManager().FindFieldByName(name, found));
+  checkOrders(report.GetFieldManager().FindFieldByName(name, found));
   if (!found) throw std::out_of_range(std::string(name));
   return *found;
 }
@@ -24,11 +26,11 @@ RDCrossTabObject& addCrossTab(RDSection& section, const CrossTabShape& shape, Po
   for (Axis axis : kAxes)
     for (const CrossTabGroup& group : axis == Axis::Rows ? shape.rows : shape.columns) {
       const RDGroupOptions options(&fieldNamed(report, group.field), group.condition, group.order);
-      must(definition.InsertGroup(axis, definition.GetCount(axis), options, {}));
+      checkOrders(definition.InsertGroup(axis, definition.GetCount(axis), options, {}));
     }
   for (const CrossTabSummary& summary : shape.summaries) {
     RDFieldDefinition* second = summary.second.empty() ? nullptr : &fieldNamed(report, summary.second);
-    must(definition.InsertSummarizedField(
+    checkOrders(definition.InsertSummarizedField(
         definition.GetSummaryCount(),
         {&fieldNamed(report, summary.field), summary.operation, summary.parameter, second}));
   }

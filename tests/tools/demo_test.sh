@@ -4,12 +4,14 @@ set -eu
 work=$(mktemp -d)
 trap 'rm -rf "$work"' EXIT
 export XDG_CONFIG_HOME="$work" QT_QPA_PLATFORM=offscreen LC_ALL=C.UTF-8
-"$1/bin/demo" "$work" 900 >"$work/said" 2>&1 || { cat "$work/said"; exit 1; }
+{ "$1/bin/demo" "$work" 900 && "$1/bin/cross_tab_demo" "$work"; } >"$work/said" 2>&1 || { cat "$work/said"; exit 1; }
 cd "$work"
+pdftotext -bbox sales.pdf
 pdftotext -layout orders.pdf
 pdftotext -layout country.pdf
 python3 - <<'CHECKS'
-import csv, re, sqlite3, sys, zipfile
+import calendar, csv, re, sqlite3, sys, zipfile
+from xml.etree import ElementTree
 
 database = sqlite3.connect("orders.db")
 text = {name: open(name, encoding="utf-8").read() for name in ("orders.txt", "country.txt", "country.html")}
@@ -52,5 +54,40 @@ for country, in database.execute("SELECT DISTINCT country FROM customers JOIN or
 check("the country alone", footer("country.txt", "Grand total"), totals("country = 'Brasil'"))
 check("the sum in the page for browsers", totals("country = 'Brasil'")[2] in text["country.html"], True)
 check("the sum in the spreadsheet", bool(re.search(r"<v>%s\d*</v>" % totals()[2][1:].replace(",", ""), table)), True)
-sys.exit("\n".join(faults) or 0)
+
+
+def cross_tab():
+    """The amounts and counts that stand under each column's heading and beside each row's, on all sheets."""
+    cells = {}
+    for sheet in ElementTree.parse("sales.html").iter("{http://www.w3.org/1999/xhtml}page"):
+        words = [(float(word.get("yMin")), float(word.get("xMin")), float(word.get("xMax")), word.text) for word in sheet]
+        top = min(words)[0]
+        headings = {text: (left + right) / 2 for y, left, right, text in words if 15 < y - top < 40}
+        edge = min(headings.values()) - 35  # half a column
+        labels = [word for word in words if word[2] < edge]
+        numbers = [word for word in words if word[2] > edge and word[0] - top > 40]
+        for y, left, right, amount in numbers:
+            if not amount.startswith("$"):
+                continue
+            label = " ".join(text for line, _, _, text in sorted(labels, key=lambda word: word[1]) if abs(line - y) < 6)
+            column = [text for text, centre in headings.items() if abs(left + right - 2 * centre) < 70]
+            count = [text for below, _, end, text in numbers if 6 < below - y < 16 and abs(end - right) < 6]
+            cells.setdefault((label, *column), []).append((amount, *count))
+    return cells
+
+
+wanted = {}
+for row in "'Total'", "country", "name":
+    labels = database.execute(f"SELECT DISTINCT {row} FROM customers JOIN orders ON customer = customers.id").fetchall()
+    wanted |= {(label, column): [("$0.00", "0")] for label, in labels for column in [*calendar.month_name[1:], "Total"]}
+    for column in "strftime('%m', day)", "'Total'":
+        for label, month, amount, count in database.execute(
+                f"SELECT {row}, {column}, sum(quantity * price), count(*) "
+                f"FROM orders JOIN customers ON customer = customers.id GROUP BY 1, 2"):
+            heading = month if month == "Total" else calendar.month_name[int(month)]
+            wanted[label, heading] = [(f"${amount:,.2f}", f"{count:,}")]
+shown = cross_tab()
+for place in sorted(wanted.keys() | shown.keys()):
+    check(f"the cross-tab's {place}", shown.get(place), wanted.get(place))
+sys.exit("\n".join(faults[:30]) or 0)
 CHECKS
