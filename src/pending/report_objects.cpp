@@ -1,4 +1,4 @@
-// What report objects ask of charts, maps and OLAP grids, and how a cross-tab gets onto a page.
+// Makes cross-tabs for the readers of reports. Charts, maps and OLAP grids are not built yet.
 #include "engine/grids/object/cross_tab_object.h"
 
 namespace vr {

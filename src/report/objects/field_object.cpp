@@ -7,6 +7,7 @@
 #include "framework/print/printer.h"
 #include "model/library.h"
 #include "report/bands/areas.h"
+#include "report/bands/design_limits.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
@@ -343,7 +344,7 @@ RDReportObject* RDFieldObjectInCrossTab::GetOwningGridObject() const {
 
 void RDFieldObjectInCrossTab::SetSize(Size size) {
   if (auto* grid = dynamic_cast<GridCellOwner*>(GetOwningGridObject()))
-    grid->ResizeCell(*this, Rect{0, 0, size.cx, size.cy}.moved(GetPosition()));
+    grid->ResizeCell(*this, Rect{0, 0, limitedLength(size.cx), limitedLength(size.cy)}.moved(GetPosition()));
   else
     RDFieldObject::SetSize(size);
 }

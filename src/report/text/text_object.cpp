@@ -3,6 +3,7 @@
 #include "framework/draw/font_manager.h"
 #include "framework/options/designer_options.h"
 #include "model/library.h"
+#include "report/bands/design_limits.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_definition.h"
@@ -321,7 +322,7 @@ RDReportObject* RDTextObjectInCrossTab::GetOwningGridObject() const {
 
 void RDTextObjectInCrossTab::SetSize(Size size) {
   if (auto* grid = dynamic_cast<GridCellOwner*>(GetOwningGridObject()))
-    grid->ResizeCell(*this, Rect{0, 0, size.cx, size.cy}.moved(GetPosition()));
+    grid->ResizeCell(*this, Rect{0, 0, limitedLength(size.cx), limitedLength(size.cy)}.moved(GetPosition()));
   else
     RDTextObject::SetSize(size);
 }

@@ -214,39 +214,41 @@ ErrorCode RDGridObject::SerializeEx(QMArchive& archive) {
   return definition_->SerializeLists(archive);
 }
 
-// Layout adds up all lengths, and no sum of them may leave the numbers.
+// Layout adds up the lengths of a row, of a column and of the headings. No such sum may leave the numbers.
 ErrorCode RDGridObject::layOutStored() {
   bool fits = true;
-  int64_t sum = 0;
-  const auto count = [&](std::initializer_list<int32_t> lengths) {
-    for (int64_t length : lengths) {
+  int64_t headings = 0;
+  const auto count = [&](int64_t& sum, Size lengths) {
+    for (int64_t length : {lengths.cx, lengths.cy}) {
       fits &= std::abs(length) <= kLongestDesignLength;
       sum += std::abs(length);
     }
+    fits &= sum <= INT32_MAX / 4;
   };
-  const auto countObject = [&](const RDReportObject* object) {
+  const auto countObject = [&](int64_t& sum, const RDReportObject* object) {
     if (!object) return;
-    if (checkStoredObject(*object)) fits = false;
-    count({object->GetWidth(), object->GetHeight()});
+    fits &= !checkStoredObject(*object);
+    count(sum, object->GetSize());
   };
-  count({bands_.cx, bands_.cy, GetStyle().options.rowLabelIndent, GetStyle().GetTotalLabelWidth()});
+  count(headings, {GetStyle().options.rowLabelIndent, GetStyle().GetTotalLabelWidth()});
   for (Axis axis : kAxes)
     for (size_t i = 0; i < definition_->GetCount(axis); ++i) {
-      const RDGridGroup& group = *definition_->GetAt(axis, i);
-      count({group.header.cx, group.header.cy});
-      countObject(group.GetLabel());
-      countObject(group.GetTotal());
+      RDGridGroup& group = *definition_->GetAt(axis, i);
+      group.header = {};  // Layout finds them anew.
+      countObject(headings, group.GetLabel());
+      countObject(headings, group.GetTotal());
+      int64_t cells = 0;
+      for (size_t k = 0; k < group.GetCellCount(); ++k) {
+        const RDGridCell& cell = *group.GetCellAt(k);
+        count(cells, cell.margins);
+        for (size_t n = 0; n < cell.GetObjectCount(); ++n) {
+          countObject(cells, cell.GetObjectAt(n));
+          count(cells, cell.GetObjectSpacing());
+        }
+      }
     }
-  for (size_t i = 0; i < definition_->GetCellCount(); ++i) {
-    const RDGridCell& cell = *definition_->GetCellAt(i);
-    const Size spacing = cell.GetObjectSpacing();
-    count({cell.margins.cx, cell.margins.cy});
-    for (size_t k = 0; k < cell.GetObjectCount(); ++k) {
-      countObject(cell.GetObjectAt(k));
-      count({spacing.cx, spacing.cy});
-    }
-  }
-  if (!fits || sum > INT32_MAX / 8) return QMSetError(error::notSupported);
+  if (!fits) return QMSetError(error::notSupported);
+  bands_ = {};
   Layout();
   UnifyCellSizes();
   return 0;

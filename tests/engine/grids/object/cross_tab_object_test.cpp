@@ -110,6 +110,16 @@ TEST_CASE("A cross-tab goes into a report's records and back") {
   CHECK(read.GetGroup(3) == nullptr);
 }
 
+TEST_CASE("A cross-tab with the longest values opens again") {
+  TestReport report;
+  RDCrossTabObject& grid = addStyled(report.details());
+  for (size_t i = 0; i < grid.GetDefinition().GetCellCount(); ++i)
+    grid.GetDefinition().GetCellAt(i)->GetObjectAt(0)->SetSize({INT32_MAX, INT32_MAX});
+  const std::unique_ptr<TestReport> opened = report.reread();
+  REQUIRE(opened->definition().GetCrossTabs().size() == 1);
+  CHECK(opened->definition().GetCrossTabs()[0]->GetSize() == grid.GetSize());
+}
+
 TEST_CASE("Records that are cut or changed at any byte give no object, or a sound one") {
   TestReport report;
   RDCrossTabObject& grid = addStyled(report.details());
