@@ -44,6 +44,7 @@ struct Cell {
   uint16_t column;
   bool changesLook;
   lxw_format* format = nullptr;  // of one that never changes, once it is known
+  uint32_t behind = kNoColour;   // the section's background in that format
   std::string lastValue;         // of one that is left out when it repeats
 };
 
@@ -146,11 +147,14 @@ class SheetReport : public RecordJob {
   }
 
   lxw_format* formatOf(Cell& cell, uint32_t background) {
-    if (cell.format) return cell.format;
+    if (cell.format && cell.behind == background) return cell.format;
     CellLook look = lookOf(job(), *cell.object);
     if (look.background == kNoColour) look.background = background;
     lxw_format* format = book().formatOf(look);
-    if (!cell.changesLook && background == kNoColour) cell.format = format;
+    if (!cell.changesLook) {
+      cell.format = format;
+      cell.behind = background;
+    }
     return format;
   }
 

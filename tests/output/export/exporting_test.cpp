@@ -133,6 +133,9 @@ TEST_CASE_FIXTURE(Exported, "What a library asks becomes the options, and export
       {textId::exportDatabaseTable,
        DialogScript(50463).setText(1000, database).setText(1001, "ann").setText(1003, "Orders"),
        "source=" + database + " user=ann table=Orders"},
+      {textId::exportPdf, DialogScript(50470).press(1001).setText(1002, "1").setText(1003, "2"), "pdf=0,1,2"},
+      {textId::exportRichText, DialogScript(50470).press(1001), "rtf=0,1,1"},
+      {textId::exportHtml, DialogScript(50472).check(1002), "navigator=1"},
   };
   for (const auto& c : kCases) {
     const bool isTable = c.format == textId::exportDatabaseTable;
@@ -153,8 +156,9 @@ TEST_CASE_FIXTURE(Exported, "What a library asks becomes the options, and export
     const std::string content = take();
     answer("");
     CHECK(exportIt(true) == S_OK);
-    // A sheet tells when it was made.
-    CHECK((take() == content || c.format == textId::exportTabularSheet));
+    // These tell when they were made.
+    const bool hasTime = c.format == textId::exportTabularSheet || c.format == textId::exportPdf;
+    CHECK((take() == content || hasTime));
   }
   CHECK(DialogScript::failures() == "");
   CHECK(readFile(database).starts_with("SQLite format 3"));

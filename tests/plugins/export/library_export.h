@@ -17,6 +17,13 @@ inline size_t countOf(std::string_view text, std::string_view part) {
   return count;
 }
 
+// "worksheets/sheet1" of a spreadsheet file.
+inline std::string partOf(const std::string& workbook, const std::string& part) {
+  const TestFolder folder;
+  writeFile(folder / "exported.xlsx", workbook);
+  return outputOf({"unzip", "-p", folder / "exported.xlsx", "xl/" + part + ".xml"});
+}
+
 class LibraryExport : public TestLibraryFolders {
  public:
   explicit LibraryExport(const std::string& library)

@@ -1,13 +1,13 @@
 // A report's records in a table of a database, read back by the database's own program.
 #include "library_export.h"
 #include "output/export/options_api.h"
-#include "sales_report.h"
 #include "support/test_pch.h"
+#include "whole_report.h"
 
 using namespace vr;
 
 TEST_CASE("A new table has what the query answers, and an existing one stays as it is") {
-  SalesReport report;
+  WholeReport report;
   LibraryExport table("k7modbc");
   for (const BackEnd backEnd : kBackEnds) {
     CAPTURE(int(backEnd));
@@ -19,7 +19,8 @@ TEST_CASE("A new table has what the query answers, and an existing one stays as 
     REQUIRE(table.tryRun(report.document(), 0, &options) == 0);
     CHECK(table.delivered.empty());
     CHECK(target.query("SELECT * FROM \"Sales \"\"2026\"\"\" ORDER BY 1") ==
-          report.sales.query(std::string("SELECT ") + SalesReport::kShown + " FROM Sales"));
+          report.sales.query(std::string("SELECT ") + SalesReport::kShown +
+                             ", round(sum(Amount) OVER (ORDER BY Id), 3), Id FROM Sales"));
 
     CHECK(table.tryRun(report.document(), 0, &options) != 0);
     std::string message;

@@ -8,16 +8,6 @@
 
 using namespace vr;
 
-namespace {
-
-std::string partOf(const std::string& workbook, const std::string& part) {
-  const TestFolder folder;
-  writeFile(folder / "exported.xlsx", workbook);
-  return outputOf({"unzip", "-p", folder / "exported.xlsx", "xl/" + part + ".xml"});
-}
-
-}  // namespace
-
 TEST_CASE("Numbers and dates are plain, or as the report shows them") {
   SalesReport report;
   const struct {

@@ -128,7 +128,7 @@ TEST_CASE("A document that cannot be written leaves what was there") {
 }
 
 TEST_CASE_FIXTURE(Orders, "The user is asked for the options that a client does not set") {
-  const std::string page = folder / "orders.html";
+  const std::string page = folder / "orders.html", document = folder / "orders.xml";
   const struct {
     const char* library;
     uint32_t format;
@@ -147,6 +147,10 @@ TEST_CASE_FIXTURE(Orders, "The user is asked for the options that a client does 
       {"k7mhtml", 3, DialogScript(50472).setText(1000, page).check(1002).check(1003),
        [&](const std::string&) {
          return countOf(readFile(page), "href=") == 2;
+       }},
+      {"k7mxml", 0, DialogScript(50464).setText(1000, document).check(1002, false),
+       [&](const std::string&) {
+         return readFile(document).starts_with("<?xml");
        }},
   };
   for (auto& c : cases) {

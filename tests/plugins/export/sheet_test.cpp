@@ -1,6 +1,7 @@
 // Spreadsheets, as their files have them.
 #include "library_export.h"
 #include "output/export/options_api.h"
+#include "report/objects/field_object.h"
 #include "sales_report.h"
 #include "support/test_pch.h"
 
@@ -10,10 +11,8 @@ namespace {
 
 // The cells of a sheet: "A1 1|B1 'text|C3 =SUM(A1:A2) 3|". Texts begin with an apostrophe.
 std::string cellsOf(const std::string& file, const std::string& sheet = "sheet1") {
-  TestFolder folder;
-  writeFile(folder / "exported.xlsx", file);
-  std::string xml = outputOf({"unzip", "-p", folder / "exported.xlsx", "xl/worksheets/" + sheet + ".xml"}),
-              cells;
+  const std::string xml = partOf(file, "worksheets/" + sheet);
+  std::string cells;
   const auto between = [](std::string_view text, std::string_view from, std::string_view to) {
     const size_t begin = text.find(from);
     if (begin == text.npos) return std::string();
@@ -55,7 +54,24 @@ TEST_CASE("Sums are worksheet functions where these give the same") {
         "A12 =SUBTOTAL(9,B1:B11) 27|");
   ExportSheetOptions plain{.worksheetFunctions = 0};
   CHECK(cellsOf(sheet.run(report.document(), 8, &plain)) ==
-        "A1 's|B1 6|A2 6|A3 'q|B3 4|A4 4|A5 's|B5 2|A6 'r|B6 7|A7 9|A8 'p|B8 5|A9 5|A10 'r|B10 3|A11 3|A12 27|");
+        "A1 's|B1 6|A2 6|A3 'q|B3 4|A4 4|A5 's|B5 2|A6 'r|B6 7|A7 9|A8 'p|B8 5|A9 5|A10 'r|B10 3|A11 3|A12 "
+        "27|");
   ExportSheetOptions headed{.columnHeadings = 1};
   CHECK(cellsOf(sheet.run(report.document(), 8, &headed)).starts_with("A1 'City|B1 'Amount|A2 's|B2 6|"));
+}
+
+TEST_CASE("Each cell has the font that a condition gives to its record") {
+  KeptReport report(4);
+  auto& amount = static_cast<RDFieldObject&>(*report.details().GetObjects()[1]);
+  RDFontColour look = *amount.GetFontColour();
+  look.SetFormula(FontAttribute::Style, report.conditional(kNumberAttribute, "If {O.Id} = 2 Then 1 Else 0"));
+  must(amount.SetFontColour(look));
+  const std::string cells = partOf(LibraryExport("k7mxls").run(report.document(), 7), "worksheets/sheet1");
+  const auto styleOf = [&](const std::string& cell) {
+    const std::string begin = "r=\"" + cell + "\" s=\"";
+    const size_t at = cells.find(begin) + begin.size();
+    return cells.substr(at, cells.find('"', at) - at);
+  };
+  CHECK(styleOf("B2") != styleOf("B1"));
+  CHECK(styleOf("B3") == styleOf("B1"));
 }
