@@ -11,25 +11,26 @@ using namespace vr;
 
 namespace {
 
-constexpr int kOrdersOfCustomer = 30, kRowsOfCustomer = 29, kLargest = 27;  // the others and the total are rows too
+constexpr int kOrdersOfCustomer = 30, kRowsOfCustomer = 29,
+              kLargest = 27;  // the others and the total are rows too
 
 OpenReport gridOf(int rows, const std::string& name) {
   SqliteDatabase database(name + ".db");
   generateOrders(database, rows / kRowsOfCustomer * kOrdersOfCustomer);
-  saveOrdersCrossTab(
-      {name + ".db"}, name + ".rpt",
-      [](RDCrossTabObject& grid) {
-        RDGridStyle& style = grid.GetStyle();
-        style.options.suppressEmpty.rows = true;
-        style.SetHidesGrandTotal(Axis::Columns, true);
-        auto& order = static_cast<RDCrossTabGroup&>(*grid.GetDefinition().GetGroup(Axis::Rows, 1));
-        RDGroupOptions options = order.GetGroupOptions();
-        options.SetTopOrBottomN(kLargest, false);
-        order.SetGroupOptions(options);
-      },
-      {.rows = {"Customers.Name", "Orders.Id"},
-       .columns = {{"Orders.Day", vrGCMonthly}},
-       .summaries = {{"@Amount"}}});
+  saveOrdersCrossTab({name + ".db"}, name + ".rpt",
+                     [](RDCrossTabObject& grid) {
+                       RDGridStyle& style = grid.GetStyle();
+                       style.options.suppressEmpty.rows = true;
+                       style.SetHidesGrandTotal(Axis::Columns, true);
+                       auto& order =
+                           static_cast<RDCrossTabGroup&>(*grid.GetDefinition().GetGroup(Axis::Rows, 1));
+                       RDGroupOptions options = order.GetGroupOptions();
+                       options.SetTopOrBottomN(kLargest, false);
+                       order.SetGroupOptions(options);
+                     },
+                     {.rows = {"Customers.Name", "Orders.Id"},
+                      .columns = {{"Orders.Day", vrGCMonthly}},
+                      .summaries = {{"@Amount"}}});
   return OpenReport(name + ".rpt");
 }
 

@@ -1,5 +1,5 @@
-// The texts and lines of a report's pages, with their places and looks, and the toolkit's PDF writer that draws
-// them.
+// The texts and lines of a report's pages, with their places and looks, and the toolkit's PDF writer that
+// draws them.
 #pragma once
 #include <QPainter>
 #include <QPdfWriter>
@@ -30,7 +30,8 @@ class TextsOfPages : public DrawTarget {
   void setClip(const Clip*) override {}
   void fill(const Path& path, const Fill& fill) override {
     const RectF box = path.bounds();
-    pages.back().areas.push_back({{{box.left, box.top}, QPointF(box.right, box.bottom)}, colourOf(fill.color)});
+    pages.back().areas.push_back(
+        {{{box.left, box.top}, QPointF(box.right, box.bottom)}, colourOf(fill.color)});
   }
   void stroke(const Path& path, const Stroke& stroke) override {
     const RectF box = path.bounds();
@@ -43,11 +44,10 @@ class TextsOfPages : public DrawTarget {
       font->second.setPixelSize(int(run.size));
       font->second.setWeight(QFont::Weight(run.face->weight));
     }
-    pages.back().texts.push_back(
-        {{run.origin.x, run.origin.y},
-         QString::fromUcs4(run.characters.data(), qsizetype(run.characters.size())),
-         &font->second,
-         colourOf(run.color)});
+    pages.back().texts.push_back({{run.origin.x, run.origin.y},
+                                  QString::fromUcs4(run.characters.data(), qsizetype(run.characters.size())),
+                                  &font->second,
+                                  colourOf(run.color)});
   }
 
   std::vector<ReadyPage> pages;

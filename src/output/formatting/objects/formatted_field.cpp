@@ -79,7 +79,8 @@ ErrorCode RDFieldObjectInCrossTab::CreateFormattedObjectInGrid(std::unique_ptr<P
   auto formatted = std::make_unique<PFFormattedFieldObjectInCrossTab>(*this);
   formatted->SetCell(cell);
   if (value && !value->GetField()) formatted->ShowOwnText();
-  if (auto e = formatted->TakeValue(reader, Ref(value))) return e;
+  // The page keeps the grid, and that its values.
+  if (auto e = formatted->TakeValue(reader, Ref(value), PFFormattedFieldObject::ValueLife::Lasts)) return e;
   result = std::move(formatted);
   return 0;
 }
@@ -110,7 +111,7 @@ ErrorCode PFFormattedFieldObject::describeRecord(FormulaContext& context, FLName
   return 0;
 }
 
-ErrorCode PFFormattedFieldObject::TakeValue(DSRecordReader& reader, Ref<DSDataValue> value) {
+ErrorCode PFFormattedFieldObject::TakeValue(DSRecordReader& reader, Ref<DSDataValue> value, ValueLife life) {
   RDFieldDefinition* field = GetReportObject().GetFieldDefinition();
   const RDFieldFormat& format = *GetReportObject().GetFieldFormat();
   value_ = nullptr;
@@ -128,8 +129,7 @@ ErrorCode PFFormattedFieldObject::TakeValue(DSRecordReader& reader, Ref<DSDataVa
   if (value)
     if (auto e = value->GetValuePtr(bytes)) return e;
   if (!RDFieldObject::ShowsValue(valueType(), bytes, *fieldFormat_)) return 0;
-  value_ = showsOwnText_ ? makeRef<DSCachedDataValue>(nullptr, ValueBytes::OfText(valueText(bytes)))
-                         : lasting(std::move(value), *field, bytes);
+  value_ = life == ValueLife::Lasts ? std::move(value) : lasting(std::move(value), *field, bytes);
   return 0;
 }
 

@@ -17,8 +17,10 @@ class PFFormattedFieldObject : public PFFormattedLinesObject, public Pooled<PFFo
 
   // Call it first if the value is a text, whatever the type of the field that the object shows.
   void ShowOwnText() { showsOwnText_ = true; }
-  // Resolves the field format, and keeps the value if that prints. The value may be null.
-  ErrorCode TakeValue(DSRecordReader&, Ref<DSDataValue>);
+  // Resolves the field format, and keeps the value if that prints. The value may be null. One that does not
+  // last is copied, for its bytes may lie in the record.
+  enum class ValueLife : uint8_t { ThisRecord, Lasts };
+  ErrorCode TakeValue(DSRecordReader&, Ref<DSDataValue>, ValueLife = ValueLife::ThisRecord);
   // The value's bytes must outlive the object.
   void SetValue(Ref<DSDataValue> value) { value_ = std::move(value); }
   void SetFieldFormat(std::shared_ptr<const RDFieldFormatInstance> format) {

@@ -151,3 +151,16 @@ TEST_CASE_FIXTURE(MadeCrossTab, "a group with a name of its own shows that in pl
   values->GetNode(Axis::Columns, 1).isOthers = true;
   CHECK(textOf(*format()).starts_with("2,024 the rest Total | "));
 }
+
+TEST_CASE("each group has a cross-tab of its own, and pages know their count") {
+  Book book;
+  book.paper = {6000, 10 * Book::kLine};
+  Book::options(book.details()).suppress = Book::options(book.header()).suppress = true;
+  addCrossTab(book.footer(), {.rows = {"T.Item"}, .summaries = {{"T.Amount", vrSTCount}}}, {0, 300});
+  Book::options(book.footer()).keepTogether = Book::options(*book.footer().GetArea()).keepTogether = false;
+  book.show(book.pageFooter(), "'p' + ToText(PageNumber, 0) + '/' + ToText(TotalPageCount, 0)");
+  CHECK(
+      book.read() ==  // PageWords reads cells before their headings
+      "/A 1 1 1 a3 a2 a1 Total p1/4 | 3 Total Total /B 1 b1 Total p2/4 | 1 1 1 4 Total b4 b3 b2 Total p3/4 | "
+      "/C 1 1 Total c1 Total p4/4");
+}
