@@ -101,7 +101,6 @@ class PFFormattedGridObject : public PFFormattedObject {
   RDGridObject& GetGridObject() const;
   DSValueGrid* GetValueGrid() const { return values_.get(); }
   PFFormattedGridObject* GetNextPiece() const { return nextPiece_; }
-  PFFormattedGridObject* GetPreviousPiece() const { return previousPiece_; }
   bool ShowsRowLabels() const { return showsRowLabels_; }
   const std::vector<PFGridBand>& GetBands(Axis axis) const { return bands_[axis]; }
   const std::vector<std::unique_ptr<PFGridCell>>& GetCells() const { return cells_; }

@@ -63,7 +63,8 @@ void PFFormattedGridObject::RegisterResources(PageContentWriter& stream) {
   for (auto& heading : headings_)
     if (heading->object) heading->object->RegisterResources(stream);
   const RDGridLines& looks = GetGridObject().GetStyle().options.lines;
-  for (const GridLine& line : GetLines()) stream.AddGridLines(formatOf(looks.GetLine(line.kind)));
+  for (size_t kind = 0; kind < kGridLineKindCount; ++kind)
+    if (isLineDrawn(GridLineKind(kind))) stream.AddGridLines(formatOf(looks.GetLine(GridLineKind(kind))));
 }
 
 ErrorCode PFFormattedGridObject::Save(PageContentWriter& stream, Point offset) {

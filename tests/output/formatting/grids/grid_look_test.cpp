@@ -85,6 +85,22 @@ TEST_CASE_FIXTURE(MadeCrossTab, "formulas colour a cell and a heading by the gro
   CHECK(red == "11 Madrid");
 }
 
+TEST_CASE_FIXTURE(MadeCrossTab, "what lies at a point of a grid is found in the piece that shows it") {
+  Ref<FLVariableSnapshot> state;
+  const int32_t sheet = format()->GetRect().right - 100;
+  const Piece first = format(state, {.reader = *reader, .measuring = context, .rightLimit = sheet});
+  for (const PFFormattedGridObject* piece = first.get(); piece; piece = piece->GetNextPiece()) {
+    for (auto& cell : piece->GetCells()) {
+      const auto hit = first->HitTest(cell->objects[0]->GetRect().topLeft());
+      CHECK(hit.part == PFFormattedGridObject::Hit::Cell);
+      CHECK(hit.object == cell->objects[0].get());
+    }
+    for (auto& heading : piece->GetHeadings())
+      CHECK(first->HitTest(heading->object->GetRect().topLeft()).object == heading->object.get());
+  }
+  CHECK(first->HitTest(first->GetRect().topLeft()).part == PFFormattedGridObject::Hit::Nothing);
+}
+
 // The table that is written with a page has one row for the years and two columns for countries and cities.
 TEST_CASE_FIXTURE(MadeCrossTab,
                   "the value of a group covers its lines of the table, and its total the rest") {

@@ -1,6 +1,7 @@
 #include "engine/grids/cross_tab_definition.h"
 #include "made_cross_tab.h"
 #include "output/formatting/book.h"
+#include "output/formatting/subreport/customers.h"
 #include "support/cross_tab.h"
 
 using namespace vr;
@@ -163,4 +164,28 @@ TEST_CASE("each group has a cross-tab of its own, and pages know their count") {
       book.read() ==  // PageWords reads cells before their headings
       "/A 1 1 1 a3 a2 a1 Total p1/4 | 3 Total Total /B 1 b1 Total p2/4 | 1 1 1 4 Total b4 b3 b2 Total p3/4 | "
       "/C 1 1 Total c1 Total p4/4");
+}
+
+TEST_CASE("a row that is higher than a page fails, and says why") {
+  Book book;
+  RDSection& footer = book.section(AreaKind::Report, false);
+  RDCrossTabObject& grid = addCrossTab(footer, {.rows = {"T.Item"}, .summaries = {{"T.Amount"}}}, {0, 100});
+  Book::options(footer).keepTogether = Book::options(*footer.GetArea()).keepTogether = false;
+  grid.GetDefinition().GetInnermostCell()->GetObjectAt(0)->SetSize({900, book.paper.cy});
+  uint32_t page = 9;
+  CHECK(book.builder().FormatUpToPage(page, book.paper));
+  CHECK(QMGetCurrentError()->HasCode(error::gridDoesNotFit));
+}
+
+TEST_CASE("a cross-tab in a subreport goes on with the subreport") {
+  Customers customers({{"Ana", 5}, {"Bo", 2}});
+  customers.paper = {9000, 9 * Customers::kLine};
+  customers.subreport->SetSize({4000, Customers::kLine});
+  RDReportDefinition& orders = *customers.subreport->GetSubreportDefinition();
+  RDSection& footer = *orders.GetSection(AreaKind::Report, 0, 0, false);
+  addCrossTab(footer, {.rows = {"O.Item"}, .summaries = {{"O.Item", vrSTCount}}});
+  footer.GetDesignOptions().edit().keepTogether = false;
+  orders.GetSection(AreaKind::Detail)->GetDesignOptions().edit().suppress = true;
+  CHECK(customers.read() ==
+        "Ana 1 1 1 1 a4 a3 a2 a1 Total | 1 5 Total a5 Total Bo 1 b1 Total | 1 2 Total b2 Total");
 }
