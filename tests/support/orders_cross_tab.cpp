@@ -14,7 +14,7 @@ namespace {
 
 constexpr char kTitle[] = "Sales by customer and month";
 constexpr int32_t kMargin = 720;
-constexpr Color kBlue = rgb(0, 70, 140), kPale = rgb(225, 235, 245), kPaler = rgb(242, 246, 250);
+constexpr Color kPale = rgb(225, 235, 245), kPaler = rgb(242, 246, 250);
 
 }  // namespace
 

@@ -1,3 +1,4 @@
+#include "designer/grids/grid_styles.h"
 #include "engine/grids/commands/format_cross_tab.h"
 #include "engine/grids/commands/insert_cross_tab.h"
 #include "engine/grids/object/cross_tab_object.h"
@@ -44,7 +45,10 @@ void changeGroups(EditedReport& report, Choices& choices, VCrossTabDescription& 
                                        choices.from(kOperations));
 }
 
-void changeStyle(Choices& choices, VCrossTabDescription& description) {
+void changeStyle(EditedReport& report, Choices& choices, VCrossTabDescription& description) {
+  if (choices.oneIn(3))
+    return applyGridStyle(choices.between(0, kGridStyleCount - 1), report.definition().GetFontManager(),
+                          description);
   GridOptions& options = description.options;
   options.indentRowLabels = choices.oneIn(3);
   options.totalsFirst = {choices.oneIn(2), choices.oneIn(2)};
@@ -61,7 +65,7 @@ void changeStyle(Choices& choices, VCrossTabDescription& description) {
 std::unique_ptr<QMCommand> insertCrossTab(EditedReport& report, Choices& choices) {
   VCrossTabDescription description;
   changeGroups(report, choices, description);
-  changeStyle(choices, description);
+  changeStyle(report, choices, description);
   return std::make_unique<InsertCrossTabCommand>(report.document(), description, report.anySection(choices),
                                                  EditedReport::anyRect(choices));
 }
@@ -75,7 +79,7 @@ std::unique_ptr<QMCommand> formatCrossTab(EditedReport& report, Choices& choices
   VCrossTabDescription description;
   crossTab.GetDefinition().Describe(description);
   changeGroups(report, choices, description);
-  if (choices.oneIn(2)) changeStyle(choices, description);
+  if (choices.oneIn(2)) changeStyle(report, choices, description);
   return std::make_unique<FormatCrossTabCommand>(report.document(), crossTab, description);
 }
 
