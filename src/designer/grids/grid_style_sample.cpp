@@ -81,6 +81,8 @@ ErrorCode insertSample(RDReportDocument& document, int style, RDCrossTabObject*&
 }  // namespace
 
 std::shared_ptr<Bitmap> pictureOfGridStyle(int style, Size room) {
+  const Size inside{room.cx - 2 * kMargin, room.cy - 2 * kMargin};
+  if (inside.cx <= 0 || inside.cy <= 0) return nullptr;
   const Kept<RDReportDocument> document = RDReportDocTemplate::GetInstance().CreateNewDocument();
   RDCrossTabObject* sample = nullptr;
   if (!document->OnNewDocument() || insertSample(*document, style, sample)) return nullptr;
@@ -89,7 +91,6 @@ std::shared_ptr<Bitmap> pictureOfGridStyle(int style, Size room) {
   CDC dc = CDC::onBitmap(picture);
   QMDrawContext context(dc);
   const Size whole = sample->GetFullRect().size(), needed = context.TwipsSizeToDevice(whole);
-  const Size inside{room.cx - 2 * kMargin, room.cy - 2 * kMargin};
   const int64_t percent = std::min<int64_t>({100, 100 * inside.cx / needed.cx, 100 * inside.cy / needed.cy});
   context.AttachDCZoom(dc, uint16_t(std::max<int64_t>(percent, 1)), 100);
   const Size paper = context.DeviceSizeToTwips(room);

@@ -25,6 +25,7 @@ TEST_CASE("All grid styles as one picture") {
     dc.DrawBitmap(*picture, sample.moved({at.x, at.y + kTitle}), sample);
   }
   writeLook(*all, "grid-styles");
+  CHECK(!pictureOfGridStyle(0, {0, 0}));
 }
 
 TEST_CASE("A style replaces all that another one has set") {
