@@ -1,3 +1,5 @@
+#include "client/ParameterFieldDefinition.h"
+#include "client/ParameterFieldDefinitions.h"
 #include "client/Report.h"
 #include "framework/print/printer.h"
 #include "output/print/pdf_pages.h"
@@ -31,7 +33,8 @@ TEST_CASE("A linked subreport that clients have made shows the rows of each reco
   addTable(orders, "Orders");
   orders.Sections()["D"].AddFieldObject("{Orders.Product}", 0, 0);
   sortById(orders);
-  orders.setRecordSelectionFormula("{Orders.Quantity} = 1 or {Orders.Quantity} > 2");
+  orders.ParameterFields().Add("Least", vrNumberField).SetCurrentValue(3);
+  orders.setRecordSelectionFormula("{Orders.Quantity} = 1 or {Orders.Quantity} >= {?Least}");
   shown.Links().Add("{Customers.Id}", "{Orders.Customer}");
 
   report.SelectPrinter(FindInstalledPrinter("PDF")->driver, "PDF", folder / "orders.pdf");
