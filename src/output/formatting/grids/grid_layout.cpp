@@ -9,8 +9,9 @@
 namespace vr {
 namespace {
 
-constexpr int32_t kPieceGap = 60;  // before a piece at the left edge of its sheet
-constexpr int32_t kThinLine = 20;  // room for a last line that has no width
+constexpr int32_t kPieceGap = 60;             // before a piece at the left edge of its sheet
+constexpr int32_t kFarthest = INT32_MAX / 4;  // Nobody prints miles of paper, and sums stay in range.
+constexpr int32_t kThinLine = 20;             // room for a last line that has no width
 
 int32_t lengthOf(const DSGridNode& line) {
   return along(line.GetAxis(), line.GetGroup().GetRect()).length();
@@ -145,6 +146,7 @@ std::optional<PFFormattedGridObject::PieceStart> PFFormattedGridObject::placeCol
     if (IsLineHidden(column)) continue;
     const int32_t width = lengthOf(column);
     const int64_t end = position_.x + x + width + behind;
+    if (end > kFarthest) break;
     if (cuts && end >= (sheet + 1) * sheetWidth) {
       if (!bands_.columns.empty()) return PieceStart{i, int32_t(sheet + 1)};
       sheet = end / sheetWidth;  // A column that is wider than a sheet goes over several.
