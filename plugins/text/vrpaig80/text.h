@@ -59,12 +59,14 @@ ParagraphStyleRef sharedStyle(const ParagraphStyle&);
 
 // ---- Runs and paragraphs
 
-// Lives as long as a text or an undo step has it. Its end calls the callback with Dispose.
-// Text counts in record.uses the places that show it; copies and steps do not count.
+// Lives as long as a text, a copy or an undo step has it. Text counts in record.uses the places that show it;
+// copies and steps do not count. When no place is left, the caller's element is handed back: what only the
+// history knows must not keep it.
 struct Embed : EngineEmbedRef {
-  Embed();
-  ~Embed();
+  Embed() : EngineEmbedRef{{&record, 1}} {}
+  ~Embed() { releaseElement(); }
   Embed(const Embed&) = delete;
+  void releaseElement();  // Calls the callback with Dispose, without a document.
   EngineEmbed record{};
   EngineEmbedCallback* callback = nullptr;
 };
@@ -82,6 +84,9 @@ struct Paragraph {
   std::vector<Run> runs;  // None is empty, and neighbours of the same style are one run.
   StyleRef end;           // of the break behind it, and of what is typed into it while it is empty
 };
+
+int32_t lengthOf(const Paragraph&);  // characters, without the break
+void append(Paragraph&, Run);        // joins it with the last one if both are text of the same style
 
 struct Line {
   int32_t begin = 0;                        // characters from the paragraph's begin
@@ -122,6 +127,8 @@ struct Place {
 class Text {
  public:
   Text(StyleRef, ParagraphStyleRef);  // an empty text: one empty paragraph
+  ~Text();
+  Text(const Text&) = delete;
 
   Selection selection;
 
@@ -134,29 +141,34 @@ class Text {
   std::string textIn(Range) const;             // a break is "\r"; embeds leave nothing
   char32_t characterAt(int32_t offset) const;  // '\r' for a break; 0 for an embed, and at the end
   Piece copy(Range) const;                     // shares the embeds
-  // Of the character before the offset, or of what is typed into an empty paragraph.
+  // Of the character before the offset in its paragraph, else of the one behind it; of what is typed into an
+  // empty paragraph.
   StyleRef styleAt(int32_t offset) const;
   StyleRef typingStyle() const;  // what the selection gives to a character that replaces it
 
   // The nearest place, backwards or forwards, where a caret can stand: not inside an embed, nor between a
   // letter and its combining marks.
   int32_t caretPlace(int32_t offset, bool forwards) const;
+  // Around the offset, or before it: a word, blanks, an embed, or one other letter. Empty where a line ends.
   Range wordAt(int32_t offset) const;
 
   struct FoundEmbed {
     EmbedRef embed;  // null: there is none
     int32_t offset = 0;
   };
-  FoundEmbed nextEmbed(int32_t from) const;  // the first one that begins there or later
-  std::vector<FoundEmbed> embedsIn(Range) const;
+  FoundEmbed nextEmbed(int32_t from) const;       // the first one that begins there or later
+  std::vector<FoundEmbed> embedsIn(Range) const;  // that lie in it as a whole
+  // The first and the last one of which the range holds something. One that only begins where it ends does
+  // not count, unless the text ends there too.
+  std::pair<size_t, size_t> paragraphsIn(Range) const;
 
   // ---- Changing
   // Puts the piece where the range was, and answers what stood there, so that the opposite exchange gives
-  // back the text as it was. All paragraphs that it touches take the piece's formats, also the first and the
-  // last, of which it may hold only a part. Leaves the selection alone.
+  // back the text as it was. All paragraphs that it touches take the formats and the ends of the piece, also
+  // the first and the last, of which it may hold only a part. Leaves the selection alone.
   Piece exchange(Range, Piece);
-  // Replaces the selection, and puts the caret behind it. The paragraph at its begin keeps its format, unless
-  // the piece brings a whole one to an empty paragraph.
+  // Replaces the selection, and puts the caret behind it. Where text of a paragraph stays before or behind
+  // it, that paragraph keeps its format.
   void paste(Piece);
   void type(std::string_view text);                                  // a paste in the typing style
   void restyle(Range, const std::function<void(CharacterStyle&)>&);  // An empty one changes the typing style.
@@ -168,6 +180,7 @@ class Text {
 
  private:
   std::vector<Paragraph> paragraphs_;  // one at least
+  std::vector<int32_t> begins_;        // where the paragraph with the same index begins
   mutable std::vector<Lines> lines_;   // of the paragraph with the same index
   int32_t size_ = 0;
 };
