@@ -1,15 +1,11 @@
-// The cells of cross-tabs and OLAP grids for export libraries: not built until there are such objects.
-#include "output/export/job/export_job.h"
+// OLAP grids for export libraries: not built until there are such objects.
+#include "output/export/grids/grid_cells.h"
 
 namespace vr {
 
-int32_t ExportJob::GetGridLayout(const ExportRecord*, const ExportGridLayoutEx**) {
-  static_cast<void>(QMSetError(error::notImplemented));
-  return kExportNotImplemented;
+ErrorCode ExportGridCells::fetchOlapValues(RDGridObject&) {
+  return QMSetError(error::notImplemented);
 }
-int32_t ExportJob::GetRecordGridLayout(const ExportGridLayout**) {
-  static_cast<void>(QMSetError(error::notImplemented));
-  return kExportNotImplemented;
-}
+void ExportLayout::describeOlapGrid(RDGridObject&, ExportGridObject&) {}
 
 }  // namespace vr

@@ -7,15 +7,15 @@ namespace vr {
 struct ExportGridGroupInfo : ExportRecord {
   const ExportFieldInfo* field;
   int16_t condition;
-  uint16_t sortedBySummary;
+  uint16_t descending;
 };
 
 struct ExportGridLineInfo : ExportRecord {
-  uint16_t kind;  // 0 to 19
-  int32_t width;  // 0 to 360
-  uint16_t drawn;
+  uint16_t kind;   // 0 to 19
+  int32_t width;   // 0 to 360
+  uint16_t style;  // a VRLineStyle; 1 for every line that has a width
   uint32_t colour;
-  int32_t style;
+  int32_t drawn;
 };
 
 struct ExportGridObject : ExportRecord {
@@ -46,28 +46,31 @@ struct ExportGridLayout : ExportRecord {
 
 // ---- Since version 0x500
 
+// A row of values has a slot for each summary of each column, those of one column side by side, and as many
+// for each column of headings, which uses only the first. A heading row has one slot for each column. What a
+// format should leave out is marked: rows and columns that pages hide, and headings without labels.
 struct ExportGridCellEx : ExportRecord {
   int32_t left, top, width, height;
   const ExportReportObjectInfo* object;
-  const void* value;
+  const void* value;  // a heading's text, or an ExportValue; null for none
   int32_t signedLeft;
-  int32_t isTotal;
-  uint16_t level;
+  int32_t isHidden;  // its column; in a heading row also a column of headings
+  uint16_t level;    // of a value its row's, above the values their column's
 };
 struct ExportGridRowEx : ExportRecord {
   int32_t height;
-  const ExportGridCellEx* const* cells;
-  int32_t isTotal;
-  uint16_t level;
+  const ExportGridCellEx* const* cells;  // Some may be null.
+  int32_t isHidden;
+  uint16_t level;  // 0 the grand total, 1 the outermost groups; of heading rows their number from 1
 };
 struct ExportOlapHeadingCells : ExportRecord {
   ExportList<ExportReportObjectInfo> objects;
 };
 struct ExportGridLayoutEx : ExportRecord {
-  uint32_t rowCount, columnCount;
+  uint32_t rowCount, columnCount;      // without a grand total that is last and hidden
   const ExportGridRowEx* const* rows;  // heading rows first
   ExportList<ExportOlapHeadingCells> headings;
-  uint32_t totalRowCount;
+  uint32_t hiddenRowCount;
   int32_t hidesColumnTotals, hidesRowTotals;
   uint32_t rowDimensionCount, columnDimensionCount;
   const uint16_t *rowLevelSpans, *columnLevelSpans;

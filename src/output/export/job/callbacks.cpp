@@ -1,5 +1,7 @@
 // The functions that a job lends to its library. Each finds its part of the job, and calls the operation of
 // the same name there.
+#include "engine/grids/object/grid_object.h"
+#include "output/export/grids/grid_cells.h"
 #include "output/export/job/export_job.h"
 #include "output/export/job/output_files.h"
 #include "report/definition/report_definition.h"
@@ -155,6 +157,30 @@ int32_t ExportJob::GetRecordInfo(ExportRecordInfo* info) {
 
 int32_t ExportJob::ExportSubreport(const ExportRecord*, ExportHandle) {
   return kExportNotImplemented;
+}
+
+// ---- Grids
+
+ExportGridCells& ExportJob::gridCells() {
+  if (!grid_)
+    grid_ = std::make_unique<ExportGridCells>(session_.GetLayout().GetSettings(), *reader_, *values_);
+  return *grid_;
+}
+
+int32_t ExportJob::GetGridLayout(const ExportRecord* record, const ExportGridLayoutEx** layout) {
+  *layout = nullptr;
+  RDReportObject* object = session_.GetLayout().Find(record).object;
+  if (!values_ || !object || !object->IsGridObject()) return kExportWrongObject;
+  return gridCells().Describe(static_cast<RDGridObject&>(*object), *layout) ? kExportNoMemory : kExportDone;
+}
+
+int32_t ExportJob::GetRecordGridLayout(const ExportGridLayout** layout) {
+  *layout = nullptr;
+  RDGridObject* grid = session_.GetLayout().GetGridOfDetails();
+  if (!values_) return kExportWrongObject;
+  if (!offersGrid_ || !grid || grid->GetReportDefinition() != &reader_->GetReportDefinition())
+    return kExportDone;
+  return gridCells().DescribeForOlder(*grid, *layout) ? kExportNoMemory : kExportDone;
 }
 
 // ---- Another record than the current one. What was lent of it stays good when yet another is asked for.

@@ -1,6 +1,7 @@
 #include "output/export/job/export_job.h"
 
 #include "framework/app/message.h"
+#include "output/export/grids/grid_cells.h"
 #include "output/export/job/output_files.h"
 #include "output/export/job/progress_dialog.h"
 #include "platform/system/time.h"
@@ -175,6 +176,7 @@ ErrorCode ExportJob::ProcessData() {
 
 ErrorCode ExportJob::sendRecord(uint16_t groupCount, bool isLast) {
   if (auto e = setPageNumber()) return e;
+  offersGrid_ = groupCount || isLast;
   if (!library_.ProcessRecordEx) return checked(library_.ProcessRecord(handle_, groupCount, isLast));
   ExportRecordInfo info{.recordNumber = 0};
   if (!reader_->IsEndOfData()) describeRecord(info);

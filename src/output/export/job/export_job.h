@@ -11,6 +11,7 @@
 
 namespace vr {
 
+class ExportGridCells;
 class ExportProgressDialog;
 class ExportProgressListener;
 
@@ -67,6 +68,7 @@ class ExportJob : public ExportJobContext {
   ErrorCode sendRecord(uint16_t groupCount, bool isLast);
   void describeRecord(ExportRecordInfo&) const;
   ErrorCode setPageNumber();
+  ExportGridCells& gridCells();
 
   DataSourceUse source_;
   ExportJobInfo info_{};
@@ -76,6 +78,9 @@ class ExportJob : public ExportJobContext {
   Ref<FLVariableValueSet> shared_;
   std::unique_ptr<PushedSections> sections_;
   std::unique_ptr<ExportRecordValues> values_;
+
+  std::unique_ptr<ExportGridCells> grid_;
+  bool offersGrid_ = false;  // The record ends a group; only then an older library gets a grid.
 
   Ref<DSRecordReader> otherReader_;  // for callbacks that ask for another record
   std::unique_ptr<ExportRecordValues> otherValues_;

@@ -3,6 +3,7 @@
 #include "framework/base/date.h"
 #include "framework/picture/block_picture.h"
 #include "output/content/page_picture.h"
+#include "output/export/grids/grid_place.h"
 #include "output/formatting/objects/formatted_object.h"
 #include "output/formatting/subreport/formatted_subreport.h"
 #include "platform/draw/bitmap.h"
@@ -25,33 +26,6 @@ constexpr uint32_t kUnknownPages = DSRecordReader::kUnknownPageCount;
 constexpr std::string_view kPostScript = "\xC5\xD0\xD3\xC6";  // an EPS file with a preview
 
 // ---- Values on both sides
-
-void describeValue(FieldType type, const void* bytes, uint32_t length, ExportValue& value) {
-  value.isNull = !bytes;
-  if (!bytes) return;
-  if (IsNumericType(type) || type == FieldType::Boolean) {
-    value.number = type == FieldType::Boolean ? valueAs<int16_t>(bytes) != 0
-                                              : DSDataValue::ToDouble(type, bytes) / kNumberScale;
-  } else if (IsStringOrMemoType(type)) {
-    value.text = static_cast<const char*>(bytes);
-    value.length = uint32_t(valueText(bytes).size());
-  } else if (IsBinaryType(type)) {
-    value.bytes = bytes;
-    value.length = length;
-  } else {
-    const DateTime moment = type == FieldType::DateTime ? valueAs<DateTime>(bytes)
-                            : type == FieldType::Date   ? DateTime{valueAs<int32_t>(bytes), 0}
-                                                        : DateTime{0, valueAs<int32_t>(bytes)};
-    value.isNull = moment.day == kNoDate || (type == FieldType::Time && moment.seconds == kNoTime);
-    if (type != FieldType::Time && !value.isNull) {
-      const CalendarDate date = QMDayNumberToDate(moment.day);
-      value.year = date.year;
-      value.month = date.month;
-      value.day = date.day;
-    }
-    value.seconds = std::max(moment.seconds, 0);
-  }
-}
 
 template <class T>
 ValueBytes wholeNumber(double value) {
@@ -112,6 +86,33 @@ void describeFormat(const RDFieldFormatInstance& format, FieldType type, ExportV
 
 }  // namespace
 
+void describeValue(FieldType type, const void* bytes, uint32_t length, ExportValue& value) {
+  value.isNull = !bytes;
+  if (!bytes) return;
+  if (IsNumericType(type) || type == FieldType::Boolean) {
+    value.number = type == FieldType::Boolean ? valueAs<int16_t>(bytes) != 0
+                                              : DSDataValue::ToDouble(type, bytes) / kNumberScale;
+  } else if (IsStringOrMemoType(type)) {
+    value.text = static_cast<const char*>(bytes);
+    value.length = uint32_t(valueText(bytes).size());
+  } else if (IsBinaryType(type)) {
+    value.bytes = bytes;
+    value.length = length;
+  } else {
+    const DateTime moment = type == FieldType::DateTime ? valueAs<DateTime>(bytes)
+                            : type == FieldType::Date   ? DateTime{valueAs<int32_t>(bytes), 0}
+                                                        : DateTime{0, valueAs<int32_t>(bytes)};
+    value.isNull = moment.day == kNoDate || (type == FieldType::Time && moment.seconds == kNoTime);
+    if (type != FieldType::Time && !value.isNull) {
+      const CalendarDate date = QMDayNumberToDate(moment.day);
+      value.year = date.year;
+      value.month = date.month;
+      value.day = date.day;
+    }
+    value.seconds = std::max(moment.seconds, 0);
+  }
+}
+
 ExportRecordValues::ExportRecordValues(const ExportLayout& layout, DSRecordReader& reader,
                                        QMDrawContext& measuring)
     : layout_(layout), reader_(reader), measuring_(measuring) {}
@@ -121,6 +122,7 @@ const ExportRecordValues::Shown* ExportRecordValues::find(const void* record) {
   Shown& shown = at->second;
   if (isNew) {
     shown.source = layout_.Find(record);
+    if (!shown.source.object && gridObjects_) shown.source = gridObjects_->Find(record);
     shown.field = shown.source.GetField();
     shown.type = shown.field ? shown.field->GetValueType() : FieldType::String;
     shown.exportType = ExportTypeOf(shown.type);
@@ -272,6 +274,32 @@ int32_t ExportRecordValues::lendFormattedValue(Object object, LentFormattedValue
   return formatField(*shown, bytes, lent.format) ? kExportWrongObject : kExportDone;
 }
 
+// ---- Grids
+
+void ExportRecordValues::SetGridObjects(const ExportLayout* objects) {
+  std::erase_if(shown_, [&](const auto& known) {
+    const RDReportObject* object = known.second.source.object;
+    return !object || !layout_.Find(known.first).object;
+  });
+  value_.of = elementValue_.of = nullptr;
+  gridObjects_ = objects;
+}
+
+ErrorCode ExportRecordValues::GetTextInGrid(Object object, DSDataValue& value, std::string& text) {
+  const void* bytes = nullptr;
+  if (auto e = value.GetValuePtr(bytes)) return e;
+  const Shown* shown = findWithValue(object);
+  if (!value.GetField() || !shown || !shown->field) {
+    text = bytes ? valueText(bytes) : std::string_view();
+    return 0;
+  }
+  LentFormat lent;
+  if (!resolveFieldFormat(*shown, lent.format)) return QMGetCurrentError().code();
+  if (auto e = formatField(*shown, bytes, lent)) return e;
+  text = std::move(lent.text);
+  return 0;
+}
+
 // ---- Formats
 
 template <class Format, class Values>
@@ -279,7 +307,10 @@ ErrorCode ExportRecordValues::resolve(const Shown& shown, const Format& format,
                                       std::shared_ptr<const Values>& values) {
   FormulaContext context{&reader_};
   Ref<DSDataValue> current;
-  if (shown.field && format.HasFormulas()) {
+  GroupValueList groups;
+  if (const ExportGridPlace* place = shown.source.place) {
+    if (auto e = place->Describe(context, groups)) return e;
+  } else if (shown.field && format.HasFormulas()) {
     if (auto e = reader_.GetValue(*shown.field, RecordSlot::Current, current)) return e;
     context.currentFieldValue = current.get();
   }

@@ -48,6 +48,10 @@ class ExportRecordValues {
   int32_t GetTextObjectContent(Object, const ExportTextInfo**, ExportValueType*);
   int32_t GetTextObjectLines(Object, const ExportTextLayout**);
 
+  // ---- Grids. Their objects are known until the next grid replaces them, or null.
+  void SetGridObjects(const ExportLayout*);
+  ErrorCode GetTextInGrid(Object, DSDataValue&, std::string& text);  // the value as the object shows it
+
   // ---- Formats
   int32_t GetFontColour(Object, const ExportFontInfo**);
   int32_t GetBorderFormat(Object, const ExportBorderInfo**);
@@ -109,6 +113,7 @@ class ExportRecordValues {
   int32_t lendFormat(const Shown*, const Format*, Record&, std::shared_ptr<const Values>&, const Record**);
 
   const ExportLayout& layout_;
+  const ExportLayout* gridObjects_ = nullptr;
   DSRecordReader& reader_;
   QMDrawContext& measuring_;
   std::unordered_map<const void*, Shown> shown_;
@@ -130,5 +135,8 @@ class ExportRecordValues {
   std::shared_ptr<const RDReportObjectFormatInstance> objectValues_;
   ResolvedFieldFormat fieldFormat_;
 };
+
+// The bytes are those of a DSDataValue, or null. Texts and pictures are borrowed.
+void describeValue(FieldType, const void* bytes, uint32_t length, ExportValue&);
 
 }  // namespace vr

@@ -33,6 +33,7 @@ ErrorCode ExportLayout::Build(RDReportDocument& document, const std::string& rep
                               const ExportReportInfo*& info) {
   info = nullptr;
   viewed_ = document.GetReportDefinition();
+  gridOfDetails_ = settings_.interfaceVersion < kExportVersion500 ? findGridOfDetails(*viewed_) : nullptr;
   return guarded([&] {
     const ExportReportInfo* made = describeReport(document, reportFileName);
     resolveXmlSources();
@@ -63,7 +64,8 @@ const ExportReportInfo* ExportLayout::describeReport(RDReportDocument& document,
   info.fileName = arena_.TextOrNull(fileName);
   info.title = arena_.Text(isMain ? document.GetSummaryTitle() : document.GetReportName());
   info.comments = arena_.Text(isMain ? document.GetSummaryComments() : std::string());
-  info.kind = uint16_t(report.settings.kind);
+  constexpr uint16_t kGrid = 3;
+  info.kind = gridOfDetails_ && &report == viewed_ ? kGrid : uint16_t(report.settings.kind);
   info.interfaceVersion = settings_.interfaceVersion;
 
   Printer* printer = report.GetPrinter();
@@ -157,7 +159,7 @@ const ExportSectionInfo* ExportLayout::describeSection(RDSection& section) {
   info.height = section.GetHeight();
   info.format = describeOptions(*section.GetArea(), &section);
   std::vector<const ExportReportObjectInfo*> objects;
-  for (auto& object : section.GetObjects()) objects.push_back(describeObject(*object));
+  for (auto& object : section.GetObjects()) objects.push_back(&describeObject(*object));
   info.objects = arena_.List(objects);
   if (settings_.isXml) info.xmlName = describeXmlTag(section.GetXmlTag());
   return &info;
@@ -207,6 +209,7 @@ const ExportDetailsInfo* ExportLayout::describeDetails(const RDArea& area) {
   if (area.GetIdentifier().kind != AreaKind::Detail) return nullptr;
   auto& details = arena_.Make<ExportDetailsInfo>();
   details.multipleColumns = area.GetReportDefinition()->settings.kind == ReportKind::MultipleColumns;
+  if (gridOfDetails_ && area.GetReportDefinition() == viewed_) details.grid = describeGrid(*gridOfDetails_);
   return &details;
 }
 

@@ -8,6 +8,7 @@
 #pragma once
 #include <unordered_map>
 
+#include "engine/grids/axis.h"
 #include "output/export/export_api.h"
 #include "output/export/layout/record_arena.h"
 #include "platform/base/error.h"
@@ -20,6 +21,7 @@ class RDFieldDefinition;
 class RDFieldElement;
 class RDFieldFormat;
 class RDFontColour;
+class RDGridObject;
 class RDParagraphElement;
 class RDReportDefinition;
 class RDReportDocument;
@@ -27,6 +29,8 @@ class RDReportObject;
 class RDSection;
 class RDTextObject;
 class RDXmlTag;
+struct ExportGridGroupInfo;
+struct ExportGridPlace;
 struct SectionLayoutRecord;
 
 struct ExportLayoutSettings {
@@ -41,7 +45,8 @@ struct ExportSource {
   RDReportObject* object = nullptr;   // of an embedded field: the text around it
   RDFieldElement* element = nullptr;  // an embedded field
   RDSection* section = nullptr;
-  RDArea* area = nullptr;  // Sections and objects leave it null.
+  RDArea* area = nullptr;                  // Sections and objects leave it null.
+  const ExportGridPlace* place = nullptr;  // of an object in a grid whose formulas may ask for it
 
   // Of the embedded field, else of the object. Null where there is none.
   RDFieldDefinition* GetField() const;
@@ -61,7 +66,13 @@ class ExportLayout {
 
   // Describes a text by itself, such as one made of a memo. For a layout that is cleared before the next.
   const ExportTextInfo* DescribeText(RDTextObject&);
+  // The same for an object in a cell or a heading of a grid. The background is that of its row or column.
+  const ExportReportObjectInfo* DescribeInGrid(RDReportObject&, Color background, const ExportGridPlace*);
+  const ExportObjectInfo* DescribeInOlderGrid(RDReportObject& object) { return describePageObject(object); }
   void Clear();
+
+  // The only grid of which a library before version 0x500 hears; null if there is none, or for a newer one.
+  RDGridObject* GetGridOfDetails() const { return gridOfDetails_; }
 
   // Brings the options of an area or of one of its sections into line with the view that is exported.
   // Subreports are always shown whole.
@@ -86,12 +97,18 @@ class ExportLayout {
   void resolveXmlSources();
 
   // ---- Objects and fields (object_records.cpp)
-  const ExportReportObjectInfo* describeObject(RDReportObject&);
+  ExportReportObjectInfo& describeObject(RDReportObject&);
   const ExportRecord* describeKind(RDReportObject&, ExportObjectKind);
   const ExportFieldInfo* describeField(const RDFieldDefinition*);
   const ExportFieldObject* describeFieldObject(const ExportSource&);
   const ExportTextElement* describeElement(RDTextObject&, RDParagraphElement&);
   const ExportPoint* describePoint(const RDReportObject&, const RDSection*);
+
+  // ---- Grids (grid_records.cpp)
+  const ExportGridObject* describeGrid(RDGridObject&);
+  void describeOlapGrid(RDGridObject&, ExportGridObject&);
+  ExportList<ExportGridGroupInfo> describeGridGroups(const RDGridObject&, Axis);
+  static RDGridObject* findGridOfDetails(const RDReportDefinition&);
 
   // ---- Lines, for libraries before version 0x500 (line_records.cpp)
   const ExportSectionBlock* describeBlock(RDArea&);
@@ -102,9 +119,11 @@ class ExportLayout {
   void addPictures(const RDSection&, int32_t top, std::vector<const ExportPictureInfo*>&);
   const ExportObjectInfo* describePageObject(RDReportObject&);
   const ExportFieldInfo* describeTextAsField(const RDTextObject&);
+  const ExportFieldInfo* describeShownText(std::string_view, uint32_t length);
 
   ExportLayoutSettings settings_;
   const RDReportDefinition* viewed_ = nullptr;  // the report that was built, without its subreports
+  RDGridObject* gridOfDetails_ = nullptr;
   RecordArena arena_;
   std::unordered_map<const void*, ExportSource> sources_;
   std::unordered_map<const RDFieldDefinition*, const ExportFieldInfo*> fields_;

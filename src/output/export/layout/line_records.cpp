@@ -89,10 +89,11 @@ const ExportSectionBlock* ExportLayout::describeBlock(RDArea& area) {
   block.kind = blockKindOf(area);
   block.group = describeGroup(area);
   block.details = describeDetails(area);
-  block.format = describeOptions(area);
+  const bool showsGrid = block.details && block.details->grid;
+  block.format = describeOptions(area, showsGrid ? &*area.GetSections().begin()->get() : nullptr);
   std::vector<const ExportLine*> lines;
   std::vector<const ExportPictureInfo*> pictures;
-  if (hasLines(block.kind, viewLevelOf(area)) && block.format->shown.value &&
+  if (!showsGrid && hasLines(block.kind, viewLevelOf(area)) && block.format->shown.value &&
       block.format->shownForDrillDown.value) {
     int32_t top = 0;
     for (auto& section : area.GetSections()) {
@@ -178,12 +179,17 @@ const ExportObjectInfo* ExportLayout::describePageObject(RDReportObject& object)
 // A text is a field without a definition, which shows the last run of the text.
 const ExportFieldInfo* ExportLayout::describeTextAsField(const RDTextObject& text) {
   const RDParagraphElement* last = lastElement(text);
-  const std::string shown = last ? last->GetText() : std::string();
+  if (!last) return describeShownText("", 1);
+  const std::string shown = last->GetText();
+  return describeShownText(shown, uint32_t(characterCount(shown)));
+}
+
+const ExportFieldInfo* ExportLayout::describeShownText(std::string_view shown, uint32_t length) {
   auto& info = arena_.Make<ExportFieldInfo>();
   info.name = info.heading = arena_.Text(shown);
   info.kind = ExportFieldKind::Special;
   info.valueType = ExportValueType::Text;
-  info.length = last ? uint32_t(characterCount(shown)) : 1;
+  info.length = length;
   return &info;
 }
 

@@ -1,4 +1,5 @@
 // The records of objects, of the fields that they show, and of texts.
+#include "engine/grids/object/grid_object.h"
 #include "output/export/layout/design_formats.h"
 #include "output/export/layout/export_layout.h"
 #include "report/definition/report_definition.h"
@@ -129,7 +130,7 @@ const ExportFieldObject* ExportLayout::describeFieldObject(const ExportSource& s
 
 // ---- Objects
 
-const ExportReportObjectInfo* ExportLayout::describeObject(RDReportObject& object) {
+ExportReportObjectInfo& ExportLayout::describeObject(RDReportObject& object) {
   auto& info = make<ExportReportObjectInfo>({.object = &object});
   objects_.emplace(&object, &info);
   const Point position = object.GetPosition();
@@ -146,7 +147,7 @@ const ExportReportObjectInfo* ExportLayout::describeObject(RDReportObject& objec
   info.details = describeKind(object, info.kind);
   if (settings_.isXml && object.GetXmlTag()) info.xmlName = describeXmlTag(*object.GetXmlTag());
   info.name = arena_.Text(object.GetName());
-  return &info;
+  return info;
 }
 
 const ExportRecord* ExportLayout::describeKind(RDReportObject& object, ExportObjectKind kind) {
@@ -170,7 +171,7 @@ const ExportRecord* ExportLayout::describeKind(RDReportObject& object, ExportObj
       record.onDemand = subreport.IsOnDemand();
       return &record;
     }
-    case ExportObjectKind::Grid: return nullptr;
+    case ExportObjectKind::Grid: return describeGrid(static_cast<RDGridObject&>(object));
     default: return &arena_.Make<ExportRecord>();
   }
 }

@@ -7,7 +7,7 @@
 extern "C" {
 int32_t KOMProcessRecord(ExportHandle, uint16_t groupCount, int32_t isLast) {
   recorder.note(std::to_string(groupCount) + (isLast ? "!" : ""));
-  return 0;
+  return recorder.onRecord ? recorder.onRecord({.isLast = isLast}) : 0;
 }
 int32_t KOMPageNeeded(ExportHandle, uint32_t, int32_t* needed) {
   *needed = 1;

@@ -1,0 +1,395 @@
+#include "output/export/grids/grid_cells.h"
+
+#include "engine/grids/object/cross_tab_object.h"
+#include "engine/value_grids/cross_tab_grid.h"
+#include "output/export/job/record_values.h"
+#include "output/formatting/grids/shown_lines.h"
+#include "output/formatting/objects/in_grid_cell.h"
+#include "report/fields/field_data_value.h"
+#include "report/text/text_object.h"
+
+namespace vr {
+namespace {
+
+// Long grids end where lengths do.
+int32_t sumOf(int64_t a, int64_t b) {
+  return int32_t(
+      std::clamp<int64_t>(a + b, std::numeric_limits<int32_t>::min(), std::numeric_limits<int32_t>::max()));
+}
+
+template <class Do>
+void forEachElement(const RDTextObject& text, Do what) {
+  for (auto& paragraph : text.GetParagraphs())
+    for (auto& element : paragraph->GetElements()) what(element->GetText());
+}
+
+}  // namespace
+
+ErrorCode ExportGridCells::begin(RDGridObject& object) {
+  values_.SetGridObjects(nullptr);
+  objects_.Clear();
+  arena_.Clear();
+  places_.clear();
+  designs_.clear();
+  sharedObjects_.clear();
+  olderObjects_.clear();
+  lines_ = {};
+  grid_ = nullptr;
+  if (auto e = object.IsOlapGridObject()
+                   ? fetchOlapValues(object)
+                   : GetCrossTabGrid(reader_, static_cast<RDCrossTabObject&>(object), grid_))
+    return e;
+  if (!grid_) return 0;
+  values_.SetGridObjects(&objects_);
+  ForgetHiddenLines(*grid_);
+  for (Axis axis : kAxes)
+    for (uint32_t i = 0; i < grid_->GetCount(axis); ++i)
+      if (DSGridNode& node = grid_->GetNode(axis, i, GridOrder::Display); !node.isSpanning)
+        lines_[axis].push_back({&node, i});
+  return 0;
+}
+
+// ---- What the design says of a cell
+
+const ExportGridCells::CellDesign& ExportGridCells::designOf(const Line& row, const Line& column) {
+  const auto [at, isNew] =
+      designs_.try_emplace(uint32_t(row.node->GetLevel()) << 16 | column.node->GetLevel());
+  CellDesign& design = at->second;
+  if (!isNew) return design;
+  const RDGridObjectDefinition& definition = grid_->GetGridObject().GetDefinition();
+  const RDGridCell* cell = definition.FindCell(row.node->GetGroup(), column.node->GetGroup());
+  if (!cell) return design;
+  design.margins = cell->margins;
+  design.size = {cell->GetRect().width(), cell->GetRect().height()};
+  for (size_t i = 0; i < cell->GetObjectCount(); ++i) {
+    RDReportObject* object = cell->GetObjectAt(i);
+    design.objects.push_back({object, cell->GetFieldAt(i), mayAskForGroups(*object)});
+  }
+  return design;
+}
+
+// Objects without formulas look the same in all cells, and have one record.
+const ExportReportObjectInfo* ExportGridCells::objectOf(RDReportObject& object, const RDGridGroup& coloured,
+                                                        bool mayChange, const ExportGridPlace& place) {
+  if (mayChange) return objects_.DescribeInGrid(object, coloured.colour, &places_.emplace_back(place));
+  const ExportReportObjectInfo*& known = sharedObjects_[&object];
+  if (!known) known = objects_.DescribeInGrid(object, coloured.colour, nullptr);
+  return known;
+}
+
+const ExportObjectInfo* ExportGridCells::olderObjectOf(RDReportObject& object) {
+  const ExportObjectInfo*& known = olderObjects_[&object];
+  if (!known) known = objects_.DescribeInOlderGrid(object);
+  return known;
+}
+
+ErrorCode ExportGridCells::valueOf(const Line& row, const Line& column, RDFieldDefinition& summary,
+                                   const ExportValue*& value, const void*& bytes) {
+  value = nullptr;
+  // The cell of empty places is good only until the next one is asked for.
+  const DSGridCell& cell = grid_->GetCell(row.place, column.place, GridOrder::Display);
+  if (auto e = cell.GetValue(summary, bytes)) return e;
+  if (!bytes) return 0;
+  auto* described = arena_.Array<ExportValue>(1);
+  described->type = ExportTypeOf(summary.GetValueType());
+  describeValue(summary.GetValueType(), bytes, 0, *described);
+  value = described;
+  return 0;
+}
+
+// ---- Headings
+
+size_t ExportGridCells::headingCount(Axis axis) const {
+  return std::max<size_t>(grid_->GetGridObject().GetDefinition().GetGroupCount(axis), 1);
+}
+
+ExportGridCells::Heading ExportGridCells::headingAt(const Line& line, size_t heading) {
+  const size_t level = line.node->GetLevel();
+  const RDGridGroup& group = line.node->GetGroup();
+  if (level == heading + 1) return {group.GetLabel()};
+  return level == heading ? Heading{group.GetTotal(), true} : Heading{};
+}
+
+ErrorCode ExportGridCells::textOf(const Line& line, const Heading& heading, const ExportRecord* object,
+                                  bool wholeTotal, const char*& text) {
+  const RDGridGroup& group = line.node->GetGroup();
+  std::string shown;
+  if (!heading.isTotal) {
+    Ref<DSDataValue> value;
+    if (auto e = group.MakeLabelValue(*line.node, value)) return e;
+    if (value)
+      if (auto e = values_.GetTextInGrid(object, *value, shown)) return e;
+  } else if (group.ShowsTotal()) {
+    forEachElement(static_cast<const RDTextObject&>(*heading.object), [&](const std::string& part) {
+      if (wholeTotal && !shown.empty())
+        shown += ' ' + part;
+      else
+        shown = part;
+    });
+  }
+  text = arena_.Text(shown);
+  return 0;
+}
+
+ExportGridCells::Extent ExportGridCells::extentOf(Axis axis, size_t line) const {
+  const Line& own = lines_[axis][line];
+  const int32_t begin = line ? lines_[axis][line - 1].end : origin_[axis];
+  return {sumOf(begin, own.margin), sumOf(sumOf(own.end, -int64_t(begin)), -2 * int64_t(own.margin))};
+}
+
+ExportGridCells::Extent ExportGridCells::extentOfGroup(Axis axis, size_t line) const {
+  const std::vector<Line>& lines = lines_[axis];
+  auto isInside = [&](size_t i) {
+    return i < lines.size() && lines[i].node->GetLevel() > lines[line].node->GetLevel();
+  };
+  size_t first = line, last = line;
+  if (grid_->GetGridObject().GetStyle().options.totalsFirst[axis])
+    while (isInside(last + 1)) ++last;
+  else
+    while (first && isInside(first - 1)) --first;
+  const Extent begin = extentOf(axis, first), end = extentOf(axis, last);
+  return {begin.begin, sumOf(sumOf(end.begin, end.length), -int64_t(begin.begin))};
+}
+
+// ---- Since version 0x500
+
+ErrorCode ExportGridCells::Describe(RDGridObject& object, const ExportGridLayoutEx*& result) {
+  result = nullptr;
+  if (auto e = begin(object); e || !grid_) return e;
+  const RDGridStyle& style = object.GetStyle();
+  const size_t headings = headingCount(Axis::Columns), rows = lines_.rows.size();
+  auto& layout = arena_.Make<ExportGridLayoutEx>();
+  layout.hidesRowTotals = style.HidesGrandTotal(Axis::Rows);
+  layout.hidesColumnTotals = style.HidesGrandTotal(Axis::Columns);
+  auto countOf = [&](Axis axis) {
+    const bool cutsTotal = style.HidesGrandTotal(axis) && !style.options.totalsFirst[axis];
+    return uint32_t(headingCount(other(axis)) + lines_[axis].size() - cutsTotal);
+  };
+  layout.rowCount = countOf(Axis::Rows);
+  layout.columnCount = countOf(Axis::Columns);
+
+  tops_.assign(object.GetDefinition().GetSummaryCount(), 0);
+  const ExportGridRowEx** records = arena_.Array<const ExportGridRowEx*>(headings + rows);
+  layout.rows = records;
+  // The headings above the columns need the places that the first row gives them.
+  for (size_t i = 0; i < rows; ++i) {
+    if (auto e = describeRow(i, records[headings + i])) return e;
+    layout.hiddenRowCount += records[headings + i]->isHidden;
+  }
+  for (size_t i = 0; i < headings; ++i)
+    if (auto e = describeHeadingRow(i, records[i])) return e;
+  result = &layout;
+  return 0;
+}
+
+ErrorCode ExportGridCells::describeRow(size_t index, const ExportGridRowEx*& result) {
+  Line& row = lines_.rows[index];
+  const size_t summaries = tops_.size(), slots = std::max<size_t>(summaries, 1);
+  const size_t headings = headingCount(Axis::Rows);
+  auto& record = arena_.Make<ExportGridRowEx>();
+  const ExportGridCellEx** cells =
+      arena_.Array<const ExportGridCellEx*>((headings + lines_.columns.size()) * slots);
+  record.cells = cells;
+  record.isHidden = IsLineHidden(*row.node);
+  record.level = row.node->GetLevel();
+  record.height = designOf(row, lines_.columns.front()).size.cy;
+
+  std::vector<int32_t> lefts(summaries);
+  for (size_t i = 0; i < lines_.columns.size(); ++i) {
+    Line& column = lines_.columns[i];
+    const CellDesign& design = designOf(row, column);
+    const bool isHidden = IsLineHidden(*column.node);
+    for (size_t summary = 0; summary < std::min(summaries, design.objects.size()); ++summary) {
+      const CellObject& shown = design.objects[summary];
+      const Point designed = shown.object->GetPosition();
+      int32_t &left = lefts[summary], &top = tops_[summary];
+      if (i == 0) left = designed.x;
+      if (index == 0) top = designed.y;
+      if (summary == 0 && index == 0) {
+        column.margin = design.margins.cx;
+        if (i == 0) origin_.columns = left - column.margin;
+        column.end = sumOf(sumOf(left, -column.margin), design.size.cx);
+      }
+      if (summary == 0 && i == 0) {
+        row.margin = design.margins.cy;
+        if (index == 0) origin_.rows = top - row.margin;
+        row.end = sumOf(sumOf(top, -row.margin), design.size.cy);
+      }
+
+      auto& cell = arena_.Make<ExportGridCellEx>();
+      cells[(headings + i) * slots + summary] = &cell;
+      cell.left = cell.signedLeft = left;
+      cell.top = top;
+      cell.width = shown.object->GetWidth();
+      cell.height = shown.object->GetHeight();
+      cell.isHidden = isHidden;
+      cell.level = record.level;
+      const ExportValue* value = nullptr;
+      const void* bytes = nullptr;
+      if (shown.summary)
+        if (auto e = valueOf(row, column, *shown.summary, value, bytes)) return e;
+      cell.value = value;
+      ExportGridPlace place{{row.node, column.node}};
+      if (shown.mayChange && bytes) place.value = makeRef<DSFieldDataValue>(shown.summary, bytes);
+      cell.object = objectOf(*shown.object, column.node->GetGroup(), shown.mayChange, place);
+      left = sumOf(left, design.size.cx);
+    }
+  }
+  for (size_t heading = 0; heading < headings; ++heading) {
+    auto& cell = arena_.Make<ExportGridCellEx>();
+    cells[heading * slots] = &cell;
+    if (auto e = describeHeading(Axis::Rows, index, heading, cell)) return e;
+  }
+  for (int32_t& top : tops_) top = sumOf(top, record.height);
+  result = &record;
+  return 0;
+}
+
+ErrorCode ExportGridCells::describeHeadingRow(size_t heading, const ExportGridRowEx*& result) {
+  const RDGridObjectDefinition& definition = grid_->GetGridObject().GetDefinition();
+  auto isSuppressed = [&](Axis axis, size_t i) {
+    const RDGridGroup* group = i < definition.GetGroupCount(axis) ? definition.GetGroup(axis, i) : nullptr;
+    return group && group->GetCondition().IsLabelSuppressed();
+  };
+  const size_t headings = headingCount(Axis::Rows);
+  auto& record = arena_.Make<ExportGridRowEx>();
+  const ExportGridCellEx** cells = arena_.Array<const ExportGridCellEx*>(headings + lines_.columns.size());
+  record.cells = cells;
+  record.isHidden = isSuppressed(Axis::Columns, heading);
+  record.level = uint16_t(heading + 1);
+  for (size_t i = 0; i < lines_.columns.size(); ++i) {
+    auto& cell = arena_.Make<ExportGridCellEx>();
+    cells[headings + i] = &cell;
+    if (auto e = describeHeading(Axis::Columns, i, heading, cell)) return e;
+    cell.isHidden = IsLineHidden(*lines_.columns[i].node);
+    cell.level = lines_.columns[i].node->GetLevel();
+    record.height = std::max(record.height, cell.height);
+  }
+  for (size_t i = 0; i < headings; ++i) {
+    if (!isSuppressed(Axis::Rows, i)) continue;
+    auto& cell = arena_.Make<ExportGridCellEx>();
+    cell.isHidden = true;
+    cells[i] = &cell;
+  }
+  result = &record;
+  return 0;
+}
+
+ErrorCode ExportGridCells::describeHeading(Axis axis, size_t index, size_t place, ExportGridCellEx& cell) {
+  const Line& line = lines_[axis][index];
+  const Heading heading = headingAt(line, place);
+  if (!heading.object) return 0;
+  const RDReportObject& object = *heading.object;
+  const bool hasGroups = grid_->GetGridObject().GetDefinition().GetGroupCount(axis) != 0;
+  Rect rect{object.GetPosition().x, object.GetPosition().y, object.GetPosition().x + object.GetWidth(),
+            object.GetPosition().y + object.GetHeight()};
+  if (hasGroups) {
+    // Only beside the rows a group's name reaches over all that belongs to the group.
+    const bool reaches = axis == Axis::Rows && !heading.isTotal && place + 1 < headingCount(axis);
+    const Extent extent = reaches ? extentOfGroup(axis, index) : extentOf(axis, index);
+    along(axis, rect).begin = extent.begin;
+    along(axis, rect).end = sumOf(extent.begin, extent.length);
+  }
+  cell.left = cell.signedLeft = rect.left;
+  cell.top = rect.top;
+  cell.width = rect.width();
+  cell.height = rect.height();
+
+  ExportGridPlace where;
+  where.nodes[axis] = line.node;
+  const bool mayChange = mayAskForGroups(object);
+  if (mayChange && !heading.isTotal)
+    if (auto e = line.node->GetGroup().MakeLabelValue(*line.node, where.value)) return e;
+  if (where.value && !where.value->GetField()) where.value = nullptr;  // Formulas expect the field's type.
+  cell.object = objectOf(*heading.object, line.node->GetGroup(), mayChange, where);
+  const char* text = nullptr;
+  if (auto e = textOf(line, heading, cell.object, false, text)) return e;
+  cell.value = text;
+  return 0;
+}
+
+// ---- Before version 0x500: one value for each column
+
+ErrorCode ExportGridCells::DescribeForOlder(RDGridObject& object, const ExportGridLayout*& result) {
+  result = nullptr;
+  if (auto e = begin(object); e || !grid_) return e;
+  const size_t headings = headingCount(Axis::Columns), rows = lines_.rows.size();
+  auto& layout = arena_.Make<ExportGridLayout>();
+  layout.rowCount = uint32_t(headings + rows);
+  layout.columnCount = uint32_t(headingCount(Axis::Rows) + lines_.columns.size());
+  const ExportGridRow** records = arena_.Array<const ExportGridRow*>(headings + rows);
+  layout.rows = records;
+  for (size_t i = 0; i < rows; ++i)
+    if (auto e = describeOlderRow(i, records[headings + i])) return e;
+  for (size_t i = 0; i < headings; ++i)
+    if (auto e = describeOlderHeadingRow(i, records[i])) return e;
+  result = &layout;
+  return 0;
+}
+
+ErrorCode ExportGridCells::describeOlderRow(size_t index, const ExportGridRow*& result) {
+  const Line& row = lines_.rows[index];
+  const size_t headings = headingCount(Axis::Rows);
+  auto& record = arena_.Make<ExportGridRow>();
+  const ExportGridCell** cells = arena_.Array<const ExportGridCell*>(headings + lines_.columns.size());
+  record.cells = cells;
+  for (int32_t i = 0, left = 0; i < int32_t(lines_.columns.size()); ++i) {
+    Line& column = lines_.columns[i];
+    const CellDesign& design = designOf(row, column);
+    if (design.objects.empty()) continue;
+    const CellObject& shown = design.objects.front();
+    if (i == 0) left = shown.object->GetPosition().x;
+    auto& cell = arena_.Make<ExportGridCell>();
+    cells[headings + i] = &cell;
+    cell.left = left;
+    cell.width = shown.object->GetWidth();
+    if (index == 0) {
+      column.margin = design.margins.cx;
+      if (i == 0) origin_.columns = left - column.margin;
+      column.end = sumOf(left, int64_t(cell.width) + column.margin);
+    }
+    cell.object = olderObjectOf(*shown.object);
+    const ExportValue* value = nullptr;
+    const void* bytes = nullptr;
+    if (shown.summary)
+      if (auto e = valueOf(row, column, *shown.summary, value, bytes)) return e;
+    cell.value = value;
+    left = sumOf(left, design.size.cx);
+  }
+  for (size_t i = 0; i < grid_->GetGridObject().GetDefinition().GetGroupCount(Axis::Rows); ++i)
+    if (auto e = describeOlderHeading(Axis::Rows, index, i, cells[i])) return e;
+  result = &record;
+  return 0;
+}
+
+ErrorCode ExportGridCells::describeOlderHeadingRow(size_t heading, const ExportGridRow*& result) {
+  const size_t headings = headingCount(Axis::Rows);
+  auto& record = arena_.Make<ExportGridRow>();
+  const ExportGridCell** cells = arena_.Array<const ExportGridCell*>(headings + lines_.columns.size());
+  record.cells = cells;
+  for (size_t i = 0; i < lines_.columns.size(); ++i)
+    if (auto e = describeOlderHeading(Axis::Columns, i, heading, cells[headings + i])) return e;
+  result = &record;
+  return 0;
+}
+
+ErrorCode ExportGridCells::describeOlderHeading(Axis axis, size_t index, size_t place,
+                                                const ExportGridCell*& result) {
+  const Line& line = lines_[axis][index];
+  const Heading heading = headingAt(line, place);
+  if (!heading.object) return 0;
+  Extent extent{heading.object->GetPosition().x, heading.object->GetWidth()};
+  if (axis == Axis::Columns && grid_->GetGridObject().GetDefinition().GetGroupCount(axis))
+    extent = heading.isTotal ? extentOf(axis, index) : extentOfGroup(axis, index);
+  auto& cell = arena_.Make<ExportGridCell>();
+  cell.left = extent.begin;
+  cell.width = extent.length;
+  cell.object = olderObjectOf(*heading.object);
+  const char* text = nullptr;
+  if (auto e = textOf(line, heading, cell.object, true, text)) return e;
+  cell.value = text;
+  result = &cell;
+  return 0;
+}
+
+}  // namespace vr

@@ -1,0 +1,102 @@
+// The cells of a grid as export libraries get them: a table of headings above and beside the values of the
+// record at which a reader stands.
+//
+//            +--------+--------+-------+      a group is named in the line of its total,
+//            |        |  2025  |       |      and "Total" stands one heading further in
+//            |  May   | Total  | Total |
+//   +--------+--------+--------+-------+
+//   |  Lyon  |     12 |     12 |    12 |
+//   | France |     12 |     12 |    12 |
+//   | Total  |     12 |     12 |    12 |
+//   +--------+--------+--------+-------+
+//
+// Rows and columns stand as pages show them, and those that pages leave out are marked. What is described is
+// lent until the next grid.
+#pragma once
+#include <deque>
+#include <unordered_map>
+
+#include "output/export/grid_api.h"
+#include "output/export/grids/grid_place.h"
+#include "output/export/layout/export_layout.h"
+
+namespace vr {
+
+class DSRecordReader;
+class ExportRecordValues;
+class RDGridCell;
+class RDGridObject;
+
+class ExportGridCells {
+ public:
+  ExportGridCells(const ExportLayoutSettings& settings, DSRecordReader& reader, ExportRecordValues& values)
+      : reader_(reader), values_(values), objects_(settings) {}
+
+  // These answer null for a grid without values, as in a report without records.
+  ErrorCode Describe(RDGridObject&, const ExportGridLayoutEx*&);
+  ErrorCode DescribeForOlder(RDGridObject&, const ExportGridLayout*&);
+
+ private:
+  struct Line {  // a row or a column
+    DSGridNode* node;
+    uint32_t place;      // among the values, as pages order them
+    int32_t end = 0;     // It begins where the one before it ends.
+    int32_t margin = 0;  // of its cells, on both sides
+  };
+  struct Extent {
+    int32_t begin, length;
+  };
+  struct CellObject {
+    RDReportObject* object;
+    RDFieldDefinition* summary;
+    bool mayChange;  // from cell to cell
+  };
+  struct CellDesign {
+    Size margins, size;
+    std::vector<CellObject> objects;
+  };
+  struct Heading {
+    RDReportObject* object = nullptr;  // null: nothing stands there
+    bool isTotal = false;
+  };
+
+  ErrorCode begin(RDGridObject&);
+  ErrorCode fetchOlapValues(RDGridObject&);
+  const CellDesign& designOf(const Line& row, const Line& column);
+  const ExportReportObjectInfo* objectOf(RDReportObject&, const RDGridGroup& coloured, bool mayChange,
+                                         const ExportGridPlace&);
+  const ExportObjectInfo* olderObjectOf(RDReportObject&);
+  ErrorCode valueOf(const Line& row, const Line& column, RDFieldDefinition& summary, const ExportValue*&,
+                    const void*& bytes);
+
+  // ---- Headings. The first one of a line has its outermost group.
+  size_t headingCount(Axis) const;  // at least 1
+  static Heading headingAt(const Line&, size_t heading);
+  ErrorCode textOf(const Line&, const Heading&, const ExportRecord* object, bool wholeTotal,
+                   const char*& text);
+  Extent extentOf(Axis, size_t line) const;
+  Extent extentOfGroup(Axis, size_t line) const;  // with the rows or columns that its total sums up
+
+  ErrorCode describeRow(size_t row, const ExportGridRowEx*&);
+  ErrorCode describeHeadingRow(size_t heading, const ExportGridRowEx*&);
+  ErrorCode describeHeading(Axis, size_t line, size_t heading, ExportGridCellEx&);
+  ErrorCode describeOlderRow(size_t row, const ExportGridRow*&);
+  ErrorCode describeOlderHeadingRow(size_t heading, const ExportGridRow*&);
+  ErrorCode describeOlderHeading(Axis, size_t line, size_t heading, const ExportGridCell*&);
+
+  DSRecordReader& reader_;
+  ExportRecordValues& values_;
+
+  ExportLayout objects_;
+  RecordArena arena_;
+  std::deque<ExportGridPlace> places_;
+  Ref<DSValueGrid> grid_;
+  PerAxis<std::vector<Line>> lines_;
+  PerAxis<int32_t> origin_;                           // where the first ones begin
+  std::vector<int32_t> tops_;                         // of the current row, for each summary
+  std::unordered_map<uint32_t, CellDesign> designs_;  // by the levels of row and column
+  std::unordered_map<const RDReportObject*, const ExportReportObjectInfo*> sharedObjects_;
+  std::unordered_map<const RDReportObject*, const ExportObjectInfo*> olderObjects_;
+};
+
+}  // namespace vr

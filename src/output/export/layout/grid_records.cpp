@@ -1,0 +1,89 @@
+// The design of a grid: the fields of its rows, columns and cells, and its lines.
+#include "engine/grids/object/grid_object.h"
+#include "output/export/grid_api.h"
+#include "output/export/layout/export_layout.h"
+#include "report/bands/areas.h"
+#include "report/definition/report_definition.h"
+
+namespace vr {
+
+RDGridObject* ExportLayout::findGridOfDetails(const RDReportDefinition& report) {
+  constexpr struct {
+    AreaKind kind;
+    bool header;
+  } kOrder[] = {{AreaKind::Group, true}, {AreaKind::Report, true},  {AreaKind::Page, true},
+                {AreaKind::Page, false}, {AreaKind::Report, false}, {AreaKind::Group, false}};
+  for (const auto [kind, header] : kOrder)
+    for (auto& pair : report.GetAreaPairs()) {
+      const RDArea& area = header ? pair->GetHeaderArea() : pair->GetFooterArea();
+      if (area.GetIdentifier().kind != kind) continue;
+      for (auto& section : area.GetSections())
+        for (auto& object : section->GetObjects())
+          if (object->IsGridObject()) return static_cast<RDGridObject*>(object.get());
+    }
+  return nullptr;
+}
+
+const ExportGridObject* ExportLayout::describeGrid(RDGridObject& grid) {
+  auto& record = make<ExportGridObject>({.object = &grid});
+  const RDGridObjectDefinition& definition = grid.GetDefinition();
+  record.rowGroups = describeGridGroups(grid, Axis::Rows);
+  record.columnGroups = describeGridGroups(grid, Axis::Columns);
+
+  std::vector<const ExportFieldInfo*> summaries;
+  for (size_t i = 0; i < definition.GetSummaryCount(); ++i)
+    summaries.push_back(describeField(definition.GetSummaryField(i)));
+  record.summarizedFields = arena_.List(summaries);
+  record.field = summaries.empty() ? nullptr : summaries.front();
+
+  const RDGridStyle& style = grid.GetStyle();
+  record.showsGridLines = style.showGrid || style.options.showGridLines;
+  std::vector<const ExportGridLineInfo*> lines;
+  for (size_t kind = 0; kind < kGridLineKindCount; ++kind) {
+    const RDGridLineFormat& look = style.options.lines.GetLine(GridLineKind(kind));
+    auto& line = arena_.Make<ExportGridLineInfo>();
+    line.kind = uint16_t(kind);
+    line.width = look.GetWidth();
+    line.drawn = look.drawn;
+    line.colour = uint32_t(look.colour);
+    line.style = look.GetStyle();
+    lines.push_back(&line);
+  }
+  record.gridLines = arena_.List(lines);
+  if (grid.IsOlapGridObject()) describeOlapGrid(grid, record);
+  return &record;
+}
+
+ExportList<ExportGridGroupInfo> ExportLayout::describeGridGroups(const RDGridObject& grid, Axis axis) {
+  const RDGridObjectDefinition& definition = grid.GetDefinition();
+  std::vector<const ExportGridGroupInfo*> groups;
+  auto& grandTotal = arena_.Make<ExportGridGroupInfo>();
+  grandTotal.field = describeShownText("", 1);
+  groups.push_back(&grandTotal);
+  for (size_t i = 0; i < definition.GetGroupCount(axis); ++i) {
+    const RDGridGroup& group = *definition.GetGroup(axis, i);
+    auto& record = arena_.Make<ExportGridGroupInfo>();
+    record.field = describeField(group.GetCondition().GetConditionField());
+    if (!grid.IsOlapGridObject()) {
+      const RDGroupOptions& options = static_cast<const RDCrossTabGroup&>(group).GetGroupOptions();
+      record.condition = int16_t(options.GetCondition());
+      record.descending = options.GetSortDirection() == vrDescendingOrder;
+    }
+    groups.push_back(&record);
+  }
+  return arena_.List(groups);
+}
+
+const ExportReportObjectInfo* ExportLayout::DescribeInGrid(RDReportObject& object, Color background,
+                                                           const ExportGridPlace* place) {
+  ExportReportObjectInfo& info = describeObject(object);
+  auto& border = arena_.Make<ExportBorderInfo>();
+  border = *info.border;
+  border.backColour = uint32_t(background);
+  info.border = &border;
+  sources_[&info].place = place;
+  resolveXmlSources();
+  return &info;
+}
+
+}  // namespace vr
