@@ -1,9 +1,11 @@
 // Reads the records of page_content_stream.h. They follow each other, and do not nest: each marks where the
 // next ones belong.
 #include <map>
+#include <tuple>
 
 #include "framework/draw/scale.h"
 #include "framework/files/memory_file.h"
+#include "model/enums.h"
 #include "output/content/page_tables.h"
 
 namespace vr {

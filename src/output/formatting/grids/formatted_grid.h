@@ -134,8 +134,16 @@ class PFFormattedGridObject : public PFFormattedObject {
                                                  PerAxis<uint16_t> place) = 0;
   // Whether the titles of totals show their objects.
   virtual bool HasStaticHeadingObjects() const { return true; }
-  // Where the grid itself begins, below or beside a heading.
-  virtual Point GetOrigin() const { return {}; }
+  // Whether the title of a total also stands beside the lines of its group, and for which members.
+  virtual bool StretchesTotalHeadings() const { return false; }
+  virtual bool SharesHeadingNode(const DSGridNode& member, const DSGridNode& total) const { return false; }
+  // What the next page needs to go on at that row of the values.
+  virtual PFSplitState CreateSplitState(uint32_t row) const;
+
+  // ---- For a heading that stands above or beside the grid
+  virtual Point GetOrigin() const { return {}; }  // where the grid itself begins
+  virtual void AdjustForHeading(Rect&) const {}   // Takes the heading's room off.
+  virtual ErrorCode SaveHeading(PageContentWriter&, Point offset) { return 0; }
 
  protected:
   explicit PFFormattedGridObject(RDGridObject&, PFFormattedSection* = nullptr);

@@ -86,7 +86,7 @@ ErrorCode PFFormattedGridObject::makeHeadings(Axis axis, const FormatRequest& re
   const size_t levels = definition.GetCount(axis);
   const std::vector<PFGridBand>& bands = bands_[axis];
   const size_t made = headings_.size();
-  std::vector<PFGridHeading*> open(levels);  // those of the groups around the line
+  std::vector<PFGridHeading*> open(levels), openTotals(levels);  // those of the groups around the line
 
   auto add = [&](const DSGridNode& node, PFGridHeading::Kind kind, int32_t reach, int32_t length, size_t line,
                  PFGridHeading*& heading) -> ErrorCode {
@@ -122,6 +122,7 @@ ErrorCode PFFormattedGridObject::makeHeadings(Axis axis, const FormatRequest& re
                          sizes.total[level], line, heading))
           return e;
         heading->lines[other(axis)] = linesOf(definition, axis, level);
+        openTotals[level] = heading;
       }
       if (showsLabel(definition, axis, level)) {
         const Size size = group.GetLabelSize();
@@ -136,9 +137,14 @@ ErrorCode PFFormattedGridObject::makeHeadings(Axis axis, const FormatRequest& re
       isTotal = parent && parent->GetLevel() + 2u <= level;
       node = parent;
     }
-    for (const DSGridNode* node = bands[line].node; node; node = node->GetParent())
-      if (PFGridHeading* heading = open[node->GetLevel()]; heading && &heading->node == node)
-        cover(*heading, line);
+    const DSGridNode* member = nullptr;
+    for (const DSGridNode* node = bands[line].node; node; member = std::exchange(node, node->GetParent())) {
+      PFGridHeading *value = open[node->GetLevel()], *total = openTotals[node->GetLevel()];
+      if (value && &value->node == node) cover(*value, line);
+      if (member && total && &total->node == node && StretchesTotalHeadings() &&
+          (totalsFirst || SharesHeadingNode(*member, *node)))
+        cover(*total, line);
+    }
   }
 
   if (totalsFirst) return 0;

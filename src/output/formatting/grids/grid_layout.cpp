@@ -213,12 +213,15 @@ void PFFormattedGridObject::updateSizes(int32_t room) {
 
 // ---- Page breaks
 
-void PFFormattedGridObject::continueAt(uint32_t row, FLVariableSnapshot* nextPage) {
-  continued_ = true;
-  if (!nextPage) return;
+PFSplitState PFFormattedGridObject::CreateSplitState(uint32_t row) const {
   PFSplitState state(&GetReportObject(), 0);
   state.row = row;
-  addSplitState(*nextPage, state);
+  return state;
+}
+
+void PFFormattedGridObject::continueAt(uint32_t row, FLVariableSnapshot* nextPage) {
+  continued_ = true;
+  if (nextPage) addSplitState(*nextPage, CreateSplitState(row));
 }
 
 ErrorCode PFFormattedGridObject::Split(bool& kept, SplitRequest& request) {

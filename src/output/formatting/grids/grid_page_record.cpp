@@ -72,8 +72,10 @@ ErrorCode PFFormattedGridObject::Save(PageContentWriter& stream, Point offset) {
   if (auto e = writeRecord(stream, GridStart, 4, [&]() -> ErrorCode {
         if (auto e = SaveCommon(stream, {})) return e;
         if (auto e = saveTexts(stream)) return e;
-        if (auto e = stream.WriteCompactPoint({at.x, std::max(at.y, 0)})) return e;
-        return stream.WriteCompactSize({size_.cx, std::max(size_.cy + std::min(at.y, 0), 0)});
+        Rect rect = GetRect().moved(offset);
+        AdjustForHeading(rect);
+        if (auto e = stream.WriteCompactPoint({rect.left, std::max(rect.top, 0)})) return e;
+        return stream.WriteCompactSize({rect.width(), std::max(rect.height() + std::min(rect.top, 0), 0)});
       }))
     return e;
   if (auto e = saveBands(stream, at)) return e;
@@ -94,7 +96,8 @@ ErrorCode PFFormattedGridObject::Save(PageContentWriter& stream, Point offset) {
           return stream.WriteCompactShort(stream.AddGridLines(formatOf(looks.GetLine(line.kind))));
         }))
       return e;
-  return writeRecord(stream, GridEnd, 4, [] { return ErrorCode{}; });
+  if (auto e = writeRecord(stream, GridEnd, 4, [] { return ErrorCode{}; })) return e;
+  return SaveHeading(stream, offset);
 }
 
 ErrorCode PFFormattedGridObject::saveBands(PageContentWriter& stream, Point at) const {
