@@ -38,6 +38,32 @@ TEST_CASE("Options say how values are separated and formatted") {
   for (Case c : cases) CHECK(values.run(report.document(), 2, &c.options) == c.expected);
 }
 
+TEST_CASE("Without details, a row is one of the innermost groups, or the whole report") {
+  KeptReport report(6);
+  for (const char* name : {"O.Country", "O.City"}) {
+    report.addGroup(report.field(name));
+    const auto level = uint16_t(report.definition().GetNumberOfGroups());
+    report.show(*report.definition().GetAreaPairForLevel(level)->GetHeaderArea().GetSections()[0],
+                report.field(name));
+  }
+  for (const uint16_t level : {2, 1, 0}) report.showTotal(level);
+  LibraryExport values("k7msepv");
+  ExportDataOptions plain;
+  const auto hide = [](RDSection& section) {
+    section.GetDesignOptions().edit().suppress = true;
+  };
+  const auto hideGroup = [&](uint16_t level) {
+    RDAreaPair& pair = *report.definition().GetAreaPairForLevel(level);
+    for (RDArea* area : {&pair.GetHeaderArea(), &pair.GetFooterArea()}) hide(*area->GetSections()[0]);
+  };
+  hide(report.details());
+  CHECK(values.run(report.document(), 0, &plain) == "s,6\r\nq,4\r\nr,7\r\ns,2\r\np,5\r\nr,3\r\n");
+  hideGroup(2);
+  CHECK(values.run(report.document(), 0, &plain) == "A,6\r\nB,4\r\nC,9\r\nD,5\r\nE,3\r\n");
+  hideGroup(1);
+  CHECK(values.run(report.document(), 0, &plain) == "27\r\n");
+}
+
 TEST_CASE("DIF has typed cells, and says how many there are") {
   KeptReport report(1);
   ExportDataOptions plain;

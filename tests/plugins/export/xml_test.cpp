@@ -1,6 +1,8 @@
 // XML, as xmllint reads it.
 #include "library_export.h"
 #include "output/export/options_api.h"
+#include "report/objects/report_object.h"
+#include "report/objects/xml_tag.h"
 #include "sales_report.h"
 #include "support/test_pch.h"
 
@@ -28,4 +30,29 @@ TEST_CASE("XML is well formed whatever the values and names are, and XPath finds
   options.fileName = own.c_str();
   must(xml.tryRun(report.document(), 0, &options));
   CHECK(readFile(own) == readFile(file));
+}
+
+TEST_CASE("Elements and attributes have the names that the design gives them, as far as XML allows") {
+  SalesReport report;
+  report.details().GetXmlTag().name = "Sale";
+  report.details().GetXmlTag().AddAttribute({.name = "number", .sourceName = "Sales.Id", .literal = false});
+  const auto tagOf = [&](int32_t object) -> RDXmlTag& {
+    return *report.details().GetObjects()[object]->GetXmlTag();
+  };
+  tagOf(1).name = "Sold to";
+  tagOf(2).name = "2nd (net)";
+  tagOf(2).AddAttribute({.name = "unit", .text = "<\"€\">"});
+  tagOf(5).name = "Note";
+  tagOf(5).suppressed = true;
+  ExportXmlOptions options;
+  const std::string file = report.folder / "sales.xml";
+  writeFile(file, LibraryExport("k7mxml").run(report.document(), 0, &options));
+  const std::pair<const char*, const char*> kCases[] = {
+      {"count(//Sale)", "4\n"},
+      {"string(//Sale[@number = 3]/Sold_to)", "Ωmega Łódź\n"},
+      {"string(//Sale[1]/_2nd__net_)", "12.5\n"},
+      {"string(//Sale[1]/_2nd__net_/@unit)", "<\"€\">\n"},
+      {"count(//Note)", "0\n"},
+  };
+  for (const auto& [path, expected] : kCases) CHECK(outputOf({"xmllint", "--xpath", path, file}) == expected);
 }
