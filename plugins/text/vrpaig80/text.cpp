@@ -195,6 +195,10 @@ StyleRef Text::styleAt(int32_t offset) const {
   return paragraph.end;
 }
 
+const ParagraphStyleRef& Text::formatAt(int32_t offset) const {
+  return paragraphs_[placeOf(offset).paragraph].format;
+}
+
 StyleRef Text::typingStyle() const {
   if (selection.typing) return selection.typing;
   const Range selected = selection.range();
@@ -230,6 +234,14 @@ std::pair<size_t, size_t> Text::paragraphsIn(Range range) const {
 
 // ---- Changing
 
+void Text::select(int32_t anchor, int32_t caret) {
+  if (selection.typing) chosen_ = selection;
+  const bool forwards = caret >= anchor;
+  selection = {caretPlace(anchor, !forwards || anchor == caret), caretPlace(caret, forwards), nullptr};
+  if (selection.anchor == selection.caret && selection.caret == chosen_.caret)
+    selection.typing = chosen_.typing;
+}
+
 Piece Text::exchange(Range range, Piece piece) {
   const Place begin = placeOf(range.begin), end = placeOf(std::max(range.begin, range.end));
   const auto first = paragraphs_.begin() + std::ptrdiff_t(begin.paragraph);
@@ -260,6 +272,7 @@ Piece Text::exchange(Range range, Piece piece) {
   for (size_t i = begin.paragraph + added; i < begins_.size(); ++i) begins_[i] += growth;
   size_ += growth;
 
+  chosen_ = {};
   forgetUses(before.paragraphs);
   return before;
 }
@@ -285,8 +298,7 @@ void Text::paste(Piece piece) {
 }
 
 void Text::type(std::string_view text) {
-  const Place place = placeOf(selection.range().begin);
-  paste(pieceOf(text, typingStyle(), paragraphs_[place.paragraph].format));
+  paste(pieceOf(text, typingStyle(), formatAt(selection.range().begin)));
 }
 
 void Text::restyle(Range range, const std::function<void(CharacterStyle&)>& change) {

@@ -131,6 +131,9 @@ class Text {
   Text(const Text&) = delete;
 
   Selection selection;
+  // Puts both ends where a caret can stand, so that all of the range is selected. A style that was chosen for
+  // typing counts again when the caret comes back to its place before the next change.
+  void select(int32_t anchor, int32_t caret);
 
   // ---- Reading
   int32_t size() const { return size_; }
@@ -144,6 +147,7 @@ class Text {
   // Of the character before the offset in its paragraph, else of the one behind it; of what is typed into an
   // empty paragraph.
   StyleRef styleAt(int32_t offset) const;
+  const ParagraphStyleRef& formatAt(int32_t offset) const;
   StyleRef typingStyle() const;  // what the selection gives to a character that replaces it
 
   // The nearest place, backwards or forwards, where a caret can stand: not inside an embed, nor between a
@@ -183,6 +187,7 @@ class Text {
   std::vector<int32_t> begins_;        // where the paragraph with the same index begins
   mutable std::vector<Lines> lines_;   // of the paragraph with the same index
   int32_t size_ = 0;
+  Selection chosen_;  // where a style was last chosen for typing
 };
 
 }  // namespace vr::textEngine

@@ -1,0 +1,73 @@
+#include "plugins/text/vrpaig80/document.h"
+
+#include "platform/draw/dc.h"
+#include "platform/window/window.h"
+#include "plugins/text/vrpaig80/formats.h"
+
+namespace vr::textEngine {
+namespace {
+
+StyleRef defaultStyle(const EngineGlobals& globals) {
+  CharacterStyle look;
+  apply(look, globals.defaultFont, everyEngineField<EngineFont>());
+  apply(look, globals.defaultStyle, everyEngineField<EngineStyle>());
+  return sharedStyle(look);
+}
+
+uint32_t displayResolution() {
+  const CDC display = CDC::forMeasuring();
+  return uint32_t(display.GetDeviceCaps(LOGPIXELSX)) << 16 | uint32_t(display.GetDeviceCaps(LOGPIXELSY));
+}
+
+}  // namespace
+
+EngineRect scaled(EngineRect r, EngineScale scale) {
+  const auto by = [&](int32_t value) {
+    return MulDiv(value, scale.numerator, scale.denominator);
+  };
+  return {by(r.top), by(r.left), by(r.bottom), by(r.right)};
+}
+
+Document::Document(const EngineGlobals& globals)
+    : EngineDocument{{&record, 1}}, text(defaultStyle(globals), sharedStyle(ParagraphStyle{})) {
+  record.resolution = displayResolution();
+  record.document = this;
+}
+
+Document::Document(const Document& source, Range range)
+    : EngineDocument{{&record, 1}},
+      text(source.text.styleAt(range.begin), source.text.paragraphs()[0].format) {
+  text.exchange({0, 0}, source.text.copy(range));
+  record.resolution = source.record.resolution;
+  record.document = this;
+}
+
+bool Document::press(char32_t key, bool extend) {
+  const Selection before = text.selection;
+  const Range selected = before.range();
+  const auto move = [&](int32_t next, int32_t edge) {
+    const int32_t caret = extend || selected.empty() ? next : edge;
+    text.select(extend ? before.anchor : caret, caret);
+  };
+  const auto erase = [&](EngineUndoVerb verb) {
+    const Range erased = rangeOfEdit(text, verb);
+    text.select(erased.begin, erased.end);
+    text.paste({});
+  };
+  switch (key) {
+    case kEngineKeys.left: move(text.caretPlace(before.caret - 1, false), selected.begin); break;
+    case kEngineKeys.right: move(text.caretPlace(before.caret + 1, true), selected.end); break;
+    case kEngineKeys.backspace: erase(EngineUndoVerb::Backspace); break;
+    case kEngineKeys.forwardDelete: erase(EngineUndoVerb::ForwardDelete); break;
+    default: return false;
+  }
+  return true;
+}
+
+void Document::redraw() {
+  const EngineRect shown = scaled(visibleArea, scale);
+  if (CWnd* window = windowFrom(defaultDevice.window))
+    window->InvalidateRect({shown.left, shown.top, shown.right, shown.bottom});
+}
+
+}  // namespace vr::textEngine

@@ -1,0 +1,64 @@
+#include "plugins/text/vrpaig80/undo.h"
+
+namespace vr::textEngine {
+namespace {
+
+std::vector<EmbedRef> embedsOf(const Piece& piece) {
+  std::vector<EmbedRef> embeds;
+  for (const Paragraph& paragraph : piece.paragraphs)
+    for (const Run& run : paragraph.runs)
+      if (run.embed) embeds.push_back(run.embed);
+  return embeds;
+}
+
+void replaceEmbeds(Piece& piece, const std::vector<EmbedRef>& known) {
+  if (embedsOf(piece).size() != known.size()) return;
+  auto next = known.begin();
+  for (Paragraph& paragraph : piece.paragraphs)
+    for (Run& run : paragraph.runs)
+      if (run.embed) run.embed = *next++;
+}
+
+void releaseUnseen(const std::vector<EmbedRef>& embeds) {
+  for (const EmbedRef& embed : embeds)
+    if (!embed->record.uses) embed->releaseElement();
+}
+
+}  // namespace
+
+Range rangeOfEdit(const Text& text, EngineUndoVerb verb) {
+  const Range selected = text.selection.range();
+  if (verb == EngineUndoVerb::Format) {
+    const auto [first, last] = text.paragraphsIn(selected);
+    return {text.rangeOf(first).begin, text.rangeOf(last).begin + lengthOf(text.paragraphs()[last])};
+  }
+  if (!selected.empty()) return selected;
+  if (verb == EngineUndoVerb::Backspace) return {text.caretPlace(selected.begin - 1, false), selected.end};
+  if (verb == EngineUndoVerb::ForwardDelete) return {selected.begin, text.caretPlace(selected.end + 1, true)};
+  return selected;
+}
+
+UndoStep stepFor(const Text& text, EngineUndoVerb verb) {
+  const Range range = rangeOfEdit(text, verb);
+  UndoStep step{range.begin, text.size() - range.end, text.copy(range), text.selection, {}, {}};
+  if (verb == EngineUndoVerb::Format) {
+    step.shown = embedsOf(step.before);
+    for (const Text::FoundEmbed& found : text.embedsIn({0, text.size()})) step.others.push_back(found.embed);
+  }
+  return step;
+}
+
+std::optional<UndoStep> undo(Text& text, const UndoStep& step) {
+  const Range range{step.begin, text.size() - step.behind};
+  if (range.size() < 0) return {};
+  UndoStep opposite{step.begin, step.behind, {}, text.selection, embedsOf(step.before), step.others};
+  opposite.before = text.exchange(range, step.before);
+  replaceEmbeds(opposite.before, step.shown);
+  text.select(step.selection.anchor, step.selection.caret);
+  text.selection.typing = step.selection.typing;
+
+  for (const auto* embeds : {&step.shown, &step.others}) releaseUnseen(*embeds);
+  return opposite;
+}
+
+}  // namespace vr::textEngine

@@ -1,0 +1,124 @@
+#include <random>
+
+#include "engine.h"
+#include "platform/base/text.h"
+#include "support/test_pch.h"
+
+using namespace vr;
+using namespace vr::textEngine;
+
+namespace {
+
+constexpr const char* kLetters[] = {"a", "ż", "e\u0301", " ", "\r", "日", "👩\u200D🚀", "["};  // "[": an embed
+constexpr std::string_view kEmbedLetter = "[";
+
+// The same rules over a plain list of letters. The caret stands between two of them.
+struct PlainText {
+  std::vector<std::string> letters;
+  size_t anchor = 0, caret = 0;
+  bool operator==(const PlainText&) const = default;
+
+  size_t first() const { return std::min(anchor, caret); }
+  size_t last() const { return std::max(anchor, caret); }
+  void erase(size_t from, size_t to) {
+    letters.erase(letters.begin() + std::ptrdiff_t(from), letters.begin() + std::ptrdiff_t(to));
+    anchor = caret = from;
+  }
+  void type(const std::string& letter) {
+    erase(first(), last());
+    letters.insert(letters.begin() + std::ptrdiff_t(caret), letter);
+    anchor = ++caret;
+  }
+  void press(char32_t key, bool shift) {
+    const bool selected = anchor != caret;
+    const size_t before = caret ? caret - 1 : 0, behind = std::min(caret + 1, letters.size());
+    if (key == kEngineKeys.backspace) return selected ? erase(first(), last()) : erase(before, caret);
+    if (key == kEngineKeys.forwardDelete) return selected ? erase(first(), last()) : erase(caret, behind);
+    if (key == kEngineKeys.left) caret = shift || !selected ? before : first();
+    if (key == kEngineKeys.right) caret = shift || !selected ? behind : last();
+    if (!shift) anchor = caret;
+  }
+
+  std::string text() const {
+    std::string all;
+    for (const std::string& letter : letters) all += letter == kEmbedLetter ? "" : letter;
+    return all;
+  }
+  int32_t offsetOf(size_t place) const {
+    int32_t offset = 0;
+    for (size_t i = 0; i < place; ++i)
+      offset += letters[i] == kEmbedLetter ? kEmbedCharacters : int32_t(characterCount(letters[i]));
+    return offset;
+  }
+};
+
+void checkSame(const TestDocument& document, const PlainText& plain) {
+  CHECK(document.text() == plain.text());
+  CHECK(pgTextSize(document) == plain.offsetOf(plain.letters.size()));
+  CHECK(document.selection().begin == plain.offsetOf(plain.first()));
+  CHECK(document.selection().end == plain.offsetOf(plain.last()));
+}
+
+struct Made {
+  EngineUndo* undo;
+  PlainText before;
+};
+
+}  // namespace
+
+TEST_CASE("Random keys do what they do to a plain text, and each edit is undone and made again") {
+  for (uint32_t seed = 0; seed < 30; ++seed) {
+    CAPTURE(seed);
+    std::mt19937 random(seed);
+    const auto below = [&](size_t end) {
+      return random() % end;
+    };
+    TestDocument document;
+    PlainText plain;
+    std::vector<Made> history;
+    const auto prepare = [&](EngineUndoVerb verb) {
+      history.push_back({pgPrepareUndo(document, verb, nullptr), plain});
+    };
+    for (int step = 0; step < 200; ++step) {
+      if (below(2)) {
+        const std::string letter = kLetters[below(std::size(kLetters))];
+        const bool isEmbed = letter == kEmbedLetter;
+        prepare(isEmbed ? EngineUndoVerb::Embed : EngineUndoVerb::Typing);
+        if (isEmbed)
+          document.insertEmbed(nullptr, nullptr);
+        else
+          document.insert(letter);
+        plain.type(letter);
+      } else {
+        const char32_t key = std::array{kEngineKeys.left, kEngineKeys.left, kEngineKeys.right,
+                                        kEngineKeys.backspace, kEngineKeys.forwardDelete}[below(5)];
+        const bool shift = key != kEngineKeys.backspace && key != kEngineKeys.forwardDelete && below(2);
+        if (key == kEngineKeys.backspace) prepare(EngineUndoVerb::Backspace);
+        if (key == kEngineKeys.forwardDelete) prepare(EngineUndoVerb::ForwardDelete);
+        CHECK(document.press(key, shift));
+        plain.press(key, shift);
+      }
+      checkSame(document, plain);
+    }
+
+    std::vector<PlainText> after{plain};
+    const auto turn = [&](Made& made) {
+      EngineUndo* opposite = pgUndo(document, made.undo, 1, 0);
+      REQUIRE(opposite);
+      pgDisposeUndo(std::exchange(made.undo, opposite));
+    };
+    for (size_t i = history.size(); i-- > 0;) {
+      turn(history[i]);
+      checkSame(document, history[i].before);
+    }
+    for (Made& made : history) turn(made);
+    CHECK(document.text() == plain.text());
+    for (const Made& made : history) pgDisposeUndo(made.undo);
+  }
+}
+
+TEST_CASE("A refused key changes nothing") {
+  TestDocument document("ab");
+  CHECK_FALSE(document.press(0x1100FF));
+  CHECK(document.text() == "ab");
+}
