@@ -141,22 +141,27 @@ TEST_CASE("Records that are cut or changed at any byte give no object, or a soun
   CHECK(report.definition().GetCrossTabs().size() == 1);
 }
 
-TEST_CASE("A copy is equal but for its number") {
-  TestReport report;
+TEST_CASE("A copy is equal but for its number, in this report and in another") {
+  TestReport report, other;
   RDCrossTabObject& grid = addStyled(report.details());
-  std::unique_ptr<RDReportObject> pasted;
-  must(paste(report, clipboardOf(grid), pasted));
-  auto& copy = dynamic_cast<RDCrossTabObject&>(*pasted);
-  CHECK(copy.GetGridNumber() != grid.GetGridNumber());
-  CHECK(copy.GetSize() == grid.GetSize());
-  CHECK(copy.GetStyle().showGrid == grid.GetStyle().showGrid);
-  CHECK(copy.GetStyle().options == grid.GetStyle().options);
-  CHECK(copy.GetStyle().crossTab == grid.GetStyle().crossTab);
-  CHECK(copy.GetDefinition().GetAt(Axis::Rows, 0)->GetTotal()->GetText() == "All together");
-  CHECK(copy.GetGroup(1)->GetSortDirection() == vrDescendingOrder);
-  CHECK(copy.GetDefinition().GetAt(Axis::Rows, 2)->GetLabel()->GetFieldDefinition() !=
-        grid.GetDefinition().GetAt(Axis::Rows, 2)->GetLabel()->GetFieldDefinition());
-  CHECK(copy.GetDefinition().GetSummaryField(1) != grid.GetDefinition().GetSummaryField(1));
+  for (const TestReport* target : {&report, &other}) {
+    std::unique_ptr<RDReportObject> pasted;
+    must(paste(*target, clipboardOf(grid), pasted));
+    auto& copy = dynamic_cast<RDCrossTabObject&>(*pasted);
+    CHECK((target == &other || copy.GetGridNumber() != grid.GetGridNumber()));
+    CHECK(copy.GetReportDefinition() == &target->definition());
+    CHECK(copy.GetSize() == grid.GetSize());
+    CHECK(copy.GetStyle().showGrid == grid.GetStyle().showGrid);
+    CHECK(copy.GetStyle().options == grid.GetStyle().options);
+    CHECK(copy.GetStyle().crossTab == grid.GetStyle().crossTab);
+    CHECK(copy.GetDefinition().GetAt(Axis::Rows, 0)->GetTotal()->GetText() == "All together");
+    CHECK(copy.GetGroup(1)->GetSortDirection() == vrDescendingOrder);
+    CHECK(copy.GetGroup(1)->GetConditionField() == &target->field("Orders.Date"));
+    CHECK(copy.GetDefinition().GetSummarizedField(1) == &target->field("Orders.Quantity"));
+    CHECK(copy.GetDefinition().GetAt(Axis::Rows, 2)->GetLabel()->GetFieldDefinition() !=
+          grid.GetDefinition().GetAt(Axis::Rows, 2)->GetLabel()->GetFieldDefinition());
+    CHECK(copy.GetDefinition().GetSummaryField(1) != grid.GetDefinition().GetSummaryField(1));
+  }
 }
 
 TEST_CASE("A deleted cross-tab, and an earlier layout, come back byte for byte") {
