@@ -123,7 +123,7 @@ class RDGridObject : public RDReportObject, public GridCellOwner {
   void shareGrowth(Axis, size_t first, size_t end, int32_t growth);
 
   RDReportDefinition* listedIn_ = nullptr;
-  Size bands_;    // the width of the row labels and the height of the column labels
+  Size bands_;            // the width of the row labels and the height of the column labels
   mutable Point placed_;  // where the grid stood when its rows and columns were placed
 };
 
