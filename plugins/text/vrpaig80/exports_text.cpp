@@ -129,7 +129,12 @@ void pgGetSelection(EngineDocument* document, int32_t* begin, int32_t* end) {
 }
 
 void pgSetSelection(EngineDocument* reference, int32_t begin, int32_t end, int32_t, int32_t draw) {
-  change(reference, draw, [&](Document& document) { document.text.select(begin, end); });
+  change(reference, draw, [&](Document& document) {
+    if (draw)
+      document.text.select(begin, end);
+    else
+      document.text.selectForNow(begin, end);
+  });
 }
 
 void pgSetHiliteStates(EngineDocument* reference, EngineHilite state, EngineHilite, int32_t draw) {

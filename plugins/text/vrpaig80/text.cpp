@@ -38,20 +38,19 @@ Paragraph partOf(const Paragraph& whole, int32_t begin, int32_t end) {
 
 // Takes the runs behind the offset off the paragraph.
 std::vector<Run> takeFrom(Paragraph& paragraph, int32_t offset) {
+  std::vector<Run>& runs = paragraph.runs;
   size_t first = 0;
-  for (; first < paragraph.runs.size() && offset > 0; ++first) {
-    Run& run = paragraph.runs[first];
-    if (offset < run.characters && !run.embed) {
-      Run behind = partOf(run, offset, run.characters);
-      run.text.resize(run.text.size() - behind.text.size());
-      run.characters = offset;
-      paragraph.runs.insert(paragraph.runs.begin() + std::ptrdiff_t(first) + 1, std::move(behind));
-    }
-    offset -= run.characters;
+  while (first < runs.size() && offset > 0) offset -= runs[first++].characters;
+  std::vector<Run> taken;
+  if (offset < 0 && !runs[first - 1].embed) {
+    Run& cut = runs[first - 1];
+    taken.push_back(partOf(cut, cut.characters + offset, cut.characters));
+    cut.text.resize(cut.text.size() - taken[0].text.size());
+    cut.characters += offset;
   }
-  const auto cut = paragraph.runs.begin() + std::ptrdiff_t(first);
-  std::vector<Run> taken(std::make_move_iterator(cut), std::make_move_iterator(paragraph.runs.end()));
-  paragraph.runs.erase(cut, paragraph.runs.end());
+  const auto rest = runs.begin() + std::ptrdiff_t(first);
+  taken.insert(taken.end(), std::make_move_iterator(rest), std::make_move_iterator(runs.end()));
+  runs.erase(rest, runs.end());
   return taken;
 }
 
@@ -235,11 +234,17 @@ std::pair<size_t, size_t> Text::paragraphsIn(Range range) const {
 // ---- Changing
 
 void Text::select(int32_t anchor, int32_t caret) {
-  if (selection.typing) chosen_ = selection;
   const bool forwards = caret >= anchor;
   selection = {caretPlace(anchor, !forwards || anchor == caret), caretPlace(caret, forwards), nullptr};
-  if (selection.anchor == selection.caret && selection.caret == chosen_.caret)
-    selection.typing = chosen_.typing;
+  left_ = {};
+}
+
+void Text::selectForNow(int32_t anchor, int32_t caret) {
+  const bool looksElsewhere = !selection.typing && selection.caret >= selection.anchor;
+  const Selection left = looksElsewhere ? left_ : selection;
+  select(anchor, caret);
+  if (selection.range() == left.range()) selection = left;
+  left_ = left;
 }
 
 Piece Text::exchange(Range range, Piece piece) {
@@ -272,7 +277,7 @@ Piece Text::exchange(Range range, Piece piece) {
   for (size_t i = begin.paragraph + added; i < begins_.size(); ++i) begins_[i] += growth;
   size_ += growth;
 
-  chosen_ = {};
+  left_ = {};
   forgetUses(before.paragraphs);
   return before;
 }

@@ -131,9 +131,11 @@ class Text {
   Text(const Text&) = delete;
 
   Selection selection;
-  // Puts both ends where a caret can stand, so that all of the range is selected. A style that was chosen for
-  // typing counts again when the caret comes back to its place before the next change.
+  // Puts both ends where a caret can stand, so that all of the range is selected.
   void select(int32_t anchor, int32_t caret);
+  // The same for a look at another range. Who selects the first one again before the next change gets all of
+  // it back: its direction, and the style that was chosen for typing.
+  void selectForNow(int32_t anchor, int32_t caret);
 
   // ---- Reading
   int32_t size() const { return size_; }
@@ -187,7 +189,7 @@ class Text {
   std::vector<int32_t> begins_;        // where the paragraph with the same index begins
   mutable std::vector<Lines> lines_;   // of the paragraph with the same index
   int32_t size_ = 0;
-  Selection chosen_;  // where a style was last chosen for typing
+  Selection left_;  // by selectForNow
 };
 
 }  // namespace vr::textEngine

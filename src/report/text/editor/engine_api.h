@@ -165,7 +165,9 @@ inline constexpr int32_t kEngineOverText = 2;  // a bit of what pgPtInView answe
 inline constexpr int32_t kEngineFieldEmbed = 12;
 inline constexpr uint32_t kEngineNewAttributes = 0x00080024, kEngineImportFlags = 0x00C00007;
 
-// The library calls it for each embed that it draws or disposes of, also from within an entry.
+// The library calls it for each embed that it draws or disposes of, also from within an entry. It disposes of
+// an embed when no text shows it any more, and names no document then. Undo steps still keep the embed, but
+// its element is null from there on.
 enum class EngineEmbedCommand : int16_t { Draw = 1, Dispose = 12 };
 using EngineEmbedCallback = int32_t(EngineDocument*, EngineEmbed*, int32_t, EngineEmbedCommand, int32_t,
                                     EngineRect*, int32_t);
@@ -221,7 +223,9 @@ using EngineEmbedCallback = int32_t(EngineDocument*, EngineEmbed*, int32_t, Engi
   /* ^ kEngineImportFlags; answers the cause of a CFileException, and the text is as it was; 0 is success */ \
   /* Selection */                                                                                            \
   ENTRY(void, pgGetSelection, EngineDocument*, int32_t*, int32_t*) /* in order; the first may be null */     \
-  ENTRY(void, pgSetSelection, EngineDocument*, int32_t, int32_t, int32_t, int32_t)     /* modifiers, draw */ \
+  ENTRY(void, pgSetSelection, EngineDocument*, int32_t, int32_t, int32_t, int32_t) /* modifiers, draw */     \
+  /* ^ Who only looks elsewhere does not draw: selecting the first range again brings back its direction,    \
+     and the style chosen for typing. */                                                                     \
   ENTRY(void, pgSetHiliteStates, EngineDocument*, EngineHilite, EngineHilite, int32_t) /* 1 */               \
   ENTRY(void, pgGetHiliteStates, EngineDocument*, EngineHilite*, EngineHilite*)                              \
   ENTRY(void, pgDragSelect, EngineDocument*, const EnginePoint*, EngineDrag, int32_t, int32_t, int32_t)      \

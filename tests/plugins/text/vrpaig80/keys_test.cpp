@@ -117,6 +117,21 @@ TEST_CASE("Random keys do what they do to a plain text, and each edit is undone 
   }
 }
 
+TEST_CASE("A selection goes on in its direction after a look elsewhere") {
+  TestDocument document("abcdef");
+  for (int i = 0; i < 3; ++i) {
+    document.press(kEngineKeys.left, true);
+    const EngineRange selected = document.selection();
+    for (int32_t at = 0; at < 3; ++at) pgSetSelection(document, at, at + 2, 0, 0);
+    pgSetSelection(document, selected.begin, selected.end, 0, 0);
+  }
+  CHECK(document.selection().begin == 3);
+  CHECK(document.selection().end == 6);
+  pgSetSelection(document, 3, 6, 0, 1);  // One that is shown has a direction of its own.
+  document.press(kEngineKeys.left, true);
+  CHECK(document.selection().end == 5);
+}
+
 TEST_CASE("A refused key changes nothing") {
   TestDocument document("ab");
   CHECK_FALSE(document.press(0x1100FF));
