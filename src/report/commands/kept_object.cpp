@@ -3,6 +3,8 @@
 #include "platform/ole/ole.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
+#include "report/fields/formula_field.h"
+#include "report/fields/field_walk.h"
 #include "report/objects/blob_object.h"
 #include "report/objects/ole_object.h"
 
@@ -24,7 +26,23 @@ ErrorCode KeptObject::keep(RDReportObject& object) {
   if (const auto* ole = dynamic_cast<const RDOleObject*>(&object); ole && ole->GetItem())
     kept.item_ = ole->GetItem()->GetRecord();
   if (auto* grid = dynamic_cast<GridContents*>(&object)) kept.grid_ = grid->GetIdentity();
+  if (auto e = kept.keepFaultyFormulas(object)) return e;
   *this = std::move(kept);
+  return 0;
+}
+
+ErrorCode KeptObject::keepFaultyFormulas(const RDReportObject& object) {
+  const RDReportDefinition& report = *object.GetReportDefinition();
+  FieldCollector fields;
+  object.GetUsedFields(fields, {});
+  for (RDFieldDefinition* field : fields) {
+    auto* formula = dynamic_cast<RDFormulaFieldDefinition*>(field);
+    if (!formula || formula->IsCompiled() || formula->GetReferencedFields().empty() ||
+        findNamedField(report, FieldKind::Formula, formula->GetName()) != formula)
+      continue;
+    FaultyFormula& faulty = faulty_.emplace_back(formula->GetName());
+    if (auto e = faulty.record.write(*formula)) return e;
+  }
   return 0;
 }
 
@@ -42,6 +60,9 @@ ErrorCode KeptObject::putBack(RDReportDefinition& report) const {
   RDReportObject& object = section.InsertObject(std::move(rebuilt), location().place);
   ObjectRectNotice notice(object, &section, object.GetContentRect());
   report.Changed(ChangeObjectInserted, &notice);
+  for (const FaultyFormula& faulty : faulty_)
+    if (RDFieldDefinition* formula = findNamedField(report, FieldKind::Formula, faulty.name))
+      if (auto e = faulty.record.read(*formula)) return e;
   return 0;
 }
 

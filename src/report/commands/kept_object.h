@@ -8,6 +8,7 @@
 
 #include "platform/base/block.h"
 #include "platform/ole/client_item.h"
+#include "report/commands/fields/kept_field.h"
 #include "report/commands/object_place.h"
 #include "report/needs/grids.h"
 
@@ -35,6 +36,14 @@ class KeptObject {
     uint32_t streamNumber;
   };
 
+  // A formula that does not compile still knows the fields of an earlier text. It forgets them with its last
+  // use, which this object may be.
+  struct FaultyFormula {
+    std::string name;
+    FieldRecord record;
+  };
+
+  ErrorCode keepFaultyFormulas(const RDReportObject&);
   ErrorCode rebuild(RDSection&, std::unique_ptr<RDReportObject>&) const;
 
   std::shared_ptr<const DataObject> data_;
@@ -43,6 +52,7 @@ class KeptObject {
   std::optional<Sample> sample_;
   COleClientItem::Record item_;  // of an OLE object
   GridIdentity grid_;
+  std::vector<FaultyFormula> faulty_;
 };
 
 }  // namespace vr

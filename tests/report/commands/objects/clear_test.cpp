@@ -1,4 +1,5 @@
 // What a deletion does to the history.
+#include "report/commands/fields/formula_commands.h"
 #include "report/commands/objects/clear_objects.h"
 #include "report/commands/objects/commands_report.h"
 #include "report/commands/objects/move_resize.h"
@@ -39,6 +40,19 @@ TEST_CASE("subreports and texts with fields empty the history") {
     must(report.document().Undo());
     CHECK(report.details().GetObjects().GetSize() == (one.blocks ? 1 : 3));
   }
+}
+
+TEST_CASE("a faulty formula still knows the fields of its last good text when its only object comes back") {
+  CommandsReport report;
+  RDFormulaFieldDefinition& net = report.addFormula("Net", "{Orders.Amount} * 2");
+  const RDFieldObject& object = report.addField(net);
+  must(report.submit<EditFormulaCommand>(net, FormulaText{"{Orders.Amount} > {?Least}"}));
+  const std::vector<RDFieldDefinition*> known = net.GetReferencedFields();
+  CHECK(known.size() == 1);
+  must(report.submit<ClearObjectCommand>(object));
+  CHECK(net.GetReferencedFields().empty());
+  must(report.document().Undo());
+  CHECK(net.GetReferencedFields() == known);
 }
 
 TEST_CASE("a cleared grand total comes back, also when the report has no header and footer any more") {
