@@ -61,10 +61,10 @@ bool RecordJob::isShown(const ExportAreaInfo& area, const ExportSectionInfo& sec
   return isVisible(*format);
 }
 
-bool RecordJob::shows(const ExportReportObjectInfo& object) const {
+bool showsObject(const ExportJobInfo& job, const ExportReportObjectInfo& object) {
   if (!object.format->shown.formula) return object.format->shown.value != 0;
   const ExportObjectFormat* format = nullptr;
-  expectDone(job().GetObjectFormat(job().context, &object, &format));
+  expectDone(job.GetObjectFormat(job.context, &object, &format));
   return format->shown.value != 0;
 }
 

@@ -8,6 +8,8 @@
 
 namespace vr {
 
+bool showsObject(const ExportJobInfo&, const ExportReportObjectInfo&);  // for the current record
+
 class RecordJob : public FormatJob {
  public:
   void record(const ExportRecordInfo&) final;
@@ -26,7 +28,7 @@ class RecordJob : public FormatJob {
   virtual void endArea(const ExportAreaInfo&) {}
 
   const ExportReportInfo& report() const { return report_; }
-  bool shows(const ExportReportObjectInfo&) const;  // for the current record
+  bool shows(const ExportReportObjectInfo& object) const { return showsObject(job(), object); }
   // The part gets the records of the subreport for the current one.
   void exportSubreport(const ExportReportObjectInfo&, RecordJob& part) const;
 

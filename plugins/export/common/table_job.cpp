@@ -1,9 +1,9 @@
 #include "plugins/export/common/table_job.h"
 
 #include <algorithm>
-#include <set>
 
 #include "framework/base/text.h"
+#include "plugins/export/common/grid_rows.h"
 #include "plugins/export/common/plain_text.h"
 
 namespace vr {
@@ -42,6 +42,15 @@ TableJob::TableJob(const ExportReportInfo& report, Pictures pictures) : RecordJo
     takeColumns(SubreportFooter, 0, pictures);
   }
   nameColumns();
+  takeGrids();
+}
+
+void TableJob::takeGrids() {
+  for (const ExportAreaInfo* area : report().areas)
+    for (const ExportSectionInfo* section : area->sections)
+      for (const ExportReportObjectInfo* object : section->objects)
+        if (object->kind == ExportObjectKind::Grid && object->details && mayShow(*object))
+          grids_.push_back({section, object});
 }
 
 void TableJob::takeColumns(ExportAreaKind kind, uint32_t level, Pictures pictures) {
@@ -72,39 +81,50 @@ void TableJob::takeObject(const ExportReportObjectInfo& object, Pictures picture
   }
 }
 
-// "Amount", "Amount 2". Databases take names that differ only in letter case for the same.
 void TableJob::nameColumns() {
   std::set<std::string> taken;
-  for (TableColumn& column : columns_) {
-    const std::string name = column.name.empty() ? "Column" : column.name;
-    column.name = name;
-    for (int number = 2; !taken.insert(lowerText(column.name)).second; ++number)
-      column.name = name + ' ' + std::to_string(number);
-  }
+  for (TableColumn& column : columns_) column.name = uniqueColumnName(column.name, taken);
+}
+
+std::string uniqueColumnName(std::string name, std::set<std::string>& taken) {
+  if (name.empty()) name = "Column";
+  std::string unique = name;
+  for (int number = 2; !taken.insert(lowerText(unique)).second; ++number)
+    unique = name + ' ' + std::to_string(number);
+  return unique;
 }
 
 // ---- Rows
 
 void TableJob::showSection(const ExportAreaInfo&, const ExportSectionInfo& section) {
+  for (const Grid& grid : grids_)
+    if (grid.section == &section && shows(*grid.object)) waiting_.push_back(grid.object);
   const auto part = std::ranges::find(parts_, &section, &Part::section);
   if (part == parts_.end()) return;
   hasRow_ = true;
-  writeNullsUpTo(part->first);
+  addNullsUpTo(part->first);
   for (; written_ < part->end; ++written_) {
     const TableColumn& column = columns_[written_];
     const ExportValue* value = &kNull;
     if (shows(*column.object)) expectDone(job().GetValue(job().context, column.object, &value, nullptr));
-    writeValue(column, *value);
+    addValue(column, *value);
   }
 }
 
-void TableJob::writeNullsUpTo(size_t column) {
-  for (; written_ < column; ++written_) writeValue(columns_[written_], kNull);
+void TableJob::addValue(const TableColumn& column, const ExportValue& value) {
+  if (rowArea_ == ExportAreaKind::Details || grids_.empty()) return writeValue(column, value);
+  kept_.emplace_back(&column, KeptValue(value));
+}
+
+void TableJob::addNullsUpTo(size_t column) {
+  for (; written_ < column; ++written_) addValue(columns_[written_], kNull);
 }
 
 void TableJob::closeRow() {
   if (!hasRow_) return;
-  writeNullsUpTo(columns_.size());
+  addNullsUpTo(columns_.size());
+  for (auto& [column, value] : kept_) writeValue(*column, value.get());
+  kept_.clear();
   endRow();
   hasRow_ = false;
   written_ = 0;
@@ -112,6 +132,17 @@ void TableJob::closeRow() {
 
 void TableJob::endArea(const ExportAreaInfo& area) {
   if (rowArea_ == ExportAreaKind::Details && area.kind == rowArea_) closeRow();
+  for (const ExportReportObjectInfo* grid : std::exchange(waiting_, {})) writeGrid(*grid);
+}
+
+void TableJob::writeGrid(const ExportReportObjectInfo& grid) {
+  TableColumn column{};
+  for (GridRows rows(job(), grid); rows.next(); endRow())
+    for (const GridCell& cell : rows.cells()) {
+      column.object = cell.object;
+      column.type = cell.value.type;
+      writeValue(column, cell.value);
+    }
 }
 
 void TableJob::endGroup(uint32_t level) {
@@ -139,7 +170,7 @@ std::string_view CellTexts::textOf(const ExportJobInfo& job, const TableColumn& 
     appendPlain(text_, value);
   } else {
     const ExportValueFormat* formatted = nullptr;
-    expectDone(job.GetFormattedValue(job.context, column.object, &formatted, nullptr));
+    expectDone(job.FormatValue(job.context, column.object, nullptr, 0, &value, &formatted));
     text_ = formatted->text ? formatted->text : "";
   }
   return text_;

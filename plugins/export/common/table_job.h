@@ -1,6 +1,8 @@
 // A report as a table: a row for each record, of the fields that the details show. Without any there, a row
-// for each of the innermost groups that show some; without these, one row of the report's own.
+// for each of the innermost groups that show some; without these, one row of the report's own. The rows of a
+// cross-tab stand between them, or before the row of the group or report in which it lies.
 #pragma once
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -18,6 +20,27 @@ struct TableColumn {
   std::string name;  // as the field's heading, and unlike all others
 };
 
+// "Amount", "Amount 2". Databases take names that differ only in letter case for the same.
+std::string uniqueColumnName(std::string name, std::set<std::string>& taken);
+
+// Outlives the callback that lent it.
+class KeptValue {
+ public:
+  explicit KeptValue(const ExportValue& value) : value_(value) {
+    if (value.text) bytes_.assign(value.text, value.length);
+    if (value.bytes) bytes_.assign(static_cast<const char*>(value.bytes), value.length);
+  }
+  const ExportValue& get() {
+    if (value_.text) value_.text = bytes_.c_str();
+    if (value_.bytes) value_.bytes = bytes_.data();
+    return value_;
+  }
+
+ private:
+  ExportValue value_;
+  std::string bytes_;  // of a text or a picture
+};
+
 class TableJob : public RecordJob {
  public:
   void finish() override;
@@ -28,9 +51,13 @@ class TableJob : public RecordJob {
 
   const std::vector<TableColumn>& columns() const { return columns_; }
 
-  // The values come in the order of the columns. The one of a field that does not show is null.
+  // The values come in the order of the columns. The one of a field that does not show is null. Those of a
+  // cross-tab have columns of their own, without a name; where nothing stands these have no object.
   virtual void writeValue(const TableColumn&, const ExportValue&) = 0;
   virtual void endRow() = 0;
+
+  bool hasGrids() const { return !grids_.empty(); }
+  virtual void writeGrid(const ExportReportObjectInfo&);
 
  private:
   struct Part {  // the columns of a section
@@ -38,6 +65,12 @@ class TableJob : public RecordJob {
     size_t first, end;
   };
 
+  struct Grid {
+    const ExportSectionInfo* section;
+    const ExportReportObjectInfo* object;
+  };
+
+  void takeGrids();
   void takeColumns(ExportAreaKind, uint32_t level, Pictures);
   void takeObject(const ExportReportObjectInfo&, Pictures);
   void nameColumns();
@@ -45,7 +78,8 @@ class TableJob : public RecordJob {
   void showSection(const ExportAreaInfo&, const ExportSectionInfo&) final;
   void endGroup(uint32_t level) final;
   void endArea(const ExportAreaInfo&) final;
-  void writeNullsUpTo(size_t column);
+  void addValue(const TableColumn&, const ExportValue&);
+  void addNullsUpTo(size_t column);
   void closeRow();
 
   std::vector<TableColumn> columns_;
@@ -54,6 +88,11 @@ class TableJob : public RecordJob {
   uint32_t rowLevel_ = 0;
   bool hasRow_ = false;
   size_t written_ = 0;  // columns of this row
+
+  std::vector<Grid> grids_;
+  std::vector<const ExportReportObjectInfo*> waiting_;  // cross-tabs of the current area
+  // What a row has so far, if cross-tabs may come before it is complete.
+  std::vector<std::pair<const TableColumn*, KeptValue>> kept_;
 };
 
 // Turns the values of a table into text: plain, or as the report shows them.

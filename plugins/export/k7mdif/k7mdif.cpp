@@ -16,7 +16,7 @@
 namespace vr {
 namespace {
 
-constexpr int kRowCountDigits = 10;  // room for the number of rows, which is known at the end
+constexpr int kCountDigits = 10;  // room for a number that is known at the end
 
 std::string quotedForDif(std::string_view text) {
   std::string quoted = "\"";
@@ -34,23 +34,31 @@ class DataInterchange : public TableJob {
 
   void start() override {
     output_ = engineOutput(job(), 0);
-    std::string header = "TABLE\r\n0,1\r\n" + quotedForDif(report().title ? report().title : "") +
-                         "\r\nVECTORS\r\n0," + std::to_string(columns().size()) + "\r\n\"\"\r\nTUPLES\r\n0,";
+    mostCells_ = columns().size();
+    std::string header =
+        "TABLE\r\n0,1\r\n" + quotedForDif(report().title ? report().title : "") + "\r\nVECTORS\r\n0,";
+    columnCountAt_ = header.size();
+    header += hasGrids() ? std::string(kCountDigits, '0') : std::to_string(mostCells_);
+    header += "\r\n\"\"\r\nTUPLES\r\n0,";
     rowCountAt_ = header.size();
-    header += std::string(kRowCountDigits, '0') + "\r\n\"\"\r\nDATA\r\n0,0\r\n\"\"\r\n";
+    header += std::string(kCountDigits, '0') + "\r\n\"\"\r\nDATA\r\n0,0\r\n\"\"\r\n";
     output_->write(header);
   }
   void finish() override {
     TableJob::finish();
     output_->write("-1,0\r\nEOD\r\n");
-    const std::string count = std::to_string(rows_);
-    output_->writeAt(rowCountAt_ + kRowCountDigits - count.size(), count);
+    writeCount(rowCountAt_, rows_);
+    if (hasGrids()) writeCount(columnCountAt_, mostCells_);
     output_->finish();
   }
 
  private:
+  void writeCount(size_t at, uint64_t number) {
+    const std::string count = std::to_string(number);
+    output_->writeAt(at + kCountDigits - count.size(), count);
+  }
   void writeValue(const TableColumn& column, const ExportValue& value) override {
-    if (std::exchange(isFirst_, false)) output_->write("-1,0\r\nBOT\r\n");
+    if (!cells_++) output_->write("-1,0\r\nBOT\r\n");
     const std::string_view text = texts_.textOf(job(), column, value);
     if (value.isNull || isText(value.type) || isMoment(value.type) || !texts_.isPlain(value.type)) {
       output_->write("1,0\r\n" + quotedForDif(text) + "\r\n");
@@ -63,14 +71,14 @@ class DataInterchange : public TableJob {
   }
   void endRow() override {
     ++rows_;
-    isFirst_ = true;
+    mostCells_ = std::max(mostCells_, std::exchange(cells_, 0));
   }
 
   CellTexts texts_;
   std::unique_ptr<FormatOutput> output_;
-  size_t rowCountAt_ = 0;
+  size_t columnCountAt_ = 0, rowCountAt_ = 0;
   uint64_t rows_ = 0;
-  bool isFirst_ = true;
+  size_t cells_ = 0, mostCells_ = 0;  // of this row, and of the longest
 };
 
 }  // namespace

@@ -1,6 +1,7 @@
-// A new table in a SQLite file or on a PostgreSQL server, with a row for each record. There is no file to
-// deliver.
+// A new table in a SQLite file or on a PostgreSQL server, with a row for each record. A report that shows
+// nothing but cross-tabs has a row for each of theirs. There is no file to deliver.
 #include "plugins/database/common/cells/failure.h"
+#include "plugins/export/k7modbc/grid_table.h"
 #include "plugins/export/k7modbc/new_table.h"
 #include "plugins/export/k7modbc/table_dialog.h"
 
@@ -22,32 +23,46 @@ class DatabaseTable : public TableJob {
   }
 
   void start() override {
-    const std::string name = textOrEmpty(options_.tableName);
-    if (name.empty()) throw ExportFailure(kNoTableName, {});
-    if (columns().empty()) throw ExportFailure(kNoColumns, {});
-    const sql::DataSource source = sql::resolveDataSource({.server = textOrEmpty(options_.dataSource),
-                                                           .user = textOrEmpty(options_.userId),
-                                                           .password = textOrEmpty(options_.password)});
+    if (textOrEmpty(options_.tableName).empty()) throw ExportFailure(kNoTableName, {});
+    if (columns().empty() && !hasGrids()) throw ExportFailure(kNoColumns, {});
+    source_ = sql::resolveDataSource({.server = textOrEmpty(options_.dataSource),
+                                      .user = textOrEmpty(options_.userId),
+                                      .password = textOrEmpty(options_.password)});
     std::vector<NewColumn> made;
     for (const TableColumn& column : columns()) made.push_back({column.name, column.type, column.isPicture});
-    if (source.hasDriver(sql::kPostgresDriver))
-      table_ = newPostgresTable(source, name, made);
-    else if (source.hasDriver(sql::kSqliteDriver))
-      table_ = newSqliteTable(source.database, name, made);
-    else
-      throw ExportFailure(textId::sqlUnknownBackEnd, {source.driver});
+    if (!made.empty()) createTable(made);
   }
   void finish() override {
     TableJob::finish();
+    if (!table_) {
+      if (gridTable_.columns().empty()) throw ExportFailure(kNoColumns, {});
+      createTable(gridTable_.columns());
+      gridTable_.writeTo(*table_);
+    }
     table_->commit();
   }
 
  private:
+  void createTable(const std::vector<NewColumn>& made) {
+    const std::string name = textOrEmpty(options_.tableName);
+    if (source_.hasDriver(sql::kPostgresDriver))
+      table_ = newPostgresTable(source_, name, made);
+    else if (source_.hasDriver(sql::kSqliteDriver))
+      table_ = newSqliteTable(source_.database, name, made);
+    else
+      throw ExportFailure(textId::sqlUnknownBackEnd, {source_.driver});
+  }
+
+  void writeGrid(const ExportReportObjectInfo& grid) override {
+    if (!table_) gridTable_.add(job(), grid);
+  }
   void writeValue(const TableColumn&, const ExportValue& value) override { table_->add(value); }
   void endRow() override { table_->endRow(); }
 
   const ExportTableOptions& options_;
-  std::unique_ptr<NewTable> table_;
+  sql::DataSource source_;
+  std::unique_ptr<NewTable> table_;  // of cross-tabs only at the end, when all their columns are known
+  GridTable gridTable_;
 };
 
 }  // namespace

@@ -1,6 +1,6 @@
 // Columns of fixed width: as wide as their longest value, with a blank between them and CR LF behind each
 // row. Numbers stand at the right. The widths are known at the end only, so the values wait in a temporary
-// file.
+// file: each with an Entry before it.
 #include <cstdio>
 
 #include "platform/base/text.h"
@@ -11,6 +11,8 @@
 namespace vr {
 namespace {
 
+enum Entry : char { AtLeft = 'l', AtRight = 'r', EndOfRow = 'e' };
+
 class WaitingTexts {
  public:
   WaitingTexts() : file_(std::tmpfile(), std::fclose) {
@@ -19,8 +21,9 @@ class WaitingTexts {
   ~WaitingTexts() { std::free(text_); }
   WaitingTexts(const WaitingTexts&) = delete;
 
-  void add(std::string_view text) {
-    if (std::fwrite(text.data(), 1, text.size(), file_.get()) != text.size() ||
+  void add(Entry entry, std::string_view text = {}) {
+    if (std::fputc(entry, file_.get()) == EOF ||
+        std::fwrite(text.data(), 1, text.size(), file_.get()) != text.size() ||
         std::fputc(0, file_.get()) == EOF)
       throw ExportFailure(kExportDiskFull);
   }
@@ -28,10 +31,10 @@ class WaitingTexts {
     if (std::fflush(file_.get())) throw ExportFailure(kExportDiskFull);
     std::rewind(file_.get());
   }
-  std::string_view next() {
+  std::pair<Entry, std::string_view> next() {
     const ssize_t length = getdelim(&text_, &capacity_, 0, file_.get());
-    if (length <= 0) throw ExportFailure(kExportFailed);
-    return {text_, size_t(length) - 1};
+    if (length <= 1) throw ExportFailure(kExportFailed);
+    return {Entry(*text_), {text_ + 1, size_t(length) - 2}};
   }
 
  private:
@@ -43,22 +46,20 @@ class WaitingTexts {
 class FixedWidths : public TableJob {
  public:
   explicit FixedWidths(const FormatJobRequest& request)
-      : TableJob(request.report),
-        texts_(request.options.as<ExportDataOptions>()),
-        widths_(columns().size()) {}
+      : TableJob(request.report), texts_(request.options.as<ExportDataOptions>()) {}
 
   void finish() override {
     TableJob::finish();
     const std::unique_ptr<FormatOutput> output = engineOutput(job(), 0);
     waiting_.rewind();
     for (uint64_t row = 0; row < rows_; ++row) {
-      for (size_t i = 0; i < widths_.size(); ++i) {
+      for (size_t i = 0;; ++i) {
+        const auto [entry, text] = waiting_.next();
+        if (entry == EndOfRow) break;
         if (i) output->write(' ');
-        const std::string_view text = waiting_.next();
         const std::string blanks(widths_[i] - characterCount(text), ' ');
-        const bool atRight = isNumber(columns()[i].type);
-        output->write(atRight ? blanks : text);
-        output->write(atRight ? text : blanks);
+        output->write(entry == AtRight ? blanks : text);
+        output->write(entry == AtRight ? text : blanks);
       }
       output->write("\r\n");
     }
@@ -68,14 +69,20 @@ class FixedWidths : public TableJob {
  private:
   void writeValue(const TableColumn& column, const ExportValue& value) override {
     const std::string text = inOneLine(texts_.textOf(job(), column, value));
-    size_t& width = widths_[size_t(&column - columns().data())];
+    if (cells_ == widths_.size()) widths_.push_back(0);
+    size_t& width = widths_[cells_++];
     width = std::max(width, characterCount(text));
-    waiting_.add(text);
+    waiting_.add(isNumber(column.type) ? AtRight : AtLeft, text);
   }
-  void endRow() override { ++rows_; }
+  void endRow() override {
+    waiting_.add(EndOfRow);
+    cells_ = 0;
+    ++rows_;
+  }
 
   CellTexts texts_;
   std::vector<size_t> widths_;  // in characters
+  size_t cells_ = 0;            // of this row
   WaitingTexts waiting_;
   uint64_t rows_ = 0;
 };

@@ -1,9 +1,10 @@
 // A report as a spreadsheet: a row for each line of a section, or for each area in tabular form. Subreports
-// follow the row in which they stand.
+// and cross-tabs follow the row in which they stand.
 #include <algorithm>
 
 #include "framework/base/date.h"
 #include "platform/system/private_folder.h"
+#include "plugins/export/common/grid_rows.h"
 #include "plugins/export/common/plain_text.h"
 #include "plugins/export/common/record_job.h"
 #include "plugins/export/k7mxls/cell_looks.h"
@@ -37,6 +38,13 @@ struct Sheet {
 
   Sheet(const ExportReportInfo& report, const ExportSheetOptions& options)
       : options(options), columns(report, options), book(folder / "sheet.xlsx", folder.path), totals(book) {}
+
+  double widthOf(int32_t twips) const {  // of a column, in characters
+    constexpr double kWidest = 255;
+    const double characters =
+        options.useConstantColumnWidth ? options.constantColumnWidth : twips / kTwipsPerCharacter;
+    return std::clamp(characters, 1.0, kWidest);
+  }
 };
 
 struct Cell {
@@ -57,10 +65,20 @@ int32_t heightOf(const std::vector<const ExportReportObjectInfo*>& line) {
   return height;
 }
 
+struct Part {  // a subreport or a cross-tab
+  const ExportReportObjectInfo* object;
+  uint16_t column;  // where a cross-tab begins
+};
+
+bool isPart(const ExportReportObjectInfo& object) {
+  const bool isOfKind = object.kind == ExportObjectKind::Subreport || object.kind == ExportObjectKind::Grid;
+  return isOfKind && !hasCell(object) && object.details;
+}
+
 struct Row {
   int32_t height = 0;  // of its highest cell; 0 if that grows with its text
   std::vector<Cell> cells;
-  std::vector<const ExportReportObjectInfo*> subreports;
+  std::vector<Part> parts;
 };
 
 // The rows of each section, worked out once.
@@ -81,8 +99,8 @@ class SheetPlan {
             rows.back().cells.push_back({cell.object, cell.column, hasChangingLook(*cell.object)});
           rows.back().height = std::max(rows.back().height, heightOf(line));
           for (const ExportReportObjectInfo* object : line)
-            if (object->kind == ExportObjectKind::Subreport && !hasCell(*object) && object->details)
-              rows.back().subreports.push_back(object);
+            if (isPart(*object))
+              rows.back().parts.push_back({object, sheet.columns.nearest(object->left + offset)});
         }
       }
     }
@@ -111,7 +129,7 @@ class SheetReport : public RecordJob {
 
   void beginArea(const ExportAreaInfo&) override { hasRow_ = false; }
   void endArea(const ExportAreaInfo&) override {
-    for (const ExportReportObjectInfo* subreport : std::exchange(waiting_, {})) writeSubreport(*subreport);
+    for (const Part& part : std::exchange(waiting_, {})) writePart(part);
   }
 
   void showSection(const ExportAreaInfo& area, const ExportSectionInfo& section) override {
@@ -119,9 +137,9 @@ class SheetReport : public RecordJob {
     for (Row& row : plan_->rowsOf(section)) {
       if (!row.cells.empty()) writeRow(area, row, background);
       if (sheet_->options.tabular)
-        waiting_.insert(waiting_.end(), row.subreports.begin(), row.subreports.end());
+        waiting_.insert(waiting_.end(), row.parts.begin(), row.parts.end());
       else
-        for (const ExportReportObjectInfo* subreport : row.subreports) writeSubreport(*subreport);
+        for (const Part& part : row.parts) writePart(part);
     }
   }
 
@@ -186,8 +204,15 @@ class SheetReport : public RecordJob {
     const ExportValue& value = valueOf(cell);
     if (object.field && area.kind == ExportAreaKind::Details)
       sheet_->columnOfField.try_emplace(object.field, cell.column);
-    if (value.isNull || repeats(cell, object, value)) return book().blank(cell.column, format);
+    if (!value.isNull && repeats(cell, object, value)) return book().blank(cell.column, format);
+    if (isNumber(value.type) && !value.isNull)
+      if (const auto formula = formulaFor(area, cell, object.field, value.number))
+        return book().formula(cell.column, *formula, value.number, format);
+    writeValue(cell, value, format);
+  }
 
+  void writeValue(const Cell& cell, const ExportValue& value, lxw_format* format) {
+    if (value.isNull) return book().blank(cell.column, format);
     if (isText(value.type)) return writeText(cell, value, format);
     if (value.type == ExportValueType::Boolean) {
       book().boolean(cell.column, value.number != 0, format);
@@ -199,8 +224,6 @@ class SheetReport : public RecordJob {
       appendPlain(text, value);
       return writeText(cell, text, format);
     }
-    if (const auto formula = formulaFor(area, cell, object.field, value.number))
-      return book().formula(cell.column, *formula, value.number, format);
     writeNumber(cell, value.number, format);
   }
 
@@ -249,8 +272,37 @@ class SheetReport : public RecordJob {
     if (picture->length) book().picture(cell.column, *picture);
   }
 
+  void writePart(const Part& part) {
+    if (!shows(*part.object)) return;
+    part.object->kind == ExportObjectKind::Grid ? writeGrid(part) : writeSubreport(*part.object);
+  }
+
+  // The cells of a cross-tab follow each other, whatever columns the report has.
+  void writeGrid(const Part& grid) {
+    std::map<const ExportReportObjectInfo*, lxw_format*> formats;
+    for (GridRows rows(job(), *grid.object); rows.next();) {
+      book().beginRow();
+      for (size_t i = 0; i < rows.cells().size(); ++i) {
+        const GridCell& shown = rows.cells()[i];
+        if (!shown.object) continue;
+        const Cell cell{shown.object, uint16_t(std::min<size_t>(grid.column + i, UINT16_MAX))};
+        const auto [at, isNew] = formats.try_emplace(shown.object);
+        if (isNew) {
+          at->second = formatInGrid(*shown.object);
+          if (cell.column >= sheet_->columns.all().size())
+            book().widen(cell.column, sheet_->widthOf(shown.object->width));
+        }
+        writeValue(cell, shown.value, at->second);
+      }
+    }
+  }
+  lxw_format* formatInGrid(const ExportReportObjectInfo& object) const {
+    CellLook look = lookOf(job(), object);
+    if (look.background == kNoColour) look.background = object.border->backColour;  // of its row or column
+    return book().formatOf(look);
+  }
+
   void writeSubreport(const ExportReportObjectInfo& object) {
-    if (!shows(object)) return;
     const ExportReportInfo& report = *static_cast<const ExportSubreportObject&>(*object.details).report;
     std::unique_ptr<SheetPlan>& plan = subreports_[&object];
     if (!plan) plan = std::make_unique<SheetPlan>(report, *sheet_, object.left);
@@ -264,8 +316,8 @@ class SheetReport : public RecordJob {
 
   Sheet* sheet_;
   SheetPlan* plan_;
-  bool hasRow_ = false;                                 // of the area, in tabular form
-  std::vector<const ExportReportObjectInfo*> waiting_;  // subreports of that row
+  bool hasRow_ = false;        // of the area, in tabular form
+  std::vector<Part> waiting_;  // of that row
   std::map<const ExportReportObjectInfo*, std::unique_ptr<SheetPlan>> subreports_;
 };
 
@@ -295,10 +347,7 @@ class SheetExport : public SheetReport {
     for (uint16_t i = 0; i < columns.size(); ++i) {
       const bool reachesNext = !options_.tabular && i + size_t(1) < columns.size();
       const int32_t twips = reachesNext ? columns[i + size_t(1)].left - columns[i].left : columns[i].width;
-      constexpr double kWidest = 255;
-      const double characters =
-          options_.useConstantColumnWidth ? options_.constantColumnWidth : twips / kTwipsPerCharacter;
-      sheet_->book.setWidth(i, std::clamp(characters, 1.0, kWidest));
+      sheet_->book.widen(i, sheet_->widthOf(twips));
     }
   }
   void writeHeadings() {

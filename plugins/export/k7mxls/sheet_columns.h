@@ -28,10 +28,9 @@ class SheetColumns {
     const ExportReportObjectInfo* object;
   };
   const std::vector<Column>& all() const { return columns_; }
-
- private:
   uint16_t nearest(int32_t left) const;
 
+ private:
   std::vector<Column> columns_;
 };
 

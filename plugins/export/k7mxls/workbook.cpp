@@ -69,8 +69,11 @@ void Workbook::check(int error) const {
   if (error != LXW_NO_ERROR) throw ExportFailure(std::string(lxw_strerror(lxw_error(error))));
 }
 
-void Workbook::setWidth(uint16_t column, double characters) {
-  widths_.emplace_back(column, characters);
+void Workbook::widen(uint16_t column, double characters) {
+  double& width = widths_[column];
+  if (characters <= width) return;
+  width = characters;
+  if (current_) check(worksheet_set_column(current_, column, column, characters, nullptr));
 }
 
 void Workbook::beginSheet() {

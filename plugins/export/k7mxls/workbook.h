@@ -36,7 +36,7 @@ class Workbook {
   ~Workbook();
   Workbook(const Workbook&) = delete;
 
-  void setWidth(uint16_t column, double characters);  // on all sheets; before the first row
+  void widen(uint16_t column, double characters);  // to at least that, from this sheet on
 
   // Formats are known by the look, and live as long as this.
   lxw_format* formatOf(const CellLook&);
@@ -67,7 +67,7 @@ class Workbook {
   uint32_t sheet_ = 0, row_ = 0;
   int32_t height_ = 0;  // of the current row, if it has been set
   bool hasRows_ = false;
-  std::vector<std::pair<uint16_t, double>> widths_;
+  std::map<uint16_t, double> widths_;
   std::map<CellLook, lxw_format*> formats_;
 };
 

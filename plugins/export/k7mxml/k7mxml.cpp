@@ -7,9 +7,12 @@
 //         <Amount>12.5</Amount>    values are plain: 12.5, 2026-01-31, 2026-01-31T08:30:00, 1
 //         <Photo>...</Photo>       the name of a file beside this one, or a "data:" address
 //         <Lines>...</Lines>       a subreport, whose element is within
+//         <FormattedGrid>          the rows of a cross-tab, which begin with its headings
+//           <Row><Cell>...</Cell></Row>
 #include <algorithm>
 #include <map>
 
+#include "plugins/export/common/grid_rows.h"
 #include "plugins/export/common/new_files.h"
 #include "plugins/export/common/plain_text.h"
 #include "plugins/export/common/record_job.h"
@@ -109,6 +112,7 @@ class XmlReport : public RecordJob {
         if (!isSuppressed(object.xmlName)) xml().text(valueOf(object));
         return endElement(object.xmlName);
       case Subreport: return writeSubreport(object);
+      case Grid: return writeGrid(object);
       case BlobField:
       case Ole:
       case Chart:
@@ -133,6 +137,22 @@ class XmlReport : public RecordJob {
     beginElement(object.xmlName);
     XmlReport part(*subreport->report, document_);
     exportSubreport(object, part);
+    endElement(object.xmlName);
+  }
+
+  void writeGrid(const ExportReportObjectInfo& object) {
+    if (!object.details) return;
+    beginElement(object.xmlName);
+    for (GridRows rows(job(), object); rows.next(); xml().endElement()) {
+      xml().beginElement("Row");
+      for (const GridCell& cell : rows.cells()) {
+        xml().beginElement("Cell");
+        std::string text;
+        appendPlain(text, cell.value, 'T');
+        xml().text(text);
+        xml().endElement();
+      }
+    }
     endElement(object.xmlName);
   }
 

@@ -1,0 +1,108 @@
+#include "plugins/export/common/grid_rows.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "plugins/export/common/record_job.h"
+
+namespace vr {
+
+GridRows::GridRows(const ExportJobInfo& job, const ExportReportObjectInfo& grid) : job_(job) {
+  const auto& design = static_cast<const ExportGridObject&>(*grid.details);
+  expectDone(job.GetGridLayout(job.context, &design, &layout_));
+  if (!layout_) return;
+  above_ = std::max(design.columnGroups.count, 2u) - 1;
+  beside_ = std::max(design.rowGroups.count, 2u) - 1;
+  summaries_ = std::max(design.summarizedFields.count, 1u);
+
+  struct Columns {
+    const GridRows& rows;
+    uint32_t count;
+    const ExportGridCellEx* at(uint32_t line, uint32_t heading) const {
+      return rows.layout_->rows[heading]->cells[rows.beside_ + line];
+    }
+    bool isHidden(uint32_t line) const { return at(line, 0)->isHidden; }
+    uint32_t level(uint32_t line) const { return at(line, 0)->level; }
+  } const columns{*this, layout_->columnCount - beside_};
+  struct Rows {
+    const GridRows& rows;
+    uint32_t count;
+    const ExportGridRowEx& row(uint32_t line) const { return *rows.layout_->rows[rows.above_ + line]; }
+    const ExportGridCellEx* at(uint32_t line, uint32_t heading) const {
+      return row(line).cells[heading * rows.summaries_];
+    }
+    bool isHidden(uint32_t line) const { return row(line).isHidden; }
+    uint32_t level(uint32_t line) const { return row(line).level; }
+  } const rows{*this, layout_->rowCount - above_};
+
+  aboveColumns_ = placeHeadings(columns, above_);
+  besideRows_ = placeHeadings(rows, beside_);
+  for (uint32_t i = 0; i < columns.count; ++i)
+    if (!columns.isHidden(i)) columnsShown_.push_back(i);
+  for (uint32_t i = 0; i < beside_; ++i)
+    if (const ExportGridCellEx* mark = layout_->rows[0]->cells[i]; !mark || !mark->isHidden)
+      besideShown_.push_back(i);
+}
+
+// The name of a group lies in the line of its total, which may be hidden, or come last. It moves to the
+// first line of the group that shows.
+template <class Lines>
+GridRows::Headings GridRows::placeHeadings(const Lines& lines, uint32_t headingCount) {
+  Headings placed(size_t(lines.count) * headingCount);
+  const bool totalsFirst = lines.count > 1 && lines.level(0) == 0;
+  for (uint32_t line = 0; line < lines.count; ++line)
+    for (uint32_t heading = 0; heading < headingCount; ++heading) {
+      const ExportGridCellEx* cell = lines.at(line, heading);
+      if (!cell || !cell->object) continue;
+      const uint32_t level = lines.level(line);
+      uint32_t first = line, end = line + 1;
+      if (level == heading + 1 && totalsFirst)
+        while (end < lines.count && lines.level(end) > level) ++end;
+      else if (level == heading + 1)
+        while (first && lines.level(first - 1) > level) --first;
+      while (first < end && lines.isHidden(first)) ++first;
+      if (first < end) placed[size_t(first) * headingCount + heading] = cell;
+    }
+  return placed;
+}
+
+bool GridRows::next() {
+  cells_.clear();
+  while (layout_ && row_ < layout_->rowCount && layout_->rows[row_]->isHidden) ++row_;
+  if (!layout_ || row_ >= layout_->rowCount) return false;
+  const uint32_t line = row_ - std::min(row_, above_);
+  isAbove_ = row_ < above_;
+  for (const uint32_t heading : besideShown_)
+    add(isAbove_ ? nullptr : besideRows_[size_t(line) * beside_ + heading], true);
+  for (const uint32_t column : columnsShown_)
+    for (uint32_t summary = 0; summary < summaries_; ++summary)
+      if (isAbove_)
+        add(summary ? nullptr : aboveColumns_[size_t(column) * above_ + row_], true);
+      else
+        add(layout_->rows[row_]->cells[(beside_ + column) * summaries_ + summary], false);
+  ++row_;
+  return true;
+}
+
+void GridRows::add(const ExportGridCellEx* cell, bool isHeading) {
+  GridCell& added = cells_.emplace_back();
+  if (!cell || !cell->object) return;
+  added.object = cell->object;
+  if (cell->value && showsObject(job_, *cell->object))
+    added.value = isHeading ? textOf(*cell) : *static_cast<const ExportValue*>(cell->value);
+}
+
+// The title of a total may consist of several pieces, and have fields in it.
+ExportValue GridRows::textOf(const ExportGridCellEx& heading) {
+  const char* text = static_cast<const char*>(heading.value);
+  if (heading.object->kind == ExportObjectKind::Text && *text) {
+    const auto [at, isNew] = titles_.try_emplace(heading.object, text);
+    const ExportValue* whole = nullptr;
+    if (isNew && job_.GetValue(job_.context, heading.object, &whole, nullptr) == kExportDone && whole->text)
+      at->second = whole->text;
+    text = at->second.c_str();
+  }
+  return {.type = ExportValueType::Text, .text = text, .length = uint32_t(std::strlen(text))};
+}
+
+}  // namespace vr

@@ -1,0 +1,56 @@
+// A cross-tab as the rows of a table, without what its pages leave out. Each group is named once, where it
+// begins:
+//
+//                  2025           Total
+//                  May    Total
+//   France  Lyon   12     12      12
+//           Total  12     12      12
+//
+//   for (GridRows rows(job(), grid); rows.next();) write(rows.cells());
+#pragma once
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "output/export/export_api.h"
+#include "output/export/grid_api.h"
+
+namespace vr {
+
+struct GridCell {
+  const ExportReportObjectInfo* object = nullptr;  // null: nothing stands there
+  ExportValue value{.isNull = 1};                  // of a heading a text
+};
+
+class GridRows {
+ public:
+  // Has no rows if the cross-tab has no values for the current record.
+  GridRows(const ExportJobInfo&, const ExportReportObjectInfo& grid);
+
+  bool next();
+  // Good until the next row. Values of several summaries stand side by side.
+  const std::vector<GridCell>& cells() const { return cells_; }
+  bool isAboveValues() const { return isAbove_; }              // the row has nothing but headings
+  size_t headingCount() const { return besideShown_.size(); }  // of the cells that each row begins with
+
+ private:
+  using Headings = std::vector<const ExportGridCellEx*>;  // line by line
+  template <class Lines>
+  static Headings placeHeadings(const Lines&, uint32_t headingCount);
+
+  void add(const ExportGridCellEx*, bool isHeading);
+  ExportValue textOf(const ExportGridCellEx& heading);
+
+  const ExportJobInfo& job_;
+  const ExportGridLayoutEx* layout_ = nullptr;
+  uint32_t above_ = 0, beside_ = 0, summaries_ = 0;  // rows and columns of headings, values for each column
+  std::vector<uint32_t> besideShown_, columnsShown_;
+  Headings aboveColumns_, besideRows_;
+  std::unordered_map<const ExportReportObjectInfo*, std::string> titles_;  // of totals
+
+  uint32_t row_ = 0;  // the next one
+  bool isAbove_ = false;
+  std::vector<GridCell> cells_;
+};
+
+}  // namespace vr

@@ -1,0 +1,99 @@
+#include "plugins/export/k7modbc/grid_table.h"
+
+#include "framework/base/text.h"
+#include "plugins/export/common/grid_rows.h"
+
+namespace vr {
+namespace {
+
+// The headings around one row or column, from the outermost. A group goes on until the next one begins.
+class HeadingPath {
+ public:
+  explicit HeadingPath(size_t levels) : names_(levels) {}
+
+  void take(size_t level, const GridCell& heading) {
+    if (!heading.object) return;
+    names_[level] = heading.value.text ? heading.value.text : "";
+    std::fill(names_.begin() + std::ptrdiff_t(level) + 1, names_.end(), std::nullopt);
+  }
+  const std::optional<std::string>& at(size_t level) const { return names_[level]; }
+  std::string whole() const {
+    std::string name;
+    for (const auto& part : names_)
+      if (part && !part->empty()) name += (name.empty() ? "" : " ") + *part;
+    return name;
+  }
+
+ private:
+  std::vector<std::optional<std::string>> names_;
+};
+
+std::string headingOf(const ExportFieldInfo* field) {
+  if (!field) return {};
+  const char* name = field->heading && *field->heading ? field->heading : field->name;
+  return name ? name : "";
+}
+
+}  // namespace
+
+size_t GridTable::columnCalled(const std::string& name, ExportValueType type) {
+  const auto [at, isNew] = places_.try_emplace(lowerText(name), columns_.size());
+  if (isNew) columns_.push_back({name, type, false});
+  return at->second;
+}
+
+void GridTable::add(const ExportJobInfo& job, const ExportReportObjectInfo& grid) {
+  const auto& design = static_cast<const ExportGridObject&>(*grid.details);
+  const ExportList<ExportFieldInfo>& summaries = design.summarizedFields;
+  GridRows rows(job, grid);
+  const size_t beside = rows.headingCount();
+
+  std::vector<std::vector<GridCell>> above;
+  bool hasRow = rows.next();
+  for (; hasRow && rows.isAboveValues(); hasRow = rows.next()) above.push_back(rows.cells());
+  if (!hasRow) return;
+
+  std::vector<size_t> columns;
+  std::set<std::string> taken;
+  const uint32_t groups = design.rowGroups.count;
+  for (size_t i = 0; i < beside; ++i) {
+    const std::string name = i + 1 < groups ? headingOf(design.rowGroups.items[i + 1]->field) : "";
+    columns.push_back(columnCalled(uniqueColumnName(name, taken), ExportValueType::Text));
+  }
+  HeadingPath path(above.size());
+  for (size_t i = beside; i < rows.cells().size() && summaries.count; ++i) {
+    for (size_t level = 0; level < above.size(); ++level) path.take(level, above[level][i]);
+    const ExportFieldInfo* summary = summaries.items[(i - beside) % summaries.count];
+    std::string name = path.whole();
+    if (name.empty() || summaries.count > 1) name += (name.empty() ? "" : " ") + headingOf(summary);
+    columns.push_back(columnCalled(uniqueColumnName(name, taken), summary->valueType));
+  }
+
+  HeadingPath groupsOfRow(beside);
+  for (; hasRow; hasRow = rows.next()) {
+    std::map<size_t, KeptValue>& row = rows_.emplace_back();
+    for (size_t i = 0; i < columns.size(); ++i) {
+      ExportValue value = rows.cells()[i].value;
+      if (i < beside) {
+        groupsOfRow.take(i, rows.cells()[i]);
+        const std::optional<std::string>& name = groupsOfRow.at(i);
+        if (!name) continue;
+        value = {.type = ExportValueType::Text, .text = name->c_str(), .length = uint32_t(name->size())};
+      }
+      row.emplace(columns[i], KeptValue(value));
+    }
+  }
+}
+
+void GridTable::writeTo(NewTable& table) {
+  constexpr ExportValue kNothing{.isNull = 1};
+  for (std::map<size_t, KeptValue>& row : rows_) {
+    for (size_t i = 0; i < columns_.size(); ++i) {
+      const auto at = row.find(i);
+      table.add(at == row.end() ? kNothing : at->second.get());
+    }
+    table.endRow();
+  }
+}
+
+}  // namespace vr

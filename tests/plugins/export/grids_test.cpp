@@ -1,0 +1,111 @@
+// Cross-tabs as tables, in each format that takes records.
+#include "engine/grids/cross_tab_definition.h"
+#include "library_export.h"
+#include "output/export/options_api.h"
+#include "sheet_cells.h"
+#include "support/cross_tab.h"
+#include "support/kept_report.h"
+#include "support/sample_database.h"
+#include "support/test_pch.h"
+
+using namespace vr;
+
+namespace {
+
+// The amounts of four orders by country and city, and by their notes. The details are suppressed.
+struct CityTable : KeptReport {
+  CityTable() : KeptReport(4) {
+    details().GetDesignOptions().edit().suppress = true;
+    object = &addGrid(*definition().GetSection(AreaKind::Report, 0, 0, false), {"O.Country", "O.City"});
+  }
+  RDCrossTabObject& addGrid(RDSection& section, std::vector<CrossTabGroup> rows) {
+    return addCrossTab(section, {rows, {"O.Note"}, {{"O.Amount"}}});
+  }
+  RDCrossTabObject* object;
+};
+
+// "France,Lyon,12|": each row ends in a bar.
+std::string separated(RDReportDocument& document, ExportDataOptions options = {}) {
+  std::string table = LibraryExport("k7msepv").run(document, 0, &options);
+  for (size_t at; (at = table.find("\r\n")) != table.npos;) table.replace(at, 2, "|");
+  return table;
+}
+
+}  // namespace
+
+TEST_CASE("A cross-tab becomes the table that pages show, and names each group where it begins") {
+  const struct {
+    std::function<void(RDCrossTabObject&)> change;
+    const char* table;
+  } kCases[] = {
+      {[](RDCrossTabObject&) {},
+       ",,\"\",n3,Total|B,q,0,4,4|,Total,0,4,4|C,s,2,0,2|,Total,2,0,2|D,p,5,0,5|,Total,5,0,5|E,r,3,0,3|"
+       ",Total,3,0,3|Total,,10,4,14|"},
+      {[](RDCrossTabObject& object) {
+         object.GetStyle().options.totalsFirst = {true, true};
+       },
+       ",,Total,\"\",n3|Total,,14,10,4|B,Total,4,0,4|,q,4,0,4|C,Total,2,2,0|,s,2,2,0|D,Total,5,5,0|,p,5,5,0|"
+       "E,Total,3,3,0|,r,3,3,0|"},
+      {[](RDCrossTabObject& object) {
+         object.GetStyle().options.totalsFirst = {true, false};
+         object.GetStyle().crossTab.hideGrandTotal = {true, true};
+       },
+       ",,\"\",n3|B,Total,0,4|,q,0,4|C,Total,2,0|,s,2,0|D,Total,5,0|,p,5,0|E,Total,3,0|,r,3,0|"},
+      {[](RDCrossTabObject& object) {
+         auto& country = static_cast<RDCrossTabGroup&>(*object.GetDefinition().GetGroup(Axis::Rows, 0));
+         RDGroupOptions options = country.GetGroupOptions();
+         options.groupFlags[kSuppressSubtotalFlag] = true;
+         country.SetGroupOptions(options);
+       },
+       ",,\"\",n3,Total|B,q,0,4,4|C,s,2,0,2|D,p,5,0,5|E,r,3,0,3|Total,,10,4,14|"},
+  };
+  for (auto& c : kCases) {
+    CityTable report;
+    c.change(*report.object);
+    report.object->Layout();
+    CHECK(separated(report.document()) == c.table);
+  }
+}
+
+TEST_CASE("It stands where the report has it, and its numbers are formatted if that is wanted") {
+  CityTable report;
+  report.object->GetStyle().crossTab.hideGrandTotal.rows = true;
+  report.details().GetDesignOptions().edit().suppress = false;
+  CHECK(separated(report.document(), {.useReportNumberFormat = 1})
+            .starts_with("s,2.00|r,3.00|q,4.00|p,5.00|,,\"\",n3,Total|B,q,0.00,4.00,4.00|"));
+
+  CityTable grouped;
+  RDGroupAreaPair& country = grouped.addGroup(grouped.field("O.Country"));
+  RDSection& footer = *country.GetFooterArea().GetSections()[0];
+  grouped.addGrid(footer, {});
+  grouped.show(footer, grouped.field("O.Country"));
+  CHECK(separated(grouped.document()).starts_with(",n3,Total|Total,4,4|B|,\"\",Total|Total,2,2|C|"));
+}
+
+TEST_CASE("Other formats have the same table") {
+  CityTable report;
+  ExportDataOptions plain;
+  CHECK(countOf(LibraryExport("k7mdif").run(report.document(), 0, &plain), "BOT") == 10);
+  CHECK(LibraryExport("k7mdif").run(report.document(), 0, &plain).find("VECTORS\r\n0,0000000005") !=
+        std::string::npos);
+  CHECK(LibraryExport("k7mrec")
+            .run(report.document(), 0, &plain)
+            .starts_with("               n3 Total\r\n"
+                         "B     q      0  4     4\r\n"
+                         "      Total  0  4     4\r\n"));
+  CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7))
+            .starts_with("D1 'n3|E1 'Total|A2 'B|B2 'q|C2 0|D2 4|E2 4|B3 'Total|C3 0|D3 4|E3 4|"));
+  ExportXmlOptions xml;
+  const std::string file = report.folder / "grid.xml";
+  writeFile(file, LibraryExport("k7mxml").run(report.document(), 0, &xml));
+  CHECK(outputOf({"xmllint", "--xpath", "string(//FormattedGrid/Row[last()]/Cell[last()])", file}) == "14\n");
+}
+
+TEST_CASE("As a table of a database it has the names of all groups in each row") {
+  CityTable report;
+  SampleDatabase target(BackEnd::Sqlite, "CREATE TABLE Other (A INTEGER)");
+  ExportTableOptions options{.dataSource = target.server().c_str(), .tableName = "Cities"};
+  must(LibraryExport("k7modbc").tryRun(report.document(), 0, &options));
+  CHECK(target.query("SELECT Country, City, n3, Total FROM Cities WHERE Total > 4") ==
+        TextRows{{"D", "p", "0", "5"}, {"D", "Total", "0", "5"}, {"Total", "", "4", "14"}});
+}
