@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "framework/base/number_text.h"
+#include "output/export/grid_api.h"
 #include "plugins/export/common/format_library.h"
 
 namespace vr {
@@ -146,13 +147,22 @@ class Definition : public FormatJob {
     --indent_;
   }
 
+  void writeField(const ExportFieldInfo* field) {
+    if (!field) return;
+    take(*field);
+    writeLine(given(field->name));
+  }
+
   void writeContent(const ExportReportObjectInfo& object) {
     using enum ExportObjectKind;
     if (object.kind == Field || object.kind == BlobField) {
-      if (const ExportFieldInfo* field = static_cast<const ExportFieldObject&>(*object.details).field) {
-        take(*field);
-        writeLine(given(field->name));
-      }
+      writeField(static_cast<const ExportFieldObject&>(*object.details).field);
+    } else if (object.kind == Grid) {
+      const auto& grid = static_cast<const ExportGridObject&>(*object.details);
+      for (const ExportList<ExportGridGroupInfo>& groups : {grid.rowGroups, grid.columnGroups})
+        for (const ExportGridGroupInfo* group : groups)
+          if (group != groups.items[0]) writeField(group->field);
+      for (const ExportFieldInfo* summary : grid.summarizedFields) writeField(summary);
     } else if (object.kind == Text) {
       for (const ExportParagraph* paragraph : static_cast<const ExportTextInfo&>(*object.details).paragraphs)
         writeLine(textOf(*paragraph));

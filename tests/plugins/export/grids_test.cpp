@@ -93,8 +93,10 @@ TEST_CASE("Other formats have the same table") {
             .starts_with("               n3 Total\r\n"
                          "B     q      0  4     4\r\n"
                          "      Total  0  4     4\r\n"));
-  CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7))
-            .starts_with("D1 'n3|E1 'Total|A2 'B|B2 'q|C2 0|D2 4|E2 4|B3 'Total|C3 0|D3 4|E3 4|"));
+  LibraryExport sheet("k7mxls");
+  ExportSheetOptions tabular{.tabular = 1};
+  for (const std::string& file : {sheet.run(report.document(), 7), sheet.run(report.document(), 8, &tabular)})
+    CHECK(cellsOf(file).starts_with("D1 'n3|E1 'Total|A2 'B|B2 'q|C2 0|D2 4|E2 4|B3 'Total|C3 0|D3 4|E3 4|"));
   ExportXmlOptions xml;
   const std::string file = report.folder / "grid.xml";
   writeFile(file, LibraryExport("k7mxml").run(report.document(), 0, &xml));
@@ -108,4 +110,10 @@ TEST_CASE("As a table of a database it has the names of all groups in each row")
   must(LibraryExport("k7modbc").tryRun(report.document(), 0, &options));
   CHECK(target.query("SELECT Country, City, n3, Total FROM Cities WHERE Total > 4") ==
         TextRows{{"D", "p", "0", "5"}, {"D", "Total", "0", "5"}, {"Total", "", "4", "14"}});
+}
+
+TEST_CASE("The definition of a report names the fields of a cross-tab") {
+  CityTable report;
+  const std::string text = LibraryExport("k7mrdef").run(report.document());
+  CHECK(text.find("      O.Country\r\n      O.City\r\n      O.Note\r\n") != text.npos);
 }

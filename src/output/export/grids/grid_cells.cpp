@@ -39,6 +39,7 @@ ErrorCode ExportGridCells::begin(RDGridObject& object) {
                    ? fetchOlapValues(object)
                    : GetCrossTabGrid(reader_, static_cast<RDCrossTabObject&>(object), grid_))
     return e;
+  if (grid_ && !(grid_->GetCount(Axis::Rows) && grid_->GetCount(Axis::Columns))) grid_ = nullptr;
   if (!grid_) return 0;
   values_.SetGridObjects(&objects_);
   ForgetHiddenLines(*grid_);
@@ -162,8 +163,9 @@ ErrorCode ExportGridCells::Describe(RDGridObject& object, const ExportGridLayout
   layout.hidesRowTotals = style.HidesGrandTotal(Axis::Rows);
   layout.hidesColumnTotals = style.HidesGrandTotal(Axis::Columns);
   auto countOf = [&](Axis axis) {
-    const bool cutsTotal = style.HidesGrandTotal(axis) && !style.options.totalsFirst[axis];
-    return uint32_t(headingCount(other(axis)) + lines_[axis].size() - cutsTotal);
+    const std::vector<Line>& lines = lines_[axis];
+    const bool cutsTotal = style.HidesGrandTotal(axis) && !lines.empty() && !lines.back().node->GetLevel();
+    return uint32_t(headingCount(other(axis)) + lines.size() - cutsTotal);
   };
   layout.rowCount = countOf(Axis::Rows);
   layout.columnCount = countOf(Axis::Columns);
@@ -263,8 +265,10 @@ ErrorCode ExportGridCells::describeHeadingRow(size_t heading, const ExportGridRo
     if (auto e = describeHeading(Axis::Columns, i, heading, cell)) return e;
     cell.isHidden = IsLineHidden(*lines_.columns[i].node);
     cell.level = lines_.columns[i].node->GetLevel();
-    record.height = std::max(record.height, cell.height);
   }
+  record.height = definition.GetGroupCount(Axis::Columns)
+                      ? definition.GetGroup(Axis::Columns, heading)->GetLabelSize().cy
+                      : definition.GetAt(Axis::Columns, 0)->GetTotalSize().cy;
   for (size_t i = 0; i < headings; ++i) {
     if (!isSuppressed(Axis::Rows, i)) continue;
     auto& cell = arena_.Make<ExportGridCellEx>();
