@@ -2,6 +2,7 @@
 
 #include "report/definition/report_alert.h"
 #include "report/sources/data_source_manager.h"
+#include "support/cross_tab.h"
 #include "support/damaged_report.h"
 #include "support/kept_report.h"
 
@@ -48,6 +49,13 @@ constexpr Design kDesigns[] = {
            {"Print",
             "WhilePrintingRecords; NumberVar read; NumberVar start; NumberVar n := n + 1; read + start + n"}};
        for (auto& [name, text] : formulas) r.show(r.details(), r.addFormula(name, text));
+     }},
+    {"a cross-tab for the report, and one for each country", 20,
+     [](KeptReport& r) {
+       r.addGroup(r.field("O.Country"));
+       for (uint16_t level : {0, 1})
+         addCrossTab(*r.definition().GetAreaPairForLevel(level)->GetArea(false).GetSections()[0],
+                     {{"O.City"}, {"O.Country"}, {"O.Amount"}});
      }},
     {"a table with a single record", 7,
      [](KeptReport& r) {
