@@ -92,7 +92,7 @@ class Totals {
   }
 
   // From the records to the finished value grid.
-  Outcome run() {
+  Ref<DSCrossTabGrid> run() {
     Ref<DSTotallerInfo> info;
     DSTotaller::Slot totaller;
     vr::must(DSTotallerInfo::Create(info, report_.source().GetFormattedReport()));
@@ -107,10 +107,14 @@ class Totals {
     Ref<DSCrossTabGrid> grid;
     vr::must(totaller->FindSubtotal({}, whole));
     vr::must(whole->GetCrossTab(*info->FindCrossTabTotallerInfo(*report_.crossTab), grid));
+    return grid;
+  }
+
+  Outcome outcomeOf(const DSCrossTabGrid& grid) const {
     Outcome outcome;
     const RDFieldDefinition& sum = *report_.crossTab->GetDefinition().GetSummaryField(0);
-    for (uint32_t row = 0; row < grid->GetCount(Axis::Rows); ++row)
-      for (const auto& cell : grid->GetNode(Axis::Rows, row).GetCells()) {
+    for (uint32_t row = 0; row < grid.GetCount(Axis::Rows); ++row)
+      for (const auto& cell : grid.GetNode(Axis::Rows, row).GetCells()) {
         if (cell->GetRowNode().GetLevel() != 2 || cell->GetColumnNode().GetLevel() != 2) continue;
         const void* cents;
         vr::must(cell->GetValue(sum, cents));
@@ -154,7 +158,7 @@ long peakMegabytes() {
 int main() {
   Totals totals;
   const long before = peakMegabytes();
-  const Outcome ours = totals.run();
+  const Outcome ours = totals.outcomeOf(*totals.run());
   const long more = std::max(peakMegabytes() - before, 1L);
   printf("bench cross_tab_memory ratio %.2f (ours %ld MB beyond the records, limit 50 MB)\n",
          50. / double(more), more);
