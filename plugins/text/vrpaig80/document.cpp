@@ -1,7 +1,6 @@
 #include "plugins/text/vrpaig80/document.h"
 
 #include "platform/draw/dc.h"
-#include "platform/window/window.h"
 #include "plugins/text/vrpaig80/formats.h"
 
 namespace vr::textEngine {
@@ -14,9 +13,8 @@ StyleRef defaultStyle(const EngineGlobals& globals) {
   return sharedStyle(look);
 }
 
-uint32_t displayResolution() {
-  const CDC display = CDC::forMeasuring();
-  return uint32_t(display.GetDeviceCaps(LOGPIXELSX)) << 16 | uint32_t(display.GetDeviceCaps(LOGPIXELSY));
+uint32_t resolutionOf(const CDC& context) {
+  return uint32_t(context.GetDeviceCaps(LOGPIXELSX)) << 16 | uint32_t(context.GetDeviceCaps(LOGPIXELSY));
 }
 
 }  // namespace
@@ -29,17 +27,26 @@ EngineRect scaled(EngineRect r, EngineScale scale) {
 }
 
 Document::Document(const EngineGlobals& globals)
-    : EngineDocument{{&record, 1}}, text(defaultStyle(globals), sharedStyle(ParagraphStyle{})) {
-  record.resolution = displayResolution();
+    : EngineDocument{{&record, 1}},
+      text(defaultStyle(globals), sharedStyle(ParagraphStyle{})),
+      globals(&globals) {
+  record.resolution = resolutionOf(CDC::forMeasuring());
   record.document = this;
 }
 
 Document::Document(const Document& source, Range range)
     : EngineDocument{{&record, 1}},
-      text(source.text.styleAt(range.begin), source.text.paragraphs()[0].format) {
+      text(source.text.styleAt(range.begin), source.text.paragraphs()[0].format),
+      globals(source.globals) {
   text.exchange({0, 0}, source.text.copy(range));
   record.resolution = source.record.resolution;
   record.document = this;
+}
+
+void Document::setDefaultDevice(const EngineDevice& device) {
+  defaultDevice = device;
+  const CDC* context = CDC::from(device.context);
+  record.resolution = context ? resolutionOf(*context) : resolutionOf(CDC::forMeasuring());
 }
 
 bool Document::press(char32_t key, bool extend) {
@@ -57,17 +64,13 @@ bool Document::press(char32_t key, bool extend) {
   switch (key) {
     case kEngineKeys.left: move(text.caretPlace(before.caret - 1, false), selected.begin); break;
     case kEngineKeys.right: move(text.caretPlace(before.caret + 1, true), selected.end); break;
+    case kEngineKeys.up: moveToLine(-1, extend); break;
+    case kEngineKeys.down: moveToLine(1, extend); break;
     case kEngineKeys.backspace: erase(EngineUndoVerb::Backspace); break;
     case kEngineKeys.forwardDelete: erase(EngineUndoVerb::ForwardDelete); break;
     default: return false;
   }
   return true;
-}
-
-void Document::redraw() {
-  const EngineRect shown = scaled(visibleArea, scale);
-  if (CWnd* window = windowFrom(defaultDevice.window))
-    window->InvalidateRect({shown.left, shown.top, shown.right, shown.bottom});
 }
 
 }  // namespace vr::textEngine

@@ -27,9 +27,26 @@ struct Document : EngineDocument {
   int32_t pixelsOf(int32_t twips) const { return MulDiv(twips, horizontalResolution(), 1440); }
   int32_t horizontalResolution() const { return int32_t(record.resolution >> 16); }
 
+  int32_t verticalResolution() const { return int32_t(record.resolution & 0xFFFF); }
+  LineRoom room() const { return {twipsOf(textArea.right - textArea.left), horizontalResolution()}; }
+  EngineScale scale() const { return drawingScale.value_or(screenScale); }
+
   // Does what the key does, one of kEngineKeys. Answers false for keys that it does not know.
   bool press(char32_t key, bool extend);
+
+  void setDefaultDevice(const EngineDevice&);
+
+  // ---- View (view_*.cpp)
   void redraw();  // Lets the window of the default device paint its text again.
+  // These draw on the context that was set for drawing, else on the default device.
+  void erase();
+  void display();
+  // A word is selected as a whole when `words` is set, and what was pressed stays selected.
+  void dragSelect(const EnginePoint&, EngineDrag, int32_t modifiers);
+  void scrollTo(int64_t x, int64_t y);  // pixels; stops where the text does
+  void scroll(EngineScroll);
+  bool scrollToView(int32_t offset);            // Answers whether it had to.
+  void moveToLine(int32_t lines, bool extend);  // up or down
 
   struct Record : EngineDocRecord {
     Document* document;
@@ -40,14 +57,22 @@ struct Document : EngineDocument {
   std::weak_ptr<UndoStep> prepared;  // for the next embed
   EngineStyle walked{};              // what a walk through the styles shows
 
+  const EngineGlobals* globals;
+
   // ---- View. Pixels of the default device, before scaling.
   EngineRect visibleArea{}, textArea{};
   int32_t scrolledX = 0, scrolledY = 0;
-  EngineScale scale{1, 1};
+  EngineScale screenScale{1, 1};
+  std::optional<EngineScale> drawingScale;  // while it draws on another device
   EngineDevice defaultDevice{};
   HDC printDevice = 0;
-  EngineColor pageColour{};
+  EngineColor pageColour{0xFFFFFF};
   EngineHilite hilite = EngineHilite::Hidden;
+  std::optional<Range> pressed;  // what the button selected, until it is released
+
+ private:
+  template <class Draw>
+  void drawWith(Draw);
 };
 
 }  // namespace textEngine

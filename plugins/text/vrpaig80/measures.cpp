@@ -3,18 +3,23 @@
 
 namespace vr::textEngine {
 
-const StyleMeasures& measuresOf(const Style& style) {
-  if (style.measures) return *style.measures;
-  const CharacterStyle& look = style.look;
+LOGFONT fontInTwips(const CharacterStyle& look) {
   LOGFONT font;
-  font.height = -look.halfPoints * 10;  // twips, which are the units of a context of 1440 dots an inch
+  font.height = -look.halfPoints * 10;
   font.weight = look.bold ? 700 : 400;
   font.italic = look.italic;
   font.charSet = look.charSet;
   font.pitchAndFamily = look.pitchAndFamily;
+  font.underline = look.underline;
+  font.strikeOut = look.strikeOut;
   font.faceName = look.face;
-  CDC context = CDC::forMeasuring(1440);
-  context.SelectFont(font);
+  return font;
+}
+
+const StyleMeasures& measuresOf(const Style& style) {
+  if (style.measures) return *style.measures;
+  CDC context = CDC::forMeasuring(1440);  // its units are twips
+  context.SelectFont(fontInTwips(style.look));
   const TEXTMETRIC metrics = context.GetTextMetrics();
   style.measures = std::make_shared<const StyleMeasures>(
       StyleMeasures{context.GetAdvances(), metrics.ascent, metrics.descent, metrics.externalLeading});

@@ -240,7 +240,8 @@ void Text::select(int32_t anchor, int32_t caret) {
 }
 
 void Text::selectForNow(int32_t anchor, int32_t caret) {
-  const bool looksElsewhere = !selection.typing && selection.caret >= selection.anchor;
+  const bool looksElsewhere =
+      !selection.typing && selection.column < 0 && selection.caret >= selection.anchor;
   const Selection left = looksElsewhere ? left_ : selection;
   select(anchor, caret);
   if (selection.range() == left.range()) selection = left;

@@ -11,6 +11,7 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/draw/line_breaks.h"
 #include "report/text/editor/engine_api.h"
 
 namespace vr::textEngine {
@@ -88,19 +89,38 @@ struct Paragraph {
 int32_t lengthOf(const Paragraph&);  // characters, without the break
 void append(Paragraph&, Run);        // joins it with the last one if both are text of the same style
 
-struct Line {
-  int32_t begin = 0;                        // characters from the paragraph's begin
-  int32_t top = 0, height = 0, ascent = 0;  // from the paragraph's top, with the line spacing
-  int32_t left = 0, width = 0;              // of its text, from the left edge of the area
-  int32_t spaceExtra = 0;                   // what a justified line adds to its blanks, all together
-  std::vector<int32_t> tabs;                // where the text behind each tab begins
+// ---- Lines. They are made when somebody asks for them, and only for paragraphs that lack them.
+
+// What stays together where a line ends, or a part of a longer word whose font changes.
+struct Segment {
+  uint32_t run = 0, from = 0, to = 0;  // the run's number, and bytes of its text
+  int32_t begin = 0;                   // characters from the paragraph's begin
+  SegmentKind kind = SegmentKind::Word;
+  int64_t left = 0;  // the widths of all before it; a tab has that of a blank
 };
 
-// Lines are made when somebody asks for them, and only for paragraphs that lack them.
+struct Line {
+  int32_t begin = 0,
+          textEnd = 0;          // characters from the paragraph's begin; blanks behind the text don't count
+  int32_t top = 0, ascent = 0;  // from the paragraph's top, with the line spacing
+  int32_t shift = 0;            // how far its alignment moves it to the right
+  int32_t left = 0, right = 0;  // of its text, before it is moved
+  int32_t gapExtra = 0;         // what a justified line adds to each gap behind its last tab
+  std::vector<int32_t> tabs;    // where the text behind each tab begins, before it is moved
+};
+
+struct LineRoom {
+  int32_t width = -1;
+  int32_t resolution = 0;  // in which the widths of embeds are given, in dots per inch
+  bool operator==(const LineRoom&) const = default;
+};
+
 struct Lines {
-  int32_t areaWidth = -1;  // for which they were broken; -1: not yet
-  std::vector<Line> lines;
+  LineRoom room;
+  std::vector<Segment> segments;  // and one more, which only says where the last one ends
+  std::vector<Line> lines;        // one at least
   int32_t height = 0;
+  bool shaped = false;  // some of the text needs shaping
 };
 
 // Text that stands in no document: what was copied, imported, or replaced. Between two paragraphs lies a
@@ -116,6 +136,7 @@ Piece pieceOf(std::string_view text, const StyleRef&, const ParagraphStyleRef&);
 struct Selection {
   int32_t anchor = 0, caret = 0;  // The caret is the end that moves, and may lie before the anchor.
   StyleRef typing;                // chosen for the next character, while nothing is selected; else null
+  int32_t column = -1;            // While the caret goes up and down: the twips at which it strives to stay.
   Range range() const;            // in order
 };
 
@@ -180,9 +201,9 @@ class Text {
   void restyle(Range, const std::function<void(CharacterStyle&)>&);  // An empty one changes the typing style.
   void reformat(Range, const std::function<void(ParagraphStyle&)>&);  // all paragraphs that the range touches
 
-  // ---- Lines (layout.cpp). An exchange discards those of the paragraphs that it touches.
-  const Lines& linesOf(size_t paragraph, int32_t areaWidth) const;
-  void discardLines();
+  // Breaks the paragraph if its lines were not yet made for this room. An exchange discards the lines of the
+  // paragraphs that it touches.
+  const Lines& linesOf(size_t paragraph, LineRoom) const;
 
  private:
   std::vector<Paragraph> paragraphs_;  // one at least

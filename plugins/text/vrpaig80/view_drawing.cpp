@@ -1,0 +1,212 @@
+// Draws the text in twips: the context's mapping makes pixels of them, at any zoom. Embeds, the highlight and
+// the caret follow in pixels.
+#include <algorithm>
+
+#include "platform/base/text.h"
+#include "platform/draw/scripts.h"
+#include "platform/window/client_dc.h"
+#include "plugins/text/vrpaig80/view.h"
+
+namespace vr::textEngine {
+namespace {
+
+int32_t twips(int64_t length) {
+  return int32_t(std::clamp<int64_t>(length, INT32_MIN, INT32_MAX));
+}
+
+Rect rectOf(const EngineRect& r) {
+  return {r.left, r.top, r.right, r.bottom};
+}
+
+class SavedContext {
+ public:
+  explicit SavedContext(CDC& context) : context_(context), saved_(context.SaveDC()) {}
+  ~SavedContext() { context_.RestoreDC(saved_); }
+  SavedContext(const SavedContext&) = delete;
+
+ private:
+  CDC& context_;
+  const int saved_;
+};
+
+class TextPainter {
+ public:
+  TextPainter(Document& document, CDC& context) : document_(document), view_(document), context_(context) {}
+
+  void draw() {
+    const TextPoint first = view_.textPoint(corner());
+    const Rect shown = rectOf(scaled(document_.visibleArea, document_.scale()));
+    TextView::LinePlace at = view_.lineAtHeight(first.y);
+    while (view_.pixelsOf(view_.boxOf(at), {}).top < shown.bottom) {
+      lines_.push_back({at, view_.fragmentsOf(at)});
+      const TextView::LinePlace next = view_.lineByNumber(at.number + 1);
+      if (next.number == at.number) break;
+      at = next;
+    }
+    drawText();
+    drawEmbeds();
+    if (document_.hilite == EngineHilite::Shown) highlight();
+  }
+
+ private:
+  struct ShownLine {
+    TextView::LinePlace at;
+    std::vector<Fragment> fragments;
+  };
+
+  EnginePoint corner() const {
+    const EngineRect shown = scaled(document_.visibleArea, document_.scale());
+    return {shown.top, shown.left};
+  }
+
+  // ---- Text, in twips
+  void drawText() {
+    const SavedContext saved(context_);
+    const EngineScale scale = document_.scale();
+    const EngineRect origin = view_.pixelsOf({}, {});
+    const Point before = context_.SetViewportOrg({});
+    context_.SetMapMode(MM_ANISOTROPIC);
+    context_.SetWindowExt({1440 * scale.denominator, 1440 * scale.denominator});
+    context_.SetViewportExt({document_.horizontalResolution() * scale.numerator,
+                             document_.verticalResolution() * scale.numerator});
+    context_.SetViewportOrg({before.x + origin.left, before.y + origin.top});
+    context_.SetTextAlign(TA_BASELINE);
+    context_.SetBkOpaque(false);
+    for (const ShownLine& line : lines_) {
+      for (const Fragment& fragment : line.fragments) drawBackground(line.at, fragment);
+      for (const Fragment& fragment : line.fragments) drawFragment(fragment, view_.baselineOf(line.at));
+    }
+  }
+
+  // The colour that all texts have behind them is that of the page.
+  void drawBackground(const TextView::LinePlace& at, const Fragment& fragment) {
+    const Color colour = fragment.run->style->look.backColour;
+    if (uint32_t(colour) == document_.globals->backColour.value) return;
+    const Box line = view_.boxOf(at);
+    context_.FillSolidRect(
+        {twips(fragment.left), twips(line.top), twips(fragment.left + fragment.width), twips(line.bottom)},
+        colour);
+  }
+
+  void drawFragment(const Fragment& fragment, int64_t baseline) {
+    if (fragment.run->embed) return;
+    const Style& style = *fragment.run->style;
+    const bool isGap = fragment.kind == SegmentKind::Space || fragment.kind == SegmentKind::Tab;
+    if (isGap && !style.look.underline && !style.look.strikeOut) return;
+    context_.SelectFont(fontInTwips(style.look));
+    context_.SetTextColor(style.look.textColour);
+    const auto put = [&](int64_t x, std::string_view text, const int32_t* advances = nullptr) {
+      context_.ExtTextOut({twips(x), twips(baseline)}, 0, nullptr, text, advances);
+    };
+    if (isGap) {  // One wide blank carries the font's lines through it.
+      const int32_t width = twips(fragment.width);
+      put(fragment.left, " ", &width);
+    } else if (const int32_t pitch = pitchOf(style)) {
+      putInCells(fragment, pitch, put);
+    } else {
+      put(fragment.left, directed(fragment, fragment.text()));
+    }
+  }
+
+  // Each letter stands in the middle of a cell.
+  template <class Put>
+  void putInCells(const Fragment& fragment, int32_t pitch, Put put) const {
+    const Advances& advances = measuresOf(*fragment.run->style).advances;
+    size_t from = 0;
+    int64_t cell = fragment.fromRight ? fragment.left + fragment.width - pitch : fragment.left;
+    for (const size_t to : clusterEnds(fragment.text())) {
+      const std::string_view letter = fragment.text().substr(from, to - from);
+      put(cell + (pitch - advances.width(letter)) / 2, directed(fragment, letter));
+      cell += fragment.fromRight ? -pitch : pitch;
+      from = to;
+    }
+  }
+
+  static std::string directed(const Fragment& fragment, std::string_view text) {
+    if (!needsShaping(text)) return std::string(text);
+    const auto direction = fragment.fromRight ? TextDirection::RightToLeft : TextDirection::LeftToRight;
+    return std::string(directionMark(direction)).append(text);
+  }
+
+  // ---- The rest, in pixels
+  void drawEmbeds() {
+    for (const ShownLine& line : lines_)
+      for (const Fragment& fragment : line.fragments) {
+        Embed* embed = fragment.run->embed.get();
+        if (!embed || !embed->callback) continue;
+        EngineRect box = view_.pixelsOf(view_.embedBox(line.at, fragment), {});
+        embed->callback(&document_, &embed->record, 0, EngineEmbedCommand::Draw, 0, &box, 0);
+      }
+  }
+
+  void highlight() {
+    const Range selected = document_.text.selection.range();
+    if (selected.empty()) return drawCaret(selected.begin);
+    for (const ShownLine& line : lines_) {
+      const Range paragraph = document_.text.rangeOf(line.at.paragraph);
+      for (const Fragment& fragment : line.fragments) {
+        const int32_t begin = std::max(selected.begin - paragraph.begin, fragment.begin);
+        const int32_t end = std::min(selected.end - paragraph.begin, fragment.end);
+        if (begin < end) invert(line.at, fragment.xOf(begin), fragment.xOf(end));
+      }
+    }
+  }
+
+  void invert(const TextView::LinePlace& at, int64_t from, int64_t to) {
+    const Box line = view_.boxOf(at);
+    context_.InvertRect(
+        rectOf(view_.pixelsOf({std::min(from, to), line.top, std::max(from, to), line.bottom}, {})));
+  }
+
+  void drawCaret(int32_t offset) {
+    const Box line = view_.boxOf(view_.lineAt(offset));
+    const int64_t x = view_.caretX(offset);
+    const EngineScale scale = document_.scale();
+    EngineRect caret = view_.pixelsOf({x, line.top, x, line.bottom}, {});
+    const EngineRect shown = scaled(document_.visibleArea, scale);
+    const int32_t width = std::max(scale.numerator / scale.denominator, 1);
+    caret.left = std::clamp(caret.left, shown.left, std::max(shown.left, shown.right - width));
+    context_.InvertRect({caret.left, caret.top, caret.left + width, caret.bottom});
+  }
+
+  Document& document_;
+  const TextView view_;
+  CDC& context_;
+  std::vector<ShownLine> lines_;
+};
+
+}  // namespace
+
+template <class Draw>
+void Document::drawWith(Draw draw) {
+  const auto drawOn = [&](CDC& context) {
+    const SavedContext saved(context);
+    const HDC before = std::exchange(record.drawingContext, context.handle());
+    context.IntersectClipRect(rectOf(scaled(visibleArea, scale())));
+    draw(context);
+    record.drawingContext = before;
+  };
+  if (CDC* context = CDC::from(record.drawingContext ? record.drawingContext : defaultDevice.context))
+    return drawOn(*context);
+  CWnd* window = windowFrom(defaultDevice.window);
+  if (!window) return;
+  CClientDC context(*window);
+  drawOn(context);
+}
+
+void Document::erase() {
+  drawWith([&](CDC& context) {
+    context.FillSolidRect(rectOf(scaled(visibleArea, scale())), Color(pageColour.value));
+  });
+}
+
+void Document::display() {
+  drawWith([&](CDC& context) { TextPainter(*this, context).draw(); });
+}
+
+void Document::redraw() {
+  if (CWnd* window = windowFrom(defaultDevice.window))
+    window->InvalidateRect(rectOf(scaled(visibleArea, scale())));
+}
+
+}  // namespace vr::textEngine
