@@ -6,6 +6,7 @@
 #include <cerrno>
 #include <csignal>
 #include <cstdio>
+#include <ctime>
 #include <filesystem>
 #include <random>
 #include <stdexcept>
@@ -103,9 +104,18 @@ class Killing {
   int number() const { return killed_; }  // of the next process
   bool goesOn() const { return killed_ < kEach; }
 
-  // Starts work(ready), and kills it at most so long after it has called ready().
+  // Processor time, so that it takes no longer when others are busy.
+  using Time = std::chrono::nanoseconds;
+  static Time usedBy(pid_t process) {
+    clockid_t clock{};
+    timespec used{};
+    need(!clock_getcpuclockid(process, &clock) && !clock_gettime(clock, &used), "it is gone");
+    return std::chrono::seconds(used.tv_sec) + Time(used.tv_nsec);
+  }
+
+  // Starts work(ready), and kills it when it has worked at most so long since it called ready().
   template <class Work>
-  void kill(std::chrono::nanoseconds latest, Work work) {
+  void kill(Time latest, Work work) {
     int ends[2];
     need(pipe(ends) == 0, "there is no pipe");
     const pid_t process = inChild([&] { work([&] { need(write(ends[1], "", 1) == 1, "nobody waits"); }); });
@@ -113,7 +123,12 @@ class Killing {
     char first;
     const bool ready = read(ends[0], &first, 1) == 1;
     close(ends[0]);
-    std::this_thread::sleep_for(latest * (random_() % 1000) / 1000);
+    const Time end = usedBy(process) + latest * (random_() % 1000) / 1000;
+    const auto lives = [&] {
+      siginfo_t ended{};
+      return !waitid(P_PID, id_t(process), &ended, WEXITED | WNOHANG | WNOWAIT) && !ended.si_pid;
+    };
+    while (usedBy(process) < end && lives()) std::this_thread::sleep_for(std::chrono::microseconds(100));
     ::kill(process, SIGKILL);
     int status = 0;
     waitpid(process, &status, 0);
