@@ -84,16 +84,18 @@ const ExportObjectInfo* ExportGridCells::olderObjectOf(RDReportObject& object) {
   return known;
 }
 
-ErrorCode ExportGridCells::valueOf(const Line& row, const Line& column, RDFieldDefinition& summary,
+ErrorCode ExportGridCells::valueOf(const Line& row, const Line& column, const RDFieldDefinition* summary,
                                    const ExportValue*& value, const void*& bytes) {
   value = nullptr;
+  bytes = nullptr;
+  if (!summary) return 0;
   // The cell of empty places is good only until the next one is asked for.
   const DSGridCell& cell = grid_->GetCell(row.place, column.place, GridOrder::Display);
-  if (auto e = cell.GetValue(summary, bytes)) return e;
+  if (auto e = cell.GetValue(*summary, bytes)) return e;
   if (!bytes) return 0;
   auto* described = arena_.Array<ExportValue>(1);
-  described->type = ExportTypeOf(summary.GetValueType());
-  describeValue(summary.GetValueType(), bytes, 0, *described);
+  described->type = ExportTypeOf(summary->GetValueType());
+  describeValue(summary->GetValueType(), bytes, 0, *described);
   value = described;
   return 0;
 }
@@ -135,7 +137,8 @@ ErrorCode ExportGridCells::textOf(const Line& line, const Heading& heading, cons
 ExportGridCells::Extent ExportGridCells::extentOf(Axis axis, size_t line) const {
   const Line& own = lines_[axis][line];
   const int32_t begin = line ? lines_[axis][line - 1].end : origin_[axis];
-  return {sumOf(begin, own.margin), sumOf(sumOf(own.end, -int64_t(begin)), -2 * int64_t(own.margin))};
+  const int32_t length = sumOf(sumOf(own.end, -int64_t(begin)), -2 * int64_t(own.margin));
+  return {sumOf(begin, own.margin), std::max(length, 0)};
 }
 
 ExportGridCells::Extent ExportGridCells::extentOfGroup(Axis axis, size_t line) const {
@@ -198,42 +201,19 @@ ErrorCode ExportGridCells::describeRow(size_t index, const ExportGridRowEx*& res
 
   std::vector<int32_t> lefts(summaries);
   for (size_t i = 0; i < lines_.columns.size(); ++i) {
-    Line& column = lines_.columns[i];
+    const Line& column = lines_.columns[i];
     const CellDesign& design = designOf(row, column);
-    const bool isHidden = IsLineHidden(*column.node);
     for (size_t summary = 0; summary < std::min(summaries, design.objects.size()); ++summary) {
       const CellObject& shown = design.objects[summary];
-      const Point designed = shown.object->GetPosition();
       int32_t &left = lefts[summary], &top = tops_[summary];
-      if (i == 0) left = designed.x;
-      if (index == 0) top = designed.y;
-      if (summary == 0 && index == 0) {
-        column.margin = design.margins.cx;
-        if (i == 0) origin_.columns = left - column.margin;
-        column.end = sumOf(sumOf(left, -column.margin), design.size.cx);
-      }
-      if (summary == 0 && i == 0) {
-        row.margin = design.margins.cy;
-        if (index == 0) origin_.rows = top - row.margin;
-        row.end = sumOf(sumOf(top, -row.margin), design.size.cy);
-      }
-
+      if (i == 0) left = shown.object->GetPosition().x;
+      if (index == 0) top = shown.object->GetPosition().y;
+      if (summary == 0) placeLines(index, i, design, {left, top});
       auto& cell = arena_.Make<ExportGridCellEx>();
       cells[(headings + i) * slots + summary] = &cell;
       cell.left = cell.signedLeft = left;
       cell.top = top;
-      cell.width = shown.object->GetWidth();
-      cell.height = shown.object->GetHeight();
-      cell.isHidden = isHidden;
-      cell.level = record.level;
-      const ExportValue* value = nullptr;
-      const void* bytes = nullptr;
-      if (shown.summary)
-        if (auto e = valueOf(row, column, *shown.summary, value, bytes)) return e;
-      cell.value = value;
-      ExportGridPlace place{{row.node, column.node}};
-      if (shown.mayChange && bytes) place.value = makeRef<DSFieldDataValue>(shown.summary, bytes);
-      cell.object = objectOf(*shown.object, column.node->GetGroup(), shown.mayChange, place);
+      if (auto e = describeCell(row, column, shown, cell)) return e;
       left = sumOf(left, design.size.cx);
     }
   }
@@ -244,6 +224,35 @@ ErrorCode ExportGridCells::describeRow(size_t index, const ExportGridRowEx*& res
   }
   for (int32_t& top : tops_) top = sumOf(top, record.height);
   result = &record;
+  return 0;
+}
+
+// The first row places all columns, and the first column all rows.
+void ExportGridCells::placeLines(size_t row, size_t column, const CellDesign& design, Point firstObject) {
+  auto place = [&](Axis axis, size_t index) {
+    Line& line = lines_[axis][index];
+    line.margin = along(axis, design.margins);
+    const int32_t begin = sumOf(along(axis, firstObject), -line.margin);
+    if (index == 0) origin_[axis] = begin;
+    line.end = sumOf(begin, along(axis, design.size));
+  };
+  if (row == 0) place(Axis::Columns, column);
+  if (column == 0) place(Axis::Rows, row);
+}
+
+ErrorCode ExportGridCells::describeCell(const Line& row, const Line& column, const CellObject& shown,
+                                         ExportGridCellEx& cell) {
+  cell.width = shown.object->GetWidth();
+  cell.height = shown.object->GetHeight();
+  cell.isHidden = IsLineHidden(*column.node);
+  cell.level = row.node->GetLevel();
+  const ExportValue* value = nullptr;
+  const void* bytes = nullptr;
+  if (auto e = valueOf(row, column, shown.summary, value, bytes)) return e;
+  cell.value = value;
+  ExportGridPlace place{{row.node, column.node}};
+  if (shown.mayChange && bytes) place.value = makeRef<DSFieldDataValue>(shown.summary, bytes);
+  cell.object = objectOf(*shown.object, column.node->GetGroup(), shown.mayChange, place);
   return 0;
 }
 
@@ -355,8 +364,7 @@ ErrorCode ExportGridCells::describeOlderRow(size_t index, const ExportGridRow*& 
     cell.object = olderObjectOf(*shown.object);
     const ExportValue* value = nullptr;
     const void* bytes = nullptr;
-    if (shown.summary)
-      if (auto e = valueOf(row, column, *shown.summary, value, bytes)) return e;
+    if (auto e = valueOf(row, column, shown.summary, value, bytes)) return e;
     cell.value = value;
     left = sumOf(left, design.size.cx);
   }

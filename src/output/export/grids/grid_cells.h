@@ -66,8 +66,9 @@ class ExportGridCells {
   const ExportReportObjectInfo* objectOf(RDReportObject&, const RDGridGroup& coloured, bool mayChange,
                                          const ExportGridPlace&);
   const ExportObjectInfo* olderObjectOf(RDReportObject&);
-  ErrorCode valueOf(const Line& row, const Line& column, RDFieldDefinition& summary, const ExportValue*&,
-                    const void*& bytes);
+  // The field may be null, and then has no value.
+  ErrorCode valueOf(const Line& row, const Line& column, const RDFieldDefinition* summary,
+                    const ExportValue*&, const void*& bytes);
 
   // ---- Headings. The first one of a line has its outermost group.
   size_t headingCount(Axis) const;  // at least 1
@@ -78,6 +79,8 @@ class ExportGridCells {
   Extent extentOfGroup(Axis, size_t line) const;  // with the rows or columns that its total sums up
 
   ErrorCode describeRow(size_t row, const ExportGridRowEx*&);
+  void placeLines(size_t row, size_t column, const CellDesign&, Point firstObject);
+  ErrorCode describeCell(const Line& row, const Line& column, const CellObject&, ExportGridCellEx&);
   ErrorCode describeHeadingRow(size_t heading, const ExportGridRowEx*&);
   ErrorCode describeHeading(Axis, size_t line, size_t heading, ExportGridCellEx&);
   ErrorCode describeOlderRow(size_t row, const ExportGridRow*&);
