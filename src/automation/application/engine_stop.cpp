@@ -9,6 +9,7 @@
 #include "output/export/library_manager.h"
 #include "platform/ole/ole.h"
 #include "report/formats/default_formats.h"
+#include "report/text/editor/engine_binding.h"
 
 namespace vr {
 
@@ -18,6 +19,7 @@ void StopEngine() {
       [] { QMThrowError(DBPhysicalManager::Stop()); },
       FLUserFunctionLibraries::UnloadAll,
       ExportDllManager::UnloadAll,
+      ShutdownEngine,
       DisableDLLServerThread,
       FreeSharedGdiResources,
       SaveOptions,

@@ -4,6 +4,7 @@
 #include "framework/files/memory_file.h"
 #include "platform/ole/ole.h"
 #include "report/definition/report_definition.h"
+#include "report/text/editor/engine_binding.h"
 #include "report/text/text_object.h"
 
 namespace vr {
@@ -96,12 +97,14 @@ ErrorCode RDTextObject::ImportText(std::string_view text, VRTextFormat kind,
 bool RDTextObject::ImportFromGlobal(const std::string& path, std::optional<std::string_view> block,
                                     int32_t position) {
   if (EnsureEngineDocument()) return false;
+  EngineLock lock;  // All documents share the default font.
   const TextRange selection = engine_->GetSelection();
   engine_->SetDefaultFont(engine_->GetFontAndStyle());
   if (position > 0) engine_->SetSelection({position, position});
   const ErrorCode failure = guarded([&] { return engine_->ImportFile(path, block); });
   if (position > 0) engine_->SetSelection(selection);
   if (const LogicalFont* font = newTextFont()) engine_->SetDefaultFont(font->GetKey());
+  lock.Unlock();
   return !SyncParagraphsFromEngine() && !failure;
 }
 

@@ -1,14 +1,18 @@
 // A text object and the editor's copy of its text: from the paragraphs there, back, and editing in place.
+#include "framework/app/message.h"
 #include "framework/draw/draw_context.h"
 #include "framework/draw/font_manager.h"
 #include "platform/window/application.h"
+#include "platform/window/message_box.h"
 #include "platform/window/window.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_definition.h"
 #include "report/formats/border.h"
+#include "report/text/editor/engine_binding.h"
 #include "report/text/editor_units.h"
 #include "report/text/text_object.h"
+#include "text_ids.h"
 
 namespace vr {
 namespace {
@@ -176,6 +180,9 @@ ErrorCode RDTextObject::readEngineRuns(int32_t number, RDParagraph& paragraph) {
 // ---- Editing in place
 
 void RDTextObject::BeginInPlaceEdit(CWnd& window, const Rect* client) {
+  // Values are imported without a word: nobody may sit before the screen.
+  if (!LoadEngine())
+    QMMessageBoxIds(textId::textObjectCaption, textId::textLibraryNotFound, MB_ICONEXCLAMATION);
   if (auto e = EnsureEngineDocumentLoaded()) return report(e);
   engine_->SetEditMode();
   StartHighlight(&window);

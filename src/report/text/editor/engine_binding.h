@@ -23,9 +23,19 @@ class EngineLock : public QMConditionalLock {
 // Loads the library and starts it with the default font of new texts. Once it is loaded, the font counts no
 // more.
 bool LoadEngine(const FontKey* defaultFont = nullptr);
+bool IsEngineLoaded();
 bool UnloadEngine();
 EngineGlobals* GetEngineGlobals(const FontKey* defaultFont = nullptr);  // Loads it; null on failure.
-void ShutdownEngine();  // Called once, when the last application object goes.
+// Called when the last application object goes. While there is an EngineUse, the library stays.
+void ShutdownEngine();
+
+// Whoever keeps references of the engine has one, since they lead into the library.
+class EngineUse {
+ public:
+  EngineUse();
+  ~EngineUse();
+  EngineUse(const EngineUse&) = delete;
+};
 
 // ---- Entries
 class RDPaigeBinding : public QMLibrary {
@@ -34,6 +44,7 @@ class RDPaigeBinding : public QMLibrary {
 #define VR_ENGINE_SLOT(Result, name, ...) LibraryFunction name{*this, #name};
   VR_TEXT_ENGINE_ENTRIES(VR_ENGINE_SLOT)
 #undef VR_ENGINE_SLOT
+  EngineGlobals globals{};
 };
 
 void* ResolveEntry(LibraryFunction RDPaigeBinding::*);  // Loads the library; null if there is no such entry.

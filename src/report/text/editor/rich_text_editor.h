@@ -199,7 +199,14 @@ class RDRichTextEditor final : public RDRichTextDocument {
   ErrorCode CaptureEmbeds(EngineUndoVerb, RDEngineUndoState&);
   void RecordAllEmbeds(RDEngineUndoState&);
   void FixDownKey(TextRange before, bool shift);
+  void select(TextRange, bool draw);  // The second place is where the caret stands.
+  int32_t movingEnd() const;          // of a selection that keys extend
+  void extendTo(int32_t place);
+  TextRange lineOf(int32_t offset) const;
+  ErrorCode paste(EngineDocument* target, TextRange copied) const;  // Replaces the target's selection.
+  EngineEmbedRef* embedAt(int32_t offset) const;                    // null if none begins there
 
+  const EngineUse use_;
   EngineDocument* document_ = nullptr;
   EngineScale zoom_{1, 1};
   TextRange selection_;                // as it was last read back from the engine

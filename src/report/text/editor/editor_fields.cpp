@@ -1,0 +1,153 @@
+// Fields in the text. The engine holds one use of each, which EmbedCallback gives back.
+#include "report/fields/field_definition.h"
+#include "report/text/editor/engine_formats.h"
+#include "report/text/editor/rich_text_editor.h"
+#include "report/text/field_element.h"
+
+namespace vr {
+namespace {
+
+RDFieldElement* elementOf(EngineEmbedRef* reference) {
+  const UsedMemory<EngineEmbed> embed(reference);
+  return embed ? static_cast<RDFieldElement*>(embed->element) : nullptr;
+}
+
+EngineRange allOf(EngineDocument* document) {
+  return {0, pgTextSize(document)};
+}
+
+}  // namespace
+
+// ---- Inserting and deleting
+
+ErrorCode RDRichTextEditor::InsertEmbed(RDFieldElement& field, Size size, int32_t descent, bool noScrolling,
+                                        EngineEmbedRef*& inserted) {
+  const EngineLock lock;
+  inserted = pgNewEmbedRef(&GetEngineGlobals()->memory, kEngineFieldEmbed, 0, 0, 0, 0, 0, 0);
+  if (!inserted) return QMSetError(error::memoryFull);
+  field.AddRef();
+  *UsedMemory<EngineEmbed>(inserted).get() = {size.cx, size.cy, descent - 1, &field, 0};
+  pgInsertEmbedRef(document_, inserted, -1, 0, EmbedCallback, 0, 0);
+  if (clicked_) clicked_ = inserted;
+  if (!noScrolling && IsHighlightActive()) scrolled_ = ScrollToView();
+  selection_ = GetSelection();
+  return 0;
+}
+
+ErrorCode RDRichTextEditor::InsertFieldWithUndo(RDFieldElement& field, Size size, int32_t descent,
+                                                UndoState* undo, bool noScrolling) {
+  const EngineLock lock;
+  if (undo) {
+    if (auto e = PrepareUndoForEmbed(*undo)) return e;
+  }
+  EngineEmbedRef* inserted = nullptr;
+  return InsertEmbed(field, size, descent, noScrolling, inserted);
+}
+
+void RDRichTextEditor::DeleteField(const RDFieldElement& field) {
+  const EngineLock lock;
+  for (int32_t number = GetEmbedCount(); number > 0; --number) {
+    const auto [element, offset] = GetEmbedAt(number);
+    if (element != &field) continue;
+    SetSelection({offset, offset + RDFieldElement::kCharacters});
+    DeleteSelection();
+  }
+}
+
+void RDRichTextEditor::DetachSharedEmbeds() {
+  const EngineLock lock;
+  const EngineRange all = allOf(document_);
+  for (int32_t number = GetEmbedCount(); number > 0; --number) {
+    const UsedMemory<EngineEmbed> embed(pgGetIndEmbed(document_, &all, number, nullptr, 0));
+    if (!embed || embed->uses <= 1) continue;
+    if (auto* element = static_cast<RDFieldElement*>(std::exchange(embed->element, nullptr)))
+      element->Release();
+  }
+}
+
+// ---- Finding them
+
+int32_t RDRichTextEditor::GetEmbedCount() const {
+  const EngineLock lock;
+  const EngineRange all = allOf(document_);
+  return pgNumEmbeds(document_, &all);
+}
+
+RDRichTextDocument::Embed RDRichTextEditor::GetEmbedAt(int32_t number) const {
+  const EngineLock lock;
+  const EngineRange all = allOf(document_);
+  int32_t offset = 0;
+  EngineEmbedRef* const embed = pgGetIndEmbed(document_, &all, number, &offset, 0);
+  return {elementOf(embed), offset};
+}
+
+RDFieldElement* RDRichTextEditor::FirstEmbedElement() const {
+  return GetEmbedAt(1).element;
+}
+
+EngineEmbedRef* RDRichTextEditor::embedAt(int32_t offset) const {
+  int32_t found = offset;
+  EngineEmbedRef* const embed = pgFindNextEmbed(document_, &found, 0, 0);
+  return found == offset ? embed : nullptr;
+}
+
+void RDRichTextEditor::SnapOutOfEmbed(int32_t& offset) const {
+  const EngineLock lock;
+  if (offset > 0 && embedAt(offset - 1)) ++offset;
+}
+
+// ---- In the selection
+
+int32_t RDRichTextEditor::GetSelectedEmbedCount() const {
+  const EngineLock lock;
+  return pgNumEmbeds(document_, nullptr);
+}
+
+bool RDRichTextEditor::IsEmbedSelected() const {
+  return GetSelectedEmbedCount() > 0;
+}
+
+RDFieldElement* RDRichTextEditor::GetSelectedEmbedAt(int32_t number) const {
+  const EngineLock lock;
+  return elementOf(pgGetIndEmbed(document_, nullptr, number, nullptr, 0));
+}
+
+RDFieldElement* RDRichTextEditor::FindEmbedInSelection() const {
+  const EngineLock lock;
+  int32_t offset = GetSelection().begin;
+  return elementOf(pgFindNextEmbed(document_, &offset, 0, 0));
+}
+
+std::string RDRichTextEditor::GetSelectedFieldName() const {
+  const RDFieldElement* element = GetSelectedEmbedAt(1);
+  const RDFieldDefinition* field = element ? element->GetFieldDefinition() : nullptr;
+  return field ? field->GetFormulaName() : "";
+}
+
+void RDRichTextEditor::SelectNextEmbed() {
+  const EngineLock lock;
+  int32_t offset = GetSelection().begin;
+  if (pgFindNextEmbed(document_, &offset, 0, 0)) select({offset, offset + RDFieldElement::kCharacters}, true);
+}
+
+void RDRichTextEditor::SelectEmbedAt(int32_t number) {
+  const EngineLock lock;
+  int32_t offset = 0;
+  if (pgGetIndEmbed(document_, nullptr, number, &offset, 0))
+    SetSelection({offset, offset + RDFieldElement::kCharacters});
+}
+
+Rect RDRichTextEditor::GetEmbedBounds() const {
+  const EngineLock lock;
+  EngineRect bounds{};
+  pgGetEmbedBounds(document_, 1, nullptr, &bounds, 0, 0);
+  return rectOf(bounds);
+}
+
+void RDRichTextEditor::SetEmbedBounds(const Rect& bounds) {
+  const EngineLock lock;
+  const EngineRect given = engineRectOf(bounds);
+  pgSetEmbedBounds(document_, 1, nullptr, &given, 0, 0);
+}
+
+}  // namespace vr
