@@ -1,3 +1,5 @@
+#include "platform/window/message_box.h"
+#include "platform/window/script.h"
 #include "report/sources/data_source_manager.h"
 #include "support/cross_tab.h"
 #include "support/grid_text.h"
@@ -55,4 +57,17 @@ TEST_CASE("Cross-tabs of a report that is saved with its data need no database")
       DataSourceUse saved;
       CHECK(gridsOf(opened, saved) == grids);
     }
+}
+
+TEST_CASE("A report may be saved with the data of cross-tabs that are gone") {
+  KeptReport report;
+  showCrossTabs(report);
+  DataSourceUse source;
+  gridsOf(report, source);
+  must(report.definition().RemoveObject(*report.definition().GetCrossTabs()[0]));
+  DialogScript::answer("read all the data", IDYES);
+  KeptReport opened(report.save());
+  opened.emptyDatabase();
+  DataSourceUse saved;
+  CHECK(gridsOf(opened, saved).starts_with("A Total, p 2100 2100, "));
 }
