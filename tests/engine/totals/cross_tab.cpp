@@ -1,3 +1,5 @@
+#include <set>
+
 #include "cross_tabbed.h"
 
 using namespace vr;
@@ -109,6 +111,45 @@ TEST_CASE("A cross-tab has a total for each group of its rows and of its columns
       CHECK(textOf(*grid, "\n") == joined(test.lines, "\n"));
     });
   }
+}
+
+TEST_CASE("Cells and totals are those of SQL's GROUP BY, on each pair of levels") {
+  const char* orders =
+      "WITH RECURSIVE n(i) AS (VALUES (1) UNION ALL SELECT i + 1 FROM n WHERE i < 700) "
+      "SELECT 'c' || (i * 7 % 4) AS country, 'n' || (i * 31 % 23) AS name, 'y' || (i * 13 % 3) AS year, "
+      "'m' || (i * 17 % 12) AS month, i * 7919 % 1000 AS amount FROM n";
+  CrossTabbed report(
+      orders,
+      {{"Country", String}, {"Name", String}, {"Year", String}, {"Month", String}, {"Amount", Currency}});
+  RDCrossTabObject& crossTab =
+      report.show({{"T.Country", "T.Name"}, {"T.Year", "T.Month"}, {"T.Amount", {"T.Amount", vrSTCount}}});
+  auto pathOf = [](const DSGridNode& line) {
+    std::string path;
+    for (const DSGridNode* node = &line; node && node->GetLevel(); node = node->GetParent())
+      path.insert(0, labelOf(*node) + " ");
+    return path;
+  };
+  report.whereverKept([&] {
+    const Ref<DSCrossTabGrid> grid = report.gridOf(report.group(), crossTab);
+    std::set<std::string> cells, expected;
+    for (uint32_t row = 0; row < grid->GetCount(Axis::Rows); ++row)
+      for (const auto& cell : grid->GetNode(Axis::Rows, row).GetCells())
+        cells.insert(pathOf(cell->GetRowNode()) + "| " + pathOf(cell->GetColumnNode()) + "| " +
+                     valueOf(*cell) + " " + valueOf(*cell, 1));
+    for (const char* rows : {"", "country || ' '", "country || ' ' || name || ' '"})
+      for (const char* columns : {"", "year || ' '", "year || ' ' || month || ' '"}) {
+        auto key = [](const char* path) {
+          return *path ? std::string(path) : "''";
+        };
+        for (const auto& found :
+             SqliteDatabase().query("SELECT " + key(rows) + " || '| ' || " + key(columns) +
+                                    " || '| ' || sum(amount) || ' ' || count(*) FROM (" + orders +
+                                    ") GROUP BY " + key(rows) + ", " + key(columns)))
+          expected.insert(found[0]);
+      }
+    CHECK(cells == expected);
+    CHECK(cells.size() > 500);
+  });
 }
 
 TEST_CASE("Each cell and each total has what a report over its records alone has") {
