@@ -10,6 +10,8 @@
 namespace vr::textEngine {
 namespace {
 
+constexpr int32_t kWidthOfBreak = 60;
+
 int32_t twips(int64_t length) {
   return int32_t(std::clamp<int64_t>(length, INT32_MIN, INT32_MAX));
 }
@@ -149,6 +151,9 @@ class TextPainter {
         const int32_t end = std::min(selected.end - paragraph.begin, fragment.end);
         if (begin < end) invert(line.at, fragment.xOf(begin), fragment.xOf(end));
       }
+      const int32_t end = view_.rangeOf(line.at).end;  // A selected break is seen behind the text.
+      if (selected.begin <= end && end < selected.end && document_.text.characterAt(end) == '\r')
+        invert(line.at, view_.caretX(end), view_.caretX(end) + kWidthOfBreak);
     }
   }
 

@@ -16,6 +16,7 @@ struct TestEngine {
 
 class TestDocument {
  public:
+  static constexpr int32_t kEmbedWidth = 30;
   explicit TestDocument(std::string_view text = "") {
     const EngineRect none{};
     const std::unique_ptr<EngineShape> shape(pgRectToShape(&engine.globals.memory, &none));
@@ -35,10 +36,30 @@ class TestDocument {
   }
   EngineEmbedRef* insertEmbed(void* element, EngineEmbedCallback* callback) {
     EngineEmbedRef* embed = pgNewEmbedRef(&engine.globals.memory, kEngineFieldEmbed, 0, 0, 0, 0, 0, 0);
-    static_cast<EngineEmbed*>(UseMemory(embed))->element = element;
+    auto* record = static_cast<EngineEmbed*>(UseMemory(embed));
+    record->element = element;
+    record->width = kEmbedWidth;
+    record->height = 16;
+    record->descent = 2;
     pgInsertEmbedRef(reference, embed, -1, 0, callback, 0, 0);
     return embed;
   }
+  void setArea(int32_t width, int32_t height) {
+    const EngineRect area{0, 0, height, width};
+    pgSetAreaBounds(reference, &area, &area);
+  }
+  EngineRect letter(int32_t offset) const {
+    EngineRect box{};
+    pgCharacterRect(reference, offset, 1, 1, &box);
+    return box;
+  }
+  // The mouse where the letter begins.
+  void drag(EngineDrag verb, int32_t offset, int32_t modifiers = 0) {
+    const EngineRect box = letter(offset);
+    const EnginePoint point{(box.top + box.bottom) / 2, box.left};
+    pgDragSelect(reference, &point, verb, modifiers, 0, 0);
+  }
+
   std::string text() const {
     const Text& held = Document::from(reference).text;
     return held.textIn({0, held.size()});

@@ -66,7 +66,7 @@ struct Made {
 
 }  // namespace
 
-TEST_CASE("Random keys do what they do to a plain text, and each edit is undone and made again") {
+TEST_CASE("Random keys and clicks do what they do to a plain text, and each edit is undone and made again") {
   for (uint32_t seed = 0; seed < 30; ++seed) {
     CAPTURE(seed);
     std::mt19937 random(seed);
@@ -74,6 +74,7 @@ TEST_CASE("Random keys do what they do to a plain text, and each edit is undone 
       return random() % end;
     };
     TestDocument document;
+    document.setArea(int32_t(50 + below(100)), 1000);
     PlainText plain;
     std::vector<Made> history;
     const auto prepare = [&](EngineUndoVerb verb) {
@@ -89,6 +90,16 @@ TEST_CASE("Random keys do what they do to a plain text, and each edit is undone 
         else
           document.insert(letter);
         plain.type(letter);
+      } else if (!below(4)) {
+        const bool shift = below(4) == 0;
+        const size_t pressed = below(plain.letters.size() + 1), released = below(plain.letters.size() + 1);
+        document.drag(EngineDrag::Press, plain.offsetOf(pressed), shift ? kEngineExtend : 0);
+        if (!shift) plain.anchor = pressed;
+        plain.caret = pressed;
+        checkSame(document, plain);
+        document.drag(EngineDrag::Move, plain.offsetOf(released));
+        document.drag(EngineDrag::Release, plain.offsetOf(released));
+        plain.caret = released;
       } else {
         const char32_t key = std::array{kEngineKeys.left, kEngineKeys.left, kEngineKeys.right,
                                         kEngineKeys.backspace, kEngineKeys.forwardDelete}[below(5)];
