@@ -1,5 +1,6 @@
 // Lines, places, scrolling, the mouse and drawing.
 #include <algorithm>
+#include <utility>
 
 #include "platform/draw/dc.h"
 #include "plugins/text/vrpaig80/exports.h"

@@ -1,6 +1,7 @@
 // Draws the text in twips: the context's mapping makes pixels of them, at any zoom. Embeds, the highlight and
 // the caret follow in pixels.
 #include <algorithm>
+#include <utility>
 
 #include "platform/base/text.h"
 #include "platform/draw/scripts.h"
