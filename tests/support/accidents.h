@@ -11,7 +11,6 @@
 #include <random>
 #include <stdexcept>
 #include <string>
-#include <thread>
 #include <vector>
 
 #include "platform/storage/data_file.h"
@@ -74,7 +73,6 @@ class Killing {
  public:
   template <class Row>
   static bool everywhere(const std::string& folder, Row row) {
-    constexpr uint32_t kRows = 8;
     std::vector<pid_t> rows;
     for (uint32_t i = 0; i < kRows; ++i) {
       const std::string own = folder + "/" + std::to_string(i) + "/";
@@ -106,39 +104,37 @@ class Killing {
 
   // Processor time, so that it takes no longer when others are busy.
   using Time = std::chrono::nanoseconds;
-  static Time usedBy(pid_t process) {
-    clockid_t clock{};
-    timespec used{};
-    need(!clock_getcpuclockid(process, &clock) && !clock_gettime(clock, &used), "it is gone");
-    return std::chrono::seconds(used.tv_sec) + Time(used.tv_nsec);
+  static Time used() {
+    timespec now{};
+    clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &now);
+    return std::chrono::seconds(now.tv_sec) + Time(now.tv_nsec);
   }
 
-  // Starts work(ready), and kills it when it has worked at most so long since it called ready().
+  // Starts work(ready). It is killed when it has worked about so long, or less, since it called ready().
   template <class Work>
   void kill(Time latest, Work work) {
-    int ends[2];
-    need(pipe(ends) == 0, "there is no pipe");
-    const pid_t process = inChild([&] { work([&] { need(write(ends[1], "", 1) == 1, "nobody waits"); }); });
-    close(ends[1]);
-    char first;
-    const bool ready = read(ends[0], &first, 1) == 1;
-    close(ends[0]);
-    const Time end = usedBy(process) + latest * (random_() % 1000) / 1000;
-    const auto lives = [&] {
-      siginfo_t ended{};
-      return !waitid(P_PID, id_t(process), &ended, WEXITED | WNOHANG | WNOWAIT) && !ended.si_pid;
-    };
-    while (usedBy(process) < end && lives()) std::this_thread::sleep_for(std::chrono::microseconds(100));
-    ::kill(process, SIGKILL);
+    const Time rest = latest * (random_() % 1000) / 1000 + Time(1);
+    const pid_t process = inChild([&] { work([&] { dieAfter(rest); }); });
     int status = 0;
     waitpid(process, &status, 0);
-    need(ready && WIFSIGNALED(status), "it ended by itself");
+    need(WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL, "it ended by itself");
     ++killed_;
   }
 
  private:
-  static constexpr int kEach = 125;
+  static constexpr uint32_t kRows = 4;
+  static constexpr int kEach = 250;
   explicit Killing(uint32_t seed) : random_(seed + 1) {}
+  static void dieAfter(Time rest) {
+    sigevent death{};
+    death.sigev_notify = SIGEV_SIGNAL;
+    death.sigev_signo = SIGKILL;
+    const auto seconds = std::chrono::duration_cast<std::chrono::seconds>(rest);
+    const itimerspec when{{}, {seconds.count(), (rest - seconds).count()}};
+    timer_t timer{};
+    need(!timer_create(CLOCK_PROCESS_CPUTIME_ID, &death, &timer) && !timer_settime(timer, 0, &when, nullptr),
+         "there is no timer");
+  }
   std::minstd_rand random_;
   int killed_ = 0;
 };

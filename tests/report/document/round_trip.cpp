@@ -158,9 +158,9 @@ TEST_CASE("A process is killed 1,000 times while it saves a report") {
   CHECK(Killing::everywhere(all.path, [](Killing& killing, const std::string& folder) {
     const std::string paths[] = {folder + "a", folder + "b"};
     for (auto& path : paths) Killing::need(!FiledReport::sample(1)->DoSave(path, true), "no sample");
-    const Killing::Time began = Killing::usedBy(getpid());
+    const Killing::Time began = Killing::used();
     Killing::need(!FiledReport::open(paths[0])->SaveToPath(paths[1]), "no save");
-    const Killing::Time oneSave = Killing::usedBy(getpid()) - began;
+    const Killing::Time oneSave = Killing::used() - began;
 
     std::string files[] = {readFile(paths[0]), readFile(paths[1])};
     int changed = 0;
