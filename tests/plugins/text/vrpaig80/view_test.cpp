@@ -2,6 +2,9 @@
 #include "engine.h"
 #include "platform/draw/bitmap.h"
 #include "platform/draw/dc.h"
+#include "platform/system/thread.h"
+#include "platform/window/application.h"
+#include "platform/window/client_dc.h"
 #include "support/test_pch.h"
 
 using namespace vr;
@@ -182,4 +185,43 @@ TEST_CASE("Embeds are drawn into their boxes on the context in use, and found th
   CHECK(pgPtInEmbed(document, &inside, &offset, 0, 0) == embed);
   CHECK(offset == 2);
   CHECK(pgPtInEmbed(document, &outside, &offset, 0, 0) == nullptr);
+}
+
+TEST_CASE("A window shows what is typed into its document, and follows the caret") {
+  struct Editor : CWnd {
+    TestDocument document;
+    bool painted = false;
+    void OnPaint(CDC&) override {
+      painted = true;
+      pgErasePageArea(document, 0);
+      pgDisplay(document, 0, 0, 0, 0, 1);
+    }
+    bool hasInk(int32_t top) {
+      UpdateWindow();
+      CClientDC context(*this);
+      for (int32_t y = top; y < top + 12; ++y)
+        for (int32_t x = 0; x < 20; ++x)
+          if (context.GetPixel({x, y}) != Color(kWhite)) return true;
+      return false;
+    }
+  } window;
+  REQUIRE(window.Create(nullptr, {0, 0, 200, 40}, 0));
+  window.ShowWindow();
+  for (int i = 0; i < 1000 && !window.painted; ++i) {
+    PumpMessages();
+    CEvent().Lock(1);
+  }
+  EngineDevice device{};
+  pgInitDevice(&window.document.engine.globals, window.handle(), 0, &device);
+  pgSetDefaultDevice(window.document, &device);
+  window.document.setArea(200, 40);
+  CHECK_FALSE(window.hasInk(0));
+  const auto type = [&](std::string_view text) {
+    pgInsert(window.document, text.data(), int32_t(text.size()), -1, EngineInsertMode::Keystroke, 0, 1);
+  };
+  type("M");
+  CHECK(window.hasInk(0));
+  for (int i = 0; i < 5; ++i) type("\r");
+  CHECK(pgScrollToView(window.document, pgTextSize(window.document), 0, 2, 1, 1));
+  CHECK_FALSE(window.hasInk(0));
 }
