@@ -98,6 +98,7 @@ ErrorCode RDGridObjectDefinition::Insert(Axis axis, size_t place, std::unique_pt
   const ErrorCode failure = guarded([&]() -> ErrorCode {
     std::vector<std::unique_ptr<RDGridCell>> made;
     if (auto e = makeCells(inserted, made)) return e;
+    if (cells_.size() + made.size() > kMostCells) return QMSetError(error::notSupported);
     cells_.reserve(cells_.size() + made.size());
     sides_[axis].insert(sides_[axis].begin() + place, std::move(group));
     std::ranges::move(made, std::back_inserter(cells_));
@@ -113,6 +114,7 @@ ErrorCode RDGridObjectDefinition::Insert(Axis axis, size_t place, std::unique_pt
     Renumber(axis);
   }
   grid_.Layout();
+  grid_.UnifyCellSizes();  // The new cells have the natural size of their objects.
   return failure;
 }
 
@@ -208,6 +210,9 @@ void RDGridObjectDefinition::ReplaceSummary(RDFieldDefinition& summaryField, con
 }
 
 int32_t RDGridObjectDefinition::GetLineHeightBeside(const RDReportObject& object) const {
+  for (Axis axis : kAxes)
+    for (const auto& group : sides_[axis])
+      if (group->OwnsObject(object)) return INT32_MAX;
   int32_t height = 0;
   for (const auto& holder : cells_) {
     const auto index = holder->FindObject(object);

@@ -20,6 +20,7 @@ class RDGridObjectDefinition : public QMObject {
  public:
   // More would repeat the numbers by which a group's fields are found.
   static constexpr size_t kMostGroups = 255;
+  static constexpr size_t kMostCells = 65535;  // Their stored count is a word.
 
   explicit RDGridObjectDefinition(RDGridObject& grid) : grid_(grid) {}
   ~RDGridObjectDefinition() override;
@@ -57,7 +58,7 @@ class RDGridObjectDefinition : public QMObject {
 
   // ---- Changing the shape. A failed change leaves everything as it was.
   // Makes its cells, its label and its total too. At or past the end it is appended. Answers
-  // error::notSupported when the side is full.
+  // error::notSupported when the side or the grid is full.
   virtual ErrorCode Insert(Axis, size_t place, std::unique_ptr<RDGridGroup>);
   ErrorCode Append(std::unique_ptr<RDGridGroup> group) {
     const Axis axis = group->GetAxis();
@@ -78,7 +79,8 @@ class RDGridObjectDefinition : public QMObject {
   void RemoveSummary(size_t);
   void SwapSummaries(size_t first, size_t second);
   void ReplaceSummary(RDFieldDefinition& summaryField, const RDReportObject& shownBy);
-  // The highest line among the other objects in the same line of the same row; 0 if there are none.
+  // The highest line among the other objects in the same line of the same row; 0 if there are none. Headings
+  // answer the largest number: the cells beside them need their height.
   int32_t GetLineHeightBeside(const RDReportObject&) const;
 
   // ---- Groups by what they are called

@@ -1,6 +1,8 @@
 #include "engine/grids/commands/format_cross_tab.h"
 
 #include "engine/grids/commands/insert_cross_tab.h"
+#include "framework/draw/font_manager.h"
+#include "report/commands/formats/font_commands.h"
 #include "report/text/text_object.h"
 #include "support/cross_tab.h"
 #include "support/edits/edited_report.h"
@@ -104,6 +106,21 @@ TEST_CASE("Cells take the look of their row's and their column's class") {
   // What looks so already is left alone, and the grid is laid out only once.
   CHECK(style(9) == 0);
   CHECK(std::ranges::count(report.changes, ChangeObjectMoved) == 1);
+}
+
+TEST_CASE("A smaller font of a heading leaves the values beside it their height") {
+  Formatted report;
+  const RDCrossTabDefinition& grid = report.crossTab.GetDefinition();
+  const int32_t height = grid.GetCellAt(0)->GetObjectAt(0)->GetHeight();
+  for (Axis axis : kAxes)
+    for (const RDReportObject* heading :
+         {static_cast<const RDReportObject*>(grid.GetAt(axis, 0)->GetTotal()),
+          static_cast<const RDReportObject*>(grid.GetAt(axis, 1)->GetLabel())})
+      CHECK(report.document().SubmitCommand(std::make_unique<ChangeFontCommand>(
+                report.document(), *heading, FontCharFormat{.mask = CFM_SIZE, .size = 100}, std::nullopt)) ==
+            0);
+  for (size_t i = 0; i < grid.GetCellCount(); ++i)
+    CHECK(grid.GetCellAt(i)->GetObjectAt(0)->GetHeight() == height);
 }
 
 TEST_CASE("Formatting is undone in one step") {

@@ -248,6 +248,16 @@ TEST_CASE("A label without values to resize keeps the height of its row") {
   CHECK(faultsOf(grid) == "");
 }
 
+TEST_CASE("The cells of a new row are as wide as those of their columns") {
+  TestReport report;
+  RDCrossTabObject& grid = addCrossTab(report.details(), kTwoLevels);
+  RDReportObject& value = *grid.GetDefinition().GetCellAt(0)->GetObjectAt(0);
+  value.SetSize({value.GetWidth() + 1000, value.GetHeight()});
+  CHECK(grid.GetDefinition().AddGroup(Axis::Rows, report.field("Orders.Id")) == 0);
+  CHECK(faultsOf(grid) == "");
+  CHECK_FALSE(grid.UnifyCellSizes());
+}
+
 TEST_CASE("Suppressed parts take no room in the bands that pages have") {
   TestReport report;
   RDCrossTabObject& grid = addCrossTab(report.details(), kTwoLevels);
