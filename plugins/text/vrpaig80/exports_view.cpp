@@ -69,8 +69,11 @@ void pgFindLine(EngineDocument* reference, int32_t offset, int32_t* begin, int32
 void pgLineNumToBounds(EngineDocument* reference, int32_t number, int32_t, int32_t scrolled,
                        EngineRect* bounds) {
   answer([&] {
-    const TextView view(Document::from(reference));
-    *bounds = view.pixelsOf(view.boxOf(view.lineByNumber(number - 1)), {scrolled != 0, false});
+    const Document& document = Document::from(reference);
+    const TextView view(document);
+    Box line = view.boxOf(view.lineByNumber(number - 1));
+    line.right += 1440 / document.horizontalResolution() / 2;  // rounds up, so that the text fits into it
+    *bounds = view.pixelsOf(line, {scrolled != 0, false});
   });
 }
 

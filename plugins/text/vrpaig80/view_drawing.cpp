@@ -62,17 +62,22 @@ class TextPainter {
     return {shown.top, shown.left};
   }
 
+  // Units count from the origin, and grow with the zoom.
+  void mapUnits(Size unitsPerInch, Point origin) {
+    const EngineScale scale = document_.scale();
+    const Point before = context_.SetViewportOrg({});
+    context_.SetMapMode(MM_ANISOTROPIC);
+    context_.SetWindowExt({unitsPerInch.cx * scale.denominator, unitsPerInch.cy * scale.denominator});
+    context_.SetViewportExt({document_.horizontalResolution() * scale.numerator,
+                             document_.verticalResolution() * scale.numerator});
+    context_.SetViewportOrg({before.x + origin.x, before.y + origin.y});
+  }
+
   // ---- Text, in twips
   void drawText() {
     const SavedContext saved(context_);
-    const EngineScale scale = document_.scale();
     const EngineRect origin = view_.pixelsOf({}, {});
-    const Point before = context_.SetViewportOrg({});
-    context_.SetMapMode(MM_ANISOTROPIC);
-    context_.SetWindowExt({1440 * scale.denominator, 1440 * scale.denominator});
-    context_.SetViewportExt({document_.horizontalResolution() * scale.numerator,
-                             document_.verticalResolution() * scale.numerator});
-    context_.SetViewportOrg({before.x + origin.left, before.y + origin.top});
+    mapUnits({1440, 1440}, {origin.left, origin.top});
     context_.SetTextAlign(TA_BASELINE);
     context_.SetBkOpaque(false);
     for (const ShownLine& line : lines_) {
@@ -133,11 +138,13 @@ class TextPainter {
 
   // ---- The rest, in pixels
   void drawEmbeds() {
+    const SavedContext saved(context_);
+    mapUnits({document_.horizontalResolution(), document_.verticalResolution()}, {});
     for (const ShownLine& line : lines_)
       for (const Fragment& fragment : line.fragments) {
         Embed* embed = fragment.run->embed.get();
         if (!embed || !embed->callback) continue;
-        EngineRect box = view_.pixelsOf(view_.embedBox(line.at, fragment), {});
+        EngineRect box = view_.pixelsOf(view_.embedBox(line.at, fragment), {.zoomed = false});
         embed->callback(&document_, &embed->record, 0, EngineEmbedCommand::Draw, 0, &box, 0);
       }
   }

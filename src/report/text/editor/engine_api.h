@@ -4,16 +4,14 @@
 // VR_TEXT_ENGINE_ENTRIES lists the entries once. The library declares its exports from it, engine_binding.h
 // the functions through which we call them.
 //
-// - Texts are UTF-8. Offsets count characters from 0, and an embed takes two. Paragraphs, lines and embeds
-// are
-//   numbered from 1. An offset of -1 or a range of null means the selection.
+// - Texts are UTF-8. Offsets count characters from 0, and an embed takes two.
+// - Paragraphs, lines and embeds are numbered from 1. An offset of -1 or a range of null means the selection.
 // - Lengths are pixels of the document's default device, but for type sizes and spacing: these are points.
-// "16.16"
-//   is a fixed-point number, 0x10000 is 1.
+//   Only points, and what pgCharacterRect answers, are pixels as they are seen, with the zoom.
+// - "16.16" is a fixed-point number: 0x10000 is 1.
 // - A flag is 0 or 1. Without the last one, `draw`, a call changes the document and draws nothing.
-// - A mask is a record of the same type as the one beside it. Fields with all bits set are applied, those
-// with 0
-//   stay as they are in the text.
+// - A mask is a record of the same type as the one beside it. Fields with all bits set are applied, those of
+//   0 stay as they are in the text.
 // - Calls come from any thread, but one at a time. No exception leaves an entry.
 #pragma once
 #include <cstdint>
@@ -165,9 +163,10 @@ inline constexpr int32_t kEngineOverText = 2;  // a bit of what pgPtInView answe
 inline constexpr int32_t kEngineFieldEmbed = 12;
 inline constexpr uint32_t kEngineNewAttributes = 0x00080024, kEngineImportFlags = 0x00C00007;
 
-// The library calls it for each embed that it draws or disposes of, also from within an entry. It disposes of
-// an embed when no text shows it any more, and names no document then. Undo steps still keep the embed, but
-// its element is null from there on.
+// The library calls it for each embed that it draws or disposes of, also from within an entry. The box is in
+// the units of the drawing context, which grow with the zoom. An embed is disposed of when no text shows it
+// any more, and no document is named then. Undo steps still keep the embed, but its element is null from
+// there on.
 enum class EngineEmbedCommand : int16_t { Draw = 1, Dispose = 12 };
 using EngineEmbedCallback = int32_t(EngineDocument*, EngineEmbed*, int32_t, EngineEmbedCommand, int32_t,
                                     EngineRect*, int32_t);
@@ -260,6 +259,7 @@ using EngineEmbedCallback = int32_t(EngineDocument*, EngineEmbed*, int32_t, Engi
   ENTRY(void, pgLineNumToBounds, EngineDocument*, int32_t, int32_t, int32_t,                                 \
         EngineRect*) /* 0, 1: scrolled */                                                                    \
   ENTRY(void, pgFindLine, EngineDocument*, int32_t, int32_t*, int32_t*)                                      \
+  /* ^ both: where the line begins, and the last place of the caret on it */                                 \
   ENTRY(int32_t, pgTotalTextHeight, EngineDocument*, int32_t) /* 1 */                                        \
   /* Embeds. Each place in a text, and each undo step, keeps its embed alive. */                             \
   ENTRY(EngineEmbedRef*, pgNewEmbedRef, EngineMemoryGlobals*, int32_t, int32_t, int32_t, int32_t, int32_t,   \

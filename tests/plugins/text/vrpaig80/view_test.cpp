@@ -155,13 +155,15 @@ TEST_CASE("What is drawn lies where the places are, at any zoom") {
 
 TEST_CASE("Embeds are drawn into their boxes on the context in use, and found there") {
   static std::vector<EngineRect> drawn;
-  static HDC usedContext;
+  static Point onPicture;
   drawn.clear();
   const auto callback = [](EngineDocument* document, EngineEmbed*, int32_t, EngineEmbedCommand command,
                            int32_t, EngineRect* box, int32_t) -> int32_t {
     if (command != EngineEmbedCommand::Draw) return 0;
+    const CDC* context = CDC::from(static_cast<EngineDocRecord*>(UseMemory(document))->drawingContext);
+    REQUIRE(context);
     drawn.push_back(*box);
-    usedContext = static_cast<EngineDocRecord*>(UseMemory(document))->drawingContext;
+    onPicture = context->LPtoDP({box->right, box->bottom});
     return 0;
   };
   TestDocument document("ab");
@@ -170,9 +172,9 @@ TEST_CASE("Embeds are drawn into their boxes on the context in use, and found th
   EngineEmbedRef* embed = document.insertEmbed(&element, callback);
   pictureOf(document, {2, 1});
   REQUIRE(drawn.size() == 1);
-  CHECK(usedContext != 0);
-  CHECK(drawn[0].right - drawn[0].left == 2 * TestDocument::kEmbedWidth);
-  CHECK(drawn[0].bottom - drawn[0].top == 2 * 16);
+  CHECK(drawn[0].right - drawn[0].left == TestDocument::kEmbedWidth);
+  CHECK(drawn[0].bottom - drawn[0].top == 16);
+  CHECK(onPicture == Point{2 * drawn[0].right, 2 * drawn[0].bottom});  // The context has the zoom.
 
   EngineRect bounds{};
   pgGetEmbedBounds(document, 1, nullptr, &bounds, 0, 0);
