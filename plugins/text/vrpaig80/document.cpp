@@ -6,18 +6,18 @@
 namespace vr::textEngine {
 namespace {
 
+uint32_t resolutionOf(const CDC& context) {
+  return uint32_t(context.GetDeviceCaps(LOGPIXELSX)) << 16 | uint32_t(context.GetDeviceCaps(LOGPIXELSY));
+}
+
+}  // namespace
+
 StyleRef defaultStyle(const EngineGlobals& globals) {
   CharacterStyle look;
   apply(look, globals.defaultFont, everyEngineField<EngineFont>());
   apply(look, globals.defaultStyle, everyEngineField<EngineStyle>());
   return sharedStyle(look);
 }
-
-uint32_t resolutionOf(const CDC& context) {
-  return uint32_t(context.GetDeviceCaps(LOGPIXELSX)) << 16 | uint32_t(context.GetDeviceCaps(LOGPIXELSY));
-}
-
-}  // namespace
 
 EngineRect scaled(EngineRect r, EngineScale scale) {
   const auto by = [&](int32_t value) {

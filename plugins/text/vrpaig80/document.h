@@ -15,6 +15,7 @@ struct EngineUndo {
 namespace textEngine {
 
 EngineRect scaled(EngineRect, EngineScale);
+StyleRef defaultStyle(const EngineGlobals&);  // that of new and of imported text
 
 struct Document : EngineDocument {
   explicit Document(const EngineGlobals&);

@@ -1,5 +1,5 @@
 // A text and the editor's copy of it.
-#include "memory_editor.h"
+#include "text_tools.h"
 #include "platform/ole/ole.h"
 #include "platform/window/window.h"
 
@@ -9,14 +9,20 @@ using namespace vr::textTest;
 namespace {
 
 struct Editing {
-  MemoryEditor::Installed installed;
   TextReport report;
   CWnd window;
 };
 
-MemoryEditor& editorOf(RDTextObject& text) {
+RDRichTextDocument& editorOf(RDTextObject& text) {
   must(text.EnsureEngineDocument());
-  return static_cast<MemoryEditor&>(*text.GetEngineDocument());
+  return *text.GetEngineDocument();
+}
+
+void type(RDTextObject& text, int32_t place, std::string_view typed) {
+  RDRichTextDocument& editor = editorOf(text);
+  editor.SetSelection({place, place});
+  must(editor.Insert(typed));
+  editor.changed = true;
 }
 
 void readAsHtml(RDFieldElement& field) {
@@ -31,7 +37,7 @@ TEST_CASE_FIXTURE(Editing, "An edit comes back, and what it left alone keeps its
   RDTextObject& text = report.addText("Dear |{Customers.Name}|\r¶Bye", odd, 123);
   RDFieldElement* name = text.GetFieldElement(0);
   text.BeginInPlaceEdit(window);
-  editorOf(text).type({0, 0}, "First\r");
+  type(text, 0, "First\r");
   editorOf(text).SetSelection({15, 15});
   editorOf(text).SetIndent(Indent::Left, 20);
   text.EndInPlaceEdit();
@@ -54,7 +60,7 @@ TEST_CASE_FIXTURE(Editing, "Only the outermost end of an edit brings it back, an
   CHECK(text.GetParagraphs()[0] == untouched);
 
   text.BeginInPlaceEdit(window);
-  editorOf(text).type({3, 3}, "d");
+  type(text, 3, "d");
   text.BeginInPlaceEdit(window);
   text.EndInPlaceEdit();
   CHECK(text.GetText() == "abc");
@@ -62,7 +68,7 @@ TEST_CASE_FIXTURE(Editing, "Only the outermost end of an edit brings it back, an
   CHECK(text.GetText() == "abcd");
 
   text.BeginInPlaceEdit(window);
-  editorOf(text).type({4, 4}, "e");
+  type(text, 4, "e");
   CHECK(report.reread()->details().FindTextObjectByText("abcde"));
 }
 
@@ -132,7 +138,7 @@ TEST_CASE_FIXTURE(Editing, "Pasting takes the best format, or the one that is as
   COleDataSource copied;
   REQUIRE_FALSE(report.addText("own").CopyToDataSource(copied));
   const std::map<ClipFormat, std::string> blocks{
-      {own, *copied.data(own)}, {html, "web"}, {rtf, "{\\rtf}"}, {CF_TEXT, "plain"}};
+      {own, *copied.data(own)}, {html, "web"}, {rtf, "{\\rtf1 rich}"}, {CF_TEXT, "plain"}};
   const struct {
     std::vector<ClipFormat> offered;
     ClipFormat wanted;
@@ -158,8 +164,8 @@ TEST_CASE_FIXTURE(Editing, "The paragraphs of a rich value become paragraphs of 
     int32_t paragraphs;
   } cases[] = {
       {"(|{Orders.Notes}|)", "a<p>b<p>c", "(a/b/c)", 3},
-      {"(|{Orders.Notes}|)", "a<p>", "(a/)", 2},
-      {"{Orders.Notes}¶next", "a<p>", "a//next", 3},
+      {"(|{Orders.Notes}", "a<p>", "(a", 1},
+      {"{Orders.Notes}¶next", "a<br><br>b", "a//b/next", 4},
       {"(|{Orders.Notes}|)", "", "()", 1},
   };
   for (const auto& c : cases) {
@@ -177,9 +183,10 @@ TEST_CASE_FIXTURE(Editing, "The paragraphs of a rich value become paragraphs of 
 }
 
 TEST_CASE("An editor that does not start fails rich values and edits, and nothing else") {
-  MemoryEditor::Installed restoresTheFactory;
-  RDRichTextDocument::SetFactory(
-      [](Ref<RDRichTextDocument>&) { return QMSetError(error::textEngineFailed); });
+  const auto failing = [](Ref<RDRichTextDocument>&) {
+    return QMSetError(error::textEngineFailed);
+  };
+  const RDRichTextDocument::Factory before = RDRichTextDocument::SetFactory(failing);
   TextReport report;
   std::unique_ptr<RDTextObject> empty;
   CHECK_FALSE(RDTextObject::CreateForSection(empty, &report.details()));
@@ -193,4 +200,5 @@ TEST_CASE("An editor that does not start fails rich values and edits, and nothin
   CWnd window;
   text.BeginInPlaceEdit(window);
   CHECK((report.errors == std::vector{error::textEngineFailed} && !text.IsInEditHighlight()));
+  RDRichTextDocument::SetFactory(before);
 }

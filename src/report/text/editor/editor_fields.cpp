@@ -40,8 +40,12 @@ ErrorCode RDRichTextEditor::InsertFieldWithUndo(RDFieldElement& field, Size size
   if (undo) {
     if (auto e = PrepareUndoForEmbed(*undo)) return e;
   }
+  const int32_t offset = GetSelection().begin;
   EngineEmbedRef* inserted = nullptr;
-  return InsertEmbed(field, size, descent, noScrolling, inserted);
+  const ErrorCode failure = InsertEmbed(field, size, descent, noScrolling, inserted);
+  if (failure && undo) *undo = nullptr;
+  if (!failure && undo) static_cast<RDEngineUndoState&>(**undo).inserted_.push_back({inserted, offset, {}});
+  return failure;
 }
 
 void RDRichTextEditor::DeleteField(const RDFieldElement& field) {

@@ -158,8 +158,8 @@ enum EngineModifier : int32_t { kEngineExtend = 1, kEngineWords = 2 };  // added
 enum class EngineDrag : int32_t { Press, Move, Release };
 enum class EngineScroll : int32_t { Top = 3, End = 4, PageBack = 2, PageOn = -2, LineOn = -1 };
 enum class EngineHilite : int16_t { Shown = 1, Hidden = 2 };
-enum class EngineImport : int32_t { Rtf, Html, Other };
-inline constexpr int32_t kEngineOverText = 2;  // a bit of what pgPtInView answers
+enum class EngineImport : int32_t { Rtf, Html, Other };  // in the order of TextFormat
+inline constexpr int32_t kEngineOverText = 2;            // a bit of what pgPtInView answers
 inline constexpr int32_t kEngineFieldEmbed = 12;
 inline constexpr uint32_t kEngineNewAttributes = 0x00080024, kEngineImportFlags = 0x00C00007;
 

@@ -37,15 +37,6 @@ void pasteBlock(EngineDocument* document, std::string_view block, EngineImport k
   if (memory) pgXpaste(document, kEngineImportFlags, memory.get(), kind);
 }
 
-EngineImport importOf(std::string_view block) {
-  switch (QMDetectTextFormat(block)) {
-    case TextFormat::RichText: return EngineImport::Rtf;
-    case TextFormat::Html: return EngineImport::Html;
-    case TextFormat::Plain: break;
-  }
-  return EngineImport::Other;
-}
-
 }  // namespace
 
 // ---- Life
@@ -146,7 +137,7 @@ ErrorCode RDRichTextEditor::PasteHtml(std::string_view block) {
 
 ErrorCode RDRichTextEditor::ImportFile(const std::string& path, std::optional<std::string_view> block) {
   if (block) {
-    pasteBlock(document_, *block, importOf(*block));
+    pasteBlock(document_, *block, EngineImport(QMDetectTextFormat(*block)));
     return 0;
   }
   return guarded([&]() -> ErrorCode {

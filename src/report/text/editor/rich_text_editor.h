@@ -12,33 +12,31 @@ namespace vr {
 class RDRichTextEditor;
 class RDTextObject;
 
-// Takes one edit back and makes it again. The engine keeps the text with its embeds; the fields on these are
+// Takes one edit back and makes it again. The engine keeps the text with its embeds. The fields on these are
 // saved to blocks meanwhile, since an element that nobody shows must not use its field.
 class RDEngineUndoState final : public RDRichTextUndoState {
  public:
   ~RDEngineUndoState() override;
 
-  // Commands call these before RDRichTextEditor::Undo, in this order, and stop at the first error:
-  //   keystroke     undo: RestoreRemovedFields   redo: ReleaseRemovedFields
-  //   format        both: RelinkFields
-  //   new field     undo: RestoreRemovedFields, StoreInsertedFields
-  //                 redo: ReleaseRemovedFields, RestoreInsertedFields
-  ErrorCode RestoreRemovedFields(RDTextObject&);
-  ErrorCode ReleaseRemovedFields();
-  void RelinkFields(const RDRichTextEditor&);
-  ErrorCode StoreInsertedFields();
-  ErrorCode RestoreInsertedFields(RDTextObject&);
-
  private:
   friend class RDRichTextEditor;
   struct SavedField {
-    EngineEmbedRef* embed = nullptr;   // belongs to the engine's step or text
-    std::optional<std::string> block;  // the element's, once it was saved
+    EngineEmbedRef* embed;             // valid for as long as the engine's step
+    int32_t offset;                    // in the text that shows it
+    std::optional<std::string> block;  // the element's; none before it is needed
   };
+  using SavedFields = std::vector<SavedField>;
   void SetUndoRef(EngineUndo*);  // Disposes of the one before.
+  static ErrorCode StoreFields(SavedFields&, const RDRichTextEditor&);
+  static ErrorCode RestoreFields(const SavedFields&, RDTextObject& owner);
+  void RelinkFields(const RDRichTextEditor&);
+  void ReleaseUnseenFields();
 
+  const EngineUse use_;
   EngineUndo* undo_ = nullptr;
-  std::vector<SavedField> removed_, inserted_;
+  bool isUndone_ = false;
+  SavedFields removed_, inserted_;     // by the edit
+  std::vector<EngineEmbedRef*> kept_;  // all of the text, before a change of formats
 };
 
 struct KeyModifiers {
@@ -68,8 +66,9 @@ class RDRichTextEditor final : public RDRichTextDocument {
   ErrorCode PrepareUndoForDelete(EngineUndoVerb, UndoState&);  // Backspace or ForwardDelete
   ErrorCode PrepareUndoForInsert(int32_t data, UndoState&);
   ErrorCode PrepareUndoForEmbed(UndoState&);
-  // Turns the state round, so that the next call makes the edit again.
-  ErrorCode Undo(RDRichTextUndoState&, bool draw);
+  // Turns the state round, so that the next call makes the edit again. Fields that come back belong to the
+  // text object, which must be the one that this editor works for.
+  ErrorCode Undo(RDRichTextUndoState&, RDTextObject&, bool draw);
   void BeginUpdate();  // Called after each change that the text object has to read back.
 
   // ---- Text and selection
@@ -196,8 +195,10 @@ class RDRichTextEditor final : public RDRichTextDocument {
 
  private:
   RDRichTextEditor() = default;
-  ErrorCode CaptureEmbeds(EngineUndoVerb, RDEngineUndoState&);
-  void RecordAllEmbeds(RDEngineUndoState&);
+  friend class RDEngineUndoState;
+  ErrorCode prepareUndo(EngineUndoVerb, const int32_t* data, UndoState&);
+  ErrorCode CaptureEmbeds(EngineUndoVerb, RDEngineUndoState&) const;
+  void RecordAllEmbeds(RDEngineUndoState&) const;
   void FixDownKey(TextRange before, bool shift);
   void select(TextRange, bool draw);  // The second place is where the caret stands.
   int32_t movingEnd() const;          // of a selection that keys extend

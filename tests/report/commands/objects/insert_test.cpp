@@ -2,7 +2,6 @@
 #include "report/commands/objects/commands_report.h"
 #include "report/commands/objects/insert_commands.h"
 #include "report/commands/objects/insert_text.h"
-#include "report/text/memory_editor.h"
 
 namespace vr {
 
@@ -107,7 +106,8 @@ TEST_CASE("texts are made for typing, with a text, as a heading, and from an edi
   CHECK(last().GetHorAlignment() == vrRightAlign);
   CHECK(last().GetFontAt(0) == fontOf(NewObjectFontSlot::FieldHeading));
 
-  auto editor = makeRef<textTest::MemoryEditor>();
+  Ref<RDRichTextDocument> editor;
+  must(RDRichTextDocument::Create(editor));
   must(editor->Insert("from the editor"));
   InsertTextObjectFromDataCommand command(report.document(), editor, report.details(), rect);
   CHECK_FALSE(command.BlocksUndo());
