@@ -29,6 +29,7 @@ class HtmlReader {
  public:
   explicit HtmlReader(const CharacterStyle& look) : levels_{{InheritedLook(look), InheritedFormat({})}} {
     levels_[0].normalSize = look.halfPoints;
+    levels_.reserve(16);
   }
   void begin(std::string_view name, const xmlChar** attributes);
   void end();
@@ -206,9 +207,15 @@ Piece readHtml(std::string_view html, const CharacterStyle& look) {
   if (!isValidText(html)) html = converted = textOfHtmlFile(html);
   if (html.starts_with("\uFEFF")) html.remove_prefix(3);
 
-  const std::unique_ptr<htmlParserCtxt, void (*)(htmlParserCtxtPtr)> context(htmlNewParserCtxt(),
-                                                                             htmlFreeParserCtxt);
+  if (html.empty()) return HtmlReader(look).finish();
+
+  const int size = int(std::min<size_t>(html.size(), INT_MAX));
+  const std::unique_ptr<htmlParserCtxt, void (*)(htmlParserCtxtPtr)> context(
+      htmlCreateMemoryParserCtxt(html.data(), size), htmlFreeParserCtxt);
   if (!context) throw std::bad_alloc();
+  // Without these two it would look for the encoding, or convert UTF-8 to itself.
+  context->charset = XML_CHAR_ENCODING_UTF8;
+  context->encoding = xmlStrdup(BAD_CAST "UTF-8");
   HtmlParse parse{context.get(), HtmlReader(look), nullptr};
   *context->sax = {};
   context->sax->startElement = hearBegin;
@@ -217,8 +224,8 @@ Piece readHtml(std::string_view html, const CharacterStyle& look) {
   context->userData = &parse;
   constexpr int kOptions = HTML_PARSE_NONET | HTML_PARSE_NOERROR | HTML_PARSE_NOWARNING |
                            HTML_PARSE_NOIMPLIED | HTML_PARSE_IGNORE_ENC;
-  const int size = int(std::min<size_t>(html.size(), INT_MAX));
-  htmlCtxtReadMemory(context.get(), html.data(), size, nullptr, "UTF-8", kOptions);
+  htmlCtxtUseOptions(context.get(), kOptions);
+  htmlParseDocument(context.get());
   if (parse.failure) std::rethrow_exception(parse.failure);
   return parse.reader.finish();
 }

@@ -300,6 +300,7 @@ const HtmlElement& elementOf(std::string_view name) {
       {"applet", {Nowhere}},
       {"iframe", {Nowhere}},
       {"svg", {Nowhere}},
+      {"xml", {Nowhere}},
       {"audio", {Nowhere}},
       {"video", {Nowhere}},
       {"canvas", {Nowhere}},
