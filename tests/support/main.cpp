@@ -6,6 +6,7 @@
 #include <filesystem>
 
 #include "framework/base/error.h"
+#include "support/leaks.h"
 
 // Every test program works on its own settings and without a screen, however it is started.
 int main(int argc, char** argv) {
@@ -20,6 +21,7 @@ int main(int argc, char** argv) {
   int result = context.run();
   std::error_code ignored;
   std::filesystem::remove_all(home, ignored);
+  vr::letThreadsEnd();
   return result;
 }
 
