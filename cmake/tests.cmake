@@ -1,6 +1,7 @@
 enable_testing()
 add_library(test_main OBJECT ${TEST_MAIN_FILES})
 add_dependencies(test_main generated)
+target_include_directories(test_main PRIVATE tests)
 
 # tests/a/b/*.cpp become the program a_b_test and the test a_b.
 vr_files_below(files tests)
