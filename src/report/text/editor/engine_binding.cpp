@@ -23,18 +23,6 @@ std::unique_ptr<RDPaigeBinding>& binding() {
 
 std::atomic<int32_t> engineUses = 0;
 
-// The field's font knows no zoom. So the context enlarges what is drawn in the field's own size.
-void drawField(const RDFieldElement& field, CDC& context, Size size, const Rect& bounds) {
-  const int saved = context.SaveDC();
-  const Point origin = context.SetViewportOrg({});
-  context.SetMapMode(MM_ANISOTROPIC);
-  context.SetWindowExt(size);
-  context.SetViewportExt(bounds.size());
-  context.SetViewportOrg(origin + bounds.topLeft());
-  static_cast<void>(guarded([&] { return field.DrawInEditor(context, {0, 0, size.cx, size.cy}); }));
-  context.RestoreDC(saved);
-}
-
 }  // namespace
 
 EngineLock::EngineLock() : QMConditionalLock(engineSection()) {}
@@ -101,14 +89,8 @@ int32_t EmbedCallback(EngineDocument* document, EngineEmbed* embed, int32_t firs
   if (command == EngineEmbedCommand::Draw) {
     const UsedMemory<EngineDocRecord> record(document);
     CDC* context = CDC::from(record->drawingContext);
-    if (!context || !field) return 0;
-    const auto onContext = [&](int32_t length, int caps, uint32_t resolution) {
-      return MulDiv(length, context->GetDeviceCaps(caps), int32_t(resolution));
-    };
-    drawField(*field, *context,
-              {onContext(embed->width, LOGPIXELSX, record->resolution >> 16),
-               onContext(embed->height, LOGPIXELSY, record->resolution & 0xFFFF)},
-              rectOf(*bounds));
+    if (context && field)
+      static_cast<void>(guarded([&] { return field->DrawInEditor(*context, rectOf(*bounds)); }));
     return 0;
   }
   if (command == EngineEmbedCommand::Dispose && field) {
