@@ -54,6 +54,16 @@ std::vector<Segment> segmentsOf(const Paragraph& paragraph, int32_t resolution) 
   return all;
 }
 
+// Tries longer and longer beginnings until one passes the test, and answers whether one did. So a word of
+// many lines is not measured as a whole for each of them.
+template <class Test>
+bool tryBeginnings(std::string_view text, Test test) {
+  constexpr size_t kFirstLength = 512;
+  for (size_t length = kFirstLength; length < text.size(); length *= 2)
+    if (test(text.substr(0, characterStart(text, length)))) return true;
+  return test(text);
+}
+
 class LineBreaker {
  public:
   LineBreaker(const Paragraph& paragraph, Lines& lines)
@@ -61,9 +71,11 @@ class LineBreaker {
 
   void addLines() {
     Spot at;
+    int32_t offset = 0;
     do {
       const Spot end = wrap(at, findEnd(at));
-      addLine(at, end);
+      addLine(at, offset, end);
+      offset = offsetOf(end, at, offset);
       at = end;
     } while (hasText(at));
     lines_.height = spaced(bottom_, int32_t(lines_.lines.size()));
@@ -103,9 +115,14 @@ class LineBreaker {
     const uint32_t from = segment.from + at.bytes;
     return std::string_view(runAt(at).text).substr(from, segment.to - from);
   }
-  int32_t offsetOf(Spot at) const {
-    const int32_t begin = segments_[at.segment].begin;
-    return at.bytes ? begin + int32_t(characterCount(textBehind({at.segment}).substr(0, at.bytes))) : begin;
+  // Counts from a place before it whose offset is known.
+  int32_t offsetOf(Spot at, Spot known, int32_t offset) const {
+    if (known.segment != at.segment) {
+      known = {at.segment};
+      offset = segments_[at.segment].begin;
+    }
+    if (known == at) return offset;
+    return offset + int32_t(characterCount(textBehind(known).substr(0, at.bytes - known.bytes)));
   }
   Spot cut(Spot at, size_t bytes) const {
     return bytes < textBehind(at).size() ? Spot{at.segment, uint32_t(at.bytes + bytes)}
@@ -120,6 +137,13 @@ class LineBreaker {
     const int64_t cut =
         to.bytes ? widthOf(*runAt(to).style, textBehind({to.segment}).substr(0, to.bytes)) : 0;
     return carried + segments_[to.segment].left - segments_[first].left + cut;
+  }
+
+  bool fits(Spot from, Spot to, int64_t room) const {
+    if (!from.bytes) return width(from, to) <= room;
+    return !tryBeginnings(textBehind(from), [&](std::string_view beginning) {
+      return widthOf(*runAt(from).style, beginning) > room;
+    });
   }
 
   // The segment that ends there, or what lies of it behind `from`. None: there is no text between the two.
@@ -201,7 +225,7 @@ class LineBreaker {
     while (hasText(end.at) && pen.x <= pen.right) {
       const Spot from = end.at;
       Spot to = runEnd(from);
-      if (pen.x + width(from, to) > pen.right) {
+      if (!fits(from, to, pen.right - pen.x)) {
         end = fitPart(from, to, pen);
         pen.x += width(from, end.at);
         break;
@@ -230,9 +254,14 @@ class LineBreaker {
     if (!lineIsEmpty) return {from};
     if (runAt(from).embed) return {{from.segment + 1}, true};
     const std::string_view word = textBehind(from);
-    const size_t length = fittingBeginning(
-        word, [&](std::string_view part) { return widthOf(*runAt(from).style, part) <= pen.right - pen.x; });
-    return {cut(from, std::max(length, clusterEnd(word, 0))), true};
+    size_t length = 0;
+    tryBeginnings(word, [&](std::string_view beginning) {
+      length = fittingBeginning(beginning, [&](std::string_view part) {
+        return widthOf(*runAt(from).style, part) <= pen.right - pen.x;
+      });
+      return length < beginning.size() / 2;  // far from where the beginning was cut
+    });
+    return {cut(from, length ? length : clusterEnd(word, 0)), true};
   }
 
   // A word stays whole where its style changes, blanks stay behind, and a tab goes with its text.
@@ -259,8 +288,8 @@ class LineBreaker {
   }
 
   // ---- What is on it
-  void addLine(Spot start, Spot end) {
-    Line line{.begin = offsetOf(start)};
+  void addLine(Spot start, int32_t offset, Spot end) {
+    Line line{.begin = offset};
     Pen pen = penAt(&line.tabs);
     line.left = toLength(pen.x);
     Spot textEnd = end;
@@ -268,7 +297,7 @@ class LineBreaker {
       if (kindAt(*last) != SegmentKind::Space && kindAt(*last) != SegmentKind::Tab) break;
       textEnd = *last;
     }
-    line.textEnd = offsetOf(textEnd);
+    line.textEnd = offsetOf(textEnd, start, offset);
 
     int64_t gaps = 0;
     for (Spot at = start; at < textEnd;) {

@@ -157,3 +157,19 @@ TEST_CASE("Lines begin in the editor where they begin on the page") {
         }
       }
 }
+
+TEST_CASE("A word of many lines, and lines of many letters, end where they do on the page") {
+  PageStyles styles;
+  for (const std::string letter : {"a", "ż", "日", "e\u0301"}) {
+    CAPTURE(letter);
+    std::string text;
+    for (int i = 0; i < 3000; ++i) text += letter;
+    TestDocument document;
+    setStyle(document, kSizes[0], 0);
+    document.insert(text);
+    for (const int32_t width : {1500, 60'000, 150'000}) {
+      CAPTURE(width);
+      CHECK(linesInEditor(document, width) == linesOnPage(styles, text, {}, 0, width));
+    }
+  }
+}
