@@ -157,10 +157,17 @@ ErrorCode RDCrossTabDefinition::applyGroups(Axis axis,
   for (const CrossTabGroupDescription& wanted : descriptions) {
     const std::unique_ptr<RDGroupOptions> options = wanted.Load(*GetGridObject().GetSection());
     if (!options) return QMSetError(error::memoryFull);
-    size_t present = place;
-    while (present < GetCount(axis) &&
-           optionsOf(*GetAt(axis, present)).GetConditionField() != options->GetConditionField())
-      ++present;
+    const auto find = [&](auto fits) {
+      size_t i = place;
+      while (i < GetCount(axis) && !fits(*GetAt(axis, i))) ++i;
+      return i;
+    };
+    const auto hasField = [&](const RDGridGroup& group) {
+      return group.GetCondition().GetConditionField() == options->GetConditionField();
+    };
+    // Several groups may have one field. Formulas know each by its alias, and follow when it is renamed.
+    size_t present = find([&](auto& group) { return hasField(group) && group.GetAlias() == wanted.alias; });
+    if (present == GetCount(axis)) present = find(hasField);
     if (present < GetCount(axis)) {
       Swap(axis, place, present);
       auto& group = static_cast<RDCrossTabGroup&>(*GetAt(axis, place));

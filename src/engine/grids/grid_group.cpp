@@ -62,15 +62,16 @@ void RDGridGroup::SetGroupNumber(uint8_t number) {
 // once the group has its new name.
 void RDGridGroup::SetAlias(std::string alias) {
   const std::string before = std::exchange(alias_, std::move(alias));
-  const RDReportObject* grid = definition_ ? &definition_->GetGridObject() : nullptr;
+  const RDGridObject* grid = definition_ ? &definition_->GetGridObject() : nullptr;
   const RDReportDefinition* report = grid ? grid->GetReportDefinition() : nullptr;
   if (!report || before.empty() || before == alias_) return;
   const RDFieldManager& fields = report->GetFieldManager();
   FLRenameVisitor visitor(alias_, before, *fields.GetFormulaInterface());
   for (RDFieldDefinition* field : fields.GetFields(FieldKind::Formula)) {
     auto* formula = static_cast<RDFormulaFieldDefinition*>(field);
+    // The object of a formula that nobody uses any more may be gone. The grid only compares its address.
     const RDReportObject* owner = formula->GetOwnerObject();
-    if (owner && owner->GetOwningGridObject() == grid) visitor.AddFormula(formula);
+    if (owner && grid->ContainsObject(*owner)) visitor.AddFormula(formula);
   }
   visitor.Run();
 }

@@ -35,6 +35,8 @@ ErrorCode copyLook(const RDFieldObject& from, RDFieldObject& to) {
   if (auto e = to.SetFontColour(*from.GetFontColour())) return e;
   if (auto e = to.SetHighlightingConditions(from.GetHighlightingConditions())) return e;
   to.contentInsets = from.contentInsets;
+  // The copied formulas still name the other object, which goes. One that does not fit stays stale.
+  static_cast<void>(to.SetFieldDefinition(to.GetFieldDefinition()));
   return 0;
 }
 

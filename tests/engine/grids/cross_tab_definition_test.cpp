@@ -80,6 +80,17 @@ std::string misplacedCells(const RDCrossTabDefinition& grid) {
   return text;
 }
 
+// A condition for the first value of a cross-tab, on the row or column of that alias.
+RDFormulaFieldDefinition& formulaOn(TestReport& report, const RDCrossTabDefinition& grid,
+                                    const std::string& alias) {
+  RDFieldObjectInCrossTab& value = *grid.GetCellAt(0)->GetObjectAt(0);
+  return report.addFormula(std::string(kUnnamedFormula), "GridRowColumnValue (\"" + alias + "\") = \"x\"",
+                           {.kind = FLFormulaKind::Format,
+                            .formatAttribute = kFlagAttribute,
+                            .currentFieldValue = value.GetFieldDefinition(),
+                            .ownerObject = &value});
+}
+
 }  // namespace
 
 TEST_CASE("Groups and summaries come, move and go with all their cells") {
@@ -184,20 +195,33 @@ TEST_CASE("Formulas call a group by its alias, and follow when it is renamed") {
 
   RDCrossTabDefinition& another = addCrossTab(report.details(), kSales).GetDefinition();
   another.GetAt(Axis::Rows, 1)->SetAlias("Land");
-  const auto formulaIn = [&](const RDCrossTabDefinition& place) -> RDFormulaFieldDefinition& {
-    RDFieldObjectInCrossTab& value = *place.GetCellAt(0)->GetObjectAt(0);
-    return report.addFormula(std::string(kUnnamedFormula), "GridRowColumnValue (\"Land\") = \"x\"",
-                             {.kind = FLFormulaKind::Format,
-                              .formatAttribute = kFlagAttribute,
-                              .currentFieldValue = value.GetFieldDefinition(),
-                              .ownerObject = &value});
-  };
-  const FormulaReference here(nullptr, &formulaIn(grid)), there(nullptr, &formulaIn(another));
+  const FormulaReference here(nullptr, &formulaOn(report, grid, "Land"));
+  const FormulaReference there(nullptr, &formulaOn(report, another, "Land"));
   country.SetAlias("Staat");
   country.SetAlias("Heimat");
   CHECK(here->GetFormulaText() == "GridRowColumnValue (\"Heimat\") = \"x\"");
   CHECK(here->IsCompiled());
   CHECK(there->GetFormulaText() == "GridRowColumnValue (\"Land\") = \"x\"");
+}
+
+TEST_CASE("Formulas stay with their group when groups of one field change places") {
+  TestReport report;
+  RDCrossTabObject& crossTab =
+      addCrossTab(report.details(), {.rows = {{"Orders.Date", vrGCAnnually}, {"Orders.Date", vrGCMonthly}},
+                                     .summaries = {"Orders.Amount"}});
+  RDCrossTabDefinition& grid = crossTab.GetDefinition();
+  grid.GetAt(Axis::Rows, 1)->SetAlias("Year");
+  grid.GetAt(Axis::Rows, 2)->SetAlias("Month");
+  const FormulaReference formula(nullptr, &formulaOn(report, grid, "Month"));
+  VCrossTabDescription wanted;
+  grid.Describe(wanted);
+  std::swap(wanted.groups.rows[0], wanted.groups.rows[1]);
+  CrossTabDescription stored;
+  must(wanted.ApplyTo(stored));
+  must(grid.ApplyDescription(stored));
+  CHECK(grid.GetAt(Axis::Rows, 1)->GetAlias() == "Month");
+  CHECK(grid.GetAt(Axis::Rows, 2)->GetAlias() == "Year");
+  CHECK(formula->GetFormulaText() == "GridRowColumnValue (\"Month\") = \"x\"");
 }
 
 TEST_CASE("A description changes only what it says differently") {

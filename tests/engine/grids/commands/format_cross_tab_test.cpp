@@ -3,6 +3,8 @@
 #include "engine/grids/commands/insert_cross_tab.h"
 #include "framework/draw/font_manager.h"
 #include "report/commands/formats/font_commands.h"
+#include "report/fields/formula_field.h"
+#include "report/objects/object_format.h"
 #include "report/text/text_object.h"
 #include "support/cross_tab.h"
 #include "support/edits/edited_report.h"
@@ -146,6 +148,41 @@ TEST_CASE("Formatting is undone in one step") {
   CHECK(report.stored() == before);
   CHECK(report.document().Redo() == 0);
   CHECK(report.stored() == after);
+}
+
+TEST_CASE("Formulas follow a group's new name, and get the old one back") {
+  Formatted report;
+  const auto value = [&] {
+    return report.crossTab.GetDefinition().GetCellAt(0)->GetObjectAt(0);
+  };
+  const auto rename = [&](const char* alias) {
+    return report.format(
+        [&](VCrossTabDescription& description) { description.groups.rows[0].alias = alias; });
+  };
+  const auto text = [&] {
+    return value()->GetObjectFormat()->GetFormula(ObjectAttribute::Suppress)->GetFormulaText();
+  };
+  CHECK(rename("Land") == 0);
+  {
+    RDReportObjectFormat format = *value()->GetObjectFormat();
+    format.SetFormula(
+        ObjectAttribute::Suppress,
+        &report.addFormula(std::string(kUnnamedFormula), "GridRowColumnValue (\"Land\") = \"x\"",
+                           {.kind = FLFormulaKind::Format,
+                            .formatAttribute = kFlagAttribute,
+                            .currentFieldValue = value()->GetFieldDefinition(),
+                            .ownerObject = value()}));
+    must(value()->SetObjectFormat(format));
+  }
+  const std::string before = report.stored();
+  for (const char* name :
+       {"Staat", "Heimat"}) {  // The formulas of the first renaming have lost their object.
+    CHECK(rename(name) == 0);
+    CHECK(text() == "GridRowColumnValue (\"" + std::string(name) + "\") = \"x\"");
+    CHECK(report.document().Undo() == 0);
+    CHECK(text() == "GridRowColumnValue (\"Land\") = \"x\"");
+  }
+  CHECK(report.stored() == before);
 }
 
 TEST_CASE("A new cross-tab is as large as its parts, and comes back after undo") {
