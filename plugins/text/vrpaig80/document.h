@@ -27,22 +27,20 @@ struct Document : EngineDocument {
   int32_t twipsOf(int32_t pixels) const { return MulDiv(pixels, 1440, horizontalResolution()); }
   int32_t pixelsOf(int32_t twips) const { return MulDiv(twips, horizontalResolution(), 1440); }
   int32_t horizontalResolution() const { return int32_t(record.resolution >> 16); }
-
   int32_t verticalResolution() const { return int32_t(record.resolution & 0xFFFF); }
   LineRoom room() const { return {twipsOf(textArea.right - textArea.left), horizontalResolution()}; }
   EngineScale scale() const { return drawingScale.value_or(screenScale); }
 
   // Does what the key does, one of kEngineKeys. Answers false for keys that it does not know.
   bool press(char32_t key, bool extend);
-
-  void setDefaultDevice(const EngineDevice&);
+  void setDefaultDevice(const EngineDevice&);  // The text has its resolution from then on.
 
   // ---- View (view_*.cpp)
   void redraw();  // Lets the window of the default device paint its text again.
   // These draw on the context that was set for drawing, else on the default device.
   void erase();
   void display();
-  // A word is selected as a whole when `words` is set, and what was pressed stays selected.
+  // The modifiers are kEngineExtend and kEngineWords. A drag by words keeps the one where it began.
   void dragSelect(const EnginePoint&, EngineDrag, int32_t modifiers);
   void scrollTo(int64_t x, int64_t y);  // pixels; stops where the text does
   void scroll(EngineScroll);
@@ -57,7 +55,6 @@ struct Document : EngineDocument {
   uint32_t attributes = 0;           // see EngineDocInfo
   std::weak_ptr<UndoStep> prepared;  // for the next embed
   EngineStyle walked{};              // what a walk through the styles shows
-
   const EngineGlobals* globals;
 
   // ---- View. Pixels of the default device, before scaling.

@@ -11,7 +11,7 @@
 namespace vr::textEngine {
 namespace {
 
-constexpr int32_t kWidthOfBreak = 60;
+constexpr int32_t kWidthOfBreak = 60;  // twips that show that a break is selected
 
 int32_t twips(int64_t length) {
   return int32_t(std::clamp<int64_t>(length, INT32_MIN, INT32_MAX));
@@ -37,9 +37,8 @@ class TextPainter {
   TextPainter(Document& document, CDC& context) : document_(document), view_(document), context_(context) {}
 
   void draw() {
-    const TextPoint first = view_.textPoint(corner());
-    const Rect shown = rectOf(scaled(document_.visibleArea, document_.scale()));
-    TextView::LinePlace at = view_.lineAtHeight(first.y);
+    const EngineRect shown = scaled(document_.visibleArea, document_.scale());
+    TextView::LinePlace at = view_.lineAtHeight(view_.textPoint({shown.top, shown.left}).y);
     while (view_.pixelsOf(view_.boxOf(at), {}).top < shown.bottom) {
       lines_.push_back({at, view_.fragmentsOf(at)});
       const TextView::LinePlace next = view_.lineByNumber(at.number + 1);
@@ -56,11 +55,6 @@ class TextPainter {
     TextView::LinePlace at;
     std::vector<Fragment> fragments;
   };
-
-  EnginePoint corner() const {
-    const EngineRect shown = scaled(document_.visibleArea, document_.scale());
-    return {shown.top, shown.left};
-  }
 
   // Units count from the origin, and grow with the zoom.
   void mapUnits(Size unitsPerInch, Point origin) {
