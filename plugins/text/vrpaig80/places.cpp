@@ -17,11 +17,24 @@ LetterKind kindOf(char32_t c) {
   return !breaksAnywhere(c) && (IsCharAlphaNumeric(c) || c == '_') ? LetterKind::Word : LetterKind::Single;
 }
 
+// Characters of ASCII, and embeds, belong to no letter beside them.
+bool isBetweenPlainLetters(const Paragraph& paragraph, int32_t offset) {
+  bool isPlainBefore = true;
+  for (const Run& run : paragraph.runs) {
+    const bool isPlain = run.embed || run.text.size() == size_t(run.characters);
+    if (offset < run.characters) return isPlain && (offset ? !run.embed : isPlainBefore);
+    offset -= run.characters;
+    isPlainBefore = isPlain;
+  }
+  return true;
+}
+
 }  // namespace
 
 int32_t Text::caretPlace(int32_t offset, bool forwards) const {
   offset = std::clamp(offset, 0, size_);
   const Place place = placeOf(offset);
+  if (isBetweenPlainLetters(paragraphs_[place.paragraph], place.offset)) return offset;
   std::string text;  // from the last embed before the offset to the next one behind it
   int32_t begin = offset - place.offset, at = begin;
   for (const Run& run : paragraphs_[place.paragraph].runs) {

@@ -143,7 +143,7 @@ ErrorCode RDTextObject::SyncParagraphsFromEngine() {
   if (!engine_) return 0;
   return guarded([&]() -> ErrorCode {
     const int32_t count = engine_->GetNumPars();
-    if (count > 1 || engine_->GetNumLines() > 1) simpleText = false;
+    simpleText = simpleText && count == 1 && engine_->GetNumLines() <= 1;  // Imports lay nothing out.
     const EditorUnits units(engine_->GetDisplayDC());
     RDParagraphArray edited;
     for (int32_t number = 1; number <= count; ++number) {

@@ -16,6 +16,13 @@ constexpr size_t kLongestRun = 32766;  // bytes
 constexpr int32_t EngineParagraph::*kIndentFields[] = {
     &EngineParagraph::firstLineIndent, &EngineParagraph::leftIndent, &EngineParagraph::rightIndent};
 
+EngineFont selectedFont(EngineDocument* document) {
+  const EngineLock lock;
+  EngineFont font{}, mask{};
+  pgGetFontInfo(document, 0, 0, &font, &mask);
+  return font;
+}
+
 EngineStyle selectedStyle(EngineDocument* document) {
   const EngineLock lock;
   EngineStyle style{}, mask{};
@@ -93,7 +100,9 @@ RDRichTextDocument::Run RDRichTextEditor::ReadRun(int32_t& offset, int32_t end) 
   }
   const int32_t begin = std::exchange(offset, std::min(walk.nextRun, end));
   const SelectedForNow selected(document_, {begin, offset});
-  Run run{selectedText(document_), GetFontAndStyle(), GetTextColor(), GetCharSpacing()};
+  const EngineStyle style = selectedStyle(document_);
+  Run run{selectedText(document_), fontKeyOf(selectedFont(document_), style), colourOf(style.textColour),
+          style.characterSpacing};
   if (run.text.empty() && begin < offset) run.field = GetSelectedEmbedAt(1);
   if (run.text.size() > kLongestRun) {
     const size_t whole =
@@ -107,10 +116,7 @@ RDRichTextDocument::Run RDRichTextEditor::ReadRun(int32_t& offset, int32_t end) 
 // ---- Characters
 
 FontKey RDRichTextEditor::GetFontAndStyle() const {
-  const EngineLock lock;
-  EngineFont font{}, mask{};
-  pgGetFontInfo(document_, 0, 0, &font, &mask);
-  return fontKeyOf(font, selectedStyle(document_));
+  return fontKeyOf(selectedFont(document_), selectedStyle(document_));
 }
 
 FontCharFormat RDRichTextEditor::GetFontDescription() const {

@@ -211,6 +211,33 @@ TEST_CASE("Undo brings fields back, and redo takes them out again, also in anoth
   }
 }
 
+TEST_CASE("Undo of a format leaves the fields where they are, also in another editor") {
+  TextReport report;
+  RDTextObject& text = report.addText("one |{Orders.Id}| two");
+  const auto editor = [&]() -> RDRichTextEditor& {
+    must(text.EnsureEngineDocument());
+    return static_cast<RDRichTextEditor&>(*text.GetEngineDocument());
+  };
+  RDRichTextEditor::UndoState state;
+  editor().SelectAll();
+  must(editor().PrepareUndoForFormat(state));
+  editor().ApplyFontDescription({.mask = CFM_BOLD, .weight = kBoldFontWeight});
+  for (const bool anew : {false, true})
+    for (const bool bold : {false, true}) {
+      CAPTURE(anew);
+      CAPTURE(bold);
+      must(text.SyncParagraphsFromEngine());
+      if (anew) text.SetEngineDocument(nullptr);
+      must(editor().Undo(*state, text, false));
+      must(text.SyncParagraphsFromEngine());
+      CHECK(text.GetText() == "one [] two");
+      REQUIRE(text.GetFieldElement(0));
+      CHECK(text.GetFieldElement(0)->GetFieldDefinition() == &report.field("Orders.Id"));
+      CHECK(text.GetFontAt(0)->GetKey().weight == (bold ? kBoldFontWeight : kNormalFontWeight));
+    }
+  CHECK(report.field("Orders.Id").GetUseCount() == 1);
+}
+
 TEST_CASE("Fields are drawn as large as the text around them") {
   TextReport report;
   RDTextObject& text = report.addText("{Customers.Name}", {}, 0);
