@@ -69,11 +69,11 @@ class DictUnpackedTables {
 
   const DictTableFormat& GetFormat() const { return format_; }
 
-  // Unpacks a dictionary's file, makes the tables that it may lack, and checks that every file is there.
-  // Also: UnpackDictionaryFile, HasUnpackedFiles.
+  // Unpacks a dictionary's file, and makes the tables that it may lack. A file that lacks any other, or is
+  // damaged, answers error::dictionaryIntegrityError. Also: UnpackDictionaryFile, HasUnpackedFiles.
   ErrorCode Unpack(const std::string& dictionaryPath);
 
-  // After a failure all tables are closed.
+  // After a failure the tables are as open as they were before.
   ErrorCode Open(DictFileSet);
   ErrorCode OpenFieldFiles();
   void CloseFiles();  // Each table once.
@@ -81,6 +81,9 @@ class DictUnpackedTables {
   DictUnpackedTable& operator[](DictFile file) { return *tables_[size_t(file)]; }
 
  private:
+  template <class Condition>
+  ErrorCode openWhere(Condition);
+
   const DictTableFormat& format_;
   const PrivateFolder folder_;
   std::vector<std::unique_ptr<DictUnpackedTable>> tables_;  // By DictFile.
