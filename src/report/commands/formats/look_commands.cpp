@@ -76,6 +76,10 @@ ErrorCode ChangeObjectFormatCommand::set(const Snapshot& kept) {
   RDReportObjectFormat format;
   if (auto e = kept.read(report, [&](QMArchive& archive) { return format.ReadArchive(archive, report); }))
     return e;
+  // Its formulas may ask for the field's value, and in a cross-tab for the grid. One that does not fit the
+  // field stays stale, and says why when it runs.
+  if (object->IsFieldObjectInCrossTab()) static_cast<void>(format.SetOwnerObject(object));
+  static_cast<void>(format.SetCurrentFieldValueSource(object->GetFieldDefinition()));
   return report.SetObjectFormat(*object, format);
 }
 

@@ -174,6 +174,9 @@ TEST_CASE("Formulas follow a group's new name, and get the old one back") {
                             .ownerObject = value()}));
     must(value()->SetObjectFormat(format));
   }
+  CHECK(report.format([&](VCrossTabDescription& description) {
+    description.formats.cells.assign(9, {.alignment = vrHorCenterAlign});
+  }) == 0);
   const std::string before = report.stored();
   for (const char* name :
        {"Staat", "Heimat"}) {  // The formulas of the first renaming have lost their object.

@@ -4,6 +4,8 @@
 #include "report/commands/formats/several_objects.h"
 #include "report/commands/formats/stacking_order.h"
 #include "report/commands/objects/commands_report.h"
+#include "report/fields/formula_field.h"
+#include "report/objects/object_format.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -51,6 +53,26 @@ TEST_CASE("a new border pushes its object into the section") {
   CHECK(field.GetFullRect().topLeft() == Point{});
   must(report.document().Undo());
   CHECK(field.GetContentRect() == Rect{0, 0, 500, 200});
+}
+
+TEST_CASE("formulas of a format know the field's value after every change") {
+  CommandsReport report;
+  RDFieldObject& field = report.addField(report.field("Orders.Amount"));
+  RDReportObjectFormat format = *field.GetObjectFormat();
+  format.SetFormula(ObjectAttribute::Suppress,
+                    &report.addFormula(std::string(kUnnamedFormula), "CurrentFieldValue > 10",
+                                       {.kind = FLFormulaKind::Format,
+                                        .formatAttribute = kFlagAttribute,
+                                        .currentFieldValue = field.GetFieldDefinition()}));
+  must(field.SetObjectFormat(format));
+  const auto compiles = [&] {
+    return !field.GetObjectFormat()->GetFormula(ObjectAttribute::Suppress)->Compile();
+  };
+  format.edit().horAlignment = vrHorCenterAlign;
+  must(report.submit<ChangeObjectFormatCommand>(field, format));
+  CHECK(compiles());
+  must(report.document().Undo());
+  CHECK(compiles());
 }
 
 TEST_CASE("an object that lies in front cannot go further") {
