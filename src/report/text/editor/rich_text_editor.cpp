@@ -30,11 +30,16 @@ EngineGlobals* startedEngine() {
   return GetEngineGlobals(&key);
 }
 
-void pasteBlock(EngineDocument* document, std::string_view block, EngineImport kind) {
+constexpr size_t kLongestText = INT32_MAX;  // bytes that cross at once
+
+ErrorCode pasteBlock(EngineDocument* document, std::string_view block, EngineImport kind) {
   const EngineLock lock;
+  if (block.size() > kLongestText) return QMSetError(error::memoryFull);
   const EngineBytes bytes{block.data(), int32_t(block.size())};
   const Owned<EngineMemory> memory(HandleToMemory(&GetEngineGlobals()->memory, &bytes, 1));
-  if (memory) pgXpaste(document, kEngineImportFlags, memory.get(), kind);
+  if (!memory) return QMSetError(error::memoryFull);
+  pgXpaste(document, kEngineImportFlags, memory.get(), kind);
+  return 0;
 }
 
 }  // namespace
@@ -116,8 +121,8 @@ int32_t RDRichTextEditor::GetTextSize() const {
 
 ErrorCode RDRichTextEditor::Insert(std::string_view text) {
   const EngineLock lock;
-  const bool inserted =
-      pgInsert(document_, text.data(), int32_t(text.size()), -1, EngineInsertMode::Data, 0, 0);
+  const bool inserted = text.size() <= kLongestText && pgInsert(document_, text.data(), int32_t(text.size()),
+                                                                -1, EngineInsertMode::Data, 0, 0);
   return inserted ? 0 : QMSetError(error::insertTextFailed);
 }
 
@@ -127,19 +132,14 @@ void RDRichTextEditor::DeleteSelection() {
 }
 
 ErrorCode RDRichTextEditor::PasteRtf(std::string_view block) {
-  pasteBlock(document_, block, EngineImport::Rtf);
-  return 0;
+  return pasteBlock(document_, block, EngineImport::Rtf);
 }
 ErrorCode RDRichTextEditor::PasteHtml(std::string_view block) {
-  pasteBlock(document_, block, EngineImport::Html);
-  return 0;
+  return pasteBlock(document_, block, EngineImport::Html);
 }
 
 ErrorCode RDRichTextEditor::ImportFile(const std::string& path, std::optional<std::string_view> block) {
-  if (block) {
-    pasteBlock(document_, *block, EngineImport(QMDetectTextFormat(*block)));
-    return 0;
-  }
+  if (block) return pasteBlock(document_, *block, EngineImport(QMDetectTextFormat(*block)));
   return guarded([&]() -> ErrorCode {
     CFile file(path, CFile::modeRead | CFile::shareDenyNone);
     const EngineLock lock;
