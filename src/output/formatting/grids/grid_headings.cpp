@@ -115,24 +115,30 @@ ErrorCode PFFormattedGridObject::makeHeadings(Axis axis, const FormatRequest& re
       const size_t level = node->GetLevel();
       if (open[level] && &open[level]->node == node) break;
       const RDGridGroup& group = node->GetGroup();
-      PFGridHeading* heading = nullptr;
-      if (isTotal && group.GetTotal() && group.HasTotalAt(level) &&
-          !(totalsFirst && group.GetCondition().IsLabelSuppressed())) {
-        if (auto e = add(*node, PFGridHeading::Total, sizes.reach[std::min(level + 1, levels - 1)],
-                         sizes.total[level], line, heading))
+      auto addTotal = [&]() -> ErrorCode {
+        if (!isTotal || !group.GetTotal() || !group.HasTotalAt(level)) return 0;
+        // On top, the total of a group without a label has no title either, but keeps its place.
+        const bool isTitled = !totalsFirst || !group.GetCondition().IsLabelSuppressed();
+        PFGridHeading*& heading = openTotals[level];
+        if (auto e = add(*node, isTitled ? PFGridHeading::Total : PFGridHeading::Background,
+                         sizes.reach[std::min(level + 1, levels - 1)], sizes.total[level], line, heading))
           return e;
         heading->lines[other(axis)] = linesOf(definition, axis, level);
-        openTotals[level] = heading;
-      }
-      if (showsLabel(definition, axis, level)) {
+        return 0;
+      };
+      auto addValue = [&]() -> ErrorCode {
+        if (!showsLabel(definition, axis, level)) return 0;
+        PFGridHeading*& heading = open[level];
         const Size size = group.GetLabelSize();
         if (auto e = add(*node, PFGridHeading::Value, sizes.reach[level], across(axis, size), line, heading))
           return e;
         const size_t first = firstGroup(definition, axis);
         const auto place = uint16_t(level > first ? level - first : 0);
         heading->lines[other(axis)] = {place, place};
-        open[level] = heading;
-      }
+        return 0;
+      };
+      if (auto e = totalsFirst ? addValue() : addTotal()) return e;
+      if (auto e = totalsFirst ? addTotal() : addValue()) return e;
       const DSGridNode* parent = node->GetParent();
       isTotal = parent && parent->GetLevel() + 2u <= level;
       node = parent;

@@ -17,6 +17,12 @@ int32_t lengthOf(const DSGridNode& line) {
   return along(line.GetAxis(), line.GetGroup().GetRect()).length();
 }
 
+bool showsColumns(const DSValueGrid& values) {
+  for (uint32_t i = 0; i < values.GetCount(Axis::Columns); ++i)
+    if (!IsLineHidden(values.GetNode(Axis::Columns, i))) return true;
+  return false;
+}
+
 }  // namespace
 
 PFFormattedGridObject::PFFormattedGridObject(RDGridObject& grid, PFFormattedSection* section)
@@ -87,7 +93,9 @@ ErrorCode PFFormattedGridObject::LayoutPieces(bool& dropped, const FormatRequest
   const PFSplitState* before = resumedFrom(request.pageStateIn);
   if (!before) ForgetHiddenLines(*values_);
 
-  const std::optional<uint32_t> rest = placeRows(before ? before->row : 0, room);
+  std::optional<uint32_t> rest;
+  if (showsColumns(*values_))  // Rows without columns would fill pages with nothing.
+    rest = placeRows(before ? before->row : 0, room);
   if (rest && bands_.rows.empty()) {
     if (request.noRetry && request.pageStateOut && top <= GetTopBorderExtent())
       return QMSetError(error::gridDoesNotFit);
@@ -202,7 +210,10 @@ void PFFormattedGridObject::updateSizes(int32_t room) {
     Size size{origin.x + (piece->showsRowLabels_ ? GetGridObject().GetRowLabelBandWidth() : 0),
               origin.y + GetGridObject().GetColumnLabelBandHeight()};
     if (!piece->bands_.columns.empty()) size.cx = piece->bands_.columns.back().rect.right + behind.cx;
-    if (!piece->bands_.rows.empty()) size.cy = piece->bands_.rows.back().rect.bottom + behind.cy;
+    if (!piece->bands_.rows.empty())
+      size.cy = piece->bands_.rows.back().rect.bottom + behind.cy;
+    else  // Its empty room is cut like that of any object.
+      size.cy = std::max(size.cy - resumeOffset_, 0);
     if (const PFFormattedGridObject* next = piece->nextPiece_)
       size.cx = toTwips(int64_t(next->position_.x) + next->size_.cx - piece->position_.x);
     piece->size_ = size;

@@ -15,11 +15,12 @@ bool contains(const Rect& outer, const Rect& inner) {
 TEST_CASE("nothing stays white between the cells, the headings and the lines of a grid") {
   constexpr uint32_t kWhite = 0xFFFFFFFF;
   for (int32_t width : {0, 20, 50, 200})
-    for (int style = 0; style < 4; ++style) {
+    for (int style = 0; style < 6; ++style) {
       CAPTURE(width);
       CAPTURE(style);
       MadeCrossTab grid;
-      grid.options().totalsFirst = {style == 1, style == 1};
+      grid.options().totalsFirst = {style == 1 || style == 4, style == 1 || style == 4};
+      if (style >= 4) grid.suppress(kSuppressLabelFlag);
       grid.options().indentRowLabels = style == 2;
       grid.object->GetStyle().SetHidesGrandTotal(Axis::Columns, style == 3);
       for (size_t kind = 0; kind < kGridLineKindCount; ++kind) {
@@ -120,8 +121,8 @@ TEST_CASE_FIXTURE(MadeCrossTab,
         "Paris 2-2,1-1 | Lyon 1-1,1-1 | Total 0-0,4-4 | 2025 0-0,3-3 | 2024 0-0,2-2 | ");
   options().totalsFirst = {true, true};
   CHECK(covered() ==
-        "Total 1-1,0-1 | Total 2-2,1-1 | France 2-4,0-0 | Lyon 3-3,1-1 | Paris 4-4,1-1 | Total 5-5,1-1 | "
-        "Spain 5-6,0-0 | Madrid 6-6,1-1 | Total 0-0,2-2 | 2024 0-0,3-3 | 2025 0-0,4-4 | ");
+        "Total 1-1,0-1 | France 2-4,0-0 | Total 2-2,1-1 | Lyon 3-3,1-1 | Paris 4-4,1-1 | Spain 5-6,0-0 | "
+        "Total 5-5,1-1 | Madrid 6-6,1-1 | Total 0-0,2-2 | 2024 0-0,3-3 | 2025 0-0,4-4 | ");
   options().indentRowLabels = true;
   object->Layout();
   CHECK(covered().starts_with(

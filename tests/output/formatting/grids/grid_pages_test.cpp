@@ -6,17 +6,6 @@
 
 using namespace vr;
 
-namespace {
-
-void suppress(MadeCrossTab& grid, size_t flag) {
-  auto& country = static_cast<RDCrossTabGroup&>(*grid.definition().GetGroup(Axis::Rows, 0));
-  RDGroupOptions options = country.GetGroupOptions();
-  options.groupFlags[flag] = true;
-  country.SetGroupOptions(options);
-}
-
-}  // namespace
-
 TEST_CASE("a grid shows its rows, columns and headings as its style says") {
   const struct {
     void (*change)(MadeCrossTab&);
@@ -45,9 +34,9 @@ TEST_CASE("a grid shows its rows, columns and headings as its style says") {
          for (uint32_t row = 0; row < 6; ++row) grid.cell(row, 1).value = 0;
        },
        "2024 Total | France Lyon 11 13 | Total 31 33 | Spain Madrid 41 43 | Total 51 53 | Total 61 63"},
-      {[](MadeCrossTab& grid) { suppress(grid, kSuppressSubtotalFlag); },
+      {[](MadeCrossTab& grid) { grid.suppress(kSuppressSubtotalFlag); },
        "2024 2025 Total | France Lyon 11 12 13 | Paris 21 22 23 | Spain Madrid 41 42 43 | Total 61 62 63"},
-      {[](MadeCrossTab& grid) { suppress(grid, kSuppressLabelFlag); },
+      {[](MadeCrossTab& grid) { grid.suppress(kSuppressLabelFlag); },
        "2024 2025 Total | Lyon 11 12 13 | Paris 21 22 23 | Total 31 32 33 | Madrid 41 42 43 | "
        "Total 51 52 53 | Total 61 62 63"},
   };
@@ -82,6 +71,33 @@ TEST_CASE_FIXTURE(MadeCrossTab, "each page goes on with the row that the last on
     }
     CHECK(rows == std::vector<uint32_t>{0, 2, 3, 4, 5});
     CHECK(rowsOfSizes == rows);
+  }
+}
+
+// Such a grid keeps the room of its headings, on however many pages that takes.
+TEST_CASE_FIXTURE(MadeCrossTab, "a grid without a row or a column to show does not fill pages") {
+  auto countPages = [&](int32_t height) {
+    Ref<FLVariableSnapshot> state;
+    int pages = 0;
+    do {
+      const Piece page = format(state, {.reader = *reader, .measuring = context, .bottomLimit = height});
+      REQUIRE(page);
+      CHECK(page->GetCells().empty());
+      bool kept = false;
+      SplitRequest cut{.breakLine = height, .pageStateOut = state.get()};
+      if (page->GetOuterRect().bottom > height) must(page->Split(kept, cut));
+    } while (++pages < 9 && findSplitState(state.get(), *object));
+    return pages;
+  };
+  for (Axis axis : kAxes) {
+    fill({"France/Lyon", "France", ""}, {"2024", ""});
+    for (uint32_t row = 0; row < 3; ++row)
+      for (uint32_t column = 0; column < 2; ++column) cell(row, column).value = axis == Axis::Rows ? 0 : 1;
+    options().suppressEmpty.rows = axis == Axis::Rows;
+    for (uint32_t column = 0; column < 2; ++column)
+      values->GetNode(Axis::Columns, column).hidden = axis == Axis::Columns;
+    CHECK(countPages(object->GetColumnLabelBandHeight() + 200) == 1);
+    CHECK(countPages(object->GetColumnLabelBandHeight() / 2) == 3);
   }
 }
 

@@ -44,6 +44,13 @@ void MadeCrossTab::fill(const Names& rows, const Names& columns) {
   values->BuildTrees();
 }
 
+void MadeCrossTab::suppress(size_t groupFlag) {
+  auto& country = static_cast<RDCrossTabGroup&>(*definition().GetGroup(Axis::Rows, 0));
+  RDGroupOptions options = country.GetGroupOptions();
+  options.groupFlags[groupFlag] = true;
+  country.SetGroupOptions(options);
+}
+
 MadeCrossTab::Piece MadeCrossTab::format(Ref<FLVariableSnapshot>& state, FormatRequest how, bool onlySize) {
   auto piece = std::make_unique<MadeFormatted>(*object, values);
   if (const PFSplitState* before = findSplitState(state.get(), *object)) piece->Resume(*before);

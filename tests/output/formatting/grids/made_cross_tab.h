@@ -44,6 +44,7 @@ struct MadeCrossTab : Sheet {
   RDCrossTabDefinition& definition() { return object->GetDefinition(); }
   GridOptions& options() { return object->GetStyle().options; }
   void fill(const Names& rows, const Names& columns);
+  void suppress(size_t groupFlag);  // of the countries
   MadeValues::Cell& cell(uint32_t row, uint32_t column) {
     return static_cast<MadeValues::Cell&>(values->GetCell(row, column));
   }
