@@ -2,6 +2,7 @@
 #pragma once
 #include "automation/fields/field_proxy.h"
 #include "automation/served/field_argument.h"
+#include "report/bands/areas.h"
 #include "report/fields/running_total.h"
 #include "report/fields/summary_field.h"
 #include "served/IRunningTotalFieldDefinition.h"

@@ -22,7 +22,7 @@ class CMPageEngine : public Faces<CMPageEngine, RenderedView, IPageEngine> {
   Kept<CCmdTarget> CreatePageGenerator(const GroupPathArgument&, const DrillDownLevelArgument&);
 
  private:
-  const ViewContext wholeReport_;
+  const ViewContext wholeReport_{};
   mutable PageExportTranslator translator_;
 };
 

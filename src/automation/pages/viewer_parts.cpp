@@ -2,6 +2,8 @@
 
 #include "automation/pages/report_source.h"
 #include "automation/pages/viewer_output.h"
+#include "model/IVantrelViewerSink.h"
+#include "report/document/report_document.h"
 
 namespace vr {
 namespace {

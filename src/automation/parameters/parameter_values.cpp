@@ -33,7 +33,7 @@ std::vector<GivenParameter> GivenParameters(IParameterValueInfos& infos) {
   for (const auto& info : elementsOf<IParameterValueInfo>(infos)) {
     Bstr name;
     static_cast<void>(info->get_parameterName(name.out()));
-    GivenParameter& given = all.emplace_back(name.text());
+    GivenParameter& given = all.emplace_back(GivenParameter{name.text(), {}});
     ComPtr<IParameterValues> values;
     if (!failed(info->get_ParameterValues(values.out())) && values)
       given.values = elementsOf<IParameterValue>(*values);

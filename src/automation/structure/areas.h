@@ -6,6 +6,7 @@
 #include "report/bands/areas.h"
 #include "report/bands/section_layout.h"
 #include "report/definition/change.h"
+#include "report/fields/field_definition.h"
 #include "served/IArea.h"
 #include "served/IAreas.h"
 

@@ -1,7 +1,6 @@
 #include "client/viewer/page_source.h"
 
 #include <algorithm>
-#include <ranges>
 
 #include "errors.h"
 #include "framework/base/text.h"
@@ -156,18 +155,18 @@ void PageSource::Export(const ReportViewName& view, HWND parent) {
 }
 
 std::optional<OpenableView> ViewAt(const ReportViewName& shown, const PageContent& page, Point place) {
-  for (const PageSection& section : page.sections | std::views::reverse) {
-    for (const PageObject& object : section.objects | std::views::reverse) {
+  for (auto section = page.sections.rbegin(); section != page.sections.rend(); ++section) {
+    for (auto object = section->objects.rbegin(); object != section->objects.rend(); ++object) {
       const bool opens =
-          object.kind == PageObject::Kind::Subreport || object.kind == PageObject::Kind::LinkToSubreport;
+          object->kind == PageObject::Kind::Subreport || object->kind == PageObject::Kind::LinkToSubreport;
       // A view's text names only the groups of the main report around it.
-      if (opens && object.rect.contains(place) && shown.subreport.empty())
+      if (opens && object->rect.contains(place) && shown.subreport.empty())
         return OpenableView{
-            {.subreport = subreportText(object.name, shown.group, page.number, object.rect.topLeft())},
-            object.name};
+            {.subreport = subreportText(object->name, shown.group, page.number, object->rect.topLeft())},
+            object->name};
     }
-    if (!section.rect.contains(place) || size_t(section.group) >= page.groups.size()) continue;
-    const PageGroup& group = page.groups[size_t(section.group)];
+    if (!section->rect.contains(place) || size_t(section->group) >= page.groups.size()) continue;
+    const PageGroup& group = page.groups[size_t(section->group)];
     const ReportViewName name{pathText(group.path), shown.subreport};
     if (name != shown) return OpenableView{name, group.name};
   }

@@ -1,6 +1,7 @@
 #include "designer/controls/filtered_edits.h"
 
 #include <charconv>
+#include <limits>
 
 #include "framework/base/number_text.h"
 #include "framework/base/text.h"

@@ -31,6 +31,16 @@ struct Look {
   Frame frame = Frame::None;
   uint32_t frameColour = kBlack;
 
+  template <class T>
+  constexpr Look with(T Look::*member, T value) const {
+    Look changed = *this;
+    changed.*member = value;
+    return changed;
+  }
+  constexpr Look framed(Frame kind, uint32_t colour) const {
+    return with(&Look::frame, kind).with(&Look::frameColour, colour);
+  }
+
   constexpr Look bold() const { return with(&Look::isBold, true); }
   constexpr Look italic() const { return with(&Look::isItalic, true); }
   constexpr Look in(uint32_t colour) const { return with(&Look::text, colour); }
@@ -41,17 +51,6 @@ struct Look {
   constexpr Look boxed(uint32_t colour) const { return framed(Frame::Boxed, colour); }
   constexpr Look underlined(uint32_t colour) const { return framed(Frame::Underlined, colour); }
   constexpr Look dotted(uint32_t colour) const { return framed(Frame::Dotted, colour); }
-
- private:
-  template <class T>
-  constexpr Look with(T Look::*member, T value) const {
-    Look changed = *this;
-    changed.*member = value;
-    return changed;
-  }
-  constexpr Look framed(Frame kind, uint32_t colour) const {
-    return with(&Look::frame, kind).with(&Look::frameColour, colour);
-  }
 };
 
 constexpr uint8_t kRomanFamily = 0x10, kSwissFamily = 0x20;

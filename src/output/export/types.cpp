@@ -124,7 +124,7 @@ constexpr ExportOptionsKind kKind{
         ExportOptions options;
         Block block;
       };
-      const auto owned = std::make_shared<Owned>(options, Block{});
+      const auto owned = std::make_shared<Owned>(Owned{options, Block{}});
       pairs(ToBlock(), owned->block, owned->options);
       return {owned, &owned->block};
     },

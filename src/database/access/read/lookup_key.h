@@ -5,6 +5,7 @@
 
 #include "database/access/read/key_conversion.h"
 #include "database/drivers/description_api.h"
+#include "database/drivers/driver_dll.h"
 
 namespace vr {
 

@@ -1,5 +1,6 @@
 // The records of objects, of the fields that they show, and of texts.
 #include "engine/grids/object/grid_object.h"
+#include "output/export/grid_api.h"
 #include "output/export/layout/design_formats.h"
 #include "output/export/layout/export_layout.h"
 #include "report/definition/report_definition.h"

@@ -56,7 +56,7 @@ void PFFormattedCrossTabObject::listLines(std::vector<GridLine>& lines) const {
     const LineEdges inner = edgesAt(horizontal ? GridPlace::BodyLeft : GridPlace::BodyTop);
     const LineEdges end = edgesAt(horizontal ? GridPlace::BodyRight : GridPlace::BodyBottom);
     const int32_t width = style.options.lines.GetStoredWidth(kind);
-    GridLine& line = lines.emplace_back(kind);
+    GridLine& line = lines.emplace_back(GridLine{.kind = kind});
     const auto sides = along(axis, line.rect), ends = across(axis, line.rect);
     sides.end = isFirst ? along(axis, total.rect).end + width : along(axis, total.rect).begin;
     sides.begin = sides.end - width;

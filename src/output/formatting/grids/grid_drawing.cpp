@@ -70,7 +70,7 @@ void PFFormattedGridObject::listBorder(GridLineKind kind, std::vector<GridLine>&
   const LineEdges sides = edgesAt(rowOf(kind).place);
   const LineEdges first = edgesAt(isHorizontal(kind) ? part.left : part.top);
   const LineEdges last = edgesAt(isHorizontal(kind) ? part.right : part.bottom);
-  GridLine& line = lines.emplace_back(kind);
+  GridLine& line = lines.emplace_back(GridLine{.kind = kind});
   along(partedBy(kind), line.rect).begin = sides.begin;
   along(partedBy(kind), line.rect).end = sides.end;
   across(partedBy(kind), line.rect).begin = first.begin;
@@ -83,7 +83,7 @@ void PFFormattedGridObject::listLines(std::vector<GridLine>& lines) const {
   for (Axis axis : kAxes) {
     if (!isLineDrawn(kBetweenCells[axis])) continue;
     for (size_t i = 1; i < bands_[axis].size(); ++i) {
-      GridLine& line = lines.emplace_back(kBetweenCells[axis], bands_[axis][i].rect);
+      GridLine& line = lines.emplace_back(GridLine{kBetweenCells[axis], bands_[axis][i].rect});
       const auto sides = along(axis, line.rect);
       sides.end = sides.begin;
       sides.begin -= lineWidth(line.kind);

@@ -22,6 +22,7 @@
 #include "report/objects/object_format.h"
 #include "report/objects/ole_object.h"
 #include "report/sources/record_reader.h"
+#include "report/text/line_runs.h"
 
 namespace vr {
 namespace {
