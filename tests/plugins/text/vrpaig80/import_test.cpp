@@ -127,6 +127,8 @@ TEST_CASE("RTF gives its text") {
       {R"({\rtf1{\info{\title T}}{\header H}{\*\unknown{x}}{\pict 00ff}a{\v secret\par}\bin3 }}}b})", "ab"},
       {R"({\rtf1{\field{\*\fldinst HYPERLINK "http://x"}{\fldrslt link}}{\upr{?}{\*\ud{\u322 ?}}}})",
        "linkł"},
+      {R"({\rtf1{\shp{\*\shpinst\shpleft0{\sp{\sn a}{\sv 1}}{\shptxt In a box\par}}{\shprslt In a box}}x})",
+       "In a box|x"},
       // tables and lists
       {R"({\rtf1\trowd\cellx1\cellx2 a\cell b\cell\row\trowd\cellx1 c\cell\row\pard d})", "a\tb\t|c\t|d"},
       {R"({\rtf1{\fonttbl{\f0 A;}{\f1\fcharset2 Symbol;}}{\pntext\f1\'b7\tab}a\par{\pntext 2.\tab}b})",
@@ -166,6 +168,7 @@ TEST_CASE("HTML gives its text") {
       {"plain &lt;text&gt; &amp; &Scaron;&#380;&#x1F600;", "plain <text> & Šż😀"},
       {"<pre>a  b\n\tc\n</pre>d", "a  b|\tc|d"},
       {"", ""},
+      {{"One\0", 4}, "One"},  // as the clipboard has it
       // what is no text
       {"<html><head><title>T</title><style>p{}</style></head><body>a<script>x()</script><!-- c "
        "--></body></html>",
