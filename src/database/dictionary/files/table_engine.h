@@ -26,8 +26,8 @@ class DictTableEngine {
   virtual ErrorCode Close() = 0;
 
   // The key has the values of the tag's fields as they lie in a row, one after the other. The row gets the
-  // layout's size, with the memos' texts in it. Without such a row the answer is error::endOfFile, and
-  // nothing is shown.
+  // layout's size, with the memos' texts in it. Without such a row the answer is error::endOfFile; only the
+  // library of older dictionaries then also shows that it does not find a key.
   virtual ErrorCode Read(DictSearch, size_t tag, std::string_view key, std::string& row) = 0;
   virtual ErrorCode Insert(size_t tag, std::string_view row) = 0;
 };

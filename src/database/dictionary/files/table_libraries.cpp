@@ -19,6 +19,13 @@ std::string notLoadedText(const QMLibrary& library) {
   return QMFormatMessage(error::libraryLoadFailed.value, library.GetFileName()).value_or("");
 }
 
+std::string btrieveText(const QMLibrary& library, int16_t status) {
+  if (status == BtrieveLibrary::kNotLoaded || status == BtrieveLibrary::kNoEntry)
+    return notLoadedText(library);
+  const std::string text = resourceText(kBtrieveStatusTexts + uint16_t(status));
+  return text.empty() ? resourceText(kBtrieveStatusTexts + kUnknownBtrieveStatus) : text;
+}
+
 }  // namespace
 
 // ---- current dictionaries
@@ -34,18 +41,17 @@ XbaseAccessLibrary::~XbaseAccessLibrary() {
   if (IsLoaded()) static_cast<void>(Unload());
 }
 
+std::string XbaseAccessLibrary::messageOf(int32_t result) {
+  if (result == kNotLoaded || result == kNoEntry) return notLoadedText(*this);
+  char message[kXbaseMessageSize] = {};
+  if (getMessage(result, message)) return "Couldn't get Error messages";
+  return fromStoredText({message, strnlen(message, sizeof message)});
+}
+
 bool XbaseAccessLibrary::ReportResult(int32_t result) {
   if (result == 0) return true;
-  const bool isMissing = result == kNotLoaded || result == kNoEntry;
-  const bool isWarning = result > 0 && !isMissing;
-
-  char message[kXbaseMessageSize] = {};
-  std::string text = "Couldn't get Error messages";
-  if (isMissing)
-    text = notLoadedText(*this);
-  else if (getMessage(result, message) == 0)
-    text = fromStoredText({message, strnlen(message, sizeof message)});
-
+  const bool isWarning = result > 0 && result != kNotLoaded && result != kNoEntry;
+  const std::string text = messageOf(result);
   if (isWarning)
     QMMessageBoxIds(textId::fileWarning, textId::xbaseWarning, MB_OK, text);
   else
@@ -55,11 +61,12 @@ bool XbaseAccessLibrary::ReportResult(int32_t result) {
 
 ErrorCode XbaseAccessLibrary::BindEntries() {
   const int32_t result = init(0);
-  if (result == kNotLoaded || result == kNoEntry)
-    return QMSetError(error::missingDriverFunction, 0,
-                      QMFormatMessage(error::missingDriverFunction.value, GetFileName(), "XDBInitXbase")
-                          .value_or(GetFileName()));
-  return ReportResult(result) ? 0 : QMSetError(error::driverMessage);
+  if (result == kNoEntry) {
+    // A record of the chain has room for one argument only, so the whole message becomes the cause.
+    const auto text = QMFormatMessage(error::missingDriverFunction.value, GetFileName(), "XDBInitXbase");
+    return QMSetError(error::missingDriverFunction, QMSetError(error::driverMessage, 0, text.value_or("")));
+  }
+  return ReportResult(result) ? 0 : QMSetError(error::driverMessage, 0, messageOf(result));
 }
 
 ErrorCode XbaseAccessLibrary::UnbindEntries() {
@@ -82,17 +89,15 @@ BtrieveLibrary::~BtrieveLibrary() {
 
 void BtrieveLibrary::ReportStatus(int16_t status) {
   if (status == 0) return;
-  std::string text = resourceText(kBtrieveStatusTexts + uint16_t(status));
-  if (status == kNotLoaded || status == kNoEntry) text = notLoadedText(*this);
-  if (text.empty()) text = resourceText(kBtrieveStatusTexts + kUnknownBtrieveStatus);
-  QMMessageBox(nullptr, text, resourceText(textId::databaseFileErrorCaption), MB_OK);
+  QMMessageBox(nullptr, btrieveText(*this, status), resourceText(textId::databaseFileErrorCaption), MB_OK);
 }
 
 ErrorCode BtrieveLibrary::BindEntries() {
   // The library reads options of the user's by itself.
   if (!QMGetProfileString("btrieve", "options").empty()) return 0;
   const std::string options = resourceText(textId::btrieveOptions);
-  return options.empty() || init(options.c_str()) ? QMSetError(error::driverMessage) : 0;
+  const int16_t status = init(options.c_str());
+  return status ? QMSetError(error::driverMessage, 0, btrieveText(*this, status)) : 0;
 }
 
 ErrorCode BtrieveLibrary::UnbindEntries() {

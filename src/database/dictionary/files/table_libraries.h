@@ -42,6 +42,9 @@ class XbaseAccessLibrary final : public QMDLLModule {
  protected:
   ErrorCode BindEntries() override;  // Starts the library.
   ErrorCode UnbindEntries() override;
+
+ private:
+  std::string messageOf(int32_t result);
 };
 
 // Tables of older dictionaries, as fixed records with keys.

@@ -174,11 +174,16 @@ TEST_CASE_FIXTURE(TableLibraries, "Results of the table libraries are shown") {
   }
 }
 
-TEST_CASE("Without its library a table is not opened") {
-  TestLibraryFolders none;
-  XbaseAccessLibrary xbase;
-  BtrieveLibrary btrieve;
-  CHECK(xbase.init(0) == XbaseAccessLibrary::kNotLoaded);
-  CHECK(btrieve.stop() == BtrieveLibrary::kNotLoaded);
+TEST_CASE("A table library that is missing or lacks its beginning is not used") {
+  TestLibraryFolders folders;
+  CHECK(XbaseAccessLibrary().init(0) == XbaseAccessLibrary::kNotLoaded);
+  CHECK(BtrieveLibrary().stop() == BtrieveLibrary::kNotLoaded);
+
+  const Library others[] = {folders.install("plain_btrieve", "x2ixbse.so"),
+                            folders.install("plain_xbase", "wbtrv32.so")};
+  CHECK(XbaseAccessLibrary().Load() == error::libraryBindFailed);
+  CHECK(QMGetCurrentError()->GetRootMessage().find("Missing function: 'XDBInitXbase'") != std::string::npos);
+  CHECK(BtrieveLibrary().Load() == error::libraryBindFailed);
+  CHECK(QMGetCurrentError()->GetRootMessage().find("WBTRV32.DLL") != std::string::npos);
   QMClearError();
 }
