@@ -23,7 +23,7 @@ class WaitingTexts {
 
   void add(Entry entry, std::string_view text = {}) {
     if (std::fputc(entry, file_.get()) == EOF ||
-        std::fwrite(text.data(), 1, text.size(), file_.get()) != text.size() ||
+        (!text.empty() && std::fwrite(text.data(), 1, text.size(), file_.get()) != text.size()) ||
         std::fputc(0, file_.get()) == EOF)
       throw ExportFailure(kExportDiskFull);
   }
