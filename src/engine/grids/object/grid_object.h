@@ -31,6 +31,8 @@ class RDGridObject : public RDReportObject, public GridCellOwner {
 
   // ---- Layout
   virtual void Layout();  // Sizes the grid and places its rows and columns.
+  // Places the rows and columns anew if the grid has moved since. Readers of their places call it first.
+  void followPosition() const;
   // Makes the cells of a row equally high and those of a column equally wide. False if they were.
   bool UnifyCellSizes();
   virtual Point GetOrigin() const { return {bands_.cx, bands_.cy}; }
@@ -94,7 +96,6 @@ class RDGridObject : public RDReportObject, public GridCellOwner {
   // Call it after reading. Lengths that no edit could have made answer error::notSupported.
   ErrorCode layOutStored();
   void PositionRowsAndColumns() const;
-  void followPosition() const;  // if the grid has moved since they were placed
   // The lines around the three bands and between their rows and columns, in section coordinates.
   virtual void listLines(std::vector<GridLine>&) const;
   ErrorCode SaveFields(QMTSLVStream&) override;

@@ -26,6 +26,7 @@ void forEachElement(const RDTextObject& text, Do what) {
 }  // namespace
 
 ErrorCode ExportGridCells::begin(RDGridObject& object) {
+  object.followPosition();
   values_.SetGridObjects(nullptr);
   objects_.Clear();
   arena_.Clear();
