@@ -1,9 +1,8 @@
 // A cross-tab of 60,000 rows and 12 columns into a PDF: customers with their 27 largest orders, by month. The
 // peer gets the texts and lines ready. Then what a page takes in a grid that is ten times as long.
-#include <QGuiApplication>
-#include <filesystem>
 
 #include "compare.h"
+#include "drawing_bench.h"
 #include "ready_texts.h"
 #include "support/orders_cross_tab.h"
 
@@ -43,11 +42,8 @@ double secondsOfPage(int rows, const std::string& name) {
 }  // namespace
 
 int main(int argc, char** argv) {
-  qputenv("QT_QPA_PLATFORM", "offscreen");
-  QGuiApplication application(argc, argv);
-  char folder[] = "/tmp/vr-bench-XXXXXX";
-  if (!mkdtemp(folder)) return 1;
-  const std::string name = std::string(folder) + "/grid";
+  const DrawingBench bench(argc, argv);
+  const std::string name = bench / "grid";
   {
     OpenReport report = gridOf(60'000, name);
     const auto texts = textsOf(report);
@@ -58,5 +54,4 @@ int main(int argc, char** argv) {
   }
   const double small = secondsOfPage(6'000, name + "-small"), large = secondsOfPage(60'000, name + "-large");
   printf("  a page of 60,000 rows takes %.2f times as long as one of 6,000\n", large / small);
-  std::filesystem::remove_all(folder);
 }

@@ -1,8 +1,6 @@
 // What clients cost a report while it prints: `walked`, when one has seen every section and object, and
 // `format_event`, when a handler reads each record's amount and sets its colour. The peer is the same report
 // without clients, where a formula sets the colour.
-#include <QGuiApplication>
-#include <filesystem>
 
 #include "client/FieldObject.h"
 #include "client/Report.h"
@@ -10,6 +8,7 @@
 #include "client/Section.h"
 #include "client/Sections.h"
 #include "compare.h"
+#include "drawing_bench.h"
 #include "support/handles.h"
 #include "support/orders_pages.h"
 
@@ -57,10 +56,6 @@ void measure(const std::string& name) {
 }  // namespace
 
 int main(int argc, char** argv) {
-  qputenv("QT_QPA_PLATFORM", "offscreen");
-  QGuiApplication application(argc, argv);
-  char folder[] = "/tmp/vr-bench-XXXXXX";
-  if (!mkdtemp(folder)) return 1;
-  measure(std::string(folder) + "/orders");
-  std::filesystem::remove_all(folder);
+  const DrawingBench bench(argc, argv);
+  measure(bench / "orders");
 }

@@ -2,11 +2,10 @@
 // gets the texts ready: the same strings, places and fonts. Then a report of 10,000 pages, for its memory.
 #include <sys/resource.h>
 
-#include <QGuiApplication>
 #include <chrono>
 #include <cstdio>
-#include <filesystem>
 
+#include "drawing_bench.h"
 #include "ready_texts.h"
 
 using namespace vr;
@@ -56,11 +55,7 @@ void measureMemory(const std::string& name) {
 }  // namespace
 
 int main(int argc, char** argv) {
-  qputenv("QT_QPA_PLATFORM", "offscreen");
-  QGuiApplication application(argc, argv);
-  char folder[] = "/tmp/vr-bench-XXXXXX";
-  if (!mkdtemp(folder)) return 1;
-  measureSpeed(std::string(folder) + "/orders");
-  measureMemory(std::string(folder) + "/long");
-  std::filesystem::remove_all(folder);
+  const DrawingBench bench(argc, argv);
+  measureSpeed(bench / "orders");
+  measureMemory(bench / "long");
 }

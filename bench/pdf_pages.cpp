@@ -1,11 +1,10 @@
 // A long report as a PDF: 1,000 pages of 300 texts.
-#include <QGuiApplication>
 #include <QPainter>
 #include <QPdfWriter>
 #include <chrono>
 #include <cstdio>
-#include <filesystem>
 
+#include "drawing_bench.h"
 #include "framework/draw/font_manager.h"
 #include "framework/print/printer.h"
 
@@ -66,15 +65,11 @@ double seconds(void (*write)(const std::string&), const std::string& path) {
 }  // namespace
 
 int main(int argc, char** argv) {
-  qputenv("QT_QPA_PLATFORM", "offscreen");
-  QGuiApplication application(argc, argv);
-  char folder[] = "/tmp/vr-bench-XXXXXX";
-  if (!mkdtemp(folder)) return 1;
+  const DrawingBench bench(argc, argv);
   double a = 1e9, b = 1e9;  // the best of some rounds: others work on the machine too
   for (int i = 0; i < kRounds; ++i) {
-    a = std::min(a, seconds(ours, std::string(folder) + "/ours.pdf"));
-    b = std::min(b, seconds(peer, std::string(folder) + "/peer.pdf"));
+    a = std::min(a, seconds(ours, bench / "ours.pdf"));
+    b = std::min(b, seconds(peer, bench / "peer.pdf"));
   }
-  std::filesystem::remove_all(folder);
   printf("bench pdf_pages ratio %.2f (ours %.3f s, QPdfWriter %.3f s)\n", b / a, a, b);
 }

@@ -2,10 +2,8 @@
 // lines as groups of one query. Then four times as many customers, for the time and memory that they take.
 #include <sys/resource.h>
 
-#include <QGuiApplication>
-#include <filesystem>
-
 #include "compare.h"
+#include "drawing_bench.h"
 #include "support/customer_report.h"
 #include "support/orders_database.h"
 
@@ -33,21 +31,16 @@ struct Printing {
 }  // namespace
 
 int main(int argc, char** argv) {
-  qputenv("QT_QPA_PLATFORM", "offscreen");
-  QGuiApplication application(argc, argv);
-  char folder[] = "/tmp/vr-bench-XXXXXX";
-  if (!mkdtemp(folder)) return 1;
+  const DrawingBench bench(argc, argv);
   const int scale = argc > 1 ? std::atoi(argv[1]) : 1;  // for a quick look, a part of the customers
-  const Printing some(std::string(folder) + "/some", kCustomers / scale);
+  const Printing some(bench / "some", kCustomers / scale);
   const double ours = some.timeOf(OrdersOfCustomer::InSubreport);
   const double peer = some.timeOf(OrdersOfCustomer::Grouped);
   printf("bench subreports ratio %.2f (ours %.3f s, one query %.3f s)\n", peer / ours, ours, peer);
 
-  const double many =
-      Printing(std::string(folder) + "/many", kManyCustomers / scale).timeOf(OrdersOfCustomer::InSubreport);
+  const double many = Printing(bench / "many", kManyCustomers / scale).timeOf(OrdersOfCustomer::InSubreport);
   rusage usage;
   getrusage(RUSAGE_SELF, &usage);
   printf("  %d customers: %.1f times as long, %ld MB\n", kManyCustomers / scale, many / ours,
          usage.ru_maxrss / 1024);
-  std::filesystem::remove_all(folder);
 }

@@ -1,4 +1,4 @@
-// Members of the object model that later packages build.
+// Members of the object model that have no body yet.
 #include "automation/served/waiting.h"
 #include "framework/base/error.h"
 

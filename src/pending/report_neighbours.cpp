@@ -1,4 +1,4 @@
-// The model as clients and the designer see it: not built until the object model has proxies for it.
+// Arranging the objects of a report in columns: not built until reports take a style.
 #include "report/needs/automation.h"
 #include "report/needs/designer.h"
 

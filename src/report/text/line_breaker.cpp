@@ -1,5 +1,6 @@
 // Breaks a paragraph into lines. A line is made in two passes: the first finds where it ends, and may move
 // that end back and forth; the second measures what is on it, and settles its tabs for good.
+#include "framework/base/search.h"
 #include "report/text/line_runs.h"
 #include "report/text/paragraph.h"
 
@@ -8,19 +9,6 @@ namespace {
 
 constexpr int64_t kOneLineInTenths = 12;  // with less height than that, a simple text is kept on one line
 constexpr int64_t kExactAscentInTenths = 8;
-
-// The first boundary in [from, to) for which the test fails, else `to`.
-template <class Test>
-uint32_t firstFailing(uint32_t from, uint32_t to, Test test) {
-  while (from < to) {
-    const uint32_t middle = from + (to - from) / 2;
-    if (test(middle))
-      from = middle + 1;
-    else
-      to = middle;
-  }
-  return from;
-}
 
 // Moves along one line. The text behind a centre, right or decimal tab is placed as if the tab had no width,
 // and shifted when all of it is known.

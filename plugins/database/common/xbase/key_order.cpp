@@ -6,6 +6,8 @@
 #include <bit>
 #include <cstring>
 
+#include "framework/base/search.h"
+
 namespace vr::xbase {
 namespace {
 
@@ -51,19 +53,6 @@ size_t hashOfKey(std::string_view key, uint64_t head) {
   constexpr uint64_t kGoldenRatio = 0x9E3779B97F4A7C15;
   const uint64_t mixed = (head ^ head >> 32) * kGoldenRatio;
   return mixed >> 32;
-}
-
-// The first position before `end` for which the test fails. It holds for all before that one.
-template <class Test>
-uint32_t firstFailing(uint32_t first, uint32_t end, Test test) {
-  while (first < end) {
-    const uint32_t middle = first + (end - first) / 2;
-    if (test(middle))
-      first = middle + 1;
-    else
-      end = middle;
-  }
-  return first;
 }
 
 }  // namespace

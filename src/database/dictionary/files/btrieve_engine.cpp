@@ -34,7 +34,7 @@ constexpr size_t kMostKeyBytes = 255;
 //     type                                  1 byte, 1: integer
 //     5 bytes                               0
 //   zeros up to 176 bytes
-std::string specificationOf(const DictTableLayout& layout, uint16_t rowSize) {
+std::string definitionOf(const DictTableLayout& layout, uint16_t rowSize) {
   constexpr uint16_t kPageSize = 2048, kMayRepeat = 1, kHasNextPart = 0x10, kHasType = 0x100;
   std::string bytes;
   for (size_t value : {size_t(rowSize), size_t(kPageSize), layout.tags.size()})
@@ -67,8 +67,8 @@ class BtrieveTableEngine final : public DictTableEngine {
     // No other table is ever made.
     if (layout_.presence != DictPresence::Rebuilt || layout_.onlyXbase())
       return QMSetError(error::dictionaryIntegrityError);
-    std::string specification = specificationOf(layout_, rowSize_);
-    return check(callWithPath(CreateFile, specification, path, 0));
+    std::string definition = definitionOf(layout_, rowSize_);
+    return check(callWithPath(CreateFile, definition, path, 0));
   }
 
   ErrorCode Open(const std::string& path, DictAccess access) override {

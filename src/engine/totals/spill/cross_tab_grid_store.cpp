@@ -44,7 +44,7 @@ uint32_t CrossTabGridStore::endOf(const SpilledGrid& grid) const {
   uint32_t end = bytes.GetLength();
   for (const auto& level : levels) {
     const uint32_t next =
-        partitionPoint(0, level.size(), [&](uint32_t i) { return level[i].offset <= grid.offset; });
+        firstFailing(0, level.size(), [&](uint32_t i) { return level[i].offset <= grid.offset; });
     if (next < level.size()) end = std::min(end, level[next].offset);
   }
   return end;
@@ -60,8 +60,8 @@ ErrorCode CrossTabGridStore::GetGrid(uint32_t firstSortedIndex, const DSCrossTab
   }
   const auto& level = levels[crossTab.GetLevel()];
   const uint16_t place = placeInReport(crossTab);
-  uint32_t i = partitionPoint(0, level.size(),
-                              [&](uint32_t i) { return level[i].firstSortedIndex < firstSortedIndex; });
+  uint32_t i =
+      firstFailing(0, level.size(), [&](uint32_t i) { return level[i].firstSortedIndex < firstSortedIndex; });
   while (i < level.size() && level[i].firstSortedIndex == firstSortedIndex && level[i].crossTab != place) ++i;
   if (i == level.size() || level[i].firstSortedIndex != firstSortedIndex) return 0;
   std::string_view packed;

@@ -3,22 +3,10 @@
 #include <vector>
 
 #include "framework/base/error.h"
+#include "framework/base/search.h"
 #include "framework/files/file.h"
 
 namespace vr {
-
-// The first index in a stretch for which `isBefore` no longer holds.
-template <class F>
-uint32_t partitionPoint(uint32_t first, uint32_t end, F isBefore) {
-  while (first < end) {
-    const uint32_t middle = first + (end - first) / 2;
-    if (isBefore(middle))
-      first = middle + 1;
-    else
-      end = middle;
-  }
-  return first;
-}
 
 template <class Record>
 class SpillRecordArray {

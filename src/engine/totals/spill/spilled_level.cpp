@@ -123,8 +123,8 @@ std::optional<uint32_t> SpilledLevel::GetReadingPosition(uint32_t index, uint32_
   const uint32_t rangeCount = GetRangeCount(index);
   if (rangeCount == 1) return {};
   const uint32_t start = subtotals[index].position & ~SpilledSubtotal::kFlags;
-  const uint32_t next = partitionPoint(start + 1, start + rangeCount,
-                                       [&](uint32_t i) { return ranges[i].firstSortedIndex <= sortedIndex; });
+  const uint32_t next = firstFailing(start + 1, start + rangeCount,
+                                     [&](uint32_t i) { return ranges[i].firstSortedIndex <= sortedIndex; });
   const SpilledRange& range = ranges[next - 1];
   const uint32_t offset = sortedIndex - range.firstSortedIndex;
   return offset < range.count ? std::optional(range.start + offset) : std::nullopt;
@@ -197,7 +197,7 @@ std::optional<uint32_t> SpilledLevel::Find(uint32_t sortedIndex) const {
   if (isIn(searchPosition_)) return searchPosition_;
   if (isIn(searchPosition_ + 1)) return ++searchPosition_;  // records are mostly read one after the other
   const uint32_t next =
-      partitionPoint(0, count, [&](uint32_t index) { return GetPlace(index).start <= sortedIndex; });
+      firstFailing(0, count, [&](uint32_t index) { return GetPlace(index).start <= sortedIndex; });
   if (!next || !isIn(next - 1)) return {};
   return searchPosition_ = next - 1;
 }

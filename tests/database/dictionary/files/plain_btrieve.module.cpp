@@ -1,4 +1,4 @@
-// A record manager that keeps a file as its specification of 176 bytes, and then the rows. Keys are integers.
+// A record manager that keeps a file as its definition of 176 bytes, and then the rows. Keys are integers.
 #include <algorithm>
 #include <cstdint>
 #include <cstring>
@@ -18,7 +18,7 @@ enum Status : int16_t {
   NoFile = 12,
   TooLong = 22
 };
-constexpr size_t kSpecificationSize = 176;
+constexpr size_t kDefinitionSize = 176;
 
 struct Position {
   uint32_t isOpen, next;  // The row after the current one, in the order of the last read.
@@ -34,18 +34,18 @@ uint32_t numberAt(const std::string& bytes, size_t offset, size_t size) {
 
 using Key = std::vector<uint32_t>;
 struct File {
-  std::string specification;
+  std::string definition;
   std::vector<std::string> rows;
 
   explicit File(const char* path) {
     std::ifstream file(path, std::ios::binary);
     std::string bytes{std::istreambuf_iterator<char>(file), {}};
-    if (bytes.size() < kSpecificationSize) return;
-    specification = bytes.substr(0, kSpecificationSize);
-    for (size_t at = kSpecificationSize; at < bytes.size(); at += rowSize())
+    if (bytes.size() < kDefinitionSize) return;
+    definition = bytes.substr(0, kDefinitionSize);
+    for (size_t at = kDefinitionSize; at < bytes.size(); at += rowSize())
       rows.push_back(bytes.substr(at, rowSize()));
   }
-  size_t rowSize() const { return numberAt(specification, 0, 2); }
+  size_t rowSize() const { return numberAt(definition, 0, 2); }
 
   // The numbers of a key in a row, or in a key's own bytes, where they follow each other.
   Key keyOf(const std::string& bytes, int wanted, bool isRow) const {
@@ -53,11 +53,10 @@ struct File {
     size_t behind = 0;
     int number = 0;
     for (size_t part = 16; number <= wanted; part += 16) {
-      const size_t position = numberAt(specification, part, 2) - 1,
-                   size = numberAt(specification, part + 2, 2);
+      const size_t position = numberAt(definition, part, 2) - 1, size = numberAt(definition, part + 2, 2);
       if (number == wanted) key.push_back(numberAt(bytes, isRow ? position : behind, size));
       if (number == wanted) behind += size;
-      const bool hasNextPart = numberAt(specification, part + 4, 2) & 0x10;
+      const bool hasNextPart = numberAt(definition, part + 4, 2) & 0x10;
       if (!hasNextPart) ++number;
     }
     return key;
@@ -100,7 +99,7 @@ int16_t BTRCALL(uint16_t operation, void* positionBlock, void* data, uint16_t* l
     return Done;
   }
   if (operation == Open) {
-    if (File(static_cast<char*>(key)).specification.empty()) return NoFile;
+    if (File(static_cast<char*>(key)).definition.empty()) return NoFile;
     position = {.isOpen = 1, .next = 0, .path = {}};
     std::strncpy(position.path, static_cast<char*>(key), sizeof position.path - 1);
     keep();
