@@ -1,0 +1,60 @@
+// The values that a chart shows: those of its data range, with series and groups swapped or reversed as its
+// attributes say.
+#pragma once
+#include <optional>
+#include <string>
+
+#include "plugins/chart/qztsdk80/graph.h"
+
+namespace vr::chartEngine {
+
+class ShownData {
+ public:
+  explicit ShownData(const ChartGraph&);  // The graph must outlive it.
+
+  int series() const { return series_; }
+  int groups() const { return groups_; }
+  // None also for what is no number. Very large ones are cut to kLargest, so that sums stay finite.
+  std::optional<double> value(int series, int group) const;
+  const std::string& seriesLabel(int) const;
+  const std::string& groupLabel(int) const;
+
+  // Scatter, bubble and stock charts take several values for each point: the data's first series, whether
+  // they are swapped or not.
+  enum Part : uint8_t { X = 0, Y = 1, BubbleSize = 2, High = 0, Low = 1, Open = 2, Close = 3 };
+  int points() const;
+  int parts() const;
+  std::optional<double> part(int point, int part) const;
+  const std::string& pointLabel(int) const;
+  ChartElement elementOfPoint(ChartObject, int point) const;
+
+  static constexpr double kLargest = 1e290;
+
+ private:
+  struct Cell {
+    int series, group;
+  };
+  Cell cellOf(int series, int group) const;
+  const ChartGraph& graph_;
+  int firstSeries_ = 0, firstGroup_ = 0;  // of the data
+  int series_ = 0, groups_ = 0;           // as they are shown
+  bool isSwapped_ = false, seriesReversed_ = false, groupsReversed_ = false;
+};
+
+// What stands where in stacked charts. A negative value goes down from the negative ones below it.
+struct StackedValue {
+  double from = 0, to = 0;
+};
+enum class Stacking : uint8_t { None, Stacked, Percent };  // percent: of the sum of all sizes in the group
+
+class Stacks {
+ public:
+  Stacks(const ShownData&, Stacking);
+  std::optional<StackedValue> at(int series, int group) const;
+
+ private:
+  int groups_;
+  std::vector<std::optional<StackedValue>> values_;
+};
+
+}  // namespace vr::chartEngine

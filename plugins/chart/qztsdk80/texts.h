@@ -1,0 +1,29 @@
+// Texts in points, measured as everywhere. Each text is measured once for each font.
+#pragma once
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "plugins/chart/qztsdk80/shapes.h"
+
+namespace vr {
+struct ChartGraph;
+}
+
+namespace vr::chartEngine {
+
+struct TextSize {
+  double width = 0, ascent = 0, descent = 0;
+  double height() const { return ascent + descent; }
+};
+TextSize measure(std::string_view, const FontSpec&);
+
+// The text's beginning with an ellipsis, if it is too wide. Empty if not even the ellipsis fits.
+std::string shorten(std::string_view, const FontSpec&, double width);
+// Breaks at blanks and line ends. A word that is too wide is shortened, and so is the last line that is
+// allowed.
+std::vector<std::string> wrap(std::string_view, const FontSpec&, double width, size_t mostLines);
+
+FontSpec fontOf(const ChartGraph&, ChartObject);
+
+}  // namespace vr::chartEngine
