@@ -10,6 +10,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <type_traits>
 #include <vector>
 
 #include "charts/interface/chart_attributes_api.h"
@@ -34,24 +35,19 @@ struct AttributeKey {
   }
 };
 
-// The bytes of a value. What is not listed has the size of an int16_t.
-size_t sizeOfAttribute(int16_t number);
-std::string defaultOfAttribute(int16_t number);
-
 // The values as the caller gave them, by series and by group.
 class Values {
  public:
-  static constexpr int kMost = 4'000'000;  // cells
+  static constexpr int64_t kMost = 1'000'000;  // series times groups
 
-  void resize(int series, int groups);  // Keeps what lies in both sizes.
-  int series() const { return series_; }
-  int groups() const { return groups_; }
+  int series() const { return int(rows_.size()); }
+  int groups() const { return groups_; }  // of the longest series
   std::optional<double> at(int series, int group) const;
-  bool set(int series, int group, std::optional<double>);  // Grows; false beyond kMost.
+  bool set(int series, int group, std::optional<double>);  // Answers false beyond kMost.
 
  private:
-  int series_ = 0, groups_ = 0;
-  std::vector<double> cells_;  // not a number: no value
+  std::vector<std::vector<double>> rows_;  // not a number: no value
+  int groups_ = 0;
 };
 
 }  // namespace vr::chartEngine
@@ -70,10 +66,13 @@ struct ChartGraph {
            ChartElement element = {}) {
     write(attribute.number, element, &value);
   }
-  // Takes the value of the nearest that has one: the element, its series, all series, its object, the chart.
+
+  // A value has the size of the attribute's type, and 2 bytes if the attribute is not listed. Where the
+  // record has an index, that is the series. Reading answers the value of the nearest that has one: the
+  // element, its series, its object, the chart; or the attribute's default.
   void read(int16_t number, ChartElement, void* value) const;
   void write(int16_t number, ChartElement, const void* value);
-  bool has(int16_t number, ChartElement) const;  // of its own
+  const std::string* find(int16_t number, ChartElement) const;  // as reading does; null: only the default
 
   std::map<chartEngine::AttributeKey, std::string> attributes;
   std::array<std::string, chartEngine::kTitles> titles;

@@ -1,11 +1,8 @@
-// The numbers along an axis, and how they are written.
+// The numbers along an axis.
 #pragma once
 #include <limits>
 #include <optional>
-#include <string>
 #include <vector>
-
-#include "charts/interface/chart_attributes_api.h"
 
 namespace vr::chartEngine {
 
@@ -20,25 +17,21 @@ struct Extent {
 
 struct ScaleWishes {
   bool includesZero = true;
-  std::optional<Extent> range = {};   // a manual one
+  std::optional<Extent> range = {};   // a manual one; counts only if it is not empty
   std::optional<int> divisions = {};  // a manual number of them
   int mostDivisions = 10;             // as many as there is room for
 };
 
-// From `low` to `high` in steps of 1, 2 or 5 times a power of ten, unless they are manual.
+// From `low` to `high`. Steps are 1, 2 or 5 times a power of ten, unless range and divisions are manual.
 struct Scale {
   double low = 0, high = 1, step = 0.2;
+  double firstTick = 0;
 
   std::vector<double> ticks() const;
   std::vector<double> minorTicks() const;                                   // those between the ticks
   double part(double value) const { return (value - low) / (high - low); }  // 0 to 1 along the axis
   double clamp(double value) const { return value < low ? low : value > high ? high : value; }
 };
-Scale makeScale(Extent, const ScaleWishes&);
-
-// Follows the regional settings. An automatic format has as many decimals as numbers that are `step` apart
-// need.
-std::string formatNumber(double, const ChartNumberFormat&, double step = 0);
-void initNumberFormat(ChartNumberFormat&);
+Scale makeScale(const Extent&, const ScaleWishes&);
 
 }  // namespace vr::chartEngine

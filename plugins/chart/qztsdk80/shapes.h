@@ -43,11 +43,11 @@ struct Text {
 };
 
 struct Shape {
-  ChartElement element;
-  Path path;  // empty for a text
-  std::optional<Area> area;
-  std::optional<Line> line;
-  std::optional<Text> text;
+  ChartElement element = {};
+  Path path = {};  // empty for a text
+  std::optional<Area> area = {};
+  std::optional<Line> line = {};
+  std::optional<Text> text = {};
   bool isClipped = false;  // to the plot's frame
 };
 
@@ -59,10 +59,10 @@ struct Layout {
   RectF frame;  // where the data stand
   Shapes shapes;
 
-  // The topmost element that has a series or a group at the point, or else the topmost one at all. Thin lines
-  // can be missed by `tolerance`.
-  const ChartElement* find(PointF, double tolerance = 2) const;
-  const Shape* shapeOf(const ChartElement&) const;
+  // The topmost shape at the point that belongs to a series or group, or else the topmost one at all. Thin
+  // lines can be missed by the tolerance.
+  const Shape* find(PointF, double tolerance = 2) const;
+  const Shape* find(const ChartElement&) const;
 };
 
 }  // namespace vr::chartEngine

@@ -17,6 +17,8 @@ struct TextSize {
   double height() const { return ascent + descent; }
 };
 TextSize measure(std::string_view, const FontSpec&);
+LOGFONT logicalFont(const FontSpec&, double unitsPerPoint);
+bool isSameTypeface(const FontSpec&, const FontSpec&);  // apart from the colour
 
 // The text's beginning with an ellipsis, if it is too wide. Empty if not even the ellipsis fits.
 std::string shorten(std::string_view, const FontSpec&, double width);

@@ -18,44 +18,49 @@ namespace vr {
 inline constexpr int16_t kNoChartElement = -3;  // as an object, series or group: none, or the whole chart
 inline constexpr int16_t kAllChartSeries = -11;
 
-// Numbers from 1000 on are our own.
+// OBJECT(name, number). Numbers from 1000 on are our own.
+#define VR_CHART_OBJECTS(OBJECT)                                                     \
+  OBJECT(Page, 1) /* the background */                                               \
+  OBJECT(Footnote, 3)                                                                \
+  OBJECT(Subtitle, 4)                                                                \
+  OBJECT(Title, 5)                                                                   \
+  OBJECT(LegendKey, 8)  /* with the series, or else the group, that it stands for */ \
+  OBJECT(LegendText, 9) /* also the legend as a whole */                             \
+  /* Charts with axes */                                                             \
+  OBJECT(Riser, 259) /* what shows a value: a bar, marker, bubble or area */         \
+  OBJECT(GroupLabels, 272)                                                           \
+  OBJECT(GroupsTitle, 293)                                                           \
+  OBJECT(DataLabels, 296) /* the numbers along the data axis */                      \
+  OBJECT(DataTitle, 299)                                                             \
+  OBJECT(SecondDataLabels, 302)                                                      \
+  OBJECT(SecondDataTitle, 305)                                                       \
+  /* Pies */                                                                         \
+  OBJECT(SliceLabel, 338)                                                            \
+  OBJECT(PieTitle, 339) /* the groups' title */                                      \
+  OBJECT(Slice, 341)                                                                 \
+  /* 3-D charts */                                                                   \
+  OBJECT(GroupLabels3D, 512)                                                         \
+  OBJECT(GroupsTitle3D, 515)                                                         \
+  OBJECT(Riser3D, 520)                                                               \
+  OBJECT(DataLabels3D, 531) /* on the left wall */                                   \
+  OBJECT(DataTitle3D, 534)                                                           \
+  OBJECT(SeriesLabels3D, 552)                                                        \
+  OBJECT(SeriesTitle3D, 555)                                                         \
+  OBJECT(RightDataLabels3D, 558) /* on the right wall */                             \
+  OBJECT(RightDataTitle3D, 561)                                                      \
+  /* Our own */                                                                      \
+  OBJECT(PlotFrame, 1000) /* the background behind the data */                       \
+  OBJECT(GridLine, 1001)                                                             \
+  OBJECT(Axis, 1002)                                                                 \
+  OBJECT(RiserLabel, 1003) /* the text beside a value */                             \
+  OBJECT(RiserLine, 1004)  /* joins a series' values */                              \
+  OBJECT(LeaderLine, 1005) /* from a slice to its label */
+
 enum class ChartObject : int16_t {
   None = kNoChartElement,
-  Page = 1,  // the background
-  Footnote = 3,
-  Subtitle = 4,
-  Title = 5,
-  LegendKey = 8,   // with the series, or else the group, that it stands for
-  LegendText = 9,  // also the legend as a whole
-  // Charts with axes
-  Riser = 259,  // what shows a value: a bar, marker, bubble or area
-  GroupLabels = 272,
-  GroupsTitle = 293,
-  DataLabels = 296,  // the numbers along the data axis
-  DataTitle = 299,
-  SecondDataLabels = 302,
-  SecondDataTitle = 305,
-  // Pies
-  SliceLabel = 338,
-  PieTitle = 339,  // the groups' title
-  Slice = 341,
-  // 3-D charts
-  GroupLabels3D = 512,
-  GroupsTitle3D = 515,
-  Riser3D = 520,
-  DataLabels3D = 531,  // on the left wall; on the right wall follow the other ones
-  DataTitle3D = 534,
-  SeriesLabels3D = 552,
-  SeriesTitle3D = 555,
-  RightDataLabels3D = 558,
-  RightDataTitle3D = 561,
-  // Our own
-  PlotFrame = 1000,  // the background behind the data
-  GridLine = 1001,
-  Axis = 1002,
-  RiserLabel = 1003,  // the text beside a value
-  RiserLine = 1004,   // the line that joins a series' values
-  LeaderLine = 1005,  // from a slice to its label
+#define VR_CHART_OBJECT(name, number) name = number,
+  VR_CHART_OBJECTS(VR_CHART_OBJECT)
+#undef VR_CHART_OBJECT
 };
 
 struct ChartElement {

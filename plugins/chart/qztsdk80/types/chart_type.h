@@ -9,12 +9,14 @@
 // A type has no state but what its constructor takes: types.cpp has a row for each type that the engine
 // knows.
 #pragma once
-#include <functional>
+#include <array>
 #include <optional>
+#include <string>
 
+#include "plugins/chart/qztsdk80/canvas.h"
 #include "plugins/chart/qztsdk80/data.h"
+#include "plugins/chart/qztsdk80/numbers.h"
 #include "plugins/chart/qztsdk80/scale.h"
-#include "plugins/chart/qztsdk80/shapes.h"
 #include "plugins/chart/qztsdk80/texts.h"
 
 namespace vr::chartEngine {
@@ -24,57 +26,50 @@ namespace vr::chartEngine {
 struct Axes {
   // The groups' axis can have numbers too. A type without axes gets the whole place, and draws its own ones.
   enum Kind : uint8_t { None, Groups, Numbers } kind = None;
-  Extent numbers;              // along the groups' axis, if it has numbers
-  std::array<Extent, 2> data;  // along the two data axes; an empty one is not drawn
-  bool standsOnZero = false;   // bars and areas begin at 0, so the axis always has it unless it is manual
-  bool isPercent = false;      // the data axis shows 0 to 1 as percentages
+  Extent numbers = {};              // along the groups' axis, if it has numbers
+  std::array<Extent, 2> data = {};  // along the two data axes; an empty second one is not drawn
+  bool standsOnZero = false;   // bars and areas begin at 0, so their axis always has it unless it is manual
+  bool isPercent = false;      // 1 is 100 %
   bool pointsOnEdges = false;  // the first and the last group stand on the plot's edges, as in area charts
+  bool isApart = false;        // each data axis has its own half of the plot
 };
 
-// How a series or a group looks, in colour or in black and white.
-struct Look {
-  Area area;
-  Line line;  // that joins values
-  ChartMarker marker = kNoMarker;
-};
-
-class Plot {
+class Plot : public Canvas {
  public:
+  Plot(const ChartGraph&, const ShownData&, double width, double height);
   const ChartGraph& graph;
   const ShownData& data;
   RectF frame;   // the place for the data
-  PointF depth;  // from the front to the back of a flat chart that looks solid; else 0
+  PointF depth;  // from the front to the back of a flat chart that looks solid, else 0
+  Axes axes;
+  std::array<Scale, 2> scales;  // of the data axes
+  Scale numbers;                // of the groups' axis, if it has numbers
+  bool isVertical;              // values go upwards; else they go to the right, and the groups run down
 
-  // ---- Places. On the groups' axis, group 2 has the room from 2 to 3, and its middle is 2.5. With
+  // ---- Places. Group 2 has the room from 2 to 3 along its axis, and its value stands at 2.5. With
   // pointsOnEdges the middles go from edge to edge. If the axis has numbers, a number stands for itself.
   PointF at(double along, double value, int dataAxis = 0) const;
-  RectF box(double along1, double value1, double along2, double value2, int dataAxis = 0) const;
+  // Both corners, cut off where the frame ends.
+  RectF box(double along, double value, double toAlong, double toValue, int dataAxis = 0) const;
   int dataAxisOf(int series) const;  // 0 or 1
-  const Scale& scale(int dataAxis = 0) const { return scales[dataAxis]; }
-  bool isVertical = true;  // the data axis runs upwards; else to the right, and the groups run down
 
   // ---- Looks
   Look lookOf(int series, int group = kNoChartElement) const;
   double markerSize() const;  // points
   FontSpec font(ChartObject object) const { return fontOf(graph, object); }
 
-  // ---- Shapes, from back to front. What lies outside of the frame is cut off if `isClipped` is set.
-  void add(Shape);
-  void addArea(ChartElement, Path, const Area&, bool isClipped = true);  // with a thin edge
-  void addLine(ChartElement, Path, const Line&, bool isClipped = true);
-  void addMarker(ChartElement, PointF, const Look&);
+  // The label of a value, if the chart shows them. It finds its place when all is drawn. One within an area
+  // gets a colour that can be read there.
+  void addValueLabel(int series, int group, PointF, PointF side, const Area* within = nullptr);
+  void placeValueLabels();
 
-  // ---- Texts. `side` says where the text stands as seen from the point: {0, -1} above it, {1, 0} on its
-  // right, {0, 0} around it. One that would meet another text or leave the chart is left out, and the answer
-  // is false.
-  bool addText(ChartElement, std::string_view, const FontSpec&, PointF, PointF side, double angle = 0);
-  // The label of a value, if the chart shows them. It is added after all shapes.
-  void addValueLabel(int series, int group, PointF, PointF side);
-
-  std::array<Scale, 2> scales;
-  Scale numbers;  // of the groups' axis
-  Axes axes;
-  struct Layouter* layouter = nullptr;  // layout's own
+ private:
+  struct ValueLabel {
+    ChartElement element;
+    Text text;
+    bool hasBackground;
+  };
+  std::vector<ValueLabel> valueLabels_;
 };
 
 enum class LegendKey : uint8_t { Box, Line, Marker };
@@ -85,10 +80,14 @@ class ChartType {
   virtual Axes axes(const ChartGraph&, const ShownData&) const { return {}; }
   virtual void draw(Plot&) const = 0;
   virtual LegendKey legendKey() const { return LegendKey::Box; }
-  // What the legend says of a series or group.
+  // What the legend says of a series, or of a group where it lists these.
   virtual std::string legendText(const ChartGraph&, const ShownData&, int entry) const;
 };
 
-const ChartType& typeOf(const ChartGraph&);  // An unknown type is drawn as bars.
+const ChartType& typeOf(const ChartGraph&);  // A type that is not known is drawn as bars.
+
+// ---- What several types share
+bool hasSecondAxis(ChartTypeCode);
+bool isSeriesOnSecondAxis(const ChartGraph&, const ShownData&, int series);
 
 }  // namespace vr::chartEngine

@@ -1,0 +1,161 @@
+#include "plugins/chart/qztsdk80/axis_strip.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace vr::chartEngine {
+namespace {
+
+constexpr double kGap = 3, kBetween = 4;  // points: from the plot to its labels, and between two of them
+constexpr double kSlant = 45, kSine = std::numbers::sqrt2 / 2;
+constexpr double kSlantedPitch = 1.5;  // line heights from one slanted label to the next
+constexpr size_t kMostLines = 3;
+
+double widestWord(std::string_view text, const FontSpec& font) {
+  double widest = 0;
+  for (size_t at = 0; at < text.size();) {
+    const size_t end = std::min(text.find_first_of(" \n", at), text.size());
+    widest = std::max(widest, measure(text.substr(at, end - at), font).width);
+    at = end + 1;
+  }
+  return widest;
+}
+
+}  // namespace
+
+AxisStrip::AxisStrip(const ChartGraph& graph, Side side, ChartObject labels, ChartObject title,
+                     std::string titleText)
+    : side_(side),
+      labelObject_(labels),
+      titleObject_(title),
+      labelFont_(fontOf(graph, labels)),
+      titleFont_(fontOf(graph, title)),
+      title_(std::move(titleText)),
+      lineHeight_(measure("0", labelFont_).height()) {}
+
+double AxisStrip::titleHeight() const {
+  return title_.empty() ? 0 : measure("0", titleFont_).height() + kGap;
+}
+
+double AxisStrip::thickness() const {
+  return (labelRoom_ > 0 ? labelRoom_ + kGap : 0) + titleHeight();
+}
+
+double AxisStrip::overhang(bool atEnd) const {
+  if (labels_.empty() || isSlanted_) return 0;
+  const AxisLabel& label = atEnd ? labels_.back() : labels_.front();
+  if (!isAcross()) return lineHeight_ / 2;
+  return label.place > .02 && label.place < .98 ? 0 : measure(label.text, labelFont_).width / 2;
+}
+
+void AxisStrip::layStraight(double length, double most, size_t mostLines) {
+  isSlanted_ = false;
+  lines_.clear();
+  const double slot = length / double(std::max<size_t>(labels_.size(), 1));
+  const double width = isAcross() ? std::max(slot * double(every_) - kBetween, 0.) : most;
+  size_t lineCount = 0;
+  double widest = 0;
+  for (const AxisLabel& label : labels_) {
+    lines_.push_back(wrap(label.text, labelFont_, width, mostLines));
+    lineCount = std::max(lineCount, lines_.back().size());
+    for (const std::string& line : lines_.back()) widest = std::max(widest, measure(line, labelFont_).width);
+  }
+  labelRoom_ = isAcross() ? double(lineCount) * lineHeight_ : widest;
+}
+
+void AxisStrip::setNumbers(std::vector<AxisLabel> labels, double length, double most) {
+  labels_ = std::move(labels);
+  widest_ = 0;
+  for (const AxisLabel& label : labels_) widest_ = std::max(widest_, measure(label.text, labelFont_).width);
+  const double pitch = length / double(std::max<size_t>(labels_.size(), 2) - 1);
+  every_ = size_t(
+      std::clamp(std::ceil((isAcross() ? widest_ + kBetween : lineHeight_) / std::max(pitch, .01)), 1., 1e6));
+  isSlanted_ = false;
+  lines_.clear();
+  for (const AxisLabel& label : labels_)
+    lines_.push_back({shorten(label.text, labelFont_, isAcross() ? length : most)});
+  labelRoom_ = labels_.empty() ? 0 : isAcross() ? lineHeight_ : std::min(widest_, most);
+}
+
+void AxisStrip::setNames(std::vector<AxisLabel> labels, double length, double most) {
+  labels_ = std::move(labels);
+  every_ = 1;
+  widest_ = 0;
+  for (const AxisLabel& label : labels_) widest_ = std::max(widest_, measure(label.text, labelFont_).width);
+  const double slot = std::max(length / double(std::max<size_t>(labels_.size(), 1)), .001);
+  if (!isAcross()) {
+    every_ = size_t(std::clamp(std::ceil(lineHeight_ / slot), 1., 1e6));
+    return layStraight(length, most, std::clamp<size_t>(size_t(slot / lineHeight_), 1, kMostLines));
+  }
+
+  // They stand straight if every word fits, and if all together need no more than a few lines.
+  const size_t mostLines = std::clamp<size_t>(size_t(most / lineHeight_), 1, kMostLines);
+  const bool fits = std::all_of(labels_.begin(), labels_.end(), [&](const AxisLabel& label) {
+    return widestWord(label.text, labelFont_) <= slot - kBetween &&
+           wrap(label.text, labelFont_, slot - kBetween, mostLines + 1).size() <= mostLines;
+  });
+  if (fits || labels_.size() == 1) return layStraight(length, most, mostLines);
+
+  const double everySlanted = std::ceil(lineHeight_ * kSlantedPitch / slot),
+               everyStraight = std::ceil((widest_ + kBetween) / slot);
+  every_ = size_t(std::clamp(std::min(everySlanted, everyStraight), 1., 1e6));
+  if (everyStraight <= everySlanted) return layStraight(length, most, 1);
+  isSlanted_ = true;
+  labelRoom_ = std::min((widest_ + lineHeight_) * kSine, most);
+}
+
+PointF AxisStrip::edgePoint(const RectF& frame, double place) const {
+  const double x = frame.left + place * frame.width(), y = frame.top + place * frame.height();
+  switch (side_) {
+    case Side::Left: return {frame.left - kGap, y};
+    case Side::Top: return {x, frame.top - kGap};
+    case Side::Right: return {frame.right + kGap, y};
+    case Side::Bottom: break;
+  }
+  return {x, frame.bottom + kGap};
+}
+
+void AxisStrip::drawStraight(Plot& plot, const AxisLabel& label,
+                             const std::vector<std::string>& lines) const {
+  const PointF point = edgePoint(plot.frame, label.place);
+  double top = side_ == Side::Bottom ? point.y
+               : side_ == Side::Top  ? point.y - lineHeight_ * double(lines.size())
+                                     : point.y - lineHeight_ * double(lines.size()) / 2;
+  for (const std::string& line : lines) {
+    Text text = textOf(line, labelFont_);
+    text.at = {isAcross()            ? point.x - text.width / 2
+               : side_ == Side::Left ? point.x - text.width
+                                     : point.x,
+               top + text.ascent};
+    plot.addText({labelObject_, kNoChartElement, label.group}, std::move(text));
+    top += lineHeight_;
+  }
+}
+
+// The end of the text points to its place on the axis.
+void AxisStrip::drawSlanted(Plot& plot, const AxisLabel& label) const {
+  const PointF point = edgePoint(plot.frame, label.place);
+  const double room = std::min(labelRoom_ / kSine - lineHeight_, point.x / kSine - lineHeight_);
+  Text text = textOf(shorten(label.text, labelFont_, room), labelFont_, kSlant);
+  const PointF end{point.x + text.ascent * kSine / 2, point.y + text.ascent * kSine};
+  text.at = end - PointF{text.width * kSine, -text.width * kSine};
+  plot.addText({labelObject_, kNoChartElement, label.group}, std::move(text));
+}
+
+void AxisStrip::draw(Plot& plot) const {
+  for (size_t i = 0; i < labels_.size(); i += every_)
+    isSlanted_ ? drawSlanted(plot, labels_[i]) : drawStraight(plot, labels_[i], lines_[i]);
+  if (title_.empty()) return;
+  const RectF& frame = plot.frame;
+  const double away = thickness() - titleHeight() / 2;
+  const PointF middle{(frame.left + frame.right) / 2, (frame.top + frame.bottom) / 2};
+  const std::string text = shorten(title_, titleFont_, isAcross() ? frame.width() : frame.height());
+  const PointF at = side_ == Side::Left    ? PointF{frame.left - away, middle.y}
+                    : side_ == Side::Right ? PointF{frame.right + away, middle.y}
+                    : side_ == Side::Top   ? PointF{middle.x, frame.top - away}
+                                           : PointF{middle.x, frame.bottom + away};
+  plot.addText({titleObject_}, text, titleFont_, at, {}, isAcross() ? 0 : 90);
+}
+
+}  // namespace vr::chartEngine

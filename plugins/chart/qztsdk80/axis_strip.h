@@ -1,0 +1,52 @@
+// What stands along one side of the plot: an axis's labels and its title.
+#pragma once
+#include "plugins/chart/qztsdk80/types/chart_type.h"
+
+namespace vr::chartEngine {
+
+enum class Side : uint8_t { Left, Top, Right, Bottom };
+
+struct AxisLabel {
+  double place = 0;  // 0 to 1 along the plot, from the left or from the top
+  std::string text;
+  int16_t group = kNoChartElement;
+};
+
+class AxisStrip {
+ public:
+  AxisStrip(const ChartGraph&, Side, ChartObject labels, ChartObject title, std::string titleText);
+  Side side() const { return side_; }
+  bool isAcross() const { return side_ == Side::Top || side_ == Side::Bottom; }
+
+  // Numbers stand straight, and some are left out where there is no room. Names wrap, then slant, and then
+  // some are left out. `length` is that of the plot's side, `most` the room beside it.
+  void setNumbers(std::vector<AxisLabel>, double length, double most);
+  void setNames(std::vector<AxisLabel>, double length, double most);
+
+  double thickness() const;           // what the strip needs beside the plot
+  double overhang(bool atEnd) const;  // what its first or last label needs beyond the plot's corner
+  double widestLabel() const { return widest_; }
+  double labelHeight() const { return lineHeight_; }
+  void draw(Plot&) const;
+
+ private:
+  void layStraight(double length, double most, size_t mostLines);
+  double titleHeight() const;
+  void drawStraight(Plot&, const AxisLabel&, const std::vector<std::string>& lines) const;
+  void drawSlanted(Plot&, const AxisLabel&) const;
+  PointF edgePoint(const RectF& frame, double place) const;
+
+  Side side_;
+  ChartObject labelObject_, titleObject_;
+  FontSpec labelFont_, titleFont_;
+  std::string title_;
+  double lineHeight_, widest_ = 0;
+
+  std::vector<AxisLabel> labels_;
+  std::vector<std::vector<std::string>> lines_;  // of each label that stands straight
+  bool isSlanted_ = false;
+  size_t every_ = 1;  // Each so many labels one is shown.
+  double labelRoom_ = 0;
+};
+
+}  // namespace vr::chartEngine

@@ -1,0 +1,81 @@
+#include "plugins/chart/qztsdk80/canvas.h"
+
+#include <cmath>
+#include <numbers>
+
+#include "plugins/chart/qztsdk80/texts.h"
+
+namespace vr::chartEngine {
+namespace {
+
+constexpr double kTextGap = 2, kEdgeWidth = .4;  // points
+
+}  // namespace
+
+void Canvas::addArea(ChartElement element, Path path, const Area& area, Clipped clipped) {
+  add({.element = element,
+       .path = std::move(path),
+       .area = area,
+       .line = Line{edgeOf(area), kEdgeWidth},
+       .isClipped = clipped == Clipped::ToFrame});
+}
+void Canvas::addLine(ChartElement element, Path path, const Line& line, Clipped clipped) {
+  add({.element = element, .path = std::move(path), .line = line, .isClipped = clipped == Clipped::ToFrame});
+}
+void Canvas::addLine(ChartElement element, PointF from, PointF to, const Line& line, Clipped clipped) {
+  addLine(element, linePath({from, to}), line, clipped);
+}
+void Canvas::addMarker(ChartElement element, PointF at, const Look& look, double size, Clipped clipped) {
+  if (look.marker != kNoMarker) addArea(element, markerPath(look.marker, at, size), look.area, clipped);
+}
+
+bool Canvas::addText(ChartElement element, std::string_view text, const FontSpec& font, PointF point,
+                     PointF side, double angle) {
+  return addText(element, placedText(text, font, point, side, angle));
+}
+bool Canvas::addText(ChartElement element, Text text) {
+  if (text.text.find_first_not_of(' ') == text.text.npos || !places_.isFree(text)) return false;
+  places_.take(text);
+  add({.element = element, .text = std::move(text)});
+  return true;
+}
+
+std::shared_ptr<const Layout> Canvas::finish(const RectF& frame) {
+  layout_.frame = frame;
+  return std::make_shared<const Layout>(std::move(layout_));
+}
+
+Text textOf(std::string_view text, const FontSpec& font, double angle) {
+  const TextSize size = measure(text, font);
+  return {std::string(text), font, {}, angle, size.width, size.ascent, size.descent};
+}
+
+Text placedText(std::string_view text, const FontSpec& font, PointF point, PointF side, double angle) {
+  Text placed = textOf(text, font, angle);
+  const double turn = angle * std::numbers::pi / 180, c = std::cos(turn), s = std::sin(turn),
+               height = placed.ascent + placed.descent;
+  const PointF half{(std::abs(c) * placed.width + std::abs(s) * height) / 2,
+                    (std::abs(s) * placed.width + std::abs(c) * height) / 2};
+  const PointF middle{point.x + side.x * (half.x + kTextGap), point.y + side.y * (half.y + kTextGap)};
+  const PointF along{c, -s}, down{s, c};
+  placed.at = middle - along * (placed.width / 2) + down * ((placed.ascent - placed.descent) / 2);
+  return placed;
+}
+
+Path rectPath(const RectF& box) {
+  Path path;
+  path.addRect(box);
+  return path;
+}
+Path linePath(std::initializer_list<PointF> points) {
+  Path path;
+  for (const PointF& p : points) path.empty() ? path.moveTo(p) : path.lineTo(p);
+  return path;
+}
+Path polygonPath(std::initializer_list<PointF> points) {
+  Path path = linePath(points);
+  path.close();
+  return path;
+}
+
+}  // namespace vr::chartEngine

@@ -1,0 +1,104 @@
+#include "plugins/chart/qztsdk80/data.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace vr::chartEngine {
+namespace {
+
+namespace attribute = chartAttribute;
+
+const std::string& labelIn(const std::vector<std::string>& labels, int index) {
+  static const std::string none;
+  return index >= 0 && size_t(index) < labels.size() ? labels[size_t(index)] : none;
+}
+
+}  // namespace
+
+ShownData::ShownData(const ChartGraph& graph)
+    : graph_(graph),
+      series_(std::clamp<int>(graph.info.series, 0, graph.values.series())),
+      groups_(std::clamp<int>(graph.info.groups, 0, graph.values.groups())),
+      isSwapped_(graph.get(attribute::SwapSeriesAndGroups)),
+      seriesReversed_(graph.get(attribute::ReverseSeries)),
+      groupsReversed_(graph.get(attribute::ReverseGroups)) {
+  if (const auto& range = graph.dataRange; range != std::array<int16_t, 4>{}) {
+    auto narrow = [](int first, int last, int& begin, int& count) {
+      begin = std::clamp(first, 0, count);
+      count = std::clamp(last + 1, begin, count) - begin;
+    };
+    narrow(range[0] - kRangeSeriesBase, range[2] - kRangeSeriesBase, firstSeries_, series_);
+    narrow(range[1] - kRangeGroupBase, range[3] - kRangeGroupBase, firstGroup_, groups_);
+  }
+  if (isSwapped_) std::swap(series_, groups_);
+}
+
+ShownData::Cell ShownData::cellOf(int series, int group) const {
+  if (seriesReversed_) series = series_ - 1 - series;
+  if (groupsReversed_) group = groups_ - 1 - group;
+  if (isSwapped_) std::swap(series, group);
+  return {firstSeries_ + series, firstGroup_ + group};
+}
+
+std::optional<double> ShownData::value(int series, int group) const {
+  const Cell cell = cellOf(series, group);
+  const auto found = graph_.values.at(cell.series, cell.group);
+  return found ? std::optional(std::clamp(*found, -kLargest, kLargest)) : std::nullopt;
+}
+
+const std::string& ShownData::seriesLabel(int series) const {
+  const Cell cell = cellOf(series, 0);
+  return isSwapped_ ? labelIn(graph_.groupLabels, cell.group) : labelIn(graph_.seriesLabels, cell.series);
+}
+const std::string& ShownData::groupLabel(int group) const {
+  const Cell cell = cellOf(0, group);
+  return isSwapped_ ? labelIn(graph_.seriesLabels, cell.series) : labelIn(graph_.groupLabels, cell.group);
+}
+
+// Points are the data's groups, and parts its series.
+int ShownData::points() const {
+  return isSwapped_ ? series_ : groups_;
+}
+int ShownData::parts() const {
+  return isSwapped_ ? groups_ : series_;
+}
+ChartElement ShownData::elementOfPoint(ChartObject object, int point) const {
+  int part = std::min<int>(Y, parts() - 1);
+  if (isSwapped_ ? groupsReversed_ : seriesReversed_) part = parts() - 1 - part;
+  return isSwapped_ ? ChartElement{object, int16_t(point), int16_t(part)}
+                    : ChartElement{object, int16_t(part), int16_t(point)};
+}
+std::optional<double> ShownData::part(int point, int part) const {
+  if (part >= parts()) return {};
+  if (isSwapped_ ? groupsReversed_ : seriesReversed_) part = parts() - 1 - part;
+  return isSwapped_ ? value(point, part) : value(part, point);
+}
+const std::string& ShownData::pointLabel(int point) const {
+  return isSwapped_ ? seriesLabel(point) : groupLabel(point);
+}
+
+Stacks::Stacks(const ShownData& data, Stacking stacking)
+    : groups_(data.groups()), values_(size_t(data.series()) * size_t(data.groups())) {
+  for (int group = 0; group < data.groups(); ++group) {
+    double whole = 1, up = 0, down = 0;
+    if (stacking == Stacking::Percent) {
+      whole = 0;
+      for (int s = 0; s < data.series(); ++s) whole += std::abs(data.value(s, group).value_or(0));
+    }
+    for (int s = 0; s < data.series(); ++s) {
+      const auto value = data.value(s, group);
+      if (!value) continue;
+      const double size = whole > 0 ? *value / whole : 0;
+      double& base = size < 0 ? down : up;
+      if (stacking == Stacking::None) base = 0;
+      values_[size_t(s) * size_t(groups_) + size_t(group)] = {base, base + size};
+      base += size;
+    }
+  }
+}
+
+std::optional<StackedValue> Stacks::at(int series, int group) const {
+  return values_[size_t(series) * size_t(groups_) + size_t(group)];
+}
+
+}  // namespace vr::chartEngine

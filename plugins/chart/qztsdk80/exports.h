@@ -1,0 +1,32 @@
+// Declares the entries for the files that define them: a definition with other parameters does not compile as
+// one.
+#pragma once
+#include "charts/interface/chart_engine_api.h"
+#include "plugins/chart/qztsdk80/graph.h"
+
+namespace vr {
+
+#define VR_DECLARE_EXPORT(Answer, name, ...) \
+  extern "C" __attribute__((visibility("default"))) Answer name(__VA_ARGS__);
+VR_CHART_ENGINE_ENTRIES(VR_DECLARE_EXPORT)
+#undef VR_DECLARE_EXPORT
+
+// Runs the body of an entry, and answers `failed` when it throws.
+template <class Answer, class Body>
+Answer answer(Answer failed, Body body) noexcept {
+  try {
+    return body();
+  } catch (...) {
+    return failed;
+  }
+}
+// For entries that change something: they are done, or have failed.
+template <class Body>
+ChartStatus attempt(Body body) noexcept {
+  return answer(kChartFailed, [&] {
+    body();
+    return kChartDone;
+  });
+}
+
+}  // namespace vr

@@ -1,0 +1,27 @@
+// The axes of a flat chart: their scales, and what stands beside and behind the data.
+#pragma once
+#include <vector>
+
+#include "plugins/chart/qztsdk80/axis_strip.h"
+
+namespace vr::chartEngine {
+
+class FlatAxes {
+ public:
+  // Gives the plot its frame within the area, and its scales.
+  FlatAxes(Plot&, const RectF& area);
+  void drawBehind(Plot&) const;  // the wall and the grid lines
+  void drawBefore(Plot&) const;  // the axes, their labels and titles
+
+ private:
+  struct Room {
+    double left = 0, top = 0, right = 0, bottom = 0;
+  };
+  void makeStrips(const Plot&, bool withTitles);
+  void fit(Plot&, const RectF& area);
+  void fill(Plot&, const RectF& area);
+  Room needed() const;
+  std::vector<AxisStrip> strips_;  // groups, data, second data
+};
+
+}  // namespace vr::chartEngine

@@ -1,0 +1,111 @@
+#include "plugins/chart/qztsdk80/legend.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace vr::chartEngine {
+namespace {
+
+namespace attribute = chartAttribute;
+
+constexpr double kWidestPart = .38, kHighestPart = .3;  // of the chart: beside and below the plot
+constexpr double kKeyGap = 4, kColumnGap = 10, kPlotGap = 8, kLeastText = 16;
+constexpr double kPitch = 1.25;  // line heights
+
+}  // namespace
+
+Legend::Legend(const Plot& plot, const ChartType& type)
+    : type_(type),
+      font_(plot.font(ChartObject::LegendText)),
+      place_(plot.graph.get(attribute::LegendPlace)),
+      listsSeries_(plot.graph.get(attribute::LegendOfSeries)),
+      lineHeight_(measure("0", font_).height()),
+      keySize_(lineHeight_ * .7),
+      keyWidth_(type.legendKey() == LegendKey::Line ? keySize_ * 2.5 : keySize_) {
+  if (!plot.graph.get(attribute::ShowLegend)) return;
+  const int count = listsSeries_ ? plot.data.series() : plot.data.groups();
+  for (int i = 0; i < count; ++i) {
+    texts_.push_back(type.legendText(plot.graph, plot.data, i));
+    textWidth_ = std::max(textWidth_, measure(texts_.back(), font_).width);
+  }
+  if (textWidth_ <= measure(" ", font_).width) texts_.clear();
+}
+
+double Legend::entryWidth() const {
+  return keyWidth_ + kKeyGap + textWidth_;
+}
+
+void Legend::takeRoom(RectF& area) {
+  if (texts_.empty()) return;
+  const bool isBeside = place_ != kLegendBottom && place_ != kLegendTop;
+  const double pitch = lineHeight_ * kPitch, least = keyWidth_ + kKeyGap + kLeastText;
+  const double width = isBeside ? area.width() * kWidestPart - kPlotGap : area.width(),
+               height = isBeside ? area.height() : area.height() * kHighestPart - kPlotGap;
+  if (width < least || height < pitch) return;
+
+  const size_t mostRows = size_t(height / pitch), count = texts_.size();
+  const size_t mostColumns = size_t((width + kColumnGap) / (least + kColumnGap));
+  // Beside the plot columns are filled first, below it rows.
+  columns_ = isBeside ? (count + mostRows - 1) / mostRows
+                      : std::max<size_t>(size_t((width + kColumnGap) / (entryWidth() + kColumnGap)),
+                                         (count + mostRows - 1) / mostRows);
+  columns_ = std::clamp<size_t>(columns_, 1, std::min(mostColumns, count));
+  rows_ = std::min((count + columns_ - 1) / columns_, mostRows);
+  const double widest = (width + kColumnGap) / double(columns_) - kColumnGap - keyWidth_ - kKeyGap;
+  textWidth_ = std::min(textWidth_, widest);
+
+  const double usedWidth = double(columns_) * (entryWidth() + kColumnGap) - kColumnGap,
+               usedHeight = double(rows_) * pitch;
+  box_ = area;
+  if (isBeside) {
+    box_.top += (area.height() - usedHeight) / 2;
+    if (place_ == kLegendLeft) {
+      area.left += usedWidth + kPlotGap;
+    } else {
+      area.right -= usedWidth + kPlotGap;
+      box_.left = area.right + kPlotGap;
+    }
+  } else {
+    box_.left += (area.width() - usedWidth) / 2;
+    if (place_ == kLegendTop) {
+      area.top += usedHeight + kPlotGap;
+    } else {
+      area.bottom -= usedHeight + kPlotGap;
+      box_.top = area.bottom + kPlotGap;
+    }
+  }
+}
+
+void Legend::drawKey(Plot& plot, int entry, PointF middle) const {
+  const ChartElement element{ChartObject::LegendKey, listsSeries_ ? int16_t(entry) : kNoChartElement,
+                             listsSeries_ ? kNoChartElement : int16_t(entry)};
+  const Look look = listsSeries_ ? plot.lookOf(entry) : plot.lookOf(0, entry);
+  const double half = keySize_ / 2;
+  if (type_.legendKey() == LegendKey::Line)
+    plot.addLine(element, middle - PointF{keyWidth_ / 2, 0}, middle + PointF{keyWidth_ / 2, 0}, look.line);
+  if (type_.legendKey() == LegendKey::Box)
+    plot.addArea(element, rectPath({middle.x - half, middle.y - half, middle.x + half, middle.y + half}),
+                 look.area);
+  else
+    plot.addMarker(element, middle, look,
+                   std::min(keySize_, plot.graph.get(attribute::LegendMarkerSize) / 100.));
+}
+
+void Legend::draw(Plot& plot) const {
+  const size_t room = columns_ * rows_;
+  const bool isBeside = place_ != kLegendBottom && place_ != kLegendTop;
+  for (size_t i = 0; i < std::min(room, texts_.size()); ++i) {
+    const size_t column = isBeside ? i / rows_ : i % columns_, row = isBeside ? i % rows_ : i / columns_;
+    const double x = box_.left + double(column) * (entryWidth() + kColumnGap),
+                 y = box_.top + (double(row) + .5) * lineHeight_ * kPitch;
+    const ChartElement element{ChartObject::LegendText, listsSeries_ ? int16_t(i) : kNoChartElement,
+                               listsSeries_ ? kNoChartElement : int16_t(i)};
+    const bool standsForRest = i + 1 == room && texts_.size() > room;
+    if (!standsForRest) drawKey(plot, int(i), {x + keyWidth_ / 2, y});
+    Text text = textOf(standsForRest ? "…" : shorten(texts_[i], font_, textWidth_), font_);
+    text.at = {x + keyWidth_ + kKeyGap, y + (text.ascent - text.descent) / 2};
+    plot.addText(standsForRest ? ChartElement{ChartObject::LegendText} : element, std::move(text));
+  }
+}
+
+}  // namespace vr::chartEngine

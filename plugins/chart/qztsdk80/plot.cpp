@@ -1,0 +1,132 @@
+// What a type of chart draws with: places, looks and the labels of values.
+#include <algorithm>
+#include <cmath>
+
+#include "plugins/chart/qztsdk80/types/chart_type.h"
+
+namespace vr::chartEngine {
+namespace {
+
+namespace attribute = chartAttribute;
+
+template <class Value>
+std::optional<Value> given(const ChartGraph& graph, ChartAttribute<Value> which, ChartElement element) {
+  if (!graph.find(which.number, element)) return {};
+  return graph.get(which, element);
+}
+
+// All series have one shape unless someone has chosen shapes for some of them. In black and white each then
+// gets the next one.
+ChartMarker markerOf(const ChartGraph& graph, int16_t series, ChartMarker standard) {
+  constexpr ChartMarker kShapes[] = {kSquareMarker, kCircleMarker, kDiamondMarker, kTriangleMarker};
+  if (graph.get(attribute::MarkersShown, {ChartObject::None, series, kNoChartElement}).value ==
+      kMarkersHidden)
+    return kNoMarker;
+  const auto own = given(graph, attribute::MarkerShape, {ChartObject::Riser, series});
+  const auto all = given(graph, attribute::AllMarkerShapes, {ChartObject::None, series});
+  const auto shape = own ? own : all ? std::optional(all->value) : std::nullopt;
+  if (!shape) return standard;
+  const bool isSameForAll = !own || (all && all->value == *own);
+  if (isSameForAll && graph.get(attribute::BlackAndWhite))
+    if (const auto* first = std::find(std::begin(kShapes), std::end(kShapes), *shape);
+        first != std::end(kShapes))
+      return kShapes[size_t(first - kShapes + series) % std::size(kShapes)];
+  return ChartMarker(*shape);
+}
+
+Color readableOn(const Area& area) {
+  const double light = .3 * redOf(area.colour) + .59 * greenOf(area.colour) + .11 * blueOf(area.colour);
+  return area.hatch < 0 && light < 140 ? kPaper : kInk;
+}
+
+}  // namespace
+
+Plot::Plot(const ChartGraph& g, const ShownData& d, double width, double height)
+    : Canvas(width, height), graph(g), data(d), isVertical(g.get(attribute::IsVertical)) {}
+
+PointF Plot::at(double along, double value, int dataAxis) const {
+  const int groups = data.groups();
+  double part = axes.kind == Axes::Numbers ? numbers.part(along)
+                : !axes.pointsOnEdges      ? along / std::max(groups, 1)
+                : groups > 1               ? (along - .5) / (groups - 1)
+                                           : .5;
+  double height = scales[size_t(dataAxis)].part(value);
+  if (axes.isApart) height = (height + dataAxis) / 2;
+  return isVertical ? PointF{frame.left + part * frame.width(), frame.bottom - height * frame.height()}
+                    : PointF{frame.left + height * frame.width(), frame.top + part * frame.height()};
+}
+
+RectF Plot::box(double along, double value, double toAlong, double toValue, int dataAxis) const {
+  const Scale& scale = scales[size_t(dataAxis)];
+  const PointF a = at(along, scale.clamp(value), dataAxis), b = at(toAlong, scale.clamp(toValue), dataAxis);
+  return {std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)};
+}
+
+int Plot::dataAxisOf(int series) const {
+  return !axes.data[1].isEmpty() && isSeriesOnSecondAxis(graph, data, series);
+}
+
+Look Plot::lookOf(int series, int group) const {
+  const bool byGroup = graph.get(attribute::Colouring) == kColourByGroup && group != kNoChartElement;
+  const bool isBlackAndWhite = graph.get(attribute::BlackAndWhite);
+  Look look = standardLook(byGroup ? group : series, isBlackAndWhite);
+  const auto own = given(graph, attribute::Colour, {ChartObject::Riser, int16_t(series), int16_t(group)});
+  const auto ofGroup = given(graph, attribute::Colour, {ChartObject::Riser, kNoChartElement, int16_t(group)});
+  if (const auto colour = byGroup ? ofGroup : own) {
+    look.area = {*colour};
+    look.line.colour = *colour;
+  }
+  look.marker = markerOf(graph, int16_t(series), look.marker);
+  return look;
+}
+
+double Plot::markerSize() const {
+  constexpr double kUnits = 100, kLargest = 50;  // of a point; points
+  return std::clamp(graph.get(attribute::MarkerSize) / kUnits, 1., kLargest);
+}
+
+void Plot::addValueLabel(int series, int group, PointF point, PointF side, const Area* within) {
+  const int16_t s = int16_t(series), g = int16_t(group);
+  if (!graph.get(attribute::ShowValueLabels, {ChartObject::None, s}).value) return;
+  const auto value = data.value(series, group);
+  const int16_t kinds = graph.get(attribute::ValueLabel, {ChartObject::None, s});
+  std::string text = kinds & kLabelName ? data.groupLabel(group) : std::string();
+  if (value && (kinds & kLabelValue || text.empty()))
+    text += (text.empty() ? "" : " ") + formatNumber(*value, graph.get(attribute::ValueFormat));
+  constexpr double kWidest = 90;
+  FontSpec look = font(ChartObject::DataLabels);
+  if (within) look.colour = readableOn(*within);
+  valueLabels_.push_back({{ChartObject::RiserLabel, s, g},
+                          placedText(shorten(text, look, kWidest), look, point, side),
+                          within && within->hatch >= 0});
+}
+
+void Plot::placeValueLabels() {
+  for (ValueLabel& label : valueLabels_) {
+    const auto corners = label.text.corners();
+    const size_t background = layout().shapes.size();
+    if (!addText(label.element, std::move(label.text)) || !label.hasBackground) continue;
+    Path box = polygonPath({corners[0], corners[1], corners[2], corners[3]});
+    insert(background, {.element = label.element, .path = std::move(box), .area = Area{kPaper}});
+  }
+}
+
+bool hasSecondAxis(ChartTypeCode type) {
+  constexpr ChartKind kFlat[] = {ChartKind::Area, ChartKind::Bar, ChartKind::Line};
+  if (std::find(std::begin(kFlat), std::end(kFlat), type.kind) != std::end(kFlat)) return type.subtype & 1;
+  return type.kind == ChartKind::Special &&
+         (type.subtype == int(SpecialChart::SecondScatter) || type.subtype == int(SpecialChart::SecondStock));
+}
+
+bool isSeriesOnSecondAxis(const ChartGraph& graph, const ShownData& data, int series) {
+  if (!hasSecondAxis(graph.get(attribute::Type))) return false;
+  if (const auto own = given(graph, attribute::OnSecondAxis, {ChartObject::Riser, int16_t(series)}))
+    return *own;
+  return series >= (data.series() + 1) / 2;
+}
+
+std::string ChartType::legendText(const ChartGraph& graph, const ShownData& data, int entry) const {
+  return graph.get(attribute::LegendOfSeries) ? data.seriesLabel(entry) : data.groupLabel(entry);
+}
+
+}  // namespace vr::chartEngine

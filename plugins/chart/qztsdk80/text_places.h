@@ -1,0 +1,25 @@
+// Where texts stand already. No two of them meet, and none leaves the chart.
+#pragma once
+#include <unordered_map>
+#include <vector>
+
+#include "plugins/chart/qztsdk80/shapes.h"
+
+namespace vr::chartEngine {
+
+class TextPlaces {
+ public:
+  TextPlaces(double width, double height) : width_(width), height_(height) {}
+  bool isFree(const Text&) const;
+  void take(const Text&);
+
+ private:
+  using Corners = std::array<PointF, 4>;
+  template <class Visit>
+  static void eachCell(const Corners&, Visit);
+  double width_, height_;
+  std::vector<Corners> taken_;
+  std::unordered_map<int64_t, std::vector<uint32_t>> cells_;  // the texts that touch each part of the chart
+};
+
+}  // namespace vr::chartEngine

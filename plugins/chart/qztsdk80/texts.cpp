@@ -1,0 +1,131 @@
+#include "plugins/chart/qztsdk80/texts.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <vector>
+
+#include "platform/base/text.h"
+#include "platform/draw/advances.h"
+#include "platform/system/locale.h"
+#include "plugins/chart/qztsdk80/graph.h"
+
+namespace vr::chartEngine {
+namespace {
+
+namespace attribute = chartAttribute;
+
+constexpr int kMeasuringUnits = 20;                                       // of a point
+constexpr double kSmallestSize = 1, kLargestSize = 400, kFontUnits = 40;  // points; virtual units of a point
+constexpr std::string_view kEllipsis = "…";
+
+struct MeasuredFont {
+  FontSpec font;
+  Advances advances;
+  double ascent = 0, descent = 0;
+};
+
+const MeasuredFont& measuredFont(const FontSpec& font) {
+  constexpr size_t kMost = 64;
+  static std::vector<MeasuredFont> known;
+  for (const MeasuredFont& one : known)
+    if (isSameTypeface(one.font, font)) return one;
+  if (known.size() >= kMost) known.clear();
+  CDC dc = CDC::forMeasuring(72 * kMeasuringUnits);
+  dc.SelectFont(logicalFont(font, kMeasuringUnits));
+  const TEXTMETRIC metrics = dc.GetTextMetrics();
+  return known.emplace_back(font, dc.GetAdvances(), double(metrics.ascent) / kMeasuringUnits,
+                            double(metrics.descent) / kMeasuringUnits);
+}
+
+// Where a word ends that begins at `from`.
+size_t endOfWord(std::string_view text, size_t from) {
+  return std::min(text.find_first_of(" \t\r\n", from), text.size());
+}
+
+}  // namespace
+
+bool isSameTypeface(const FontSpec& a, const FontSpec& b) {
+  FontSpec other = b;
+  other.colour = a.colour;
+  return a == other;
+}
+
+LOGFONT logicalFont(const FontSpec& font, double unitsPerPoint) {
+  LOGFONT result;
+  result.height = -int32_t(std::lround(font.size * unitsPerPoint));
+  result.weight = font.style & kChartBold ? 700 : 400;
+  result.italic = font.style & kChartItalic;
+  result.underline = font.style & kChartUnderline;
+  result.strikeOut = font.style & kChartStrikeOut;
+  result.charSet = font.charSet;
+  result.pitchAndFamily = font.pitchAndFamily;
+  result.faceName = font.face;
+  return result;
+}
+
+TextSize measure(std::string_view text, const FontSpec& font) {
+  const MeasuredFont& measured = measuredFont(font);
+  return {measured.advances.exactWidth(measured.advances.sumOf(text)) / kMeasuringUnits, measured.ascent,
+          measured.descent};
+}
+
+std::string shorten(std::string_view text, const FontSpec& font, double width) {
+  if (measure(text, font).width <= width) return std::string(text);
+  const double room = width - measure(kEllipsis, font).width;
+  if (room < 0) return {};
+  size_t low = 0, high = text.size();  // What ends at `low` fits.
+  while (high - low > 1) {
+    const size_t middle = characterStart(text, (low + high) / 2);
+    if (middle <= low) break;
+    (measure(text.substr(0, middle), font).width <= room ? low : high) = middle;
+  }
+  std::string_view kept = text.substr(0, low);
+  kept = kept.substr(0, kept.find_last_not_of(' ') + 1);
+  return std::string(kept) += kEllipsis;
+}
+
+std::vector<std::string> wrap(std::string_view text, const FontSpec& font, double width, size_t mostLines) {
+  std::vector<std::string> lines;
+  const double blank = measure(" ", font).width;
+  size_t at = 0;
+  while (lines.size() < mostLines) {
+    at = std::min(text.find_first_not_of(" \t\r", at), text.size());
+    if (at >= text.size()) break;
+    const size_t begin = at;
+    size_t end = begin;
+    double used = 0;
+    while (at < text.size() && text[at] != '\n') {
+      const size_t word = endOfWord(text, at);
+      const double more = measure(text.substr(at, word - at), font).width + (end > begin ? blank : 0);
+      if (end > begin && used + more > width) break;
+      used += more;
+      end = word;
+      at = std::min(text.find_first_not_of(" \t\r", word), text.size());
+    }
+    if (at < text.size() && text[at] == '\n') ++at;
+    const bool isLast = lines.size() + 1 == mostLines;
+    lines.push_back(shorten(text.substr(begin, isLast ? text.size() - begin : end - begin), font, width));
+    if (isLast) std::replace(lines.back().begin(), lines.back().end(), '\n', ' ');
+  }
+  return lines;
+}
+
+FontSpec fontOf(const ChartGraph& graph, ChartObject object) {
+  constexpr LCID kPrimaryLanguage = 0x3FF, kJapanese = 0x11;
+  const bool isJapanese =
+      (userLocale() & kPrimaryLanguage) == kJapanese && graph.find(attribute::JapaneseFont.number, {object});
+  const ChartFont stored = graph.get(isJapanese ? attribute::JapaneseFont : attribute::Font, {object});
+  FontSpec font;
+  font.face = repairText({stored.face, strnlen(stored.face, sizeof stored.face)});
+  if (font.face.empty()) font.face = "Arial";
+  font.pitchAndFamily = stored.pitchAndFamily;
+  font.charSet = stored.charSet;
+  font.size = std::clamp(std::abs(double(graph.get(attribute::FontSize, {object}))) / kFontUnits,
+                         kSmallestSize, kLargestSize);
+  font.style = graph.get(attribute::FontStyle, {object});
+  font.colour = graph.get(attribute::Colour, {object});
+  return font;
+}
+
+}  // namespace vr::chartEngine

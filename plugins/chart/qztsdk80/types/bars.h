@@ -1,0 +1,18 @@
+// Bars side by side, on top of each other, or as parts of the whole.
+#pragma once
+#include "plugins/chart/qztsdk80/types/chart_type.h"
+
+namespace vr::chartEngine {
+
+class Bars : public ChartType {
+ public:
+  explicit Bars(Stacking stacking, bool isApart = false) : stacking_(stacking), isApart_(isApart) {}
+  Axes axes(const ChartGraph&, const ShownData&) const override;
+  void draw(Plot&) const override;
+
+ private:
+  Stacking stacking_;
+  bool isApart_;
+};
+
+}  // namespace vr::chartEngine
