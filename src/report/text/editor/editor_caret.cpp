@@ -8,9 +8,13 @@ int32_t RDRichTextEditor::movingEnd() const {
   return selected.begin != selected.end && anchor_ == selected.end ? selected.begin : selected.end;
 }
 
+int32_t RDRichTextEditor::fixedEnd() const {
+  const TextRange selected = GetSelection();
+  return movingEnd() == selected.end ? selected.begin : selected.end;
+}
+
 void RDRichTextEditor::extendTo(int32_t place) {
-  if (!HasSelection()) anchor_ = GetSelection().begin;
-  select({anchor_, place}, true);
+  select({fixedEnd(), place}, true);
 }
 
 TextRange RDRichTextEditor::lineOf(int32_t offset) const {

@@ -122,6 +122,18 @@ RDFieldElement* RDRichTextEditor::FindEmbedInSelection() const {
   return elementOf(pgFindNextEmbed(document_, &offset, 0, 0));
 }
 
+// It may have gone from the text since it was clicked.
+RDFieldElement* RDRichTextEditor::GetClickedEmbedElement() const {
+  const EngineLock lock;
+  if (!clicked_) return nullptr;
+  int32_t offset = 0;
+  while (EngineEmbedRef* embed = pgFindNextEmbed(document_, &offset, 0, 0)) {
+    if (embed == clicked_) return elementOf(embed);
+    offset += RDFieldElement::kCharacters;
+  }
+  return nullptr;
+}
+
 std::string RDRichTextEditor::GetSelectedFieldName() const {
   const RDFieldElement* element = GetSelectedEmbedAt(1);
   const RDFieldDefinition* field = element ? element->GetFieldDefinition() : nullptr;
@@ -141,11 +153,19 @@ void RDRichTextEditor::SelectEmbedAt(int32_t number) {
     SetSelection({offset, offset + RDFieldElement::kCharacters});
 }
 
+void RDRichTextEditor::SelectEmbedBeforeCaret() {
+  const EngineLock lock;
+  const TextRange selected = GetSelection();
+  SetSelection({selected.begin - RDFieldElement::kCharacters, selected.end});
+  clicked_ = pgGetIndEmbed(document_, nullptr, 1, nullptr, 0);
+}
+
 Rect RDRichTextEditor::GetEmbedBounds() const {
   const EngineLock lock;
-  EngineRect bounds{};
+  EngineRect bounds{}, seen{};
   pgGetEmbedBounds(document_, 1, nullptr, &bounds, 0, 0);
-  return rectOf(bounds);
+  pgScaleRectToRect(&zoom_, &bounds, &seen, 0);
+  return rectOf(seen);
 }
 
 void RDRichTextEditor::SetEmbedBounds(const Rect& bounds) {

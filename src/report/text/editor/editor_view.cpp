@@ -70,7 +70,8 @@ void RDRichTextEditor::SetPrintDevice(CDC* context) {
 }
 
 void RDRichTextEditor::SetDeviceWindow(CWnd* window) {
-  setDefaultDevice(document_, window ? window->handle() : 0, 0);
+  window_ = window ? window->handle() : 0;
+  setDefaultDevice(document_, window_, 0);
 }
 void RDRichTextEditor::SetDeviceDC(CDC* context) {
   setDefaultDevice(document_, 0, context ? context->handle() : 0);

@@ -153,6 +153,7 @@ ErrorCode RDRichTextEditor::ImportFile(const std::string& path, std::optional<st
 void RDRichTextEditor::select(TextRange range, bool draw) {
   const EngineLock lock;
   pgSetSelection(document_, range.begin, range.end, 0, draw);
+  if (draw) anchor_ = range.begin;
   selection_ = GetSelection();
 }
 

@@ -53,7 +53,8 @@ class RDRichTextEditor final : public RDRichTextDocument {
   // ---- Input. A state that is handed out is null when there is nothing to undo.
   // Home, End, Page Up, Page Down, the arrows and Delete, by their virtual keys; others do nothing.
   ErrorCode HandleKey(uint32_t key, KeyModifiers, UndoState&);
-  // A character, or one of EngineKeys. If `scroll` is not given, the text decides whether the view follows.
+  // A character as WM_CHAR brings it, or one of EngineKeys. Of the control characters only tab, return and
+  // backspace do anything. If `scroll` is not given, the text decides whether the view follows.
   ErrorCode KeyInsert(char32_t, KeyModifiers, UndoState&, std::optional<bool> scroll = {});
   void OnLButtonDown(uint32_t keyFlags, Point, CWnd&);
   void OnLButtonUp(uint32_t keyFlags, Point);
@@ -199,9 +200,11 @@ class RDRichTextEditor final : public RDRichTextDocument {
   ErrorCode prepareUndo(EngineUndoVerb, const int32_t* data, UndoState&);
   ErrorCode CaptureEmbeds(EngineUndoVerb, RDEngineUndoState&) const;
   void RecordAllEmbeds(RDEngineUndoState&) const;
-  void FixDownKey(TextRange before, bool shift);
+  ErrorCode prepareUndoForKey(char32_t key, UndoState&);
+  void movePage(EngineScroll);
   void select(TextRange, bool draw);  // The second place is where the caret stands.
   int32_t movingEnd() const;          // of a selection that keys extend
+  int32_t fixedEnd() const;
   void extendTo(int32_t place);
   TextRange lineOf(int32_t offset) const;
   ErrorCode paste(EngineDocument* target, TextRange copied) const;  // Replaces the target's selection.
@@ -209,10 +212,10 @@ class RDRichTextEditor final : public RDRichTextDocument {
 
   const EngineUse use_;
   EngineDocument* document_ = nullptr;
+  HWND window_ = 0;  // which shows the text; 0: none
   EngineScale zoom_{1, 1};
   TextRange selection_;                // as it was last read back from the engine
   int32_t anchor_ = 0;                 // where a selection began that keys or the mouse extend
-  int32_t modifiers_ = 0;              // sums of EngineModifier
   EngineEmbedRef* clicked_ = nullptr;  // remembered until the next key, or a click elsewhere
   bool selectsWords_ = false;          // from a double click until the button is released
   bool pointerReady_ = false;          // false until the button that began the editing is released

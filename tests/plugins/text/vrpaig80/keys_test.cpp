@@ -1,7 +1,7 @@
 #include <random>
 
 #include "engine.h"
-#include "platform/base/text.h"
+#include "support/plain_text.h"
 #include "support/test_pch.h"
 
 using namespace vr;
@@ -9,48 +9,8 @@ using namespace vr::textEngine;
 
 namespace {
 
-constexpr const char* kLetters[] = {"a", "ż", "e\u0301", " ", "\r", "日", "👩\u200D🚀", "["};  // "[": an embed
-constexpr std::string_view kEmbedLetter = "[";
-
-// The same rules over a plain list of letters. The caret stands between two of them.
-struct PlainText {
-  std::vector<std::string> letters;
-  size_t anchor = 0, caret = 0;
-  bool operator==(const PlainText&) const = default;
-
-  size_t first() const { return std::min(anchor, caret); }
-  size_t last() const { return std::max(anchor, caret); }
-  void erase(size_t from, size_t to) {
-    letters.erase(letters.begin() + std::ptrdiff_t(from), letters.begin() + std::ptrdiff_t(to));
-    anchor = caret = from;
-  }
-  void type(const std::string& letter) {
-    erase(first(), last());
-    letters.insert(letters.begin() + std::ptrdiff_t(caret), letter);
-    anchor = ++caret;
-  }
-  void press(char32_t key, bool shift) {
-    const bool selected = anchor != caret;
-    const size_t before = caret ? caret - 1 : 0, behind = std::min(caret + 1, letters.size());
-    if (key == kEngineKeys.backspace) return selected ? erase(first(), last()) : erase(before, caret);
-    if (key == kEngineKeys.forwardDelete) return selected ? erase(first(), last()) : erase(caret, behind);
-    if (key == kEngineKeys.left) caret = shift || !selected ? before : first();
-    if (key == kEngineKeys.right) caret = shift || !selected ? behind : last();
-    if (!shift) anchor = caret;
-  }
-
-  std::string text() const {
-    std::string all;
-    for (const std::string& letter : letters) all += letter == kEmbedLetter ? "" : letter;
-    return all;
-  }
-  int32_t offsetOf(size_t place) const {
-    int32_t offset = 0;
-    for (size_t i = 0; i < place; ++i)
-      offset += letters[i] == kEmbedLetter ? kEmbedCharacters : int32_t(characterCount(letters[i]));
-    return offset;
-  }
-};
+constexpr std::string_view kLetters[] = {"a",  "ż",  "e\u0301", " ",
+                                         "\r", "日", "👩\u200D🚀", PlainText::kField};
 
 void checkSame(const TestDocument& document, const PlainText& plain) {
   CHECK(document.text() == plain.text());
@@ -82,8 +42,8 @@ TEST_CASE("Random keys and clicks do what they do to a plain text, and each edit
     };
     for (int step = 0; step < 200; ++step) {
       if (below(2)) {
-        const std::string letter = kLetters[below(std::size(kLetters))];
-        const bool isEmbed = letter == kEmbedLetter;
+        const std::string letter(kLetters[below(std::size(kLetters))]);
+        const bool isEmbed = letter == PlainText::kField;
         prepare(isEmbed ? EngineUndoVerb::Embed : EngineUndoVerb::Typing);
         if (isEmbed)
           document.insertEmbed(nullptr, nullptr);
@@ -94,12 +54,11 @@ TEST_CASE("Random keys and clicks do what they do to a plain text, and each edit
         const bool shift = below(4) == 0;
         const size_t pressed = below(plain.letters.size() + 1), released = below(plain.letters.size() + 1);
         document.drag(EngineDrag::Press, plain.offsetOf(pressed), shift ? kEngineExtend : 0);
-        if (!shift) plain.anchor = pressed;
-        plain.caret = pressed;
+        plain.moveTo(pressed, shift);
         checkSame(document, plain);
         document.drag(EngineDrag::Move, plain.offsetOf(released));
         document.drag(EngineDrag::Release, plain.offsetOf(released));
-        plain.caret = released;
+        plain.moveTo(released, true);
       } else {
         const char32_t key = std::array{kEngineKeys.left, kEngineKeys.left, kEngineKeys.right,
                                         kEngineKeys.backspace, kEngineKeys.forwardDelete}[below(5)];
