@@ -9,8 +9,7 @@ using namespace vr::textEngine;
 
 namespace {
 
-constexpr std::string_view kLetters[] = {"a",  "ż",  "e\u0301", " ",
-                                         "\r", "日", "👩\u200D🚀", PlainText::kField};
+constexpr std::string_view kLetters[] = {"a", "ż", "e\u0301", " ", "\r", "日", "👩\u200D🚀", PlainText::kField};
 
 void checkSame(const TestDocument& document, const PlainText& plain) {
   CHECK(document.text() == plain.text());

@@ -30,11 +30,11 @@ struct Typing {
   }
   void select(int32_t begin, int32_t end) { editor().SetSelection({begin, end}); }
 
-  // Where the letter begins.
+  // Within the letter, nearer to its beginning.
   Point pointOf(int32_t offset) {
     select(offset, offset);
     const Point top = editor().GetCaretPoint(true, false), bottom = editor().GetCaretPoint(true, true);
-    return {top.x, (top.y + bottom.y) / 2};
+    return {top.x + 1, (top.y + bottom.y) / 2};
   }
   void click(Point at) {
     editor().OnLButtonDown(MK_LBUTTON, at, window);
@@ -73,34 +73,37 @@ TEST_CASE("Random keys and clicks give the text and the selection that a plain t
     };
     Typing typing;
     PlainText plain;
-    const auto same = [&] {
-      const RDRichTextEditor& editor = typing.editor();
-      return typing.shown() == plain.text() && editor.GetTextSize() == plain.offsetOf(plain.letters.size()) &&
-             editor.GetSelection() ==
-                 TextRange{plain.offsetOf(plain.first()), plain.offsetOf(plain.last())};
+    const auto told = [](const std::string& text, int32_t size, TextRange selected) {
+      return text + " " + std::to_string(size) + ": " + std::to_string(selected.begin) + " to " +
+             std::to_string(selected.end);
+    };
+    const auto edited = [&] {
+      return told(typing.shown(), typing.editor().GetTextSize(), typing.editor().GetSelection());
+    };
+    const auto expected = [&] {
+      return told(plain.text(), plain.offsetOf(plain.letters.size()),
+                  {plain.offsetOf(plain.first()), plain.offsetOf(plain.last())});
     };
     for (int step = 0; step < 150; ++step) {
       CAPTURE(step);
       const size_t what = below(10);
+      CAPTURE(what);
       const bool shift = below(2);
       const KeyModifiers modifiers{.shift = shift, .ctrl = below(4) == 0};
       if (what < 5) {
         const std::string letter(kLetters[below(std::size(kLetters))]);
-        if (letter == PlainText::kField)
-          typing.drop("Orders.Id");
-        else if (letter.size() == 3 && letter[0] == 'e')  // A letter of two characters arrives as two.
-          must(typing.editor().PrepareUndoForTyping(typing.states.emplace_back())),
-              must(typing.editor().Insert(letter));
-        else
-          for (size_t at = 0; at < letter.size();) typing.type(nextCharacter(letter, at));
+        if (letter == PlainText::kField) typing.drop("Orders.Id");
+        for (size_t at = 0; letter != PlainText::kField && at < letter.size();)
+          typing.type(nextCharacter(letter, at));
         plain.type(letter);
       } else if (what < 6) {
         typing.type('\b');
         plain.press(kEngineKeys.backspace, false);
       } else if (what < 8) {
-        const auto [key, does] = std::array<std::pair<uint16_t, char32_t>, 3>{
-            {{VK_LEFT, kEngineKeys.left}, {VK_RIGHT, kEngineKeys.right}, {VK_DELETE, kEngineKeys.forwardDelete}}}
-            [below(3)];
+        const auto [key, does] =
+            std::array<std::pair<uint16_t, char32_t>, 3>{{{VK_LEFT, kEngineKeys.left},
+                                                          {VK_RIGHT, kEngineKeys.right},
+                                                          {VK_DELETE, kEngineKeys.forwardDelete}}}[below(3)];
         typing.press(key, {.shift = shift});
         plain.press(does, shift);
       } else if (what < 9) {
@@ -121,7 +124,7 @@ TEST_CASE("Random keys and clicks give the text and the selection that a plain t
         plain.moveTo(from, false);
         plain.moveTo(isField(from) ? from + 1 : to, true);  // A click on a field selects it.
       }
-      REQUIRE(same());
+      REQUIRE(edited() == expected());
     }
     for (auto state = typing.states.rbegin(); state != typing.states.rend(); ++state)
       if (*state) must(typing.editor().Undo(**state, typing.text, false));
@@ -169,12 +172,9 @@ TEST_CASE("The view follows the caret when the text has several lines, or as the
     std::optional<bool> scroll;
     bool scrolled;
   } cases[] = {
-      {"one long line", 'x', {}, false},
-      {"one long line", '\r', {}, true},
-      {"one long line", 'x', true, true},
-      {"one long line", kEngineKeys.left, false, true},
-      {"one\rtwo\rsix", 'x', {}, true},
-      {"one\rtwo\rsix", 'x', false, false},
+      {"one long line", 'x', {}, false},  {"one long line", '\r', {}, true},
+      {"one long line", 'x', true, true}, {"one long line", kEngineKeys.left, false, true},
+      {"one\rtwo\rsix", 'x', {}, true},   {"one\rtwo\rsix", 'x', false, false},
   };
   for (const auto& c : cases) {
     CAPTURE(c.text);
