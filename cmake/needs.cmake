@@ -22,6 +22,11 @@ function(vr_apply_needs target folder)
       pkg_check_modules(${name} QUIET IMPORTED_TARGET ${name})
       if(${name}_FOUND)
         target_link_libraries(${target} PUBLIC PkgConfig::${name})
+        get_target_property(options PkgConfig::${name} INTERFACE_COMPILE_OPTIONS)
+        if(VR_FUZZ AND options)  # clang refuses the precompiled header to files that are compiled with it.
+          list(REMOVE_ITEM options -pthread)
+          set_target_properties(PkgConfig::${name} PROPERTIES INTERFACE_COMPILE_OPTIONS "${options}")
+        endif()
       else()  # That is no fault as long as nobody builds this target.
         message(STATUS "${folder} cannot be built without the package ${package}")
       endif()

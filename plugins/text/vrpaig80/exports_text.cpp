@@ -63,7 +63,8 @@ void pgSetDocInfo(EngineDocument* document, const EngineDocInfo* info, int32_t, 
 EngineUndo* pgPrepareUndo(EngineDocument* reference, EngineUndoVerb verb, const int32_t*) {
   return answer([&] {
     Document& document = Document::from(reference);
-    auto undo = std::make_unique<EngineUndo>(std::make_shared<UndoStep>(stepFor(document.text, verb)));
+    std::unique_ptr<EngineUndo> undo(
+        new EngineUndo{std::make_shared<UndoStep>(stepFor(document.text, verb))});
     if (verb == EngineUndoVerb::Embed) document.prepared = undo->step;
     return undo.release();
   });
@@ -72,7 +73,7 @@ EngineUndo* pgPrepareUndo(EngineDocument* reference, EngineUndoVerb verb, const 
 EngineUndo* pgUndo(EngineDocument* reference, EngineUndo* undone, int32_t, int32_t draw) {
   return answer([&]() -> EngineUndo* {
     Document& document = Document::from(reference);
-    auto opposite = std::make_unique<EngineUndo>(std::make_shared<UndoStep>());
+    std::unique_ptr<EngineUndo> opposite(new EngineUndo{std::make_shared<UndoStep>()});
     auto step = undo(document.text, *undone->step);
     if (!step) return nullptr;
     *opposite->step = std::move(*step);

@@ -3,8 +3,8 @@
 #include "platform/ole/ole.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
-#include "report/fields/formula_field.h"
 #include "report/fields/field_walk.h"
+#include "report/fields/formula_field.h"
 #include "report/objects/blob_object.h"
 #include "report/objects/ole_object.h"
 
@@ -40,7 +40,7 @@ ErrorCode KeptObject::keepFaultyFormulas(const RDReportObject& object) {
     if (!formula || formula->IsCompiled() || formula->GetReferencedFields().empty() ||
         findNamedField(report, FieldKind::Formula, formula->GetName()) != formula)
       continue;
-    FaultyFormula& faulty = faulty_.emplace_back(formula->GetName());
+    FaultyFormula& faulty = faulty_.emplace_back(FaultyFormula{.name = formula->GetName(), .record = {}});
     if (auto e = faulty.record.write(*formula)) return e;
   }
   return 0;

@@ -14,6 +14,7 @@
 #include "report/fields/field_manager.h"
 #include "report/fields/summary_field.h"
 #include "report/needs/grids.h"
+#include "report/objects/report_object.h"
 
 namespace vr {
 namespace {

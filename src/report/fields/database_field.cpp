@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "database/definition/database_definition.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/field_record_sink.h"
 

@@ -60,7 +60,7 @@ GroupCommand deleteGroup(EditedReport& report, Choices& choices) {
 GroupCommand reorderGroups(EditedReport& report, Choices& choices) {
   std::vector<RDGroupAreaPair*> groups = groupsOf(report);
   if (groups.empty()) return nullptr;
-  std::ranges::rotate(groups, groups.begin() + choices.between(0, int32_t(groups.size()) - 1));
+  std::rotate(groups.begin(), groups.begin() + choices.between(0, int32_t(groups.size()) - 1), groups.end());
   if (choices.oneIn(2)) std::swap(groups.front(), groups.back());
   if (choices.oneIn(10)) groups.pop_back();  // It refuses to leave one out.
   return std::make_unique<ReorderGroupCommand>(report.document(), groups);

@@ -3,6 +3,7 @@
 #include "database/access/stored_text.h"
 #include "framework/app/message.h"
 #include "framework/app/system.h"
+#include "framework/base/error.h"
 #include "platform/window/message_box.h"
 #include "text_ids.h"
 

@@ -9,6 +9,7 @@
 
 #include "framework/objects/archive.h"
 #include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
 #include "report/objects/object_records.h"
 #include "text_ids.h"

@@ -19,7 +19,7 @@ ChangeSubreportLinkCommand::ChangeSubreportLinkCommand(RDReportDocument& report,
       steps_(report) {
   for (std::unique_ptr<QMCommand>& step : steps) steps_.add(std::move(step));
   if (!request.mainField) return;
-  wanted_.emplace();
+  wanted_ = Link();
   QMThrowError(SnapshotField(GetReportDefinition(), *request.mainField, wanted_->mainField));
   if (request.comparedField)
     QMThrowError(SnapshotField(*request.comparedField->GetReportDefinition(), *request.comparedField,
