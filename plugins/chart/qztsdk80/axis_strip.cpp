@@ -7,7 +7,7 @@
 namespace vr::chartEngine {
 namespace {
 
-constexpr double kGap = 3, kBetween = 4;  // points: from the plot to its labels, and between two of them
+constexpr double kGap = 3, kBetween = 2;  // points: from the plot to its labels, and between two of them
 constexpr double kSlant = 45, kSine = std::numbers::sqrt2 / 2;
 constexpr double kSlantedPitch = 1.5;  // line heights from one slanted label to the next
 constexpr size_t kMostLines = 3;

@@ -77,19 +77,36 @@ const std::string& ShownData::pointLabel(int point) const {
   return isSwapped_ ? seriesLabel(point) : groupLabel(point);
 }
 
-Stacks::Stacks(const ShownData& data, Stacking stacking)
+bool hasSecondAxis(ChartTypeCode type) {
+  constexpr ChartKind kFlat[] = {ChartKind::Area, ChartKind::Bar, ChartKind::Line};
+  if (std::find(std::begin(kFlat), std::end(kFlat), type.kind) != std::end(kFlat)) return type.subtype & 1;
+  return type.kind == ChartKind::Special &&
+         (type.subtype == int(SpecialChart::SecondScatter) || type.subtype == int(SpecialChart::SecondStock));
+}
+
+bool isSeriesOnSecondAxis(const ChartGraph& graph, const ShownData& data, int series) {
+  if (!hasSecondAxis(graph.get(attribute::Type))) return false;
+  const ChartElement riser{ChartObject::Riser, int16_t(series)};
+  if (graph.find(attribute::OnSecondAxis.number, riser)) return graph.get(attribute::OnSecondAxis, riser);
+  return series >= (data.series() + 1) / 2;
+}
+
+Stacks::Stacks(const ChartGraph& graph, const ShownData& data, Stacking stacking)
     : groups_(data.groups()), values_(size_t(data.series()) * size_t(data.groups())) {
+  std::vector<size_t> axes;
+  for (int s = 0; s < data.series(); ++s) axes.push_back(isSeriesOnSecondAxis(graph, data, s));
   for (int group = 0; group < data.groups(); ++group) {
-    double whole = 1, up = 0, down = 0;
-    if (stacking == Stacking::Percent) {
-      whole = 0;
-      for (int s = 0; s < data.series(); ++s) whole += std::abs(data.value(s, group).value_or(0));
-    }
+    struct Stack {
+      double whole = 0, up = 0, down = 0;
+    } stacks[2];
+    for (int s = 0; s < data.series(); ++s)
+      stacks[axes[size_t(s)]].whole += std::abs(data.value(s, group).value_or(0));
     for (int s = 0; s < data.series(); ++s) {
       const auto value = data.value(s, group);
       if (!value) continue;
-      const double size = whole > 0 ? *value / whole : 0;
-      double& base = size < 0 ? down : up;
+      Stack& stack = stacks[axes[size_t(s)]];
+      const double size = stacking != Stacking::Percent ? *value : stack.whole > 0 ? *value / stack.whole : 0;
+      double& base = size < 0 ? stack.down : stack.up;
       if (stacking == Stacking::None) base = 0;
       values_[size_t(s) * size_t(groups_) + size_t(group)] = {base, base + size};
       base += size;

@@ -47,9 +47,12 @@ struct StackedValue {
 };
 enum class Stacking : uint8_t { None, Stacked, Percent };  // percent: of the sum of all sizes in the group
 
-class Stacks {
+bool hasSecondAxis(ChartTypeCode);
+bool isSeriesOnSecondAxis(const ChartGraph&, const ShownData&, int series);
+
+class Stacks {  // Each data axis has its own ones.
  public:
-  Stacks(const ShownData&, Stacking);
+  Stacks(const ChartGraph&, const ShownData&, Stacking);
   std::optional<StackedValue> at(int series, int group) const;
 
  private:

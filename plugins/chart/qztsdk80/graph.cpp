@@ -62,8 +62,16 @@ FontSize 280
 FontSize.Title 560
 FontSize.Subtitle 400
 FontSize.Footnote 320
+FontSize.GroupsTitle 320
+FontSize.DataTitle 320
+FontSize.SecondDataTitle 320
+FontSize.PieTitle 320
 FontStyle.Title 1
 FontStyle.Footnote 3
+FontStyle.GroupsTitle 1
+FontStyle.DataTitle 1
+FontStyle.SecondDataTitle 1
+FontStyle.PieTitle 1
 Colour 2500134
 )";
 
@@ -73,8 +81,8 @@ const ChartGraph& standardGraph() {
     readGraph(kStandard, standard);
     ChartNumberFormat format;
     initNumberFormat(format);
-    for (auto which :
-         {attribute::ValueFormat, attribute::SliceValueFormat, attribute::DataFormat, attribute::SecondDataFormat})
+    for (auto which : {attribute::ValueFormat, attribute::SliceValueFormat, attribute::DataFormat,
+                       attribute::SecondDataFormat})
       standard.set(which, format);
     return standard;
   }();

@@ -85,7 +85,7 @@ double Plot::markerSize() const {
   return std::clamp(graph.get(attribute::MarkerSize) / kUnits, 1., kLargest);
 }
 
-void Plot::addValueLabel(int series, int group, PointF point, PointF side, const Area* within) {
+void Plot::addValueLabel(int series, int group, std::initializer_list<LabelPlace> places) {
   const int16_t s = int16_t(series), g = int16_t(group);
   if (!graph.get(attribute::ShowValueLabels, {ChartObject::None, s}).value) return;
   const auto value = data.value(series, group);
@@ -93,36 +93,35 @@ void Plot::addValueLabel(int series, int group, PointF point, PointF side, const
   std::string text = kinds & kLabelName ? data.groupLabel(group) : std::string();
   if (value && (kinds & kLabelValue || text.empty()))
     text += (text.empty() ? "" : " ") + formatNumber(*value, graph.get(attribute::ValueFormat));
-  constexpr double kWidest = 90;
-  FontSpec look = font(ChartObject::DataLabels);
-  if (within) look.colour = readableOn(*within);
-  valueLabels_.push_back({{ChartObject::RiserLabel, s, g},
-                          placedText(shorten(text, look, kWidest), look, point, side),
-                          within && within->hatch >= 0});
+  valueLabels_.push_back({{ChartObject::RiserLabel, s, g}, std::move(text), places});
+}
+
+bool Plot::placeValueLabel(const ValueLabel& label, const FontSpec& standard, const LabelPlace& place) {
+  constexpr double kWidest = 90, kTight = 1.15;  // Letters leave some room above and below them.
+  FontSpec look = standard;
+  if (place.within) look.colour = readableOn(*place.within);
+  const std::string text = shorten(label.text, look, kWidest);
+  const TextSize size = measure(text, look);
+  const bool isUpright = size.width > place.width;
+  if (isUpright ? size.height() > place.width * kTight || size.width > place.height
+                : size.height() > place.height * kTight)
+    return false;
+  Text placed = placedText(text, look, place.at, place.side, isUpright ? 90 : 0);
+  const auto corners = placed.corners();
+  const size_t background = layout().shapes.size();
+  if (!addText(label.element, std::move(placed))) return false;
+  if (place.within && place.within->hatch >= 0)
+    insert(background, {.element = label.element,
+                        .path = polygonPath({corners[0], corners[1], corners[2], corners[3]}),
+                        .area = Area{kPaper}});
+  return true;
 }
 
 void Plot::placeValueLabels() {
-  for (ValueLabel& label : valueLabels_) {
-    const auto corners = label.text.corners();
-    const size_t background = layout().shapes.size();
-    if (!addText(label.element, std::move(label.text)) || !label.hasBackground) continue;
-    Path box = polygonPath({corners[0], corners[1], corners[2], corners[3]});
-    insert(background, {.element = label.element, .path = std::move(box), .area = Area{kPaper}});
-  }
-}
-
-bool hasSecondAxis(ChartTypeCode type) {
-  constexpr ChartKind kFlat[] = {ChartKind::Area, ChartKind::Bar, ChartKind::Line};
-  if (std::find(std::begin(kFlat), std::end(kFlat), type.kind) != std::end(kFlat)) return type.subtype & 1;
-  return type.kind == ChartKind::Special &&
-         (type.subtype == int(SpecialChart::SecondScatter) || type.subtype == int(SpecialChart::SecondStock));
-}
-
-bool isSeriesOnSecondAxis(const ChartGraph& graph, const ShownData& data, int series) {
-  if (!hasSecondAxis(graph.get(attribute::Type))) return false;
-  if (const auto own = given(graph, attribute::OnSecondAxis, {ChartObject::Riser, int16_t(series)}))
-    return *own;
-  return series >= (data.series() + 1) / 2;
+  const FontSpec look = font(ChartObject::DataLabels);
+  for (const ValueLabel& label : valueLabels_)
+    std::any_of(label.places.begin(), label.places.end(),
+                [&](const LabelPlace& place) { return placeValueLabel(label, look, place); });
 }
 
 std::string ChartType::legendText(const ChartGraph& graph, const ShownData& data, int entry) const {

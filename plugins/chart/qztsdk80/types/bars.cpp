@@ -19,12 +19,28 @@ void addSides(Plot& plot, ChartElement element, const RectF& bar, const Area& ar
 
 }  // namespace
 
+// Beyond the end of the bar, or else within it; parts of a stack have no end of their own. A label beyond the
+// end may be so many times wider than the bar.
+void Bars::labelBar(Plot& plot, int series, int group, const RectF& bar, bool isDown, double widths,
+                    const Area& area) const {
+  const PointF middle{(bar.left + bar.right) / 2, (bar.top + bar.bottom) / 2};
+  if (stacking_ != Stacking::None)
+    return plot.addValueLabel(series, group, {{middle, {}, bar.width(), bar.height(), area}});
+  const double way = isDown != plot.isVertical ? -1 : 1;  // to the right or down, where the bar ends
+  const PointF end = plot.isVertical ? PointF{middle.x, isDown ? bar.bottom : bar.top}
+                                     : PointF{isDown ? bar.left : bar.right, middle.y};
+  const PointF out = plot.isVertical ? PointF{0, way} : PointF{way, 0}, in{-out.x, -out.y};
+  LabelPlace beyond{end, out};
+  (plot.isVertical ? beyond.width : beyond.height) = (plot.isVertical ? bar.width() : bar.height()) * widths;
+  plot.addValueLabel(series, group, {beyond, {end, in, bar.width(), bar.height(), area}});
+}
+
 Axes Bars::axes(const ChartGraph& graph, const ShownData& data) const {
   Axes axes{.kind = Axes::Groups,
             .standsOnZero = true,
             .isPercent = stacking_ == Stacking::Percent,
             .isApart = isApart_};
-  const Stacks stacks(data, stacking_);
+  const Stacks stacks(graph, data, stacking_);
   for (int s = 0; s < data.series(); ++s)
     for (int g = 0; g < data.groups(); ++g)
       if (const auto value = stacks.at(s, g)) {
@@ -37,7 +53,7 @@ Axes Bars::axes(const ChartGraph& graph, const ShownData& data) const {
 
 void Bars::draw(Plot& plot) const {
   const ShownData& data = plot.data;
-  const Stacks stacks(data, stacking_);
+  const Stacks stacks(plot.graph, data, stacking_);
   const double gap = std::clamp(plot.graph.get(attribute::BarGap) / 100., 0., .95);
   const int columns = stacking_ == Stacking::None ? std::max(data.series(), 1) : 1;
   const double width = (1 - gap) / columns;
@@ -53,14 +69,7 @@ void Bars::draw(Plot& plot) const {
       if (plot.depth.x > 0) addSides(plot, element, bar, area);
       plot.addArea(element, rectPath(bar), area);
 
-      const bool isDown = value->to < value->from;
-      const PointF middle{(bar.left + bar.right) / 2, (bar.top + bar.bottom) / 2};
-      if (stacking_ != Stacking::None)
-        plot.addValueLabel(s, g, middle, {}, &area);
-      else if (plot.isVertical)
-        plot.addValueLabel(s, g, {middle.x, isDown ? bar.bottom : bar.top}, {0, isDown ? 1. : -1.});
-      else
-        plot.addValueLabel(s, g, {isDown ? bar.left : bar.right, middle.y}, {isDown ? -1. : 1., 0});
+      labelBar(plot, s, g, bar, value->to < value->from, columns == 1 ? (1 + gap) / (1 - gap) : 1, area);
     }
   }
 }

@@ -11,6 +11,8 @@ class Bars : public ChartType {
   void draw(Plot&) const override;
 
  private:
+  void labelBar(Plot&, int series, int group, const RectF& bar, bool isDown, double widths,
+                const Area&) const;
   Stacking stacking_;
   bool isApart_;
 };

@@ -34,6 +34,14 @@ struct Axes {
   bool isApart = false;        // each data axis has its own half of the plot
 };
 
+// A place for the label of a value. It may stand upright there.
+struct LabelPlace {
+  static constexpr double kAny = 1e9;
+  PointF at, side;                     // as for Canvas::addText
+  double width = kAny, height = kAny;  // the room for it
+  std::optional<Area> within = {};     // what it stands on, so that it gets a colour that can be read there
+};
+
 class Plot : public Canvas {
  public:
   Plot(const ChartGraph&, const ShownData&, double width, double height);
@@ -58,17 +66,17 @@ class Plot : public Canvas {
   double markerSize() const;  // points
   FontSpec font(ChartObject object) const { return fontOf(graph, object); }
 
-  // The label of a value, if the chart shows them. It finds its place when all is drawn. One within an area
-  // gets a colour that can be read there.
-  void addValueLabel(int series, int group, PointF, PointF side, const Area* within = nullptr);
+  // The label of a value, if the chart shows them. When all is drawn it takes the first place that it fits.
+  void addValueLabel(int series, int group, std::initializer_list<LabelPlace>);
   void placeValueLabels();
 
  private:
   struct ValueLabel {
     ChartElement element;
-    Text text;
-    bool hasBackground;
+    std::string text;
+    std::vector<LabelPlace> places;
   };
+  bool placeValueLabel(const ValueLabel&, const FontSpec&, const LabelPlace&);
   std::vector<ValueLabel> valueLabels_;
 };
 
@@ -85,9 +93,5 @@ class ChartType {
 };
 
 const ChartType& typeOf(const ChartGraph&);  // A type that is not known is drawn as bars.
-
-// ---- What several types share
-bool hasSecondAxis(ChartTypeCode);
-bool isSeriesOnSecondAxis(const ChartGraph&, const ShownData&, int series);
 
 }  // namespace vr::chartEngine

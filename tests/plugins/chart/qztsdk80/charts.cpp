@@ -19,7 +19,65 @@ int32_t deviceUnits(double points) {
   return int32_t(points * kResolution / 72);
 }
 
+template <class Subtype>
+constexpr ChartTypeCode codeOf(ChartKind kind, Subtype subtype) {
+  return {kind, int16_t(subtype)};
+}
+
+constexpr KnownType kKnownTypes[] = {
+    {"bars", codeOf(ChartKind::Bar, BarChart::SideBySide)},
+    {"stacked bars", codeOf(ChartKind::Bar, BarChart::Stacked)},
+    {"percent bars", codeOf(ChartKind::Bar, BarChart::Percent)},
+    {"solid bars", codeOf(ChartKind::Bar, BarChart::SideBySide), 0, 1},
+    {"solid stacked bars", codeOf(ChartKind::Bar, BarChart::Stacked), 0, 1},
+    {"solid percent bars", codeOf(ChartKind::Bar, BarChart::Percent), 0, 1},
+    {"lines", codeOf(ChartKind::Line, LineChart::Regular), 0, 0, false},
+    {"stacked lines", codeOf(ChartKind::Line, LineChart::Stacked), 0, 0, false},
+    {"percent lines", codeOf(ChartKind::Line, LineChart::Percent), 0, 0, false},
+    {"lines with markers", codeOf(ChartKind::Line, LineChart::Regular)},
+    {"stacked lines with markers", codeOf(ChartKind::Line, LineChart::Stacked)},
+    {"percent lines with markers", codeOf(ChartKind::Line, LineChart::Percent)},
+    {"stacked areas", codeOf(ChartKind::Area, AreaChart::Stacked)},
+    {"percent areas", codeOf(ChartKind::Area, AreaChart::Percent)},
+    {"solid stacked areas", codeOf(ChartKind::Area, AreaChart::Stacked), 0, 1},
+    {"solid percent areas", codeOf(ChartKind::Area, AreaChart::Percent), 0, 1},
+    {"pie", codeOf(ChartKind::Pie, PieChart::Pie)},
+    {"tilted pie", codeOf(ChartKind::Pie, PieChart::Pie), 0, 30},
+    {"pies", codeOf(ChartKind::Pie, PieChart::Pies), 0, 30},
+    {"proportional pies", codeOf(ChartKind::Pie, PieChart::ProportionalPies), 0, 30},
+    {"doughnut", codeOf(ChartKind::Pie, PieChart::Doughnut), 0, 30},
+    {"doughnuts", codeOf(ChartKind::Pie, PieChart::Doughnuts), 0, 30},
+    {"proportional doughnuts", codeOf(ChartKind::Pie, PieChart::ProportionalDoughnuts), 0, 30},
+    {"3-D bars", codeOf(ChartKind::ThreeD, ThreeDChart::Bars)},
+    {"pyramids", codeOf(ChartKind::ThreeD, ThreeDChart::Pyramids)},
+    {"octagons", codeOf(ChartKind::ThreeD, ThreeDChart::Octagons)},
+    {"cut corners", codeOf(ChartKind::ThreeD, ThreeDChart::CutCorners)},
+    {"surface", codeOf(ChartKind::ThreeD, ThreeDChart::Surface)},
+    {"surface with sides", codeOf(ChartKind::ThreeD, ThreeDChart::SurfaceWithSides)},
+    {"honeycomb", codeOf(ChartKind::ThreeD, ThreeDChart::Honeycomb)},
+    {"scatter", codeOf(ChartKind::Special, SpecialChart::Scatter), 1},
+    {"radar", codeOf(ChartKind::Special, SpecialChart::Radar)},
+    {"stacked radar", codeOf(ChartKind::Special, SpecialChart::StackedRadar)},
+    {"bubbles", codeOf(ChartKind::Special, SpecialChart::Bubble), 2},
+    {"high and low", codeOf(ChartKind::Special, SpecialChart::Stock), 1},
+    {"high, low, open and close", codeOf(ChartKind::Special, SpecialChart::Stock), 3},
+};
+
 }  // namespace
+
+std::span<const KnownType> knownTypes() {
+  return kKnownTypes;
+}
+
+void useType(ChartGraph& graph, const KnownType& type) {
+  const bool isPie = type.code.kind == ChartKind::Pie;
+  graph.set(attribute::Type, type.code);
+  graph.set(attribute::ExtraValues, type.extraValues);
+  graph.set(attribute::HasExtraValues, type.extraValues > 0);
+  graph.set(isPie ? attribute::PieTilt : attribute::DepthEffect, type.depth);
+  graph.set(attribute::PieThickness, isPie ? type.depth : 0);
+  if (!type.hasMarkers) graph.set(attribute::MarkersShown, {.value = kMarkersHidden});
+}
 
 ChartGraph graphOf(ChartTypeCode type, const std::vector<Row>& rows, std::vector<std::string> groups,
                    std::vector<std::string> series) {

@@ -1,5 +1,6 @@
 // Graphs for tests, and pages to look at.
 #pragma once
+#include <span>
 #include <string>
 #include <vector>
 
@@ -15,6 +16,17 @@ ChartGraph graphOf(ChartTypeCode, const std::vector<Row>&, std::vector<std::stri
                    std::vector<std::string> series = {});
 ChartGraph salesGraph(ChartTypeCode);  // four regions in six months, with titles
 void useSingleSeries(ChartGraph&);     // as a chart of one series has it: each group has its colour
+
+// Every type that a report can ask for.
+struct KnownType {
+  const char* name;
+  ChartTypeCode code;
+  int16_t extraValues = 0;
+  int16_t depth = 0;  // flat charts: the depth effect; pies: the tilt
+  bool hasMarkers = true;
+};
+std::span<const KnownType> knownTypes();
+void useType(ChartGraph&, const KnownType&);
 
 // What a person sees is wrong with a layout: texts that meet, or shapes outside. Empty if nothing is.
 std::string faultOf(const Layout&);
