@@ -59,7 +59,6 @@ class TestCatalog : public DictCatalog, public DBTableSourceOwner {
   DictTableFile& GetTableFile(DictFile file) override { return files[file]; }
   const DictHostObject* GetDescriptionProvider() const override { return host.get(); }
   std::unique_ptr<DictTable> CreateFormulaTable(std::string_view name, std::string_view helpText) override;
-  void Release() override { --references; }
 
   DictCatalog& GetCatalog() const override { return const_cast<TestCatalog&>(*this); }
   bool SetSessionOfSQLTables(DBSessionHandle, const DBLogOnTexts*) override;
@@ -70,7 +69,7 @@ class TestCatalog : public DictCatalog, public DBTableSourceOwner {
   std::string baseFolder;
   std::map<DictFile, TestTableFile> files;
   std::shared_ptr<TestHostObject> host;
-  int openFiles = 0, references = 1;
+  int openFiles = 0;
   std::vector<DBSessionHandle> sharedSessions;  // The sources have asked for these to be passed on.
 };
 

@@ -1,9 +1,10 @@
 // An open dictionary or query file, and the list of those that are open.
 //
 // A dictionary comes from its file, or from a component that describes one kept elsewhere; a query file is a
-// stream of records (SaveToStream). Its extension tells what a file is: ".qry" a query, ".dct" a
+// stream of records (dictionary/records.h). Its extension tells what a file is: ".qry" a query, ".dct" a
 // dictionary of older tables, any other a dictionary of xBase tables.
 #pragma once
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -13,6 +14,7 @@
 #include "database/access/file_location.h"
 #include "database/dictionary/document.h"
 #include "database/dictionary/files/unpacked_tables.h"
+#include "database/dictionary/query_view.h"
 #include "database/dictionary/view.h"
 #include "database/documents/field_manager.h"
 #include "database/documents/source_list.h"
@@ -29,6 +31,7 @@ constexpr bool isReadable(DictVersion version) {
 // Whether another request may have a catalog that is open already.
 enum class DictSharing { Share, OpenAnew };
 
+// It lives as long as somebody holds it.
 class DictStoredCatalog final : public QMObject, public DictCatalog {
  public:
   // ---- The open catalogs. DictCatalog::OpenFile makes these too. A catalog is shared by requests of the
@@ -37,21 +40,27 @@ class DictStoredCatalog final : public QMObject, public DictCatalog {
   // Reads a catalog from records.
   static ErrorCode Create(QMTLVFile&, const std::string& path, DictSharing,
                           std::shared_ptr<DictCatalog>& catalog);
-  static void CloseThreadCatalogs();  // Gives back one reference to each catalog of the calling thread.
+  static void CloseThreadCatalogs();  // Those of the calling thread are shared no longer.
   static void CloseAll();             // For the end of the process: also unloads the libraries of the tables.
 
-  // Opens a dictionary's file into this catalog.
+  // An empty catalog, which is in no list.
+  DictStoredCatalog();
+  ~DictStoredCatalog() override;
+
+  // Reads a dictionary's file into this catalog. After a failure it has what it had before; after a success,
+  // its former views and their fields are gone. A dictionary that is damaged, or newer, answers
+  // error::dictionaryIntegrityError, and one that asks for a log-on error::filePermissionError.
   ErrorCode Reopen(const std::string& path);
 
   // ---- What it is
 
-  const std::string& GetName() const { return name_; }
+  const std::string& GetName() const { return contents_->name; }
   void SetName(std::string_view);
-  const std::string& GetHelpText() const { return helpText_; }
+  const std::string& GetHelpText() const { return contents_->helpText; }
   void SetHelpText(std::string_view);
-  const DBFileLocation& GetLocation() const { return location_; }
-  void SetLocation(DBFileLocation location) { location_ = std::move(location); }
-  const std::string& GetMetadataConnect() const { return connectText_; }
+  const DBFileLocation& GetLocation() const { return contents_->location; }
+  void SetLocation(DBFileLocation location) { contents_->location = std::move(location); }
+  const std::string& GetMetadataConnect() const { return contents_->connectText; }
   // Folders relative to its own file are computed anew, for its tables, queries and graphics.
   void UpdateRelativeLocations();
 
@@ -60,67 +69,90 @@ class DictStoredCatalog final : public QMObject, public DictCatalog {
 
   // ---- Its views. The master view has everything, and is not among them.
 
-  DictView& GetMasterView() const { return *masterView_; }
-  size_t GetViewCount() const { return views_.size(); }
-  DictView& GetView(size_t position) const { return *views_[position]; }
+  DictView& GetMasterView() const { return *contents_->masterView; }
+  bool IsMasterView(const DictDocument& view) const { return &view == contents_->masterView.get(); }
+  size_t GetViewCount() const { return contents_->views.size(); }
+  DictView& GetView(size_t position) const { return *contents_->views[position]; }
   DictView* FindViewByName(std::string_view) const;  // Null when there is none.
   DictView* FindViewById(uint32_t) const;
   void AddView(std::unique_ptr<DictView>);
   std::unique_ptr<DictView> RemoveView(DictView&);
-  DictQueryDocument* FindDocument() const;  // Its query; null for a dictionary.
-  DictFieldManager& GetFieldManager() const { return *fieldManager_; }
+  DictQueryView* FindQuery() const;  // Null for a dictionary. Also: FindDocument.
+  DictFieldManager& GetFieldManager() const { return *contents_->fieldManager; }
 
   // Deletes the table of the master view together with its physical table. Answers false when it has none.
   bool RemoveDictionaryTable(DictTable&);
 
   // ---- Records
 
+  // With `saveUsedOnly`, views with the field mode 0 are left out.
   ErrorCode SaveToStream(QMTLVFile&, bool withData);
+  // A damaged stream answers error::invalidTlvRecord, one of a newer version or for another program
+  // error::dictionaryIntegrityError. `followsReference` is that of DictView::LoadFromStream.
   ErrorCode LoadFromStream(QMTLVFile&, const std::string& path, bool followsReference);
 
   // The tables of its file; null for a catalog from records or from the component.
-  DictUnpackedTables* GetTableFiles() const { return files_.get(); }
+  DictUnpackedTables* GetTableFiles() const { return contents_->files.get(); }
 
   // ---- DictCatalog
-  uint32_t NextId() override { return ++lastId_; }
+  uint32_t NextId() override { return ++contents_->lastId; }
   void MarkModified() override { isModified_ = true; }
-  DictVersion GetVersion() const override { return version_; }
+  DictVersion GetVersion() const override { return contents_->version; }
   std::string GetBaseFolder() const override;
-  DBTableSourceList& GetPhysicalTables() override { return *physicalTables_; }
+  DBTableSourceList& GetPhysicalTables() override { return *contents_->physicalTables; }
   DictDocument* GetDocument() override;
   bool OpenFieldFiles() override;
   void CloseFiles() override;
   DictTableFile& GetTableFile(DictFile) override;
-  const DictHostObject* GetDescriptionProvider() const override { return description_.get(); }
+  const DictHostObject* GetDescriptionProvider() const override { return contents_->description.get(); }
   std::unique_ptr<DictTable> CreateFormulaTable(std::string_view name, std::string_view helpText) override;
-  void Release() override;
 
  private:
-  DictStoredCatalog();
-  ~DictStoredCatalog() override;
+  friend class DictCatalog;
 
-  ErrorCode openFromFile(const std::string& path);
-  ErrorCode openFromMetadata(std::string_view connectText, const std::string& path,
-                             std::string_view viewName);
-  ErrorCode loadFromFiles();
+  // What a load replaces. What comes later refers to what stands before it.
+  struct Contents {
+    void Clear();
+
+    std::string name, helpText, connectText;
+    DBFileLocation location;
+    DictVersion version;
+    uint32_t lastId = 0;
+    std::unique_ptr<DictUnpackedTables> files;
+    std::shared_ptr<const DictHostObject> description;
+    std::unique_ptr<DBTableSourceList> physicalTables;
+    std::unique_ptr<DictDictionaryView> masterView;
+    std::unique_ptr<DictFieldManager> fieldManager;
+    std::vector<std::unique_ptr<DictView>> views;
+  };
+
+  static std::shared_ptr<DictStoredCatalog> findShared(const std::string& path);
+  // Loads a new catalog, and adds it to the open ones.
+  template <class Load>
+  static ErrorCode make(std::shared_ptr<DictCatalog>&, Load);
+  // Lets `load` fill new contents. After a failure the old ones are back.
+  ErrorCode replaceContents(const std::string& path, const std::function<ErrorCode()>& load);
+  ErrorCode start(const DictVersion&);  // One that cannot be read answers error::dictionaryIntegrityError.
+
+  ErrorCode loadFromFiles(const std::string& path);
+  ErrorCode readHeader(DictUnpackedTable&, size_t& viewCount);
+  ErrorCode loadViews(size_t count);
   // A dictionary that asks for a log-on is refused, and so is one whose entries cannot be read.
   ErrorCode checkSecurity();
 
-  const std::thread::id thread_ = std::this_thread::get_id();
-  int references_ = 1;
-  std::string name_, helpText_, connectText_;
-  DBFileLocation location_;
-  DictVersion version_;
-  uint32_t lastId_ = 0;
-  bool isModified_ = false;
+  ErrorCode openMetadataAt(const std::string& connectText, const std::string& place);
+  ErrorCode loadFromMetadata(std::string_view viewName);
 
-  // What comes later refers to what stands before it.
-  std::unique_ptr<DictUnpackedTables> files_;
-  std::shared_ptr<const DictHostObject> description_;
-  std::unique_ptr<DBTableSourceList> physicalTables_;
-  std::unique_ptr<DictView> masterView_;
-  std::unique_ptr<DictFieldManager> fieldManager_;
-  std::vector<std::unique_ptr<DictView>> views_;
+  void transferHead(RecordRun&, DictVersion&, uint16_t& viewCount);
+  ErrorCode saveQueryParts(QMTLVFile&, DictQueryView&);
+  ErrorCode loadFromRecords(QMTLVFile&, bool followsReference);
+  ErrorCode loadNextView(QMTLVFile&, bool& followsReference);
+  ErrorCode loadQueryParts(QMTLVFile&, DictQueryView&);
+  ErrorCode compileFormulas();
+
+  const std::thread::id thread_ = std::this_thread::get_id();
+  bool isModified_ = false;
+  std::unique_ptr<Contents> contents_;
 };
 
 }  // namespace vr

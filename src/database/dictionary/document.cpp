@@ -1,6 +1,7 @@
 #include "database/dictionary/document.h"
 
 #include "database/sources/table_source.h"
+#include "report/fields/field_lists.h"
 
 namespace vr {
 
@@ -12,6 +13,11 @@ DictFieldDefinition::DictFieldDefinition(RDFieldManagerBase* owner, DictField& f
     : RDFieldDefinition(owner), field_(field) {
   SetTypeAndLength(field.GetValueType(), field.GetLength());
   setFirstName(field.GetQualifiedName());
+  field.AddDependent(this);
+}
+
+DictFieldDefinition::~DictFieldDefinition() {
+  field_.RemoveDependent(this);
 }
 
 EvaluationLevel DictFieldDefinition::GetEvaluationLevel() const {
@@ -26,6 +32,10 @@ void DictFieldDefinition::AddUse() {
 void DictFieldDefinition::ReleaseUse() {
   if (GetUseCount() == 1) field_.ReleaseUse();
   RDFieldDefinition::ReleaseUse();
+}
+
+void DictFieldDefinition::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) {
+  if (hint == HintDeleted && source == &field_) GetOwner()->RemoveField(*this);  // That deletes it.
 }
 
 DictField* DictTable::FindFieldByName(std::string_view name) const {

@@ -50,8 +50,8 @@ class DictHostObject {
   virtual std::optional<Items> GetItems(std::string_view collection) const = 0;
 };
 
-// A cursor over one of a dictionary's table files. Each row but a formula's begins with a 32-bit id, and the rows of one id follow
-// each other in their order. Also: DictCatalogTable, DictRowSource.
+// A cursor over one of a dictionary's table files. Each row but a formula's begins with a 32-bit id, and the
+// rows of one id follow each other in their order. Also: DictCatalogTable, DictRowSource.
 class DictTableFile {
  public:
   // These answer false when there is no such row.
@@ -81,9 +81,11 @@ struct DictReadSelection {
 // It belongs to the thread that made it.
 class DictCatalog {
  public:
-  // Opens a dictionary or, by its extension, a query file, or shares the open catalog of that path. With an
-  // entry, the path is a folder and a file name with a line feed between them. The pointer holds a reference.
-  static ErrorCode OpenFile(const std::string& path, const std::string& entry, std::shared_ptr<DictCatalog>&);
+  // Opens a dictionary or, by its extension, a query file, or shares the open catalog of that path. With a
+  // connect text, the component that describes dictionaries kept elsewhere opens it; behind the path, a line
+  // feed and the name of a view may follow. A catalog lives as long as somebody holds it.
+  static ErrorCode OpenFile(const std::string& path, const std::string& connectText,
+                            std::shared_ptr<DictCatalog>&);
 
   virtual uint32_t NextId() = 0;  // An id that no object of the catalog has had.
   virtual void MarkModified() = 0;
@@ -104,9 +106,6 @@ class DictCatalog {
 
   // A table without a view or a physical table, which shows the formulas as its fields.
   virtual std::unique_ptr<DictTable> CreateFormulaTable(std::string_view name, std::string_view helpText) = 0;
-
-  // Takes back one reference. The last one closes the catalog.
-  virtual void Release() = 0;
 
   DictReadSelection selection;
   bool saveUsedOnly = false;  // Saving leaves out the tables and formulas that are not in use.
@@ -157,14 +156,15 @@ class DictField : public DBFieldItemBase {
   virtual ErrorCode CopyKeyValue(std::span<std::byte> buffer, uint16_t& length) = 0;
   // The text, or for a blob the bytes, that a value of this field refers to.
   virtual ErrorCode GetMemoValue(const std::byte* slot, std::string& contents) = 0;
-  // The values that the dictionary keeps for browsing it.
+  // The values that the dictionary keeps for browsing it: texts, whatever the field's type.
   virtual std::vector<ValueBytes> GetBrowseValues() const = 0;
 };
 
-// What formulas and reports know a DictField by. The field outlives it.
+// What formulas and reports know a DictField by. Its manager removes it when the field goes.
 class DictFieldDefinition : public RDFieldDefinition {
  public:
   DictFieldDefinition(RDFieldManagerBase* owner, DictField&);
+  ~DictFieldDefinition() override;
 
   DictField& GetDictField() const { return field_; }
   bool IsDictionaryField() const override { return true; }
@@ -174,6 +174,7 @@ class DictFieldDefinition : public RDFieldDefinition {
   // However many use the definition, they count as one use of the field.
   void AddUse() override;
   void ReleaseUse() override;
+  void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
 
  private:
   DictField& field_;

@@ -9,6 +9,8 @@
 #include "database/access/file_location.h"
 #include "database/dictionary/document.h"
 #include "database/dictionary/files/row.h"
+#include "database/dictionary/link.h"
+#include "database/dictionary/table.h"
 #include "framework/files/tlv_file.h"
 
 namespace vr {
@@ -34,53 +36,89 @@ class DictView {
 
   // The mode of all its fields. When only what is used is saved, a view with mode 0 is left out.
   uint16_t GetFieldMode() const { return fieldMode_; }
-  void SetFieldMode(uint16_t);
+  virtual void SetFieldMode(uint16_t);
+  // Drops the fields and links that rest on a physical table, before that goes.
+  void ForgetSource(const DBTableSource&);
 
-  virtual void AddTable(std::unique_ptr<DictTable>) = 0;
-  virtual std::unique_ptr<DictTable> RemoveTable(DictTable&) = 0;
-  virtual DictTable* FindTableByName(std::string_view) = 0;  // Null when there is none.
-  virtual DictTable* FindTableById(uint32_t) = 0;
+  // ---- Its own tables and links, whatever the document shows. Look-ups answer null when they find nothing.
 
-  std::vector<DictStoredFile> queries, graphics;  // They are not written to records.
-  // Takes the folders of the queries and graphics from the base folder anew.
+  size_t GetOwnTableCount() const { return tables_.size(); }
+  DictStoredTable& GetOwnTable(size_t position) const { return *tables_[position]; }
+  DictStoredTable& AddTable(std::unique_ptr<DictStoredTable>);
+  DictStoredTable& InsertTable(std::unique_ptr<DictStoredTable>, size_t position);
+  std::unique_ptr<DictStoredTable> RemoveTable(DictTable&);  // Null when it is not the view's.
+  virtual DictStoredTable* FindTableByName(std::string_view) const;
+  virtual DictStoredTable* FindTableById(uint32_t) const;
+
+  DictStoredLink& GetOwnLink(size_t position) const { return *links_[position]; }
+  DictStoredLink& InsertLink(std::unique_ptr<DictStoredLink>, size_t position);  // It is now this view's.
+  std::unique_ptr<DictStoredLink> TakeLink(size_t position);
+  // The links between the same two tables, with the given one.
+  size_t CountSameLinks(const DictLink&) const;
+  enum class ToSameTable { Leave, Count };
+  size_t CountLinksFrom(const DictLink&, ToSameTable) const;  // The links from the same table.
+
+  // ---- Stored queries and graphics. They are not written to records.
+
+  enum FileKind : uint8_t { Query, Graphic };
+  const std::vector<DictStoredFile>& GetFiles(FileKind kind) const { return files_[kind]; }
+  const DictStoredFile* FindFile(FileKind, std::string_view name) const;
+  void InsertFile(FileKind, DictStoredFile, size_t position);
+  void RemoveFile(FileKind, size_t position);
+  void RenameFile(FileKind, size_t position, std::string_view name, std::string_view helpText);
+  // The catalog does not count as modified, since no other of its files tells where this one lies.
+  void MoveFile(FileKind, size_t position, const DBFileLocation&);
+  // Notes the way from that folder to each of them.
   void UpdateRelativeLocations(std::string_view baseFolder);
 
-  // ---- Stored forms. Whoever made the view drops it after a failure.
+  // ---- Stored forms. Whoever made the view drops it after a failure. Formulas compile when the catalog has
+  // all its tables (DictStoredTable::CompileFormulas).
 
-  // With the catalog's `saveUsedOnly`, tables and links that are not in use are left out.
-  virtual ErrorCode SaveToStream(QMTLVFile&, bool withData) = 0;
-  virtual ErrorCode LoadFromStream(QMTLVFile&, bool& followsReference) = 0;
+  // With the catalog's `saveUsedOnly`, tables and links that are not marked are left out.
+  virtual ErrorCode SaveToStream(QMTLVFile&, bool withData);
+  // `followsReference`: whether a query may open the dictionary on which it is based.
+  virtual ErrorCode LoadFromStream(QMTLVFile&, bool& followsReference);
   // From its row of the catalog's views, and what the other tables list for it.
-  virtual ErrorCode LoadFromCatalog(DictRow) = 0;
+  ErrorCode LoadFromCatalog(DictRow);
   // From the description of a dictionary or of one of its views.
-  virtual ErrorCode LoadFromHost(const DictHostObject&) = 0;
+  enum class HostKind { Dictionary, View };
+  ErrorCode LoadFromHost(const DictHostObject&, HostKind);
+  ErrorCode CompileFormulas() const;  // Those of all its tables.
 
  protected:
+  explicit DictView(DictStoredCatalog& catalog) : catalog_(catalog) {}
+  void clearLists();  // Tables tell their dependents that they go.
+
+  // What the view and a query write alike. Those that are to be written:
+  std::vector<DictStoredTable*> tablesToSave() const;
+  std::vector<DictStoredLink*> linksToSave() const;
+  ErrorCode loadTables(QMTLVFile&, size_t count);
+  ErrorCode loadLinks(QMTLVFile&, size_t count);  // Those that do not resolve are left out.
+
+  DictStoredCatalog& catalog_;
   std::string name_, helpText_;
   uint16_t fieldMode_ = 0;
+  std::vector<std::unique_ptr<DictStoredTable>> tables_;
+  std::vector<std::unique_ptr<DictStoredLink>> links_;  // They refer to tables, also of other views.
+
+ private:
+  void transferHead(RecordRun&, uint16_t& tableCount, uint16_t& linkCount);
+
+  std::vector<DictStoredFile> files_[2];
 };
 
 // `Base` is DictDocument for a dictionary's view and DictQueryDocument for a query. Both are instantiated in
-// view.cpp.
+// view_document.cpp.
 template <class Base>
 class DictViewOf : public Base, public DictView {
  public:
-  DictViewOf(DictCatalog&, uint32_t id);  // Without an id it gets the catalog's next one.
+  DictViewOf(DictStoredCatalog&, uint32_t id);  // Without an id it gets the catalog's next one.
   ~DictViewOf() override;
 
   DictDocument& AsDocument() final { return *this; }
-  void AddTable(std::unique_ptr<DictTable>) override;
-  std::unique_ptr<DictTable> RemoveTable(DictTable&) override;
-  DictTable* FindTableByName(std::string_view) override;
-  DictTable* FindTableById(uint32_t) override;
-
-  ErrorCode SaveToStream(QMTLVFile&, bool withData) override;
-  ErrorCode LoadFromStream(QMTLVFile&, bool& followsReference) override;
-  ErrorCode LoadFromCatalog(DictRow) override;
-  ErrorCode LoadFromHost(const DictHostObject&) override;
 
   // ---- DictDocument
-  DictCatalog& GetCatalog() const override { return catalog_; }
+  DictCatalog& GetCatalog() const override;
   DictFieldManager& GetFieldManager() const override;
   size_t GetTableCount() const override { return tables_.size(); }
   DictTable& GetTable(size_t position) const override { return *tables_[position]; }
@@ -88,16 +126,11 @@ class DictViewOf : public Base, public DictView {
   size_t GetLinkCount() const override { return links_.size(); }
   DictLink& GetLink(size_t position) const override { return *links_[position]; }
   DictLink& AddLink(const DictLinkDescription&) override;
-  void RemoveLink(size_t position) override;
+  void RemoveLink(size_t position) override { TakeLink(position); }
   void RemoveAllLinks() override;
   DictField* FindFieldById(uint32_t fieldId, uint32_t tableId) override;
   DictField* FindFieldByQualifiedName(std::string_view) override;
   DictField* FindMatchingField(const DictField&) override;
-
- protected:
-  DictCatalog& catalog_;
-  std::vector<std::unique_ptr<DictTable>> tables_;
-  std::vector<std::unique_ptr<DictLink>> links_;  // They refer to the tables.
 };
 
 using DictDictionaryView = DictViewOf<DictDocument>;

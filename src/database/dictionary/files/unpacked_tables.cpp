@@ -162,26 +162,35 @@ ErrorCode DictUnpackedTables::Unpack(const std::string& dictionaryPath) {
 template <class Condition>
 ErrorCode DictUnpackedTables::openWhere(Condition condition) {
   for (size_t i = 0; i < tables_.size(); ++i) {
-    if (!condition(tables_[i]->GetLayout())) continue;
+    if (!std::invoke(condition, tables_[i]->GetLayout())) continue;
     const ErrorCode result = tables_[i]->Open();
     if (!result) continue;
-    while (i-- > 0)
-      if (condition(tables_[i]->GetLayout())) static_cast<void>(tables_[i]->Close());
+    closeWhere(condition, i);
     return result;
   }
   return 0;
+}
+
+template <class Condition>
+void DictUnpackedTables::closeWhere(Condition condition, size_t before) {
+  while (before-- > 0)
+    if (std::invoke(condition, tables_[before]->GetLayout())) static_cast<void>(tables_[before]->Close());
 }
 
 ErrorCode DictUnpackedTables::Open(DictFileSet set) {
   return openWhere([set](const DictTableLayout& layout) { return layout.set == set; });
 }
 
-ErrorCode DictUnpackedTables::OpenFieldFiles() {
-  return openWhere([](const DictTableLayout& layout) { return layout.inFieldSet; });
+void DictUnpackedTables::Close(DictFileSet set) {
+  closeWhere([set](const DictTableLayout& layout) { return layout.set == set; }, tables_.size());
 }
 
-void DictUnpackedTables::CloseFiles() {
-  for (auto& table : tables_) static_cast<void>(table->Close());
+ErrorCode DictUnpackedTables::OpenFieldFiles() {
+  return openWhere(&DictTableLayout::inFieldSet);
+}
+
+void DictUnpackedTables::CloseFieldFiles() {
+  closeWhere(&DictTableLayout::inFieldSet, tables_.size());
 }
 
 }  // namespace vr

@@ -73,16 +73,19 @@ class DictUnpackedTables {
   // damaged, answers error::dictionaryIntegrityError. Also: UnpackDictionaryFile, HasUnpackedFiles.
   ErrorCode Unpack(const std::string& dictionaryPath);
 
-  // After a failure the tables are as open as they were before.
+  // After a failure the tables are as open as they were before. Each success is to be matched by its close.
   ErrorCode Open(DictFileSet);
+  void Close(DictFileSet);
   ErrorCode OpenFieldFiles();
-  void CloseFiles();  // Each table once.
+  void CloseFieldFiles();
 
   DictUnpackedTable& operator[](DictFile file) { return *tables_[size_t(file)]; }
 
  private:
   template <class Condition>
   ErrorCode openWhere(Condition);
+  template <class Condition>
+  void closeWhere(Condition, size_t before);
 
   const DictTableFormat& format_;
   const PrivateFolder folder_;

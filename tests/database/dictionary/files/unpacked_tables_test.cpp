@@ -196,7 +196,7 @@ TEST_CASE("Tables of a dictionary are open until the last one who needs them clo
 
   REQUIRE(!tables.Open(DictFileSet::View));
   REQUIRE(!members.Open());
-  tables.CloseFiles();
+  tables.Close(DictFileSet::View);
   CHECK(members.GetFirst());
   CHECK(!members.Close());
   CHECK_FALSE(members.GetFirst());

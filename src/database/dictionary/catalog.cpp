@@ -1,0 +1,355 @@
+#include "database/dictionary/catalog.h"
+
+#include <algorithm>
+#include <mutex>
+
+#include "database/dictionary/files/table_libraries.h"
+#include "database/dictionary/metadata.h"
+#include "database/sources/host_description.h"
+#include "framework/base/text.h"
+
+namespace vr {
+namespace {
+
+// The catalogs that can be shared. A catalog is loaded outside of the lock: only its own thread has it.
+struct OpenCatalogs {
+  std::mutex lock;
+  std::vector<std::weak_ptr<DictStoredCatalog>> list;
+};
+
+OpenCatalogs& openCatalogs() {
+  static OpenCatalogs catalogs;
+  return catalogs;
+}
+
+// For what a catalog from records has instead of a file.
+struct EmptyTableFile final : DictTableFile {
+  bool GetFirst() override { return false; }
+  bool GetNext() override { return false; }
+  bool Seek(uint32_t) override { return false; }
+  std::string_view GetRecord() const override { return {}; }
+};
+
+// "1.1B". What is no number counts as 0.
+DictVersion versionOf(std::string_view text) {
+  const auto numberAt = [&](size_t start) {
+    uint16_t number = 0;
+    for (; start < text.size() && text[start] >= '0' && text[start] <= '9'; ++start)
+      number = uint16_t(number * 10 + (text[start] - '0'));
+    return number;
+  };
+  const size_t point = text.find('.');
+  return {numberAt(0), point == text.npos ? uint16_t(0) : numberAt(point + 1),
+          text.empty() ? '\0' : text.back()};
+}
+
+}  // namespace
+
+// ---- The open catalogs
+
+std::shared_ptr<DictStoredCatalog> DictStoredCatalog::findShared(const std::string& path) {
+  const std::string wanted = DBFileLocation::FromPath(path).GetFullPath();
+  const std::lock_guard guard(openCatalogs().lock);
+  for (const auto& entry : openCatalogs().list) {
+    const std::shared_ptr<DictStoredCatalog> catalog = entry.lock();
+    if (catalog && catalog->thread_ == std::this_thread::get_id() && catalog->GetMetadataConnect().empty() &&
+        catalog->GetLocation().GetFullPath() == wanted)
+      return catalog;
+  }
+  return nullptr;
+}
+
+template <class Load>
+ErrorCode DictStoredCatalog::make(std::shared_ptr<DictCatalog>& catalog, Load load) {
+  const auto made = std::make_shared<DictStoredCatalog>();
+  if (auto e = load(*made)) return e;
+  const std::lock_guard guard(openCatalogs().lock);
+  std::erase_if(openCatalogs().list, [](const auto& entry) { return entry.expired(); });
+  openCatalogs().list.push_back(made);
+  catalog = made;
+  return 0;
+}
+
+ErrorCode DictCatalog::OpenFile(const std::string& path, const std::string& connectText,
+                                std::shared_ptr<DictCatalog>& catalog) {
+  if (connectText.empty() && hasFileExtension(path, "qry")) {
+    std::unique_ptr<QMTLVFile> file;
+    if (auto e = QMOpenDiskFile(path, CFile::modeRead | CFile::shareDenyWrite, file)) return e;
+    return DictStoredCatalog::Create(*file, path, DictSharing::Share, catalog);
+  }
+  if (connectText.empty())
+    if (auto shared = DictStoredCatalog::findShared(path)) {
+      catalog = std::move(shared);
+      return 0;
+    }
+  return DictStoredCatalog::make(catalog, [&](DictStoredCatalog& made) {
+    return connectText.empty() ? made.Reopen(path) : made.openMetadataAt(connectText, path);
+  });
+}
+
+ErrorCode DictStoredCatalog::Create(QMTLVFile& file, const std::string& path, DictSharing sharing,
+                                    std::shared_ptr<DictCatalog>& catalog) {
+  if (sharing == DictSharing::Share)
+    if (auto shared = findShared(path)) {
+      catalog = std::move(shared);
+      return 0;
+    }
+  return make(catalog, [&](DictStoredCatalog& made) { return made.LoadFromStream(file, path, true); });
+}
+
+void DictStoredCatalog::CloseThreadCatalogs() {
+  const std::lock_guard guard(openCatalogs().lock);
+  std::erase_if(openCatalogs().list, [](const auto& entry) {
+    const std::shared_ptr<DictStoredCatalog> catalog = entry.lock();
+    return !catalog || catalog->thread_ == std::this_thread::get_id();
+  });
+}
+
+void DictStoredCatalog::CloseAll() {
+  {
+    const std::lock_guard guard(openCatalogs().lock);
+    openCatalogs().list.clear();
+  }
+  UnloadLibraries();
+}
+
+DictStoredCatalog::DictStoredCatalog() : contents_(std::make_unique<Contents>()) {}
+
+DictStoredCatalog::~DictStoredCatalog() {
+  contents_->Clear();
+}
+
+// ---- Loading
+
+// What ends here may still ask the catalog for what it rests on.
+void DictStoredCatalog::Contents::Clear() {
+  views.clear();
+  fieldManager.reset();
+  masterView.reset();
+  physicalTables.reset();
+}
+
+ErrorCode DictStoredCatalog::replaceContents(const std::string& path,
+                                             const std::function<ErrorCode()>& load) {
+  std::unique_ptr<Contents> former = std::exchange(contents_, std::make_unique<Contents>());
+  contents_->location = DBFileLocation::FromPath(path);
+  const ErrorCode result = guarded(load);
+  if (result) {
+    contents_->Clear();
+    contents_.swap(former);
+  } else {
+    former->Clear();
+  }
+  isModified_ = false;
+  return result;
+}
+
+// The roots of everything that is loaded.
+ErrorCode DictStoredCatalog::start(const DictVersion& version) {
+  if (!isReadable(version)) return QMSetError(error::dictionaryIntegrityError);
+  contents_->version = version;
+  contents_->physicalTables = std::make_unique<DBTableSourceList>(*this);
+  contents_->masterView = std::make_unique<DictDictionaryView>(*this, 1);
+  contents_->fieldManager = std::make_unique<DictFieldManager>(*contents_->masterView);
+  return 0;
+}
+
+ErrorCode DictStoredCatalog::Reopen(const std::string& path) {
+  return replaceContents(path, [&] { return loadFromFiles(path); });
+}
+
+ErrorCode DictStoredCatalog::loadFromFiles(const std::string& path) {
+  const DictTableFormat& format = hasFileExtension(path, "dct") ? kBtrieveTables : kXbaseTables;
+  contents_->files = std::make_unique<DictUnpackedTables>(format);
+  DictUnpackedTables& files = *contents_->files;
+  if (auto e = files.Unpack(path)) return e;
+
+  size_t viewCount = 0;
+  if (auto e = readHeader(files[DictFile::Header], viewCount)) return e;
+  if (auto e = files.Open(DictFileSet::Physical)) return e;
+  ErrorCode result = GetFieldManager().LoadSourcesFromCatalog();
+  files.Close(DictFileSet::Physical);
+  if (result) return result;
+
+  if (auto e = files.Open(DictFileSet::View)) return e;
+  result = loadViews(viewCount);
+  if (!result && format.isXbase) result = checkSecurity();
+  files.Close(DictFileSet::View);
+  return result;
+}
+
+ErrorCode DictStoredCatalog::readHeader(DictUnpackedTable& header, size_t& viewCount) {
+  if (auto e = header.Open()) return e;
+  ErrorCode result = header.Read(DictSearch::StepFirst);
+  if (!result) {
+    DictRow row = header.GetRow();
+    const std::string letter = row.Text("VerLetter");
+    contents_->name = row.Text("DictName");
+    contents_->helpText = row.Text("HelpText");
+    contents_->lastId = row.Number("DictID");
+    viewCount = row.Number("NViews");
+    const DictVersion version{uint16_t(row.Number("VerMajor")), uint16_t(row.Number("VerMinor")),
+                              letter.empty() ? '\0' : letter[0]};
+    result = row.Result();
+    if (!result) result = start(version);
+  }
+  static_cast<void>(header.Close());
+  return result;
+}
+
+// A view that cannot be loaded is left out. The others do not need it.
+ErrorCode DictStoredCatalog::loadViews(size_t count) {
+  DictUnpackedTable& rows = (*contents_->files)[DictFile::Views];
+  if (auto e = rows.Read(DictSearch::First)) return QMSetError(error::dictionaryIntegrityError, e);
+  if (auto e = GetMasterView().LoadFromCatalog(rows.GetRow())) return e;
+  for (; count > 0; --count) {
+    if (auto e = rows.Read(DictSearch::Next)) return QMSetError(error::dictionaryIntegrityError, e);
+    auto view = std::make_unique<DictDictionaryView>(*this, 1);
+    if (!view->LoadFromCatalog(rows.GetRow())) contents_->views.push_back(std::move(view));
+  }
+  return 0;
+}
+
+ErrorCode DictStoredCatalog::checkSecurity() {
+  constexpr uint32_t kDictionaryId = 0, kLogOnEntry = 3;
+  DictUnpackedTable& entries = (*contents_->files)[DictFile::Security];
+  ErrorCode result = entries.Read(DictSearch::First);
+  for (; !result; result = entries.Read(DictSearch::Next)) {
+    DictRow row = entries.GetRow();
+    if (row.Number("SecurID") != kDictionaryId) return 0;
+    if (row.Number("SecurType") != kLogOnEntry) continue;
+    return row.Text("FormName").empty() ? ErrorCode{} : QMSetError(error::filePermissionError);
+  }
+  return result == error::endOfFile ? ErrorCode{} : result;
+}
+
+// Behind the path, a line feed and the name of a view may follow.
+ErrorCode DictStoredCatalog::openMetadataAt(const std::string& connectText, const std::string& place) {
+  const size_t end = std::min(place.find('\n'), place.size());
+  const std::string path = place.substr(0, end), viewName = place.substr(std::min(end + 1, place.size()));
+  return replaceContents(path, [&] {
+    contents_->name = path;
+    contents_->connectText = connectText;
+    if (auto e = openMetadata(connectText, path, contents_->description)) return e;
+    return loadFromMetadata(viewName);
+  });
+}
+
+ErrorCode DictStoredCatalog::loadFromMetadata(std::string_view viewName) {
+  HostProperties host(*contents_->description);
+  const std::string version = host.Text("version"), security = host.Text("security");
+  const DictHostObject::Items views = host.Items("views");
+  if (auto e = host.Result()) return e;
+  if (!security.empty()) return QMSetError(error::filePermissionError);
+  if (auto e = start(versionOf(version))) return e;
+  if (auto e = GetFieldManager().LoadSourcesFromHost()) return e;
+  if (auto e = GetMasterView().LoadFromHost(*contents_->description, DictView::HostKind::Dictionary))
+    return e;
+
+  for (const auto& item : views) {
+    HostProperties properties(*item);
+    const std::string name = properties.Text("name");
+    if (auto e = properties.Result()) return e;
+    if (name != viewName) continue;
+    auto view = std::make_unique<DictDictionaryView>(*this, 0);
+    if (!view->LoadFromHost(*item, DictView::HostKind::View)) contents_->views.push_back(std::move(view));
+    return 0;
+  }
+  return 0;
+}
+
+// ---- What it is
+
+void DictStoredCatalog::SetName(std::string_view name) {
+  contents_->name = name;
+  MarkModified();
+}
+
+void DictStoredCatalog::SetHelpText(std::string_view text) {
+  contents_->helpText = text;
+  MarkModified();
+}
+
+std::string DictStoredCatalog::GetBaseFolder() const {
+  return contents_->location.folder;
+}
+
+void DictStoredCatalog::UpdateRelativeLocations() {
+  GetPhysicalTables().RebaseTables();
+  for (const auto& view : contents_->views) view->UpdateRelativeLocations(GetBaseFolder());
+}
+
+// ---- Its views
+
+DictView* DictStoredCatalog::FindViewByName(std::string_view name) const {
+  for (const auto& view : contents_->views)
+    if (view->GetName() == name) return view.get();
+  return nullptr;
+}
+
+DictView* DictStoredCatalog::FindViewById(uint32_t id) const {
+  for (const auto& view : contents_->views)
+    if (view->AsDocument().GetID() == id) return view.get();
+  return nullptr;
+}
+
+void DictStoredCatalog::AddView(std::unique_ptr<DictView> view) {
+  contents_->views.push_back(std::move(view));
+  MarkModified();
+}
+
+std::unique_ptr<DictView> DictStoredCatalog::RemoveView(DictView& view) {
+  auto& views = contents_->views;
+  const auto found = std::ranges::find_if(views, [&](const auto& own) { return own.get() == &view; });
+  if (found == views.end()) return nullptr;
+  std::unique_ptr<DictView> removed = std::move(*found);
+  views.erase(found);
+  MarkModified();
+  return removed;
+}
+
+DictQueryView* DictStoredCatalog::FindQuery() const {
+  for (const auto& view : contents_->views)
+    if (auto* query = dynamic_cast<DictQueryView*>(view.get())) return query;
+  return nullptr;
+}
+
+DictDocument* DictStoredCatalog::GetDocument() {
+  if (DictQueryView* query = FindQuery()) return query;
+  return contents_->views.empty() ? nullptr : &contents_->views.front()->AsDocument();
+}
+
+bool DictStoredCatalog::RemoveDictionaryTable(DictTable& table) {
+  DBTableSource* physical = table.GetPhysicalTable();
+  if (!physical) return false;
+  GetMasterView().ForgetSource(*physical);
+  for (const auto& view : contents_->views) view->ForgetSource(*physical);
+  GetMasterView().RemoveTable(table);
+  GetPhysicalTables().Remove(*physical);
+  MarkModified();
+  return true;
+}
+
+// ---- Its files
+
+// A catalog without files has everything in memory, and nothing is missing.
+bool DictStoredCatalog::OpenFieldFiles() {
+  return !contents_->files || !contents_->files->OpenFieldFiles();
+}
+
+void DictStoredCatalog::CloseFiles() {
+  if (contents_->files) contents_->files->CloseFieldFiles();
+}
+
+DictTableFile& DictStoredCatalog::GetTableFile(DictFile file) {
+  static EmptyTableFile empty;
+  if (!contents_->files) return empty;
+  return (*contents_->files)[file];
+}
+
+std::unique_ptr<DictTable> DictStoredCatalog::CreateFormulaTable(std::string_view name,
+                                                                 std::string_view helpText) {
+  return std::make_unique<DictStoredTable>(*this, nullptr, name, helpText, 1);
+}
+
+}  // namespace vr
