@@ -156,8 +156,14 @@ ErrorCode RDFieldObject::SetTextColour(Color colour) {
 
 ErrorCode RDFieldObject::SetFieldFormat(const RDFieldFormat& format) {
   return guarded([&] {
-    if (inFormatEvent() && !eventFormat_) eventFormat_ = std::make_unique<RDFieldFormat>();
-    (inFormatEvent() ? *eventFormat_ : format_) = format;
+    if (inFormatEvent()) {
+      if (!eventFormat_) eventFormat_ = std::make_unique<RDFieldFormat>();
+      *eventFormat_ = format;
+      return;
+    }
+    format_ = format;
+    // Its formulas may ask for the value. One that does not fit the field says so when it runs.
+    static_cast<void>(format_.SetCurrentFieldValueSource(field_.get()));
   });
 }
 

@@ -149,6 +149,11 @@ TEST_CASE("a sum becomes a percentage, and a sum again") {
   must(report.submit<InsertSummaryCommand>(textId::insertSubtotalCaption, sumOfAmount(report), uint16_t(1)));
   auto& object = dynamic_cast<RDFieldObject&>(*report.section(AreaKind::Group, false).GetObjects()[0]);
   object.SetToolTipText("In euros");
+  RDFieldFormat format = *object.GetFieldFormat();
+  format.number.SetFormula(
+      NumericAttribute::DisplayReverseSign,
+      report.conditional(kFlagAttribute, "CurrentFieldValue > 10", object.GetFieldDefinition()));
+  must(object.SetFieldFormat(format));
   must(report.submit<ChangeSummaryCommand>(object, SummaryChoice{.percentageOf = uint16_t(0)}));
   CHECK(report.changes.back() == ChangeGroups);
   CHECK(shownSummary(object).IsPercentage());
@@ -163,6 +168,7 @@ TEST_CASE("a sum becomes a percentage, and a sum again") {
   must(report.document().Undo());
   CHECK(shownSummary(object).GetSummaryOperation() == vrSTSum);
   CHECK((*object.GetObjectFormat())->toolTipText == "In euros");
+  CHECK(!object.GetFieldFormat()->number.GetFormula(NumericAttribute::DisplayReverseSign)->Compile());
 }
 
 TEST_CASE("all cells of a cross-tab change their summary together") {
