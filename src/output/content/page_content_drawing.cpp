@@ -89,7 +89,7 @@ class PagePainter {
         context_.GetDC()->SetTextColor(page_.fonts[text.font].colour);
         Rect clip = box;
         if (int64_t(text.x) + text.width <= box.right)
-          clip.right += std::min(kOverhang, INT32_MAX - box.right);
+          clip.right = int32_t(std::min<int64_t>(int64_t(box.right) + kOverhang, INT32_MAX));
         std::string directed;
         if (needsShaping(text.text))
           directed =
