@@ -4,7 +4,7 @@
 // - (a, b) after a member are the arguments of a method, -> is what it answers. All else is a property.
 // - Items, rows, fields and positions are numbered from 1.
 // - Colours are a Color as 32-bit integers, font sizes CURRENCY in points.
-// - The control has a window of its own size that nobody sees. All pixels, points and inches are those of
+// - The control has a window of its own size that nobody sees. All pixels and points are those of
 // this
 //   window at 96 dpi; what is printed is the window, enlarged.
 // - Map coordinates are metres, y upwards.
@@ -191,8 +191,8 @@ enum class ThemeProperties : int32_t {
   RangeList = 3,          // ranges: Items of Range, the lowest first
   DotSize = 5,            // dot density: 16-bit DotSize
   IsGraduated = 6,        // pies: BOOL: the area of a pie shows the total of its values
-  Height = 11,            // bars, the longest one; and pies, the largest one: inches
-  Width = 12,             // bars, all of a region: inches
+  Height = 11,            // bars, the longest one; and pies, the largest one; see kChartSize
+  Width = 12,             // bars, all of a region
   SymbolStyle = 13,       // symbols: the largest one's Style
   SpreadBy = 14,          // ranges: 16-bit; kSpreadByColour is the only one
   KeepsEmptyRanges = 15,  // ranges: BOOL
@@ -206,13 +206,14 @@ enum RangeMethod : int16_t {
 };
 enum DotSize : int16_t { LargeDots = 0, SmallDots = 1 };
 inline constexpr int16_t kSpreadByColour =
-    1;                                      // The ranges between the first and the last get colours between.
-inline constexpr double kChartSize = 0.25;  // the height and the width of a new theme
+    1;  // The ranges between the first and the last get colours between.
+// The height and the width of a new theme: as large as the map has room for. Twice of it is twice as large.
+inline constexpr double kChartSize = 0.25;
 enum class Range : int32_t { Style = 4 };
 
 enum class Legend : int32_t {
   IsCompact = 1,  // BOOL
-  IsVisible = 2,  // BOOL: PrintMap draws it on the map; FALSE in a new theme
+  IsVisible = 2,  // BOOL: Print draws nothing when it is FALSE, as it is in a new theme
   TitleStyle = 3,
   SubtitleStyle = 4,
   HeadingStyle = 5,  // kept
@@ -233,7 +234,7 @@ enum class Style : int32_t {
   SymbolCharacter = 1,  // 16-bit: chooses one of the drawn shapes
   RegionColour = 5,
   TextFont = 11,    // IFont
-  SymbolFont = 12,  // IFont; its size is that of the symbol
+  SymbolFont = 12,  // IFont; at 18 points a symbol is as large as the map has room for
   SymbolColour = 15,
   SymbolBackColour = 16,
   HasSymbolHalo = 17,        // BOOL: a rim in the back colour

@@ -1,0 +1,108 @@
+#include "plugins/map/vrmap/canvas.h"
+
+#include <cmath>
+
+namespace vr::maps {
+namespace {
+
+constexpr int kUnits = 15;  // a pixel: texts are measured at 1440 units an inch
+
+Path inUnits(const Path& pixels) {
+  Path units = pixels;
+  for (PointF& p : units.points) p = p * kUnits;
+  return units;
+}
+
+}  // namespace
+
+TextFont::TextFont(const Font& source) {
+  const FONTDESC described = source.describe();
+  font.faceName = described.name;
+  font.height = -int32_t(std::lround(double(described.size.value) / 10000 * kPixelsAPoint * kUnits));
+  font.weight = described.weight;
+  font.italic = described.italic;
+  font.underline = described.underline;
+  font.strikeOut = described.strikethrough;
+  font.charSet = uint8_t(described.charset);
+  CDC measuring = CDC::forMeasuring();
+  measuring.SelectFont(font);
+  const TEXTMETRIC metrics = measuring.GetTextMetrics();
+  height = double(metrics.height) / kUnits;
+  ascent = double(metrics.ascent) / kUnits;
+}
+
+double TextFont::widthOf(std::string_view text) const {
+  CDC measuring = CDC::forMeasuring();
+  measuring.SelectFont(font);
+  return double(measuring.GetTextExtent(text).cx) / kUnits;
+}
+
+static CDC& contextOf(const Arguments& given) {
+  CDC* dc = CDC::from(HDC(given.get<int32_t>(0)));
+  if (!dc) refuse(E_INVALIDARG);
+  return *dc;
+}
+
+static Rect boxOf(const Arguments& given) {
+  const Point corner{given.get<int32_t>(1), given.get<int32_t>(2)};
+  const Size size{given.get<int32_t>(3), given.get<int32_t>(4)};
+  constexpr int32_t kMost = 10'000'000;  // a hundred metres
+  const auto isPlace = [](int32_t v) {
+    return v > -kMost && v < kMost;
+  };
+  if (!isPlace(corner.x) || !isPlace(corner.y) || size.cx < 1 || size.cx > kMost || size.cy < 1 ||
+      size.cy > kMost)
+    refuse(E_INVALIDARG);
+  return {corner.x, corner.y, corner.x + size.cx, corner.y + size.cy};
+}
+
+Canvas::Canvas(const Arguments& given, Size window) : Canvas(contextOf(given), boxOf(given), window) {}
+
+Canvas::Canvas(CDC& dc, const Rect& box, Size window) : dc_(dc) {
+  constexpr double kHundredthsAnInch = 2540, kDetailsAnInch = 300;
+  const double scale = std::min(double(box.width()) / window.cx, double(box.height()) / window.cy);
+  const double unitsX = dc.GetDeviceCaps(LOGPIXELSX) / kHundredthsAnInch;
+  const double unitsY = dc.GetDeviceCaps(LOGPIXELSY) / kHundredthsAnInch;
+  const auto round = [](double v) {
+    return int32_t(std::lround(v));
+  };
+  dc.SaveDC();
+  dc.SetMapMode(MM_ANISOTROPIC);
+  dc.SetWindowOrg({0, 0});
+  dc.SetWindowExt({window.cx * kUnits, window.cy * kUnits});
+  dc.SetViewportOrg({round(box.left * unitsX), round(box.top * unitsY)});
+  dc.SetViewportExt({round(window.cx * scale * unitsX), round(window.cy * scale * unitsY)});
+  dc.SetBkOpaque(false);
+  dc.SetWindingFill(true);
+  dc.SetTextAlign(TA_LEFT | TA_TOP);
+  detail_ = kHundredthsAnInch / kDetailsAnInch / scale;
+}
+
+Canvas::~Canvas() {
+  dc_.RestoreDC();
+}
+
+void Canvas::draw(const Path& path, const Brush& brush, const Line& line) {
+  const bool hasLine = line.width > 0;
+  dc_.SelectPen({hasLine ? PenStyle::Solid : PenStyle::Null,
+                 std::max(1, int32_t(std::lround(line.width * kUnits))), line.colour});
+  dc_.SelectBrush(brush);
+  dc_.DrawPath(inUnits(path), brush.style != BrushStyle::Null, hasLine);
+}
+
+void Canvas::draw(const Path& path, std::optional<Color> area, const Line& line) {
+  draw(path, Brush{area ? BrushStyle::Solid : BrushStyle::Null, area.value_or(Color{})}, line);
+}
+
+void Canvas::hatch(const Path& path, Color colour, const Line& line) {
+  constexpr uint8_t kRising = 3;
+  draw(path, Brush{BrushStyle::Hatched, colour, kRising}, line);
+}
+
+void Canvas::write(std::string_view text, const TextFont& font, PointF topLeft, Color colour) {
+  dc_.SelectFont(font.font);
+  dc_.SetTextColor(colour);
+  dc_.TextOut({int32_t(std::lround(topLeft.x * kUnits)), int32_t(std::lround(topLeft.y * kUnits))}, text);
+}
+
+}  // namespace vr::maps

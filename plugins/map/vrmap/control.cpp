@@ -1,0 +1,140 @@
+#include "plugins/map/vrmap/control.h"
+
+namespace vr::maps {
+namespace {
+
+constexpr char kWorldFile[] = "countries.geojson";
+
+}  // namespace
+
+const Theme* Control::theme() const {
+  for (const auto& dataset : datasets.items)
+    if (!dataset->themes.items.empty()) return dataset->themes.items.front().get();
+  return nullptr;
+}
+
+const View& Control::view() {
+  constexpr double kMargin = 6;
+  const double titleHeight = titleText.empty() ? 0 : TextFont(title.textStyle.textFont).height;
+  const RectF plot{kMargin, kMargin + titleHeight, std::max(window.cx - kMargin, kMargin + 1),
+                   std::max(window.cy - kMargin, kMargin + titleHeight + 1)};
+  *view_ = {window, plot, std::max(zoom, 1.0), {centreX, centreY}};
+  return *view_;
+}
+
+void Control::show(const RectF& metres) {
+  const RectF plot = view().plot;
+  zoom = std::max({metres.width(), metres.height() * plot.width() / plot.height(), 1.0});
+  centreX = (metres.left + metres.right) / 2;
+  centreY = (metres.top + metres.bottom) / 2;
+}
+
+void Control::setGeoset(const std::string& name) {
+  layers.items.clear();
+  if (name.empty()) return;
+  const auto geography = openMap(name == mapControl::kSampleGeoset ? kWorldFile : name);
+  if (!geography) refuse(E_INVALIDARG);
+  layers.insert(Layer::of(geography), std::nullopt);
+  show(geography->bounds);
+}
+
+const Members<Datasets> Datasets::members = listMembers<Datasets>(
+    {method<Datasets>(mapControl::Datasets::Add,
+                      [](Datasets& datasets, const Arguments& given) {
+                        constexpr int32_t kRegionField = 1;
+                        Control& control = *datasets.control;
+                        if (given.get<int32_t>(0) != mapControl::kAsksForRows ||
+                            given.get<int32_t>(3) != kRegionField)
+                          refuse(E_INVALIDARG);
+                        if (!control.events) refuse(E_UNEXPECTED);
+                        auto dataset = std::make_shared<Dataset>();
+                        dataset->data =
+                            bindRows(given.get<std::string>(2), given.object<FieldList>(6)->fields,
+                                     control.layers, control.view_, Client(*control.events));
+                        dataset->themes.data = dataset->data;
+                        datasets.items.push_back(dataset);
+                        return served(dataset);
+                      }),
+     method<Datasets>(mapControl::Datasets::RemoveAll,
+                      [](Datasets& datasets, const Arguments&) { datasets.items.clear(); })});
+
+const Members<Control> Control::members = {
+    part(mapControl::Control::Layers, &Control::layers),
+    property(mapControl::Control::Zoom, &Control::zoom),
+    property(mapControl::Control::CentreX, &Control::centreX),
+    property(mapControl::Control::CentreY, &Control::centreY),
+    {int32_t(mapControl::Control::Geoset),
+     [](const std::shared_ptr<Control>& control, const Arguments&) {
+       return Variant(control->layers.items.empty() ? "" : control->layers.items.front()->geography->file);
+     },
+     [](Control& control, const Variant& name) {
+       control.setGeoset(name.text());
+     }},
+    part(mapControl::Control::Datasets, &Control::datasets),
+    part(mapControl::Control::Title, &Control::title),
+    property(mapControl::Control::TitleText, &Control::titleText),
+    {int32_t(mapControl::Control::Bounds),
+     [](const std::shared_ptr<Control>& control, const Arguments&) {
+       const View& view = control->view();
+       const PointF low = view.toMetres({view.plot.left, view.plot.bottom});
+       const PointF high = view.toMetres({view.plot.right, view.plot.top});
+       return servedBox({low.x, low.y, high.x, high.y});
+     },
+     [](Control& control, const Variant& box) {
+       const auto bounds = stateOf<Rectangle>(box);
+       control.show({bounds->left, bounds->top, bounds->right, bounds->bottom});
+     }},
+    assignable(mapControl::Control::DisplayCoords, &Control::displayCoords),
+    assignable(mapControl::Control::NumericCoords, &Control::numericCoords),
+    method<Control>(mapControl::Control::ConvertPoint,
+                    [](Control& control, const Arguments& given) {
+                      const PointF from{given.get<double>(0), given.get<double>(1)};
+                      const View& view = control.view();
+                      const PointF to = given.get<int16_t>(2) == mapControl::ToMap ? view.toMetres(from)
+                                                                                   : view.toPixels(from);
+                      return served(std::make_shared<Place>(Place{to.x, to.y}));
+                    }),
+    method<Control>(mapControl::Control::ZoomTo,
+                    [](Control& control, const Arguments& given) {
+                      control.zoom = given.get<double>(0);
+                      control.centreX = given.get<double>(1);
+                      control.centreY = given.get<double>(2);
+                    }),
+    method<Control>(mapControl::Control::PrintMap,
+                    [](Control& control, const Arguments& given) {
+                      Canvas canvas(given, control.window);
+                      control.drawMap(canvas);
+                    }),
+    part(mapControl::Control::FeatureFactory, &Control::featureFactory),
+    property(mapControl::Control::MatchThreshold, &Control::matchThreshold),
+    property(mapControl::Control::Unattended, &Control::isUnattended),
+    property(mapControl::Control::LargeDataset, &Control::largeDataset),
+    property(mapControl::Control::BackColour, &Control::backColour),
+    method<Control>(mapControl::Control::Resize,
+                    [](Control& control, const Arguments& given) {
+                      constexpr int32_t kMost = 100'000;
+                      const Size size{given.get<int32_t>(0), given.get<int32_t>(1)};
+                      if (size.cx < 1 || size.cx > kMost || size.cy < 1 || size.cy > kMost)
+                        refuse(E_INVALIDARG);
+                      control.window = size;
+                    }),
+};
+
+// The client's reference. What it was given before may live on without it, but raises no more events.
+class ControlObject final : public Parts<Served<Control>, Connectable> {
+ public:
+  ControlObject() : Parts(std::make_shared<Control>()) { state()->events = &events_; }
+  ~ControlObject() override { state()->events = nullptr; }
+
+ protected:
+  std::vector<CConnectionPoint*> connectionPoints() override { return {&events_}; }
+
+ private:
+  EventPoint events_{*this, mapControl::kEvents};
+};
+
+ComPtr<IDispatch> createControl() {
+  return ComPtr<IDispatch>(static_cast<ServedObject*>(new ControlObject));
+}
+
+}  // namespace vr::maps

@@ -1,0 +1,46 @@
+// The control: layers, datasets, and a window that shows them.
+#pragma once
+#include "plugins/map/vrmap/dataset.h"
+#include "plugins/map/vrmap/look.h"
+
+namespace vr::maps {
+
+struct Control;
+struct Datasets : List<Dataset> {
+  Control* control = nullptr;  // to which they belong
+  static const Members<Datasets> members;
+};
+
+struct Control {
+  Layers layers;
+  Datasets datasets;
+  Title title;
+  std::string titleText;
+  Color backColour = rgb(0xFF, 0xFF, 0xFF);
+  Size window{600, 600};
+  double zoom = 1, centreX = 0, centreY = 0;
+  FeatureFactory featureFactory;
+  CoordSys displayCoords, numericCoords;
+  int16_t matchThreshold = 0;
+  bool isUnattended = false;
+  int32_t largeDataset = mapControl::kLargeDataset;
+  EventPoint* events = nullptr;  // null when the client has let go of the control
+
+  Control() { datasets.control = this; }
+  Control(const Control&) = delete;
+  const Theme* theme() const;
+  const View& view();  // as it is now
+  void show(const RectF& metres);
+  void setGeoset(const std::string& name);
+  void drawMap(Canvas&);
+  static const Members<Control> members;
+
+ private:
+  friend struct Datasets;
+  const std::shared_ptr<View> view_ = std::make_shared<View>();  // shared with the datasets
+};
+
+// A new control that also raises events.
+ComPtr<IDispatch> createControl();
+
+}  // namespace vr::maps

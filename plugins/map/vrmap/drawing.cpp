@@ -1,0 +1,101 @@
+// How the control draws its layers, the theme over them and the title.
+#include <cmath>
+
+#include "plugins/map/vrmap/control.h"
+
+namespace vr::maps {
+namespace {
+
+// Colours of ranges can be as light as the sea.
+constexpr Line kBorderOfRanges{rgb(0x88, 0x88, 0x88), 0.4}, kBorder{rgb(0xFF, 0xFF, 0xFF), 0.6};
+
+// The outlines in pixels. Points that lie too close to see are one, the same on both sides of a border.
+Path visibleOutlines(const Shape& shape, const View& view, double detail) {
+  Path path;
+  shape.eachOutline([&](const PointF* points, size_t count) {
+    const size_t begin = path.points.size(), verbs = path.verbs.size();
+    PointF last{1e300, 1e300};
+    for (size_t i = 0; i < count; ++i) {
+      const PointF p = view.toPixels(points[i]);
+      const PointF seen{std::round(p.x / detail) * detail, std::round(p.y / detail) * detail};
+      if (seen == last) continue;
+      path.points.size() == begin ? path.moveTo(seen) : path.lineTo(seen);
+      last = seen;
+    }
+    if (path.points.size() - begin > 2) return path.close();
+    path.points.resize(begin);
+    path.verbs.resize(verbs);
+  });
+  return path;
+}
+
+bool isInWindow(const RectF& metres, const View& view) {
+  const PointF a = view.toPixels({metres.left, metres.bottom}), b = view.toPixels({metres.right, metres.top});
+  return b.x >= 0 && a.x <= view.window.cx && b.y >= 0 && a.y <= view.window.cy;
+}
+
+void drawPoints(Canvas& canvas, const Shape& shape, const View& view, Color colour) {
+  constexpr double kRadius = 2;
+  Path dots;
+  for (PointF point : shape.points) {
+    const PointF p = view.toPixels(point);
+    dots.addEllipse({p.x - kRadius, p.y - kRadius, p.x + kRadius, p.y + kRadius});
+  }
+  canvas.draw(dots, colour);
+}
+
+// A region that is too small to see gets a mark, if it has data.
+Path markOf(const Shape& shape, const View& view) {
+  constexpr double kSmallest = 5;
+  Path mark;
+  if (std::max(shape.bounds.width(), shape.bounds.height()) * view.pixelsAMetre() >= kSmallest) return mark;
+  const PointF p = view.toPixels(
+      {(shape.bounds.left + shape.bounds.right) / 2, (shape.bounds.top + shape.bounds.bottom) / 2});
+  mark.addEllipse({p.x - kSmallest / 2, p.y - kSmallest / 2, p.x + kSmallest / 2, p.y + kSmallest / 2});
+  return mark;
+}
+
+void drawLayer(Canvas& canvas, const Layer& layer, const Look* look, const View& view) {
+  const Line& border = look && look->coloursRegions() ? kBorderOfRanges : kBorder;
+  const Color plain = layer.style.regionColour;
+  const bool isPlainTaken = look && look->uses(plain);
+  const std::vector<Feature>& features = layer.geography->features;
+  for (size_t i = 0; i < features.size(); ++i) {
+    const Shape& shape = features[i].shape;
+    if (!isInWindow(shape.bounds, view)) continue;
+    if (!shape.isArea()) {
+      drawPoints(canvas, shape, view, layer.style.symbolColour);
+      continue;
+    }
+    const std::optional<Color> themed = look ? look->colourOf(i) : std::nullopt;
+    const Path mark = themed ? markOf(shape, view) : Path();
+    const Path region = mark.empty() ? visibleOutlines(shape, view, canvas.detail()) : mark;
+    if (themed || !isPlainTaken)
+      canvas.draw(region, themed.value_or(plain), border);
+    else
+      canvas.hatch(region, plain, border);
+  }
+}
+
+}  // namespace
+
+void Control::drawMap(Canvas& canvas) {
+  const View& view = this->view();
+  Path back;
+  back.addRect({0, 0, double(window.cx), double(window.cy)});
+  canvas.draw(back, backColour);
+  const Theme* theme = this->theme();
+  const std::unique_ptr<Look> look = theme ? lookOf(*theme) : nullptr;
+  for (size_t i = layers.items.size(); i-- > 0;) {
+    const Layer& layer = *layers.items[i];
+    if (layer.showsAt(zoom))
+      drawLayer(canvas, layer, look && theme->data->layer.get() == &layer ? look.get() : nullptr, view);
+  }
+  if (look) look->drawOver(canvas);
+  if (!titleText.empty()) {
+    const TextFont font(title.textStyle.textFont);
+    canvas.write(titleText, font, {(window.cx - font.widthOf(titleText)) / 2, 0});
+  }
+}
+
+}  // namespace vr::maps

@@ -1,0 +1,116 @@
+#include "test_map.h"
+
+namespace vr::mapControl {
+namespace {
+
+// The middle of the box around a region with data.
+PointF middleOf(const TestMap& map, const std::string& region) {
+  const auto features = map.layer.object<Features>(Layer::NewFeatures);
+  features.call(Features::AddByKey, {map.keyOf(region)});
+  const auto box = features.object<Rectangle>(Features::Bounds);
+  return {(box.number(Rectangle::Left) + box.number(Rectangle::Right)) / 2,
+          (box.number(Rectangle::Top) + box.number(Rectangle::Bottom)) / 2};
+}
+
+Color colourOf(TestMap& map, const std::string& region) {
+  const PointF middle = middleOf(map, region);
+  return map.colourAt(middle.x, middle.y);
+}
+
+}  // namespace
+
+TEST_CASE("Rows find the layer that has most of them") {
+  TestMap map({{"Poland", {5}}, {"Atlantis", {1}}, {"PL", {7}}, {"chad", {3}}});
+  CHECK(map.layers() == std::vector<std::string>{"Countries"});
+  CHECK(map.unmatched == std::vector<std::string>{"Atlantis"});
+  CHECK(map.dataset.number(Dataset::FieldCount) == 2);
+  CHECK(map.dataset.number(Dataset::Value, {map.keyOf("Poland"), 2}) == 12);  // both rows
+  CHECK(map.dataset.number(Dataset::Value, {map.keyOf("chad"), 2}) == 3);
+
+  map.wantedLayer = "US states";  // the client decides
+  map.otherNames["Poland"] = "TX";
+  map.bind();
+  CHECK(map.layers() == std::vector<std::string>{"Countries", "US states"});
+  CHECK(map.layer.text(Layer::File) == "us-states.geojson");
+  CHECK(map.dataset.number(Dataset::Value, {map.keyOf("Poland"), 2}) == 5);
+}
+
+TEST_CASE("Each region has the colour of its range") {
+  TestMap map({{"Brazil", {10}}, {"Australia", {20}}, {"Algeria", {30}}});
+  const auto theme = map.addTheme(Ranges);
+  const auto properties = theme.object<ThemeProperties>(Theme::Properties);
+  properties.put(ThemeProperties::RangeCount, int16_t(3));
+  const auto ranges = itemsOf<Range>(properties.object<Items>(ThemeProperties::RangeList));
+  ranges.front().object<Style>(Range::Style).put(Style::RegionColour, int32_t(rgb(0, 100, 0)));
+  ranges.back().object<Style>(Range::Style).put(Style::RegionColour, int32_t(rgb(200, 100, 0)));
+  CHECK(colourOf(map, "Brazil") == rgb(0, 100, 0));
+  CHECK(colourOf(map, "Australia") == rgb(100, 100, 0));
+  CHECK(colourOf(map, "Algeria") == rgb(200, 100, 0));
+}
+
+TEST_CASE("Every kind of theme draws on the map and has a legend") {
+  for (const ThemeKind kind : {Ranges, Bars, Pies, Symbols, DotDensity}) {
+    for (const std::vector<TestRow>& rows :
+         {std::vector<TestRow>{{"TX", {3, 4}}, {"CA", {8, 0}}, {"NY", {-2, 1e15}}},
+          std::vector<TestRow>{{"TX", {0, 0}}}, std::vector<TestRow>{}}) {
+      CAPTURE(kind);
+      CAPTURE(rows.size());
+      TestMap map(rows, {"First", "Second"});
+      const auto legend = map.addTheme(kind, 2).object<Legend>(Theme::Legend);
+      CHECK(legend.number(Legend::Width) > 0);
+      CHECK(legend.number(Legend::Height) > 0);
+      legend.put(Legend::IsVisible, true);
+      CDC dc = CDC::onBitmap(std::make_shared<Bitmap>(300, 300));
+      legend.call(Legend::Print, {int32_t(dc.handle()), 0, 0, 7000, 7000});
+      map.picture();
+    }
+  }
+}
+
+TEST_CASE("A region is found where it is drawn") {
+  TestMap map({{"Brazil", {10}}});
+  map.control.put(Control::TitleText, "The title takes room above the map");
+  const PointF middle = middleOf(map, "Brazil");
+  const auto pixel =
+      map.control.object<MapPoint>(Control::ConvertPoint, {middle.x, middle.y, int16_t(ToWindow)});
+  const auto place = map.control.object<MapPoint>(
+      Control::ConvertPoint, {pixel.number(MapPoint::X), pixel.number(MapPoint::Y), int16_t(ToMap)});
+  CHECK(place.number(MapPoint::X) == doctest::Approx(middle.x));
+  const auto found = itemsOf<Feature>(map.layer.object<Features>(Layer::SearchAtPoint, {place}));
+  REQUIRE(found.size() == 1);
+  CHECK(found[0].text(Feature::Name) == "Brazil");
+  CHECK(found[0].number(Feature::Key) == map.keyOf("Brazil"));
+}
+
+TEST_CASE("Regions are combined into a layer of the client's") {
+  TestMap map({{"France", {1}}, {"Spain", {2}}, {"Iberia and Gaul", {3}}});
+  const auto members = map.layer.object<Features>(Layer::NewFeatures);
+  for (const char* name : {"France", "Spain"}) members.call(Features::AddByKey, {map.keyOf(name)});
+  const auto region = map.control.object<FeatureFactory>(Control::FeatureFactory)
+                          .object<Feature>(FeatureFactory::Combine, {members});
+  region.put(Feature::Name, "Iberia and Gaul");
+  const auto layers = map.control.object<Layers>(Control::Layers);
+  const auto made = layers.object<Layer>(Layers::Create, {"Groups", "", 1, kNameLength, Variant::missing()});
+  made.call(Layer::AddFeature, {region});
+
+  map.wantedLayer = "Groups";
+  map.bind();
+  CHECK(map.layers() == std::vector<std::string>{"Groups", "Countries"});
+  CHECK(map.layer.number(Layer::Source) == MadeByClient);
+  CHECK(map.dataset.number(Dataset::RowCount) == 1);
+  CHECK(map.dataset.number(Dataset::Value, {1, 2}) == 3);
+}
+
+TEST_CASE("What the control cannot do is refused") {
+  TestMap map({{"Chad", {1}}});
+  const auto layers = map.control.object<Layers>(Control::Layers);
+  CHECK_THROWS_AS(layers.call(Layers::Add, {"/etc/passwd"}), COleException);
+  CHECK_THROWS_AS(layers.call(Layers(12345)), COleException);
+  CHECK_THROWS_AS(map.layer.put(Layer::Name, "Other"), COleException);
+  CHECK_THROWS_AS(map.dataset.call(Dataset::Value, {0, 1}), COleException);
+  CHECK_THROWS_AS(map.control.call(Control::PrintMap, {0, 0, 0, 100, 100}), COleException);
+  CHECK_THROWS_AS(map.control.put(Control::Bounds, "a text"), COleException);
+  CHECK_FALSE(createMapObject(kEvents));
+}
+
+}  // namespace vr::mapControl
