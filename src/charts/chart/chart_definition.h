@@ -1,0 +1,31 @@
+// What a chart shows, and its style.
+//
+//   296   284 ... 285   289 { style }   297
+#pragma once
+#include "charts/chart/chart_style.h"
+#include "charts/data/analysis_definition.h"
+
+namespace vr {
+
+class RDChartDefinition : public RDAnalysisObjectDefinition {
+ public:
+  explicit RDChartDefinition(RDReportDefinition* report = nullptr) : RDAnalysisObjectDefinition(report) {}
+  RDChartDefinition(RDReportDefinition&, std::unique_ptr<RDValueGridDefinitionBase>, Ref<RDChartStyle>);
+
+  RDChartStyle* GetChartStyle() const { return style_.get(); }  // null only while it is read
+  void SetChartStyle(Ref<RDChartStyle>);
+  void UpdateStyleFromData();  // Makes its default titles anew.
+  // An old single pie of several values shows them over all records. Its condition goes if that is asked for.
+  void UpgradeOldForm(bool dropCondition);
+
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode LoadTSLV(QMTSLVStream&, uint16_t stopTag) override;
+  ErrorCode StoreToArchive(QMArchive&) override;
+  ErrorCode LoadFromArchive(QMArchive&, RDSection*) override;
+  ErrorCode SerializeEx(QMArchive&) override;  // Reads the older form.
+
+ private:
+  Ref<RDChartStyle> style_;
+};
+
+}  // namespace vr

@@ -1,0 +1,44 @@
+// A chart in a section. charts/data/analysis_object.h has all that it shares with maps, also its records.
+//
+//   180 { 179 { ... }  natural size }   parts   definition   181
+//
+// chart_object.cpp has the bodies, but for CreateFormattedObject, which lies beside the formatted object.
+#pragma once
+#include "charts/chart/chart_definition.h"
+#include "charts/data/analysis_object.h"
+#include "charts/values/analysis_grid.h"
+
+namespace vr {
+
+extern const ObjectKind kChartObjectKind;
+
+class RDChartObject : public RDAnalysisObject {
+ public:
+  RDChartObject() = default;  // Makes an empty one, to be filled by reading.
+  RDChartObject(RDSection&, Ref<RDChartDefinition>);
+
+  RDChartDefinition* GetChartDefinition() const { return static_cast<RDChartDefinition*>(GetDefinition()); }
+  RDChartStyle* GetChartStyle() const;  // null without a definition
+
+  // What it shows while there are no data: made when it is first asked for, and again after InitDefaults.
+  // Null without a definition.
+  const DSAnalysisGrid* GetSampleValues() const;
+  void InitDefaults() { sample_ = nullptr; }
+
+  const ObjectKind& kind() const override { return kChartObjectKind; }
+  void UpdateStyleFromData() override;
+  ErrorCode UpdateAfterChange() override;  // A chart does not stay in a page header or footer.
+  bool DrawContent(QMDrawContext&, Point offset, std::optional<Color> text) override;
+  ErrorCode CreateFormattedObject(std::unique_ptr<PFFormattedObject>&, DSRecordReader&) override;
+  ErrorCode SerializeEx(QMArchive&) override;
+
+ protected:
+  Ref<RDAnalysisObjectDefinition> makeDefinition(RDReportDefinition* report) const override {
+    return makeRef<RDChartDefinition>(report);
+  }
+
+ private:
+  mutable Ref<DSAnalysisGrid> sample_;
+};
+
+}  // namespace vr

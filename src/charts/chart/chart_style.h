@@ -1,0 +1,66 @@
+// How a chart looks: its settings, and the graph of the chart engine that draws it. Charts and undo share a
+// style; a drawing that looks different has its own.
+//
+// chart_style.cpp has the bodies, chart_style_rules.cpp those of the settings, chart_style_stream.cpp the
+// stored forms.
+#pragma once
+#include "charts/chart/chart_style_settings.h"
+#include "framework/base/object.h"
+#include "framework/base/ref.h"
+
+namespace vr {
+
+class DSChartInterface;
+class RDChartGraphHolder;
+class RDReportDefinition;
+class RDReportDocument;
+class RDValueGridDefinitionBase;
+struct ChartGraph;
+
+// What is left to do before the next drawing.
+struct PendingChartWork {
+  bool applyLegend = false, measure = false, fixAxisTitle = false, placeElements = false;
+  explicit operator bool() const { return applyLegend || measure || fixAxisTitle || placeElements; }
+};
+
+class RDChartStyle : public QMObject, public RefCounted {
+ public:
+  explicit RDChartStyle(RDReportDefinition&);
+  RDChartStyle(const RDChartStyle&);  // The copy has its own id, and shares the graph.
+  ~RDChartStyle() override;
+
+  ChartStyleSettings settings;  // The graph has them after ApplyToGraph.
+  PendingChartWork pending;
+
+  RDReportDefinition* GetReportDefinition() const { return report_; }
+  uint32_t GetId() const {
+    return id_;
+  }  // names the stream of its graph; no other style of the document has it
+  void TakeNewId();
+  // Takes over how the other style looks, and titles for those that are empty.
+  void TakeSettingsFrom(const RDChartStyle&);
+
+  // ---- The graph. Without the chart engine there is none, and these do nothing.
+  ChartGraph* GetGraph() const;  // null if there is none
+  const Ref<RDChartGraphHolder>& GetGraphHolder() const { return graph_; }
+  void SetGraphHolder(Ref<RDChartGraphHolder>);
+  ErrorCode CreateGraph();  // Answers error::notSupported without the engine.
+  void DetachGraph();       // Gives it a copy of its graph, which no other style shares.
+  void ApplyToGraph();
+  void LoadTemplateForType();
+  void ApplyDataLayout(const RDValueGridDefinitionBase&);
+
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  static ErrorCode ReadFromStream(QMTSLVStream&, Ref<RDChartStyle>&);
+  ErrorCode StoreToArchive(QMArchive&);
+  ErrorCode LoadFromArchive(QMArchive&);
+
+ private:
+  DSChartInterface* engine() const;  // the document's; null without one
+
+  RDReportDefinition* report_;
+  uint32_t id_ = 0;
+  Ref<RDChartGraphHolder> graph_;
+};
+
+}  // namespace vr

@@ -1,0 +1,46 @@
+// What a chart or a map shows, and how. Its object, its instances and undo share it.
+//
+//   284 { level, kind, serial id }   the value grid's records   285
+#pragma once
+#include <optional>
+
+#include "charts/data/value_grid_definition.h"
+#include "framework/base/ref.h"
+
+namespace vr {
+
+class RDAnalysisObjectDefinition : public QMObject, public RefCounted {
+ public:
+  RDReportDefinition* GetReportDefinition() const { return report_; }
+
+  // ---- Its data; null if they could not be read
+  RDValueGridDefinitionBase* GetValueGridDefinition() const { return valueGrid_.get(); }
+  void SetValueGridDefinition(std::unique_ptr<RDValueGridDefinitionBase>);
+  std::optional<ValueGridKind> GetDataKind() const;
+  bool HasData(ValueGridKind kind) const { return GetDataKind() == kind; }
+  // Its conditions are numbered after this.
+  uint16_t GetSerialId() const { return serialId_; }
+
+  virtual void GetUsedFields(FieldCollector&, FieldWalk) const;
+  virtual ErrorCode ResolveAfterLoad();
+
+  // ---- Stored forms. A class that adds records writes its own around these.
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  // Answers error::recordNotFound when the stop tag comes first: the object was stored without a definition.
+  virtual ErrorCode LoadTSLV(QMTSLVStream&, uint16_t stopTag);
+  virtual ErrorCode StoreToArchive(QMArchive&);
+  virtual ErrorCode LoadFromArchive(QMArchive&, RDSection*);
+
+ protected:
+  explicit RDAnalysisObjectDefinition(RDReportDefinition* report,
+                                      std::unique_ptr<RDValueGridDefinitionBase> = nullptr);
+  ~RDAnalysisObjectDefinition() override;
+
+  RDReportDefinition* report_;  // Null for one that is made by reading, until then.
+
+ private:
+  std::unique_ptr<RDValueGridDefinitionBase> valueGrid_;
+  uint16_t serialId_;
+};
+
+}  // namespace vr

@@ -1,0 +1,58 @@
+// Shows one summary of a cross-tab, by its outermost row, its outermost column, or both.
+//
+//   290 { number of the cross-tab, layout, summary, subdivided, bound }   291
+#pragma once
+#include "charts/data/value_grid_definition.h"
+
+namespace vr {
+
+class RDCrossTabObject;
+class RDFieldDefinition;
+
+// What makes the groups, and what the series.
+enum class GridLayout : int32_t { Rows, Columns, RowsByColumns, ColumnsByRows };
+
+class RDCrossTabValueGridDefinition : public RDValueGridDefinitionBase {
+ public:
+  explicit RDCrossTabValueGridDefinition(RDReportDefinition&);
+  RDCrossTabValueGridDefinition(RDReportDefinition&, RDCrossTabObject&, size_t summary, GridLayout,
+                                bool subdivided);
+  ~RDCrossTabValueGridDefinition() override;
+
+  ValueGridKind GetKind() const override { return ValueGridKind::CrossTab; }
+  RDCrossTabObject* GetCrossTabObject() const { return crossTab_; }  // null if it has gone
+  void SetCrossTabObject(RDCrossTabObject*);
+
+  // What it shows of the cross-tab as it is now.
+  GridLayout GetLayoutMode() const;
+  void SetLayoutMode(GridLayout layout) { layout_ = layout; }
+  // Whether a second group divides the first: GetSubdivideFlag.
+  bool IsSubdivided() const;
+  void SetSubdivided(bool subdivided) { subdivided_ = subdivided; }
+
+  RDFieldDefinition* GetSummarizedField() const;  // null without a cross-tab or if the summary has gone
+  size_t GetSummaryIndex() const;                 // 0 without one
+  void SetSummaryIndex(size_t);
+
+  size_t GetConditionCount() const override { return subdivided_ ? 2 : 1; }
+  bool IsComplete() const override { return GetSummarizedField() != nullptr; }
+  void GetUsedFields(FieldCollector&, FieldWalk) const override;
+  void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
+
+  ErrorCode ResolveAfterLoad() override;
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode StoreToArchive(QMArchive&) override;
+  ErrorCode LoadFromArchive(QMArchive&) override;
+
+ private:
+  ErrorCode LoadTSLVBody(QMTSLVStream&) override;
+
+  RDCrossTabObject* crossTab_ = nullptr;
+  GridLayout layout_ = GridLayout::Columns;
+  bool subdivided_ = false, bound_ = false;
+  uint8_t gridNumber_ = 0;  // by which it finds the cross-tab again
+  size_t summary_ = 0;
+  RDFieldDefinition* summarized_ = nullptr;  // It is compared, and never looked into.
+};
+
+}  // namespace vr

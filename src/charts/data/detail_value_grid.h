@@ -1,0 +1,71 @@
+// Shows the records themselves: its values, for each record, for each value of up to three conditions, or
+// over all records. Its summaries belong to no group of the report.
+//
+//   294 { numbers of summaries and conditions, flags }   summaries   conditions   sorts   sorts   295
+//   sorts   319 { places of the summaries }   sort fields   320
+#pragma once
+#include <array>
+#include <span>
+
+#include "charts/data/standard_value_grid.h"
+#include "report/definition/sort_field.h"
+
+namespace vr {
+
+class RDDetailValueGridDefinition : public RDStandardValueGridDefinition {
+ public:
+  static constexpr size_t kMostConditions = 3, kSortedConditions = 2;
+  using SortFields = std::vector<std::unique_ptr<RDSortField>>;
+
+  explicit RDDetailValueGridDefinition(RDReportDefinition&);
+  // The options of the report's own group by that field, if there is one; else new ones, in original order if
+  // that is asked for.
+  static std::unique_ptr<RDGroupOptions> BuildGroupOptions(RDFieldDefinition&, RDReportDefinition&,
+                                                           bool originalOrder);
+
+  ValueGridKind GetKind() const override { return ValueGridKind::Detail; }
+  bool IsForEachRecord() const { return forEachRecord_; }
+  bool IsForAllRecords() const { return forAllRecords_; }
+  bool IsOnChange() const { return !forEachRecord_ && !forAllRecords_; }
+  void SetForEachRecord(bool);  // Drops the conditions in any case.
+  void SetForAllRecords(bool forAllRecords) { forAllRecords_ = forAllRecords; }
+  bool IsOldForm() const { return oldForm_; }  // Its record ended before the flag for all records.
+
+  void AddConditionOptions(const RDGroupOptions&) override;              // Does nothing when there are three.
+  void ReplaceConditionOptions(size_t, const RDGroupOptions&) override;  // Does nothing for the third.
+  void DeleteConditionOptions(size_t) override;
+  void RemoveSummaryFieldAt(size_t) override;
+  void ClearSummaryFields() override;
+
+  // How the groups of the first and of the second condition are ordered, and which of them a top N keeps.
+  // Each key is one of its summaries.
+  const SortFields& GetSortFields(size_t condition) const { return sorts_[condition]; }
+  void AddSortField(size_t condition, std::unique_ptr<RDSortField>);
+
+  // What a chart of an older report shows. ResolveAfterLoad makes summaries and a condition of it.
+  void SetLegacyFields(std::span<RDFieldDefinition* const> values, RDFieldDefinition* condition);
+
+  bool UsesPrintTimeFields() const override;
+  bool HasPercentageSummary() const override;
+  bool GathersDataWhileReading() const override { return CanGatherDataWhileReading(); }
+  bool CanGatherDataWhileReading() const override;
+  void CollectOrderFormulas(FieldCollector&, bool ownOrder) const override;
+  void SetSerialId(uint16_t) override;
+
+  ErrorCode ResolveAfterLoad() override;
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode StoreToArchive(QMArchive&) override;
+  ErrorCode LoadFromArchive(QMArchive&) override;
+
+ private:
+  ErrorCode LoadTSLVBody(QMTSLVStream&) override;
+  void attach(size_t condition);
+
+  bool forEachRecord_ = false, forAllRecords_ = false, oldForm_ = false;
+  std::array<SortFields, kSortedConditions> sorts_;
+  uint16_t firstGroupNumber_ = 0;  // The conditions' formulas are named after it; 0 until it has an owner.
+  std::vector<FieldReference> legacyValues_;
+  FieldReference legacyCondition_{this};
+};
+
+}  // namespace vr

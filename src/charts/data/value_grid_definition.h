@@ -1,0 +1,64 @@
+// Which data a chart or a map shows: values, and the conditions that split them. What the values of the first
+// condition make are the groups; the values, or the second condition, make the series.
+//
+//   record 294   a detail grid's own values and conditions, over the records    detail_value_grid.h
+//   record 287   the groups of the report below the object                      group_value_grid.h
+//   record 290   what a cross-tab shows                                         cross_tab_value_grid.h
+//   record 292   what an OLAP grid shows                                        not built yet
+#pragma once
+#include <memory>
+
+#include "framework/base/object.h"
+#include "report/fields/field_walk.h"
+
+namespace vr {
+
+class RDAreaPair;
+class RDReportDefinition;
+class RDSection;
+
+enum class ValueGridKind : uint16_t { Detail, Group, CrossTab, Olap };  // as they are stored
+
+class RDValueGridDefinitionBase : public QMObject {
+ public:
+  // Makes an empty one.
+  static ErrorCode CreateOfKind(ValueGridKind, RDReportDefinition&,
+                                std::unique_ptr<RDValueGridDefinitionBase>&);
+  // Reads one of any kind for the stream's report.
+  static ErrorCode CreateFromStream(QMTSLVStream&, std::unique_ptr<RDValueGridDefinitionBase>&);
+
+  RDReportDefinition& GetReportDefinition() const { return report_; }
+  virtual ValueGridKind GetKind() const = 0;
+  virtual size_t GetConditionCount() const = 0;
+  virtual bool IsComplete() const { return true; }  // false if a field is gone
+  virtual bool UsesPrintTimeFields() const { return false; }
+  virtual bool HasPercentageSummary() const { return false; }
+  virtual bool GathersDataWhileReading() const { return true; }
+  virtual bool CanGatherDataWhileReading() const { return false; }
+
+  virtual void GetUsedFields(FieldCollector&, FieldWalk) const = 0;
+  // Collects the formulas that order its conditions: those of groups with an order of their own, or the
+  // others. Also called CollectHierarchyFields.
+  virtual void CollectOrderFormulas(FieldCollector&, bool ownOrder) const {}
+
+  // ---- Where the object stands. Its records are those of one group of that level.
+  uint16_t GetPlacementLevel() const { return level_; }  // 0: the report; n: the n-th group
+  virtual void SetPlacement(const RDAreaPair*);
+  // The number of the definition that owns it.
+  virtual void SetSerialId(uint16_t) {}
+
+  // ---- Stored forms
+  virtual ErrorCode ResolveAfterLoad() { return 0; }  // Call it once the areas and their objects are loaded.
+  virtual ErrorCode StoreToArchive(QMArchive&) = 0;
+  virtual ErrorCode LoadFromArchive(QMArchive&) = 0;
+
+ protected:
+  explicit RDValueGridDefinitionBase(RDReportDefinition& report) : report_(report) {}
+  // Reads what follows the header of the kind's record.
+  virtual ErrorCode LoadTSLVBody(QMTSLVStream&) = 0;
+
+  RDReportDefinition& report_;
+  uint16_t level_ = 0;
+};
+
+}  // namespace vr
