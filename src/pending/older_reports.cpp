@@ -1,4 +1,4 @@
-// Reports from before version 5, and the drawings of charts in saved data.
+// Reports from before version 5.
 #include "report/needs/older_reports.h"
 
 #include "platform/storage/storage.h"
@@ -11,10 +11,6 @@ ErrorCode importOlderReportFile(RDReportDocument&, const std::string& path, bool
 
 ErrorCode importOlderReportStorage(RDReportDocument&, IStorage&, bool) {
   return QMSetError(error::notOlderReport);
-}
-
-ErrorCode loadCustomizedInstances(RDReportDocument&) {
-  return QMSetError(error::notImplemented);
 }
 
 }  // namespace vr

@@ -19,7 +19,8 @@ class RDChartDefinition : public RDAnalysisObjectDefinition {
   void UpgradeOldForm(bool dropCondition);
 
   ErrorCode SaveTSLV(QMTSLVStream&) override;
-  ErrorCode LoadTSLV(QMTSLVStream&, uint16_t stopTag) override;
+  uint16_t GetFirstTag() const override;
+  ErrorCode LoadTSLVBody(QMTSLVStream&) override;
   ErrorCode StoreToArchive(QMArchive&) override;
   ErrorCode LoadFromArchive(QMArchive&, RDSection*) override;
   ErrorCode SerializeEx(QMArchive&) override;  // Reads the older form.

@@ -66,14 +66,24 @@ struct ChartTypes {
   ChartSubtype subtype = ChartSubtype::Unlisted;
   bool operator==(const ChartTypes&) const = default;
 
-  bool HasAxes() const;
+  bool HasAxes() const {
+    return (type >= ChartType::Bar && type <= ChartType::Area) ||
+           (type >= ChartType::Scatter && type <= ChartType::Stock);
+  }
   bool IsThreeD() const { return type == ChartType::Riser || type == ChartType::Surface; }
   bool IsPie() const { return type == ChartType::Pie || type == ChartType::Doughnut; }  // also a doughnut
-  bool IsMultiplePie() const;
+  bool IsMultiplePie() const {
+    return IsPie() && (subtype == ChartSubtype::Pies || subtype == ChartSubtype::ProportionalPies ||
+                       subtype == ChartSubtype::Doughnuts || subtype == ChartSubtype::ProportionalDoughnuts);
+  }
   bool IsSinglePie() const { return IsPie() && !IsMultiplePie(); }
-  bool IsUnlistedBarOrLine() const;
+  bool IsUnlistedBarOrLine() const {
+    return subtype == ChartSubtype::Unlisted && (type == ChartType::Bar || type == ChartType::Line);
+  }
   bool IsThreeDLike() const { return IsThreeD() || IsUnlistedBarOrLine(); }
-  bool UsesRiserColors() const;
+  bool UsesRiserColors() const {
+    return type == ChartType::Bar || (type == ChartType::Riser && subtype != ChartSubtype::Unlisted);
+  }
 };
 
 }  // namespace vr

@@ -24,10 +24,10 @@ class RDAnalysisObjectDefinition : public QMObject, public RefCounted {
   virtual void GetUsedFields(FieldCollector&, FieldWalk) const;
   virtual ErrorCode ResolveAfterLoad();
 
-  // ---- Stored forms. A class that adds records writes its own around these.
+  // ---- Stored forms. A class that adds records writes its own around these, and tells which comes first.
   ErrorCode SaveTSLV(QMTSLVStream&) override;
-  // Answers error::recordNotFound when the stop tag comes first: the object was stored without a definition.
-  virtual ErrorCode LoadTSLV(QMTSLVStream&, uint16_t stopTag);
+  virtual uint16_t GetFirstTag() const;
+  virtual ErrorCode LoadTSLVBody(QMTSLVStream&);  // Reads what follows the header of that record.
   virtual ErrorCode StoreToArchive(QMArchive&);
   virtual ErrorCode LoadFromArchive(QMArchive&, RDSection*);
 
@@ -36,7 +36,10 @@ class RDAnalysisObjectDefinition : public QMObject, public RefCounted {
                                       std::unique_ptr<RDValueGridDefinitionBase> = nullptr);
   ~RDAnalysisObjectDefinition() override;
 
-  RDReportDefinition* report_;  // Null for one that is made by reading, until then.
+  // Finds the first record too.
+  ErrorCode LoadTSLV(QMTSLVStream&);
+
+  RDReportDefinition* report_;  // null only for one that an older report's archive makes
 
  private:
   std::unique_ptr<RDValueGridDefinitionBase> valueGrid_;

@@ -64,6 +64,7 @@ class RDAnalysisObject : public RDGraphicObject, public AnalysisContents {
 
  private:
   void follow(RDAreaPair*);
+  void placeIn(RDSection*);
 
   RDAreaPair* placement_ = nullptr;
   Ref<RDAnalysisObjectDefinition> definition_;

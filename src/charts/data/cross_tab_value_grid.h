@@ -30,7 +30,7 @@ class RDCrossTabValueGridDefinition : public RDValueGridDefinitionBase {
   bool IsSubdivided() const;
   void SetSubdivided(bool subdivided) { subdivided_ = subdivided; }
 
-  RDFieldDefinition* GetSummarizedField() const;  // null without a cross-tab or if the summary has gone
+  RDFieldDefinition* GetSummarizedField() const;  // null without a cross-tab or a summary
   size_t GetSummaryIndex() const;                 // 0 without one
   void SetSummaryIndex(size_t);
 
@@ -44,15 +44,19 @@ class RDCrossTabValueGridDefinition : public RDValueGridDefinitionBase {
   ErrorCode StoreToArchive(QMArchive&) override;
   ErrorCode LoadFromArchive(QMArchive&) override;
 
+  struct Stored;
+
  private:
   ErrorCode LoadTSLVBody(QMTSLVStream&) override;
+  Stored toStored() const;
+  void takeStored(const Stored&);
 
   RDCrossTabObject* crossTab_ = nullptr;
   GridLayout layout_ = GridLayout::Columns;
   bool subdivided_ = false, bound_ = false;
   uint8_t gridNumber_ = 0;  // by which it finds the cross-tab again
   size_t summary_ = 0;
-  RDFieldDefinition* summarized_ = nullptr;  // It is compared, and never looked into.
+  const RDFieldDefinition* summarized_ = nullptr;  // It is compared, and never looked into.
 };
 
 }  // namespace vr

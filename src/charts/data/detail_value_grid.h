@@ -12,6 +12,9 @@
 
 namespace vr {
 
+class FieldSink;
+class RDGroupAreaPair;
+
 class RDDetailValueGridDefinition : public RDStandardValueGridDefinition {
  public:
   static constexpr size_t kMostConditions = 3, kSortedConditions = 2;
@@ -51,6 +54,7 @@ class RDDetailValueGridDefinition : public RDStandardValueGridDefinition {
   bool CanGatherDataWhileReading() const override;
   void CollectOrderFormulas(FieldCollector&, bool ownOrder) const override;
   void SetSerialId(uint16_t) override;
+  void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
 
   ErrorCode ResolveAfterLoad() override;
   ErrorCode SaveTSLV(QMTSLVStream&) override;
@@ -59,13 +63,18 @@ class RDDetailValueGridDefinition : public RDStandardValueGridDefinition {
 
  private:
   ErrorCode LoadTSLVBody(QMTSLVStream&) override;
+  static std::unique_ptr<RDGroupOptions> ownCopy(const RDGroupOptions&);
   void attach(size_t condition);
+  void takeSortsOfGroup(const RDGroupAreaPair*);
+  std::vector<RDFieldDefinition*> summaryFields() const;
+  ErrorCode transferArchivedRest(FieldSink&);
 
   bool forEachRecord_ = false, forAllRecords_ = false, oldForm_ = false;
   std::array<SortFields, kSortedConditions> sorts_;
-  uint16_t firstGroupNumber_ = 0;  // The conditions' formulas are named after it; 0 until it has an owner.
+  // The conditions' fields and formulas are named after it. There is none until the grid has an owner.
+  std::optional<uint16_t> firstGroupNumber_;
   std::vector<FieldReference> legacyValues_;
-  FieldReference legacyCondition_{this};
+  FieldReference legacyCondition_;
 };
 
 }  // namespace vr

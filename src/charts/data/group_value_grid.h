@@ -32,7 +32,9 @@ class RDGroupValueGridDefinition : public RDStandardValueGridDefinition {
 
  private:
   ErrorCode LoadTSLVBody(QMTSLVStream&) override;
-  void rebuildConditions();
+  void follow(RDGroupAreaPair* group, RDGroupAreaPair* before);
+  void followGroups();
+  void rebuildConditions(size_t wanted);
   void retargetSummary();
 
   uint32_t storedConditions_ = 0;

@@ -61,4 +61,7 @@ class RDValueGridDefinitionBase : public QMObject {
   uint16_t level_ = 0;
 };
 
+// Makes an empty one of kind Olap.
+ErrorCode createOlapValueGrid(RDReportDefinition&, std::unique_ptr<RDValueGridDefinitionBase>&);
+
 }  // namespace vr

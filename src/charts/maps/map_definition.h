@@ -20,7 +20,8 @@ class RDMapDefinition : public RDAnalysisObjectDefinition {
   void SetField(RDFieldDefinition* field) { field_.Set(field); }
 
   ErrorCode SaveTSLV(QMTSLVStream&) override;
-  ErrorCode LoadTSLV(QMTSLVStream&, uint16_t stopTag) override;
+  uint16_t GetFirstTag() const override;
+  ErrorCode LoadTSLVBody(QMTSLVStream&) override;
   ErrorCode StoreToArchive(QMArchive&) override;
   ErrorCode LoadFromArchive(QMArchive&, RDSection*) override;
 

@@ -4,7 +4,7 @@
 //         data, has variables, 0 { the document's header }, [id of the directory of saved data], designer
 //         identity, older-format marker, extra streams, save preview, save format }
 //   the definition   [the variables]   322 { where it was imported from }   101
-//   with data:   67 { has customized instances }   68
+//   with data:   67 ... 68   97 ... 98   of the drawings of charts and maps: how they look, and their numbers
 //
 // Saved data, parameters and extra streams lie in streams beside it.
 #include "framework/app/message.h"
@@ -17,8 +17,8 @@
 #include "report/document/document_streams.h"
 #include "report/document/report_tree.h"
 #include "report/fields/field_manager.h"
+#include "report/needs/charts.h"
 #include "report/needs/designer.h"
-#include "report/needs/older_reports.h"
 #include "report/objects/report_info.h"
 #include "report/saved/spill_storage.h"
 #include "report/sources/data_source_manager.h"
@@ -28,7 +28,7 @@
 namespace vr {
 namespace {
 
-constexpr uint16_t kEnd = QMTSLVStream::kEndOfContents, kInstancesEnd = 0x44;
+constexpr uint16_t kEnd = QMTSLVStream::kEndOfContents;
 constexpr uint16_t kNotStored = 0xFFFF;
 
 struct ExtraStream {
@@ -110,27 +110,6 @@ std::optional<SaveFormat> formatOfSavedData(const DocumentRecord& record) {
   return SaveFormat(format);
 }
 
-// The drawings of charts and maps that were changed one by one.
-struct Instances {
-  bool customized = false;
-};
-constexpr Step<Instances> kInstanceSteps[] = {field<&Instances::customized>(As::Short)};
-constexpr RecordForm<Instances> kInstanceForm{0x43, kSourceRecordVersion, 1, kInstanceSteps};
-
-ErrorCode writeInstances(QMTSLVStream& stream) {
-  Instances instances;
-  if (auto e = writeRecord(stream, instances, kInstanceForm)) return e;
-  return writeMark(stream, kInstancesEnd);
-}
-
-ErrorCode readInstances(RDReportDocument& report, QMTSLVStream& stream) {
-  Instances instances;
-  if (auto e = readRecord(stream, instances, kInstanceForm, kInstancesEnd)) return e;
-  if (instances.customized)
-    if (auto e = loadCustomizedInstances(report)) return e;
-  return readMark(stream, kInstancesEnd, kInstancesEnd);
-}
-
 ErrorCode copyWhole(QMFileBase& from, QMFileBase& to) {
   uint64_t length, copied;
   if (auto e = from.GetLength(length)) return e;
@@ -181,7 +160,9 @@ bool RDReportDocument::loadSavedData(QMTSLVStream& contents, uint32_t directoryI
   const ErrorCode failure = guarded([&]() -> ErrorCode {
     if (auto e = sources_->Load(directoryId, format, found); e || !found) return e;
     if (auto e = LoadParametersStream(format)) return e;
-    return readInstances(*this, contents);
+    for (DrawingStore* drawings : sources_->GetDrawingStores())
+      if (auto e = drawings->LoadTSLV(contents)) return e;
+    return 0;
   });
   if (failure) AbandonSavedData(failure);
   return found && !failure;
@@ -310,7 +291,9 @@ ErrorCode RDReportDocument::writeSavedData(QMTSLVStream& contents, uint32_t dire
   }
   if (auto e = sources_->Save(directoryId, format)) return e;
   if (auto e = SaveParametersStream(format)) return e;
-  return writeInstances(contents);
+  for (DrawingStore* drawings : sources_->GetDrawingStores())
+    if (auto e = drawings->SaveTSLV(contents)) return e;
+  return 0;
 }
 
 ErrorCode RDReportDocument::SaveTSLV(QMTSLVStream& stream) {

@@ -1,15 +1,20 @@
 // What the report model asks of charts and maps. Report objects of these kinds derive from this class too.
 #pragma once
 #include <cstdint>
+#include <memory>
 #include <vector>
 
 #include "framework/base/error.h"
+#include "framework/base/object.h"
 
 namespace vr {
 
+class DSDataSourceBase;
 class FieldCollector;
 class QMArchive;
+class QMTSLVStream;
 class RDFieldDefinition;
+class RDReportDocument;
 class RDReportObject;
 
 class AnalysisContents {
@@ -30,5 +35,26 @@ class AnalysisContents {
  protected:
   ~AnalysisContents() = default;
 };
+
+// What a report keeps for each drawing of a chart or a map. There are two stores: DSObjectInstanceManager has
+// what is special about the drawing, DSGridManager its numbers.
+class DrawingStore : public QMObject {
+ public:
+  virtual ErrorCode LoadTSLV(QMTSLVStream&) = 0;  // Reads what SaveTSLV wrote, into an empty store.
+
+  // ---- Of one object
+  virtual void Discard(const RDReportObject&) = 0;
+  virtual void Refresh(const RDReportObject&) = 0;  // Drops only what follows from its data.
+  virtual ErrorCode SaveOfObject(QMArchive&, const RDReportObject&) = 0;
+  virtual ErrorCode LoadOfObject(QMArchive&, RDReportObject&) = 0;  // Replaces what there is of the object.
+
+  // ---- Of one data source
+  virtual void Discard(const DSDataSourceBase&, bool onlyStale) = 0;
+  virtual void Refresh(const DSDataSourceBase&) = 0;
+  virtual void Move(const DSDataSourceBase& from, DSDataSourceBase& to) = 0;
+  virtual void Touch(const DSDataSourceBase&) = 0;  // What it has is up to date, and not stale.
+};
+std::unique_ptr<DrawingStore> createObjectInstanceManager(RDReportDocument&);
+std::unique_ptr<DrawingStore> createGridManager(RDReportDocument&);
 
 }  // namespace vr

@@ -13,6 +13,5 @@ struct IStorage;
 // has changed.
 ErrorCode importOlderReportFile(RDReportDocument&, const std::string& path, bool withoutData);
 ErrorCode importOlderReportStorage(RDReportDocument&, IStorage&, bool withoutData);
-ErrorCode loadCustomizedInstances(RDReportDocument&);  // from "ObjectInstancesStream"
 
 }  // namespace vr

@@ -7,6 +7,7 @@
 #include "report/document/report_tree.h"
 #include "report/fields/field_definition.h"
 #include "report/fields/used_fields.h"
+#include "report/needs/charts.h"
 #include "report/sources/data_source_base.h"
 
 namespace vr {
@@ -15,6 +16,16 @@ DSDataSourceManager::DSDataSourceManager(RDReportDocument& document) : document_
 
 DSDataSourceManager::~DSDataSourceManager() {
   deleteWhere([](DSDataSourceBase&) { return true; });
+}
+
+DrawingStore& DSDataSourceManager::GetObjectInstanceManager() {
+  if (!instances_) instances_ = createObjectInstanceManager(document_);
+  return *instances_;
+}
+
+DrawingStore& DSDataSourceManager::GetGridManager() {
+  if (!grids_) grids_ = createGridManager(document_);
+  return *grids_;
 }
 
 RDReportDefinition& DSDataSourceManager::definition() const {

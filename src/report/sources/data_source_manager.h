@@ -1,6 +1,7 @@
 // The data sources of one report, and their saved data. All users with equal parameters share one data
 // source. The bodies lie in the files that the headings name.
 #pragma once
+#include <array>
 #include <functional>
 #include <map>
 #include <memory>
@@ -15,6 +16,7 @@ namespace vr {
 
 class DSReportParameters;
 class DataSourceWatch;
+class DrawingStore;
 class RDFieldDefinition;
 class RDReportDocument;
 class ServerSelectionRangeTree;
@@ -111,6 +113,11 @@ class DSDataSourceManager : public QMObject {
   void DetachStorage() { AttachStorage(nullptr); }
   void ClearCachedRecordValues();
 
+  // ---- What charts and maps keep for their drawings
+  DrawingStore& GetObjectInstanceManager();
+  DrawingStore& GetGridManager();
+  std::array<DrawingStore*, 2> GetDrawingStores() { return {&GetObjectInstanceManager(), &GetGridManager()}; }
+
  private:
   struct Entry {
     std::unique_ptr<DSDataSourceBase> source;
@@ -151,10 +158,11 @@ class DSDataSourceManager : public QMObject {
   void deleteDataSourceStreams(const SavedDataSourceEntry&);
 
   RDReportDocument& document_;
-  std::vector<Entry> entries_;                // in the order of registration
-  std::multimap<size_t, DSDataNode*> roots_;  // by the hashes of their values
-  Lists lists_;                               // by their last level
-  std::unique_ptr<DataSourceWatch> reading_;  // whose query was opened last
+  std::unique_ptr<DrawingStore> instances_, grids_;  // made on first use
+  std::vector<Entry> entries_;                       // in the order of registration
+  std::multimap<size_t, DSDataNode*> roots_;         // by the hashes of their values
+  Lists lists_;                                      // by their last level
+  std::unique_ptr<DataSourceWatch> reading_;         // whose query was opened last
   LevelRanges ranges_, secondPassRanges_;
   bool rangesStale_ = true;
   bool databaseChecked_ = true, definitionCheckPending_ = false;

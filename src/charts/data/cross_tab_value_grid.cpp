@@ -1,0 +1,162 @@
+#include "charts/data/cross_tab_value_grid.h"
+
+#include "charts/data/grid_records.h"
+#include "engine/grids/object/cross_tab_object.h"
+#include "report/definition/report_definition.h"
+
+namespace vr {
+namespace {
+
+constexpr uint16_t kCrossTabGridEnd = 291;
+
+size_t groupsOn(const RDCrossTabObject& crossTab, Axis axis) {
+  return crossTab.GetDefinition().GetGroupCount(axis);
+}
+
+}  // namespace
+
+// As it is stored. An archive always has all of it.
+struct RDCrossTabValueGridDefinition::Stored {
+  uint8_t number = 0;
+  GridLayout layout = GridLayout::Columns;
+  uint16_t summary = 0;
+  bool subdivided = false, bound = true;
+};
+
+namespace {
+
+using StoredCrossTabGrid = RDCrossTabValueGridDefinition::Stored;
+constexpr Step<StoredCrossTabGrid> kCrossTabGridSteps[] = {
+    field<&StoredCrossTabGrid::number>(As::Byte),
+    field<&StoredCrossTabGrid::layout>(As::Compact),
+    field<&StoredCrossTabGrid::summary>(As::Word),
+    field<&StoredCrossTabGrid::subdivided>(As::Short),
+    field<&StoredCrossTabGrid::bound>(As::Short, {.group = 1}),
+};
+constexpr RecordForm<StoredCrossTabGrid> kCrossTabGridForm{290, kRecordVersion, 4, kCrossTabGridSteps};
+
+}  // namespace
+
+RDCrossTabValueGridDefinition::RDCrossTabValueGridDefinition(RDReportDefinition& report)
+    : RDValueGridDefinitionBase(report) {}
+
+RDCrossTabValueGridDefinition::RDCrossTabValueGridDefinition(RDReportDefinition& report,
+                                                             RDCrossTabObject& crossTab, size_t summary,
+                                                             GridLayout layout, bool subdivided)
+    : RDValueGridDefinitionBase(report), layout_(layout), subdivided_(subdivided) {
+  SetCrossTabObject(&crossTab);
+  SetSummaryIndex(summary);
+}
+
+RDCrossTabValueGridDefinition::~RDCrossTabValueGridDefinition() {
+  SetCrossTabObject(nullptr);
+}
+
+void RDCrossTabValueGridDefinition::SetCrossTabObject(RDCrossTabObject* crossTab) {
+  if (crossTab_) crossTab_->RemoveDependent(this);
+  crossTab_ = crossTab;
+  if (crossTab_) crossTab_->AddDependent(this);
+}
+
+void RDCrossTabValueGridDefinition::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t) {
+  if (hint == HintDeleted && source == crossTab_) SetCrossTabObject(nullptr);
+}
+
+// ---- What it shows
+
+GridLayout RDCrossTabValueGridDefinition::GetLayoutMode() const {
+  using enum GridLayout;
+  if (!crossTab_) return layout_;
+  const size_t rows = groupsOn(*crossTab_, Axis::Rows), columns = groupsOn(*crossTab_, Axis::Columns);
+  if (!columns && (rows || layout_ == Rows)) return Rows;
+  if (!rows) return Columns;
+  if (layout_ == Rows && rows == 1 && subdivided_) return RowsByColumns;
+  if (layout_ == Columns && columns == 1 && subdivided_) return ColumnsByRows;
+  return layout_;
+}
+
+bool RDCrossTabValueGridDefinition::IsSubdivided() const {
+  return subdivided_ && (!crossTab_ || crossTab_->GetGroupCount() > 1);
+}
+
+size_t RDCrossTabValueGridDefinition::GetSummaryIndex() const {
+  if (!crossTab_) return 0;
+  const RDCrossTabDefinition& definition = crossTab_->GetDefinition();
+  for (size_t i = 0; i < definition.GetSummaryCount(); ++i)
+    if (definition.GetSummarizedField(i) == summarized_) return i;
+  return 0;
+}
+
+// When the cross-tab has lost the summary, the first one takes its place, now as after saving.
+RDFieldDefinition* RDCrossTabValueGridDefinition::GetSummarizedField() const {
+  return crossTab_ && summarized_ ? crossTab_->GetDefinition().GetSummarizedField(GetSummaryIndex())
+                                  : nullptr;
+}
+
+void RDCrossTabValueGridDefinition::SetSummaryIndex(size_t summary) {
+  summary_ = summary;
+  if (crossTab_) summarized_ = crossTab_->GetDefinition().GetSummarizedField(summary);
+}
+
+void RDCrossTabValueGridDefinition::GetUsedFields(FieldCollector& fields, FieldWalk walk) const {
+  if (crossTab_) crossTab_->GetUsedFields(fields, walk);
+}
+
+// ---- Stored forms
+
+// If the cross-tab is not there under its number, the last one serves.
+ErrorCode RDCrossTabValueGridDefinition::ResolveAfterLoad() {
+  if (!crossTab_ && bound_) {
+    const auto& crossTabs = report_.GetCrossTabs();
+    if (crossTabs.empty()) return QMSetError(error::notSupported);
+    RDReportObject* found = report_.FindCrossTab(gridNumber_);
+    SetCrossTabObject(dynamic_cast<RDCrossTabObject*>(found ? found : crossTabs.back()));
+  }
+  SetSummaryIndex(summary_);
+  return 0;
+}
+
+RDCrossTabValueGridDefinition::Stored RDCrossTabValueGridDefinition::toStored() const {
+  return {crossTab_ ? crossTab_->GetGridNumber() : uint8_t(0), layout_, uint16_t(GetSummaryIndex()),
+          subdivided_, crossTab_ != nullptr};
+}
+
+void RDCrossTabValueGridDefinition::takeStored(const Stored& stored) {
+  gridNumber_ = stored.number;
+  layout_ = stored.layout;
+  summary_ = stored.summary;
+  subdivided_ = stored.subdivided;
+  bound_ = stored.bound;
+}
+
+ErrorCode RDCrossTabValueGridDefinition::SaveTSLV(QMTSLVStream& stream) {
+  FieldSink sink(stream, true);
+  Stored stored = toStored();
+  if (auto e = Transfer(sink, stored, kCrossTabGridForm)) return e;
+  return writeEmptyRecord(stream, kCrossTabGridEnd, 4);
+}
+
+ErrorCode RDCrossTabValueGridDefinition::LoadTSLVBody(QMTSLVStream& stream) {
+  FieldSink sink(stream, false);
+  Stored stored;
+  if (auto e = TransferFields(sink, stored, kCrossTabGridSteps)) return e;
+  if (auto e = stream.EndReadRecord()) return e;
+  takeStored(stored);
+  return readEndMark(stream, kCrossTabGridEnd);
+}
+
+ErrorCode RDCrossTabValueGridDefinition::StoreToArchive(QMArchive& archive) {
+  FieldSink sink(archive);
+  Stored stored = toStored();
+  return TransferFields(sink, stored, kCrossTabGridSteps);
+}
+
+ErrorCode RDCrossTabValueGridDefinition::LoadFromArchive(QMArchive& archive) {
+  FieldSink sink(archive);
+  Stored stored;
+  if (auto e = TransferFields(sink, stored, kCrossTabGridSteps)) return e;
+  takeStored(stored);
+  return ResolveAfterLoad();
+}
+
+}  // namespace vr
