@@ -69,7 +69,8 @@ ChartSelected* Select_AddItem(ChartSelection* list, ChartGraph* graph, const Cha
   return answer<ChartSelected*>(nullptr, [&] {
     for (ChartSelected& item : list->items)
       if (item.element == *element) return &item;
-    return &list->items.emplace_back(*element, handlesOf(*graph, *element));
+    list->items.push_back({*element, handlesOf(*graph, *element)});
+    return &list->items.back();
   });
 }
 ChartSelected* Select_GetFirstItem(ChartSelection* list, ChartElement* element) {

@@ -27,11 +27,14 @@ struct AttributeKey {
   int16_t number;
   ChartElement element;
   bool operator==(const AttributeKey&) const = default;
-  auto operator<=>(const AttributeKey& o) const {
-    auto all = [](const AttributeKey& k) {
-      return std::array{k.number, int16_t(k.element.object), k.element.series, k.element.group};
-    };
-    return all(*this) <=> all(o);
+  auto operator<=>(const AttributeKey& o) const { return packed() <=> o.packed(); }
+
+ private:
+  uint64_t packed() const {
+    uint64_t all = 0;
+    for (int16_t part : {number, int16_t(element.object), element.series, element.group})
+      all = all << 16 | uint16_t(part + 0x8000);
+    return all;
   }
 };
 

@@ -1,6 +1,7 @@
 #include "plugins/chart/qztsdk80/graph_file.h"
 
 #include <charconv>
+#include <cmath>
 #include <span>
 
 #include "platform/base/text.h"
@@ -112,7 +113,9 @@ class LineReader {
     Number value{};
     const auto found = word();
     const auto end = std::from_chars(found.data(), found.data() + found.size(), value);
-    if (found.empty() || end.ec != std::errc() || end.ptr != found.data() + found.size()) fail();
+    if (found.empty() || end.ec != std::errc() || end.ptr != found.data() + found.size() ||
+        !std::isfinite(double(value)))
+      fail();
     return failed_ ? Number{} : value;
   }
   std::string quoted() {

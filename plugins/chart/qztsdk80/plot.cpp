@@ -9,6 +9,8 @@ namespace {
 
 namespace attribute = chartAttribute;
 
+constexpr double kTight = 1.15;  // Letters leave some room above and below them.
+
 template <class Value>
 std::optional<Value> given(const ChartGraph& graph, ChartAttribute<Value> which, ChartElement element) {
   if (!graph.find(which.number, element)) return {};
@@ -42,7 +44,36 @@ Color readableOn(const Area& area) {
 }  // namespace
 
 Plot::Plot(const ChartGraph& g, const ShownData& d, double width, double height)
-    : Canvas(width, height), graph(g), data(d), isVertical(g.get(attribute::IsVertical)) {}
+    : Canvas(width, height),
+      graph(g),
+      data(d),
+      isVertical(g.get(attribute::IsVertical)),
+      colouredByGroup_(g.get(attribute::Colouring) == kColourByGroup),
+      valueFormat_(g.get(attribute::ValueFormat)),
+      labelHeight_(measure("0", font(ChartObject::DataLabels)).height()) {
+  const bool isBlackAndWhite = g.get(attribute::BlackAndWhite);
+  auto lookOf = [&](int index, ChartElement element) {
+    Look look = standardLook(index, isBlackAndWhite);
+    if (const auto colour = given(g, attribute::Colour, element)) {
+      look.area = {*colour};
+      look.line.colour = *colour;
+    }
+    return look;
+  };
+  for (int16_t s = 0; s < d.series(); ++s) {
+    Look look = lookOf(s, {ChartObject::Riser, s});
+    look.marker = markerOf(g, s, look.marker);
+    series_.push_back(look);
+    onSecondAxis_.push_back(isSeriesOnSecondAxis(g, d, s));
+    const ChartElement series{ChartObject::None, s};
+    labels_.push_back(g.get(attribute::ShowValueLabels, series).value
+                          ? g.get(attribute::ValueLabel, series) | kLabelOn
+                          : 0);
+  }
+  if (colouredByGroup_)
+    for (int16_t i = 0; i < d.groups(); ++i)
+      groups_.push_back(lookOf(i, {ChartObject::Riser, kNoChartElement, i}));
+}
 
 PointF Plot::at(double along, double value, int dataAxis) const {
   const int groups = data.groups();
@@ -63,21 +94,14 @@ RectF Plot::box(double along, double value, double toAlong, double toValue, int 
 }
 
 int Plot::dataAxisOf(int series) const {
-  return !axes.data[1].isEmpty() && isSeriesOnSecondAxis(graph, data, series);
+  return !axes.data[1].isEmpty() && onSecondAxis_[size_t(series)];
 }
 
 Look Plot::lookOf(int series, int group) const {
-  const bool byGroup = graph.get(attribute::Colouring) == kColourByGroup && group != kNoChartElement;
-  const bool isBlackAndWhite = graph.get(attribute::BlackAndWhite);
-  Look look = standardLook(byGroup ? group : series, isBlackAndWhite);
-  const auto own = given(graph, attribute::Colour, {ChartObject::Riser, int16_t(series), int16_t(group)});
-  const auto ofGroup = given(graph, attribute::Colour, {ChartObject::Riser, kNoChartElement, int16_t(group)});
-  if (const auto colour = byGroup ? ofGroup : own) {
-    look.area = {*colour};
-    look.line.colour = *colour;
-  }
-  look.marker = markerOf(graph, int16_t(series), look.marker);
-  return look;
+  Look look = series_[size_t(series)];
+  if (!colouredByGroup_ || group == kNoChartElement) return look;
+  const Look& ofGroup = groups_[size_t(group)];
+  return {ofGroup.area, ofGroup.line, look.marker};
 }
 
 double Plot::markerSize() const {
@@ -87,17 +111,20 @@ double Plot::markerSize() const {
 
 void Plot::addValueLabel(int series, int group, std::initializer_list<LabelPlace> places) {
   const int16_t s = int16_t(series), g = int16_t(group);
-  if (!graph.get(attribute::ShowValueLabels, {ChartObject::None, s}).value) return;
+  const int kinds = labels_[size_t(series)];
+  const bool fitsSomewhere = std::any_of(places.begin(), places.end(), [&](const LabelPlace& place) {
+    return std::min(place.width, place.height) * kTight >= labelHeight_;
+  });
+  if (!kinds || !fitsSomewhere) return;
   const auto value = data.value(series, group);
-  const int16_t kinds = graph.get(attribute::ValueLabel, {ChartObject::None, s});
   std::string text = kinds & kLabelName ? data.groupLabel(group) : std::string();
   if (value && (kinds & kLabelValue || text.empty()))
-    text += (text.empty() ? "" : " ") + formatNumber(*value, graph.get(attribute::ValueFormat));
+    text += (text.empty() ? "" : " ") + formatNumber(*value, valueFormat_);
   valueLabels_.push_back({{ChartObject::RiserLabel, s, g}, std::move(text), places});
 }
 
 bool Plot::placeValueLabel(const ValueLabel& label, const FontSpec& standard, const LabelPlace& place) {
-  constexpr double kWidest = 90, kTight = 1.15;  // Letters leave some room above and below them.
+  constexpr double kWidest = 90;  // points
   FontSpec look = standard;
   if (place.within) look.colour = readableOn(*place.within);
   const std::string text = shorten(label.text, look, kWidest);

@@ -34,8 +34,9 @@ const MeasuredFont& measuredFont(const FontSpec& font) {
   CDC dc = CDC::forMeasuring(72 * kMeasuringUnits);
   dc.SelectFont(logicalFont(font, kMeasuringUnits));
   const TEXTMETRIC metrics = dc.GetTextMetrics();
-  return known.emplace_back(font, dc.GetAdvances(), double(metrics.ascent) / kMeasuringUnits,
-                            double(metrics.descent) / kMeasuringUnits);
+  known.push_back({font, dc.GetAdvances(), double(metrics.ascent) / kMeasuringUnits,
+                   double(metrics.descent) / kMeasuringUnits});
+  return known.back();
 }
 
 // Where a word ends that begins at `from`.

@@ -41,13 +41,14 @@ Axes Bars::axes(const ChartGraph& graph, const ShownData& data) const {
             .isPercent = stacking_ == Stacking::Percent,
             .isApart = isApart_};
   const Stacks stacks(graph, data, stacking_);
-  for (int s = 0; s < data.series(); ++s)
+  for (int s = 0; s < data.series(); ++s) {
+    Extent& extent = axes.data[isSeriesOnSecondAxis(graph, data, s)];
     for (int g = 0; g < data.groups(); ++g)
       if (const auto value = stacks.at(s, g)) {
-        Extent& extent = axes.data[isSeriesOnSecondAxis(graph, data, s)];
         extent.add(value->from);
         extent.add(value->to);
       }
+  }
   return axes;
 }
 

@@ -77,6 +77,12 @@ class Plot : public Canvas {
     std::vector<LabelPlace> places;
   };
   bool placeValueLabel(const ValueLabel&, const FontSpec&, const LabelPlace&);
+  bool colouredByGroup_;
+  std::vector<Look> series_, groups_;
+  std::vector<bool> onSecondAxis_;
+  std::vector<int> labels_;  // of each series: a sum of ChartValueLabel, or 0
+  ChartNumberFormat valueFormat_;
+  double labelHeight_;  // points
   std::vector<ValueLabel> valueLabels_;
 };
 

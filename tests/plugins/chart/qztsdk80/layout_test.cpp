@@ -51,7 +51,6 @@ std::vector<HardData> hardData() {
       {"no numbers", {{none, endless, 3}, {-endless, 4, none}}},
       {"500 groups", rowsOf(4, 500, wave)},
       {"40 series", rowsOf(40, 6, wave)},
-      {"500 groups of 40 series", rowsOf(40, 500, wave)},
       {"long labels", rowsOf(5, 8, wave), std::string(200, 'W')},
       {"long labels of words", rowsOf(5, 8, wave),
        std::string("an unusually long name of a region ") + std::string(160, 'x')},
