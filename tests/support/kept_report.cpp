@@ -1,7 +1,6 @@
 #include "support/kept_report.h"
 
 #include "framework/draw/font_manager.h"
-#include "platform/window/message_box.h"
 #include "platform/window/script.h"
 #include "report/definition/sort_field.h"
 #include "report/objects/field_object.h"
@@ -104,7 +103,6 @@ std::string KeptReport::save(FileFormat format, bool withTotals) {
   const std::string path = folder / "kept.rpt";
   document().SetSaveDataWithReport(true);
   document().SetSecondSavedDataFlag(withTotals);
-  if (format == FileFormat::Older) DialogScript::answer("read all the data", IDYES);
   must(document().SaveToFile(path, true, format));
   if (const std::string failures = DialogScript::failures(); !failures.empty())
     throw std::runtime_error(failures);

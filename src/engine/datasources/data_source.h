@@ -6,6 +6,7 @@
 //   saved_walk.cpp       saved records are evaluated, selected, sorted and totalled again
 //   record_taking.cpp    what both do with each record
 //   before_reading.cpp   what is known before any record
+//   instance_pass.cpp    what subreports show for its records
 #pragma once
 #include <functional>
 
@@ -90,6 +91,8 @@ class DSDataSource : public DSDataSourceBase {
   const RecordLayout& layout(RecordKind) const override;
   bool HasSavedData() const override { return state_.holdsRecords; }
   void DiscardSavedData() override;
+  // Clears `usable` if something is missing and is not to be read. A cancel answers error::userCancelled.
+  ErrorCode BuildObjectInstances(DSReportParameters&, bool& usable, bool read, bool direct) override;
   void ClearCachedRecordValues() override;
   void ReleaseCaches() override;
 
@@ -160,6 +163,9 @@ class DSDataSource : public DSDataSourceBase {
   ErrorCode walkAsRead(const RecordWork&, const Goal&, bool& whole);
   ErrorCode indexSavedRecords(const Goal&);
   ErrorCode totalThroughView(const Goal&);
+
+  // ---- instance_pass.cpp
+  bool isFirstSetOfRun(const DSReportParameters&) const;
 
   // ---- report_alerts.cpp
   void clearAlerts();

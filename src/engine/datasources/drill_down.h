@@ -94,6 +94,9 @@ class DSDrillDownDataSource : public DSDataSourceBase {
     return ask(&DSDataSourceBase::GetSavedRecords, load);
   }
   bool HasSavedData() const override { return ask(&DSDataSourceBase::HasSavedData); }
+  ErrorCode BuildObjectInstances(DSReportParameters&, bool&, bool, bool) override {
+    return 0;  // The data source whose records it shows has them.
+  }
   void DiscardSavedData() override { ask(&DSDataSourceBase::DiscardSavedData); }
   ErrorCode ExportTotaller(const GroupTreeWindow& window, QMFileBase& file) override {
     return ask(&DSDataSourceBase::ExportTotaller, window, file);

@@ -290,7 +290,17 @@ ErrorCode RDReportDocument::SaveToFile(const std::string& path, bool withData, F
     SetSaveDataWithReport(true);
     savedDataPromptDone_ = promptDone;
   }
+  // Programs are not asked whether to read what is missing of the data.
+  if (saveData_ && !std::exchange(savedDataPromptDone_, true)) {
+    bool good = false;
+    preparingSave = true;
+    const ErrorCode unread =
+        guarded([&] { return checkDataForSave(good, format == FileFormat::Older, false); });
+    preparingSave = false;
+    withoutDataOnce_ = unread || !good;
+  }
   const ErrorCode failure = SaveToPath(path, intptr_t(format));
+  savedDataPromptDone_ = withoutDataOnce_ = false;
   if (onlyNow) SetSaveDataWithReport(false);
   return failure;
 }

@@ -15,10 +15,9 @@
 namespace vr {
 namespace {
 
-// Where nobody can be asked the answer is No: a report that is half read must still be saved.
 int askWhetherToReadAll() {
   return QMMessageBoxIds(textId::saveDataWithReport, textId::askReadAllData,
-                         (hasDisplay() ? MB_YESNOCANCEL : MB_YESNO) | MB_ICONQUESTION);
+                         MB_YESNOCANCEL | MB_ICONQUESTION);
 }
 
 }  // namespace
@@ -137,7 +136,8 @@ ErrorCode RDReportDocument::readAllForSave(bool& complete, bool& usable, bool ol
   return failure;
 }
 
-// error::userCancelled, else whether the data can be saved.
+// error::userCancelled, else whether the data can be saved. Where nobody is asked, what is missing is read: a
+// report that is set to keep its data keeps all of them.
 ErrorCode RDReportDocument::checkDataForSave(bool& good, bool olderFormat, bool mayAsk) {
   if (auto e = AnalyseAllReports({.direct = olderFormat})) return e;  // which stores no view
   good = sources_->GetDataSourceCount() == 0;
@@ -145,8 +145,8 @@ ErrorCode RDReportDocument::checkDataForSave(bool& good, bool olderFormat, bool 
   if (auto e = forEachManager(*this, std::mem_fn(&DSDataSourceManager::CheckStorable))) return e;
   bool complete, usable;
   if (auto e = CheckSavedDataComplete(complete, usable, {})) return e;
-  if (mayAsk && (!complete || !usable || olderFormat)) {
-    const int answer = askWhetherToReadAll();
+  if (!complete || !usable || olderFormat) {
+    const int answer = mayAsk ? askWhetherToReadAll() : IDYES;
     if (answer == IDCANCEL) return QMSetError(error::userCancelled);
     if (answer != IDYES) return 0;
     if (auto e = readAllForSave(complete, usable, olderFormat)) return e;
@@ -160,10 +160,12 @@ void RDReportDocument::PrepareSavedDataForSave(bool& cancel, bool olderFormat) {
   savedDataPromptDone_ = true;
   if (!saveData_) return;
   bool good = false;
+  const bool mayAsk = hasDisplay();
   preparingSave = true;
-  const ErrorCode failure = guarded([&] { return checkDataForSave(good, olderFormat, true); });
+  const ErrorCode failure = guarded([&] { return checkDataForSave(good, olderFormat, mayAsk); });
   preparingSave = false;
-  cancel = failure == error::userCancelled;
+  // What nobody can answer counts as cancelled too, and must not keep the report from being saved.
+  cancel = mayAsk && failure == error::userCancelled;
   withoutDataOnce_ = !cancel && (failure || !good);
 }
 

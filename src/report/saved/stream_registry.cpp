@@ -69,7 +69,7 @@ ErrorCode NamedStreamRegistry::Close(uint32_t id, std::string_view name, Destroy
   if (!entry) return QMSetError(error::notSupported);
   if (entry->uses && --entry->uses) return 0;
   std::erase_if(entries_, [&](auto& e) { return e.get() == entry; });
-  const bool mustWait = document_.GetRootDocument().IsEmbedded() && !document_.IsSaving();
+  const bool mustWait = document_.GetRootDocument().IsEmbedded() && !document_.GetSaveScope();
   if (destroy == Destroy::WhenSafe && mustWait)
     toDestroy_.emplace_back(id, name);
   else if (destroy != Destroy::No)
@@ -88,7 +88,7 @@ ErrorCode NamedStreamRegistry::CloseAll() {
   for (auto& entry : entries_)
     if (auto e = entry->close(); e && !failure) failure = e;
   std::erase_if(entries_, [](auto& e) { return !e->key; });
-  if (document_.IsSaving() && document_.sameAsLoad)
+  if (document_.GetSaveScope() && document_.sameAsLoad)
     for (auto& [id, name] : std::exchange(toDestroy_, {})) document_.DestroyStream(id, name);
   return failure;
 }

@@ -1,5 +1,3 @@
-#include "platform/window/message_box.h"
-#include "platform/window/script.h"
 #include "report/sources/data_source_manager.h"
 #include "support/cross_tab.h"
 #include "support/grid_text.h"
@@ -65,7 +63,6 @@ TEST_CASE("A report may be saved with the data of cross-tabs that are gone") {
   DataSourceUse source;
   gridsOf(report, source);
   must(report.definition().RemoveObject(*report.definition().GetCrossTabs()[0]));
-  DialogScript::answer("read all the data", IDYES);
   KeptReport opened(report.save());
   opened.emptyDatabase();
   DataSourceUse saved;

@@ -1,4 +1,5 @@
 #include "report/definition/formatted_report.h"
+#include "report/objects/object_format.h"
 #include "report/objects/subreport_links.h"
 #include "report/objects/subreport_object.h"
 #include "report/sources/parameters.h"
@@ -8,6 +9,15 @@
 using namespace vr;
 
 namespace {
+
+struct WatchedSubreport : RDSubreportObject {
+  using RDSubreportObject::RDSubreportObject;
+  ErrorCode RefreshData(const InstanceRun& run, DSRecordReader& reader, bool& ready) override {
+    if (beforeRefresh) beforeRefresh(reader);
+    return RDSubreportObject::RefreshData(run, reader, ready);
+  }
+  std::function<void(DSRecordReader&)> beforeRefresh;
+};
 
 // Each of the goods has a subreport with all goods of its country, which is shown nowhere else.
 struct Neighbours : GoodsReport {
@@ -29,12 +39,26 @@ struct Neighbours : GoodsReport {
   RDReportDefinition& subreport = addSubreport(document());
   std::unique_ptr<LinkedTables> subreportTables =
       std::make_unique<LinkedTables>(subreport.GetDatabaseDefinition());
-  RDSubreportObject& object =
-      static_cast<RDSubreportObject&>(details().AddObject(std::make_unique<RDSubreportObject>(
+  WatchedSubreport& object =
+      static_cast<WatchedSubreport&>(details().AddObject(std::make_unique<WatchedSubreport>(
           &details(), nullptr, Color{}, subreport.GetDocument()->GetSubdocumentNumber())));
   RDPromptingVarFieldDefinition* country = nullptr;
   RDFieldDefinition* id = nullptr;
   Ref<DSReportParameters> parameters;
+
+  // Whether a save would have all data.
+  ErrorCode check(bool read, bool& usable) {
+    document().AddParameterSet(*parameters);
+    bool complete = false;
+    const ErrorCode failure = document().CheckSavedDataComplete(complete, usable, {.read = read});
+    CHECK(complete);
+    return failure;
+  }
+  bool isUsable(bool read = false) {
+    bool usable = false;
+    must(check(read, usable));
+    return usable;
+  }
 };
 
 }  // namespace
@@ -61,5 +85,92 @@ TEST_CASE("Each record's subreport has its own records, and equal values share t
           "400 800 900 / 1000 / ");
     CHECK(report.source->GetChildren().size() == 6);  // "chile" is another value
     for (const DSDataSourceBase* child : report.source->GetChildren()) CHECK(child->IsComplete());
+  }
+}
+
+TEST_CASE("Saved data have the records of every subreport that pages show") {
+  const struct {
+    std::string_view name;
+    void (*design)(Neighbours&);
+    size_t sources;
+  } cases[] = {
+      {"in the details", [](Neighbours&) {}, 6},
+      {"in hidden details", [](Neighbours& r) { r.details().GetDesignOptions().edit().suppress = true; }, 0},
+      {"shown for the first three records",
+       [](Neighbours& r) {
+         RDReportObjectFormat format(*r.object.GetObjectFormat());
+         format.SetFormula(ObjectAttribute::Suppress, r.conditional(kFlagAttribute, "{goods.id} > 3"));
+         must(r.object.SetObjectFormat(format));
+       },
+       2},
+      {"shown for the third record that is printed",
+       [](Neighbours& r) {
+         r.details().GetDesignOptions().SetFormula(
+             SectionOption::Suppress,
+             r.conditional(kFlagAttribute, "WhilePrintingRecords; NumberVar n := n + 1; n <> 3"));
+       },
+       1},
+      {"in the report's footer",
+       [](Neighbours& r) {
+         must(r.definition().MoveObjectToSection(r.object, r.footer(0), {0, 0, 900, 200}));
+       },
+       1},
+      {"the same for all records", [](Neighbours& r) { r.object.SetPromptingVarLinks(nullptr); }, 1},
+      {"in the page's header, which shows the first record of its page",
+       [](Neighbours& r) {
+         RDSection& header = *r.definition().GetPageAreaPair()->GetHeaderArea().GetSections()[0];
+         must(r.definition().MoveObjectToSection(r.object, header, {0, 0, 900, 200}));
+       },
+       1},
+      {"shown by the number of the page",
+       [](Neighbours& r) {
+         r.details().GetDesignOptions().SetFormula(SectionOption::Suppress,
+                                                   r.conditional(kFlagAttribute, "PageNumber > 99"));
+       },
+       6},
+  };
+  for (auto& c : cases) {
+    CAPTURE(c.name);
+    Neighbours report(BackEnd::Sqlite);
+    c.design(report);
+    must(readReport(report.document(), report.source));
+    CHECK(report.isUsable() == !c.sources);
+    CHECK(report.source->GetChildren().empty());
+    CHECK(report.isUsable(true));
+    const std::vector<DSDataSourceBase*> children = report.source->GetChildren();
+    CHECK(children.size() == c.sources);
+    CHECK(report.isUsable());
+    CHECK(report.isUsable(true));
+    CHECK(report.source->GetChildren() == children);
+  }
+}
+
+TEST_CASE("A cancelled search for the records of subreports keeps those that it has, and can go on") {
+  Neighbours report(BackEnd::Sqlite);
+  must(readReport(report.document(), report.source));
+  report.object.beforeRefresh = [](DSRecordReader& reader) {
+    if (reader.GetRecordNumber() == 3) reader.GetDataSource()->SetCancelled(true, CancelScope::WithChildren);
+  };
+  bool usable = false;
+  CHECK(report.check(true, usable) == error::userCancelled);
+  const std::vector<DSDataSourceBase*> found = report.source->GetChildren();
+  CHECK(found.size() >= 2);
+
+  report.object.beforeRefresh = nullptr;
+  CHECK(report.isUsable(true));
+  const std::vector<DSDataSourceBase*>& all = report.source->GetChildren();
+  CHECK(all.size() == 6);
+  CHECK(std::equal(found.begin(), found.end(), all.begin()));
+  for (const DSDataSourceBase* child : all) CHECK(child->IsComplete());
+}
+
+TEST_CASE("Saved data lose the subreports of records that are not selected any more") {
+  Neighbours report(BackEnd::Sqlite);
+  for (const auto& [condition, sources] :
+       {std::pair("{goods.id} > 0", 6u), std::pair("{goods.id} < 4", 2u)}) {
+    report.select(condition);
+    must(readReport(report.document(), report.source));
+    CHECK(report.isUsable(true));
+    CHECK(report.source->GetChildren().size() == sources);
   }
 }

@@ -6,6 +6,7 @@
 #include "output/export/options_api.h"
 #include "output/print/pdf_pages.h"
 #include "support/orders_report.h"
+#include "support/read_report.h"
 #include "support/test_pch.h"
 #include "whole_report.h"
 
@@ -84,7 +85,6 @@ TEST_CASE("An exported PDF has the texts of the printed one, and checkers accept
 
 TEST_CASE("An exported report file prints without its database") {
   WholeReport report;
-  printed(report.document(), report.folder / "printed.pdf");  // which reads the subreports
   const std::string pages = printed(KeptReport(report.save()).document(), report.folder / "saved.pdf");
   std::vector<std::string> copies;
   for (const uint32_t format : {0, 1}) {
@@ -94,4 +94,19 @@ TEST_CASE("An exported report file prints without its database") {
   std::filesystem::remove(report.sales.server());
   for (const std::string& copy : copies)
     CHECK(printed(KeptReport(copy).document(), report.folder / "copy.pdf") == pages);
+}
+
+TEST_CASE("A report that is saved with its data before any page is shown needs no database") {
+  for (const bool forHost : {false, true}) {
+    CAPTURE(forHost);
+    WholeReport report;
+    const std::string pages = printed(KeptReport(report.save()).document(), report.folder / "fresh.pdf");
+    DataSourceUse source;
+    must(readReport(report.document(), source));
+    const ComPtr<IStorage> storage = forHost ? report.saveForHost() : nullptr;
+    const std::string path = forHost ? "" : report.save();
+    std::filesystem::remove(report.sales.server());
+    KeptReport kept = forHost ? KeptReport(storage) : KeptReport(path);
+    CHECK(printed(KeptReport(kept.save()).document(), report.folder / "kept.pdf") == pages);
+  }
 }

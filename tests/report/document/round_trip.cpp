@@ -30,7 +30,6 @@ TEST_CASE("100,000 records come back in a new process, also through the older fo
   {
     Kept<FiledReport> report = FiledReport::open(current);
     CHECK(report->describe() == whole);
-    answerReadAll(IDYES);
     REQUIRE(!report->SaveToFile(older, true, FileFormat::Older));
     CHECK(DialogScript::failures() == "");
     CHECK(report->fileVersion == kCurrentFileVersion);  // that was a copy

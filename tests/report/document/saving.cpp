@@ -88,17 +88,47 @@ TEST_CASE("Data that are not complete") {
   }
 }
 
-TEST_CASE("Without a display a report that is half read is saved without data") {
-  if (hasDisplay()) {
-    CHECK_NOTHROW(runWithoutDisplay("Without a display*"));
-    return;
+TEST_CASE("Where nobody can be asked, a report is read for its save, or at least saved without data") {
+  const auto noDisplay = [](FiledReport& report, const std::string& path) {
+    must(report.DoSave(path, true));
+  };
+  const auto program = [](FiledReport& report, const std::string& path) {
+    must(report.SaveToFile(path, false));
+  };
+  const auto host = [](FiledReport& report, const std::string& path) {
+    ComPtr<IStorage> storage;
+    REQUIRE(StgCreateDocfile(path, QMDoc::kEditMode | STGM_CREATE, storage) == S_OK);
+    must(report.SaveEmbedding(*storage, false));
+    must(report.SaveCompleted(nullptr));
+    REQUIRE(storage->Commit(0) == S_OK);
+  };
+  const struct {
+    void (*save)(FiledReport&, const std::string&);
+    ErrorCode reading;
+    std::string saved;
+  } cases[] = {
+      {noDisplay, 0, FiledReport::sampleOf(8)},
+      {noDisplay, error::userCancelled, std::string(FiledReport::kSampleWithoutData)},
+      {program, 0, FiledReport::sampleOf(8)},
+      {program, error::diskFull, std::string(FiledReport::kSampleWithoutData)},
+      {host, 0, FiledReport::sampleOf(8)},
+      {host, error::diskFull, std::string(FiledReport::kSampleWithoutData)},
+  };
+  if (hasDisplay()) CHECK_NOTHROW(runWithoutDisplay("Where nobody can be asked*"));
+  for (auto& c : cases) {
+    if (c.save == noDisplay && hasDisplay()) continue;
+    CAPTURE(&c - cases);
+    TestFolder folder;
+    Kept<FiledReport> report = FiledReport::sample(8);
+    const DataSourceUse source(report->sources().GetDataSourceAt(0));
+    source->DiscardSavedData();
+    Hooks hooks;
+    MadeUpSource::onRead = [&](MadeUpSource&) {
+      return c.reading;
+    };
+    c.save(*report, folder / "a");
+    CHECK((describeFile(folder / "a") == c.saved && report->IsSaveDataWithReport()));
   }
-  TestFolder folder;
-  Kept<FiledReport> report = FiledReport::sample(8);
-  const DataSourceUse source(report->sources().GetDataSourceAt(0));
-  source->DiscardSavedData();
-  CHECK(!report->DoSave(folder / "a", true));
-  CHECK((describeFile(folder / "a") == FiledReport::kSampleWithoutData && report->IsSaveDataWithReport()));
 }
 
 TEST_CASE("While a report is read for a save, and while it is written, it takes no change and stays open") {
