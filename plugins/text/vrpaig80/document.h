@@ -23,12 +23,9 @@ struct Document : EngineDocument {
   static Document& from(EngineDocument* reference) { return *static_cast<Document*>(reference); }
   static Document& from(EngineDocRecord* record) { return *static_cast<Record*>(record)->document; }
 
-  // Lengths in the text are twips, those of the callers pixels.
-  int32_t twipsOf(int32_t pixels) const { return MulDiv(pixels, 1440, horizontalResolution()); }
-  int32_t pixelsOf(int32_t twips) const { return MulDiv(twips, horizontalResolution(), 1440); }
   int32_t horizontalResolution() const { return int32_t(record.resolution >> 16); }
   int32_t verticalResolution() const { return int32_t(record.resolution & 0xFFFF); }
-  LineRoom room() const { return {twipsOf(textArea.right - textArea.left), horizontalResolution()}; }
+  int32_t lineWidth() const { return lineRoom.right - lineRoom.left; }
   EngineScale scale() const { return drawingScale.value_or(screenScale); }
 
   // Does what the key does, one of kEngineKeys. Answers false for keys that it does not know.
@@ -58,14 +55,15 @@ struct Document : EngineDocument {
   const EngineGlobals* globals;
 
   // ---- View. Pixels of the default device, before scaling.
-  EngineRect visibleArea{}, textArea{};
+  EngineRect visibleArea{};
+  EngineRect lineRoom{};  // twips
   int32_t scrolledX = 0, scrolledY = 0;
   EngineScale screenScale{1, 1};
   std::optional<EngineScale> drawingScale;  // while it draws on another device
   EngineDevice defaultDevice{};
   HDC printDevice = 0;
   EngineColor pageColour{0xFFFFFF};
-  EngineHilite hilite = EngineHilite::Hidden;
+  EngineHilite hilite = EngineHilite::Hidden, caret = EngineHilite::Hidden;
   std::optional<Range> pressed;  // what the button selected, until it is released
 
  private:

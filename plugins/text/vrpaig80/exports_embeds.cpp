@@ -61,13 +61,13 @@ EngineEmbedRef* pgGetIndEmbed(EngineDocument* document, const EngineRange* range
 void pgSetEmbedBounds(EngineDocument* reference, int32_t number, const EngineRange* range,
                       const EngineRect* bounds, int32_t, int32_t) {
   answer([&] {
-    Text& text = Document::from(reference).text;
-    const auto [embed, offset] = embedAt(Document::from(reference), range, number);
+    Document& document = Document::from(reference);
+    const auto [embed, offset] = embedAt(document, range, number);
     if (!embed) return;
-    embed->record.width = bounds->right - bounds->left;
-    embed->record.height = bounds->bottom - bounds->top;
+    embed->record.width = MulDiv(bounds->right - bounds->left, 1440, document.horizontalResolution());
+    embed->record.height = MulDiv(bounds->bottom - bounds->top, 1440, document.verticalResolution());
     const Range place{offset, offset + kEmbedCharacters};
-    text.exchange(place, text.copy(place));  // so that its lines are broken again
+    document.text.exchange(place, document.text.copy(place));  // so that its lines are broken again
   });
 }
 

@@ -50,7 +50,7 @@ void pgSetFontInfo(EngineDocument* reference, const EngineRange* range, const En
 void pgGetStyleInfo(EngineDocument* reference, int32_t, int32_t, EngineStyle* style, EngineStyle* mask) {
   answer([&] {
     const Document& document = Document::from(reference);
-    *style = styleOf(*document.text.typingStyle(), document);
+    *style = styleOf(*document.text.typingStyle());
   });
   *mask = everyEngineField<EngineStyle>();
 }
@@ -68,7 +68,7 @@ void pgPrepareStyleWalk(EngineDocRecord* record, int32_t offset, EngineStyleWalk
   answer([&] {
     Document& document = Document::from(record);
     const StyledRun run = runAt(document.text, offset);
-    document.walked = styleOf(*run.style, document);
+    document.walked = styleOf(*run.style);
     *walk = {offset, &document.walked, run.end};
   });
 }
@@ -95,8 +95,8 @@ void pgParNumToOffset(EngineDocument* document, int32_t number, int32_t* begin, 
 
 void pgGetParInfo(EngineDocument* reference, int32_t, int32_t, EngineParagraph* format,
                   EngineParagraph* mask) {
-  const Document& document = Document::from(reference);
-  *format = formatOf(*document.text.formatAt(document.text.selection.range().begin), document);
+  const Text& text = Document::from(reference).text;
+  *format = formatOf(*text.formatAt(text.selection.range().begin));
   *mask = everyEngineField<EngineParagraph>();
 }
 
@@ -104,7 +104,7 @@ void pgSetParInfo(EngineDocument* reference, const EngineRange* range, const Eng
                   const EngineParagraph* mask, int32_t draw) {
   change(reference, draw, [&](Document& document) {
     document.text.reformat(rangeOf(document, range),
-                           [&](ParagraphStyle& style) { apply(style, *format, *mask, document); });
+                           [&](ParagraphStyle& style) { apply(style, *format, *mask); });
   });
 }
 
@@ -113,8 +113,7 @@ void pgSetParInfo(EngineDocument* reference, const EngineRange* range, const Eng
 void pgGetTabList(EngineDocument* reference, const EngineRange* range, EngineMemory* list, int32_t, int32_t) {
   answer([&] {
     const Document& document = Document::from(reference);
-    std::vector<EngineTab> tabs = document.text.formatAt(rangeOf(document, range).begin)->tabs;
-    for (EngineTab& tab : tabs) tab.position = document.pixelsOf(tab.position);
+    const std::vector<EngineTab>& tabs = document.text.formatAt(rangeOf(document, range).begin)->tabs;
     static_cast<MemoryBlock*>(list)->hold(tabs.data(), tabs.size());
   });
 }
@@ -122,11 +121,10 @@ void pgGetTabList(EngineDocument* reference, const EngineRange* range, EngineMem
 void pgSetTab(EngineDocument* reference, const EngineRange* range, const EngineTab* tab, int32_t draw) {
   change(reference, draw, [&](Document& document) {
     document.text.reformat(rangeOf(document, range), [&](ParagraphStyle& style) {
-      std::erase_if(style.tabs, [&](EngineTab t) { return document.pixelsOf(t.position) == tab->position; });
-      if (tab->kind == EngineTabKind::None) return;
-      const int32_t position = document.twipsOf(tab->position);
-      style.tabs.insert(std::ranges::upper_bound(style.tabs, position, {}, &EngineTab::position),
-                        {tab->kind, position});
+      std::erase_if(style.tabs, [&](EngineTab t) { return t.position == tab->position; });
+      if (tab->kind != EngineTabKind::None)
+        style.tabs.insert(std::ranges::upper_bound(style.tabs, tab->position, {}, &EngineTab::position),
+                          *tab);
     });
   });
 }

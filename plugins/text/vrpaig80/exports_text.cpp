@@ -27,7 +27,7 @@ EngineDocument* pgNew(EngineGlobals* globals, int32_t, EngineShape* seen, Engine
   return answer([&]() -> EngineDocument* {
     auto document = std::make_unique<Document>(*globals);
     document->visibleArea = seen->area;
-    document->textArea = lines->area;
+    document->lineRoom = lines->area;
     document->attributes = attributes;
     return document.release();
   });
@@ -138,11 +138,15 @@ void pgSetSelection(EngineDocument* reference, int32_t begin, int32_t end, int32
   });
 }
 
-void pgSetHiliteStates(EngineDocument* reference, EngineHilite state, EngineHilite, int32_t draw) {
-  change(reference, draw, [&](Document& document) { document.hilite = state; });
+void pgSetHiliteStates(EngineDocument* reference, EngineHilite hilite, EngineHilite caret, int32_t draw) {
+  change(reference, draw, [&](Document& document) {
+    document.hilite = hilite;
+    document.caret = caret;
+  });
 }
-void pgGetHiliteStates(EngineDocument* document, EngineHilite* first, EngineHilite* second) {
-  *first = *second = Document::from(document).hilite;
+void pgGetHiliteStates(EngineDocument* document, EngineHilite* hilite, EngineHilite* caret) {
+  *hilite = Document::from(document).hilite;
+  *caret = Document::from(document).caret;
 }
 
 }  // namespace vr::textEngine

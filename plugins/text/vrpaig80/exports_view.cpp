@@ -152,13 +152,13 @@ void pgDragSelect(EngineDocument* reference, const EnginePoint* point, EngineDra
 void pgAreaBounds(EngineDocument* reference, EngineRect* seen, EngineRect* lines) {
   const Document& document = Document::from(reference);
   *seen = document.visibleArea;
-  *lines = document.textArea;
+  *lines = document.lineRoom;
 }
 
 void pgSetAreaBounds(EngineDocument* reference, const EngineRect* seen, const EngineRect* lines) {
   Document& document = Document::from(reference);
   document.visibleArea = *seen;
-  document.textArea = *lines;
+  document.lineRoom = *lines;
 }
 
 int32_t pgScrollToView(EngineDocument* reference, int32_t offset, int32_t, int32_t, int32_t, int32_t) {

@@ -48,15 +48,11 @@ void apply(CharacterStyle& style, const EngineStyle& from, const EngineStyle& ma
   take(style.characterSpacing, from.characterSpacing, mask.characterSpacing);
 }
 
-void apply(ParagraphStyle& style, const EngineParagraph& from, const EngineParagraph& mask,
-           const Document& document) {
-  const auto takeLength = [&](int32_t& twips, int32_t pixels, int32_t selected) {
-    if (isSet(selected) && document.pixelsOf(twips) != pixels) twips = document.twipsOf(pixels);
-  };
+void apply(ParagraphStyle& style, const EngineParagraph& from, const EngineParagraph& mask) {
   take(style.justification, from.justification, mask.justification);
-  takeLength(style.leftIndent, from.leftIndent, mask.leftIndent);
-  takeLength(style.rightIndent, from.rightIndent, mask.rightIndent);
-  takeLength(style.firstLineIndent, from.firstLineIndent, mask.firstLineIndent);
+  take(style.leftIndent, from.leftIndent, mask.leftIndent);
+  take(style.rightIndent, from.rightIndent, mask.rightIndent);
+  take(style.firstLineIndent, from.firstLineIndent, mask.firstLineIndent);
   take(style.lineSpacing, from.lineSpacing, mask.lineSpacing);
   take(style.exactSpacing, from.exactSpacing, mask.exactSpacing);
 }
@@ -69,23 +65,19 @@ EngineFont fontOf(const CharacterStyle& style) {
   return font;
 }
 
-EngineStyle styleOf(const Style& style, const Document& document) {
+EngineStyle styleOf(const Style& style) {
   const auto flag = [](bool on) {
     return int16_t(on ? -1 : 0);
   };
   const CharacterStyle& look = style.look;
   return {flag(look.bold),       flag(look.italic),           flag(look.underline),
           flag(look.strikeOut),  {uint32_t(look.textColour)}, {uint32_t(look.backColour)},
-          look.halfPoints << 15, look.characterSpacing,       document.pixelsOf(measuresOf(style).ascent)};
+          look.halfPoints << 15, look.characterSpacing,       measuresOf(style).ascent};
 }
 
-EngineParagraph formatOf(const ParagraphStyle& style, const Document& document) {
-  return {style.justification,
-          document.pixelsOf(style.leftIndent),
-          document.pixelsOf(style.rightIndent),
-          document.pixelsOf(style.firstLineIndent),
-          style.lineSpacing,
-          style.exactSpacing};
+EngineParagraph formatOf(const ParagraphStyle& style) {
+  return {style.justification,   style.leftIndent,  style.rightIndent,
+          style.firstLineIndent, style.lineSpacing, style.exactSpacing};
 }
 
 }  // namespace vr::textEngine

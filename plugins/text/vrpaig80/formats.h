@@ -6,10 +6,10 @@ namespace vr::textEngine {
 
 void apply(CharacterStyle&, const EngineFont&, const EngineFont& mask);
 void apply(CharacterStyle&, const EngineStyle&, const EngineStyle& mask);
-void apply(ParagraphStyle&, const EngineParagraph&, const EngineParagraph& mask, const Document&);
+void apply(ParagraphStyle&, const EngineParagraph&, const EngineParagraph& mask);
 
 EngineFont fontOf(const CharacterStyle&);
-EngineStyle styleOf(const Style&, const Document&);
-EngineParagraph formatOf(const ParagraphStyle&, const Document&);
+EngineStyle styleOf(const Style&);
+EngineParagraph formatOf(const ParagraphStyle&);
 
 }  // namespace vr::textEngine

@@ -10,6 +10,7 @@
 #include <utility>
 
 #include "platform/base/text.h"
+#include "platform/draw/line_wrap.h"
 #include "platform/draw/scripts.h"
 
 namespace vr::textEngine {
@@ -25,7 +26,7 @@ int64_t heightOf(const StyleMeasures& style) {
   return int64_t(style.ascent) + style.descent + style.externalLeading;
 }
 
-std::vector<Segment> segmentsOf(const Paragraph& paragraph, int32_t resolution) {
+std::vector<Segment> segmentsOf(const Paragraph& paragraph) {
   std::vector<Segment> all;
   Segment next;
   const auto add = [&](uint32_t to, int32_t characters, SegmentKind kind, int64_t width) {
@@ -38,8 +39,7 @@ std::vector<Segment> segmentsOf(const Paragraph& paragraph, int32_t resolution) 
   };
   for (const Run& run : paragraph.runs) {
     next.from = 0;
-    if (run.embed)
-      add(0, run.characters, SegmentKind::Word, MulDiv(run.embed->record.width, 1440, resolution));
+    if (run.embed) add(0, run.characters, SegmentKind::Word, run.embed->record.width);
     const TextSegments segments(run.text);
     while (next.from < run.text.size()) {
       const auto [kind, end] = segments.from(next.from);
@@ -77,17 +77,26 @@ class LineBreaker {
       addLine(at, offset, end);
       offset = offsetOf(end, at, offset);
       at = end;
-    } while (hasText(at));
+    } while (goesOn(at));
     lines_.height = spaced(bottom_, int32_t(lines_.lines.size()));
   }
 
- private:
   // A place in the text. `bytes` are those of the segment that lie before it, where a word is cut.
   struct Spot {
     size_t segment = 0;
     uint32_t bytes = 0;
     auto operator<=>(const Spot&) const = default;
   };
+  // ---- What wrapping asks (line_wrap.h)
+  bool goesOn(Spot at) const { return at.segment + 1 < segments_.size(); }
+  SegmentKind kindAt(Spot at) const { return segments_[at.segment].kind; }
+  Spot behind(Spot at) const { return {at.segment + 1}; }
+  std::optional<Spot> lastSegment(Spot from, Spot to) const {
+    if (to <= from) return {};
+    return std::max(from, Spot{to.segment - (to.bytes ? 0 : 1)});
+  }
+
+ private:
   struct LineEnd {
     Spot at;
     bool forced = false;  // a word had to be cut, or an embed to be placed whole
@@ -107,8 +116,6 @@ class LineBreaker {
   };
 
   // ---- Places
-  bool hasText(Spot at) const { return at.segment + 1 < segments_.size(); }
-  SegmentKind kindAt(Spot at) const { return segments_[at.segment].kind; }
   const Run& runAt(Spot at) const { return paragraph_.runs[segments_[at.segment].run]; }
   std::string_view textBehind(Spot at) const {
     const Segment& segment = segments_[at.segment];
@@ -146,17 +153,11 @@ class LineBreaker {
     });
   }
 
-  // The segment that ends there, or what lies of it behind `from`. None: there is no text between the two.
-  std::optional<Spot> lastSegment(Spot from, Spot to) const {
-    if (to <= from) return {};
-    return std::max(from, Spot{to.segment - (to.bytes ? 0 : 1)});
-  }
-
   // What must fit as a whole ends behind the next tab, or where the style changes.
   Spot runEnd(Spot at) const {
     if (at.bytes) return {at.segment + 1};
     const uint32_t run = segments_[at.segment].run;
-    while (hasText(at) && segments_[at.segment].run == run)
+    while (goesOn(at) && segments_[at.segment].run == run)
       if (kindAt(std::exchange(at, {at.segment + 1})) == SegmentKind::Tab) break;
     return at;
   }
@@ -165,7 +166,7 @@ class LineBreaker {
   Pen penAt(std::vector<int32_t>* tabs = nullptr) const {
     const bool opens = lines_.lines.empty();
     const int64_t x = int64_t(format_.leftIndent) + (opens ? format_.firstLineIndent : 0);
-    return {x, std::max(int64_t(lines_.room.width) - format_.rightIndent, x + 1), opens, tabs, {}};
+    return {x, std::max(int64_t(lines_.room) - format_.rightIndent, x + 1), opens, tabs, {}};
   }
 
   // Behind all stops there is one every quarter inch. On a hanging line the left indent is a stop too.
@@ -222,7 +223,7 @@ class LineBreaker {
   LineEnd findEnd(Spot start) const {
     Pen pen = penAt();
     LineEnd end{start};
-    while (hasText(end.at) && pen.x <= pen.right) {
+    while (goesOn(end.at) && pen.x <= pen.right) {
       const Spot from = end.at;
       Spot to = runEnd(from);
       if (!fits(from, to, pen.right - pen.x)) {
@@ -264,27 +265,9 @@ class LineBreaker {
     return {cut(from, length ? length : clusterEnd(word, 0)), true};
   }
 
-  // A word stays whole where its style changes, blanks stay behind, and a tab goes with its text.
   Spot wrap(Spot start, LineEnd end) const {
-    Spot at = end.at;
-    if (!hasText(at)) return at;
-    const bool opensRun = !at.bytes && !segments_[at.segment].from;
-    if (!end.forced && opensRun && kindAt(at) == SegmentKind::Word) at = startOfWord(start, at);
-    const std::optional<Spot> last = lastSegment(start, at);
-    if (!last) return at;
-    if (kindAt(*last) == SegmentKind::Tab) return lastSegment(start, *last) ? *last : at;
-    while (hasText(at) && kindAt(at) == SegmentKind::Space) at = {at.segment + 1};
-    return at;
-  }
-
-  // The place itself, if the word began with the line.
-  Spot startOfWord(Spot lineStart, Spot at) const {
-    Spot word = at;
-    while (const std::optional<Spot> before = lastSegment(lineStart, word)) {
-      if (kindAt(*before) != SegmentKind::Word) return word;
-      word = *before;
-    }
-    return at;
+    const bool opensRun = !end.at.bytes && !segments_[end.at.segment].from;
+    return startOfNextLine(*this, start, end.at, opensRun && !end.forced);
   }
 
   // ---- What is on it
@@ -292,11 +275,7 @@ class LineBreaker {
     Line line{.begin = offset};
     Pen pen = penAt(&line.tabs);
     line.left = toLength(pen.x);
-    Spot textEnd = end;
-    while (const std::optional<Spot> last = lastSegment(start, textEnd)) {
-      if (kindAt(*last) != SegmentKind::Space && kindAt(*last) != SegmentKind::Tab) break;
-      textEnd = *last;
-    }
+    const Spot textEnd = withoutTrailingSpace(*this, start, end);
     line.textEnd = offsetOf(textEnd, start, offset);
 
     int64_t gaps = 0;
@@ -313,14 +292,14 @@ class LineBreaker {
     }
     settleTab(pen, textEnd);
     line.right = toLength(pen.x);
-    align(line, pen, start.bytes || end.bytes, hasText(end) ? gaps : 0);
+    align(line, pen, start.bytes || end.bytes, goesOn(end) ? gaps : 0);
     placeTabsBehind(textEnd, end, pen);
     measureHeight(line, start, end);
     lines_.lines.push_back(std::move(line));
   }
 
   void align(Line& line, const Pen& pen, bool isCut, int64_t gaps) const {
-    const int64_t spare = int64_t(lines_.room.width) - format_.rightIndent - line.right;
+    const int64_t spare = int64_t(lines_.room) - format_.rightIndent - line.right;
     if (isCut) return;
     if (format_.justification == EngineJustification::Right) line.shift = toLength(spare);
     if (format_.justification == EngineJustification::Centre) line.shift = toLength(spare / 2);
@@ -352,17 +331,12 @@ class LineBreaker {
     const std::optional<Spot> last = lastSegment(start, end);
     if (!last) add(*paragraph_.end, 0);
     for (size_t i = segments_[start.segment].run; last && i <= segments_[last->segment].run; ++i)
-      add(*paragraph_.runs[i].style, embedHeight(paragraph_.runs[i]));
+      add(*paragraph_.runs[i].style, paragraph_.runs[i].embed ? paragraph_.runs[i].embed->record.height : 0);
 
     const auto index = int32_t(lines_.lines.size());
     line.top = spaced(bottom_, index);
     line.ascent = toLength(format_.exactSpacing ? exactHeight() * 8 / 10 : ascent);
     bottom_ += ascent + descent;
-  }
-
-  // An embed that is as high as its font's text may be a pixel higher, since callers round.
-  int64_t embedHeight(const Run& run) const {
-    return run.embed ? MulDiv(run.embed->record.height - 1, 1440, lines_.room.resolution) : 0;
   }
 
   int64_t exactHeight() const { return int64_t(format_.exactSpacing) * kTwipsPerPoint; }
@@ -390,16 +364,16 @@ int64_t widthOf(const Style& style, std::string_view text) {
   return pitch * int64_t(needsShaping(text) ? clusterEnds(text).size() : characterCount(text));
 }
 
-Lines breakIntoLines(const Paragraph& paragraph, LineRoom room) {
-  Lines lines{.room = room, .segments = segmentsOf(paragraph, room.resolution)};
+Lines breakIntoLines(const Paragraph& paragraph, int32_t width) {
+  Lines lines{.room = width, .segments = segmentsOf(paragraph)};
   lines.shaped = std::ranges::any_of(paragraph.runs, [](const Run& run) { return needsShaping(run.text); });
   LineBreaker(paragraph, lines).addLines();
   return lines;
 }
 
-const Lines& Text::linesOf(size_t paragraph, LineRoom room) const {
+const Lines& Text::linesOf(size_t paragraph, int32_t width) const {
   Lines& lines = lines_[paragraph];
-  if (lines.room != room) lines = breakIntoLines(paragraphs_[paragraph], room);
+  if (lines.room != width) lines = breakIntoLines(paragraphs_[paragraph], width);
   return lines;
 }
 

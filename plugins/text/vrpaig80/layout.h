@@ -15,7 +15,7 @@ LOGFONT fontInTwips(const CharacterStyle&);
 int64_t widthOf(const Style&, std::string_view);
 int32_t pitchOf(const Style&);  // the width of every character, or 0: as the font has it
 
-Lines breakIntoLines(const Paragraph&, LineRoom);
+Lines breakIntoLines(const Paragraph&, int32_t width);
 
 // A piece of a line that is drawn by itself. Its characters run in one direction.
 struct Fragment {

@@ -109,14 +109,8 @@ struct Line {
   std::vector<int32_t> tabs;    // where the text behind each tab begins, before it is moved
 };
 
-struct LineRoom {
-  int32_t width = -1;
-  int32_t resolution = 0;  // in which the widths of embeds are given, in dots per inch
-  bool operator==(const LineRoom&) const = default;
-};
-
 struct Lines {
-  LineRoom room;
+  int32_t room = -1;              // the width for which they were made
   std::vector<Segment> segments;  // and one more, which only says where the last one ends
   std::vector<Line> lines;        // one at least
   int32_t height = 0;
@@ -201,9 +195,9 @@ class Text {
   void restyle(Range, const std::function<void(CharacterStyle&)>&);  // An empty one changes the typing style.
   void reformat(Range, const std::function<void(ParagraphStyle&)>&);  // all paragraphs that the range touches
 
-  // Breaks the paragraph if its lines were not yet made for this room. An exchange discards the lines of the
+  // Breaks the paragraph if its lines were not yet made for this width. An exchange discards the lines of the
   // paragraphs that it touches.
-  const Lines& linesOf(size_t paragraph, LineRoom) const;
+  const Lines& linesOf(size_t paragraph, int32_t width) const;
 
  private:
   std::vector<Paragraph> paragraphs_;  // one at least

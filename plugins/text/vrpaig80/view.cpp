@@ -93,7 +93,7 @@ int64_t TextView::height() const {
 int64_t TextView::width() const {
   int32_t widest = 0;
   for (size_t i = 0; i < text_.paragraphs().size(); ++i)
-    for (const Line& line : text_.linesOf(i, document_.room()).lines)
+    for (const Line& line : text_.linesOf(i, document_.lineWidth()).lines)
       widest = std::max(widest, line.shift + line.right);
   return widest;
 }
@@ -140,8 +140,8 @@ Box TextView::letterBox(int32_t offset) const {
 
 Box TextView::embedBox(const LinePlace& at, const Fragment& fragment) const {
   const EngineEmbed& embed = fragment.run->embed->record;
-  const int64_t bottom = baselineOf(at) + document_.twipsOf(embed.descent + 1);
-  return {fragment.left, bottom - document_.twipsOf(embed.height), fragment.left + fragment.width, bottom};
+  const int64_t bottom = baselineOf(at) + embed.descent;
+  return {fragment.left, bottom - embed.height, fragment.left + fragment.width, bottom};
 }
 
 // ---- Pixels
@@ -149,8 +149,8 @@ Box TextView::embedBox(const LinePlace& at, const Fragment& fragment) const {
 EngineRect TextView::pixelsOf(const Box& box, Look look) const {
   const EngineScale scale = document_.scale();
   const double zoom = look.zoomed ? double(scale.numerator) / scale.denominator : 1;
-  const double left = document_.textArea.left - (look.scrolled ? document_.scrolledX : 0);
-  const double top = document_.textArea.top - (look.scrolled ? document_.scrolledY : 0);
+  const double left = document_.visibleArea.left - (look.scrolled ? document_.scrolledX : 0);
+  const double top = document_.visibleArea.top - (look.scrolled ? document_.scrolledY : 0);
   const auto x = [&](int64_t twips) {
     return rounded((left + double(twips) * document_.horizontalResolution() / 1440) * zoom);
   };
@@ -163,8 +163,8 @@ EngineRect TextView::pixelsOf(const Box& box, Look look) const {
 TextPoint TextView::textPoint(const EnginePoint& seen) const {
   const EngineScale scale = document_.scale();
   const double zoom = double(scale.numerator) / scale.denominator;
-  const double x = seen.horizontal / zoom - document_.textArea.left + document_.scrolledX;
-  const double y = seen.vertical / zoom - document_.textArea.top + document_.scrolledY;
+  const double x = seen.horizontal / zoom - document_.visibleArea.left + document_.scrolledX;
+  const double y = seen.vertical / zoom - document_.visibleArea.top + document_.scrolledY;
   return {int64_t(x * 1440 / document_.horizontalResolution()),
           int64_t(y * 1440 / document_.verticalResolution())};
 }

@@ -53,7 +53,9 @@ class TextView {
  private:
   template <class Contains>
   LinePlace findParagraph(Contains) const;
-  const Lines& linesOf(const LinePlace& at) const { return text_.linesOf(at.paragraph, document_.room()); }
+  const Lines& linesOf(const LinePlace& at) const {
+    return text_.linesOf(at.paragraph, document_.lineWidth());
+  }
   LinePlace lineIn(LinePlace paragraph, size_t line) const;
   std::optional<Fragment> fragmentAt(int32_t offset) const;
 

@@ -145,7 +145,10 @@ class TextPainter {
 
   void highlight() {
     const Range selected = document_.text.selection.range();
-    if (selected.empty()) return drawCaret(selected.begin);
+    if (selected.empty()) {
+      if (document_.caret == EngineHilite::Shown) drawCaret(selected.begin);
+      return;
+    }
     for (const ShownLine& line : lines_) {
       const Range paragraph = document_.text.rangeOf(line.at.paragraph);
       for (const Fragment& fragment : line.fragments) {

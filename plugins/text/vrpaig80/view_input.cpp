@@ -43,7 +43,8 @@ void Document::scrollTo(int64_t x, int64_t y) {
   const int32_t width = visibleArea.right - visibleArea.left, height = visibleArea.bottom - visibleArea.top;
   const EngineRect whole = view.pixelsOf({0, 0, view.width(), view.height()}, {false, false});
   const auto within = [](int64_t scrolled, int64_t text, int32_t shown) {
-    return int32_t(std::clamp<int64_t>(scrolled, 0, std::max<int64_t>(text - shown, 0)));
+    const int64_t hidden = text - shown;  // A pixel may be due to rounding.
+    return int32_t(std::clamp<int64_t>(scrolled, 0, hidden > 1 ? hidden : 0));
   };
   scrolledX = within(x, int64_t(whole.right) - whole.left, width);
   scrolledY = within(y, int64_t(whole.bottom) - whole.top, height);
@@ -55,7 +56,7 @@ void Document::scroll(EngineScroll verb) {
   const auto lineBelow = [&] {
     const int64_t top = int64_t(scrolledY) * 1440 / verticalResolution();
     const EngineRect line = view.pixelsOf(view.boxOf(view.lineAtHeight(top + 1)), {false, false});
-    return int64_t(line.bottom) - textArea.top;
+    return int64_t(line.bottom) - visibleArea.top;
   };
   switch (verb) {
     case EngineScroll::Top: return scrollTo(0, 0);

@@ -1,26 +1,20 @@
-// From the twips of paragraphs to the coarser units of the editor's document, and back.
+// What the editor's document has in other units than paragraphs, or not at all: exact line spacing in whole
+// points, character spacing in points (16.16), and no default alignment.
 #pragma once
 #include "report/text/paragraph_array.h"
 
 namespace vr {
 
-class EditorUnits {
- public:
-  explicit EditorUnits(const QMDrawContext& display) : display_(display) {}
-
-  int32_t length(int32_t twips) const;
+struct EditorUnits {
   static int32_t lineSpacing(int32_t, VRLineSpacingType);
   static int32_t characterSpacing(int32_t twips);
   static int32_t characterSpacingInTwips(int32_t);
-  ParagraphFormat format(ParagraphFormat) const;
+  static ParagraphFormat format(ParagraphFormat);
 
-  // A value that one of the paragraphs from before the edit would give was left alone, and keeps its twips.
-  // The paragraph with the same index is preferred.
-  ParagraphFormat formatInTwips(const ParagraphFormat& edited, const RDParagraphArray& before,
-                                int32_t index) const;
-
- private:
-  const QMDrawContext& display_;
+  // A value that one of the paragraphs from before the edit would give was left alone, and stays what it was
+  // there. The paragraph with the same index is preferred.
+  static ParagraphFormat formatInTwips(const ParagraphFormat& edited, const RDParagraphArray& before,
+                                       int32_t index);
 };
 
 }  // namespace vr

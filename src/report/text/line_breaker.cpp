@@ -1,6 +1,7 @@
 // Breaks a paragraph into lines. A line is made in two passes: the first finds where it ends, and may move
 // that end back and forth; the second measures what is on it, and settles its tabs for good.
 #include "framework/base/search.h"
+#include "platform/draw/line_wrap.h"
 #include "report/text/line_runs.h"
 #include "report/text/paragraph.h"
 
@@ -140,6 +141,16 @@ class LineBreaker {
     if (lines_.clipped) lines_.records.front().splitLength = end.offset - start.offset;
   }
 
+  // ---- What wrapping asks (line_wrap.h)
+  bool goesOn(TextPlace at) const { return !endsElement(at) && kindAt(at) != SegmentKind::LineBreak; }
+  SegmentKind kindAt(TextPlace at) const { return elementAt(at).GetBoundary(at.boundary + 1).kind; }
+  TextPlace behind(TextPlace at) const { return onwards(behindSegment(at)); }
+  std::optional<TextPlace> lastSegment(TextPlace from, TextPlace to) const {
+    while (!to.offset && to.element > from.element) to = endOfElement(elements_, to.element - 1);
+    if (to <= from) return {};
+    return std::max(from, placeAt(elements_, to.element, to.boundary - !isInside(to)));
+  }
+
  private:
   struct LineEnd {
     TextPlace at;
@@ -151,7 +162,6 @@ class LineBreaker {
   const RDParagraphElement& elementAt(TextPlace at) const { return *elements_[at.element]; }
   bool endsElement(TextPlace at) const { return at.boundary == elementAt(at).GetLastBoundary(); }
   bool isInside(TextPlace at) const { return at.offset != elementAt(at).GetBoundary(at.boundary).offset; }
-  SegmentKind kindAt(TextPlace at) const { return elementAt(at).GetBoundary(at.boundary + 1).kind; }
   TextPlace behindSegment(TextPlace at) const { return placeAt(elements_, at.element, at.boundary + 1); }
   TextPlace within(TextPlace segment, uint32_t offset) const {
     return std::min(behindSegment(segment), {segment.element, segment.boundary, offset},
@@ -166,14 +176,6 @@ class LineBreaker {
     while (endsElement(at) && at.element + 1 < elements_.size()) at = {at.element + 1};
     return at;
   }
-  bool textGoesOn(TextPlace at) const { return !endsElement(at) && kindAt(at) != SegmentKind::LineBreak; }
-
-  // Where the last segment between the two begins. None: there is no text between them.
-  std::optional<TextPlace> lastSegment(TextPlace from, TextPlace to) const {
-    while (!to.offset && to.element > from.element) to = endOfElement(elements_, to.element - 1);
-    if (to <= from) return {};
-    return std::max(from, placeAt(elements_, to.element, to.boundary - !isInside(to)));
-  }
 
   LinePen makePen(std::vector<int32_t>* tabs = nullptr) const {
     return {elements_, format_, lines_.width, lines_.records.back().startsAfterBreak, tabs};
@@ -184,7 +186,7 @@ class LineBreaker {
   LineEnd findEnd(TextPlace start) const {
     LinePen pen = makePen();
     LineEnd end{onwards(start)};
-    for (TextPlace& at = end.at; textGoesOn(at) && pen.x <= pen.right; at = onwards(at)) {
+    for (TextPlace& at = end.at; goesOn(at) && pen.x <= pen.right; at = onwards(at)) {
       const RDParagraphElement& element = elementAt(at);
       TextPiece run{
           element, at,
@@ -223,37 +225,12 @@ class LineBreaker {
     return {cutSegment(run.from, pen.right - pen.x), true};
   }
 
-  // A word stays whole where its font changes, spaces stay behind, and a tab goes with its text.
   TextPlace wrap(TextPlace start, LineEnd end) const {
-    TextPlace at = onwards(end.at);
-    if (!textGoesOn(at)) return at;
-    if (!end.forced && !at.offset && kindAt(at) == SegmentKind::Word) at = onwards(startOfWord(start, at));
-    const std::optional<TextPlace> last = lastSegment(start, at);
-    if (!last) return at;
-    if (kindAt(*last) == SegmentKind::Tab) return lastSegment(start, *last) ? *last : at;
-    while (textGoesOn(at) && kindAt(at) == SegmentKind::Space) at = onwards(behindSegment(at));
-    return at;
-  }
-
-  // The place itself, if the word began with the line.
-  TextPlace startOfWord(TextPlace lineStart, TextPlace at) const {
-    TextPlace word = at;
-    while (const std::optional<TextPlace> before = lastSegment(lineStart, word)) {
-      if (kindAt(*before) != SegmentKind::Word) return word;
-      word = *before;
-    }
-    return at;
+    const TextPlace at = onwards(end.at);
+    return startOfNextLine(*this, start, at, !at.offset && !end.forced);
   }
 
   // ---- What is on it
-
-  TextPlace withoutTrailingSpace(TextPlace start, TextPlace end) const {
-    while (const std::optional<TextPlace> last = lastSegment(start, end)) {
-      if (kindAt(*last) != SegmentKind::Space && kindAt(*last) != SegmentKind::Tab) break;
-      end = *last;
-    }
-    return end;
-  }
 
   // Gaps before a tab are not widened: the stop would take back what they gain.
   void measureWidth(TextPlace start, TextPlace end, bool justifiable, RDLineRecord& line) {
@@ -291,7 +268,7 @@ class LineBreaker {
   }
 
   void record(TextPlace start, TextPlace end, RDLineRecord line, bool justifiable) {
-    measureWidth(start, withoutTrailingSpace(start, end), justifiable, line);
+    measureWidth(start, withoutTrailingSpace(*this, start, end), justifiable, line);
     measureHeight(start, end, line);
     if (isInside(end))
       lines_.records.back().splitLength = end.offset - lastSegment(start, end).value_or(end).offset;

@@ -1,9 +1,10 @@
 // The editor's copy of a text, as a text object sees it. Only editing and the import of RTF and HTML need
 // one.
 //
-// Positions are characters, and a field takes two. Paragraphs and fields are numbered from 1. Lengths are in
-// the units of GetDisplayDC, but for exact line spacing (points) and character spacing (points, 16.16).
-// Formats apply to the selection. Nothing here draws but Draw.
+// Positions are characters, and a field takes two. Paragraphs and fields are numbered from 1. Formats and
+// fields have lengths in twips, but for exact line spacing (points) and character spacing (points, 16.16).
+// Places and heights of lines are pixels of GetDisplayDC. Formats apply to the selection. Nothing here draws
+// but Draw.
 #pragma once
 #include "framework/draw/font_key.h"
 #include "report/text/paragraph.h"
@@ -34,7 +35,8 @@ class RDRichTextDocument : public CObject, public RefCounted {
   virtual void SetPrintDevice(CDC*) = 0;
   virtual void SetDeviceWindow(CWnd*) = 0;
   virtual QMDrawContext& GetDisplayDC() = 0;
-  virtual void SetAreaBounds(const Rect&) = 0;
+  // Lines are broken at the width in twips; without one they fill the area. Drawing leaves that as it is.
+  virtual void SetAreaBounds(const Rect&, std::optional<int32_t> lineWidth = {}) = 0;
   virtual Rect GetAreaBounds() const = 0;
   virtual void SetPageColor(Color) = 0;
   virtual void Draw(const Rect& device, QMDrawContext&, bool onPageColour) = 0;

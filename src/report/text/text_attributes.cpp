@@ -66,7 +66,7 @@ ErrorCode RDTextObject::replaceEmbeds(TextRange range, const std::function<void(
     const Ref<RDFieldElement> fresh = old->Duplicate();
     change(*fresh);
     engine_->SetSelection({offset, offset + RDFieldElement::kCharacters});
-    failure = InsertFieldIntoEngine(*fresh, engine_->GetDisplayDC());
+    failure = InsertFieldIntoEngine(*fresh);
   }
   engine_->SetSelection(selection);
   return failure;
@@ -111,9 +111,7 @@ int32_t RDTextObject::GetIndentValue(Indent which) const {
 
 void RDTextObject::SetParagraphIndent(Indent which, int32_t twips) {
   for (auto& paragraph : paragraphs_) paragraph->EditFormat().indent(which) = twips;
-  changeWholeText(engine_.get(), [&](auto& editor) {
-    editor.SetIndent(which, EditorUnits(editor.GetDisplayDC()).length(twips));
-  });
+  changeWholeText(engine_.get(), [&](auto& editor) { editor.SetIndent(which, twips); });
 }
 
 void RDTextObject::GetLineSpacing(int32_t& value, VRLineSpacingType& type) const {

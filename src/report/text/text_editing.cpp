@@ -11,6 +11,7 @@
 #include "report/formats/border.h"
 #include "report/text/editor/engine_binding.h"
 #include "report/text/editor_units.h"
+#include "report/text/line_runs.h"
 #include "report/text/text_object.h"
 #include "text_ids.h"
 
@@ -27,12 +28,20 @@ void applyLook(RDRichTextDocument& editor, const RDParagraphElement& element) {
 }
 
 void applyFormat(RDRichTextDocument& editor, const ParagraphFormat& twips) {
-  const ParagraphFormat format = EditorUnits(editor.GetDisplayDC()).format(twips);
+  const ParagraphFormat format = EditorUnits::format(twips);
   editor.SetAlignment(format.alignment);
   for (Indent which : {Indent::FirstLine, Indent::Left, Indent::Right})
     editor.SetIndent(which, format.indent(which));
   editor.SetLineSpacing(format.lineSpacing, format.lineSpacingType);
   editor.ReplaceTabs(format.tabStops);
+}
+
+// As the design view measures it when it breaks lines.
+int32_t widthOnPage(const RDFieldElement& field, std::string shown) {
+  const auto length = uint32_t(shown.size());
+  RDTextElement text(std::move(shown), field.GetFontColour());
+  text.SetCharacterSpacing(field.GetCharacterSpacing());
+  return toTwips(text.TextWidth(0, length));
 }
 
 }  // namespace
@@ -60,6 +69,13 @@ ErrorCode RDTextObject::EnsureEngineDocumentLoaded() {
   return 0;
 }
 
+// Values are imported without a word: nobody may sit before the screen.
+ErrorCode RDTextObject::EnsureEngineDocumentForEditing() {
+  if (!LoadEngine())
+    QMMessageBoxIds(textId::textObjectCaption, textId::textLibraryNotFound, MB_ICONEXCLAMATION);
+  return EnsureEngineDocumentLoaded();
+}
+
 void RDTextObject::ReleaseEngineDocument() {
   simpleText = !editDepth_ && (!engine_ || engine_->GetNumLines() <= 1) && IsSinglePlainRun();
   if (simpleText) engine_ = nullptr;
@@ -71,7 +87,7 @@ ErrorCode RDTextObject::loadEngineDocument() {
   applyFormat(*engine_, {});
   for (auto& paragraph : paragraphs_)
     if (auto e = loadParagraph(*paragraph, paragraph.get() == &paragraphs_.Last())) return e;
-  SetEditArea(GetContentRect());
+  SetEditArea(textRect());
   return 0;
 }
 
@@ -80,15 +96,16 @@ ErrorCode RDTextObject::loadParagraph(const RDParagraph& paragraph, bool isLast)
   bool ended = false;
   for (auto& element : paragraph.GetElements()) {
     ended = element->IsTextElement() && element->GetText().ends_with('\r');
-    if (element->IsFieldElement()) {
-      if (auto e = InsertFieldIntoEngine(static_cast<RDFieldElement&>(*element), engine_->GetDisplayDC()))
-        return e;
-      continue;
-    }
-    applyLook(*engine_, *element);
-    if (auto e = engine_->Insert(element->GetText())) return e;
+    if (auto e = InsertElementIntoEngine(*element)) return e;
   }
   return ended || isLast ? 0 : engine_->Insert("\r");
+}
+
+ErrorCode RDTextObject::InsertElementIntoEngine(RDParagraphElement& element) {
+  if (element.IsFieldElement()) return InsertFieldIntoEngine(static_cast<RDFieldElement&>(element));
+  if (auto e = EnsureEngineDocument()) return e;
+  applyLook(*engine_, element);
+  return engine_->Insert(element.GetText());
 }
 
 void RDTextObject::LinkFieldElements(RDRichTextDocument& editor, RDTextObject* owner) {
@@ -104,37 +121,35 @@ ErrorCode RDTextObject::takeIntoOwnReport(RDFieldElement& element) {
   return element.LoadFromGlobalMemory(std::move(block), *GetSection());
 }
 
-ErrorCode RDTextObject::InsertFieldIntoEngine(RDFieldElement& field, QMDrawContext& context,
+ErrorCode RDTextObject::InsertFieldIntoEngine(RDFieldElement& field,
                                               std::unique_ptr<RDRichTextUndoState>* undo, bool adjust) {
   std::string shown;
   if (auto e = EnsureEngineDocument()) return e;
   if (auto e = takeIntoOwnReport(field)) return e;
   if (auto e = field.GetDisplayText(shown)) return e;
   LogicalFont* font = field.GetFontColour().GetFont();
-  if (!font || !context.SelectFont(font)) return QMSetError(error::systemResourcesLow);
-  Size size = context.GetOutputTextExtent(shown);
-  if (field.width) size.cx = field.width;
-  const int32_t descent = context.GetDC()->GetTextMetrics().descent;
-  context.SelectFont(nullptr);  // the display's context outlives the report's fonts
+  if (!font) return QMSetError(error::systemResourcesLow);
+  const FontMetrics& metrics = font->GetMetrics();
+  Size size{field.width, metrics.ascent + metrics.descent};
+  if (!size.cx) size.cx = widthOnPage(field, std::move(shown));
 
   applyLook(*engine_, field);
   const bool suspendedBefore = std::exchange(adjustmentSuspended_, adjustmentSuspended_ || adjust);
-  const ErrorCode failure = guarded([&] {
-    return engine_->InsertFieldWithUndo(field, context.TwipsSizeToDevice(size), descent, undo, MayGrow());
-  });
+  const ErrorCode failure =
+      guarded([&] { return engine_->InsertFieldWithUndo(field, size, metrics.descent, undo, MayGrow()); });
   adjustmentSuspended_ = suspendedBefore;
   if (!failure) field.SetOwner(this);
   return failure;
 }
 
-ErrorCode RDTextObject::InsertFieldAtSelection(RDFieldElement& field, QMDrawContext& context,
+ErrorCode RDTextObject::InsertFieldAtSelection(RDFieldElement& field,
                                                std::unique_ptr<RDRichTextUndoState>* undo) {
   if (auto e = EnsureEngineDocument()) return e;
   TextRange selection = engine_->GetSelection();
   engine_->SnapOutOfEmbed(selection.begin);
   engine_->SnapOutOfEmbed(selection.end);
   engine_->SetSelection(selection);
-  return InsertFieldIntoEngine(field, context, undo);
+  return InsertFieldIntoEngine(field, undo);
 }
 
 // ---- Back from it
@@ -144,13 +159,12 @@ ErrorCode RDTextObject::SyncParagraphsFromEngine() {
   return guarded([&]() -> ErrorCode {
     const int32_t count = engine_->GetNumPars();
     simpleText = simpleText && count == 1 && engine_->GetNumLines() <= 1;  // Imports lay nothing out.
-    const EditorUnits units(engine_->GetDisplayDC());
     RDParagraphArray edited;
     for (int32_t number = 1; number <= count; ++number) {
       ParagraphFormat format;
       if (auto e = engine_->GetParagraphFormat(number, format)) return e;
       RDParagraph& paragraph = edited.Add(
-          std::make_unique<RDParagraph>(this, units.formatInTwips(format, paragraphs_, number - 1)));
+          std::make_unique<RDParagraph>(this, EditorUnits::formatInTwips(format, paragraphs_, number - 1)));
       if (auto e = readEngineRuns(number, paragraph)) return e;
     }
     replaceParagraphs(std::move(edited));
@@ -180,13 +194,10 @@ ErrorCode RDTextObject::readEngineRuns(int32_t number, RDParagraph& paragraph) {
 // ---- Editing in place
 
 void RDTextObject::BeginInPlaceEdit(CWnd& window, const Rect* client) {
-  // Values are imported without a word: nobody may sit before the screen.
-  if (!LoadEngine())
-    QMMessageBoxIds(textId::textObjectCaption, textId::textLibraryNotFound, MB_ICONEXCLAMATION);
-  if (auto e = EnsureEngineDocumentLoaded()) return report(e);
+  if (auto e = EnsureEngineDocumentForEditing()) return report(e);
   engine_->SetEditMode();
   StartHighlight(&window);
-  if (client) engine_->SetAreaBounds(*client);
+  if (client) engine_->SetAreaBounds(*client, textRect().width());
   window.SetFocus();
   if (!editDepth_++) editModified_ = engine_->changed = false;
   engine_->SetSelection(savedSelection_);
@@ -240,7 +251,7 @@ void RDTextObject::SetEngineBackColour(bool editing, bool selected) {
 }
 
 void RDTextObject::SetEditArea(const Rect& twips) {
-  if (engine_) engine_->SetAreaBounds(engine_->GetDisplayDC().TwipsRectToDevice(twips));
+  if (engine_) engine_->SetAreaBounds(engine_->GetDisplayDC().TwipsRectToDevice(twips), twips.width());
 }
 
 void RDTextObject::SetEngineSelection(TextRange selection) {

@@ -51,7 +51,7 @@ void RDTextObject::discardLines() {
 void RDTextObject::SetRect(const Rect& rect) {
   if (rect.size() != GetSize()) discardLines();
   RDReportObject::SetRect(rect);
-  if (!editHighlight_) SetEditArea(rect);
+  if (!editHighlight_) SetEditArea(textRect());
 }
 
 void RDTextObject::InvalidateLayout() {
@@ -196,10 +196,9 @@ bool RDTextObject::DrawContent(QMDrawContext& context, Point offset, std::option
     return true;
   }
   const Color window = GetSysColor(COLOR_WINDOW), page = backColour(window);
-  const Rect device = context.TwipsRectToDevice(box);
   engine_->SetPageColor(page);
-  engine_->SetAreaBounds(device);
-  engine_->Draw(device, context, page != window);
+  SetEditArea(box);
+  engine_->Draw(context.TwipsRectToDevice(box), context, page != window);
   return true;
 }
 

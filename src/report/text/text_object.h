@@ -136,16 +136,17 @@ class RDTextObject : public RDReportObject {
   void SetEngineDocument(Ref<RDRichTextDocument> document) { engine_ = std::move(document); }
   ErrorCode EnsureEngineDocument();
   ErrorCode EnsureEngineDocumentLoaded();
-  void ReleaseEngineDocument();  // Releases it only if the text is simple.
+  ErrorCode EnsureEngineDocumentForEditing();  // Tells the user too if the library is missing.
+  void ReleaseEngineDocument();                // Releases it only if the text is simple.
   ErrorCode SyncParagraphsFromEngine();
   RDPaigeManager* GetPaigeManager() const;
   static void LinkFieldElements(RDRichTextDocument&, RDTextObject* owner);
-  // The field is measured in the context. With `adjust`, the object does not follow the text's size
+  // These replace the editor's selection. With `adjust`, the object does not follow the text's size
   // meanwhile.
-  ErrorCode InsertFieldIntoEngine(RDFieldElement&, QMDrawContext&,
-                                  std::unique_ptr<RDRichTextUndoState>* = nullptr, bool adjust = false);
-  ErrorCode InsertFieldAtSelection(RDFieldElement&, QMDrawContext&,
-                                   std::unique_ptr<RDRichTextUndoState>* = nullptr);
+  ErrorCode InsertElementIntoEngine(RDParagraphElement&);  // text or a field, with its look
+  ErrorCode InsertFieldIntoEngine(RDFieldElement&, std::unique_ptr<RDRichTextUndoState>* = nullptr,
+                                  bool adjust = false);
+  ErrorCode InsertFieldAtSelection(RDFieldElement&, std::unique_ptr<RDRichTextUndoState>* = nullptr);
   bool IsSizeAdjustmentSuspended() const { return adjustmentSuspended_; }
 
   void BeginInPlaceEdit(CWnd&, const Rect* client = nullptr);
@@ -160,6 +161,8 @@ class RDTextObject : public RDReportObject {
   void SetEngineSelection(TextRange);
 
   // ---- The clipboard, and imports (text_clipboard.cpp)
+  // An empty text that its section does not know, and that takes no name from the report.
+  static std::unique_ptr<RDTextObject> makeTemporary(RDSection*);
   static uint16_t GetOwnClipboardFormat();
   using RDReportObject::CopyToDataSource;
   // Copies the editor's selection; without an editor, all of the text.
@@ -192,8 +195,6 @@ class RDTextObject : public RDReportObject {
   void startWith(std::string_view text, LogicalFont*, Color);
 
  private:
-  // The object takes no name from the report.
-  static std::unique_ptr<RDTextObject> makeTemporary(RDSection*);
   void replaceParagraphs(RDParagraphArray&&);
   void deleteField(RDFieldElement&);  // Deletes it in the editor too.
   RDParagraphElement* firstElement() const;

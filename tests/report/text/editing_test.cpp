@@ -1,7 +1,7 @@
 // A text and the editor's copy of it.
-#include "text_tools.h"
 #include "platform/ole/ole.h"
 #include "platform/window/window.h"
+#include "text_tools.h"
 
 using namespace vr;
 using namespace vr::textTest;
@@ -39,7 +39,7 @@ TEST_CASE_FIXTURE(Editing, "An edit comes back, and what it left alone keeps its
   text.BeginInPlaceEdit(window);
   type(text, 0, "First\r");
   editorOf(text).SetSelection({15, 15});
-  editorOf(text).SetIndent(Indent::Left, 20);
+  editorOf(text).SetIndent(Indent::Left, 300);
   text.EndInPlaceEdit();
 
   REQUIRE(text.GetText() == "First\rDear []\rBye");
@@ -114,8 +114,8 @@ TEST_CASE_FIXTURE(Editing, "A field of another report becomes one of the text's 
   TestReport other;
   RDTextObject& text = report.addText("{Orders.Date}");
   editorOf(text).SetSelection({1, 1});
-  REQUIRE_FALSE(text.InsertFieldAtSelection(*makeRef<RDFieldElement>(other.field("Orders.Id"), report.font()),
-                                            editorOf(text).GetDisplayDC()));
+  REQUIRE_FALSE(
+      text.InsertFieldAtSelection(*makeRef<RDFieldElement>(other.field("Orders.Id"), report.font())));
   REQUIRE_FALSE(text.SyncParagraphsFromEngine());
   CHECK(text.GetFieldElement(1)->GetFieldDefinition() == &report.field("Orders.Id"));
 }

@@ -26,7 +26,7 @@ ErrorCode RDRichTextEditor::InsertEmbed(RDFieldElement& field, Size size, int32_
   inserted = pgNewEmbedRef(&GetEngineGlobals()->memory, kEngineFieldEmbed, 0, 0, 0, 0, 0, 0);
   if (!inserted) return QMSetError(error::memoryFull);
   field.AddRef();
-  *UsedMemory<EngineEmbed>(inserted).get() = {size.cx, size.cy, descent - 1, &field, 0};
+  *UsedMemory<EngineEmbed>(inserted).get() = {size.cx, size.cy, descent, &field, 0};
   pgInsertEmbedRef(document_, inserted, -1, 0, EmbedCallback, 0, 0);
   if (clicked_) clicked_ = inserted;
   if (!noScrolling && IsHighlightActive()) scrolled_ = ScrollToView();

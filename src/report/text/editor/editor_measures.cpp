@@ -20,7 +20,7 @@ int32_t widthInTwips(const EngineRect& rect) {
   return QMDisplayDC().GetScaler().FromDeviceWidth(rect.right - rect.left);
 }
 
-EngineRect areaOf(EngineDocument* document) {
+EngineRect roomForLines(EngineDocument* document) {
   EngineRect seen{}, lines{};
   pgAreaBounds(document, &seen, &lines);
   return lines;
@@ -65,7 +65,7 @@ int32_t RDRichTextEditor::GetFirstLineAscent() const {
     line.begin = walk.nextRun;
   } while (line.begin < line.end);
   pgPrepareStyleWalk(record.get(), 0, nullptr, 0);
-  return QMDisplayDC().GetScaler().FromDeviceHeight(ascent);
+  return ascent;
 }
 
 // ---- Places
@@ -103,13 +103,12 @@ void RDRichTextEditor::GetSingleLineWidth(int32_t& width) const {
 
 void RDRichTextEditor::GetAreaWidthAtLeast(int32_t& width) const {
   const EngineLock lock;
-  width = std::max(width, widthInTwips(areaOf(document_)));
+  width = std::max(width, roomForLines(document_).right);
 }
 
 void RDRichTextEditor::GetAreaHeightAtLeast(int32_t& height) const {
   const EngineLock lock;
-  const EngineRect area = areaOf(document_);
-  height = std::max(height, QMDisplayDC().GetScaler().FromDeviceHeight(area.bottom - area.top));
+  height = std::max(height, roomForLines(document_).bottom);
 }
 
 void RDRichTextEditor::AddFontHeight(int32_t& total) const {

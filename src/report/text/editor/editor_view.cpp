@@ -114,10 +114,11 @@ Rect RDRichTextEditor::UnscaleRect(EngineScale zoom, const Rect& rect) {
   return rectOf(result);
 }
 
-void RDRichTextEditor::SetAreaBounds(const Rect& area) {
+void RDRichTextEditor::SetAreaBounds(const Rect& area, std::optional<int32_t> lineWidth) {
   const EngineLock lock;
-  const EngineRect both = engineRectOf(area);
-  pgSetAreaBounds(document_, &both, &both);
+  const Size twips = GetDisplayDC().DeviceSizeToTwips(area.size());
+  const EngineRect seen = engineRectOf(area), lines{0, 0, twips.cy, lineWidth.value_or(twips.cx)};
+  pgSetAreaBounds(document_, &seen, &lines);
 }
 
 Rect RDRichTextEditor::GetAreaBounds() const {
@@ -167,7 +168,10 @@ void RDRichTextEditor::Draw(const Rect& device, QMDrawContext& context, bool onP
   // The engine fills nothing behind text whose background is that of all texts.
   const EngineColor backColour = globals->backColour;
   if (onPageColour) SetEngineBackColor(GetBackColor());
-  SetAreaBounds(zoom.numerator == zoom.denominator ? device : UnscaleRect(zoom, device));
+  EngineRect seen{}, lines{};
+  pgAreaBounds(document_, &seen, &lines);
+  seen = engineRectOf(zoom.numerator == zoom.denominator ? device : UnscaleRect(zoom, device));
+  pgSetAreaBounds(document_, &seen, &lines);
   {
     const DrawingDevice drawing(document_, target, zoom);
     pgScroll(document_, 0, EngineScroll::Top, 0);

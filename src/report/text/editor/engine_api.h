@@ -6,8 +6,9 @@
 //
 // - Texts are UTF-8. Offsets count characters from 0, and an embed takes two.
 // - Paragraphs, lines and embeds are numbered from 1. An offset of -1 or a range of null means the selection.
-// - Lengths are pixels of the document's default device, but for type sizes and spacing: these are points.
-//   Only points, and what pgCharacterRect answers, are pixels as they are seen, with the zoom.
+// - Lengths in formats, tabs and embeds are twips, type sizes and spacings points. Rectangles are pixels of
+//   the document's default device. Only points, and what pgCharacterRect answers, are pixels as they are
+//   seen, with the zoom.
 // - "16.16" is a fixed-point number: 0x10000 is 1.
 // - A flag is 0 or 1. Without the last one, `draw`, a call changes the document and draws nothing.
 // - A mask is a record of the same type as the one beside it. Fields with all bits set are applied, those of
@@ -93,9 +94,9 @@ struct EngineDevice {
 };
 
 struct EngineEmbed {
-  int32_t width, height, descent;  // The descent is 1 less than that of the text.
-  void* element;                   // the caller's; null when there is none
-  int32_t uses;                    // the places in texts that show this embed
+  int32_t width, height, descent;
+  void* element;  // the caller's; null when there is none
+  int32_t uses;   // the places in texts that show this embed
 };
 
 struct EngineDocRecord {
@@ -225,8 +226,9 @@ using EngineEmbedCallback = int32_t(EngineDocument*, EngineEmbed*, int32_t, Engi
   ENTRY(void, pgSetSelection, EngineDocument*, int32_t, int32_t, int32_t, int32_t) /* modifiers, draw */     \
   /* ^ Who only looks elsewhere does not draw: selecting the first range again brings back its direction,    \
      and the style chosen for typing. */                                                                     \
-  ENTRY(void, pgSetHiliteStates, EngineDocument*, EngineHilite, EngineHilite, int32_t) /* 1 */               \
+  ENTRY(void, pgSetHiliteStates, EngineDocument*, EngineHilite, EngineHilite, int32_t) /* draw */            \
   ENTRY(void, pgGetHiliteStates, EngineDocument*, EngineHilite*, EngineHilite*)                              \
+  /* ^ both: of the highlight, and of the caret within it, which blinks */                                   \
   ENTRY(void, pgDragSelect, EngineDocument*, const EnginePoint*, EngineDrag, int32_t, int32_t, int32_t)      \
   /* ^ modifiers, 0, draw */                                                                                 \
   /* Styles */                                                                                               \
@@ -284,6 +286,7 @@ using EngineEmbedCallback = int32_t(EngineDocument*, EngineEmbed*, int32_t, Engi
   ENTRY(int32_t, pgPtToChar, EngineDocument*, const EnginePoint*, int32_t) /* 0 */                           \
   ENTRY(void, pgAreaBounds, EngineDocument*, EngineRect*, EngineRect*)                                       \
   ENTRY(void, pgSetAreaBounds, EngineDocument*, const EngineRect*, const EngineRect*)                        \
+  /* ^ both: what is seen, and in twips the room for the lines, whose left edge is that of what is seen */   \
   /* Scrolling */                                                                                            \
   ENTRY(int32_t, pgScrollToView, EngineDocument*, int32_t, int32_t, int32_t, int32_t, int32_t)               \
   /* ^ offset, 0, 2, 1, 1; answers whether it scrolled */                                                    \

@@ -194,9 +194,15 @@ void RDRichTextEditor::SetHiliteStates(bool on) {
 
 bool RDRichTextEditor::IsHighlightActive() const {
   const EngineLock lock;
-  EngineHilite first{}, second{};
-  pgGetHiliteStates(document_, &first, &second);
-  return first == EngineHilite::Shown && second == EngineHilite::Shown;
+  EngineHilite hilite{}, caret{};
+  pgGetHiliteStates(document_, &hilite, &caret);
+  return hilite == EngineHilite::Shown;
+}
+
+void RDRichTextEditor::ShowCaret(bool on) {
+  const EngineLock lock;
+  if (IsHighlightActive())
+    pgSetHiliteStates(document_, EngineHilite::Shown, on ? EngineHilite::Shown : EngineHilite::Hidden, 1);
 }
 
 bool RDRichTextEditor::IsMultiLine() const {

@@ -41,6 +41,7 @@ class RDEngineUndoState final : public RDRichTextUndoState {
 
 struct KeyModifiers {
   bool shift = false, ctrl = false, alt = false;
+  bool operator==(const KeyModifiers&) const = default;
 };
 
 class RDRichTextEditor final : public RDRichTextDocument {
@@ -80,6 +81,7 @@ class RDRichTextEditor final : public RDRichTextDocument {
   int32_t GetSelectedParagraph() const;
   void SetSelectionFromPoint(Point);
   bool IsHighlightActive() const;
+  void ShowCaret(bool on);   // Lets it blink while the highlight is active.
   bool IsMultiLine() const;  // While the highlight is active, as it was when that was switched on.
   void CaretToTextStart();
   void CaretToTextEnd();
@@ -153,7 +155,7 @@ class RDRichTextEditor final : public RDRichTextDocument {
   void SetPrintDevice(CDC*) override;
   void SetDeviceWindow(CWnd*) override;
   QMDrawContext& GetDisplayDC() override;
-  void SetAreaBounds(const Rect&) override;
+  void SetAreaBounds(const Rect&, std::optional<int32_t> lineWidth = {}) override;
   Rect GetAreaBounds() const override;
   void SetPageColor(Color) override;
   void Draw(const Rect& device, QMDrawContext&, bool onPageColour) override;

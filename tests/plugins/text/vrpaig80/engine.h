@@ -16,7 +16,7 @@ struct TestEngine {
 
 class TestDocument {
  public:
-  static constexpr int32_t kEmbedWidth = 30;
+  static constexpr int32_t kTwipsPerPixel = 15, kEmbedWidth = 30, kEmbedHeight = 16;  // pixels
   explicit TestDocument(std::string_view text = "") {
     const EngineRect none{};
     const std::unique_ptr<EngineShape> shape(pgRectToShape(&engine.globals.memory, &none));
@@ -38,15 +38,15 @@ class TestDocument {
     EngineEmbedRef* embed = pgNewEmbedRef(&engine.globals.memory, kEngineFieldEmbed, 0, 0, 0, 0, 0, 0);
     auto* record = static_cast<EngineEmbed*>(UseMemory(embed));
     record->element = element;
-    record->width = kEmbedWidth;
-    record->height = 16;
-    record->descent = 2;
+    record->width = kEmbedWidth * kTwipsPerPixel;
+    record->height = kEmbedHeight * kTwipsPerPixel;
+    record->descent = 3 * kTwipsPerPixel;
     pgInsertEmbedRef(reference, embed, -1, 0, callback, 0, 0);
     return embed;
   }
   void setArea(int32_t width, int32_t height) {
-    const EngineRect area{0, 0, height, width};
-    pgSetAreaBounds(reference, &area, &area);
+    const EngineRect seen{0, 0, height, width}, lines{0, 0, 0, width * kTwipsPerPixel};
+    pgSetAreaBounds(reference, &seen, &lines);
   }
   EngineRect letter(int32_t offset) const {
     EngineRect box{};

@@ -60,7 +60,7 @@ TEST_CASE("A walk through the styles ends runs where they change, and takes brea
   }
 }
 
-TEST_CASE("Paragraphs keep lengths in pixels, and their tabs in order") {
+TEST_CASE("Paragraphs keep their lengths, and their tabs in order") {
   TestDocument document("one\rtwo");
   EngineParagraph format{}, mask = everyEngineField<EngineParagraph>();
   format.justification = EngineJustification::Justified;

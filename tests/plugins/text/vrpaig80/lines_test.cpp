@@ -12,7 +12,7 @@ using namespace vr::textEngine;
 
 namespace {
 
-constexpr int32_t kTwipsPerPixel = 15, kSizes[] = {10, 14};  // points, in turn
+constexpr int32_t kSizes[] = {10, 14};  // points, in turn
 
 struct PageStyles {
   std::unique_ptr<Printer> printer = CreateDefaultPrinter();
@@ -66,9 +66,9 @@ void setFormat(TestDocument& document, const ParagraphFormat& format) {
       format.alignment ? EngineJustification(format.alignment - 1) : EngineJustification::Left;
   const bool exact = format.lineSpacingType == vrExactSpacing;
   const EngineParagraph record{justification,
-                               format.leftIndent / kTwipsPerPixel,
-                               format.rightIndent / kTwipsPerPixel,
-                               format.firstLineIndent / kTwipsPerPixel,
+                               format.leftIndent,
+                               format.rightIndent,
+                               format.firstLineIndent,
                                exact ? 0 : format.lineSpacing,
                                exact ? format.lineSpacing / kTwipsPerPoint : 0};
   const auto every = everyEngineField<EngineParagraph>();
@@ -76,7 +76,7 @@ void setFormat(TestDocument& document, const ParagraphFormat& format) {
   for (const RDTabStop& stop : format.tabStops) {
     const auto kind =
         stop.alignment == TabAlignment::Decimal ? EngineTabKind::Decimal : EngineTabKind(stop.alignment);
-    const EngineTab tab{kind, stop.position / kTwipsPerPixel};
+    const EngineTab tab{kind, stop.position};
     pgSetTab(document, nullptr, &tab, 0);
   }
 }
@@ -93,11 +93,11 @@ void setStyle(TestDocument& document, int32_t points, int32_t spacing) {
 }
 
 std::vector<MeasuredLine> linesInEditor(TestDocument& document, int32_t width) {
-  const EngineRect area{0, 0, 100, width / kTwipsPerPixel};
-  pgSetAreaBounds(document, &area, &area);
+  const EngineRect room{0, 0, 0, width};
+  pgSetAreaBounds(document, &room, &room);
   std::vector<MeasuredLine> lines;
   const Document& held = Document::from(document.reference);
-  for (const Line& line : held.text.linesOf(0, held.room()).lines)
+  for (const Line& line : held.text.linesOf(0, held.lineWidth()).lines)
     lines.push_back({line.begin, line.top, line.ascent, line.right, line.gapExtra});
   for (size_t i = 0; i < lines.size(); ++i) {
     int32_t begin = 0, end = 0;
@@ -128,13 +128,13 @@ TEST_CASE("Lines begin in the editor where they begin on the page") {
   };
   const std::pair<const char*, ParagraphFormat> formats[] = {
       {"plain", {}},
-      {"indents", {.leftIndent = 300, .rightIndent = 150, .firstLineIndent = 450}},
+      {"indents", {.leftIndent = 301, .rightIndent = 152, .firstLineIndent = 449}},
       {"hanging", {.leftIndent = 720, .firstLineIndent = -720}},
       {"right", {.alignment = vrRightAlign, .lineSpacing = 0x18000}},
-      {"centre", {.leftIndent = 150, .alignment = vrHorCenterAlign}},
+      {"centre", {.leftIndent = 151, .alignment = vrHorCenterAlign}},
       {"justified",
        {.rightIndent = 300, .alignment = vrJustified, .lineSpacing = 300, .lineSpacingType = vrExactSpacing}},
-      {"tabs", {.tabStops = {{600, Left}, {1500, Right}, {2400, Decimal}}}},
+      {"tabs", {.tabStops = {{601, Left}, {1502, Right}, {2396, Decimal}}}},
       {"centre tabs", {.leftIndent = 300, .tabStops = {{900, Centre}, {1800, Decimal}, {3000, Centre}}}},
   };
   PageStyles styles;
@@ -151,7 +151,7 @@ TEST_CASE("Lines begin in the editor where they begin on the page") {
           document.insert(piece);
         }
         setFormat(document, format);
-        for (int32_t width = 300; width < 7000; width += 17 * kTwipsPerPixel) {
+        for (int32_t width = 300; width < 7000; width += 257) {
           CAPTURE(width);
           CHECK(linesInEditor(document, width) == linesOnPage(styles, text, format, spacing, width));
         }

@@ -173,7 +173,7 @@ TEST_CASE("Embeds are drawn into their boxes on the context in use, and found th
   pictureOf(document, {2, 1});
   REQUIRE(drawn.size() == 1);
   CHECK(drawn[0].right - drawn[0].left == TestDocument::kEmbedWidth);
-  CHECK(drawn[0].bottom - drawn[0].top == 16);
+  CHECK(drawn[0].bottom - drawn[0].top == TestDocument::kEmbedHeight);
   CHECK(onPicture == Point{2 * drawn[0].right, 2 * drawn[0].bottom});  // The context has the zoom.
 
   EngineRect bounds{};

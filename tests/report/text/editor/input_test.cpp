@@ -26,7 +26,7 @@ struct Typing {
   void type(char32_t c) { must(editor().KeyInsert(c, {}, states.emplace_back())); }
   void drop(const char* field) {
     must(text.InsertFieldAtSelection(*makeRef<RDFieldElement>(report.field(field), report.font()),
-                                     editor().GetDisplayDC(), &states.emplace_back()));
+                                     &states.emplace_back()));
   }
   void select(int32_t begin, int32_t end) { editor().SetSelection({begin, end}); }
 

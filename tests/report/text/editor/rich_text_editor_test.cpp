@@ -183,7 +183,7 @@ TEST_CASE("Undo brings fields back, and redo takes them out again, also in anoth
   std::vector<RDRichTextEditor::UndoState> states(2);
   editor().SetSelection({0, 4});
   must(text.InsertFieldAtSelection(*makeRef<RDFieldElement>(report.field("Orders.Date"), report.font()),
-                                   editor().GetDisplayDC(), &states[0]));
+                                   &states[0]));
   const std::string inserted = fields();
   CHECK(inserted == "[] z: Date ");
   editor().SetSelection({2, 2});
