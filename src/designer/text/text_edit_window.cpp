@@ -1,0 +1,246 @@
+#include "designer/text/text_edit_window.h"
+
+#include <algorithm>
+
+#include "framework/dialogs/private_messages.h"
+#include "framework/draw/draw_context.h"
+#include "framework/draw/font_manager.h"
+#include "framework/options/designer_options.h"
+#include "platform/window/application.h"
+#include "report/definition/report_definition.h"
+#include "report/text/field_element.h"
+#include "report/text/text_object.h"
+
+namespace vr {
+namespace {
+
+constexpr uint32_t kBlinkTimer = 1, kBlinkMilliseconds = 500;
+
+KeyModifiers pressedModifiers() {
+  return {GetKeyState(VK_SHIFT) < 0, GetKeyState(VK_CONTROL) < 0, GetKeyState(VK_MENU) < 0};
+}
+
+constexpr struct {
+  uint16_t key;
+  KeyModifiers with;
+  ErrorCode (RDTextEditWnd::*run)();
+} kClipboardKeys[] = {
+    {'C', {.ctrl = true}, &RDTextEditWnd::CopyToClipboard},
+    {VK_INSERT, {.ctrl = true}, &RDTextEditWnd::CopyToClipboard},
+    {'X', {.ctrl = true}, &RDTextEditWnd::Cut},
+    {VK_DELETE, {.shift = true}, &RDTextEditWnd::Cut},
+    {'V', {.ctrl = true}, &RDTextEditWnd::PasteFromClipboard},
+    {VK_INSERT, {.shift = true}, &RDTextEditWnd::PasteFromClipboard},
+};
+
+}  // namespace
+
+// ---- The text object
+
+RDTextEditWnd::~RDTextEditWnd() {
+  static_cast<void>(detach());
+}
+
+ErrorCode RDTextEditWnd::SetTextObject(RDTextObject* text) {
+  const ErrorCode failure = detach();
+  if (auto e = text ? attach(*text) : 0) return e;
+  return failure;
+}
+
+ErrorCode RDTextEditWnd::attach(RDTextObject& text) {
+  if (auto e = text.EnsureEngineDocumentForEditing()) return e;
+  text_ = &text;
+  editor_ = Ref(static_cast<RDRichTextEditor*>(text.GetEngineDocument()));
+  editor_->UseMeasuringContext(report_.GetPaigeManager());
+  editor_->SetDeviceWindow(this);
+  editor_->SetEditMode();
+  editor_->SetAreaBounds(GetClientRect());
+  editor_->changed = false;
+  if (GetFocus() == this) takeFocus();
+  Invalidate();
+  UpdateWindow();
+  return 0;
+}
+
+ErrorCode RDTextEditWnd::detach() {
+  if (!editor_) return 0;
+  loseFocus();
+  editor_->SetDeviceWindow(nullptr);
+  editor_->SetDisplayDevice();
+  editor_->SetDisplayMode();
+  editor_->UseMeasuringContext(text_->GetPaigeManager());
+  RDTextObject& text = *std::exchange(text_, nullptr);
+  return std::exchange(editor_, nullptr)->changed ? text.SyncParagraphsFromEngine() : 0;
+}
+
+// ---- Clipboard
+
+std::array<ClipFormat, 2> RDTextEditWnd::GetClipboardFormats() {
+  return {RDTextObject::GetOwnClipboardFormat(), CF_TEXT};
+}
+
+bool RDTextEditWnd::CanPaste(const DataObject& data) {
+  return std::ranges::any_of(GetClipboardFormats(), [&](ClipFormat format) { return data.has(format); });
+}
+
+ErrorCode RDTextEditWnd::CopyToClipboard() {
+  if (!text_) return QMSetError(error::memoryFull);
+  if (!editor_->HasSelection()) return 0;
+  const auto copy = std::make_shared<COleDataSource>();
+  if (auto e = text_->CopyToDataSource(*copy)) return e;
+  copy->SetClipboard(copy);
+  return 0;
+}
+
+ErrorCode RDTextEditWnd::Cut() {
+  if (auto e = CopyToClipboard()) return e;
+  DeleteSelection();
+  return 0;
+}
+
+ErrorCode RDTextEditWnd::PasteFromClipboard() {
+  if (!text_) return QMSetError(error::memoryFull);
+  const std::shared_ptr<DataObject> data = clipboard();
+  for (const ClipFormat format : GetClipboardFormats()) {
+    if (!data->has(format)) continue;
+    const std::unique_ptr<RDTextObject> pasted = RDTextObject::makeTemporary(text_->GetSection());
+    if (auto e = pasted->PasteFromDataObject(*data, format)) return e;
+    return InsertParagraphs(*pasted);
+  }
+  return 0;
+}
+
+// ---- Edits
+
+void RDTextEditWnd::DeleteSelection() {
+  if (!editor_) return;
+  editor_->DeleteSelection();
+  textChanged();
+}
+
+ErrorCode RDTextEditWnd::InsertParagraphs(const RDTextObject& source) {
+  if (!text_) return QMSetError(error::memoryFull);
+  ErrorCode failure = 0;
+  for (const auto& paragraph : source.GetParagraphs())
+    for (const auto& element : paragraph->GetElements())
+      if (!failure) failure = text_->InsertElementIntoEngine(*element);
+  textChanged();
+  return failure;
+}
+
+ErrorCode RDTextEditWnd::InsertEmbeddedField(RDFieldDefinition& field) {
+  LogicalFont* font = text_ ? GetNewObjectFont(*report_.GetFontManager(), NewObjectFontSlot::Field) : nullptr;
+  if (!font) return QMSetError(error::memoryFull);
+  if (auto e = text_->InsertFieldAtSelection(*makeRef<RDFieldElement>(field, font))) return e;
+  textChanged();
+  return 0;
+}
+
+void RDTextEditWnd::textChanged() {
+  editor_->BeginUpdate();
+  editor_->ScrollToView();
+  Invalidate();
+  tellExpert();
+}
+
+void RDTextEditWnd::tellExpert() {
+  if (expert_.textChanged) expert_.textChanged();
+}
+
+// ---- Input
+
+intptr_t RDTextEditWnd::OnMessage(const Msg& m) {
+  if (!editor_) return CWnd::OnMessage(m);
+  const auto keys = uint32_t(m.wParam);
+  switch (m.key()) {
+    case WM_GETDLGCODE: return DLGC_WANTCHARS | DLGC_WANTALLKEYS | DLGC_WANTTAB;
+    case WM_SETCURSOR: return true;
+    case WM_SETFOCUS: takeFocus(); return 0;
+    case WM_KILLFOCUS: loseFocus(); return 0;
+    case WM_TIMER: blink(); return 0;
+    case WM_KEYDOWN: onKeyDown(uint16_t(m.wParam)); return 0;
+    case WM_CHAR: onCharacter(char32_t(m.wParam)); return 0;
+    case WM_LBUTTONDOWN:
+      SetFocus();
+      editor_->OnLButtonDown(keys, m.point(), *this);
+      restartCaret();
+      return 0;
+    case WM_LBUTTONDBLCLK:
+      SetFocus();
+      editor_->OnLButtonDblClk(keys, m.point());
+      tellExpert();
+      return 0;
+    case WM_LBUTTONUP:
+      editor_->OnLButtonUp(keys, m.point());
+      tellExpert();
+      return 0;
+    case WM_MOUSEMOVE: editor_->OnMouseMove(keys, m.point()); return 0;
+    case QM_QUERY_DROP: return onDragOver(*reinterpret_cast<Point*>(m.lParam));
+    case QM_DROP: return onDrop(m.lParam);
+  }
+  return CWnd::OnMessage(m);
+}
+
+void RDTextEditWnd::onKeyDown(uint16_t key) {
+  const KeyModifiers pressed = pressedModifiers();
+  for (const auto& shortcut : kClipboardKeys)
+    if (shortcut.key == key && shortcut.with == pressed) return static_cast<void>((this->*shortcut.run)());
+  RDRichTextEditor::UndoState undo;
+  static_cast<void>(editor_->HandleKey(key, pressed, undo));
+  if (undo) textChanged();
+  restartCaret();
+}
+
+void RDTextEditWnd::onCharacter(char32_t character) {
+  RDRichTextEditor::UndoState undo;
+  static_cast<void>(editor_->KeyInsert(character, pressedModifiers(), undo, true));
+  if (undo) textChanged();
+  restartCaret();
+}
+
+// The caret shows where the fields would go. Whoever drags them takes a moved point for a yes.
+bool RDTextEditWnd::onDragOver(Point& screen) {
+  editor_->SetAreaBounds(GetClientRect());
+  editor_->SetSelectionFromPoint(ScreenToClient(screen));
+  SetFocus();
+  ++screen.x;
+  return true;
+}
+
+bool RDTextEditWnd::onDrop(intptr_t dropped) {
+  const auto fields =
+      dropped && expert_.fieldsOf ? expert_.fieldsOf(dropped) : std::vector<RDFieldDefinition*>();
+  for (RDFieldDefinition* field : fields) static_cast<void>(InsertEmbeddedField(*field));
+  return !fields.empty();
+}
+
+// ---- What is seen
+
+void RDTextEditWnd::OnPaint(CDC& dc) {
+  if (!editor_) return;
+  QMDrawContext context(dc);
+  editor_->DrawScaled(GetClientRect(), context);
+}
+
+void RDTextEditWnd::takeFocus() {
+  editor_->SetHiliteStates(true);
+  restartCaret();
+}
+
+void RDTextEditWnd::loseFocus() {
+  editor_->SetHiliteStates(false);
+  KillTimer(kBlinkTimer);
+}
+
+// It stands still for a moment after each key and click.
+void RDTextEditWnd::restartCaret() {
+  if (!editor_->IsHighlightActive()) return;
+  SetTimer(kBlinkTimer, kBlinkMilliseconds);
+  editor_->ShowCaret(caretShown_ = true);
+}
+
+void RDTextEditWnd::blink() {
+  if (!editor_->HasSelection()) editor_->ShowCaret(caretShown_ = !caretShown_);
+}
+
+}  // namespace vr
