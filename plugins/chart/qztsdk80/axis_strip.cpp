@@ -8,9 +8,13 @@ namespace vr::chartEngine {
 namespace {
 
 constexpr double kGap = 3, kBetween = 2;  // points: from the plot to its labels, and between two of them
-constexpr double kSlant = 45, kSine = std::numbers::sqrt2 / 2;
-constexpr double kSlantedPitch = 1.5;  // line heights from one slanted label to the next
+constexpr double kSlant = 45, kUpright = 90;
+constexpr double kMostShift = .12;  // of the plot's length, that it gives way to slanted labels beside it
 constexpr size_t kMostLines = 3;
+
+double radians(double degrees) {
+  return degrees * std::numbers::pi / 180;
+}
 
 double widestWord(std::string_view text, const FontSpec& font) {
   double widest = 0;
@@ -43,14 +47,17 @@ double AxisStrip::thickness() const {
 }
 
 double AxisStrip::overhang(bool atEnd) const {
-  if (labels_.empty() || isSlanted_) return 0;
+  if (labels_.empty()) return 0;
   const AxisLabel& label = atEnd ? labels_.back() : labels_.front();
+  const double width = measure(label.text, labelFont_).width;
   if (!isAcross()) return lineHeight_ / 2;
-  return label.place > .02 && label.place < .98 ? 0 : measure(label.text, labelFont_).width / 2;
+  if (slant_)
+    return atEnd ? 0 : std::clamp(width * std::cos(slant_) - label.place * length_, 0., length_ * kMostShift);
+  return label.place > .02 && label.place < .98 ? 0 : width / 2;
 }
 
 void AxisStrip::layStraight(double length, double most, size_t mostLines) {
-  isSlanted_ = false;
+  slant_ = 0;
   lines_.clear();
   const double slot = length / double(std::max<size_t>(labels_.size(), 1));
   const double width = isAcross() ? std::max(slot * double(every_) - kBetween, 0.) : most;
@@ -64,18 +71,17 @@ void AxisStrip::layStraight(double length, double most, size_t mostLines) {
   labelRoom_ = isAcross() ? double(lineCount) * lineHeight_ : widest;
 }
 
-void AxisStrip::setNumbers(std::vector<AxisLabel> labels, double length, double most) {
+void AxisStrip::setNumbers(std::vector<AxisLabel> labels, double length) {
   labels_ = std::move(labels);
   widest_ = 0;
   for (const AxisLabel& label : labels_) widest_ = std::max(widest_, measure(label.text, labelFont_).width);
   const double pitch = length / double(std::max<size_t>(labels_.size(), 2) - 1);
   every_ = size_t(
       std::clamp(std::ceil((isAcross() ? widest_ + kBetween : lineHeight_) / std::max(pitch, .01)), 1., 1e6));
-  isSlanted_ = false;
+  slant_ = 0;
   lines_.clear();
-  for (const AxisLabel& label : labels_)
-    lines_.push_back({shorten(label.text, labelFont_, isAcross() ? length : most)});
-  labelRoom_ = labels_.empty() ? 0 : isAcross() ? lineHeight_ : std::min(widest_, most);
+  for (const AxisLabel& label : labels_) lines_.push_back({label.text});
+  labelRoom_ = labels_.empty() ? 0 : isAcross() ? lineHeight_ : widest_;
 }
 
 void AxisStrip::setNames(std::vector<AxisLabel> labels, double length, double most) {
@@ -97,12 +103,17 @@ void AxisStrip::setNames(std::vector<AxisLabel> labels, double length, double mo
   });
   if (fits || labels_.size() == 1) return layStraight(length, most, mostLines);
 
-  const double everySlanted = std::ceil(lineHeight_ * kSlantedPitch / slot),
-               everyStraight = std::ceil((widest_ + kBetween) / slot);
-  every_ = size_t(std::clamp(std::min(everySlanted, everyStraight), 1., 1e6));
-  if (everyStraight <= everySlanted) return layStraight(length, most, 1);
-  isSlanted_ = true;
-  labelRoom_ = std::min((widest_ + lineHeight_) * kSine, most);
+  // Else they slant, or stand upright if then none has to go.
+  auto everyAt = [&](double degrees) {
+    return std::ceil(lineHeight_ / std::sin(radians(degrees)) * 1.02 / slot);
+  };
+  const double everyStraight = std::ceil((widest_ + kBetween) / slot);
+  const double degrees = everyAt(kSlant) > 1 && everyAt(kUpright) == 1 ? kUpright : kSlant;
+  every_ = size_t(std::clamp(std::min(everyAt(degrees), everyStraight), 1., 1e6));
+  if (everyStraight <= everyAt(degrees)) return layStraight(length, most, 1);
+  slant_ = radians(degrees);
+  length_ = length;
+  labelRoom_ = std::min(widest_ * std::sin(slant_) + lineHeight_ * std::cos(slant_), most);
 }
 
 PointF AxisStrip::edgePoint(const RectF& frame, double place) const {
@@ -136,16 +147,19 @@ void AxisStrip::drawStraight(Plot& plot, const AxisLabel& label,
 // The end of the text points to its place on the axis.
 void AxisStrip::drawSlanted(Plot& plot, const AxisLabel& label) const {
   const PointF point = edgePoint(plot.frame, label.place);
-  const double room = std::min(labelRoom_ / kSine - lineHeight_, point.x / kSine - lineHeight_);
-  Text text = textOf(shorten(label.text, labelFont_, room), labelFont_, kSlant);
-  const PointF end{point.x + text.ascent * kSine / 2, point.y + text.ascent * kSine};
-  text.at = end - PointF{text.width * kSine, -text.width * kSine};
+  const double sine = std::sin(slant_), cosine = std::cos(slant_);
+  const double below = (labelRoom_ - lineHeight_ * cosine) / sine,
+               beside = (point.x - lineHeight_) / std::max(cosine, .01);
+  Text text = textOf(shorten(label.text, labelFont_, std::min(below, beside)), labelFont_,
+                     slant_ * 180 / std::numbers::pi);
+  const PointF end{point.x + (text.ascent - text.descent) * sine / 2, point.y + text.ascent * cosine};
+  text.at = end - PointF{text.width * cosine, -text.width * sine};
   plot.addText({labelObject_, kNoChartElement, label.group}, std::move(text));
 }
 
 void AxisStrip::draw(Plot& plot) const {
   for (size_t i = 0; i < labels_.size(); i += every_)
-    isSlanted_ ? drawSlanted(plot, labels_[i]) : drawStraight(plot, labels_[i], lines_[i]);
+    slant_ ? drawSlanted(plot, labels_[i]) : drawStraight(plot, labels_[i], lines_[i]);
   if (title_.empty()) return;
   const RectF& frame = plot.frame;
   const double away = thickness() - titleHeight() / 2;

@@ -18,9 +18,9 @@ class AxisStrip {
   Side side() const { return side_; }
   bool isAcross() const { return side_ == Side::Top || side_ == Side::Bottom; }
 
-  // Numbers stand straight, and some are left out where there is no room. Names wrap, then slant, and then
-  // some are left out. `length` is that of the plot's side, `most` the room beside it.
-  void setNumbers(std::vector<AxisLabel>, double length, double most);
+  // Numbers stand straight and whole, and some are left out where there is no room. Names wrap, then slant,
+  // and then some are left out. `length` is that of the plot's side, `most` the room beside it.
+  void setNumbers(std::vector<AxisLabel>, double length);
   void setNames(std::vector<AxisLabel>, double length, double most);
 
   double thickness() const;           // what the strip needs beside the plot
@@ -44,8 +44,8 @@ class AxisStrip {
 
   std::vector<AxisLabel> labels_;
   std::vector<std::vector<std::string>> lines_;  // of each label that stands straight
-  bool isSlanted_ = false;
-  size_t every_ = 1;  // Each so many labels one is shown.
+  double slant_ = 0, length_ = 0;                // radians; of the plot's side, if they slant
+  size_t every_ = 1;                             // Each so many labels one is shown.
   double labelRoom_ = 0;
 };
 

@@ -118,7 +118,7 @@ void FlatAxes::fill(Plot& plot, const RectF& area) {
     initNumberFormat(format);
     for (double tick : plot.numbers.ticks())
       labels.push_back({plot.numbers.part(tick), formatNumber(tick, format, plot.numbers.step)});
-    along.setNumbers(std::move(labels), length(along), most(along));
+    along.setNumbers(std::move(labels), length(along));
   } else {
     for (int g = 0; g < plot.data.groups(); ++g) {
       const PointF at = plot.at(g + .5, 0);
@@ -138,7 +138,7 @@ void FlatAxes::fill(Plot& plot, const RectF& area) {
     for (double tick : scale.ticks())
       numbers.push_back({placeOf(plot, tick, axis),
                          formatNumber(tick, format, plot.axes.isPercent ? scale.step * 100 : scale.step)});
-    strip.setNumbers(std::move(numbers), room, most(strip));
+    strip.setNumbers(std::move(numbers), room);
   }
 }
 

@@ -9,7 +9,7 @@ namespace {
 namespace attribute = chartAttribute;
 
 constexpr double kWidestPart = .38, kHighestPart = .3;  // of the chart: beside and below the plot
-constexpr double kKeyGap = 4, kColumnGap = 10, kPlotGap = 8, kLeastText = 16;
+constexpr double kKeyGap = 4, kColumnGap = 10, kPlotGap = 8, kLeastText = 28;
 constexpr double kPitch = 1.25;  // line heights
 
 }  // namespace
@@ -38,7 +38,7 @@ double Legend::entryWidth() const {
 void Legend::takeRoom(RectF& area) {
   if (texts_.empty()) return;
   const bool isBeside = place_ != kLegendBottom && place_ != kLegendTop;
-  const double pitch = lineHeight_ * kPitch, least = keyWidth_ + kKeyGap + kLeastText;
+  const double pitch = lineHeight_ * kPitch, least = keyWidth_ + kKeyGap + std::min(kLeastText, textWidth_);
   const double width = isBeside ? area.width() * kWidestPart - kPlotGap : area.width(),
                height = isBeside ? area.height() : area.height() * kHighestPart - kPlotGap;
   if (width < least || height < pitch) return;

@@ -83,7 +83,7 @@ std::string shorten(std::string_view text, const FontSpec& font, double width) {
   }
   std::string_view kept = text.substr(0, low);
   kept = kept.substr(0, kept.find_last_not_of(' ') + 1);
-  return std::string(kept) += kEllipsis;
+  return kept.empty() ? std::string() : std::string(kept) += kEllipsis;
 }
 
 std::vector<std::string> wrap(std::string_view text, const FontSpec& font, double width, size_t mostLines) {

@@ -20,7 +20,7 @@ TextSize measure(std::string_view, const FontSpec&);
 LOGFONT logicalFont(const FontSpec&, double unitsPerPoint);
 bool isSameTypeface(const FontSpec&, const FontSpec&);  // apart from the colour
 
-// The text's beginning with an ellipsis, if it is too wide. Empty if not even the ellipsis fits.
+// The text's beginning with an ellipsis, if it is too wide. Empty if not even a letter fits.
 std::string shorten(std::string_view, const FontSpec&, double width);
 // Breaks at blanks and line ends. A word that is too wide is shortened, and so is the last line that is
 // allowed.
