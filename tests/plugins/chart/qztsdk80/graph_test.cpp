@@ -76,7 +76,7 @@ TEST_CASE("what is no graph changes nothing") {
 
 TEST_CASE("every template is a graph") {
   struct Template {
-    const char* name;
+    std::string name;
     ChartKind kind;
     int16_t isBlackAndWhite;
   };

@@ -67,9 +67,6 @@ TEST_CASE("hard data in every type of chart") {
   for (const HardData& data : hardData())
     for (const KnownType& type : knownTypes())
       for (int16_t variant : {0, 1}) {
-        CAPTURE(data.name);
-        CAPTURE(type.name);
-        CAPTURE(variant);
         ChartGraph graph = graphOf(type.code, data.rows);
         useType(graph, type);
         graph.titles = {"A title", "A subtitle", "A footnote", "Series", "Groups", "Values", "More values"};
@@ -87,6 +84,8 @@ TEST_CASE("hard data in every type of chart") {
           graph.set(attribute::LegendPlace, kLegendBottom);
         }
         const auto layout = layOut(graph, data.width, data.height);
-        CHECK(faultOf(*layout) == "");
+        const std::string fault = faultOf(*layout);
+        CHECK_MESSAGE(fault.empty(), std::string(data.name), " as ", std::string(type.name), ", variant ",
+                      variant, ": ", fault);
       }
 }

@@ -1,0 +1,141 @@
+// Each setting that a style has for its graph can be seen in the chart.
+#include "charts.h"
+#include "platform/draw/bitmap.h"
+#include "plugins/chart/qztsdk80/drawing.h"
+#include "plugins/chart/qztsdk80/graph_file.h"
+#include "plugins/chart/qztsdk80/layout.h"
+#include "support/test_pch.h"
+
+using namespace vr;
+using namespace vr::chartEngine;
+namespace attribute = vr::chartAttribute;
+
+namespace {
+
+std::string pictureOf(const ChartGraph& graph) {
+  constexpr int kWidth = 480, kHeight = 360;
+  auto bitmap = std::make_shared<Bitmap>(kWidth, kHeight);
+  CDC dc = CDC::onBitmap(bitmap);
+  drawLayout(*layOut(graph, kWidth * .75, kHeight * .75), dc, {0, 0, kWidth, kHeight});
+  return writePng(*bitmap);
+}
+
+struct Setting {
+  const char* name;
+  void (*change)(ChartGraph&);
+};
+
+// What all charts with two flat axes have.
+constexpr Setting kFlatSettings[] = {
+    {"title",
+     [](ChartGraph& g) {
+       g.titles[size_t(Title::Chart)] = "Another one";
+     }},
+    {"title hidden",
+     [](ChartGraph& g) {
+       g.set(attribute::ShowTitle, 0);
+     }},
+    {"data title",
+     [](ChartGraph& g) {
+       g.titles[size_t(Title::Data)] = "Another one";
+     }},
+    {"face",
+     [](ChartGraph& g) {
+       g.set(attribute::Font, {.face = "Courier New"}, {ChartObject::GroupLabels});
+     }},
+    {"font size",
+     [](ChartGraph& g) {
+       g.set(attribute::FontSize, 480, {ChartObject::LegendText});
+     }},
+    {"font style",
+     [](ChartGraph& g) {
+       g.set(attribute::FontStyle, kChartItalic, {ChartObject::DataLabels});
+     }},
+    {"no legend",
+     [](ChartGraph& g) {
+       g.set(attribute::ShowLegend, 0);
+     }},
+    {"legend on the left",
+     [](ChartGraph& g) {
+       g.set(attribute::LegendPlace, kLegendLeft);
+     }},
+    {"legend below",
+     [](ChartGraph& g) {
+       g.set(attribute::LegendPlace, kLegendBottom);
+     }},
+    {"direction",
+     [](ChartGraph& g) {
+       g.set(attribute::IsVertical, 0);
+     }},
+    {"black and white",
+     [](ChartGraph& g) {
+       g.set(attribute::BlackAndWhite, 1);
+     }},
+    {"depth",
+     [](ChartGraph& g) {
+       g.set(attribute::DepthEffect, 1);
+     }},
+    {"no grid lines",
+     [](ChartGraph& g) {
+       g.set(attribute::DataLines, {});
+     }},
+    {"minor grid lines",
+     [](ChartGraph& g) {
+       g.set(attribute::DataLines, {.majorGridlines = 1, .minorGridlines = 1});
+     }},
+    {"divisions",
+     [](ChartGraph& g) {
+       g.set(attribute::DataLines, {.divisionMethod = 1, .majorGridlines = 1, .divisionNumber = 3});
+     }},
+    {"range",
+     [](ChartGraph& g) {
+       g.set(attribute::DataRange, {1, 30000, 5000});
+     }},
+    {"number format",
+     [](ChartGraph& g) {
+       auto format = g.get(attribute::DataFormat);
+       format.kind = ChartNumberKind::Currency;
+       g.set(attribute::DataFormat, format);
+     }},
+    {"values",
+     [](ChartGraph& g) {
+       g.set(attribute::ShowValueLabels, {.value = 1});
+       g.set(attribute::ValueLabel, kLabelValue);
+     }},
+    {"swapped",
+     [](ChartGraph& g) {
+       g.set(attribute::SwapSeriesAndGroups, 1);
+     }},
+};
+constexpr Setting kBarSettings[] = {
+    {"bar size",
+     [](ChartGraph& g) {
+       g.set(attribute::BarGap, 64);
+     }},
+    {"coloured by group",
+     [](ChartGraph& g) {
+       g.set(attribute::Colouring, kColourByGroup);
+     }},
+};
+
+void checkSettings(const ChartGraph& graph, std::span<const Setting> settings) {
+  const std::string before = pictureOf(graph);
+  for (const Setting& setting : settings) {
+    const std::string name = setting.name;
+    ChartGraph changed = graph;
+    setting.change(changed);
+    const std::string after = pictureOf(changed);
+    CHECK_MESSAGE(after != before, name);
+    ChartGraph read = graph;
+    REQUIRE(readGraph(writeGraph(changed), read));
+    CHECK_MESSAGE(pictureOf(read) == after, name);
+  }
+}
+
+}  // namespace
+
+TEST_CASE("settings change the picture, and survive being saved") {
+  const ChartGraph bars = salesGraph({ChartKind::Bar, int16_t(BarChart::SideBySide)});
+  checkSettings(bars, kFlatSettings);
+  checkSettings(bars, kBarSettings);
+}
