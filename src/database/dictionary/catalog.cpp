@@ -60,13 +60,14 @@ std::shared_ptr<DictStoredCatalog> DictStoredCatalog::findShared(const std::stri
 }
 
 template <class Load>
-ErrorCode DictStoredCatalog::make(std::shared_ptr<DictCatalog>& catalog, Load load) {
+ErrorCode DictStoredCatalog::make(std::shared_ptr<DictCatalog>& catalog, DictSharing sharing, Load load) {
   const auto made = std::make_shared<DictStoredCatalog>();
   if (auto e = load(*made)) return e;
+  catalog = made;
+  if (sharing == DictSharing::OpenAnew) return 0;
   const std::lock_guard guard(openCatalogs().lock);
   std::erase_if(openCatalogs().list, [](const auto& entry) { return entry.expired(); });
   openCatalogs().list.push_back(made);
-  catalog = made;
   return 0;
 }
 
@@ -82,7 +83,7 @@ ErrorCode DictCatalog::OpenFile(const std::string& path, const std::string& conn
       catalog = std::move(shared);
       return 0;
     }
-  return DictStoredCatalog::make(catalog, [&](DictStoredCatalog& made) {
+  return DictStoredCatalog::make(catalog, DictSharing::Share, [&](DictStoredCatalog& made) {
     return connectText.empty() ? made.Reopen(path) : made.openMetadataAt(connectText, path);
   });
 }
@@ -94,7 +95,8 @@ ErrorCode DictStoredCatalog::Create(QMTLVFile& file, const std::string& path, Di
       catalog = std::move(shared);
       return 0;
     }
-  return make(catalog, [&](DictStoredCatalog& made) { return made.LoadFromStream(file, path, true); });
+  return make(catalog, sharing,
+              [&](DictStoredCatalog& made) { return made.LoadFromStream(file, path, true); });
 }
 
 void DictStoredCatalog::CloseThreadCatalogs() {

@@ -28,7 +28,7 @@ constexpr bool isReadable(DictVersion version) {
   return version.major == 1 && (version.minor == 0 || (version.minor == 1 && version.letter <= 'B'));
 }
 
-// Whether another request may have a catalog that is open already.
+// Whether a request may have a catalog that is open already. One that is opened anew is never shared.
 enum class DictSharing { Share, OpenAnew };
 
 // It lives as long as somebody holds it.
@@ -127,9 +127,9 @@ class DictStoredCatalog final : public QMObject, public DictCatalog {
   };
 
   static std::shared_ptr<DictStoredCatalog> findShared(const std::string& path);
-  // Loads a new catalog, and adds it to the open ones.
+  // Loads a new catalog, and adds it to the open ones if it may be shared.
   template <class Load>
-  static ErrorCode make(std::shared_ptr<DictCatalog>&, Load);
+  static ErrorCode make(std::shared_ptr<DictCatalog>&, DictSharing, Load);
   // Lets `load` fill new contents. After a failure the old ones are back.
   ErrorCode replaceContents(const std::string& path, const std::function<ErrorCode()>& load);
   ErrorCode start(const DictVersion&);  // One that cannot be read answers error::dictionaryIntegrityError.

@@ -322,6 +322,9 @@ class DictQueryDocument : public DictDocument {
   virtual const SavedDataDescription* GetColumnDescriptions() const = 0;
   virtual std::string GetColumnHeadings() const = 0;
   virtual void SetColumnHeadings(std::string_view namesBetweenLineFeeds) = 0;
+
+  // While a stored report opens it: the fields that the report has used, for a query that knows no columns.
+  std::vector<DBInfoFieldRef> rememberedFields;
 };
 
 }  // namespace vr

@@ -1,0 +1,143 @@
+// What a report stores of its dictionary or query, and how it opens that again
+// (definition/stored_document.h).
+//
+// The catalog is stored as its records, in imploded pieces, with what its views show. A query goes without
+// the rows of its last run: a report that is to keep records has them in its own saved data.
+#include <algorithm>
+
+#include "database/definition/stored_document.h"
+#include "database/dictionary/catalog.h"
+#include "database/dictionary/records.h"
+#include "database/documents/field_ref.h"
+#include "framework/compressed_records.h"
+#include "framework/files/memory_file.h"
+
+namespace vr {
+namespace {
+
+constexpr uint16_t kPieceTag = 1;  // Pieces have no tag of their own.
+constexpr uint64_t kMostExpandedBytes = uint64_t(1) << 28;
+
+// Marks all that the catalog's views show as in use, for as long as it is saved. Also:
+// SetDictionaryEmbedding.
+class EmbeddingMarks {
+ public:
+  explicit EmbeddingMarks(DictStoredCatalog& catalog) : catalog_(catalog) { set(true); }
+  EmbeddingMarks(const EmbeddingMarks&) = delete;
+  ~EmbeddingMarks() { set(false); }
+
+ private:
+  void set(bool marked) {
+    catalog_.saveUsedOnly = marked;
+    for (size_t i = 0; i < catalog_.GetViewCount(); ++i) catalog_.GetView(i).SetFieldMode(marked);
+  }
+  DictStoredCatalog& catalog_;
+};
+
+ErrorCode compressInto(std::vector<std::string>& pieces, std::string bytes) {
+  QMMemFile source(std::move(bytes));
+  QMTLVDiskFile records(std::make_unique<QMMemFile>());
+  if (auto e = CompressToRecords(records, kPieceTag, source)) return e;
+  uint64_t position = 0;
+  if (auto e = records.Seek(0, CFile::begin, position)) return e;
+  for (uint16_t tag = 0, next = 0;;) {
+    if (auto e = peekTag(records, next)) return e;
+    if (next == 0) return 0;
+    if (auto e = records.ReadRecord(tag, pieces.emplace_back())) return e;
+  }
+}
+
+ErrorCode embedCatalog(DictStoredCatalog& catalog, std::vector<std::string>& pieces) {
+  auto memory = std::make_unique<QMMemFile>();
+  QMMemFile& bytes = *memory;
+  QMTLVDiskFile records(std::move(memory));
+  {
+    const EmbeddingMarks marks(catalog);
+    if (auto e = catalog.SaveToStream(records, /*withData=*/false)) return e;
+  }
+  return compressInto(pieces, bytes.Detach());
+}
+
+// The document's fields that the report uses, in their order.
+ErrorCode listUsedFields(const DBOpenedDatabase& database, DBStoredDocument& stored) {
+  std::vector<const DictField*> used;
+  for (const DBFieldHandle handle : database.fields.Handles())
+    if (const DBQueryObjectRef* reference = database.fields.ObjectOf(handle))
+      used.push_back(reference->GetTarget());
+  for (size_t t = 0; t < database.document->GetTableCount(); ++t) {
+    DictTable& table = database.document->GetTable(t);
+    if (!table.Open()) return QMSetError(error::dictionaryIntegrityError);
+    stored.fieldCount += table.GetFieldCount();
+    for (size_t i = 0; i < table.GetFieldCount(); ++i)
+      if (std::ranges::count(used, &table.GetField(i)))
+        stored.usedFields.push_back(DBMakeInfoFieldRef(table.GetField(i)));
+    table.Close();
+  }
+  return 0;
+}
+
+void attach(DBOpenedDatabase& database, std::shared_ptr<DictCatalog> catalog, DictDocument& document) {
+  QMThrowError(database.SetDocument(&document));
+  database.catalog = std::move(catalog);
+}
+
+// The one that the report has used, or else the first.
+DictDocument* findDocument(DictCatalog& catalog, uint32_t id) {
+  DictView* view = static_cast<DictStoredCatalog&>(catalog).FindViewById(id);
+  return view ? &view->AsDocument() : catalog.GetDocument();
+}
+
+}  // namespace
+
+ErrorCode DBDescribeStoredDocument(const DBOpenedDatabase& database, DBStoredDocument& stored) {
+  auto* catalog = dynamic_cast<DictStoredCatalog*>(&database.document->GetCatalog());
+  stored = {};
+  if (!catalog) return QMSetError(error::dictionaryIntegrityError);
+  if (auto e = listUsedFields(database, stored)) return e;
+  for (const DBTableSource* table : database.document->CollectTables())
+    if (table->IsServerSource()) stored.tableLogOns.push_back(table->GetLogOnInfo());
+  const ErrorCode result = guarded([&] { return embedCatalog(*catalog, stored.embeddedQuery); });
+  return result ? QMSetError(error::dictionaryIntegrityError, result) : result;
+}
+
+ErrorCode DBOpenStoredDocument(DBOpenedDatabase& database, const std::string& path,
+                               const std::string& openText) {
+  std::shared_ptr<DictCatalog> catalog;
+  if (auto e = DictCatalog::OpenFile(path, openText, catalog)) return e;
+  DictDocument* document = findDocument(*catalog, database.documentId);
+  if (!document) return QMSetError(error::dictionaryIntegrityError);
+  if (DictQueryDocument* query = document->AsQuery()) {
+    query->rememberedFields = database.infoFieldRefs;
+    const ErrorCode result = query->Run(/*readRows=*/false);
+    query->rememberedFields.clear();
+    if (result) return QMSetError(error::serverNotOpened, result);
+  }
+  return guarded([&] { attach(database, std::move(catalog), *document); });
+}
+
+ErrorCode DBOpenEmbeddedQuery(DBOpenedDatabase& database, std::span<const std::string> pieces) {
+  const auto open = [&]() -> ErrorCode {
+    QMTLVDiskFile records(std::make_unique<QMMemFile>());
+    for (const std::string& piece : pieces)
+      if (auto e = records.WriteRecord(kPieceTag, piece)) return e;
+    uint64_t position = 0;
+    if (auto e = records.Seek(0, CFile::begin, position)) return e;
+    QMMemFile expanded;
+    if (auto e = DecompressRecordsToFile(records, kPieceTag, expanded, {.mostBytes = kMostExpandedBytes}))
+      return e;
+
+    // Its tables are sought from where the dictionary was.
+    std::shared_ptr<DictCatalog> catalog;
+    QMTLVDiskFile stored(std::make_unique<QMMemFile>(expanded.Detach()));
+    if (auto e = DictStoredCatalog::Create(stored, database.location, DictSharing::OpenAnew, catalog))
+      return e;
+    DictDocument* document = findDocument(*catalog, database.documentId);
+    if (!document) return QMSetError(error::dictionaryIntegrityError);
+    attach(database, std::move(catalog), *document);
+    return 0;
+  };
+  const ErrorCode result = guarded(open);
+  return result ? QMSetError(error::dictionaryIntegrityError, result) : result;
+}
+
+}  // namespace vr

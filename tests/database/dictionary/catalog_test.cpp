@@ -1,0 +1,240 @@
+#include "database/dictionary/catalog.h"
+
+#include <thread>
+
+#include "database/documents/document_fields.h"
+#include "dictionary_file.h"
+#include "framework/files/memory_file.h"
+#include "support/linked_tables.h"
+#include "support/xbase_tables.h"
+
+using namespace vr;
+
+namespace {
+
+using Lines = std::vector<std::string>;
+
+// Two tables, and a view that renames them.
+struct ShopDictionary : DictionaryFile {
+  ShopDictionary() {
+    writeXBaseTable(folder / "clients.dbf",
+                    {"ID N(4,0); NAME C(12); REGION C(2)", {"1|Abel|N", "2|Dürr|S", "3|Cruz|N"}});
+    writeXBaseTable(folder / "orders.dbf", {"ID N(4,0); CLIENT N(4,0); AMOUNT N(7,2)",
+                                            {"10|2|5.50", "11|1|20", "12|2|0.25", "13|9|7"}});
+    addTable("clients", folder / "clients.dbf");
+    addTable("orders", folder / "orders.dbf");
+    addFormula("Gross", "{orders.AMOUNT} * 2 + {clients.ID}");
+    addFormula("Label", "'Ü-' + {clients.NAME}");
+    addView("Sales",
+            {{"Kunden", {"Kürzel=clients.ID", "Name=clients.NAME", "Etikett=@Label"}},
+             {"Bookings", {"Number=orders.ID", "Total=orders.AMOUNT", "Gross=@Gross"}}},
+            {{"orders.CLIENT", "clients.ID"}});
+    addBrowseValue("Kunden.Name", "Dürr");
+    addBrowseValue("Kunden.Name", "");
+    addBrowseValue("Kunden.Name", "Abel");
+  }
+};
+
+constexpr char kAllColumns[] = "Bookings.Number Bookings.Total Kunden.Name Kunden.Etikett Bookings.Gross";
+const Lines kAllRows = {"10|5.5|Dürr|Ü-Dürr|13", "11|20|Abel|Ü-Abel|41", "12|0.25|Dürr|Ü-Dürr|2.5",
+                        "13|7|||"};
+
+// What a report reads through a document of the catalog.
+Lines rowsOf(const std::shared_ptr<DictCatalog>& catalog, DictDocument& document, std::string_view columns) {
+  LinkedTables report;
+  QMThrowError(report.database.SetDocument(&document));
+  report.database.catalog = catalog;
+  report.use(columns);
+  return report.rows();
+}
+
+std::string recordsOf(DictStoredCatalog& catalog) {
+  auto memory = std::make_unique<QMMemFile>();
+  QMMemFile& bytes = *memory;
+  QMTLVDiskFile records(std::move(memory));
+  QMThrowError(catalog.SaveToStream(records, false));
+  return bytes.Detach();
+}
+
+ErrorCode loadRecords(const std::string& bytes, std::shared_ptr<DictCatalog>& catalog) {
+  QMTLVDiskFile records(std::make_unique<QMMemFile>(bytes));
+  return DictStoredCatalog::Create(records, "/nowhere/shop.dc5", DictSharing::OpenAnew, catalog);
+}
+
+}  // namespace
+
+TEST_CASE("A report reads a dictionary's view under the names that it gives") {
+  ShopDictionary file;
+  file.write();
+  const auto catalog = file.open();
+  CHECK(catalog->GetName() == "Shop");
+  CHECK_FALSE(catalog->IsModified());
+  REQUIRE(catalog->GetViewCount() == 1);
+  CHECK(catalog->GetView(0).GetName() == "Sales");
+
+  DictDocument& sales = *catalog->GetDocument();
+  CHECK(rowsOf(catalog, sales, kAllColumns) == kAllRows);
+
+  DictField* name = sales.FindFieldByQualifiedName("Kunden.Name");
+  REQUIRE(name);
+  CHECK(name->GetReferenceName() == "clients.NAME");
+  CHECK(name->GetBrowseValues() == std::vector{ValueBytes::OfText("Dürr"), ValueBytes::OfText("Abel")});
+  CHECK(sales.FindMatchingField(*name) == name);
+  CHECK(sales.FindFieldById(name->GetID(), 0) == name);
+  CHECK_FALSE(sales.FindFieldByQualifiedName("Kunden"));
+  CHECK_FALSE(sales.FindFieldByQualifiedName("kunden.Name"));
+}
+
+TEST_CASE("A catalog is kept in records, whole or with what its views show") {
+  ShopDictionary file;
+  file.addFormula("Unused", "1");
+  file.write();
+  const auto catalog = file.open();
+  const std::string whole = recordsOf(*catalog);
+
+  catalog->saveUsedOnly = true;
+  CHECK(recordsOf(*catalog).size() < 200);  // Nothing is marked yet.
+  catalog->GetView(0).SetFieldMode(1);
+  const std::string shown = recordsOf(*catalog);
+  catalog->GetView(0).SetFieldMode(0);
+  CHECK(recordsOf(*catalog).size() < 200);
+  CHECK(whole.find("@Unused") != whole.npos);
+  CHECK(shown.find("@Unused") == shown.npos);
+
+  for (const std::string& records : {whole, shown}) {
+    std::shared_ptr<DictCatalog> copy;
+    REQUIRE(loadRecords(records, copy) == 0);
+    CHECK(rowsOf(copy, *copy->GetDocument(), kAllColumns) == kAllRows);
+  }
+}
+
+TEST_CASE("Records that are cut or forged are refused") {
+  ShopDictionary file;
+  file.write();
+  const std::string whole = recordsOf(*file.open());
+  std::shared_ptr<DictCatalog> catalog;
+  for (size_t size = 0; size < whole.size(); size += 37) CHECK(loadRecords(whole.substr(0, size), catalog));
+  CHECK_FALSE(catalog);
+  for (size_t at = 0; at < whole.size(); at += 11) {  // No answer is wrong, as long as there is one.
+    std::string forged = whole;
+    forged[at] ^= char(0xA5);
+    static_cast<void>(loadRecords(forged, catalog));
+  }
+  const std::string mark("\x42\x50\x02\x00\x01\x00", 6);  // It is for another program.
+  CHECK(loadRecords(mark + whole, catalog) == error::dictionaryIntegrityError);
+}
+
+TEST_CASE("Some dictionaries are not opened") {
+  struct {
+    const char* what;
+    std::function<void(DictionaryFile&)> change;
+    ErrorCode result;
+  } const cases[] = {
+      {"version 1.1B", [](auto&) {}, 0},
+      {"version 1.1C",
+       [](auto& f) {
+         f.set(DictFile::Header, 0, {"VerLetter", "C"});
+       },
+       error::dictionaryIntegrityError},
+      {"version 1.2",
+       [](auto& f) {
+         f.set(DictFile::Header, 0, {"VerMinor", 2});
+       },
+       error::dictionaryIntegrityError},
+      {"version 2.0",
+       [](auto& f) {
+         f.set(DictFile::Header, 0, {"VerMajor", 2});
+       },
+       error::dictionaryIntegrityError},
+      {"a log-on without a name",
+       [](auto& f) {
+         f.add(DictFile::Security, {{"SecurType", 3}});
+       },
+       0},
+      {"a log-on",
+       [](auto& f) {
+         f.add(DictFile::Security, {{"SecurType", 1}, {"FormName", "any"}});
+         f.add(DictFile::Security, {{"SecurType", 3}, {"FormName", "Ann"}});
+       },
+       error::filePermissionError},
+      {"a log-on for a field",
+       [](auto& f) {
+         f.add(DictFile::Security, {{"SecurID", 7}, {"SecurType", 3}, {"FormName", "Ann"}});
+       },
+       0},
+      {"a missing table of the master view",
+       [](auto& f) {
+         f.set(DictFile::ViewTables, 0, {"VTableID", 99});
+       },
+       error::dictionaryIntegrityError},
+  };
+  for (const auto& [what, change, result] : cases) {
+    INFO(what);
+    ShopDictionary file;
+    change(file);
+    file.write();
+    std::shared_ptr<DictCatalog> catalog;
+    CHECK(DictCatalog::OpenFile(file.path, "", catalog) == result);
+    CHECK(bool(catalog) == !result);
+  }
+}
+
+TEST_CASE("A view or a table that is damaged leaves the others") {
+  ShopDictionary file;
+  file.addView("Broken", {{"Lost", {"ID=clients.ID"}}});
+  file.addView("Half", {{"Good", {"ID=clients.ID"}}, {"Bad", {"Name=clients.NAME"}}});
+  file.set(DictFile::ViewTables, file.countRows(DictFile::ViewTables) - 3, {"VTableID", 99});
+  file.set(DictFile::DictFields, file.countRows(DictFile::DictFields) - 1, {"PFieldID", 99});
+  file.write();
+  const auto catalog = file.open();
+  REQUIRE(catalog->GetViewCount() == 2);
+  CHECK_FALSE(catalog->FindViewByName("Broken"));
+  DictDocument& half = catalog->FindViewByName("Half")->AsDocument();
+  CHECK(half.FindFieldByQualifiedName("Good.ID"));
+  CHECK_FALSE(half.FindFieldByQualifiedName("Bad.Name"));
+  CHECK_FALSE(half.GetTable(1).Open());
+}
+
+TEST_CASE("Requests of one thread share a catalog that is open") {
+  ShopDictionary file;
+  file.write();
+  const std::string other = file.folder / "SHOP.dc5";
+  copyFile(file.path, other);
+  const auto first = file.open();
+  CHECK(file.open() == first);
+  std::shared_ptr<DictCatalog> catalog;
+  REQUIRE(DictCatalog::OpenFile(other, "", catalog) == 0);
+  CHECK(catalog != first);
+  std::thread([&] { CHECK(file.open() != first); }).join();
+  DictStoredCatalog::CloseThreadCatalogs();
+  CHECK(file.open() != first);
+  CHECK(rowsOf(first, *first->GetDocument(), "Kunden.Name") == Lines{"Abel", "Dürr", "Cruz"});
+}
+
+TEST_CASE("A catalog that is opened again has what the new file has, or stays as it was") {
+  ShopDictionary file;
+  file.write();
+  const auto catalog = file.open();
+  writeFile(file.folder / "bad.dc5", "no dictionary");
+  CHECK(catalog->Reopen(file.folder / "bad.dc5"));
+  CHECK(catalog->GetLocation().GetFullPath() == file.path);
+  CHECK(rowsOf(catalog, *catalog->GetDocument(), kAllColumns) == kAllRows);
+
+  file.set(DictFile::Header, 0, {"DictName", "Changed"});
+  file.path = file.folder / "next.dc5";
+  file.write();
+  REQUIRE(catalog->Reopen(file.path) == 0);
+  CHECK(catalog->GetName() == "Changed");
+  CHECK(rowsOf(catalog, *catalog->GetDocument(), kAllColumns) == kAllRows);
+}
+
+TEST_CASE("A table leaves its catalog with all that rests on it") {
+  ShopDictionary file;
+  file.write();
+  const auto catalog = file.open();
+  REQUIRE(catalog->RemoveDictionaryTable(*catalog->GetMasterView().FindTableByName("orders")));
+  DictDocument& sales = *catalog->GetDocument();
+  CHECK(sales.GetLinkCount() == 0);
+  CHECK_FALSE(sales.FindFieldByQualifiedName("Bookings.Total"));
+  CHECK(rowsOf(catalog, sales, "Kunden.Name") == Lines{"Abel", "Dürr", "Cruz"});
+}

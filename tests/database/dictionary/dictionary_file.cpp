@@ -1,0 +1,205 @@
+#include "dictionary_file.h"
+
+#include <doctest/doctest.h>
+
+#include "database/dictionary/files/table_libraries.h"
+#include "framework/compressed_records.h"
+#include "framework/files/memory_file.h"
+#include "platform/base/text.h"
+
+namespace vr {
+namespace {
+
+constexpr uint32_t kMasterId = 1;
+constexpr char kCellEnd = '\x1F', kRowEnd = '\x1E';
+
+}  // namespace
+
+DictionaryFile::DictionaryFile() : accessLibrary_(install("plain_xbase", "x2ixbse.so")) {
+  add(DictFile::Header, {{"DictName", "Shop"}, {"VerMajor", 1}, {"VerMinor", 1}, {"VerLetter", "B"}});
+  add(DictFile::Views, {{"ViewID", kMasterId}});
+}
+
+DictionaryFile::~DictionaryFile() {
+  UnloadLibraries();
+}
+
+void DictionaryFile::add(DictFile file, std::initializer_list<Cell> cells) {
+  auto& row = rows_[file].emplace_back();
+  for (const DictFieldLayout& field : layoutOf(file).fields) row.push_back(field.type == 'N' ? "0" : "");
+  for (const Cell& cell : cells) set(file, rows_[file].size() - 1, cell);
+}
+
+void DictionaryFile::set(DictFile file, size_t row, Cell cell) {
+  rows_.at(file).at(row).at(layoutOf(file).find(cell.field)) = cell.text;
+}
+
+uint32_t DictionaryFile::addMember(DictFile members, uint32_t owner, uint32_t member, size_t place) {
+  rows_[members].push_back({std::to_string(owner), std::to_string(member), std::to_string(place)});
+  return member;
+}
+
+DBTableField& DictionaryFile::physicalField(const std::string& name) {
+  const size_t dot = name.find('.');
+  for (const auto& table : described_.tables)
+    if (table->shownName == name.substr(0, dot))
+      for (size_t i = 0; i < table->GetPhysicalTable()->GetFieldCount(); ++i)
+        if (DBTableField& field = table->GetPhysicalTable()->GetField(i);
+            field.GetName() == name.substr(dot + 1))
+          return field;
+  throw std::logic_error("no such field: " + name);
+}
+
+void DictionaryFile::addTable(const std::string& alias, const std::string& path) {
+  DBTableSource& table = *described_.addFile(alias, path).GetPhysicalTable();
+  table.SetID(++lastId_);
+  add(DictFile::Tables, {{"PTableID", table.GetID()},
+                         {"AliasName", alias},
+                         {"LocName", table.GetLocation().fileName},
+                         {"AbsLoc", table.GetLocation().folder},
+                         {"DbDllName", kXBaseDriver},
+                         {"FileType", uint32_t(table.GetTableType())},
+                         {"nFields", uint32_t(table.GetFieldCount())},
+                         {"nIndexes", uint32_t(table.GetIndexCount())}});
+  ShownTable shown{alias};
+  for (size_t i = 0; i < table.GetFieldCount(); ++i) {
+    DBTableField& field = table.GetField(i);
+    const PhysFieldInfo& info = field.GetPhysFieldInfo();
+    field.SetID(++lastId_);
+    addMember(DictFile::TableFields, table.GetID(), field.GetID(), i);
+    add(DictFile::Fields, {{"PFieldID", field.GetID()},
+                           {"FieldName", info.name},
+                           {"Prefix", alias},
+                           {"ValueType", uint32_t(info.type)},
+                           {"NByteFld", info.length},
+                           {"FileType", uint32_t(info.tableType)},
+                           {"Alignment", info.driverWord1},
+                           {"Sortable", info.driverWord2},
+                           {"NtFldType", info.typeWord1},
+                           {"NtFldOffs", info.typeWord2},
+                           {"NByteNtFld", info.keyLength},
+                           {"NDecPlaces", info.typeWord4}});
+    shown.fields.push_back(info.name + "=" + alias + "." + info.name);
+  }
+  for (size_t i = 0; i < table.GetIndexCount(); ++i) {
+    DBTableIndex& index = table.GetIndex(i);
+    const PhysIndexInfo& info = index.GetPhysIndexInfo();
+    index.SetID(++lastId_);
+    addMember(DictFile::TableIndexes, table.GetID(), index.GetID(), i);
+    add(DictFile::Indexes, {{"PIndexID", index.GetID()},
+                            {"IsValUniq", info.unique},
+                            {"IndexExpr", info.expression},
+                            {"NBytesExpr", info.expressionLength},
+                            {"NIndexes", uint32_t(info.keyFields.size())},
+                            {"IndexType", info.indexType},
+                            {"HasDfFile", info.defaultFile},
+                            {"HasDfTag", info.defaultTag},
+                            {"DfFileName", info.fileName},
+                            {"DfTagNam", info.tagName},
+                            {"IsCaseSen", info.caseSensitive},
+                            {"isAscnding", info.ascending}});
+    for (size_t k = 0; k < info.keyFields.size(); ++k)
+      addMember(DictFile::IndexKeys, index.GetID(), info.keyFields[k]->GetID(), k);
+  }
+  addMember(DictFile::ViewTables, kMasterId, addShownTable(shown, table.GetID()), masterTables_++);
+}
+
+void DictionaryFile::addFormula(const std::string& name, const std::string& text) {
+  add(DictFile::Formulas, {{"FormName", name}, {"FormText", text}});
+}
+
+uint32_t DictionaryFile::addShownTable(const ShownTable& table, uint32_t physicalId) {
+  const uint32_t id = ++lastId_;
+  add(DictFile::DictTables, {{"DctTblID", id},
+                             {"PTableID", physicalId},
+                             {"DctTblName", table.name},
+                             {"nFields", uint32_t(table.fields.size())}});
+  for (size_t i = 0; i < table.fields.size(); ++i) {
+    const size_t equals = table.fields[i].find('=');
+    const std::string name = table.fields[i].substr(0, equals), source = table.fields[i].substr(equals + 1);
+    const bool isFormula = source.starts_with('@');
+    const uint32_t field = addMember(DictFile::DictTableFields, id, ++lastId_, i);
+    add(DictFile::DictFields, {{"DictFldID", field},
+                               {"FieldName", name},
+                               {"PFieldID", isFormula ? 0 : physicalField(source).GetID()},
+                               {"FormName", isFormula ? source.substr(1) : ""}});
+    shownFields_[table.name + "." + name] = field;
+  }
+  return id;
+}
+
+uint32_t DictionaryFile::addLink(const TestLink& link) {
+  const uint32_t id = ++lastId_;
+  const DBTableField &from = physicalField(link.from), &to = physicalField(link.to);
+  DBTableIndex* index = to.GetOwner().FindIndexByKeyNames(to.GetName());
+  add(DictFile::Links, {{"DLinkID", id},
+                        {"FromPTblID", from.GetOwner().GetID()},
+                        {"ToPTblID", to.GetOwner().GetID()},
+                        {"LookupType", uint32_t(link.lookup)},
+                        {"JoinType", uint32_t(link.join)},
+                        {"NFromFld", 1},
+                        {"NIndexes", 1}});
+  add(DictFile::LinkFields, {{"DTblLinkID", id}, {"PFieldID", from.GetID()}});
+  addMember(DictFile::LinkIndexes, id, index->GetID(), 0);
+  return id;
+}
+
+void DictionaryFile::addView(const std::string& name, const std::vector<ShownTable>& tables,
+                             const std::vector<TestLink>& links) {
+  const uint32_t id = ++lastId_;
+  add(DictFile::Views, {{"ViewID", id},
+                        {"ViewName", name},
+                        {"NTables", uint32_t(tables.size())},
+                        {"NLinks", uint32_t(links.size())}});
+  ++viewCount_;
+  for (size_t i = 0; i < tables.size(); ++i)
+    addMember(DictFile::ViewTables, id, addShownTable(tables[i], 0), i);
+  for (size_t i = 0; i < links.size(); ++i) {
+    const uint32_t link = addMember(DictFile::ViewLinks, id, addLink(links[i]), i);
+    addMember(DictFile::ViewLinks, kMasterId, link, masterLinks_++);
+  }
+}
+
+void DictionaryFile::addBrowseValue(const std::string& shownField, const std::string& value) {
+  add(DictFile::BrowseValues, {{"BrowseId", shownFields_.at(shownField)}, {"ValueStr", value}});
+}
+
+std::string DictionaryFile::textOf(const DictTableLayout& table) const {
+  std::string text;
+  for (const DictFieldLayout& field : table.fields) text += field.name + std::string(1, kCellEnd);
+  text += kRowEnd;
+  const auto rows = rows_.find(table.file);
+  if (rows == rows_.end()) return text;
+  for (const auto& row : rows->second) {
+    for (const std::string& cell : row) text += toCodePage(cell) + kCellEnd;
+    text += kRowEnd;
+  }
+  return text;
+}
+
+void DictionaryFile::write() {
+  set(DictFile::Header, 0, {"DictID", lastId_});
+  set(DictFile::Header, 0, {"NViews", uint32_t(viewCount_)});
+  set(DictFile::Views, 0, {"NTables", uint32_t(masterTables_)});
+  set(DictFile::Views, 0, {"NLinks", uint32_t(masterLinks_)});
+  std::unique_ptr<QMTLVFile> records;
+  REQUIRE(!QMOpenDiskFile(path, CFile::modeCreate | CFile::modeReadWrite, records));
+  const auto put = [&](uint16_t tag, std::string bytes) {
+    QMMemFile file(std::move(bytes));
+    REQUIRE(!CompressToRecords(*records, tag, file));
+  };
+  for (const DictTableLayout& table : kDictTableLayouts) put(table.dataTag(), textOf(table));
+  for (const DictTableLayout& table : kDictTableLayouts) {
+    put(table.indexTag(), "index");
+    if (table.hasMemo()) put(table.memoTag, "memos");
+  }
+  REQUIRE(!records->Close());
+}
+
+std::shared_ptr<DictStoredCatalog> DictionaryFile::open() {
+  std::shared_ptr<DictCatalog> catalog;
+  QMThrowError(DictCatalog::OpenFile(path, "", catalog));
+  return std::dynamic_pointer_cast<DictStoredCatalog>(catalog);
+}
+
+}  // namespace vr

@@ -1,0 +1,67 @@
+// Writes a small dictionary over xBase files, with the tables of the plain access library
+// (files/plain_xbase.module.cpp), which is installed for as long as this lives.
+//
+//   DictionaryFile file;
+//   file.addTable("orders", folder / "orders.dbf");      // It is also in the master view, under these names.
+//   file.addFormula("Double", "{orders.id} * 2");
+//   file.addView("Sales", {{"Bookings", {"Number=orders.id", "Twice=@Double"}}}, {{"orders.customer",
+//   "customers.id"}}); file.write();
+#pragma once
+#include <map>
+
+#include "database/dictionary/catalog.h"
+#include "support/library_folders.h"
+#include "support/test_document.h"
+
+namespace vr {
+
+class DictionaryFile : public TestLibraryFolders {
+ public:
+  DictionaryFile();
+  ~DictionaryFile();
+
+  struct Cell {
+    Cell(const char* field, std::string text) : field(field), text(std::move(text)) {}
+    Cell(const char* field, uint32_t number) : field(field), text(std::to_string(number)) {}
+    const char* field;
+    std::string text;
+  };
+  // What is not named is 0 or empty.
+  void add(DictFile, std::initializer_list<Cell>);
+  // Replaces a cell of a row that is there.
+  void set(DictFile, size_t row, Cell);
+  size_t countRows(DictFile file) const { return rows_.at(file).size(); }
+
+  struct ShownTable {
+    std::string name;
+    std::vector<std::string> fields;  // "shown name=table.field" or "shown name=@formula"
+  };
+  void addTable(const std::string& alias, const std::string& path);
+  void addFormula(const std::string& name, const std::string& text);
+  // The links are those of the master view too.
+  void addView(const std::string& name, const std::vector<ShownTable>&, const std::vector<TestLink>& = {});
+  void addBrowseValue(const std::string& shownField, const std::string& value);
+
+  void write();  // At `path`.
+  // Opens what it has written. Throws what that answers.
+  std::shared_ptr<DictStoredCatalog> open();
+
+  TestFolder folder;
+  std::string path = folder / "shop.dc5";
+
+ private:
+  uint32_t addMember(DictFile members, uint32_t owner, uint32_t member, size_t place);
+  uint32_t addShownTable(const ShownTable&, uint32_t physicalId);
+  uint32_t addLink(const TestLink&);
+  DBTableField& physicalField(const std::string& qualifiedName);
+  std::string textOf(const DictTableLayout&) const;
+
+  Library accessLibrary_;
+  TestDocument described_;  // It has the physical tables, with the ids that are written.
+  std::map<DictFile, std::vector<std::vector<std::string>>> rows_;
+  std::map<std::string, uint32_t> shownFields_;
+  size_t viewCount_ = 0, masterTables_ = 0, masterLinks_ = 0;
+  uint32_t lastId_ = 5000;
+};
+
+}  // namespace vr
