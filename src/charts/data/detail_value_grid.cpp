@@ -116,10 +116,10 @@ void RDDetailValueGridDefinition::AddSortField(size_t condition, std::unique_ptr
 }
 
 void RDDetailValueGridDefinition::RemoveSummaryFieldAt(size_t i) {
+  // When the summary is being deleted, its keys may have let go of it already.
   const RDFieldDefinition* removed = GetSummaryField(i);
-  if (removed)
-    for (SortFields& keys : sorts_)
-      std::erase_if(keys, [&](auto& key) { return key->GetField() == removed; });
+  for (SortFields& keys : sorts_)
+    std::erase_if(keys, [&](auto& key) { return !key->GetField() || key->GetField() == removed; });
   RDStandardValueGridDefinition::RemoveSummaryFieldAt(i);
 }
 

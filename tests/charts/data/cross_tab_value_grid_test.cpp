@@ -1,0 +1,88 @@
+#include "charts/data/cross_tab_value_grid.h"
+
+#include "charts/data/grids_report.h"
+#include "support/cross_tab.h"
+
+using namespace vr;
+using enum GridLayout;
+
+TEST_CASE("A chart of a cross-tab shows what the cross-tab has") {
+  const std::vector<CrossTabGroup> none, one{"Customers.Country"}, two{"Customers.Country", "Customers.Name"};
+  const struct {
+    std::vector<CrossTabGroup> rows, columns;
+    GridLayout stored;
+    bool subdivided;
+    GridLayout shown;
+  } cases[] = {
+      {one, one, Rows, false, Rows},
+      {one, one, Rows, true, RowsByColumns},
+      {two, one, Rows, true, Rows},
+      {none, one, Rows, false, Columns},
+      {one, none, Rows, true, Rows},
+      {one, one, Columns, false, Columns},
+      {one, one, Columns, true, ColumnsByRows},
+      {one, two, Columns, true, Columns},
+      {one, none, Columns, false, Rows},
+      {one, one, RowsByColumns, true, RowsByColumns},
+      {none, one, RowsByColumns, true, Columns},
+      {one, none, ColumnsByRows, true, Rows},
+  };
+  for (const auto& c : cases) {
+    TestReport report;
+    RDCrossTabObject& crossTab = addCrossTab(
+        report.details(), {.rows = c.rows, .columns = c.columns, .summaries = {{"Orders.Amount"}}});
+    const RDCrossTabValueGridDefinition grid(report.definition(), crossTab, 0, c.stored, c.subdivided);
+    CHECK(grid.GetLayoutMode() == c.shown);
+    CHECK(grid.IsSubdivided() == (c.subdivided && c.rows.size() + c.columns.size() > 1));
+  }
+}
+
+TEST_CASE("A chart finds its cross-tab again by its number, else takes the last one") {
+  GridsReport report;
+  auto add = [&](const char* row) -> RDCrossTabObject& {
+    return addCrossTab(
+        report.details(),
+        {.rows = {row}, .columns = {"Orders.Date"}, .summaries = {{"Orders.Amount"}, {"Orders.Quantity"}}});
+  };
+  RDCrossTabObject &first = add("Customers.Country"), &second = add("Customers.Name");
+  RDCrossTabValueGridDefinition grid(report.definition(), first, 1, Rows, true);
+  CHECK(grid.GetSummarizedField() == &report.field("Orders.Quantity"));
+
+  const auto read = report.throughRecords(grid);
+  auto& again = static_cast<RDCrossTabValueGridDefinition&>(*read);
+  CHECK_FALSE(again.IsComplete());
+  must(again.ResolveAfterLoad());
+  const auto archived = report.throughArchive(grid);
+  for (const auto* copy : {&again, static_cast<RDCrossTabValueGridDefinition*>(archived.get())}) {
+    CHECK(copy->GetCrossTabObject() == &first);
+    CHECK(copy->GetSummaryIndex() == 1);
+    CHECK(copy->GetLayoutMode() == RowsByColumns);
+  }
+
+  // The cross-tab goes while the chart is stored away.
+  const auto later = report.throughRecords(grid);
+  must(report.definition().RemoveObject(first));
+  CHECK_FALSE(grid.GetCrossTabObject());
+  CHECK_FALSE(grid.GetSummarizedField());
+  must(later->ResolveAfterLoad());
+  CHECK(static_cast<RDCrossTabValueGridDefinition&>(*later).GetCrossTabObject() == &second);
+
+  const auto unbound = report.throughRecords(grid);
+  must(unbound->ResolveAfterLoad());
+  CHECK_FALSE(unbound->IsComplete());
+  const auto orphan = report.throughRecords(*later);
+  must(report.definition().RemoveObject(second));
+  CHECK(orphan->ResolveAfterLoad() == error::notSupported);
+}
+
+TEST_CASE("A chart whose summary leaves the cross-tab shows the first one") {
+  TestReport report;
+  RDCrossTabObject& crossTab =
+      addCrossTab(report.details(),
+                  {.rows = {"Customers.Country"}, .summaries = {{"Orders.Amount"}, {"Orders.Quantity"}}});
+  RDCrossTabValueGridDefinition grid(report.definition(), crossTab, 1, Rows, false);
+  crossTab.GetDefinition().RemoveSummary(1);
+  CHECK(grid.GetSummarizedField() == &report.field("Orders.Amount"));
+  grid.SetSummaryIndex(1);
+  CHECK_FALSE(grid.IsComplete());
+}

@@ -1,0 +1,101 @@
+#include "charts/data/grids_report.h"
+
+using namespace vr;
+
+namespace {
+
+// A chart at the level, with conditions from the groups below it and a summary at the innermost.
+std::unique_ptr<RDGroupValueGridDefinition> gridAt(const GridsReport& report, uint16_t level,
+                                                   uint16_t conditions, const SummaryOperands& operands) {
+  auto grid = std::make_unique<RDGroupValueGridDefinition>(report.definition());
+  grid->SetPlacement(report.level(level));
+  for (uint16_t n = level; n < level + conditions; ++n)
+    grid->AddConditionOptions(report.definition().GetGroupAreaPair(n)->GetGroupOptions());
+  grid->AddSummaryField(report.at(uint16_t(level + conditions), operands));
+  return grid;
+}
+
+}  // namespace
+
+TEST_CASE("The groups that a chart shows are those below it, wherever it goes") {
+  GridsReport report;
+  const struct {
+    uint16_t from, conditions, to;
+    std::string text;
+    int16_t summaryLevel;
+  } cases[] = {
+      {0, 1, 0, "Sum of Amount by Country", 1},    {0, 1, 1, "Sum of Amount by Name", 2},
+      {0, 2, 1, "Sum of Amount by Name, Date", 3}, {0, 3, 2, "Sum of Amount by Date", 3},  // no more are left
+      {2, 1, 0, "Sum of Amount by Country", 1},    {0, 1, 3, "", 0},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(c.text);
+    const auto grid = gridAt(report, c.from, c.conditions, {&report.amount});
+    grid->SetPlacement(report.level(c.to));
+    CHECK(textOf(*grid) == c.text);
+    if (!c.text.empty()) CHECK(grid->GetSummaryField(0)->GetGroupNumber() == c.summaryLevel);
+  }
+  const auto grid = gridAt(report, 1, 1, {&report.amount});
+  grid->SetPlacement(nullptr);
+  CHECK(textOf(*grid).empty());
+}
+
+TEST_CASE("A chart follows changes of the report's groups") {
+  GridsReport report;
+  const auto grid = gridAt(report, 0, 2, {&report.amount});
+  report.country.SetGroupCondition(RDGroupOptions(&report.field("Orders.Quantity")));
+  CHECK(textOf(*grid) == "Sum of Amount by Quantity, Name");
+  report.definition().ReorderGroups(std::vector{&report.date, &report.country, &report.customer});
+  CHECK(textOf(*grid) == "Sum of Amount by Date, Quantity");
+
+  report.definition().DeleteGroupAreaPair(report.date, true);
+  CHECK(textOf(*grid) == "Sum of Amount by Quantity, Name");
+  report.definition().DeleteGroupAreaPair(report.country, true);
+  CHECK(textOf(*grid) == "Sum of Amount by Name");
+  CHECK(grid->GetSummaryField(0)->GetGroupNumber() == 1);
+  report.definition().DeleteGroupAreaPair(report.customer, true);
+  CHECK(textOf(*grid).empty());
+}
+
+TEST_CASE("A percentage stays one of the same whole where it can") {
+  GridsReport report;
+  auto percentageOf = [&](int16_t level, uint16_t whole) {
+    return SummaryOperands{&report.at(uint16_t(level), {&report.amount}), vrSTDPercentage,
+                           &report.at(whole, {&report.amount})};
+  };
+  const struct {
+    uint16_t from, conditions, whole;
+    std::vector<uint16_t> moves;
+    int16_t wholeAfter;
+  } cases[] = {
+      {0, 1, 0, {1}, 0},    {1, 2, 2, {0}, 1},  // the innermost is 2 now, so the whole is the group around it
+      {1, 2, 2, {0, 1}, 2},                     // back again
+      {2, 1, 2, {0}, 0},    {2, 1, 2, {0, 1, 2}, 2},
+  };
+  for (const auto& c : cases) {
+    const auto innermost = uint16_t(c.from + c.conditions);
+    const auto grid = gridAt(report, c.from, c.conditions, percentageOf(int16_t(innermost), c.whole));
+    for (uint16_t to : c.moves) grid->SetPlacement(report.level(to));
+    const RDSummaryFieldDefinition* summary = grid->GetSummaryField(0);
+    REQUIRE(summary);
+    CHECK(summary->IsPercentage());
+    CHECK(summary->GetPercentageBaseGroup() == c.wholeAfter);
+  }
+}
+
+TEST_CASE("A grid of groups comes back from records and archives") {
+  GridsReport report;
+  for (uint16_t conditions : {uint16_t(0), uint16_t(2)}) {
+    const auto grid = gridAt(report, 1, conditions, {&report.amount, vrSTMaximum});
+    const auto read = report.throughRecords(*grid);
+    CHECK(read->GetConditionCount() == 0);  // until the groups are there
+    must(read->ResolveAfterLoad());
+    const auto archived = report.throughArchive(*grid);
+    for (const auto* copy : {read.get(), archived.get()}) {
+      CHECK(textOf(*copy) == textOf(*grid));
+      CHECK(copy->GetPlacementLevel() == 1);
+      CHECK(static_cast<const RDStandardValueGridDefinition*>(copy)->GetSummaryField(0) ==
+            grid->GetSummaryField(0));
+    }
+  }
+}
