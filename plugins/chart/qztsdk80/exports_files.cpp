@@ -1,5 +1,5 @@
 // Entries for graph files. A RAM file has a name, by which it is opened.
-#include <charconv>
+#include <algorithm>
 #include <map>
 
 #include "plugins/chart/qztsdk80/exports.h"

@@ -19,9 +19,10 @@ double roundStep(double least) {
 
 // Room for values that are all equal, or too close for a double to tell ticks between them.
 Extent widened(Extent e) {
+  constexpr double kSmallest = 1e-290;
   const double size = std::max(std::abs(e.low), std::abs(e.high));
-  if (e.high - e.low > size * 1e-11 && e.high > e.low) return e;
-  if (size == 0) return {0, 1};
+  if (e.high - e.low > std::max(size * 1e-11, kSmallest)) return e;
+  if (size <= kSmallest) return {0, 1};
   return {e.low - size / 10, e.high + size / 10};
 }
 

@@ -1,4 +1,6 @@
 // The types of charts that the engine knows.
+#include <span>
+
 #include "plugins/chart/qztsdk80/types/bars.h"
 
 namespace vr::chartEngine {

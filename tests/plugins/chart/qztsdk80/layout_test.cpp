@@ -46,6 +46,7 @@ std::vector<HardData> hardData() {
       {"tiny values", rowsOf(4, 3, [](size_t s, size_t g) { return 1e-9 * double(s + g); })},
       {"huge values", rowsOf(4, 3, [](size_t s, size_t g) { return 1e15 * double(s + g); })},
       {"the largest values", all(std::numeric_limits<double>::max())},
+      {"the smallest values", all(std::numeric_limits<double>::denorm_min())},
       {"both extremes", {{-1e300, 1e300}, {1e-300, 0}}},
       {"nearly equal values", rowsOf(4, 3, [](size_t s, size_t) { return 1e15 + double(s); })},
       {"no numbers", {{none, endless, 3}, {-endless, 4, none}}},
