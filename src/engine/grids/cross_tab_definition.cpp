@@ -2,6 +2,7 @@
 
 #include "engine/grids/cross_tab_description.h"
 #include "engine/grids/object/cross_tab_object.h"
+#include "framework/base/text.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
@@ -17,6 +18,20 @@ const RDGroupOptions& optionsOf(const RDGridGroup& group) {
 
 RDSummaryFieldDefinition* summaryOf(const RDGridObjectDefinition& definition, size_t i) {
   return dynamic_cast<RDSummaryFieldDefinition*>(definition.GetSummaryField(i));
+}
+
+// Formulas follow each name. So a group that still has one which another gets waits under a name of its own.
+void renameGroups(const RDCrossTabDefinition& definition,
+                  const std::vector<std::pair<RDGridGroup*, std::string>>& wanted) {
+  for (const auto& [group, alias] : wanted) {
+    for (const auto& [other, itsAlias] : wanted) {
+      if (alias.empty() || QMStrCmpI(other->GetAlias(), alias) || !QMStrCmpI(itsAlias, alias)) continue;
+      std::string unused = alias;
+      while (definition.FindGroupValueType(unused)) unused += '_';
+      other->SetAlias(unused);
+    }
+    group->SetAlias(alias);
+  }
 }
 
 }  // namespace
@@ -152,7 +167,8 @@ ErrorCode RDCrossTabDefinition::Describe(CrossTabDescription& description) const
 }
 
 ErrorCode RDCrossTabDefinition::applyGroups(Axis axis,
-                                            const std::vector<CrossTabGroupDescription>& descriptions) {
+                                            const std::vector<CrossTabGroupDescription>& descriptions,
+                                            std::vector<std::pair<RDGridGroup*, std::string>>& aliases) {
   size_t place = 1;
   for (const CrossTabGroupDescription& wanted : descriptions) {
     const std::unique_ptr<RDGroupOptions> options = wanted.Load(*GetGridObject().GetSection());
@@ -172,7 +188,7 @@ ErrorCode RDCrossTabDefinition::applyGroups(Axis axis,
       Swap(axis, place, present);
       auto& group = static_cast<RDCrossTabGroup&>(*GetAt(axis, place));
       group.SetGroupOptions(*options);
-      group.SetAlias(wanted.alias);
+      aliases.emplace_back(&group, wanted.alias);
     } else if (auto e = InsertGroup(axis, place, *options, wanted.alias)) {
       return e;
     }
@@ -219,8 +235,10 @@ ErrorCode RDCrossTabDefinition::applySummaries(const std::vector<CrossTabSummari
 ErrorCode RDCrossTabDefinition::ApplyDescription(const CrossTabDescription& description) {
   auto& crossTab = static_cast<RDCrossTabObject&>(GetGridObject());
   if (!crossTab.GetSection()) return QMSetError(error::notSupported);
+  std::vector<std::pair<RDGridGroup*, std::string>> aliases;  // of groups that were there before
   for (Axis axis : kAxes)
-    if (auto e = applyGroups(axis, description.groups[axis])) return e;
+    if (auto e = applyGroups(axis, description.groups[axis], aliases)) return e;
+  renameGroups(*this, aliases);
   if (auto e = applySummaries(description.summaries)) return e;
   crossTab.SetCellMargins(description.showCellMargins);
   for (Axis axis : kAxes) crossTab.SetGrandTotalColour(axis, description.grandTotalColour[axis]);

@@ -56,7 +56,8 @@ class RDCrossTabDefinition : public RDGridObjectDefinition {
  private:
   std::unique_ptr<RDGridCell> CreateCell() override;
   std::unique_ptr<RDGridGroup> CreateGroup(Axis) override;
-  ErrorCode applyGroups(Axis, const std::vector<CrossTabGroupDescription>&);
+  ErrorCode applyGroups(Axis, const std::vector<CrossTabGroupDescription>&,
+                        std::vector<std::pair<RDGridGroup*, std::string>>& aliases);
   ErrorCode applySummaries(const std::vector<CrossTabSummarizedField>&);
   ErrorCode readSummaries(QMArchive&, RDSection&);
 

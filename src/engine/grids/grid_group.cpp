@@ -69,7 +69,6 @@ void RDGridGroup::SetAlias(std::string alias) {
   FLRenameVisitor visitor(alias_, before, *fields.GetFormulaInterface());
   for (RDFieldDefinition* field : fields.GetFields(FieldKind::Formula)) {
     auto* formula = static_cast<RDFormulaFieldDefinition*>(field);
-    // The object of a formula that nobody uses any more may be gone. The grid only compares its address.
     const RDReportObject* owner = formula->GetOwnerObject();
     if (owner && grid->ContainsObject(*owner)) visitor.AddFormula(formula);
   }

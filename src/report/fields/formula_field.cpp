@@ -12,6 +12,7 @@
 #include "report/document/report_document.h"
 #include "report/fields/field_lists.h"
 #include "report/fields/summary_field.h"
+#include "report/objects/report_object.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -124,8 +125,8 @@ RDFormulaFieldDefinition::RDFormulaFieldDefinition(RDFieldManagerBase* owner, st
     : RDFieldDefinition(owner),
       kind_(role.kind),
       formatAttribute_(role.formatAttribute),
-      ownerObject_(role.ownerObject),
       codeIsValid_(true) {
+  followOwner(role.ownerObject);
   currentFieldValue_.Set(role.currentFieldValue);
   const FormulaKindRow& row = rowOf(kind_);
   FieldType type = row.type;
@@ -141,6 +142,7 @@ RDFormulaFieldDefinition::RDFormulaFieldDefinition(RDFieldManagerBase* owner, st
 RDFormulaFieldDefinition::~RDFormulaFieldDefinition() {
   beginEnding();
   dropCompiled();
+  followOwner(nullptr);
 }
 
 RDFormulaFieldDefinition* RDFormulaFieldDefinition::Duplicate(RDFormulaFieldDefinition* model) {
@@ -181,8 +183,14 @@ ErrorCode RDFormulaFieldDefinition::SetCurrentFieldValueSource(RDFieldDefinition
 }
 
 ErrorCode RDFormulaFieldDefinition::SetOwnerObject(RDReportObject* object) {
-  ownerObject_ = object;
+  followOwner(object);
   return Compile();
+}
+
+void RDFormulaFieldDefinition::followOwner(RDReportObject* object) {
+  if (ownerObject_) ownerObject_->RemoveDependent(this);
+  ownerObject_ = object;
+  if (ownerObject_) ownerObject_->AddDependent(this);
 }
 
 void RDFormulaFieldDefinition::SetLinkedFormula(RDFormulaFieldDefinition* formula) {
@@ -338,6 +346,10 @@ void RDFormulaFieldDefinition::ReleaseHold() {
 // ---- Following what it names
 
 void RDFormulaFieldDefinition::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) {
+  if (source == ownerObject_) {
+    if (hint == HintDeleted) followOwner(nullptr);
+    return;
+  }
   if (!named_.Contains(source)) {
     if (hint == HintAlertRenamed && dynamic_cast<RDReportAlert*>(source)) followChange(hint);
     return;

@@ -109,6 +109,7 @@ class RDFormulaFieldDefinition : public RDFieldDefinition, public FLFormula {
   void count(const FLCompiled&, bool add);
   void dropCompiled();
   void followChange(int32_t hint);
+  void followOwner(RDReportObject*);
 
   std::string text_;
   FLSyntax syntax_ = FLSyntax::Vantrel;

@@ -204,6 +204,31 @@ TEST_CASE("Formulas call a group by its alias, and follow when it is renamed") {
   CHECK(there->GetFormulaText() == "GridRowColumnValue (\"Land\") = \"x\"");
 }
 
+TEST_CASE("Formulas follow when groups exchange their names, and let go of an object that ends") {
+  TestReport report;
+  RDCrossTabObject& crossTab = addCrossTab(report.details(), kSales);
+  RDCrossTabDefinition& grid = crossTab.GetDefinition();
+  RDGridGroup &country = *grid.GetAt(Axis::Rows, 1), &date = *grid.GetAt(Axis::Columns, 1);
+  country.SetAlias("Land");
+  date.SetAlias("Tag");
+  const FormulaReference ofCountry(nullptr, &formulaOn(report, grid, "Land"));
+  const FormulaReference ofDate(nullptr, &formulaOn(report, grid, "Tag"));
+  VCrossTabDescription wanted;
+  grid.Describe(wanted);
+  std::swap(wanted.groups.rows[0].alias, wanted.groups.columns[0].alias);
+  CrossTabDescription stored;
+  must(wanted.ApplyTo(stored));
+  must(grid.ApplyDescription(stored));
+  CHECK(country.GetAlias() == "Tag");
+  CHECK(date.GetAlias() == "Land");
+  CHECK(ofCountry->GetFormulaText() == "GridRowColumnValue (\"Tag\") = \"x\"");
+  CHECK(ofDate->GetFormulaText() == "GridRowColumnValue (\"Land\") = \"x\"");
+
+  CHECK(ofDate->GetOwnerObject());
+  must(report.definition().RemoveObject(crossTab));
+  CHECK_FALSE(ofDate->GetOwnerObject());
+}
+
 TEST_CASE("Formulas stay with their group when groups of one field change places") {
   TestReport report;
   RDCrossTabObject& crossTab =
