@@ -31,7 +31,8 @@ class GridRows {
   // Good until the next row. Values of several summaries stand side by side.
   const std::vector<GridCell>& cells() const { return cells_; }
   bool isAboveValues() const { return isAbove_; }              // the row has nothing but headings
-  size_t headingCount() const { return besideShown_.size(); }  // of the cells that each row begins with
+  // Each row begins with these headings: the numbers of their groups, from the outermost.
+  const std::vector<uint32_t>& groupsBeside() const { return besideShown_; }
 
  private:
   using Headings = std::vector<const ExportGridCellEx*>;  // line by line

@@ -46,7 +46,8 @@ void GridTable::add(const ExportJobInfo& job, const ExportReportObjectInfo& grid
   const auto& design = static_cast<const ExportGridObject&>(*grid.details);
   const ExportList<ExportFieldInfo>& summaries = design.summarizedFields;
   GridRows rows(job, grid);
-  const size_t beside = rows.headingCount();
+  const std::vector<uint32_t> groupsBeside = rows.groupsBeside();
+  const size_t beside = groupsBeside.size();
 
   std::vector<std::vector<GridCell>> above;
   bool hasRow = rows.next();
@@ -56,8 +57,8 @@ void GridTable::add(const ExportJobInfo& job, const ExportReportObjectInfo& grid
   std::vector<size_t> columns;
   std::set<std::string> taken;
   const uint32_t groups = design.rowGroups.count;
-  for (size_t i = 0; i < beside; ++i) {
-    const std::string name = i + 1 < groups ? headingOf(design.rowGroups.items[i + 1]->field) : "";
+  for (const uint32_t group : groupsBeside) {
+    const std::string name = group + 1 < groups ? headingOf(design.rowGroups.items[group + 1]->field) : "";
     columns.push_back(columnCalled(uniqueColumnName(name, taken), ExportValueType::Text));
   }
   HeadingPath path(above.size());

@@ -24,6 +24,13 @@ struct CityTable : KeptReport {
   RDCrossTabObject* object;
 };
 
+void hideLabels(RDCrossTabObject& object) {  // of the countries
+  auto& country = static_cast<RDCrossTabGroup&>(*object.GetDefinition().GetGroup(Axis::Rows, 0));
+  RDGroupOptions options = country.GetGroupOptions();
+  options.groupFlags[kSuppressLabelFlag] = true;
+  country.SetGroupOptions(options);
+}
+
 // "France,Lyon,12|": each row ends in a bar.
 std::string separated(RDReportDocument& document, ExportDataOptions options = {}) {
   std::string table = LibraryExport("k7msepv").run(document, 0, &options);
@@ -110,6 +117,12 @@ TEST_CASE("As a table of a database it has the names of all groups in each row")
   must(LibraryExport("k7modbc").tryRun(report.document(), 0, &options));
   CHECK(target.query("SELECT Country, City, n3, Total FROM Cities WHERE Total > 4") ==
         TextRows{{"D", "p", "0", "5"}, {"D", "Total", "0", "5"}, {"Total", "", "4", "14"}});
+
+  hideLabels(*report.object);
+  options.tableName = "CitiesAlone";
+  must(LibraryExport("k7modbc").tryRun(report.document(), 0, &options));
+  CHECK(target.query("SELECT City, n3, Total FROM CitiesAlone WHERE Total > 4 AND City <> 'Total'") ==
+        TextRows{{"p", "0", "5"}});
 }
 
 TEST_CASE("The definition of a report names the fields of a cross-tab") {
