@@ -111,22 +111,25 @@ class GridUnpacker {
   GridUnpacker(std::string_view bytes, const DSCrossTabTotallerInfo& info, DSCrossTabGrid& grid)
       : in_(bytes), info_(info), grid_(grid) {}
 
-  // Answers false if the bytes do not fit the design.
-  bool unpack(uint16_t version) {
-    in_.number<uint16_t>();
+  // Fails if the bytes do not fit the design.
+  ErrorCode unpack(uint16_t version) {
+    const auto crossTab = in_.number<int16_t>();
     PerAxis<uint16_t> counts;
     for (Axis axis : kAxes) counts[axis] = in_.number<uint16_t>();
+    if (!in_.ok() || crossTab < 0) return QMSetError(error::notSupported);
     for (Axis axis : {Axis::Columns, Axis::Rows})
-      for (uint16_t i = 0; i < counts[axis]; ++i)
-        if (!unpackLine(axis)) return false;
+      for (uint16_t i = 0; i < counts[axis]; ++i) {
+        if (!unpackLine(axis)) return QMSetError(error::gridNodeNotRead);
+        if (axis == Axis::Rows && !unpackCells(i)) return QMSetError(error::gridCellNotRead);
+      }
     if (version >= kGridVersionWithMarks)
       for (Axis axis : kAxes)
         for (uint16_t i = 0; i < counts[axis]; ++i) takeMarks(grid_.GetNode(axis, i), in_.number<uint16_t>());
     if (version >= kGridVersion)
       for (Axis axis : {Axis::Columns, Axis::Rows})
         for (uint16_t i = 0; i < counts[axis]; ++i)
-          if (!unpackValue(grid_.GetNode(axis, i), 2)) return false;
-    return in_.ok();
+          if (!unpackValue(grid_.GetNode(axis, i), 2)) return QMSetError(error::gridNodeNotRead);
+    return in_.ok() ? 0 : QMSetError(error::gridNodeNotRead);
   }
 
  private:
@@ -136,8 +139,10 @@ class GridUnpacker {
     DSGridNode& node = grid_.AppendNode(axis, level, {});
     if (!unpackValue(node, 0) || !unpackValue(node, 1)) return false;
     takeMarks(node, in_.number<uint16_t>());
-    if (axis == Axis::Columns) return in_.ok();
+    return in_.ok();
+  }
 
+  bool unpackCells(uint16_t row) {
     const auto cellCount = in_.number<uint16_t>();
     for (uint16_t i = 0; i < cellCount; ++i) {
       const auto column = in_.number<uint16_t>();
@@ -148,7 +153,7 @@ class GridUnpacker {
           unpackSummariesWithLength(rest, summaries, grid_.GetArena()))
         return false;
       in_.take(in_.left() - rest.size());
-      grid_.AddCell(node.GetIndex(), column, summaries);
+      grid_.AddCell(row, column, summaries);
     }
     return in_.ok();
   }
@@ -192,7 +197,7 @@ ErrorCode unpackGrid(std::string_view bytes, uint16_t version, const DSCrossTabT
   auto& crossTab = static_cast<RDCrossTabObject&>(info.GetCrossTab());
   auto made = makeRef<DSCrossTabGrid>(crossTab, Ref(&info.GetSummaries()),
                                       makeRef<DSTotallerArena>(DSCrossTabGrid::kFirstArenaBlock));
-  if (!GridUnpacker(bytes, info, *made).unpack(version)) return QMSetError(error::gridNotRead);
+  if (auto e = GridUnpacker(bytes, info, *made).unpack(version)) return QMSetError(error::gridNotRead, e);
   made->BuildTrees();
   grid = std::move(made);
   return 0;

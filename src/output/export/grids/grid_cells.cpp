@@ -198,7 +198,8 @@ ErrorCode ExportGridCells::describeRow(size_t index, const ExportGridRowEx*& res
   record.cells = cells;
   record.isHidden = IsLineHidden(*row.node);
   record.level = row.node->GetLevel();
-  record.height = designOf(row, lines_.columns.front()).size.cy;
+  const bool totalsFirst = grid_->GetGridObject().GetStyle().options.totalsFirst.columns;
+  record.height = designOf(row, totalsFirst ? lines_.columns.back() : lines_.columns.front()).size.cy;
 
   std::vector<int32_t> lefts(summaries);
   for (size_t i = 0; i < lines_.columns.size(); ++i) {
