@@ -57,6 +57,20 @@ TEST_CASE("Cross-tabs of a report that is saved with its data need no database")
     }
 }
 
+TEST_CASE("Saved values belong to the cross-tab that shows them, in whatever order these were inserted") {
+  KeptReport report;
+  for (bool header : {false, true})
+    addCrossTab(*report.definition().GetSection(AreaKind::Report, 0, 0, header),
+                {{"O.City"}, {}, {{"O.Amount", header ? vrSTCount : vrSTSum}}});
+  DataSourceUse source;
+  const std::string grids = gridsOf(report, source);
+  const size_t second = grids.find('\n') + 1;
+  KeptReport opened(report.save());
+  opened.emptyDatabase();
+  DataSourceUse saved;
+  CHECK(gridsOf(opened, saved) == grids.substr(second) + grids.substr(0, second));
+}
+
 TEST_CASE("A report may be saved with the data of cross-tabs that are gone") {
   KeptReport report;
   showCrossTabs(report);

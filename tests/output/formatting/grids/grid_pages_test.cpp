@@ -137,10 +137,11 @@ TEST_CASE_FIXTURE(MadeCrossTab, "a wide grid goes on at the left of the next she
 }
 
 TEST_CASE("a cross-tab may begin anywhere at the end of a page, and what follows it stands behind it") {
-  for (int32_t top = 900; top < 1700; top += 20) {
+  constexpr int32_t kPage = 12 * Book::kLine;
+  for (int32_t top = 900; top < kPage; top += 20) {
     CAPTURE(top);
     Book book({"a1", "a2", "a3", "b1", "b2", "b3", "b4"});
-    book.paper = {6000, 12 * Book::kLine};
+    book.paper = {6000, kPage};
     for (RDSection* section : {&book.header(), &book.details(), &book.footer()})
       Book::options(*section).suppress = true;
     RDSection& footer = book.section(AreaKind::Report, false);
