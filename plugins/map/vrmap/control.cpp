@@ -18,15 +18,22 @@ const View& Control::view() {
   const double titleHeight = titleText.empty() ? 0 : TextFont(title.textStyle.textFont).height;
   const RectF plot{kMargin, kMargin + titleHeight, std::max(window.cx - kMargin, kMargin + 1),
                    std::max(window.cy - kMargin, kMargin + titleHeight + 1)};
-  *view_ = {window, plot, std::max(zoom, 1.0), {centreX, centreY}};
+  if (shown_) {
+    zoom_ = std::max(shown_->width(), shown_->height() * plot.width() / plot.height());
+    centre_ = {(shown_->left + shown_->right) / 2, (shown_->top + shown_->bottom) / 2};
+  }
+  *view_ = {window, plot, std::max(zoom_, 1.0), centre_};
   return *view_;
 }
 
 void Control::show(const RectF& metres) {
-  const RectF plot = view().plot;
-  zoom = std::max({metres.width(), metres.height() * plot.width() / plot.height(), 1.0});
-  centreX = (metres.left + metres.right) / 2;
-  centreY = (metres.top + metres.bottom) / 2;
+  shown_ = metres;
+}
+
+void Control::show(double zoom, PointF centre) {
+  shown_.reset();
+  zoom_ = zoom;
+  centre_ = centre;
 }
 
 void Control::setGeoset(const std::string& name) {
@@ -35,7 +42,20 @@ void Control::setGeoset(const std::string& name) {
   const auto geography = openMap(name == mapControl::kSampleGeoset ? kWorldFile : name);
   if (!geography) refuse(E_INVALIDARG);
   layers.insert(Layer::of(geography), std::nullopt);
-  show(geography->bounds);
+}
+
+// Reading brings the view up to date; putting changes one of its three numbers.
+template <class Get, class Put>
+static Member<Control> viewProperty(mapControl::Control id, Get get, Put put) {
+  return {int32_t(id),
+          [=](const std::shared_ptr<Control>& control, const Arguments&) {
+            return Variant(get(control->view()));
+          },
+          [=](Control& control, const Variant& value) {
+            View changed = control.view();
+            put(changed, valueOf<double>(value));
+            control.show(changed.zoom, changed.centre);
+          }};
 }
 
 const Members<Datasets> Datasets::members = listMembers<Datasets>(
@@ -60,9 +80,15 @@ const Members<Datasets> Datasets::members = listMembers<Datasets>(
 
 const Members<Control> Control::members = {
     part(mapControl::Control::Layers, &Control::layers),
-    property(mapControl::Control::Zoom, &Control::zoom),
-    property(mapControl::Control::CentreX, &Control::centreX),
-    property(mapControl::Control::CentreY, &Control::centreY),
+    viewProperty(
+        mapControl::Control::Zoom, [](const View& view) { return view.zoom; },
+        [](View& view, double zoom) { view.zoom = zoom; }),
+    viewProperty(
+        mapControl::Control::CentreX, [](const View& view) { return view.centre.x; },
+        [](View& view, double x) { view.centre.x = x; }),
+    viewProperty(
+        mapControl::Control::CentreY, [](const View& view) { return view.centre.y; },
+        [](View& view, double y) { view.centre.y = y; }),
     {int32_t(mapControl::Control::Geoset),
      [](const std::shared_ptr<Control>& control, const Arguments&) {
        return Variant(control->layers.items.empty() ? "" : control->layers.items.front()->geography->file);
@@ -96,9 +122,7 @@ const Members<Control> Control::members = {
                     }),
     method<Control>(mapControl::Control::ZoomTo,
                     [](Control& control, const Arguments& given) {
-                      control.zoom = given.get<double>(0);
-                      control.centreX = given.get<double>(1);
-                      control.centreY = given.get<double>(2);
+                      control.show(given.get<double>(0), {given.get<double>(1), given.get<double>(2)});
                     }),
     method<Control>(mapControl::Control::PrintMap,
                     [](Control& control, const Arguments& given) {

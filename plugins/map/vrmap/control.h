@@ -18,7 +18,6 @@ struct Control {
   std::string titleText;
   Color backColour = rgb(0xFF, 0xFF, 0xFF);
   Size window{600, 600};
-  double zoom = 1, centreX = 0, centreY = 0;
   FeatureFactory featureFactory;
   CoordSys displayCoords, numericCoords;
   int16_t matchThreshold = 0;
@@ -26,17 +25,24 @@ struct Control {
   int32_t largeDataset = mapControl::kLargeDataset;
   EventPoint* events = nullptr;  // null when the client has let go of the control
 
-  Control() { datasets.control = this; }
+  Control() {
+    datasets.control = this;
+    layers.control = this;
+  }
   Control(const Control&) = delete;
   const Theme* theme() const;
-  const View& view();  // as it is now
-  void show(const RectF& metres);
+  const View& view();              // as it is now
+  void show(const RectF& metres);  // all of it, also when the window gets another size
+  void show(double zoom, PointF centre);
   void setGeoset(const std::string& name);
   void drawMap(Canvas&);
   static const Members<Control> members;
 
  private:
   friend struct Datasets;
+  std::optional<RectF> shown_;  // none: the next two say it
+  double zoom_ = 1;
+  PointF centre_;
   const std::shared_ptr<View> view_ = std::make_shared<View>();  // shared with the datasets
 };
 

@@ -6,12 +6,14 @@
 namespace vr::maps {
 namespace {
 
-// Colours of ranges can be as light as the sea.
-constexpr Line kBorderOfRanges{rgb(0x88, 0x88, 0x88), 0.4}, kBorder{rgb(0xFF, 0xFF, 0xFF), 0.6};
+// Also around regions that are as light as the sea, and dark enough for small islands.
+constexpr Line kBorder{rgb(0x90, 0x90, 0x90), 0.4};
 
 // The outlines in pixels. Points that lie too close to see are one, the same on both sides of a border.
 Path visibleOutlines(const Shape& shape, const View& view, double detail) {
   Path path;
+  path.points.reserve(shape.points.size());
+  path.verbs.reserve(shape.points.size() + shape.ends.size());
   shape.eachOutline([&](const PointF* points, size_t count) {
     const size_t begin = path.points.size(), verbs = path.verbs.size();
     PointF last{1e300, 1e300};
@@ -56,7 +58,6 @@ Path markOf(const Shape& shape, const View& view) {
 }
 
 void drawLayer(Canvas& canvas, const Layer& layer, const Look* look, const View& view) {
-  const Line& border = look && look->coloursRegions() ? kBorderOfRanges : kBorder;
   const Color plain = layer.style.regionColour;
   const bool isPlainTaken = look && look->uses(plain);
   const std::vector<Feature>& features = layer.geography->features;
@@ -71,9 +72,9 @@ void drawLayer(Canvas& canvas, const Layer& layer, const Look* look, const View&
     const Path mark = themed ? markOf(shape, view) : Path();
     const Path region = mark.empty() ? visibleOutlines(shape, view, canvas.detail()) : mark;
     if (themed || !isPlainTaken)
-      canvas.draw(region, themed.value_or(plain), border);
+      canvas.draw(region, themed.value_or(plain), kBorder);
     else
-      canvas.hatch(region, plain, border);
+      canvas.hatch(region, plain, kBorder);
   }
 }
 
@@ -88,7 +89,7 @@ void Control::drawMap(Canvas& canvas) {
   const std::unique_ptr<Look> look = theme ? lookOf(*theme) : nullptr;
   for (size_t i = layers.items.size(); i-- > 0;) {
     const Layer& layer = *layers.items[i];
-    if (layer.showsAt(zoom))
+    if (layer.showsAt(view.zoom))
       drawLayer(canvas, layer, look && theme->data->layer.get() == &layer ? look.get() : nullptr, view);
   }
   if (look) look->drawOver(canvas);

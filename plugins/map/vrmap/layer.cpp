@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "plugins/map/vrmap/control.h"
+
 namespace vr::maps {
 
 std::shared_ptr<Layer> Layer::of(std::shared_ptr<const Geography> geography) {
@@ -130,6 +132,7 @@ const Members<FeatureFactory> FeatureFactory::members = {
     })};
 
 void Layers::insert(std::shared_ptr<Layer> layer, std::optional<int32_t> position) {
+  if (items.empty() && !layer->geography->features.empty()) control->show(layer->geography->bounds);
   const size_t at = position ? size_t(std::max(*position, 1)) - 1 : items.size();
   items.insert(items.begin() + ptrdiff_t(std::min(at, items.size())), std::move(layer));
 }

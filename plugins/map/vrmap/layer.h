@@ -7,9 +7,8 @@ namespace vr::maps {
 
 struct Label {
   Style style{16};
-  bool hasZoomRange = false, allowsDuplicates = true, allowsOverlap = false;
+  int16_t hasZoomRange = 0, allowsDuplicates = 1, allowsOverlap = 0, position = 0;
   double leastZoom = 0, mostZoom = 0;
-  int16_t position = 0;
   static const Members<Label> members;
 };
 
@@ -46,8 +45,10 @@ struct Features : List<ChosenFeature> {
   static const Members<Features> members;
 };
 
-// The layers that a control shows. The first lies on top.
+// The layers that a control shows. The first lies on top. The window shows all of the first that is added.
+struct Control;
 struct Layers : List<Layer> {
+  Control* control = nullptr;                                            // to which they belong
   void insert(std::shared_ptr<Layer>, std::optional<int32_t> position);  // none: below all others
   static const Members<Layers> members;
 };

@@ -94,7 +94,6 @@ class RangesLook : public Look {
         bounds_(allValues(theme), theme.properties.rangeMethod, theme.properties.ranges.items.size()) {
     if (!theme.properties.keepsEmptyRanges) bounds_.dropEmpty();
   }
-  bool coloursRegions() const override { return true; }
   bool uses(Color colour) const override {
     constexpr int kAlike = 24;
     const auto isAlike = [](uint8_t a, uint8_t b) {

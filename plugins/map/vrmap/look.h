@@ -14,7 +14,6 @@ struct LegendEntry {
 class Look {
  public:
   virtual ~Look() = default;
-  virtual bool coloursRegions() const { return false; }
   virtual bool uses(Color) const { return false; }  // for regions, or a colour much like it
   virtual std::optional<Color> colourOf(size_t /*feature*/) const { return {}; }  // none: the layer's own
   virtual void drawOver(Canvas&) const {}                                         // what lies on the map

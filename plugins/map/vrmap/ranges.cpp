@@ -1,5 +1,6 @@
 #include "plugins/map/vrmap/ranges.h"
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 #include <numeric>

@@ -1,5 +1,6 @@
 // Divides values into ranges.
 #pragma once
+#include <cstddef>
 #include <vector>
 
 #include "charts/maps/map_control_api.h"

@@ -13,8 +13,12 @@
 // Objects that are handed out share their state: a part keeps its whole alive.
 #pragma once
 #include <cmath>
+#include <functional>
+#include <memory>
+#include <optional>
 #include <span>
 #include <string>
+#include <vector>
 
 #include "charts/maps/map_control_api.h"
 #include "platform/base/error.h"

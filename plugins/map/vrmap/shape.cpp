@@ -1,5 +1,6 @@
 #include "plugins/map/vrmap/shape.h"
 
+#include <algorithm>
 #include <clipper.hpp>
 #include <cmath>
 

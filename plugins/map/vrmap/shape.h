@@ -1,5 +1,6 @@
 // What a feature looks like on the plane, in metres with y upwards.
 #pragma once
+#include <cstddef>
 #include <vector>
 
 #include "platform/draw/path.h"

@@ -82,6 +82,23 @@ TEST_CASE("A region is found where it is drawn") {
   CHECK(found[0].number(Feature::Key) == map.keyOf("Brazil"));
 }
 
+TEST_CASE("The window shows all of its first layer until the client zooms") {
+  const auto control = createMapObject<Control>(kControl);
+  const auto layer =
+      control.object<Layers>(Control::Layers).object<Layer>(Layers::Add, {"us-states.geojson", 1});
+  const double width = layer.object<Rectangle>(Layer::Bounds).number(Rectangle::Width);
+  const auto shown = [&] { return control.object<Rectangle>(Control::Bounds).number(Rectangle::Width); };
+  CHECK(shown() == doctest::Approx(width));
+  control.call(Control::Resize, {2400, 600});  // Now the height counts.
+  CHECK(shown() > 2 * width);
+  control.put(Control::Zoom, width / 4);
+  control.put(Control::CentreX, 1000.0);
+  CHECK(shown() == doctest::Approx(width / 4));
+  control.call(Control::ZoomTo, {width / 2, 0.0, 0.0});
+  CHECK(shown() == doctest::Approx(width / 2));
+  CHECK(control.number(Control::CentreX) == 0);
+}
+
 TEST_CASE("Regions are combined into a layer of the client's") {
   TestMap map({{"France", {1}}, {"Spain", {2}}, {"Iberia and Gaul", {3}}});
   const auto members = map.layer.object<Features>(Layer::NewFeatures);
