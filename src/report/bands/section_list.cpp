@@ -45,6 +45,18 @@ void handOverContents(RDReportDefinition& report, RDSection& from, RDSection& to
   to.GetDesignOptions().edit().kind = to.GetAreaKind();
 }
 
+// Their dependents hear of it once all have their numbers.
+void renumberGroups(const RDReportDefinition& report) {
+  std::vector<std::pair<RDGroupAreaPair*, uint16_t>> moved;  // with the old number
+  for (uint16_t n = 0; RDGroupAreaPair* group = report.GetGroupAreaPair(n); ++n) {
+    const uint16_t old = group->GetIdentifier().groupNumber;
+    if (old == n) continue;
+    group->SetGroupNumber(n);
+    moved.emplace_back(group, old);
+  }
+  for (auto [group, old] : moved) group->NotifyDependents(HintGroupNumberChanged, old);
+}
+
 }  // namespace
 
 // ---- Lookups
@@ -208,8 +220,7 @@ std::unique_ptr<RDGroupAreaPair> RDReportDefinition::DeleteGroupAreaPair(RDGroup
   BuildSectionList();
   if (deleteIt) {
     removed.reset();
-    for (uint16_t n = 0; RDGroupAreaPair* left = GetGroupAreaPair(n); ++n)
-      if (left->GetIdentifier().groupNumber != n) left->SetGroupNumber(n);
+    renumberGroups(*this);
   }
   RecomputeAlertLevels();
   Changed(ChangeGroups);
@@ -223,15 +234,7 @@ void RDReportDefinition::ReorderGroups(std::span<RDGroupAreaPair* const> order) 
     if (auto pair = pairs_.Remove(*named)) pairs_.InsertAt(At{outermost}, std::move(pair));
   }
   BuildSectionList();
-
-  std::vector<std::pair<RDGroupAreaPair*, uint16_t>> moved;  // with the old number
-  for (uint16_t n = 0; RDGroupAreaPair* group = GetGroupAreaPair(n); ++n) {
-    const uint16_t old = group->GetIdentifier().groupNumber;
-    if (old == n) continue;
-    group->SetGroupNumber(n);
-    moved.emplace_back(group, old);
-  }
-  for (auto [group, old] : moved) group->NotifyDependents(HintGroupNumberChanged, old);
+  renumberGroups(*this);
   RecomputeAlertLevels();
   Changed(ChangeGroups);
 }

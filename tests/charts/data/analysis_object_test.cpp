@@ -76,6 +76,9 @@ TEST_CASE("A chart has the data of the group in whose area it stands") {
   report.definition().ReorderGroups(std::vector{&report.date, &report.country, &report.customer});
   CHECK(chart->GetPlacementLevel() == 2);
   CHECK(textOf(*chart->GetValueGridDefinition()) == "Sum of Amount by Name");
+  report.definition().DeleteGroupAreaPair(report.date, true);
+  CHECK(chart->GetValueGridDefinition()->GetPlacementLevel() == 1);
+  CHECK(textOf(*chart->GetValueGridDefinition()) == "Sum of Amount by Name");
 }
 
 TEST_CASE("A chart comes back from records, also one without a definition") {
