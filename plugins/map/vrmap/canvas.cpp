@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "platform/draw/scripts.h"
+
 namespace vr::maps {
 namespace {
 
@@ -15,10 +17,10 @@ Path inUnits(const Path& pixels) {
 
 }  // namespace
 
-TextFont::TextFont(const Font& source) {
+TextFont::TextFont(const Font& source, double scale) {
   const FONTDESC described = source.describe();
   font.faceName = described.name;
-  font.height = -int32_t(std::lround(double(described.size.value) / 10000 * kPixelsAPoint * kUnits));
+  font.height = -int32_t(std::lround(double(described.size.value) / 10000 * kPixelsAPoint * kUnits * scale));
   font.weight = described.weight;
   font.italic = described.italic;
   font.underline = described.underline;
@@ -26,15 +28,21 @@ TextFont::TextFont(const Font& source) {
   font.charSet = uint8_t(described.charset);
   CDC measuring = CDC::forMeasuring();
   measuring.SelectFont(font);
-  const TEXTMETRIC metrics = measuring.GetTextMetrics();
-  height = double(metrics.height) / kUnits;
-  ascent = double(metrics.ascent) / kUnits;
+  height = double(measuring.GetTextMetrics().height) / kUnits;
 }
 
 double TextFont::widthOf(std::string_view text) const {
   CDC measuring = CDC::forMeasuring();
   measuring.SelectFont(font);
   return double(measuring.GetTextExtent(text).cx) / kUnits;
+}
+
+std::string TextFont::shortened(std::string_view text, double width) const {
+  if (widthOf(text) <= width) return std::string(text);
+  const std::string ellipsis = "…";
+  const double room = width - widthOf(ellipsis);
+  const size_t fits = fittingBeginning(text, [&](std::string_view part) { return widthOf(part) <= room; });
+  return std::string(text.substr(0, fits)) + ellipsis;
 }
 
 static CDC& contextOf(const Arguments& given) {

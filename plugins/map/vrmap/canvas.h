@@ -9,10 +9,11 @@ inline constexpr double kPixelsAnInch = 96, kPixelsAPoint = kPixelsAnInch / 72;
 
 // A font as it is drawn, and measured without a canvas.
 struct TextFont {
-  explicit TextFont(const Font&);
-  LOGFONT font;                   // in units of the canvas
-  double height = 0, ascent = 0;  // of a line
+  explicit TextFont(const Font&, double scale = 1);
+  LOGFONT font;       // in units of the canvas
+  double height = 0;  // of a line
   double widthOf(std::string_view) const;
+  std::string shortened(std::string_view, double width) const;  // with an ellipsis, if it is too long
 };
 
 struct Line {

@@ -70,7 +70,7 @@ const Members<Datasets> Datasets::members = listMembers<Datasets>(
                         auto dataset = std::make_shared<Dataset>();
                         dataset->data =
                             bindRows(given.get<std::string>(2), given.object<FieldList>(6)->fields,
-                                     control.layers, control.view_, Client(*control.events));
+                                     control.layers, control.sharedView(), Client(*control.events));
                         dataset->themes.data = dataset->data;
                         datasets.items.push_back(dataset);
                         return served(dataset);

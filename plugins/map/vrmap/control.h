@@ -31,7 +31,8 @@ struct Control {
   }
   Control(const Control&) = delete;
   const Theme* theme() const;
-  const View& view();              // as it is now
+  const View& view();  // as it is now
+  std::shared_ptr<const View> sharedView() const { return view_; }
   void show(const RectF& metres);  // all of it, also when the window gets another size
   void show(double zoom, PointF centre);
   void setGeoset(const std::string& name);
@@ -39,11 +40,10 @@ struct Control {
   static const Members<Control> members;
 
  private:
-  friend struct Datasets;
   std::optional<RectF> shown_;  // none: the next two say it
   double zoom_ = 1;
   PointF centre_;
-  const std::shared_ptr<View> view_ = std::make_shared<View>();  // shared with the datasets
+  const std::shared_ptr<View> view_ = std::make_shared<View>();
 };
 
 // A new control that also raises events.

@@ -62,6 +62,13 @@ namespace {
 
 using Row = BoundData::Row;
 
+// What is not finite counts as missing, and so do numbers that could not be added and squared.
+std::optional<double> numberOf(Variant value) {
+  constexpr double kMost = 1e100;
+  const bool isNumber = value.vt != VT_EMPTY && succeeded(value.changeType(VT_R8));
+  return isNumber && std::abs(value.dblVal) < kMost ? std::optional(value.dblVal) : std::nullopt;
+}
+
 std::vector<Row> readRows(const std::string& dataset, size_t fieldCount, const Client& client) {
   std::vector<Row> rows;
   Variant value;
@@ -70,9 +77,7 @@ std::vector<Row> readRows(const std::string& dataset, size_t fieldCount, const C
     for (size_t field = 2; field <= fieldCount; ++field) {
       value = Variant();
       client.requestData(dataset, row, int16_t(field), value);
-      const bool isNumber =
-          value.vt != VT_EMPTY && succeeded(value.changeType(VT_R8)) && std::isfinite(value.dblVal);
-      read.values.push_back(isNumber ? std::optional(value.dblVal) : std::nullopt);
+      read.values.push_back(numberOf(value));
     }
     rows.push_back(std::move(read));
   }

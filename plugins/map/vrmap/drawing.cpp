@@ -58,7 +58,7 @@ Path markOf(const Shape& shape, const View& view) {
 }
 
 void drawLayer(Canvas& canvas, const Layer& layer, const Look* look, const View& view) {
-  const Color plain = layer.style.regionColour;
+  const Color plain = layer.hasOwnStyle ? layer.style.regionColour : kLandColour;
   const bool isPlainTaken = look && look->uses(plain);
   const std::vector<Feature>& features = layer.geography->features;
   for (size_t i = 0; i < features.size(); ++i) {
@@ -78,6 +78,16 @@ void drawLayer(Canvas& canvas, const Layer& layer, const Look* look, const View&
   }
 }
 
+// In the middle, smaller if it is long.
+void writeTitle(Canvas& canvas, const std::string& title, const Font& wanted, double room) {
+  constexpr double kSmallest = 0.6;
+  if (title.empty()) return;
+  const double width = TextFont(wanted).widthOf(title);
+  const TextFont font(wanted, std::clamp(room / width, kSmallest, 1.0));
+  const std::string text = font.shortened(title, room);
+  canvas.write(text, font, {(room - font.widthOf(text)) / 2, 0});
+}
+
 }  // namespace
 
 void Control::drawMap(Canvas& canvas) {
@@ -93,10 +103,7 @@ void Control::drawMap(Canvas& canvas) {
       drawLayer(canvas, layer, look && theme->data->layer.get() == &layer ? look.get() : nullptr, view);
   }
   if (look) look->drawOver(canvas);
-  if (!titleText.empty()) {
-    const TextFont font(title.textStyle.textFont);
-    canvas.write(titleText, font, {(window.cx - font.widthOf(titleText)) / 2, 0});
-  }
+  writeTitle(canvas, titleText, title.textStyle.textFont, window.cx);
 }
 
 }  // namespace vr::maps

@@ -5,7 +5,7 @@
 namespace vr::maps {
 namespace {
 
-constexpr double kMargin = 8, kGap = 8, kLeading = 1.25;
+constexpr double kMargin = 8, kGap = 8, kLeading = 1.25, kWidestText = 2 * kLegendWidth;
 
 // Lays the legend out. With a canvas, it is drawn too.
 Size layOut(const Theme& theme, Canvas* canvas, PointF topLeft) {
@@ -15,8 +15,9 @@ Size layOut(const Theme& theme, Canvas* canvas, PointF topLeft) {
   const auto write = [&](const std::string& text, const Style& style) {
     if (text.empty()) return;
     const TextFont font(style.textFont);
-    if (canvas) canvas->write(text, font, at);
-    right = std::max(right, at.x + font.widthOf(text));
+    const std::string shown = font.shortened(text, kWidestText);
+    if (canvas) canvas->write(shown, font, at);
+    right = std::max(right, at.x + font.widthOf(shown));
     at.y += font.height * kLeading;
   };
   const bool hasOneField = theme.fields.size() == 1;
@@ -33,11 +34,12 @@ Size layOut(const Theme& theme, Canvas* canvas, PointF topLeft) {
   for (const LegendEntry& entry : entries) {
     const double height = std::max(font.height * kLeading, entry.mark.cy + 3.0);
     const double textLeft = at.x + markWidth + kGap;
+    const std::string text = font.shortened(entry.text, kWidestText);
     if (canvas) {
       entry.draw(*canvas, {at.x + markWidth / 2.0, at.y + height / 2});
-      canvas->write(entry.text, font, {textLeft, at.y + (height - font.height) / 2});
+      canvas->write(text, font, {textLeft, at.y + (height - font.height) / 2});
     }
-    right = std::max(right, textLeft + font.widthOf(entry.text));
+    right = std::max(right, textLeft + font.widthOf(text));
     at.y += height;
   }
   const PointF size = PointF{right, at.y} - topLeft + PointF{kMargin, kMargin};

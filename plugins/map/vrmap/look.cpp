@@ -36,10 +36,10 @@ void drawAt(const Theme& theme, size_t feature, Draw draw) {
   if (p.x >= 0 && p.x <= view.window.cx && p.y >= 0 && p.y <= view.window.cy) draw(p);
 }
 
-// How large a mark can be without hiding its neighbours too much: pixels. What counts is the usual distance
-// from a feature to the next.
+// How large a mark can be without hiding its neighbours too much: pixels. What counts is the distance from a
+// feature to the next, where they stand close.
 double roomForMark(const Theme& theme) {
-  constexpr double kLeast = 28, kMost = 66, kOverlap = 1.2;
+  constexpr double kLeast = 42, kMost = 66, kOverlap = 1.4;
   constexpr size_t kSamples = 500;
   std::vector<PointF> places;
   eachRow(theme,
@@ -53,9 +53,9 @@ double roomForMark(const Theme& theme) {
     distances.push_back(nearest);
   }
   if (distances.empty()) return kMost;
-  std::nth_element(distances.begin(), distances.begin() + ptrdiff_t(distances.size() / 2), distances.end());
-  return std::clamp(distances[distances.size() / 2] * theme.data->view->pixelsAMetre() * kOverlap, kLeast,
-                    kMost);
+  const auto crowded = distances.begin() + ptrdiff_t(distances.size() / 4);
+  std::nth_element(distances.begin(), crowded, distances.end());
+  return std::clamp(*crowded * theme.data->view->pixelsAMetre() * kOverlap, kLeast, kMost);
 }
 
 LegendEntry swatch(Color colour, std::string text) {
@@ -108,6 +108,7 @@ class RangesLook : public Look {
     return false;
   }
   std::optional<Color> colourOf(size_t feature) const override {
+    if (feature >= theme_.data->rows.size()) return {};  // The client has added it since.
     const std::optional<double> value = valueOf(theme_, theme_.data->rows[feature], 0);
     return value ? std::optional(colourOfRange(bounds_.rangeOf(*value))) : std::nullopt;
   }
@@ -115,9 +116,10 @@ class RangesLook : public Look {
     std::vector<LegendEntry> entries;
     for (size_t i = bounds_.count(); i-- > 0;) {  // the highest one first
       const size_t regions = bounds_.valuesIn(i);
-      if (!regions && !theme_.legend.showsEmptyRanges) continue;
-      std::string text = numberText(bounds_.low(i)) + " – " + numberText(bounds_.high(i));
-      if (bounds_.low(i) == bounds_.high(i)) text = numberText(bounds_.low(i));
+      const bool hasWidth = bounds_.low(i) < bounds_.high(i);
+      if (!regions && !(hasWidth && theme_.legend.showsEmptyRanges)) continue;
+      std::string text = numberText(bounds_.low(i));
+      if (hasWidth) text += " – " + numberText(bounds_.high(i));
       if (!theme_.legend.isCompact) text += "  (" + std::to_string(regions) + ")";
       entries.push_back(swatch(colourOfRange(i), std::move(text)));
     }

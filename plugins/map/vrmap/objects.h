@@ -53,11 +53,13 @@ class Font {
   ComPtr<IFont> font_;
 };
 
+inline constexpr Color kLandColour = rgb(0xE0, 0xE0, 0xE0);
+
 struct Style {
   Style() = default;
   explicit Style(double textPoints) : textFont(textPoints) {}
   Font textFont{12}, symbolFont{18};
-  Color regionColour = rgb(0xE0, 0xE0, 0xE0);
+  Color regionColour = kLandColour;
   int16_t symbolCharacter = 35, symbolRotation = 0;
   Color symbolColour = rgb(0, 0, 0xFF), symbolBackColour = rgb(0xFF, 0xFF, 0xFF);
   bool hasSymbolHalo = false, hasSymbolBackground = false, hasSymbolShadow = false;

@@ -119,7 +119,11 @@ double shortestNumber(double low, double high, double wanted) {
 RangeBounds::RangeBounds(std::vector<double> values, RangeMethod method, size_t count)
     : values_(std::move(values)) {
   std::sort(values_.begin(), values_.end());
-  if (values_.empty()) values_ = {0};
+  if (values_.empty()) {
+    bounds_ = {0, 0};
+    countValues();
+    return;
+  }
   const double least = values_.front(), most = values_.back();
   size_t different = 1;
   for (size_t i = 1; i < values_.size(); ++i) different += values_[i] != values_[i - 1];

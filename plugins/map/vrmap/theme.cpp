@@ -57,7 +57,7 @@ const Members<Legend> Legend::members = {
 };
 
 const Members<Theme> Theme::members = {
-    property(mapControl::Theme::Kind, &Theme::kind),
+    constant(mapControl::Theme::Kind, &Theme::kind),
     part(mapControl::Theme::Legend, &Theme::legend),
     part(mapControl::Theme::Properties, &Theme::properties),
     noDialog<Theme>(mapControl::Theme::Dialog),

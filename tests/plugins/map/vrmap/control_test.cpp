@@ -1,3 +1,4 @@
+#include "platform/com/font.h"
 #include "test_map.h"
 
 namespace vr::mapControl {
@@ -48,11 +49,16 @@ TEST_CASE("Each region has the colour of its range") {
   CHECK(colourOf(map, "Algeria") == rgb(200, 100, 0));
 }
 
-TEST_CASE("Every kind of theme draws on the map and has a legend") {
-  for (const ThemeKind kind : {Ranges, Bars, Pies, Symbols, DotDensity}) {
-    for (const std::vector<TestRow>& rows :
-         {std::vector<TestRow>{{"TX", {3, 4}}, {"CA", {8, 0}}, {"NY", {-2, 1e15}}},
-          std::vector<TestRow>{{"TX", {0, 0}}}, std::vector<TestRow>{}}) {
+TEST_CASE("Every kind of theme draws any values, and has a legend") {
+  constexpr double kNone = std::numeric_limits<double>::quiet_NaN();
+  const std::vector<TestRow> cases[] = {
+      {},
+      {{"TX", {0, 0}}},
+      {{"TX", {3, 4}}, {"CA", {8, 0}}, {"NY", {-2, 1e15}}},
+      {{"TX", {1e-9, 1e300}}, {"CA", {kNone, 1e99}}},
+  };
+  for (const ThemeKind kind : {Ranges, Bars, Pies, Symbols, DotDensity})
+    for (const std::vector<TestRow>& rows : cases) {
       CAPTURE(kind);
       CAPTURE(rows.size());
       TestMap map(rows, {"First", "Second"});
@@ -64,7 +70,18 @@ TEST_CASE("Every kind of theme draws on the map and has a legend") {
       legend.call(Legend::Print, {int32_t(dc.handle()), 0, 0, 7000, 7000});
       map.picture();
     }
-  }
+}
+
+TEST_CASE("A legend grows with its fonts and texts") {
+  TestMap map({{"Chad", {1}}});
+  const auto legend = map.addTheme(Ranges).object<Legend>(Theme::Legend);
+  const double height = legend.number(Legend::Height), width = legend.number(Legend::Width);
+  const Variant font = legend.object<Style>(Legend::BodyStyle).call(Style::TextFont);
+  putMapProperty(font.pdispVal, DISPID_FONT_SIZE, CURRENCY{400000});
+  CHECK(legend.number(Legend::Height) > height + 20);
+  legend.put(Legend::Title, std::string(1000, 'W'));
+  CHECK(legend.number(Legend::Width) > width);
+  CHECK(legend.number(Legend::Width) < 4 * width);  // A text that is too long is cut.
 }
 
 TEST_CASE("A region is found where it is drawn") {
@@ -87,7 +104,9 @@ TEST_CASE("The window shows all of its first layer until the client zooms") {
   const auto layer =
       control.object<Layers>(Control::Layers).object<Layer>(Layers::Add, {"us-states.geojson", 1});
   const double width = layer.object<Rectangle>(Layer::Bounds).number(Rectangle::Width);
-  const auto shown = [&] { return control.object<Rectangle>(Control::Bounds).number(Rectangle::Width); };
+  const auto shown = [&] {
+    return control.object<Rectangle>(Control::Bounds).number(Rectangle::Width);
+  };
   CHECK(shown() == doctest::Approx(width));
   control.call(Control::Resize, {2400, 600});  // Now the height counts.
   CHECK(shown() > 2 * width);
