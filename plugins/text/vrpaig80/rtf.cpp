@@ -132,6 +132,8 @@ void RtfReader::readWord() {
 void RtfReader::readText() {
   std::string_view text = rest_.substr(0, rest_.find_first_of("{}\\\r\n"));
   rest_.remove_prefix(text.size());
+  // A word may have taken only the first bytes of a character.
+  while (isText_ && !text.empty() && !characterCount(text.substr(0, 1))) text.remove_prefix(1);
   while (!text.empty() && isStandIn()) {
     size_t end = 0;
     if (isText_) nextCharacter(text, end);

@@ -127,6 +127,7 @@ TEST_CASE("RTF gives its text") {
       {R"({\rtf1{\info{\title T}}{\header H}{\*\unknown{x}}{\pict 00ff}a{\v secret\par}\bin3 }}}b})", "ab"},
       {R"({\rtf1{\field{\*\fldinst HYPERLINK "http://x"}{\fldrslt link}}{\upr{?}{\*\ud{\u322 ?}}}})",
        "linkł"},
+      {R"({\rtf1 a\'1éb\éc\bin1 éd})", "abcd"},  // Half of a character is none.
       {R"({\rtf1{\shp{\*\shpinst\shpleft0{\sp{\sn a}{\sv 1}}{\shptxt In a box\par}}{\shprslt In a box}}x})",
        "In a box|x"},
       // tables and lists
