@@ -207,7 +207,7 @@ ErrorCode RDFieldElement::FormatToTextElement(const TextRecord& record, Ref<RDTe
   return 0;
 }
 
-ErrorCode RDFieldElement::BuildFormattedElements(const TextRecord& record,
+ErrorCode RDFieldElement::BuildFormattedElements(const TextRecord& record, const ParagraphFormat& around,
                                                  RDParagraphArray& paragraphs) const {
   Resolved resolved;
   const void* bytes = nullptr;
@@ -215,26 +215,41 @@ ErrorCode RDFieldElement::BuildFormattedElements(const TextRecord& record,
   if (auto e = resolved.value ? resolved.value->GetValuePtr(bytes) : 0) return notFormatted(e);
   const std::string_view text = bytes ? static_cast<const char*>(bytes) : "";
   if (!text.empty() && isRichText(resolved.format->string->textFormat)) {
-    if (auto e = appendImported(text, resolved, record.look != nullptr, paragraphs)) return notFormatted(e);
+    if (auto e = appendImported(text, resolved, record.look != nullptr, around, paragraphs))
+      return notFormatted(e);
     return 0;
   }
   paragraphs.Last().AddElement(makeValueText(firstCharacters(text, kMostValueCharacters), *resolved.look));
   return 0;
 }
 
+// What the value says nothing of is as around the field.
+static ParagraphFormat formatWithin(const ParagraphFormat& around, ParagraphFormat own) {
+  const ParagraphFormat plain;
+  if (own.alignment <= vrLeftAlign) own.alignment = around.alignment;
+  if (!own.leftIndent && !own.rightIndent && !own.firstLineIndent)
+    for (Indent which : {Indent::FirstLine, Indent::Left, Indent::Right})
+      own.indent(which) = around.indent(which);
+  if (own.lineSpacing == plain.lineSpacing && own.lineSpacingType == plain.lineSpacingType) {
+    own.lineSpacing = around.lineSpacing;
+    own.lineSpacingType = around.lineSpacingType;
+  }
+  if (own.tabStops.empty()) own.tabStops = around.tabStops;
+  return own;
+}
+
 ErrorCode RDFieldElement::appendImported(std::string_view text, const Resolved& resolved, bool overridden,
-                                         RDParagraphArray& paragraphs) const {
+                                         const ParagraphFormat& around, RDParagraphArray& paragraphs) const {
   if (!owner_) return QMSetError(error::notSupported);
   RDParagraphArray imported;
   if (auto e = RDTextObject::ImportParagraphs(text, resolved.format->string->textFormat, *resolved.look,
                                               *owner_, imported))
     return e;
-  auto beginParagraph = [&] {
-    paragraphs.Add(std::make_unique<RDParagraph>(owner_, paragraphs.Last().GetFormat()));
-  };
   const RDFontColour look(resolved.look->font, resolved.look->colour);
   for (int32_t i = 0; i < imported.GetSize(); ++i) {
-    if (i) beginParagraph();
+    if (i) paragraphs.Add(std::make_unique<RDParagraph>(owner_));
+    if (!paragraphs.Last().GetTextLength())
+      paragraphs.Last().EditFormat() = formatWithin(around, imported[i]->GetFormat());
     for (Ref<RDParagraphElement>& element : imported[i]->TakeElements()) {
       if (overridden || characterSpacing_) element->SetCharacterSpacing(characterSpacing_);
       if (overridden) element->SetFont(look);
@@ -243,8 +258,8 @@ ErrorCode RDFieldElement::appendImported(std::string_view text, const Resolved& 
   }
   // The run is there for its height: without one the paragraph would end the text.
   if (paragraphs.Last().GetElements().back()->GetText().find('\r') != std::string::npos) {
-    beginParagraph();
-    paragraphs.Last().AddElement(makeRef<RDTextElement>("", look));
+    paragraphs.Add(std::make_unique<RDParagraph>(owner_, around))
+        .AddElement(makeRef<RDTextElement>("", look));
   }
   return 0;
 }

@@ -10,6 +10,7 @@ class CDC;
 class RDParagraphArray;
 class RDTextObject;
 struct FieldValueSource;
+struct ParagraphFormat;
 
 // What a text is formatted for.
 struct TextRecord {
@@ -56,9 +57,9 @@ class RDFieldElement : public RDParagraphElement {
   // ---- For a record. Failures answer error::embeddedFieldNotFormatted, with their cause.
   bool HasFormattedTextValue() const;  // its value may be RTF or HTML
   ErrorCode FormatToTextElement(const TextRecord&, Ref<RDTextElement>&) const;
-  // Appends the value to the last of the paragraphs. Further paragraphs of the value are formatted like that
-  // one.
-  ErrorCode BuildFormattedElements(const TextRecord&, RDParagraphArray&) const;
+  // Appends the value to the last of the paragraphs. Paragraphs that the value begins have its formats, and
+  // what it says nothing of is as around the field.
+  ErrorCode BuildFormattedElements(const TextRecord&, const ParagraphFormat& around, RDParagraphArray&) const;
 
   // ---- Stored forms (paragraph_stream.cpp)
   ErrorCode SaveTSLV(QMTSLVStream&) override;
@@ -73,7 +74,8 @@ class RDFieldElement : public RDParagraphElement {
   struct Resolved;
   ErrorCode resolve(const TextRecord&, Resolved&) const;
   Ref<RDTextElement> makeValueText(std::string, const RDFontColourInstance&) const;
-  ErrorCode appendImported(std::string_view, const Resolved&, bool overridden, RDParagraphArray&) const;
+  ErrorCode appendImported(std::string_view, const Resolved&, bool overridden, const ParagraphFormat& around,
+                           RDParagraphArray&) const;
   void bindFormulas();
 
   FieldReference field_{this};

@@ -22,14 +22,14 @@ Ref<RDTextElement> makeRunLike(const RDParagraphElement* model, std::string text
 }
 
 ErrorCode appendFormatted(const Ref<RDParagraphElement>& element, const TextRecord& record,
-                          RDParagraphArray& paragraphs) {
+                          const ParagraphFormat& format, RDParagraphArray& paragraphs) {
   if (!element->IsFieldElement()) {
     paragraphs.Last().AddElement(record.look ? makeRunLike(element.get(), element->GetText(), *record.look)
                                              : element);
     return 0;
   }
   const auto& field = static_cast<const RDFieldElement&>(*element);
-  if (field.HasFormattedTextValue()) return field.BuildFormattedElements(record, paragraphs);
+  if (field.HasFormattedTextValue()) return field.BuildFormattedElements(record, format, paragraphs);
   Ref<RDTextElement> value;
   if (auto e = field.FormatToTextElement(record, value)) return e;
   paragraphs.Last().AddElement(std::move(value));
@@ -138,7 +138,7 @@ ErrorCode RDTextObject::BuildFormattedParagraphs(const TextRecord& record,
       }
       formatted->Add(std::make_unique<RDParagraph>(paragraph->GetOwner(), paragraph->GetFormat()));
       for (auto& element : paragraph->GetElements())
-        if (auto e = appendFormatted(element, record, *formatted)) return e;
+        if (auto e = appendFormatted(element, record, paragraph->GetFormat(), *formatted)) return e;
     }
     result = std::move(formatted);
     return 0;

@@ -182,6 +182,34 @@ TEST_CASE_FIXTURE(Editing, "The paragraphs of a rich value become paragraphs of 
   CHECK(report.addText("a").ImportText("b", vrStandardText) == error::notImplemented);
 }
 
+TEST_CASE_FIXTURE(Editing,
+                  "A rich value formats the paragraphs that it begins, and the text those that it does not") {
+  const struct {
+    const char *text, *value;
+    std::vector<int32_t> alignments;
+  } cases[] = {
+      {"{Orders.Notes}", "<center>a</center>b", {vrHorCenterAlign, vrRightAlign}},
+      {"{Orders.Notes}|!", "<p align=center>a", {vrHorCenterAlign}},
+      {"(|{Orders.Notes}|)", "<center>a<p>b</center>", {vrRightAlign, vrHorCenterAlign}},
+      {"{Orders.Notes}|{Orders.Notes}",
+       "a<p align=center>b",
+       {vrRightAlign, vrHorCenterAlign, vrHorCenterAlign}},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(std::string(c.text));
+    RDTextObject& text = report.addText(c.text, {.leftIndent = 77, .alignment = vrRightAlign});
+    for (RDFieldElement* field : text.GetFieldElements()) readAsHtml(*field);
+    report.database().column("Orders.Notes").rows[0] = ValueBytes::OfText(c.value);
+    std::vector<int32_t> alignments;
+    const Ref<RDParagraphArray> shown = report.formatted(text);
+    for (auto& paragraph : *shown) {
+      alignments.push_back(paragraph->GetFormat().alignment);
+      CHECK(paragraph->GetFormat().leftIndent == 77);
+    }
+    CHECK(alignments == c.alignments);
+  }
+}
+
 TEST_CASE("An editor that does not start fails rich values and edits, and nothing else") {
   const auto failing = [](Ref<RDRichTextDocument>&) {
     return QMSetError(error::textEngineFailed);
