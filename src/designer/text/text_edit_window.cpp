@@ -69,6 +69,7 @@ ErrorCode RDTextEditWnd::detach() {
   editor_->SetDisplayDevice();
   editor_->SetDisplayMode();
   editor_->UseMeasuringContext(text_->GetPaigeManager());
+  text_->SetEditArea(text_->GetContentRect());
   RDTextObject& text = *std::exchange(text_, nullptr);
   return std::exchange(editor_, nullptr)->changed ? text.SyncParagraphsFromEngine() : 0;
 }
@@ -113,7 +114,7 @@ ErrorCode RDTextEditWnd::PasteFromClipboard() {
 // ---- Edits
 
 void RDTextEditWnd::DeleteSelection() {
-  if (!editor_) return;
+  if (!editor_ || !editor_->HasSelection()) return;
   editor_->DeleteSelection();
   textChanged();
 }
@@ -187,15 +188,15 @@ void RDTextEditWnd::onKeyDown(uint16_t key) {
     if (shortcut.key == key && shortcut.with == pressed) return static_cast<void>((this->*shortcut.run)());
   RDRichTextEditor::UndoState undo;
   static_cast<void>(editor_->HandleKey(key, pressed, undo));
-  if (undo) textChanged();
   restartCaret();
+  if (undo) textChanged();
 }
 
 void RDTextEditWnd::onCharacter(char32_t character) {
   RDRichTextEditor::UndoState undo;
   static_cast<void>(editor_->KeyInsert(character, pressedModifiers(), undo, true));
-  if (undo) textChanged();
   restartCaret();
+  if (undo) textChanged();
 }
 
 // The caret shows where the fields would go. Whoever drags them takes a moved point for a yes.

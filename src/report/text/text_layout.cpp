@@ -51,7 +51,10 @@ void RDTextObject::discardLines() {
 void RDTextObject::SetRect(const Rect& rect) {
   if (rect.size() != GetSize()) discardLines();
   RDReportObject::SetRect(rect);
-  if (!editHighlight_) SetEditArea(textRect());
+  if (!editHighlight_)
+    SetEditArea(textRect());
+  else if (engine_)  // What is seen of it is its window's matter.
+    engine_->SetAreaBounds(engine_->GetAreaBounds(), textRect().width());
 }
 
 void RDTextObject::InvalidateLayout() {

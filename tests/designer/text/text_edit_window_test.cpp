@@ -67,7 +67,7 @@ struct Letter {
   int told = 0;
 };
 
-void clearClipboardTo(std::string text) {
+void copyText(std::string text) {
   const auto source = std::make_shared<COleDataSource>();
   source->CacheGlobalData(CF_UNICODETEXT, std::move(text));
   source->SetClipboard(source);
@@ -123,7 +123,7 @@ TEST_CASE("Keys reach the clipboard, the text or nobody") {
   };
   for (const auto& c : cases) {
     CAPTURE(std::string(c.keys));
-    clearClipboardTo("clip");
+    copyText("clip");
     Letter letter("one two");
     letter.editor().SetSelection({0, 3});
     letter.type(c.keys);
@@ -131,6 +131,19 @@ TEST_CASE("Keys reach the clipboard, the text or nobody") {
     CHECK(clipboard()->data(CF_UNICODETEXT) == c.clipboard);
     CHECK((letter.told > 0) == c.tells);
   }
+}
+
+TEST_CASE("Pasted text keeps its lines and fields") {
+  Letter letter("Dear |{Customers.Name}|\r¶Bye");
+  letter.editor().SetSelection({5, letter.editor().GetTextSize()});
+  letter.type("{Ctrl+C}{Ctrl+End}{Ctrl+V}");
+  CHECK(letter.written() == "Dear []\rBye[]\rBye");
+  REQUIRE(letter.text.GetFieldElementCount() == 2);
+  CHECK(letter.text.GetFieldElement(1)->GetOwner() == &letter.text);
+
+  copyText("two\r\nlines");
+  letter.type("{Ctrl+V}");
+  CHECK(letter.written() == "Dear []\rBye[]\rByetwo\rlines");
 }
 
 TEST_CASE("The caret blinks where the focus is") {

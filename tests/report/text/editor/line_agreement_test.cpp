@@ -82,7 +82,7 @@ TEST_CASE("The editor begins its lines at the characters at which the page does"
     }
 }
 
-TEST_CASE("A text keeps its lines where it is edited at another zoom") {
+TEST_CASE("A text that is edited keeps its lines at any zoom, and breaks them anew for another width") {
   TextReport report;
   RDTextObject& text = report.addText(
       "Dear |{Customers.Name}|, your order of some things has left our house¶Zażółć gęślą jaźń",
@@ -103,5 +103,7 @@ TEST_CASE("A text keeps its lines where it is edited at another zoom") {
     writeLook(*picture, "editor-" + std::string(name));
     CHECK(linesInEditor(text) == expected);
   }
+  text.SetRect({0, 0, 2003, 1200});
+  CHECK(linesInEditor(text) == linesOnPage(text));
   text.EndInPlaceEdit();
 }
