@@ -7,10 +7,17 @@
 namespace vr::chartEngine {
 namespace {
 
-constexpr double kGap = 3, kBetween = 2;  // points: from the plot to its labels, and between two of them
+constexpr double kGap = 3, kBetween = 2;  // points: from the labels to the title, and between two of them
 constexpr double kSlant = 45, kUpright = 90;
 constexpr double kMostShift = .12;  // of the plot's length, that it gives way to slanted labels beside it
 constexpr size_t kMostLines = 3;
+constexpr double kRounding = .01;  // points
+
+// The room of one label. Labels have the same distance from each other.
+double pitchOf(const std::vector<AxisLabel>& labels, double length) {
+  if (labels.size() < 2) return length;
+  return std::abs(labels.back().place - labels.front().place) * length / double(labels.size() - 1);
+}
 
 double radians(double degrees) {
   return degrees * std::numbers::pi / 180;
@@ -29,21 +36,22 @@ double widestWord(std::string_view text, const FontSpec& font) {
 }  // namespace
 
 AxisStrip::AxisStrip(const ChartGraph& graph, Side side, ChartObject labels, ChartObject title,
-                     std::string titleText)
+                     std::string titleText, double gap)
     : side_(side),
       labelObject_(labels),
       titleObject_(title),
       labelFont_(fontOf(graph, labels)),
       titleFont_(fontOf(graph, title)),
       title_(std::move(titleText)),
-      lineHeight_(measure("0", labelFont_).height()) {}
+      lineHeight_(measure("0", labelFont_).height()),
+      gap_(gap) {}
 
 double AxisStrip::titleHeight() const {
   return title_.empty() ? 0 : measure("0", titleFont_).height() + kGap;
 }
 
 double AxisStrip::thickness() const {
-  return (labelRoom_ > 0 ? labelRoom_ + kGap : 0) + titleHeight();
+  return (labelRoom_ > 0 ? labelRoom_ + gap_ : 0) + titleHeight();
 }
 
 double AxisStrip::overhang(bool atEnd) const {
@@ -59,7 +67,7 @@ double AxisStrip::overhang(bool atEnd) const {
 void AxisStrip::layStraight(double length, double most, size_t mostLines) {
   slant_ = 0;
   lines_.clear();
-  const double slot = length / double(std::max<size_t>(labels_.size(), 1));
+  const double slot = pitchOf(labels_, length);
   const double width = isAcross() ? std::max(slot * double(every_) - kBetween, 0.) : most;
   size_t lineCount = 0;
   double widest = 0;
@@ -89,7 +97,7 @@ void AxisStrip::setNames(std::vector<AxisLabel> labels, double length, double mo
   every_ = 1;
   widest_ = 0;
   for (const AxisLabel& label : labels_) widest_ = std::max(widest_, measure(label.text, labelFont_).width);
-  const double slot = std::max(length / double(std::max<size_t>(labels_.size(), 1)), .001);
+  const double slot = std::max(pitchOf(labels_, length), .001);
   if (!isAcross()) {
     every_ = size_t(std::clamp(std::ceil(lineHeight_ / slot), 1., 1e6));
     return layStraight(length, most, std::clamp<size_t>(size_t(slot / lineHeight_), 1, kMostLines));
@@ -119,12 +127,12 @@ void AxisStrip::setNames(std::vector<AxisLabel> labels, double length, double mo
 PointF AxisStrip::edgePoint(const RectF& frame, double place) const {
   const double x = frame.left + place * frame.width(), y = frame.top + place * frame.height();
   switch (side_) {
-    case Side::Left: return {frame.left - kGap, y};
-    case Side::Top: return {x, frame.top - kGap};
-    case Side::Right: return {frame.right + kGap, y};
+    case Side::Left: return {frame.left - gap_, y};
+    case Side::Top: return {x, frame.top - gap_};
+    case Side::Right: return {frame.right + gap_, y};
     case Side::Bottom: break;
   }
-  return {x, frame.bottom + kGap};
+  return {x, frame.bottom + gap_};
 }
 
 void AxisStrip::drawStraight(Plot& plot, const AxisLabel& label,
@@ -150,7 +158,7 @@ void AxisStrip::drawSlanted(Plot& plot, const AxisLabel& label) const {
   const double sine = std::sin(slant_), cosine = std::cos(slant_);
   const double below = (labelRoom_ - lineHeight_ * cosine) / sine,
                beside = (point.x - lineHeight_) / std::max(cosine, .01);
-  Text text = textOf(shorten(label.text, labelFont_, std::min(below, beside)), labelFont_,
+  Text text = textOf(shorten(label.text, labelFont_, std::min(below, beside) + kRounding), labelFont_,
                      slant_ * 180 / std::numbers::pi);
   const PointF end{point.x + (text.ascent - text.descent) * sine / 2, point.y + text.ascent * cosine};
   text.at = end - PointF{text.width * cosine, -text.width * sine};
@@ -162,7 +170,7 @@ void AxisStrip::draw(Plot& plot) const {
     slant_ ? drawSlanted(plot, labels_[i]) : drawStraight(plot, labels_[i], lines_[i]);
   if (title_.empty()) return;
   const RectF& frame = plot.frame;
-  const double away = thickness() - titleHeight() / 2;
+  const double away = thickness() - (titleHeight() - kGap) / 2;
   const PointF middle{(frame.left + frame.right) / 2, (frame.top + frame.bottom) / 2};
   const std::string text = shorten(title_, titleFont_, isAcross() ? frame.width() : frame.height());
   const PointF at = side_ == Side::Left    ? PointF{frame.left - away, middle.y}

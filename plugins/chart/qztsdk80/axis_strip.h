@@ -14,7 +14,9 @@ struct AxisLabel {
 
 class AxisStrip {
  public:
-  AxisStrip(const ChartGraph&, Side, ChartObject labels, ChartObject title, std::string titleText);
+  // The gap is that between the plot and the labels.
+  AxisStrip(const ChartGraph&, Side, ChartObject labels, ChartObject title, std::string titleText,
+            double gap);
   Side side() const { return side_; }
   bool isAcross() const { return side_ == Side::Top || side_ == Side::Bottom; }
 
@@ -41,6 +43,7 @@ class AxisStrip {
   FontSpec labelFont_, titleFont_;
   std::string title_;
   double lineHeight_, widest_ = 0;
+  double gap_;
 
   std::vector<AxisLabel> labels_;
   std::vector<std::vector<std::string>> lines_;  // of each label that stands straight

@@ -1,5 +1,6 @@
 #include "plugins/chart/qztsdk80/canvas.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -8,7 +9,7 @@
 namespace vr::chartEngine {
 namespace {
 
-constexpr double kTextGap = 2, kEdgeWidth = .4;  // points
+constexpr double kTextGap = 2, kEdgeWidth = .4, kPaperEdge = 1;  // points
 
 }  // namespace
 
@@ -25,8 +26,13 @@ void Canvas::addLine(ChartElement element, Path path, const Line& line, Clipped 
 void Canvas::addLine(ChartElement element, PointF from, PointF to, const Line& line, Clipped clipped) {
   addLine(element, linePath({from, to}), line, clipped);
 }
-void Canvas::addMarker(ChartElement element, PointF at, const Look& look, double size, Clipped clipped) {
-  if (look.marker != kNoMarker) addArea(element, markerPath(look.marker, at, size), look.area, clipped);
+void Canvas::addMarker(ChartElement element, PointF at, const Look& look, double size) {
+  if (look.marker == kNoMarker) return;
+  Path path = markerPath(look.marker, at, size);
+  const RectF box = path.bounds();
+  const bool fits = box.left >= 0 && box.top >= 0 && box.right <= width() && box.bottom <= height();
+  markers_.push_back(box);
+  addArea(element, std::move(path), look.area, fits ? Clipped::No : Clipped::ToFrame);
 }
 
 bool Canvas::addText(ChartElement element, std::string_view text, const FontSpec& font, PointF point,
@@ -37,6 +43,18 @@ bool Canvas::addText(ChartElement element, Text text) {
   if (text.text.find_first_not_of(' ') == text.text.npos || !places_.isFree(text)) return false;
   places_.take(text);
   add({.element = element, .text = std::move(text)});
+  return true;
+}
+
+bool Canvas::addTextOnPaper(ChartElement element, Text text) {
+  auto corners = text.corners();
+  const PointF edge = (corners[1] - corners[0]) * (kPaperEdge / std::max(text.width, kPaperEdge));
+  for (size_t i = 0; i < corners.size(); ++i) corners[i] = corners[i] + edge * (i == 0 || i == 3 ? -1 : 1);
+  const size_t behind = layout_.shapes.size();
+  if (!addText(element, std::move(text))) return false;
+  Shape paper{.element = element, .path = polygonPath({corners[0], corners[1], corners[2], corners[3]})};
+  paper.area = Area{kPaper};
+  layout_.shapes.insert(layout_.shapes.begin() + ptrdiff_t(behind), std::move(paper));
   return true;
 }
 

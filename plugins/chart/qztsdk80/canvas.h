@@ -19,27 +19,27 @@ class Canvas {
   }
 
   void add(Shape shape) { layout_.shapes.push_back(std::move(shape)); }
-  void insert(size_t before, Shape shape) {
-    layout_.shapes.insert(layout_.shapes.begin() + ptrdiff_t(before), std::move(shape));
-  }
   void addArea(ChartElement, Path, const Area&, Clipped = Clipped::No);  // with a thin edge
   void addLine(ChartElement, Path, const Line&, Clipped = Clipped::No);
   void addLine(ChartElement, PointF from, PointF to, const Line&, Clipped = Clipped::No);
-  void addMarker(ChartElement, PointF, const Look&, double size, Clipped = Clipped::No);
+  void addMarker(ChartElement, PointF, const Look&, double size);
 
   // `side` says where the text stands as seen from the point: {0, -1} above it, {1, 0} on its right, {0, 0}
   // around it. The angle turns it counter-clockwise, in degrees. One that would meet another text or leave
   // the chart is left out, and the answer is false.
   bool addText(ChartElement, std::string_view, const FontSpec&, PointF, PointF side, double angle = 0);
   bool addText(ChartElement, Text);
+  bool addTextOnPaper(ChartElement, Text);  // hides what stands behind it
 
   double width() const { return layout_.width; }
   double height() const { return layout_.height; }
   const Layout& layout() const { return layout_; }
+  const std::vector<RectF>& markers() const { return markers_; }
   std::shared_ptr<const Layout> finish(const RectF& frame);
 
  private:
   Layout layout_;
+  std::vector<RectF> markers_;
   TextPlaces places_;
 };
 

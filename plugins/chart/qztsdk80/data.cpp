@@ -91,31 +91,41 @@ bool isSeriesOnSecondAxis(const ChartGraph& graph, const ShownData& data, int se
   return series >= (data.series() + 1) / 2;
 }
 
-Stacks::Stacks(const ChartGraph& graph, const ShownData& data, Stacking stacking)
-    : groups_(data.groups()), values_(size_t(data.series()) * size_t(data.groups())) {
+Stacks::Stacks(const ChartGraph& graph, const ShownData& data, Stacking stacking, NegativeValues negative)
+    : groups_(data.groups()), places_(size_t(data.series()) * size_t(data.groups())) {
   std::vector<size_t> axes;
   for (int s = 0; s < data.series(); ++s) axes.push_back(isSeriesOnSecondAxis(graph, data, s));
   for (int group = 0; group < data.groups(); ++group) {
     struct Stack {
       double whole = 0, up = 0, down = 0;
+      bool isEmpty = true;
     } stacks[2];
     for (int s = 0; s < data.series(); ++s)
-      stacks[axes[size_t(s)]].whole += std::abs(data.value(s, group).value_or(0));
+      if (const auto value = data.value(s, group)) {
+        stacks[axes[size_t(s)]].whole += std::abs(*value);
+        stacks[axes[size_t(s)]].isEmpty = false;
+      }
     for (int s = 0; s < data.series(); ++s) {
-      const auto value = data.value(s, group);
-      if (!value) continue;
+      Place& place = places_[size_t(s) * size_t(groups_) + size_t(group)];
       Stack& stack = stacks[axes[size_t(s)]];
-      const double size = stacking != Stacking::Percent ? *value : stack.whole > 0 ? *value / stack.whole : 0;
-      double& base = size < 0 ? stack.down : stack.up;
+      const auto value = data.value(s, group);
+      place.hasValue = value.has_value();
+      place.hasPlace = stacking == Stacking::None ? place.hasValue : !stack.isEmpty;
+      const double whole = stacking != Stacking::Percent ? 1 : stack.whole > 0 ? stack.whole : 0;
+      const double size = whole > 0 ? value.value_or(0) / whole : 0;
+      double& base = size < 0 && negative == NegativeValues::BelowZero ? stack.down : stack.up;
       if (stacking == Stacking::None) base = 0;
-      values_[size_t(s) * size_t(groups_) + size_t(group)] = {base, base + size};
-      base += size;
+      place.from = base;
+      place.to = base += size;
     }
   }
 }
 
 std::optional<StackedValue> Stacks::at(int series, int group) const {
-  return values_[size_t(series) * size_t(groups_) + size_t(group)];
+  return place(series, group).hasValue ? std::optional<StackedValue>(place(series, group)) : std::nullopt;
+}
+std::optional<StackedValue> Stacks::placeAt(int series, int group) const {
+  return place(series, group).hasPlace ? std::optional<StackedValue>(place(series, group)) : std::nullopt;
 }
 
 }  // namespace vr::chartEngine

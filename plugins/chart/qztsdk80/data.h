@@ -41,23 +41,33 @@ class ShownData {
   bool isSwapped_ = false, seriesReversed_ = false, groupsReversed_ = false;
 };
 
-// What stands where in stacked charts. A negative value goes down from the negative ones below it.
+// What stands where in stacked charts.
 struct StackedValue {
   double from = 0, to = 0;
 };
 enum class Stacking : uint8_t { None, Stacked, Percent };  // percent: of the sum of all sizes in the group
+// Where a negative value begins: under the negative ones before it, or at the sum of all before it.
+enum class NegativeValues : uint8_t { BelowZero, FromSum };
 
 bool hasSecondAxis(ChartTypeCode);
 bool isSeriesOnSecondAxis(const ChartGraph&, const ShownData&, int series);
 
 class Stacks {  // Each data axis has its own ones.
  public:
-  Stacks(const ChartGraph&, const ShownData&, Stacking);
+  Stacks(const ChartGraph&, const ShownData&, Stacking, NegativeValues = NegativeValues::BelowZero);
   std::optional<StackedValue> at(int series, int group) const;
+  // Where a stack lacks a value between others, it has an empty place.
+  std::optional<StackedValue> placeAt(int series, int group) const;
 
  private:
+  struct Place : StackedValue {
+    bool hasPlace = false, hasValue = false;
+  };
+  const Place& place(int series, int group) const {
+    return places_[size_t(series) * size_t(groups_) + size_t(group)];
+  }
   int groups_;
-  std::vector<std::optional<StackedValue>> values_;
+  std::vector<Place> places_;
 };
 
 }  // namespace vr::chartEngine

@@ -27,6 +27,7 @@ class Player {
     dc_.SetBkColor(rgb(255, 255, 255));
   }
   void draw(const Shape& shape) {
+    if (!shape.isDrawn) return;
     clip(shape.isClipped);
     if (shape.text) drawText(*shape.text);
     if (!shape.path.empty()) drawPath(shape);

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "plugins/chart/qztsdk80/data_axis.h"
+
 namespace vr::chartEngine {
 namespace {
 
@@ -12,42 +14,8 @@ constexpr double kGridWidth = .5, kAxisWidth = .75, kMostDepth = 10, kDepthPart 
 constexpr double kMostLabels = .35;  // of the area's height or width, for the labels on one side
 constexpr double kLeastFrame = .4;   // of the area, below which labels have to go
 constexpr double kTickPitch = 2.2, kNumberPitch = 1.5;  // line heights, widths of the widest number
+constexpr double kLabelGap = 3;                         // points, from the plot
 constexpr int kMostDivisions = 10, kPasses = 5;
-
-struct DataAxis {
-  ChartAttribute<ChartAxisLines> lines;
-  ChartAttribute<ChartValueRange> range;
-  ChartAttribute<int16_t> needsNoZero;
-  ChartAttribute<ChartNumberFormat> format;
-  ChartObject labels, title;
-  Title titleText;
-  ChartAttribute<int16_t> showTitle;
-};
-constexpr DataAxis kDataAxes[] = {
-    {attribute::DataLines, attribute::DataRange, attribute::DataNeedsNoZero, attribute::DataFormat,
-     ChartObject::DataLabels, ChartObject::DataTitle, Title::Data, attribute::ShowDataTitle},
-    {attribute::SecondDataLines, attribute::SecondDataRange, attribute::SecondDataNeedsNoZero,
-     attribute::SecondDataFormat, ChartObject::SecondDataLabels, ChartObject::SecondDataTitle,
-     Title::SecondData, attribute::ShowSecondDataTitle},
-};
-
-Scale dataScale(const Plot& plot, size_t axis, int mostDivisions) {
-  const DataAxis& row = kDataAxes[axis];
-  const ChartAxisLines lines = plot.graph.get(row.lines);
-  const ChartValueRange range = plot.graph.get(row.range);
-  ScaleWishes wishes;
-  wishes.includesZero = plot.axes.standsOnZero || !plot.graph.get(row.needsNoZero);
-  if (range.manual) wishes.range = Extent{range.minimum, range.maximum};
-  if (lines.divisionMethod && lines.divisionNumber > 0) wishes.divisions = lines.divisionNumber;
-  wishes.mostDivisions = mostDivisions;
-  return makeScale(plot.axes.data[axis], wishes);
-}
-
-ChartNumberFormat labelFormat(const Plot& plot, size_t axis) {
-  ChartNumberFormat format = plot.graph.get(kDataAxes[axis].format);
-  if (plot.axes.isPercent) format.kind = ChartNumberKind::Percent;
-  return format;
-}
 
 // Where a value stands along its side of the plot, from the left or from the top.
 double placeOf(const Plot& plot, double value, size_t axis) {
@@ -81,14 +49,23 @@ void FlatAxes::makeStrips(const Plot& plot, bool withTitles) {
     return withTitles && graph.get(shown) ? graph.titles[size_t(which)] : std::string();
   };
   const bool v = plot.isVertical;
+  // Labels leave room for those around the corner, and for markers on the edges.
+  const bool hasNumbers = plot.axes.kind == Axes::Numbers;
+  const double beside = hasNumbers ? plot.markerSize() / 2 + 1 : kLabelGap;
+  const double across =
+      hasNumbers || plot.axes.pointsOnEdges
+          ? std::max(beside, measure("0", plot.font(ChartObject::DataLabels)).height() / 2 + 1)
+          : kLabelGap;
   strips_.clear();
   strips_.emplace_back(graph, v ? Side::Bottom : Side::Left, ChartObject::GroupLabels,
-                       ChartObject::GroupsTitle, title(Title::Groups, attribute::ShowGroupsTitle));
+                       ChartObject::GroupsTitle, title(Title::Groups, attribute::ShowGroupsTitle),
+                       v ? across : beside);
   for (size_t axis = 0; axis < 2; ++axis) {
     const DataAxis& row = kDataAxes[axis];
     if (axis && plot.axes.data[axis].isEmpty()) continue;
     const Side side = axis ? (v ? Side::Right : Side::Top) : v ? Side::Left : Side::Bottom;
-    strips_.emplace_back(graph, side, row.labels, row.title, title(row.titleText, row.showTitle));
+    strips_.emplace_back(graph, side, row.labels, row.title, title(row.titleText, row.showTitle),
+                         v ? beside : across);
   }
 }
 
@@ -116,8 +93,10 @@ void FlatAxes::fill(Plot& plot, const RectF& area) {
                              {.includesZero = false, .mostDivisions = divisions(along, length(along))});
     ChartNumberFormat format;
     initNumberFormat(format);
-    for (double tick : plot.numbers.ticks())
-      labels.push_back({plot.numbers.part(tick), formatNumber(tick, format, plot.numbers.step)});
+    for (double tick : plot.numbers.ticks()) {
+      const double part = plot.numbers.part(tick);
+      labels.push_back({v ? part : 1 - part, formatNumber(tick, format, plot.numbers.step)});
+    }
     along.setNumbers(std::move(labels), length(along));
   } else {
     for (int g = 0; g < plot.data.groups(); ++g) {

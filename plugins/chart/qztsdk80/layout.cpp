@@ -5,6 +5,7 @@
 
 #include "plugins/chart/qztsdk80/flat_axes.h"
 #include "plugins/chart/qztsdk80/legend.h"
+#include "plugins/chart/qztsdk80/round_axes.h"
 
 namespace vr::chartEngine {
 namespace {
@@ -58,7 +59,7 @@ void drawPage(Plot& plot) {
               .area = Area{plot.graph.get(attribute::Colour, {ChartObject::Page})}});
 }
 
-// Charts without axes that the layout draws have at most the title of their groups, below the data.
+// Charts that are not flat with two axes have the title of their groups below the data.
 void placeGroupsTitle(Plot& plot, RectF& area) {
   const ChartKind kind = plot.graph.get(attribute::Type).kind;
   const std::string& title = plot.graph.titles[size_t(Title::Groups)];
@@ -70,6 +71,14 @@ void placeGroupsTitle(Plot& plot, RectF& area) {
   plot.addText({object}, shorten(title, font, area.width()), font,
                {(area.left + area.right) / 2, area.bottom - (height - kTitleGap) / 2}, {});
   area.bottom -= height;
+}
+
+template <class AxesOfKind>
+void drawWithAxes(Plot& plot, const ChartType& type, const RectF& area) {
+  const AxesOfKind axes(plot, area);
+  axes.drawBehind(plot);
+  type.draw(plot);
+  axes.drawBefore(plot);
 }
 
 }  // namespace
@@ -87,15 +96,12 @@ std::shared_ptr<const Layout> layOut(const ChartGraph& graph, double width, doub
   Legend legend(plot, type);
   legend.takeRoom(area);
   plot.axes = type.axes(graph, data);
-  if (plot.axes.kind == Axes::None) {
-    placeGroupsTitle(plot, area);
-    plot.frame = area;
-    type.draw(plot);
-  } else {
-    FlatAxes axes(plot, area);
-    axes.drawBehind(plot);
-    type.draw(plot);
-    axes.drawBefore(plot);
+  if (plot.axes.kind == Axes::None || plot.axes.kind == Axes::Round) placeGroupsTitle(plot, area);
+  plot.frame = area;
+  switch (plot.axes.kind) {
+    case Axes::None: type.draw(plot); break;
+    case Axes::Round: drawWithAxes<RoundAxes>(plot, type, area); break;
+    default: drawWithAxes<FlatAxes>(plot, type, area);
   }
   legend.draw(plot);
   plot.placeValueLabels();

@@ -10,7 +10,9 @@ namespace attribute = chartAttribute;
 
 constexpr double kWidestPart = .38, kHighestPart = .3;  // of the chart: beside and below the plot
 constexpr double kKeyGap = 4, kColumnGap = 10, kPlotGap = 8, kLeastText = 28;
-constexpr double kPitch = 1.25;  // line heights
+constexpr double kPitch = 1.25;                      // line heights
+constexpr double kLineKey = 2.5, kDashedKey = 3.25;  // sizes of other keys
+constexpr double kDashGap = .2;
 
 }  // namespace
 
@@ -21,14 +23,18 @@ Legend::Legend(const Plot& plot, const ChartType& type)
       listsSeries_(plot.graph.get(attribute::LegendOfSeries)),
       lineHeight_(measure("0", font_).height()),
       keySize_(lineHeight_ * .7),
-      keyWidth_(type.legendKey() == LegendKey::Line ? keySize_ * 2.5 : keySize_) {
+      keyWidth_(keySize_ * (type.legendKey() != LegendKey::Line        ? 1
+                            : plot.graph.get(attribute::BlackAndWhite) ? kDashedKey
+                                                                       : kLineKey)) {
   if (!plot.graph.get(attribute::ShowLegend)) return;
   const int count = listsSeries_ ? plot.data.series() : plot.data.groups();
   for (int i = 0; i < count; ++i) {
-    texts_.push_back(type.legendText(plot.graph, plot.data, i));
-    textWidth_ = std::max(textWidth_, measure(texts_.back(), font_).width);
+    std::string text = type.legendText(plot.graph, plot.data, i);
+    if (text.empty()) continue;
+    textWidth_ = std::max(textWidth_, measure(text, font_).width);
+    entries_.push_back({i, std::move(text)});
   }
-  if (textWidth_ <= measure(" ", font_).width) texts_.clear();
+  if (textWidth_ <= measure(" ", font_).width) entries_.clear();
 }
 
 double Legend::entryWidth() const {
@@ -36,14 +42,14 @@ double Legend::entryWidth() const {
 }
 
 void Legend::takeRoom(RectF& area) {
-  if (texts_.empty()) return;
+  if (entries_.empty()) return;
   const bool isBeside = place_ != kLegendBottom && place_ != kLegendTop;
   const double pitch = lineHeight_ * kPitch, least = keyWidth_ + kKeyGap + std::min(kLeastText, textWidth_);
   const double width = isBeside ? area.width() * kWidestPart - kPlotGap : area.width(),
                height = isBeside ? area.height() : area.height() * kHighestPart - kPlotGap;
   if (width < least || height < pitch) return;
 
-  const size_t mostRows = size_t(height / pitch), count = texts_.size();
+  const size_t mostRows = size_t(height / pitch), count = entries_.size();
   const size_t mostColumns = size_t((width + kColumnGap) / (least + kColumnGap));
   // Beside the plot columns are filled first, below it rows.
   columns_ = isBeside ? (count + mostRows - 1) / mostRows
@@ -81,11 +87,21 @@ void Legend::drawKey(Plot& plot, int entry, PointF middle) const {
                              listsSeries_ ? kNoChartElement : int16_t(entry)};
   const Look look = listsSeries_ ? plot.lookOf(entry) : plot.lookOf(0, entry);
   const double half = keySize_ / 2;
-  if (type_.legendKey() == LegendKey::Line)
-    plot.addLine(element, middle - PointF{keyWidth_ / 2, 0}, middle + PointF{keyWidth_ / 2, 0}, look.line);
+  const RectF box{middle.x - half, middle.y - half, middle.x + half, middle.y + half};
+  if (type_.legendKey() == LegendKey::Own) return type_.drawOwnKey(plot, element, box);
+  if (type_.legendKey() == LegendKey::Line) {
+    const PointF end{keyWidth_ / 2, 0};
+    Path line = linePath({middle - end, middle + end});
+    // A dash is about as long as the key, so two short ones stand for it.
+    if (look.line.dash == PenStyle::Dash) {
+      line = linePath({middle - end, middle - end * kDashGap});
+      line.moveTo(middle + end * kDashGap);
+      line.lineTo(middle + end);
+    }
+    plot.addLine(element, std::move(line), look.line);
+  }
   if (type_.legendKey() == LegendKey::Box)
-    plot.addArea(element, rectPath({middle.x - half, middle.y - half, middle.x + half, middle.y + half}),
-                 look.area);
+    plot.addArea(element, rectPath(box), look.area);
   else
     plot.addMarker(element, middle, look,
                    std::min(keySize_, plot.graph.get(attribute::LegendMarkerSize) / 100.));
@@ -94,15 +110,16 @@ void Legend::drawKey(Plot& plot, int entry, PointF middle) const {
 void Legend::draw(Plot& plot) const {
   const size_t room = columns_ * rows_;
   const bool isBeside = place_ != kLegendBottom && place_ != kLegendTop;
-  for (size_t i = 0; i < std::min(room, texts_.size()); ++i) {
+  for (size_t i = 0; i < std::min(room, entries_.size()); ++i) {
     const size_t column = isBeside ? i / rows_ : i % columns_, row = isBeside ? i % rows_ : i / columns_;
     const double x = box_.left + double(column) * (entryWidth() + kColumnGap),
                  y = box_.top + (double(row) + .5) * lineHeight_ * kPitch;
-    const ChartElement element{ChartObject::LegendText, listsSeries_ ? int16_t(i) : kNoChartElement,
-                               listsSeries_ ? kNoChartElement : int16_t(i)};
-    const bool standsForRest = i + 1 == room && texts_.size() > room;
-    if (!standsForRest) drawKey(plot, int(i), {x + keyWidth_ / 2, y});
-    Text text = textOf(standsForRest ? "…" : shorten(texts_[i], font_, textWidth_), font_);
+    const int number = entries_[i].number;
+    const ChartElement element{ChartObject::LegendText, listsSeries_ ? int16_t(number) : kNoChartElement,
+                               listsSeries_ ? kNoChartElement : int16_t(number)};
+    const bool standsForRest = i + 1 == room && entries_.size() > room;
+    if (!standsForRest) drawKey(plot, number, {x + keyWidth_ / 2, y});
+    Text text = textOf(standsForRest ? "…" : shorten(entries_[i].text, font_, textWidth_), font_);
     text.at = {x + keyWidth_ + kKeyGap, y + (text.ascent - text.descent) / 2};
     plot.addText(standsForRest ? ChartElement{ChartObject::LegendText} : element, std::move(text));
   }

@@ -12,13 +12,17 @@ class Legend {
   void draw(Plot&) const;
 
  private:
+  struct Entry {
+    int number;  // of the series or group
+    std::string text;
+  };
   double entryWidth() const;
   void drawKey(Plot&, int entry, PointF middle) const;
   const ChartType& type_;
   FontSpec font_;
   int place_;
   bool listsSeries_;
-  std::vector<std::string> texts_;
+  std::vector<Entry> entries_;
   double lineHeight_, keySize_, keyWidth_, textWidth_ = 0;
   size_t columns_ = 0, rows_ = 0;
   RectF box_;

@@ -19,8 +19,8 @@ constexpr Color grey(uint8_t light) {
 }
 // Neighbours are as unlike as they can be.
 constexpr Area kHatches[] = {
-    {grey(90)},  {kPaper},     {grey(0), 3}, {grey(190)},  {grey(0), 5}, {grey(0), 0},
-    {grey(130)}, {grey(0), 2}, {grey(225)},  {grey(0), 4}, {grey(0), 1},
+    {grey(90)},  {kPaper},     {grey(0), 3}, {grey(190)},  {grey(0), 5}, {grey(0)},
+    {grey(225)}, {grey(0), 2}, {grey(130)},  {grey(0), 4}, {grey(0), 0}, {grey(0), 1},
 };
 constexpr PenStyle kDashes[] = {PenStyle::Solid, PenStyle::Dash, PenStyle::Dot, PenStyle::DashDot,
                                 PenStyle::DashDotDot};

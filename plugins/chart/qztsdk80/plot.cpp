@@ -1,6 +1,7 @@
-// What a type of chart draws with: places, looks and the labels of values.
+// What a type of chart draws with: places and looks.
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "plugins/chart/qztsdk80/types/chart_type.h"
 
@@ -9,7 +10,7 @@ namespace {
 
 namespace attribute = chartAttribute;
 
-constexpr double kTight = 1.15;  // Letters leave some room above and below them.
+constexpr double kSideEdge = .4;  // points
 
 template <class Value>
 std::optional<Value> given(const ChartGraph& graph, ChartAttribute<Value> which, ChartElement element) {
@@ -34,11 +35,6 @@ ChartMarker markerOf(const ChartGraph& graph, int16_t series, ChartMarker standa
         first != std::end(kShapes))
       return kShapes[size_t(first - kShapes + series) % std::size(kShapes)];
   return ChartMarker(*shape);
-}
-
-Color readableOn(const Area& area) {
-  const double light = .3 * redOf(area.colour) + .59 * greenOf(area.colour) + .11 * blueOf(area.colour);
-  return area.hatch < 0 && light < 140 ? kPaper : kInk;
 }
 
 }  // namespace
@@ -77,7 +73,8 @@ Plot::Plot(const ChartGraph& g, const ShownData& d, double width, double height)
 
 PointF Plot::at(double along, double value, int dataAxis) const {
   const int groups = data.groups();
-  double part = axes.kind == Axes::Numbers ? numbers.part(along)
+  if (axes.kind == Axes::Round) return atSpoke(along - .5, scales[size_t(dataAxis)].part(value));
+  double part = axes.kind == Axes::Numbers ? (isVertical ? numbers.part(along) : 1 - numbers.part(along))
                 : !axes.pointsOnEdges      ? along / std::max(groups, 1)
                 : groups > 1               ? (along - .5) / (groups - 1)
                                            : .5;
@@ -85,6 +82,20 @@ PointF Plot::at(double along, double value, int dataAxis) const {
   if (axes.isApart) height = (height + dataAxis) / 2;
   return isVertical ? PointF{frame.left + part * frame.width(), frame.bottom - height * frame.height()}
                     : PointF{frame.left + height * frame.width(), frame.top + part * frame.height()};
+}
+
+PointF Plot::atSpoke(double spoke, double part) const {
+  constexpr int kLeastCorners = 3;
+  const int groups = data.groups();
+  const PointF hub{(frame.left + frame.right) / 2, (frame.top + frame.bottom) / 2};
+  auto end = [&](double at) {
+    const double turn = 2 * std::numbers::pi * at / std::max(groups, 1);
+    return hub + PointF{std::sin(turn) * frame.width(), -std::cos(turn) * frame.height()} * (part / 2);
+  };
+  const double before = std::floor(spoke);
+  if (groups < kLeastCorners || spoke == before) return end(spoke);
+  const PointF from = end(before), to = end(before + 1);
+  return from + (to - from) * (spoke - before);
 }
 
 RectF Plot::box(double along, double value, double toAlong, double toValue, int dataAxis) const {
@@ -95,6 +106,14 @@ RectF Plot::box(double along, double value, double toAlong, double toValue, int 
 
 int Plot::dataAxisOf(int series) const {
   return !axes.data[1].isEmpty() && onSecondAxis_[size_t(series)];
+}
+
+std::vector<std::pair<int, int>> Plot::neighbours() const {
+  std::vector<std::pair<int, int>> all;
+  const int groups = data.groups();
+  for (int g = 0; g + 1 < groups; ++g) all.push_back({g, g + 1});
+  if (axes.kind == Axes::Round && groups > 2) all.push_back({groups - 1, 0});
+  return all;
 }
 
 Look Plot::lookOf(int series, int group) const {
@@ -109,46 +128,24 @@ double Plot::markerSize() const {
   return std::clamp(graph.get(attribute::MarkerSize) / kUnits, 1., kLargest);
 }
 
-void Plot::addValueLabel(int series, int group, std::initializer_list<LabelPlace> places) {
-  const int16_t s = int16_t(series), g = int16_t(group);
-  const int kinds = labels_[size_t(series)];
-  const bool fitsSomewhere = std::any_of(places.begin(), places.end(), [&](const LabelPlace& place) {
-    return std::min(place.width, place.height) * kTight >= labelHeight_;
-  });
-  if (!kinds || !fitsSomewhere) return;
-  const auto value = data.value(series, group);
-  std::string text = kinds & kLabelName ? data.groupLabel(group) : std::string();
-  if (value && (kinds & kLabelValue || text.empty()))
-    text += (text.empty() ? "" : " ") + formatNumber(*value, valueFormat_);
-  valueLabels_.push_back({{ChartObject::RiserLabel, s, g}, std::move(text), places});
+void Plot::addSide(ChartElement element, PointF from, PointF to, const Area& area) {
+  add({.element = element,
+       .path = polygonPath({from, from + depth, to + depth, to}),
+       .area = area,
+       .line = Line{area.colour, kSideEdge}});
+}
+void Plot::addBackEdge(ChartElement element, Path front, const Area& area) {
+  for (PointF& point : front.points) point = point + depth;
+  if (!front.empty()) addLine(element, std::move(front), {edgeOf(area), kSideEdge});
 }
 
-bool Plot::placeValueLabel(const ValueLabel& label, const FontSpec& standard, const LabelPlace& place) {
-  constexpr double kWidest = 90;  // points
-  FontSpec look = standard;
-  if (place.within) look.colour = readableOn(*place.within);
-  const std::string text = shorten(label.text, look, kWidest);
-  const TextSize size = measure(text, look);
-  const bool isUpright = size.width > place.width;
-  if (isUpright ? size.height() > place.width * kTight || size.width > place.height
-                : size.height() > place.height * kTight)
-    return false;
-  Text placed = placedText(text, look, place.at, place.side, isUpright ? 90 : 0);
-  const auto corners = placed.corners();
-  const size_t background = layout().shapes.size();
-  if (!addText(label.element, std::move(placed))) return false;
-  if (place.within && place.within->hatch >= 0)
-    insert(background, {.element = label.element,
-                        .path = polygonPath({corners[0], corners[1], corners[2], corners[3]}),
-                        .area = Area{kPaper}});
-  return true;
-}
-
-void Plot::placeValueLabels() {
-  const FontSpec look = font(ChartObject::DataLabels);
-  for (const ValueLabel& label : valueLabels_)
-    std::any_of(label.places.begin(), label.places.end(),
-                [&](const LabelPlace& place) { return placeValueLabel(label, look, place); });
+void Plot::addTarget(int series, int group, Path path, bool isLine) {
+  constexpr double kWidth = 4;  // points
+  Shape target{.element = {ChartObject::Riser, int16_t(series), int16_t(group)}, .path = std::move(path)};
+  if (target.path.empty()) return;
+  isLine ? void(target.line = Line{.width = kWidth}) : void(target.area = Area{});
+  target.isDrawn = false;
+  add(std::move(target));
 }
 
 std::string ChartType::legendText(const ChartGraph& graph, const ShownData& data, int entry) const {

@@ -90,4 +90,12 @@ std::vector<double> Scale::minorTicks() const {
   return all;
 }
 
+Extent Scale::partOfWay(double from, double to) const {
+  const double slack = (high - low) * kTolerance;  // The scale's own ends are rounded.
+  const double least = low - slack, most = high + slack;
+  if (from == to) return from >= least && from <= most ? Extent{0, 1} : Extent{};
+  const double atLow = (least - from) / (to - from), atHigh = (most - from) / (to - from);
+  return {std::max(0., std::min(atLow, atHigh)), std::min(1., std::max(atLow, atHigh))};
+}
+
 }  // namespace vr::chartEngine

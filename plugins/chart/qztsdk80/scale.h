@@ -30,6 +30,8 @@ struct Scale {
   std::vector<double> ticks() const;
   std::vector<double> minorTicks() const;                                   // those between the ticks
   double part(double value) const { return (value - low) / (high - low); }  // 0 to 1 along the axis
+  // What it shows of a straight way from one value to another: 0 is its beginning, 1 its end.
+  Extent partOfWay(double from, double to) const;
   double clamp(double value) const { return value < low ? low : value > high ? high : value; }
 };
 Scale makeScale(const Extent&, const ScaleWishes&);

@@ -49,6 +49,7 @@ struct Shape {
   std::optional<Line> line = {};
   std::optional<Text> text = {};
   bool isClipped = false;  // to the plot's frame
+  bool isDrawn = true;     // else it only says where something is found
 };
 
 using Shapes = std::vector<Shape>;

@@ -60,8 +60,7 @@ bool TextPlaces::isFree(const Text& text) const {
   return isFree;
 }
 
-void TextPlaces::take(const Text& text) {
-  const Corners corners = text.corners();
+void TextPlaces::take(const Corners& corners) {
   eachCell(corners, [&](int64_t cell) { cells_[cell].push_back(uint32_t(taken_.size())); });
   taken_.push_back(corners);
 }

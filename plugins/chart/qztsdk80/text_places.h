@@ -9,12 +9,14 @@ namespace vr::chartEngine {
 
 class TextPlaces {
  public:
+  using Corners = std::array<PointF, 4>;
   TextPlaces(double width, double height) : width_(width), height_(height) {}
   bool isFree(const Text&) const;
-  void take(const Text&);
+  void take(const Text& text) { take(text.corners()); }
+  // What is no text can take a place too. Lines are rectangles without a width.
+  void take(const Corners&);
 
  private:
-  using Corners = std::array<PointF, 4>;
   template <class Visit>
   static void eachCell(const Corners&, Visit);
   double width_, height_;

@@ -9,7 +9,6 @@ namespace attribute = chartAttribute;
 
 // The right and the upper side of a bar that looks solid.
 void addSides(Plot& plot, ChartElement element, const RectF& bar, const Area& area) {
-  constexpr double kSideLight = .7, kTopLight = .88;
   const PointF d = plot.depth, rightTop{bar.right, bar.top}, rightBottom{bar.right, bar.bottom},
                leftTop{bar.left, bar.top};
   plot.addArea(element, polygonPath({rightTop, rightTop + d, rightBottom + d, rightBottom}),

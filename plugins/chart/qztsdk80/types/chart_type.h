@@ -24,8 +24,9 @@ namespace vr::chartEngine {
 // What stands along the sides of the plot. Layout draws the axes, their numbers, labels, titles and grid
 // lines.
 struct Axes {
-  // The groups' axis can have numbers too. A type without axes gets the whole place, and draws its own ones.
-  enum Kind : uint8_t { None, Groups, Numbers } kind = None;
+  // The groups' axis can have numbers too, or be a circle around which the values go outwards. A type without
+  // axes gets the whole place, and draws its own ones.
+  enum Kind : uint8_t { None, Groups, Numbers, Round } kind = None;
   Extent numbers = {};              // along the groups' axis, if it has numbers
   std::array<Extent, 2> data = {};  // along the two data axes; an empty second one is not drawn
   bool standsOnZero = false;   // bars and areas begin at 0, so their axis always has it unless it is manual
@@ -55,28 +56,43 @@ class Plot : public Canvas {
   bool isVertical;              // values go upwards; else they go to the right, and the groups run down
 
   // ---- Places. Group 2 has the room from 2 to 3 along its axis, and its value stands at 2.5. With
-  // pointsOnEdges the middles go from edge to edge. If the axis has numbers, a number stands for itself.
+  // pointsOnEdges the middles go from edge to edge. If the axis has numbers, a number stands for itself,
+  // and they go upwards. Around a circle the middles stand on spokes, the first one upright, and straight
+  // lines join them.
   PointF at(double along, double value, int dataAxis = 0) const;
   // Both corners, cut off where the frame ends.
   RectF box(double along, double value, double toAlong, double toValue, int dataAxis = 0) const;
   int dataAxisOf(int series) const;  // 0 or 1
+  // The groups that stand side by side. Around a circle the last one stands beside the first.
+  std::vector<std::pair<int, int>> neighbours() const;
 
   // ---- Looks
   Look lookOf(int series, int group = kNoChartElement) const;
-  double markerSize() const;  // points
+  double markerSize() const;          // points
+  bool showsSizes(int series) const;  // The labels of bubbles can show their sizes.
   FontSpec font(ChartObject object) const { return fontOf(graph, object); }
+
+  // Where a chart looks solid, the side that lies behind a line. The edge at its back belongs to all of them.
+  void addSide(ChartElement, PointF from, PointF to, const Area&);
+  void addBackEdge(ChartElement, Path front, const Area&);
+  // Where a value is found that has no shape of its own: on a part of a line, or of an area.
+  void addTarget(int series, int group, Path, bool isLine);
 
   // The label of a value, if the chart shows them. When all is drawn it takes the first place that it fits.
   void addValueLabel(int series, int group, std::initializer_list<LabelPlace>);
+  // The same with another name than the group's, and another value than the one that stands there.
+  void addValueLabel(int series, int group, const std::string& name, std::optional<double> value,
+                     std::initializer_list<LabelPlace>);
   void placeValueLabels();
 
  private:
+  PointF atSpoke(double spoke, double part) const;
   struct ValueLabel {
     ChartElement element;
     std::string text;
     std::vector<LabelPlace> places;
   };
-  bool placeValueLabel(const ValueLabel&, const FontSpec&, const LabelPlace&);
+  std::optional<Text> textAt(const ValueLabel&, const LabelPlace&) const;  // none if it does not fit
   bool colouredByGroup_;
   std::vector<Look> series_, groups_;
   std::vector<bool> onSecondAxis_;
@@ -86,7 +102,7 @@ class Plot : public Canvas {
   std::vector<ValueLabel> valueLabels_;
 };
 
-enum class LegendKey : uint8_t { Box, Line, Marker };
+enum class LegendKey : uint8_t { Box, Line, Marker, Own };
 
 class ChartType {
  public:
@@ -94,7 +110,8 @@ class ChartType {
   virtual Axes axes(const ChartGraph&, const ShownData&) const { return {}; }
   virtual void draw(Plot&) const = 0;
   virtual LegendKey legendKey() const { return LegendKey::Box; }
-  // What the legend says of a series, or of a group where it lists these.
+  virtual void drawOwnKey(Plot&, const ChartElement&, const RectF&) const {}
+  // What the legend says of a series, or of a group where it lists these. It leaves out what has no text.
   virtual std::string legendText(const ChartGraph&, const ShownData&, int entry) const;
 };
 

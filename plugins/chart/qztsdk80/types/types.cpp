@@ -1,7 +1,11 @@
 // The types of charts that the engine knows.
 #include <span>
 
+#include "plugins/chart/qztsdk80/types/areas.h"
 #include "plugins/chart/qztsdk80/types/bars.h"
+#include "plugins/chart/qztsdk80/types/lines.h"
+#include "plugins/chart/qztsdk80/types/points.h"
+#include "plugins/chart/qztsdk80/types/ranges.h"
 
 namespace vr::chartEngine {
 namespace {
@@ -16,6 +20,12 @@ std::span<const TypeRow> typeRows() {
   using enum Stacking;
   static const Bars sideBySide{None}, stacked{Stacked}, percent{Percent}, sideBySideApart{None, true},
       stackedApart{Stacked, true};
+  static const Lines lines{None}, stackedLines{Stacked}, percentLines{Percent}, linesApart{None, true},
+      stackedLinesApart{Stacked, true}, radar{None, false, Axes::Round};
+  static const Areas areas{None}, stackedAreas{Stacked}, percentAreas{Percent}, areasApart{None, true},
+      stackedAreasApart{Stacked, true}, stackedRadar{Stacked, false, Axes::Round};
+  static const Points scatter{false}, bubbles{true};
+  static const Ranges ranges;
   constexpr auto of = [](auto subtype) {
     return int16_t(subtype);
   };
@@ -27,6 +37,30 @@ std::span<const TypeRow> typeRows() {
       {ChartKind::Bar, of(BarChart::SecondStacked), stacked},
       {ChartKind::Bar, of(BarChart::SecondStackedApart), stackedApart},
       {ChartKind::Bar, of(BarChart::Percent), percent},
+      {ChartKind::Line, of(LineChart::Regular), lines},
+      {ChartKind::Line, of(LineChart::SecondRegular), lines},
+      {ChartKind::Line, of(LineChart::SecondRegularApart), linesApart},
+      {ChartKind::Line, of(LineChart::Stacked), stackedLines},
+      {ChartKind::Line, of(LineChart::SecondStacked), stackedLines},
+      {ChartKind::Line, of(LineChart::SecondStackedApart), stackedLinesApart},
+      {ChartKind::Line, of(LineChart::Percent), percentLines},
+      {ChartKind::Area, of(AreaChart::Regular), areas},
+      {ChartKind::Area, of(AreaChart::SecondRegular), areas},
+      {ChartKind::Area, of(AreaChart::SecondRegularApart), areasApart},
+      {ChartKind::Area, of(AreaChart::Stacked), stackedAreas},
+      {ChartKind::Area, of(AreaChart::SecondStacked), stackedAreas},
+      {ChartKind::Area, of(AreaChart::SecondStackedApart), stackedAreasApart},
+      {ChartKind::Area, of(AreaChart::Percent), percentAreas},
+      {ChartKind::Special, of(SpecialChart::Scatter), scatter},
+      {ChartKind::Special, of(SpecialChart::SecondScatter), scatter},
+      {ChartKind::Special, of(SpecialChart::Bubble), bubbles},
+      {ChartKind::Special, of(SpecialChart::SecondBubble), bubbles},
+      {ChartKind::Special, of(SpecialChart::Stock), ranges},
+      {ChartKind::Special, of(SpecialChart::SecondStock), ranges},
+      {ChartKind::Special, of(SpecialChart::Radar), radar},
+      {ChartKind::Special, of(SpecialChart::SecondRadar), radar},
+      {ChartKind::Special, of(SpecialChart::StackedRadar), stackedRadar},
+      {ChartKind::Special, of(SpecialChart::SecondStackedRadar), stackedRadar},
   };
   return rows;
 }

@@ -1,4 +1,6 @@
 // Each setting that a style has for its graph can be seen in the chart.
+#include <algorithm>
+
 #include "charts.h"
 #include "platform/draw/bitmap.h"
 #include "plugins/chart/qztsdk80/drawing.h"
@@ -107,6 +109,20 @@ constexpr Setting kFlatSettings[] = {
        g.set(attribute::SwapSeriesAndGroups, 1);
      }},
 };
+constexpr Setting kMarkerSettings[] = {
+    {"marker size",
+     [](ChartGraph& g) {
+       g.set(attribute::MarkerSize, 250);
+     }},
+    {"marker shape",
+     [](ChartGraph& g) {
+       g.set(attribute::AllMarkerShapes, {.value = kDiamondMarker});
+     }},
+    {"marker shape of a series",
+     [](ChartGraph& g) {
+       g.set(attribute::MarkerShape, kTriangleMarker, {ChartObject::Riser, 1});
+     }},
+};
 constexpr Setting kBarSettings[] = {
     {"bar size",
      [](ChartGraph& g) {
@@ -118,24 +134,47 @@ constexpr Setting kBarSettings[] = {
      }},
 };
 
-void checkSettings(const ChartGraph& graph, std::span<const Setting> settings) {
+void checkSettings(const ChartGraph& graph, std::span<const Setting> settings, std::string_view type,
+                   std::string_view unused = {}) {
   const std::string before = pictureOf(graph);
   for (const Setting& setting : settings) {
-    const std::string name = setting.name;
+    if (unused.find(setting.name) != unused.npos) continue;
+    CAPTURE(std::string(type));
+    CAPTURE(std::string(setting.name));
     ChartGraph changed = graph;
     setting.change(changed);
     const std::string after = pictureOf(changed);
-    CHECK_MESSAGE(after != before, name);
+    CHECK(after != before);
     ChartGraph read = graph;
     REQUIRE(readGraph(writeGraph(changed), read));
-    CHECK_MESSAGE(pictureOf(read) == after, name);
+    CHECK(pictureOf(read) == after);
   }
 }
 
 }  // namespace
 
 TEST_CASE("settings change the picture, and survive being saved") {
-  const ChartGraph bars = salesGraph({ChartKind::Bar, int16_t(BarChart::SideBySide)});
-  checkSettings(bars, kFlatSettings);
-  checkSettings(bars, kBarSettings);
+  struct Case {
+    std::string_view type;
+    bool hasMarkers = false;
+    std::string_view unused = {};
+  };
+  constexpr std::string_view kRadar = "direction, depth";
+  const Case cases[] = {
+      {"bars"},          {"lines with markers", true},
+      {"stacked areas"}, {"solid percent areas", false, "depth, number format"},
+      {"scatter", true}, {"radar", true, kRadar},
+      {"bubbles"},       {"stacked radar", false, kRadar},
+      {"high and low"},  {"high, low, open and close"},
+  };
+  for (const Case& c : cases) {
+    const auto types = knownTypes();
+    const auto type = std::find_if(types.begin(), types.end(), [&](auto& t) { return t.name == c.type; });
+    REQUIRE(type != types.end());
+    ChartGraph graph = salesGraph(type->code);
+    useType(graph, *type);
+    checkSettings(graph, kFlatSettings, c.type, c.unused);
+    if (c.hasMarkers) checkSettings(graph, kMarkerSettings, c.type);
+    if (c.type == "bars") checkSettings(graph, kBarSettings, c.type);
+  }
 }

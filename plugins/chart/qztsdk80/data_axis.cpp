@@ -1,0 +1,37 @@
+#include "plugins/chart/qztsdk80/data_axis.h"
+
+namespace vr::chartEngine {
+namespace {
+
+namespace attribute = chartAttribute;
+
+}  // namespace
+
+constexpr DataAxis kDataAxes[2] = {
+    {attribute::DataLines, attribute::DataRange, attribute::DataNeedsNoZero, attribute::DataFormat,
+     ChartObject::DataLabels, ChartObject::DataTitle, Title::Data, attribute::ShowDataTitle},
+    {attribute::SecondDataLines, attribute::SecondDataRange, attribute::SecondDataNeedsNoZero,
+     attribute::SecondDataFormat, ChartObject::SecondDataLabels, ChartObject::SecondDataTitle,
+     Title::SecondData, attribute::ShowSecondDataTitle},
+};
+
+Scale dataScale(const Plot& plot, size_t axis, int mostDivisions) {
+  const DataAxis& row = kDataAxes[axis];
+  const ChartAxisLines lines = plot.graph.get(row.lines);
+  const ChartValueRange range = plot.graph.get(row.range);
+  ScaleWishes wishes;
+  wishes.includesZero = plot.axes.standsOnZero || !plot.graph.get(row.needsNoZero);
+  const double unit = plot.axes.isPercent ? 100 : 1;  // A range is given as the axis shows it.
+  if (range.manual) wishes.range = Extent{range.minimum / unit, range.maximum / unit};
+  if (lines.divisionMethod && lines.divisionNumber > 0) wishes.divisions = lines.divisionNumber;
+  wishes.mostDivisions = mostDivisions;
+  return makeScale(plot.axes.data[axis], wishes);
+}
+
+ChartNumberFormat labelFormat(const Plot& plot, size_t axis) {
+  ChartNumberFormat format = plot.graph.get(kDataAxes[axis].format);
+  if (plot.axes.isPercent) format.kind = ChartNumberKind::Percent;
+  return format;
+}
+
+}  // namespace vr::chartEngine

@@ -1,0 +1,27 @@
+// The axes of a radar chart: a spoke for each group, rings for the numbers, and a scale beside them, where no
+// data hide it.
+#pragma once
+#include "plugins/chart/qztsdk80/types/chart_type.h"
+
+namespace vr::chartEngine {
+
+class RoundAxes {
+ public:
+  // Gives the plot its frame, which is a square around the middle, and its scale.
+  RoundAxes(Plot&, RectF area);
+  void drawBehind(Plot&) const;  // rings and spokes
+  void drawBefore(Plot&) const;  // the names of the groups, and the scale
+
+ private:
+  void fit(Plot&, const RectF& area);
+  std::vector<std::string> numbersOf(const Plot&) const;
+  double radiusWithLabels(const Plot&, const RectF& area);
+  PointF directionOf(const Plot&, int group) const;
+  FontSpec names_, numbers_, title_;
+  double scaleX_ = 0;  // The scale stands on the left, as high as the first spoke; 0 if there is no room.
+  double titleX_ = 0;
+  std::vector<std::string> labels_;  // none if there is no room for them
+  int every_ = 1;                    // Of many spokes only some are drawn and named.
+};
+
+}  // namespace vr::chartEngine

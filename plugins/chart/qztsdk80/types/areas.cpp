@@ -1,0 +1,144 @@
+#include "plugins/chart/qztsdk80/types/areas.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "plugins/chart/qztsdk80/types/way.h"
+
+namespace vr::chartEngine {
+namespace {
+
+constexpr double kLoneWidth = .2;  // of a group's room, for a value that has no neighbours
+constexpr double kRoundLabel = 1.2;
+constexpr double kInwards = .32;   // of a group's room
+constexpr double kEdgeWidth = .5;  // points
+
+void drawArea(Plot& plot, const Stacks& stacks, int series) {
+  const int axis = plot.dataAxisOf(series), groups = plot.data.groups();
+  const ChartElement element{ChartObject::Riser, int16_t(series)};
+  const Area area = plot.lookOf(series).area;
+  const Line edge{edgeOf(area), kEdgeWidth};
+  const Scale& scale = plot.scales[size_t(axis)];
+  const double first = plot.axes.pointsOnEdges ? .5 : 0, last = groups - first;
+  Path inside, edges, ridge;
+  std::vector<Path> parts(static_cast<size_t>(groups));  // of the area, that belong to each value
+  std::vector<bool> hasLeft(parts.size()), hasRight(parts.size());
+
+  auto add = [&](double along, const StackedValue& a, double next, const StackedValue& b, Path& left,
+                 Path& right) {
+    const Way top(plot, {along, a.to}, {next, b.to}, axis),
+        bottom(plot, {along, a.from}, {next, b.from}, axis);
+    const auto [least, most] = std::minmax({a.from, a.to, b.from, b.to});
+    if (least >= scale.high || most <= scale.low) return;
+    if (plot.depth.x > 0) {
+      Path front;
+      top.addEdge(front, 0, 1);
+      for (size_t i = 1; i < front.points.size(); ++i) {
+        plot.addSide(element, front.points[i - 1], front.points[i],
+                     shaded(area, plot.isVertical ? kTopLight : kSideLight));
+        ridge.moveTo(front.points[i - 1]);
+        ridge.lineTo(front.points[i]);
+      }
+    }
+    top.addBand(inside, bottom);
+    top.addBand(left, bottom, 0, .5);
+    top.addBand(right, bottom, .5, 1);
+    top.addLine(edges);
+    bottom.addLine(edges);
+  };
+  auto addSide = [&](double along, const StackedValue& value, bool isSeen) {
+    const PointF from = plot.at(along, scale.clamp(value.from), axis),
+                 to = plot.at(along, scale.clamp(value.to), axis);
+    if (from == to) return;
+    if (plot.depth.x > 0 && isSeen)
+      plot.addArea(element, polygonPath({from, from + plot.depth, to + plot.depth, to}),
+                   shaded(area, plot.isVertical ? kSideLight : kTopLight));
+    else if (plot.depth.x > 0)
+      plot.addLine(element, to, to + plot.depth, edge);
+    edges.moveTo(from);
+    edges.lineTo(to);
+  };
+
+  for (const auto& [g, next] : plot.neighbours()) {
+    const auto a = stacks.placeAt(series, g), b = stacks.placeAt(series, next);
+    if (!a || !b) continue;
+    add(g + .5, *a, g + 1.5, *b, parts[size_t(g)], parts[size_t(next)]);
+    hasRight[size_t(g)] = hasLeft[size_t(next)] = true;
+  }
+  plot.addBackEdge(element, std::move(ridge), area);
+  for (int g = 0; g < groups; ++g) {
+    const auto place = stacks.placeAt(series, g);
+    const bool left = hasLeft[size_t(g)], right = hasRight[size_t(g)];
+    if (!place || (left && right)) continue;
+    const double from = std::max(g + .5 - (left || right ? 0 : kLoneWidth / 2), first),
+                 to = std::min(g + .5 + (left || right ? 0 : kLoneWidth / 2), last);
+    if (!left && !right) add(from, *place, to, *place, parts[size_t(g)], parts[size_t(g)]);
+    if (!left) addSide(from, *place, !plot.isVertical);
+    if (!right) addSide(to, *place, plot.isVertical);
+  }
+
+  plot.add({.element = element, .path = std::move(inside), .area = area});
+  plot.addLine({ChartObject::RiserLine, int16_t(series)}, std::move(edges), edge);
+  for (int g = 0; g < groups; ++g)
+    if (stacks.at(series, g)) plot.addTarget(series, g, std::move(parts[size_t(g)]), false);
+}
+
+}  // namespace
+
+Axes Areas::axes(const ChartGraph& graph, const ShownData& data) const {
+  Axes axes = Joined::axes(graph, data);
+  axes.standsOnZero = true;
+  axes.pointsOnEdges = data.groups() > 1;
+  return axes;
+}
+
+void Areas::draw(Plot& plot) const {
+  const Stacks stacks = stacksOf(plot.graph, plot.data);
+  std::vector<int> order(size_t(plot.data.series()));
+  std::iota(order.begin(), order.end(), 0);
+  if (!isStacked()) {  // The large ones stand behind the small ones.
+    std::vector<double> sums(order.size());
+    for (int s : order)
+      for (int g = 0; g < plot.data.groups(); ++g)
+        sums[size_t(s)] += std::abs(plot.data.value(s, g).value_or(0));
+    std::stable_sort(order.begin(), order.end(),
+                     [&](int a, int b) { return sums[size_t(a)] > sums[size_t(b)]; });
+  }
+  for (int s : order) drawArea(plot, stacks, s);
+  for (int s : order) labelSeries(plot, stacks, s);
+}
+
+// In the area if it is high enough there, or above it.
+void Areas::labelSeries(Plot& plot, const Stacks& stacks, int series) const {
+  const int axis = plot.dataAxisOf(series), groups = plot.data.groups();
+  const Scale& scale = plot.scales[size_t(axis)];
+  const Area area = plot.lookOf(series).area;
+  for (int g = 0; g < groups; ++g) {
+    const auto value = stacks.at(series, g);
+    if (!value) continue;
+    if (!isStacked()) {
+      const PointF top = plot.at(g + .5, scale.clamp(value->to), axis);
+      plot.addValueLabel(series, g, {{top, plot.isVertical ? PointF{0, -1} : PointF{1, 0}}});
+      continue;
+    }
+    // The first and the last value stand on the plot's edges, so their labels stand beside them.
+    const int inwards = !plot.axes.pointsOnEdges ? 0 : g == 0 ? 1 : g == groups - 1 ? -1 : 0;
+    const StackedValue next = stacks.placeAt(series, g + inwards).value_or(*value);
+    auto at = [&](double here, double there) {
+      return plot.at(g + .5 + inwards * kInwards,
+                     scale.clamp(std::lerp(here, there, std::abs(inwards) * kInwards)), axis);
+    };
+    const PointF from = at(value->from, next.from), to = at(value->to, next.to), middle = (from + to) * .5;
+    const PointF side = plot.at(g + 1, scale.high, axis) - plot.at(g + .5, scale.high, axis);
+    const double pitch = 2 * std::hypot(side.x, side.y) * (inwards ? 2 * kInwards : 1);
+    const double thickness = std::hypot(to.x - from.x, to.y - from.y);
+    const bool isUpright = std::abs(to.y - from.y) > std::abs(to.x - from.x);
+    LabelPlace place{middle, {}, isUpright ? pitch : thickness, isUpright ? thickness : pitch, area};
+    if (plot.axes.kind == Axes::Round)  // Its areas are too narrow at their ends.
+      place.width = place.height = std::min(place.width, place.height) * kRoundLabel;
+    plot.addValueLabel(series, g, {place});
+  }
+}
+
+}  // namespace vr::chartEngine
