@@ -60,7 +60,9 @@ double AxisStrip::overhang(bool atEnd) const {
   const double width = measure(label.text, labelFont_).width;
   if (!isAcross()) return lineHeight_ / 2;
   if (slant_)
-    return atEnd ? 0 : std::clamp(width * std::cos(slant_) - label.place * length_, 0., length_ * kMostShift);
+    return atEnd ? 0
+                 : std::clamp(width * std::cos(slant_) + lineHeight_ - label.place * length_, 0.,
+                              length_ * kMostShift);
   return label.place > .02 && label.place < .98 ? 0 : width / 2;
 }
 

@@ -9,15 +9,18 @@
 namespace vr::chartEngine {
 namespace {
 
-constexpr double kTextGap = 2, kEdgeWidth = .4, kPaperEdge = 1;  // points
+constexpr double kTextGap = 2, kEdgeWidth = .4, kPaperEdge = 1, kNarrow = 1.5;  // points
 
 }  // namespace
 
 void Canvas::addArea(ChartElement element, Path path, const Area& area, Clipped clipped) {
+  const RectF box = path.bounds();
+  const bool isNarrow =
+      std::min(box.width(), box.height()) < kNarrow && area.hatch < 0 && area.colour != kPaper;
   add({.element = element,
        .path = std::move(path),
        .area = area,
-       .line = Line{edgeOf(area), kEdgeWidth},
+       .line = Line{isNarrow ? area.colour : edgeOf(area), kEdgeWidth},
        .isClipped = clipped == Clipped::ToFrame});
 }
 void Canvas::addLine(ChartElement element, Path path, const Line& line, Clipped clipped) {
@@ -26,13 +29,16 @@ void Canvas::addLine(ChartElement element, Path path, const Line& line, Clipped 
 void Canvas::addLine(ChartElement element, PointF from, PointF to, const Line& line, Clipped clipped) {
   addLine(element, linePath({from, to}), line, clipped);
 }
+Clipped Canvas::clippedIfOutside(const RectF& box) const {
+  const bool fits = box.left >= 0 && box.top >= 0 && box.right <= width() && box.bottom <= height();
+  return fits ? Clipped::No : Clipped::ToFrame;
+}
 void Canvas::addMarker(ChartElement element, PointF at, const Look& look, double size) {
   if (look.marker == kNoMarker) return;
   Path path = markerPath(look.marker, at, size);
   const RectF box = path.bounds();
-  const bool fits = box.left >= 0 && box.top >= 0 && box.right <= width() && box.bottom <= height();
   markers_.push_back(box);
-  addArea(element, std::move(path), look.area, fits ? Clipped::No : Clipped::ToFrame);
+  addArea(element, std::move(path), look.area, clippedIfOutside(box));
 }
 
 bool Canvas::addText(ChartElement element, std::string_view text, const FontSpec& font, PointF point,

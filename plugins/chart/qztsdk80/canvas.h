@@ -19,9 +19,11 @@ class Canvas {
   }
 
   void add(Shape shape) { layout_.shapes.push_back(std::move(shape)); }
-  void addArea(ChartElement, Path, const Area&, Clipped = Clipped::No);  // with a thin edge
+  // With a thin edge, unless it would hide the area.
+  void addArea(ChartElement, Path, const Area&, Clipped = Clipped::No);
   void addLine(ChartElement, Path, const Line&, Clipped = Clipped::No);
   void addLine(ChartElement, PointF from, PointF to, const Line&, Clipped = Clipped::No);
+  Clipped clippedIfOutside(const RectF&) const;  // the chart
   void addMarker(ChartElement, PointF, const Look&, double size);
 
   // `side` says where the text stands as seen from the point: {0, -1} above it, {1, 0} on its right, {0, 0}

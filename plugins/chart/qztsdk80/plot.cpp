@@ -11,6 +11,7 @@ namespace {
 namespace attribute = chartAttribute;
 
 constexpr double kSideEdge = .4;  // points
+constexpr int kLeastCorners = 3;  // of a ring that is no circle
 
 template <class Value>
 std::optional<Value> given(const ChartGraph& graph, ChartAttribute<Value> which, ChartElement element) {
@@ -85,7 +86,6 @@ PointF Plot::at(double along, double value, int dataAxis) const {
 }
 
 PointF Plot::atSpoke(double spoke, double part) const {
-  constexpr int kLeastCorners = 3;
   const int groups = data.groups();
   const PointF hub{(frame.left + frame.right) / 2, (frame.top + frame.bottom) / 2};
   auto end = [&](double at) {
@@ -111,8 +111,9 @@ int Plot::dataAxisOf(int series) const {
 std::vector<std::pair<int, int>> Plot::neighbours() const {
   std::vector<std::pair<int, int>> all;
   const int groups = data.groups();
+  if (axes.kind == Axes::Round && groups < kLeastCorners) return all;
   for (int g = 0; g + 1 < groups; ++g) all.push_back({g, g + 1});
-  if (axes.kind == Axes::Round && groups > 2) all.push_back({groups - 1, 0});
+  if (axes.kind == Axes::Round) all.push_back({groups - 1, 0});
   return all;
 }
 

@@ -15,7 +15,9 @@ Color readableOn(const Area& area) {
   return area.hatch < 0 && light < 140 ? kPaper : kInk;
 }
 
-TextPlaces::Corners cornersOf(const RectF& box) {
+TextPlaces::Corners cornersAround(RectF box) {
+  constexpr double kAround = .75;  // points
+  box = {box.left - kAround, box.top - kAround, box.right + kAround, box.bottom + kAround};
   return {{{box.left, box.top}, {box.right, box.top}, {box.right, box.bottom}, {box.left, box.bottom}}};
 }
 
@@ -87,9 +89,9 @@ std::optional<Text> Plot::textAt(const ValueLabel& label, const LabelPlace& plac
 void Plot::placeValueLabels() {
   if (valueLabels_.empty()) return;
   TextPlaces markers(width(), height());
-  for (const RectF& box : this->markers()) markers.take(cornersOf(box));
+  for (const RectF& box : this->markers()) markers.take(cornersAround(box));
   for (const Shape& shape : layout().shapes) {
-    if (shape.element.object == ChartObject::LegendKey) markers.take(cornersOf(shape.path.bounds()));
+    if (shape.element.object == ChartObject::LegendKey) markers.take(cornersAround(shape.path.bounds()));
     if (shape.text) markers.take(widened(*shape.text));
   }
   TextPlaces lines = markers;

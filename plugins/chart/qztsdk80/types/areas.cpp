@@ -11,16 +11,20 @@ namespace {
 
 constexpr double kLoneWidth = .2;  // of a group's room, for a value that has no neighbours
 constexpr double kRoundLabel = 1.2;
-constexpr double kInwards = .32;   // of a group's room
-constexpr double kEdgeWidth = .5;  // points
+constexpr double kInwards = .32;                 // of a group's room
+constexpr double kEdgeWidth = .5, kDense = 2.5;  // points
 
 void drawArea(Plot& plot, const Stacks& stacks, int series) {
   const int axis = plot.dataAxisOf(series), groups = plot.data.groups();
   const ChartElement element{ChartObject::Riser, int16_t(series)};
   const Area area = plot.lookOf(series).area;
-  const Line edge{edgeOf(area), kEdgeWidth};
   const Scale& scale = plot.scales[size_t(axis)];
+  // Where the values stand close to each other, edges would hide the areas.
+  const PointF pitch = plot.at(1.5, scale.high, axis) - plot.at(.5, scale.high, axis);
+  const bool isDense = area.hatch < 0 && groups > 1 && std::hypot(pitch.x, pitch.y) < kDense;
+  const Line edge{isDense ? area.colour : edgeOf(area), kEdgeWidth};
   const double first = plot.axes.pointsOnEdges ? .5 : 0, last = groups - first;
+  const double loneWidth = plot.axes.kind == Axes::Round ? kLoneWidth * groups / 4 : kLoneWidth;
   Path inside, edges, ridge;
   std::vector<Path> parts(static_cast<size_t>(groups));  // of the area, that belong to each value
   std::vector<bool> hasLeft(parts.size()), hasRight(parts.size());
@@ -71,8 +75,8 @@ void drawArea(Plot& plot, const Stacks& stacks, int series) {
     const auto place = stacks.placeAt(series, g);
     const bool left = hasLeft[size_t(g)], right = hasRight[size_t(g)];
     if (!place || (left && right)) continue;
-    const double from = std::max(g + .5 - (left || right ? 0 : kLoneWidth / 2), first),
-                 to = std::min(g + .5 + (left || right ? 0 : kLoneWidth / 2), last);
+    const double from = std::max(g + .5 - (left || right ? 0 : loneWidth / 2), first),
+                 to = std::min(g + .5 + (left || right ? 0 : loneWidth / 2), last);
     if (!left && !right) add(from, *place, to, *place, parts[size_t(g)], parts[size_t(g)]);
     if (!left) addSide(from, *place, !plot.isVertical);
     if (!right) addSide(to, *place, plot.isVertical);
@@ -89,7 +93,7 @@ void drawArea(Plot& plot, const Stacks& stacks, int series) {
 Axes Areas::axes(const ChartGraph& graph, const ShownData& data) const {
   Axes axes = Joined::axes(graph, data);
   axes.standsOnZero = true;
-  axes.pointsOnEdges = data.groups() > 1;
+  axes.pointsOnEdges = axes.kind == Axes::Groups && data.groups() > 1;
   return axes;
 }
 

@@ -16,12 +16,20 @@ void addSides(Plot& plot, ChartElement element, const RectF& bar, const Area& ar
   plot.addArea(element, polygonPath({leftTop, leftTop + d, rightTop + d, rightTop}), shaded(area, kTopLight));
 }
 
+// One that looks solid covers the sides of those on its left and below it.
+void sortFromBack(std::vector<Bars::Bar>& bars, bool isVertical) {
+  std::stable_sort(bars.begin(), bars.end(), [&](const Bars::Bar& a, const Bars::Bar& b) {
+    const std::pair one(a.box.left, -a.box.bottom), other(b.box.left, -b.box.bottom);
+    return isVertical ? one < other : std::pair(one.second, one.first) < std::pair(other.second, other.first);
+  });
+}
+
 }  // namespace
 
 // Beyond the end of the bar, or else within it; parts of a stack have no end of their own. A label beyond the
 // end may be so many times wider than the bar.
-void Bars::labelBar(Plot& plot, int series, int group, const RectF& bar, bool isDown, double widths,
-                    const Area& area) const {
+void Bars::labelBar(Plot& plot, const Bar& labelled, double widths, const Area& area) const {
+  const auto& [series, group, isDown, bar] = labelled;
   const PointF middle{(bar.left + bar.right) / 2, (bar.top + bar.bottom) / 2};
   if (stacking_ != Stacking::None)
     return plot.addValueLabel(series, group, {{middle, {}, bar.width(), bar.height(), area}});
@@ -57,20 +65,22 @@ void Bars::draw(Plot& plot) const {
   const double gap = std::clamp(plot.graph.get(attribute::BarGap) / 100., 0., .95);
   const int columns = stacking_ == Stacking::None ? std::max(data.series(), 1) : 1;
   const double width = (1 - gap) / columns;
-  for (int g = 0; g < data.groups(); ++g) {
-    for (int s = 0; s < data.series(); ++s) {
-      const auto value = stacks.at(s, g);
-      if (!value) continue;
-      const int axis = plot.dataAxisOf(s);
-      const double from = g + gap / 2 + (columns > 1 ? s : 0) * width;
-      const RectF bar = plot.box(from, value->from, from + width, value->to, axis);
-      const Area area = plot.lookOf(s, g).area;
-      const ChartElement element{ChartObject::Riser, int16_t(s), int16_t(g)};
-      if (plot.depth.x > 0) addSides(plot, element, bar, area);
-      plot.addArea(element, rectPath(bar), area);
+  std::vector<Bar> bars;
+  for (int g = 0; g < data.groups(); ++g)
+    for (int s = 0; s < data.series(); ++s)
+      if (const auto value = stacks.at(s, g)) {
+        const double from = g + gap / 2 + (columns > 1 ? s : 0) * width;
+        bars.push_back({s, g, value->to < value->from,
+                        plot.box(from, value->from, from + width, value->to, plot.dataAxisOf(s))});
+      }
+  if (plot.depth.x > 0) sortFromBack(bars, plot.isVertical);
 
-      labelBar(plot, s, g, bar, value->to < value->from, columns == 1 ? (1 + gap) / (1 - gap) : 1, area);
-    }
+  for (const Bar& bar : bars) {
+    const Area area = plot.lookOf(bar.series, bar.group).area;
+    const ChartElement element{ChartObject::Riser, int16_t(bar.series), int16_t(bar.group)};
+    if (plot.depth.x > 0) addSides(plot, element, bar.box, area);
+    plot.addArea(element, rectPath(bar.box), area);
+    labelBar(plot, bar, columns == 1 ? (1 + gap) / (1 - gap) : 1, area);
   }
 }
 

@@ -9,10 +9,14 @@ class Bars : public ChartType {
   explicit Bars(Stacking stacking, bool isApart = false) : stacking_(stacking), isApart_(isApart) {}
   Axes axes(const ChartGraph&, const ShownData&) const override;
   void draw(Plot&) const override;
+  struct Bar {
+    int series, group;
+    bool isDown;
+    RectF box;
+  };
 
  private:
-  void labelBar(Plot&, int series, int group, const RectF& bar, bool isDown, double widths,
-                const Area&) const;
+  void labelBar(Plot&, const Bar&, double widths, const Area&) const;
   Stacking stacking_;
   bool isApart_;
 };

@@ -63,7 +63,8 @@ class Plot : public Canvas {
   // Both corners, cut off where the frame ends.
   RectF box(double along, double value, double toAlong, double toValue, int dataAxis = 0) const;
   int dataAxisOf(int series) const;  // 0 or 1
-  // The groups that stand side by side. Around a circle the last one stands beside the first.
+  // The groups that stand side by side. Around a circle the last one stands beside the first, but fewer than
+  // three have no neighbours.
   std::vector<std::pair<int, int>> neighbours() const;
 
   // ---- Looks

@@ -13,6 +13,7 @@ constexpr double kRoundMarkers = .045;               // of a radar chart's width
 
 // Where there are many groups, or little room, markers don't hide the lines.
 double lineMarkerSize(const Plot& plot) {
+  if (plot.data.groups() < 2) return plot.markerSize();
   const PointF first = plot.at(.5, plot.scales[0].high), second = plot.at(1.5, plot.scales[0].high);
   double most = std::hypot(second.x - first.x, second.y - first.y) / 2;
   if (plot.axes.kind == Axes::Round) most = std::min(most, plot.frame.width() * kRoundMarkers);

@@ -10,6 +10,7 @@ namespace attribute = chartAttribute;
 
 constexpr double kLargestBubble = .11;   // its radius, of the plot's smaller side
 constexpr double kStandardBubble = .35;  // of the largest one, where the data have no sizes
+constexpr double kCrossing = .05;        // of an axis
 constexpr double kBubbleRoom = .14;      // of an axis, that it is longer for the largest bubble at its end
 
 struct DataPoint {
@@ -49,13 +50,17 @@ std::vector<DataPoint> pointsOf(const ShownData& data) {
   return points;
 }
 
-// Makes room for the bubbles near the ends.
+// Makes room for the bubbles near the ends. Where all values lie on one side of 0, a small one may cross it.
 void addRoom(Extent& extent, const std::vector<DataPoint>& points, double DataPoint::*coordinate) {
-  const double room = (extent.high - extent.low) * kBubbleRoom;
+  const double length = extent.high - extent.low;
+  Extent wider = extent;
   for (const DataPoint& point : points) {
-    extent.add(point.*coordinate - room * point.radius);
-    extent.add(point.*coordinate + room * point.radius);
+    wider.add(point.*coordinate - length * kBubbleRoom * point.radius);
+    wider.add(point.*coordinate + length * kBubbleRoom * point.radius);
   }
+  if (extent.low >= 0 && wider.low < 0 && wider.low > -length * kCrossing) wider.low = 0;
+  if (extent.high <= 0 && wider.high > 0 && wider.high < length * kCrossing) wider.high = 0;
+  extent = wider;
 }
 
 }  // namespace
@@ -96,7 +101,8 @@ void Points::draw(Plot& plot) const {
       Path bubble;
       bubble.addEllipse({at.x - radius, at.y - radius, at.x + radius, at.y + radius});
       if (point.size.value_or(0) < 0) look.area = {kPaper};
-      plot.addArea(point.element, std::move(bubble), look.area, Clipped::ToFrame);
+      const Clipped clipped = plot.clippedIfOutside(bubble.bounds());
+      plot.addArea(point.element, std::move(bubble), look.area, clipped);
     } else {
       plot.addMarker(point.element, at, look, radius * 2);
     }

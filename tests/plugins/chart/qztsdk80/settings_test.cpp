@@ -15,10 +15,10 @@ namespace attribute = vr::chartAttribute;
 namespace {
 
 std::string pictureOf(const ChartGraph& graph) {
-  constexpr int kWidth = 480, kHeight = 360;
+  constexpr int kWidth = 240, kHeight = 180;
   auto bitmap = std::make_shared<Bitmap>(kWidth, kHeight);
   CDC dc = CDC::onBitmap(bitmap);
-  drawLayout(*layOut(graph, kWidth * .75, kHeight * .75), dc, {0, 0, kWidth, kHeight});
+  drawLayout(*layOut(graph, kWidth * 1.5, kHeight * 1.5), dc, {0, 0, kWidth, kHeight});
   return writePng(*bitmap);
 }
 
@@ -143,11 +143,11 @@ void checkSettings(const ChartGraph& graph, std::span<const Setting> settings, s
     CAPTURE(std::string(setting.name));
     ChartGraph changed = graph;
     setting.change(changed);
-    const std::string after = pictureOf(changed);
-    CHECK(after != before);
-    ChartGraph read = graph;
+    CHECK(pictureOf(changed) != before);
+    ChartGraph read;
     REQUIRE(readGraph(writeGraph(changed), read));
-    CHECK(pictureOf(read) == after);
+    CHECK(read.attributes == changed.attributes);
+    CHECK(read.titles == changed.titles);
   }
 }
 
