@@ -6,47 +6,13 @@
 #include "dictionary_file.h"
 #include "framework/files/memory_file.h"
 #include "support/linked_tables.h"
-#include "support/xbase_tables.h"
+#include "support/sqlite_rows.h"
 
 using namespace vr;
 
 namespace {
 
 using Lines = std::vector<std::string>;
-
-// Two tables, and a view that renames them.
-struct ShopDictionary : DictionaryFile {
-  ShopDictionary() {
-    writeXBaseTable(folder / "clients.dbf",
-                    {"ID N(4,0); NAME C(12); REGION C(2)", {"1|Abel|N", "2|Dürr|S", "3|Cruz|N"}});
-    writeXBaseTable(folder / "orders.dbf", {"ID N(4,0); CLIENT N(4,0); AMOUNT N(7,2)",
-                                            {"10|2|5.50", "11|1|20", "12|2|0.25", "13|9|7"}});
-    addTable("clients", folder / "clients.dbf");
-    addTable("orders", folder / "orders.dbf");
-    addFormula("Gross", "{orders.AMOUNT} * 2 + {clients.ID}");
-    addFormula("Label", "'Ü-' + {clients.NAME}");
-    addView("Sales",
-            {{"Kunden", {"Kürzel=clients.ID", "Name=clients.NAME", "Etikett=@Label"}},
-             {"Bookings", {"Number=orders.ID", "Total=orders.AMOUNT", "Gross=@Gross"}}},
-            {{"orders.CLIENT", "clients.ID"}});
-    addBrowseValue("Kunden.Name", "Dürr");
-    addBrowseValue("Kunden.Name", "");
-    addBrowseValue("Kunden.Name", "Abel");
-  }
-};
-
-constexpr char kAllColumns[] = "Bookings.Number Bookings.Total Kunden.Name Kunden.Etikett Bookings.Gross";
-const Lines kAllRows = {"10|5.5|Dürr|Ü-Dürr|13", "11|20|Abel|Ü-Abel|41", "12|0.25|Dürr|Ü-Dürr|2.5",
-                        "13|7|||"};
-
-// What a report reads through a document of the catalog.
-Lines rowsOf(const std::shared_ptr<DictCatalog>& catalog, DictDocument& document, std::string_view columns) {
-  LinkedTables report;
-  QMThrowError(report.database.SetDocument(&document));
-  report.database.catalog = catalog;
-  report.use(columns);
-  return report.rows();
-}
 
 std::string recordsOf(DictStoredCatalog& catalog) {
   auto memory = std::make_unique<QMMemFile>();
@@ -73,7 +39,7 @@ TEST_CASE("A report reads a dictionary's view under the names that it gives") {
   CHECK(catalog->GetView(0).GetName() == "Sales");
 
   DictDocument& sales = *catalog->GetDocument();
-  CHECK(rowsOf(catalog, sales, kAllColumns) == kAllRows);
+  CHECK(rowsOf(catalog, sales, kShownColumns) == kShownRows);
 
   DictField* name = sales.FindFieldByQualifiedName("Kunden.Name");
   REQUIRE(name);
@@ -83,6 +49,28 @@ TEST_CASE("A report reads a dictionary's view under the names that it gives") {
   CHECK(sales.FindFieldById(name->GetID(), 0) == name);
   CHECK_FALSE(sales.FindFieldByQualifiedName("Kunden"));
   CHECK_FALSE(sales.FindFieldByQualifiedName("kunden.Name"));
+}
+
+TEST_CASE("A dictionary's tables may lie on a server, which joins them") {
+  DictionaryFile file;
+  SqliteDatabase server(file.folder / "shop.db");
+  server.execute(R"(
+    CREATE TABLE towns(id integer PRIMARY KEY, name varchar(12));
+    CREATE TABLE people(id integer PRIMARY KEY, town integer, born integer);
+    INSERT INTO towns VALUES (1, 'Köln'), (2, 'Bonn');
+    INSERT INTO people VALUES (7, 1, 1990), (8, 2, 1985), (9, 1, 2001))");
+  file.addServerTable("people", sqliteLogOn(file.folder / "shop.db"));
+  file.addServerTable("towns", sqliteLogOn(file.folder / "shop.db"));
+  file.addFormula("Where", "{towns.name} + ' ' + ToText({people.born}, 0, '')");
+  file.addView("People", {{"All", {"Number=people.id", "Ort=towns.name", "Where=@Where"}}},
+               {{"people.town", "towns.id"}});
+  file.write();
+  const auto catalog = file.open();
+  Lines expected;
+  for (const auto& row : server.query(
+           "SELECT p.id, name, name || ' ' || born FROM people p, towns t WHERE t.id = town ORDER BY p.id"))
+    expected.push_back(row[0] + "|" + row[1] + "|" + row[2]);
+  CHECK(rowsOf(catalog, *catalog->GetDocument(), "All.Number All.Ort All.Where") == expected);
 }
 
 TEST_CASE("A catalog is kept in records, whole or with what its views show") {
@@ -104,7 +92,7 @@ TEST_CASE("A catalog is kept in records, whole or with what its views show") {
   for (const std::string& records : {whole, shown}) {
     std::shared_ptr<DictCatalog> copy;
     REQUIRE(loadRecords(records, copy) == 0);
-    CHECK(rowsOf(copy, *copy->GetDocument(), kAllColumns) == kAllRows);
+    CHECK(rowsOf(copy, *copy->GetDocument(), kShownColumns) == kShownRows);
   }
 }
 
@@ -218,14 +206,14 @@ TEST_CASE("A catalog that is opened again has what the new file has, or stays as
   writeFile(file.folder / "bad.dc5", "no dictionary");
   CHECK(catalog->Reopen(file.folder / "bad.dc5"));
   CHECK(catalog->GetLocation().GetFullPath() == file.path);
-  CHECK(rowsOf(catalog, *catalog->GetDocument(), kAllColumns) == kAllRows);
+  CHECK(rowsOf(catalog, *catalog->GetDocument(), kShownColumns) == kShownRows);
 
   file.set(DictFile::Header, 0, {"DictName", "Changed"});
   file.path = file.folder / "next.dc5";
   file.write();
   REQUIRE(catalog->Reopen(file.path) == 0);
   CHECK(catalog->GetName() == "Changed");
-  CHECK(rowsOf(catalog, *catalog->GetDocument(), kAllColumns) == kAllRows);
+  CHECK(rowsOf(catalog, *catalog->GetDocument(), kShownColumns) == kShownRows);
 }
 
 TEST_CASE("A table leaves its catalog with all that rests on it") {

@@ -6,6 +6,8 @@
 #include "framework/compressed_records.h"
 #include "framework/files/memory_file.h"
 #include "platform/base/text.h"
+#include "support/linked_tables.h"
+#include "support/xbase_tables.h"
 
 namespace vr {
 namespace {
@@ -51,13 +53,27 @@ DBTableField& DictionaryFile::physicalField(const std::string& name) {
 }
 
 void DictionaryFile::addTable(const std::string& alias, const std::string& path) {
-  DBTableSource& table = *described_.addFile(alias, path).GetPhysicalTable();
+  addSource(*described_.addFile(alias, path).GetPhysicalTable(), kXBaseDriver);
+}
+
+void DictionaryFile::addServerTable(const std::string& alias, const DBServerLogOn& logOn) {
+  DBTableSource& table = *described_.addServerTable(alias, logOn).GetPhysicalTable();
+  addSource(table, kSqlDriver);
+  set(DictFile::Tables, countRows(DictFile::Tables) - 1, {"ServerID", table.GetID()});
+  add(DictFile::LogOns, {{"PTableID", table.GetID()},
+                         {"ServrName", logOn.serverName},
+                         {"DbName", logOn.database},
+                         {"UserId", logOn.userId}});
+}
+
+void DictionaryFile::addSource(DBTableSource& table, const std::string& driver) {
+  const std::string alias = table.GetTableName();
   table.SetID(++lastId_);
   add(DictFile::Tables, {{"PTableID", table.GetID()},
                          {"AliasName", alias},
                          {"LocName", table.GetLocation().fileName},
                          {"AbsLoc", table.GetLocation().folder},
-                         {"DbDllName", kXBaseDriver},
+                         {"DbDllName", driver},
                          {"FileType", uint32_t(table.GetTableType())},
                          {"nFields", uint32_t(table.GetFieldCount())},
                          {"nIndexes", uint32_t(table.GetIndexCount())}});
@@ -200,6 +216,33 @@ std::shared_ptr<DictStoredCatalog> DictionaryFile::open() {
   std::shared_ptr<DictCatalog> catalog;
   QMThrowError(DictCatalog::OpenFile(path, "", catalog));
   return std::dynamic_pointer_cast<DictStoredCatalog>(catalog);
+}
+
+ShopDictionary::ShopDictionary() {
+  writeXBaseTable(folder / "clients.dbf",
+                  {"ID N(4,0); NAME C(12); REGION C(2)", {"1|Abel|N", "2|Dürr|S", "3|Cruz|N"}});
+  writeXBaseTable(folder / "orders.dbf", {"ID N(4,0); CLIENT N(4,0); AMOUNT N(7,2)",
+                                          {"10|2|5.50", "11|1|20", "12|2|0.25", "13|9|7"}});
+  addTable("clients", folder / "clients.dbf");
+  addTable("orders", folder / "orders.dbf");
+  addFormula("Gross", "{orders.AMOUNT} * 2 + {clients.ID}");
+  addFormula("Label", "'Ü-' + {clients.NAME}");
+  addView("Sales",
+          {{"Kunden", {"Kürzel=clients.ID", "Name=clients.NAME", "Etikett=@Label"}},
+           {"Bookings", {"Number=orders.ID", "Total=orders.AMOUNT", "Gross=@Gross"}}},
+          {{"orders.CLIENT", "clients.ID"}});
+  addBrowseValue("Kunden.Name", "Dürr");
+  addBrowseValue("Kunden.Name", "");
+  addBrowseValue("Kunden.Name", "Abel");
+}
+
+std::vector<std::string> rowsOf(const std::shared_ptr<DictCatalog>& catalog, DictDocument& document,
+                                std::string_view columns) {
+  LinkedTables report;
+  QMThrowError(report.database.SetDocument(&document));
+  report.database.catalog = catalog;
+  report.use(columns);
+  return report.rows();
 }
 
 }  // namespace vr

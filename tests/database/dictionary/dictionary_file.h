@@ -37,6 +37,7 @@ class DictionaryFile : public TestLibraryFolders {
     std::vector<std::string> fields;  // "shown name=table.field" or "shown name=@formula"
   };
   void addTable(const std::string& alias, const std::string& path);
+  void addServerTable(const std::string& alias, const DBServerLogOn&);
   void addFormula(const std::string& name, const std::string& text);
   // The links are those of the master view too.
   void addView(const std::string& name, const std::vector<ShownTable>&, const std::vector<TestLink>& = {});
@@ -45,11 +46,16 @@ class DictionaryFile : public TestLibraryFolders {
   void write();  // At `path`.
   // Opens what it has written. Throws what that answers.
   std::shared_ptr<DictStoredCatalog> open();
+  std::shared_ptr<DictStoredCatalog> writeAndOpen() {
+    write();
+    return open();
+  }
 
   TestFolder folder;
   std::string path = folder / "shop.dc5";
 
  private:
+  void addSource(DBTableSource&, const std::string& driver);
   uint32_t addMember(DictFile members, uint32_t owner, uint32_t member, size_t place);
   uint32_t addShownTable(const ShownTable&, uint32_t physicalId);
   uint32_t addLink(const TestLink&);
@@ -63,5 +69,17 @@ class DictionaryFile : public TestLibraryFolders {
   size_t viewCount_ = 0, masterTables_ = 0, masterLinks_ = 0;
   uint32_t lastId_ = 5000;
 };
+
+// Two tables, and a view that renames them. Its rows are kShownRows.
+struct ShopDictionary : DictionaryFile {
+  ShopDictionary();
+};
+inline constexpr char kShownColumns[] =
+    "Bookings.Number Bookings.Total Kunden.Name Kunden.Etikett Bookings.Gross";
+inline const std::vector<std::string> kShownRows = {"10|5.5|Dürr|Ü-Dürr|13", "11|20|Abel|Ü-Abel|41",
+                                                    "12|0.25|Dürr|Ü-Dürr|2.5", "13|7|||"};
+
+// What a report reads through a document of the catalog.
+std::vector<std::string> rowsOf(const std::shared_ptr<DictCatalog>&, DictDocument&, std::string_view columns);
 
 }  // namespace vr

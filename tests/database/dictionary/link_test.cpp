@@ -1,0 +1,115 @@
+#include "database/dictionary/link.h"
+
+#include "dictionary_file.h"
+#include "framework/files/memory_file.h"
+
+using namespace vr;
+
+namespace {
+
+struct LinkedDictionary : ShopDictionary {
+  std::shared_ptr<DictStoredCatalog> catalog = writeAndOpen();
+  DictView& master = catalog->GetMasterView();
+  DictDocument& view = catalog->GetView(0).AsDocument();
+  DictStoredTable *orders = master.FindTableByName("orders"), *clients = master.FindTableByName("clients");
+};
+
+}  // namespace
+
+TEST_CASE("A link says why a view cannot have it") {
+  LinkedDictionary file;
+  REQUIRE(file.orders->Open());
+  REQUIRE(file.clients->Open());
+  DictField *id = file.orders->FindFieldByName("ID"), *client = file.orders->FindFieldByName("CLIENT");
+  DictField* name = file.clients->FindFieldByName("NAME");
+  DBTableIndex& orderId = file.orders->GetPhysicalTable()->GetIndex(0);
+  DBTableIndex& clientId = file.clients->GetPhysicalTable()->GetIndex(0);
+  REQUIRE(orderId.GetDescription() == "ID");
+
+  const struct {
+    const char* what;
+    DictLinkDescription made;
+    ErrorCode result;
+    const char* warning = "";
+  } cases[] = {
+      {"no table", {nullptr, file.clients, {client}, {&clientId}}, error::linkFileMissing},
+      {"the same table", {file.orders, file.orders, {id}, {&orderId}}, error::linkToItself},
+      {"no field", {file.clients, file.orders, {}, {&orderId}}, error::linkExists},
+      {"a second one", {file.orders, file.clients, {client}, {&clientId}}, error::linkExists},
+      {"no index", {file.clients, file.orders, {name}, {}}, error::linkIndexMissing},
+      {"a name for a number",
+       {file.clients, file.orders, {name}, {&orderId}},
+       0,
+       "File link warning.  The specified fields may not link successfully due to different lengths (37 and "
+       "8 "
+       "respectively)."},
+  };
+  for (const auto& [what, made, result, warning] : cases) {
+    INFO(what);
+    DictStoredLink link(*file.catalog, file.view, made);
+    std::string told;
+    CHECK(link.Validate(file.view, told) == result);
+    CHECK(told == warning);
+  }
+  const auto& own = dynamic_cast<DictStoredLink&>(file.view.GetLink(0));
+  std::string told;
+  REQUIRE(file.view.GetLink(0).Open());
+  CHECK(own.Validate(file.view, told) == 0);
+  CHECK(own.BuildName() == "orders--->clients");
+  CHECK(own.GetDescription() == "orders, field CLIENT, to clients, index ID");
+  file.view.GetLink(0).Close();
+}
+
+TEST_CASE("A link that lacks a field or an index does not join on the others") {
+  for (const auto& [table, cell] :
+       {std::pair<DictFile, DictionaryFile::Cell>{DictFile::LinkFields, {"PFieldID", 99}},
+        {DictFile::LinkIndexes, {"PIndexID", 99}},
+        {DictFile::Links, {"NFromFld", 2}},
+        {DictFile::Links, {"NIndexes", 40000}},
+        {DictFile::Links, {"ToPTblID", 99}}}) {
+    CAPTURE(cell.field);
+    ShopDictionary file;
+    file.set(table, 0, cell);
+    file.write();
+    const auto catalog = file.open();
+    DictLink& link = catalog->GetDocument()->GetLink(0);
+    CHECK_FALSE(link.Open());
+    CHECK(link.GetFromFieldArray().empty());
+    CHECK(link.GetToIndexArray().empty());
+    CHECK(catalog->GetMasterView().FindTableByName("clients")->Open());
+  }
+}
+
+TEST_CASE("A link's record has room for ten fields, and names no formula") {
+  LinkedDictionary file;
+  DictStoredLink& link = file.master.GetOwnLink(0);
+  const auto saved = [&](std::string& bytes) {
+    auto memory = std::make_unique<QMMemFile>();
+    QMMemFile& written = *memory;
+    QMTLVDiskFile records(std::move(memory));
+    const ErrorCode result = link.SaveToStream(records);
+    bytes = written.Detach();
+    return result;
+  };
+  const auto isResolved = [&](const std::string& bytes) {
+    QMTLVDiskFile records(std::make_unique<QMMemFile>(bytes));
+    DictStoredLink loaded(*file.catalog, file.view);
+    bool resolved = false;
+    CHECK(loaded.LoadFromStream(records, resolved) == 0);
+    CHECK(loaded.GetID() == link.GetID());
+    return resolved;
+  };
+  std::string bytes;
+  REQUIRE(saved(bytes) == 0);
+  CHECK(bytes.size() == 4 + 102 + 4 + 1);
+  CHECK(isResolved(bytes));
+
+  REQUIRE(link.Open());
+  DictField* const field = link.GetFromFieldArray()[0];
+  link.SetFromFields({field, &file.catalog->GetFieldManager().GetFormulaTable().GetField(0)});
+  REQUIRE(saved(bytes) == 0);
+  CHECK_FALSE(isResolved(bytes));
+  link.SetFromFields(std::vector(11, field));
+  CHECK(saved(bytes) == error::notSupported);
+  link.Close();
+}
