@@ -22,7 +22,7 @@ OpenCatalogs& openCatalogs() {
   return catalogs;
 }
 
-// For what a catalog from records has instead of a file.
+// For a catalog from records, and for files that do not open: nothing is found in it.
 struct EmptyTableFile final : DictTableFile {
   bool GetFirst() override { return false; }
   bool GetNext() override { return false; }
@@ -334,18 +334,23 @@ bool DictStoredCatalog::RemoveDictionaryTable(DictTable& table) {
 
 // ---- Its files
 
-// A catalog without files has everything in memory, and nothing is missing.
+// Sources ask for the files before they know whether they lack anything. So these open when one is read.
 bool DictStoredCatalog::OpenFieldFiles() {
-  return !contents_->files || !contents_->files->OpenFieldFiles();
+  ++fieldFileUsers_;
+  return true;
 }
 
 void DictStoredCatalog::CloseFiles() {
-  if (contents_->files) contents_->files->CloseFieldFiles();
+  if (--fieldFileUsers_ == 0 && std::exchange(fieldFilesAreOpen_, false)) contents_->files->CloseFieldFiles();
 }
 
 DictTableFile& DictStoredCatalog::GetTableFile(DictFile file) {
   static EmptyTableFile empty;
   if (!contents_->files) return empty;
+  if (fieldFileUsers_ > 0 && !fieldFilesAreOpen_) {
+    if (contents_->files->OpenFieldFiles()) return empty;
+    fieldFilesAreOpen_ = true;
+  }
   return (*contents_->files)[file];
 }
 

@@ -152,6 +152,8 @@ class DictStoredCatalog final : public QMObject, public DictCatalog {
 
   const std::thread::id thread_ = std::this_thread::get_id();
   bool isModified_ = false;
+  int fieldFileUsers_ = 0;
+  bool fieldFilesAreOpen_ = false;
   std::unique_ptr<Contents> contents_;
 };
 

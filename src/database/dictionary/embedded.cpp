@@ -81,10 +81,10 @@ void attach(DBOpenedDatabase& database, std::shared_ptr<DictCatalog> catalog, Di
   database.catalog = std::move(catalog);
 }
 
-// The one that the report has used, or else the first.
-DictDocument* findDocument(DictCatalog& catalog, uint32_t id) {
-  DictView* view = static_cast<DictStoredCatalog&>(catalog).FindViewById(id);
-  return view ? &view->AsDocument() : catalog.GetDocument();
+// The one that the report has used. Null when there is none.
+DictDocument* findDocument(const DictCatalog& catalog, uint32_t id) {
+  DictView* view = static_cast<const DictStoredCatalog&>(catalog).FindViewById(id);
+  return view ? &view->AsDocument() : nullptr;
 }
 
 }  // namespace
@@ -132,6 +132,7 @@ ErrorCode DBOpenEmbeddedQuery(DBOpenedDatabase& database, std::span<const std::s
     if (auto e = DictStoredCatalog::Create(stored, database.location, DictSharing::OpenAnew, catalog))
       return e;
     DictDocument* document = findDocument(*catalog, database.documentId);
+    if (!document) document = catalog->GetDocument();
     if (!document) return QMSetError(error::dictionaryIntegrityError);
     attach(database, std::move(catalog), *document);
     return 0;

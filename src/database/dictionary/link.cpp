@@ -169,6 +169,14 @@ ErrorCode DictStoredLink::Validate(const DictDocument& view, std::string& warnin
   return 0;
 }
 
+void DictStoredLink::SetFieldMode(uint16_t mode) {
+  if (!Open()) return;
+  for (DictField* field : made_.fromFields)
+    if (auto* stored = dynamic_cast<DictStoredField*>(field)) stored->SetFieldMode(mode);
+  for (DBTableField* key : GetToKeyFields()) key->extraWord = mode;
+  Close();
+}
+
 bool DictStoredLink::IsMarked() {
   if (catalog_.IsMasterView(*view_) || !Open()) return false;
   const auto isMarked = [](const DictTable* table) {

@@ -51,6 +51,7 @@ class DictStoredLink final : public DictLink {
   // Answers why the view cannot have this link, which may be one of its own. For one that it can have,
   // `warning` may tell that the lengths of the two sides differ.
   ErrorCode Validate(const DictDocument& view, std::string& warning) const;
+  void SetFieldMode(uint16_t);  // Marks the fields that it joins (DictStoredField::SetFieldMode).
   // Whether it is to be saved when only what is used is: both its tables are marked, and its view is not the
   // master view.
   bool IsMarked();

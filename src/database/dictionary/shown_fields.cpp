@@ -64,7 +64,7 @@ ErrorCode DictDatabaseField::findSourceOfHost(const DictHostObject& description)
   return show(catalog_.GetFieldManager().FindPhysicalField(table, field.empty() ? name_ : field));
 }
 
-// The only field of a description that is not of a catalog keeps its text there.
+// A physical field with this id belongs to no catalog, and has its help text from here.
 void DictDatabaseField::SetHelpText(std::string_view text) {
   DictStoredField::SetHelpText(text);
   if (physical_ && physical_->GetID() == DBTableSource::kScratchId) physical_->fileLocation = text;

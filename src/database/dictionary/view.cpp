@@ -49,6 +49,8 @@ void DictView::SetFieldMode(uint16_t mode) {
   if (mode == fieldMode_) return;
   fieldMode_ = mode;
   for (const auto& table : tables_) table->SetFieldMode(mode);
+  // The way between two tables may lead through one of which no field is shown.
+  for (const auto& link : links_) link->SetFieldMode(mode);
 }
 
 void DictView::ForgetSource(const DBTableSource& source) {

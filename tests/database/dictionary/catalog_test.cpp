@@ -5,6 +5,7 @@
 #include "database/documents/document_fields.h"
 #include "dictionary_file.h"
 #include "framework/files/memory_file.h"
+#include "platform/ole/byte_reader.h"
 #include "support/linked_tables.h"
 #include "support/sqlite_rows.h"
 
@@ -13,6 +14,32 @@ using namespace vr;
 namespace {
 
 using Lines = std::vector<std::string>;
+
+// Puts records behind each field, table and view that a newer writer might have put there.
+std::string withExtensions(const std::string& records) {
+  const auto record = [](uint16_t tag, std::string_view data) {
+    std::string bytes;
+    appendNumber(bytes, tag);
+    appendNumber(bytes, uint16_t(data.size()));
+    return bytes + std::string(data);
+  };
+  const std::string two("\2\0", 2), any = record(0x7777, "any");
+  std::string extended;
+  bool inTable = false, inView = false;
+  for (size_t at = 0; at < records.size();) {
+    ByteReader head(std::string_view(records).substr(at));
+    const uint16_t tag = head.number<uint16_t>(), length = head.number<uint16_t>();
+    const bool endsTable = tag == 0x5023 || tag == 0x502B || tag == 0x5020;
+    if (inTable && endsTable) extended += record(0x4026, two) + any + any;
+    if (inView && tag == 0x5020) extended += record(0x4021, two) + any + any + any + any;
+    extended += records.substr(at, 4 + length);
+    inView |= tag == 0x5020;
+    inTable = tag == 0x5023 || (inTable && !endsTable);
+    if (inTable && tag == 0x502A) extended += record(0x4028, two) + any + any;
+    at += 4 + length;
+  }
+  return extended;
+}
 
 std::string recordsOf(DictStoredCatalog& catalog) {
   auto memory = std::make_unique<QMMemFile>();
@@ -89,7 +116,7 @@ TEST_CASE("A catalog is kept in records, whole or with what its views show") {
   CHECK(whole.find("@Unused") != whole.npos);
   CHECK(shown.find("@Unused") == shown.npos);
 
-  for (const std::string& records : {whole, shown}) {
+  for (const std::string& records : {whole, shown, withExtensions(whole)}) {
     std::shared_ptr<DictCatalog> copy;
     REQUIRE(loadRecords(records, copy) == 0);
     CHECK(rowsOf(copy, *copy->GetDocument(), kShownColumns) == kShownRows);

@@ -2,13 +2,19 @@
 #include "database/definition/stored_samples.h"
 #include "dictionary_file.h"
 #include "support/linked_tables.h"
+#include "support/xbase_tables.h"
 
 using namespace vr;
 
 TEST_CASE("A report that is based on a dictionary opens without it") {
   ShopDictionary file;
-  file.addView("Other", {{"Clients", {"Area=clients.REGION"}}});
+  // The way between these two leads through the orders, of which nothing is shown.
+  writeXBaseTable(file.folder / "bills.dbf", {"NR N(4,0); ORDER N(4,0)", {"1|11", "2|10", "3|12"}});
+  file.addTable("bills", file.folder / "bills.dbf");
+  file.addView("Other", {{"Bills", {"Nr=bills.NR"}}, {"Clients", {"Name=clients.NAME"}}},
+               {{"bills.ORDER", "orders.ID"}, {"orders.CLIENT", "clients.ID"}});
   file.write();
+  constexpr char kColumns[] = "Bills.Nr Clients.Name";
   std::string stored;
   {
     LinkedTables report;
@@ -16,7 +22,7 @@ TEST_CASE("A report that is based on a dictionary opens without it") {
     QMThrowError(report.database.SetDocument(&catalog->FindViewByName("Other")->AsDocument()));
     report.database.catalog = catalog;
     report.database.location = file.path;
-    report.use("Clients.Area");
+    report.use(kColumns);
     REQUIRE(sample::writeDefinition(report.database, stored) == 0);
     CHECK_FALSE(catalog->saveUsedOnly);
     CHECK(catalog->GetView(0).GetFieldMode() == 0);
@@ -28,8 +34,8 @@ TEST_CASE("A report that is based on a dictionary opens without it") {
     REQUIRE(sample::readDefinition(stored, database) == 0);
     REQUIRE(database->HasDocument());
     CHECK(database->infoFieldRefs.empty());
-    CHECK(rowsOf(database->catalog, *database->document, "Clients.Area") ==
-          std::vector<std::string>{"N", "S", "N"});
+    CHECK(rowsOf(database->catalog, *database->document, kColumns) ==
+          std::vector<std::string>{"1|Abel", "2|Dürr", "3|Dürr"});
   }
 
   std::unique_ptr<DBOpenedDatabase> database;

@@ -80,6 +80,17 @@ TEST_CASE("A link that lacks a field or an index does not join on the others") {
   }
 }
 
+TEST_CASE("A link may start from a formula") {
+  ShopDictionary file;
+  file.addFormula("Key", "{orders.CLIENT} + 1");
+  file.set(DictFile::Links, 0, {"FromPTblID", "0"});
+  file.set(DictFile::LinkFields, 0, {"PFieldID", "0"});
+  file.set(DictFile::LinkFields, 0, {"FormName", "Key"});
+  const auto catalog = file.writeAndOpen();
+  CHECK(rowsOf(catalog, *catalog->GetDocument(), "Bookings.Number Kunden.Name") ==
+        std::vector<std::string>{"10|Cruz", "11|Dürr", "12|Cruz", "13|"});
+}
+
 TEST_CASE("A link's record has room for ten fields, and names no formula") {
   LinkedDictionary file;
   DictStoredLink& link = file.master.GetOwnLink(0);
