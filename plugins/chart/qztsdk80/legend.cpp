@@ -20,7 +20,7 @@ Legend::Legend(const Plot& plot, const ChartType& type)
     : type_(type),
       font_(plot.font(ChartObject::LegendText)),
       place_(plot.graph.get(attribute::LegendPlace)),
-      listsSeries_(plot.graph.get(attribute::LegendOfSeries)),
+      listsSeries_(type.legendListsSeries(plot.graph)),
       lineHeight_(measure("0", font_).height()),
       keySize_(lineHeight_ * .7),
       keyWidth_(keySize_ * (type.legendKey() != LegendKey::Line        ? 1

@@ -149,8 +149,11 @@ void Plot::addTarget(int series, int group, Path path, bool isLine) {
   add(std::move(target));
 }
 
+bool ChartType::legendListsSeries(const ChartGraph& graph) const {
+  return graph.get(attribute::LegendOfSeries);
+}
 std::string ChartType::legendText(const ChartGraph& graph, const ShownData& data, int entry) const {
-  return graph.get(attribute::LegendOfSeries) ? data.seriesLabel(entry) : data.groupLabel(entry);
+  return legendListsSeries(graph) ? data.seriesLabel(entry) : data.groupLabel(entry);
 }
 
 }  // namespace vr::chartEngine

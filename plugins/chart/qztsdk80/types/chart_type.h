@@ -112,6 +112,7 @@ class ChartType {
   virtual void draw(Plot&) const = 0;
   virtual LegendKey legendKey() const { return LegendKey::Box; }
   virtual void drawOwnKey(Plot&, const ChartElement&, const RectF&) const {}
+  virtual bool legendListsSeries(const ChartGraph&) const;  // else the groups
   // What the legend says of a series, or of a group where it lists these. It leaves out what has no text.
   virtual std::string legendText(const ChartGraph&, const ShownData&, int entry) const;
 };

@@ -10,6 +10,8 @@ class Joined : public ChartType {
   explicit Joined(Stacking stacking, bool isApart = false, Axes::Kind axes = Axes::Groups)
       : stacking_(stacking), isApart_(isApart), axes_(axes) {}
   Axes axes(const ChartGraph&, const ShownData&) const override;
+  // What joins the groups has the colour of its series.
+  bool legendListsSeries(const ChartGraph&) const override { return true; }
 
  protected:
   Stacks stacksOf(const ChartGraph&, const ShownData&) const;

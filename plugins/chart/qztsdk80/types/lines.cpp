@@ -47,15 +47,12 @@ void drawSeries(Plot& plot, const Stacks& stacks, int series) {
     if (!value || plot.scales[size_t(axis)].partOfWay(value->to, value->to).isEmpty()) continue;
     const PointF at = plot.at(g + .5, value->to, axis);
     const ChartElement riser{ChartObject::Riser, int16_t(series), int16_t(g)};
-    Look marker = plot.lookOf(series, g);
-    if (marker.marker != kNoMarker) {
-      plot.addMarker(riser, at, marker, size);
-    } else if (!isJoined[size_t(g)]) {
-      marker.marker = kCircleMarker;
-      plot.addMarker(riser, at, marker, kLoneMarker);
-    }
+    if (look.marker != kNoMarker)
+      plot.addMarker(riser, at, look, size);
+    else if (!isJoined[size_t(g)])
+      plot.addMarker(riser, at, {look.area, look.line, kCircleMarker}, kLoneMarker);
     plot.addTarget(series, g, std::move(parts[size_t(g)]), true);
-    const double away = marker.marker == kNoMarker ? 0 : size / 2;
+    const double away = look.marker == kNoMarker ? 0 : size / 2;
     const PointF up{0, -1}, down{0, 1}, right{1, 0}, left{-1, 0};
     if (plot.isVertical || plot.axes.kind == Axes::Round)
       plot.addValueLabel(series, g, {{at + up * away, up}, {at + down * away, down}});

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <stdexcept>
 
 #include "platform/print/pdf_target.h"
 #include "plugins/chart/qztsdk80/drawing.h"
@@ -67,6 +68,12 @@ constexpr KnownType kKnownTypes[] = {
 
 std::span<const KnownType> knownTypes() {
   return kKnownTypes;
+}
+
+const KnownType& typeNamed(std::string_view name) {
+  for (const KnownType& type : kKnownTypes)
+    if (type.name == name) return type;
+  throw std::invalid_argument("no type has this name");
 }
 
 void useType(ChartGraph& graph, const KnownType& type) {

@@ -26,6 +26,7 @@ struct KnownType {
   bool hasMarkers = true;
 };
 std::span<const KnownType> knownTypes();
+const KnownType& typeNamed(std::string_view);
 void useType(ChartGraph&, const KnownType&);
 
 // What a person sees is wrong with a layout: texts that meet, or shapes outside. Empty if nothing is.

@@ -1,6 +1,4 @@
 // Each setting that a style has for its graph can be seen in the chart.
-#include <algorithm>
-
 #include "charts.h"
 #include "platform/draw/bitmap.h"
 #include "plugins/chart/qztsdk80/drawing.h"
@@ -123,6 +121,38 @@ constexpr Setting kMarkerSettings[] = {
        g.set(attribute::MarkerShape, kTriangleMarker, {ChartObject::Riser, 1});
      }},
 };
+constexpr Setting kSecondAxisSettings[] = {
+    {"title",
+     [](ChartGraph& g) {
+       g.titles[size_t(Title::SecondData)] = "Another one";
+     }},
+    {"title hidden",
+     [](ChartGraph& g) {
+       g.set(attribute::ShowSecondDataTitle, 0);
+     }},
+    {"grid lines",
+     [](ChartGraph& g) {
+       g.set(attribute::SecondDataLines, {.majorGridlines = 1});
+     }},
+    {"divisions",
+     [](ChartGraph& g) {
+       g.set(attribute::SecondDataLines, {.divisionMethod = 1, .divisionNumber = 3});
+     }},
+    {"range",
+     [](ChartGraph& g) {
+       g.set(attribute::SecondDataRange, {1, 30000, 0});
+     }},
+    {"number format",
+     [](ChartGraph& g) {
+       auto format = g.get(attribute::SecondDataFormat);
+       format.kind = ChartNumberKind::Currency;
+       g.set(attribute::SecondDataFormat, format);
+     }},
+    {"without 0",
+     [](ChartGraph& g) {
+       g.set(attribute::SecondDataNeedsNoZero, 1);
+     }},
+};
 constexpr Setting kBarSettings[] = {
     {"bar size",
      [](ChartGraph& g) {
@@ -168,13 +198,39 @@ TEST_CASE("settings change the picture, and survive being saved") {
       {"high and low"},  {"high, low, open and close"},
   };
   for (const Case& c : cases) {
-    const auto types = knownTypes();
-    const auto type = std::find_if(types.begin(), types.end(), [&](auto& t) { return t.name == c.type; });
-    REQUIRE(type != types.end());
-    ChartGraph graph = salesGraph(type->code);
-    useType(graph, *type);
+    ChartGraph graph = salesGraph(typeNamed(c.type).code);
+    useType(graph, typeNamed(c.type));
     checkSettings(graph, kFlatSettings, c.type, c.unused);
     if (c.hasMarkers) checkSettings(graph, kMarkerSettings, c.type);
     if (c.type == "bars") checkSettings(graph, kBarSettings, c.type);
+  }
+}
+
+TEST_CASE("the second data axis has settings of its own") {
+  ChartGraph graph = salesGraph({ChartKind::Line, int16_t(LineChart::SecondRegular)});
+  graph.titles[size_t(Title::SecondData)] = "Second axis";
+  for (int16_t g = 0; g < graph.info.groups; ++g)
+    for (int s : {2, 3}) graph.values.set(s, g, 9000 + 100 * g);
+  checkSettings(graph, kSecondAxisSettings, "lines with two axes");
+}
+
+TEST_CASE("an axis need not include 0, unless something stands on it") {
+  struct Case {
+    std::string_view type;
+    bool standsOnZero;
+  };
+  for (auto [type, standsOnZero] : {Case{"bars", true},
+                                    {"stacked areas", true},
+                                    {"lines", false},
+                                    {"radar", false},
+                                    {"scatter", false},
+                                    {"bubbles", false},
+                                    {"high and low", false}}) {
+    CAPTURE(std::string(type));
+    ChartGraph graph = graphOf(typeNamed(type).code, {{101, 104, 102}, {105, 103, 107}});
+    useType(graph, typeNamed(type));
+    const std::string before = pictureOf(graph);
+    graph.set(attribute::DataNeedsNoZero, 1);
+    CHECK((pictureOf(graph) == before) == standsOnZero);
   }
 }

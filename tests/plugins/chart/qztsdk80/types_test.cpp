@@ -13,13 +13,6 @@ namespace attribute = vr::chartAttribute;
 
 namespace {
 
-const KnownType& typeNamed(std::string_view name) {
-  for (const KnownType& type : knownTypes())
-    if (type.name == name) return type;
-  FAIL("no type has this name");
-  return knownTypes()[0];
-}
-
 ChartGraph chartOf(std::string_view type, const std::vector<Row>& rows) {
   ChartGraph graph = graphOf(typeNamed(type).code, rows);
   useType(graph, typeNamed(type));
@@ -210,19 +203,22 @@ TEST_CASE("points stand where their first two numbers say, and bubbles are as la
 TEST_CASE("the legend names what can be told apart") {
   struct Case {
     const char* type;
-    int16_t swapped;
     std::vector<std::string> names;
+    bool isSwapped = false, listsGroups = false;
   };
   const Case cases[] = {
-      {"lines", 0, {"Series 1", "Series 2", "Series 3"}},
-      {"scatter", 0, {"Series 2"}},
-      {"scatter", 1, {"Group 1", "Group 2"}},
-      {"high and low", 0, {"Series 1", "Series 2"}},
-      {"high, low, open and close", 0, {"Series 1", "Series 2", "Series 3"}},
+      {"bars", {"Series 1", "Series 2", "Series 3"}},
+      {"bars", {"Group 1", "Group 2"}, false, true},
+      {"stacked areas", {"Series 1", "Series 2", "Series 3"}, false, true},  // An area has but one colour.
+      {"scatter", {"Series 2"}},
+      {"scatter", {"Group 1", "Group 2"}, true},
+      {"high and low", {"Series 1", "Series 2"}},
+      {"high, low, open and close", {"Series 1", "Series 2", "Series 3"}},
   };
   for (const Case& c : cases) {
     ChartGraph graph = chartOf(c.type, {{1, 2}, {3, 4}, {5, 6}});
-    graph.set(attribute::SwapSeriesAndGroups, c.swapped);
+    graph.set(attribute::SwapSeriesAndGroups, c.isSwapped);
+    if (c.listsGroups) useSingleSeries(graph);
     std::vector<std::string> names;
     for (const Shape& shape : layOut(graph, 400, 300)->shapes)
       if (shape.element.object == ChartObject::LegendText) names.push_back(shape.text->text);
