@@ -158,7 +158,7 @@ class DictFormulaField final : public DictStoredField {
   using DictStoredField::DictStoredField;  // An empty one, to be loaded.
   DictFormulaField(DictStoredTable&, std::string_view name, RDFormulaFieldDefinition&, uint32_t id = 0);
 
-  RDFormulaFieldDefinition* GetFormula() const { return formula_.get(); }
+  RDFormulaFieldDefinition* GetFormula() const;  // Null for one that is not loaded.
   ErrorCode Compile() const;  // Unless it has compiled already.
 
   std::string GetSourceName() const override { return GetReferenceName(); }

@@ -149,6 +149,10 @@ DictFormulaField::DictFormulaField(DictStoredTable& table, std::string_view name
   name_ = name;
 }
 
+RDFormulaFieldDefinition* DictFormulaField::GetFormula() const {
+  return formula_.get();
+}
+
 // It compiles with the others (DictStoredTable::CompileFormulas).
 ErrorCode DictFormulaField::show(std::string_view formulaName) {
   RDFormulaFieldDefinition* formula =

@@ -78,6 +78,13 @@ TEST_CASE("A report reads a dictionary's view under the names that it gives") {
   CHECK_FALSE(sales.FindFieldByQualifiedName("kunden.Name"));
 }
 
+TEST_CASE("An older dictionary gives the same rows") {
+  ShopDictionary file;
+  file.path = file.folder / "shop.dct";
+  const auto catalog = file.writeAndOpen();
+  CHECK(rowsOf(catalog, *catalog->GetDocument(), kShownColumns) == kShownRows);
+}
+
 TEST_CASE("A dictionary's tables may lie on a server, which joins them") {
   DictionaryFile file;
   SqliteDatabase server(file.folder / "shop.db");

@@ -6,6 +6,7 @@
 #include "framework/compressed_records.h"
 #include "framework/files/memory_file.h"
 #include "platform/base/text.h"
+#include "platform/ole/byte_reader.h"
 #include "support/linked_tables.h"
 #include "support/xbase_tables.h"
 
@@ -17,7 +18,8 @@ constexpr char kCellEnd = '\x1F', kRowEnd = '\x1E';
 
 }  // namespace
 
-DictionaryFile::DictionaryFile() : accessLibrary_(install("plain_xbase", "x2ixbse.so")) {
+DictionaryFile::DictionaryFile()
+    : xbase_(install("plain_xbase", "x2ixbse.so")), btrieve_(install("plain_btrieve", "wbtrv32.so")) {
   add(DictFile::Header, {{"DictName", "Shop"}, {"VerMajor", 1}, {"VerMinor", 1}, {"VerLetter", "B"}});
   add(DictFile::Views, {{"ViewID", kMasterId}});
 }
@@ -193,6 +195,42 @@ std::string DictionaryFile::textOf(const DictTableLayout& table) const {
   return text;
 }
 
+// The definition of the file, then the rows. Its keys are numbers: of a text, the first four bytes.
+std::string DictionaryFile::bytesOf(const DictTableLayout& table) const {
+  constexpr size_t kDefinitionSize = 176;
+  constexpr uint16_t kHasNextPart = 0x10;
+  const uint16_t rowSize = table.file == DictFile::Parameters ? kShortParameterRow : table.rowSize();
+  std::string bytes;
+  appendNumber(bytes, rowSize);
+  bytes.resize(16);
+  for (const DictTagLayout& tag : table.tags)
+    for (const uint8_t field : {tag.first, tag.second}) {
+      if (field == DictTagLayout::kNone) continue;
+      const bool hasNext = field == tag.first && tag.second != DictTagLayout::kNone;
+      appendNumber(bytes, uint16_t(table.offsetOf(field) + 1));
+      appendNumber(bytes, std::min<uint16_t>(table.fields[field].size, 4));
+      appendNumber(bytes, hasNext ? kHasNextPart : uint16_t(0));
+      bytes.resize(bytes.size() + 10);
+    }
+  bytes.resize(kDefinitionSize);
+  const auto rows = rows_.find(table.file);
+  if (rows == rows_.end()) return bytes;
+  for (const auto& cells : rows->second) {
+    std::string row;
+    for (size_t i = 0; i < cells.size(); ++i) {
+      std::string cell = toCodePage(cells[i]);
+      if (table.fields[i].type == 'N') {
+        const auto number = uint32_t(std::stoul(cells[i]));
+        cell.assign(reinterpret_cast<const char*>(&number), sizeof number);
+      }
+      cell.resize(table.fields[i].size);
+      row += cell;
+    }
+    bytes += row.substr(0, rowSize);
+  }
+  return bytes;
+}
+
 void DictionaryFile::write() {
   set(DictFile::Header, 0, {"DictID", lastId_});
   set(DictFile::Header, 0, {"NViews", uint32_t(viewCount_)});
@@ -204,7 +242,13 @@ void DictionaryFile::write() {
     QMMemFile file(std::move(bytes));
     REQUIRE(!CompressToRecords(*records, tag, file));
   };
-  for (const DictTableLayout& table : kDictTableLayouts) put(table.dataTag(), textOf(table));
+  const bool isXbase = !hasFileExtension(path, "dct");
+  for (const DictTableLayout& table : kDictTableLayouts)
+    if (isXbase || !table.onlyXbase()) put(table.dataTag(), isXbase ? textOf(table) : bytesOf(table));
+  if (!isXbase) {
+    REQUIRE(!records->Close());
+    return;
+  }
   for (const DictTableLayout& table : kDictTableLayouts) {
     put(table.indexTag(), "index");
     if (table.hasMemo()) put(table.memoTag, "memos");

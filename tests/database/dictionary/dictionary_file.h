@@ -1,5 +1,5 @@
-// Writes a small dictionary over xBase files, with the tables of the plain access library
-// (files/plain_xbase.module.cpp), which is installed for as long as this lives.
+// Writes a small dictionary, whose tables are those of the plain libraries in files/. These are installed for
+// as long as this lives.
 //
 //   DictionaryFile file;
 //   file.addTable("orders", folder / "orders.dbf");      // It is also in the master view, under these names.
@@ -43,7 +43,8 @@ class DictionaryFile : public TestLibraryFolders {
   void addView(const std::string& name, const std::vector<ShownTable>&, const std::vector<TestLink>& = {});
   void addBrowseValue(const std::string& shownField, const std::string& value);
 
-  void write();  // At `path`.
+  // Writes it at `path`, whose extension tells its kind.
+  void write();
   // Opens what it has written. Throws what that answers.
   std::shared_ptr<DictStoredCatalog> open();
   std::shared_ptr<DictStoredCatalog> writeAndOpen() {
@@ -61,8 +62,9 @@ class DictionaryFile : public TestLibraryFolders {
   uint32_t addLink(const TestLink&);
   DBTableField& physicalField(const std::string& qualifiedName);
   std::string textOf(const DictTableLayout&) const;
+  std::string bytesOf(const DictTableLayout&) const;
 
-  Library accessLibrary_;
+  Library xbase_, btrieve_;
   TestDocument described_;  // It has the physical tables, with the ids that are written.
   std::map<DictFile, std::vector<std::vector<std::string>>> rows_;
   std::map<std::string, uint32_t> shownFields_;

@@ -1,0 +1,80 @@
+#include "database/dictionary/field.h"
+
+#include "dictionary_file.h"
+
+using namespace vr;
+
+namespace {
+
+// The values of a field that is read alone, as texts. "-" is a null.
+std::vector<std::string> valuesOf(DictStoredField& field) {
+  std::vector<std::string> values;
+  std::vector<std::byte> buffer(field.GetLength() + 1);
+  bool isNull = false, got = true;
+  REQUIRE(field.OpenForReading() == 0);
+  for (;;) {
+    REQUIRE(field.ReadNextRecord(std::span(buffer).first(field.GetLength()), isNull, got) == 0);
+    if (!got) break;
+    values.push_back(isNull ? "-" : reinterpret_cast<const char*>(buffer.data()));
+  }
+  field.EndReading();
+  return values;
+}
+
+}  // namespace
+
+TEST_CASE("A field can be read alone") {
+  ShopDictionary file;
+  file.addFormula("Title", "'Größe: ' + 'übergroß'");
+  file.addView("All", {{"T", {"Name=clients.NAME", "Title=@Title", "Label=@Label"}}});
+  const auto catalog = file.writeAndOpen();
+  DictStoredTable& table = catalog->FindViewByName("All")->GetOwnTable(0);
+  REQUIRE(table.Open());
+  CHECK(valuesOf(table.GetStoredField(0)) == std::vector<std::string>{"Abel", "Dürr", "Cruz"});
+  CHECK(valuesOf(table.GetStoredField(1)) == std::vector<std::string>{"Größe: übergroß"});
+  CHECK_FALSE(table.GetField(1).IsWhileReadingRecords());
+  std::byte small[2];
+  bool isNull, got;
+  CHECK(table.GetStoredField(1).ReadNextRecord(small, isNull, got) == error::notSupported);
+  table.Close();
+}
+
+TEST_CASE("Uses and marks of a field reach what it shows") {
+  ShopDictionary file;
+  const auto catalog = file.writeAndOpen();
+  DictStoredTable& clients = catalog->GetView(0).GetOwnTable(0);
+  REQUIRE(clients.Open());
+  DictStoredField& label = clients.GetStoredField(2);
+  DBTableField* const name = clients.GetField(1).GetPhysicalField();
+  REQUIRE(label.GetReferenceName() == "@Label");
+
+  label.ReleaseUse();
+  CHECK_FALSE(label.IsInUse());
+  label.AddUse();
+  CHECK(label.IsInUse());
+  CHECK(label.GetSourceTable() == &name->GetOwner());
+
+  CHECK_FALSE(name->GetOwner().AnyFieldMarked());
+  label.SetFieldMode(1);
+  CHECK(name->extraWord == 1);
+  CHECK(clients.IsMarked());
+  label.SetFieldMode(0);
+  CHECK(name->extraWord == 0);
+  clients.Close();
+}
+
+TEST_CASE("A formula that does not compile closes its table alone") {
+  ShopDictionary file;
+  file.addFormula("Faulty", "1 +");
+  file.addFormula("Lost", "{nowhere.ID}");
+  file.addView("All", {{"Good", {"Name=clients.NAME"}},
+                       {"Bad", {"Name=clients.NAME", "Faulty=@Faulty"}},
+                       {"Worse", {"Lost=@Lost"}}});
+  const auto catalog = file.writeAndOpen();
+  const DictView& all = *catalog->FindViewByName("All");
+  for (const auto& [table, opens] : {std::pair{"Good", true}, {"Bad", false}, {"Worse", false}}) {
+    CAPTURE(table);
+    CHECK(all.FindTableByName(table)->Open() == opens);
+    CHECK(all.FindTableByName(table)->GetFieldCount() == size_t(opens));
+  }
+}
