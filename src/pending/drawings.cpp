@@ -1,12 +1,13 @@
 // What belongs to single drawings of charts and maps. As yet there is nothing to keep.
-#include "report/needs/charts.h"
+#include "charts/values/drawings.h"
 #include "report/sources/source_records.h"
 
 namespace vr {
 namespace {
 
 // 0x43 { whether drawings were changed one by one }   0x44
-class NoInstances : public DrawingStore {
+template <class Store>
+class NoDrawings : public Store {
  public:
   ErrorCode SaveTSLV(QMTSLVStream& stream) override {
     bool customized = false;
@@ -43,11 +44,19 @@ class NoInstances : public DrawingStore {
   static constexpr uint16_t kTag = 0x43, kEnd = 0x44;
 };
 
+class NoInstances : public NoDrawings<DSObjectInstanceManager> {
+  ErrorCode GetInstance(DSRecordReader&, RDAnalysisObject&, Ref<DSObjectInstance>&) override {
+    return QMSetError(error::notImplemented);
+  }
+};
+
 // Readers fill the grids again when the records with their numbers are missing.
-class NoGrids : public NoInstances {
- public:
+class NoGrids : public NoDrawings<DSGridManager> {
   ErrorCode SaveTSLV(QMTSLVStream&) override { return 0; }
   ErrorCode LoadTSLV(QMTSLVStream&) override { return 0; }
+  ErrorCode GetGrid(DSRecordReader&, const RDAnalysisObject&, Ref<DSAnalysisGrid>&) override {
+    return QMSetError(error::notImplemented);
+  }
 };
 
 }  // namespace

@@ -1,12 +1,17 @@
-// Makes cross-tabs for the readers of reports. Charts, maps and OLAP grids are not built yet.
+// Makes the kinds of objects for the readers of reports that lie above the report model. Maps and OLAP grids are
+// not built yet.
+#include "charts/chart/chart_object.h"
 #include "engine/grids/object/cross_tab_object.h"
 
 namespace vr {
 
 ErrorCode createGridOrAnalysisObject(uint16_t recordTag, std::unique_ptr<RDReportObject>& object) {
-  if (recordTag != kCrossTabObjectKind.recordTag) return QMSetError(error::notImplemented);
-  object = kCrossTabObjectKind.make();
-  return 0;
+  for (const ObjectKind* kind : {&kCrossTabObjectKind, &kChartObjectKind})
+    if (kind->recordTag == recordTag) {
+      object = kind->make();
+      return 0;
+    }
+  return QMSetError(error::notImplemented);
 }
 
 }  // namespace vr

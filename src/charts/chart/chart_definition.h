@@ -4,6 +4,7 @@
 #pragma once
 #include "charts/chart/chart_style.h"
 #include "charts/data/analysis_definition.h"
+#include "charts/data/cross_tab_value_grid.h"
 
 namespace vr {
 
@@ -13,7 +14,7 @@ class RDChartDefinition : public RDAnalysisObjectDefinition {
   RDChartDefinition(RDReportDefinition&, std::unique_ptr<RDValueGridDefinitionBase>, Ref<RDChartStyle>);
 
   RDChartStyle* GetChartStyle() const { return style_.get(); }  // null only while it is read
-  void SetChartStyle(Ref<RDChartStyle>);
+  void SetChartStyle(Ref<RDChartStyle> style) { style_ = std::move(style); }
   void UpdateStyleFromData();  // Makes its default titles anew.
   // An old single pie of several values shows them over all records. Its condition goes if that is asked for.
   void UpgradeOldForm(bool dropCondition);
@@ -23,7 +24,16 @@ class RDChartDefinition : public RDAnalysisObjectDefinition {
   ErrorCode LoadTSLVBody(QMTSLVStream&) override;
   ErrorCode StoreToArchive(QMArchive&) override;
   ErrorCode LoadFromArchive(QMArchive&, RDSection*) override;
-  ErrorCode SerializeEx(QMArchive&) override;  // Reads the older form.
+  ErrorCode SerializeEx(QMArchive&) override;  // Reads the older form: older_charts.cpp.
+
+ protected:
+  // What the older form says of any data.
+  struct OlderData {
+    GridLayout layout;
+    bool subdivided;
+    RDFieldDefinition* value;  // null for none
+  };
+  virtual ErrorCode makeOlderGrid(const OlderData&, std::unique_ptr<RDValueGridDefinitionBase>&) const;
 
  private:
   Ref<RDChartStyle> style_;

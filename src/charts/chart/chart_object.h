@@ -20,17 +20,19 @@ class RDChartObject : public RDAnalysisObject {
   RDChartDefinition* GetChartDefinition() const { return static_cast<RDChartDefinition*>(GetDefinition()); }
   RDChartStyle* GetChartStyle() const;  // null without a definition
 
-  // What it shows while there are no data: made when it is first asked for, and again after InitDefaults.
-  // Null without a definition.
+  // What it shows while there are no data. Null without a definition.
   const DSAnalysisGrid* GetSampleValues() const;
-  void InitDefaults() { sample_ = nullptr; }
+  // Does what the style has left to do before a drawing in that rectangle. The sample values are then in the
+  // graph. Answers false if there is nothing to draw.
+  bool PrepareGraph(QMDrawContext&, const Rect&, RDChartStyle&) const;
 
   const ObjectKind& kind() const override { return kChartObjectKind; }
   void UpdateStyleFromData() override;
   ErrorCode UpdateAfterChange() override;  // A chart does not stay in a page header or footer.
   bool DrawContent(QMDrawContext&, Point offset, std::optional<Color> text) override;
   ErrorCode CreateFormattedObject(std::unique_ptr<PFFormattedObject>&, DSRecordReader&) override;
-  ErrorCode SerializeEx(QMArchive&) override;
+  ErrorCode WriteBounds(QMTSLVStream&) override;
+  ErrorCode SerializeEx(QMArchive&) override;  // Reads the older form: older_charts.cpp.
 
  protected:
   Ref<RDAnalysisObjectDefinition> makeDefinition(RDReportDefinition* report) const override {

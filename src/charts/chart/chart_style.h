@@ -4,6 +4,8 @@
 // chart_style.cpp has the bodies, chart_style_rules.cpp those of the settings, chart_style_stream.cpp the
 // stored forms.
 #pragma once
+#include <memory>
+
 #include "charts/chart/chart_style_settings.h"
 #include "framework/base/object.h"
 #include "framework/base/ref.h"
@@ -13,9 +15,9 @@ namespace vr {
 class DSChartInterface;
 class RDChartGraphHolder;
 class RDReportDefinition;
-class RDReportDocument;
 class RDValueGridDefinitionBase;
 struct ChartGraph;
+struct StoredChartStyle;
 
 // What is left to do before the next drawing.
 struct PendingChartWork {
@@ -32,10 +34,9 @@ class RDChartStyle : public QMObject, public RefCounted {
   ChartStyleSettings settings;  // The graph has them after ApplyToGraph.
   PendingChartWork pending;
 
-  RDReportDefinition* GetReportDefinition() const { return report_; }
-  uint32_t GetId() const {
-    return id_;
-  }  // names the stream of its graph; no other style of the document has it
+  RDReportDefinition& GetReportDefinition() const { return report_; }
+  // Names the stream of its graph. No other style of the document has it.
+  uint32_t GetId() const { return id_; }
   void TakeNewId();
   // Takes over how the other style looks, and titles for those that are empty.
   void TakeSettingsFrom(const RDChartStyle&);
@@ -49,16 +50,28 @@ class RDChartStyle : public QMObject, public RefCounted {
   void ApplyToGraph();
   void LoadTemplateForType();
   void ApplyDataLayout(const RDValueGridDefinitionBase&);
+  // The document's interface, with this graph as its current one; null if there is no interface.
+  DSChartInterface* SelectGraph() const;
 
+  // ---- Stored forms. Without an interface, and where the graph cannot be stored, they answer
+  // error::notSupported. A graph that cannot be read gives way to that of a new chart of the type.
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   static ErrorCode ReadFromStream(QMTSLVStream&, Ref<RDChartStyle>&);
-  ErrorCode StoreToArchive(QMArchive&);
-  ErrorCode LoadFromArchive(QMArchive&);
+  ErrorCode StoreToArchive(QMArchive&) const;
+  static ErrorCode ReadFromArchive(QMArchive&, RDReportDefinition&, Ref<RDChartStyle>&);
+  // Takes that id, and all that the graph says which an older report stored under it. If there is none, it
+  // loads the template of its type and answers false.
+  bool LoadOlderGraph(uint32_t id);
 
  private:
-  DSChartInterface* engine() const;  // the document's; null without one
+  struct Unnumbered {};
+  RDChartStyle(RDReportDefinition&, Unnumbered);
+  const std::shared_ptr<DSChartInterface>& engine() const;  // null without one
+  ErrorCode loadRecord(QMTSLVStream&);
+  ErrorCode loadArchive(QMArchive&);
+  void take(const StoredChartStyle&);
 
-  RDReportDefinition* report_;
+  RDReportDefinition& report_;
   uint32_t id_ = 0;
   Ref<RDChartGraphHolder> graph_;
 };

@@ -79,8 +79,8 @@ inline ErrorCode ranges(FieldSink& sink, Style& style) {
 }
 inline ErrorCode gridlines(FieldSink& sink, Style& style) {
   for (VRGridlineType* lines :
-       {&style.groupGridlines, &style.axis(ChartAxis::Series).gridlines,
-        &style.axis(ChartAxis::Data).gridlines, &style.axis(ChartAxis::SecondData).gridlines})
+       {&style.groupGridlines, &style.axis(StyleAxis::Series).gridlines,
+        &style.axis(StyleAxis::Data).gridlines, &style.axis(StyleAxis::SecondData).gridlines})
     if (auto e = TransferValue(sink, *lines, As::Compact)) return e;
   return 0;
 }

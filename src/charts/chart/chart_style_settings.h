@@ -36,7 +36,7 @@ struct ChartValueAxis {
   int32_t divisions = 1;
   VRGridlineType gridlines = vrNoGridlines;
 };
-enum class ChartAxis : uint8_t { Data, SecondData, Series };
+enum class StyleAxis : uint8_t { Data, SecondData, Series };
 
 // What the style of a single drawing takes over from the chart's.
 struct ChartLook {
@@ -49,8 +49,8 @@ struct ChartLook {
 
   const LOGFONT& font(ChartText text) const { return fonts[size_t(text)]; }
   LOGFONT& font(ChartText text) { return fonts[size_t(text)]; }
-  const ChartValueAxis& axis(ChartAxis axis) const { return axes[size_t(axis)]; }
-  ChartValueAxis& axis(ChartAxis axis) { return axes[size_t(axis)]; }
+  const ChartValueAxis& axis(StyleAxis axis) const { return axes[size_t(axis)]; }
+  ChartValueAxis& axis(StyleAxis axis) { return axes[size_t(axis)]; }
 
   // These three are kept as the graph has them. The steps in between count as the next smaller size, for
   // markers as the middle one.

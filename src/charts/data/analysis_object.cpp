@@ -152,6 +152,18 @@ const RDReportObject* RDAnalysisObject::GetShownGrid() const {
   return grid ? grid->GetCrossTabObject() : nullptr;
 }
 
+ErrorCode RDAnalysisObject::StoreData(QMArchive& archive) const {
+  return definition_ ? definition_->RDAnalysisObjectDefinition::StoreToArchive(archive)
+                     : QMSetError(error::notSupported);
+}
+
+ErrorCode RDAnalysisObject::LoadData(QMArchive& archive) {
+  if (!definition_) return QMSetError(error::notSupported);
+  if (auto e = definition_->RDAnalysisObjectDefinition::LoadFromArchive(archive, GetSection())) return e;
+  placeIn(GetSection());
+  return DiscardValues();
+}
+
 int32_t RDAnalysisObject::GetDataKind() const {
   return definition_ ? int32_t(definition_->GetDataKind().value_or(ValueGridKind::Detail)) : 0;
 }

@@ -32,6 +32,8 @@ class RDAnalysisObject : public RDGraphicObject, public AnalysisContents {
   void UpdateStyleFromData() override {}
   ErrorCode SaveInstances(QMArchive&) const override;
   ErrorCode LoadInstances(QMArchive&) override;
+  ErrorCode StoreData(QMArchive&) const override;
+  ErrorCode LoadData(QMArchive&) override;
   int32_t GetDataKind() const override;
   ErrorCode DiscardValues() override;
   ErrorCode DiscardLayout() override;

@@ -1,6 +1,7 @@
 // A graph of the chart engine. Styles that look alike share it, and the last one frees it.
-// The bodies lie beside those of DSChartInterface.
 #pragma once
+#include <memory>
+
 #include "framework/base/ref.h"
 
 namespace vr {
@@ -10,7 +11,9 @@ struct ChartGraph;
 
 class RDChartGraphHolder : public QMRefObject {
  public:
-  RDChartGraphHolder(Ref<DSChartInterface>, ChartGraph*);  // takes the graph over
+  // Takes the graph over.
+  RDChartGraphHolder(std::shared_ptr<DSChartInterface> engine, ChartGraph* graph)
+      : engine_(std::move(engine)), graph_(graph) {}
   RDChartGraphHolder(const RDChartGraphHolder&) = delete;
   ~RDChartGraphHolder() override;
 
@@ -19,7 +22,7 @@ class RDChartGraphHolder : public QMRefObject {
   ChartGraph*& GetSlot() { return graph_; }  // The engine's dialogs may put another graph there.
 
  private:
-  Ref<DSChartInterface> engine_;
+  std::shared_ptr<DSChartInterface> engine_;
   ChartGraph* graph_;
 };
 

@@ -30,12 +30,12 @@ class DSAnalysisGrid : public QMRefObject {
   const std::string& GetGroupName(size_t group) const { return groups_.at(group); }
   const std::string& GetSeriesName(size_t series) const { return series_.at(series); }
   // These append one even if there is another of its name.
-  size_t AddGroup(std::string_view name);
-  size_t AddSeries(std::string_view name);
-  std::optional<size_t> FindGroup(std::string_view name) const;
-  std::optional<size_t> FindSeries(std::string_view name) const;
-  size_t FindOrAddGroup(std::string_view name);
-  size_t FindOrAddSeries(std::string_view name);
+  size_t AddGroup(std::string_view name) { return groups_.Append(name); }
+  size_t AddSeries(std::string_view name) { return series_.Append(name); }
+  std::optional<size_t> FindGroup(std::string_view name) const { return groups_.Find(name); }
+  std::optional<size_t> FindSeries(std::string_view name) const { return series_.Find(name); }
+  size_t FindOrAddGroup(std::string_view name) { return groups_.FindOrAppend(name); }
+  size_t FindOrAddSeries(std::string_view name) { return series_.FindOrAppend(name); }
 
   // ---- Values
   std::optional<double> GetValue(size_t group, size_t series) const;  // none where there are no data
@@ -53,6 +53,10 @@ class DSAnalysisGrid : public QMRefObject {
       static const std::string kNone;
       return i < names.size() ? names[i] : kNone;
     }
+    size_t Append(std::string_view name);
+    std::optional<size_t> Find(std::string_view name) const;
+    size_t FindOrAppend(std::string_view name);
+
     std::vector<std::string> names;
     std::unordered_map<std::string, size_t> places;  // of the first with each name
   };

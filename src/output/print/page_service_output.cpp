@@ -37,7 +37,7 @@ ErrorCode PageOutputTarget::HitTest(uint32_t number, Point point, QMDrawContext&
 
   const PFFormattedObject& hit = *page->HitTest(point);
   if (hit.IsNotSubreport()) {
-    if (auto e = hit.GetDrillDownPath(*parameters_, view.groupPath, view.groupName))
+    if (auto e = hit.GetDrillDownPath(*parameters_, point, view.groupPath, view.groupName))
       return unlessCancelled(error::pagePointQueryFailed, e);
   } else {
     const auto& object = static_cast<const RDSubreportObject&>(hit.GetReportObject());

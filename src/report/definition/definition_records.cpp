@@ -255,8 +255,11 @@ ErrorCode DefinitionRecords::settleAreas() {
   if (auto e = checkStoredDesign(report_)) return e;
   report_.BuildSectionList();
   for (RDSection* section : report_.sections_)
-    for (int32_t i = 0; i < section->GetObjects().GetSize(); ++i)
-      if (auto e = section->GetObjects()[i]->UpdateAfterChange()) return e;
+    for (int32_t i = 0; i < section->GetObjects().GetSize();) {
+      RDReportObject* object = section->GetObjects()[i];
+      if (auto e = object->UpdateAfterChange()) return e;
+      if (section->IndexOfObject(object) == i) ++i;  // A chart leaves a page header.
+    }
   return fields_.FinishLoadingFields();
 }
 

@@ -124,6 +124,11 @@ void RDReportDocument::releaseParts() {
   spillStorage_ = nullptr;
 }
 
+const std::shared_ptr<DSChartInterface>& RDReportDocument::GetChartInterface() {
+  if (!chartInterface_) static_cast<void>(guarded([&] { chartInterface_ = createChartInterface(); }));
+  return chartInterface_;
+}
+
 SpillStorage* RDReportDocument::GetSpillStorage() {
   RDReportDocument& main = GetMainReport();
   if (!main.spillStorage_) main.spillStorage_ = std::make_unique<SpillStorage>(main);

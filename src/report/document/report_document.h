@@ -17,6 +17,7 @@
 namespace vr {
 
 enum class FLSyntax : int32_t;
+class DSChartInterface;
 class DSDataSourceBase;
 class DSDataSourceManager;
 class DSRecordReader;
@@ -92,6 +93,8 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   DSDataSourceManager* GetDataSourceManager() const { return sources_.get(); }
   SpillStorage* GetSpillStorage();
   ErrorCode GetPrintExportJob(PrintExportJob*&);  // made on first use
+  // Draws the charts of this report. Made on first use; null if that failed.
+  const std::shared_ptr<DSChartInterface>& GetChartInterface();
   ErrorCode PrepareObjectNames();
   void MarkSavedDataStale();
   void InvalidateData();
@@ -338,6 +341,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   std::vector<DSReportParameters*> parameterSets_;
   std::vector<Ref<DSReportParameters>> loadedParameterSets_;
   std::unique_ptr<QMObject> job_;  // a PrintExportJob
+  std::shared_ptr<DSChartInterface> chartInterface_;
   std::unique_ptr<ReportFaces> faces_;
   std::unordered_map<int32_t, std::string> memberNames_;  // by id, as they were found; only in a main report
   int32_t lastMemberId_ = 0;

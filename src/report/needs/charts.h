@@ -9,6 +9,7 @@
 
 namespace vr {
 
+class DSChartInterface;
 class DSDataSourceBase;
 class FieldCollector;
 class QMArchive;
@@ -27,6 +28,9 @@ class AnalysisContents {
   // What it keeps for each of its instances. Reading replaces it.
   virtual ErrorCode SaveInstances(QMArchive&) const = 0;
   virtual ErrorCode LoadInstances(QMArchive&) = 0;
+  // Which data it shows. Reading replaces that.
+  virtual ErrorCode StoreData(QMArchive&) const = 0;
+  virtual ErrorCode LoadData(QMArchive&) = 0;
   virtual int32_t GetDataKind() const = 0;  // 0 details, 1 groups, 2 a cross-tab, 3 an OLAP grid
   // What it has drawn does not suit the report any more: neither its values, or only how they are arranged.
   virtual ErrorCode DiscardValues() = 0;
@@ -54,6 +58,11 @@ class DrawingStore : public QMObject {
   virtual void Move(const DSDataSourceBase& from, DSDataSourceBase& to) = 0;
   virtual void Touch(const DSDataSourceBase&) = 0;  // What it has is up to date, and not stale.
 };
+// Leads from a report's charts to the engine that draws them.
+std::shared_ptr<DSChartInterface> createChartInterface();
+
+void registerChartClasses();  // Makes their classes known to archives. Called once, at start.
+
 std::unique_ptr<DrawingStore> createObjectInstanceManager(RDReportDocument&);
 std::unique_ptr<DrawingStore> createGridManager(RDReportDocument&);
 

@@ -10,6 +10,7 @@
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
 #include "report/formats/border.h"
+#include "report/needs/charts.h"
 #include "report/needs/grids.h"
 #include "report/objects/blob_object.h"
 #include "report/objects/container_ref.h"
@@ -89,6 +90,7 @@ void registerObjectClasses() {
   registerGroupClasses();
   registerTextClasses();
   registerGridClasses();
+  registerChartClasses();
 }
 
 // ---- Records

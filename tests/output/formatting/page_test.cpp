@@ -195,7 +195,7 @@ TEST_CASE("What lies at a point") {
   CHECK(info.place == Point{10, 20});
   GroupPath path;
   std::string name;
-  CHECK(book.page(2)->HitTest({10, 20})->GetDrillDownPath(*parameters, path, name) == 0);
+  CHECK(book.page(2)->HitTest({10, 20})->GetDrillDownPath(*parameters, {10, 20}, path, name) == 0);
   CHECK(name == "B");
 }
 

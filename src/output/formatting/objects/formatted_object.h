@@ -158,7 +158,9 @@ class PFFormattedObject : public QMObject {
   const std::string& GetSecondText() const;  // the hyperlink
   bool IsLink() const;
   virtual bool HasDrillDownPath() const { return false; }
-  virtual ErrorCode GetDrillDownPath(const DSReportParameters& parent, GroupPath&, std::string& text) const;
+  // The point is one of the page.
+  virtual ErrorCode GetDrillDownPath(const DSReportParameters& parent, Point, GroupPath&,
+                                     std::string& text) const;
   virtual ErrorCode GetDrillDownParameters(const DSReportParameters& parent, DSDataSourceBase*& source,
                                            Ref<DSReportParameters>&) const;
   virtual ErrorCode GetDrillDownInfo(const DSReportParameters& parent, Point, DrillDownInfo&) const;

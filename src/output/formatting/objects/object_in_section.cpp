@@ -19,7 +19,7 @@ bool PFFormattedObject::IsBefore(const PFFormattedObject& other) const {
   return indexOf(*this) < indexOf(other);
 }
 
-ErrorCode PFFormattedObject::GetDrillDownPath(const DSReportParameters&, GroupPath& path,
+ErrorCode PFFormattedObject::GetDrillDownPath(const DSReportParameters&, Point, GroupPath& path,
                                               std::string& text) const {
   if (HasDrillDownPath() && GetSection()->GetGroupText(path, text)) return 0;
   path = {};

@@ -109,6 +109,7 @@ DeleteGroupCommand::DeleteGroupCommand(RDReportDocument& report, const RDGroupAr
 ErrorCode DeleteGroupCommand::Do() {
   RDGroupAreaPair* group = GetReportDefinition().GetGroupAreaPair(number_);
   if (!group) return QMSetError(error::notSupported);
+  if (auto e = charts_.keep(GetReportDefinition())) return e;
   for (bool header : {false, true}) {
     const QMOwnerArray<RDSection>& sections = group->GetArea(header).GetSections();
     while (!sections.IsEmpty())
@@ -123,7 +124,8 @@ ErrorCode DeleteGroupCommand::Do() {
 ErrorCode DeleteGroupCommand::Undo() {
   document.GetRootDocument().ClearHistory();
   if (auto e = kept_.putBack(GetReportDefinition())) return e;
-  return sections_.undo();
+  if (auto e = sections_.undo()) return e;
+  return charts_.restore(GetReportDefinition());
 }
 
 // ---- Reorder

@@ -5,6 +5,7 @@
 #include "report/commands/command_steps.h"
 #include "report/commands/fields/field_followers.h"
 #include "report/commands/groups/alert_order.h"
+#include "report/commands/groups/kept_chart_data.h"
 #include "report/commands/groups/kept_group.h"
 #include "report/commands/value_command.h"
 
@@ -52,6 +53,7 @@ class DeleteGroupCommand : public ReportCommand {
   uint16_t number_;  // from 0
   CommandSteps sections_;
   KeptGroup kept_;
+  KeptChartData charts_;
 };
 
 class ReorderGroupCommand : public ReportCommand {

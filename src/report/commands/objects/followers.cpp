@@ -42,6 +42,21 @@ ErrorCode runFollowers(CommandSteps& steps, RDReportDocument& report, const RDRe
   return 0;
 }
 
+ErrorCode runToShow(CommandSteps& steps, RDReportDocument& report, RDSection& section) {
+  using enum SectionOptionsCommand::Level;
+  RDSectionOptions options;
+  options.Assign(section.GetArea()->GetOptions());
+  if (options->hideForDrillDown) {
+    options.edit().hideForDrillDown = false;
+    if (auto e = steps.run(std::make_unique<SectionOptionsCommand>(report, section, options, Area))) return e;
+  }
+  options.Assign(section.GetDesignOptions());
+  options.CopyOption(SectionOption::FreeFormPlacement, section.GetDesignOptions());
+  if (!options->suppress) return 0;
+  options.edit().suppress = false;
+  return steps.run(std::make_unique<SectionOptionsCommand>(report, section, options, Section));
+}
+
 void takeStyleFromData(RDReportObject& object) {
   if (!object.IsChartObject()) return;
   if (auto* chart = dynamic_cast<AnalysisContents*>(&object)) chart->UpdateStyleFromData();
@@ -61,20 +76,7 @@ ErrorCode ChartAreaCommand::Do() {
   if (auto e = instances_.write(GetReportDefinition(),
                                 [&](QMArchive& archive) { return chart->SaveInstances(archive); }))
     return e;
-
-  using enum SectionOptionsCommand::Level;
-  RDSectionOptions options;
-  options.Assign(section->GetArea()->GetOptions());
-  if (options->hideForDrillDown) {
-    options.edit().hideForDrillDown = false;
-    if (auto e = steps_.run(std::make_unique<SectionOptionsCommand>(GetDocument(), *section, options, Area)))
-      return e;
-  }
-  options.Assign(section->GetDesignOptions());
-  options.CopyOption(SectionOption::FreeFormPlacement, section->GetDesignOptions());
-  if (!options->suppress) return 0;
-  options.edit().suppress = false;
-  return steps_.run(std::make_unique<SectionOptionsCommand>(GetDocument(), *section, options, Section));
+  return runToShow(steps_, GetDocument(), *section);
 }
 
 ErrorCode ChartAreaCommand::Undo() {

@@ -8,6 +8,8 @@ namespace vr {
 
 // Runs those commands that the move needs as its steps. The object still stands in its old section.
 ErrorCode runFollowers(CommandSteps&, RDReportDocument&, const RDReportObject&, const RDSection& target);
+// Runs those commands that show a section, and its area, if they are hidden.
+ErrorCode runToShow(CommandSteps&, RDReportDocument&, RDSection&);
 void takeStyleFromData(RDReportObject&);  // Does nothing for what is no chart.
 
 // A chart or a map shows the section to which it goes, and the section's area.

@@ -1,0 +1,130 @@
+#include "charts/chart/chart_object.h"
+
+#include "charts/data/detail_value_grid.h"
+#include "charts/interface/chart_interface.h"
+#include "framework/app/message.h"
+#include "framework/draw/draw_context.h"
+#include "model/library.h"
+#include "report/bands/areas.h"
+#include "report/definition/report_definition.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+constexpr size_t kSampleGroups = 4, kSampleSeries = 3;  // They are named by texts that follow each other.
+
+// In a formatted page: what kind of data the chart shows.
+uint8_t dataBitOf(std::optional<ValueGridKind> data) {
+  if (!data) return 0;
+  switch (*data) {
+    case ValueGridKind::Group: return 1;
+    case ValueGridKind::CrossTab: return 2;
+    case ValueGridKind::Detail: return 4;
+    case ValueGridKind::Olap: return 8;
+  }
+  return 0;
+}
+
+// Data that are not split twice are shown by a single group.
+size_t countSampleGroups(const RDValueGridDefinitionBase& grid) {
+  const auto* details = dynamic_cast<const RDDetailValueGridDefinition*>(&grid);
+  const size_t values = details ? details->GetSummaryCount() : 1;
+  const bool single = (grid.GetConditionCount() < 2 && values < 2) || (details && details->IsForEachRecord());
+  return single ? 1 : kSampleGroups;
+}
+
+}  // namespace
+
+const ObjectKind kChartObjectKind{
+    .kind = 7,
+    .kindClass = 4,
+    .exportKind = 40,
+    .recordTag = 180,
+    .endTag = 181,
+    .lengthSize = 2,
+    .name = textId::graphKind,
+    .toolTip = textId::chartObject,
+    .coclass = &typeGraphObject,
+    .traits = ObjectTrait::Chart | ObjectTrait::CanCopy,
+    .make = makeObject<RDChartObject>,
+};
+
+RDChartObject::RDChartObject(RDSection& section, Ref<RDChartDefinition> definition)
+    : RDAnalysisObject(&section, std::move(definition)) {
+  MakeDefaultName();
+}
+
+RDChartStyle* RDChartObject::GetChartStyle() const {
+  return GetDefinition() ? GetChartDefinition()->GetChartStyle() : nullptr;
+}
+
+void RDChartObject::UpdateStyleFromData() {
+  if (GetDefinition()) GetChartDefinition()->UpdateStyleFromData();
+}
+
+ErrorCode RDChartObject::UpdateAfterChange() {
+  RDSection* section = GetSection();
+  if (section && section->GetAreaKind() == AreaKind::Page) {
+    const auto& sections =
+        GetReportDefinition()->GetReportAreaPair()->GetArea(section->IsHeader()).GetSections();
+    if (sections.IsEmpty()) return QMSetError(error::notSupported);
+    RDSection& target = *sections[sections.GetSize() - 1];
+    target.AddObject(section->RemoveObject(*this));
+    SetPosition({GetPosition().x, 0});
+    target.SetHeight(std::max(target.GetHeight(), GetHeight()));
+  }
+  return RDAnalysisObject::UpdateAfterChange();
+}
+
+// ---- Drawing
+
+const DSAnalysisGrid* RDChartObject::GetSampleValues() const {
+  const RDValueGridDefinitionBase* grid = GetValueGridDefinition();
+  if (!grid) return nullptr;
+  const size_t groups = countSampleGroups(*grid);
+  if (sample_ && sample_->GetGroupCount() == groups) return sample_.get();
+  auto sample = makeRef<DSAnalysisGrid>(*this);
+  for (size_t group = 0; group < groups; ++group)
+    sample->AddGroup(resourceText(textId::sampleGroups + uint32_t(group)));
+  for (size_t series = 0; series < kSampleSeries; ++series)
+    sample->AddSeries(resourceText(textId::sampleSeries + uint32_t(series)));
+  for (size_t group = 0; group < sample->GetGroupCount(); ++group)
+    for (size_t series = 0; series < kSampleSeries; ++series)
+      sample->AddNumber(group, series, double(group + series + 1) * 100);
+  sample_ = std::move(sample);
+  return sample_.get();
+}
+
+bool RDChartObject::PrepareGraph(QMDrawContext& context, const Rect& place, RDChartStyle& style) const {
+  DSChartInterface* chart = style.SelectGraph();
+  if (!chart || !GetSampleValues()) return false;
+  static_cast<void>(chart->SetData(nullptr));
+  if (style.pending.fixAxisTitle) chart->FixAxisTitle(context, place, style.settings);
+  if (chart->SetDataFromChartObject(*this)) return false;
+  const PendingChartWork work = std::exchange(style.pending, {});
+  if (work.applyLegend) chart->ApplyLegendSettings();
+  if (work.measure) chart->Measure(context, place, false);
+  if (work.placeElements) chart->PlaceDefaultElements(context, place, style.settings.legendPosition);
+  return true;
+}
+
+bool RDChartObject::DrawContent(QMDrawContext& context, Point offset, std::optional<Color>) {
+  RDChartStyle* style = GetChartStyle();
+  if (!style) return true;
+  const Rect place = GetContentRect().moved(offset);
+  context.GetDC()->SetBkOpaque(false);
+  if (PrepareGraph(context, place, *style)) style->SelectGraph()->Draw(context, place);
+  return true;
+}
+
+ErrorCode RDChartObject::WriteBounds(QMTSLVStream& stream) {
+  return writeBoundsRecord(stream, [&] {
+    const std::optional<ValueGridKind> data =
+        GetDefinition() ? GetDefinition()->GetDataKind() : std::optional<ValueGridKind>();
+    if (auto e = stream.WriteByte(dataBitOf(data))) return e;
+    return writeNameInPage(stream);
+  });
+}
+
+}  // namespace vr

@@ -1,0 +1,204 @@
+// The stored forms of a style. chart_style_form.h has the fields.
+//
+//   289 { first fields, later fields }                                        the graph has a stream of its own
+//   archive   first fields, later fields, the rest of the fonts, the graph
+//
+// An archive is the clipboard's or an undo step's. What it says of the graph must hold when the report has been
+// saved or the chart is long gone, so it has the graph's bytes.
+#include "charts/chart/chart_object.h"
+#include "charts/chart/chart_style_form.h"
+#include "charts/interface/chart_interface.h"
+#include "framework/app/message.h"
+#include "framework/base/user_language.h"
+#include "report/bands/section.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "report/objects/object_records.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+using chart_style_form::kFirstFields;
+using chart_style_form::kLaterFields;
+
+constexpr uint16_t kStyleTag = 289, kDefinitionEnd = 181;
+constexpr uint16_t kFirstVersionWithLegendSettings = 8;
+
+StoredChartStyle storedForm(const RDChartStyle& style) {
+  StoredChartStyle stored;
+  static_cast<ChartStyleSettings&>(stored) = style.settings;
+  stored.id = style.GetId();
+  return stored;
+}
+
+// A subtitle never says it.
+template <class F>
+void forEachPercentageTitle(StoredChartStyle& stored, F&& visit) {
+  const std::string prefix = resourceText(textId::percentageOf);
+  for (ChartText which : {ChartText::Title, ChartText::Footnote, ChartText::GroupsTitle, ChartText::DataTitle,
+                          ChartText::SeriesTitle})
+    visit(stored.title(which), stored.saysPercentage[size_t(which)], prefix);
+}
+
+void cutPercentages(StoredChartStyle& stored) {
+  forEachPercentageTitle(stored, [](ChartTitle& title, bool& says, const std::string& prefix) {
+    says = title.isDefault && title.text.starts_with(prefix);
+    if (says) title.text.erase(0, prefix.size());
+  });
+}
+
+void putPercentages(StoredChartStyle& stored) {
+  forEachPercentageTitle(stored, [](ChartTitle& title, bool& says, const std::string& prefix) {
+    if (says) title.text.insert(0, prefix);
+  });
+}
+
+// What the first fields leave out of the fonts.
+ErrorCode transferFontRest(FieldSink& sink, StoredChartStyle& stored) {
+  for (LOGFONT& font : stored.fonts) {
+    for (int32_t* number : {&font.height, &font.weight})
+      if (auto e = TransferValue(sink, *number, As::Long)) return e;
+    for (bool* flag : {&font.italic, &font.underline, &font.strikeOut})
+      if (auto e = TransferValue(sink, *flag, As::Byte)) return e;
+  }
+  return 0;
+}
+
+// Whether a chart of the report has a style of that number.
+bool isStyleIdTaken(const RDReportDefinition& report, uint32_t id) {
+  for (const RDSection* section : report.GetSections())
+    for (const auto& object : section->GetObjects()) {
+      const auto* chart = dynamic_cast<const RDChartObject*>(object.get());
+      const RDChartStyle* style = chart ? chart->GetChartStyle() : nullptr;
+      if (style && style->GetId() == id) return true;
+    }
+  return false;
+}
+
+}  // namespace
+
+// ---- Records
+
+ErrorCode RDChartStyle::SaveTSLV(QMTSLVStream& stream) {
+  DSChartInterface* chart = SelectGraph();
+  if (!chart || !stream.document) return QMSetError(error::notSupported);
+  StoredChartStyle stored = storedForm(*this);
+  cutPercentages(stored);
+  FieldSink sink(stream, true);
+  if (auto e = sink.Begin(kStyleTag, kRecordVersion, 4)) return e;
+  if (auto e = TransferFields(sink, stored, kFirstFields)) return e;
+  if (auto e = chart->SaveStoredGraph(*stream.document, id_, stream.SaveFormat == OlderFormat)) return e;
+  if (auto e = TransferFields(sink, stored, kLaterFields)) return e;
+  return sink.End();
+}
+
+ErrorCode RDChartStyle::ReadFromStream(QMTSLVStream& stream, Ref<RDChartStyle>& result) {
+  RDReportDefinition* report = definitionOf(stream);
+  if (!report) return QMSetError(error::notSupported);
+  const auto style = Ref<RDChartStyle>::adopt(new RDChartStyle(*report, Unnumbered{}));
+  if (auto e = style->loadRecord(stream)) return e;
+  result = style;
+  return 0;
+}
+
+ErrorCode RDChartStyle::loadRecord(QMTSLVStream& stream) {
+  DSChartInterface* chart = SelectGraph();
+  if (!chart) return QMSetError(error::notSupported);
+  StoredChartStyle stored = storedForm(*this);
+  for (ChartTitle& title : stored.titles) title.isDefault = false;  // also in records that do not tell
+  FieldSink sink(stream, false);
+  sink.stopTag = kDefinitionEnd;
+  if (auto e = sink.Begin(kStyleTag, kRecordVersion, 4)) return e;
+  if (auto e = TransferFields(sink, stored, kFirstFields)) return e;
+
+  const bool hasGraph = chart->LoadStoredGraph(*stream.document, stored.id, true);
+  if (hasGraph) {
+    if (stored.types.type == ChartType::Unlisted) stored.types = chart->GetChartType();
+    chart->ReadElementFonts(stored);
+    if (isUserLanguageJapanese()) chart->ApplyElementFonts(stored);
+  } else {
+    chart->LoadTemplate(stored.types, stored.colorMode);
+  }
+  chart->SetShowLegend(stored.showLegend);
+  if (report_.GetDocument()->fileVersion.major < kFirstVersionWithLegendSettings) chart->ApplyLegendSettings();
+  pending = {.applyLegend = true, .measure = true};
+
+  for (ChartValueAxis& axis : stored.axes) axis.autoScale = true;  // where the record ends too early
+  if (auto e = TransferFields(sink, stored, kLaterFields)) return e;
+  putPercentages(stored);
+  take(stored);
+  if (!hasGraph) chart->ApplyChartStyle(settings);
+  return sink.End();
+}
+
+void RDChartStyle::take(const StoredChartStyle& stored) {
+  settings = stored;
+  id_ = stored.id;
+}
+
+bool RDChartStyle::LoadOlderGraph(uint32_t id) {
+  id_ = id;
+  DSChartInterface* chart = SelectGraph();
+  if (!chart) return false;
+  if (!chart->LoadStoredGraph(*report_.GetDocument(), id_, false)) {
+    chart->LoadTemplate(settings.types, settings.colorMode);
+    return false;
+  }
+  chart->ApplyLegendSettings();
+  chart->ReadChartStyle(settings);
+  return true;
+}
+
+// ---- Archives
+
+ErrorCode RDChartStyle::StoreToArchive(QMArchive& archive) const {
+  DSChartInterface* chart = SelectGraph();
+  if (!chart) return QMSetError(error::notSupported);
+  StoredChartStyle stored = storedForm(*this);
+  FieldSink sink(archive);
+  if (auto e = TransferFields(sink, stored, kFirstFields)) return e;
+  if (auto e = TransferFields(sink, stored, kLaterFields)) return e;
+  if (auto e = transferFontRest(sink, stored)) return e;
+  std::string graph;
+  if (GetGraph())
+    if (auto e = chart->WriteGraph(graph)) return e;
+  return guarded([&] {
+    archive.WriteCount(uint32_t(graph.size()));
+    archive.WriteBytes(graph.data(), graph.size());
+  });
+}
+
+ErrorCode RDChartStyle::ReadFromArchive(QMArchive& archive, RDReportDefinition& report,
+                                        Ref<RDChartStyle>& result) {
+  const auto style = Ref<RDChartStyle>::adopt(new RDChartStyle(report, Unnumbered{}));
+  if (auto e = style->loadArchive(archive)) return e;
+  result = style;
+  return 0;
+}
+
+ErrorCode RDChartStyle::loadArchive(QMArchive& archive) {
+  DSChartInterface* chart = SelectGraph();
+  if (!chart) return QMSetError(error::notSupported);
+  StoredChartStyle stored = storedForm(*this);
+  FieldSink sink(archive);
+  if (auto e = TransferFields(sink, stored, kFirstFields)) return e;
+  if (auto e = TransferFields(sink, stored, kLaterFields)) return e;
+  if (auto e = transferFontRest(sink, stored)) return e;
+  std::string graph;
+  if (auto e = guarded([&] {
+        graph.resize(archive.ReadCount());
+        archive.ReadBytes(graph.data(), graph.size());
+      }))
+    return e;
+  take(stored);
+  // One that comes back keeps its number. A copy of a chart that is still there gets its own.
+  if (isStyleIdTaken(report_, id_)) TakeNewId();
+  if (graph.empty() || !chart->ReadGraph(graph)) {
+    chart->LoadTemplate(settings.types, settings.colorMode);
+    chart->ApplyChartStyle(settings);
+  }
+  return 0;
+}
+
+}  // namespace vr

@@ -1,0 +1,117 @@
+// The one way from charts to the chart engine. A report's document has one: RDReportDocument::GetChartInterface.
+//
+// It keeps no chart. All that is said of "the graph" means the current one, which the caller sets first: usually
+// the graph of a style. Without the engine's library there are no graphs. Then all of this does nothing, and
+// answers null, false or error::notSupported.
+#pragma once
+#include <array>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "charts/chart/chart_style_settings.h"
+#include "charts/interface/chart_attributes_api.h"
+#include "framework/base/error.h"
+#include "framework/base/ref.h"
+
+namespace vr {
+
+class CDC;
+class CWnd;
+class DSAnalysisGrid;
+class DSChartInstance;
+class QMDocBase;
+class QMDrawContext;
+class RDChartObject;
+class RDChartStyle;
+class RDValueGridDefinitionBase;
+struct ChartGraph;
+
+enum class ChartDialog : int32_t {
+  DataAnalyzer,
+  TypesOfSameKind,
+  Types,
+  Options,
+  Formatting,
+  SeriesOptions,
+  GridAndScale,
+  ViewingAngle,
+  Titles,
+};
+
+class DSChartInterface {
+ public:
+  DSChartInterface();
+  DSChartInterface(const DSChartInterface&) = delete;
+  ~DSChartInterface();
+  void Initialize();  // Loads the engine and its dialogs. Tells the user if there is none.
+
+  // ---- Graphs. They belong to styles: charts/interface/chart_graph.h.
+  ChartGraph* NewGraph();  // It becomes the current one.
+  ChartGraph* CloneGraph(ChartGraph*);
+  void FreeGraph(ChartGraph*);
+  ChartGraph* GetGraph() const { return graph_; }
+  void SetGraph(ChartGraph* graph) { graph_ = graph; }
+
+  // ---- Stored graphs: compressed in the document's stream "CHART" of that number
+  ErrorCode SaveStoredGraph(QMDocBase&, uint32_t number, bool olderFormat);
+  bool LoadStoredGraph(QMDocBase&, uint32_t number, bool packed);  // After false the graph is as it was.
+  // The bytes of a graph file.
+  ErrorCode WriteGraph(std::string& bytes, bool olderFormat = false);
+  bool ReadGraph(std::string_view bytes);
+  // The look that all charts of such a type begin with.
+  bool LoadTemplate(ChartTypes, VRGraphColor);
+
+  // ---- The data
+  // The drawing whose values the graph shows, and whose points are found. Null only lets go of the last one.
+  ErrorCode SetData(DSChartInstance*);
+  ErrorCode SetDataFromChartObject(const RDChartObject&);  // Shows its sample values.
+  // Whether one condition, or one value, splits the data.
+  static bool IsSingleBreakdown(const RDValueGridDefinitionBase&);
+  void SetDataRange(const std::array<int16_t, 4>&);
+  std::array<int16_t, 4> GetDataRange();
+
+  // ---- The look
+  void ApplyChartStyle(const ChartStyleSettings&);
+  void ReadChartStyle(ChartStyleSettings&);
+  bool SetChartType(ChartTypes);  // False for a type that no graph stands for.
+  ChartTypes GetChartType();
+  void ApplyTitles(const ChartStyleSettings&);
+  void ApplyInstanceTitles(const ChartStyleSettings&);  // Names the bound drawing's group in the subtitle.
+  void ApplyElementFonts(const ChartStyleSettings&);
+  void ReadElementFonts(ChartStyleSettings&);
+  void ApplyDataLayout(bool singleBreakdown);  // After the chart's data have changed.
+  void ApplyLegendSettings();
+  void SetShowLegend(bool);
+  void SetMarkerSize(int32_t width);
+  int32_t GetMarkerSize();
+  void SetMarkerShape(VRMarkerShape);
+  VRMarkerShape GetMarkerShape();
+
+  // ---- Drawing. Rectangles and points are twips, but for an export. An empty rectangle shows nothing.
+  void Draw(QMDrawContext&, const Rect&);
+  void Measure(QMDrawContext&, const Rect&, bool keepFrame);  // Lays it out without drawing.
+  bool DrawForExport(CDC&, const Rect& pixels);
+  void PlaceDefaultElements(QMDrawContext&, const Rect&, ChartLegendPosition);
+  void FixAxisTitle(QMDrawContext&, const Rect&, const ChartStyleSettings&);
+
+  // ---- What stands at a point of the bound drawing, which is laid out in the rectangle first
+  struct Cell {  // of its value grid
+    size_t group = 0;
+    std::optional<size_t> series;  // none if the group says it all
+  };
+  std::optional<Cell> HitTestTooltip(QMDrawContext&, Point, const Rect&);
+  // "Group: Series : 12.5". False if no value stands there; then the text is "Chart".
+  bool GetTooltipText(QMDrawContext&, Point, const Rect&, std::string& text);
+  ChartElement HitTestElement(Point pixels);  // of the last drawing
+  void ClearSelection();
+  void SelectElement(ChartElement&);  // It becomes empty if the graph has none such.
+
+  // The style as the user has changed it; null if he cancels. The given one stays as it is.
+  Ref<RDChartStyle> ShowOptionsDialog(ChartDialog, CWnd* parent, RDChartStyle&);
+
+ private:
+  ChartGraph* graph_ = nullptr;
+};
+
+}  // namespace vr
