@@ -1,5 +1,6 @@
 // What belongs to single drawings of charts and maps. As yet there is nothing to keep.
 #include "charts/values/drawings.h"
+
 #include "report/sources/source_records.h"
 
 namespace vr {

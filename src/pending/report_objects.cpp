@@ -1,5 +1,5 @@
-// Makes the kinds of objects for the readers of reports that lie above the report model. Maps and OLAP grids are
-// not built yet.
+// Makes the kinds of objects for the readers of reports that lie above the report model. Maps and OLAP grids
+// are not built yet.
 #include "charts/chart/chart_object.h"
 #include "engine/grids/object/cross_tab_object.h"
 

@@ -126,7 +126,8 @@ void RDChartStyle::LoadTemplateForType() {
 }
 
 void RDChartStyle::ApplyDataLayout(const RDValueGridDefinitionBase& data) {
-  if (DSChartInterface* chart = SelectGraph()) chart->ApplyDataLayout(DSChartInterface::IsSingleBreakdown(data));
+  if (DSChartInterface* chart = SelectGraph())
+    chart->ApplyDataLayout(DSChartInterface::IsSingleBreakdown(data));
 }
 
 }  // namespace vr

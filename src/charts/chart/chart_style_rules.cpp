@@ -8,7 +8,7 @@
 namespace vr {
 namespace {
 
-constexpr int32_t kBarPercentages[] = {11, 36, 51, 81, 99};         // by VRBarSize
+constexpr int32_t kBarPercentages[] = {11, 36, 51, 81, 99};       // by VRBarSize
 constexpr int32_t kMarkerWidths[] = {250, 500, 750, 1000, 1250};  // by VRMarkerSize
 
 int32_t atSize(std::span<const int32_t> sizes, int32_t size) {
@@ -26,7 +26,12 @@ struct TypeDefaults {
 constexpr std::nullopt_t kKeep = std::nullopt;
 constexpr TypeDefaults kTypeDefaults[] = {
     {ChartType::Bar, true, vrNoGridlines, vrMajorGridlines, kKeep, vrNoDataPoint},
-    {ChartType::Line, true, vrNoGridlines, vrMajorGridlines, kKeep, vrNoDataPoint,
+    {ChartType::Line,
+     true,
+     vrNoGridlines,
+     vrMajorGridlines,
+     kKeep,
+     vrNoDataPoint,
      {ChartSubtype::Lines, ChartSubtype::MarkedLines}},
     {ChartType::Area, true, vrNoGridlines, vrMajorGridlines, kKeep, vrNoDataPoint},
     {ChartType::Pie, true, vrNoGridlines, vrNoGridlines, kKeep, vrShowLabel},
@@ -34,7 +39,12 @@ constexpr TypeDefaults kTypeDefaults[] = {
     {ChartType::Riser, false, vrNoGridlines, vrMajorGridlines, vrNoGridlines, vrNoDataPoint},
     {ChartType::Surface, false, vrNoGridlines, vrMajorGridlines, vrNoGridlines, vrNoDataPoint},
     {ChartType::Scatter, true, vrNoGridlines, vrMajorGridlines, kKeep, vrNoDataPoint},
-    {ChartType::Radar, true, kKeep, vrMajorGridlines, kKeep, vrNoDataPoint,
+    {ChartType::Radar,
+     true,
+     kKeep,
+     vrMajorGridlines,
+     kKeep,
+     vrNoDataPoint,
      {ChartSubtype::Radar, ChartSubtype::Radar}},
     {ChartType::Bubble, true, vrNoGridlines, vrMajorGridlines, kKeep, vrNoDataPoint},
     {ChartType::Stock, false, vrNoGridlines, vrMajorGridlines, kKeep, vrNoDataPoint},
@@ -159,7 +169,8 @@ void ChartStyleSettings::AdaptTypeToData(size_t conditions, size_t& values) {
     const ChartType before = types.type;
     types = kBars;
     for (const PointChart& other : kPointCharts)
-      if (conditions == 1 && values == other.values && areExchanged(before, other.types.type)) types = other.types;
+      if (conditions == 1 && values == other.values && areExchanged(before, other.types.type))
+        types = other.types;
   } else if (types.IsPie()) {
     const bool doughnut = types.type == ChartType::Doughnut;
     if (types.IsMultiplePie() && oneByOne)

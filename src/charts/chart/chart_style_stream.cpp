@@ -1,10 +1,10 @@
 // The stored forms of a style. chart_style_form.h has the fields.
 //
-//   289 { first fields, later fields }                                        the graph has a stream of its own
-//   archive   first fields, later fields, the rest of the fonts, the graph
+//   289 { first fields, later fields }                                        the graph has a stream of its
+//   own archive   first fields, later fields, the rest of the fonts, the graph
 //
-// An archive is the clipboard's or an undo step's. What it says of the graph must hold when the report has been
-// saved or the chart is long gone, so it has the graph's bytes.
+// An archive is the clipboard's or an undo step's. What it says of the graph must hold when the report has
+// been saved or the chart is long gone, so it has the graph's bytes.
 #include "charts/chart/chart_object.h"
 #include "charts/chart/chart_style_form.h"
 #include "charts/interface/chart_interface.h"
@@ -121,7 +121,8 @@ ErrorCode RDChartStyle::loadRecord(QMTSLVStream& stream) {
     chart->LoadTemplate(stored.types, stored.colorMode);
   }
   chart->SetShowLegend(stored.showLegend);
-  if (report_.GetDocument()->fileVersion.major < kFirstVersionWithLegendSettings) chart->ApplyLegendSettings();
+  if (report_.GetDocument()->fileVersion.major < kFirstVersionWithLegendSettings)
+    chart->ApplyLegendSettings();
   pending = {.applyLegend = true, .measure = true};
 
   for (ChartValueAxis& axis : stored.axes) axis.autoScale = true;  // where the record ends too early

@@ -1,7 +1,9 @@
-// Charts of older reports, which have a class for each kind of data. All numbers are words unless they say more.
+// Charts of older reports, which have a class for each kind of data. All numbers are words unless they say
+// more.
 //
 //   chart object   graphic object, 1280, definition, natural size (two longs)
-//   any kind       1280, id of its style (long), a number, second level, type, layout, least and greatest number of
+//   any kind       1280, id of its style (long), a number, second level, type, layout, least and greatest
+//   number of
 //                  the data axis (two doubles), field, texts: title, subtitle, footnote, series title, groups
 //                  title, a text, data title, a text
 //   details        ..., 1280, a number, "on change of" field, fields

@@ -63,7 +63,8 @@ ErrorCode InsertChartCommand::Redo() {
   return failure ? show_.abandon(failure) : 0;
 }
 
-ErrorCode InsertChartCommand::BuildObject(RDSection& section, Rect&, std::unique_ptr<RDReportObject>& object) {
+ErrorCode InsertChartCommand::BuildObject(RDSection& section, Rect&,
+                                          std::unique_ptr<RDReportObject>& object) {
   if (!data_) return QMSetError(error::notSupported);
   auto definition = makeRef<RDChartDefinition>(GetReportDefinition(), std::move(data_), style_);
   object = std::make_unique<RDChartObject>(section, std::move(definition));
@@ -90,7 +91,8 @@ ErrorCode ChartExpertCommand::Check() {
 
 ErrorCode ChartExpertCommand::keep(const RDChartObject& chart, State& state) const {
   const RDReportDefinition& report = GetReportDefinition();
-  if (auto e = state.data.write(report, [&](QMArchive& archive) { return chart.StoreData(archive); })) return e;
+  if (auto e = state.data.write(report, [&](QMArchive& archive) { return chart.StoreData(archive); }))
+    return e;
   if (auto e =
           state.instances.write(report, [&](QMArchive& archive) { return chart.SaveInstances(archive); }))
     return e;
@@ -106,8 +108,10 @@ ErrorCode ChartExpertCommand::restore(const State& state) {
   if (auto e = findObject(chart)) return e;
   const RDReportDefinition& report = GetReportDefinition();
   chart->GetChartDefinition()->SetChartStyle(state.style);
-  if (auto e = state.data.read(report, [&](QMArchive& archive) { return chart->LoadData(archive); })) return e;
-  if (auto e = state.instances.read(report, [&](QMArchive& archive) { return chart->LoadInstances(archive); }))
+  if (auto e = state.data.read(report, [&](QMArchive& archive) { return chart->LoadData(archive); }))
+    return e;
+  if (auto e =
+          state.instances.read(report, [&](QMArchive& archive) { return chart->LoadInstances(archive); }))
     return e;
   tellChartChanged(*chart);
   return 0;
@@ -155,7 +159,8 @@ ErrorCode ChartExpertCommand::Redo() {
 
 // ---- Change the style
 
-EditChartCommand::EditChartCommand(RDReportDocument& report, const RDChartObject& chart, Ref<RDChartStyle> style)
+EditChartCommand::EditChartCommand(RDReportDocument& report, const RDChartObject& chart,
+                                   Ref<RDChartStyle> style)
     : ObjectCommand(report, textId::editChart, chart), new_(std::move(style)) {}
 
 ErrorCode EditChartCommand::Check() {

@@ -1,5 +1,5 @@
-// Put charts into sections, and change what they show and how they look. A command holds styles by reference, so
-// a chart gets back the very one that it had.
+// Put charts into sections, and change what they show and how they look. A command holds styles by reference,
+// so a chart gets back the very one that it had.
 #pragma once
 #include "charts/chart/chart_definition.h"
 #include "report/commands/objects/insert_object.h"
@@ -8,7 +8,8 @@ namespace vr {
 
 class RDChartObject;
 
-// The section is shown from then on, and so is its area. Answers error::notSupported without a chart interface.
+// The section is shown from then on, and so is its area. Answers error::notSupported without a chart
+// interface.
 class InsertChartCommand : public InsertObjectCommand {
  public:
   InsertChartCommand(RDReportDocument&, std::unique_ptr<RDValueGridDefinitionBase>, Ref<RDChartStyle>,
@@ -28,8 +29,8 @@ class InsertChartCommand : public InsertObjectCommand {
   CommandSteps show_;
 };
 
-// Gives a chart other data and another style, as the chart expert has made them for the target section. From another
-// section it moves there. Otherwise it is like InsertChartCommand.
+// Gives a chart other data and another style, as the chart expert has made them for the target section. From
+// another section it moves there. Otherwise it is like InsertChartCommand.
 class ChartExpertCommand : public ObjectCommand {
  public:
   ChartExpertCommand(RDReportDocument&, const RDChartObject&, std::unique_ptr<RDValueGridDefinitionBase>,

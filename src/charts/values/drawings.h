@@ -1,5 +1,5 @@
-// What a report keeps for each drawing of its charts and maps, and how a page finds it. Both stores belong to the
-// data source manager: GetObjectInstanceManager, GetGridManager.
+// What a report keeps for each drawing of its charts and maps, and how a page finds it. Both stores belong to
+// the data source manager: GetObjectInstanceManager, GetGridManager.
 #pragma once
 #include "charts/values/analysis_grid.h"
 #include "charts/values/object_instance.h"

@@ -1,8 +1,8 @@
 // One drawing of a chart or a map: that of a group, or of the report. It keeps what belongs to this drawing
 // alone; its numbers are those that were last bound to it.
 //
-// object_instance.cpp has the bodies, drawings.h what finds an instance again. Pages hold the instances that they
-// show.
+// object_instance.cpp has the bodies, drawings.h what finds an instance again. Pages hold the instances that
+// they show.
 #pragma once
 #include <array>
 #include <optional>

@@ -16,6 +16,7 @@
 #include "report/document/report_tree.h"
 #include "report/document/save_scope.h"
 #include "report/needs/automation.h"
+#include "report/needs/charts.h"
 #include "report/needs/output.h"
 #include "report/objects/report_object.h"
 #include "report/saved/spill_storage.h"

@@ -100,14 +100,15 @@ TEST_CASE("Sizes in between count as the next smaller step") {
   const struct {
     int32_t percentage;
     VRBarSize bars;
-  } bars[] = {{0, vrMinimumBarSize}, {36, vrSmallBarSize},   {80, vrAverageBarSize},
+  } bars[] = {{0, vrMinimumBarSize}, {36, vrSmallBarSize}, {80, vrAverageBarSize},
               {81, vrLargeBarSize},  {98, vrLargeBarSize}, {100, vrMaximumBarSize}};
   ChartStyleSettings style;
   for (const auto& row : bars) {
     style.barPercentage = row.percentage;
     CHECK(style.GetBarSize() == row.bars);
   }
-  for (VRBarSize size : {vrMinimumBarSize, vrSmallBarSize, vrAverageBarSize, vrLargeBarSize, vrMaximumBarSize}) {
+  for (VRBarSize size :
+       {vrMinimumBarSize, vrSmallBarSize, vrAverageBarSize, vrLargeBarSize, vrMaximumBarSize}) {
     style.SetBarSize(size);
     CHECK(style.GetBarSize() == size);
   }

@@ -21,18 +21,21 @@ ErrorCode KeptChartData::keep(const RDReportDefinition& report) {
       Kept& kept = kept_.emplace_back();
       sections[i]->FindElement(*object, kept.location);
       kept.location.section = uint16_t(i);
-      if (auto e = kept.data.write(report, [&](QMArchive& archive) { return chart->StoreData(archive); })) return e;
+      if (auto e = kept.data.write(report, [&](QMArchive& archive) { return chart->StoreData(archive); }))
+        return e;
     }
   return 0;
 }
 
 ErrorCode KeptChartData::restore(const RDReportDefinition& report) const {
   for (const Kept& kept : kept_) {
-    const RDSection* section =
-        kept.location.section < report.GetSections().size() ? report.GetSections()[kept.location.section] : nullptr;
+    const RDSection* section = kept.location.section < report.GetSections().size()
+                                   ? report.GetSections()[kept.location.section]
+                                   : nullptr;
     auto* chart = dynamic_cast<AnalysisContents*>(section ? section->GetElement(kept.location) : nullptr);
     if (!chart) return QMSetError(error::notSupported);
-    if (auto e = kept.data.read(report, [&](QMArchive& archive) { return chart->LoadData(archive); })) return e;
+    if (auto e = kept.data.read(report, [&](QMArchive& archive) { return chart->LoadData(archive); }))
+      return e;
   }
   return 0;
 }

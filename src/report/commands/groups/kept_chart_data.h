@@ -1,5 +1,5 @@
-// Which data the charts and maps of a report show that follow its groups. They lose what a group had for them when
-// that goes, and do not get it back with the group alone.
+// Which data the charts and maps of a report show that follow its groups. They lose what a group had for them
+// when that goes, and do not get it back with the group alone.
 #pragma once
 #include <vector>
 
