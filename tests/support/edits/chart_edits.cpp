@@ -48,7 +48,7 @@ Data detailData(EditedReport& report, Choices& choices) {
 }
 
 Data anyData(EditedReport& report, Choices& choices, const RDSection& section) {
-  const uint16_t level = uint16_t(std::max(section.GetAreaPair()->GetGroupNumber(), 0));
+  const uint16_t level = uint16_t(section.GetAreaPair()->GetGroupNumber());
   if (choices.oneIn(3))
     for (RDReportObject* object : report.objects())
       if (auto* crossTab = dynamic_cast<RDCrossTabObject*>(object);
