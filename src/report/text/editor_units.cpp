@@ -23,21 +23,18 @@ int32_t EditorUnits::characterSpacingInTwips(int32_t points) {
 
 ParagraphFormat EditorUnits::format(ParagraphFormat format) {
   format.lineSpacing = lineSpacing(format.lineSpacing, format.lineSpacingType);
-  if (format.alignment == vrDefaultAlign) format.alignment = vrLeftAlign;
   return format;
 }
 
 ParagraphFormat EditorUnits::formatInTwips(const ParagraphFormat& edited, const RDParagraphArray& before,
                                            int32_t index) {
   ParagraphFormat result = edited;
-  if (edited.lineSpacingType == vrExactSpacing)
-    result.lineSpacing = toTwips(int64_t(edited.lineSpacing) * kTwipsPerPoint);
-
+  if (edited.lineSpacingType != vrExactSpacing) return result;
+  result.lineSpacing = toTwips(int64_t(edited.lineSpacing) * kTwipsPerPoint);
   auto keepFrom = [&](const ParagraphFormat& old) {
     const ParagraphFormat given = format(old);
     if (given.lineSpacing == edited.lineSpacing && given.lineSpacingType == edited.lineSpacingType)
       result.lineSpacing = old.lineSpacing;
-    if (given.alignment == edited.alignment) result.alignment = old.alignment;
   };
   for (auto& paragraph : before) keepFrom(paragraph->GetFormat());
   if (index < before.GetSize()) keepFrom(before[index]->GetFormat());

@@ -97,6 +97,7 @@ class RDRichTextDocument : public CObject, public RefCounted {
     RDFieldElement* element;
     int32_t offset;
   };
+  virtual std::vector<RDFieldElement*> GetFieldElements() const = 0;  // Leaves out embeds that lost theirs.
   virtual int32_t GetEmbedCount() const = 0;
   virtual Embed GetEmbedAt(int32_t number) const = 0;
   // The field replaces the selection. If the pointer for it is null, no undo state is made.

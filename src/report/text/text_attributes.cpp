@@ -62,7 +62,7 @@ ErrorCode RDTextObject::replaceEmbeds(TextRange range, const std::function<void(
   ErrorCode failure = 0;
   for (int32_t n = 1; !failure && n <= engine_->GetEmbedCount(); ++n) {
     const auto [old, offset] = engine_->GetEmbedAt(n);
-    if (offset < range.begin || offset >= range.end) continue;
+    if (!old || offset < range.begin || offset >= range.end) continue;
     const Ref<RDFieldElement> fresh = old->Duplicate();
     change(*fresh);
     engine_->SetSelection({offset, offset + RDFieldElement::kCharacters});
@@ -180,7 +180,7 @@ void RDTextObject::setDesignColour(Color colour) {
   changeElements(paragraphs_, [&](RDParagraphElement& element) { element.SetColour(colour); });
   changeWholeText(engine_.get(), [&](auto& editor) {
     editor.SetTextColor(colour);
-    for (int32_t n = 1; n <= editor.GetEmbedCount(); ++n) editor.GetEmbedAt(n).element->SetColour(colour);
+    for (RDFieldElement* element : editor.GetFieldElements()) element->SetColour(colour);
   });
 }
 

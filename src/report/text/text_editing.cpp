@@ -83,11 +83,27 @@ void RDTextObject::ReleaseEngineDocument() {
 
 ErrorCode RDTextObject::loadEngineDocument() {
   engine_->UseMeasuringContext(GetPaigeManager());
+  if (auto e = loadParagraphs()) return e;
+  SetEditArea(textRect());
+  return 0;
+}
+
+ErrorCode RDTextObject::loadParagraphs() {
   applyLook(*engine_, RDTextElement("", newTextFont(), kBlack));
   applyFormat(*engine_, {});
   for (auto& paragraph : paragraphs_)
     if (auto e = loadParagraph(*paragraph, paragraph.get() == &paragraphs_.Last())) return e;
-  SetEditArea(textRect());
+  return 0;
+}
+
+// A window may work with this very document, and the next edit with its selection.
+ErrorCode RDTextObject::OnParagraphsChanged() {
+  for (auto& paragraph : paragraphs_) paragraph->InvalidateLines();
+  if (!engine_) return 0;
+  const TextRange selected = engine_->GetSelection();
+  if (auto e = engine_->ReplaceAllText("")) return e;
+  if (auto e = loadParagraphs()) return e;
+  engine_->SetSelection(selected);
   return 0;
 }
 
@@ -109,7 +125,7 @@ ErrorCode RDTextObject::InsertElementIntoEngine(RDParagraphElement& element) {
 }
 
 void RDTextObject::LinkFieldElements(RDRichTextDocument& editor, RDTextObject* owner) {
-  for (int32_t n = 1; n <= editor.GetEmbedCount(); ++n) editor.GetEmbedAt(n).element->SetOwner(owner);
+  for (RDFieldElement* element : editor.GetFieldElements()) element->SetOwner(owner);
 }
 
 // A subreport's field that is dropped into the main report, or the other way round.
@@ -133,13 +149,18 @@ ErrorCode RDTextObject::InsertFieldIntoEngine(RDFieldElement& field,
   Size size{field.width, metrics.ascent + metrics.descent};
   if (!size.cx) size.cx = widthOnPage(field, std::move(shown));
 
-  applyLook(*engine_, field);
   const bool suspendedBefore = std::exchange(adjustmentSuspended_, adjustmentSuspended_ || adjust);
   const ErrorCode failure =
       guarded([&] { return engine_->InsertFieldWithUndo(field, size, metrics.descent, undo, MayGrow()); });
   adjustmentSuspended_ = suspendedBefore;
-  if (!failure) field.SetOwner(this);
-  return failure;
+  if (failure) return failure;
+  field.SetOwner(this);
+  // The look is for what is typed behind the field. What it replaced must come back in its own.
+  const int32_t caret = engine_->GetSelection().end;
+  engine_->SetSelection({caret - RDFieldElement::kCharacters, caret});
+  applyLook(*engine_, field);
+  engine_->SetSelection({caret, caret});
+  return 0;
 }
 
 ErrorCode RDTextObject::InsertFieldAtSelection(RDFieldElement& field,
@@ -170,6 +191,10 @@ ErrorCode RDTextObject::SyncParagraphsFromEngine() {
     replaceParagraphs(std::move(edited));
     return 0;
   });
+}
+
+ErrorCode RDTextObject::ReadBackEdits() {
+  return isBeingEdited() ? SyncParagraphsFromEngine() : 0;
 }
 
 // A field of another text, as in a copy of its selection, stays with that one.

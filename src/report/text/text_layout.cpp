@@ -58,12 +58,9 @@ void RDTextObject::SetRect(const Rect& rect) {
 }
 
 void RDTextObject::InvalidateLayout() {
+  if (engine_) engine_->UseMeasuringContext(GetPaigeManager());
+  if (!isBeingEdited()) return report(OnParagraphsChanged());
   for (auto& paragraph : paragraphs_) paragraph->InvalidateLines();
-  if (!engine_) return;
-  engine_->UseMeasuringContext(GetPaigeManager());
-  if (editDepth_) return;  // a window works with this very document
-  engine_ = nullptr;
-  report(EnsureEngineDocument());
 }
 
 std::optional<Size> RDTextObject::GetNaturalSize() const {

@@ -270,8 +270,9 @@ ErrorCode RDTextObject::SetSection(RDSection* section) {
   RDSection* before = GetSection();
   if (section == before) return 0;
   if (auto e = RDReportObject::SetSection(section); e || !before || !section) return e;
-  for (int32_t n = 1; engine_ && n <= engine_->GetEmbedCount(); ++n)
-    if (auto e = engine_->GetEmbedAt(n).element->RebindField(*section)) return e;
+  if (engine_)
+    for (RDFieldElement* element : engine_->GetFieldElements())
+      if (auto e = element->RebindField(*section)) return e;
   for (auto& paragraph : paragraphs_)
     if (auto e = paragraph->RebindFields(*section)) return e;
   return 0;

@@ -139,6 +139,10 @@ class RDTextObject : public RDReportObject {
   ErrorCode EnsureEngineDocumentForEditing();  // Tells the user too if the library is missing.
   void ReleaseEngineDocument();                // Releases it only if the text is simple.
   ErrorCode SyncParagraphsFromEngine();
+  // Whoever changes paragraphs by themselves reads them back first, if a window edits them, and gives them to
+  // the editor afterwards.
+  ErrorCode ReadBackEdits();
+  ErrorCode OnParagraphsChanged();
   RDPaigeManager* GetPaigeManager() const;
   static void LinkFieldElements(RDRichTextDocument&, RDTextObject* owner);
   // These replace the editor's selection. With `adjust`, the object does not follow the text's size
@@ -212,7 +216,9 @@ class RDTextObject : public RDReportObject {
   ErrorCode prepareUndo(std::unique_ptr<RDRichTextUndoState>&);
   ErrorCode replaceEmbeds(TextRange, const std::function<void(RDFieldElement&)>& change);
 
+  bool isBeingEdited() const { return editHighlight_ || editDepth_; }
   ErrorCode loadEngineDocument();
+  ErrorCode loadParagraphs();
   ErrorCode loadParagraph(const RDParagraph&, bool isLast);
   ErrorCode readEngineRuns(int32_t number, RDParagraph&);
   ErrorCode takeIntoOwnReport(RDFieldElement&);

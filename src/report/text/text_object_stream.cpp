@@ -40,7 +40,7 @@ ErrorCode RDTextObject::checkCounts() const {
 }
 
 ErrorCode RDTextObject::readyToStore() {
-  if (auto e = editHighlight_ || editDepth_ ? SyncParagraphsFromEngine() : 0) return e;
+  if (auto e = ReadBackEdits()) return e;
   return checkCounts();
 }
 

@@ -54,6 +54,12 @@ void placeOnGuidelines(RDSection& section) {
   section.GetDesignOptions().edit().freeFormPlacement = false;
 }
 
+// The editor joins runs of the same look, and rounds sizes. What has been there once stays the same.
+void passThroughEditor(RDTextObject& text) {
+  must(text.EnsureEngineDocumentLoaded());
+  must(text.SyncParagraphsFromEngine());
+}
+
 }  // namespace
 
 EditedReport::EditedReport(EditedKind kind) {
@@ -78,6 +84,8 @@ EditedReport::EditedReport(EditedKind kind) {
                    .summaries = {"Orders.Amount", {"Orders.Quantity", vrSTMaximum}}});
   if (kind == EditedKind::Guided)
     for (RDSection* section : definition().GetSections()) placeOnGuidelines(*section);
+  for (RDReportObject* object : objectsAndCells())
+    if (auto* text = dynamic_cast<RDTextObject*>(object)) passThroughEditor(*text);
 }
 
 std::vector<RDReportObject*> EditedReport::objects() const {

@@ -119,7 +119,8 @@ class Session {
 std::vector<EditRow> allEdits() {
   std::vector<EditRow> rows;
   for (std::span<const EditRow> table :
-       {placingEdits(), sectionEdits(), fieldEdits(), formatEdits(), groupEdits(), crossTabEdits()})
+       {placingEdits(), sectionEdits(), fieldEdits(), formatEdits(), groupEdits(), crossTabEdits(),
+        textEdits()})
     rows.insert(rows.end(), table.begin(), table.end());
   return rows;
 }

@@ -33,21 +33,24 @@ class SetFontLooks : public ValueCommand<std::vector<FontLook>, ObjectCommand> {
   SetFontLooks(RDReportDocument& report, const ObjectLocation& location, std::vector<FontLook> looks)
       : ValueCommand(std::move(looks), report, kNoName, location) {}
 
-  static std::vector<FontLook> read(const RDReportObject& object) {
-    const auto* text = dynamic_cast<const RDTextObject*>(&object);
-    if (!text) return {lookOf(*object.GetFontColour())};
-    std::vector<FontLook> looks;
+  static ErrorCode read(RDReportObject& object, std::vector<FontLook>& looks) {
+    auto* text = dynamic_cast<RDTextObject*>(&object);
+    looks.clear();
+    if (!text) {
+      looks.push_back(lookOf(*object.GetFontColour()));
+      return 0;
+    }
+    if (auto e = text->ReadBackEdits()) return e;
     forEachElement(*text,
                    [&](const RDParagraphElement& one) { looks.push_back(lookOf(one.GetFontColour())); });
-    return looks;
+    return 0;
   }
 
  private:
   ErrorCode get(std::vector<FontLook>& looks) const override {
     RDReportObject* object = nullptr;
     if (auto e = findObject(object)) return e;
-    looks = read(*object);
-    return 0;
+    return read(*object, looks);
   }
 
   ErrorCode set(const std::vector<FontLook>& looks) override {
@@ -58,10 +61,8 @@ class SetFontLooks : public ValueCommand<std::vector<FontLook>, ObjectCommand> {
       fonts.push_back(GetReportDefinition().GetFontManager()->GetFont(look.font));
       if (!fonts.back()) return QMSetError(error::memoryFull);
     }
-    if (auto* text = dynamic_cast<RDTextObject*>(object))
-      setInText(*text, looks, fonts);
-    else if (auto e = setInObject(*object, looks[0], fonts[0]))
-      return e;
+    auto* text = dynamic_cast<RDTextObject*>(object);
+    if (auto e = text ? setInText(*text, looks, fonts) : setInObject(*object, looks[0], fonts[0])) return e;
     object->RefreshTextProxy();
     return 0;
   }
@@ -73,17 +74,19 @@ class SetFontLooks : public ValueCommand<std::vector<FontLook>, ObjectCommand> {
     return GetReportDefinition().SetObjectProperty(object, changed);
   }
 
-  void setInText(RDTextObject& text, const std::vector<FontLook>& looks,
-                 const std::vector<LogicalFont*>& fonts) {
+  ErrorCode setInText(RDTextObject& text, const std::vector<FontLook>& looks,
+                      const std::vector<LogicalFont*>& fonts) {
+    if (auto e = text.ReadBackEdits()) return e;
     size_t next = 0;
     forEachElement(text, [&](RDParagraphElement& element) {
       if (next == looks.size()) return;
       element.SetFont(fonts[next]);
       element.SetColour(looks[next++].colour);
     });
-    text.InvalidateLayout();  // An editor begins anew with these paragraphs.
+    if (auto e = text.OnParagraphsChanged()) return e;
     ReportObjectNotice notice(text);
     GetReportDefinition().Changed(ChangeObjectFont, &notice);
+    return 0;
   }
 };
 
@@ -125,7 +128,8 @@ ErrorCode ChangeFontCommand::Do() {
     if (!font) return QMSetError(error::memoryFull);
     if (auto e = makeRoom(*object, *font)) return e;
   }
-  std::vector<FontLook> looks = SetFontLooks::read(*object);
+  std::vector<FontLook> looks;
+  if (auto e = SetFontLooks::read(*object, looks)) return steps_.abandon(e);
   for (FontLook& look : looks) {
     look.font = look.font.changedBy(changes_);
     if (colour_) look.colour = *colour_;
@@ -147,6 +151,7 @@ ChangeTextFormatCommand::ChangeTextFormatCommand(RDReportDocument& report, const
 ErrorCode ChangeTextFormatCommand::get(std::vector<int32_t>& alignments) const {
   RDTextObject* text = nullptr;
   if (auto e = findObject(text)) return e;
+  if (auto e = text->ReadBackEdits()) return e;
   alignments.clear();
   for (auto& paragraph : text->GetParagraphs()) alignments.push_back(paragraph->GetFormat().alignment);
   return 0;
@@ -155,9 +160,10 @@ ErrorCode ChangeTextFormatCommand::get(std::vector<int32_t>& alignments) const {
 ErrorCode ChangeTextFormatCommand::set(const std::vector<int32_t>& alignments) {
   RDTextObject* text = nullptr;
   if (auto e = findObject(text)) return e;
+  if (auto e = text->ReadBackEdits()) return e;
   for (int32_t i = 0; i < text->GetParagraphs().GetSize(); ++i)
     text->GetParagraphs()[i]->EditFormat().alignment = alignments[std::min<size_t>(i, alignments.size() - 1)];
-  text->InvalidateLayout();
+  if (auto e = text->OnParagraphsChanged()) return e;
   ReportObjectNotice notice(*text);
   GetReportDefinition().Changed(ChangeTextAlignment, &notice);
   return 0;

@@ -39,11 +39,13 @@ ErrorCode ResetIndentsCommand::get(std::vector<Indents>& indents) const {
   indents.clear();
   if (const RDStringFieldFormat* format = indentedText(*object))
     indents.push_back({(*format)->firstLineIndent, (*format)->leftIndent, (*format)->rightIndent});
-  if (const auto* text = dynamic_cast<const RDTextObject*>(object))
-    for (auto& paragraph : text->GetParagraphs()) {
-      const ParagraphFormat& format = paragraph->GetFormat();
-      indents.push_back({format.firstLineIndent, format.leftIndent, format.rightIndent});
-    }
+  auto* text = dynamic_cast<RDTextObject*>(object);
+  if (!text) return 0;
+  if (auto e = text->ReadBackEdits()) return e;
+  for (auto& paragraph : text->GetParagraphs()) {
+    const ParagraphFormat& format = paragraph->GetFormat();
+    indents.push_back({format.firstLineIndent, format.leftIndent, format.rightIndent});
+  }
   return 0;
 }
 
@@ -57,9 +59,10 @@ ErrorCode ResetIndentsCommand::set(const std::vector<Indents>& indents) {
   }
   auto* text = dynamic_cast<RDTextObject*>(object);
   if (!text) return 0;
+  if (auto e = text->ReadBackEdits()) return e;
   for (int32_t i = 0; i < text->GetParagraphs().GetSize(); ++i)
     apply(indents[std::min<size_t>(i, indents.size() - 1)], text->GetParagraphs()[i]->EditFormat());
-  text->InvalidateLayout();  // An editor begins anew with these paragraphs.
+  if (auto e = text->OnParagraphsChanged()) return e;
   ReportObjectNotice notice(*text);
   GetReportDefinition().Changed(ChangeTextFormat, &notice);
   return 0;

@@ -1,4 +1,6 @@
 // Fields in the text. The engine holds one use of each, which EmbedCallback gives back.
+#include <algorithm>
+
 #include "report/fields/field_definition.h"
 #include "report/text/editor/engine_formats.h"
 #include "report/text/editor/rich_text_editor.h"
@@ -85,6 +87,24 @@ RDRichTextDocument::Embed RDRichTextEditor::GetEmbedAt(int32_t number) const {
   return {elementOf(embed), offset};
 }
 
+std::vector<EngineEmbedRef*> RDRichTextEditor::embeds() const {
+  std::vector<EngineEmbedRef*> all;
+  int32_t offset = 0;
+  while (EngineEmbedRef* embed = pgFindNextEmbed(document_, &offset, 0, 0)) {
+    all.push_back(embed);
+    offset += RDFieldElement::kCharacters;
+  }
+  return all;
+}
+
+std::vector<RDFieldElement*> RDRichTextEditor::GetFieldElements() const {
+  const EngineLock lock;
+  std::vector<RDFieldElement*> elements;
+  for (EngineEmbedRef* embed : embeds())
+    if (RDFieldElement* element = elementOf(embed)) elements.push_back(element);
+  return elements;
+}
+
 RDFieldElement* RDRichTextEditor::FirstEmbedElement() const {
   return GetEmbedAt(1).element;
 }
@@ -125,13 +145,7 @@ RDFieldElement* RDRichTextEditor::FindEmbedInSelection() const {
 // It may have gone from the text since it was clicked.
 RDFieldElement* RDRichTextEditor::GetClickedEmbedElement() const {
   const EngineLock lock;
-  if (!clicked_) return nullptr;
-  int32_t offset = 0;
-  while (EngineEmbedRef* embed = pgFindNextEmbed(document_, &offset, 0, 0)) {
-    if (embed == clicked_) return elementOf(embed);
-    offset += RDFieldElement::kCharacters;
-  }
-  return nullptr;
+  return std::ranges::count(embeds(), clicked_) ? elementOf(clicked_) : nullptr;
 }
 
 std::string RDRichTextEditor::GetSelectedFieldName() const {

@@ -223,14 +223,15 @@ ErrorCode RDRichTextEditor::GetParagraphFormat(int32_t paragraph, ParagraphForma
   const SelectedForNow selected(document_, {range.begin, range.end});
   for (Indent which : {Indent::FirstLine, Indent::Left, Indent::Right})
     format.indent(which) = GetIndent(which);
-  format.alignment = GetAlignment();
+  format.alignment = alignmentOf(selectedParagraph(document_).justification);
   format.lineSpacing = GetLineSpacing(format.lineSpacingType);
   format.tabStops = tabsOf(document_, range);
   return 0;
 }
 
 int32_t RDRichTextEditor::GetAlignment() const {
-  return alignmentOf(selectedParagraph(document_).justification);
+  const int32_t alignment = alignmentOf(selectedParagraph(document_).justification);
+  return alignment == vrDefaultAlign ? vrLeftAlign : alignment;
 }
 void RDRichTextEditor::SetAlignment(int32_t alignment) {
   if (const auto justification = justificationOf(alignment))

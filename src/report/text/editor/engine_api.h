@@ -66,7 +66,7 @@ struct EngineStyle {
   int32_t ascent;            // only answered
 };
 
-enum class EngineJustification : int16_t { Left, Centre, Right, Justified };
+enum class EngineJustification : int16_t { Left, Centre, Right, Justified, Default };  // Default is left, too.
 
 struct EngineParagraph {
   EngineJustification justification;  // in a mask EngineJustification(-1)

@@ -11,7 +11,7 @@ constexpr int32_t kTwipsPerHalfPoint = kTwipsPerPoint / 2;
 constexpr int kHalfPointBits = 15;  // of a 16.16 number of points
 
 // By the codes of alignments.
-constexpr EngineJustification kJustifications[] = {EngineJustification::Left, EngineJustification::Left,
+constexpr EngineJustification kJustifications[] = {EngineJustification::Default, EngineJustification::Left,
                                                    EngineJustification::Centre, EngineJustification::Right,
                                                    EngineJustification::Justified};
 
@@ -79,8 +79,7 @@ std::optional<EngineJustification> justificationOf(int32_t alignment) {
 }
 
 int32_t alignmentOf(EngineJustification justification) {
-  const auto* behindDefault = std::begin(kJustifications) + 1;
-  const auto* found = std::find(behindDefault, std::end(kJustifications), justification);
+  const auto* found = std::ranges::find(kJustifications, justification);
   return found == std::end(kJustifications) ? int32_t(vrLeftAlign) : int32_t(found - kJustifications);
 }
 

@@ -8,6 +8,7 @@
 #include "platform/base/text.h"
 #include "platform/system/file.h"
 #include "report/text/editor/display_context.h"
+#include "report/text/text_object.h"
 
 namespace vr {
 namespace {
@@ -69,6 +70,10 @@ ErrorCode RDRichTextEditor::Create(Ref<RDRichTextEditor>& created) {
   editor->SetDisplayMode();
   created = std::move(editor);
   return 0;
+}
+
+RDRichTextEditor& editorOf(const RDTextObject& text) {
+  return static_cast<RDRichTextEditor&>(*text.GetEngineDocument());
 }
 
 RDRichTextEditor::~RDRichTextEditor() {

@@ -189,6 +189,7 @@ class RDRichTextEditor final : public RDRichTextDocument {
   int32_t GetNumLines() const override;
   int32_t GetTotalTextHeight() const override;
   int32_t GetFirstLineAscent() const override;
+  std::vector<RDFieldElement*> GetFieldElements() const override;
   int32_t GetEmbedCount() const override;
   Embed GetEmbedAt(int32_t number) const override;
   ErrorCode InsertFieldWithUndo(RDFieldElement&, Size, int32_t descent, UndoState*,
@@ -211,6 +212,7 @@ class RDRichTextEditor final : public RDRichTextDocument {
   TextRange lineOf(int32_t offset) const;
   ErrorCode paste(EngineDocument* target, TextRange copied) const;  // Replaces the target's selection.
   EngineEmbedRef* embedAt(int32_t offset) const;                    // null if none begins there
+  std::vector<EngineEmbedRef*> embeds() const;
 
   const EngineUse use_;
   EngineDocument* document_ = nullptr;
@@ -224,5 +226,7 @@ class RDRichTextEditor final : public RDRichTextDocument {
   bool scrolled_ = false;
   bool wasMultiLine_ = false;
 };
+
+RDRichTextEditor& editorOf(const RDTextObject&);  // which must have one (EnsureEngineDocument)
 
 }  // namespace vr

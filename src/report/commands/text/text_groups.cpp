@@ -1,0 +1,206 @@
+#include "report/commands/text/text_groups.h"
+
+#include <algorithm>
+
+#include "framework/draw/font_manager.h"
+#include "report/commands/formats/look_commands.h"
+#include "report/commands/text/text_room.h"
+#include "report/definition/report_definition.h"
+#include "report/objects/object_format.h"
+#include "report/text/editor_units.h"
+#include "report/text/text_object.h"
+#include "text_ids.h"
+
+namespace vr {
+
+TextObjectGroupCommand::TextObjectGroupCommand(RDReportDocument& report, const RDTextObject& text,
+                                               int32_t nameId)
+    : ObjectCommand(report, nameId, text), edits_(document), resize_(document) {}
+
+ErrorCode TextObjectGroupCommand::Do() {
+  RDTextObject* text = nullptr;
+  if (auto e = findObject(text)) return e;
+  if (auto e = text->EnsureEngineDocument()) return e;
+  const TextBeforeEdit before(*text);
+  simpleText_ = before.simpleText;
+  const ErrorCode failure = guarded([&]() -> ErrorCode {
+    if (auto e = Edit(*text, editorOf(*text))) return e;
+    if (auto e = ReadTextBack(*text)) return e;
+    return fit(*text, before);
+  });
+  if (failure) return recoverFrom(failure, document, [this] { return Undo(); });
+  tell(*text);
+  return 0;
+}
+
+// An object that cannot grow got its room with each edit.
+ErrorCode TextObjectGroupCommand::fit(RDTextObject& text, const TextBeforeEdit& before) {
+  if (!text.MayGrow()) return 0;
+  const Size size{text.GetWidth(), text.MeasureText()};
+  hasResized_ |= size != text.GetSize();
+  return resize_.run(ResizeForText(GetDocument(), text, size, before.baseline));
+}
+
+ErrorCode TextObjectGroupCommand::Undo() {
+  if (auto e = resize_.undo()) return e;
+  if (auto e = edits_.undo()) return e;
+  RDTextObject* text = nullptr;
+  if (auto e = findObject(text)) return e;
+  if (auto e = ReadTextBack(*text)) return e;
+  text->simpleText = simpleText_;
+  tell(*text);
+  return 0;
+}
+
+ErrorCode TextObjectGroupCommand::Redo() {
+  if (auto e = edits_.redo()) return e;
+  RDTextObject* text = nullptr;
+  const ErrorCode failure = guarded([&]() -> ErrorCode {
+    if (auto e = findObject(text)) return e;
+    if (auto e = ReadTextBack(*text)) return e;
+    return resize_.redo();
+  });
+  if (failure) return recoverFrom(failure, document, [this] { return Undo(); });
+  tell(*text);
+  return 0;
+}
+
+ErrorCode TextObjectGroupCommand::keep(std::unique_ptr<TextObjectCommand> edit) {
+  edit->LeaveTextToGroup();
+  if (std::ranges::find(notices_, edit->nameId) == notices_.end()) notices_.push_back(edit->nameId);
+  const TextObjectCommand& kept = *edit;
+  if (auto e = edits_.run(std::move(edit))) return e;
+  hasResized_ |= kept.HasResized();
+  return 0;
+}
+
+ErrorCode TextObjectGroupCommand::insertField(RDTextObject& text, RDFieldElement& field, int32_t nameId) {
+  const TextBeforeEdit before(text);
+  RDRichTextEditor::UndoState undo;
+  if (auto e = text.InsertFieldIntoEngine(field, &undo)) return e;
+  return keep(
+      std::make_unique<InsertFieldInTextCommand>(GetDocument(), nameId, text, std::move(undo), before));
+}
+
+void TextObjectGroupCommand::tell(RDTextObject& text) const {
+  for (int32_t nameId : notices_) TellTextEdited(GetReportDefinition(), text, nameId);
+}
+
+// ---- Looks
+
+TextChangeGroupCommand::TextChangeGroupCommand(RDReportDocument& report, const RDTextObject& text,
+                                               TextLook look, int32_t nameId)
+    : TextObjectGroupCommand(report, text, nameId), look_(std::move(look)) {}
+
+ErrorCode TextChangeGroupCommand::Edit(RDTextObject& text, RDRichTextEditor& editor) {
+  const int32_t name = text.IsInEditHighlight() ? textId::editText : kNoName;
+  const TextBeforeEdit before(text);
+  RDRichTextEditor::UndoState undo;
+  if (auto e = editor.PrepareUndoForFormat(undo)) return e;
+  auto edit = std::make_unique<EditTextCommand>(GetDocument(), name, text, std::move(undo), before);
+
+  TextRange selected = editor.GetSelection();
+  if (!editor.HasSelection()) {
+    if (auto e = editor.Insert(" ")) return e;
+    editor.SetSelection({selected.begin, ++selected.end});
+  }
+  editor.ApplyFontDescription(look_.font);
+  if (look_.colour) editor.SetTextColor(*look_.colour);
+  if (look_.characterSpacing) editor.SetCharSpacing(EditorUnits::characterSpacing(*look_.characterSpacing));
+  if (auto e = keep(std::move(edit))) return e;
+
+  for (int32_t number = 1; number <= editor.GetSelectedEmbedCount(); ++number) {
+    editor.SelectEmbedAt(number);
+    if (auto e = changeSelectedField(text, editor)) return e;
+    editor.SetSelection(selected);
+  }
+  return 0;
+}
+
+// The editor measures a field when it is inserted, so a changed copy takes its place.
+ErrorCode TextChangeGroupCommand::changeSelectedField(RDTextObject& text,
+                                                      const RDRichTextEditor& editor) {
+  const RDFieldElement* old = editor.GetSelectedEmbedAt(1);
+  if (!old) return 0;
+  const Ref<RDFieldElement> field = old->Duplicate();
+  if (const LogicalFont* before = old->GetFontColour().GetFont()) {
+    LogicalFont* font = GetReportDefinition().GetFontManager()->GetFontForCharFormat(look_.font, *before);
+    if (!font) return QMSetError(error::memoryFull);
+    field->SetFont(font);
+  }
+  if (look_.colour) field->SetColour(*look_.colour);
+  if (look_.characterSpacing) field->SetCharacterSpacing(*look_.characterSpacing);
+  return insertField(text, *field, text.IsInEditHighlight() ? textId::insertFieldInText : kNoName);
+}
+
+// ---- Paragraphs
+
+TextParagraphCommand::TextParagraphCommand(RDReportDocument& report, const RDTextObject& text,
+                                           std::unique_ptr<RDTextObject> source)
+    : TextObjectGroupCommand(report, text, textId::insertText), source_(std::move(source)) {}
+
+TextParagraphCommand::~TextParagraphCommand() = default;
+
+ErrorCode TextParagraphCommand::Do() {
+  const ErrorCode failure = TextObjectGroupCommand::Do();
+  source_ = nullptr;
+  if (!failure) showTop();
+  return failure;
+}
+
+ErrorCode TextParagraphCommand::Redo() {
+  if (auto e = TextObjectGroupCommand::Redo()) return e;
+  showTop();
+  return 0;
+}
+
+void TextParagraphCommand::showTop() const {
+  if (const auto* text = dynamic_cast<RDTextObject*>(GetObject()); text && hasResized_)
+    editorOf(*text).ScrollToTop();
+}
+
+ErrorCode TextParagraphCommand::Edit(RDTextObject& text, RDRichTextEditor& editor) {
+  constexpr int32_t kMostUndone = 500;
+  const RDParagraphArray& paragraphs = source_->GetParagraphs();
+  canUndo_ = paragraphs.GetSize() <= kMostUndone;
+  if (auto e = source_->HasFieldElements() ? letGrow(text) : 0) return e;
+  std::unique_ptr<TextObjectCommand> all;
+  if (!canUndo_)
+    if (auto e = prepare(text, source_->GetCharacterCount(), all)) return e;
+  for (auto& paragraph : paragraphs)
+    for (auto& element : paragraph->GetElements())
+      if (auto e = all ? text.InsertElementIntoEngine(*element) : insert(text, *element)) return e;
+  if (all)
+    if (auto e = keep(std::move(all))) return e;
+  editor.ScrollToView();
+  return 0;
+}
+
+ErrorCode TextParagraphCommand::letGrow(const RDTextObject& text) {
+  RDReportObjectFormat format = *text.GetObjectFormat();
+  if (format->canGrow || format->rotation) return 0;
+  format.edit().canGrow = true;
+  return edits_.run(std::make_unique<ChangeObjectFormatCommand>(GetDocument(), text, format));
+}
+
+ErrorCode TextParagraphCommand::insert(RDTextObject& text, RDParagraphElement& element) {
+  if (element.IsFieldElement())
+    return insertField(text, static_cast<RDFieldElement&>(element), textId::insertFieldInText);
+  std::unique_ptr<TextObjectCommand> edit;
+  if (auto e = prepare(text, element.GetTextLength(), edit)) return e;
+  if (auto e = text.InsertElementIntoEngine(element)) return e;
+  return keep(std::move(edit));
+}
+
+// The command exists before its edit is made, and takes it back if something fails in between.
+ErrorCode TextParagraphCommand::prepare(RDTextObject& text, int32_t length,
+                                        std::unique_ptr<TextObjectCommand>& edit) {
+  const TextBeforeEdit before(text);
+  RDRichTextEditor::UndoState undo;
+  if (auto e = editorOf(text).PrepareUndoForInsert(length, undo)) return e;
+  edit = std::make_unique<TextObjectCommand>(GetDocument(), textId::insertFieldInText, text, std::move(undo),
+                                             before, length);
+  return 0;
+}
+
+}  // namespace vr
