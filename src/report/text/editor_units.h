@@ -1,5 +1,5 @@
-// What the editor's document has in other units than paragraphs, or not at all: exact line spacing in whole
-// points, character spacing in points (16.16), and no default alignment.
+// What the editor's document has in other units than paragraphs: exact line spacing in whole points, and
+// character spacing in points (16.16).
 #pragma once
 #include "report/text/paragraph_array.h"
 

@@ -1,5 +1,6 @@
 #include "platform/window/window.h"
 #include "report/commands/formats/font_commands.h"
+#include "report/commands/objects/insert_text.h"
 #include "report/commands/objects/reset_indents.h"
 #include "report/commands/text/text_groups.h"
 #include "report/text/text_tools.h"
@@ -13,7 +14,8 @@ namespace {
 using UndoState = RDRichTextEditor::UndoState;
 
 struct EditedText {
-  explicit EditedText(std::string_view written, Size size = {5000, 2000}) : text(report.addText(written, {}, 0)) {
+  explicit EditedText(std::string_view written, Size size = {5000, 2000})
+      : text(report.addText(written, {}, 0)) {
     text.SetRect({100, 0, 100 + size.cx, size.cy});
     must(text.EnsureEngineDocument());
   }
@@ -81,6 +83,28 @@ TEST_CASE("A text never becomes wider than the page") {
   const int32_t width = edited.report.details().GetWidth();
   for (int i = 0; i < 30; ++i) must(edited.paste({"Some more words for the same line "}));
   CHECK(edited.text.GetContentRect().right == width);
+}
+
+TEST_CASE("A new, empty text object is typed into where it stands") {
+  const TextReport report;
+  const Rect rect{1440, 720, 3440, 1020};
+  must(report.document().SubmitCommand(
+      std::make_unique<InsertTextObjectCommand>(report.document(), report.details(), rect)));
+  const auto text = [&]() -> RDTextObject& {
+    return dynamic_cast<RDTextObject&>(*report.details().GetObjects()[0]);
+  };
+  must(text().EnsureEngineDocument());
+  RDRichTextEditor& editor = editorOf(text());
+  CHECK(editor.GetAreaBounds() == editor.GetDisplayDC().TwipsRectToDevice(rect));
+  const TextBeforeEdit before(text());
+  UndoState undo;
+  must(editor.KeyInsert('a', {}, undo));
+  must(report.document().SubmitCommand(std::make_unique<TextObjectCommand>(
+      report.document(), textId::editText, text(), std::move(undo), before)));
+  for (int i = 0; i < 2; ++i) must(report.document().Undo());
+  CHECK(report.details().GetObjects().IsEmpty());
+  for (int i = 0; i < 2; ++i) must(report.document().Redo());
+  CHECK(text().GetText() == "a");
 }
 
 TEST_CASE("An edit whose command is not done is taken back") {
@@ -163,8 +187,8 @@ TEST_CASE("A look is given to what is selected, with its fields, or to a new bla
       }
       return bold;
     };
-    must(edited.submit(
-        std::make_unique<TextChangeGroupCommand>(edited.report.document(), edited.text, look, textId::changeFont)));
+    must(edited.submit(std::make_unique<TextChangeGroupCommand>(edited.report.document(), edited.text, look,
+                                                                textId::changeFont)));
     CHECK((edited.text.GetText() == c.text && changed() == c.bold));
     must(edited.report.document().Undo());
     CHECK((edited.text.GetText() == "one [] two" && changed() == ""));
@@ -180,8 +204,8 @@ TEST_CASE("A paste that fails in its middle leaves nothing behind") {
   auto source = std::make_unique<RDTextObject>();
   source->AddParagraph(edited.report.paragraph("one|two", {}, 0))
       .AddElement(makeRef<RDFieldElement>(edited.report.field("Orders.Date"), nullptr));  // has no font
-  CHECK(edited.submit(std::make_unique<TextParagraphCommand>(edited.report.document(), edited.text,
-                                                             std::move(source))) == error::systemResourcesLow);
+  CHECK(edited.submit(std::make_unique<TextParagraphCommand>(
+            edited.report.document(), edited.text, std::move(source))) == error::systemResourcesLow);
   CHECK((edited.text.GetText() == "word []" && edited.editor().GetTextSize() == 7));
   CHECK_FALSE(edited.text.MayGrow());
   CHECK(edited.undoCount() == 0);
@@ -194,7 +218,9 @@ TEST_CASE("Formats that change while a window shows the text keep what was typed
   must(edited.type('e'));
   edited.editor().SetSelection({1, 2});
   RDReportDocument& report = edited.report.document();
-  const auto bold = [&] { return edited.editor().GetFontAndStyle().weight == kBoldFontWeight; };
+  const auto bold = [&] {
+    return edited.editor().GetFontAndStyle().weight == kBoldFontWeight;
+  };
   const FontCharFormat font{.mask = CFM_BOLD, .weight = kBoldFontWeight};
   must(edited.submit(std::make_unique<ChangeTextFontCommand>(report, edited.text, font)));
   must(edited.submit(std::make_unique<ChangeTextFormatCommand>(report, edited.text, vrRightAlign)));
