@@ -102,6 +102,13 @@ const std::string* findNearest(const Attributes& attributes, int16_t number, Cha
   return nullptr;
 }
 
+bool isForAllSeries(const ChartElement& element, const AttributeForm& form, const void* value) {
+  ChartIndexedValue indexed{.index = 0};
+  if (form.isIndexed) std::memcpy(&indexed, value, sizeof indexed);
+  return element.series == kAllChartSeries ||
+         (form.isIndexed && element.series == kNoChartElement && indexed.index == kAllChartSeries);
+}
+
 ChartElement ownerOf(ChartElement element, const AttributeForm& form, const void* value) {
   if (form.isIndexed) {
     ChartIndexedValue indexed;
@@ -155,6 +162,10 @@ void ChartGraph::read(int16_t number, ChartElement element, void* value) const {
 
 void ChartGraph::write(int16_t number, ChartElement element, const void* value) {
   const auto form = chartEngine::formOf(number);
+  if (chartEngine::isForAllSeries(element, form, value))
+    std::erase_if(attributes, [&](const auto& entry) {
+      return entry.first.number == number && entry.first.element.object == element.object;
+    });
   attributes[{number, chartEngine::ownerOf(element, form, value)}] =
       std::string(static_cast<const char*>(value), form.size);
 }

@@ -72,7 +72,8 @@ struct ChartGraph {
 
   // A value has the size of the attribute's type, and 2 bytes if the attribute is not listed. Where the
   // record has an index, that is the series. Reading answers the value of the nearest that has one: the
-  // element, its series, its object, the chart; or the attribute's default.
+  // element, its series, its object, the chart; or the attribute's default. Writing for kAllChartSeries
+  // replaces what single ones have.
   void read(int16_t number, ChartElement, void* value) const;
   void write(int16_t number, ChartElement, const void* value);
   const std::string* find(int16_t number, ChartElement) const;  // as reading does; null: only the default

@@ -27,12 +27,11 @@ Legend::Legend(const Plot& plot, const ChartType& type)
                             : plot.graph.get(attribute::BlackAndWhite) ? kDashedKey
                                                                        : kLineKey)) {
   if (!plot.graph.get(attribute::ShowLegend)) return;
-  const int count = listsSeries_ ? plot.data.series() : plot.data.groups();
-  for (int i = 0; i < count; ++i) {
-    std::string text = type.legendText(plot.graph, plot.data, i);
-    if (text.empty()) continue;
-    textWidth_ = std::max(textWidth_, measure(text, font_).width);
-    entries_.push_back({i, std::move(text)});
+  std::vector<std::string> texts = type.legendTexts(plot.graph, plot.data);
+  for (size_t i = 0; i < texts.size(); ++i) {
+    if (texts[i].empty()) continue;
+    textWidth_ = std::max(textWidth_, measure(texts[i], font_).width);
+    entries_.push_back({int(i), std::move(texts[i])});
   }
   if (textWidth_ <= measure(" ", font_).width) entries_.clear();
 }

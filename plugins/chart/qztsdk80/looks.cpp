@@ -58,6 +58,11 @@ Area shaded(const Area& area, double light) {
   return area.hatch >= 0 ? area : Area{mixed(grey(0), area.colour, light)};
 }
 
+Color readableOn(const Area& area) {
+  const double light = .3 * redOf(area.colour) + .59 * greenOf(area.colour) + .11 * blueOf(area.colour);
+  return area.hatch < 0 && light < 140 ? kPaper : kInk;
+}
+
 Path markerPath(ChartMarker marker, PointF c, double size) {
   Path path;
   const double r = size / 2;

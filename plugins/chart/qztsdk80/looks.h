@@ -19,6 +19,7 @@ Color mixed(Color, Color other, double part);  // `part` of the other one
 Color edgeOf(const Area&);                     // of an area's thin edge
 // As a surface that is turned away from the light: 1 is fully lit, 0 black.
 Area shaded(const Area&, double light);
+Color readableOn(const Area&);  // for a text
 inline constexpr double kSideLight = .7, kTopLight = .88;
 
 Path markerPath(ChartMarker, PointF centre, double size);

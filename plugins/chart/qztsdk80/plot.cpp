@@ -152,8 +152,12 @@ void Plot::addTarget(int series, int group, Path path, bool isLine) {
 bool ChartType::legendListsSeries(const ChartGraph& graph) const {
   return graph.get(attribute::LegendOfSeries);
 }
-std::string ChartType::legendText(const ChartGraph& graph, const ShownData& data, int entry) const {
-  return legendListsSeries(graph) ? data.seriesLabel(entry) : data.groupLabel(entry);
+std::vector<std::string> ChartType::legendTexts(const ChartGraph& graph, const ShownData& data) const {
+  const bool listsSeries = legendListsSeries(graph);
+  std::vector<std::string> texts;
+  for (int i = 0; i < (listsSeries ? data.series() : data.groups()); ++i)
+    texts.push_back(listsSeries ? data.seriesLabel(i) : data.groupLabel(i));
+  return texts;
 }
 
 }  // namespace vr::chartEngine

@@ -10,11 +10,6 @@ namespace {
 constexpr double kTight = 1.15;                  // Letters leave some room above and below them.
 constexpr double kWidest = 90, kBesideText = 2;  // points
 
-Color readableOn(const Area& area) {
-  const double light = .3 * redOf(area.colour) + .59 * greenOf(area.colour) + .11 * blueOf(area.colour);
-  return area.hatch < 0 && light < 140 ? kPaper : kInk;
-}
-
 TextPlaces::Corners cornersAround(RectF box) {
   constexpr double kAround = .75;  // points
   box = {box.left - kAround, box.top - kAround, box.right + kAround, box.bottom + kAround};

@@ -113,8 +113,9 @@ class ChartType {
   virtual LegendKey legendKey() const { return LegendKey::Box; }
   virtual void drawOwnKey(Plot&, const ChartElement&, const RectF&) const {}
   virtual bool legendListsSeries(const ChartGraph&) const;  // else the groups
-  // What the legend says of a series, or of a group where it lists these. It leaves out what has no text.
-  virtual std::string legendText(const ChartGraph&, const ShownData&, int entry) const;
+  // What the legend says of each series, or of each group where it lists these. It leaves out what has no
+  // text.
+  virtual std::vector<std::string> legendTexts(const ChartGraph&, const ShownData&) const;
 };
 
 const ChartType& typeOf(const ChartGraph&);  // A type that is not known is drawn as bars.

@@ -118,12 +118,15 @@ void Points::draw(Plot& plot) const {
 }
 
 // Where the series are the numbers of each point, the points are those of the second one.
-std::string Points::legendText(const ChartGraph& graph, const ShownData& data, int entry) const {
+std::vector<std::string> Points::legendTexts(const ChartGraph& graph, const ShownData& data) const {
+  auto texts = ChartType::legendTexts(graph, data);
   const bool listsParts =
       data.parts() > 1 && graph.get(attribute::LegendOfSeries) != graph.get(attribute::SwapSeriesAndGroups);
   const ChartElement shown = data.elementOfPoint(ChartObject::Riser, 0);
-  if (listsParts && entry != (graph.get(attribute::LegendOfSeries) ? shown.series : shown.group)) return {};
-  return ChartType::legendText(graph, data, entry);
+  const int listed = graph.get(attribute::LegendOfSeries) ? shown.series : shown.group;
+  for (int i = 0; listsParts && i < int(texts.size()); ++i)
+    if (i != listed) texts[size_t(i)].clear();
+  return texts;
 }
 
 }  // namespace vr::chartEngine

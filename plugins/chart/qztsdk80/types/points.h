@@ -11,7 +11,7 @@ class Points : public ChartType {
   Axes axes(const ChartGraph&, const ShownData&) const override;
   void draw(Plot&) const override;
   LegendKey legendKey() const override { return areBubbles_ ? LegendKey::Box : LegendKey::Marker; }
-  std::string legendText(const ChartGraph&, const ShownData&, int entry) const override;
+  std::vector<std::string> legendTexts(const ChartGraph&, const ShownData&) const override;
 
  private:
   bool areBubbles_;

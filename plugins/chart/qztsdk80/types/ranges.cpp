@@ -101,9 +101,10 @@ void Ranges::drawOwnKey(Plot& plot, const ChartElement& element, const RectF& bo
   }
 }
 
-std::string Ranges::legendText(const ChartGraph& graph, const ShownData& data, int entry) const {
-  if (graph.get(attribute::LegendOfSeries) && entry >= tickCount(graph, data)) return {};
-  return ChartType::legendText(graph, data, entry);
+std::vector<std::string> Ranges::legendTexts(const ChartGraph& graph, const ShownData& data) const {
+  auto texts = ChartType::legendTexts(graph, data);
+  if (graph.get(attribute::LegendOfSeries)) texts.resize(size_t(tickCount(graph, data)));
+  return texts;
 }
 
 }  // namespace vr::chartEngine

@@ -4,6 +4,7 @@
 #include "plugins/chart/qztsdk80/types/areas.h"
 #include "plugins/chart/qztsdk80/types/bars.h"
 #include "plugins/chart/qztsdk80/types/lines.h"
+#include "plugins/chart/qztsdk80/types/pies.h"
 #include "plugins/chart/qztsdk80/types/points.h"
 #include "plugins/chart/qztsdk80/types/ranges.h"
 
@@ -24,6 +25,9 @@ std::span<const TypeRow> typeRows() {
       stackedLinesApart{Stacked, true}, radar{None, false, Axes::Round};
   static const Areas areas{None}, stackedAreas{Stacked}, percentAreas{Percent}, areasApart{None, true},
       stackedAreasApart{Stacked, true}, stackedRadar{Stacked, false, Axes::Round};
+  static const Pies pie{Pies::First}, pies{Pies::All}, proportionalPies{Pies::AllInProportion},
+      doughnut{Pies::First, Pies::kHole}, doughnuts{Pies::All, Pies::kHole},
+      proportionalDoughnuts{Pies::AllInProportion, Pies::kHole};
   static const Points scatter{false}, bubbles{true};
   static const Ranges ranges;
   constexpr auto of = [](auto subtype) {
@@ -51,6 +55,13 @@ std::span<const TypeRow> typeRows() {
       {ChartKind::Area, of(AreaChart::SecondStacked), stackedAreas},
       {ChartKind::Area, of(AreaChart::SecondStackedApart), stackedAreasApart},
       {ChartKind::Area, of(AreaChart::Percent), percentAreas},
+      {ChartKind::Pie, of(PieChart::Pie), pie},
+      {ChartKind::Pie, of(PieChart::Pies), pies},
+      {ChartKind::Pie, of(PieChart::ProportionalPies), proportionalPies},
+      {ChartKind::Pie, of(PieChart::Doughnut), doughnut},
+      {ChartKind::Pie, of(PieChart::Doughnuts), doughnuts},
+      {ChartKind::Pie, of(PieChart::ProportionalDoughnuts), proportionalDoughnuts},
+      {ChartKind::Pie, of(PieChart::OtherDoughnuts), proportionalDoughnuts},
       {ChartKind::Special, of(SpecialChart::Scatter), scatter},
       {ChartKind::Special, of(SpecialChart::SecondScatter), scatter},
       {ChartKind::Special, of(SpecialChart::Bubble), bubbles},

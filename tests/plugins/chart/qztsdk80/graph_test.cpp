@@ -33,6 +33,9 @@ TEST_CASE("the index of a value says whose it is") {
     CHECK(asked.index == slice);
     CHECK(asked.value == percent);
   }
+  // What is written for all replaces what single ones had.
+  graph.set(attribute::SliceOffset, {kAllChartSeries, 20}, {ChartObject::Slice, kAllChartSeries});
+  CHECK(graph.get(attribute::SliceOffset, {ChartObject::Slice, 3}).value == 20);
 }
 
 TEST_CASE("a graph's look survives being written") {

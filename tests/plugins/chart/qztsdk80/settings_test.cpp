@@ -25,8 +25,7 @@ struct Setting {
   void (*change)(ChartGraph&);
 };
 
-// What all charts with two flat axes have.
-constexpr Setting kFlatSettings[] = {
+constexpr Setting kCommonSettings[] = {
     {"title",
      [](ChartGraph& g) {
        g.titles[size_t(Title::Chart)] = "Another one";
@@ -35,21 +34,9 @@ constexpr Setting kFlatSettings[] = {
      [](ChartGraph& g) {
        g.set(attribute::ShowTitle, 0);
      }},
-    {"data title",
-     [](ChartGraph& g) {
-       g.titles[size_t(Title::Data)] = "Another one";
-     }},
-    {"face",
-     [](ChartGraph& g) {
-       g.set(attribute::Font, {.face = "Courier New"}, {ChartObject::GroupLabels});
-     }},
     {"font size",
      [](ChartGraph& g) {
        g.set(attribute::FontSize, 480, {ChartObject::LegendText});
-     }},
-    {"font style",
-     [](ChartGraph& g) {
-       g.set(attribute::FontStyle, kChartItalic, {ChartObject::DataLabels});
      }},
     {"no legend",
      [](ChartGraph& g) {
@@ -63,13 +50,32 @@ constexpr Setting kFlatSettings[] = {
      [](ChartGraph& g) {
        g.set(attribute::LegendPlace, kLegendBottom);
      }},
-    {"direction",
-     [](ChartGraph& g) {
-       g.set(attribute::IsVertical, 0);
-     }},
     {"black and white",
      [](ChartGraph& g) {
        g.set(attribute::BlackAndWhite, 1);
+     }},
+    {"swapped",
+     [](ChartGraph& g) {
+       g.set(attribute::SwapSeriesAndGroups, 1);
+     }},
+};
+// What all charts with two flat axes have.
+constexpr Setting kFlatSettings[] = {
+    {"data title",
+     [](ChartGraph& g) {
+       g.titles[size_t(Title::Data)] = "Another one";
+     }},
+    {"face",
+     [](ChartGraph& g) {
+       g.set(attribute::Font, {.face = "Courier New"}, {ChartObject::GroupLabels});
+     }},
+    {"font style",
+     [](ChartGraph& g) {
+       g.set(attribute::FontStyle, kChartItalic, {ChartObject::DataLabels});
+     }},
+    {"direction",
+     [](ChartGraph& g) {
+       g.set(attribute::IsVertical, 0);
      }},
     {"depth",
      [](ChartGraph& g) {
@@ -102,9 +108,79 @@ constexpr Setting kFlatSettings[] = {
        g.set(attribute::ShowValueLabels, {.value = 1});
        g.set(attribute::ValueLabel, kLabelValue);
      }},
-    {"swapped",
+};
+constexpr Setting kPieSettings[] = {
+    {"groups title",
      [](ChartGraph& g) {
-       g.set(attribute::SwapSeriesAndGroups, 1);
+       g.titles[size_t(Title::Groups)] = "Another one";
+     }},
+    {"groups title hidden",
+     [](ChartGraph& g) {
+       g.set(attribute::ShowGroupsTitle, 0);
+     }},
+    {"font",
+     [](ChartGraph& g) {
+       g.set(attribute::FontStyle, kChartItalic, {ChartObject::SliceLabel});
+     }},
+    {"font of the groups title",
+     [](ChartGraph& g) {
+       g.set(attribute::FontSize, 600, {ChartObject::PieTitle});
+     }},
+    {"size",
+     [](ChartGraph& g) {
+       g.set(attribute::PieInsets, {24, 24, 24, 24});
+     }},
+    {"tilt",
+     [](ChartGraph& g) {
+       g.set(attribute::PieTilt, 60);
+     }},
+    {"thickness",
+     [](ChartGraph& g) {
+       g.set(attribute::PieThickness, 60);
+     }},
+    {"slice pulled out",
+     [](ChartGraph& g) {
+       g.set(attribute::SliceOffset, {1, 50}, {ChartObject::Slice, 1});
+     }},
+    {"names",
+     [](ChartGraph& g) {
+       g.set(attribute::SliceLabel, {.value = kLabelName}, {ChartObject::SliceLabel});
+     }},
+    {"labels within",
+     [](ChartGraph& g) {
+       g.set(attribute::SliceValuePlace, 0);
+     }},
+    {"number format",
+     [](ChartGraph& g) {
+       auto format = g.get(attribute::SliceValueFormat);
+       format.kind = ChartNumberKind::Currency;
+       g.set(attribute::SliceValueFormat, format);
+     }},
+    {"legend with percentages",
+     [](ChartGraph& g) {
+       g.set(attribute::PieLegend, kPieNamesAndPercents);
+     }},
+    {"legend with amounts",
+     [](ChartGraph& g) {
+       g.set(attribute::PieLegend, kPieNamesAndAmounts);
+     }},
+    {"legend with both",
+     [](ChartGraph& g) {
+       g.set(attribute::PieLegend, kPieNamesAndBoth);
+     }},
+    {"legend without names",
+     [](ChartGraph& g) {
+       g.set(attribute::LegendNames, 0);
+     }},
+};
+constexpr Setting kSeveralPiesSettings[] = {
+    {"in a row",
+     [](ChartGraph& g) {
+       g.set(attribute::PiesInRow, 2);
+     }},
+    {"without names",
+     [](ChartGraph& g) {
+       g.set(attribute::PieTitles, 0);
      }},
 };
 constexpr Setting kMarkerSettings[] = {
@@ -200,9 +276,25 @@ TEST_CASE("settings change the picture, and survive being saved") {
   for (const Case& c : cases) {
     ChartGraph graph = salesGraph(typeNamed(c.type).code);
     useType(graph, typeNamed(c.type));
+    checkSettings(graph, kCommonSettings, c.type);
     checkSettings(graph, kFlatSettings, c.type, c.unused);
     if (c.hasMarkers) checkSettings(graph, kMarkerSettings, c.type);
     if (c.type == "bars") checkSettings(graph, kBarSettings, c.type);
+  }
+}
+
+TEST_CASE("settings of pies change the picture, and survive being saved") {
+  for (std::string_view type : {"tilted pie", "doughnut", "pies", "proportional doughnuts"}) {
+    ChartGraph graph = salesGraph(typeNamed(type).code);
+    useType(graph, typeNamed(type));
+    const bool areSeveral = type.ends_with('s');
+    if (areSeveral) graph.info.groups = 3;
+    graph.set(attribute::SliceLabel, {.value = kLabelValue}, {ChartObject::SliceLabel});
+    graph.set(attribute::SliceValuePlace, kLabelsOutside);
+    checkSettings(graph, kCommonSettings, type);
+    // Several pies have no room for labels beside them here.
+    checkSettings(graph, kPieSettings, type, areSeveral ? "labels within" : "");
+    if (areSeveral) checkSettings(graph, kSeveralPiesSettings, type);
   }
 }
 

@@ -84,6 +84,8 @@ TEST_CASE("every type to look at, in colour and in black and white") {
       // With values, and with the groups from above to below.
       graph.set(attribute::ShowValueLabels, {.value = 1});
       graph.set(attribute::ValueLabel, kLabelValue | kLabelSize);
+      graph.set(attribute::SliceLabel, {.value = kLabelName | kLabelPercent});
+      if (!isBlackAndWhite) graph.set(attribute::SliceNamePlace, kLabelsOutside);
       graph.set(attribute::IsVertical, !isBlackAndWhite);
       const auto layout = layOut(graph, pages.width(), pages.height());
       CHECK_MESSAGE(faultOf(*layout) == "", std::string(type.name));
@@ -118,6 +120,26 @@ TEST_CASE("each value is found where it is drawn") {
       CHECK(hit->element == shape.element);
       found.insert({series, group});
     }
+    CHECK(found.size() == values);
+  }
+}
+
+TEST_CASE("each value of a pie or solid can be pointed at") {
+  struct Case {
+    const char* type;
+    size_t values;
+  };
+  for (auto [type, values] :
+       {Case{"pie", 2}, {"tilted pie", 2}, {"doughnut", 2}, {"pies", 6}, {"proportional doughnuts", 6}}) {
+    CAPTURE(std::string(type));
+    const auto layout = layOut(chartOf(type, {{9, 14, 11}, {4, 6, 3}}), 400, 300);
+    std::set<std::pair<int, int>> found;
+    for (double x = 0; x < 400; x += 3)
+      for (double y = 0; y < 300; y += 3)
+        if (const Shape* shape = layout->find({x, y});
+            shape && shape->element.object != ChartObject::LegendKey)
+          found.insert({shape->element.series, shape->element.group});
+    std::erase_if(found, [](const auto& value) { return value.first < 0 || value.second < 0; });
     CHECK(found.size() == values);
   }
 }

@@ -1,0 +1,232 @@
+#include "plugins/chart/qztsdk80/types/pie_labels.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace vr::chartEngine {
+namespace {
+
+namespace attribute = chartAttribute;
+
+constexpr double kReaches[] = {5, 14, 24};                  // points, of the lines
+constexpr double kTick = 4, kTextGap = 2, kFromMiddle = 5;  // points
+constexpr double kLeaderWidth = .5;
+constexpr double kNear = .1, kTouch = .998;  // of a line's length, and of the radius
+constexpr double kLeastRadius = .6;          // of the largest one: labels beside the pie take no more
+constexpr double kLeastText = 2.5;           // line heights
+constexpr double kPitch = 1.05;              // line heights, between two labels
+constexpr double kWithin = .66;  // Where a slice is wide enough for its label: the distance from the hub.
+
+std::string textOfSlice(const Plot& plot, int series, int group, double part) {
+  const ChartElement label{ChartObject::SliceLabel, int16_t(series)};
+  const int kinds = plot.graph.get(attribute::SliceLabel, label).value;
+  const ChartNumberFormat format = plot.graph.get(attribute::SliceValueFormat);
+  std::string text = kinds & kLabelName ? plot.data.seriesLabel(series) : std::string();
+  auto add = [&](const std::string& number) {
+    text += (text.empty() ? "" : " ") + number;
+  };
+  if (kinds & kLabelPercent)
+    add(percentText(part, format));
+  else if (kinds & kLabelValue)
+    add(formatNumber(plot.data.value(series, group).value_or(0), format));
+  return text;
+}
+
+bool standsBeside(const ChartGraph& graph, int series) {
+  const int kinds = graph.get(attribute::SliceLabel, {ChartObject::SliceLabel, int16_t(series)}).value;
+  return (kinds & kLabelName && graph.get(attribute::SliceNamePlace) == kLabelsOutside) ||
+         (kinds & ~kLabelName && graph.get(attribute::SliceValuePlace) == kLabelsOutside);
+}
+
+// Moves what stands closer than the pitch apart, as little as possible. The places are in their order.
+template <class Placed>
+void spread(std::vector<Placed>& all, double pitch, double least, double most) {
+  struct Block {
+    double sum;
+    int count;
+    double mean() const { return sum / count; }
+  };
+  std::vector<Block> blocks;
+  for (size_t i = 0; i < all.size(); ++i) {
+    blocks.push_back({all[i].y - double(i) * pitch, 1});
+    while (blocks.size() > 1 && blocks[blocks.size() - 2].mean() > blocks.back().mean()) {
+      const Block last = blocks.back();
+      blocks.pop_back();
+      blocks.back().sum += last.sum;
+      blocks.back().count += last.count;
+    }
+  }
+  const double highest = most - double(all.size() - 1) * pitch;
+  size_t i = 0;
+  for (const Block& block : blocks)
+    for (int n = 0; n < block.count; ++n, ++i)
+      all[i].y = std::max(std::min(block.mean(), highest), least) + double(i) * pitch;
+}
+
+}  // namespace
+
+std::string percentText(double part, ChartNumberFormat format) {
+  if (format.kind != ChartNumberKind::Percent) {
+    initNumberFormat(format);
+    format.kind = ChartNumberKind::Percent;
+    format.decimals = 1;
+  }
+  return formatNumber(part, format);
+}
+
+PieLabels::PieLabels(const Plot& plot, const PieBody::Form& form, double offset, double roomWidth,
+                     double roomHeight)
+    : form_(form),
+      font_(plot.font(ChartObject::SliceLabel)),
+      lineHeight_(measure("0", font_).height()),
+      reach_(lineHeight_ / 2 + kReaches[0]),
+      spread_(1 + offset),
+      width_(roomWidth),
+      height_(roomHeight) {}
+
+void PieLabels::add(const Plot& plot, int group, const PieSlice& slice, double part, double size) {
+  std::string text = textOfSlice(plot, slice.series, group, part);
+  if (!text.empty())
+    labels_.push_back({group, slice, std::move(text), standsBeside(plot.graph, slice.series), size});
+}
+
+// Many labels need longer lines, or these would cross the pie.
+double PieLabels::choosePlaces(double largest) {
+  for (double reach : kReaches) {
+    reach_ = lineHeight_ / 2 + reach;
+    const double radius = moveBeside(largest);
+    if (areAllPlaced(radius)) return radius;
+  }
+  reach_ = lineHeight_ / 2 + kReaches[0];
+  return moveBeside(largest);
+}
+
+// Finds out which labels do not fit within their slices, and answers the radius that leaves them room.
+double PieLabels::moveBeside(double largest) {
+  const double beside = width_ / 2 - reach_ - kTextGap;
+  most_ = beside - largest * spread_ * kLeastRadius;
+  const double upright = (height_ - 2 * reach_ - lineHeight_) / form_.height() / spread_;
+  auto fits = [&](const Label& label, double radius) {
+    return fitsWithin(label, PieBody(form_, {}, radius * label.size));
+  };
+  if (most_ < lineHeight_ * kLeastText || upright < largest * kLeastRadius) {
+    std::erase_if(labels_, [&](const Label& label) { return !fits(label, largest); });
+    for (Label& label : labels_) label.isBeside = false;
+    return largest;
+  }
+  for (;;) {
+    double widest = 0;
+    for (const Label& label : labels_)
+      if (label.isBeside) widest = std::max(widest, measure(label.text, font_).width);
+    const double radius =
+        widest ? std::min({largest, (beside - std::min(widest, most_)) / spread_, upright}) : largest;
+    bool areAllPlaced = true;
+    for (Label& label : labels_)
+      if (!label.isBeside && !fits(label, radius)) {
+        label.isBeside = true;
+        areAllPlaced = false;
+      }
+    if (areAllPlaced) return radius;
+  }
+}
+
+bool PieLabels::areAllPlaced(double radius) const {
+  size_t placed = 0;
+  const RectF room{0, 0, width_, height_};
+  for (size_t i = 0; i < labels_.size(); ++i) {
+    placed += !labels_[i].isBeside;
+    if (i && labels_[i].group == labels_[i - 1].group) continue;
+    const PieBody body(form_, {width_ / 2, height_ / 2}, radius * labels_[i].size);
+    for (double side : {-1, 1}) placed += placeBeside(labels_[i].group, body, room, side).size();
+  }
+  return placed == labels_.size();
+}
+
+double PieLabels::roomBelow(double radius) const {
+  const bool hasBeside =
+      std::any_of(labels_.begin(), labels_.end(), [](const Label& label) { return label.isBeside; });
+  return radius * spread_ * form_.height() / 2 + (hasBeside ? reach_ + lineHeight_ / 2 : 0);
+}
+
+Text PieLabels::within(const Label& label, const PieBody& body) const {
+  const double distance = form_.hole > 0 ? (1 + form_.hole) / 2 : label.slice.isWhole() ? 0 : kWithin;
+  return placedText(label.text, font_, body.at(label.slice, label.slice.middle(), distance), {});
+}
+
+bool PieLabels::fitsWithin(const Label& label, const PieBody& body) const {
+  const auto corners = within(label, body).corners();
+  for (size_t i = 0; i < corners.size(); ++i) {
+    const PointF next = corners[(i + 1) % corners.size()];
+    if (!body.covers(label.slice, corners[i]) || !body.covers(label.slice, (corners[i] + next) * .5))
+      return false;
+  }
+  return true;
+}
+
+void PieLabels::draw(Plot& plot, int group, const PieBody& body, const RectF& room) const {
+  auto elementOf = [&](ChartObject object, const Label& label) {
+    return ChartElement{object, int16_t(label.slice.series), int16_t(group)};
+  };
+  for (const Label& label : labels_) {
+    if (label.group != group || label.isBeside) continue;
+    const Area area = plot.lookOf(label.slice.series).area;
+    const ChartElement element = elementOf(ChartObject::SliceLabel, label);
+    Text text = within(label, body);
+    text.font.colour = readableOn(area);
+    area.hatch < 0 ? plot.addText(element, std::move(text)) : plot.addTextOnPaper(element, std::move(text));
+  }
+  for (double side : {-1, 1})
+    for (Placed& placed : placeBeside(group, body, room, side)) {
+      const std::string text = shorten(placed.label->text, font_, most_);
+      if (plot.addText(elementOf(ChartObject::SliceLabel, *placed.label), text, font_,
+                       placed.leader.points.back(), {side, 0}))
+        plot.addLine(elementOf(ChartObject::LeaderLine, *placed.label), std::move(placed.leader),
+                     {kAxisColour, kLeaderWidth});
+    }
+}
+
+// Those on one side of a pie. Where there is no room for all, the smallest slices have none.
+std::vector<PieLabels::Placed> PieLabels::placeBeside(int group, const PieBody& body, const RectF& room,
+                                                      double side) const {
+  const double pitch = lineHeight_ * kPitch, middle = body.hub().y + body.sideHeight() / 2,
+               height = body.height() * spread_ + body.sideHeight() / 2 + reach_;
+  std::vector<Placed> all;
+  for (const Label& label : labels_) {
+    const double turn = label.slice.middle();
+    if (label.group == group && label.isBeside && std::sin(turn) * side >= 0)
+      all.push_back({&label, middle - std::cos(turn) * height, {}});
+  }
+  auto sizeOf = [](const Placed& one) {
+    return one.label->slice.to - one.label->slice.from;
+  };
+  std::stable_sort(all.begin(), all.end(),
+                   [&](const Placed& a, const Placed& b) { return sizeOf(a) > sizeOf(b); });
+  for (size_t most = std::min(all.size(), size_t(std::max(room.height() / pitch, 0.))); most > 0; --most) {
+    std::vector<Placed> placed(all.begin(), all.begin() + ptrdiff_t(most));
+    std::stable_sort(placed.begin(), placed.end(),
+                     [](const Placed& a, const Placed& b) { return a.y < b.y; });
+    spread(placed, pitch, room.top + lineHeight_ / 2, room.bottom - lineHeight_ / 2);
+    for (Placed& one : placed) one.leader = leaderTo(one.label->slice, one.y, body, side);
+    if (std::none_of(placed.begin(), placed.end(), [](const Placed& one) { return one.leader.empty(); }))
+      return placed;
+  }
+  return {};
+}
+
+// From a slice's edge to the label. Empty if the line would cross the pie.
+Path PieLabels::leaderTo(const PieSlice& slice, double y, const PieBody& body, double side) const {
+  const double turn = slice.middle();
+  const PointF middle = body.hub() + PointF{0, body.sideHeight() / 2},
+               size{body.width(), body.height() + body.sideHeight() / 2},
+               reach = size * spread_ + PointF{reach_, reach_};
+  const double up = (y - middle.y) / reach.y;
+  const double x = std::max(reach.x * std::sqrt(std::max(1 - up * up, 0.)), kFromMiddle);
+  const PointF edge = body.at(slice, turn, 1) + PointF{0, body.sideHeight() * (1 - std::cos(turn)) / 2},
+               end{middle.x + side * x, y}, tick = end - PointF{side * std::min(kTick, x), 0};
+  const PointF near = edge + (tick - edge) * kNear - middle, far = edge + (tick - edge) * .5 - middle;
+  for (const PointF& between : {near, far})
+    if (std::hypot(between.x / size.x, between.y / size.y) < kTouch) return {};
+  return linePath({edge, tick, end});
+}
+
+}  // namespace vr::chartEngine
