@@ -47,16 +47,17 @@ DictVersion versionOf(std::string_view text) {
 
 // ---- The open catalogs
 
-std::shared_ptr<DictStoredCatalog> DictStoredCatalog::findShared(const std::string& path) {
+bool DictStoredCatalog::findShared(const std::string& path, std::shared_ptr<DictCatalog>& catalog) {
   const std::string wanted = DBFileLocation::FromPath(path).GetFullPath();
   const std::lock_guard guard(openCatalogs().lock);
   for (const auto& entry : openCatalogs().list) {
-    const std::shared_ptr<DictStoredCatalog> catalog = entry.lock();
-    if (catalog && catalog->thread_ == std::this_thread::get_id() && catalog->GetMetadataConnect().empty() &&
-        catalog->GetLocation().GetFullPath() == wanted)
-      return catalog;
+    const std::shared_ptr<DictStoredCatalog> open = entry.lock();
+    if (!open || open->thread_ != std::this_thread::get_id() || open->GetLocation().GetFullPath() != wanted)
+      continue;
+    catalog = open;
+    return true;
   }
-  return nullptr;
+  return false;
 }
 
 template <class Load>
@@ -72,29 +73,23 @@ ErrorCode DictStoredCatalog::make(std::shared_ptr<DictCatalog>& catalog, DictSha
 }
 
 ErrorCode DictCatalog::OpenFile(const std::string& path, const std::string& connectText,
-                                std::shared_ptr<DictCatalog>& catalog) {
-  if (connectText.empty() && hasFileExtension(path, "qry")) {
+                                std::shared_ptr<DictCatalog>& catalog, DictSharing sharing) {
+  if (!connectText.empty())
+    return DictStoredCatalog::make(catalog, DictSharing::OpenAnew, [&](DictStoredCatalog& made) {
+      return made.openMetadataAt(connectText, path);
+    });
+  if (sharing == DictSharing::Share && DictStoredCatalog::findShared(path, catalog)) return 0;
+  return DictStoredCatalog::make(catalog, sharing, [&](DictStoredCatalog& made) -> ErrorCode {
+    if (!hasFileExtension(path, "qry")) return made.Reopen(path);
     std::unique_ptr<QMTLVFile> file;
     if (auto e = QMOpenDiskFile(path, CFile::modeRead | CFile::shareDenyWrite, file)) return e;
-    return DictStoredCatalog::Create(*file, path, DictSharing::Share, catalog);
-  }
-  if (connectText.empty())
-    if (auto shared = DictStoredCatalog::findShared(path)) {
-      catalog = std::move(shared);
-      return 0;
-    }
-  return DictStoredCatalog::make(catalog, DictSharing::Share, [&](DictStoredCatalog& made) {
-    return connectText.empty() ? made.Reopen(path) : made.openMetadataAt(connectText, path);
+    return made.LoadFromStream(*file, path, true);
   });
 }
 
 ErrorCode DictStoredCatalog::Create(QMTLVFile& file, const std::string& path, DictSharing sharing,
                                     std::shared_ptr<DictCatalog>& catalog) {
-  if (sharing == DictSharing::Share)
-    if (auto shared = findShared(path)) {
-      catalog = std::move(shared);
-      return 0;
-    }
+  if (sharing == DictSharing::Share && findShared(path, catalog)) return 0;
   return make(catalog, sharing,
               [&](DictStoredCatalog& made) { return made.LoadFromStream(file, path, true); });
 }

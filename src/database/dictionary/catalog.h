@@ -28,14 +28,10 @@ constexpr bool isReadable(DictVersion version) {
   return version.major == 1 && (version.minor == 0 || (version.minor == 1 && version.letter <= 'B'));
 }
 
-// Whether a request may have a catalog that is open already. One that is opened anew is never shared.
-enum class DictSharing { Share, OpenAnew };
-
 // It lives as long as somebody holds it.
 class DictStoredCatalog final : public QMObject, public DictCatalog {
  public:
-  // ---- The open catalogs. DictCatalog::OpenFile makes these too. A catalog is shared by requests of the
-  // thread that made it, for exactly its path. After a failure `catalog` is as it was.
+  // ---- The open catalogs. DictCatalog::OpenFile makes these too. After a failure `catalog` is as it was.
 
   // Reads a catalog from records.
   static ErrorCode Create(QMTLVFile&, const std::string& path, DictSharing,
@@ -126,7 +122,7 @@ class DictStoredCatalog final : public QMObject, public DictCatalog {
     std::vector<std::unique_ptr<DictView>> views;
   };
 
-  static std::shared_ptr<DictStoredCatalog> findShared(const std::string& path);
+  static bool findShared(const std::string& path, std::shared_ptr<DictCatalog>&);
   // Loads a new catalog, and adds it to the open ones if it may be shared.
   template <class Load>
   static ErrorCode make(std::shared_ptr<DictCatalog>&, DictSharing, Load);

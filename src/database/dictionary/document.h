@@ -78,14 +78,18 @@ struct DictReadSelection {
   std::vector<SQLQueryExpression> expressions;
 };
 
-// It belongs to the thread that made it.
+// Whether a request may have a catalog that its thread has open already for exactly this path, and others
+// then have this one. Reports do not share, since a document serves one read at a time.
+enum class DictSharing { Share, OpenAnew };
+
+// It belongs to the thread that made it, and lives as long as somebody holds it.
 class DictCatalog {
  public:
-  // Opens a dictionary or, by its extension, a query file, or shares the open catalog of that path. With a
-  // connect text, the component that describes dictionaries kept elsewhere opens it; behind the path, a line
-  // feed and the name of a view may follow. A catalog lives as long as somebody holds it.
+  // Opens a dictionary or, by its extension, a query file. With a connect text, the component that describes
+  // dictionaries kept elsewhere opens it, and it is not shared; behind the path, a line feed and the name of
+  // a view may follow.
   static ErrorCode OpenFile(const std::string& path, const std::string& connectText,
-                            std::shared_ptr<DictCatalog>&);
+                            std::shared_ptr<DictCatalog>&, DictSharing = DictSharing::OpenAnew);
 
   virtual uint32_t NextId() = 0;  // An id that no object of the catalog has had.
   virtual void MarkModified() = 0;

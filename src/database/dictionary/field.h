@@ -159,7 +159,7 @@ class DictFormulaField final : public DictStoredField {
   DictFormulaField(DictStoredTable&, std::string_view name, RDFormulaFieldDefinition&, uint32_t id = 0);
 
   RDFormulaFieldDefinition* GetFormula() const;  // Null for one that is not loaded.
-  ErrorCode Compile() const;  // Unless it has compiled already.
+  ErrorCode Compile() const;                     // Unless it has compiled already.
 
   std::string GetSourceName() const override { return GetReferenceName(); }
   void SetFieldMode(uint16_t) override;

@@ -2,8 +2,8 @@
 
 #include <thread>
 
-#include "database/documents/document_fields.h"
-#include "dictionary_file.h"
+#include "database/access/tables/choose_tables.h"
+#include "dictionary_maker.h"
 #include "framework/files/memory_file.h"
 #include "platform/ole/byte_reader.h"
 #include "support/linked_tables.h"
@@ -86,7 +86,7 @@ TEST_CASE("An older dictionary gives the same rows") {
 }
 
 TEST_CASE("A dictionary's tables may lie on a server, which joins them") {
-  DictionaryFile file;
+  DictionaryMaker file;
   SqliteDatabase server(file.folder / "shop.db");
   server.execute(R"(
     CREATE TABLE towns(id integer PRIMARY KEY, name varchar(12));
@@ -149,7 +149,7 @@ TEST_CASE("Records that are cut or forged are refused") {
 TEST_CASE("Some dictionaries are not opened") {
   struct {
     const char* what;
-    std::function<void(DictionaryFile&)> change;
+    std::function<void(DictionaryMaker&)> change;
     ErrorCode result;
   } const cases[] = {
       {"version 1.1B", [](auto&) {}, 0},
@@ -217,20 +217,40 @@ TEST_CASE("A view or a table that is damaged leaves the others") {
   CHECK_FALSE(half.GetTable(1).Open());
 }
 
-TEST_CASE("Requests of one thread share a catalog that is open") {
+TEST_CASE("Requests of one thread may share a catalog that is open") {
+  constexpr DictSharing kShare = DictSharing::Share;
   ShopDictionary file;
   file.write();
   const std::string other = file.folder / "SHOP.dc5";
   copyFile(file.path, other);
-  const auto first = file.open();
-  CHECK(file.open() == first);
-  std::shared_ptr<DictCatalog> catalog;
-  REQUIRE(DictCatalog::OpenFile(other, "", catalog) == 0);
-  CHECK(catalog != first);
-  std::thread([&] { CHECK(file.open() != first); }).join();
-  DictStoredCatalog::CloseThreadCatalogs();
+  const auto first = file.open(kShare);
+  CHECK(file.open(kShare) == first);
   CHECK(file.open() != first);
+  std::shared_ptr<DictCatalog> catalog;
+  REQUIRE(DictCatalog::OpenFile(other, "", catalog, kShare) == 0);
+  CHECK(catalog != first);
+  std::thread([&] { CHECK(file.open(kShare) != first); }).join();
+  DictStoredCatalog::CloseThreadCatalogs();
+  CHECK(file.open(kShare) != first);
   CHECK(rowsOf(first, *first->GetDocument(), "Kunden.Name") == Lines{"Abel", "Dürr", "Cruz"});
+}
+
+TEST_CASE("Two reports read one dictionary at the same time") {
+  ShopDictionary file;
+  file.write();
+  LinkedTables report, subreport;
+  for (LinkedTables* one : {&report, &subreport}) {
+    REQUIRE(DBAttachDocumentFile(one->database, file.path) == 0);
+    one->use("Kunden.Name");
+  }
+  std::string row;
+  bool got = false;
+  REQUIRE(DBDefPrepareRead(report.database, {}) == 0);
+  REQUIRE(report.next(row, got) == 0);
+  CHECK(row == "Abel");
+  CHECK(subreport.rows() == Lines{"Abel", "Dürr", "Cruz"});
+  REQUIRE(report.next(row, got) == 0);
+  CHECK(row == "Dürr");
 }
 
 TEST_CASE("A catalog that is opened again has what the new file has, or stays as it was") {

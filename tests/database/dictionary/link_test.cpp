@@ -1,6 +1,6 @@
 #include "database/dictionary/link.h"
 
-#include "dictionary_file.h"
+#include "dictionary_maker.h"
 #include "framework/files/memory_file.h"
 
 using namespace vr;
@@ -62,7 +62,7 @@ TEST_CASE("A link says why a view cannot have it") {
 
 TEST_CASE("A link that lacks a field or an index does not join on the others") {
   for (const auto& [table, cell] :
-       {std::pair<DictFile, DictionaryFile::Cell>{DictFile::LinkFields, {"PFieldID", 99}},
+       {std::pair<DictFile, DictionaryMaker::Cell>{DictFile::LinkFields, {"PFieldID", 99}},
         {DictFile::LinkIndexes, {"PIndexID", 99}},
         {DictFile::Links, {"NFromFld", 2}},
         {DictFile::Links, {"NIndexes", 40000}},

@@ -1,4 +1,4 @@
-#include "dictionary_file.h"
+#include "dictionary_maker.h"
 
 #include <doctest/doctest.h>
 
@@ -18,32 +18,32 @@ constexpr char kCellEnd = '\x1F', kRowEnd = '\x1E';
 
 }  // namespace
 
-DictionaryFile::DictionaryFile()
+DictionaryMaker::DictionaryMaker()
     : xbase_(install("plain_xbase", "x2ixbse.so")), btrieve_(install("plain_btrieve", "wbtrv32.so")) {
   add(DictFile::Header, {{"DictName", "Shop"}, {"VerMajor", 1}, {"VerMinor", 1}, {"VerLetter", "B"}});
   add(DictFile::Views, {{"ViewID", kMasterId}});
 }
 
-DictionaryFile::~DictionaryFile() {
+DictionaryMaker::~DictionaryMaker() {
   UnloadLibraries();
 }
 
-void DictionaryFile::add(DictFile file, std::initializer_list<Cell> cells) {
+void DictionaryMaker::add(DictFile file, std::initializer_list<Cell> cells) {
   auto& row = rows_[file].emplace_back();
   for (const DictFieldLayout& field : layoutOf(file).fields) row.push_back(field.type == 'N' ? "0" : "");
   for (const Cell& cell : cells) set(file, rows_[file].size() - 1, cell);
 }
 
-void DictionaryFile::set(DictFile file, size_t row, Cell cell) {
+void DictionaryMaker::set(DictFile file, size_t row, Cell cell) {
   rows_.at(file).at(row).at(layoutOf(file).find(cell.field)) = cell.text;
 }
 
-uint32_t DictionaryFile::addMember(DictFile members, uint32_t owner, uint32_t member, size_t place) {
+uint32_t DictionaryMaker::addMember(DictFile members, uint32_t owner, uint32_t member, size_t place) {
   rows_[members].push_back({std::to_string(owner), std::to_string(member), std::to_string(place)});
   return member;
 }
 
-DBTableField& DictionaryFile::physicalField(const std::string& name) {
+DBTableField& DictionaryMaker::physicalField(const std::string& name) {
   const size_t dot = name.find('.');
   for (const auto& table : described_.tables)
     if (table->shownName == name.substr(0, dot))
@@ -54,11 +54,11 @@ DBTableField& DictionaryFile::physicalField(const std::string& name) {
   throw std::logic_error("no such field: " + name);
 }
 
-void DictionaryFile::addTable(const std::string& alias, const std::string& path) {
+void DictionaryMaker::addTable(const std::string& alias, const std::string& path) {
   addSource(*described_.addFile(alias, path).GetPhysicalTable(), kXBaseDriver);
 }
 
-void DictionaryFile::addServerTable(const std::string& alias, const DBServerLogOn& logOn) {
+void DictionaryMaker::addServerTable(const std::string& alias, const DBServerLogOn& logOn) {
   DBTableSource& table = *described_.addServerTable(alias, logOn).GetPhysicalTable();
   addSource(table, kSqlDriver);
   set(DictFile::Tables, countRows(DictFile::Tables) - 1, {"ServerID", table.GetID()});
@@ -68,7 +68,7 @@ void DictionaryFile::addServerTable(const std::string& alias, const DBServerLogO
                          {"UserId", logOn.userId}});
 }
 
-void DictionaryFile::addSource(DBTableSource& table, const std::string& driver) {
+void DictionaryMaker::addSource(DBTableSource& table, const std::string& driver) {
   const std::string alias = table.GetTableName();
   table.SetID(++lastId_);
   add(DictFile::Tables, {{"PTableID", table.GetID()},
@@ -122,11 +122,11 @@ void DictionaryFile::addSource(DBTableSource& table, const std::string& driver) 
   addMember(DictFile::ViewTables, kMasterId, addShownTable(shown, table.GetID()), masterTables_++);
 }
 
-void DictionaryFile::addFormula(const std::string& name, const std::string& text) {
+void DictionaryMaker::addFormula(const std::string& name, const std::string& text) {
   add(DictFile::Formulas, {{"FormName", name}, {"FormText", text}});
 }
 
-uint32_t DictionaryFile::addShownTable(const ShownTable& table, uint32_t physicalId) {
+uint32_t DictionaryMaker::addShownTable(const ShownTable& table, uint32_t physicalId) {
   const uint32_t id = ++lastId_;
   add(DictFile::DictTables, {{"DctTblID", id},
                              {"PTableID", physicalId},
@@ -146,7 +146,7 @@ uint32_t DictionaryFile::addShownTable(const ShownTable& table, uint32_t physica
   return id;
 }
 
-uint32_t DictionaryFile::addLink(const TestLink& link) {
+uint32_t DictionaryMaker::addLink(const TestLink& link) {
   const uint32_t id = ++lastId_;
   const DBTableField &from = physicalField(link.from), &to = physicalField(link.to);
   DBTableIndex* index = to.GetOwner().FindIndexByKeyNames(to.GetName());
@@ -162,8 +162,8 @@ uint32_t DictionaryFile::addLink(const TestLink& link) {
   return id;
 }
 
-void DictionaryFile::addView(const std::string& name, const std::vector<ShownTable>& tables,
-                             const std::vector<TestLink>& links) {
+void DictionaryMaker::addView(const std::string& name, const std::vector<ShownTable>& tables,
+                              const std::vector<TestLink>& links) {
   const uint32_t id = ++lastId_;
   add(DictFile::Views, {{"ViewID", id},
                         {"ViewName", name},
@@ -178,11 +178,11 @@ void DictionaryFile::addView(const std::string& name, const std::vector<ShownTab
   }
 }
 
-void DictionaryFile::addBrowseValue(const std::string& shownField, const std::string& value) {
+void DictionaryMaker::addBrowseValue(const std::string& shownField, const std::string& value) {
   add(DictFile::BrowseValues, {{"BrowseId", shownFields_.at(shownField)}, {"ValueStr", value}});
 }
 
-std::string DictionaryFile::textOf(const DictTableLayout& table) const {
+std::string DictionaryMaker::textOf(const DictTableLayout& table) const {
   std::string text;
   for (const DictFieldLayout& field : table.fields) text += field.name + std::string(1, kCellEnd);
   text += kRowEnd;
@@ -196,7 +196,7 @@ std::string DictionaryFile::textOf(const DictTableLayout& table) const {
 }
 
 // The definition of the file, then the rows. Its keys are numbers: of a text, the first four bytes.
-std::string DictionaryFile::bytesOf(const DictTableLayout& table) const {
+std::string DictionaryMaker::bytesOf(const DictTableLayout& table) const {
   constexpr size_t kDefinitionSize = 176;
   constexpr uint16_t kHasNextPart = 0x10;
   const uint16_t rowSize = table.file == DictFile::Parameters ? kShortParameterRow : table.rowSize();
@@ -231,7 +231,7 @@ std::string DictionaryFile::bytesOf(const DictTableLayout& table) const {
   return bytes;
 }
 
-void DictionaryFile::write() {
+void DictionaryMaker::write() {
   set(DictFile::Header, 0, {"DictID", lastId_});
   set(DictFile::Header, 0, {"NViews", uint32_t(viewCount_)});
   set(DictFile::Views, 0, {"NTables", uint32_t(masterTables_)});
@@ -256,9 +256,9 @@ void DictionaryFile::write() {
   REQUIRE(!records->Close());
 }
 
-std::shared_ptr<DictStoredCatalog> DictionaryFile::open() {
+std::shared_ptr<DictStoredCatalog> DictionaryMaker::open(DictSharing sharing) {
   std::shared_ptr<DictCatalog> catalog;
-  QMThrowError(DictCatalog::OpenFile(path, "", catalog));
+  QMThrowError(DictCatalog::OpenFile(path, "", catalog, sharing));
   return std::dynamic_pointer_cast<DictStoredCatalog>(catalog);
 }
 

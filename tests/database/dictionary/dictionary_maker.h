@@ -1,7 +1,7 @@
 // Writes a small dictionary, whose tables are those of the plain libraries in files/. These are installed for
 // as long as this lives.
 //
-//   DictionaryFile file;
+//   DictionaryMaker file;
 //   file.addTable("orders", folder / "orders.dbf");      // It is also in the master view, under these names.
 //   file.addFormula("Double", "{orders.id} * 2");
 //   file.addView("Sales", {{"Bookings", {"Number=orders.id", "Twice=@Double"}}}, {{"orders.customer",
@@ -15,10 +15,10 @@
 
 namespace vr {
 
-class DictionaryFile : public TestLibraryFolders {
+class DictionaryMaker : public TestLibraryFolders {
  public:
-  DictionaryFile();
-  ~DictionaryFile();
+  DictionaryMaker();
+  ~DictionaryMaker();
 
   struct Cell {
     Cell(const char* field, std::string text) : field(field), text(std::move(text)) {}
@@ -46,7 +46,7 @@ class DictionaryFile : public TestLibraryFolders {
   // Writes it at `path`, whose extension tells its kind.
   void write();
   // Opens what it has written. Throws what that answers.
-  std::shared_ptr<DictStoredCatalog> open();
+  std::shared_ptr<DictStoredCatalog> open(DictSharing = DictSharing::OpenAnew);
   std::shared_ptr<DictStoredCatalog> writeAndOpen() {
     write();
     return open();
@@ -73,7 +73,7 @@ class DictionaryFile : public TestLibraryFolders {
 };
 
 // Two tables, and a view that renames them. Its rows are kShownRows.
-struct ShopDictionary : DictionaryFile {
+struct ShopDictionary : DictionaryMaker {
   ShopDictionary();
 };
 inline constexpr char kShownColumns[] =
