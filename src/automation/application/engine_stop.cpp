@@ -1,5 +1,6 @@
 #include "automation/application/engine_stop.h"
 
+#include "charts/interface/chart_bridge_api.h"
 #include "database/access/registry/physical_manager.h"
 #include "formula/ufl/libraries.h"
 #include "framework/app/server_thread.h"
@@ -19,6 +20,8 @@ void StopEngine() {
       [] { QMThrowError(DBPhysicalManager::Stop()); },
       FLUserFunctionLibraries::UnloadAll,
       ExportDllManager::UnloadAll,
+      chartBridge::UnloadChartDialogs,
+      chartBridge::UnloadChartEngine,
       ShutdownEngine,
       DisableDLLServerThread,
       FreeSharedGdiResources,

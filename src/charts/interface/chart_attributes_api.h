@@ -319,6 +319,7 @@ inline constexpr int16_t kViewingAngles = 16;  // numbered from 1
   ATTRIBUTE(TemplateValue, 602, int16_t) /* 0 once a template is loaded */                                \
   ATTRIBUTE(StoredValue, 1, int16_t)     /* both 0 once a stored graph is read */                         \
   ATTRIBUTE(SecondStoredValue, 259, int16_t)                                                              \
+  ATTRIBUTE(DetachedByStyle, 9004, int16_t) /* a slice is pulled out for the style */                     \
   /* Our own */                                                                                           \
   ATTRIBUTE(Colour, 9001, Color)          /* an object, or a series or group of Riser: instead of ours */ \
   ATTRIBUTE(BlackAndWhite, 9002, int16_t) /* hatches, dashes and marker shapes tell the series apart */   \

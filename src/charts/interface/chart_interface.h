@@ -11,7 +11,8 @@
 #include <string>
 
 #include "charts/chart/chart_style_settings.h"
-#include "charts/interface/chart_attributes_api.h"
+#include "charts/interface/chart_bridge_api.h"
+#include "charts/values/analysis_grid.h"
 #include "framework/base/error.h"
 #include "framework/base/ref.h"
 
@@ -19,14 +20,12 @@ namespace vr {
 
 class CDC;
 class CWnd;
-class DSAnalysisGrid;
 class DSChartInstance;
 class QMDocBase;
 class QMDrawContext;
 class RDChartObject;
 class RDChartStyle;
 class RDValueGridDefinitionBase;
-struct ChartGraph;
 
 enum class ChartDialog : int32_t {
   DataAnalyzer,
@@ -40,7 +39,7 @@ enum class ChartDialog : int32_t {
   Titles,
 };
 
-class DSChartInterface {
+class DSChartInterface : public std::enable_shared_from_this<DSChartInterface> {
  public:
   DSChartInterface();
   DSChartInterface(const DSChartInterface&) = delete;
@@ -81,6 +80,8 @@ class DSChartInterface {
   void ApplyInstanceTitles(const ChartStyleSettings&);  // Names the bound drawing's group in the subtitle.
   void ApplyElementFonts(const ChartStyleSettings&);
   void ReadElementFonts(ChartStyleSettings&);
+  void SetElementFont(ChartObject, const LOGFONT&);
+  void GetElementFont(ChartObject, LOGFONT&);
   void ApplyDataLayout(bool singleBreakdown);  // After the chart's data have changed.
   void ApplyLegendSettings();
   void SetShowLegend(bool);
@@ -112,7 +113,30 @@ class DSChartInterface {
   Ref<RDChartStyle> ShowOptionsDialog(ChartDialog, CWnd* parent, RDChartStyle&);
 
  private:
+  // What is left of a bound drawing, which may go meanwhile.
+  struct Bound {
+    Ref<const DSAnalysisGrid> grid;
+    std::optional<std::string> groupTitle;  // "For USA": the subtitle unless the style has one of its own
+    std::array<int16_t, 4> dataRange{};
+    bool findsCells = false, splitsSeries = false;
+  };
+
+  void load(const DSAnalysisGrid&, const ChartStyleSettings&, bool isSample);
+  void setDataSize(size_t series, size_t groups);
+  void detachSlice(const DSAnalysisGrid&, VRSliceDetachment);
+  std::string makeSubtitle(const ChartStyleSettings&) const;
+  void setTitles(const ChartStyleSettings&, const std::string& subtitle);
+  void readTitles(ChartStyleSettings&);
+  void setTarget(QMDrawContext&, const Rect&);
+  ChartElement cellOf(ChartElement) const;
+
   ChartGraph* graph_ = nullptr;
+  ChartGraph* edited_ = nullptr;  // A dialog is changing it, also its titles.
+  Bound bound_;
+  std::optional<chartBridge::EngineUse> engine_;  // none without the engine
+  const uint32_t number_;                         // by which graphs know it
+  ChartSelection* selection_ = nullptr;
+  ChartDrawing* drawing_ = nullptr;
 };
 
 }  // namespace vr

@@ -6,6 +6,8 @@
 #pragma once
 #include <array>
 #include <optional>
+#include <string>
+#include <vector>
 
 #include "charts/chart/chart_object.h"
 #include "charts/maps/map_object.h"
@@ -20,6 +22,7 @@ class DSObjectInstance : public QMRefObject {
   const DSAnalysisGrid* GetValueGrid() const { return grid_.get(); }  // null until one is bound
   virtual void SetValueGrid(Ref<DSAnalysisGrid> grid) { grid_ = std::move(grid); }
 
+  std::vector<std::string> groupValues;  // The texts of the groups that it stands in, the outermost first.
   bool customized = false;  // Only those are saved.
   uint16_t stamp = 0;       // the data source's refresh number when it was last asked for
 

@@ -1,0 +1,374 @@
+// How a style's settings become those of its graph, and back.
+#include <algorithm>
+#include <cmath>
+
+#include "charts/interface/chart_interface.h"
+#include "charts/interface/graph_look.h"
+
+namespace vr {
+namespace {
+
+namespace attribute = chartAttribute;
+
+constexpr VRMarkerShape kOwnMarkerShapes = VRMarkerShape(9);  // as the graph has them
+
+// ---- The flat axes
+
+struct FlatAxisAttributes {
+  StyleAxis axis;
+  ChartAttribute<int16_t> needsNoZero;
+  ChartAttribute<ChartValueRange> range;
+  ChartAttribute<ChartNumberFormat> format;
+  ChartAttribute<ChartAxisLines> lines;
+};
+constexpr FlatAxisAttributes kFlatAxes[] = {
+    {StyleAxis::Data, attribute::DataNeedsNoZero, attribute::DataRange, attribute::DataFormat,
+     attribute::DataLines},
+    {StyleAxis::SecondData, attribute::SecondDataNeedsNoZero, attribute::SecondDataRange,
+     attribute::SecondDataFormat, attribute::SecondDataLines},
+};
+
+ChartValueRange rangeOf(const ChartValueAxis& axis) {
+  return {.manual = !axis.autoRange, .maximum = axis.maximum, .minimum = axis.minimum};
+}
+void takeRange(ChartValueAxis& axis, const ChartValueRange& range) {
+  axis.autoRange = !range.manual;
+  axis.maximum = range.maximum;
+  axis.minimum = range.minimum;
+}
+
+// Whether the axis says how its numbers are written.
+bool hasOwnFormat(const ChartValueAxis& axis) {
+  return !axis.autoRange && axis.format != vrCustomNumberFormat;
+}
+
+bool hasMajor(VRGridlineType lines) {
+  return lines & vrMajorGridlines;
+}
+bool hasMinor(VRGridlineType lines) {
+  return lines & vrMinorGridlines;
+}
+
+void applyFlatAxes(const GraphLook& graph, const ChartStyleSettings& style) {
+  for (const FlatAxisAttributes& row : kFlatAxes) {
+    const ChartValueAxis& axis = style.axis(row.axis);
+    ChartAxisLines lines = graph.get(row.lines);
+    lines.majorGridlines = hasMajor(axis.gridlines);
+    lines.minorGridlines = hasMinor(axis.gridlines);
+    lines.divisionMethod = int16_t(axis.divisionMethod);
+    lines.divisionNumber = int16_t(axis.divisions);
+    graph.set(row.lines, lines);
+    graph.set(row.needsNoZero, axis.autoScale);
+    graph.set(row.range, rangeOf(axis));
+    if (hasOwnFormat(axis)) graph.set(row.format, BuildNumberFormat(axis.format));
+  }
+}
+
+void readFlatAxes(const GraphLook& graph, ChartStyleSettings& style) {
+  for (const FlatAxisAttributes& row : kFlatAxes) {
+    ChartValueAxis& axis = style.axis(row.axis);
+    const ChartAxisLines lines = graph.get(row.lines);
+    axis.gridlines = VRGridlineType((lines.majorGridlines ? vrMajorGridlines : vrNoGridlines) |
+                                    (lines.minorGridlines ? vrMinorGridlines : vrNoGridlines));
+    axis.divisionMethod = VRDivisionMethod(lines.divisionMethod);
+    axis.divisions = lines.divisionNumber;
+    axis.autoScale = graph.get(row.needsNoZero);
+    takeRange(axis, graph.get(row.range));
+    axis.format = ReadNumberFormat(graph.get(row.format));
+  }
+  style.groupGridlines = style.axis(StyleAxis::Series).gridlines = vrNoGridlines;
+}
+
+// ---- The axes of a 3-D chart
+
+constexpr ChartAttribute<ChartIndexedValue> kWallLines[] = {attribute::FloorLines3D, attribute::LeftLines3D,
+                                                            attribute::RightLines3D};
+
+VRGridlineType& gridlinesOf(ChartStyleSettings& style, ChartAxis axis) {
+  if (axis == ChartAxis::Groups) return style.groupGridlines;
+  return style.axis(axis == ChartAxis::Data ? StyleAxis::Data : StyleAxis::Series).gridlines;
+}
+constexpr ChartAxis kThreeDAxes[] = {ChartAxis::Groups, ChartAxis::Data, ChartAxis::Series};
+
+void applyThreeDAxes(const GraphLook& graph, ChartStyleSettings style) {
+  for (const ChartAxis axis : kThreeDAxes)
+    for (const auto& lines : kWallLines)
+      graph.set(lines, {int16_t(axis), int16_t(gridlinesOf(style, axis) ? -1 : 0)});
+  const ChartValueAxis& data = style.axis(StyleAxis::Data);
+  graph.set(attribute::DataNeedsNoZero, data.autoScale);
+  graph.set(attribute::DataRange3D, rangeOf(data));
+  if (hasOwnFormat(data))
+    for (const auto& format : {attribute::DataFormat, attribute::SecondDataFormat})
+      graph.set(format, BuildNumberFormat(data.format));
+  graph.set(attribute::DataDivision3D, {int16_t(data.divisionMethod), int16_t(data.divisions)});
+}
+
+void readThreeDAxes(const GraphLook& graph, ChartStyleSettings& style) {
+  for (const ChartAxis axis : kThreeDAxes) {
+    const bool hasLines = std::ranges::any_of(
+        kWallLines, [&](const auto& lines) { return graph.getIndexed(lines, int16_t(axis)); });
+    // The graph does not tell which of them there are.
+    VRGridlineType& known = gridlinesOf(style, axis);
+    if (hasLines != (known != vrNoGridlines)) known = hasLines ? vrMajorAndMinorGridlines : vrNoGridlines;
+  }
+  style.axis(StyleAxis::SecondData).gridlines = vrNoGridlines;
+  ChartValueAxis& data = style.axis(StyleAxis::Data);
+  data.autoScale = graph.get(attribute::DataNeedsNoZero);
+  takeRange(data, graph.get(attribute::DataRange3D));
+  data.format = ReadNumberFormat(graph.get(attribute::DataFormat));
+  const ChartDivision division = graph.get(attribute::DataDivision3D);
+  data.divisionMethod = VRDivisionMethod(division.method);
+  data.divisions = std::max<int32_t>(division.number, 1);
+}
+
+// ---- The texts beside the values
+
+constexpr VRGraphDataPoint kOwnDataPoint = VRGraphDataPoint(3);  // as the graph has them
+constexpr ChartElement kSliceLabels{ChartObject::SliceLabel};
+
+void applyDataPoints(const GraphLook& graph, const ChartStyleSettings& style) {
+  if (style.dataPoint == kOwnDataPoint) return;
+  const ChartTypeCode type = graph.type();
+  const bool showsValue = style.dataPoint == vrShowValue;
+  ChartNumberFormat format{};
+  if (showsValue) {
+    format = style.dataValueFormat == vrCustomNumberFormat ? graph.get(attribute::ValueFormat)
+                                                           : BuildNumberFormat(style.dataValueFormat);
+    graph.set(attribute::ValueFormat, format);
+  }
+  if (IsPie(type)) {
+    if (showsValue) graph.set(attribute::SliceValueFormat, format);
+    const int16_t value = format.kind == ChartNumberKind::Percent ? kLabelValue | kLabelPercent : kLabelValue;
+    graph.set(attribute::SliceLabel,
+              {.value = showsValue                       ? value
+                        : style.dataPoint == vrShowLabel ? int16_t(kLabelName)
+                                                         : int16_t(kLabelNone)},
+              kSliceLabels);
+    if (style.dataPoint == vrShowLabel) graph.set(attribute::SliceNamePlace, kLabelsOutside);
+    if (showsValue) graph.set(attribute::SliceValuePlace, kLabelsOutside);
+    return;
+  }
+  const bool isBubble = HasPoints(type) && type.subtype >= int16_t(SpecialChart::Bubble);
+  int16_t label = style.dataPoint == vrShowLabel ? kLabelName : kLabelNone;
+  if (showsValue) label = isBubble ? kLabelValue | kLabelSize : kLabelValue;
+  label |= kLabelOn;
+  const int16_t isShown = style.dataPoint != vrNoDataPoint;
+  graph.set(attribute::ValueLabel, label);
+  graph.set(attribute::ShowValueLabels, {.value = isShown});
+  for (int16_t s = 0; s < graph.seriesCount(); ++s) {  // Some may have settings of their own.
+    const ChartElement series{ChartObject::None, s};
+    if (graph.get(attribute::ValueLabel, series) != label) graph.set(attribute::ValueLabel, label, series);
+    if (graph.getIndexed(attribute::ShowValueLabels, s) != isShown)
+      graph.set(attribute::ShowValueLabels, {s, isShown});
+  }
+}
+
+VRGraphDataPoint readSliceLabels(const GraphLook& graph) {
+  const int16_t label = graph.get(attribute::SliceLabel, kSliceLabels).value & ~kLabelPercent;
+  auto ifOutside = [&](ChartAttribute<int16_t> place, VRGraphDataPoint shown) {
+    return graph.get(place) == kLabelsOutside ? shown : kOwnDataPoint;
+  };
+  switch (label) {
+    case kLabelNone: return vrNoDataPoint;
+    case kLabelName: return ifOutside(attribute::SliceNamePlace, vrShowLabel);
+    case kLabelValue: return ifOutside(attribute::SliceValuePlace, vrShowValue);
+    default: return kOwnDataPoint;
+  }
+}
+
+VRGraphDataPoint readValueLabels(const GraphLook& graph) {
+  constexpr int16_t kIgnored = kLabelOn | 4;
+  auto labelOf = [&](int16_t s) -> int16_t {
+    if (!graph.getIndexed(attribute::ShowValueLabels, s)) return kLabelNone;
+    return graph.get(attribute::ValueLabel, {ChartObject::None, s}) & ~kIgnored;
+  };
+  const int16_t label = labelOf(0);
+  for (int16_t s = 1; s < graph.seriesCount(); ++s)
+    if (labelOf(s) != label) return kOwnDataPoint;
+  switch (label) {
+    case kLabelNone: return vrNoDataPoint;
+    case kLabelName: return vrShowLabel;
+    case kLabelValue:
+    case kLabelValue | kLabelSize: return vrShowValue;
+    default: return kOwnDataPoint;
+  }
+}
+
+// ---- The legend
+
+constexpr ChartLegendPlace kLegendPlaces[] = {kLegendRight, kLegendLeft,
+                                              kLegendBottom};  // by ChartLegendPosition
+// By VRPieLegendLayout.
+constexpr ChartPieLegend kPieLegends[] = {kPieNamesAndPercents, kPieNamesAndAmounts, kPieNamesAndBoth,
+                                          kPieNames};
+
+// The number of what was found, or of what stands for all others.
+template <class Row, size_t n>
+int32_t numberIn(const Row (&rows)[n], int16_t value, int32_t other) {
+  const auto found = std::ranges::find(rows, value, [](Row row) { return int16_t(row); });
+  return found == std::end(rows) ? other : int32_t(found - rows);
+}
+
+constexpr ChartSubtype kDeepSubtypes[] = {ChartSubtype::DeepBars,         ChartSubtype::DeepStackedBars,
+                                          ChartSubtype::DeepPercentBars,  ChartSubtype::DeepStackedAreas,
+                                          ChartSubtype::DeepPercentAreas, ChartSubtype::DeepPie};
+
+constexpr ChartElement kPage{ChartObject::Page};
+
+// A single pie stays one, whatever else the graph is.
+ChartTypes keepSinglePie(ChartTypes types, const GraphLook& graph) {
+  if (types.subtype == ChartSubtype::Pies) types.subtype = ChartSubtype::Pie;
+  if (types.subtype == ChartSubtype::Doughnuts) types.subtype = ChartSubtype::Doughnut;
+  if (types.subtype == ChartSubtype::Pie && graph.get(attribute::PieTilt) > 0)
+    types.subtype = ChartSubtype::DeepPie;
+  return types;
+}
+
+}  // namespace
+
+// ---- The type
+
+bool DSChartInterface::SetChartType(ChartTypes types) {
+  if (!graph_) return false;
+  if (types.type == ChartType::Unlisted) return true;
+  const GraphType* row = FindGraphType(types);
+  if (!row) return false;
+  const GraphLook graph(graph_);
+  if (graph.type() != row->code) graph.set(attribute::Type, row->code);
+  const int16_t extraValues = types.type == ChartType::Bubble                                      ? 2
+                              : types.subtype == ChartSubtype::HighLowOpenClose                    ? 3
+                              : types.type == ChartType::Scatter || types.type == ChartType::Stock ? 1
+                                                                                                   : 0;
+  graph.set(attribute::ExtraValues, extraValues);
+  graph.set(attribute::HasExtraValues, extraValues > 0);
+  return true;
+}
+
+ChartTypes DSChartInterface::GetChartType() {
+  if (!graph_) return {ChartType::Unlisted, ChartSubtype::Unlisted};
+  return ReadChartTypes(GraphLook(graph_));
+}
+
+// ---- The whole style
+
+void DSChartInterface::ApplyChartStyle(const ChartStyleSettings& style) {
+  if (!graph_) return;
+  SetChartType(style.types);
+  const GraphLook graph(graph_);
+  const ChartTypeCode type = graph.type();
+  if (HasAxes(type) && style.types.type != ChartType::Unlisted &&
+      style.types.subtype != ChartSubtype::Unlisted)
+    graph.set(attribute::DepthEffect, std::ranges::count(kDeepSubtypes, style.types.subtype) > 0);
+  if (graph.get(attribute::StyleValue, kPage) != int16_t(style.styleValue))
+    graph.set(attribute::StyleValue, int16_t(style.styleValue), kPage);
+  ApplyElementFonts(style);
+  SetShowLegend(style.showLegend && !IsThreeD(type));
+  if (size_t(style.legendPosition) < std::size(kLegendPlaces))
+    graph.set(attribute::LegendPlace, kLegendPlaces[size_t(style.legendPosition)]);
+  if (HasAxes(type)) graph.set(attribute::IsVertical, int16_t(style.direction));
+  if (HasBars(type)) graph.set(attribute::BarGap, int16_t(100 - style.barPercentage));
+  if (IsPie(type)) {
+    const auto inset = int16_t(style.pieSize / 2);
+    graph.set(attribute::PieInsets, {inset, inset, inset, inset});
+    if (size_t(style.pieLegendLayout) < std::size(kPieLegends))
+      graph.set(attribute::PieLegend, kPieLegends[size_t(style.pieLegendLayout)]);
+  }
+  if (IsThreeD(type) && style.viewingAngle) graph.set(attribute::ViewingAngle, int16_t(style.viewingAngle));
+  applyDataPoints(graph, style);
+  if (HasAxes(type)) applyFlatAxes(graph, style);
+  if (IsThreeD(type)) applyThreeDAxes(graph, style);
+}
+
+void DSChartInterface::ReadChartStyle(ChartStyleSettings& style) {
+  if (!graph_) return;
+  const GraphLook graph(graph_);
+  const ChartTypeCode type = graph.type();
+  const ChartTypes read = GetChartType();
+  style.types = style.types.IsSinglePie() && read.IsPie() ? keepSinglePie(read, graph) : read;
+  style.styleValue = uint16_t(graph.get(attribute::StyleValue, kPage));
+  ReadElementFonts(style);
+  style.showLegend = graph.get(attribute::ShowLegend);
+  style.legendPosition = ChartLegendPosition(
+      numberIn(kLegendPlaces, graph.get(attribute::LegendPlace), int32_t(ChartLegendPosition::Custom)));
+  style.markerShape = GetMarkerShape();
+  style.markerWidth = GetMarkerSize();
+  readTitles(style);
+  if (HasAxes(type)) style.direction = VRGraphDirection(graph.get(attribute::IsVertical));
+  if (HasBars(type)) style.barPercentage = 100 - graph.get(attribute::BarGap);
+  if (IsPie(type)) {
+    style.pieSize = VRPieSize(2 * graph.get(attribute::PieInsets).left);
+    style.pieLegendLayout =
+        VRPieLegendLayout(numberIn(kPieLegends, graph.get(attribute::PieLegend), vrNoLayout));
+  }
+  if (IsThreeD(type))
+    style.viewingAngle = VRViewingAngle(std::min(graph.get(attribute::ViewingAngle), kViewingAngles));
+  style.dataPoint = IsPie(type) ? readSliceLabels(graph) : readValueLabels(graph);
+  style.dataValueFormat = ReadNumberFormat(graph.get(attribute::ValueFormat));
+  if (HasAxes(type)) readFlatAxes(graph, style);
+  if (IsThreeD(type)) readThreeDAxes(graph, style);
+}
+
+// ---- What callers also set alone
+
+void DSChartInterface::SetShowLegend(bool show) {
+  if (graph_) GraphLook(graph_).set(attribute::ShowLegend, show);
+}
+
+void DSChartInterface::ApplyLegendSettings() {
+  if (!graph_) return;
+  const GraphLook graph(graph_);
+  const int16_t layout = graph.get(attribute::PieLegend);
+  if (layout == 1 || (layout == kPieNames && !graph.get(attribute::LegendNames)))
+    graph.set(attribute::LegendNames, 1);
+}
+
+void DSChartInterface::ApplyDataLayout(bool singleBreakdown) {
+  const ChartType type = GetChartType().type;
+  if (!graph_ || type == ChartType::Unlisted) return;
+  const GraphLook graph(graph_);
+  const bool isPie = IsPie(graph.type());
+  graph.set(attribute::SwapSeriesAndGroups,
+            HasPoints(graph.type()) ? !singleBreakdown : isPie && singleBreakdown);
+  graph.set(attribute::TemplateValue, 0);
+  const bool byGroup = singleBreakdown && !isPie && type != ChartType::Line;
+  graph.set(attribute::Colouring, byGroup ? kColourByGroup : kColourBySeries);
+  graph.set(attribute::LegendOfSeries, !byGroup);
+}
+
+void DSChartInterface::SetMarkerSize(int32_t width) {
+  if (!graph_) return;
+  const GraphLook graph(graph_);
+  if (IsThreeD(graph.type())) return graph.set(attribute::MarkerSize3D, int16_t(width));
+  graph.set(attribute::MarkerSize, int16_t(width));
+  graph.set(attribute::LegendMarkerSize, int16_t(width));
+}
+
+int32_t DSChartInterface::GetMarkerSize() {
+  if (!graph_) return 0;
+  const GraphLook graph(graph_);
+  return graph.get(IsThreeD(graph.type()) ? attribute::MarkerSize3D : attribute::MarkerSize);
+}
+
+void DSChartInterface::SetMarkerShape(VRMarkerShape shape) {
+  if (!graph_ || shape == kOwnMarkerShapes) return;
+  const GraphLook graph(graph_);
+  const bool isThreeD = IsThreeD(graph.type());
+  for (int16_t s = 0; s < graph.seriesCount(); ++s)
+    if (isThreeD)
+      graph.set(attribute::MarkerShape3D, int16_t(shape), {ChartObject::Riser3D, s});
+    else
+      graph.set(attribute::MarkerShape, int16_t(shape), {ChartObject::Riser, s});
+  if (!isThreeD) graph.set(attribute::AllMarkerShapes, {.value = int16_t(shape)});
+}
+
+VRMarkerShape DSChartInterface::GetMarkerShape() {
+  constexpr ChartMarker kKnown[] = {kNoMarker, kSquareMarker, kCircleMarker, kDiamondMarker, kTriangleMarker};
+  if (!graph_) return kOwnMarkerShapes;
+  const GraphLook graph(graph_);
+  const int16_t shape = IsThreeD(graph.type())
+                            ? graph.get(attribute::MarkerShape3D, {ChartObject::Riser3D, 0})
+                            : graph.get(attribute::MarkerShape, {ChartObject::Riser, 0});
+  return std::ranges::count(kKnown, ChartMarker(shape)) ? VRMarkerShape(shape) : kOwnMarkerShapes;
+}
+
+}  // namespace vr

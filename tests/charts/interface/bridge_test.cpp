@@ -1,0 +1,59 @@
+// The engine's library, from its first use to the end.
+#include <filesystem>
+
+#include "charts/interface/chart_report.h"
+#include "platform/window/message_box.h"
+#include "platform/window/script.h"
+#include "support/folder.h"
+#include "support/test_pch.h"
+
+using namespace vr;
+
+TEST_CASE("the engine stays while somebody keeps graphs") {
+  chartBridge::UnloadChartEngine();
+  CHECK(chartBridge::AllocGraphPtr() == nullptr);
+  CHECK(chartBridge::DrawBegin(nullptr) == kChartEntryMissing);
+  {
+    ChartReport report;
+    const std::string before = report.picture();
+    chartBridge::UnloadChartEngine();
+    CHECK(report.picture() == before);
+    CHECK(chartBridge::Remove(1, 2, 3) == 0);  // It has no such entry.
+  }
+  chartBridge::UnloadChartEngine();
+  CHECK(chartBridge::AllocGraphPtr() == nullptr);
+  CHECK(chartBridge::LoadChartEngine());
+}
+
+// Runs in a folder that has this program with all libraries but the engine.
+TEST_CASE("a report without the engine" * doctest::skip()) {
+  DialogScript::answer("\"QZTSDK80.DLL\" cannot be found", IDOK);
+  ChartReport report;
+  CHECK(DialogScript::failures() == "");
+  CHECK(report.style.GetGraph() == nullptr);
+  CHECK(report.engine.SetDataFromChartObject(*report.chart) == 0);
+  static_cast<void>(report.picture());
+  std::string bytes;
+  CHECK(report.engine.WriteGraph(bytes) == error::notSupported);
+  CHECK(report.engine.SaveStoredGraph(report.document(), 1, false) == error::notSupported);
+  CHECK_FALSE(report.engine.ShowOptionsDialog(ChartDialog::Titles, nullptr, report.style));
+  const TestReport other;  // Each report says it once.
+  DialogScript::answer("cannot be found", IDOK);
+  static_cast<void>(other.document().GetChartInterface());
+  static_cast<void>(other.document().GetChartInterface());
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("without the engine's library a message tells it, and charts are empty") {
+  namespace fs = std::filesystem;
+  const fs::path program = fs::read_symlink("/proc/self/exe"), built = program.parent_path();
+  const TestFolder folder(built);
+  fs::create_hard_link(program, folder / program.filename().string());
+  for (const fs::directory_entry& file : fs::directory_iterator(built))
+    if (file.path().extension() == ".so" && file.path().stem() != "qztsdk80")
+      fs::create_hard_link(file, folder / file.path().filename().string());
+  fs::create_directory_symlink(built / "res", folder / "res");
+  const std::string output =
+      outputOf({folder / program.filename().string(), "-ns", "-tc=a report without the engine"});
+  CHECK(output.find("1 passed") != std::string::npos);
+}

@@ -1,0 +1,47 @@
+// Graphs in the streams of a report.
+#include "charts/interface/chart_report.h"
+#include "support/test_pch.h"
+
+using namespace vr;
+
+TEST_CASE("a stored graph comes back, and a damaged one changes nothing") {
+  ChartReport report;
+  report.style.settings.direction = vrHorizontalGraph;
+  report.style.ApplyToGraph();
+  const std::string stored = report.stored();
+  constexpr uint32_t kNumber = 77;
+  QMDocBase& document = report.document();
+  REQUIRE(report.engine.SaveStoredGraph(document, kNumber, false) == 0);
+  report.begin(typesOf(ChartSubtype::Pies));
+  const std::string pies = report.stored();
+  CHECK_FALSE(report.engine.LoadStoredGraph(document, kNumber + 1, true));
+
+  auto stream = document.OpenStreamFile(kNumber, CFile::modeReadWrite | CFile::shareExclusive, "CHART");
+  std::string bytes(16, ' ');
+  must(stream->ReadAll(bytes.data(), bytes.size()));
+  must(stream->SeekToBegin());
+  must(stream->Write("damaged", 7));
+  stream = nullptr;
+  CHECK_FALSE(report.engine.LoadStoredGraph(document, kNumber, true));
+  CHECK_FALSE(report.engine.LoadStoredGraph(document, kNumber, false));
+  CHECK(report.stored() == pies);
+
+  stream = document.OpenStreamFile(kNumber, CFile::modeReadWrite | CFile::shareExclusive, "CHART");
+  must(stream->Write(bytes.data(), bytes.size()));
+  stream = nullptr;
+  REQUIRE(report.engine.LoadStoredGraph(document, kNumber, true));
+  CHECK(report.engine.GetChartType() == kBars);
+  ChartStyleSettings read = report.style.settings;
+  report.engine.ReadChartStyle(read);
+  CHECK(read.direction == vrHorizontalGraph);
+}
+
+TEST_CASE("black and white charts have a template of their own") {
+  ChartReport report;
+  must(report.engine.SetDataFromChartObject(*report.chart));
+  const std::string coloured = report.picture();
+  CHECK(report.engine.LoadTemplate(kBars, vrBlackAndWhiteGraph));
+  must(report.engine.SetDataFromChartObject(*report.chart));
+  CHECK(report.picture() != coloured);
+  CHECK(report.engine.LoadTemplate({ChartType(11), ChartSubtype::Unlisted}, vrColorGraph));
+}
