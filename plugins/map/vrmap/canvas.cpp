@@ -67,7 +67,8 @@ static Rect boxOf(const Arguments& given) {
 Canvas::Canvas(const Arguments& given, Size window) : Canvas(contextOf(given), boxOf(given), window) {}
 
 Canvas::Canvas(CDC& dc, const Rect& box, Size window) : dc_(dc) {
-  constexpr double kHundredthsAnInch = 2540, kDetailsAnInch = 300;
+  // Pictures are shown half as large as they are printed.
+  constexpr double kHundredthsAnInch = 2540, kDetailsAnInch = 150;
   const double scale = std::min(double(box.width()) / window.cx, double(box.height()) / window.cy);
   const double unitsX = dc.GetDeviceCaps(LOGPIXELSX) / kHundredthsAnInch;
   const double unitsY = dc.GetDeviceCaps(LOGPIXELSY) / kHundredthsAnInch;

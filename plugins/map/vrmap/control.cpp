@@ -13,17 +13,37 @@ const Theme* Control::theme() const {
   return nullptr;
 }
 
-const View& Control::view() {
+// The map's place within some of the window: below the title.
+RectF Control::plotWithin(Size part) const {
   constexpr double kMargin = 6;
   const double titleHeight = titleText.empty() ? 0 : TextFont(title.textStyle.textFont).height;
-  const RectF plot{kMargin, kMargin + titleHeight, std::max(window.cx - kMargin, kMargin + 1),
-                   std::max(window.cy - kMargin, kMargin + titleHeight + 1)};
+  const double left = (window.cx - part.cx) / 2.0 + kMargin,
+               top = (window.cy - part.cy) / 2.0 + kMargin + titleHeight;
+  return {left, top, std::max(left + part.cx - 2 * kMargin, left + 1),
+          std::max(top + part.cy - 2 * kMargin - titleHeight, top + 1)};
+}
+
+// What the window would show if it was seen whole, all lies within the part that is seen.
+const View& Control::view() {
+  const RectF whole = plotWithin(window), plot = plotWithin(seen);
   if (shown_) {
-    zoom_ = std::max(shown_->width(), shown_->height() * plot.width() / plot.height());
+    zoom_ = std::max(shown_->width(), shown_->height() * whole.width() / whole.height());
     centre_ = {(shown_->left + shown_->right) / 2, (shown_->top + shown_->bottom) / 2};
   }
-  *view_ = {window, plot, std::max(zoom_, 1.0), centre_};
+  zoom_ = std::max(zoom_, 1.0);
+  const double wider = std::max(1.0, whole.height() / plot.height() * plot.width() / whole.width());
+  *view_ = {window, plot, zoom_ * wider, centre_, seen};
   return *view_;
+}
+
+double Control::zoom() {
+  view();
+  return zoom_;
+}
+
+PointF Control::centre() {
+  view();
+  return centre_;
 }
 
 void Control::show(const RectF& metres) {
@@ -44,17 +64,21 @@ void Control::setGeoset(const std::string& name) {
   layers.insert(Layer::of(geography), std::nullopt);
 }
 
-// Reading brings the view up to date; putting changes one of its three numbers.
-template <class Get, class Put>
-static Member<Control> viewProperty(mapControl::Control id, Get get, Put put) {
+static Size sizeWithin(const Arguments& given, Size most) {
+  const Size size{given.get<int32_t>(0), given.get<int32_t>(1)};
+  if (size.cx < 1 || size.cx > most.cx || size.cy < 1 || size.cy > most.cy) refuse(E_INVALIDARG);
+  return size;
+}
+
+static Member<Control> centreProperty(mapControl::Control id, double PointF::*side) {
   return {int32_t(id),
           [=](const std::shared_ptr<Control>& control, const Arguments&) {
-            return Variant(get(control->view()));
+            return Variant(control->centre().*side);
           },
           [=](Control& control, const Variant& value) {
-            View changed = control.view();
-            put(changed, valueOf<double>(value));
-            control.show(changed.zoom, changed.centre);
+            PointF centre = control.centre();
+            centre.*side = valueOf<double>(value);
+            control.show(control.zoom(), centre);
           }};
 }
 
@@ -80,15 +104,13 @@ const Members<Datasets> Datasets::members = listMembers<Datasets>(
 
 const Members<Control> Control::members = {
     part(mapControl::Control::Layers, &Control::layers),
-    viewProperty(
-        mapControl::Control::Zoom, [](const View& view) { return view.zoom; },
-        [](View& view, double zoom) { view.zoom = zoom; }),
-    viewProperty(
-        mapControl::Control::CentreX, [](const View& view) { return view.centre.x; },
-        [](View& view, double x) { view.centre.x = x; }),
-    viewProperty(
-        mapControl::Control::CentreY, [](const View& view) { return view.centre.y; },
-        [](View& view, double y) { view.centre.y = y; }),
+    {int32_t(mapControl::Control::Zoom),
+     [](const std::shared_ptr<Control>& control, const Arguments&) { return Variant(control->zoom()); },
+     [](Control& control, const Variant& zoom) {
+       control.show(valueOf<double>(zoom), control.centre());
+     }},
+    centreProperty(mapControl::Control::CentreX, &PointF::x),
+    centreProperty(mapControl::Control::CentreY, &PointF::y),
     {int32_t(mapControl::Control::Geoset),
      [](const std::shared_ptr<Control>& control, const Arguments&) {
        return Variant(control->layers.items.empty() ? "" : control->layers.items.front()->geography->file);
@@ -137,11 +159,11 @@ const Members<Control> Control::members = {
     method<Control>(mapControl::Control::Resize,
                     [](Control& control, const Arguments& given) {
                       constexpr int32_t kMost = 100'000;
-                      const Size size{given.get<int32_t>(0), given.get<int32_t>(1)};
-                      if (size.cx < 1 || size.cx > kMost || size.cy < 1 || size.cy > kMost)
-                        refuse(E_INVALIDARG);
-                      control.window = size;
+                      control.window = control.seen = sizeWithin(given, {kMost, kMost});
                     }),
+    method<Control>(
+        mapControl::Control::SetSeenPart,
+        [](Control& control, const Arguments& given) { control.seen = sizeWithin(given, control.window); }),
 };
 
 // The client's reference. What it was given before may live on without it, but raises no more events.

@@ -17,7 +17,7 @@ struct Control {
   Title title;
   std::string titleText;
   Color backColour = rgb(0xFF, 0xFF, 0xFF);
-  Size window{600, 600};
+  Size window{600, 600}, seen{600, 600};
   FeatureFactory featureFactory;
   CoordSys displayCoords, numericCoords;
   int16_t matchThreshold = 0;
@@ -32,6 +32,8 @@ struct Control {
   Control(const Control&) = delete;
   const Theme* theme() const;
   const View& view();  // as it is now
+  double zoom();       // metres that the map would show from left to right if the window was seen whole
+  PointF centre();
   std::shared_ptr<const View> sharedView() const { return view_; }
   void show(const RectF& metres);  // all of it, also when the window gets another size
   void show(double zoom, PointF centre);
@@ -40,6 +42,7 @@ struct Control {
   static const Members<Control> members;
 
  private:
+  RectF plotWithin(Size part) const;
   std::optional<RectF> shown_;  // none: the next two say it
   double zoom_ = 1;
   PointF centre_;

@@ -78,15 +78,34 @@ void drawLayer(Canvas& canvas, const Layer& layer, const Look* look, const View&
   }
 }
 
-// In the middle, smaller if it is long.
-void writeTitle(Canvas& canvas, const std::string& title, const Font& wanted, double room) {
-  constexpr double kSmallest = 0.6;
-  if (title.empty()) return;
-  const double width = TextFont(wanted).widthOf(title);
-  const TextFont font(wanted, std::clamp(room / width, kSmallest, 1.0));
-  const std::string text = font.shortened(title, room);
-  canvas.write(text, font, {(room - font.widthOf(text)) / 2, 0});
-}
+// Above all that is seen of the map, in the middle, and smaller if it is long. What lies on the map may reach
+// into its strip.
+class MapTitle {
+ public:
+  MapTitle(const std::string& title, const Font& wanted, const View& view)
+      : font_(wanted, scaleOf(title, wanted, view)),
+        text_(font_.shortened(title, view.seen.cx)),
+        window_(view.window),
+        top_((view.window.cy - view.seen.cy) / 2.0) {}
+  void clearStrip(Canvas& canvas, Color back) const {
+    Path strip;
+    strip.addRect({0, 0, double(window_.cx), top_ + font_.height});
+    if (!text_.empty()) canvas.draw(strip, back);
+  }
+  void write(Canvas& canvas) const {
+    if (!text_.empty()) canvas.write(text_, font_, {(window_.cx - font_.widthOf(text_)) / 2, top_});
+  }
+
+ private:
+  static double scaleOf(const std::string& title, const Font& wanted, const View& view) {
+    constexpr double kSmallest = 0.6;
+    return std::clamp(view.seen.cx / std::max(TextFont(wanted).widthOf(title), 1.0), kSmallest, 1.0);
+  }
+  TextFont font_;
+  std::string text_;
+  Size window_;
+  double top_;
+};
 
 }  // namespace
 
@@ -102,8 +121,10 @@ void Control::drawMap(Canvas& canvas) {
     if (layer.showsAt(view.zoom))
       drawLayer(canvas, layer, look && theme->data->layer.get() == &layer ? look.get() : nullptr, view);
   }
+  const MapTitle heading(titleText, title.textStyle.textFont, view);
+  heading.clearStrip(canvas, backColour);
   if (look) look->drawOver(canvas);
-  writeTitle(canvas, titleText, title.textStyle.textFont, window.cx);
+  heading.write(canvas);
 }
 
 }  // namespace vr::maps

@@ -364,7 +364,7 @@ std::unique_ptr<Look> lookOf(const Theme& theme) {
 }
 
 double legendScale(const Theme& theme) {
-  return kLegendWidth * 3.0 / theme.data->view->window.cx;
+  return kLegendWidth * 3.0 / theme.data->view->seen.cx;
 }
 
 Color colourOfField(size_t field) {

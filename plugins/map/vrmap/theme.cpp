@@ -8,8 +8,7 @@ namespace vr::maps {
 const Members<RangeStyle> RangeStyle::members = {part(mapControl::Range::Style, &RangeStyle::style)};
 
 void ThemeProperties::setRangeCount(int32_t count) {
-  constexpr int32_t kMostRanges = 100;
-  if (count < 1 || count > kMostRanges) refuse(E_INVALIDARG);
+  if (count < 1 || count > mapControl::kMostRanges) refuse(E_INVALIDARG);
   while (ranges.items.size() < size_t(count)) ranges.items.push_back(std::make_shared<RangeStyle>());
   ranges.items.resize(size_t(count));
 }

@@ -10,6 +10,7 @@ struct View {
   RectF plot{0, 0, 600, 600};  // where the map stands in the window, in pixels
   double zoom = 1;             // metres that the plot shows from left to right
   PointF centre;
+  Size seen{600, 600};  // pixels in the middle of the window; the rest is cut off
 
   double pixelsAMetre() const { return plot.width() / zoom; }
   PointF toPixels(PointF metres) const {

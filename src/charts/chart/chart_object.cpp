@@ -14,18 +14,6 @@ namespace {
 
 constexpr size_t kSampleGroups = 4, kSampleSeries = 3;  // They are named by texts that follow each other.
 
-// In a formatted page: what kind of data the chart shows.
-uint8_t dataBitOf(std::optional<ValueGridKind> data) {
-  if (!data) return 0;
-  switch (*data) {
-    case ValueGridKind::Group: return 1;
-    case ValueGridKind::CrossTab: return 2;
-    case ValueGridKind::Detail: return 4;
-    case ValueGridKind::Olap: return 8;
-  }
-  return 0;
-}
-
 // Data that are not split twice are shown by a single group.
 size_t countSampleGroups(const RDValueGridDefinitionBase& grid) {
   const auto* details = dynamic_cast<const RDDetailValueGridDefinition*>(&grid);
@@ -120,9 +108,7 @@ bool RDChartObject::DrawContent(QMDrawContext& context, Point offset, std::optio
 
 ErrorCode RDChartObject::WriteBounds(QMTSLVStream& stream) {
   return writeBoundsRecord(stream, [&] {
-    const std::optional<ValueGridKind> data =
-        GetDefinition() ? GetDefinition()->GetDataKind() : std::optional<ValueGridKind>();
-    if (auto e = stream.WriteByte(dataBitOf(data))) return e;
+    if (auto e = writeDataKind(stream)) return e;
     return writeNameInPage(stream);
   });
 }

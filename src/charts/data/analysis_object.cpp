@@ -172,6 +172,17 @@ RDReportObject::AnalysisData RDAnalysisObject::GetAnalysisData() const {
   return {uint16_t(GetDataKind()), GetPlacementLevel().value_or(kNoIndex)};
 }
 
+// In a formatted page.
+ErrorCode RDAnalysisObject::writeDataKind(QMTSLVStream& stream) const {
+  constexpr std::pair<ValueGridKind, uint8_t> kBits[] = {{ValueGridKind::Group, 1},
+                                                         {ValueGridKind::CrossTab, 2},
+                                                         {ValueGridKind::Detail, 4},
+                                                         {ValueGridKind::Olap, 8}};
+  for (const auto& [kind, bit] : kBits)
+    if (HasData(kind)) return stream.WriteByte(bit);
+  return stream.WriteByte(0);
+}
+
 // ---- Its drawings
 
 ErrorCode RDAnalysisObject::DiscardValues() {

@@ -59,6 +59,8 @@ class RDAnalysisObject : public RDGraphicObject, public AnalysisContents {
   // An empty definition of the kind; without a report it is filled from records.
   virtual Ref<RDAnalysisObjectDefinition> makeDefinition(RDReportDefinition*) const = 0;
 
+  ErrorCode writeDataKind(QMTSLVStream&) const;
+
   ErrorCode SaveFields(QMTSLVStream&) override;
   ErrorCode LoadFromStream(QMTSLVStream&) override;
   ErrorCode SaveParts(QMTSLVStream&) override;

@@ -52,7 +52,11 @@ enum class Control : int32_t {
   Unattended = 58,      // BOOL; kept, since the control never asks anybody
   LargeDataset = 20,    // from so many rows on, nobody looks at each of them; kept
   BackColour = -501,
-  Resize = 100,  // (width, height): pixels
+  Resize = 100,  // (width, height): pixels; all of them will be seen
+  // (width, height): how many pixels in the middle of the window will be seen of a printed map. All that
+  // it shows moves there, and marks in the legend have their size on the map if the legend is a third as
+  // wide.
+  SetSeenPart = 101,
 };
 inline constexpr int32_t kLargeDataset = 1001;
 inline constexpr char kSampleGeoset[] = "Sample.gst";  // the world
@@ -204,6 +208,7 @@ enum RangeMethod : int16_t {
   NaturalBreaks = 3,
   StandardDeviation = 4
 };
+inline constexpr uint16_t kMostRanges = 100;
 enum DotSize : int16_t { LargeDots = 0, SmallDots = 1 };
 inline constexpr int16_t kSpreadByColour =
     1;  // The ranges between the first and the last get colours between.

@@ -123,6 +123,7 @@ void RDReportDocument::releaseParts() {
   dropContents();
   sources_ = nullptr;
   spillStorage_ = nullptr;
+  DeleteMapRenderer();
 }
 
 const std::shared_ptr<DSChartInterface>& RDReportDocument::GetChartInterface() {

@@ -62,6 +62,8 @@ class DrawingStore : public QMObject {
 std::shared_ptr<DSChartInterface> createChartInterface();
 
 void registerChartClasses();  // Makes their classes known to archives. Called once, at start.
+void registerMapClasses();
+void DeleteMapRenderer();  // The next map that is drawn makes a new one.
 
 std::unique_ptr<DrawingStore> createObjectInstanceManager(RDReportDocument&);
 std::unique_ptr<DrawingStore> createGridManager(RDReportDocument&);

@@ -91,6 +91,7 @@ void registerObjectClasses() {
   registerTextClasses();
   registerGridClasses();
   registerChartClasses();
+  registerMapClasses();
 }
 
 // ---- Records

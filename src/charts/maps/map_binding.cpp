@@ -1,0 +1,164 @@
+// Which layer has the regions of the values, and what the map shows of it.
+#include "charts/data/cross_tab_value_grid.h"
+#include "charts/data/standard_value_grid.h"
+#include "charts/maps/map_calls.h"
+#include "charts/maps/map_renderer.h"
+
+namespace vr::mapDrawing {
+namespace {
+
+constexpr char kDatasetName[] = "Brenlow Vantrel Reports Dataset";
+constexpr int16_t kMatchThreshold = 10;
+constexpr double kTitlePoints = 27;
+
+// What the values are; null if their field has gone.
+const RDFieldDefinition* summaryOf(const RDValueGridDefinitionBase& data) {
+  if (auto* own = dynamic_cast<const RDStandardValueGridDefinition*>(&data)) return own->GetSummaryField(0);
+  auto* crossTab = dynamic_cast<const RDCrossTabValueGridDefinition*>(&data);
+  return crossTab ? crossTab->GetSummarizedField() : nullptr;
+}
+
+MapObject<FieldList> fieldsOf(const DSAnalysisGrid& grid, const RDFieldDefinition* summary) {
+  const auto* summarized = dynamic_cast<const RDSummaryFieldDefinitionBase*>(summary);
+  const bool isAverage = summarized && summarized->GetSummaryOperation() == vrSTAverage;
+  const auto fields = createMapObject<FieldList>(kFieldList);
+  fields.call(FieldList::Add, {"", "", int16_t(Single), Variant::missing()});
+  const auto add = [&](const std::string& name) {
+    const std::string shown = name.empty() ? " " : name;
+    fields.call(FieldList::Add, {shown, shown, int32_t(isAverage ? Average : Sum), int32_t(Numeric)});
+  };
+  const size_t count = std::min(grid.GetSeriesCount(), size_t(kMostValues));
+  for (size_t i = 0; i < count; ++i) add(grid.GetSeriesName(i));
+  if (!count) add(summary ? summary->GetName() : std::string());
+  return fields;
+}
+
+}  // namespace
+
+// The layer that is asked for, else the one that has most of the regions.
+int16_t DSMapControlBase::ChooseLayer(const std::vector<MapObject<Match>>& matches) {
+  struct Candidate {
+    bool isWanted;
+    double percent, rows;
+    auto operator<=>(const Candidate&) const = default;
+  };
+  std::vector<std::string> names;
+  std::vector<Candidate> candidates;
+  for (const auto& match : matches) {
+    names.push_back(match.text(Match::Name));
+    candidates.push_back({!wantedLayer_.empty() && names.back() == wantedLayer_, match.number(Match::Percent),
+                          match.number(Match::Rows)});
+  }
+  if (instance_->candidateLayers.empty()) instance_->candidateLayers = std::move(names);
+  return int16_t(std::ranges::max_element(candidates) - candidates.begin() + 1);
+}
+
+ErrorCode DSMapControlBase::BindDataset(const std::string& wantedLayer) {
+  const bool bound = attempt([&] {
+    wantedLayer_ = wantedLayer;
+    instance_->unmatchedNames.clear();
+    const auto datasets = control_.object<Datasets>(Control::Datasets);
+    const Variant omitted = Variant::missing();
+    control_.put(Control::MatchThreshold, kMatchThreshold);
+    datasets.call(Datasets::RemoveAll);
+    dataset_ = datasets.object<Dataset>(
+        Datasets::Add, {kAsksForRows, "", kDatasetName, int32_t(kRegionField), omitted, omitted,
+                        fieldsOf(*grid_, summaryOf(data())), omitted});
+    themeLayer_ = dataset_.object<Layer>(Dataset::Layer);
+
+    for (const auto& layer : itemsOf<Layer>(layers())) {
+      if (!layer.number(Layer::HasOwnStyle)) continue;
+      const auto look = layer.object<Style>(Layer::Style);
+      look.put(Style::RegionColour, int32_t(rgb(0xC0, 0xC0, 0xC0)));
+      layer.put(Layer::Style, look);
+    }
+    control_.put(Control::TitleText, style().title);
+    setTextSize(control_.object<Title>(Control::Title).object<Style>(Title::TextStyle), kTitlePoints);
+    control_.put(Control::BackColour, int32_t(rgb(0xFF, 0xFF, 0xFF)));
+    // The dataset has a row for each feature, so its count says nothing about the values.
+    instance_->hasUnmatchedData = !instance_->unmatchedNames.empty();
+  });
+  return bound ? 0 : QMSetError(error::notSupported);
+}
+
+ErrorCode DSMapControlBase::BuildMap() {
+  if (!mustBuild_ || !grid_) return 0;
+  mustBuild_ = false;
+  const bool isNew = geoset().GetLayers().empty();
+  const auto* grouped = dynamic_cast<const RDStandardValueGridDefinition*>(&data());
+  const RDGroupOptions* groups = grouped ? grouped->GetConditionOptions(0) : nullptr;
+  const bool hasGroups = groups && UsesMembershipGroups(*groups);
+  const bool isAsStored = themeLayer_ && !hasGroups;
+  if (!isAsStored) attempt([&] { control_.put(Control::Geoset, ""); });
+
+  const ErrorCode unbound = hasGroups    ? bindGroups(*groups)
+                            : isAsStored ? BindDataset(geoset().GetThemeLayer()->name)
+                                         : BindDataset(instance_->boundLayer);
+  instance_->drawable = !unbound;
+  if (unbound) return unbound;
+  attempt([&] {
+    showLayer();
+    if (!isNew && (isAsStored || hasGroups)) ApplyView();
+    BuildTheme();
+    readRegionNames();
+    if (!isNew) return;
+    CaptureLayers();
+    instance_->firstCentre = geoset().centre;
+    CenterOnData();
+  });
+  return 0;
+}
+
+// Hit tests need them when the control holds only the layer.
+void DSMapControlBase::readRegionNames() {
+  instance_->regionNames.clear();
+  const auto rows = int32_t(dataset_.number(Dataset::RowCount));
+  for (int32_t row = 1; row <= rows; ++row)
+    instance_->regionNames.push_back(dataset_.text(Dataset::Value, {row, int32_t(kRegionField)}));
+}
+
+// The whole layer with the values, in its proportions.
+void DSMapControlBase::showLayer() {
+  constexpr double kMostAspect = 20;
+  DSMapCoordSys plane{.kind = kPlainPlane, .units = kMetres, .bounds = {-10, -10, 10, 10}};
+  plane.transform = {kMetres, {1, 0, 0, 0, 1, 0}};
+  for (Control coordinates : {Control::DisplayCoords, Control::NumericCoords})
+    control_.put(coordinates, madeCoordSys(plane));
+  const auto bounds = themeLayer_.object<Rectangle>(Layer::Bounds);
+  const RectF box = boxOf(bounds);
+  const double aspect = box.width() / box.height();
+  instance_->mapAspect =
+      aspect > 0 ? std::clamp(aspect, 1 / kMostAspect, kMostAspect) : 1;  // not for one point
+  resize(instance_->mapAspect);
+  control_.put(Control::Bounds, bounds);
+}
+
+// Moves the view to the regions that have data, as far as the layers reach.
+void DSMapControlBase::CenterOnData() {
+  const auto rows = int32_t(dataset_.number(Dataset::RowCount));
+  if (rows >= kLargeDataset) return;
+  const auto withData = themeLayer_.object<Features>(Layer::NewFeatures);
+  for (int32_t row = 1; row <= rows; ++row)
+    if (!instance_->regionNames[size_t(row) - 1].empty()) withData.call(Features::AddByKey, {row});
+  if (itemsOf<Feature>(withData).empty()) return;
+
+  std::optional<RectF> limits;
+  for (const auto& layer : itemsOf<Layer>(layers())) {
+    const RectF box = boxOf(layer.object<Rectangle>(Layer::Bounds));
+    if (!limits) limits = box;
+    limits = RectF{std::min(limits->left, box.left), std::min(limits->top, box.top),
+                   std::max(limits->right, box.right), std::max(limits->bottom, box.bottom)};
+  }
+  const auto middle = [](double from, double to, double least, double most, double extent) {
+    const double centre = (from + to) / 2;
+    if (centre + extent / 2 > most) return most - extent / 2;
+    return std::max(centre, least + extent / 2);
+  };
+  const RectF data = boxOf(withData.object<Rectangle>(Features::Bounds));
+  const RectF layer = boxOf(themeLayer_.object<Rectangle>(Layer::Bounds));
+  control_.put(Control::CentreX, middle(data.left, data.right, limits->left, limits->right, layer.width()));
+  control_.put(Control::CentreY, middle(data.top, data.bottom, limits->top, limits->bottom, layer.height()));
+  captureView();
+}
+
+}  // namespace vr::mapDrawing

@@ -1,0 +1,143 @@
+#include "charts/maps/map_groups.h"
+
+#include <unordered_map>
+
+#include "charts/maps/map_calls.h"
+#include "charts/maps/map_renderer.h"
+#include "framework/app/message.h"
+#include "report/fields/field_definition.h"
+#include "report/objects/group_options.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+// Takes the parts of a condition from its beginning.
+class ConditionReader {
+ public:
+  explicit ConditionReader(std::string_view text) : rest_(text) {}
+
+  bool take(std::string_view expected) {
+    rest_.remove_prefix(std::min(rest_.find_first_not_of(" \t\r\n"), rest_.size()));
+    if (!rest_.starts_with(expected)) return false;
+    rest_.remove_prefix(expected.size());
+    return true;
+  }
+  // A quote within the text stands there twice.
+  std::optional<std::string> takeText() {
+    const char quote = take("\"") ? '"' : take("'") ? '\'' : '\0';
+    if (!quote) return {};
+    std::string text;
+    while (true) {
+      const size_t end = rest_.find(quote);
+      if (end == std::string_view::npos) return {};
+      text += rest_.substr(0, end);
+      rest_.remove_prefix(end + 1);
+      if (!rest_.starts_with(quote)) return text;
+      text += quote;
+      rest_.remove_prefix(1);
+    }
+  }
+  bool atEnd() { return take("") && rest_.empty(); }
+
+ private:
+  std::string_view rest_;
+};
+
+}  // namespace
+
+std::optional<std::vector<std::string>> ParseGroupMembers(std::string_view condition) {
+  const size_t field = condition.find('}');
+  ConditionReader reader(condition.substr(field == std::string_view::npos ? 0 : field + 1));
+  const bool isList = reader.take("in") && reader.take("[");
+  if (!isList && !reader.take("=")) return {};
+  std::vector<std::string> members;
+  do {
+    std::optional<std::string> member = reader.takeText();
+    if (!member) return {};
+    members.push_back(std::move(*member));
+  } while (isList && reader.take(","));
+  if ((isList && !reader.take("]")) || !reader.atEnd()) return {};
+  return members;
+}
+
+bool UsesMembershipGroups(const RDGroupOptions& options) {
+  const RDValueRangeList* groups = options.GetSpecifiedGroups();
+  return options.GetSortDirection() == vrSpecifiedOrder && groups && !groups->ranges.empty() &&
+         std::ranges::all_of(groups->ranges, [](const RDValueRange& group) {
+           return ParseGroupMembers(group.condition).has_value();
+         });
+}
+
+std::vector<RegionGroup> groupsOfRegions(const DSAnalysisGrid& grid, const RDGroupOptions& options) {
+  std::vector<RegionGroup> groups;
+  for (size_t i = 0; i < grid.GetGroupCount(); ++i) {
+    RegionGroup group{grid.GetGroupName(i), {}};
+    for (const RDValueRange& named : options.GetSpecifiedGroups()->ranges) {
+      if (named.name != group.name) continue;
+      const std::vector<std::string> members =
+          ParseGroupMembers(named.condition).value_or(std::vector<std::string>());
+      group.members.insert(group.members.end(), members.begin(), members.end());
+    }
+    if (group.members.empty()) group.members.push_back(group.name);
+    groups.push_back(std::move(group));
+  }
+  return groups;
+}
+
+Ref<DSAnalysisGrid> ExpandGroupedGrid(const DSAnalysisGrid& grid, const std::vector<RegionGroup>& groups) {
+  auto regions = makeRef<DSAnalysisGrid>(grid.GetObject());
+  for (size_t series = 0; series < grid.GetSeriesCount(); ++series)
+    regions->AddSeries(grid.GetSeriesName(series));
+  for (size_t group = 0; group < groups.size(); ++group)
+    for (const std::string& member : groups[group].members) {
+      const size_t region = regions->FindOrAddGroup(member);
+      for (size_t series = 0; series < grid.GetSeriesCount(); ++series)
+        if (const auto value = grid.GetValue(group, series)) regions->AddNumber(region, series, *value);
+    }
+  return regions;
+}
+
+namespace mapDrawing {
+
+// Finds the layer of the single regions first, and makes one of groups from it.
+ErrorCode DSMapControlBase::bindGroups(const RDGroupOptions& options) {
+  const Ref<const DSAnalysisGrid> groupGrid = grid_;
+  const std::vector<RegionGroup> groups = groupsOfRegions(*groupGrid, options);
+  const RDFieldDefinition* field = options.GetConditionField();
+  const std::string layerName = resourceText(textId::groupsOf) + (field ? field->GetName() : std::string());
+
+  grid_ = ExpandGroupedGrid(*groupGrid, groups);
+  ErrorCode e = BindDataset(instance_->boundLayer);
+  if (!e && !attempt([&] { CombineGroupRegions(groups, layerName); })) e = QMSetError(error::notSupported);
+  grid_ = groupGrid;
+  if (!e) e = BindDataset(layerName);
+  if (e) return e;
+  instance_->hasCombinedLayer = true;
+  return 0;
+}
+
+void DSMapControlBase::CombineGroupRegions(const std::vector<RegionGroup>& groups,
+                                           const std::string& layerName) {
+  std::unordered_multimap<std::string, int32_t> keys;
+  readRegionNames();
+  for (size_t i = 0; i < instance_->regionNames.size(); ++i)
+    keys.emplace(instance_->regionNames[i], int32_t(i + 1));
+
+  const auto combined =
+      layers().object<Layer>(Layers::Create, {layerName, "", 1, kNameLength, Variant::missing()});
+  const auto factory = control_.object<FeatureFactory>(Control::FeatureFactory);
+  for (const RegionGroup& group : groups) {
+    const auto regions = themeLayer_.object<Features>(Layer::NewFeatures);
+    for (const std::string& member : group.members)
+      for (auto [key, last] = keys.equal_range(member); key != last; ++key)
+        regions.call(Features::AddByKey, {key->second});
+    if (itemsOf<Feature>(regions).empty()) continue;
+    const auto feature = factory.object<Feature>(FeatureFactory::Combine, {regions});
+    feature.put(Feature::Name, group.name);
+    combined.call(Layer::AddFeature, {feature});
+  }
+}
+
+}  // namespace mapDrawing
+}  // namespace vr

@@ -1,0 +1,137 @@
+// Drawings are printed into metafiles once, and played on every page.
+#include "charts/maps/map_calls.h"
+#include "charts/maps/map_renderer.h"
+#include "framework/draw/draw_context.h"
+
+namespace vr::mapDrawing {
+namespace {
+
+int32_t part(int32_t length, double share) {
+  return truncated(length * share);
+}
+
+void play(QMDrawContext& context, const Metafile& picture, const Rect& place) {
+  context.GetDC()->PlayMetafile(picture, context.TwipsRectToDevice(place));
+}
+
+// The map covers its area and is cut off there; the legend stands in the corner of the strip beside it.
+void DrawComposite(QMDrawContext& context, const Rect& place, const DSMapInstance& instance,
+                   const Metafile* map, const Metafile* legend) {
+  Rect mapArea = place;
+  mapArea.right -= part(place.width(), 1 - instance.GetMapShare());
+  const Rect legendArea{mapArea.right, place.top, place.right, place.bottom};
+  if (legend) {
+    Rect box = legendArea;
+    const double aspect = instance.legendAspect;
+    if (box.width() < box.height() * aspect)
+      box.bottom = box.top + part(box.width(), 1 / aspect);
+    else
+      box.right = box.left + part(box.height(), aspect);
+    const Brush white{BrushStyle::Solid, rgb(0xFF, 0xFF, 0xFF)};
+    context.FillRect(legendArea, &white);
+    play(context, *legend, box);
+  }
+  if (!map) return;
+  Size size = mapArea.size();
+  if (size.cy * instance.mapAspect >= size.cx)
+    size.cx = part(size.cy, instance.mapAspect);
+  else
+    size.cy = part(size.cx, 1 / instance.mapAspect);
+  const Point corner{mapArea.left + (mapArea.width() - size.cx) / 2,
+                     mapArea.top + (mapArea.height() - size.cy) / 2};
+  const int saved = context.GetDC()->SaveDC();
+  context.IntersectClipRect(mapArea);
+  play(context, *map, {corner.x, corner.y, corner.x + size.cx, corner.y + size.cy});
+  context.GetDC()->RestoreDC(saved);
+}
+
+const Metafile* pictureOf(const std::optional<Metafile>& picture) {
+  return picture ? &*picture : nullptr;
+}
+
+}  // namespace
+
+Size hundredthsOf(double cx, double cy) {
+  constexpr double kTwips = 567.0 / 1000, kMost = 1'000'000;  // of a hundredth of a millimetre; ten metres
+  const auto length = [&](double twips) {
+    return int32_t(std::clamp(twips / kTwips, 1.0, kMost));
+  };
+  return {length(cx), length(cy)};
+}
+
+// ---- Drawing
+
+void DSMapControlBase::SetMapSize(Size twips) {
+  if (!instance_ || (instance_->mapPicture && instance_->IsDrawnFor(twips))) return;
+  attempt([&] {
+    RenderToMetafile(twips);
+    RenderLegendToMetafile(twips);
+    instance_->drawnFor = twips;
+  });
+}
+
+ErrorCode DSMapControlBase::DrawPictures(DSMapInstance& instance, Size twips) {
+  if (instance.mapPicture && instance.IsDrawnFor(twips)) return 0;
+  if (auto e = PrepareMap(&instance)) return e;
+  SetMapSize(twips);
+  return 0;
+}
+
+void DSMapControlBase::RenderToMetafile(Size twips) {
+  if (!theme_ || (instance_->mapPicture && instance_->IsDrawnFor(twips))) return;
+  theme_.object<Legend>(Theme::Legend).put(Legend::IsVisible, false);
+  const double width = std::max(twips.cx * instance_->GetMapShare(), 1.0), height = std::max(twips.cy, 1);
+  const double aspect = instance_->mapAspect;
+  seePart(width / height);
+  const Size size = aspect <= width / height ? hundredthsOf(2 * width, 2 * width / aspect)
+                                             : hundredthsOf(2 * height * aspect, 2 * height);
+  MetafileRecorder recorder(size);
+  control_.call(Control::PrintMap, {int32_t(recorder.dc().handle()), 0, 0, size.cx, size.cy});
+  instance_->mapPicture = recorder.finish();
+}
+
+// The picture covers its area, in whatever proportions that has.
+void DSMapControlBase::seePart(double aspect) {
+  const double whole = double(window_.cx) / window_.cy;
+  control_.call(Control::SetSeenPart, {std::max(int32_t(std::min(1.0, aspect / whole) * window_.cx), 1),
+                                       std::max(int32_t(std::min(1.0, whole / aspect) * window_.cy), 1)});
+}
+
+// ---- Playing
+
+void DSMapControlBase::DrawMap(QMDrawContext& context, const Rect& place, const DSMapInstance* instance) {
+  if (!instance) instance = instance_.get();
+  if (instance && instance->drawable)
+    DrawComposite(context, place, *instance, pictureOf(instance->mapPicture),
+                  pictureOf(instance->legendPicture));
+  else
+    attempt([&] { playPlaceholder(context, place); });
+}
+
+void DSMapControlBase::DrawMapOnly(QMDrawContext& context, const Rect& place, const DSMapInstance* instance) {
+  if (instance) DrawComposite(context, place, *instance, pictureOf(instance->mapPicture), nullptr);
+}
+
+void DSMapControlBase::DrawLegendOnly(QMDrawContext& context, const Rect& place,
+                                      const DSMapInstance* instance) {
+  if (instance) DrawComposite(context, place, *instance, nullptr, pictureOf(instance->legendPicture));
+}
+
+// The world without data, drawn by a control of its own.
+void DSMapControlBase::playPlaceholder(QMDrawContext& context, const Rect& place) {
+  constexpr Size kHundredths{7000, 6000};
+  constexpr int32_t kMargin = 3;  // device units
+  if (!placeholder_) {
+    const auto sample = createMapObject<Control>(kControl);
+    sample.call(Control::Resize, {kHundredths.cx / 10, kHundredths.cy / 10});
+    sample.put(Control::Geoset, kSampleGeoset);
+    sample.put(Control::TitleText, "");
+    MetafileRecorder recorder(kHundredths);
+    sample.call(Control::PrintMap, {int32_t(recorder.dc().handle()), 0, 0, kHundredths.cx, kHundredths.cy});
+    placeholder_ = recorder.finish();
+  }
+  const Rect box = context.TwipsRectToDevice(place).inflated(-kMargin, -kMargin);
+  if (!box.empty()) context.GetDC()->PlayMetafile(*placeholder_, box);
+}
+
+}  // namespace vr::mapDrawing

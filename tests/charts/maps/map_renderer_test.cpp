@@ -1,0 +1,159 @@
+#include "charts/maps/map_renderer.h"
+
+#include <cmath>
+
+#include "charts/maps/test_world_map.h"
+
+using namespace vr;
+
+namespace {
+
+constexpr Color kLow = rgb(200, 220, 240), kHigh = rgb(10, 60, 150);
+
+void colour(TestWorldMap& world) {
+  world.style().ranges.first = kLow;
+  world.style().ranges.last = kHigh;
+  world.style().ranges.count = 2;
+}
+
+}  // namespace
+
+TEST_CASE("A map shows countries in the colours of their ranges, and tells what lies at a point") {
+  TestWorldMap world({{"France", {5.5}}, {"DZA", {2}}, {"Atlantis", {7}}});
+  colour(world);
+  REQUIRE(world.draw() == 0);
+  CHECK(world.instance->geoset->GetThemeLayer()->file == "countries.geojson");
+  CHECK(world.instance->unmatchedNames == std::vector<std::string>{"Atlantis"});
+  CHECK(world.instance->hasUnmatchedData);
+
+  const struct {
+    const char *region, *tip;
+    std::optional<Color> colour;
+  } rows[] = {
+      {"France", "France : 5.5", kHigh},
+      {"DZA", "Algeria : 2", kLow},  // found by its code
+      {"Brazil", "Brazil", {}},
+  };
+  for (const auto& row : rows) {
+    CAPTURE(std::string(row.region));
+    const auto at = world.find(row.region);
+    REQUIRE(at);
+    CHECK(world.tipAt(*at) == row.tip);
+    if (row.colour) CHECK(world.colourAt(*at) == *row.colour);
+  }
+  CHECK(world.tipAt({TestWorldMap::kPlace.right - 1, 300}) == "");  // in the legend
+}
+
+TEST_CASE("A map is drawn again when it has other values, and stays in its layer") {
+  TestWorldMap world;
+  colour(world);
+  REQUIRE(world.draw() == 0);
+  const Point france = *world.find("France");
+  world.bind({{"France", {1}}, {"Georgia", {2}}, {"Texas", {3}}});
+  CHECK_FALSE(world.instance->mapPicture);
+  REQUIRE(world.draw() == 0);
+  CHECK(world.colourAt(france) == kLow);
+  CHECK(world.instance->unmatchedNames == std::vector<std::string>{"Texas"});
+}
+
+TEST_CASE("The control holds one map after the other") {
+  TestWorldMap world;
+  const auto other = makeRef<DSMapInstance>(world.map);
+  auto grid = makeRef<DSAnalysisGrid>(world.map);
+  grid->AddNumber(grid->AddGroup("Texas"), grid->AddSeries("Sales"), 3);
+  other->SetValueGrid(grid);
+  REQUIRE(world.draw() == 0);
+  const Point france = *world.find("France");
+  REQUIRE(world.renderer().DrawPictures(*other, {5000, 3000}) == 0);
+  CHECK(other->geoset->GetThemeLayer()->file == "us-states.geojson");
+
+  // The layer alone is enough for a hit test, as long as it is that of the map.
+  using Content = DSMapControlBase::Content;
+  std::string region;
+  REQUIRE(world.renderer().PrepareMap(world.instance.get(), Content::ThemeLayer) == 0);
+  CHECK(world.renderer().HitTestRegion(france, TestWorldMap::kPlace, region));
+  CHECK(region == "France");
+  CHECK(world.tipAt(france) == "");  // the values are not there
+  REQUIRE(world.renderer().PrepareMap(world.instance.get()) == 0);
+  CHECK(world.tipAt(france) == "France : 5.5");
+}
+
+TEST_CASE("A map whose layer is gone takes another one, and keeps the old one's name") {
+  TestWorldMap world;
+  REQUIRE(world.draw() == 0);
+  DSMapLayer gone = *world.instance->geoset->GetThemeLayer();
+  gone.file = "moon.geojson";
+  world.instance->geoset->AddLayer(gone);
+  world.instance->ClearCache();
+  REQUIRE(world.renderer().PrepareMap(nullptr) == 0);
+  REQUIRE(world.draw() == 0);
+  CHECK(world.find("France"));
+  CHECK(world.instance->geoset->GetThemeLayer()->file == "moon.geojson");
+}
+
+TEST_CASE("Named groups of countries are one region each") {
+  TestWorldMap world({{"Andes", {5}}, {"North", {2}}, {"France", {3}}});
+  colour(world);
+  const RDValueRangeList groups{{{"Andes", "{Customers.Country} in [\"Chile\", \"Peru\"]"},
+                                 {"North", "{Customers.Country} = \"Sweden\""}},
+                                OthersMode::OwnGroups};
+  world.condition().SetSortDirection(vrSpecifiedOrder);
+  world.condition().SetSpecifiedGroups(&groups);
+  REQUIRE(world.draw() == 0);
+  CHECK(world.instance->unmatchedNames.empty());
+  CHECK(world.instance->geoset->GetThemeLayer()->name == "Groups of Country");
+  for (const char* tip : {"Andes : 5", "North : 2", "France : 3"}) {
+    CAPTURE(std::string(tip));
+    const auto at = world.find(std::string(tip, strcspn(tip, " ")));
+    REQUIRE(at);
+    CHECK(world.tipAt(*at) == tip);
+  }
+}
+
+TEST_CASE("Regions with several values have charts, which tell nothing at a point") {
+  for (MapType type : {MapType::Pies, MapType::Bars}) {
+    TestWorldMap world({{"France", {5, 3}}, {"Chile", {2, {}}}}, {"Sales", ""});
+    world.style().type = type;
+    REQUIRE(world.draw() == 0);
+    CHECK(world.tipAt(*world.find("France")) == "");
+    CHECK(world.instance->legendPicture);
+  }
+}
+
+TEST_CASE("The view moves with the pointer") {
+  TestWorldMap world;
+  REQUIRE(world.draw() == 0);
+  const Point france = *world.find("France");
+  const double zoom = world.instance->geoset->zoom;
+  world.renderer().ZoomAt(france, TestWorldMap::kPlace, 2);
+  CHECK(world.instance->geoset->zoom == zoom / 2);
+  REQUIRE(world.draw() == 0);
+  const Rect map = TestWorldMap::kPlace;
+  const Point middle{map.left + int32_t(map.width() * 0.375), map.top + map.height() / 2};
+  std::string region;
+  CHECK(world.renderer().HitTestRegion(middle, map, region));
+  CHECK(region == "France");
+  world.renderer().PanBy({1000, 0}, map);
+  REQUIRE(world.draw() == 0);
+  CHECK(world.renderer().HitTestRegion(middle + Point{1000, 0}, map, region));
+  CHECK(region == "France");
+}
+
+TEST_CASE("Hard data are drawn all the same") {
+  const double huge = 1e15;
+  const std::vector<MapValues> tables[] = {
+      {},
+      {{"France", {}}},
+      {{"", {1}}},
+      {{"France", {0}}, {"Chile", {0}}},
+      {{"France", {-5}}, {"Chile", {huge}}, {"Peru", {1e-9}}, {"Spain", {NAN}}},
+  };
+  for (const auto& table : tables)
+    for (int type = 0; type < 5; ++type) {
+      TestWorldMap world(table);
+      world.style().type = MapType(type);
+      world.style().ranges.count = 0;
+      CHECK(world.draw() == 0);
+      CHECK(world.instance->mapPicture);
+    }
+}
