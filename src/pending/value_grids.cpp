@@ -1,16 +1,12 @@
-// What charts and maps were drawn from, and the outlines of OLAP servers: not built until there are such
-// objects.
+// What charts and maps show of OLAP grids, and the outlines of OLAP servers: not built until there are such
+// grids.
 #include "engine/analysis/items/value_grid_snapshot.h"
 #include "engine/value_grids/cross_tab_grid.h"
 #include "framework/base/error.h"
 
 namespace vr {
 
-ErrorCode DSValueGridSnapshot::Create(RDReportObject&, std::unique_ptr<DSValueGridSnapshot>&, bool&) {
-  return QMSetError(error::notImplemented);
-}
-ErrorCode DSValueGridSnapshot::Load(QMTSLVStream&, RDReportObject&, Kind,
-                                    std::unique_ptr<DSValueGridSnapshot>&) {
+ErrorCode createOlapSnapshot(std::unique_ptr<DSValueGridSnapshot>&) {
   return QMSetError(error::notImplemented);
 }
 

@@ -21,8 +21,8 @@ class RDAnalysisObject;
 // Also called DSChartValueGrid and DSMapValueGrid. Whoever draws it keeps it by a Ref.
 class DSAnalysisGrid : public QMRefObject {
  public:
-  explicit DSAnalysisGrid(const RDAnalysisObject& object) : object_(object) {}
-  const RDAnalysisObject& GetObject() const { return object_; }
+  explicit DSAnalysisGrid(const RDAnalysisObject& object) : object_(&object) {}
+  const RDAnalysisObject& GetObject() const { return *object_; }
 
   // ---- Groups and series. Blanks at the end of a name do not count.
   size_t GetGroupCount() const { return groups_.names.size(); }
@@ -44,10 +44,17 @@ class DSAnalysisGrid : public QMRefObject {
   // The same with a field's value. Null adds nothing; what is no number adds 0.
   void AddTyped(size_t group, size_t series, const void* bytes, FieldType);
 
+  // ---- Stored forms, without the key
+  bool IsStorable() const;  // The counts of larger ones don't fit.
   ErrorCode SaveTSLV(QMTSLVStream&) const;
-  ErrorCode LoadTSLV(QMTSLVStream&);  // into an empty grid
+  // The object is found behind the values.
+  static ErrorCode ReadFromStream(QMTSLVStream&, Ref<DSAnalysisGrid>&);
+  void SetObject(const RDAnalysisObject& object) { object_ = &object; }
 
  private:
+  DSAnalysisGrid() = default;
+  ErrorCode saveValues(QMTSLVStream&, size_t names) const;
+  ErrorCode loadValues(QMTSLVStream&, size_t names);
   struct Names {
     const std::string& at(size_t i) const {
       static const std::string kNone;
@@ -61,7 +68,7 @@ class DSAnalysisGrid : public QMRefObject {
     std::unordered_map<std::string, size_t> places;  // of the first with each name
   };
 
-  const RDAnalysisObject& object_;
+  const RDAnalysisObject* object_ = nullptr;
   Names groups_, series_;
   std::vector<std::vector<std::optional<double>>> values_;  // By group, then series; rows may be shorter.
 };

@@ -125,6 +125,7 @@ ErrorCode DSReportAnalysis::compareAnalysisObjects(Run& run) {
       }
       std::unique_ptr<DSAnalysisObjectAssociationItem> item;
       if (auto e = DSAnalysisObjectAssociationItem::Create(*object, item)) return e;
+      if (!item) continue;
       if (item->IsDetailOfReadValues()) run.changes.Add(Change::DetailChart);
       items.push_back(std::move(item));
     }

@@ -60,35 +60,60 @@ ErrorCode MakeGroupNameText(const RDGroupOptions& options, std::optional<double>
   return FormatGroupValue(field->GetValueType(), value, options.GetCondition(), text);
 }
 
-ErrorCode GetGroupNameValue(const RDGroupOptions& options, const std::array<Ref<DSDataValue>, 3>& values,
-                            bool isOthers, Ref<DSDataValue>& name) {
-  name = nullptr;
+namespace {
+
+// What a node of a grid says of its group.
+struct NodeGroup {
   std::array<const void*, 3> bytes{};
-  for (size_t i = 0; i < values.size(); ++i)
-    if (auto e = values[i] ? values[i]->GetValuePtr(bytes[i]) : ErrorCode()) return e;
-  std::optional<double> key;
-  if (isOthers)
-    key = DSGroupSubtotalInfo::kTopNOthersKey;
-  else if (options.GetSortDirection() == vrSpecifiedOrder && bytes[0])
-    key = DSDataValue::ToDouble(values[0]->GetField()->GetValueType(), bytes[0]);
-  const void* value = key ? bytes[1] : bytes[0];
-  const bool isNamed = key && *key != DSGroupSubtotalInfo::kOwnGroupKey;
+  std::optional<double> key;  // what the ordering formula says, where that decides on the name
+  bool isOthers;
+
+  const void* value() const { return bytes[key ? 1 : 0]; }
+  bool isNamed() const { return key && *key != DSGroupSubtotalInfo::kOwnGroupKey; }
+
+  ErrorCode Read(const RDGroupOptions& options, const GridNodeValues& values) {
+    for (size_t i = 0; i < values.size(); ++i)
+      if (auto e = values[i] ? values[i]->GetValuePtr(bytes[i]) : ErrorCode()) return e;
+    if (isOthers)
+      key = DSGroupSubtotalInfo::kTopNOthersKey;
+    else if (options.GetSortDirection() == vrSpecifiedOrder && bytes[0])
+      key = DSDataValue::ToDouble(values[0]->GetField()->GetValueType(), bytes[0]);
+    return 0;
+  }
+  ErrorCode MakeText(const RDGroupOptions& options, const GridNodeValues& values, std::string& text) const {
+    if (bytes[2] && !isOthers)
+      return FormatGroupValue(values[2]->GetField()->GetValueType(), bytes[2], {}, text);
+    return MakeGroupNameText(options, key, value(), text);
+  }
+};
+
+}  // namespace
+
+ErrorCode GetGroupNameText(const RDGroupOptions& options, const GridNodeValues& values, bool isOthers,
+                           std::string& text) {
+  NodeGroup group{.isOthers = isOthers};
+  if (auto e = group.Read(options, values)) return e;
+  return group.MakeText(options, values, text);
+}
+
+ErrorCode GetGroupNameValue(const RDGroupOptions& options, const GridNodeValues& values, bool isOthers,
+                            Ref<DSDataValue>& name) {
+  name = nullptr;
+  NodeGroup group{.isOthers = isOthers};
+  if (auto e = group.Read(options, values)) return e;
   RDFieldDefinition* field = options.GetGroupNameField();
-  if (!field || (!isNamed && !value)) return 0;
+  if (!field || (!group.isNamed() && !group.value())) return 0;
 
   const FieldType type = field->GetValueType();
   const bool isText = IsStringOrMemoType(type);
-  if (!isText && !isNamed) {
-    const ValueBytes start = FLValue::GroupValueForCondition(value, type, options.GetCondition(), false);
+  if (!isText && !group.isNamed()) {
+    const ValueBytes start =
+        FLValue::GroupValueForCondition(group.value(), type, options.GetCondition(), false);
     name = makeRef<DSCachedDataValue>(field, start);
     return 0;
   }
   std::string text;
-  if (bytes[2] && !isOthers) {
-    if (auto e = FormatGroupValue(values[2]->GetField()->GetValueType(), bytes[2], {}, text)) return e;
-  } else if (auto e = MakeGroupNameText(options, key, value, text)) {
-    return e;
-  }
+  if (auto e = group.MakeText(options, values, text)) return e;
   name = makeRef<DSCachedDataValue>(isText ? field : nullptr, ValueBytes::OfText(text));
   return 0;
 }

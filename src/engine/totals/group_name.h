@@ -21,10 +21,13 @@ ErrorCode FormatGroupValue(FieldType, const void* value, std::optional<int32_t> 
 ErrorCode MakeGroupNameText(const RDGroupOptions&, std::optional<double> key, const void* conditionValue,
                             std::string&);
 
-// What labels a row or column of a cross-tab; null for a null value. The values are those of its DSGridNode.
-// The result has the type of the group's name field, and is the first moment of a period. A name that does
+// What labels a row or column of a cross-tab, from the values of its DSGridNode; null for a null value. The
+// result has the type of the group's name field, and is the first moment of a period. A name that does
 // not fit this type is a text without a field.
-ErrorCode GetGroupNameValue(const RDGroupOptions&, const std::array<Ref<DSDataValue>, 3>& values,
-                            bool isOthers, Ref<DSDataValue>& name);
+using GridNodeValues = std::array<Ref<DSDataValue>, 3>;
+ErrorCode GetGroupNameValue(const RDGroupOptions&, const GridNodeValues&, bool isOthers,
+                            Ref<DSDataValue>& name);
+// The same as a text, which names the whole period.
+ErrorCode GetGroupNameText(const RDGroupOptions&, const GridNodeValues&, bool isOthers, std::string&);
 
 }  // namespace vr

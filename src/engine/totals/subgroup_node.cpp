@@ -78,8 +78,10 @@ void DSSubgroupNode::forgetEndedGroup() {
 
 ErrorCode DSSubgroupNode::addByValue(const GroupKey& key, DSRecordStore& record) {
   DSGroupSubtotaller* group;
-  auto create = [&](DSGroupSubtotaller*& made) {
-    return createGroup(key, record, made);
+  auto create = [&](DSGroupSubtotaller*& made) -> ErrorCode {
+    if (auto e = createGroup(key, record, made)) return e;
+    if (level_.keepsArrival) made->StartAt(level_.totaller.GetRecordCount());
+    return 0;
   };
   if (auto e = finder_.FindOrCreate(key, group, create)) return e;
   return group->AddRecord(record);
@@ -100,6 +102,7 @@ ErrorCode DSSubgroupNode::createGroup(const GroupKey& key, DSRecordStore& record
 
 const DSSubgroupNode::Groups& DSSubgroupNode::Settle() {
   finder_.MoveGroupsTo(groups_);
+  if (level_.keepsArrival) std::ranges::sort(groups_, {}, &DSSubtotaller::GetFirstReadingPosition);
   return groups_;
 }
 

@@ -29,6 +29,11 @@ std::optional<double> DSSubtotalHandle::orderKey(const GroupKey& key) const {
   return DSDataValue::ToDouble(groupInfo().GetOrder().type, key.first.data());
 }
 
+ErrorCode DSSubtotalHandle::GetKey(GroupKey& key) const {
+  key = {};
+  return GetLevel() ? getKey(key) : 0;
+}
+
 ErrorCode DSSubtotalHandle::GetGroupValue(const void*& value) const {
   value = nullptr;
   GroupKey key;

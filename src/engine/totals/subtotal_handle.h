@@ -50,6 +50,8 @@ class DSSubtotalHandle {
   // The value of the condition field in the record that began the group, for as long as the handle. Null for
   // named groups and for others.
   ErrorCode GetGroupValue(const void*&) const;
+  // By what the totaller orders and finds it, for as long as the handle. The report and others have none.
+  ErrorCode GetKey(GroupKey&) const;
 
   // ---- Its records
   // Unless `absolute`, positionOffset is subtracted.

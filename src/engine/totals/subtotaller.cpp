@@ -129,9 +129,12 @@ void DSSubtotaller::ComputePercentages(std::vector<const DSSummaryArray*>& byLev
   byLevel.push_back(&summaries_);
   for (uint16_t index : level_.info.GetPercentages()) {
     const DSSummaryInfo& info = level_.info.GetSummaries()[index];
-    for (const DSSummaryArray* outer : byLevel)
-      if (auto total = outer->GetInfos()->Find(info.GetSecondField()); total && info.GetSummaryField())
-        QMThrowError(summaries_.ComputePercentage(*info.GetSummaryField(), outer->GetResultBytesAt(*total)));
+    for (const DSSummaryArray* outer : byLevel) {
+      const auto total = outer->GetInfos()->Find(info.GetSecondField());
+      if (!total || !info.GetSummaryField()) continue;
+      QMThrowError(summaries_.ComputePercentage(*info.GetSummaryField(), outer->GetResultBytesAt(*total)));
+      break;  // A chart's percentage may be of itself, as it is on an outer level.
+    }
   }
   if (node_)
     for (DSGroupSubtotaller* group : node_->GetGroups()) group->ComputePercentages(byLevel);

@@ -260,7 +260,8 @@ void DSTotaller::planLevel(uint16_t number) {
   const DSGroupSubtotalInfo& group = GetInfo().GetGroupInfo(number);
   const RDGroupOptions& options = group.GetOptions();
   level.group = &group;
-  level.arrivesInOrder = group.GroupsArriveInOrder();
+  level.keepsArrival = group.IsOriginalOrder() && !IsPlainTotaller();
+  level.arrivesInOrder = group.GroupsArriveInOrder() && !level.keepsArrival;
   level.keyFields = {group, source};
   if (group.ArrangesHierarchy()) {
     level.instanceId = {options.GetInstanceIdField(), source};

@@ -16,7 +16,6 @@ class DSDataSourceBase;
 class DSReadProgressListener;
 class DSReportSubtotaller;
 class DSSpilledTotaller;
-class DSValueGrid;
 class QMFileBase;
 class TempStorageCache;
 struct TotallerLevel;
@@ -83,8 +82,7 @@ class DSTotallerBase : public QMObject {
   ErrorCode GetPathSummaries(const GroupPath&, SuppliedTotals&);
   ErrorCode Write(QMTSLVStream&, const GroupTreeWindow& = {});  // the group tree, for viewers
 
-  // ---- Grids, and totals in temporary storage
-  virtual ErrorCode FillValueGrid(uint32_t sortedIndex, DSValueGrid&, DSRecordStore&);
+  // ---- Totals in temporary storage
   // Call it once the totals are finished. Makes no copy if it is a spilled totaller itself.
   virtual ErrorCode CreateSpilledCopy(std::unique_ptr<DSTotallerBase>&, TempStorageCache*,
                                       DSReadProgressListener*) = 0;

@@ -172,12 +172,9 @@ ErrorCode DSTotallerInfo::describeGrids(DSSubtotalInfo& info, const RDAreaPair* 
   if (!pair) return 0;
   for (bool header : {true, false})
     for (auto& section : pair->GetArea(header).GetSections())
-      for (auto& object : section->GetObjects()) {
+      for (auto& object : section->GetObjects())
         if (object->IsCrossTabObject())
           if (auto e = info.describeCrossTab(*object)) return e;
-        if (object->IsChartObject() || object->IsMapObject())
-          if (auto e = info.describeGrid(*object)) return e;
-      }
   return 0;
 }
 

@@ -8,6 +8,7 @@ namespace vr {
 class DSCrossTabTotallerInfo;
 class DSTotallerInfo;
 class RDAreaPair;
+class RDDetailValueGridDefinition;
 class RDFormattedReport;
 
 class DSSubtotalInfo {
@@ -39,7 +40,6 @@ class DSSubtotalInfo {
  private:
   friend class DSTotallerInfo;
   ErrorCode describeCrossTab(RDReportObject&);  // in the sections of its level
-  ErrorCode describeGrid(RDReportObject&);      // a chart or map there
 
   const DSTotallerInfo& totaller_;
   uint16_t level_, consumerLevel_;
@@ -98,6 +98,8 @@ class DSTotallerInfo : public RefCounted {
   // of deeper levels. The summaries of levels before the first totalled one are supplied.
   static ErrorCode Create(Ref<DSTotallerInfo>&, const RDFormattedReport&, bool preTotalled = false,
                           bool rollUp = true, uint16_t firstTotalledLevel = 0);
+  // For the conditions and the summaries of a chart or a map (detail_totaller_info.cpp).
+  static ErrorCode CreateForDetails(Ref<DSTotallerInfo>&, const RDDetailValueGridDefinition&);
 
   uint16_t GetGroupCount() const { return uint16_t(groups_.size()); }
   uint16_t GetWriteLevelCount() const { return std::max<uint16_t>(levelCount_, GetGroupCount() + 1); }
@@ -121,6 +123,7 @@ class DSTotallerInfo : public RefCounted {
       : text_(text), firstTotalledLevel_(firstTotalledLevel) {}
   DSSubtotalInfo& subtotalInfo(uint16_t level);
   ErrorCode build(const RDFormattedReport&, bool preTotalled, bool rollUp);
+  void build(const RDDetailValueGridDefinition&);
   ErrorCode chooseFeed(DSSummaryInfo&, uint16_t level, bool preTotalled, bool rollUp);
   void listSummaries(DSSubtotalInfo&);
   ErrorCode describeGrids(DSSubtotalInfo&, const RDAreaPair*);

@@ -55,7 +55,6 @@ class DrawingStore : public QMObject {
   // ---- Of one data source
   virtual void Discard(const DSDataSourceBase&, bool onlyStale) = 0;
   virtual void Refresh(const DSDataSourceBase&) = 0;
-  virtual void Move(const DSDataSourceBase& from, DSDataSourceBase& to) = 0;
   virtual void Touch(const DSDataSourceBase&) = 0;  // What it has is up to date, and not stale.
 };
 // Leads from a report's charts to the engine that draws them.

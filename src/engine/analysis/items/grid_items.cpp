@@ -147,13 +147,13 @@ ErrorCode DSAnalysisObjectAssociationItem::Create(RDReportObject& object,
   made->groupNumber_ = groupNumberOf(made->areaPair_);
   made->dataKind_ = dataKindOf(object);
   if (auto e = DSValueGridSnapshot::Create(object, made->snapshot_, made->stringConditions_)) return e;
-  item = std::move(made);
+  if (made->snapshot_) item = std::move(made);
   return 0;
 }
 
 DSAnalysisObjectAssociationItem::Difference DSAnalysisObjectAssociationItem::IsChanged(
     RDReportObject& object, const ChangedFormulas& changed) const {
-  if (!object_ || !snapshot_) return {};
+  if (!object_) return {};
   const RDAreaPair* pair = pairOf(object);
   if (areaPair_ != pair || groupNumber_ != groupNumberOf(pair) || dataKind_ != dataKindOf(object))
     return {true, true};

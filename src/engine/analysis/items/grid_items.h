@@ -42,7 +42,7 @@ class DSCrossTabAssociationItem : public DSPlacedObjectItem {
 
 class DSAnalysisObjectAssociationItem : public DSPlacedObjectItem {
  public:
-  // For an object that has AnalysisContents.
+  // For an object that has AnalysisContents. One that shows no data gets none.
   static ErrorCode Create(RDReportObject&, std::unique_ptr<DSAnalysisObjectAssociationItem>&);
   DSAnalysisObjectAssociationItem() = default;  // Makes an empty one, to be filled by reading.
 

@@ -163,6 +163,13 @@ ErrorCode DSSummaryAssociationItem::SaveForGrid(QMTSLVStream& stream) {
   return SaveWithoutTarget(stream);
 }
 
+void DSSummaryAssociationItem::BindToGrid(RDSummaryFieldDefinition& summary) {
+  SetTarget(&summary);
+  if (!summary.IsPercentage()) return;
+  summarized_.Set(summary.GetSummarizedField());
+  second_.Set(summary.GetSecondarySummarizedField());
+}
+
 ErrorCode DSSummaryAssociationItem::SerializeEx(QMArchive& archive) {
   return readArchivedPart(archive, error::summaryItemNotLoaded, DSFieldAssociationItem::SerializeEx(archive),
                           [&]() -> ErrorCode {

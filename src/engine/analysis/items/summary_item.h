@@ -56,6 +56,7 @@ class DSSummaryAssociationItem : public SummaryItem {
   // For the values of a chart, which has summaries of its own: without the field, and a percentage as the
   // summary that it is made from.
   ErrorCode SaveForGrid(QMTSLVStream&);
+  void BindToGrid(RDSummaryFieldDefinition&);  // Call it after such a one was read.
   ErrorCode SerializeEx(QMArchive&) override;
 
   uint16_t secondIndex = kNoIndex;  // of one that the server delivers: its place among the record's values

@@ -1,7 +1,9 @@
-// The values from which a chart or map was drawn. Each kind of object has a snapshot of its own.
+// The values from which a chart or map was drawn. Each kind of their definitions has a snapshot of its own.
 //
 //   82 83   what the kind stores
 #pragma once
+#include <memory>
+
 #include "framework/base/object.h"
 
 namespace vr {
@@ -13,7 +15,8 @@ class DSValueGridSnapshot : public QMObject {
  public:
   enum class Kind : uint16_t { GroupConditions = 2, Group, Detail, CrossTab, OlapGrid };  // as it is stored
 
-  // The object has AnalysisContents. `stringConditions` tells whether a text forms a group of its values.
+  // The object is a chart or a map. `stringConditions` tells whether a text forms a group of its values. One
+  // without a definition has no snapshot.
   static ErrorCode Create(RDReportObject&, std::unique_ptr<DSValueGridSnapshot>&, bool& stringConditions);
   static ErrorCode Load(QMTSLVStream&, RDReportObject&, Kind, std::unique_ptr<DSValueGridSnapshot>&);
 
@@ -22,5 +25,8 @@ class DSValueGridSnapshot : public QMObject {
   virtual bool IsLayoutChanged(RDReportObject&, const ChangedFormulas&) = 0;
   virtual bool IsComputedWhileReading() const = 0;
 };
+
+// Makes an empty one of kind OlapGrid.
+ErrorCode createOlapSnapshot(std::unique_ptr<DSValueGridSnapshot>&);
 
 }  // namespace vr

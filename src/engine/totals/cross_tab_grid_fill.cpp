@@ -1,0 +1,134 @@
+// A chart or a map of a cross-tab shows one of its summaries by the outermost groups of one side. A second
+// condition divides these by the groups within them, or by the outermost ones of the other side.
+#include "charts/data/cross_tab_value_grid.h"
+#include "charts/values/analysis_grid.h"
+#include "engine/grids/object/cross_tab_object.h"
+#include "engine/totals/group_name.h"
+#include "engine/totals/value_grid_fill.h"
+#include "engine/value_grids/cross_tab_grid.h"
+
+namespace vr {
+namespace {
+
+constexpr uint16_t kOutermost = 1;  // the level of a side's outermost groups; its grand total has 0
+
+class CrossTabFill {
+ public:
+  CrossTabFill(DSValueGrid& values, const RDCrossTabValueGridDefinition& definition, DSAnalysisGrid& grid)
+      : values_(values),
+        crossTab_(definition.GetCrossTabObject()->GetDefinition()),
+        summary_(*crossTab_.GetSummaryField(definition.GetSummaryIndex())),
+        grid_(grid) {}
+
+  // One series with the totals of the groups.
+  ErrorCode AddTotals(Axis side) {
+    grid_.AddSeries(summary_.GetShortNameFor(false));
+    const DSGridNode* total = grandTotal(other(side));
+    return forEachNode(side, kOutermost, [&](const DSGridNode& node) -> ErrorCode {
+      size_t group;
+      if (auto e = addGroup(node, group); e || !total) return e;
+      return addCell(node, *total, group, 0);
+    });
+  }
+
+  ErrorCode AddByOtherSide(Axis side) {
+    std::vector<const DSGridNode*> series;
+    const Axis otherSide = other(side);
+    if (auto e = forEachNode(otherSide, kOutermost, [&](const DSGridNode& node) -> ErrorCode {
+          std::string name;
+          if (auto e = nameOf(node, name)) return e;
+          series.push_back(&node);
+          grid_.AddSeries(name);
+          return 0;
+        }))
+      return e;
+    return forEachNode(side, kOutermost, [&](const DSGridNode& node) -> ErrorCode {
+      size_t group;
+      if (auto e = addGroup(node, group)) return e;
+      for (size_t i = 0; i < series.size(); ++i)
+        if (auto e = addCell(node, *series[i], group, i)) return e;
+      return 0;
+    });
+  }
+
+  // Groups within different ones are the same series if their names are.
+  ErrorCode AddByInnerGroups(Axis side) {
+    const DSGridNode* total = grandTotal(other(side));
+    std::vector<const DSGridNode*> members;  // They come before the group that they are in.
+    return forEachNode(side, {}, [&](const DSGridNode& node) -> ErrorCode {
+      if (node.GetLevel() == kOutermost + 1) members.push_back(&node);
+      if (node.GetLevel() != kOutermost) return 0;
+      size_t group;
+      if (auto e = addGroup(node, group)) return e;
+      for (const DSGridNode* member : std::exchange(members, {})) {
+        std::string name;
+        if (auto e = nameOf(*member, name)) return e;
+        if (auto e = total ? addCell(*member, *total, group, grid_.FindOrAddSeries(name)) : ErrorCode())
+          return e;
+      }
+      return 0;
+    });
+  }
+
+ private:
+  template <class Visit>
+  ErrorCode forEachNode(Axis side, std::optional<uint16_t> level, Visit&& visit) {
+    for (uint32_t i = 0; i < values_.GetCount(side); ++i)
+      if (const DSGridNode& node = values_.GetNode(side, i); !level || node.GetLevel() == *level)
+        if (auto e = visit(node)) return e;
+    return 0;
+  }
+
+  const DSGridNode* grandTotal(Axis side) const {
+    const uint32_t count = values_.GetCount(side);
+    return count ? &values_.GetNode(side, count - 1) : nullptr;
+  }
+
+  ErrorCode nameOf(const DSGridNode& node, std::string& name) const {
+    const RDGroupOptions* options = crossTab_.GetGroupOptions(node.GetAxis(), node.GetLevel() - 1u);
+    return options ? GetGroupNameText(*options, node.values, node.isOthers, name)
+                   : QMSetError(error::notSupported);
+  }
+
+  ErrorCode addGroup(const DSGridNode& node, size_t& group) {
+    std::string name;
+    if (auto e = nameOf(node, name)) return e;
+    group = grid_.AddGroup(name);
+    return 0;
+  }
+
+  // Where the two have no data in common, there is no value.
+  ErrorCode addCell(const DSGridNode& node, const DSGridNode& across, size_t group, size_t series) {
+    const bool isRow = node.GetAxis() == Axis::Rows;
+    const DSGridCell* cell = (isRow ? node : across).FindCell((isRow ? across : node).GetIndex());
+    const void* bytes = nullptr;
+    if (auto e = cell ? cell->GetValue(summary_, bytes) : ErrorCode()) return e;
+    grid_.AddTyped(group, series, bytes, summary_.GetValueType());
+    return 0;
+  }
+
+  DSValueGrid& values_;
+  const RDCrossTabDefinition& crossTab_;
+  const RDFieldDefinition& summary_;
+  DSAnalysisGrid& grid_;
+};
+
+}  // namespace
+
+ErrorCode FillValueGridFromCrossTab(DSRecordReader& reader, const RDCrossTabValueGridDefinition& definition,
+                                    DSAnalysisGrid& grid) {
+  RDCrossTabObject* crossTab = definition.GetCrossTabObject();
+  if (!crossTab) return QMSetError(error::notSupported);
+  Ref<DSValueGrid> values;
+  if (auto e = GetCrossTabGrid(reader, *crossTab, values); e || !values) return e;
+
+  CrossTabFill fill(*values, definition, grid);
+  const GridLayout layout = definition.GetLayoutMode();
+  const bool byRows = layout == GridLayout::Rows || layout == GridLayout::RowsByColumns;
+  const Axis side = byRows ? Axis::Rows : Axis::Columns;
+  if (!definition.IsSubdivided()) return fill.AddTotals(side);
+  return layout == GridLayout::Rows || layout == GridLayout::Columns ? fill.AddByInnerGroups(side)
+                                                                     : fill.AddByOtherSide(side);
+}
+
+}  // namespace vr

@@ -1,0 +1,22 @@
+// Totals the records of one group of the report for a chart or a map in its area, which has conditions and
+// summaries of its own.
+#pragma once
+#include "engine/totals/totaller.h"
+
+namespace vr {
+
+class RDDetailValueGridDefinition;
+
+// Its description is DSTotallerInfo::CreateForDetails.
+class DSDetailValueGridTotaller final : public DSTotaller {
+ public:
+  using DSTotaller::DSTotaller;
+
+  bool IsPlainTotaller() const override { return false; }
+  // It does not know where its records lie, so no formula can name a group.
+  ErrorCode GetGroupName(std::string& name, const DSSubtotalHandle& group) override {
+    return group.GetFormattedGroupValue(name);
+  }
+};
+
+}  // namespace vr

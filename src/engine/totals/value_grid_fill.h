@@ -1,0 +1,35 @@
+// The numbers of charts and maps. Each kind of their definition takes them from elsewhere:
+//
+//   value_grid_fill.cpp       the report's own groups, below the one in whose area the object stands
+//   detail_grid_fill.cpp      that group's records, each for itself or in groups of the object's own
+//   cross_tab_grid_fill.cpp   a cross-tab of the report
+#pragma once
+#include "engine/totals/subtotal_handle.h"
+
+namespace vr {
+
+class DSAnalysisGrid;
+class DSRecordReader;
+class RDCrossTabValueGridDefinition;
+class RDDetailValueGridDefinition;
+class RDStandardValueGridDefinition;
+
+// Fills an empty grid for the group of the reader's record, all of whose records are read for it. Without
+// records it stays empty. Every failure is error::valueGridNotFilled. Also called GetGridValue.
+ErrorCode FillValueGrid(DSRecordReader&, DSAnalysisGrid&);
+
+// ---- Of its kinds
+
+inline constexpr uint32_t kMostGridGroups = 65535;  // below one group; others are left out
+
+// Adds the groups below a subtotal. With two levels, the groups of the second are the series.
+ErrorCode FillFromSubtotals(DSTotallerBase&, const DSSubtotalHandle&, size_t levels,
+                            const RDStandardValueGridDefinition&, DSAnalysisGrid&);
+// Adds the subtotal itself as a group. Its summaries are the series.
+ErrorCode FillFromSubtotal(const DSSubtotalHandle&, std::string_view name,
+                           const RDStandardValueGridDefinition&, DSAnalysisGrid&);
+ErrorCode FillFromDetails(DSRecordReader&, const DSSubtotalHandle& group, const RDDetailValueGridDefinition&,
+                          DSAnalysisGrid&);
+ErrorCode FillValueGridFromCrossTab(DSRecordReader&, const RDCrossTabValueGridDefinition&, DSAnalysisGrid&);
+
+}  // namespace vr
