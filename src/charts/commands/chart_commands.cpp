@@ -113,6 +113,7 @@ ErrorCode ChartExpertCommand::restore(const State& state) {
   if (auto e =
           state.instances.read(report, [&](QMArchive& archive) { return chart->LoadInstances(archive); }))
     return e;
+  chart->UpdateStyleFromData();
   tellChartChanged(*chart);
   return 0;
 }

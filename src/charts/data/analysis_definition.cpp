@@ -49,6 +49,12 @@ void RDAnalysisObjectDefinition::SetValueGridDefinition(std::unique_ptr<RDValueG
   if (valueGrid_) valueGrid_->SetSerialId(serialId_);
 }
 
+void RDAnalysisObjectDefinition::SetSerialId(uint16_t id) {
+  serialId_ = id;
+  skipSerialId(id);
+  if (valueGrid_) valueGrid_->SetSerialId(id);
+}
+
 std::optional<ValueGridKind> RDAnalysisObjectDefinition::GetDataKind() const {
   if (!valueGrid_) return {};
   return valueGrid_->GetKind();

@@ -20,6 +20,7 @@ class RDAnalysisObjectDefinition : public QMObject, public RefCounted {
   bool HasData(ValueGridKind kind) const { return GetDataKind() == kind; }
   // Its conditions are numbered after this.
   uint16_t GetSerialId() const { return serialId_; }
+  void SetSerialId(uint16_t);  // for one that comes back
 
   virtual void GetUsedFields(FieldCollector&, FieldWalk) const;
   virtual ErrorCode ResolveAfterLoad();

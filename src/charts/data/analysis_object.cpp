@@ -47,6 +47,17 @@ struct HomeReport {
   }
 };
 
+// An object that comes back keeps its number. A copy of one that is still there gets its own.
+bool isSerialIdTaken(const RDReportDefinition& report, uint16_t id) {
+  for (const RDSection* section : report.GetSections())
+    for (const auto& object : section->GetObjects()) {
+      const auto* analysis = dynamic_cast<const RDAnalysisObject*>(object.get());
+      if (analysis && analysis->GetDefinition() && analysis->GetDefinition()->GetSerialId() == id)
+        return true;
+    }
+  return false;
+}
+
 bool hasData(const RDAreaPair& pair) {
   return pair.GetKind() == AreaKind::Report || pair.GetKind() == AreaKind::Group;
 }
@@ -250,7 +261,10 @@ ErrorCode RDAnalysisObject::StoreToArchive(QMArchive& archive) {
   if (auto e = definition_->StoreToArchive(archive)) return e;
   if (auto e = archive.WriteSize(naturalSize_)) return e;
   if (auto e = SaveInstances(archive)) return e;
-  return HomeReport(GetReportDefinition() ? GetReportDefinition()->GetDocument() : nullptr).Transfer(archive);
+  if (auto e = HomeReport(GetReportDefinition() ? GetReportDefinition()->GetDocument() : nullptr)
+                   .Transfer(archive))
+    return e;
+  return archive.WriteWord(definition_->GetSerialId());
 }
 
 ErrorCode RDAnalysisObject::LoadFromArchive(QMArchive& archive, const DataObject* data, RDSection* section) {
@@ -265,6 +279,9 @@ ErrorCode RDAnalysisObject::LoadFromArchive(QMArchive& archive, const DataObject
 
   HomeReport home;
   if (auto e = home.Transfer(archive)) return e;
+  uint16_t serialId;
+  if (auto e = archive.ReadWord(serialId)) return e;
+  if (!isSerialIdTaken(*report, serialId)) read->SetSerialId(serialId);
   if (home.IsSameAs(HomeReport(report->GetDocument()))) return 0;
   QMMessageBoxIds(textId::plainErrorCaption, textId::chartFromOtherReport, MB_OK | MB_ICONEXCLAMATION);
   return QMSetError(error::userCancelled);

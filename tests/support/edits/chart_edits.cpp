@@ -12,8 +12,8 @@ namespace {
 constexpr const char* kConditionFields[] = {"Customers.Country", "Orders.Date", "Orders.Shipped"};
 constexpr const char* kValueFields[] = {"Orders.Amount", "Orders.Quantity"};
 constexpr ChartTypes kTypes[] = {
-    {ChartType::Bar, ChartSubtype::Bars},      {ChartType::Line, ChartSubtype::MarkedLines},
-    {ChartType::Pie, ChartSubtype::Pie},       {ChartType::Riser, ChartSubtype::Risers},
+    {ChartType::Bar, ChartSubtype::Bars},        {ChartType::Line, ChartSubtype::MarkedLines},
+    {ChartType::Pie, ChartSubtype::Pie},         {ChartType::Riser, ChartSubtype::Risers},
     {ChartType::Scatter, ChartSubtype::Scatter},
 };
 
@@ -21,7 +21,8 @@ using Data = std::unique_ptr<RDValueGridDefinitionBase>;
 
 // The groups right below the section's.
 Data groupData(EditedReport& report, Choices& choices, uint16_t level) {
-  const uint16_t shown = uint16_t(choices.between(1, std::min(report.definition().GetNumberOfGroups() - level, 2)));
+  const uint16_t shown =
+      uint16_t(choices.between(1, std::min(report.definition().GetNumberOfGroups() - level, 2)));
   auto data = std::make_unique<RDGroupValueGridDefinition>(report.definition());
   for (uint16_t i = 0; i < shown; ++i)
     data->AddConditionOptions(report.definition().GetGroupAreaPair(uint16_t(level + i))->GetGroupOptions());
@@ -42,7 +43,8 @@ Data detailData(EditedReport& report, Choices& choices) {
         &report.fields(), SummaryLocation::AnalysisObject, nullptr,
         SummaryOperands{&report.field(choices.from(kValueFields))});
     must(summary->UpdateValueType());
-    data->AddSummaryField(static_cast<RDSummaryFieldDefinition&>(report.fields().AdoptUnlisted(std::move(summary))));
+    data->AddSummaryField(
+        static_cast<RDSummaryFieldDefinition&>(report.fields().AdoptUnlisted(std::move(summary))));
   }
   return data;
 }
@@ -54,10 +56,11 @@ Data anyData(EditedReport& report, Choices& choices, const RDSection& section) {
       if (auto* crossTab = dynamic_cast<RDCrossTabObject*>(object);
           crossTab && crossTab->GetDefinition().GetSummaryCount() && choices.oneIn(2))
         return std::make_unique<RDCrossTabValueGridDefinition>(
-            report.definition(), *crossTab, 0, choices.oneIn(2) ? GridLayout::Rows : GridLayout::ColumnsByRows,
-            choices.oneIn(2));
-  return level < report.definition().GetNumberOfGroups() && choices.oneIn(2) ? groupData(report, choices, level)
-                                                                              : detailData(report, choices);
+            report.definition(), *crossTab, 0,
+            choices.oneIn(2) ? GridLayout::Rows : GridLayout::ColumnsByRows, choices.oneIn(2));
+  return level < report.definition().GetNumberOfGroups() && choices.oneIn(2)
+             ? groupData(report, choices, level)
+             : detailData(report, choices);
 }
 
 Ref<RDChartStyle> anyStyle(EditedReport& report, Choices& choices, RDChartStyle* like = nullptr) {

@@ -16,6 +16,8 @@ class Chart : public RDReportObject, public AnalysisContents {
   void CollectValueGridFields(FieldCollector&) const override {}
   const RDReportObject* GetShownGrid() const override { return grid_; }
   int32_t GetDataKind() const override { return 2; }
+  ErrorCode StoreData(QMArchive&) const override { return 0; }
+  ErrorCode LoadData(QMArchive&) override { return 0; }
   ErrorCode DiscardValues() override { return 0; }
   ErrorCode DiscardLayout() override { return 0; }
   void UpdateStyleFromData() override { ++styled; }

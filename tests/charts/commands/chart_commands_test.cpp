@@ -1,0 +1,96 @@
+#include "charts/commands/chart_commands.h"
+
+#include "charts/data/standard_value_grid.h"
+#include "report/commands/groups/group_commands.h"
+#include "support/charted_report.h"
+
+using namespace vr;
+
+namespace {
+
+std::vector<std::string> conditionsOf(const RDChartObject& chart) {
+  std::vector<std::string> names;
+  const auto& grid = dynamic_cast<const RDStandardValueGridDefinition&>(*chart.GetValueGridDefinition());
+  for (size_t i = 0; i < grid.GetConditionCount(); ++i) names.push_back(grid.GetConditionField(i)->GetName());
+  return names;
+}
+
+bool isShown(const RDSection& section) {
+  return !section.GetSectionOptions()->suppress && !section.GetArea()->GetOptions()->hideForDrillDown;
+}
+
+}  // namespace
+
+TEST_CASE("A section is shown while it has a chart") {
+  ChartedReport report;
+  RDSection& section = report.section(AreaKind::Group);
+  section.GetDesignOptions().edit().suppress = true;
+  section.GetArea()->GetOptions().edit().hideForDrillDown = true;
+  report.addChart(section, report.style());
+  CHECK(isShown(section));
+  must(report.document().Undo());
+  CHECK_FALSE(isShown(section));
+  CHECK(report.charts().empty());
+  must(report.document().Redo());
+  CHECK(isShown(section));
+  CHECK(report.charts().size() == 1);
+}
+
+TEST_CASE("The chart expert changes data, look and place at once") {
+  ChartedReport report;
+  RDSection &header = report.section(AreaKind::Report), &footer = report.section(AreaKind::Report, false);
+  footer.SetHeight(500);
+  const Ref<RDChartStyle> bars = report.style(), lines = report.style({ChartType::Line, ChartSubtype::Lines});
+  RDChartObject* chart = &report.addChart(header, bars);
+  must(report.document().SubmitCommand(
+      std::make_unique<ChartExpertCommand>(report.document(), *chart, report.amounts(2), lines, footer)));
+  const auto check = [&](bool changed) {
+    REQUIRE(report.charts().size() == 1);
+    chart = report.charts()[0];
+    CHECK(chart->GetSection() == (changed ? &footer : &header));
+    CHECK(footer.GetHeight() == (changed ? 2200 : 500));
+    CHECK(chart->GetChartStyle() == (changed ? lines : bars).get());
+    CHECK(conditionsOf(*chart) ==
+          (changed ? std::vector<std::string>{"Country", "City"} : std::vector<std::string>{"Country"}));
+    CHECK(chart->GetChartStyle()->settings.title(ChartText::Title).text ==
+          (changed ? "Sum of Amount / Country & City" : "Sum of Amount / Country"));
+  };
+  for (int round = 0; round < 2; ++round) {
+    check(true);
+    must(report.document().Undo());
+    check(false);
+    must(report.document().Redo());
+  }
+  // Within its section it stays where it is.
+  must(report.document().SubmitCommand(std::make_unique<ChartExpertCommand>(
+      report.document(), *report.charts()[0], report.amounts(1), bars, footer)));
+  CHECK(report.charts()[0]->GetContentRect() == Rect{100, 200, 3100, 2200});
+}
+
+TEST_CASE("A chart gets back the very style that it had") {
+  ChartedReport report;
+  RDChartObject& chart = report.addChart(report.section(AreaKind::Report), report.style());
+  std::vector<RDChartStyle*> styles{chart.GetChartStyle()};
+  for (ChartSubtype subtype : {ChartSubtype::StackedBars, ChartSubtype::PercentBars}) {
+    must(report.document().SubmitCommand(std::make_unique<EditChartCommand>(
+        report.document(), chart, report.style({ChartType::Bar, subtype}))));
+    styles.push_back(chart.GetChartStyle());
+  }
+  for (size_t i = 2; i-- > 0;) {
+    must(report.document().Undo());
+    CHECK(chart.GetChartStyle() == styles[i]);
+  }
+  must(report.document().Redo());
+  CHECK(chart.GetChartStyle() == styles[1]);
+}
+
+TEST_CASE("Charts show a deleted group again when it comes back") {
+  ChartedReport report;
+  RDChartObject& chart = report.addChart(report.section(AreaKind::Report), report.style());
+  chart.GetDefinition()->SetValueGridDefinition(report.amounts(2));
+  DeleteGroupCommand command(report.document(), *report.definition().GetGroupAreaPair(0));
+  must(command.Do());
+  CHECK(conditionsOf(chart) == std::vector<std::string>{"City"});
+  must(command.Undo());
+  CHECK(conditionsOf(chart) == std::vector<std::string>{"Country", "City"});
+}
