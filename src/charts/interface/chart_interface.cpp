@@ -14,10 +14,9 @@ std::atomic<uint32_t> lastInterface = 0;
 
 }  // namespace
 
-std::shared_ptr<DSChartInterface> createChartInterface() {
-  auto made = std::make_shared<DSChartInterface>();
+void createChartInterface(std::shared_ptr<DSChartInterface>& made) {
+  made = std::make_shared<DSChartInterface>();
   made->Initialize();
-  return made;
 }
 
 DSChartInterface::DSChartInterface() : number_(++lastInterface) {}

@@ -42,19 +42,12 @@ bool hasOwnFormat(const ChartValueAxis& axis) {
   return !axis.autoRange && axis.format != vrCustomNumberFormat;
 }
 
-bool hasMajor(VRGridlineType lines) {
-  return lines & vrMajorGridlines;
-}
-bool hasMinor(VRGridlineType lines) {
-  return lines & vrMinorGridlines;
-}
-
 void applyFlatAxes(const GraphLook& graph, const ChartStyleSettings& style) {
   for (const FlatAxisAttributes& row : kFlatAxes) {
     const ChartValueAxis& axis = style.axis(row.axis);
     ChartAxisLines lines = graph.get(row.lines);
-    lines.majorGridlines = hasMajor(axis.gridlines);
-    lines.minorGridlines = hasMinor(axis.gridlines);
+    lines.majorGridlines = (axis.gridlines & vrMajorGridlines) != 0;
+    lines.minorGridlines = (axis.gridlines & vrMinorGridlines) != 0;
     lines.divisionMethod = int16_t(axis.divisionMethod);
     lines.divisionNumber = int16_t(axis.divisions);
     graph.set(row.lines, lines);
@@ -84,13 +77,14 @@ void readFlatAxes(const GraphLook& graph, ChartStyleSettings& style) {
 constexpr ChartAttribute<ChartIndexedValue> kWallLines[] = {attribute::FloorLines3D, attribute::LeftLines3D,
                                                             attribute::RightLines3D};
 
-VRGridlineType& gridlinesOf(ChartStyleSettings& style, ChartAxis axis) {
+template <class Style>  // which may be const
+auto& gridlinesOf(Style& style, ChartAxis axis) {
   if (axis == ChartAxis::Groups) return style.groupGridlines;
   return style.axis(axis == ChartAxis::Data ? StyleAxis::Data : StyleAxis::Series).gridlines;
 }
 constexpr ChartAxis kThreeDAxes[] = {ChartAxis::Groups, ChartAxis::Data, ChartAxis::Series};
 
-void applyThreeDAxes(const GraphLook& graph, ChartStyleSettings style) {
+void applyThreeDAxes(const GraphLook& graph, const ChartStyleSettings& style) {
   for (const ChartAxis axis : kThreeDAxes)
     for (const auto& lines : kWallLines)
       graph.set(lines, {int16_t(axis), int16_t(gridlinesOf(style, axis) ? -1 : 0)});
@@ -126,41 +120,37 @@ void readThreeDAxes(const GraphLook& graph, ChartStyleSettings& style) {
 constexpr VRGraphDataPoint kOwnDataPoint = VRGraphDataPoint(3);  // as the graph has them
 constexpr ChartElement kSliceLabels{ChartObject::SliceLabel};
 
-void applyDataPoints(const GraphLook& graph, const ChartStyleSettings& style) {
-  if (style.dataPoint == kOwnDataPoint) return;
-  const ChartTypeCode type = graph.type();
-  const bool showsValue = style.dataPoint == vrShowValue;
-  ChartNumberFormat format{};
-  if (showsValue) {
-    format = style.dataValueFormat == vrCustomNumberFormat ? graph.get(attribute::ValueFormat)
-                                                           : BuildNumberFormat(style.dataValueFormat);
-    graph.set(attribute::ValueFormat, format);
-  }
-  if (IsPie(type)) {
-    if (showsValue) graph.set(attribute::SliceValueFormat, format);
-    const int16_t value = format.kind == ChartNumberKind::Percent ? kLabelValue | kLabelPercent : kLabelValue;
-    graph.set(attribute::SliceLabel,
-              {.value = showsValue                       ? value
-                        : style.dataPoint == vrShowLabel ? int16_t(kLabelName)
-                                                         : int16_t(kLabelNone)},
-              kSliceLabels);
-    if (style.dataPoint == vrShowLabel) graph.set(attribute::SliceNamePlace, kLabelsOutside);
-    if (showsValue) graph.set(attribute::SliceValuePlace, kLabelsOutside);
-    return;
-  }
-  const bool isBubble = HasPoints(type) && type.subtype >= int16_t(SpecialChart::Bubble);
-  int16_t label = style.dataPoint == vrShowLabel ? kLabelName : kLabelNone;
-  if (showsValue) label = isBubble ? kLabelValue | kLabelSize : kLabelValue;
-  label |= kLabelOn;
-  const int16_t isShown = style.dataPoint != vrNoDataPoint;
+// Also for series that have a setting of their own.
+void labelAllSeries(const GraphLook& graph, int16_t label, int16_t isShown) {
   graph.set(attribute::ValueLabel, label);
   graph.set(attribute::ShowValueLabels, {.value = isShown});
-  for (int16_t s = 0; s < graph.seriesCount(); ++s) {  // Some may have settings of their own.
+  const int16_t count = graph.seriesCount();
+  for (int16_t s = 0; s < count; ++s) {
     const ChartElement series{ChartObject::None, s};
     if (graph.get(attribute::ValueLabel, series) != label) graph.set(attribute::ValueLabel, label, series);
     if (graph.getIndexed(attribute::ShowValueLabels, s) != isShown)
       graph.set(attribute::ShowValueLabels, {s, isShown});
   }
+}
+
+void applyDataPoints(const GraphLook& graph, const ChartStyleSettings& style) {
+  if (style.dataPoint == kOwnDataPoint) return;
+  const ChartTypeCode type = graph.type();
+  int16_t label = style.dataPoint == vrShowLabel ? kLabelName : kLabelNone;
+  if (style.dataPoint == vrShowValue) {
+    const ChartNumberFormat format = style.dataValueFormat == vrCustomNumberFormat
+                                         ? graph.get(attribute::ValueFormat)
+                                         : BuildNumberFormat(style.dataValueFormat);
+    graph.set(attribute::ValueFormat, format);
+    label = kLabelValue;
+    if (IsPie(type)) graph.set(attribute::SliceValueFormat, format);
+    if (IsPie(type) && format.kind == ChartNumberKind::Percent) label |= kLabelPercent;
+    if (HasPoints(type) && type.subtype >= int16_t(SpecialChart::Bubble)) label |= kLabelSize;
+  }
+  if (!IsPie(type)) return labelAllSeries(graph, label | kLabelOn, style.dataPoint != vrNoDataPoint);
+  graph.set(attribute::SliceLabel, {.value = label}, kSliceLabels);
+  if (style.dataPoint == vrShowLabel) graph.set(attribute::SliceNamePlace, kLabelsOutside);
+  if (style.dataPoint == vrShowValue) graph.set(attribute::SliceValuePlace, kLabelsOutside);
 }
 
 VRGraphDataPoint readSliceLabels(const GraphLook& graph) {
@@ -182,8 +172,8 @@ VRGraphDataPoint readValueLabels(const GraphLook& graph) {
     if (!graph.getIndexed(attribute::ShowValueLabels, s)) return kLabelNone;
     return graph.get(attribute::ValueLabel, {ChartObject::None, s}) & ~kIgnored;
   };
-  const int16_t label = labelOf(0);
-  for (int16_t s = 1; s < graph.seriesCount(); ++s)
+  const int16_t label = labelOf(0), count = graph.seriesCount();
+  for (int16_t s = 1; s < count; ++s)
     if (labelOf(s) != label) return kOwnDataPoint;
   switch (label) {
     case kLabelNone: return vrNoDataPoint;
@@ -196,8 +186,8 @@ VRGraphDataPoint readValueLabels(const GraphLook& graph) {
 
 // ---- The legend
 
-constexpr ChartLegendPlace kLegendPlaces[] = {kLegendRight, kLegendLeft,
-                                              kLegendBottom};  // by ChartLegendPosition
+// By ChartLegendPosition.
+constexpr ChartLegendPlace kLegendPlaces[] = {kLegendRight, kLegendLeft, kLegendBottom};
 // By VRPieLegendLayout.
 constexpr ChartPieLegend kPieLegends[] = {kPieNamesAndPercents, kPieNamesAndAmounts, kPieNamesAndBoth,
                                           kPieNames};
@@ -353,7 +343,8 @@ void DSChartInterface::SetMarkerShape(VRMarkerShape shape) {
   if (!graph_ || shape == kOwnMarkerShapes) return;
   const GraphLook graph(graph_);
   const bool isThreeD = IsThreeD(graph.type());
-  for (int16_t s = 0; s < graph.seriesCount(); ++s)
+  const int16_t count = graph.seriesCount();
+  for (int16_t s = 0; s < count; ++s)
     if (isThreeD)
       graph.set(attribute::MarkerShape3D, int16_t(shape), {ChartObject::Riser3D, s});
     else

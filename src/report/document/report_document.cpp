@@ -127,7 +127,7 @@ void RDReportDocument::releaseParts() {
 }
 
 const std::shared_ptr<DSChartInterface>& RDReportDocument::GetChartInterface() {
-  if (!chartInterface_) static_cast<void>(guarded([&] { chartInterface_ = createChartInterface(); }));
+  if (!chartInterface_) static_cast<void>(guarded([&] { createChartInterface(chartInterface_); }));
   return chartInterface_;
 }
 

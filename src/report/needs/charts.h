@@ -57,8 +57,10 @@ class DrawingStore : public QMObject {
   virtual void Refresh(const DSDataSourceBase&) = 0;
   virtual void Touch(const DSDataSourceBase&) = 0;  // What it has is up to date, and not stale.
 };
-// Leads from a report's charts to the engine that draws them.
-std::shared_ptr<DSChartInterface> createChartInterface();
+
+// Leads from a report's charts to the engine that draws them. It is there before the engine is loaded:
+// without one a message is shown, while windows go on drawing.
+void createChartInterface(std::shared_ptr<DSChartInterface>&);
 
 void registerChartClasses();  // Makes their classes known to archives. Called once, at start.
 void registerMapClasses();

@@ -1,4 +1,7 @@
 // The values of a chart, and where they are found again in its picture.
+#include <set>
+
+#include "charts/data/group_value_grid.h"
 #include "charts/interface/chart_report.h"
 #include "charts/interface/graph_look.h"
 #include "framework/draw/draw_context.h"
@@ -168,6 +171,44 @@ TEST_CASE("tool tips tell the values") {
   even->dataRange = {};  // The next drawing with the same graph shows all.
   must(report.engine.SetData(even.get()));
   CHECK(toolTips(report) == usual);
+}
+
+TEST_CASE("a point leads to the group that it shows, and to the series if there are two conditions") {
+  const Rows one{{10}, {30}}, two{{10, 20}, {30, 40}};
+  struct {
+    std::optional<size_t> groupConditions;  // none: the chart shows details
+    Rows rows;
+    std::string cells;
+  } const kCases[] = {
+      {1, one, "0 1 "},
+      {1, two, ""},  // Nothing tells the groups of a single value.
+      {2, two, "0/0 0/1 1/0 1/1 "},
+      {{}, one, ""},
+  };
+  for (const auto& row : kCases) {
+    ChartReport report;
+    report.addGroup(report.field("Customers.Country"));
+    report.addGroup(report.field("Customers.Name"));
+    if (row.groupConditions) {
+      auto grid = std::make_unique<RDGroupValueGridDefinition>(report.definition());
+      grid->SetPlacement(report.definition().GetReportAreaPair());
+      for (uint16_t n = 0; n < *row.groupConditions; ++n)
+        grid->AddConditionOptions(report.definition().GetGroupAreaPair(n)->GetGroupOptions());
+      grid->AddSummaryField(report.summary(report.field("Orders.Amount"), uint16_t(*row.groupConditions)));
+      report.chart->GetDefinition()->SetValueGridDefinition(std::move(grid));
+    }
+    must(report.engine.SetData(report.drawingOf(row.rows).get()));
+    Measuring measuring;
+    std::set<std::string> cells;
+    eachPoint([&](Point point) {
+      const auto cell = report.engine.HitTestTooltip(measuring.context, point, report.kPlace);
+      if (cell)
+        cells.insert(std::to_string(cell->group) + (cell->series ? "/" + std::to_string(*cell->series) : ""));
+    });
+    std::string found;
+    for (const std::string& cell : cells) found += cell + " ";
+    CHECK(found == row.cells);
+  }
 }
 
 TEST_CASE("a selected element keeps its handles") {

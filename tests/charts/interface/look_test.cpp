@@ -128,7 +128,7 @@ const std::vector<Setting> kThreeD = together(
     },
     fontSettings({ChartText::SeriesTitle, ChartText::SeriesLabels}));
 
-// Flat charts show a difference; of the others the stored graph has it.
+// All charts but 3-D ones show a difference; those have it in their graph.
 void check(ChartSubtype subtype, const std::vector<Setting>& settings) {
   ChartReport report(typesOf(subtype), true);
   Style& style = report.style.settings;
@@ -139,7 +139,7 @@ void check(ChartSubtype subtype, const std::vector<Setting>& settings) {
     report.style.LoadTemplateForType();
     report.style.ApplyToGraph();
     must(report.engine.SetDataFromChartObject(*report.chart));
-    return before.types.HasAxes() ? report.picture() : report.stored();
+    return before.types.IsThreeD() ? report.stored() : report.picture();
   };
   const std::string first = show();
   for (const Setting& setting : settings) {
