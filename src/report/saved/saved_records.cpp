@@ -351,7 +351,8 @@ uint64_t SRSavedRecords::GetBytesInMemory() const {
 }
 
 void SRSavedRecords::ReleaseCaches() {
-  for (SavedRecordArray* array : {records_.get(), formulas_.get(), memos_ ? &memos_->GetEntries() : nullptr})
+  for (SavedRecordArray* array : {records_.get(), formulas_.get(), memos_ ? &memos_->GetEntries() : nullptr,
+                                  secondMemos_ ? &secondMemos_->GetEntries() : nullptr})
     if (array) array->ReleasePageTable();
   index_->ReleasePageTable();
 }

@@ -21,6 +21,11 @@ constexpr int kMillisecondsToWaitForWriter = 10'000;
 // by helper threads, while the next run is gathered.
 constexpr char kSqliteResources[] = "PRAGMA cache_size = -4096; PRAGMA threads = 3";
 
+// The reads of subreports follow each other on one connection. They sort little, but come back to the same
+// pages again and again.
+constexpr char kResourcesForManyReads[] = "PRAGMA cache_size = -32768";
+constexpr int kFewReads = 100;
+
 // A declared type has the kind of the first row whose word it contains. A type with none of them, like no
 // type at all, leaves it to the values.
 struct DeclaredType {
@@ -82,6 +87,9 @@ constexpr char kSqliteForeignKeys[] = R"(
   WHERE k."table" = ?2 COLLATE NOCASE AND iif(k."to" IS NULL, c.pk = k.seq + 1, c.name = k."to" COLLATE NOCASE)
   ORDER BY k.id, k.seq)";
 
+// It finds out whether the schema has changed. A pragma would be compiled each time that it runs.
+constexpr char kSchemaProbe[] = "SELECT 1 FROM sqlite_schema LIMIT 1";
+
 DriverCode codeOfSqlite(int result) {
   switch (result) {
     case SQLITE_NOMEM: return DriverCode::MemoryFull;
@@ -121,6 +129,11 @@ class SqliteStatement final : public PreparedStatement {
     int column = 0;
     for (Cell& cell : cells_) readSqliteValue(sqlite3_column_value(statement_.get(), column++), cell);
     return cells_.data();
+  }
+
+  // Since this was asked last. SQLite does that when the schema has changed.
+  bool wasPreparedAgain() {
+    return sqlite3_stmt_status(statement_.get(), SQLITE_STMTSTATUS_REPREPARE, /*resetFlg=*/1) > 0;
   }
 
   std::vector<Column> columns() const {
@@ -190,6 +203,7 @@ class SqliteConnection final : public Connection {
     if (hasMoved)
       throw Failure(DriverCode::FileNotFound, textId::sqlNoSuchSource,
                     {sqlite3_db_filename(database_.get(), "main")});
+    if (++reads_ == kFewReads) execute(kResourcesForManyReads);
     execute("BEGIN");
   }
   void commit() override { execute("COMMIT; BEGIN"); }
@@ -261,12 +275,11 @@ class SqliteConnection final : public Connection {
   // Reports open the same tables again and again. The catalog's answers hold until the schema changes.
   CatalogRows catalogRows(const std::string& query, size_t columns,
                           const std::vector<std::string>& parameters) override {
-    if (!schemaVersion_) schemaVersion_ = prepare("PRAGMA schema_version");
-    schemaVersion_->run({});
-    const Cell* answer = schemaVersion_->next();
-    const int64_t version = answer ? answer->integer : 0;
-    schemaVersion_->run({});  // A statement in the middle of its rows would keep the transaction open.
-    if (std::exchange(versionOfCatalog_, version) != version) catalog_.clear();
+    if (!schemaProbe_) schemaProbe_ = std::make_unique<SqliteStatement>(database_.get(), kSchemaProbe);
+    schemaProbe_->run({});
+    schemaProbe_->next();
+    schemaProbe_->run({});  // A statement in the middle of its rows would keep the transaction open.
+    if (schemaProbe_->wasPreparedAgain()) catalog_.clear();
 
     const auto key = std::pair(query, parameters);
     if (const auto known = catalog_.find(key); known != catalog_.end()) return known->second;
@@ -278,8 +291,8 @@ class SqliteConnection final : public Connection {
   }
 
   std::unique_ptr<sqlite3, decltype(&sqlite3_close_v2)> database_{nullptr, sqlite3_close_v2};
-  std::unique_ptr<PreparedStatement> schemaVersion_;
-  int64_t versionOfCatalog_ = 0;
+  int reads_ = 0;
+  std::unique_ptr<SqliteStatement> schemaProbe_;
   std::map<std::pair<std::string, std::vector<std::string>>, CatalogRows> catalog_;
 };
 
