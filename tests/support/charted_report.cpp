@@ -33,8 +33,10 @@ Ref<RDChartStyle> ChartedReport::style(ChartTypes types) const {
 }
 
 RDChartObject& ChartedReport::addChart(RDSection& section, Ref<RDChartStyle> style) {
-  must(document().SubmitCommand(std::make_unique<InsertChartCommand>(document(), amounts(), std::move(style),
-                                                                     section, Rect{100, 200, 3100, 2200})));
+  std::unique_ptr<RDValueGridDefinitionBase> data = amounts();
+  style->ApplyDataLayout(*data);
+  must(document().SubmitCommand(std::make_unique<InsertChartCommand>(
+      document(), std::move(data), std::move(style), section, Rect{100, 200, 3100, 2200})));
   return dynamic_cast<RDChartObject&>(*section.GetObjects()[section.GetObjects().GetSize() - 1]);
 }
 

@@ -8,8 +8,8 @@ namespace vr {
 
 class RDChartObject;
 
-// The section is shown from then on, and so is its area. Answers error::notSupported without a chart
-// interface.
+// The style suits the data already: see RDChartStyle::ApplyDataLayout. The section is shown from then on, and
+// so is its area. Answers error::notSupported without a chart interface.
 class InsertChartCommand : public InsertObjectCommand {
  public:
   InsertChartCommand(RDReportDocument&, std::unique_ptr<RDValueGridDefinitionBase>, Ref<RDChartStyle>,
