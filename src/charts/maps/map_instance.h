@@ -28,8 +28,8 @@ class DSMapInstance : public DSObjectInstance {
   Size drawnFor;                      // twips
   bool IsDrawnFor(Size twips) const;  // Also for smaller ones of the same shape.
   bool drawable = true;
-  size_t GetCacheBytes() const;
-  void ClearCache();
+  size_t GetCacheBytes() const override;
+  void ClearCache() override;
   double GetMapShare() const;  // of the width; the legend has the rest
 
   // ---- How it is shown
@@ -49,6 +49,11 @@ class DSMapInstance : public DSObjectInstance {
       regionNames;  // of the layer's features, as they were asked for; empty without data
   std::vector<std::string> unmatchedNames;  // The map has no such region.
   bool hasUnmatchedData = false, hasCombinedLayer = false;
+
+  // ---- Stored forms (map_instance_stream.cpp)
+  static constexpr uint16_t kTag = 70, kEndTag = 71;
+  ErrorCode Save(FieldSink&) const override;
+  static ErrorCode Load(FieldSink&, const RDAnalysisObject* inArchive, Maker&);
 
  private:
   Ref<RDMapStyle> ownStyle_;

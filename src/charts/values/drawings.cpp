@@ -91,39 +91,24 @@ auto DrawingsBySource<Key, Drawing>::find(const DSDataSourceBase& source) -> OfS
 }
 
 template <class Key, class Drawing>
-Ref<Drawing> DrawingsBySource<Key, Drawing>::findDrawing(DSDataSourceBase& source, const Key& key) {
+Ref<Drawing> DrawingsBySource<Key, Drawing>::findDrawing(const DSDataSourceBase& source, const Key& key) {
   OfSource* of = find(source);
   if (!of) return nullptr;
   const auto found = of->drawings.find(key);
-  if (found == of->drawings.end()) return nullptr;
-  found->second.stamp = source.GetRunNumber();
-  return found->second.drawing;
+  return found == of->drawings.end() ? nullptr : found->second;
 }
 
 template <class Key, class Drawing>
 void DrawingsBySource<Key, Drawing>::keep(DSDataSourceBase& source, const Key& key, Ref<Drawing> drawing) {
   const auto [of, isNew] = sources_.try_emplace(&source, OfSource{source});
   if (isNew) source.AddDependent(this);
-  of->second.drawings[key] = {std::move(drawing), source.GetRunNumber()};
+  of->second.drawings[key] = std::move(drawing);
 }
 
 template <class Key, class Drawing>
 void DrawingsBySource<Key, Drawing>::Discard(const RDReportObject& object) {
   for (auto& [source, of] : sources_)
     std::erase_if(of.drawings, [&](auto& entry) { return entry.first.object == &object; });
-}
-
-template <class Key, class Drawing>
-void DrawingsBySource<Key, Drawing>::Discard(const DSDataSourceBase& source, bool onlyStale) {
-  if (OfSource* of = find(source))
-    std::erase_if(of->drawings,
-                  [&](auto& entry) { return !onlyStale || entry.second.stamp < source.GetRunNumber(); });
-}
-
-template <class Key, class Drawing>
-void DrawingsBySource<Key, Drawing>::Touch(const DSDataSourceBase& source) {
-  if (OfSource* of = find(source))
-    for (auto& [key, kept] : of->drawings) kept.stamp = source.GetRunNumber();
 }
 
 template <class Key, class Drawing>
@@ -175,19 +160,19 @@ void DSObjectInstanceManager::Discard(const RDReportObject& object) {
 
 void DSObjectInstanceManager::Refresh(const RDReportObject& object) {
   for (auto& [source, of] : sources_)
-    for (auto& [key, kept] : of.drawings)
-      if (key.object == &object) kept.drawing->ClearCache();
+    for (auto& [key, instance] : of.drawings)
+      if (key.object == &object) instance->ClearCache();
 }
 
 void DSObjectInstanceManager::Refresh(const DSDataSourceBase& source) {
   if (OfSource* of = find(source))
-    for (auto& [key, kept] : of->drawings) kept.drawing->ClearCache();
+    for (auto& [key, instance] : of->drawings) instance->ClearCache();
 }
 
 void DSObjectInstanceManager::onSourceEnded(OfSource& of) {
   Waiting waiting;
-  for (auto& [key, kept] : of.drawings)
-    if (kept.drawing->customized) waiting.instances.emplace_back(key, kept.drawing);
+  for (auto& [key, instance] : of.drawings)
+    if (instance->customized) waiting.instances.emplace_back(key, instance);
   if (waiting.instances.empty() || document_.IsClosing()) return;
   waiting.parameters = std::make_unique<DSDataSourceParameters>(of.source.GetParameters());
   waiting_.push_back(std::move(waiting));
@@ -233,6 +218,10 @@ ErrorCode DSGridManager::GetGrid(DSRecordReader& reader, const RDAnalysisObject&
   keep(source, key, filled);
   grid = filled;
   return 0;
+}
+
+void DSGridManager::Refresh(const DSDataSourceBase& source) {
+  if (OfSource* of = find(source)) of->drawings.clear();
 }
 
 // ---- For the data source manager

@@ -23,21 +23,15 @@ class DrawingsBySource : public DrawingStore {
   ~DrawingsBySource() override;
 
   void Discard(const RDReportObject&) override;
-  void Discard(const DSDataSourceBase&, bool onlyStale) override;
-  void Touch(const DSDataSourceBase&) override;
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
 
  protected:
-  struct Kept {
-    Ref<Drawing> drawing;
-    uint16_t stamp;  // the run of the data source in which it was last asked for
-  };
   struct OfSource {
     DSDataSourceBase& source;
-    std::unordered_map<Key, Kept, typename Key::Hash> drawings = {};
+    std::unordered_map<Key, Ref<Drawing>, typename Key::Hash> drawings = {};
   };
   OfSource* find(const DSDataSourceBase&);
-  Ref<Drawing> findDrawing(DSDataSourceBase&, const Key&);  // Null if there is none. It is not stale then.
+  Ref<Drawing> findDrawing(const DSDataSourceBase&, const Key&);  // null if there is none
   void keep(DSDataSourceBase&, const Key&, Ref<Drawing>);
   virtual void onSourceEnded(OfSource&) {}
 
@@ -108,7 +102,7 @@ class DSGridManager final : public DrawingsBySource<DSGridKey, DSAnalysisGrid> {
 
   using DrawingsBySource::Discard;
   void Refresh(const RDReportObject& object) override { Discard(object); }
-  void Refresh(const DSDataSourceBase& source) override { Discard(source, false); }
+  void Refresh(const DSDataSourceBase&) override;
   ErrorCode SaveOfObject(QMArchive&, const RDReportObject&) override { return 0; }
   ErrorCode LoadOfObject(QMArchive&, RDReportObject&) override { return 0; }
   ErrorCode SaveTSLV(QMTSLVStream&) override;

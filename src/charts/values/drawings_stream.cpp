@@ -88,7 +88,7 @@ auto chooseDrawings(Store& sources, const RDReportDocument& document, Admits&& a
   for (auto& [source, of] : sources)
     if (const int16_t place = document.GetDataSourceManager()->GetStoredIndex(source); place >= 0)
       for (const Entry& entry : of.drawings)
-        if (chosen.size() < UINT16_MAX && admits(*entry.second.drawing)) chosen.emplace_back(&entry, place);
+        if (chosen.size() < UINT16_MAX && admits(*entry.second)) chosen.emplace_back(&entry, place);
   return chosen;
 }
 
@@ -121,10 +121,10 @@ ErrorCode DSObjectInstanceManager::SaveTSLV(QMTSLVStream& contents) {
       Count count{uint16_t(chosen.size())};
       if (auto e = Transfer(records, count, kInstanceListForm)) return e;
       for (const auto& [entry, source] : chosen) {
-        const auto& [key, kept] = *entry;
+        const auto& [key, drawing] = *entry;
         StoredDrawingKey stored{document_.GetReportDefinition()->GetObjectLocation(*key.object), source,
                                 key.groupNumbers, key.groupValues};
-        if (auto e = kept.drawing->Save(records)) return e;
+        if (auto e = drawing->Save(records)) return e;
         if (auto e = Transfer(records, stored, kInstanceKeyForm)) return e;
         if (auto e = writeMark(stream, findDrawingKind(*key.object)->endTag)) return e;
       }
@@ -185,9 +185,9 @@ ErrorCode DSObjectInstanceManager::LoadTSLV(QMTSLVStream& contents) {
 ErrorCode DSObjectInstanceManager::SaveOfObject(QMArchive& archive, const RDReportObject& object) {
   std::vector<std::pair<const DSObjectInstanceKey*, const DSObjectInstance*>> chosen;
   for (const auto& [source, of] : sources_)
-    for (const auto& [key, kept] : of.drawings)
-      if (key.object == &object && kept.drawing->customized && chosen.size() < UINT16_MAX)
-        chosen.emplace_back(&key, kept.drawing.get());
+    for (const auto& [key, instance] : of.drawings)
+      if (key.object == &object && instance->customized && chosen.size() < UINT16_MAX)
+        chosen.emplace_back(&key, instance.get());
   if (auto e = archive.WriteWord(uint16_t(chosen.size())); e || chosen.empty()) return e;
   if (auto e = archive.WriteLong(findDrawingKind(object)->archiveKind)) return e;
   FieldSink sink(archive);
@@ -235,12 +235,12 @@ ErrorCode DSGridManager::SaveTSLV(QMTSLVStream& contents) {
     Count count{uint16_t(chosen.size())};
     if (auto e = Transfer(records, count, kGridListForm)) return e;
     for (const auto& [entry, source] : chosen) {
-      const auto& [key, kept] = *entry;
+      const auto& [key, drawing] = *entry;
       StoredDrawingKey stored{.location = document_.GetReportDefinition()->GetObjectLocation(*key.object),
                               .source = source,
                               .position = key.position,
                               .level = key.level};
-      if (auto e = kept.drawing->SaveTSLV(stream)) return e;
+      if (auto e = drawing->SaveTSLV(stream)) return e;
       if (auto e = Transfer(records, stored, kGridKeyForm)) return e;
       if (auto e = writeMark(stream, kGridEnd)) return e;
     }

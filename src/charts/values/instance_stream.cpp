@@ -3,6 +3,7 @@
 //   76 { 8 shorts, 2 lists of elements, own style, 0, [data range] }   [the style's record]   key   77
 //
 // The data range is stored less 5, 3, 5 and 3. Elements are read and dropped.
+#include "charts/maps/map_instance.h"
 #include "charts/values/object_instance.h"
 #include "report/sources/source_records.h"
 
@@ -127,6 +128,8 @@ Ref<DSObjectInstance> makeInstance(RDAnalysisObject& object) {
 constexpr DrawingKind kKinds[] = {
     {&RDReportObject::IsChartObject, kChartInstanceTag, 77, 4, makeInstance<DSChartInstance, RDChartObject>,
      DSChartInstance::Load},
+    {&RDReportObject::IsMapObject, DSMapInstance::kTag, DSMapInstance::kEndTag, 5,
+     makeInstance<DSMapInstance, RDMapObject>, DSMapInstance::Load},
 };
 
 }  // namespace

@@ -52,7 +52,7 @@ class DSObjectInstance : public QMRefObject {
   void ShareCache(Ref<DrawingCache> cache) { cache_ = std::move(cache); }
 
   // ---- Stored forms, without the key. An archive is read for its object; in records the object comes last.
-  virtual ErrorCode Save(FieldSink&) const { return QMSetError(error::notSupported); }
+  virtual ErrorCode Save(FieldSink&) const = 0;
   using Maker = std::function<Ref<DSObjectInstance>(RDAnalysisObject&)>;  // gives an instance what was read
 
  protected:

@@ -57,9 +57,7 @@ ErrorCode PFPageBuilder::beginRun(const PFPageState& state) {
 }
 
 void PFPageBuilder::finishSource(const PFPageState& state) {
-  if (!state.lastPage) return;
-  source_->ReleaseChildren(true);
-  source_->DiscardStaleInstances();
+  if (state.lastPage) source_->ReleaseChildren(true);
 }
 
 ErrorCode PFPageBuilder::FormatNextPage(PFPageState& state) {

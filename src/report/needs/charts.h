@@ -52,10 +52,8 @@ class DrawingStore : public QMObject {
   virtual ErrorCode SaveOfObject(QMArchive&, const RDReportObject&) = 0;
   virtual ErrorCode LoadOfObject(QMArchive&, RDReportObject&) = 0;  // Replaces what there is of the object.
 
-  // ---- Of one data source
-  virtual void Discard(const DSDataSourceBase&, bool onlyStale) = 0;
+  // ---- Of one data source. When that changes or ends, the store finds out by itself.
   virtual void Refresh(const DSDataSourceBase&) = 0;
-  virtual void Touch(const DSDataSourceBase&) = 0;  // What it has is up to date, and not stale.
 };
 
 // Leads from a report's charts to the engine that draws them. It is there before the engine is loaded:

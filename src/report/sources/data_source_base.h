@@ -234,7 +234,6 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   virtual ErrorCode BuildObjectInstances(DSReportParameters&, bool& usable, bool read, bool olderFormat) {
     return 0;
   }
-  virtual void DiscardStaleInstances() {}
   virtual ErrorCode PrepareSavedRecords() { return 0; }  // Called before a save in the current format.
   virtual ErrorCode FlushSavedData() { return 0; }       // Called after a save.
   virtual void MarkSavedDataForRemoval() {}              // Called when a copy is saved without the data.

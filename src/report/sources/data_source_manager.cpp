@@ -314,10 +314,7 @@ void DSDataSourceManager::DropSourcesFromLevel(uint16_t level) {
 // ---- For all
 
 void DSDataSourceManager::ReleaseChildSources() {
-  for (size_t i = 0; i < entries_.size(); ++i) {
-    entries_[i].source->ReleaseChildren(true);
-    entries_[i].source->DiscardStaleInstances();
-  }
+  for (size_t i = 0; i < entries_.size(); ++i) entries_[i].source->ReleaseChildren(true);
 }
 
 void DSDataSourceManager::ResetAllSources() {

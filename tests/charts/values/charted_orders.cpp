@@ -1,6 +1,7 @@
 #include "charts/values/charted_orders.h"
 
 #include "report/sources/data_source_manager.h"
+#include "support/cross_tab.h"
 
 namespace vr {
 namespace {
@@ -34,6 +35,15 @@ std::unique_ptr<RDDetailValueGridDefinition> ChartedOrders::ofDetails(RDFieldDef
 void ChartedOrders::addCondition(RDDetailValueGridDefinition& data, std::string_view name,
                                  VRSortDirection order) {
   data.AddConditionOptions(RDGroupOptions(&field(name), 0, order));
+}
+
+ChartedOrders::Data ChartedOrders::ofCrossTab(GridLayout layout, bool subdivided) {
+  const bool both = layout == GridLayout::RowsByColumns || layout == GridLayout::ColumnsByRows;
+  CrossTabShape shape{{{"O.Country"}}, {{"O.Shipped"}}, {{"O.Amount"}}};
+  if (!both) shape.rows.push_back({"O.City"});
+  if (layout == GridLayout::Columns) std::swap(shape.rows, shape.columns);
+  RDCrossTabObject& crossTab = addCrossTab(footer(0), shape);
+  return std::make_unique<RDCrossTabValueGridDefinition>(definition(), crossTab, 0, layout, subdivided);
 }
 
 RDChartObject& ChartedOrders::insertChart(uint16_t level, Data data, bool inHeader) {

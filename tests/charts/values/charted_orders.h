@@ -30,6 +30,9 @@ class ChartedOrders : public Orders {
   void addCondition(RDDetailValueGridDefinition& data, std::string_view name,
                     VRSortDirection order = vrAscendingOrder);
 
+  // Of the sums by country and city in rows, and by what was shipped in columns.
+  Data ofCrossTab(GridLayout layout, bool subdivided);
+
   RDChartObject& insertChart(uint16_t level, Data data, bool inHeader = true);
 
   // A line for each value of each drawing: "Chile|Sum of Amount|24.00".

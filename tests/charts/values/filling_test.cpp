@@ -50,6 +50,44 @@ const Case kCases[] = {
      },
      "SELECT iif(shipped, 'True', 'False'), 'Max of Amount', max(cents) FROM o GROUP BY 1 ORDER BY 1 "
      "DESC"},
+    {"the best groups, and the others together",
+     [](auto& r) {
+       auto data = r.ofDetails(r.field("O.Amount"));
+       RDGroupOptions options(&r.field("O.City"), 0, vrAscendingOrder);
+       options.SetTopOrBottomN(2, false);
+       options.SetTopNOthersName("Rest");
+       data->AddConditionOptions(options);
+       data->AddSortField(0, std::make_unique<RDSortField>(data->GetSummaryField(0), vrDescendingOrder));
+       r.insertChart(0, std::move(data));
+     },
+     "WITH c AS (SELECT city, sum(cents) s, row_number() OVER (ORDER BY sum(cents) DESC) n FROM o GROUP BY "
+     "1) "
+     "SELECT iif(n < 3, city, 'Rest'), 'Sum of Amount', sum(s) FROM c GROUP BY 1 ORDER BY min(n)"},
+    {"a running total, also where its group ends",
+     [](auto& r) {
+       RDRunningTotalFieldDefinition* total = nullptr;
+       must(r.fields().GetRunningTotalField({&r.field("O.Amount"), vrSTSum}, "Run",
+                                            makeRef<RDRunningTotalCondition>(),
+                                            makeRef<RDRunningTotalCondition>(), total));
+       r.show(*total);
+       auto data = r.ofDetails(*total, vrSTMaximum);
+       data->SetForAllRecords(true);
+       r.insertChart(1, std::move(data), false);
+     },
+     "WITH t AS (SELECT country, sum(cents) OVER (ORDER BY country COLLATE report, city, id) s FROM o) "
+     "SELECT '', 'Max of #Run', max(s) FROM t GROUP BY country ORDER BY country COLLATE report"},
+    {"the rows of a cross-tab", [](auto& r) { r.insertChart(0, r.ofCrossTab(GridLayout::Rows, false)); },
+     "SELECT country, 'Sum of Amount', sum(cents) FROM o GROUP BY 1 ORDER BY 1 COLLATE report"},
+    {"its columns, divided", [](auto& r) { r.insertChart(0, r.ofCrossTab(GridLayout::Columns, true)); },
+     "SELECT country, city, sum(cents) FROM o GROUP BY 1, 2 ORDER BY 1 COLLATE report, 2 COLLATE report"},
+    {"its rows by its columns",
+     [](auto& r) { r.insertChart(0, r.ofCrossTab(GridLayout::RowsByColumns, true)); },
+     "SELECT country, iif(shipped, 'True', 'False'), sum(cents) FROM o GROUP BY 1, 2 "
+     "ORDER BY 1 COLLATE report, 2"},
+    {"its columns by its rows",
+     [](auto& r) { r.insertChart(0, r.ofCrossTab(GridLayout::ColumnsByRows, true)); },
+     "SELECT iif(shipped, 'True', 'False'), country, sum(cents) FROM o GROUP BY 1, 2 "
+     "ORDER BY 1, 2 COLLATE report"},
 };
 
 }  // namespace
