@@ -11,7 +11,8 @@ constexpr double kGap = 3, kBetween = 2;  // points: from the labels to the titl
 constexpr double kSlant = 45, kUpright = 90;
 constexpr double kMostShift = .12;  // of the plot's length, that it gives way to slanted labels beside it
 constexpr size_t kMostLines = 3;
-constexpr double kRounding = .01;  // points
+constexpr double kRounding = .01;   // points
+constexpr double kLeastName = 2.5;  // line heights
 
 // The room of one label. Labels have the same distance from each other.
 double pitchOf(const std::vector<AxisLabel>& labels, double length) {
@@ -121,6 +122,13 @@ void AxisStrip::setNames(std::vector<AxisLabel> labels, double length, double mo
   const double degrees = everyAt(kSlant) > 1 && everyAt(kUpright) == 1 ? kUpright : kSlant;
   every_ = size_t(std::clamp(std::min(everyAt(degrees), everyStraight), 1., 1e6));
   if (everyStraight <= everyAt(degrees)) return layStraight(length, most, 1);
+  // In a small chart the data are worth more than a letter or two of each name.
+  const double room = (most - lineHeight_ * std::cos(radians(degrees))) / std::sin(radians(degrees));
+  if (room < std::min(widest_, lineHeight_ * kLeastName)) {
+    labels_.clear();
+    labelRoom_ = 0;
+    return;
+  }
   slant_ = radians(degrees);
   length_ = length;
   labelRoom_ = std::min(widest_ * std::sin(slant_) + lineHeight_ * std::cos(slant_), most);

@@ -18,12 +18,15 @@ constexpr DataAxis kDataAxes[2] = {
 Scale dataScale(const Plot& plot, size_t axis, int mostDivisions) {
   const DataAxis& row = kDataAxes[axis];
   const ChartAxisLines lines = plot.graph.get(row.lines);
-  const ChartValueRange range = plot.graph.get(row.range);
+  const bool isSolid = plot.graph.get(attribute::Type).kind == ChartKind::ThreeD;
+  const ChartValueRange range = plot.graph.get(isSolid ? attribute::DataRange3D : row.range);
+  const ChartDivision division = isSolid ? plot.graph.get(attribute::DataDivision3D)
+                                         : ChartDivision{lines.divisionMethod, lines.divisionNumber};
   ScaleWishes wishes;
   wishes.includesZero = plot.axes.standsOnZero || !plot.graph.get(row.needsNoZero);
   const double unit = plot.axes.isPercent ? 100 : 1;  // A range is given as the axis shows it.
   if (range.manual) wishes.range = Extent{range.minimum / unit, range.maximum / unit};
-  if (lines.divisionMethod && lines.divisionNumber > 0) wishes.divisions = lines.divisionNumber;
+  if (division.method && division.number > 0) wishes.divisions = division.number;
   wishes.mostDivisions = mostDivisions;
   return makeScale(plot.axes.data[axis], wishes);
 }

@@ -32,7 +32,9 @@ std::vector<Point> handlesOf(const ChartGraph& graph, const ChartElement& elemen
   if (shape->text) {
     for (const PointF& corner : shape->text->corners()) add(corner.x, corner.y);
   } else {
-    const RectF box = shape->path.bounds();
+    RectF box = shape->path.bounds();  // around all sides of a body
+    for (const chartEngine::Shape& side : layout->shapes)
+      if (side.element == element && !side.path.empty()) box = chartEngine::around(box, side.path.bounds());
     for (double x : {box.left, box.right})
       for (double y : {box.top, box.bottom}) add(x, y);
   }

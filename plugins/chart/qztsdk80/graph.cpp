@@ -66,12 +66,20 @@ FontSize.GroupsTitle 320
 FontSize.DataTitle 320
 FontSize.SecondDataTitle 320
 FontSize.PieTitle 320
+FontSize.GroupsTitle3D 320
+FontSize.SeriesTitle3D 320
+FontSize.DataTitle3D 320
+FontSize.RightDataTitle3D 320
 FontStyle.Title 1
 FontStyle.Footnote 3
 FontStyle.GroupsTitle 1
 FontStyle.DataTitle 1
 FontStyle.SecondDataTitle 1
 FontStyle.PieTitle 1
+FontStyle.GroupsTitle3D 1
+FontStyle.SeriesTitle3D 1
+FontStyle.DataTitle3D 1
+FontStyle.RightDataTitle3D 1
 Colour 2500134
 )";
 

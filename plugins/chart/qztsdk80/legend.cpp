@@ -27,10 +27,10 @@ Legend::Legend(const Plot& plot, const ChartType& type)
                             : plot.graph.get(attribute::BlackAndWhite) ? kDashedKey
                                                                        : kLineKey)) {
   if (!plot.graph.get(attribute::ShowLegend)) return;
-  std::vector<std::string> texts = type.legendTexts(plot.graph, plot.data);
+  std::vector<LabelText> texts = type.legendTexts(plot.graph, plot.data);
   for (size_t i = 0; i < texts.size(); ++i) {
     if (texts[i].empty()) continue;
-    textWidth_ = std::max(textWidth_, measure(texts[i], font_).width);
+    textWidth_ = std::max(textWidth_, measure(texts[i].text(), font_).width);
     entries_.push_back({int(i), std::move(texts[i])});
   }
   if (textWidth_ <= measure(" ", font_).width) entries_.clear();

@@ -14,7 +14,7 @@ class Legend {
  private:
   struct Entry {
     int number;  // of the series or group
-    std::string text;
+    LabelText text;
   };
   double entryWidth() const;
   void drawKey(Plot&, int entry, PointF middle) const;

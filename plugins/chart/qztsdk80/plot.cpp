@@ -47,7 +47,9 @@ Plot::Plot(const ChartGraph& g, const ShownData& d, double width, double height)
       isVertical(g.get(attribute::IsVertical)),
       colouredByGroup_(g.get(attribute::Colouring) == kColourByGroup),
       valueFormat_(g.get(attribute::ValueFormat)),
-      labelHeight_(measure("0", font(ChartObject::DataLabels)).height()) {
+      labelFont_(g.get(attribute::Type).kind == ChartKind::ThreeD ? ChartObject::DataLabels3D
+                                                                  : ChartObject::DataLabels),
+      labelHeight_(measure("0", font(labelFont_)).height()) {
   const bool isBlackAndWhite = g.get(attribute::BlackAndWhite);
   auto lookOf = [&](int index, ChartElement element) {
     Look look = standardLook(index, isBlackAndWhite);
@@ -152,11 +154,11 @@ void Plot::addTarget(int series, int group, Path path, bool isLine) {
 bool ChartType::legendListsSeries(const ChartGraph& graph) const {
   return graph.get(attribute::LegendOfSeries);
 }
-std::vector<std::string> ChartType::legendTexts(const ChartGraph& graph, const ShownData& data) const {
+std::vector<LabelText> ChartType::legendTexts(const ChartGraph& graph, const ShownData& data) const {
   const bool listsSeries = legendListsSeries(graph);
-  std::vector<std::string> texts;
+  std::vector<LabelText> texts;
   for (int i = 0; i < (listsSeries ? data.series() : data.groups()); ++i)
-    texts.push_back(listsSeries ? data.seriesLabel(i) : data.groupLabel(i));
+    texts.push_back({listsSeries ? data.seriesLabel(i) : data.groupLabel(i), {}});
   return texts;
 }
 

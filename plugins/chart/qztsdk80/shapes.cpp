@@ -45,13 +45,14 @@ bool isIn(const RectF& box, PointF p, double margin = 0) {
 }
 
 bool covers(const Shape& shape, PointF p, double tolerance) {
-  Path path = shape.path;
+  Path textPath;
   if (shape.text) {
     const auto corners = shape.text->corners();
-    path.moveTo(corners[0]);
-    for (size_t i = 1; i < corners.size(); ++i) path.lineTo(corners[i]);
-    path.close();
+    textPath.moveTo(corners[0]);
+    for (size_t i = 1; i < corners.size(); ++i) textPath.lineTo(corners[i]);
+    textPath.close();
   }
+  const Path& path = shape.text ? textPath : shape.path;
   const double margin = shape.line ? tolerance + shape.line->width / 2 : 0;
   if (path.empty() || !isIn(path.bounds(), p, margin)) return false;
   PointTest test(p);
@@ -61,6 +62,11 @@ bool covers(const Shape& shape, PointF p, double tolerance) {
 }
 
 }  // namespace
+
+RectF around(const RectF& a, const RectF& b) {
+  return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right),
+          std::max(a.bottom, b.bottom)};
+}
 
 std::array<PointF, 4> Text::corners() const {
   const double turn = angle * std::numbers::pi / 180;

@@ -11,6 +11,12 @@
 
 namespace vr::chartEngine {
 
+inline constexpr RectF kNoArea{1e9, 1e9, -1e9, -1e9};
+RectF around(const RectF&, const RectF&);  // the smallest rectangle that has both
+inline RectF around(const RectF& box, PointF p) {
+  return around(box, RectF{p.x, p.y, p.x, p.y});
+}
+
 struct Area {
   Color colour{};
   int hatch = -1;  // as in Brush: lines in the colour on white; -1: the colour alone

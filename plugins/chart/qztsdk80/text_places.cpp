@@ -11,10 +11,8 @@ namespace {
 constexpr double kCell = 24, kTouch = .01;  // points
 
 RectF boundsOf(const std::array<PointF, 4>& corners) {
-  RectF box{1e9, 1e9, -1e9, -1e9};
-  for (const PointF& p : corners)
-    box = {std::min(box.left, p.x), std::min(box.top, p.y), std::max(box.right, p.x),
-           std::max(box.bottom, p.y)};
+  RectF box = kNoArea;
+  for (const PointF& p : corners) box = around(box, p);
   return box;
 }
 

@@ -86,6 +86,13 @@ std::string shorten(std::string_view text, const FontSpec& font, double width) {
   return kept.empty() ? std::string() : std::string(kept) += kEllipsis;
 }
 
+std::string shorten(const LabelText& text, const FontSpec& font, double width) {
+  const LabelText before{" ", text.number};
+  const double room = width - (text.number.empty() ? 0 : measure(before.text(), font).width);
+  const LabelText shown{room > 0 ? shorten(text.name, font, room) : std::string(), text.number};
+  return shown.name.empty() && measure(text.number, font).width > width ? std::string() : shown.text();
+}
+
 std::vector<std::string> wrap(std::string_view text, const FontSpec& font, double width, size_t mostLines) {
   std::vector<std::string> lines;
   const double blank = measure(" ", font).width;

@@ -22,6 +22,13 @@ bool isSameTypeface(const FontSpec&, const FontSpec&);  // apart from the colour
 
 // The text's beginning with an ellipsis, if it is too wide. Empty if not even a letter fits.
 std::string shorten(std::string_view, const FontSpec&, double width);
+// A name, and a number that belongs to it. Only the name is ever shortened; it goes before the number would.
+struct LabelText {
+  std::string name, number;
+  bool empty() const { return name.empty() && number.empty(); }
+  std::string text() const { return name + (name.empty() || number.empty() ? "" : " ") + number; }
+};
+std::string shorten(const LabelText&, const FontSpec&, double width);
 // Breaks at blanks and line ends. A word that is too wide is shortened, and so is the last line that is
 // allowed.
 std::vector<std::string> wrap(std::string_view, const FontSpec&, double width, size_t mostLines);

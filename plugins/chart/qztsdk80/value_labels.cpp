@@ -46,6 +46,9 @@ struct LineTaker : LineSink {
 
 }  // namespace
 
+bool Plot::showsLabels(int series) const {
+  return labels_[size_t(series)];
+}
 bool Plot::showsSizes(int series) const {
   return labels_[size_t(series)] & kLabelSize;
 }
@@ -62,16 +65,16 @@ void Plot::addValueLabel(int series, int group, const std::string& name, std::op
     return std::min(place.width, place.height) * kTight >= labelHeight_;
   });
   if (!kinds || !fitsSomewhere) return;
-  std::string text = kinds & kLabelName ? name : std::string();
-  if (value && (kinds & kLabelValue || text.empty()))
-    text += (text.empty() ? "" : " ") + formatNumber(*value, valueFormat_);
+  LabelText text{kinds & kLabelName ? name : std::string(), {}};
+  if (value && (kinds & kLabelValue || text.empty())) text.number = formatNumber(*value, valueFormat_);
   valueLabels_.push_back({{ChartObject::RiserLabel, s, g}, std::move(text), places});
 }
 
 std::optional<Text> Plot::textAt(const ValueLabel& label, const LabelPlace& place) const {
-  FontSpec look = font(ChartObject::DataLabels);
+  FontSpec look = font(labelFont_);
   if (place.within) look.colour = readableOn(*place.within);
-  const std::string text = shorten(label.text, look, kWidest);
+  const double widest = std::max(measure(label.text.number, look).width, kWidest);
+  const std::string text = shorten(label.text, look, widest);
   const TextSize size = measure(text, look);
   const bool isUpright = size.width > place.width;
   if (isUpright ? size.height() > place.width * kTight || size.width > place.height
@@ -99,7 +102,8 @@ void Plot::placeValueLabels() {
       return std::any_of(label.places.begin(), label.places.end(), [&](const LabelPlace& place) {
         std::optional<Text> text = textAt(label, place);
         if (!text || !obstacles.isFree(*text)) return false;
-        const bool needsPaper = place.within ? place.within->hatch >= 0 : !lines.isFree(*text);
+        const bool needsPaper =
+            place.needsPaper || (place.within ? place.within->hatch >= 0 : !lines.isFree(*text));
         return needsPaper ? addTextOnPaper(label.element, std::move(*text))
                           : addText(label.element, std::move(*text));
       });

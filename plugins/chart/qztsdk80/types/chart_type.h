@@ -41,6 +41,7 @@ struct LabelPlace {
   PointF at, side;                     // as for Canvas::addText
   double width = kAny, height = kAny;  // the room for it
   std::optional<Area> within = {};     // what it stands on, so that it gets a colour that can be read there
+  bool needsPaper = false;             // It stands before shapes of several colours.
 };
 
 class Plot : public Canvas {
@@ -69,8 +70,9 @@ class Plot : public Canvas {
 
   // ---- Looks
   Look lookOf(int series, int group = kNoChartElement) const;
-  double markerSize() const;          // points
-  bool showsSizes(int series) const;  // The labels of bubbles can show their sizes.
+  double markerSize() const;           // points
+  bool showsLabels(int series) const;  // of values
+  bool showsSizes(int series) const;   // The labels of bubbles can show their sizes.
   FontSpec font(ChartObject object) const { return fontOf(graph, object); }
 
   // Where a chart looks solid, the side that lies behind a line. The edge at its back belongs to all of them.
@@ -90,7 +92,7 @@ class Plot : public Canvas {
   PointF atSpoke(double spoke, double part) const;
   struct ValueLabel {
     ChartElement element;
-    std::string text;
+    LabelText text;
     std::vector<LabelPlace> places;
   };
   std::optional<Text> textAt(const ValueLabel&, const LabelPlace&) const;  // none if it does not fit
@@ -99,6 +101,7 @@ class Plot : public Canvas {
   std::vector<bool> onSecondAxis_;
   std::vector<int> labels_;  // of each series: a sum of ChartValueLabel, or 0
   ChartNumberFormat valueFormat_;
+  ChartObject labelFont_;
   double labelHeight_;  // points
   std::vector<ValueLabel> valueLabels_;
 };
@@ -115,7 +118,7 @@ class ChartType {
   virtual bool legendListsSeries(const ChartGraph&) const;  // else the groups
   // What the legend says of each series, or of each group where it lists these. It leaves out what has no
   // text.
-  virtual std::vector<std::string> legendTexts(const ChartGraph&, const ShownData&) const;
+  virtual std::vector<LabelText> legendTexts(const ChartGraph&, const ShownData&) const;
 };
 
 const ChartType& typeOf(const ChartGraph&);  // A type that is not known is drawn as bars.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 namespace vr::chartEngine {
 namespace {
@@ -17,18 +18,16 @@ constexpr double kLeastText = 2.5;           // line heights
 constexpr double kPitch = 1.05;              // line heights, between two labels
 constexpr double kWithin = .66;  // Where a slice is wide enough for its label: the distance from the hub.
 
-std::string textOfSlice(const Plot& plot, int series, int group, double part) {
+LabelText textOfSlice(const Plot& plot, int series, int group, double part) {
   const ChartElement label{ChartObject::SliceLabel, int16_t(series)};
   const int kinds = plot.graph.get(attribute::SliceLabel, label).value;
   const ChartNumberFormat format = plot.graph.get(attribute::SliceValueFormat);
-  std::string text = kinds & kLabelName ? plot.data.seriesLabel(series) : std::string();
-  auto add = [&](const std::string& number) {
-    text += (text.empty() ? "" : " ") + number;
-  };
+  LabelText text;
+  if (kinds & kLabelName) text.name = plot.data.seriesLabel(series);
   if (kinds & kLabelPercent)
-    add(percentText(part, format));
+    text.number = percentText(part, format);
   else if (kinds & kLabelValue)
-    add(formatNumber(plot.data.value(series, group).value_or(0), format));
+    text.number = formatNumber(plot.data.value(series, group).value_or(0), format);
   return text;
 }
 
@@ -85,20 +84,29 @@ PieLabels::PieLabels(const Plot& plot, const PieBody::Form& form, double offset,
       height_(roomHeight) {}
 
 void PieLabels::add(const Plot& plot, int group, const PieSlice& slice, double part, double size) {
-  std::string text = textOfSlice(plot, slice.series, group, part);
+  LabelText text = textOfSlice(plot, slice.series, group, part);
   if (!text.empty())
     labels_.push_back({group, slice, std::move(text), standsBeside(plot.graph, slice.series), size});
 }
 
 // Many labels need longer lines, or these would cross the pie.
 double PieLabels::choosePlaces(double largest) {
-  for (double reach : kReaches) {
+  const std::vector<Label> all = labels_;
+  auto radiusWith = [&](double reach) {
+    labels_ = all;
     reach_ = lineHeight_ / 2 + reach;
-    const double radius = moveBeside(largest);
-    if (areAllPlaced(radius)) return radius;
+    return moveBeside(largest);
+  };
+  double best = kReaches[0];
+  size_t most = 0;
+  for (double reach : kReaches) {
+    const double radius = radiusWith(reach);
+    const size_t placed = countPlaced(radius);
+    if (placed == all.size()) return radius;
+    if (placed > most) best = reach;
+    most = std::max(most, placed);
   }
-  reach_ = lineHeight_ / 2 + kReaches[0];
-  return moveBeside(largest);
+  return radiusWith(best);
 }
 
 // Finds out which labels do not fit within their slices, and answers the radius that leaves them room.
@@ -115,9 +123,10 @@ double PieLabels::moveBeside(double largest) {
     return largest;
   }
   for (;;) {
+    dropNamesCutAlike();
     double widest = 0;
     for (const Label& label : labels_)
-      if (label.isBeside) widest = std::max(widest, measure(label.text, font_).width);
+      if (label.isBeside) widest = std::max(widest, measure(label.text.text(), font_).width);
     const double radius =
         widest ? std::min({largest, (beside - std::min(widest, most_)) / spread_, upright}) : largest;
     bool areAllPlaced = true;
@@ -130,7 +139,23 @@ double PieLabels::moveBeside(double largest) {
   }
 }
 
-bool PieLabels::areAllPlaced(double radius) const {
+// Names of which only the same beginning finds room say nothing, so the numbers stand alone.
+void PieLabels::dropNamesCutAlike() {
+  std::set<std::pair<int, std::string>> names;
+  bool areAlike = false;
+  for (const Label& label : labels_) {
+    const auto& [name, number] = label.text;
+    if (!label.isBeside || number.empty()) continue;
+    const std::string text = shorten(label.text, font_, most_);
+    if (text != label.text.text())
+      areAlike |= !names.insert({label.group, text.substr(0, text.size() - number.size())}).second;
+  }
+  if (!areAlike) return;
+  for (Label& label : labels_)
+    if (!label.text.number.empty()) label.text.name.clear();
+}
+
+size_t PieLabels::countPlaced(double radius) const {
   size_t placed = 0;
   const RectF room{0, 0, width_, height_};
   for (size_t i = 0; i < labels_.size(); ++i) {
@@ -139,7 +164,7 @@ bool PieLabels::areAllPlaced(double radius) const {
     const PieBody body(form_, {width_ / 2, height_ / 2}, radius * labels_[i].size);
     for (double side : {-1, 1}) placed += placeBeside(labels_[i].group, body, room, side).size();
   }
-  return placed == labels_.size();
+  return placed;
 }
 
 double PieLabels::roomBelow(double radius) const {
@@ -150,7 +175,7 @@ double PieLabels::roomBelow(double radius) const {
 
 Text PieLabels::within(const Label& label, const PieBody& body) const {
   const double distance = form_.hole > 0 ? (1 + form_.hole) / 2 : label.slice.isWhole() ? 0 : kWithin;
-  return placedText(label.text, font_, body.at(label.slice, label.slice.middle(), distance), {});
+  return placedText(label.text.text(), font_, body.at(label.slice, label.slice.middle(), distance), {});
 }
 
 bool PieLabels::fitsWithin(const Label& label, const PieBody& body) const {

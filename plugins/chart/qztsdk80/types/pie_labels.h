@@ -24,7 +24,7 @@ class PieLabels {
   struct Label {
     int group;
     PieSlice slice;
-    std::string text;
+    LabelText text;
     bool isBeside;
     double size;
   };
@@ -34,7 +34,8 @@ class PieLabels {
     Path leader;
   };
   double moveBeside(double largestRadius);
-  bool areAllPlaced(double radius) const;
+  void dropNamesCutAlike();
+  size_t countPlaced(double radius) const;
   Text within(const Label&, const PieBody&) const;
   bool fitsWithin(const Label&, const PieBody&) const;
   std::vector<Placed> placeBeside(int group, const PieBody&, const RectF& room, double side) const;

@@ -15,8 +15,8 @@ constexpr double kWholeTurn = 2 * std::numbers::pi;
 constexpr double kSteepest = 80;     // degrees
 constexpr double kFarthestOut = .4;  // A slice that is pulled out by 100 % moves so many radii.
 constexpr double kSmallWidth = 36;   // points: below it a row has more pies than it should, if they grow
-constexpr double kNameGap = 3, kRoomGap = 6;  // points
-constexpr double kMostNames = .3;             // of a pie's room
+constexpr double kNameGap = 3, kRoomGap = 6;      // points
+constexpr double kGapPart = .1, kMostNames = .3;  // of a pie's room
 
 struct Pie {
   int group;
@@ -46,12 +46,15 @@ Pie pieOf(const Plot& plot, int group) {
 struct Rooms {
   RectF area;
   int columns, rows, count;
-  double width() const { return (area.width() + kRoomGap) / columns - kRoomGap; }
-  double height() const { return (area.height() + kRoomGap) / rows - kRoomGap; }
+  double gap() const {
+    return std::min({kRoomGap, area.width() / columns * kGapPart, area.height() / rows * kGapPart});
+  }
+  double width() const { return (area.width() + gap()) / columns - gap(); }
+  double height() const { return (area.height() + gap()) / rows - gap(); }
   RectF at(int i) const {
     const int row = i / columns, inRow = std::min(columns, count - row * columns);
-    const double left = area.left + (i % columns + (columns - inRow) / 2.) * (width() + kRoomGap),
-                 top = area.top + row * (height() + kRoomGap);
+    const double left = area.left + (i % columns + (columns - inRow) / 2.) * (width() + gap()),
+                 top = area.top + row * (height() + gap());
     return {left, top, left + width(), top + height()};
   }
 };
@@ -135,7 +138,7 @@ void Pies::draw(Plot& plot) const {
 }
 
 // The legend can also say how large the slices are, in all pies together.
-std::vector<std::string> Pies::legendTexts(const ChartGraph& graph, const ShownData& data) const {
+std::vector<LabelText> Pies::legendTexts(const ChartGraph& graph, const ShownData& data) const {
   const int kind = graph.get(attribute::PieLegend);
   const bool hasAmounts = kind == kPieNamesAndAmounts || kind == kPieNamesAndBoth,
              hasPercents = kind == kPieNamesAndPercents || kind == kPieNamesAndBoth;
@@ -152,12 +155,12 @@ std::vector<std::string> Pies::legendTexts(const ChartGraph& graph, const ShownD
       whole += std::abs(data.value(s, g).value_or(0));
     }
   }
-  std::vector<std::string> texts;
+  std::vector<LabelText> texts;
   for (int s = 0; s < data.series(); ++s) {
-    std::string text = data.seriesLabel(s);
-    if (hasAmounts) text += "  " + formatNumber(sums[size_t(s)], amountFormat);
-    if (hasPercents && whole > 0) text += "  " + percentText(sums[size_t(s)] / whole, format);
-    texts.push_back(std::move(text));
+    const std::string amount = hasAmounts ? formatNumber(sums[size_t(s)], amountFormat) : std::string(),
+                      percent = hasPercents && whole > 0 ? percentText(sums[size_t(s)] / whole, format)
+                                                         : std::string();
+    texts.push_back({data.seriesLabel(s), LabelText{amount, percent}.text()});
   }
   return texts;
 }

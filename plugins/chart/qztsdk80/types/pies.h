@@ -12,7 +12,7 @@ class Pies : public ChartType {
   static constexpr double kHole = .5;  // of a doughnut's radius
   void draw(Plot&) const override;
   bool legendListsSeries(const ChartGraph&) const override { return true; }
-  std::vector<std::string> legendTexts(const ChartGraph&, const ShownData&) const override;
+  std::vector<LabelText> legendTexts(const ChartGraph&, const ShownData&) const override;
 
  private:
   int groupsShown(const ShownData&) const;

@@ -118,14 +118,14 @@ void Points::draw(Plot& plot) const {
 }
 
 // Where the series are the numbers of each point, the points are those of the second one.
-std::vector<std::string> Points::legendTexts(const ChartGraph& graph, const ShownData& data) const {
+std::vector<LabelText> Points::legendTexts(const ChartGraph& graph, const ShownData& data) const {
   auto texts = ChartType::legendTexts(graph, data);
   const bool listsParts =
       data.parts() > 1 && graph.get(attribute::LegendOfSeries) != graph.get(attribute::SwapSeriesAndGroups);
   const ChartElement shown = data.elementOfPoint(ChartObject::Riser, 0);
   const int listed = graph.get(attribute::LegendOfSeries) ? shown.series : shown.group;
   for (int i = 0; listsParts && i < int(texts.size()); ++i)
-    if (i != listed) texts[size_t(i)].clear();
+    if (i != listed) texts[size_t(i)] = {};
   return texts;
 }
 

@@ -11,7 +11,7 @@ class Points : public ChartType {
   Axes axes(const ChartGraph&, const ShownData&) const override;
   void draw(Plot&) const override;
   LegendKey legendKey() const override { return areBubbles_ ? LegendKey::Box : LegendKey::Marker; }
-  std::vector<std::string> legendTexts(const ChartGraph&, const ShownData&) const override;
+  std::vector<LabelText> legendTexts(const ChartGraph&, const ShownData&) const override;
 
  private:
   bool areBubbles_;

@@ -101,7 +101,7 @@ void Ranges::drawOwnKey(Plot& plot, const ChartElement& element, const RectF& bo
   }
 }
 
-std::vector<std::string> Ranges::legendTexts(const ChartGraph& graph, const ShownData& data) const {
+std::vector<LabelText> Ranges::legendTexts(const ChartGraph& graph, const ShownData& data) const {
   auto texts = ChartType::legendTexts(graph, data);
   if (graph.get(attribute::LegendOfSeries)) texts.resize(size_t(tickCount(graph, data)));
   return texts;

@@ -10,7 +10,7 @@ class Ranges : public ChartType {
   void draw(Plot&) const override;
   LegendKey legendKey() const override { return LegendKey::Own; }
   void drawOwnKey(Plot&, const ChartElement&, const RectF&) const override;
-  std::vector<std::string> legendTexts(const ChartGraph&, const ShownData&) const override;
+  std::vector<LabelText> legendTexts(const ChartGraph&, const ShownData&) const override;
 };
 
 }  // namespace vr::chartEngine

@@ -7,6 +7,7 @@
 #include "plugins/chart/qztsdk80/types/pies.h"
 #include "plugins/chart/qztsdk80/types/points.h"
 #include "plugins/chart/qztsdk80/types/ranges.h"
+#include "plugins/chart/qztsdk80/types/solid.h"
 
 namespace vr::chartEngine {
 namespace {
@@ -28,6 +29,9 @@ std::span<const TypeRow> typeRows() {
   static const Pies pie{Pies::First}, pies{Pies::All}, proportionalPies{Pies::AllInProportion},
       doughnut{Pies::First, Pies::kHole}, doughnuts{Pies::All, Pies::kHole},
       proportionalDoughnuts{Pies::AllInProportion, Pies::kHole};
+  static const Risers solidBars{Risers::Bar}, pyramids{Risers::Pyramid}, octagons{Risers::Octagon},
+      cutCorners{Risers::CutCorners}, honeycomb{Risers::Honeycomb};
+  static const Surface surface{false}, surfaceWithSides{true};
   static const Points scatter{false}, bubbles{true};
   static const Ranges ranges;
   constexpr auto of = [](auto subtype) {
@@ -55,6 +59,13 @@ std::span<const TypeRow> typeRows() {
       {ChartKind::Area, of(AreaChart::SecondStacked), stackedAreas},
       {ChartKind::Area, of(AreaChart::SecondStackedApart), stackedAreasApart},
       {ChartKind::Area, of(AreaChart::Percent), percentAreas},
+      {ChartKind::ThreeD, of(ThreeDChart::Bars), solidBars},
+      {ChartKind::ThreeD, of(ThreeDChart::Pyramids), pyramids},
+      {ChartKind::ThreeD, of(ThreeDChart::Octagons), octagons},
+      {ChartKind::ThreeD, of(ThreeDChart::CutCorners), cutCorners},
+      {ChartKind::ThreeD, of(ThreeDChart::Honeycomb), honeycomb},
+      {ChartKind::ThreeD, of(ThreeDChart::Surface), surface},
+      {ChartKind::ThreeD, of(ThreeDChart::SurfaceWithSides), surfaceWithSides},
       {ChartKind::Pie, of(PieChart::Pie), pie},
       {ChartKind::Pie, of(PieChart::Pies), pies},
       {ChartKind::Pie, of(PieChart::ProportionalPies), proportionalPies},

@@ -1,5 +1,4 @@
 #include "charts.h"
-#include "plugins/chart/qztsdk80/layout.h"
 #include "support/test_pch.h"
 
 using namespace vr;
@@ -9,9 +8,7 @@ namespace attribute = vr::chartAttribute;
 TEST_CASE("bars to look at") {
   ChartPages pages(2, 4);
   auto show = [&](const ChartGraph& graph) {
-    const auto layout = layOut(graph, pages.width(), pages.height());
-    CHECK(faultOf(*layout) == "");
-    pages.add(*layout);
+    CHECK(pages.add(graph) == "");
   };
   for (int16_t black : {0, 1})
     for (BarChart subtype : {BarChart::SideBySide, BarChart::Stacked, BarChart::Percent})

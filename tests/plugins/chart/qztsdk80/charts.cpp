@@ -6,6 +6,7 @@
 
 #include "platform/print/pdf_target.h"
 #include "plugins/chart/qztsdk80/drawing.h"
+#include "plugins/chart/qztsdk80/layout.h"
 #include "plugins/chart/qztsdk80/text_places.h"
 
 namespace vr::chartEngine {
@@ -91,6 +92,8 @@ ChartGraph graphOf(ChartTypeCode type, const std::vector<Row>& rows, std::vector
   ChartGraph graph;
   graph.set(attribute::Type, type);
   graph.set(attribute::DataLines, {.majorGridlines = 1});
+  for (const auto& lines : {attribute::LeftLines3D, attribute::RightLines3D})
+    graph.set(lines, {int16_t(ChartAxis::Data), -1});
   for (size_t s = 0; s < rows.size(); ++s)
     for (size_t g = 0; g < rows[s].size(); ++g) graph.values.set(int(s), int(g), rows[s][g]);
   graph.info.series = int16_t(graph.values.series());
@@ -170,6 +173,12 @@ void ChartPages::add(const Layout& layout) {
                y = kBorder + place / across_ * (height() + kChartGap);
   const Rect to{deviceUnits(x), deviceUnits(y), deviceUnits(x + width()), deviceUnits(y + height())};
   drawLayout(layout, device_->dc, to);
+}
+
+std::string ChartPages::add(const ChartGraph& graph) {
+  const auto layout = layOut(graph, width(), height());
+  add(*layout);
+  return faultOf(*layout);
 }
 
 std::string ChartPages::finish() {

@@ -38,6 +38,7 @@ class ChartPages {
   ChartPages(int across, int down);
   ~ChartPages();
   void add(const Layout&);
+  std::string add(const ChartGraph&);  // Lays it out, and answers what faultOf says.
   double width() const;  // points, of one chart
   double height() const;
   std::string finish();                   // the PDF

@@ -34,9 +34,7 @@ const Row kMany = {31, 24, 18, 12, 9, 7, 5, 4, 3, 2, 1.5, 1, .8, .5, .3, .2};
 TEST_CASE("pies to look at") {
   ChartPages pages(2, 4);
   auto show = [&](const ChartGraph& graph) {
-    const auto layout = layOut(graph, pages.width(), pages.height());
-    CHECK(faultOf(*layout) == "");
-    pages.add(*layout);
+    CHECK(pages.add(graph) == "");
   };
   for (const char* type : {"pie", "tilted pie", "doughnut"})
     for (int16_t pulled : {0, 1, 2, 3, 4}) {
@@ -139,11 +137,8 @@ TEST_CASE("pies in proportion are as large as their sums, and stand in rows") {
   for (const Shape& shape : layout->shapes) {
     if (shape.element.object != ChartObject::Slice) continue;
     const RectF box = shape.path.bounds();
-    auto [known, isNew] = boxes.insert({shape.element.group, box});
-    RectF& all = known->second;
-    if (!isNew)
-      all = {std::min(all.left, box.left), std::min(all.top, box.top), std::max(all.right, box.right),
-             std::max(all.bottom, box.bottom)};
+    const auto [known, isNew] = boxes.insert({shape.element.group, box});
+    known->second = around(known->second, box);
   }
   REQUIRE(boxes.size() == 4);
   CHECK(boxes[1].height() == doctest::Approx(2 * boxes[0].height()));  // four times the area

@@ -1,4 +1,6 @@
 // Each setting that a style has for its graph can be seen in the chart.
+#include <set>
+
 #include "charts.h"
 #include "platform/draw/bitmap.h"
 #include "plugins/chart/qztsdk80/drawing.h"
@@ -183,6 +185,122 @@ constexpr Setting kSeveralPiesSettings[] = {
        g.set(attribute::PieTitles, 0);
      }},
 };
+void toggle(ChartGraph& graph, ChartAttribute<ChartIndexedValue> lines, ChartAxis axis) {
+  const int16_t index = int16_t(axis);
+  const bool isShown = graph.get(lines, {ChartObject::None, index}).value;
+  graph.set(lines, {index, int16_t(isShown ? 0 : -1)});
+}
+constexpr Setting kSolidSettings[] = {
+    {"groups title",
+     [](ChartGraph& g) {
+       g.titles[size_t(Title::Groups)] = "Another one";
+     }},
+    {"data title",
+     [](ChartGraph& g) {
+       g.titles[size_t(Title::Data)] = "Another one";
+     }},
+    {"second data title",
+     [](ChartGraph& g) {
+       g.titles[size_t(Title::SecondData)] = "Another one";
+     }},
+    {"series title",
+     [](ChartGraph& g) {
+       g.titles[size_t(Title::Series)] = "Another one";
+     }},
+    {"groups title hidden",
+     [](ChartGraph& g) {
+       g.set(attribute::ShowGroupsTitle3D, 0);
+     }},
+    {"data title hidden",
+     [](ChartGraph& g) {
+       g.set(attribute::ShowDataTitle3D, 0);
+     }},
+    {"series title hidden",
+     [](ChartGraph& g) {
+       g.set(attribute::ShowSeriesTitle3D, 0);
+     }},
+    {"font of the groups",
+     [](ChartGraph& g) {
+       g.set(attribute::FontSize, 440, {ChartObject::GroupLabels3D});
+     }},
+    {"font of the series",
+     [](ChartGraph& g) {
+       g.set(attribute::FontSize, 440, {ChartObject::SeriesLabels3D});
+     }},
+    {"font of the left numbers",
+     [](ChartGraph& g) {
+       g.set(attribute::FontSize, 440, {ChartObject::DataLabels3D});
+     }},
+    {"font of the right numbers",
+     [](ChartGraph& g) {
+       g.set(attribute::FontSize, 440, {ChartObject::RightDataLabels3D});
+     }},
+    {"font of the groups title",
+     [](ChartGraph& g) {
+       g.set(attribute::FontSize, 440, {ChartObject::GroupsTitle3D});
+     }},
+    {"font of the series title",
+     [](ChartGraph& g) {
+       g.set(attribute::FontSize, 440, {ChartObject::SeriesTitle3D});
+     }},
+    {"font of the left title",
+     [](ChartGraph& g) {
+       g.set(attribute::FontSize, 440, {ChartObject::DataTitle3D});
+     }},
+    {"font of the right title",
+     [](ChartGraph& g) {
+       g.set(attribute::FontSize, 440, {ChartObject::RightDataTitle3D});
+     }},
+    {"range",
+     [](ChartGraph& g) {
+       g.set(attribute::DataRange3D, {1, 30000, 5000});
+     }},
+    {"divisions",
+     [](ChartGraph& g) {
+       g.set(attribute::DataDivision3D, {1, 3});
+     }},
+    {"left number format",
+     [](ChartGraph& g) {
+       auto format = g.get(attribute::DataFormat);
+       format.kind = ChartNumberKind::Currency;
+       g.set(attribute::DataFormat, format);
+     }},
+    {"right number format",
+     [](ChartGraph& g) {
+       auto format = g.get(attribute::SecondDataFormat);
+       format.kind = ChartNumberKind::Currency;
+       g.set(attribute::SecondDataFormat, format);
+     }},
+    {"groups lines on the floor",
+     [](ChartGraph& g) {
+       toggle(g, attribute::FloorLines3D, ChartAxis::Groups);
+     }},
+    {"series lines on the floor",
+     [](ChartGraph& g) {
+       toggle(g, attribute::FloorLines3D, ChartAxis::Series);
+     }},
+    {"data lines on the left wall",
+     [](ChartGraph& g) {
+       toggle(g, attribute::LeftLines3D, ChartAxis::Data);
+     }},
+    {"series lines on the left wall",
+     [](ChartGraph& g) {
+       toggle(g, attribute::LeftLines3D, ChartAxis::Series);
+     }},
+    {"data lines on the right wall",
+     [](ChartGraph& g) {
+       toggle(g, attribute::RightLines3D, ChartAxis::Data);
+     }},
+    {"groups lines on the right wall",
+     [](ChartGraph& g) {
+       toggle(g, attribute::RightLines3D, ChartAxis::Groups);
+     }},
+    {"values",
+     [](ChartGraph& g) {
+       g.set(attribute::ShowValueLabels, {.value = 1});
+       g.set(attribute::ValueLabel, kLabelValue);
+     }},
+};
 constexpr Setting kMarkerSettings[] = {
     {"marker size",
      [](ChartGraph& g) {
@@ -298,6 +416,21 @@ TEST_CASE("settings of pies change the picture, and survive being saved") {
   }
 }
 
+TEST_CASE("settings of solid charts change the picture, and survive being saved") {
+  for (std::string_view type : {"3-D bars", "surface"}) {
+    ChartGraph graph = salesGraph(typeNamed(type).code);
+    graph.titles[size_t(Title::SecondData)] = "On the right";
+    checkSettings(graph, kCommonSettings, type);
+    checkSettings(graph, kSolidSettings, type);
+    std::set<std::string> pictures;
+    for (int16_t angle = 1; angle <= kViewingAngles; ++angle) {
+      graph.set(attribute::ViewingAngle, angle);
+      pictures.insert(pictureOf(graph));
+    }
+    CHECK(pictures.size() == kViewingAngles);
+  }
+}
+
 TEST_CASE("the second data axis has settings of its own") {
   ChartGraph graph = salesGraph({ChartKind::Line, int16_t(LineChart::SecondRegular)});
   graph.titles[size_t(Title::SecondData)] = "Second axis";
@@ -315,6 +448,9 @@ TEST_CASE("an axis need not include 0, unless something stands on it") {
                                     {"stacked areas", true},
                                     {"lines", false},
                                     {"radar", false},
+                                    {"3-D bars", true},
+                                    {"surface", false},
+                                    {"surface with sides", true},
                                     {"scatter", false},
                                     {"bubbles", false},
                                     {"high and low", false}}) {

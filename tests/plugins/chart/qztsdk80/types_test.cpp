@@ -68,6 +68,10 @@ ChartGraph exampleOf(const KnownType& type) {
     graph.set(attribute::SwapSeriesAndGroups, 1);
     graph.titles = {"Orders and Profit", "", "", "", "Orders", "Profit", ""};
   }
+  if (type.code.kind == ChartKind::ThreeD) {  // The names stand beside the series.
+    graph.set(attribute::ShowLegend, 0);
+    graph.titles[size_t(Title::SecondData)] = graph.titles[size_t(Title::Data)];
+  }
   useType(graph, type);
   return graph;
 }
@@ -125,14 +129,25 @@ TEST_CASE("each value is found where it is drawn") {
 }
 
 TEST_CASE("each value of a pie or solid can be pointed at") {
+  constexpr int16_t kBirdsEye = 15;
   struct Case {
     const char* type;
     size_t values;
   };
-  for (auto [type, values] :
-       {Case{"pie", 2}, {"tilted pie", 2}, {"doughnut", 2}, {"pies", 6}, {"proportional doughnuts", 6}}) {
+  for (auto [type, values] : {Case{"pie", 2},
+                              {"tilted pie", 2},
+                              {"doughnut", 2},
+                              {"pies", 6},
+                              {"proportional doughnuts", 6},
+                              {"3-D bars", 6},
+                              {"pyramids", 6},
+                              {"honeycomb", 6},
+                              {"surface", 6},
+                              {"surface with sides", 6}}) {
     CAPTURE(std::string(type));
-    const auto layout = layOut(chartOf(type, {{9, 14, 11}, {4, 6, 3}}), 400, 300);
+    ChartGraph graph = chartOf(type, {{9, 14, 11}, {4, 6, 3}});
+    graph.set(attribute::ViewingAngle, kBirdsEye);
+    const auto layout = layOut(graph, 400, 300);
     std::set<std::pair<int, int>> found;
     for (double x = 0; x < 400; x += 3)
       for (double y = 0; y < 300; y += 3)

@@ -1,0 +1,268 @@
+#include "plugins/chart/qztsdk80/solid/solid_axes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "plugins/chart/qztsdk80/data_axis.h"
+
+namespace vr::chartEngine {
+namespace {
+
+namespace attribute = chartAttribute;
+
+constexpr double kGridWidth = .5, kLabelGap = 3, kTitleGap = 2, kOverflow = .25;  // points
+constexpr double kTickPitch = 1.4, kNamePitch = 1.05, kLeastName = 2.5;           // line heights
+constexpr double kMostNames = .28;  // of the area's width or height, for the longest name
+constexpr double kLeastBox = .33;   // of the area, below which texts have to go
+constexpr double kShortTitle = 50;  // points: one that may be longer than its edge
+constexpr double kLeastPitch = 2;   // points, between grid lines
+constexpr double kSlant = std::numbers::pi / 4;
+constexpr int kMostDivisions = 6, kPasses = 10;
+constexpr uint8_t kBackLight = 250, kLeftLight = 243, kFloorLight = 235;
+
+PointF unitAlong(PointF way) {
+  const double length = std::hypot(way.x, way.y);
+  return length > 0 ? way * (1 / length) : PointF{1, 0};
+}
+double dot(PointF a, PointF b) {
+  return a.x * b.x + a.y * b.y;
+}
+
+}  // namespace
+
+// A lower edge of the box, with the names of the groups or series.
+struct SolidAxes::NameEdge {
+  ChartAxis axis;
+  Place3 from, to;  // from the left to the right
+  ChartObject labels, title;
+  Title titleText;
+  ChartAttribute<int16_t> showTitle;
+  bool endAtTicks;  // else they begin there
+};
+// An outer edge of a wall, with the numbers.
+struct SolidAxes::NumberEdge {
+  Place3 foot;
+  double side;  // -1: on its left
+  ChartObject labels, title;
+  Title titleText;
+  ChartAttribute<ChartNumberFormat> format;
+};
+
+SolidAxes::SolidAxes(Plot& plot, const RectF& area)
+    : view_(plot.graph.get(attribute::ViewingAngle), plot.data.groups(), plot.data.series()) {
+  for (Detail detail : {Titles, Labels, Nothing}) {
+    fit(plot, area, detail);
+    const RectF box = view_.bounds();
+    if (box.width() * box.height() >= area.width() * area.height() * kLeastBox) break;
+  }
+  plot.frame = view_.bounds();
+}
+
+void SolidAxes::fit(Plot& plot, const RectF& area, Detail detail) {
+  const double wall = view_.wall();
+  const NameEdge names[] = {
+      {ChartAxis::Groups,
+       {0, -wall, 0},
+       {1, -wall, 0},
+       ChartObject::GroupLabels3D,
+       ChartObject::GroupsTitle3D,
+       Title::Groups,
+       attribute::ShowGroupsTitle3D,
+       true},
+      {ChartAxis::Series,
+       {1, -wall, 0},
+       {1, -wall, 1},
+       ChartObject::SeriesLabels3D,
+       ChartObject::SeriesTitle3D,
+       Title::Series,
+       attribute::ShowSeriesTitle3D,
+       false},
+  };
+  const NumberEdge numbers[] = {
+      {{-wall, 0, 0},
+       -1,
+       ChartObject::DataLabels3D,
+       ChartObject::DataTitle3D,
+       Title::Data,
+       attribute::DataFormat},
+      {{1, 0, 1 + wall},
+       1,
+       ChartObject::RightDataLabels3D,
+       ChartObject::RightDataTitle3D,
+       Title::SecondData,
+       attribute::SecondDataFormat},
+  };
+  RectF box = area;
+  const double lineHeight = measure("0", plot.font(ChartObject::DataLabels3D)).height();
+  for (int pass = 0; pass < kPasses; ++pass) {
+    view_.fit(box);
+    const double height = view_.at(numbers[0].foot).y - view_.at(numbers[0].foot + Place3{0, 1, 0}).y;
+    plot.scales[0] =
+        dataScale(plot, 0, std::clamp(int(height / (lineHeight * kTickPitch)), 1, kMostDivisions));
+    texts_.clear();
+    if (detail == Nothing) return;
+    for (const NameEdge& edge : names) addNames(plot, edge, area, detail);
+    for (const NumberEdge& edge : numbers) addNumbers(plot, edge, detail);
+
+    RectF all = area;
+    for (const BoxText& text : texts_)
+      for (const PointF& corner : text.text.corners()) all = around(all, corner);
+    const RectF over{area.left - all.left, area.top - all.top, all.right - area.right,
+                     all.bottom - area.bottom};
+    if (std::max({over.left, over.top, over.right, over.bottom}) < kOverflow) return;
+    box = {box.left + over.left, box.top + over.top, box.right - over.right, box.bottom - over.bottom};
+    if (!(box.width() > 1 && box.height() > 1)) return;
+  }
+}
+
+// They hang from their ticks: straight, or slanted if more of them find room then.
+void SolidAxes::addNames(const Plot& plot, const NameEdge& edge, const RectF& area, Detail detail) {
+  const bool areGroups = edge.axis == ChartAxis::Groups;
+  const int count = areGroups ? plot.data.groups() : plot.data.series();
+  if (!count) return;
+  const FontSpec font = plot.font(edge.labels);
+  const double lineHeight = measure("0", font).height();
+  const PointF from = view_.at(edge.from), to = view_.at(edge.to), along = unitAlong(to - from),
+               away{-along.y, along.x};
+  auto nameOf = [&](int i) {
+    return areGroups ? plot.data.groupLabel(i) : plot.data.seriesLabel(i);
+  };
+  auto tick = [&](int i) {
+    return view_.at(edge.from + (edge.to - edge.from) * ((i + .5) / count)) + away * kLabelGap;
+  };
+  const double mostWide = area.width() * kMostNames, mostHigh = area.height() * kMostNames;
+  if (mostWide < lineHeight * kLeastName) return;
+  double widest = 0;
+  for (int i = 0; i < count; ++i) widest = std::max(widest, measure(nameOf(i), font).width);
+  widest = std::min(widest, mostWide);
+
+  // Those that are farther away from the eye stand closer to each other.
+  const PointF pitches[] = {tick(1) - tick(0), tick(count - 1) - tick(count - 2)};
+  auto everyAt = [&](double angle) {
+    double needed = 1;
+    for (const PointF& pitch : pitches) {
+      const double across = std::abs(pitch.x), down = std::abs(pitch.y),
+                   apart = across * std::sin(angle) + down * std::cos(angle);
+      const double byHeight = lineHeight * kNamePitch / std::max(apart, .001),
+                   byWidth = angle ? byHeight : (widest + kLabelGap) / std::max(across, .001);
+      needed = std::max(needed, std::ceil(std::min(byHeight, byWidth)));
+    }
+    return int(std::min(needed, 1e6));
+  };
+  const double slant = everyAt(kSlant) < everyAt(0) && count > 1 ? kSlant : 0;
+  const int every = everyAt(slant);
+
+  const double sine = std::sin(slant), cosine = std::cos(slant);
+  const double most = sine > 0 ? std::min(mostWide / cosine, mostHigh / sine) : mostWide;
+  double reach = 0;
+  for (int i = 0; i < count; i += every) {
+    Text text =
+        textOf(shorten(nameOf(i), font, most), font, (areGroups ? 1 : -1) * slant * 180 / std::numbers::pi);
+    const double inwards = (text.ascent - text.descent) * sine / 2;
+    text.at = tick(i) + (edge.endAtTicks
+                             ? PointF{inwards - text.width * cosine, text.ascent * cosine + text.width * sine}
+                             : PointF{-inwards, text.ascent * cosine});
+    for (const PointF& corner : text.corners()) reach = std::max(reach, dot(corner - from, away));
+    texts_.push_back(
+        {{edge.labels, areGroups ? kNoChartElement : int16_t(i), areGroups ? int16_t(i) : kNoChartElement},
+         std::move(text)});
+  }
+  const std::string& title = plot.graph.titles[size_t(edge.titleText)];
+  if (detail < Titles || title.empty() || !plot.graph.get(edge.showTitle)) return;
+  const FontSpec titleFont = plot.font(edge.title);
+  const PointF middle = (from + to) * .5 + away * (reach + kTitleGap + measure("0", titleFont).height() / 2);
+  texts_.push_back(
+      {{edge.title},
+       placedText(shorten(title, titleFont, std::max(std::hypot(to.x - from.x, to.y - from.y), kShortTitle)),
+                  titleFont, middle, {}, -std::atan2(along.y, along.x) * 180 / std::numbers::pi)});
+}
+
+void SolidAxes::addNumbers(const Plot& plot, const NumberEdge& edge, Detail detail) {
+  const FontSpec font = plot.font(edge.labels);
+  const Scale& scale = plot.scales[0];
+  const ChartNumberFormat format = plot.graph.get(edge.format);
+  const PointF foot = view_.at(edge.foot), head = view_.at(edge.foot + Place3{0, 1, 0});
+  double outermost = edge.side < 0 ? std::min(foot.x, head.x) : std::max(foot.x, head.x);
+  for (double tick : scale.ticks()) {
+    const Text text = placedText(formatNumber(tick, format, scale.step), font,
+                                 view_.at(edge.foot + Place3{0, scale.part(tick), 0}), {edge.side, 0});
+    if (text.text.empty()) continue;
+    outermost = edge.side < 0 ? std::min(outermost, text.at.x) : std::max(outermost, text.at.x + text.width);
+    texts_.push_back({{edge.labels}, text});
+  }
+  const std::string& title = plot.graph.titles[size_t(edge.titleText)];
+  if (detail < Titles || title.empty() || !plot.graph.get(attribute::ShowDataTitle3D)) return;
+  const FontSpec titleFont = plot.font(edge.title);
+  const PointF middle{outermost, (foot.y + head.y) / 2};
+  texts_.push_back(
+      {{edge.title},
+       placedText(shorten(title, titleFont, foot.y - head.y), titleFont, middle, {edge.side, 0}, 90)});
+}
+
+void SolidAxes::addLines(Plot& plot, ChartAttribute<ChartIndexedValue> lines, ChartAxis axis, int count,
+                         const std::function<std::array<Place3, 2>(double)>& lineAt) const {
+  if (!plot.graph.get(lines, {ChartObject::None, int16_t(axis)}).value) return;
+  std::vector<double> places;
+  if (axis == ChartAxis::Data)
+    for (double tick : plot.scales[0].ticks()) places.push_back(plot.scales[0].part(tick));
+  else
+    for (int i = 0; i <= count; ++i) places.push_back(double(i) / count);
+  auto ends = [&](double place) {
+    const auto line = lineAt(place);
+    return std::pair(view_.at(line[0]), view_.at(line[1]));
+  };
+  const PointF whole = ends(1).first - ends(0).first;
+  if (std::hypot(whole.x, whole.y) < kLeastPitch * double(places.size())) return;
+  for (double place : places)
+    plot.addLine({ChartObject::GridLine}, ends(place).first, ends(place).second, {kGridColour, kGridWidth});
+}
+
+void SolidAxes::drawBehind(Plot& plot) const {
+  const double w = view_.wall();
+  // The sides of a floor or wall that the eye can see.
+  auto slab = [&](Place3 from, Place3 to, uint8_t light) {
+    const Place3 inside = (from + to) * .5;
+    auto add = [&](const Face& face) {
+      if (view_.sees(face, inside))
+        plot.add({.element = {ChartObject::PlotFrame},
+                  .path = view_.pathOf(face),
+                  .area = Area{rgb(light, light, light)},
+                  .line = Line{kGridColour, kGridWidth}});
+    };
+    add({{from.x, from.y, from.z}, {to.x, from.y, from.z}, {to.x, to.y, from.z}, {from.x, to.y, from.z}});
+    add({{to.x, from.y, from.z}, {to.x, from.y, to.z}, {to.x, to.y, to.z}, {to.x, to.y, from.z}});
+    add({{from.x, to.y, from.z}, {to.x, to.y, from.z}, {to.x, to.y, to.z}, {from.x, to.y, to.z}});
+  };
+  slab({-w, -w, 1}, {1, 1, 1 + w}, kBackLight);
+  slab({-w, -w, 0}, {0, 1, 1}, kLeftLight);
+  slab({0, -w, 0}, {1, 0, 1}, kFloorLight);
+
+  const int groups = std::max(plot.data.groups(), 1), series = std::max(plot.data.series(), 1);
+  using Ends = std::array<Place3, 2>;
+  auto across = [](double x) {
+    return Ends{{{x, 0, 0}, {x, 0, 1}}};
+  };
+  addLines(plot, attribute::FloorLines3D, ChartAxis::Groups, groups, across);
+  addLines(plot, attribute::FloorLines3D, ChartAxis::Series, series, [](double z) {
+    return Ends{{{0, 0, z}, {1, 0, z}}};
+  });
+  addLines(plot, attribute::LeftLines3D, ChartAxis::Data, 0, [](double y) {
+    return Ends{{{0, y, 0}, {0, y, 1}}};
+  });
+  addLines(plot, attribute::LeftLines3D, ChartAxis::Series, series, [](double z) {
+    return Ends{{{0, 0, z}, {0, 1, z}}};
+  });
+  addLines(plot, attribute::RightLines3D, ChartAxis::Data, 0, [](double y) {
+    return Ends{{{0, y, 1}, {1, y, 1}}};
+  });
+  addLines(plot, attribute::RightLines3D, ChartAxis::Groups, groups, [](double x) {
+    return Ends{{{x, 0, 1}, {x, 1, 1}}};
+  });
+}
+
+void SolidAxes::drawBefore(Plot& plot) const {
+  for (const BoxText& text : texts_) plot.addText(text.element, text.text);
+}
+
+}  // namespace vr::chartEngine
