@@ -111,6 +111,18 @@ TEST_CASE("a location is looked up in the catalog") {
   }
 }
 
+TEST_CASE("a table is opened as it is now") {
+  for (const BackEnd backEnd : kBackEnds) {
+    const SampleDatabase database(backEnd, "CREATE TABLE t(a int)");
+    DriverSession session(database);
+    CHECK(session.describe("t").fields.size() == 1);
+    database.execute("ALTER TABLE t ADD b int");
+    CHECK(session.describe("t").fields.size() == 2);
+    database.execute("DROP TABLE t");
+    CHECK(markAt(session, "t") == "none");
+  }
+}
+
 TEST_CASE("each column has an index, and the table's own composite ones follow") {
   for (const BackEnd backEnd : kBackEnds) {
     const SampleDatabase database(backEnd, R"(
