@@ -7,6 +7,7 @@
 
 namespace vr {
 
+using chartEngine::ShownData;
 using chartEngine::Title;
 
 ChartStatus InitTDGLIB() {
@@ -101,6 +102,18 @@ ChartStatus setLabel(std::vector<std::string>& labels, int32_t index, const char
   });
 }
 
+ChartStatus getLabel(const ChartGraph* graph, int32_t index, int (ShownData::*count)() const,
+                     const std::string& (ShownData::*label)(int) const, const char** text) {
+  *text = "";
+  if (!graph) return kChartFailed;
+  return answer(kChartFailed, [&] {
+    const ShownData data(*graph);
+    if (index < 0 || index >= (data.*count)()) return kChartFailed;
+    *text = (data.*label)(index).c_str();
+    return kChartDone;
+  });
+}
+
 }  // namespace
 
 ChartStatus CreateRisers(ChartGraph* graph, int32_t) {  // Room is made when values come.
@@ -111,6 +124,12 @@ ChartStatus SetGraphSeriesLabel(ChartGraph* graph, int32_t series, const char* t
 }
 ChartStatus SetGraphGroupsLabel(ChartGraph* graph, int32_t group, const char* text) {
   return graph ? setLabel(graph->groupLabels, group, text) : kChartFailed;
+}
+ChartStatus GetGraphSeriesLabel(ChartGraph* graph, int32_t series, const char** text) {
+  return getLabel(graph, series, &ShownData::series, &ShownData::seriesLabel, text);
+}
+ChartStatus GetGraphGroupsLabel(ChartGraph* graph, int32_t group, const char** text) {
+  return getLabel(graph, group, &ShownData::groups, &ShownData::groupLabel, text);
 }
 ChartStatus SetGraphRowColData(ChartGraph* graph, int32_t series, int32_t group, double value) {
   return _SetGraphRowColData(graph, series, group, &value);
@@ -140,7 +159,7 @@ ChartStatus GetSGCount(ChartGraph* graph, int16_t* series, int16_t* groups, int3
   *series = *groups = 0;
   if (!graph) return kChartFailed;
   return attempt([&] {
-    const chartEngine::ShownData data(*graph);
+    const ShownData data(*graph);
     *series = int16_t(data.series());
     *groups = int16_t(data.groups());
   });

@@ -1,8 +1,10 @@
 #include "plugins/chart/qztsdk80/graph.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "plugins/chart/qztsdk80/graph_file.h"
+#include "plugins/chart/qztsdk80/looks.h"
 #include "plugins/chart/qztsdk80/numbers.h"
 
 namespace vr {
@@ -160,6 +162,13 @@ void ChartGraph::read(int16_t number, ChartElement element, void* value) const {
   const auto form = chartEngine::formOf(number);
   element = chartEngine::ownerOf(element, form, value);
   const std::string* found = find(number, element);
+  const int index = std::max(element.series, element.group);
+  if (!found && number == chartAttribute::Colour.number && element.object == ChartObject::Riser &&
+      index >= 0) {
+    const Color drawn = chartEngine::standardLook(index, get(chartAttribute::BlackAndWhite)).area.colour;
+    std::memcpy(value, &drawn, sizeof drawn);
+    return;
+  }
   if (!found) found = chartEngine::standardGraph().find(number, element);
   const size_t asked = form.isIndexed ? sizeof(ChartIndexedValue::index) : 0;  // stays as it was given
   if (found)

@@ -114,6 +114,8 @@ struct ChartFilePath {  // an open file
   ENTRY(ChartStatus, CreateRisers, ChartGraph*, int32_t) /* makes room for so many series and groups */      \
   ENTRY(ChartStatus, SetGraphSeriesLabel, ChartGraph*, int32_t, const char*)                                 \
   ENTRY(ChartStatus, SetGraphGroupsLabel, ChartGraph*, int32_t, const char*)                                 \
+  ENTRY(ChartStatus, GetGraphSeriesLabel, ChartGraph*, int32_t, const char**) /* of those that are shown */  \
+  ENTRY(ChartStatus, GetGraphGroupsLabel, ChartGraph*, int32_t, const char**)                                \
   ENTRY(ChartStatus, SetGraphRowColData, ChartGraph*, int32_t, int32_t, double)                              \
   ENTRY(ChartStatus, _SetGraphRowColData, ChartGraph*, int32_t, int32_t, const double*) /* null: no value */ \
   ENTRY(ChartStatus, GetDataRange, ChartGraph*, int16_t*, int16_t*, int16_t*, int16_t*)                      \

@@ -152,8 +152,15 @@ void DSChartInterface::ReadElementFonts(ChartStyleSettings& style) {
 }
 
 void DSChartInterface::SetElementFont(ChartObject object, const LOGFONT& font) {
-  if (!graph_) return;
-  const GraphLook graph(graph_);
+  vr::SetElementFont(graph_, drawing_, object, font);
+}
+void DSChartInterface::GetElementFont(ChartObject object, LOGFONT& font) {
+  vr::GetElementFont(graph_, drawing_, object, font);
+}
+
+void SetElementFont(ChartGraph* edited, ChartDrawing* drawing, ChartObject object, const LOGFONT& font) {
+  if (!edited) return;
+  const GraphLook graph(edited);
   ChartFont record;
   const std::string& name = font.faceName;
   const size_t length =
@@ -168,13 +175,13 @@ void DSChartInterface::SetElementFont(ChartObject object, const LOGFONT& font) {
                     (font.underline ? kChartUnderline : 0) | (font.strikeOut ? kChartStrikeOut : 0)),
             {object});
   const double tenths = std::round(std::abs(double(font.height)) * kTenthsPerInch / kScreenUnitsPerInch);
-  graph.set(attribute::FontSize, int32_t(std::lround(tenths * unitsPerTenth(graph_, drawing_))), {object});
+  graph.set(attribute::FontSize, int32_t(std::lround(tenths * unitsPerTenth(edited, drawing))), {object});
 }
 
-void DSChartInterface::GetElementFont(ChartObject object, LOGFONT& font) {
-  const double units = graph_ ? unitsPerTenth(graph_, drawing_) : 0;
+void GetElementFont(ChartGraph* read, ChartDrawing* drawing, ChartObject object, LOGFONT& font) {
+  const double units = read ? unitsPerTenth(read, drawing) : 0;
   if (!units) return;
-  const GraphLook graph(graph_);
+  const GraphLook graph(read);
   ChartFont record = graph.get(attribute::Font, {object});
   if (isUserLanguageJapanese())  // Graphs that were made elsewhere lack this one.
     if (const ChartFont japanese = graph.get(attribute::JapaneseFont, {object}); japanese.face[0])

@@ -1,0 +1,32 @@
+// The one dialog of this library: pages under tabs, beside a preview that follows each change.
+#pragma once
+#include <memory>
+#include <vector>
+
+#include "plugins/chart/qztdlg/chart_page.h"
+#include "plugins/chart/qztdlg/chart_preview.h"
+
+namespace vr::chartDialogs {
+
+using ChartPages = std::vector<std::unique_ptr<ChartPage>>;
+
+class ChartDialog : public QMDialog {
+ public:
+  ChartDialog(CWnd* parent, EditedChart& chart, ChartPages pages)
+      : QMDialog(kDialog, parent), chart_(chart), preview_(chart), pages_(std::move(pages)) {}
+
+ private:
+  enum : uint16_t { kDialog = 50560, kTabs = 100, kPreview = 101 };
+
+  bool OnInitDialog() override;
+  intptr_t OnMessage(const Msg&) override;
+  void OnOK() override;
+  void showPage(size_t);
+
+  EditedChart& chart_;
+  ChartPreview preview_;
+  ChartPages pages_;
+  size_t shown_ = 0;
+};
+
+}  // namespace vr::chartDialogs

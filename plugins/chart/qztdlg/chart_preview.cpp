@@ -1,0 +1,35 @@
+#include "plugins/chart/qztdlg/chart_preview.h"
+
+#include "platform/draw/dc.h"
+
+namespace vr::chartDialogs {
+namespace {
+
+constexpr int kChartInches = 5;  // So wide is a chart in most reports.
+constexpr int kMargin = 4;       // pixels
+constexpr Color kPaper = rgb(255, 255, 255), kEdge = rgb(160, 160, 160);
+
+}  // namespace
+
+void ChartPreview::OnPaint(CDC& dc) {
+  const Rect all = GetClientRect();
+  dc.FillSolidRect(all, kEdge);
+  dc.FillSolidRect({all.left + 1, all.top + 1, all.right - 1, all.bottom - 1}, kPaper);
+  const Rect place{all.left + kMargin, all.top + kMargin, all.right - kMargin, all.bottom - kMargin};
+  if (place.width() <= 0 || place.height() <= 0) return;
+
+  const int inch = std::max(place.width() / kChartInches, 1);
+  const ChartPort port{dc.handle(), {inch, inch}};
+  ChartDrawing* drawing = chart_.drawing();
+  const int state = dc.SaveDC();
+  chartBridge::DESetPortInfo(drawing, &port, ChartPortMode::Device);
+  chartBridge::DESetDestRect(drawing, &place);
+  chartBridge::DrawBegin(drawing);
+  chartBridge::RecalcLegend(drawing, chart_.graph());
+  chartBridge::DrawTheGraph(drawing, chart_.graph(), 1, 1, 1);
+  chartBridge::DrawEnd(drawing);
+  chartBridge::DESetPortInfo(drawing, nullptr, ChartPortMode::Device);
+  dc.RestoreDC(state);
+}
+
+}  // namespace vr::chartDialogs

@@ -1,0 +1,25 @@
+// Chooses the type of the chart, and whether it lies on its side.
+#pragma once
+#include "plugins/chart/qztdlg/chart_page.h"
+
+namespace vr::chartDialogs {
+
+class TypePage : public ChartPage {
+ public:
+  TypePage(EditedChart&, ChartTypesOffered);
+
+ private:
+  enum : uint16_t { kTemplate = 50561, kKinds = 1000, kVariants = 1001, kHorizontal = 1002 };
+
+  void DoDataExchange(CDataExchange&) override;
+  void UpdateControls() override;
+  intptr_t OnMessage(const Msg&) override;
+  void showVariants();
+  void choose(const std::vector<size_t>& rows, uint16_t list);
+
+  const ChartTypesOffered offered_;
+  std::vector<size_t> kinds_,
+      variants_;  // rows of the table of types: the first of each kind; those of one kind
+};
+
+}  // namespace vr::chartDialogs
