@@ -12,6 +12,7 @@ inline constexpr ChartTypes kBars{ChartType::Bar, ChartSubtype::Bars};
 struct ChartedReport : KeptReport {
   ChartedReport();  // in groups of countries and cities
   explicit ChartedReport(const std::string& path) : KeptReport(path) {}
+  explicit ChartedReport(ComPtr<IStorage> ofHost) : KeptReport(std::move(ofHost)) {}
   std::unique_ptr<ChartedReport> reopened();  // as it was saved, without data
 
   RDSection& section(AreaKind kind, bool header = true) const {

@@ -89,6 +89,7 @@ ErrorCode RDChartStyle::SaveTSLV(QMTSLVStream& stream) {
   if (auto e = sink.Begin(kStyleTag, kRecordVersion, 4)) return e;
   if (auto e = TransferFields(sink, stored, kFirstFields)) return e;
   if (auto e = chart->SaveStoredGraph(*stream.document, id_, stream.SaveFormat == OlderFormat)) return e;
+  if (GetGraph()) report_.GetDocument()->ReplaceAtNextSave(id_, DSChartInterface::kGraphStream);
   if (auto e = TransferFields(sink, stored, kLaterFields)) return e;
   return sink.End();
 }
@@ -114,6 +115,7 @@ ErrorCode RDChartStyle::loadRecord(QMTSLVStream& stream) {
 
   const bool hasGraph = chart->LoadStoredGraph(*stream.document, stored.id, true);
   if (hasGraph) {
+    report_.GetDocument()->ReplaceAtNextSave(stored.id, DSChartInterface::kGraphStream);
     if (stored.types.type == ChartType::Unlisted) stored.types = chart->GetChartType();
     chart->ReadElementFonts(stored);
     if (isUserLanguageJapanese()) chart->ApplyElementFonts(stored);

@@ -12,7 +12,6 @@ namespace {
 
 namespace attribute = chartAttribute;
 
-constexpr char kGraphStream[] = "CHART";
 constexpr uint64_t kLargestGraph = 1 << 26;  // A look is a few thousand bytes.
 
 // A file in the engine's memory, open for as long as it lives.

@@ -54,6 +54,7 @@ class DSChartInterface : public std::enable_shared_from_this<DSChartInterface> {
   void SetGraph(ChartGraph* graph) { graph_ = graph; }
 
   // ---- Stored graphs: compressed in the document's stream "CHART" of that number
+  static constexpr char kGraphStream[] = "CHART";
   ErrorCode SaveStoredGraph(QMDocBase&, uint32_t number, bool olderFormat);
   bool LoadStoredGraph(QMDocBase&, uint32_t number, bool packed);  // After false the graph is as it was.
   // The bytes of a graph file.

@@ -1,3 +1,4 @@
+#include "charts/commands/chart_commands.h"
 #include "charts/data/detail_value_grid.h"
 #include "charts/interface/chart_interface.h"
 #include "framework/draw/draw_context.h"
@@ -112,4 +113,22 @@ TEST_CASE("A chart that was stored in a page footer comes to the report's") {
   CHECK(moved.GetSection()->GetHeight() == 2000);
   CHECK(opened->section(AreaKind::Page, false).GetObjects().GetSize() ==
         pageFooter.GetObjects().GetSize() - 1);
+}
+
+TEST_CASE("A file keeps only the graphs of the charts that it has") {
+  ChartedReport report;
+  report.addChart(report.section(AreaKind::Report), report.style());
+  const ComPtr<IStorage> storage = report.saveForHost();
+  const auto opened = std::make_unique<ChartedReport>(storage);
+  RDReportDocument& document = opened->document();
+  for (int i = 0; i < 3; ++i) {
+    must(document.SubmitCommand(
+        std::make_unique<EditChartCommand>(document, *opened->charts().at(0), opened->style())));
+    must(document.SaveEmbedding(*storage, true));
+    must(document.SaveCompleted(nullptr));
+  }
+  std::vector<uint32_t> graphs;
+  for (uint32_t id = 0; id < document.nextStreamId; ++id)
+    if (document.StreamExists(id, "CHART")) graphs.push_back(id);
+  CHECK(graphs == std::vector<uint32_t>{opened->charts().at(0)->GetChartStyle()->GetId()});
 }
