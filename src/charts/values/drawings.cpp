@@ -6,11 +6,13 @@
 #include "engine/totals/subtotal_handle.h"
 #include "engine/totals/value_grid_fill.h"
 #include "report/bands/areas.h"
+#include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/formula_field.h"
 #include "report/hints.h"
 #include "report/sources/data_source_base.h"
+#include "report/sources/data_source_manager.h"
 #include "report/sources/record_reader.h"
 
 namespace vr {
@@ -222,6 +224,21 @@ ErrorCode DSGridManager::GetGrid(DSRecordReader& reader, const RDAnalysisObject&
 
 void DSGridManager::Refresh(const DSDataSourceBase& source) {
   if (OfSource* of = find(source)) of->drawings.clear();
+}
+
+ErrorCode FeedFooterAnalysisObjects(DSRecordReader& reader, const RDAreaPair& pair) {
+  for (const auto& section : pair.GetFooterArea().GetSections())
+    for (const auto& object : section->GetObjects()) {
+      if ((!object->IsChartObject() && !object->IsMapObject()) || object->CanFormatInSection()) continue;
+      DSDataSourceBase* source = reader.GetDataSource();
+      DSDataSourceManager* sources = source ? source->GetDataSourceManager() : nullptr;
+      Ref<DSAnalysisGrid> grid;
+      if (sources)
+        if (auto e = static_cast<DSGridManager&>(sources->GetGridManager())
+                         .GetGrid(reader, static_cast<const RDAnalysisObject&>(*object), grid))
+          return e;
+    }
+  return 0;
 }
 
 // ---- For the data source manager

@@ -114,4 +114,8 @@ class DSGridManager final : public DrawingsBySource<DSGridKey, DSAnalysisGrid> {
   RDReportDocument& document_;
 };
 
+// Fills the grids of a footer's charts and maps that rest on what is evaluated while printing. Call it at the
+// first record of the group: only there the running totals are those with which the group begins.
+ErrorCode FeedFooterAnalysisObjects(DSRecordReader&, const RDAreaPair&);
+
 }  // namespace vr

@@ -25,7 +25,6 @@ enum class Change : uint8_t {
   WhilePrintingFormulas,
   SectionFormulas,  // which print-time formulas the sections show
   CrossTabs,
-  DetailChart,  // a chart or map over details needs its values again
 };
 
 class Changes {
@@ -56,8 +55,8 @@ class Changes {
 
 // The totals have to be made anew.
 inline constexpr Changes kGroupingChanges{Change::Summaries,        Change::Groups,     Change::CrossTabs,
-                                          Change::GroupSort,        Change::GroupTopN,  //
-                                          Change::GroupNameFormula, Change::DetailChart};
+                                          Change::GroupSort,        Change::GroupTopN,
+                                          Change::GroupNameFormula};
 // These two only say more about Change::Groups.
 inline constexpr Changes kChangesOfOthers{Change::KeptOthersGroups, Change::KeptOthersGone};
 

@@ -120,17 +120,13 @@ ErrorCode DSReportAnalysis::compareAnalysisObjects(Run& run) {
           continue;
         }
         if (auto e = difference.data ? contents->DiscardValues() : contents->DiscardLayout()) return e;
-        if ((*before)->IsDetailOfReadValues()) run.changes.Add(Change::DetailChart);
         *before = nullptr;
       }
       std::unique_ptr<DSAnalysisObjectAssociationItem> item;
       if (auto e = DSAnalysisObjectAssociationItem::Create(*object, item)) return e;
       if (!item) continue;
-      if (item->IsDetailOfReadValues()) run.changes.Add(Change::DetailChart);
       items.push_back(std::move(item));
     }
-  for (const auto& gone : analysisObjects_)
-    if (gone && gone->IsDetailOfReadValues()) run.changes.Add(Change::DetailChart);
   analysisObjects_ = std::move(items);
   return 0;
 }

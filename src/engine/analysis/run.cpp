@@ -76,6 +76,9 @@ ErrorCode DSReportAnalysis::compareAll(Run& run, const AnalysisRequest& request)
   compareRunningTotals(run);
   numberValues();
   compareSortKeys(run);
+  if (run.changes.Has(Change::SortKeys))
+    for (const auto& item : analysisObjects_)
+      if (auto e = item->DiscardDetails()) return e;
   followTextOrder(run);
 
   needsRecordOrder_ = vr::NeedsRecordOrder(*this);

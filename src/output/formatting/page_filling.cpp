@@ -1,4 +1,5 @@
 // One page: the records and levels that stand on it, its header and footer, and where the next one begins.
+#include "charts/values/drawings.h"
 #include "output/formatting/page_builder.h"
 #include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
@@ -215,7 +216,9 @@ ErrorCode PFPageBuilder::FormatHeaders() {
       firstLevelBegun_ = std::min(firstLevelBegun_, level);
     if (group && group->keepGroupTogether && !keptGroup_ && !pending_ && CanKeepTogether())
       keptGroup_ = group;
-    if (auto e = FormatArea(report_.GetAreaPairForLevel(level)->GetHeaderArea())) return e;
+    RDAreaPair& pair = *report_.GetAreaPairForLevel(level);
+    if (auto e = FormatArea(pair.GetHeaderArea())) return e;
+    if (auto e = FeedFooterAnalysisObjects(*reader_, pair)) return e;
   }
   return 0;
 }

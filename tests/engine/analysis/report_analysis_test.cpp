@@ -17,7 +17,7 @@ using enum Change;
 // The numbers of the changes, for a message that can be read.
 std::string numbersOf(Changes changes) {
   std::string numbers;
-  for (int i = 0; i <= int(DetailChart); ++i)
+  for (int i = 0; i <= int(CrossTabs); ++i)
     if (changes.Has(Change(i))) numbers += std::to_string(i) + ' ';
   return numbers;
 }

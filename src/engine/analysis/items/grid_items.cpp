@@ -161,9 +161,9 @@ DSAnalysisObjectAssociationItem::Difference DSAnalysisObjectAssociationItem::IsC
   return {!layout && snapshot_->IsChanged(object, changed), layout};
 }
 
-bool DSAnalysisObjectAssociationItem::IsDetailOfReadValues() const {
-  return snapshot_ && snapshot_->GetKind() == DSValueGridSnapshot::Kind::Detail &&
-         snapshot_->IsComputedWhileReading();
+ErrorCode DSAnalysisObjectAssociationItem::DiscardDetails() const {
+  auto* contents = dynamic_cast<AnalysisContents*>(object_);
+  return contents && contents->GetDataKind() == 0 ? contents->DiscardValues() : 0;
 }
 
 ErrorCode DSAnalysisObjectAssociationItem::SaveTSLV(QMTSLVStream& stream) {

@@ -50,7 +50,7 @@ class DSAnalysisObjectAssociationItem : public DSPlacedObjectItem {
     bool data = false, layout = false;  // at most one is set, unless the object has been replaced or moved
   };
   Difference IsChanged(RDReportObject&, const ChangedFormulas&) const;
-  bool IsDetailOfReadValues() const;  // It shows details, whose values are all known while reading.
+  ErrorCode DiscardDetails() const;  // Call it when the records stand in another order.
   bool HasStringConditions() const { return stringConditions_; }
 
   ErrorCode SaveTSLV(QMTSLVStream&) override;

@@ -61,7 +61,6 @@ class GridSnapshot : public DSValueGridSnapshot {
 class DSGroupConditionsSnapshot : public GridSnapshot {
  public:
   Kind GetKind() const override { return Kind::GroupConditions; }
-  bool IsComputedWhileReading() const override { return true; }
 
   void Take(const RDValueGridDefinitionBase& definition) override {
     const auto& grid = static_cast<const RDStandardValueGridDefinition&>(definition);
@@ -138,20 +137,6 @@ constexpr uint16_t kDetailEnd = 87;
 class DSDetailValueGridSnapshot final : public DSGroupConditionsSnapshot {
  public:
   Kind GetKind() const override { return Kind::Detail; }
-  bool IsComputedWhileReading() const override {
-    auto isLate = [](const RDFieldDefinition* field) {
-      return field && field->IsEvaluatedWhilePrintingRecords();
-    };
-    return std::ranges::none_of(
-               conditions_,
-               [&](auto& condition) { return isLate(condition->GetOptions().GetConditionField()); }) &&
-           std::ranges::none_of(summaries_, [&](auto& item) {
-             const RDSummaryFieldDefinition* summary = item->GetField();
-             return summary && (summary->IsPercentage() || isLate(summary->GetSummarizedField()) ||
-                                isLate(summary->GetSecondarySummarizedField()));
-           });
-  }
-
   void Take(const RDValueGridDefinitionBase& definition) override {
     DSGroupConditionsSnapshot::Take(definition);
     const auto& grid = static_cast<const RDDetailValueGridDefinition&>(definition);
@@ -229,7 +214,6 @@ constexpr uint16_t kCrossTabSnapshotEnd = 91;
 class DSCrossTabValueGridSnapshot final : public GridSnapshot {
  public:
   Kind GetKind() const override { return Kind::CrossTab; }
-  bool IsComputedWhileReading() const override { return false; }
 
   void Take(const RDValueGridDefinitionBase& definition) override {
     const auto& grid = static_cast<const RDCrossTabValueGridDefinition&>(definition);

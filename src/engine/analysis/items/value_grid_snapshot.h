@@ -23,7 +23,6 @@ class DSValueGridSnapshot : public QMObject {
   virtual Kind GetKind() const = 0;
   virtual bool IsChanged(RDReportObject&, const ChangedFormulas&) = 0;
   virtual bool IsLayoutChanged(RDReportObject&, const ChangedFormulas&) = 0;
-  virtual bool IsComputedWhileReading() const = 0;
 };
 
 // Makes an empty one of kind OlapGrid.
