@@ -102,6 +102,10 @@ ErrorCode DSMapControlBase::PrepareMap(DSMapInstance* instance, Content content)
     instance_ = Ref(instance);
     grid_ = Ref(instance->GetValueGrid());
     attempt([&] { LoadLayers(content); });
+    if (!themeLayer_) {  // The map is bound to another one.
+      loaded_ = content = Content::All;
+      mustBuild_ = true;
+    }
   }
   attempt([&] { resize(instance->mapAspect); });
   if (content == Content::All) return BuildMap();

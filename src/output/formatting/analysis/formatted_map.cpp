@@ -46,14 +46,14 @@ void PFFormattedMapObject::drawPictures(Size size) {
 }
 
 ErrorCode PFFormattedMapObject::drawAnalysis(QMDrawContext& context, const Rect& place) {
-  drawPictures(place.size());
-  return mapReady_ ? DrawPicture(context, place) : 0;
+  return DrawPicture(context, place);
 }
 
 ErrorCode PFFormattedMapObject::DrawPicture(QMDrawContext& context, const Rect& place) {
+  if (!hasDrawing()) return 0;
   const QMConditionalLock lock(mapDrawLock());
-  DSMapControlBase* renderer = instance_ ? GetMapRenderer() : nullptr;
-  if (renderer) renderer->DrawMap(context, place, &map());
+  drawPictures(place.size());
+  if (mapReady_ && GetMapRenderer()) GetMapRenderer()->DrawMap(context, place, &map());
   return 0;
 }
 
