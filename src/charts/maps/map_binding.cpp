@@ -88,17 +88,17 @@ ErrorCode DSMapControlBase::BuildMap() {
   const auto* grouped = dynamic_cast<const RDStandardValueGridDefinition*>(&data());
   const RDGroupOptions* groups = grouped ? grouped->GetConditionOptions(0) : nullptr;
   const bool hasGroups = groups && UsesMembershipGroups(*groups);
-  const bool isAsStored = themeLayer_ && !hasGroups;
-  if (!isAsStored) attempt([&] { control_.put(Control::Geoset, ""); });
+  const DSMapLayer* stored = themeLayer_ && !hasGroups ? geoset().GetThemeLayer() : nullptr;
+  if (!stored) attempt([&] { control_.put(Control::Geoset, ""); });
 
-  const ErrorCode unbound = hasGroups    ? bindGroups(*groups)
-                            : isAsStored ? BindDataset(geoset().GetThemeLayer()->name)
-                                         : BindDataset(instance_->boundLayer);
+  const ErrorCode unbound = hasGroups ? bindGroups(*groups)
+                            : stored  ? BindDataset(stored->name)
+                                      : BindDataset(instance_->boundLayer);
   instance_->drawable = !unbound;
   if (unbound) return unbound;
   attempt([&] {
     showLayer();
-    if (!isNew && (isAsStored || hasGroups)) ApplyView();
+    if (!isNew && (stored || hasGroups)) ApplyView();
     BuildTheme();
     readRegionNames();
     if (!isNew) return;

@@ -157,3 +157,26 @@ TEST_CASE("Hard data are drawn all the same") {
       CHECK(world.instance->mapPicture);
     }
 }
+
+TEST_CASE("A stored view that makes no sense is drawn all the same") {
+  constexpr double kNone = NAN, kHuge = 1e300;
+  const struct {
+    double zoom;
+    Point centre;
+    uint16_t themeLayer;
+  } views[] = {
+      {kNone, {}, 0}, {kHuge, {}, 0}, {0, {}, 0}, {1e-9, {INT32_MIN, INT32_MAX}, 0}, {-1, {}, 7}, {1, {}, 0},
+  };
+  for (const auto& view : views) {
+    TestWorldMap world;
+    REQUIRE(world.draw() == 0);
+    world.instance->geoset->zoom = view.zoom;
+    world.instance->geoset->centre = view.centre;
+    world.instance->geoset->themeLayer = view.themeLayer;
+    world.instance->ClearCache();
+    REQUIRE(world.renderer().PrepareMap(nullptr) == 0);
+    CHECK(world.draw() == 0);
+    CHECK(world.instance->mapPicture);
+    world.colourAt({1000, 1000});
+  }
+}
