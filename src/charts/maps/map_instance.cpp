@@ -35,6 +35,7 @@ void DSMapInstance::ClearCache() {
   mapPicture.reset();
   legendPicture.reset();
   drawnFor = {};
+  NoteCacheBytes();
 }
 
 const std::string& DSMapInstance::GetRegionOf(const std::string& group) const {

@@ -68,6 +68,7 @@ void DSMapControlBase::SetMapSize(Size twips) {
     RenderLegendToMetafile(twips);
     instance_->drawnFor = twips;
   });
+  instance_->NoteCacheBytes();
 }
 
 ErrorCode DSMapControlBase::DrawPictures(DSMapInstance& instance, Size twips) {
