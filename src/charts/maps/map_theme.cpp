@@ -78,7 +78,8 @@ void ApplySymbolStyle(const MapObject<Style>& to, const RDMapSymbolStyle& symbol
 }
 
 void scale(const MapObject<ThemeProperties>& properties, ThemeProperties length, double factor) {
-  properties.put(length, properties.number(length) * factor);
+  constexpr double kMost = 20;
+  if (factor > 0) properties.put(length, properties.number(length) * std::min(factor, kMost));
 }
 
 }  // namespace

@@ -1,0 +1,100 @@
+#include "output/formatting/analysis/formatted_map.h"
+
+#include "charts/data/group_value_grid.h"
+#include "charts/maps/map_renderer.h"
+#include "output/formatting/formatter.h"
+#include "support/kept_report.h"
+#include "support/read_report.h"
+
+using namespace vr;
+
+namespace {
+
+// Orders of three countries and a place that no map has, shown in the report's header.
+struct MapPages : KeptReport {
+  MapPages() : KeptReport(6) {
+    addGroup(addFormula("Region",
+                        "Select {O.Country} Case \"A\": \"France\" Case \"B\": \"Chile\" "
+                        "Case \"C\": \"Brazil\" Default: \"Atlantis\""));
+    auto grid = std::make_unique<RDGroupValueGridDefinition>(definition());
+    grid->AddConditionOptions(definition().GetGroupAreaPair(0)->GetGroupOptions());
+    grid->AddSummaryField(summary(field("O.Amount"), 1));
+    RDSection& header = *definition().GetSection(AreaKind::Report, 0);
+    header.SetHeight(4600);
+    auto made = std::make_unique<RDMapObject>(
+        header, makeRef<RDMapDefinition>(definition(), std::move(grid), nullptr, makeRef<RDMapStyle>()));
+    made->SetRect({0, 0, 9000, 4500});
+    map = &static_cast<RDMapObject&>(header.AddObject(std::move(made)));
+  }
+  PFFormattedMapObject& shown() {
+    must(readReport(document(), source_));
+    PFReportFormatter* formatter = nullptr;
+    must(PFReportFormatter::FindOrCreate(*source_, nullptr, formatter));
+    uint32_t first = 1;
+    must(PFPageBuilder(*formatter, PageMargins{}, words.context()).FormatUpToPage(first, PageWords::kPaper));
+    page_ = formatter->GetCachedPage(1);
+    for (auto& section : page_->GetSections())
+      for (auto& object : section->GetObjects())
+        if (auto* found = dynamic_cast<PFFormattedMapObject*>(object.get())) return *found;
+    throw std::out_of_range("no map");
+  }
+  RDMapObject* map;
+
+ private:
+  DataSourceUse source_;
+  Ref<PFFormattedPage> page_;
+};
+
+// Each text that `ask` answers for a point of the map, with one of its points.
+template <class F>
+std::map<std::string, Point> pointsOfAnswers(const PFFormattedMapObject& map, F&& ask) {
+  std::map<std::string, Point> all;
+  const Rect box = map.GetRect().moved(map.GetSectionOrigin());
+  for (int32_t y = box.top; y < box.bottom; y += 60)
+    for (int32_t x = box.left; x < box.right; x += 60)
+      if (const std::string answer = ask(Point{x, y}); !answer.empty()) all.emplace(answer, Point{x, y});
+  return all;
+}
+
+}  // namespace
+
+TEST_CASE("A map tells the values of countries, and leads into their groups") {
+  MapPages report;
+  PFFormattedMapObject& shown = report.shown();
+  const auto tips = pointsOfAnswers(shown, [&](Point point) {
+    std::string text;
+    bool changed;
+    must(shown.GetTipTextAt(point, text, changed));
+    return text;
+  });
+  for (const char* tip : {"France : 6", "Chile : 4", "Brazil : 9", "Peru"}) {
+    CAPTURE(std::string(tip));
+    CHECK(tips.contains(tip));
+  }
+  const auto parameters = makeRef<DSReportParameters>(&report.document());
+  const auto groups = pointsOfAnswers(shown, [&](Point point) {
+    GroupPath path;
+    std::string name;
+    must(shown.GetDrillDownPath(*parameters, point, path, name));
+    return name.empty() ? name : name + " " + std::to_string(path.entry[0]);
+  });
+  std::string names;
+  for (const auto& [name, point] : groups) names += name + ", ";
+  CHECK(names == "Brazil 1, Chile 2, France 3, ");
+}
+
+TEST_CASE("A map prints its title and its legend as texts") {
+  MapPages report;
+  report.map->GetMapStyle()->settings.title = "Sales by country";
+  const std::string pages = report.pages();
+  for (const char* text : {"Salesbycountry", "SumofAmount"}) {
+    CAPTURE(pages);
+    CHECK(pages.find(text) != std::string::npos);
+  }
+}
+
+TEST_CASE("Without data a map is not there") {
+  MapPages report;
+  report.select("{O.Id} > 100");
+  CHECK(report.pages().find("SumofAmount") == std::string::npos);
+}
