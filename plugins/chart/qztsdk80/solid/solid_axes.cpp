@@ -29,24 +29,80 @@ double dot(PointF a, PointF b) {
   return a.x * b.x + a.y * b.y;
 }
 
+// How names hang from their ticks: straight, or slanted if more of them find room then.
+struct Hang {
+  double slant = 0;  // radians
+  int every = 1;     // Each so many names one is shown.
+};
+Hang hang(std::initializer_list<PointF> pitches, double lineHeight, double widest) {
+  auto everyAt = [&](double slant) {
+    double needed = 1;
+    for (const PointF& pitch : pitches) {
+      const double across = std::abs(pitch.x), down = std::abs(pitch.y),
+                   apart = across * std::sin(slant) + down * std::cos(slant);
+      const double byHeight = lineHeight * kNamePitch / std::max(apart, .001),
+                   byWidth = slant ? byHeight : (widest + kLabelGap) / std::max(across, .001);
+      needed = std::max(needed, std::ceil(std::min(byHeight, byWidth)));
+    }
+    return int(std::min(needed, 1e6));
+  };
+  const int straight = everyAt(0), slanted = everyAt(kSlant);
+  return slanted < straight ? Hang{kSlant, slanted} : Hang{0, straight};
+}
+
 }  // namespace
 
 // A lower edge of the box, with the names of the groups or series.
-struct SolidAxes::NameEdge {
+struct SolidNames {
   ChartAxis axis;
   Place3 from, to;  // from the left to the right
+  bool endAtTicks;  // else they begin there
   ChartObject labels, title;
   Title titleText;
   ChartAttribute<int16_t> showTitle;
-  bool endAtTicks;  // else they begin there
 };
+constexpr SolidNames kNameEdges[] = {
+    {ChartAxis::Groups,
+     {0, 0, 0},
+     {1, 0, 0},
+     true,
+     ChartObject::GroupLabels3D,
+     ChartObject::GroupsTitle3D,
+     Title::Groups,
+     attribute::ShowGroupsTitle3D},
+    {ChartAxis::Series,
+     {1, 0, 0},
+     {1, 0, 1},
+     false,
+     ChartObject::SeriesLabels3D,
+     ChartObject::SeriesTitle3D,
+     Title::Series,
+     attribute::ShowSeriesTitle3D},
+};
+
 // An outer edge of a wall, with the numbers.
-struct SolidAxes::NumberEdge {
-  Place3 foot;
-  double side;  // -1: on its left
+struct SolidNumbers {
+  Place3 foot, out;  // and the way through the wall
+  double side;       // -1: on its left
   ChartObject labels, title;
   Title titleText;
   ChartAttribute<ChartNumberFormat> format;
+};
+constexpr SolidNumbers kNumberEdges[] = {
+    {{0, 0, 0},
+     {-1, 0, 0},
+     -1,
+     ChartObject::DataLabels3D,
+     ChartObject::DataTitle3D,
+     Title::Data,
+     attribute::DataFormat},
+    {{1, 0, 1},
+     {0, 0, 1},
+     1,
+     ChartObject::RightDataLabels3D,
+     ChartObject::RightDataTitle3D,
+     Title::SecondData,
+     attribute::SecondDataFormat},
 };
 
 SolidAxes::SolidAxes(Plot& plot, const RectF& area)
@@ -60,50 +116,17 @@ SolidAxes::SolidAxes(Plot& plot, const RectF& area)
 }
 
 void SolidAxes::fit(Plot& plot, const RectF& area, Detail detail) {
-  const double wall = view_.wall();
-  const NameEdge names[] = {
-      {ChartAxis::Groups,
-       {0, -wall, 0},
-       {1, -wall, 0},
-       ChartObject::GroupLabels3D,
-       ChartObject::GroupsTitle3D,
-       Title::Groups,
-       attribute::ShowGroupsTitle3D,
-       true},
-      {ChartAxis::Series,
-       {1, -wall, 0},
-       {1, -wall, 1},
-       ChartObject::SeriesLabels3D,
-       ChartObject::SeriesTitle3D,
-       Title::Series,
-       attribute::ShowSeriesTitle3D,
-       false},
-  };
-  const NumberEdge numbers[] = {
-      {{-wall, 0, 0},
-       -1,
-       ChartObject::DataLabels3D,
-       ChartObject::DataTitle3D,
-       Title::Data,
-       attribute::DataFormat},
-      {{1, 0, 1 + wall},
-       1,
-       ChartObject::RightDataLabels3D,
-       ChartObject::RightDataTitle3D,
-       Title::SecondData,
-       attribute::SecondDataFormat},
-  };
   RectF box = area;
   const double lineHeight = measure("0", plot.font(ChartObject::DataLabels3D)).height();
   for (int pass = 0; pass < kPasses; ++pass) {
     view_.fit(box);
-    const double height = view_.at(numbers[0].foot).y - view_.at(numbers[0].foot + Place3{0, 1, 0}).y;
+    const double height = view_.at({0, 0, 0}).y - view_.at({0, 1, 0}).y;
     plot.scales[0] =
         dataScale(plot, 0, std::clamp(int(height / (lineHeight * kTickPitch)), 1, kMostDivisions));
     texts_.clear();
     if (detail == Nothing) return;
-    for (const NameEdge& edge : names) addNames(plot, edge, area, detail);
-    for (const NumberEdge& edge : numbers) addNumbers(plot, edge, detail);
+    for (const SolidNames& edge : kNameEdges) addNames(plot, edge, area, detail);
+    for (const SolidNumbers& edge : kNumberEdges) addNumbers(plot, edge, detail);
 
     RectF all = area;
     for (const BoxText& text : texts_)
@@ -116,20 +139,20 @@ void SolidAxes::fit(Plot& plot, const RectF& area, Detail detail) {
   }
 }
 
-// They hang from their ticks: straight, or slanted if more of them find room then.
-void SolidAxes::addNames(const Plot& plot, const NameEdge& edge, const RectF& area, Detail detail) {
+void SolidAxes::addNames(const Plot& plot, const SolidNames& edge, const RectF& area, Detail detail) {
   const bool areGroups = edge.axis == ChartAxis::Groups;
   const int count = areGroups ? plot.data.groups() : plot.data.series();
   if (!count) return;
   const FontSpec font = plot.font(edge.labels);
   const double lineHeight = measure("0", font).height();
-  const PointF from = view_.at(edge.from), to = view_.at(edge.to), along = unitAlong(to - from),
+  const Place3 first = edge.from - Place3{0, view_.wall(), 0}, whole = edge.to - edge.from;
+  const PointF from = view_.at(first), to = view_.at(first + whole), along = unitAlong(to - from),
                away{-along.y, along.x};
   auto nameOf = [&](int i) {
     return areGroups ? plot.data.groupLabel(i) : plot.data.seriesLabel(i);
   };
   auto tick = [&](int i) {
-    return view_.at(edge.from + (edge.to - edge.from) * ((i + .5) / count)) + away * kLabelGap;
+    return view_.at(first + whole * ((i + .5) / count)) + away * kLabelGap;
   };
   const double mostWide = area.width() * kMostNames, mostHigh = area.height() * kMostNames;
   if (mostWide < lineHeight * kLeastName) return;
@@ -138,21 +161,8 @@ void SolidAxes::addNames(const Plot& plot, const NameEdge& edge, const RectF& ar
   widest = std::min(widest, mostWide);
 
   // Those that are farther away from the eye stand closer to each other.
-  const PointF pitches[] = {tick(1) - tick(0), tick(count - 1) - tick(count - 2)};
-  auto everyAt = [&](double angle) {
-    double needed = 1;
-    for (const PointF& pitch : pitches) {
-      const double across = std::abs(pitch.x), down = std::abs(pitch.y),
-                   apart = across * std::sin(angle) + down * std::cos(angle);
-      const double byHeight = lineHeight * kNamePitch / std::max(apart, .001),
-                   byWidth = angle ? byHeight : (widest + kLabelGap) / std::max(across, .001);
-      needed = std::max(needed, std::ceil(std::min(byHeight, byWidth)));
-    }
-    return int(std::min(needed, 1e6));
-  };
-  const double slant = everyAt(kSlant) < everyAt(0) && count > 1 ? kSlant : 0;
-  const int every = everyAt(slant);
-
+  const auto [slant, every] =
+      count > 1 ? hang({tick(1) - tick(0), tick(count - 1) - tick(count - 2)}, lineHeight, widest) : Hang{};
   const double sine = std::sin(slant), cosine = std::cos(slant);
   const double most = sine > 0 ? std::min(mostWide / cosine, mostHigh / sine) : mostWide;
   double reach = 0;
@@ -172,21 +182,22 @@ void SolidAxes::addNames(const Plot& plot, const NameEdge& edge, const RectF& ar
   if (detail < Titles || title.empty() || !plot.graph.get(edge.showTitle)) return;
   const FontSpec titleFont = plot.font(edge.title);
   const PointF middle = (from + to) * .5 + away * (reach + kTitleGap + measure("0", titleFont).height() / 2);
+  const double length = std::max(std::hypot(to.x - from.x, to.y - from.y), kShortTitle),
+               angle = -std::atan2(along.y, along.x) * 180 / std::numbers::pi;
   texts_.push_back(
-      {{edge.title},
-       placedText(shorten(title, titleFont, std::max(std::hypot(to.x - from.x, to.y - from.y), kShortTitle)),
-                  titleFont, middle, {}, -std::atan2(along.y, along.x) * 180 / std::numbers::pi)});
+      {{edge.title}, placedText(shorten(title, titleFont, length), titleFont, middle, {}, angle)});
 }
 
-void SolidAxes::addNumbers(const Plot& plot, const NumberEdge& edge, Detail detail) {
+void SolidAxes::addNumbers(const Plot& plot, const SolidNumbers& edge, Detail detail) {
   const FontSpec font = plot.font(edge.labels);
   const Scale& scale = plot.scales[0];
   const ChartNumberFormat format = plot.graph.get(edge.format);
-  const PointF foot = view_.at(edge.foot), head = view_.at(edge.foot + Place3{0, 1, 0});
+  const Place3 begin = edge.foot + edge.out * view_.wall();
+  const PointF foot = view_.at(begin), head = view_.at(begin + Place3{0, 1, 0});
   double outermost = edge.side < 0 ? std::min(foot.x, head.x) : std::max(foot.x, head.x);
   for (double tick : scale.ticks()) {
     const Text text = placedText(formatNumber(tick, format, scale.step), font,
-                                 view_.at(edge.foot + Place3{0, scale.part(tick), 0}), {edge.side, 0});
+                                 view_.at(begin + Place3{0, scale.part(tick), 0}), {edge.side, 0});
     if (text.text.empty()) continue;
     outermost = edge.side < 0 ? std::min(outermost, text.at.x) : std::max(outermost, text.at.x + text.width);
     texts_.push_back({{edge.labels}, text});

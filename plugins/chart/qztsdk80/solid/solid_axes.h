@@ -8,6 +8,9 @@
 
 namespace vr::chartEngine {
 
+struct SolidNames;
+struct SolidNumbers;
+
 class SolidAxes {
  public:
   // Gives the plot its frame within the area, and its scale.
@@ -22,11 +25,9 @@ class SolidAxes {
     ChartElement element;
     Text text;
   };
-  struct NameEdge;
-  struct NumberEdge;
   void fit(Plot&, const RectF& area, Detail);
-  void addNames(const Plot&, const NameEdge&, const RectF& area, Detail);
-  void addNumbers(const Plot&, const NumberEdge&, Detail);
+  void addNames(const Plot&, const SolidNames&, const RectF& area, Detail);
+  void addNumbers(const Plot&, const SolidNumbers&, Detail);
   void addLines(Plot&, ChartAttribute<ChartIndexedValue>, ChartAxis, int count,
                 const std::function<std::array<Place3, 2>(double)>&) const;
   View view_;

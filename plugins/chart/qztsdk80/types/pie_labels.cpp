@@ -21,7 +21,7 @@ constexpr double kWithin = .66;  // Where a slice is wide enough for its label: 
 LabelText textOfSlice(const Plot& plot, int series, int group, double part) {
   const ChartElement label{ChartObject::SliceLabel, int16_t(series)};
   const int kinds = plot.graph.get(attribute::SliceLabel, label).value;
-  const ChartNumberFormat format = plot.graph.get(attribute::SliceValueFormat);
+  const ChartNumberFormat format = plot.graph.get(attribute::SliceValueFormat, label);
   LabelText text;
   if (kinds & kLabelName) text.name = plot.data.seriesLabel(series);
   if (kinds & kLabelPercent)
@@ -32,9 +32,10 @@ LabelText textOfSlice(const Plot& plot, int series, int group, double part) {
 }
 
 bool standsBeside(const ChartGraph& graph, int series) {
-  const int kinds = graph.get(attribute::SliceLabel, {ChartObject::SliceLabel, int16_t(series)}).value;
-  return (kinds & kLabelName && graph.get(attribute::SliceNamePlace) == kLabelsOutside) ||
-         (kinds & ~kLabelName && graph.get(attribute::SliceValuePlace) == kLabelsOutside);
+  const ChartElement label{ChartObject::SliceLabel, int16_t(series)};
+  const int kinds = graph.get(attribute::SliceLabel, label).value;
+  return (kinds & kLabelName && graph.get(attribute::SliceNamePlace, label) == kLabelsOutside) ||
+         (kinds & ~kLabelName && graph.get(attribute::SliceValuePlace, label) == kLabelsOutside);
 }
 
 // Moves what stands closer than the pitch apart, as little as possible. The places are in their order.

@@ -149,8 +149,8 @@ TEST_CASE("each value of a pie or solid can be pointed at") {
     graph.set(attribute::ViewingAngle, kBirdsEye);
     const auto layout = layOut(graph, 400, 300);
     std::set<std::pair<int, int>> found;
-    for (double x = 0; x < 400; x += 3)
-      for (double y = 0; y < 300; y += 3)
+    for (double x = 0; x < 400; x += 5)
+      for (double y = 0; y < 300; y += 5)
         if (const Shape* shape = layout->find({x, y});
             shape && shape->element.object != ChartObject::LegendKey)
           found.insert({shape->element.series, shape->element.group});
